@@ -271,6 +271,40 @@ TEST(Container, CopiesThatSwapTheirNamesKeepTheirOwnChanges) {
   EXPECT_EQ(firstByteOf(*open(kCopy), 1, 0), 7);
 }
 
+TEST(Container, AnOpenFileWhoseNameGoesToANewOneLeavesEachItsJournal) {
+  const TempFolder folder;
+  const std::string path = folder / "catalog.kcf", renamed = folder / "renamed.kcf";
+  const auto open = [](const std::string& file) {
+    return Container::open({.fileSystem = &posixFileSystem()}, ContainerKind::kCatalog, file);
+  };
+  for (const bool isDeleted : {false, true}) {
+    SCOPED_TRACE(isDeleted);
+    createSmallCatalog(posixFileSystem(), path);
+    auto former = open(path);
+    {
+      const Container::Change change(*former);
+      former->resizeFile(former->createFile(), 30);  // starts the journal
+    }
+    if (isDeleted) {
+      save(*former, 7);
+      std::filesystem::remove(path);
+    } else {
+      std::filesystem::rename(path, renamed);
+    }
+    createSmallCatalog(posixFileSystem(), path);
+    auto present = open(path);
+    save(*present, 8);
+    if (!isDeleted) save(*former, 7);
+    present.reset();  // as a crash would
+    if (isDeleted) {
+      EXPECT_THROW(former->close(), StorageError);
+    }
+    former.reset();
+    EXPECT_EQ(firstByteOf(*open(path), 1, 0), 8);
+    EXPECT_TRUE(isDeleted || firstByteOf(*open(renamed), 1, 0) == 7);
+  }
+}
+
 TEST(Container, NumbersLogicalFilesUpToItsCapacity) {
   MemoryFileSystem system;
   auto file = newContainer(system);

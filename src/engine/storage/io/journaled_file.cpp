@@ -16,9 +16,18 @@ constexpr uint64_t kCheckpointShare = 16;
 constexpr uint64_t kCopiedAtOnce = uint64_t{8} << 20;
 constexpr std::array<uint8_t, kBlockSize> kZeroBlock{};
 
+/// Whether the journal is of no use. One that another program has open will get the changes of a renamed file.
+bool isLeftEmpty(FileSystem& system, const std::string& journal) {
+  try {
+    return system.open(journal, OpenMode::kExisting)->size() <= Journal::kEmptyLength;
+  } catch (const StorageError&) {
+    return false;
+  }
+}
+
 /// Gives the journal another name, which is the answer, or removes it if it holds nothing.
 std::string putAside(FileSystem& system, const std::string& journal) {
-  if (system.peek(journal)->size() <= Journal::kEmptyLength) {
+  if (isLeftEmpty(system, journal)) {
     system.remove(journal);
     return {};
   }
@@ -355,11 +364,15 @@ void JournaledFile::close() {
     file_.reset();
   });
   if (!journal_ || !writable_ || syncFailed_) return;
-  followFile();
+  const bool isDeleted = !followFile();
   if (!changed_ && !isUnfinished_ && !abandoned_) {
     journal_->copyInto(*file_);
-    return system_.remove(journalPath_);
+    // Its former name may be that of another's by now.
+    const std::string journal = journal_->file().path();
+    if (!journal.empty()) system_.remove(journal);
+    return;
   }
+  if (isDeleted) return;
   journal_.reset();
   try {
     recover();
