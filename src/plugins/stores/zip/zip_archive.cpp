@@ -1,6 +1,7 @@
 #include "plugins/stores/zip/zip_archive.h"
 
 #include "base/values/value_objects.h"
+#include "interfaces/assets/file_asset_access.h"
 #include "plugins/sdk/store/known_files.h"
 #include "plugins/sdk/store/read_only_asset.h"
 #include "plugins/stores/zip/zip_asset.h"
@@ -118,6 +119,16 @@ bool CZipArchive::isDocument() const {
                                           "buildVersionHistory.plist", "Metadata/BuildVersionHistory.plist"};
   return std::ranges::any_of(kTheirs, [&](std::string_view name) { return members().contains(name); }) ||
          (members().size() > 0 && members()[0].name == "mimetype");
+}
+
+CXString CZipArchive::location() const {
+  if (const auto member = file_.as<IZipMember>()) {
+    return member->archive().location() + u'/' + member->archive().nameOf(member->index());
+  }
+  CXString path;
+  const auto file = file_.as<IWinFileAssetAccess>();
+  if (!file || FAILED(file->GetPath(&path))) file_->GetName(&path);
+  return path;
 }
 
 std::optional<CZipArchive::Place> CZipArchive::findPlace(size_t index) const {

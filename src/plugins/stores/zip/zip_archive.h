@@ -36,6 +36,8 @@ class CZipArchive {
   /// The extra data, from the member's own header where the directory has none.
   std::vector<uint8_t> extraOf(size_t index) const;
   std::optional<MemberKey> findKey(size_t index, PasswordQuestion question) const;
+  /// The path of its file, and that inside another archive. Several archives may have one name.
+  CXString location() const;
   /// Whether we know how the member is packed and encrypted.
   bool supports(size_t index) const {
     const tZipEntry& entry = members()[index];

@@ -57,12 +57,12 @@ std::shared_ptr<ByteSource> CZipAssetAccess::data() {
   return data_;
 }
 
-void CZipAssetAccess::reportProblem() {
+void CZipAssetAccess::reportDamage() {
   if (*damage_) fail(ZipError::kDamaged, archive_->nameOf(index_));
-  if (archive_->supports(index_)) return;
-  CXString name;
-  archive_->file()->GetName(&name);
-  remarkOnce(ZipError::kHoldsUnsupported, name);
+}
+
+void CZipAssetAccess::remarkUnsupported() {
+  if (!archive_->supports(index_)) remarkOnce(ZipError::kHoldsUnsupported, archive_->location());
 }
 
 CInterfacePtr<IDataStream> CZipAssetAccess::openData() {

@@ -14,9 +14,10 @@ struct IZipMember : IUnknown {
   virtual size_t index() const = 0;
   /// Null, with the reason reported, when the member cannot be read.
   virtual std::shared_ptr<ByteSource> data() = 0;
-  /// Reports the damage that a reader has come across, if there was any. Where we don't know how the member is packed
-  /// or encrypted, that is remarked once of its archive.
-  virtual void reportProblem() = 0;
+  /// Reports the damage that a reader has come across, if there was any.
+  virtual void reportDamage() = 0;
+  /// Where we don't know how the member is packed or encrypted, that is remarked once of its archive.
+  virtual void remarkUnsupported() = 0;
 };
 
 /// Knows its member by the place in the archive, since two may have one name. Safe to call from any thread.
@@ -39,7 +40,8 @@ class CZipAssetAccess final : public ComDerived<CMemberAsset, IZipAssetAccess, I
   const CZipArchive& archive() const override { return *archive_; }
   size_t index() const override { return index_; }
   std::shared_ptr<ByteSource> data() override;
-  void reportProblem() override;
+  void reportDamage() override;
+  void remarkUnsupported() override;
 
  private:
   const tZipEntry& entry() const { return archive_->members()[index_]; }

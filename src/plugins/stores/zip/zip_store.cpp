@@ -121,9 +121,11 @@ HRESULT CZipArchiveStore::Initialize(IUnknown* host, IOptions* options) {
 }
 
 HRESULT CZipArchiveStore::GetAssetInformation(IAssetAccess* asset, IAssetInformation* record) {
+  const auto member = queryInterface<IZipMember>(asset);
+  // A member that is only looked up has been told of when it was cataloged.
+  if (member && filter::wants(record, kAssetModified)) member->remarkUnsupported();
   const ErrorSilencer quiet;
   const bool wantsCategory = filter::wants(record, kCategories);
-  const auto member = queryInterface<IZipMember>(asset);
   if (member) {
     describeMember(*member, *member.as<IZipAssetAccess>(), record);
     if (!wantsCategory) return S_OK;
@@ -142,7 +144,7 @@ HRESULT CZipArchiveStore::GetAssetParserOfAsset(IAssetAccess* container, IAssetP
   const auto archive = isZipArchive(container) ? CZipArchive::open(context(), container) : nullptr;
   if (!archive) {
     // While a member is being cataloged, filters read it before, and keep their errors to themselves.
-    if (const auto member = queryInterface<IZipMember>(container)) member->reportProblem();
+    if (const auto member = queryInterface<IZipMember>(container)) member->reportDamage();
     return E_FAIL;
   }
   if (archive->isDocument()) return E_FAIL;

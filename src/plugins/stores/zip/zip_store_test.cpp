@@ -211,21 +211,36 @@ TEST_F(ZipStore, MembersOfOtherEncryptionsAreListedAndFail) {
   EXPECT_EQ(record->numbers[record_field_uid::kDataSize], INT32_MAX);
 }
 
-TEST_F(ZipStore, SaysOnceOfAnArchiveThatItsPackingIsNotKnown) {
+TEST_F(ZipStore, SaysOnceOfEachArchiveThatItsPackingIsNotKnown) {
   for (const char* name : {"1", "2"}) files_.write(name, text(10'000, 1));
   zip("a.zip", "-Z bzip2", "1 2");
-  zip("b.zip", "-Z bzip2", "1");
   zip("c.zip", "", "1");
+  // Of the same name, in another place.
+  std::filesystem::copy(folder_ / "a.zip", files_ / "a.zip");
+  zip("b.zip", "", "a.zip");
+  CInterfacePtr<IPlugInModule> store;
+  ASSERT_OK(env_->assetStoreMgr->GetModule(CLSID_ZipArchiveStore, store.out()));
+  const auto describe = [&](IAssetAccess* member) {
+    EXPECT_OK(store.as<IAssetStore>()->GetAssetInformation(member, makeObject<NotingRecord>()));
+  };
   const ErrorCollector collector;
   for (const char* name : {"a.zip", "b.zip", "c.zip"}) {
-    for (const auto& member : membersOf(file(name))) EXPECT_TRUE(membersOf(member).empty());
+    for (const auto& member : membersOf(file(name))) {
+      describe(member);
+      std::ranges::for_each(membersOf(member), describe);
+    }
   }
   EXPECT_EQ(pendingErrorCode(), 0) << "which would count as a failure";
   CInterfacePtr<IOrvidErrorList> errors;
-  int32_t count = 0;
+  CInterfacePtr<IOrvidErrorInfo> error;
   ASSERT_TRUE(uerGetCollectedErrors(errors.out()));
-  errors->getCount(&count);
-  EXPECT_EQ(count, 2);
+  std::vector<std::string> archives;
+  for (int32_t index = 0; SUCCEEDED(errors->getError(index, nullptr, error.out())); ++index) {
+    CXString archive;
+    EXPECT_OK(error->getMessageParameter(&archive));
+    archives.push_back(archive.toUtf8());
+  }
+  EXPECT_THAT(archives, ElementsAre(folder_ / "a.zip", folder_ / "b.zip/a.zip"));
   errors->clear();
 }
 
