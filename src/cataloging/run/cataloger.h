@@ -95,9 +95,9 @@ class CCataloger {
                                  IIDList** recordIDs);
   bool checkAssetIsUpToDate(IAssetTag* record, IAssetAccess* asset, const CXString& modificationID, bool* upToDate);
 
-  /// For a record whose asset has not changed: adds what finds the asset on another mount or medium, and composes its
-  /// names. Answers whether the record must be saved, which needs no new modification time.
-  bool completeIdentity(IAssetTag* record, IAssetAccess* asset);
+  /// For a record whose asset has not changed: adds what finds the asset on another mount or medium, or tells of a
+  /// change, and composes its names. Answers whether the record must be saved, which needs no new modification time.
+  bool completeIdentity(IAssetTag* record, IAssetAccess* asset, const CXString& modificationID);
 
   // ---- Existing records
 

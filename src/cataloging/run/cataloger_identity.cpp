@@ -23,13 +23,16 @@ bool composeName(IAssetInformation* record, const GUID& field) {
 
 }  // namespace
 
-bool CCataloger::completeIdentity(IAssetTag* record, IAssetAccess* asset) {
+bool CCataloger::completeIdentity(IAssetTag* record, IAssetAccess* asset, const CXString& modificationID) {
   const ErrorSilencer quiet;
   const auto values = queryInterface<IAssetInformation>(record);
   if (!values || !CPermissionHelper::hasPermission(sessionOf(env_), record, permission::kModifyRecords)) return false;
   bool changed = false;
   for (const GUID& field : {kRecordName, kAssetName, kFolderName, kVolumeName, kServerName}) {
     changed |= composeName(values, field);
+  }
+  if (const auto state = textOf(values, kAssetModificationID); state && state != modificationID) {
+    changed |= SUCCEEDED(values->setString(kAssetModificationID, modificationID));
   }
   if (!isPlainFile(asset)) return changed;
   const auto depth = referenceDepth(record);

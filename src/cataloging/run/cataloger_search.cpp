@@ -72,6 +72,11 @@ bool refersTo(CAppEnv* env, ContainerCheck& containers, IRecord* record, std::op
          isSameAsset(accessOf(loadAsset(env, reference)), asset);
 }
 
+/// Records of former versions know what lies in an archive by its time alone, without the checksum behind it.
+bool isKnownState(const std::optional<CXString>& known, const CXString& present) {
+  return known == present || (known && present.startsWith(*known + u' '));
+}
+
 }  // namespace
 
 bool CCataloger::GetAssetBaseInfo(IAssetAccess* asset, AssetBaseInfo* info) {
@@ -148,7 +153,7 @@ bool CCataloger::checkAssetIsUpToDate(IAssetTag* record, IAssetAccess* asset, co
                                       bool* upToDate) {
   const auto values = queryInterface<IAssetInformation>(record);
   if (!values) return fail(Error::kBadArgument);
-  *upToDate = !forceUpdate_ && textOf(values, kAssetModificationID) == modificationID &&
+  *upToDate = !forceUpdate_ && isKnownState(textOf(values, kAssetModificationID), modificationID) &&
               hasKnownSize(env_, catalog_, values, asset);
   if (!*upToDate) return true;
   const auto storedName = textOf(values, kAssetName);

@@ -276,17 +276,31 @@ TEST_F(Cataloger, ReadsAFileAgainThatHasChangedOrFailedWhileItWasRead) {
 TEST_F(Cataloger, ReadsAgainWhatHasBeenReplacedInAnArchiveUnderTheSameTime) {
   constexpr int64_t k2001 = 1'000'000'000;
   constexpr int64_t k1980 = 320'000'000;  // In archives that keep no times.
-  const std::tuple<const char*, int64_t, assetProcessingMethod> steps[] = {
-      {"1", k2001, kAssetAdded},    {"12", k2001, kAssetUpdated}, {"12", k2001, kAssetIgnored},
-      {"12", k1980, kAssetUpdated}, {"34", k1980, kAssetUpdated}, {"34", k1980, kAssetIgnored}};
-  for (const auto& [text, time, method] : steps) {
-    const std::string file = files_.write("a.txt", text);
-    platform::setFileTimes(file, platform::Timestamp{time}, {});
+  struct Step {
+    const char* text;
+    int64_t time;
+    assetProcessingMethod method;
+    bool byFormerVersion = false;  ///< Which knew the time alone.
+  };
+  const Step steps[] = {{"1", k2001, kAssetAdded},         {"2", k2001, kAssetUpdated}, {"2", k2001, kAssetIgnored},
+                        {"2", k2001, kAssetIgnored, true}, {"3", k2001, kAssetUpdated}, {"3", k1980, kAssetUpdated},
+                        {"4", k1980, kAssetUpdated},       {"4", k1980, kAssetIgnored}};
+  int32_t id = 0;
+  for (const Step& step : steps) {
+    const std::string file = files_.write("a.txt", step.text);
+    platform::setFileTimes(file, platform::Timestamp{step.time}, {});
     fs::remove(files_ / "a.zip");
     runTool({"zip", "-qjX", files_ / "a.zip", file});
+    if (step.byFormerVersion) {
+      const auto tag = record(id);
+      const CXString state = text(tag, kAssetModificationID);
+      tag.as<IAssetInformation>()->setString(kAssetModificationID, state.substring(0, state.lastIndexOf(u' ')));
+      ASSERT_EQ(tag->saveRecord(), S_OK);
+    }
     const auto reports = run("a.zip");
     ASSERT_EQ(reports.size(), 2u);
-    EXPECT_EQ(reports[1].method, method) << text << ' ' << time;
+    EXPECT_EQ(reports[1].method, step.method) << &step - steps;
+    if (id == 0) id = reports[1].recordID;
   }
 }
 

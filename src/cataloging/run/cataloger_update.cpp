@@ -71,7 +71,7 @@ bool CCataloger::updateAssetInCatalog(IAssetTag* record, IAssetAccess* asset, IA
       !hasKnownSize(env_, catalog_, values, asset)) {
     noteChangedCopy(values);
   }
-  const bool completed = checked && *unchanged && completeIdentity(record, asset);
+  const bool completed = checked && *unchanged && completeIdentity(record, asset, modificationID);
   const bool changesContent = !*unchanged || gainsCategory;
   const auto mode = changesContent ? tWriteMetaMode::kMayAsk : tWriteMetaMode::kStoreOnly;
   const bool succeeded = checked && (*unchanged || rereadAsset(record, asset, assetObject, place.parentRecord)) &&

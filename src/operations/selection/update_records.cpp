@@ -34,7 +34,7 @@ bool updateOrRecatalogRecord(const tCatalogerListEntry& entry, const SelectedRec
   if (!cataloger.getForceUpdate()) {
     if (!cataloger.checkAssetIsUpToDate(record.tag, record.asset, modificationID, &unchanged)) return false;
     if (unchanged) {
-      if (cataloger.completeIdentity(record.tag, record.asset) &&
+      if (cataloger.completeIdentity(record.tag, record.asset, modificationID) &&
           !duSaveAssetTag(entry.env, record.tag, tWriteMetaMode::kStoreOnly, false)) {
         return false;
       }

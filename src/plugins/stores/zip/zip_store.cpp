@@ -73,15 +73,14 @@ double compressionOf(uint32_t compressed, uint32_t size) {
   return std::max(0.0, 100 - share / 100.0);
 }
 
-/// The clock reading that the archive has, so it changes neither with the time zone nor with the user's formats. Where
-/// archives keep no times, they give everything one of 1980, and only the checksum tells of a change.
+/// The clock reading that the archive has, so it changes neither with the time zone nor with the user's formats. Some
+/// archives give everything one time, and only the checksum tells of a change.
 CXString modificationID(const tZipEntry& entry, uint32_t time) {
-  constexpr uint16_t kFirstDayOf1981 = 0x0221;
   std::tm local{};
   oiuTimeToTM(time, &local);
   char text[32];
   std::strftime(text, sizeof text, "%Y-%m-%d %H:%M:%S", &local);
-  return entry.date < kFirstDayOf1981 ? CXString(text) + u' ' + CXString::fromNumber(entry.crc) : CXString(text);
+  return CXString(text) + u' ' + CXString::fromNumber(entry.crc);
 }
 
 void describeMember(IZipMember& member, IZipAssetAccess& asset, IAssetInformation* record) {
