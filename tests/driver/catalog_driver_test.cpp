@@ -129,6 +129,11 @@ TEST_F(CatalogDriver, ASecondRunChangesOnlyWhatHasChanged) {
   run("check c.kcf");
 }
 
+TEST_F(CatalogDriver, ItsJournalIsNoneOfTheFilesBesideACatalog) {
+  EXPECT_THAT(run("add files/trip/c.kcf files/trip"),
+              UnorderedElementsAre("A\tc.kcf", "A\tmeadow.png", "A\tsummit.png", "A\tnotes.txt"));
+}
+
 TEST_F(CatalogDriver, WhatPeopleHaveEnteredOutlivesChangesOfTheFile) {
   const auto describe = [&](const std::string& title, const std::string& caption) {
     runTool({"exiftool", "-q", "-overwrite_original", "-XMP-dc:Title=" + title, "-XMP-dc:Description=" + caption,

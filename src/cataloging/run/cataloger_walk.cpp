@@ -13,6 +13,7 @@
 #include "cataloging/run/read_ahead.h"
 #include "cataloging/run/sub_asset_links.h"
 #include "interfaces/assets/zip_assets.h"
+#include "interfaces/database/qor_db.h"
 #include "interfaces/options/option_ids.h"
 #include "operations/saving/record_saving.h"
 #include "platform/system/read_faults.h"
@@ -26,6 +27,13 @@ enum CatalogingAction : int32_t { kAddOnly = 0, kAddAndUpdate = 1, kUpdateOnly =
 
 /// Held from the search for an asset's records to the saving of a new one, so that two runs cannot both add it.
 CZthRecursiveLock g_catalogingLock;
+
+/// Metadata of another file, or the journal of a catalog. That one comes and goes, and a catalog that has lost it may
+/// be damaged, so there must be no record by which to move or delete it.
+bool isSideFile(CAppEnv* env, IAssetAccess* asset) {
+  const auto name = getAssetName(asset);
+  return (name && name->endsWith(CXString(kCatalogExtension) + u"-journal")) || duIsMetadataAsset(env, asset);
+}
 
 void collectUnderName(IAssetAccess* asset) {
   if (pendingErrorCode() != 0) uerCollectLastError(getAssetName(asset).value_or(CXString()));
@@ -127,7 +135,7 @@ bool CCataloger::countAssetsToBeCataloged(IAssetAccessCollection* assets) {
 }
 
 bool CCataloger::countAssetsToBeCataloged(IAssetAccess* asset) {
-  if (!asset->IsContainer() && !duIsMetadataAsset(env_, asset)) {
+  if (!asset->IsContainer() && !isSideFile(env_, asset)) {
     progress_->increaseTotal();
     ++total_;
     report(nullptr, kAssetCounted, nullptr);
@@ -152,7 +160,7 @@ bool CCataloger::catalogAnyAsset(IAssetTag* existing, IAssetAccess* asset, const
 /// Nothing when the contents have their turn, which they also have where the asset itself has failed.
 std::optional<bool> CCataloger::catalogWithoutContents(IAssetTag* existing, IAssetAccess* asset, const Placement& place,
                                                        bool update, Outcome* outcome) {
-  if (duIsMetadataAsset(env_, asset)) return true;
+  if (isSideFile(env_, asset)) return true;
   bool checkedIn = false;
   bool succeeded = tryToCheckInAsset(asset, &checkedIn);
   if (succeeded && !checkedIn) {
