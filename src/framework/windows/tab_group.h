@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <utility>
 #include <vector>
 
 class ZT_Event;
@@ -25,6 +26,8 @@ class ZT_TabGroup {
   void InsertSubcommander(ZT_M_Commander* commander, const ZT_M_Commander* existing);
   void InsertSubcommanderBehind(ZT_M_Commander* commander, const ZT_M_Commander* existing);
   void RemoveSubcommander(ZT_M_Commander* commander);
+  /// Takes the place of the whole order. The target stays, which removing it would end.
+  void SetSubcommanders(std::vector<ZT_M_Commander*> commanders) { members_ = std::move(commanders); }
 
   /// Takes Tab and Return, which go backwards with Shift.
   virtual bool OnTabKey(uint16_t key, const ZT_Event& event);

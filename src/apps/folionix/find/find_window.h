@@ -139,7 +139,6 @@ class CFindWindow final : public ZT_Window, public ZT_M_Listener {
   std::map<int32_t, ZT_NativeButton*> buttons_;
   /// What lies below the rows, and how far down while there is one row.
   std::vector<std::pair<ZT_Pane*, int32_t>> footer_;
-  std::vector<ZT_M_Commander*> tabOrder_;
   ZT_RadioButtonGroup methods_;
   ZT_RadioButtonGroup places_;
   ZT_StaticText* result_ = nullptr;

@@ -210,18 +210,17 @@ void CFindWindow::PlaceRowButtons() {
 }
 
 void CFindWindow::UpdateTabOrder() {
-  for (ZT_M_Commander* member : tabOrder_) GetTabGroup()->RemoveSubcommander(member);
-  tabOrder_ = {complexField_};
+  std::vector<ZT_M_Commander*> order{complexField_};
   for (int32_t index = 0; index < CountConditions(); ++index) {
     for (int32_t part = 0; part < CFindCondition::kPartCount; ++part) {
-      tabOrder_.push_back(&rows_[index]->GetPart(static_cast<CFindCondition::Part>(part)));
+      order.push_back(&rows_[index]->GetPart(static_cast<CFindCondition::Part>(part)));
     }
     if (index != current_) continue;
-    for (const RowButton& button : kRowButtons) tabOrder_.push_back(&GetButton(button.item));
+    for (const RowButton& button : kRowButtons) order.push_back(&GetButton(button.item));
   }
   for (const Item item : {kReplaceFound, kNarrowFound, kExtendFound, kInSameWindow, kInNewWindow, kHelp, kToggleView,
                           kFindAll, kFind, kQueries, kFieldNames, kKeywords}) {
-    tabOrder_.push_back(&GetButton(item));
+    order.push_back(&GetButton(item));
   }
-  for (ZT_M_Commander* member : tabOrder_) GetTabGroup()->AddSubcommander(member);
+  GetTabGroup()->SetSubcommanders(std::move(order));
 }

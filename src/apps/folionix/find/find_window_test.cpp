@@ -88,6 +88,19 @@ TEST_F(FindWindow, ANarrowOneShowsAllItsControlsBesideEachOther) {
   }
 }
 
+TEST_F(FindWindow, TheConditionThatIsClickedGetsTheKeyboard) {
+  CFindWindow& find = show();
+  find.DoMenuCommand(kCmd_InsertConditionBelow);
+  for (const int32_t row : {0, 1, 0}) {
+    settleEvents();
+    click(*find.GetCondition(row).GetPart(kValue).GetPlatformWindow(), {10, 10});
+    typeText(u"a");
+    settleEvents();
+  }
+  EXPECT_EQ(find.GetCondition(0).GetPart(kValue).GetText(), "aa");
+  EXPECT_EQ(find.GetCondition(1).GetPart(kValue).GetText(), "a");
+}
+
 TEST_F(FindWindow, ManyConditionsScrollToWhatGetsTheKeyboard) {
   CFindWindow& find = show();
   for (int32_t row = 1; row < 60; ++row) find.DoMenuCommand(kCmd_InsertConditionBelow);
