@@ -238,7 +238,11 @@ void ZT_Window::Activate() {
   if (gCurrentTarget) UpdateMenus();
 }
 
-void ZT_Window::RestoreTarget() { SwitchTarget(latentTarget_ ? latentTarget_ : this); }
+void ZT_Window::RestoreTarget() {
+  SwitchTarget(latentTarget_ ? latentTarget_ : this);
+  // Some controls don't take the keyboard while the mouse is pressed, or have been disabled meanwhile.
+  if (!HoldsCurrentTarget()) SwitchTarget(this);
+}
 
 void ZT_Window::Deactivate() {
   if (!latentTarget_) latentTarget_ = this;

@@ -62,6 +62,11 @@ TEST_F(WindowTest, TabMovesThroughTheGroupAndTheTargetFollowsActivation) {
 
   delete fields[2];
   EXPECT_TRUE(fields[0]->IsCurrentTarget());
+  fields[0]->Disable();
+  ZT_Window* other = openWindow("Other");
+  other->Deactivate();
+  window->Activate();
+  EXPECT_TRUE(window->IsCurrentTarget());
 }
 
 TEST_F(WindowTest, EscapeReachesOnlyACancelButtonOfItsOwnWindow) {
