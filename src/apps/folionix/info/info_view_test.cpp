@@ -152,6 +152,8 @@ TEST_F(InfoViewTest, EditsThreeRecordsAtOnce) {
   type(kDescription, u"new");
   desk->contents().ScrollToRow(0);
   click(*row(kRating).GetEditor()->GetPlatformWindow(), {40, 10});
+  EXPECT_FALSE(row(kRating).IsTargetInside());
+  desk->contents().FocusRow(row(kRating));
   pressKey("Right");
   editor<ZT_ComboPopupMenu>(kLabel).SetControlVal(2);
   settleEvents();
