@@ -97,7 +97,13 @@ bool CInfoContents::ConfirmSaveChanges(Text question) {
   DropDeletedEdits();
   if (!IsModified()) return true;
   FindOutdatedEdits();
-  if (IsShown(changes_.items.touched)) question = Text::kAskSaveAfterChange;
+  if (IsShown(changes_.items.touched)) {
+    question = Text::kAskSaveAfterChange;
+    // Whoever goes on editing is not asked again. The other fields still follow the changes.
+    changes_.items.touched.clear();
+    changes_.items.manyTouched = false;
+    changes_.categories = true;
+  }
   const CXString save = moduleString(Text::kSave);
   const CXString discard = moduleString(Text::kDiscard);
   const CXString keep = moduleString(Text::kKeepEditing);

@@ -536,6 +536,19 @@ TEST_F(InfoViewTest, ASaveAsksFirstWhenOthersHaveChangedTheRecord) {
   EXPECT_EQ(shownText(kCaption), "Harbour");
   ASSERT_TRUE(desk->contents().SaveChanges());
   EXPECT_EQ(storedText(0, kCaption), "Harbour");
+
+  type(kCaption, u"Port");
+  othersEnter(kCaption, u"theirs");
+  int questions = 0;
+  {
+    const WhenDialogShows user([&](CUI_Dialog& dialog) {
+      ++questions;
+      clickItem(dialog, kCancel);
+    });
+    EXPECT_FALSE(desk->contents().ConfirmSaveChanges());
+    desk->contents().ApplyPendingChanges();
+  }
+  EXPECT_EQ(questions, 1);
 }
 
 TEST_F(InfoViewTest, ASaveAlsoAsksWhenNobodyCouldTellWhichRecordsOthersHaveChanged) {
