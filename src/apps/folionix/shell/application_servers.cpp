@@ -209,6 +209,8 @@ void CApplication::FinishReconnection(const Reconnection& reconnection) {
   // Whoever dismisses the question loses nothing.
   if (dlgShowDialog2(kDlgIconQuestion, question, &close, &tryAgain, {}, {}, &tryAgain) == &close) {
     std::ranges::for_each(WindowsCutOffFrom(reconnection.lost()), &CCollectionWindow::Abandon);
+    // The question has told of it.
+    workWasCutOff_ = false;
   } else {
     reconnections_.push_back(std::make_unique<Reconnection>(reconnection.lost()));
   }
