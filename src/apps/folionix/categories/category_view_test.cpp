@@ -254,11 +254,15 @@ TEST_F(CategoryViewTest, CreatesRenamesAndDeletesInSightOfASecondWindow) {
 
   pane.clickRow("Animals");
   pressKey("F2");
-  typeText(u"Beasts");
+  typeText(u"Bea");
+  pane.settle();
   const CategoryRow animals = pane.row("Animals");
   EXPECT_TRUE(CategoryEditor(pane.collection->peekPictaraSession(), animals.section)
                   .Delete(animals.key.categoryID, DeletionMode::kFromCatalog, nullptr));
   EXPECT_THAT(other.rows(), ElementsAre("Zoo", " Places", " Plants"));
+  pane.settle();
+  typeText(u"sts");
+  pressKey("Return");
   pane.settle();
   EXPECT_FALSE(pane.tree().IsEditing());
   EXPECT_EQ(pane.refusedName, "Beasts");

@@ -159,6 +159,7 @@ class CTreeView final : public ZT_View,
   bool CanModifyRow(const CategoryRow& row) const;
   void StartInPlaceEdit();
   void PlaceEditField();
+  void EndEditOfGoneRow();
   void EndInPlaceEdit(EditEnd end = EditEnd::kCommit);
 
   // ---- Commands
@@ -216,6 +217,7 @@ class CTreeView final : public ZT_View,
 
   ZT_TextField_SingleLine* editField_ = nullptr;
   gui::Timer renameTimer_;
+  gui::Timer goneTimer_{[this] { EndEditOfGoneRow(); }};
   bool ignoreNextClick_ = false;
   CXString typedText_;
   uint32_t lastTypedAt_ = 0;

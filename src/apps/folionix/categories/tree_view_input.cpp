@@ -6,6 +6,7 @@
 #include "framework/text/text_field.h"
 #include "interfaces/users/permission_names.h"
 #include "platform/gui/input.h"
+#include "platform/gui/typing_guard.h"
 
 using namespace std::chrono_literals;
 
@@ -13,6 +14,7 @@ namespace {
 
 /// Longer than a double click takes.
 constexpr auto kRenameDelay = 500ms;
+constexpr auto kTypingPause = 2000ms;
 constexpr auto kAutoScrollPeriod = 60ms;
 constexpr uint32_t kHoverMilliseconds = 1000;
 constexpr uint32_t kTypeAheadMilliseconds = 500;
@@ -240,7 +242,7 @@ void CTreeView::PlaceEditField() {
   if (!row) {
     // Later, since this may be in the middle of a change.
     postToMainThread([this, alive = Alive(), key = edited_] {
-      if (!alive.expired() && edited_ == key) EndInPlaceEdit();
+      if (!alive.expired() && edited_ == key) EndEditOfGoneRow();
     });
     return;
   }
@@ -252,6 +254,15 @@ void CTreeView::PlaceEditField() {
   frame.Expand(0, kEditFieldOverhang);
   frame.SetRight(GetContentBounds().right());
   editField_->SetPortBoundsRect(frame, true);
+}
+
+/// Whoever is in the middle of the name may finish it, unless the catalog has gone, which may take the window along.
+void CTreeView::EndEditOfGoneRow() {
+  if (!IsEditing() || RowOf(edited_) != kNoRow) return;
+  const bool mayWait = RowOf(CategoryKey{.catalogID = edited_->catalogID}) != kNoRow;
+  const auto sinceKey = gui::timeSinceKey();
+  if (mayWait && sinceKey < kTypingPause) return goneTimer_.startOnce(kTypingPause - sinceKey);
+  EndInPlaceEdit();
 }
 
 void CTreeView::EndInPlaceEdit(EditEnd end) {
