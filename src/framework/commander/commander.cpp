@@ -113,6 +113,8 @@ void ZT_M_Commander::PopCurrentTarget() {
   if (targetStack().empty()) return SwitchTarget(gTopCommander);
   ZT_M_Commander* target = targetStack().back();
   targetStack().pop_back();
+  // What had the keyboard may be hidden or disabled by now.
+  while (!target->CanBecomeTarget() && target->GetSafeSuperCommander()) target = target->GetSafeSuperCommander();
   SwitchTarget(target);
 }
 

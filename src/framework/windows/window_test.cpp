@@ -62,10 +62,14 @@ TEST_F(WindowTest, TabMovesThroughTheGroupAndTheTargetFollowsActivation) {
 
   delete fields[2];
   EXPECT_TRUE(fields[0]->IsCurrentTarget());
+  ZT_M_Commander::PushCurrentTarget();
   fields[0]->Disable();
   ZT_Window* other = openWindow("Other");
   other->Deactivate();
   window->Activate();
+  EXPECT_TRUE(window->IsCurrentTarget());
+  ZT_M_Commander::SwitchTarget(other);
+  ZT_M_Commander::PopCurrentTarget();
   EXPECT_TRUE(window->IsCurrentTarget());
 }
 
