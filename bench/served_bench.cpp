@@ -161,8 +161,10 @@ void findHalfAndShowPostgres(benchmark::State& state) {
 
 class Watcher final : public ComObject<INotifyCollectionRecords> {
  public:
-  explicit Watcher(Service& service, int32_t catalogID, std::chrono::microseconds pause)
-      : catalog_(service.openCatalog(service.logOn(), catalogID)), records_(openCollection(catalog_)), pause_(pause) {}
+  Watcher(Service& service, const char* user, int32_t catalogID, std::chrono::microseconds pause)
+      : catalog_(service.openCatalog(service.logOn(user), catalogID)),
+        records_(openCollection(catalog_)),
+        pause_(pause) {}
   void start() { records_.as<IUpdateSource>()->addListener(INotifyCollectionRecords::kIID, unknown()); }
   void stop() {
     records_.as<IUpdateSource>()->removeListener(unknown());
@@ -193,18 +195,21 @@ void changeWatchedRecords(benchmark::State& state) {
   constexpr int32_t kWatchers = 10;
   const auto count = static_cast<int32_t>(state.range(0));
   const bool oneIsSlow = state.range(1) != 0;
+  const bool halfAreLimited = state.range(2) != 0;
   Library library{1};
   Member& member = library.members[0];
   for (int32_t i = 0; i < count; ++i) member.add(kRank, i);
   member.as<IQorDB>()->saveAtOnce();  // As every server does.
   Service service{library};
+  service.desk->recordFilter = where(kRank, kGreaterOrEqual, 0);
   const auto catalog = service.openCatalog(service.logOn(), member.id);
   CInterfacePtr<ITable> table;
   catalog->getTable(table_name::kAssetRecords, table.out());
   std::vector<CInterfacePtr<Watcher>> watchers;
   for (int32_t i = 0; i < kWatchers; ++i) {
     const std::chrono::microseconds pause(oneIsSlow && i == 0 ? 2000 : 0);
-    watchers.push_back(makeObject<Watcher>(service, member.id, pause));
+    const char* const user = halfAreLimited && i % 2 == 1 ? "limited" : "admin";
+    watchers.push_back(makeObject<Watcher>(service, user, member.id, pause));
     watchers.back()->start();
   }
 
@@ -223,10 +228,11 @@ void changeWatchedRecords(benchmark::State& state) {
 }
 
 BENCHMARK(changeWatchedRecords)
-    ->ArgNames({"records", "slow"})
-    ->Args({1000, 0})
-    ->Args({10'000, 0})
-    ->Args({10'000, 1})
+    ->ArgNames({"records", "slow", "limited"})
+    ->Args({1000, 0, 0})
+    ->Args({10'000, 0, 0})
+    ->Args({10'000, 0, 1})
+    ->Args({10'000, 1, 0})
     ->Iterations(2)
     ->UseRealTime()
     ->Unit(benchmark::kMillisecond);

@@ -50,10 +50,24 @@ class CollectionModel : public ::testing::Test {
       ASSERT_OK(catalog_.table()->updateRecord(id, values));
     } else {
       id = catalog_.store(values);
-      if (followsTable_) members_.insert(id);
+      if (followsTable_ && !isLimited_) members_.insert(id);
     }
     ranks_[id] = ranks;
+    if (!isVisible(id)) members_.erase(id);
   }
+
+  /// The sizes that a limited user sees.
+  static constexpr int32_t kLargestVisible = 4;
+  void limit() {
+    collection_ = collectionOf(catalog_, table_name::kAssetRecords, where(kSize, kLess, kLargestVisible + 1));
+    listener_ = Replayer::of(collection_);
+    isLimited_ = true;
+    members_.clear();
+    for (const auto& [id, ranks] : ranks_) {
+      if (isVisible(id)) members_.insert(id);
+    }
+  }
+  bool isVisible(int32_t id) { return !isLimited_ || ranks_[id][kSize] <= kLargestVisible; }
 
   void changeTable() {
     const int32_t choice = below(4);
@@ -68,7 +82,7 @@ class CollectionModel : public ::testing::Test {
     const int32_t id = anyRecord();
     if (below(2)) {
       ASSERT_OK(collection_->addRecord(id, nullptr, nullptr));
-      members_.insert(id);
+      if (isVisible(id)) members_.insert(id);
       followsTable_ = members_.size() == ranks_.size();
     } else {
       ASSERT_OK(collection_->removeRecords(&id, 1, nullptr));
@@ -80,7 +94,9 @@ class CollectionModel : public ::testing::Test {
     const int32_t choice = below(12);
     if (choice < 2) {
       ASSERT_OK(collection_->findAll());
-      for (const auto& [id, ranks] : ranks_) members_.insert(id);
+      for (const auto& [id, ranks] : ranks_) {
+        if (isVisible(id)) members_.insert(id);
+      }
       followsTable_ = true;
     }
     if (choice < 8) collection_->sortByField(kSortFields[below(std::size(kSortFields))]);
@@ -121,11 +137,16 @@ class CollectionModel : public ::testing::Test {
   std::map<int32_t, std::map<int32_t, int32_t>> ranks_;
   std::set<int32_t> members_;
   bool followsTable_ = true;
+  bool isLimited_ = false;
 };
 
-TEST_F(CollectionModel, ListenerKeepsTheOrderFromAnnouncedPositionsAlone) {
+class LimitedOrNot : public CollectionModel, public ::testing::WithParamInterface<bool> {};
+INSTANTIATE_TEST_SUITE_P(CollectionModel, LimitedOrNot, ::testing::Bool());
+
+TEST_P(LimitedOrNot, ListenerKeepsTheOrderFromAnnouncedPositionsAlone) {
   CPrefs().setPrefInteger("{66EFD21F-4FD1-4f7e-A791-81F5209837BE}", 1000);
   for (int i = 0; i < 150; ++i) writeRecord(0);
+  if (GetParam()) limit();
   for (int step = 0; step < 6000; ++step) {
     const int32_t choice = below(100);
     const int32_t reloads = listener_->reloads;

@@ -129,6 +129,7 @@ TEST_F(Collection, CatchesUpWithChangesMadeJustBeforeACompaction) {
   const auto sorted = collectionOf(catalog_, table_name::kAssetRecords);
   ASSERT_OK(sorted->sortByField(kSize));
   ASSERT_OK(sorted->setSortDirection(SortDirection::kDescending));
+  const auto limited = collectionOf(catalog_, table_name::kAssetRecords, where(kSize, kLess, 25));
   const auto listener = Replayer::of(all_);
   const auto compaction = makeObject<HastyCompaction>(catalog_.get());
   ASSERT_OK(catalog_.table().as<IUpdateSource>()->addListener(INotifyTableRecords::kIID, compaction->unknown()));
@@ -142,6 +143,10 @@ TEST_F(Collection, CatchesUpWithChangesMadeJustBeforeACompaction) {
   ASSERT_OK(catalog_.table()->updateRecord(added, record(kSize, 40)));
   compaction->letItEnd();
   EXPECT_THAT(orderOf(sorted), ElementsAre(added, large_, medium_, small_));
+
+  ASSERT_OK(catalog_.table()->updateRecord(small_, record(kSize, 35)));
+  compaction->letItEnd();
+  EXPECT_THAT(orderOf(limited), ElementsAre(medium_));
 }
 
 TEST_F(Collection, SortedByAListHoldsEachRecordOnce) {

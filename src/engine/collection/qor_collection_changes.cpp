@@ -196,7 +196,9 @@ HRESULT CQorCollection::fieldUpdated(int32_t field) {
 void CQorCollection::catchUp() {
   const IDSet shown = found_->ids();
   const IDSet present = allRecords();
-  const IDSet wanted = holdsAllRecords() && !liveFilter_ ? present : query::intersectionOf(shown, present);
+  const bool takesAll = holdsAllRecords() && !liveFilter_;
+  IDSet wanted = takesAll ? present : query::intersectionOf(shown, present);
+  if (!isCategoryCollection_) wanted = withinLiveFilter(std::move(wanted));
   if (wanted != present) found_->setHoldsAllRecords(false);
   found_->catchUp(query::differenceOf(shown, wanted), query::differenceOf(wanted, shown));
   cursor_ = std::min(cursor_, found_->count() - 1);

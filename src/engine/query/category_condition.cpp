@@ -6,6 +6,7 @@
 #include "engine/query/single_result.h"
 #include "engine/query/table_access.h"
 #include "engine/storage/index/id_lists.h"
+#include "engine/values/stored_lists.h"
 #include "interfaces/database/database.h"
 #include "interfaces/database/db_categories.h"
 #include "interfaces/database/id_pair_table.h"
@@ -109,7 +110,9 @@ class Assignments {
 
   IDSet assignedRecords(const QueriedTable& table, const LinkCondition& link) const {
     if (link.view && link.view->categories) return recordsOf(table, *link.view->categories);
-    return index_ ? indexedRecords(index_) : collect([&](IIDList* list) { return relations_->addAllLefts(list); });
+    if (index_ && table.among) return assignedAmong(table);
+    return index_ ? indexedRecords(table, index_)
+                  : collect([&](IIDList* list) { return relations_->addAllLefts(list); });
   }
 
   IDSet recordsOf(const QueriedTable& table, const IDSet& categories) const {
@@ -130,6 +133,23 @@ class Assignments {
   }
 
  private:
+  /// Records go on to list categories that have been deleted.
+  IDSet assignedAmong(const QueriedTable& table) const {
+    const ErrorSilencer unreadableRecordsHaveNone;
+    IDSet assigned = *table.among;
+    std::erase_if(assigned, [&](int32_t id) {
+      const auto record = readRecordIfIntact(table, id);
+      const auto listed = record ? ReadRecordIDListField(record) : std::nullopt;
+      return !listed || std::ranges::none_of(*listed, [&](int32_t category) {
+        int32_t position = 0;
+        bool found = false;
+        check(index_->findEntry(category, id, &position, &found));
+        return found;
+      });
+    });
+    return assigned;
+  }
+
   CInterfacePtr<IIntegerIndex> index_;
   CInterfacePtr<IIDPairTableExtension> relations_;
 };

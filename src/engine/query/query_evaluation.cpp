@@ -76,7 +76,7 @@ class Conditions {
     for (size_t i = 0; i < followers.size(); ++i) {
       entries = overlapOf(entries, followers[i].passingEntries(conditions_[first + i]));
     }
-    return recordsIn(table_, index, entries);
+    return recordsIn(table_, index, entries, result.positions.placeOf);
   }
 
   const QueriedTable& table_;

@@ -38,7 +38,11 @@ class Query : public ::testing::Test {
     const auto query = newQuery(table_name::kAssetRecords);
     query->addLinkCondition(kOr, nullptr, table_name::kCategories, table_name::kRecordCategoryRelations, op, category,
                             &name, flags);
-    return catalog_.find(query);
+    const IDs found = catalog_.find(query);
+    const auto kept = newIDList(catalog_.find(newQuery(table_name::kAssetRecords)));
+    EXPECT_OK(catalog_.browsing()->keepFound(query, kept));
+    EXPECT_EQ(id_lists::read(kept), found) << "few records are looked up one by one";
+    return found;
   }
 
   SearchedCatalog catalog_;
@@ -330,7 +334,12 @@ TEST_F(Query, CategoriesAreFoundByIDNameKinshipAndSubQuery) {
   EXPECT_THAT(linked(kEqual, cats, {}, IDBCategories3::kWithAncestors), ElementsAre(animal, cat));
   EXPECT_THAT(linked(kEqual, pets), ElementsAre(cat));
   EXPECT_THAT(linked(kBeginsWith, -1, u"ca"), ElementsAre(cat));
+  EXPECT_THAT(linked(kNotEqual, cats), ElementsAre(animal));
   EXPECT_THAT(linked(kHasNoValue, -1), ElementsAre(stone));
+  const int32_t minerals = catalog_.addCategory(u"Minerals");
+  const int32_t mineral = addTo({minerals});
+  ASSERT_OK(catalog_.as<IDBCategories>()->deleteCategory(minerals));
+  EXPECT_THAT(linked(kHasNoValue, -1), ElementsAre(stone, mineral));
 
   const auto named =
       with(newQuery(table_name::kCategories), kOr, category_field_id::kName, kEqual, CXString("Animals"));

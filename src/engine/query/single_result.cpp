@@ -26,7 +26,7 @@ void CSingleResult::mergeResult(const QueriedTable& table, const CSingleConditio
                                 IDSet& running) const {
   const auto matches = [&] {
     if (isPassedByEntries(condition, combination)) {
-      return recordsIn(table, positions.index, passingEntries(condition));
+      return recordsIn(table, positions.index, passingEntries(condition), positions.placeOf);
     }
     return condition.negated ? differenceOf(allIndexedRecords(), computeResult()) : computeResult();
   };

@@ -6,6 +6,7 @@
 
 #include "engine/query/id_set.h"
 #include "engine/query/single_condition.h"
+#include "engine/query/table_access.h"
 
 namespace query {
 
@@ -26,6 +27,7 @@ struct CSingleResult {
   struct Positions {
     ISortedIndex* index = nullptr;
     std::function<Ranges()> find = {};
+    PlaceOf placeOf = {};
   } positions = {};
 };
 

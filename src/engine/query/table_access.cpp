@@ -64,8 +64,18 @@ bool hasValue(IRecord* record, int32_t field) {
   return present;
 }
 
-IDSet recordsIn(const QueriedTable& table, ISortedIndex* index, const Ranges& ranges) {
+IDSet recordsIn(const QueriedTable& table, ISortedIndex* index, const Ranges& ranges, const PlaceOf& placeOf) {
   if (!table.among) return recordsIn(index, ranges);
+  const auto isLong = [](const IndexRange& range) { return !range.hasOneKey && range.size() > kReadAtOnce; };
+  if (placeOf && std::ranges::any_of(ranges, isLong)) {
+    IDSet held = *table.among;
+    std::erase_if(held, [&](int32_t id) {
+      const int32_t place = placeOf(id);
+      return std::ranges::none_of(ranges,
+                                  [&](const IndexRange& range) { return place >= range.first && place < range.end; });
+    });
+    return held;
+  }
   std::vector<int32_t> found;
   Ranges others;
   for (const IndexRange& range : ranges) {
@@ -79,10 +89,18 @@ IDSet recordsIn(const QueriedTable& table, ISortedIndex* index, const Ranges& ra
   return unionOf(toSet(std::move(found)), recordsIn(index, others));
 }
 
-IDSet indexedRecords(ISortedIndex* index) {
+IDSet indexedRecords(const QueriedTable& table, ISortedIndex* index, const PlaceOf& placeOf) {
   CInterfacePtr<IIDList> listed;
   if (const auto texts = queryInterface<IStringIndex>(index)) check(texts->getHasValueList(listed.out(), nullptr));
-  return listed ? readList(listed.get()) : recordsIn(index, {wholeIndex(index)});
+  if (!listed) return recordsIn(table, index, {wholeIndex(index)}, placeOf);
+  if (!table.among) return readList(listed.get());
+  IDSet held = *table.among;
+  std::erase_if(held, [&](int32_t id) {
+    bool found = false;
+    check(listed->findID(id, &found, nullptr));
+    return !found;
+  });
+  return held;
 }
 
 }  // namespace query

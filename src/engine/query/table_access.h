@@ -1,6 +1,8 @@
 // The records and indexes of a queried table. Failures are thrown.
 #pragma once
 
+#include <functional>
+
 #include "engine/query/id_set.h"
 #include "engine/query/query_evaluation.h"
 #include "engine/storage/record_file_interface.h"
@@ -17,14 +19,17 @@ CInterfacePtr<IRecord> readRecord(const QueriedTable& table, int32_t id);
 CInterfacePtr<IRecord> readRecordIfIntact(const QueriedTable& table, int32_t id);
 bool hasValue(IRecord* record, int32_t field);
 
-/// The records of the entries.
-IDSet recordsIn(const QueriedTable& table, ISortedIndex* index, const Ranges& ranges);
+/// Where a record's only entry in an index is; -1 for one without.
+using PlaceOf = std::function<int32_t(int32_t id)>;
+
+/// The records of the entries. Without `placeOf`, all entries are read of ranges with several keys.
+IDSet recordsIn(const QueriedTable& table, ISortedIndex* index, const Ranges& ranges, const PlaceOf& placeOf = {});
 
 /// Those of the listed records that the query finds.
 IDSet keepFound(QueriedTable table, IQuery* query, const IDSet& listed);
 
 /// The records with an entry in the index, or in its list of those that have a value.
-IDSet indexedRecords(ISortedIndex* index);
+IDSet indexedRecords(const QueriedTable& table, ISortedIndex* index, const PlaceOf& placeOf = {});
 
 /// Null when the field has no such index.
 template <typename Index>

@@ -62,6 +62,7 @@ struct TextSearch {
   }
 
   IDSet operator()() const {
+    if (table.among && op != kEqual && bound.flavour != kWords) return confirmed(*table.among);
     if (!words.empty()) return containingAmong(candidatesWithAll());
     const Spellings spellings = spellingsOf(wanted);
     IDSet found;
@@ -184,8 +185,8 @@ CSingleResult bindTextCondition(const QueriedTable& table, QueryOperator op, int
   const auto bind = [&](std::initializer_list<int32_t> flavours) {
     return bindIndex<IStringIndex>(table, field, flavours);
   };
-  const auto valuesIn = [](const BoundIndex<IStringIndex>& bound) {
-    return [bound] { return indexedRecords(bound.index); };
+  const auto valuesIn = [&table](const BoundIndex<IStringIndex>& bound) {
+    return [&table, bound] { return indexedRecords(table, bound.index); };
   };
   if (asksForPresence(op)) return presenceResult(table, op, valuesIn(bind({kWholeValue, kSuffixes, kWords})));
 

@@ -1,6 +1,7 @@
 // Conditions on numbers, dates, record IDs, references and content.
 #include <limits>
 
+#include "base/error/error.h"
 #include "base/time/time_value.h"
 #include "engine/query/single_result.h"
 #include "engine/query/table_access.h"
@@ -16,9 +17,25 @@ namespace {
 
 constexpr uint32_t kDay = 86400;
 
-template <typename Index>
-std::function<IDSet()> lazyIndexedRecords(CInterfacePtr<Index> index) {
-  return [index] { return indexedRecords(index); };
+HRESULT readNumber(IRecord* record, int32_t field, int32_t* value) { return record->getLong(field, value); }
+HRESULT readNumber(IRecord* record, int32_t field, double* value) { return record->getDouble(field, value); }
+HRESULT readNumber(IRecord* record, int32_t field, int64_t* value) {
+  return requireInterface<IRecord2>(record)->getInt64(field, value);
+}
+
+/// For a field in which a record has one value.
+template <typename Key, typename Index>
+PlaceOf placesIn(const QueriedTable& table, int32_t field, CInterfacePtr<Index> index) {
+  return [&table, field, index](int32_t id) {
+    const ErrorSilencer unreadableRecordsHaveNoValue;
+    const CInterfacePtr<IRecord> record = readRecordIfIntact(table, id);
+    Key key{};
+    int32_t place = -1;
+    bool found = false;
+    if (!record || !hasValue(record, field) || FAILED(readNumber(record, field, &key))) return -1;
+    check(index->findEntry(key, id, &place, &found));
+    return found ? place : -1;
+  };
 }
 
 /// The keys that an operator accepts; a value stands for those up to `upper`.
@@ -56,9 +73,15 @@ Ranges dateRanges(IIntegerIndex* index, QueryOperator op, uint32_t date, uint32_
 template <typename Index, typename Key>
 CSingleResult bindNumber(const QueriedTable& table, QueryOperator op, const ValueCondition& condition, Key value) {
   const bool isList = condition.type == BaseType::kStringList;
+  const auto placesOf = [&](CInterfacePtr<Index> index) {
+    return isList ? PlaceOf() : placesIn<Key>(table, condition.field, index);
+  };
+  const auto valuesIn = [&](CInterfacePtr<Index> index) {
+    return [&table, index, places = placesOf(index)] { return indexedRecords(table, index, places); };
+  };
   if (asksForPresence(op)) {
-    const auto bound = bindIndex<Index>(table, condition.field, {kWholeValue, kSuffixes});
-    return presenceResult(table, op, lazyIndexedRecords(bound.index));
+    return presenceResult(table, op,
+                          valuesIn(bindIndex<Index>(table, condition.field, {kWholeValue, kSuffixes}).index));
   }
 
   const bool isOrdered = !std::holds_alternative<bool>(condition.value);
@@ -77,9 +100,10 @@ CSingleResult bindNumber(const QueriedTable& table, QueryOperator op, const Valu
     return {rangeBetween(index.get(), low, high)};
   };
 
-  CSingleResult result{[=, &table] { return recordsIn(table, index, findRanges()); }, lazyIndexedRecords(index)};
+  const PlaceOf places = placesOf(index);
+  CSingleResult result{[=, &table] { return recordsIn(table, index, findRanges(), places); }, valuesIn(index)};
   // A record with several values may have entries both inside and outside the ranges.
-  if (!isList) result.positions = {index, findRanges};
+  if (!isList) result.positions = {index, findRanges, places};
   return result;
 }
 
@@ -103,10 +127,10 @@ CSingleResult bindRecordID(const QueriedTable& table, QueryOperator op, int32_t 
 CSingleResult bindReference(const QueriedTable& table, QueryOperator op, int32_t field, const GUID& relation) {
   require(op == kContains || asksForPresence(op), Fault::kBadArgument);
   const auto index = bindIndex<IStringIndex>(table, field, {kSuffixes}).index;
-  if (asksForPresence(op)) return presenceResult(table, op, lazyIndexedRecords(index));
+  const auto withRelations = [&table, index] { return indexedRecords(table, index); };
+  if (asksForPresence(op)) return presenceResult(table, op, withRelations);
   const CXString text(relation.toString());
-  return {[=] { return recordsIn(index, {rangeBetween(index.get(), text.view(), text.view())}); },
-          lazyIndexedRecords(index)};
+  return {[=] { return recordsIn(index, {rangeBetween(index.get(), text.view(), text.view())}); }, withRelations};
 }
 
 CSingleResult bindSimilarity(const QueriedTable& table, const ValueCondition& condition) {

@@ -40,7 +40,7 @@ IDSet recordsViewedBy(const QueriedTable& table, IStringIndex* index, const CXSt
 CSingleResult bindViewKeyCondition(const QueriedTable& table, QueryOperator op, const CXString& viewer) {
   CInterfacePtr<IStringIndex> index;
   check(table.recordFiles.getStringIndex(index.out()));
-  const auto restricted = [index] { return indexedRecords(index); };
+  const auto restricted = [&table, index] { return indexedRecords(table, index); };
   if (asksForPresence(op)) return presenceResult(table, op, restricted);
   return {[&table, index, &viewer] { return recordsViewedBy(table, index, viewer); }, restricted};
 }

@@ -66,6 +66,9 @@ class Desk final : public ComObject<IMessageSink, IDBManagerServer3> {
   HRESULT getRecordFilter(int32_t catalogID, IUserInfo* user, LayoutKind kind, IQuery** filter) override {
     CXString name;
     user->getUserName(&name);
+    if (name == u"limited" && kind == LayoutKind::kRecords) {
+      return recordFilter ? recordFilter.handOut(filter) : S_OK;
+    }
     if (name != u"limited" || kind != LayoutKind::kCategories || catalogID != onlyLimitedIn.value_or(catalogID)) {
       return S_OK;
     }
@@ -77,6 +80,7 @@ class Desk final : public ComObject<IMessageSink, IDBManagerServer3> {
 
   int32_t visibleCategory = 0;
   std::optional<int32_t> onlyLimitedIn;
+  CInterfacePtr<IQuery> recordFilter;
 
  private:
   struct Served {
