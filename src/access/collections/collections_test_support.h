@@ -7,6 +7,8 @@
 #include "base/com/registry.h"
 #include "engine/query/query_test_support.h"
 #include "interfaces/catalog/catalog.h"
+#include "interfaces/database/table_notifications.h"
+#include "platform/com/com_object.h"
 #include "services/values/item_list.h"
 
 namespace collections_testing {
@@ -78,6 +80,22 @@ class Library {
 
   std::deque<Member> members;
   const CInterfacePtr<ISuperCollection> collection = newLocalSuperCollection();
+};
+
+/// Hears of changes before the collections of a table that is opened later.
+class EarlyListener final : public ComObject<INotifyTableRecords> {
+ public:
+  explicit EarlyListener(std::function<void(int32_t)> onUpdate) : onUpdate_(std::move(onUpdate)) {}
+
+  HRESULT recordAdded(int32_t) override { return S_OK; }
+  HRESULT recordUpdated(int32_t id) override {
+    onUpdate_(id);
+    return S_OK;
+  }
+  HRESULT recordDeleted(int32_t) override { return S_OK; }
+
+ private:
+  const std::function<void(int32_t)> onUpdate_;
 };
 
 }  // namespace collections_testing

@@ -61,16 +61,20 @@ HRESULT CSuperCollectionLocal::recordUpdated(int32_t catalogID, int32_t recordID
 
 HRESULT CSuperCollectionLocal::recordDeleted(int32_t catalogID, int32_t recordID, int32_t) {
   if (inBulkChange_ == this) return S_OK;
-  // Told while the catalog is locked for writing, so no other catalog may be read here.
+  const tRecordRec item{catalogID, recordID};
   ItemList::Meeting meeting;
-  const int32_t index = items_.remove({catalogID, recordID}, &meeting);
+  const int32_t index = items_.remove(item, &meeting);
   if (index == ItemList::kNotFound) return S_OK;
+  // A deletion is told while the catalog is locked for writing, so no other catalog may be read here. A change that
+  // hides the record is not.
+  const bool isOnlyHidden = toldByTable_.item == item && !toldByTable_.isDeletion;
   {
     const std::scoped_lock guard(deletionLock_);
-    gaps_.erase({catalogID, recordID});
-    if (meeting) gaps_.insert_or_assign(meeting->first, meeting->second);
+    gaps_.erase(item);
+    if (meeting && !isOnlyHidden) gaps_.insert_or_assign(meeting->first, meeting->second);
   }
   recordListeners_.notify(&INotifySuperCollectionRecords::recordDeleted, catalogID, recordID, index);
+  if (isOnlyHidden) reunite({meeting});
   return S_OK;
 }
 

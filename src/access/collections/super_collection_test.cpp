@@ -243,22 +243,6 @@ TEST_F(SuperCollection, StaysSortedAndAnnouncesEveryChange) {
   }
 }
 
-/// Hears of changes before the collections of a table that is opened later.
-class EarlyListener : public ComObject<INotifyTableRecords> {
- public:
-  explicit EarlyListener(std::function<void(int32_t)> onUpdate) : onUpdate_(std::move(onUpdate)) {}
-
-  HRESULT recordAdded(int32_t) override { return S_OK; }
-  HRESULT recordUpdated(int32_t id) override {
-    onUpdate_(id);
-    return S_OK;
-  }
-  HRESULT recordDeleted(int32_t) override { return S_OK; }
-
- private:
-  const std::function<void(int32_t)> onUpdate_;
-};
-
 TEST_F(SuperCollection, StaysSortedWhenAChangedRecordIsDeletedBeforeItsChangeIsTold) {
   constexpr int32_t kOthers = 200;
   auto& members = library.members;

@@ -50,14 +50,15 @@ class ServedSuperCollectionTest : public ::testing::Test {
     return records;
   }
 
-  Items items() {
+  Items items() { return itemsOf(*served); }
+  static Items itemsOf(CSuperCollectionClient& collection) {
     // A reply comes after all that was told before it.
-    EXPECT_OK(served->probeInterface3());
+    EXPECT_OK(collection.probeInterface3());
     int32_t count = 0;
     CInterfacePtr<IUnsortedIDList> list;
-    EXPECT_OK(served->getCount(&count));
+    EXPECT_OK(collection.getCount(&count));
     if (count == 0) return {};
-    EXPECT_OK(served->getCatalogRecordIDs(0, 2 * count, list.out()));
+    EXPECT_OK(collection.getCatalogRecordIDs(0, 2 * count, list.out()));
     const IDs entries = id_lists::read(list).value();
     Items pairs;
     for (size_t i = 0; i < entries.size(); i += 2) pairs.push_back({entries[i], entries[i + 1]});
@@ -219,6 +220,29 @@ TEST_F(ServedSuperCollectionTest, FollowsCatalogsThatChangeAtTheSameTime) {
     for (const int32_t id : idsOf(fresh)) expected.push_back({member.id, id});
   }
   EXPECT_THAT(followed, ::testing::UnorderedElementsAreArray(expected));
+}
+
+TEST_F(ServedSuperCollectionTest, StaysSortedWhenAChangeHidesARecordBesideWhichAnotherWasPlaced) {
+  auto& members = library.members;
+  service.desk->recordFilter = where(kRank, kLess, 60);
+  const tRecordRec first{members[0].id, members[0].add(kRank, 1)};
+  const int32_t hidden = members[0].add(kRank, 5);
+  const tRecordRec moved{members[1].id, members[1].add(kRank, 2)};
+  const tRecordRec last{members[2].id, members[2].add(kRank, 9)};
+  const auto source = members[0].table().as<IUpdateSource>();
+  const auto listener = makeObject<EarlyListener>(
+      [&](int32_t) { EXPECT_OK(members[1].table()->updateRecord(moved.recordID, record(kRank, 15))); });
+  ASSERT_OK(source->addListener(INotifyTableRecords::kIID, listener));
+
+  const auto connection = service.logOn("limited");
+  const auto limited = service.open<CSuperCollectionClient>(connection, Desk::kNewSuperCollection, 0);
+  addCatalogs(*limited, connection);
+  ASSERT_OK(limited->sortByFieldCancellable(kRankUID, nullptr, nullptr));
+  ASSERT_EQ(itemsOf(*limited).size(), 4u);
+  ASSERT_OK(members[0].table()->updateRecord(hidden, record(kRank, 70)));
+  EXPECT_THAT(itemsOf(*limited), ElementsAre(first, last, moved));
+  EXPECT_OK(source->removeListener(listener));
+  limited->removeAllCatalogs();
 }
 
 TEST_F(ServedSuperCollectionTest, LosesACatalogThatCloses) {
