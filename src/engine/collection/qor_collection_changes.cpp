@@ -1,7 +1,10 @@
 // Records that join, leave and move within a collection, at its user's wish or because the table has changed.
 #include "base/resources/module_resources.h"
 #include "engine/collection/qor_collection.h"
+#include "engine/values/record_values.h"
 #include "interfaces/values/progress.h"
+#include "interfaces/values/query.h"
+#include "interfaces/values/query_conditions.h"
 #include "interfaces/values/record.h"
 
 using collection::givenIDs;
@@ -18,6 +21,26 @@ void advanceProgress(IProgress* progress) {
   check(progress->addValue(1));
   check(progress->isCancelled(&cancelled));
   check(!cancelled || reportError(Error::kUserCancel));
+}
+
+/// Whether the filter compares nothing but values that a change has left as they were. The categories of a record may
+/// look different without a change of the record.
+bool asksForOtherValues(IQuery* filter, IRecord* before, IRecord* after) {
+  int32_t count = 0;
+  // New permissions are told with one record for both.
+  if (before == after || queryInterface<IComplexQuery>(filter) || FAILED(filter->getConditionCount(&count))) {
+    return false;
+  }
+  for (int32_t index = 0; index < count; ++index) {
+    ConditionKind kind{};
+    FieldCondition condition;
+    if (FAILED(filter->getConditionKind(index, &kind)) || kind != ConditionKind::kField ||
+        FAILED(filter->getFieldCondition(index, &condition)) ||
+        !record_values::haveSameValue(before, after, condition.fieldID)) {
+      return false;
+    }
+  }
+  return true;
 }
 
 }  // namespace
@@ -171,11 +194,12 @@ HRESULT CQorCollection::recordAdded(int32_t id, IRecord* /*record*/, IPack* /*ch
   });
 }
 
-HRESULT CQorCollection::recordUpdated(int32_t id, IRecord* before, IRecord* /*after*/, IPack* /*changes*/) {
+HRESULT CQorCollection::recordUpdated(int32_t id, IRecord* before, IRecord* after, IPack* /*changes*/) {
   return react([&] {
     if (!holds(id)) return;
     // What the change has hidden must not go on being shown.
-    if (liveFilter_ && !isCategoryCollection_ && withinLiveFilter({id}).empty()) {
+    if (liveFilter_ && !isCategoryCollection_ && !asksForOtherValues(liveFilter_, before, after) &&
+        withinLiveFilter({id}).empty()) {
       found_->setHoldsAllRecords(false);
       return removeAndAnnounce(id, before);
     }
