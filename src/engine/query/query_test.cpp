@@ -206,6 +206,30 @@ TEST_F(Query, TextsAreFoundHoweverTheyAreSpelled) {
   EXPECT_EQ(catalog_.find(where(kNotes, kContains, CXString("eunio"))).size(), 2u);
 }
 
+// Such texts must not keep a search busy: there are 1,024 spellings.
+TEST_F(Query, TextsWithVeryManySpellingsAreToldFromOthers) {
+  constexpr int kPlaces = 10;
+  IDs same;
+  for (int number = 0; number < 1 << kPlaces; ++number) {
+    std::u16string text;
+    for (int place = 0; place < kPlaces; ++place) text += number >> place & 1 ? u"ss" : u"\u00DF";
+    for (const std::u16string& end : {std::u16string(), std::u16string(u"e")}) {
+      const CXString value(text + end);
+      const int32_t id = catalog_.add(kTitle, value, kNotes, value, kCaption, value);
+      if (end.empty()) same.push_back(id);
+    }
+  }
+  const CXString sought(std::u16string(2 * kPlaces, u's'));
+  for (const bool haveWordsEntered : {false, true}) {
+    if (haveWordsEntered) catalog_.reopen();
+    EXPECT_EQ(catalog_.find(where(kTitle, kEqual, sought)), same);
+    EXPECT_EQ(catalog_.find(where(kCaption, kContains, sought)), same);
+    EXPECT_EQ(catalog_.find(where(kTitle, kBeginsWith, sought)).size(), 2 * same.size());
+    EXPECT_EQ(catalog_.find(where(kNotes, kContains, sought)).size(), 2 * same.size());
+    EXPECT_THAT(catalog_.find(where(kNotes, kContains, sought + u"s")), IsEmpty());
+  }
+}
+
 /// Older versions cut the words of texts without blanks, and lost what lay across a cut.
 class OlderCatalog : public Query {
  protected:

@@ -2,6 +2,7 @@
 // it only names the candidates, whose texts are then read: from the records, or from the index of whole values if
 // that is quicker.
 #include <algorithm>
+#include <map>
 
 #include "base/error/error.h"
 #include "engine/query/search_limit.h"
@@ -41,8 +42,6 @@ const SortMap& orderOf(IStringIndex* index) {
 }
 
 struct TextSearch {
-  using Spellings = std::vector<std::u16string>;
-
   TextSearch(const QueriedTable& queried, QueryOperator comparison, int32_t searched, BoundIndex<IStringIndex> index,
              std::u16string_view text)
       : table(queried),
@@ -64,67 +63,51 @@ struct TextSearch {
   IDSet operator()() const {
     if (table.among && op != kEqual && bound.flavour != kWords) return confirmed(*table.among);
     if (!words.empty()) return containingAmong(candidatesWithAll());
-    const Spellings spellings = spellingsOf(wanted);
-    IDSet found;
-    if (op == kContains) {
-      found = recordsWith(spellings);
-    } else {
-      for (const std::u16string& spelling : spellings) {
-        found = unionOf(std::move(found), recordsIn(table, bound.index, {rangeOf(spelling)}));
-      }
+    bool undecided = false;
+    IDSet found = op == kContains ? recordsWith(wanted, &undecided) : recordsWithValue(undecided);
+    return undecided ? confirmed(std::move(found)) : found;
+  }
+
+  IDSet recordsWithValue(bool& undecided) const {
+    std::vector<std::u16string> spellings;
+    check(bound.index->findSpellings(wanted, &spellings, &undecided));
+    Ranges ranges;
+    for (const std::u16string& spelling : spellings) {
+      ranges.push_back(rangeOf(spelling, op == kEqual && !undecided));
     }
-    const bool isCut = std::ranges::any_of(
-        spellings, [](const std::u16string& spelling) { return spelling.size() >= IStringIndex::kKeyLength; });
-    return isCut ? confirmed(std::move(found)) : found;
+    return recordsIn(table, bound.index, ranges);
   }
 
-  Spellings spellingsOf(const SoughtText& text) const {
-    Spellings spellings;
-    check(bound.index->findSpellings(text, &spellings));
-    return spellings;
-  }
-
-  IndexRange rangeOf(std::u16string_view text) const {
-    if (op == kEqual) return rangeBetween(bound.index.get(), text, text);
+  IndexRange rangeOf(std::u16string_view text, bool isWhole) const {
+    if (isWhole) return rangeBetween(bound.index.get(), text, text);
     IndexRange range;
     check(bound.index->findPrefix(text, &range.first, &range.end));
     return range;
   }
 
   /// The records with a word, or with part of one where the index has every part.
-  IDSet recordsWith(const Spellings& spellings) const {
-    const bool wholeWords = bound.flavour == kWords;
-    std::vector<int32_t> all;
-    for (const std::u16string& word : spellings) {
-      std::vector<int32_t> ids;
-      check(wholeWords && table.among ? bound.index->findWordAmong(word, *table.among, &ids)
-                                      : bound.index->findWords(word, wholeWords, &ids));
-      if (all.empty()) {
-        all.swap(ids);
-      } else {
-        all.insert(all.end(), ids.begin(), ids.end());
-      }
-    }
-    return toSet(std::move(all));
+  IDSet recordsWith(const SoughtText& word, bool* undecided = nullptr) const {
+    std::vector<int32_t> ids;
+    check(word.isWhole() && table.among ? bound.index->findWordAmong(word, *table.among, &ids, undecided)
+                                        : bound.index->findWords(word, &ids, undecided));
+    return toSet(std::move(ids));
   }
 
   /// Words as common as a blank rule out too few records to be worth looking up.
   IDSet candidatesWithAll() const {
-    std::vector<std::pair<int64_t, Spellings>> byCount;
-    for (const SoughtText& word : words) {
+    std::map<std::u16string_view, const SoughtText*> distinct;
+    for (const SoughtText& word : words) distinct.emplace(word.usual(), &word);
+    std::vector<std::pair<int64_t, const SoughtText*>> byCount;
+    for (const auto& [usual, word] : distinct) {
       SearchLimit::check();
-      auto& [count, spellings] = byCount.emplace_back(0, spellingsOf(word));
-      for (const std::u16string& spelling : spellings) {
-        int32_t entries = 0;
-        check(bound.index->countWords(spelling, bound.flavour == kWords, &entries));
-        count += entries;
-      }
+      byCount.emplace_back(0, word);
+      check(bound.index->countWords(*word, &byCount.back().first));
     }
     std::ranges::sort(byCount);
-    IDSet candidates = recordsWith(byCount.front().second);
+    IDSet candidates = recordsWith(*byCount.front().second);
     for (size_t i = 1; i < byCount.size() && byCount[i].first < kRecordCost * std::ssize(candidates); ++i) {
       SearchLimit::check();
-      candidates = intersectionOf(candidates, recordsWith(byCount[i].second));
+      candidates = intersectionOf(candidates, recordsWith(*byCount[i].second));
     }
     return candidates;
   }

@@ -428,8 +428,9 @@ TEST(Crash, PowerCutWhileSavedWordsEnterTheIndexAndOthersCome) {
     const auto index = makeObject<CStringIndex>();
     bool damaged = false;
     ASSERT_TRUE(SUCCEEDED(file->openPath(kPath, &damaged)) && SUCCEEDED(index->openIndex(file, 1)));
+    const SoughtText part(u"BOUR", SoughtText::Match::kPart, *loadSortMap(0));
     std::vector<int32_t> found;
-    ASSERT_EQ(index->findWords(u"BOUR", false, &found), S_OK);
+    ASSERT_EQ(index->findWords(part, &found), S_OK);
     std::ranges::sort(found);
     found.erase(std::unique(found.begin(), found.end()), found.end());
     int32_t keys = 0;
@@ -530,7 +531,7 @@ TEST(Crash, CloseLeavesVeryManySavedWordsToTheNextOpening) {
     EXPECT_FALSE(damaged);
     EXPECT_EQ(file->container().hasDeferred(), !readOnly);
     std::vector<int32_t> found;
-    EXPECT_EQ(index->findWords(u"WWW", false, &found), S_OK);
+    EXPECT_EQ(index->findWords({u"WWW", SoughtText::Match::kPart, *loadSortMap(0)}, &found), S_OK);
     EXPECT_EQ(found.size(), kRecords);
     while (file->container().hasDeferred()) std::this_thread::sleep_for(std::chrono::milliseconds(10));
     int32_t keys = 0;

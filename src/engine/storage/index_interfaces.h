@@ -119,8 +119,9 @@ struct IStringIndex : ISortedIndex {
   virtual HRESULT findLast(std::u16string_view text, int32_t* position, bool* exact = nullptr) = 0;
   /// The positions from `*first` to before `*end` hold the entries that begin with the text.
   virtual HRESULT findPrefix(std::u16string_view text, int32_t* first, int32_t* end) = 0;
-  /// How the entries spell the text. Each spelling is one to ask for.
-  virtual HRESULT findSpellings(const SoughtText& text, std::vector<std::u16string>* spellings) = 0;
+  /// How the entries of an index of whole values spell the text. Each spelling is one to ask for. If they are
+  /// `undecided`, some texts that begin with them are others.
+  virtual HRESULT findSpellings(const SoughtText& text, std::vector<std::u16string>* spellings, bool* undecided) = 0;
   /// For an index of whole values, all of which it reads: the records whose text contains `part`. Where a key ends too
   /// early, its record is `undecided`. Both lists are in the order of the keys.
   virtual HRESULT findContaining(const SoughtText& part, std::vector<int32_t>* containing,
@@ -128,15 +129,15 @@ struct IStringIndex : ISortedIndex {
   /// Runs of entries that are equal only as far as keys reach, so that their whole texts may differ. Those that touch
   /// the given entries are answered, each as its first position and its end.
   virtual HRESULT findCutTexts(int32_t position, int32_t count, std::vector<std::pair<int32_t, int32_t>>* runs) = 0;
-  /// For an index of words or suffixes: the records with an entry that begins with the text, or that is it, in any
-  /// order. Unlike the positions these include changes that wait to enter the index, and nobody waits for their
-  /// entering.
-  virtual HRESULT findWords(std::u16string_view text, bool wholeWords, std::vector<int32_t>* records) = 0;
+  /// The records with a text, in any order: with a whole one in an index of words, with a part in one of suffixes.
+  /// Unlike the positions these include changes that wait to enter the index, and nobody waits for their entering. If
+  /// `undecided`, others may be among them.
+  virtual HRESULT findWords(const SoughtText& text, std::vector<int32_t>* records, bool* undecided = nullptr) = 0;
   /// The same for a whole word and a few records, however many others have it. More than those may be found.
-  virtual HRESULT findWordAmong(std::u16string_view word, std::span<const int32_t> among,
-                                std::vector<int32_t>* records) = 0;
+  virtual HRESULT findWordAmong(const SoughtText& word, std::span<const int32_t> among, std::vector<int32_t>* records,
+                                bool* undecided = nullptr) = 0;
   /// About how many entries that makes.
-  virtual HRESULT countWords(std::u16string_view text, bool wholeWords, int32_t* entries) = 0;
+  virtual HRESULT countWords(const SoughtText& text, int64_t* entries) = 0;
   /// Fails without an error when the entry is missing.
   virtual HRESULT findEntry(std::u16string_view text, int32_t recordID, int32_t* position) = 0;
 

@@ -110,8 +110,10 @@ TEST_F(Scratch, WordsAreFoundWhetherOrNotTheyWaitToEnter) {
       if (random() % 5 == 0) index->checkUsable();  // they enter
 
       for (const std::u16string_view part : kWords) {
+        using enum SoughtText::Match;
+        const SoughtText sought(part, wholeWords ? kWhole : kPart, *loadSortMap(0));
         IDs found;
-        ASSERT_EQ(index->findWords(part, wholeWords, &found), S_OK);
+        ASSERT_EQ(index->findWords(sought, &found), S_OK);
         std::ranges::sort(found);
         found.erase(std::unique(found.begin(), found.end()), found.end());
         IDs expected;
@@ -121,7 +123,7 @@ TEST_F(Scratch, WordsAreFoundWhetherOrNotTheyWaitToEnter) {
         }
         ASSERT_EQ(found, expected);
         if (!wholeWords) continue;
-        ASSERT_EQ(index->findWordAmong(part, std::array{record}, &found), S_OK);
+        ASSERT_EQ(index->findWordAmong(sought, std::array{record}, &found), S_OK);
         ASSERT_EQ(std::ranges::count(found, record) > 0, std::ranges::count(expected, record) > 0);
       }
     }
@@ -155,7 +157,7 @@ TEST(SoughtTexts, EveryTextIsASpellingOfItself) {
       };
       const SoughtText sought(text, SoughtText::Match::kWhole, map);
       ASSERT_TRUE(sought.isAllOf(folded) && sought.isIn(folded)) << std::hex << int{unit};
-      ASSERT_GT(std::ranges::count(sought.spellingsAmong(follower), folded), 0) << std::hex << int{unit};
+      ASSERT_GT(std::ranges::count(sought.spellingsAmong(follower).texts, folded), 0) << std::hex << int{unit};
     }
   }
 }

@@ -216,7 +216,7 @@ TEST(Concurrency, ReadersWritersAndCommitsShareAContainer) {
           file->beginWrite();
           EXPECT_EQ(words->addWordSuffixes(word, thread), S_OK);
           EXPECT_EQ(file->endWrite(), S_OK);
-          EXPECT_EQ(words->findWords(word, false, &records), S_OK);
+          EXPECT_EQ(words->findWords({word, SoughtText::Match::kPart, *loadSortMap(0)}, &records), S_OK);
           EXPECT_TRUE(std::ranges::find(records, thread) != records.end());
           EXPECT_EQ(words->removeWordSuffixes(word, thread), S_OK);
         }

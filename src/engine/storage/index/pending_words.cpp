@@ -96,8 +96,8 @@ PendingWords::Word& PendingWords::findOrAdd(std::u16string foldedWord, Entries e
   Slot& slot = slots_[findSlot(foldedWord, entries, hash)];
   if (slot.wordNumber == 0) {
     const size_t length = foldedWord.size();
-    if (SoughtText::mayVary(foldedWord)) varyingWords_.push_back(static_cast<uint32_t>(words_.size()));
-    words_.push_back({std::move(foldedWord), entries, {}});
+    const bool mayVary = SoughtText::mayVary(foldedWord);
+    words_.push_back({std::move(foldedWord), entries, mayVary, {}});
     slot = {hash, static_cast<uint32_t>(words_.size())};
     textCount_ += entries == Entries::kWholeWord ? 1 : length;
     bytes_ += kBytesPerWord + length * (sizeof(char16_t) + sizeof(Text));
@@ -146,40 +146,19 @@ std::vector<PendingWords::Text> PendingWords::sortedTexts(size_t keyLength) cons
   return texts;
 }
 
-PendingWords::Changes PendingWords::changesOf(std::u16string_view folded, size_t keyLength, bool justThatOne) const {
-  folded = folded.substr(0, keyLength);
-  Changes all;
+PendingWords::Changes PendingWords::changesOf(const SoughtText& text) const {
+  const std::u16string& usual = text.usual();
   const auto isMeant = [&](const Word& word) {
-    if (word.entries == Entries::kWholeWord) {
-      const std::u16string_view text = std::u16string_view(word.characters).substr(0, keyLength);
-      return justThatOne ? text == folded : text.starts_with(folded);
-    }
-    const bool atEnd = justThatOne && folded.size() < keyLength;
-    return atEnd ? word.characters.ends_with(folded) : word.characters.find(folded) != std::u16string::npos;
+    if (text.isWhole()) return word.characters == usual || (word.mayVary && text.isAllOf(word.characters));
+    return word.characters.find(usual) != usual.npos || (word.mayVary && text.isIn(word.characters));
   };
+  Changes all;
   for (const Word& word : words_) {
     if (isMeant(word)) append(all, word.changes);
   }
   sortDistinct(all.removed);
   sortDistinct(all.added);
   return all;
-}
-
-void PendingWords::addSpellings(const SoughtText& text, std::vector<std::u16string>& spellings) const {
-  spellings.push_back(text.usual());
-  for (const uint32_t number : varyingWords_) {
-    const Word& word = words_[number];
-    const std::u16string_view characters = word.characters;
-    if (text.match() == SoughtText::Match::kWhole) {
-      if (text.isAllOf(characters)) spellings.push_back(word.characters);
-      continue;
-    }
-    const size_t starts = word.entries == Entries::kWholeWord ? 1 : characters.size();
-    for (size_t start = 0; start < starts; ++start) {
-      const auto end = text.endIn(characters, start);
-      if (end) spellings.emplace_back(characters.substr(start, *end - start));
-    }
-  }
 }
 
 EnteringWords::EnteringWords(PendingWords words, size_t keyLength)

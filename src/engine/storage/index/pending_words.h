@@ -41,16 +41,15 @@ class PendingWords {
   bool isEmpty() const { return words_.empty(); }
   /// How many keys come or go, at most.
   size_t keyCount() const { return keyCount_; }
-  /// What happens to the texts that begin with `folded`, or to just that one, together.
-  Changes changesOf(std::u16string_view folded, size_t keyLength, bool justThatOne) const;
-  /// How the texts spell the one that is sought.
-  void addSpellings(const SoughtText& text, std::vector<std::u16string>& spellings) const;
+  /// What happens to the words that are the sought text, or that have it as a part, together.
+  Changes changesOf(const SoughtText& text) const;
 
  private:
   friend class EnteringWords;
   struct Word {
     std::u16string characters;
     Entries entries;
+    bool mayVary;  ///< It may not have the usual spelling.
     Changes changes;
   };
   /// A word or the end of one.
@@ -85,8 +84,6 @@ class PendingWords {
   size_t textCount_ = 0;
   size_t keyCount_ = 0;
   size_t bytes_ = 0;  ///< An estimate, which includes what sortedTexts() needs.
-  /// The places of those words that may not have the usual spelling.
-  std::vector<uint32_t> varyingWords_;
 };
 
 /// Such words on their way into the index, text by text.

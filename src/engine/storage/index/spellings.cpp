@@ -27,6 +27,9 @@ bool isPassedOver(char16_t unit) {
   return std::ranges::any_of(kPassedOver, [&](Range range) { return unit >= range.first && unit <= range.last; });
 }
 
+/// So many beginnings of spellings are followed. Only texts that are made for it have more.
+constexpr size_t kMostBeginnings = 256;
+
 /// Another way to write a part of the usual spelling. Both are folded.
 struct Equal {
   std::u16string usual;
@@ -86,6 +89,23 @@ const std::unordered_multimap<char16_t, const Equal*>& equalsByStart() {
   return all;
 }
 
+std::u16string withUsualOnes(std::u16string_view text) {
+  static const auto& byOther = *new std::unordered_map<std::u16string_view, const Equal*>([] {
+    std::unordered_map<std::u16string_view, const Equal*> all;
+    for (const Equal& equal : equals()) all.emplace(equal.other, &equal);
+    return all;
+  }());
+  std::u16string result;
+  while (!text.empty()) {
+    auto entry = byOther.find(text.substr(0, 2));
+    if (entry == byOther.end()) entry = byOther.find(text.substr(0, 1));
+    const bool isUsual = entry == byOther.end();
+    result += isUsual ? text.substr(0, 1) : entry->second->usual;
+    text.remove_prefix(isUsual ? 1 : entry->first.size());
+  }
+  return result;
+}
+
 }  // namespace
 
 bool SoughtText::mayVary(std::u16string_view text) {
@@ -106,11 +126,7 @@ SoughtText::SoughtText(std::u16string_view text, Match match, const SortMap& map
     : match_(match), map_(&map), usual_(foldText(gui::composedText(text), &map)) {
   std::erase_if(usual_, isPassedOver);
   if (usual_.empty()) usual_ = foldText(text, &map);
-  for (const Equal& equal : equals()) {
-    for (size_t at = 0; (at = usual_.find(equal.other, at)) != usual_.npos; at += equal.usual.size()) {
-      usual_.replace(at, equal.other.size(), equal.usual);
-    }
-  }
+  if (mayVary(usual_)) usual_ = withUsualOnes(usual_);
   for (size_t at = 0; at < usual_.size(); ++at) {
     for (auto [entry, end] = equalsByStart().equal_range(usual_[at]); entry != end; ++entry) {
       const auto& [usual, other] = *entry->second;
@@ -132,57 +148,61 @@ bool SoughtText::isAccent(char16_t letter, char16_t mark) const {
   return both.size() > 1 || mayVary(both) || map_->weightOf(both.front()) == letter;
 }
 
-/// Goes from character to character, and from there to each way in which the texts go on.
-struct SoughtText::Walk {
-  void goOn(size_t at) {
-    const bool isDone = at == sought.usual_.size();
-    if (spelling.size() >= IStringIndex::kKeyLength || (isDone && sought.match_ != Match::kWhole)) {
-      found.push_back(spelling.substr(0, IStringIndex::kKeyLength));
-      return;
-    }
-    if (at > 0 || sought.match_ != Match::kPart) passOver(at);
-    if (isDone) {
-      if (follower(spelling, kEnd) == kEnd) found.push_back(spelling);
-      return;
-    }
-    goOnWith({&sought.usual_[at], 1}, at + 1);
-    for (const Variant& variant : sought.variantsAt(at)) {
-      if (follower(spelling + variant.text, kEnd)) goOnWith(variant.text, at + variant.length);
-    }
-  }
-
-  void goOnWith(std::u16string_view text, size_t next) {
-    const size_t length = spelling.size();
-    spelling += text;
-    goOn(next);
-    spelling.resize(length);
-  }
-
-  void passOver(size_t at) {
-    int32_t lowest = 0;
-    for (const Range& range : kPassedOver) {
-      lowest = std::max<int32_t>(lowest, range.first);
-      while (lowest <= range.last) {
-        const auto unit = follower(spelling, lowest);
-        if (!unit) return;
-        lowest = *unit;
-        if (lowest > range.last) break;
-        const auto mark = static_cast<char16_t>(lowest++);
-        if (sought.isAccent(spelling.empty() ? 0 : spelling.back(), mark)) goOnWith({&mark, 1}, at);
+SoughtText::Spellings SoughtText::spellingsAmong(const Follower& follower) const {
+  /// Texts begin with it, and it spells the first `end` characters.
+  struct Beginning {
+    std::u16string text;
+    size_t end;
+  };
+  Spellings found;
+  std::vector<Beginning> beginnings = {{}};
+  while (!beginnings.empty()) {
+    std::vector<Beginning> longer;
+    const auto add = [&](std::u16string text, size_t end, bool isSure = false) {
+      if (isSure || follower(text, kEnd)) longer.push_back({std::move(text), end});
+    };
+    // Mostly there is only the usual spelling. Whether it is there shows in the end.
+    const bool isAlone = beginnings.size() == 1;
+    for (auto& [text, end] : beginnings) {
+      const bool isDone = end == usual_.size();
+      const bool isCut = text.size() >= IStringIndex::kKeyLength || beginnings.size() > kMostBeginnings;
+      if (isCut || (isDone && match_ != Match::kWhole)) {
+        found.areCut = found.areCut || isCut;
+        found.texts.push_back(text.substr(0, IStringIndex::kKeyLength));
+        continue;
       }
+      if (end > 0 || match_ != Match::kPart) {
+        for (const char16_t mark : accentsBehind(text, follower)) add(text + mark, end);
+      }
+      if (isDone) {
+        if (follower(text, kEnd) == kEnd) found.texts.push_back(text);
+        continue;
+      }
+      add(text + usual_[end], end + 1, isAlone);
+      for (const Variant& variant : variantsAt(end)) add(text + variant.text, end + variant.length);
+    }
+    beginnings = std::move(longer);
+  }
+  std::ranges::sort(found.texts);
+  found.texts.erase(std::ranges::unique(found.texts).begin(), found.texts.end());
+  return found;
+}
+
+std::u16string SoughtText::accentsBehind(std::u16string_view start, const Follower& follower) const {
+  std::u16string accents;
+  int32_t lowest = 0;
+  for (const Range& range : kPassedOver) {
+    lowest = std::max<int32_t>(lowest, range.first);
+    while (lowest <= range.last) {
+      const auto unit = follower(start, lowest);
+      if (!unit) return accents;
+      lowest = *unit;
+      if (lowest > range.last) break;
+      const auto mark = static_cast<char16_t>(lowest++);
+      if (isAccent(start.empty() ? 0 : start.back(), mark)) accents += mark;
     }
   }
-
-  const SoughtText& sought;
-  const Follower& follower;
-  std::u16string spelling = {};
-  std::vector<std::u16string> found = {};
-};
-
-std::vector<std::u16string> SoughtText::spellingsAmong(const Follower& follower) const {
-  Walk walk{*this, follower};
-  walk.goOn(0);
-  return std::move(walk.found);
+  return accents;
 }
 
 std::optional<size_t> SoughtText::endIn(std::u16string_view folded, size_t start) const {

@@ -24,11 +24,17 @@ class SoughtText {
   SoughtText(std::u16string_view text, Match match, const SortMap& map);
 
   Match match() const { return match_; }
+  bool isWhole() const { return match_ == Match::kWhole; }
   /// The folded text, without what makes no difference.
   const std::u16string& usual() const { return usual_; }
 
-  /// How the texts spell this one. None is longer than a key, and the usual one may be there without need.
-  std::vector<std::u16string> spellingsAmong(const Follower& follower) const;
+  struct Spellings {
+    std::vector<std::u16string> texts;
+    /// They may be just beginnings, so not all that begins with them is this text.
+    bool areCut = false;
+  };
+  /// How the texts spell this one. No spelling is longer than a key.
+  Spellings spellingsAmong(const Follower& follower) const;
   /// Where this text ends in a folded one, if it is there at `start`.
   std::optional<size_t> endIn(std::u16string_view folded, size_t start) const;
   bool isIn(std::u16string_view folded) const;
@@ -44,9 +50,9 @@ class SoughtText {
     size_t length;
     std::u16string text;
   };
-  struct Walk;
 
   bool isAccent(char16_t letter, char16_t mark) const;
+  std::u16string accentsBehind(std::u16string_view start, const Follower& follower) const;
   auto variantsAt(size_t at) const { return std::ranges::equal_range(variants_, at, {}, &Variant::at); }
 
   Match match_;

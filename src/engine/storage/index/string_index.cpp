@@ -4,7 +4,6 @@
 
 #include "engine/storage/btree/btree.h"
 #include "engine/storage/giving_way.h"
-#include "engine/storage/index/spellings.h"
 #include "engine/storage/index/word_reader.h"
 #include "engine/storage/progress_meter.h"
 
@@ -259,7 +258,15 @@ HRESULT CStringIndex::findPrefix(std::u16string_view text, int32_t* first, int32
   });
 }
 
-HRESULT CStringIndex::findSpellings(const SoughtText& text, std::vector<std::u16string>* spellings) {
+HRESULT CStringIndex::findSpellings(const SoughtText& text, std::vector<std::u16string>* spellings, bool* undecided) {
+  return reading([&] {
+    SoughtText::Spellings found = spellingsOf(text);
+    *spellings = std::move(found.texts);
+    *undecided = found.areCut;
+  });
+}
+
+SoughtText::Spellings CStringIndex::spellingsOf(const SoughtText& text) const {
   std::u16string value;
   const auto follower = [&](std::u16string_view start, int32_t lowest) -> std::optional<int32_t> {
     start = start.substr(0, kKeyLength);
@@ -273,13 +280,7 @@ HRESULT CStringIndex::findSpellings(const SoughtText& text, std::vector<std::u16
     if (!found || !value.starts_with(start)) return std::nullopt;
     return value.size() == start.size() ? SoughtText::kEnd : value[start.size()];
   };
-  return readingBehind([&] {
-    *spellings = text.spellingsAmong(follower);
-    if (entering_) entering_->words().addSpellings(text, *spellings);
-    pending_.addSpellings(text, *spellings);
-    std::ranges::sort(*spellings);
-    spellings->erase(std::ranges::unique(*spellings).begin(), spellings->end());
-  });
+  return text.spellingsAmong(follower);
 }
 
 HRESULT CStringIndex::findContaining(const SoughtText& part, std::vector<int32_t>* containing,
@@ -361,55 +362,77 @@ std::pair<uint32_t, uint32_t> CStringIndex::rangeOf(std::u16string_view text, bo
   return {first, keys_->find(key.add(kAboveAllCharacters)).position};
 }
 
-HRESULT CStringIndex::countWords(std::u16string_view text, bool wholeWords, int32_t* entries) {
+HRESULT CStringIndex::countWords(const SoughtText& text, int64_t* entries) {
   return readingBehind([&] {
-    const auto [first, end] = rangeOf(text, wholeWords);
-    *entries = static_cast<int32_t>(end - first);
+    *entries = 0;
+    const auto [spellings, areCut] = spellingsOf(text);
+    for (const std::u16string& spelling : spellings) {
+      const auto [first, end] = rangeOf(spelling, text.isWhole() && !areCut);
+      *entries += end - first;
+    }
   });
 }
 
-HRESULT CStringIndex::findWords(std::u16string_view text, bool wholeWords, std::vector<int32_t>* records) {
+HRESULT CStringIndex::findWords(const SoughtText& text, std::vector<int32_t>* records, bool* undecided) {
   records->clear();
   return guarded([&] {
-    for (LongScan scan(keys_); !scan.isDone(); GivingWay::toWriters()) {
+    SoughtText::Spellings spellings;
+    size_t next = 0;
+    std::optional<LongScan> scan;
+    const auto readPortion = [&](std::vector<int32_t>& portion) {
+      if (!scan) {
+        spellings = spellingsOf(text);
+        scan.emplace(keys_);
+      }
+      while (next < spellings.texts.size()) {
+        const auto [first, end] = rangeOf(spellings.texts[next], text.isWhole() && !spellings.areCut);
+        if (portion.empty()) portion.reserve(end - first);
+        scan->goOn(first, end, [&](Bytes key) { portion.push_back(recordOf(key)); });
+        if (!scan->isDone()) break;
+        scan.emplace(keys_);
+        ++next;
+      }
+      addWaiting(text, portion);
+    };
+    do {
       // Words that wait may enter the index between two portions, in front of the next one.
       std::vector<int32_t> portion;
-      check(readingBehind([&] {
-        const auto [first, end] = rangeOf(text, wholeWords);
-        portion.reserve(end - first);
-        scan.goOn(first, end, [&](Bytes key) { portion.push_back(recordOf(key)); });
-        addWaiting(text, wholeWords, portion);
-      }));
+      check(readingBehind([&] { readPortion(portion); }));
       if (records->empty()) {
         records->swap(portion);
       } else {
         records->insert(records->end(), portion.begin(), portion.end());
       }
-    }
+      GivingWay::toWriters();
+    } while (next < spellings.texts.size());
+    setOptional(undecided, spellings.areCut);
   });
 }
 
-HRESULT CStringIndex::findWordAmong(std::u16string_view word, std::span<const int32_t> among,
-                                    std::vector<int32_t>* records) {
+HRESULT CStringIndex::findWordAmong(const SoughtText& word, std::span<const int32_t> among,
+                                    std::vector<int32_t>* records, bool* undecided) {
   return readingBehind([&] {
-    const auto [first, end] = rangeOf(word, true);
     records->clear();
-    if (end - first <= among.size()) {
-      keys_->scan(first, end - first, [&](Bytes key) { records->push_back(recordOf(key)); });
-    } else {
-      const Key value = valueOf(word);
-      std::ranges::copy_if(among, std::back_inserter(*records),
-                           [&](int32_t id) { return keys_->find(withRecord(value, id)).found; });
+    const auto [spellings, areCut] = spellingsOf(word);
+    for (const std::u16string& spelling : spellings) {
+      const auto [first, end] = rangeOf(spelling, !areCut);
+      if (areCut || end - first <= among.size()) {
+        keys_->scan(first, end - first, [&](Bytes key) { records->push_back(recordOf(key)); });
+      } else {
+        const Key value = valueOf(spelling);
+        std::ranges::copy_if(among, std::back_inserter(*records),
+                             [&](int32_t id) { return keys_->find(withRecord(value, id)).found; });
+      }
     }
-    addWaiting(word, true, *records);
+    addWaiting(word, *records);
+    setOptional(undecided, areCut);
   });
 }
 
 /// Brings what a search has found in the tree up to date.
-void CStringIndex::addWaiting(std::u16string_view text, bool wholeWords, std::vector<int32_t>& records) const {
-  const std::u16string folded = foldText(text, sortMap_);
+void CStringIndex::addWaiting(const SoughtText& text, std::vector<int32_t>& records) const {
   const auto apply = [&](const PendingWords& words) {
-    const auto [removed, added] = words.changesOf(folded, kKeyLength, wholeWords);
+    const auto [removed, added] = words.changesOf(text);
     // A record loses all words of its text at once, so none of those that it still has here counts.
     const auto isRemoved = [&](int32_t id) { return std::ranges::binary_search(removed, static_cast<uint32_t>(id)); };
     if (!removed.empty()) std::erase_if(records, isRemoved);

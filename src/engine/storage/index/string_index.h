@@ -5,6 +5,7 @@
 #include "engine/storage/index/index_base.h"
 #include "engine/storage/index/pending_words.h"
 #include "engine/storage/index/sort_map.h"
+#include "engine/storage/index/spellings.h"
 #include "engine/storage/index/word_log.h"
 
 class CStringIndex final : public IndexObject<IStringIndex> {
@@ -19,14 +20,14 @@ class CStringIndex final : public IndexObject<IStringIndex> {
   HRESULT findFirst(std::u16string_view text, int32_t* position, bool* exact = nullptr) override;
   HRESULT findLast(std::u16string_view text, int32_t* position, bool* exact = nullptr) override;
   HRESULT findPrefix(std::u16string_view text, int32_t* first, int32_t* end) override;
-  HRESULT findSpellings(const SoughtText& text, std::vector<std::u16string>* spellings) override;
+  HRESULT findSpellings(const SoughtText& text, std::vector<std::u16string>* spellings, bool* undecided) override;
   HRESULT findContaining(const SoughtText& part, std::vector<int32_t>* containing,
                          std::vector<int32_t>* undecided) override;
   HRESULT findCutTexts(int32_t position, int32_t count, std::vector<std::pair<int32_t, int32_t>>* runs) override;
-  HRESULT countWords(std::u16string_view text, bool wholeWords, int32_t* entries) override;
-  HRESULT findWords(std::u16string_view text, bool wholeWords, std::vector<int32_t>* records) override;
-  HRESULT findWordAmong(std::u16string_view word, std::span<const int32_t> among,
-                        std::vector<int32_t>* records) override;
+  HRESULT countWords(const SoughtText& text, int64_t* entries) override;
+  HRESULT findWords(const SoughtText& text, std::vector<int32_t>* records, bool* undecided = nullptr) override;
+  HRESULT findWordAmong(const SoughtText& word, std::span<const int32_t> among, std::vector<int32_t>* records,
+                        bool* undecided) override;
   HRESULT findEntry(std::u16string_view text, int32_t recordID, int32_t* position) override;
   HRESULT addValue(std::u16string_view text, int32_t recordID, bool* existed = nullptr,
                    int32_t* position = nullptr) override;
@@ -74,7 +75,9 @@ class CStringIndex final : public IndexObject<IStringIndex> {
   void mergeSome(storage::EnteringWords& words);
   void dropWaiting();
   void shortenLog();
-  void addWaiting(std::u16string_view text, bool wholeWords, std::vector<int32_t>& records) const;
+  /// Those in the tree.
+  SoughtText::Spellings spellingsOf(const SoughtText& text) const;
+  void addWaiting(const SoughtText& text, std::vector<int32_t>& records) const;
   HRESULT changeWords(const std::function<void()>& work);
   void note(storage::PendingWords::Direction direction, std::u16string foldedWord,
             storage::PendingWords::Entries entries, int32_t recordID);
