@@ -145,10 +145,7 @@ TEST(SoughtTexts, EveryTextIsASpellingOfItself) {
   const SortMap& map = *loadSortMap(0);
   for (char16_t unit = 1; unit < 0xFFFF; ++unit) {
     if (unit >= 0xD800 && unit < 0xE000) continue;  // halves of characters
-    // The sort map tells these two from A and O, but not when they have an accent.
-    const bool losesRing = map.weightOf(unit) == u'\u00C5' || map.weightOf(unit) == u'\u00D8';
-    for (const std::u16string& text :
-         {std::u16string{unit, u'a', unit}, std::u16string{u'e', unit, losesRing ? u'e' : u'\u0301'}}) {
+    for (const std::u16string& text : {std::u16string{unit, u'a', unit}, std::u16string{u'e', unit, u'\u0301'}}) {
       const std::u16string folded = foldText(text, &map);
       const auto follower = [&](std::u16string_view start, int32_t lowest) -> std::optional<int32_t> {
         if (!folded.starts_with(start)) return std::nullopt;

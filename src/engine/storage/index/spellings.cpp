@@ -89,6 +89,17 @@ const std::unordered_multimap<char16_t, const Equal*>& equalsByStart() {
   return all;
 }
 
+/// The sort map tells these letters from A and O, but not when they are one character with an accent.
+std::u16string composedAsInKeys(std::u16string_view text) {
+  constexpr std::pair<char16_t, char16_t> kWithAccent[] = {
+      {0x01FA, 0x00C5}, {0x01FB, 0x00E5}, {0x01FE, 0x00D8}, {0x01FF, 0x00F8}};
+  std::u16string composed = gui::composedText(text);
+  for (const auto& [accented, letter] : kWithAccent) {
+    if (text.find(accented) == text.npos) std::ranges::replace(composed, accented, letter);
+  }
+  return composed;
+}
+
 std::u16string withUsualOnes(std::u16string_view text) {
   static const auto& byOther = *new std::unordered_map<std::u16string_view, const Equal*>([] {
     std::unordered_map<std::u16string_view, const Equal*> all;
@@ -123,7 +134,7 @@ bool SoughtText::mayVary(std::u16string_view text) {
 }
 
 SoughtText::SoughtText(std::u16string_view text, Match match, const SortMap& map)
-    : match_(match), map_(&map), usual_(foldText(gui::composedText(text), &map)) {
+    : match_(match), map_(&map), usual_(foldText(composedAsInKeys(text), &map)) {
   std::erase_if(usual_, isPassedOver);
   if (usual_.empty()) usual_ = foldText(text, &map);
   if (mayVary(usual_)) usual_ = withUsualOnes(usual_);
@@ -144,7 +155,7 @@ SoughtText::SoughtText(std::u16string_view text, Match match, const SortMap& map
 /// Where the sort map tells the two together from the letter, as the Swedish A with a ring, they are another letter.
 bool SoughtText::isAccent(char16_t letter, char16_t mark) const {
   if (!isPassedOver(mark)) return false;
-  const std::u16string both = gui::composedText(std::u16string{letter, mark});
+  const std::u16string both = composedAsInKeys(std::u16string{letter, mark});
   return both.size() > 1 || mayVary(both) || map_->weightOf(both.front()) == letter;
 }
 
