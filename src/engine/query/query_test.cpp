@@ -204,6 +204,12 @@ TEST_F(Query, TextsAreFoundHoweverTheyAreSpelled) {
     }
   }
   EXPECT_EQ(catalog_.find(where(kNotes, kContains, CXString("eunio"))).size(), 2u);
+
+  // Here the usual spelling has other words.
+  for (const CXString text : {u"\u043C\u02BC\u044F\u0442\u0430", u"\u2764\uFE0F love"}) {
+    const int32_t id = catalog_.add(kCaption, text);
+    EXPECT_THAT(catalog_.find(where(kCaption, kContains, text)), ElementsAre(id)) << text.toUtf8();
+  }
 }
 
 // Such texts must not keep a search busy: there are 1,024 spellings.

@@ -50,7 +50,8 @@ struct TextSearch {
         bound(std::move(index)),
         map(orderOf(bound.index)),
         wanted(text, matchOf(comparison, bound.flavour), map) {
-    const auto parts = wordsOf(wanted.usual(), bound.flavour);
+    // Whole words must be those of the text, as its usual spelling may have others. Parts may be smaller.
+    const auto parts = wordsOf(bound.flavour == kWords ? text : wanted.usual(), bound.flavour);
     if (op != kContains || parts.size() < 2) return;
     for (const std::u16string_view word : parts) words.emplace_back(word, wanted.match(), map);
   }
