@@ -305,6 +305,45 @@ TEST(Container, AnOpenFileWhoseNameGoesToANewOneLeavesEachItsJournal) {
   }
 }
 
+TEST(Container, AnOpenFileThatReplacesAnotherOpenOneKeepsItsChanges) {
+  const TempFolder folder;
+  std::filesystem::create_directory(folder / "other");
+  const std::string path = folder / "catalog.kcf";
+  const auto open = [](const std::string& file) {
+    return Container::open({.fileSystem = &posixFileSystem()}, ContainerKind::kCatalog, file);
+  };
+  for (const std::string& source : {folder / "new.kcf", folder / "other/new.kcf"}) {
+    SCOPED_TRACE(source);
+    createSmallCatalog(posixFileSystem(), path);
+    createSmallCatalog(posixFileSystem(), source);
+    auto replaced = open(path);
+    auto present = open(source);
+    save(*replaced, 7);
+    save(*present, 8);
+    std::filesystem::rename(source, path);
+    save(*present, 9);
+    replaced.reset();  // as a crash would
+    present.reset();
+    EXPECT_EQ(firstByteOf(*open(path), 1, 0), 9);
+  }
+}
+
+TEST(Container, AMovedFileThatLosesALinkKeepsItsChanges) {
+  const TempFolder folder;
+  std::filesystem::create_directory(folder / "other");
+  const std::string path = folder / "catalog.kcf", moved = folder / "other/catalog.kcf", link = folder / "other/b.kcf";
+  createSmallCatalog(posixFileSystem(), path);
+  auto container = Container::open({}, ContainerKind::kCatalog, path);
+  save(*container, 7);
+  std::filesystem::rename(path, moved);
+  save(*container, 8);
+  std::filesystem::create_hard_link(moved, link);
+  std::filesystem::remove(moved);
+  save(*container, 9);
+  container.reset();  // as a crash would
+  EXPECT_EQ(firstByteOf(*Container::open({}, ContainerKind::kCatalog, link), 1, 0), 9);
+}
+
 TEST(Container, NumbersLogicalFilesUpToItsCapacity) {
   MemoryFileSystem system;
   auto file = newContainer(system);

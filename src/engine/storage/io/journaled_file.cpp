@@ -25,15 +25,23 @@ bool isLeftEmpty(FileSystem& system, const std::string& journal) {
   }
 }
 
+std::string vacantName(FileSystem& system, const std::string& name) {
+  std::string vacant = name;
+  for (int number = 2; system.exists(vacant); ++number) vacant = name + '-' + std::to_string(number);
+  return vacant;
+}
+
+bool areInOneFolder(std::string_view path, std::string_view other) {
+  return path.substr(0, path.rfind('/') + 1) == other.substr(0, other.rfind('/') + 1);
+}
+
 /// Gives the journal another name, which is the answer, or removes it if it holds nothing.
 std::string putAside(FileSystem& system, const std::string& journal) {
   if (isLeftEmpty(system, journal)) {
     system.remove(journal);
     return {};
   }
-  const std::string name = journal + "-unused";
-  std::string unused = name;
-  for (int number = 2; system.exists(unused); ++number) unused = name + '-' + std::to_string(number);
+  const std::string unused = vacantName(system, journal + "-unused");
   system.rename(journal, unused);
   return unused;
 }
@@ -113,14 +121,18 @@ std::optional<std::string> JournaledFile::findFormerJournal() const {
 void JournaledFile::recover() {
   const auto openJournal = [this](const std::string& path) { return system_.open(path, OpenMode::kExisting); };
   std::string found = journalPath_;
+  std::optional<std::string> former;
   if (system_.exists(journalPath_)) {
-    if (!isOfRenamedFile(Journal::ownerOf(*system_.peek(journalPath_)))) {
+    const uint64_t owner = Journal::ownerOf(*system_.peek(journalPath_));
+    // New catalogs are so alike that the journal of one fits another. One that names this file goes first.
+    if (owner != file_->identity()) former = findFormerJournal();
+    if (!former && !isOfRenamedFile(owner)) {
       journal_ = Journal::recover(openJournal(journalPath_), *file_);
     }
     hasStrayJournal_ = !journal_;
   }
   if (!journal_) {
-    const auto former = findFormerJournal();
+    if (!former) former = findFormerJournal();
     if (!former) return;
     found = *former;
     journal_ = Journal::recover(openJournal(found), *file_);
@@ -199,12 +211,19 @@ bool JournaledFile::followFile() {
     const std::string present = journal_->file().path();
     if (present.empty()) return true;
     journalPath_ = present;
-    if (present == journal || system_.exists(journal)) return true;
+    // The name may still be that of an open catalog that this one has replaced.
+    const bool isTaken = system_.exists(journal);
+    if (present == journal || (isTaken && areInOneFolder(present, journal))) return true;
     try {
-      system_.rename(present, journal);
+      // Of a file with several links only a former path may be known.
+      if (system_.peek(path)->identity() != file_->identity()) return true;
+      const std::string next = vacantName(system_, journal);
+      system_.rename(present, next);
+      journalPath_ = next;
     } catch (const StorageError&) {
-      return true;  // The next opening still finds it if only the name has changed.
+      // The next opening still finds it if only the name has changed.
     }
+    return true;
   }
   journalPath_ = journal;
   return true;
