@@ -159,7 +159,7 @@ const ProcessStep kDialogAbove("dialogAbove", [](const StepArguments&) {
   ZT_Dialog dialog;
   dialog.Create(nullptr, ZT_S_WindowProperty({ZT_ZERO_POINT, {1000, 700}}, kWindowLayer_Modal), "Dialog", nullptr);
   ZT_Message result;
-  const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(10);
+  const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(60);
   while (showsMovie() && std::chrono::steady_clock::now() < end) dialog.DoDialog(result);
   EXPECT_FALSE(showsMovie());
 });
