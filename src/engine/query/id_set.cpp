@@ -1,43 +1,17 @@
 #include "engine/query/id_set.h"
 
 #include <algorithm>
-#include <bit>
 #include <numeric>
 
+#include "engine/storage/index/sort_distinct.h"
 #include "engine/storage/index_interfaces.h"
 
 using storage::check;
 
 namespace query {
-namespace {
-
-constexpr int64_t kWordBits = 64;
-/// A bitmap beats sorting until it has about this many words for each ID.
-constexpr int64_t kMaxWordsPerID = 16;
-
-void sortThroughBitmap(std::vector<int32_t>& ids, int64_t lowest, size_t words) {
-  std::vector<uint64_t> bitmap(words);
-  for (const int32_t id : ids) bitmap[(id - lowest) / kWordBits] |= uint64_t{1} << (id - lowest) % kWordBits;
-  ids.clear();
-  for (size_t word = 0; word < words; ++word) {
-    for (uint64_t bits = bitmap[word]; bits != 0; bits &= bits - 1) {
-      ids.push_back(static_cast<int32_t>(lowest + word * kWordBits + std::countr_zero(bits)));
-    }
-  }
-}
-
-}  // namespace
 
 IDSet toSet(std::vector<int32_t> ids) {
-  if (std::ranges::adjacent_find(ids, std::greater_equal()) == ids.end()) return ids;
-  const auto [lowest, highest] = std::ranges::minmax(ids);
-  const int64_t words = (int64_t{highest} - lowest) / kWordBits + 1;
-  if (words <= kMaxWordsPerID * std::ssize(ids)) {
-    sortThroughBitmap(ids, lowest, words);
-  } else {
-    std::ranges::sort(ids);
-    ids.erase(std::unique(ids.begin(), ids.end()), ids.end());
-  }
+  storage::sortDistinct(ids);
   return ids;
 }
 

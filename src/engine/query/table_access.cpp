@@ -15,6 +15,16 @@ namespace {
 /// So many entries are read as quickly as one is searched for among them.
 constexpr int32_t kReadAtOnce = 64;
 
+template <typename Find>
+IDSet keepFound(IDSet ids, const Find& find) {
+  std::erase_if(ids, [&](int32_t id) {
+    bool found = false;
+    check(find(id, &found));
+    return !found;
+  });
+  return ids;
+}
+
 }  // namespace
 
 CInterfacePtr<IRecordFile> recordFileOf(const QueriedTable& table) {
@@ -26,13 +36,7 @@ CInterfacePtr<IRecordFile> recordFileOf(const QueriedTable& table) {
 IDSet allRecords(const QueriedTable& table) {
   const auto file = recordFileOf(table);
   if (file && table.among) {
-    IDSet existing = *table.among;
-    std::erase_if(existing, [&](int32_t id) {
-      bool found = false;
-      check(file->findRecord(id, &found, nullptr));
-      return !found;
-    });
-    return existing;
+    return keepFound(*table.among, [&](int32_t id, bool* found) { return file->findRecord(id, found, nullptr); });
   }
   int32_t count = 0;
   if (file) check(file->getRecordCount(&count));
@@ -94,13 +98,7 @@ IDSet indexedRecords(const QueriedTable& table, ISortedIndex* index, const Place
   if (const auto texts = queryInterface<IStringIndex>(index)) check(texts->getHasValueList(listed.out(), nullptr));
   if (!listed) return recordsIn(table, index, {wholeIndex(index)}, placeOf);
   if (!table.among) return readList(listed.get());
-  IDSet held = *table.among;
-  std::erase_if(held, [&](int32_t id) {
-    bool found = false;
-    check(listed->findID(id, &found, nullptr));
-    return !found;
-  });
-  return held;
+  return keepFound(*table.among, [&](int32_t id, bool* found) { return listed->findID(id, found, nullptr); });
 }
 
 }  // namespace query

@@ -31,6 +31,10 @@ uint8_t firstByteOf(Container& container, int32_t file, uint64_t page) {
   return byte;
 }
 
+std::unique_ptr<Container> openCatalog(FileSystem& system, const std::string& path = kPath) {
+  return Container::open({.fileSystem = &system}, ContainerKind::kCatalog, path);
+}
+
 /// Replaces the first byte of logical file 1.
 void save(Container& container, uint8_t value) {
   const Container::Change change(container);
@@ -126,22 +130,21 @@ TEST(Container, AJournalFitsNoOlderStateOfItsFile) {
   for (const bool crashesBefore : {false, true}) {
     MemoryFileSystem system;
     createSmallCatalog(system);
-    const auto open = [&] { return Container::open({.fileSystem = &system}, ContainerKind::kCatalog, kPath); };
     const auto setBytes = [](Container& container, uint8_t value, std::initializer_list<uint64_t> pages) {
       const Container::Change change(container);
       for (const uint64_t page : pages) LogicalFile(container, 1).write(page * kPageSize, {&value, 1});
       container.commit();
     };
     const MemoryFileSystem::Content older = system.content(kPath);
-    auto container = open();
+    auto container = openCatalog(system);
     setBytes(*container, 7, {0, 1});
     if (!crashesBefore) container->close();
     container.reset();
-    container = open();
+    container = openCatalog(system);
     setBytes(*container, 8, {0});
     container.reset();  // as a crash would
     system.content(kPath) = older;
-    container = open();
+    container = openCatalog(system);
     EXPECT_EQ(firstByteOf(*container, 1, 0), 1);
     EXPECT_EQ(firstByteOf(*container, 1, 1), 2);
   }
@@ -151,9 +154,8 @@ TEST(Container, AJournalFitsNoOlderStateOfItsFile) {
 TEST(Container, ACopyThatIsPutBackOpensAsItWas) {
   MemoryFileSystem system;
   createSmallCatalog(system);
-  const auto open = [&] { return Container::open({.fileSystem = &system}, ContainerKind::kCatalog, kPath); };
   const MemoryFileSystem::Content copy = system.content(kPath);
-  auto container = open();
+  auto container = openCatalog(system);
   const int32_t pages = container->pagesOf(1);
   container->resizeFile(1, pages + 30);
   container->commit();
@@ -162,11 +164,11 @@ TEST(Container, ACopyThatIsPutBackOpensAsItWas) {
   const std::string journal = JournaledFile::journalPath(kPath);
 
   system.content(kPath) = copy;
-  EXPECT_EQ(open()->pagesOf(1), pages);
+  EXPECT_EQ(openCatalog(system)->pagesOf(1), pages);
 
   system.content(kPath) = crashed;
   system.rename(journal + "-unused", journal);
-  container = open();
+  container = openCatalog(system);
   EXPECT_EQ(container->pagesOf(1), pages + 30);
 
   save(*container, 7);
@@ -174,32 +176,26 @@ TEST(Container, ACopyThatIsPutBackOpensAsItWas) {
   save(*container, 8);
   container.reset();
   system.content(kPath) = system.content("backup.kcf");
-  EXPECT_EQ(firstByteOf(*open(), 1, 0), 7);
+  EXPECT_EQ(firstByteOf(*openCatalog(system), 1, 0), 7);
 }
 
 TEST(Container, JournalOfAReplacedFileIsDropped) {
   MemoryFileSystem system;
   createSmallCatalog(system);
   createSmallCatalog(system, "restored.kcf");
-  const auto open = [&](const char* path) {
-    return Container::open({.fileSystem = &system}, ContainerKind::kCatalog, path);
-  };
-  auto container = open("restored.kcf");
+  auto container = openCatalog(system, "restored.kcf");
   container->resizeFile(1, 30);
   container->close();
-  container = open(kPath);
+  container = openCatalog(system);
   container->deleteFile(1);
   container->commit();
   container.reset();  // as a crash would
   system.content(kPath) = system.content("restored.kcf");
-  EXPECT_EQ(open(kPath)->pagesOf(1), 30);
+  EXPECT_EQ(openCatalog(system)->pagesOf(1), 30);
 }
 
 TEST(Container, ARenamedFileKeepsWhatWasSavedWhileItWasOpen) {
   constexpr char kRenamed[] = "renamed.kcf";
-  const auto open = [](FileSystem& system, const char* path) {
-    return Container::open({.fileSystem = &system}, ContainerKind::kCatalog, path);
-  };
   enum class After { kNothing, kAnotherChange, kACopyInItsPlace, kANewCatalogInItsPlace };
   for (const After after :
        {After::kNothing, After::kAnotherChange, After::kACopyInItsPlace, After::kANewCatalogInItsPlace}) {
@@ -207,7 +203,7 @@ TEST(Container, ARenamedFileKeepsWhatWasSavedWhileItWasOpen) {
     MemoryFileSystem system;
     createSmallCatalog(system);
     const MemoryFileSystem::Content copy = system.content(kPath);
-    auto container = open(system, kPath);
+    auto container = openCatalog(system);
     save(*container, 7);
     system.rename(kPath, kRenamed);
     if (after == After::kAnotherChange) save(*container, 8);
@@ -216,14 +212,14 @@ TEST(Container, ARenamedFileKeepsWhatWasSavedWhileItWasOpen) {
     if (after == After::kACopyInItsPlace) system.content(kPath) = copy;
     if (after == After::kANewCatalogInItsPlace) createSmallCatalog(system);
     const bool isReplaced = system.exists(kPath);
-    EXPECT_TRUE(!isReplaced || firstByteOf(*open(system, kPath), 1, 0) == 1);
-    EXPECT_EQ(firstByteOf(*open(system, kRenamed), 1, 0), after == After::kAnotherChange ? 8 : 7);
+    EXPECT_TRUE(!isReplaced || firstByteOf(*openCatalog(system), 1, 0) == 1);
+    EXPECT_EQ(firstByteOf(*openCatalog(system, kRenamed), 1, 0), after == After::kAnotherChange ? 8 : 7);
     EXPECT_FALSE(system.exists(JournaledFile::journalPath(kRenamed)));
   }
 
   MemoryFileSystem system;
   createSmallCatalog(system);
-  const auto container = open(system, kPath);
+  const auto container = openCatalog(system);
   save(*container, 7);
   system.remove(kPath);
   EXPECT_THROW(save(*container, 8), StorageError);
@@ -233,17 +229,16 @@ TEST(Container, ARenamedFileKeepsWhatWasSavedWhileItWasOpen) {
 TEST(Container, AJournalThatDidNotFitIsNotTriedAgain) {
   MemoryFileSystem system;
   createSmallCatalog(system);
-  const auto open = [&] { return Container::open({.fileSystem = &system}, ContainerKind::kCatalog, kPath); };
   const MemoryFileSystem::Content copy = system.content(kPath);
-  auto container = open();
+  auto container = openCatalog(system);
   save(*container, 7);
   container->close();
-  container = open();
+  container = openCatalog(system);
   save(*container, 8);
   container.reset();  // as a crash would
   system.content(kPath) = copy;
   for (uint8_t value = 10; value < 14; ++value) {
-    container = open();
+    container = openCatalog(system);
     EXPECT_EQ(firstByteOf(*container, 1, 0), value == 10 ? 1 : value - 1);
     save(*container, value);
     container->close();
@@ -255,11 +250,8 @@ TEST(Container, CopiesThatSwapTheirNamesKeepTheirOwnChanges) {
   MemoryFileSystem system;
   createSmallCatalog(system);
   system.content(kCopy) = system.content(kPath);
-  const auto open = [&](const char* path) {
-    return Container::open({.fileSystem = &system}, ContainerKind::kCatalog, path);
-  };
-  auto first = open(kPath);
-  auto second = open(kCopy);
+  auto first = openCatalog(system);
+  auto second = openCatalog(system, kCopy);
   save(*first, 7);
   save(*second, 8);
   first.reset();  // as a crash would
@@ -267,8 +259,8 @@ TEST(Container, CopiesThatSwapTheirNamesKeepTheirOwnChanges) {
   system.rename(kPath, "other.kcf");
   system.rename(kCopy, kPath);
   system.rename("other.kcf", kCopy);
-  EXPECT_EQ(firstByteOf(*open(kPath), 1, 0), 8);
-  EXPECT_EQ(firstByteOf(*open(kCopy), 1, 0), 7);
+  EXPECT_EQ(firstByteOf(*openCatalog(system), 1, 0), 8);
+  EXPECT_EQ(firstByteOf(*openCatalog(system, kCopy), 1, 0), 7);
 }
 
 TEST(Container, AnOpenFileWhoseNameGoesToANewOneLeavesEachItsJournal) {

@@ -1,8 +1,8 @@
 #include "engine/storage/index/pending_words.h"
 
 #include <algorithm>
-#include <bit>
 
+#include "engine/storage/index/sort_distinct.h"
 #include "engine/storage/index/spellings.h"
 
 namespace storage {
@@ -25,29 +25,6 @@ uint64_t headOf(std::u16string_view characters) {
 void append(PendingWords::Changes& all, const PendingWords::Changes& more) {
   all.removed.insert(all.removed.end(), more.removed.begin(), more.removed.end());
   all.added.insert(all.added.end(), more.added.begin(), more.added.end());
-}
-
-/// Where there are many for the range of their IDs, marking them in a row of bits takes a fraction of the time of
-/// sorting.
-void sortDistinct(PendingWords::Records& records) {
-  constexpr uint64_t kBits = 64;
-  if (!std::ranges::is_sorted(records)) {
-    const auto [low, high] = std::ranges::minmax(records);
-    const uint64_t words = (uint64_t{high} - low) / kBits + 1;
-    if (words <= records.size()) {
-      std::vector<uint64_t> present(words);
-      for (const uint32_t record : records) present[(record - low) / kBits] |= uint64_t{1} << (record - low) % kBits;
-      records.clear();
-      for (size_t word = 0; word < words; ++word) {
-        for (uint64_t left = present[word]; left != 0; left &= left - 1) {
-          records.push_back(static_cast<uint32_t>(low + word * kBits + std::countr_zero(left)));
-        }
-      }
-      return;
-    }
-    std::ranges::sort(records);
-  }
-  records.erase(std::unique(records.begin(), records.end()), records.end());
 }
 
 }  // namespace
