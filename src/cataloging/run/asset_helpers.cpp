@@ -1,10 +1,6 @@
 #include "cataloging/run/asset_helpers.h"
 
-#include <algorithm>
 #include <cerrno>
-#include <cstdlib>
-#include <ctime>
-#include <utility>
 
 #include "base/error/error.h"
 #include "base/file/path.h"
@@ -14,13 +10,10 @@
 #include "interfaces/assets/asset_ref.h"
 #include "interfaces/assets/file_asset_access.h"
 #include "interfaces/assets/medium_reference.h"
-#include "interfaces/assets/zip_assets.h"
-#include "model/fields/field_def.h"
 #include "model/fields/module_fields.h"
 #include "operations/catalogs/catalog_helpers.h"
 #include "platform/gui/composed_text.h"
 #include "platform/system/file.h"
-#include "platform/system/file_system.h"
 
 namespace cataloging {
 namespace {
@@ -30,24 +23,6 @@ std::optional<CXString> pathOf(IAssetAccess* asset) {
   const auto file = queryInterface<IWinFileAssetAccess>(asset);
   CXString path;
   return file && SUCCEEDED(file->GetPath(&path)) ? std::optional(path) : std::nullopt;
-}
-
-/// Of a file, or of what is packed in one.
-std::optional<uint64_t> sizeOf(IAssetAccess* asset) {
-  const auto member = queryInterface<IZipAssetAccess>(asset);
-  uint32_t packed = 0;
-  uint32_t size = 0;
-  if (member && SUCCEEDED(member->GetSizes(&packed, &size))) return size;
-  const auto path = asset->IsContainer() ? std::nullopt : pathOf(asset);
-  const auto status = path ? platform::fileStatus(nativePath(*path)) : std::nullopt;
-  return status ? std::optional(status->size) : std::nullopt;
-}
-
-/// Whether updates bring the field of a record up to date.
-bool followsAsset(CAppEnv* env, ICatalog* catalog, const GUID& field) {
-  const ErrorSilencer quiet;
-  CFieldDef definition;
-  return definition.initialize(env, catalog, LayoutKind::kRecords, field) && definition.GetWhenUpdating();
 }
 
 }  // namespace
@@ -100,24 +75,9 @@ bool failToRead(IAssetAccess* asset, int reason) {
               path ? *path : getAssetName(asset).value_or(CXString()), SystemError{reason});
 }
 
-CXString stateToKeep(IAssetAccess* asset, const CXString& modificationID) {
-  constexpr int64_t kCoarsestTime = 2;  // FAT counts in steps of two seconds, and others in whole ones.
+std::optional<platform::FileStatus> fileStatusOf(IAssetAccess* asset) {
   const auto path = pathOf(asset);
-  const auto status = path ? platform::fileStatus(nativePath(*path)) : std::nullopt;
-  const bool maybeUnfinished = status && status->modified.nanoseconds == 0 &&
-                               std::abs(std::time(nullptr) - status->modified.seconds) <= kCoarsestTime;
-  return maybeUnfinished ? unreadState(modificationID) : modificationID;
-}
-
-CXString unreadState(const CXString& modificationID) { return modificationID + u'?'; }
-
-bool hasKnownSize(CAppEnv* env, ICatalog* catalog, IAssetInformation* record, IAssetAccess* file) {
-  const auto present = sizeOf(file);
-  int32_t size = 0;
-  return !present || !hasValue(record, record_field_uid::kDataSize) ||
-         FAILED(record->getLong(record_field_uid::kDataSize, &size)) ||
-         std::cmp_equal(std::min<uint64_t>(*present, INT32_MAX), size) ||
-         !followsAsset(env, catalog, record_field_uid::kDataSize);
+  return path ? platform::fileStatus(nativePath(*path)) : std::nullopt;
 }
 
 CInterfacePtr<IAssetParser> parserOf(CAppEnv* env, IAssetAccess* asset) {

@@ -14,6 +14,7 @@
 #include "interfaces/plugins/field_support.h"
 #include "interfaces/values/query.h"
 #include "model/session/app_env.h"
+#include "platform/system/file_system.h"
 
 namespace cataloging {
 
@@ -30,14 +31,8 @@ bool isPlainFile(IAssetAccess* asset);
 bool checkMayRead(IAssetAccess* asset);
 /// Reports, in place of any other error but a cancel, that reading the asset has failed for a reason of `errno`.
 bool failToRead(IAssetAccess* asset, int reason);
-/// The modification ID for a record whose asset is about to be read. It is marked as unread when that may still change
-/// without showing it.
-CXString stateToKeep(IAssetAccess* asset, const CXString& modificationID);
-/// What a record holds that knows of this state, but has yet to read the asset. The next update does.
-CXString unreadState(const CXString& modificationID);
-/// Whether the file is as long as its record says. Some programs change a file and keep its time, or give everything in
-/// an archive the same one. True also if there is nothing to compare, as where updates leave the size alone.
-bool hasKnownSize(CAppEnv* env, ICatalog* catalog, IAssetInformation* record, IAssetAccess* file);
+/// Nothing for what is no file of the file system.
+std::optional<platform::FileStatus> fileStatusOf(IAssetAccess* asset);
 /// Lists what lies inside the asset.
 CInterfacePtr<IAssetParser> parserOf(CAppEnv* env, IAssetAccess* asset);
 

@@ -2,8 +2,8 @@
 #include "base/util/scope_guard.h"
 #include "cataloging/run/asset_notes.h"
 #include "cataloging/run/central_folder.h"
-#include "cataloging/run/copied_sources.h"
 #include "cataloging/run/field_presets.h"
+#include "cataloging/run/known_state.h"
 #include "cataloging/run/own_values.h"
 #include "cataloging/run/read_ahead.h"
 #include "cataloging/run/record_templates.h"
@@ -96,8 +96,8 @@ bool CCataloger::readOriginalCatalogingAssetInfo(IAssetAccess* source, CCataloge
 }
 
 bool CCataloger::rememberCopiedState(IAssetInformation* record, const CXString& sourceState, IAssetAccess* copy) {
-  CopiedState state{.source = sourceState, .copy = {}};
-  return GetAssetModID(copy, &state.copy) && writeCopiedState(record, state);
+  CXString copyState;
+  return GetAssetModID(copy, &copyState) && KnownState(env_, catalog_, record).rememberCopy(sourceState, copyState);
 }
 
 bool CCataloger::runPlugIns(IAssetAccess* filterSource, IAssetAccess* asset, IAssetTag* record,
@@ -105,7 +105,7 @@ bool CCataloger::runPlugIns(IAssetAccess* filterSource, IAssetAccess* asset, IAs
   // What changes from here on may be missing in the record, which must not pass for up to date then.
   CXString state;
   if (!GetAssetModID(asset, &state)) return false;
-  state = stateToKeep(asset, state);
+  state = KnownState::toKeep(asset, state);
   const bool readsFile = !(flags_ & kCatalogingStoreOnly);
   // This also opens the files that come next.
   if (readsFile && readAhead_) tag->setReadAhead(readAhead_->take(filterSource));

@@ -3,6 +3,7 @@
 #include "base/values/value_objects.h"
 #include "cataloging/run/asset_helpers.h"
 #include "cataloging/run/container_check.h"
+#include "cataloging/run/known_state.h"
 #include "cataloging/tag/cataloger_asset_tag.h"
 #include "interfaces/database/record_browser.h"
 #include "interfaces/fields/built_in_fields.h"
@@ -70,11 +71,6 @@ bool refersTo(CAppEnv* env, ContainerCheck& containers, IRecord* record, std::op
   std::vector<uint8_t> reference(size);
   return SUCCEEDED(record->getBytes(*field, reference.data(), &size)) && containers.mayReferTo(reference, asset) &&
          isSameAsset(accessOf(loadAsset(env, reference)), asset);
-}
-
-/// Records of former versions know what lies in an archive by its time alone, without the checksum behind it.
-bool isKnownState(const std::optional<CXString>& known, const CXString& present) {
-  return known == present || (known && present.startsWith(*known + u' '));
 }
 
 }  // namespace
@@ -153,8 +149,7 @@ bool CCataloger::checkAssetIsUpToDate(IAssetTag* record, IAssetAccess* asset, co
                                       bool* upToDate) {
   const auto values = queryInterface<IAssetInformation>(record);
   if (!values) return fail(Error::kBadArgument);
-  *upToDate = !forceUpdate_ && isKnownState(textOf(values, kAssetModificationID), modificationID) &&
-              hasKnownSize(env_, catalog_, values, asset);
+  *upToDate = !forceUpdate_ && KnownState(env_, catalog_, values).isCurrent(asset, modificationID);
   if (!*upToDate) return true;
   const auto storedName = textOf(values, kAssetName);
   const auto name = getAssetName(asset);

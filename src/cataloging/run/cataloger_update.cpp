@@ -6,7 +6,7 @@
 #include "cataloging/run/asset_notes.h"
 #include "cataloging/run/cataloging_error.h"
 #include "cataloging/run/central_folder.h"
-#include "cataloging/run/copied_sources.h"
+#include "cataloging/run/known_state.h"
 #include "cataloging/run/own_values.h"
 #include "cataloging/run/sub_asset_links.h"
 #include "cataloging/tag/cataloger_asset_tag.h"
@@ -54,22 +54,14 @@ bool isListedByStore(CAppEnv* env, IAssetTag* record) {
   return !optional || optional->ListsContents();
 }
 
-/// For a copy that has changed and kept its time. Once the record has its new size, only this tells of the change.
-void noteChangedCopy(IAssetInformation* record) {
-  const auto copied = readCopiedState(record);
-  if (copied) writeCopiedState(record, {.source = copied->source, .copy = copied->copy + u'?'});
-}
-
 }  // namespace
 
 bool CCataloger::updateAssetInCatalog(IAssetTag* record, IAssetAccess* asset, IAsset* assetObject,
                                       const CXString& modificationID, const Placement& place, bool* unchanged) {
   const bool gainsCategory = place.categoryID != kNoCategory && !hasCategory(record, place.categoryID);
   const bool checked = checkAssetIsUpToDate(record, asset, modificationID, unchanged);
-  const auto values = queryInterface<IAssetInformation>(record);
-  if (checked && !*unchanged && textOf(values, record_field_uid::kAssetModificationID) == modificationID &&
-      !hasKnownSize(env_, catalog_, values, asset)) {
-    noteChangedCopy(values);
+  if (checked && !*unchanged) {
+    KnownState(env_, catalog_, queryInterface<IAssetInformation>(record)).noteChangedCopy(asset, modificationID);
   }
   const bool completed = checked && *unchanged && completeIdentity(record, asset, modificationID);
   const bool changesContent = !*unchanged || gainsCategory;
@@ -87,11 +79,11 @@ bool CCataloger::updateAssetInCatalog(IAssetTag* record, IAssetAccess* asset, IA
 bool CCataloger::refreshCopy(IAssetTag* record, IAssetAccess* source, const CXString& sourceState, IAssetAccess* copy,
                              bool* refreshed) {
   const auto values = queryInterface<IAssetInformation>(record);
-  const auto copied = readCopiedState(values);
+  const KnownState known(env_, catalog_, values);
   CXString copyState;
-  if (!copied || copied->source == sourceState || isSameAsset(source, copy)) return true;
+  if (!known.hasChangedSource(sourceState) || isSameAsset(source, copy)) return true;
   if (!GetAssetModID(copy, &copyState)) return false;
-  if (copied->copy != copyState || !hasKnownSize(env_, catalog_, values, copy)) return true;
+  if (!known.isUnchangedCopy(copy, copyState)) return true;
   *refreshed = SUCCEEDED(copy->CopyFrom(source)) && rememberCopiedState(values, sourceState, copy) &&
                duSaveAssetTag(env_, record, tWriteMetaMode::kStoreOnly, false);
   return *refreshed;
@@ -151,11 +143,8 @@ bool CCataloger::refreshReference(IAssetTag* record, IAssetAccess* asset, const 
   const auto values = queryInterface<IAssetInformation>(record);
   const auto tag = newTag();
   const auto oldDepth = referenceDepth(record);
-  const auto state = textOf(values, record_field_uid::kAssetModificationID);
-  const bool wasRead = !state || state == former.state;
-  const bool wasKnown = wasRead || (former.state && state == unreadState(*former.state));
-  // The time alone would not tell any more, once the record has the new size.
-  const bool keepsState = !wasKnown && hasKnownSize(env_, catalog_, values, asset);
+  const KnownState state(env_, catalog_, values);
+  const auto known = state.beforeMove(asset, former.state, former.contentsChanged);
   if (!oldDepth || !setReference(record, assetOf(env_, asset), nullptr) ||
       FAILED(tag->initialize(values, CatalogingStep::kUpdating)) ||
       (former.source && !rememberSource(values, {former.source, former.state.value_or(CXString())}, asset, tag))) {
@@ -164,13 +153,8 @@ bool CCataloger::refreshReference(IAssetTag* record, IAssetAccess* asset, const 
   followAssetName(asset, values);
   const auto entered = notes_->entriesOf(record);
   const SubAssetLinks links(env_, [this](int32_t id) { return fetchRecord(nullptr, id); });
-  if (FAILED(env_->assetStoreMgr->GetAssetInformation(asset, tag))) return false;
-  if (!wasRead || former.contentsChanged) {
-    const auto present = wasKnown ? textOf(values, record_field_uid::kAssetModificationID) : std::nullopt;
-    const CXString known = keepsState ? *state : unreadState(present.value_or(CXString()));
-    if (FAILED(values->setString(record_field_uid::kAssetModificationID, known))) return false;
-  }
-  return notes_->keep(record, *tag, entered) && duSaveAssetTag(env_, record, tWriteMetaMode::kMayAsk, true) &&
+  return SUCCEEDED(env_->assetStoreMgr->GetAssetInformation(asset, tag)) && state.finishMove(known) &&
+         notes_->keep(record, *tag, entered) && duSaveAssetTag(env_, record, tWriteMetaMode::kMayAsk, true) &&
          links.updateXRefFields(record, *oldDepth) && (*oldDepth == 0 || links.detachFromMasters(record));
 }
 

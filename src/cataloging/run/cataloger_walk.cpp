@@ -10,6 +10,7 @@
 #include "cataloging/run/cataloging_error.h"
 #include "cataloging/run/central_folder.h"
 #include "cataloging/run/excluded_assets.h"
+#include "cataloging/run/known_state.h"
 #include "cataloging/run/read_ahead.h"
 #include "cataloging/run/sub_asset_links.h"
 #include "interfaces/assets/zip_assets.h"
@@ -102,7 +103,7 @@ std::unique_ptr<ReadAhead> CCataloger::newReadAhead(IAssetAccessCollection* asse
   const auto modificationID = [this](IAssetAccess* file) {
     CXString id;
     GetAssetModID(file, &id);
-    return stateToKeep(file, id);
+    return KnownState::toKeep(file, id);
   };
   return std::make_unique<ReadAhead>(env_, FileWalk(env_, assets, !(flags_ & kCatalogingNoSubAssets)),
                                      ReadAhead::Questions{willRead, modificationID}, decodingThreads_);

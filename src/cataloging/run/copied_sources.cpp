@@ -20,9 +20,6 @@ namespace {
 
 using namespace record_field_uid;
 
-/// The modification states, where the other fields tell of the source itself.
-constexpr GUID kSourceAssetState = "FEC753C8-7B95-47B2-9C59-A253CAF5795E"_guid;
-
 struct SourceField {
   GUID uid;
   BaseType type;
@@ -36,8 +33,6 @@ constexpr SourceField kFields[] = {
     {kSourceAssetRef, BaseType::kData, CatalogingText::kSourceAssetRef, 0},
     {kSourceAssetState, BaseType::kString, CatalogingText::kSourceAssetState, 0},
 };
-
-constexpr char16_t kSeparator = u'\n';
 
 constexpr int kTries = 5;
 constexpr std::chrono::milliseconds kPause{20};
@@ -82,18 +77,6 @@ void createSourceFields(CAppEnv* env, ICatalog* catalog) {
   while (!std::ranges::all_of(kFields, isReady) && std::chrono::steady_clock::now() < deadline) {
     std::this_thread::sleep_for(kPause);
   }
-}
-
-std::optional<CopiedState> readCopiedState(IAssetInformation* record) {
-  const auto text = textOf(record, kSourceAssetState);
-  const size_t end = text ? text->view().find(kSeparator) : std::u16string_view::npos;
-  if (end == std::u16string_view::npos) return std::nullopt;
-  return CopiedState{CXString(text->view().substr(0, end)), CXString(text->view().substr(end + 1))};
-}
-
-bool writeCopiedState(IAssetInformation* record, const CopiedState& state) {
-  return !wants(record, kSourceAssetState) ||
-         SUCCEEDED(record->setString(kSourceAssetState, state.source + kSeparator + state.copy));
 }
 
 }  // namespace cataloging

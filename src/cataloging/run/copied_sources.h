@@ -7,18 +7,11 @@ struct ICatalog;
 
 namespace cataloging {
 
+/// The modification states, where the other fields tell of the source itself. `KnownState` reads and writes them.
+inline constexpr GUID kSourceAssetState = "FEC753C8-7B95-47B2-9C59-A253CAF5795E"_guid;
+
 /// Gives the catalog the fields, without which a source would be taken for a new asset each time. Leaves a catalog
 /// alone whose fields the user may not change.
 void createSourceFields(CAppEnv* env, ICatalog* catalog);
-
-/// The modification states of a source and of its copy, right after copying.
-struct CopiedState {
-  CXString source;
-  CXString copy;
-};
-
-std::optional<CopiedState> readCopiedState(IAssetInformation* record);
-/// A catalog without the field is left alone.
-bool writeCopiedState(IAssetInformation* record, const CopiedState& state);
 
 }  // namespace cataloging

@@ -7,6 +7,7 @@
 #include "cataloging/run/asset_helpers.h"
 #include "cataloging/run/asset_notes.h"
 #include "cataloging/run/cataloger.h"
+#include "cataloging/run/known_state.h"
 #include "cataloging/tag/write_back_record.h"
 #include "interfaces/assets/asset.h"
 #include "interfaces/assets/asset_versions.h"
@@ -106,13 +107,10 @@ void followAsset(CAppEnv* env, IAssetTag* record, IAssetAccess* asset, const CXS
   const auto values = queryInterface<IAssetInformation>(record);
   if (!values) return;
   const bool refersAnew = cataloging::followMedium(env, record, asset);
-  const auto known = cataloging::textOf(values, record_field_uid::kAssetModificationID);
-  const bool isUnread = known == cataloging::unreadState(former);
-  if (known != former && !isUnread) {
+  if (!cataloging::KnownState(env, catalogOf(record), values).followOwnChange(former, present)) {
     if (refersAnew) record->saveRecord();
     return;
   }
-  values->setString(record_field_uid::kAssetModificationID, isUnread ? cataloging::unreadState(present) : present);
   uint32_t created = 0;
   uint32_t modified = 0;
   if (SUCCEEDED(asset->GetDates(&created, &modified))) values->setDate(record_field_uid::kAssetModified, modified);
@@ -198,10 +196,8 @@ bool duWriteAssetTagMetadata(CAppEnv* env, ICatalog* catalog, ICategories* categ
   const WriteBack back(env, catalog, categories, record, interactive);
   if (!back.values) return true;
   auto former = stateOf(env, catalog, categories, back.asset);
-  // What another program has changed without giving the file a new time, the record has yet to read.
-  if (former && !cataloging::hasKnownSize(env, catalog, queryInterface<IAssetInformation>(record), back.asset)) {
-    *former = CXString();
-  }
+  const cataloging::KnownState known(env, catalog, queryInterface<IAssetInformation>(record));
+  if (former) *former = known.beforeOwnChange(back.asset, *former);
   CXString reason;
   const bool written = writeIntoAsset(env, catalog, back, &reason);
   if (!written) {

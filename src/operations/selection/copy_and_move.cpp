@@ -6,6 +6,7 @@
 #include "base/values/id_list_access.h"
 #include "base/values/value_objects.h"
 #include "cataloging/run/cataloger.h"
+#include "cataloging/run/known_state.h"
 #include "interfaces/assets/asset.h"
 #include "interfaces/fields/table_names.h"
 #include "interfaces/options/option_ids.h"
@@ -147,9 +148,10 @@ class Move {
     CCataloger cataloger(record.env, record.catalog, record.categories);
     CXString state;
     const auto values = queryInterface<IAssetInformation>(tag);
-    const bool isKnown = record.asset && cataloging::hasKnownSize(record.env, record.catalog, values, record.asset) &&
-                         cataloger.GetAssetModID(record.asset, &state);
-    return cataloger.UpdateAssetRef(tag, asset, showProgress, {.state = isKnown ? std::optional(state) : std::nullopt});
+    if (record.asset && cataloger.GetAssetModID(record.asset, &state)) {
+      state = cataloging::KnownState(record.env, record.catalog, values).beforeOwnChange(record.asset, state);
+    }
+    return cataloger.UpdateAssetRef(tag, asset, showProgress, {.state = state});
   }
 
   bool liesIn(IAssetAccess* asset, IAssetAccess* folder) const {

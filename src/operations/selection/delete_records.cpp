@@ -4,6 +4,7 @@
 #include "base/resources/module_resources.h"
 #include "base/util/scope_guard.h"
 #include "cataloging/run/cataloger.h"
+#include "cataloging/run/known_state.h"
 #include "interfaces/assets/asset_versions.h"
 #include "interfaces/assets/central_location.h"
 #include "model/record/record_list.h"
@@ -66,15 +67,9 @@ bool checkOwnAsset(const SelectedRecord& record) {
 /// Under the name of the file that the user sees may lie another one by now, or work that only this file holds.
 bool checkIsAsCataloged(const SelectedRecord& record) {
   if (!cataloging::isPlainFile(record.asset) || record.asset->IsContainer()) return true;
-  // Some disks and backups cut the time to whole seconds.
-  const auto inSeconds = [](const CXString& state) {
-    return state.view().substr(0, state.view().find_first_of(u".?"));
-  };
-  const auto known = cataloging::textOf(record.values, record_field_uid::kAssetModificationID);
   CXString present;
   if (!CCataloger(record.env, record.catalog, record.categories).GetAssetModID(record.asset, &present)) return false;
-  return ((!known || inSeconds(*known) == inSeconds(present)) &&
-          cataloging::hasKnownSize(record.env, record.catalog, record.values, record.asset)) ||
+  return cataloging::KnownState(record.env, record.catalog, record.values).isAsCataloged(record.asset, present) ||
          fail(SelectionError::kChangedSinceCataloged, record.assetName);
 }
 

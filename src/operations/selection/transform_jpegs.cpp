@@ -6,6 +6,7 @@
 #include "base/resources/module_resources.h"
 #include "base/values/stream_access.h"
 #include "cataloging/run/cataloger.h"
+#include "cataloging/run/known_state.h"
 #include "interfaces/assets/asset_versions.h"
 #include "interfaces/values/data_stream.h"
 #include "interfaces/values/file_ref.h"
@@ -171,9 +172,10 @@ bool turnAsset(const SelectedRecord& record, CCataloger& cataloger, JpegTransfor
     *file = *known;
     return true;
   }
-  const bool isKnown = cataloging::hasKnownSize(record.env, record.catalog, record.values, record.asset);
-  if ((isKnown && !cataloger.GetAssetModID(record.asset, &file->formerState)) ||
-      !(record.asset.as<IAssetAccessVersions>() ? transformAsNewVersion(record, transform, &file->size)
+  if (!cataloger.GetAssetModID(record.asset, &file->formerState)) return false;
+  file->formerState = cataloging::KnownState(record.env, record.catalog, record.values)
+                          .beforeOwnChange(record.asset, file->formerState);
+  if (!(record.asset.as<IAssetAccessVersions>() ? transformAsNewVersion(record, transform, &file->size)
                                                 : transformFile(record.asset, transform, &file->size))) {
     return false;
   }

@@ -8,6 +8,7 @@
 #include "base/values/stream_access.h"
 #include "cataloging/run/asset_helpers.h"
 #include "cataloging/run/cataloger.h"
+#include "cataloging/run/known_state.h"
 #include "interfaces/assets/file_asset_access.h"
 #include "interfaces/catalog/asset_information.h"
 #include "interfaces/catalog/asset_tag.h"
@@ -156,9 +157,8 @@ bool CatalogPlace::pointAt(const FileRecords& records, IAssetAccess* file, bool 
         FAILED(collection->getAssetTagByID(id, nullptr, record.out()))) {
       return false;
     }
-    const bool isKnown =
-        contentsChanged || cataloging::hasKnownSize(env, catalog, record.as<IAssetInformation>(), file);
-    return cataloger.UpdateAssetRef(
-        record, file, false, {.state = isKnown ? records.state : CXString(), .contentsChanged = contentsChanged});
+    const cataloging::KnownState known(env, catalog, record.as<IAssetInformation>());
+    const CXString state = contentsChanged ? records.state : known.beforeOwnChange(file, records.state);
+    return cataloger.UpdateAssetRef(record, file, false, {.state = state, .contentsChanged = contentsChanged});
   });
 }

@@ -1,0 +1,135 @@
+#include "cataloging/run/known_state.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <ctime>
+#include <utility>
+
+#include "base/error/error.h"
+#include "cataloging/run/asset_helpers.h"
+#include "cataloging/run/copied_sources.h"
+#include "interfaces/assets/zip_assets.h"
+#include "interfaces/fields/built_in_fields.h"
+#include "interfaces/fields/common_fields.h"
+#include "model/fields/field_def.h"
+#include "platform/system/file_system.h"
+
+namespace cataloging {
+namespace {
+
+using namespace record_field_uid;
+
+// What stands behind a state in the record.
+constexpr char16_t kUnread = u'?';      ///< The record has yet to read the asset in this state.
+constexpr char16_t kChecksum = u' ';    ///< Of what lies in an archive. Former versions knew its time alone.
+constexpr char16_t kFraction = u'.';    ///< Of the second.
+constexpr char16_t kCopyState = u'\n';  ///< Behind the state of its source.
+
+CXString unread(const CXString& state) { return state + kUnread; }
+
+/// Of a file, or of what is packed in one.
+std::optional<uint64_t> sizeOf(IAssetAccess* asset) {
+  const auto member = queryInterface<IZipAssetAccess>(asset);
+  uint32_t packed = 0;
+  uint32_t size = 0;
+  if (member && SUCCEEDED(member->GetSizes(&packed, &size))) return size;
+  const auto status = asset->IsContainer() ? std::nullopt : fileStatusOf(asset);
+  return status ? std::optional(status->size) : std::nullopt;
+}
+
+/// Whether updates bring the field of a record up to date.
+bool followsAsset(CAppEnv* env, ICatalog* catalog, const GUID& field) {
+  const ErrorSilencer quiet;
+  CFieldDef definition;
+  return definition.initialize(env, catalog, LayoutKind::kRecords, field) && definition.GetWhenUpdating();
+}
+
+}  // namespace
+
+CXString KnownState::toKeep(IAssetAccess* asset, const CXString& present) {
+  constexpr int64_t kCoarsestTime = 2;  // FAT counts in steps of two seconds, and others in whole ones.
+  const auto status = fileStatusOf(asset);
+  const bool maybeUnfinished = status && status->modified.nanoseconds == 0 &&
+                               std::abs(std::time(nullptr) - status->modified.seconds) <= kCoarsestTime;
+  return maybeUnfinished ? unread(present) : present;
+}
+
+std::optional<CXString> KnownState::stored() const { return textOf(record_, kAssetModificationID); }
+
+/// True also if there is nothing to compare, as where updates leave the size alone.
+bool KnownState::hasKnownSize(IAssetAccess* asset) const {
+  const auto present = sizeOf(asset);
+  int32_t size = 0;
+  return !present || !hasValue(record_, kDataSize) || FAILED(record_->getLong(kDataSize, &size)) ||
+         std::cmp_equal(std::min<uint64_t>(*present, INT32_MAX), size) || !followsAsset(env_, catalog_, kDataSize);
+}
+
+bool KnownState::isCurrent(IAssetAccess* asset, const CXString& present) const {
+  const auto known = stored();
+  return known && (known == present || present.startsWith(*known + kChecksum)) && hasKnownSize(asset);
+}
+
+bool KnownState::isAsCataloged(IAssetAccess* asset, const CXString& present) const {
+  const auto inSeconds = [](const CXString& state) {
+    constexpr char16_t kEnds[] = {kFraction, kUnread, 0};
+    return state.view().substr(0, state.view().find_first_of(kEnds));
+  };
+  const auto known = stored();
+  return (!known || inSeconds(*known) == inSeconds(present)) && hasKnownSize(asset);
+}
+
+CXString KnownState::beforeOwnChange(IAssetAccess* asset, const CXString& present) const {
+  return hasKnownSize(asset) ? present : CXString();
+}
+
+bool KnownState::followOwnChange(const CXString& former, const CXString& present) const {
+  const auto known = stored();
+  const bool isUnread = known == unread(former);
+  if (known != former && !isUnread) return false;
+  record_->setString(kAssetModificationID, isUnread ? unread(present) : present);
+  return true;
+}
+
+KnownState::AfterMove KnownState::beforeMove(IAssetAccess* asset, const std::optional<CXString>& former,
+                                             bool contentsChanged) const {
+  const auto known = stored();
+  const bool wasRead = !known || known == former;
+  if (wasRead || (former && known == unread(*former))) return {.isUnread = !wasRead || contentsChanged};
+  // The time alone would not tell any more, once the record has the new size.
+  return {.state = hasKnownSize(asset) ? *known : unread({})};
+}
+
+bool KnownState::finishMove(const AfterMove& known) const {
+  if (!known.state && !known.isUnread) return true;
+  const CXString state = known.state ? *known.state : unread(stored().value_or(CXString()));
+  return SUCCEEDED(record_->setString(kAssetModificationID, state));
+}
+
+std::optional<KnownState::Copied> KnownState::copied() const {
+  const auto text = textOf(record_, kSourceAssetState);
+  const size_t end = text ? text->view().find(kCopyState) : std::u16string_view::npos;
+  if (end == std::u16string_view::npos) return std::nullopt;
+  return Copied{text->view().substr(0, end), text->view().substr(end + 1)};
+}
+
+bool KnownState::hasChangedSource(const CXString& sourceState) const {
+  const auto known = copied();
+  return known && known->source != sourceState;
+}
+
+bool KnownState::isUnchangedCopy(IAssetAccess* copy, const CXString& copyState) const {
+  const auto known = copied();
+  return known && known->copy == copyState && hasKnownSize(copy);
+}
+
+bool KnownState::rememberCopy(const CXString& sourceState, const CXString& copyState) const {
+  return !wants(record_, kSourceAssetState) ||
+         SUCCEEDED(record_->setString(kSourceAssetState, sourceState + kCopyState + copyState));
+}
+
+void KnownState::noteChangedCopy(IAssetAccess* copy, const CXString& present) const {
+  const auto known = copied();
+  if (known && stored() == present && !hasKnownSize(copy)) rememberCopy(known->source, unread(known->copy));
+}
+
+}  // namespace cataloging

@@ -1,0 +1,79 @@
+// What a record knows of the state in which its asset was read, and whether the asset has changed since then.
+//
+// A state is the modification ID that the asset's store gives. Some programs change a file and keep its time, or give
+// everything in an archive the same one, so the size counts too, unless updates leave that alone.
+#pragma once
+
+#include <optional>
+
+#include "base/text/cxstring.h"
+#include "interfaces/assets/asset_access.h"
+#include "interfaces/catalog/asset_information.h"
+#include "platform/com/interface_ptr.h"
+
+struct CAppEnv;
+struct ICatalog;
+
+namespace cataloging {
+
+/// Holds none of the values, so it sees each change of the record.
+class KnownState {
+ public:
+  KnownState(CAppEnv* env, ICatalog* catalog, IAssetInformation* record)
+      : env_(env), catalog_(catalog), record_(record) {}
+
+  /// For a record whose asset is about to be read. The next update reads it again if it may still change without
+  /// showing it.
+  static CXString toKeep(IAssetAccess* asset, const CXString& present);
+
+  // ---- Has the asset changed? `present` is its state now.
+
+  /// Whether the record has read all that the asset holds.
+  bool isCurrent(IAssetAccess* asset, const CXString& present) const;
+  /// Whether the asset is the one that the user sees in the record. Some disks and backups cut times to whole seconds.
+  bool isAsCataloged(IAssetAccess* asset, const CXString& present) const;
+
+  // ---- When the program itself changes, copies or moves the asset
+
+  /// The state to name as the former one, before the change. If somebody else has changed the asset and kept its time,
+  /// no record knows it.
+  CXString beforeOwnChange(IAssetAccess* asset, const CXString& present) const;
+  /// False for a record that did not know the former state, and so has yet to read the asset.
+  bool followOwnChange(const CXString& former, const CXString& present) const;
+
+  /// What a record is to know once it has the values of its asset in a new place.
+  struct AfterMove {
+    std::optional<CXString> state;
+    bool isUnread = false;
+  };
+  /// Comes before those values. `contentsChanged` says that the asset has changed in a way that no record knows.
+  AfterMove beforeMove(IAssetAccess* asset, const std::optional<CXString>& former, bool contentsChanged) const;
+  bool finishMove(const AfterMove& known) const;
+
+  // ---- Copies in the central folder, whose records also know their source
+
+  /// False also for a record that remembers no source.
+  bool hasChangedSource(const CXString& sourceState) const;
+  bool isUnchangedCopy(IAssetAccess* copy, const CXString& copyState) const;
+  /// A catalog without the field is left alone.
+  bool rememberCopy(const CXString& sourceState, const CXString& copyState) const;
+  /// For an asset that is about to be read again. Once the record has its new size, only this tells that a copy has
+  /// changed and kept its time.
+  void noteChangedCopy(IAssetAccess* copy, const CXString& present) const;
+
+ private:
+  struct Copied {
+    CXString source;
+    CXString copy;
+  };
+
+  std::optional<CXString> stored() const;
+  std::optional<Copied> copied() const;
+  bool hasKnownSize(IAssetAccess* asset) const;
+
+  CAppEnv* const env_;
+  ICatalog* const catalog_;
+  const CInterfacePtr<IAssetInformation> record_;
+};
+
+}  // namespace cataloging
