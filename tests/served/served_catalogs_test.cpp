@@ -87,6 +87,41 @@ TEST_F(ServedCatalogs, UpdatesOfAChangedFileLeaveWhatAClientHasEntered) {
   stop();
 }
 
+TEST_F(ServedCatalogs, PhotosOfTwoComputersUnderOnePathHaveRecordsOfTheirOwn) {
+  picture("first/one.png", 10, 10, "png");
+  makeCatalog("Team", "first");
+  picture("laptop/1.jpg", 10, 10, "jpg");
+  picture("desktop/1.jpg", 20, 10, "jpg");
+  runTool({"touch", "-d", "2020-01-02 10:00", folder_ / "laptop/1.jpg"});
+  folder_.write("home/1.jpg", "");
+  const auto on = [&](const std::string& computer, const Words& words) {
+    const std::string id = folder_.write("id of " + computer, computer);
+    Words command{"/usr/bin/unshare",
+                  "-rm",
+                  "sh",
+                  "-c",
+                  "mount --bind \"$1\" /etc/machine-id && mount --bind \"$2\" \"$3\" && shift 3 && exec \"$@\"",
+                  "sh",
+                  id,
+                  folder_ / computer,
+                  folder_ / "home"};
+    command.insert(command.end(), words.begin(), words.end());
+    Program program(command);
+    const Words lines = program.lines();
+    return program.waitForEnd() == 0 ? std::optional(lines) : std::nullopt;
+  };
+  if (!on("laptop", {"true"})) GTEST_SKIP() << "may not mount";
+  ASSERT_NO_FATAL_FAILURE(start());
+  const Words adding{CATALOG_DRIVER, "add", served("Team"), folder_ / "home"};
+  EXPECT_EQ(on("laptop", adding), Words{"A\t1.jpg"});
+  EXPECT_EQ(on("desktop", adding), Words{"A\t1.jpg"});
+  picture("laptop/1.jpg", 30, 10, "jpg");
+  EXPECT_EQ(on("laptop", adding), Words{"U\t1.jpg"}) << "replaced on its own disk";
+  EXPECT_EQ(on("desktop", adding), Words{"I\t1.jpg"});
+  EXPECT_EQ(run({"list", served("Team")}).size(), 3u);
+  stop();
+}
+
 TEST_F(ServedCatalogs, TwoClientsEditAtOnceAndAThirdHearsOfAll) {
   constexpr int kRecords = 300;
   copies("files", kRecords);

@@ -10,6 +10,7 @@
 #include "interfaces/assets/asset_ref.h"
 #include "interfaces/assets/file_asset_access.h"
 #include "interfaces/assets/medium_reference.h"
+#include "interfaces/catalog/catalog.h"
 #include "model/fields/module_fields.h"
 #include "operations/catalogs/catalog_helpers.h"
 #include "platform/gui/composed_text.h"
@@ -23,6 +24,24 @@ std::optional<CXString> pathOf(IAssetAccess* asset) {
   const auto file = queryInterface<IWinFileAssetAccess>(asset);
   CXString path;
   return file && SUCCEEDED(file->GetPath(&path)) ? std::optional(path) : std::nullopt;
+}
+
+bool isShared(ICatalog* catalog) {
+  bool served = false;
+  return catalog && SUCCEEDED(catalog->getIsRemote(&served)) && served;
+}
+
+/// Whether `test` holds for a reference to the outermost file. It is asked up to the first one.
+template <class Test>
+bool anyOnMedium(IAsset* asset, const Test& test) {
+  int32_t count = 0;
+  if (FAILED(asset->GetRefCount(0, &count))) return false;
+  for (int32_t index = 0; index < count; ++index) {
+    CInterfacePtr<IAssetRef> reference;
+    if (FAILED(asset->GetRef(0, index, reference.out()))) return false;
+    if (const auto onMedium = reference.as<IMediumReference>(); onMedium && test(onMedium.get())) return true;
+  }
+  return false;
 }
 
 }  // namespace
@@ -104,8 +123,16 @@ CInterfacePtr<IAsset> loadAsset(CAppEnv* env, std::span<const uint8_t> reference
   return asset;
 }
 
+void nameDiskIn(ICatalog* catalog, IAsset* asset) {
+  const ErrorSilencer quiet;
+  if (asset && isShared(catalog)) {
+    anyOnMedium(asset, [](IMediumReference* reference) { return FAILED(reference->NameDisk()); });
+  }
+}
+
 bool setReference(IAssetTag* record, IAsset* asset, IAssetTag* container) {
   if (!asset) return false;
+  nameDiskIn(catalogOf(record), asset);
   const auto nested = container ? queryInterface<IAssetTag2>(record) : nullptr;
   return SUCCEEDED(nested ? nested->setAssetWithRecord(asset, container) : record->setAsset(asset));
 }
@@ -115,21 +142,15 @@ bool followMedium(CAppEnv* env, IAssetTag* record, IAssetAccess* file) {
   const auto access = queryInterface<IWinFileAssetAccess>(file);
   CXString path;
   CInterfacePtr<IAsset> asset;
-  int32_t count = 0;
-  if (!access || FAILED(access->GetPath(&path)) || FAILED(record->createAsset(env->assetStoreMgr, asset.out())) ||
-      FAILED(asset->GetRefCount(0, &count))) {
+  if (!access || FAILED(access->GetPath(&path)) || FAILED(record->createAsset(env->assetStoreMgr, asset.out()))) {
     return false;
   }
-  for (int32_t index = 0; index < count; ++index) {
-    CInterfacePtr<IAssetRef> reference;
-    if (FAILED(asset->GetRef(0, index, reference.out()))) return false;
+  const bool shared = isShared(catalogOf(record));
+  const bool isElsewhere = anyOnMedium(asset, [&](IMediumReference* reference) {
     bool same = true;
-    const auto onMedium = reference.as<IMediumReference>();
-    if (onMedium && SUCCEEDED(onMedium->DescribesMediumOf(path, &same)) && !same) {
-      return setReference(record, assetOf(env, file), nullptr);
-    }
-  }
-  return false;
+    return SUCCEEDED(reference->DescribesMediumOf(path, shared, &same)) && !same;
+  });
+  return isElsewhere && setReference(record, assetOf(env, file), nullptr);
 }
 
 std::optional<int32_t> integerOption(CAppEnv* env, const GUID& option) {

@@ -39,10 +39,12 @@ CInterfacePtr<IAssetParser> parserOf(CAppEnv* env, IAssetAccess* asset);
 /// An asset's reference as records and options store it.
 std::optional<std::vector<uint8_t>> saveAsset(IAsset* asset);
 CInterfacePtr<IAsset> loadAsset(CAppEnv* env, std::span<const uint8_t> reference);
+/// In a catalog that several computers use, the asset's references then also name the disk of this one.
+void nameDiskIn(ICatalog* catalog, IAsset* asset);
 /// `container`, which may be null, is the record of the asset that this one lies in.
 bool setReference(IAssetTag* record, IAsset* asset, IAssetTag* container);
-/// For the record of a file that lies on another removable medium than its reference says, or has another time there:
-/// makes the reference anew, and answers true. Does not save.
+/// For the record of a file that lies on another disk than its reference says, or has another time there: makes the
+/// reference anew, and answers true. Does not save.
 bool followMedium(CAppEnv* env, IAssetTag* record, IAssetAccess* file);
 
 std::optional<int32_t> integerOption(CAppEnv* env, const GUID& option);

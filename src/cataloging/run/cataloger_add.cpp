@@ -90,7 +90,9 @@ bool CCataloger::readOriginalCatalogingAssetInfo(IAssetAccess* source, CCataloge
     if (!info.name.isEmpty()) tag->setString(kSourceAssetName, info.name);
   }
   if (!wants(tag, kSourceAssetRef)) return true;
-  const auto reference = saveAsset(assetOf(env_, source));
+  const auto asset = assetOf(env_, source);
+  nameDiskIn(catalog_, asset);
+  const auto reference = saveAsset(asset);
   return reference &&
          SUCCEEDED(tag->setBinary(kSourceAssetRef, reference->data(), static_cast<uint32_t>(reference->size())));
 }

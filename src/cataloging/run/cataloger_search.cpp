@@ -1,15 +1,19 @@
 // Finds the records that an asset has already: indexed fields select candidates, and their references decide.
+#include "base/file/path.h"
 #include "base/pack/pack_types.h"
 #include "base/values/value_objects.h"
 #include "cataloging/run/asset_helpers.h"
 #include "cataloging/run/container_check.h"
+#include "cataloging/run/copied_sources.h"
 #include "cataloging/run/known_state.h"
 #include "cataloging/tag/cataloger_asset_tag.h"
 #include "interfaces/database/record_browser.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/fields/common_fields.h"
 #include "interfaces/values/record.h"
+#include "operations/selection/asset_files.h"
 #include "platform/gui/composed_text.h"
+#include "platform/media/photo_moment.h"
 #include "services/databases/catalog_utilities.h"
 
 using namespace cataloging;
@@ -63,14 +67,37 @@ bool mayBeNamed(IRecord* record, std::optional<int32_t> field, const CXString& n
          CXString(gui::composedText(stored)).equals(gui::composedText(name), kCompareIgnoreCase);
 }
 
+std::vector<uint8_t> referenceIn(IRecord* record, std::optional<int32_t> field) {
+  int32_t size = 0;
+  if (!has(record, field) || FAILED(record->getBytes(*field, nullptr, &size))) return {};
+  std::vector<uint8_t> reference(size);
+  return SUCCEEDED(record->getBytes(*field, reference.data(), &size)) ? reference : std::vector<uint8_t>();
+}
+
 bool refersTo(CAppEnv* env, ContainerCheck& containers, IRecord* record, std::optional<int32_t> field,
               IAssetAccess* asset) {
   const ErrorSilencer quiet;
-  int32_t size = 0;
-  if (!has(record, field) || FAILED(record->getBytes(*field, nullptr, &size))) return false;
-  std::vector<uint8_t> reference(size);
-  return SUCCEEDED(record->getBytes(*field, reference.data(), &size)) && containers.mayReferTo(reference, asset) &&
+  const auto reference = referenceIn(record, field);
+  return !reference.empty() && containers.mayReferTo(reference, asset) &&
          isSameAsset(accessOf(loadAsset(env, reference)), asset);
+}
+
+/// Whether the record's asset is a copy of another photo, which lay here before the folder was filled anew.
+bool holdsFormerPhoto(CAppEnv* env, IRecord* record, std::optional<int32_t> stateField,
+                      std::optional<int32_t> referenceField, IAssetAccess* source, const CXString& sourceState) {
+  const ErrorSilencer quiet;
+  CXString state;
+  if (has(record, stateField) && SUCCEEDED(record->getString(*stateField, &state)) &&
+      KnownState::isCopiedState(state, sourceState)) {
+    return false;
+  }
+  const auto status = fileStatusOf(source);
+  const auto sourcePath = localFilePath(source);
+  const auto copy =
+      status && status->size > 0 ? accessOf(loadAsset(env, referenceIn(record, referenceField))) : nullptr;
+  const auto copyPath = copy ? localFilePath(copy) : std::nullopt;
+  return sourcePath && copyPath &&
+         media::photoMomentOf(nativePath(*sourcePath)) != media::photoMomentOf(nativePath(*copyPath));
 }
 
 }  // namespace
@@ -102,8 +129,9 @@ bool CCataloger::searchCatalogForAsset(IAssetAccess* asset, const AssetBaseInfo&
   const auto reference = fieldID(layout_, kAssetRef);
   const auto name = fieldID(layout_, kAssetName);
   const auto source = alsoBySource ? fieldID(layout_, kSourceAssetRef) : std::nullopt;
+  const auto copied = alsoBySource ? fieldID(layout_, kSourceAssetState) : std::nullopt;
   std::vector<int32_t> fields;
-  for (const auto& field : {reference, name, source}) {
+  for (const auto& field : {reference, name, source, copied}) {
     if (field) fields.push_back(*field);
   }
 
@@ -121,7 +149,10 @@ bool CCataloger::searchCatalogForAsset(IAssetAccess* asset, const AssetBaseInfo&
       return false;
     }
     const bool direct = mayBeNamed(record, name, info.name) && refersTo(env_, *containers_, record, reference, asset);
-    if (!direct && !refersTo(env_, *containers_, record, source, asset)) continue;
+    if (!direct && (!refersTo(env_, *containers_, record, source, asset) ||
+                    holdsFormerPhoto(env_, record, copied, reference, asset, info.modificationID))) {
+      continue;
+    }
     found->bySource = found->bySource || !direct;
     if (FAILED(record->getRecordID(&found->records.emplace_back()))) return false;
   }

@@ -443,6 +443,43 @@ TEST_F(Cataloger, CopiesIntoTheCentralFolder) {
   EXPECT_FALSE(fs::exists(files_ / "store/central/b1.txt") || fs::exists(files_ / "store/central/e1.txt"));
 }
 
+TEST_F(Cataloger, KeepsTheCopiesOfPhotosWhoseFolderIsFilledAnew) {
+  fs::create_directories(files_ / "central");
+  CInterfacePtr<ICatalogProperties> properties;
+  ASSERT_EQ(catalog()->getPropertiesObject(properties.out()), S_OK);
+  properties->setCentralAssetLocation(assetOf(env_, access("central")));
+  properties->setCentralAssetLocationUsage(2);
+  ASSERT_EQ(properties->save(), S_OK);
+  const auto change = [&](const char* tag) {
+    runTool({"exiftool", "-q", "-overwrite_original", tag, files_ / "in/1.jpg"});
+  };
+  const auto take = [&](const char* color, const char* tag) {
+    runTool({"convert", "-size", "8x8", color, files_ / "in/1.jpg"});
+    change(tag);
+  };
+
+  files_.write("in/1.jpg", "");
+  take("xc:red", "-DateTimeOriginal=2024:05:01 10:00:00");
+  const Report first = run("in").at(0);
+  change("-ImageDescription=Anna");
+  EXPECT_EQ(run("in").at(0).recordID, first.recordID) << "edited";
+  const std::string copy = files_.read("central/1.jpg");
+  EXPECT_EQ(copy, files_.read("in/1.jpg"));
+
+  files_.write("in/1.jpg", "");
+  run("in");
+  EXPECT_EQ(files_.read("central/1.jpg"), copy) << "an empty source has nothing to give";
+  take("xc:blue", "-DateTimeOriginal=2024:06:02 12:00:00");
+  const Report second = run("in").at(0);
+  EXPECT_EQ(second.method, kAssetAdded);
+  EXPECT_EQ(files_.read("central/1.jpg"), copy);
+  EXPECT_EQ(files_.read("central/11.jpg"), files_.read("in/1.jpg"));
+  EXPECT_EQ(run("in").at(0).method, kAssetIgnored);
+  change("-ImageDescription=Bert");
+  EXPECT_EQ(run("in").at(0).recordID, second.recordID);
+  EXPECT_EQ(files_.read("central/1.jpg"), copy);
+}
+
 TEST_F(Cataloger, FollowsAMovedAsset) {
   files_.write("old.txt", "text");
   const int32_t id = run("old.txt").at(0).recordID;

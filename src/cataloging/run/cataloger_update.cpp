@@ -81,7 +81,9 @@ bool CCataloger::refreshCopy(IAssetTag* record, IAssetAccess* source, const CXSt
   const auto values = queryInterface<IAssetInformation>(record);
   const KnownState known(env_, catalog_, values);
   CXString copyState;
-  if (!known.hasChangedSource(sourceState) || isSameAsset(source, copy)) return true;
+  const auto status = fileStatusOf(source);
+  // An empty source has lost what the copy still holds.
+  if (!known.hasChangedSource(sourceState) || (status && status->size == 0) || isSameAsset(source, copy)) return true;
   if (!GetAssetModID(copy, &copyState)) return false;
   if (!known.isUnchangedCopy(copy, copyState)) return true;
   *refreshed = SUCCEEDED(copy->CopyFrom(source)) && rememberCopiedState(values, sourceState, copy) &&

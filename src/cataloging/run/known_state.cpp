@@ -112,6 +112,10 @@ std::optional<KnownState::Copied> KnownState::copied() const {
   return Copied{text->view().substr(0, end), text->view().substr(end + 1)};
 }
 
+bool KnownState::isCopiedState(const std::optional<CXString>& text, const CXString& sourceState) {
+  return text && text->startsWith(sourceState + kCopyState);
+}
+
 bool KnownState::hasChangedSource(const CXString& sourceState) const {
   const auto known = copied();
   return known && known->source != sourceState;

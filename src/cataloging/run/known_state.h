@@ -52,6 +52,8 @@ class KnownState {
 
   // ---- Copies in the central folder, whose records also know their source
 
+  /// By the record's text about its copy. It may have none.
+  static bool isCopiedState(const std::optional<CXString>& text, const CXString& sourceState);
   /// False also for a record that remembers no source.
   bool hasChangedSource(const CXString& sourceState) const;
   bool isUnchangedCopy(IAssetAccess* copy, const CXString& copyState) const;

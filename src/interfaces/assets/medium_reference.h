@@ -1,4 +1,4 @@
-// Tells whether a reference still describes the removable medium that holds its file.
+// Tells whether a reference still describes the disk that holds its file.
 #pragma once
 
 #include "base/text/cxstring.h"
@@ -6,10 +6,13 @@
 
 /// Answered by the references of the file store.
 struct IMediumReference : IUnknown {
-  static constexpr IID kIID = "5B0C3A6E-7D14-4B0F-9E52-C1A86F2D7B93"_guid;
+  static constexpr IID kIID = "8E3D1F52-06AB-4C7D-B9E4-2F7A50C81D36"_guid;
 
-  /// Whether a new reference to the file at the path would name the same medium, and the same time of the file on it.
-  virtual HRESULT DescribesMediumOf(const CXString& path, bool* same) = 0;
+  /// Whether a new reference to the file at the path would name the same disk, and the same time of the file on it. To
+  /// a catalog that several computers use (`isShared`), fixed disks count as well as removable media.
+  virtual HRESULT DescribesMediumOf(const CXString& path, bool isShared, bool* same) = 0;
+  /// For such a catalog: names the fixed disk too. Other computers may have another file at the same path.
+  virtual HRESULT NameDisk() = 0;
   /// What tells the removable medium from all others. Empty for a file elsewhere.
   virtual HRESULT GetMedium(CXString* medium) = 0;
 };

@@ -3,6 +3,7 @@
 #include "base/values/value_objects.h"
 #include "cataloging/assets/asset.h"
 #include "cataloging/assets/asset_reference.h"
+#include "cataloging/run/asset_helpers.h"
 #include "cataloging/run/cataloger.h"
 #include "interfaces/assets/asset.h"
 #include "interfaces/assets/asset_access.h"
@@ -100,7 +101,8 @@ bool CRecord::setAssetReference(CAssetReference* reference) {
   const std::scoped_lock guard(lock_);
   if (!reference) return fail(ClassesError::kBadArgument);
   if (!checkConsistency() || !checkPermission(permission::kModifyRecords) ||
-      !checkPermission(permission::kModifyRecordAssetReference) || FAILED(tag_->setAsset(reference->peekIAsset()))) {
+      !checkPermission(permission::kModifyRecordAssetReference) ||
+      !cataloging::setReference(tag_, reference->peekIAsset(), nullptr)) {
     return false;
   }
   refreshAssetIdentifier(tag_, reference->peekIAsset());
@@ -195,7 +197,7 @@ bool CRecord::pointAt(CAppEnv* environment, CAsset* asset) {
   const auto access = asset->access();
   CInterfacePtr<IAsset> reference;
   if (!access || !checkConsistency() || FAILED(tag_->createAsset(environment->assetStoreMgr, reference.out())) ||
-      FAILED(reference->SetFromAssetAccess(access)) || FAILED(tag_->setAsset(reference))) {
+      FAILED(reference->SetFromAssetAccess(access)) || !cataloging::setReference(tag_, reference, nullptr)) {
     return false;
   }
   refreshAssetIdentifier(tag_, reference);

@@ -5,6 +5,7 @@
 #include "base/xml/xml_nodes.h"
 #include "base/xml/xml_reader.h"
 #include "base/xml/xml_writer.h"
+#include "cataloging/run/asset_helpers.h"
 #include "interfaces/assets/asset.h"
 #include "interfaces/assets/asset_store.h"
 #include "interfaces/assets/asset_store_mgr.h"
@@ -146,7 +147,7 @@ bool duUpdateAssetRef(CAppEnv* env, IAssetTag* record, const CXString& reference
              SUCCEEDED(env->assetStoreMgr->CreateFileAssetAccess(referenceOrPath, file.out()))) {
     asset = assetOf(env, file);
   }
-  if (!asset || FAILED(record->setAsset(asset))) return false;
+  if (!cataloging::setReference(record, asset, nullptr)) return false;
   refreshAssetIdentifier(record, asset);
   return true;
 }

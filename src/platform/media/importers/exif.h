@@ -1,8 +1,10 @@
-// The few Exif tags that decide how a picture is shown.
+// The few Exif tags that decide how a picture is shown, and those that tell it from all others.
 #pragma once
 
 #include <span>
+#include <string>
 
+#include "platform/media/byte_source.h"
 #include "platform/media/picture.h"
 
 namespace media {
@@ -16,6 +18,10 @@ struct ExifLayout {
 
 /// Reads a block that starts with a TIFF header. Damage ends the reading but is no failure.
 ExifLayout readExifLayout(std::span<const uint8_t> block);
+
+/// When the photo was taken, to the fraction of a second that is known, and the camera. The source starts with a TIFF
+/// header. Empty when the time is missing.
+std::string readExifMoment(ByteSource& source);
 
 /// Upright for a value that the standard does not define.
 Orientation orientationFromTag(uint32_t value);

@@ -4,6 +4,8 @@
 #include <mutex>
 
 #include "base/file/path.h"
+#include "base/security/md5.h"
+#include "platform/system/file.h"
 #include "platform/system/file_system.h"
 
 namespace {
@@ -14,6 +16,30 @@ DriveType typeOf(const platform::Mount& mount) {
   if (mount.isNetwork()) return DriveType::kRemote;
   if (mount.isOptical()) return DriveType::kOptical;
   return mount.isRemovable() ? DriveType::kRemovable : DriveType::kFixed;
+}
+
+/// The number that the system was given when it was installed is not meant for others.
+CXString numberOfComputer() {
+  const std::string id = "disks of " + platform::readFile("/etc/machine-id").value_or(GetLocalComputerName().toUtf8());
+  char digest[kMD5TextSize];
+  MD5String(digest, id.data(), id.size());
+  return digest;
+}
+
+Volume fixedDisk(const platform::Mount& mount) {
+  const CXString uuid = mount.source.starts_with('/') ? CXString(mount.uuid()) : CXString();
+  return uuid.isEmpty() ? Volume{mount.folder, "", DriveType::kFixed, "", numberOfComputer(), mount.folder}
+                        : Volume{mount.folder, "", DriveType::kFixed, "", uuid, mount.shownFolder};
+}
+
+/// Null when no volume holds the path.
+const Volume* innermostOf(const std::vector<Volume>& volumes, std::string_view path) {
+  const Volume* innermost = nullptr;
+  for (const Volume& volume : volumes) {
+    const bool isInside = !innermost || volume.root.size() >= innermost->root.size();
+    if (isInside && platform::pathBelow(path, volume.root)) innermost = &volume;
+  }
+  return innermost;
 }
 
 }  // namespace
@@ -41,7 +67,10 @@ std::shared_ptr<const VolumeTable> VolumeTable::read() {
   VolumeTable table{{{"/", kRootVolumeLabel}}, platform::sharedFolders()};
   for (const platform::Mount& mount : platform::mounts()) {
     const DriveType type = typeOf(mount);
-    if (type == DriveType::kFixed || mount.folder == "/") continue;
+    if (type == DriveType::kFixed || mount.folder == "/") {
+      table.fixedDisks.push_back(fixedDisk(mount));
+      continue;
+    }
     const std::string label = mount.label();
     table.volumes.push_back({mount.folder, label.empty() ? platform::fileName(mount.folder) : label, type,
                              mount.isSmb() ? mount.source : "", mount.uuid(), mount.shownFolder});
@@ -50,11 +79,15 @@ std::shared_ptr<const VolumeTable> VolumeTable::read() {
 }
 
 const Volume& VolumeTable::volumeOf(std::string_view path) const {
-  const Volume* innermost = &volumes.front();
-  for (const Volume& volume : volumes) {
-    if (volume.root.size() >= innermost->root.size() && platform::pathBelow(path, volume.root)) innermost = &volume;
-  }
-  return *innermost;
+  const Volume* const innermost = innermostOf(volumes, path);
+  return innermost ? *innermost : volumes.front();
+}
+
+const Volume& VolumeTable::diskOf(std::string_view path) const {
+  const Volume& volume = volumeOf(path);
+  const Volume* const disk = innermostOf(fixedDisks, path);
+  // The system may hold the place of a volume with a mount of its own.
+  return disk && (&volume == &volumes.front() || disk->root.size() > volume.root.size()) ? *disk : volume;
 }
 
 std::optional<CXString> VolumeTable::LocalPathToUNCPath(const std::string& path) const {

@@ -24,6 +24,8 @@ struct VolumeTable {
 
   /// The innermost volume that holds the path. Fixed disks are part of the root volume.
   const Volume& volumeOf(std::string_view path) const;
+  /// The same, but with each fixed disk as a volume of its own.
+  const Volume& diskOf(std::string_view path) const;
 
   /// The name under which other machines reach the path, if it has one.
   std::optional<CXString> LocalPathToUNCPath(const std::string& path) const;
@@ -32,4 +34,5 @@ struct VolumeTable {
 
   std::vector<Volume> volumes;  ///< The root comes first.
   Shares shares;
+  std::vector<Volume> fixedDisks;  ///< One without a number goes by this computer's, and by its full paths.
 };

@@ -60,13 +60,31 @@ HRESULT CWinFileAssetRef::Resolve(uint32_t flags, IAssetAccess*, IAssetAccess** 
   return CWinFileAssetAccess::open(options_, *path).handOut(asset);
 }
 
-HRESULT CWinFileAssetRef::DescribesMediumOf(const CXString& path, bool* same) {
-  *same = FileReference(state()).onMedium == describeOnMedium(nativePath(path), *VolumeTable::current());
+HRESULT CWinFileAssetRef::DescribesMediumOf(const CXString& path, bool isShared, bool* same) {
+  const FileReference reference(state());
+  const auto present =
+      describeOnMedium(nativePath(path), *VolumeTable::current(), isShared ? NamedDisks::kAll : NamedDisks::kRemovable);
+  const bool lacksMoment = present.isNoted() && !present.isFixed && !reference.moment;
+  *same = reference.onMedium == present && !lacksMoment;
   return S_OK;
 }
 
+HRESULT CWinFileAssetRef::NameDisk() {
+  const FileReference reference(state());
+  const std::string path = nativePath(reference.localPath);
+  const auto volumes = VolumeTable::current();
+  // One that was made elsewhere may lead to another place here.
+  if (reference.onMedium.isNoted() || reference.inAssetsFolder || !path.starts_with('/') ||
+      ResolveReference(reference, *volumes, false) != path) {
+    return S_FALSE;
+  }
+  setState(BuildReferencePack(path, *volumes, NamedDisks::kAll));
+  return toResult(static_cast<bool>(state()));
+}
+
 HRESULT CWinFileAssetRef::GetMedium(CXString* medium) {
-  *medium = FileReference(state()).onMedium.uuid;
+  const FileOnMedium onMedium = FileReference(state()).onMedium;
+  *medium = onMedium.isFixed ? CXString() : onMedium.uuid;
   return S_OK;
 }
 

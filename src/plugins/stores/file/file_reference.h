@@ -19,7 +19,8 @@ class CWinFileAssetRef final
   HRESULT GetPath(CXString* path) override;
   HRESULT SetPath(const CXString& path) override;
 
-  HRESULT DescribesMediumOf(const CXString& path, bool* same) override;
+  HRESULT DescribesMediumOf(const CXString& path, bool isShared, bool* same) override;
+  HRESULT NameDisk() override;
   HRESULT GetMedium(CXString* medium) override;
 
   HRESULT LoadFromMediaRefSlot(ConstHandle slot) override;

@@ -24,6 +24,7 @@
 #include "tests/support/printers.h"
 #include "tests/support/second_process.h"
 #include "tests/support/temp_folder.h"
+#include "tests/support/test_pictures.h"
 
 using testing::ElementsAre;
 using namespace std::string_view_literals;
@@ -254,15 +255,77 @@ TEST(FileStore, TellsTheFilesOfCardsApartThatHaveTheSameNames) {
   photo("first/DCIM/1.JPG", kTaken + 3);
   EXPECT_EQ(ResolveReference(reference, replaced, false), std::nullopt);
   EXPECT_EQ(ResolveReference(container, replaced, false), folder / "first/DCIM");
-  EXPECT_EQ(ResolveReference(reference, before, false), first) << "edited since";
 
-  const VolumeTable elsewhere{{{"/", "Computer"}, {folder / "first", "first", DriveType::kRemote, "//srv/pics"}}};
-  EXPECT_EQ(ResolveReference(reference, elsewhere, false), first) << "edited since, seen through a share";
-
-  const std::string moved = photo("second/DCIM/1.JPG", kTaken + 60);
+  const std::string moved = photo("second/DCIM/1.JPG", kTaken);
   photo("first/DCIM/1.JPG", kTaken);
   const VolumeTable both{{{"/", "Computer"}, card("first", "B"), card("second", "A")}};
   EXPECT_EQ(ResolveReference(reference, both, false), moved);
+}
+
+TEST(FileStore, TellsAnEditedPhotoFromTheNextOneOnTheSameOrAnEqualCard) {
+  const TempFolder folder;
+  constexpr int64_t kTaken = 1'700'000'001;
+  constexpr int64_t kHour = 3600;
+  const auto write = [&](const std::string& name, const std::string& moment, int64_t time) {
+    if (moment.empty()) {
+      folder.write(name, "letter");
+    } else {
+      folder.write(name, "");
+      runTool({"convert", "-size", "8x8", "xc:red", "jpg:" + folder / name});
+      runTool({"exiftool", "-q", "-overwrite_original", "-DateTimeOriginal=" + moment, folder / name});
+    }
+    platform::setFileTimes(folder / name, platform::Timestamp{time}, std::nullopt);
+  };
+  struct Case {
+    const char* name;
+    const char* moment;
+    const char* laterMoment;
+    int64_t later;
+    bool isSame;
+  };
+  const char* const kMoment = "2024:05:01 10:00:00";
+  const char* const kOther = "2024:06:02 12:00:00";
+  const Case cases[] = {
+      {"DCIM/100CANON/1.JPG", kMoment, kMoment, 500, true},  // Edited.
+      {"DCIM/100CANON/1.JPG", kMoment, kOther, 500, false}, {"DCIM/100CANON/1.JPG", kMoment, kOther, kHour, false},
+      {"DCIM/100CANON/1.JPG", kMoment, "", 500, false},     {"DCIM/100CANON/1.WAV", "", "", 500, false},
+      {"dcim/100CANON/1.WAV", "", "", 500, false},          {"DCIM/100CANON/1.WAV", "", "", 2 * kHour + 1, true},
+      {"DCIM/100CANON/1.WAV", "", "", 48 * kHour, false},   {"Letters/1.odt", "", "", 500, true},
+      {"Trip/1.jpg", kMoment, kOther, 500, false},
+  };
+  for (const char* uuid : {"9016-4EF8", ""}) {
+    const VolumeTable card{{{"/", "Computer"}, {folder / "card", "CAMERA", DriveType::kRemovable, "", uuid}}};
+    const VolumeTable share{{{"/", "Computer"}, {folder / "card", "card", DriveType::kRemote, "//srv/card"}}};
+    for (const Case& each : cases) {
+      const std::string name = std::string("card/") + each.name;
+      write(name, each.moment, kTaken);
+      const FileReference reference(BuildReferencePack(folder / name, card));
+      write(name, each.laterMoment, kTaken + each.later);
+      const auto expected = each.isSame ? std::optional(folder / name) : std::nullopt;
+      EXPECT_EQ(ResolveReference(reference, card, false), expected) << &each - cases << uuid;
+      EXPECT_EQ(ResolveReference(reference, share, false), expected) << &each - cases << uuid;
+    }
+  }
+}
+
+TEST(FileStore, ReferencesForSeveralComputersNameTheirDisk) {
+  const TempFolder folder;
+  const std::string file = folder.write("me/1.jpg", "of the laptop");
+  const auto computer = [&](const char* disk) {
+    return VolumeTable{{{"/", "Computer"}}, {}, {{folder.path(), "", DriveType::kFixed, "", disk}}};
+  };
+  constexpr int64_t kTaken = 1'700'000'001;
+  const auto touch = [&](int64_t time) { platform::setFileTimes(file, platform::Timestamp{time}, std::nullopt); };
+  touch(kTaken);
+  const FileReference own(BuildReferencePack(file, computer("laptop")));
+  const FileReference shared(BuildReferencePack(file, computer("laptop"), NamedDisks::kAll));
+  EXPECT_EQ(ResolveReference(shared, computer("desktop"), false), file) << "a copy";
+  touch(kTaken + 86400);
+  EXPECT_EQ(ResolveReference(shared, computer("desktop"), false), std::nullopt);
+  EXPECT_EQ(ResolveReference(shared, computer("laptop"), false), file) << "replaced since";
+  EXPECT_EQ(ResolveReference(own, computer("desktop"), false), file);
+  const VolumeTable network{{{"/", "Computer"}, {folder.path(), "export", DriveType::kRemote}}};
+  EXPECT_EQ(ResolveReference(shared, network, false), file) << "the same disk, seen from elsewhere";
 }
 
 TEST(FileStore, FindsAFileOnItsMediumWhateverPathHasLedThere) {

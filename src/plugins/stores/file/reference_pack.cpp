@@ -4,6 +4,8 @@
 #include <ranges>
 
 #include "base/file/path.h"
+#include "base/security/md5.h"
+#include "platform/media/photo_moment.h"
 #include "platform/system/file_system.h"
 
 using namespace reference_key;
@@ -41,23 +43,31 @@ CXString pathBelowRoot(const CXString& localPath, const CXString& volumeRoot) {
 
 bool isRemovable(DriveType type) { return type == DriveType::kRemovable || type == DriveType::kOptical; }
 
-FileOnMedium describeOnMedium(const std::string& path, const VolumeTable& volumes) {
-  if (std::ranges::all_of(volumes.volumes, &CXString::isEmpty, &Volume::uuid)) return {};
+FileOnMedium describeOnMedium(const std::string& path, const VolumeTable& volumes, NamedDisks disks) {
+  const auto isNamed = [&](const Volume& volume) {
+    return isRemovable(volume.type) || (disks == NamedDisks::kAll && volume.type == DriveType::kFixed);
+  };
+  if (std::ranges::none_of(volumes.volumes, isNamed)) return {};
   const std::string real = platform::realPath(path).value_or(path);
-  const Volume& volume = volumes.volumeOf(real);
-  if (!isRemovable(volume.type) || volume.uuid.isEmpty()) return {};
-  const auto file = platform::fileStatus(path);
+  const Volume& volume = volumes.diskOf(real);
+  const auto file = isNamed(volume) ? platform::fileStatus(path) : std::nullopt;
   if (!file || file->kind != platform::FileKind::kRegular) return {};
-  return {volume.uuid, volume.pathOnMedium(real), file->modified.seconds};
+  return {volume.uuid, volume.pathOnMedium(real), file->modified.seconds, volume.type == DriveType::kFixed};
 }
 
-Pack BuildReferencePack(const std::string& path, const VolumeTable& volumes) {
+int64_t momentOf(const std::string& path) {
+  const std::string moment = media::photoMomentOf(path);
+  return moment.empty() ? 0 : loadValue<int64_t>(md5Of(bytesOf(moment)).data(), ByteOrder::kBig);
+}
+
+Pack BuildReferencePack(const std::string& path, const VolumeTable& volumes, NamedDisks disks) {
   const Volume& volume = volumes.volumeOf(path);
   const auto networkName = path.starts_with("//") ? CXString(path) : volumes.LocalPathToUNCPath(path);
   const PathParts parts = networkName ? cruSplitPath_Unicode(*networkName) : PathParts();
   const auto type = static_cast<uint8_t>(networkName ? DriveType::kRemote : volume.type);
   const Pack shares = listSharesOf(path, volumes.shares);
-  const FileOnMedium onMedium = describeOnMedium(path, volumes);
+  const FileOnMedium onMedium = describeOnMedium(path, volumes, disks);
+  const bool mayBeFromCard = onMedium.isNoted() && !onMedium.isFixed;
 
   const CXString root = volume.root == "/" ? "" : volume.root;
   const bool isPlainPath = onMedium.path == pathBelowRoot(path, root);
@@ -70,8 +80,10 @@ Pack BuildReferencePack(const std::string& path, const VolumeTable& volumes) {
                      putText(kNetworkName, networkName.value_or("")) && putText(kServer, parts.server) &&
                      putText(kVolumeLabel, networkName ? parts.share : volume.label) &&
                      (!shares || pack.putPack(kShares, shares)) && putText(kVolumeRoot, root) &&
-                     putText(kVolumeUUID, onMedium.uuid) && (isPlainPath || putText(kPathOnMedium, onMedium.path)) &&
-                     (onMedium.uuid.isEmpty() || pack.putInt64(kFileModified, onMedium.modified));
+                     putText(onMedium.isFixed ? kDiskNumber : kVolumeUUID, onMedium.uuid) &&
+                     (isPlainPath || putText(kPathOnMedium, onMedium.path)) &&
+                     (!onMedium.isNoted() || pack.putInt64(kFileModified, onMedium.modified)) &&
+                     (!mayBeFromCard || pack.putInt64(kMoment, momentOf(path)));
   return built ? std::move(pack) : Pack();
 }
 
@@ -82,10 +94,12 @@ FileReference::FileReference(PackView pack)
       server(pack.getString(kServer).value_or(u"")),
       volumeLabel(pack.getString(kVolumeLabel).value_or(u"")),
       volumeRoot(readPath(pack, kVolumeRoot)),
-      onMedium{pack.getString(kVolumeUUID).value_or(u""), pack.getString(kPathOnMedium).value_or(u""),
-               pack.getInt64(kFileModified).value_or(0)},
+      onMedium{pack.getString(pack.has(kDiskNumber) ? kDiskNumber : kVolumeUUID).value_or(u""),
+               pack.getString(kPathOnMedium).value_or(u""), pack.getInt64(kFileModified).value_or(0),
+               pack.has(kDiskNumber)},
+      moment(pack.getInt64(kMoment)),
       inAssetsFolder(pack.getBool(kInAssetsFolder).value_or(false)) {
-  if (!onMedium.uuid.isEmpty() && onMedium.path.isEmpty()) onMedium.path = pathBelowRoot(localPath, volumeRoot);
+  if (pack.has(kFileModified) && onMedium.path.isEmpty()) onMedium.path = pathBelowRoot(localPath, volumeRoot);
   // Without a label, the share's folders would be looked for on any volume.
   if (volumeLabel.isEmpty() && !networkName.isEmpty()) volumeLabel = cruSplitPath_Unicode(networkName).share;
   for (const PackItem& share : pack[kShares]) {

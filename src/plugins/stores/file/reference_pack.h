@@ -13,7 +13,9 @@ inline constexpr FourCC kServer = "WSrv"_fcc;
 inline constexpr FourCC kVolumeLabel = "VlLb"_fcc;
 inline constexpr FourCC kVolumeRoot = "VlRt"_fcc;    ///< Where the volume was mounted, unless it is the root.
 inline constexpr FourCC kVolumeUUID = "VUID"_fcc;    ///< Of the removable medium that holds the file.
-inline constexpr FourCC kFileModified = "FMod"_fcc;  ///< Seconds since 1970, beside the UUID.
+inline constexpr FourCC kDiskNumber = "FDsk"_fcc;    ///< The same of a fixed disk, in catalogs for several computers.
+inline constexpr FourCC kFileModified = "FMod"_fcc;  ///< Seconds since 1970, for a file on one of the two.
+inline constexpr FourCC kMoment = "Momt"_fcc;        ///< Of a photo on a removable medium. 0 for a file without one.
 inline constexpr FourCC kPathOnMedium = "MPth"_fcc;  ///< Unless it is the local path below the volume's root.
 inline constexpr FourCC kShares = "WShs"_fcc;
 inline constexpr FourCC kShareName = "WShN"_fcc;
@@ -24,20 +26,28 @@ inline constexpr FourCC kInAssetsFolder = "IsSA"_fcc;
 
 bool isRemovable(DriveType type);
 
+/// Which disks a reference names. To a catalog of one computer, the path says enough about a fixed disk.
+enum class NamedDisks { kRemovable, kAll };
+
 /// Cameras give every card the same label and the same names, so these alone don't tell whose file it is. All values
-/// are empty for folders, and for files elsewhere than on a removable medium.
+/// are empty for folders, and for files on disks that are not named.
 struct FileOnMedium {
   bool operator==(const FileOnMedium&) const = default;
+  bool isNoted() const { return !path.isEmpty(); }
 
-  CXString uuid;
+  CXString uuid;  ///< Cards may have the same, or none.
   /// From the medium's own root. Links, shares and mounts of a part of the medium lead to the file by other paths.
   CXString path;
   int64_t modified = 0;
+  bool isFixed = false;
 };
-FileOnMedium describeOnMedium(const std::string& path, const VolumeTable& volumes);
+FileOnMedium describeOnMedium(const std::string& path, const VolumeTable& volumes, NamedDisks disks);
+
+/// A digest of when and with which camera the photo was taken; 0 for a file that does not tell.
+int64_t momentOf(const std::string& path);
 
 /// The path may be a network name.
-Pack BuildReferencePack(const std::string& path, const VolumeTable& volumes);
+Pack BuildReferencePack(const std::string& path, const VolumeTable& volumes, NamedDisks disks = NamedDisks::kRemovable);
 
 /// A reference pack read for use on this machine: every path has forward slashes.
 struct FileReference {
@@ -53,6 +63,7 @@ struct FileReference {
   CXString volumeLabel;
   CXString volumeRoot;
   FileOnMedium onMedium;
+  std::optional<int64_t> moment;            ///< Nothing where nobody has looked for one.
   std::vector<CXString> otherNetworkNames;  ///< Through each share that held the file.
   bool inAssetsFolder = false;
 };

@@ -11,14 +11,41 @@ namespace {
 
 using Path = std::optional<std::string>;
 
-/// Whether a file lies there that may be the reference's. On another medium only a copy is, and copies keep the time. A
-/// share does not tell which medium it shows.
+/// Where cameras write. They name their files anew from 1 on once a card is empty, and edit none.
+bool isFolderOfCamera(const CXString& pathOnMedium) {
+  constexpr std::u16string_view kFolders[] = {u"/DCIM/", u"/PRIVATE/AVCHD/", u"/PRIVATE/M4ROOT/"};
+  return std::ranges::any_of(kFolders, [&](std::u16string_view folder) {
+    return CXString(pathOnMedium.view().substr(0, folder.size())).equals(folder, kCompareIgnoreCase);
+  });
+}
+
+/// FAT keeps local time, so that its files seem to have other times in summer, or in another country.
+bool isOtherTimeZone(int64_t secondsApart, int64_t tolerance) {
+  constexpr int64_t kHour = 3600;
+  constexpr int64_t kMostHours = 26;
+  return secondsApart <= kMostHours * kHour + tolerance && (secondsApart + tolerance) % kHour <= 2 * tolerance;
+}
+
+/// Whether the file that lies there is the one that the reference means. Names and numbers of cards don't tell, and
+/// what has another time may have been edited or be another photo. In doubt it is another one, which then gets a record
+/// too.
 bool mayBeFile(const FileReference& reference, const VolumeTable& volumes, const std::string& path) {
   constexpr int64_t kCoarsestTime = 2;  // FAT counts in steps of two seconds.
+  const FileOnMedium& known = reference.onMedium;
   const auto status = platform::fileStatus(path);
-  if (!status || reference.onMedium.uuid.isEmpty()) return status.has_value();
-  return volumes.volumeOf(platform::realPath(path).value_or(path)).type == DriveType::kRemote ||
-         std::abs(status->modified.seconds - reference.onMedium.modified) <= kCoarsestTime;
+  if (!status || !known.isNoted()) return status.has_value();
+  const int64_t secondsApart = std::abs(status->modified.seconds - known.modified);
+  if (secondsApart <= kCoarsestTime) return true;
+
+  // On another disk only a copy is, and copies keep the time. A share does not tell which disk it shows.
+  const std::string real = platform::realPath(path).value_or(path);
+  const Volume& disk = volumes.diskOf(real);
+  const bool isOwnPlace = disk.uuid == known.uuid && disk.pathOnMedium(real) == known.path;
+  if (!isOwnPlace && disk.type != DriveType::kRemote) return false;
+  if (known.isFixed) return true;
+  const int64_t moment = reference.moment.value_or(0) != 0 ? momentOf(path) : 0;
+  if (moment != 0) return moment == reference.moment;
+  return !isFolderOfCamera(known.path) || isOtherTimeZone(secondsApart, kCoarsestTime);
 }
 
 Path ResolveByCandidates(const FileReference& reference, const VolumeTable& volumes, bool labelCheck) {
@@ -87,7 +114,7 @@ Path findOnOwnMedium(const FileReference& reference, const VolumeTable& volumes)
     if (reference.onMedium.uuid != volume.uuid || !below) continue;
     std::string path = volume.root + std::string(*below);
     // Another volume may be mounted over this one.
-    if (platform::exists(path) && &volumes.volumeOf(path) == &volume) return path;
+    if (&volumes.volumeOf(path) == &volume && mayBeFile(reference, volumes, path)) return path;
   }
   return std::nullopt;
 }

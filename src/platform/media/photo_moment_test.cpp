@@ -1,0 +1,39 @@
+#include "platform/media/photo_moment.h"
+
+#include <gtest/gtest.h>
+
+#include "tests/support/temp_folder.h"
+#include "tests/support/test_pictures.h"
+
+namespace {
+
+TEST(PhotoMoment, StaysWhenAPhotoIsEditedAndTellsItFromAllOthers) {
+  const TempFolder folder;
+  const auto momentOf = [&](const std::string& name, const std::vector<std::string>& changes) {
+    std::vector<std::string> command{"exiftool", "-q", "-m", "-overwrite_original", folder / name};
+    command.insert(command.end(), changes.begin(), changes.end());
+    runTool(command);
+    return media::photoMomentOf(folder / name);
+  };
+  for (const std::string name : {"a.jpg", "a.tif"}) {
+    runTool({"convert", "-size", "16x16", "xc:red", folder / name});
+    EXPECT_EQ(media::photoMomentOf(folder / name), "");
+    const std::string first = momentOf(name, {"-DateTimeOriginal=2024:05:01 10:00:00", "-Model=K 10"});
+    EXPECT_EQ(first, "2024:05:01 10:00:00. K 10") << name;
+    EXPECT_EQ(momentOf(name, {"-ImageDescription=Anna", "-XMP:Title=Beach", "-Orientation#=6"}), first);
+    if (name == "a.jpg") {
+      runTool({"convert", folder / name, "-resize", "8x8", folder / name});
+      EXPECT_EQ(media::photoMomentOf(folder / name), first) << "by an editor that writes it anew";
+    }
+    EXPECT_NE(momentOf(name, {"-SubSecTimeOriginal=42"}), first) << "in one burst";
+    EXPECT_EQ(momentOf(name, {"-DateTimeOriginal#=0000:00:00 00:00:00"}), "") << "by a camera without a clock";
+  }
+  runTool({"ffmpeg", "-loglevel", "error", "-f", "lavfi", "-i", "color=s=16x16:d=0.1", "-metadata",
+           "creation_time=2024-05-01T10:00:00Z", folder / "a.mp4"});
+  EXPECT_EQ(media::photoMomentOf(folder / "a.mp4"), "movie of 3797402400");
+  for (const std::string_view damaged : {"", "II*", "MM\0*\0\0\0\x08\xFF\xFF", "\xFF\xD8 Exif\0\0II", "    ftyp"}) {
+    EXPECT_EQ(media::photoMomentOf(folder.write("damaged", damaged)), "");
+  }
+}
+
+}  // namespace
