@@ -3,15 +3,19 @@
 
 #include "access/catalog/catalog_object_error.h"
 #include "access/catalog/record_values.h"
+#include "base/error/error_state.h"
+#include "base/values/pack_access.h"
 #include "base/values/stream_access.h"
 #include "base/values/value_objects.h"
 #include "interfaces/assets/asset.h"
 #include "interfaces/assets/asset_store_mgr.h"
 #include "interfaces/database/pseudo_fields.h"
+#include "interfaces/errors/error_info.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "platform/com/answer.h"
 
 using pseudo_field::kCategoriesBefore;
+using pseudo_field::kValuesBefore;
 
 namespace {
 
@@ -64,8 +68,20 @@ HRESULT CAssetTag::getCatalog(ICatalog** catalog) { return canRead(catalog) ? ca
 
 HRESULT CAssetTag::saveRecord() {
   if (!isBound() || !(recordID_ == kNewRecord ? addNewRecord() : updateStoredRecord())) return E_FAIL;
+  dropChanges();
+  return S_OK;
+}
+
+void CAssetTag::dropChanges() {
   changes_ = nullptr;
   deletedFields_.clear();
+}
+
+HRESULT CAssetTag::startAnew(IRecord* stored) {
+  if (!isBound() || !allGiven(stored)) return E_FAIL;
+  stored_ = stored;
+  permissions_ = nullptr;
+  dropChanges();
   return S_OK;
 }
 
@@ -83,14 +99,58 @@ bool CAssetTag::addNewRecord() {
   return true;
 }
 
+/// A refusal waits for the caller, who may try again. Other errors are reported as ever.
+HRESULT CAssetTag::updateTable() {
+  if (!record_values::has(changes_, kValuesBefore)) return table_->updateRecord(recordID_, changes_);
+  CInterfacePtr<IOrvidErrorInfo> error;
+  {
+    const ErrorKeeper keeper;
+    if (SUCCEEDED(table_->updateRecord(recordID_, changes_))) return S_OK;
+    if (isPendingError(SaveError::kChangedByOthers) || FAILED(takePendingErrorInfo(error.out()))) return E_FAIL;
+  }
+  return uerSetErrorInfoAsError(error);
+}
+
 bool CAssetTag::updateStoredRecord() {
   if (!changes_) return true;
-  if (!nameFormerCategories() || FAILED(table_->updateRecord(recordID_, changes_))) return false;
-  if (record_values::has(changes_, kCategoriesBefore) && FAILED(changes_->deleteValue(kCategoriesBefore))) return false;
+  if (!nameFormerCategories() || !nameFormerValues()) return false;
+  const HRESULT updated = updateTable();
+  for (const int32_t field : {kCategoriesBefore, kValuesBefore}) {
+    if (record_values::has(changes_, field) && FAILED(changes_->deleteValue(field))) return false;
+  }
+  if (FAILED(updated)) return false;
   for (const int32_t field : deletedFields_) {
     if (record_values::has(stored_, field) && FAILED(stored_->deleteValue(field))) return false;
   }
   return SUCCEEDED(stored_->mergeRecord(changes_));
+}
+
+HRESULT CAssetTag::guardFields(std::span<const GUID> fields) {
+  if (!isBound()) return E_FAIL;
+  for (const GUID& field : fields) {
+    if (const auto id = findFieldID(field)) guardedFields_.insert(*id);
+  }
+  return S_OK;
+}
+
+bool CAssetTag::nameFormerValues() {
+  const auto former = newRecordPack();
+  CInterfacePtr<IPack> stored;
+  CInterfacePtr<IPack> changes;
+  if (!former || FAILED(stored_->getValuesPack(stored.out())) || FAILED(changes_->getValuesPack(changes.out()))) {
+    return false;
+  }
+  const packs::LockedBytes values(stored);
+  for (const int32_t field : guardedFields_) {
+    if (!deletedFields_.contains(field) && !record_values::has(changes_, field)) continue;
+    const PackView value = values.view()[field];
+    const ByteSpan data = value.data();
+    if (FAILED(former->recPutData(field, value ? value.type() : pack_type::kHandle, data.data(), data.size()))) {
+      return false;
+    }
+  }
+  if (packs::count(former) == 0) return true;
+  return (packs::kind(changes) != 0 || SUCCEEDED(changes->initRecord())) && packs::put(changes, kValuesBefore, former);
 }
 
 HRESULT CAssetTag::deleteRecord() { return isBound() ? table_->deleteRecord(recordID_) : E_FAIL; }

@@ -106,6 +106,9 @@ class CAssetTag final : public ComObject<IAssetTag, IAssetTag2, IAssetTagCategor
 
   // IUnsavedChanges
   bool hasChanges() override { return changes_ != nullptr; }
+  HRESULT guardFields(std::span<const GUID> fields) override;
+  IRecord* storedValues() override { return stored_; }
+  HRESULT startAnew(IRecord* stored) override;
 
   /// The source matters only to the cataloger's own asset tag.
   HRESULT setSource(const CLSID& /*module*/, IFieldSupport* /*fields*/) override { return S_OK; }
@@ -132,8 +135,10 @@ class CAssetTag final : public ComObject<IAssetTag, IAssetTag2, IAssetTagCategor
                       HRESULT (IRecord::*put)(int32_t, Argument));
   HRESULT setBinaryByID(int32_t field, std::span<const uint8_t> value);
 
+  void dropChanges();
   bool addNewRecord();
   bool updateStoredRecord();
+  HRESULT updateTable();
   /// Has `write(IDataStream*)` produce the asset reference.
   template <class Write>
   HRESULT storeReference(IAsset* asset, Write write);
@@ -143,6 +148,8 @@ class CAssetTag final : public ComObject<IAssetTag, IAssetTag2, IAssetTagCategor
   HRESULT writeCategories(std::vector<int32_t> categories);
   /// Lets the catalog tell additions and removals from what others have assigned meanwhile.
   bool nameFormerCategories();
+  /// Lets the catalog tell whether others have changed a guarded field meanwhile.
+  bool nameFormerValues();
 
   CInterfacePtr<ICatalog> catalog_;
   CInterfacePtr<ITableLayout> layout_;
@@ -150,6 +157,7 @@ class CAssetTag final : public ComObject<IAssetTag, IAssetTag2, IAssetTagCategor
   CInterfacePtr<IRecord> stored_;
   CInterfacePtr<IRecord> changes_;  ///< Null while nothing has changed.
   std::set<int32_t> deletedFields_;
+  std::set<int32_t> guardedFields_;
   int32_t recordID_ = kNewRecord;
   CInterfacePtr<IPack> permissions_;  ///< Null until they are asked for.
 };

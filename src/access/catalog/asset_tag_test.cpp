@@ -241,6 +241,53 @@ TEST_F(AssetTagTest, CategoriesThatWereAssignedMeanwhileStay) {
   EXPECT_EQ(ask<int32_t>(stored, &IAssetTagCategories::getCategoryID, 1), categories[2]);
 }
 
+TEST_F(AssetTagTest, ACategoryThatOthersHaveDeletedCannotBeAssigned) {
+  const int32_t kept = file.addCategory("A");
+  const int32_t gone = file.addCategory("B");
+  const int32_t alsoGone = file.addCategory("C");
+  const auto tag = newTag();
+  ASSERT_OK(tag.as<IAssetTagCategories>()->addCategory(gone));
+  ASSERT_OK(tag->saveRecord());
+  ASSERT_OK(categories()->deleteCategory(gone));
+  ASSERT_OK(categories()->deleteCategory(alsoGone));
+  // What it had before is no reason.
+  ASSERT_OK(tag.as<IAssetTagCategories>()->addCategory(kept));
+  ASSERT_OK(tag->saveRecord());
+  ASSERT_OK(tag.as<IAssetTagCategories>()->addCategory(alsoGone));
+  EXPECT_EQ(errorOf(tag->saveRecord()), static_cast<int32_t>(Error::kCategoryNotFound));
+}
+
+TEST_F(AssetTagTest, AGuardedFieldIsSavedOnlyOverTheValueThatItHad) {
+  const GUID date = addField(1, BaseType::kDate);
+  const GUID text = addField(2, BaseType::kString);
+  const GUID other = addField(3, BaseType::kString);
+  const auto made = newTag();
+  ASSERT_OK(made.as<Values>()->setDate(date, 3'000'000'000));
+  ASSERT_OK(made.as<Values>()->setString(text, u"old"));
+  ASSERT_OK(made->saveRecord());
+  const auto id = ask<int32_t>(made, &IAssetTag::getRecordID);
+
+  const auto ours = storedTag(id);
+  ASSERT_OK(ours.as<IUnsavedChanges>()->guardFields(std::array{date, text}));
+  ASSERT_OK(ours.as<Values>()->setDate(date, 7));
+  ASSERT_OK(ours.as<Values>()->deleteValue(text));
+  ASSERT_OK(ours.as<Values>()->setString(other, u"ours"));
+  const auto theirs = storedTag(id);
+  ASSERT_OK(theirs.as<Values>()->setString(other, u"theirs"));
+  ASSERT_OK(theirs->saveRecord());
+  ASSERT_OK(ours->saveRecord());
+  EXPECT_EQ(ask<CXString>(storedTag(id).as<Values>(), &Values::getString, other), u"ours");
+
+  ASSERT_OK(theirs.as<Values>()->setString(text, u"theirs"));
+  ASSERT_OK(theirs->saveRecord());
+  ASSERT_OK(ours.as<Values>()->setString(text, u"ours"));
+  ASSERT_OK(ours.as<Values>()->setDate(date, 8));
+  EXPECT_EQ(errorOf(ours->saveRecord()), static_cast<int32_t>(SaveError::kChangedByOthers));
+  const auto stored = storedTag(id).as<Values>();
+  EXPECT_EQ(ask<CXString>(stored, &Values::getString, text), u"theirs");
+  EXPECT_EQ(ask<uint32_t>(stored, &Values::getDate, date), 7u);
+}
+
 TEST_F(AssetTagTest, CategoriesThatSeveralAssignAtOnceAllStay) {
   constexpr int32_t kThreads = 4;
   constexpr int32_t kEach = 25;

@@ -8,16 +8,6 @@
 
 using namespace record_values;
 
-namespace {
-
-HRESULT handOutToClient(const TableContext& table, const CInterfacePtr<IRecord>& loaded, IRecord** record) {
-  const auto client = clockOfClient();
-  if (!loaded || !client || !convertRecordDates(table, loaded, clockOf(table), *client)) return E_FAIL;
-  return loaded.handOut(record);
-}
-
-}  // namespace
-
 CInterfacePtr<IRecord> CQorTable::loadRecord(int32_t id, IIDList* fields) {
   const auto wanted = id_lists::read(fields);
   auto record = wanted ? readStoredRecord(id) : nullptr;

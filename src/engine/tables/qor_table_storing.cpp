@@ -1,13 +1,36 @@
 // The storage steps of a write. The caller holds write access.
 #include "engine/tables/mirror_reports.h"
 #include "engine/tables/qor_table.h"
+#include "engine/tables/record_dates.h"
 #include "engine/tables/record_relations.h"
 #include "engine/tables/table_permissions.h"
 #include "engine/values/record_values.h"
 #include "engine/values/stored_lists.h"
+#include "interfaces/database/guarded_changes.h"
 #include "interfaces/users/permission_names.h"
 
 using record_values::packOf;
+
+namespace {
+
+/// Where the changes say which values they replace, whether these are still the stored ones.
+bool checkFormerValues(const TableContext& table, IRecord* stored, IRecord* changes, int32_t id) {
+  if (!record_values::has(changes, pseudo_field::kValuesBefore)) return true;
+  const auto former = packs::getPack(packOf(changes), pseudo_field::kValuesBefore);
+  CInterfacePtr<IRecord> present;  // as the client reads it
+  if (!former || FAILED(changes->deleteValue(pseudo_field::kValuesBefore)) ||
+      FAILED(record_values::handOutToClient(table, record_values::copyOf(stored, id), present.out()))) {
+    return false;
+  }
+  const packs::LockedBytes before(former);
+  const packs::LockedBytes now(packOf(present));
+  for (const auto& [field, value] : before.view()) {
+    if (!std::ranges::equal(value.data(), now.view()[field].data())) return fail(SaveError::kChangedByOthers);
+  }
+  return true;
+}
+
+}  // namespace
 
 HRESULT CQorTable::addRecordRaw(int32_t requestedID, IRecord* record) {
   Change change{requestedID};
@@ -107,7 +130,11 @@ bool CQorTable::storeUpdate(IRecord* values, Bulk bulk, Change& change) {
     return false;
   }
   if (!before) return bulk == Bulk::kYes;
-  if (!checkRecordAccess(table, permissionsOf(table).modify, before) || !rebaseCategories(before, values)) return false;
+  std::vector<int32_t> addedCategories;
+  if (!checkRecordAccess(table, permissionsOf(table).modify, before) || !checkFormerValues(table, before, values, id) ||
+      !rebaseCategories(before, values, &addedCategories) || !checkCategoriesExist(table, addedCategories)) {
+    return false;
+  }
 
   const auto after = record_values::merged(before, values, id);
   if (!after || !checkListChanges(before, after) || !indexFiles_.checkValues(values)) return false;

@@ -12,4 +12,11 @@ inline bool convertRecordDates(const TableContext& table, IRecord* record, Clock
   return convertRecordDates(table.masterTable, table.name, record, from, to);
 }
 
+/// With its dates as the calling thread's user counts them.
+inline HRESULT handOutToClient(const TableContext& table, const CInterfacePtr<IRecord>& loaded, IRecord** record) {
+  const auto client = clockOfClient();
+  if (!loaded || !client || !convertRecordDates(table, loaded, clockOf(table), *client)) return E_FAIL;
+  return loaded.handOut(record);
+}
+
 }  // namespace record_values

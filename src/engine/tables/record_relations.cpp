@@ -1,5 +1,6 @@
 #include "engine/tables/record_relations.h"
 
+#include "base/error/error.h"
 #include "base/values/id_list_access.h"
 #include "base/values/value_objects.h"
 #include "engine/values/stored_lists.h"
@@ -64,6 +65,12 @@ bool dropDeletedCategories(const TableContext& table, IRecord* record) {
 bool refreshCategoryField(const TableContext& table, IRecord* record, int32_t id) {
   if (!table.holdsAssets()) return true;
   return keepsCategoriesApart(table) ? readLegacyCategories(table, record, id) : dropDeletedCategories(table, record);
+}
+
+bool checkCategoriesExist(const TableContext& table, std::span<const int32_t> categories) {
+  if (categories.empty()) return true;
+  const auto existing = filterExistingIDs(table, table_name::kCategories, categories);
+  return existing && (existing->size() == categories.size() || reportError(Error::kCategoryNotFound));
 }
 
 bool replaceLegacyCategoryRelations(const TableContext& table, IRecord* record, int32_t id) {

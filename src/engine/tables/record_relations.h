@@ -9,6 +9,9 @@ struct IRecord;
 /// all come from the relation table. The stored record stays as it is.
 bool refreshCategoryField(const TableContext& table, IRecord* record, int32_t id);
 
+/// Somebody may have deleted a category while others were assigning it.
+bool checkCategoriesExist(const TableContext& table, std::span<const int32_t> categories);
+
 /// In an old catalog, gives an asset record the relations that `record` lists, or none for null.
 bool replaceLegacyCategoryRelations(const TableContext& table, IRecord* record, int32_t id);
 

@@ -60,19 +60,18 @@ bool WriteRecordIDListField(IRecord* record, std::span<const int32_t> categories
   return writeBytes(record, pseudo_field::kCategories, storedForm(categories));
 }
 
-bool rebaseCategories(IRecord* stored, IRecord* changes) {
+bool rebaseCategories(IRecord* stored, IRecord* changes, std::vector<int32_t>* added) {
   if (!record_values::has(changes, pseudo_field::kCategoriesBefore)) return true;
   const auto before = readCategories(changes, pseudo_field::kCategoriesBefore);
   const auto wanted = ReadRecordIDListField(changes);
   auto merged = ReadRecordIDListField(stored);
   if (!before || !wanted || !merged || FAILED(changes->deleteValue(pseudo_field::kCategoriesBefore))) return false;
-  if (*merged == *before) return true;
 
   const auto contains = [](const std::vector<int32_t>& list, int32_t id) { return std::ranges::count(list, id) > 0; };
+  std::ranges::copy_if(*wanted, std::back_inserter(*added), [&](int32_t id) { return !contains(*before, id); });
+  if (*merged == *before) return true;
   std::erase_if(*merged, [&](int32_t id) { return contains(*before, id) && !contains(*wanted, id); });
-  for (const int32_t id : *wanted) {
-    if (!contains(*before, id) && !contains(*merged, id)) merged->push_back(id);
-  }
+  std::ranges::copy_if(*added, std::back_inserter(*merged), [&](int32_t id) { return !contains(*merged, id); });
   // An empty list is a value too: without one, the stored categories would stay.
   const auto bytes = storedForm(*merged);
   return SUCCEEDED(changes->putBytes(pseudo_field::kCategories, bytes.data(), static_cast<int32_t>(bytes.size())));

@@ -20,5 +20,5 @@ std::optional<std::vector<int32_t>> ReadRecordIDListField(IRecord* record);
 bool WriteRecordIDListField(IRecord* record, std::span<const int32_t> categories);
 
 /// Where the changes say which categories they started from, makes them the same additions to and removals from the
-/// stored ones.
-bool rebaseCategories(IRecord* stored, IRecord* changes);
+/// stored ones. `added` receives the former.
+bool rebaseCategories(IRecord* stored, IRecord* changes, std::vector<int32_t>* added);

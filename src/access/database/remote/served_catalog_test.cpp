@@ -18,6 +18,7 @@
 #include "interfaces/database/collection.h"
 #include "interfaces/database/database_properties.h"
 #include "interfaces/database/field_properties.h"
+#include "interfaces/database/guarded_changes.h"
 #include "interfaces/database/id_pair_table.h"
 #include "interfaces/database/persistence.h"
 #include "interfaces/database/record_browser.h"
@@ -550,6 +551,27 @@ CInterfacePtr<IRecord> recordNamed(const CXString& name) {
   auto record = newRecord();
   record->putString(record_field_id::kRecordName, name);
   return record;
+}
+
+TEST_F(ServedCatalog, AChangeReplacesOnlyWhatItsMakerHasSeen) {
+  CInterfacePtr<ITable> records;
+  ASSERT_OK(openAs(u"admin")->getTable(table_name::kAssetRecords, records.out()));
+  int32_t id = 0;
+  ASSERT_OK(records->addRecord(recordNamed(u"old"), &id));
+  const auto change = [](const CXString& before, const CXString& after) {
+    auto record = recordNamed(after);
+    CInterfacePtr<IPack> values;
+    CInterfacePtr<IPack> former;
+    EXPECT_OK(record->getValuesPack(values.out()));
+    EXPECT_OK(recordNamed(before)->getValuesPack(former.out()));
+    EXPECT_TRUE(packs::put(values, pseudo_field::kValuesBefore, former.get()));
+    return record;
+  };
+  EXPECT_OK(records->updateRecord(id, change(u"old", u"new")));
+  EXPECT_FAILS(records->updateRecord(id, change(u"old", u"newer")), SaveError::kChangedByOthers);
+  CInterfacePtr<ITable> stored;
+  ASSERT_OK(local->getTable(table_name::kAssetRecords, stored.out()));
+  EXPECT_EQ(namesOf(stored, std::array{id}), u"new");
 }
 
 TEST_F(ServedCatalog, ChangesReachOnlyTheRecordsThatTheUserMaySee) {

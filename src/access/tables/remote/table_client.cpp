@@ -1,9 +1,11 @@
 // The records of a served table, and its notices. Its fields are in table_client_fields.cpp.
 #include "access/tables/remote/table_client.h"
 
+#include "access/catalog/record_values.h"
 #include "access/collections/remote/read_ahead.h"
 #include "access/remote/progress_link.h"
 #include "access/tables/remote/table_protocol.h"
+#include "interfaces/database/guarded_changes.h"
 
 using namespace remote;
 namespace message = table_message;
@@ -23,12 +25,14 @@ Body valuesOf(IRecord* record) {
 
 HRESULT CTableClient::attachTarget(ITarget* target) {
   if (FAILED(attach(target, message::kRegistration))) return E_FAIL;
-  bool offered = false;
-  if (FAILED(fetch(message::kHasFieldProperties, {}, key::kHasFieldProperties, &offered))) {
+  const auto offers = ask(message::kHasFieldProperties);
+  const auto hasFieldProperties = offers ? packs::get<bool>(offers, key::kHasFieldProperties) : std::nullopt;
+  if (!hasFieldProperties) {
     releaseTarget();
     return E_FAIL;
   }
-  hasFieldProperties_ = offered;
+  hasFieldProperties_ = *hasFieldProperties;
+  takesFormerValues_ = packs::find<bool>(offers, key::kTakesFormerValues).value_or(false);
   return S_OK;
 }
 
@@ -76,6 +80,10 @@ HRESULT CTableClient::addRecord(IRecord* record, int32_t* id) {
 }
 
 HRESULT CTableClient::updateRecord(int32_t id, IRecord* record) {
+  // An older server would store them.
+  if (record && !takesFormerValues_ && record_values::has(record, pseudo_field::kValuesBefore)) {
+    record->deleteValue(pseudo_field::kValuesBefore);
+  }
   const Body values = valuesOf(record);
   return values.pack ? tell(message::kUpdateRecord, packs::record(key::kChangedRecordID, id, key::kValues, values.pack))
                      : fail(AccessError::kBadArgument);

@@ -77,6 +77,7 @@ class CTableClient final : public remote::PartProxy<ITable, IFieldProperties, IF
   HRESULT work(int32_t code, const remote::Body& request, IProgress* progress, uint32_t timeoutMs) const;
 
   std::atomic<bool> hasFieldProperties_ = false;
+  std::atomic<bool> takesFormerValues_ = false;
   remote::NoticedAnswer<Fields> fields_;
   remote::NoticedAnswer<int32_t> recordCount_;
   remote::NoticedAnswer<int32_t> recoverableCount_;

@@ -55,6 +55,8 @@ inline constexpr FourCC kFound = 45;
 inline constexpr FourCC kValues = 47;
 inline constexpr FourCC kQuery = 48;
 inline constexpr FourCC kChangedRecordID = 49;
+/// Beside `kHasFieldProperties`: the server knows `pseudo_field::kValuesBefore`.
+inline constexpr FourCC kTakesFormerValues = 50;
 /// Says that the client takes the names of all languages.
 inline constexpr FourCC kTakesAllNames = "V6>>"_fcc;
 

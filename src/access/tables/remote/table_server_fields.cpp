@@ -103,7 +103,7 @@ HRESULT CTableServer::newFieldID(const Request& request) { return answerWith(req
 
 HRESULT CTableServer::hasFieldProperties(const Request& request) {
   const bool offered = request.object.as<IFieldProperties>() != nullptr;
-  return packs::record(key::kHasFieldProperties, offered).handOut(request.reply);
+  return packs::record(key::kHasFieldProperties, offered, key::kTakesFormerValues, true).handOut(request.reply);
 }
 
 HRESULT CTableServer::setDisplayName(const Request& request) {
