@@ -8,6 +8,7 @@
 #include "cataloging/tag/cataloger_asset_tag.h"
 #include "interfaces/assets/asset_store_mgr.h"
 #include "interfaces/assets/filter_mgr.h"
+#include "interfaces/catalog/unsaved_changes.h"
 #include "interfaces/database/pseudo_fields.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/fields/common_fields.h"
@@ -136,6 +137,13 @@ bool AssetNotes::write(IAssetTag* record, std::span<const Digest> notes) {
   if (!notes.empty()) std::memcpy(halves.data(), notes.data(), notes.size_bytes());
   return numbers &&
          SUCCEEDED(numbers->setStringListValuesByID(pseudo_field::kAssetNotes, halves.data(), std::ssize(halves)));
+}
+
+void AssetNotes::guard(IAssetTag* record) {
+  const auto changes = queryInterface<IUnsavedChanges>(record);
+  std::vector<GUID> guarded;
+  std::ranges::transform(fields(), std::back_inserter(guarded), &Field::uid);
+  if (changes) changes->guardFields(guarded);
 }
 
 bool AssetNotes::take(IAssetTag* record) {

@@ -32,6 +32,8 @@ class AssetNotes {
   /// The environment must outlive the object.
   AssetNotes(CAppEnv* env, ICatalog* catalog) : env_(env), catalog_(catalog) {}
 
+  /// Has the record's next saves fail rather than replace what somebody enters from now on.
+  void guard(IAssetTag* record);
   /// For a new record, once its asset has filled it.
   bool take(IAssetTag* record);
   /// For a new record that people or programs fill. Its dates would not tell, when all of that is done in one second.

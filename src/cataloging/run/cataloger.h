@@ -5,6 +5,7 @@
 // or a damaged or closed catalog ends it.
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <optional>
 #include <set>
@@ -214,6 +215,10 @@ class CCataloger {
   // cataloger_update.cpp
   bool updateAssetInCatalog(IAssetTag* record, IAssetAccess* asset, IAsset* assetObject, const CXString& modificationID,
                             const Placement& place, bool* unchanged);
+  bool updateFromAsset(IAssetTag* record, IAssetAccess* asset, IAsset* assetObject, const CXString& modificationID,
+                       const Placement& place, bool* unchanged);
+  /// Begins again with what somebody has entered in the record meanwhile.
+  bool keepingOthersEntries(IAssetTag* record, const std::function<bool()>& update);
   bool refreshCopy(IAssetTag* record, IAssetAccess* source, const CXString& sourceState, IAssetAccess* copy,
                    bool* refreshed);
   bool rereadAsset(IAssetTag* record, IAssetAccess* asset, IAsset* assetObject, IAssetTag* container);

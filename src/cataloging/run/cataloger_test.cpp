@@ -220,7 +220,9 @@ class DisturbedFile final : public ComDerived<SilentAsset, IWinFileAssetAccess> 
   DisturbedFile(CXString path, std::function<CXString()> disturb) : path_(path), disturb_(std::move(disturb)) {}
 
   HRESULT GetName(CXString* name) override { return *name = ofiGetBaseName(path_), S_OK; }
-  HRESULT GetExtension(CXString* extension) override { return *extension = "png", S_OK; }
+  HRESULT GetExtension(CXString* extension) override {
+    return *extension = CXString(fs::path(path_.toUtf8()).extension().string().substr(1)), S_OK;
+  }
   HRESULT OpenDataStream(StreamMode, IDataStream** stream) override {
     return openFileStream(disturb_()).handOut(stream);
   }
@@ -271,6 +273,35 @@ TEST_F(Cataloger, ReadsAFileAgainThatHasChangedOrFailedWhileItWasRead) {
     platform::setFileTimes(files_.write("c.png", bytes), justNow, {});
     EXPECT_EQ(run("c.png").at(0).method, method);
   }
+}
+
+TEST_F(Cataloger, KeepsWhatIsEnteredWhileTheFileIsRead) {
+  const auto picture = makePicture("-size 8x8 xc:red", "jpg");
+  const std::string path = files_.write("a.jpg", std::string(picture.begin(), picture.end()));
+  const auto describe = [&](const std::string& caption) {
+    runTool({"exiftool", "-q", "-overwrite_original", "-XMP-dc:Description=" + caption, path});
+  };
+  describe("Boats");
+  const int32_t id = run("a.jpg").at(0).recordID;
+  ASSERT_EQ(text(record(id), kCaption), u"Boats");
+
+  describe("Many boats");
+  int32_t entries = 0;
+  const auto enter = [&] {
+    if (entries++ == 0) {
+      const auto theirs = record(id);
+      theirs.as<IAssetInformation>()->setString(kCaption, u"Our boat");
+      EXPECT_EQ(theirs->saveRecord(), S_OK);
+    }
+    return CXString(path);
+  };
+  CCataloger cataloger(env_, catalog(), categories());
+  const auto ours = record(id);
+  ASSERT_TRUE(cataloger.StartUpdatingAssetTags(1, true, false));
+  EXPECT_TRUE(cataloger.CatalogAsset(model_.session, ours, makeObject<DisturbedFile>(path, enter), nullptr, true,
+                                     nullptr, CCataloger::kNoCategory));
+  EXPECT_GT(entries, 0);
+  EXPECT_EQ(text(record(id), kCaption), u"Our boat");
 }
 
 TEST_F(Cataloger, ReadsAgainWhatHasBeenReplacedInAnArchiveUnderTheSameTime) {

@@ -11,6 +11,7 @@
 #include "cataloging/run/sub_asset_links.h"
 #include "cataloging/tag/cataloger_asset_tag.h"
 #include "interfaces/assets/asset_store.h"
+#include "interfaces/catalog/unsaved_changes.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/plugins/plug_in_module.h"
 #include "interfaces/users/permission_names.h"
@@ -23,6 +24,9 @@
 using namespace cataloging;
 
 namespace {
+
+/// Of an update, when others enter something in the record each time.
+constexpr int32_t kMostAttempts = 6;
 
 bool hasCategory(IAssetTag* record, int32_t category) {
   const auto assignments = queryInterface<IAssetTagCategories>(record);
@@ -58,6 +62,29 @@ bool isListedByStore(CAppEnv* env, IAssetTag* record) {
 
 bool CCataloger::updateAssetInCatalog(IAssetTag* record, IAssetAccess* asset, IAsset* assetObject,
                                       const CXString& modificationID, const Placement& place, bool* unchanged) {
+  const bool succeeded = keepingOthersEntries(
+      record, [&] { return updateFromAsset(record, asset, assetObject, modificationID, place, unchanged); });
+  if (succeeded && seenRecords_) seenRecords_->insert(idOf(record));
+  checkForStop(succeeded);
+  return succeeded;
+}
+
+bool CCataloger::keepingOthersEntries(IAssetTag* record, const std::function<bool()>& update) {
+  const auto changes = queryInterface<IUnsavedChanges>(record);
+  // What the caller has changed already could not be repeated.
+  if (!changes || changes->hasChanges()) return update();
+  notes_->guard(record);
+  for (int32_t attempt = 1; !update(); ++attempt) {
+    if (attempt == kMostAttempts || !isPendingError(SaveError::kChangedByOthers)) return false;
+    uerIgnoreError();
+    const auto present = fetchRecord(nullptr, idOf(record)).as<IUnsavedChanges>();
+    if (!present || FAILED(changes->startAnew(present->storedValues()))) return false;
+  }
+  return true;
+}
+
+bool CCataloger::updateFromAsset(IAssetTag* record, IAssetAccess* asset, IAsset* assetObject,
+                                 const CXString& modificationID, const Placement& place, bool* unchanged) {
   const bool gainsCategory = place.categoryID != kNoCategory && !hasCategory(record, place.categoryID);
   const bool checked = checkAssetIsUpToDate(record, asset, modificationID, unchanged);
   if (checked && !*unchanged) {
@@ -66,13 +93,10 @@ bool CCataloger::updateAssetInCatalog(IAssetTag* record, IAssetAccess* asset, IA
   const bool completed = checked && *unchanged && completeIdentity(record, asset, modificationID);
   const bool changesContent = !*unchanged || gainsCategory;
   const auto mode = changesContent ? tWriteMetaMode::kMayAsk : tWriteMetaMode::kStoreOnly;
-  const bool succeeded = checked && (*unchanged || rereadAsset(record, asset, assetObject, place.parentRecord)) &&
-                         (!gainsCategory || assignCategory(record, place.categoryID)) &&
-                         (!(changesContent || completed) || duSaveAssetTag(env_, record, mode, false)) &&
-                         postProcessSaveAssetTag(record, asset, place);
-  if (succeeded && seenRecords_) seenRecords_->insert(idOf(record));
-  checkForStop(succeeded);
-  return succeeded;
+  return checked && (*unchanged || rereadAsset(record, asset, assetObject, place.parentRecord)) &&
+         (!gainsCategory || assignCategory(record, place.categoryID)) &&
+         (!(changesContent || completed) || duSaveAssetTag(env_, record, mode, false)) &&
+         postProcessSaveAssetTag(record, asset, place);
 }
 
 /// A copy that has changed by itself since then holds somebody's work, and is left alone.
@@ -136,7 +160,7 @@ bool CCataloger::UpdateAssetInCatalog(IAssetTag* record, IAsset* asset, const CX
 
 bool CCataloger::UpdateAssetRef(IAssetTag* record, IAssetAccess* asset, bool showProgress, const FormerAsset& former) {
   if (!init(nullptr, nullptr, showProgress, Purpose::kRefreshingReference)) return false;
-  const bool succeeded = refreshReference(record, asset, former);
+  const bool succeeded = keepingOthersEntries(record, [&] { return refreshReference(record, asset, former); });
   checkForStop(succeeded);
   return succeeded;
 }
