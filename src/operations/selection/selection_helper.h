@@ -46,8 +46,8 @@ struct tCatalogerListEntry {
 
 class CSelectionHelper {
  public:
-  /// As the value of a label or rating: none.
-  static constexpr int32_t kClearValue = -1;
+  /// Answers the ID of a label or rating in that catalog's list, or nothing, and an error, when the list lacks it.
+  using EntryIn = std::function<std::optional<int32_t>(int32_t catalogID)>;
   using PreviewProc = std::function<void(IAssetTag* record, IAssetAccess* asset, const tRecordRec& id)>;
 
   /// For one catalog. `recordIDs` stand in for the selection, and `destination` saves the user the choice of a folder.
@@ -101,8 +101,8 @@ class CSelectionHelper {
   /// Clockwise.
   bool RotateSelectedThumbnails(int32_t quarterTurns);
   bool OptimizeSelectedThumbnails();
-  /// `index` is a position in the field's string list, or `kClearValue`.
-  bool LabelOrRateSelectedRecords(const GUID& field, bool isLabel, int32_t index);
+  /// Each catalog has a list of its own. `entryIn` is null to clear the value.
+  bool LabelOrRateSelectedRecords(const GUID& field, bool isLabel, const EntryIn& entryIn);
 
   // ---- Showing and handing over
   bool RevealSelectedAssets();

@@ -130,11 +130,12 @@ TEST_F(SelectionTest, RecordsFollowTheirMovedFiles) {
 TEST_F(SelectionTest, SetsAndClearsRatings) {
   const int32_t id = add(second, "a");
   bool present = false;
-  for (const int32_t index : {2, CSelectionHelper::kClearValue}) {
-    EXPECT_TRUE(onAll().LabelOrRateSelectedRecords(uid::kRating, false, index));
+  const CSelectionHelper::EntryIn choices[] = {[](int32_t) { return std::optional(3); }, nullptr};
+  for (const auto& choice : choices) {
+    EXPECT_TRUE(onAll().LabelOrRateSelectedRecords(uid::kRating, false, choice));
     EXPECT_EQ(pendingErrorCode(), 0);
     stored(second, id)->hasValue(uid::kRating, &present);
-    EXPECT_EQ(present, index >= 0);
+    EXPECT_EQ(present, choice != nullptr);
   }
 }
 

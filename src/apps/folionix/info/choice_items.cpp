@@ -91,8 +91,8 @@ class SingleChoiceItem : public ValueListItem {
 
   CXString TextOf(size_t index) const {
     if (index == Entries().size()) return moduleString(Text::kNoValue);
-    const bool isLabel = field_.interpretation == ValueInterpretation::kLabel && labelColorOf(Entries()[index]);
-    return isLabel ? labelName(static_cast<int32_t>(index)) : Entries()[index].text;
+    const tValueListEntry& entry = Entries()[index];
+    return field_.interpretation == ValueInterpretation::kLabel ? labelName(entry, index) : entry.text;
   }
 
   CXString PrintText() const override { return Chosen() ? TextOf(*Chosen()) : moduleString(Text::kValuesDiffer); }

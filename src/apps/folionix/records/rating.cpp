@@ -9,8 +9,11 @@
 namespace rating {
 
 int32_t starsOf(const std::vector<tValueListEntry>& entries, size_t index) {
-  const long number = std::strtol(entries[index].text.toUtf8().c_str(), nullptr, 10);
-  return static_cast<int32_t>(std::min<long>(number > 0 ? number : static_cast<long>(index) + 1, kMostStars));
+  const std::string text = entries[index].text.toUtf8();
+  char* end = nullptr;
+  const long number = std::strtol(text.c_str(), &end, 10);
+  const bool isNumber = end != text.c_str() && number >= 0;
+  return static_cast<int32_t>(std::min<long>(isNumber ? number : static_cast<long>(index) + 1, kMostStars));
 }
 
 int32_t mostStarsOf(const std::vector<tValueListEntry>& entries) {

@@ -54,9 +54,13 @@ CUI_MenuPtr withEntries(const ZT_Menu& menu) {
 
 }  // namespace
 
-CXString labelName(int32_t index) {
-  const int32_t text = static_cast<int32_t>(RecordText::kFirstLabel) + index;
-  if (text <= static_cast<int32_t>(RecordText::kLastLabel)) return moduleString(text);
+bool isBuiltInLabel(size_t index) {
+  return index <= static_cast<size_t>(RecordText::kLastLabel) - static_cast<size_t>(RecordText::kFirstLabel);
+}
+
+CXString labelName(const tValueListEntry& entry, size_t index) {
+  if (!labelColorOf(entry)) return entry.text;
+  if (isBuiltInLabel(index)) return moduleString(static_cast<int32_t>(RecordText::kFirstLabel) + index);
   return CXString::formatted(moduleString(RecordText::kNumberedLabel), index + 1);
 }
 
@@ -64,7 +68,7 @@ std::vector<gui::MenuItem> labelMenuItems(const CCollectionData& data) {
   std::vector items{itemOf(moduleString(RecordText::kNone), kCmd_LabelFirst)};
   const auto labels = data.GetValueList(record_field_uid::kLabel);
   for (int32_t index = 0; index < std::ssize(labels) && index < kCmd_LabelLast - kCmd_LabelFirst; ++index) {
-    items.push_back(itemOf(labelName(index), kCmd_LabelFirst + index + 1));
+    items.push_back(itemOf(labelName(labels[index], index), kCmd_LabelFirst + index + 1));
     if (const auto color = labelColorOf(labels[index])) {
       items.back().icon = std::make_shared<gui::Image>(kSwatchSize, *color);
     }

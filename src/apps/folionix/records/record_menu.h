@@ -4,9 +4,12 @@
 #include "ui/menus/menu.h"
 
 class CCollectionData;
+struct tValueListEntry;
 
-/// Labels are named by their position in the field's list.
-CXString labelName(int32_t index);
+/// Whether the label at that position is in every catalog's list.
+bool isBuiltInLabel(size_t index);
+/// Colours are named by their position in the field's list.
+CXString labelName(const tValueListEntry& entry, size_t index);
 std::vector<gui::MenuItem> labelMenuItems(const CCollectionData& data);
 
 void addRatingAndLabelMenus(ZT_Menu& menu, const CCollectionData& data);

@@ -1,14 +1,18 @@
 #include "apps/folionix/records/record_operations.h"
 
 #include <algorithm>
+#include <map>
 
+#include "apps/folionix/info/texts.h"
 #include "apps/folionix/records/asset_menus.h"
 #include "apps/folionix/records/collection_data.h"
 #include "apps/folionix/records/rating.h"
+#include "apps/folionix/records/record_menu.h"
 #include "apps/folionix/records/record_texts.h"
 #include "apps/folionix/shell/commands.h"
 #include "apps/folionix/shell/file_questions.h"
 #include "apps/folionix/shell/write_access.h"
+#include "base/error/error.h"
 #include "base/pixels/jpeg_utilities.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/users/permission_names.h"
@@ -71,22 +75,52 @@ const Operation* operationOf(int32_t command) {
   return found == std::end(kOperations) ? nullptr : found;
 }
 
-/// A label or a rating: a place in a field's list of values, which may be one that the list doesn't have.
 struct Mark {
   GUID field;
-  int32_t index;
+  /// That many stars, or the label with that number in the menu. 0 for none.
+  int32_t number;
 };
 
-std::optional<Mark> markOf(int32_t command, const CCollectionData& data) {
-  static_assert(Helper::kClearValue == -1);
+std::optional<Mark> markOf(int32_t command) {
   if (command >= kCmd_LabelFirst && command <= kCmd_LabelLast) {
-    return Mark{record_field_uid::kLabel, command - kCmd_LabelFirst - 1};
+    return Mark{record_field_uid::kLabel, command - kCmd_LabelFirst};
   }
   if (command < kCmd_RatingFirst || command > kCmd_RatingLast) return std::nullopt;
-  const int32_t stars = command - kCmd_RatingFirst;
-  if (stars == 0) return Mark{record_field_uid::kRating, Helper::kClearValue};
-  const auto entry = rating::entryFor(data.GetValueList(record_field_uid::kRating), stars);
-  return Mark{record_field_uid::kRating, entry ? static_cast<int32_t>(*entry) : INT32_MAX};
+  return Mark{record_field_uid::kRating, command - kCmd_RatingFirst};
+}
+
+/// Answers the mark's position in a catalog's list. `offered` is the list from which the menu is made.
+std::optional<size_t> positionOf(const Mark& mark, const std::vector<tValueListEntry>& offered,
+                                 const std::vector<tValueListEntry>& list) {
+  if (mark.field == record_field_uid::kRating) return rating::entryFor(list, mark.number);
+  const size_t index = mark.number - 1;
+  if (index >= offered.size()) return std::nullopt;
+  // The built-in ones have the same names everywhere, and perhaps other colours.
+  if (isBuiltInLabel(index) && index < list.size()) return index;
+  const auto named = std::ranges::find(list, offered[index].text, &tValueListEntry::text);
+  return named == list.end() ? std::nullopt : std::optional<size_t>(named - list.begin());
+}
+
+bool isOffered(const Mark& mark, const CCollectionData& data) {
+  const auto offered = data.GetValueList(mark.field);
+  return mark.number == 0 ? !offered.empty() : positionOf(mark, offered, offered).has_value();
+}
+
+Helper::EntryIn entriesFor(const Mark& mark, const CCollectionData& data) {
+  if (mark.number == 0) return nullptr;
+  return [mark, &data, offered = data.GetValueList(mark.field),
+          known = std::map<int32_t, std::optional<int32_t>>()](int32_t catalogID) mutable {
+    const auto [entry, isNew] = known.try_emplace(catalogID);
+    if (isNew) {
+      const auto list = data.GetValueList(mark.field, catalogID);
+      if (const auto position = positionOf(mark, offered, list)) entry->second = list[*position].id;
+    }
+    const bool isRating = mark.field == record_field_uid::kRating;
+    if (!entry->second) {
+      reportError(info::InfoError::kValueNotInList, moduleString(isRating ? RecordText::kRating : RecordText::kLabel));
+    }
+    return entry->second;
+  };
 }
 
 /// A slip of Return after Select All must not bring the desktop to its knees.
@@ -99,9 +133,9 @@ bool mayRun(int32_t command, int64_t recordCount) {
   return dlgShowDialog2(kDlgIconQuestion, text, kDlgOK, kDlgCancel, {}, {}, kDlgCancel) == kDlgOK;
 }
 
-bool changesRecords(int32_t command, const CCollectionData& data) {
+bool changesRecords(int32_t command) {
   const Operation* operation = operationOf(command);
-  return operation ? operation->permission != kChangesNothing : markOf(command, data).has_value();
+  return operation ? operation->permission != kChangesNothing : markOf(command).has_value();
 }
 
 bool unlock(const CCollectionData& data, const std::vector<tRecordRec>& records) {
@@ -126,14 +160,12 @@ std::optional<RecordUpdate> updateOf(int32_t command) {
 
 std::optional<bool> isAvailable(int32_t command, const CCollectionData& data, const std::optional<tRecordRec>& only) {
   const Operation* operation = operationOf(command);
-  const auto mark = markOf(command, data);
+  const auto mark = markOf(command);
   const bool updates = updateOf(command).has_value();
   if (!operation && !mark && !updates && !asset_menus::isCommand(command)) return std::nullopt;
   if (Helper::IsSelectionHelperRunning() || (!only && data.CountSelected() == 0)) return false;
   if (asset_menus::isCommand(command)) return asset_menus::hasChoices(command, data);
-  if (mark)
-    return data.Allows(permission::kModifyRecords) &&
-           std::max(mark->index, 0) < std::ssize(data.GetValueList(mark->field));
+  if (mark) return data.Allows(permission::kModifyRecords) && isOffered(*mark, data);
   const char16_t* needed = updates ? permission::kModifyRecords : operation->permission;
   return needed == kChangesNothing || data.Allows(needed);
 }
@@ -141,20 +173,20 @@ std::optional<bool> isAvailable(int32_t command, const CCollectionData& data, co
 void run(int32_t command, const CCollectionData& data, const std::optional<tRecordRec>& only) {
   const CRefPtr<CMultiCatalogCollection> collection(data.GetCollection());
   if (!only && !mayRun(command, data.CountSelected())) return;
-  if (changesRecords(command, data) && !unlock(data, only ? std::vector{*only} : data.GetSelectedRecords())) return;
+  if (changesRecords(command) && !unlock(data, only ? std::vector{*only} : data.GetSelectedRecords())) return;
   Helper helper(collection.get(), nullptr, true, nullptr);
   if (only) helper.SetExternalWorkingList({*only});
   if (const Operation* operation = operationOf(command)) {
     operation->run(helper);
-  } else if (const auto mark = markOf(command, data)) {
-    helper.LabelOrRateSelectedRecords(mark->field, mark->field == record_field_uid::kLabel, mark->index);
+  } else if (const auto mark = markOf(command)) {
+    helper.LabelOrRateSelectedRecords(mark->field, mark->field == record_field_uid::kLabel, entriesFor(*mark, data));
   } else if (asset_menus::isCommand(command)) {
     asset_menus::run(command, data, helper);
   }
 }
 
 void runOn(std::vector<tRecordRec> records, int32_t command, const CCollectionData& data) {
-  if (!mayRun(command, std::ssize(records)) || (changesRecords(command, data) && !unlock(data, records))) return;
+  if (!mayRun(command, std::ssize(records)) || (changesRecords(command) && !unlock(data, records))) return;
   Helper helper(data.GetCollection(), nullptr, true, nullptr);
   helper.SetExternalWorkingList(std::move(records));
   if (const Operation* operation = operationOf(command)) operation->run(helper);

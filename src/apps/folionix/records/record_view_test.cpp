@@ -252,6 +252,7 @@ TEST_F(RecordView, RelatedRecordsFollowTheSelection) {
 }
 
 TEST(Rating, AnEntryBehindTheLastTakesNoStarsAway) {
+  EXPECT_EQ(rating::starsOf({{1, "1"}, {2, "0"}, {3, "three"}}, 1), 0);
   EXPECT_EQ(rating::mostStarsOf({{1, "1"}, {2, "2"}, {3, "3"}, {4, "4"}, {5, "5"}, {6, "3 stars"}}), 5);
 }
 

@@ -1,0 +1,59 @@
+// Labels and ratings of records from catalogs with different lists.
+#include "apps/folionix/info/info_test_support.h"
+#include "apps/folionix/records/record_menu.h"
+#include "apps/folionix/shell/commands.h"
+#include "interfaces/database/string_list_table.h"
+#include "tests/support/test_resources.h"
+
+namespace {
+
+using namespace info_testing;
+using records_testing::OpenCatalog;
+
+constexpr uint8_t kAnyLanguage = 0;
+constexpr int32_t kBuiltInLabels = 8;
+
+void make(const std::string& path, const std::vector<CXString>& labels, const std::vector<CXString>& ratings) {
+  OpenCatalog catalog(path);
+  const auto append = [&](const GUID& field, const std::vector<CXString>& texts) {
+    CInterfacePtr<IStringListTable> list;
+    require(SUCCEEDED(catalog.layout->getStringListTable(field, nullptr, list.out())));
+    for (const CXString& text : texts) {
+      int32_t id = 0;
+      require(SUCCEEDED(list->appendString(kAnyLanguage, text, &id)));
+    }
+  };
+  append(record_field_uid::kLabel, labels);
+  append(record_field_uid::kRating, ratings);
+  catalog.add("a");
+  catalog.collection->close();
+}
+
+TEST(Marks, MeanTheSameInEveryCatalog) {
+  setenv("QT_QPA_PLATFORM", "offscreen", 0);
+  const records_testing::StartedModel model;
+  const TempFolder folder;
+  make(folder / "a.kcf", {u"Urgent"}, {});
+  make(folder / "b.kcf", {u"Private", u"Urgent"}, {u"0"});
+  InfoDesk desk({folder / "a.kcf", folder / "b.kcf"});
+  desk.show({0, 1});
+  CRecordView& view = *desk.window->GetCurrentRecordView();
+  const CCollectionData& data = desk.contents().GetCollectionData();
+  const auto marks = [&](const GUID& field) {
+    std::vector<std::string> texts;
+    for (const tRecordRec& record : data.GetSelectedRecords()) {
+      int32_t id = 0;
+      data.GetAssetTag(record).as<IAssetInformation>()->getStringListValue(field, &id);
+      const auto list = data.GetValueList(field, record.catalogID);
+      texts.push_back(std::ranges::find(list, id, &tValueListEntry::id)->text.toUtf8());
+    }
+    return texts;
+  };
+  EXPECT_EQ(CXString(labelMenuItems(data).at(kBuiltInLabels + 1).text), u"Urgent");
+  view.HandleCommand(kCmd_LabelFirst + kBuiltInLabels + 1);
+  EXPECT_EQ(marks(record_field_uid::kLabel), (std::vector<std::string>{"Urgent", "Urgent"}));
+  view.HandleCommand(kCmd_RatingFirst + 4);
+  EXPECT_EQ(marks(record_field_uid::kRating), (std::vector<std::string>{"4", "4"}));
+}
+
+}  // namespace
