@@ -157,6 +157,7 @@ class CategoriesItem final : public TabbedListItem {
                                [&](int32_t id) { return !holds(id) || SUCCEEDED(assigned->removeCategory(id)); }) &&
            std::ranges::all_of(added_, [&](int32_t id) { return holds(id) || SUCCEEDED(assigned->addCategory(id)); });
   }
+  bool MergesEdits() const override { return true; }
 
   std::vector<tCategoryTabRec> tabs_;
   std::set<int32_t> added_;

@@ -241,6 +241,7 @@ class CheckListItem final : public ValueListItem {
     }
     return item.write(uid, ids.empty() ? std::nullopt : std::optional<FieldValue>(ids));
   }
+  bool MergesEdits() const override { return true; }
 
   void TakeTemplateValue(const CPrefsFieldDef& entry) override {
     const auto ids = IDsOf(entry);

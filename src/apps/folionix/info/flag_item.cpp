@@ -35,9 +35,13 @@ class FlagItem final : public CInfoItem {
     }
   }
 
+  CXString DescribeValue(const FieldValue& value) const override {
+    return moduleString(value == FieldValue(true) ? Text::kYes : Text::kNo);
+  }
+
   CXString PrintText() const override {
     if (box_->GetControlVal() == kCheckState_Mixed) return moduleString(Text::kMixed);
-    return moduleString(box_->GetControlVal() == kCheckState_On ? Text::kYes : Text::kNo);
+    return DescribeValue(box_->GetControlVal() == kCheckState_On);
   }
 
   ZT_CheckBox* const box_;

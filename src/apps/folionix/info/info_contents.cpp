@@ -286,6 +286,13 @@ void CInfoContents::DropDeletedEdits() {
   // Nobody tells of items that this user may no longer see. Of many, the first one does.
   const bool perhapsAll = shown_.size() <= kItemsAtOnce || !shown_.fetch(shown_.ids().front());
   if (perhapsAll || IsShown(touched)) DropDeleted(perhapsAll ? shown_.ids() : std::vector(touched));
+
+  std::vector<CInfoItem*> lost = ModifiedRows();
+  std::erase_if(lost, [](const CInfoItem* row) { return !row->HasLostField(); });
+  if (lost.empty()) return;
+  const CXString texts = TextsOf(lost);
+  for (CInfoItem* row : lost) row->RevertDisplay();
+  if (!SavesUnasked()) info::tellOfLostEdits(moduleString(info::Text::kFieldIsGone), texts);
 }
 
 /// While others change one record after the other, a long comparison would begin again and again.

@@ -112,15 +112,23 @@ class CInfoContents final : public ZT_View, public ZT_M_Commander, public ZT_M_L
   bool IsShown(const std::vector<tRecordRec>& items) const;
   /// Edits that have no item left are told of.
   void DropDeleted(const std::vector<tRecordRec>& candidates);
-  /// To be called before edits are saved, or asked about: those of items that others have deleted have nowhere to go.
+  /// To be called before edits are saved, or asked about: those of items or fields that others have deleted have
+  /// nowhere to go.
   void DropDeletedEdits();
 
   // info_contents_saving.cpp
   std::vector<CInfoItem*> ModifiedRows() const;
+  static CXString TextsOf(std::span<CInfoItem* const> edited);
   bool StoreChanges();
   bool CheckAndStore();
   std::optional<SaveMode> AskSaveMode() const;
+  /// Asks about each edit that would replace what others have entered in the item meanwhile. False when one goes on
+  /// being edited.
+  bool SettleOthersEntries(const ShownItem& item, std::vector<CInfoItem*>* edited, bool* replaces);
+  /// The same for all items, as far as there is time.
+  bool SettleOthersEntries(bool* replaces);
   bool StoreItems(SaveMode mode);
+  bool StoreItem(const ShownItem& item, std::vector<CInfoItem*>* edited, const SaveRequest& request);
 
   // info_contents_layout.cpp
   void Layout();

@@ -8,8 +8,11 @@
 #include "apps/folionix/shell/texts.h"
 #include "apps/folionix/shell/write_access.h"
 #include "base/com/registry.h"
-#include "base/error/error.h"
+#include "base/error/error_state.h"
 #include "base/resources/module_resources.h"
+#include "base/util/scope_guard.h"
+#include "interfaces/catalog/unsaved_changes.h"
+#include "interfaces/errors/error_info.h"
 #include "interfaces/users/permission_names.h"
 #include "interfaces/values/progress.h"
 #include "services/permissions/permission_helper.h"
@@ -19,6 +22,11 @@
 using info::Text;
 
 namespace {
+
+/// Of a text that others have entered, in characters.
+constexpr uint32_t kLongestShown = 500;
+constexpr std::chrono::seconds kLongestSearch{2};
+constexpr int32_t kMostAttempts = 10;
 
 /// Null for a single item, which is stored before a dialog could be read.
 CInterfacePtr<IProgress> progressFor(size_t items) {
@@ -69,6 +77,12 @@ void CInfoContents::ResetModified() {
 std::optional<CXString> CInfoContents::TakeEdits() {
   const std::vector<CInfoItem*> edited = ModifiedRows();
   if (edited.empty()) return std::nullopt;
+  CXString texts = TextsOf(edited);
+  ResetModified();
+  return texts;
+}
+
+CXString CInfoContents::TextsOf(std::span<CInfoItem* const> edited) {
   CXString texts;
   for (const CInfoItem* row : edited) {
     CXString text = row->PrintText();
@@ -77,7 +91,6 @@ std::optional<CXString> CInfoContents::TakeEdits() {
     if (edited.size() > 1) text = row->GetField().displayName + u": " + text;
     texts += texts.isEmpty() ? text : u"\n" + text;
   }
-  ResetModified();
   return texts;
 }
 
@@ -97,12 +110,19 @@ bool CInfoContents::ConfirmSaveChanges(Text question) {
   DropDeletedEdits();
   if (!IsModified()) return true;
   FindOutdatedEdits();
-  if (IsShown(changes_.items.touched)) {
-    question = Text::kAskSaveAfterChange;
-    // Whoever goes on editing is not asked again. The other fields still follow the changes.
+  if (IsShown(changes_.items.touched) || question == Text::kAskSaveAfterChange) {
+    // The other fields still follow the changes.
     changes_.items.touched.clear();
     changes_.items.manyTouched = false;
     changes_.categories = true;
+    bool replaces = false;
+    if (!SettleOthersEntries(&replaces)) return false;
+    if (replaces) return StoreChanges();
+    if (!IsModified()) {
+      ReloadValues();
+      return true;
+    }
+    if (question == Text::kAskSaveAfterChange) return false;
   }
   const CXString save = moduleString(Text::kSave);
   const CXString discard = moduleString(Text::kDiscard);
@@ -121,17 +141,7 @@ bool CInfoContents::ConfirmSaveChanges(Text question) {
   return true;
 }
 
-bool CInfoContents::SaveChanges() {
-  if (busy_) return false;
-  DropDeletedEdits();
-  // The question that has waited for a pause.
-  FindOutdatedEdits();
-  if (IsModified() && !window_.IsCutOff() && IsShown(changes_.items.touched)) {
-    ApplyPendingChanges();
-    return !IsModified();
-  }
-  return StoreChanges();
-}
+bool CInfoContents::SaveChanges() { return !busy_ && StoreChanges(); }
 
 bool CInfoContents::StoreChanges() {
   if (window_.IsCutOff()) {
@@ -184,19 +194,69 @@ std::optional<SaveMode> CInfoContents::AskSaveMode() const {
   return answer == &replace ? std::optional(SaveMode::kReplace) : std::nullopt;
 }
 
+bool CInfoContents::SettleOthersEntries(const ShownItem& item, std::vector<CInfoItem*>* edited, bool* replaces) {
+  const CXString replace = moduleString(Text::kReplaceOthers);
+  const CXString discard = moduleString(Text::kDiscard);
+  for (CInfoItem* row : std::vector(*edited)) {
+    auto theirs = SavesUnasked() ? std::nullopt : row->TakeOthersEntry(item);
+    if (!theirs) continue;
+    theirs->replaceAllSubstrings(u"\r", u"\n");
+    if (theirs->length() > kLongestShown) theirs = theirs->substring(0, kLongestShown) + u"\u2026";
+    const CXString& field = row->GetField().displayName;
+    const CXString question = theirs->isEmpty()
+                                  ? CXString::formatted(moduleString(Text::kAskSaveAfterRemoval), field)
+                                  : CXString::formatted(moduleString(Text::kAskSaveAfterChange), field, *theirs);
+    const DialogLabel answer =
+        dlgShowDialog2(kDlgIconQuestion, question, &replace, kDlgCancel, &discard, {}, kDlgCancel);
+    if (answer == &replace) {
+      *replaces = true;
+    } else if (answer == &discard) {
+      row->RevertDisplay();
+      std::erase(*edited, row);
+    } else {
+      return false;
+    }
+  }
+  return true;
+}
+
+bool CInfoContents::SettleOthersEntries(bool* replaces) {
+  const auto end = std::chrono::steady_clock::now() + kLongestSearch;
+  std::vector<CInfoItem*> edited = ModifiedRows();
+  const ScopedValue asking(busy_, true);
+  for (const tRecordRec& id : shown_.ids()) {
+    const auto item = shown_.fetch(id);
+    if (item && !SettleOthersEntries(*item, &edited, replaces)) return false;
+    // The others are compared when they are saved.
+    if (*replaces || std::chrono::steady_clock::now() >= end) break;
+  }
+  return true;
+}
+
+bool CInfoContents::StoreItem(const ShownItem& item, std::vector<CInfoItem*>* edited, const SaveRequest& request) {
+  bool replaces = false;
+  if (!checkRight(item) || (!request.repeated && !SettleOthersEntries(item, edited, &replaces))) return false;
+  return std::ranges::all_of(*edited, [&](CInfoItem* row) { return row->SaveValue(item, request); }) &&
+         (edited->empty() || item.store());
+}
+
 bool CInfoContents::StoreItems(SaveMode mode) {
-  const std::vector<CInfoItem*> edited = ModifiedRows();
+  std::vector<CInfoItem*> edited = ModifiedRows();
   const auto progress = progressFor(shown_.size());
   bool found = false;
   for (size_t index = 0; index < shown_.size(); ++index) {
     // Fetched anew, so that what others have changed in other fields stays.
-    if (const auto item = shown_.fetch(shown_.ids()[index])) {
-      found = true;
-      const auto write = [&](CInfoItem* row) { return row->SaveValue(*item, {mode, index < storedItems_}); };
-      if (!checkRight(*item) || !std::ranges::all_of(edited, write) || !item->store()) return false;
-    } else if (window_.IsCutOff()) {
-      return false;
+    auto item = shown_.fetch(shown_.ids()[index]);
+    for (int32_t attempt = 1; item && !StoreItem(*item, &edited, {mode, index < storedItems_}); ++attempt) {
+      // Only somebody who has just changed the same field is a reason to try again.
+      if (!isPendingError(SaveError::kChangedByOthers)) return false;
+      CInterfacePtr<IOrvidErrorInfo> refusal;
+      takePendingErrorInfo(refusal.out());
+      if (attempt == kMostAttempts) return FAILED(refusal->show());
+      item = shown_.fetch(shown_.ids()[index]);
     }
+    found |= item.has_value();
+    if (!item && window_.IsCutOff()) return false;
     storedItems_ = std::max(storedItems_, index + 1);
     if (isCancelledAfterStep(progress) && index + 1 < shown_.size()) return false;
   }

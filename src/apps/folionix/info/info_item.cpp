@@ -9,6 +9,7 @@
 #include "framework/graphics/canvas.h"
 #include "framework/graphics/text_trait.h"
 #include "framework/graphics/theme.h"
+#include "interfaces/catalog/unsaved_changes.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/fields/common_fields.h"
 #include "model/fields/field_def.h"
@@ -151,6 +152,7 @@ void CInfoItem::ShowAccess() {
 }
 
 void CInfoItem::LoadValue(bool complete) {
+  othersEntries_.clear();
   stored_ = complete || IsSettled(gathered_) ? gathered_ : CommonValue{.differs = true, .partial = true};
   RevertDisplay();
 }
@@ -165,9 +167,40 @@ bool CInfoItem::AllHaveField() const {
   });
 }
 
-bool CInfoItem::SaveValue(const ShownItem& item, const SaveRequest& request) {
+bool CInfoItem::HasLostField() const {
+  const auto& catalogs = Items().catalogs();
+  return field_.uid != record_field_uid::kCategories && !catalogs.empty() &&
+         std::ranges::none_of(catalogs, [this](const auto& shown) {
+           return shown->findField(field_.uid, field_.displayName).has_value();
+         });
+}
+
+CXString CInfoItem::DescribeValue(const FieldValue& value) const { return info::GetFieldValueString(field_, value); }
+
+std::optional<CXString> CInfoItem::TakeOthersEntry(const ShownItem& item) {
   const auto uid = GetItemFieldUID(item.catalog());
-  return !uid || Write(item, *uid, request);
+  if (!uid || stored_.differs || MergesEdits()) return std::nullopt;
+  const auto entry = Read(item, *uid);
+  const CXString text = entry ? DescribeValue(*entry) : CXString();
+  if (entry == stored_.value || text == PrintText()) return std::nullopt;
+  if (!contents_.SavesUnasked()) {
+    if (std::ranges::count(othersEntries_, entry) > 0) return std::nullopt;
+    othersEntries_.push_back(entry);
+  }
+  return text;
+}
+
+bool CInfoItem::SaveValue(const ShownItem& item, SaveRequest request) {
+  const auto uid = GetItemFieldUID(item.catalog());
+  if (!uid) return true;
+  if (contents_.SavesUnasked() && TakeOthersEntry(item)) {
+    if (!JoinsTexts()) return true;
+    request.mode = SaveMode::kAfter;
+    request.besideOthers = true;
+  }
+  const auto changes = item.tag().as<IUnsavedChanges>();
+  if (changes) changes->guardFields(std::array{*uid});
+  return Write(item, *uid, request);
 }
 
 void CInfoItem::ApplyTemplate(const CPrefsFieldDef& entry) {

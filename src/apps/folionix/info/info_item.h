@@ -25,6 +25,8 @@ struct SaveRequest {
   SaveMode mode = SaveMode::kReplace;
   /// A save that was cut short has already been to this item.
   bool repeated = false;
+  /// Others have changed the item's text since it was loaded, and keep theirs.
+  bool besideOthers = false;
 };
 
 class CInfoItem : public ZT_View, public ZT_M_Commander, public ZT_M_Listener {
@@ -65,8 +67,14 @@ class CInfoItem : public ZT_View, public ZT_M_Commander, public ZT_M_Listener {
   bool AllHaveField() const;
   /// Asks the user about an entry that is no value of the field. False keeps it for correction.
   virtual bool CheckValue() { return true; }
-  /// Writes the edit to one of the shown items. An item whose catalog lacks the field is passed over.
-  bool SaveValue(const ShownItem& item, const SaveRequest& request);
+  /// Whether somebody has deleted the field, so that an edit has nowhere to go.
+  bool HasLostField() const;
+  /// What others have entered in the item since it was loaded, if the edit would replace it. Each entry is told once,
+  /// unless nobody can be asked.
+  std::optional<CXString> TakeOthersEntry(const ShownItem& item);
+  /// Writes the edit to one of the shown items. An item whose catalog lacks the field is passed over. Storing the item
+  /// then fails with `SaveError::kChangedByOthers` if others have changed the field since the item was fetched.
+  bool SaveValue(const ShownItem& item, SaveRequest request);
   /// Takes the value of a template's entry, if that is for this field.
   void ApplyTemplate(const CPrefsFieldDef& entry);
 
@@ -126,6 +134,9 @@ class CInfoItem : public ZT_View, public ZT_M_Commander, public ZT_M_Listener {
   /// Whether what has been gathered is final.
   virtual bool IsSettled(const CommonValue& gathered) const { return gathered.differs; }
   virtual bool Write(const ShownItem&, const GUID& /*uid*/, const SaveRequest&) { return true; }
+  /// Whether `Write` changes only a part of the value, and leaves what others have changed in it.
+  virtual bool MergesEdits() const { return false; }
+  virtual CXString DescribeValue(const FieldValue& value) const;
   virtual void TakeTemplateValue(const CPrefsFieldDef&) {}
   virtual void ShowAccess();
   virtual void PlaceEditor(const ZT_Rect& area);
@@ -149,6 +160,8 @@ class CInfoItem : public ZT_View, public ZT_M_Commander, public ZT_M_Listener {
   /// By catalog ID; a catalog that lacks the field is missing.
   std::map<int32_t, GUID> uids_;
   CommonValue gathered_;
+  /// What the user has been told of and goes on editing over.
+  std::vector<std::optional<FieldValue>> othersEntries_;
   int32_t labelWidth_ = 0;
   bool fieldReadOnly_ = true;
   bool readOnly_ = true;

@@ -578,7 +578,7 @@ TEST_F(InfoViewTest, KeywordsJoinThoseThatRecordsHave) {
   desk->show({0});
   type(kKeywords, u"sun");
   othersEnter(kKeywords, u"boat\nsea\ntheirs");
-  command(kCmd_SaveChanges, kSave);
+  EXPECT_TRUE(desk->contents().SaveChanges());
   EXPECT_EQ(storedText(0, kKeywords), "theirs\rsun");
 
   desk->show({0, 1});

@@ -129,7 +129,7 @@ class TextItem final : public CInfoItem {
     }
     const auto old = std::get<CXString>(Read(item, uid).value_or(CXString()));
     const bool areKeywords = field_.uid == record_field_uid::kKeywords;
-    if (!stored_.differs || request.mode == SaveMode::kReplace) {
+    if ((!stored_.differs && !request.besideOthers) || request.mode == SaveMode::kReplace) {
       if (areKeywords && !stored_.differs) entered = withEdits(old, storedText_, entered);
       return item.write(uid, entered.isEmpty() ? std::nullopt : std::optional<FieldValue>(entered));
     }
@@ -140,6 +140,8 @@ class TextItem final : public CInfoItem {
     }
     return item.write(uid, after ? joined(old, entered) : joined(entered, old));
   }
+
+  bool MergesEdits() const override { return field_.uid == record_field_uid::kKeywords; }
 
   void TakeTemplateValue(const CPrefsFieldDef& entry) override {
     if (isCut_) return;

@@ -58,6 +58,9 @@ enum class Text : int32_t {
   kEditsHaveNoPlace = 53014,
   kAskCopyEdits = 53015,
   kCopy = 53016,
+  kReplaceOthers = 53017,
+  kAskSaveAfterRemoval = 53018,
+  kFieldIsGone = 53019,
 };
 
 enum class InfoError : int32_t {

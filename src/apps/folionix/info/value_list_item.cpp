@@ -60,6 +60,15 @@ std::optional<FieldValue> ValueListItem::Read(const ShownItem& item, const GUID&
   return ids;
 }
 
+CXString ValueListItem::DescribeValue(const FieldValue& value) const {
+  CXString text;
+  for (const int32_t id : std::get<StringListValue>(value)) {
+    const auto index = IndexOf(id);
+    if (index) text += text.isEmpty() ? entries_[*index].text : u", " + entries_[*index].text;
+  }
+  return text;
+}
+
 std::optional<size_t> ValueListItem::StoredIndex() const {
   return stored_.differs || stored_.inAll.empty() ? std::nullopt : IndexOf(*stored_.inAll.begin());
 }

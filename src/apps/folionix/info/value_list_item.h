@@ -24,6 +24,7 @@ class ValueListItem : public CInfoItem {
 
   void OnBeginLoading() override;
   std::optional<FieldValue> Read(const ShownItem& item, const GUID& uid) const override;
+  CXString DescribeValue(const FieldValue& value) const override;
 
  private:
   std::vector<tValueListEntry> entries_;
