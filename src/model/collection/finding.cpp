@@ -2,9 +2,11 @@
 #include <unordered_set>
 
 #include "base/language/language.h"
+#include "base/util/scope_guard.h"
 #include "interfaces/options/option_ids.h"
 #include "model/collection/binding.h"
 #include "model/collection/catalog_entries.h"
+#include "model/collection/collection_edits.h"
 #include "model/collection/record_filter_state.h"
 #include "model/record/records_error.h"
 #include "model/session/app_env.h"
@@ -171,10 +173,14 @@ bool CMultiCatalogCollection::showUnfiltered() {
 
   if (former->everything) {
     const std::vector<tRecordRec> removed = without(former->left, shown);
-    return call(&IAssetTagSuperCollection::findAllRecords) && removeRecords(removed);
+    return call(&IAssetTagSuperCollection::findAllRecords) && removeUnnoted(removed);
   }
   follow(shown, former->left, former->records);
-  return findNoRecords() && (!former->freeOrder || setFreesorted()) && addRecords(former->records, nullptr, false);
+  SortMode order{};
+  if (former->freeOrder && getSortingType(&order) && order == SortMode::kFrozen) {
+    CollectionEdit{CollectionEdit::Kind::kOrder, std::move(shown)}.applyTo(former->records);
+  }
+  return findNoRecords() && (!former->freeOrder || setFreesorted()) && addUnnoted(former->records);
 }
 
 bool CMultiCatalogCollection::checkLiveFilter(const CXString& text) {
@@ -235,6 +241,8 @@ bool CMultiCatalogCollection::applyRecordFilter(CMultiCatalogCollection* source,
   const auto binding = open();
   if (!binding) return false;
   if (!source) return fail(ClassesError::kBadArgument);
+  const ScopeGuard noteAgain([this, edits = peekEdits()] { noteEditsIn(edits); });
+  noteEditsIn(nullptr);
   auto rules = removeAllRecords() ? readRules(binding->session, setName) : std::nullopt;
   return rules && CRecordFilterState(this, std::move(*rules), progress).run(source, records);
 }

@@ -1,12 +1,17 @@
 // The found records of a CMultiCatalogCollection, and their order.
+#include <algorithm>
+#include <unordered_map>
+
 #include "base/com/registry.h"
 #include "base/values/id_list_access.h"
 #include "interfaces/catalog/asset_tag.h"
 #include "interfaces/values/progress.h"
 #include "model/collection/binding.h"
+#include "model/collection/collection_edits.h"
 #include "model/record/new_object.h"
 #include "model/record/record.h"
 #include "model/record/records_error.h"
+#include "services/databases/catalog_utilities.h"
 
 namespace {
 
@@ -119,7 +124,9 @@ bool CMultiCatalogCollection::indexOf(CRecord* record, int32_t* index) {
 
 bool CMultiCatalogCollection::addRecord(int32_t catalogID, int32_t recordID) {
   int32_t position = 0;
-  return call(&IAssetTagSuperCollection::addAssetTagByID, catalogID, recordID, &position);
+  if (!call(&IAssetTagSuperCollection::addAssetTagByID, catalogID, recordID, &position)) return false;
+  if (const auto edits = peekEdits()) edits->note(CollectionEdit::Kind::kAdd, {{catalogID, recordID}});
+  return true;
 }
 
 bool CMultiCatalogCollection::addRecords(std::span<const tRecordRec> records, int32_t* addedCount, bool withProgress) {
@@ -128,14 +135,30 @@ bool CMultiCatalogCollection::addRecords(std::span<const tRecordRec> records, in
   int32_t added = 0;
   const bool done = records.empty() ? open() != nullptr : call(add, records.data(), countOf(records), &added);
   if (addedCount) *addedCount = added;
+  const auto edits = done ? peekEdits() : nullptr;
+  if (edits) edits->note(CollectionEdit::Kind::kAdd, {records.begin(), records.end()});
   return done;
 }
 
 bool CMultiCatalogCollection::removeRecord(int32_t catalogID, int32_t recordID) {
-  return call(&IAssetTagSuperCollection::removeRecord, catalogID, recordID);
+  if (!call(&IAssetTagSuperCollection::removeRecord, catalogID, recordID)) return false;
+  if (const auto edits = peekEdits()) edits->note(CollectionEdit::Kind::kRemove, {{catalogID, recordID}});
+  return true;
 }
 
 bool CMultiCatalogCollection::removeRecords(std::span<const tRecordRec> records) {
+  if (!removeUnnoted(records)) return false;
+  if (const auto edits = peekEdits()) edits->note(CollectionEdit::Kind::kRemove, {records.begin(), records.end()});
+  return true;
+}
+
+bool CMultiCatalogCollection::addUnnoted(std::span<const tRecordRec> records) {
+  int32_t added = 0;
+  if (records.empty()) return open() != nullptr;
+  return call(&IAssetTagSuperCollection::addRecords, records.data(), countOf(records), &added);
+}
+
+bool CMultiCatalogCollection::removeUnnoted(std::span<const tRecordRec> records) {
   if (records.empty()) return open() != nullptr;
   return call(&IAssetTagSuperCollection4::removeRecords, records.data(), countOf(records));
 }
@@ -146,7 +169,82 @@ bool CMultiCatalogCollection::removeAllRecords() {
 }
 
 bool CMultiCatalogCollection::moveRecord(int32_t from, int32_t to) {
-  return call(&IAssetTagSuperCollection::moveAssetTag, from, to);
+  if (!call(&IAssetTagSuperCollection::moveAssetTag, from, to)) return false;
+  noteOrder();
+  return true;
+}
+
+bool CMultiCatalogCollection::moveRecords(std::span<const tRecordRec> records, int32_t place) {
+  tRecordRec previous;
+  int32_t first = kNotFound;
+  if (records.empty() || !getCatalogAndRecordID(place, &previous.catalogID, &previous.recordID)) return false;
+  if (!findPosition(records.front().catalogID, records.front().recordID, &first)) return false;
+  bool before = first > place;
+  bool moved = true;
+  for (const tRecordRec& record : records) {
+    int32_t from = kNotFound;
+    int32_t beside = kNotFound;
+    moved = findPosition(record.catalogID, record.recordID, &from) &&
+            findPosition(previous.catalogID, previous.recordID, &beside);
+    if (!moved) break;
+    if (from == kNotFound || beside == kNotFound) continue;
+    const int32_t to = beside + (std::exchange(before, false) ? 0 : 1) - (from < beside ? 1 : 0);
+    moved = to == from || call(&IAssetTagSuperCollection::moveAssetTag, from, to);
+    if (!moved) break;
+    previous = record;
+  }
+  noteOrder();
+  return moved;
+}
+
+void CMultiCatalogCollection::noteEditsIn(std::shared_ptr<CollectionEdits> edits) {
+  const std::scoped_lock guard(lock_);
+  edits_.swap(edits);
+}
+
+std::shared_ptr<CollectionEdits> CMultiCatalogCollection::peekEdits() {
+  const std::scoped_lock guard(lock_);
+  return edits_;
+}
+
+void CMultiCatalogCollection::noteOrder() {
+  const auto edits = peekEdits();
+  std::vector<tRecordRec> shown;
+  if (edits && getFoundRecords(&shown)) edits->note(CollectionEdit::Kind::kOrder, std::move(shown));
+}
+
+bool CMultiCatalogCollection::replaceInOrder(std::span<const tRecordRec> records) {
+  const auto nothing = newRecordQuery(QueryType::kNoRecords);
+  const CListOf<tQueryRec> queries{{kAllCatalogs, nothing}};
+  return nothing && call(&IAssetTagSuperCollection::findRecords, queries, tQueryCombine::kReplace) && setFreesorted() &&
+         addUnnoted(records);
+}
+
+bool CMultiCatalogCollection::showRecords(std::span<const tRecordRec> records) {
+  forgetUnfiltered();
+  return replaceInOrder(records) && performPostProcessQuery();
+}
+
+bool CMultiCatalogCollection::arrangeRecords(std::span<const tRecordRec> order) {
+  std::unordered_map<tRecordRec, size_t> places;
+  for (const tRecordRec& record : order) places.emplace(record, places.size());
+  const auto placeOf = [&](const tRecordRec& record) {
+    const auto found = places.find(record);
+    return found == places.end() ? places.size() : found->second;
+  };
+  std::vector<tRecordRec> shown;
+  if (!getFoundRecords(&shown)) return false;
+  std::ranges::stable_sort(shown, {}, placeOf);
+  {
+    // What the live filter hides comes back in that order too.
+    const std::scoped_lock guard(lock_);
+    if (unfiltered_) {
+      std::ranges::stable_sort(unfiltered_->records, {}, placeOf);
+      unfiltered_->freeOrder = true;
+      unfiltered_->everything = false;
+    }
+  }
+  return replaceInOrder(shown);
 }
 
 bool CMultiCatalogCollection::getRecordFieldValues(std::span<const GUID> fields, IPack** values) {

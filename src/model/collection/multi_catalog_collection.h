@@ -24,6 +24,7 @@ class CImport;
 class CRecord;
 class CRecords;
 class CServer;
+class CollectionEdits;
 struct IAssetAccessCollection2;
 struct INotifyClosingSC;
 struct INotifySuperCollectionRecords;
@@ -92,6 +93,8 @@ class CMultiCatalogCollection final : public CObjectHeap {
   /// Null unregisters the listener that was set last.
   bool setRecordListener(INotifySuperCollectionRecords* listener);
   bool setCatalogListener(INotifyClosingSC* listener);
+  /// From now on, what the methods below add, take out and move is noted there. Null ends that.
+  void noteEditsIn(std::shared_ptr<CollectionEdits> edits);
 
   // ---- The found records, in display order
   bool countRecords(int32_t* count);
@@ -114,6 +117,12 @@ class CMultiCatalogCollection final : public CObjectHeap {
   bool removeRecords(std::span<const tRecordRec> records);
   bool removeAllRecords();
   bool moveRecord(int32_t from, int32_t to);
+  /// Before the record at `place` if they come from behind it, and otherwise after it.
+  bool moveRecords(std::span<const tRecordRec> records, int32_t place);
+  /// Replaces the found records by these, in this order. That is not noted as an edit.
+  bool showRecords(std::span<const tRecordRec> records);
+  /// Puts the found records in the order that they have among these. Others follow as they stand. Nor is that noted.
+  bool arrangeRecords(std::span<const tRecordRec> order);
 
   /// Of all found records, of the given ones, and of one.
   bool getRecordFieldValues(std::span<const GUID> fields, IPack** values);
@@ -221,6 +230,12 @@ class CMultiCatalogCollection final : public CObjectHeap {
   bool newEmptyCollection(CMultiCatalogCollection** collection);
   bool copyCatalogsInto(CMultiCatalogCollection* copy, CSparseArray<int32_t>* newIDs);
   bool findPosition(int32_t catalogID, int32_t recordID, int32_t* index);
+  std::shared_ptr<CollectionEdits> peekEdits();
+  void noteOrder();
+  bool addUnnoted(std::span<const tRecordRec> records);
+  bool removeUnnoted(std::span<const tRecordRec> records);
+  /// In a free order.
+  bool replaceInOrder(std::span<const tRecordRec> records);
   bool prepareImport(int32_t catalogID, const CXString& path, LayoutKind kind, CImport* importer);
   CRefPtr<CApplicationPreferences> applicationPreferences();
   bool parse(const CXString& text, bool categories, int32_t flags, CListOf<tQueryRec>* queries);
@@ -238,6 +253,7 @@ class CMultiCatalogCollection final : public CObjectHeap {
   std::vector<Member> members_;
   CInterfacePtr<INotifySuperCollectionRecords> recordListener_;
   CInterfacePtr<INotifyClosingSC> catalogListener_;
+  std::shared_ptr<CollectionEdits> edits_;
   CXString liveFilter_;
   std::optional<Unfiltered> unfiltered_;  ///< While the live filter hides something.
   bool remote_ = false;

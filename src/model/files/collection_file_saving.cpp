@@ -1,19 +1,15 @@
-#include "base/file/file_error.h"
-#include "base/settings/prefs.h"
 #include "base/values/id_list_access.h"
 #include "base/values/pack_access.h"
 #include "interfaces/catalog/asset_tag_collection.h"
 #include "interfaces/catalog/asset_tag_super_collection.h"
 #include "interfaces/catalog/catalog.h"
-#include "interfaces/database/db_persistence_mgr.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "model/collection/multi_catalog_collection.h"
 #include "model/fields/field_error.h"
 #include "model/files/collection_file.h"
+#include "model/files/collection_file_writer.h"
 #include "model/files/collection_keys.h"
-#include "model/server/connect_to_server_dialog.h"
 #include "operations/catalogs/catalog_helpers.h"
-#include "platform/system/atomic_file.h"
 
 namespace {
 
@@ -30,47 +26,21 @@ constexpr int32_t kNameAlignment = 2;
 constexpr int32_t kThumbnailAlignment = 1;
 constexpr int32_t kStandardWidth = 100;
 
-/// Describes catalogs for one file and writes it, so that it knows whether the file holds a password.
-class FileWriter {
- public:
-  bool remembersPasswords() const { return remembersPasswords_; }
-
-  CInterfacePtr<IPack> describe(ICatalog* catalog) {
-    CInterfacePtr<IPack> pack;
-    if (!duGetPersistPackByCatalog(catalog, pack.out())) return nullptr;
-    if (!packs::has(pack, persist_key::kPassword)) return pack;
-    if (!remembersPasswords_) return SUCCEEDED(pack->recDeleteItem(persist_key::kPassword)) ? pack : nullptr;
-    privacy_ = platform::FilePrivacy::kOwnerOnly;
-    return pack;
-  }
-
-  bool write(const CXString& path, std::string_view magic, IPack* content) const {
-    if (FAILED(content->swapByteOrder(/*toForeign=*/true))) return false;
-    const packs::LockedBytes locked(content);
-    platform::AtomicFile file(path.toUtf8(), privacy_);
-    return (file.write(magic) && file.write(locked.bytes().data(), locked.bytes().size()) && file.commit()) ||
-           failFileOperation(Error::kReadWriteFailed, path);
-  }
-
- private:
-  const bool remembersPasswords_ = CPrefs().getPrefBool(CConnectToServerDialog::kRememberPasswordPreference, false);
-  platform::FilePrivacy privacy_ = platform::FilePrivacy::kByUmask;
-};
-
-bool putCatalogs(IAssetTagSuperCollection* records, FileWriter* writer, CatalogIDList* ids, IPack* content) {
-  const auto list = newListPack();
+bool describeCatalogs(IAssetTagSuperCollection* records, const CXString& path, FileWriter* writer, CatalogIDList* ids,
+                      IPack* content) {
+  std::vector<std::vector<uint8_t>> descriptions;
   int32_t count = 0;
-  if (!list || FAILED(records->countCatalogs(&count))) return false;
+  if (FAILED(records->countCatalogs(&count))) return false;
   for (int32_t index = 0; index < count; ++index) {
     CInterfacePtr<ICatalog> catalog;
     int32_t id = 0;
     if (FAILED(records->getIndCatalog(index, catalog.out(), &id, nullptr, nullptr))) return false;
+    const auto description = describeCatalog(catalog, path);
+    if (!description || !writer->admit(description)) return false;
     ids->append(id);
-    const auto bytes = packs::bytes(writer->describe(catalog));
-    const auto size = static_cast<int32_t>(bytes.size());
-    if (bytes.empty() || FAILED(list->listAppendData(pack_type::kByte, bytes.data(), size))) return false;
+    descriptions.push_back(packs::bytes(description));
   }
-  return count == 0 || packs::put(content, kCatalogs, list.get());
+  return putCatalogs(content, descriptions);
 }
 
 bool putRecordIDs(IAssetTagCollection* records, IPack* content) {
@@ -109,7 +79,7 @@ bool CCollectionFileMCC::SaveUnicode(const CCollectionSpec* spec, CMultiCatalogC
   const auto content = newRecordPack();
   FileWriter writer;
   CatalogIDList catalogs;
-  return content && putCatalogs(records, &writer, &catalogs, content) &&
+  return content && describeCatalogs(records, path, &writer, &catalogs, content) &&
          saveCollectionToPack(records, nullptr, &catalogs, content) &&
          (!spec || spec->SaveToPack(content, &catalogs, collection->isRemote())) &&
          packs::put(content, kPasswordRemembered, int32_t{writer.remembersPasswords()}) &&
@@ -122,8 +92,10 @@ bool CCollectionFileMCC::Save5(IAssetTagCollection* records, IDatabase* database
   if (!content || FAILED(file->getPath(&path))) return false;
   FileWriter writer;
   if (database) {
-    const auto description = writer.describe(catalog);
-    if (!description || !packs::put(content, kCatalogs, description.get())) return false;
+    CInterfacePtr<IPack> description;
+    if (!duGetPersistPackByCatalog(catalog, description.out()) || !writer.admit(description) ||
+        !packs::put(content, kCatalogs, description.get()))
+      return false;
   }
   return (!records || putRecordIDs(records, content)) && putStandardViews(content) &&
          writer.write(path, kMagic5, content);

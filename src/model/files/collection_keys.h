@@ -22,4 +22,9 @@ inline constexpr FourCC kNormalLayout = "ReLa"_fcc;
 inline constexpr FourCC kPaletteLayout = "PaLa"_fcc;
 inline constexpr FourCC kPasswordRemembered = "RMPW"_fcc;
 
+// Optional items in the description of a catalog file.
+/// Its path from the collection file's folder.
+inline constexpr FourCC kPlaceBeside = "Besd"_fcc;
+inline constexpr FourCC kFirstRecordCreated = "1RcC"_fcc;
+
 }  // namespace collection_file

@@ -7,6 +7,7 @@
 #include "cataloging/run/known_state.h"
 #include "interfaces/assets/asset_versions.h"
 #include "interfaces/assets/central_location.h"
+#include "model/collection/multi_catalog_collection.h"
 #include "model/record/record_list.h"
 #include "model/session/pictara_session.h"
 #include "operations/catalogs/catalog_helpers.h"
@@ -199,6 +200,7 @@ bool CSelectionHelper::RemoveSelectedAssetTags() {
   // All at once: taking a record out of a collection moves those behind it.
   const auto records = CreateWorkingList(false);
   if (!records || records->empty()) return records.has_value();
+  if (shown_) return shown_->removeRecords(*records);
   const auto count = static_cast<int32_t>(records->size());
   if (superCollection_) {
     const auto collection = superCollection_.as<IAssetTagSuperCollection4>();

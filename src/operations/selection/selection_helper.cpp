@@ -84,7 +84,9 @@ CSelectionHelper::CSelectionHelper(CPictaraSession* session, IAssetTagSuperColle
 CSelectionHelper::CSelectionHelper(CMultiCatalogCollection* collection, const CListOf<tSimpleCategoryRec>* sections,
                                    bool showProgress, IAssetAccess* destination)
     : CSelectionHelper(collection->peekPictaraSession(), collection->peekIAssetTagSuperCollection(), sections,
-                       showProgress, destination) {}
+                       showProgress, destination) {
+  shown_ = collection;
+}
 
 std::optional<std::vector<tRecordRec>> CSelectionHelper::CreateWorkingList(bool allRecords) const {
   if (!superCollection_ && !collection_) return std::nullopt;

@@ -2,7 +2,8 @@
 //
 // A helper serves one command, on the caller's thread. An operation answers whether the run as a whole worked: the
 // failure of a single record is collected under its name, and shown at the end or, when the thread keeps its errors
-// pending, the first one is left pending. Session, environment and category sections must outlive the helper.
+// pending, the first one is left pending. Session, environment, category sections and a CMultiCatalogCollection must
+// outlive the helper.
 #pragma once
 
 #include <map>
@@ -193,6 +194,8 @@ class CSelectionHelper {
   CInterfacePtr<IAssetTagCollection> collection_;
   CInterfacePtr<ICategories> categories_;
   CInterfacePtr<IAssetTagSuperCollection> superCollection_;
+  /// Null unless the helper was made for one.
+  CMultiCatalogCollection* shown_ = nullptr;
   const CListOf<tSimpleCategoryRec>* sections_ = nullptr;
   CInterfacePtr<IAssetAccess> destination_;
   bool showProgress_;

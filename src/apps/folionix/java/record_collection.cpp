@@ -143,11 +143,15 @@ bool CRecordCollection::importRecords(int32_t catalogID, const CXString& permiss
     CRefPtr<CCatalogCollection> target;
     CAppEnv* environment = nullptr;
     CImport importer;
-    return file && place->collection->getCatalogCollectionByCatalogID(catalogID, target.out()) &&
-           place->window->GetSession()->getDefaultAppEnvByICatalog(target->peekICatalog(), &environment) &&
-           importer.initialize(environment, target->peekICatalog(), target->peekICategories(),
-                               target->peekIAssetTagCollection(), file, LayoutKind::kRecords, /*silent=*/false) &&
-           importer.usePermissions(permissions) && place->view->ClearLiveFilter() && importer.ImportAssetTags(nullptr);
+    std::vector<int32_t> added;
+    const bool imported =
+        file && place->collection->getCatalogCollectionByCatalogID(catalogID, target.out()) &&
+        place->window->GetSession()->getDefaultAppEnvByICatalog(target->peekICatalog(), &environment) &&
+        importer.initialize(environment, target->peekICatalog(), target->peekICategories(),
+                            target->peekIAssetTagCollection(), file, LayoutKind::kRecords, /*silent=*/false) &&
+        importer.usePermissions(permissions) && place->view->ClearLiveFilter() && importer.ImportAssetTags(&added);
+    if (const auto window = findPlace()) window->window->TakeIn(catalogID, added);
+    return imported;
   });
 }
 

@@ -72,7 +72,6 @@ class CRecordListView final : public CUI_Listview {
   /// Null unless the list shows a collection window's own collection.
   CCollectionWindow* ReceivingWindow();
   std::optional<int32_t> PlaceToMoveTo(const ZT_Point& point);
-  void MoveRecords(std::span<const tRecordRec> records, int32_t place);
   void Receive(const std::function<gui::DataBytes(gui::DataFormat)>& read);
   void ShowArrived(std::span<const tRecordRec> records);
 

@@ -82,25 +82,13 @@ bool CRecordListView::CanDrop(IDataObject* data, const ZT_Point& point, uint32_t
 
 void CRecordListView::Drop(IDataObject* data, const ZT_Point& point) {
   if (const auto records = recordsDraggedFrom(*data_.GetCollection(), data); !records.empty()) {
-    if (const auto place = PlaceToMoveTo(point)) MoveRecords(records, *place);
+    const auto place = PlaceToMoveTo(point);
+    if (!place) return;
+    data_.GetCollection()->moveRecords(records, *place);
+    ShowArrived(records);
   } else {
     Receive([data](gui::DataFormat format) { return offeredBytes(data, format); });
   }
-}
-
-/// They come before the record at `place` when they come from behind it, and otherwise after it.
-void CRecordListView::MoveRecords(std::span<const tRecordRec> records, int32_t place) {
-  auto previous = data_.GetRecordAt(place);
-  bool before = data_.IndexOf(records.front()) > place;
-  for (const tRecordRec& record : records) {
-    const auto from = data_.IndexOf(record);
-    const auto beside = previous ? data_.IndexOf(*previous) : std::nullopt;
-    if (!from || !beside) continue;
-    const int32_t to = *beside + (std::exchange(before, false) ? 0 : 1) - (*from < *beside ? 1 : 0);
-    if (to != *from && !data_.GetCollection()->moveRecord(*from, to)) break;
-    previous = record;
-  }
-  ShowArrived(records);
 }
 
 bool CRecordListView::CanPaste() {
@@ -130,11 +118,11 @@ void CRecordListView::Receive(const std::function<gui::DataBytes(gui::DataFormat
   if (listed.foreignCount > 0) {
     gui::post([count = listed.foreignCount] { reportError(shell::ShellError::kForeignRecordsLeftOut, count); });
   }
-  // They may have been deleted since they were copied.
-  std::vector<tRecordRec> missing = listed.own;
-  std::erase_if(missing,
-                [this](const tRecordRec& record) { return data_.IndexOf(record) || !data_.GetAssetTag(record); });
-  if (missing.empty() || data_.GetCollection()->addRecords(missing, nullptr, false)) ShowArrived(listed.own);
+  // They may have been deleted since they were copied. Those that are shown need not belong to a saved collection yet.
+  std::vector<tRecordRec> present = listed.own;
+  std::erase_if(present,
+                [this](const tRecordRec& record) { return !data_.IndexOf(record) && !data_.GetAssetTag(record); });
+  if (present.empty() || data_.GetCollection()->addRecords(present, nullptr, false)) ShowArrived(listed.own);
 }
 
 void CRecordListView::ShowArrived(std::span<const tRecordRec> records) {

@@ -16,6 +16,7 @@
 #include "services/sets/view_sets.h"
 #include "ui/views/base_view.h"
 
+class CCollectionWindow;
 class CInfoPane;
 class CPrintView;
 class COrvidPreviewView;
@@ -67,7 +68,8 @@ class CRecordView : public CUI_BaseView, public ZT_M_Commander, public ZT_M_Broa
   /// An unknown name stands for the default set.
   void SwitchViewSet(const CXString& name);
 
-  /// `IAssetTagSuperCollection::kNoSortField` leaves the records as they stand from now on.
+  /// `IAssetTagSuperCollection::kNoSortField` leaves the records as they stand from now on, and shows a saved
+  /// collection in its own order.
   bool SortByField(const GUID& field);
   bool SetSortDirection(SortDirection direction);
   /// For records that have joined the end of sorted ones, as those of an added catalog do.
@@ -81,13 +83,11 @@ class CRecordView : public CUI_BaseView, public ZT_M_Commander, public ZT_M_Broa
   bool FindRecords(const std::function<bool()>& find);
   /// Replaces the found records by those with the typed words; no words find all.
   bool QuickSearch(const CXString& words);
+  /// While its result is shown: goes back to what the window is for, a saved collection or else all records.
+  void TakeBackQuickSearch();
   /// The words narrow what has been found, and whatever is found later.
   bool ApplyLiveFilter(const CXString& words);
   bool ClearLiveFilter() { return ApplyLiveFilter({}); }
-  /// Whether one of these has replaced the records with which the view began.
-  bool ShowsSearchResult() const { return showsSearchResult_; }
-  /// From now on it begins with the records that it has.
-  void AcceptSearchResult() { showsSearchResult_ = false; }
 
   /// The records as they are shown now. `set` may be null.
   bool Print(bool preview, bool selectionOnly, const tPrintViewSet* set = nullptr);
@@ -147,6 +147,8 @@ class CRecordView : public CUI_BaseView, public ZT_M_Commander, public ZT_M_Broa
   /// Keeps the selection.
   bool Reorder(const std::function<bool()>& change);
   bool Find(const std::function<bool()>& find);
+  /// The window, if it is one on a saved collection and this its main view. Else null.
+  CCollectionWindow* GetSavedWindow();
 
   /// Nothing for a command that is not the view's.
   std::optional<CommandState> StateOf(int32_t command) const;
@@ -170,5 +172,5 @@ class CRecordView : public CUI_BaseView, public ZT_M_Commander, public ZT_M_Broa
   /// The catalogs that the shown fields were looked up in.
   std::vector<int32_t> catalogIDs_;
   int32_t reportedSelection_ = 0;
-  bool showsSearchResult_ = false;
+  bool showsQuickSearch_ = false;
 };

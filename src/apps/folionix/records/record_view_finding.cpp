@@ -2,6 +2,7 @@
 #include "apps/folionix/records/record_bar.h"
 #include "apps/folionix/records/record_list_view.h"
 #include "apps/folionix/records/record_view.h"
+#include "apps/folionix/shell/collection_window.h"
 #include "base/error/error.h"
 #include "framework/mouse/cursor.h"
 #include "model/collection/multi_catalog_collection.h"
@@ -51,7 +52,10 @@ bool CRecordView::Reorder(const std::function<bool()>& change) {
 
 bool CRecordView::SortByField(const GUID& field) {
   return Reorder([&] {
-    if (field == IAssetTagSuperCollection::kNoSortField) return collection_->setFreesorted();
+    if (field == IAssetTagSuperCollection::kNoSortField) {
+      CCollectionWindow* const saved = GetSavedWindow();
+      return saved ? saved->ArrangeAsSaved() : collection_->setFreesorted();
+    }
     bool cancelled = false;
     return collection_->setSorting_Progress(field, &cancelled) && !cancelled;
   });
@@ -86,13 +90,13 @@ void CRecordView::OnColumnClicked(const GUID& field) {
 bool CRecordView::Find(const std::function<bool()>& find) {
   const ZT_Cursor waiting(gui::Cursor::kWait, true);
   const bool found = find();
-  showsSearchResult_ |= found;
   CatchUp();
   return found;
 }
 
 bool CRecordView::FindRecords(const std::function<bool()>& find) {
   if (!bar_->IsLive()) bar_->GetSearchField()->SetWords({});
+  showsQuickSearch_ = false;
   return Find(find);
 }
 
@@ -107,10 +111,23 @@ bool CRecordView::FindRecords(const CListOf<tQueryRec>& queries) {
 bool CRecordView::QuickSearch(const CXString& words) {
   if (words.trimmed().isEmpty()) return FindRecords();
   const CXString query = queryFor(words, *data_);
-  return Find([&] {
+  const bool found = Find([&] {
     if (query.isEmpty()) return collection_->findNoRecords();
     return collection_->find(query, static_cast<uint32_t>(tQueryCombine::kReplace), nullptr);
   });
+  showsQuickSearch_ |= found;
+  return found;
+}
+
+void CRecordView::TakeBackQuickSearch() {
+  if (!showsQuickSearch_) return;
+  CCollectionWindow* const saved = GetSavedWindow();
+  saved ? saved->ShowSavedRecords() : FindRecords();
+}
+
+CCollectionWindow* CRecordView::GetSavedWindow() {
+  CCollectionWindow* const window = CCollectionWindow::Containing(this);
+  return window && window->IsSavedCollection() && window->GetFirstRecordView() == this ? window : nullptr;
 }
 
 bool CRecordView::ApplyLiveFilter(const CXString& words) {

@@ -19,6 +19,8 @@
 
 namespace {
 
+constexpr std::chrono::seconds kHandOverPause{1};
+
 class FileAssets final : public ComObject<IAssetAccessCollection> {
  public:
   /// The paths that lead nowhere are collected as errors.
@@ -55,8 +57,7 @@ CXString pathOf(IAssetAccess* asset) {
 }
 
 /// The records pass it on to whoever listens.
-void reportAsset(IAssetTagCollection* records, assetProcessingMethod method, IAssetAccess* asset, int32_t recordID,
-                 int32_t, int32_t, void*) {
+void reportAsset(IAssetTagCollection* records, assetProcessingMethod method, IAssetAccess* asset, int32_t recordID) {
   const auto progress = method == kAssetCounted ? nullptr : queryInterface<ICatalogingProgress>(records);
   if (!progress) return;
   const CXString path = pathOf(asset);
@@ -123,8 +124,24 @@ void CatalogingJob::catalogAssets() {
   CInterfacePtr<IAssetAccessCollection> assets = order_.assets;
   if (!assets) assets = makeObject<FileAssets>(*env_->assetStoreMgr.get(), order_.paths);
   CCataloger cataloger(env_, order_.target->peekICatalog(), order_.target->peekICategories());
-  cataloger.CatalogAssets(order_.target->peekIAssetTagCollection(), assets, order_.templateName, 0, reportAsset,
-                          nullptr, order_.categoryID, false, progress_.get());
+  cataloger.CatalogAssets(order_.target->peekIAssetTagCollection(), assets, order_.templateName, 0, onAsset, this,
+                          order_.categoryID, false, progress_.get());
+  handOverRecords();
+}
+
+void CatalogingJob::onAsset(IAssetTagCollection* records, assetProcessingMethod method, IAssetAccess* asset,
+                            int32_t recordID, int32_t, int32_t, void* data) {
+  reportAsset(records, method, asset, recordID);
+  auto& job = *static_cast<CatalogingJob*>(data);
+  if (method != kAssetAdded || !job.order_.collection) return;
+  job.added_.push_back({job.order_.catalogID, recordID});
+  if (std::chrono::steady_clock::now() - job.handedOver_ > kHandOverPause) job.handOverRecords();
+}
+
+void CatalogingJob::handOverRecords() {
+  if (added_.empty()) return;
+  order_.collection->addRecords(std::exchange(added_, {}), nullptr, false);
+  handedOver_ = std::chrono::steady_clock::now();
 }
 
 void CatalogingJob::updateRecords() {

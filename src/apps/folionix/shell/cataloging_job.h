@@ -3,6 +3,7 @@
 #pragma once
 
 #include <atomic>
+#include <chrono>
 #include <functional>
 #include <memory>
 #include <vector>
@@ -10,8 +11,10 @@
 #include "apps/folionix/records/record_operations.h"
 #include "base/text/cxstring.h"
 #include "base/thread/thread.h"
+#include "cataloging/run/processing_method.h"
 #include "interfaces/assets/asset_access.h"
 #include "model/catalog/catalog_collection.h"
+#include "model/collection/multi_catalog_collection.h"
 
 class CCatalogingProgress;
 class CCatalogingProgressDialog;
@@ -23,6 +26,8 @@ struct CatalogingOrder {
   /// That of the target, in the window's collection.
   int32_t catalogID = -1;
   CRefPtr<CCatalogCollection> target{};
+  /// Receives the new records. May be null.
+  CRefPtr<CMultiCatalogCollection> collection{};
   /// Null stands for the files and folders at `paths`.
   CInterfacePtr<IAssetAccessCollection> assets{};
   std::vector<CXString> paths{};
@@ -54,6 +59,9 @@ class CatalogingJob final : private CZthThread {
   void run() override;
   void catalogAssets();
   void updateRecords();
+  static void onAsset(IAssetTagCollection* records, assetProcessingMethod method, IAssetAccess* asset, int32_t recordID,
+                      int32_t, int32_t, void* job);
+  void handOverRecords();
 
   const CatalogingOrder order_;
   CAppEnv* env_ = nullptr;
@@ -61,4 +69,7 @@ class CatalogingJob final : private CZthThread {
   CCatalogingProgressDialog* dialog_ = nullptr;  ///< Deletes itself once it has been unbound.
   std::function<void()> whenDone_;
   std::atomic<bool> done_ = false;
+  /// For the collection of the order.
+  std::vector<tRecordRec> added_;
+  std::chrono::steady_clock::time_point handedOver_;
 };

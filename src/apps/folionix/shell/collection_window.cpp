@@ -21,6 +21,7 @@
 #include "apps/folionix/shell/texts.h"
 #include "base/error/error.h"
 #include "base/resources/module_resources.h"
+#include "base/thread/thread_action.h"
 #include "base/values/pack_access.h"
 #include "framework/windows/desktop.h"
 #include "framework/windows/mdi_main_window.h"
@@ -29,6 +30,7 @@
 #include "model/catalog/catalog.h"
 #include "model/collection/multi_catalog_collection.h"
 #include "model/files/collection_file.h"
+#include "model/files/saved_collection.h"
 #include "model/server/server.h"
 #include "model/session/pictara_session.h"
 #include "operations/selection/selection_helper.h"
@@ -115,7 +117,10 @@ bool CCollectionWindow::OpenCollection(CMultiCatalogCollection* collection, cons
     DoClose();
     return false;
   }
-  complete_ = !spec || std::ranges::count(spec->catalogIDs, kSkippedCatalog) == 0;
+  if (IsSavedCollection()) {
+    FollowCollectionFile(hasRecords ? spec->catalogIDs
+                                    : CatalogIDList(recordView_->GetCollectionData()->GetCatalogIDs()));
+  }
   if (spec && categoryView_) categoryView_->RestoreState(*spec);
   if (!spec) RestoreTreeState(layout);
   autoSync_ = std::make_unique<tAutoSyncRec>(*this);
@@ -246,10 +251,6 @@ void CCollectionWindow::OnPanelsChanged() {
 
 void CCollectionWindow::ListenForMessage(ZT_Message& message) {
   if (message.GetType() == kMessageType_RecordViewLayout) MarkChanged();
-  if (message.GetType() == kMessageType_RecordsMoved && IsSavedCollection()) {
-    recordsChanged_ = true;
-    MarkChanged();
-  }
   foundIsNoted_ &= message.GetType() != kMessageType_RecordsMoved;
   if (message.GetType() == kMessageType_RecordsMoved || message.GetType() == kMessageType_Selection) {
     stateNoter_.startOnce(kNotingDelay);
@@ -267,9 +268,11 @@ void CCollectionWindow::GenericDoThis(tDoThis what) {
 
 void CCollectionWindow::SaveLayout() {
   layoutSaver_.stop();
-  if (!opened_ || IsCutOff()) return;
+  if (!opened_) return;
+  if (saved_) SaveCollectionFile();
+  if (lost_ || IsCutOff()) return;
   NoteTreeState();
-  if (IsSavedCollection()) return SaveCollectionFile();
+  if (saved_) return;
   const auto layout = GetLayout();
   if (!layout) return;
   SaveTreeState(layout);
@@ -295,15 +298,42 @@ void CCollectionWindow::RestoreTreeState(IPack* layout) {
   }
 }
 
+void CCollectionWindow::FollowCollectionFile(const CatalogIDList& catalogIDs) {
+  saved_.reset();
+  saved_ = std::make_unique<SavedCollection>(collectionFile_, collection_, catalogIDs, [self = GetWeakPointer()] {
+    postToMainThread([self] {
+      if (const auto window = self.lock()) static_cast<CCollectionWindow&>(*window).MarkChanged();
+    });
+  });
+}
+
 void CCollectionWindow::SaveCollectionFile() {
-  // After a search the window shows other records than the collection's. Those stay in the file as they are, and so do
-  // the ones of a catalog that is out of reach.
-  if (!changed_ || !complete_ || recordView_->ShowsSearchResult()) return;
+  if (!changed_ && !saved_->isEdited()) return;
   std::optional<ErrorSilencer> onlyTheLayout;
-  if (!recordsChanged_) onlyTheLayout.emplace();
+  if (!saved_->isEdited()) onlyTheLayout.emplace();
   CCollectionSpec spec;
-  if (!GetCollectionSpec(&spec) || !CCollectionFileMCC::SaveUnicode(&spec, collection_, collectionFile_)) return;
-  changed_ = recordsChanged_ = false;
+  const bool hasLayout = !lost_ && !IsCutOff() && GetCollectionSpec(&spec);
+  if (saved_->save(hasLayout ? &spec : nullptr)) changed_ = false;
+}
+
+bool CCollectionWindow::ShowSavedRecords() {
+  const auto records = saved_ ? saved_->getRecords() : std::nullopt;
+  return records && recordView_->FindRecords([&] { return collection_->showRecords(*records); });
+}
+
+bool CCollectionWindow::ArrangeAsSaved() {
+  const auto records = saved_ ? saved_->getRecords() : std::nullopt;
+  return records && collection_->arrangeRecords(*records);
+}
+
+bool CCollectionWindow::SaveCollectionAs(const CXString& path) {
+  SaveLayout();
+  CCollectionSpec spec;
+  if (!GetCollectionSpec(&spec) || !CCollectionFileMCC::SaveUnicode(&spec, collection_, path)) return false;
+  if (!IsSavedCollection()) return true;
+  SetCollectionFile(path);
+  FollowCollectionFile(CatalogIDList(recordView_->GetCollectionData()->GetCatalogIDs()));
+  return true;
 }
 
 void CCollectionWindow::SaveInPassing() {
@@ -344,11 +374,26 @@ bool CCollectionWindow::AddCatalogCollection(CCatalogCollection* catalog) {
   SaveLayout();
   int32_t catalogID = 0;
   if (!collection_->addCatalogCollection(catalog, &catalogID)) return false;
+  if (saved_) JoinCollection(catalogID);
   RenewRelatedRecords();
   OnCatalogsChanged();
   recordView_->SortAgain();
   JavaHost::current().FireCatalogOpened(windowID_, catalogID);
   return true;
+}
+
+/// With all its records, unless the collection has some of them already.
+void CCollectionWindow::JoinCollection(int32_t catalogID) {
+  bool isNew = false;
+  if (!saved_->addCatalog(catalogID, &isNew)) return;
+  if (!isNew) {
+    ShowSavedRecords();
+    return;
+  }
+  std::vector<tRecordRec> records;
+  collection_->getFoundRecords(&records);
+  std::erase_if(records, [catalogID](const tRecordRec& record) { return record.catalogID != catalogID; });
+  collection_->addRecords(records, nullptr, false);
 }
 
 bool CCollectionWindow::HasCatalog(const CXString& path) const {
@@ -421,7 +466,7 @@ void CCollectionWindow::CleanupWindowContent() {
   if (lost_) nothingCanBeSaved.emplace();
   if (CApplication* application = CApplication::Instance(); application && lost_) application->NoteCutOff();
   CloseFindWindows();
-  if (!lost_) SaveLayout();
+  SaveLayout();
   info::closeInfoWindows(*this);
   opened_ = false;
   CleanupWindowContentFinished();

@@ -17,6 +17,7 @@
 #include "framework/messages/listener.h"
 #include "framework/windows/window.h"
 #include "interfaces/values/pack.h"
+#include "model/files/collection_spec.h"
 #include "platform/gui/event_loop.h"
 #include "services/heap/ref.h"
 
@@ -25,7 +26,6 @@ class CCatalog;
 class CCatalogCollection;
 class CCategoryView;
 class CCollectionData;
-class CCollectionSpec;
 class CFindWindow;
 class CMultiCatalogCollection;
 class CPanelRow;
@@ -36,6 +36,7 @@ class CServer;
 class CUI_BaseView;
 class CUI_SplitView;
 class ClosingWatch;
+class SavedCollection;
 class tAutoSyncRec;
 enum class LayoutKind : int32_t;
 enum class tModificationUsage : int32_t;
@@ -73,6 +74,8 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   bool GetCollectionSpec(CCollectionSpec* spec);
   /// Has the layout saved soon, and the file of a saved collection with it.
   void MarkChanged();
+  /// Now, if there is anything to save.
+  void SaveLayout();
 
   /// Valid from the moment that the first panel is made.
   CMultiCatalogCollection* GetCollection() const { return collection_.get(); }
@@ -141,6 +144,12 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   void FollowRights();
   bool IsSavedCollection() const { return !collectionFile_.isEmpty(); }
   void SetCollectionFile(const CXString& path);
+  /// The next two are for a saved collection. The first shows what belongs to it, in its order; the second puts only
+  /// the shown records in that order.
+  bool ShowSavedRecords();
+  bool ArrangeAsSaved();
+  /// Writes what is shown. A window on a saved collection goes on with the new one.
+  bool SaveCollectionAs(const CXString& path);
   /// What to open to get this window again: its collection file, or else its catalogs.
   shell::Documents GetDocuments() const;
   /// The same without references.
@@ -166,6 +175,8 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
                      std::function<void()> whenDone = {});
   bool IsCataloging() const { return !jobs_.empty(); }
   void Import(shell::DocumentKind kind, const CXString& path);
+  /// Has records that this window has brought into one of its catalogs join a saved collection.
+  void TakeIn(int32_t catalogID, const std::vector<int32_t>& recordIDs);
 
   void BringToFront();
   void Activate() override;
@@ -187,9 +198,10 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   CInterfacePtr<IPack> GetLayout();
   void KeepRoomForPanels();
   void OnPanelsChanged();
-  void SaveLayout();
   void SaveTreeState(IPack* layout) const;
   void RestoreTreeState(IPack* layout);
+  void FollowCollectionFile(const CatalogIDList& catalogIDs);
+  void JoinCollection(int32_t catalogID);
   void SaveCollectionFile();
   void SaveInPassing();
   void UpdateTitle();
@@ -254,6 +266,8 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   const int32_t windowID_;
   CRefPtr<CMultiCatalogCollection> collection_;
   CXString collectionFile_;
+  /// Null in a window on catalogs.
+  std::unique_ptr<SavedCollection> saved_;
   CPanelRow* splitView_ = nullptr;
   CRecordView* recordView_ = nullptr;
   CCategoryView* categoryView_ = nullptr;
@@ -271,12 +285,9 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   gui::Timer stateNoter_{[this] { NoteServedState(); }};
   CRefPtr<CServer> formerServer_;
   bool opened_ = false;
-  /// Since the file of a saved collection was written: anything, and its records.
+  /// Since the file of a saved collection was written.
   bool changed_ = false;
-  bool recordsChanged_ = false;
   /// The server of all its catalogs has closed.
   bool lost_ = false;
-  /// False when one of the catalogs of a saved collection could not be opened.
-  bool complete_ = true;
   mutable bool relatedRecordsAreCurrent_ = false;
 };

@@ -27,7 +27,6 @@
 #include "model/catalog/catalog_collection.h"
 #include "model/catalog/choose_catalog_dialog.h"
 #include "model/collection/multi_catalog_collection.h"
-#include "model/files/collection_file.h"
 #include "model/session/pictara.h"
 #include "model/session/pictara_session.h"
 #include "operations/selection/selection_helper.h"
@@ -246,8 +245,5 @@ void CCollectionWindow::Maintain(int32_t command) {
 
 void CCollectionWindow::SaveCollection() {
   const auto path = askFileToSave(Text::kSaveCollection, DocumentKind::kCollection, GetCollectionTitle());
-  CCollectionSpec spec;
-  if (!path || !GetCollectionSpec(&spec) || !CCollectionFileMCC::SaveUnicode(&spec, collection_, *path)) return;
-  CApplication::Instance()->NoteRecentFile(*path);
-  if (*path == collectionFile_) recordView_->AcceptSearchResult();
+  if (path && SaveCollectionAs(*path)) CApplication::Instance()->NoteRecentFile(*path);
 }

@@ -35,8 +35,20 @@ void CCollectionWindow::ImportInto(int32_t catalogIndex, DocumentKind kind, IDat
   if (!ofRecords) {
     importer.ImportCategories(/*merge=*/true, nullptr, nullptr);
   } else if (importer.usePermissions(CXString())) {
-    importer.ImportAssetTags(nullptr);
+    const auto self = GetWeakPointer();
+    int32_t catalogID = 0;
+    std::vector<int32_t> added;
+    GetCatalogAt(catalogIndex, &catalogID);
+    importer.ImportAssetTags(&added);
+    if (!self.expired()) TakeIn(catalogID, added);
   }
+}
+
+void CCollectionWindow::TakeIn(int32_t catalogID, const std::vector<int32_t>& recordIDs) {
+  if (!saved_) return;
+  std::vector<tRecordRec> records;
+  for (const int32_t id : recordIDs) records.push_back({catalogID, id});
+  collection_->addRecords(records, nullptr, false);
 }
 
 void CCollectionWindow::DropRecords(std::vector<uint8_t> exported, int32_t count) {

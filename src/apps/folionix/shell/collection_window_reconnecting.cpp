@@ -23,6 +23,7 @@
 #include "framework/mouse/cursor.h"
 #include "model/catalog/catalog.h"
 #include "model/collection/multi_catalog_collection.h"
+#include "model/files/saved_collection.h"
 #include "model/server/server.h"
 
 namespace {
@@ -71,13 +72,13 @@ class Arrangement {
     collection.getRecordLiveFilter(&filter_);
   }
 
-  /// `found` are the records of a search. Without them, and without a live filter, all are shown.
-  void restore(CMultiCatalogCollection& collection, const std::optional<std::vector<tRecordRec>>& found) const {
-    if (!filter_.isEmpty()) {
-      collection.setRecordLiveFilter(filter_);
-    } else if (found && collection.findNoRecords() && collection.setFreesorted()) {
-      collection.addRecords(*found, nullptr, false);
-    }
+  /// `found` are the records of a search, and `saved` those of a saved collection. Without them, and without a live
+  /// filter, all are shown.
+  void restore(CMultiCatalogCollection& collection, const std::optional<std::vector<tRecordRec>>& found,
+               const std::optional<std::vector<tRecordRec>>& saved) const {
+    const auto& shown = found && filter_.isEmpty() ? found : saved;
+    if (shown) collection.showRecords(*shown);
+    if (!filter_.isEmpty()) collection.setRecordLiveFilter(filter_);
     if (field_ == IAssetTagSuperCollection::kNoSortField || mode_ == SortMode::kFrozen) return;
     bool sorted = false;
     collection.setPreferredSorting(field_);
@@ -188,7 +189,8 @@ bool CCollectionWindow::GoOnWith(CServer& server) {
   state->selectedCategories = translate(state->selectedCategories, newIDs);
   if (state->found) state->found = translate(*state->found, newIDs);
   servedState_ = state;
-  state->arrangement->restore(*collection_, state->found);
+  if (saved_) saved_->renumber(newIDs);
+  state->arrangement->restore(*collection_, state->found, saved_ ? saved_->getRecords() : std::nullopt);
 
   // The information first, as it follows the selection.
   for (const CInfoView* view : CInfoView::ViewsOf(*this)) {

@@ -1,0 +1,36 @@
+// What people do to a saved collection: the records that they add, take out and put in order by hand. Searches, filters
+// and sorting are none of these. Safe to call from any thread.
+#pragma once
+
+#include <functional>
+#include <mutex>
+#include <span>
+#include <vector>
+
+#include "interfaces/catalog/super_collection_types.h"
+
+struct CollectionEdit {
+  enum class Kind { kAdd, kRemove, kOrder };
+
+  /// Added records join the end, once. Ordered ones share out the places that they have among the others.
+  void applyTo(std::vector<tRecordRec>& collection) const;
+
+  Kind kind;
+  std::vector<tRecordRec> records;
+};
+
+class CollectionEdits {
+ public:
+  /// `onEdit` is called on the thread of each change.
+  explicit CollectionEdits(std::function<void()> onEdit) : onEdit_(std::move(onEdit)) {}
+
+  void note(CollectionEdit::Kind kind, std::vector<tRecordRec> records);
+  bool areNone() const;
+  /// In the order in which they were made.
+  std::vector<CollectionEdit> take();
+
+ private:
+  const std::function<void()> onEdit_;
+  mutable std::mutex lock_;
+  std::vector<CollectionEdit> edits_;
+};

@@ -1,0 +1,119 @@
+#include "model/files/collection_file_writer.h"
+
+#include <algorithm>
+#include <filesystem>
+
+#include "base/file/file_error.h"
+#include "base/settings/prefs.h"
+#include "base/util/scope_guard.h"
+#include "base/values/id_list_access.h"
+#include "base/values/pack_access.h"
+#include "interfaces/catalog/asset_information.h"
+#include "interfaces/catalog/asset_tag.h"
+#include "interfaces/catalog/asset_tag_collection.h"
+#include "interfaces/database/db_persistence_mgr.h"
+#include "interfaces/database/persistence.h"
+#include "interfaces/fields/built_in_fields.h"
+#include "model/files/collection_keys.h"
+#include "model/server/connect_to_server_dialog.h"
+#include "operations/catalogs/catalog_helpers.h"
+#include "platform/system/file_system.h"
+
+namespace collection_file {
+namespace {
+
+std::filesystem::path folderOf(const CXString& path) {
+  return std::filesystem::absolute(path.toUtf8()).lexically_normal().parent_path();
+}
+
+CXString pathIn(IPack* description) {
+  const auto location = packs::findPack(description, persist_key::kLocation);
+  return packs::find<CXString>(location, IPersistence::kLocationKey).value_or(CXString());
+}
+
+/// Nothing for a catalog without records.
+std::optional<uint32_t> firstRecordCreated(ICatalog* catalog) {
+  const ErrorSilencer silence;
+  CInterfacePtr<IAssetTagCollection> records;
+  if (!duCreateAssetTagCollection(catalog, records.out())) return std::nullopt;
+  const ScopeGuard close([&] { records->close(); });
+  CInterfacePtr<IUnsortedIDList> ids;
+  CInterfacePtr<IAssetTag> first;
+  uint32_t created = 0;
+  if (FAILED(records->getRecordIDs(0, 1, ids.out()))) return std::nullopt;
+  const auto id = id_lists::at(ids, 0);
+  if (!id || FAILED(records->getAssetTagByID(*id, nullptr, first.out()))) return std::nullopt;
+  const auto values = first.as<IAssetInformation>();
+  return values && SUCCEEDED(values->getDate(record_field_uid::kRecordCreated, &created)) ? std::optional(created)
+                                                                                          : std::nullopt;
+}
+
+}  // namespace
+
+CInterfacePtr<IPack> describeCatalog(ICatalog* catalog, const CXString& path) {
+  CInterfacePtr<IPack> description;
+  if (!duGetPersistPackByCatalog(catalog, description.out())) return nullptr;
+  if (packs::has(description, persist_key::kAddress)) return description;
+  const auto place = std::filesystem::path(pathIn(description).toUtf8()).lexically_relative(folderOf(path));
+  const auto created = firstRecordCreated(catalog);
+  const bool told = (place.empty() || packs::put(description, kPlaceBeside, CXString(place.string()))) &&
+                    (!created || packs::put(description, kFirstRecordCreated, *created));
+  return told ? description : nullptr;
+}
+
+CXString placeBeside(IPack* description, const CXString& path) {
+  const auto place = packs::find<CXString>(description, kPlaceBeside);
+  if (!place || place->isEmpty()) return {};
+  return CXString((folderOf(path) / place->toUtf8()).lexically_normal().string());
+}
+
+bool hasFirstRecord(ICatalog* catalog, IPack* description) {
+  const auto created = packs::find<uint32_t>(description, kFirstRecordCreated);
+  return created && firstRecordCreated(catalog) == created;
+}
+
+bool describeSameCatalog(IPack* one, IPack* other) {
+  using persist_key::kAddress;
+  using persist_key::kLocation;
+  if (packs::find<CXString>(one, kAddress) != packs::find<CXString>(other, kAddress)) return false;
+  if (packs::has(one, kAddress)) {
+    return packs::bytes(packs::findPack(one, kLocation)) == packs::bytes(packs::findPack(other, kLocation));
+  }
+  const auto place = packs::find<CXString>(one, kPlaceBeside);
+  const auto otherPlace = packs::find<CXString>(other, kPlaceBeside);
+  return place && otherPlace ? *place == *otherPlace : pathIn(one) == pathIn(other);
+}
+
+FileWriter::FileWriter()
+    : remembersPasswords_(CPrefs().getPrefBool(CConnectToServerDialog::kRememberPasswordPreference, false)) {}
+
+bool FileWriter::admit(IPack* description) {
+  if (!packs::has(description, persist_key::kPassword)) return true;
+  if (!remembersPasswords_) return SUCCEEDED(description->recDeleteItem(persist_key::kPassword));
+  privacy_ = platform::FilePrivacy::kOwnerOnly;
+  return true;
+}
+
+bool FileWriter::write(const CXString& path, std::string_view magic, IPack* content,
+                       const platform::FileStatus* known) const {
+  if (FAILED(content->swapByteOrder(/*toForeign=*/true))) return false;
+  const packs::LockedBytes locked(content);
+  platform::AtomicFile file(path.toUtf8(), privacy_);
+  return (file.write(magic) && file.write(locked.bytes().data(), locked.bytes().size()) &&
+          (known ? file.commitOver(*known) : file.commit())) ||
+         failFileOperation(Error::kReadWriteFailed, path);
+}
+
+bool putCatalogs(IPack* content, const std::vector<std::vector<uint8_t>>& descriptions) {
+  if (descriptions.empty()) return true;
+  const auto list = newListPack();
+  return list &&
+         std::ranges::all_of(descriptions,
+                             [&](const std::vector<uint8_t>& bytes) {
+                               const auto size = static_cast<int32_t>(bytes.size());
+                               return SUCCEEDED(list->listAppendData(pack_type::kByte, bytes.data(), size));
+                             }) &&
+         packs::put(content, kCatalogs, list.get());
+}
+
+}  // namespace collection_file

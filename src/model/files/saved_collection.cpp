@@ -1,0 +1,278 @@
+#include "model/files/saved_collection.h"
+
+#include <algorithm>
+
+#include "base/error/error_state.h"
+#include "base/file/file_error.h"
+#include "base/values/pack_access.h"
+#include "base/values/stream_access.h"
+#include "model/catalog/catalog.h"
+#include "model/collection/multi_catalog_collection.h"
+#include "model/files/collection_file.h"
+#include "model/files/collection_file_reader.h"
+#include "model/files/collection_file_writer.h"
+#include "model/files/collection_keys.h"
+#include "platform/system/file_system.h"
+
+using namespace collection_file;
+
+namespace {
+
+constexpr int32_t kNowhere = -1;
+constexpr int kMostAttempts = 10;
+
+std::vector<std::vector<uint8_t>> storedCatalogs(IPack* pack) {
+  const auto list = packs::findPack(pack, kCatalogs);
+  std::vector<std::vector<uint8_t>> stored(packs::count(list));
+  for (size_t position = 0; position < stored.size(); ++position) {
+    FourCC type = 0;
+    int32_t size = 0;
+    const auto index = static_cast<int32_t>(position);
+    if (FAILED(list->listGetData(index, &type, nullptr, &size))) continue;
+    stored[position].resize(size);
+    if (FAILED(list->listGetData(index, &type, stored[position].data(), &size))) stored[position].clear();
+  }
+  return stored;
+}
+
+void replaceCatalogIDs(std::vector<tRecordRec>& records, const std::function<std::optional<int32_t>(int32_t)>& newID) {
+  std::map<int32_t, std::optional<int32_t>> known;
+  std::erase_if(records, [&](tRecordRec& record) {
+    const auto [found, isFirst] = known.try_emplace(record.catalogID);
+    if (isFirst) found->second = newID(record.catalogID);
+    if (found->second) record.catalogID = *found->second;
+    return !found->second;
+  });
+}
+
+}  // namespace
+
+struct SavedCollection::Content {
+  CInterfacePtr<IPack> pack;
+  /// A description is null where it is damaged.
+  std::vector<CInterfacePtr<IPack>> catalogs;
+  std::vector<std::vector<uint8_t>> stored;
+  /// Here a record's catalog ID is a position in the file.
+  std::vector<tRecordRec> records;
+  /// Nothing for a file that has gone.
+  std::optional<platform::FileStatus> status;
+};
+
+SavedCollection::SavedCollection(const CXString& path, CMultiCatalogCollection* collection,
+                                 const CatalogIDList& catalogIDs, std::function<void()> onEdit)
+    : path_(path), collection_(collection), edits_(std::make_shared<CollectionEdits>(std::move(onEdit))) {
+  const ErrorSilencer toldWhenItMatters;
+  const auto content = read();
+  for (int32_t position = 0; position < std::ssize(catalogIDs.items()); ++position) {
+    if (catalogIDs[position] == kSkippedCatalog) continue;
+    const auto index = indexOf(catalogIDs[position]);
+    if (index && content && position < std::ssize(content->stored)) {
+      catalogs_[*index].stored = content->stored[position];
+    }
+  }
+  collection_->noteEditsIn(edits_);
+}
+
+SavedCollection::~SavedCollection() { collection_->noteEditsIn(nullptr); }
+
+std::optional<SavedCollection::Content> SavedCollection::read() {
+  Content content;
+  content.status = platform::fileStatus(path_.toUtf8());
+  if (content.status || lastContent_.empty()) {
+    const auto stream = openFileStream(path_);
+    const auto bytes = stream ? streams::readAll(stream) : std::nullopt;
+    if (!bytes) return std::nullopt;
+    lastContent_.assign(bytes->begin(), bytes->end());
+  }
+  auto parsed = parse(lastContent_);
+  std::vector<int32_t> values;
+  if (!parsed || !packs::readIfPresent(parsed->pack, kRecords, &values)) return std::nullopt;
+  for (size_t index = 0; index + 1 < values.size(); index += 2) {
+    content.records.push_back({values[index], values[index + 1]});
+  }
+  content.pack = std::move(parsed->pack);
+  content.catalogs = std::move(parsed->catalogs);
+  content.stored = storedCatalogs(content.pack);
+  return content;
+}
+
+// ---- Which catalog is which
+
+std::optional<int32_t> SavedCollection::indexOf(int32_t catalogID) {
+  const auto indexIn = [this](auto found) { return static_cast<int32_t>(found - catalogs_.begin()); };
+  const auto known = std::ranges::find(catalogs_, catalogID, &Catalog::catalogID);
+  if (known != catalogs_.end()) return indexIn(known);
+  CRefPtr<CCatalog> catalog;
+  if (!collection_->getCatalogByID(catalogID, catalog.out())) return std::nullopt;
+  const auto description = describeCatalog(catalog->peekICatalog(), path_);
+  if (!description) return std::nullopt;
+  const auto former = std::ranges::find_if(
+      catalogs_, [&](const Catalog& other) { return describeSameCatalog(other.description, description); });
+  if (former != catalogs_.end()) {
+    former->catalogID = catalogID;
+    return indexIn(former);
+  }
+  catalogs_.push_back({catalogID, description, {}});
+  return static_cast<int32_t>(catalogs_.size()) - 1;
+}
+
+std::vector<int32_t> SavedCollection::place(Content& content) const {
+  std::vector<int32_t> positions(catalogs_.size(), kNowhere);
+  const auto find = [&](const auto& matches) {
+    for (size_t index = 0; index < catalogs_.size(); ++index) {
+      for (int32_t position = 0; positions[index] == kNowhere && position < std::ssize(content.stored); ++position) {
+        const bool isFree = std::ranges::count(positions, position) == 0;
+        if (isFree && matches(catalogs_[index], position)) positions[index] = position;
+      }
+    }
+  };
+  find([&](const Catalog& catalog, int32_t position) {
+    return !catalog.stored.empty() && catalog.stored == content.stored[position];
+  });
+  find([&](const Catalog& catalog, int32_t position) {
+    const auto& described = content.catalogs[position];
+    return described && describeSameCatalog(described, catalog.description);
+  });
+  for (size_t index = 0; index < catalogs_.size(); ++index) {
+    if (positions[index] != kNowhere) continue;
+    positions[index] = static_cast<int32_t>(content.stored.size());
+    content.stored.emplace_back();
+    content.catalogs.emplace_back();
+  }
+  return positions;
+}
+
+bool SavedCollection::addCatalog(int32_t catalogID, bool* isNew) {
+  auto content = read();
+  const auto index = content ? indexOf(catalogID) : std::nullopt;
+  if (!index) return false;
+  const auto count = std::ssize(content->stored);
+  *isNew = place(*content)[*index] >= count;
+  return true;
+}
+
+void SavedCollection::renumber(const std::map<int32_t, int32_t>& newIDs) {
+  takeEdits();
+  for (Catalog& catalog : catalogs_) {
+    const auto found = newIDs.find(catalog.catalogID);
+    catalog.catalogID = found == newIDs.end() ? kSkippedCatalog : found->second;
+  }
+}
+
+// ---- The records
+
+void SavedCollection::takeEdits() {
+  for (CollectionEdit& edit : edits_->take()) {
+    replaceCatalogIDs(edit.records, [this](int32_t catalogID) { return indexOf(catalogID); });
+    pending_.push_back(std::move(edit));
+  }
+}
+
+std::vector<tRecordRec> SavedCollection::changedRecords(const Content& content,
+                                                        const std::vector<int32_t>& positions) const {
+  std::vector<tRecordRec> records = content.records;
+  for (CollectionEdit edit : pending_) {
+    replaceCatalogIDs(edit.records, [&](int32_t index) { return std::optional(positions[index]); });
+    edit.applyTo(records);
+  }
+  return records;
+}
+
+std::optional<std::vector<tRecordRec>> SavedCollection::getRecords() {
+  takeEdits();
+  auto content = read();
+  if (!content) return std::nullopt;
+  const auto positions = place(*content);
+  auto records = changedRecords(*content, positions);
+  replaceCatalogIDs(records, [&](int32_t position) {
+    const auto found = std::ranges::find(positions, position);
+    return found == positions.end() ? std::nullopt : std::optional(catalogs_[found - positions.begin()].catalogID);
+  });
+  return records;
+}
+
+// ---- Saving
+
+bool SavedCollection::save(const CCollectionSpec* spec) {
+  takeEdits();
+  for (int attempt = 1;; ++attempt) {
+    const Outcome outcome = trySave(spec);
+    if (outcome != Outcome::kChangedMeanwhile || attempt == kMostAttempts) return outcome == Outcome::kSaved;
+    uerIgnoreError();
+  }
+}
+
+auto SavedCollection::trySave(const CCollectionSpec* spec) -> Outcome {
+  auto content = read();
+  if (!content) return Outcome::kFailed;
+  // Whoever has removed the file does not want it back for the look of a window.
+  if (!content->status && pending_.empty()) return Outcome::kSaved;
+  const auto positions = place(*content);
+  FileWriter writer;
+  std::vector<std::vector<uint8_t>> own(catalogs_.size());
+  for (size_t index = 0; index < catalogs_.size(); ++index) {
+    const auto description = packs::clone(catalogs_[index].description);
+    if (!description || !writer.admit(description)) return Outcome::kFailed;
+    own[index] = content->stored[positions[index]] = packs::bytes(description);
+    content->catalogs[positions[index]] = nullptr;
+  }
+  for (size_t position = 0; position < content->catalogs.size(); ++position) {
+    IPack* const other = content->catalogs[position];
+    if (!other) continue;
+    if (!writer.admit(other)) return Outcome::kFailed;
+    content->stored[position] = packs::bytes(other);
+  }
+
+  const auto records = changedRecords(*content, positions);
+  static_assert(sizeof(tRecordRec) == 2 * sizeof(int32_t));
+  const std::span values(reinterpret_cast<const int32_t*>(records.data()), 2 * records.size());
+  IPack* const pack = content->pack;
+  if (!putCatalogs(pack, content->stored) || !packs::put(pack, kRecords, values) ||
+      !packs::put(pack, kPasswordRemembered, int32_t{writer.remembersPasswords()}) ||
+      (spec && !putSpec(*spec, positions, pack))) {
+    return Outcome::kFailed;
+  }
+  if (!writer.write(path_, kMagic, pack, content->status ? &*content->status : nullptr)) {
+    return isPendingError(FileError::kHasChanged) ? Outcome::kChangedMeanwhile : Outcome::kFailed;
+  }
+  pending_.clear();
+  for (size_t index = 0; index < catalogs_.size(); ++index) catalogs_[index].stored = std::move(own[index]);
+  return Outcome::kSaved;
+}
+
+/// The categories of the other catalogs stay as the file has them.
+bool SavedCollection::putSpec(const CCollectionSpec& spec, const std::vector<int32_t>& positions, IPack* pack) const {
+  const bool withCategories = collection_->isRemote();
+  CCollectionSpec stored = spec;
+  if (withCategories) {
+    CListOf<int32_t> shownIDs;
+    CatalogIDList shown;
+    if (!collection_->createCatalogMap(&shownIDs)) return false;
+    for (const int32_t id : shownIDs) {
+      const auto found = std::ranges::find(catalogs_, id, &Catalog::catalogID);
+      shown.append(found == catalogs_.end() ? kNowhere : positions[found - catalogs_.begin()]);
+    }
+    CListOf<tRecordRec> expanded;
+    CategoryCollection categories;
+    if (!CCollectionFileMCC::loadExpandedCategories(nullptr, &expanded, pack) ||
+        !CCollectionFileMCC::loadCategoryCollection(nullptr, &categories, pack)) {
+      return false;
+    }
+    std::erase_if(expanded.items(), [&](const tRecordRec& category) { return shown.contains(category.catalogID); });
+    for (const tRecordRec& category : spec.expandedCategories) {
+      const int32_t index = shownIDs.getIndex(category.catalogID);
+      if (index >= 0) expanded.append({shown[index], category.recordID});
+    }
+    for (int32_t index = 0; index < std::min(shown.count(), spec.categoryCollection.count()); ++index) {
+      if (shown[index] == kNowhere) continue;
+      if (categories.count() <= shown[index]) categories.items().resize(shown[index] + 1);
+      categories[shown[index]] = spec.categoryCollection[index];
+    }
+    stored.expandedCategories = std::move(expanded);
+    stored.categoryCollection = std::move(categories);
+    for (const FourCC key : {kExpandedCategories, kCategoryCollection}) {
+      if (packs::has(pack, key) && FAILED(pack->recDeleteItem(key))) return false;
+    }
+  }
+  return stored.SaveToPack(pack, nullptr, withCategories);
+}

@@ -1,0 +1,70 @@
+// A saved collection that a window shows. The file holds what belongs to the collection; here is only noted what people
+// do to that. To save, the file is read anew and changed in these places, so that it keeps what others have saved
+// meanwhile, and the records of catalogs that are closed or out of reach. Main thread only, though the collection may
+// be changed on any thread.
+#pragma once
+
+#include <functional>
+#include <map>
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "base/text/cxstring.h"
+#include "interfaces/values/pack.h"
+#include "model/collection/collection_edits.h"
+#include "model/files/collection_spec.h"
+#include "services/heap/ref.h"
+
+class CMultiCatalogCollection;
+
+class SavedCollection {
+ public:
+  /// `catalogIDs` are those of a load, or of the collection that has just been saved. `onEdit` is called on the thread
+  /// of each change.
+  SavedCollection(const CXString& path, CMultiCatalogCollection* collection, const CatalogIDList& catalogIDs,
+                  std::function<void()> onEdit);
+  SavedCollection(const SavedCollection&) = delete;
+  SavedCollection& operator=(const SavedCollection&) = delete;
+  ~SavedCollection();
+
+  bool isEdited() const { return !pending_.empty() || !edits_->areNone(); }
+  /// What belongs to it, in its order. Nothing on failure.
+  std::optional<std::vector<tRecordRec>> getRecords();
+  /// For a catalog that has joined the window's collection. With `isNew`, the file did not have it.
+  bool addCatalog(int32_t catalogID, bool* isNew);
+  /// The window's collection goes on with a new connection.
+  void renumber(const std::map<int32_t, int32_t>& newIDs);
+  /// `spec`, which may be null, is what the window looks like now.
+  bool save(const CCollectionSpec* spec);
+
+ private:
+  struct Catalog {
+    int32_t catalogID = kSkippedCatalog;
+    CInterfacePtr<IPack> description;
+    /// As the file had it last.
+    std::vector<uint8_t> stored;
+  };
+  struct Content;
+
+  std::optional<Content> read();
+  /// The index in `catalogs_`, where it joins the others if need be. Nothing for one that is not to be had.
+  std::optional<int32_t> indexOf(int32_t catalogID);
+  void takeEdits();
+  /// The position in the file of each of `catalogs_`. Those that it lacks are added to it.
+  std::vector<int32_t> place(Content& content) const;
+  std::vector<tRecordRec> changedRecords(const Content& content, const std::vector<int32_t>& positions) const;
+  bool putSpec(const CCollectionSpec& spec, const std::vector<int32_t>& positions, IPack* pack) const;
+  enum class Outcome { kSaved, kFailed, kChangedMeanwhile };
+  Outcome trySave(const CCollectionSpec* spec);
+
+  const CXString path_;
+  const CRefPtr<CMultiCatalogCollection> collection_;
+  const std::shared_ptr<CollectionEdits> edits_;
+  /// Also those that have left the window.
+  std::vector<Catalog> catalogs_;
+  /// Here a record's catalog ID is an index in `catalogs_`.
+  std::vector<CollectionEdit> pending_;
+  /// For a file that somebody removes while people go on changing the collection.
+  std::vector<uint8_t> lastContent_;
+};
