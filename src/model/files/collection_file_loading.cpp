@@ -1,5 +1,6 @@
 #include "base/error/error_state.h"
 #include "base/product/product_info.h"
+#include "base/util/scope_guard.h"
 #include "base/values/pack_access.h"
 #include "base/values/stream_access.h"
 #include "interfaces/database/database.h"
@@ -11,11 +12,13 @@
 #include "model/fields/field_error.h"
 #include "model/files/collection_file.h"
 #include "model/files/collection_file_reader.h"
+#include "model/files/collection_file_writer.h"
 #include "model/files/collection_keys.h"
 #include "model/files/collection_servers.h"
 #include "model/files/layout_conversion.h"
 #include "model/server/server.h"
 #include "model/session/pictara.h"
+#include "platform/system/file_system.h"
 
 namespace {
 
@@ -61,7 +64,11 @@ class Loader {
     for (const auto& description : contents.catalogs) {
       CInterfacePtr<IDatabase> database;
       CRefPtr<CServer> connection;
-      if (description && !open(manager, description, askLogin, database.out(), connection.out())) {
+      const auto beside = description ? openBeside(manager, description, path, database.out()) : nullptr;
+      const ScopeGuard letGo([&] {
+        if (beside) beside->reset();
+      });
+      if (description && !beside && !open(manager, description, askLogin, database.out(), connection.out())) {
         database.release();
         if (const SavedError error = SavedError::take()) reason = error;
       }
@@ -73,6 +80,30 @@ class Loader {
     // Why a catalog did not open is worth telling only when there is no other to show.
     if (!collection) reason.restore();
     return true;
+  }
+
+  /// A folder with a collection and its catalogs may have been moved or copied, and the original may still be there.
+  /// The answer keeps the catalog open until it has joined the collection; it is null when there is none beside the
+  /// file.
+  static CRefPtr<CCatalogCollection> openBeside(IDBPersistenceMgr3* manager, IPack* description, const CXString& path,
+                                                IDatabase** database) {
+    const ErrorSilencer thereIsAnotherPlace;
+    const CXString place = placeBeside(description, path);
+    CLSID catalogClass;
+    CInterfacePtr<IDatabase> found;
+    CRefPtr<CCatalogCollection> catalog;
+    if (place.isEmpty() || !platform::exists(place.toUtf8()) ||
+        !packs::read(description, persist_key::kClass, &catalogClass) ||
+        FAILED(manager->openLocalDatabase(place, catalogClass, found.out())) ||
+        !CCatalogCollection::createFromLocalDatabase(found, catalog.out())) {
+      return nullptr;
+    }
+    if (hasFirstRecord(catalog->peekICatalog(), description)) {
+      found.handOut(database);
+      return catalog;
+    }
+    catalog->reset();
+    return nullptr;
   }
 
   /// One log-on serves all catalogs of a server, so the user is asked once, also when it fails.
