@@ -110,13 +110,12 @@ void CRecordBar::OnSearchEvent(CSearchField::Event event) {
     RecallWords();
   } else if (event == CSearchField::Event::kLeft) {
     view_.FocusRecords();
-  } else if (event == CSearchField::Event::kConfirmed && search_->GetWords().isEmpty()) {
-    // All records, and not only those that a live filter has to choose from.
+  } else if (search_->GetWords().isEmpty()) {
     if (IsLive()) view_.ClearLiveFilter();
-    view_.QuickSearch({});
+    view_.TakeBackQuickSearch();
   } else if (IsLive()) {
     view_.ApplyLiveFilter(search_->GetWords());
-  } else if (event == CSearchField::Event::kConfirmed || search_->GetWords().isEmpty()) {
+  } else if (event == CSearchField::Event::kConfirmed) {
     view_.QuickSearch(search_->GetWords());
   }
 }
