@@ -21,9 +21,7 @@ using namespace finding;
 namespace {
 
 bool findRecords(CRecordView& view, const CListOf<tQueryRec>& queries, tQueryCombine method) {
-  const bool found = method == tQueryCombine::kReplace ? view.FindRecords(queries)
-                                                       : view.GetCollectionData()->FindRecords(queries, method);
-  view.CatchUp();
+  const bool found = view.FindRecords([&] { return view.GetCollectionData()->FindRecords(queries, method); });
   view.UpdateSortIndicator();
   return found;
 }
@@ -78,12 +76,15 @@ bool CFindWindow::RunFind(CCollectionWindow* target, const Queries& queries) {
   return found;
 }
 
-/// It starts with the records that are selected in the owner.
+/// It starts with the records that are selected in the owner, or else with those that this shows.
 CCollectionWindow* CFindWindow::OpenResultWindow() {
   const auto selected = owner_->GetSelectedRecords();
   CRefPtr<CMultiCatalogCollection> copy;
   CCollectionSpec spec;
-  if (!owner_->GetCollectionSpec(&spec) || !owner_->GetCollection()->clone(copy.out(), false, selected)) return nullptr;
+  if (!owner_->GetCollectionSpec(&spec) ||
+      !owner_->GetCollection()->clone(copy.out(), /*keepFound=*/selected.empty(), selected)) {
+    return nullptr;
+  }
   auto* window = new CCollectionWindow(owner_->GetSuperCommander());
   return window->OpenCollection(copy, &spec) ? window : nullptr;
 }
