@@ -1,0 +1,351 @@
+// What the file of a saved collection holds, whatever its window shows.
+#include <gmock/gmock.h>
+
+#include <random>
+#include <ranges>
+
+#include "apps/folionix/records/record_list_view.h"
+#include "apps/folionix/records/record_transfer.h"
+#include "apps/folionix/records/record_view.h"
+#include "apps/folionix/shell/catalog_files.h"
+#include "apps/folionix/shell/collection_window.h"
+#include "apps/folionix/shell/commands.h"
+#include "base/error/error.h"
+#include "base/values/pack_access.h"
+#include "base/values/stream_access.h"
+#include "interfaces/database/db_persistence_mgr.h"
+#include "interfaces/database/persistence.h"
+#include "model/catalog/catalog.h"
+#include "model/collection/multi_catalog_collection.h"
+#include "model/files/collection_file.h"
+#include "model/files/collection_file_reader.h"
+#include "model/files/collection_keys.h"
+#include "model/record/records_test_support.h"
+#include "platform/system/file_system.h"
+#include "tests/support/gui.h"
+
+using records_testing::require;
+using testing::ElementsAre;
+
+namespace {
+
+/// A catalog's letter and a record's number there, such as "a3".
+using Names = std::vector<std::string>;
+
+/// Records 1 to 6 of the catalogs a and b, and a collection in the same folder.
+class SavedCollections : public GuiTest {
+ protected:
+  SavedCollections() {
+    for (const char letter : {'a', 'b'}) {
+      records_testing::OpenCatalog catalog(pathOf(letter));
+      const auto create = [&](IAssetTag* tag) {
+        const auto values = queryInterface<IAssetInformation>(tag);
+        require(SUCCEEDED(values->setDate(record_field_uid::kRecordCreated, 1000u + letter)));
+      };
+      for (int number = 1; number <= 6; ++number) catalog.add(std::string{letter} + std::to_string(number), create);
+      catalog.collection->reset();
+    }
+  }
+
+  ~SavedCollections() override {
+    for (const auto& each : opened) {
+      if (const auto window = each.lock()) window->DoClose();
+      runUntil([&] { return each.expired(); });
+    }
+  }
+
+  std::string pathOf(char letter) const { return folder / (std::string{letter} + ".kcf"); }
+
+  CCollectionWindow* keep(CCollectionWindow* window) {
+    opened.push_back(window->GetWeakPointer());
+    settleEvents();
+    return window;
+  }
+
+  CCollectionWindow* openCatalogs(const std::string& letters) {
+    CRefPtr<CMultiCatalogCollection> collection;
+    require(CMultiCatalogCollection::createLocalMultiCatalogCollection(collection.out()));
+    for (const char letter : letters) require(collection->addCatalogCollection(shell::openCatalogFile(pathOf(letter))));
+    auto* window = new CCollectionWindow(&application);
+    require(window->OpenCollection(collection, nullptr));
+    return keep(window);
+  }
+
+  CCollectionWindow* open(const std::string& file) {
+    CCollectionSpec spec;
+    CRefPtr<CMultiCatalogCollection> collection;
+    require(CCollectionFileMCC::LoadUnicode(file, &spec, collection.out(), nullptr));
+    auto* window = new CCollectionWindow(&application);
+    window->SetCollectionFile(file);
+    require(window->OpenCollection(collection, &spec));
+    return keep(window);
+  }
+
+  void close(CCollectionWindow* window) {
+    const auto alive = window->GetWeakPointer();
+    window->DoClose();
+    require(runUntil([&] { return alive.expired(); }));
+  }
+
+  /// Makes the file from a window that shows these.
+  void save(const Names& names, const std::string& file) {
+    CCollectionWindow* window = openCatalogs("ab");
+    require(window->GetCollection()->showRecords(recordsOf(window, names)) && window->SaveCollectionAs(file));
+    close(window);
+  }
+
+  static char letterOf(const CXString& path) { return std::string(platform::fileName(path.toUtf8())).front(); }
+
+  static std::vector<tRecordRec> recordsOf(CCollectionWindow* window, const Names& names) {
+    std::vector<tRecordRec> records;
+    for (const std::string& name : names) {
+      for (int32_t index = 0; index < window->CountCatalogs(); ++index) {
+        int32_t id = 0;
+        if (letterOf(shell::pathOf(window->GetCatalogAt(index, &id))) != name.front()) continue;
+        records.push_back({id, std::stoi(name.substr(1))});
+      }
+    }
+    return records;
+  }
+
+  static Names shownIn(CCollectionWindow* window) {
+    std::map<int32_t, char> letters;
+    for (int32_t index = 0; index < window->CountCatalogs(); ++index) {
+      int32_t id = 0;
+      const char letter = letterOf(shell::pathOf(window->GetCatalogAt(index, &id)));
+      letters[id] = letter;
+    }
+    std::vector<tRecordRec> records;
+    require(window->GetCollection()->getFoundRecords(&records));
+    Names names;
+    for (const tRecordRec& record : records)
+      names.push_back(letters.at(record.catalogID) + std::to_string(record.recordID));
+    return names;
+  }
+
+  static collection_file::Contents contentsOf(const std::string& file) {
+    return collection_file::parse(streams::readAll(openFileStream(file)).value()).value();
+  }
+
+  static char letterAt(const collection_file::Contents& contents, int32_t position) {
+    const auto location = packs::getPack(contents.catalogs.at(position), persist_key::kLocation);
+    return letterOf(packs::get<CXString>(location, IPersistence::kLocationKey).value());
+  }
+
+  static bool hasCatalog(const std::string& file, char letter) {
+    const auto contents = contentsOf(file);
+    for (int32_t position = 0; position < std::ssize(contents.catalogs); ++position) {
+      if (letterAt(contents, position) == letter) return true;
+    }
+    return false;
+  }
+
+  static Names heldBy(const std::string& file) {
+    const auto contents = contentsOf(file);
+    const auto pairs = packs::find<std::vector<int32_t>>(contents.pack, collection_file::kRecords).value();
+    Names names;
+    for (size_t at = 0; at < pairs.size(); at += 2) {
+      names.push_back(letterAt(contents, pairs[at]) + std::to_string(pairs[at + 1]));
+    }
+    return names;
+  }
+
+  static void select(CCollectionWindow* window, const Names& names) {
+    window->GetFirstRecordView()->CatchUp();
+    window->GetFirstRecordView()->GetRecordList()->SelectRecords(recordsOf(window, names));
+  }
+
+  void copyInto(CCollectionWindow* window, const Names& names) {
+    CCollectionWindow* source = openCatalogs("ab");
+    select(source, names);
+    source->DoMenuCommand(kCmd_Copy);
+    window->DoMenuCommand(kCmd_Paste);
+    close(source);
+  }
+
+  records_testing::StartedModel model;
+  TempFolder folder;
+  std::vector<std::weak_ptr<ZT_Window>> opened;
+};
+
+TEST_F(SavedCollections, KeepWhatOthersSaveAndWhatIsOutOfReach) {
+  const std::string file = folder / "Best.kfe";
+  save({"b2", "a1", "b1", "a3"}, file);
+  CCollectionWindow* window = open(file);
+  CCollectionWindow* other = open(file);
+  copyInto(other, {"a5", "b5"});
+  other->SaveLayout();
+  window->DoMenuCommand(kCmd_ToggleRelatedRecords);
+  window->SaveLayout();
+  EXPECT_THAT(heldBy(file), ElementsAre("b2", "a1", "b1", "a3", "a5", "b5"));
+  close(other);
+
+  int32_t id = 0;
+  window->GetCatalogAt(0, &id);
+  const char closed = letterOf(shell::pathOf(window->GetCatalogAt(0)));
+  window->RemoveCatalog(id);
+  select(window, {closed == 'a' ? "b1" : "a1"});
+  window->DoMenuCommand(kCmd_RemoveFromCollection);
+  close(window);
+  EXPECT_EQ(heldBy(file).size(), 5u);
+  EXPECT_EQ(shownIn(open(file)), heldBy(file));
+}
+
+TEST_F(SavedCollections, OpenTheCatalogsThatHaveMovedAlong) {
+  save({"b2", "a1"}, folder / "Best.kfe");
+  const TempFolder copy;
+  const auto copyFile = [&](const char* name, const char* newName) {
+    std::filesystem::copy_file(folder / name, copy / newName, std::filesystem::copy_options::overwrite_existing);
+  };
+  for (const char* name : {"a.kcf", "b.kcf", "Best.kfe"}) copyFile(name, name);
+  const auto folderOfFirst = [&] {
+    CCollectionWindow* window = open(copy / "Best.kfe");
+    const std::string path = shell::pathOf(window->GetCatalogAt(0)).toUtf8();
+    EXPECT_THAT(shownIn(window), ElementsAre("b2", "a1"));
+    close(window);
+    return platform::parentPath(path);
+  };
+  EXPECT_EQ(folderOfFirst(), copy.path());
+  // Another catalog has taken the name.
+  copyFile("b.kcf", "a.kcf");
+  copyFile("Best.kfe", "Best.kfe");
+  EXPECT_EQ(folderOfFirst(), folder.path());
+  copyFile("a.kcf", "a.kcf");
+  std::filesystem::remove(folder / "a.kcf");
+  std::filesystem::remove(folder / "b.kcf");
+  EXPECT_EQ(folderOfFirst(), copy.path());
+}
+
+TEST_F(SavedCollections, AnEmptiedSearchFieldOnlyTakesBackItsOwnResult) {
+  const std::string file = folder / "Best.kfe";
+  save({"b2", "a1", "a3"}, file);
+  CCollectionWindow* window = open(file);
+  CRecordView& view = *window->GetFirstRecordView();
+  view.HandleCommand(kCmd_QuickSearch);
+  typeText(u"x");
+  pressKey("Backspace");
+  settleEvents();
+  const auto typed = std::chrono::steady_clock::now();
+  gui::Timer pause([] {});
+  pause.startOnce(std::chrono::milliseconds(400));
+  runUntil([&] { return std::chrono::steady_clock::now() - typed > std::chrono::milliseconds(400); });
+  pressKey("Escape");
+  settleEvents();
+  EXPECT_THAT(shownIn(window), ElementsAre("b2", "a1", "a3"));
+
+  typeText(u"a4");
+  pressKey("Return");
+  settleEvents();
+  EXPECT_THAT(shownIn(window), ElementsAre("a4"));
+  pressKey("Escape");
+  settleEvents();
+  EXPECT_THAT(shownIn(window), ElementsAre("b2", "a1", "a3"));
+}
+
+/// The model knows what belongs to the collection. Whatever is done, the file agrees.
+TEST_F(SavedCollections, HoldWhatPeoplePutIntoThem) {
+  constexpr int kSteps = 150;
+  std::string file = folder / "0.kfe";
+  Names belonging{"b2", "a1", "b1", "a3"};
+  save(belonging, file);
+  CCollectionWindow* window = open(file);
+  std::mt19937 random(testing::UnitTest::GetInstance()->random_seed());
+  const auto below = [&](size_t limit) { return std::uniform_int_distribution<size_t>(0, limit - 1)(random); };
+  int32_t others = 6;
+  std::string log;
+
+  const auto someOf = [&](Names names) {
+    std::ranges::shuffle(names, random);
+    names.resize(std::min<size_t>(names.size(), 1 + below(3)));
+    return names;
+  };
+  const auto join = [&](const Names& names) {
+    for (const std::string& name : names) {
+      if (std::ranges::count(belonging, name) == 0) belonging.push_back(name);
+    }
+  };
+  for (int step = 0; step < kSteps; ++step) {
+    CRecordView& view = *window->GetFirstRecordView();
+    const Names shown = shownIn(window);
+    const size_t action = below(16);
+    log += std::to_string(action) + ' ';
+    if (action == 0) view.QuickSearch(std::string{"ab"[below(2)]} + std::to_string(1 + below(6)));
+    if (action == 1) view.FindRecords();
+    if (action == 2) view.ApplyLiveFilter(below(2) ? "a" : "1");
+    if (action == 3) view.ClearLiveFilter();
+    if (action == 4) view.SortByField(record_field_uid::kRecordName);
+    if (action == 5) view.SortByField(IAssetTagSuperCollection::kNoSortField);
+    if (action == 6) view.SetSortDirection(below(2) ? SortDirection::kAscending : SortDirection::kDescending);
+    if (action == 7) window->ShowSavedRecords();
+    if (action == 8) {
+      Names own;
+      for (int32_t index = 0; index < window->CountCatalogs(); ++index) {
+        const char letter = letterOf(shell::pathOf(window->GetCatalogAt(index)));
+        for (int number = 1; number <= 6; ++number) own.push_back(letter + std::to_string(number));
+      }
+      Names added = someOf(own);
+      copyInto(window, added);
+      // The clipboard has them in the order of the source.
+      std::ranges::sort(added);
+      join(added);
+    }
+    if (action == 9 && !shown.empty()) {
+      const Names removed = someOf(shown);
+      select(window, removed);
+      window->DoMenuCommand(kCmd_RemoveFromCollection);
+      std::erase_if(belonging, [&](const std::string& name) { return std::ranges::count(removed, name) > 0; });
+    }
+    if ((action == 10 || action == 11) && shown.size() > 1) {
+      const size_t place = below(shown.size());
+      Names moved = someOf(shown);
+      std::erase(moved, shown[place]);
+      if (!moved.empty()) {
+        require(window->GetCollection()->moveRecords(recordsOf(window, moved), static_cast<int32_t>(place)));
+        Names order = shownIn(window);
+        std::erase_if(order, [&](const std::string& name) { return std::ranges::count(belonging, name) == 0; });
+        size_t next = 0;
+        for (std::string& name : belonging) {
+          if (std::ranges::count(order, name) > 0) name = order[next++];
+        }
+      }
+    }
+    if (action == 12 && window->CountCatalogs() == 2) {
+      int32_t id = 0;
+      window->GetCatalogAt(static_cast<int32_t>(below(2)), &id);
+      window->RemoveCatalog(id);
+    }
+    if (action == 13 && window->CountCatalogs() == 1) {
+      const char missing = letterOf(shell::pathOf(window->GetCatalogAt(0))) == 'a' ? 'b' : 'a';
+      const bool isNew = !hasCatalog(file, missing);
+      ASSERT_TRUE(window->AddCatalogCollection(shell::openCatalogFile(pathOf(missing))));
+      Names all = shownIn(window);
+      std::erase_if(all, [&](const std::string& name) { return name.front() != missing; });
+      std::ranges::sort(all, {}, [](const std::string& name) { return std::stoi(name.substr(1)); });
+      if (isNew) join(all);
+    }
+    if (action == 14) {
+      file = folder / (std::to_string(step + 1) + ".kfe");
+      ASSERT_TRUE(window->SaveCollectionAs(file));
+      belonging = shown;
+    }
+    if (action == 15) {
+      close(window);
+      records_testing::OpenCatalog catalog(pathOf("ab"[below(2)]), /*create=*/false);
+      catalog.add(std::to_string(++others));
+      catalog.collection->reset();
+      window = open(file);
+      EXPECT_EQ(shownIn(window), belonging) << log;
+    }
+    window->SaveLayout();
+    ASSERT_EQ(heldBy(file), belonging) << log;
+    if (action == 5) {
+      Names order = belonging;
+      const Names arranged = shownIn(window);
+      std::erase_if(order, [&](const std::string& name) { return std::ranges::count(arranged, name) == 0; });
+      order.resize(std::min(order.size(), arranged.size()));
+      EXPECT_TRUE(std::ranges::equal(order, arranged | std::views::take(order.size()))) << log;
+    }
+  }
+}
+
+}  // namespace
