@@ -231,9 +231,14 @@ bool CMultiCatalogCollection::performPostProcessQuery() {
   }
   std::vector<tRecordRec> left;
   if (!getFoundRecords(&left)) return false;
-  const std::scoped_lock guard(lock_);
-  if (unfiltered_) unfiltered_->left = std::move(left);
-  return true;
+  std::unique_lock guard(lock_);
+  if (!unfiltered_) return true;
+  unfiltered_->left = left;
+  if (!unfiltered_->freeOrder) return true;
+  // A find puts what it leaves in the order of its IDs.
+  const auto ordered = without(unfiltered_->records, without(unfiltered_->records, left));
+  guard.unlock();
+  return ordered == left || replaceInOrder(ordered);
 }
 
 bool CMultiCatalogCollection::applyRecordFilter(CMultiCatalogCollection* source, std::span<const tRecordRec> records,

@@ -218,9 +218,12 @@ TEST_F(SavedCollections, OpenTheCatalogsThatHaveMovedAlong) {
 
 TEST_F(SavedCollections, AnEmptiedSearchFieldOnlyTakesBackItsOwnResult) {
   const std::string file = folder / "Best.kfe";
-  save({"b2", "a1", "a3"}, file);
+  save({"b2", "a3", "a1"}, file);
   CCollectionWindow* window = open(file);
   CRecordView& view = *window->GetFirstRecordView();
+  ASSERT_TRUE(view.ApplyLiveFilter("a") && view.ClearLiveFilter() && view.ApplyLiveFilter("a"));
+  EXPECT_THAT(shownIn(window), ElementsAre("a3", "a1"));
+  ASSERT_TRUE(view.ClearLiveFilter());
   view.HandleCommand(kCmd_QuickSearch);
   typeText(u"x");
   pressKey("Backspace");
@@ -231,7 +234,7 @@ TEST_F(SavedCollections, AnEmptiedSearchFieldOnlyTakesBackItsOwnResult) {
   runUntil([&] { return std::chrono::steady_clock::now() - typed > std::chrono::milliseconds(400); });
   pressKey("Escape");
   settleEvents();
-  EXPECT_THAT(shownIn(window), ElementsAre("b2", "a1", "a3"));
+  EXPECT_THAT(shownIn(window), ElementsAre("b2", "a3", "a1"));
 
   typeText(u"a4");
   pressKey("Return");
@@ -239,7 +242,7 @@ TEST_F(SavedCollections, AnEmptiedSearchFieldOnlyTakesBackItsOwnResult) {
   EXPECT_THAT(shownIn(window), ElementsAre("a4"));
   pressKey("Escape");
   settleEvents();
-  EXPECT_THAT(shownIn(window), ElementsAre("b2", "a1", "a3"));
+  EXPECT_THAT(shownIn(window), ElementsAre("b2", "a3", "a1"));
 }
 
 /// The model knows what belongs to the collection. Whatever is done, the file agrees.
