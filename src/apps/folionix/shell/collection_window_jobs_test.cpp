@@ -84,17 +84,20 @@ TEST_F(WorkingWindow, ASavedCollectionKeepsItsChangesButNotASearch) {
   records.GetCollectionData()->GetSelection()->setSelection(true, 0, 1);
   window->DoMenuCommand(kCmd_RemoveFromCollection);
   ASSERT_EQ(countIn(*window), 2);
+  window->CatalogPaths({CXString(addFile("d.png", plainPicture(8, 8)))});
+  ASSERT_TRUE(program.runUntil([&] { return !window->IsCataloging(); }));
+  EXPECT_EQ(countIn(*window), 3);
   ASSERT_TRUE(close(window));
 
   window = openFile();
   ASSERT_TRUE(window);
-  EXPECT_EQ(countIn(*window), 2);
+  EXPECT_EQ(countIn(*window), 3);
   ASSERT_TRUE(window->GetFirstRecordView()->QuickSearch("b.png"));
   EXPECT_EQ(countIn(*window), 1);
   ASSERT_TRUE(close(window));
   window = openFile();
   ASSERT_TRUE(window);
-  EXPECT_EQ(countIn(*window), 2);
+  EXPECT_EQ(countIn(*window), 3);
   ASSERT_TRUE(close(window));
 }
 
