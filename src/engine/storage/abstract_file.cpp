@@ -81,11 +81,12 @@ HRESULT CAbstractFile::deleteOwnFile() {
 }
 
 void CAbstractFile::fallBehind() {
-  file_->container().defer(file_->number(), {
-                                                [this] { return saveDeferred(); },
-                                                [this] { return workForContainer([this] { return catchUpSome(); }); },
-                                                [this] { return workForContainer([this] { return isFarBehind(); }); },
-                                            });
+  file_->container().defer(file_->number(),
+                           {
+                               [this] { return saveDeferred(); },
+                               [this] { return workForContainer([this] { return doSomeDeferred(); }); },
+                               [this] { return workForContainer([this] { return deferredTakesLong(); }); },
+                           });
   behind_ = everDeferred_ = true;
 }
 
@@ -94,17 +95,17 @@ void CAbstractFile::resumeDeferring() {
   const Container& container = file_->container();
   if (container.isReadOnly() || !container.takesNewPages()) return;
   fallBehind();
-  owner_->catchUpLater();
+  owner_->workWhenQuiet();
 }
 
-bool CAbstractFile::catchUpSome() {
-  if (behind_) behind_ = onCatchUp();
+bool CAbstractFile::doSomeDeferred() {
+  if (behind_) behind_ = onDoSomeDeferred();
   return behind_;
 }
 
 bool CAbstractFile::saveDeferred() {
-  if (workForContainer([this] { return catchesUpBeforeCommit(); })) {
-    while (workForContainer([this] { return catchUpSome(); })) {
+  if (workForContainer([this] { return doesDeferredBeforeCommit(); })) {
+    while (workForContainer([this] { return doSomeDeferred(); })) {
     }
   }
   return workForContainer([this] { return behind_ = onSaveDeferred(); });

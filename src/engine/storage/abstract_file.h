@@ -29,14 +29,14 @@ class CAbstractFile {
   virtual void onDelete() {}
   /// Writes some of what `deferring` work has left in memory, and answers whether that was not all. After a failure it
   /// is called again.
-  virtual bool onCatchUp() { return false; }
+  virtual bool onDoSomeDeferred() { return false; }
   /// Whether to do all of that before a commit, rather than save it for later. Others may read in between.
-  virtual bool catchesUpBeforeCommit() const { return false; }
+  virtual bool doesDeferredBeforeCommit() const { return false; }
   /// Saves what `deferring` work has left in memory, for onOpen() to take up again after a crash, or catches up.
   /// Answers whether anything is left in memory.
   virtual bool onSaveDeferred() { return false; }
   /// Whether it would take long to do all of that.
-  virtual bool isFarBehind() const { return false; }
+  virtual bool deferredTakesLong() const { return false; }
   /// Whether the object is of no more use after damage was found in it.
   virtual bool isSpoiledByDamage() const { return true; }
 
@@ -71,7 +71,7 @@ class CAbstractFile {
   HRESULT changing(Work&& work) {
     return replacing([&] {
       requireUsable();
-      while (catchUpSome()) {
+      while (doSomeDeferred()) {
       }
       work();
     });
@@ -117,7 +117,7 @@ class CAbstractFile {
   HRESULT handleFailure(const storage::StorageError& error, bool isChange);
   void requireUsable() const;
   void fallBehind();
-  bool catchUpSome();
+  bool doSomeDeferred();
   bool saveDeferred();
   bool workForContainer(const std::function<bool()>& work);
 

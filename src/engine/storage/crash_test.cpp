@@ -189,7 +189,7 @@ TEST(Crash, OneDamagedBitOfTheFirstSectorDoesNotCostTheJournal) {
     system.cutPower(MemoryFileSystem::Loss::kAll, random, survivor);
     survivor.content(kPath)[offset] ^= 1 << offset % 8;
     Catalog survived(survivor);
-    const bool isOfAnotherState = offset >= kStateAt && offset < kStateEnd;
+    const bool isOfAnotherState = StateMark::covers(offset) || (offset >= kStateAt && offset < kStateEnd);
     if (isOfAnotherState) {
       survived.file->openPath(kPath, nullptr);
     } else {

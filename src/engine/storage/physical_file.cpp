@@ -86,7 +86,7 @@ CPhysicalFile::CPhysicalFile(ContainerKind kind, Environment environment)
         try {
           saveUnlessWriting(kPatience);
           copyAhead(kCommitDelay);
-          catchUpWhileQuiet();
+          workWhileQuiet();
         } catch (const std::exception&) {
           lastCommitFailed_ = true;  // the next writer tries again, and can report it
           timer_.satisfy();
@@ -246,13 +246,13 @@ HRESULT CPhysicalFile::endWrite() {
 
 /// Slows the writers down where the work that they leave behind grows faster than it is done.
 void CPhysicalFile::doWritersShare() {
-  const bool isFarBehind = isFarBehind_.exchange(false);
-  if (!container_ || container_->isReadOnly() || !(isFarBehind || container_->isCheckpointOverdue())) return;
+  const bool mustHelp = writersMustHelp_.exchange(false);
+  if (!container_ || container_->isReadOnly() || !(mustHelp || container_->isCheckpointOverdue())) return;
   const ErrorSilencer changeIsMade;
   const Clock::time_point end = Clock::now() + kWritersShare;
   guarded([&] {
     container_->copyAhead();
-    while (isFarBehind && catchUpSome() && Clock::now() < end) {
+    while (mustHelp && doSomeDeferred() && Clock::now() < end) {
     }
   });
 }
@@ -262,7 +262,8 @@ bool CPhysicalFile::commitsAtLastUnlock() {
   const bool makesMore = storage::SavingLater::isUnderWay(this);
   if ((saveMode_ != SaveMode::kLater && !makesMore) || lastCommitFailed_ || container_->isAbandoned()) return true;
   Clock::time_point nothingWaits = kNever;
-  commitDue_.compare_exchange_strong(nothingWaits, Clock::now() + kCommitDelay);
+  const bool isFirst = commitDue_.compare_exchange_strong(nothingWaits, Clock::now() + kCommitDelay);
+  if (isFirst && container_->isTakenAway()) return true;  // the failure shows at once
   timer_.request(kCommitDelay);
   return false;
 }
@@ -288,7 +289,7 @@ HRESULT CPhysicalFile::commitHolding(bool holdsWriters) {
 }
 
 /// `holdsWriters` says whether the caller keeps the writers out. They are let in as soon as they cannot disturb.
-void CPhysicalFile::save(bool holdsWriters) {
+void CPhysicalFile::save(bool holdsWriters, Checkpoint checkpoint) {
   const ScopeGuard afterFailure([&] {
     if (holdsWriters) accessLock_.releaseWriters();
   });
@@ -297,8 +298,8 @@ void CPhysicalFile::save(bool holdsWriters) {
     commitDue_ = kNever;
     if (std::exchange(holdsWriters, false)) accessLock_.releaseWriters();
   };
-  const bool isCheckpointDue = container().commitStep(gathered);
-  if (container().hasDeferred()) catchUpLater();
+  const bool isCheckpointDue = container().commitStep(gathered, checkpoint);
+  if (container().hasDeferred() || !container().isCompleteAlone()) workWhenQuiet();
   if (!isCheckpointDue) return;
   if (saveMode_ == SaveMode::kLater) {
     timer_.request({});
@@ -314,41 +315,63 @@ void CPhysicalFile::copyAhead(std::chrono::milliseconds time) {
   }
 }
 
-void CPhysicalFile::saveUnlessWriting(std::chrono::milliseconds patience) {
+void CPhysicalFile::saveUnlessWriting(std::chrono::milliseconds patience, Checkpoint checkpoint) {
   if (!accessLock_.holdWriters(patience)) return;
-  if (writeDepth_ == 0 && suspensions_ == 0) return save(true);
+  if (writeDepth_ == 0 && suspensions_ == 0) return save(true, checkpoint);
   accessLock_.releaseWriters();
   timer_.satisfy();
 }
 
-void CPhysicalFile::catchUpSoon() {
-  isFarBehind_ = true;
+void CPhysicalFile::doDeferredSoon() {
+  writersMustHelp_ = true;
   timer_.request({});
 }
 
-void CPhysicalFile::catchUpLater() { timer_.request(kRest); }
+void CPhysicalFile::workWhenQuiet() { timer_.request(kRest); }
 
 /// Does a portion of the deferred work, while writers wait but readers don't. Whether more is left.
-bool CPhysicalFile::catchUpSome() {
+bool CPhysicalFile::doSomeDeferred() {
   if (!accessLock_.holdWriters(kPatience)) return true;
   const ScopeGuard release([&] { accessLock_.releaseWriters(); });
   return container().doSomeDeferred();
 }
 
-/// Writers get as much time as the deferred work takes, and it rests while they go on, unless too much is waiting.
-void CPhysicalFile::catchUpWhileQuiet() {
-  if (!container().hasDeferred()) return;
-  const bool isUrgent = isFarBehind_;
-  const Clock::time_point start = Clock::now();
+/// What is left to do after the commits, when nobody has written for a while.
+void CPhysicalFile::workWhileQuiet() {
+  const bool hasDeferred = container().hasDeferred();
+  if (container().isAbandoned() || (!hasDeferred && container().isCompleteAlone())) return;
+  const bool isUrgent = hasDeferred && writersMustHelp_;
+  const Clock::time_point now = Clock::now();
   const Clock::time_point lastWrite = lastWrite_;
-  if (!isUrgent && start < lastWrite + kRest) {
-    return timer_.request(std::chrono::ceil<std::chrono::milliseconds>(lastWrite + kRest - start));
+  if (!isUrgent && now < lastWrite + kRest) {
+    return timer_.request(std::chrono::ceil<std::chrono::milliseconds>(lastWrite + kRest - now));
   }
+  if (hasDeferred) return doDeferredWhileQuiet(lastWrite, isUrgent);
+  completeFileWhileQuiet(lastWrite);
+}
+
+/// File managers and backup programs copy the file of an open catalog without its journal.
+void CPhysicalFile::completeFileWhileQuiet(Clock::time_point lastWrite) {
+  try {
+    saveUnlessWriting(kPatience, Checkpoint::kNow);
+    const Clock::time_point end = Clock::now() + kCommitDelay;
+    while (lastWrite_.load() == lastWrite && Clock::now() < end && container().copyAhead(Checkpoint::kNow)) {
+    }
+  } catch (const StorageError& error) {
+    if (!isLackOfRoom(error.fault())) throw;
+    return timer_.satisfy();  // nothing is lost, and the next commit asks for this again
+  }
+  if (!container().isCompleteAlone()) workWhenQuiet();
+}
+
+/// Writers get as much time as the deferred work takes, and it rests while they go on, unless too much is waiting.
+void CPhysicalFile::doDeferredWhileQuiet(Clock::time_point lastWrite, bool isUrgent) {
+  const Clock::time_point start = Clock::now();
   const auto mayGoOn = [&](Clock::time_point now) {
     return now < start + kCommitDelay && now < commitDue_.load() && (isUrgent || lastWrite_.load() == lastWrite);
   };
   for (Clock::time_point now = start; mayGoOn(now);) {
-    if (!catchUpSome()) break;
+    if (!doSomeDeferred()) break;
     std::this_thread::sleep_for(Clock::now() - now);
     now = Clock::now();
   }
@@ -441,7 +464,7 @@ HRESULT CPhysicalFile::getPageSize(int32_t* bytes) {
 HRESULT CPhysicalFile::getFormatVersion(int32_t* version, int32_t* minorVersion) {
   return guarded([&] {
     *version = container().version();
-    setOptional(minorVersion, container_->minorVersion());
+    setOptional(minorVersion, 0);  // its place in the header is used for something else
   });
 }
 

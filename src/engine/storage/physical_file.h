@@ -69,20 +69,23 @@ class CPhysicalFile final : public ComObject<IPhysicalFile, ILogicalFileMgr, IIn
   /// Marks the container for repair and tells the damage handler. The caller holds no lock of a structure.
   void handleDamage();
   /// Has deferred work done though others go on writing, who are slowed down by it.
-  void catchUpSoon();
+  void doDeferredSoon();
   /// Has it done when others rest.
-  void catchUpLater();
+  void workWhenQuiet();
 
  private:
   void finalRelease() override;
   bool commitsAtLastUnlock();
   void doWritersShare();
   HRESULT commitHolding(bool holdsWriters);
-  void save(bool holdsWriters);
+  using Checkpoint = storage::Container::Checkpoint;
+  void save(bool holdsWriters, Checkpoint checkpoint = Checkpoint::kWhenDue);
   void copyAhead(std::chrono::milliseconds time);
-  void saveUnlessWriting(std::chrono::milliseconds patience);
-  bool catchUpSome();
-  void catchUpWhileQuiet();
+  void saveUnlessWriting(std::chrono::milliseconds patience, Checkpoint checkpoint = Checkpoint::kWhenDue);
+  bool doSomeDeferred();
+  void workWhileQuiet();
+  void doDeferredWhileQuiet(std::chrono::steady_clock::time_point lastWrite, bool isUrgent);
+  void completeFileWhileQuiet(std::chrono::steady_clock::time_point lastWrite);
 
   const ContainerKind kind_;
   const storage::Environment environment_;
@@ -96,7 +99,7 @@ class CPhysicalFile final : public ComObject<IPhysicalFile, ILogicalFileMgr, IIn
   std::atomic<bool> backupRunning_ = false;
   std::atomic<bool> interrupted_ = false;
   std::atomic<bool> lastCommitFailed_ = false;
-  std::atomic<bool> isFarBehind_ = false;
+  std::atomic<bool> writersMustHelp_ = false;
   std::atomic<std::chrono::steady_clock::time_point> lastWrite_{};
   static constexpr std::chrono::steady_clock::time_point kNever = std::chrono::steady_clock::time_point::max();
   std::atomic<std::chrono::steady_clock::time_point> commitDue_ = kNever;  ///< For the changes that are not saved yet.

@@ -19,6 +19,7 @@ class MemoryFileSystem final : public FileSystem {
   /// Runs before every call and may throw. `changes` is false for a read.
   std::function<void(bool changes)> beforeCall = [](bool) {};
   bool readOnly = false;
+  std::string readOnlyPath;  ///< Of a file that belongs to another user.
   /// Only `cutPower` needs the copies that this costs.
   bool tracksSyncs = true;
   uint64_t bytesWritten = 0;
@@ -91,7 +92,7 @@ class MemoryFileSystem final : public FileSystem {
    public:
     MemoryFile(MemoryFileSystem& system, std::shared_ptr<Node> node) : system_(system), node_(std::move(node)) {}
 
-    bool isWritable() const override { return !system_.readOnly; }
+    bool isWritable() const override { return !system_.readOnly && !isOthers(); }
     uint64_t size() override { return node_->current.size(); }
     void read(uint64_t offset, MutableBytes bytes) override {
       system_.beforeCall(false);
@@ -100,6 +101,7 @@ class MemoryFileSystem final : public FileSystem {
     }
     void write(uint64_t offset, Bytes bytes) override {
       system_.beforeCall(true);
+      require(!isOthers(), Fault::kWriteFailed);
       system_.bytesWritten += bytes.size();
       put(node_->current, offset, bytes);
       if (system_.tracksSyncs) node_->unsynced.push_back({offset, {bytes.begin(), bytes.end()}});
@@ -107,6 +109,7 @@ class MemoryFileSystem final : public FileSystem {
     void resize(uint64_t newSize) override {
       constexpr uint64_t kCapacity = uint64_t{1} << 30;
       system_.beforeCall(true);
+      require(!isOthers(), Fault::kWriteFailed);
       require(newSize <= kCapacity, Fault::kDiskFull);
       node_->current.resize(newSize);
       node_->unsynced.push_back({newSize, {}});
@@ -124,6 +127,8 @@ class MemoryFileSystem final : public FileSystem {
     uint64_t freeSpace() override { return system_.room; }
 
    private:
+    bool isOthers() const { return !system_.readOnlyPath.empty() && system_.nodeAt(system_.readOnlyPath) == node_; }
+
     MemoryFileSystem& system_;
     std::shared_ptr<Node> node_;
   };

@@ -6,8 +6,7 @@ namespace storage {
 
 Container::Change::Change(Container& container) : guard_(container.changeLock_) {
   require(!container.closed_, Fault::kFileNotOpen);
-  if (container.isReadOnly()) throw StorageError(Fault::kReadOnly, container.path());
-  if (container.isAbandoned()) throw StorageError(Fault::kWriteFailed, container.path());
+  container.file_->requireChangeable();
 }
 
 Container::Container(const Environment& environment, ContainerKind kind, std::unique_ptr<JournaledFile> file)
@@ -141,8 +140,8 @@ PinnedBlock Container::pin(int32_t file, uint32_t block, Access access, BlockChe
   return cache_.pin({file, block}, access, check);
 }
 
-uint64_t Container::offsetOf(uint64_t key) const {
-  const auto [file, block] = CFileCache::addressOf(key);
+uint64_t Container::offsetOf(CFileCache::Address address) const {
+  const auto [file, block] = address;
   require(int64_t{block / kBlocksPerPage} < superPage_.maps().length(file), Fault::kDamaged);
   const uint64_t page = superPage_.maps().map(file)[block / kBlocksPerPage];
   return page * kPageSize + block % kBlocksPerPage * kBlockSize;
@@ -150,12 +149,12 @@ uint64_t Container::offsetOf(uint64_t key) const {
 
 void Container::loadBlock(uint64_t key, MutableBytes bytes) {
   const std::shared_lock guard(mapsLock_);
-  file_->read(offsetOf(key), bytes);
+  file_->read(offsetOf(CFileCache::addressOf(key)), bytes);
 }
 
 void Container::saveBlock(uint64_t key, Bytes bytes) {
   const std::shared_lock guard(mapsLock_);
-  file_->write(offsetOf(key), bytes);
+  file_->write(offsetOf(CFileCache::addressOf(key)), bytes);
 }
 
 void Container::defer(int32_t file, DeferredWork work) {
@@ -219,12 +218,16 @@ void Container::commit() {
   }
 }
 
-bool Container::commitStep(const std::function<void()>& gathered) {
+bool Container::isWanted(Checkpoint checkpoint) const {
+  return checkpoint == Checkpoint::kNow ? !file_->isCompleteAlone() : file_->isCheckpointDue();
+}
+
+bool Container::commitStep(const std::function<void()>& gathered, Checkpoint checkpoint) {
   // Waits for an earlier one before it holds anybody up.
   { const std::scoped_lock earlierCommit(commitLock_); }
   std::unique_lock changes(changeLock_);
   const std::scoped_lock guard(commitLock_);
-  const bool preparesCheckpoint = !isCheckpointPrepared_ && file_->isCheckpointDue();
+  const bool preparesCheckpoint = !isCheckpointPrepared_ && isWanted(checkpoint);
   const bool begun = beginCommit(preparesCheckpoint);
   gathered();
   changes.unlock();
@@ -234,12 +237,17 @@ bool Container::commitStep(const std::function<void()>& gathered) {
   return file_->isCheckpointDue();
 }
 
-bool Container::copyAhead() {
+bool Container::copyAhead(Checkpoint checkpoint) {
   const std::scoped_lock guard(commitLock_);
-  if (isReadOnly() || isAbandoned() || !file_->isCheckpointDue()) return false;
+  if (isReadOnly() || isAbandoned() || !isWanted(checkpoint)) return false;
   if (file_->copyAhead()) return true;
   if (isCheckpointPrepared_ && file_->endCheckpoint()) isCheckpointPrepared_ = false;
   return false;
+}
+
+bool Container::isTakenAway() {
+  const std::unique_lock guard(commitLock_, std::try_to_lock);
+  return guard && !isReadOnly() && file_->isTakenAway();
 }
 
 SafetyCopy Container::savedCopy() {
@@ -259,7 +267,7 @@ void Container::asFarAsThereIsRoom(Step step) {
   try {
     step();
   } catch (const StorageError& error) {
-    if (error.fault() != Fault::kDiskFull) throw;
+    if (!isLackOfRoom(error.fault())) throw;
     deferred_.clear();
     rollBack();
   }
@@ -338,6 +346,17 @@ void Container::compact() {
   }
 }
 
+/// False when there is no room.
+bool Container::saveDeferredIfPossible() {
+  try {
+    saveDeferred();
+    return true;
+  } catch (const StorageError& error) {
+    if (!isLackOfRoom(error.fault()) && error.fault() != Fault::kFileDeleted) throw;
+    return false;
+  }
+}
+
 bool Container::copyPagesTo(File& target, const BackupProgress& progress, bool damaged) {
   superPage_.backupTo(target, damaged);
   std::vector<uint8_t> buffer(kPageSize);
@@ -346,6 +365,13 @@ bool Container::copyPagesTo(File& target, const BackupProgress& progress, bool d
     target.write(uint64_t{page} * kPageSize, buffer);
     if (progress && !progress()) return false;
   }
+  // What was changed since the last commit may be in the cache only.
+  buffer.resize(kBlockSize);
+  for (const CFileCache::Address& address : cache_.changedAddresses()) {
+    if (int64_t{address.block / kBlocksPerPage} >= pagesOf(address.file)) continue;
+    cache_.copy(address, buffer);
+    target.write(offsetOf(address), buffer);
+  }
   target.sync();
   return true;
 }
@@ -353,10 +379,12 @@ bool Container::copyPagesTo(File& target, const BackupProgress& progress, bool d
 bool Container::backup(const std::string& target, const BackupProgress& progress, bool damaged) {
   const std::scoped_lock guard(changeLock_);
   requireSoundMaps();
+  if (!isReadOnly()) file_->requireChangeable();  // else a step may be half done
   damaged = damaged || isDamaged();
   if (damaged && fileSystem_.exists(target)) throw StorageError(Fault::kDamaged, target);
-  finishDeferred();
-  cache_.flush();
+  const bool isWhole = saveDeferredIfPossible();
+  if (!isWhole && fileSystem_.exists(target)) throw StorageError(Fault::kDiskFull, path());
+  damaged |= !isWhole;  // the repair of the copy finds again what is missing
   // Opening the old file refuses a catalog that is in use, and folds in a journal that must not outlive it.
   std::optional<JournaledFile> replaced;
   if (fileSystem_.exists(target)) replaced.emplace(fileSystem_, target, OpenMode::kExisting);

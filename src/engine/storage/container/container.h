@@ -32,6 +32,12 @@ class Container final : private BlockStore {
     std::scoped_lock<std::recursive_mutex> guard_;
   };
 
+  /// When committed changes go from the journal into the file itself.
+  enum class Checkpoint {
+    kWhenDue,  ///< When the journal has become long.
+    kNow,
+  };
+
   /// Called for each page copied; false stops the backup.
   using BackupProgress = std::function<bool()>;
 
@@ -51,7 +57,6 @@ class Container final : private BlockStore {
   const std::string& strayJournal() const { return file_->strayJournal(); }
   ContainerKind kind() const { return superPage_.kind(); }
   uint16_t version() const { return superPage_.version(); }
-  uint16_t minorVersion() const { return superPage_.minorVersion(); }
   std::endian byteOrder() const { return superPage_.byteOrder(); }
   bool isReadOnly() const { return closed_ || !file_->isWritable(); }
   /// False until repair(), when the page maps are damaged.
@@ -83,8 +88,8 @@ class Container final : private BlockStore {
     std::function<bool()> doSome;
     std::function<bool()> takesLong;  ///< It is left to the next opening when the container closes.
   };
-  /// For a structure that keeps changes of a logical file in memory. All work is done before the next backup, and
-  /// before the closing unless it takes long. It goes with its file.
+  /// For a structure that keeps changes of a logical file in memory. All work is done before the closing unless it
+  /// takes long. It goes with its file.
   void defer(int32_t file, DeferredWork work);
   /// Does the file's work now. If that fails, the uncommitted changes are given up.
   void withdrawDeferred(int32_t file);
@@ -100,13 +105,18 @@ class Container final : private BlockStore {
   // The same in steps, for callers that let others go on with changes in between.
   /// Commits. It calls `gathered` when it knows what to save, and from then on others may change the container. True
   /// when a checkpoint is due: copyAhead() makes it, perhaps not before another commit.
-  bool commitStep(const std::function<void()>& gathered);
-  /// Makes a portion of the checkpoint that is due. Whether it can go on.
-  bool copyAhead();
+  bool commitStep(const std::function<void()>& gathered, Checkpoint checkpoint = Checkpoint::kWhenDue);
+  /// Makes a portion of the checkpoint. Whether it can go on.
+  bool copyAhead(Checkpoint checkpoint = Checkpoint::kWhenDue);
+  /// Whether there is nothing for a checkpoint to do, so that others may copy the file.
+  bool isCompleteAlone() const { return isReadOnly() || file_->isCompleteAlone(); }
   bool isCheckpointOverdue() const { return file_->isCheckpointOverdue(); }
   /// Gives up the uncommitted changes and refuses new ones: for a step that was broken off half way.
   void abandon() { file_->abandon(); }
   bool isAbandoned() const { return file_->isAbandoned(); }
+  /// Whether another program is known to have deleted, replaced or overwritten the open file, so that no commit can
+  /// succeed. It does not wait for one that is under way.
+  bool isTakenAway();
   /// The same, for a step whose failure has been reported: close() then succeeds, and leaves the last committed state.
   void rollBack();
   /// To be called before the structures go that have deferred work. Commits, and then does the work that doesn't take
@@ -124,7 +134,8 @@ class Container final : private BlockStore {
   /// Commits what a long change has done so far. Error 2017 when the volume may lack room for `nextBytes` more.
   void commitPortion(uint64_t nextBytes);
   /// Replaces `target` by a complete copy; false when stopped. Changes wait meanwhile. The copy of a damaged
-  /// container is marked for repair, and never replaces a file.
+  /// container is marked for repair, and never replaces a file. Nothing is written to the container's own disk, which
+  /// may be full.
   bool backup(const std::string& target, const BackupProgress& progress, bool damaged = false);
 
  private:
@@ -138,9 +149,11 @@ class Container final : private BlockStore {
   void asFarAsThereIsRoom(Step step);
   void saveAndFinish();
   bool beginCommit(bool beforeCheckpoint);
-  uint64_t offsetOf(uint64_t key) const;
+  bool isWanted(Checkpoint checkpoint) const;
+  uint64_t offsetOf(CFileCache::Address address) const;
   void loadBlock(uint64_t key, MutableBytes bytes) override;
   void saveBlock(uint64_t key, Bytes bytes) override;
+  bool saveDeferredIfPossible();
   bool copyPagesTo(File& target, const BackupProgress& progress, bool damaged);
 
   FileSystem& fileSystem_;

@@ -51,6 +51,13 @@ void CFileCache::flush() {
   distinctDirtyKeys_ = 0;
 }
 
+std::vector<CFileCache::Address> CFileCache::changedAddresses() {
+  sortDirtyKeys();
+  std::vector<Address> addresses;
+  std::ranges::transform(dirtyKeys_, std::back_inserter(addresses), addressOf);
+  return addresses;
+}
+
 void CFileCache::discardPages(int32_t file, uint32_t firstPage, uint32_t endPage) {
   global_->discard(keyOf({file, firstPage * kBlocksPerPage}), keyOf({file, endPage * kBlocksPerPage}));
 }

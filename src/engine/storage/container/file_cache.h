@@ -21,6 +21,10 @@ class CFileCache {
 
   storage::PinnedBlock pin(Address address, storage::Access access, storage::BlockCheck check);
   void flush();
+  /// What may have been changed since the last flush. Some of it may be gone.
+  std::vector<Address> changedAddresses();
+  /// Reads a block as it would be saved.
+  void copy(Address address, storage::MutableBytes bytes) { global_->copy(store_, keyOf(address), bytes); }
   /// An upper bound for the blocks that have been changed since the last flush.
   size_t changedBlocks() const { return dirtyKeys_.size(); }
   /// Forgets the pages of a logical file from `firstPage` to before `endPage`.

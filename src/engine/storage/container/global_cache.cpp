@@ -108,6 +108,15 @@ void CGlobalCache::vacate(Shard& shard, CacheFrame& frame) {
   shard.vacant.push_back(&frame);
 }
 
+void CGlobalCache::copy(BlockStore& owner, uint64_t key, MutableBytes bytes) {
+  Shard& shard = shardOf(key);
+  const std::scoped_lock guard(shard.lock);
+  const CacheFrame* frame = linkTo(shard, key);
+  if (!frame) return owner.loadBlock(key, bytes);
+  std::ranges::copy(frame->bytes, bytes.begin());
+  if (frame->checksummed) store(bytes.data(), checksumOf(*frame));
+}
+
 void CGlobalCache::flush(uint64_t key) {
   Shard& shard = shardOf(key);
   const std::scoped_lock guard(shard.lock);

@@ -78,6 +78,8 @@ class CGlobalCache {
   /// checksum is renewed whenever the block is saved. `newlyDirty` is set when this call made it dirty.
   storage::PinnedBlock pin(storage::BlockStore& owner, uint64_t key, storage::Access access, storage::BlockCheck check,
                            bool& newlyDirty);
+  /// Reads a block as it would be saved.
+  void copy(storage::BlockStore& owner, uint64_t key, storage::MutableBytes bytes);
   /// Saves the block if it is here and dirty.
   void flush(uint64_t key);
   /// Forgets the blocks with keys from `first` to before `end`, without saving them.

@@ -9,8 +9,8 @@ using namespace storage;
 
 namespace {
 
-constexpr size_t kTypeAt = 0, kVersionAt = 4, kMinorVersionAt = 6, kAreaSizeAt = 8, kPageSizeAt = 12;
-constexpr size_t kPageCountAt = 16, kFlagsAt = 20, kCheckpointsAt = 21, kFileCountAt = 22;
+constexpr size_t kTypeAt = 0, kVersionAt = 4, kAreaSizeAt = 8, kPageSizeAt = 12;
+constexpr size_t kPageCountAt = 16, kFlagsAt = 20, kFileCountAt = 22;
 constexpr size_t kHeaderSize = 24;
 
 constexpr uint8_t kNeedsRepair = 1;
@@ -40,11 +40,10 @@ void CSuperPage::readHeader() {
   checkVersion();
 
   const auto areaSize = load<uint32_t>(&header[kAreaSizeAt], order_);
-  minorVersion_ = load<uint16_t>(&header[kMinorVersionAt], order_);
   headerPages_ = areaSize / kPageSize;
   pageCount_ = load<uint32_t>(&header[kPageCountAt], order_);
   flags_ = header[kFlagsAt];
-  checkpoints_ = header[kCheckpointsAt];
+  mark_ = StateMark::in(header);
   fileCount_ = load<int16_t>(&header[kFileCountAt], order_);
 
   // The area may be larger than its maps need, since it never shrinks, but not larger than any maps could need.
@@ -84,7 +83,7 @@ bool CSuperPage::rescue(const PageSurvey& survey) {
     if (copy && load<uint16_t>(&copy->headerArea[kVersionAt], order_) == statedVersion) return false;
   }
   version_ = version;
-  minorVersion_ = statedVersion == version ? load<uint16_t>(&header[kMinorVersionAt], order_) : 0;
+  mark_ = StateMark::in(header);
   headerPages_ = rescued->headerPages;
   maps_ = std::move(rescued->maps);
   pageCount_ = headerPages_ + static_cast<uint32_t>(maps_.totalEntries());
@@ -127,12 +126,11 @@ std::vector<uint8_t> CSuperPage::encodeHeaderArea() const {
   std::vector<uint8_t> area(bytesOf(headerPages_));
   store(&area[kTypeAt], typeCodeOf(kind_), order_);
   store(&area[kVersionAt], version_, order_);
-  store(&area[kMinorVersionAt], minorVersion_, order_);
   store(&area[kAreaSizeAt], static_cast<uint32_t>(area.size()), order_);
   store(&area[kPageSizeAt], kPageSize, order_);
   store(&area[kPageCountAt], pageCount_, order_);
   area[kFlagsAt] = flags_;
-  area[kCheckpointsAt] = checkpoints_;
+  mark_.writeTo(area);
   store(&area[kFileCountAt], fileCount_, order_);
   maps_.write(area, mapFormat());
   return area;
@@ -179,12 +177,12 @@ SafetyCopy CSuperPage::savedCopy() const {
 }
 
 void CSuperPage::prepareCheckpoint(bool updatesCopy, std::shared_mutex& mapsLock) {
-  ++checkpoints_;
+  mark_.renew();
   dirty_ = true;
   try {
     if (updatesCopy) updateSafetyCopy(mapsLock);
   } catch (const StorageError& error) {
-    if (error.fault() != Fault::kDiskFull) throw;  // that must not keep the changes themselves from being saved
+    if (!isLackOfRoom(error.fault())) throw;  // that must not keep the changes themselves from being saved
   }
   flush();
 }
@@ -213,7 +211,8 @@ void CSuperPage::updateSafetyCopy(std::shared_mutex& mapsLock) {
     const std::scoped_lock guard(mapsLock);
     setLogicalFileSize(slot, static_cast<int32_t>(copy.pagesNeeded()));
   }
-  copy.headerArea[kFlagsAt] = copy.headerArea[kCheckpointsAt] = 0;
+  copy.headerArea[kFlagsAt] = 0;
+  StateMark().writeTo(copy.headerArea);
   if (old && old->hasContentOf(copy)) return;
   const std::vector<uint8_t> pages = copy.encode(maps_.length(slot));
   for (size_t index = 0; index < maps_.map(slot).size(); ++index) {
@@ -416,7 +415,11 @@ bool CSuperPage::compact(uint32_t mostMoves) {
 void CSuperPage::backupTo(File& target, bool damaged) const {
   std::vector<uint8_t> area = encodeHeaderArea();
   area[kFlagsAt] = damaged ? area[kFlagsAt] | kNeedsRepair : area[kFlagsAt] & ~kNeedsRepair;
-  area[kCheckpointsAt] ^= 0x80;  // where the backup is put back, no journal of the original may fit it
+  // Where the backup is put back, no journal of the original may fit it, nor one of another backup.
+  StateMark mark = mark_;
+  mark.renew();
+  mark.counter ^= 0x80;
+  mark.writeTo(area);
   target.resize(bytesOf(pageCount_));
   target.write(0, area);
 }

@@ -8,6 +8,7 @@
 #include "engine/storage/container/container_kind.h"
 #include "engine/storage/container/header_rescue.h"
 #include "engine/storage/container/safety_copy.h"
+#include "engine/storage/io/state_mark.h"
 
 class CSuperPage {
  public:
@@ -67,7 +68,6 @@ class CSuperPage {
   bool needsRepair() const;
   ContainerKind kind() const { return kind_; }
   uint16_t version() const { return version_; }
-  uint16_t minorVersion() const { return minorVersion_; }
   std::endian byteOrder() const { return order_; }
   uint32_t headerPages() const { return headerPages_; }
   uint32_t pageCount() const { return pageCount_; }
@@ -97,11 +97,10 @@ class CSuperPage {
   const ContainerKind kind_;
   std::endian order_ = std::endian::native;
   uint16_t version_ = 0;
-  uint16_t minorVersion_ = 0;
   uint32_t headerPages_ = 0;
   uint32_t pageCount_ = 0;
   uint8_t flags_ = 0;
-  uint8_t checkpoints_ = 0;  ///< Modulo 256.
+  storage::StateMark mark_;
   int16_t fileCount_ = 0;
   CPageMaps maps_;
   bool mapsIntact_ = true;

@@ -161,7 +161,7 @@ void CStringIndex::dropWaiting() {
   enteringLog_.discard(file().container());
 }
 
-bool CStringIndex::onCatchUp() {
+bool CStringIndex::onDoSomeDeferred() {
   if (!entering_) {
     entering_.emplace(std::exchange(pending_, {}), kKeyLength);
     enteringLog_ = std::exchange(pendingLog_, {});
@@ -180,7 +180,7 @@ bool CStringIndex::onCatchUp() {
   return entering_ || !pending_.isEmpty();
 }
 
-bool CStringIndex::catchesUpBeforeCommit() const {
+bool CStringIndex::doesDeferredBeforeCommit() const {
   const bool isLittle = !entering_ && pending_.keyCount() <= kMergedAtOnce;
   return isLittle && pendingLog_.hasUnsaved();
 }
@@ -192,13 +192,13 @@ bool CStringIndex::onSaveDeferred() {
     nameLogs();
   } catch (const StorageError& error) {
     if (error.fault() != Fault::kTooManyLogicalFiles) throw;
-    while (onCatchUp()) {
+    while (onDoSomeDeferred()) {
     }
   }
   return entering_ || !pending_.isEmpty();
 }
 
-bool CStringIndex::isFarBehind() const {
+bool CStringIndex::deferredTakesLong() const {
   const size_t keys = pending_.keyCount() + (entering_ ? entering_->words().keyCount() : 0);
   return std::min(keys, (keys_->count() + keys) / kKeysInALeaf) > kManyLeaves;
 }
@@ -456,13 +456,13 @@ HRESULT CStringIndex::changeWords(const std::function<void()>& work) {
   return deferring([&] {
     while (pending_.isFull()) {
       const bool isLargeChange = pendingLog_.isPaused();
-      while (onCatchUp() && isLargeChange) {
+      while (onDoSomeDeferred() && isLargeChange) {
       }
       if (isLargeChange) pendingLog_.pause();
     }
     work();
     shortenLog();
-    if (pending_.isNearlyFull()) owner()->catchUpSoon();
+    if (pending_.isNearlyFull()) owner()->doDeferredSoon();
   });
 }
 
@@ -473,7 +473,7 @@ void CStringIndex::shortenLog() {
   try {
     pendingLog_.save(file().container(), file().number(), pending_);
   } catch (const StorageError& error) {
-    const bool isLeftToCommit = error.fault() == Fault::kTooManyLogicalFiles || error.fault() == Fault::kDiskFull;
+    const bool isLeftToCommit = error.fault() == Fault::kTooManyLogicalFiles || isLackOfRoom(error.fault());
     if (!isLeftToCommit) throw;
   }
 }

@@ -57,10 +57,10 @@ class CStringIndex final : public IndexObject<IStringIndex> {
   void onEmpty() override;
   void onOpen() override;
   void onDelete() override;
-  bool onCatchUp() override;
-  bool catchesUpBeforeCommit() const override;
+  bool onDoSomeDeferred() override;
+  bool doesDeferredBeforeCommit() const override;
   bool onSaveDeferred() override;
-  bool isFarBehind() const override;
+  bool deferredTakesLong() const override;
   void adoptOrderOf(CIndexBase& source) override;
   void openHasValueList();
 

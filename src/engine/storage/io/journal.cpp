@@ -3,6 +3,8 @@
 #include <array>
 #include <random>
 
+#include "engine/storage/io/state_mark.h"
+
 namespace storage {
 namespace {
 
@@ -29,20 +31,12 @@ constexpr uint64_t kKeptLength = uint64_t{64} << 20;
 
 using Sector = std::array<uint8_t, kSectorSize>;
 
-/// Tells containers apart, and the states of one container, by the first sector: it holds the page count, the lengths
-/// of the logical files and a counter of checkpoints.
-uint32_t fingerprintOf(File& container) {
-  Sector sector;
-  container.read(0, sector);
-  return checksum(sector);
-}
-
-/// Turns back the one bit whose damage keeps the sector from having any of these fingerprints. The page count and the
-/// counter of checkpoints must be right as they are: a journal of another state would ruin the container.
+/// Turns back the one bit whose damage keeps the sector from having any of these fingerprints. The page count, the
+/// flags and the mark of the state must be right as they are: a journal of another state would ruin the container.
 bool mendBit(Sector& sector, std::span<const uint32_t> fingerprints) {
-  constexpr size_t kStateAt = 16, kStateEnd = 22;
+  constexpr size_t kPageCountAt = 16, kFlagsEnd = 21;
   for (size_t at = 0; at < sector.size(); ++at) {
-    if (at >= kStateAt && at < kStateEnd) continue;
+    if (StateMark::covers(at) || (at >= kPageCountAt && at < kFlagsEnd)) continue;
     for (int bit = 0; bit < 8; ++bit) {
       const auto mask = static_cast<uint8_t>(1 << bit);
       sector[at] ^= mask;
@@ -72,11 +66,12 @@ uint32_t saltedChecksum(uint64_t salt, uint64_t position, Bytes frame) {
   return checksum(frame.subspan(kChecksumSize), checksum(place));
 }
 
-bool belongsTo(File& container, std::span<const uint32_t> fingerprints) {
+bool belongsTo(File& container, std::span<const uint32_t> fingerprints, bool hasTransactions) {
   Sector sector;
   container.read(0, sector);
   if (std::ranges::find(fingerprints, checksum(sector)) != fingerprints.end()) return true;
-  if (!mendBit(sector, fingerprints)) return false;
+  // An empty journal may be left of a recovery, after which the container differs from it rightly.
+  if (!hasTransactions || !mendBit(sector, fingerprints)) return false;
   if (container.isWritable()) container.write(0, sector);
   return true;
 }
@@ -106,7 +101,14 @@ uint64_t Journal::ownerOf(File& file) {
   return isHeader ? load<uint64_t>(&header[kOwnerAt]) : 0;
 }
 
+uint32_t Journal::fingerprintOf(File& container) {
+  Sector sector;
+  container.read(0, sector);
+  return checksum(sector);
+}
+
 void Journal::disown(File& file) {
+  if (!file.isWritable()) return;  // then only the mark of the state keeps it from fitting again
   std::array<uint8_t, kHeaderSize> header;
   file.read(0, header);
   store(&header[kOwnerAt], uint64_t{0});
@@ -157,7 +159,7 @@ bool Journal::replay(File& container) {
   // copy of the file, which somebody has put back.
   const uint64_t size = container.size();
   if (size >= baseSize && size < containerSize_) return false;
-  return belongsTo(container, fingerprints);
+  return belongsTo(container, fingerprints, end_ > 0);
 }
 
 bool Journal::read(uint32_t block, uint32_t offset, MutableBytes bytes) const {
@@ -236,15 +238,18 @@ std::vector<Journal::Place> Journal::placesOf(uint64_t from, uint64_t end) const
   return places;
 }
 
-void Journal::copy(std::vector<Place> places, File& container, uint64_t containerSize) const {
+std::optional<uint32_t> Journal::copy(std::vector<Place> places, File& container, uint64_t containerSize) const {
   std::ranges::sort(places);
+  std::optional<uint32_t> fingerprint;
   std::array<uint8_t, kBlockSize> buffer;
   for (const auto& [block, position] : places) {
     const uint64_t offset = uint64_t{block} * kBlockSize;
     if (offset >= containerSize) break;
     file_->read(position + kDataAt, buffer);
     container.write(offset, buffer);
+    if (block == 0) fingerprint = checksum(Bytes(buffer).first(kSectorSize));
   }
+  return fingerprint;
 }
 
 void Journal::copyInto(File& container) const {

@@ -26,6 +26,9 @@ class Journal {
   static uint64_t ownerOf(File& file);
   /// For a journal whose container goes on without it, and must never find it again.
   static void disown(File& file);
+  /// Tells containers apart, and the states of one container, by the first sector: it holds the page count, the lengths
+  /// of the logical files and a StateMark.
+  static uint32_t fingerprintOf(File& container);
 
   File& file() const { return *file_; }
   /// The container's size at the last commit.
@@ -54,8 +57,9 @@ class Journal {
   using Place = std::pair<uint32_t, uint64_t>;
   /// Where the blocks are whose newest committed versions lie between two positions.
   std::vector<Place> placesOf(uint64_t from, uint64_t end) const;
-  /// Copies those blocks into the container, as far as it reaches. Others may read and write meanwhile.
-  void copy(std::vector<Place> places, File& container, uint64_t containerSize) const;
+  /// Copies those blocks into the container, as far as it reaches. Others may read and write meanwhile. Answers the
+  /// container's new fingerprint if its first block was among them.
+  std::optional<uint32_t> copy(std::vector<Place> places, File& container, uint64_t containerSize) const;
   /// Copies every committed block into the container and syncs it. No transaction may be open.
   void copyInto(File& container) const;
   /// When the container has every committed block, durably, these two make room for the next transactions. After the

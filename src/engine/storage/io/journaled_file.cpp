@@ -4,6 +4,8 @@
 #include <mutex>
 
 #include "base/util/scope_guard.h"
+#include "engine/storage/io/journal_owner.h"
+#include "engine/storage/io/state_mark.h"
 #include "engine/storage/io/storage_error.h"
 
 namespace storage {
@@ -16,44 +18,18 @@ constexpr uint64_t kCheckpointShare = 16;
 constexpr uint64_t kCopiedAtOnce = uint64_t{8} << 20;
 constexpr std::array<uint8_t, kBlockSize> kZeroBlock{};
 
-/// Whether the journal is of no use. One that another program has open will get the changes of a renamed file.
-bool isLeftEmpty(FileSystem& system, const std::string& journal) {
-  try {
-    return system.open(journal, OpenMode::kExisting)->size() <= Journal::kEmptyLength;
-  } catch (const StorageError&) {
-    return false;
-  }
-}
-
-std::string vacantName(FileSystem& system, const std::string& name) {
-  std::string vacant = name;
-  for (int number = 2; system.exists(vacant); ++number) vacant = name + '-' + std::to_string(number);
-  return vacant;
-}
-
 bool areInOneFolder(std::string_view path, std::string_view other) {
   return path.substr(0, path.rfind('/') + 1) == other.substr(0, other.rfind('/') + 1);
 }
 
-/// Gives the journal another name, which is the answer, or removes it if it holds nothing.
-std::string putAside(FileSystem& system, const std::string& journal) {
-  if (isLeftEmpty(system, journal)) {
-    system.remove(journal);
-    return {};
-  }
-  const std::string unused = vacantName(system, journal + "-unused");
-  system.rename(journal, unused);
-  return unused;
-}
-
-/// Counts a new state in the container's first sector. Otherwise the next journal could also fit the file as it was
-/// before this one.
-void countState(File& container) {
-  constexpr size_t kCheckpointsAt = 21;
-  uint8_t checkpoints = 0;
-  container.read(kCheckpointsAt, {&checkpoints, 1});
-  ++checkpoints;
-  container.write(kCheckpointsAt, {&checkpoints, 1});
+/// Otherwise the next journal could also fit the file as it was before this one, and this journal once more.
+void markNewState(File& container) {
+  std::array<uint8_t, StateMark::kEnd> header;
+  container.read(0, header);
+  StateMark mark = StateMark::in(header);
+  mark.renew();
+  mark.writeTo(header);
+  container.write(0, header);
   container.sync();
 }
 
@@ -70,6 +46,7 @@ JournaledFile::JournaledFile(FileSystem& system, const std::string& path, OpenMo
   } else {
     recover();
   }
+  fingerprint_ = Journal::fingerprintOf(*file_);
   sizeOnDisk_ = file_->size();
   size_ = protectedSize_ = journal_ ? journal_->containerSize() : sizeOnDisk_;
 }
@@ -82,82 +59,31 @@ JournaledFile::JournaledFile(FileSystem& system, std::unique_ptr<File> file, std
       size_(file_->size()),
       sizeOnDisk_(size_) {}
 
-/// Whether the journal beside this file was left by one that has been renamed since, of which this file may be a copy.
-bool JournaledFile::isOfRenamedFile(uint64_t owner) const {
-  if (owner == 0 || owner == file_->identity()) return false;
-  for (const auto& [path, number] : system_.listFolderOf(journalPath_)) {
-    if (number != static_cast<uint32_t>(owner)) continue;
-    try {
-      const std::string journal = journalPath(path);
-      if (system_.exists(journal) && Journal::ownerOf(*system_.peek(journal)) == owner) continue;
-      const std::unique_ptr<File> renamed = system_.peek(path);
-      if (renamed->identity() != owner) continue;
-      return Journal::recover(system_.peek(journalPath_), *renamed) != nullptr;
-    } catch (const StorageError&) {
-      return false;
-    }
-  }
-  return false;
-}
-
-/// The journal of this file under a name that the file had before.
-std::optional<std::string> JournaledFile::findFormerJournal() const {
-  const uint64_t identity = file_->identity();
-  if (identity == 0) return std::nullopt;
-  for (const auto& [path, unused] : system_.listFolderOf(journalPath_)) {
-    const bool isJournal = path.find(journalPath(""), path.rfind('/') + 1) != path.npos;
-    if (path == journalPath_ || !isJournal) continue;
-    try {
-      if (Journal::ownerOf(*system_.peek(path)) != identity) continue;
-      if (Journal::recover(system_.open(path, OpenMode::kExisting), *file_)) return path;
-      if (writable_) Journal::disown(*system_.open(path, OpenMode::kExisting));
-    } catch (const StorageError&) {
-      // Somebody else's, which may be closed to others.
-    }
-  }
-  return std::nullopt;
-}
-
 void JournaledFile::recover() {
-  const auto openJournal = [this](const std::string& path) { return system_.open(path, OpenMode::kExisting); };
-  std::string found = journalPath_;
-  std::optional<std::string> former;
-  if (system_.exists(journalPath_)) {
-    const uint64_t owner = Journal::ownerOf(*system_.peek(journalPath_));
-    // New catalogs are so alike that the journal of one fits another. One that names this file goes first.
-    if (owner != file_->identity()) former = findFormerJournal();
-    if (!former && !isOfRenamedFile(owner)) {
-      journal_ = Journal::recover(openJournal(journalPath_), *file_);
-    }
-    hasStrayJournal_ = !journal_;
-  }
-  if (!journal_) {
-    if (!former) former = findFormerJournal();
-    if (!former) return;
-    found = *former;
-    journal_ = Journal::recover(openJournal(found), *file_);
-  }
+  OwnJournal found = findOwnJournal(system_, *file_, journalPath_);
+  hasStrayJournal_ = found.isOthersBeside;
+  journal_ = std::move(found.journal);
   if (!journal_ || !writable_) return;  // a read-only file is read through the journal
   journal_->copyInto(*file_);
-  const bool hadTransactions = journal_->length() > 0;
-  journal_.reset();
-  if (hadTransactions) {
-    // It must not be taken for that of another file if a crash keeps it, as it no longer fits the new state.
-    const std::unique_ptr<File> copied = openJournal(found);
-    copied->resize(Journal::kEmptyLength);
-    copied->sync();
-    countState(*file_);
+  if (journal_->length() > 0) {
+    // It must not be taken for that of another file if a crash keeps it, as it no longer fits the new state. Where only
+    // the user who has crashed may write it, the new mark must do.
+    if (File& copied = journal_->file(); copied.isWritable()) {
+      copied.resize(Journal::kEmptyLength);
+      copied.sync();
+    }
+    markNewState(*file_);
   }
-  system_.remove(found);
+  journal_.reset();
+  system_.remove(found.path);
 }
 
-// It may be all that is left of somebody's changes, to this file or to the one that had its name before.
 void JournaledFile::setJournalAside() {
   if (!std::exchange(hasStrayJournal_, false)) return;
   if (writable_) {
     const uint64_t owner = Journal::ownerOf(*system_.peek(journalPath_));
     if (owner != 0 && owner == file_->identity()) Journal::disown(*system_.open(journalPath_, OpenMode::kExisting));
-    strayJournal_ = putAside(system_, journalPath_);
+    strayJournal_ = setAside(system_, journalPath_);
   } else if (system_.peek(journalPath_)->size() > Journal::kEmptyLength) {
     strayJournal_ = journalPath_;
   }
@@ -165,7 +91,7 @@ void JournaledFile::setJournalAside() {
 
 void JournaledFile::setJournalAside(FileSystem& system, const std::string& path) {
   const std::string journal = journalPath(system.resolve(path));
-  if (system.exists(journal)) putAside(system, journal);
+  if (system.exists(journal)) setAside(system, journal);
 }
 
 std::string JournaledFile::presentPath() const {
@@ -198,7 +124,34 @@ void JournaledFile::read(uint64_t offset, MutableBytes bytes) const {
 void JournaledFile::requireChangeable() const {
   require(file_ != nullptr, Fault::kFileNotOpen);
   if (!writable_) throw StorageError(Fault::kReadOnly, path_);
-  if (abandoned_) throw StorageError(Fault::kWriteFailed, path_);
+  if (state_ == State::kOverwritten) throw StorageError(Fault::kOverwritten, path_);
+  if (state_ != State::kSound) throw StorageError(Fault::kWriteFailed, path_);
+}
+
+void JournaledFile::worsen(State state) {
+  for (State before = state_; before < state && !state_.compare_exchange_weak(before, state);) {
+  }
+}
+
+bool JournaledFile::hasOwnContent() const {
+  return Journal::fingerprintOf(*file_) == fingerprint_ && file_->size() >= sizeOnDisk_;
+}
+
+/// What lies in the journal and in memory belongs to the content that the file had, and would ruin any other.
+void JournaledFile::requireOwnContent() {
+  if (hasOwnContent()) return;
+  worsen(State::kOverwritten);
+  requireChangeable();
+}
+
+bool JournaledFile::isTakenAway() const {
+  const std::scoped_lock writing(writeLock_);
+  if (!file_ || !writable_ || journalPath_.empty()) return false;
+  try {
+    return file_->path().empty() || !hasOwnContent();
+  } catch (const StorageError&) {
+    return false;  // nobody knows
+  }
 }
 
 /// Others may rename the file or a folder above it, and the next opening looks for the journal beside it. False once
@@ -233,14 +186,15 @@ bool JournaledFile::followFile() {
 void JournaledFile::prepareChange() {
   requireChangeable();
   if (!journal_ && !journalPath_.empty()) {
+    requireOwnContent();
     setJournalAside();
-    if (!followFile()) throw StorageError(Fault::kFileNotFound, path_);
-    if (system_.exists(journalPath_)) putAside(system_, journalPath_);
+    if (!followFile()) throw StorageError(Fault::kFileDeleted, path_);
+    if (system_.exists(journalPath_)) setAside(system_, journalPath_);
     auto journal = std::make_unique<Journal>(system_.createLike(journalPath_, file_->path()), *file_, size_);
     const std::scoped_lock guard(lock_);
     journal_ = std::move(journal);
   }
-  changed_ = true;
+  changes_.any = true;
 }
 
 void JournaledFile::writeBlock(uint32_t block, Bytes bytes) {
@@ -252,7 +206,7 @@ void JournaledFile::writeBlock(uint32_t block, Bytes bytes) {
     const std::scoped_lock guard(lock_);
     return journal_->enter(block, *position);
   }
-  wroteInPlace_ = true;
+  changes_.inPlace = true;
   file_->write(offset, bytes);
 }
 
@@ -274,7 +228,7 @@ void JournaledFile::resize(uint64_t size) {
   if (size > sizeOnDisk_) {
     file_->resize(size);
     sizeOnDisk_ = size;
-    wroteInPlace_ = true;  // recovery takes a file that is shorter than its last commit for an earlier copy
+    changes_.inPlace = true;  // recovery takes a file that is shorter than its last commit for an earlier copy
   }
   const std::scoped_lock guard(lock_);
   size_ = size;
@@ -286,7 +240,7 @@ void JournaledFile::abandonOnFailure(Step step) {
   try {
     step();
   } catch (...) {
-    abandoned_ = syncFailed_ = true;
+    worsen(State::kSyncFailed);
     throw;
   }
 }
@@ -298,29 +252,27 @@ bool JournaledFile::hasJournal() const {
 
 bool JournaledFile::beginCommit() {
   const std::scoped_lock writing(writeLock_);
-  if (journalPath_.empty() || (!changed_ && !isUnfinished_ && !abandoned_)) return false;
+  if (journalPath_.empty() || (!changes_.any && !unfinishedCommit_ && !isAbandoned())) return false;
   requireChangeable();
-  if (isUnfinished_) finishCommit();
-  if (!changed_) return false;
-  if (!followFile()) throw StorageError(Fault::kFileNotFound, path_);
+  requireOwnContent();
+  if (!followFile()) throw StorageError(Fault::kFileDeleted, path_);
+  if (unfinishedCommit_) finishCommit();
+  if (!changes_.any) return false;
   journal_->writeWaiting();
   {
     const std::scoped_lock guard(lock_);
     journal_->endTransaction(size_);
   }
-  syncsFile_ = std::exchange(wroteInPlace_, false);
-  changed_ = false;
-  isUnfinished_ = true;
+  unfinishedCommit_ = std::exchange(changes_, {});
   protectedSize_ = std::max(protectedSize_, size_);
   return true;
 }
 
 void JournaledFile::finishCommit() {
-  if (syncsFile_) abandonOnFailure([&] { file_->sync(); });
-  syncsFile_ = false;
+  if (std::exchange(unfinishedCommit_->inPlace, false)) abandonOnFailure([&] { file_->sync(); });
   journal_->writeMark();
   abandonOnFailure([&] { journal_->sync(); });
-  isUnfinished_ = false;
+  unfinishedCommit_.reset();
 }
 
 uint64_t JournaledFile::checkpointLength() const {
@@ -337,16 +289,22 @@ bool JournaledFile::isCheckpointOverdue() const {
   return journal_ && journal_->length() > 2 * checkpointLength();
 }
 
+bool JournaledFile::isCompleteAlone() const {
+  const std::scoped_lock writing(writeLock_);
+  return !journal_ || (journal_->endedLength() <= Journal::kEmptyLength && size_ >= sizeOnDisk_);
+}
+
 bool JournaledFile::copyAhead() {
   std::unique_lock writing(writeLock_);
-  if (!journal_ || isUnfinished_ || copiedLength_ == journal_->endedLength()) return false;
+  if (!journal_ || unfinishedCommit_ || copiedLength_ == journal_->endedLength()) return false;
+  requireOwnContent();
   const uint64_t end = std::min(journal_->endedLength(), copiedLength_ + kCopiedAtOnce);
   const bool isMoreLeft = end < journal_->endedLength();
   const uint64_t size = journal_->containerSize();
   const std::vector<Journal::Place> places = journal_->placesOf(copiedLength_, end);
   writing.unlock();
   abandonOnFailure([&] {
-    journal_->copy(places, *file_, size);
+    fingerprint_ = journal_->copy(places, *file_, size).value_or(fingerprint_);
     file_->sync();
   });
   copiedLength_ = end;
@@ -357,10 +315,10 @@ bool JournaledFile::endCheckpoint() {
   constexpr uint64_t kLongTransaction = uint64_t{8} << 20;
   std::unique_lock writing(writeLock_);
   const uint64_t openLength = journal_->length() - journal_->endedLength();
-  if (isUnfinished_ || copiedLength_ != journal_->endedLength() || openLength > kLongTransaction) return false;
+  if (unfinishedCommit_ || copiedLength_ != journal_->endedLength() || openLength > kLongTransaction) return false;
   abandonOnFailure([&] {
     // Once the file is cut, the journal still has blocks that lay behind its end: nobody may write before they go.
-    if (!changed_ && size_ < sizeOnDisk_) {
+    if (!changes_.any && size_ < sizeOnDisk_) {
       file_->resize(size_);
       file_->sync();
       sizeOnDisk_ = protectedSize_ = size_;
@@ -382,9 +340,10 @@ void JournaledFile::close() {
     journal_.reset();
     file_.reset();
   });
-  if (!journal_ || !writable_ || syncFailed_) return;
+  if (!journal_ || !writable_ || state_ > State::kAbandoned) return;
   const bool isDeleted = !followFile();
-  if (!changed_ && !isUnfinished_ && !abandoned_) {
+  if (!changes_.any && !unfinishedCommit_ && !isAbandoned()) {
+    requireOwnContent();
     journal_->copyInto(*file_);
     // Its former name may be that of another's by now.
     const std::string journal = journal_->file().path();

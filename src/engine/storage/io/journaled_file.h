@@ -54,25 +54,44 @@ class JournaledFile {
   bool isCheckpointDue() const;
   /// Whether the journal has gone on growing since then, so that the checkpoint cannot wait.
   bool isCheckpointOverdue() const;
+  /// Whether the file has everything that was committed. Else a copy of it alone lacks what is in the journal.
+  bool isCompleteAlone() const;
   /// Copies a portion of what has been committed into the file. Others may write meanwhile. Whether more is left.
   bool copyAhead();
   /// After that, starts the journal anew. The first block must have been changed since it was last. False when a long
   /// transaction is under way, which would have to move.
   bool endCheckpoint();
   /// Refuses every later change, so that the next opener finds the last committed state.
-  void abandon() { abandoned_ = true; }
-  bool isAbandoned() const { return abandoned_; }
+  void abandon() { worsen(State::kAbandoned); }
+  bool isAbandoned() const { return state_ != State::kSound; }
+  /// Throws where no change can be saved any more.
+  void requireChangeable() const;
+  /// Whether another program has deleted, replaced or overwritten the open file. Then nothing is written into it.
+  bool isTakenAway() const;
   /// Leaves the file complete by itself, in its last committed state, and removes the journal. Where that fails the
   /// journal stays, as after a crash.
   void close();
 
  private:
+  /// It only gets worse.
+  enum class State {
+    kSound,
+    kAbandoned,    ///< A step of a change was broken off.
+    kSyncFailed,   ///< Nobody knows what has reached the disk.
+    kOverwritten,  ///< By another program. The journal no longer belongs to what the file holds.
+  };
+  /// What the next commit takes in.
+  struct Changes {
+    bool any = false;
+    bool inPlace = false;  ///< Some went into the file itself, which must be synced before the journal says so.
+  };
+
   void recover();
-  bool isOfRenamedFile(uint64_t owner) const;
-  std::optional<std::string> findFormerJournal() const;
   bool followFile();
+  bool hasOwnContent() const;
+  void requireOwnContent();
   uint64_t checkpointLength() const;
-  void requireChangeable() const;
+  void worsen(State state);
   void prepareChange();
   void writeBlock(uint32_t block, Bytes bytes);
   template <typename Step>
@@ -93,13 +112,11 @@ class JournaledFile {
   uint64_t sizeOnDisk_ = 0;
   /// No committed state reaches beyond this, so blocks from here on need no journal.
   uint64_t protectedSize_ = 0;
-  bool changed_ = false;
-  bool wroteInPlace_ = false;
-  std::atomic<bool> abandoned_ = false;
-  bool syncFailed_ = false;
-  bool syncsFile_ = false;     ///< In the second step of the commit.
-  bool isUnfinished_ = false;  ///< The second step is still to come.
-  uint64_t copiedLength_ = 0;  ///< Of the journal, by copyAhead().
+  Changes changes_;
+  std::optional<Changes> unfinishedCommit_;  ///< From its first step until the second has succeeded.
+  uint64_t copiedLength_ = 0;                ///< Of the journal, by copyAhead().
+  uint32_t fingerprint_ = 0;                 ///< Of the file on disk, which only copyAhead() changes.
+  std::atomic<State> state_ = State::kSound;
 };
 
 }  // namespace storage

@@ -1,14 +1,17 @@
 #include <dirent.h>
 #include <fcntl.h>
 #include <sys/file.h>
+#include <sys/mman.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/statvfs.h>
 #include <unistd.h>
 
+#include <atomic>
 #include <cerrno>
 #include <cstdlib>
 
+#include "base/memory/handle.h"
 #include "base/util/scope_guard.h"
 #include "engine/storage/io/file_system.h"
 #include "engine/storage/io/storage_error.h"
@@ -16,14 +19,15 @@
 namespace storage {
 namespace {
 
-constexpr mode_t kNewFileMode = 0666;
+constexpr mode_t kNewFileMode = 0666, kGroupMode = 0060;
 
 StorageError systemError(int number, Fault otherwise, const std::string& path) {
   switch (number) {
     case ENOSPC:
     case EDQUOT:
-    case EFBIG:
       return StorageError(Fault::kDiskFull, path);
+    case EFBIG:
+      return StorageError(Fault::kFileTooLarge, path);
     case ENOENT:
     case ENOTDIR:
       return StorageError(Fault::kFileNotFound, path);
@@ -61,11 +65,19 @@ void syncFolderOf(const std::string& path) {
   ::close(folder);
 }
 
+/// Of which the rest of the system needs its share.
+uint64_t spareMemory() { return ommFreeMem() / 2; }
+
+int newFileInMemory(const std::string& path) {
+  return checked(Fault::kWriteFailed, path, [&] { return ::memfd_create("scratch", MFD_CLOEXEC); });
+}
+
 class PosixFile final : public File {
  public:
   enum class Use { kRead, kWrite, kScratch };
 
-  PosixFile(int descriptor, std::string path, Use use) : descriptor_(descriptor), path_(std::move(path)), use_(use) {}
+  PosixFile(int descriptor, std::string path, Use use, bool isInMemory = false)
+      : descriptor_(descriptor), path_(std::move(path)), use_(use), isInMemory_(isInMemory) {}
   ~PosixFile() override { ::close(descriptor_); }
 
   void lock() {
@@ -79,6 +91,13 @@ class PosixFile final : public File {
     struct stat named {};
     return ::fstat(descriptor_, &own) == 0 && ::stat(path.c_str(), &named) == 0 && own.st_dev == named.st_dev &&
            own.st_ino == named.st_ino;
+  }
+
+  /// Gives the file to the same people, whatever rights new files get here. Best effort, as some disks have no rights.
+  void shareLike(const struct stat& original) const {
+    const bool hasItsGroup = status().st_gid == original.st_gid || ::fchown(descriptor_, -1, original.st_gid) == 0;
+    const mode_t shared = hasItsGroup ? kNewFileMode : kNewFileMode & ~kGroupMode;
+    [[maybe_unused]] const int result = ::fchmod(descriptor_, (original.st_mode & shared) | S_IWUSR);
   }
 
   bool isWritable() const override { return use_ != Use::kRead; }
@@ -98,8 +117,13 @@ class PosixFile final : public File {
 
   void write(uint64_t offset, Bytes bytes) override {
     while (!bytes.empty()) {
-      const ssize_t done = checked(Fault::kWriteFailed, path_,
-                                   [&] { return ::pwrite(descriptor_, bytes.data(), bytes.size(), offset); });
+      const ssize_t done = checked(Fault::kWriteFailed, path_, [&] {
+        const ssize_t result = ::pwrite(descriptor_, bytes.data(), bytes.size(), offset);
+        const int reason = errno;
+        if (result < 0 && isOutOfRoom(reason) && moveToMemory()) return ssize_t{0};
+        errno = reason;
+        return result;
+      });
       offset += done;
       bytes = bytes.subspan(done);
     }
@@ -113,6 +137,7 @@ class PosixFile final : public File {
         return result < 0 && errno == EOPNOTSUPP ? 0 : result;
       });
     }
+    if (isInMemory_ && newSize > oldSize + spareMemory()) throw StorageError(Fault::kDiskFull, path_);
     checked(Fault::kWriteFailed, path_, [&] { return ::ftruncate(descriptor_, newSize); });
   }
 
@@ -141,7 +166,29 @@ class PosixFile final : public File {
     return status().st_nlink == 0 ? "" : path_;
   }
 
-  uint64_t freeSpace() override {
+  uint64_t freeSpace() override { return use_ == Use::kScratch ? std::max(freeOnDisk(), spareMemory()) : freeOnDisk(); }
+
+  /// For a scratch file: no disk has room for it, so that it goes on in memory. False when there is none either.
+  bool moveToMemory() {
+    if (use_ != Use::kScratch || isInMemory_ || size() > spareMemory()) return false;
+    const int memory = newFileInMemory(path_);
+    const ScopeGuard close([&] { ::close(memory); });
+    std::vector<uint8_t> buffer(uint64_t{1} << 20);
+    for (uint64_t offset = 0; offset < size(); offset += buffer.size()) {
+      const size_t length = std::min<uint64_t>(buffer.size(), size() - offset);
+      read(offset, MutableBytes(buffer).first(length));
+      if (::pwrite(memory, buffer.data(), length, offset) != static_cast<ssize_t>(length)) return false;
+    }
+    // Readers go on with the old file or begin with the new one.
+    isInMemory_ = ::dup3(memory, descriptor_, O_CLOEXEC) >= 0;
+    return isInMemory_;
+  }
+
+ private:
+  static bool isOutOfRoom(int reason) { return reason == ENOSPC || reason == EDQUOT || reason == EFBIG; }
+
+  uint64_t freeOnDisk() {
+    if (isInMemory_) return 0;
     struct statvfs volume {};
     checked(Fault::kReadFailed, path_, [&] { return ::fstatvfs(descriptor_, &volume); });
     const uint64_t room = uint64_t{volume.f_bavail} * volume.f_frsize;
@@ -150,7 +197,6 @@ class PosixFile final : public File {
     return std::min<uint64_t>(room, limit.rlim_cur - std::min<uint64_t>(limit.rlim_cur, size()));
   }
 
- private:
   struct stat status() const {
     struct stat status {};
     checked(Fault::kReadFailed, path_, [&] { return ::fstat(descriptor_, &status); });
@@ -160,6 +206,7 @@ class PosixFile final : public File {
   int descriptor_;
   std::string path_;
   Use use_;
+  std::atomic<bool> isInMemory_ = false;
 };
 
 class PosixFileSystem final : public FileSystem {
@@ -170,12 +217,15 @@ class PosixFileSystem final : public FileSystem {
 
   std::unique_ptr<File> createLike(const std::string& path, const std::string& original) override {
     struct stat status {};
-    const bool known = ::stat(original.c_str(), &status) == 0;
-    return openWith(path, OpenMode::kCreate, known ? (status.st_mode & kNewFileMode) | S_IWUSR : kNewFileMode);
+    if (::stat(original.c_str(), &status) != 0) return openWith(path, OpenMode::kCreate, kNewFileMode);
+    std::unique_ptr<PosixFile> file =
+        openWith(path, OpenMode::kCreate, (status.st_mode & kNewFileMode & ~kGroupMode) | S_IWUSR);
+    file->shareLike(status);
+    return file;
   }
 
   // Until the lock is held another process may replace the file, and a lock on the old one would keep nobody out.
-  static std::unique_ptr<File> openWith(const std::string& path, OpenMode mode, mode_t permissions) {
+  static std::unique_ptr<PosixFile> openWith(const std::string& path, OpenMode mode, mode_t permissions) {
     for (;;) {
       std::unique_ptr<PosixFile> file = openAndLock(path, mode, permissions);
       if (!file->isAt(path)) continue;
@@ -206,9 +256,12 @@ class PosixFileSystem final : public FileSystem {
   }
 
   std::unique_ptr<File> createTemporary(std::string& path) override {
-    const int descriptor = checked(Fault::kWriteFailed, path, [&] { return ::mkostemp(path.data(), O_CLOEXEC); });
-    ::unlink(path.c_str());
-    return std::make_unique<PosixFile>(descriptor, path, PosixFile::Use::kScratch);
+    // People open a catalog also to see what could go from a full disk.
+    const int onDisk = ::mkostemp(path.data(), O_CLOEXEC);
+    if (onDisk >= 0) ::unlink(path.c_str());
+    const bool isInMemory = onDisk < 0;
+    return std::make_unique<PosixFile>(isInMemory ? newFileInMemory(path) : onDisk, path, PosixFile::Use::kScratch,
+                                       isInMemory);
   }
 
   bool exists(const std::string& path) override { return ::access(path.c_str(), F_OK) == 0; }

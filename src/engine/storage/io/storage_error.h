@@ -48,7 +48,13 @@ enum class Fault : int32_t {
   kIndexDamaged = 8067,
   kInterrupted = 8068,
   kNotAPhonemeIndex = 8070,
+  kFileDeleted = 8071,  ///< While it was open, or another one has taken its place.
+  kOverwritten = 8072,  ///< While it was open.
+  kFileTooLarge = 8073,
 };
+
+/// Whether a file cannot grow any more, which keeps nothing from being saved that needs no room.
+inline bool isLackOfRoom(Fault fault) { return fault == Fault::kDiskFull || fault == Fault::kFileTooLarge; }
 
 class StorageError : public std::exception {
  public:

@@ -1,0 +1,37 @@
+// What a container's header says besides its content, so that no journal of another state fits it: a counter, which one
+// file does not repeat soon, and a random number, which tells apart copies that were changed equally often.
+#pragma once
+
+#include <random>
+
+#include "engine/storage/io/bytes.h"
+
+namespace storage {
+
+struct StateMark {
+  /// It lies within so many bytes of the container.
+  static constexpr size_t kEnd = 22;
+
+  static StateMark in(Bytes header) { return {load<uint16_t>(&header[kNumberAt]), header[kCounterAt]}; }
+  void writeTo(MutableBytes header) const {
+    store(&header[kNumberAt], number);
+    header[kCounterAt] = counter;
+  }
+  static bool covers(size_t offset) {
+    return offset == kCounterAt || (offset >= kNumberAt && offset < kNumberAt + sizeof number);
+  }
+
+  /// For a new state, which no journal so far may fit.
+  void renew() {
+    ++counter;
+    number = static_cast<uint16_t>(std::random_device()());
+  }
+
+  uint16_t number = 0;  ///< In the place of a minor version, which no program looks at.
+  uint8_t counter = 0;  ///< Of checkpoints and recoveries.
+
+ private:
+  static constexpr size_t kNumberAt = 6, kCounterAt = 21;
+};
+
+}  // namespace storage
