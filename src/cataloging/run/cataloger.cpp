@@ -26,8 +26,9 @@ using namespace cataloging;
 
 namespace {
 
-/// The engine's number for it. Files that are copied report the base library's.
-constexpr int32_t kCatalogDiskFull = 2017;
+/// The engine's numbers for a catalog that takes no more files: its disk is full, it was deleted or overwritten, or it
+/// is as large as its disk allows. Files that are copied report the base library's.
+constexpr std::array<int32_t, 4> kCatalogTakesNoMore{2017, 8071, 8072, 8073};
 
 bool askDatabase(ICatalog* catalog, HRESULT (IDatabase::*question)(bool*), bool fallback) {
   CInterfacePtr<IDatabase> database;
@@ -149,8 +150,8 @@ bool CCataloger::isDamaged() const { return askDatabase(catalog_, &IDatabase::qu
 bool CCataloger::isNotAccessible() const { return !askDatabase(catalog_, &IDatabase::queryWritable, false); }
 
 void CCataloger::checkForStop(bool succeeded) {
-  const bool hopeless =
-      pendingErrorCode() == kCatalogDiskFull || isPendingError(Error::kDiskFull) || isPendingError(Error::kUserCancel);
+  const bool hopeless = std::ranges::count(kCatalogTakesNoMore, pendingErrorCode()) > 0 ||
+                        isPendingError(Error::kDiskFull) || isPendingError(Error::kUserCancel);
   if ((!succeeded && hopeless) || isDamaged() || isNotAccessible() || isPendingError(Error::kCatalogNotOpen)) {
     stop_ = true;
   }

@@ -223,7 +223,11 @@ HRESULT CCommonDatabase::writeFullBackup(IFileRef* target, IProgress* progress) 
     if (reloadingFromMirror_) return reportError(CatalogError::kBeingRepaired, name());
     // The copy must not pass for a sound catalog, nor take the place of one.
     if (damaged_) container_->handleDamage();
-    return ProgressReport(progress).begin(CatalogText::kBackupTitle, true) && (damaged_ || categories_.saveCache()) &&
+    if (!damaged_) {
+      const ErrorSilencer opensWithoutIt;  // the disk may be full, which is a reason for a backup on another one
+      categories_.saveCache();
+    }
+    return ProgressReport(progress).begin(CatalogText::kBackupTitle, true) &&
            SUCCEEDED(container_->writeFullBackup(target, progress));
   }));
 }
