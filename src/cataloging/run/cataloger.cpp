@@ -28,7 +28,7 @@ namespace {
 
 /// The engine's numbers for a catalog that takes no more files: its disk is full, it was deleted or overwritten, or it
 /// is as large as its disk allows. Files that are copied report the base library's.
-constexpr std::array<int32_t, 4> kCatalogTakesNoMore{2017, 8071, 8072, 8073};
+constexpr std::array<int32_t, 4> kCatalogTakesNoMore{2017, 8073, 8074, 8075};
 
 bool askDatabase(ICatalog* catalog, HRESULT (IDatabase::*question)(bool*), bool fallback) {
   CInterfacePtr<IDatabase> database;

@@ -48,9 +48,9 @@ enum class Fault : int32_t {
   kIndexDamaged = 8067,
   kInterrupted = 8068,
   kNotAPhonemeIndex = 8070,
-  kFileDeleted = 8071,  ///< While it was open, or another one has taken its place.
-  kOverwritten = 8072,  ///< While it was open.
-  kFileTooLarge = 8073,
+  kFileDeleted = 8073,  ///< While it was open, or another one has taken its place.
+  kOverwritten = 8074,  ///< While it was open.
+  kFileTooLarge = 8075,
 };
 
 /// Whether a file cannot grow any more, which keeps nothing from being saved that needs no room.
