@@ -155,8 +155,8 @@ bool CRegistry::getIndKey(const RegistryKey& key, uint32_t index, std::string* n
 bool CRegistry::getIndValueInfo(const RegistryKey& root, std::string_view subkey, uint32_t index,
                                 RegistryValueInfo* info) const {
   const auto values = SettingsStore::user().values(pathOf(root, subkey));
-  if (index >= values.size()) return false;
-  const auto& [name, value] = *std::next(values.begin(), index);
+  if (!values || index >= values->size()) return false;
+  const auto& [name, value] = *std::next(values->begin(), index);
   *info = {name, value.type, static_cast<uint32_t>(value.bytes.size())};
   return true;
 }

@@ -119,7 +119,9 @@ bool oprReadPrefs() {
   startupCatalogs = Pack::list();
   auto& store = platform::SettingsStore::user();
   const std::string key = parametersKey();
-  currentValues = store.values(key);
+  auto stored = store.values(key);
+  if (!stored) return false;
+  currentValues = std::move(*stored);
   return store.set(key, missingDefaults(currentValues)) && readStartupCatalogs(currentValues, startupCatalogs);
 }
 

@@ -272,7 +272,12 @@ bool storeDefaultLayout(const Layout& layout) {
 }
 
 std::optional<Layout> loadDefaultLayout() {
-  SettingKeys keys = platform::SettingsStore::user().subtree(layoutKey());
+  auto stored = platform::SettingsStore::user().subtree(layoutKey());
+  if (!stored) {
+    fail(CatalogError::kLayoutNotStored);
+    return std::nullopt;
+  }
+  SettingKeys keys = std::move(*stored);
   const KeyReader root(keys, "");
   if (!isCurrent(root)) {
     keys = keysOf(builtInLayout());

@@ -26,10 +26,22 @@ bool mayOverwrite(const std::string& path, const FileStatus& status) {
   return ::faccessat(at.folder(), at.name(), W_OK, AT_EACCESS) == 0;
 }
 
-void inheritMetadata(const std::string& path, File& successor, FilePrivacy privacy) {
+/// Where the file lies, or is to lie. A link that leads nowhere is no place: its disk may come back.
+std::optional<std::string> placeOf(const std::string& path) {
+  if (auto place = realPath(path)) return place;
+  if (!meansMissing(errno)) return std::nullopt;
+  const auto status = fileStatus(path, Links::kKeep);
+  if (status ? status->kind != FileKind::kLink : meansMissing(errno)) return path;
+  if (status) errno = ENOENT;
+  return std::nullopt;
+}
+
+/// Fails when the old file can't be asked just now. One that may only be written to keeps nothing.
+bool inheritMetadata(const std::string& path, File& successor, FilePrivacy privacy) {
   const File old = File::open(path, FileAccess::kRead);
+  if (!old) return errno == EACCES || meansMissing(errno);
   struct stat status {};
-  if (!old || ::fstat(old.descriptor(), &status) != 0) return;
+  if (::fstat(old.descriptor(), &status) != 0) return false;
   copyUserAttributes(old, successor);
   // Only root may give a file away, but a member of its group may keep the group.
   if (::fchown(successor.descriptor(), status.st_uid, status.st_gid) != 0) {
@@ -41,14 +53,15 @@ void inheritMetadata(const std::string& path, File& successor, FilePrivacy priva
     copyAccessRights(old, successor);
     keepAccessOfFormerOwners(old, successor);
   }
+  return true;
 }
 
 }  // namespace
 
 AtomicFile::AtomicFile(const std::string& path, FilePrivacy privacy, CopyDraft draft)
-    : path_(realPath(path).value_or(path)), draft_(std::move(draft)) {
-  const auto old = fileStatus(path_);
-  if (old && !mayOverwrite(path_, *old)) {
+    : path_(placeOf(path).value_or("")), draft_(std::move(draft)) {
+  const auto old = path_.empty() ? std::nullopt : fileStatus(path_);
+  if (path_.empty() || !(old ? mayOverwrite(path_, *old) : meansMissing(errno))) {
     fail();
     return;
   }
@@ -64,7 +77,7 @@ AtomicFile::AtomicFile(const std::string& path, FilePrivacy privacy, CopyDraft d
     return;
   }
   if (privacy == FilePrivacy::kOwnerOnly) removeAccessList(file_);
-  if (old) inheritMetadata(path_, file_, privacy);
+  if (old && !inheritMetadata(path_, file_, privacy)) fail();
 }
 
 AtomicFile::~AtomicFile() {

@@ -86,7 +86,8 @@ CopyDraft::~CopyDraft() {
 }
 
 std::optional<CopyDraft> CopyDraft::reserve(const std::string& target) {
-  const bool taken = fileStatus(target, Links::kKeep).has_value();
+  const bool taken = !isMissing(target, Links::kKeep);
+  if (taken && errno != EEXIST) return std::nullopt;
   if (taken && !(isEmptyFile(target) && exists(pathFor(target)))) {
     errno = EEXIST;
     return std::nullopt;

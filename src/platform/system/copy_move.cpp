@@ -89,7 +89,7 @@ bool copyTree(const std::string& source, const std::string& target) {
 
 /// The source goes only after its whole copy is durably in place.
 bool moveAcrossVolumes(const std::string& source, const std::string& target, Existing existing) {
-  if (existing == Existing::kKeep && fileStatus(target, Links::kKeep)) return failWith(EEXIST);
+  if (existing == Existing::kKeep && !isMissing(target, Links::kKeep)) return false;
   const TemporaryFolder staging(".folionix-", parentPath(target));
   if (!staging) return false;
   const std::string copy = joinPath(staging.path(), "copy");
@@ -104,7 +104,7 @@ bool copyFile(const std::string& source, const std::string& target, Existing exi
   const auto status = fileStatus(source);
   File input = File::open(source, FileAccess::kRead);
   if (!status || !input) return false;
-  if (existing == Existing::kKeep && fileStatus(target, Links::kKeep)) return failWith(EEXIST);
+  if (existing == Existing::kKeep && !isMissing(target, Links::kKeep)) return false;
   if (const auto old = fileStatus(target); old && old->isSameFile(*status)) return failWith(EINVAL);
 
   if (!draft) draft = CopyDraft(target);

@@ -62,6 +62,13 @@ std::optional<FileStatus> fileStatus(const std::string& path, Links links) {
                     .changed = toTimestamp(status.stx_ctime)};
 }
 
+// No file can have a name that is too long.
+bool meansMissing(int reason) { return reason == ENOENT || reason == ENOTDIR || reason == ENAMETOOLONG; }
+
+bool isMissing(const std::string& path, Links links) {
+  return fileStatus(path, links) ? failWith(EEXIST) : meansMissing(errno);
+}
+
 bool exists(const std::string& path) { return fileStatus(path).has_value(); }
 
 bool isFolder(const std::string& path) {

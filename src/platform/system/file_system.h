@@ -45,6 +45,13 @@ struct FileStatus {
 };
 
 std::optional<FileStatus> fileStatus(const std::string& path, Links links = Links::kFollow);
+/// Whether an `errno` value says that there is no such file. Any other says only that nobody can tell now: disks and
+/// network folders fail for a moment, and programs run out of open files.
+bool meansMissing(int reason);
+/// Whether something may be written in its place. If not, `errno` is EEXIST, or the reason why nobody can tell. With
+/// `Links::kKeep` a link that leads nowhere counts as a file.
+bool isMissing(const std::string& path, Links links = Links::kFollow);
+/// These two are also false when nobody can tell.
 bool exists(const std::string& path);
 bool isFolder(const std::string& path);
 /// The names in a folder, without "." and "..", sorted by bytes.

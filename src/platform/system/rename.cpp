@@ -16,7 +16,7 @@ bool renamePath(const std::string& source, const std::string& target, Existing e
     if (::renameat2(from.folder(), from.name(), to.folder(), to.name(), RENAME_NOREPLACE) == 0) return true;
     // Network file systems do not know the flag.
     if (errno != EINVAL && errno != ENOSYS) return false;
-    if (fileStatus(target, Links::kKeep)) return failWith(EEXIST);
+    if (!isMissing(target, Links::kKeep)) return false;
   } else if (isFileHeld(target)) {
     return failWith(EBUSY);
   }

@@ -107,9 +107,9 @@ std::vector<std::string> SettingsStore::subkeys(std::string_view key) {
   return names;
 }
 
-SettingValues SettingsStore::values(std::string_view key) {
+std::optional<SettingValues> SettingsStore::values(std::string_view key) {
   const std::scoped_lock guard(mutex_);
-  refresh();
+  if (!refresh()) return std::nullopt;
   const auto found = keys_.find(key);
   return found != keys_.end() ? found->second : SettingValues();
 }
@@ -152,9 +152,9 @@ bool SettingsStore::removeKey(std::string_view key) {
   });
 }
 
-SettingKeys SettingsStore::subtree(std::string_view key) {
+std::optional<SettingKeys> SettingsStore::subtree(std::string_view key) {
   const std::scoped_lock guard(mutex_);
-  refresh();
+  if (!refresh()) return std::nullopt;
   SettingKeys content;
   if (const auto found = keys_.find(key); found != keys_.end()) content[""] = found->second;
   for (const auto& [path, values] : keys_) {
@@ -174,23 +174,27 @@ bool SettingsStore::replaceSubtree(std::string_view key, const SettingKeys& cont
   });
 }
 
-bool SettingsStore::refresh() {
+// Most disks and networks that fail once answer the next time.
+bool SettingsStore::refresh() { return load() || load(); }
+
+bool SettingsStore::load() {
   const auto status = fileStatus(path_);
-  const bool isAbsent = !status && errno == ENOENT;
   if (status && stampOf(*status) == loadedStamp_) return true;
+  if (!status && !meansMissing(errno)) return false;
 
-  keys_.clear();
-  loadedStamp_.clear();
-  loadedFile_ = {};
-  damaged_ = false;
-  if (!status) return isAbsent;
-
-  loadedFile_ = File::open(path_, FileAccess::kRead);
-  const auto bytes = readFile(path_, kMaxFileSize);
-  if (!bytes && errno != EFBIG) return false;
-  auto keys = bytes ? decodeSettings(*bytes) : std::nullopt;
+  File file;
+  std::optional<SettingKeys> keys = SettingKeys();
+  if (status) {
+    file = File::open(path_, FileAccess::kRead);
+    const auto bytes = file ? readFile(path_, kMaxFileSize) : std::nullopt;
+    if (!bytes && errno != EFBIG) return false;
+    keys = bytes ? decodeSettings(*bytes) : std::nullopt;
+  }
   damaged_ = !keys;
-  if (keys) keys_ = std::move(*keys);
+  keys_ = std::move(keys).value_or(SettingKeys());
+  loadedFile_ = std::move(file);
+  loadedStamp_.clear();
+  if (!status) return true;
   // When a writer came in between, what was read is good for now, but is not remembered.
   const auto after = fileStatus(path_);
   if (after && stampOf(*after) == stampOf(*status)) loadedStamp_ = stampOf(*status);
@@ -207,7 +211,9 @@ bool SettingsStore::change(const std::function<bool(SettingKeys&)>& edit) {
   if (!edit(edited)) return false;
   if (edited == keys_) return true;
   if (damaged_ && !movePath(path_, path_ + ".damaged", Existing::kReplace)) return false;
-  return replaceFile(path_, encodeSettings(edited), FilePrivacy::kOwnerOnly);
+  if (!replaceFile(path_, encodeSettings(edited), FilePrivacy::kOwnerOnly)) return false;
+  keys_ = std::move(edited);
+  return true;
 }
 
 }  // namespace platform

@@ -54,11 +54,13 @@ class SettingsStore {
 
   bool keyExists(std::string_view key);
   std::vector<std::string> subkeys(std::string_view key);
-  SettingValues values(std::string_view key);
+  /// Nothing when the file can't be read now. The others then answer with what was read last.
+  std::optional<SettingValues> values(std::string_view key);
   std::optional<Setting> get(std::string_view key, std::string_view name);
 
-  /// A key and all keys below it, as they are at one moment, under their paths from that key ("" for itself).
-  SettingKeys subtree(std::string_view key);
+  /// A key and all keys below it, as they are at one moment, under their paths from that key ("" for itself). Nothing
+  /// when the file can't be read now.
+  std::optional<SettingKeys> subtree(std::string_view key);
 
   bool createKey(std::string_view key);
   /// Creates the key when it is missing.
@@ -72,8 +74,9 @@ class SettingsStore {
   bool replaceSubtree(std::string_view key, const SettingKeys& content);
 
  private:
-  /// Makes `keys_` what the file holds now. False when the file is there but cannot be read.
+  /// Makes `keys_` what the file holds now. If that can't be read, they stay as they are.
   bool refresh();
+  bool load();
   bool change(const std::function<bool(SettingKeys&)>& edit);
 
   const std::string path_;

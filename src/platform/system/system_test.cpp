@@ -304,7 +304,7 @@ TEST(SettingsStore, ProcessesLoseNoneOfEachOthersChanges) {
   StepProcess second = kWriteSettings.start({folder / "settings", "b"});
   EXPECT_TRUE(store.set("key", "mine", Setting()));
   EXPECT_TRUE(first.wait() && second.wait());
-  EXPECT_EQ(store.values("key").size(), 41u);
+  EXPECT_EQ(store.values("key")->size(), 41u);
   EXPECT_EQ(fileStatus(folder / "settings")->permissions, 0600u);
 }
 
