@@ -30,7 +30,7 @@ bool DraftFile::create() {
 
 bool DraftFile::reserveTarget() {
   return SUCCEEDED(guarded([&] {
-           if (!platform::exists(target_)) return;
+           if (platform::isMissing(target_, platform::Links::kKeep)) return;
            // Opening it takes its lock, and folds in a journal that must not outlive it.
            replaced_ = std::make_unique<JournaledFile>(posixFileSystem(), target_, OpenMode::kExisting);
            if (!replaced_->isWritable()) throw StorageError(Fault::kReadOnly, target_);
@@ -41,7 +41,7 @@ bool DraftFile::reserveTarget() {
 
 bool DraftFile::replaceTarget() {
   return SUCCEEDED(guarded([&] {
-    const bool appearedMeanwhile = !replaced_ && platform::exists(target_);
+    const bool appearedMeanwhile = !replaced_ && !platform::isMissing(target_, platform::Links::kKeep);
     if (appearedMeanwhile) throw StorageError(Fault::kFileInUse, target_);
     JournaledFile::setJournalAside(posixFileSystem(), target_);
     posixFileSystem().rename(path_, target_);

@@ -50,6 +50,7 @@ class FileSystem {
   }
   /// A private file that vanishes when it is closed. `path` ends in "XXXXXX", which is replaced.
   virtual std::unique_ptr<File> createTemporary(std::string& path) = 0;
+  /// Throws when nobody can tell.
   virtual bool exists(const std::string& path) = 0;
   /// These two are durable when they return.
   virtual void remove(const std::string& path) = 0;

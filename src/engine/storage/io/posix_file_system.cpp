@@ -15,6 +15,7 @@
 #include "base/util/scope_guard.h"
 #include "engine/storage/io/file_system.h"
 #include "engine/storage/io/storage_error.h"
+#include "platform/system/file_system.h"
 
 namespace storage {
 namespace {
@@ -264,7 +265,11 @@ class PosixFileSystem final : public FileSystem {
                                        isInMemory);
   }
 
-  bool exists(const std::string& path) override { return ::access(path.c_str(), F_OK) == 0; }
+  bool exists(const std::string& path) override {
+    if (::access(path.c_str(), F_OK) == 0) return true;
+    if (!platform::meansMissing(errno)) throw systemError(errno, Fault::kReadFailed, path);
+    return false;
+  }
 
   void remove(const std::string& path) override {
     checked(Fault::kWriteFailed, path, [&] { return ::unlink(path.c_str()); });
@@ -278,6 +283,7 @@ class PosixFileSystem final : public FileSystem {
 
   std::string resolve(const std::string& path) override {
     const std::unique_ptr<char, decltype(&std::free)> real(::realpath(path.c_str(), nullptr), &std::free);
+    if (!real && !platform::meansMissing(errno)) throw systemError(errno, Fault::kReadFailed, path);
     return real ? real.get() : path;
   }
 

@@ -7,7 +7,7 @@
 #include <filesystem>
 #include <functional>
 
-#include "engine/storage/io/file_system.h"
+#include "engine/storage/io/journaled_file.h"
 #include "engine/storage/io/storage_error.h"
 #include "tests/support/temp_folder.h"
 
@@ -76,6 +76,14 @@ TEST_F(LockedFile, KeepsAnIdentityThatNoLaterOneGets) {
   std::filesystem::remove(renamed);
   std::this_thread::sleep_for(std::chrono::milliseconds(20));  // longer than the steps of the file system's clock
   EXPECT_TRUE(identity == 0 || identityOf(folder_.write("catalog", "new")) != identity);
+}
+
+TEST_F(LockedFile, StaysClosedWhileNobodyCanTellWhetherItHasAJournal) {
+  const std::string journal = JournaledFile::journalPath(path_);
+  std::filesystem::create_symlink(journal, journal);  // which answers no question
+  EXPECT_THROW(JournaledFile(posixFileSystem(), path_, OpenMode::kExisting), StorageError);
+  std::filesystem::remove(journal);
+  EXPECT_NO_THROW(JournaledFile(posixFileSystem(), path_, OpenMode::kExisting));
 }
 
 }  // namespace
