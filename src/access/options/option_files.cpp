@@ -44,10 +44,13 @@ std::string_view asText(ByteSpan bytes) { return {reinterpret_cast<const char*>(
 
 Pack containerOrNone(Pack pack) { return pack_type::isContainer(pack.view().type()) ? std::move(pack) : Pack(); }
 
-Pack readXML(const std::string& path) {
+/// No pack when the bytes make none; nothing when they can't be read, with the reason in `errno`.
+std::optional<Pack> readXML(const std::string& path) {
   const auto text = platform::readFile(path);
+  if (!text) return std::nullopt;
+  const ErrorSilencer silence;
   Pack pack;
-  if (text) xmlBufferToPack(text->data(), text->size(), pack.out());
+  xmlBufferToPack(text->data(), text->size(), pack.out());
   return containerOrNone(std::move(pack));
 }
 
@@ -70,18 +73,38 @@ void writeCache(const std::string& path, PackView pack, platform::Timestamp xmlT
   }
 }
 
-void moveAside(const std::string& path) {
+/// False when the file is still there and might be written over.
+bool moveAside(const std::string& path) {
   for (int number = 0; number < kMaxFilesSetAside; ++number) {
     const std::string aside = path + ".damaged" + (number == 0 ? "" : std::to_string(number));
-    if (platform::movePath(path, aside, Existing::kKeep) || errno != EEXIST) return;
+    if (platform::movePath(path, aside, Existing::kKeep)) return true;
+    if (errno != EEXIST) return errno == EROFS || errno == EACCES || errno == EPERM;
   }
+  return true;
 }
 
-Pack recover(const std::string& path) {
-  moveAside(path);
+/// As `readXML`, for a file whose bytes make no pack.
+std::optional<Pack> recover(const std::string& path) {
   const std::string backup = path + ".bak";
-  Pack pack = readXML(backup);
-  if (pack) platform::movePath(backup, path, Existing::kKeep);
+  auto pack = readXML(backup);
+  if ((!pack && !platform::meansMissing(errno)) || !moveAside(path)) return std::nullopt;
+  if (!pack) return Pack();
+  if (*pack) platform::movePath(backup, path, Existing::kKeep);
+  return pack;
+}
+
+/// As `readXML`, where a missing file makes no pack either.
+std::optional<Pack> readKind(const std::string& base, FileOrigin origin) {
+  const std::string path = base + ".xml";
+  const auto status = platform::fileStatus(path);
+  if (status) {
+    if (Pack cached = readCache(base + ".pack", status->modified)) return cached;
+  }
+  auto pack = status ? readXML(path) : std::nullopt;
+  if (!pack && platform::meansMissing(errno)) return Pack();
+  if (!pack || origin == FileOrigin::kForeign) return pack;
+  if (!*pack) pack = recover(path);
+  if (pack && *pack) writeCache(base + ".pack", *pack, status->modified);
   return pack;
 }
 
@@ -100,10 +123,13 @@ std::optional<std::string> claimFolderOf(Owner owner, const CXString& key, const
   auto folder = folderOf(owner, key);
   const CXString earlierName = escapeName(name);
   // A name with a colon could be taken for the key of somebody else.
-  if (!folder || platform::exists(*folder) || !isPlainFileName(earlierName) || name.contains(u":{")) return folder;
+  if (!folder || !platform::isMissing(*folder) || !isPlainFileName(earlierName) || name.contains(u":{")) return folder;
   for (const CXString& candidate : {earlierName, lowerCase(earlierName)}) {
     const std::string earlier = joinPath(parentOf(owner), candidate.toUtf8());
-    if (platform::isFolder(earlier) && platform::movePath(earlier, *folder, Existing::kKeep)) break;
+    if (platform::isMissing(earlier)) continue;
+    if (platform::movePath(earlier, *folder, Existing::kKeep)) break;
+    // Where nothing can be renamed, it can still be read.
+    if (!platform::meansMissing(errno)) return earlier;
   }
   return folder;
 }
@@ -112,25 +138,18 @@ bool createFolder(const std::string& folder) {
   return platform::createFolders(folder) || failFileOperation(Error::kFileError, folder);
 }
 
-Pack loadKind(const std::string& folder, std::string_view stem, FileOrigin origin) {
-  const ErrorSilencer silence;
+std::optional<Pack> loadKind(const std::string& folder, std::string_view stem, FileOrigin origin) {
   const std::string base = joinPath(folder, stem);
-  const auto status = platform::fileStatus(base + ".xml");
-  if (!status) return {};
-  if (Pack cached = readCache(base + ".pack", status->modified)) return cached;
-
-  Pack pack = readXML(base + ".xml");
-  if (origin == FileOrigin::kForeign) return pack;
-  if (!pack) pack = recover(base + ".xml");
-  if (pack) writeCache(base + ".pack", pack, status->modified);
+  auto pack = readKind(base, origin);
+  if (!pack) failFileOperation(Error::kReadWriteFailed, base + ".xml");
   return pack;
 }
 
 Pack loadFolder(const std::string& folder, FileOrigin origin) {
   Pack options = Pack::record();
   for (const Kind& kind : kKinds) {
-    const Pack list = loadKind(folder, kind.fileStem, origin);
-    if (list && !options.putPack(kind.code, list)) return {};
+    const auto list = loadKind(folder, kind.fileStem, origin);
+    if (!list || (*list && !options.putPack(kind.code, *list))) return {};
   }
   return options;
 }

@@ -25,9 +25,10 @@ bool createFolder(const std::string& folder);
 /// A store's own files get a cache, and one that cannot be read gives way to its backup or is moved aside.
 enum class FileOrigin { kOwn, kForeign };
 
-/// No pack when the file is missing or unreadable.
-Pack loadKind(const std::string& folder, std::string_view stem, FileOrigin origin);
-/// A record of the kinds that the folder has.
+/// No pack when the file is missing or damaged. Nothing, with an error, when it can't be read now: then it stays, and
+/// may be tried again.
+std::optional<Pack> loadKind(const std::string& folder, std::string_view stem, FileOrigin origin);
+/// A record of the kinds that the folder has. None, with an error, when one of them can't be read now.
 Pack loadFolder(const std::string& folder, FileOrigin origin);
 /// The old file stays unless the new one is complete.
 bool writeKind(const std::string& folder, std::string_view stem, PackView pack);

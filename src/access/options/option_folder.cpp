@@ -6,10 +6,16 @@
 #include "access/options/caller.h"
 #include "access/options/option_files.h"
 #include "access/options/option_kinds.h"
+#include "access/options/set_list.h"
+#include "base/file/file_error.h"
+#include "platform/system/file.h"
 #include "platform/system/file_system.h"
 
 namespace options {
 namespace {
+
+using platform::FileAccess;
+using platform::FileCreation;
 
 enum class OptionsError : int32_t { kTooLarge = 3108 };
 
@@ -19,6 +25,23 @@ constexpr size_t kMostBytes = 16 << 20;
 constexpr char kRecentValuesStem[] = "LRU";
 /// Leaves room for the packs around the options, or one user's value could make them unreadable for all.
 constexpr int kDeepestNesting = kMaxPackDepth / 2;
+
+constexpr char kLockFile[] = ".lock";
+
+/// What a file is to hold, for which this process has made `after` of `before`. Sets that another program has changed
+/// meanwhile stay as they are.
+Pack withOwnChanges(PackView present, PackView before, PackView after, const Kind* kind) {
+  if (!present.isList() || !kind || std::ranges::equal(present.bytes(), before.bytes())) return Pack::copyOf(after);
+  const auto setsOf = [&](PackView list) {
+    Pack options = Pack::record();
+    if (list) options.putPack(kind->code, list);
+    return SetList(options, *kind);
+  };
+  SetList sets = setsOf(present);
+  sets.repeatChanges(setsOf(before), setsOf(after));
+  Pack options = Pack::record();
+  return sets.storeIn(options) ? Pack::copyOf(options.view()[kind->code]) : Pack();
+}
 
 bool nestsAtMost(PackView pack, int levels) {
   if (!pack_type::isContainer(pack.type())) return true;
@@ -35,8 +58,8 @@ OptionFolder::OptionFolder(std::string path, CXString userKey, CXString userName
 
 bool OptionFolder::load() {
   stored_ = loadFolder(path_, FileOrigin::kOwn);
-  const Pack recent = isShared() ? Pack() : loadKind(path_, kRecentValuesStem, FileOrigin::kOwn);
-  if (!stored_ || (recent && !stored_.putPack(option_key::kRecentValues, recent))) return false;
+  const auto recent = isShared() ? Pack() : loadKind(path_, kRecentValuesStem, FileOrigin::kOwn);
+  if (!stored_ || !recent || (*recent && !stored_.putPack(option_key::kRecentValues, *recent))) return false;
 
   Pack options = Pack::copyOf(stored_);
   for (const Kind& kind : kKinds) {
@@ -83,14 +106,21 @@ bool OptionFolder::saveItem(FourCC key, std::string_view stem, bool evenIfEmpty)
   const PackView stored = stored_.view()[key];
   PackView item = view()[key];
   if (std::ranges::equal(item.bytes(), stored.bytes())) return true;
-  if (!stored && item.count() == 0) {
-    const bool madeElsewhere = platform::exists(platform::joinPath(path_, stem) + ".xml");
-    if (!evenIfEmpty || madeElsewhere) return true;
-  }
-
+  if (!stored && item.count() == 0 && !evenIfEmpty) return true;
   const Pack emptied = stored.isRecord() ? Pack::record() : Pack::list();
   if (!item) item = emptied;
-  return writeKind(path_, stem, item) && stored_.putPack(key, item);
+
+  if (!createFolder(path_)) return false;
+  const std::string lockPath = platform::joinPath(path_, kLockFile);
+  platform::File lock = platform::File::open(lockPath, FileAccess::kWrite, FileCreation::kOpenOrCreate);
+  if (!lock) return failFileOperation(Error::kFileError, lockPath);
+  lock.lock(platform::FileLock::kExclusive);  // where the file system knows no locks, nobody is kept out
+  const auto present = loadKind(path_, stem, FileOrigin::kOwn);
+  if (!present) return false;
+  const Pack next = withOwnChanges(*present, stored, item, findKind(key));
+  if (!next) return false;
+  const bool isUpToDate = std::ranges::equal(next.bytes(), present->bytes());
+  return (isUpToDate || writeKind(path_, stem, next)) && stored_.putPack(key, item);
 }
 
 }  // namespace options

@@ -35,7 +35,7 @@ class OptionFolder {
   bool replace(Pack options);
   bool isDirty() const { return dirty_; }
 
-  /// Writes only the kinds that have changed here, so that another process's changes to the rest survive.
+  /// Writes only the sets that have changed here, so that another process's changes to the rest survive.
   bool save();
 
  private:
@@ -45,7 +45,7 @@ class OptionFolder {
   CXString userKey_;
   CXString userName_;
   Pack options_ = Pack::record();
-  /// What the files held when they were last read or written.
+  /// What this process has made of the files so far: they may hold more by now.
   Pack stored_ = Pack::record();
   bool dirty_ = false;
 };

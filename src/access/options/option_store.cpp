@@ -17,13 +17,13 @@ bool mergeTemplate(Owner owner, const CXString& key, const CXString& name, Pack&
   const auto folder = claimFolderOf(owner, key, name);
   if (!folder) return false;
   const Pack pattern = loadFolder(*folder, FileOrigin::kOwn);
-  return std::ranges::all_of(kKinds, [&](const Kind& kind) {
-    const PackView incoming = pattern.view()[kind.code];
-    if (!incoming) return true;
-    if (!options.view().has(kind.code)) return options.putPack(kind.code, incoming);
-    SetList sets(options, kind);
-    return sets.mergeSetLists(incoming, SetMergeMode::kKeep) && sets.storeIn(options);
-  });
+  return pattern && std::ranges::all_of(kKinds, [&](const Kind& kind) {
+           const PackView incoming = pattern.view()[kind.code];
+           if (!incoming) return true;
+           if (!options.view().has(kind.code)) return options.putPack(kind.code, incoming);
+           SetList sets(options, kind);
+           return sets.mergeSetLists(incoming, SetMergeMode::kKeep) && sets.storeIn(options);
+         });
 }
 
 Pack optionsOfNewUser(const std::vector<Role>& roles) {
@@ -113,9 +113,9 @@ bool OptionStore::unloadUser(const CXString& key) {
 
 std::optional<std::string> OptionStore::prepareUserFolder(const CXString& key) {
   const Guard guard(lock_);
-  auto folder = folderOf(Owner::kUser, key);
-  if (!folder || platform::isFolder(*folder)) return folder;
   OptionFolder* user = findUser(key);
+  auto folder = user ? std::optional(user->path()) : folderOf(Owner::kUser, key);
+  if (!folder || platform::isFolder(*folder)) return folder;
   if (user && !(user->replace(user->copy()) && user->save())) return std::nullopt;
   return createFolder(*folder) ? folder : std::nullopt;
 }
@@ -164,7 +164,7 @@ OptionFolder* OptionStore::loadUser(const CXString& key, const CXString& name, c
   const auto folder = claimFolderOf(Owner::kUser, key, name);
   if (!folder) return nullptr;
   OptionFolder user(*folder, key, name);
-  const bool loaded = platform::isFolder(*folder) ? user.load() : user.startWith(optionsOfNewUser(roles));
+  const bool loaded = platform::isMissing(*folder) ? user.startWith(optionsOfNewUser(roles)) : user.load();
   return loaded ? &users_.emplace_back(std::move(user)) : nullptr;
 }
 

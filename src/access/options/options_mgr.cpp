@@ -191,7 +191,7 @@ void COptionsMgr::announceSets(const Caller& caller, FourCC kind, Scope scope) {
 
 HRESULT COptionsMgr::importSettingsSetsFromFolder(const CXString& folder, SetMergeMode mode) {
   const std::string path = nativePath(folder);
-  if (!platform::isFolder(path)) return S_OK;
+  if (platform::isMissing(path)) return S_OK;
   return toResult(importFor(Caller::local(), options::loadFolder(path, options::FileOrigin::kForeign), mode));
 }
 

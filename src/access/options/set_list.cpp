@@ -32,6 +32,20 @@ void SetList::remove(const CXString& name) {
   if (const ptrdiff_t index = indexOf(name); index >= 0) sets_.erase(sets_.begin() + index);
 }
 
+void SetList::repeatChanges(const SetList& before, const SetList& after) {
+  removeIf([&](const CXString& name) { return before.find(name) && !after.find(name); });
+  for (const Pack& set : after.sets_) {
+    const auto name = set.view().getString(kind_.nameKey());
+    if (!name || std::ranges::equal(before.find(*name).bytes(), set.bytes())) continue;
+    const ptrdiff_t index = indexOf(*name);
+    if (index < 0) {
+      append(set);
+    } else {
+      sets_[index] = Pack::copyOf(set);
+    }
+  }
+}
+
 void SetList::removeIf(const std::function<bool(const CXString& name)>& unwanted) {
   std::erase_if(sets_, [&](const Pack& set) {
     const auto name = set.view().getString(kind_.nameKey());

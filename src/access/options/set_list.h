@@ -26,6 +26,8 @@ class SetList {
   void append(PackView set) { sets_.push_back(Pack::copyOf(set)); }
   bool appendAs(PackView set, const CXString& name, bool isDefault);
   void remove(const CXString& name);
+  /// Makes the changes here that lead from `before` to `after`.
+  void repeatChanges(const SetList& before, const SetList& after);
   void removeIf(const std::function<bool(const CXString& name)>& unwanted);
 
   /// Takes the named sets of a list, and leaves at most one default. No `permit` allows all.
