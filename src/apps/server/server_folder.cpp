@@ -90,7 +90,7 @@ bool completeConfiguration() {
     const std::string path = nativePath(configFilePath(ConfigFolder::kCommon, name));
     if (platform::exists(path)) continue;
     platform::AtomicFile file(path);
-    if (!file.write(content, std::strlen(content)) || !file.commit()) return failToUse(path);
+    if (!file.write(content, std::strlen(content)) || (!file.commitAsNew() && errno != EEXIST)) return failToUse(path);
   }
   return true;
 }

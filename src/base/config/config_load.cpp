@@ -1,4 +1,6 @@
 // Copies the configuration file into the preferences.
+#include <cerrno>
+
 #include "base/config/common_preferences.h"
 #include "base/config/config_file.h"
 #include "base/config/config_keys.h"
@@ -7,6 +9,7 @@
 #include "base/settings/prefs.h"
 #include "base/system/system_paths.h"
 #include "base/text/number_text.h"
+#include "platform/system/file_system.h"
 
 namespace config {
 namespace {
@@ -90,7 +93,10 @@ class Loader {
 
 bool CCommonPreferences::load() {
   const config::Role& role = config::currentRole();
-  const auto settings = xml::childElements(config::readRootElement(role));
+  const auto root = config::readRootElement(role);
+  // While the file can't be read, the defaults must not replace what was read last, such as the password.
+  if (!root && errno != EBADMSG && !platform::meansMissing(errno)) return false;
+  const auto settings = xml::childElements(root);
   config::Loader loader(role);
   for (IDOMElement* setting : settings) loader.read(setting);
   loader.store();

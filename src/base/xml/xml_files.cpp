@@ -1,5 +1,7 @@
 #include "base/xml/xml_files.h"
 
+#include <cerrno>
+
 #include "base/error/error.h"
 #include "base/file/path.h"
 #include "base/product/product_info.h"
@@ -12,7 +14,9 @@
 
 bool xmlReadFile(const CXString& path, IDOMDocument** document) {
   const auto bytes = platform::readFile(nativePath(path));
-  return bytes && xmlBufferToDocument(bytes->data(), bytes->size(), document);
+  if (!bytes || xmlBufferToDocument(bytes->data(), bytes->size(), document)) return bytes.has_value();
+  errno = EBADMSG;
+  return false;
 }
 
 bool xmlWriteFile(IDOMNode* node, const CXString& path) {
@@ -26,6 +30,7 @@ bool xmlReadConfigFile(const CXString& name, ConfigFolder first, IDOMDocument** 
   if (first == ConfigFolder::kUser) {
     const ErrorSilencer silent;
     if (xmlReadFile(configFilePath(ConfigFolder::kUser, name), document)) return true;
+    if (errno != EBADMSG && !platform::meansMissing(errno)) return false;
   }
   return xmlReadFile(configFilePath(ConfigFolder::kCommon, name), document);
 }
