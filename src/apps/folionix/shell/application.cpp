@@ -424,7 +424,7 @@ void CApplication::OpenRecentFile(size_t index) {
     return;
   }
   const std::string path = file.path.toUtf8();
-  if (!platform::exists(path)) {
+  if (platform::isMissing(path)) {
     shell::removeRecentFile(file);
     FillRecentMenu();
   }

@@ -16,6 +16,7 @@
 #include "operations/catalogs/catalog_helpers.h"
 #include "platform/system/file.h"
 #include "platform/system/file_system.h"
+#include "platform/system/read_faults.h"
 
 namespace shell {
 namespace {
@@ -28,11 +29,14 @@ CRefPtr<CCatalogCollection> allRecordsOf(IDatabase* database) {
 
 bool checkIsCatalog(IFileRef* file, const CXString& path) {
   bool recognised = false;
+  const platform::ReadFaults faults;
   {
     const ErrorSilencer silence;
     CPictara::g_pILocalDBMgrCommands->checkCatalogFile(file, &recognised);
   }
-  return recognised || reportError(ShellError::kNotACatalog, path);
+  if (recognised) return true;
+  if (const int reason = faults.first()) return fail(ShellError::kCannotBeRead, path, SystemError{reason});
+  return fail(ShellError::kNotACatalog, path);
 }
 
 /// The catalog, if this process has it open already.
@@ -49,10 +53,12 @@ CInterfacePtr<IDatabase> shareHeldCatalog(const CXString& path) {
 }  // namespace
 
 bool checkReadable(const CXString& path) {
-  const std::string name = path.toUtf8();
-  if (!platform::exists(name)) return fail(ShellError::kFileMissing, path);
-  if (platform::File::open(name, platform::FileAccess::kRead)) return true;
-  return fail(errno == EACCES ? ShellError::kFileUnreadable : ShellError::kNotACatalog, path);
+  if (platform::File::open(path.toUtf8(), platform::FileAccess::kRead)) return true;
+  const SystemError cause{errno};
+  if (platform::meansMissing(cause.number)) return fail(ShellError::kFileMissing, path, cause);
+  const bool isOfOtherKind = cause.number == EISDIR || cause.number == EINVAL || cause.number == ENXIO;
+  if (isOfOtherKind) return fail(ShellError::kNotACatalog, path, cause);
+  return fail(cause.number == EACCES ? ShellError::kFileUnreadable : ShellError::kCannotBeRead, path, cause);
 }
 
 CRefPtr<CCatalogCollection> openCatalogFile(const CXString& path) {
@@ -81,7 +87,8 @@ CXString defaultCatalogPath() { return ospGetAppDataDir() + '/' + moduleString(T
 
 bool createDefaultCatalogIfMissing() {
   const CXString path = defaultCatalogPath();
-  if (platform::exists(path.toUtf8())) return true;
+  // Whatever has the name stays, even a link to a disk that is away. Opening it tells what is wrong.
+  if (!platform::isMissing(path.toUtf8(), platform::Links::kKeep)) return true;
   CInterfacePtr<IDatabase> database;
   const auto commands = CPictara::g_pILocalDBMgrCommands.as<IDBCommandsSilent>();
   if (FAILED(commands->newCatalogSilent({}, {}, path, database.out()))) return false;

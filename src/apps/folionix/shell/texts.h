@@ -70,6 +70,7 @@ enum class ShellError : int32_t {
   kForeignRecordsLeftOut = 41507,
   kNotServedAnyMore = 41508,
   kServerDoesNotAnswer = 41509,
+  kCannotBeRead = 41510,
 };
 
 }  // namespace shell
