@@ -9,6 +9,7 @@
 #include "access/manager/manager_protocol.h"
 #include "access/manager/server_volumes.h"
 #include "access/remote/progress_link.h"
+#include "base/file/file_error.h"
 #include "base/file/path.h"
 #include "platform/system/file_system.h"
 #include "services/databases/catalog_utilities.h"
@@ -26,7 +27,7 @@ bool checkTarget(IUserInfo* user, const CXString& path) {
   if (!callers::describe(user).isAdministrator && !server_volumes::mayHoldCopies(path)) {
     return fail(AccessError::kNotAllowed, path);
   }
-  return !platform::exists(native) || server_volumes::isCatalogFile(native) ||
+  return platform::isMissing(native) || server_volumes::isCatalogFile(native) ||
          fail(ManagerError::kFileIsNoCatalog, path);
 }
 
@@ -76,7 +77,9 @@ HRESULT CDBManagerServer::addNew(const Request& request) {
   const CXString path = catalogPath(packs::get<CXString>(request.pack, kLocation).value_or(u""));
   const CXString pattern = packs::find<CXString>(request.pack, kTemplate).value_or(u"");
   const bool mayReplace = packs::find<bool>(request.pack, kMayReplace).value_or(false);
-  if (!mayReplace && platform::exists(nativePath(path))) return fail(ManagerError::kFileExists, path);
+  if (!mayReplace && !platform::isMissing(nativePath(path), platform::Links::kKeep)) {
+    return errno == EEXIST ? fail(ManagerError::kFileExists, path) : failFileOperation(Error::kFileError, path);
+  }
   // It takes its name from the file. Whoever has rights in the other one would have them here too.
   const CXString name(std::filesystem::path(nativePath(path)).stem().string());
   if (hasOtherCatalogNamed(name, -1)) return fail(ManagerError::kCatalogNameTaken, name);

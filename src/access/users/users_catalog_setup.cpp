@@ -110,7 +110,7 @@ bool fill(IDatabase* users) {
 
 HRESULT CUsersCatalogSetup::createUsersCatalog(const CXString& path) {
   const std::string target = nativePath(path);
-  if (platform::exists(target)) return S_OK;
+  if (!platform::isMissing(target)) return S_OK;
   const std::string unfinished = target + ".new";
   if (platform::exists(unfinished)) platform::removeFile(unfinished);
 

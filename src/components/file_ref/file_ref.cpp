@@ -1,5 +1,6 @@
 #include "components/file_ref/file_ref.h"
 
+#include "base/file/file_error.h"
 #include "base/file/file_ref.h"
 #include "base/file/path.h"
 #include "base/references/portable_file_ref.h"
@@ -7,6 +8,7 @@
 #include "components/component_error.h"
 #include "components/pack/pack.h"
 #include "components/streams/file_stream.h"
+#include "platform/system/file_system.h"
 
 namespace {
 
@@ -63,7 +65,12 @@ HRESULT CFileRef::exists(bool* exists) {
   *exists = false;
   if (!requireLastingFile()) return E_FAIL;
   *exists = ofiFileExists(reference_);
-  return S_OK;
+  if (*exists || platform::meansMissing(errno)) return S_OK;
+  const int reason = errno;
+  CXString path;
+  ofiGetPathFromWinFileRef(reference_, &path);
+  errno = reason;
+  return toResult(failFileOperation(Error::kFileError, path));
 }
 
 HRESULT CFileRef::isOpen(bool* open) {

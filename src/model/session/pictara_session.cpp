@@ -2,6 +2,7 @@
 #include "model/session/pictara_session.h"
 
 #include "base/com/registry.h"
+#include "base/file/file_error.h"
 #include "base/file/path.h"
 #include "base/product/product_info.h"
 #include "base/values/value_objects.h"
@@ -202,7 +203,9 @@ bool CPictaraSession::newCatalogCollection(const CXString& path, CCatalogCollect
   using namespace catalog_opening;
   *collection = nullptr;
   // The engine would replace it, and nobody is asked here.
-  if (platform::exists(nativePath(path))) return fail(Error::kFileExists, path);
+  if (!platform::isMissing(nativePath(path), platform::Links::kKeep)) {
+    return failFileOperation(Error::kFileError, path);
+  }
   const auto commands = CPictara::g_pILocalDBMgrCommands.as<IDBCommandsSilent>();
   CXString engine;
   CInterfacePtr<IDatabase> database;

@@ -37,7 +37,7 @@ bool pointCategoryAt(const SelectedRecord& record, int32_t category, const std::
 }
 
 void moveCategories(const SelectedRecord& record, std::string from, std::string to) {
-  while (from != to && !platform::exists(from)) {
+  while (from != to && platform::isMissing(from)) {
     int32_t category = 0;
     if (SUCCEEDED(record.categories->findWindowsDirectoryCategory(from, &category)) &&
         !pointCategoryAt(record, category, to)) {

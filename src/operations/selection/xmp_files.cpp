@@ -85,7 +85,7 @@ bool XmpFileUse::describesAny(IAssetAccess* xmpFile, IAssetAccess* except) {
   const std::string folder = platform::parentPath(nativePath(*path));
   return std::ranges::any_of(*assets, [&](const std::string& name) {
     const std::string asset = platform::joinPath(folder, name);
-    return asset != exceptFile && platform::exists(asset) && !platform::isFolder(asset);
+    return asset != exceptFile && !platform::isMissing(asset) && !platform::isFolder(asset);
   });
 }
 

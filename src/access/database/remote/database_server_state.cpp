@@ -1,6 +1,4 @@
 // The catalog's name, properties and settings, and its backups.
-#include <filesystem>
-
 #include "access/database/database_error.h"
 #include "access/database/database_settings.h"
 #include "access/database/remote/database_server.h"
@@ -18,6 +16,7 @@
 #include "interfaces/database/qor_db.h"
 #include "interfaces/network/connection_manager.h"
 #include "interfaces/users/permission_names.h"
+#include "platform/system/file_system.h"
 #include "services/triggers/trigger_manager.h"
 #include "services/utilities/identifiers.h"
 
@@ -260,8 +259,7 @@ HRESULT CDatabaseServer::backUp(const Request& request) {
   const auto file = request.object.as<IQorDB>();
   if (!target || !file) return fail(DatabaseError::kMissingInterface);
   const std::string native = osFileSpec(path).toUtf8();
-  std::error_code ignored;
-  if (std::filesystem::exists(native, ignored) && !server_volumes::isCatalogFile(native)) {
+  if (!platform::isMissing(native) && !server_volumes::isCatalogFile(native)) {
     return fail(DatabaseError::kUnknownFileKind);
   }
   CInterfacePtr<IProgress> progress;

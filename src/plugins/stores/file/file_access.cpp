@@ -43,7 +43,7 @@ std::string firstFreePath(const std::string& wanted) {
 bool moveWithSideFile(const std::string& from, const std::string& to) {
   if (!platform::movePath(from, to, platform::Existing::kKeep)) return false;
   const std::string side = mac_data::sideFileOf(from);
-  if (!platform::exists(side)) return true;
+  if (platform::isMissing(side)) return true;
   if (platform::movePath(side, mac_data::sideFileOf(to), platform::Existing::kKeep)) return true;
   const int cause = errno;
   platform::movePath(to, from, platform::Existing::kKeep);

@@ -41,12 +41,12 @@ std::optional<std::vector<uint8_t>> readFork(IAssetAccess* source) {
 /// A target that is overwritten must not keep the fork of its former content.
 bool removeSideFile(const std::string& target) {
   const std::string side = mac_data::sideFileOf(target);
-  return !platform::exists(side) || platform::removeFile(side);
+  return platform::isMissing(side) || platform::removeFile(side);
 }
 
 bool copySideFile(const std::string& source, const std::string& target) {
   const std::string from = mac_data::sideFileOf(source);
-  if (!platform::exists(from)) return removeSideFile(target);
+  if (platform::isMissing(from)) return removeSideFile(target);
   return platform::copyFile(from, mac_data::sideFileOf(target), platform::Existing::kReplace);
 }
 
