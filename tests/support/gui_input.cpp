@@ -57,13 +57,17 @@ void typeText(std::u16string_view text) {
   for (const char16_t unit : text) queueKey(QChar(unit).toUpper().unicode(), Qt::NoModifier, QChar(unit));
 }
 
-void click(gui::Widget& widget, gui::Point point) {
-  queue([native = QPointer(widget.native()), point] {
+void click(gui::Widget& widget, gui::Point point, bool isSecond) {
+  constexpr quint64 kBetweenClicks = 1000;
+  static quint64 time = 0;
+  time += isSecond ? 1 : kBetweenClicks;
+  queue([native = QPointer(widget.native()), point, stamp = time] {
     for (const QEvent::Type type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease}) {
       if (!native || !native->window()->windowHandle()) return;
       const QPoint inWindow = native->mapTo(native->window(), gui::toQt(point));
       const Qt::MouseButtons held = type == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton;
       QMouseEvent event(type, inWindow, native->mapToGlobal(gui::toQt(point)), Qt::LeftButton, held, Qt::NoModifier);
+      event.setTimestamp(stamp);
       QApplication::sendEvent(native->window()->windowHandle(), &event);
     }
   });

@@ -17,8 +17,8 @@ class WindowShell;
 /// To the window that has the keyboard: "Tab", "Shift+Tab", "Ctrl+F4", "Return", "Down".
 void pressKey(const std::string& keys);
 void typeText(std::u16string_view text);
-/// At a point of the widget; it reaches whatever lies on top there.
-void click(gui::Widget& widget, gui::Point point);
+/// At a point of the widget; it reaches whatever lies on top there. `isSecond` makes it the end of a double click.
+void click(gui::Widget& widget, gui::Point point, bool isSecond = false);
 /// Presses at `from`, moves in two steps and lets go at `to`.
 void dragMouse(gui::Widget& widget, gui::Point from, gui::Point to);
 void clickCloseBox(gui::WindowShell& window);

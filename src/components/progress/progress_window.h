@@ -2,7 +2,9 @@
 #pragma once
 
 #include <atomic>
+#include <optional>
 
+#include "platform/gui/typing_guard.h"
 #include "ui/dialogs/dialog.h"
 
 /// What an operation has reported so far. A plain value.
@@ -34,4 +36,5 @@ class CProgDlog final : public CUI_Dialog {
   void ChangeText(int32_t item, const CXString& text);
 
   std::atomic<bool>& cancelled_;
+  std::optional<gui::TypingGuard> typingGuard_;
 };

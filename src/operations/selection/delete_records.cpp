@@ -21,8 +21,8 @@
 
 namespace {
 
-bool confirm(const CXString& question) {
-  return dlgShowDialog(kDlgIconQuestion, question, kDlgCancel, kDlgOK) == kDlgOK;
+bool confirm(const CXString& question, DialogLabel agreement = kDlgOK) {
+  return dlgShowDialog(kDlgIconQuestion, question, kDlgCancel, agreement) == agreement;
 }
 
 bool allCatalogsAreStrict(IAssetTagSuperCollection* collection) {
@@ -154,8 +154,10 @@ void CSelectionHelper::DeleteWarning(const SelectedRecord& first, bool* deleteAs
 
   *deleteAssets = answer.text == &withAssets;
   if (*deleteAssets) {
+    const CXString deleteFiles = moduleString(SelectionText::kDeleteFiles);
     cancelled_ = !confirm(single ? CXString::formatted(moduleString(SelectionText::kReallyDeleteAsset), first.assetName)
-                                 : CXString::formatted(moduleString(SelectionText::kReallyDeleteAssets), count));
+                                 : CXString::formatted(moduleString(SelectionText::kReallyDeleteAssets), count),
+                          &deleteFiles);
   } else {
     cancelled_ = answer.text != &recordsOnly;
   }

@@ -49,6 +49,7 @@ enum class SelectionText : int32_t {
   kMailTitle = 32925,
   kWorkingCopyField = 46058,
   kDeleteWithoutAsset = 46073,
+  kDeleteFiles = 46078,
   kLocateAsset = 51018,
   kReallyUndoCheckOut = 52020,
 };

@@ -22,7 +22,7 @@
 #include "platform/gui/idle_timer.h"
 #include "platform/gui/input.h"
 #include "platform/gui/qt_conversions.h"
-#include "platform/gui/typing_guard.h"
+#include "platform/gui/typing_guard_parts.h"
 #include "platform/gui/widget.h"
 
 namespace gui {
@@ -32,26 +32,9 @@ using namespace std::chrono_literals;
 
 constexpr char kBlockedProperty[] = "inputBlocked";
 
-/// So long a new message takes no keys.
-constexpr auto kDeafTime = 1000ms;
-/// What a command leaves to posted work or to a timer follows it that soon.
-constexpr auto kCommandEcho = 250ms;
-
-using Clock = std::chrono::steady_clock;
-
 std::bitset<256> gHeldKeys;
-Clock::time_point gLastKey;
-/// The last click or key that typed nothing.
-Clock::time_point gLastCommand;
 /// While a timer or posted work runs, but not the input that comes meanwhile.
 bool gRunsByItself = false;
-
-struct GuardedWindow {
-  const TypingGuard* guard;
-  QPointer<const QWidget> window;
-  Clock::time_point opened;
-};
-std::vector<GuardedWindow> gGuardedWindows;
 
 /// One call of processEvents.
 struct Step {
@@ -148,13 +131,14 @@ bool isBlockable(const QEvent& event) {
     case QEvent::MouseMove:
     case QEvent::Wheel:
     case QEvent::KeyPress:
-    case QEvent::InputMethod:
     case QEvent::ContextMenu:
     case QEvent::DragEnter:
     case QEvent::DragMove:
     case QEvent::Drop:
     case QEvent::Close:
       return true;
+    case QEvent::InputMethod:
+      return !isTextBehindQuestion();
     default:
       return false;
   }
@@ -171,32 +155,6 @@ bool isWindowChange(const QEvent& event) {
     default:
       return false;
   }
-}
-
-/// Whether the key types something where text can be typed.
-bool isTyping(const QKeyEvent& key) {
-  const bool isCommand = key.modifiers() & (Qt::AltModifier | Qt::ControlModifier | Qt::MetaModifier);
-  const bool types = !key.text().isEmpty() && key.text().front().isPrint();
-  return !isCommand && (types || key.key() == Qt::Key_Backspace);
-}
-
-/// Whether the key was meant for what the user was typing when a message opened.
-bool isStrayKey(const QObject* window, const QEvent& event) {
-  const bool isKey = event.type() == QEvent::KeyPress || event.type() == QEvent::ShortcutOverride;
-  if (!isKey || gGuardedWindows.empty()) return false;
-  const auto guarded = std::ranges::find_if(gGuardedWindows, [window](const GuardedWindow& each) {
-    return each.window && each.window->windowHandle() == window;
-  });
-  if (guarded == gGuardedWindows.end()) return false;
-  const auto& key = static_cast<const QKeyEvent&>(event);
-  return Clock::now() - guarded->opened < kDeafTime || (isTyping(key) && key.key() != Qt::Key_Space);
-}
-
-void noteInput(const QEvent& event) {
-  const bool isKey = event.type() == QEvent::KeyPress;
-  if (isKey) gLastKey = Clock::now();
-  const bool isClick = event.type() == QEvent::MouseButtonPress || event.type() == QEvent::MouseButtonRelease;
-  if (isClick || (isKey && !isTyping(static_cast<const QKeyEvent&>(event)))) gLastCommand = Clock::now();
 }
 
 void trackHeldKeys(const QEvent& event) {
@@ -219,7 +177,9 @@ class LoopFilter final : public QObject {
   bool eventFilter(QObject* receiver, QEvent* event) override {
     if (event->type() == QEvent::Timer) noteWork(MessageCode::kTimer);
     if (receiver->isWindowType()) return filterWindowEvent(receiver, *event);
-    if (!receiver->isWidgetType() || !isBlockable(*event)) return false;
+    if (!receiver->isWidgetType()) return false;
+    if (guardWidgetEvent(receiver, *event)) return true;
+    if (!isBlockable(*event)) return false;
     if (!isInputBlocked(static_cast<QWidget*>(receiver))) return false;
     // An accepted event is not offered to the parent; but accepting is also how a close or a drag is agreed to.
     event->setAccepted(event->isInputEvent());
@@ -228,12 +188,9 @@ class LoopFilter final : public QObject {
 
   static bool filterWindowEvent(QObject* window, QEvent& event) {
     trackHeldKeys(event);
-    noteInput(event);
+    const bool isGuarded = guardWindowEvent(window, event);
     if (event.isInputEvent() || event.type() == QEvent::Leave || isWindowChange(event)) IdleTimer::noteActivity();
-    if (isStrayKey(window, event)) {
-      event.accept();
-      return true;
-    }
+    if (isGuarded) return true;
     const MessageCode code = inputCodeOf(event);
     Step* const step = Step::current();
     if (code == MessageCode::kNone || !step || !step->hook) {
@@ -295,19 +252,9 @@ bool isKeyHeld(uint16_t virtualKey) {
   return virtualKey != kVirtualNone && virtualKey < gHeldKeys.size() && gHeldKeys[virtualKey];
 }
 
-std::chrono::milliseconds timeSinceKey() {
-  return std::chrono::duration_cast<std::chrono::milliseconds>(Clock::now() - gLastKey);
-}
+bool runsByItself() { return gRunsByItself; }
 
-TypingGuard::TypingGuard(const QWidget* window) {
-  LoopFilter::install();
-  const auto now = Clock::now();
-  if (gRunsByItself && now - gLastCommand > kCommandEcho) gGuardedWindows.push_back({this, window, now});
-}
-
-TypingGuard::~TypingGuard() {
-  std::erase_if(gGuardedWindows, [this](const auto& each) { return each.guard == this; });
-}
+void watchEvents() { LoopFilter::install(); }
 
 void setInputBlocked(QWidget* widget, bool blocked) {
   LoopFilter::install();

@@ -70,7 +70,9 @@ BoxAnswer showMessageBox(const MessageBox& box) {
   const TypingGuard guard(native);
   const int button = native->exec();
   delete native;
-  return answerOf(button, set.declining);
+  const BoxAnswer answer = answerOf(button, set.declining);
+  if (answer == BoxAnswer::kCancel) dropWaitingKeys();
+  return answer;
 }
 
 bool dismissBox() {

@@ -1,4 +1,5 @@
-// Keeps what people type from answering a message that opens in the middle of a word. Main thread only.
+// Keeps what people type, and the second half of a double click, from answering a question that has just opened. Main
+// thread only.
 #pragma once
 
 #include <chrono>
@@ -10,8 +11,11 @@ namespace gui {
 /// Since a key last went down in one of the program's windows.
 std::chrono::milliseconds timeSinceKey();
 
-/// While this lives, a window that has opened by itself takes no key in its first second, and letters only with Alt.
-/// One that opens at the user's command takes them all.
+/// Guards a window in which there is nothing to type, for as long as it is open.
+///
+/// Where a text field had the keyboard, the window takes letters only with Alt, and other keys only after a pause. All
+/// else waits, and goes on to the field that has the keyboard afterwards. A window that has opened by itself takes no
+/// key in its first second, and letters only with Alt. Any other takes all keys.
 class TypingGuard {
  public:
   explicit TypingGuard(const QWidget* window);
@@ -19,5 +23,8 @@ class TypingGuard {
   TypingGuard(const TypingGuard&) = delete;
   TypingGuard& operator=(const TypingGuard&) = delete;
 };
+
+/// To be called when the user stays where the question came from: what waits was meant for the next place.
+void dropWaitingKeys();
 
 }  // namespace gui

@@ -107,12 +107,13 @@ int32_t CUI_Dialog::DoModalDialog() {
   ZT_Window* window = GetWindow();
   if (window->GetLatentTarget() == window) window->SetLatentTarget(FirstTarget());
   {
-    // Where there is something to type or to choose, a stray key does no harm.
+    // Where there is something to type or to choose, the dialog takes what is typed.
     std::optional<gui::TypingGuard> guard;
     ZT_M_Commander* const target = window->GetLatentTarget();
     if (target == window || dynamic_cast<ZT_NativeButton*>(target)) guard.emplace(window->GetShell()->native());
     const RunningScope running(*this);
     RunSteps();
+    if (IsCancelled(result_)) gui::dropWaitingKeys();
   }
   ExitDialog(result_ == kDialogOK);
   return result_;

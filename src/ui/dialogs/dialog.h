@@ -97,6 +97,8 @@ class CUI_Dialog : public ZT_Dialog, public ZT_M_Idler {
   void FindAccelerators();
   /// Shows any text as it stands in a static item, which grows with the window until the text fits.
   void SetMessageText(int32_t id, const CXString& text);
+  /// Whether with that result the user stays where the dialog came from.
+  virtual bool IsCancelled(int32_t result) const { return result == kDialogCancel; }
   /// Periodic work while the dialog runs.
   void OnIdleSelf(ZT_Event&) override {}
 

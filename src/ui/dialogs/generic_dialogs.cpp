@@ -85,6 +85,8 @@ class CGenericDlgMainThread : public CUI_Dialog {
   }
 
  private:
+  bool IsCancelled(int32_t result) const override { return question_.labelOf(result) == kDlgCancel; }
+
   void ShowIcon() {
     const auto* known = std::ranges::find(kIconNumbers, question_.icon, &std::pair<DialogIcon, int32_t>::first);
     auto* pane = GetItemPane<ZT_IconPane>(kIconItem);

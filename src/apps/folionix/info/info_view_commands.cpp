@@ -18,6 +18,7 @@
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/users/permission_names.h"
 #include "operations/selection/selection_helper.h"
+#include "platform/gui/typing_guard.h"
 
 namespace {
 
@@ -130,7 +131,9 @@ std::optional<int32_t> CInfoView::GoToPosition(int32_t command) const {
 }
 
 void CInfoView::GoTo(int32_t command) {
-  const auto position = contents_->ConfirmSaveChanges() ? GoToPosition(command) : std::nullopt;
+  // What is typed after a step is meant for the next item.
+  if (!contents_->ConfirmSaveChanges()) return gui::dropWaitingKeys();
+  const auto position = GoToPosition(command);
   const auto item = position ? ItemAt(*position) : std::nullopt;
   if (!item) return;
   contents_->ShowItems({*item});

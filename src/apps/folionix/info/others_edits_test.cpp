@@ -59,7 +59,9 @@ TEST_F(OthersEdits, ATextIsReplacedOnlyByWhoeverHasBeenToldOfIt) {
   type(kCaption, u"mine");
   othersEnter(kCaption, u"theirs");
   {
-    const WhenDialogShows user([](CUI_Dialog&) { pressKey("Return"); });
+    // Whoever was typing answers after a pause.
+    gui::Timer later([] { pressKey("Return"); });
+    const WhenDialogShows user([&](CUI_Dialog&) { later.startOnce(std::chrono::milliseconds(600)); });
     EXPECT_FALSE(desk_->contents().SaveChanges());
   }
   EXPECT_EQ(storedText(kCaption), "theirs");

@@ -1,0 +1,250 @@
+#include "platform/gui/typing_guard.h"
+
+#include <QtGui/qevent.h>
+
+#include <QApplication>
+#include <QPointer>
+#include <QScopedValueRollback>
+#include <QStyleHints>
+#include <QTimer>
+#include <QWidget>
+#include <QWindow>
+#include <algorithm>
+#include <deque>
+#include <memory>
+#include <vector>
+
+#include "platform/gui/event_loop.h"
+#include "platform/gui/typing_guard_parts.h"
+
+namespace gui {
+namespace {
+
+using namespace std::chrono_literals;
+using Clock = std::chrono::steady_clock;
+
+/// So long a window that has opened by itself takes no keys.
+constexpr auto kDeafTime = 1000ms;
+/// What a command leaves to posted work or to a timer follows it that soon.
+constexpr auto kCommandEcho = 250ms;
+/// Whoever types pauses at least that long before answering.
+constexpr auto kAnswerPause = 500ms;
+/// Window managers take a moment to hand the keyboard back.
+constexpr auto kFocusPatience = 5s;
+constexpr auto kFocusCheck = 10ms;
+
+struct MousePress {
+  QPoint place;
+  qint64 time = 0;
+};
+
+struct Guarded {
+  const TypingGuard* guard;
+  QPointer<const QWidget> window;
+  bool byItself;
+  /// Whether it has taken the keyboard from a text field.
+  bool overText;
+  /// No key answers earlier.
+  Clock::time_point answersFrom;
+  MousePress pressBefore;
+};
+
+Clock::time_point gLastKey;
+/// The last click or key that typed nothing.
+Clock::time_point gLastCommand;
+MousePress gLastPress;
+/// The window that last had the keyboard, apart from the guarded ones.
+QPointer<const QWidget> gWorkWindow;
+std::vector<Guarded> gGuarded;
+
+/// Key presses, and texts from input methods, that wait for a text field.
+std::deque<std::unique_ptr<QEvent>> gWaiting;
+/// The one that is on its way now.
+const QEvent* gReplayed = nullptr;
+bool gReplayHasBegun = false;
+Clock::time_point gReplayLimit;
+
+Guarded* guardedWindowOf(const QWidget* widget) {
+  const QWidget* const window = widget ? widget->window() : nullptr;
+  const auto found = std::ranges::find_if(gGuarded, [window](const Guarded& each) { return each.window == window; });
+  return window && found != gGuarded.end() ? &*found : nullptr;
+}
+
+Guarded* questionOverText() {
+  const auto found = std::ranges::find_if(gGuarded, &Guarded::overText);
+  return found == gGuarded.end() ? nullptr : &*found;
+}
+
+const QWidget* widgetOf(const QObject* window) {
+  const auto isOf = [window](const QWidget* widget) { return widget->windowHandle() == window; };
+  const QWidgetList all = QApplication::topLevelWidgets();
+  const auto found = std::ranges::find_if(all, isOf);
+  return found == all.end() ? nullptr : *found;
+}
+
+/// Only what can be edited asks for input methods.
+bool takesText(const QWidget* widget) { return widget && widget->testAttribute(Qt::WA_InputMethodEnabled); }
+
+bool isModifier(const QKeyEvent& key) {
+  return (key.key() >= Qt::Key_Shift && key.key() <= Qt::Key_ScrollLock) || key.key() == Qt::Key_AltGr;
+}
+
+/// Whether the key types something where text can be typed.
+bool isTyping(const QKeyEvent& key) {
+  const bool isCommand = key.modifiers() & (Qt::AltModifier | Qt::ControlModifier | Qt::MetaModifier);
+  const bool types = !key.text().isEmpty() && key.text().front().isPrint();
+  return !isCommand && (types || key.key() == Qt::Key_Backspace);
+}
+
+/// Whether somebody may have pressed it to answer a question that did not take it yet.
+bool mayBeAnswer(const std::unique_ptr<QEvent>& event) {
+  constexpr int kKeys[] = {Qt::Key_Return,  Qt::Key_Enter, Qt::Key_Escape, Qt::Key_Space, Qt::Key_Tab,
+                           Qt::Key_Backtab, Qt::Key_Left,  Qt::Key_Right,  Qt::Key_Up,    Qt::Key_Down};
+  return event->type() == QEvent::KeyPress && std::ranges::count(kKeys, static_cast<QKeyEvent&>(*event).key()) != 0;
+}
+
+qint64 timeOf(const QInputEvent& event) {
+  if (event.timestamp() != 0) return static_cast<qint64>(event.timestamp());
+  return std::chrono::duration_cast<std::chrono::milliseconds>(Clock::now().time_since_epoch()).count();
+}
+
+void noteInput(const QEvent& event) {
+  const bool isKey = event.type() == QEvent::KeyPress;
+  if (isKey) gLastKey = Clock::now();
+  const bool isClick = event.type() == QEvent::MouseButtonPress || event.type() == QEvent::MouseButtonRelease;
+  if (isClick || (isKey && !isTyping(static_cast<const QKeyEvent&>(event)))) gLastCommand = Clock::now();
+}
+
+/// Whether the press belongs to a double click whose first half opened the window.
+bool endsEarlierDoubleClick(Guarded* guarded, const QMouseEvent& event) {
+  const MousePress press{event.globalPosition().toPoint(), timeOf(event)};
+  const MousePress before = guarded ? guarded->pressBefore : gLastPress;
+  gLastPress = press;
+  if (!guarded) return false;
+  const QStyleHints& hints = *QGuiApplication::styleHints();
+  const qint64 elapsed = press.time - before.time;
+  const bool isSecond = elapsed >= 0 && elapsed < hints.mouseDoubleClickInterval() &&
+                        (press.place - before.place).manhattanLength() <= hints.mouseDoubleClickDistance();
+  if (isSecond) guarded->pressBefore = press;
+  return isSecond;
+}
+
+/// Whether the window may take the key; if not, it was meant for what the user was typing.
+bool takesKey(const Guarded& guarded, const QKeyEvent& key) {
+  if (isModifier(key) || (!guarded.byItself && !guarded.overText)) return true;
+  if (!guarded.byItself && key.modifiers().testFlag(Qt::AltModifier)) return true;
+  return Clock::now() >= guarded.answersFrom && (!isTyping(key) || key.key() == Qt::Key_Space);
+}
+
+void keepWaiting(Guarded* question, QEvent* event) {
+  gWaiting.emplace_back(event);
+  if (question) question->answersFrom = std::max(question->answersFrom, Clock::now() + kAnswerPause);
+}
+
+bool guardKey(Guarded* guarded, const QWidget* window, const QKeyEvent& key) {
+  if (guarded && takesKey(*guarded, key)) return false;
+  Guarded* const question = questionOverText();
+  // The system goes on sending keys to the window behind until the question has the keyboard.
+  const bool waits = guarded    ? guarded->overText
+                     : question ? window && isInputBlocked(window->focusWidget())
+                                : !gWaiting.empty();
+  if (waits && !isModifier(key) && key.type() == QEvent::KeyPress) keepWaiting(question, key.clone());
+  return guarded || waits;
+}
+
+// ---- Afterwards
+
+/// One by one, since each may open the next question, for which the others wait.
+void replay() {
+  if (gWaiting.empty() || questionOverText()) return;
+  QWidget* const place = QApplication::focusWidget();
+  const bool isReady = place && (gReplayHasBegun || takesText(place)) && !isInputBlocked(place);
+  if (!isReady && Clock::now() >= gReplayLimit) return gWaiting.clear();
+  QTimer::singleShot(isReady ? 0ms : kFocusCheck, qApp, replay);
+  if (!isReady) return;
+
+  gReplayHasBegun = true;
+  gReplayLimit = Clock::now() + kFocusPatience;
+  const std::unique_ptr<QEvent> event = std::move(gWaiting.front());
+  gWaiting.pop_front();
+  const QScopedValueRollback<const QEvent*> replayed(gReplayed, event.get());
+  if (event->type() != QEvent::KeyPress) {
+    QApplication::sendEvent(place, event.get());
+    return;
+  }
+  const auto& press = static_cast<const QKeyEvent&>(*event);
+  QKeyEvent release(QEvent::KeyRelease, press.key(), press.modifiers(), press.text());
+  const QPointer<QWindow> window = QApplication::focusWindow();
+  QApplication::sendEvent(window, event.get());
+  if (window) QApplication::sendEvent(window, &release);
+}
+
+}  // namespace
+
+// ---- For the event loop
+
+bool isTextBehindQuestion() { return questionOverText(); }
+
+bool guardWindowEvent(QObject* window, QEvent& event) {
+  noteInput(event);
+  const QEvent::Type type = event.type();
+  const bool isKey = type == QEvent::KeyPress || type == QEvent::ShortcutOverride;
+  const bool isPress = type == QEvent::MouseButtonPress || type == QEvent::MouseButtonDblClick;
+  if ((!isKey && !isPress) || &event == gReplayed) return false;
+  const QWidget* const widget = widgetOf(window);
+  Guarded* const guarded = guardedWindowOf(widget);
+  const bool strays = isKey ? guardKey(guarded, widget, static_cast<const QKeyEvent&>(event))
+                            : endsEarlierDoubleClick(guarded, static_cast<const QMouseEvent&>(event));
+  if (strays) event.accept();
+  return strays;
+}
+
+bool guardWidgetEvent(QObject* receiver, QEvent& event) {
+  const QEvent::Type type = event.type();
+  if (type != QEvent::FocusIn && type != QEvent::InputMethod && type != QEvent::InputMethodQuery) return false;
+  const Guarded* const guarded = guardedWindowOf(static_cast<const QWidget*>(receiver));
+  if (type == QEvent::FocusIn && !guarded) gWorkWindow = static_cast<const QWidget*>(receiver)->window();
+  if (type == QEvent::FocusIn || !guarded || !guarded->overText) return false;
+  if (type == QEvent::InputMethodQuery) {
+    // Input methods go on composing, or the letters would arrive without their accents.
+    static_cast<QInputMethodQueryEvent&>(event).setValue(Qt::ImEnabled, true);
+  } else if (const QString text = static_cast<const QInputMethodEvent&>(event).commitString(); !text.isEmpty()) {
+    auto* composed = new QInputMethodEvent;
+    composed->setCommitString(text);
+    keepWaiting(questionOverText(), composed);
+  }
+  event.accept();
+  return true;
+}
+
+// ---- The guard
+
+std::chrono::milliseconds timeSinceKey() {
+  return std::chrono::duration_cast<std::chrono::milliseconds>(Clock::now() - gLastKey);
+}
+
+TypingGuard::TypingGuard(const QWidget* window) {
+  watchEvents();
+  const auto now = Clock::now();
+  const bool byItself = runsByItself() && now - gLastCommand > kCommandEcho;
+  const bool overText = gWorkWindow && takesText(gWorkWindow->focusWidget());
+  gGuarded.push_back({.guard = this,
+                      .window = window,
+                      .byItself = byItself,
+                      .overText = overText,
+                      .answersFrom = now + (byItself ? kDeafTime : kAnswerPause),
+                      .pressBefore = gLastPress});
+}
+
+TypingGuard::~TypingGuard() {
+  std::erase_if(gGuarded, [this](const Guarded& each) { return each.guard == this; });
+  if (questionOverText()) return;
+  if (std::ranges::all_of(gWaiting, mayBeAnswer)) gWaiting.clear();
+  gReplayHasBegun = false;
+  gReplayLimit = Clock::now() + kFocusPatience;
+  QTimer::singleShot(0ms, qApp, replay);
+}
+
+void dropWaitingKeys() { gWaiting.clear(); }
+
+}  // namespace gui

@@ -1,0 +1,22 @@
+// What the event loop tells the typing guards. For this folder only.
+#pragma once
+
+class QEvent;
+class QObject;
+
+namespace gui {
+
+/// Sees every event of a window before anybody else. True when it must not go on.
+bool guardWindowEvent(QObject* window, QEvent& event);
+/// The same for a widget's events, among which are those of input methods.
+bool guardWidgetEvent(QObject* widget, QEvent& event);
+
+/// Whether a question has taken the keyboard from a text field. That is still given what was being composed.
+bool isTextBehindQuestion();
+
+/// Whether a timer or posted work is running, and not what the user has just done.
+bool runsByItself();
+/// Makes the event loop call the functions above.
+void watchEvents();
+
+}  // namespace gui

@@ -1,0 +1,77 @@
+// Questions that open under the hands of somebody who types or clicks on.
+#include "framework/text/multi_line_field.h"
+#include "tests/support/gui.h"
+#include "tests/support/test_resources.h"
+#include "ui/dialogs/generic_dialogs.h"
+
+namespace {
+
+constexpr std::chrono::milliseconds kPause{600};
+
+class Typing : public GuiTest {
+ protected:
+  Typing() {
+    for (ZT_TextField_MultiLine*& field : fields) {
+      field = new ZT_TextField_MultiLine(window, window, {10, 10, 200, 60}, false, false);
+      field->Show();
+    }
+    focus(0);
+  }
+
+  /// There is no window manager to give the keyboard back after a dialog.
+  void focus(int field) {
+    window->GetPlatformWindow()->activateWindow();
+    ZT_M_Commander::SwitchTarget(fields[field]);
+    settleEvents();
+  }
+
+  /// Asks what becomes of the first field while `typed` arrives, and has `key` pressed after a pause.
+  DialogLabel ask(std::u16string_view typed, const std::string& key) {
+    gui::Timer later([&] { pressKey(key); });
+    const WhenDialogShows user([&](CUI_Dialog&) { later.startOnce(kPause); });
+    typeText(typed);
+    return dlgShowDialog(kDlgIconQuestion, "Save?", &save, kDlgCancel, &discard);
+  }
+
+  const CXString save = "Save";
+  const CXString discard = "&Discard";
+  ZT_Window* const window = openWindow("Records");
+  ZT_TextField_MultiLine* fields[2] = {};
+};
+
+TEST_F(Typing, GoesOnInTheFieldThatFollowsTheAnswer) {
+  EXPECT_TRUE(ask(u"Dinner at the lake", "Return") == &save);
+  focus(1);
+  typeText(u"side");
+  EXPECT_TRUE(runUntil([&] { return fields[1]->GetTextAsString() == "Dinner at the lakeside"; }));
+  EXPECT_EQ(fields[0]->GetTextAsString(), "");
+
+  EXPECT_TRUE(ask(u"Dinner", "Escape") == kDlgCancel);
+  focus(1);
+  EXPECT_TRUE(ask(u"  ", "Alt+D") == &discard);
+  focus(1);
+  typeText(u"!");
+  EXPECT_TRUE(runUntil([&] { return fields[1]->GetTextAsString() == "Dinner at the lakeside!"; }));
+}
+
+TEST_F(Typing, TheNextQuestionWaitsForItsOwnClick) {
+  constexpr int32_t kFirst = 1;
+  int questions = 0;
+  const auto ask = [&] { return dlgShowDialog(kDlgIconQuestion, "Delete?", kDlgYes, kDlgNo); };
+  {
+    const WhenDialogShows user([&](CUI_Dialog& dialog) { clickItem(dialog, kFirst); });
+    EXPECT_EQ(ask(), kDlgYes);
+  }
+  gui::Timer later([&] {
+    ++questions;
+    clickItem(*frontDialog(), kFirst);
+  });
+  const WhenDialogShows user([&](CUI_Dialog& dialog) {
+    click(*dialog.GetItemPane(kFirst)->GetPlatformWindow(), {8, 8}, true);
+    later.startOnce(std::chrono::milliseconds(50));
+  });
+  EXPECT_EQ(ask(), kDlgYes);
+  EXPECT_EQ(questions, 1);
+}
+
+}  // namespace
