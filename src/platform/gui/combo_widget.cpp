@@ -1,6 +1,7 @@
 #include "platform/gui/combo_widget.h"
 
 #include <QAbstractItemView>
+#include <QApplication>
 #include <QComboBox>
 #include <QLineEdit>
 #include <QStylePainter>
@@ -150,6 +151,8 @@ void ComboWidget::setEditText(std::u16string_view text) {
 }
 
 bool ComboWidget::canUndo() const { return box() && box()->lineEdit() && box()->lineEdit()->isUndoAvailable(); }
+
+bool isListOpen() { return QApplication::activePopupWidget(); }
 
 void ComboWidget::edit(EditAction action) {
   QLineEdit* field = box() ? box()->lineEdit() : nullptr;

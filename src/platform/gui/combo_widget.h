@@ -47,4 +47,7 @@ class ComboWidget final : public Widget {
   void changeEntries(const std::function<void(QComboBox&)>& change);
 };
 
+/// Whether any drop-down list or menu is open.
+bool isListOpen();
+
 }  // namespace gui

@@ -123,6 +123,11 @@ class LimitedTextEdit final : public QPlainTextEdit {
     QPlainTextEdit::focusOutEvent(event);
   }
 
+  /// While text is selected, Qt moves the mouse for the user now and then. Once the button is up, that would be a drag.
+  void timerEvent(QTimerEvent* event) override {
+    if (QApplication::mouseButtons() & Qt::LeftButton) QPlainTextEdit::timerEvent(event);
+  }
+
   void insertFromMimeData(const QMimeData* data) override {
     const QTextCursor cursor = textCursor();
     const int32_t kept = document()->characterCount() - 1 - (cursor.selectionEnd() - cursor.selectionStart());

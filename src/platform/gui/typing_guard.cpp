@@ -30,7 +30,7 @@ constexpr auto kCommandEcho = 250ms;
 /// Whoever types pauses at least that long before answering.
 constexpr auto kAnswerPause = 500ms;
 /// Window managers take a moment to hand the keyboard back.
-constexpr auto kFocusPatience = 5s;
+constexpr auto kFocusPatience = 2s;
 constexpr auto kFocusCheck = 10ms;
 
 struct MousePress {
@@ -240,6 +240,7 @@ TypingGuard::~TypingGuard() {
   std::erase_if(gGuarded, [this](const Guarded& each) { return each.guard == this; });
   if (questionOverText()) return;
   if (std::ranges::all_of(gWaiting, mayBeAnswer)) gWaiting.clear();
+  if (gWaiting.empty()) return;
   gReplayHasBegun = false;
   gReplayLimit = Clock::now() + kFocusPatience;
   QTimer::singleShot(0ms, qApp, replay);

@@ -14,6 +14,7 @@
 #include "framework/mouse/cursor.h"
 #include "framework/scrolling/scroll_bar.h"
 #include "model/session/pictara_session.h"
+#include "platform/gui/combo_widget.h"
 #include "platform/gui/typing_guard.h"
 #include "services/preferences/application_preferences.h"
 #include "services/preferences/preferences.h"
@@ -154,6 +155,7 @@ void CInfoContents::GoOn(std::vector<tRecordRec> items) {
 void CInfoContents::ShowItems(std::vector<tRecordRec> items) {
   ResetModified();
   TakeItems(std::move(items));
+  for (CInfoItem* row : rows_) row->ForgetValue();
   if (rowsOutdated_) CreateRows();
   StartLoading(rows_);
 }
@@ -198,7 +200,8 @@ void CInfoContents::GatherFor(std::chrono::milliseconds budget) {
 
 void CInfoContents::ContinueLoading() {
   if (window_.IsCutOff()) return;
-  if (!busy_) {
+  // An open list must not change under the pointer.
+  if (!busy_ && !gui::isListOpen()) {
     const std::vector<CInfoItem*> waiting = gathering_;
     const bool wasReadOnly = readOnly_;
     GatherFor(kLoadingSlice);
@@ -307,7 +310,7 @@ void CInfoContents::FollowChanges() {
 }
 
 void CInfoContents::ApplyPendingChanges() {
-  if (busy_) return changeTimer_.startOnce(kChangeDelay);
+  if (busy_ || gui::isListOpen()) return changeTimer_.startOnce(kChangeDelay);
   changeTimer_.stop();
   changesWait_ = false;
   CollectChanges();

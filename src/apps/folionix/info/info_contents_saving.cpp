@@ -260,6 +260,7 @@ bool CInfoContents::StoreItems(SaveMode mode) {
     storedItems_ = std::max(storedItems_, index + 1);
     if (isCancelledAfterStep(progress) && index + 1 < shown_.size()) return false;
   }
+  if (found) std::ranges::for_each(edited, [mode](CInfoItem* row) { row->OnSaved(mode); });
   // Without any, their server has gone or others have deleted them, which the user is about to hear or see.
   return found;
 }

@@ -152,8 +152,10 @@ void CInfoItem::ShowAccess() {
 }
 
 void CInfoItem::LoadValue(bool complete) {
+  const bool isFinal = complete || IsSettled(gathered_);
+  if (!isFinal && stored_.items > 0 && StaysWhileCompared()) return;
   othersEntries_.clear();
-  stored_ = complete || IsSettled(gathered_) ? gathered_ : CommonValue{.differs = true, .partial = true};
+  stored_ = isFinal ? gathered_ : CommonValue{.differs = true, .partial = true};
   RevertDisplay();
 }
 

@@ -53,8 +53,11 @@ class CInfoItem : public ZT_View, public ZT_M_Commander, public ZT_M_Listener {
   void RefreshAccess(bool readOnly);
   /// Whether what has been gathered is what was last loaded.
   bool HoldsLoadedValue() const { return gathered_ == stored_; }
-  /// Shows what has been gathered, in place of any edit. Unless that is `complete`, the items count as different.
+  /// Shows what has been gathered, in place of any edit. Unless that is `complete`, the items count as different, or
+  /// what has been loaded for the same ones before stays.
   void LoadValue(bool complete);
+  /// To be called when other items are shown.
+  void ForgetValue() { stored_ = {}; }
 
   // ---- Editing and saving
 
@@ -75,6 +78,8 @@ class CInfoItem : public ZT_View, public ZT_M_Commander, public ZT_M_Listener {
   /// Writes the edit to one of the shown items. An item whose catalog lacks the field is passed over. Storing the item
   /// then fails with `SaveError::kChangedByOthers` if others have changed the field since the item was fetched.
   bool SaveValue(const ShownItem& item, SaveRequest request);
+  /// After the edit has been written to all the items.
+  virtual void OnSaved(SaveMode) { ForgetValue(); }
   /// Takes the value of a template's entry, if that is for this field.
   void ApplyTemplate(const CPrefsFieldDef& entry);
 
@@ -130,6 +135,8 @@ class CInfoItem : public ZT_View, public ZT_M_Commander, public ZT_M_Listener {
   void SetEditor(ZT_Pane* editor, int32_t height);
 
   virtual void OnBeginLoading() {}
+  /// Whether a value that may be outdated does no harm until the new one is known.
+  virtual bool StaysWhileCompared() const { return false; }
   virtual std::optional<FieldValue> Read(const ShownItem& item, const GUID& uid) const;
   /// Whether what has been gathered is final.
   virtual bool IsSettled(const CommonValue& gathered) const { return gathered.differs; }

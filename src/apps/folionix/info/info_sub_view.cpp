@@ -148,5 +148,9 @@ void CInfoSubView::UpdateHeaderText() {
 void CInfoSubView::ListenForMessage(ZT_Message& message) {
   if (infoView_ && message.GetSender() == &infoView_->GetContents()) return UpdateHeaderText();
   if (!saveButton_ || message.GetSender() != saveButton_) return CGenericSubView::ListenForMessage(message);
-  if (infoView_->GetContents().SaveChanges() && saveButton_->IsCurrentTarget()) ZT_M_Commander::SwitchTarget(infoView_);
+  CInfoContents& contents = infoView_->GetContents();
+  // A click takes the keyboard from the field, which is still the target.
+  auto* const field = dynamic_cast<ZT_Pane*>(ZT_M_Commander::GetSafeCurrentTarget());
+  if (field && contents.FindFocusedRow()) field->SetFocus(true);
+  if (contents.SaveChanges() && saveButton_->IsCurrentTarget()) ZT_M_Commander::SwitchTarget(infoView_);
 }

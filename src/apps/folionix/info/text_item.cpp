@@ -41,16 +41,40 @@ CXString withEdits(const CXString& lines, const CXString& before, const CXString
   return joined(linesWithout(lines, linesWithout(before, after)), linesWithout(after, joined(before, lines)));
 }
 
+/// Return and Escape are the window's keys. They change neither the text nor the selection.
+template <class Field>
+class RowField : public Field {
+ public:
+  using Field::Field;
+
+ private:
+  bool InputKeystroke(uint16_t code, int32_t keyData) override {
+    return !this->IgnoreKey(code) && Field::InputKeystroke(code, keyData);
+  }
+};
+
+/// May hold line breaks, but none is typed.
+class OneLineField final : public RowField<ZT_TextField_MultiLine> {
+ public:
+  using RowField::RowField;
+
+ private:
+  bool IgnoreKey(uint16_t code) override { return code == gui::kKeyReturn || code == gui::kKeyEscape; }
+};
+
 class TextItem final : public CInfoItem {
  public:
   TextItem(CInfoContents& contents, const tViewFieldInfo& field) : CInfoItem(contents, field) {
     const ZT_S_PaneInfo place = FirstPlace(TextEditorHeight());
     // Even on one line a text needs the larger editor, since it may hold line breaks.
-    if (field.type == BaseType::kString || field.lines > 1) {
-      lines_ = new ZT_TextField_MultiLine(this, this, place, false, false);
-      lines_->SetInfoItemNumberOfLines(field.lines);
+    if (field.lines > 1) {
+      lines_ = new RowField<ZT_TextField_MultiLine>(this, this, place, false, false);
+    } else if (field.type == BaseType::kString) {
+      lines_ = new OneLineField(this, this, place, false, false);
     }
-    text_ = lines_ ? lines_ : new ZT_TextField_SingleLine(this, this, place);
+    if (lines_) lines_->SetInfoItemNumberOfLines(field.lines);
+    text_ = lines_;
+    if (!text_) text_ = new RowField<ZT_TextField_SingleLine>(this, this, place);
     text_->SetUseBackgroundColor(true);
     // What doesn't fit would be dropped from a pasted text without a word.
     text_->SetMaxTextLength(kNoLimit);
@@ -78,17 +102,36 @@ class TextItem final : public CInfoItem {
   }
 
   bool CheckValue() override {
-    if (IsEmpty() || parseFieldValue(field_, Entered())) return true;
+    // The question about different texts comes later.
+    const bool deletesOthers = IsEmpty() && stored_.differs && !JoinsTexts();
+    if (!deletesOthers && (IsEmpty() || parseFieldValue(field_, Entered()))) return true;
     if (!contents_.SavesUnasked()) {
       contents_.FocusRow(*this);
-      const CXString question = CXString::formatted(moduleString(Complaint()), field_.displayName);
+      const CXString question = CXString::formatted(
+          moduleString(deletesOthers ? Text::kAskDeleteDifferent : Complaint()), field_.displayName);
       if (dlgShowDialog(kDlgIconQuestion, question, kDlgYes, kDlgNo) != kDlgYes) return false;
+      if (deletesOthers) return true;
     }
     RevertDisplay();
     return true;
   }
 
+  /// The comparison that follows may take long, and the user goes on typing meanwhile.
+  void OnSaved(SaveMode mode) override {
+    const bool isJoined = stored_.differs && JoinsTexts() && mode != SaveMode::kReplace;
+    ForgetValue();
+    const bool allHaveIt = std::ranges::all_of(
+        Items().catalogs(), [this](const auto& catalog) { return GetItemFieldUID(*catalog).has_value(); });
+    const auto first = isJoined || !allHaveIt ? std::nullopt : Items().fetch(Items().ids().front());
+    if (!first) return;
+    const auto value = Read(*first, *GetItemFieldUID(first->catalog()));
+    if (MergesEdits() && (value ? DescribeValue(*value) : CXString()) != Entered()) return;
+    stored_ = {.items = Items().size(), .value = value};
+    RevertDisplay();
+  }
+
  private:
+  bool StaysWhileCompared() const override { return true; }
   CXString Entered() const { return text_->GetTextAsString_Unicode(); }
   /// Texts that differ are shown as none, so only an edit tells that the user wants them gone.
   bool IsEmptied() const { return stored_.differs && Entered().isEmpty() && Widget().canUndo(); }

@@ -61,6 +61,7 @@ enum class Text : int32_t {
   kReplaceOthers = 53017,
   kAskSaveAfterRemoval = 53018,
   kFieldIsGone = 53019,
+  kAskDeleteDifferent = 53020,
 };
 
 enum class InfoError : int32_t {

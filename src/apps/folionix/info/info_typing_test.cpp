@@ -1,0 +1,171 @@
+// What somebody finds in the fields of the information panel who types on without waiting for the program.
+#include "apps/folionix/info/info_commands.h"
+#include "apps/folionix/info/info_test_support.h"
+#include "framework/commander/commands.h"
+#include "framework/controls/combo_popup_menu.h"
+#include "framework/controls/push_button.h"
+#include "framework/text/text_field.h"
+#include "model/fields/field_def.h"
+#include "platform/gui/combo_widget.h"
+#include "tests/support/test_resources.h"
+
+namespace {
+
+using namespace info_testing;
+using namespace record_field_uid;
+using records_testing::OpenCatalog;
+
+class InfoTyping : public testing::Test {
+ protected:
+  void open(int32_t records, const std::function<void(IAssetInformation&, int32_t)>& fill = {}) {
+    OpenCatalog catalog(path);
+    for (int32_t index = 0; index < records; ++index) {
+      catalog.add("r", [&](IAssetTag* tag) {
+        if (fill) fill(*queryInterface<IAssetInformation>(tag), index);
+      });
+    }
+    CFieldDef date;
+    require(date.initialize(nullptr, catalog.catalog, LayoutKind::kRecords, kAssetModified));
+    date.SetIsEditable(true);
+    require(date.Save());
+    catalog.collection->close();
+    desk.emplace(std::vector{path});
+    desk->window->DoMenuCommand(kCmd_SelectAll);
+    require(desk->runUntil([&] {
+      return std::ssize(desk->contents().GetShownItems().ids()) == records && !desk->contents().IsLoading();
+    }));
+  }
+
+  ZT_TextField_SingleLine& field(const GUID& uid) const {
+    return dynamic_cast<ZT_TextField_SingleLine&>(*desk->contents().FindRow(uid)->GetEditor());
+  }
+  void focus(const GUID& uid) const {
+    // There is no window manager to give the keyboard back after a dialog.
+    desk->window->GetPlatformWindow()->activateWindow();
+    settleEvents();
+    desk->contents().FocusRow(*desk->contents().FindRow(uid));
+  }
+  ShownItem record(int32_t position) const {
+    ShownItems items(desk->contents().GetCollectionData(), LayoutKind::kRecords);
+    items.assign({desk->contents().GetCollectionData().GetRecordAt(position).value()});
+    return items.only().value();
+  }
+  std::string stored(int32_t position, const GUID& uid) const {
+    return std::get<CXString>(record(position).read(uid, BaseType::kString).value_or(CXString())).toUtf8();
+  }
+  /// Answers how often it was asked something.
+  int save(int32_t answer) const {
+    int questions = 0;
+    const WhenDialogShows user([&](CUI_Dialog& dialog) {
+      ++questions;
+      clickItem(dialog, answer);
+    });
+    desk->window->DoMenuCommand(kCmd_SaveChanges);
+    return questions;
+  }
+
+  const records_testing::StartedModel model;
+  const TempFolder folder;
+  const std::string path = folder / "Test.kcf";
+  std::optional<InfoDesk> desk;
+};
+
+constexpr int32_t kFirstButton = 1;
+constexpr int32_t kSecondButton = 2;
+
+TEST_F(InfoTyping, GoesOnAfterASaveOfManyRecords) {
+  constexpr int32_t kRecords = 1500;
+  open(kRecords);
+  focus(kCaption);
+  typeText(u"(c) Anna");
+  settleEvents();
+  EXPECT_EQ(save(kSecondButton), 0);
+  EXPECT_TRUE(desk->contents().IsLoading());
+  typeText(u" Meyer");
+  settleEvents();
+  EXPECT_EQ(save(kSecondButton), 0);
+  EXPECT_TRUE(desk->runUntil([&] { return !desk->contents().IsLoading(); }));
+  typeText(u"!");
+  settleEvents();
+  EXPECT_EQ(field(kCaption).GetTextAsString(), "(c) Anna Meyer!");
+  for (const int32_t position : {0, kRecords - 1}) EXPECT_EQ(stored(position, kCaption), "(c) Anna Meyer");
+}
+
+TEST_F(InfoTyping, AnOpenListStaysAsItIsWhileManyRecordsAreCompared) {
+  open(1500);
+  desk->show({0});
+  desk->window->DoMenuCommand(kCmd_SelectAll);
+  require(desk->runUntil([&] { return desk->contents().GetShownItems().ids().size() == 1500; }));
+  ASSERT_TRUE(desk->contents().IsLoading());
+  desk->contents().FocusRow(*desk->contents().FindRow(kLabel));
+  const auto& list = dynamic_cast<ZT_ComboPopupMenu&>(*desk->contents().FindRow(kLabel)->GetEditor());
+  const int16_t entries = list.CountItemsInMenu();
+  pressKey("Alt+Down");
+  ASSERT_TRUE(desk->runUntil(gui::isListOpen));
+  bool later = false;
+  gui::Timer wait([&] { later = true; });
+  wait.startOnce(std::chrono::milliseconds(300));
+  require(desk->runUntil([&] { return later; }));
+  EXPECT_EQ(list.CountItemsInMenu(), entries);
+  pressKey("Escape");
+  EXPECT_TRUE(desk->runUntil([&] { return list.CountItemsInMenu() == entries - 1; }));
+}
+
+TEST_F(InfoTyping, ReturnAndEscapeLeaveALineAsItIs) {
+  open(1);
+  focus(kRecordName);
+  typeText(u"Ships");
+  for (const char* key : {"Left", "Return", "Escape"}) pressKey(key);
+  typeText(u"-");
+  settleEvents();
+  EXPECT_EQ(field(kRecordName).GetTextAsString(), "Ship-s");
+}
+
+TEST_F(InfoTyping, DifferentDatesAreNotDeletedUnasked) {
+  open(2, [](IAssetInformation& values, int32_t index) { values.setDate(kAssetModified, 1'000'000'000u + index); });
+  focus(kAssetModified);
+  typeText(u"5");
+  pressKey("Backspace");
+  settleEvents();
+  EXPECT_EQ(save(kSecondButton), 1);
+  EXPECT_TRUE(record(1).read(kAssetModified, BaseType::kDate));
+  EXPECT_EQ(save(kFirstButton), 1);
+  EXPECT_FALSE(record(1).read(kAssetModified, BaseType::kDate));
+}
+
+TEST_F(InfoTyping, AChangeOfAnotherFieldIsNoReasonToAsk) {
+  open(1);
+  focus(kCaption);
+  typeText(u"Harbour");
+  settleEvents();
+  const ShownItem rated = record(0);
+  ASSERT_TRUE(rated.write(kDescription, CXString("new")) && rated.store());
+  EXPECT_EQ(save(kSecondButton), 0);
+  EXPECT_EQ(stored(0, kCaption), "Harbour");
+  EXPECT_TRUE(desk->runUntil([&] { return field(kDescription).GetTextAsString() == "new"; }));
+}
+
+TEST_F(InfoTyping, AClickOnSaveLeavesTheKeyboardToTheField) {
+  open(1);
+  focus(kCaption);
+  typeText(u"Anna");
+  require(desk->runUntil([&] { return desk->contents().IsModified(); }));
+  auto& panel = dynamic_cast<CInfoSubView&>(*desk->window->FindMiniView(CInfoSubView::ViewID(LayoutKind::kRecords)));
+  const std::function<ZT_PushButton*(ZT_View&)> buttonIn = [&](ZT_View& view) -> ZT_PushButton* {
+    for (ZT_Pane* pane : view.GetSubPaneList()) {
+      if (auto* button = dynamic_cast<ZT_PushButton*>(pane)) return button;
+      auto* inner = dynamic_cast<ZT_View*>(pane);
+      if (ZT_PushButton* button = inner ? buttonIn(*inner) : nullptr) return button;
+    }
+    return nullptr;
+  };
+  ZT_PushButton* const button = buttonIn(panel);
+  ASSERT_TRUE(button && desk->runUntil([&] { return button->IsEnabled(); }));
+  click(*button->GetPlatformWindow(), {8, 8});
+  EXPECT_TRUE(desk->runUntil([&] { return stored(0, kCaption) == "Anna"; }));
+  typeText(u" Meyer");
+  settleEvents();
+  EXPECT_EQ(field(kCaption).GetTextAsString(), "Anna Meyer");
+}
+
+}  // namespace
