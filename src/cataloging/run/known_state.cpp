@@ -37,6 +37,12 @@ std::optional<uint64_t> sizeOf(IAssetAccess* asset) {
   return status ? std::optional(status->size) : std::nullopt;
 }
 
+/// The time alone, without what says more than some disks and backups keep.
+CXString inSeconds(const CXString& state) {
+  constexpr char16_t kEnds[] = {kFraction, kUnread, 0};
+  return state.view().substr(0, state.view().find_first_of(kEnds));
+}
+
 /// Whether updates bring the field of a record up to date.
 bool followsAsset(CAppEnv* env, ICatalog* catalog, const GUID& field) {
   const ErrorSilencer quiet;
@@ -56,12 +62,16 @@ CXString KnownState::toKeep(IAssetAccess* asset, const CXString& present) {
 
 std::optional<CXString> KnownState::stored() const { return textOf(record_, kAssetModificationID); }
 
+bool KnownState::isOfSize(uint64_t size) const {
+  int32_t known = 0;
+  return hasValue(record_, kDataSize) && SUCCEEDED(record_->getLong(kDataSize, &known)) &&
+         std::cmp_equal(std::min<uint64_t>(size, INT32_MAX), known);
+}
+
 /// True also if there is nothing to compare, as where updates leave the size alone.
 bool KnownState::hasKnownSize(IAssetAccess* asset) const {
   const auto present = sizeOf(asset);
-  int32_t size = 0;
-  return !present || !hasValue(record_, kDataSize) || FAILED(record_->getLong(kDataSize, &size)) ||
-         std::cmp_equal(std::min<uint64_t>(*present, INT32_MAX), size) || !followsAsset(env_, catalog_, kDataSize);
+  return !present || !hasValue(record_, kDataSize) || isOfSize(*present) || !followsAsset(env_, catalog_, kDataSize);
 }
 
 bool KnownState::isCurrent(IAssetAccess* asset, const CXString& present) const {
@@ -70,12 +80,15 @@ bool KnownState::isCurrent(IAssetAccess* asset, const CXString& present) const {
 }
 
 bool KnownState::isAsCataloged(IAssetAccess* asset, const CXString& present) const {
-  const auto inSeconds = [](const CXString& state) {
-    constexpr char16_t kEnds[] = {kFraction, kUnread, 0};
-    return state.view().substr(0, state.view().find_first_of(kEnds));
-  };
   const auto known = stored();
   return (!known || inSeconds(*known) == inSeconds(present)) && hasKnownSize(asset);
+}
+
+KnownState::Likeness KnownState::likenessOf(IAssetAccess* file, const CXString& present) const {
+  const auto size = sizeOf(file);
+  if (!size || !isOfSize(*size)) return Likeness::kNone;
+  const auto known = stored();
+  return known && inSeconds(*known) == inSeconds(present) ? Likeness::kSizeAndTime : Likeness::kSize;
 }
 
 CXString KnownState::beforeOwnChange(IAssetAccess* asset, const CXString& present) const {

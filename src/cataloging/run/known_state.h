@@ -32,6 +32,9 @@ class KnownState {
   bool isCurrent(IAssetAccess* asset, const CXString& present) const;
   /// Whether the asset is the one that the user sees in the record. Some disks and backups cut times to whole seconds.
   bool isAsCataloged(IAssetAccess* asset, const CXString& present) const;
+  /// What a file in another place, whose state is `present`, has in common with the asset that the record has read.
+  enum class Likeness { kNone, kSize, kSizeAndTime };
+  Likeness likenessOf(IAssetAccess* file, const CXString& present) const;
 
   // ---- When the program itself changes, copies or moves the asset
 
@@ -70,6 +73,8 @@ class KnownState {
   };
 
   std::optional<CXString> stored() const;
+  /// False also if there is nothing to compare.
+  bool isOfSize(uint64_t size) const;
   std::optional<Copied> copied() const;
   bool hasKnownSize(IAssetAccess* asset) const;
 

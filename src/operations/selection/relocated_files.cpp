@@ -5,6 +5,8 @@
 #include "base/error/error.h"
 #include "base/file/path.h"
 #include "cataloging/run/asset_helpers.h"
+#include "cataloging/run/cataloger.h"
+#include "cataloging/run/known_state.h"
 #include "interfaces/assets/asset_store_mgr.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/users/permission_names.h"
@@ -19,6 +21,17 @@ AssetPtr accessTo(CAppEnv* env, const std::string& path) {
   AssetPtr access;
   env->assetStoreMgr->CreateFileAssetAccess(path, access.out());
   return access;
+}
+
+using cataloging::KnownState;
+using Likeness = KnownState::Likeness;
+
+Likeness likenessOf(const SelectedRecord& record, IAssetAccess* file) {
+  CXString state;
+  return CCataloger(record.env, record.catalog, record.categories).GetAssetModID(file, &state)
+             ? KnownState(record.env, record.catalog, queryInterface<IAssetInformation>(record.tag.get()))
+                   .likenessOf(file, state)
+             : Likeness::kNone;
 }
 
 /// False when the category may not be changed, or another one stands for the folder already.
@@ -59,7 +72,9 @@ AssetPtr RelocatedFiles::find(const SelectedRecord& record) const {
   for (const Move& move : moves_) {
     if (former->medium != move.medium || !former->path.starts_with(move.from)) continue;
     const std::string path = move.to + former->path.substr(move.from.size());
-    if (platform::exists(path) && !platform::isFolder(path)) return accessTo(record.env, path);
+    if (!platform::exists(path) || platform::isFolder(path)) continue;
+    AssetPtr file = accessTo(record.env, path);
+    if (file && likenessOf(record, file) >= (move.keptTimes ? Likeness::kSizeAndTime : Likeness::kSize)) return file;
   }
   return nullptr;
 }
@@ -72,6 +87,7 @@ void RelocatedFiles::add(const SelectedRecord& record, IAssetAccess* located) {
   std::string from = platform::parentPath(former->path);
   std::string to = platform::parentPath(nativePath(*file));
   if (from == to) return;
+  const Likeness likeness = likenessOf(record, located);
   moveCategories(record, from, to);
 
   while (from != "/" && to != "/" && platform::fileName(from) == platform::fileName(to)) {
@@ -79,6 +95,6 @@ void RelocatedFiles::add(const SelectedRecord& record, IAssetAccess* located) {
     to = platform::parentPath(to);
   }
   const auto withSlash = [](const std::string& folder) { return folder.ends_with('/') ? folder : folder + '/'; };
-  const Move move{withSlash(from), withSlash(to), former->medium};
+  const Move move{withSlash(from), withSlash(to), former->medium, likeness != Likeness::kSize};
   if (std::ranges::find(moves_, move) == moves_.end()) moves_.insert(moves_.begin(), move);
 }

@@ -10,7 +10,8 @@
 
 class RelocatedFiles {
  public:
-  /// The record's file, if it lies where the located ones are; null otherwise, without an error.
+  /// The record's file, if it lies where the located ones are; null otherwise, without an error. Of folders that have
+  /// been merged, another photo may have the name, so that the file must also be the one that the record has read.
   AssetPtr find(const SelectedRecord& record) const;
   /// Comes before the record is told of its file. The categories of folders that have gone follow to where the file is
   /// now, or it would get new ones.
@@ -21,6 +22,7 @@ class RelocatedFiles {
     std::string from;
     std::string to;
     std::string medium;  ///< That of the former files.
+    bool keptTimes;
     bool operator==(const Move&) const = default;
   };
 
