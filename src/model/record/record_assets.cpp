@@ -21,6 +21,7 @@
 #include "model/record/records_error.h"
 #include "model/session/app_env.h"
 #include "model/session/pictara_session.h"
+#include "operations/catalogs/catalog_helpers.h"
 #include "operations/references/xml_asset_ref.h"
 #include "operations/selection/asset_copy.h"
 #include "operations/selection/selection_helper.h"
@@ -110,12 +111,19 @@ bool CRecord::setAssetReference(CAssetReference* reference) {
 }
 
 bool CRecord::deleteAsset(CAppEnv* environment) {
-  SelectedRecord record{.session = session_, .env = environment, .catalog = catalog_, .tag = tag_};
+  SelectedRecord record{.session = session_,
+                        .env = environment,
+                        .id = {.recordID = recordID_},
+                        .catalog = catalog_,
+                        .categories = categories_,
+                        .tag = tag_,
+                        .values = queryInterface<IAssetInformation>(tag_.get())};
   CInterfacePtr<IAsset> asset;
-  auto opiFiles = tDeleteOption::kKeep;
+  DeletionRun run{.highResolution = tDeleteOption::kKeep, .lowResolution = tDeleteOption::kKeep};
+  duGetRecordName(tag_, &record.assetName, true);
   return SUCCEEDED(tag_->createAsset(environment->assetStoreMgr, asset.out())) &&
-         SUCCEEDED(asset->GetAssetAccess(0, record.asset.out())) &&
-         deleteVersion(record, kCurrentVersion, opiFiles, opiFiles);
+         SUCCEEDED(asset->GetAssetAccess(0, record.asset.out())) && checkMayDeleteAsset(record) &&
+         deleteVersion(record, kCurrentVersion, run);
 }
 
 bool CRecord::checkOut(CAsset* folder, CAsset** checkedOut) {

@@ -176,9 +176,7 @@ bool CAssetVersionDlg::deleteRow(int32_t row) {
   const int32_t version = rows_[row].version;
   const bool isLast = rows_.size() == 1;
   const Question ofSeveral = row + 1 == std::ssize(rows_) ? Question::kDeleteOldest : Question::kDeleteVersion;
-  const auto deleteFiles = [&] {
-    return deleteVersion(record_, isLast ? kCurrentVersion : version, highResolution_, lowResolution_);
-  };
+  const auto deleteFiles = [&] { return deleteVersion(record_, isLast ? kCurrentVersion : version, deletions_); };
   if (!confirm(isLast ? Question::kDeleteLast : ofSeveral, version) || !keepingVersionInUse(versions_, deleteFiles)) {
     return false;
   }

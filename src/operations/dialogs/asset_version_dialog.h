@@ -66,7 +66,6 @@ class CAssetVersionDlg final : public OperationDialog {
   Outcome& outcome_;
   std::vector<Row> rows_;
   CUI_Listview* list_ = nullptr;
-  tDeleteOption highResolution_ = tDeleteOption::kAsk;
-  tDeleteOption lowResolution_ = tDeleteOption::kAsk;
+  DeletionRun deletions_;
   bool all_ = false;
 };

@@ -51,7 +51,7 @@ AssetPtr opiFileToDelete(const SelectedRecord& record, const char16_t* conversio
   return option == tDeleteOption::kDelete ? file : nullptr;
 }
 
-/// An asset that another catalog keeps is not this one's to delete. That is collected as an error.
+/// An asset that another catalog keeps is not this one's to delete.
 bool checkOwnAsset(const SelectedRecord& record) {
   const auto kept = record.asset.as<IAssetAccess3>();
   CXString owner;
@@ -60,9 +60,7 @@ bool checkOwnAsset(const SelectedRecord& record) {
       !kept || FAILED(record.catalog->getCatalogName(&name)) || FAILED(kept->getCatalogName(&owner)) || owner == name) {
     return true;
   }
-  reportError(SelectionError::kAssetOfOtherCatalog, owner);
-  uerCollectLastError(record.name);
-  return false;
+  return reportError(SelectionError::kAssetOfOtherCatalog, owner);
 }
 
 /// Under the name of the file that the user sees may lie another one by now, or work that only this file holds.
@@ -72,6 +70,29 @@ bool checkIsAsCataloged(const SelectedRecord& record) {
   if (!CCataloger(record.env, record.catalog, record.categories).GetAssetModID(record.asset, &present)) return false;
   return cataloging::KnownState(record.env, record.catalog, record.values).isAsCataloged(record.asset, present) ||
          fail(SelectionError::kChangedSinceCataloged, record.assetName);
+}
+
+CatalogPlace placeOf(const SelectedRecord& record) {
+  return {record.env, record.catalog, record.categories, record.superCollection};
+}
+
+/// What becomes of the other records that show a record's asset.
+enum class OtherRecords { kNone, kGoToo, kStay };
+
+/// `doomed` are those that the run deletes. A catalog that gives no answer may have one that stays.
+OtherRecords otherRecordsOf(const SelectedRecord& record, std::span<const tRecordRec> doomed) {
+  auto others = OtherRecords::kNone;
+  for (const CatalogPlace& place : placeOf(record).withThoseBeside()) {
+    const FileRecords records = place.recordsOf(record.asset);
+    int32_t catalogID = 0;
+    if (!records.areKnown || !duGetDatabaseID(place.catalog, &catalogID)) return OtherRecords::kStay;
+    for (const int32_t id : records.ids) {
+      if (place.catalog == record.catalog && id == record.id.recordID) continue;
+      if (std::ranges::find(doomed, tRecordRec{catalogID, id}) == doomed.end()) return OtherRecords::kStay;
+      others = OtherRecords::kGoToo;
+    }
+  }
+  return others;
 }
 
 /// For a record whose asset does not open: whether it may go all the same.
@@ -87,21 +108,26 @@ bool mayGoWithoutAsset(const SelectedRecord& record) {
 
 }  // namespace
 
+bool checkMayDeleteAsset(const SelectedRecord& record) {
+  return checkOwnAsset(record) && checkIsAsCataloged(record) &&
+         (otherRecordsOf(record, {}) == OtherRecords::kNone ||
+          reportError(SelectionError::kAssetOfOtherRecord, record.assetName));
+}
+
 /// The companions can only be found while the asset is there, and may only go once it has gone.
-bool deleteVersion(const SelectedRecord& record, int32_t version, tDeleteOption& highResolution,
-                   tDeleteOption& lowResolution) {
+bool deleteVersion(const SelectedRecord& record, int32_t version, DeletionRun& run) {
   auto companions = relatedFilesOf(record.env, record.asset, Modules::kAll);
   companions.push_back(
-      opiFileToDelete(record, conversion_name::kGetLowRes, SelectionText::kDeleteLowResolution, lowResolution));
+      opiFileToDelete(record, conversion_name::kGetLowRes, SelectionText::kDeleteLowResolution, run.lowResolution));
   companions.push_back(
-      opiFileToDelete(record, conversion_name::kGetHiRes, SelectionText::kDeleteHighResolution, highResolution));
-  const CatalogPlace place{record.env, record.catalog, record.categories, record.superCollection};
+      opiFileToDelete(record, conversion_name::kGetHiRes, SelectionText::kDeleteHighResolution, run.highResolution));
+  const CatalogPlace place = placeOf(record);
   if (!selectVersion(record.asset, version) || FAILED(place.deleteAsset(record.asset))) return false;
 
   const ErrorSilencer quiet;
   for (const AssetPtr& file : companions) {
     // An XMP file goes with its own record, or else with the last asset that it describes.
-    if (file && isXmpFile(file) && (!place.recordsOf(file).areNone() || XmpFileUse().describesAny(file))) continue;
+    if (file && isXmpFile(file) && (!place.recordsOf(file).areNone() || run.xmpFiles.describesAny(file))) continue;
     const bool hasThatVersion = version == kCurrentVersion || file.as<IAssetAccessVersions>();
     if (file && hasThatVersion && selectVersion(file, version)) file->Delete();
   }
@@ -110,8 +136,7 @@ bool deleteVersion(const SelectedRecord& record, int32_t version, tDeleteOption&
 
 struct CSelectionHelper::DeleteOptions {
   bool deleteAssets;
-  tDeleteOption highResolution = tDeleteOption::kAsk;
-  tDeleteOption lowResolution = tDeleteOption::kAsk;
+  DeletionRun run{};
 };
 
 bool CSelectionHelper::DeleteSelectedAssetTags(bool warn) { return deleteRecords(warn, false); }
@@ -165,16 +190,25 @@ void CSelectionHelper::DeleteWarning(const SelectedRecord& first, bool* deleteAs
 
 bool CSelectionHelper::DeleteRecord(const SelectedRecord& record, DeleteOptions& options) {
   if (!duCheckNotProtected(record.tag)) return false;
-  const bool assetGoes = record.asset && selection::may(record, permission::kDeleteAssets) && checkOwnAsset(record);
+  bool assetGoes = record.asset && selection::may(record, permission::kDeleteAssets);
+  if (assetGoes && !checkOwnAsset(record)) {
+    uerCollectLastError(record.name);
+    assetGoes = false;
+  }
   if (!options.deleteAssets && duCatalogIsStrict(record.catalog)) return fail(SelectionError::kStrictNeedsAsset);
   if (assetGoes && !checkIsAsCataloged(record)) return false;
 
   int32_t version = kCurrentVersion;
   if (assetGoes && !chooseVersion(record, VersionPurpose::kDelete, &version)) return false;
   if (version != kCurrentVersion) {
-    return deleteVersion(record, version, options.highResolution, options.lowResolution) && rereadRecord(record, true);
+    return deleteVersion(record, version, options.run) && rereadRecord(record, true);
   }
   if (!selection::require(record, permission::kDeleteRecords)) return false;
+
+  // With the last of its records, the asset goes too.
+  const OtherRecords others = assetGoes ? otherRecordsOf(record, GetWorkingList()) : OtherRecords::kNone;
+  const bool isShared = others != OtherRecords::kNone;
+  assetGoes = assetGoes && !isShared;
 
   std::vector<int32_t> contained;
   const bool withoutAsset = assetGoes || (!record.asset && options.deleteAssets);
@@ -182,11 +216,16 @@ bool CSelectionHelper::DeleteRecord(const SelectedRecord& record, DeleteOptions&
   if (answer == RelationAnswer::kCancel) cancelled_ = true;
   if (answer != RelationAnswer::kYes) return true;
 
-  if (assetGoes && !deleteVersion(record, kCurrentVersion, options.highResolution, options.lowResolution)) return false;
+  if (assetGoes && !deleteVersion(record, kCurrentVersion, options.run)) return false;
   if (!contained.empty() && !deleteRelatedRecords(record.catalog, contained, session_, record.env)) {
     uerCollectLastError(record.name);
   }
-  return duDeleteAssetTag(record.env, record.tag, record.categories, record.asset && !assetGoes, !assetGoes);
+  if (others == OtherRecords::kStay) {
+    reportError(SelectionError::kAssetOfOtherRecord, record.assetName);
+    uerCollectLastError(record.name);
+  }
+  return duDeleteAssetTag(record.env, record.tag, record.categories, record.asset && !assetGoes,
+                          !assetGoes && !isShared);
 }
 
 bool CSelectionHelper::deleteRecordOfDeletedAsset(const SelectedRecord& record) {

@@ -65,6 +65,7 @@ enum class SelectionError : int32_t {
   kStillWritten = 46075,
   kCopyHasGone = 46076,
   kChangedSinceCataloged = 46077,
+  kAssetOfOtherRecord = 46079,
   kCheckedOutBy = 50122,
   kCheckedOutSince = 50123,
   kCheckedOut = 50124,

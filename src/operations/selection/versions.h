@@ -3,6 +3,7 @@
 
 #include "operations/selection/asset_files.h"
 #include "operations/selection/selected_record.h"
+#include "operations/selection/xmp_files.h"
 
 /// For reading the newest version, and for deleting all of them.
 inline constexpr int32_t kCurrentVersion = 0;
@@ -16,9 +17,19 @@ enum class tDeleteOption { kAsk, kDelete, kKeep };
 bool chooseVersion(const SelectedRecord& record, VersionPurpose purpose, int32_t* version);
 /// Nothing to do for `kCurrentVersion`, or for an asset without versions.
 bool selectVersion(IAssetAccess* asset, int32_t version);
+
+/// What lasts from one deleted asset to the next.
+struct DeletionRun {
+  tDeleteOption highResolution = tDeleteOption::kAsk;
+  tDeleteOption lowResolution = tDeleteOption::kAsk;
+  XmpFileUse xmpFiles{};
+};
+
+/// Whether the asset may go with its record: it is the catalog's own, what the record shows, and shown by no other one.
+/// Otherwise the reason is pending.
+bool checkMayDeleteAsset(const SelectedRecord& record);
 /// With the same version of the asset's related files.
-bool deleteVersion(const SelectedRecord& record, int32_t version, tDeleteOption& highResolution,
-                   tDeleteOption& lowResolution);
+bool deleteVersion(const SelectedRecord& record, int32_t version, DeletionRun& run);
 /// Reads the record anew from its asset. `cataloger` is ready for updating, or null.
 bool rereadRecord(const SelectedRecord& record, bool force, class CCataloger* cataloger = nullptr);
 

@@ -1,0 +1,59 @@
+// Which files go with their records.
+#include <filesystem>
+
+#include "operations/operations_error.h"
+#include "operations/selection/selection_test_support.h"
+#include "platform/system/file_system.h"
+
+namespace {
+
+using namespace selection_testing;
+using std::filesystem::exists;
+
+class Deletion : public SelectionTest {
+ protected:
+  /// The files get their records, with all that is known of them.
+  int32_t addKnown(OpenCatalog& catalog, const std::string& name) {
+    const int32_t id = add(catalog, name, "picture");
+    require(onAll().UpdateSelectedAssetTags(nullptr, true, false));
+    return id;
+  }
+
+  CSelectionHelper onOne(OpenCatalog& catalog, int32_t id) {
+    chosen_ = {id};
+    return {session, env,      catalog.catalog, catalog.collection->peekIAssetTagCollection(),
+            nullptr, &chosen_, nullptr,         false};
+  }
+
+ private:
+  std::vector<int32_t> chosen_;
+};
+
+TEST_F(Deletion, AFileStaysWithTheLastOfItsRecords) {
+  const int32_t one = addKnown(first, "a.jpg");
+  const int32_t two = addKnown(first, "a.jpg");
+  EXPECT_TRUE(onOne(first, one).DeleteSelectedAssetTagsAndAssets());
+  EXPECT_TRUE(isPendingError(SelectionError::kAssetOfOtherRecord));
+  uerResetError_func();
+  EXPECT_TRUE(total() == 1 && exists(files / "a.jpg"));
+  const int32_t three = addKnown(first, "a.jpg");
+  EXPECT_REFUSED(first.record(three)->deleteRecord(true), SelectionError::kAssetOfOtherRecord);
+  EXPECT_EQ(pathOf(first, two), files / "a.jpg");
+
+  addKnown(second, "a.jpg");
+  EXPECT_TRUE(onAll().DeleteSelectedAssetTagsAndAssets());
+  EXPECT_EQ(pendingErrorCode(), 0);
+  EXPECT_TRUE(total() == 0 && !exists(files / "a.jpg"));
+}
+
+TEST_F(Deletion, AFileThatTheRecordHasNeverShownStays) {
+  const int32_t id = addKnown(first, "a.jpg");
+  require(platform::setFileTimes(files.write("a.jpg", "another picture"), platform::Timestamp{1'000'000'000}, {}));
+  EXPECT_REFUSED(first.record(id)->deleteRecord(true), SelectionError::kChangedSinceCataloged);
+  EXPECT_TRUE(total() == 1 && exists(files / "a.jpg"));
+  require(onAll().UpdateSelectedAssetTags(nullptr, true, false));
+  EXPECT_TRUE(first.record(id)->deleteRecord(true));
+  EXPECT_FALSE(exists(files / "a.jpg"));
+}
+
+}  // namespace
