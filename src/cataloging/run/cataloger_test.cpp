@@ -472,6 +472,12 @@ TEST_F(Cataloger, CopiesIntoTheCentralFolder) {
     EXPECT_FALSE(fs::exists(source));
   }
   EXPECT_FALSE(fs::exists(files_ / "store/central/b1.txt") || fs::exists(files_ / "store/central/e1.txt"));
+
+  // As on a write-protected card.
+  platform::File holder = platform::File::open(files_.write("f.txt", "stays"), platform::FileAccess::kRead);
+  ASSERT_TRUE(holder.tryLock(platform::FileLock::kExclusive));
+  for (const auto method : {kAssetAdded, kAssetIgnored, kAssetIgnored}) EXPECT_EQ(run("f.txt").at(0).method, method);
+  EXPECT_TRUE(fs::exists(files_ / "f.txt") && !fs::exists(files_ / "store/central/f1.txt"));
 }
 
 TEST_F(Cataloger, KeepsTheCopiesOfPhotosWhoseFolderIsFilledAnew) {

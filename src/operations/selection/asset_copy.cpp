@@ -12,6 +12,7 @@
 #include "operations/selection/selection_texts.h"
 #include "platform/system/file.h"
 #include "platform/system/file_attributes.h"
+#include "platform/system/file_on_disk.h"
 #include "platform/system/folders.h"
 
 namespace {
@@ -51,10 +52,10 @@ bool holdSameBytes(const std::string& path, const std::string& otherPath) {
   return false;
 }
 
-/// What no later file at one of the two places has in common with them.
+/// What no later file at one of the two places has in common with them. Cards give their files new inodes each time.
 std::string identityOf(const platform::FileStatus& source, const platform::FileStatus& copy) {
-  return std::to_string(copy.inode) + ' ' + std::to_string(source.inode) + ' ' +
-         std::to_string(source.changed.seconds) + ' ' + std::to_string(source.changed.nanoseconds);
+  return std::to_string(copy.inode) + ' ' + std::to_string(source.changed.seconds) + ' ' +
+         std::to_string(source.changed.nanoseconds);
 }
 
 /// By what the disk tells, without reading the files.
@@ -77,11 +78,14 @@ std::optional<std::string> remainingSourceOf(const std::string& copy) {
 }
 
 bool isSettled(const CopiedFile& file) {
-  const auto state = file.state ? stateOf(file.source) : std::nullopt;
-  if (!state) return true;
+  if (!file.state || file.hasGone()) return true;
   if (!file.hasCopy()) return reportError(SelectionError::kCopyHasGone, nameOf(file.source));
-  return (haveSameSizeAndTime(*state, *file.state) &&
-          !platform::isOpenForWriting(nativePath(*localFilePath(file.source)))) ||
+  const std::string path = nativePath(*localFilePath(file.source));
+  const auto size = platform::sizeOnDisk(path);
+  if (!size) return cataloging::failToRead(file.source, errno);
+  const auto state = platform::fileStatus(path);
+  return (size == file.state->size && state && haveSameSizeAndTime(*state, *file.state) &&
+          !platform::isOpenForWriting(path)) ||
          reportError(SelectionError::kStillWritten, nameOf(file.source));
 }
 
@@ -171,11 +175,16 @@ AssetPtr copyUnderName(CAppEnv* env, IAssetAccess* folder, const CXString& name,
   return nullptr;
 }
 
-bool CopiedFile::hasGone() const { return state && !stateOf(source); }
+bool CopiedFile::hasGone() const {
+  const auto path = state ? localFilePath(source) : std::nullopt;
+  return path && platform::hasGoneFromDisk(nativePath(*path));
+}
 
 bool CopiedFile::hasCopy() const {
   const auto path = copy ? localFilePath(copy) : std::nullopt;
-  return !path || platform::exists(nativePath(*path));
+  if (!path) return true;
+  const auto size = platform::sizeOnDisk(nativePath(*path));
+  return size && (*size > 0 || !state || state->size == 0);
 }
 
 CopiedFile formerCopy(AssetPtr source, AssetPtr copy) {

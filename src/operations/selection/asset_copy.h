@@ -24,8 +24,9 @@ struct CopiedFile {
   /// The copy has been made before, with another asset, and stays.
   bool wasThere = false;
 
+  /// The source. False also when its disk gives no answer.
   bool hasGone() const;
-  /// True also for a copy that is no local file.
+  /// One that can be read to its end, or is no local file.
   bool hasCopy() const;
 };
 
@@ -36,9 +37,10 @@ CopiedFile formerCopy(AssetPtr source, AssetPtr copy);
 /// written since or has open for writing, is reported.
 bool areSettled(std::span<const CopiedFile> files);
 
-/// While a copy bears the name of its source, that is still to be deleted. A move that is repeated after the process
-/// has died knows these copies by it. It means these two files only: none that was copied or restored with its
-/// attributes, and no source that was touched since. Disks without attributes take no mark.
+/// While a copy bears the name of its source, that is still to be deleted. A run that is repeated after the process has
+/// died, or because the source cannot be deleted, knows these copies by it. It means these two files only: none that
+/// was copied or restored with its attributes, and no source that was touched since. Disks without attributes take no
+/// mark.
 void markAsMoving(const CopiedFile& file);
 void unmarkAsMoving(const CopiedFile& file);
 /// Such a copy with the source that it still bears the name of, if both hold the same.

@@ -1,6 +1,7 @@
 // Operations that touch several files, or one file for several records.
 #include <filesystem>
 
+#include "base/error/error_state.h"
 #include "base/pack/pack.h"
 #include "base/pack/upk.h"
 #include "base/values/stream_access.h"
@@ -91,15 +92,20 @@ TEST_F(FileOperations, AMoveTakesTheWholeCopiesThatOneBeforeItHasLeft) {
 }
 
 TEST_F(FileOperations, ASourceStaysWhenItsCopyGoesBeforeIt) {
-  const AssetPtr source = file(files.write("a.jpg", "picture"));
-  const CopiedFile copied{source, file(target.write("a.jpg", "picture")), platform::fileStatus(files / "a.jpg")};
-  SourceRemoval removal(SourceRemoval::XmpFilesGo::kLast);
-  bool stays = false;
-  removal.add({env, first.catalog, first.collection->peekICategories()}, {copied}, [&] { stays = true; });
-  std::filesystem::remove(target / "a.jpg");
-  EXPECT_TRUE(removal.finish());
-  EXPECT_TRUE(stays && exists(files / "a.jpg"));
-  EXPECT_EQ(pendingErrorCode(), static_cast<int32_t>(SelectionError::kCopyHasGone));
+  const std::function<void(const std::string& copy)> losses[] = {
+      [](const std::string& copy) { std::filesystem::remove(copy); },
+      [](const std::string& copy) { std::filesystem::resize_file(copy, 0); }};
+  for (const auto& lose : losses) {
+    const AssetPtr source = file(files.write("a.jpg", "picture"));
+    const CopiedFile copied{source, file(target.write("a.jpg", "picture")), platform::fileStatus(files / "a.jpg")};
+    SourceRemoval removal(SourceRemoval::XmpFilesGo::kLast);
+    bool stays = false;
+    removal.add({env, first.catalog, first.collection->peekICategories()}, {copied}, [&] { stays = true; });
+    lose(target / "a.jpg");
+    EXPECT_TRUE(removal.finish());
+    EXPECT_TRUE(stays && exists(files / "a.jpg"));
+    EXPECT_EQ(SavedError::take().code(), static_cast<int32_t>(SelectionError::kCopyHasGone));
+  }
 }
 
 /// As other programs write them: "a.xmp" for the raw picture and its JPEG, and one more for the JPEG alone.

@@ -8,9 +8,15 @@
 
 namespace {
 
-void discardXmpFile(const CopiedFile& file) {
-  unmarkAsMoving(file);
+/// The mark stays as long as the source does, even for ever on a write-protected card. The next run then finds the
+/// copy.
+void unmarkIfGone(const CopiedFile& file) {
+  if (file.hasGone()) unmarkAsMoving(file);
+}
+
+void discardSource(const CopiedFile& file) {
   discardAsset(file.source);
+  unmarkIfGone(file);
 }
 
 }  // namespace
@@ -25,13 +31,16 @@ bool SourceRemoval::remove(const Entry& entry) {
       removeLater(file, &file == &files.front());
       continue;
     }
-    unmarkAsMoving(file);
     if (&file != &files.front()) {
-      discardAsset(file.source);
-    } else if (const HRESULT result = file.hasGone() ? S_OK : places_.at(entry.catalog).deleteAsset(file.source);
-               FAILED(result) && result != E_NOTIMPL) {
-      return false;
+      discardSource(file);
+      continue;
     }
+    const HRESULT result = file.hasGone() ? S_OK : places_.at(entry.catalog).deleteAsset(file.source);
+    if (FAILED(result) && result != E_NOTIMPL) {
+      if (!file.hasGone()) return false;
+      uerIgnoreError();  // Only the disk's answer has got lost.
+    }
+    unmarkIfGone(file);
   }
   return true;
 }
@@ -49,7 +58,7 @@ void SourceRemoval::removeReadyXmpFiles(XmpFileUse& use) {
     const auto isRecorded = [&](const auto& entry) { return !entry.second.recordsOf(file.source).areNone(); };
     if (file.hasGone() || use.describesAny(file.source) || std::ranges::any_of(places_, isRecorded)) continue;
     const ErrorSilencer quiet;
-    if (areSettled({&file, 1})) discardXmpFile(file);
+    if (areSettled({&file, 1})) discardSource(file);
   }
   xmpFiles_.merge(std::exchange(readyXmpFiles_, {}));
 }
@@ -99,7 +108,7 @@ bool SourceRemoval::finish() {
   const bool saved = unused.empty() ||
                      std::ranges::all_of(places_, [](const auto& place) { return duSaveToDisk(place.second.catalog); });
   if (saved) {
-    std::ranges::for_each(unused, discardXmpFile);
+    std::ranges::for_each(unused, discardSource);
   }
   return saved;
 }

@@ -1,0 +1,34 @@
+#include "platform/system/file_on_disk.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+
+#include <array>
+
+#include "platform/system/file.h"
+
+namespace platform {
+
+std::optional<uint64_t> sizeOnDisk(const std::string& path) {
+  const File file = File::open(path, FileAccess::kRead);
+  struct statx status {};
+  if (!file || ::statx(file.descriptor(), "", AT_EMPTY_PATH | AT_STATX_FORCE_SYNC, STATX_SIZE, &status) != 0) {
+    return std::nullopt;
+  }
+  // The last byte, and one that is there only if the file has grown.
+  const uint64_t size = status.stx_size;
+  const uint64_t start = size - (size > 0);
+  std::array<char, 2> end{};
+  const auto count = file.readAt(start, end.data(), size - start + 1);
+  if (!count) return std::nullopt;
+  if (start + *count >= size) return start + *count;
+  errno = EIO;
+  return std::nullopt;
+}
+
+bool hasGoneFromDisk(const std::string& path) {
+  if (File::open(path, FileAccess::kRead)) return false;
+  return errno == ENOENT;
+}
+
+}  // namespace platform

@@ -1,0 +1,16 @@
+// What a disk itself tells of a file. Network disks answer most questions from memory, for some seconds as if nobody
+// else wrote or deleted there. To be asked before anything is deleted. No state.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+
+namespace platform {
+
+/// Of a file whose last byte can be read. Failures leave their reason in `errno`.
+std::optional<uint64_t> sizeOnDisk(const std::string& path);
+/// False also when the disk gives no answer.
+bool hasGoneFromDisk(const std::string& path);
+
+}  // namespace platform
