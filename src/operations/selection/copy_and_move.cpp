@@ -84,7 +84,7 @@ class Move {
     }
     if (!firstMoved) firstMoved = placement.assetCopy();
     placement.finish();
-    const auto moved = std::make_shared<MovedFile>(MovedFile{files, {record}});
+    const auto moved = std::make_shared<MovedFile>(MovedFile{files, {withoutValues(record)}});
     if (former) moved_.emplace(*former, moved);
     sources_.add(placeOf(record), files, [this, moved, former] { keepSource(*moved, former); });
     if (!sources_.deleteDue()) uerCollectLastError();
@@ -99,7 +99,7 @@ class Move {
         !pointAt(record, record.tag, moved->second->files.front().copy, false)) {
       return false;
     }
-    moved->second->records.push_back(record);
+    moved->second->records.push_back(withoutValues(record));
     sources_.add(placeOf(record), {}, {});  // The file waits for this catalog too.
     return true;
   }
@@ -119,6 +119,13 @@ class Move {
     /// All that name the copy.
     std::vector<SelectedRecord> records;
   };
+
+  /// A run keeps one of each file that it moves, and the values hold the thumbnail.
+  static SelectedRecord withoutValues(SelectedRecord record) {
+    record.tag = nullptr;
+    record.values = nullptr;
+    return record;
+  }
 
   /// An earlier move may have died after it had noted the copy.
   void removeRemainingSource(const SelectedRecord& record) {

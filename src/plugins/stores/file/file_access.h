@@ -1,6 +1,7 @@
 // One regular file or folder, named by its absolute path. One caller uses it at a time.
 #pragma once
 
+#include <map>
 #include <memory>
 
 #include "interfaces/assets/asset_store.h"
@@ -27,9 +28,9 @@ class CWinFileAssetAccess final
   static CInterfacePtr<IAssetAccess> unreachable(IOptions* options, const std::string& path);
 
   /// Creates an empty file under the first free variant of the name. `draft`, which may be null, keeps that name free
-  /// for a copy until it is there.
+  /// for a copy until it is there. `number`, which may be null too, says where to begin, and gets the file's own.
   static std::optional<std::string> createFreeFile(const std::string& folder, const CopyName& name,
-                                                   platform::CopyDraft* draft = nullptr);
+                                                   platform::CopyDraft* draft = nullptr, int32_t* number = nullptr);
 
   HRESULT GetName(CXString* name) override;
   HRESULT GetMacTypeCreator(CXString* type, CXString* creator) override;
@@ -62,6 +63,8 @@ class CWinFileAssetAccess final
   const std::shared_ptr<FollowedLinks> links_;
   std::string path_;
   bool isFolder_ = false;
+  /// Of the last copy here under each name.
+  std::map<CXString, int32_t> copyNumbers_;
   /// Of a new file whose content is still to be copied.
   platform::CopyDraft draft_;
 };

@@ -1,4 +1,6 @@
 // Copying assets of any store into files and folders.
+#include <algorithm>
+
 #include "base/com/registry.h"
 #include "base/file/path.h"
 #include "base/values/stream_access.h"
@@ -81,9 +83,11 @@ HRESULT failToCopy(const std::string& source, const platform::ReadFaults& faults
 }  // namespace
 
 std::optional<std::string> CWinFileAssetAccess::createFreeFile(const std::string& folder, const CopyName& name,
-                                                               platform::CopyDraft* draft) {
-  for (int32_t number = name.variant(0).isEmpty() ? 1 : 0;; ++number) {
-    std::string path = platform::joinPath(folder, nativePath(name.variant(number)));
+                                                               platform::CopyDraft* draft, int32_t* number) {
+  int32_t own = 0;
+  int32_t& variant = number ? *number : own;
+  for (variant = std::max(variant, name.variant(0).isEmpty() ? 1 : 0);; ++variant) {
+    std::string path = platform::joinPath(folder, nativePath(name.variant(variant)));
     if (hasForeignSideFile(path)) continue;
     if (auto reserved = platform::CopyDraft::reserve(path)) {
       if (draft) *draft = std::move(*reserved);
@@ -101,7 +105,11 @@ std::optional<std::string> CWinFileAssetAccess::createFreeFile(const std::string
 HRESULT CWinFileAssetAccess::CopyInto(const GUID& type, int32_t, IAssetAccess* source, IAssetAccess** copy) {
   if (type != kFileAssetType || !isFolder_ || !source) return fail(FileStoreError::kCannotPlace, path_);
   platform::CopyDraft draft;
-  const auto path = source->IsContainer() ? createFolderChain(source) : createFreeFile(path_, CopyName(source), &draft);
+  const auto createFile = [&] {
+    const CopyName name(source);
+    return createFreeFile(path_, name, &draft, &copyNumbers_[name.variant(0)]);
+  };
+  const auto path = source->IsContainer() ? createFolderChain(source) : createFile();
   if (!path) return failOnPath(FileStoreError::kCannotPlace, path_);
 
   CXString macType;
