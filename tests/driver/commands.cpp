@@ -347,16 +347,23 @@ bool collect(const std::string& path, Arguments folderAndPaths) {
   return add(path, arguments);
 }
 
-bool files(const std::string& path, Arguments) {
+bool files(const std::string& path, Arguments names) {
   const OpenCatalog catalog(path);
   CAppEnv* const env = catalog ? environmentOf(catalog) : nullptr;
+  std::vector<GUID> fields(names.size());
+  const auto find = [&](const std::string& name) {
+    return CUtils::getFieldGUIDFromName(catalog.session(), catalog->peekICatalog(), LayoutKind::kRecords, name,
+                                        &fields[&name - names.data()], true);
+  };
   const auto print = [&](IAssetInformation* record) {
     const auto asset = cataloging::accessOf(env, queryInterface<IAssetTag>(record));
     uerIgnoreError();
-    return announce(asset ? localFilePath(asset).value_or(osFileSpec()).toUtf8()
-                          : "gone\t" + textOf(record, kRecordName));
+    std::string line =
+        asset ? localFilePath(asset).value_or(osFileSpec()).toUtf8() : "gone\t" + textOf(record, kRecordName);
+    for (const GUID& field : fields) line += '\t' + textOf(record, field);
+    return announce(line);
   };
-  return env && catalog.forEachRecord({}, print);
+  return env && std::ranges::all_of(names, find) && catalog.forEachRecord({}, print);
 }
 
 bool pack(const std::string& path, Arguments folderAndParameters) {

@@ -32,8 +32,9 @@ bool copy(const std::string& catalog, Arguments folder);
 bool move(const std::string& catalog, Arguments folder);
 /// Catalogs files, which go to the folder first: the originals are deleted.
 bool collect(const std::string& catalog, Arguments folderAndPaths);
-/// Prints the path of each record's file or, when that has gone, "gone", a tab and the record's name.
-bool files(const std::string& catalog, Arguments none);
+/// Prints the path of each record's file or, when that has gone, "gone", a tab and the record's name. The texts of the
+/// wanted fields follow, each after a tab.
+bool files(const std::string& catalog, Arguments fields);
 /// Packs the files of all records into a ZIP archive there, as Convert Assets does.
 bool pack(const std::string& catalog, Arguments folderAndParameters);
 /// Builds a slide deck out of them there, in the same way.

@@ -2,6 +2,8 @@
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
+#include <iostream>
+#include <sstream>
 #include <vector>
 
 #include "base/error/error.h"
@@ -10,6 +12,7 @@
 #include "base/product/product_info.h"
 #include "base/runtime/runtime.h"
 #include "base/text/cxstring.h"
+#include "base/thread/main_thread.h"
 #include "interfaces/errors/error_info.h"
 #include "model/session/pictara.h"
 #include "tests/driver/commands.h"
@@ -38,7 +41,7 @@ constexpr Command kCommands[] = {
     {"copy", "FOLDER", 1, 1, driver::copy},
     {"move", "FOLDER", 1, 1, driver::move},
     {"collect", "FOLDER PATH...", 2, SIZE_MAX, driver::collect},
-    {"files", "", 0, 0, driver::files},
+    {"files", "[FIELD...]", 0, SIZE_MAX, driver::files},
     {"pack", "FOLDER PARAMETERS", 2, 2, driver::pack},
     {"deck", "FOLDER PARAMETERS", 2, 2, driver::deck},
     {"rename", "SUFFIX", 1, 1, driver::rename},
@@ -49,11 +52,14 @@ constexpr Command kCommands[] = {
     {"upgrade", "NEW", 1, 1, driver::upgrade},
 };
 
-int printUsage() {
+constexpr std::string_view kFromInput = "-";
+
+bool printUsage() {
   for (const Command& command : kCommands) {
     std::fprintf(stderr, "usage: catalog-driver %s CATALOG %s\n", command.name.data(), command.usage);
   }
-  return EXIT_FAILURE;
+  std::fprintf(stderr, "usage: catalog-driver - < COMMANDS    one a line, with tabs between the words\n");
+  return false;
 }
 
 void printPendingError() {
@@ -61,6 +67,35 @@ void printPendingError() {
   CXString text;
   if (SUCCEEDED(takePendingErrorInfo(error.out()))) error->getFullText(&text);
   if (!text.isEmpty()) driver::complain(text.toUtf8());
+}
+
+const Command* commandIn(driver::Arguments words) {
+  const auto* command = words.size() < 2 ? std::end(kCommands) : std::ranges::find(kCommands, words[0], &Command::name);
+  const bool fits = command != std::end(kCommands) && words.size() - 2 >= command->fewestArguments &&
+                    words.size() - 2 <= command->mostArguments;
+  return fits ? command : nullptr;
+}
+
+bool run(driver::Arguments words) {
+  const Command* const command = commandIn(words);
+  if (!command) return printUsage();
+  const bool succeeded = command->run(words[1], words.subspan(2));
+  if (!succeeded) printPendingError();
+  uerIgnoreError();
+  return std::fflush(stdout) == 0 && succeeded;
+}
+
+/// Ends what each command has printed with a line "done" or "failed".
+bool runFromInput() {
+  for (std::string line; std::getline(std::cin, line);) {
+    std::vector<std::string> words;
+    std::istringstream text(line);
+    for (std::string word; std::getline(text, word, '\t');) words.push_back(word);
+    std::puts(run(words) ? "done" : "failed");
+    if (std::fflush(stdout) != 0) return false;
+    runMainThreadActions();
+  }
+  return true;
 }
 
 }  // namespace
@@ -72,12 +107,10 @@ bool driver::complain(const std::string& text) {
 
 int main(int argc, char** argv) {
   const std::vector<std::string> words(argv + 1, argv + argc);
-  if (words.size() < 2) return printUsage();
-  const auto* command = std::ranges::find(kCommands, words[0], &Command::name);
-  const auto arguments = driver::Arguments(words).subspan(2);
-  if (command == std::end(kCommands) || arguments.size() < command->fewestArguments ||
-      arguments.size() > command->mostArguments) {
-    return printUsage();
+  const bool fromInput = words.size() == 1 && words[0] == kFromInput;
+  if (!fromInput && !commandIn(words)) {
+    printUsage();
+    return EXIT_FAILURE;
   }
 
   ProductInfo product;
@@ -86,8 +119,9 @@ int main(int argc, char** argv) {
   updSetInfo(product);
   const Runtime runtime;
   const ErrorKeeper keepErrors;
-  const bool succeeded = runtime.started() && CPictara::initModule() && command->run(words[1], arguments);
-  if (!succeeded) printPendingError();
+  const bool started = runtime.started() && CPictara::initModule();
+  if (!started) printPendingError();
+  const bool succeeded = started && (fromInput ? runFromInput() : run(words));
   CPictara::exitModule();
-  return succeeded && std::fflush(stdout) == 0 ? EXIT_SUCCESS : EXIT_FAILURE;
+  return succeeded ? EXIT_SUCCESS : EXIT_FAILURE;
 }

@@ -1,0 +1,214 @@
+"""People keep photos in folders and on cards, and work on them with catalog-driver."""
+import os
+import shutil
+import tempfile
+from collections import Counter
+from pathlib import Path
+
+from hypothesis import strategies as st
+from hypothesis.stateful import initialize, precondition, rule
+
+import cards
+import photos
+from program import Program
+from world import World, spared, story
+
+NAMES = ["IMG_0001.JPG", "IMG_0002.JPG", "IMG_0003.JPG"]
+CARD = "card"
+names = st.sampled_from(NAMES)
+own_folders = st.sampled_from(["pics", "pics/Rome"])
+folders = st.sampled_from(["pics", "pics/Rome", CARD])
+HOUR = 3600
+
+
+class Photos(World):
+    fixed_examples, steps = 50, 14
+
+    @classmethod
+    def open(cls, programs, root):
+        cls.root, cls.exiftool = root, photos.Exiftool()
+        cls.stock = photos.make(root, cls.exiftool)
+        cls.program = Program([programs / "catalog-driver", "-"], root / "settings")
+        cls.cards = [root / "cards" / name for name in ("A", "B")]
+        if cards.available(): cards.make(cls.cards)
+
+    @classmethod
+    def close(cls):
+        cls.program.close()
+        cls.exiftool.close()
+
+    @initialize()
+    def begin(self):
+        self.home = Path(tempfile.mkdtemp(dir=self.root))
+        for folder in ("pics/Rome", "central"): (self.home / folder).mkdir(parents=True)
+        self.catalog = self.home / "c.kcf"
+        self.inserted = None
+        self.clock = 1714550400
+        self.taken = 0
+        self.wanted = set()  # Each photo that nobody has deleted, as it was edited last.
+        self.earlier = {}    # What edited files were before, by their marks.
+        self.meaning = {}    # On fixed disks, a path goes on meaning the same photo, so people don't use it for others.
+        self.central = False
+        if cards.available(): self.insert_card(0)
+
+    def teardown(self):
+        if not hasattr(self, "home"): return
+        if self.inserted is not None: cards.remove()
+        for folder in self.cards: shutil.rmtree(folder / "DCIM", ignore_errors=True)
+        shutil.rmtree(self.home, ignore_errors=True)
+
+    def place(self, folder): return Path(cards.SLOT, "DCIM/100") if folder == CARD else self.home / folder
+
+    def files(self):
+        """Each photo's file and its mark."""
+        for folder in (self.home, *(self.cards if cards.available() else [])):
+            for file in folder.rglob("*"):
+                mark = photos.mark_in(file)
+                if mark is not None: yield file, mark
+
+    def may_lie(self, folder, name, mark):
+        if folder == CARD and not spared("reused card"): return True
+        return self.meaning.setdefault((folder, name), mark) == mark
+
+    def write(self, file, data, time):
+        file.write_bytes(data)
+        os.utime(file, (time, time))
+
+    def replace(self, file, data, time):
+        """What nobody has kept elsewhere is gone then."""
+        before = file.read_bytes()
+        self.write(file, data, time)
+        if not any(other.read_bytes() == before for other, _ in self.files()): self.wanted.discard(before)
+        self.wanted.add(data)
+
+    # What people do with files.
+
+    @rule(folder=folders, name=names)
+    def take(self, folder, name):
+        file = self.place(folder) / name
+        if self.taken == photos.COUNT or not file.parent.exists() or file.exists() or not self.may_lie(folder, name, self.taken): return
+        self.clock += HOUR + 7
+        self.write(file, self.stock[self.taken], self.clock)
+        self.wanted.add(self.stock[self.taken])
+        self.taken += 1
+
+    @rule(a=folders, name=names, b=own_folders, other=names, keep=st.booleans())
+    def put(self, a, name, b, other, keep):
+        """Moves, renames or copies it in a file manager."""
+        source, target = self.place(a) / name, self.place(b) / other
+        if not source.exists() or target.exists() or not self.may_lie(b, other, photos.mark_in(source)): return
+        shutil.copy2(source, target)
+        if not keep: source.unlink()
+
+    @rule(folder=folders, name=names)
+    def edit(self, folder, name):
+        file = self.place(folder) / name
+        if not file.exists(): return
+        before, time = file.read_bytes(), file.stat().st_mtime
+        self.earlier[photos.mark_in(file)] = before, time
+        self.clock += HOUR + 7
+        self.exiftool.change(file, ImageDescription=f"Edited at {self.clock}")
+        edited = file.read_bytes()
+        self.write(file, before, time)
+        self.replace(file, edited, self.clock)
+
+    @rule(folder=folders, name=names)
+    def put_back(self, folder, name):
+        """As it was before it was edited."""
+        file = self.place(folder) / name
+        if file.exists() and photos.mark_in(file) in self.earlier: self.replace(file, *self.earlier[photos.mark_in(file)])
+
+    @precondition(lambda self: cards.available() and not spared("other card"))
+    @rule(card=st.integers(0, 1))
+    def insert_card(self, card):
+        if self.inserted is not None: cards.remove()
+        (self.cards[card] / "DCIM/100").mkdir(parents=True, exist_ok=True)
+        cards.insert(self.cards[card])
+        self.inserted = card
+
+    @precondition(lambda self: cards.available())
+    @rule(count=st.integers(1, 3))
+    def new_day(self, count):
+        """What lies elsewhere too goes from the card, and the camera begins again with IMG_0001."""
+        elsewhere = {file.read_bytes() for file, _ in self.files() if self.home in file.parents}
+        for file in self.place(CARD).iterdir():
+            if file.read_bytes() in elsewhere: file.unlink()
+        for name in NAMES[:count]: self.take(CARD, name)
+
+    # What people do in the program.
+
+    def ask(self, command, *words):
+        lines, succeeded = self.program.ask(command, self.catalog, *words)
+        assert succeeded or lines, f"{command} has failed without a word"
+        return lines
+
+    @rule(folder=folders)
+    def add(self, folder): self.ask("add", self.place(folder))
+
+    @precondition(lambda self: not self.central)
+    @rule()
+    def use_central_folder(self):
+        (self.home / "list.txt").write_text("none")
+        self.ask("collect", self.home / "central", self.home / "list.txt")
+        self.central = True
+
+    @rule(folder=own_folders)
+    def move_all(self, folder): self.ask("move", self.place(folder))
+
+    @rule(folder=own_folders)
+    def copy_all(self, folder): self.ask("copy", self.place(folder))
+
+    @rule(name=names)
+    def write_note(self, name):
+        """A note names the photo that its record shows."""
+        before = self.records()
+        shown = {record.shown for record in before if record.name == name}
+        if len(shown) != 1 or None in shown: return
+        note = f"about{shown.pop():02}"
+        self.ask("enter", name, "Notes", note)
+        for old, new in zip(before, self.records(), strict=True):
+            assert new.note == (note if old.name == name else old.note), f"{new.name} has the note {new.note}"
+
+    @rule()
+    def search(self):
+        records = self.records()
+        for note in {record.note for record in records} - {""}:
+            found = Counter(line.split("\t")[0] for line in self.ask("list", note))
+            assert found == Counter(record.name for record in records if record.note == note), f"{note} finds {found}"
+
+    # What must hold.
+
+    def records(self):
+        return [Record(line) for line in self.ask("files", "Record Name", "Notes")] if self.catalog.exists() else []
+
+    def check(self):
+        lost = self.wanted - {file.read_bytes() for file, _ in self.files()}
+        assert not lost, f"lost: photos {sorted(int(photos.MARK.search(photo)[1]) for photo in lost)}"
+        for record in self.records():
+            assert not record.note or record.shown is None or record.note == f"about{record.shown:02}", (
+                f"{record.note} stands beside photo {record.shown}, {record.file}")
+
+
+class Record:
+    def __init__(self, line):
+        *place, self.name, self.note = line.split("\t")
+        self.file = Path(place[0]) if len(place) == 1 else None
+        self.shown = photos.mark_in(self.file) if self.file else None
+
+
+@story(Photos, fault="reused card")
+def a_card_is_emptied_and_used_again(state):
+    state.use_central_folder()
+    state.take(folder=CARD, name="IMG_0001.JPG")
+    state.add(folder=CARD)
+    state.new_day(count=1)
+    state.add(folder=CARD)
+
+
+@story(Photos, fault="reused card")
+def a_note_stays_when_its_photo_goes_from_the_card(state):
+    state.new_day(count=1)
+    state.add(folder=CARD)
+    state.copy_all(folder="pics")
+    state.write_note(name="IMG_0001.JPG")
+    state.new_day(count=1)

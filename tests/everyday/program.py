@@ -1,0 +1,48 @@
+"""Programs that stay open and take commands from standard input, one a line."""
+import os
+import subprocess
+import threading
+
+PATIENCE = 300  # Seconds, since sanitizers and busy machines are slow.
+
+
+class Program:
+    """Each answer ends with a line "done" or "failed"."""
+
+    def __init__(self, command, home):
+        for folder in ("data", "config", "cache", "run"): (home / folder).mkdir(parents=True, exist_ok=True)
+        (home / "run").chmod(0o700)
+        self.command = [str(word) for word in command]
+        self.environment = dict(os.environ, HOME=str(home), XDG_DATA_HOME=str(home / "data"), XDG_CONFIG_HOME=str(home / "config"),
+                                XDG_CACHE_HOME=str(home / "cache"), XDG_RUNTIME_DIR=str(home / "run"), LC_ALL="C.UTF-8")
+        self.process = None
+
+    def ask(self, *words):
+        """What it prints, line by line, and whether it has succeeded."""
+        if not self.process:
+            self.process = subprocess.Popen(self.command, env=self.environment, stdin=subprocess.PIPE, stdout=subprocess.PIPE,
+                                            stderr=subprocess.STDOUT, encoding="utf-8", errors="surrogateescape")
+        watch = threading.Timer(PATIENCE, self.process.kill)
+        watch.start()
+        try:
+            self.process.stdin.write("\t".join(map(str, words)) + "\n")
+            self.process.stdin.flush()
+            lines = []
+            for line in self.process.stdout:
+                if line in ("done\n", "failed\n"): return lines, line == "done\n"
+                lines.append(line.rstrip("\n"))
+        except BrokenPipeError:
+            lines = []
+        finally:
+            watch.cancel()
+        status = self.process.wait()
+        self.process = None
+        raise AssertionError(f"{words} ended the program with status {status}: {lines[-5:]}")
+
+    def close(self):
+        if not self.process: return
+        self.process.stdin.close()
+        self.process.stdout.read()
+        status = self.process.wait()
+        self.process = None
+        assert status == 0, f"the program ended with status {status}"
