@@ -1,4 +1,4 @@
-"""Cards for cameras. They come without a number of their own, and are mounted where only this process and its children see them."""
+"""Cards for cameras. They have no number of their own, and only this process and its children see them mounted."""
 import os
 import subprocess
 import sys
@@ -11,7 +11,8 @@ def enter_own_view():
     """Starts this program again in it. Without the right to mount, people have no cards."""
     if ENTERED in os.environ: return
     unshare = ["unshare", "--mount"] + ([] if os.geteuid() == 0 else ["--map-root-user"])
-    allowed = os.path.isdir("/media") and subprocess.run([*unshare, "mount", "-t", "tmpfs", "none", "/media"], capture_output=True).returncode == 0
+    trial = subprocess.run([*unshare, "mount", "-t", "tmpfs", "none", "/media"], capture_output=True)
+    allowed = trial.returncode == 0
     os.environ[ENTERED] = "1" if allowed else ""
     if allowed: os.execvp("unshare", [*unshare, sys.executable, *sys.argv])
 
@@ -25,6 +26,10 @@ def make(folders):
     for folder in folders:
         folder.mkdir(parents=True)
         subprocess.run(["mount", "-t", "tmpfs", "/dev/card", folder], check=True)
+
+
+def destroy(folders):
+    for folder in folders: subprocess.run(["umount", folder], check=True)
 
 
 def insert(folder): subprocess.run(["mount", "--bind", folder, SLOT], check=True)

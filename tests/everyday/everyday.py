@@ -1,7 +1,7 @@
 #!/usr/bin/python3
-"""Uses the programs as people do, in random order, beside a model of what they rely on. What goes wrong is told as the shortest story.
+"""Uses the programs as people do, in random order, beside a model of what they rely on.
 
-everyday.py runs known stories and a fixed set of examples, everyday.py 1000 so many others."""
+What goes wrong is told as the shortest story. Without a number, known stories and a fixed set of examples run."""
 import argparse
 import shutil
 import sys
@@ -14,33 +14,37 @@ from hypothesis.stateful import run_state_machine_as_test
 import cards
 import world
 from photo_world import Photos
+from window_world import Window
 
-WORLDS = {"photos": Photos}
+WORLDS = {"photos": Photos, "window": Window}
 PROJECT = Path(__file__).resolve().parents[2]
 
 
 def main():
     parser = argparse.ArgumentParser(description=__doc__, formatter_class=argparse.RawDescriptionHelpFormatter)
-    parser.add_argument("examples", nargs="?", type=int)
+    parser.add_argument("examples", nargs="?", type=int, help="so many other ones")
     parser.add_argument("--world", choices=WORLDS, action="append", help="only this one")
-    parser.add_argument("--with", dest="faults", metavar="FAULT", action="append", default=[], help="also what waits for its mend; 'all' for all of it")
-    parser.add_argument("--programs", type=Path, default=PROJECT / "build/release/bin", help="the folder with the programs")
+    parser.add_argument("--with", dest="faults", metavar="FAULT", action="append", default=[],
+                        help="also what shows this known fault, or 'all'")
+    parser.add_argument("--programs", type=Path, default=PROJECT / "build/release/bin", help="their folder")
     chosen = parser.parse_args()
     cards.enter_own_view()
     if not cards.available(): print("There are no cards, since this process may not mount any.")
     world.asked_for.update(chosen.faults)
-    for name in chosen.world or WORLDS: run(WORLDS[name], chosen)
+    return not all([run(WORLDS[name], chosen) for name in chosen.world or WORLDS])
 
 
 def run(kind, chosen):
     root = Path(tempfile.mkdtemp(prefix="everyday"))
     try:
         kind.open(chosen.programs.resolve(), root)
-        for of, fault, steps in world.stories:
-            if of is kind and not (fault and world.spared(fault)): world.tell(kind, steps)
+        told = [world.tell(kind, steps) for of, fault, steps in world.stories
+                if of is kind and not (fault and world.spared(fault))]
         run_state_machine_as_test(kind, settings=settings(
-            max_examples=chosen.examples or kind.fixed_examples, derandomize=not chosen.examples, stateful_step_count=kind.steps,
-            deadline=None, database=None, print_blob=False, suppress_health_check=list(HealthCheck)))
+            max_examples=chosen.examples or kind.fixed_examples, derandomize=not chosen.examples,
+            stateful_step_count=kind.steps, deadline=None, database=None, print_blob=False,
+            suppress_health_check=list(HealthCheck)))
+        return all(told)
     finally:
         kind.close()
         shutil.rmtree(root, ignore_errors=True)

@@ -36,6 +36,7 @@ class Photos(World):
     def close(cls):
         cls.program.close()
         cls.exiftool.close()
+        if cards.available(): cards.destroy(cls.cards)
 
     @initialize()
     def begin(self):
@@ -49,7 +50,7 @@ class Photos(World):
         self.earlier = {}    # What edited files were before, by their marks.
         self.meaning = {}    # On fixed disks, a path goes on meaning the same photo, so people don't use it for others.
         self.central = False
-        if cards.available(): self.insert_card(0)
+        self.insert_card(0)
 
     def teardown(self):
         if not hasattr(self, "home"): return
@@ -67,8 +68,8 @@ class Photos(World):
                 if mark is not None: yield file, mark
 
     def may_lie(self, folder, name, mark):
-        if folder == CARD and not spared("reused card"): return True
-        return self.meaning.setdefault((folder, name), mark) == mark
+        if folder != CARD: return self.meaning.setdefault((folder, name), mark) == mark
+        return not spared("reused card") or self.meaning.setdefault((self.inserted, name), mark) == mark
 
     def write(self, file, data, time):
         file.write_bytes(data)
@@ -86,7 +87,8 @@ class Photos(World):
     @rule(folder=folders, name=names)
     def take(self, folder, name):
         file = self.place(folder) / name
-        if self.taken == photos.COUNT or not file.parent.exists() or file.exists() or not self.may_lie(folder, name, self.taken): return
+        if self.taken == photos.COUNT or not file.parent.exists() or file.exists(): return
+        if not self.may_lie(folder, name, self.taken): return
         self.clock += HOUR + 7
         self.write(file, self.stock[self.taken], self.clock)
         self.wanted.add(self.stock[self.taken])
@@ -116,20 +118,22 @@ class Photos(World):
     def put_back(self, folder, name):
         """As it was before it was edited."""
         file = self.place(folder) / name
-        if file.exists() and photos.mark_in(file) in self.earlier: self.replace(file, *self.earlier[photos.mark_in(file)])
+        mark = photos.mark_in(file)
+        if mark in self.earlier: self.replace(file, *self.earlier[mark])
 
-    @precondition(lambda self: cards.available() and not spared("other card"))
+    @precondition(lambda self: not spared("other card"))
     @rule(card=st.integers(0, 1))
     def insert_card(self, card):
+        if not cards.available(): return
         if self.inserted is not None: cards.remove()
         (self.cards[card] / "DCIM/100").mkdir(parents=True, exist_ok=True)
         cards.insert(self.cards[card])
         self.inserted = card
 
-    @precondition(lambda self: cards.available())
     @rule(count=st.integers(1, 3))
     def new_day(self, count):
         """What lies elsewhere too goes from the card, and the camera begins again with IMG_0001."""
+        if not cards.available(): return
         elsewhere = {file.read_bytes() for file, _ in self.files() if self.home in file.parents}
         for file in self.place(CARD).iterdir():
             if file.read_bytes() in elsewhere: file.unlink()
@@ -212,3 +216,12 @@ def a_note_stays_when_its_photo_goes_from_the_card(state):
     state.copy_all(folder="pics")
     state.write_note(name="IMG_0001.JPG")
     state.new_day(count=1)
+
+
+@story(Photos, fault="other card")
+def another_card_lies_in_the_same_place(state):
+    state.take(folder=CARD, name="IMG_0001.JPG")
+    state.add(folder=CARD)
+    state.write_note(name="IMG_0001.JPG")
+    state.insert_card(card=1)
+    state.take(folder=CARD, name="IMG_0001.JPG")

@@ -17,11 +17,12 @@ class Exiftool:
 
     def __init__(self):
         # Alone, it would wait for ever.
-        self.process = subprocess.Popen(["setpriv", "--pdeathsig", "TERM", "exiftool", "-stay_open", "True", "-@", "-"], stdin=subprocess.PIPE, stdout=subprocess.PIPE, text=True)
+        command = ["setpriv", "--pdeathsig", "TERM", "exiftool", "-stay_open", "True", "-@", "-"]
+        self.process = subprocess.Popen(command, stdin=subprocess.PIPE, stdout=subprocess.PIPE, text=True)
 
     def change(self, file, **values):
-        arguments = [f"-{name}={value}" for name, value in values.items()] + ["-overwrite_original", str(file), "-execute"]
-        self.process.stdin.write("\n".join(arguments) + "\n")
+        arguments = [f"-{name}={value}" for name, value in values.items()]
+        self.process.stdin.write("\n".join([*arguments, "-overwrite_original", str(file), "-execute"]) + "\n")
         self.process.stdin.flush()
         while self.process.stdout.readline() != "{ready}\n": assert self.process.poll() is None, "exiftool has ended"
 

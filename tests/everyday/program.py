@@ -13,15 +13,17 @@ class Program:
         for folder in ("data", "config", "cache", "run"): (home / folder).mkdir(parents=True, exist_ok=True)
         (home / "run").chmod(0o700)
         self.command = [str(word) for word in command]
-        self.environment = dict(os.environ, HOME=str(home), XDG_DATA_HOME=str(home / "data"), XDG_CONFIG_HOME=str(home / "config"),
-                                XDG_CACHE_HOME=str(home / "cache"), XDG_RUNTIME_DIR=str(home / "run"), LC_ALL="C.UTF-8")
+        self.environment = dict(os.environ, HOME=str(home), XDG_DATA_HOME=str(home / "data"),
+                                XDG_CONFIG_HOME=str(home / "config"), XDG_CACHE_HOME=str(home / "cache"),
+                                XDG_RUNTIME_DIR=str(home / "run"), LC_ALL="C.UTF-8")
         self.process = None
 
     def ask(self, *words):
         """What it prints, line by line, and whether it has succeeded."""
         if not self.process:
-            self.process = subprocess.Popen(self.command, env=self.environment, stdin=subprocess.PIPE, stdout=subprocess.PIPE,
-                                            stderr=subprocess.STDOUT, encoding="utf-8", errors="surrogateescape")
+            self.process = subprocess.Popen(self.command, env=self.environment, stdin=subprocess.PIPE,
+                                            stdout=subprocess.PIPE, stderr=subprocess.STDOUT, encoding="utf-8",
+                                            errors="surrogateescape")
         watch = threading.Timer(PATIENCE, self.process.kill)
         watch.start()
         try:

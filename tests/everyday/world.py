@@ -1,4 +1,6 @@
-"""What all worlds share: a world has rules, which are sentences that a user would say, and checks what must hold after each step."""
+"""What all worlds share: their rules are sentences that a user would say, and each step ends with a check.
+
+A rule or a story that tells a known fault names it, and joins the fixed set when that name is removed with the mend."""
 from hypothesis.stateful import RuleBasedStateMachine, invariant
 
 stories = []
@@ -6,7 +8,7 @@ asked_for = set()
 
 
 def spared(fault):
-    """Whether a rule has to wait until this known fault is mended. `--with FAULT` runs it all the same, and `--with all` runs all."""
+    """Whether to leave alone what shows this known fault. `--with FAULT` asks for it all the same."""
     return not asked_for & {fault, "all"}
 
 
@@ -33,11 +35,13 @@ class Teller:
 
 
 def tell(world, steps):
+    """Whether all has held."""
     state = world()
     try:
         state.begin()
         steps(Teller(state))
-    except BaseException:
-        print(f"In the story {steps.__name__}:", flush=True)
-        raise
+        return True
+    except AssertionError as error:
+        print(f"In the story {steps.__name__}: {error}", flush=True)
+        return False
     finally: state.teardown()
