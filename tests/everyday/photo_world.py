@@ -11,7 +11,7 @@ from hypothesis.stateful import initialize, precondition, rule
 import cards
 import photos
 from program import Program
-from world import World, spared, story
+from world import World, story
 
 NAMES = ["IMG_0001.JPG", "IMG_0002.JPG", "IMG_0003.JPG"]
 CARD = "card"
@@ -68,8 +68,7 @@ class Photos(World):
                 if mark is not None: yield file, mark
 
     def may_lie(self, folder, name, mark):
-        if folder != CARD: return self.meaning.setdefault((folder, name), mark) == mark
-        return not spared("reused card") or self.meaning.setdefault((self.inserted, name), mark) == mark
+        return folder == CARD or self.meaning.setdefault((folder, name), mark) == mark
 
     def write(self, file, data, time):
         file.write_bytes(data)
@@ -121,7 +120,6 @@ class Photos(World):
         mark = photos.mark_in(file)
         if mark in self.earlier: self.replace(file, *self.earlier[mark])
 
-    @precondition(lambda self: not spared("other card"))
     @rule(card=st.integers(0, 1))
     def insert_card(self, card):
         if not cards.available(): return
@@ -200,7 +198,7 @@ class Record:
         self.shown = photos.mark_in(self.file) if self.file else None
 
 
-@story(Photos, fault="reused card")
+@story(Photos)
 def a_card_is_emptied_and_used_again(state):
     state.use_central_folder()
     state.take(folder=CARD, name="IMG_0001.JPG")
@@ -209,7 +207,7 @@ def a_card_is_emptied_and_used_again(state):
     state.add(folder=CARD)
 
 
-@story(Photos, fault="reused card")
+@story(Photos)
 def a_note_stays_when_its_photo_goes_from_the_card(state):
     state.new_day(count=1)
     state.add(folder=CARD)
@@ -218,7 +216,7 @@ def a_note_stays_when_its_photo_goes_from_the_card(state):
     state.new_day(count=1)
 
 
-@story(Photos, fault="other card")
+@story(Photos)
 def another_card_lies_in_the_same_place(state):
     state.take(folder=CARD, name="IMG_0001.JPG")
     state.add(folder=CARD)
