@@ -16,6 +16,7 @@ enum class AccessError : int32_t {
   kNoSuchModule = 55,  ///< Of the server's. The parameter is the name.
   kSetNameInUse = 504,
   kChangeRefused = 509,  ///< By a server module that gave no reason.
+  kRowsReplaced = 510,   ///< Nobody knows any more what was in a row.
   kImportNeedsLogOn = 2656,
   kUnloadNeedsLogOn = 2666,
   kUnknownOptionsRequest = 3001,

@@ -1,6 +1,7 @@
 // Binding, the member catalogs, and what the wrapped collection answers.
 #include "access/catalog/asset_tag_super_collection.h"
 
+#include "access/access_error.h"
 #include "access/catalog/catalog_object_error.h"
 #include "access/notify/listening.h"
 #include "base/com/registry.h"
@@ -21,9 +22,8 @@ HRESULT CAssetTagSuperCollection::initialize(CPictaraSession* session, ISuperCol
   stopListening();
   session_ = session;
   collection_ = collection;
-  const auto count = readCount();
-  if (!count || !readTotalCount()) return E_FAIL;
-  resetRows(*count);
+  resetRows(0);
+  if (!followRecords() || !readTotalCount()) return E_FAIL;
   return toResult(listening::start<INotifySuperCollectionRecords, INotifyClosingSC, INotifyTableRecordsSC,
                                    INotifyTableLayoutSC, INotifyDBPropertiesSC>(collection, this));
 }
@@ -73,11 +73,9 @@ bool CAssetTagSuperCollection::readTotalCount() {
 }
 
 HRESULT CAssetTagSuperCollection::catchUp(HRESULT result) {
-  const auto count = SUCCEEDED(result) ? readCount() : std::nullopt;
-  if (!count) return E_FAIL;
-  if (*count == rowCount()) return S_OK;
-  matchRowCount(*count);  // Also while changes are not being sent.
-  resync(kAllCatalogs, *count);
+  const int32_t before = rowCount();
+  if (FAILED(result) || !followRecords()) return E_FAIL;
+  if (rowCount() != before) resync(kAllCatalogs, rowCount());
   return S_OK;
 }
 
@@ -85,6 +83,45 @@ HRESULT CAssetTagSuperCollection::getCount(int32_t* count) { return isBound() ? 
 
 HRESULT CAssetTagSuperCollection::getTotalCount(int32_t* count) {
   return isBound() ? answer(count, totalCount_.load()) : E_FAIL;
+}
+
+// ---- The selection
+
+bool CAssetTagSuperCollection::followRecords() {
+  const auto rows = wrapped<IItemRows>();
+  RowChanges changes;
+  if (!rows || FAILED(rows->getRowChanges(rowState(), &changes))) return false;
+  followRows(changes);
+  return true;
+}
+
+HRESULT CAssetTagSuperCollection::getSelectedRecords(int32_t limit, std::vector<tRecordRec>* records) {
+  const auto rows = wrapped<IItemRows>();
+  const SelectedRows selected = selectedRows(limit);
+  return rows ? rows->getItemsOfRows(selected.state, selected.rows, records) : E_FAIL;
+}
+
+HRESULT CAssetTagSuperCollection::getSelectionChanges(uint64_t sinceState, RowChanges* changes) {
+  const auto collection = wrapped<IItemRows>();
+  constexpr int32_t kMostTries = 100;  // Others may change the list at any moment.
+  for (int32_t round = 0; round < kMostTries; ++round) {
+    if (!collection || !followRecords() || FAILED(collection->getRowChanges(sinceState, changes))) return E_FAIL;
+    if (changes->state == rowState()) return S_OK;
+  }
+  return fail(AccessError::kRowsReplaced);
+}
+
+HRESULT CAssetTagSuperCollection::selectRecords(const std::vector<tRecordRec>& records) {
+  const auto collection = wrapped<IItemRows>();
+  uint64_t state = 0;
+  std::vector<RowRange> rows;
+  RowChanges changes;
+  if (!collection || FAILED(collection->getRowsOfItems(records, &state, &rows))) return E_FAIL;
+  do {
+    if (FAILED(getSelectionChanges(state, &changes))) return E_FAIL;
+    if (!changes.reachBackTo(state)) return fail(AccessError::kRowsReplaced);
+  } while (!selectRows(changes.state, ::followRows(rows, changes.steps, changes.count)));
+  return S_OK;
 }
 
 // ---- Catalogs
@@ -279,9 +316,8 @@ HRESULT CAssetTagSuperCollection::fillFromCollectionSet(const CXString& setName,
                                                         tFillFromSetMode mode) {
   const auto collection = wrapped<ISuperCollection6>();
   if (!collection || FAILED(collection->fillFromCollectionSet(setName, session_, spec, mode))) return E_FAIL;
-  const auto count = readCount();
-  if (!count || !readTotalCount()) return E_FAIL;
-  resync(kAllCatalogs, *count);
+  if (!followRecords() || !readTotalCount()) return E_FAIL;
+  resync(kAllCatalogs, rowCount());
   return S_OK;
 }
 

@@ -16,7 +16,7 @@
 class CAssetTagSuperCollection final
     : public ComDerived<SuperCollectionRelay<RecordSelection>, IAssetTagSuperCollection, IAssetTagSuperCollection2,
                         IAssetTagSuperCollection3, IAssetTagSuperCollection4, IAssetTagSuperCollection5,
-                        IAssetTagSuperCollection6, IAssetTagSuperCollection7> {
+                        IAssetTagSuperCollection6, IAssetTagSuperCollection7, ISelectedRecords> {
  public:
   // IAssetTagSuperCollection
   HRESULT initialize(CPictaraSession* session, ISuperCollection* collection) override;
@@ -96,6 +96,11 @@ class CAssetTagSuperCollection final
   // IAssetTagSuperCollection7
   HRESULT getDailyStatistics(const GUID& field, uint32_t firstDay, int32_t* counts, int32_t days) override;
 
+  // ISelectedRecords
+  HRESULT getSelectedRecords(int32_t limit, std::vector<tRecordRec>* records) override;
+  HRESULT selectRecords(const std::vector<tRecordRec>& records) override;
+  HRESULT getSelectionChanges(uint64_t sinceState, RowChanges* changes) override;
+
   // INotifySuperCollectionRecords
   HRESULT recordAdded(int32_t catalogID, int32_t recordID, int32_t position) override;
   HRESULT recordUpdated(int32_t catalogID, int32_t recordID, int32_t oldPosition, int32_t newPosition,
@@ -132,13 +137,16 @@ class CAssetTagSuperCollection final
   CInterfacePtr<Interface> wrapped() const;
   void stopListening();
 
+  /// Brings the rows and their selection into the present state of the wrapped collection. Events may come on several
+  /// threads and overtake each other, so nothing goes by the positions that they tell.
+  bool followRecords();
+  /// Runs a change of the whole order, after which the same records are selected.
+  template <class Change>
+  bool reorder(const Change& change);
   std::optional<int32_t> readCount() const;
   bool readTotalCount();
   /// Announces the collection as changed if a call that has succeeded has changed its count unannounced.
   HRESULT catchUp(HRESULT result);
-  /// After a row has come or gone. While several threads tell of changes the count runs ahead of the rows, and matching
-  /// them would cost the user's selection; so that is left for when nothing is selected.
-  void settleRowCount();
   /// Takes note that anything may have changed, and tells the listeners.
   void resync(int32_t catalogID, int32_t count);
 

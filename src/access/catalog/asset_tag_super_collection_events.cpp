@@ -10,19 +10,12 @@ HRESULT CAssetTagSuperCollection::setSendCollectionChanged(bool send, bool* prev
 
 // ---- The collection
 
-void CAssetTagSuperCollection::settleRowCount() {
-  if (hasSelectedRows()) return;
-  if (const auto count = readCount()) matchRowCount(*count);
-}
-
 HRESULT CAssetTagSuperCollection::recordAdded(int32_t catalogID, int32_t recordID, int32_t position) {
   // A listener that adds the record itself would hear of it again.
   const tRecordRec record{catalogID, recordID};
   if (beingAdded_.exchange(record) == record) return S_OK;
 
-  // Of two events at once the second may have been told first, and its row is then beyond the end.
-  insertRow(std::min(position, rowCount()));
-  settleRowCount();
+  followRecords();
   recordListeners_.notify(&INotifySuperCollectionRecords::recordAdded, catalogID, recordID, position);
   beingAdded_ = kNoRecord;
   return S_OK;
@@ -30,15 +23,14 @@ HRESULT CAssetTagSuperCollection::recordAdded(int32_t catalogID, int32_t recordI
 
 HRESULT CAssetTagSuperCollection::recordUpdated(int32_t catalogID, int32_t recordID, int32_t oldPosition,
                                                 int32_t newPosition, bool moved) {
-  moveRow(oldPosition, newPosition);
+  followRecords();
   recordListeners_.notify(&INotifySuperCollectionRecords::recordUpdated, catalogID, recordID, oldPosition, newPosition,
                           moved);
   return S_OK;
 }
 
 HRESULT CAssetTagSuperCollection::recordDeleted(int32_t catalogID, int32_t recordID, int32_t position) {
-  deleteRow(std::min(position, rowCount() - 1));
-  settleRowCount();
+  followRecords();
   recordListeners_.notify(&INotifySuperCollectionRecords::recordDeleted, catalogID, recordID, position);
   return S_OK;
 }
@@ -50,11 +42,7 @@ HRESULT CAssetTagSuperCollection::collectionChanged(int32_t catalogID, int32_t c
 
 void CAssetTagSuperCollection::resync(int32_t catalogID, int32_t count) {
   if (!sendCollectionChanged_) return;
-  if (catalogID == kAllCatalogs) {
-    resetRows(count);
-  } else if (const auto current = readCount(); current && *current != rowCount()) {
-    resetRows(*current);
-  }
+  followRecords();
   reconcileSorting();
   recordListeners_.notify(&INotifySuperCollectionRecords::collectionChanged, catalogID, count);
 }
@@ -62,12 +50,14 @@ void CAssetTagSuperCollection::resync(int32_t catalogID, int32_t count) {
 HRESULT CAssetTagSuperCollection::hasClosed(int32_t catalogID) {
   const CInterfacePtr<CAssetTagSuperCollection> self(this);
   const ErrorSilencer silencer;
-  const auto count = readTotalCount() ? readCount() : std::nullopt;
-  if (!count) totalCount_ = 0;
-  resetRows(count.value_or(0));
+  const bool isCounted = readTotalCount() && followRecords();
+  if (!isCounted) {
+    totalCount_ = 0;
+    resetRows(0);
+  }
   closingListeners_.notify(&INotifyClosingSC::hasClosed, catalogID);
-  resync(catalogID, count.value_or(0));
-  return toResult(count.has_value());
+  resync(catalogID, rowCount());
+  return toResult(isCounted);
 }
 
 // ---- The record tables

@@ -65,15 +65,28 @@ HRESULT CAssetTagSuperCollection::setFreesorted() {
 HRESULT CAssetTagSuperCollection::setSortDirection(SortDirection direction) {
   SortDirection current = direction;
   if (!isBound() || FAILED(collection_->getSortDirection(&current))) return E_FAIL;
-  if (current != direction) {
-    if (FAILED(collection_->setSortDirection(direction))) return E_FAIL;
-    reverseRows();
-  }
+  const auto turn = [&] { return SUCCEEDED(collection_->setSortDirection(direction)); };
+  if (current != direction && !reorder(turn)) return E_FAIL;
   changeSorting([&](Sorting& chosen) { chosen.direction = direction; });
   return S_OK;
 }
 
 // ---- Sorting
+
+template <class Change>
+bool CAssetTagSuperCollection::reorder(const Change& change) {
+  std::vector<tRecordRec> selected;
+  {
+    const ErrorSilencer aFindHasReplacedThem;
+    getSelectedRecords(INT32_MAX, &selected);
+  }
+  const bool isDone = change();
+  const ErrorSilencer onlyTheChangeCounts;
+  // An older server doesn't tell that the rows are others now.
+  selectAll(false);
+  if (followRecords() && !selected.empty()) selectRecords(selected);
+  return isDone;
+}
 
 bool CAssetTagSuperCollection::sort(const GUID& field, IProgress* progress, bool* cancelled) {
   ZT_Cursor cursor(gui::Cursor::kArrow, true);
@@ -103,7 +116,8 @@ HRESULT CAssetTagSuperCollection::setSortingByID(const GUID& field, IProgress* p
   if (!isBound()) return E_FAIL;
   bool stopped = false;
   ++sortsRunning_;
-  const auto actual = sort(field, progress, &stopped) ? readSorting() : std::nullopt;
+  const bool isSorted = reorder([&] { return sort(field, progress, &stopped); });
+  const auto actual = isSorted ? readSorting() : std::nullopt;
   --sortsRunning_;
   if (cancelled) *cancelled = stopped;
 

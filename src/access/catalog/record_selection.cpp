@@ -71,19 +71,15 @@ HRESULT RecordSelection::addElems(int32_t, int32_t) { return fail(CatalogObjectE
 HRESULT RecordSelection::deleteElem(int32_t) { return fail(CatalogObjectError::kNotSupported); }
 HRESULT RecordSelection::moveElem(int32_t, int32_t) { return fail(CatalogObjectError::kNotSupported); }
 
-bool RecordSelection::hasSelectedRows() const {
-  const std::scoped_lock guard(lock_);
-  return bits_.has_value();
-}
-
 int32_t RecordSelection::rowCount() const {
   const std::scoped_lock guard(lock_);
   return count_;
 }
 
-void RecordSelection::resetRows(int32_t count) {
+void RecordSelection::resetRows(int32_t count, uint64_t state) {
   const std::scoped_lock guard(lock_);
   exists_ = true;
+  state_ = state;
   count_ = std::max(count, 0);
   bits_.reset();
 }
@@ -120,9 +116,38 @@ void RecordSelection::reverseRows() {
   bits_ = std::move(reversed);
 }
 
-void RecordSelection::matchRowCount(int32_t count) {
+void RecordSelection::followRows(const RowChanges& changes) {
   const std::scoped_lock guard(lock_);
-  if (count < count_) bits_.reset();
-  for (int32_t row = count_; bits_ && row < count; ++row) bits_->insert(row, false);
+  if (changes.state < state_) return;
+  const uint64_t missing = changes.state - state_;
+  const bool isKnown = changes.steps.size() >= missing;
+  int32_t count = count_;
+  for (const RowStep step : isKnown ? std::span(changes.steps).last(missing) : std::span<const RowStep>()) {
+    count += (step.to != RowStep::kNowhere) - (step.from != RowStep::kNowhere);
+    if (bits_) bits_->follow(step);
+  }
+  if (!isKnown || count != changes.count) return resetRows(changes.count, changes.state);
+  state_ = changes.state;
   count_ = count;
+}
+
+bool RecordSelection::selectRows(uint64_t state, std::span<const RowRange> rows) {
+  const std::scoped_lock guard(lock_);
+  if (state != state_) return false;
+  for (const RowRange range : rows) setSelection(true, range.first, range.count);
+  return true;
+}
+
+uint64_t RecordSelection::rowState() const {
+  const std::scoped_lock guard(lock_);
+  return state_;
+}
+
+RecordSelection::SelectedRows RecordSelection::selectedRows(int32_t limit) const {
+  const std::scoped_lock guard(lock_);
+  std::vector<int32_t> rows;
+  for (int32_t row = nextSelected(0); row < count_ && limit > 0; row = nextSelected(row + 1), --limit) {
+    rows.push_back(row);
+  }
+  return {state_, rangesOf(rows)};
 }

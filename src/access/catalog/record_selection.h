@@ -4,10 +4,12 @@
 
 #include <mutex>
 #include <optional>
+#include <span>
 
-#include "access/catalog/row_bits.h"
 #include "interfaces/selection/selection.h"
 #include "platform/com/com_object.h"
+#include "services/values/row_bits.h"
+#include "services/values/row_history.h"
 
 class RecordSelection : public ComObject<ISelection> {
  public:
@@ -24,16 +26,26 @@ class RecordSelection : public ComObject<ISelection> {
 
  protected:
   int32_t rowCount() const;
-  /// Leaves nothing selected. Until the first call there is no selection.
-  void resetRows(int32_t count);
+  /// Leaves nothing selected. Until the first call there is no selection. `state` is that of the list whose rows they
+  /// are, when it counts its states.
+  void resetRows(int32_t count, uint64_t state = 0);
   /// These ignore positions that do not exist. A new row is not selected.
   void insertRow(int32_t position);
   void deleteRow(int32_t position);
   void moveRow(int32_t from, int32_t to);
   void reverseRows();
-  /// Adds rows at the end, or starts anew when there are too many.
-  void matchRowCount(int32_t count);
-  bool hasSelectedRows() const;
+  /// Brings the rows into a later state of their list. Nothing stays selected when it is not known what has become of
+  /// them.
+  void followRows(const RowChanges& changes);
+  /// False, with nothing done, when they are in another state.
+  bool selectRows(uint64_t state, std::span<const RowRange> rows);
+  uint64_t rowState() const;
+  struct SelectedRows {
+    uint64_t state = 0;
+    std::vector<RowRange> rows;
+  };
+  /// The first `limit` of them at most.
+  SelectedRows selectedRows(int32_t limit) const;
 
  private:
   // These need the lock.
@@ -43,6 +55,7 @@ class RecordSelection : public ComObject<ISelection> {
 
   mutable std::recursive_mutex lock_;
   bool exists_ = false;
+  uint64_t state_ = 0;
   int32_t count_ = 0;
   std::optional<RowBits> bits_;  ///< Empty until something is selected.
 };

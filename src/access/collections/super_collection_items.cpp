@@ -82,6 +82,25 @@ HRESULT CSuperCollectionLocal::getCatalogRecordIDs(int32_t first, int32_t count,
   return newUnsortedIDList(std::span(entries).subspan(skipped, given)).handOut(ids);
 }
 
+HRESULT CSuperCollectionLocal::getRowChanges(uint64_t sinceState, RowChanges* changes) {
+  *changes = items_.changesSince(sinceState);
+  return S_OK;
+}
+
+HRESULT CSuperCollectionLocal::getItemsOfRows(uint64_t state, const std::vector<RowRange>& rows,
+                                              std::vector<tRecordRec>* items) {
+  auto found = items_.itemsOf(state, rows);
+  if (!found) return fail(AccessError::kRowsReplaced);
+  *items = std::move(*found);
+  return S_OK;
+}
+
+HRESULT CSuperCollectionLocal::getRowsOfItems(const std::vector<tRecordRec>& items, uint64_t* state,
+                                              std::vector<RowRange>* rows) {
+  *rows = items_.rowsOf(items, state);
+  return S_OK;
+}
+
 // ---- Adding, moving and removing
 
 HRESULT CSuperCollectionLocal::moveAssetTag(int32_t fromIndex, int32_t toIndex) {
@@ -185,14 +204,18 @@ void CSuperCollectionLocal::loadItems(const ItemList::Reading& reading, int32_t 
       for (const int32_t id : recordIDs) items.push_back({catalogID, id});
     });
   }
+  admitLate(items_.load(reading, catalogID, recordIDs));
+}
+
+void CSuperCollectionLocal::admitLate(const ItemList::Items& late) {
   const ErrorSilencer silence;
-  for (const tRecordRec& late : items_.load(reading, catalogID, recordIDs)) {
+  for (const tRecordRec& item : late) {
     int32_t position = ItemList::kNotFound;
     bool found = false;
-    if (const auto member = findMember(catalogID)) {
-      member->collection->getRecordIndex(late.recordID, &position, &found);
+    if (const auto member = findMember(item.catalogID)) {
+      member->collection->getRecordIndex(item.recordID, &position, &found);
     }
-    admit(late, position);
+    admit(item, position);
   }
 }
 

@@ -16,7 +16,7 @@
 
 class CSuperCollectionLocal
     : public ComDerived<SuperCollectionRelay<CSuperCollectionBase>, ISuperCollectionLocal, ISuperCollection3,
-                        ISuperCollection4, ISuperCollection5, ISuperCollection6, ISuperCollection7> {
+                        ISuperCollection4, ISuperCollection5, ISuperCollection6, ISuperCollection7, IItemRows> {
  public:
   CSuperCollectionLocal() : CGDBObject("SuperCollectionLocal") {}
 
@@ -35,7 +35,12 @@ class CSuperCollectionLocal
   HRESULT getAssetTagPosition(int32_t catalogID, int32_t recordID, int32_t* index) override;
   HRESULT getCatalogRecordIDs(int32_t first, int32_t count, IUnsortedIDList** ids) override;
   /// Cut to what exists.
-  ItemList::Items getItemRange(int32_t first, int32_t count) const { return items_.range(first, count); }
+  ItemList::Items getItemRange(int32_t first, int32_t count, uint64_t* state) const {
+    return items_.range(first, count, state);
+  }
+  HRESULT getRowChanges(uint64_t sinceState, RowChanges* changes) override;
+  HRESULT getItemsOfRows(uint64_t state, const std::vector<RowRange>& rows, std::vector<tRecordRec>* items) override;
+  HRESULT getRowsOfItems(const std::vector<tRecordRec>& items, uint64_t* state, std::vector<RowRange>* rows) override;
   HRESULT moveAssetTag(int32_t fromIndex, int32_t toIndex) override;
   HRESULT addAssetTagByID(int32_t catalogID, int32_t recordID, int32_t* index) override;
   HRESULT addAssetTagsByID(const tRecordRec* pairs, int32_t count, int32_t* added) override;
@@ -137,10 +142,13 @@ class CSuperCollectionLocal
   void stopListeningTo(IAssetTagCollection* collection);
   /// Of a catalog that is a member twice, the second member's records are appended.
   void loadItems(const ItemList::Reading& reading, int32_t catalogID, std::span<const int32_t> recordIDs, bool replace);
+  void admitLate(const ItemList::Items& late);
   /// Whether its member has the record.
   bool isHeld(const tRecordRec& item) const;
   /// False, with nothing done, when more has changed.
   bool followSingleChange(int32_t catalogID);
+  /// The same for the only catalog, whose order is that of the items. More changes are told as one.
+  bool followOnlyCatalog(int32_t catalogID);
   /// Puts a new item into its place, and answers that. A record may have left its member before its arrival is told:
   /// such an item stays out, and the answer is `kNotFound`.
   int32_t admit(const tRecordRec& item, int32_t memberPosition);

@@ -117,12 +117,39 @@ void CSuperCollectionLocal::reunite(const Meetings& left) {
   }
 }
 
+bool CSuperCollectionLocal::followOnlyCatalog(int32_t catalogID) {
+  const ErrorSilencer silence;
+  const ItemList::Reading reading(items_);
+  const auto member = findMember(catalogID);
+  const auto ids = member ? member->recordIDs() : std::nullopt;
+  if (!ids) return false;
+  std::optional<std::vector<ItemList::Step>> steps;
+  const ItemList::Items late = items_.load(reading, catalogID, *ids, &steps);
+  admitLate(late);
+  if (!steps || !late.empty()) {
+    announceAllChanged();
+    return true;
+  }
+  for (const ItemList::Step& step : *steps) {
+    const int32_t recordID = step.item.recordID;
+    if (step.from == ItemList::kNotFound) {
+      recordListeners_.notify(&INotifySuperCollectionRecords::recordAdded, catalogID, recordID, step.to);
+    } else if (step.to == ItemList::kNotFound) {
+      recordListeners_.notify(&INotifySuperCollectionRecords::recordDeleted, catalogID, recordID, step.from);
+    } else {
+      recordListeners_.notify(&INotifySuperCollectionRecords::recordUpdated, catalogID, recordID, step.from, step.to,
+                              true);
+    }
+  }
+  return true;
+}
+
 /// When several change a catalog at once, its collection may lose the thread of its order, and then tells that all has
 /// changed in place of the one change that its table has just told.
 bool CSuperCollectionLocal::followSingleChange(int32_t catalogID) {
   int32_t catalogs = 0;
   countCatalogs(&catalogs);
-  if (catalogs == 1) return false;
+  if (catalogs == 1) return followOnlyCatalog(catalogID);
   const auto [told, isDeletion] = toldByTable_;
   const bool isHere = told.catalogID == catalogID && items_.find(told) != ItemList::kNotFound;
   const ErrorSilencer silence;
@@ -140,7 +167,7 @@ bool CSuperCollectionLocal::followSingleChange(int32_t catalogID) {
   }
   std::ranges::sort(*held);
   std::ranges::sort(shown);
-  constexpr size_t kMostSingleChanges = 16;  // More are the result of a find.
+  constexpr size_t kMostSingleChanges = 64;  // More are the result of a find.
   std::vector<int32_t> changed;
   std::ranges::set_symmetric_difference(*held, shown, std::back_inserter(changed));
   if (changed.size() > kMostSingleChanges) return false;

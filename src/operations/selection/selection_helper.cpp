@@ -5,18 +5,13 @@
 
 #include "base/error/error.h"
 #include "base/values/id_list_access.h"
+#include "interfaces/catalog/list_rows.h"
 #include "interfaces/selection/selection.h"
 #include "interfaces/values/id_list.h"
 #include "model/collection/multi_catalog_collection.h"
 #include "operations/catalogs/catalog_helpers.h"
 
 namespace {
-
-/// Consecutive rows, whose IDs are fetched in one call.
-struct RowRange {
-  int32_t first;
-  int32_t count;
-};
 
 std::optional<std::vector<RowRange>> selectedRows(ISelection* selection) {
   if (!selection) return std::nullopt;
@@ -90,6 +85,13 @@ CSelectionHelper::CSelectionHelper(CMultiCatalogCollection* collection, const CL
 
 std::optional<std::vector<tRecordRec>> CSelectionHelper::CreateWorkingList(bool allRecords) const {
   if (!superCollection_ && !collection_) return std::nullopt;
+  std::vector<tRecordRec> records;
+  if (!allRecords && superCollection_) {
+    const auto selection = superCollection_.as<ISelectedRecords>();
+    return selection && SUCCEEDED(selection->getSelectedRecords(INT32_MAX, &records))
+               ? std::optional(std::move(records))
+               : std::nullopt;
+  }
   std::optional<std::vector<RowRange>> ranges;
   if (allRecords) {
     int32_t count = 0;
@@ -99,12 +101,11 @@ std::optional<std::vector<tRecordRec>> CSelectionHelper::CreateWorkingList(bool 
     ranges.emplace();
     if (count > 0) ranges->push_back({0, count});
   } else {
-    ranges = selectedRows(superCollection_ ? superCollection_.as<ISelection>() : collection_.as<ISelection>());
+    ranges = selectedRows(collection_.as<ISelection>());
     if (!ranges) return std::nullopt;
   }
 
   const int32_t catalogID = databaseIDOf(catalog_);
-  std::vector<tRecordRec> records;
   for (const RowRange rows : *ranges) {
     const bool read = superCollection_ ? appendRows(superCollection_, rows, &records)
                                        : appendRows(collection_, catalogID, rows, &records);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <unordered_set>
 #include <utility>
 
 namespace {
@@ -38,7 +39,6 @@ void ItemList::renumberBlocks() {
 void ItemList::addToSize(const Block& block, int32_t difference) {
   for (size_t node = block.number + 1; node < sizeSums_.size(); node += lowestBit(node)) sizeSums_[node] += difference;
   count_ += difference;
-  ++version_;
 }
 
 int32_t ItemList::startOf(const Block& block) const {
@@ -135,7 +135,23 @@ int32_t ItemList::count() const {
 
 uint64_t ItemList::version() const {
   const std::scoped_lock guard(lock_);
-  return version_;
+  return history_.state();
+}
+
+RowChanges ItemList::changesSince(uint64_t version) const {
+  const std::scoped_lock guard(lock_);
+  return {history_.state(), count_, history_.since(version)};
+}
+
+std::optional<ItemList::Items> ItemList::itemsOf(uint64_t version, std::span<const RowRange> rows) const {
+  const std::scoped_lock guard(lock_);
+  if (!history_.reachesBackTo(version)) return std::nullopt;
+  Items items;
+  for (const RowRange range : followRows(rows, history_.since(version), count_)) {
+    const Items found = slice(range.first, range.count);
+    items.insert(items.end(), found.begin(), found.end());
+  }
+  return items;
 }
 
 std::optional<tRecordRec> ItemList::at(int32_t position) const {
@@ -145,8 +161,32 @@ std::optional<tRecordRec> ItemList::at(int32_t position) const {
   return block->items[offset];
 }
 
-ItemList::Items ItemList::range(int32_t first, int32_t count) const {
+std::vector<RowRange> ItemList::rowsOf(std::span<const tRecordRec> items, uint64_t* version) {
   const std::scoped_lock guard(lock_);
+  *version = history_.state();
+  std::vector<int32_t> rows;
+  constexpr size_t kMostFoundSingly = 32;
+  if (items.size() <= kMostFoundSingly) {
+    for (const tRecordRec& item : items) {
+      if (const int32_t row = positionOf(item); row != kNotFound) rows.push_back(row);
+    }
+    std::ranges::sort(rows);
+  } else {
+    const std::unordered_set<tRecordRec> wanted(items.begin(), items.end());
+    int32_t row = 0;
+    for (const auto& block : blocks_) {
+      for (const tRecordRec& item : block->items) {
+        if (wanted.contains(item)) rows.push_back(row);
+        ++row;
+      }
+    }
+  }
+  return rangesOf(rows);
+}
+
+ItemList::Items ItemList::range(int32_t first, int32_t count, uint64_t* version) const {
+  const std::scoped_lock guard(lock_);
+  if (version) *version = history_.state();
   return slice(first, count);
 }
 
@@ -167,6 +207,7 @@ int32_t ItemList::insert(int32_t position, const tRecordRec& item) {
   if (const int32_t present = positionOf(item); present != kNotFound) return present;
   if (position < 0 || position > count_) position = count_;
   insertAt(position, item);
+  history_.add({.to = position});
   note(item, true);
   return position;
 }
@@ -177,6 +218,7 @@ ItemList::Items ItemList::appendNew(std::span<const tRecordRec> items) {
   for (const tRecordRec& item : items) {
     if (positionOf(item) != kNotFound) continue;
     insertAt(count_, item);
+    history_.add({.to = count_ - 1});
     note(item, true);
     appended.push_back(item);
   }
@@ -195,6 +237,7 @@ int32_t ItemList::remove(const tRecordRec& item, Meeting* meeting) {
   if (position == kNotFound) return position;
   if (meeting) *meeting = meetingAround(position);
   removeAt(position);
+  history_.add({.from = position});
   note(item, false);
   return position;
 }
@@ -204,14 +247,16 @@ bool ItemList::move(int32_t from, int32_t to) {
   if (from < 0 || from >= count_ || to < 0) return false;
   const tRecordRec item = slice(from, 1).front();
   removeAt(from);
-  insertAt(std::min(to, count_), item);
+  to = std::min(to, count_);
+  insertAt(to, item);
+  history_.add({from, to});
   return true;
 }
 
 std::optional<ItemList::Move> ItemList::place(const tRecordRec& item, int32_t position,
                                               std::optional<uint64_t> version) {
   const std::scoped_lock guard(lock_);
-  if (version.value_or(version_) != version_) return std::nullopt;
+  if (version.value_or(history_.state()) != history_.state()) return std::nullopt;
   Move move{.from = positionOf(item)};
   const int32_t others = count_ - (move.from == kNotFound ? 0 : 1);
   move.to = position < 0 || position > others ? others : position;
@@ -221,6 +266,7 @@ std::optional<ItemList::Move> ItemList::place(const tRecordRec& item, int32_t po
     removeAt(move.from);
   }
   insertAt(move.to, item);
+  history_.add({move.from, move.to});
   note(item, true);
   return move;
 }
@@ -235,7 +281,7 @@ bool ItemList::areNeighbours(const tRecordRec& first, const tRecordRec& second) 
 void ItemList::edit(const std::function<void(Items&, uint64_t)>& change) {
   const std::scoped_lock guard(lock_);
   Items items = slice(0, count_);
-  change(items, version_);
+  change(items, history_.state());
   replaceAll(items);
 }
 
@@ -251,7 +297,7 @@ void ItemList::replaceAll(std::span<const tRecordRec> items) {
   }
   renumberBlocks();
   count_ = static_cast<int32_t>(items.size());
-  ++version_;
+  history_.startAnew();
 }
 
 // ---- Loading what has been read meanwhile
@@ -268,7 +314,56 @@ ItemList::Reading::~Reading() {
   if (--list_.readings_ == 0) list_.changes_ = {};
 }
 
-ItemList::Items ItemList::load(const Reading& reading, int32_t catalogID, std::span<const int32_t> recordIDs) {
+std::optional<std::vector<ItemList::Step>> ItemList::stepTo(std::span<const tRecordRec> wanted) {
+  constexpr size_t kMostDifferences = 64;
+  const Items current = slice(0, count_);
+  Items gone;
+  std::vector<std::pair<int32_t, tRecordRec>> come;
+  size_t at = 0;
+  size_t to = 0;
+  while (at < current.size() || to < wanted.size()) {
+    if (at < current.size() && to < wanted.size() && current[at] == wanted[to]) {
+      ++at;
+      ++to;
+      continue;
+    }
+    // The nearest place from which both go on alike.
+    size_t skipped = 1;
+    size_t left = 0;
+    const auto meets = [&](size_t fromCurrent) {
+      const size_t here = at + fromCurrent;
+      const size_t there = to + skipped - fromCurrent;
+      if (here > current.size() || there > wanted.size()) return false;
+      const bool ends = here == current.size() && there == wanted.size();
+      return ends || (here < current.size() && there < wanted.size() && current[here] == wanted[there]);
+    };
+    for (; skipped <= kMostDifferences; ++skipped) {
+      for (left = 0; left <= skipped && !meets(left);) ++left;
+      if (left <= skipped) break;
+    }
+    if (gone.size() + come.size() + skipped > kMostDifferences) return std::nullopt;
+    for (; left > 0; --left, --skipped) gone.push_back(current[at++]);
+    for (; skipped > 0; --skipped, ++to) come.emplace_back(static_cast<int32_t>(to), wanted[to]);
+  }
+
+  std::vector<Step> steps;
+  const auto step = [&](const tRecordRec& item, int32_t from, int32_t place) {
+    if (from != kNotFound) removeAt(from);
+    if (place != kNotFound) insertAt(place, item);
+    history_.add({from, place});
+    steps.push_back({{from, place}, item});
+  };
+  // Those that only move wait behind the others.
+  for (const tRecordRec& item : gone) {
+    const bool stays = std::ranges::find(come, item, &std::pair<int32_t, tRecordRec>::second) != come.end();
+    step(item, positionOf(item), stays ? count_ - 1 : kNotFound);
+  }
+  for (const auto& [place, item] : come) step(item, positionOf(item), place);
+  return steps;
+}
+
+ItemList::Items ItemList::load(const Reading& reading, int32_t catalogID, std::span<const int32_t> recordIDs,
+                               std::optional<std::vector<Step>>* steps) {
   const std::scoped_lock guard(lock_);
   uint64_t& loaded = loadedReadings_[catalogID];
   if (reading.number_ < loaded) return {};
@@ -284,7 +379,8 @@ ItemList::Items ItemList::load(const Reading& reading, int32_t catalogID, std::s
     const auto change = came.extract(id);
     if (!change || change.mapped()) items.push_back({catalogID, id});
   }
-  replaceAll(items);
+  if (steps) *steps = stepTo(items);
+  if (!steps || !*steps) replaceAll(items);
 
   Items missing;
   for (const auto& [id, isThere] : came) {

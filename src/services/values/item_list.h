@@ -13,7 +13,7 @@
 #include <utility>
 #include <vector>
 
-#include "interfaces/catalog/super_collection_types.h"
+#include "services/values/row_history.h"
 
 class ItemList {
  public:
@@ -37,11 +37,17 @@ class ItemList {
   int32_t count() const;
   std::optional<tRecordRec> at(int32_t position) const;
   /// Cut to what exists.
-  Items range(int32_t first, int32_t count) const;
+  Items range(int32_t first, int32_t count, uint64_t* version = nullptr) const;
   Items all() const;
   int32_t find(const tRecordRec& item);
   /// Differs after every change.
   uint64_t version() const;
+  RowChanges changesSince(uint64_t version) const;
+  /// The items that were in these rows at that version, in their present order and without those that have gone.
+  /// Nothing when it is not known any more where they are.
+  std::optional<Items> itemsOf(uint64_t version, std::span<const RowRange> rows) const;
+  /// Where these are, in ascending order. Those that are not there are left out.
+  std::vector<RowRange> rowsOf(std::span<const tRecordRec> items, uint64_t* version);
 
   /// Answers where the item is now: a position outside the list is its end, and an item that is there stays.
   int32_t insert(int32_t position, const tRecordRec& item);
@@ -64,10 +70,16 @@ class ItemList {
   /// `version`, if one is given.
   std::optional<Move> place(const tRecordRec& item, int32_t position, std::optional<uint64_t> version);
   bool areNeighbours(const tRecordRec& first, const tRecordRec& second);
+  struct Step : RowStep {
+    tRecordRec item;
+  };
   /// Replaces a catalog's items by what has been read. Items that have gone since the reading began stay away, and
   /// those that have come and were not read are answered: they are the caller's to insert. A reading that began before
   /// one which has been loaded already is out of date, and changes nothing.
-  Items load(const Reading& reading, int32_t catalogID, std::span<const int32_t> recordIDs);
+  ///
+  /// With `steps`, the list is not replaced when it differs in little: these single steps change it, and are answered.
+  Items load(const Reading& reading, int32_t catalogID, std::span<const int32_t> recordIDs,
+             std::optional<std::vector<Step>>* steps = nullptr);
   /// Changes the list as a whole, in linear time. `change` must not call the list; it is told the current version.
   void edit(const std::function<void(Items& items, uint64_t version)>& change);
 
@@ -101,6 +113,8 @@ class ItemList {
   int32_t startOf(const Block& block) const;
   int32_t positionOf(const tRecordRec& item);
   void replaceAll(std::span<const tRecordRec> items);
+  /// Makes these the items. Nothing, with nothing done, when that takes many steps.
+  std::optional<std::vector<Step>> stepTo(std::span<const tRecordRec> wanted);
   void note(const tRecordRec& item, bool came) {
     if (readings_ > 0) changes_.push_back({item, came});
   }
@@ -125,7 +139,7 @@ class ItemList {
   /// An item repeats only when its catalog is a member twice. The directory cannot tell that, so all is scanned.
   bool hasRepeats_ = false;
   int32_t count_ = 0;
-  uint64_t version_ = 0;
+  RowHistory history_;
 
   struct Change {
     tRecordRec item;

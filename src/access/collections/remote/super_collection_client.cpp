@@ -39,9 +39,9 @@ HRESULT CSuperCollectionClient::afterChange(HRESULT result) {
   return result;
 }
 
-void CSuperCollectionClient::forgetItems(std::optional<int32_t> count) {
+void CSuperCollectionClient::forgetItems() {
   sorting_.drop();
-  window_.reset(count);
+  window_.reset();
 }
 
 HRESULT CSuperCollectionClient::addCatalog(ICatalog* catalog, IAssetTagCollection* collection, ICategories* categories,

@@ -15,8 +15,8 @@
 
 class CSuperCollectionClient final
     : public ComDerived<SuperCollectionRelay<CSuperCollectionBase>, ISuperCollectionRemote, ISuperCollection3,
-                        ISuperCollection4, ISuperCollection5, ISuperCollection6, ISuperCollection7, IMessageClient,
-                        IMessageSink>,
+                        ISuperCollection4, ISuperCollection5, ISuperCollection6, ISuperCollection7, IItemRows,
+                        IMessageClient, IMessageSink>,
       public CollectionProxy {
  public:
   CSuperCollectionClient() : CGDBObject("SuperCollectionClient"), CollectionProxy(AccessError::kNotConnected) {}
@@ -39,6 +39,9 @@ class CSuperCollectionClient final
   HRESULT getIndAssetTag(int32_t index, IIDList* fieldIDs, IAssetTag** tag, int32_t* catalogID) override;
   HRESULT getAssetTagPosition(int32_t catalogID, int32_t recordID, int32_t* index) override;
   HRESULT getCatalogRecordIDs(int32_t first, int32_t count, IUnsortedIDList** ids) override;
+  HRESULT getRowChanges(uint64_t sinceState, RowChanges* changes) override;
+  HRESULT getItemsOfRows(uint64_t state, const std::vector<RowRange>& rows, std::vector<tRecordRec>* items) override;
+  HRESULT getRowsOfItems(const std::vector<tRecordRec>& items, uint64_t* state, std::vector<RowRange>* rows) override;
   HRESULT moveAssetTag(int32_t fromIndex, int32_t toIndex) override;
   HRESULT addAssetTagByID(int32_t catalogID, int32_t recordID, int32_t* index) override;
   HRESULT addAssetTagsByID(const tRecordRec* pairs, int32_t count, int32_t* added) override;
@@ -141,9 +144,13 @@ class CSuperCollectionClient final
 
   /// Answers `result`, after a request that may have changed the items.
   HRESULT afterChange(HRESULT result);
-  /// `count` is the new number of items, if it is known.
-  void forgetItems(std::optional<int32_t> count = std::nullopt);
-  std::optional<Items> askForItems(int32_t first, int32_t count) const;
+  void forgetItems();
+  /// `state` is told by the server, unless it is an older one.
+  std::optional<Items> askForItems(IPack* rows, int32_t most, std::optional<uint64_t>* state = nullptr) const;
+  std::optional<Items> askForRange(int32_t first, int32_t count, std::optional<uint64_t>* state = nullptr) const;
+  /// From an older server, which answers only for the present rows.
+  HRESULT findItemsOfRows(uint64_t state, const std::vector<RowRange>& rows, Items* items);
+  HRESULT findRowsOfItems(const Items& items, std::vector<RowRange>* rows);
   /// From the window, which is filled if need be. Cut to what exists.
   std::optional<Items> itemsAt(int32_t first, int32_t count);
   /// So that the members' proxies can read ahead.
@@ -170,6 +177,7 @@ class CSuperCollectionClient final
   mutable remote::NoticedAnswer<std::shared_ptr<const Fields>> fields_;
   std::atomic<bool> hasEnded_ = false;
   std::atomic<bool> takesWrappedQueries_ = false;
+  std::atomic<bool> tellsStates_ = false;
   /// How many changes are under way that announce themselves.
   std::atomic<int32_t> changes_ = 0;
   /// Held for a whole find or sort, so that they never overlap.

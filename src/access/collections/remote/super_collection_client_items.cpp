@@ -1,6 +1,9 @@
 // Items, finds and their order.
+#include <unordered_set>
+
 #include "access/catalog/catalog_object_error.h"
 #include "access/collections/remote/read_ahead.h"
+#include "access/collections/remote/row_packs.h"
 #include "access/collections/remote/super_collection_client.h"
 #include "access/collections/remote/super_collection_protocol.h"
 #include "access/remote/progress_link.h"
@@ -38,14 +41,35 @@ CInterfacePtr<IPack> packOfItems(const tRecordRec* pairs, int32_t count) {
 HRESULT CSuperCollectionClient::getCount(int32_t* count) {
   if (!requireTarget()) return E_FAIL;
   if (!count) return fail(AccessError::kNullResult);
-  const auto known = window_.count();
-  if (known || members().empty()) {
-    *count = known.value_or(0);
+  RowChanges changes;
+  if (FAILED(getRowChanges(window_.state(), &changes))) return E_FAIL;
+  *count = changes.count;
+  return S_OK;
+}
+
+HRESULT CSuperCollectionClient::getRowChanges(uint64_t sinceState, RowChanges* changes) {
+  if (!requireTarget()) return E_FAIL;
+  if (auto known = window_.changesSince(sinceState)) {
+    *changes = std::move(*known);
+    return S_OK;
+  }
+  if (members().empty()) {
+    *changes = {.state = std::max(sinceState, window_.state())};
     return S_OK;
   }
   const uint64_t before = window_.resets();
-  if (FAILED(fetch(message::kCountItems, {}, key::kCount, count))) return E_FAIL;
-  if (isRegistered()) window_.storeCount(before, *count);
+  const Answer answer = ask(message::kCountItems, packs::record(key::kState, sinceState));
+  if (!answer) return E_FAIL;
+  if (auto told = findRowChanges(answer.pack)) {
+    tellsStates_ = true;
+    if (isRegistered()) window_.learn(*told);
+    *changes = std::move(*told);
+    return S_OK;
+  }
+  int32_t count = 0;
+  if (!packs::read(answer.pack, key::kCount, &count)) return E_FAIL;
+  if (isRegistered()) window_.storeCount(before, count);
+  *changes = window_.changesSince(sinceState).value_or(RowChanges{.state = window_.state(), .count = count});
   return S_OK;
 }
 
@@ -57,13 +81,14 @@ HRESULT CSuperCollectionClient::getTotalCount(int32_t* count) {
   return count ? fetch(message::kCountRecords, {}, key::kCount, count) : fail(AccessError::kNullResult);
 }
 
-std::optional<CSuperCollectionClient::Items> CSuperCollectionClient::askForItems(int32_t first, int32_t count) const {
+auto CSuperCollectionClient::askForItems(IPack* rows, int32_t most, std::optional<uint64_t>* state) const
+    -> std::optional<Items> {
+  const Answer answer = ask(message::kGetItems, CInterfacePtr<IPack>(rows));
   std::vector<uint8_t> bytes;
-  if (FAILED(fetch(message::kGetItems, packs::record(key::kIndex, first, key::kCount, count), key::kItems, &bytes))) {
-    return std::nullopt;
-  }
+  if (!answer || !packs::read(answer.pack, key::kItems, &bytes)) return std::nullopt;
+  if (state) *state = packs::find<uint64_t>(answer.pack, key::kState);
   Items items(bytes.size() / sizeof(tRecordRec));
-  if (std::ssize(items) > count) {
+  if (std::ssize(items) > most) {
     reportError(AccessError::kBadArgument);
     return std::nullopt;
   }
@@ -75,9 +100,14 @@ std::optional<CSuperCollectionClient::Items> CSuperCollectionClient::askForItems
   return items;
 }
 
+auto CSuperCollectionClient::askForRange(int32_t first, int32_t count, std::optional<uint64_t>* state) const
+    -> std::optional<Items> {
+  return askForItems(packs::record(key::kIndex, first, key::kCount, count), count, state);
+}
+
 std::optional<CSuperCollectionClient::Items> CSuperCollectionClient::itemsAt(int32_t first, int32_t count) {
   if (count > ItemWindow::kSize / 2) {
-    auto items = askForItems(first, count);
+    auto items = askForRange(first, count);
     if (items) announceReadingOrder(*items);
     return items;
   }
@@ -85,15 +115,106 @@ std::optional<CSuperCollectionClient::Items> CSuperCollectionClient::itemsAt(int
 
   const uint64_t before = window_.resets();
   const int32_t start = ItemWindow::firstFor(first);
-  auto loaded = askForItems(start, ItemWindow::kSize);
+  std::optional<uint64_t> state;
+  auto loaded = askForRange(start, ItemWindow::kSize, &state);
   if (!loaded) return std::nullopt;
-  if (isRegistered()) window_.store(before, start, *loaded);
+  if (isRegistered()) window_.store(before, start, *loaded, state);
   announceReadingOrder(*loaded);
 
   const auto skipped = std::min<size_t>(first - start, loaded->size());
   loaded->erase(loaded->begin(), loaded->begin() + skipped);
   loaded->resize(std::min<size_t>(loaded->size(), count));
   return loaded;
+}
+
+// ---- Rows that others move meanwhile
+
+HRESULT CSuperCollectionClient::getItemsOfRows(uint64_t state, const std::vector<RowRange>& rows,
+                                               std::vector<tRecordRec>* items) {
+  items->clear();
+  if (rows.empty()) return S_OK;
+  const auto takeFromWindow = [&] {
+    auto known = window_.itemsOf(state, rows);
+    if (known) *items = std::move(*known);
+    return known.has_value();
+  };
+  if (takeFromWindow()) return S_OK;
+  // A few that lie close together come with their neighbours, which are often asked for next.
+  const int32_t first = rows.front().first;
+  const int32_t span = rows.back().first + rows.back().count - first;
+  if (span <= ItemWindow::kSize / 2 && (!itemsAt(first, span) || takeFromWindow())) return toResult(!items->empty());
+  if (!tellsStates_) return findItemsOfRows(state, rows, items);
+
+  int32_t most = 0;
+  for (const RowRange range : rows) most += range.count;
+  auto found = askForItems(packs::record(key::kState, state, key::kRows, flattenedRows(rows)), most);
+  if (!found) return E_FAIL;
+  announceReadingOrder(*found);
+  *items = std::move(*found);
+  return S_OK;
+}
+
+HRESULT CSuperCollectionClient::findItemsOfRows(uint64_t state, const std::vector<RowRange>& rows, Items* items) {
+  constexpr int32_t kMostTries = 5;
+  for (int32_t round = 0; round < kMostTries; ++round) {
+    int32_t count = 0;
+    if (FAILED(getCount(&count))) return E_FAIL;
+    const uint64_t before = window_.resets();
+    const auto now = window_.rowsNow(state, rows);
+    if (!now) continue;
+    items->clear();
+    for (const RowRange range : *now) {
+      const auto found = itemsAt(range.first, range.count);
+      if (!found) return E_FAIL;
+      items->insert(items->end(), found->begin(), found->end());
+    }
+    if (window_.resets() == before) return S_OK;
+  }
+  return fail(AccessError::kRowsReplaced);
+}
+
+HRESULT CSuperCollectionClient::getRowsOfItems(const std::vector<tRecordRec>& items, uint64_t* state,
+                                               std::vector<RowRange>* rows) {
+  rows->clear();
+  const auto known = items.size() == 1 ? window_.positionOf(items.front(), state) : std::nullopt;
+  if (known) {
+    rows->push_back({*known, 1});
+    return S_OK;
+  }
+  if (!tellsStates_) {
+    *state = window_.state();
+    return findRowsOfItems(items, rows);
+  }
+  const Answer answer = ask(message::kGetRows, packOfItems(items.data(), static_cast<int32_t>(items.size())));
+  auto found = answer ? readRows(answer.pack) : std::nullopt;
+  if (!found || !packs::read(answer.pack, key::kState, state)) return E_FAIL;
+  *rows = std::move(*found);
+  return S_OK;
+}
+
+HRESULT CSuperCollectionClient::findRowsOfItems(const Items& items, std::vector<RowRange>* rows) {
+  // A server has sent so many items before it could answer one more request.
+  constexpr size_t kItemsPerRequest = 100;
+  int32_t count = 0;
+  if (FAILED(getCount(&count))) return E_FAIL;
+  std::vector<int32_t> found;
+  if (items.size() > 1 && count / items.size() < kItemsPerRequest) {
+    const std::unordered_set<tRecordRec> wanted(items.begin(), items.end());
+    const auto all = itemsAt(0, count);
+    if (!all) return E_FAIL;
+    for (size_t row = 0; row < all->size(); ++row) {
+      if (wanted.contains((*all)[row])) found.push_back(static_cast<int32_t>(row));
+    }
+  } else {
+    const ErrorSilencer someMayBeHidden;
+    for (const tRecordRec& item : items) {
+      int32_t row = 0;
+      if (SUCCEEDED(getAssetTagPosition(item.catalogID, item.recordID, &row)) && row >= 0) found.push_back(row);
+    }
+    std::ranges::sort(found);
+  }
+  *rows = rangesOf(found);
+  return S_OK;
 }
 
 void CSuperCollectionClient::announceReadingOrder(const Items& items) const {

@@ -1,5 +1,6 @@
 // What the stub tells. The window is reset first, so that listeners read the new items.
 #include "access/collections/remote/read_ahead.h"
+#include "access/collections/remote/row_packs.h"
 #include "access/collections/remote/super_collection_client.h"
 #include "access/collections/remote/super_collection_protocol.h"
 
@@ -76,27 +77,41 @@ HRESULT CSuperCollectionClient::handleMessage(IUserInfo*, int32_t code, IPack* p
 }
 
 HRESULT CSuperCollectionClient::handleItemNotice(int32_t code, int32_t catalogID, IPack* pack) {
-  int32_t count = 0;
-  if (code == notice::kItemsChanged) {
-    if (!packs::read(pack, key::kCount, &count)) return E_FAIL;
-    forgetItems(count);
-    return changes_ == 0 ? collectionChanged(catalogID, count) : S_OK;
+  int32_t recordID = 0;
+  int32_t from = RowStep::kNowhere;
+  int32_t to = RowStep::kNowhere;
+  bool moved = false;
+  const bool isWhole = code == notice::kItemsChanged ? packs::has(pack, key::kCount)
+                       : code == notice::kItemUpdated
+                           ? packs::read(pack, key::kNoticeRecord, &recordID, key::kOldIndex, &from, key::kNewIndex,
+                                         &to, key::kMoved, &moved)
+                           : packs::read(pack, key::kNoticeRecord, &recordID, key::kNoticeIndex,
+                                         code == notice::kItemAdded ? &to : &from);
+  if (!isWhole) return E_FAIL;
+
+  const auto count = packs::find<int32_t>(pack, key::kCount);
+  if (const auto changes = findRowChanges(pack)) {
+    tellsStates_ = true;
+    if (from != to || changes->state != window_.state()) {
+      sorting_.drop();
+      window_.follow(*changes);
+    }
+  } else if (code == notice::kItemsChanged || from != to) {
+    sorting_.drop();
+    window_.follow(code == notice::kItemsChanged ? std::nullopt : std::optional(RowStep{from, to}),
+                   code == notice::kItemUpdated ? window_.count() : count);
   }
 
-  int32_t recordID = 0;
-  int32_t position = 0;
-  if (!packs::read(pack, key::kNoticeRecord, &recordID)) return E_FAIL;
-  if (code == notice::kItemUpdated) {
-    int32_t newPosition = 0;
-    bool moved = false;
-    if (!packs::read(pack, key::kOldIndex, &position, key::kNewIndex, &newPosition, key::kMoved, &moved)) return E_FAIL;
-    if (position != newPosition) forgetItems(window_.count());
-    return recordUpdated(catalogID, recordID, position, newPosition, moved);
+  switch (code) {
+    case notice::kItemsChanged:
+      return changes_ == 0 ? collectionChanged(catalogID, *count) : S_OK;
+    case notice::kItemUpdated:
+      return recordUpdated(catalogID, recordID, from, to, moved);
+    case notice::kItemAdded:
+      return recordAdded(catalogID, recordID, to);
+    default:
+      return recordDeleted(catalogID, recordID, from);
   }
-  if (!packs::read(pack, key::kNoticeIndex, &position)) return E_FAIL;
-  forgetItems(packs::find<int32_t>(pack, key::kCount));
-  return code == notice::kItemAdded ? recordAdded(catalogID, recordID, position)
-                                    : recordDeleted(catalogID, recordID, position);
 }
 
 HRESULT CSuperCollectionClient::handleCatalogNotice(int32_t code, int32_t catalogID, IPack* pack) {

@@ -20,6 +20,7 @@ inline constexpr int32_t kGetItems = "SCgr"_fcc;
 inline constexpr int32_t kCountItems = "SCgc"_fcc;
 inline constexpr int32_t kCountRecords = "SCtc"_fcc;
 inline constexpr int32_t kGetPosition = "SCgp"_fcc;
+inline constexpr int32_t kGetRows = "SCgw"_fcc;
 inline constexpr int32_t kAddItem = "SCai"_fcc;
 inline constexpr int32_t kAddItems = "SATI"_fcc;
 inline constexpr int32_t kRemoveItem = "SDAT"_fcc;
@@ -102,6 +103,13 @@ inline constexpr FourCC kServerCatalog = "DBID"_fcc;
 inline constexpr FourCC kCollectionTarget = "TgID"_fcc;
 inline constexpr int32_t kNoTarget = -1;
 inline constexpr FourCC kTakesWrappedQueries = ">602"_fcc;
+
+/// A row is a place in one state of the items. Answers and notices that tell rows also tell their state, and those that
+/// tell the number of items, the last steps that have led there: pairs of rows. Older servers send neither.
+inline constexpr FourCC kState = "Ksta"_fcc;
+inline constexpr FourCC kSteps = "Kstp"_fcc;
+/// Pairs of a first row and a count. Asked for with their state, which needs not be the present one.
+inline constexpr FourCC kRows = "Krws"_fcc;
 
 inline constexpr FourCC kItems = "Krcs"_fcc;  ///< Bytes: the numbers are big-endian.
 inline constexpr FourCC kItemList = "Kidl"_fcc;

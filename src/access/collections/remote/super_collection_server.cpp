@@ -4,6 +4,7 @@
 #include <array>
 
 #include "access/collections/remote/collection_server.h"
+#include "access/collections/remote/row_packs.h"
 #include "access/collections/remote/super_collection_protocol.h"
 #include "access/notify/listening.h"
 #include "access/remote/progress_link.h"
@@ -29,8 +30,9 @@ std::span<const CSuperCollectionServer::Message> CSuperCollectionServer::message
       {message::kProbe, &Self::probe},
 
       {message::kGetItems, &Self::getItems, kPack},
-      {message::kCountItems, &Self::answerWith<&Collection::getItemCount, key::kCount>},
+      {message::kCountItems, &Self::countItems},
       {message::kCountRecords, &Self::answerWith<&Collection::getTotalCount, key::kCount>},
+      {message::kGetRows, &Self::getRows, kPack},
       {message::kGetPosition, &Self::atItem<&Collection::getAssetTagPosition>, kPack},
       {message::kAddItem, &Self::atItem<&Collection::addAssetTagByID>, kPack},
       {message::kRemoveItem, &Self::atItem<&Collection::removeAssetTagByID>, kPack},
@@ -199,18 +201,50 @@ HRESULT CSuperCollectionServer::removeCatalog(const Request& request) {
 
 // ---- Items
 
+HRESULT CSuperCollectionServer::countItems(const Request& request) {
+  RowChanges changes;
+  const auto answer = newRecordPack();
+  return answer &&
+                 SUCCEEDED(collection_->getRowChanges(packs::find<uint64_t>(request.pack, key::kState).value_or(0),
+                                                      &changes)) &&
+                 putRowChanges(answer, changes)
+             ? answer.handOut(request.reply)
+             : E_FAIL;
+}
+
+HRESULT CSuperCollectionServer::getRows(const Request& request) {
+  const auto items = readPairs(request.pack, key::kItemList);
+  uint64_t state = 0;
+  std::vector<RowRange> rows;
+  return items && SUCCEEDED(collection_->getRowsOfItems(*items, &state, &rows))
+             ? packs::record(key::kState, state, key::kRows, flattenedRows(rows)).handOut(request.reply)
+             : E_FAIL;
+}
+
 HRESULT CSuperCollectionServer::getItems(const Request& request) {
-  const auto first = request.number(key::kIndex, 0);
-  const auto count = request.number(key::kCount, 0);
-  if (!first || !count) return E_FAIL;
+  uint64_t state = 0;
+  std::vector<tRecordRec> items;
+  if (packs::has(request.pack, key::kRows)) {
+    const auto rows = readRows(request.pack);
+    if (!rows || !packs::read(request.pack, key::kState, &state) ||
+        FAILED(collection_->getItemsOfRows(state, *rows, &items))) {
+      return E_FAIL;
+    }
+  } else {
+    const auto first = request.number(key::kIndex, 0);
+    const auto count = request.number(key::kCount, 0);
+    if (!first || !count) return E_FAIL;
+    items = collection_->getItemRange(*first, *count, &state);
+  }
   std::vector<int32_t> numbers;
-  for (const tRecordRec& item : collection_->getItemRange(*first, *count)) {
+  for (const tRecordRec& item : items) {
     numbers.push_back(item.catalogID);
     numbers.push_back(item.recordID);
   }
   for (int32_t& number : numbers) storeValue(&number, number, ByteOrder::kBig);
   const auto bytes = std::as_bytes(std::span(numbers));
-  return packs::record(key::kItems, std::span(reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()))
+  return packs::record(key::kItems, std::span(reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()),
+                       key::kState, state)
       .handOut(request.reply);
 }
 

@@ -78,7 +78,9 @@ class CSuperCollectionServer final
   // Items
   /// A list of pairs; a number that is left over is ignored.
   static std::optional<std::vector<tRecordRec>> readPairs(IPack* pack, FourCC itemKey);
+  HRESULT countItems(const Request& request);
   HRESULT getItems(const Request& request);
+  HRESULT getRows(const Request& request);
   HRESULT addItems(const Request& request);
   HRESULT removeItems(const Request& request);
   HRESULT moveItem(const Request& request);
@@ -115,9 +117,10 @@ class CSuperCollectionServer final
 
   template <class... Items>
   HRESULT broadcast(int32_t code, int32_t catalogID, const Items&... items);
-  /// With the number of items. Notices leave in the order of their counts.
+  /// With the number of items, and with what has become of them since the last of these notices. They leave in the
+  /// order of their states.
   template <class... Items>
-  HRESULT broadcastWithCount(int32_t code, int32_t catalogID, const Items&... items);
+  HRESULT broadcastWithRows(int32_t code, int32_t catalogID, const Items&... items);
 
   const CInterfacePtr<ServedSuperCollection> collection_ = makeObject<ServedSuperCollection>();
   const CInterfacePtr<IDBManagerServer3> manager_;
@@ -126,7 +129,8 @@ class CSuperCollectionServer final
   /// Those that the members go by.
   std::shared_ptr<const UserRights> rights_;
   CServerTargetList clients_;
-  std::mutex countedNoticesLock_;
+  std::mutex rowNoticesLock_;
+  uint64_t toldState_ = 0;
   SharedRef<IConnectionManager6> connections_;
   /// Of the sort that can be cancelled.
   SharedRef<IProgress> progress_;

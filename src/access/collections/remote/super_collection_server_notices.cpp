@@ -1,4 +1,5 @@
 // What a multi-catalog collection tells, passed on to its client.
+#include "access/collections/remote/row_packs.h"
 #include "access/collections/remote/super_collection_protocol.h"
 #include "access/collections/remote/super_collection_server.h"
 #include "base/values/pack_access.h"
@@ -14,34 +15,38 @@ HRESULT CSuperCollectionServer::broadcast(int32_t code, int32_t catalogID, const
 }
 
 template <class... Items>
-HRESULT CSuperCollectionServer::broadcastWithCount(int32_t code, int32_t catalogID, const Items&... items) {
-  const std::scoped_lock inOrder(countedNoticesLock_);
-  int32_t count = 0;
-  collection_->getCount(&count);
-  return broadcast(code, catalogID, items..., key::kCount, count);
+HRESULT CSuperCollectionServer::broadcastWithRows(int32_t code, int32_t catalogID, const Items&... items) {
+  const std::scoped_lock inOrder(rowNoticesLock_);
+  RowChanges changes;
+  collection_->getRowChanges(toldState_, &changes);
+  toldState_ = changes.state;
+  const auto pack = packs::record(key::kCatalog, catalogID, items...);
+  if (!pack || !putRowChanges(pack, changes)) return E_FAIL;
+  clients_.broadcast(code, pack);
+  return S_OK;
 }
 
 // ---- Items
 
 HRESULT CSuperCollectionServer::recordAdded(int32_t catalogID, int32_t recordID, int32_t position) {
   if (!collection_->tellsPositions()) return S_OK;
-  return broadcastWithCount(notice::kItemAdded, catalogID, key::kNoticeRecord, recordID, key::kNoticeIndex, position);
+  return broadcastWithRows(notice::kItemAdded, catalogID, key::kNoticeRecord, recordID, key::kNoticeIndex, position);
 }
 
 HRESULT CSuperCollectionServer::recordUpdated(int32_t catalogID, int32_t recordID, int32_t oldPosition,
                                               int32_t newPosition, bool moved) {
   if (!collection_->tellsPositions()) return S_OK;
-  return broadcast(notice::kItemUpdated, catalogID, key::kNoticeRecord, recordID, key::kOldIndex, oldPosition,
-                   key::kNewIndex, newPosition, key::kMoved, moved);
+  return broadcastWithRows(notice::kItemUpdated, catalogID, key::kNoticeRecord, recordID, key::kOldIndex, oldPosition,
+                           key::kNewIndex, newPosition, key::kMoved, moved);
 }
 
 HRESULT CSuperCollectionServer::recordDeleted(int32_t catalogID, int32_t recordID, int32_t position) {
   if (!collection_->tellsPositions()) return S_OK;
-  return broadcastWithCount(notice::kItemDeleted, catalogID, key::kNoticeRecord, recordID, key::kNoticeIndex, position);
+  return broadcastWithRows(notice::kItemDeleted, catalogID, key::kNoticeRecord, recordID, key::kNoticeIndex, position);
 }
 
 HRESULT CSuperCollectionServer::collectionChanged(int32_t, int32_t) {
-  return broadcastWithCount(notice::kItemsChanged, kAllCatalogs);
+  return broadcastWithRows(notice::kItemsChanged, kAllCatalogs);
 }
 
 // ---- Tables and fields

@@ -1,4 +1,4 @@
-#include "access/catalog/row_bits.h"
+#include "services/values/row_bits.h"
 
 #include <algorithm>
 
@@ -74,4 +74,13 @@ void RowBits::remove(int32_t row) {
   block.bits = (block.bits ^ behind) | behind >> 1;
   resize(number, -1);
   if (block.size == 0 && blocks_.size() > 1) blocks_.erase(blocks_.begin() + number);
+}
+
+void RowBits::follow(RowStep step) {
+  bool value = false;
+  if (step.from >= 0 && step.from < blocks_.back().end()) {
+    value = test(step.from);
+    remove(step.from);
+  }
+  if (step.to >= 0 && step.to <= blocks_.back().end()) insert(step.to, value);
 }

@@ -6,6 +6,8 @@
 #include <cstdint>
 #include <vector>
 
+#include "interfaces/catalog/list_rows.h"
+
 class RowBits {
  public:
   /// All clear.
@@ -21,6 +23,8 @@ class RowBits {
   /// Also at the end.
   void insert(int32_t row, bool value);
   void remove(int32_t row);
+  /// A row that has come is clear, and one that has moved takes its bit along. Positions that don't exist are ignored.
+  void follow(RowStep step);
 
  private:
   /// A block that is full is split in two.

@@ -1,4 +1,4 @@
-#include "access/catalog/row_bits.h"
+#include "services/values/row_bits.h"
 
 #include <gtest/gtest.h>
 

@@ -1,0 +1,163 @@
+#include <random>
+#include <thread>
+
+#include "access/access_error.h"
+#include "access/collections/remote/served_collections_test_support.h"
+#include "interfaces/catalog/asset_tag_super_collection.h"
+#include "interfaces/catalog/list_rows.h"
+
+using namespace collections_testing;
+
+namespace {
+
+/// What a row meant in an earlier state, found by comparing whole lists.
+Items meant(const Items& earlier, std::span<const RowRange> rows, const Items& present) {
+  Items found;
+  for (const tRecordRec& item : present) {
+    const auto row = std::ranges::find(earlier, item) - earlier.begin();
+    if (std::ranges::any_of(rows,
+                            [&](RowRange range) { return row >= range.first && row < range.first + range.count; }))
+      found.push_back(item);
+  }
+  return found;
+}
+
+TEST(ItemRows, AreFoundAgainWhateverHasHappenedToTheList) {
+  std::mt19937 random(7);
+  const auto below = [&](size_t limit) { return static_cast<int32_t>(random() % std::max<size_t>(limit, 1)); };
+  ItemList list;
+  Items first;
+  for (int32_t id = 1; id <= 600; ++id) first.push_back({1, id});
+  list.appendNew(first);
+
+  int32_t lastID = 600;
+  for (int32_t round = 0; round < 200; ++round) {
+    const uint64_t version = list.version();
+    const Items earlier = list.all();
+    const std::vector<RowRange> rows{{below(50), 3}, {100 + below(50), 1}, {200, below(200)}};
+    for (int32_t step = below(40); step > 0; --step) {
+      const Items now = list.all();
+      const tRecordRec item = now[below(now.size())];
+      switch (random() % 4) {
+        case 0:
+          list.remove(item);
+          break;
+        case 1:
+          list.move(below(now.size()), below(now.size()));
+          break;
+        case 2:
+          list.place(item, below(now.size()), std::nullopt);
+          break;
+        default:
+          list.insert(below(now.size()), {1, ++lastID});
+      }
+    }
+    // Few differences of a list that is read anew are steps, too.
+    Items read = list.all();
+    std::swap(read[below(read.size())], read[below(read.size())]);
+    read.erase(read.begin() + below(read.size()));
+    read.insert(read.begin() + below(read.size()), {1, ++lastID});
+    IDs ids;
+    for (const tRecordRec& item : read) ids.push_back(item.recordID);
+    std::optional<std::vector<ItemList::Step>> steps;
+    list.load(ItemList::Reading(list), 1, ids, &steps);
+    ASSERT_TRUE(steps);
+    ASSERT_EQ(list.all(), read);
+    ASSERT_EQ(list.itemsOf(version, rows), meant(earlier, rows, read));
+  }
+
+  const uint64_t version = list.version();
+  list.edit([](Items& items, uint64_t) { std::ranges::reverse(items); });
+  EXPECT_EQ(list.itemsOf(version, std::vector<RowRange>{{0, 1}}), std::nullopt);
+}
+
+/// One catalog on a server, as a window of one of its clients shows it.
+class ServedRows : public ::testing::Test {
+ protected:
+  ServedRows() {
+    const auto catalog = createInstance<ICatalog>(CLSID_Catalog);
+    EXPECT_OK(catalog->initialize(service.openCatalog(connection, member().id), nullptr, nullptr, nullptr));
+    CInterfacePtr<IAssetTagCollection> tags;
+    EXPECT_OK(catalog->newAssetTagCollection(newQuery(table_name::kAssetRecords), tags.out()));
+    int32_t id = 0;
+    EXPECT_OK(served->addCatalog(catalog, tags, nullptr, member().id, &id));
+    EXPECT_OK(shown->initialize(nullptr, served));
+  }
+  ~ServedRows() override { EXPECT_OK(shown->reset()); }
+
+  Member& member() { return library.members.front(); }
+  tRecordRec add(int32_t rank) { return {member().id, member().add(kRank, rank)}; }
+  Items selected() {
+    Items records;
+    EXPECT_OK(shown.as<ISelectedRecords>()->getSelectedRecords(INT32_MAX, &records));
+    return records;
+  }
+  void sort() {
+    bool cancelled = false;
+    EXPECT_OK(shown->setSortingByID(kRankUID, nullptr, &cancelled));
+  }
+
+  Library library{1};
+  Service service{library};
+  const CInterfacePtr<ITarget> connection = service.logOn();
+  const CInterfacePtr<CSuperCollectionClient> served =
+      service.open<CSuperCollectionClient>(connection, Desk::kNewSuperCollection, 0);
+  const CInterfacePtr<IAssetTagSuperCollection> shown =
+      createInstance<IAssetTagSuperCollection>(CLSID_AssetTagSuperCollection);
+};
+
+TEST_F(ServedRows, MeanTheRecordsThatTheClientSaw) {
+  Items records;
+  for (int32_t rank = 100; rank < 200; ++rank) records.push_back(add(rank));
+  sort();
+  RowChanges seen;
+  ASSERT_OK(served->getRowChanges(0, &seen));
+  ASSERT_EQ(seen.count, 100);
+
+  // The notices of these may still be on their way when the client asks.
+  for (int32_t rank = 0; rank < 90; ++rank) add(rank);
+  ASSERT_OK(member().table()->deleteRecord(records[61].recordID));
+  Items found;
+  ASSERT_OK(served->getItemsOfRows(seen.state, {{10, 2}, {60, 3}}, &found));
+  EXPECT_EQ(found, (Items{records[10], records[11], records[60], records[62]}));
+
+  sort();
+  ASSERT_OK(served->setSortDirection(SortDirection::kDescending));
+  EXPECT_FAILS(served->getItemsOfRows(seen.state, {{10, 2}, {99, 1}}, &found), AccessError::kRowsReplaced);
+}
+
+TEST_F(ServedRows, TheSameRecordsStaySelectedWhileOthersCatalogAndTheListIsSorted) {
+  Items chosen;
+  for (int32_t rank = 0; rank < 300; ++rank) {
+    const tRecordRec record = add(1000 - rank);
+    if (rank % 3 == 0) chosen.push_back(record);
+  }
+  const auto sorted = [](Items items) {
+    std::ranges::sort(items, {}, &tRecordRec::recordID);
+    return items;
+  };
+  ASSERT_OK(shown.as<ISelectedRecords>()->selectRecords(chosen));
+  EXPECT_EQ(sorted(selected()), chosen);
+
+  std::atomic<bool> done = false;
+  std::thread colleague([&] {
+    for (int32_t rank = 0; !done; ++rank) {
+      const tRecordRec record = add(rank % 2000);
+      if (rank % 2 == 0) {
+        EXPECT_OK(member().table()->deleteRecord(record.recordID));
+      }
+    }
+  });
+  for (int32_t round = 0; round < 20; ++round) {
+    EXPECT_EQ(sorted(selected()), chosen);
+    if (round % 5 == 0) sort();
+    if (round % 5 == 2) {
+      EXPECT_OK(shown->setSortDirection(static_cast<SortDirection>(round % 2)));
+    }
+  }
+  done = true;
+  colleague.join();
+  EXPECT_EQ(sorted(selected()), chosen);
+}
+
+}  // namespace
