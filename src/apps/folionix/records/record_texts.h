@@ -17,6 +17,7 @@ enum class RecordText : int32_t {
   kNothingRelated,
   kNothingRelatedAdvice,
   kRelatedRecords,
+  kRelatedToFirst,
 
   kSearchPrompt = 40020,
   kLiveFilter,

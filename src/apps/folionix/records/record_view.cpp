@@ -268,7 +268,7 @@ void CRecordView::UpdateStatus() {
   const int32_t total = IsMainView() ? std::max(data_->CountTotalRecords(), found) : found;
   const RecordText all = total == 1 ? RecordText::kOneRecord : RecordText::kAllRecords;
   const CXString counts =
-      CXString::formatted(moduleString(found < total ? RecordText::kSomeRecords : all), found, total);
+      DescribeCounts(CXString::formatted(moduleString(found < total ? RecordText::kSomeRecords : all), found, total));
   const int32_t selected = data_->CountSelected();
   status_->SetText(selected == 0 ? counts : CXString::formatted(moduleString(RecordText::kSelected), counts, selected));
 }

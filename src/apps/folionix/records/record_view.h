@@ -110,6 +110,8 @@ class CRecordView : public CUI_BaseView, public ZT_M_Commander, public ZT_M_Broa
 
   /// Only that offers view sets and the information view, and counts the records that it has not found.
   virtual bool IsMainView() const { return true; }
+  /// For the status strip.
+  virtual CXString DescribeCounts(const CXString& counts) const { return counts; }
   void OnSubPaneRemoved(ZT_Pane* pane) override;
 
  private:

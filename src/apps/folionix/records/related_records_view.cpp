@@ -18,7 +18,7 @@ constexpr ZT_Size kFilterPopupSize(190, 20);
 /// The status strip has room for a count beside the pop-up.
 constexpr int32_t kLeastWidth = 290;
 /// Following the selection must not hold up the master.
-constexpr size_t kMostFollowed = 1000;
+constexpr int32_t kMostFollowed = 1000;
 constexpr char16_t kLastFilterKey[] = u"RecordFilterSet";
 
 CRefPtr<CMultiCatalogCollection> emptyCopyOf(CMultiCatalogCollection* collection) {
@@ -81,9 +81,14 @@ void CRelatedRecordsView::FindRelatedRecords() {
   const CCollectionData* source = master_.GetCollectionData();
   if (!source) return;
   const ErrorSilencer silence;
+  followsAll_ = source->CountSelected() <= kMostFollowed;
   GetCollection()->applyRecordFilter(source->GetCollection(), source->GetSelectedRecords(kMostFollowed),
                                      filterPopup_->GetSelectionAsString_Unicode(), nullptr);
   CatchUp();
+}
+
+CXString CRelatedRecordsView::DescribeCounts(const CXString& counts) const {
+  return followsAll_ ? counts : CXString::formatted(moduleString(RecordText::kRelatedToFirst), counts, kMostFollowed);
 }
 
 void CRelatedRecordsView::GoOnWith(CServer& server, const std::vector<int32_t>& databaseIDs) {

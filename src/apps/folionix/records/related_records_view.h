@@ -31,10 +31,13 @@ class CRelatedRecordsView final : public CRecordView {
 
  private:
   bool IsMainView() const override { return false; }
+  CXString DescribeCounts(const CXString& counts) const override;
   void close() override;
 
   CRecordView& master_;
   ZT_PopupMenu* filterPopup_ = nullptr;
   std::vector<CXString> filterNames_;
+  /// Or only the first of the master's selected records.
+  bool followsAll_ = true;
   gui::Timer followTimer_;
 };
