@@ -231,17 +231,20 @@ void CUI_Listview::DeleteAllItems(bool recalc) {
   if (anyWasSelected) BroadcastSelectionChanged();
 }
 
-void CUI_Listview::MoveItem(int32_t from, int32_t to) {
-  const auto follow = [from, to](int32_t& index) {
-    if (index == from) {
-      index = to;
-      return;
+void CUI_Listview::MoveFocusWith(int32_t from, int32_t to) {
+  for (int32_t* index : {&focused_, &anchor_}) {
+    if (*index == kNoItem) continue;
+    if (*index == from && to != kNoItem) {
+      *index = to;
+      continue;
     }
-    if (from < index) --index;
-    if (to <= index) ++index;
-  };
-  follow(focused_);
-  follow(anchor_);
+    if (from != kNoItem && from < *index) --*index;
+    if (to != kNoItem && to <= *index) ++*index;
+  }
+}
+
+void CUI_Listview::MoveItem(int32_t from, int32_t to) {
+  MoveFocusWith(from, to);
   if (ownSelection_) ownSelection_->moveElem(from, to);
 
   const auto [low, high] = std::minmax(from, to);

@@ -73,6 +73,8 @@ class CUI_Listview : public ZT_View,
   void DeleteAllItems(bool recalc = true);
   /// The owner of a virtual list has moved an item so that it now stands at `to`.
   void MoveItem(int32_t from, int32_t to);
+  /// The same for the focus alone, and the place where a range begins. An item comes from `kNoItem`, or goes there.
+  void MoveFocusWith(int32_t from, int32_t to);
   /// Any of the callbacks may be null.
   void SetItemInfoFuncs(tListTextFunc text, tListDrawFieldFunc drawField, tListDrawTileFunc drawTile,
                         tListColorFunc color, tListCompareFunc compare, tListHeaderFunc headerEvent, void* userData);
@@ -231,6 +233,8 @@ class CUI_Listview : public ZT_View,
   // ---- For subclasses. Points are in the list's window, and effects are gui::DropEffect bits.
 
   virtual bool isInMainRecordView() { return false; }
+  /// The item that the user means with a click. Items may have moved since they were drawn.
+  virtual bool FindClickedItem(const ZT_Point& point, int32_t* index) { return HitTest(point, index); }
   virtual void OnGiveFeedback(uint32_t /*effect*/) {}
   virtual bool CanDrop(IDataObject*, const ZT_Point&, uint32_t* /*effect*/) { return false; }
   virtual void Drop(IDataObject*, const ZT_Point&) {}

@@ -67,7 +67,7 @@ void CUI_Listview::HandleMouseDown(ZT_Event& event, ZT_Point& point) {
   if (alive.expired()) return;
   GetPlatformWindow()->setFocus();
 
-  if (int32_t index = kNoItem; HitTest(point, &index)) {
+  if (int32_t index = kNoItem; FindClickedItem(point, &index)) {
     ClickItem(index, event);
     if (!alive.expired() && !event.IsCtrlKeyDown()) DragOrNarrowSelection(event);
   } else if (CountSelected() != 0) {
@@ -91,7 +91,7 @@ bool CUI_Listview::DoContextMenu(const ZT_Point& point, bool fromKeyboard) {
   int32_t index = kNoItem;
   if (!fromKeyboard) {
     const auto alive = Alive();
-    if (HitTest(point, &index) && !IsSelected(index)) SelectOne(index);
+    if (FindClickedItem(point, &index) && !IsSelected(index)) SelectOne(index);
     return !alive.expired() && CountSelected() != 0 && ZT_View::DoContextMenu(point, false);
   }
   ZT_Point where = GetContentBounds().GetLeftTop() + ZT_Point(kMenuOffset, kMenuOffset);

@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <array>
-#include <set>
 
 #include "apps/folionix/shell/write_access.h"
 #include "base/error/error.h"
@@ -20,22 +19,11 @@
 #include "interfaces/values/id_list.h"
 #include "model/catalog/catalog_collection.h"
 #include "model/collection/multi_catalog_collection.h"
+#include "services/values/row_history.h"
 
 namespace {
 
 constexpr int32_t kIDsPerRecord = 2;
-
-void appendRecords(IAssetTagSuperCollection& from, int32_t first, int32_t count, std::vector<tRecordRec>& records) {
-  if (count == 0) return;
-  const ErrorSilencer silence;
-  CInterfacePtr<IUnsortedIDList> list;
-  std::vector<int32_t> ids(size_t(count) * kIDsPerRecord);
-  int32_t copied = 0;
-  if (SUCCEEDED(from.getCatalogRecordIDs(first * kIDsPerRecord, count * kIDsPerRecord, list.out()))) {
-    list->getIDs(0, count * kIDsPerRecord, ids.data(), &copied);
-  }
-  for (int32_t at = 0; at + kIDsPerRecord <= copied; at += kIDsPerRecord) records.push_back({ids[at], ids[at + 1]});
-}
 
 }  // namespace
 
@@ -94,9 +82,23 @@ std::optional<tRecordRec> CCollectionData::GetRecordAt(int32_t index) const {
   return tRecordRec{ids[0], ids[1]};
 }
 
+CInterfacePtr<IItemRows> CCollectionData::GetItemRows() const {
+  CInterfacePtr<IUnknown> items;
+  records_.as<IAssetTagSuperCollection6>()->getSuperCollection(items.out());
+  return items.as<IItemRows>();
+}
+
 std::vector<tRecordRec> CCollectionData::GetRecordsAt(int32_t index, int32_t count) const {
   std::vector<tRecordRec> records;
-  appendRecords(*records_.get(), index, count, records);
+  if (count == 0) return records;
+  const ErrorSilencer silence;
+  CInterfacePtr<IUnsortedIDList> list;
+  std::vector<int32_t> ids(size_t(count) * kIDsPerRecord);
+  int32_t copied = 0;
+  if (SUCCEEDED(records_->getCatalogRecordIDs(index * kIDsPerRecord, count * kIDsPerRecord, list.out()))) {
+    list->getIDs(0, count * kIDsPerRecord, ids.data(), &copied);
+  }
+  for (int32_t at = 0; at + kIDsPerRecord <= copied; at += kIDsPerRecord) records.push_back({ids[at], ids[at + 1]});
   return records;
 }
 
@@ -157,48 +159,47 @@ CInterfacePtr<IAssetTag> CCollectionData::ReadRecord(const tRecordRec& record, I
   return tag;
 }
 
-std::optional<int32_t> CCollectionData::IndexOf(const tRecordRec& record) const {
+std::optional<RowChanges> CCollectionData::GetRowChanges(uint64_t sinceState) const {
   const ErrorSilencer silence;
-  int32_t index = -1;
-  const bool found = SUCCEEDED(records_->getAssetTagPosition(record.catalogID, record.recordID, &index)) && index >= 0;
-  return found ? std::optional(index) : std::nullopt;
+  RowChanges changes;
+  const bool isKnown = SUCCEEDED(records_.as<ISelectedRecords>()->getSelectionChanges(sinceState, &changes));
+  return isKnown ? std::optional(std::move(changes)) : std::nullopt;
 }
 
-std::vector<int32_t> CCollectionData::IndexesOf(std::span<const tRecordRec> records) const {
-  // A server has sent so many IDs before it could answer one more request.
-  constexpr size_t kIDsPerRequest = 100;
-  std::vector<int32_t> indexes;
-  const int32_t count = records.size() > 1 ? CountRecords() : 0;
-  if (count > 0 && count / records.size() < kIDsPerRequest) {
-    std::set<std::pair<int32_t, int32_t>> wanted;
-    for (const tRecordRec& record : records) wanted.emplace(record.catalogID, record.recordID);
-    const std::vector<tRecordRec> all = GetRecordsAt(0, count);
-    for (size_t index = 0; index < all.size(); ++index) {
-      if (wanted.contains({all[index].catalogID, all[index].recordID})) indexes.push_back(static_cast<int32_t>(index));
-    }
-    return indexes;
-  }
-  for (const tRecordRec& record : records) {
-    if (const auto index = IndexOf(record)) indexes.push_back(*index);
-  }
-  return indexes;
+std::optional<int32_t> CCollectionData::IndexOf(const tRecordRec& record) const {
+  const ErrorSilencer silence;
+  uint64_t state = 0;
+  std::vector<RowRange> rows;
+  if (FAILED(GetItemRows()->getRowsOfItems({record}, &state, &rows))) return std::nullopt;
+  const auto changes = GetRowChanges(state);
+  if (!changes || !changes->reachBackTo(state)) return std::nullopt;
+  rows = followRows(rows, changes->steps, changes->count);
+  return rows.empty() ? std::nullopt : std::optional(rows.front().first);
+}
+
+std::optional<tRecordRec> CCollectionData::GetRecordBeside(const tRecordRec& record, int32_t distance) const {
+  const ErrorSilencer silence;
+  const auto items = GetItemRows();
+  uint64_t state = 0;
+  std::vector<RowRange> rows;
+  std::vector<tRecordRec> beside;
+  if (FAILED(items->getRowsOfItems({record}, &state, &rows)) || rows.empty()) return std::nullopt;
+  const int32_t row = rows.front().first + distance;
+  if (row < 0 || FAILED(items->getItemsOfRows(state, {{row, 1}}, &beside)) || beside.empty()) return std::nullopt;
+  return beside.front();
 }
 
 std::vector<tRecordRec> CCollectionData::GetSelectedRecords(size_t limit) const {
-  const auto selection = GetSelection();
+  const ErrorSilencer silence;
   std::vector<tRecordRec> selected;
-  int32_t index = -1;
-  bool found = false;
-  // Neighbours are asked for together, which makes a million of them a matter of milliseconds.
-  int32_t runStart = 0;
-  int32_t runLength = 0;
-  for (size_t count = 0; count < limit && SUCCEEDED(selection->getNextSelect(&index, &found)) && found; ++count) {
-    if (index != runStart + runLength)
-      appendRecords(*records_.get(), std::exchange(runStart, index), std::exchange(runLength, 0), selected);
-    ++runLength;
-  }
-  appendRecords(*records_.get(), runStart, runLength, selected);
+  records_.as<ISelectedRecords>()->getSelectedRecords(static_cast<int32_t>(std::min<size_t>(limit, INT32_MAX)),
+                                                      &selected);
   return selected;
+}
+
+void CCollectionData::SelectRecords(std::span<const tRecordRec> records) const {
+  const ErrorSilencer silence;
+  records_.as<ISelectedRecords>()->selectRecords({records.begin(), records.end()});
 }
 
 // ---- Catalogs

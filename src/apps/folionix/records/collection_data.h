@@ -11,6 +11,7 @@
 #include "apps/folionix/records/record_changes.h"
 #include "interfaces/catalog/asset_tag.h"
 #include "interfaces/catalog/asset_tag_super_collection.h"
+#include "interfaces/catalog/list_rows.h"
 #include "interfaces/selection/selection.h"
 
 class CMultiCatalogCollection;
@@ -59,10 +60,14 @@ class CCollectionData : public CCommonCollectionData {
   /// Only these fields, for looking at: a served record then comes with those that follow it in the list.
   CInterfacePtr<IAssetTag> GetAssetTag(const tRecordRec& record, std::span<const GUID> fields) const;
   std::optional<int32_t> IndexOf(const tRecordRec& record) const;
-  /// Of those that the collection shows, in any order.
-  std::vector<int32_t> IndexesOf(std::span<const tRecordRec> records) const;
+  /// The one at this distance from another, both at the same moment. Nothing beyond the ends.
+  std::optional<tRecordRec> GetRecordBeside(const tRecordRec& record, int32_t distance) const;
+  /// What has become of the rows since a state that this has told. The selection is then in their present state.
+  std::optional<RowChanges> GetRowChanges(uint64_t sinceState) const;
   /// In display order, and no more than `limit`.
   std::vector<tRecordRec> GetSelectedRecords(size_t limit = SIZE_MAX) const;
+  /// Those that the collection shows, beside what is selected already.
+  void SelectRecords(std::span<const tRecordRec> records) const;
   /// Whether one of the catalogs takes changes, and this user may make them: a name of permission_names.h.
   bool Allows(const CXString& permission) const;
 
@@ -81,6 +86,7 @@ class CCollectionData : public CCommonCollectionData {
   std::vector<int32_t> GetCatalogIDs() const;
 
  private:
+  CInterfacePtr<IItemRows> GetItemRows() const;
   CInterfacePtr<IIDList> FieldIDsIn(int32_t catalogID, std::span<const GUID> fields) const;
   CInterfacePtr<IAssetTag> ReadRecord(const tRecordRec& record, IIDList* fieldIDs) const;
 

@@ -15,6 +15,8 @@ namespace {
 
 constexpr int32_t kNarrowestColumn = 16;
 constexpr int32_t kWidestColumn = 2000;
+/// More than fit on a screen.
+constexpr size_t kMostDrawn = 10'000;
 
 }  // namespace
 
@@ -98,12 +100,40 @@ void CRecordListView::OnColumnClicked(int32_t column) {
 
 // ---- Following the collection
 
+bool CRecordListView::FollowRows() {
+  const auto changes = data_.GetRowChanges(rowState_);
+  if (!changes) return false;
+  const bool isFollowed = changes->reachBackTo(rowState_);
+  if (isFollowed) {
+    for (const RowStep step : changes->steps) MoveFocusWith(step.from, step.to);
+  }
+  rowState_ = changes->state;
+  if (changes->count != GetItemCount()) SetItemCount(changes->count);
+  return isFollowed;
+}
+
+bool CRecordListView::OnKeyDown(uint16_t key, const ZT_Event& event) {
+  FollowRows();
+  return CUI_Listview::OnKeyDown(key, event);
+}
+
+bool CRecordListView::FindClickedItem(const ZT_Point& point, int32_t* index) {
+  if (!HitTest(point, index)) return false;
+  const auto drawn = drawn_.find(*index);
+  const auto record = drawn == drawn_.end() ? std::nullopt : std::optional(drawn->second);
+  const auto row = record ? data_.IndexOf(*record) : std::nullopt;
+  FollowRows();
+  if (record) *index = row.value_or(kNoItem);
+  return *index != kNoItem;
+}
+
 void CRecordListView::CatchUp(const RecordChanges& changes) {
   // Whole catalogs may have been replaced or repaired, which says nothing of single records.
   if (changes.manyTouched || changes.replaced) cache_.clear();
   for (const tRecordRec& record : changes.touched) cache_.forget(record);
   readAhead_.clear();
-  if (changes.replaced) {
+  // When several change catalogs at once, that stands for single changes too.
+  if (!FollowRows() && changes.replaced) {
     SetFirstVisItem(0);
     SetFocusedItem(kNoItem);
   }
@@ -118,9 +148,13 @@ void CRecordListView::FollowSelection() {
 }
 
 void CRecordListView::SelectRecords(std::span<const tRecordRec> records) {
-  const auto selection = data_.GetSelection();
   ExternalFastSelectAll(false);
-  for (const int32_t index : data_.IndexesOf(records)) selection->setSelection(true, index, 1);
+  data_.SelectRecords(records);
+  ShowSelection();
+}
+
+void CRecordListView::ShowSelection() {
+  FollowRows();
   FollowSelection();
   AssureFocusedItemIsVisible();
   BroadcastSelectionChanged();
@@ -150,6 +184,8 @@ CInterfacePtr<IAssetTag> CRecordListView::ReadTag(int32_t index, const tRecordRe
 const ShownRecord* CRecordListView::GetShownRecord(int32_t index) {
   const auto record = data_.GetRecordAt(index);
   if (!record) return nullptr;
+  if (drawn_.size() > kMostDrawn) drawn_.clear();
+  drawn_[index] = *record;
   if (const ShownRecord* known = cache_.find(*record)) return known;
   const tInfoItemRec item{*record, ReadTag(index, *record)};
   if (!item.tag) return nullptr;

@@ -2,6 +2,8 @@
 // The collection data must outlive it. Main thread only.
 #pragma once
 
+#include <unordered_map>
+
 #include "apps/folionix/records/shown_record_cache.h"
 #include "ui/list/list_view.h"
 
@@ -33,6 +35,8 @@ class CRecordListView final : public CUI_Listview {
   }
   /// Selects those of the records that are there, and scrolls to the first.
   void SelectRecords(std::span<const tRecordRec> records);
+  /// Scrolls to what is selected, and tells of it.
+  void ShowSelection();
   /// Null when the record cannot be read; valid until the next call.
   const ShownRecord* GetShownRecord(int32_t index);
   size_t CountCachedRecords() const { return cache_.size(); }
@@ -42,6 +46,8 @@ class CRecordListView final : public CUI_Listview {
   bool CanPaste();
 
   bool isInMainRecordView() override { return true; }
+  bool FindClickedItem(const ZT_Point& point, int32_t* index) override;
+  bool OnKeyDown(uint16_t key, const ZT_Event& event) override;
   bool HandleDeleteKey(bool control) override;
   CXString GetSpokenText(int32_t index) override;
   bool DoContextMenu(const ZT_Point& point, bool fromKeyboard) override;
@@ -64,6 +70,9 @@ class CRecordListView final : public CUI_Listview {
   void DrawTile(int32_t index, const ZT_Rect& area);
   void DrawCell(int32_t index, int32_t column, const ZT_Rect& area);
   void OnColumnClicked(int32_t column);
+  /// Brings the focus along with its record. It asks nothing that takes long, and goes before each key and click.
+  /// False when the list has been replaced meanwhile.
+  bool FollowRows();
   void FollowSelection();
   CInterfacePtr<IAssetTag> ReadTag(int32_t index, const tRecordRec& record);
 
@@ -80,6 +89,10 @@ class CRecordListView final : public CUI_Listview {
   Hint nothingFound_;
   CViewFields view_;
   ShownRecordCache cache_;
+  /// The state that the rows of the list are in.
+  uint64_t rowState_ = 0;
+  /// What the user sees in each row, though others may have moved it since.
+  std::unordered_map<int32_t, tRecordRec> drawn_;
   /// Read together with one that was to be drawn, and not drawn yet.
   std::vector<tInfoItemRec> readAhead_;
   std::vector<int32_t> columnWidths_;

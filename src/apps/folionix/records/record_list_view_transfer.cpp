@@ -127,6 +127,6 @@ void CRecordListView::Receive(const std::function<gui::DataBytes(gui::DataFormat
 
 void CRecordListView::ShowArrived(std::span<const tRecordRec> records) {
   if (auto* view = dynamic_cast<CRecordView*>(GetSuperview())) view->CatchUp();
-  SelectRecords(records.first(std::min<size_t>(records.size(), record_transfer::kMostWithContent)));
+  SelectRecords(records);
   DoRefresh();
 }

@@ -10,9 +10,6 @@
 
 namespace {
 
-/// A larger selection is given up by a sort, since each record has to be looked for.
-constexpr int32_t kMostKeptSelected = 10'000;
-
 CXString queryFor(const CXString& words, const CCollectionData& data) {
   CXString query;
   quConvertQuickSearch(words, data.GetSession(), data.GetSuperCollection(), &query);
@@ -40,11 +37,10 @@ void CRecordView::UpdateSortIndicator() {
 }
 
 bool CRecordView::Reorder(const std::function<bool()>& change) {
-  const auto selected = data_->GetSelectedRecords(data_->CountSelected() <= kMostKeptSelected ? kMostKeptSelected : 0);
   const bool changed = change();
   CatchUp();
   list_->VScrollTo(0, true);
-  if (!selected.empty()) list_->SelectRecords(selected);
+  if (data_->CountSelected() > 0) list_->ShowSelection();
   UpdateSortIndicator();
   OnLayoutChanged();
   return changed;
