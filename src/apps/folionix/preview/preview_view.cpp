@@ -183,17 +183,26 @@ int32_t COrvidPreviewView::CurrentIndex() const {
   return (record_ ? GetData().IndexOf(*record_) : std::nullopt).value_or(currentIndex_);
 }
 
-void COrvidPreviewView::GoToRecord(int32_t command, bool wrap) {
-  const int32_t last = GetData().CountRecords() - 1;
-  if (last < 0) return;
-  int32_t index = CurrentIndex();
-  if (command == kCmd_PreviewFirstRecord) index = 0;
-  if (command == kCmd_PreviewPreviousRecord) --index;
-  if (command == kCmd_PreviewNextRecord) index = wrap && index >= last ? 0 : index + 1;
-  if (command == kCmd_PreviewLastRecord) index = last;
-  direction_ = command == kCmd_PreviewPreviousRecord || command == kCmd_PreviewLastRecord ? -1 : 1;
+std::optional<tRecordRec> COrvidPreviewView::FindRecord(int32_t command, bool wrap) const {
+  const CCollectionData& data = GetData();
+  const int32_t last = data.CountRecords() - 1;
+  if (command == kCmd_PreviewFirstRecord) return data.GetRecordAt(0);
+  if (command == kCmd_PreviewLastRecord) return data.GetRecordAt(last);
+  const int32_t distance = command == kCmd_PreviewNextRecord ? 1 : command == kCmd_PreviewPreviousRecord ? -1 : 0;
+  const bool isListed = record_ && data.IndexOf(*record_);
+  if (distance == 0 && (isListed || (record_ && data.GetAssetTag(*record_)))) return record_;
+  if (isListed) {
+    const auto beside = data.GetRecordBeside(*record_, distance);
+    return beside || !wrap ? beside : data.GetRecordAt(0);
+  }
+  // It has left the collection, and another one has taken its place.
+  const int32_t index = currentIndex_ + std::min(distance, 0);
+  return data.GetRecordAt(wrap && index > last ? 0 : std::clamp(index, 0, std::max(last, 0)));
+}
 
-  const auto record = GetData().GetRecordAt(std::clamp(index, 0, last));
+void COrvidPreviewView::GoToRecord(int32_t command, bool wrap) {
+  direction_ = command == kCmd_PreviewPreviousRecord || command == kCmd_PreviewLastRecord ? -1 : 1;
+  const auto record = FindRecord(command, wrap);
   if (record && (record != record_ || command == kReload)) SetPendingRecord(*record);
 }
 
@@ -254,7 +263,7 @@ bool COrvidPreviewView::ShowOpened(bool found) {
 
   const ErrorSilencer silence;
   mayModify_ = CPermissionHelper::hasPermission(source.session, source.tag.get(), permission::kModifyRecords);
-  if (!window_) recordView_.GetRecordList()->SelectOne(currentIndex_);
+  if (!window_) recordView_.GetRecordList()->SelectRecords({&*record_, 1});
   if (shown) PlaySound(source);
   readAheadTimer_.startOnce(0ms);
   return shown;

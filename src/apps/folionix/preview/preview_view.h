@@ -107,6 +107,8 @@ class COrvidPreviewView final : public ZT_View,
   void FindNext();
   void ReadNextAhead();
   int32_t CurrentIndex() const;
+  /// Where a command of `GoToRecord` leads.
+  std::optional<tRecordRec> FindRecord(int32_t command, bool wrap) const;
   ZT_M_Commander& ContentCommander() const;
 
   // preview_view_commands.cpp
