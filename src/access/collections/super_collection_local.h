@@ -149,6 +149,7 @@ class CSuperCollectionLocal
   bool followSingleChange(int32_t catalogID);
   /// The same for the only catalog, whose order is that of the items. More changes are told as one.
   bool followOnlyCatalog(int32_t catalogID);
+  void tell(const ItemList::Step& step);
   /// Puts a new item into its place, and answers that. A record may have left its member before its arrival is told:
   /// such an item stays out, and the answer is `kNotFound`.
   int32_t admit(const tRecordRec& item, int32_t memberPosition);

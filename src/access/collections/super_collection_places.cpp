@@ -119,29 +119,35 @@ void CSuperCollectionLocal::reunite(const Meetings& left) {
 
 bool CSuperCollectionLocal::followOnlyCatalog(int32_t catalogID) {
   const ErrorSilencer silence;
-  const ItemList::Reading reading(items_);
-  const auto member = findMember(catalogID);
-  const auto ids = member ? member->recordIDs() : std::nullopt;
-  if (!ids) return false;
-  std::optional<std::vector<ItemList::Step>> steps;
-  const ItemList::Items late = items_.load(reading, catalogID, *ids, &steps);
-  admitLate(late);
-  if (!steps || !late.empty()) {
-    announceAllChanged();
-    return true;
-  }
-  for (const ItemList::Step& step : *steps) {
-    const int32_t recordID = step.item.recordID;
-    if (step.from == ItemList::kNotFound) {
-      recordListeners_.notify(&INotifySuperCollectionRecords::recordAdded, catalogID, recordID, step.to);
-    } else if (step.to == ItemList::kNotFound) {
-      recordListeners_.notify(&INotifySuperCollectionRecords::recordDeleted, catalogID, recordID, step.from);
+  // While it is being sorted, what has been read may be in the former order.
+  for (bool isOutdated = true; isOutdated;) {
+    const ItemList::Reading reading(items_);
+    const auto member = findMember(catalogID);
+    const auto ids = member ? member->recordIDs() : std::nullopt;
+    if (!ids) return false;
+    std::optional<std::vector<ItemList::Step>> steps;
+    const ItemList::Items late = items_.load(reading, catalogID, *ids, &steps);
+    admitLate(late);
+    if (!steps || !late.empty()) {
+      announceAllChanged();
     } else {
-      recordListeners_.notify(&INotifySuperCollectionRecords::recordUpdated, catalogID, recordID, step.from, step.to,
-                              true);
+      std::ranges::for_each(*steps, [this](const ItemList::Step& step) { tell(step); });
     }
+    isOutdated = items_.isEditedSince(reading);
   }
   return true;
+}
+
+void CSuperCollectionLocal::tell(const ItemList::Step& step) {
+  const auto [catalogID, recordID] = step.item;
+  if (step.from == ItemList::kNotFound) {
+    recordListeners_.notify(&INotifySuperCollectionRecords::recordAdded, catalogID, recordID, step.to);
+  } else if (step.to == ItemList::kNotFound) {
+    recordListeners_.notify(&INotifySuperCollectionRecords::recordDeleted, catalogID, recordID, step.from);
+  } else {
+    recordListeners_.notify(&INotifySuperCollectionRecords::recordUpdated, catalogID, recordID, step.from, step.to,
+                            true);
+  }
 }
 
 /// When several change a catalog at once, its collection may lose the thread of its order, and then tells that all has

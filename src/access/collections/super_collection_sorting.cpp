@@ -65,6 +65,11 @@ HRESULT CSuperCollectionLocal::setSortDirection(SortDirection direction) {
   const auto bulk = bulkChange();
   bool accepted = false;
   for (const tCollectionRec& member : members()) accepted |= SUCCEEDED(member.collection->setSortDirection(direction));
+  const Members catalogs = members();
+  // Another thread may have followed the only catalog's order already.
+  if (accepted && catalogs.size() == 1 && isSortedByField()) {
+    return loadCatalogRecords(catalogs.front().catalogID, true);
+  }
   if (accepted) items_.edit([](ItemList::Items& items, uint64_t) { std::ranges::reverse(items); });
   return toResult(accepted);
 }

@@ -282,6 +282,7 @@ void ItemList::edit(const std::function<void(Items&, uint64_t)>& change) {
   const std::scoped_lock guard(lock_);
   Items items = slice(0, count_);
   change(items, history_.state());
+  ++edits_;
   replaceAll(items);
 }
 
@@ -300,12 +301,18 @@ void ItemList::replaceAll(std::span<const tRecordRec> items) {
   history_.startAnew();
 }
 
+bool ItemList::isEditedSince(const Reading& reading) const {
+  const std::scoped_lock guard(lock_);
+  return reading.editsBefore_ != edits_;
+}
+
 // ---- Loading what has been read meanwhile
 
 ItemList::Reading::Reading(ItemList& list) : list_(list) {
   const std::scoped_lock guard(list_.lock_);
   ++list_.readings_;
   number_ = ++list_.lastReading_;
+  editsBefore_ = list_.edits_;
   firstChange_ = list_.changes_.size();
 }
 
@@ -365,6 +372,8 @@ std::optional<std::vector<ItemList::Step>> ItemList::stepTo(std::span<const tRec
 ItemList::Items ItemList::load(const Reading& reading, int32_t catalogID, std::span<const int32_t> recordIDs,
                                std::optional<std::vector<Step>>* steps) {
   const std::scoped_lock guard(lock_);
+  if (steps) steps->emplace();
+  if (steps && reading.editsBefore_ != edits_) return {};
   uint64_t& loaded = loadedReadings_[catalogID];
   if (reading.number_ < loaded) return {};
   loaded = reading.number_;

@@ -31,6 +31,7 @@ class ItemList {
     friend ItemList;
     ItemList& list_;
     uint64_t number_;
+    uint64_t editsBefore_;
     size_t firstChange_;
   };
 
@@ -80,6 +81,8 @@ class ItemList {
   /// With `steps`, the list is not replaced when it differs in little: these single steps change it, and are answered.
   Items load(const Reading& reading, int32_t catalogID, std::span<const int32_t> recordIDs,
              std::optional<std::vector<Step>>* steps = nullptr);
+  /// Whether `edit` has changed the list since the reading began. `load` with `steps` then does nothing.
+  bool isEditedSince(const Reading& reading) const;
   /// Changes the list as a whole, in linear time. `change` must not call the list; it is told the current version.
   void edit(const std::function<void(Items& items, uint64_t version)>& change);
 
@@ -149,5 +152,6 @@ class ItemList {
   std::vector<Change> changes_;
   int32_t readings_ = 0;
   uint64_t lastReading_ = 0;
+  uint64_t edits_ = 0;
   std::unordered_map<int32_t, uint64_t> loadedReadings_;  ///< The last one of each catalog.
 };
