@@ -95,12 +95,12 @@ int32_t CUI_Listview::FocusAfterPageDown() const {
 }
 
 void CUI_Listview::MoveFocusByKey(int32_t index, bool extend, bool control) {
+  const auto alive = Alive();
   SetFocusedItem(index);
-  AssureFocusedItemIsVisible();
-  if (control) return;
-  if (extend) return SelectRange(anchor_, index);
-  anchor_ = index;
-  SelectRange(index, index);
+  // Before anything is drawn, which may take so long that others move the items.
+  if (!extend && !control) anchor_ = index;
+  if (!control) SelectRange(anchor_, index);
+  if (!alive.expired()) AssureFocusedItemIsVisible();
 }
 
 bool CUI_Listview::HandleSpaceKey(bool control) {
