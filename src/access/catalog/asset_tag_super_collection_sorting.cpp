@@ -4,6 +4,7 @@
 #include "access/collections/merge_driver.h"
 #include "base/com/registry.h"
 #include "base/resources/module_resources.h"
+#include "base/util/scope_guard.h"
 #include "framework/mouse/cursor.h"
 #include "interfaces/fields/common_fields.h"
 #include "interfaces/values/progress.h"
@@ -65,6 +66,8 @@ HRESULT CAssetTagSuperCollection::setFreesorted() {
 HRESULT CAssetTagSuperCollection::setSortDirection(SortDirection direction) {
   SortDirection current = direction;
   if (!isBound() || FAILED(collection_->getSortDirection(&current))) return E_FAIL;
+  ++sortsRunning_;
+  const ScopeGuard done([this] { --sortsRunning_; });
   const auto turn = [&] { return SUCCEEDED(collection_->setSortDirection(direction)); };
   if (current != direction && !reorder(turn)) return E_FAIL;
   changeSorting([&](Sorting& chosen) { chosen.direction = direction; });
@@ -116,9 +119,10 @@ HRESULT CAssetTagSuperCollection::setSortingByID(const GUID& field, IProgress* p
   if (!isBound()) return E_FAIL;
   bool stopped = false;
   ++sortsRunning_;
+  // Until the new order counts as chosen, since one that was not chosen is replaced.
+  const ScopeGuard done([this] { --sortsRunning_; });
   const bool isSorted = reorder([&] { return sort(field, progress, &stopped); });
   const auto actual = isSorted ? readSorting() : std::nullopt;
-  --sortsRunning_;
   if (cancelled) *cancelled = stopped;
 
   changeSorting([&](Sorting& chosen) {

@@ -57,7 +57,7 @@ void ItemWindow::storeCount(uint64_t resetsBefore, int32_t count) {
 
 std::optional<RowChanges> ItemWindow::changesSince(uint64_t state) const {
   const std::scoped_lock guard(lock_);
-  if (!count_) return std::nullopt;
+  if (!count_ || history_.state() < state) return std::nullopt;
   return RowChanges{history_.state(), *count_, history_.since(state)};
 }
 

@@ -31,7 +31,7 @@ class ItemWindow {
   void learn(const RowChanges& changes);
   void storeCount(uint64_t resetsBefore, int32_t count);
 
-  /// Nothing while the number of items is not known.
+  /// Nothing while the number of items is not known, or the notices lag behind that state.
   std::optional<RowChanges> changesSince(uint64_t state) const;
   uint64_t state() const;
   /// Where rows of an earlier state are now. Nothing when that is not known.

@@ -58,11 +58,14 @@ HRESULT CSuperCollectionClient::getRowChanges(uint64_t sinceState, RowChanges* c
     return S_OK;
   }
   const uint64_t before = window_.resets();
-  const Answer answer = ask(message::kCountItems, packs::record(key::kState, sinceState));
+  const Answer answer = ask(message::kCountItems, packs::record(key::kState, std::min(sinceState, window_.state())));
   if (!answer) return E_FAIL;
   if (auto told = findRowChanges(answer.pack)) {
     tellsStates_ = true;
     if (isRegistered()) window_.learn(*told);
+    if (told->state >= sinceState && told->state - sinceState < told->steps.size()) {
+      told->steps.erase(told->steps.begin(), told->steps.end() - static_cast<ptrdiff_t>(told->state - sinceState));
+    }
     *changes = std::move(*told);
     return S_OK;
   }
