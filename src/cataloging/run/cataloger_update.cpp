@@ -120,10 +120,11 @@ bool CCataloger::rereadAsset(IAssetTag* record, IAssetAccess* asset, IAsset* ass
   const auto tag = newTag();
   followAssetName(asset, values);
   const auto entered = notes_->entriesOf(record);
+  const auto turned = turnedThumbnailOf(values);
   return SUCCEEDED(tag->initialize(values, CatalogingStep::kUpdating)) &&
          setReference(record, assetObject ? CInterfacePtr(assetObject) : assetOf(env_, asset), container) &&
          readAssetInformation(catalog_, asset, tag) && runPlugIns(asset, asset, record, tag) &&
-         postProcessAssetInformation(tag, values) && notes_->keep(record, *tag, entered);
+         postProcessAssetInformation(tag, values, turned) && notes_->keep(record, *tag, entered);
 }
 
 bool CCataloger::StartUpdatingAssetTags(uint32_t recordCount, bool forceUpdate, bool showProgress,

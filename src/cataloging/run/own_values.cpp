@@ -1,5 +1,8 @@
 #include "cataloging/run/own_values.h"
 
+#include <cstdlib>
+#include <utility>
+
 #include "base/time/time_value.h"
 #include "cataloging/run/asset_helpers.h"
 #include "cataloging/tag/cataloger_asset_tag.h"
@@ -15,19 +18,44 @@ namespace {
 
 using namespace record_field_uid;
 
-constexpr int32_t kNotRotated = 0;
+CInterfacePtr<IPixmap> thumbnailOf(IAssetInformation* record, uint32_t* width, uint32_t* height) {
+  CInterfacePtr<IPixmap> thumbnail;
+  uint32_t depth = 0;
+  const bool isRead = hasValue(record, kThumbnail) && SUCCEEDED(record->getPixmap(kThumbnail, thumbnail.out())) &&
+                      SUCCEEDED(thumbnail->getDimensions(&depth, width, height));
+  return isRead ? thumbnail : nullptr;
+}
+
+/// Another program may have turned the picture itself meanwhile. The sizes are those of thumbnails, and rounded.
+bool haveChangedPlaces(uint32_t width, uint32_t height, uint32_t newWidth, uint32_t newHeight) {
+  const auto difference = [](uint32_t a, uint32_t b, uint32_t c, uint32_t d) {
+    return std::abs(int64_t{a} * b - int64_t{c} * d);
+  };
+  return difference(width, newWidth, height, newHeight) < difference(width, newHeight, height, newWidth);
+}
+
+/// Answers how far the thumbnail is turned now.
+int32_t turnAgain(const CCatalogerAssetTag& tag, IAssetInformation* record, const TurnedThumbnail& former) {
+  if (former.quarterTurns == 0 || !tag.isWritten(kThumbnail)) return former.quarterTurns;
+  const ErrorSilencer quiet;
+  uint32_t width = 0;
+  uint32_t height = 0;
+  const auto thumbnail = thumbnailOf(record, &width, &height);
+  const auto operations = thumbnail.as<IPixmapOperations>();
+  const bool isTurned = operations && !haveChangedPlaces(former.width, former.height, width, height) &&
+                        operations->rotate(former.quarterTurns) == S_OK &&
+                        SUCCEEDED(record->setPixmap(kThumbnail, thumbnail));
+  return isTurned ? former.quarterTurns : 0;
+}
 
 bool describeThumbnail(IAssetInformation* tag, IAssetInformation* record) {
   if (!hasValue(record, kThumbnail)) return true;
-  CInterfacePtr<IPixmap> thumbnail;
-  if (FAILED(record->getPixmap(kThumbnail, thumbnail.out()))) return false;
-  uint32_t depth = 0;
   uint32_t width = 0;
   uint32_t height = 0;
-  if (SUCCEEDED(thumbnail->getDimensions(&depth, &width, &height))) {
-    tag->setLong(kThumbnailWidth, static_cast<int32_t>(width));
-    tag->setLong(kThumbnailHeight, static_cast<int32_t>(height));
-  }
+  const auto thumbnail = thumbnailOf(record, &width, &height);
+  if (!thumbnail) return false;
+  tag->setLong(kThumbnailWidth, static_cast<int32_t>(width));
+  tag->setLong(kThumbnailHeight, static_cast<int32_t>(height));
   const auto operations = thumbnail.as<IPixmapOperations>();
   int32_t mean = 0;
   int32_t deviation = 0;
@@ -77,9 +105,22 @@ bool readAssetInformation(ICatalog* catalog, IAssetAccess* asset, CCatalogerAsse
          duInitVersionHistoryIfEmpty(asset, tag);
 }
 
-bool postProcessAssetInformation(CCatalogerAssetTag* tag, IAssetInformation* record) {
+TurnedThumbnail turnedThumbnailOf(IAssetInformation* record) {
+  const ErrorSilencer quiet;
+  TurnedThumbnail turned;
+  if (!hasValue(record, kThumbnailRotation) ||
+      FAILED(record->getStringListValue(kThumbnailRotation, &turned.quarterTurns)) || turned.quarterTurns == 0 ||
+      !thumbnailOf(record, &turned.width, &turned.height)) {
+    return {};
+  }
+  if (turned.quarterTurns % 2 != 0) std::swap(turned.width, turned.height);
+  return turned;
+}
+
+bool postProcessAssetInformation(CCatalogerAssetTag* tag, IAssetInformation* record, const TurnedThumbnail& former) {
   const HostModuleScope host(tag);
-  return describeThumbnail(tag, record) && SUCCEEDED(tag->setStringListValue(kThumbnailRotation, kNotRotated)) &&
+  const int32_t quarterTurns = turnAgain(*tag, record, former);
+  return describeThumbnail(tag, record) && SUCCEEDED(tag->setStringListValue(kThumbnailRotation, quarterTurns)) &&
          derivePixels(tag, record, kWidth, kHorizontalResolution, kHorizontalPixels) &&
          derivePixels(tag, record, kHeight, kVerticalResolution, kVerticalPixels);
 }
