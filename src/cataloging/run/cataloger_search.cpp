@@ -1,4 +1,6 @@
 // Finds the records that an asset has already: indexed fields select candidates, and their references decide.
+#include <algorithm>
+
 #include "base/file/path.h"
 #include "base/pack/pack_types.h"
 #include "base/values/value_objects.h"
@@ -28,16 +30,44 @@ std::optional<int32_t> fieldID(ITableLayout* layout, const GUID& field) {
 }
 
 bool allow(IQuery* query, ITableLayout* layout, const GUID& field, QueryOperator op, FourCC type, const void* value,
-           size_t size) {
+           size_t size, Combination combination = Combination::kOr) {
   const auto id = fieldID(layout, field);
-  return id && SUCCEEDED(query->addFieldCondition(Combination::kOr, *id, nullptr, op, type, value,
-                                                  static_cast<int32_t>(size)));
+  return id &&
+         SUCCEEDED(query->addFieldCondition(combination, *id, nullptr, op, type, value, static_cast<int32_t>(size)));
 }
 
-/// The name selects only when no number can: it is shared by too many records, and is compared afterwards.
-CInterfacePtr<IQuery> candidateQuery(ITableLayout* layout, const AssetBaseInfo& info, bool alsoBySource) {
+/// Fits an unchanged file that is reached by another path than its record names, as through a link, or after its folder
+/// has been renamed in case or has come back from a system that writes accents apart.
+bool allowSameFile(IQuery* query, ITableLayout* layout, const AssetBaseInfo& info, uint64_t fileSize) {
+  const CXString name = gui::composedText(info.name);
+  const auto size = static_cast<int32_t>(std::min<uint64_t>(fileSize, INT32_MAX));
+  const auto allowText = [&](const GUID& field, QueryOperator op, const CXString& text, Combination combination) {
+    return allow(query, layout, field, op, pack_type::kUnicode, text.data(), text.length() * sizeof(char16_t),
+                 combination);
+  };
+  return allowText(kAssetModificationID, QueryOperator::kBeginsWith, info.modificationID, Combination::kOr) &&
+         allow(query, layout, kDataSize, QueryOperator::kEqual, pack_type::kLong, &size, sizeof size,
+               Combination::kAnd) &&
+         allowText(kAssetName, QueryOperator::kEqual, name, Combination::kAnd);
+}
+
+enum class OtherPaths { kIgnored, kAllowed };
+
+/// The numbers are digests of the asset's path. The name alone selects only when no number can: it is shared by too
+/// many records, and is compared afterwards.
+CInterfacePtr<IQuery> candidateQuery(ITableLayout* layout, IAssetAccess* asset, const AssetBaseInfo& info,
+                                     bool alsoBySource, OtherPaths otherPaths) {
   const auto query = newRecordQuery(QueryType::kByConditions);
   if (!query) return nullptr;
+  const auto areIndexed = [&](std::initializer_list<GUID> fields) {
+    return std::ranges::all_of(fields, [&](const GUID& field) { return isIndexed(layout, field); });
+  };
+  // This comes first, since conditions are joined from left to right.
+  const auto file = otherPaths == OtherPaths::kAllowed ? fileStatusOf(asset) : std::nullopt;
+  if (file && !info.name.isEmpty() && !info.modificationID.isEmpty() &&
+      areIndexed({kAssetModificationID, kDataSize, kAssetName}) && !allowSameFile(query, layout, info, file->size)) {
+    return nullptr;
+  }
   const std::pair<GUID, std::optional<uint32_t>> numbers[] = {
       {kAssetID, info.assetID},
       {kUnixFileIdentifier, info.fileIdentifier},
@@ -135,11 +165,17 @@ bool CCataloger::searchCatalogForAsset(IAssetAccess* asset, const AssetBaseInfo&
     if (field) fields.push_back(*field);
   }
 
-  const auto query = candidateQuery(layout_, info, alsoBySource);
   CInterfacePtr<IRecordBrowser> candidates;
   int32_t count = 0;
-  if (!query || FAILED(catalog_->newRecordBrowser(query, newIDList(fields), candidates.out())) ||
-      FAILED(candidates->browseCount(&count))) {
+  const auto findCandidates = [&](OtherPaths otherPaths) {
+    const auto query = candidateQuery(layout_, asset, info, alsoBySource, otherPaths);
+    return query && SUCCEEDED(catalog_->newRecordBrowser(query, newIDList(fields), candidates.out())) &&
+           SUCCEEDED(candidates->browseCount(&count));
+  };
+  // Thousands of folders may come out of an archive with equal files. To resolve all their references for each file
+  // would take ever longer.
+  constexpr int32_t kMostCandidates = 100;
+  if (!findCandidates(OtherPaths::kAllowed) || (count > kMostCandidates && !findCandidates(OtherPaths::kIgnored))) {
     return false;
   }
   for (int32_t index = 0; index < count; ++index) {

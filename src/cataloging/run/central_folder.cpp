@@ -4,9 +4,11 @@
 
 #include "base/error/error.h"
 #include "base/error/error_state.h"
+#include "base/file/path.h"
 #include "base/resources/module_resources.h"
 #include "cataloging/run/cataloging_error.h"
 #include "cataloging/run/copied_sources.h"
+#include "interfaces/assets/asset_store_mgr.h"
 #include "interfaces/catalog/catalog.h"
 #include "interfaces/catalog/catalog_properties.h"
 #include "interfaces/options/option_ids.h"
@@ -54,8 +56,18 @@ bool CentralFolder::find(ICatalog* catalog) {
 
 bool CentralFolder::holds(IAssetAccess* asset) const {
   const ErrorSilencer quiet;
-  const auto container = containerOf(asset);
-  return isSameAsset(container, folder_) || isSameAsset(containerOf(container), folder_);
+  const auto liesBelow = [this](IAssetAccess* inner) {
+    auto container = containerOf(inner);
+    while (container && !isSameAsset(container, folder_)) container = containerOf(container);
+    return container != nullptr;
+  };
+  if (liesBelow(asset)) return true;
+  // A link may lead into the folder.
+  const auto path = localFilePath(asset);
+  const auto real = path ? platform::realPath(nativePath(*path)) : std::nullopt;
+  AssetPtr target;
+  return real && *real != nativePath(*path) &&
+         SUCCEEDED(env_->assetStoreMgr->CreateFileAssetAccess(osFileSpec(*real), target.out())) && liesBelow(target);
 }
 
 bool CentralFolder::copyIfWanted(IAssetAccess* asset, bool isSubAsset, AssetCopy* copy) const {

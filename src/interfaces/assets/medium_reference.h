@@ -9,7 +9,8 @@ struct IMediumReference : IUnknown {
   static constexpr IID kIID = "8E3D1F52-06AB-4C7D-B9E4-2F7A50C81D36"_guid;
 
   /// Whether a new reference to the file at the path would name the same disk, and the same time of the file on it. To
-  /// a catalog that several computers use (`isShared`), fixed disks count as well as removable media.
+  /// a catalog that several computers use (`isShared`), fixed disks count as well as removable media. False also for a
+  /// file whose names have their accents apart now, or no longer.
   virtual HRESULT DescribesMediumOf(const CXString& path, bool isShared, bool* same) = 0;
   /// For such a catalog: names the fixed disk too. Other computers may have another file at the same path.
   virtual HRESULT NameDisk() = 0;

@@ -51,6 +51,21 @@ bool moveWithSideFile(const std::string& from, const std::string& to) {
   return false;
 }
 
+/// Whether the paths of two files differ only in case, on a disk where that makes no difference. Elsewhere each
+/// spelling has an entry of its own.
+bool isSpelledOtherwise(std::string path, std::string other) {
+  if (!CXString(path).equals(CXString(other), kCompareIgnoreCase)) return false;
+  for (; path != other; path = platform::parentPath(path), other = platform::parentPath(other)) {
+    const std::string_view names[] = {platform::fileName(path), platform::fileName(other)};
+    if (names[0] == names[1]) continue;
+    const auto listed = platform::listFolder(platform::parentPath(path));
+    if (!listed || std::ranges::all_of(names, [&](auto name) { return std::ranges::count(*listed, name) > 0; })) {
+      return false;
+    }
+  }
+  return true;
+}
+
 }  // namespace
 
 std::optional<std::string> filePathOf(IAssetAccess* asset) {
@@ -131,7 +146,9 @@ HRESULT CWinFileAssetAccess::IsSameAsset(IAssetAccess* other, bool* same) {
   const auto otherPath = filePathOf(other);
   const auto mine = platform::fileStatus(path_);
   const auto theirs = otherPath ? platform::fileStatus(*otherPath) : std::nullopt;
-  *same = otherPath == path_ || (mine && theirs && mine->isSameFile(*theirs));
+  // Some disks give a file another number under each spelling.
+  *same =
+      otherPath == path_ || (mine && theirs && (mine->isSameFile(*theirs) || isSpelledOtherwise(path_, *otherPath)));
   return S_OK;
 }
 

@@ -2,6 +2,7 @@
 
 #include "base/file/path.h"
 #include "base/system/system_paths.h"
+#include "platform/gui/composed_text.h"
 #include "platform/system/file_system.h"
 #include "plugins/sdk/store/media_ref_slot.h"
 #include "plugins/stores/file/dialogs.h"
@@ -65,7 +66,11 @@ HRESULT CWinFileAssetRef::DescribesMediumOf(const CXString& path, bool isShared,
   const auto present =
       describeOnMedium(nativePath(path), *VolumeTable::current(), isShared ? NamedDisks::kAll : NamedDisks::kRemovable);
   const bool lacksMoment = present.isNoted() && !present.isFixed && !reference.moment;
-  *same = reference.onMedium == present && !lacksMoment;
+  // A file that gets the former name later is another one.
+  const bool isRenamed = path != reference.localPath &&
+                         gui::composedText(path) == gui::composedText(reference.localPath) &&
+                         !platform::exists(nativePath(reference.localPath));
+  *same = reference.onMedium == present && !lacksMoment && !isRenamed;
   return S_OK;
 }
 

@@ -70,6 +70,8 @@ Pack BuildReferencePack(const std::string& path, const VolumeTable& volumes, Nam
   const bool mayBeFromCard = onMedium.isNoted() && !onMedium.isFixed;
 
   const CXString root = volume.root == "/" ? "" : volume.root;
+  const std::string diskRoot =
+      platform::isFolder(path) ? volumes.diskOf(platform::realPath(path).value_or(path)).root : "/";
   const bool isPlainPath = onMedium.path == pathBelowRoot(path, root);
 
   Pack pack = Pack::record();
@@ -80,6 +82,7 @@ Pack BuildReferencePack(const std::string& path, const VolumeTable& volumes, Nam
                      putText(kNetworkName, networkName.value_or("")) && putText(kServer, parts.server) &&
                      putText(kVolumeLabel, networkName ? parts.share : volume.label) &&
                      (!shares || pack.putPack(kShares, shares)) && putText(kVolumeRoot, root) &&
+                     putText(kDiskRoot, diskRoot == "/" ? "" : diskRoot) &&
                      putText(onMedium.isFixed ? kDiskNumber : kVolumeUUID, onMedium.uuid) &&
                      (isPlainPath || putText(kPathOnMedium, onMedium.path)) &&
                      (!onMedium.isNoted() || pack.putInt64(kFileModified, onMedium.modified)) &&
@@ -94,6 +97,7 @@ FileReference::FileReference(PackView pack)
       server(pack.getString(kServer).value_or(u"")),
       volumeLabel(pack.getString(kVolumeLabel).value_or(u"")),
       volumeRoot(readPath(pack, kVolumeRoot)),
+      diskRoot(readPath(pack, kDiskRoot)),
       onMedium{pack.getString(pack.has(kDiskNumber) ? kDiskNumber : kVolumeUUID).value_or(u""),
                pack.getString(kPathOnMedium).value_or(u""), pack.getInt64(kFileModified).value_or(0),
                pack.has(kDiskNumber)},

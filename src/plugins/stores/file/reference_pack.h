@@ -12,6 +12,7 @@ inline constexpr FourCC kNetworkName = "UNCP"_fcc;
 inline constexpr FourCC kServer = "WSrv"_fcc;
 inline constexpr FourCC kVolumeLabel = "VlLb"_fcc;
 inline constexpr FourCC kVolumeRoot = "VlRt"_fcc;    ///< Where the volume was mounted, unless it is the root.
+inline constexpr FourCC kDiskRoot = "DkRt"_fcc;      ///< The same of the disk that holds a folder, even a fixed one.
 inline constexpr FourCC kVolumeUUID = "VUID"_fcc;    ///< Of the removable medium that holds the file.
 inline constexpr FourCC kDiskNumber = "FDsk"_fcc;    ///< The same of a fixed disk, in catalogs for several computers.
 inline constexpr FourCC kFileModified = "FMod"_fcc;  ///< Seconds since 1970, for a file on one of the two.
@@ -62,6 +63,7 @@ struct FileReference {
   CXString server;
   CXString volumeLabel;
   CXString volumeRoot;
+  CXString diskRoot;
   FileOnMedium onMedium;
   std::optional<int64_t> moment;            ///< Nothing where nobody has looked for one.
   std::vector<CXString> otherNetworkNames;  ///< Through each share that held the file.

@@ -4,6 +4,7 @@
 #include <cstdlib>
 
 #include "base/file/path.h"
+#include "platform/gui/composed_text.h"
 #include "platform/system/file_system.h"
 #include "plugins/stores/file/name_mapping.h"
 
@@ -26,6 +27,18 @@ bool isOtherTimeZone(int64_t secondsApart, int64_t tolerance) {
   return secondsApart <= kMostHours * kHour + tolerance && (secondsApart + tolerance) % kHour <= 2 * tolerance;
 }
 
+/// Whether a folder only holds the place for a disk that is away.
+bool isBareMountPoint(const FileReference& reference, const VolumeTable& volumes, const std::string& folder) {
+  const std::string root = nativePath(reference.diskRoot.isEmpty() ? reference.volumeRoot : reference.diskRoot);
+  if (root.empty() || !platform::pathBelow(platform::realPath(folder).value_or(folder), root) ||
+      std::ranges::count(volumes.volumes, root, &Volume::root) > 0 ||
+      std::ranges::count(volumes.fixedDisks, root, &Volume::root) > 0) {
+    return false;
+  }
+  const auto names = platform::listFolder(folder);
+  return names && names->empty();
+}
+
 /// Whether the file that lies there is the one that the reference means. Names and numbers of cards don't tell, and
 /// what has another time may have been edited or be another photo. In doubt it is another one, which then gets a record
 /// too.
@@ -33,7 +46,10 @@ bool mayBeFile(const FileReference& reference, const VolumeTable& volumes, const
   constexpr int64_t kCoarsestTime = 2;  // FAT counts in steps of two seconds.
   const FileOnMedium& known = reference.onMedium;
   const auto status = platform::fileStatus(path);
-  if (!status || !known.isNoted()) return status.has_value();
+  if (!status || (status->kind == platform::FileKind::kFolder && isBareMountPoint(reference, volumes, path))) {
+    return false;
+  }
+  if (!known.isNoted()) return true;
   const int64_t secondsApart = std::abs(status->modified.seconds - known.modified);
   if (secondsApart <= kCoarsestTime) return true;
 
@@ -46,6 +62,28 @@ bool mayBeFile(const FileReference& reference, const VolumeTable& volumes, const
   const int64_t moment = reference.moment.value_or(0) != 0 ? momentOf(path) : 0;
   if (moment != 0) return moment == reference.moment;
   return !isFolderOfCamera(known.path) || isOtherTimeZone(secondsApart, kCoarsestTime);
+}
+
+/// The path, or else the one whose names differ from it only in having their accents apart, or not.
+Path inPresentForm(const std::string& path) {
+  if (platform::exists(path)) return path;
+  const std::string_view name = platform::fileName(path);
+  if (name.empty() || std::ranges::all_of(path, [](char unit) { return (unit & 0x80) == 0; })) return std::nullopt;
+  const Path folder = inPresentForm(platform::parentPath(path));
+  if (!folder) return std::nullopt;
+  const std::u16string composed = gui::composedText(CXString(name));
+  std::u16string apart;
+  for (const char16_t character : composed) apart += gui::partsOf(character);
+  for (const CXString& form : {CXString(name), CXString(composed), CXString(apart)}) {
+    if (std::string found = platform::joinPath(*folder, nativePath(form)); platform::exists(found)) return found;
+  }
+  return std::nullopt;
+}
+
+/// The reference's file, if it lies there.
+Path fileAt(const FileReference& reference, const VolumeTable& volumes, const std::string& path) {
+  Path present = inPresentForm(path);
+  return present && mayBeFile(reference, volumes, *present) ? present : std::nullopt;
 }
 
 Path ResolveByCandidates(const FileReference& reference, const VolumeTable& volumes, bool labelCheck) {
@@ -62,9 +100,10 @@ Path ResolveByCandidates(const FileReference& reference, const VolumeTable& volu
   }
 
   for (const CXString& name : reference.otherNetworkNames) candidates.push_back(volumes.UNCPathToLocalPath(name));
-  const auto found =
-      std::ranges::find_if(candidates, [&](const Path& path) { return path && mayBeFile(reference, volumes, *path); });
-  return found == candidates.end() ? std::nullopt : *found;
+  for (const Path& path : candidates) {
+    if (auto found = path ? fileAt(reference, volumes, *path) : std::nullopt) return found;
+  }
+  return std::nullopt;
 }
 
 /// The volume shows the names in that form.
@@ -89,7 +128,7 @@ Path findByListing(std::string path, const std::vector<CXString>& names, NameFor
 }
 
 Path FindPathOnDrive(const Volume& volume, const std::vector<CXString>& names, NameForm form) {
-  if (std::string mapped = MapPathNames(volume.root, names, form); platform::exists(mapped)) return mapped;
+  if (auto mapped = inPresentForm(MapPathNames(volume.root, names, form))) return mapped;
   return form == NameForm::kUnchanged ? std::nullopt : findByListing(volume.root, names, form);
 }
 
@@ -112,9 +151,10 @@ Path findOnOwnMedium(const FileReference& reference, const VolumeTable& volumes)
   for (const Volume& volume : volumes.volumes) {
     const auto below = platform::pathBelow(onMedium, volume.shownFolder);
     if (reference.onMedium.uuid != volume.uuid || !below) continue;
-    std::string path = volume.root + std::string(*below);
+    const std::string path = volume.root + std::string(*below);
     // Another volume may be mounted over this one.
-    if (&volumes.volumeOf(path) == &volume && mayBeFile(reference, volumes, path)) return path;
+    if (&volumes.volumeOf(path) != &volume) continue;
+    if (auto found = fileAt(reference, volumes, path)) return found;
   }
   return std::nullopt;
 }

@@ -1,0 +1,79 @@
+// Files are known again whatever way leads to them.
+#include <gmock/gmock.h>
+
+#include <filesystem>
+
+#include "interfaces/catalog/catalog_properties.h"
+#include "interfaces/values/id_list.h"
+#include "tests/support/cataloging_rig.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+using namespace cataloging;
+using namespace record_field_uid;
+
+class KnownAgain : public CatalogingTest {
+ protected:
+  int32_t countRecords() const {
+    int32_t count = -1;
+    database_.table().as<IIDList>()->getCount(&count);
+    return count;
+  }
+};
+
+TEST_F(KnownAgain, ByAnotherPath) {
+  const auto rename = [this](const char* from, const char* to) { fs::rename(files_ / from, files_ / to); };
+  const struct {
+    const char* how;
+    const char* file;
+    std::function<void()> change;
+    const char* now;
+  } cases[] = {
+      {"a link to its new place", "Pics/Trip/1.txt",
+       [&] {
+         fs::create_directory(files_ / "big");
+         rename("Pics/Trip", "big/Trip");
+         fs::create_directory_symlink("../big/Trip", files_ / "Pics/Trip");
+       },
+       "big/Trip/1.txt"},
+      {"accents apart", "M\u00FCller/2\u00E9.txt",
+       [&] {
+         rename("M\u00FCller/2\u00E9.txt", "M\u00FCller/2e\u0301.txt");
+         rename("M\u00FCller", "Mu\u0308ller");
+       },
+       "Mu\u0308ller/2e\u0301.txt"},
+      // Where case makes no difference, the former name goes on leading to the file.
+      {"case", "IMG_3.TXT", [&] { fs::create_hard_link(files_ / "IMG_3.TXT", files_ / "img_3.txt"); }, "img_3.txt"},
+  };
+  int32_t count = 0;
+  for (const auto& [how, file, change, now] : cases) {
+    files_.write(file, how);
+    const int32_t id = run(file).at(0).recordID;
+    change();
+    EXPECT_NE(run(now).at(0).method, kAssetAdded) << how;
+    EXPECT_EQ(countRecords(), ++count) << how;
+    EXPECT_TRUE(isSameAsset(accessOf(env_, record(id)), access(now))) << how;
+  }
+  // Both forms of a name can lie side by side.
+  files_.write("M\u00FCller/2\u00E9.txt", "accents here");
+  EXPECT_EQ(run("M\u00FCller/2\u00E9.txt").at(0).method, kAssetAdded);
+}
+
+TEST_F(KnownAgain, InTheCentralFolderAtAnyDepth) {
+  const char* const sorted[] = {"Pics/1.txt", "Pics/2019/Rome/Forum/1.txt"};
+  for (const char* name : sorted) files_.write(name, name);
+  fs::create_directory_symlink("Pics/2019", files_ / "link");
+  CInterfacePtr<ICatalogProperties> properties;
+  ASSERT_EQ(catalog()->getPropertiesObject(properties.out()), S_OK);
+  properties->setCentralAssetLocation(assetOf(env_, access("Pics")));
+  properties->setCentralAssetLocationUsage(2);
+  ASSERT_EQ(properties->save(), S_OK);
+
+  EXPECT_EQ(run("link/Rome").size(), 1u);
+  EXPECT_EQ(run("Pics").size(), 2u);
+  EXPECT_EQ(countRecords(), 2);
+  EXPECT_EQ(std::distance(fs::directory_iterator(files_ / "Pics"), {}), 2);
+}
+
+}  // namespace
