@@ -50,7 +50,9 @@ bool CentralFolder::find(ICatalog* catalog) {
   if (SUCCEEDED(properties->getCentralAssetLocation(env_->assetStoreMgr, location.out()))) folder_ = accessOf(location);
   if (!folder_) uerCollectLastError(moduleString(CatalogingText::kCentralFolder));
   if (folder_ && !deletesSources_) createSourceFields(env_, catalog);
-  if (folder_ && deletesSources_) carried_.addLeftovers(folder_, [](IAssetAccess*) { return false; });
+  if (folder_ && deletesSources_) {
+    carried_.addLeftovers(folder_, {env_, catalog_}, CarriedFiles::Recorded::kToo);
+  }
   return folder_ != nullptr;
 }
 

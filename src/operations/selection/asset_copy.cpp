@@ -1,6 +1,7 @@
 #include "operations/selection/asset_copy.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <tuple>
 
 #include "base/error/error.h"
@@ -18,6 +19,7 @@
 namespace {
 
 constexpr const char* kMovedFrom = "user.folionix.moved-from";
+constexpr int64_t kCoarsestTime = 2;  ///< FAT counts in steps of two seconds.
 
 CXString nameOf(IAssetAccess* asset) {
   const ErrorSilencer quiet;
@@ -220,19 +222,54 @@ std::optional<CopiedFile> findRemainingSource(CAppEnv* env, IAssetAccess* copy) 
   return formerCopy(access, copy);
 }
 
-void CarriedFiles::addLeftovers(IAssetAccess* folder, const std::function<bool(IAssetAccess*)>& isRecorded) {
+void CarriedFiles::addLeftovers(IAssetAccess* folder, const CatalogPlace& place, Recorded recorded) {
   const ErrorSilencer quiet;
   const auto path = localFilePath(folder);
   const auto names = path ? platform::listFolder(nativePath(*path)) : std::nullopt;
   if (!names) return;
+  if (!platform::takesAttributes(nativePath(*path))) {
+    unmarked_ = {folder, *names, place, recorded};
+    return;
+  }
   for (const std::string& name : *names) {
     const auto source = markedSourceOf(platform::joinPath(nativePath(*path), name));
     AssetPtr leftover;
     if (source && SUCCEEDED(folder->CreateChild(kFileAssetType, osFileSpec(name), 0, leftover.out())) &&
-        !isRecorded(leftover)) {
+        (recorded == Recorded::kToo || place.recordsOf(leftover).areNone())) {
       copies_[osFileSpec(*source)] = {leftover, true};
     }
   }
+}
+
+AssetPtr CarriedFiles::findUnmarked(const std::string& source) const {
+  const ErrorSilencer quiet;
+  const std::string_view name = platform::fileName(source);
+  const std::string_view stem = name.substr(0, name.rfind('.'));
+  const std::string_view extension = name.substr(stem.size());
+  const auto isNumbered = [&](std::string_view other) {
+    return other.size() >= name.size() && other.ends_with(extension) &&
+           other.substr(stem.size(), other.size() - name.size()).find_first_not_of("0123456789") == other.npos;
+  };
+  const auto ofSource = platform::fileStatus(source);
+  if (!ofSource || ofSource->size == 0) return nullptr;
+  const auto isRecorded = [&, places = unmarked_.place.withThoseBeside()](IAssetAccess* copy) {
+    return !std::ranges::all_of(places, [&](const CatalogPlace& place) { return place.recordsOf(copy).areNone(); });
+  };
+  const std::string folder = nativePath(*localFilePath(unmarked_.folder));
+  for (auto other = std::ranges::lower_bound(unmarked_.names, stem);
+       other != unmarked_.names.end() && other->starts_with(stem); ++other) {
+    const std::string path = platform::joinPath(folder, *other);
+    const auto ofCopy = isNumbered(*other) ? platform::fileStatus(path) : std::nullopt;
+    AssetPtr copy;
+    if (ofCopy && !ofCopy->isSameFile(*ofSource) && ofCopy->size == ofSource->size &&
+        std::abs(ofCopy->modified.seconds - ofSource->modified.seconds) <= kCoarsestTime &&
+        holdSameBytes(source, path) &&
+        SUCCEEDED(unmarked_.folder->CreateChild(kFileAssetType, osFileSpec(*other), 0, copy.out())) &&
+        (unmarked_.recorded == Recorded::kToo || !isRecorded(copy))) {
+      return copy;
+    }
+  }
+  return nullptr;
 }
 
 void CarriedFiles::add(std::span<const CopiedFile> files) {
@@ -247,7 +284,8 @@ void CarriedFiles::add(std::span<const CopiedFile> files) {
 }
 
 AssetPtr CarriedFiles::copyOf(IAssetAccess* file) const {
-  const auto path = copies_.empty() && members_.empty() ? std::nullopt : localFilePath(file);
+  const bool isEmpty = copies_.empty() && members_.empty() && !unmarked_.folder;
+  const auto path = isEmpty ? std::nullopt : localFilePath(file);
   if (!path && !members_.empty()) {
     const auto [first, last] = members_.equal_range(nameOf(file));
     const auto member =
@@ -255,7 +293,7 @@ AssetPtr CarriedFiles::copyOf(IAssetAccess* file) const {
     return member != last && member->second.hasCopy() ? member->second.copy : nullptr;
   }
   const auto known = path ? copies_.find(*path) : copies_.end();
-  if (known == copies_.end()) return nullptr;
+  if (known == copies_.end()) return path && unmarked_.folder ? findUnmarked(nativePath(*path)) : nullptr;
   const auto& [copy, isLeftover] = known->second;
   const auto copyPath = localFilePath(copy);
   if (!copyPath) return copy;

@@ -1,7 +1,6 @@
 // The copy of an asset, together with the files that belong to it.
 #pragma once
 
-#include <functional>
 #include <map>
 
 #include "interfaces/catalog/catalog.h"
@@ -57,8 +56,9 @@ struct FoldersOfRun {
 class CarriedFiles {
  public:
   void add(std::span<const CopiedFile> files);
-  /// The marked ones in the folder, but for those that `isRecorded` knows.
-  void addLeftovers(IAssetAccess* folder, const std::function<bool(IAssetAccess*)>& isRecorded);
+  enum class Recorded { kLeftOut, kToo };
+  /// The marked ones in the folder. Where files take no mark, those with a source's name, size, time and bytes.
+  void addLeftovers(IAssetAccess* folder, const CatalogPlace& place, Recorded recorded);
   /// Null when there is no copy.
   AssetPtr copyOf(IAssetAccess* file) const;
   FoldersOfRun& folders() { return folders_; }
@@ -68,11 +68,21 @@ class CarriedFiles {
     AssetPtr copy;
     bool isLeftover;
   };
+  /// The files in a folder whose disk takes no marks, as they were before the run.
+  struct Unmarked {
+    AssetPtr folder;
+    std::vector<std::string> names;
+    CatalogPlace place;
+    Recorded recorded;
+  };
+
+  AssetPtr findUnmarked(const std::string& source) const;
 
   /// By the paths of their sources.
   std::map<CXString, Carried> copies_;
   /// Of what lies inside other files, by name.
   std::multimap<CXString, CopiedFile> members_;
+  Unmarked unmarked_{};
   FoldersOfRun folders_;
 };
 

@@ -43,7 +43,7 @@ class Placement {
 
   /// What a move that has died has left there.
   void takeUpLeftovers(IAssetAccess* folder, const CatalogPlace& place) {
-    carried_.addLeftovers(folder, [&](IAssetAccess* file) { return !place.recordsOf(file).areNone(); });
+    carried_.addLeftovers(folder, place, CarriedFiles::Recorded::kLeftOut);
   }
 
   IAssetAccess* assetCopy() const { return copy_.asset(); }

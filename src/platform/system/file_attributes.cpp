@@ -157,6 +157,10 @@ void copyUserAttributes(const File& source, File& target) {
 
 }  // namespace platform
 
+bool platform::takesAttributes(const std::string& path) {
+  return ::getxattr(path.c_str(), "user.any", nullptr, 0) >= 0 || errno != ENOTSUP;
+}
+
 std::optional<std::string> platform::readAttribute(const std::string& path, const char* name) {
   const ssize_t size = ::getxattr(path.c_str(), name, nullptr, 0);
   std::string value(std::max<ssize_t>(size, 0), '\0');

@@ -17,6 +17,8 @@ void keepAccessOfFormerOwners(const File& old, File& successor);
 /// A new file inherits a list from its folder.
 void removeAccessList(File& file);
 
+/// False for files on FAT and on some shares.
+bool takesAttributes(const std::string& path);
 std::optional<std::string> readAttribute(const std::string& path, const char* name);
 /// Nothing when the file belongs to another user, who may have written anything there.
 std::optional<std::string> readOwnAttribute(const std::string& path, const char* name);

@@ -1,0 +1,47 @@
+// Repeated moves to a disk whose files take no marks, such as one with FAT.
+#include <sched.h>
+#include <sys/mount.h>
+
+#include "base/util/scope_guard.h"
+#include "operations/selection/selection_test_support.h"
+#include "platform/system/file_attributes.h"
+#include "platform/system/file_system.h"
+
+namespace {
+
+using namespace selection_testing;
+
+TEST_F(SelectionTest, AMoveKnowsWhatOneBeforeItHasLeftWithoutAMark) {
+  const char* const folder = target.path().c_str();
+  if (::unshare(CLONE_NEWNS) != 0 || ::mount(nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr) != 0 ||
+      ::mount("disk", folder, "ramfs", 0, nullptr) != 0) {
+    GTEST_SKIP() << "may not mount";
+  }
+  const ScopeGuard unmount([&] { ::umount2(folder, MNT_DETACH); });
+  ASSERT_FALSE(platform::takesAttributes(folder));
+
+  constexpr platform::Timestamp kTaken{1'700'000'001, 5};
+  constexpr platform::Timestamp kAsKept{1'700'000'000};
+  const struct {
+    const char* name;
+    const char* there;
+    const char* bytes;
+    platform::Timestamp time;
+  } cases[] = {{"whole.jpg", "whole.jpg", "picture", kAsKept},
+               {"second.jpg", "second1.jpg", "picture", kAsKept},
+               {"other.jpg", "other.jpg", "paintin", kAsKept},
+               {"later.jpg", "later.jpg", "picture", {kTaken.seconds + 9}},
+               {"own.jpg", "own-1.jpg", "picture", kAsKept}};
+  for (const auto& [name, there, bytes, time] : cases) {
+    add(first, name, "picture");
+    require(platform::setFileTimes(files / name, kTaken, {}));
+    require(platform::setFileTimes(target.write(there, bytes), time, {}));
+  }
+  EXPECT_TRUE(onAll(file(target.path())).MoveSelectedAssets(false, nullptr));
+  EXPECT_EQ(platform::listFolder(target.path()).value(),
+            (std::vector<std::string>{"later.jpg", "later1.jpg", "other.jpg", "other1.jpg", "own-1.jpg", "own.jpg",
+                                      "second1.jpg", "whole.jpg"}));
+  EXPECT_TRUE(platform::listFolder(files.path())->empty());
+}
+
+}  // namespace
