@@ -75,14 +75,14 @@ TEST_F(CatalogDialogs, CommandsWorkOnTheFileThatTheUserNames) {
   choose("New");
   ASSERT_OK(commands->newCatalog(catalog.out(), &window));
   EXPECT_EQ(window, WindowChoice::kCurrentWindow);
-  choose("Copy");
+  choose("Copy 2026.08");
   ASSERT_OK(commands->copyCatalog(catalog));
   choose("Saved.bak");
   ASSERT_OK(commands->backupCatalog(catalog));
   answerFileDialog("");
   EXPECT_EQ(commands->backupCatalog(catalog), E_FAIL);
 
-  for (const auto& [file, expected] : {std::pair{"Copy.kcf", u"Copy of New"}, {"Saved.bak", u"New"}}) {
+  for (const auto& [file, expected] : {std::pair{"Copy 2026.08.kcf", u"Copy of New"}, {"Saved.bak", u"New"}}) {
     choose(file);
     ASSERT_OK(commands->openCatalog(catalog.out()));
     CXString name;

@@ -16,6 +16,7 @@
 #include <QRadioButton>
 #include <QScreen>
 #include <QTreeView>
+#include <algorithm>
 #include <optional>
 
 #include "platform/gui/application.h"
@@ -53,10 +54,24 @@ QStringList nameFilters(const std::vector<FileType>& types) {
   return filters;
 }
 
+/// With the dot.
+QStringList extensionsOf(const FileRequest& request) {
+  QStringList extensions('.' + toQt(request.defaultExtension.view()));
+  for (const FileType& type : request.types) {
+    for (const CXString& pattern : type.patterns) {
+      if (pattern.startsWith(u"*.") && pattern != u"*.*") extensions << toQt(pattern.view()).mid(1);
+    }
+  }
+  return extensions;
+}
+
 /// Qt selects what is named on the way while a path is typed, prefers that to the typed text, and may answer both.
 class FileDialog final : public QFileDialog {
  public:
   explicit FileDialog(QWidget* parent) : QFileDialog(parent) {}
+
+  /// A new name that ends with none of them gets the first. Qt takes what follows any dot for an extension.
+  void setExtensions(const QStringList& extensions) { extensions_ = extensions; }
 
   /// From when on Qt's own widgets are there, if it uses them.
   void preferTypedNames() {
@@ -73,27 +88,41 @@ class FileDialog final : public QFileDialog {
  private:
   void accept() override {
     if (typed_ && !name_->text().isEmpty()) list_->selectionModel()->clearSelection();
+    if (!extensions_.isEmpty() && !list_->selectionModel()->hasSelection()) completeName();
     QFileDialog::accept();
+  }
+
+  /// Before Qt asks whether to replace the file of that name.
+  void completeName() {
+    const QString path = selectedFiles().value(0);
+    const auto endsName = [&path](const QString& extension) { return path.endsWith(extension, Qt::CaseInsensitive); };
+    if (path.isEmpty() || QFileInfo(path).isDir() || std::ranges::any_of(extensions_, endsName)) return;
+    name_->setText(name_->text() + extensions_.front());
   }
 
   QLineEdit* name_ = nullptr;
   QAbstractItemView* list_ = nullptr;
   bool typed_ = false;
+  QStringList extensions_;
 };
 
-void configure(QFileDialog& dialog, const FileRequest& request) {
+void configure(FileDialog& dialog, const FileRequest& request) {
   constexpr QFileDialog::FileMode kModes[] = {QFileDialog::ExistingFile, QFileDialog::ExistingFiles,
                                               QFileDialog::AnyFile, QFileDialog::Directory};
-  // Only Qt's own dialog has room for more controls, and is sure to give the name the extension of the chosen type.
-  const bool choosesType = request.kind == FileRequestKind::kSave && request.types.size() > 1;
+  // Only Qt's own dialog has room for more controls, and asks about the name with its extension before it replaces a
+  // file: others ask about what was typed, and Qt adds the extension afterwards.
+  const bool saves = request.kind == FileRequestKind::kSave;
   dialog.setOption(QFileDialog::DontUseNativeDialog,
-                   choosesType || !request.choices.empty() || !request.folderButton.isEmpty());
+                   saves || !request.choices.empty() || !request.folderButton.isEmpty());
   dialog.setFileMode(kModes[static_cast<int>(request.kind)]);
-  dialog.setAcceptMode(request.kind == FileRequestKind::kSave ? QFileDialog::AcceptSave : QFileDialog::AcceptOpen);
+  dialog.setAcceptMode(saves ? QFileDialog::AcceptSave : QFileDialog::AcceptOpen);
   dialog.setOption(QFileDialog::ShowDirsOnly, request.kind == FileRequestKind::kFolder);
   dialog.setOption(QFileDialog::DontConfirmOverwrite, !request.confirmOverwrite);
   dialog.setOption(QFileDialog::HideNameFilterDetails);
-  if (request.kind == FileRequestKind::kSave) dialog.setDefaultSuffix(toQt(request.defaultExtension.view()));
+  if (saves && !request.defaultExtension.isEmpty()) {
+    dialog.setDefaultSuffix(toQt(request.defaultExtension.view()));
+    dialog.setExtensions(extensionsOf(request));
+  }
   if (!request.title.isEmpty()) dialog.setWindowTitle(toQt(request.title.view()));
   if (!request.types.empty()) dialog.setNameFilters(nameFilters(request.types));
   dialog.setDirectory(request.folder.isEmpty() ? lastFolder() : toQt(request.folder.view()));
