@@ -1,11 +1,36 @@
 #include "framework/transfer/drag_source.h"
 
+#include <algorithm>
+
 #include "framework/events/event.h"
 #include "framework/mouse/mouse_tracker.h"
 #include "platform/gui/input.h"
 #include "platform/gui/widget.h"
 
 using gui::MessageCode;
+
+namespace {
+
+/// Tells from the ticks how long the mouse has been held. A program that has stood still gets its tick before the input
+/// that has come meanwhile, so the time goes on for a while after that.
+class HoldTime {
+ public:
+  static constexpr std::chrono::milliseconds kTick{50};
+
+  bool isOverAt(uint32_t time) {
+    const bool isLate = time - std::exchange(lastTick_, time) > 2 * kTick.count();
+    ticksLeft_ = isLate ? std::max(ticksLeft_ - 1, kTicksAfterPause) : ticksLeft_ - 1;
+    return ticksLeft_ <= 0;
+  }
+
+ private:
+  static constexpr int kTicksAfterPause = 4;
+
+  int ticksLeft_ = std::chrono::seconds(1) / kTick;
+  uint32_t lastTick_ = gui::messageTime();
+};
+
+}  // namespace
 
 void ZT_IDropSource::SetCallBacks(ContinueCallback onContinue, FeedbackCallback onFeedback) {
   onContinue_ = std::move(onContinue);
@@ -48,11 +73,11 @@ std::optional<gui::DataBytes> ZT_M_DragSource::data(gui::DataFormat format) cons
 }
 
 bool ZT_M_DragSource::BeginDrag(const ZT_Event& mouseDown) {
-  constexpr std::chrono::seconds kHoldTime{1};
   if (!mouseDown.Window()) return false;
   const ZT_Rect slop = ZT_SlopRectAround(mouseDown.Where());
   bool isDrag = false;
-  gui::trackInput(*mouseDown.Window(), {.takeKeys = true, .tick = kHoldTime}, [&](const gui::Message& message) {
+  HoldTime held;
+  gui::trackInput(*mouseDown.Window(), {.takeKeys = true, .tick = HoldTime::kTick}, [&](const gui::Message& message) {
     switch (message.code) {
       case MessageCode::kLeftButtonDown:
       case MessageCode::kLeftButtonUp:
@@ -62,10 +87,12 @@ bool ZT_M_DragSource::BeginDrag(const ZT_Event& mouseDown) {
       case MessageCode::kKeyDown:
         return message.key != gui::kKeyEscape;
       case MessageCode::kMouseMove:
+        // The release may have gone elsewhere.
+        if (!(message.keyState & gui::kLeftButton)) return false;
         isDrag = !slop.Contains(ZT_Point(message.position));
         break;
       case MessageCode::kTimer:
-        isDrag = true;
+        isDrag = held.isOverAt(message.time);
         break;
       default:
         break;

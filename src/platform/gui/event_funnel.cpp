@@ -5,6 +5,7 @@
 #include <QApplication>
 #include <QMainWindow>
 #include <QMenuBar>
+#include <QPointer>
 #include <cstdlib>
 #include <unordered_map>
 
@@ -34,6 +35,14 @@ struct ScrollAreaAccess : QAbstractScrollArea {
 };
 
 bool keyboardInUse = false;
+
+/// The widget that was pressed last, unless a key has been pressed since.
+QPointer<const QWidget> pressedWidget;
+
+/// Qt counts two quick clicks as a double click wherever they go and whatever is typed between them.
+bool isSecondPress(const QEvent& event, const QWidget* widget) {
+  return event.type() == QEvent::MouseButtonDblClick && pressedWidget == widget;
+}
 
 /// Touchpads and fine wheels report fractions of a notch, which add up.
 int32_t takeNotches(int32_t& remainder, int32_t turn) {
@@ -73,6 +82,8 @@ Widget* EventFunnel::widgetOf(const QWidget* native) {
 }
 
 bool EventFunnel::isKeyboardInUse() { return keyboardInUse; }
+
+void EventFunnel::noteKeyPress() { pressedWidget = nullptr; }
 
 void EventFunnel::watch(QWidget* part) {
   part->setMouseTracking(true);
@@ -125,10 +136,15 @@ bool EventFunnel::eventFilter(QObject* receiver, QEvent* event) {
 bool EventFunnel::onInput(QObject* receiver, QEvent& event) {
   if (isMouseEvent(event)) {
     if (event.type() == QEvent::MouseButtonPress) keyboardInUse = false;
-    const Message message = mouseMessage(static_cast<QMouseEvent&>(event), native_);
+    Message message = mouseMessage(static_cast<QMouseEvent&>(event), native_);
     if (message.code == MessageCode::kNone || isSwitchedOff(receiver)) return false;
-    // The Qt controls take the focus by themselves; a self-drawn pane is given it here.
-    if (selfDrawn_ && event.type() == QEvent::MouseButtonPress) widget_->setFocus();
+    const bool isPress = event.type() == QEvent::MouseButtonPress || event.type() == QEvent::MouseButtonDblClick;
+    if (isPress && !isSecondPress(event, native_)) {
+      message = asFirstPress(message);
+      pressedWidget = native_;
+      // The Qt controls take the focus by themselves; a self-drawn pane is given it here.
+      if (selfDrawn_) widget_->setFocus();
+    }
     send(message, receiver, &event);
     return true;
   }

@@ -32,6 +32,8 @@ class EventFunnel final : public QObject {
 
   /// Whether the user has last used a key and not the mouse.
   static bool isKeyboardInUse();
+  /// For every key, also one that no widget gets: the next press is the first of a double click.
+  static void noteKeyPress();
 
   void watch(QWidget* part);
   void detach();

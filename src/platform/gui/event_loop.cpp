@@ -14,11 +14,13 @@
 #include <bitset>
 #include <exception>
 #include <mutex>
+#include <optional>
 #include <utility>
 #include <vector>
 
 #include "platform/gui/accelerators.h"
 #include "platform/gui/application.h"
+#include "platform/gui/event_funnel.h"
 #include "platform/gui/idle_timer.h"
 #include "platform/gui/input.h"
 #include "platform/gui/qt_conversions.h"
@@ -144,6 +146,14 @@ bool isBlockable(const QEvent& event) {
   }
 }
 
+/// Whether the second click of two was meant for a window that the first one has closed, such as a question. The first
+/// one shows by its press, which comes to each widget that may want it.
+bool isStrayClick(const QWidget& widget, const QEvent& event) {
+  static std::optional<QPointer<const QWidget>> pressed;
+  if (event.type() == QEvent::MouseButtonPress) pressed = widget.window();
+  return event.type() == QEvent::MouseButtonDblClick && pressed && (!*pressed || !(*pressed)->isVisible());
+}
+
 bool isWindowChange(const QEvent& event) {
   switch (event.type()) {
     case QEvent::Close:
@@ -180,7 +190,8 @@ class LoopFilter final : public QObject {
     if (!receiver->isWidgetType()) return false;
     if (guardWidgetEvent(receiver, *event)) return true;
     if (!isBlockable(*event)) return false;
-    if (!isInputBlocked(static_cast<QWidget*>(receiver))) return false;
+    auto* widget = static_cast<QWidget*>(receiver);
+    if (!isStrayClick(*widget, *event) && !isInputBlocked(widget)) return false;
     // An accepted event is not offered to the parent; but accepting is also how a close or a drag is agreed to.
     event->setAccepted(event->isInputEvent());
     return true;
@@ -188,6 +199,7 @@ class LoopFilter final : public QObject {
 
   static bool filterWindowEvent(QObject* window, QEvent& event) {
     trackHeldKeys(event);
+    if (event.type() == QEvent::KeyPress) EventFunnel::noteKeyPress();
     const bool isGuarded = guardWindowEvent(window, event);
     if (event.isInputEvent() || event.type() == QEvent::Leave || isWindowChange(event)) IdleTimer::noteActivity();
     if (isGuarded) return true;

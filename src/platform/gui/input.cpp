@@ -6,9 +6,11 @@
 #include <QPointer>
 #include <QTimer>
 #include <QWidget>
+#include <QWindow>
 
 #include "platform/gui/application.h"
 #include "platform/gui/event_translation.h"
+#include "platform/gui/held_input.h"
 #include "platform/gui/qt_conversions.h"
 #include "platform/gui/widget.h"
 
@@ -22,6 +24,7 @@ class InputTracker final : public QObject {
       : widget_(widget.weak()), takeKeys_(options.takeKeys), onMessage_(onMessage) {
     qApp->installEventFilter(this);
     widget.native()->installEventFilter(this);
+    HeldInput::instance().standFirst();
     if (options.tick.count() > 0) startTimer(options.tick);
   }
 
@@ -29,26 +32,46 @@ class InputTracker final : public QObject {
     // Events posted in one batch with the press would otherwise wait for the next wake-up.
     loop_.wakeUp();
     loop_.exec();
+    if (done_) HeldInput::instance().open(std::move(left_));
   }
 
  private:
   bool eventFilter(QObject* receiver, QEvent* event) override {
-    if (done_ || !receiver->isWidgetType()) return false;
+    if (done_) return false;
+    if (receiver->isWindowType()) return takeKeys_ && takeKey(receiver, *event);
+    if (!receiver->isWidgetType()) return false;
     const Widget* widget = widget_.lock().get();
     // Hiding ends the mouse grab, so the release that is waited for would never come.
     if (!widget || (receiver == widget->native() && event->type() == QEvent::Hide)) {
       finish();
       return false;
     }
-    if (isMouseEvent(*event)) {
-      deliver(mouseMessage(static_cast<QMouseEvent&>(*event), widget->native()));
-    } else if (takeKeys_ && event->type() == QEvent::KeyPress) {
-      deliver(keyMessage(static_cast<QKeyEvent&>(*event)));
-    } else {
-      return false;
-    }
+    if (!isMouseEvent(*event)) return false;
+    const auto& mouse = static_cast<QMouseEvent&>(*event);
+    deliver(mouseMessage(mouse, widget->native()));
+    if (done_ && event->type() == QEvent::MouseMove) leaveToNext(mouse);
     event->accept();
     return true;
+  }
+
+  /// Keys that the callback has no use for come to their widget afterwards.
+  bool takeKey(QObject* window, QEvent& event) {
+    const QEvent::Type type = event.type();
+    if (type != QEvent::KeyPress && type != QEvent::KeyRelease && type != QEvent::ShortcutOverride) return false;
+    if (type == QEvent::KeyPress) deliver(keyMessage(static_cast<QKeyEvent&>(event)));
+    if (!done_ && type != QEvent::ShortcutOverride) left_.emplace_back(window, event);
+    event.accept();
+    return true;
+  }
+
+  /// A drag begins with the movement that has led to it.
+  void leaveToNext(const QMouseEvent& move) {
+    const auto widget = widget_.lock();
+    QWindow* window = widget ? widget->native()->window()->windowHandle() : nullptr;
+    if (!window) return;
+    const QPointF onScreen = move.globalPosition();
+    left_.emplace_back(window, QMouseEvent(QEvent::MouseMove, window->mapFromGlobal(onScreen), onScreen, Qt::NoButton,
+                                           move.buttons(), move.modifiers()));
   }
 
   void timerEvent(QTimerEvent*) override { deliver({.code = MessageCode::kTimer, .time = messageTime()}); }
@@ -59,7 +82,8 @@ class InputTracker final : public QObject {
   }
 
   void finish() {
-    done_ = true;
+    if (std::exchange(done_, true)) return;
+    HeldInput::instance().close();
     loop_.quit();
   }
 
@@ -67,6 +91,7 @@ class InputTracker final : public QObject {
   const bool takeKeys_;
   const std::function<bool(const Message&)>& onMessage_;
   QEventLoop loop_;
+  std::vector<HeldEvent> left_;
   bool done_ = false;
 };
 
@@ -81,6 +106,12 @@ Point mouseScreenPosition() { return isApplicationStarted() ? fromQt(QCursor::po
 uint32_t messageTime() {
   using namespace std::chrono;
   return static_cast<uint32_t>(duration_cast<milliseconds>(steady_clock::now().time_since_epoch()).count());
+}
+
+Message asFirstPress(Message press) {
+  if (press.code == MessageCode::kLeftDoubleClick) press.code = MessageCode::kLeftButtonDown;
+  if (press.code == MessageCode::kRightDoubleClick) press.code = MessageCode::kRightButtonDown;
+  return press;
 }
 
 void trackInput(Widget& widget, const TrackingOptions& options, const std::function<bool(const Message&)>& onMessage) {

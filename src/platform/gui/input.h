@@ -14,13 +14,17 @@ Point mouseScreenPosition();
 /// The clock of Message::time.
 uint32_t messageTime();
 
+/// For a double click whose two presses were for different things: makes it an ordinary press.
+Message asFirstPress(Message press);
+
 struct TrackingOptions {
-  bool takeKeys = false;              ///< Key presses go to the callback, not to their widget.
+  bool takeKeys = false;              ///< The callback sees key presses first, and keeps the one that ends it.
   std::chrono::milliseconds tick{0};  ///< When not 0, the callback gets a kTimer this often.
 };
 
 /// Hands every mouse message of the program to `onMessage`, placed relative to `widget`, until it
-/// answers false or the widget goes. Other events are handled as usual meanwhile.
+/// answers false or the widget goes. Other events are handled as usual meanwhile. Input that comes after its end waits
+/// until the caller has returned or runs a loop of its own.
 void trackInput(Widget& widget, const TrackingOptions& options, const std::function<bool(const Message&)>& onMessage);
 
 }  // namespace gui

@@ -37,7 +37,8 @@ class ReleaseWatch final : public QObject {
  public:
   explicit ReleaseWatch(std::function<void()> onRelease) : onRelease_(std::move(onRelease)) {
     // From within the drag, since the filter that is installed last is asked first.
-    QTimer::singleShot(0, this, [this] { QGuiApplication::instance()->installEventFilter(this); });
+    QMetaObject::invokeMethod(
+        this, [this] { QGuiApplication::instance()->installEventFilter(this); }, Qt::QueuedConnection);
   }
 
   bool eventFilter(QObject*, QEvent* event) override {

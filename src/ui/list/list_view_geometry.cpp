@@ -1,5 +1,6 @@
 // Where a list view's items lie, and how it scrolls.
 #include "framework/scrolling/scroll_bar.h"
+#include "platform/gui/input.h"
 #include "platform/gui/scroll_bar_widget.h"
 #include "platform/gui/wheel.h"
 #include "ui/list/list_view.h"
@@ -232,6 +233,12 @@ void CUI_Listview::OnHorizontalScroll(const gui::Message& message) {
 
 gui::Result CUI_Listview::HandleWinProcMessage(const gui::Message& message) {
   switch (message.code) {
+    case gui::MessageCode::kLeftDoubleClick: {
+      // The focus goes where an item is clicked, and stays with it when the order changes.
+      int32_t index = kNoItem;
+      if (HitTest(ZT_Point(message.position), &index) && index == focused_) break;
+      return HandleWinProcMessage(gui::asFirstPress(message));
+    }
     case gui::MessageCode::kVerticalScroll:
       OnVerticalScroll(message);
       return 0;

@@ -20,6 +20,7 @@
 #include "model/collection/multi_catalog_collection.h"
 #include "operations/query/query_values.h"
 #include "platform/gui/accessibility.h"
+#include "platform/gui/input.h"
 #include "ui/views/layout_keys.h"
 #include "ui/views/view_factory.h"
 
@@ -148,6 +149,7 @@ void CCalenderSubView::ShowPage(const CalendarPage& page) {
   counts_.clear();
   selection_.clear();
   hovered_.reset();
+  clicked_.reset();
   statsNeeded_ = true;
   EnableButtons();
   window_->MarkChanged();
@@ -184,6 +186,9 @@ void CCalenderSubView::ListenForMessage(ZT_Message& message) {
 }
 
 gui::Result CCalenderSubView::HandleWinProcMessage(const gui::Message& message) {
+  if (message.code == gui::MessageCode::kLeftDoubleClick && CellWithRecordsAt(ZT_Point(message.position)) != clicked_) {
+    return HandleWinProcMessage(gui::asFirstPress(message));
+  }
   if (message.code != gui::MessageCode::kVerticalScroll) return CGenericSubView::HandleWinProcMessage(message);
   const int32_t months = page_.showYear ? CalendarPage::kMonths : 1;
   Step(message.scroll == gui::ScrollCode::kLineUp ? -months : months);

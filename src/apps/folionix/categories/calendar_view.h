@@ -89,6 +89,7 @@ class CCalenderSubView final : public CGenericSubView, public ZT_M_Commander {
   std::set<int32_t> selection_;
   int32_t anchor_ = 1;
   std::optional<int32_t> hovered_;
+  std::optional<int32_t> clicked_;
   std::map<Button, CUI_ImageButton*> buttons_;
   bool statsNeeded_ = true;
   /// Counts are read again when records have come or gone.

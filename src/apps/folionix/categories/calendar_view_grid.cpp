@@ -229,7 +229,8 @@ void CCalenderSubView::HandleClickSelf(ZT_Event&, ZT_Point& point, int16_t keySt
       GetCellRect(kOpeningDay).Contains(point)) {
     return showCountdown();
   }
-  if (const auto cell = CellWithRecordsAt(point)) return SelectCell(*cell, keyState);
+  clicked_ = CellWithRecordsAt(point);
+  if (clicked_) return SelectCell(*clicked_, keyState);
   TrackRubberBand(point);
 }
 

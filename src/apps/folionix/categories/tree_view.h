@@ -137,6 +137,7 @@ class CTreeView final : public ZT_View,
   const gui::Font& FontOf(const CategoryRow& row) const;
   int32_t RowAtHeight(int32_t v) const;
   std::optional<CategoryRow> RowAt(const ZT_Point& point) const;
+  std::optional<CategoryKey> KeyAt(const ZT_Point& point) const;
   void UpdateScrollBars();
   void ScrollTo(int32_t topRow, int32_t left);
   void ShowRow(int32_t row);
@@ -190,6 +191,7 @@ class CTreeView final : public ZT_View,
   const uint32_t serial_;
   CategoryOutline outline_;
   std::optional<CategoryKey> focused_;
+  std::optional<CategoryKey> clicked_;
   std::optional<CategoryKey> anchor_;
   std::optional<CategoryKey> dropTarget_;
   std::optional<CategoryKey> edited_;

@@ -4,6 +4,7 @@
 #include "framework/graphics/theme.h"
 #include "framework/scrolling/scroll_bar.h"
 #include "framework/text/text_field.h"
+#include "platform/gui/input.h"
 #include "platform/gui/port.h"
 #include "platform/gui/region.h"
 #include "platform/gui/wheel.h"
@@ -67,6 +68,11 @@ ZT_Rect CTreeView::GetTextRect(const CategoryRow& row) const {
 }
 
 int32_t CTreeView::RowAtHeight(int32_t v) const { return topRow_ + std::max(v - kTopMargin, 0) / rowHeight_; }
+
+std::optional<CategoryKey> CTreeView::KeyAt(const ZT_Point& point) const {
+  const auto row = RowAt(point);
+  return row ? std::optional(row->key) : std::nullopt;
+}
 
 std::optional<CategoryRow> CTreeView::RowAt(const ZT_Point& point) const {
   const auto row = GetContentBounds().Contains(point) ? outline_.GetRowInfo(RowAtHeight(point.v())) : std::nullopt;
@@ -134,6 +140,8 @@ gui::Result CTreeView::HandleWinProcMessage(const gui::Message& message) {
     gui::Message lines = message;
     lines.value *= gui::wheelScrollLines();
     return ZT_View::HandleWinProcMessage(lines);
+  } else if (message.code == gui::MessageCode::kLeftDoubleClick && KeyAt(ZT_Point(message.position)) != clicked_) {
+    return HandleWinProcMessage(gui::asFirstPress(message));
   } else {
     return ZT_View::HandleWinProcMessage(message);
   }

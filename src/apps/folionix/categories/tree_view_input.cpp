@@ -59,6 +59,7 @@ void CTreeView::HandleClickSelf(ZT_Event& event, ZT_Point& point, int16_t keySta
   if (std::exchange(ignoreNextClick_, false)) return;
   // What the user points at is settled first: a committed name moves the rows.
   const auto row = RowAt(point);
+  clicked_ = KeyAt(point);
   const bool onArrow = row && point.h() < GetTextRect(*row).left();
   EndInPlaceEdit();
   TakeKeyboard();
@@ -122,7 +123,7 @@ void CTreeView::AutoScrollAndHover(const ZT_Point& point) {
   if (point.v() > GetContentBounds().bottom() - rowHeight_ / 2) ScrollTo(topRow_ + 1, hScroll_);
 
   const auto row = RowAt(point);
-  const auto key = row ? std::optional(row->key) : std::nullopt;
+  const auto key = KeyAt(point);
   if (std::exchange(hovered_, key) != key) hoveredSince_ = gui::messageTime();
   if (row && row->isExpandable() && !row->isExpanded() && gui::messageTime() - hoveredSince_ > kHoverMilliseconds) {
     Toggle(*row, ExpansionDepth::kOneLevel);

@@ -1,0 +1,101 @@
+// What the window system hands over in one go, as it does after the program has stood still for a moment.
+#include <gtest/gtest.h>
+
+#include <QtGui/qevent.h>
+#include <QApplication>
+#include <QWidget>
+#include <QWindow>
+
+#include "framework/commander/commander.h"
+#include "framework/events/event.h"
+#include "framework/transfer/drag_source.h"
+#include "platform/gui/event_loop.h"
+#include "tests/support/root_view.h"
+
+namespace {
+
+constexpr int16_t kLeft = 10;
+
+class Clicked : public ZT_View, public ZT_M_Commander, public ZT_M_DragSource {
+ public:
+  explicit Clicked(ZT_View* superview) : ZT_View(superview, {kLeft, 0, kLeft + 100, 100}) {}
+
+  bool CanBecomeTarget() override { return true; }
+  bool DoKeyDown(uint16_t key, const ZT_Event&) override {
+    log += static_cast<char>(key);
+    return true;
+  }
+
+  std::string log;
+
+ protected:
+  void HandleClickSelf(ZT_Event& event, ZT_Point& point, int16_t) override {
+    log += "(" + std::to_string(point.h());
+    log += BeginDrag(event) ? " drag)" : ")";
+  }
+  void OnDoubleClick(ZT_Event&, ZT_Point&, int16_t) override { log += "double"; }
+};
+
+class WaitingInput : public testing::Test {
+ protected:
+  void post(std::unique_ptr<QEvent> event) { QCoreApplication::postEvent(window(), event.release()); }
+
+  void postMouse(QEvent::Type type, int at, QObject* receiver = nullptr) {
+    const Qt::MouseButton changed = type == QEvent::MouseMove ? Qt::NoButton : Qt::LeftButton;
+    const Qt::MouseButton held = type == QEvent::MouseButtonRelease ? Qt::NoButton : Qt::LeftButton;
+    const auto send = [=, this] {
+      const QPointF point(at + kLeft, 10);
+      QMouseEvent event(type, point, window()->mapToGlobal(point), changed, held, Qt::NoModifier);
+      QApplication::sendEvent(receiver ? receiver : window(), &event);
+    };
+    QMetaObject::invokeMethod(window(), send, Qt::QueuedConnection);
+  }
+
+  void click(int at) {
+    postMouse(QEvent::MouseButtonPress, at);
+    postMouse(QEvent::MouseButtonRelease, at);
+  }
+
+  void postKey(Qt::Key key, const char* text) {
+    for (const auto type : {QEvent::KeyPress, QEvent::KeyRelease}) {
+      post(std::make_unique<QKeyEvent>(type, key, Qt::NoModifier, text));
+    }
+  }
+
+  static void settle() {
+    for (int turn = 0; turn < 50; ++turn) gui::processEvents(false);
+  }
+
+  QWindow* window() { return root.GetPlatformWindow()->native()->window()->windowHandle(); }
+
+  RootView root;
+  Clicked* pane = new Clicked(&root);
+};
+
+TEST_F(WaitingInput, IsHandledOneAfterTheOther) {
+  click(20);
+  postKey(Qt::Key_A, "a");
+  click(60);
+  postMouse(QEvent::MouseButtonPress, 30);
+  postKey(Qt::Key_B, "b");
+  postMouse(QEvent::MouseMove, 40);
+  postMouse(QEvent::MouseButtonRelease, 40);
+  click(70);
+  settle();
+  EXPECT_EQ(pane->log, "(20)a(60)(30 drag)b(70)");
+}
+
+TEST_F(WaitingInput, AKeyBetweenTwoClicksMakesThemNoDoubleClick) {
+  for (const bool hasKey : {false, true}) {
+    click(20);
+    if (hasKey) postKey(Qt::Key_A, "a");
+    settle();
+    // Only the window system can mark the press that a double click begins with, so these go to the widget.
+    postMouse(QEvent::MouseButtonDblClick, 20, pane->GetPlatformWindow()->native());
+    postMouse(QEvent::MouseButtonRelease, 20, pane->GetPlatformWindow()->native());
+    settle();
+  }
+  EXPECT_EQ(pane->log, "(20)double(20)(20)a(20)");
+}
+
+}  // namespace
