@@ -183,6 +183,16 @@ TEST_F(RecordView, TheLiveFilterStaysWithinWhatWasFound) {
   EXPECT_THAT(names(), ElementsAre("red sky", "blue sky"));
 }
 
+TEST_F(RecordView, WhoeverLeavesTheSearchFieldComesToWhatHeHasTyped) {
+  add({"red sky", "blue sky", "red sea"});
+  show();
+  view->HandleCommand(kCmd_LiveFilter);
+  typeText(u"blue");
+  pressKey("Down");
+  settleEvents();
+  EXPECT_THAT(names(), ElementsAre("blue sky"));
+}
+
 TEST_F(RecordView, FollowsAWorkerAndKeepsTheSelection) {
   add({"middle"});
   show();

@@ -1,6 +1,7 @@
 #include "apps/folionix/records/search_field.h"
 
 #include "apps/folionix/records/record_texts.h"
+#include "framework/commander/commands.h"
 #include "framework/events/event.h"
 #include "platform/gui/accessibility.h"
 
@@ -30,6 +31,12 @@ void CSearchField::NoticeChange() {
   if (std::exchange(noticed_, words) != words) pause_.startOnce(kTypingPause);
 }
 
+void CSearchField::EndPause() {
+  if (!pause_.isRunning()) return;
+  pause_.stop();
+  onEvent_(Event::kPaused);
+}
+
 void CSearchField::Confirm() {
   SetWords(GetWords());
   onEvent_(Event::kConfirmed);
@@ -41,6 +48,7 @@ bool CSearchField::OnKeyDown(uint16_t key, const ZT_Event& event) {
     Confirm();
     return true;
   }
+  if (key == gui::kKeyTab) EndPause();
   const auto alive = Editor().weak();
   const bool used = ZT_TextField_SingleLine::OnKeyDown(key, event);
   if (!alive.expired()) NoticeChange();
@@ -50,6 +58,7 @@ bool CSearchField::OnKeyDown(uint16_t key, const ZT_Event& event) {
 gui::Result CSearchField::HandleWinProcMessage(const gui::Message& message) {
   if (message.code == gui::MessageCode::kKeyDown && !message.isCharacter &&
       (message.key == gui::kKeyDown || message.key == gui::kKeyUp)) {
+    if (message.key == gui::kKeyDown) EndPause();
     onEvent_(message.key == gui::kKeyDown ? Event::kLeft : Event::kRecalled);
     return 0;
   }
@@ -63,5 +72,7 @@ int16_t CSearchField::DoMenuCommandExternal(int32_t command) {
   const auto alive = Editor().weak();
   const int16_t result = ZT_TextField_SingleLine::DoMenuCommandExternal(command);
   if (!alive.expired()) NoticeChange();
+  // Others will take it.
+  if (!alive.expired() && result == kCommandNotHandled) EndPause();
   return result;
 }

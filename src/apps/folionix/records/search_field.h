@@ -25,6 +25,8 @@ class CSearchField final : public ZT_TextField_SingleLine {
 
  private:
   void NoticeChange();
+  /// Whatever leaves the field or is done from it means what the words find.
+  void EndPause();
   void Confirm();
 
   const std::function<void(Event)> onEvent_;
