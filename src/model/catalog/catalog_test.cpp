@@ -162,6 +162,20 @@ TEST_F(Catalog, IsChosenFromThoseThatTheFilterAdmits) {
   ASSERT_EQ(dialog.DoModalDialog(), kDialogOK);
   EXPECT_EQ(dialog.GetSelected_SC_Idx(), 1);
   EXPECT_FALSE(dialog.GetSelectedHandlingSet().isEmpty());
+
+  // Both catalogs have the same name.
+  for (const auto& chosen : {collectionOf(file), wanted}) {
+    std::vector<int32_t> indexes;
+    for (const bool filters : {true, false}) {
+      t_CatalogDialogParamMCC offer{.collection = both, .usage = tModificationUsage::kCatalogAssets};
+      if (filters) offer.filter = [&](ICatalog* catalog, auto) { return catalog == chosen->peekICatalog(); };
+      CChooseCatalogDialogFromMCC again(offer);
+      const WhenDialogShows next([](CUI_Dialog& shown) { shown.EndDialog(kDialogOK); });
+      ASSERT_EQ(again.DoModalDialog(), kDialogOK);
+      indexes.push_back(again.GetSelected_SC_Idx());
+    }
+    EXPECT_EQ(indexes[0], indexes[1]);
+  }
   both->close();
 }
 

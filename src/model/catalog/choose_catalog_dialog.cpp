@@ -9,6 +9,8 @@
 #include "interfaces/users/permission_names.h"
 #include "model/collection/multi_catalog_collection.h"
 #include "model/session/pictara_session.h"
+#include "operations/catalogs/catalog_helpers.h"
+#include "operations/catalogs/catalog_names.h"
 #include "services/preferences/options_generation.h"
 #include "services/preferences/preferences.h"
 #include "services/users/user_context.h"
@@ -39,9 +41,43 @@ const std::vector<int32_t> kRows[] = {{kCatalogLabel, kCatalogList},
 
 constexpr uint32_t kCustomizeText = 32999;
 constexpr char kLastCatalogPreference[] = "LastSelectedCatalogFromSC";
+constexpr char kLastReferencePreference[] = "LastSelectedCatalogReferenceFromSC";
 
 /// The title's string for each usage; 0 keeps that of the description.
 constexpr uint32_t kTitles[] = {510, 510, 511, 512, 513, 514, 515, 516, 517, 518, 519, 520, 522, 0, 0, 0, 510, 521};
+
+/// The catalog that was chosen last. Several may have its name.
+struct LastChoice {
+  CXString name;
+  std::vector<uint8_t> reference{};
+
+  static LastChoice of(ICatalog* catalog) {
+    const ErrorSilencer silence;
+    LastChoice choice;
+    if (!catalog || FAILED(catalog->getCatalogName(&choice.name))) return {};
+    choice.reference = catalogReferenceOf(catalog).value_or(std::vector<uint8_t>());
+    return choice;
+  }
+
+  static LastChoice load() {
+    const CPrefs preferences;
+    LastChoice choice{preferences.getPrefString(kLastCatalogPreference)};
+    choice.reference.resize(preferences.getPrefBinarySize(kLastReferencePreference));
+    preferences.getPrefBinary(kLastReferencePreference, choice.reference.data(),
+                              static_cast<uint32_t>(choice.reference.size()));
+    return choice;
+  }
+
+  void save() const {
+    CPrefs().setPrefString(kLastCatalogPreference, name);
+    CPrefs().setPrefBinary(kLastReferencePreference, reference.data(), static_cast<uint32_t>(reference.size()));
+  }
+
+  int32_t likenessOf(ICatalog* catalog) const {
+    const LastChoice other = of(catalog);
+    return (other.name == name) + 2 * (!reference.empty() && other.reference == reference);
+  }
+};
 
 int32_t defaultKind(Usage usage) {
   const bool catalogs = usage <= Usage::kImport || CChooseCatalogDialogFromMCC::UseSetOnly(usage);
@@ -116,27 +152,28 @@ bool CChooseCatalogDialogFromMCC::InitDialog() {
 bool CChooseCatalogDialogFromMCC::fillCatalogList() {
   auto* const control = GetItemPane<CUI_ListControl>(kCatalogList);
   IAssetTagSuperCollection* const records = parameters_.collection->peekIAssetTagSuperCollection();
-  int32_t count = 0;
-  if (!control || !records || FAILED(records->countCatalogs(&count))) return false;
+  if (!control || !records) return false;
+  const std::vector<CXString> names = distinctCatalogNames(*records);
+  if (names.empty()) return false;
   CUI_Listview* const list = control->GetListview();
   list->SetNonVirtual();
   list->SetSingleSelect();
   list->SetSorted(true);
   list->DeleteAllItems();
-  for (int32_t index = 0; index < count; ++index) {
+  const LastChoice last = parameters_.catalog ? LastChoice{.name = *parameters_.catalog} : LastChoice::load();
+  int32_t likeness = -1;
+  int32_t chosen = 0;
+  for (int32_t index = 0; index < std::ssize(names); ++index) {
     CInterfacePtr<ICatalog> catalog;
-    CXString name;
-    if (FAILED(records->getIndCatalog(index, catalog.out(), nullptr, nullptr, nullptr)) ||
-        FAILED(catalog->getCatalogName(&name))) {
-      return false;
-    }
+    if (FAILED(records->getIndCatalog(index, catalog.out(), nullptr, nullptr, nullptr))) return false;
     if (parameters_.filter && !parameters_.filter(catalog, parameters_.usage)) continue;
-    list->SetItemData(list->InsertTextItem(name, list->GetItemCount()), index);
+    list->SetItemData(list->InsertTextItem(names[index], list->GetItemCount()), index);
+    if (const int32_t found = last.likenessOf(catalog); std::exchange(likeness, std::max(likeness, found)) < found) {
+      chosen = index;
+    }
   }
-
-  const CXString last = parameters_.catalog.value_or(CPrefs().getPrefString(kLastCatalogPreference));
   int32_t row = list->GetItemCount() - 1;
-  for (CXString name; row > 0 && !(list->GetItemText(row, name) && name == last);) --row;
+  while (row > 0 && list->GetItemData(row) != chosen) --row;
   if (row >= 0) list->SelectOne(row);
   list_ = list;
   return true;
@@ -249,9 +286,7 @@ void CChooseCatalogDialogFromMCC::ListenForMessage(ZT_Message& message) {
 void CChooseCatalogDialogFromMCC::ExitDialog(bool ok) {
   if (!ok) return;
   catalogIndex_ = selectedCatalogIndex();
-  if (CXString name; list_ && list_->GetItemText(list_->GetTheOnlySelectedItem(), name)) {
-    CPrefs().setPrefString(kLastCatalogPreference, name);
-  }
+  if (list_) LastChoice::of(GetSelectedCatalog()).save();
   for (Choice* choice : {&sets_, &templates_}) {
     if (choice->shown) continue;
     const auto names = allowedNames(*choice, GetSelectedCatalog());

@@ -8,12 +8,12 @@
 #include "interfaces/database/database.h"
 #include "interfaces/database/qor_db.h"
 #include "interfaces/database/remote_database.h"
-#include "interfaces/network/user_info.h"
 #include "model/catalog/catalog.h"
 #include "model/catalog/catalog_collection.h"
 #include "model/fields/plug_in_fields.h"
 #include "model/session/pictara.h"
 #include "operations/catalogs/catalog_helpers.h"
+#include "operations/catalogs/catalog_names.h"
 #include "platform/system/file.h"
 #include "platform/system/file_system.h"
 #include "platform/system/read_faults.h"
@@ -107,20 +107,7 @@ CInterfacePtr<IDatabase> databaseOf(const CCatalog* catalog) {
 
 bool isServed(const CCatalog* catalog) { return databaseOf(catalog).as<IRemoteDatabase>() != nullptr; }
 
-CXString pathOf(const CCatalog* catalog) {
-  CXString path;
-  const auto database = databaseOf(catalog);
-  if (!database || FAILED(database->getFilePath(&path)) || !database.as<IRemoteDatabase>()) return path;
-  CInterfacePtr<IUserInfo> user;
-  CXString userName;
-  CXString address;
-  if (SUCCEEDED(catalog->peekICatalog()->getUserInfo(user.out())) && user) {
-    user->getUserName(&userName);
-    user->getServerName(&address);
-  }
-  if (!userName.isEmpty()) userName += u"@";
-  return u"//" + userName + address + (path.view().starts_with(u'/') ? u"" : u"/") + path;
-}
+CXString pathOf(const CCatalog* catalog) { return catalogPathOf(catalog ? catalog->peekICatalog() : nullptr); }
 
 Document documentOf(const CCatalog* catalog) {
   const ErrorSilencer silence;

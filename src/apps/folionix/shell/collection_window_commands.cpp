@@ -29,6 +29,7 @@
 #include "model/collection/multi_catalog_collection.h"
 #include "model/session/pictara.h"
 #include "model/session/pictara_session.h"
+#include "operations/catalogs/catalog_names.h"
 #include "operations/selection/selection_helper.h"
 #include "platform/system/file_system.h"
 #include "ui/dialogs/generic_dialogs.h"
@@ -62,8 +63,8 @@ CXString nameOf(CCatalog* catalog) {
   return name;
 }
 
-bool confirm(Text question, CCatalog* catalog) {
-  const auto text = CXString::formatted(moduleString(question), nameOf(catalog));
+bool confirm(Text question, const CXString& catalog) {
+  const auto text = CXString::formatted(moduleString(question), catalog);
   return dlgShowDialog(kDlgIconQuestion, text, kDlgOK, kDlgCancel) == kDlgOK;
 }
 
@@ -216,6 +217,10 @@ void CCollectionWindow::Maintain(int32_t command) {
   if (!catalog) return;
   const bool copies = command == kCmd_BackupCatalog || command == kCmd_CopyCatalog || command == kCmd_CloneCatalog;
   if (copies && shell::isServed(catalog)) return CopyServedCatalog(command, catalog);
+  const auto confirms = [&](Text question) {
+    const auto names = distinctCatalogNames(*collection_->peekIAssetTagSuperCollection());
+    return confirm(question, *index < std::ssize(names) ? names[*index] : nameOf(catalog));
+  };
   switch (command) {
     case kCmd_BackupCatalog:
       CPictara::g_pILocalDBMgrCommands->backupCatalog(shell::databaseOf(catalog));
@@ -234,10 +239,10 @@ void CCollectionWindow::Maintain(int32_t command) {
       if (catalog->recoverDeletedRecords()) recordView_->FindRecords();
       break;
     case kCmd_RepairCatalog:
-      if (confirm(Text::kAskRepair, catalog)) rework(catalog, &CCatalog::rebuild);
+      if (confirms(Text::kAskRepair)) rework(catalog, &CCatalog::rebuild);
       break;
     case kCmd_CompactCatalog:
-      if (confirm(Text::kAskCompact, catalog)) rework(catalog, &CCatalog::compress);
+      if (confirms(Text::kAskCompact)) rework(catalog, &CCatalog::compress);
       break;
   }
   OnCatalogsChanged();
