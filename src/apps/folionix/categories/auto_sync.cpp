@@ -6,6 +6,7 @@
 #include "apps/folionix/categories/tree_view.h"
 #include "apps/folionix/find/search_scope.h"
 #include "apps/folionix/shell/collection_window.h"
+#include "apps/folionix/shell/sets_for_cataloging.h"
 #include "apps/folionix/shell/write_access.h"
 #include "base/error/error.h"
 #include "base/settings/prefs.h"
@@ -223,6 +224,7 @@ void tAutoSyncRec::AutoSyncRunSelected() {
 }
 
 bool tAutoSyncRec::AutoSyncRunCategory(CategoryKey category, std::function<void()> whenItAnswers) {
+  const bool byUser = whenItAnswers != nullptr;
   const auto member = memberOf(window_, category.catalogID);
   if (!member) return false;
   CPictaraSession& session = *window_.GetSession();
@@ -260,8 +262,16 @@ bool tAutoSyncRec::AutoSyncRunCategory(CategoryKey category, std::function<void(
   CXString templateName = settings.read(id, kTemplate, &ICategories::getStringValue).value_or(CXString());
   const auto run = std::make_shared<CategoryKey>(category);
   running_[category] = run;
-  return window_.ResolveHandlingSetAndTemplate(member->catalog, &setName, &templateName) &&
-         window_.CatalogAssetCollection(assets, setName, templateName, category.catalogID, id,
+  if (byUser) {
+    if (!window_.ResolveHandlingSetAndTemplate(member->catalog, &setName, &templateName)) return false;
+  } else {
+    // Nobody waits for a question, and it would take the keys of whoever is typing.
+    const auto sets = shell::setsForCataloging(*window_.GetCollection(), member->catalog, setName, templateName);
+    if (!sets) return false;
+    setName = sets->handlingSet.name;
+    templateName = sets->permissionTemplate.name;
+  }
+  return window_.CatalogAssetCollection(assets, setName, templateName, category.catalogID, id,
                                         [this, run] { AutoSyncUpdateNextStart(*run); });
 }
 

@@ -27,7 +27,7 @@ class tAutoSyncRec {
   /// Starts the first selected category, due or not, or says why it cannot.
   void AutoSyncRunSelected();
   /// True when the run has started, or there is nothing to do. While the folder's disk is silent nothing starts, but
-  /// `whenItAnswers` is called later.
+  /// `whenItAnswers` is called later. Without it the user isn't asked for a set either.
   bool AutoSyncRunCategory(CategoryKey category, std::function<void()> whenItAnswers = nullptr);
 
  private:

@@ -2,7 +2,7 @@
 #include "apps/folionix/shell/application.h"
 #include "apps/folionix/shell/cataloging_job.h"
 #include "apps/folionix/shell/collection_window.h"
-#include "apps/folionix/shell/remembered.h"
+#include "apps/folionix/shell/sets_for_cataloging.h"
 #include "apps/folionix/shell/write_access.h"
 #include "base/error/error.h"
 #include "model/catalog/catalog.h"
@@ -11,71 +11,22 @@
 #include "model/collection/multi_catalog_collection.h"
 #include "model/session/pictara_session.h"
 
-namespace {
-
-enum class CatalogingError : int32_t { kNoHandlingSet = 3006 };
-
-/// The name of a set, and whether it is only a proposal for the user.
-struct SetChoice {
-  CXString name;
-  bool ask = false;
-};
-
-std::optional<SetChoice> handlingSetFor(CMultiCatalogCollection& collection, ICatalog* catalog,
-                                        const CXString& wanted) {
-  CXString catalogName;
-  uint32_t count = 0;
-  if (FAILED(catalog->getCatalogName(&catalogName)) || !collection.AH_GetCount(catalog, &count)) return std::nullopt;
-  if (count == 0) {
-    reportError(CatalogingError::kNoHandlingSet, catalogName);
-    return std::nullopt;
-  }
-  const ErrorSilencer silence;
-  if (bool exists = false; !wanted.isEmpty() && collection.AH_SetExists(wanted, catalog, &exists) && exists) {
-    return SetChoice{wanted};
-  }
-  SetChoice choice;
-  if (count > 1 && collection.AH_GetDefaultSet(kCatalogingSetKind, catalog, &choice.name)) {
-    if (shell::asksForHandlingSet()) collection.AH_GetAskState(catalogName, &choice.ask);
-  } else {
-    collection.AH_GetIndSet(0, catalog, &choice.name);
-    choice.ask = count > 1;
-  }
-  return choice;
-}
-
-/// A catalog need not have any.
-SetChoice templateFor(CMultiCatalogCollection& collection, ICatalog* catalog, const CXString& wanted) {
-  const ErrorSilencer silence;
-  if (bool exists = false; !wanted.isEmpty() && collection.PT_SetExists(wanted, catalog, &exists) && exists) {
-    return {wanted};
-  }
-  uint32_t count = 0;
-  SetChoice choice;
-  collection.PT_GetCount(catalog, &count);
-  if (count == 1) collection.PT_GetIndSet(0, catalog, &choice.name);
-  if (count > 1) choice.ask = !collection.PT_GetDefaultSet(catalog, &choice.name);
-  return choice;
-}
-
-}  // namespace
-
 bool CCollectionWindow::ResolveHandlingSetAndTemplate(ICatalog* catalog, CXString* setName, CXString* templateName) {
-  const auto set = handlingSetFor(*collection_.get(), catalog, *setName);
-  if (!set) return false;
-  const SetChoice permissions = templateFor(*collection_.get(), catalog, *templateName);
-  *setName = set->name;
+  const auto found = shell::setsForCataloging(*collection_.get(), catalog, *setName, *templateName);
+  if (!found) return false;
+  const auto& [set, permissions] = *found;
+  *setName = set.name;
   *templateName = permissions.name;
-  if (!set->ask && !permissions.ask) return true;
+  if (!set.ask && !permissions.ask) return true;
 
   CChooseCatalogDialogFromMCC dialog({.collection = collection_,
                                       .usage = tModificationUsage::kSetForCataloging,
                                       .fixedCatalog = catalog,
                                       .showPermissionTemplates = permissions.ask,
-                                      .hideHandlingSets = !set->ask,
-                                      .handlingSet = set->name});
+                                      .hideHandlingSets = !set.ask,
+                                      .handlingSet = set.name});
   if (dialog.DoModalDialog() != kDialogOK) return false;
-  if (set->ask) *setName = dialog.GetSelectedHandlingSet();
+  if (set.ask) *setName = dialog.GetSelectedHandlingSet();
   if (permissions.ask) *templateName = dialog.GetSelectedPermissionTemplate();
   return true;
 }
