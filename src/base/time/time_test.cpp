@@ -10,6 +10,7 @@ namespace {
 const DateConventions kGerman = DateConventions::fromFormats("%d.%m.%Y", "%T");
 const DateConventions kAmerican = DateConventions::fromFormats("%m/%d/%Y", "%r");
 const DateConventions kSwedish = DateConventions::fromFormats("%F", "%H.%M.%S");
+const DateConventions kNorwegian = DateConventions::fromFormats("%d. %b %Y", "kl. %H.%M %z");
 
 class CentralEuropeanTime : public testing::Test {
  protected:
@@ -42,7 +43,8 @@ TEST_F(CentralEuropeanTime, WhatIsShownReadsBack) {
   EXPECT_EQ(oiuTimeToStr(kWinter, kGerman), u"07.12.2006 14:30:00");
   EXPECT_EQ(oiuTimeToStr(kWinter, kAmerican), u"12/07/2006 2:30:00 PM");
   EXPECT_EQ(oiuTimeToStr(kWinter, kSwedish), u"2006-12-07 14.30.00");
-  for (const DateConventions& style : {kGerman, kAmerican, kSwedish}) {
+  EXPECT_EQ(oiuTimeToStr(kWinter, kNorwegian), u"07.12.2006 14.30.00");
+  for (const DateConventions& style : {kGerman, kAmerican, kSwedish, kNorwegian}) {
     for (const uint32_t day : {0u, kSummer, 1143324000u, 4000000000u}) {
       for (uint32_t time = day; time < day + 86400; time += 1801) {
         uint32_t read = 0;

@@ -128,6 +128,18 @@ bool isoTextToDateOnly(std::string_view text, uint32_t* date) {
   return fields.size() == 3 && rest.empty() && uiuMakeDateOnly(fields[0], fields[1], fields[2], date);
 }
 
+/// What a strftime format asks for, without the words around it.
+std::string conversionsOf(std::string_view format) {
+  constexpr std::string_view kFlags = "-_^#0EO";
+  std::string letters;
+  for (size_t at = format.find('%'); at != format.npos; at = format.find('%', at + 1)) {
+    at = format.find_first_not_of(kFlags, at + 1);
+    if (at == format.npos) break;
+    letters += format[at];
+  }
+  return letters;
+}
+
 /// The first punctuation mark of a strftime format.
 char separatorOf(std::string_view format, char fallback) {
   const size_t at = format.find_first_of("./-:");
@@ -139,13 +151,14 @@ char separatorOf(std::string_view format, char fallback) {
 DateConventions DateConventions::fromFormats(std::string_view dateFormat, std::string_view timeFormat) {
   if (dateFormat == "%F") dateFormat = "%Y-%m-%d";
   DateConventions style;
-  const size_t month = dateFormat.find_first_of("mbB");
-  if (month != dateFormat.npos && dateFormat.find_first_of("de") < month) style.order = DateOrder::kDayMonthYear;
-  if (month != dateFormat.npos && dateFormat.find_first_of("yY") < month) style.order = DateOrder::kYearMonthDay;
+  const std::string date = conversionsOf(dateFormat);
+  const size_t month = date.find_first_of("mbB");
+  if (month != date.npos && date.find_first_of("de") < month) style.order = DateOrder::kDayMonthYear;
+  if (month != date.npos && date.find_first_of("yY") < month) style.order = DateOrder::kYearMonthDay;
   style.dateSeparator =
       separatorOf(dateFormat.substr(std::min(dateFormat.find_first_not_of("%-"), dateFormat.size())), '/');
-  style.timeSeparator = timeFormat.find('.') != timeFormat.npos ? '.' : ':';
-  style.twelveHourClock = timeFormat.find_first_of("rIl") != timeFormat.npos;
+  style.timeSeparator = timeFormat.find('.', timeFormat.find('%')) != timeFormat.npos ? '.' : ':';
+  style.twelveHourClock = conversionsOf(timeFormat).find_first_of("rIl") != std::string::npos;
   return style;
 }
 

@@ -1,5 +1,6 @@
 #include "platform/gui/combo_widget.h"
 
+#include <QtGui/qevent.h>
 #include <QAbstractItemView>
 #include <QApplication>
 #include <QComboBox>
@@ -46,7 +47,12 @@ class OwnerDrawnDelegate final : public QStyledItemDelegate {
   }
 };
 
-class OwnerDrawnBox final : public QComboBox {
+/// Whoever scrolls past it must not choose something else.
+class Box : public QComboBox {
+  void wheelEvent(QWheelEvent* event) override { event->ignore(); }
+};
+
+class OwnerDrawnBox final : public Box {
  public:
   OwnerDrawnBox() { setItemDelegate(new OwnerDrawnDelegate(this)); }
 
@@ -63,7 +69,7 @@ class OwnerDrawnBox final : public QComboBox {
 
 std::unique_ptr<QWidget> makeBox(ComboKind kind) {
   ensureApplication();
-  std::unique_ptr<QComboBox> box(kind == ComboKind::kOwnerDrawn ? new OwnerDrawnBox : new QComboBox);
+  std::unique_ptr<QComboBox> box(kind == ComboKind::kOwnerDrawn ? new OwnerDrawnBox : new Box);
   box->setMaxVisibleItems(kVisibleEntries);
   box->setEditable(kind == ComboKind::kEditable);
   box->setInsertPolicy(QComboBox::NoInsert);

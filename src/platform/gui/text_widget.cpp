@@ -206,6 +206,8 @@ class PageWidget final : public BasicTextWidget<LimitedTextEdit> {
   void setPrompt(std::u16string_view prompt) override {
     if (!editor()) return;
     editor()->setPlaceholderText(toQtText(prompt));
+    // Qt doesn't when the new prompt is empty.
+    editor()->viewport()->update();
     // Screen readers are told the prompt of a single line by Qt itself.
     editor()->setAccessibleDescription(toQtText(prompt));
   }

@@ -66,7 +66,7 @@ int32_t CUI_Listview::FocusAfter(uint16_t key) const {
     case gui::kKeyUp:
       return focused_ - perLine_;
     case gui::kKeyDown:
-      return focused_ + perLine_;
+      return focused_ == kNoItem ? 0 : focused_ + perLine_;
     case gui::kKeyHome:
       return 0;
     case gui::kKeyEnd:

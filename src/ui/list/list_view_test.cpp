@@ -26,11 +26,9 @@ struct ListView : GuiTest {
     list->InsertColumn(0, {.title = "Name", .width = 120});
   }
 
-  void clickRow(int32_t row, uint16_t keyState = 0) {
-    list->HandleWinProcMessage({.code = gui::MessageCode::kLeftButtonDown,
-                                .window = list->GetPlatformWindow(),
-                                .position = {20, row * kRow + 5},
-                                .keyState = keyState});
+  void clickRow(int32_t row, uint16_t keyState = 0, gui::MessageCode code = gui::MessageCode::kLeftButtonDown) {
+    list->HandleWinProcMessage(
+        {.code = code, .window = list->GetPlatformWindow(), .position = {20, row * kRow + 5}, .keyState = keyState});
   }
 
   void press(const std::string& keys) {
@@ -79,9 +77,10 @@ TEST_F(ListView, KeysMoveThroughTiles) {
   list->SetMinItemHeight(50);
   list->SetViewMode(kListviewMode_Tiles);
   list->InsertItems(0, 25);
+  list->SetFocusAndAnchor(kNoItem);
   ASSERT_EQ(list->GetVisItems(), 12);
   const std::tuple<const char*, int, int> steps[] = {
-      {"Home", 0, 0},   {"Right", 1, 0}, {"Up", 1, 0},      {"PgDown", 9, 0}, {"Down", 13, 4},  {"PgDown", 21, 12},
+      {"Down", 0, 0},   {"Right", 1, 0}, {"Up", 1, 0},      {"PgDown", 9, 0}, {"Down", 13, 4},  {"PgDown", 21, 12},
       {"Down", 21, 12}, {"End", 24, 16}, {"Right", 24, 16}, {"PgUp", 16, 16}, {"Left", 15, 12}, {"PgUp", 3, 0}};
   for (const auto& [key, item, first] : steps) {
     press(key);
@@ -107,6 +106,21 @@ TEST_F(ListView, ClicksSelect) {
   EXPECT_EQ(list->CountSelected(), 0);
   EXPECT_EQ(list->GetFocusedItem(), 3);
   EXPECT_EQ(log.count(kListMessage_SelectionChanged), 1);
+}
+
+TEST_F(ListView, OnlyTwoClicksOnTheSameItemAreADoubleClick) {
+  list->InsertItems(0, 8);
+  const MessageLog log(*list);
+  const auto clickAgain = [this](int32_t row) { clickRow(row, 0, gui::MessageCode::kLeftDoubleClick); };
+  clickRow(1);
+  clickAgain(2);
+  EXPECT_THAT(selected(), ElementsAre(2));
+  list->MoveItem(2, 5);
+  clickAgain(2);
+  EXPECT_THAT(selected(), ElementsAre(2));
+  EXPECT_EQ(log.count(kListMessage_DoubleClick), 0);
+  clickAgain(2);
+  EXPECT_EQ(log.count(kListMessage_DoubleClick), 1);
 }
 
 TEST_F(ListView, TheSelectionStaysWithItsItems) {

@@ -143,6 +143,8 @@ void CRecordView::FocusRecords() {
   if (information_ && viewKind_ == tPreferredView::kInfo) return FocusInformation();
   if (preview_ && viewKind_ == tPreferredView::kPreview) return SwitchTarget(preview_);
   SwitchTarget(list_);
+  // As the target already, it would leave the keys to a pop-up that has been used.
+  list_->GetPlatformWindow()->setFocus();
 }
 
 // ---- The layout
