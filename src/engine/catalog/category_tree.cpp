@@ -1,5 +1,7 @@
 #include "engine/catalog/category_tree.h"
 
+#include <unordered_set>
+
 #include "base/values/pack_access.h"
 
 namespace {
@@ -79,6 +81,25 @@ std::optional<CCategoryTree::Keyword> CCategoryTree::getKeyword(int32_t id) cons
 std::optional<int32_t> CCategoryTree::getAliasOriginal(int32_t id) const {
   int32_t originalID = 0;
   return locked(dkwGetAliasOriginal, id, &originalID) ? std::optional(originalID) : std::nullopt;
+}
+
+int32_t CCategoryTree::getAssigned(int32_t id) const {
+  // A damaged tree may lead round in a circle.
+  std::unordered_set<int32_t> visited;
+  while (visited.insert(id).second) id = getAliasOriginal(id).value_or(id);
+  return id;
+}
+
+std::vector<int32_t> CCategoryTree::getAllAliases(std::span<const int32_t> ids) const {
+  std::unordered_set<int32_t> known(ids.begin(), ids.end());
+  std::vector<int32_t> found(ids.begin(), ids.end());
+  for (size_t next = 0; next < found.size(); ++next) {
+    for (const int32_t alias : getAliases(found[next])) {
+      if (known.insert(alias).second) found.push_back(alias);
+    }
+  }
+  found.erase(found.begin(), found.begin() + std::ssize(ids));
+  return found;
 }
 
 std::vector<int32_t> CCategoryTree::getKids(int32_t id) const {

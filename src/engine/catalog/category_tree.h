@@ -51,6 +51,10 @@ class CCategoryTree {
   /// These report nothing for an unknown ID.
   std::optional<Keyword> getKeyword(int32_t id) const;
   std::optional<int32_t> getAliasOriginal(int32_t id) const;
+  /// Where records of the category belong: itself, or what a related one stands for in the end.
+  int32_t getAssigned(int32_t id) const;
+  /// All that stand for one of the categories, in the end.
+  std::vector<int32_t> getAllAliases(std::span<const int32_t> ids) const;
   std::vector<int32_t> getKids(int32_t id) const;
   std::vector<int32_t> getAliases(int32_t originalID) const;
   /// Depth first, each category before its kids.

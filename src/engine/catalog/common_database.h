@@ -25,6 +25,7 @@
 #include "interfaces/database/object_permissions.h"
 #include "interfaces/database/persistence.h"
 #include "interfaces/database/qor_db.h"
+#include "interfaces/database/related_categories.h"
 #include "interfaces/notify/update_source.h"
 #include "interfaces/values/progress.h"
 
@@ -39,7 +40,7 @@ class CCommonDatabase final
     : public ComObject<IDatabase, IQorDB, IDatabasePrivate, IEnterpriseDatabase, IGroups, IPersistence, IUpdateSource,
                        IDBCategories, IDBCategories2, IDBCategories3, IDBCategoriesPrivate, IDBCategoriesPrivate2,
                        IObjectPermissions, IDatabaseTriggers, IDBMisc, IQorDBSettings, IDirectDatabase,
-                       IDatabaseStatistics, IDBRebuild, IDBMirroring2>,
+                       IDatabaseStatistics, IDBRebuild, IDBMirroring2, IRelatedCategories>,
       private TableCatalog,
       private CDefaultLayoutLink {
  public:
@@ -209,6 +210,7 @@ class CCommonDatabase final
   HRESULT collectSubtreeBottomUp(int32_t id, IUnsortedIDList* ids) override;
   HRESULT collectSubtreeTopDown(int32_t id, IUnsortedIDList* ids) override;
   HRESULT getCategoryInfo(int32_t id, int32_t* parentID, uint32_t* flags, int32_t* originalID, CXString* name) override;
+  HRESULT getRelatedCategories(std::span<const int32_t> categories, std::vector<int32_t>* related) override;
 
   // ---- IObjectPermissions, IDatabaseTriggers
   HRESULT getObjectPermissions(int32_t key, CPermissions* permissions) override;
@@ -286,6 +288,7 @@ class CCommonDatabase final
     return prepared;
   }
   bool markCatalogDamaged() override { return markDamaged(); }
+  int32_t assignedCategory(int32_t id) override { return categories_.tree().getAssigned(id); }
 
   // Opening, creating and closing
   bool openContainer(IFileRef* file, ContainerKind kind);

@@ -102,7 +102,14 @@ HRESULT CCommonDatabase::addCategoryDescendants(int32_t id, AliasMode mode, Hand
 HRESULT CCommonDatabase::getRelatedOriginal(int32_t id, int32_t* originalID) {
   if (!originalID) return fail(CatalogError::kNullPointer);
   if (!categories_.checkReady()) return E_FAIL;
-  if (const auto original = categories_.tree().getAliasOriginal(id)) *originalID = *original;
+  if (categories_.tree().getAliasOriginal(id)) *originalID = categories_.tree().getAssigned(id);
+  return S_OK;
+}
+
+HRESULT CCommonDatabase::getRelatedCategories(std::span<const int32_t> categories, std::vector<int32_t>* related) {
+  if (!related) return fail(CatalogError::kNullPointer);
+  if (!categories_.checkReady()) return E_FAIL;
+  *related = categories_.tree().getAllAliases(categories);
   return S_OK;
 }
 

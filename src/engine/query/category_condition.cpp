@@ -10,6 +10,7 @@
 #include "interfaces/database/database.h"
 #include "interfaces/database/db_categories.h"
 #include "interfaces/database/id_pair_table.h"
+#include "interfaces/database/related_categories.h"
 #include "interfaces/database/table_browsing.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/fields/table_names.h"
@@ -72,7 +73,8 @@ void append(std::vector<int32_t>& categories, const Fill& fill) {
 }
 
 /// Related categories become their originals, and the flags take in what lies above and below. Those that a search has
-/// found may have been deleted since.
+/// found may have been deleted since. Records may be stored under related ones too: older versions did so, and an
+/// ordinary category that has records can become a related one.
 IDSet expanded(IDBCategoriesPrivate* tree, const IDSet& categories, bool areFound, const LinkCondition& link) {
   const AliasMode mode = link.flags & IDBCategories3::kFollowRelated ? AliasMode::kFollow : AliasMode::kSkip;
   std::vector<int32_t> all;
@@ -90,7 +92,10 @@ IDSet expanded(IDBCategoriesPrivate* tree, const IDSet& categories, bool areFoun
       append(all, [&](Handle found) { return tree->addCategoryDescendants(original, mode, found); });
     }
   }
-  return unionOf(toSet(std::move(all)), visible(link, toSet(std::move(ancestors))));
+  const IDSet sought = unionOf(toSet(std::move(all)), visible(link, toSet(std::move(ancestors))));
+  std::vector<int32_t> related;
+  check(requireInterface<IRelatedCategories>(tree)->getRelatedCategories(sought, &related));
+  return unionOf(sought, toSet(std::move(related)));
 }
 
 /// An index of the records' table has the assignments, or in the old format a table of their own.

@@ -6,6 +6,7 @@
 #include "engine/query/query_evaluation.h"
 #include "engine/tables/common_table.h"
 #include "engine/tables/space_check.h"
+#include "engine/values/stored_lists.h"
 #include "engine/values/view_keys.h"
 #include "interfaces/database/counted_days.h"
 #include "interfaces/database/object_permissions.h"
@@ -151,6 +152,9 @@ class CQorTable final
   bool storeUpdate(IRecord* values, Bulk bulk, Change& change);
   bool storeDeletion(Change& change);
   bool storeRecovery(Change& change);
+  AssignedCategory assignedCategories() const {
+    return [this](int32_t id) { return context().catalog.assignedCategory(id); };
+  }
   bool checkListChanges(IRecord* before, IRecord* after);
   bool checkWritable();
   bool checkInterrupt() const;

@@ -91,6 +91,7 @@ bool CQorTable::storeAddition(IRecord* record, Change& change) {
   const TableContext& table = context();
   if (!checkWritable() || !spaceCheck_.hasRoom(table)) return false;
   if (table.holdsAssets() && !checkRecordAccess(table, permission::kCreateRecords, nullptr)) return false;
+  if (!storeUnderAssigned(record, assignedCategories())) return false;
   const auto values = packOf(record);
   const auto viewers = viewKeys().viewersOf(record);
   if (!values || !viewers || !indexFiles_.checkValues(record)) return false;
@@ -132,7 +133,8 @@ bool CQorTable::storeUpdate(IRecord* values, Bulk bulk, Change& change) {
   if (!before) return bulk == Bulk::kYes;
   std::vector<int32_t> addedCategories;
   if (!checkRecordAccess(table, permissionsOf(table).modify, before) || !checkFormerValues(table, before, values, id) ||
-      !rebaseCategories(before, values, &addedCategories) || !checkCategoriesExist(table, addedCategories)) {
+      !rebaseCategories(before, values, assignedCategories(), &addedCategories) ||
+      !checkCategoriesExist(table, addedCategories)) {
     return false;
   }
 

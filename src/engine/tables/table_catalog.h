@@ -26,6 +26,8 @@ class TableCatalog {
   virtual bool prepareMirroring(std::optional<GUID>* id) = 0;
   /// Marks the catalog as needing repair and tells its listeners.
   virtual bool markCatalogDamaged() = 0;
+  /// The category that a related one stands for; any other one itself.
+  virtual int32_t assignedCategory(int32_t id) = 0;
 
  protected:
   ~TableCatalog() = default;

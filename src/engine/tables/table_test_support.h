@@ -111,6 +111,7 @@ class BareCatalog final : public TableCatalog {
     return true;
   }
   bool markCatalogDamaged() override { return damaged = true; }
+  int32_t assignedCategory(int32_t id) override { return id; }
 
  private:
   TempFolder folder_;

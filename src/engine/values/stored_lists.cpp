@@ -1,6 +1,7 @@
 #include "engine/values/stored_lists.h"
 
 #include <algorithm>
+#include <array>
 
 #include "base/bytes/byte_order.h"
 #include "engine/values/record_values.h"
@@ -35,6 +36,15 @@ std::vector<uint8_t> storedForm(std::span<const int32_t> categories) {
   return bytes;
 }
 
+std::vector<int32_t> assignedOf(const std::vector<int32_t>& categories, const AssignedCategory& assigned) {
+  std::vector<int32_t> result;
+  for (const int32_t category : categories) {
+    const int32_t id = assigned(category);
+    if (std::ranges::find(result, id) == result.end()) result.push_back(id);
+  }
+  return result;
+}
+
 }  // namespace
 
 CInterfacePtr<IPack> readStoredList(IRecord* record, int32_t pseudoField) {
@@ -60,19 +70,32 @@ bool WriteRecordIDListField(IRecord* record, std::span<const int32_t> categories
   return writeBytes(record, pseudo_field::kCategories, storedForm(categories));
 }
 
-bool rebaseCategories(IRecord* stored, IRecord* changes, std::vector<int32_t>* added) {
+bool storeUnderAssigned(IRecord* record, const AssignedCategory& assigned) {
+  return std::ranges::all_of(std::array{pseudo_field::kCategories, pseudo_field::kCategoriesBefore},
+                             [&](int32_t field) {
+                               const auto listed = readCategories(record, field);
+                               if (!listed) return false;
+                               const std::vector<int32_t> categories = assignedOf(*listed, assigned);
+                               return categories == *listed || writeBytes(record, field, storedForm(categories));
+                             });
+}
+
+bool rebaseCategories(IRecord* stored, IRecord* changes, const AssignedCategory& assigned,
+                      std::vector<int32_t>* added) {
+  if (!storeUnderAssigned(changes, assigned)) return false;
   if (!record_values::has(changes, pseudo_field::kCategoriesBefore)) return true;
   const auto before = readCategories(changes, pseudo_field::kCategoriesBefore);
   const auto wanted = ReadRecordIDListField(changes);
-  auto merged = ReadRecordIDListField(stored);
-  if (!before || !wanted || !merged || FAILED(changes->deleteValue(pseudo_field::kCategoriesBefore))) return false;
+  const auto listed = ReadRecordIDListField(stored);
+  if (!before || !wanted || !listed || FAILED(changes->deleteValue(pseudo_field::kCategoriesBefore))) return false;
+  std::vector<int32_t> merged = assignedOf(*listed, assigned);
 
   const auto contains = [](const std::vector<int32_t>& list, int32_t id) { return std::ranges::count(list, id) > 0; };
   std::ranges::copy_if(*wanted, std::back_inserter(*added), [&](int32_t id) { return !contains(*before, id); });
-  if (*merged == *before) return true;
-  std::erase_if(*merged, [&](int32_t id) { return contains(*before, id) && !contains(*wanted, id); });
-  std::ranges::copy_if(*added, std::back_inserter(*merged), [&](int32_t id) { return !contains(*merged, id); });
+  if (merged == *before) return true;
+  std::erase_if(merged, [&](int32_t id) { return contains(*before, id) && !contains(*wanted, id); });
+  std::ranges::copy_if(*added, std::back_inserter(merged), [&](int32_t id) { return !contains(merged, id); });
   // An empty list is a value too: without one, the stored categories would stay.
-  const auto bytes = storedForm(*merged);
+  const auto bytes = storedForm(merged);
   return SUCCEEDED(changes->putBytes(pseudo_field::kCategories, bytes.data(), static_cast<int32_t>(bytes.size())));
 }

@@ -1,6 +1,7 @@
 // The pseudo-fields of a record that hold lists: its categories, its triggers and its permissions.
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <span>
 #include <vector>
@@ -19,6 +20,12 @@ bool writeStoredList(IRecord* record, int32_t pseudoField, IPack* list);
 std::optional<std::vector<int32_t>> ReadRecordIDListField(IRecord* record);
 bool WriteRecordIDListField(IRecord* record, std::span<const int32_t> categories);
 
+/// The category under which records of another one are stored.
+using AssignedCategory = std::function<int32_t(int32_t)>;
+
+/// Replaces the record's categories by those under which it is to be stored.
+bool storeUnderAssigned(IRecord* record, const AssignedCategory& assigned);
+
 /// Where the changes say which categories they started from, makes them the same additions to and removals from the
 /// stored ones. `added` receives the former.
-bool rebaseCategories(IRecord* stored, IRecord* changes, std::vector<int32_t>* added);
+bool rebaseCategories(IRecord* stored, IRecord* changes, const AssignedCategory& assigned, std::vector<int32_t>* added);

@@ -1,0 +1,90 @@
+#include "engine/catalog/catalog_test_support.h"
+#include "engine/values/stored_lists.h"
+
+namespace catalog_test {
+namespace {
+
+using IDs = std::vector<int32_t>;
+
+class RelatedCategories : public testing::Test {
+ protected:
+  int32_t addRelated(int32_t originalID) const {
+    int32_t id = 0;
+    EXPECT_OK(catalog.as<IDBCategories>()->createRelatedCategory(kTopLevelCategory, originalID, u"related", &id));
+    return id;
+  }
+
+  static CInterfacePtr<IRecord> recordIn(const IDs& categories) {
+    const auto record = newRecord();
+    record->putString(record_field_id::kRecordName, u"photo");
+    WriteRecordIDListField(record, categories);
+    return record;
+  }
+
+  int32_t file(const IDs& categories) const {
+    int32_t id = 0;
+    EXPECT_OK(catalog.table()->addRecord(recordIn(categories), &id));
+    return id;
+  }
+
+  IDs categoriesOf(int32_t id) const {
+    CInterfacePtr<IRecord> record;
+    EXPECT_OK(catalog.table().as<ITableBrowsing>()->getWholeRecord(id, record.out()));
+    return ReadRecordIDListField(record).value();
+  }
+
+  IDs recordsIn(int32_t category) const {
+    const auto query = newQuery(table_name::kAssetRecords);
+    const auto found = newIDList();
+    EXPECT_OK(query->addLinkCondition(Combination::kOr, nullptr, table_name::kCategories,
+                                      table_name::kRecordCategoryRelations, QueryOperator::kEqual, category, nullptr,
+                                      0));
+    EXPECT_OK(catalog.table().as<ITableBrowsing>()->findRecords(query, found));
+    return id_lists::read(found).value();
+  }
+
+  /// As a client does that has read `before`.
+  void change(int32_t id, const IDs& before, const IDs& after) const {
+    const auto changes = newRecord();
+    for (const auto& [field, ids] :
+         {std::pair{pseudo_field::kCategoriesBefore, before}, {pseudo_field::kCategories, after}}) {
+      IDs stored = ids;
+      for (int32_t& category : stored) storeValue(&category, category, ByteOrder::kBig);
+      changes->putBytes(field, stored.data(), static_cast<int32_t>(stored.size() * sizeof(int32_t)));
+    }
+    EXPECT_OK(catalog.table()->updateRecord(id, changes));
+  }
+
+  TestCatalog catalog;
+  const int32_t anna = catalog.addCategory(u"Anna");
+  const int32_t bert = catalog.addCategory(u"Bert");
+  const int32_t related = addRelated(anna);
+  const int32_t ofRelated = addRelated(related);
+};
+
+TEST_F(RelatedCategories, RecordsAreStoredUnderTheOriginal) {
+  const int32_t added = file({related, bert, ofRelated});
+  EXPECT_EQ(categoriesOf(added), (IDs{anna, bert}));
+  const int32_t changed = file({});
+  change(changed, {}, {related});
+  EXPECT_EQ(categoriesOf(changed), IDs{anna});
+  for (const int32_t category : {anna, related, ofRelated}) EXPECT_EQ(recordsIn(category), (IDs{added, changed}));
+
+  change(added, {anna, bert}, {bert});
+  EXPECT_EQ(recordsIn(related), IDs{changed});
+}
+
+TEST_F(RelatedCategories, WhatIsStoredUnderThemIsFoundAndCanBeTakenOut) {
+  const int32_t claire = catalog.addCategory(u"Claire");
+  const int32_t record = file({claire, bert});
+  ASSERT_OK(catalog.as<IDBCategories>()->makeRelatedCategory(claire, related));
+  EXPECT_EQ(categoriesOf(record), (IDs{claire, bert}));
+  for (const int32_t category : {anna, related, claire}) EXPECT_EQ(recordsIn(category), IDs{record});
+
+  change(record, {claire, bert}, {bert});
+  EXPECT_EQ(categoriesOf(record), IDs{bert});
+  EXPECT_EQ(recordsIn(anna), IDs{});
+}
+
+}  // namespace
+}  // namespace catalog_test
