@@ -4,6 +4,7 @@
 #include "access/catalog/initial_values.h"
 #include "base/file/path.h"
 #include "base/values/value_objects.h"
+#include "interfaces/catalog/catalog_properties.h"
 #include "interfaces/database/shared_categories.h"
 #include "platform/com/answer.h"
 #include "services/databases/catalog_utilities.h"
@@ -70,6 +71,28 @@ HRESULT CCategoriesObj::createUnlessPresent(int32_t parentID, const CXString& na
   return collection_->addRecord(*id, nullptr, nullptr);
 }
 
+bool CCategoriesObj::isTakenByFolder(const CXString& name) {
+  CInterfacePtr<ICatalogProperties> properties;
+  bool unique = false;
+  bool exists = false;
+  int32_t id = 0;
+  return catalog_ && SUCCEEDED(catalog_->getPropertiesObject(properties.out())) &&
+         SUCCEEDED(properties->getKeepCategoryNamesUnique(&unique)) && unique &&
+         SUCCEEDED(categoryNameExists(name, &exists)) && exists && FAILED(findCategoryByName(name, &id));
+}
+
+HRESULT CCategoriesObj::createBesideFolders(int32_t parentID, const CXString& name, int32_t* id) {
+  if (!isTakenByFolder(name)) return createUnlessPresent(parentID, name, id);
+  CXString free = name;
+  bool taken = true;
+  for (int32_t number = 1; taken; ++number) {
+    free = name + u' ' + CXString(number);
+    if (const auto kid = namedKid(parentID, free)) return answer(id, *kid);
+    if (FAILED(categoryNameExists(free, &taken))) return E_FAIL;
+  }
+  return createUnlessPresent(parentID, free, id);
+}
+
 HRESULT CCategoriesObj::createRelatedCategory(int32_t parentID, int32_t originalID, const CXString& name, int32_t* id) {
   if (!allGiven(id) || FAILED(service_->createRelatedCategory(parentID, originalID, name, id))) return E_FAIL;
   relatedCategoryAdded(parentID, originalID, *id, name);
@@ -97,6 +120,21 @@ HRESULT CCategoriesObj::createWindowsDirectoryCategory(int32_t parentID, const C
   return adopt(parentID, *id, CategoryType::kFolder, name, &url);
 }
 
+HRESULT CCategoriesObj::findOrCreateFolderCategory(int32_t parentID, const CXString& folder, const CXString& name,
+                                                   int32_t* id) {
+  const auto creating = lockNewCategories(binding_.database);
+  if (ErrorSilencer quiet; SUCCEEDED(findWindowsDirectoryCategory(folder, id))) return S_OK;
+  const auto shared = service_.as<ISharedCategories>();
+  if (!shared) return createWindowsDirectoryCategory(parentID, folder, name, id);
+  bool created = false;
+  if (FAILED(shared->findOrCreateFolderCategory(parentID, folder, name, id, &created))) return E_FAIL;
+  const CXString url = ofiGetURI(folder);
+  if (created) return adopt(parentID, *id, CategoryType::kFolder, name, &url);
+  // Its notice may be on the way.
+  categoryAdded(parentID, *id, CategoryType::kFolder, name);
+  return collection_->addRecord(*id, nullptr, nullptr);
+}
+
 HRESULT CCategoriesObj::createURLDirectoryCategory(int32_t parentID, const CXString& url, const CXString& name,
                                                    int32_t* id) {
   if (!allGiven(id) || FAILED(service_->createURICategory(parentID, url, name, id))) return E_FAIL;
@@ -120,7 +158,7 @@ HRESULT CCategoriesObj::findOrCreateCategoryPath(const CXString& path, int32_t s
     if (kid) {
       current = *kid;
     } else if (!reuse || FAILED(findCategoryByName(name, &current))) {
-      if (FAILED(createUnlessPresent(current, name, &current))) return findCategoryByName(path, id);
+      if (FAILED(createBesideFolders(current, name, &current))) return findCategoryByName(path, id);
     }
   }
   return answer(id, current);

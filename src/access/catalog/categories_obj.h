@@ -14,6 +14,7 @@
 #include "access/notify/update_sources.h"
 #include "interfaces/catalog/catalog.h"
 #include "interfaces/catalog/categories.h"
+#include "interfaces/catalog/folder_categories.h"
 #include "interfaces/catalog/table_layout.h"
 #include "interfaces/values/id_list.h"
 #include "interfaces/values/record.h"
@@ -21,7 +22,7 @@
 
 class CCategoriesObj final
     : public ComObject<ICategories, ICategories2, ICategories3, INotifyDBCategories, INotifyTableLayout, IUpdateSource,
-                       IEnterpriseCategories, IMasterCategories, IEnterpriseCategories2> {
+                       IEnterpriseCategories, IMasterCategories, IEnterpriseCategories2, IFolderCategories> {
  public:
   /// `filter`, which may be null, selects the categories that the user may see. After a failure the object is useless.
   bool initCategories(ICatalog* catalog, const BoundDatabase& binding, ITableLayout* layout, IQuery* filter);
@@ -140,6 +141,10 @@ class CCategoriesObj final
   // IEnterpriseCategories2
   HRESULT findCategoryIDs(IQuery* query, int32_t flags, MemoryHandle** ids) override;
 
+  // IFolderCategories
+  HRESULT findOrCreateFolderCategory(int32_t parentID, const CXString& folder, const CXString& name,
+                                     int32_t* id) override;
+
   // INotifyDBCategories
   HRESULT categoryAdded(int32_t parentID, int32_t id, CategoryType type, const CXString& name) override;
   HRESULT relatedCategoryAdded(int32_t parentID, int32_t originalID, int32_t id, const CXString& name) override;
@@ -202,6 +207,9 @@ class CCategoriesObj final
   HRESULT completeCategory(int32_t id, const CXString* url);
   /// Takes the category that another client of the server has made meanwhile.
   HRESULT createUnlessPresent(int32_t parentID, const CXString& name, int32_t* id);
+  /// Where names are unique and a folder's category has this one, "Name 1" stands for it.
+  HRESULT createBesideFolders(int32_t parentID, const CXString& name, int32_t* id);
+  bool isTakenByFolder(const CXString& name);
 
   // Records
   template <class Get>

@@ -152,15 +152,22 @@ HRESULT CCategoriesObj::findCategoriesByName(int32_t match, const CXString& text
   return answer(count, found.size());
 }
 
+/// Not a folder's category: whatever is filed there by a name alone would seem to lie in the folder.
 HRESULT CCategoriesObj::findCategoryByName(const CXString& name, int32_t* id) {
-  int32_t count = 1;
-  return toResult(allGiven(id) && SUCCEEDED(findCategoriesByName(category_match::kEquals, name, id, &count)) &&
-                  count > 0);
+  const auto found = withTree([&]() -> std::optional<int32_t> {
+    for (const int32_t candidate : tree_.findByName(category_match::kEquals, name)) {
+      uint32_t flags = 0;
+      if (dkwGetType(tree_.list(), candidate, &flags) && !(flags & kwKindBits)) return candidate;
+    }
+    return std::nullopt;
+  });
+  return found ? answer(id, *found) : E_FAIL;
 }
 
 HRESULT CCategoriesObj::categoryNameExists(const CXString& name, bool* exists) {
-  int32_t id = 0;
-  return answer(exists, SUCCEEDED(findCategoryByName(name, &id)));
+  int32_t count = 0;
+  return SUCCEEDED(findCategoriesByName(category_match::kEquals, name, nullptr, &count)) ? answer(exists, count > 0)
+                                                                                         : E_FAIL;
 }
 
 HRESULT CCategoriesObj::findMasterCategory(const CXString& name, int32_t* id) {

@@ -40,7 +40,7 @@ inline constexpr FourCC kVolumeID = "MDVO"_fcc;
 inline constexpr FourCC kDirectoryID = "MDIR"_fcc;
 inline constexpr FourCC kPath = "WDIR"_fcc;
 inline constexpr FourCC kURI = "UDIR"_fcc;
-/// In `kAdd`: an existing category will do. In its answer: that is one.
+/// In `kAdd` and `kAddFolder`: an existing category will do. In its answer: that is one.
 inline constexpr FourCC kExisting = "CTEX"_fcc;
 
 }  // namespace category_key

@@ -184,8 +184,11 @@ bool CCataloger::catalogContents(IAssetAccess* asset, const Placement& place, co
                          outcome.record,   place.parentCopied || outcome.copy,
                          place.categoryID, &found};
   const int32_t failuresBefore = failures_;
-  const bool walked =
-      forEachSubAsset(asset, [&](IAssetAccess* inner) { return catalogAnyAsset(nullptr, inner, inside, false); });
+  Placement inSubfolder = inside;
+  if (flags_ & kCatalogingCategoryIsFolder) inSubfolder.categoryID = kNoCategory;
+  const bool walked = forEachSubAsset(asset, [&](IAssetAccess* inner) {
+    return catalogAnyAsset(nullptr, inner, isFolder && inner->IsContainer() ? inSubfolder : inside, false);
+  });
   const bool linked =
       found.empty() || addContainmentLinks(env_, outcome.record, record_field_uid::kRelatedSubAssets, found);
   const bool listed = walked && linked;

@@ -19,6 +19,8 @@ enum assetProcessingMethod : int32_t {
 inline constexpr uint32_t kCatalogingStoreOnly = 0x1;
 /// What lies inside an asset is neither counted nor cataloged.
 inline constexpr uint32_t kCatalogingNoSubAssets = 0x2;
+/// The run's category takes what lies directly in the given folders, and not what their subfolders hold.
+inline constexpr uint32_t kCatalogingCategoryIsFolder = 0x4;
 
 /// `records` and `asset` are null while counting, and `recordID` is 0 unless a record was added or updated. With
 /// `kAssetFailed` the reason is the thread's pending error.

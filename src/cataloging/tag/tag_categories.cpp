@@ -1,12 +1,23 @@
 #include "cataloging/tag/tag_categories.h"
 
+#include "base/file/path.h"
+#include "base/values/value_objects.h"
+#include "cataloging/run/asset_helpers.h"
 #include "cataloging/tag/value_conversion.h"
 #include "interfaces/catalog/catalog_properties.h"
 #include "interfaces/catalog/category_information.h"
+#include "interfaces/catalog/folder_categories.h"
 #include "interfaces/fields/common_fields.h"
+#include "interfaces/fields/table_names.h"
+#include "operations/catalogs/catalog_helpers.h"
+#include "operations/query/query_values.h"
 #include "operations/saving/category_metadata.h"
+#include "operations/selection/asset_files.h"
 #include "platform/gui/composed_text.h"
+#include "platform/system/file_system.h"
+#include "platform/system/folders.h"
 #include "services/databases/catalog_utilities.h"
+#include "services/utilities/utils.h"
 
 namespace cataloging {
 namespace {
@@ -28,13 +39,11 @@ bool keepsNamesUnique(ICatalog* catalog) {
          SUCCEEDED(properties->getKeepCategoryNamesUnique(&unique)) && unique;
 }
 
-/// Imported records bring the categories of their folders as plain ones. Cataloging must not grow a second tree.
-bool adoptPlainKid(ICategories* tree, int32_t parent, const CXString& name, const CXString& folder, int32_t* category) {
-  const ErrorSilencer quiet;
-  uint32_t flags = 0;
-  return tree->getNamedKid(parent, name, category) == S_OK &&
-         SUCCEEDED(tree->getCategory(false, *category, nullptr, nullptr, &flags, nullptr, nullptr)) &&
-         !(flags & (kRelated | kFolder | kMaster)) && SUCCEEDED(tree->setWindowsFolder(*category, folder));
+bool liesIn(const std::string& folder, CAppEnv* env, IAssetTag* record) {
+  if (const auto file = referencedFile(env, record)) return platform::parentPath(file->path) == folder;
+  // An imported record may have no more than the names, without what leads to the volume.
+  const auto names = textOf(queryInterface<IAssetInformation>(record), record_field_uid::kFolderName);
+  return names && !names->isEmpty() && folder.ends_with('/' + names->toUtf8());
 }
 
 }  // namespace
@@ -50,6 +59,47 @@ int32_t TagCategories::rootOf(const GUID& moduleField) {
 
 int32_t TagCategories::orDefaultRoot(int32_t parent) {
   return parent == kDefaultRoot ? rootOf(record_field_uid::kCategories) : parent;
+}
+
+/// Imported records bring the categories of their folders as plain ones. Cataloging must not grow a second tree. One
+/// that somebody has filled with other things stays what it is.
+bool TagCategories::adoptPlainKid(int32_t parent, const CXString& name, const CXString& folder, int32_t* category) {
+  const ErrorSilencer quiet;
+  ICategories* const tree = tag_.categories;
+  const std::string path = nativePath(folder);
+  uint32_t flags = 0;
+  return tree->getNamedKid(parent, name, category) == S_OK &&
+         SUCCEEDED(tree->getCategory(false, *category, nullptr, nullptr, &flags, nullptr, nullptr)) &&
+         !(flags & (kRelated | kFolder | kMaster)) &&
+         allRecordsInCategory(tag_.catalog, *category,
+                              [&](IAssetTag* record) { return liesIn(path, tag_.env, record); }) &&
+         SUCCEEDED(tree->setWindowsFolder(*category, folder));
+}
+
+/// Somebody may have deleted the folder's category, and left the records.
+void TagCategories::fileRecordsOf(const CXString& folder, int32_t category) {
+  const auto layout = layoutOf(tag_.catalog, LayoutKind::kRecords);
+  const auto names = textOf(tag_.record, record_field_uid::kFolderName);
+  int32_t field = 0;
+  if (!names || !isIndexed(layout, record_field_uid::kFolderName) ||
+      FAILED(layout->getFieldID(record_field_uid::kFolderName, &field))) {
+    return;
+  }
+  // The record at hand lies in this folder, or below it.
+  const std::string path = nativePath(folder);
+  std::string own = names->toUtf8();
+  while (!own.empty() && !path.ends_with('/' + own)) own.resize(own.find('/') == own.npos ? 0 : own.rfind('/'));
+  const auto query = newQuery(table_name::kAssetRecords);
+  if (own.empty() || !query ||
+      !ConditionValue::ofText(own).addTo(query, Combination::kOr, field, QueryOperator::kEqual)) {
+    return;
+  }
+  const auto current = tag_.record.as<IAssetTag>();
+  allFoundRecords(tag_.catalog, query, [&](IAssetTag* record) {
+    const bool belongs = (!current || idOf(record) != idOf(current)) && liesIn(path, tag_.env, record);
+    if (belongs && SUCCEEDED(queryInterface<IAssetTagCategories>(record)->addCategory(category))) record->saveRecord();
+    return true;
+  });
 }
 
 /// A view that shows the parent gains the new category.
@@ -68,13 +118,17 @@ bool TagCategories::showWithParent(int32_t parent, int32_t category) {
   return !parentIsShown || isShown || SUCCEEDED(view->addCategoriesToView(&category, 1, &added, true));
 }
 
+HRESULT TagCategories::afterCreation(int32_t parent, int32_t category) {
+  if (!showWithParent(parent, category)) return E_FAIL;
+  duReadCategoryMetadata(tag_.env, tag_.catalog, queryInterface<ICategoryInformation>(tag_.owner).get(), category);
+  return S_OK;
+}
+
 template <class Method, class... Arguments>
 HRESULT TagCategories::create(int32_t parent, int32_t* category, Method method, const Arguments&... arguments) {
   if (!tag_.categories) return fail(Error::kNotInitialized);
-  if (FAILED(call(tag_.categories, method, parent, arguments..., category))) return E_FAIL;
-  if (!showWithParent(parent, *category)) return E_FAIL;
-  duReadCategoryMetadata(tag_.env, tag_.catalog, queryInterface<ICategoryInformation>(tag_.owner).get(), *category);
-  return S_OK;
+  return SUCCEEDED(call(tag_.categories, method, parent, arguments..., category)) ? afterCreation(parent, *category)
+                                                                                  : E_FAIL;
 }
 
 HRESULT TagCategories::GetCategoryType(int32_t category, int32_t* type) {
@@ -124,8 +178,14 @@ HRESULT TagCategories::CreateMacFolderCategory(int32_t volume, int32_t directory
 
 HRESULT TagCategories::CreateCategory(const CXString& folder, const CXString& name, int32_t parent, int32_t* category) {
   parent = orDefaultRoot(parent);
-  if (tag_.categories && adoptPlainKid(tag_.categories, parent, name, folder, category)) return S_OK;
-  return create(parent, category, &ICategories::createWindowsDirectoryCategory, folder, name);
+  if (!tag_.categories) return fail(Error::kNotInitialized);
+  if (adoptPlainKid(parent, name, folder, category)) return S_OK;
+  CXString free = name;
+  CUtils::makeUniqueName(tag_.catalog, tag_.categories, &free);
+  const auto shared = tag_.categories.as<IFolderCategories>();
+  if (!shared || FAILED(shared->findOrCreateFolderCategory(parent, folder, free, category))) return E_FAIL;
+  fileRecordsOf(folder, *category);
+  return afterCreation(parent, *category);
 }
 
 HRESULT TagCategories::CreateURLCategory(const CXString& address, const CXString& name, int32_t parent,
@@ -146,16 +206,42 @@ bool TagCategories::createFromLine(const GUID& moduleField, const CXString& line
   return SUCCEEDED(tag_.categories->createCategoryPath(line, category, reuse));
 }
 
+/// Several categories may have the name. First comes one below the field's own root.
+std::optional<int32_t> TagCategories::findKeyword(const GUID& moduleField, const CXString& name) {
+  int32_t count = 0;
+  int32_t first = 0;
+  if (FAILED(tag_.categories->findCategoryByName(name, &first)) ||
+      FAILED(tag_.categories->findCategoriesByName(category_match::kEquals, name, nullptr, &count))) {
+    return std::nullopt;
+  }
+  const int32_t root = count > 1 ? rootOf(moduleField) : kTopLevel;
+  if (root == kTopLevel) return first;
+  std::vector<int32_t> namesakes(count);
+  if (FAILED(tag_.categories->findCategoriesByName(category_match::kEquals, name, namesakes.data(), &count))) {
+    return first;
+  }
+  const auto isBelowRoot = [&](int32_t id) {
+    uint32_t flags = 0;
+    const bool isFolder = FAILED(tag_.categories->getCategory(false, id, nullptr, nullptr, &flags, nullptr, nullptr)) ||
+                          (flags & kwKindBits);
+    while (!isFolder && SUCCEEDED(tag_.categories->getParent(id, &id)) && id != kTopLevel) {
+      if (id == root) return true;
+    }
+    return false;
+  };
+  const auto own = std::ranges::find_if(namesakes, isBelowRoot);
+  return own == namesakes.end() ? first : *own;
+}
+
 bool TagCategories::assignFromText(const GUID& moduleField, const CXString& text) {
   if (!tag_.categories) return fail(Error::kNotInitialized);
   for (const CXString& line : splitLines(text)) {
     // Some programs write a keyword with its accents apart. It is still the same one.
     const CXString composed = gui::composedText(line);
-    int32_t category = 0;
-    const bool known = SUCCEEDED(tag_.categories->findCategoryByName(composed, &category)) ||
-                       SUCCEEDED(tag_.categories->findCategoryByName(line, &category));
-    if (!known && !createFromLine(moduleField, composed, &category)) return false;
-    if (FAILED(addCategory(category))) return false;
+    auto category = findKeyword(moduleField, composed);
+    if (!category) category = findKeyword(moduleField, line);
+    if (!category && !createFromLine(moduleField, composed, &category.emplace())) return false;
+    if (FAILED(addCategory(*category))) return false;
   }
   return true;
 }

@@ -100,10 +100,16 @@ class TagCategories final : public TagFace<ICategoryList2, ICategories3, IAssetT
   template <class Method, class... Arguments>
   HRESULT create(int32_t parent, int32_t* category, Method method, const Arguments&... arguments);
 
+  void fileRecordsOf(const CXString& folder, int32_t category);
+  /// Shows the new category and reads what the assets' side knows of it.
+  HRESULT afterCreation(int32_t parent, int32_t category);
+
   CInterfacePtr<ICategories3> extended() const { return tag_.categories.as<ICategories3>(); }
   int32_t rootOf(const GUID& moduleField);
   int32_t orDefaultRoot(int32_t parent);
+  bool adoptPlainKid(int32_t parent, const CXString& name, const CXString& folder, int32_t* category);
   bool findOrCreateKid(int32_t parent, const CXString& name, int32_t* category);
+  std::optional<int32_t> findKeyword(const GUID& moduleField, const CXString& name);
   bool createFromLine(const GUID& moduleField, const CXString& line, int32_t* category);
   bool showWithParent(int32_t parent, int32_t category);
 };

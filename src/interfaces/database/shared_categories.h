@@ -11,4 +11,7 @@ struct ISharedCategories : IUnknown {
 
   /// The category of that name below the parent. It is made, and `*created` set, if the user sees none in the catalog.
   virtual HRESULT findOrCreateCategory(int32_t parentID, const CXString& name, int32_t* id, bool* created) = 0;
+  /// The category of that folder, wherever it lies. A new one comes below the parent.
+  virtual HRESULT findOrCreateFolderCategory(int32_t parentID, const CXString& folder, const CXString& name,
+                                             int32_t* id, bool* created) = 0;
 };

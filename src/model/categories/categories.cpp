@@ -9,6 +9,7 @@
 #include "model/categories/category.h"
 #include "model/categories/category_transfer.h"
 #include "model/fields/field_error.h"
+#include "services/utilities/utils.h"
 
 namespace {
 
@@ -109,8 +110,9 @@ std::optional<std::vector<int32_t>> CCategories::memberIDs(const Held& held) con
 std::optional<int32_t> CCategories::idNamed(const Held& held, const CXString& name) const {
   if (!held) return std::nullopt;
   if (kind_ == kAll) {
+    const ErrorSilencer silence;
     int32_t id = 0;
-    if (SUCCEEDED(held->tree->findCategoryByName(name, &id))) return id;
+    if (CUtils::getCategoryIDFromName(nullptr, held->tree, name, &id)) return id;
   } else if (const auto ids = memberIDs(held)) {
     // A record may have categories that the user cannot see.
     const ErrorSilencer silence;

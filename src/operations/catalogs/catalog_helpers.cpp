@@ -6,7 +6,10 @@
 #include "base/file/path.h"
 #include "base/pack/pack.h"
 #include "base/product/product_info.h"
+#include "base/util/scope_guard.h"
+#include "base/values/id_list_access.h"
 #include "base/values/pack_access.h"
+#include "base/values/value_objects.h"
 #include "interfaces/assets/asset_store_mgr.h"
 #include "interfaces/catalog/asset_information.h"
 #include "interfaces/catalog/asset_tag.h"
@@ -20,6 +23,7 @@
 #include "interfaces/database/remote_database.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/fields/common_fields.h"
+#include "interfaces/fields/table_names.h"
 #include "interfaces/network/user_info.h"
 #include "interfaces/values/id_list.h"
 #include "interfaces/values/query.h"
@@ -116,6 +120,14 @@ bool duCatalogIsStrict(ICatalog* catalog) {
 
 bool duGetDatabaseID(ICatalog* catalog, int32_t* id) { return duGetDatabaseID(databaseOf(catalog), id); }
 
+bool isReachable(ICatalog* catalog) {
+  const ErrorSilencer quiet;
+  CInterfacePtr<IDatabase> database;
+  bool accessible = false;
+  return catalog && SUCCEEDED(catalog->getDatabase(database.out())) &&
+         SUCCEEDED(database->queryWritable(&accessible)) && accessible;
+}
+
 bool duCreateRecordLayoutIDList(ICatalog* catalog, IIDList** fields) {
   const auto layout = layoutOf(catalog, LayoutKind::kRecords);
   int32_t count = 0;
@@ -131,6 +143,30 @@ bool duCreateRecordLayoutIDList(ICatalog* catalog, IIDList** fields) {
 
 bool duCreateAssetTagCollection(ICatalog* catalog, IAssetTagCollection** collection) {
   return CUtils::getIAssetTagCollection(nullptr, catalog, QueryType::kAllRecords, collection);
+}
+
+bool allFoundRecords(ICatalog* catalog, IQuery* query, const std::function<bool(IAssetTag* record)>& test) {
+  const ErrorSilencer quiet;
+  CInterfacePtr<IAssetTagCollection> records;
+  if (FAILED(catalog->newAssetTagCollection(query, records.out()))) return false;
+  const ScopeGuard close([&] { records->close(); });
+  int32_t count = 0;
+  CInterfacePtr<IUnsortedIDList> list;
+  if (FAILED(records->countRecords(&count)) || FAILED(records->getRecordIDs(0, count, list.out()))) return false;
+  const auto ids = id_lists::read(list);
+  return ids && std::ranges::all_of(*ids, [&](int32_t id) {
+           CInterfacePtr<IAssetTag> record;
+           return SUCCEEDED(records->getAssetTagByID(id, nullptr, record.out())) && test(record);
+         });
+}
+
+bool allRecordsInCategory(ICatalog* catalog, int32_t categoryID, const std::function<bool(IAssetTag* record)>& test) {
+  const auto query = newQuery(table_name::kAssetRecords);
+  return query &&
+         SUCCEEDED(query->addLinkCondition(Combination::kAnd, nullptr, table_name::kCategories,
+                                           table_name::kRecordCategoryRelations, QueryOperator::kEqual, categoryID,
+                                           nullptr, 0)) &&
+         allFoundRecords(catalog, query, test);
 }
 
 CInterfacePtr<ICatalog> catalogOf(IAssetTag* record) {

@@ -1,6 +1,7 @@
 // Small questions about catalogs and records. No state; failures leave whatever error their cause has reported.
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <span>
 #include <vector>
@@ -20,6 +21,7 @@ struct IDatabase;
 struct IFieldSupport;
 struct IIDList;
 struct IPack;
+struct IQuery;
 
 // ---- Catalog references: the pack from which a catalog can be opened again, as bytes in stored order.
 
@@ -41,11 +43,17 @@ bool duSaveToDisk(ICatalog* catalog);
 /// Has nothing to do: closing a catalog is what disconnects its clients.
 inline bool duDisconnectClients(uint32_t) { return true; }
 bool duGetDatabaseID(ICatalog* catalog, int32_t* id);
+/// A run over many records ends when its catalog, which may be null, no longer answers.
+bool isReachable(ICatalog* catalog);
 /// The fields that a record is read with to be changed: all, and the notes of what its asset has given it.
 bool duCreateRecordLayoutIDList(ICatalog* catalog, IIDList** fields);
 bool duGetFieldSupport(LayoutKind table, IFieldSupport** fields);
 /// Of all records. The caller closes it.
 bool duCreateAssetTagCollection(ICatalog* catalog, IAssetTagCollection** collection);
+/// Whether the test holds for every record that the query finds. False when one cannot be read.
+bool allFoundRecords(ICatalog* catalog, IQuery* query, const std::function<bool(IAssetTag* record)>& test);
+/// The same for those that are directly in the category.
+bool allRecordsInCategory(ICatalog* catalog, int32_t categoryID, const std::function<bool(IAssetTag* record)>& test);
 
 // ---- Records
 

@@ -1,3 +1,4 @@
+#include <array>
 #include <unordered_map>
 
 #include "base/product/product_info.h"
@@ -7,6 +8,7 @@
 #include "operations/catalogs/catalog_helpers.h"
 #include "operations/exchange/import_source.h"
 #include "operations/saving/category_metadata.h"
+#include "services/utilities/utils.h"
 #include "ui/dialogs/generic_dialogs.h"
 
 using namespace category_field_uid;
@@ -65,11 +67,12 @@ class CategoryImporter {
       if (!line) return source_.refuseLine();
       if (line->name.isEmpty()) continue;
 
-      const auto id = findOrCreate(*line);
+      bool exists = true;
+      const auto id = findOrCreate(*line, &exists);
       if (!id) return false;
       imported.push_back(*id);
       newIDs_.try_emplace(line->id, *id);
-      setValues(*id, *tokens);
+      setValues(*id, *tokens, exists);
       if (!source_.showProgress(line->name)) break;
     }
     return true;
@@ -120,10 +123,11 @@ class CategoryImporter {
   std::optional<int32_t> findAnywhere(const CXString& name) const {
     const ErrorSilencer quiet;
     int32_t id = 0;
-    return !name.isEmpty() && tree_->findCategoryByName(name, &id) == S_OK ? std::optional(id) : std::nullopt;
+    return !name.isEmpty() && CUtils::getCategoryIDFromName(nullptr, tree_, name, &id) ? std::optional(id)
+                                                                                       : std::nullopt;
   }
 
-  std::optional<int32_t> findOrCreate(const CategoryLine& line) {
+  std::optional<int32_t> findOrCreate(const CategoryLine& line, bool* exists) {
     const auto creating = lockNewCategories(databaseOf(source_.catalog));
     const int32_t parent =
         line.parent == kTopLevel
@@ -136,6 +140,7 @@ class CategoryImporter {
       return namesake;
     }
     if (const auto known = mapID(line.id)) return known;
+    *exists = false;
     if (FAILED(create(line, parent, &id))) return std::nullopt;
     duReadCategoryMetadata(source_.env, source_.catalog, tree_, id);
     return id;
@@ -162,13 +167,21 @@ class CategoryImporter {
     return line.kind == kMaster ? queryInterface<ICategories2>(tree_)->makeMasterCategory(*id, false) : S_OK;
   }
 
-  void setValues(int32_t id, const ImportSource::Tokens& tokens) const {
+  /// What is set for the folders of this catalog, and on this computer, is none of the file's business.
+  static bool isSyncSetting(const GUID& field) {
+    return std::ranges::count(std::array{kAutoSyncOn, kAutoSyncUser, kAutoSyncNextStart, kAutoSyncPeriod,
+                                         kAutoSyncAssetHandlingSet, kAutoSyncPermissionsTemplate},
+                              field) > 0;
+  }
+
+  void setValues(int32_t id, const ImportSource::Tokens& tokens, bool exists) const {
     const ErrorSilencer skipBadValues;
     const FieldValues values(source_.layout, tree_, id);
     for (size_t i = 0; i < source_.columns.size(); ++i) {
       // The fields that cannot be deleted are the ones that give the tree its structure.
       const auto& column = source_.columns[i];
-      if (column.field && duIsFieldDeletable(*column.field)) values.setFromText(*column.field, column.type, tokens[i]);
+      if (!column.field || !duIsFieldDeletable(*column.field) || (exists && isSyncSetting(*column.field))) continue;
+      values.setFromText(*column.field, column.type, tokens[i]);
     }
   }
 

@@ -212,10 +212,15 @@ class Move {
   std::map<ReferencedFile, std::shared_ptr<MovedFile>> moved_;
 };
 
+/// The top level stands for all records.
 CInterfacePtr<IAssetTagCollection> recordsOfCategory(CAppEnv* env, ICatalog* catalog, int32_t categoryID) {
   const auto query = newQuery(table_name::kAssetRecords);
   int32_t searchFlags = 0;
   CInterfacePtr<IAssetTagCollection> records;
+  if (categoryID == kTopLevelCategory) {
+    duCreateAssetTagCollection(catalog, records.out());
+    return records;
+  }
   if (query && SUCCEEDED(env->options->getOptionIntegerValue(option_id::kSearchFlags, &searchFlags)) &&
       SUCCEEDED(query->addLinkCondition(Combination::kAnd, nullptr, table_name::kCategories,
                                         table_name::kRecordCategoryRelations, QueryOperator::kEqual, categoryID,
@@ -325,5 +330,5 @@ bool CopyCategoryAssetsToFolder(CAppEnv* env, ICatalog* catalog, ICategories* ca
     if (!goOn) return false;
     progress->addValue(1);
   }
-  return duWriteCategoryMetadataTo(env, catalog, categories, categoryID, folder);
+  return categoryID == kTopLevelCategory || duWriteCategoryMetadataTo(env, catalog, categories, categoryID, folder);
 }

@@ -11,9 +11,12 @@
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/users/permission_names.h"
 #include "model/session/app_env.h"
+#include "operations/catalogs/catalog_helpers.h"
+#include "platform/gui/composed_text.h"
 #include "platform/system/file_system.h"
 #include "platform/system/folders.h"
 #include "services/permissions/permission_helper.h"
+#include "services/utilities/utils.h"
 
 namespace {
 
@@ -34,16 +37,42 @@ Likeness likenessOf(const SelectedRecord& record, IAssetAccess* file) {
              : Likeness::kNone;
 }
 
+/// Parts of a folder may have gone to different places, and people may have put other records into its category.
+bool allHaveMoved(const SelectedRecord& located, int32_t category, const std::string& from, const std::string& to) {
+  const int32_t locatedID = cataloging::idOf(located.tag);
+  return allRecordsInCategory(located.catalog, category, [&](IAssetTag* record) {
+    if (cataloging::idOf(record) == locatedID) return true;
+    const auto file = referencedFile(located.env, record);
+    const std::string folder = file ? platform::parentPath(file->path) : std::string();
+    return folder == to || (folder == from && platform::exists(platform::joinPath(to, platform::fileName(file->path))));
+  });
+}
+
+/// A category that people have named otherwise keeps its name.
+void renameLikeFolder(const SelectedRecord& record, int32_t category, const std::string& from, const std::string& to) {
+  CXString name;
+  if (FAILED(record.categories->getCategoryName(category, &name)) ||
+      gui::composedText(name) != gui::composedText(CXString(platform::fileName(from)))) {
+    return;
+  }
+  name = gui::composedText(CXString(platform::fileName(to)));
+  if (CUtils::makeUniqueName(record.catalog, record.categories, &name)) {
+    record.categories->renameCategory(category, name);
+  }
+}
+
 /// False when the category may not be changed, or another one stands for the folder already.
-bool pointCategoryAt(const SelectedRecord& record, int32_t category, const std::string& folder) {
+bool pointCategoryAt(const SelectedRecord& record, int32_t category, const std::string& from,
+                     const std::string& folder) {
   ICategories& categories = *record.categories;
   int32_t other = 0;
   const auto reference = cataloging::saveAsset(cataloging::assetOf(record.env, accessTo(record.env, folder)));
   if (!reference || SUCCEEDED(categories.findWindowsDirectoryCategory(folder, &other)) ||
       !CPermissionHelper::hasPermission(record.session, &categories, category, permission::kModifyCategories) ||
-      FAILED(categories.setWindowsFolder(category, folder))) {
+      !allHaveMoved(record, category, from, folder) || FAILED(categories.setWindowsFolder(category, folder))) {
     return false;
   }
+  if (platform::fileName(from) != platform::fileName(folder)) renameLikeFolder(record, category, from, folder);
   categories.setBinaryValue(category, category_field_uid::kFolderReference, reference->data(),
                             static_cast<uint32_t>(reference->size()));
   return true;
@@ -53,7 +82,7 @@ void moveCategories(const SelectedRecord& record, std::string from, std::string 
   while (from != to && platform::isMissing(from)) {
     int32_t category = 0;
     if (SUCCEEDED(record.categories->findWindowsDirectoryCategory(from, &category)) &&
-        !pointCategoryAt(record, category, to)) {
+        !pointCategoryAt(record, category, from, to)) {
       return;
     }
     // Only under the same name does a folder tell where the one around it is.

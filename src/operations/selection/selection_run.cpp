@@ -56,14 +56,6 @@ class RunProgress {
   CInterfacePtr<IProgress> dialog_;
 };
 
-bool isReachable(ICatalog* catalog) {
-  const ErrorSilencer quiet;
-  CInterfacePtr<IDatabase> database;
-  bool accessible = false;
-  return catalog && SUCCEEDED(catalog->getDatabase(database.out())) &&
-         SUCCEEDED(database->queryWritable(&accessible)) && accessible;
-}
-
 /// That a record or category has gone is told at once. Other errors wait for the end of the run, under `name`.
 void collectFailure(const CXString& name) {
   const bool hasGone = isPendingError(Error::kRecordNotFound) || isPendingError(Error::kCategoryNotFound);

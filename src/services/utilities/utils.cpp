@@ -165,7 +165,11 @@ bool CUtils::getCategoryIDFromIndex(CPictaraSession* /*session*/, ICategories* c
 
 bool CUtils::getCategoryIDFromName(CPictaraSession* /*session*/, ICategories* categories, const CXString& name,
                                    int32_t* id) {
-  return SUCCEEDED(categories->findCategoryByName(name, id)) || reportError(ClassesError::kCategoryNotFound, name);
+  // Whoever asks for the category itself may mean a folder's too.
+  int32_t count = 1;
+  return SUCCEEDED(categories->findCategoryByName(name, id)) ||
+         (SUCCEEDED(categories->findCategoriesByName(category_match::kEquals, name, id, &count)) && count > 0) ||
+         reportError(ClassesError::kCategoryNotFound, name);
 }
 
 bool CUtils::makeUniqueName(ICatalog* catalog, ICategories* categories, CXString* name) {

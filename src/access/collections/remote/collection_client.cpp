@@ -315,6 +315,17 @@ HRESULT CCollectionClient::findOrCreateCategory(int32_t parentID, const CXString
   return toResult(packs::read(reply, item::kID, id));
 }
 
+HRESULT CCollectionClient::findOrCreateFolderCategory(int32_t parentID, const CXString& folder, const CXString& name,
+                                                      int32_t* id, bool* created) {
+  namespace item = category_key;
+  const auto request =
+      packs::record(item::kParentID, parentID, item::kPath, folder, item::kName, name, item::kExisting, true);
+  CInterfacePtr<IPack> reply;
+  if (!request || FAILED(askForCategories(category_message::kAddFolder, request, reply.out()))) return E_FAIL;
+  *created = !packs::has(reply, item::kExisting);
+  return toResult(packs::read(reply, item::kID, id));
+}
+
 HRESULT CCollectionClient::askForCategories(int32_t code, IPack* request, IPack** reply) {
   if (code == category_message::kExport) return getCollectionCategories(1, reply);
   const Answer answer = ask(code, request ? Body(request) : Body());

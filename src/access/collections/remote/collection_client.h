@@ -24,6 +24,8 @@ class CCollectionClient final : public ComDerived<CCollectionLocal, IMessageClie
   HRESULT attachTarget(ITarget* target) override;
   HRESULT setHoldsCategories() override;
   HRESULT findOrCreateCategory(int32_t parentID, const CXString& name, int32_t* id, bool* created) override;
+  HRESULT findOrCreateFolderCategory(int32_t parentID, const CXString& folder, const CXString& name, int32_t* id,
+                                     bool* created) override;
   HRESULT setReadingOrder(const int32_t* ids, int32_t count) override;
   /// The target, by which the server knows the collection.
   HRESULT getBaseObject(IUnknown** object) override;

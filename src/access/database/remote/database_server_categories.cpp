@@ -188,30 +188,31 @@ bool holds(ICollection* collection, int32_t id) {
   return SUCCEEDED(collection->containsRecord(id, &found)) && found;
 }
 
-/// The category of exactly that name below the parent, if it is among the visible ones; null means all.
-std::optional<int32_t> findKid(IDatabase* database, ICollection* visible, int32_t parentID, const CXString& name) {
+/// The category of exactly that text, and below the parent if there is one, among the visible ones; null means all.
+std::optional<int32_t> findExisting(IDatabase* database, ICollection* visible, std::optional<int32_t> parentID,
+                                    const GUID& textField, const CXString& text) {
   CInterfacePtr<ITable> table;
   if (FAILED(database->getTable(table_name::kCategories, table.out()))) return std::nullopt;
   const auto fields = table.as<IFieldProperties>();
   const auto records = table.as<IEnterpriseTable>();
   const auto browsing = table.as<ITableBrowsing>();
   const auto found = newIDList();
-  int32_t nameField = 0;
+  int32_t field = 0;
   int32_t parentField = 0;
   using namespace category_field_uid;
   if (!fields || !records || !browsing ||
-      FAILED(fields->findFieldByGUID(kName, &nameField, nullptr, nullptr, nullptr, nullptr)) ||
+      FAILED(fields->findFieldByGUID(textField, &field, nullptr, nullptr, nullptr, nullptr)) ||
       FAILED(fields->findFieldByGUID(kParentID, &parentField, nullptr, nullptr, nullptr, nullptr)) ||
-      FAILED(browsing->findByText(nameField, QueryOperator::kEqual, name, found))) {
+      FAILED(browsing->findByText(field, QueryOperator::kEqual, text, found))) {
     return std::nullopt;
   }
   for (const int32_t id : id_lists::read(found).value_or(std::vector<int32_t>())) {
     CInterfacePtr<IRecord> category;
-    CXString itsName;
+    CXString itsText;
     int32_t itsParent = 0;
-    if (SUCCEEDED(records->getRecord(id, newIDList(std::array{nameField, parentField}), category.out())) &&
-        SUCCEEDED(category->getString(nameField, &itsName)) && SUCCEEDED(category->getLong(parentField, &itsParent)) &&
-        itsName == name && itsParent == parentID && (!visible || holds(visible, id))) {
+    if (SUCCEEDED(records->getRecord(id, newIDList(std::array{field, parentField}), category.out())) &&
+        SUCCEEDED(category->getString(field, &itsText)) && SUCCEEDED(category->getLong(parentField, &itsParent)) &&
+        itsText == text && itsParent == parentID.value_or(itsParent) && (!visible || holds(visible, id))) {
       return id;
     }
   }
@@ -333,12 +334,14 @@ HRESULT CDatabaseServer::changeCategories(int32_t code, IUserInfo* user, IPack* 
   const auto view = viewOf(user, database);
   if (!view) return E_FAIL;
   std::unique_lock<std::recursive_mutex> creating;
-  if (code == message::kAdd && reply && packs::has(request, key::kExisting)) {
+  if ((code == message::kAdd || code == message::kAddFolder) && reply && packs::has(request, key::kExisting)) {
     creating = lockNewCategories(database);
     const ErrorSilencer quiet;
-    if (const auto kid = findKid(database, view->categories, change.parentID, change.name)) {
-      return packs::record(key::kID, *kid, key::kExisting, true).handOut(reply);
-    }
+    const auto existing =
+        code == message::kAdd
+            ? findExisting(database, view->categories, change.parentID, category_field_uid::kName, change.name)
+            : findExisting(database, view->categories, {}, category_field_uid::kWindowsFolderPath, change.path);
+    if (existing) return packs::record(key::kID, *existing, key::kExisting, true).handOut(reply);
   }
   CTableTransactions* const modules = approved ? nullptr : view->categoryChecks.get();
   const CTableTransactions::ChangeScope scope(modules);

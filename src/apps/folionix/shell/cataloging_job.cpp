@@ -124,8 +124,8 @@ void CatalogingJob::catalogAssets() {
   CInterfacePtr<IAssetAccessCollection> assets = order_.assets;
   if (!assets) assets = makeObject<FileAssets>(*env_->assetStoreMgr.get(), order_.paths);
   CCataloger cataloger(env_, order_.target->peekICatalog(), order_.target->peekICategories());
-  cataloger.CatalogAssets(order_.target->peekIAssetTagCollection(), assets, order_.templateName, 0, onAsset, this,
-                          order_.categoryID, false, progress_.get());
+  cataloger.CatalogAssets(order_.target->peekIAssetTagCollection(), assets, order_.templateName, order_.flags, onAsset,
+                          this, order_.categoryID, false, progress_.get());
   handOverRecords();
 }
 

@@ -38,6 +38,7 @@ struct CatalogingOrder {
   CXString setName{};
   CXString templateName{};
   int32_t categoryID = -1;
+  uint32_t flags = 0;  ///< Those of a cataloging run.
   /// For the window to call after the run. May be empty.
   std::function<void()> whenDone{};
 };

@@ -5,6 +5,7 @@
 #include "apps/folionix/shell/sets_for_cataloging.h"
 #include "apps/folionix/shell/write_access.h"
 #include "base/error/error.h"
+#include "cataloging/run/processing_method.h"
 #include "model/catalog/catalog.h"
 #include "model/catalog/catalog_collection.h"
 #include "model/catalog/choose_catalog_dialog.h"
@@ -71,6 +72,7 @@ void CCollectionWindow::CatalogPathsInto(int32_t catalogID, std::vector<CXString
   }
 }
 
+/// For the folder of a category, which takes what lies directly in it.
 bool CCollectionWindow::CatalogAssetCollection(IAssetAccessCollection* assets, const CXString& setName,
                                                const CXString& templateName, int32_t catalogID, int32_t categoryID,
                                                std::function<void()> whenDone) {
@@ -78,6 +80,7 @@ bool CCollectionWindow::CatalogAssetCollection(IAssetAccessCollection* assets, c
                               .setName = setName,
                               .templateName = templateName,
                               .categoryID = categoryID,
+                              .flags = kCatalogingCategoryIsFolder,
                               .whenDone = std::move(whenDone)});
 }
 

@@ -1,0 +1,178 @@
+// The categories of folders beside those that people have made.
+#include <filesystem>
+
+#include "base/values/id_list_access.h"
+#include "base/values/value_objects.h"
+#include "cataloging/run/asset_helpers.h"
+#include "cataloging/run/cataloger.h"
+#include "interfaces/catalog/catalog_properties.h"
+#include "interfaces/fields/table_names.h"
+#include "operations/references/xml_asset_ref.h"
+#include "operations/selection/relocated_files.h"
+#include "operations/selection/selection_test_support.h"
+
+namespace {
+
+using namespace selection_testing;
+
+class FolderCategories : public SelectionTest {
+ protected:
+  void catalogPath(const std::string& path, uint32_t flags = 0, int32_t category = CCataloger::kNoCategory) {
+    CInterfacePtr<IAssetAccessCollection> assets;
+    require(duGetIAssetAccessCollection(file(path), assets.out()));
+    require(CCataloger(env, first.catalog, tree)
+                .CatalogAssets(nullptr, assets, {}, flags, nullptr, nullptr, category, false, nullptr));
+  }
+  int32_t ofFolder(const std::string& path) {
+    const ErrorSilencer quiet;
+    int32_t id = 0;
+    return SUCCEEDED(tree->findWindowsDirectoryCategory(files / path, &id)) ? id : 0;
+  }
+  std::string nameOf(int32_t category) {
+    CXString name;
+    tree->getCategoryName(category, &name);
+    return name.toUtf8();
+  }
+  std::set<std::string> filesIn(int32_t category) {
+    const auto query = newQuery(table_name::kAssetRecords);
+    CInterfacePtr<IAssetTagCollection> found;
+    CInterfacePtr<IUnsortedIDList> ids;
+    int32_t count = 0;
+    require(SUCCEEDED(query->addLinkCondition(Combination::kAnd, nullptr, table_name::kCategories,
+                                              table_name::kRecordCategoryRelations, QueryOperator::kEqual, category,
+                                              nullptr, 0)) &&
+            SUCCEEDED(first.catalog->newAssetTagCollection(query, found.out())) &&
+            SUCCEEDED(found->countRecords(&count)) && SUCCEEDED(found->getRecordIDs(0, count, ids.out())));
+    std::set<std::string> names;
+    const auto records = id_lists::read(ids);
+    for (const int32_t id : *records) {
+      names.insert(referencedFile(env, stored(first, id).as<IAssetTag>())->path.substr(files.path().size() + 1));
+    }
+    found->close();
+    return names;
+  }
+  void keepNamesUnique() {
+    CInterfacePtr<ICatalogProperties> properties;
+    ASSERT_OK(first.catalog->getPropertiesObject(properties.out()));
+    ASSERT_OK(properties->setKeepCategoryNamesUnique(true));
+    ASSERT_OK(properties->save());
+  }
+  /// As the command does for a missing file that the user has located.
+  void locate(const std::string& from, const std::string& to, RelocatedFiles* relocated) {
+    for (int32_t id = 1; id < 20; ++id) {
+      SelectedRecord record{.session = session, .env = env, .catalog = first.catalog, .categories = tree};
+      const ErrorSilencer mayHaveGone;
+      if (FAILED(first.collection->peekIAssetTagCollection()->getAssetTagByID(id, nullptr, record.tag.out())) ||
+          referencedFile(env, record.tag) != ReferencedFile{files / from}) {
+        continue;
+      }
+      relocated->add(record, file(files / to));
+      require(CCataloger(env, first.catalog, tree).UpdateAssetRef(record.tag, file(files / to), false));
+      return;
+    }
+    require(false);
+  }
+
+  ICategories* const tree = first.collection->peekICategories();
+};
+
+TEST_F(FolderCategories, AreNotMeantByANameAlone) {
+  for (const bool unique : {false, true}) {
+    if (unique) keepNamesUnique();
+    const std::string name = unique ? "Rome" : "Trip";
+    std::filesystem::create_directories(files / name);
+    files.write(name + "/a.txt", "text");
+    catalogPath(files / name);
+    int32_t id = 0;
+    int32_t again = 0;
+    EXPECT_TRUE(FAILED(tree->findCategoryByName(name, &id)));
+    EXPECT_TRUE(FAILED(tree->findCategoryByPath(name, kTopLevelCategory, &id)));
+    ASSERT_OK(tree->createCategoryPath(name, &id, unique));
+    ASSERT_OK(tree->createCategoryPath(name, &again, unique));
+    EXPECT_NE(id, ofFolder(name));
+    EXPECT_EQ(again, id);
+    EXPECT_EQ(nameOf(id), unique ? "Rome 1" : "Trip");
+  }
+}
+
+TEST_F(FolderCategories, OfTheSameNameStayApartWhereNamesAreUnique) {
+  keepNamesUnique();
+  for (const char* folder : {"a/Rome", "b/Rome"}) {
+    std::filesystem::create_directories(files / folder);
+    files.write(std::string(folder) + "/x.txt", folder);
+  }
+  catalogPath(files / "a");
+  catalogPath(files / "b");
+  EXPECT_EQ(filesIn(ofFolder("a/Rome")), std::set<std::string>{"a/Rome/x.txt"});
+  EXPECT_EQ(filesIn(ofFolder("b/Rome")), std::set<std::string>{"b/Rome/x.txt"});
+  EXPECT_EQ(nameOf(ofFolder("b/Rome")), "Rome 1");
+}
+
+TEST_F(FolderCategories, LeaveFavouritesAlone) {
+  std::filesystem::create_directories(files / "trip");
+  files.write("trip/a.txt", "text");
+  catalogPath(files / "trip");
+  int32_t best = 0;
+  ASSERT_OK(tree->createCategory(ofFolder("trip"), "Best", &best));
+  const auto record = stored(first, 1).as<IAssetTag>();
+  ASSERT_OK(record.as<IAssetTagCategories>()->addCategory(best));
+  ASSERT_OK(record->saveRecord());
+
+  std::filesystem::create_directories(files / "trip/Best");
+  files.write("trip/Best/b.txt", "other text");
+  catalogPath(files / "trip");
+  EXPECT_NE(ofFolder("trip/Best"), best);
+  EXPECT_EQ(filesIn(best), std::set<std::string>{"trip/a.txt"});
+  EXPECT_EQ(filesIn(ofFolder("trip/Best")), std::set<std::string>{"trip/Best/b.txt"});
+}
+
+TEST_F(FolderCategories, ComeBackWithAllThatLieInTheirFolder) {
+  std::filesystem::create_directories(files / "trip/day");
+  for (const char* name : {"trip/a.txt", "trip/b.txt", "trip/day/c.txt"}) files.write(name, name);
+  catalogPath(files / "trip");
+  ASSERT_OK(tree->deleteCategory(ofFolder("trip")));
+  ASSERT_EQ(ofFolder("trip/day"), 0);
+  files.write("trip/day/d.txt", "new");
+  catalogPath(files / "trip");
+  EXPECT_EQ(filesIn(ofFolder("trip")), (std::set<std::string>{"trip/a.txt", "trip/b.txt"}));
+  EXPECT_EQ(filesIn(ofFolder("trip/day")), (std::set<std::string>{"trip/day/c.txt", "trip/day/d.txt"}));
+}
+
+TEST_F(FolderCategories, FollowTheirFolderOnlyWithAllThatItHeld) {
+  for (const char* folder : {"split", "renamed"}) {
+    std::filesystem::create_directories(files / folder);
+    for (const char* name : {"/a.txt", "/b.txt"}) files.write(std::string(folder) + name, std::string(folder) + name);
+    catalogPath(files / folder);
+  }
+  const int32_t split = ofFolder("split");
+  const int32_t renamed = ofFolder("renamed");
+  RelocatedFiles relocated;
+  std::filesystem::rename(files / "renamed", files / "Paris");
+  locate("renamed/b.txt", "Paris/b.txt", &relocated);
+  EXPECT_EQ(ofFolder("Paris"), renamed);
+  EXPECT_EQ(nameOf(renamed), "Paris");
+
+  for (const char* part : {"one", "two"}) std::filesystem::create_directories(files / part);
+  std::filesystem::rename(files / "split/a.txt", files / "one/a.txt");
+  std::filesystem::rename(files / "split/b.txt", files / "two/b.txt");
+  std::filesystem::remove(files / "split");
+  locate("split/a.txt", "one/a.txt", &relocated);
+  EXPECT_NE(ofFolder("one"), split);
+  EXPECT_EQ(ofFolder("split"), split);
+  EXPECT_EQ(nameOf(split), "split");
+}
+
+TEST_F(FolderCategories, TakeOnlyWhatLiesDirectlyInTheirFolder) {
+  std::filesystem::create_directories(files / "top/inner");
+  for (const char* name : {"top/a.txt", "top/inner/b.txt"}) files.write(name, name);
+  int32_t synchronized = 0;
+  int32_t dropped = 0;
+  ASSERT_OK(tree->createCategory(kTopLevelCategory, "Synchronized", &synchronized));
+  ASSERT_OK(tree->createCategory(kTopLevelCategory, "Dropped", &dropped));
+  catalogPath(files / "top", kCatalogingCategoryIsFolder, synchronized);
+  EXPECT_EQ(filesIn(synchronized), std::set<std::string>{"top/a.txt"});
+  catalogPath(files / "top", 0, dropped);
+  EXPECT_EQ(filesIn(dropped), (std::set<std::string>{"top/a.txt", "top/inner/b.txt"}));
+}
+
+}  // namespace
