@@ -38,10 +38,10 @@ class CategoryEditor {
 
   /// The default asset-handling environment; null when there is none.
   CAppEnv* Environment() const;
-
- private:
   /// Asks for the password of a catalog that has one, before its first change.
   bool Unlock() const;
+
+ private:
   CXString UniqueName(const CXString& proposed) const;
   int32_t OriginalOf(int32_t categoryID) const;
   std::vector<int32_t> DependentsOf(int32_t categoryID) const;

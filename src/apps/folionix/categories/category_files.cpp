@@ -33,7 +33,8 @@ bool copySelectedAssets(CPictaraSession* session, const CategoryOutline& outline
     ICatalog* catalog = row.section->GetCatalog();
     CAppEnv* environment = nullptr;
     return session->getDefaultAppEnvByICatalog(catalog, &environment) &&
-           CopyCategoryAssetsToFolder(environment, catalog, row.section->GetCategories(), row.key.categoryID, target);
+           CopyCategoryAssetsToFolder(environment, catalog, row.section->GetCategories(),
+                                      row.isRoot() ? kTopLevelCategory : row.key.categoryID, target);
   });
 }
 

@@ -64,9 +64,10 @@ SearchOptionsLook lookOfSearchOptions(int32_t flags) {
               textIf(related, Text::kFindsRelated) + u'.' + textIf(inAll, Text::kFindsInAll)};
 }
 
-/// These three are for whichever pane has the keyboard.
+/// These are for whichever pane has the keyboard.
 bool isEditCommand(int32_t command) {
-  return command == kCmd_Clear || command == kCmd_SelectAll || command == kCmd_DeselectAll;
+  constexpr std::array kCommands{kCmd_Cut, kCmd_Copy, kCmd_Paste, kCmd_Clear, kCmd_SelectAll, kCmd_DeselectAll};
+  return std::ranges::find(kCommands, command) != kCommands.end();
 }
 
 }  // namespace

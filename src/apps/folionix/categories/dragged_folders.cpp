@@ -4,7 +4,7 @@
 
 #include "apps/folionix/categories/category_files.h"
 #include "apps/folionix/categories/texts.h"
-#include "base/error/error.h"
+#include "base/error/error_state.h"
 #include "platform/system/file_system.h"
 
 bool DraggedFolders::MakeFolders(const CategoryOutline& outline) {
@@ -23,21 +23,21 @@ bool DraggedFolders::MakeFolders(const CategoryOutline& outline) {
 
 void DraggedFolders::Fill(CPictaraSession* session, const CategoryOutline& outline) {
   if (dropped_ && parent_ && !categories::copySelectedAssets(session, outline, parent_->path())) parent_.reset();
+  uerCollectLastError();
 }
 
 std::optional<std::vector<std::string>> DraggedFolders::GetPaths(CPictaraSession* session,
                                                                  const CategoryOutline& outline) {
-  // No message can be answered while the drag holds the mouse.
-  const ErrorSilencer silence;
   if (!parent_) {
+    const ErrorCollector errors;
     paths_.clear();
-    if (!MakeFolders(outline)) parent_.reset();
+    if (ErrorSilencer silence; !MakeFolders(outline)) parent_.reset();
     Fill(session, outline);
   }
   return parent_ ? std::optional(paths_) : std::nullopt;
 }
 
 void DraggedFolders::NoteDrop(CPictaraSession* session, const CategoryOutline& outline) {
-  const ErrorSilencer silence;
+  const ErrorCollector errors;
   if (!std::exchange(dropped_, true)) Fill(session, outline);
 }

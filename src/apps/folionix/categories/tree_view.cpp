@@ -4,6 +4,7 @@
 #include "base/resources/module_resources.h"
 #include "framework/text/text_field.h"
 #include "model/collection/multi_catalog_collection.h"
+#include "platform/gui/input.h"
 
 namespace {
 
@@ -144,6 +145,7 @@ void CTreeView::TakeKeyboard() {
 }
 
 void CTreeView::SetTargetSelf() {
+  targetSince_ = gui::messageTime();
   GetPlatformWindow()->setFocus();
   Invalidate();
 }

@@ -117,6 +117,9 @@ class CTreeView final : public ZT_View,
   struct DraggedCategories {
     CTreeView* source;
     std::vector<CategoryKey> keys;
+
+    /// Those that don't lie below another one, with which they go along.
+    std::vector<CategoryKey> Topmost() const;
   };
 
   static std::vector<gui::DataFormat> DragFormats();
@@ -147,7 +150,7 @@ class CTreeView final : public ZT_View,
 
   // ---- Mouse and keyboard
   void Toggle(const CategoryRow& row, ExpansionDepth depth);
-  void ClickRow(const CategoryRow& row, const ZT_Event& event);
+  void ClickRow(const CategoryRow& row, const ZT_Event& event, bool hadKeyboard);
   void SelectRow(const CategoryRow& row, uint16_t keyState);
   void DeselectAll();
   void TrackRubberBand(const ZT_Point& start);
@@ -221,6 +224,7 @@ class CTreeView final : public ZT_View,
   gui::Timer renameTimer_;
   gui::Timer goneTimer_{[this] { EndEditOfGoneRow(); }};
   bool ignoreNextClick_ = false;
+  uint32_t targetSince_ = 0;
   CXString typedText_;
   uint32_t lastTypedAt_ = 0;
 };

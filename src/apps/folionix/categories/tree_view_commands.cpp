@@ -79,6 +79,11 @@ std::optional<bool> CTreeView::IsCommandEnabled(int32_t command) const {
       return !IsEditing() && selection.size() < outline_.CountRows();
     case kCmd_DeselectAll:
       return !IsEditing() && !selection.empty();
+    case kCmd_Cut:
+    case kCmd_Copy:
+    case kCmd_Paste:
+      // Whoever uses them here means categories. Further up they would go for the selected records.
+      return false;
     case kCmd_NewCategory:
       return only && EditorOf(*only).CanCreateUnder(only->key.categoryID);
     case kCmd_RenameCategory:

@@ -1,16 +1,21 @@
 // Drags out of a category tree, and drops of categories, records and files onto its rows.
 #include <cstring>
+#include <set>
 
 #include "apps/folionix/categories/tree_view.h"
 #include "apps/folionix/records/record_drag.h"
+#include "base/error/error_state.h"
 #include "base/resources/module_resources.h"
+#include "base/util/scope_guard.h"
 #include "framework/events/event.h"
 #include "framework/transfer/offered_data.h"
 #include "interfaces/catalog/asset_tag.h"
+#include "interfaces/catalog/asset_tag_collection.h"
 #include "interfaces/catalog/asset_tag_super_collection.h"
 #include "interfaces/users/permission_names.h"
 #include "interfaces/values/progress.h"
 #include "model/collection/multi_catalog_collection.h"
+#include "operations/catalogs/catalog_helpers.h"
 
 namespace {
 
@@ -44,7 +49,12 @@ bool CTreeView::DragSelection(const ZT_Event& mouseDown) {
   GetIDropSource()->SetCallBacks(noteDrop, nullptr);
   SetDragOffset(mouseDown.Where());
   uint32_t effect = gui::kDropCopy | gui::kDropMove;
-  DoDrag(mouseDown, &effect);
+  {
+    // No message can be answered while the drag holds the mouse.
+    const ErrorCollector tellAfterwards;
+    DoDrag(mouseDown, &effect);
+    uerCollectLastError();
+  }
   if (alive.expired() || WasDragStarted()) return true;
   draggedFolders_ = std::move(earlier);
   return false;
@@ -85,6 +95,20 @@ std::optional<CTreeView::DraggedCategories> CTreeView::ReadCategories(IDataObjec
   std::vector<CategoryKey> keys((bytes.size() - sizeof header) / sizeof(CategoryKey));
   std::memcpy(keys.data(), bytes.data() + sizeof header, bytes.size() - sizeof header);
   return DraggedCategories{source->second, std::move(keys)};
+}
+
+std::vector<CategoryKey> CTreeView::DraggedCategories::Topmost() const {
+  const std::set<CategoryKey> dragged(keys.begin(), keys.end());
+  std::vector<CategoryKey> topmost;
+  std::ranges::copy_if(keys, std::back_inserter(topmost), [&](CategoryKey key) {
+    const auto section = source->outline_.FindCatalogSection(key.catalogID);
+    while (section && SUCCEEDED(section->GetCategories()->getParent(key.categoryID, &key.categoryID)) &&
+           key.categoryID != kTopLevelCategory) {
+      if (dragged.contains(key)) return false;
+    }
+    return true;
+  });
+  return topmost;
 }
 
 std::vector<CategoryRow> CTreeView::DescribeDragged(IDataObject* data) {
@@ -162,9 +186,11 @@ void CTreeView::OnDragLeave() {
   Invalidate();
 }
 
-void CTreeView::OnDrop(IDataObject* data, uint16_t, gui::Point where, uint32_t* effect) {
+void CTreeView::OnDrop(IDataObject* data, uint16_t, gui::Point, uint32_t* effect) {
+  // The rows may have moved since the user was shown where the drop goes.
+  const auto marked = dropTarget_;
   OnDragLeave();
-  const auto target = RowAt(ZT_Point(GetPlatformWindow()->fromScreen(where)));
+  const auto target = marked ? outline_.Describe(*marked) : std::nullopt;
   *effect = target ? EffectOf(data, *target) : gui::kDropNone;
   if (*effect == gui::kDropNone) return;
   const auto work = host_.startWork ? host_.startWork() : nullptr;
@@ -178,7 +204,7 @@ void CTreeView::DropCategories(const DraggedCategories& dragged, const CategoryR
   const auto alive = Alive();
   const auto sourceAlive = dragged.source->Alive();
   CategoryEditor editor = EditorOf(target);
-  for (const CategoryKey& key : dragged.keys) {
+  for (const CategoryKey& key : dragged.Topmost()) {
     const auto source = sourceAlive.expired() ? nullptr : dragged.source->outline_.FindCatalogSection(key.catalogID);
     if (!source || !editor.Take(*source, key.categoryID, target.key.categoryID)) break;
   }
@@ -189,15 +215,30 @@ void CTreeView::DropCategories(const DraggedCategories& dragged, const CategoryR
 }
 
 void CTreeView::DropRecords(std::span<const tRecordRec> records, const CategoryRow& target) {
-  const CInterfacePtr<IAssetTagSuperCollection> collection(host_.collection->peekIAssetTagSuperCollection());
-  const auto progress = categories::newProgress(moduleString(categories::Text::kAssigning), records.size());
   const auto alive = Alive();
   CategoryEditor editor = EditorOf(target);
+  // What is shown may change meanwhile, and the rest belongs into the category all the same.
+  CInterfacePtr<IAssetTagCollection> collection;
+  if (!editor.Unlock() || !duCreateAssetTagCollection(target.section->GetCatalog(), collection.out())) return;
+  const ScopeGuard close([&] { collection->close(); });
+  const ErrorCollector errors;
+  const auto progress = categories::newProgress(moduleString(categories::Text::kAssigning), records.size());
   for (const tRecordRec& record : records) {
+    if (alive.expired()) return;
     CInterfacePtr<IAssetTag> tag;
-    if (alive.expired() || FAILED(collection->getAssetTag(record.catalogID, record.recordID, nullptr, tag.out())) ||
-        !editor.Assign(target.key.categoryID, tag) || !categories::step(progress)) {
-      break;
+    if (FAILED(collection->getAssetTagByID(record.recordID, nullptr, tag.out())) ||
+        !editor.Assign(target.key.categoryID, tag)) {
+      // Others may delete records meanwhile, which is no failure, or the category, which ends it.
+      const bool categoryHasGone = !target.section->CanShow(target.key.categoryID);
+      if (!categoryHasGone && isPendingError(Error::kRecordNotFound)) {
+        uerIgnoreError();
+      } else {
+        CXString name;
+        if (tag) duGetRecordName(tag, &name);
+        uerCollectLastError(name);
+      }
+      if (categoryHasGone || !isReachable(target.section->GetCatalog())) return;
     }
+    if (!categories::step(progress)) return;
   }
 }

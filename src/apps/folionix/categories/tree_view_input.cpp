@@ -61,22 +61,25 @@ void CTreeView::HandleClickSelf(ZT_Event& event, ZT_Point& point, int16_t keySta
   const auto row = RowAt(point);
   clicked_ = KeyAt(point);
   const bool onArrow = row && point.h() < GetTextRect(*row).left();
+  // The press itself may have brought it back, or the window's activation just before.
+  const bool hadKeyboard = IsCurrentTarget() && gui::messageTime() - targetSince_ > kRenameDelay.count();
   EndInPlaceEdit();
   TakeKeyboard();
   if (onArrow && row->isExpandable()) {
     Toggle(*row, keyState & gui::kAlt ? ExpansionDepth::kWholeSubtree : ExpansionDepth::kOneLevel);
   } else if (row) {
-    ClickRow(*row, event);
+    ClickRow(*row, event, hadKeyboard);
   } else if (!event.IsShiftKeyDown()) {
     TrackRubberBand(point);
   }
 }
 
-void CTreeView::ClickRow(const CategoryRow& row, const ZT_Event& event) {
+void CTreeView::ClickRow(const CategoryRow& row, const ZT_Event& event, bool hadKeyboard) {
   const CategorySelection& selection = outline_.selection();
   const bool modified = event.IsCtrlKeyDown() || event.IsShiftKeyDown();
   const bool wasSelected = selection.contains(row.key);
-  const bool mayRename = !modified && selection.isOnly(row.key);
+  // A click that brings the keyboard back is followed by keys that look for a category.
+  const bool mayRename = hadKeyboard && !modified && selection.isOnly(row.key);
   // The others stay selected for now, since the user may be about to drag them all.
   if (modified || !wasSelected) SelectRow(row, event.GetPlatformMessage().keyState);
   if (event.IsCtrlKeyDown() || !selection.contains(row.key)) return;
