@@ -174,14 +174,15 @@ bool CatalogCategories::create(int32_t parentID, const CXString& name, const Cat
 }
 
 bool CatalogCategories::forget(int32_t id) {
-  if (!tree_.deleteKeyword(id)) return false;
   const CTableList& tables = catalog_.tables();
   if (tables.hasTable(table_name::kRecordCategoryRelations)) {
     const auto relations = tables.tableAs<IIDPairTable>(table_name::kRecordCategoryRelations);
-    return relations && SUCCEEDED(relations->removeRight(id));
+    return tree_.deleteKeyword(id) && relations && SUCCEEDED(relations->removeRight(id));
   }
+  // The records go on to what a related category stands for, as the tree still tells.
   const auto records = tables.tableAs<ITable3>(table_name::kAssetRecords);
-  return records && SUCCEEDED(records->removeCategoryKeys(id));
+  const bool removed = records && SUCCEEDED(records->removeCategoryKeys(id));
+  return tree_.deleteKeyword(id) && removed;
 }
 
 bool CatalogCategories::remove(int32_t id, IEnterpriseCollection* origin) {

@@ -84,6 +84,10 @@ TEST_F(RelatedCategories, WhatIsStoredUnderThemIsFoundAndCanBeTakenOut) {
   change(record, {claire, bert}, {bert});
   EXPECT_EQ(categoriesOf(record), IDs{bert});
   EXPECT_EQ(recordsIn(anna), IDs{});
+
+  ASSERT_OK(catalog.as<IDBCategories>()->makeRelatedCategory(bert, anna));
+  ASSERT_OK(catalog.as<IDBCategories>()->deleteCategory(bert));
+  EXPECT_EQ(recordsIn(anna), IDs{record}) << "the original keeps them";
 }
 
 }  // namespace

@@ -2,6 +2,8 @@
 #include "base/language/language.h"
 #include "base/time/time_value.h"
 #include "base/values/id_list_access.h"
+#include "base/values/value_objects.h"
+#include "engine/query/id_set.h"
 #include "engine/tables/qor_table.h"
 #include "engine/tables/sort_index_filler.h"
 
@@ -149,6 +151,23 @@ HRESULT CQorTable::countPerDay(int32_t field, uint32_t start, IIDList* among, in
   });
 }
 
+/// The category's own record has gone already, and with it the category from the lists that are read.
+void CQorTable::moveToAssigned(IIntegerIndex* index, int32_t category) {
+  const int32_t assigned = context().catalog.assignedCategory(category);
+  if (assigned == category) return;
+  const ErrorSilencer unreadableRecordsStay;
+  query::IDSet records;
+  storage::guarded([&] { records = query::recordsIn(index, {query::rangeBetween(index, category, category)}); });
+  for (const int32_t id : records) {
+    const auto record = loadRecord(id, nullptr);
+    auto listed = record ? ReadRecordIDListField(record) : std::nullopt;
+    const auto changes = newRecord();
+    if (!listed || !changes) continue;
+    if (std::ranges::find(*listed, assigned) == listed->end()) listed->push_back(assigned);
+    if (WriteRecordIDListField(changes, *listed)) update(id, changes, Bulk::kYes);
+  }
+}
+
 HRESULT CQorTable::removeCategoryKeys(int32_t category) {
   CInterfacePtr<IIntegerIndex> index;
   bool exists = false;
@@ -156,5 +175,7 @@ HRESULT CQorTable::removeCategoryKeys(int32_t category) {
       !indexFiles_.getIntegerIndex(pseudo_field::kCategories, index_bits::kWholeValue, index.out(), &exists)) {
     return E_FAIL;
   }
-  return exists ? index->removeKey(category, nullptr) : S_OK;
+  if (!exists) return S_OK;
+  moveToAssigned(index, category);
+  return index->removeKey(category, nullptr);
 }
