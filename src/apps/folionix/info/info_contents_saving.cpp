@@ -180,14 +180,20 @@ bool CInfoContents::CheckAndStore() {
 }
 
 std::optional<SaveMode> CInfoContents::AskSaveMode() const {
-  const auto row = std::ranges::find_if(
-      rows_, [](const CInfoItem* item) { return item->JoinsTexts() && item->ValuesDiffer() && item->IsModified(); });
-  if (row == rows_.end()) return SaveMode::kReplace;
+  // The answer goes for all of them.
+  CXString fields;
+  int32_t count = 0;
+  for (const CInfoItem* row : rows_) {
+    if (!row->JoinsTexts() || !row->ValuesDiffer() || !row->IsModified()) continue;
+    fields += (count++ == 0 ? u"" : u"\u201D, \u201C") + row->GetField().displayName;
+  }
+  if (count == 0) return SaveMode::kReplace;
   if (SavesUnasked()) return SaveMode::kAfter;
   const CXString before = moduleString(Text::kJoinBefore);
   const CXString after = moduleString(Text::kJoinAfter);
   const CXString replace = moduleString(Text::kJoinReplace);
-  const CXString question = CXString::formatted(moduleString(Text::kAskHowToJoin), (*row)->GetField().displayName);
+  const CXString question =
+      CXString::formatted(moduleString(count == 1 ? Text::kAskHowToJoin : Text::kAskHowToJoinSeveral), fields);
   const DialogLabel answer = dlgShowDialog(kDlgIconQuestion, question, &after, &before, &replace, kDlgCancel);
   if (answer == &before) return SaveMode::kBefore;
   if (answer == &after) return SaveMode::kAfter;

@@ -471,6 +471,15 @@ TEST_F(InfoViewTest, TurnsCopiesAndPastesThumbnailsAtTheirStoredSize) {
   desk->view().DoMenuCommand(kCmd_Paste);
   ASSERT_TRUE(desk->contents().SaveChanges());
   EXPECT_EQ(widthAndTurns(1).first, 401u);
+
+  desk->show({0, 1});
+  desk->contents().FocusRow(row(kThumbnail));
+  desk->view().DoMenuCommand(kCmd_Paste);
+  command(kCmd_SaveChanges, kCancel);
+  EXPECT_EQ(widthAndTurns(0).first, 0u) << "one picture replaces those of several records only after a question";
+  EXPECT_TRUE(desk->contents().IsModified());
+  command(kCmd_SaveChanges, kSave);
+  EXPECT_EQ(widthAndTurns(0).first, 401u);
 }
 
 TEST_F(InfoViewTest, AWindowStepsThroughTheRecordsAndFollowsChanges) {

@@ -6,6 +6,7 @@
 #include "apps/folionix/shell/commands.h"
 #include "base/error/error.h"
 #include "base/pixels/windows_bitmap.h"
+#include "base/resources/module_resources.h"
 #include "base/values/value_objects.h"
 #include "framework/commander/commands.h"
 #include "framework/graphics/canvas.h"
@@ -21,6 +22,7 @@
 #include "model/session/app_env.h"
 #include "operations/selection/thumbnails.h"
 #include "platform/gui/port.h"
+#include "ui/dialogs/generic_dialogs.h"
 #include "ui/images/image_well.h"
 
 namespace info {
@@ -134,6 +136,19 @@ class PictureItem final : public CInfoItem {
   }
 
   bool IsModified() const override { return modified_; }
+
+  /// One picture for several items is easily pasted by mistake, and theirs would be lost.
+  bool CheckValue() override {
+    if (Items().size() < 2) return true;
+    if (contents_.SavesUnasked()) {
+      RevertDisplay();
+      return true;
+    }
+    const CXString replace = moduleString(Text::kReplaceOthers);
+    const auto question = CXString::formatted(moduleString(Text::kAskReplacePictures), field_.displayName,
+                                              static_cast<int32_t>(Items().size()));
+    return dlgShowDialog2(kDlgIconQuestion, question, &replace, kDlgCancel, {}, {}, kDlgCancel) == &replace;
+  }
 
   void RevertDisplay() override {
     const auto item = Items().only();

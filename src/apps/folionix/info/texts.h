@@ -62,6 +62,8 @@ enum class Text : int32_t {
   kAskSaveAfterRemoval = 53018,
   kFieldIsGone = 53019,
   kAskDeleteDifferent = 53020,
+  kAskHowToJoinSeveral = 53021,
+  kAskReplacePictures = 53022,
 };
 
 enum class InfoError : int32_t {
