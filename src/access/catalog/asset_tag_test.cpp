@@ -8,6 +8,7 @@
 #include "interfaces/pixmap/pixmap.h"
 #include "interfaces/pixmap/pixmap_operations.h"
 #include "services/permissions/permissions.h"
+#include "services/values/asset_xref_field.h"
 #include "tests/support/asset_managers.h"
 #include "tests/support/second_process.h"
 
@@ -148,6 +149,27 @@ TEST_F(AssetTagTest, ListEntriesAreCopiedByTheirText) {
   ASSERT_OK(listIn(other)->getStringByID(copied[1], 0, &text, nullptr));
   EXPECT_EQ(copied[0], there);
   EXPECT_EQ(text, u"Only here");
+}
+
+TEST_F(AssetTagTest, RelationsStayInTheirCatalog) {
+  OpenCatalog other;
+  const uint8_t elsewhere[] = {1, 2, 3};
+  CAssetXRefField relations;
+  relations.appendAssetXRefThisCatalog("slide", 1, kContainmentRelation);
+  relations.appendAssetXRef("far", elsewhere, 1, kVariantRelation);
+  const auto tag = newTag();
+  ASSERT_TRUE(relations.saveToAssetTagField(tag, record_field_uid::kRelatedSubAssets));
+  ASSERT_OK(tag->saveRecord());
+  const auto relationsOfCopyIn = [&](ICatalog2* target) {
+    CInterfacePtr<IAssetTag> copy;
+    CAssetXRefField copied;
+    EXPECT_OK(target->copyAssetTag(tag, copy.out()));
+    EXPECT_TRUE(copied.initFromAssetTagField(copy, record_field_uid::kRelatedSubAssets));
+    return copied.getData();
+  };
+  EXPECT_EQ(relationsOfCopyIn(catalog.as<ICatalog2>()), relations.getData());
+  relations.removeAssetXRefThisCatalog(1);
+  EXPECT_EQ(relationsOfCopyIn(other.catalog.as<ICatalog2>()), relations.getData());
 }
 
 TEST_F(AssetTagTest, ARecordAndTheCentralLocationKeepTheirAssets) {

@@ -13,16 +13,23 @@
 #include "interfaces/catalog/table_layout.h"
 #include "interfaces/database/pseudo_fields.h"
 #include "interfaces/database/string_list_table.h"
+#include "services/databases/catalog_utilities.h"
 #include "services/permissions/permissions.h"
+#include "services/values/asset_xref_field.h"
 
 namespace record_copy {
 namespace {
 
-CInterfacePtr<ITableLayout> layoutOf(IUnknown* tag) {
+CInterfacePtr<ICatalog> catalogOf(IUnknown* tag) {
   const auto origin = queryInterface<IAssetTagChangeInfo>(tag);
   CInterfacePtr<ICatalog> catalog;
+  if (allGiven(origin)) origin->getCatalog(catalog.out());
+  return catalog;
+}
+
+CInterfacePtr<ITableLayout> layoutOf(ICatalog* catalog) {
   CInterfacePtr<ITableLayout> layout;
-  if (allGiven(origin) && SUCCEEDED(origin->getCatalog(catalog.out()))) catalog->getRecordLayout(layout.out());
+  if (catalog) catalog->getRecordLayout(layout.out());
   return layout;
 }
 
@@ -52,6 +59,16 @@ bool translateEntry(IStringListTable* from, IStringListTable* to, int32_t* entry
     return true;
   }
   return SUCCEEDED(to->appendString(kLanguageNone, wanted, entry));
+}
+
+/// Each catalog numbers its records itself, and no other record comes along. False when nothing is left.
+bool keepDistantRelations(std::vector<uint8_t>* bytes) {
+  const ErrorSilencer silence;
+  CAssetXRefField relations;
+  if (!relations.setData(*bytes)) return false;
+  relations.renumberThisCatalog([](int32_t) { return std::nullopt; });
+  *bytes = relations.getData();
+  return !bytes->empty();
 }
 
 /// The value of one field on its way from record to record.
@@ -86,8 +103,9 @@ struct FieldCopy {
     uint32_t size = 0;
     if (FAILED(source->getBinarySize(field, &size))) return false;
     std::vector<uint8_t> bytes(size);
-    return (size == 0 || SUCCEEDED(source->getBinary(field, bytes.data(), size, &size))) &&
-           SUCCEEDED(target->setBinary(field, bytes.data(), size));
+    if (size != 0 && FAILED(source->getBinary(field, bytes.data(), size, &size))) return false;
+    if (!sameCatalog && CAssetXRefField::isHeldBy(field) && !keepDistantRelations(&bytes)) return true;
+    return SUCCEEDED(target->setBinary(field, bytes.data(), static_cast<uint32_t>(bytes.size())));
   }
 
   bool as(BaseType type) const {
@@ -119,19 +137,23 @@ struct FieldCopy {
   IAssetInformation* target;
   ITableLayout* sourceLayout;
   ITableLayout* targetLayout;
+  bool sameCatalog;
   GUID field;
 };
 
 }  // namespace
 
 bool copyValues(IUnknown* source, IUnknown* target) {
-  const auto sourceLayout = layoutOf(source);
-  const auto targetLayout = layoutOf(target);
+  const auto sourceCatalog = catalogOf(source);
+  const auto targetCatalog = catalogOf(target);
+  const auto sourceLayout = layoutOf(sourceCatalog);
+  const auto targetLayout = layoutOf(targetCatalog);
   const auto from = queryInterface<IAssetInformation>(source);
   const auto to = queryInterface<IAssetInformation>(target);
   int32_t count = 0;
   if (!allGiven(sourceLayout, targetLayout, from, to) || FAILED(sourceLayout->getFieldCount(&count))) return false;
 
+  const bool sameCatalog = isSameObject(databaseOf(sourceCatalog), databaseOf(targetCatalog));
   for (int32_t index = 0; index < count; ++index) {
     GUID field{};
     bool present = false;
@@ -143,8 +165,9 @@ bool copyValues(IUnknown* source, IUnknown* target) {
     if (!present || !wanted) continue;
     tTypedString type;
     if (FAILED(sourceLayout->getFieldType(field, &type)) ||
-        !FieldCopy{from, to, sourceLayout, targetLayout, field}.as(type.type))
+        !FieldCopy{from, to, sourceLayout, targetLayout, sameCatalog, field}.as(type.type)) {
       return false;
+    }
   }
   return true;
 }

@@ -7,7 +7,7 @@ struct ICategories;
 
 namespace record_copy {
 
-/// Those of the fields that both catalogs have.
+/// Those of the fields that both catalogs have. Another catalog has none of the records that this one is related to.
 bool copyValues(IUnknown* source, IUnknown* target);
 /// What tells values that people have entered from those of the asset.
 bool copyAssetNotes(IUnknown* source, IUnknown* target);

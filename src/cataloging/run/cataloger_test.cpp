@@ -535,6 +535,12 @@ TEST_F(Cataloger, WalksLinksThatLeadInACircleOnce) {
   ASSERT_TRUE(addContainmentLink(env_, record(a), kRelatedSubAssets, record(b), access("top/b.txt")));
   ASSERT_TRUE(addContainmentLink(env_, record(b), kRelatedSubAssets, record(a), access("top/a.txt")));
   const SubAssetLinks links(env_, [this](int32_t id) { return record(id); });
+  EXPECT_TRUE(links.recordsBelow(record(a)).empty()) << "b knows no container, so it is somebody else's";
+  ASSERT_TRUE(links.updateXRefFields(record(a), 0));
+  EXPECT_TRUE(isSameAsset(accessOf(env_, record(b)), access("top/b.txt")));
+
+  ASSERT_TRUE(addContainmentLink(env_, record(b), kRelatedMasterAssets, record(a), access("top/a.txt")));
+  ASSERT_TRUE(addContainmentLink(env_, record(a), kRelatedMasterAssets, record(b), access("top/b.txt")));
   EXPECT_EQ(links.recordsBelow(record(a)), std::set{b});
 
   // Nothing of the inner reference lies deeper than the old one, so it becomes the container's.

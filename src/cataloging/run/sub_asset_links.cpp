@@ -9,6 +9,7 @@
 #include "interfaces/fields/built_in_fields.h"
 #include "operations/catalogs/catalog_helpers.h"
 #include "operations/saving/record_saving.h"
+#include "operations/saving/related_records.h"
 #include "services/values/asset_xref_field.h"
 
 namespace cataloging {
@@ -139,12 +140,13 @@ std::set<int32_t> SubAssetLinks::recordsBelow(IAssetTag* record) const {
   std::set<int32_t> below;
   std::vector<CInterfacePtr<IAssetTag>> pending{record};
   while (!pending.empty()) {
+    const int32_t container = idOf(pending.back());
     const auto ids = linkedRecords(pending.back(), kRelatedSubAssets);
     pending.pop_back();
     for (const int32_t id : ids) {
       if (id == idOf(record) || below.contains(id)) continue;
       auto inner = find(id);
-      if (!inner) continue;
+      if (!inner || !namesContainer(inner, container)) continue;
       below.insert(id);
       pending.push_back(std::move(inner));
     }

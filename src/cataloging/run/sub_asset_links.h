@@ -20,7 +20,8 @@ std::optional<std::vector<uint8_t>> containerReference(std::span<const uint8_t> 
 /// The highest level in the record's asset reference.
 std::optional<int32_t> referenceDepth(IAssetTag* record);
 
-/// Walks down from a record. Links that lead in a circle or to a deleted record are passed over.
+/// Walks down from a record. Links that lead in a circle, to a deleted record or to one that doesn't name
+/// its container are passed over.
 class SubAssetLinks {
  public:
   using Fetch = std::function<CInterfacePtr<IAssetTag>(int32_t recordID)>;

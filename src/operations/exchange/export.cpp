@@ -110,6 +110,10 @@ bool CExport::writeHeader(IDataStream* stream, bool utf8, LayoutKind kind, bool 
     names.append(separator).append(token(column.name, utf8));
     uids.append(separator).append(column.uid.toString());
   }
+  if (kind == LayoutKind::kRecords) {
+    names.append(1, kSeparator).append(kRecordNumberName);
+    uids.append(1, kSeparator).append(kRecordNumberColumn.toString());
+  }
   std::string header(kind == LayoutKind::kRecords ? kRecordVersions[static_cast<int>(t_VersionOfExportFormat::kV5)]
                                                   : kCategoryVersions[static_cast<int>(t_VersionOfExportFormat::kV6)]);
   if (utf8) header.append(1, kLineEnd).append(kUtf8);
@@ -161,7 +165,12 @@ bool CExport::exportAssetTag(IAssetTag* record, ICatalog* catalog, ICategories* 
   FieldValues values(layout_, information);
   std::string line;
   int32_t count = 0;
-  if (!appendValues(values, &line) || !assigned || FAILED(assigned->countCategories(&count))) return false;
+  int32_t number = 0;
+  if (!appendValues(values, &line) || FAILED(record->getRecordID(&number)) || !assigned ||
+      FAILED(assigned->countCategories(&count))) {
+    return false;
+  }
+  line += numberInFile(number);
 
   for (int32_t i = 0; i < count && categories_; ++i) {
     int32_t id = 0;
@@ -170,9 +179,8 @@ bool CExport::exportAssetTag(IAssetTag* record, ICatalog* catalog, ICategories* 
     if (FAILED(assigned->getCategoryID(i, &id)) || FAILED(categories_->categoryExists(id, &exists))) return false;
     if (!exists) continue;
     if (FAILED(categories_->getCategoryPath(id, &path))) return false;
-    line.append(token(path, utf8_)) += kSeparator;
+    line.append(1, kSeparator).append(token(path, utf8_));
   }
-  if (!line.empty()) line.pop_back();
   return writeLine(std::move(line));
 }
 
@@ -205,6 +213,12 @@ std::string CExport::idInFile(int32_t category) {
   const int32_t id = category > kTopLevelCategory ? category + idOffset_ : category;
   highestID_ = std::max(highestID_, id);
   return std::to_string(id);
+}
+
+std::string CExport::numberInFile(int32_t record) {
+  const auto catalog = std::ranges::find(catalogs_, catalog_) - catalogs_.begin();
+  if (catalog == std::ssize(catalogs_)) catalogs_.push_back(catalog_);
+  return (catalog > 0 ? std::to_string(catalog) + kNumberMark : std::string()) + std::to_string(record);
 }
 
 bool CExport::writeCategoryLine(const KeywordRecord& category, std::u16string_view name) {

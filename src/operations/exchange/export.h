@@ -55,11 +55,13 @@ class CExport {
   bool appendValues(class FieldValues& values, std::string* line) const;
   bool writeCategoryLine(const KeywordRecord& category, std::u16string_view name);
   std::string idInFile(int32_t category);
+  std::string numberInFile(int32_t record);
   bool writeLine(std::string line);
 
   std::vector<Column> columns_;
   std::vector<std::optional<GUID>> fields_;  ///< For each column, its field in the catalog at hand.
   CInterfacePtr<ICatalog> catalog_;
+  std::vector<CInterfacePtr<ICatalog>> catalogs_;  ///< All that records have come from.
   CInterfacePtr<ICategories> categories_;
   CInterfacePtr<ITableLayout> layout_;
   CInterfacePtr<IDataStream> stream_;

@@ -3,6 +3,8 @@
 
 #include <string_view>
 
+#include "platform/com/guid.h"
+
 namespace export_format {
 
 inline constexpr char kSeparator = '\t';
@@ -23,5 +25,11 @@ inline constexpr std::string_view kUtf8 = "%UTF-8";
 inline constexpr std::string_view kNames = "%Fieldnames";
 inline constexpr std::string_view kUIDs = "%FieldUIDs";
 inline constexpr std::string_view kData = "%Data";
+
+/// The last column of records: the number that each has in its catalog, by which relations name it. In a file from
+/// several catalogs, those after the first put one of their own and `kNumberMark` in front.
+inline constexpr GUID kRecordNumberColumn = "5B0C1E6E-6D3B-4C0B-9A4B-7E2F4D1C8A35"_guid;
+inline constexpr std::string_view kRecordNumberName = "Number In Exporting Catalog";
+inline constexpr char kNumberMark = '#';
 
 }  // namespace export_format

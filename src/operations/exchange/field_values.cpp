@@ -152,13 +152,20 @@ bool FieldValues::setFromText(const GUID& field, BaseType type, const CXString& 
     case BaseType::kData:
     case BaseType::kPicture:
     case BaseType::kAudio: {
-      std::vector<uint8_t> bytes(ascii.size() / 2);
-      const auto size = static_cast<uint32_t>(bytes.size());
-      return ascii.size() % 2 == 0 && ummHex2Bin(ascii.c_str(), bytes.data(), size) &&
-             call(&IAssetInformation::setBinary, &ICategories::setBinaryValue, field, bytes.data(), size);
+      const auto bytes = bytesFromText(text);
+      return bytes && call(&IAssetInformation::setBinary, &ICategories::setBinaryValue, field, bytes->data(),
+                           static_cast<uint32_t>(bytes->size()));
     }
   }
   return true;
+}
+
+std::optional<std::vector<uint8_t>> FieldValues::bytesFromText(const CXString& text) {
+  const std::string digits = text.toUtf8();
+  std::vector<uint8_t> bytes(digits.size() / 2);
+  const bool read =
+      digits.size() % 2 == 0 && ummHex2Bin(digits.c_str(), bytes.data(), static_cast<uint32_t>(bytes.size()));
+  return read ? std::optional(std::move(bytes)) : std::nullopt;
 }
 
 bool FieldValues::setEntries(const GUID& field, const CXString& text) const {

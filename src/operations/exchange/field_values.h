@@ -23,6 +23,9 @@ class FieldValues {
   /// A list field takes an entry from each line. One that the list lacks is added to it.
   bool setFromText(const GUID& field, BaseType type, const CXString& text) const;
 
+  /// Of a data field.
+  static std::optional<std::vector<uint8_t>> bytesFromText(const CXString& text);
+
  private:
   /// Calls the record's method or its twin for categories.
   template <class RecordMethod, class CategoryMethod, class... Arguments>

@@ -13,6 +13,7 @@
 
 class CPermissions;
 class ImportSource;
+class ImportedRelations;
 struct CAppEnv;
 struct IAssetInformation;
 struct IAssetTag;
@@ -39,7 +40,6 @@ class CImport {
 
   /// Outputs may be null.
   bool ImportAssetTags(std::vector<int32_t>* newRecords);
-  bool importAssetTag(IAssetTag** record);
   /// With `merge`, a category that its parent has already is used again.
   bool ImportCategories(bool merge, int32_t* firstCategory, std::vector<int32_t>* categories);
 
@@ -48,9 +48,13 @@ class CImport {
                                       int32_t category, const GUID& field, BaseType type, const CXString& text);
 
  private:
+  bool importLines(std::vector<int32_t>* newRecords);
+  bool importAssetTag(int32_t* id);
   bool fillRecord(IAssetTag* record, const std::vector<CXString>& tokens);
+  void noteRelations(int32_t id, const std::vector<CXString>& tokens);
 
   std::unique_ptr<ImportSource> source_;
+  std::unique_ptr<ImportedRelations> relations_;
   CInterfacePtr<IAssetTagCollection> collection_;
   CInterfacePtr<IPack> permissions_;
 };

@@ -1,3 +1,4 @@
+#include "base/error/error_state.h"
 #include "base/pack/pack.h"
 #include "base/text/number_text.h"
 #include "base/values/value_objects.h"
@@ -13,7 +14,9 @@
 #include "model/session/app_env.h"
 #include "operations/catalogs/catalog_helpers.h"
 #include "operations/catalogs/environment.h"
+#include "operations/exchange/export_format.h"
 #include "operations/exchange/import_source.h"
+#include "operations/exchange/imported_relations.h"
 #include "operations/old_catalogs/media_reference.h"
 #include "operations/saving/record_saving.h"
 #include "services/permissions/permissions.h"
@@ -105,6 +108,7 @@ CImport::~CImport() = default;
 bool CImport::initialize(CAppEnv* env, ICatalog* catalog, ICategories* categories, IAssetTagCollection* collection,
                          IDataStream* stream, LayoutKind kind, bool silent) {
   collection_ = collection;
+  relations_ = std::make_unique<ImportedRelations>();
   source_ = std::make_unique<ImportSource>(env, catalog, categories, stream);
   return source_->open(kind, silent);
 }
@@ -124,16 +128,27 @@ bool CImport::usePermissions(const CPermissions& permissions) {
 }
 
 bool CImport::ImportAssetTags(std::vector<int32_t>* newRecords) {
+  if (importLines(newRecords)) return relations_->store(source_->catalog);
+  // The lines before a faulty one stay, and are related all the same.
+  const SavedError reason = SavedError::take();
+  {
+    const ErrorSilencer quiet;
+    relations_->store(source_->catalog);
+  }
+  reason.restore();
+  return false;
+}
+
+bool CImport::importLines(std::vector<int32_t>* newRecords) {
   while (!source_->isEndOfStream() && source_->showProgress({})) {
-    CInterfacePtr<IAssetTag> record;
     int32_t id = 0;
-    if (!importAssetTag(record.out()) || FAILED(record->getRecordID(&id))) return false;
+    if (!importAssetTag(&id)) return false;
     if (newRecords) newRecords->push_back(id);
   }
   return true;
 }
 
-bool CImport::importAssetTag(IAssetTag** result) {
+bool CImport::importAssetTag(int32_t* id) {
   ImportSource& source = *source_;
   const auto tokens = source.readLine();
   if (!tokens) return false;
@@ -150,11 +165,26 @@ bool CImport::importAssetTag(IAssetTag** result) {
     if (!changes.assignCategory(path)) return false;
   }
   if (!duSaveAssetTag(source.env, record, tWriteMetaMode::kMayAsk, false) ||
-      !duSynchronizeStrictCatalog(record, source.env, 0) || (collection_ && FAILED(collection_->addAssetTag(record)))) {
+      !duSynchronizeStrictCatalog(record, source.env, 0) || (collection_ && FAILED(collection_->addAssetTag(record))) ||
+      FAILED(record->getRecordID(id))) {
     return false;
   }
   changes.keep();
-  return !result || SUCCEEDED(record.handOut(result));
+  noteRelations(*id, *tokens);
+  return true;
+}
+
+void CImport::noteRelations(int32_t id, const std::vector<CXString>& tokens) {
+  ImportedRelations::Values values;
+  for (size_t i = 0; i < source_->columns.size(); ++i) {
+    const auto& field = source_->columns[i].field;
+    if (!field || !CAssetXRefField::isHeldBy(*field) || tokens[i].isEmpty()) continue;
+    const ErrorSilencer skipBadValues;
+    const auto bytes = FieldValues::bytesFromText(tokens[i]);
+    if (CAssetXRefField relations; bytes && relations.setData(*bytes)) values.emplace_back(*field, relations);
+  }
+  const auto number = source_->columnOf(export_format::kRecordNumberColumn);
+  relations_->add(number ? tokens[*number].toUtf8() : std::string(), id, std::move(values));
 }
 
 bool CImport::fillRecord(IAssetTag* record, const std::vector<CXString>& tokens) {
@@ -164,7 +194,7 @@ bool CImport::fillRecord(IAssetTag* record, const std::vector<CXString>& tokens)
   for (size_t i = 0; i < source.columns.size(); ++i) {
     const ErrorSilencer skipBadValues;
     const auto& column = source.columns[i];
-    if (!column.field || tokens[i].isEmpty()) continue;
+    if (!column.field || tokens[i].isEmpty() || CAssetXRefField::isHeldBy(*column.field)) continue;
     if (source.hasFixedColumns() && column.field == kColorMode) {
       information->setStringListValue(kColorMode, text::parseInteger(tokens[i].toUtf8()));
     } else {

@@ -13,6 +13,7 @@
 #include "interfaces/users/permission_names.h"
 #include "operations/catalogs/catalog_helpers.h"
 #include "operations/operations_error.h"
+#include "operations/saving/record_finder.h"
 #include "operations/saving/record_saving.h"
 #include "services/permissions/permission_helper.h"
 #include "services/utilities/utils.h"
@@ -29,30 +30,6 @@ enum Question : int32_t { kHasVariants = 52021, kHasAlternates = 52022, kContain
 
 /// The field into which this thread is writing back-references, which must not be mirrored back.
 thread_local const GUID* fieldBeingMirrored = nullptr;
-
-/// Fetches any record of a catalog. Its collection starts empty, as one of all records would cost their number each
-/// time.
-class RecordFinder {
- public:
-  explicit RecordFinder(ICatalog* catalog) : catalog_(catalog) {}
-  ~RecordFinder() {
-    if (fetched_) fetched_->close();
-  }
-
-  /// Null, with no error, when it does not exist.
-  CInterfacePtr<IAssetTag> find(int32_t id) {
-    const ErrorSilencer quiet;
-    if (!fetched_) CUtils::getIAssetTagCollection(nullptr, catalog_, QueryType::kNoRecords, fetched_.out());
-    CInterfacePtr<IAssetTag> record;
-    if (fetched_ && SUCCEEDED(fetched_->addRecordByID(id, nullptr)))
-      fetched_->getAssetTagByID(id, nullptr, record.out());
-    return record;
-  }
-
- private:
-  ICatalog* catalog_;
-  CInterfacePtr<IAssetTagCollection> fetched_;
-};
 
 std::optional<CAssetXRefField> readField(IAssetTag* record, const GUID& field) {
   const auto bytes = readBinaryValue(queryInterface<IAssetInformation>(record), field);
@@ -122,24 +99,29 @@ struct Relations {
 };
 
 Relations collectRelations(IAssetTag* start, bool followContained) {
-  const auto catalog = catalogOf(start);
-  RecordFinder records(catalog);
+  const auto below = [](IAssetTag* record) { return localReferences(readFieldQuietly(record, kFields[0])); };
+  RecordFinder records(catalogOf(start));
   Relations found;
   int32_t startID = 0;
   start->getRecordID(&startID);
   std::unordered_set<int32_t> visited{startID};
+  std::vector<std::pair<int32_t, std::vector<Reference>>> pending{{startID, below(start)}};
 
-  const auto visit = [&](IAssetTag* record) {
-    for (const Reference& reference : localReferences(readFieldQuietly(record, kFields[0]))) {
+  while (!pending.empty()) {
+    const auto [container, references] = std::move(pending.back());
+    pending.pop_back();
+    for (const Reference& reference : references) {
       found.variants += reference.relation == kVariantRelation;
       found.alternates += reference.relation == kAlternateRelation;
-      if (followContained && reference.relation == kContainmentRelation && visited.insert(reference.recordID).second) {
-        found.contained.push_back(reference.recordID);
-      }
+      const int32_t id = reference.recordID;
+      if (!followContained || reference.relation != kContainmentRelation || visited.contains(id)) continue;
+      const auto inner = records.find(id);
+      if (!inner || !namesContainer(inner, container)) continue;
+      visited.insert(id);
+      found.contained.push_back(id);
+      pending.emplace_back(id, below(inner));
     }
-  };
-  visit(start);
-  for (size_t next = 0; next < found.contained.size(); ++next) visit(records.find(found.contained[next]));
+  }
   return found;
 }
 
@@ -178,6 +160,17 @@ bool XRefChanges::mirror(CAppEnv* env, ICatalog* catalog, IAssetTag* record) con
     if (!mirrorInto(kFields[1 - i], change.before, change.now, env, catalog, record)) return false;
   }
   return true;
+}
+
+bool namesContainer(IAssetTag* record, int32_t containerID) {
+  const auto values = queryInterface<IAssetInformation>(record);
+  bool available = false;
+  if (!values || FAILED(values->isFieldAvailable(record_field_uid::kRelatedMasterAssets, &available))) return false;
+  return !available ||
+         std::ranges::any_of(localReferences(readFieldQuietly(record, record_field_uid::kRelatedMasterAssets)),
+                             [&](const Reference& master) {
+                               return master.relation == kContainmentRelation && master.recordID == containerID;
+                             });
 }
 
 bool removeBackReferences(CAppEnv* env, ICatalog* catalog, IAssetTag* record, bool interactive) {

@@ -32,6 +32,10 @@ class XRefChanges {
   std::array<Change, 2> changes_;
 };
 
+/// Whether a record that another one lists as contained names that one as its container. One that doesn't belongs to
+/// somebody else. True where the catalog lacks the field for it.
+bool namesContainer(IAssetTag* record, int32_t containerID);
+
 bool removeBackReferences(CAppEnv* env, ICatalog* catalog, IAssetTag* record, bool interactive);
 
 /// The numbers are those of the dialog's buttons.

@@ -4,6 +4,7 @@
 
 #include "base/error/error.h"
 #include "base/values/pack_access.h"
+#include "interfaces/fields/built_in_fields.h"
 
 namespace {
 
@@ -35,6 +36,10 @@ bool leadsTo(const Reference& reference, ByteSpan location, int32_t recordID) {
 }
 
 }  // namespace
+
+bool CAssetXRefField::isHeldBy(const GUID& field) {
+  return field == record_field_uid::kRelatedSubAssets || field == record_field_uid::kRelatedMasterAssets;
+}
 
 bool CAssetXRefField::setData(ByteSpan bytes) {
   const Pack list = bytes.empty() ? Pack::list() : Pack::fromBytes(bytes);
@@ -155,6 +160,18 @@ bool CAssetXRefField::removeXRefAsset(size_t asset) {
 void CAssetXRefField::removeXRefAssetByReleation(const GUID& relation) {
   for (Asset& asset : assets_) {
     std::erase_if(asset.references, [&](const Reference& one) { return one.relation == relation; });
+  }
+  std::erase_if(assets_, [](const Asset& asset) { return asset.references.empty(); });
+}
+
+void CAssetXRefField::renumberThisCatalog(const std::function<std::optional<int32_t>(int32_t)>& newNumber) {
+  for (Asset& asset : assets_) {
+    std::erase_if(asset.references, [&](Reference& one) {
+      if (!one.location.empty()) return false;
+      const std::optional<int32_t> number = newNumber(one.recordID);
+      one.recordID = number.value_or(one.recordID);
+      return !number;
+    });
   }
   std::erase_if(assets_, [](const Asset& asset) { return asset.references.empty(); });
 }

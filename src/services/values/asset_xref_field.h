@@ -3,6 +3,7 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -26,6 +27,9 @@ class CAssetXRefField {
   };
   /// False stops the walk.
   using Visitor = std::function<bool(const CXString& assetName, const Reference& reference)>;
+
+  /// Whether records hold such a value in the field.
+  static bool isHeldBy(const GUID& field);
 
   /// The bytes of the field, as a record holds them. None make the value empty; damaged ones fail and change nothing.
   bool setData(ByteSpan bytes);
@@ -64,6 +68,10 @@ class CAssetXRefField {
   bool removeXRefIndAssetIndRef(size_t asset, size_t index, bool* assetRemoved);
   bool removeXRefAsset(size_t asset);
   void removeXRefAssetByReleation(const GUID& relation);
+
+  /// For a record that goes to another catalog: gives the references within the field's own catalog the numbers that
+  /// the records have there, and removes those to records that have none.
+  void renumberThisCatalog(const std::function<std::optional<int32_t>(int32_t recordID)>& newNumber);
 
  private:
   struct Asset {
