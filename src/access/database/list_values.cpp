@@ -56,8 +56,7 @@ bool deleteValue(const FieldTable& fields, const CXString& listName, IStringList
   const auto all = fields.describeAll();
   if (!all) return false;
   for (const FieldDescription& field : *all) {
-    const bool searchable = usesList(field, listName) && (field.indexKind & index_bits::kWholeValue);
-    if (searchable && !fields.replaceListValue(field.id, value.id, replacementOf(value))) return false;
+    if (usesList(field, listName) && !fields.replaceListValue(field.id, value.id, replacementOf(value))) return false;
   }
   return !hasListValue(list, value.id) || SUCCEEDED(list->removeStringByID(value.id));
 }

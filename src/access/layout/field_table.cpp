@@ -35,12 +35,12 @@ bool describeAt(const FieldTable& fields, int32_t position, FieldDescription* fi
          completeDescription(fields.properties, field);
 }
 
-/// Empty unless the record holds more than one.
-std::vector<int32_t> severalValues(IRecord* record, int32_t fieldID) {
+/// Of a list field.
+std::vector<int32_t> valuesIn(IRecord* record, int32_t fieldID) {
   const ErrorSilencer silence;
   const auto arrays = queryInterface<IRecord3>(record);
   int32_t count = 0;
-  if (!arrays || FAILED(arrays->getLongArray(fieldID, nullptr, &count)) || count < 2) return {};
+  if (!arrays || FAILED(arrays->getLongArray(fieldID, nullptr, &count))) return {};
   std::vector<int32_t> values(count);
   if (FAILED(arrays->getLongArray(fieldID, values.data(), &count))) return {};
   return values;
@@ -151,19 +151,40 @@ CInterfacePtr<IRecordBrowser> FieldTable::browse(IQuery* query, std::initializer
   return browser;
 }
 
+std::optional<bool> FieldTable::isIndexed(int32_t fieldID) const {
+  int32_t kind = 0;
+  if (FAILED(table->getFieldIndexKind(fieldID, &kind))) return std::nullopt;
+  return (kind & index_bits::kWholeValue) != 0;
+}
+
+bool FieldTable::isListValueUsed(int32_t fieldID, int32_t value, bool* used) const {
+  const auto indexed = isIndexed(fieldID);
+  const auto browser = indexed ? browse(*indexed ? queryEqual(fieldID, value) : newQuery(name), {fieldID}) : nullptr;
+  int32_t count = 0;
+  if (!browser || FAILED(browser->browseCount(&count))) return false;
+  *used = *indexed && count > 0;
+  return *indexed || forEachRecord(browser, [&](IRecord* record) {
+    *used = *used || std::ranges::count(valuesIn(record, fieldID), value) > 0;
+    return true;
+  });
+}
+
 bool FieldTable::replaceListValue(int32_t fieldID, int32_t oldValue, std::optional<int32_t> newValue) const {
-  const auto query = queryEqual(fieldID, oldValue);
-  const auto replaceAmongOthers = [&](IRecord* record) {
-    std::vector<int32_t> values = severalValues(record, fieldID);
-    if (values.empty()) return true;
+  if (newValue == oldValue) return true;
+  const auto indexed = isIndexed(fieldID);
+  if (!indexed) return false;
+  const auto query = *indexed ? queryEqual(fieldID, oldValue) : newQuery(name);
+  const auto replace = [&](IRecord* record) {
+    std::vector<int32_t> values = valuesIn(record, fieldID);
+    // Those with nothing but the old value are changed all at once where the index finds them.
+    if (std::ranges::count(values, oldValue) == 0 || (*indexed && values.size() == 1)) return true;
     if (newValue && std::ranges::count(values, *newValue) == 0) std::ranges::replace(values, oldValue, *newValue);
     std::erase(values, oldValue);
     return storeValues(table, record, fieldID, values);
   };
-  if (newValue == oldValue) return true;
-  if (!forEachRecord(browse(query, {fieldID}), replaceAmongOthers)) return false;
+  if (!forEachRecord(browse(query, {fieldID}), replace)) return false;
+  if (!*indexed) return true;
 
-  // What the query still finds holds nothing but the old value.
   const auto change = newRecord();
   return change && SUCCEEDED(newValue ? change->putLong(fieldID, *newValue) : change->setUndefined(fieldID)) &&
          SUCCEEDED(table->updateRecordsByQuery(query, change));

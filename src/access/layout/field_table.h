@@ -32,8 +32,13 @@ struct FieldTable {
   /// Finds the records whose indexed field holds the number.
   CInterfacePtr<IQuery> queryEqual(int32_t fieldID, int32_t value) const;
   CInterfacePtr<IRecordBrowser> browse(IQuery* query, std::initializer_list<int32_t> fieldIDs) const;
-  /// In an indexed string-list field. Without `newValue` the old one is removed. A record's other values stay.
+  /// These two look at all records of a string-list field that has no index.
+  bool isListValueUsed(int32_t fieldID, int32_t value, bool* used) const;
+  /// Without `newValue` the old one is removed. A record's other values stay.
   bool replaceListValue(int32_t fieldID, int32_t oldValue, std::optional<int32_t> newValue) const;
+
+  /// By its whole value. Nothing on failure.
+  std::optional<bool> isIndexed(int32_t fieldID) const;
 
   CXString name;
   CInterfacePtr<IDatabase> database;

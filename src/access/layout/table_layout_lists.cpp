@@ -68,8 +68,7 @@ HRESULT CTableLayout::forEachListField(const CXString& listName,
   const auto fields = table ? table->cache.loadCache() : nullptr;
   return toResult(fields && std::ranges::all_of(fields->all(), [&](const auto& field) {
                     const bool concerned = field->type.type == BaseType::kStringList &&
-                                           field->type.stringListTable.equals(listName, kCompareIgnoreCase) &&
-                                           (field->indexKind & index_bits::kWholeValue);
+                                           field->type.stringListTable.equals(listName, kCompareIgnoreCase);
                     return !concerned || visit(*table, field->fieldID);
                   }));
 }
@@ -77,12 +76,7 @@ HRESULT CTableLayout::forEachListField(const CXString& listName,
 HRESULT CTableLayout::isStringListValueUsed(const CXString& listName, int32_t value, bool* used) {
   *used = false;
   return forEachListField(listName, [&](const FieldTable& table, int32_t fieldID) {
-    if (*used) return true;
-    const auto browser = table.browse(table.queryEqual(fieldID, value), {fieldID});
-    int32_t count = 0;
-    if (!browser || FAILED(browser->browseCount(&count))) return false;
-    *used = count > 0;
-    return true;
+    return *used || table.isListValueUsed(fieldID, value, used);
   });
 }
 

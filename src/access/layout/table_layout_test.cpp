@@ -101,6 +101,10 @@ TEST_F(TableLayout, FindsAndReplacesAListValueInItsOwnTable) {
   EXPECT_TRUE(isUsed(1));
   ASSERT_OK(categories->replaceStringListValue(u"Season", 1, 3));
   EXPECT_THAT((std::array{isUsed(1), isUsed(2), isUsed(3)}), ElementsAre(false, true, true));
+
+  ASSERT_OK(categories->setIndexKind(kField, 0));
+  ASSERT_OK(categories->replaceStringListValue(u"Season", 3, 1));
+  EXPECT_THAT((std::array{isUsed(1), isUsed(2), isUsed(3)}), ElementsAre(true, true, false));
 }
 
 TEST_F(TableLayout, PassesItsSelfTestOnAnEmptyTable) {
