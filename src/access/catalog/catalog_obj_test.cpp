@@ -58,6 +58,27 @@ TEST_F(CatalogObjTest, SavingPropertiesKeepsOtherKeysAndThePassword) {
   EXPECT_EQ(ask<int32_t>(catalog, &ICatalog::getAccessRights), 0x8007);
 }
 
+TEST_F(CatalogObjTest, WhoeverChangesOnePropertyLeavesTheOthersAsTheyAre) {
+  const auto other = makeObject<CCatalogObj>();
+  ASSERT_OK(other->initialize(file.get(), nullptr, nullptr, nullptr));
+  CInterfacePtr<ICatalogProperties> anns;
+  CInterfacePtr<ICatalogProperties> bobs;
+  ASSERT_OK(catalog->getPropertiesObject(anns.out()));
+  ASSERT_OK(other->getPropertiesObject(bobs.out()));
+  const bool kept = ask<bool>(bobs, &ICatalogProperties::getKeepDeleted);
+  anns->setKeepDeleted(!kept);
+  ASSERT_OK(anns->save());
+  EXPECT_EQ(ask<bool>(bobs, &ICatalogProperties::getKeepDeleted), !kept);
+
+  // Changed in a way of which nobody hears.
+  ASSERT_OK(file.table()->setRecordRecovery(kept));
+  bobs->setNativeThumbnailSize(512);
+  ASSERT_OK(bobs->save());
+  EXPECT_EQ(ask<bool>(file.table(), &ITable::getRecordRecovery), kept);
+  EXPECT_EQ(ask<int32_t>(anns, &ICatalogProperties::getNativeThumbnailSize), 512);
+  other->close();
+}
+
 TEST_F(CatalogObjTest, TheSelectionStaysWithItsRecords) {
   std::vector<int32_t> ids;
   for (const char* name : {"a", "b", "c", "d", "e"}) ids.push_back(file.addRecord(name));

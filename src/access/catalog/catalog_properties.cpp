@@ -29,14 +29,20 @@ bool CCatalogProperties::Settings::readPack(IPack* pack) {
          packs::readIfPresent(pack, catalog_property::kAssetLocationMode, &locationUsage);
 }
 
-bool CCatalogProperties::Settings::writePack(IPack* pack) const {
-  if (!packs::put(pack, kRestrictedPermissionsKey, restrictedPermissions, catalog_property::kAssetLocationMode,
-                  locationUsage, kThumbnailSizeKey, thumbnailSize, catalog_property::kUniqueCategoryNames,
-                  uniqueCategoryNames, kWriteMetadataKey, writeMetadata)) {
+/// What somebody else has changed since stays.
+bool CCatalogProperties::Settings::writePack(IPack* pack, const Settings& loaded) const {
+  const auto put = [&](FourCC key, auto Settings::*setting) {
+    return (this->*setting == loaded.*setting && packs::has(pack, key)) || packs::put(pack, key, this->*setting);
+  };
+  if (!put(kRestrictedPermissionsKey, &Settings::restrictedPermissions) ||
+      !put(catalog_property::kAssetLocationMode, &Settings::locationUsage) ||
+      !put(kThumbnailSizeKey, &Settings::thumbnailSize) ||
+      !put(catalog_property::kUniqueCategoryNames, &Settings::uniqueCategoryNames) ||
+      !put(kWriteMetadataKey, &Settings::writeMetadata)) {
     return false;
   }
-  if (location)
-    return SUCCEEDED(pack->recPutBytes(catalog_property::kAssetLocation, location->data(), location->size()));
+  if (location == loaded.location) return true;
+  if (location) return packs::put(pack, catalog_property::kAssetLocation, *location);
   return !packs::has(pack, catalog_property::kAssetLocation) ||
          SUCCEEDED(pack->recDeleteItem(catalog_property::kAssetLocation));
 }
@@ -55,18 +61,22 @@ bool CCatalogProperties::Settings::readFrom(const BoundDatabase& catalog) {
   return records && SUCCEEDED(records->getRecordRecovery(&keepDeleted));
 }
 
+/// Only what has changed: the loaded password is a hash, and somebody else may have changed the rest since.
 bool CCatalogProperties::Settings::writeTo(const BoundDatabase& catalog, const Settings& loaded) const {
-  // The stored pack also holds the catalog's permissions, triggers and mirroring.
   IDatabase* const database = catalog.database;
+  if ((name != loaded.name && FAILED(database->setCatalogName(name))) ||
+      (password != loaded.password && FAILED(database->setWriteAccessPassword(password))) ||
+      (keepDeleted != loaded.keepDeleted && FAILED(catalog.records->setRecordRecovery(keepDeleted)))) {
+    return false;
+  }
+  // The notice that has others read everything anew goes out with the pack, so this comes last. The pack also holds the
+  // catalog's permissions, triggers and mirroring.
+  static std::recursive_mutex changingPack;
+  const std::scoped_lock guard(changingPack);
   CInterfacePtr<IPack> pack;
   if (FAILED(database->getCatalogProperties(pack.out()))) return false;
   if (!pack) pack = newRecordPack();
-  if (!pack || !writePack(pack) || FAILED(database->setCatalogProperties(pack))) return false;
-
-  // Only when changed: the loaded password is a hash, and somebody else may have renamed the catalog since.
-  return (name == loaded.name || SUCCEEDED(database->setCatalogName(name))) &&
-         (password == loaded.password || SUCCEEDED(database->setWriteAccessPassword(password))) &&
-         SUCCEEDED(catalog.records->setRecordRecovery(keepDeleted));
+  return pack && writePack(pack, loaded) && SUCCEEDED(database->setCatalogProperties(pack));
 }
 
 HRESULT CCatalogProperties::bind(IDatabase* database) {
@@ -103,8 +113,13 @@ HRESULT CCatalogProperties::save() {
   const bool saved = allGiven(catalog.database) && wanted.writeTo(catalog, loaded);
   guard.lock();
   --saving_;
-  if (saved) loaded_ = wanted;
-  return toResult(saved);
+  if (!saved) return E_FAIL;
+  loaded_ = wanted;
+  guard.unlock();
+  // What others have changed meanwhile was announced while this object did not listen.
+  const ErrorSilencer theSettingsAreSaved;
+  load();
+  return S_OK;
 }
 
 // ---- The settings

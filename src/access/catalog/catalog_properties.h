@@ -50,7 +50,7 @@ class CCatalogProperties final : public ComObject<ICatalogProperties> {
     bool readFrom(const BoundDatabase& catalog);
     bool writeTo(const BoundDatabase& catalog, const Settings& loaded) const;
     bool readPack(IPack* pack);
-    bool writePack(IPack* pack) const;
+    bool writePack(IPack* pack, const Settings& loaded) const;
 
     bool restrictedPermissions = false;
     bool keepDeleted = true;

@@ -3,6 +3,7 @@
 #include "access/database/database_migration.h"
 #include "access/database/database_settings.h"
 #include "access/database/table_direct.h"
+#include "base/values/pack_access.h"
 #include "interfaces/network/user_info.h"
 
 namespace {
@@ -30,11 +31,19 @@ HRESULT CDatabaseDirect::getTable(const CXString& name, IUnknown* client, ITable
 }
 
 HRESULT CDatabaseDirect::getProperties(IPack** properties) {
-  return readCatalogProperties(engine_).handOut(properties);
+  const std::scoped_lock guard(settingsLock_);
+  const auto version = settingsVersion_.of(engine_);
+  const auto settings = version ? readCatalogProperties(engine_) : nullptr;
+  return settings && packs::put(settings, settings_key::kVersion, *version) ? settings.handOut(properties) : E_FAIL;
 }
 
 HRESULT CDatabaseDirect::setProperties(IPack* properties) {
-  return toResult(applyCatalogProperties(properties, engine_));
+  const std::scoped_lock guard(settingsLock_);
+  const auto version = packs::find<int32_t>(properties, settings_key::kVersion);
+  if (version && version != settingsVersion_.of(engine_)) return fail(DatabaseError::kSettingsChangedMeanwhile);
+  if (!applyCatalogProperties(properties, engine_)) return E_FAIL;
+  settingsVersion_.countChange();
+  return S_OK;
 }
 
 // The migration names the catalog, and completes one whose template was old.

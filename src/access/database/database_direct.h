@@ -3,7 +3,9 @@
 #pragma once
 
 #include <memory>
+#include <mutex>
 
+#include "access/database/database_settings.h"
 #include "interfaces/database/database.h"
 #include "interfaces/database/database_properties.h"
 #include "platform/com/com_object.h"
@@ -94,6 +96,8 @@ class CDatabaseDirect final : public ComObject<IDatabase, IDatabaseDirect, IData
 
   const CInterfacePtr<IDatabase> engine_;
   const std::shared_ptr<const CServerPlugIns> plugIns_;
+  std::recursive_mutex settingsLock_;  ///< Held while the settings are read or changed as a whole.
+  SettingsVersion settingsVersion_;
 };
 
 /// These prepare or migrate an engine's catalog and wrap it. When that fails the catalog is closed.

@@ -25,6 +25,19 @@ struct SettingsServer {
   CTableTransactions* categoryFields = nullptr;
 };
 
+/// Tells settings that somebody has changed since they were read. They would undo that change, and delete the fields
+/// that have been added.
+class SettingsVersion {
+ public:
+  /// To be asked before the settings are read. Nothing on failure.
+  std::optional<int32_t> of(IDatabase* database) const;
+  /// After a change of the settings as a whole. What else changes the fields, the name or a switch counts by itself.
+  void countChange() { ++changes_; }
+
+ private:
+  uint32_t changes_ = 0;
+};
+
 CInterfacePtr<IPack> readCatalogProperties(IDatabase* database, const CatalogSharing& sharing = {});
 /// Settings for which the permission is missing are passed over.
 bool applyCatalogProperties(IPack* properties, IDatabase* database, const SettingsServer& server = {});

@@ -40,6 +40,7 @@ inline constexpr FourCC kRecordFields = "ReFL"_fcc;  ///< A list of records with
 inline constexpr FourCC kCategoryFields = "CaFL"_fcc;
 inline constexpr FourCC kStatistics = "Stat"_fcc;
 inline constexpr FourCC kUserName = "UNam"_fcc;  ///< On whose behalf a server applies the pack.
+inline constexpr FourCC kVersion = "Time"_fcc;   ///< Another one when the settings have changed since they were read.
 
 }  // namespace settings_key
 

@@ -211,6 +211,7 @@ HRESULT CDatabaseServer::handleMessage(IUserInfo* user, int32_t code, IPack* req
     views_.forget(user);
     admitted_.forget(user);
     toldOfRights_.forget(user);
+    knownProperties_.forget(user);
     openRecords_.forget(user);
     return S_OK;
   }
@@ -260,6 +261,7 @@ void CDatabaseServer::closed(IDatabase* database) {
   views_.forgetAll();
   admitted_.forgetAll();
   toldOfRights_.forgetAll();
+  knownProperties_.forgetAll();
   manager_.set(nullptr);
 }
 

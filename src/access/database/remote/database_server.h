@@ -9,6 +9,7 @@
 #include <functional>
 #include <shared_mutex>
 
+#include "access/database/database_settings.h"
 #include "access/database/remote/field_descriptions.h"
 #include "access/database/remote/open_records.h"
 #include "access/database/remote/user_views.h"
@@ -176,13 +177,14 @@ class CDatabaseServer final : public remote::Stub<CDatabaseServer, IDatabase, IS
   PerUser<bool> admitted_;
   OpenRecords openRecords_;
   PerUser<bool> toldOfRights_;
+  PerUser<CInterfacePtr<IPack>> knownProperties_;  ///< As the user's program has last read or written them.
   UpdateSrc<INotifyIdle> idleParts_;
   FieldDescriptions fieldDescriptions_;
   std::atomic<bool> closingPending_ = false;
 
   /// Held while the settings are read or changed.
   std::shared_mutex settingsLock_;
-  int32_t settingsChanges_ = 0;
+  SettingsVersion settingsVersion_;
 
   SharedRef<IDBManagerServer3> manager_;
   SharedRef<IUnknown> connections_;

@@ -1,4 +1,6 @@
 // The catalog's name, properties and settings, and its backups.
+#include <set>
+
 #include "access/database/database_error.h"
 #include "access/database/database_settings.h"
 #include "access/database/remote/database_server.h"
@@ -27,16 +29,41 @@ namespace {
 /// Held from the check of a new name until the catalog has it. Else two catalogs could get the same name at once.
 std::mutex newNames;
 
-/// Gives `changed` the item that `stored` has, or has not.
-bool keepStored(IPack* stored, FourCC item, IPack* changed) {
-  if (packs::has(changed, item) && FAILED(changed->recDeleteItem(item))) return false;
-  if (!packs::has(stored, item)) return true;
+struct Item {
   FourCC type = 0;
+  std::vector<uint8_t> data;
+  bool operator==(const Item&) const = default;
+};
+
+/// Nothing for one that is missing or can't be read.
+std::optional<Item> itemOf(IPack* pack, FourCC key) {
+  Item item;
   int32_t length = 0;
-  if (FAILED(stored->recGetItemInfo(item, &type, &length))) return false;
-  std::vector<uint8_t> data(length);
-  return SUCCEEDED(stored->recGetData(item, data.data(), &length)) &&
-         SUCCEEDED(changed->recPutData(item, type, data.data(), length));
+  if (!packs::has(pack, key) || FAILED(pack->recGetItemInfo(key, &item.type, &length))) return std::nullopt;
+  item.data.resize(length);
+  return SUCCEEDED(pack->recGetData(key, item.data.data(), &length)) ? std::optional(std::move(item)) : std::nullopt;
+}
+
+/// Gives `changed` the item that `stored` has, or has not.
+bool keepStored(IPack* stored, FourCC key, IPack* changed) {
+  if (packs::has(changed, key) && FAILED(changed->recDeleteItem(key))) return false;
+  if (!packs::has(stored, key)) return true;
+  const auto item = itemOf(stored, key);
+  return item && SUCCEEDED(changed->recPutData(key, item->type, item->data.data(), item->data.size()));
+}
+
+/// Programs send all properties back, and somebody else may have changed some since this one has read them.
+bool keepWhatOthersChanged(IPack* stored, IPack* known, IPack* changed) {
+  std::set<FourCC> keys;
+  for (IPack* const pack : {stored, changed}) {
+    for (int32_t index = 0, count = packs::count(pack); index < count; ++index) {
+      FourCC key = 0;
+      if (FAILED(pack->recGetKeyAt(index, &key))) return false;
+      keys.insert(key);
+    }
+  }
+  return std::ranges::all_of(
+      keys, [&](FourCC key) { return itemOf(known, key) != itemOf(changed, key) || keepStored(stored, key, changed); });
 }
 
 /// Whoever does not manage the mirroring gets its settings without the password for the other server.
@@ -145,11 +172,14 @@ HRESULT CDatabaseServer::setGroups(const Request& request) {
 // ---- Settings
 
 HRESULT CDatabaseServer::getStoredProperties(const Request& request) {
+  const std::shared_lock guard(settingsLock_);
   CInterfacePtr<IPack> properties;
-  return SUCCEEDED(request.object->getCatalogProperties(properties.out())) &&
-                 withoutMirrorPassword(request.user, request.object, properties)
-             ? properties.handOut(request.reply)
-             : E_FAIL;
+  if (FAILED(request.object->getCatalogProperties(properties.out())) ||
+      !withoutMirrorPassword(request.user, request.object, properties)) {
+    return E_FAIL;
+  }
+  if (request.user) knownProperties_.put(request.user, packs::clone(properties));
+  return properties.handOut(request.reply);
 }
 
 /// Where the user may not change an item, it stays as it is.
@@ -162,6 +192,11 @@ HRESULT CDatabaseServer::setStoredProperties(const Request& request) {
   CInterfacePtr<IPack> stored;
   const auto wanted = packs::clone(request.pack);
   if (!wanted || FAILED(request.object->getCatalogProperties(stored.out()))) return E_FAIL;
+  if (request.user) {
+    const auto known = knownProperties_.get(request.user, [] { return CInterfacePtr<IPack>(); });
+    if (known && !keepWhatOthersChanged(stored, known, wanted)) return E_FAIL;
+    knownProperties_.put(request.user, packs::clone(request.pack));
+  }
   if (!may(permission::kModifyCentralAssetLocation)) {
     for (const FourCC item : {kAssetLocationMode, kAssetLocation, kAssetLocationOption}) {
       if (!keepStored(stored, item, wanted)) return E_FAIL;
@@ -180,8 +215,9 @@ HRESULT CDatabaseServer::getSettings(const Request& request) {
       manager->isWebShared(catalogID_, &sharing.webShared);
     }
   }
-  const auto settings = readCatalogProperties(request.object, sharing);
-  return settings && packs::put(settings, key::kChangeCount, settingsChanges_) &&
+  const auto version = settingsVersion_.of(request.object);
+  const auto settings = version ? readCatalogProperties(request.object, sharing) : nullptr;
+  return settings && packs::put(settings, settings_key::kVersion, *version) &&
                  withoutMirrorPassword(request.user, request.object, settings)
              ? settings.handOut(request.reply)
              : E_FAIL;
@@ -190,10 +226,10 @@ HRESULT CDatabaseServer::getSettings(const Request& request) {
 HRESULT CDatabaseServer::setSettings(const Request& request) {
   const std::scoped_lock guard(settingsLock_);
   int32_t catalogID = 0;
-  int32_t changes = 0;
-  if (!packs::read(request.pack, settings_key::kCatalogID, &catalogID, key::kChangeCount, &changes)) return E_FAIL;
+  int32_t version = 0;
+  if (!packs::read(request.pack, settings_key::kCatalogID, &catalogID, settings_key::kVersion, &version)) return E_FAIL;
   if (catalogID != catalogID_) return fail(AccessError::kBadArgument);
-  if (changes != settingsChanges_) return fail(DatabaseError::kSettingsChangedMeanwhile);
+  if (version != settingsVersion_.of(request.object)) return fail(DatabaseError::kSettingsChangedMeanwhile);
   // Without a name, or with an empty one, the present one stays.
   const auto name = packs::find<CXString>(request.pack, settings_key::kName);
   std::unique_lock naming(newNames, std::defer_lock);
@@ -236,7 +272,7 @@ HRESULT CDatabaseServer::setSettings(const Request& request) {
   server.categoryFields = view->categoryChecks;
   if (!applyCatalogProperties(request.pack, request.object, server)) return E_FAIL;
 
-  ++settingsChanges_;
+  settingsVersion_.countChange();
   const ErrorSilencer theSettingsAreChanged;
   CXString userID;
   getUserUIDForCurrentUser(&userID);

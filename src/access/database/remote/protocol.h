@@ -114,7 +114,6 @@ inline constexpr FourCC kDialogClass = "PDCl"_fcc;
 inline constexpr FourCC kCommandsClass = "DBSe"_fcc;
 inline constexpr FourCC kBackupPath = "SBkp"_fcc;
 inline constexpr FourCC kBackupOptions = "OBkp"_fcc;
-inline constexpr FourCC kChangeCount = "Time"_fcc;  ///< How often the settings had changed when they were read.
 
 inline constexpr FourCC kClientCount = "CCLT"_fcc;
 inline constexpr FourCC kAdministratorCount = "ACLT"_fcc;

@@ -6,6 +6,7 @@
 #include "access/database/database_error.h"
 #include "access/database/remote/database_server.h"
 #include "access/database/remote/protocol.h"
+#include "access/layout/field_table.h"
 #include "access/remote/category_protocol.h"
 #include "access/remote/registration.h"
 #include "access/remote/remote_error.h"
@@ -347,6 +348,38 @@ TEST_F(ServedCatalog, SettingsThatOthersHaveChangedAreNotOverwritten) {
   EXPECT_FAILS(second->setProperties(stale), DatabaseError::kSettingsChangedMeanwhile);
   EXPECT_EQ(answerOf(local.get(), &IDatabase::getCatalogName), u"First");
   EXPECT_TRUE(manager->shared);
+
+  // A field that somebody has added in another way would be deleted with all its values.
+  for (const auto& catalog : {first, local.as<IDatabaseProperties>()}) {
+    ASSERT_OK(catalog->getProperties(stale.out()));
+    const auto records = FieldTable::open(local.get(), table_name::kAssetRecords);
+    const GUID field = GUID::generate();
+    ASSERT_TRUE(records && records->addField(*records->newFieldID(), field, field.toString(), {}));
+    EXPECT_FAILS(catalog->setProperties(stale), DatabaseError::kSettingsChangedMeanwhile);
+    std::optional<FieldDescription> kept;
+    EXPECT_TRUE(records->describe(field, &kept) && kept);
+    ASSERT_OK(catalog->getProperties(stale.out()));
+    EXPECT_OK(catalog->setProperties(stale));
+  }
+}
+
+TEST_F(ServedCatalog, TwoWhoChangePropertiesAtOnceBothSucceed) {
+  constexpr FourCC kKeys[] = {"Mine"_fcc, "Your"_fcc};
+  ASSERT_OK(local->setCatalogProperties(packs::record(kKeys[0], 1, kKeys[1], 1)));
+  const CInterfacePtr<IDatabase> clients[] = {openAs(u"admin"), openAs(u"admin")};
+  CInterfacePtr<IPack> read[2];
+  for (int i : {0, 1}) ASSERT_OK(clients[i]->getCatalogProperties(read[i].out()));
+  for (int i : {0, 1}) {
+    packs::put(read[i], kKeys[i], 2);
+    ASSERT_OK(clients[i]->setCatalogProperties(read[i]));
+  }
+  // One's own change can be taken back without reading anew.
+  packs::put(read[0], kKeys[0], 1);
+  ASSERT_OK(clients[0]->setCatalogProperties(read[0]));
+  CInterfacePtr<IPack> stored;
+  ASSERT_OK(local->getCatalogProperties(stored.out()));
+  EXPECT_EQ(packs::find<int32_t>(stored, kKeys[0]), 1);
+  EXPECT_EQ(packs::find<int32_t>(stored, kKeys[1]), 2);
 }
 
 TEST_F(ServedCatalog, WhatChangesTheCatalogTakesARight) {

@@ -46,6 +46,13 @@ class PerUser {
     return value;
   }
 
+  /// In place of the one that is kept.
+  void put(IUserInfo* user, Value value) {
+    Entry made{remote::presentRights(user), std::move(value)};
+    const std::scoped_lock guard(lock_);
+    std::swap(entries_[user], made);
+  }
+
   void forget(IUserInfo* user) {
     typename Entries::node_type gone;
     const std::scoped_lock guard(lock_);
