@@ -122,6 +122,34 @@ TEST_F(AssetActions, LeaveNoTracesWhateverTheirModulesDo) {
   EXPECT_EQ(target.read("package"), "12");
 }
 
+TEST_F(AssetActions, StoreAllOthersWhicheverAssetFails) {
+  const CXString action = define({plain}, {plain});
+  CInterfacePtr<IAssetTag> record;
+  ASSERT_EQ(collection->peekICatalog()->newAssetTag(record.out()), S_OK);
+  CAppEnv* env = cataloging::environmentOf(model.session, {});
+  const std::string gone = folder.write("gone", "3");
+  const auto missing = cataloging::accessFromString(env, gone);
+  fs::remove(gone);
+  for (size_t failing = 0; failing <= std::size(originals); ++failing) {
+    CActionManager manager;
+    ASSERT_TRUE(manager.prepareAction(model.session, nullptr, &action, nullptr));
+    std::vector assets{cataloging::accessFromString(env, originals[0]),
+                       cataloging::accessFromString(env, originals[1])};
+    assets.insert(assets.begin() + failing, missing);
+    for (const auto& asset : assets) {
+      EXPECT_EQ(manager.processAsset(env, record, asset, nullptr), !isSameObject(asset, missing));
+    }
+    EXPECT_TRUE(manager.processCollectedAssets() && manager.storeResults(nullptr, nullptr)) << failing;
+    EXPECT_EQ(target.read("package"), "12") << failing;
+    fs::remove(target / "package");
+  }
+  CActionManager manager;
+  ASSERT_TRUE(manager.prepareAction(model.session, nullptr, &action, nullptr));
+  EXPECT_FALSE(manager.processAsset(env, record, missing, nullptr));
+  EXPECT_FALSE(manager.processCollectedAssets());
+  uerIgnoreError();
+}
+
 TEST_F(AssetActions, HandOutLastingCopiesWhenTheDestinationNamesNoResultsOrFail) {
   const CXString action = define({plain}, {plain}, CLSID_SamplePackager);
   const auto results = makeObject<CAssetCollection2>();

@@ -19,20 +19,37 @@
 namespace {
 
 constexpr FourCC kCatalogKey = "CatN"_fcc;
+constexpr FourCC kReferenceKey = "CRef"_fcc;  ///< Tells catalogs of one name apart. Older actions lack it.
 constexpr FourCC kHandlingSetKey = "AHSt"_fcc;
 constexpr FourCC kTemplateKey = "PmTp"_fcc;
 
 struct Parameters {
   CXString catalog;
+  std::vector<uint8_t> reference;
   CXString handlingSet;
   CXString permissionTemplate;
 
   bool read(IPack* pack) {
-    return packs::readIfPresent(pack, kCatalogKey, &catalog) &&
+    return packs::readIfPresent(pack, kCatalogKey, &catalog) && packs::readIfPresent(pack, kReferenceKey, &reference) &&
            packs::readIfPresent(pack, kHandlingSetKey, &handlingSet) &&
            packs::readIfPresent(pack, kTemplateKey, &permissionTemplate);
   }
 };
+
+std::optional<int32_t> findCatalog(IAssetTagSuperCollection* catalogs, const Parameters& chosen) {
+  int32_t count = 0;
+  if (FAILED(catalogs->countCatalogs(&count))) return std::nullopt;
+  for (int32_t index = 0; index < count; ++index) {
+    CInterfacePtr<ICatalog> catalog;
+    CXString name;
+    if (FAILED(catalogs->getIndCatalog(index, catalog.out(), nullptr, nullptr, nullptr)) ||
+        FAILED(catalog->getCatalogName(&name))) {
+      return std::nullopt;
+    }
+    if (chosen.reference.empty() ? name == chosen.catalog : isCatalogAt(catalog, chosen.reference)) return index;
+  }
+  return std::nullopt;
+}
 
 std::optional<CXString> unlessEmpty(const CXString& name) {
   return name.isEmpty() ? std::nullopt : std::optional(name);
@@ -89,7 +106,7 @@ HRESULT CActionCataloger::EditParameters(IPackSDK* source, IPackSDK* result) {
   const t_CatalogDialogParamMCC offer{.collection = collection,
                                       .usage = tModificationUsage::kCatalogAssets,
                                       .showPermissionTemplates = true,
-                                      .catalog = unlessEmpty(chosen.catalog),
+                                      .catalogIndex = findCatalog(catalogs_, chosen),
                                       .handlingSet = unlessEmpty(chosen.handlingSet),
                                       .permissionTemplate = unlessEmpty(chosen.permissionTemplate)};
   int32_t index = -1;
@@ -102,34 +119,28 @@ HRESULT CActionCataloger::EditParameters(IPackSDK* source, IPackSDK* result) {
     return true;
   });
   CInterfacePtr<ICatalog> catalog;
-  return toResult(index >= 0 && SUCCEEDED(catalogs_->getIndCatalog(index, catalog.out(), nullptr, nullptr, nullptr)) &&
-                  SUCCEEDED(catalog->getCatalogName(&chosen.catalog)) &&
-                  packs::put(edited, kCatalogKey, chosen.catalog, kHandlingSetKey, chosen.handlingSet, kTemplateKey,
-                             chosen.permissionTemplate));
+  if (index < 0 || FAILED(catalogs_->getIndCatalog(index, catalog.out(), nullptr, nullptr, nullptr)) ||
+      FAILED(catalog->getCatalogName(&chosen.catalog))) {
+    return E_FAIL;
+  }
+  const auto reference = catalogReferenceOf(catalog);
+  return toResult(reference &&
+                  packs::put(edited, kCatalogKey, chosen.catalog, kReferenceKey, *reference, kHandlingSetKey,
+                             chosen.handlingSet, kTemplateKey, chosen.permissionTemplate));
 }
 
-CRefPtr<CCatalogCollection> CActionCataloger::findTarget(const CXString& name) const {
-  int32_t count = 0;
-  if (FAILED(catalogs_->countCatalogs(&count))) return nullptr;
-  for (int32_t index = 0; index < count; ++index) {
-    CInterfacePtr<ICatalog> object;
-    CInterfacePtr<IAssetTagCollection> records;
-    CInterfacePtr<ICategories> categories;
-    CXString candidate;
-    if (FAILED(catalogs_->getIndCatalog(index, object.out(), nullptr, records.out(), categories.out())) ||
-        FAILED(object->getCatalogName(&candidate))) {
-      return nullptr;
-    }
-    if (candidate != name) continue;
-    CRefPtr<CCatalog> catalog;
-    CRefPtr<CCatalogCollection> target;
-    if (!CCatalog::createCatalog(nullptr, session_, object, false, catalog.out())) return nullptr;
+CRefPtr<CCatalogCollection> CActionCataloger::openTarget(int32_t index) const {
+  CInterfacePtr<ICatalog> object;
+  CInterfacePtr<IAssetTagCollection> records;
+  CInterfacePtr<ICategories> categories;
+  CRefPtr<CCatalog> catalog;
+  CRefPtr<CCatalogCollection> target;
+  if (SUCCEEDED(catalogs_->getIndCatalog(index, object.out(), nullptr, records.out(), categories.out())) &&
+      CCatalog::createCatalog(nullptr, session_, object, false, catalog.out())) {
     CCatalogCollection::createCatalogCollection(nullptr, session_, catalog, records, categories, false, false,
                                                 target.out());
-    return target;
   }
-  reportError(Error::kCatalogNotOpen);
-  return nullptr;
+  return target;
 }
 
 HRESULT CActionCataloger::RunAction(IAssetAccessCollection2* assets, IPackSDK* parameters, bool,
@@ -140,7 +151,9 @@ HRESULT CActionCataloger::RunAction(IAssetAccessCollection2* assets, IPackSDK* p
   int32_t count = 0;
   if (!chosen.read(pack) || FAILED(assets->GetCount(&count))) return E_FAIL;
   if (count == 0) return S_OK;
-  const auto target = findTarget(chosen.catalog);
+  const auto place = findCatalog(catalogs_, chosen);
+  if (!place) return fail(Error::kCatalogNotOpen);
+  const auto target = openTarget(*place);
   if (!target) return E_FAIL;
 
   for (int32_t index = 0; index < count; ++index) {

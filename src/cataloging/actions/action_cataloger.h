@@ -33,7 +33,7 @@ class CActionCataloger final : public ComObject<IParametersDialog, IAssetAction>
                     IAssetAccessCollection2* results) override;
 
  private:
-  CRefPtr<CCatalogCollection> findTarget(const CXString& name) const;
+  CRefPtr<CCatalogCollection> openTarget(int32_t index) const;
 
   const CRefPtr<CPictaraSession> session_;
   const CInterfacePtr<IAssetTagSuperCollection> catalogs_;

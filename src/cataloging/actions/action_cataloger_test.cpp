@@ -2,6 +2,7 @@
 
 #include "base/values/pack_access.h"
 #include "model/collection/multi_catalog_collection.h"
+#include "operations/catalogs/catalog_helpers.h"
 #include "services/values/asset_collections.h"
 #include "services/values/asset_xref_field.h"
 #include "tests/support/cataloging_rig.h"
@@ -38,6 +39,41 @@ TEST_F(ActionCataloger, LinksTheNewRecordAndItsSource) {
               links.findAssetXRef({}, derived));
   EXPECT_TRUE(links.initFromAssetTagField(record(derived), record_field_uid::kRelatedMasterAssets) &&
               links.findAssetXRef({}, source));
+}
+
+TEST_F(ActionCataloger, TellsCatalogsOfOneNameApart) {
+  files_.write("a.txt", "text");
+  const TestCatalog database;
+  const auto other = StartedModel::collectionOf(database);
+  CRefPtr<CMultiCatalogCollection> view;
+  CXString name;
+  ASSERT_TRUE(model_.session->newMultiCatalogCollection(view.out()) && view->addCatalogCollection(collection_) &&
+              view->addCatalogCollection(other));
+  ASSERT_EQ(catalog()->getCatalogName(&name), S_OK);
+  ASSERT_EQ(databaseOf(other->peekICatalog())->setCatalogName(name), S_OK);
+  const auto assets = makeObject<CAssetCollection2>();
+  assets->Append(access("a.txt"));
+  const auto action = CActionCataloger::createActionCataloger(model_.session, view->peekIAssetTagSuperCollection());
+  const auto runInto = [&](const std::vector<uint8_t>& reference) {
+    return action->RunAction(assets, packs::record("CatN"_fcc, name, "CRef"_fcc, reference).as<IPackSDK>(), false,
+                             nullptr);
+  };
+  const auto countIn = [](const CRefPtr<CCatalogCollection>& collection) {
+    int32_t count = 0;
+    EXPECT_TRUE(collection->findAll());
+    EXPECT_EQ(collection->peekIAssetTagCollection()->countRecords(&count), S_OK);
+    return count;
+  };
+
+  const auto reference = catalogReferenceOf(other->peekICatalog()).value();
+  ASSERT_EQ(runInto(reference), S_OK);
+  EXPECT_EQ(countIn(collection_), 0);
+  EXPECT_EQ(countIn(other), 1);
+  ASSERT_TRUE(view->removeCatalogCollection(other));
+  const ErrorKeeper unseen;
+  EXPECT_EQ(runInto(reference), E_FAIL);
+  EXPECT_EQ(SavedError::take().code(), static_cast<int32_t>(Error::kCatalogNotOpen));
+  EXPECT_EQ(countIn(collection_), 0);
 }
 
 }  // namespace

@@ -229,11 +229,13 @@ std::optional<CActionManager::StepFolder> CActionManager::createTemporaryFolder(
 bool CActionManager::processAsset(CAppEnv* env, IAssetTag* record, IAssetAccess* asset, bool* cancel) {
   CAppEnv* const inUse = actionEnv_ ? actionEnv_ : env ? env : env_;
   tSingleAssetData current{.asset = asset, .assetTag = record};
-  failed_ = !std::ranges::all_of(level(ActionLevel::kProcessing),
-                                 [&](tLevelActionData& entry) { return runProcessorStep(entry, inUse, &current); });
-  if (!failed_) collected_.push_back(std::move(current));
+  const bool processed = std::ranges::all_of(level(ActionLevel::kProcessing), [&](tLevelActionData& entry) {
+    return runProcessorStep(entry, inUse, &current);
+  });
+  if (processed) collected_.push_back(std::move(current));
+  failed_ |= !processed;
   if (cancel && cancelled_) *cancel = true;
-  return !failed_;
+  return processed;
 }
 
 bool CActionManager::runProcessorStep(tLevelActionData& entry, CAppEnv* env, tSingleAssetData* current) {
@@ -273,7 +275,8 @@ bool CActionManager::runProcessorStep(tLevelActionData& entry, CAppEnv* env, tSi
 }
 
 bool CActionManager::processCollectedAssets() {
-  if (failed_ || cancelled_) return false;
+  // What some assets have lacked keeps no other one back.
+  if ((failed_ && collected_.empty()) || cancelled_) return false;
   auto& packagers = level(ActionLevel::kPackaging);
   return packagers.empty() || runPackagingStep(packagers.front());
 }

@@ -160,7 +160,7 @@ bool CChooseCatalogDialogFromMCC::fillCatalogList() {
   list->SetSingleSelect();
   list->SetSorted(true);
   list->DeleteAllItems();
-  const LastChoice last = parameters_.catalog ? LastChoice{.name = *parameters_.catalog} : LastChoice::load();
+  const LastChoice last = LastChoice::load();
   int32_t likeness = -1;
   int32_t chosen = 0;
   for (int32_t index = 0; index < std::ssize(names); ++index) {
@@ -172,8 +172,9 @@ bool CChooseCatalogDialogFromMCC::fillCatalogList() {
       chosen = index;
     }
   }
+  const int32_t wanted = parameters_.catalogIndex.value_or(chosen);
   int32_t row = list->GetItemCount() - 1;
-  while (row > 0 && list->GetItemData(row) != chosen) --row;
+  while (row > 0 && list->GetItemData(row) != wanted) --row;
   if (row >= 0) list->SelectOne(row);
   list_ = list;
   return true;

@@ -40,7 +40,7 @@ struct t_CatalogDialogParamMCC {
   bool offerCustomizingSets = false;
   bool offerCustomizingTemplates = false;
   /// What is selected at first, in place of the last choice.
-  std::optional<CXString> catalog{};
+  std::optional<int32_t> catalogIndex{};
   std::optional<CXString> handlingSet{};
   std::optional<CXString> permissionTemplate{};
 };

@@ -18,6 +18,7 @@
 #include "interfaces/catalog/catalog_properties.h"
 #include "interfaces/database/database.h"
 #include "interfaces/database/db_persistence_mgr.h"
+#include "interfaces/database/persistence.h"
 #include "interfaces/database/pseudo_fields.h"
 #include "interfaces/database/qor_db.h"
 #include "interfaces/database/remote_database.h"
@@ -76,6 +77,18 @@ std::optional<std::vector<uint8_t>> catalogReferenceOf(ICatalog* catalog) {
     return std::nullopt;
   if (FAILED(pack->swapByteOrder(true))) return std::nullopt;
   return packs::bytes(pack);
+}
+
+bool isCatalogAt(ICatalog* catalog, std::span<const uint8_t> reference) {
+  const ErrorSilencer quiet;
+  const auto wanted = readReference(reference);
+  const auto location = packs::findPack(wanted, persist_key::kLocation);
+  const auto persistence = databaseOf(catalog).as<IPersistence>();
+  CInterfacePtr<IPack> own;
+  bool same = false;
+  return location && persistence && duGetPersistPackByCatalog(catalog, own.out()) &&
+         packs::find<CXString>(own, persist_key::kAddress) == packs::find<CXString>(wanted, persist_key::kAddress) &&
+         SUCCEEDED(persistence->isSameLocation(location, &same)) && same;
 }
 
 bool duOpenDatabaseByReference(std::span<const uint8_t> reference, IDatabase** database) {

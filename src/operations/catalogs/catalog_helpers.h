@@ -28,6 +28,8 @@ struct IQuery;
 bool duGetPersistPackByCatalog(ICatalog* catalog, IPack** pack);
 /// Without the password, as plug-ins get it.
 std::optional<std::vector<uint8_t>> catalogReferenceOf(ICatalog* catalog);
+/// Whoever is logged on. False when either can't tell.
+bool isCatalogAt(ICatalog* catalog, std::span<const uint8_t> reference);
 bool duOpenDatabaseByReference(std::span<const uint8_t> reference, IDatabase** database);
 /// Only for a catalog on a server.
 bool duGetConnectInfoByReference(std::span<const uint8_t> reference, int32_t* catalogID, CXString* address,

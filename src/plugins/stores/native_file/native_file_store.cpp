@@ -172,9 +172,6 @@ HRESULT CNativeFileStore::RunActionWithCataloger(IAssetAccessCollection2* assets
   }
   if (count == 0) return S_OK;
   if (isSet(settings, kShowListKey)) showFileList(copies);
-  if (cataloger && isSet(settings, kCatalogKey)) {
-    const ErrorSilencer quiet;
-    cataloger->RunAction(copies, packs::findPack(settings, kCatalogSettingsKey).as<IPackSDK>(), false, nullptr);
-  }
-  return S_OK;
+  if (!cataloger || !isSet(settings, kCatalogKey)) return S_OK;
+  return cataloger->RunAction(copies, packs::findPack(settings, kCatalogSettingsKey).as<IPackSDK>(), false, nullptr);
 }
