@@ -291,9 +291,15 @@ TEST_F(OperationsWithAUser, NothingIsDeletedBeforeTheLastQuestionIsAnswered) {
   enum Button : int32_t { kCancel = 1, kConfirm = 2, kWithAssets = 4, kYes = 1, kNo = 2 };
   const int32_t part = add(first, "part");
   const int32_t whole = add(first, "whole");
+  const int32_t foreign = add(first, "foreign");
   const auto container = stored(first, whole).as<IAssetTag>();
-  records_testing::linksTo({part})(container);
+  records_testing::linksTo({part, foreign})(container);
   ASSERT_OK(container->saveRecord());
+  const auto inner = stored(first, part).as<IAssetTag>();
+  CAssetXRefField masters;
+  masters.appendAssetXRefThisCatalog("whole", whole, kContainmentRelation);
+  ASSERT_TRUE(masters.saveToAssetTagField(inner, uid::kRelatedMasterAssets));
+  ASSERT_OK(inner->saveRecord());
   const std::vector chosen{whole};
   const auto deleteWhole = [&] {
     CSelectionHelper(session, env, first.catalog, first.collection->peekIAssetTagCollection(), nullptr, &chosen,
@@ -302,9 +308,10 @@ TEST_F(OperationsWithAUser, NothingIsDeletedBeforeTheLastQuestionIsAnswered) {
   };
   answering({kWithAssets, kCancel}, deleteWhole);
   answering({kWithAssets, kConfirm, kNo}, deleteWhole);
-  EXPECT_TRUE(total() == 2 && exists(files / "whole"));
+  EXPECT_TRUE(total() == 3 && exists(files / "whole"));
   answering({kWithAssets, kConfirm, kYes}, deleteWhole);
-  EXPECT_TRUE(total() == 0 && !exists(files / "whole"));
+  EXPECT_TRUE(total() == 1 && !exists(files / "whole"));
+  EXPECT_EQ(pathOf(first, foreign), files / "foreign");
 }
 
 }  // namespace
