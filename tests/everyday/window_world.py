@@ -7,7 +7,7 @@ from hypothesis import strategies as st
 from hypothesis.stateful import initialize, precondition, rule
 
 from program import Program
-from world import World, spared, story
+from world import World, story
 
 NAMES = ["a.txt", "b.txt", "c.txt", "d.txt"]
 FIELDS = ["Caption", "Notes"]
@@ -85,7 +85,7 @@ class Window(World):
             for name in self.shown:
                 before = self.stored[name][place]
                 joins = differ and before and answer == "Add After"
-                assert joins or not differ or not before or field in question or spared("one answer for all"), (
+                assert joins or not differ or not before or field in question, (
                     f"{field} of {name} was replaced, but the question was: {question}")
                 self.stored[name][place] = f"{before} {word}" if joins else word
         self.typed = {}
@@ -129,7 +129,7 @@ class Window(World):
         assert set(self.shown) == set(self.marked), f"{self.marked} are marked, and the panel shows {self.shown}"
 
 
-@story(Window, fault="one answer for all")
+@story(Window)
 def one_answer_replaces_other_texts(state):
     state.mark(row=0)
     state.write(field="Caption", word="harbour")
