@@ -287,6 +287,14 @@ TEST_F(OperationsWithAUser, MailsTheOriginalsWithTheirSideFiles) {
             "[xdg-email][--utf8][--attach][" + files / "a b.tag" + "][--attach][" + files / "a b" + "]");
 }
 
+TEST_F(OperationsWithAUser, MailedFilesOfOneNameStayWithTheirSideFiles) {
+  for (const char* name : {"1/IMG.jpg", "2/IMG.jpg"}) add(first, name);
+  files.write("2/IMG.xmp", "second");
+  const DesktopPrograms desktop;
+  answering({kDialogOK}, [&] { EXPECT_TRUE(onAll().MailSelectedAssets(false)); });
+  EXPECT_THAT(desktop.nextCall(), testing::MatchesRegex(".*/1/IMG.jpg\\].*/IMG1.xmp\\].*/IMG1.jpg\\]"));
+}
+
 TEST_F(OperationsWithAUser, NothingIsDeletedBeforeTheLastQuestionIsAnswered) {
   enum Button : int32_t { kCancel = 1, kConfirm = 2, kWithAssets = 4, kYes = 1, kNo = 2 };
   const int32_t part = add(first, "part");

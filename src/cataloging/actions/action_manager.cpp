@@ -4,7 +4,9 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <map>
 #include <set>
+#include <span>
 
 #include "base/com/registry.h"
 #include "base/product/product_info.h"
@@ -57,31 +59,78 @@ bool applyZipFileParameter(const CLSID& module, IPackSDK* parameters) {
   return text.replaceAllSubstrings(u"ZipFile=\"\"", placeholder) == 0 || packs::put(pack, kParameterTextKey, text);
 }
 
-using Paths = std::set<CXString>;
-
-/// Answers how many related files have followed the asset. Those whose paths are listed are left out: an XMP file may
-/// belong to several assets, and be one of those at hand.
-size_t appendWithRelatedFiles(CAppEnv* env, IAssetAccess* asset, Paths& listed, IAssetAccessCollection2* list) {
-  list->Append(asset);
-  if (!asset) return 0;
-  size_t count = 0;
-  for (const auto& file : relatedFilesOf(env, asset)) {
-    const auto path = localFilePath(file);
-    if (path && !listed.insert(*path).second) continue;
-    list->Append(file);
-    ++count;
+/// What is handed to a module: assets, each followed by the files that belong to it. An XMP file may belong to several
+/// assets, which then follow each other, and be one of those at hand.
+class HandedAssets {
+ public:
+  template <class Items>
+  HandedAssets(CAppEnv* env, const Items& items) {
+    for (const auto& item : items) {
+      const size_t index = entries_.size();
+      Entry& entry = entries_.emplace_back(Entry{item.asset, item.assetTag});
+      if (!item.asset) continue;
+      entry.related = relatedFilesOf(env, item.asset);
+      if (const auto path = localFilePath(item.asset)) atHand_.emplace(*path, index);
+      for (const auto& file : entry.related) {
+        if (const auto path = localFilePath(file)) users_[*path].push_back(index);
+      }
+    }
+    // What belongs to another asset waits for it.
+    for (const bool onlyFirst : {true, false}) {
+      for (size_t index = 0; index < entries_.size(); ++index) {
+        const auto path = onlyFirst && entries_[index].asset ? localFilePath(entries_[index].asset) : std::nullopt;
+        if (!entries_[index].isListed && !(path && users_.contains(*path))) listFamily(index);
+      }
+    }
   }
-  return count;
-}
 
-template <class Items>
-Paths pathsOf(const Items& items) {
-  Paths paths;
-  for (const auto& item : items) {
-    if (const auto path = item.asset ? localFilePath(item.asset) : std::nullopt) paths.insert(*path);
+  CAssetCollection2* assets() const { return assets_; }
+  /// The record of each asset; null for the files that have come with one.
+  const CActionCataloger::Records& records() const { return records_; }
+
+ private:
+  struct Entry {
+    CInterfacePtr<IAssetAccess> asset;
+    CInterfacePtr<IAssetTag> record;
+    std::vector<AssetPtr> related{};
+    bool isListed = false;
+  };
+
+  void listFamily(size_t first) {
+    std::vector<size_t> family;
+    const auto join = [&](size_t index) {
+      if (!std::exchange(entries_[index].isListed, true)) family.push_back(index);
+    };
+    join(first);
+    for (size_t next = 0; next < family.size(); ++next) {
+      const Entry& entry = entries_[family[next]];
+      list(entry.asset, entry.record, next > 0);
+      for (const auto& file : entry.related) {
+        const auto path = localFilePath(file);
+        const auto known = path ? atHand_.find(*path) : atHand_.end();
+        if (known != atHand_.end()) {
+          join(known->second);
+        } else if (!path || relatedPaths_.insert(*path).second) {
+          list(file, nullptr, true);
+        }
+        if (path) std::ranges::for_each(users_[*path], join);
+      }
+    }
   }
-  return paths;
-}
+
+  void list(IAssetAccess* asset, IAssetTag* record, bool belongs) {
+    belongs ? assets_->appendCompanion(asset) : void(assets_->Append(asset));
+    records_.emplace_back(record);
+  }
+
+  const CInterfacePtr<CAssetCollection2> assets_ = makeObject<CAssetCollection2>();
+  CActionCataloger::Records records_;
+  std::vector<Entry> entries_;
+  // By path.
+  std::map<CXString, size_t> atHand_;
+  std::map<CXString, std::vector<size_t>> users_;
+  std::set<CXString> relatedPaths_;
+};
 
 enum class Answer { kGiven, kFailed, kCancelled };
 
@@ -251,12 +300,10 @@ bool CActionManager::runProcessorStep(tLevelActionData& entry, CAppEnv* env, tSi
   CInterfacePtr<IAssetAccess> result;
   bool created = false;
   if (const auto packager = module.as<IAssetPackaging>()) {
-    const auto inputs = makeObject<CAssetCollection2>();
-    Paths listed;
-    appendWithRelatedFiles(env, current->asset, listed, inputs);
+    const HandedAssets inputs(env, std::span(current, 1));
     created = applyZipFileParameter(entry.moduleID, entry.parameters) &&
-              SUCCEEDED(packager->PackAssets(inputs, entry.parameters, folder->access, entry.showUI, nullptr, nullptr,
-                                             result.out()));
+              SUCCEEDED(packager->PackAssets(inputs.assets(), entry.parameters, folder->access, entry.showUI, nullptr,
+                                             nullptr, result.out()));
     if (!created) return false;
   } else if (FAILED(processor->Process(current->asset, record, entry.parameters, folder->access, entry.showUI, &created,
                                        result.out()))) {
@@ -288,16 +335,14 @@ bool CActionManager::runPackagingStep(tLevelActionData& entry) {
       !applyZipFileParameter(entry.moduleID, entry.parameters)) {
     return false;
   }
-  const auto inputs = makeObject<CAssetCollection2>();
-  Paths listed = pathsOf(collected_);
-  for (const auto& input : collected_) appendWithRelatedFiles(env_, input.asset, listed, inputs);
+  const HandedAssets inputs(env_, collected_);
   auto folder = createTemporaryFolder(env_);
   if (!folder) return false;
 
   const auto progress = productHasUI_ ? newProgressFor(module) : nullptr;
   tSingleAssetData package;
   bool cancelled = false;
-  const HRESULT result = packager->PackAssets(inputs, entry.parameters, folder->access, entry.showUI, progress,
+  const HRESULT result = packager->PackAssets(inputs.assets(), entry.parameters, folder->access, entry.showUI, progress,
                                               &cancelled, package.asset.out());
   if (cancelled) cancel();
   if (FAILED(result)) return false;
@@ -360,16 +405,11 @@ bool CActionManager::runActionStep(tLevelActionData& entry, bool mayCatalog, IAs
   if (std::exchange(entry.askParameters, false) && entry.showUI && !askActionParameters(entry, module)) return false;
   if (!entry.parameters) entry.parameters = newRecordPackSDK();
 
-  const auto assets = makeObject<CAssetCollection2>();
-  CActionCataloger::Records sources;
-  Paths listed = pathsOf(collected_);
-  for (const auto& item : collected_) {
-    sources.push_back(item.assetTag);
-    sources.resize(sources.size() + appendWithRelatedFiles(env_, item.asset, listed, assets));
-  }
+  const HandedAssets handed(env_, collected_);
   const auto withCataloger = mayCatalog ? module.as<IAssetActionCataloger>() : nullptr;
-  const auto cataloger = CActionCataloger::createActionCataloger(session_, records_, std::move(sources));
+  const auto cataloger = CActionCataloger::createActionCataloger(session_, records_, handed.records());
   if (!withCataloger || !cataloger)
-    return SUCCEEDED(action->RunAction(assets, entry.parameters, entry.showUI, results));
-  return SUCCEEDED(withCataloger->RunActionWithCataloger(assets, cataloger, entry.parameters, entry.showUI, results));
+    return SUCCEEDED(action->RunAction(handed.assets(), entry.parameters, entry.showUI, results));
+  return SUCCEEDED(
+      withCataloger->RunActionWithCataloger(handed.assets(), cataloger, entry.parameters, entry.showUI, results));
 }

@@ -1,7 +1,12 @@
 // Asset actions on records, and mailing, which may go through one.
+#include <algorithm>
 #include <cerrno>
+#include <map>
+#include <optional>
 
 #include "base/error/error.h"
+#include "base/file/companions.h"
+#include "base/file/path.h"
 #include "base/resources/module_resources.h"
 #include "base/system/desktop.h"
 #include "cataloging/actions/action_manager.h"
@@ -12,6 +17,7 @@
 #include "operations/dialogs/use_asset_action_dialog.h"
 #include "operations/selection/asset_files.h"
 #include "operations/selection/selection_helper.h"
+#include "platform/system/file_system.h"
 #include "platform/system/temporary.h"
 #include "services/values/asset_collections.h"
 
@@ -38,12 +44,70 @@ bool attachResults(CAppEnv* env, IAssetAccessCollection* results, CInternetMail&
   return true;
 }
 
+/// The originals for a message. Whoever gets it has all of them in one folder, so those whose names others have too are
+/// attached as copies under other names, together with the files that belong to them.
+class MailedOriginals {
+ public:
+  /// Related files come before their asset.
+  void add(const osFileSpec& file, bool isRelated) {
+    related_.push_back(file);
+    if (isRelated) return;
+    std::ranges::rotate(related_, related_.end() - 1);
+    // An XMP file may belong to several assets.
+    const auto known = std::ranges::find_if(related_, [&](const osFileSpec& each) { return families_.contains(each); });
+    const size_t family = known == related_.end() ? files_.size() : families_.at(*known);
+    files_.resize(std::max(files_.size(), family + 1));
+    for (const osFileSpec& each : std::exchange(related_, {})) {
+      if (families_.emplace(each, family).second) files_[family].push_back(each);
+    }
+  }
+
+  /// For an asset that cannot be sent.
+  void dropRelated() { related_.clear(); }
+  bool isEmpty() const { return files_.empty(); }
+
+  bool attachTo(CInternetMail& mail) const {
+    NewNames newNames;
+    std::optional<platform::TemporaryFolder> copies;
+    for (const auto& family : files_) {
+      std::vector<CXString> names;
+      for (const osFileSpec& file : family) names.push_back(ofiGetBaseName(file));
+      const std::vector<CXString> given = newNames.add(names);
+      for (size_t count = 1; count <= family.size(); ++count) {
+        const size_t index = count % family.size();
+        osFileSpec file = family[index];
+        if (given[index] != names[index]) {
+          if (!copies) copies.emplace();
+          const std::string copy = platform::joinPath(copies->path(), nativePath(given[index]));
+          if (!*copies || !platform::copyFile(nativePath(file), copy, platform::Existing::kKeep)) {
+            return fail(Error::kFileError, SystemError{errno});
+          }
+          file = osFileSpec(copy);
+        }
+        if (!mail.attachFile(file)) return false;
+      }
+    }
+    // The mail program reads them later.
+    if (copies) copies->keep();
+    return true;
+  }
+
+ private:
+  /// Of the next asset.
+  std::vector<osFileSpec> related_;
+  /// Those that belong together, each under the first of them.
+  std::vector<std::vector<osFileSpec>> files_;
+  std::map<osFileSpec, size_t> families_;
+};
+
 }  // namespace
 
 bool CSelectionHelper::DoAssetAction(CActionManager& action, const CXString& name, SelectionText title, uint32_t flags,
                                      CAppEnv** usedEnv) {
   SelectionOperation operation{title, flags, [&](const SelectedRecord& record) {
                                  if (usedEnv) *usedEnv = record.env;
+                                 // What is converted leaves them behind, and none of them can be converted.
+                                 if (record.related && action.hasProcessors()) return true;
                                  return action.processAsset(record.env, record.tag, record.asset, &cancelled_);
                                }};
   operation.onCancel = [&] { action.cancel(); };
@@ -79,13 +143,16 @@ bool CSelectionHelper::MailSelectedAssets(bool allRecords) {
   const uint32_t flags = run_flag::kDeliverAsset | run_flag::kRelatedFiles | run_flag::allRecordsIf(allRecords);
   bool attached = false;
   if (originals) {
+    MailedOriginals files;
     const auto MailAsset = [&](const SelectedRecord& record) {
       osFileSpec file;
-      if (!getFileSpec(record, false, &file) || !mail.attachFile(file)) return false;
-      attached = true;
-      return true;
+      const bool isThere = getFileSpec(record, false, &file);
+      if (isThere) files.add(file, record.related);
+      if (!isThere && !record.related) files.dropRelated();
+      return isThere;
     };
-    if (!DoOnSelectionHelper({SelectionText::kMailing, flags, MailAsset})) return false;
+    if (!DoOnSelectionHelper({SelectionText::kMailing, flags, MailAsset}) || !files.attachTo(mail)) return false;
+    attached = !files.isEmpty();
   } else {
     CActionManager action;
     CAppEnv* env = nullptr;

@@ -91,14 +91,6 @@ bool isSettled(const CopiedFile& file) {
          reportError(SelectionError::kStillWritten, nameOf(file.source));
 }
 
-constexpr std::u16string_view kXmpExtension = u".xmp";
-
-/// The extension has its dot.
-std::pair<std::u16string_view, std::u16string_view> splitName(const CXString& name) {
-  const size_t dot = std::min(name.view().rfind(u'.'), name.view().size());
-  return {name.view().substr(0, dot), name.view().substr(dot)};
-}
-
 /// Names a counterpart that is made after it.
 AssetPtr modelNamed(CAppEnv* env, const CXString& name, IAssetAccess* file) {
   const ErrorSilencer quiet;
@@ -144,29 +136,6 @@ bool meetsForeignFile(CAppEnv* env, IAssetAccess* source, IAssetAccess* copy, Fo
 }
 
 }  // namespace
-
-CXString companionName(const CXString& companion, const CXString& assetName, const CXString& newAssetName) {
-  const std::pair<std::u16string_view, std::u16string_view> prefixes[] = {
-      {assetName.view(), newAssetName.view()}, {splitName(assetName).first, splitName(newAssetName).first}};
-  for (const auto& [from, to] : prefixes) {
-    const std::u16string_view name = companion.view();
-    if (!from.empty() && name.starts_with(from) && name.substr(from.size()).starts_with(u'.')) {
-      return CXString(to) + CXString(name.substr(from.size()));
-    }
-  }
-  // "a_01.jpg.xmp" holds a second development of "a.jpg".
-  const auto [stem, extension] = splitName(assetName);
-  const std::u16string_view name = companion.view();
-  const size_t end = name.size() - std::min(name.size(), extension.size() + kXmpExtension.size());
-  if (stem.empty() || !name.starts_with(stem) || end <= stem.size() + 1 || name[stem.size()] != u'_' ||
-      !name.substr(end).starts_with(extension)) {
-    return companion;
-  }
-  const std::u16string_view number = name.substr(stem.size(), end - stem.size());
-  if (number.find_first_not_of(u"0123456789", 1) != number.npos) return companion;
-  const auto [newStem, newExtension] = splitName(newAssetName);
-  return CXString(newStem) + CXString(number) + CXString(newExtension) + CXString(name.substr(end + extension.size()));
-}
 
 AssetPtr copyUnderName(CAppEnv* env, IAssetAccess* folder, const CXString& name, IAssetAccess* file,
                        ICatalog* catalog) {

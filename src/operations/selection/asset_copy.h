@@ -3,13 +3,11 @@
 
 #include <map>
 
+#include "base/file/companions.h"
 #include "interfaces/catalog/catalog.h"
 #include "operations/selection/asset_files.h"
 #include "operations/selection/xmp_files.h"
 #include "platform/system/file_system.h"
-
-/// What a file that belongs to an asset is called once the asset has a new name. Other names stay as they are.
-CXString companionName(const CXString& companion, const CXString& assetName, const CXString& newAssetName);
 
 /// A copy of the file, which may get a variant of the name. Null after a failure, which leaves no file behind.
 AssetPtr copyUnderName(CAppEnv* env, IAssetAccess* folder, const CXString& name, IAssetAccess* file,

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/error/error.h"
+#include "base/file/companions.h"
 #include "base/file/path.h"
 #include "base/util/scope_guard.h"
 #include "base/values/stream_access.h"
@@ -19,13 +20,6 @@
 namespace {
 
 constexpr uint64_t kLargestXmpFile = 64 << 20;
-
-std::string_view extensionOf(std::string_view name) { return name.substr(std::min(name.rfind('.'), name.size())); }
-
-bool isXmpName(std::string_view name) { return CXString(extensionOf(name)).equals(u".xmp", kCompareIgnoreCase); }
-
-/// Editors leave the former state of a file beside it.
-bool isBackup(std::string_view name) { return name.ends_with("_original") || name.ends_with('~'); }
 
 std::optional<std::vector<uint8_t>> dataOf(IAssetAccess* file) {
   const ErrorSilencer quiet;
@@ -61,9 +55,7 @@ std::optional<std::vector<std::string>> XmpFileUse::assetsOf(const std::string& 
   std::vector<std::string> assets;
   for (auto other = std::ranges::lower_bound(known->second, stem);
        other != known->second.end() && other->starts_with(stem); ++other) {
-    const bool isDescribed = *other == stem || (other->size() - extensionOf(*other).size() == stem.size() &&
-                                                !isXmpName(*other) && !isBackup(*other));
-    if (isDescribed) assets.push_back(*other);
+    if (describes(name, *other)) assets.push_back(*other);
   }
   return assets;
 }

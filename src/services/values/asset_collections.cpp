@@ -29,16 +29,32 @@ HRESULT CAssetCollection2::GetItem(int32_t index, IAssetAccess** asset) { return
 
 HRESULT CAssetCollection2::Append(IAssetAccess* asset) {
   assets_.emplace_back(asset);
+  belongs_.push_back(false);
   return S_OK;
+}
+
+void CAssetCollection2::appendCompanion(IAssetAccess* asset) {
+  Append(asset);
+  belongs_.back() = assets_.size() > 1;
 }
 
 HRESULT CAssetCollection2::RemoveAt(int32_t index) {
   if (!holds(assets_, index)) return E_FAIL;
+  // What belonged to the first of a family now comes first itself.
+  if (!belongs_[index] && holds(assets_, index + 1)) belongs_[index + 1] = false;
   assets_.erase(assets_.begin() + index);
+  belongs_.erase(belongs_.begin() + index);
   return S_OK;
 }
 
 HRESULT CAssetCollection2::RemoveAll() {
   assets_.clear();
+  belongs_.clear();
+  return S_OK;
+}
+
+HRESULT CAssetCollection2::BelongsToPrevious(int32_t index, bool* belongs) {
+  if (!holds(assets_, index)) return E_FAIL;
+  *belongs = belongs_[index];
   return S_OK;
 }

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "interfaces/assets/asset_action.h"
+#include "interfaces/assets/asset_families.h"
 #include "platform/com/com_object.h"
 
 /// A list that only its maker can add to.
@@ -18,9 +19,12 @@ class CAssetCollection final : public ComObject<IAssetAccessCollection> {
   std::vector<CInterfacePtr<IAssetAccess>> assets_;
 };
 
-class CAssetCollection2 final : public ComObject<IAssetAccessCollection2> {
+class CAssetCollection2 final : public ComObject<IAssetAccessCollection2, IAssetFamilies> {
  public:
   static HRESULT CreateInstance(IAssetAccessCollection2** collection);
+
+  /// For one that belongs to the last asset.
+  void appendCompanion(IAssetAccess* asset);
 
   HRESULT GetCount(int32_t* count) override;
   HRESULT GetItem(int32_t index, IAssetAccess** asset) override;
@@ -28,6 +32,10 @@ class CAssetCollection2 final : public ComObject<IAssetAccessCollection2> {
   HRESULT RemoveAt(int32_t index) override;
   HRESULT RemoveAll() override;
 
+  HRESULT BelongsToPrevious(int32_t index, bool* belongs) override;
+
  private:
   std::vector<CInterfacePtr<IAssetAccess>> assets_;
+  /// Of each asset, whether it belongs to the one before it.
+  std::vector<bool> belongs_;
 };

@@ -102,10 +102,8 @@ FinderInfo finderInfoOf(IAssetAccess* asset) {
 
 class AssetPacker {
  public:
-  AssetPacker(const PackedAsset& source, const ZipParameters& parameters, ZipDraft& archive)
-      : source_(source), parameters_(parameters), archive_(archive), name_(copyNameOf(source.asset)) {
-    if (name_ == u"." || name_ == u"..") name_ = u"_";
-    name_.replaceAllSubstrings(u"/", u"_");
+  AssetPacker(const PackedAsset& source, const CXString& name, const ZipParameters& parameters, ZipDraft& archive)
+      : source_(source), parameters_(parameters), archive_(archive), name_(name) {
     if (FAILED(source.asset->GetDates(&created_, &modified_))) created_ = modified_ = oiuCurrentTime();
   }
 
@@ -253,7 +251,7 @@ class AssetPacker {
   const PackedAsset& source_;
   const ZipParameters& parameters_;
   ZipDraft& archive_;
-  CXString name_;
+  const CXString name_;
   uint32_t created_ = 0;
   uint32_t modified_ = 0;
 };
@@ -262,6 +260,14 @@ class AssetPacker {
 
 int32_t packingSteps(uint64_t size) { return static_cast<int32_t>(size / kChunkSize + 1); }
 
-PackingResult AddAssetMember(const PackedAsset& source, const ZipParameters& parameters, ZipDraft& archive) {
-  return AssetPacker(source, parameters, archive).pack();
+CXString memberNameOf(IAssetAccess* asset) {
+  CXString name = copyNameOf(asset);
+  if (name == u"." || name == u"..") return u"_";
+  name.replaceAllSubstrings(u"/", u"_");
+  return name;
+}
+
+PackingResult AddAssetMember(const PackedAsset& source, const CXString& name, const ZipParameters& parameters,
+                             ZipDraft& archive) {
+  return AssetPacker(source, name, parameters, archive).pack();
 }

@@ -1,5 +1,6 @@
 #include "plugins/processors/zip/packing_run.h"
 
+#include "base/file/path.h"
 #include "interfaces/assets/asset_store_mgr.h"
 #include "interfaces/assets/file_asset_access.h"
 #include "plugins/processors/zip/processor_error.h"
@@ -26,29 +27,47 @@ std::optional<TargetFile> archiveFor(const CXString& sourceName, const CXString&
 /// An archive of that name that is there already is added to.
 bool PackingRun::openArchive(const TargetFile& target, IAssetAccess* destination) {
   const ErrorSilencer quiet;
-  if (FAILED(destination->CreateChild(kFileAssetType, target.name, 0, archive_.out())) || !archive_) {
+  if (FAILED(destination->CreateChild(kFileAssetType, target.name, 0, archive_.out())) ||
+      !archive_) {
     made_.emplace(stores_, destination, target);
     archive_ = made_->get();
   }
   return archive_ != nullptr;
 }
 
-PackingResult PackingRun::add(const PackedAsset& source, const CXString& parameters, IAssetAccess* destination) {
-  if (!draft_ || parameters != parameters_ || destination != destination_) {
-    const auto target = archiveFor(copyNameOf(source.asset), parameters);
-    const bool isReady = finish() && target && openArchive(*target, destination);
-    if (isReady) draft_ = ZipDraft::open(archive_);
-    if (!draft_) {
-      fail(isReady ? ZipProcessorError::kNoArchive : ZipProcessorError::kNotPacked, target ? target->name : CXString());
-      return PackingResult::kFailed;
-    }
-    settings_ = ParseZipParameters(parameters);
-    parameters_ = parameters;
-    destination_ = destination;
+bool PackingRun::prepare(IAssetAccess* source, const CXString& parameters, IAssetAccess* destination) {
+  if (draft_ && parameters == parameters_ && destination == destination_) return true;
+  const auto target = archiveFor(copyNameOf(source), parameters);
+  const bool isFinished = finish();
+  settings_ = ParseZipParameters(parameters);
+  const bool isReady = isFinished && target && settings_ && openArchive(*target, destination);
+  if (isReady) draft_ = ZipDraft::open(archive_);
+  if (!draft_) {
+    return fail(isReady ? ZipProcessorError::kNoArchive : ZipProcessorError::kNotPacked,
+                target ? target->name : CXString());
   }
-  const PackingResult result = AddAssetMember(source, *settings_, *draft_);
-  if (result == PackingResult::kFailed) fail(ZipProcessorError::kNotPacked, copyNameOf(source.asset));
-  return result;
+  std::vector<std::string> members;
+  for (const tZipEntry& entry : draft_->members()) {
+    members.push_back(nativePath(zip::decodeName(settings_->encoding, entry.name)));
+  }
+  names_ = NewNames(members);
+  parameters_ = parameters;
+  destination_ = destination;
+  return true;
+}
+
+PackingResult PackingRun::add(std::span<const PackedAsset> family, const CXString& parameters,
+                              IAssetAccess* destination) {
+  if (family.empty() || !prepare(family.front().asset, parameters, destination)) return PackingResult::kFailed;
+  std::vector<CXString> names;
+  for (const PackedAsset& source : family) names.push_back(memberNameOf(source.asset));
+  names = names_.add(names);
+  for (size_t index = 0; index < family.size(); ++index) {
+    const PackingResult result = AddAssetMember(family[index], names[index], *settings_, *draft_);
+    if (result == PackingResult::kFailed) fail(ZipProcessorError::kNotPacked, copyNameOf(family[index].asset));
+    if (result != PackingResult::kAdded) return result;
+  }
+  return PackingResult::kAdded;
 }
 
 bool PackingRun::finish() {

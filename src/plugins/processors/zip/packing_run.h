@@ -3,6 +3,7 @@
 
 #include <memory>
 
+#include "base/file/companions.h"
 #include "interfaces/assets/asset_store_mgr.h"
 #include "plugins/processors/zip/member_encoding.h"
 #include "plugins/sdk/processor/result_asset.h"
@@ -12,8 +13,11 @@ class PackingRun {
  public:
   explicit PackingRun(IAssetStoreMgr* stores) : stores_(stores) {}
 
-  /// Reports why an asset is not added. A cancel is a result of its own.
-  PackingResult add(const PackedAsset& source, const CXString& parameters, IAssetAccess* destination);
+  /// Adds assets that belong together. Reports why one is not added. A cancel is a result of its own.
+  PackingResult add(std::span<const PackedAsset> family, const CXString& parameters, IAssetAccess* destination);
+  PackingResult add(const PackedAsset& source, const CXString& parameters, IAssetAccess* destination) {
+    return add(std::span(&source, 1), parameters, destination);
+  }
   /// Puts the archive in place with the members that are complete. One that was made for the run and has none goes.
   bool finish();
 
@@ -22,6 +26,7 @@ class PackingRun {
   bool isNewArchive() const { return made_.has_value(); }
 
  private:
+  bool prepare(IAssetAccess* source, const CXString& parameters, IAssetAccess* destination);
   bool openArchive(const TargetFile& target, IAssetAccess* destination);
 
   const CInterfacePtr<IAssetStoreMgr> stores_;
@@ -31,6 +36,7 @@ class PackingRun {
   std::optional<ResultAsset> made_;
   CInterfacePtr<IAssetAccess> archive_;
   std::unique_ptr<ZipDraft> draft_;
+  NewNames names_;
 };
 
 /// Nothing, with the reason reported, for wrong parameters.

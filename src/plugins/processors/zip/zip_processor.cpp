@@ -7,27 +7,17 @@
 
 namespace {
 
-using AssetList = std::vector<CInterfacePtr<IAssetAccess>>;
-
-AssetList listOf(IAssetAccessCollection* assets) {
-  AssetList list;
-  int32_t count = 0;
-  if (!assets || FAILED(assets->GetCount(&count))) return {};
-  for (int32_t index = 0; index < count; ++index) {
-    if (FAILED(assets->GetItem(index, list.emplace_back().out()))) return {};
-  }
-  return list;
-}
-
 /// False when one of the assets cannot be read.
-bool prepareProgress(const AssetList& assets, IProgress* progress) {
+bool prepareProgress(std::span<const AssetFamily> families, IProgress* progress) {
   int64_t steps = 0;
-  for (const auto& asset : assets) {
-    CInterfacePtr<IDataStream> data;
-    if (FAILED(asset->OpenDataStream(StreamMode::kRead, data.out()))) return false;
-    const auto size = streams::size(data);
-    if (!size) return false;
-    steps += packingSteps(*size);
+  for (const AssetFamily& family : families) {
+    for (const auto& asset : family) {
+      CInterfacePtr<IDataStream> data;
+      if (FAILED(asset->OpenDataStream(StreamMode::kRead, data.out()))) return false;
+      const auto size = streams::size(data);
+      if (!size) return false;
+      steps += packingSteps(*size);
+    }
   }
   return SUCCEEDED(progress->setMaximum(static_cast<int32_t>(std::min<int64_t>(steps, INT32_MAX))));
 }
@@ -60,17 +50,19 @@ HRESULT CZipProcessor::convert(const Conversion& job, bool* created, IAssetAcces
 
 HRESULT CZipProcessor::PackAssets(IAssetAccessCollection* assets, IPackSDK* parameters, IAssetAccess* destination, bool,
                                   IProgress* progress, bool* cancelled, IAssetAccess** result) {
-  const AssetList list = listOf(assets);
+  const auto families = familiesOf(assets);
   auto text = parameterText(parameters);
   if (!text) return fail(ZipProcessorError::kBadParameters);
   if (text->isEmpty()) text = defaultParameters();
-  if (list.empty() || (progress && !prepareProgress(list, progress))) return E_FAIL;
+  if (!families || families->empty() || (progress && !prepareProgress(*families, progress))) return E_FAIL;
 
   const std::scoped_lock oneAtATime(packing_);
   PackingRun run(stores());
   PackingResult state = PackingResult::kAdded;
-  for (auto asset = list.begin(); asset != list.end() && state == PackingResult::kAdded; ++asset) {
-    state = run.add({*asset, nullptr, progress}, *text, destination);
+  for (auto family = families->begin(); family != families->end() && state == PackingResult::kAdded; ++family) {
+    std::vector<PackedAsset> sources;
+    for (const auto& asset : *family) sources.push_back({asset, nullptr, progress});
+    state = run.add(sources, *text, destination);
   }
   if (cancelled) *cancelled = state == PackingResult::kCancelled;
   const bool finished = run.finish();

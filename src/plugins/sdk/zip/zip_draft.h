@@ -21,6 +21,7 @@ class ZipDraft {
   /// Takes back what was written since the last finished member.
   void drop();
 
+  const CZipEntryList& members() const { return entries_; }
   /// Whether there is anything to commit.
   bool hasNewMembers() const { return newMembers_ > 0; }
   bool commit();

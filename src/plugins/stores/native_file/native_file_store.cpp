@@ -3,14 +3,18 @@
 #include <unistd.h>
 
 #include "base/error/error.h"
+#include "base/file/companions.h"
+#include "base/file/path.h"
 #include "base/values/pack_access.h"
 #include "base/values/stream_access.h"
 #include "interfaces/assets/asset.h"
 #include "interfaces/assets/asset_store_mgr.h"
 #include "interfaces/assets/file_asset_access.h"
 #include "platform/system/file.h"
+#include "platform/system/file_system.h"
 #include "platform/system/folders.h"
 #include "plugins/sdk/processor/result_asset.h"
+#include "plugins/sdk/store/asset_helpers.h"
 #include "plugins/stores/native_file/dialogs.h"
 #include "services/values/asset_collections.h"
 
@@ -37,19 +41,42 @@ CXString desktopFolder() {
   return access(desktop.c_str(), W_OK) == 0 ? desktop : platform::homeFolder();
 }
 
-/// All of the assets, or none.
-bool CopyAssetsIntoFolder(IAssetAccessCollection* assets, IAssetAccess* folder, IAssetAccessCollection2* results) {
-  std::vector<ResultAsset> copies;
-  int32_t count = 0;
-  if (FAILED(assets->GetCount(&count))) return false;
-  for (int32_t index = 0; index < count; ++index) {
-    CInterfacePtr<IAssetAccess> asset;
+/// Under a name of our own where the asset's is taken.
+ResultAsset newCopy(IAssetStoreMgr* stores, IAssetAccess* folder, IAssetAccess* asset, const CXString& name) {
+  if (asset->IsContainer() || name == CopyName(asset).variant(0)) {
     CInterfacePtr<IAssetAccess> copy;
-    if (FAILED(assets->GetItem(index, asset.out())) || FAILED(folder->CopyInto(kFileAssetType, 0, asset, copy.out()))) {
-      return false;
+    return ResultAsset(SUCCEEDED(folder->CopyInto(kFileAssetType, 0, asset, copy.out())) ? copy : nullptr);
+  }
+  const ErrorSilencer quiet;
+  TargetFile target{.name = name, .extension = {}};
+  asset->GetExtension(&target.extension);
+  asset->GetMacTypeCreator(&target.macType, &target.macCreator);
+  return ResultAsset(stores, folder, target);
+}
+
+/// All of the assets, or none.
+bool CopyAssetsIntoFolder(IAssetStoreMgr* stores, IAssetAccessCollection* assets, IAssetAccess* folder,
+                          IAssetAccessCollection2* results) {
+  const auto families = familiesOf(assets);
+  const auto place = queryInterface<IWinFileAssetAccess>(folder);
+  CXString path;
+  if (!families) return false;
+  const bool isLocal = place && SUCCEEDED(place->GetPath(&path));
+  NewNames newNames(isLocal ? platform::listFolder(nativePath(path)).value_or(std::vector<std::string>())
+                            : std::vector<std::string>());
+  std::vector<ResultAsset> copies;
+  for (const AssetFamily& family : *families) {
+    std::vector<CXString> names;
+    for (const auto& asset : family) names.push_back(CopyName(asset).variant(0));
+    names = newNames.add(names);
+    CXString first = names.front();
+    for (size_t index = 0; index < family.size(); ++index) {
+      // The disk may have refused the first name, such as one that differs from another in case only.
+      const CXString name = companionName(names[index], names.front(), first);
+      const ResultAsset& copy = copies.emplace_back(newCopy(stores, folder, family[index], index ? name : first));
+      if (!copy || FAILED(copy->CopyFrom(family[index]))) return false;
+      if (index == 0) copy->GetName(&first);
     }
-    copies.emplace_back(copy);
-    if (FAILED(copy->CopyFrom(asset))) return false;
   }
   for (ResultAsset& copy : copies) results->Append(copy.keep());
   return true;
@@ -167,7 +194,7 @@ HRESULT CNativeFileStore::RunActionWithCataloger(IAssetAccessCollection2* assets
   if (!copies) CAssetCollection2::CreateInstance(copies.out());
   int32_t count = 0;
   if (!destination || FAILED(destination->Resolve(resolve_flag::kMayAskUser, nullptr, folder.out())) ||
-      !CopyAssetsIntoFolder(assets, folder, copies) || FAILED(copies->GetCount(&count))) {
+      !CopyAssetsIntoFolder(stores(), assets, folder, copies) || FAILED(copies->GetCount(&count))) {
     return E_FAIL;
   }
   if (count == 0) return S_OK;

@@ -1,0 +1,127 @@
+#include "base/file/companions.h"
+
+#include <algorithm>
+#include <climits>
+
+#include "base/file/path.h"
+#include "base/text/utf8.h"
+#include "interfaces/assets/asset_families.h"
+
+namespace {
+
+constexpr std::u16string_view kXmpExtension = u".xmp";
+
+/// The extension has its dot.
+template <class View>
+std::pair<View, View> split(View name) {
+  const size_t dot = std::min(name.rfind('.'), name.size());
+  return {name.substr(0, dot), name.substr(dot)};
+}
+
+/// Editors leave the former state of a file beside it.
+bool isBackup(std::string_view name) { return name.ends_with("_original") || name.ends_with('~'); }
+
+/// "photo1.jpg" for 1. A name that is too long for a file loses its end.
+CXString numbered(const CXString& name, int32_t number) {
+  constexpr size_t kRoomForCompanion = 5;
+  if (number == 0) return name;
+  const auto [stem, extension] = split(name.view());
+  const CXString ending = CXString(number) + CXString(extension);
+  const CXString whole = CXString(stem) + ending;
+  const size_t endingBytes = ending.toUtf8().size() + kRoomForCompanion;
+  if (whole.toUtf8().size() + kRoomForCompanion <= NAME_MAX || endingBytes >= NAME_MAX) return whole;
+  return CXString(text::utf8Prefix(CXString(stem).toUtf8(), NAME_MAX - endingBytes)) + ending;
+}
+
+}  // namespace
+
+CXString companionName(const CXString& companion, const CXString& assetName, const CXString& newAssetName) {
+  const auto [stem, extension] = split(assetName.view());
+  const auto [newStem, newExtension] = split(newAssetName.view());
+  const std::u16string_view name = companion.view();
+  for (const auto& [from, to] : {std::pair(assetName.view(), newAssetName.view()), std::pair(stem, newStem)}) {
+    if (!from.empty() && name.starts_with(from) && name.substr(from.size()).starts_with(u'.')) {
+      return CXString(to) + CXString(name.substr(from.size()));
+    }
+  }
+  // "a_01.jpg.xmp" holds a second development of "a.jpg".
+  const size_t end = name.size() - std::min(name.size(), extension.size() + kXmpExtension.size());
+  if (stem.empty() || !name.starts_with(stem) || end <= stem.size() + 1 || name[stem.size()] != u'_' ||
+      !name.substr(end).starts_with(extension)) {
+    return companion;
+  }
+  const std::u16string_view number = name.substr(stem.size(), end - stem.size());
+  if (number.find_first_not_of(u"0123456789", 1) != number.npos) return companion;
+  return CXString(newStem) + CXString(number) + CXString(newExtension) + CXString(name.substr(end + extension.size()));
+}
+
+bool isXmpName(std::string_view name) { return CXString(split(name).second).equals(u".xmp", kCompareIgnoreCase); }
+
+bool describes(std::string_view xmpName, std::string_view name) {
+  const std::string_view stem = split(xmpName).first;
+  return name == stem || (split(name).first == stem && !isXmpName(name) && !isBackup(name));
+}
+
+std::optional<std::vector<AssetFamily>> familiesOf(IAssetAccessCollection* assets) {
+  const auto known = queryInterface<IAssetFamilies>(assets);
+  std::vector<AssetFamily> families;
+  int32_t count = 0;
+  if (!assets || FAILED(assets->GetCount(&count))) return std::nullopt;
+  for (int32_t index = 0; index < count; ++index) {
+    CInterfacePtr<IAssetAccess> asset;
+    bool belongs = false;
+    if (FAILED(assets->GetItem(index, asset.out())) || !asset) return std::nullopt;
+    if (known) known->BelongsToPrevious(index, &belongs);
+    if (!belongs || families.empty()) families.emplace_back();
+    families.back().push_back(std::move(asset));
+  }
+  return families;
+}
+
+bool NewNames::isFree(const CXString& name) const { return !taken_.contains(nativePath(name)); }
+
+bool NewNames::meetsStranger(std::span<const CXString> names) const {
+  std::vector<std::string> own;
+  for (const CXString& name : names) own.push_back(nativePath(name));
+  // An XMP file that comes alone is meant for what is there.
+  if (std::ranges::all_of(own, isXmpName)) return false;
+  return std::ranges::any_of(own, [&](const std::string& name) {
+    const bool isXmp = isXmpName(name);
+    const std::string stem(split(std::string_view(name)).first);
+    if (isXmp && taken_.contains(stem)) return true;
+    const std::string start = stem + '.';
+    for (auto other = taken_.lower_bound(start); other != taken_.end() && other->starts_with(start); ++other) {
+      if (isXmp ? describes(name, *other) : isXmpName(*other) && describes(*other, name)) return true;
+    }
+    return false;
+  });
+}
+
+CXString NewNames::take(const CXString& name) {
+  int32_t& number = lastNumbers_[name];
+  CXString free = numbered(name, number);
+  while (!taken_.insert(nativePath(free)).second) free = numbered(name, ++number);
+  return free;
+}
+
+std::vector<CXString> NewNames::add(std::span<const CXString> family) {
+  if (family.empty()) return {};
+  const CXString& first = family.front();
+  int32_t& number = lastNumbers_[first];
+  std::vector<CXString> names;
+  for (;; ++number) {
+    const CXString newFirst = numbered(first, number);
+    names = {newFirst};
+    // Names that don't follow the first one's are varied by themselves.
+    std::vector<CXString> together = {newFirst};
+    for (const CXString& name : family.subspan(1)) {
+      names.push_back(companionName(name, first, newFirst));
+      if (companionName(name, first, numbered(first, number + 1)) != names.back()) together.push_back(names.back());
+    }
+    if (std::ranges::all_of(together, [&](const CXString& name) { return isFree(name); }) && !meetsStranger(together)) {
+      break;
+    }
+  }
+  for (CXString& name : names) name = take(name);
+  return names;
+}

@@ -1,0 +1,44 @@
+// Files that belong together, such as a picture and its XMP file. Other programs know them by their names alone, so
+// they are named together wherever they go.
+#pragma once
+
+#include <map>
+#include <optional>
+#include <set>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "base/text/cxstring.h"
+#include "interfaces/assets/asset_processor.h"
+#include "platform/com/interface_ptr.h"
+
+/// What a file that belongs to an asset is called once the asset has a new name. Other names stay as they are.
+CXString companionName(const CXString& companion, const CXString& assetName, const CXString& newAssetName);
+
+bool isXmpName(std::string_view name);
+/// Whether the XMP file of that name describes the file beside it.
+bool describes(std::string_view xmpName, std::string_view name);
+
+using AssetFamily = std::vector<CInterfacePtr<IAssetAccess>>;
+/// The assets in their order, each with those that belong to it. Nothing when one cannot be had.
+std::optional<std::vector<AssetFamily>> familiesOf(IAssetAccessCollection* assets);
+
+/// Gives names to what comes to a place where other files are.
+class NewNames {
+ public:
+  explicit NewNames(const std::vector<std::string>& taken = {}) : taken_(taken.begin(), taken.end()) {}
+
+  /// The names of a family, each of which becomes a free one. They get the same number, so that they still belong
+  /// together, and to no other file: neither does a foreign XMP file describe one of them, nor theirs a stranger.
+  std::vector<CXString> add(std::span<const CXString> family);
+
+ private:
+  bool isFree(const CXString& name) const;
+  bool meetsStranger(std::span<const CXString> names) const;
+  CXString take(const CXString& name);
+
+  std::set<std::string> taken_;
+  /// By the names that they vary.
+  std::map<CXString, int32_t> lastNumbers_;
+};

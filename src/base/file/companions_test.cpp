@@ -1,0 +1,40 @@
+#include "base/file/companions.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+using testing::ElementsAreArray;
+using Names = std::vector<CXString>;
+
+TEST(NewNames, KeepFilesTogetherAndApartFromStrangers) {
+  const struct {
+    std::vector<std::string> there;
+    Names family, expected;
+  } cases[] = {
+      {{"b.jpg"}, {u"a.jpg", u"a.xmp"}, {u"a.jpg", u"a.xmp"}},
+      {{"a.jpg"}, {u"a.jpg", u"a.xmp", u"a.jpg.xmp"}, {u"a1.jpg", u"a1.xmp", u"a1.jpg.xmp"}},
+      {{"a.jpg", "a1.xmp"}, {u"a.jpg"}, {u"a2.jpg"}},
+      {{"a.xmp"}, {u"a.jpg"}, {u"a1.jpg"}},
+      {{"a.jpg.XMP"}, {u"a.jpg"}, {u"a1.jpg"}},
+      {{"a.png"}, {u"a.jpg", u"a.xmp"}, {u"a1.jpg", u"a1.xmp"}},
+      {{"a.png"}, {u"a.jpg"}, {u"a.jpg"}},
+      {{"a.jpg"}, {u"a.xmp"}, {u"a.xmp"}},
+      {{"a.jpg"}, {u"a.cr2", u"a.xmp", u"a.jpg"}, {u"a1.cr2", u"a1.xmp", u"a1.jpg"}},
+      {{"a.eps", "cyan"}, {u"a.eps", u"cyan", u"a.K"}, {u"a1.eps", u"cyan1", u"a1.K"}},
+      {{}, {u"a.jpg", u"a.jpg", u"a.xmp"}, {u"a.jpg", u"a1.jpg", u"a.xmp"}},
+  };
+  for (const auto& [there, family, expected] : cases) {
+    EXPECT_THAT(NewNames(there).add(family), ElementsAreArray(expected)) << family.back().toUtf8();
+  }
+}
+
+TEST(NewNames, StayShortEnoughForAFile) {
+  const CXString stem = std::string(245, 'x');
+  const Names family{stem + u".jpg", stem + u".xmp"};
+  NewNames names;
+  names.add(family);
+  for (const CXString& name : names.add(family)) EXPECT_LE(name.length(), 255u);
+}
+
+}  // namespace
