@@ -83,4 +83,12 @@ TEST_F(HandedOn, XmpFilesStayWithTheirPicturesInAnArchive) {
                                    "IMG2.jpg 3/IMG.jpg", "IMG2.cr2 3/IMG.cr2", "IMG2.xmp 3/IMG.xmp"));
 }
 
+TEST_F(HandedOn, ADeckShowsPicturesThatHaveXmpFiles) {
+  const auto picture = makePicture("-size 40x30 xc:red", "png");
+  files_.write("red.png", std::string(picture.begin(), picture.end()));
+  files_.write("red.xmp", "<x/>");
+  EXPECT_TRUE(handOn({"red.png"}, &kDeckPackager, "FileName=\"Talk 12.08\""));
+  EXPECT_THAT(*platform::listFolder(target_.path()), ElementsAre("Talk 12.08.ppt"));
+}
+
 }  // namespace

@@ -24,10 +24,11 @@ std::optional<TargetFile> archiveFor(const CXString& sourceName, const CXString&
   return TargetFile{name, u"zip", u"ZIP ", u"SITx"};
 }
 
-/// An archive of that name that is there already is added to.
+/// An archive that the user has named is added to if it is there already. One without a name is always new: the last
+/// one may be somebody else's.
 bool PackingRun::openArchive(const TargetFile& target, IAssetAccess* destination) {
   const ErrorSilencer quiet;
-  if (FAILED(destination->CreateChild(kFileAssetType, target.name, 0, archive_.out())) ||
+  if (!settings_->isNamed || FAILED(destination->CreateChild(kFileAssetType, target.name, 0, archive_.out())) ||
       !archive_) {
     made_.emplace(stores_, destination, target);
     archive_ = made_->get();

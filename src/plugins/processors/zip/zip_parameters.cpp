@@ -104,7 +104,9 @@ std::optional<ZipParameters> ParseZipParameters(const CXString& text) {
   while (const auto pair = takePair(rest)) {
     const auto& [key, value] = *pair;
     if (isWord(key, "ZipFile")) {
-      if (!value.isEmpty()) parameters.archiveName = withExtension(value);
+      if (value.isEmpty()) continue;
+      parameters.archiveName = withExtension(value);
+      parameters.isNamed = true;
     } else if (isWord(key, "MacBinary")) {
       if (isOn(value)) parameters.format = MacForkFormat::kMacBinary;
     } else if (isWord(key, "MacOSXCompatible")) {

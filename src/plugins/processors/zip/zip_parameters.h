@@ -11,6 +11,8 @@ enum class MacForkFormat { kNone, kMacBinary, kMacOSX };
 
 struct ZipParameters {
   CXString archiveName;  ///< Empty, or with its extension, unless it is the module's default.
+  /// Whether the name was given, and is no default.
+  bool isNamed = false;
   bool macResourceSupport = false;
   MacForkFormat format = MacForkFormat::kNone;
   int32_t encoding = kEncodingCodePage;

@@ -20,7 +20,8 @@ class CZipProcessor final : public ComDerived<CConverterModule, IAssetPackaging,
     return archiveFor(sourceName, parameters);
   }
   std::optional<CXString> askParameters(const CXString& current) override;
-  CXString defaultParameters() const override { return FormatZipParameters(defaultZipParameters()); }
+  /// Without a name, which would stand for an archive that the user has chosen.
+  CXString defaultParameters() const override { return FormatZipParameters({}); }
 
   /// Two runs on one archive would undo each other's work.
   std::mutex packing_;

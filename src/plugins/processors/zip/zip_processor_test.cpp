@@ -111,6 +111,14 @@ TEST_F(ZipPacker, AddsToAnArchiveAndKeepsWhatItHolds) {
   EXPECT_EQ(packed[6].flags, 0) << "its name is no UTF-8";
 }
 
+TEST_F(ZipPacker, AddsToNoArchiveThatNobodyHasNamed) {
+  const std::vector assets{file(files_.write("a", "text")), file(files_.write("b", "text"))};
+  for (const char16_t* unnamed : {u"", u"MacBinary=0 ZipFile=\"\""}) ASSERT_OK(pack(assets, unnamed));
+  const auto archives = *platform::listFolder(folder_.path());
+  ASSERT_EQ(archives.size(), 2u);
+  for (const std::string& archive : archives) EXPECT_THAT(names(archive), ElementsAre("a", "b"));
+}
+
 TEST_F(ZipPacker, LeavesTheOldArchiveAfterAFailure) {
   const std::string path = files_.write("a.txt", "text");
   ASSERT_OK(pack({file(path)}, u"ZipFile=a"));

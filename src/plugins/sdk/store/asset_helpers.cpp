@@ -31,6 +31,18 @@ CXString safeFileName(const CXString& name) {
   return safe;
 }
 
+CXString withoutExtension(const CXString& name) {
+  constexpr size_t kLongestExtension = 4;
+  const size_t dot = name.view().rfind(u'.');
+  if (dot == name.view().npos) return name;
+  const std::u16string_view extension = name.view().substr(dot + 1);
+  const auto isLetter = [](char16_t unit) { return (unit | 0x20) >= u'a' && (unit | 0x20) <= u'z'; };
+  const bool isExtension =
+      extension.empty() || (extension.size() <= kLongestExtension && extension.find(u' ') == extension.npos &&
+                            std::ranges::any_of(extension, isLetter));
+  return isExtension ? CXString(name.view().substr(0, dot)) : name;
+}
+
 CopyName::CopyName(IAssetAccess* source) : base(safeFileName(copyNameOf(source))) {
   if (FAILED(source->GetExtension(&extension)) || extension.isEmpty()) {
     extension = CXString();

@@ -17,6 +17,9 @@ CXString copyNameOf(IAssetAccess* asset);
 /// Fit to be one component of a path on any common file system. An empty name stays empty.
 CXString safeFileName(const CXString& name);
 
+/// "Sales" for "Sales.pdf". What has a blank or no letter is no extension: "Talk 12.08" stays.
+CXString withoutExtension(const CXString& name);
+
 /// The beginning of a file's name that leaves room for an ending.
 std::string shortenedName(std::string_view name, size_t endingBytes);
 

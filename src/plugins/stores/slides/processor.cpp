@@ -1,5 +1,6 @@
 #include "plugins/stores/slides/processor.h"
 
+#include "base/file/companions.h"
 #include "base/values/value_objects.h"
 #include "interfaces/assets/asset_store_mgr.h"
 #include "interfaces/assets/file_asset_access.h"
@@ -19,14 +20,18 @@ constexpr int32_t kNameString = 105;
 constexpr int32_t kDescriptionString = 107;
 constexpr char16_t kPictureConversion[] = u"Format=JPEG JPEGQuality=10 UseICM=0 CSExclude=8";
 
+constexpr char16_t kUnnamed[] = u"_noname.ppt";
+
 /// "Sales.pdf" makes "Sales.ppt".
 TargetFile deckFor(const CXString& wanted) {
-  constexpr size_t kLongestExtension = 5;
-  const CXString safe = safeFileName(wanted);
-  std::u16string_view name = safe.view();
-  const size_t dot = name.rfind(u'.');
-  if (dot != name.npos && name.size() - dot <= kLongestExtension) name = name.substr(0, dot);
-  return {name.empty() ? CXString(u"_noname.ppt") : CXString(name) + u".ppt", u"ppt", u"SLD8", u"PPT3"};
+  const CXString name = withoutExtension(safeFileName(wanted));
+  return {name.isEmpty() ? CXString(kUnnamed) : name + u".ppt", u"ppt", u"SLD8", u"PPT3"};
+}
+
+/// A file in which another program keeps what it knows of a picture.
+bool isSideFile(const AssetFamily& family, size_t index) {
+  const CXString name = copyNameOf(family[index]);
+  return isXmpName(name.toUtf8()) || (index > 0 && name.endsWith(u".tag", kCompareIgnoreCase));
 }
 
 enum class InputKind { kSlide, kPresentation, kPicture };
@@ -170,7 +175,9 @@ class Builder {
   std::vector<std::shared_ptr<const void>> sources_;
 };
 
+/// Null for a deck that the user has not named, which is always new: the last one may be somebody else's.
 CInterfacePtr<IAssetAccess> existingDeck(IAssetAccess* folder, const CXString& name) {
+  if (name == kUnnamed) return nullptr;
   const ErrorSilencer silence;
   CInterfacePtr<IAssetAccess> deck;
   if (FAILED(folder->CreateChild(kFileAssetType, name, 0, deck.out())) || !deck) return nullptr;
@@ -327,18 +334,25 @@ HRESULT CPowerPointProcessor::PackAssets(IAssetAccessCollection* assets, IPackSD
                                          IAssetAccess** result) {
   const auto pack = queryInterface<IPack>(parameters);
   const auto wanted = CPowerPointProcParams::load(pack);
-  int32_t count = 0;
+  const auto families = familiesOf(assets);
   if (cancelled) *cancelled = false;
-  if (!assets || FAILED(assets->GetCount(&count)) || count < 1 || (parameters && !pack)) return E_FAIL;
-  if (progress && FAILED(progress->setMaximum(count))) return E_FAIL;
+  if (!families || (parameters && !pack)) return E_FAIL;
+  AssetFamily sources;
+  for (const AssetFamily& family : *families) {
+    for (size_t index = 0; index < family.size(); ++index) {
+      if (!isSideFile(family, index)) sources.push_back(family[index]);
+    }
+  }
+  if (sources.empty()) {
+    return families->empty() ? E_FAIL : fail(SlideError::kNotConverted, copyNameOf(families->front().front()));
+  }
+  if (progress && FAILED(progress->setMaximum(static_cast<int32_t>(sources.size())))) return E_FAIL;
   const std::scoped_lock oneAtATime(working_);
   BuildingRun run(stores());
-  bool isBuilt = true;
-  for (int32_t index = 0; isBuilt && index < count; ++index) {
-    CInterfacePtr<IAssetAccess> asset;
-    isBuilt = (!progress || SUCCEEDED(progress->setValue(index + 1))) &&
-              SUCCEEDED(assets->GetItem(index, asset.out())) && run.add(asset, nullptr, wanted, destination);
-  }
+  int32_t done = 0;
+  const bool isBuilt = std::ranges::all_of(sources, [&](IAssetAccess* asset) {
+    return (!progress || SUCCEEDED(progress->setValue(++done))) && run.add(asset, nullptr, wanted, destination);
+  });
   // What came before a failure stays.
   return run.finish() && isBuilt ? run.deck().handOut(result) : E_FAIL;
 }

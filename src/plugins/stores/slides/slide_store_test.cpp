@@ -254,6 +254,12 @@ TEST_F(SlideDecks, ATextNamesItsDeckWhateverTheUserHasChosenLast) {
   AssetPtr deck;
   ASSERT_OK(processor->ConvertInto(file("tour.ppt"), nullptr, "FileName=named PPT", file("."), deck.out()));
   EXPECT_EQ(folder_.read("named.ppt"), original());
+
+  // What the dialog writes for no name.
+  for (const char* made : {"_noname.ppt", "_noname1.ppt"}) {
+    ASSERT_OK(processor->ConvertInto(file("tour.ppt"), nullptr, "FileName=_noname.ppt PPT", file("."), deck.out()));
+    EXPECT_EQ(folder_.read(made), original());
+  }
 }
 
 TEST_F(SlideDecks, AChangeThatCannotBePutBackIsKept) {
