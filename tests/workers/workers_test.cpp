@@ -5,8 +5,10 @@
 
 #include "cataloging/assets/asset_error.h"
 #include "cataloging/workers/cataloger_server.h"
+#include "interfaces/plugins/plug_in_ids.h"
 #include "tests/support/started_model.h"
 #include "tests/support/temp_folder.h"
+#include "tests/support/test_pictures.h"
 #include "tests/workers/sample_converter.h"
 
 namespace {
@@ -42,6 +44,21 @@ TEST_F(Workers, FailuresGiveTheirErrorsAndThePoolGoesOn) {
   EXPECT_EQ(convertWith(u"missing", {}), static_cast<int32_t>(AssetError::kWorkerNotStarted));
   EXPECT_EQ(convertWith(u"PictaraTool", {}), static_cast<int32_t>(AssetError::kConverterNotFound));
   EXPECT_EQ(convertWith(u"sample_worker", {}), -1);
+}
+
+TEST_F(Workers, AConvertedFileKeepsItsCaption) {
+  const auto picture = makePicture("-size 9x9 xc:red", "jpg");
+  const std::string photo = folder.write("photo.jpg", std::string(picture.begin(), picture.end()));
+  runTool({"exiftool", "-q", "-overwrite_original", "-IPTC:Caption-Abstract=Lake", "-JFIF:XResolution=300",
+           "-JFIF:YResolution=300", "-JFIF:ResolutionUnit=inches", photo});
+  ASSERT_TRUE(pool.initialize(u"PictaraTool", nullptr));
+  ASSERT_EQ(errorOfCall(pool.convertAsset({.path = photo,
+                                           .destination = target.path(),
+                                           .parameters = u"Format=TIFF",
+                                           .converter = CLSID_PixelConverter},
+                                          &result)),
+            -1);
+  runTool({"exiftool", "-q", "-if", "$Caption-Abstract eq 'Lake' and $XResolution == 300", "-n", target / "photo.tif"});
 }
 
 TEST(Worker, EndsWithItsParent) {

@@ -9,6 +9,7 @@
 #include "cataloging/workers/cataloger_server.h"
 #include "interfaces/assets/asset_versions.h"
 #include "interfaces/assets/file_asset_access.h"
+#include "interfaces/assets/filter_mgr.h"
 #include "interfaces/options/option_keys.h"
 #include "model/session/app_env.h"
 #include "model/session/pictara_session.h"
@@ -49,6 +50,14 @@ CInterfacePtr<IAssetConvert2> findConverter(CAppEnv* env, const CLSID& id) {
   auto converter = module.as<IAssetConvert2>();
   if (!converter) reportError(AssetError::kConverterNotFound);
   return converter;
+}
+
+/// What no filter knows has no values.
+CInterfacePtr<CConvertAssetInfo> readValues(CAppEnv* env, IAssetAccess* asset) {
+  const ErrorSilencer quiet;
+  auto values = makeObject<CConvertAssetInfo>();
+  env->filterMgr->GetAssetInformation(asset, values);
+  return values;
 }
 
 CXString displayNameOf(IAssetAccess* asset) {
@@ -147,8 +156,8 @@ bool CCatalogerClient::convertFile(CAppEnv* env, const CatalogerJob& job) {
   const auto converter = destination ? findConverter(env, job.converter) : nullptr;
   CInterfacePtr<IAssetAccess> result;
   return converter && announceStart(job) &&
-         SUCCEEDED(converter->ConvertInto(source, makeObject<CConvertAssetInfo>(), job.parameters, destination,
-                                          result.out())) &&
+         SUCCEEDED(
+             converter->ConvertInto(source, readValues(env, source), job.parameters, destination, result.out())) &&
          sendResult(job.path, result);
 }
 
