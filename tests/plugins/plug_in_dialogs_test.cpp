@@ -521,6 +521,7 @@ TEST_F(PlugInDialogs, OneAnswerConvertsABatchOfPictures) {
   const auto choosing = user([&](CUI_Dialog& dialog) {
     EXPECT_FALSE(dialog.GetItemPane(kConstrain)->IsEnabled());
     choose(dialog, kWidthUnit, kPixels);
+    EXPECT_EQ(dialog.GetCheckValue(kFitBox), kCheckOn) << "a width alone squashes no picture";
     choose(dialog, kHeightUnit, kPixels);
     for (const int32_t field : {kWidth, kHeight}) {
       dialog.SetItemText(field, u"1000");

@@ -192,11 +192,21 @@ void CPixParamsDlg::takeNumber(int32_t field, double value) {
 }
 
 void CPixParamsDlg::takeUnits() {
+  const bool wasMixed = sizes_.mixesPercentage();
   sizes_.setSideUnit(SizeForm::kWidth, valueOf(kUnits, popup(kWidthUnit)));
   sizes_.setSideUnit(SizeForm::kHeight, valueOf(kUnits, popup(kHeightUnit)));
   sizes_.setResolutionUnit(valueOf(kResolutionUnits, popup(kResolutionUnit)));
   sizes_.setCropUnit(valueOf(kUnits, popup(kCropUnit)));
   sizes_.setPercentOfPixels(GetRadioValue(kKeepPixels) != 0);
+  // Otherwise the pictures would be squashed. Whoever wants that can take the mark away again.
+  const bool isMixed = sizes_.mixesPercentage();
+  isUpdating_ = true;
+  if (isMixed && !wasMixed && !isChecked(kFitBox)) {
+    SetCheckValue(kFitBox, kCheckOn);
+    isBoxImplied_ = true;
+  } else if (!isMixed && std::exchange(isBoxImplied_, false)) {
+    SetCheckValue(kFitBox, kCheckOff);
+  }
   showNumbers();
 }
 
@@ -254,8 +264,10 @@ void CPixParamsDlg::ListenForMessage(ZT_Message& message) {
       sizes_.setSourceResolution(isChecked(kUseSourceResolution) ? sizes_.sourceResolution() : 0);
       showNumbers();
       return enableSizes();
-    case kConstrain:
     case kFitBox:
+      isBoxImplied_ = false;
+      return enableSizes();
+    case kConstrain:
       return enableSizes();
   }
   CUI_Dialog::ListenForMessage(message);

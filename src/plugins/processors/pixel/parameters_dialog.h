@@ -46,6 +46,7 @@ class CPixParamsDlg final : public PlugInDialog {
   CParameters parameters_;
   SizeForm sizes_;
   bool isFormatLocked_ = false;
+  bool isBoxImplied_ = false;          ///< The dialog has chosen the box, and not the user.
   bool isUpdating_ = false;            ///< The dialog changes its own items.
   std::map<int32_t, CXString> shown_;  ///< The text of each number field, so that typing can be told apart.
 };

@@ -66,7 +66,7 @@ TEST_F(SizeFormTest, AKnownPictureKeepsItsProportions) {
 
 TEST_F(SizeFormTest, WhatIsCutOffLeavesAtLeastOnePixelAndTheScale) {
   screen.setCrop(SizeForm::kTop, 384);
-  EXPECT_EQ(result(screen), "Resolution=72.0 Width=1024.00 Height=384.00 CropTop=384.00");
+  EXPECT_EQ(result(screen), "Resolution=72.0 Width=100.00% Height=100.00% CropTop=384.00") << "nobody chose a size";
   screen.setCrop(SizeForm::kRight, 100);
   screen.setCrop(SizeForm::kLeft, 1000);
   EXPECT_EQ(screen.crop(SizeForm::kRight), 23);
@@ -83,6 +83,19 @@ TEST_F(SizeFormTest, UnknownPicturesKeepTheirSizeUnlessOneIsGiven) {
   any.setResolutionUnit(ResolutionMode::kPerInch);
   any.setResolution(300);
   EXPECT_EQ(result(any), "Resolution=300.0 Width=1000.00 Height=1000.00");
+}
+
+TEST_F(SizeFormTest, ANumberForUnknownPicturesStaysWhenItIsNoPercentageAnyMore) {
+  SizeForm any{KnownPicture(), CViewSettings()};
+  any.setSide(SizeForm::kWidth, 800);
+  EXPECT_FALSE(any.mixesPercentage());
+  any.setSideUnit(SizeForm::kWidth, SizeUnit::kPixels);
+  EXPECT_TRUE(any.mixesPercentage());
+  EXPECT_EQ(result(any), "Resolution=100.0% Width=800.00 Height=100.00%in");
+  any.setSideUnit(SizeForm::kHeight, SizeUnit::kInches);
+  EXPECT_EQ(any.side(SizeForm::kHeight), 100);
+  any.setSideUnit(SizeForm::kHeight, SizeUnit::kCentimetres);
+  EXPECT_EQ(any.side(SizeForm::kHeight), 254);
 }
 
 TEST_F(SizeFormTest, EditedParametersComeBackAsTheyWere) {

@@ -59,14 +59,14 @@ KnownPicture pictureOf(IAssetInformation* record) {
   return width >= 1 && height >= 1 ? KnownPicture{width, height, std::max(across, down)} : KnownPicture();
 }
 
-/// Nothing when the record does not say.
+/// Nothing when the record does not say. Colour may be RGB or CMYK.
 std::optional<ColorSpace> colorSpaceOf(IAssetInformation* record) {
   using enum ColorSpace;
   if (const auto mode = valueOf(record, kDocumentColorMode, &IAssetInformation::getLong)) {
     return *mode == 0 ? kGrey : *mode == 1 ? kRgb : *mode == 3 ? kCmyk : kKeep;
   }
   if (const auto mode = valueOf(record, record_field_uid::kColorMode, &IAssetInformation::getLong)) {
-    return *mode == 1 ? kGrey : *mode == 2 ? kRgb : kKeep;
+    return *mode == 1 ? kGrey : kKeep;
   }
   return std::nullopt;
 }
@@ -102,14 +102,11 @@ HRESULT CPixelConverter::convert(const Conversion& job, bool*, IAssetAccess** re
 }
 
 std::optional<TargetFile> CPixelConverter::targetFor(const CXString& sourceName, const CXString& text) {
-  constexpr int32_t kLongestExtension = 4;
   const auto parameters = CParameters::read(text);
   if (!parameters) return std::nullopt;
   const FormatInfo& info = kFormatInfo[static_cast<int>(parameters->format)];
-  const int32_t dot = sourceName.lastIndexOf(u'.');
-  const int32_t length = static_cast<int32_t>(sourceName.length());
-  const bool hasExtension = dot > 0 && length - dot - 1 <= kLongestExtension && sourceName.indexOf(u' ', dot) < 0;
-  const CXString base = hasExtension ? sourceName.substring(0, dot) : sourceName;
+  const CXString stem = withoutExtension(sourceName);
+  const CXString& base = stem.isEmpty() ? sourceName : stem;
   return TargetFile{base + u'.' + CXString(info.extension), info.extension, info.macType, info.macCreator};
 }
 

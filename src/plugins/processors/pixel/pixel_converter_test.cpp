@@ -262,6 +262,7 @@ TEST_F(PixelConversion, AnExtensionIsReplacedOrAppended) {
                                                                   {"a.tiff", "a.pdf"},
                                                                   {"a", "a.pdf"},
                                                                   {"a.final", "a.final.pdf"},
+                                                                  {"Talk 12.08", "Talk 12.08.pdf"},
                                                                   {"Dr. No", "Dr. No.pdf"}}) {
     CXString name, extension, type, creator;
     EXPECT_OK(

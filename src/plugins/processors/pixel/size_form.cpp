@@ -73,6 +73,17 @@ double SizeForm::side(Axis axis) const {
   return isKnown_ ? side.inches * resolutionForPercent() * 100 / croppedSide(axis) : side.percent;
 }
 
+void SizeForm::setSideUnit(Axis axis, SizeUnit unit) {
+  const double shown = side(axis);
+  const bool isKept = !isKnown_ && (sides_[axis].unit == SizeUnit::kPercent) != (unit == SizeUnit::kPercent);
+  sides_[axis].unit = unit;
+  if (isKept) setSide(axis, shown);
+}
+
+bool SizeForm::mixesPercentage() const {
+  return !isKnown_ && (sides_[kWidth].unit == SizeUnit::kPercent) != (sides_[kHeight].unit == SizeUnit::kPercent);
+}
+
 void SizeForm::setInches(Axis axis, double inches) {
   sides_[axis].inches = inches;
   sides_[axis].pixels = wholePixels(inches * resolution_);
@@ -80,6 +91,7 @@ void SizeForm::setInches(Axis axis, double inches) {
 
 void SizeForm::setSide(Axis axis, double value) {
   Side& side = sides_[axis];
+  side.isChosen = true;
   if (side.unit == SizeUnit::kPercent && !isKnown_) {
     side.percent = value;
     return;
@@ -95,6 +107,7 @@ void SizeForm::setSide(Axis axis, double value) {
   if (!constrained_ || !isKnown_) return;
   const Axis other = axis == kWidth ? kHeight : kWidth;
   setInches(other, side.inches * croppedSide(other) / croppedSide(axis));
+  sides_[other].isChosen = true;
 }
 
 double SizeForm::resolution() const {
@@ -174,6 +187,12 @@ void SizeForm::writeTo(CParameters& parameters, CViewSettings& view) const {
   parameters.resolution = isRelative ? resolution() : resolution_;
 
   const auto write = [this](Axis axis, double& value, SizeUnit& unit) {
+    if (isKnown_ && !sides_[axis].isChosen && sides_[axis].pixels == croppedSide(axis)) {
+      // The picture may have been turned or cropped since its size was noted.
+      value = 100;
+      unit = SizeUnit::kPercent;
+      return;
+    }
     unit = isKnown_ ? SizeUnit::kPixels : sides_[axis].unit;
     value = isKnown_ ? sides_[axis].pixels : side(axis);
     if (unit == SizeUnit::kPercent && !percentOfPixels_) unit = SizeUnit::kPercentOfPaper;

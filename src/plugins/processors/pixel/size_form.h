@@ -38,7 +38,10 @@ class SizeForm {
   void setCrop(Edge edge, double value);
 
   SizeUnit sideUnit(Axis axis) const { return sides_[axis].unit; }
-  void setSideUnit(Axis axis, SizeUnit unit) { sides_[axis].unit = unit; }
+  /// Nothing turns a percentage of an unknown picture into a length, so the number stays, and means the new unit.
+  void setSideUnit(Axis axis, SizeUnit unit);
+  /// Whether one side has a size of its own, and the other is as large as an unknown picture's.
+  bool mixesPercentage() const;
   ResolutionMode resolutionUnit() const { return resolutionUnit_; }
   void setResolutionUnit(ResolutionMode unit) { resolutionUnit_ = unit; }
   SizeUnit cropUnit() const { return cropUnit_; }
@@ -60,7 +63,8 @@ class SizeForm {
     SizeUnit unit = SizeUnit::kPercent;
     double pixels = 100;
     double inches = 0;
-    double percent = 100;  ///< Only of an unknown picture.
+    double percent = 100;   ///< Only of an unknown picture.
+    bool isChosen = false;  ///< Given by the user, if only through the other side.
   };
 
   double croppedSide(Axis axis) const;
