@@ -92,7 +92,7 @@ HRESULT CPixelConverter::convert(const Conversion& job, bool*, IAssetAccess** re
   const CXString name = copyNameOf(job.source);
   const auto target = parameters ? targetFor(name, job.parameters) : std::nullopt;
   if (!target) return E_FAIL;
-  ResultAsset picture(stores(), job.destination, *target);
+  ResultAsset picture(stores(), job.destination, *target, job.source);
   const auto stream = picture.openForWriting();
   if (!stream || !ConvertPixels(host<IFilterMgr>(), job.source, *parameters,
                                 describe(job.record, parameters->storeIptc), stream)) {

@@ -256,6 +256,13 @@ TEST_F(PixelConversion, AFailureIsReportedAndLeavesNoFile) {
   EXPECT_TRUE(std::filesystem::is_empty(results.path()));
 }
 
+TEST_F(PixelConversion, NoPictureComesUnderAStrangersXmpFile) {
+  const std::string source = write("photo.png", photo());
+  results.write("photo.xmp", "of another picture");
+  ASSERT_OK(convert(source, u"Format=TIFF"));
+  EXPECT_EQ(name, u"photo1.tif");
+}
+
 TEST_F(PixelConversion, AnExtensionIsReplacedOrAppended) {
   for (const auto& [source, target] :
        std::initializer_list<std::pair<const char*, const char*>>{{"a.tif", "a.pdf"},

@@ -1,14 +1,46 @@
 #include "plugins/sdk/processor/result_asset.h"
 
+#include <algorithm>
+#include <array>
+
 #include "base/error/error.h"
+#include "base/file/companions.h"
+#include "base/file/path.h"
 #include "interfaces/assets/asset_store_mgr.h"
 #include "interfaces/assets/file_asset_access.h"
+#include "platform/system/file_system.h"
+#include "platform/system/folders.h"
 
-ResultAsset::ResultAsset(IAssetStoreMgr* stores, IAssetAccess* folder, const TargetFile& file) {
+namespace {
+
+std::string pathOf(IAssetAccess* asset) {
+  const auto file = queryInterface<IWinFileAssetAccess>(asset);
+  CXString path;
+  return file && SUCCEEDED(file->GetPath(&path)) ? nativePath(path) : std::string();
+}
+
+CXString nameApartFromStrangers(const CXString& name, IAssetAccess* folder, IAssetAccess* source) {
+  const std::string place = pathOf(folder);
+  const std::string sourcePath = pathOf(source);
+  if (place.empty() || (!sourcePath.empty() && platform::parentPath(sourcePath) == place)) return name;
+  const std::string path = platform::joinPath(place, nativePath(name));
+  const std::string stem = path.substr(0, path.rfind('.'));
+  const bool isDescribed = std::ranges::any_of(std::array{path + ".xmp", stem + ".xmp", stem + ".XMP"},
+                                               [](const std::string& file) { return platform::exists(file); });
+  const auto names = isDescribed ? platform::listFolder(place) : std::nullopt;
+  return names ? NewNames(*names).add({&name, 1}).front() : name;
+}
+
+}  // namespace
+
+ResultAsset::ResultAsset(IAssetStoreMgr* stores, IAssetAccess* folder, const TargetFile& file, IAssetAccess* source) {
   // A folder names and makes a file after the asset that it is to be a copy of.
   CInterfacePtr<IAssetAccess> model;
   const StreamAssetDescription description{
-      .name = file.name, .macType = file.macType, .macCreator = file.macCreator, .extension = file.extension};
+      .name = source ? nameApartFromStrangers(file.name, folder, source) : file.name,
+      .macType = file.macType,
+      .macCreator = file.macCreator,
+      .extension = file.extension};
   if (!stores || !folder || FAILED(stores->CreateStreamAssetAccess(description, model.out())) ||
       FAILED(folder->CopyInto(kFileAssetType, 0, model, asset_.out()))) {
     asset_.release();

@@ -21,8 +21,9 @@ class ResultAsset {
  public:
   /// Takes charge of an asset that was just made; null for a failure.
   explicit ResultAsset(CInterfacePtr<IAssetAccess> asset) : asset_(std::move(asset)) {}
-  /// An empty file in a folder, under a free variant of its name.
-  ResultAsset(IAssetStoreMgr* stores, IAssetAccess* folder, const TargetFile& file);
+  /// An empty file in a folder, under a free variant of its name. No XMP file there describes what is made of `source`,
+  /// unless it is the source's own.
+  ResultAsset(IAssetStoreMgr* stores, IAssetAccess* folder, const TargetFile& file, IAssetAccess* source = nullptr);
   ResultAsset(ResultAsset&&) noexcept = default;
   ResultAsset& operator=(ResultAsset&&) = delete;
   /// Leaves a folder alone, which may have been there before.
