@@ -90,8 +90,11 @@ void SizeForm::setInches(Axis axis, double inches) {
 }
 
 void SizeForm::setSide(Axis axis, double value) {
+  const Axis other = axis == kWidth ? kHeight : kWidth;
   Side& side = sides_[axis];
   side.isChosen = true;
+  side.followsOther = false;
+  sides_[other].followsOther = constrained_ && isKnown_;
   if (side.unit == SizeUnit::kPercent && !isKnown_) {
     side.percent = value;
     return;
@@ -104,8 +107,7 @@ void SizeForm::setSide(Axis axis, double value) {
   } else {
     setInches(axis, value * croppedSide(axis) / 100 / resolutionForPercent());
   }
-  if (!constrained_ || !isKnown_) return;
-  const Axis other = axis == kWidth ? kHeight : kWidth;
+  if (!sides_[other].followsOther) return;
   setInches(other, side.inches * croppedSide(other) / croppedSide(axis));
   sides_[other].isChosen = true;
 }
@@ -187,8 +189,13 @@ void SizeForm::writeTo(CParameters& parameters, CViewSettings& view) const {
   parameters.resolution = isRelative ? resolution() : resolution_;
 
   const auto write = [this](Axis axis, double& value, SizeUnit& unit) {
+    // The picture may have been turned or cropped since its size was noted, so only what was chosen is given in pixels.
+    if (sides_[axis].followsOther) {
+      value = 0;
+      unit = SizeUnit::kPixels;
+      return;
+    }
     if (isKnown_ && !sides_[axis].isChosen && sides_[axis].pixels == croppedSide(axis)) {
-      // The picture may have been turned or cropped since its size was noted.
       value = 100;
       unit = SizeUnit::kPercent;
       return;

@@ -63,8 +63,9 @@ class SizeForm {
     SizeUnit unit = SizeUnit::kPercent;
     double pixels = 100;
     double inches = 0;
-    double percent = 100;   ///< Only of an unknown picture.
-    bool isChosen = false;  ///< Given by the user, if only through the other side.
+    double percent = 100;  ///< Only of an unknown picture.
+    bool isChosen = false;
+    bool followsOther = false;  ///< It keeps the proportions of a known picture.
   };
 
   double croppedSide(Axis axis) const;
