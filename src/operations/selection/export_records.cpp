@@ -121,9 +121,9 @@ bool CSelectionHelper::ExportSelectedAssetTags(CAppEnv* env, const osFileSpec& p
     cancelled_ = exporter.streamFailed();
     return written;
   };
-  const uint32_t flags = run_flag::kIgnoreExternalList | run_flag::allRecordsIf(allRecords);
-  return ready && DoOnSelectionHelper({SelectionText::kExporting, flags, ExportRecord}) && !cancelled_ &&
-         file->commit();
+  return ready &&
+         DoOnSelectionHelper({SelectionText::kExporting, run_flag::allRecordsIf(allRecords), ExportRecord}) &&
+         !cancelled_ && file->commit();
 }
 
 bool CSelectionHelper::ExportSelectedCategories(CAppEnv* env, const osFileSpec& path,

@@ -57,7 +57,6 @@ inline constexpr uint32_t kChooseVersion = 0x004;
 inline constexpr uint32_t kProcess = 0x008;
 inline constexpr uint32_t kRelatedFiles = 0x010;
 inline constexpr uint32_t kAllRecords = 0x020;
-inline constexpr uint32_t kIgnoreExternalList = 0x040;
 /// The catalog's default handling set is the one for cataloging.
 inline constexpr uint32_t kForUpdating = 0x080;
 inline constexpr uint32_t kNoProgress = 0x100;

@@ -196,6 +196,19 @@ TEST_F(SelectionTest, ExportsSeveralCatalogsIntoOneFile) {
   EXPECT_TRUE(isPendingError(Error::kFileNotFound));
 }
 
+TEST_F(SelectionTest, GivenRecordsStandInForTheSelection) {
+  add(first, "alpha");
+  add(second, "omega");
+  CSelectionHelper helper = onAll();
+  const auto all = helper.CreateWorkingList(true).value();
+  ASSERT_EQ(selection()->selectAll(false), S_OK);
+  helper.SetExternalWorkingList({all.front()});
+  ASSERT_TRUE(helper.ExportSelectedAssetTags(env, target / "records.kre", false, false, true));
+  const std::string text = target.read("records.kre");
+  EXPECT_NE(text.find("alpha"), std::string::npos);
+  EXPECT_EQ(text.find("omega"), std::string::npos);
+}
+
 TEST_F(SelectionTest, TheCategoriesOfSeveralCatalogsStayApartInOneFile) {
   int32_t id = 0;
   first.collection->peekICategories()->createCategoryPath("Animals:Cats", &id, false);

@@ -139,8 +139,7 @@ bool CSelectionHelper::IsSelectionHelperRunning() { return runsInProgress > 0; }
 
 bool CSelectionHelper::DoOnSelectionHelper(SelectionOperation operation) {
   if (!superCollection_ && (!catalog_ || !collection_)) return fail(Error::kCatalogNotOpen);
-  const bool external = externalList_ && !(operation.flags & run_flag::kIgnoreExternalList);
-  auto records = external ? externalList_ : CreateWorkingList(operation.flags & run_flag::kAllRecords);
+  auto records = externalList_ ? externalList_ : CreateWorkingList(operation.flags & run_flag::kAllRecords);
   if (!records) return false;
   workingList_ = std::move(*records);
   environments_.clear();
@@ -152,7 +151,7 @@ bool CSelectionHelper::DoOnSelectionHelper(SelectionOperation operation) {
   runsInProgress += mainThreadRuns;
   const ScopeGuard leave([mainThreadRuns] { runsInProgress -= mainThreadRuns; });
   const bool worked = walkWorkingList(operation);
-  if (external) externalList_->assign(GetWorkingList().begin(), GetWorkingList().end());
+  if (externalList_) externalList_->assign(GetWorkingList().begin(), GetWorkingList().end());
   return worked;
 }
 

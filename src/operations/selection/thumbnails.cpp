@@ -60,9 +60,9 @@ bool CSelectionHelper::RotateSelectedThumbnails(int32_t quarterTurns) {
   const auto rotate = [=](const SelectedRecord& record) {
     return RotateThumbnail(record, normalizedTurns(quarterTurns));
   };
-  return DoOnSelectionHelper({SelectionText::kRotating, run_flag::kIgnoreExternalList, rotate});
+  return DoOnSelectionHelper({SelectionText::kRotating, 0, rotate});
 }
 
 bool CSelectionHelper::OptimizeSelectedThumbnails() {
-  return DoOnSelectionHelper({SelectionText::kOptimizing, run_flag::kIgnoreExternalList, OptimizeThumbnail});
+  return DoOnSelectionHelper({SelectionText::kOptimizing, 0, OptimizeThumbnail});
 }
