@@ -8,6 +8,7 @@
 #include "apps/folionix/info/texts.h"
 #include "apps/folionix/records/record_view.h"
 #include "apps/folionix/shell/collection_window.h"
+#include "apps/folionix/shell/commands.h"
 #include "base/resources/module_resources.h"
 #include "framework/menus/menu_enabler.h"
 #include "model/collection/multi_catalog_collection.h"
@@ -69,6 +70,17 @@ bool updateCommandStatus(CCollectionWindow& window, int32_t command, ZT_M_MenuEn
 bool confirmSaveChanges(const CCollectionWindow& window) {
   return std::ranges::all_of(CInfoView::ViewsOf(window),
                              [](const CInfoView* view) { return view->GetContents().ConfirmSaveChanges(); });
+}
+
+bool settleEditsBefore(int32_t command, const CCollectionWindow* window) {
+  constexpr int32_t kTakeStoredValues[] = {kCmd_Copy,
+                                           kCmd_Cut,
+                                           kCmd_ExportSelectedRecords,
+                                           kCmd_ExportFoundRecords,
+                                           kCmd_ExportAllCategories,
+                                           kCmd_BackupCatalog,
+                                           kCmd_CopyCatalog};
+  return !window || std::ranges::count(kTakeStoredValues, command) == 0 || confirmSaveChanges(*window);
 }
 
 void takeOrphanedEdits(const CCollectionWindow& window, std::optional<CXString>* texts) {

@@ -34,6 +34,8 @@ bool updateCommandStatus(CCollectionWindow& window, int32_t command, ZT_M_MenuEn
 
 /// Lets the user settle the unsaved edits of all the window's information views. False when some stay.
 bool confirmSaveChanges(const CCollectionWindow& window);
+/// The same before a command that takes what is stored elsewhere, such as an export. The window may be null.
+bool settleEditsBefore(int32_t command, const CCollectionWindow* window);
 /// Gives up the edits that cannot be saved any more, because the catalogs of all their items have left the window, and
 /// adds their texts.
 void takeOrphanedEdits(const CCollectionWindow& window, std::optional<CXString>* texts);

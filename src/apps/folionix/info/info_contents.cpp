@@ -160,6 +160,10 @@ void CInfoContents::ShowItems(std::vector<tRecordRec> items) {
   StartLoading(rows_);
 }
 
+void CInfoContents::PrepareForInput() {
+  if (follow_ && !busy_) follow_();
+}
+
 void CInfoContents::ReloadValues() {
   if (window_.IsCutOff()) return;
   if (rowsOutdated_ && !IsModified()) CreateRows();

@@ -12,6 +12,7 @@
 #include "apps/folionix/info/texts.h"
 #include "framework/messages/broadcaster.h"
 #include "platform/gui/event_loop.h"
+#include "platform/gui/press_watch.h"
 #include "services/preferences/module_preferences.h"
 
 class CApplicationPreferences;
@@ -50,6 +51,11 @@ class CInfoContents final : public ZT_View, public ZT_M_Commander, public ZT_M_L
   void ReloadValues();
   /// The contents do this by themselves a moment after a change.
   void ApplyPendingChanges();
+
+  /// `follow` brings the contents up to date with the selection. It is called before a click reaches a row, whose text
+  /// would otherwise go to what was selected before.
+  void FollowBeforeInput(std::function<void()> follow) { follow_ = std::move(follow); }
+  void PrepareForInput();
 
   // ---- Edits
 
@@ -166,6 +172,8 @@ class CInfoContents final : public ZT_View, public ZT_M_Commander, public ZT_M_L
   int32_t lastFirstVisible_ = 0;
   int32_t rowsPerPage_ = 0;
 
+  std::function<void()> follow_;
+  const gui::PressWatch presses_{*GetPlatformWindow(), [this] { PrepareForInput(); }};
   gui::Timer loadTimer_{[this] { ContinueLoading(); }};
   struct OutsideChanges {
     RecordChanges items;

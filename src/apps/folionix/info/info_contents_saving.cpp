@@ -106,7 +106,8 @@ void CInfoContents::ApplyMetadataTemplate(const CPrefsFieldList& values) {
 }
 
 bool CInfoContents::ConfirmSaveChanges(Text question) {
-  if (busy_) return false;
+  // Where nobody can answer the open question any more, it must not keep the edits from being saved.
+  if (busy_ && !(SavesUnasked() && dlgIsVisible())) return false;
   DropDeletedEdits();
   if (!IsModified()) return true;
   FindOutdatedEdits();
@@ -124,6 +125,10 @@ bool CInfoContents::ConfirmSaveChanges(Text question) {
     }
     if (question == Text::kAskSaveAfterChange) return false;
   }
+  const auto item = shown_.only();
+  const CXString name = item ? item->name() : CXString();
+  const CXString text = name.isEmpty() ? moduleString(Text::kAskSave)
+                                       : CXString::formatted(moduleString(Text::kAskSaveOne), name);
   const CXString save = moduleString(Text::kSave);
   const CXString discard = moduleString(Text::kDiscard);
   const CXString keep = moduleString(Text::kKeepEditing);
@@ -132,7 +137,7 @@ bool CInfoContents::ConfirmSaveChanges(Text question) {
       SavesUnasked() ? &save
       : HasInvalidEdits()
           ? dlgShowDialog2(kDlgIconWarning, moduleString(Text::kAskDiscardInvalid), &discard, &keep, {}, {}, &keep)
-          : dlgShowDialog(kDlgIconQuestion, moduleString(question), &save, kDlgCancel, &discard);
+          : dlgShowDialog(kDlgIconQuestion, text, &save, kDlgCancel, &discard);
   busy_ = false;
   if (answer == &save) return StoreChanges();
   if (answer != &discard) return false;

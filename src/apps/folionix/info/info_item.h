@@ -57,7 +57,7 @@ class CInfoItem : public ZT_View, public ZT_M_Commander, public ZT_M_Listener {
   /// what has been loaded for the same ones before stays.
   void LoadValue(bool complete);
   /// To be called when other items are shown.
-  void ForgetValue() { stored_ = {}; }
+  virtual void ForgetValue() { stored_ = {}; }
 
   // ---- Editing and saving
 

@@ -13,7 +13,9 @@ constexpr std::chrono::milliseconds kFollowDelay{20};
 CInfoPane::CInfoPane(CRecordView& records, CCollectionWindow& window, const ZT_S_PaneInfo& info)
     : ZT_View(&records, info),
       view_(new CInfoView(this, &records, {ZT_ZERO_POINT, GetSize()}, window, LayoutKind::kRecords,
-                          records.GetCurrentViewSetName(), kLabelWidth)) {}
+                          records.GetCurrentViewSetName(), kLabelWidth)) {
+  view_->GetContents().FollowBeforeInput([this] { ShowSelection(); });
+}
 
 void CInfoPane::OnSubPaneRemoved(ZT_Pane*) {
   on_ = false;
@@ -34,5 +36,9 @@ void CInfoPane::FollowSelection() {
 
 void CInfoPane::Follow() {
   if (view_->GetContents().IsBusy() || view_->GetContents().IsBeingTyped()) return FollowSelection();
+  ShowSelection();
+}
+
+void CInfoPane::ShowSelection() {
   view_->SyncToSelection(true, CInfoView::WithoutSelection::kFirstItem);
 }

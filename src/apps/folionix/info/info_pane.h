@@ -23,6 +23,7 @@ class CInfoPane final : public ZT_View {
  private:
   void OnSubPaneRemoved(ZT_Pane* pane) override;
   void Follow();
+  void ShowSelection();
 
   CInfoView* view_;
   bool on_ = false;

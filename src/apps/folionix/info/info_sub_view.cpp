@@ -77,6 +77,7 @@ bool CInfoSubView::initialize() {
                             packs::find<int32_t>(layout_, kDividerKey).value_or(remembered));
   info::setShown(*infoView_, true);
   infoView_->GetContents().AddListener(this);
+  infoView_->GetContents().FollowBeforeInput([this] { FollowSelection(); });
   AddButtons();
   UpdateHeaderText();
   return true;
@@ -132,6 +133,10 @@ void CInfoSubView::OnIdleSelf(ZT_Event&) {
   }
   // A press may be the start of a drag to this view, whose items must stay meanwhile.
   if ((gui::currentKeyState() & gui::kLeftButton) || infoView_->GetContents().IsBeingTyped()) return;
+  FollowSelection();
+}
+
+void CInfoSubView::FollowSelection() {
   following_ = true;
   Update();
   following_ = false;

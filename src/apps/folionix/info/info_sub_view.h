@@ -21,6 +21,8 @@ class CInfoSubView final : public CGenericSubView {
   bool GetLayout(IPack** layout) override;
   /// Null before `initialize`.
   CInfoView* GetInfoView() const { return infoView_; }
+  /// Asks about unsaved edits only when other items have been selected.
+  void FollowSelection();
 
   void OnViewSetChosen(int32_t item, int32_t previousItem, ZT_Menu* menu) override;
   void ListenForMessage(ZT_Message& message) override;

@@ -168,4 +168,32 @@ TEST_F(InfoTyping, AClickOnSaveLeavesTheKeyboardToTheField) {
   EXPECT_EQ(field(kCaption).GetTextAsString(), "Anna Meyer");
 }
 
+TEST_F(InfoTyping, AClickIntoAFieldIsMeantForTheSelectedRecord) {
+  open(2);
+  desk->show({0});
+  desk->select({1});
+  // In one step of the event loop, before the panel has followed by itself.
+  click(*field(kCaption).GetPlatformWindow(), {8, 8});
+  typeText(u"Harbour");
+  settleEvents();
+  EXPECT_EQ(save(kSecondButton), 0);
+  EXPECT_EQ(stored(0, kCaption), "");
+  EXPECT_EQ(stored(1, kCaption), "Harbour");
+}
+
+TEST_F(InfoTyping, UndoBringsBackNothingOfAnotherRecord) {
+  open(2);
+  desk->show({0});
+  focus(kCaption);
+  typeText(u"a");
+  pressKey("Backspace");
+  settleEvents();
+  ASSERT_FALSE(desk->contents().IsModified());
+  desk->show({1});
+  focus(kCaption);
+  pressKey("Ctrl+Z");
+  settleEvents();
+  EXPECT_EQ(field(kCaption).GetTextAsString(), "");
+}
+
 }  // namespace

@@ -61,6 +61,12 @@ std::vector<CInfoView*> CInfoView::ViewsOf(const CCollectionWindow& window) {
   return views;
 }
 
+std::vector<CInfoView*> CInfoView::EditedViews() {
+  std::vector<CInfoView*> views = liveViews();
+  std::erase_if(views, [](const CInfoView* view) { return !view->GetContents().IsModified(); });
+  return views;
+}
+
 bool CInfoView::IsInOwnWindow() const { return contents_->GetContainingWindow() != &window_; }
 
 CTreeView* CInfoView::Tree() const { return treeOf(window_); }

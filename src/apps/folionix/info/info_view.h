@@ -19,6 +19,8 @@ class CInfoView final : public ZT_View, public ZT_M_Commander, public ZT_M_Liste
 
   /// All that serve the window, in its panels and in windows of their own.
   static std::vector<CInfoView*> ViewsOf(const CCollectionWindow& window);
+  /// Those of all windows that hold unsaved edits.
+  static std::vector<CInfoView*> EditedViews();
 
   CInfoContents& GetContents() const { return *contents_; }
   const ShownItems& GetShownItems() const { return contents_->GetShownItems(); }

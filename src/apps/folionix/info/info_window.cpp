@@ -153,6 +153,7 @@ CInfoWindow::CInfoWindow(CCollectionWindow& owner, LayoutKind kind, const Placem
       new CInfoView(this, this, {0, kToolbarHeight, GetSize().Width(), GetSize().Height()}, owner, kind, viewSet,
                     static_cast<int32_t>(CPrefs().getPrefInteger(kLabelWidthPreference, kDefaultLabelWidth)));
   infoView_->GetContents().AddListener(this);
+  infoView_->GetContents().FollowBeforeInput([this] { FollowSelection(); });
   CreateToolbar();
   owner.AddListener(this);
   openWindows(kind).push_back(this);
@@ -242,7 +243,10 @@ void CInfoWindow::OnTick() {
   // A press may be the start of a drag to this window, whose items must stay meanwhile.
   if (infoView_->GetContents().IsBusy() || (gui::currentKeyState() & gui::kLeftButton)) return;
   FollowViewSet();
-  if (infoView_->GetContents().IsBeingTyped()) return;
+  if (!infoView_->GetContents().IsBeingTyped()) FollowSelection();
+}
+
+void CInfoWindow::FollowSelection() {
   if (std::exchange(selectionChanged_, false)) infoView_->SyncToSelection(false);
 }
 

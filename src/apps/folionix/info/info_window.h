@@ -62,6 +62,7 @@ class CInfoWindow final : public ZT_Window, public ZT_M_Listener {
   void UpdateTitle();
   void NotePlacement();
   void OnTick();
+  void FollowSelection();
   void UpdateGoToButtons();
   /// No longer counts as open, and remembers its place for the next window.
   void Retire();

@@ -39,6 +39,7 @@ bool CTemplateButton::HasChoice(CPictaraSession* session) {
 }
 
 void CTemplateButton::HandleClickSelf(ZT_Event&, ZT_Point&, int16_t) {
+  contents_.PrepareForInput();
   CPictaraSession* const session = contents_.GetCollectionData().GetSession();
   const CRefPtr<CMetadataTemplates> templates = templatesOf(session);
   if (!templates) return;

@@ -87,6 +87,11 @@ class TextItem final : public CInfoItem {
 
   bool JoinsTexts() const override { return field_.type == BaseType::kString; }
 
+  void ForgetValue() override {
+    CInfoItem::ForgetValue();
+    hasOldHistory_ = true;
+  }
+
   void RevertDisplay() override {
     CXString text;
     if (stored_.value && !stored_.differs) {
@@ -95,8 +100,9 @@ class TextItem final : public CInfoItem {
     isCut_ = text.length() > kLongestEditable;
     if (isCut_) text = text.substring(0, kLongestEditable);
     ShowAccess();
-    // Setting the same text again would take the caret away from someone who goes on typing after a save.
-    if (text != Entered() || IsEmptied()) SetText(text);
+    // Setting the same text again would take the caret away from someone who goes on typing after a save. Nothing of
+    // other items' texts may be brought back.
+    if (std::exchange(hasOldHistory_, false) || text != Entered() || IsEmptied()) SetText(text);
     storedText_ = Entered();
     Widget().setPrompt(Prompt());
   }
@@ -119,7 +125,7 @@ class TextItem final : public CInfoItem {
   /// The comparison that follows may take long, and the user goes on typing meanwhile.
   void OnSaved(SaveMode mode) override {
     const bool isJoined = stored_.differs && JoinsTexts() && mode != SaveMode::kReplace;
-    ForgetValue();
+    CInfoItem::ForgetValue();
     const bool allHaveIt = std::ranges::all_of(
         Items().catalogs(), [this](const auto& catalog) { return GetItemFieldUID(*catalog).has_value(); });
     const auto first = isJoined || !allHaveIt ? std::nullopt : Items().fetch(Items().ids().front());
@@ -228,6 +234,8 @@ class TextItem final : public CInfoItem {
   CXString storedText_;
   /// The editor holds only the beginning of the value, which must not be saved over the whole.
   bool isCut_ = false;
+  /// What can be undone belongs to the items that were shown before.
+  bool hasOldHistory_ = false;
 };
 
 }  // namespace

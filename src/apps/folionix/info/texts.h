@@ -64,6 +64,7 @@ enum class Text : int32_t {
   kAskDeleteDifferent = 53020,
   kAskHowToJoinSeveral = 53021,
   kAskReplacePictures = 53022,
+  kAskSaveOne = 53023,
 };
 
 enum class InfoError : int32_t {

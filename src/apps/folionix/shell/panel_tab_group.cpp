@@ -71,7 +71,7 @@ bool giveKeyboard(CUI_BaseView& panel) {
     records->FocusRecords();
   } else if (auto* information = dynamic_cast<CInfoSubView*>(&panel)) {
     // It follows the selection at leisure, and the keys don't wait.
-    information->Update();
+    information->FollowSelection();
     CInfoView* view = information->GetInfoView();
     if (view && view->GetShownItems().size() > 0) ZT_M_Commander::SwitchTarget(&view->GetContents());
   } else if (auto* calendar = dynamic_cast<CCalenderSubView*>(&panel)) {

@@ -1,0 +1,24 @@
+// Hears of a press of the mouse before whatever lies under it does. Main thread only.
+#pragma once
+
+#include <functional>
+#include <memory>
+
+namespace gui {
+
+class Widget;
+
+class PressWatch {
+ public:
+  /// Calls back before each press on the area or anything inside it. A press is dropped when its button has come up
+  /// meanwhile, as after a question.
+  PressWatch(Widget& area, std::function<void()> beforePress);
+  ~PressWatch();
+
+ private:
+  class Filter;
+
+  const std::unique_ptr<Filter> filter_;
+};
+
+}  // namespace gui
