@@ -1,6 +1,7 @@
 // What somebody finds in the fields of the information panel who types on without waiting for the program.
 #include "apps/folionix/info/info_commands.h"
 #include "apps/folionix/info/info_test_support.h"
+#include "apps/folionix/shell/commands.h"
 #include "framework/commander/commands.h"
 #include "framework/controls/combo_popup_menu.h"
 #include "framework/controls/push_button.h"
@@ -194,6 +195,24 @@ TEST_F(InfoTyping, UndoBringsBackNothingOfAnotherRecord) {
   pressKey("Ctrl+Z");
   settleEvents();
   EXPECT_EQ(field(kCaption).GetTextAsString(), "");
+}
+
+TEST_F(InfoTyping, WhatTakesRecordsElsewhereAsksAboutEditsFirst) {
+  open(1);
+  for (const int32_t command : {kCmd_Copy, kCmd_ExportFoundRecords}) {
+    focus(kCaption);
+    typeText(u"a");
+    settleEvents();
+    int questions = 0;
+    const WhenDialogShows user([&](CUI_Dialog& dialog) {
+      ++questions;
+      clickItem(dialog, kSecondButton);
+    });
+    command == kCmd_Copy ? void(desk->window->GetCurrentRecordView()->HandleCommand(command))
+                         : void(desk->window->DoMenuCommand(command));
+    EXPECT_EQ(questions, 1) << command;
+    EXPECT_TRUE(desk->contents().IsModified());
+  }
 }
 
 }  // namespace

@@ -1,6 +1,7 @@
 // The commands, keys and menu of a preview view.
 #include <algorithm>
 
+#include "apps/folionix/info/info_commands.h"
 #include "apps/folionix/info/info_window.h"
 #include "apps/folionix/preview/preview_commands.h"
 #include "apps/folionix/preview/preview_pixmap_view.h"
@@ -107,6 +108,7 @@ void COrvidPreviewView::DoOnRecord(int32_t command) {
     }
     return;
   }
+  if (!info::settleEditsBefore(command, CCollectionWindow::Containing(&recordView_))) return;
   record_operations::run(command, GetData(), record_);
   reload();
 }

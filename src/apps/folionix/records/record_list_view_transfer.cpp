@@ -111,7 +111,7 @@ void CRecordListView::Receive(const std::function<gui::DataBytes(gui::DataFormat
   if (!window) return;
   record_transfer::ListedRecords listed = record_transfer::unpackIDs(data_, ids);
   if (listed.own.empty()) {
-    if (listed.foreignCount > 0) window->DropRecords(read(exportFormat()), listed.foreignCount);
+    if (listed.foreignCount > 0) window->DropRecords(ids, read(exportFormat()), listed.foreignCount);
     return;
   }
   // The export holds the collection's own records too, so importing it would double those.

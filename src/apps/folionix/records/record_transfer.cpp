@@ -4,8 +4,12 @@
 #include <cstring>
 #include <map>
 
+#include "apps/folionix/info/info_commands.h"
+#include "apps/folionix/info/info_view.h"
 #include "apps/folionix/records/collection_data.h"
+#include "apps/folionix/records/record_view.h"
 #include "apps/folionix/shell/catalog_files.h"
+#include "apps/folionix/shell/collection_window.h"
 #include "base/error/error.h"
 #include "framework/mouse/cursor.h"
 #include "interfaces/assets/asset.h"
@@ -73,13 +77,15 @@ std::optional<gui::DataBytes> readBytes(const std::string& path) {
   return file.read(bytes.data(), bytes.size()) == bytes.size() ? std::optional(std::move(bytes)) : std::nullopt;
 }
 
-/// Without `cancelled` no progress is shown.
-std::optional<gui::DataBytes> packExport(const CCollectionData& data, bool* cancelled) {
+/// Without `cancelled` no progress is shown. `records` stand in for the selection.
+std::optional<gui::DataBytes> packExport(const CCollectionData& data, bool* cancelled,
+                                         const std::vector<tRecordRec>* records = nullptr) {
   const ErrorSilencer silence;
   const platform::TemporaryFolder folder;
   const std::string path = folder.path() + "/records.kre";
   CAppEnv* env = nullptr;
   CSelectionHelper helper(data.GetCollection(), nullptr, /*showProgress=*/cancelled != nullptr, nullptr);
+  if (records) helper.SetExternalWorkingList(*records);
   const bool exported =
       folder && data.GetSession()->getDefaultAppEnvByCatalogName({}, &env) &&
       helper.ExportSelectedAssetTags(env, path, /*allRecords=*/false, /*interactive=*/false, /*utf8=*/true) &&
@@ -146,6 +152,20 @@ bool copySelection(const CCollectionData& data) {
     }
   }
   gui::setClipboard(items);
+  return true;
+}
+
+bool settleEdits(std::span<const uint8_t> ids, gui::DataBytes* exported) {
+  // So many records are not copied at all.
+  if (exported->empty()) return true;
+  for (const CInfoView* view : CInfoView::EditedViews()) {
+    const CCollectionWindow& source = view->GetContents().GetCollectionWindow();
+    const CCollectionData& data = *source.GetFirstRecordView()->GetCollectionData();
+    const ListedRecords listed = unpackIDs(data, ids);
+    if (listed.own.empty() || listed.foreignCount > 0 || !view->GetContents().IsModified()) continue;
+    if (!info::confirmSaveChanges(source)) return false;
+    if (auto anew = packExport(data, nullptr, &listed.own)) *exported = std::move(*anew);
+  }
   return true;
 }
 

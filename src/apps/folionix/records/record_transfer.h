@@ -32,5 +32,8 @@ struct ListedRecords {
 
 /// From bytes of `idFormat`. Faulty bytes list nothing.
 ListedRecords unpackIDs(const CCollectionData& data, std::span<const uint8_t> bytes);
+/// Lets the user settle unsaved edits in the window that the records come from, and then exports them anew. False when
+/// some stay.
+bool settleEdits(std::span<const uint8_t> ids, gui::DataBytes* exported);
 
 }  // namespace record_transfer

@@ -1,4 +1,5 @@
 // The commands of a record view: when they are available, and who carries them out.
+#include "apps/folionix/info/info_commands.h"
 #include "apps/folionix/preview/preview_commands.h"
 #include "apps/folionix/print/print_commands.h"
 #include "apps/folionix/records/record_bar.h"
@@ -115,8 +116,9 @@ void CRecordView::RunOperation(int32_t command) {
 
 bool CRecordView::HandleCommand(int32_t command) {
   const auto state = StateOf(command);
-  const CutOffWatch watch(CCollectionWindow::Containing(this));
-  if (state && state->enabled) Run(command);
+  const CCollectionWindow* window = CCollectionWindow::Containing(this);
+  const CutOffWatch watch(window);
+  if (state && state->enabled && info::settleEditsBefore(command, window)) Run(command);
   return state.has_value();
 }
 

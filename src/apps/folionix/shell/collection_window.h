@@ -168,8 +168,9 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   bool ResolveHandlingSetAndTemplate(ICatalog* catalog, CXString* setName, CXString* templateName);
   /// Opens the program's own documents among them and catalogs the rest, from the event loop.
   void DropFiles(const std::vector<std::string>& paths);
-  /// Asks, from the event loop, whether to import these records of another catalog. Empty when they could not be read.
-  void DropRecords(std::vector<uint8_t> exported, int32_t count);
+  /// Asks, from the event loop, whether to import these records of another catalog, which are known by `ids`.
+  /// `exported` is empty when they could not be read.
+  void DropRecords(std::vector<uint8_t> ids, std::vector<uint8_t> exported, int32_t count);
   /// Brings records up to date with their assets, in the same way and after the same jobs. `whenDone` may be empty.
   void UpdateRecords(const std::vector<tRecordRec>& records, const RecordUpdate& how,
                      std::function<void()> whenDone = {});

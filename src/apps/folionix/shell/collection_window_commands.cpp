@@ -145,6 +145,7 @@ std::optional<bool> CCollectionWindow::CanDo(int32_t command) const {
 
 void CCollectionWindow::Do(int32_t command) {
   if (CanDoFindCommand(command)) return DoFindCommand(command);
+  if (!info::settleEditsBefore(command, this)) return;
   const auto import = [this](Text title, DocumentKind kind) {
     if (const auto path = askFileToOpen(title, kind)) Import(kind, *path);
   };

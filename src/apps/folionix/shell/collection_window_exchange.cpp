@@ -1,4 +1,5 @@
 // How records and categories come into a collection window's catalogs from elsewhere, and go out into files.
+#include "apps/folionix/records/record_transfer.h"
 #include "apps/folionix/shell/collection_window.h"
 #include "apps/folionix/shell/file_questions.h"
 #include "base/error/error.h"
@@ -51,9 +52,10 @@ void CCollectionWindow::TakeIn(int32_t catalogID, const std::vector<int32_t>& re
   collection_->addRecords(records, nullptr, false);
 }
 
-void CCollectionWindow::DropRecords(std::vector<uint8_t> exported, int32_t count) {
+void CCollectionWindow::DropRecords(std::vector<uint8_t> ids, std::vector<uint8_t> exported, int32_t count) {
   // Later, so that the drag ends before a dialog opens.
-  gui::post([self = GetWeakPointer(), exported = std::move(exported), count] {
+  gui::post([self = GetWeakPointer(), ids = std::move(ids), exported = std::move(exported), count]() mutable {
+    if (!record_transfer::settleEdits(ids, &exported)) return;
     if (const auto window = self.lock()) static_cast<CCollectionWindow&>(*window).CopyRecordsIn(exported, count);
   });
 }
