@@ -13,6 +13,17 @@ namespace {
 constexpr uint32_t kPatienceMilliseconds = 300;
 constexpr auto kPeriod = 20ms;
 
+/// The thread gets assets of its own, which hold on to no record.
+std::vector<CInterfacePtr<IAsset>> twinsOf(CAppEnv* env, const std::vector<CInterfacePtr<IAsset>>& assets) {
+  const ErrorSilencer quiet;
+  std::vector<CInterfacePtr<IAsset>> twins;
+  for (const auto& asset : assets) {
+    const auto reference = cataloging::saveAsset(asset);
+    if (auto twin = reference ? cataloging::loadAsset(env, *reference) : nullptr) twins.push_back(std::move(twin));
+  }
+  return twins;
+}
+
 void findAssets(const std::vector<CInterfacePtr<IAsset>>& assets) {
   const ErrorSilencer quiet;
   for (const auto& asset : assets) {
@@ -50,26 +61,26 @@ class AssetSearch::Thread final : public CZthThread {
 AssetSearch::AssetSearch(std::function<void()> whenOver) : whenOver_(std::move(whenOver)) {}
 
 bool AssetSearch::isQuick(CAppEnv* env, const std::vector<CInterfacePtr<IAsset>>& assets) {
-  const ErrorSilencer quiet;
-  // The thread gets assets of its own, which hold on to no record.
-  std::vector<CInterfacePtr<IAsset>> twins;
-  for (const auto& asset : assets) {
-    const auto reference = cataloging::saveAsset(asset);
-    if (auto twin = reference ? cataloging::loadAsset(env, *reference) : nullptr) twins.push_back(std::move(twin));
-  }
-  return isQuick([twins = std::move(twins)] { findAssets(twins); });
+  return isQuick([twins = twinsOf(env, assets)] { findAssets(twins); });
 }
 
 bool AssetSearch::isQuick(std::function<void()> ask) {
+  if (!this->ask(std::move(ask)) || over_->wait(kPatienceMilliseconds)) return true;
+  timer_.start(kPeriod);
+  return false;
+}
+
+void AssetSearch::start(CAppEnv* env, const std::vector<CInterfacePtr<IAsset>>& assets) {
+  if (!ask([twins = twinsOf(env, assets)] { findAssets(twins); })) over_->set();
+  timer_.start(kPeriod);
+}
+
+bool AssetSearch::ask(std::function<void()> question) {
   stop();
   over_ = std::make_shared<CZthEvent>(CZthEvent::Reset::kManual);
-  auto* thread = new Thread(std::move(ask), over_);
-  if (!thread->start()) {
-    delete thread;
-    return true;
-  }
-  if (over_->wait(kPatienceMilliseconds)) return true;
-  timer_.start(kPeriod);
+  auto* thread = new Thread(std::move(question), over_);
+  if (thread->start()) return true;
+  delete thread;
   return false;
 }
 

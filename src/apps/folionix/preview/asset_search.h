@@ -20,12 +20,16 @@ class AssetSearch {
   bool isQuick(CAppEnv* env, const std::vector<CInterfacePtr<IAsset>>& assets);
   /// The same for whatever `ask` waits for on the thread.
   bool isQuick(std::function<void()> ask);
+  /// Never waits, and always calls back.
+  void start(CAppEnv* env, const std::vector<CInterfacePtr<IAsset>>& assets);
   void stop();
   bool isRunning() const { return timer_.isRunning(); }
 
  private:
   class Thread;
 
+  /// False when there is no thread for it.
+  bool ask(std::function<void()> question);
   void look();
 
   const std::function<void()> whenOver_;

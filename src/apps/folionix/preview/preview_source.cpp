@@ -3,7 +3,9 @@
 #include "apps/folionix/preview/preview_texts.h"
 #include "base/error/error_state.h"
 #include "base/resources/module_resources.h"
+#include "cataloging/run/asset_helpers.h"
 #include "interfaces/assets/asset.h"
+#include "interfaces/assets/asset_versions.h"
 #include "interfaces/errors/error_info.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/users/permission_names.h"
@@ -34,6 +36,13 @@ uint32_t resolveFlags(const SelectedRecord& source) {
   return mayTransfer ? resolve_flag::kMayTransfer : 0;
 }
 
+/// As the automatic processors leave it, if any of them applies.
+CInterfacePtr<IAssetAccess> processed(IAssetStoreMgr* stores, const CInterfacePtr<IAssetAccess>& asset) {
+  const ErrorSilencer silence;
+  CInterfacePtr<IAssetAccess> result;
+  return SUCCEEDED(stores->ConvertAsset(asset, 0, result.out())) && result ? result : asset;
+}
+
 bool resolve(SelectedRecord* source, IAsset* asset, PreviewQuestions questions) {
   IAssetStoreMgr* const stores = source->env->assetStoreMgr;
   const uint32_t flags =
@@ -42,9 +51,7 @@ bool resolve(SelectedRecord* source, IAsset* asset, PreviewQuestions questions) 
     return false;
   }
   if (!checkTransferPermission(source->session, source->tag, source->asset)) return false;
-  const ErrorSilencer silence;
-  AssetPtr processed;
-  if (SUCCEEDED(stores->ConvertAsset(source->asset, 0, processed.out())) && processed) source->asset = processed;
+  source->asset = processed(stores, source->asset);
   return true;
 }
 
@@ -65,6 +72,27 @@ bool openPreviewSource(IAsset* asset, PreviewQuestions questions, SelectedRecord
   return selectVersion(source->asset, version);
 }
 
+PreviewOpener::PreviewOpener(const SelectedRecord& source, IAsset* asset)
+    : stores_(source.env->assetStoreMgr), flags_(resolveFlags(source)) {
+  const ErrorKeeper keep;
+  duSetPreferredServer(stores_, source.catalog);
+  const auto reference = cataloging::saveAsset(asset);
+  if (reference) asset_ = cataloging::loadAsset(source.env, *reference);
+  if (!CPermissionHelper::checkPermission(source.session, source.tag.get(), permission::kTransferAssets)) {
+    refusal_ = takePreviewErrorText({});
+  }
+}
+
+CInterfacePtr<IAssetAccess> PreviewOpener::open() const {
+  CInterfacePtr<IAssetAccess> access;
+  if (!asset_ || FAILED(asset_->GetAssetAccess(flags_, access.out()))) return nullptr;
+  if (!refusal_.isEmpty() && access.as<IAssetAccessVersions>()) {
+    fail(PreviewError::kFilterReason, refusal_);
+    return nullptr;
+  }
+  return processed(stores_, access);
+}
+
 int32_t previewRotationOf(IAssetTag* record) {
   const ErrorSilencer silence;
   const auto values = queryInterface<IAssetInformation>(record);
@@ -74,6 +102,15 @@ int32_t previewRotationOf(IAssetTag* record) {
     values->getLong(record_field_uid::kThumbnailRotation, &turns);
   }
   return (turns % 4 + 4) % 4;
+}
+
+uint32_t assetModificationOf(IAssetTag* record) {
+  const ErrorSilencer silence;
+  uint32_t seconds = 0;
+  if (const auto values = queryInterface<IAssetInformation>(record)) {
+    values->getDate(record_field_uid::kAssetModified, &seconds);
+  }
+  return seconds;
 }
 
 CXString takePreviewErrorText(const CXString& name) {

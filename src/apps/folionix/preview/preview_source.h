@@ -17,8 +17,27 @@ bool findPreviewSource(const CCollectionData& data, const tRecordRec& record, Se
 /// Opens that asset. `AssetSearch` comes first, for this waits until the asset's disk answers.
 bool openPreviewSource(IAsset* asset, PreviewQuestions questions, SelectedRecord* source);
 
+/// Opens a record's asset on any thread, where nobody can be asked. Main thread only, except for `open`.
+class PreviewOpener {
+ public:
+  PreviewOpener(const SelectedRecord& source, IAsset* asset);
+  /// Null, with the reason reported, after a failure.
+  CInterfacePtr<IAssetAccess> open() const;
+
+ private:
+  CInterfacePtr<IAssetStoreMgr> stores_;
+  /// Holds on to no record.
+  CInterfacePtr<IAsset> asset_;
+  uint32_t flags_;
+  /// Why the user may not see an asset that comes from a server. Empty when he may.
+  CXString refusal_;
+};
+
 /// The clockwise quarter turns by which the user has turned the record's picture, from 0 to 3.
 int32_t previewRotationOf(IAssetTag* record);
+
+/// When the record's asset was last changed, as the record says.
+uint32_t assetModificationOf(IAssetTag* record);
 
 /// Takes the thread's pending error, and words it as the reason why `name` has no preview. Empty for a cancel.
 CXString takePreviewErrorText(const CXString& name);

@@ -16,6 +16,7 @@
 #include "framework/graphics/theme.h"
 #include "interfaces/pixmap/pixmap.h"
 #include "model/session/app_env.h"
+#include "platform/gui/input.h"
 #include "platform/gui/port.h"
 #include "platform/gui/screen.h"
 #include "ui/views/layout_keys.h"
@@ -24,7 +25,6 @@
 namespace {
 
 constexpr ZT_Point kButtonPlace{0, 2};
-constexpr std::chrono::milliseconds kArrivalPeriod{15};
 
 constexpr std::pair<const char*, PreviewText> kButtonLooks[] = {{"MiniLastPageSmall.png", PreviewText::kLastPage},
                                                                 {"MiniNextPageSmall.png", PreviewText::kNextPage},
@@ -35,15 +35,6 @@ constexpr std::pair<const char*, PreviewText> kButtonLooks[] = {{"MiniLastPageSm
 gui::Size shownSizeOf(gui::Size picture, gui::Size room) {
   const bool fits = picture.width <= room.width && picture.height <= room.height;
   return fits ? picture : scaledToFit(picture, room);
-}
-
-uint32_t assetModificationOf(IAssetTag* record) {
-  const ErrorSilencer silence;
-  uint32_t seconds = 0;
-  if (const auto values = queryInterface<IAssetInformation>(record)) {
-    values->getDate(record_field_uid::kAssetModified, &seconds);
-  }
-  return seconds;
 }
 
 class CPreviewSubViewFactory final : public CUI_ViewFactory {
@@ -79,6 +70,7 @@ bool CPreviewSubView::initialize() {
 void CPreviewSubView::GoOn() {
   watcher_->stop();
   isWatching_ = false;
+  loader_.stop();
   CGenericSubView::GoOn();
 }
 
@@ -96,7 +88,6 @@ void CPreviewSubView::ListenForMessage(ZT_Message& message) {
     (*button)->SetValue(false, false);
     return TurnPage(static_cast<PageButton>(button - pageButtons_.begin()));
   }
-  if (message.GetType() == kMessageType_RecordSelection) DoRefresh();
   CGenericSubView::ListenForMessage(message);
 }
 
@@ -119,10 +110,10 @@ void CPreviewSubView::EnablePageButtons() {
 bool CPreviewSubView::UpdateContents() {
   const ErrorKeeper keep;
   if (!std::exchange(isWatching_, true)) {
-    watcher_->start(window_->GetCurrentRecordView()->GetCollectionData()->GetSuperCollection(), [this] { CatchUp(); });
+    watcher_->start(window_->GetCurrentRecordView()->GetCollectionData()->GetSuperCollection(),
+                    [this] { hasNews_ = true; });
   }
-  arrival_.stop();
-  search_.stop();
+  loader_.stop();
   picture_ = {};
   isStandIn_ = false;
   const bool failed = firstRecord_ && !(ShowsThumbnail() ? LoadThumbnail() : LoadPreview());
@@ -145,43 +136,26 @@ bool CPreviewSubView::LoadThumbnail() {
   return SUCCEEDED(values->getPixmap(record_field_uid::kThumbnail, thumbnail.out())) && picture_.take(thumbnail);
 }
 
-/// The file may take long to be found, and a second to decode, and the user steps on meanwhile.
+/// The thumbnail stands in for as long as that takes.
 bool CPreviewSubView::LoadPreview() {
   const CCollectionData& data = *window_->GetCurrentRecordView()->GetCollectionData();
   const auto selected = data.GetSelectedRecords(1);
-  if (selected.empty() || !findPreviewSource(data, selected.front(), &source_, &asset_)) return false;
-  if (search_.isQuick(source_.env, {asset_}) && !openPreviewSource(asset_, PreviewQuestions::kNone, &source_)) {
-    return false;
-  }
+  SelectedRecord source;
+  CInterfacePtr<IAsset> asset;
+  if (selected.empty() || !findPreviewSource(data, selected.front(), &source, &asset)) return false;
   const ErrorSilencer mayHaveNoThumbnail;
   isStandIn_ = LoadThumbnail();
-  if (!search_.isRunning()) arrival_.start(kArrivalPeriod);
+  loader_.start(source, asset, [room = PictureFrame().size(), density = gui::screenScale()](gui::Size picture) {
+    return scaledSize(shownSizeOf(picture, room), density);
+  });
   return true;
 }
 
-void CPreviewSubView::OpenFound() {
-  const ErrorKeeper keep;
-  if (openPreviewSource(asset_, PreviewQuestions::kNone, &source_)) return arrival_.start(kArrivalPeriod);
-  picture_ = {};
-  message_ = takePreviewErrorText(firstName_);
-  DoRefresh();
-}
-
-void CPreviewSubView::TakePreview() {
-  const auto sizer = [room = PictureFrame().size(), density = gui::screenScale()](gui::Size picture) {
-    return scaledSize(shownSizeOf(picture, room), density);
-  };
-  decoder_.start({&source_, 1}, {}, sizer);
-  if (decoder_.isWaitingFor(source_, {})) return;
-  arrival_.stop();
+void CPreviewSubView::TakePreview(PreviewLoader::Loaded loaded) {
   isStandIn_ = false;
-  const ErrorKeeper keep;
-  if (auto picture = decoder_.take(source_, {})) {
-    picture_ = std::move(*picture);
-  } else {
-    if (!picture_.load(source_.env->filterMgr, source_.asset, {})) message_ = takePreviewErrorText(firstName_);
-  }
-  // The user may have turned it since the source was found.
+  picture_ = std::move(loaded.picture);
+  message_ = std::move(loaded.reason);
+  // The user may have turned it meanwhile.
   picture_.setRotation(previewRotationOf(firstRecord_));
   EnablePageButtons();
   DoRefresh();
@@ -216,8 +190,14 @@ gui::Rect CPreviewSubView::PictureFrame() const {
   return frame;
 }
 
+void CPreviewSubView::OnIdleSelf(ZT_Event& event) {
+  if (gui::currentKeyState() & gui::kLeftButton) return;
+  if (std::exchange(hasNews_, false)) CatchUp();
+  CGenericSubView::OnIdleSelf(event);
+  if (Update()) DoRefresh();
+}
+
 void CPreviewSubView::OnDrawSelf(ZT_Region& region) {
-  Update();
   CGenericSubView::OnDrawSelf(region);
   gui::Port& port = *GetCanvas()->GetPlatformPort();
   const gui::Rect area = PictureFrame();

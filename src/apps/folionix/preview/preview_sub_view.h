@@ -4,12 +4,10 @@
 
 #include <array>
 
-#include "apps/folionix/preview/asset_search.h"
-#include "apps/folionix/preview/read_ahead.h"
+#include "apps/folionix/preview/preview_loader.h"
 #include "apps/folionix/records/record_changes.h"
 #include "apps/folionix/shell/generic_sub_view.h"
 #include "framework/graphics/theme.h"
-#include "platform/gui/event_loop.h"
 
 class CPreviewSubView final : public CGenericSubView {
  public:
@@ -34,6 +32,8 @@ class CPreviewSubView final : public CGenericSubView {
   CXString GetViewSetKindName() const override;
   bool UpdateContents() override;
   void OnDrawSelf(ZT_Region& region) override;
+  /// Whatever asks a catalog or a file waits until the mouse button is up, since the user may be clicking or dragging.
+  void OnIdleSelf(ZT_Event& event) override;
 
  private:
   enum PageButton { kLast, kNext, kPrevious, kFirst, kPageButtons };
@@ -41,8 +41,7 @@ class CPreviewSubView final : public CGenericSubView {
   bool ShowsThumbnail() const { return getID() == kThumbnailKind; }
   bool LoadThumbnail();
   bool LoadPreview();
-  void OpenFound();
-  void TakePreview();
+  void TakePreview(PreviewLoader::Loaded loaded);
   void CatchUp();
   gui::Rect PictureFrame() const;
   void TurnPage(PageButton button);
@@ -51,15 +50,12 @@ class CPreviewSubView final : public CGenericSubView {
   PreviewPicture picture_;
   /// `picture_` is the thumbnail, in the place of the preview that is being decoded.
   bool isStandIn_ = false;
-  SelectedRecord source_;
-  CInterfacePtr<IAsset> asset_;
-  AssetSearch search_{[this] { OpenFound(); }};
   /// When the asset that is shown was last changed, as its record says.
   uint32_t assetModified_ = 0;
   bool isWatching_ = false;
+  bool hasNews_ = false;
   const CInterfacePtr<RecordWatcher> watcher_ = makeObject<RecordWatcher>();
-  ReadAhead decoder_;
-  gui::Timer arrival_{[this] { TakePreview(); }};
+  PreviewLoader loader_{[this](PreviewLoader::Loaded loaded) { TakePreview(std::move(loaded)); }};
   CXString message_;
   ThemedColor background_ = gui::SystemColor::kButtonFace;
   std::array<CUI_ImageButton*, kPageButtons> pageButtons_{};
