@@ -231,16 +231,15 @@ void CUI_Listview::DeleteAllItems(bool recalc) {
   if (anyWasSelected) BroadcastSelectionChanged();
 }
 
+int32_t CUI_Listview::IndexAfterMove(int32_t index, int32_t from, int32_t to) {
+  if (index == kNoItem) return kNoItem;
+  if (index == from && to != kNoItem) return to;
+  if (from != kNoItem && from < index) --index;
+  return to != kNoItem && to <= index ? index + 1 : index;
+}
+
 void CUI_Listview::MoveFocusWith(int32_t from, int32_t to) {
-  for (int32_t* index : {&focused_, &anchor_}) {
-    if (*index == kNoItem) continue;
-    if (*index == from && to != kNoItem) {
-      *index = to;
-      continue;
-    }
-    if (from != kNoItem && from < *index) --*index;
-    if (to != kNoItem && to <= *index) ++*index;
-  }
+  for (int32_t* index : {&focused_, &anchor_}) *index = IndexAfterMove(*index, from, to);
 }
 
 void CUI_Listview::MoveItem(int32_t from, int32_t to) {

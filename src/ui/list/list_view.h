@@ -75,6 +75,8 @@ class CUI_Listview : public ZT_View,
   void MoveItem(int32_t from, int32_t to);
   /// The same for the focus alone, and the place where a range begins. An item comes from `kNoItem`, or goes there.
   void MoveFocusWith(int32_t from, int32_t to);
+  /// Where the item at `index` is after such a move. One that has gone leaves its place to the next.
+  static int32_t IndexAfterMove(int32_t index, int32_t from, int32_t to);
   /// Any of the callbacks may be null.
   void SetItemInfoFuncs(tListTextFunc text, tListDrawFieldFunc drawField, tListDrawTileFunc drawTile,
                         tListColorFunc color, tListCompareFunc compare, tListHeaderFunc headerEvent, void* userData);

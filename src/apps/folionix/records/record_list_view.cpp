@@ -17,6 +17,10 @@ constexpr int32_t kNarrowestColumn = 16;
 constexpr int32_t kWidestColumn = 2000;
 /// More than fit on a screen.
 constexpr size_t kMostDrawn = 10'000;
+/// How long the user is about to click after he has moved the mouse.
+constexpr std::chrono::milliseconds kPointingPause{500};
+/// How long he goes on looking at that place.
+constexpr std::chrono::seconds kAttention{5};
 
 }  // namespace
 
@@ -104,12 +108,30 @@ bool CRecordListView::FollowRows() {
   const auto changes = data_.GetRowChanges(rowState_);
   if (!changes) return false;
   const bool isFollowed = changes->reachBackTo(rowState_);
+  const int32_t before = GetItemCount() > 0 ? GetFirstVisItem() : kNoItem;
+  int32_t top = before;
   if (isFollowed) {
-    for (const RowStep step : changes->steps) MoveFocusWith(step.from, step.to);
+    for (const RowStep step : changes->steps) {
+      MoveFocusWith(step.from, step.to);
+      // The list does not follow a record to its new place.
+      top = IndexAfterMove(top, step.from == top ? kNoItem : step.from, step.to);
+    }
   }
-  rowState_ = changes->state;
+  const bool hasMoved = std::exchange(rowState_, changes->state) != changes->state;
   if (changes->count != GetItemCount()) SetItemCount(changes->count);
+  // Whoever watches a list grow wants to see its beginning, but nobody aims at a record that slides away.
+  const bool isWatched = std::chrono::steady_clock::now() - lastPointed_ < kAttention;
+  if (before > 0 || (before == 0 && isWatched)) VScrollTo(top, true);
+  // What is drawn from now on must not stand beside what was drawn before.
+  if (hasMoved) DoRefresh();
   return isFollowed;
+}
+
+bool CRecordListView::IsPointedAt() const { return std::chrono::steady_clock::now() - lastPointed_ < kPointingPause; }
+
+void CRecordListView::OnMouseOn(ZT_Point& point) {
+  lastPointed_ = std::chrono::steady_clock::now();
+  CUI_Listview::OnMouseOn(point);
 }
 
 bool CRecordListView::OnKeyDown(uint16_t key, const ZT_Event& event) {
@@ -135,7 +157,7 @@ void CRecordListView::CatchUp(const RecordChanges& changes) {
   // When several change catalogs at once, that stands for single changes too.
   if (!FollowRows() && changes.replaced) {
     SetFirstVisItem(0);
-    SetFocusedItem(kNoItem);
+    SetFocusAndAnchor(kNoItem);
   }
   SetItemCount(data_.CountRecords());
   FollowSelection();

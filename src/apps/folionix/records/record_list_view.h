@@ -2,6 +2,7 @@
 // The collection data must outlive it. Main thread only.
 #pragma once
 
+#include <chrono>
 #include <unordered_map>
 
 #include "apps/folionix/records/shown_record_cache.h"
@@ -33,6 +34,8 @@ class CRecordListView final : public CUI_Listview {
     readAhead_.clear();
     DoRefresh();
   }
+  /// Whether the user moves the mouse over the list, and may be about to click.
+  bool IsPointedAt() const;
   /// Selects those of the records that are there, and scrolls to the first.
   void SelectRecords(std::span<const tRecordRec> records);
   /// Scrolls to what is selected, and tells of it.
@@ -48,6 +51,7 @@ class CRecordListView final : public CUI_Listview {
   bool isInMainRecordView() override { return true; }
   bool FindClickedItem(const ZT_Point& point, int32_t* index) override;
   bool OnKeyDown(uint16_t key, const ZT_Event& event) override;
+  void OnMouseOn(ZT_Point& point) override;
   bool HandleDeleteKey(bool control) override;
   CXString GetSpokenText(int32_t index) override;
   bool DoContextMenu(const ZT_Point& point, bool fromKeyboard) override;
@@ -91,6 +95,7 @@ class CRecordListView final : public CUI_Listview {
   ShownRecordCache cache_;
   /// The state that the rows of the list are in.
   uint64_t rowState_ = 0;
+  std::chrono::steady_clock::time_point lastPointed_{};
   /// What the user sees in each row, though others may have moved it since.
   std::unordered_map<int32_t, tRecordRec> drawn_;
   /// Read together with one that was to be drawn, and not drawn yet.

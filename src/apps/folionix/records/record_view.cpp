@@ -27,6 +27,7 @@ namespace {
 
 /// Changes that come faster than this are shown together.
 constexpr std::chrono::milliseconds kCatchUpDelay{40};
+constexpr std::chrono::seconds kLongestWait{2};
 constexpr ZT_Size kDefaultSize(640, 480);
 constexpr ZT_Size kMinimumSize(240, 160);
 constexpr ZT_Size kViewSetPopupSize(150, 20);
@@ -57,7 +58,7 @@ CRecordView::CRecordView(ZT_View* superview, ZT_M_Commander* superCommander, CMu
     : CUI_BaseView(superview, viewClass, sizeIn(layout)),
       ZT_M_Commander(superCommander),
       collection_(collection),
-      catchUpTimer_([this] { CatchUp(); }) {
+      catchUpTimer_([this] { FollowOthers(); }) {
   layout_ = layout;
   packs::readIfPresent(layout, layout::kID, &id_);
   SetBindings(kZT_BindAllEdges);
@@ -237,10 +238,25 @@ void CRecordView::SwitchViewSet(const CXString& name) {
 
 // ---- Following the collection
 
+/// What others add or move waits while the user is about to click.
+void CRecordView::FollowOthers() {
+  if (!data_) return;
+  waitingChanges_.add(data_->TakeChanges());
+  const auto now = std::chrono::steady_clock::now();
+  if (!waitsSince_) waitsSince_ = now;
+  const bool onlyMoves = waitingChanges_.moved && !waitingChanges_.replaced && !waitingChanges_.fieldsChanged;
+  if (onlyMoves && list_->IsPointedAt() && now - *waitsSince_ < kLongestWait) {
+    return catchUpTimer_.startOnce(kCatchUpDelay);
+  }
+  CatchUp();
+}
+
 void CRecordView::CatchUp() {
   if (!data_) return;
   catchUpTimer_.stop();
-  const RecordChanges changes = data_->TakeChanges();
+  waitsSince_.reset();
+  RecordChanges changes = std::exchange(waitingChanges_, {});
+  changes.add(data_->TakeChanges());
   if (changes.fieldsChanged || catalogIDs_ != data_->GetCatalogIDs()) ApplyViewSet();
   list_->CatchUp(changes);
   if (information_ && changes.replaced) information_->FollowSelection();

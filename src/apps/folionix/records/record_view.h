@@ -136,6 +136,7 @@ class CRecordView : public CUI_BaseView, public ZT_M_Commander, public ZT_M_Broa
   void ListFields();
   void ShowPreview(bool show);
   void PreviewSelection();
+  void FollowOthers();
   bool CanShowInformation();
   void ShowInformation(bool show);
   void FocusInformation();
@@ -166,6 +167,9 @@ class CRecordView : public CUI_BaseView, public ZT_M_Commander, public ZT_M_Broa
   CStatusItem* status_ = nullptr;
   ZT_PopupMenu* viewSetPopup_ = nullptr;
   gui::Timer catchUpTimer_;
+  /// What has been heard of, but not shown yet, and since when.
+  RecordChanges waitingChanges_;
+  std::optional<std::chrono::steady_clock::time_point> waitsSince_;
 
   const int32_t viewID_ = newSerialNumber();
   tPreferredView viewKind_ = tPreferredView::kThumbnails;

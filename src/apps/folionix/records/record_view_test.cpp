@@ -210,6 +210,42 @@ TEST_F(RecordView, FollowsAWorkerAndKeepsTheSelection) {
   EXPECT_EQ(status(), "301 records, 1 selected");
 }
 
+TEST_F(RecordView, ARangeAfterASearchBeginsAmongWhatWasFound) {
+  add({"a1", "b1", "b2", "b3", "a2", "a3"});
+  show();
+  clickItem(5);
+  search(u"b");
+  ASSERT_EQ(list->GetItemCount(), 3);
+  list->SetFocusedItem(0);
+  pressKey("Shift+Right");
+  settleEvents();
+  EXPECT_LE(list->CountSelected(), 2);
+}
+
+TEST_F(RecordView, TheRecordsInSightStayWhereTheyAreWhileOthersAddSome) {
+  for (int index = 0; index < 200; ++index) catalog.add("m" + std::to_string(1000 + index));
+  show();
+  view->HandleCommand(kCmd_ShowDetails);
+  view->SortByField(record_field_uid::kRecordName);
+  settleEvents();
+  list->VScrollTo(50, true);
+  settleEvents();
+  const auto top = [&] { return list->GetShownRecord(list->GetFirstVisItem())->values[kNameField].text.toUtf8(); };
+  const std::string before = top();
+  add({"a", "b", "c"});
+  EXPECT_TRUE(runUntil([&] { return list->GetItemCount() == 203; }));
+  EXPECT_EQ(top(), before);
+
+  // Somebody who points at a record is given the time to click it.
+  ZT_Point point(20, 60);
+  const auto start = std::chrono::steady_clock::now();
+  list->OnMouseOn(point);
+  add({"d"});
+  EXPECT_TRUE(runUntil([&] { return list->GetItemCount() == 204; }));
+  EXPECT_GE(std::chrono::steady_clock::now() - start, std::chrono::milliseconds(400));
+  EXPECT_EQ(top(), before);
+}
+
 TEST_F(RecordView, RatesLabelsAndRemovesTheSelection) {
   add({"one", "two", "three"});
   show();
