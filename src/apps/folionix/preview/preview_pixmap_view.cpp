@@ -61,7 +61,8 @@ void CPreviewPixmapView::LoadViewSettings() {
   std::erase_if(viewFields_.fields, [](const tViewFieldInfo& field) { return field.isPicture(); });
 }
 
-bool CPreviewPixmapView::SetPicture(const SelectedRecord& source, bool fit) {
+bool CPreviewPixmapView::SetPicture(const SelectedRecord& source, bool fit, int32_t page) {
+  const gui::Point place = fit ? gui::Point{} : gui::Point(GetScrolledAmtLong());
   ReleasePicture();
   LoadPreferences();
   if (auto ready = readAhead_.take(source, colors_)) {
@@ -69,13 +70,26 @@ bool CPreviewPixmapView::SetPicture(const SelectedRecord& source, bool fit) {
   } else if (!picture_.load(source.env->filterMgr, source.asset, colors_)) {
     return false;
   }
+  if (page > 0 && !picture_.selectPage(page)) return false;
   picture_.setRotation(previewRotationOf(source.tag));
   name_ = previewAssetName(source.asset);
   gui::setAccessibleName(*GetPlatformWindow(), name_);
   fieldValues_ = readShownRecord(previewView_.GetData(), {source.id, source.tag}, viewFields_, 1);
-  fit || fit_ || !previewView_.IsInPreviewWindow() ? ChooseScale() : SetScale(scale_, false);
-  ScrollViewToLong(0, 0, false);
+  if (fit || fit_) {
+    ChooseScale();
+  } else if (sizeMode_ != tImageViewSize::kNone) {
+    SetSizeMode(sizeMode_);
+  } else {
+    SetScale(scale_, false);
+  }
+  ScrollViewToLong(place.x, place.y, false);
   return true;
+}
+
+void CPreviewPixmapView::FollowRecord(const tInfoItemRec& record, int32_t quarterTurns) {
+  if (!HasPicture()) return;
+  fieldValues_ = readShownRecord(previewView_.GetData(), record, viewFields_, 1);
+  quarterTurns % 4 == 0 ? Redraw() : Rotate(quarterTurns);
 }
 
 void CPreviewPixmapView::ReadPicturesAhead(std::span<const SelectedRecord> sources) {

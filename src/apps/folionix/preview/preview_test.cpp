@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include <filesystem>
+#include <fstream>
 #include <set>
 
 #include "apps/folionix/info/info_view.h"
@@ -12,6 +13,7 @@
 #include "apps/folionix/preview/preview_sub_view.h"
 #include "apps/folionix/preview/preview_test_support.h"
 #include "apps/folionix/records/record_list_view.h"
+#include "apps/folionix/records/record_operations.h"
 #include "apps/folionix/shell/command_state.h"
 #include "apps/folionix/shell/java_host.h"
 #include "base/pixels/windows_bitmap.h"
@@ -258,6 +260,61 @@ TEST_F(Preview, TheRecordViewAndTheSubViewFollowTheSelection) {
   CCollectionWindow* twin = owner->DuplicateWindow();
   EXPECT_TRUE(twin->FindMiniView(CPreviewSubView::kPreviewKind));
   EXPECT_EQ(twin->GetCurrentRecordView()->GetViewKind(), tPreferredView::kPreview);
+}
+
+TEST_F(Preview, AWindowFollowsItsRecordAndFile) {
+  addFile("a.png", quadrants(40, 20));
+  const std::string changed = addFile("b.png", quadrants(40, 20));
+  addFile("c.png", quadrants(40, 20));
+  catalogFiles();
+  openPreview(1);
+  command(kCmd_ZoomIn);
+  const tRecordRec record = data().GetRecordAt(1).value();
+  const tRecordRec next = data().GetRecordAt(2).value();
+  record_operations::run(kCmd_RotateRight, data(), record);
+  EXPECT_TRUE(program.runUntil([&] { return picture().GetRotation() == 1; }));
+
+  const std::vector<uint8_t> other = quadrants(80, 20);
+  std::ofstream(changed, std::ios::binary).write(reinterpret_cast<const char*>(other.data()), std::ssize(other));
+  std::filesystem::last_write_time(changed, std::filesystem::last_write_time(changed) + std::chrono::hours(1));
+  owner->UpdateRecords({record}, {});
+  const auto longerSide = [&] { return std::max(picture().GetScaledWidth(), picture().GetScaledHeight()); };
+  EXPECT_TRUE(program.runUntil([&] { return title() == "b.png 150.00%" && longerSide() == 120; }));
+
+  ASSERT_EQ(data().GetAssetTag(data().GetRecordAt(0).value())->deleteRecord(), S_OK);
+  ASSERT_EQ(data().GetAssetTag(record)->deleteRecord(), S_OK);
+  EXPECT_TRUE(program.runUntil([&] { return view().GetRecord() == next && title().starts_with("c.png"); }));
+}
+
+TEST_F(Preview, TheRecordViewKeepsItsPlace) {
+  for (const char* name : {"a.png", "b.png", "c.png"}) addFile(name, quadrants(40, 20));
+  catalogFiles();
+  owner->DoMenuCommand(kCmd_ShowPreviewView);
+  COrvidPreviewView& preview = *records().GetPreviewView();
+  ASSERT_TRUE(program.runUntil([&] { return preview.GetPixmapView().HasPicture() && !preview.IsLoadPending(); }));
+  preview.GoToRecord(kCmd_PreviewNextRecord);
+  const tRecordRec shown = data().GetRecordAt(1).value();
+  // At once, as the next key may be a rating.
+  EXPECT_EQ(data().GetSelectedRecords(), std::vector{shown});
+
+  const auto settle = [&] { program.runUntil([&] { return !preview.IsLoadPending(); }); };
+  settle();
+  records().SetSortDirection(SortDirection::kDescending);
+  settle();
+  preview.GoToRecord(kCmd_PreviewNextRecord);
+  const tRecordRec last = data().GetRecordAt(2).value();
+  EXPECT_EQ(preview.GetRecord(), last);
+  settle();
+  records().SetSortDirection(SortDirection::kAscending);
+  settle();
+  EXPECT_EQ(preview.GetRecord(), last);
+  EXPECT_EQ(data().GetSelectedRecords(), std::vector{last});
+
+  preview.GoToRecord(kCmd_PreviewNextRecord);
+  settle();
+  const tRecordRec successor = data().GetRecordAt(2).value();
+  ASSERT_EQ(data().GetAssetTag(shown)->deleteRecord(), S_OK);
+  EXPECT_TRUE(program.runUntil([&] { return data().GetSelectedRecords() == std::vector{successor}; }));
 }
 
 TEST_F(Preview, AWindowOpensItsRecordsInformationAndPassesOnTheCommandsOfExtensions) {

@@ -13,6 +13,7 @@
 #include "apps/folionix/preview/preview_window.h"
 #include "apps/folionix/records/record_list_view.h"
 #include "apps/folionix/records/record_view.h"
+#include "apps/folionix/shell/collection_window.h"
 #include "base/error/error.h"
 #include "base/resources/module_resources.h"
 #include "framework/graphics/theme.h"
@@ -32,6 +33,8 @@ constexpr int32_t kViewSetPopupMargin = 6;
 /// While the record list is in a batch of changes.
 constexpr auto kLeastLoadPause = 6s;
 constexpr auto kRetryDelay = 100ms;
+/// Changes that come faster than this are followed together.
+constexpr auto kCatchUpDelay = 50ms;
 
 /// The sound annotation, or else the first sound field.
 std::optional<GUID> soundFieldOf(ICatalog* catalog) {
@@ -64,11 +67,15 @@ COrvidPreviewView::COrvidPreviewView(ZT_View* superview, ZT_M_Commander* superCo
   CreateToolbar();
   CreateContents();
   ApplyViewSet();
+  Watch();
   SetIdlerWindow(GetPlatformWindow());
   StartIdling();
 }
 
-COrvidPreviewView::~COrvidPreviewView() { DeleteSubPanes(); }
+COrvidPreviewView::~COrvidPreviewView() {
+  watcher_->stop();
+  DeleteSubPanes();
+}
 
 // ---- Panes
 
@@ -206,9 +213,16 @@ void COrvidPreviewView::GoToRecord(int32_t command, bool wrap) {
   if (record && (record != record_ || command == kReload)) SetPendingRecord(*record);
 }
 
+void COrvidPreviewView::GoToSuccessor() {
+  const auto record = GetData().GetRecordAt(std::clamp(currentIndex_, 0, std::max(GetData().CountRecords() - 1, 0)));
+  if (record) return SetPendingRecord(*record);
+  LoadPreview(std::nullopt);
+}
+
 void COrvidPreviewView::SetPendingRecord(const tRecordRec& record) {
-  record_ = record;
+  const bool isOther = std::exchange(record_, record) != record;
   loadTimer_.startOnce(0ms);
+  if (isOther && !window_) recordView_.GetRecordList()->SelectRecords({&record, 1});
 }
 
 void COrvidPreviewView::LoadPendingRecord() {
@@ -220,6 +234,54 @@ void COrvidPreviewView::LoadPendingRecord() {
   UpdateMenus();
 }
 
+// ---- Changes made elsewhere
+
+void COrvidPreviewView::Watch() {
+  watcher_->start(GetData().GetSuperCollection(), [this] {
+    if (!catchUpTimer_.isRunning()) catchUpTimer_.startOnce(kCatchUpDelay);
+  });
+}
+
+void COrvidPreviewView::GoOn(const std::optional<tRecordRec>& record) {
+  watcher_->moveTo(GetData().GetSuperCollection());
+  loadedRecord_ = record_ = record;
+  if (record) return loadTimer_.startOnce(0ms);
+  LoadPreview(std::nullopt);
+}
+
+/// The one after a deleted record is where that was.
+void COrvidPreviewView::FollowRows() {
+  const auto changes = GetData().GetRowChanges(rowState_);
+  if (!changes) return;
+  if (changes->reachBackTo(rowState_)) {
+    for (const RowStep step : changes->steps) {
+      currentIndex_ = CUI_Listview::IndexAfterMove(currentIndex_, step.from, step.to);
+    }
+  } else {
+    currentIndex_ = CurrentIndex();
+  }
+  rowState_ = changes->state;
+}
+
+/// The record that is shown may have been turned or deleted, or its file changed.
+void COrvidPreviewView::CatchUp() {
+  // Its disk may take long, and what has changed meanwhile is looked at then.
+  if (search_.isRunning()) return;
+  const RecordChanges changes = watcher_->take();
+  if (!record_ || IsLoadPending() || !pixmapScrollView_) return;
+  const ErrorSilencer silence;
+  FollowRows();
+  if (!changes.manyTouched && std::ranges::count(changes.touched, *record_) == 0) return;
+
+  const auto tag = GetData().GetAssetTag(*record_);
+  const CCollectionWindow* owner = CCollectionWindow::Containing(&recordView_);
+  // Without a connection all records seem to have gone.
+  if (!tag) return owner && owner->IsCutOff() ? void() : GoToSuccessor();
+  if (assetModificationOf(tag) != shownState_.modified) return SetPendingRecord(*record_);
+  const int32_t rotation = previewRotationOf(tag);
+  GetPixmapView().FollowRecord({*record_, tag}, rotation - std::exchange(shownState_.rotation, rotation));
+}
+
 // ---- Loading
 
 bool COrvidPreviewView::LoadPreview(const std::optional<tRecordRec>& record, bool fit) {
@@ -227,14 +289,16 @@ bool COrvidPreviewView::LoadPreview(const std::optional<tRecordRec>& record, boo
   readAheadTimer_.stop();
   search_.stop();
   audio_.stop();
+  const int32_t page = record == loadedRecord_ ? GetPixmapView().GetPage() : 0;
   loadedRecord_ = record_ = record;
+  FollowRows();
   currentIndex_ = CurrentIndex();
   mayModify_ = false;
   if (movie_) movie_->ReleaseMovie();
 
   const ErrorKeeper keep;
   const ZT_Cursor wait(gui::Cursor::kWait, true);
-  opening_ = {.fit = fit};
+  opening_ = {.fit = fit, .page = page};
   const bool found = record_ && findPreviewSource(GetData(), *record_, &opening_.source, &opening_.asset);
   if (found && !search_.isQuick(opening_.source.env, {opening_.asset})) {
     ShowContent(nullptr);
@@ -248,12 +312,13 @@ bool COrvidPreviewView::ShowOpened(bool found) {
   const ErrorKeeper keep;
   const auto alive = GetPlatformWindow()->weak();
   const ZT_Cursor wait(gui::Cursor::kWait, true);
-  auto [source, asset, fit] = std::exchange(opening_, {});
+  Opening opening = std::exchange(opening_, {});
+  SelectedRecord& source = opening.source;
   const auto questions = fullScreen_ ? PreviewQuestions::kNone : PreviewQuestions::kAllowed;
-  const bool opened = found && openPreviewSource(asset, questions, &source);
+  const bool opened = found && openPreviewSource(opening.asset, questions, &source);
   if (alive.expired()) return false;
 
-  const bool shown = opened && ShowSource(source, fit);
+  const bool shown = opened && ShowSource(opening);
   if (!shown) {
     ShowContent(nullptr);
     GetPixmapView().SetMessageText(record_ ? takePreviewErrorText(source.name) : CXString(), source.name);
@@ -262,17 +327,18 @@ bool COrvidPreviewView::ShowOpened(bool found) {
   if (!source.tag) return false;
 
   const ErrorSilencer silence;
+  shownState_ = {assetModificationOf(source.tag), previewRotationOf(source.tag)};
+  catchUpTimer_.startOnce(kCatchUpDelay);
   mayModify_ = CPermissionHelper::hasPermission(source.session, source.tag.get(), permission::kModifyRecords);
-  if (!window_) recordView_.GetRecordList()->SelectRecords({&*record_, 1});
   if (shown) PlaySound(source);
   readAheadTimer_.startOnce(0ms);
   return shown;
 }
 
-bool COrvidPreviewView::ShowSource(const SelectedRecord& source, bool fit) {
-  if (!fullScreen_ && ShowMovie(source)) return true;
+bool COrvidPreviewView::ShowSource(const Opening& opened) {
+  if (!fullScreen_ && ShowMovie(opened.source)) return true;
   ShowContent(nullptr);
-  return GetPixmapView().SetPicture(source, fit);
+  return GetPixmapView().SetPicture(opened.source, opened.fit, opened.page);
 }
 
 bool COrvidPreviewView::ShowMovie(const SelectedRecord& source) {

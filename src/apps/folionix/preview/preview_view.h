@@ -7,6 +7,7 @@
 
 #include "apps/folionix/preview/asset_search.h"
 #include "apps/folionix/preview/preview_content.h"
+#include "apps/folionix/records/record_changes.h"
 #include "cataloging/assets/audio_field.h"
 #include "framework/core/idler.h"
 #include "framework/graphics/theme.h"
@@ -41,10 +42,16 @@ class COrvidPreviewView final : public ZT_View,
   /// Shows the record, or why it has no preview. Nothing empties the view. While the record's disk is silent, the view
   /// says so, and the rest follows from the event loop.
   bool LoadPreview(const std::optional<tRecordRec>& record, bool fit = true);
-  /// Has the record loaded from the event loop, unless another one is asked for before that.
+  /// Has the record loaded from the event loop, unless another one is asked for before that. In a record view it is
+  /// selected at once, so that whatever the user does next is meant for it.
   void SetPendingRecord(const tRecordRec& record);
   /// `command` is one of the four that step, or kReload.
   void GoToRecord(int32_t command, bool wrap = false);
+  /// For a record that has left the collection.
+  void GoToSuccessor();
+  /// The window's catalogs have been opened anew, on another connection to their server, and `record` is the one that
+  /// was shown.
+  void GoOn(const std::optional<tRecordRec>& record);
   /// The pending record, or else the loaded one.
   const std::optional<tRecordRec>& GetRecord() const { return record_; }
   bool IsLoadPending() const { return loadTimer_.isRunning(); }
@@ -91,6 +98,12 @@ class COrvidPreviewView final : public ZT_View,
     SelectedRecord source{};
     CInterfacePtr<IAsset> asset{};
     bool fit = true;
+    int32_t page = 0;
+  };
+  /// What the record says of the picture.
+  struct PictureState {
+    uint32_t modified = 0;
+    int32_t rotation = 0;
   };
 
   // preview_view.cpp
@@ -100,7 +113,7 @@ class COrvidPreviewView final : public ZT_View,
   void OnViewSetChosen();
   void LoadPendingRecord();
   bool ShowOpened(bool found);
-  bool ShowSource(const SelectedRecord& source, bool fit);
+  bool ShowSource(const Opening& opened);
   bool ShowMovie(const SelectedRecord& source);
   void ShowContent(PreviewMovieContent* movie);
   void PlaySound(const SelectedRecord& source);
@@ -109,6 +122,9 @@ class COrvidPreviewView final : public ZT_View,
   int32_t CurrentIndex() const;
   /// Where a command of `GoToRecord` leads.
   std::optional<tRecordRec> FindRecord(int32_t command, bool wrap) const;
+  void Watch();
+  void FollowRows();
+  void CatchUp();
   ZT_M_Commander& ContentCommander() const;
 
   // preview_view_commands.cpp
@@ -131,6 +147,8 @@ class COrvidPreviewView final : public ZT_View,
   std::optional<tRecordRec> loadedRecord_;
   /// Where the record stood when it was last seen, in case it leaves the collection.
   int32_t currentIndex_ = 0;
+  /// The state of the collection's rows that this is from.
+  uint64_t rowState_ = 0;
   /// 1 or -1, the way that the user last went.
   int32_t direction_ = 1;
   uint64_t seenOptions_ = 0;
@@ -150,4 +168,7 @@ class COrvidPreviewView final : public ZT_View,
   }};
   std::vector<Opening> next_;
   AssetSearch nextSearch_{[this] { ReadNextAhead(); }};
+  PictureState shownState_;
+  const CInterfacePtr<RecordWatcher> watcher_ = makeObject<RecordWatcher>();
+  gui::Timer catchUpTimer_{[this] { CatchUp(); }};
 };

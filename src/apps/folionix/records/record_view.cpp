@@ -264,7 +264,7 @@ void CRecordView::CatchUp() {
   UpdateSortIndicator();
   UpdateStatus();
   if (data_->CountSelected() != reportedSelection_) OnSelectionChanged();
-  PreviewSelection();
+  PreviewSelection(changes.replaced);
 }
 
 void CRecordView::GoOn(const std::vector<tRecordRec>& selected) {
@@ -273,8 +273,9 @@ void CRecordView::GoOn(const std::vector<tRecordRec>& selected) {
   ListFields();
   list_->CatchUp({.replaced = true, .touched = {}});
   if (!selected.empty()) list_->SelectRecords(selected);
+  const bool previews = preview_ && viewKind_ == tPreferredView::kPreview && !selected.empty();
+  if (preview_) preview_->GoOn(previews ? std::optional(selected.front()) : std::nullopt);
   CatchUp();
-  if (preview_ && viewKind_ == tPreferredView::kPreview) preview_->GoToRecord(COrvidPreviewView::kReload);
 }
 
 void CRecordView::Reload() {

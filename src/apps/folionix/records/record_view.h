@@ -135,7 +135,8 @@ class CRecordView : public CUI_BaseView, public ZT_M_Commander, public ZT_M_Broa
   void ApplyViewSet();
   void ListFields();
   void ShowPreview(bool show);
-  void PreviewSelection();
+  /// `replaced` says that other records have been found.
+  void PreviewSelection(bool replaced);
   void FollowOthers();
   bool CanShowInformation();
   void ShowInformation(bool show);

@@ -2,6 +2,7 @@
 #include "apps/folionix/preview/preview_view.h"
 #include "apps/folionix/records/record_list_view.h"
 #include "apps/folionix/records/record_view.h"
+#include "base/error/error.h"
 
 void CRecordView::ShowPreview(bool show) {
   if (!show && !preview_) return;
@@ -11,7 +12,7 @@ void CRecordView::ShowPreview(bool show) {
   if (preview_->GetViewSetName() != viewSetName_) preview_->SwitchViewSet(viewSetName_);
   if (show) {
     preview_->Show();
-    PreviewSelection();
+    PreviewSelection(true);
   } else {
     preview_->LoadPreview(std::nullopt);
     preview_->Hide();
@@ -19,9 +20,15 @@ void CRecordView::ShowPreview(bool show) {
   if (hadKeys) FocusRecords();
 }
 
-void CRecordView::PreviewSelection() {
+void CRecordView::PreviewSelection(bool replaced) {
   if (!preview_ || viewKind_ != tPreferredView::kPreview || preview_->IsLoadPending()) return;
   const auto selected = data_->GetSelectedRecords(1);
+  const auto& shown = preview_->GetRecord();
+  if (selected.empty() && shown) {
+    if (data_->IndexOf(*shown)) return;
+    const ErrorSilencer mayBeDeleted;
+    if (!replaced || !data_->GetAssetTag(*shown)) return preview_->GoToSuccessor();
+  }
   const auto first = data_->CountRecords() > 0 ? data_->GetRecordAt(0) : std::nullopt;
   const auto record = selected.empty() ? first : selected.front();
   if (record == preview_->GetRecord()) return;

@@ -28,7 +28,8 @@
 
 namespace {
 
-constexpr size_t kMostKeptSelected = 1000;
+/// A larger selection is given up.
+constexpr int32_t kMostKeptSelected = 10'000;
 /// A larger search result gives way to all records.
 constexpr int32_t kMostKeptFound = 100'000;
 
@@ -143,7 +144,8 @@ void CCollectionWindow::NoteServedState() {
   state->catalogIDs = data.GetCatalogIDs();
   const bool sameCatalogs = servedState_ && servedState_->catalogIDs == state->catalogIDs;
   state->catalogs = sameCatalogs ? servedState_->catalogs : GetCatalogDocuments();
-  state->selected = data.GetSelectedRecords(kMostKeptSelected);
+  // A part of them would look as if that were all.
+  if (data.CountSelected() <= kMostKeptSelected) state->selected = data.GetSelectedRecords();
   state->selectedCategories = CInfoView::SelectionOf(*this, LayoutKind::kCategories);
   const int32_t count = data.CountRecords();
   if (sameCatalogs && foundIsNoted_) {
@@ -211,7 +213,10 @@ bool CCollectionWindow::GoOnWith(CServer& server) {
     }
   }
   for (const CPreviewWindow* window : CPreviewWindow::WindowsOf(*this)) {
-    window->GetPreviewView().GoToRecord(COrvidPreviewView::kReload);
+    COrvidPreviewView& preview = window->GetPreviewView();
+    const auto& shown = preview.GetRecord();
+    const auto translated = translate(shown ? std::vector{*shown} : std::vector<tRecordRec>(), newIDs);
+    preview.GoOn(translated.empty() ? std::nullopt : std::optional(translated.front()));
   }
   JavaHost::current().FireCatalogsReopened(windowID_);
 
