@@ -232,6 +232,7 @@ const ProcessStep kAskedToEnd("askedToEnd", [](const StepArguments&) {
     EXPECT_THAT(desk.exportFound(catalog), testing::HasSubstr("sunset"));
     desk.describeBeach(catalog);
     type(" at sea");
+    openWindow("ctrl+w", kMessageTitle);         // It asks whether to save that.
     xdotool({"getactivewindow", "windowkill"});  // To the program, this is the end of the X server.
     EXPECT_NE(again.waitForEnd(), 0);
   }

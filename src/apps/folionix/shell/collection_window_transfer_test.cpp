@@ -3,6 +3,8 @@
 
 #include "apps/folionix/categories/category_view.h"
 #include "apps/folionix/categories/tree_view.h"
+#include "apps/folionix/info/info_sub_view.h"
+#include "apps/folionix/info/info_view.h"
 #include "apps/folionix/records/record_list_view.h"
 #include "apps/folionix/records/record_transfer.h"
 #include "apps/folionix/records/record_view.h"
@@ -13,6 +15,7 @@
 #include "apps/folionix/shell/panel_row.h"
 #include "apps/folionix/shell/texts.h"
 #include "base/error/error.h"
+#include "framework/text/text_field.h"
 #include "interfaces/database/database.h"
 #include "interfaces/database/db_notifications.h"
 #include "model/catalog/catalog.h"
@@ -154,6 +157,30 @@ TEST_F(Windows, RecordsOfAnotherCatalogAreImportedAfterAQuestion) {
   for (size_t length = 0; length < ids.size(); ++length) {
     EXPECT_TRUE(record_transfer::unpackIDs(data, std::span(ids).first(length)).own.empty()) << length;
   }
+}
+
+TEST_F(Windows, RecordsTakeAlongWhatIsBeingEdited) {
+  CCollectionWindow* source = open(first);
+  CCollectionWindow* target = open(second);
+  select(source, {1});
+  source->DoMenuCommand(kCmd_Copy);
+  auto& panel = dynamic_cast<CInfoSubView&>(*source->FindMiniView(CInfoSubView::ViewID(LayoutKind::kRecords)));
+  const CInfoContents& contents = panel.GetInfoView()->GetContents();
+  ASSERT_TRUE(runUntil([&] { return contents.GetShownItems().size() == 1; }));
+  dynamic_cast<ZT_TextField_SingleLine&>(*contents.FindRow(record_field_uid::kCaption)->GetEditor())
+      .SetText_Unicode("Harbour");
+  gui::Timer agreeable([] {
+    if (CUI_Dialog* dialog = frontDialog()) clickItem(*dialog, kDialogOK);
+  });
+  agreeable.start(std::chrono::milliseconds(50));
+  target->DoMenuCommand(kCmd_Paste);
+  ASSERT_TRUE(runUntil([&] { return namesIn(target) == "b"; }));
+  const CCollectionData& data = *target->GetFirstRecordView()->GetCollectionData();
+  CXString caption;
+  data.GetAssetTag(data.GetRecordAt(0).value())
+      .as<IAssetInformation>()
+      ->getString(record_field_uid::kCaption, &caption);
+  EXPECT_EQ(caption, "Harbour");
 }
 
 TEST_F(Windows, AMixedPasteTellsOfTheRecordsThatItLeavesOut) {
