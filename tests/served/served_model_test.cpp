@@ -19,6 +19,7 @@
 #include "base/thread/main_thread.h"
 #include "base/values/id_list_access.h"
 #include "base/values/pack_access.h"
+#include "base/values/stream_access.h"
 #include "engine/catalog/catalog_error.h"
 #include "interfaces/assets/remote_module.h"
 #include "interfaces/catalog/asset_information.h"
@@ -40,11 +41,14 @@
 #include "model/collection/multi_catalog_collection.h"
 #include "model/fields/field_error.h"
 #include "model/files/collection_file.h"
+#include "model/files/collection_file_reader.h"
 #include "model/files/collection_servers.h"
+#include "model/files/saved_collection.h"
 #include "model/server/activity_monitor.h"
 #include "model/server/connect_to_server_dialog.h"
 #include "model/server/server.h"
 #include "platform/gui/composed_text.h"
+#include "platform/system/file_system.h"
 #include "services/sets/collection_sets.h"
 #include "services/users/authentication_manager.h"
 #include "services/users/cached_properties.h"
@@ -169,6 +173,35 @@ TEST_F(ServedModel, MergesCatalogsAndKeepsThemInCollectionFiles) {
   EXPECT_FALSE(CCollectionFileMCC::LoadUnicode(path, nullptr, none.out(), nullptr, &gone));
   EXPECT_TRUE(isPendingError(FieldError::kCatalogRefused)) << pendingErrorCode();
   uerIgnoreError();
+}
+
+TEST_F(ServedModel, AColleagueLeavesTheLogOnOfASavedCollection) {
+  const auto both = openBoth();
+  const std::string path = folder_ / "both.kcc";
+  ASSERT_TRUE(both->save(path)) << pendingErrorCode();
+  both->reset();
+  ASSERT_TRUE(platform::setPermissions(path, 0644));
+
+  CPrefs().setPrefBool(CConnectToServerDialog::kRememberPasswordPreference, true);
+  const auto colleague = addUser("bob", "Editors");
+  CRefPtr<CMultiCatalogCollection> opened;
+  CListOf<int32_t> ids;
+  ids.append(idOf("North"));
+  ASSERT_TRUE(colleague->newMultiCatalogCollection(opened.out()) && opened->addRemoteDatabases(ids) &&
+              opened->createCatalogMap(&ids))
+      << pendingErrorCode();
+  const CCollectionSpec window;
+  EXPECT_TRUE(SavedCollection(path, opened, CatalogIDList(ids), [] {}).save(&window)) << pendingErrorCode();
+  opened->reset();
+  colleague->reset();
+
+  const auto contents = collection_file::parse(streams::readAll(openFileStream(path)).value()).value();
+  ASSERT_EQ(contents.catalogs.size(), 2u);
+  for (const auto& catalog : contents.catalogs) {
+    EXPECT_EQ(CollectionServers::loginOf(catalog).second, kAdministrator);
+    EXPECT_FALSE(packs::has(catalog, persist_key::kPassword));
+  }
+  EXPECT_EQ(platform::fileStatus(path)->permissions & 0777, 0644u);
 }
 
 TEST_F(ServedModel, ASavedCollectionAsksOnceForThePasswordOfAServer) {

@@ -1,7 +1,7 @@
 // Reads and writes collection files: the catalogs of a collection, its records in their order, and its window. No
 // state.
 //
-// A file is replaced only once the new one is whole. One that holds a password is readable by its owner only.
+// A file is replaced only once the new one is whole. A new one that holds a password is readable by its owner only.
 #pragma once
 
 #include "model/files/collection_spec.h"

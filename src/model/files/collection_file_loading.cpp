@@ -58,7 +58,6 @@ class Loader {
   bool addCatalogs(const Contents& contents, const CXString& path) {
     const auto manager = CPictara::g_pIDBPersistenceMgr.as<IDBPersistenceMgr3>();
     if (!manager) return fail(FieldError::kManagerMissing);
-    const bool askLogin = packs::find<int32_t>(contents.pack, kPasswordRemembered).value_or(0) == 0;
 
     SavedError reason;
     for (const auto& description : contents.catalogs) {
@@ -68,7 +67,8 @@ class Loader {
       const ScopeGuard letGo([&] {
         if (beside) beside->reset();
       });
-      if (description && !beside && !open(manager, description, askLogin, database.out(), connection.out())) {
+      if (description && !beside &&
+          !open(manager, description, !contents.hasPassword(description), database.out(), connection.out())) {
         database.release();
         if (const SavedError error = SavedError::take()) reason = error;
       }

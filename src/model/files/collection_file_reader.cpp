@@ -1,6 +1,7 @@
 #include "model/files/collection_file_reader.h"
 
 #include "base/values/pack_access.h"
+#include "interfaces/database/db_persistence_mgr.h"
 #include "model/fields/field_error.h"
 #include "model/files/collection_keys.h"
 
@@ -38,6 +39,11 @@ bool readContents(std::span<const uint8_t> bytes, Contents* contents) {
 }
 
 }  // namespace
+
+bool Contents::hasPassword(IPack* catalog) const {
+  return packs::find<int32_t>(pack, kPasswordRemembered).value_or(0) != 0 &&
+         packs::has(catalog, persist_key::kPassword);
+}
 
 std::optional<Contents> parse(std::span<const uint8_t> bytes) {
   Contents contents;

@@ -77,26 +77,25 @@ bool CCollectionFileMCC::SaveUnicode(const CCollectionSpec* spec, CMultiCatalogC
   const CInterfacePtr<IAssetTagSuperCollection> records = collection->peekIAssetTagSuperCollection();
   if (!records) return fail(FieldError::kCollectionClosed);
   const auto content = newRecordPack();
-  FileWriter writer;
+  FileWriter writer(path);
   CatalogIDList catalogs;
   return content && describeCatalogs(records, path, &writer, &catalogs, content) &&
          saveCollectionToPack(records, nullptr, &catalogs, content) &&
          (!spec || spec->SaveToPack(content, &catalogs, collection->isRemote())) &&
          packs::put(content, kPasswordRemembered, int32_t{writer.remembersPasswords()}) &&
-         writer.write(path, kMagic, content);
+         writer.write(kMagic, content);
 }
 
 bool CCollectionFileMCC::Save5(IAssetTagCollection* records, IDatabase* database, ICatalog* catalog, IFileRef* file) {
   const auto content = newRecordPack();
   CXString path;
   if (!content || FAILED(file->getPath(&path))) return false;
-  FileWriter writer;
+  FileWriter writer(path);
   if (database) {
     CInterfacePtr<IPack> description;
     if (!duGetPersistPackByCatalog(catalog, description.out()) || !writer.admit(description) ||
         !packs::put(content, kCatalogs, description.get()))
       return false;
   }
-  return (!records || putRecordIDs(records, content)) && putStandardViews(content) &&
-         writer.write(path, kMagic5, content);
+  return (!records || putRecordIDs(records, content)) && putStandardViews(content) && writer.write(kMagic5, content);
 }

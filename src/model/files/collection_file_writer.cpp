@@ -8,15 +8,19 @@
 #include "base/util/scope_guard.h"
 #include "base/values/id_list_access.h"
 #include "base/values/pack_access.h"
+#include "base/values/stream_access.h"
 #include "interfaces/catalog/asset_information.h"
 #include "interfaces/catalog/asset_tag.h"
 #include "interfaces/catalog/asset_tag_collection.h"
 #include "interfaces/database/db_persistence_mgr.h"
 #include "interfaces/database/persistence.h"
 #include "interfaces/fields/built_in_fields.h"
+#include "model/files/collection_file_reader.h"
 #include "model/files/collection_keys.h"
+#include "model/files/collection_servers.h"
 #include "model/server/connect_to_server_dialog.h"
 #include "operations/catalogs/catalog_helpers.h"
+#include "platform/system/file_attributes.h"
 #include "platform/system/file_system.h"
 
 namespace collection_file {
@@ -46,6 +50,22 @@ std::optional<uint32_t> firstRecordCreated(ICatalog* catalog) {
   const auto values = first.as<IAssetInformation>();
   return values && SUCCEEDED(values->getDate(record_field_uid::kRecordCreated, &created)) ? std::optional(created)
                                                                                           : std::nullopt;
+}
+
+/// Both may be the same pack.
+bool copyLogOn(IPack* from, IPack* to) {
+  using namespace persist_key;
+  const auto address = packs::get<CXString>(from, kAddress);
+  const auto numericAddress = packs::find<CXString>(from, kNumericAddress);
+  const auto userName = packs::get<CXString>(from, kUserName);
+  const auto password = packs::find<std::vector<uint8_t>>(from, kPassword);
+  if (!address || !userName) return false;
+  for (const FourCC key : {kNumericAddress, kPassword}) {
+    if (packs::has(to, key) && FAILED(to->recDeleteItem(key))) return false;
+  }
+  return packs::put(to, kAddress, *address, kUserName, *userName) &&
+         (!numericAddress || packs::put(to, kNumericAddress, *numericAddress)) &&
+         (!password || packs::put(to, kPassword, std::span<const uint8_t>(*password)));
 }
 
 }  // namespace
@@ -84,24 +104,52 @@ bool describeSameCatalog(IPack* one, IPack* other) {
   return place && otherPlace ? *place == *otherPlace : pathIn(one) == pathIn(other);
 }
 
-FileWriter::FileWriter()
-    : remembersPasswords_(CPrefs().getPrefBool(CConnectToServerDialog::kRememberPasswordPreference, false)) {}
+FileWriter::FileWriter(const CXString& path)
+    : path_(path),
+      isShared_(platform::isReadableByOthers(path.toUtf8())),
+      remembersPasswords_(CPrefs().getPrefBool(CConnectToServerDialog::kRememberPasswordPreference, false)) {
+  const ErrorSilencer mayBeNew;
+  const auto stream = platform::exists(path.toUtf8()) ? openFileStream(path) : nullptr;
+  const auto bytes = stream ? streams::readAll(stream) : std::nullopt;
+  auto contents = bytes ? parse(*bytes) : std::nullopt;
+  if (isShared_) {
+    remembersPasswords_ = contents && packs::find<int32_t>(contents->pack, kPasswordRemembered).value_or(0) != 0;
+  }
+  if (!contents) return;
+  logOns_ = std::move(contents->catalogs);
+  std::erase_if(logOns_, [](IPack* catalog) { return !catalog || !packs::has(catalog, persist_key::kAddress); });
+}
 
-bool FileWriter::admit(IPack* description) {
-  if (!packs::has(description, persist_key::kPassword)) return true;
-  if (!remembersPasswords_) return SUCCEEDED(description->recDeleteItem(persist_key::kPassword));
-  privacy_ = platform::FilePrivacy::kOwnerOnly;
+IPack* FileWriter::findLogOn(IPack* description) const {
+  const CollectionServers::Login own = CollectionServers::loginOf(description);
+  const auto same = std::ranges::find(logOns_, own, CollectionServers::loginOf);
+  if (same != logOns_.end()) return *same;
+  const auto other =
+      std::ranges::find(logOns_, own.first, [](IPack* catalog) { return CollectionServers::loginOf(catalog).first; });
+  return other == logOns_.end() ? nullptr : other->get();
+}
+
+bool FileWriter::admit(IPack* description, IPack* former) {
+  using persist_key::kPassword;
+  if (!packs::has(description, persist_key::kAddress)) return true;
+  const bool wasServed = former && packs::has(former, persist_key::kAddress);
+  IPack* const known = wasServed ? former : findLogOn(description);
+  const bool isOwnLogOn = !known || CollectionServers::loginOf(known) == CollectionServers::loginOf(description);
+  if (known && (isShared_ || !isOwnLogOn) && !copyLogOn(known, description)) return false;
+  const bool mayHavePassword = remembersPasswords_ && (known || !isShared_);
+  if (!packs::has(description, kPassword)) return true;
+  if (!mayHavePassword) return SUCCEEDED(description->recDeleteItem(kPassword));
+  if (!isShared_) privacy_ = platform::FilePrivacy::kOwnerOnly;
   return true;
 }
 
-bool FileWriter::write(const CXString& path, std::string_view magic, IPack* content,
-                       const platform::FileStatus* known) const {
+bool FileWriter::write(std::string_view magic, IPack* content, const platform::FileStatus* known) const {
   if (FAILED(content->swapByteOrder(/*toForeign=*/true))) return false;
   const packs::LockedBytes locked(content);
-  platform::AtomicFile file(path.toUtf8(), privacy_);
+  platform::AtomicFile file(path_.toUtf8(), privacy_);
   return (file.write(magic) && file.write(locked.bytes().data(), locked.bytes().size()) &&
           (known ? file.commitOver(*known) : file.commit())) ||
-         failFileOperation(Error::kReadWriteFailed, path);
+         failFileOperation(Error::kReadWriteFailed, path_);
 }
 
 bool putCatalogs(IPack* content, const std::vector<std::vector<uint8_t>>& descriptions) {

@@ -4,11 +4,11 @@
 #include <string_view>
 #include <vector>
 
+#include "base/text/cxstring.h"
 #include "interfaces/values/pack.h"
 #include "platform/com/interface_ptr.h"
 #include "platform/system/atomic_file.h"
 
-class CXString;
 struct ICatalog;
 
 namespace collection_file {
@@ -23,20 +23,28 @@ CXString placeBeside(IPack* description, const CXString& path);
 bool hasFirstRecord(ICatalog* catalog, IPack* description);
 bool describeSameCatalog(IPack* one, IPack* other);
 
+/// A file that is there already may be a colleague's: how it logs on to a server stays, and so do the rights of others.
+/// One that others can read gets no password, whatever the user wants remembered.
 class FileWriter {
  public:
-  FileWriter();
+  explicit FileWriter(const CXString& path);
 
   bool remembersPasswords() const { return remembersPasswords_; }
-  /// For each description that the file will hold: takes the password out unless the user wants that remembered.
-  bool admit(IPack* description);
+  /// For each description that the file will hold. `former`, which may be null, is what the file says of that catalog.
+  bool admit(IPack* description, IPack* former = nullptr);
   /// `content` is of no use afterwards. With `known`, only a file that still has this state is replaced; otherwise that
   /// fails with FileError::kHasChanged.
-  bool write(const CXString& path, std::string_view magic, IPack* content,
-             const platform::FileStatus* known = nullptr) const;
+  bool write(std::string_view magic, IPack* content, const platform::FileStatus* known = nullptr) const;
 
  private:
-  const bool remembersPasswords_;
+  /// Null for a server that the file does not know.
+  IPack* findLogOn(IPack* description) const;
+
+  const CXString path_;
+  const bool isShared_;
+  bool remembersPasswords_;
+  /// The served catalogs of the file that is there.
+  std::vector<CInterfacePtr<IPack>> logOns_;
   platform::FilePrivacy privacy_ = platform::FilePrivacy::kByUmask;
 };
 

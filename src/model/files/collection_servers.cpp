@@ -11,7 +11,6 @@
 #include "interfaces/database/database.h"
 #include "interfaces/database/db_persistence_mgr.h"
 #include "model/files/collection_file_reader.h"
-#include "model/files/collection_keys.h"
 #include "model/server/connect_to_server_dialog.h"
 #include "model/session/pictara.h"
 
@@ -68,12 +67,11 @@ CollectionServers::Login CollectionServers::loginOf(IPack* catalog) {
 CollectionServers::CollectionServers(const CXString& path) {
   const auto contents = read(path);
   if (!contents) return;
-  const bool hasPasswords = packs::find<int32_t>(contents->pack, collection_file::kPasswordRemembered).value_or(0) != 0;
   for (const auto& catalog : contents->catalogs) {
     const Login login = catalog ? loginOf(catalog) : Login();
     if (!login.first || knows(login)) continue;
     Entry& entry = entries_[login];
-    if (hasPasswords || askForPassword(catalog)) entry.catalog = catalog;
+    if (contents->hasPassword(catalog) || askForPassword(catalog)) entry.catalog = catalog;
     entry.error = SavedError::take();
   }
 }

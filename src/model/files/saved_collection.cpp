@@ -208,18 +208,18 @@ auto SavedCollection::trySave(const CCollectionSpec* spec) -> Outcome {
   // Whoever has removed the file does not want it back for the look of a window.
   if (!content->status && pending_.empty()) return Outcome::kSaved;
   const auto positions = place(*content);
-  FileWriter writer;
+  FileWriter writer(path_);
   std::vector<std::vector<uint8_t>> own(catalogs_.size());
   for (size_t index = 0; index < catalogs_.size(); ++index) {
     const auto description = packs::clone(catalogs_[index].description);
-    if (!description || !writer.admit(description)) return Outcome::kFailed;
+    if (!description || !writer.admit(description, content->catalogs[positions[index]])) return Outcome::kFailed;
     own[index] = content->stored[positions[index]] = packs::bytes(description);
     content->catalogs[positions[index]] = nullptr;
   }
   for (size_t position = 0; position < content->catalogs.size(); ++position) {
     IPack* const other = content->catalogs[position];
     if (!other) continue;
-    if (!writer.admit(other)) return Outcome::kFailed;
+    if (!writer.admit(other, other)) return Outcome::kFailed;
     content->stored[position] = packs::bytes(other);
   }
 
@@ -232,7 +232,7 @@ auto SavedCollection::trySave(const CCollectionSpec* spec) -> Outcome {
       (spec && !putSpec(*spec, positions, pack))) {
     return Outcome::kFailed;
   }
-  if (!writer.write(path_, kMagic, pack, content->status ? &*content->status : nullptr)) {
+  if (!writer.write(kMagic, pack, content->status ? &*content->status : nullptr)) {
     return isPendingError(FileError::kHasChanged) ? Outcome::kChangedMeanwhile : Outcome::kFailed;
   }
   pending_.clear();

@@ -139,6 +139,13 @@ void keepAccessOfFormerOwners(const File& old, File& successor) {
   ::fchmod(successor.descriptor(), rights & (~mode_t{S_IRWXG} | (rights & S_IRWXO) << 3));
 }
 
+bool isReadableByOthers(const std::string& path) {
+  struct stat status {};
+  // With a list, the group's permissions are the most that it gives anybody.
+  return ::stat(path.c_str(), &status) == 0 &&
+         (status.st_uid != ::geteuid() || (status.st_mode & (S_IRGRP | S_IROTH)) != 0);
+}
+
 void removeAccessList(File& file) { ::fremovexattr(file.descriptor(), kAccessList); }
 
 void copyUserAttributes(const File& source, File& target) {
