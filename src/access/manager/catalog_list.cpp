@@ -3,6 +3,7 @@
 #include "access/manager/manager_error.h"
 #include "base/file/path.h"
 #include "base/system/system_paths.h"
+#include "base/text/number_text.h"
 #include "base/xml/xml_files.h"
 #include "base/xml/xml_nodes.h"
 
@@ -15,6 +16,7 @@ constexpr char16_t kLocation[] = u"ConnectString";
 constexpr char16_t kShared[] = u"shared";
 constexpr char16_t kWebShared[] = u"webshared";
 constexpr char16_t kHoldsUsers[] = u"usersdb";
+constexpr char16_t kLastRecord[] = u"lastrecord";
 constexpr char16_t kTrue[] = u"true";
 
 bool isSet(IDOMElement* element, const char16_t* attribute) {
@@ -26,6 +28,12 @@ std::optional<CXString> childText(IDOMElement* element, const char16_t* name) {
   CInterfacePtr<IDOMElement> child;
   if (!xmlGetElementByNameNS(element, kNamespace, name, child.out())) return std::nullopt;
   return xml::textOf(child).trimmed();
+}
+
+/// Empty when nothing is noted.
+CXString lastRecordOf(IDOMElement* element) {
+  CXString id;
+  return element && SUCCEEDED(element->getAttribute(kLastRecord, &id)) ? id : CXString();
 }
 
 /// Nothing for an element that is not complete.
@@ -74,16 +82,43 @@ class CatalogList::Document {
 
   bool put(const ListedCatalog& entry) {
     const auto element = build(entry);
-    const auto known = find(entry.location);
-    return element && SUCCEEDED(known ? root_->replaceChild(element, known) : root_->appendChild(element));
+    return element && replace(find(entry.location), element);
   }
 
   bool remove(const CXString& location) {
     const auto known = find(location);
-    return !known || SUCCEEDED(root_->removeChild(known));
+    if (!known) return true;
+    if (lastRecordOf(known).isEmpty()) return SUCCEEDED(root_->removeChild(known));
+    const auto rest = buildNote(location);
+    return rest && replace(known, rest);
+  }
+
+  bool noteLastRecord(const CXString& location, int32_t id) {
+    auto element = find(location);
+    if (!element) {
+      element = buildNote(location);
+      if (!element || FAILED(root_->appendChild(element))) return false;
+    }
+    return SUCCEEDED(element->setAttribute(kLastRecord, CXString(std::to_string(id))));
   }
 
  private:
+  /// `known` may be null.
+  bool replace(IDOMElement* known, IDOMElement* element) {
+    if (!known) return SUCCEEDED(root_->appendChild(element));
+    const CXString lastRecord = lastRecordOf(known);
+    return (lastRecord.isEmpty() || SUCCEEDED(element->setAttribute(kLastRecord, lastRecord))) &&
+           SUCCEEDED(root_->replaceChild(element, known));
+  }
+
+  /// Without an engine, it is no entry.
+  CInterfacePtr<IDOMElement> buildNote(const CXString& location) {
+    CInterfacePtr<IDOMElement> element;
+    const bool built = SUCCEEDED(document_->createElementNS(kNamespace, kEntry, element.out())) &&
+                       appendText(element, kLocation, location);
+    return built ? element : nullptr;
+  }
+
   CInterfacePtr<IDOMElement> build(const ListedCatalog& entry) {
     CInterfacePtr<IDOMElement> element;
     const auto flag = [&](const char16_t* name, bool set) {
@@ -115,6 +150,18 @@ std::optional<std::vector<ListedCatalog>> CatalogList::load() {
     if (const auto entry = readEntry(element)) entries.push_back(*entry);
   }
   return entries;
+}
+
+int32_t CatalogList::lastRecord(const CXString& location) {
+  const std::scoped_lock guard(lock_);
+  Document document;
+  return document.load() ? text::parseInteger(lastRecordOf(document.find(location)).toUtf8()) : 0;
+}
+
+bool CatalogList::noteLastRecord(const CXString& location, int32_t id) {
+  const std::scoped_lock guard(lock_);
+  Document document;
+  return document.load() && document.noteLastRecord(location, id) && document.store();
 }
 
 bool CatalogList::put(const ListedCatalog& entry) {

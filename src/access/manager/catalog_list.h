@@ -27,11 +27,17 @@ class CatalogList {
   /// The entries that are complete. Nothing, with the error reported, when the file is missing or damaged.
   std::optional<std::vector<ListedCatalog>> load();
 
+  /// 0 when nothing is noted.
+  int32_t lastRecord(const CXString& location);
+
   // Changes fail without effect unless the file can be read and written. They leave all other entries as they are.
 
   /// In place of an entry for the same file.
   bool put(const ListedCatalog& entry);
   bool remove(const CXString& location);
+  /// The highest number that a record of the catalog may have. It stays when the entry is removed, as the catalog may
+  /// come back.
+  bool noteLastRecord(const CXString& location, int32_t id);
 
  private:
   class Document;

@@ -101,7 +101,7 @@ HRESULT CDBManagerServer::start() {
     if (!plugIns_) plugIns_ = std::make_shared<CServerPlugIns>();
   }
   plugIns_->initialize(this);
-  const auto listed = list_.load();
+  const auto listed = list_->load();
   if (!listed) return E_FAIL;
   for (const ListedCatalog& entry : *listed) openListedCatalog(entry);
   if (!authenticator()) {
@@ -256,6 +256,10 @@ CDBManagerServer::Item CDBManagerServer::publishDatabase(IDatabase* database, co
   const auto stub =
       makeObject<CDatabaseServer>(plugIns_, unknown(), id, [=, this](IUserInfo* user) { return mayOpen(id, user); });
   item->sink = stub;
+  if (!origin.holdsUsers) {
+    item->numbers = makeObject<RecordNumbers>(list_, origin.location);
+    item->numbers->follow(database);
+  }
   const bool served = SUCCEEDED(stub->setBaseObject(database));
   if (served) {
     const std::scoped_lock guard(lock_);
@@ -286,7 +290,8 @@ bool CDBManagerServer::catalogClosed(int32_t catalogID) {
   }
   if (!item) return fail(ManagerError::kNoSuchCatalog);
   listening::stop<INotifyClosing>(item->database, item.get());
-  if (!stopping_) return list_.remove(item->location);
+  if (item->numbers) item->numbers->finish();
+  if (!stopping_) return list_->remove(item->location);
   if (last) {
     std::shared_ptr<CAuthenticator> released;
     const std::scoped_lock guard(lock_);
@@ -329,7 +334,7 @@ bool CDBManagerServer::changeSharing(int32_t catalogID, std::atomic<bool> CDBNot
   const auto item = findItem(catalogID);
   if (!item) return true;
   const bool before = (item.get()->*flag).exchange(value);
-  if (before == value || list_.put(item->listed())) return true;
+  if (before == value || list_->put(item->listed())) return true;
   item.get()->*flag = before;
   return false;
 }
@@ -348,7 +353,7 @@ HRESULT CDBManagerServer::addToCatalogList(const CXString& location, const CLSID
   if (!platform::isFileHeld(file) && !server_volumes::isCatalogFile(file)) {
     return fail(ManagerError::kNotACatalog, CXString(file));
   }
-  return toResult(list_.put({engine, location, shared, webShared, false}));
+  return toResult(list_->put({engine, location, shared, webShared, false}));
 }
 
 HRESULT CDBManagerServer::getWebPublishedIDs(int32_t* ids, int32_t* count) {

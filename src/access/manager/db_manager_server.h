@@ -217,7 +217,7 @@ class CDBManagerServer final
   CInterfacePtr<IPack> readPermissions(IUserInfo* user, IPack* request);
   bool writePermissions(IUserInfo* user, IPack* request);
 
-  CatalogList list_;
+  const std::shared_ptr<CatalogList> list_ = std::make_shared<CatalogList>();
   CInstalledSelectors selectors_;
   /// Clients that hear how busy the server is.
   CServerTargetList clients_;

@@ -70,7 +70,7 @@ HRESULT CDBManagerServer::addCatalog(const Request& request, bool isNew, const M
     return E_FAIL;
   }
   const bool bound = !entry.holdsUsers || bindAuthenticator(database);
-  return bound && list_.put(entry) ? packs::record(kDatabaseID, item->id).handOut(request.reply) : E_FAIL;
+  return bound && list_->put(entry) ? packs::record(kDatabaseID, item->id).handOut(request.reply) : E_FAIL;
 }
 
 HRESULT CDBManagerServer::addNew(const Request& request) {

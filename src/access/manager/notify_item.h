@@ -4,6 +4,7 @@
 #include <atomic>
 
 #include "access/manager/catalog_list.h"
+#include "access/manager/record_numbers.h"
 #include "interfaces/database/database.h"
 #include "interfaces/network/target.h"
 #include "interfaces/notify/update_source.h"
@@ -31,6 +32,8 @@ class CDBNotifyItem final : public ComObject<INotifyClosing> {
   std::atomic<bool> webShared;
   /// The catalog's stub. Set before the item is shared.
   CInterfacePtr<IMessageSink> sink;
+  /// The same. Null for the users catalog.
+  CInterfacePtr<RecordNumbers> numbers;
 
  private:
   CDBManagerServer* const manager_;

@@ -1,16 +1,20 @@
 // The server program with its clients: it runs as a process of its own, and this one logs on to it.
 #include <unistd.h>
 
+#include <chrono>
 #include <csignal>
 
 #include "base/file/path.h"
 #include "base/values/pack_access.h"
+#include "interfaces/catalog/asset_information.h"
+#include "interfaces/catalog/asset_tag.h"
 #include "interfaces/catalog/catalog.h"
 #include "interfaces/database/database.h"
 #include "interfaces/database/persistence.h"
 #include "interfaces/database/remote_database.h"
 #include "interfaces/database/remote_file_manager.h"
 #include "interfaces/database/server_databases.h"
+#include "interfaces/fields/built_in_fields.h"
 #include "model/categories/category.h"
 #include "model/server/server.h"
 #include "platform/system/file_system.h"
@@ -105,6 +109,73 @@ TEST_F(ServerProgram, ServesItsAdministratorAndKeepsWhatItLists) {
     EXPECT_EQ(program.waitForEnd(), 0);
     platform::movePath(file + "~", file, platform::Existing::kKeep);
   }
+}
+
+// Clients and saved collections would show the one record for the other.
+TEST_F(ServerProgram, NumbersOfRecordsStayTakenWhenAnOlderCopyComesBack) {
+  const std::string file = folder / "catalogs/Pictures.kcf";
+  const std::string old = folder / "old.kcf";
+  const CXString location = "Pictures.kcf";
+  const auto withServer = [&](int stopSignal, const auto& work) {
+    Program program = serve();
+    program.nextLine();
+    const auto server = logOn();
+    ASSERT_TRUE(server) << pendingErrorCode();
+    work(server);
+    if (stopSignal == SIGKILL) program.signal(stopSignal);
+    server->reset();
+    if (stopSignal != SIGKILL) program.signal(stopSignal);
+    program.waitForEnd();
+  };
+  const auto idOf = [&](CServer* server) {
+    int32_t count = 0;
+    EXPECT_TRUE(server->countDatabases(&count));
+    for (int32_t index = 0, id = 0; index < count; ++index) {
+      CXString name;
+      if (server->getIndDatabaseInfo(index, &id, nullptr, &name, nullptr, nullptr) && name == "Pictures") return id;
+    }
+    return -1;
+  };
+  const auto addRecord = [&](CServer* server) {
+    CRefPtr<CCatalogCollection> catalog;
+    CInterfacePtr<IAssetTag> record;
+    int32_t id = 0;
+    EXPECT_TRUE(server->openCatalogByID(idOf(server), nullptr, catalog.out())) << pendingErrorCode();
+    EXPECT_OK(catalog->peekICatalog()->newAssetTag(record.out()));
+    EXPECT_OK(record.as<IAssetInformation>()->setString(record_field_uid::kRecordName, u"wedding.jpg"));
+    EXPECT_OK(record->saveRecord());
+    EXPECT_OK(record->getRecordID(&id));
+    catalog->reset();
+    return id;
+  };
+  const auto restore = [&] { ASSERT_TRUE(platform::copyFile(old, file, platform::Existing::kReplace)); };
+
+  int32_t last = 0;
+  withServer(SIGTERM, [&](CServer* server) {
+    int32_t id = 0;
+    ASSERT_TRUE(server->addNew_silent({}, nullptr, location, &id)) << pendingErrorCode();
+    last = addRecord(server);
+  });
+  ASSERT_TRUE(platform::copyFile(file, old, platform::Existing::kKeep));
+  withServer(SIGTERM, [&](CServer* server) { EXPECT_EQ(addRecord(server), ++last) << "no gap without a reason"; });
+
+  restore();
+  withServer(SIGKILL, [&](CServer* server) { EXPECT_EQ(addRecord(server), ++last); });
+  restore();
+  withServer(SIGTERM, [&](CServer* server) {
+    const int32_t next = addRecord(server);
+    EXPECT_GT(next, last);
+    last = next;
+    CInterfacePtr<IDatabase> served;
+    ASSERT_TRUE(server->getDatabaseByID(idOf(server), served.out())) << pendingErrorCode();
+    ASSERT_OK(served.as<IRemoteDatabase>()->closeOnServer(0, nullptr));
+    const auto limit = std::chrono::steady_clock::now() + std::chrono::seconds(30);
+    while (idOf(server) >= 0) ASSERT_LT(std::chrono::steady_clock::now(), limit);
+    restore();
+    int32_t id = 0;
+    ASSERT_TRUE(server->addExisting_silent({}, location, &id)) << pendingErrorCode();
+    EXPECT_EQ(addRecord(server), ++last);
+  });
 }
 
 TEST_F(ServerProgram, ACatalogThatIsOpenedAgainIsTheSame) {

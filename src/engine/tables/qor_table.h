@@ -10,6 +10,7 @@
 #include "engine/values/view_keys.h"
 #include "interfaces/database/counted_days.h"
 #include "interfaces/database/object_permissions.h"
+#include "interfaces/database/record_numbers.h"
 #include "interfaces/database/record_triggers.h"
 #include "interfaces/database/stored_records.h"
 #include "interfaces/database/table_browsing.h"
@@ -20,10 +21,10 @@
 
 class CTriggerList;
 
-class CQorTable final
-    : public ComDerived<CCommonTable, ITable3, ITableRecordAccess, IEnterpriseTable, ITableBrowsing,
-                        ITableBrowsingPrivate, IIDList, IIDListPrivate, ITableMisc, INotifyIdle, IRecordTriggers,
-                        IRecordTriggers2, IObjectPermissions, IDBMirroring, IStoredRecords, ICountedDays> {
+class CQorTable final : public ComDerived<CCommonTable, ITable3, ITableRecordAccess, IEnterpriseTable, ITableBrowsing,
+                                          ITableBrowsingPrivate, IIDList, IIDListPrivate, ITableMisc, INotifyIdle,
+                                          IRecordTriggers, IRecordTriggers2, IObjectPermissions, IDBMirroring,
+                                          IStoredRecords, ICountedDays, IRecordNumbers> {
  public:
   explicit CQorTable(const TableContext& context) : ComDerived(context) {}
 
@@ -42,6 +43,7 @@ class CQorTable final
   HRESULT recoverDeletedRecords(IProgress* progress) override;
 
   // qor_table_storing.cpp
+  HRESULT continueBehind(int32_t id, int32_t* last) override;
   HRESULT addRecordRaw(int32_t requestedID, IRecord* record) override;
   HRESULT addRecordRawSimple(IRecord* record, int32_t* id) override;
   HRESULT updateRecordRawSimple(int32_t id, IRecord* record) override;

@@ -86,6 +86,10 @@ bool CQorTable::checkWritable() {
          (!readOnly || reportError(TableError::kReadOnly));
 }
 
+HRESULT CQorTable::continueBehind(int32_t id, int32_t* last) {
+  return writing([&] { return checkWritable() && SUCCEEDED(recordFile().continueBehind(id, last)); });
+}
+
 bool CQorTable::storeAddition(IRecord* record, Change& change) {
   if (!record) return fail(TableError::kBadArgument);
   const TableContext& table = context();

@@ -28,6 +28,10 @@ HRESULT CRecordFile::newRecordID(int32_t* id) {
   return changing([&] { *id = store_->newID(); });
 }
 
+HRESULT CRecordFile::continueBehind(int32_t id, int32_t* last) {
+  return changing([&] { *last = store_->continueBehind(id); });
+}
+
 template <typename Work>
 HRESULT CRecordFile::changingBlocks(Work&& work) {
   bool damaged = false;

@@ -265,6 +265,14 @@ int32_t RecordStore::newID() {
   return header_.lastID;
 }
 
+int32_t RecordStore::continueBehind(int32_t id) {
+  if (id > header_.lastID) {
+    header_.lastID = id;
+    blocks_.writeHeader(header_);
+  }
+  return header_.lastID;
+}
+
 void RecordStore::add(int32_t id, Bytes data) {
   require(!data.empty() && !offsetOf(id), Fault::kBadArgument);
   reserveFor(data.size());

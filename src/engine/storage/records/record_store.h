@@ -51,6 +51,8 @@ class RecordStore {
   bool hasFoundDamage() const { return damageFound_; }
 
   int32_t newID();
+  /// Answers the highest ID that is not new any more.
+  int32_t continueBehind(int32_t id);
   void add(int32_t id, Bytes data);
   void replace(int32_t id, Bytes data);
   void remove(int32_t id);
