@@ -1,5 +1,6 @@
 #include "plugins/sdk/mac/volume_table.h"
 
+#include <algorithm>
 #include <chrono>
 #include <mutex>
 
@@ -44,6 +45,18 @@ const Volume* innermostOf(const std::vector<Volume>& volumes, std::string_view p
 
 }  // namespace
 
+std::vector<Volume> devicesOnCables(const platform::Mount& mount) {
+  constexpr std::string_view kProtocols[] = {"gphoto2:", "mtp:", "afc:"};
+  std::vector<Volume> devices;
+  if (mount.type != "fuse.gvfsd-fuse") return devices;
+  for (const std::string& name : platform::listFolder(mount.folder).value_or(std::vector<std::string>())) {
+    const auto isPrefix = [&](std::string_view protocol) { return name.starts_with(protocol); };
+    if (std::ranges::none_of(kProtocols, isPrefix)) continue;
+    devices.push_back({platform::joinPath(mount.folder, name), name, DriveType::kRemovable});
+  }
+  return devices;
+}
+
 std::string Volume::pathOnMedium(std::string_view path) const {
   return (shownFolder == "/" ? "" : shownFolder) + std::string(platform::pathBelow(path, root).value_or(path));
 }
@@ -74,6 +87,7 @@ std::shared_ptr<const VolumeTable> VolumeTable::read() {
     const std::string label = mount.label();
     table.volumes.push_back({mount.folder, label.empty() ? platform::fileName(mount.folder) : label, type,
                              mount.isSmb() ? mount.source : "", mount.uuid(), mount.shownFolder});
+    std::ranges::move(devicesOnCables(mount), std::back_inserter(table.volumes));
   }
   return std::make_shared<const VolumeTable>(std::move(table));
 }

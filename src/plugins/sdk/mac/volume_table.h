@@ -17,6 +17,10 @@ struct Volume {
   std::string pathOnMedium(std::string_view path) const;
 };
 
+/// Desktops show the cameras and phones that hang on cables as folders of one mount. Like cards, they are used again
+/// and again, and name their files anew.
+std::vector<Volume> devicesOnCables(const platform::Mount& mount);
+
 struct VolumeTable {
   /// Read anew when something has been mounted or unmounted, or the last one is some seconds old.
   static std::shared_ptr<const VolumeTable> current();

@@ -308,6 +308,23 @@ TEST(FileStore, TellsAnEditedPhotoFromTheNextOneOnTheSameOrAnEqualCard) {
   }
 }
 
+TEST(FileStore, TellsThePhotosOfACameraOnACableApart) {
+  const TempFolder folder;
+  const std::string photo = folder.write("gphoto2:host=Canon/store_00010001/DCIM/100CANON/1.AVI", "");
+  folder.write("smb-share:server=nas/1.AVI", "");
+  VolumeTable table{{{"/", "Computer"}, {folder.path(), "gvfs", DriveType::kRemote}}};
+  std::ranges::move(devicesOnCables({"gvfsd-fuse", folder.path(), "fuse.gvfsd-fuse"}),
+                    std::back_inserter(table.volumes));
+  ASSERT_EQ(table.volumes.size(), 3u);
+
+  constexpr int64_t kTaken = 1'700'000'001;
+  platform::setFileTimes(photo, platform::Timestamp{kTaken}, std::nullopt);
+  const FileReference reference(BuildReferencePack(photo, table));
+  EXPECT_EQ(ResolveReference(reference, table, false), photo);
+  platform::setFileTimes(photo, platform::Timestamp{kTaken + 500}, std::nullopt);
+  EXPECT_EQ(ResolveReference(reference, table, false), std::nullopt) << "taken after the camera had been emptied";
+}
+
 TEST(FileStore, ReferencesForSeveralComputersNameTheirDisk) {
   const TempFolder folder;
   const std::string file = folder.write("me/1.jpg", "of the laptop");

@@ -15,8 +15,12 @@ using Path = std::optional<std::string>;
 /// Where cameras write. They name their files anew from 1 on once a card is empty, and edit none.
 bool isFolderOfCamera(const CXString& pathOnMedium) {
   constexpr std::u16string_view kFolders[] = {u"/DCIM/", u"/PRIVATE/AVCHD/", u"/PRIVATE/M4ROOT/"};
+  const std::u16string_view path = pathOnMedium.view();
+  // On a cable, a camera shows each of its cards as a folder.
+  const size_t inCard = std::min(path.find(u'/', 1), path.size());
   return std::ranges::any_of(kFolders, [&](std::u16string_view folder) {
-    return CXString(pathOnMedium.view().substr(0, folder.size())).equals(folder, kCompareIgnoreCase);
+    return CXString(path.substr(0, folder.size())).equals(folder, kCompareIgnoreCase) ||
+           CXString(path.substr(inCard, folder.size())).equals(folder, kCompareIgnoreCase);
   });
 }
 
