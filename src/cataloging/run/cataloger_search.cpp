@@ -13,8 +13,9 @@
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/fields/common_fields.h"
 #include "interfaces/values/record.h"
-#include "operations/selection/asset_files.h"
+#include "operations/selection/asset_copy.h"
 #include "platform/gui/composed_text.h"
+#include "platform/media/formats.h"
 #include "platform/media/photo_moment.h"
 #include "services/databases/catalog_utilities.h"
 
@@ -112,6 +113,25 @@ bool refersTo(CAppEnv* env, ContainerCheck& containers, IRecord* record, std::op
          isSameAsset(accessOf(loadAsset(env, reference)), asset);
 }
 
+/// Whether the two files are different photos, and not one that has been edited. Scans and many movies don't tell when
+/// they were made. In doubt they are different, so that none is lost.
+bool showAnother(const std::string& source, const std::string& copy) {
+  const std::string moment = media::photoMomentOf(source);
+  if (moment != media::photoMomentOf(copy)) return true;
+  const std::string_view name = platform::fileName(source);
+  const media::Format* const format =
+      media::formatForExtension(name.substr(std::min(name.rfind('.') + 1, name.size())));
+  constexpr std::string_view kDrawing = "8BPS";
+  if (!moment.empty() || !format || format->macType == kDrawing) return false;
+  // What was there before the copy was made can only have been edited.
+  const auto ofSource = platform::fileStatus(source);
+  const auto ofCopy = platform::fileStatus(copy);
+  const auto createdAt = [](const platform::FileStatus& file) {
+    return std::pair(file.created.seconds, file.created.nanoseconds);
+  };
+  return ofSource && ofCopy && createdAt(*ofSource) > createdAt(*ofCopy) && !holdSameBytes(source, copy);
+}
+
 /// Whether the record's asset is a copy of another photo, which lay here before the folder was filled anew.
 bool holdsFormerPhoto(CAppEnv* env, IRecord* record, std::optional<int32_t> stateField,
                       std::optional<int32_t> referenceField, IAssetAccess* source, const CXString& sourceState) {
@@ -126,8 +146,7 @@ bool holdsFormerPhoto(CAppEnv* env, IRecord* record, std::optional<int32_t> stat
   const auto copy =
       status && status->size > 0 ? accessOf(loadAsset(env, referenceIn(record, referenceField))) : nullptr;
   const auto copyPath = copy ? localFilePath(copy) : std::nullopt;
-  return sourcePath && copyPath &&
-         media::photoMomentOf(nativePath(*sourcePath)) != media::photoMomentOf(nativePath(*copyPath));
+  return sourcePath && copyPath && showAnother(nativePath(*sourcePath), nativePath(*copyPath));
 }
 
 }  // namespace

@@ -3,8 +3,10 @@
 
 #include <filesystem>
 
+#include "base/file/path.h"
 #include "interfaces/catalog/catalog_properties.h"
 #include "interfaces/values/id_list.h"
+#include "operations/selection/asset_files.h"
 #include "tests/support/cataloging_rig.h"
 
 namespace {
@@ -74,6 +76,40 @@ TEST_F(KnownAgain, InTheCentralFolderAtAnyDepth) {
   EXPECT_EQ(run("Pics").size(), 2u);
   EXPECT_EQ(countRecords(), 2);
   EXPECT_EQ(std::distance(fs::directory_iterator(files_ / "Pics"), {}), 2);
+}
+
+TEST_F(KnownAgain, UnlessAnotherScanOrMovieLiesWhereItLay) {
+  files_.write("central/.keep", "");
+  CInterfacePtr<ICatalogProperties> properties;
+  ASSERT_EQ(catalog()->getPropertiesObject(properties.out()), S_OK);
+  properties->setCentralAssetLocation(assetOf(env_, access("central")));
+  properties->setCentralAssetLocationUsage(2);
+  ASSERT_EQ(properties->save(), S_OK);
+
+  const auto replace = [this](const std::string& name, const char* content) {
+    fs::remove(files_ / name);
+    files_.write(name, content);
+  };
+  for (const std::string name : {"scan.jpg", "00000.mts"}) {
+    files_.write(name, "first");
+    const int32_t first = run(name).at(0).recordID;
+    const std::string copy = nativePath(*localFilePath(accessOf(env_, record(first))));
+    files_.write(name, "first, edited");
+    EXPECT_EQ(run(name).at(0).recordID, first);
+    EXPECT_EQ(platform::readFile(copy), "first, edited");
+    replace(name, "first, edited");
+    EXPECT_EQ(run(name).at(0).recordID, first) << "the same, copied there again";
+
+    replace(name, "second");
+    EXPECT_EQ(run(name).at(0).method, kAssetAdded);
+    EXPECT_EQ(run(name).at(0).method, kAssetIgnored);
+    EXPECT_EQ(platform::readFile(copy), "first, edited");
+  }
+  // Documents are replaced whenever they are saved.
+  files_.write("letter.txt", "first");
+  const int32_t letter = run("letter.txt").at(0).recordID;
+  replace("letter.txt", "edited");
+  EXPECT_EQ(run("letter.txt").at(0).recordID, letter);
 }
 
 }  // namespace

@@ -39,21 +39,6 @@ bool haveSameSizeAndTime(const platform::FileStatus& a, const platform::FileStat
          std::tie(b.size, b.modified.seconds, b.modified.nanoseconds);
 }
 
-bool holdSameBytes(const std::string& path, const std::string& otherPath) {
-  platform::File file = platform::File::open(path, platform::FileAccess::kRead);
-  platform::File other = platform::File::open(otherPath, platform::FileAccess::kRead);
-  constexpr size_t kPiece = size_t{1} << 20;
-  std::vector<char> piece(kPiece);
-  std::vector<char> otherPiece(kPiece);
-  while (file && other) {
-    const auto count = file.read(piece.data(), kPiece);
-    if (!count || count != other.read(otherPiece.data(), kPiece)) return false;
-    if (!std::equal(piece.begin(), piece.begin() + ptrdiff_t(*count), otherPiece.begin())) return false;
-    if (*count < kPiece) return true;
-  }
-  return false;
-}
-
 /// What no later file at one of the two places has in common with them. Cards give their files new inodes each time.
 std::string identityOf(const platform::FileStatus& source, const platform::FileStatus& copy) {
   return std::to_string(copy.inode) + ' ' + std::to_string(source.changed.seconds) + ' ' +
@@ -136,6 +121,21 @@ bool meetsForeignFile(CAppEnv* env, IAssetAccess* source, IAssetAccess* copy, Fo
 }
 
 }  // namespace
+
+bool holdSameBytes(const std::string& path, const std::string& otherPath) {
+  platform::File file = platform::File::open(path, platform::FileAccess::kRead);
+  platform::File other = platform::File::open(otherPath, platform::FileAccess::kRead);
+  constexpr size_t kPiece = size_t{1} << 20;
+  std::vector<char> piece(kPiece);
+  std::vector<char> otherPiece(kPiece);
+  while (file && other) {
+    const auto count = file.read(piece.data(), kPiece);
+    if (!count || count != other.read(otherPiece.data(), kPiece)) return false;
+    if (!std::equal(piece.begin(), piece.begin() + ptrdiff_t(*count), otherPiece.begin())) return false;
+    if (*count < kPiece) return true;
+  }
+  return false;
+}
 
 AssetPtr copyUnderName(CAppEnv* env, IAssetAccess* folder, const CXString& name, IAssetAccess* file,
                        ICatalog* catalog) {

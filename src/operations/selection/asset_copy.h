@@ -13,6 +13,9 @@
 AssetPtr copyUnderName(CAppEnv* env, IAssetAccess* folder, const CXString& name, IAssetAccess* file,
                        ICatalog* catalog = nullptr);
 
+/// False also when one cannot be read.
+bool holdSameBytes(const std::string& path, const std::string& otherPath);
+
 struct CopiedFile {
   AssetPtr source;
   AssetPtr copy;
