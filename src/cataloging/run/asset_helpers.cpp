@@ -1,9 +1,11 @@
 #include "cataloging/run/asset_helpers.h"
 
 #include <cerrno>
+#include <mutex>
 
 #include "base/error/error.h"
 #include "base/file/path.h"
+#include "base/file/volumes.h"
 #include "base/values/stream_access.h"
 #include "base/values/value_objects.h"
 #include "cataloging/run/cataloging_error.h"
@@ -11,6 +13,7 @@
 #include "interfaces/assets/file_asset_access.h"
 #include "interfaces/assets/medium_reference.h"
 #include "interfaces/catalog/catalog.h"
+#include "interfaces/database/database.h"
 #include "model/fields/module_fields.h"
 #include "operations/catalogs/catalog_helpers.h"
 #include "platform/gui/composed_text.h"
@@ -26,9 +29,25 @@ std::optional<CXString> pathOf(IAssetAccess* asset) {
   return file && SUCCEEDED(file->GetPath(&path)) ? std::optional(path) : std::nullopt;
 }
 
+/// Such a catalog is carried from one computer to the next, or opened by several.
+bool liesOnSharedDrive(ICatalog* catalog) {
+  const ErrorSilencer quiet;
+  CInterfacePtr<IDatabase> database;
+  CXString path;
+  if (FAILED(catalog->getDatabase(database.out())) || FAILED(database->getFilePath(&path)) || path.isEmpty()) {
+    return false;
+  }
+  // This is asked for each record, and takes as long as reading a small file.
+  static std::mutex lock;
+  static std::pair<CXString, DriveType> last;
+  const std::scoped_lock guard(lock);
+  if (last.first != path) last = {path, GetDriveType_Unicode(path)};
+  return last.second == DriveType::kRemovable || last.second == DriveType::kRemote;
+}
+
 bool isShared(ICatalog* catalog) {
   bool served = false;
-  return catalog && SUCCEEDED(catalog->getIsRemote(&served)) && served;
+  return catalog && SUCCEEDED(catalog->getIsRemote(&served)) && (served || liesOnSharedDrive(catalog));
 }
 
 /// Whether `test` holds for a reference to the outermost file. It is asked up to the first one.
