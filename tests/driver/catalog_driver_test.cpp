@@ -184,6 +184,28 @@ TEST_F(CatalogDriver, AFullDiskEndsTheRunAndKeepsWhatWasSaved) {
   EXPECT_THAT(again, testing::Contains(StartsWith("A\t")).Times(kFiles - saved));
 }
 
+TEST_F(CatalogDriver, ACatalogOnAStickTellsThePhotosOfTwoComputersApart) {
+  folder_.write("home/1.png", "");
+  picture("laptop/1.png", 10, 10, "png");
+  picture("desktop/1.png", 20, 10, "png");
+  touch("desktop/1.png");
+  const auto on = [&](const std::string& computer) {
+    folder_.write("id of " + computer, computer);
+    return "unshare -m sh -c 'mount -t tmpfs none /media && mkdir /media/stick && mount -o loop stick /media/stick && "
+           "mount --bind \"id of " +
+           computer + "\" /etc/machine-id && mount --bind " + computer + " home && exec \"$@\"' sh";
+  };
+  runTool({"truncate", "-s", "20M", folder_ / "stick"});
+  runTool({"/sbin/mkfs.ext4", "-q", folder_ / "stick"});
+  if (std::system(("cd '" + folder_.path() + "' && " + on("laptop") + " true").c_str()) != 0) {
+    GTEST_SKIP() << "may not mount";
+  }
+  const std::string adding = "add /media/stick/c.kcf home";
+  EXPECT_THAT(run(adding, on("laptop")), ElementsAre("A\t1.png"));
+  EXPECT_THAT(run(adding, on("desktop")), ElementsAre("A\t1.png"));
+  EXPECT_THAT(run(adding, on("laptop")), ElementsAre("I\t1.png"));
+}
+
 TEST_F(CatalogDriver, ExportedRecordsCanBeImported) {
   run("add c.kcf files");
   run("export c.kcf records.kre");
