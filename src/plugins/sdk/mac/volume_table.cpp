@@ -45,14 +45,17 @@ const Volume* innermostOf(const std::vector<Volume>& volumes, std::string_view p
 
 }  // namespace
 
-std::vector<Volume> devicesOnCables(const platform::Mount& mount) {
+bool isDeviceOnCable(std::string_view root) {
   constexpr std::string_view kProtocols[] = {"gphoto2:", "mtp:", "afc:"};
+  const std::string_view name = platform::fileName(root);
+  return std::ranges::any_of(kProtocols, [&](std::string_view protocol) { return name.starts_with(protocol); });
+}
+
+std::vector<Volume> devicesOnCables(const platform::Mount& mount) {
   std::vector<Volume> devices;
   if (mount.type != "fuse.gvfsd-fuse") return devices;
   for (const std::string& name : platform::listFolder(mount.folder).value_or(std::vector<std::string>())) {
-    const auto isPrefix = [&](std::string_view protocol) { return name.starts_with(protocol); };
-    if (std::ranges::none_of(kProtocols, isPrefix)) continue;
-    devices.push_back({platform::joinPath(mount.folder, name), name, DriveType::kRemovable});
+    if (isDeviceOnCable(name)) devices.push_back({platform::joinPath(mount.folder, name), name, DriveType::kRemovable});
   }
   return devices;
 }

@@ -20,6 +20,8 @@ struct Volume {
 /// Desktops show the cameras and phones that hang on cables as folders of one mount. Like cards, they are used again
 /// and again, and name their files anew.
 std::vector<Volume> devicesOnCables(const platform::Mount& mount);
+/// Of a volume's root.
+bool isDeviceOnCable(std::string_view root);
 
 struct VolumeTable {
   /// Read anew when something has been mounted or unmounted, or the last one is some seconds old.

@@ -15,12 +15,8 @@ using Path = std::optional<std::string>;
 /// Where cameras write. They name their files anew from 1 on once a card is empty, and edit none.
 bool isFolderOfCamera(const CXString& pathOnMedium) {
   constexpr std::u16string_view kFolders[] = {u"/DCIM/", u"/PRIVATE/AVCHD/", u"/PRIVATE/M4ROOT/"};
-  const std::u16string_view path = pathOnMedium.view();
-  // On a cable, a camera shows each of its cards as a folder.
-  const size_t inCard = std::min(path.find(u'/', 1), path.size());
   return std::ranges::any_of(kFolders, [&](std::u16string_view folder) {
-    return CXString(path.substr(0, folder.size())).equals(folder, kCompareIgnoreCase) ||
-           CXString(path.substr(inCard, folder.size())).equals(folder, kCompareIgnoreCase);
+    return CXString(pathOnMedium.view().substr(0, folder.size())).equals(folder, kCompareIgnoreCase);
   });
 }
 
@@ -65,7 +61,8 @@ bool mayBeFile(const FileReference& reference, const VolumeTable& volumes, const
   if (known.isFixed) return true;
   const int64_t moment = reference.moment.value_or(0) != 0 ? momentOf(path) : 0;
   if (moment != 0) return moment == reference.moment;
-  return !isFolderOfCamera(known.path) || isOtherTimeZone(secondsApart, kCoarsestTime);
+  const bool isFromCamera = isDeviceOnCable(nativePath(reference.volumeRoot)) || isFolderOfCamera(known.path);
+  return !isFromCamera || isOtherTimeZone(secondsApart, kCoarsestTime);
 }
 
 /// The path, or else the one whose names differ from it only in having their accents apart, or not.
