@@ -308,6 +308,25 @@ TEST(FileStore, TellsAnEditedPhotoFromTheNextOneOnTheSameOrAnEqualCard) {
   }
 }
 
+TEST(FileStore, FindsPhotosThatWereEditedSinceAFormerVersionCatalogedThem) {
+  const TempFolder folder;
+  const std::string photo = folder.write("DCIM/100CANON/1.JPG", "");
+  const VolumeTable card{{{"/", "Computer"}, {folder.path(), "CAMERA", DriveType::kRemovable, "", "9016-4EF8"}}};
+  const auto write = [&](const std::string& taken, const std::string& modified) {
+    runTool({"convert", "-size", "8x8", "xc:red", "jpg:" + photo});
+    runTool({"exiftool", "-q", "-overwrite_original", "-DateTimeOriginal=" + taken, photo});
+    runTool({"touch", "-d", modified, photo});
+  };
+  write("2024:05:01 10:00:00", "2024-05-01 10:00:02");
+  Pack pack = BuildReferencePack(photo, card);
+  ASSERT_TRUE(pack.remove(reference_key::kMoment));
+  const FileReference reference(pack);
+  write("2024:05:01 10:00:00", "2024-05-03 17:21:09");
+  EXPECT_EQ(ResolveReference(reference, card, false), photo);
+  write("2024:05:02 11:12:13", "2024-05-02 11:12:14");
+  EXPECT_EQ(ResolveReference(reference, card, false), std::nullopt);
+}
+
 TEST(FileStore, TellsThePhotosOfACameraOnACableApart) {
   const TempFolder folder;
   const std::string photo = folder.write("gphoto2:host=Canon/store_00010001/DCIM/100CANON/1.AVI", "");

@@ -2,9 +2,11 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <ctime>
 
 #include "base/file/path.h"
 #include "platform/gui/composed_text.h"
+#include "platform/media/photo_moment.h"
 #include "platform/system/file_system.h"
 #include "plugins/stores/file/name_mapping.h"
 
@@ -25,6 +27,15 @@ bool isOtherTimeZone(int64_t secondsApart, int64_t tolerance) {
   constexpr int64_t kHour = 3600;
   constexpr int64_t kMostHours = 26;
   return secondsApart <= kMostHours * kHour + tolerance && (secondsApart + tolerance) % kHour <= 2 * tolerance;
+}
+
+/// For references of former versions, which note only the time of the file. Until a photo is edited, that is when it
+/// was taken.
+bool wasTakenAt(const std::string& path, int64_t time) {
+  constexpr int64_t kSlowestCamera = 5;  // Seconds, until it has written the file.
+  std::tm taken{.tm_isdst = -1};
+  return ::strptime(media::photoMomentOf(path).c_str(), "%Y:%m:%d %H:%M:%S", &taken) &&
+         isOtherTimeZone(std::abs(std::mktime(&taken) - time), kSlowestCamera);
 }
 
 /// Whether a folder only holds the place for a disk that is away.
@@ -61,6 +72,7 @@ bool mayBeFile(const FileReference& reference, const VolumeTable& volumes, const
   if (known.isFixed) return true;
   const int64_t moment = reference.moment.value_or(0) != 0 ? momentOf(path) : 0;
   if (moment != 0) return moment == reference.moment;
+  if (!reference.moment && wasTakenAt(path, known.modified)) return true;
   const bool isFromCamera = isDeviceOnCable(nativePath(reference.volumeRoot)) || isFolderOfCamera(known.path);
   return !isFromCamera || isOtherTimeZone(secondsApart, kCoarsestTime);
 }
