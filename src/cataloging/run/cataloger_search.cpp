@@ -137,15 +137,14 @@ bool holdsFormerPhoto(CAppEnv* env, IRecord* record, std::optional<int32_t> stat
                       std::optional<int32_t> referenceField, IAssetAccess* source, const CXString& sourceState) {
   const ErrorSilencer quiet;
   CXString state;
-  if (has(record, stateField) && SUCCEEDED(record->getString(*stateField, &state)) &&
-      KnownState::isCopiedState(state, sourceState)) {
-    return false;
-  }
+  const bool knowsState = has(record, stateField) && SUCCEEDED(record->getString(*stateField, &state));
   const auto status = fileStatusOf(source);
+  if ((knowsState && KnownState::isCopiedState(state, sourceState)) || !status || status->size == 0) return false;
   const auto sourcePath = localFilePath(source);
-  const auto copy =
-      status && status->size > 0 ? accessOf(loadAsset(env, referenceIn(record, referenceField))) : nullptr;
-  const auto copyPath = copy ? localFilePath(copy) : std::nullopt;
+  const auto copy = accessOf(loadAsset(env, referenceIn(record, referenceField)));
+  // A copy that has gone can't tell any more, and what lies here now needs one.
+  if (!copy) return knowsState;
+  const auto copyPath = localFilePath(copy);
   return sourcePath && copyPath && showAnother(nativePath(*sourcePath), nativePath(*copyPath));
 }
 

@@ -74,6 +74,7 @@ bool CentralFolder::holds(IAssetAccess* asset) const {
 
 bool CentralFolder::copyIfWanted(IAssetAccess* asset, bool isSubAsset, AssetCopy* copy) const {
   if (!folder_ || (isSubAsset && !copiesSubAssets_) || holds(asset)) return true;
+  copy->keepNamesOf({env_, catalog_});
   {
     const ErrorSilencer mode(isSubAsset ? uerMode::kSilent : uerGetMode());
     if (!copy->create(env_, folder_, asset) || !copy->copyData()) {

@@ -105,6 +105,16 @@ TEST_F(KnownAgain, UnlessAnotherScanOrMovieLiesWhereItLay) {
     EXPECT_EQ(run(name).at(0).method, kAssetIgnored);
     EXPECT_EQ(platform::readFile(copy), "first, edited");
   }
+  // The record of a copy that has gone still means that one.
+  files_.write("2.jpg", "first");
+  const int32_t first = run("2.jpg").at(0).recordID;
+  fs::remove(files_ / "central/2.jpg");
+  replace("2.jpg", "second");
+  const Report second = run("2.jpg").at(0);
+  EXPECT_EQ(second.method, kAssetAdded);
+  EXPECT_EQ(accessOf(env_, record(first)), nullptr);
+  EXPECT_NE(accessOf(env_, record(second.recordID)), nullptr);
+
   // Documents are replaced whenever they are saved.
   files_.write("letter.txt", "first");
   const int32_t letter = run("letter.txt").at(0).recordID;

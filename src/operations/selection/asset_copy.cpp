@@ -293,6 +293,11 @@ void AssetCopy::keep() {
   if (carried_) carried_->add(files_);
 }
 
+/// A record whose file has gone, perhaps only into another folder, would show the copy in its place.
+bool AssetCopy::isAwaited(IAssetAccess* created) const {
+  return known_.catalog && !known_.recordsOf(created).ids.empty();
+}
+
 bool AssetCopy::create(CAppEnv* env, IAssetAccess* container, IAssetAccess* source, ICatalog* catalog,
                        bool withSourceContainer) {
   discard();
@@ -311,7 +316,10 @@ bool AssetCopy::create(CAppEnv* env, IAssetAccess* container, IAssetAccess* sour
   AssetPtr created;
   for (;;) {
     created = createContainedAsset(container, source, catalog, withSourceContainer);
-    if (!created || created->IsContainer() || !meetsForeignFile(env, source, created, folders())) break;
+    if (!created || created->IsContainer() ||
+        !(isAwaited(created) || meetsForeignFile(env, source, created, folders()))) {
+      break;
+    }
     // Some stores let several assets have one name.
     const bool isVaried = rejected.empty() || nameOf(rejected.back()) != nameOf(created);
     if (!isVaried) break;

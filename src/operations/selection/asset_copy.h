@@ -98,6 +98,8 @@ class AssetCopy {
   AssetCopy& operator=(const AssetCopy&) = delete;
   ~AssetCopy() { discard(); }
 
+  /// No copy gets the name of a file that has gone, but that a record there still means.
+  void keepNamesOf(const CatalogPlace& place) { known_ = place; }
   /// Makes an empty counterpart of `source`, as `createContainedAsset` does.
   bool create(CAppEnv* env, IAssetAccess* container, IAssetAccess* source, ICatalog* catalog = nullptr,
               bool withSourceContainer = false);
@@ -117,7 +119,10 @@ class AssetCopy {
  private:
   FoldersOfRun& folders() { return carried_ ? carried_->folders() : ownFolders_; }
 
+  bool isAwaited(IAssetAccess* created) const;
+
   CarriedFiles* const carried_;
+  CatalogPlace known_;
   CAppEnv* env_ = nullptr;
   CInterfacePtr<ICatalog> catalog_;
   AssetPtr source_;

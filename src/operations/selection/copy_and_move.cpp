@@ -27,6 +27,7 @@ class Placement {
   bool copy(const SelectedRecord& record, IAssetAccess* destination) {
     if (record.id != record_) copy_.discard();
     record_ = record.id;
+    copy_.keepNamesOf({record.env, record.catalog, record.categories, record.superCollection});
     if (!copy_.asset() && !copy_.create(record.env, destination, record.ownAsset, record.catalog, chooserOption != 0)) {
       return false;
     }
