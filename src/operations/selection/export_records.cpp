@@ -121,8 +121,7 @@ bool CSelectionHelper::ExportSelectedAssetTags(CAppEnv* env, const osFileSpec& p
     cancelled_ = exporter.streamFailed();
     return written;
   };
-  return ready &&
-         DoOnSelectionHelper({SelectionText::kExporting, run_flag::allRecordsIf(allRecords), ExportRecord}) &&
+  return ready && DoOnSelectionHelper({SelectionText::kExporting, run_flag::allRecordsIf(allRecords), ExportRecord}) &&
          !cancelled_ && file->commit();
 }
 

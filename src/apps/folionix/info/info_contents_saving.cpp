@@ -127,8 +127,8 @@ bool CInfoContents::ConfirmSaveChanges(Text question) {
   }
   const auto item = shown_.only();
   const CXString name = item ? item->name() : CXString();
-  const CXString text = name.isEmpty() ? moduleString(Text::kAskSave)
-                                       : CXString::formatted(moduleString(Text::kAskSaveOne), name);
+  const CXString text =
+      name.isEmpty() ? moduleString(Text::kAskSave) : CXString::formatted(moduleString(Text::kAskSaveOne), name);
   const CXString save = moduleString(Text::kSave);
   const CXString discard = moduleString(Text::kDiscard);
   const CXString keep = moduleString(Text::kKeepEditing);

@@ -39,6 +39,4 @@ void CInfoPane::Follow() {
   ShowSelection();
 }
 
-void CInfoPane::ShowSelection() {
-  view_->SyncToSelection(true, CInfoView::WithoutSelection::kFirstItem);
-}
+void CInfoPane::ShowSelection() { view_->SyncToSelection(true, CInfoView::WithoutSelection::kFirstItem); }
