@@ -73,7 +73,6 @@ bool readRecords(ICatalog* catalog, std::vector<Index>* indexes) {
       FAILED(browser->browseCount(&count))) {
     return false;
   }
-  // The browser skips what it cannot read, and so comes to its end too early.
   for (int32_t position = 0; position < count; ++position) {
     CInterfacePtr<IRecord> record;
     int32_t id = 0;

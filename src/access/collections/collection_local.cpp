@@ -1,6 +1,7 @@
 // The count, the cursor and the window of IDs.
 #include "access/collections/collection_local.h"
 
+#include "base/error/error_state.h"
 #include "base/values/id_list_access.h"
 #include "base/values/value_objects.h"
 
@@ -211,11 +212,13 @@ HRESULT CCollectionLocal::getRecordIDs(int32_t start, int32_t count, IUnsortedID
 
 HRESULT CCollectionLocal::getRecord(int32_t recordID, IIDList* fields, IRecord** record) {
   if (!record) return fail(AccessError::kBadArgument);
-  const HRESULT result = doGetRecord(recordID, fields, record);
-  if (FAILED(result) && engine()) {
+  HRESULT result = E_FAIL;
+  const SavedError failure = SavedError::of([&] { result = doGetRecord(recordID, fields, record); });
+  if (meansNoSuchRecord(failure.code()) && engine()) {
     const ErrorSilencer silence;
     removeRecords(&recordID, 1, nullptr);
   }
+  failure.report();
   return result;
 }
 

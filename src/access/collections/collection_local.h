@@ -50,7 +50,7 @@ class CCollectionLocal
   HRESULT previousRecord(IIDList* fields, IRecord** record) override { return stepAndRead(-1, fields, record); }
   HRESULT getPosition(int32_t* position) override;
   HRESULT setPosition(int32_t position) override;
-  /// A record that the engine cannot read leaves the collection.
+  /// A record that does not exist leaves the collection. One that cannot be read now stays.
   HRESULT getRecord(int32_t recordID, IIDList* fields, IRecord** record) override;
   HRESULT containsRecord(int32_t recordID, bool* found) override;
   HRESULT newRecordBrowser(IIDList* recordIDs, IIDList* fields, IRecordBrowser** browser) override;

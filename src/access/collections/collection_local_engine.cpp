@@ -3,6 +3,7 @@
 #include "access/collections/prefetch_request.h"
 #include "access/notify/listening.h"
 #include "base/containers/interface_list.h"
+#include "base/error/error_state.h"
 #include "base/values/value_objects.h"
 #include "interfaces/database/record_browser.h"
 
@@ -68,13 +69,12 @@ HRESULT CCollectionLocal::doPrefetchRecords(const CPrefetchRequest& request, CIn
     return E_FAIL;
   }
 
-  // A browser ends with an error.
-  const ErrorSilencer silence;
-  CInterfacePtr<IRecord> record;
-  for (HRESULT read = browser->browseFirst(record.out()); SUCCEEDED(read); read = browser->browseNext(record.out())) {
-    records->append(record);
+  for (auto browse = &IRecordBrowser::browseFirst;; browse = &IRecordBrowser::browseNext) {
+    CInterfacePtr<IRecord> record;
+    const SavedError end = SavedError::of([&] { (browser.get()->*browse)(record.out()); });
+    if (meansNoSuchRecord(end.code())) return S_OK;
+    if (record) records->append(record);
   }
-  return S_OK;
 }
 
 // ---- Finds

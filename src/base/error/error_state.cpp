@@ -164,6 +164,10 @@ void SavedError::restore() const {
   if (error_) makePending(*error_);
 }
 
+void SavedError::report() const {
+  if (error_ && acceptsError()) showOrKeep(*error_);
+}
+
 int32_t SavedError::code() const { return error_ ? error_->code() : 0; }
 
 bool uerBeginCollectingErrors() {

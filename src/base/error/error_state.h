@@ -46,11 +46,29 @@ CXString takePendingErrorText();
 
 class PendingError;
 
+/// Whether an error says that a record doesn't exist. After any other it may be there, and only can't be read now.
+constexpr bool meansNoSuchRecord(int32_t code) { return code == static_cast<int32_t>(Error::kRecordNotFound); }
+
 /// An error taken out of a thread, to be raised later or on another thread.
 class SavedError {
  public:
   /// Takes the calling thread's pending error, if it has one.
   static SavedError take();
+
+  /// What `work` reports, whatever the thread does with its errors. Nobody hears of it before `report`.
+  template <class Work>
+  static SavedError of(Work&& work) {
+    const SavedError earlier = take();
+    const ErrorModeGuard<uerMode, uerSetMode_func, uerMode::kReport> reporting;
+    const ErrorKeeper unseen;
+    work();
+    SavedError own = take();
+    earlier.restore();
+    return own;
+  }
+
+  /// Reports it as `fail` would.
+  void report() const;
 
   /// Makes it the calling thread's pending error, unless there is one or reports are silenced.
   void restore() const;

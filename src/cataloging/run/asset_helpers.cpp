@@ -3,7 +3,7 @@
 #include <cerrno>
 #include <mutex>
 
-#include "base/error/error.h"
+#include "base/error/error_state.h"
 #include "base/file/path.h"
 #include "base/file/volumes.h"
 #include "base/values/stream_access.h"
@@ -211,8 +211,7 @@ int32_t idOf(IAssetTag* record) {
 }
 
 bool wasDeletedMeanwhile() {
-  constexpr int32_t kNoSuchRecord = 8008;  // The engine's number for it.
-  if (pendingErrorCode() != kNoSuchRecord) return false;
+  if (!meansNoSuchRecord(pendingErrorCode())) return false;
   uerIgnoreError();
   return true;
 }

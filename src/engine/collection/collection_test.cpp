@@ -13,6 +13,7 @@
 #include "interfaces/database/table_notifications.h"
 #include "interfaces/users/permission_names.h"
 #include "services/permissions/permissions.h"
+#include "tests/support/failing_disk.h"
 #include "tests/support/silent_progress.h"
 #include "tests/support/test_user.h"
 
@@ -184,6 +185,27 @@ TEST_F(Collection, CursorAndBrowserWalkTheRecords) {
   ASSERT_OK(browser->browseNext(read_.out()));
   EXPECT_EQ(idOf(read_), medium_);
   EXPECT_FAILS(browser->browseNext(read_.out()), CollectionError::kNoSuchRecord);
+}
+
+TEST_F(Collection, ABrowserTellsOfARecordThatItCannotRead) {
+  const CXString remark(std::u16string(5000, u'x'));
+  for (int i = 0; i < 50; ++i) catalog_.add(kRemark, remark);
+  catalog_.reopen();
+  all_ = collectionOf(catalog_, table_name::kAssetRecords);
+  const IDs ids = orderOf(all_);
+  CInterfacePtr<IRecordBrowser> browser;
+  ASSERT_OK(all_->newRecordBrowser(newIDList(ids), nullptr, browser.out()));
+  size_t read = 0;
+  const auto readOn = [&] {
+    while (SUCCEEDED(browser->browseNext(read_.out()))) ++read;
+    return E_FAIL;
+  };
+  {
+    const FailingDisk disk(catalog_.path());
+    EXPECT_FAILS(readOn(), storage::Fault::kReadFailed);
+  }
+  EXPECT_FAILS(readOn(), CollectionError::kNoSuchRecord);
+  EXPECT_EQ(read, ids.size() - 1);
 }
 
 TEST_F(Collection, NothingGetsPastTheLiveFilter) {

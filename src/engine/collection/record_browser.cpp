@@ -1,5 +1,6 @@
 #include "interfaces/database/record_browser.h"
 
+#include "base/error/error_state.h"
 #include "base/values/id_list_access.h"
 #include "engine/collection/collection_error.h"
 #include "engine/collection/collection_factory.h"
@@ -25,8 +26,12 @@ class CRecordBrowser final : public ComObject<IRecordBrowser> {
 
   HRESULT browseNext(IRecord** record) override {
     while (next_ < ids_.size()) {
-      const ErrorSilencer recordMayBeGone;
-      if (SUCCEEDED(table_->getRecord(ids_[next_++], fields_, record))) return S_OK;
+      HRESULT read = E_FAIL;
+      const SavedError failure = SavedError::of([&] { read = table_->getRecord(ids_[next_++], fields_, record); });
+      if (SUCCEEDED(read)) return S_OK;
+      if (meansNoSuchRecord(failure.code())) continue;
+      failure.report();
+      return E_FAIL;
     }
     return fail(CollectionError::kNoSuchRecord);
   }

@@ -5,6 +5,7 @@
 #include "access/users/administration/names.h"
 #include "access/users/authenticator.h"
 #include "access/users/user_rights.h"
+#include "base/error/error_state.h"
 #include "base/values/value_objects.h"
 #include "interfaces/database/record_browser.h"
 
@@ -123,16 +124,13 @@ bool forEachUser(const UserFields& fields, IQuery* query, const std::vector<int3
   if (!query || FAILED(fields.table().database->createRecordBrowser(query, newIDList(wanted), browser.out()))) {
     return false;
   }
-  const auto next = [&](HRESULT (IRecordBrowser::*browse)(IRecord**)) {
-    const ErrorSilencer theLastOneHasBeenRead;
+  for (auto browse = &IRecordBrowser::browseFirst;; browse = &IRecordBrowser::browseNext) {
     CInterfacePtr<IRecord> user;
-    (browser.get()->*browse)(user.out());
-    return user;
-  };
-  for (auto user = next(&IRecordBrowser::browseFirst); user; user = next(&IRecordBrowser::browseNext)) {
-    if (!visit(user)) return false;
+    const SavedError end = SavedError::of([&] { (browser.get()->*browse)(user.out()); });
+    if (meansNoSuchRecord(end.code())) return true;
+    end.report();
+    if (!user || !visit(user)) return false;
   }
-  return true;
 }
 
 }  // namespace user_packs
