@@ -27,6 +27,7 @@ using namespace std::chrono_literals;
 constexpr size_t kItemsAtOnce = 32;
 constexpr auto kLoadingSlice = 6ms;
 constexpr auto kLoadingPause = 4ms;
+constexpr auto kPauseWhileOutOfReach = 2000ms;
 constexpr auto kChangeDelay = 150ms;
 /// Many items are compared anew only when nothing has changed for so long.
 constexpr auto kPauseForMany = 400ms;
@@ -177,9 +178,11 @@ void CInfoContents::StartLoading(std::vector<CInfoItem*> rows) {
   for (CInfoItem* row : rows_) row->BeginLoading();
   gathering_ = rows;
   nextItem_ = 0;
+  isOutOfReach_ = false;
   readOnly_ = shown_.empty();
   checksRights_ = !shown_.areRecords() || std::ranges::any_of(shown_.catalogs(), &ShownCatalog::remote);
   GatherFor(kLoadingSlice);
+  if (isOutOfReach_) return HideValues();
 
   for (CInfoItem* row : rows_) row->RefreshAccess(readOnly_);
   for (CInfoItem* row : rows) row->LoadValue(nextItem_ == shown_.size());
@@ -192,7 +195,9 @@ void CInfoContents::GatherFor(std::chrono::milliseconds budget) {
   const auto end = std::chrono::steady_clock::now() + budget;
   for (; IsLoading() && nextItem_ < shown_.size(); ++nextItem_) {
     if (nextItem_ >= kItemsAtOnce && std::chrono::steady_clock::now() >= end) return;
-    const auto item = shown_.size() == 1 ? shown_.only() : shown_.fetch(shown_.ids()[nextItem_]);
+    const auto item =
+        shown_.size() == 1 ? shown_.only(&isOutOfReach_) : shown_.fetch(shown_.ids()[nextItem_], &isOutOfReach_);
+    if (isOutOfReach_) break;
     if (!item) continue;
     readOnly_ = readOnly_ || (checksRights_ && !item->mayModify());
     checksRights_ &= !readOnly_;
@@ -202,13 +207,27 @@ void CInfoContents::GatherFor(std::chrono::milliseconds budget) {
   checksRights_ = false;
 }
 
+/// Only edits stay in sight, and wait.
+void CInfoContents::HideValues() {
+  for (CInfoItem* row : rows_) row->RefreshAccess(true);
+  if (FindFocusedRow()) SwitchTarget(this);
+  PlaceRows();
+  DoRefresh();
+  loadTimer_.startOnce(kPauseWhileOutOfReach);
+  BroadcastMessage({this, kMessageType_Control, 0});
+}
+
 void CInfoContents::ContinueLoading() {
   if (window_.IsCutOff()) return;
+  if (isOutOfReach_) {
+    return busy_ || gui::isListOpen() ? loadTimer_.startOnce(kPauseWhileOutOfReach) : ReloadValues();
+  }
   // An open list must not change under the pointer.
   if (!busy_ && !gui::isListOpen()) {
     const std::vector<CInfoItem*> waiting = gathering_;
     const bool wasReadOnly = readOnly_;
     GatherFor(kLoadingSlice);
+    if (isOutOfReach_) return HideValues();
     for (CInfoItem* row : rows_) {
       if (readOnly_ != wasReadOnly) row->RefreshAccess(readOnly_);
       const bool hasFinished = std::ranges::count(waiting, row) > std::ranges::count(gathering_, row);
@@ -274,7 +293,8 @@ void CInfoContents::DropDeleted(const std::vector<tRecordRec>& candidates) {
   const auto suspects = setOf(candidates);
   std::vector<tRecordRec> left = shown_.ids();
   std::erase_if(left, [&](const tRecordRec& id) {
-    return suspects.contains({id.catalogID, id.recordID}) && !shown_.fetch(id);
+    bool isOutOfReach = false;
+    return suspects.contains({id.catalogID, id.recordID}) && !shown_.fetch(id, &isOutOfReach) && !isOutOfReach;
   });
   // They all seem to have gone when the connection is cut at this moment.
   if (window_.IsCutOff()) return;

@@ -97,6 +97,7 @@ class CInfoContents final : public ZT_View, public ZT_M_Commander, public ZT_M_L
 
  private:
   void SetTargetSelf() override;
+  void OnDrawSelf(ZT_Region& region) override;
   void OnSubPaneRemoved(ZT_Pane* pane) override {
     std::erase(rows_, pane);
     std::erase(placed_, pane);
@@ -141,6 +142,7 @@ class CInfoContents final : public ZT_View, public ZT_M_Commander, public ZT_M_L
   /// What plug-ins read is shown only where an item has it, or the list would consist of empty rows. Lays the rows out
   /// when others are shown than before.
   void PlaceRows();
+  void HideValues();
   /// The first row from which that one is still wholly in sight.
   int32_t FirstVisibleFor(int32_t lastRow) const;
   CInfoItem* FindFocusable(bool backwards) const;
@@ -162,6 +164,8 @@ class CInfoContents final : public ZT_View, public ZT_M_Commander, public ZT_M_L
   /// On a server the rights may differ from item to item.
   bool checksRights_ = false;
   bool readOnly_ = false;
+  /// An item can't be read now. Until it has been, no row shows values, which would be taken for what it holds.
+  bool isOutOfReach_ = false;
   /// How many items the last save has stored, if it was cut short.
   size_t storedItems_ = 0;
   bool busy_ = false;

@@ -3,14 +3,19 @@
 
 #include "apps/folionix/info/info_contents.h"
 #include "apps/folionix/shell/collection_window.h"
+#include "base/resources/module_resources.h"
 #include "framework/commander/commands.h"
 #include "framework/events/event.h"
+#include "framework/graphics/canvas.h"
+#include "framework/graphics/theme.h"
 #include "framework/scrolling/scroll_bar.h"
 #include "model/fields/plug_in_fields.h"
+#include "platform/gui/port.h"
 
 namespace {
 
 constexpr int32_t kTopMargin = 4;
+constexpr int32_t kTextMargin = 8;
 
 /// Where Tab goes within the row; null when it leaves the row.
 ZT_M_Commander* nextStopIn(CInfoItem& row, bool backwards) {
@@ -63,13 +68,25 @@ void CInfoContents::Layout() {
 
 void CInfoContents::PlaceRows() {
   std::vector<CInfoItem*> placed = rows_;
-  std::erase_if(placed, [](const CInfoItem* row) {
+  std::erase_if(placed, [this](const CInfoItem* row) {
+    if (isOutOfReach_) return !row->IsModified();
     return isSeldomFilled(row->GetField().uid) && !row->HasValue() && !row->IsModified() && !row->IsTargetInside();
   });
   if (placed == placed_ && !placed.empty()) return;
   placed_ = std::move(placed);
   for (CInfoItem* row : rows_) info::setShown(*row, std::ranges::count(placed_, row) != 0);
   Layout();
+}
+
+void CInfoContents::OnDrawSelf(ZT_Region& region) {
+  ZT_View::OnDrawSelf(region);
+  if (!isOutOfReach_ || !placed_.empty()) return;
+  gui::Port& port = *GetCanvas()->GetPlatformPort();
+  const gui::PortStateGuard state(port);
+  port.state().textColor = theme::text();
+  port.state().textBackground = gui::TextBackground::kTransparent;
+  port.drawText({kTextMargin, kTextMargin, Width() - kTextMargin, Height()},
+                moduleString(info::Text::kOutOfReach).view(), {.wordBreak = true});
 }
 
 void CInfoContents::SetLabelWidth(int32_t width) {

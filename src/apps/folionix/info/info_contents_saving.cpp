@@ -257,7 +257,8 @@ bool CInfoContents::StoreItems(SaveMode mode) {
   bool found = false;
   for (size_t index = 0; index < shown_.size(); ++index) {
     // Fetched anew, so that what others have changed in other fields stays.
-    auto item = shown_.fetch(shown_.ids()[index]);
+    bool isOutOfReach = false;
+    auto item = shown_.fetch(shown_.ids()[index], &isOutOfReach);
     for (int32_t attempt = 1; item && !StoreItem(*item, &edited, {mode, index < storedItems_}); ++attempt) {
       // Only somebody who has just changed the same field is a reason to try again.
       if (!isPendingError(SaveError::kChangedByOthers)) return false;
@@ -268,6 +269,10 @@ bool CInfoContents::StoreItems(SaveMode mode) {
     }
     found |= item.has_value();
     if (!item && window_.IsCutOff()) return false;
+    if (isOutOfReach) {
+      if (!SavesUnasked()) dlgShowDialog(kDlgIconWarning, moduleString(Text::kOutOfReach), kDlgOK);
+      return false;
+    }
     storedItems_ = std::max(storedItems_, index + 1);
     if (isCancelledAfterStep(progress) && index + 1 < shown_.size()) return false;
   }

@@ -151,23 +151,24 @@ void ShownItems::assign(std::vector<tRecordRec> ids) {
   if (!missing.empty()) std::erase_if(ids_, [&](const tRecordRec& id) { return missing.contains(id.catalogID); });
 }
 
-std::optional<ShownItem> ShownItems::fetch(const tRecordRec& id) const {
+std::optional<ShownItem> ShownItems::fetch(const tRecordRec& id, bool* isOutOfReach) const {
   const ErrorSilencer silence;
   const auto catalog = std::ranges::find(catalogs_, id.catalogID, &ShownCatalog::id);
   if (catalog == catalogs_.end()) return std::nullopt;
   CInterfacePtr<IAssetTag> tag;
   bool exists = id.recordID == kRootCategory;
   if (areRecords()) {
-    tag = data_.GetAssetTag(id);
+    tag = data_.GetAssetTag(id, isOutOfReach);
     exists = tag != nullptr;
   } else if (!exists) {
-    (*catalog)->categories->categoryExists(id.recordID, &exists);
+    const bool known = SUCCEEDED((*catalog)->categories->categoryExists(id.recordID, &exists));
+    if (isOutOfReach) *isOutOfReach = !known;
   }
   return exists ? std::optional(ShownItem(*catalog, id.recordID, tag)) : std::nullopt;
 }
 
-std::optional<ShownItem> ShownItems::only() const {
+std::optional<ShownItem> ShownItems::only(bool* isOutOfReach) const {
   if (size() != 1) return std::nullopt;
-  if (!only_) only_ = fetch(ids_.front());
+  if (!only_) only_ = fetch(ids_.front(), isOutOfReach);
   return only_;
 }

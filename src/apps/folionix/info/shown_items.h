@@ -84,10 +84,10 @@ class ShownItems {
 
   /// Leaves out the items of catalogs that the collection does not have.
   void assign(std::vector<tRecordRec> ids);
-  /// Nothing, and no error, for an item that has been deleted.
-  std::optional<ShownItem> fetch(const tRecordRec& id) const;
+  /// Nothing, and no error, for an item that has been deleted, or that cannot be read now, which `isOutOfReach` tells.
+  std::optional<ShownItem> fetch(const tRecordRec& id, bool* isOutOfReach = nullptr) const;
   /// Nothing unless exactly one is shown. Fetched once after each `assign` or `refresh`, and only for looking at.
-  std::optional<ShownItem> only() const;
+  std::optional<ShownItem> only(bool* isOutOfReach = nullptr) const;
   void refresh() { only_.reset(); }
 
  private:

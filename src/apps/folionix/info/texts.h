@@ -65,6 +65,7 @@ enum class Text : int32_t {
   kAskHowToJoinSeveral = 53021,
   kAskReplacePictures = 53022,
   kAskSaveOne = 53023,
+  kOutOfReach = 53030,
 };
 
 enum class InfoError : int32_t {

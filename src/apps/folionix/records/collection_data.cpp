@@ -6,7 +6,7 @@
 #include <array>
 
 #include "apps/folionix/shell/write_access.h"
-#include "base/error/error.h"
+#include "base/error/error_state.h"
 #include "base/language/language.h"
 #include "base/values/value_objects.h"
 #include "interfaces/catalog/asset_tag_collection.h"
@@ -138,8 +138,8 @@ std::vector<tInfoItemRec> CCollectionData::GetItems(std::span<const tRecordRec> 
   return items;
 }
 
-CInterfacePtr<IAssetTag> CCollectionData::GetAssetTag(const tRecordRec& record) const {
-  return ReadRecord(record, nullptr);
+CInterfacePtr<IAssetTag> CCollectionData::GetAssetTag(const tRecordRec& record, bool* isOutOfReach) const {
+  return ReadRecord(record, nullptr, isOutOfReach);
 }
 
 CInterfacePtr<IAssetTag> CCollectionData::GetAssetTag(const tRecordRec& record, std::span<const GUID> fields) const {
@@ -148,13 +148,15 @@ CInterfacePtr<IAssetTag> CCollectionData::GetAssetTag(const tRecordRec& record, 
   return fieldIDs ? ReadRecord(record, fieldIDs) : nullptr;
 }
 
-CInterfacePtr<IAssetTag> CCollectionData::ReadRecord(const tRecordRec& record, IIDList* fieldIDs) const {
+CInterfacePtr<IAssetTag> CCollectionData::ReadRecord(const tRecordRec& record, IIDList* fieldIDs,
+                                                     bool* isOutOfReach) const {
   const ErrorSilencer silence;
   CInterfacePtr<IAssetTag> tag;
   CRefPtr<CCatalogCollection> catalog;
   if (FAILED(records_->getAssetTag(record.catalogID, record.recordID, fieldIDs, tag.out())) &&
       collection_->getCatalogCollectionByCatalogID(record.catalogID, catalog.out())) {
-    catalog->getAssetTagByID(record.recordID, tag.out());
+    const SavedError failure = SavedError::of([&] { catalog->getAssetTagByID(record.recordID, tag.out()); });
+    if (isOutOfReach) *isOutOfReach = !tag && !meansNoSuchRecord(failure.code());
   }
   return tag;
 }

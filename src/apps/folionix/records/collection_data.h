@@ -55,8 +55,9 @@ class CCollectionData : public CCommonCollectionData {
   /// Only these fields of those records that can be read together, from the first on. Each of the others needs
   /// `GetAssetTag`.
   std::vector<tInfoItemRec> GetItems(std::span<const tRecordRec> records, std::span<const GUID> fields) const;
-  /// Whether the record is among the found ones or not. Null once it has been deleted.
-  CInterfacePtr<IAssetTag> GetAssetTag(const tRecordRec& record) const;
+  /// Whether the record is among the found ones or not. Null once it has been deleted, or while it cannot be read,
+  /// which `isOutOfReach` tells.
+  CInterfacePtr<IAssetTag> GetAssetTag(const tRecordRec& record, bool* isOutOfReach = nullptr) const;
   /// Only these fields, for looking at: a served record then comes with those that follow it in the list.
   CInterfacePtr<IAssetTag> GetAssetTag(const tRecordRec& record, std::span<const GUID> fields) const;
   std::optional<int32_t> IndexOf(const tRecordRec& record) const;
@@ -88,7 +89,7 @@ class CCollectionData : public CCommonCollectionData {
  private:
   CInterfacePtr<IItemRows> GetItemRows() const;
   CInterfacePtr<IIDList> FieldIDsIn(int32_t catalogID, std::span<const GUID> fields) const;
-  CInterfacePtr<IAssetTag> ReadRecord(const tRecordRec& record, IIDList* fieldIDs) const;
+  CInterfacePtr<IAssetTag> ReadRecord(const tRecordRec& record, IIDList* fieldIDs, bool* isOutOfReach = nullptr) const;
 
   const CRefPtr<CMultiCatalogCollection> collection_;
   CInterfacePtr<IAssetTagSuperCollection> records_;
