@@ -12,6 +12,7 @@
 #include "operations/selection/selection_helper.h"
 #include "platform/com/com_object.h"
 #include "platform/system/atomic_file.h"
+#include "platform/system/file_system.h"
 #include "services/layout/super_layout.h"
 
 namespace {
@@ -121,8 +122,10 @@ bool CSelectionHelper::ExportSelectedAssetTags(CAppEnv* env, const osFileSpec& p
     cancelled_ = exporter.streamFailed();
     return written;
   };
-  return ready && DoOnSelectionHelper({SelectionText::kExporting, run_flag::allRecordsIf(allRecords), ExportRecord}) &&
-         !cancelled_ && file->commit();
+  const uint32_t flags = run_flag::allRecordsIf(allRecords);
+  if (!ready || !DoOnSelectionHelper({SelectionText::kExporting, flags, ExportRecord}) || cancelled_) return false;
+  if (failed_ > gone_ && !platform::isMissing(path.toUtf8())) return fail(SelectionError::kExportIncomplete, path);
+  return file->commit();
 }
 
 bool CSelectionHelper::ExportSelectedCategories(CAppEnv* env, const osFileSpec& path,

@@ -143,7 +143,7 @@ class CSelectionHelper {
   static bool getCheckoutAsset(CAppEnv* env, ICatalog* catalog, IAssetTag* record, IAssetAccess* asset, bool mayAskUser,
                                bool related, IAssetAccess** workingCopy);
 
-  // ---- Exporting. The file is replaced only by a complete export. `interactive` asks for the encoding.
+  // ---- Exporting. A file is replaced only by a complete export. `interactive` asks for the encoding.
   bool ExportSelectedAssetTags(CAppEnv* env, const osFileSpec& file, bool allRecords, bool interactive, bool utf8);
   /// A null list stands for all categories.
   bool ExportSelectedCategories(CAppEnv* env, const osFileSpec& file, const std::vector<int32_t>* categoryIDs,
@@ -207,6 +207,8 @@ class CSelectionHelper {
   std::map<int32_t, CAppEnv*> environments_;
   size_t done_ = 0;
   int32_t failed_ = 0;
+  /// Those of them that others had deleted.
+  int32_t gone_ = 0;
   bool cancelled_ = false;
 };
 

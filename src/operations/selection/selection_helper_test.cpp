@@ -31,6 +31,7 @@
 #include "operations/selection/selection_test_support.h"
 #include "operations/selection/versions.h"
 #include "platform/com/com_object.h"
+#include "tests/support/failing_disk.h"
 #include "tests/support/full_disk.h"
 #include "tests/support/test_pictures.h"
 #include "tests/support/versioned_asset.h"
@@ -182,6 +183,31 @@ TEST_F(SelectionTest, AFullDiskLeavesOriginalAndFormerExportAlone) {
   }
   EXPECT_EQ(files.read("a.jpg"), original);
   EXPECT_EQ(target.read("records.kre"), "former");
+}
+
+TEST_F(SelectionTest, AnExportThatLacksARecordReplacesNone) {
+  const std::string path = catalogs / "Third.kcf";
+  {
+    OpenCatalog third(path);
+    const CXString caption(std::u16string(5000, u'x'));
+    for (int i = 0; i < 50; ++i) {
+      third.add("a",
+                [&](IAssetTag* tag) { queryInterface<IAssetInformation>(tag)->setString(uid::kCaption, caption); });
+    }
+    third.collection->reset();
+  }
+  OpenCatalog third(path, /*create=*/false);
+  CSelectionHelper helper(session, env, third.catalog, third.collection->peekIAssetTagCollection(),
+                          third.collection->peekICategories(), nullptr, nullptr, false);
+  const osFileSpec exported = target.write("records.kre", "former");
+  {
+    const FailingDisk disk(path);
+    EXPECT_FALSE(helper.ExportSelectedAssetTags(env, exported, true, false, true));
+    EXPECT_GT(helper.countFailedRecords(), 0);
+  }
+  EXPECT_EQ(target.read("records.kre"), "former");
+  uerResetError_func();
+  EXPECT_TRUE(helper.ExportSelectedAssetTags(env, exported, true, false, true));
 }
 
 TEST_F(SelectionTest, ExportsSeveralCatalogsIntoOneFile) {

@@ -56,15 +56,17 @@ class RunProgress {
   CInterfacePtr<IProgress> dialog_;
 };
 
-/// That a record or category has gone is told at once. Other errors wait for the end of the run, under `name`.
-void collectFailure(const CXString& name) {
-  const bool hasGone = isPendingError(Error::kRecordNotFound) || isPendingError(Error::kCategoryNotFound);
+/// That a record or category has gone is told at once, and answered. Other errors wait for the end of the run, under
+/// `name`.
+bool collectFailure(const CXString& name) {
+  const bool hasGone = meansNoSuchRecord(pendingErrorCode()) || isPendingError(Error::kCategoryNotFound);
   CInterfacePtr<IOrvidErrorInfo> error;
   if (!hasGone || uerGetShow() != uerShow::kAtOnce) {
     uerCollectLastError(name);
   } else if (SUCCEEDED(takePendingErrorInfo(error.out()))) {
     error->show();
   }
+  return hasGone;
 }
 
 /// Collects the errors of a run, and leaves the first of them pending for a thread that shows none.
@@ -145,6 +147,7 @@ bool CSelectionHelper::DoOnSelectionHelper(SelectionOperation operation) {
   environments_.clear();
   done_ = 0;
   failed_ = 0;
+  gone_ = 0;
   cancelled_ = false;
 
   const int32_t mainThreadRuns = isMainThread() ? 1 : 0;
@@ -169,7 +172,7 @@ bool CSelectionHelper::walkWorkingList(SelectionOperation& operation) {
     progress.show(record.name);
     if (!loaded || !treatRecord(operation, record)) {
       ++failed_;
-      collectFailure(record.name);
+      gone_ += collectFailure(record.name);
       if (!isReachable(record.catalog)) cancelled_ = true;
     }
     if (!cancelled_ && !progress.advance()) {

@@ -66,6 +66,7 @@ enum class SelectionError : int32_t {
   kCopyHasGone = 46076,
   kChangedSinceCataloged = 46077,
   kAssetOfOtherRecord = 46079,
+  kExportIncomplete = 46085,
   kCheckedOutBy = 50122,
   kCheckedOutSince = 50123,
   kCheckedOut = 50124,
