@@ -238,6 +238,11 @@ HRESULT CCommonDatabase::commitForShutdown() {
   return toResult(lockExclusive() && finish(commit, &CCommonDatabase::unlockExclusive));
 }
 
+HRESULT CCommonDatabase::hasTroubleSaving(bool* trouble) {
+  *trouble = state_ == State::kOpen && container_->hasTroubleSaving();
+  return S_OK;
+}
+
 HRESULT CCommonDatabase::processIdleAt(std::chrono::steady_clock::time_point now, bool* moreWork) {
   if (state_ != State::kOpen || !tryLockShared()) return S_OK;
   const auto work = [&] {

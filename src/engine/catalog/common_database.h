@@ -159,6 +159,7 @@ class CCommonDatabase final
   HRESULT saveAtOnce() override;
   HRESULT saveWhenClosed() override { return container_->suspendCommit(); }
   HRESULT commitForShutdown() override;
+  HRESULT hasTroubleSaving(bool* trouble) override;
   HRESULT getFormatVersion(int32_t* version, int32_t* minorVersion) override;
   HRESULT getSortLanguages(std::vector<uint8_t>* languages) override;
   HRESULT markDamagedFromContainer() override;

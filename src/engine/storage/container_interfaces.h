@@ -98,6 +98,8 @@ struct IPhysicalFile : IUnknown {
   virtual HRESULT resumeCommit() = 0;
   /// Makes everything so far durable, whatever the save mode and the locks.
   virtual HRESULT commit() = 0;
+  /// Whether saving has failed for some seconds. It is tried again and again.
+  virtual bool hasTroubleSaving() const = 0;
   /// Commits what was written outside a write access.
   virtual HRESULT idle() = 0;
 

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <set>
+#include <thread>
 
 #include "base/pack/pack.h"
 #include "engine/storage/index/number_index.h"
@@ -301,6 +302,61 @@ TEST(Crash, FullDiskLosesNothingAndWritingGoesOnAfterwards) {
   Catalog reopened(system);
   ASSERT_TRUE(reopened.open(nullptr));
   EXPECT_EQ(reopened.read(), (State{{1, 10}}));
+}
+
+TEST(Crash, AFailedAutomaticSaveIsRepeated) {
+  MemoryFileSystem system;
+  const Workload setUp(system);
+  Catalog catalog(system);
+  ASSERT_NO_FATAL_FAILURE(openWithOneRecord(catalog));
+  ASSERT_EQ(catalog.file->commit(), S_OK);
+  catalog.file->setSaveMode(SaveMode::kLater);
+
+  std::atomic<bool> isFull = true;
+  std::atomic<int> refused = 0;
+  std::atomic<int> written = 0;
+  system.beforeCall = [&](bool changes) {
+    if (changes) ++(isFull ? refused : written);
+    require(!changes || !isFull, Fault::kDiskFull);
+  };
+  const auto comesToRest = [](const std::atomic<int>& calls) {
+    using std::chrono::milliseconds;
+    int before = 0;
+    for (int wait = 0; wait < 200 && (before == 0 || before != calls); ++wait) {
+      before = calls;
+      std::this_thread::sleep_for(milliseconds(300));
+    }
+    return before > 0;
+  };
+  catalog.file->beginWrite();
+  ASSERT_EQ(catalog.records->addRecord(2, recordOf(2, 20).view()), S_OK);
+  ASSERT_EQ(catalog.index->addValue(20, 2), S_OK);
+  ASSERT_EQ(catalog.file->endWrite(), S_OK);
+  ASSERT_TRUE(comesToRest(refused));
+  isFull = false;
+  ASSERT_TRUE(comesToRest(written));
+  isFull = true;
+  MemoryFileSystem survivor;
+  std::mt19937 random;
+  system.cutPower(MemoryFileSystem::Loss::kAll, random, survivor);
+  Catalog survived(survivor);
+  ASSERT_TRUE(survived.open(nullptr));
+  EXPECT_EQ(survived.read(), (State{{1, 10}, {2, 20}}));
+}
+
+TEST(Crash, AChangeWaitsForADiskThatFailsForAMoment) {
+  MemoryFileSystem system;
+  const Workload setUp(system);
+  Catalog catalog(system);
+  ASSERT_TRUE(catalog.open(nullptr));
+  int failures = 3;
+  system.beforeCall = [&](bool changes) { require(changes || failures-- <= 0, Fault::kReadFailed); };
+  EXPECT_EQ(catalog.records->addRecord(1, recordOf(1, 10).view()), S_OK);
+  EXPECT_EQ(catalog.index->addValue(10, 1), S_OK);
+  EXPECT_EQ(catalog.file->commit(), S_OK);
+  EXPECT_LE(failures, 0);
+  system.beforeCall = [](bool) {};
+  EXPECT_EQ(catalog.read(), (State{{1, 10}}));
 }
 
 TEST(Crash, CompactionWithoutRoomSavesWhatWasDoneAndChangesNothing) {

@@ -25,6 +25,10 @@ constexpr uint64_t kRequiredMemory = uint64_t{4} << 20;
 constexpr std::chrono::milliseconds kCommitDelay{900};
 /// How long a delayed commit waits for the end of a write before it looks whether the file is being closed.
 constexpr std::chrono::milliseconds kPatience{100};
+/// Until the next attempt after a failed commit.
+constexpr std::chrono::milliseconds kRetryDelay{2000};
+/// How long commits fail before that counts as trouble.
+constexpr std::chrono::milliseconds kShortFault{5000};
 /// How long after the last write deferred work is done.
 constexpr std::chrono::milliseconds kRest{2000};
 /// How much of it a writer does after a write, when too much is waiting.
@@ -88,8 +92,7 @@ CPhysicalFile::CPhysicalFile(ContainerKind kind, Environment environment)
           copyAhead(kCommitDelay);
           workWhileQuiet();
         } catch (const std::exception&) {
-          lastCommitFailed_ = true;  // the next writer tries again, and can report it
-          timer_.satisfy();
+          tryAgainLater();
         }
       }) {}
 
@@ -260,7 +263,8 @@ void CPhysicalFile::doWritersShare() {
 bool CPhysicalFile::commitsAtLastUnlock() {
   if (suspensions_ > 0 || !container_ || container_->isReadOnly() || kind_ == ContainerKind::kTemporary) return false;
   const bool makesMore = storage::SavingLater::isUnderWay(this);
-  if ((saveMode_ != SaveMode::kLater && !makesMore) || lastCommitFailed_ || container_->isAbandoned()) return true;
+  if ((saveMode_ != SaveMode::kLater && !makesMore) || failingSince_.load() != kNever || container_->isAbandoned())
+    return true;
   Clock::time_point nothingWaits = kNever;
   const bool isFirst = commitDue_.compare_exchange_strong(nothingWaits, Clock::now() + kCommitDelay);
   if (isFirst && container_->isTakenAway()) return true;  // the failure shows at once
@@ -284,8 +288,21 @@ HRESULT CPhysicalFile::commit() { return commitHolding(accessLock_.holdWriters({
 
 HRESULT CPhysicalFile::commitHolding(bool holdsWriters) {
   const HRESULT result = guarded([&] { save(holdsWriters); });
-  lastCommitFailed_ = FAILED(result);
+  if (FAILED(result)) tryAgainLater();
   return result;
+}
+
+/// The next writer does so at once, and can report a failure.
+void CPhysicalFile::tryAgainLater() {
+  Clock::time_point notYet = kNever;
+  failingSince_.compare_exchange_strong(notYet, Clock::now());
+  timer_.satisfy();
+  timer_.request(kRetryDelay);
+}
+
+bool CPhysicalFile::hasTroubleSaving() const {
+  const Clock::time_point since = failingSince_;
+  return since != kNever && Clock::now() - since > kShortFault;
 }
 
 /// `holdsWriters` says whether the caller keeps the writers out. They are let in as soon as they cannot disturb.
@@ -299,6 +316,7 @@ void CPhysicalFile::save(bool holdsWriters, Checkpoint checkpoint) {
     if (std::exchange(holdsWriters, false)) accessLock_.releaseWriters();
   };
   const bool isCheckpointDue = container().commitStep(gathered, checkpoint);
+  failingSince_ = kNever;
   if (container().hasDeferred() || !container().isCompleteAlone()) workWhenQuiet();
   if (!isCheckpointDue) return;
   if (saveMode_ == SaveMode::kLater) {

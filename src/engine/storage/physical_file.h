@@ -42,6 +42,7 @@ class CPhysicalFile final : public ComObject<IPhysicalFile, ILogicalFileMgr, IIn
   HRESULT suspendCommit() override;
   HRESULT resumeCommit() override;
   HRESULT commit() override;
+  bool hasTroubleSaving() const override;
   HRESULT idle() override;
 
   HRESULT beginRepair() override;
@@ -80,6 +81,7 @@ class CPhysicalFile final : public ComObject<IPhysicalFile, ILogicalFileMgr, IIn
   HRESULT commitHolding(bool holdsWriters);
   using Checkpoint = storage::Container::Checkpoint;
   void save(bool holdsWriters, Checkpoint checkpoint = Checkpoint::kWhenDue);
+  void tryAgainLater();
   void copyAhead(std::chrono::milliseconds time);
   void saveUnlessWriting(std::chrono::milliseconds patience, Checkpoint checkpoint = Checkpoint::kWhenDue);
   bool doSomeDeferred();
@@ -98,10 +100,10 @@ class CPhysicalFile final : public ComObject<IPhysicalFile, ILogicalFileMgr, IIn
   std::atomic<bool> damageFound_ = false;
   std::atomic<bool> backupRunning_ = false;
   std::atomic<bool> interrupted_ = false;
-  std::atomic<bool> lastCommitFailed_ = false;
   std::atomic<bool> writersMustHelp_ = false;
   std::atomic<std::chrono::steady_clock::time_point> lastWrite_{};
   static constexpr std::chrono::steady_clock::time_point kNever = std::chrono::steady_clock::time_point::max();
   std::atomic<std::chrono::steady_clock::time_point> commitDue_ = kNever;  ///< For the changes that are not saved yet.
+  std::atomic<std::chrono::steady_clock::time_point> failingSince_ = kNever;
   storage::CommitTimer timer_;
 };

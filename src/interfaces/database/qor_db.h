@@ -57,6 +57,8 @@ struct IQorDB : IUnknown {
   virtual HRESULT saveWhenClosed() = 0;
   /// Waits for the writers and makes their changes durable.
   virtual HRESULT commitForShutdown() = 0;
+  /// Whether saving has failed for some seconds. The catalog goes on trying.
+  virtual HRESULT hasTroubleSaving(bool* trouble) = 0;
   /// 0 without an open catalog. `minorVersion` may be null.
   virtual HRESULT getFormatVersion(int32_t* version, int32_t* minorVersion) = 0;
   /// The languages that have a sort order of their own.

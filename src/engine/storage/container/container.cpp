@@ -148,8 +148,10 @@ uint64_t Container::offsetOf(CFileCache::Address address) const {
 }
 
 void Container::loadBlock(uint64_t key, MutableBytes bytes) {
-  const std::shared_lock guard(mapsLock_);
-  file_->read(offsetOf(CFileCache::addressOf(key)), bytes);
+  DiskPatience::read([&] {
+    const std::shared_lock guard(mapsLock_);
+    file_->read(offsetOf(CFileCache::addressOf(key)), bytes);
+  });
 }
 
 void Container::saveBlock(uint64_t key, Bytes bytes) {
@@ -223,6 +225,7 @@ bool Container::isWanted(Checkpoint checkpoint) const {
 }
 
 bool Container::commitStep(const std::function<void()>& gathered, Checkpoint checkpoint) {
+  const DiskPatience patience;
   // Waits for an earlier one before it holds anybody up.
   { const std::scoped_lock earlierCommit(commitLock_); }
   std::unique_lock changes(changeLock_);
@@ -238,6 +241,7 @@ bool Container::commitStep(const std::function<void()>& gathered, Checkpoint che
 }
 
 bool Container::copyAhead(Checkpoint checkpoint) {
+  const DiskPatience patience;
   const std::scoped_lock guard(commitLock_);
   if (isReadOnly() || isAbandoned() || !isWanted(checkpoint)) return false;
   if (file_->copyAhead()) return true;
@@ -251,9 +255,17 @@ bool Container::isTakenAway() {
 }
 
 SafetyCopy Container::savedCopy() {
+  const DiskPatience patience;
   const std::scoped_lock guard(changeLock_);
   const std::shared_lock mapsGuard(mapsLock_);
-  return superPage_.savedCopy();
+  SafetyCopy copy;
+  try {
+    DiskPatience::read([&] { copy = superPage_.savedCopy(); });
+  } catch (const StorageError& error) {
+    if (error.fault() != Fault::kReadFailed) throw;
+    return {};
+  }
+  return copy;
 }
 
 void Container::rollBack() {
@@ -285,11 +297,13 @@ void Container::saveAndFinish() {
 }
 
 void Container::prepareClosing() {
+  const DiskPatience patience;
   const std::scoped_lock guard(changeLock_, commitLock_);
   saveAndFinish();
 }
 
 void Container::close() {
+  const DiskPatience patience;
   const std::scoped_lock guard(changeLock_, commitLock_);
   if (closed_) return;
   std::exception_ptr failure;

@@ -11,6 +11,7 @@
 
 #include "engine/storage/container/file_cache.h"
 #include "engine/storage/container/super_page.h"
+#include "engine/storage/io/disk_patience.h"
 
 namespace storage {
 
@@ -30,6 +31,7 @@ class Container final : private BlockStore {
 
    private:
     std::scoped_lock<std::recursive_mutex> guard_;
+    const DiskPatience patience_;
   };
 
   /// When committed changes go from the journal into the file itself.
@@ -127,7 +129,7 @@ class Container final : private BlockStore {
 
   void markNeedsRepair(bool needed);
   void repair();
-  /// The second copy of the table definitions and the settings; empty when there is none.
+  /// The second copy of the table definitions and the settings; empty when there is none that can be read.
   SafetyCopy savedCopy();
   /// Commits, and then moves the pages in portions that fit the free space of the volume. Each is committed.
   void compact();

@@ -3,6 +3,7 @@
 #include <array>
 #include <random>
 
+#include "engine/storage/io/disk_patience.h"
 #include "engine/storage/io/state_mark.h"
 
 namespace storage {
@@ -245,7 +246,7 @@ std::optional<uint32_t> Journal::copy(std::vector<Place> places, File& container
   for (const auto& [block, position] : places) {
     const uint64_t offset = uint64_t{block} * kBlockSize;
     if (offset >= containerSize) break;
-    file_->read(position + kDataAt, buffer);
+    DiskPatience::read([&] { file_->read(position + kDataAt, buffer); });
     container.write(offset, buffer);
     if (block == 0) fingerprint = checksum(Bytes(buffer).first(kSectorSize));
   }
@@ -289,7 +290,7 @@ void Journal::moveToFront() {
   std::array<uint8_t, kBlockSize> bytes;
   for (const auto& [position, block] : open) {
     if (end_ < waitingAt_) {
-      file_->read(position + kDataAt, bytes);
+      DiskPatience::read([&] { file_->read(position + kDataAt, bytes); });
     } else {
       readFrame(end_, 0, bytes);
     }
