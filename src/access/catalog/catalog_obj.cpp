@@ -4,17 +4,17 @@
 #include "access/catalog/catalog_object_error.h"
 #include "access/notify/listener_lists.h"
 #include "access/notify/listening.h"
-#include "base/error/error_state.h"
+#include "base/error/error.h"
 #include "base/product/product_info.h"
 #include "base/resources/module_resources.h"
 #include "base/security/password_hash.h"
 #include "base/thread/main_thread.h"
-#include "interfaces/database/qor_db.h"
 #include "interfaces/database/remote_database.h"
 #include "interfaces/database/server_databases.h"
 #include "interfaces/fields/table_names.h"
 #include "platform/com/answer.h"
 #include "services/databases/catalog_utilities.h"
+#include "services/databases/unsaved_changes.h"
 #include "ui/dialogs/generic_dialogs.h"
 
 namespace {
@@ -30,25 +30,20 @@ bool isWriteAccessPassword(IDatabase* database, const CXString& password) {
   return SUCCEEDED(database->getWriteAccessPassword(&stored)) && passwordMatches(stored, password);
 }
 
-/// Empty when all is saved.
-std::optional<CXString> whyNotSaved(IQorDB* file) {
-  const ErrorKeeper toldWithTheQuestion;
-  if (SUCCEEDED(file->commitForShutdown())) return std::nullopt;
-  return takePendingErrorText();
-}
-
 /// A catalog that closes drops what it cannot save, as on a full disk. So the user may make room before. False if the
 /// user gives the changes up.
 bool saveBeforeClosing(IDatabase* database) {
-  const auto file = queryInterface<IQorDB>(database);
-  if (!file || !isMainThread() || !updGetProductHasUI()) return true;
+  if (!isMainThread() || !updGetProductHasUI()) return true;
   const CXString tryAgain = moduleString(Text::kTryAgain);
   const CXString discard = moduleString(Text::kDiscardChanges);
-  while (const auto reason = whyNotSaved(file)) {
+  const CXString closed = u"!";  // Escape must not discard anything.
+  while (const auto reason = duSaveOrExplain(database)) {
+    if (LossAccepted::isFor(database)) return false;
     CXString name;
     duGetNonEmptyCatalogName(database, &name, false);
     const CXString question = CXString::formatted(moduleString(Text::kNotSaved), name, *reason);
-    if (dlgShowDialog(kDlgIconError, question, &tryAgain, &discard) != &tryAgain) return false;
+    const DialogLabel answer = dlgShowDialog(kDlgIconError, question, &tryAgain, &closed, &discard);
+    if (answer == &discard || answer == kDlgNoButton) return false;
   }
   return true;
 }

@@ -188,7 +188,8 @@ TEST_F(Catalog, AFullDiskCostsNoChangeIfTheUserMakesRoomBeforeClosing) {
     std::optional<FullDisk> disk(std::in_place);
     const WhenDialogShows user([&](CUI_Dialog& question) {
       if (makesRoom) disk.reset();
-      question.EndDialog(makesRoom ? kDialogOK : kDialogCancel);
+      constexpr int32_t kDiscard = 3;
+      question.EndDialog(makesRoom ? kDialogOK : kDiscard);
     });
     collection->reset();
     disk.reset();

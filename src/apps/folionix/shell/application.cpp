@@ -37,6 +37,7 @@
 #include "framework/menus/menu_enabler.h"
 #include "framework/windows/desktop.h"
 #include "interfaces/database/database.h"
+#include "interfaces/database/qor_db.h"
 #include "interfaces/notify/update_source.h"
 #include "model/catalog/catalog.h"
 #include "model/session/pictara.h"
@@ -45,6 +46,7 @@
 #include "platform/gui/mdi_hint.h"
 #include "platform/gui/message_box.h"
 #include "platform/system/file_system.h"
+#include "services/databases/unsaved_changes.h"
 #include "services/sets/print_sets.h"
 #include "ui/application/main_window.h"
 #include "ui/dialogs/generic_dialogs.h"
@@ -217,7 +219,10 @@ bool CApplication::HandleQuitCommand() {
   if (quitWhenStarted_) return false;
   const auto windows = GetCollectionWindows();
   // A cancel in one window leaves the jobs of all running.
-  if (!std::ranges::all_of(windows, &CCollectionWindow::ConfirmClosing)) return false;
+  if (!std::ranges::all_of(windows, &CCollectionWindow::ConfirmClosing)) {
+    std::ranges::for_each(windows, &CCollectionWindow::ForgetAcceptedLosses);
+    return false;
+  }
   std::ranges::for_each(windows, &CCollectionWindow::StopCataloging);
   RememberOpenWindows();
   shell::rememberFramePlacement(*GetMainFrameWindow());
@@ -269,8 +274,36 @@ void CApplication::OnIdle() {
   OpenWaitingDocuments();
   FollowEndRequest();
   DoEngineIdleWork();
+  TellOfTroubleSaving();
   saveChangedOptions();
   UpdateToolbarButtons();
+}
+
+/// Each trouble is told once.
+void CApplication::TellOfTroubleSaving() {
+  if (ZT_Desktop::Instance()->HasModalScope()) return;
+  std::vector<CXString> troubled;
+  CXString notice;
+  for (const CCollectionWindow* window : GetCollectionWindows()) {
+    for (int32_t index = 0; index < window->CountCatalogs(); ++index) {
+      const auto catalog = window->GetCatalogAt(index);
+      const auto database = shell::databaseOf(catalog);
+      const auto file = database.as<IQorDB>();
+      bool trouble = false;
+      if (!file || FAILED(file->hasTroubleSaving(&trouble)) || !trouble) continue;
+      const CXString path = shell::pathOf(catalog);
+      const bool isNews = std::ranges::count(troubled, path) + std::ranges::count(troubledCatalogs_, path) == 0;
+      const auto reason = isNews ? duSaveOrExplain(database) : std::nullopt;
+      if (isNews && !reason) continue;
+      troubled.push_back(path);
+      if (!reason) continue;
+      const CXString name(platform::fileName(path.toUtf8()));
+      if (!notice.isEmpty()) notice += u"\n\n";
+      notice += CXString::formatted(moduleString(Text::kSavedLater), name, *reason);
+    }
+  }
+  troubledCatalogs_ = std::move(troubled);
+  if (!notice.isEmpty()) dlgShowDialog(kDlgIconWarning, notice, kDlgOK);
 }
 
 void CApplication::DoEngineIdleWork() {

@@ -99,6 +99,7 @@ class CApplication final : public CUI_Application {
   void ShowToolbar(bool show);
   bool IsToolbarShown() const;
   void DoEngineIdleWork();
+  void TellOfTroubleSaving();
   void FollowEndRequest();
 
   // application_documents.cpp
@@ -158,5 +159,7 @@ class CApplication final : public CUI_Application {
   std::optional<CXString> lostEdits_;
   /// A server has changed what its user may do, and the windows have not followed yet.
   bool rightsHaveChanged_ = false;
+  /// Whose changes can't be saved at the moment, as the user has heard.
+  std::vector<CXString> troubledCatalogs_;
   gui::Timer moreIdleWork_{[this] { DoEngineIdleWork(); }};
 };

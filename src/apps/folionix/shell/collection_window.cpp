@@ -19,13 +19,15 @@
 #include "apps/folionix/shell/panel_tab_group.h"
 #include "apps/folionix/shell/remembered.h"
 #include "apps/folionix/shell/texts.h"
-#include "base/error/error.h"
+#include "base/error/error_state.h"
 #include "base/resources/module_resources.h"
 #include "base/thread/thread_action.h"
 #include "base/values/pack_access.h"
 #include "framework/windows/desktop.h"
 #include "framework/windows/mdi_main_window.h"
 #include "interfaces/catalog/asset_tag_super_collection.h"
+#include "interfaces/database/database.h"
+#include "interfaces/database/qor_db.h"
 #include "interfaces/notify/update_source.h"
 #include "model/catalog/catalog.h"
 #include "model/collection/multi_catalog_collection.h"
@@ -35,6 +37,8 @@
 #include "model/session/pictara_session.h"
 #include "operations/selection/selection_helper.h"
 #include "platform/system/file_system.h"
+#include "services/databases/catalog_utilities.h"
+#include "services/databases/unsaved_changes.h"
 #include "ui/dialogs/generic_dialogs.h"
 #include "ui/views/layout_info.h"
 #include "ui/views/layout_keys.h"
@@ -48,6 +52,8 @@ constexpr ZT_Size kUsualSize{800, 450};
 constexpr ZT_Size kSmallestSize{320, 200};
 constexpr int32_t kDeepestLayout = 8;
 constexpr std::chrono::seconds kLayoutSaveDelay{2};
+/// Until a collection that could not be saved is saved again.
+constexpr std::chrono::seconds kSavingPause{5};
 constexpr std::chrono::milliseconds kNotingDelay{300};
 
 using Panels = std::vector<CInterfacePtr<IPack>>;
@@ -336,9 +342,19 @@ bool CCollectionWindow::SaveCollectionAs(const CXString& path) {
   return true;
 }
 
-void CCollectionWindow::SaveInPassing() {
-  const ErrorSilencer triedAgainAtTheEnd;
+std::optional<CXString> CCollectionWindow::SaveOrExplain() {
+  const ErrorKeeper toldByTheCaller;
   SaveLayout();
+  const CXString reason = takePendingErrorText();
+  return saved_ && saved_->isEdited() && !reason.isEmpty() ? std::optional(reason) : std::nullopt;
+}
+
+void CCollectionWindow::SaveInPassing() {
+  const auto reason = SaveOrExplain();
+  if (reason) layoutSaver_.startOnce(kSavingPause);
+  if (std::exchange(toldOfFailure_, reason.has_value()) || !reason) return;
+  const CXString text = CXString::formatted(moduleString(Text::kSavedLater), GetCollectionTitle(), *reason);
+  dlgShowDialog(kDlgIconWarning, text, kDlgOK);
 }
 
 // ---- Catalogs
@@ -448,8 +464,38 @@ void CCollectionWindow::FollowRights() {
 
 bool CCollectionWindow::ConfirmClosing() {
   if (CSelectionHelper::IsSelectionHelperRunning() || !info::confirmSaveChanges(*this)) return false;
-  return !IsCataloging() || CApplication::IsEndingSession() ||
-         dlgShowDialog(kDlgIconQuestion, moduleString(Text::kAskStopCataloging), kDlgOK, kDlgCancel) == kDlgOK;
+  if (IsCataloging() && !CApplication::IsEndingSession() &&
+      dlgShowDialog(kDlgIconQuestion, moduleString(Text::kAskStopCataloging), kDlgOK, kDlgCancel) != kDlgOK) {
+    return false;
+  }
+  return IsCutOff() || SaveBeforeClosing();
+}
+
+bool CCollectionWindow::SaveBeforeClosing() {
+  const CXString tryAgain = moduleString(Text::kTryAgain);
+  const CXString discard = moduleString(Text::kDiscardChanges);
+  const auto isSettled = [&](const CXString& path, const CXString& name, const auto& saveOrExplain) {
+    while (std::ranges::count(acceptedLosses_, path) == 0) {
+      const std::optional<CXString> reason = saveOrExplain();
+      if (!reason) return true;
+      const CXString question = CXString::formatted(moduleString(Text::kNotSaved), name, *reason);
+      const DialogLabel answer = CApplication::IsEndingSession()
+                                     ? &discard
+                                     : dlgShowDialog(kDlgIconError, question, &tryAgain, kDlgCancel, &discard);
+      if (answer == &discard) acceptedLosses_.push_back(path);
+      if (answer != &discard && answer != &tryAgain) return false;
+    }
+    return true;
+  };
+  for (int32_t index = 0; index < CountCatalogs(); ++index) {
+    const auto catalog = GetCatalogAt(index);
+    const auto database = shell::databaseOf(catalog);
+    if (!database.as<IQorDB>()) continue;  // A server sees to its own.
+    CXString name;
+    duGetNonEmptyCatalogName(database, &name, false);
+    if (!isSettled(shell::pathOf(catalog), name, [&] { return duSaveOrExplain(database); })) return false;
+  }
+  return !saved_ || isSettled(collectionFile_, GetCollectionTitle(), [this] { return SaveOrExplain(); });
 }
 
 void CCollectionWindow::StopCataloging() { std::exchange(jobs_, {}); }
@@ -466,7 +512,7 @@ void CCollectionWindow::CleanupWindowContent() {
   if (lost_) nothingCanBeSaved.emplace();
   if (CApplication* application = CApplication::Instance(); application && lost_) application->NoteCutOff();
   CloseFindWindows();
-  SaveLayout();
+  if (std::ranges::count(acceptedLosses_, collectionFile_) == 0) SaveLayout();
   info::closeInfoWindows(*this);
   opened_ = false;
   CleanupWindowContentFinished();
@@ -484,5 +530,6 @@ void CCollectionWindow::CloseCollection() {
   recordView_ = nullptr;
   categoryView_ = nullptr;
   delete std::exchange(splitView_, nullptr);
+  const LossAccepted asTheUserSaid(acceptedLosses_);
   if (collection_) collection_->close();
 }

@@ -183,8 +183,10 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   void Activate() override;
   int16_t DoMenuCommand(int32_t command) override;
   void UpdateMenuStatus(int32_t command, ZT_M_MenuEnabler* enabler) override;
-  /// Asks about unsaved changes and running jobs.
+  /// Asks about unsaved changes and running jobs, and about what can't be saved.
   bool ConfirmClosing();
+  /// The window stays open after all, and saves everything again.
+  void ForgetAcceptedLosses() { acceptedLosses_.clear(); }
   void StopCataloging();
   bool OKToCloseWindow() override;
   void CleanupWindowContent() override;
@@ -205,6 +207,9 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   void JoinCollection(int32_t catalogID);
   void SaveCollectionFile();
   void SaveInPassing();
+  /// Why what belongs to a saved collection is not in its file. Nothing when it is.
+  std::optional<CXString> SaveOrExplain();
+  bool SaveBeforeClosing();
   void UpdateTitle();
   void CloseCollection();
 
@@ -288,6 +293,10 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   bool opened_ = false;
   /// Since the file of a saved collection was written.
   bool changed_ = false;
+  /// The user has heard that the file can't be saved at the moment.
+  bool toldOfFailure_ = false;
+  /// The files that may close without their last changes.
+  std::vector<CXString> acceptedLosses_;
   /// The server of all its catalogs has closed.
   bool lost_ = false;
   mutable bool relatedRecordsAreCurrent_ = false;

@@ -51,6 +51,9 @@ enum class Text : int32_t {
   kCutOff = 41044,
   kWorkWasCutOff = 41045,
   kViewSetNamed = 41046,
+  kNotSaved = 41047,  ///< The parameters of these two are a name and the reason.
+  kSavedLater = 41048,
+  kDiscardChanges = 41049,
   kCatalogHasClosed = 41032,
   kCatalogOnServer = 41033,  ///< The parameters are their names.
   kRunQueryFile = 47020,
