@@ -57,7 +57,9 @@ void sizes(benchmark::internal::Benchmark* run) {
 }
 
 bool walk(Library& library) { return library.helper().ShowInfoForSelectedAssets(); }
-bool rate(Library& library) { return library.helper().LabelOrRateSelectedRecords(record_field_uid::kRating, false, 2); }
+bool rate(Library& library) {
+  return library.helper().LabelOrRateSelectedRecords(record_field_uid::kRating, false, [](int32_t) { return 2; });
+}
 bool removeAll(Library& library) { return library.helper().RemoveSelectedAssetTags(); }
 bool deleteAll(Library& library) { return library.helper().DeleteSelectedAssetTags(false); }
 bool exportAll(Library& library) { return library.exportAll(); }
