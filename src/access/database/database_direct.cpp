@@ -32,7 +32,7 @@ HRESULT CDatabaseDirect::getTable(const CXString& name, IUnknown* client, ITable
 
 HRESULT CDatabaseDirect::getProperties(IPack** properties) {
   const std::scoped_lock guard(settingsLock_);
-  const auto version = settingsVersion_.of(engine_);
+  const auto version = versionOfFields(engine_);
   const auto settings = version ? readCatalogProperties(engine_) : nullptr;
   return settings && packs::put(settings, settings_key::kVersion, *version) ? settings.handOut(properties) : E_FAIL;
 }
@@ -40,10 +40,9 @@ HRESULT CDatabaseDirect::getProperties(IPack** properties) {
 HRESULT CDatabaseDirect::setProperties(IPack* properties) {
   const std::scoped_lock guard(settingsLock_);
   const auto version = packs::find<int32_t>(properties, settings_key::kVersion);
-  if (version && version != settingsVersion_.of(engine_)) return fail(DatabaseError::kSettingsChangedMeanwhile);
-  if (!applyCatalogProperties(properties, engine_)) return E_FAIL;
-  settingsVersion_.countChange();
-  return S_OK;
+  // A program may put back what it has read earlier, but that would delete the fields that have been added since.
+  if (version && version != versionOfFields(engine_)) return fail(DatabaseError::kSettingsChangedMeanwhile);
+  return toResult(applyCatalogProperties(properties, engine_));
 }
 
 // The migration names the catalog, and completes one whose template was old.

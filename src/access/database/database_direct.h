@@ -97,7 +97,6 @@ class CDatabaseDirect final : public ComObject<IDatabase, IDatabaseDirect, IData
   const CInterfacePtr<IDatabase> engine_;
   const std::shared_ptr<const CServerPlugIns> plugIns_;
   std::recursive_mutex settingsLock_;  ///< Held while the settings are read or changed as a whole.
-  SettingsVersion settingsVersion_;
 };
 
 /// These prepare or migrate an engine's catalog and wrap it. When that fails the catalog is closed.

@@ -1,6 +1,7 @@
 #include "access/database/database_settings.h"
 
 #include <cstring>
+#include <span>
 
 #include "base/security/md5.h"
 #include "base/values/pack_access.h"
@@ -114,40 +115,42 @@ bool applyFields(IPack* settings, FourCC key, IDatabase* database, const CXStrin
   return descriptions && fields && applyFieldDescriptions(*fields, descriptions, guard);
 }
 
-/// Nothing on failure.
-std::optional<std::vector<GUID>> fieldsOf(IDatabase* database, const CXString& table) {
-  const auto fields = FieldTable::open(database, table);
-  const auto all = fields ? fields->describeAll() : std::nullopt;
-  if (!all) return std::nullopt;
-  std::vector<GUID> guids;
-  for (const FieldDescription& field : *all) guids.push_back(field.guid);
-  return guids;
+int32_t digestOf(std::span<const uint8_t> bytes) {
+  int32_t digest = 0;
+  std::memcpy(&digest, md5Of(bytes).data(), sizeof digest);
+  return digest;
 }
 
 }  // namespace
+
+std::optional<int32_t> versionOfFields(IDatabase* database) {
+  std::vector<uint8_t> guids;
+  for (const CXString& table : {CXString(table_name::kAssetRecords), CXString(table_name::kCategories)}) {
+    const auto fields = FieldTable::open(database, table);
+    const auto all = fields ? fields->describeAll() : std::nullopt;
+    if (!all) return std::nullopt;
+    for (const FieldDescription& field : *all) {
+      const auto* const guid = reinterpret_cast<const uint8_t*>(&field.guid);
+      guids.insert(guids.end(), guid, guid + sizeof field.guid);
+    }
+  }
+  return digestOf(guids);
+}
 
 std::optional<int32_t> SettingsVersion::of(IDatabase* database) const {
   CXString name;
   bool keepsDeleted = false;
   CInterfacePtr<ITable> records;
-  const auto recordFields = fieldsOf(database, table_name::kAssetRecords);
-  const auto categoryFields = fieldsOf(database, table_name::kCategories);
-  if (!recordFields || !categoryFields || FAILED(database->getCatalogName(&name)) ||
+  const auto fields = versionOfFields(database);
+  if (!fields || FAILED(database->getCatalogName(&name)) ||
       FAILED(database->getTable(table_name::kAssetRecords, records.out())) ||
       FAILED(records->getRecordRecovery(&keepsDeleted))) {
     return std::nullopt;
   }
   const auto settings = packs::record(kName, name, kKeepDeletedRecords, asNumber(keepsDeleted));
   if (!settings || !putStoredSettings(database, settings)) return std::nullopt;
-
-  std::vector<uint8_t> all = packs::bytes(settings);
-  for (const auto* fields : {&*recordFields, &*categoryFields}) {
-    const auto* const first = reinterpret_cast<const uint8_t*>(fields->data());
-    all.insert(all.end(), first, first + fields->size() * sizeof(GUID));
-  }
-  uint32_t digest = 0;
-  std::memcpy(&digest, md5Of(all).data(), sizeof digest);
-  return static_cast<int32_t>(digest + changes_);
+  return static_cast<int32_t>(static_cast<uint32_t>(digestOf(packs::bytes(settings))) + static_cast<uint32_t>(*fields) +
+                              changes_);
 }
 
 CInterfacePtr<IPack> readCatalogProperties(IDatabase* database, const CatalogSharing& sharing) {

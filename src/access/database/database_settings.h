@@ -25,6 +25,9 @@ struct SettingsServer {
   CTableTransactions* categoryFields = nullptr;
 };
 
+/// Another number once a field has been added or deleted. Nothing on failure.
+std::optional<int32_t> versionOfFields(IDatabase* database);
+
 /// Tells settings that somebody has changed since they were read. They would undo that change, and delete the fields
 /// that have been added.
 class SettingsVersion {

@@ -119,13 +119,18 @@ TEST_F(Cataloger, ShowsNewFoldersAlsoInAViewThatLacksSomeCategories) {
   files_.write("top/first/a.txt", "a");
   run("top");
   int32_t id = 0;
-  ASSERT_EQ(categories()->findCategoryByName(u"first", &id), S_OK);
+  const auto countNamed = [&](const CXString& name) {
+    int32_t count = 1;
+    EXPECT_EQ(categories()->findCategoriesByName(category_match::kEquals, name, &id, &count), S_OK);
+    return count;
+  };
+  ASSERT_EQ(countNamed(u"first"), 1);
   ASSERT_EQ(queryInterface<IEnterpriseCategories>(categories())->removeCategoryFromView(id), S_OK);
 
   files_.write("top/second/b.txt", "b");
   run("top/second");
-  EXPECT_EQ(categories()->findCategoryByName(u"second", &id), S_OK);
-  EXPECT_NE(categories()->findCategoryByName(u"first", &id), S_OK);
+  EXPECT_EQ(countNamed(u"second"), 1);
+  EXPECT_EQ(countNamed(u"first"), 0);
 }
 
 TEST_F(Cataloger, StoresTheRunsCategoryAlsoInAnUnchangedRecord) {

@@ -43,7 +43,10 @@ class CatalogedFolder : public WindowOnCatalog {
   }
   int32_t folderCategory() {
     int32_t category = 0;
-    EXPECT_EQ(categories()->findCategoryByName(platform::fileName(folder.path()), &category), S_OK);
+    int32_t count = 1;
+    EXPECT_OK(categories()->findCategoriesByName(category_match::kEquals, platform::fileName(folder.path()), &category,
+                                                 &count));
+    EXPECT_EQ(count, 1);
     return category;
   }
   /// From `kSyncStart` on, each hour.
@@ -125,8 +128,7 @@ TEST_F(CatalogedFolder, ADraggedCategoryIsAFolderThatFillsAtTheDrop) {
   addFile("a.txt", kHour);
   catalogFolder();
   const finding::Member member = finding::membersOf(window->GetCollection()).front();
-  int32_t category = 0;
-  ASSERT_OK(member.categories->findCategoryByName(platform::fileName(folder.path()), &category));
+  const int32_t category = folderCategory();
   ASSERT_OK(member.categories->renameCategory(category, ".."));
   CTreeView& tree = *window->GetCategoryView()->GetCurrentTree();
   tree.SelectEntries(std::array{CategoryKey{category, member.catalogID}});

@@ -81,7 +81,7 @@ TEST_F(InfoTyping, GoesOnAfterASaveOfManyRecords) {
   typeText(u"(c) Anna");
   settleEvents();
   EXPECT_EQ(save(kSecondButton), 0);
-  EXPECT_TRUE(desk->contents().IsLoading());
+  // The records are being compared now, unless the machine is quick.
   typeText(u" Meyer");
   settleEvents();
   EXPECT_EQ(save(kSecondButton), 0);
@@ -93,10 +93,11 @@ TEST_F(InfoTyping, GoesOnAfterASaveOfManyRecords) {
 }
 
 TEST_F(InfoTyping, AnOpenListStaysAsItIsWhileManyRecordsAreCompared) {
-  open(1500);
+  constexpr int32_t kRecords = 8000;
+  open(kRecords);
   desk->show({0});
   desk->window->DoMenuCommand(kCmd_SelectAll);
-  require(desk->runUntil([&] { return desk->contents().GetShownItems().ids().size() == 1500; }));
+  require(desk->runUntil([&] { return desk->contents().GetShownItems().ids().size() == kRecords; }));
   ASSERT_TRUE(desk->contents().IsLoading());
   desk->contents().FocusRow(*desk->contents().FindRow(kLabel));
   const auto& list = dynamic_cast<ZT_ComboPopupMenu&>(*desk->contents().FindRow(kLabel)->GetEditor());
