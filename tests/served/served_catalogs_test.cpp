@@ -93,6 +93,7 @@ TEST_F(ServedCatalogs, PhotosOfTwoComputersUnderOnePathHaveRecordsOfTheirOwn) {
   picture("laptop/1.jpg", 10, 10, "jpg");
   picture("desktop/1.jpg", 20, 10, "jpg");
   runTool({"touch", "-d", "2020-01-02 10:00", folder_ / "laptop/1.jpg"});
+  runTool({"touch", "-d", "2020-01-03 10:00", folder_ / "desktop/1.jpg"});
   folder_.write("home/1.jpg", "");
   const auto on = [&](const std::string& computer, const Words& words) {
     const std::string id = folder_.write("id of " + computer, computer);
