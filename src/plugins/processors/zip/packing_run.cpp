@@ -1,8 +1,11 @@
 #include "plugins/processors/zip/packing_run.h"
 
+#include <algorithm>
+
 #include "base/file/path.h"
 #include "interfaces/assets/asset_store_mgr.h"
 #include "interfaces/assets/file_asset_access.h"
+#include "platform/system/file_system.h"
 #include "plugins/processors/zip/processor_error.h"
 #include "plugins/sdk/store/asset_helpers.h"
 
@@ -11,6 +14,12 @@ namespace {
 constexpr char16_t kExtension[] = u".zip";
 /// Stands for a name that the user has not given, when an asset action makes the archive.
 constexpr char16_t kUnnamed[] = u"$ZipTmp$.zip";
+
+std::string folderOf(IAssetAccess* asset) {
+  const auto file = queryInterface<IWinFileAssetAccess>(asset);
+  CXString path;
+  return file && SUCCEEDED(file->GetPath(&path)) ? platform::parentPath(nativePath(path)) : std::string();
+}
 
 }  // namespace
 
@@ -52,9 +61,27 @@ bool PackingRun::prepare(IAssetAccess* source, const CXString& parameters, IAsse
     members.push_back(nativePath(zip::decodeName(settings_->encoding, entry.name)));
   }
   names_ = NewNames(members);
+  packed_.clear();
   parameters_ = parameters;
   destination_ = destination;
   return true;
+}
+
+/// Selected files come one by one. Then an XMP file is named after the file that it lay beside, and after no other.
+CXString PackingRun::nameOfXmpFile(const std::string& folder, const CXString& name) const {
+  const std::string own = nativePath(name);
+  const std::string stem = own.substr(0, own.rfind('.'));
+  for (auto file = packed_.lower_bound({folder, stem}); file != packed_.end(); ++file) {
+    const auto& [source, member] = *file;
+    if (source.first != folder || !source.second.starts_with(stem)) break;
+    if (describes(own, source.second)) return companionName(name, CXString(source.second), CXString(member));
+  }
+  std::string free = own;
+  const auto isForeign = [&](const auto& file) { return describes(free, file.second); };
+  for (int number = 1; std::ranges::any_of(packed_, isForeign); ++number) {
+    free = stem + std::to_string(number) + own.substr(stem.size());
+  }
+  return CXString(free);
 }
 
 PackingResult PackingRun::add(std::span<const PackedAsset> family, const CXString& parameters,
@@ -62,7 +89,13 @@ PackingResult PackingRun::add(std::span<const PackedAsset> family, const CXStrin
   if (family.empty() || !prepare(family.front().asset, parameters, destination)) return PackingResult::kFailed;
   std::vector<CXString> names;
   for (const PackedAsset& source : family) names.push_back(memberNameOf(source.asset));
+  const std::string folder = folderOf(family.front().asset);
+  const std::vector<CXString> formerNames = names;
+  if (names.size() == 1 && isXmpName(nativePath(names[0]))) names[0] = nameOfXmpFile(folder, names[0]);
   names = names_.add(names);
+  for (size_t index = 0; index < names.size(); ++index) {
+    packed_[{folder, nativePath(formerNames[index])}] = nativePath(names[index]);
+  }
   for (size_t index = 0; index < family.size(); ++index) {
     const PackingResult result = AddAssetMember(family[index], names[index], *settings_, *draft_);
     if (result == PackingResult::kFailed) fail(ZipProcessorError::kNotPacked, copyNameOf(family[index].asset));

@@ -28,6 +28,7 @@ class PackingRun {
  private:
   bool prepare(IAssetAccess* source, const CXString& parameters, IAssetAccess* destination);
   bool openArchive(const TargetFile& target, IAssetAccess* destination);
+  CXString nameOfXmpFile(const std::string& folder, const CXString& name) const;
 
   const CInterfacePtr<IAssetStoreMgr> stores_;
   CInterfacePtr<IAssetAccess> destination_;
@@ -37,6 +38,8 @@ class PackingRun {
   CInterfacePtr<IAssetAccess> archive_;
   std::unique_ptr<ZipDraft> draft_;
   NewNames names_;
+  /// What the members are called, by the folder and the name of their files.
+  std::map<std::pair<std::string, std::string>, std::string> packed_;
 };
 
 /// Nothing, with the reason reported, for wrong parameters.

@@ -119,6 +119,18 @@ TEST_F(ZipPacker, AddsToNoArchiveThatNobodyHasNamed) {
   for (const std::string& archive : archives) EXPECT_THAT(names(archive), ElementsAre("a", "b"));
 }
 
+TEST_F(ZipPacker, NamesXmpFilesThatComeOneByOneAfterTheirPictures) {
+  CInterfacePtr<IConversionBatch> batch;
+  ASSERT_OK(packer_->NewBatch(batch.out()));
+  const auto destination = file(folder_.path());
+  for (const char* name : {"1/a.jpg", "2/a.jpg", "2/a.xmp", "3/a.jpg", "3/a.jpg.xmp", "4/a.xmp"}) {
+    CInterfacePtr<IAssetAccess> archive;
+    EXPECT_OK(batch->ConvertInto(file(files_.write(name, name)), nullptr, u"ZipFile=a", destination, archive.out()));
+  }
+  ASSERT_OK(batch->Finish());
+  EXPECT_THAT(names("a.zip"), ElementsAre("a.jpg", "a1.jpg", "a1.xmp", "a2.jpg", "a2.jpg.xmp", "a3.xmp"));
+}
+
 TEST_F(ZipPacker, LeavesTheOldArchiveAfterAFailure) {
   const std::string path = files_.write("a.txt", "text");
   ASSERT_OK(pack({file(path)}, u"ZipFile=a"));
