@@ -13,11 +13,8 @@
 #include "cataloging/run/cataloger.h"
 #include "framework/commander/commands.h"
 #include "interfaces/network/request_count.h"
-#include "model/collection/multi_catalog_collection.h"
-#include "model/record/records_test_support.h"
-#include "model/server/server.h"
 #include "model/session/app_env.h"
-#include "tests/served/server_fixture.h"
+#include "tests/served/served_collection.h"
 #include "tests/support/gui.h"
 #include "tests/support/test_runtime.h"
 
@@ -28,7 +25,7 @@ namespace {
 constexpr int kRecords = 200;
 constexpr int kNewPictures = 200;
 
-class Desk : public ServerFixture {
+class Desk : public ServedCollection {
  public:
   Desk() {
     copies("photos", kRecords);
@@ -43,14 +40,7 @@ class Desk : public ServerFixture {
   }
 
   void open() {
-    require(CServer::connectToServer(address_, kAdministrator, kPassword, nullptr, server.out()));
-    CRefPtr<CMultiCatalogCollection> collection;
-    int32_t id = 0;
-    require(server->getIndDatabaseInfo(0, &id, nullptr, nullptr, nullptr, nullptr) &&
-            server->newMultiCatalogCollection(collection.out()));
-    CListOf<int32_t> ids;
-    ids.append(id);
-    require(collection->addRemoteDatabases(ids));
+    const auto collection = connect(address_, &server);
     program.frame->SetSize({1400, 1000});
     window = new CCollectionWindow(&program.application);
     require(window->OpenCollection(collection, nullptr));

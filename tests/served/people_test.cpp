@@ -11,10 +11,7 @@
 #include "apps/folionix/shell/collection_window.h"
 #include "apps/folionix/shell/commands.h"
 #include "components/network/socket.h"
-#include "model/collection/multi_catalog_collection.h"
-#include "model/record/records_test_support.h"
-#include "model/server/server.h"
-#include "tests/served/server_fixture.h"
+#include "tests/served/served_collection.h"
 #include "tests/support/gui.h"
 
 using network::Socket;
@@ -85,7 +82,7 @@ class SlowLine {
   std::jthread acceptor_;
 };
 
-class People : public ServerFixture, public testing::WithParamInterface<int> {
+class People : public ServedCollection, public testing::WithParamInterface<int> {
  protected:
   static constexpr int kPictures = 100;
   static constexpr int kSteps = 8;
@@ -114,14 +111,7 @@ class People : public ServerFixture, public testing::WithParamInterface<int> {
   }
 
   void open(const CXString& address) {
-    require(CServer::connectToServer(address, kAdministrator, kPassword, nullptr, server.out()));
-    CRefPtr<CMultiCatalogCollection> collection;
-    int32_t id = 0;
-    require(server->getIndDatabaseInfo(0, &id, nullptr, nullptr, nullptr, nullptr) &&
-            server->newMultiCatalogCollection(collection.out()));
-    CListOf<int32_t> ids;
-    ids.append(id);
-    require(collection->addRemoteDatabases(ids));
+    const auto collection = connect(address, &server);
     window = new CCollectionWindow(&program.application);
     require(window->OpenCollection(collection, nullptr));
     view().SortByField(record_field_uid::kRecordName);
