@@ -1,6 +1,9 @@
 // Extensions in Java, good and bad ones. A VM starts only once in a process, so each case has one of its own.
 #include <gmock/gmock.h>
 
+#include <chrono>
+#include <thread>
+
 #include "apps/folionix/java/extensions.h"
 #include "apps/folionix/shell/java_host.h"
 #include "base/product/product_info.h"
@@ -277,8 +280,15 @@ const ProcessStep kWatched("watched", [](const StepArguments& arguments) {
     dismissMessage(dialog);
   }
   waitForNote("record deleted");
-  xdotool({"mousemove", "440", "250", "click", "1"});
-  waitForNote("record clicked");
+  // A click may come before the window shows that the record has gone.
+  waitUntil("record clicked", [&] {
+    xdotool({"mousemove", "440", "250", "click", "1"});
+    for (int wait = 0; wait < 50; ++wait) {
+      if (notes().find("record clicked\n") != std::string::npos) return true;
+      std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    }
+    return false;
+  });
   for (const char* key : {"Menu", "Down", "Down", "Return"}) press(key);
   waitForNote("chosen for b");
   xdotool({"mousemove", "110", "180", "click", "1"});
