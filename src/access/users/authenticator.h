@@ -121,6 +121,8 @@ class CAuthenticator final : public std::enable_shared_from_this<CAuthenticator>
   void announceFieldDeleted(const GUID& field);
   void announceUserAdded(const CXString& loginName);
   void announceUserUpdated(const CXString& loginName);
+  /// Whoever is connected as the user may do nothing from the next announcement on, and has to log on again.
+  void endConnectionsOf(int32_t userRecord) { known_.endConnectionsOf(userRecord); }
   /// `userKey` names the user's options.
   void announceUserDeleted(const CXString& loginName, const CXString& userKey);
   void announceRoleAdded(const CXString& role);

@@ -98,9 +98,7 @@ AccountState accountStateOf(const UserFields& fields, IRecord* user) {
   return {.isActive = active.read && expiry.read && active.found.value_or(true), .expiryDate = expiry.found};
 }
 
-bool isAdministratorName(const CXString& name) {
-  return !name.isEmpty() && name.equals(config::kAdministrator.text(), kCompareIgnoreCase);
-}
+bool isAdministratorName(const CXString& name) { return secIsAdministratorName(name); }
 
 CXString loginNameFor(const CXString& name) { return name.isEmpty() ? config::kGuest.text() : name; }
 
@@ -197,11 +195,12 @@ bool CAuthenticator::changePassword(const CXString& name, const CXString& oldPas
 
 // ---- The context of a connection
 
-/// The rights of a connection's user as they are now. They end with the account, also when a new one gets its name.
+/// The rights of a connection's user as they are now. They end with the account, also when a new one gets its name, and
+/// with the password that an administrator replaces.
 class CAuthenticator::ConnectedUser {
  public:
-  ConnectedUser(std::weak_ptr<CAuthenticator> authenticator, KnownUserPtr user, uint64_t changes)
-      : authenticator_(std::move(authenticator)), user_(std::move(user)), changes_(changes) {}
+  ConnectedUser(std::weak_ptr<CAuthenticator> authenticator, KnownUserPtr user, uint64_t changes, uint32_t endings)
+      : authenticator_(std::move(authenticator)), endings_(endings), user_(std::move(user)), changes_(changes) {}
 
   std::shared_ptr<const UserRights> rights() {
     const auto authenticator = authenticator_.lock();
@@ -224,6 +223,7 @@ class CAuthenticator::ConnectedUser {
     const AsServer server;
     auto found = authenticator.findUserByKey(user->rights->userKey);
     if (!found || found->recordID != user->recordID) return nullptr;
+    if (authenticator.known_.endingsOf(found->recordID) != endings_) return nullptr;
     const std::scoped_lock guard(lock_);
     user_ = found;
     changes_ = changes;
@@ -235,6 +235,7 @@ class CAuthenticator::ConnectedUser {
   }
 
   const std::weak_ptr<CAuthenticator> authenticator_;
+  const uint32_t endings_;
   std::mutex lock_;
   KnownUserPtr user_;
   uint64_t changes_;
@@ -247,7 +248,8 @@ bool CAuthenticator::setUserContext(const CXString& name, IUserInfo* connection)
   const uint64_t changes = known_.changes();
   const auto user = findUser(loginNameFor(name));
   if (!user) return false;
-  const auto connected = std::make_shared<ConnectedUser>(weak_from_this(), user, changes);
+  const uint32_t endings = known_.endingsOf(user->recordID);
+  const auto connected = std::make_shared<ConnectedUser>(weak_from_this(), user, changes, endings);
   const auto context = makeObject<CUserContextWrapper>([connected] { return connected->rights(); });
   return SUCCEEDED(target->setUserContext(context->unknown()));
 }

@@ -43,3 +43,14 @@ void LoginCache::drop(const CXString& loginName) {
 void LoginCache::clear() {
   dropIf([](const KnownUser&) { return true; });
 }
+
+uint32_t LoginCache::endingsOf(int32_t recordID) {
+  const std::scoped_lock guard(lock_);
+  const auto found = endings_.find(recordID);
+  return found == endings_.end() ? 0 : found->second;
+}
+
+void LoginCache::endConnectionsOf(int32_t recordID) {
+  const std::scoped_lock guard(lock_);
+  ++endings_[recordID];
+}

@@ -36,6 +36,10 @@ class LoginCache {
   void drop(const CXString& loginName);
   void clear();
 
+  /// How often the user's connections have been ended. One that was made at an earlier count is over.
+  uint32_t endingsOf(int32_t recordID);
+  void endConnectionsOf(int32_t recordID);
+
   /// Grows with each drop: what was read before may be out of date.
   uint64_t changes() const { return changes_.load(std::memory_order_acquire); }
 
@@ -52,4 +56,5 @@ class LoginCache {
   std::atomic<uint64_t> changes_ = 0;
   Users byName_;
   Users byKey_;
+  std::unordered_map<int32_t, uint32_t> endings_;
 };

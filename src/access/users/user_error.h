@@ -11,5 +11,6 @@ enum class UserError : int32_t {
   kUserExists = 111,
   kRoleNotFound = 112,
   kUserNotFound = 113,
+  kAdministratorsPassword = 117,
   kPasswordMustChange = 505,
 };

@@ -34,6 +34,10 @@ bool isAdministratorPassword(const CXString& password) {
 
 }  // namespace
 
+bool secIsAdministratorName(const CXString& userName) {
+  return !userName.isEmpty() && userName.equals(config::kAdministrator.text(), kCompareIgnoreCase);
+}
+
 bool secSetAdministratorPassword(const CXString& password) {
   const auto hash = hashPassword(password);
   return hash && storeHash(*hash);
@@ -48,8 +52,7 @@ bool secCheckAccount(const CXString& userName, const CXString& password) {
 
 bool secCheckPassword(const CXString& userName, const CXString& password, bool* isAdministrator) {
   const ProductInfo& product = productInfo();
-  const bool namesAdministrator =
-      product.isServer && userName.equals(config::kAdministrator.text(), kCompareIgnoreCase);
+  const bool namesAdministrator = product.isServer && secIsAdministratorName(userName);
   if (isAdministrator) *isAdministrator = namesAdministrator;
 
   const bool admitsAccounts = product.isServer && !product.isServerApplication;

@@ -8,6 +8,9 @@
 /// name is the administrator's, whatever the result.
 bool secCheckPassword(const CXString& userName, const CXString& password, bool* isAdministrator);
 
+/// Whether a server's administrator logs on under that name, in any case.
+bool secIsAdministratorName(const CXString& userName);
+
 /// Gives the server's administrator another password, in the preferences and in the configuration file.
 bool secSetAdministratorPassword(const CXString& password);
 

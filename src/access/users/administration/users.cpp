@@ -69,7 +69,11 @@ class UserChange {
     return saveUserFieldValues(values, passwords) && saveUserRoles(roles);
   }
 
-  bool store() const { return SUCCEEDED(fields_.table().table->updateRecord(id_, change_)); }
+  bool store() const {
+    if (FAILED(fields_.table().table->updateRecord(id_, change_))) return false;
+    if (replacesPassword_) authenticator_.endConnectionsOf(id_);
+    return true;
+  }
 
   /// Those that the user has got or lost.
   const std::vector<CXString>& changedRoles() const { return changedRoles_; }
@@ -104,6 +108,12 @@ class UserChange {
   bool readPassword(PackView value, int32_t field) {
     const auto password = value.asString();
     const auto changed = fields_.idOf(kPasswordChanged);
+    const auto name = loginNameOf(fields_, user_);
+    // The server asks its settings for that one, not the user's record.
+    if (name && isAdministratorName(*name)) return fail(UserError::kAdministratorsPassword, *name);
+    CXString present;
+    if (record_values::has(user_, field)) user_->getString(field, &present);
+    replacesPassword_ = password && !passwordHasDigest(*password, present);
     CXString digest;
     hasNewPassword_ = true;
     if (changed) mentioned_.push_back(*changed);
@@ -161,6 +171,7 @@ class UserChange {
   std::vector<int32_t> mentioned_;
   std::vector<CXString> changedRoles_;
   bool hasNewPassword_ = false;
+  bool replacesPassword_ = false;
 };
 
 CInterfacePtr<IRecord> requireUser(CAuthenticator& authenticator, const CXString& name) {
