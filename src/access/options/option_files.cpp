@@ -5,6 +5,7 @@
 #include "base/file/file_error.h"
 #include "base/file/path.h"
 #include "base/file/plain_name.h"
+#include "base/security/md5.h"
 #include "base/system/system_paths.h"
 #include "base/values/stream_access.h"
 #include "base/values/value_objects.h"
@@ -19,6 +20,8 @@ using platform::Existing;
 using platform::joinPath;
 
 constexpr int kMaxFilesSetAside = 1000;
+constexpr int32_t kLongestFileName = 255;
+constexpr int32_t kKeptOfLongName = 200;
 
 std::string optionsFolder() { return joinPath(nativePath(ospGetUserConfDir()), "Options"); }
 
@@ -38,6 +41,14 @@ CXString escapeName(const CXString& name) {
 CXString lowerCase(CXString text) {
   text.toLower();
   return text;
+}
+
+/// What no file system takes keeps its beginning, so that people still recognise it.
+CXString fittingName(const CXString& name) {
+  if (name.length() <= kLongestFileName) return name;
+  CXString fitting = name.substring(0, kKeptOfLongName) + u"~";
+  for (const uint8_t byte : md5Of(bytesOf(name.toUtf8()))) fitting += CXString::formatted(u"%02x", byte);
+  return fitting;
 }
 
 std::string_view asText(ByteSpan bytes) { return {reinterpret_cast<const char*>(bytes.data()), bytes.size()}; }
@@ -113,7 +124,7 @@ std::optional<Pack> readKind(const std::string& base, FileOrigin origin) {
 std::string sharedFolder() { return joinPath(optionsFolder(), "Server"); }
 
 std::optional<std::string> folderOf(Owner owner, const CXString& key) {
-  const CXString name = lowerCase(escapeName(key));
+  const CXString name = fittingName(lowerCase(escapeName(key)));
   if (isPlainFileName(name)) return joinPath(parentOf(owner), name.toUtf8());
   fail(AccessError::kBadArgument);
   return std::nullopt;
@@ -121,7 +132,7 @@ std::optional<std::string> folderOf(Owner owner, const CXString& key) {
 
 std::optional<std::string> claimFolderOf(Owner owner, const CXString& key, const CXString& name) {
   auto folder = folderOf(owner, key);
-  const CXString earlierName = escapeName(name);
+  const CXString earlierName = fittingName(escapeName(name));
   // A name with a colon could be taken for the key of somebody else.
   if (!folder || !platform::isMissing(*folder) || !isPlainFileName(earlierName) || name.contains(u":{")) return folder;
   for (const CXString& candidate : {earlierName, lowerCase(earlierName)}) {

@@ -1,5 +1,6 @@
 #include "interfaces/options/options_mgr.h"
 
+#include <set>
 #include <thread>
 
 #include "access/access_error.h"
@@ -198,6 +199,17 @@ TEST(OptionsMgr, UsersAreTakenOverFromEarlierFoldersCopiedAndRemoved) {
   for (const char16_t* name : {u"eve", u"..", u".", u""}) EXPECT_OK(manager->removeUser(name));
   EXPECT_FALSE(platform::exists(folderOf(u"eve")));
   EXPECT_TRUE(platform::exists(folderOf(u"Bob") + "/Collections.xml"));
+}
+
+TEST(OptionsMgr, UsersWithLongNamesHaveFoldersToo) {
+  const packs::LockedBytes list(listOf({u"set"}));
+  std::set<std::string> folders;
+  for (const char16_t last : {u'\u0430', u'\u0431'}) {
+    const CXString name(std::u16string(60, u'\u0436') + last);
+    const std::string folder = *options::folderOf(options::Owner::kUser, getUserUIDByName(name));
+    EXPECT_TRUE(options::writeKind(folder, "RecordViewSets", list.view())) << pendingErrorCode();
+    EXPECT_TRUE(folders.insert(folder).second) << "it is another user's";
+  }
 }
 
 struct OneTimeListener final : ComObject<INotifyPrefsChanged> {
