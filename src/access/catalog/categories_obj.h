@@ -216,6 +216,8 @@ class CCategoriesObj final
   HRESULT readValue(int32_t id, const GUID& field, const void* out, Get get);
   template <class Put>
   HRESULT writeValue(int32_t id, const GUID& field, Put put);
+  /// A served catalog's folder categories are synchronized by the program of the user who has switched that on.
+  void putSynchronizingUser(IRecord* category);
   /// Null, with the reason reported, unless the category's type has exactly `bits` among `mask`.
   CInterfacePtr<IRecord> folderRecord(int32_t id, CategoryType bits, CategoryType mask);
   /// These leave `*found` null when no category matches, which is no failure.

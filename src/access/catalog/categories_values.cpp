@@ -4,6 +4,7 @@
 #include "access/catalog/record_values.h"
 #include "base/values/value_objects.h"
 #include "interfaces/fields/built_in_fields.h"
+#include "interfaces/network/user_info.h"
 #include "platform/com/answer.h"
 #include "services/permissions/permissions.h"
 
@@ -118,8 +119,22 @@ HRESULT CCategoriesObj::deleteFieldValue(int32_t id, const GUID& field) {
   return writeValue(id, field, [&](IRecord* record, int32_t key) { return record->setUndefined(key); });
 }
 
+void CCategoriesObj::putSynchronizingUser(IRecord* category) {
+  const ErrorSilencer catalogsNeedNotHaveTheField;
+  CInterfacePtr<IUserInfo> user;
+  CXString name;
+  int32_t key = 0;
+  if (SUCCEEDED(catalog_->getUserInfo(user.out())) && user && SUCCEEDED(user->getUserName(&name)) && !name.isEmpty() &&
+      SUCCEEDED(layout_->getFieldID(category_field_uid::kAutoSyncUser, &key))) {
+    category->putString(key, name);
+  }
+}
+
 HRESULT CCategoriesObj::setBoolValue(int32_t id, const GUID& field, bool value) {
-  return writeValue(id, field, [&](IRecord* record, int32_t key) { return record->putBool(key, value); });
+  return writeValue(id, field, [&](IRecord* record, int32_t key) {
+    if (field == category_field_uid::kAutoSyncOn && value) putSynchronizingUser(record);
+    return record->putBool(key, value);
+  });
 }
 
 HRESULT CCategoriesObj::setDoubleValue(int32_t id, const GUID& field, double value) {
