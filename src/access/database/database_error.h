@@ -43,8 +43,9 @@ enum class DatabaseText : int32_t {
   kNamelessCatalog = 106,
   kDisconnectNotice = 500,  ///< The parameters are the catalog, the minutes that are left and a message.
   kServerNoticeTitle = 501,
-  kServerHasClosed = 502,  ///< The parameter is the catalog.
-  kClosesNowNotice = 508,  ///< The parameters are the catalog and a message.
+  kServerHasClosed = 502,    ///< The parameter is the catalog.
+  kAskFormerAddress = 1031,  ///< The parameters are the server's name and its number.
+  kClosesNowNotice = 508,    ///< The parameters are the catalog and a message.
 
   // The users catalog
   kProviderField = 47,

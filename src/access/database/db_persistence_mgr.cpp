@@ -7,6 +7,7 @@
 #include "access/database/stored_databases.h"
 #include "base/com/registry.h"
 #include "base/product/product_info.h"
+#include "base/resources/module_resources.h"
 #include "base/security/passwords.h"
 #include "base/security/scrambler.h"
 #include "base/values/pack_access.h"
@@ -17,6 +18,7 @@
 #include "model/server/connect_to_server_dialog.h"
 #include "model/server/server.h"
 #include "platform/com/shared_ref.h"
+#include "ui/dialogs/generic_dialogs.h"
 
 namespace {
 
@@ -51,22 +53,31 @@ struct ServerLogin {
   CXString password;
 };
 
-CRefPtr<CServer> connect(const ServerLogin& login, const CXString& otherAddress, IServerIdentity* identity) {
+/// Whether the name leads to a machine. That one is meant then, also while it refuses the log-on.
+bool isKnownName(const CInterfacePtr<IConnectionManager>& connections, const CXString& address) {
+  const ErrorSilencer silence;
+  const auto resolver = connections.as<IConnectionMgrServices2>();
+  CXString numeric;
+  return !resolver || SUCCEEDED(resolver->resolveAddress(address, &numeric));
+}
+
+/// `formerAddress` is the number that the name had once; it may be empty. By now another machine may have it, or the
+/// server may have moved and left its former machine running, with the same key.
+CRefPtr<CServer> connect(const ServerLogin& login, const CXString& formerAddress,
+                         const CInterfacePtr<IConnectionManager>& connections) {
+  CXString address = login.address;
+  if (!formerAddress.isEmpty() && !isKnownName(connections, address)) {
+    const auto identity = connections.as<IServerIdentity>();
+    if (identity && FAILED(identity->recognizeServer(CLSID_DBManagerServer, formerAddress, address))) return nullptr;
+    const auto question = CXString::formatted(moduleString(DatabaseText::kAskFormerAddress), address, formerAddress);
+    if (dlgShowDialog(kDlgIconQuestion, question, kDlgOK, kDlgCancel) != kDlgOK) {
+      reportError(Error::kUserCancel);
+      return nullptr;
+    }
+    address = formerAddress;
+  }
   CRefPtr<CServer> server;
-  const auto connectTo = [&](const CXString& address) {
-    return CServer::connectToServer(address, login.userName, login.password, nullptr, server.out());
-  };
-  if (!otherAddress.isEmpty()) {
-    const ErrorKeeper keep;
-    if (connectTo(login.address) || isPendingError(Error::kUserCancel)) return server;
-    uerResetError_func();
-  }
-  // By now another machine may have the number.
-  if (!otherAddress.isEmpty() && identity &&
-      FAILED(identity->recognizeServer(CLSID_DBManagerServer, otherAddress, login.address))) {
-    return nullptr;
-  }
-  connectTo(otherAddress.isEmpty() ? login.address : otherAddress);
+  CServer::connectToServer(address, login.userName, login.password, nullptr, server.out());
   return server;
 }
 
@@ -158,7 +169,7 @@ HRESULT CDBPersistenceMgr::openRemote(IPack* persistPack, IPack* location, IData
     if (!CConnectToServerDialog::GetLoginParams(&login.address, &login.userName, &login.password)) return E_FAIL;
     if (login.address != storedAddress) numericAddress.clear();
   }
-  auto connection = connect(login, numericAddress, connectionManager().as<IServerIdentity>());
+  auto connection = connect(login, numericAddress, connectionManager());
   if (!connection) return E_FAIL;
   if (server) giveRef(connection, server);
   CInterfacePtr<IDatabase> catalog;
