@@ -1,11 +1,18 @@
 #include "access/manager/catalog_list.h"
 
+#include <algorithm>
+
 #include "access/manager/manager_error.h"
 #include "base/file/path.h"
+#include "base/resources/module_resources.h"
+#include "base/system/event_log.h"
 #include "base/system/system_paths.h"
 #include "base/text/number_text.h"
 #include "base/xml/xml_files.h"
 #include "base/xml/xml_nodes.h"
+#include "base/xml/xml_output.h"
+#include "platform/system/file_system.h"
+#include "platform/system/mounts.h"
 
 namespace {
 
@@ -17,6 +24,8 @@ constexpr char16_t kShared[] = u"shared";
 constexpr char16_t kWebShared[] = u"webshared";
 constexpr char16_t kHoldsUsers[] = u"usersdb";
 constexpr char16_t kLastRecord[] = u"lastrecord";
+/// Of the whole list, when `CatalogList::renewLocations` has done its work. What is added later means what it says.
+constexpr char16_t kRenewed[] = u"relative";
 constexpr char16_t kTrue[] = u"true";
 
 bool isSet(IDOMElement* element, const char16_t* attribute) {
@@ -36,6 +45,8 @@ CXString lastRecordOf(IDOMElement* element) {
   return element && SUCCEEDED(element->getAttribute(kLastRecord, &id)) ? id : CXString();
 }
 
+int32_t lastNumberOf(IDOMElement* element) { return text::parseInteger(lastRecordOf(element).toUtf8()); }
+
 /// Nothing for an element that is not complete.
 std::optional<ListedCatalog> readEntry(IDOMElement* element) {
   const auto engine = childText(element, kEngine);
@@ -48,7 +59,61 @@ std::optional<ListedCatalog> readEntry(IDOMElement* element) {
   return entry;
 }
 
+constexpr std::string_view kCatalogsFolder = "/catalogs/";
+
+/// What follows the folder of a server's catalogs, for each folder above the file that may be one. The longest is
+/// first.
+std::vector<std::string> pathsInServerFolders(const std::string& path) {
+  std::vector<std::string> found;
+  for (size_t at = path.find(kCatalogsFolder); at != std::string::npos; at = path.find(kCatalogsFolder, at + 1)) {
+    found.push_back(path.substr(at + kCatalogsFolder.size()));
+  }
+  return found;
+}
+
+/// The file need not exist.
+std::string withoutLinks(const std::string& path) {
+  const auto folder = platform::realPath(platform::parentPath(path));
+  return folder ? platform::joinPath(*folder, platform::fileName(path)) : path;
+}
+
+/// What an entry means now.
+CXString renewedLocation(const CXString& listed) {
+  const CXString location = catalogLocation(listed);
+  if (!location.startsWith(u"/")) return location;
+  const std::string path = nativePath(location);
+  for (const std::string& inside : pathsInServerFolders(path)) {
+    const std::string server = path.substr(0, path.size() - inside.size() - kCatalogsFolder.size());
+    const CXString own(inside);
+    if (platform::exists(server + "/conf/databases.xml") && platform::exists(nativePath(catalogPath(own)))) return own;
+  }
+  return location;
+}
+
 }  // namespace
+
+CXString catalogLocation(const CXString& location) {
+  const std::string catalogs = platform::absolutePath(nativePath(ospGetCatalogsDir()));
+  const std::string path = platform::absolutePath(nativePath(catalogPath(location)));
+  const std::string realPath = withoutLinks(path);
+  auto inside = platform::pathBelow(path, catalogs);
+  if (!inside) inside = platform::pathBelow(realPath, platform::realPath(catalogs).value_or(catalogs));
+  return inside && !inside->empty() ? CXString(inside->substr(1)) : location;
+}
+
+bool checkListable(const CXString& location) {
+  const CXString listed = catalogLocation(location);
+  const auto isControl = [](char16_t c) { return c < u' '; };
+  return (xml::escape(listed.view(), XMLEscape::kNone) == listed.view() && listed.trimmed() == listed &&
+          std::ranges::none_of(listed.view(), isControl)) ||
+         reportError(ManagerError::kPathIsNoText, catalogPath(location));
+}
+
+bool mayHaveMoved(const CXString& formerPath, const CXString& path) {
+  const auto former = pathsInServerFolders(nativePath(formerPath));
+  return std::ranges::any_of(pathsInServerFolders(nativePath(path)),
+                             [&](const std::string& inside) { return std::ranges::count(former, inside) != 0; });
+}
 
 CXString catalogPath(const CXString& location) {
   if (location.startsWith(u"/")) return location;
@@ -73,9 +138,10 @@ class CatalogList::Document {
 
   /// Null when there is none.
   CInterfacePtr<IDOMElement> find(const CXString& location) const {
+    const CXString wanted = catalogLocation(location);
     for (const auto& element : elements()) {
       const auto other = childText(element, kLocation);
-      if (other && catalogPath(*other) == catalogPath(location)) return element;
+      if (other && catalogLocation(*other) == wanted) return element;
     }
     return nullptr;
   }
@@ -83,6 +149,21 @@ class CatalogList::Document {
   bool put(const ListedCatalog& entry) {
     const auto element = build(entry);
     return element && replace(find(entry.location), element);
+  }
+
+  bool hasWholePaths() const { return !isSet(root_, kRenewed); }
+
+  bool renewLocations() {
+    for (const auto& element : elements()) {
+      const auto location = childText(element, kLocation);
+      const CXString renewed = location ? renewedLocation(*location) : CXString();
+      if (!location || renewed == *location) continue;
+      if (!move(element, renewed)) return false;
+      if (catalogLocation(*location) == renewed) continue;
+      oslReportEvent(EventKind::kInformation, EventNumber::kInformationText,
+                     CXString::formatted(moduleString(ManagerText::kServesOwnCopy), catalogPath(renewed), *location));
+    }
+    return SUCCEEDED(root_->setAttribute(kRenewed, kTrue));
   }
 
   bool remove(const CXString& location) {
@@ -103,6 +184,25 @@ class CatalogList::Document {
   }
 
  private:
+  /// The catalog may be listed there already.
+  bool move(IDOMElement* element, const CXString& location) {
+    auto entry = readEntry(element);
+    int32_t lastRecord = lastNumberOf(element);
+    if (FAILED(root_->removeChild(element))) return false;
+    if (const auto other = find(location)) {
+      lastRecord = std::max(lastRecord, lastNumberOf(other));
+      if (const auto present = readEntry(other)) {
+        const ListedCatalog moved = entry.value_or(*present);
+        entry = present;
+        entry->shared |= moved.shared;
+        entry->webShared |= moved.webShared;
+        entry->holdsUsers |= moved.holdsUsers;
+      }
+    }
+    if (entry) entry->location = location;
+    return (!entry || put(*entry)) && (lastRecord == 0 || noteLastRecord(location, lastRecord));
+  }
+
   /// `known` may be null.
   bool replace(IDOMElement* known, IDOMElement* element) {
     if (!known) return SUCCEEDED(root_->appendChild(element));
@@ -115,7 +215,7 @@ class CatalogList::Document {
   CInterfacePtr<IDOMElement> buildNote(const CXString& location) {
     CInterfacePtr<IDOMElement> element;
     const bool built = SUCCEEDED(document_->createElementNS(kNamespace, kEntry, element.out())) &&
-                       appendText(element, kLocation, location);
+                       appendText(element, kLocation, catalogLocation(location));
     return built ? element : nullptr;
   }
 
@@ -127,7 +227,7 @@ class CatalogList::Document {
     const bool built = SUCCEEDED(document_->createElementNS(kNamespace, kEntry, element.out())) &&
                        flag(kShared, entry.shared) && flag(kWebShared, entry.webShared) &&
                        flag(kHoldsUsers, entry.holdsUsers) && appendText(element, kEngine, entry.engine.toString()) &&
-                       appendText(element, kLocation, entry.location);
+                       appendText(element, kLocation, catalogLocation(entry.location));
     return built ? element : nullptr;
   }
 
@@ -152,10 +252,23 @@ std::optional<std::vector<ListedCatalog>> CatalogList::load() {
   return entries;
 }
 
+std::optional<ListedCatalog> CatalogList::find(const CXString& location) {
+  const std::scoped_lock guard(lock_);
+  Document document;
+  const auto element = document.load() ? document.find(location) : nullptr;
+  return element ? readEntry(element) : std::nullopt;
+}
+
+bool CatalogList::renewLocations() {
+  const std::scoped_lock guard(lock_);
+  Document document;
+  return document.load() && (!document.hasWholePaths() || (document.renewLocations() && document.store()));
+}
+
 int32_t CatalogList::lastRecord(const CXString& location) {
   const std::scoped_lock guard(lock_);
   Document document;
-  return document.load() ? text::parseInteger(lastRecordOf(document.find(location)).toUtf8()) : 0;
+  return document.load() ? lastNumberOf(document.find(location)) : 0;
 }
 
 bool CatalogList::noteLastRecord(const CXString& location, int32_t id) {
@@ -165,6 +278,7 @@ bool CatalogList::noteLastRecord(const CXString& location, int32_t id) {
 }
 
 bool CatalogList::put(const ListedCatalog& entry) {
+  if (!checkListable(entry.location)) return false;
   const std::scoped_lock guard(lock_);
   Document document;
   return document.load() && document.put(entry) && document.store();

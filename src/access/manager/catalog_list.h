@@ -13,7 +13,8 @@ struct ListedCatalog {
   bool operator==(const ListedCatalog&) const = default;
 
   CLSID engine;
-  /// What the engine opens. A relative path counts from the folder of the server's catalogs.
+  /// What the engine opens. A relative path counts from the folder of the server's catalogs, and whatever lies there is
+  /// listed so: the server's folder can be moved and copied.
   CXString location;
   bool shared = false;
   bool webShared = false;
@@ -26,13 +27,19 @@ class CatalogList {
 
   /// The entries that are complete. Nothing, with the error reported, when the file is missing or damaged.
   std::optional<std::vector<ListedCatalog>> load();
+  /// Nothing, too, when the catalog has no complete entry.
+  std::optional<ListedCatalog> find(const CXString& location);
+
+  /// Before a server starts or adds to the list. Earlier versions listed whole paths. One into the folder of another
+  /// server was taken over with that folder, and means the own copy if there is one. Done once.
+  bool renewLocations();
 
   /// 0 when nothing is noted.
   int32_t lastRecord(const CXString& location);
 
   // Changes fail without effect unless the file can be read and written. They leave all other entries as they are.
 
-  /// In place of an entry for the same file.
+  /// In place of an entry for the same file. Refuses what `checkListable` does.
   bool put(const ListedCatalog& entry);
   bool remove(const CXString& location);
   /// The highest number that a record of the catalog may have. It stays when the entry is removed, as the catalog may
@@ -47,3 +54,10 @@ class CatalogList {
 
 /// The path of a catalog that is named by its location.
 CXString catalogPath(const CXString& location);
+/// How a path or another location is listed.
+CXString catalogLocation(const CXString& location);
+/// Whether the list can name the catalog. It can't when the path is no text.
+bool checkListable(const CXString& location);
+/// Whether what lies at `path` was at `formerPath` before its server's folder was moved, as far as the paths tell: what
+/// follows the folder of the catalogs is the same.
+bool mayHaveMoved(const CXString& formerPath, const CXString& path);

@@ -22,14 +22,17 @@
 #include "interfaces/database/qor_db.h"
 #include "interfaces/users/users_catalog.h"
 #include "platform/system/file.h"
+#include "platform/system/file_system.h"
 #include "services/databases/catalog_utilities.h"
 
 namespace {
 
 /// So that clients can write down what they have in hand.
 constexpr std::chrono::milliseconds kLastWrites(2400);
+constexpr char16_t kUsersCatalogName[] = u"$Users";
 constexpr char16_t kDefaultUsersCatalog[] = u"Users.kcf";
 constexpr CLSID kBuiltInEngine = CLSID_DBSelector;
+const ListedCatalog kDefaultUsers{.engine = kBuiltInEngine, .location = kDefaultUsersCatalog, .holdsUsers = true};
 
 std::mutex currentLock;
 /// Not owned.
@@ -101,7 +104,7 @@ HRESULT CDBManagerServer::start() {
     if (!plugIns_) plugIns_ = std::make_shared<CServerPlugIns>();
   }
   plugIns_->initialize(this);
-  const auto listed = list_->load();
+  const auto listed = list_->renewLocations() && listUsersAsSuch() ? list_->load() : std::nullopt;
   if (!listed) return E_FAIL;
   for (const ListedCatalog& entry : *listed) openListedCatalog(entry);
   if (!authenticator()) {
@@ -111,19 +114,32 @@ HRESULT CDBManagerServer::start() {
       setup->createUsersCatalog(catalogPath(kDefaultUsersCatalog));
     }
   }
-  if (!authenticator()) {
-    openListedCatalog({.engine = kBuiltInEngine, .location = kDefaultUsersCatalog, .holdsUsers = true});
-  }
+  if (!authenticator()) openListedCatalog(kDefaultUsers);
   return S_OK;
+}
+
+bool CDBManagerServer::listUsersAsSuch() {
+  const auto listed = list_->load();
+  if (!listed) return false;
+  const auto entry = std::ranges::find(*listed, CXString(kDefaultUsersCatalog), &ListedCatalog::location);
+  if (entry == listed->end() || std::ranges::any_of(*listed, &ListedCatalog::holdsUsers)) return true;
+  const ErrorSilencer theLogTellsWhenItIsServed;
+  const auto name = readName(*entry);
+  return !name || !isUsersCatalogName(*name) || list_->put(kDefaultUsers);
+}
+
+CInterfacePtr<IDatabase> CDBManagerServer::open(const ListedCatalog& entry) {
+  const auto commands = selectors_.getDBCommandsByCLSID(entry.engine).as<IDBCmdsSilentSpecific>();
+  CInterfacePtr<IDatabase> database;
+  const bool opened = commands && SUCCEEDED(commands->openCatalogSilent(catalogPath(entry.location), database.out()));
+  return opened ? database : nullptr;
 }
 
 void CDBManagerServer::openListedCatalog(const ListedCatalog& entry) {
   const ErrorKeeper keepForTheLog;
   uerIgnoreError();
-  const auto commands = selectors_.getDBCommandsByCLSID(entry.engine).as<IDBCmdsSilentSpecific>();
-  CInterfacePtr<IDatabase> database;
-  const bool opened = commands && SUCCEEDED(commands->openCatalogSilent(catalogPath(entry.location), database.out()));
-  if (opened && publishDatabase(database, entry)) {
+  const auto database = open(entry);
+  if (database && publishDatabase(database, entry)) {
     // Without users the catalog is served all the same, to the administrator.
     if (entry.holdsUsers) bindAuthenticator(database);
     uerIgnoreError();
@@ -347,13 +363,57 @@ HRESULT CDBManagerServer::setWebShared(int32_t catalogID, bool shared) {
   return toResult(changeSharing(catalogID, &CDBNotifyItem::webShared, shared));
 }
 
-HRESULT CDBManagerServer::addToCatalogList(const CXString& location, const CLSID& engine, bool shared, bool webShared) {
+bool CDBManagerServer::isUsersCatalogName(const CXString& name) {
+  return name.startsWith(kUsersCatalogName, kCompareIgnoreCase);
+}
+
+std::optional<CXString> CDBManagerServer::readName(const ListedCatalog& entry) {
+  const auto database = open(entry);
+  if (!database) return std::nullopt;
+  CXString name;
+  duGetNonEmptyCatalogName(database, &name, false);
+  const ErrorSilencer whatWasOnlyReadHasNothingToSave;
+  database->closeCatalog();
+  return name;
+}
+
+HRESULT CDBManagerServer::addToCatalogList(const CXString& location, const CLSID& engine, CXString* takenName) {
+  takenName->clear();
   const std::string file = nativePath(catalogPath(location));
-  // One that is open elsewhere cannot be read now.
+  // One that is open elsewhere cannot be read now, and opening it says so.
   if (!platform::isFileHeld(file) && !server_volumes::isCatalogFile(file)) {
     return fail(ManagerError::kNotACatalog, CXString(file));
   }
-  return toResult(list_->put({engine, location, shared, webShared, false}));
+  const auto listed = checkListable(location) && list_->renewLocations() ? list_->load() : std::nullopt;
+  if (!listed) return E_FAIL;
+  const auto isMeant = [&](const ListedCatalog& other) {
+    return catalogLocation(other.location) == catalogLocation(location);
+  };
+  std::vector<ListedCatalog> others = *listed;
+  if (std::ranges::none_of(others, &ListedCatalog::holdsUsers) &&
+      platform::exists(nativePath(catalogPath(kDefaultUsersCatalog)))) {
+    others.push_back(kDefaultUsers);
+  }
+  std::erase_if(others, isMeant);
+
+  const auto present = std::ranges::find_if(*listed, isMeant);
+  ListedCatalog entry = present == listed->end() ? ListedCatalog{.engine = engine, .location = location} : *present;
+  const auto name = readName(entry);
+  if (!name) return E_FAIL;
+  const auto hasItsName = [&](const ListedCatalog& other) {
+    const ErrorSilencer thenItHasThatOfItsFile;
+    CXString otherName = other.location;
+    ofiStripFileNameExtension(&otherName);
+    return readName(other).value_or(ofiGetBaseName(otherName)).equals(*name, kCompareIgnoreCase);
+  };
+  entry.holdsUsers |= isUsersCatalogName(*name) && std::ranges::none_of(others, &ListedCatalog::holdsUsers);
+  if (entry.holdsUsers) {
+    entry.shared = false;
+  } else if (!entry.shared) {
+    entry.shared = std::ranges::none_of(others, hasItsName);
+    if (!entry.shared) *takenName = *name;
+  }
+  return toResult(list_->put(entry));
 }
 
 HRESULT CDBManagerServer::getWebPublishedIDs(int32_t* ids, int32_t* count) {

@@ -62,7 +62,7 @@ class CDBManagerServer final
   HRESULT setShared(int32_t catalogID, bool shared) override;
   HRESULT isWebShared(int32_t catalogID, bool* shared) override;
   HRESULT setWebShared(int32_t catalogID, bool shared) override;
-  HRESULT addToCatalogList(const CXString& location, const CLSID& engine, bool shared, bool webShared) override;
+  HRESULT addToCatalogList(const CXString& location, const CLSID& engine, CXString* takenName) override;
   HRESULT getWebPublishedIDs(int32_t* ids, int32_t* count) override;
   HRESULT getWebPublishedDatabase(int32_t catalogID, IDatabase** database) override;
   /// A list of texts.
@@ -148,7 +148,13 @@ class CDBManagerServer final
   Item requireItem(int32_t catalogID) const;
   Item publishDatabase(IDatabase* database, const ListedCatalog& origin);
   bool prepare(IDatabase* database, const ListedCatalog& origin, CXString* quotedName);
+  CInterfacePtr<IDatabase> open(const ListedCatalog& entry);
   void openListedCatalog(const ListedCatalog& entry);
+  /// Opens the catalog only for that. Nothing on failure.
+  std::optional<CXString> readName(const ListedCatalog& entry);
+  static bool isUsersCatalogName(const CXString& name);
+  /// Earlier versions could list the server's users as an ordinary catalog, and then nobody could log on.
+  bool listUsersAsSuch();
   bool changeSharing(int32_t catalogID, std::atomic<bool> CDBNotifyItem::*flag, bool value);
   void closeCatalogs(const std::vector<Item>& catalogs, ServerStop mode, bool restarts);
   void releaseServices();
@@ -160,7 +166,8 @@ class CDBManagerServer final
   /// Nothing on failure; null for a user who may not see the catalog.
   std::optional<CInterfacePtr<IPack>> buildCatalogInfo(const CDBNotifyItem& item, IUserInfo* user) const;
   bool hasAccess(const CDBNotifyItem& item, IUserInfo* user) const;
-  bool hasOtherCatalogNamed(const CXString& name, int32_t catalogID) const;
+  enum class Others { kAll, kShared };
+  bool hasOtherCatalogNamed(const CXString& name, int32_t catalogID, Others others = Others::kAll) const;
   /// Reports a refusal.
   bool mayOpen(int32_t catalogID, IUserInfo* user) const;
 

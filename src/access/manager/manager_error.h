@@ -24,9 +24,11 @@ enum class ManagerError : int32_t {
   kNoUsersCatalog = 3105,
   kCatalogNameTaken = 3106,
   kNotACatalog = 3109,
+  kPathIsNoText = 3110,
 };
 
 enum class ManagerText : uint32_t {
   kServerRestarts = 499,
   kServerStops = 503,
+  kServesOwnCopy = 3111,  ///< The parameters are the path of the copy and the one that was listed.
 };

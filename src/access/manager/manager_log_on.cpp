@@ -101,12 +101,12 @@ HRESULT CDBManagerServer::getPermission(const CXString& userName, IDatabase* dat
   return toResult(users->hasPermission(userName, database ? &catalog : nullptr, permission, granted));
 }
 
-bool CDBManagerServer::hasOtherCatalogNamed(const CXString& name, int32_t catalogID) const {
+bool CDBManagerServer::hasOtherCatalogNamed(const CXString& name, int32_t catalogID, Others others) const {
   const ErrorSilencer whatIsClosingHasNoName;
   return std::ranges::any_of(items(), [&](const Item& item) {
     CXString other;
-    return item->id != catalogID && SUCCEEDED(item->database->getCatalogName(&other)) &&
-           other.equals(name, kCompareIgnoreCase);
+    return item->id != catalogID && (others == Others::kAll || item->shared) &&
+           SUCCEEDED(item->database->getCatalogName(&other)) && other.equals(name, kCompareIgnoreCase);
   });
 }
 
@@ -122,9 +122,13 @@ HRESULT CDBManagerServer::checkCatalogName(int32_t catalogID, const CXString& ol
 HRESULT CDBManagerServer::renameCatalog(int32_t catalogID, const CXString& oldName, const CXString& newName) {
   const auto users = authenticator();
   {
-    // The name may come from the catalog that this one mirrors.
+    // The name may come from the catalog that this one mirrors. Roles go with what their users have: a backup that is
+    // listed beside its original neither keeps them nor takes them along.
     const ErrorSilencer theRolesKeepTheOldOne;
-    if (hasOtherCatalogNamed(oldName, catalogID) || FAILED(checkCatalogName(catalogID, oldName, newName))) return S_OK;
+    if (hasOtherCatalogNamed(oldName, catalogID, Others::kShared) ||
+        FAILED(checkCatalogName(catalogID, oldName, newName))) {
+      return S_OK;
+    }
   }
   return toResult(users && users->renameCatalog(oldName, newName));
 }

@@ -1,5 +1,6 @@
 // What the clients of a server ask its database manager, and who may.
 #include <algorithm>
+#include <map>
 
 #include "access/collections/remote/super_collection_server.h"
 #include "access/manager/callers.h"
@@ -34,6 +35,7 @@ namespace {
 
 /// What a client reads of its rights. The authenticator answers the bits of a user.
 constexpr uint32_t kAdministratorRights = 0x8007;
+constexpr int32_t kNoCatalog = -1;
 constexpr uint32_t kNoRights = catalog_access::kNoTransfer | catalog_access::kNoDeleting;
 
 /// The object that another module makes for a manager of this process.
@@ -217,15 +219,25 @@ HRESULT CDBManagerServer::changeWebShared(const Request& request) {
 HRESULT CDBManagerServer::findLocation(const Request& request) {
   const auto wanted = packs::get<CXString>(request.pack, IPersistence::kLocationKey);
   if (!wanted) return E_FAIL;
-  int32_t id = -1;
+  const auto answer = [&](int32_t id) { return packs::record(kDatabaseID, id).handOut(request.reply); };
+  std::map<CXString, int32_t> likely;  // By how they are listed.
   for (const Item& item : items()) {
     CXString path;
     if (FAILED(item->database->getFilePath(&path))) return E_FAIL;
-    if (path != *wanted) continue;
-    id = item->id;
-    break;
+    if (path == *wanted) return answer(item->id);
+    if (mayHaveMoved(*wanted, path)) likely[catalogLocation(item->location)] = item->id;
   }
-  return packs::record(kDatabaseID, id).handOut(request.reply);
+  // One that cannot be opened at the moment may be meant as well.
+  const auto listed = list_->load();
+  if (!listed) return E_FAIL;
+  for (const ListedCatalog& entry : *listed) {
+    const CXString path = catalogPath(entry.location);
+    if (path == *wanted) return answer(kNoCatalog);
+    if (mayHaveMoved(*wanted, path)) likely.try_emplace(catalogLocation(entry.location), kNoCatalog);
+  }
+  // What is missing in the server's own folder has not moved with it.
+  const bool isElsewhere = catalogLocation(*wanted) == *wanted;
+  return answer(isElsewhere && likely.size() == 1 ? likely.begin()->second : kNoCatalog);
 }
 
 HRESULT CDBManagerServer::findPath(const Request& request) {

@@ -18,8 +18,6 @@ using namespace manager_key;
 
 namespace {
 
-constexpr char16_t kUsersCatalogName[] = u"$Users";
-
 /// Whether the user may have a catalog written there: not over another kind of file, and only the administrator outside
 /// the volumes of the server, or over a catalog that it lists, which may just be closed.
 bool checkTarget(IUserInfo* user, const CXString& path) {
@@ -51,15 +49,17 @@ std::optional<CDBManagerServer::Engine> CDBManagerServer::selectEngine(IPack* re
 template <class Make>
 HRESULT CDBManagerServer::addCatalog(const Request& request, bool isNew, const Make& make) {
   const auto location = packs::get<CXString>(request.pack, kLocation);
-  const auto engine = location ? selectEngine(request.pack) : std::nullopt;
+  const auto engine = location && checkListable(*location) ? selectEngine(request.pack) : std::nullopt;
   CInterfacePtr<IDatabase> database;
   if (!engine || FAILED(make(engine->commands.get(), database.out())) || !database) return E_FAIL;
 
-  ListedCatalog entry{.engine = engine->id, .location = *location};
+  // One whose file could not be opened when the server started is still what it was for its users.
+  const auto listed = isNew ? std::nullopt : list_->find(*location);
+  ListedCatalog entry = listed.value_or(ListedCatalog{.engine = engine->id, .location = catalogLocation(*location)});
   CXString name;
   duGetNonEmptyCatalogName(database, &name, false);
   const auto open = items();
-  entry.holdsUsers = !isNew && name.startsWith(kUsersCatalogName, kCompareIgnoreCase) &&
+  entry.holdsUsers = (entry.holdsUsers || (!isNew && isUsersCatalogName(name))) &&
                      std::ranges::none_of(open, [](const Item& item) { return item->holdsUsers; });
 
   const bool ready = !isNew || initializeNewCatalog(database);
@@ -70,7 +70,7 @@ HRESULT CDBManagerServer::addCatalog(const Request& request, bool isNew, const M
     return E_FAIL;
   }
   const bool bound = !entry.holdsUsers || bindAuthenticator(database);
-  return bound && list_->put(entry) ? packs::record(kDatabaseID, item->id).handOut(request.reply) : E_FAIL;
+  return bound && (listed || list_->put(entry)) ? packs::record(kDatabaseID, item->id).handOut(request.reply) : E_FAIL;
 }
 
 HRESULT CDBManagerServer::addNew(const Request& request) {

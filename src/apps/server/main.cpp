@@ -13,6 +13,7 @@
 #include "base/error/error_state.h"
 #include "base/file/path.h"
 #include "base/product/product_info.h"
+#include "base/resources/module_resources.h"
 #include "base/runtime/runtime.h"
 #include "base/system/log_on.h"
 #include "base/system/system_paths.h"
@@ -49,7 +50,6 @@ bool serve() {
 bool addCatalog(const std::string& path) {
   const auto lock = lockServerFolder();
   if (!lock || !completeConfiguration()) return false;
-  // What lies in the server's own folder is named from there, so that the folder can be moved.
   const bool isThere = platform::exists(path);
   const CXString location = isThere ? CXString(platform::absolutePath(path)) : CXString(path);
   const std::string served = platform::joinPath(nativePath(ospGetCatalogsDir()), path);
@@ -57,8 +57,13 @@ bool addCatalog(const std::string& path) {
     return fail(ServerError::kNoSuchCatalog, location);
   }
   const auto list = createInstance<IDBManagerServer7>(CLSID_DBManagerServer);
-  return list ? SUCCEEDED(list->addToCatalogList(location, CLSID_DBSelector, true, false))
-              : fail(ServerError::kCannotStart);
+  CXString takenName;
+  if (!list) return fail(ServerError::kCannotStart);
+  if (FAILED(list->addToCatalogList(location, CLSID_DBSelector, &takenName))) return false;
+  if (!takenName.isEmpty()) {
+    std::cout << CXString::formatted(moduleString(ServerText::kListedUnshared), takenName).toUtf8() << '\n';
+  }
+  return true;
 }
 
 bool setPassword() {

@@ -12,6 +12,10 @@ enum class ServerError : int32_t {
   kNoSuchRole = 6,
   kNoSuchCatalog = 7,
   kBelongsToAnother = 8,  ///< The parameter is `ServerText::kPathAndOwner`.
+  kIsAdministrator = 9,   ///< The parameter is the user.
 };
 
-enum class ServerText : uint32_t { kPathAndOwner = 100 };
+enum class ServerText : uint32_t {
+  kPathAndOwner = 100,
+  kListedUnshared = 101,  ///< The parameter is the catalog's name.
+};

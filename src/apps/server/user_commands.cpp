@@ -7,6 +7,7 @@
 #include "base/com/registry.h"
 #include "base/config/config_keys.h"
 #include "base/pack/pack.h"
+#include "base/system/log_on.h"
 #include "base/values/pack_access.h"
 #include "interfaces/database/server_databases.h"
 #include "interfaces/network/connection_manager.h"
@@ -91,6 +92,8 @@ bool userExists(Administrator& server, const CXString& name, bool* exists) {
 namespace user_commands {
 
 bool saveUser(const std::string& name, const std::vector<std::string>& roleNames) {
+  // No user's record changes how he logs on.
+  if (secIsAdministratorName(name)) return fail(ServerError::kIsAdministrator, CXString(name));
   Administrator server;
   bool exists = false;
   if (!server.logOn() || !userExists(server, name, &exists)) return false;

@@ -76,8 +76,9 @@ struct IDBManagerServer5 : IUnknown {
 struct IDBManagerServer7 : IUnknown {
   static constexpr IID kIID = "3E59124F-22AF-4BE5-B321-89FBE8226671"_guid;
 
-  /// The catalog is opened at the next start.
-  virtual HRESULT addToCatalogList(const CXString& location, const CLSID& engine, bool shared, bool webShared) = 0;
+  /// For a server that does not run: the catalog is served from its next start on. It is shared, unless another one of
+  /// the list has its name, which `takenName` then tells: roles would open both to the same users.
+  virtual HRESULT addToCatalogList(const CXString& location, const CLSID& engine, CXString* takenName) = 0;
 };
 
 struct IWebPublishedDatabases : IUnknown {

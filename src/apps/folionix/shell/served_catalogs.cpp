@@ -9,6 +9,7 @@
 #include "base/resources/module_resources.h"
 #include "base/values/pack_access.h"
 #include "framework/windows/window.h"
+#include "interfaces/database/database.h"
 #include "interfaces/database/db_persistence_mgr.h"
 #include "interfaces/database/server_databases.h"
 #include "interfaces/network/target.h"
@@ -36,9 +37,8 @@ class ServedCatalogsDialog final : public CUI_Dialog {
       : CUI_Dialog(nullptr, "Dlg Served Catalogs", &GetModuleRsrcFile()->module), server_(server), hidden_(hidden) {}
 
   bool InitDialog() override {
-    bool administrator = false;
-    server_.getIsAdministrator(&administrator);
-    for (const Item item : {kNewButton, kAddButton}) ShowHideItem(item, administrator);
+    server_.getIsAdministrator(&isAdministrator_);
+    for (const Item item : {kNewButton, kAddButton}) ShowHideItem(item, isAdministrator_);
     SetItemText(kListLabel, CXString::formatted(moduleString(Text::kServedCatalogs), loginOf(server_).address));
     if (!hidden_.empty()) GetWindow()->SetTitle_Unicode(moduleString(Text::kAddCatalog));
     List().SetNonVirtual();
@@ -92,6 +92,7 @@ class ServedCatalogsDialog final : public CUI_Dialog {
       if (std::ranges::find(hidden_, entry.id) == hidden_.end()) entries.push_back(std::move(entry));
     }
     std::sort(entries.begin(), entries.end());
+    if (isAdministrator_) tellNamesakesApart(entries);
     List().DeleteAllItems();
     for (const Entry& entry : entries) {
       List().SetItemData(List().InsertTextItem(entry.name, List().GetItemCount()), entry.id);
@@ -119,8 +120,33 @@ class ServedCatalogsDialog final : public CUI_Dialog {
     catalog->reset();
   }
 
+  /// A backup that is listed beside its original has the same name.
+  void tellNamesakesApart(std::vector<Entry>& entries) {
+    const auto isNamesake = [](const Entry& a, const Entry& b) { return a.name.equals(b.name, kCompareIgnoreCase); };
+    for (auto first = entries.begin(); first != entries.end();) {
+      const auto last =
+          std::find_if_not(first, entries.end(), [&](const Entry& entry) { return isNamesake(*first, entry); });
+      const bool isAlone = last - first == 1;
+      for (; first != last; ++first) {
+        if (!isAlone)
+          first->name = CXString::formatted(moduleString(Text::kCatalogInFile), first->name, fileOf(first->id));
+      }
+    }
+  }
+
+  CXString fileOf(int32_t id) {
+    const ErrorSilencer thenOnlyItsNameIsShown;
+    CInterfacePtr<IDatabase> database;
+    CXString path;
+    if (!server_.getDatabaseByID(id, database.out()) || !database) return path;
+    database->getFilePath(&path);
+    database->closeCatalog();
+    return path;
+  }
+
   CServer& server_;
   const std::vector<int32_t>& hidden_;
+  bool isAdministrator_ = false;
 };
 
 }  // namespace

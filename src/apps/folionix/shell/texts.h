@@ -56,6 +56,7 @@ enum class Text : int32_t {
   kDiscardChanges = 41049,
   kCatalogHasClosed = 41032,
   kCatalogOnServer = 41033,  ///< The parameters are their names.
+  kCatalogInFile = 41034,    ///< The same.
   kRunQueryFile = 47020,
   kQueryFiles = 46034,
   kManageViewSets = 32999,
