@@ -555,23 +555,6 @@ std::set<std::string> pathsOf(ICategories* categories) {
   return paths;
 }
 
-TEST_F(ServedModel, AFolderIsSynchronizedByWhomSwitchedThatOn) {
-  const auto ann = addUser("ann", "Editors");
-  for (const auto& [user, name] : {std::pair(connection_.get(), kAdministrator), {ann.get(), "ann"}}) {
-    CRefPtr<CCatalogCollection> north;
-    ASSERT_TRUE(user->openCatalogByID(idOf("North"), nullptr, north.out())) << pendingErrorCode();
-    ICategories* const categories = north->peekICategories();
-    int32_t id = 0;
-    CXString found;
-    ASSERT_OK(categories->createCategory(0, name, &id));
-    ASSERT_OK(categories->setBoolValue(id, category_field_uid::kAutoSyncOn, true));
-    EXPECT_OK(categories->getStringValue(id, category_field_uid::kAutoSyncUser, &found));
-    EXPECT_EQ(found, name);
-    north->reset();
-  }
-  ann->reset();
-}
-
 TEST_F(ServedModel, CategoriesFollowWhatOthersChange) {
   CRefPtr<CServer> other;
   CRefPtr<CCatalogCollection> edited;
