@@ -10,6 +10,7 @@
 #include "base/time/date_only.h"
 #include "base/time/field_scanner.h"
 #include "base/time/time_value.h"
+#include "base/time/written_date.h"
 #include "platform/system/user_locale.h"
 
 namespace {
@@ -33,14 +34,14 @@ Date dateFrom(std::span<const int32_t> fields, DateOrder order) {
   return {fields[0], fields[1], fields[2]};
 }
 
-CXString joinDate(const Date& date, const DateConventions& style, const CXString& format) {
+CXString joinDate(const CXString& year, const CXString& month, const CXString& day, const DateConventions& style) {
   const char separator = style.dateSeparator;
-  const auto join = [&](int32_t a, int32_t b, int32_t c) {
-    return CXString::formatted(format, a, separator, b, separator, c);
+  const auto join = [&](const CXString& a, const CXString& b, const CXString& c) {
+    return CXString::formatted(u"%s%c%s%c%s", a, separator, b, separator, c);
   };
-  if (style.order == DateOrder::kMonthDayYear) return join(date.month, date.day, date.year);
-  if (style.order == DateOrder::kDayMonthYear) return join(date.day, date.month, date.year);
-  return join(date.year, date.month, date.day);
+  if (style.order == DateOrder::kMonthDayYear) return join(month, day, year);
+  if (style.order == DateOrder::kDayMonthYear) return join(day, month, year);
+  return join(year, month, day);
 }
 
 int32_t completeYear(int32_t year) {
@@ -85,47 +86,18 @@ std::vector<int32_t> scanTriple(const std::string& text, std::string_view separa
   return scanFields(text.substr(0, 2) + ' ' + text.substr(2, 2) + ' ' + text.substr(4, 2), "  ");
 }
 
-/// Cuts the time of day off the end of an upper-case text and gives it on the 24-hour clock.
-std::vector<int32_t> takeClock(std::string& text) {
-  const size_t colon = text.find(':');
-  if (colon == std::string::npos || colon == 0) return {};
-  const size_t start = text.find_last_not_of(kDigits, colon - 1) + 1;
-  auto clock = scanFields(text.substr(start), "::");
-  text.erase(start);
-  return clock;
+bool otherTextToDateOnly(const CXString& text, const DateConventions& style, uint32_t* date) {
+  const auto written = readWrittenDate(text.view(), style);
+  if (!written || !written->clock.empty()) return false;
+  const int32_t year = written->hasShortYear ? completeYear(written->year) : written->year;
+  return uiuMakeDateOnly(year, written->month, written->day, date);
 }
 
-void applyHalfOfDay(std::string_view upperText, std::span<int32_t> clock) {
-  if (clock.empty() || clock[0] > 12) return;
-  if (upperText.ends_with("AM")) clock[0] %= 12;
-  if (upperText.ends_with("PM")) clock[0] = clock[0] % 12 + 12;
-}
-
-std::optional<int32_t> findMonthName(std::string_view upperText) {
-  constexpr std::array<std::string_view, 12> kNames = {"JAN", "FEB", "MAR", "APR", "MAY", "JUN",
-                                                       "JUL", "AUG", "SEP", "OCT", "NOV", "DEC"};
-  for (size_t i = 0; i < kNames.size(); ++i) {
-    if (upperText.find(kNames[i]) != upperText.npos) return static_cast<int32_t>(i + 1);
-  }
-  return std::nullopt;
-}
-
-/// A date that is not in the user's form: any separators, perhaps a month's name.
-std::optional<Date> guessDate(std::string upperText, DateOrder userOrder) {
-  const auto month = findMonthName(upperText);
-  std::ranges::replace_if(
-      upperText, [](char c) { return kDigits.find(c) == kDigits.npos; }, ' ');
-  const auto numbers = scanFields(upperText, "   ");
-  if (numbers.size() != (month ? 2u : 3u)) return std::nullopt;
-  const bool yearComesFirst = numbers[0] > 31;
-  if (month) return yearComesFirst ? Date{numbers[0], *month, numbers[1]} : Date{numbers[1], *month, numbers[0]};
-  return dateFrom(numbers, yearComesFirst ? DateOrder::kYearMonthDay : userOrder);
-}
-
-bool isoTextToDateOnly(std::string_view text, uint32_t* date) {
-  std::string_view rest;
-  const auto fields = scanFields(text, "--", &rest);
-  return fields.size() == 3 && rest.empty() && uiuMakeDateOnly(fields[0], fields[1], fields[2], date);
+/// Whether the year at the end or the start of a date has two digits at most.
+bool hasShortYear(std::string_view text, bool yearIsFirst) {
+  constexpr size_t kLongestShortYear = 2;
+  return (yearIsFirst ? text.find_first_not_of(kDigits) : text.size() - 1 - text.find_last_not_of(kDigits)) <=
+         kLongestShortYear;
 }
 
 /// What a strftime format asks for, without the words around it.
@@ -162,15 +134,31 @@ DateConventions DateConventions::fromFormats(std::string_view dateFormat, std::s
   return style;
 }
 
+void DateConventions::addNames(const std::vector<std::string>& months, const std::vector<std::string>& weekdays) {
+  constexpr size_t kMonths = 12;
+  const auto wordFor = [this](const std::string& name) -> DateWord& {
+    std::u16string word = text::upper(CXString(name).trimmed().view());
+    std::erase(word, u'.');
+    return words[word];
+  };
+  for (size_t i = 0; i < months.size(); ++i) wordFor(months[i]).month = static_cast<int32_t>(i % kMonths + 1);
+  for (const std::string& name : weekdays) wordFor(name).isWeekday = true;
+}
+
 const DateConventions& DateConventions::user() {
-  static const DateConventions style =
-      fromFormats(platform::userLocale().dateFormat, platform::userLocale().timeFormat);
+  static const DateConventions style = [] {
+    const platform::UserLocale& locale = platform::userLocale();
+    DateConventions result = fromFormats(locale.dateFormat, locale.timeFormat);
+    result.addNames(locale.monthNames, locale.weekdayNames);
+    return result;
+  }();
   return style;
 }
 
 CXString oiuTimeToDateStr(uint32_t time, const DateConventions& style) {
   const std::tm local = localFields(time);
-  return joinDate({local.tm_year + kFirstYear, local.tm_mon + 1, local.tm_mday}, style, u"%02d%c%02d%c%02d");
+  const auto twoDigits = [](int number) { return CXString::formatted(u"%02d", number); };
+  return joinDate(twoDigits(local.tm_year + kFirstYear), twoDigits(local.tm_mon + 1), twoDigits(local.tm_mday), style);
 }
 
 CXString oiuTimeToTimeStr(uint32_t time, const DateConventions& style) {
@@ -186,19 +174,18 @@ CXString oiuTimeToStr(uint32_t time, const DateConventions& style) {
 }
 
 bool oiuStrToTime(const CXString& text, uint32_t* time, const DateConventions& style) {
-  const std::string upperText = text::toUtf8(text::upper(text.trimmed().view()));
+  const CXString plain = text.trimmed();
+  const std::string upperText = text::toUtf8(text::upper(plain.view()));
   const char separators[] = {style.dateSeparator, style.dateSeparator, ' ', style.timeSeparator, style.timeSeparator};
-  auto fields = scanFields(upperText, {separators, std::size(separators)});
+  std::string_view rest;
+  const auto fields = scanFields(upperText, {separators, std::size(separators)}, &rest);
   if (fields.size() >= 3) {
-    const std::span<int32_t> clock = std::span(fields).subspan(3);
-    applyHalfOfDay(upperText, clock);
-    if (makeTimeWithShortYear(dateFrom(fields, style.order), clock, time)) return true;
+    std::vector<int32_t> clock(fields.begin() + 3, fields.end());
+    const bool isWhole = rest.empty() || (!clock.empty() && applyHalfOfDay(CXString(rest).trimmed().view(), clock));
+    if (isWhole && makeTimeWithShortYear(dateFrom(fields, style.order), clock, time)) return true;
   }
-  std::string dateText = upperText;
-  auto clock = takeClock(dateText);
-  applyHalfOfDay(upperText, clock);
-  const auto date = guessDate(dateText, style.order);
-  return date && makeTimeWithShortYear(*date, clock, time);
+  const auto date = readWrittenDate(plain.view(), style);
+  return date && makeTimeWithShortYear({date->year, date->month, date->day}, date->clock, time);
 }
 
 CXString oiuTimeToUniversalTimeStr(uint32_t time) {
@@ -227,9 +214,11 @@ bool oiuTimeStrToTime(const CXString& text, uint32_t* time) {
 }
 
 bool oiuStrToDateOnly(const CXString& text, uint32_t* date, const DateConventions& style) {
-  std::string plain = text.trimmed().toUtf8();
+  const CXString trimmed = text.trimmed();
+  std::string plain = trimmed.toUtf8();
   const size_t era = plain.find(kBeforeChrist);
-  if (era != std::string::npos) plain.erase(era);
+  const bool isBeforeChrist = era != std::string::npos;
+  if (isBeforeChrist) plain.erase(era);
 
   const auto slashes = std::ranges::count(plain, '/');
   std::string separators;
@@ -240,23 +229,32 @@ bool oiuStrToDateOnly(const CXString& text, uint32_t* date, const DateConvention
   }
   std::string_view rest;
   const auto fields = scanFields(plain, separators, &rest);
-  if (fields.size() != separators.size() + 1 || !rest.empty()) return isoTextToDateOnly(plain, date);
+  if (fields.size() != separators.size() + 1 || !rest.empty()) return otherTextToDateOnly(trimmed, style, date);
 
   Date read{.year = fields.back(), .month = fields.size() == 2 ? fields[0] : 0};
   if (fields.size() == 3) read = dateFrom(fields, style.order);
-  const int64_t year = era != std::string::npos ? -int64_t{read.year} : read.year;
-  return uiuMakeDateOnly(static_cast<int32_t>(year), read.month, read.day, date) || isoTextToDateOnly(plain, date);
+  if (isBeforeChrist) {
+    read.year = static_cast<int32_t>(-int64_t{read.year});
+  } else if (hasShortYear(plain, fields.size() == 3 && style.order == DateOrder::kYearMonthDay)) {
+    read.year = completeYear(read.year);
+  }
+  return uiuMakeDateOnly(read.year, read.month, read.day, date) || otherTextToDateOnly(trimmed, style, date);
 }
 
 bool oiuDateOnlyToStr(uint32_t date, CXString* text, const DateConventions& style) {
+  constexpr int32_t kFirstPlainYear = 100;
   const int32_t year = uiuGetDateOnlyYear(date);
-  const Date shown{std::abs(year), uiuGetDateOnlyMonth(date), uiuGetDateOnlyDay(date)};
-  if (shown.month == 0) {
-    *text = CXString(shown.year);
-  } else if (shown.day == 0) {
-    text->Format(u"%d/%d", shown.month, shown.year);
+  const int32_t month = uiuGetDateOnlyMonth(date);
+  const int32_t day = uiuGetDateOnlyDay(date);
+  // A year of two digits would be read as a recent one.
+  const bool looksShort = year >= 0 && year < kFirstPlainYear;
+  const CXString shownYear = CXString::formatted(looksShort ? u"%04d" : u"%d", std::abs(year));
+  if (month == 0) {
+    *text = shownYear;
+  } else if (day == 0) {
+    text->Format(u"%d/%s", month, shownYear);
   } else {
-    *text = joinDate(shown, style, u"%d%c%d%c%d");
+    *text = joinDate(shownYear, CXString(month), CXString(day), style);
   }
   if (year < 0) *text += kBeforeChrist;
   return true;

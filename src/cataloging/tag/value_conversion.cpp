@@ -16,7 +16,6 @@ namespace cataloging {
 namespace {
 
 constexpr uint32_t kDecimalsOfReals = 4;
-constexpr uint32_t kLongestDateText = 32;
 
 /// Towards zero. Numbers from files may lie outside any integer's range.
 int64_t truncated(double value) {
@@ -168,7 +167,7 @@ bool writeText(IAssetInformation* record, ITableLayout* layout, const tFieldMapE
     }
     case BaseType::kDate: {
       uint32_t time = 0;
-      if (!oiuStrToTime(text.substring(0, kLongestDateText), &time)) {
+      if (!oiuStrToTime(text, &time)) {
         return fail(CatalogingError::kTextNotConvertible, text);
       }
       return writeDate(record, target, time);

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 namespace platform {
 
@@ -13,6 +14,9 @@ struct UserLocale {
   std::string timeFormat = "%H:%M:%S";
   /// 0 is Monday.
   int firstWeekday = 0;
+  /// Those of the twelve months in order, several times over: full, short, and as they stand alone or beside a day.
+  std::vector<std::string> monthNames;
+  std::vector<std::string> weekdayNames;
 };
 
 const UserLocale& userLocale();

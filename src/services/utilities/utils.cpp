@@ -235,8 +235,7 @@ bool CUtils::setVersionThumbnailFromAssetTag(IAssetAccess* access, int32_t versi
 }
 
 bool CUtils::StringToDate(const CXString& text, uint32_t* time) {
-  constexpr uint32_t kLongestDate = 32;
-  return oiuStrToTime(text.substring(0, kLongestDate), time);
+  return oiuStrToTime(text, time);
 }
 
 bool CUtils::stringToOsFileSpec(const CXString& path, osFileSpec* file) {
