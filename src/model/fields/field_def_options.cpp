@@ -1,4 +1,5 @@
 #include "base/error/error.h"
+#include "base/time/time_text.h"
 #include "base/values/pack_access.h"
 #include "model/fields/field_def.h"
 #include "model/fields/field_options.h"
@@ -61,7 +62,12 @@ CXString CFieldDef::GetInitialValue() {
 }
 
 bool CFieldDef::SetInitialValue(const CXString& value) {
-  return loadPack() && (value == GetInitialValue() || putOption(field_option::kInitialValue, value));
+  if (!loadPack() || !loadType()) return false;
+  // A date must be the same one for everybody, whatever their locale.
+  uint32_t time = 0;
+  const bool isDate = type() == BaseType::kDate && oiuStrToTime(value, &time);
+  const CXString stored = isDate ? oiuTimeToUniversalTimeStr(time) : value;
+  return stored == GetInitialValue() || putOption(field_option::kInitialValue, stored);
 }
 
 ValueInterpretation CFieldDef::getValueInterpretation() {

@@ -60,6 +60,14 @@ TEST_F(FieldDef, ChangesReachTheCatalogOnlyWithSave) {
   EXPECT_EQ(saved->GetInitialValue(), u"none");
 }
 
+TEST_F(FieldDef, AnInitialDateIsTheSameInEveryLocale) {
+  const auto field = open(add("Due", BaseType::kDate));
+  for (const auto& [typed, stored] : {std::pair{u"05.01.2024", u"2024-01-05 00:00:00"}, {u"some day", u"some day"}}) {
+    ASSERT_TRUE(field->SetInitialValue(typed));
+    EXPECT_EQ(field->GetInitialValue(), stored);
+  }
+}
+
 TEST_F(FieldDef, TheCategoriesFieldKeepsItsOptionsInTheLayout) {
   const auto field = open(record_field_uid::kCategories);
   EXPECT_EQ(field->GetFlags(), 237);
