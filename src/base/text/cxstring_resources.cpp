@@ -135,7 +135,7 @@ void CXString::byteCountToString(uint64_t bytes) {
 
 uint64_t CXString::byteCountFromString() const {
   size_t unit = kByteUnits.size() - 1;
-  while (unit > 0 && !endsWith(moduleString(kByteUnits[unit]))) --unit;
+  while (unit > 0 && !endsWith(moduleString(kByteUnits[unit]), kCompareIgnoreCase)) --unit;
   const double bytes = leadingNumber(*this) * std::pow(kByteUnitStep, unit);
   if (bytes >= 0x1p64) return UINT64_MAX;
   return bytes > 0 ? static_cast<uint64_t>(bytes) : 0;

@@ -132,6 +132,31 @@ TEST(NumberText, Decimals) {
   EXPECT_EQ(text::parseInteger("+12x3"), 12);
 }
 
+TEST(NumberText, ReadsOnlyWhatMeansOneNumber) {
+  using enum text::NumberRest;
+  const std::tuple<const char*, char, std::optional<double>> decimals[] = {{" -1200.25 ", ',', -1200.25},
+                                                                           {"12,5", '.', 12.5},
+                                                                           {"1,200", ',', 1.2},
+                                                                           {"0,125", '.', 0.125},
+                                                                           {"1,200", '.', {}},
+                                                                           {"1.234,56", ',', {}},
+                                                                           {"1,234.56", '.', {}},
+                                                                           {"12 345", ',', {}},
+                                                                           {"12\u202F345,6", ',', {}},
+                                                                           {"1'200", '.', {}},
+                                                                           {"1,500,000", ',', {}},
+                                                                           {"Miller & Sons", '.', {}}};
+  for (const auto& [typed, point, number] : decimals) {
+    EXPECT_EQ(text::readDecimal(typed, kUnit, point), number) << typed;
+  }
+  EXPECT_EQ(text::readDecimal("5p06", kUnit), 5);
+  EXPECT_EQ(text::readDecimal("5 cm", kNothing), std::nullopt);
+  for (const double number : {52.520008, -1e-7, 1.0 / 3, 1e21}) {
+    EXPECT_EQ(text::readDecimal(text::exactDecimal(number)), number);
+    EXPECT_EQ(text::parseDecimal(text::exactDecimal(number)), number);
+  }
+}
+
 TEST(NumberText, StoredFormOfNegativeInt64) {
   CXString text;
   uiuInt64ToString(-5, &text);

@@ -11,6 +11,8 @@
 namespace {
 
 constexpr int kMaxDecimals = 100;
+constexpr std::string_view kBlanks = " \t\r\n";
+constexpr std::string_view kDigits = "0123456789";
 
 bool isDigit(char32_t character) { return character >= '0' && character <= '9'; }
 
@@ -32,6 +34,41 @@ std::string scaledDigits(double magnitude, int decimals) {
   std::string digits(buffer.begin(), end);
   std::erase(digits, '.');
   return digits;
+}
+
+bool isLetter(char character) { return (character | 0x20) >= 'a' && (character | 0x20) <= 'z'; }
+
+/// A unit may have digits behind its letters, as "cm2" and the picas of "5p06" do.
+bool isUnit(std::string_view text) {
+  for (size_t at = text.find_first_of(kDigits); at != text.npos; at = text.find_first_of(kDigits, at)) {
+    if (at == 0 || !isLetter(text[at - 1])) return false;
+    at = std::min(text.find_first_not_of(kDigits, at), text.size());
+  }
+  return true;
+}
+
+template <class Number>
+std::optional<Number> readNumber(std::string_view text, text::NumberRest allowed) {
+  if (text.starts_with('+') && !text.starts_with("+-")) text.remove_prefix(1);
+  Number number{};
+  const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
+  if (error != std::errc()) return std::nullopt;
+  text.remove_prefix(end - text.data());
+  const bool isWhole = text.empty() || (allowed == text::NumberRest::kUnit && isUnit(text));
+  return isWhole ? std::optional(number) : std::nullopt;
+}
+
+std::string_view withoutBlanks(std::string_view text) {
+  text.remove_prefix(std::min(text.find_first_not_of(kBlanks), text.size()));
+  return text.substr(0, text.find_last_not_of(kBlanks) + 1);
+}
+
+/// Whether the comma stands where one divides thousands.
+bool dividesGroups(std::string_view text, size_t comma) {
+  constexpr size_t kGroup = 3;
+  const size_t first = text.find_first_of(kDigits);
+  const size_t end = std::min(text.find_first_not_of(kDigits, comma + 1), text.size());
+  return first < comma && comma - first <= kGroup && text[first] != '0' && end - comma - 1 == kGroup;
 }
 
 }  // namespace
@@ -61,6 +98,27 @@ std::string formatDecimal(double value, int decimals, char separator) {
   digits.erase(digits.find_last_not_of('0') + 1);
   if (digits.back() == separator) digits.pop_back();
   return value < 0 ? "-" + digits : digits;
+}
+
+std::string exactDecimal(double value) {
+  if (!std::isfinite(value)) return {};
+  std::array<char, 512> buffer;
+  return {buffer.begin(), std::to_chars(buffer.begin(), buffer.end(), value, std::chars_format::fixed).ptr};
+}
+
+std::optional<int64_t> readInteger(std::string_view text, NumberRest rest) {
+  return readNumber<int64_t>(withoutBlanks(text), rest);
+}
+
+std::optional<double> readDecimal(std::string_view text, NumberRest rest, char decimalPoint) {
+  std::string plain(withoutBlanks(text));
+  const size_t separator = plain.find_first_of(".,");
+  if (separator != plain.npos && plain[separator] == ',') {
+    if (decimalPoint != ',' && dividesGroups(plain, separator)) return std::nullopt;
+    plain[separator] = '.';
+  }
+  const auto number = readNumber<double>(plain, rest);
+  return number && std::isfinite(*number) ? number : std::nullopt;
 }
 
 double parseDecimal(std::string_view text) {

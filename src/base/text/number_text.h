@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -19,6 +20,18 @@ namespace text {
 
 /// Rounded to `decimals` places, without trailing zeros. Stored texts pass '.' as separator.
 std::string formatDecimal(double value, int decimals, char separator = oiuGetDecimalPtChar());
+/// As many decimals as it takes to read the same number again, and never an exponent. Empty unless the value is finite.
+std::string exactDecimal(double value);
+
+/// What a text may have besides its number.
+enum class NumberRest { kNothing, kUnit };
+/// The number that somebody has written. Nothing for digits in groups, since "1,200" differs between countries, and for
+/// a number that does not fit.
+std::optional<int64_t> readInteger(std::string_view text, NumberRest rest = NumberRest::kNothing);
+/// `decimalPoint` is the user's. A point always is one, and a comma unless it seems to divide groups.
+std::optional<double> readDecimal(std::string_view text, NumberRest rest = NumberRest::kNothing,
+                                  char decimalPoint = oiuGetDecimalPtChar());
+
 /// A sign, digits, and a fraction after the first '.' or ','; other characters are skipped.
 double parseDecimal(std::string_view text);
 /// A sign and the digits up to the first other character.

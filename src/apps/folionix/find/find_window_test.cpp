@@ -242,6 +242,8 @@ TEST_F(FindWindow, ValuesReadBackExactlyAndBadOnesAreRefused) {
       {BaseType::kPicture, kNone, "no such record", std::nullopt},
       {BaseType::kDate, kNone, "soon", std::nullopt},
       {BaseType::kInteger, kNone, "12x", std::nullopt},
+      {BaseType::kInteger, kDataSize, "1,500,000", std::nullopt},
+      {BaseType::kReal, kLength, "12 345 cm", std::nullopt},
       {BaseType::kInteger, kNone, "3000000000", std::nullopt},
   };
   const ErrorSilencer silence;

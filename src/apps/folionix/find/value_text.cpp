@@ -25,7 +25,6 @@ using enum ValueInterpretation;
 
 constexpr auto kTimeOnly = kPeriod;
 constexpr char kResolutionUnit[] = "dpi";
-constexpr size_t kLongestReal = 400;
 constexpr int kHexadecimal = 16;
 
 std::nullopt_t refuse(FindError error, const CXString& text) {
@@ -36,8 +35,7 @@ std::nullopt_t refuse(FindError error, const CXString& text) {
 /// Nothing unless the whole text is the number.
 template <class Number, class... Base>
 std::optional<Number> numberIn(const CXString& text, Base... base) {
-  std::string digits = text.trimmed().toUtf8();
-  if constexpr (std::floating_point<Number>) std::ranges::replace(digits, ',', '.');
+  const std::string digits = text.trimmed().toUtf8();
   Number number{};
   const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), number, base...);
   return error == std::errc() && end == digits.data() + digits.size() ? std::optional(number) : std::nullopt;
@@ -45,12 +43,6 @@ std::optional<Number> numberIn(const CXString& text, Base... base) {
 
 bool startsWithDigit(const CXString& text) { return !text.isEmpty() && text[0] >= u'0' && text[0] <= u'9'; }
 bool hasTimeOfDay(const CXString& text) { return text.contains(" "); }
-
-CXString realText(double value) {
-  std::array<char, kLongestReal> digits;
-  const auto end = std::to_chars(digits.data(), digits.data() + digits.size(), value, std::chars_format::fixed).ptr;
-  return std::string_view(digits.data(), end);
-}
 
 CXString int64Text(int64_t value) {
   CXString text;
@@ -85,7 +77,11 @@ std::optional<uint32_t> timeIn(const CXString& text) {
 
 // ---- From what the user has typed
 
-Stored storedInteger(const Field& field, CXString text) {
+bool isNumberWithUnit(const CXString& text) {
+  return text::readDecimal(text.toUtf8(), text::NumberRest::kUnit).has_value();
+}
+
+Stored storedInteger(const Field& field, const CXString& text) {
   uint32_t packed = 0;
   if (field.interpretation == kDateOnly) {
     return oiuStrToDateOnly(text, &packed) ? Stored(integerText(field, packed)) : refuse(FindError::kNotADate, text);
@@ -95,8 +91,7 @@ Stored storedInteger(const Field& field, CXString text) {
     return read ? Stored(integerText(field, packed)) : refuse(FindError::kNotATime, text);
   }
   auto number = numberIn<int64_t>(text);
-  if (!number && field.interpretation == kDataSize && startsWithDigit(text)) {
-    text.toUpper();
+  if (!number && field.interpretation == kDataSize && startsWithDigit(text) && isNumberWithUnit(text)) {
     number = std::min<uint64_t>(text.byteCountFromString(), INT64_MAX);
   }
   if (number && field.type == BaseType::kInt64) return int64Text(*number);
@@ -105,13 +100,13 @@ Stored storedInteger(const Field& field, CXString text) {
 }
 
 Stored storedReal(const SearchScope& scope, const Field& field, const CXString& text) {
-  if (field.interpretation == kLength && startsWithDigit(text)) {
-    return realText(text.measurementFromString(scope.unit(), 0));
+  if (field.interpretation == kLength && startsWithDigit(text) && isNumberWithUnit(text)) {
+    return text::exactDecimal(text.measurementFromString(scope.unit(), 0));
   }
   CXString digits = text;
   if (field.interpretation == kResolution) digits.replaceAllSubstrings(kResolutionUnit, {});
-  const auto number = numberIn<double>(digits);
-  return number && std::isfinite(*number) ? Stored(realText(*number)) : refuse(FindError::kNotANumber, text);
+  const auto number = text::readDecimal(digits.toUtf8());
+  return number ? Stored(text::exactDecimal(*number)) : refuse(FindError::kNotANumber, text);
 }
 
 Stored storedDate(const CXString& text) {
@@ -265,7 +260,7 @@ Stored valueOfRecord(ICatalog* catalog, IAssetInformation* record, const Field& 
     case BaseType::kInteger:
       return read(&IAssetInformation::getLong, [&](int32_t value) { return integerText(field, value); });
     case BaseType::kReal:
-      return read(&IAssetInformation::getDouble, realText);
+      return read(&IAssetInformation::getDouble, text::exactDecimal);
     case BaseType::kDate:
       return read(&IAssetInformation::getDate, [](uint32_t time) { return dateText(time, true); });
     case BaseType::kStringList:

@@ -1,10 +1,9 @@
 #include "apps/folionix/info/value_text.h"
 
-#include <algorithm>
 #include <array>
 #include <charconv>
-#include <cmath>
 
+#include "base/text/number_text.h"
 #include "base/time/time_text.h"
 
 namespace info {
@@ -30,25 +29,19 @@ CXString realText(double number) {
   return std::string_view(digits.data(), std::to_chars(digits.begin(), digits.end(), number).ptr);
 }
 
-/// What follows the number is ignored.
-template <class Number>
-std::optional<Number> leadingNumber(const CXString& text) {
-  std::string digits = text.trimmed().toUtf8();
-  if (digits.starts_with('+')) digits.erase(0, 1);
-  if (std::is_floating_point_v<Number> && digits.find('.') == std::string::npos) std::ranges::replace(digits, ',', '.');
-  Number number{};
-  if (std::from_chars(digits.data(), digits.data() + digits.size(), number).ec != std::errc()) return std::nullopt;
-  return std::isfinite(number) ? std::optional(number) : std::nullopt;
-}
-
 template <class Number>
 std::optional<FieldValue> parseInteger(const tViewFieldInfo& field, const CXString& text) {
-  const auto plain = leadingNumber<Number>(text);
-  const bool hasUnit = !plain || CXString::fromNumber(*plain) != text.trimmed();
-  if (field.interpretation != ValueInterpretation::kDataSize || !hasUnit) return plain;
+  const std::string plain = text.toUtf8();
+  const bool isByteCount = field.interpretation == ValueInterpretation::kDataSize && !text::readInteger(plain);
+  if (!isByteCount) {
+    const auto number = text::readInteger(plain, text::NumberRest::kUnit);
+    return number && std::in_range<Number>(*number) ? std::optional<FieldValue>(static_cast<Number>(*number))
+                                                    : std::nullopt;
+  }
   const uint64_t bytes = text.trimmed().byteCountFromString();
-  if (leadingNumber<double>(text).value_or(-1) < 0 || !std::in_range<Number>(bytes)) return std::nullopt;
-  return static_cast<Number>(bytes);
+  const bool isNumber = text::readDecimal(plain, text::NumberRest::kUnit).value_or(-1) >= 0;
+  return isNumber && std::in_range<Number>(bytes) ? std::optional<FieldValue>(static_cast<Number>(bytes))
+                                                  : std::nullopt;
 }
 
 }  // namespace
@@ -87,7 +80,7 @@ std::optional<FieldValue> parseFieldValue(const tViewFieldInfo& field, const CXS
     case BaseType::kInt64:
       return parseInteger<int64_t>(field, text);
     case BaseType::kReal:
-      return leadingNumber<double>(text);
+      return text::readDecimal(text.toUtf8(), text::NumberRest::kUnit);
     case BaseType::kDate:
       return oiuStrToTime(text, &time) ? std::optional<FieldValue>(DateValue{time}) : std::nullopt;
     default:

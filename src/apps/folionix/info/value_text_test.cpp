@@ -47,6 +47,13 @@ TEST(ValueText, RefusesWhatIsNoValueOfTheField) {
       {kInteger, kPlain, "2147483648"},
       {kInteger, kBytes, "3 GB"},
       {kInteger, kBytes, "KB"},
+      {kInteger, kPlain, "1,200"},
+      {kInt64, kPlain, "12 345"},
+      {kInt64, kPlain, "12\u202F345"},
+      {kInteger, kPlain, "3.5"},
+      {kInteger, kBytes, "1,500,000"},
+      {kReal, kPlain, "1,200"},
+      {kReal, kPlain, "1.234,56"},
       {kReal, kPlain, "nan"},
       {kDate, kPlain, "soon"},
       {kInteger, info::kDateOnly, "soon"},
@@ -55,6 +62,8 @@ TEST(ValueText, RefusesWhatIsNoValueOfTheField) {
     EXPECT_FALSE(info::parseFieldValue(fieldOf(type, interpretation), text)) << text;
   }
   EXPECT_TRUE(info::parseFieldValue(fieldOf(kInteger, kPlain), " 12abc") == FieldValue(12));
+  EXPECT_TRUE(info::parseFieldValue(fieldOf(kInteger, kBytes), "1,5 kb") == FieldValue(1536));
+  EXPECT_TRUE(info::parseFieldValue(fieldOf(kReal, kPlain), "2,54 cm") == FieldValue(2.54));
 }
 
 }  // namespace
