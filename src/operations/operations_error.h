@@ -21,4 +21,5 @@ enum class DataError : int32_t {
   kStrictCopyFailed = 46071,
   kBadExportFile = 51103,
   kCategoriesMerged = 52011,
+  kValuesLeftOut = 52025,
 };

@@ -402,8 +402,10 @@ bool enter(const std::string& path, Arguments arguments) {
   }
   const auto change = [&](IAssetInformation* record) {
     if (textOf(record, kRecordName) != arguments[0]) return true;
-    const bool changed = arguments[2].empty() ? SUCCEEDED(record->deleteValue(field))
-                                              : FieldValues(layout, record).setFromText(field, type.type, arguments[2]);
+    const bool changed =
+        arguments[2].empty()
+            ? SUCCEEDED(record->deleteValue(field))
+            : FieldValues(layout, record).setFromText(field, type.type, arguments[2]) == TextResult::kSet;
     return changed && duSaveAssetTag(env, queryInterface<IAssetTag>(record), tWriteMetaMode::kMayAsk, true);
   };
   return catalog.forEachRecord({}, change) && catalog.close();

@@ -10,6 +10,7 @@
 #include "operations/catalogs/catalog_helpers.h"
 #include "operations/catalogs/environment.h"
 #include "operations/exchange/export.h"
+#include "operations/exchange/field_values.h"
 #include "operations/exchange/import.h"
 #include "operations/saving/record_saving.h"
 #include "operations/selection/selection_helper.h"
@@ -54,6 +55,7 @@ class Exchange : public testing::Test {
     const bool read = reader.initialize(env_, target_.catalog, target_.categories, nullptr, stream, kind, true) &&
                       (kind == LayoutKind::kRecords ? reader.ImportAssetTags(&imported_)
                                                     : reader.ImportCategories(true, nullptr, &imported_));
+    complaint_ = pendingErrorParameter();
     return read ? 0 : SavedError::take().code();
   }
 
@@ -68,6 +70,7 @@ class Exchange : public testing::Test {
   TestCatalogObject target_;
   CAppEnv* env_ = nullptr;
   std::vector<int32_t> imported_;
+  std::u16string complaint_;
 };
 
 TEST_F(Exchange, RecordsOfEveryKindOfValueComeBackTheSame) {
@@ -129,6 +132,38 @@ TEST_F(Exchange, AFaultyLineBringsInNothingOfItself) {
     EXPECT_EQ(import(text, LayoutKind::kRecords), error) << text;
     EXPECT_EQ(imported_.size(), count) << text;
   }
+}
+
+TEST_F(Exchange, ValuesFromOtherCountriesAreReadOrNamedAndLeftOut) {
+  const std::pair<const char*, BaseType> fields[] = {
+      {"Shot", BaseType::kDate}, {"Price", BaseType::kReal}, {"Paid", BaseType::kBool}, {"Copies", BaseType::kInteger}};
+  std::vector<GUID> ids;
+  std::string uids = kRecordName.toString();
+  for (const auto& [name, type] : fields) {
+    ids.push_back(GUID::generate());
+    uids += '\t' + ids.back().toString();
+    ASSERT_EQ(layoutOf(target_.catalog, LayoutKind::kRecords)->createField(ids.back(), name, {type, {}}), S_OK);
+  }
+  const std::string text =
+      "v5.0 Orvid(r) Pictara(r) Record Export\r%Fieldnames\rName\tShot\tPrice\tPaid\tCopies\r%FieldUIDs\r" + uids +
+      "\r%Data\r"
+      "a\t05.01.2024\t-33,86785\tTRUE\t12\r"
+      "b\t24.12.2024, 14:30\t1.234,56\tno\t12\r"
+      "c\tnext week\tMiller & Sons\tyes\t1,200\r";
+  EXPECT_EQ(import(text, LayoutKind::kRecords), 52025);
+  EXPECT_EQ(CXString(complaint_), u"\nShot: 1, first in line 9\nPrice: 2, first in line 8\nCopies: 1, first in line 9");
+  ASSERT_EQ(imported_.size(), 3u);
+
+  const auto lineOf = [&](int32_t id) {
+    const auto record = recordOf(target_, id).as<IAssetInformation>();
+    const FieldValues values(layoutOf(target_.catalog, LayoutKind::kRecords), record);
+    std::string line;
+    for (size_t i = 0; i < ids.size(); ++i) line += values.formatFieldValue(ids[i], fields[i].second)->toUtf8() + ';';
+    return line;
+  };
+  EXPECT_EQ(lineOf(imported_[0]), "2024-01-05 00:00:00;-33.86785;1;12;");
+  EXPECT_EQ(lineOf(imported_[1]), "2024-12-24 14:30:00;;0;12;");
+  EXPECT_EQ(lineOf(imported_[2]), ";;1;;");
 }
 
 // Editors and spreadsheets change more than the line that somebody wanted to change.

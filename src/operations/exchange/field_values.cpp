@@ -1,6 +1,7 @@
 #include "operations/exchange/field_values.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "base/error/error.h"
 #include "base/language/language.h"
@@ -16,8 +17,6 @@
 
 namespace {
 
-constexpr int kDecimals = 4;
-
 template <class Interface, class... Parameters>
 CInterfacePtr<Interface> ownerOf(HRESULT (Interface::*)(Parameters...), IUnknown* object) {
   return queryInterface<Interface>(object);
@@ -30,12 +29,41 @@ CInterfacePtr<IStringListTable> stringListOf(ITableLayout* layout, const GUID& f
   return list;
 }
 
-CXString formatReal(double value) { return text::formatDecimal(value, kDecimals, '.'); }
-
 CXString formatInt64(int64_t value) {
   CXString text;
   uiuInt64ToString(value, &text);
   return text;
+}
+
+std::optional<bool> readBool(const CXString& text) {
+  for (const char16_t* word : {u"true", u"yes"}) {
+    if (text.equals(word, kCompareIgnoreCase)) return true;
+  }
+  for (const char16_t* word : {u"false", u"no"}) {
+    if (text.equals(word, kCompareIgnoreCase)) return false;
+  }
+  const auto number = text::readInteger(text.toUtf8());
+  return number ? std::optional(*number != 0) : std::nullopt;
+}
+
+/// Other programs may have written it without a sign.
+std::optional<int32_t> readLong(const CXString& text) {
+  const auto number = text::readInteger(text.toUtf8());
+  const bool fits = number && (std::in_range<int32_t>(*number) || std::in_range<uint32_t>(*number));
+  return fits ? std::optional(static_cast<int32_t>(*number)) : std::nullopt;
+}
+
+std::optional<int64_t> readInt64(const CXString& text) {
+  const std::u16string_view digits = text.view().substr(text.startsWith("-") ? 1 : 0);
+  constexpr size_t kMostDigits = 20;
+  const bool isNumber =
+      !digits.empty() && digits.size() <= kMostDigits && digits.find_first_not_of(u"0123456789") == digits.npos;
+  return isNumber ? std::optional(parseInt64(text)) : std::nullopt;
+}
+
+std::optional<uint32_t> readTime(const CXString& text) {
+  uint32_t time = 0;
+  return oiuUniversalTimeStrToTime(text, &time) || oiuStrToTime(text, &time) ? std::optional(time) : std::nullopt;
 }
 
 }  // namespace
@@ -68,7 +96,7 @@ std::optional<CXString> FieldValues::formatFieldValue(const GUID& field, BaseTyp
     case BaseType::kInt64:
       return read(int64_t(), &IAssetInformation4::getLong64, &ICategories3::getInt64Value, formatInt64);
     case BaseType::kReal:
-      return read(0.0, &IAssetInformation::getDouble, &ICategories::getDoubleValue, formatReal);
+      return read(0.0, &IAssetInformation::getDouble, &ICategories::getDoubleValue, text::exactDecimal);
     case BaseType::kDate:
       return read(uint32_t(), &IAssetInformation::getDate, &ICategories::getDateValue, oiuTimeToUniversalTimeStr);
     case BaseType::kStringList:
@@ -127,37 +155,40 @@ std::optional<CXString> FieldValues::formatBytes(const GUID& field) const {
   return text;
 }
 
-bool FieldValues::setFromText(const GUID& field, BaseType type, const CXString& text) const {
-  if (text.isEmpty()) return true;
-  const std::string ascii = text.toUtf8();
+TextResult FieldValues::setFromText(const GUID& field, BaseType type, const CXString& text) const {
+  if (text.isEmpty()) return TextResult::kSet;
+  const auto set = [&](auto ofRecord, auto ofCategories, const auto& value) {
+    if (!value) return TextResult::kUnreadable;
+    return call(ofRecord, ofCategories, field, *value) ? TextResult::kSet : TextResult::kRefused;
+  };
+  const auto resultOf = [](bool done) { return done ? TextResult::kSet : TextResult::kRefused; };
+  const CXString plain = text.trimmed();
   switch (type) {
     case BaseType::kString:
-      return call(&IAssetInformation::setString, &ICategories::setStringValue, field, text);
+      return resultOf(call(&IAssetInformation::setString, &ICategories::setStringValue, field, text));
     case BaseType::kBool:
-      return call(&IAssetInformation::setBool, &ICategories::setBoolValue, field, text::parseInteger(ascii) != 0);
+      return set(&IAssetInformation::setBool, &ICategories::setBoolValue, readBool(plain));
     case BaseType::kInteger:
-      return field == category_field_uid::kParentID || field == category_field_uid::kOriginalID ||
-             call(&IAssetInformation::setLong, &ICategories::setLongValue, field, text::parseInteger(ascii));
+      if (field == category_field_uid::kParentID || field == category_field_uid::kOriginalID) return TextResult::kSet;
+      return set(&IAssetInformation::setLong, &ICategories::setLongValue, readLong(plain));
     case BaseType::kInt64:
-      return call(&IAssetInformation4::setLong64, &ICategories3::setInt64Value, field, parseInt64(text));
+      return set(&IAssetInformation4::setLong64, &ICategories3::setInt64Value, readInt64(plain));
     case BaseType::kReal:
-      return call(&IAssetInformation::setDouble, &ICategories::setDoubleValue, field, text::parseDecimal(ascii));
-    case BaseType::kDate: {
-      uint32_t time = 0;
-      return (oiuUniversalTimeStrToTime(text, &time) || oiuStrToTime(text, &time)) &&
-             call(&IAssetInformation::setDate, &ICategories::setDateValue, field, time);
-    }
+      return set(&IAssetInformation::setDouble, &ICategories::setDoubleValue, text::readDecimal(plain.toUtf8()));
+    case BaseType::kDate:
+      return set(&IAssetInformation::setDate, &ICategories::setDateValue, readTime(plain));
     case BaseType::kStringList:
-      return setEntries(field, text);
+      return resultOf(setEntries(field, text));
     case BaseType::kData:
     case BaseType::kPicture:
     case BaseType::kAudio: {
       const auto bytes = bytesFromText(text);
-      return bytes && call(&IAssetInformation::setBinary, &ICategories::setBinaryValue, field, bytes->data(),
-                           static_cast<uint32_t>(bytes->size()));
+      if (!bytes) return TextResult::kUnreadable;
+      return resultOf(call(&IAssetInformation::setBinary, &ICategories::setBinaryValue, field, bytes->data(),
+                           static_cast<uint32_t>(bytes->size())));
     }
   }
-  return true;
+  return TextResult::kSet;
 }
 
 std::optional<std::vector<uint8_t>> FieldValues::bytesFromText(const CXString& text) {

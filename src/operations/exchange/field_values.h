@@ -11,6 +11,12 @@
 struct IAssetInformation;
 struct ICategories;
 
+enum class TextResult {
+  kSet,
+  kUnreadable,  ///< The whole text must be a value of the field's type.
+  kRefused,     ///< By the record or the category.
+};
+
 class FieldValues {
  public:
   FieldValues(ITableLayout* layout, IAssetInformation* record) : layout_(layout), record_(record) {}
@@ -20,8 +26,8 @@ class FieldValues {
   /// Empty for no value, and nothing when it cannot be read.
   std::optional<CXString> formatFieldValue(const GUID& field, BaseType type) const;
 
-  /// A list field takes an entry from each line. One that the list lacks is added to it.
-  bool setFromText(const GUID& field, BaseType type, const CXString& text) const;
+  /// A list field takes an entry from each line. One that the list lacks is added to it. An empty text sets nothing.
+  TextResult setFromText(const GUID& field, BaseType type, const CXString& text) const;
 
   /// Of a data field.
   static std::optional<std::vector<uint8_t>> bytesFromText(const CXString& text);

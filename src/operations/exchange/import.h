@@ -1,5 +1,6 @@
 // Reads exported records or categories into a catalog. One object reads one stream, on one thread. A faulty line
-// ends the import and brings in nothing; the lines before it stay. A cancel is a success.
+// ends the import and brings in nothing; the lines before it stay. A cancel is a success. Values that do not suit their
+// fields are left out, which the import reports as an error when it has read everything else.
 #pragma once
 
 #include <memory>

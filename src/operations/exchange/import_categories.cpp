@@ -53,7 +53,8 @@ class CategoryImporter {
     const bool read = readLines();
     // Also after a fault or a cancel: no alias is left waiting for its original.
     const bool resolved = resolveAliasKWs();
-    return read && resolved && (!mergedByName_ || reportError(DataError::kCategoriesMerged));
+    return read && resolved && source_.checkAllWasRead() &&
+           (!mergedByName_ || reportError(DataError::kCategoriesMerged));
   }
 
   std::vector<int32_t> imported;
@@ -181,7 +182,7 @@ class CategoryImporter {
       // The fields that cannot be deleted are the ones that give the tree its structure.
       const auto& column = source_.columns[i];
       if (!column.field || !duIsFieldDeletable(*column.field) || (exists && isSyncSetting(*column.field))) continue;
-      values.setFromText(*column.field, column.type, tokens[i]);
+      source_.setValue(values, i, tokens[i]);
     }
   }
 

@@ -128,7 +128,7 @@ bool CImport::usePermissions(const CPermissions& permissions) {
 }
 
 bool CImport::ImportAssetTags(std::vector<int32_t>* newRecords) {
-  if (importLines(newRecords)) return relations_->store(source_->catalog);
+  if (importLines(newRecords)) return relations_->store(source_->catalog) && source_->checkAllWasRead();
   // The lines before a faulty one stay, and are related all the same.
   const SavedError reason = SavedError::take();
   {
@@ -188,7 +188,7 @@ void CImport::noteRelations(int32_t id, const std::vector<CXString>& tokens) {
 }
 
 bool CImport::fillRecord(IAssetTag* record, const std::vector<CXString>& tokens) {
-  const ImportSource& source = *source_;
+  ImportSource& source = *source_;
   const auto information = queryInterface<IAssetInformation>(record);
   const FieldValues values(source.layout, information);
   for (size_t i = 0; i < source.columns.size(); ++i) {
@@ -198,7 +198,7 @@ bool CImport::fillRecord(IAssetTag* record, const std::vector<CXString>& tokens)
     if (source.hasFixedColumns() && column.field == kColorMode) {
       information->setStringListValue(kColorMode, text::parseInteger(tokens[i].toUtf8()));
     } else {
-      values.setFromText(*column.field, column.type, tokens[i]);
+      source.setValue(values, i, tokens[i]);
     }
   }
 
@@ -212,6 +212,6 @@ bool CImport::setFieldValueFromString(ICatalog* catalog, IAssetInformation* reco
                                       int32_t category, const GUID& field, BaseType type, const CXString& text) {
   if (record && field == kCategories) return true;
   const auto layout = layoutOf(catalog, record ? LayoutKind::kRecords : LayoutKind::kCategories);
-  return layout && (!record || FieldValues(layout, record).setFromText(field, type, text)) &&
-         (!categories || FieldValues(layout, categories, category).setFromText(field, type, text));
+  const auto set = [&](const FieldValues& values) { return values.setFromText(field, type, text) == TextResult::kSet; };
+  return layout && (!record || set({layout, record})) && (!categories || set({layout, categories, category}));
 }

@@ -22,6 +22,7 @@ constexpr uint64_t kBufferSize = 256 << 10;
 constexpr int32_t kProgressSteps = 1000;
 constexpr int32_t kImportingCategories = 32826;
 constexpr int32_t kImportingRecords = 32835;
+constexpr int32_t kUnreadColumn = 52026;
 
 /// The last byte of the first word of each column's UID in a version-4 record file. The oldest files lack the first.
 constexpr uint8_t kFixedColumns[] = {0x0D, 0x17, 0x18, 0x05, 0x06, 0x14, 0x15, 0x0E, 0x0F, 0x10, 0x11, 0x12,
@@ -262,6 +263,26 @@ bool ImportSource::matchColumns() {
 std::optional<size_t> ImportSource::columnOf(const GUID& uid) const {
   const auto found = std::ranges::find(columns, uid, &ColumnRec::uid);
   return found == columns.end() ? std::nullopt : std::optional<size_t>(found - columns.begin());
+}
+
+void ImportSource::setValue(const FieldValues& values, size_t column, const CXString& token) {
+  ColumnRec& target = columns[column];
+  if (values.setFromText(*target.field, target.type, token) != TextResult::kUnreadable) return;
+  if (target.unreadCount++ == 0) target.firstUnreadLine = lineNumber_;
+}
+
+bool ImportSource::checkAllWasRead() const {
+  CXString list;
+  for (const ColumnRec& column : columns) {
+    if (column.unreadCount == 0) continue;
+    CXString name = column.name;
+    bool named = false;
+    if (name.isEmpty()) layout->getFieldName(*column.field, oiuGetModuleDefaultLanguage(), &name, &named);
+    list += u'\n';
+    list += CXString::formatted(moduleString(kUnreadColumn), name, column.unreadCount,
+                                CXString::fromNumber(column.firstUnreadLine));
+  }
+  return list.isEmpty() || reportError(DataError::kValuesLeftOut, list);
 }
 
 bool ImportSource::showProgress(const CXString& text) {

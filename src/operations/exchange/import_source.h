@@ -23,6 +23,8 @@ class ImportSource {
     GUID uid;
     std::optional<GUID> field;  ///< Nothing for a column that is ignored.
     BaseType type = BaseType::kString;
+    int32_t unreadCount = 0;
+    int64_t firstUnreadLine = 0;
   };
 
   ImportSource(CAppEnv* environment, ICatalog* target, ICategories* tree, IDataStream* stream)
@@ -36,6 +38,11 @@ class ImportSource {
   std::optional<Tokens> readLine();
   /// Reports that the line just read is faulty.
   Failure refuseLine() const { return fail(DataError::kBadExportFile, lineNumber_); }
+
+  /// Sets the field of a column from the line just read, and remembers a token that is no value of it.
+  void setValue(const FieldValues& values, size_t column, const CXString& token);
+  /// Reports which columns had tokens that were left out.
+  bool checkAllWasRead() const;
 
   /// False once the user has cancelled.
   bool showProgress(const CXString& text);
