@@ -3,6 +3,8 @@
 #include <regex>
 
 #include "base/error/error_state.h"
+#include "base/time/date_only.h"
+#include "base/values/pack_access.h"
 #include "base/values/stream_access.h"
 #include "interfaces/catalog/catalog_properties.h"
 #include "model/record/record_list.h"
@@ -164,6 +166,27 @@ TEST_F(Exchange, ValuesFromOtherCountriesAreReadOrNamedAndLeftOut) {
   EXPECT_EQ(lineOf(imported_[0]), "2024-01-05 00:00:00;-33.86785;1;12;");
   EXPECT_EQ(lineOf(imported_[1]), "2024-12-24 14:30:00;;0;12;");
   EXPECT_EQ(lineOf(imported_[2]), ";;1;;");
+}
+
+TEST_F(Exchange, FieldsForDatesAloneTakeThemAsPeopleWriteThem) {
+  const GUID field = GUID::generate();
+  const auto layout = layoutOf(target_.catalog, LayoutKind::kRecords);
+  ASSERT_EQ(layout->createField(field, "Day", {BaseType::kInteger, {}}), S_OK);
+  const auto dateOnly = packs::record(field_property::kValueInterpretation, ValueInterpretation::kDateOnly);
+  ASSERT_EQ(layout->setFieldPack(field, dateOnly), S_OK);
+  uint32_t packed = 0;
+  ASSERT_TRUE(uiuMakeDateOnly(1987, 0, 0, &packed));
+  const std::string year = std::to_string(packed);
+  ASSERT_TRUE(uiuMakeDateOnly(2024, 1, 5, &packed));
+  const std::string day = std::to_string(packed);
+  for (const auto& [typed, stored] : {std::pair{day, day}, {"05.01.24", day}, {"5 Jan 2024", day}, {"1987", year}}) {
+    ASSERT_EQ(
+        import("v5.0 Orvid(r) Pictara(r) Record Export\r%FieldUIDs\r" + field.toString() + "\r%Data\r" + typed + "\r",
+               LayoutKind::kRecords),
+        0);
+    const auto record = recordOf(target_, imported_.at(0)).as<IAssetInformation>();
+    EXPECT_EQ(FieldValues(layout, record).formatFieldValue(field, BaseType::kInteger), CXString(stored)) << typed;
+  }
 }
 
 // Editors and spreadsheets change more than the line that somebody wanted to change.

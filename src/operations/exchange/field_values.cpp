@@ -46,11 +46,18 @@ std::optional<bool> readBool(const CXString& text) {
   return number ? std::optional(*number != 0) : std::nullopt;
 }
 
-/// Other programs may have written it without a sign.
-std::optional<int32_t> readLong(const CXString& text) {
+/// A field for dates or times alone takes them as people write them, too.
+std::optional<int32_t> readLong(const CXString& text, ValueInterpretation interpretation) {
+  constexpr int64_t kLastPlainYear = 9999;
   const auto number = text::readInteger(text.toUtf8());
+  const bool isYear = interpretation == ValueInterpretation::kDateOnly && number > 0 && number <= kLastPlainYear;
+  // Other programs may have written it without a sign.
   const bool fits = number && (std::in_range<int32_t>(*number) || std::in_range<uint32_t>(*number));
-  return fits ? std::optional(static_cast<int32_t>(*number)) : std::nullopt;
+  if (fits && !isYear) return static_cast<int32_t>(*number);
+  uint32_t packed = 0;
+  const bool isRead = (interpretation == ValueInterpretation::kDateOnly && oiuStrToDateOnly(text, &packed)) ||
+                      (interpretation == ValueInterpretation::kPeriod && oiuStrToTimeOnly(text, &packed));
+  return isRead ? std::optional(static_cast<int32_t>(packed)) : std::nullopt;
 }
 
 std::optional<int64_t> readInt64(const CXString& text) {
@@ -155,7 +162,8 @@ std::optional<CXString> FieldValues::formatBytes(const GUID& field) const {
   return text;
 }
 
-TextResult FieldValues::setFromText(const GUID& field, BaseType type, const CXString& text) const {
+TextResult FieldValues::setFromText(const GUID& field, BaseType type, const CXString& text,
+                                    ValueInterpretation interpretation) const {
   if (text.isEmpty()) return TextResult::kSet;
   const auto set = [&](auto ofRecord, auto ofCategories, const auto& value) {
     if (!value) return TextResult::kUnreadable;
@@ -170,7 +178,7 @@ TextResult FieldValues::setFromText(const GUID& field, BaseType type, const CXSt
       return set(&IAssetInformation::setBool, &ICategories::setBoolValue, readBool(plain));
     case BaseType::kInteger:
       if (field == category_field_uid::kParentID || field == category_field_uid::kOriginalID) return TextResult::kSet;
-      return set(&IAssetInformation::setLong, &ICategories::setLongValue, readLong(plain));
+      return set(&IAssetInformation::setLong, &ICategories::setLongValue, readLong(plain, interpretation));
     case BaseType::kInt64:
       return set(&IAssetInformation4::setLong64, &ICategories3::setInt64Value, readInt64(plain));
     case BaseType::kReal:

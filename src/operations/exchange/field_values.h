@@ -7,6 +7,7 @@
 #include "base/text/cxstring.h"
 #include "interfaces/catalog/table_layout.h"
 #include "interfaces/engine/master_table.h"
+#include "interfaces/fields/built_in_fields.h"
 
 struct IAssetInformation;
 struct ICategories;
@@ -27,7 +28,8 @@ class FieldValues {
   std::optional<CXString> formatFieldValue(const GUID& field, BaseType type) const;
 
   /// A list field takes an entry from each line. One that the list lacks is added to it. An empty text sets nothing.
-  TextResult setFromText(const GUID& field, BaseType type, const CXString& text) const;
+  TextResult setFromText(const GUID& field, BaseType type, const CXString& text,
+                         ValueInterpretation interpretation = ValueInterpretation::kNone) const;
 
   /// Of a data field.
   static std::optional<std::vector<uint8_t>> bytesFromText(const CXString& text);

@@ -8,6 +8,7 @@
 #include "base/resources/module_resources.h"
 #include "base/text/code_page.h"
 #include "base/text/utf8.h"
+#include "base/values/pack_access.h"
 #include "base/values/stream_access.h"
 #include "interfaces/catalog/catalog_properties.h"
 #include "interfaces/fields/built_in_fields.h"
@@ -267,7 +268,16 @@ std::optional<size_t> ImportSource::columnOf(const GUID& uid) const {
 
 void ImportSource::setValue(const FieldValues& values, size_t column, const CXString& token) {
   ColumnRec& target = columns[column];
-  if (values.setFromText(*target.field, target.type, token) != TextResult::kUnreadable) return;
+  if (!target.interpretation) {
+    CInterfacePtr<IPack> properties;
+    const bool hasProperties = SUCCEEDED(layout->getFieldPack(*target.field, properties.out()));
+    const auto found = hasProperties
+                           ? packs::find<ValueInterpretation>(properties, field_property::kValueInterpretation)
+                           : std::nullopt;
+    target.interpretation = found.value_or(ValueInterpretation::kNone);
+  }
+  const auto result = values.setFromText(*target.field, target.type, token, *target.interpretation);
+  if (result != TextResult::kUnreadable) return;
   if (target.unreadCount++ == 0) target.firstUnreadLine = lineNumber_;
 }
 

@@ -23,6 +23,7 @@ class ImportSource {
     GUID uid;
     std::optional<GUID> field;  ///< Nothing for a column that is ignored.
     BaseType type = BaseType::kString;
+    std::optional<ValueInterpretation> interpretation;  ///< Once it was asked for.
     int32_t unreadCount = 0;
     int64_t firstUnreadLine = 0;
   };
