@@ -1,7 +1,6 @@
 #include "apps/folionix/find/value_text.h"
 
 #include <algorithm>
-#include <array>
 #include <charconv>
 #include <cmath>
 #include <cstring>
