@@ -15,8 +15,6 @@ import com.orvid.pictara.activitymonitor.ActivityMonitor;
 import com.orvid.pictara.prefs.PreferencesImpl;
 import com.orvid.pictara.usermanagement.AuthenticationManager;
 import com.orvid.pictara.utils.JPack;
-import java.io.IOException;
-import java.net.ServerSocket;
 import java.nio.file.Files;
 import java.nio.file.Path;
 import java.util.Arrays;
@@ -45,7 +43,9 @@ final class ServerTest {
 
   public static void main(String[] arguments) throws Exception {
     Path folder = Files.createTempDirectory("server");
-    Process program = start(folder);
+    ServerProgram started = ServerProgram.start(folder);
+    Process program = started.process();
+    address = started.address();
     Pictara.start();
     try {
       Check.fails(3002, () -> Server.connectToServer1(address, true, "pictara", "wrong", null));
@@ -61,24 +61,6 @@ final class ServerTest {
       program.destroyForcibly();
       Pictara.stop();
     }
-  }
-
-  private static Process start(Path folder) throws IOException, InterruptedException {
-    String program = System.getProperty("server");
-    Process setting = new ProcessBuilder(program, "--folder", folder.toString(), "--set-password").start();
-    try (var input = setting.getOutputStream()) {
-      input.write("secret\n".getBytes());
-    }
-    assert setting.waitFor() == 0;
-    String port;
-    try (ServerSocket probe = new ServerSocket(0)) {
-      port = String.valueOf(probe.getLocalPort());
-    }
-    address = "127.0.0.1:" + port;
-    Process server = new ProcessBuilder(program, "--folder", folder.toString(), "--port", port).start();
-    String line = server.inputReader().readLine();
-    assert line != null && line.endsWith(port) : line;
-    return server;
   }
 
   private static ServerCatalog testCatalogs(Server server) {

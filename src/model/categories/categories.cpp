@@ -9,6 +9,7 @@
 #include "model/categories/category.h"
 #include "model/categories/category_transfer.h"
 #include "model/fields/field_error.h"
+#include "model/record/record.h"
 #include "services/utilities/utils.h"
 
 namespace {
@@ -32,20 +33,19 @@ CInterfacePtr<IRecordBrowser> browseURLs(ICatalog* catalog, int32_t urlField, co
 }  // namespace
 
 bool CCategories::createCategories(IRef* parent, CPictaraSession* session, CCatalogCollection* collection,
-                                   tCategoriesKind kind, int32_t id, IAssetTagCategories* recordCategories,
-                                   CCategories** categories) {
-  return handOutInitialized(categories, parent, session, collection, kind, id, recordCategories);
+                                   tCategoriesKind kind, int32_t id, CRecord* record, CCategories** categories) {
+  return handOutInitialized(categories, parent, session, collection, kind, id, record);
 }
 
 bool CCategories::initialize(IRef* parent, CPictaraSession* session, CCatalogCollection* collection,
-                             tCategoriesKind kind, int32_t id, IAssetTagCategories* recordCategories) {
+                             tCategoriesKind kind, int32_t id, CRecord* record) {
   kind_ = kind;
   id_ = id;
   auto references = CatalogReferences::of(parent, session, collection);
   if (!session || !references.catalog || !references.tree) return fail(FieldError::kNotApplicable);
   if (kind == kOfRecord) {
     IAssetTagCollection* records = collection->peekIAssetTagCollection();
-    references.recordCategories = recordCategories;
+    references.record = record;
     references.subject = std::make_shared<WatchedItem>();
     if (!records || !references.subject->watch(ChangeWatch::of(references.catalog, records), id)) return false;
   }
@@ -55,7 +55,7 @@ bool CCategories::initialize(IRef* parent, CPictaraSession* session, CCatalogCol
 CCategories::Held CCategories::use() const {
   const Held held = binding_.use();
   if (!held || kind_ == kAll || kind_ == kSubCategories) return held;
-  if (kind_ == kOfRecord && held->recordCategories && !binding_.isSubjectDeleted()) return held;
+  if (kind_ == kOfRecord && held->record && !binding_.isSubjectDeleted()) return held;
   if (kind_ == kOfRecord) {
     reportError(Error::kRecordNotFound);
   } else {
@@ -77,7 +77,15 @@ bool CCategories::countCategory(int32_t* count) const {
   if (!held) return false;
   if (kind_ == kAll) return SUCCEEDED(held->tree->countCategories(/*visibleOnly=*/false, count));
   if (kind_ == kSubCategories) return SUCCEEDED(held->tree->countKids(id_, count));
-  return SUCCEEDED(held->recordCategories->countCategories(count));
+  return withAssigned(held,
+                      [count](IAssetTagCategories* assigned) { return SUCCEEDED(assigned->countCategories(count)); });
+}
+
+bool CCategories::withAssigned(const Held& held, const std::function<bool(IAssetTagCategories*)>& work) const {
+  return held->record->withAssetTag(CRecord::TagUse::kAny, [&work](IAssetTag* tag) {
+    const auto assigned = queryInterface<IAssetTagCategories>(tag);
+    return assigned && work(assigned);
+  });
 }
 
 std::optional<int32_t> CCategories::idAt(const Held& held, int32_t index) const {
@@ -90,21 +98,28 @@ std::optional<int32_t> CCategories::idAt(const Held& held, int32_t index) const 
     result = held->tree->getIndKid(id_, index, &id);
     if (FAILED(result)) reportError(Error::kCategoryNotFound);
   } else {
-    result = held->recordCategories->getCategoryID(index, &id);
+    const bool found = withAssigned(
+        held, [&](IAssetTagCategories* assigned) { return SUCCEEDED(assigned->getCategoryID(index, &id)); });
+    result = found ? S_OK : E_FAIL;
   }
   return SUCCEEDED(result) ? std::optional(id) : std::nullopt;
 }
 
 std::optional<std::vector<int32_t>> CCategories::memberIDs(const Held& held) const {
-  int32_t count = 0;
-  if (!countCategory(&count)) return std::nullopt;
   std::vector<int32_t> ids;
-  for (int32_t index = 0; index < count; ++index) {
-    const auto id = idAt(held, index);
-    if (!id) return std::nullopt;
-    ids.push_back(*id);
-  }
-  return ids;
+  const auto collect = [&] {
+    int32_t count = 0;
+    if (!countCategory(&count)) return false;
+    for (int32_t index = 0; index < count; ++index) {
+      const auto id = idAt(held, index);
+      if (!id) return false;
+      ids.push_back(*id);
+    }
+    return true;
+  };
+  const bool known =
+      kind_ == kOfRecord ? withAssigned(held, [&](IAssetTagCategories*) { return collect(); }) : collect();
+  return known ? std::optional(std::move(ids)) : std::nullopt;
 }
 
 std::optional<int32_t> CCategories::idNamed(const Held& held, const CXString& name) const {

@@ -4,6 +4,7 @@
 // An `environment` names an asset handling set; the empty name is the catalog's default one.
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <vector>
 
@@ -12,6 +13,7 @@
 
 class CCatalogCollection;
 class CCategory;
+class CRecord;
 struct IAssetTagCategories;
 
 enum class tCategoriesKind : int32_t { kAll = 0, kSubCategories = 1, kOfRecord = 3 };
@@ -20,12 +22,11 @@ class CCategories final : public CObjectHeap {
  public:
   CCategories() : CObjectHeap("Categories") {}
 
-  /// `id` is that of the parent (0 for the top level) or of the record. Only a record's set has `recordCategories`.
+  /// `id` is that of the parent (0 for the top level) or of the record. Only a record's set has a `record`.
   static bool createCategories(IRef* parent, CPictaraSession* session, CCatalogCollection* collection,
-                               tCategoriesKind kind, int32_t id, IAssetTagCategories* recordCategories,
-                               CCategories** categories);
+                               tCategoriesKind kind, int32_t id, CRecord* record, CCategories** categories);
   bool initialize(IRef* parent, CPictaraSession* session, CCatalogCollection* collection, tCategoriesKind kind,
-                  int32_t id, IAssetTagCategories* recordCategories);
+                  int32_t id, CRecord* record);
   void reset() override { binding_.reset(); }
 
   bool getPictaraSession(CPictaraSession** session) const { return use() && binding_.getSession(session); }
@@ -67,6 +68,8 @@ class CCategories final : public CObjectHeap {
 
   Held use() const;
   Held useForCreating() const;
+  /// For a record's set, while no other operation of that record uses them.
+  bool withAssigned(const Held& held, const std::function<bool(IAssetTagCategories*)>& work) const;
   std::optional<std::vector<int32_t>> memberIDs(const Held& held) const;
   std::optional<int32_t> idAt(const Held& held, int32_t index) const;
   std::optional<int32_t> idNamed(const Held& held, const CXString& name) const;

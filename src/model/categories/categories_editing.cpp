@@ -98,11 +98,15 @@ bool CCategories::addRecordCategory(int32_t id) {
   if (kind_ != kOfRecord) return fail(FieldError::kNotOfRecord);
   int32_t original = id;
   return CCategory::checkExists(held->tree, id) && SUCCEEDED(held->tree->getAliasOriginal(id, &original, nullptr)) &&
-         CCategory::checkExists(held->tree, original) && SUCCEEDED(held->recordCategories->addCategory(original));
+         CCategory::checkExists(held->tree, original) && withAssigned(held, [original](IAssetTagCategories* assigned) {
+           return SUCCEEDED(assigned->addCategory(original));
+         });
 }
 
 bool CCategories::remove(const Held& held, int32_t id, const CXString& environment) {
-  if (kind_ == kOfRecord) return SUCCEEDED(held->recordCategories->removeCategory(id));
+  if (kind_ == kOfRecord) {
+    return withAssigned(held, [id](IAssetTagCategories* assigned) { return SUCCEEDED(assigned->removeCategory(id)); });
+  }
   if (id == CCategory::kRoot) return fail(FieldError::kNotPossible);
   CAppEnv* env = nullptr;
   return CPermissionHelper::checkPermission(held->session, held->catalog, permission::kDeleteCategories) &&

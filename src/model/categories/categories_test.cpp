@@ -1,8 +1,9 @@
 #include "model/categories/categories.h"
 
-#include "interfaces/catalog/asset_tag.h"
 #include "model/categories/category.h"
 #include "model/fields/fields_test_support.h"
+#include "model/record/record.h"
+#include "model/record/records.h"
 
 namespace {
 
@@ -49,12 +50,11 @@ TEST_F(Categories, DeletingTakesAliasesAndKidsAlongButNeverTheRoot) {
 }
 
 TEST_F(Categories, ARecordGetsOriginalsOfItsOwnCatalogOnly) {
-  CInterfacePtr<IAssetTag> record;
-  ASSERT_OK(collection_->peekICatalog()->newAssetTag(record.out()));
+  CRefPtr<CRecords> records;
+  CRefPtr<CRecord> record;
   CRefPtr<CCategories> assigned;
-  ASSERT_TRUE(CCategories::createCategories(nullptr, CPictara::peekLocalPictaraSession(), collection_,
-                                            tCategoriesKind::kOfRecord, IAssetTag::kNewRecord,
-                                            record.as<IAssetTagCategories>(), assigned.out()));
+  ASSERT_TRUE(collection_->getRecords(records.out()) && records->newRecord({}, record.out()) &&
+              record->getCategories(assigned.out()));
   CRefPtr<CCategory> found;
   EXPECT_TRUE(assigned->addCategory({}, alias_, nullptr) && assigned->getCategory(0, found.out()) &&
               found->equals(rome_));

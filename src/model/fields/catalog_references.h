@@ -10,6 +10,7 @@
 #include "model/catalog/catalog_collection.h"
 #include "model/fields/layout_table.h"
 #include "model/record/change_watch.h"
+#include "model/record/record.h"
 #include "model/session/pictara_session.h"
 
 struct CatalogReferences {
@@ -31,7 +32,7 @@ struct CatalogReferences {
 
   CRefPtr<CCatalogCollection> collection;
   CInterfacePtr<ICategories> tree;
-  CInterfacePtr<IAssetTagCategories> recordCategories;
+  CRefPtr<CRecord> record;
   /// The category or record that the object stands for. It then needs no listener of its own.
   std::shared_ptr<WatchedItem> subject;
 };

@@ -240,10 +240,8 @@ bool CRecord::getFields(CFields** fields) {
 bool CRecord::getCategories(CCategories** categories) {
   const std::scoped_lock guard(lock_);
   *categories = nullptr;
-  if (!checkConsistency()) return false;
-  const auto assigned = tag_.as<IAssetTagCategories>();
-  return assigned &&
-         newInitialized(categories, this, session_, collection_, tCategoriesKind::kOfRecord, recordID_, assigned);
+  return checkPresence() &&
+         newInitialized(categories, this, session_, collection_, tCategoriesKind::kOfRecord, recordID_, this);
 }
 
 bool CRecord::getIsReadOnly(bool* readOnly) {
