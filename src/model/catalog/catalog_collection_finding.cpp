@@ -6,6 +6,7 @@
 #include "interfaces/fields/table_names.h"
 #include "interfaces/options/option_ids.h"
 #include "model/catalog/catalog_collection.h"
+#include "model/collection/catalog_entries.h"
 #include "model/session/app_env.h"
 #include "model/session/pictara_session.h"
 #include "operations/query/query_strings.h"
@@ -72,18 +73,10 @@ bool CCatalogCollection::findAll() { return checkConsistency() && SUCCEEDED(reco
 bool CCatalogCollection::findMatchingRecords(Handle categoryIDs, tQueryCombine mode, const int32_t* findFlags,
                                              int32_t* count) {
   int32_t flags = findFlags ? *findFlags : 0;
-  const CXString table = table_name::kAssetRecords;
-  const auto query = newQuery(table);
-  if (!checkConsistency() || (!findFlags && !getFindFlags(&flags)) || !query) return false;
+  if (!checkConsistency() || (!findFlags && !getFindFlags(&flags))) return false;
   const Combination combination = flags & kMatchAnyCategory ? Combination::kOr : Combination::kAnd;
-  for (const int32_t id : handleItems<int32_t>(categoryIDs)) {
-    if (FAILED(query->addLinkCondition(combination, &table, table_name::kCategories,
-                                       table_name::kRecordCategoryRelations, QueryOperator::kEqual, id, nullptr,
-                                       flags))) {
-      return false;
-    }
-  }
-  return findRecords(records_, query, mode, count);
+  const auto query = newCategoryQuery(handleItems<int32_t>(categoryIDs), combination, flags);
+  return query && findRecords(records_, query, mode, count);
 }
 
 bool CCatalogCollection::findAllCategories() {

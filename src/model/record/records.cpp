@@ -112,7 +112,8 @@ bool CRecords::getRecordByID(int32_t recordID, const CXString& handlingSet, CRec
 bool CRecords::getRecordByName(const CXString& name, const CXString& handlingSet, CRecord** record) {
   *record = nullptr;
   int32_t recordID = 0;
-  return checkConsistency() && CUtils::getRecordIDFromName(session_, catalog_, recordSet_, name, &recordID) &&
+  return checkConsistency() &&
+         CUtils::getRecordIDFromName(session_, catalog_, recordSet_, name, &recordID, /*mayDifferInCase=*/true) &&
          getRecordByID(recordID, handlingSet, record);
 }
 

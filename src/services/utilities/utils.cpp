@@ -1,5 +1,8 @@
 #include "services/utilities/utils.h"
 
+#include <map>
+#include <ranges>
+
 #include "base/com/registry.h"
 #include "base/language/language.h"
 #include "base/product/product_info.h"
@@ -26,32 +29,18 @@
 
 namespace {
 
-/// In a larger collection a name is looked up in the whole catalog.
+/// In a larger collection the index of the catalog's names says which records to look at.
 constexpr int32_t kMostRecordsToScan = 49;
 
-bool scanRecordNames(IAssetTagCollection* collection, int32_t count, int32_t nameField, const CXString& name,
-                     std::optional<int32_t>* id) {
+std::optional<std::vector<int32_t>> recordsOf(IAssetTagCollection* collection, int32_t count) {
   CInterfacePtr<IUnsortedIDList> list;
-  if (count > 0 && FAILED(collection->getRecordIDs(0, count, list.out()))) return false;
-  const auto ids = id_lists::read(list);
-  const auto fields = newIDList({&nameField, 1});
-  if (!ids || !fields) return false;
-  for (const int32_t candidate : *ids) {
-    CInterfacePtr<IAssetTag> record;
-    if (FAILED(collection->getAssetTagByID(candidate, fields, record.out()))) return false;
-    const ErrorSilencer silence;
-    const auto values = record.as<IAssetInformation>();
-    CXString recordName;
-    if (values && SUCCEEDED(values->getString(record_field_uid::kRecordName, &recordName)) && recordName == name) {
-      *id = candidate;
-      break;
-    }
-  }
-  return true;
+  if (count > 0 && FAILED(collection->getRecordIDs(0, count, list.out()))) return std::nullopt;
+  return id_lists::read(list);
 }
 
-/// The index knows neither case nor accents, so a record with exactly this name is preferred.
-bool searchRecordName(ICatalog* catalog, int32_t nameField, const CXString& name, std::optional<int32_t>* id) {
+/// Those of the collection, in its order. The index knows neither case nor accents, so these may be too many.
+std::optional<std::vector<int32_t>> recordsLikelyNamed(ICatalog* catalog, IAssetTagCollection* collection,
+                                                       int32_t nameField, const CXString& name) {
   const auto query = newQuery(table_name::kAssetRecords);
   const auto size = static_cast<int32_t>(name.length() * sizeof(char16_t));
   CInterfacePtr<IAssetTagCollection> found;
@@ -59,15 +48,45 @@ bool searchRecordName(ICatalog* catalog, int32_t nameField, const CXString& name
       FAILED(query->addFieldCondition(Combination::kOr, nameField, nullptr, QueryOperator::kEqual, pack_type::kUnicode,
                                       name.data(), size)) ||
       FAILED(catalog->newAssetTagCollection(query, found.out()))) {
-    return false;
+    return std::nullopt;
   }
   int32_t count = 0;
-  CInterfacePtr<IUnsortedIDList> first;
-  const bool read = SUCCEEDED(found->countRecords(&count)) && scanRecordNames(found, count, nameField, name, id) &&
-                    (count == 0 || *id || SUCCEEDED(found->getRecordIDs(0, 1, first.out())));
-  if (!*id) *id = id_lists::at(first, 0);
+  const auto ids = SUCCEEDED(found->countRecords(&count)) ? recordsOf(found, count) : std::nullopt;
   found->close();
-  return read;
+  if (!ids) return std::nullopt;
+
+  std::map<int32_t, int32_t> byPosition;
+  for (const int32_t id : *ids) {
+    int32_t position = 0;
+    bool contained = false;
+    if (FAILED(collection->getRecordIndex(id, &position, &contained))) return std::nullopt;
+    if (contained) byPosition.emplace(position, id);
+  }
+  const auto ordered = std::views::values(byPosition);
+  return std::vector<int32_t>(ordered.begin(), ordered.end());
+}
+
+/// The first one with exactly this name, or else, if that is allowed, the only one that differs in case.
+bool chooseRecordNamed(IAssetTagCollection* collection, std::span<const int32_t> ids, int32_t nameField,
+                       const CXString& name, bool mayDifferInCase, std::optional<int32_t>* id) {
+  const auto fields = newIDList({&nameField, 1});
+  if (!fields) return false;
+  std::vector<int32_t> inOtherCase;
+  for (const int32_t candidate : ids) {
+    CInterfacePtr<IAssetTag> record;
+    if (FAILED(collection->getAssetTagByID(candidate, fields, record.out()))) return false;
+    const ErrorSilencer silence;
+    const auto values = record.as<IAssetInformation>();
+    CXString recordName;
+    if (!values || FAILED(values->getString(record_field_uid::kRecordName, &recordName))) continue;
+    if (recordName == name) {
+      *id = candidate;
+      return true;
+    }
+    if (mayDifferInCase && recordName.equals(name, kCompareIgnoreCase)) inOtherCase.push_back(candidate);
+  }
+  if (inOtherCase.size() == 1) *id = inOtherCase.front();
+  return true;
 }
 
 bool isCategoriesFieldName(const CXString& name) {
@@ -108,7 +127,8 @@ bool CUtils::getDefaultSelector(CLSID* selector) {
 }
 
 bool CUtils::getRecordIDFromName(CPictaraSession* /*session*/, ICatalog* catalog, IAssetTagCollection* collection,
-                                 const CXString& name, int32_t* id) {
+                                 const CXString& name, int32_t* id, bool mayDifferInCase) {
+  if (name.isEmpty()) return fail(ClassesError::kRecordNameNotFound, name);
   const auto layout = layoutOf(catalog, LayoutKind::kRecords);
   int32_t nameField = 0;
   int32_t count = 0;
@@ -116,10 +136,12 @@ bool CUtils::getRecordIDFromName(CPictaraSession* /*session*/, ICatalog* catalog
       FAILED(collection->countRecords(&count))) {
     return false;
   }
+  const auto candidates = count > kMostRecordsToScan ? recordsLikelyNamed(catalog, collection, nameField, name)
+                                                     : recordsOf(collection, count);
   std::optional<int32_t> found;
-  const bool searched = count > kMostRecordsToScan ? searchRecordName(catalog, nameField, name, &found)
-                                                   : scanRecordNames(collection, count, nameField, name, &found);
-  if (!searched) return false;
+  if (!candidates || !chooseRecordNamed(collection, *candidates, nameField, name, mayDifferInCase, &found)) {
+    return false;
+  }
   if (!found) return fail(ClassesError::kRecordNameNotFound, name);
   *id = *found;
   return true;

@@ -20,8 +20,10 @@ class CUtils {
   static bool getSelectorName(CPictaraSession* session, const CLSID& selector, CXString* name);
   static bool getDefaultSelector(CLSID* selector);
 
+  /// The first record of the collection that has exactly this name. `mayDifferInCase` also allows the only one whose
+  /// name differs in nothing but case.
   static bool getRecordIDFromName(CPictaraSession* session, ICatalog* catalog, IAssetTagCollection* collection,
-                                  const CXString& name, int32_t* id);
+                                  const CXString& name, int32_t* id, bool mayDifferInCase = false);
   /// The caller closes the collection.
   static bool getIAssetTagCollection(CPictaraSession* session, ICatalog* catalog, tQueryType type,
                                      IAssetTagCollection** collection);

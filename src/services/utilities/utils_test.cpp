@@ -29,6 +29,15 @@ TEST(Utils, FindsARecordByNameInSmallAndLargeCollections) {
     int32_t id = 0;
     EXPECT_TRUE(CUtils::getRecordIDFromName(nullptr, open.catalog, all, nameOf(size), &id));
     EXPECT_EQ(id, last);
+    CXString otherCase = nameOf(size);
+    otherCase.toUpper();
+    EXPECT_REFUSED(CUtils::getRecordIDFromName(nullptr, open.catalog, all, otherCase, &id),
+                   ClassesError::kRecordNameNotFound);
+    EXPECT_TRUE(CUtils::getRecordIDFromName(nullptr, open.catalog, all, otherCase, &id, /*mayDifferInCase=*/true));
+    EXPECT_EQ(id, last);
+    ASSERT_OK(all->removeRecordByID(last));
+    EXPECT_REFUSED(CUtils::getRecordIDFromName(nullptr, open.catalog, all, nameOf(size), &id, true),
+                   ClassesError::kRecordNameNotFound);
     EXPECT_REFUSED(CUtils::getRecordIDFromName(nullptr, open.catalog, all, "none", &id),
                    ClassesError::kRecordNameNotFound);
     all->close();
