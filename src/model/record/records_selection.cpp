@@ -5,13 +5,23 @@
 #include "model/session/pictara_session.h"
 #include "operations/selection/selection_helper.h"
 
+namespace {
+
+/// A run goes on when a file fails, and yet the call must tell.
+bool hasHandledAll(const CSelectionHelper& helper) {
+  return helper.countFailedRecords() == 0 && helper.countFailedRelatedFiles() == 0;
+}
+
+}  // namespace
+
 bool CRecords::copyAssetsTo(CAsset* folder) {
   if (!folder) return fail(ClassesError::kBadArgument);
   CAppEnv* environment = nullptr;
   const auto target = folder->access();
   if (!target || !checkConsistency() || !session_->getDefaultAppEnvByICatalog(catalog_, &environment)) return false;
   CSelectionHelper helper(session_, environment, catalog_, recordSet_, categories_, nullptr, target, false);
-  return helper.CopySelectedAssets(true, nullptr);
+  helper.PassOverRecordsWithoutFiles();
+  return helper.CopySelectedAssets(true, nullptr) && hasHandledAll(helper);
 }
 
 bool CRecords::moveAssetsTo(CAsset* folder, const std::vector<int32_t>* recordIDs, const CXString& handlingSet) {
@@ -20,7 +30,8 @@ bool CRecords::moveAssetsTo(CAsset* folder, const std::vector<int32_t>* recordID
   const auto target = folder->access();
   if (!target || !checkConsistency() || !session_->getAppEnv(handlingSet, &environment)) return false;
   CSelectionHelper helper(session_, environment, catalog_, recordSet_, categories_, recordIDs, target, false);
-  return helper.MoveSelectedAssets(recordIDs == nullptr, nullptr);
+  helper.PassOverRecordsWithoutFiles();
+  return helper.MoveSelectedAssets(recordIDs == nullptr, nullptr) && hasHandledAll(helper);
 }
 
 bool CRecords::exportRecords(const CXString& path, bool utf8) {

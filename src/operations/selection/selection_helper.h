@@ -69,12 +69,16 @@ class CSelectionHelper {
   /// They stand in for the selection. Each run uses up those that it gets to.
   void SetExternalWorkingList(std::vector<tRecordRec> records) { externalList_ = std::move(records); }
   void UseThisCatalog(ICatalog* catalog) { catalog_ = catalog; }
+  /// They are no failures then.
+  void PassOverRecordsWithoutFiles() { passesOverFileless_ = true; }
   /// The records that are still to do. During a run the first is the one at hand.
   std::span<const tRecordRec> GetWorkingList() const { return std::span(workingList_).subspan(done_); }
   /// The selected records, or all, in the collection's order.
   std::optional<std::vector<tRecordRec>> CreateWorkingList(bool allRecords) const;
   /// Of the last run.
   int32_t countFailedRecords() const { return failed_; }
+  /// Of records that did not fail themselves, too.
+  int32_t countFailedRelatedFiles() const { return failedRelated_; }
   /// Leaves `*categories` alone for a helper without sections.
   bool getCategoriesByCatalogID(int32_t catalogID, ICategories** categories) const;
   static bool countSelectedRecords(IAssetTagSuperCollection* collection, int32_t* count);
@@ -199,6 +203,7 @@ class CSelectionHelper {
   const CListOf<tSimpleCategoryRec>* sections_ = nullptr;
   CInterfacePtr<IAssetAccess> destination_;
   bool showProgress_;
+  bool passesOverFileless_ = false;
   std::optional<std::vector<tRecordRec>> externalList_;
 
   // The run
@@ -207,6 +212,7 @@ class CSelectionHelper {
   std::map<int32_t, CAppEnv*> environments_;
   size_t done_ = 0;
   int32_t failed_ = 0;
+  int32_t failedRelated_ = 0;
   /// Those of them that others had deleted.
   int32_t gone_ = 0;
   bool cancelled_ = false;

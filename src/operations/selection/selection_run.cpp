@@ -15,6 +15,7 @@
 #include "interfaces/assets/opi_processor.h"
 #include "interfaces/database/database.h"
 #include "interfaces/errors/error_info.h"
+#include "interfaces/fields/built_in_fields.h"
 #include "interfaces/options/option_ids.h"
 #include "interfaces/values/progress.h"
 #include "model/session/pictara_session.h"
@@ -91,6 +92,13 @@ class RunErrors {
   int32_t earlier_ = 0;  ///< What an enclosing batch has collected.
 };
 
+/// Unless it says that it doesn't, it may.
+bool namesFile(const SelectedRecord& record) {
+  const ErrorSilencer quiet;
+  bool present = true;
+  return !record.values || FAILED(record.values->hasValue(record_field_uid::kAssetRef, &present)) || present;
+}
+
 AssetPtr openOwnAsset(const SelectedRecord& record, uint32_t flags) {
   uint32_t resolve = updGetProductHasUI() ? resolve_flag::kMayAskUser : 0;
   if (flags & run_flag::kTransfer) {
@@ -147,6 +155,7 @@ bool CSelectionHelper::DoOnSelectionHelper(SelectionOperation operation) {
   environments_.clear();
   done_ = 0;
   failed_ = 0;
+  failedRelated_ = 0;
   gone_ = 0;
   cancelled_ = false;
 
@@ -231,6 +240,7 @@ bool CSelectionHelper::treatRecord(SelectionOperation& operation, SelectedRecord
   uint32_t flags = operation.flags;
   if (!(flags & run_flag::kNeedAsset)) return operation.perRecord(record);
 
+  if (passesOverFileless_ && !namesFile(record)) return true;
   if (operation.beforeOpening && operation.beforeOpening(record)) return true;
   record.asset = openOwnAsset(record, flags);
   if (!record.asset && isPendingError(Error::kUserCancel)) {
@@ -257,7 +267,10 @@ bool CSelectionHelper::treatRecord(SelectionOperation& operation, SelectedRecord
     companion.related = true;
     for (const AssetPtr& file : relatedFilesOf(record.env, record.asset)) {
       companion.asset = file;
-      if (!selectVersion(file, version) || !operation.perRecord(companion)) uerCollectLastError(record.name);
+      if (!selectVersion(file, version) || !operation.perRecord(companion)) {
+        ++failedRelated_;
+        uerCollectLastError(record.name);
+      }
       if (cancelled_) return false;
     }
   }
