@@ -41,6 +41,7 @@ final class CategoriesTest {
     Check.fails(8009, () -> animals.getSubCategories().getCategory(1));
 
     testRecord(collection, all, cats);
+    testMerging(collection, all, alias);
     testFiles(session, folder, collection, all);
 
     all.removeCategory1("Animals");
@@ -60,6 +61,27 @@ final class CategoriesTest {
     assert own.countCategories() == 0 && cats.getName().equals("Cats");
     Check.fails(8009, () -> own.getCategoryByID(cats.getID()));
     Check.fails(45232, () -> all.addRecordCategory(cats.getID()));
+  }
+
+  /** A category becomes another name for the one that the target stands for, where its records are found then. */
+  private static void testMerging(CatalogCollection collection, Categories all, Category alias) {
+    Category cats = alias.getOriginalCategory();
+    for (Category target : new Category[] {cats, alias}) {
+      Category kittens = all.newCategory1("Kittens");
+      Record record = collection.getRecords().newRecord();
+      record.getCategories().addCategory(kittens);
+      record.save();
+      kittens.setOriginalCategory(target);
+      assert kittens.getOriginalCategory().equals(cats);
+      for (Category category : new Category[] {cats, alias, kittens}) {
+        assert collection.findMatchingRecords(new int[] {category.getID()}, 0) == 1 : category.getName();
+      }
+      Check.fails(221, () -> cats.setOriginalCategory(kittens));
+      Check.fails(221, () -> cats.setOriginalCategory(cats));
+      record.deleteRecord();
+      all.removeCategoryByID(kittens.getID());
+    }
+    collection.findAll();
   }
 
   private static void testFiles(PictaraSession session, Path folder, CatalogCollection collection, Categories all)

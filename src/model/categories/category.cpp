@@ -191,7 +191,7 @@ bool CCategory::setOriginalCategory(CCategory* target) {
   const Held held = useForMoving();
   if (!held || !checkIsOf(held->catalog, target)) return false;
   int32_t kids = 0;
-  int32_t originalID = 0;
+  int32_t originalID = target->id_;
   const bool done = target->id_ != kRoot && SUCCEEDED(held->tree->countKids(id_, &kids)) && kids == 0 &&
                     SUCCEEDED(held->tree->getAliasOriginal(target->id_, &originalID, nullptr)) && originalID != id_ &&
                     SUCCEEDED(held->tree->makeRelatedCategory(id_, originalID));
