@@ -7,10 +7,12 @@ import com.orvid.pictara.Fields;
 import com.orvid.pictara.GUID;
 import com.orvid.pictara.Layout;
 import com.orvid.pictara.Pictara;
+import com.orvid.pictara.PictaraException;
 import com.orvid.pictara.PictaraSession;
 import com.orvid.pictara.Record;
 import com.orvid.pictara.Records;
 import com.orvid.pictara.StringEnumList;
+import java.math.BigInteger;
 import java.nio.charset.StandardCharsets;
 import java.nio.file.Files;
 import java.nio.file.Path;
@@ -132,10 +134,17 @@ final class FieldsTest {
         throw new IllegalStateException("no text");
       }
     }));
+    for (Object array : new Object[] {new String[] {"a", "b"}, new int[] {1}, new char[] {'a'}}) {
+      Check.fails(BAD_ARGUMENT, () -> text.setValue(array));
+    }
     assert text.getValue().equals("42");
+    text.setValue("a\r\nb\n\nc\r\r\n");
+    assert text.getValue().equals("a\nb\n\nc\n\n");
+    text.setValue(List.of("a", "b"));
+    assert text.getValue().equals("[a, b]");
+    testNumbers(fields);
     Field number = fields.getFieldByID1(ids[INTEGER]);
     number.setValue(5L);
-    assert number.getValue().equals(5);
     for (int type : new int[] {BOOLEAN, INTEGER, REAL, DATE, DATA, PICTURE, LONG}) {
       Check.fails(BAD_ARGUMENT, () -> fields.getFieldByID1(ids[type]).setValue("text"));
     }
@@ -146,6 +155,29 @@ final class FieldsTest {
     }
     Check.fails(51012, () -> fields.getFieldByID1(null));
     Check.fails(21, () -> fields.getField(fields.countFields()));
+  }
+
+  private static void testNumbers(Fields fields) {
+    Field integer = fields.getFieldByID1(ids[INTEGER]);
+    Field large = fields.getFieldByID1(ids[LONG]);
+    integer.setValue(3.7);
+    assert integer.getValue().equals(3);
+    BigInteger tooLarge = BigInteger.ONE.shiftLeft(63);
+    for (Object number : new Object[] {5_000_000_000L, 1L << 31, 2147483648.0, -1e20, Double.NaN, tooLarge}) {
+      Check.fails(BAD_ARGUMENT, () -> integer.setValue(number));
+    }
+    for (Object number : new Object[] {1e30, Double.NEGATIVE_INFINITY, tooLarge}) {
+      Check.fails(BAD_ARGUMENT, () -> large.setValue(number));
+    }
+    assert integer.getValue().equals(3);
+    for (int limit : new int[] {Integer.MIN_VALUE, Integer.MAX_VALUE}) {
+      integer.setValue((long) limit);
+      assert integer.getValue().equals(limit);
+    }
+    for (long limit : new long[] {Long.MIN_VALUE, Long.MAX_VALUE, (1L << 53) + 1}) {
+      large.setValue(BigInteger.valueOf(limit));
+      assert large.getValue().equals(limit);
+    }
   }
 
   private static void testThreads(Layout layout) throws InterruptedException {
@@ -185,8 +217,28 @@ final class FieldsTest {
     assert Arrays.equals((int[]) field.getValue(), new int[] {5, 9});
     field.setValue(red);
     record.save();
+    int count = colors.countStrings();
+    for (int unknown : new int[] {999, red}) {
+      assert refuses(() -> colors.removeStringByID(red, unknown)) && refuses(() -> colors.removeString(0, unknown));
+    }
+    assert colors.countStrings() == count && valueOf(record, records).equals(red);
     colors.removeStringByID(red, blue);
-    Record stored = records.getRecordByID(record.getID());
-    assert stored.getFields1().getFieldByID1(ids[STRINGS]).getValue().equals(blue);
+    assert valueOf(record, records).equals(blue);
+    colors.removeStringByID(blue, 0);
+    colors.addString1("Green");
+    assert colors.countStrings() == count - 1;
+  }
+
+  private static Object valueOf(Record record, Records records) {
+    return records.getRecordByID(record.getID()).getFields1().getFieldByID1(ids[STRINGS]).getValue();
+  }
+
+  private static boolean refuses(Runnable call) {
+    try {
+      call.run();
+      return false;
+    } catch (PictaraException refusal) {
+      return true;
+    }
   }
 }

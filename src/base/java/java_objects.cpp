@@ -1,6 +1,7 @@
 #include "base/java/java_objects.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "base/java/java_error.h"
 #include "base/java/java_vm.h"
@@ -80,6 +81,16 @@ struct GUIDFields {
   const jfieldID data4 = java::GUID::registration.getField(java::GUID::m_data4);
 };
 
+/// One carriage return each, also for the two units of texts from other systems.
+void useOwnLineEnds(std::u16string* text) {
+  char16_t previous = 0;
+  auto end = text->begin();
+  for (const char16_t unit : *text) {
+    if (std::exchange(previous, unit) != u'\r' || unit != u'\n') *end++ = unit == u'\n' ? u'\r' : unit;
+  }
+  text->erase(end, text->end());
+}
+
 /// Changes the name of the encoding in an XML declaration.
 void renameEncoding(CXString* text, const CXString& from, const CXString& to) {
   const int32_t position = text->indexOf(from);
@@ -132,7 +143,7 @@ bool to_CXString(JNIEnv* env, jstring string, CXString* text) {
   if (!string) return true;
   std::u16string units(env->GetStringLength(string), u'\0');
   env->GetStringRegion(string, 0, static_cast<jsize>(units.size()), reinterpret_cast<jchar*>(units.data()));
-  std::ranges::replace(units, u'\n', u'\r');
+  useOwnLineEnds(&units);
   *text = CXString(std::move(units));
   return true;
 }

@@ -58,7 +58,17 @@ bool isA(JNIEnv* env, jobject object, JavaClass expected) {
   return getJavaClass(expected, &type) && env->IsInstanceOf(object, type);
 }
 
+/// Its text would only name its type.
+bool isArray(JNIEnv* env, jobject object) {
+  const jclass type = env->GetObjectClass(object);
+  jboolean array = JNI_FALSE;
+  const bool known = callForValue(env, type, "isArray", "()Z", &JNIEnv::CallBooleanMethod, &array);
+  env->DeleteLocalRef(type);
+  return known && array;
+}
+
 std::optional<FieldValue> toText(JNIEnv* env, jobject object) {
+  if (isArray(env, object)) return refuse();
   if (!isA(env, object, JavaClass::kString) &&
       !callForValue(env, object, "toString", "()Ljava/lang/String;", &JNIEnv::CallObjectMethod, &object)) {
     return std::nullopt;

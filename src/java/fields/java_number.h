@@ -1,6 +1,9 @@
 // What any Java object answers when it is asked for a number, such as the box of a primitive type.
 #pragma once
 
+#include <cmath>
+#include <concepts>
+#include <limits>
 #include <optional>
 
 #include "base/error/error.h"
@@ -21,10 +24,26 @@ bool callForValue(JNIEnv* env, jobject object, const char* name, const char* sig
   return jniConvertJavaExceptionToPictaraError(env);
 }
 
+/// Whether `asked`, of which `value` is the whole part, fits into its type. A large one loses its last digits here.
+template <std::integral T>
+bool isWholePartOf(T value, double asked) {
+  const auto known = static_cast<double>(value);
+  return std::abs(std::trunc(asked) - known) <= std::abs(known) * std::numeric_limits<double>::epsilon();
+}
+
+/// Refuses a number that is out of range.
 template <class T>
 std::optional<T> toNumber(JNIEnv* env, jobject object) {
   const auto ask = [&](const char* name, const char* signature, auto call, auto result) -> std::optional<T> {
     if (!callForValue(env, object, name, signature, call, &result)) return std::nullopt;
+    if constexpr (std::is_same_v<T, int32_t> || std::is_same_v<T, int64_t>) {
+      jdouble asked = 0;
+      const auto askExactly = [&] {
+        const ErrorSilencer mayLackIt;
+        return callForValue(env, object, "doubleValue", "()D", &JNIEnv::CallDoubleMethod, &asked);
+      };
+      if (askExactly() && !isWholePartOf<T>(result, asked)) return reportError(Error::kBadArgument), std::nullopt;
+    }
     return static_cast<T>(result);
   };
   if constexpr (std::is_same_v<T, bool>) {

@@ -14,6 +14,14 @@ bool checkWritable(const std::shared_ptr<const CatalogReferences>& held) {
   return held->moduleFields ? reportError(FieldError::kNotApplicable) : held->checkAdminPermission();
 }
 
+/// What takes the place of a removed entry in the records: another one, or nothing.
+bool checkReplacement(IStringListTable* table, int32_t removedID, int32_t replacementID) {
+  CXString text;
+  if (replacementID == 0) return true;
+  if (replacementID == removedID) return reportError(FieldError::kNotApplicable);
+  return SUCCEEDED(table->getStringByID(replacementID, kLanguageNone, &text, nullptr));
+}
+
 std::optional<int32_t> idAt(IStringListTable* table, int32_t index) {
   int32_t id = 0;
   CXString text;
@@ -138,7 +146,10 @@ bool CStringEnumList::removeString(int32_t index, int32_t replacementID) {
 
 bool CStringEnumList::removeStringByID(int32_t id, int32_t replacementID) {
   const auto held = binding_.use();
-  if (!checkWritable(held) || FAILED(held->strings->removeStringByID(id))) return false;
+  if (!checkWritable(held) || !checkReplacement(held->strings, id, replacementID) ||
+      FAILED(held->strings->removeStringByID(id))) {
+    return false;
+  }
   clearIDList();
   const auto records = layoutOf(held->catalog, LayoutKind::kRecords);
   CXString name;
