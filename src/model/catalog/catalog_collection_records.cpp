@@ -7,7 +7,20 @@
 #include "model/record/record.h"
 #include "model/session/pictara_session.h"
 #include "operations/catalogs/catalog_helpers.h"
+#include "services/classes_error.h"
 #include "services/utilities/utils.h"
+
+namespace {
+
+/// Each opening of a served catalog makes another object for it.
+bool isSameCatalog(ICatalog* a, ICatalog* b) {
+  if (a == b) return a != nullptr;
+  const ErrorSilencer quiet;
+  const auto reference = a ? catalogReferenceOf(a) : std::nullopt;
+  return reference && isCatalogAt(b, *reference);
+}
+
+}  // namespace
 
 CInterfacePtr<IAssetTagCollection> CCatalogCollection::allRecords() {
   if (auto kept = allRecords_.get()) return kept;
@@ -33,7 +46,9 @@ bool CCatalogCollection::containsRecordByID(int32_t recordID, bool* found) {
 
 bool CCatalogCollection::addRecord(CRecord* record) {
   int32_t id = 0;
-  return checkConsistency() && record && record->getID(&id) && addRecordByID(id);
+  if (!checkConsistency()) return false;
+  if (!record || !isSameCatalog(record->peekICatalog(), catalogObject_)) return fail(ClassesError::kBadArgument);
+  return record->getID(&id) && addRecordByID(id);
 }
 
 bool CCatalogCollection::addRecordByID(int32_t recordID) {

@@ -32,8 +32,8 @@ class FileWriter {
   bool remembersPasswords() const { return remembersPasswords_; }
   /// For each description that the file will hold. `former`, which may be null, is what the file says of that catalog.
   bool admit(IPack* description, IPack* former = nullptr);
-  /// `content` is of no use afterwards. With `known`, only a file that still has this state is replaced; otherwise that
-  /// fails with FileError::kHasChanged.
+  /// Never over a catalog. `content` is of no use afterwards. With `known`, only a file that still has this state is
+  /// replaced; otherwise that fails with FileError::kHasChanged.
   bool write(std::string_view magic, IPack* content, const platform::FileStatus* known = nullptr) const;
 
  private:
