@@ -8,6 +8,7 @@
 #include "model/catalog/catalog_collection.h"
 #include "model/record/record.h"
 #include "model/record/records.h"
+#include "model/record/records_error.h"
 #include "model/server/server.h"
 #include "model/session/pictara_session.h"
 
@@ -94,6 +95,15 @@ bool getRecord(Peer& peer, int32_t index, CRecord** record) {
          collection->getRecord(found.catalogID, found.recordID, record);
 }
 
+/// Of the catalog at an index.
+bool getRecordsOfCatalog(Peer& peer, int32_t index, CRecords** records) {
+  CRefPtr<Collection> collection;
+  std::vector<int32_t> catalogIDs;
+  if (!peer.getCollection(collection.out()) || !collection->getCatalogIDs(&catalogIDs)) return false;
+  return index >= 0 && index < std::ssize(catalogIDs) ? peer.getRecordsByCatalogID(catalogIDs[index], records)
+                                                      : fail(RecordsError::kDoesNotApply);
+}
+
 /// `ids` has the catalog's and the record's ID of each.
 bool removeRecords(Collection& collection, jobject ids) {
   JNIEnv* env = nullptr;
@@ -167,8 +177,8 @@ constexpr JavaMethod kNatives[] = {
     {Class::getCatalog, native<&Collection::getCatalog>()},
     {Class::getCatalogCollection, native<&Collection::getCatalogCollection>()},
     {Class::getCatalogCollectionByCatalogID, native<&Collection::getCatalogCollectionByCatalogID>()},
-    {Class::getRecords, native<&Collection::getRecords>()},
-    {Class::getRecordsByCatalogID, native<&Collection::getRecordsByCatalogID>()},
+    {Class::getRecords, native<getRecordsOfCatalog>()},
+    {Class::getRecordsByCatalogID, native<&Peer::getRecordsByCatalogID>()},
     {Class::addCatalogCollection, mainNative<&Peer::addCatalogCollection>()},
     {Class::removeCatalogCollection, mainNative<&Peer::removeCatalogCollection>()},
     {Class::removeCatalogCollectionByCatalogID, mainNative<&Peer::removeCatalogCollectionByCatalogID>()},

@@ -1,9 +1,6 @@
 // Finding records and categories in a catalog collection.
 #include "base/language/language.h"
-#include "base/values/id_list_access.h"
-#include "base/values/value_objects.h"
 #include "interfaces/catalog/table_layout.h"
-#include "interfaces/fields/table_names.h"
 #include "interfaces/options/option_ids.h"
 #include "model/catalog/catalog_collection.h"
 #include "model/collection/catalog_entries.h"

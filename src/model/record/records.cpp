@@ -56,7 +56,24 @@ bool CRecords::initialize(IRef* parent, CPictaraSession* session, CCatalogCollec
   return collection->checkConsistency() && watch_;
 }
 
+bool CRecords::initialize(IRef* parent, CPictaraSession* session, CCatalogCollection* collection,
+                          std::span<const int32_t> recordIDs) {
+  CInterfacePtr<IAssetTagCollection> own;
+  if (!initialize(parent, session, collection) ||
+      !CUtils::getIAssetTagCollection(session, catalog_, QueryType::kNoRecords, own.out())) {
+    return false;
+  }
+  recordSet_ = own;
+  ownsRecordSet_ = true;
+  recordSetID_ = static_cast<uint32_t>(newSerialNumber());
+  const auto count = static_cast<int32_t>(recordIDs.size());
+  int32_t added = 0;
+  return SUCCEEDED(own->setFreeOrder()) &&
+         (count == 0 || SUCCEEDED(own->addRecordsWithoutProgress(recordIDs.data(), count, &added)));
+}
+
 void CRecords::reset() {
+  if (std::exchange(ownsRecordSet_, false)) recordSet_->close();
   watch_.reset();
   recordSet_.release();
   categories_.release();
@@ -101,7 +118,8 @@ bool CRecords::wrap(IAssetTag* tag, const CXString& handlingSet, CRecord** recor
 bool CRecords::getRecord(int32_t position, const CXString& handlingSet, CRecord** record) {
   *record = nullptr;
   int32_t recordID = 0;
-  return getIDAt(position, &recordID) && wrap(recordID, handlingSet, position, record);
+  return getIDAt(position, &recordID) &&
+         wrap(recordID, handlingSet, ownsRecordSet_ ? CRecord::kUnknownIndex : position, record);
 }
 
 bool CRecords::getRecordByID(int32_t recordID, const CXString& handlingSet, CRecord** record) {

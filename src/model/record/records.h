@@ -1,10 +1,12 @@
-// The found records of one catalog collection, as a container of CRecord objects. Its operations fail with error 3003
-// once the catalog has closed. Objects are handed out with a reference, and an empty `handlingSet` is the default set.
+// The found records of one catalog collection, or some that stand on their own, as a container of CRecord objects. Its
+// operations fail with error 3003 once the catalog has closed. Objects are handed out with a reference, and an empty
+// `handlingSet` is the default set.
 //
 // One thread uses an object at a time; the catalog may close on any.
 #pragma once
 
 #include <memory>
+#include <span>
 #include <vector>
 
 #include "base/text/cxstring.h"
@@ -24,6 +26,9 @@ class CRecords final : public CObjectHeap {
  public:
   CRecords();
   bool initialize(IRef* parent, CPictaraSession* session, CCatalogCollection* collection);
+  /// For these records of its catalog, whatever the collection finds.
+  bool initialize(IRef* parent, CPictaraSession* session, CCatalogCollection* collection,
+                  std::span<const int32_t> recordIDs);
   void reset() override;
 
   bool getPictaraSession(CPictaraSession** session);
@@ -63,6 +68,7 @@ class CRecords final : public CObjectHeap {
   CInterfacePtr<ICatalog> catalog_;
   CInterfacePtr<ICategories> categories_;
   CInterfacePtr<IAssetTagCollection> recordSet_;
+  bool ownsRecordSet_ = false;
   std::shared_ptr<ChangeWatch> watch_;
   uint32_t recordSetID_ = 0;
 };

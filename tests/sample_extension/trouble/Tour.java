@@ -3,6 +3,7 @@ package trouble;
 import com.orvid.pictara.GUID;
 import com.orvid.pictara.MultiCatalogCollection;
 import com.orvid.pictara.PictaraException;
+import com.orvid.pictara.Records;
 import com.orvid.pictara.plx.PLX;
 import com.orvid.pictara.ui.Application;
 import com.orvid.pictara.ui.CategoryCollection;
@@ -121,6 +122,13 @@ public final class Tour implements PLX {
     MultiCatalogCollection all = records.getMultiCatalogCollection();
     MultiCatalogCollection few = selected.getMultiCatalogCollection();
     expect("counts", "3 1", all.countRecords() + " " + few.countRecords());
+    int catalogID = selected.getRecordCatalogID(0);
+    expect("records of the catalog", 3, records.getRecords(0).countRecords());
+    for (Records one : List.of(selected.getRecords(0), selected.getRecordsByCatalogID(catalogID), few.getRecords(0),
+        few.getRecordsByCatalogID(catalogID))) {
+      expect("selected of the catalog", 1, one.countRecords());
+      expect("the same record", selected.getRecord(0), one.getRecord(0));
+    }
     expect("place in the view", 1, all.indexOf(selected.getRecord(0)));
     expect("place in the snapshot", 0, few.indexOf(selected.getRecord(0)));
     expect("place of another", -1, few.indexOf(records.getRecord(0)));

@@ -18,7 +18,9 @@
 #include "framework/commander/commands.h"
 #include "model/catalog/catalog_collection.h"
 #include "model/files/collection_file.h"
+#include "model/record/new_object.h"
 #include "model/record/record.h"
+#include "model/record/records.h"
 #include "model/session/pictara_session.h"
 #include "operations/exchange/import.h"
 
@@ -117,6 +119,21 @@ bool CRecordCollection::getRecordFieldValues(std::span<const GUID> fields, IPack
   const auto view = selection ? findView() : std::nullopt;
   return selection ? view && view->collection->getRecordFieldValues(*selection, fields, values)
                    : CCollectionPeer::getRecordFieldValues(fields, values);
+}
+
+bool CRecordCollection::getRecordsByCatalogID(int32_t catalogID, CRecords** records) {
+  const auto selection = selection_.load();
+  if (!selection) return CCollectionPeer::getRecordsByCatalogID(catalogID, records);
+  *records = nullptr;
+  const auto view = findView();
+  CRefPtr<CCatalogCollection> catalog;
+  CRefPtr<CPictaraSession> session;
+  std::vector<int32_t> recordIDs;
+  for (const tRecordRec& record : *selection) {
+    if (record.catalogID == catalogID) recordIDs.push_back(record.recordID);
+  }
+  return view && view->collection->getCatalogCollectionByCatalogID(catalogID, catalog.out()) &&
+         catalog->getPictaraSession(session.out()) && newInitialized(records, catalog, session, catalog, recordIDs);
 }
 
 bool CRecordCollection::getOwnRecords(CMultiCatalogCollection** collection) {

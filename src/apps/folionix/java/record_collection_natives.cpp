@@ -52,13 +52,18 @@ struct Shown<operation> {
   }
 };
 
-/// An operation on the catalog of the record at an index.
-template <auto operation, class Result>
-bool ofRecord(Peer& peer, int32_t index, Result** result) {
+// The catalog of the record at an index, and the records that are shown of it.
+
+bool getCatalogCollection(Peer& peer, int32_t index, CCatalogCollection** catalog) {
   CRefPtr<Collection> collection;
   tRecordRec record;
   return peer.getCollection(collection.out()) && peer.getRecordAt(index, &record) &&
-         (collection.get()->*operation)(record.catalogID, result);
+         collection->getCatalogCollectionByCatalogID(record.catalogID, catalog);
+}
+
+bool getRecords(Peer& peer, int32_t index, CRecords** records) {
+  tRecordRec record;
+  return peer.getRecordAt(index, &record) && peer.getRecordsByCatalogID(record.catalogID, records);
 }
 
 bool getRecord(Peer& peer, int32_t index, CRecord** record) {
@@ -120,10 +125,10 @@ constexpr JavaMethod kNatives[] = {
     {Class::getCatalogIDs, native<Shown<&Collection::getCatalogIDs>::run>()},
     {Class::getCatalogNames, native<Shown<&Collection::getCatalogNames>::run>()},
     {Class::getCatalog, native<Shown<&Collection::getCatalog>::run>()},
-    {Class::getCatalogCollection, native<ofRecord<&Collection::getCatalogCollectionByCatalogID, CCatalogCollection>>()},
+    {Class::getCatalogCollection, native<getCatalogCollection>()},
     {Class::getCatalogCollectionByCatalogID, native<Shown<&Collection::getCatalogCollectionByCatalogID>::run>()},
-    {Class::getRecords, native<ofRecord<&Collection::getRecordsByCatalogID, CRecords>>()},
-    {Class::getRecordsByCatalogID, native<Shown<&Collection::getRecordsByCatalogID>::run>()},
+    {Class::getRecords, native<getRecords>()},
+    {Class::getRecordsByCatalogID, native<&Peer::getRecordsByCatalogID>()},
     {Class::addCatalogCollection, mainNative<&Peer::addCatalogCollection>()},
     {Class::addCatalogCollection1, mainNative<&Peer::addCatalogByPath>()},
     {Class::removeCatalogCollection, mainNative<&Peer::removeCatalogCollection>()},
