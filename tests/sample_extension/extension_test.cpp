@@ -15,6 +15,7 @@
 #include "platform/system/folders.h"
 #include "tests/desktop/running_program.h"
 #include "tests/support/gui.h"
+#include "tests/support/loopback.h"
 #include "tests/support/program.h"
 #include "tests/support/second_process.h"
 #include "tests/support/temp_folder.h"
@@ -265,6 +266,27 @@ TEST(Extensions, ReachAllThatTheWindowsShow) {
   const auto lines = tour.lines();
   EXPECT_THAT(lines, Each(Not(kComplaintOfVM)));
   EXPECT_EQ(tour.waitForEnd(), 0) << testing::PrintToString(lines);
+}
+
+const ProcessStep kFiled("filed", [](const StepArguments& arguments) {
+  if (!startXDisplay()) throw std::runtime_error("There is no X server.");
+  const std::string program = platform::parentPath(platform::executablePath()) + "/FolionixServer";
+  const TempFolder served;
+  EXPECT_EQ(Program({program, "--folder", served.path(), "--set-password"}, "secret\n").waitForEnd(), 0);
+  const std::string address = configureFreePort().toUtf8();
+  const std::string port = address.substr(address.find(':') + 1);
+  Program server({program, "--folder", served.path(), "--port", port});
+  EXPECT_EQ(server.nextLine(), "Listening on port " + port);
+  configure(replaced(configuration("filer.folder=" + arguments[0]), "</ns:Args>",
+                     "<ns:Arg>-Dfiler.server=" + address + "</ns:Arg></ns:Args>"));
+  EXPECT_EQ(RunningProgram().waitForEnd(), 0);
+  EXPECT_EQ(readTestFile(arguments[0] + "/faults"), "");
+});
+
+TEST(Extensions, WorkOnWhatIsSelectedAlone) {
+  const TempFolder folder;
+  installJars();
+  EXPECT_TRUE(kFiled.run({folder.path()}));
 }
 
 const ProcessStep kWatched("watched", [](const StepArguments& arguments) {

@@ -3,3 +3,4 @@ trouble.Trouble
 trouble.Visitor
 trouble.Tour
 trouble.Watcher
+trouble.Filer
