@@ -8,7 +8,6 @@
 #include "model/catalog/catalog_collection.h"
 #include "model/record/record.h"
 #include "model/record/records.h"
-#include "model/record/records_error.h"
 #include "model/server/server.h"
 #include "model/session/pictara_session.h"
 
@@ -95,15 +94,6 @@ bool getRecord(Peer& peer, int32_t index, CRecord** record) {
          collection->getRecord(found.catalogID, found.recordID, record);
 }
 
-/// Of the catalog at an index.
-bool getRecordsOfCatalog(Peer& peer, int32_t index, CRecords** records) {
-  CRefPtr<Collection> collection;
-  std::vector<int32_t> catalogIDs;
-  if (!peer.getCollection(collection.out()) || !collection->getCatalogIDs(&catalogIDs)) return false;
-  return index >= 0 && index < std::ssize(catalogIDs) ? peer.getRecordsByCatalogID(catalogIDs[index], records)
-                                                      : fail(RecordsError::kDoesNotApply);
-}
-
 /// `ids` has the catalog's and the record's ID of each.
 bool removeRecords(Collection& collection, jobject ids) {
   JNIEnv* env = nullptr;
@@ -177,7 +167,7 @@ constexpr JavaMethod kNatives[] = {
     {Class::getCatalog, native<&Collection::getCatalog>()},
     {Class::getCatalogCollection, native<&Collection::getCatalogCollection>()},
     {Class::getCatalogCollectionByCatalogID, native<&Collection::getCatalogCollectionByCatalogID>()},
-    {Class::getRecords, native<getRecordsOfCatalog>()},
+    {Class::getRecords, native<&Peer::getRecordsOfCatalogAt>()},
     {Class::getRecordsByCatalogID, native<&Peer::getRecordsByCatalogID>()},
     {Class::addCatalogCollection, mainNative<&Peer::addCatalogCollection>()},
     {Class::removeCatalogCollection, mainNative<&Peer::removeCatalogCollection>()},

@@ -52,6 +52,9 @@ bool CCollectionPeer::getRecordFieldValues(std::span<const GUID> fields, IPack**
   CRefPtr<Collection> collection;
   return getCollection(collection.out()) && collection->getRecordFieldValues(fields, values);
 }
+bool CCollectionPeer::getRecordsOfCatalogAt(int32_t index, CRecords** records) {
+  return call<&Collection::getRecords>(index, records);
+}
 bool CCollectionPeer::getRecordsByCatalogID(int32_t catalogID, CRecords** records) {
   return call<&Collection::getRecordsByCatalogID>(catalogID, records);
 }

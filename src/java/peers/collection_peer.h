@@ -19,7 +19,8 @@ class CCollectionPeer : public CObjectHeap {
   virtual bool getRecordAt(int32_t index, tRecordRec* record);
   virtual bool indexOf(CRecord* record, int32_t* index);
   virtual bool getRecordFieldValues(std::span<const GUID> fields, IPack** values);
-  /// Those that one catalog has of them.
+  /// Those that one catalog has of them. The index is the catalog's.
+  virtual bool getRecordsOfCatalogAt(int32_t index, CRecords** records);
   virtual bool getRecordsByCatalogID(int32_t catalogID, CRecords** records);
 
   virtual bool addCatalogCollection(CCatalogCollection* added);

@@ -121,6 +121,15 @@ bool CRecordCollection::getRecordFieldValues(std::span<const GUID> fields, IPack
                    : CCollectionPeer::getRecordFieldValues(fields, values);
 }
 
+bool CRecordCollection::getRecordsOfCatalogAt(int32_t index, CRecords** records) {
+  if (!selection_.load()) return CCollectionPeer::getRecordsOfCatalogAt(index, records);
+  const auto view = findView();
+  std::vector<int32_t> catalogIDs;
+  if (!view || !view->collection->getCatalogIDs(&catalogIDs)) return false;
+  if (index < 0 || index >= std::ssize(catalogIDs)) return fail(JavaHostError::kNoSuchIndex);
+  return getRecordsByCatalogID(catalogIDs[index], records);
+}
+
 bool CRecordCollection::getRecordsByCatalogID(int32_t catalogID, CRecords** records) {
   const auto selection = selection_.load();
   if (!selection) return CCollectionPeer::getRecordsByCatalogID(catalogID, records);

@@ -33,6 +33,7 @@ class CRecordCollection final : public CCollectionPeer {
   bool getRecordAt(int32_t index, tRecordRec* record) override;
   bool indexOf(CRecord* record, int32_t* index) override;
   bool getRecordFieldValues(std::span<const GUID> fields, IPack** values) override;
+  bool getRecordsOfCatalogAt(int32_t index, CRecords** records) override;
   bool getRecordsByCatalogID(int32_t catalogID, CRecords** records) override;
 
   // ---- On the main thread, like all that changes something
