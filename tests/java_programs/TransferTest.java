@@ -50,15 +50,18 @@ final class TransferTest {
     source.close();
   }
 
-  /** A collection takes no catalog's place, whether that is open or not. */
+  /** A collection or an export takes no catalog's place, whether that is open or not. */
   private static void testCollectionFile(Archive archive, CatalogCollection source) throws Exception {
     Path closed = archive.folder.resolve("Closed.kcf");
     archive.newLocalCatalog("Closed").close();
     byte[] content = Files.readAllBytes(closed);
     MultiCatalogCollection collection = archive.session().newMultiCatalogCollection();
     collection.addCatalogCollection(source);
-    Check.fails(45254, () -> collection.saveN(closed.toString()));
-    Check.fails(45254, () -> collection.saveN(archive.folder.resolve("Source.kcf").toString()));
+    for (Path catalog : new Path[] {closed, archive.folder.resolve("Source.kcf")}) {
+      Check.fails(45254, () -> collection.saveN(catalog.toString()));
+      Check.fails(45254, () -> source.getRecords().exportRecordsToPath(catalog.toString(), true));
+      Check.fails(45254, () -> source.getCategories().exportCategories(catalog.toString(), true));
+    }
     assert Arrays.equals(content, Files.readAllBytes(closed));
     for (int i = 0; i < 2; ++i) collection.saveN(archive.folder.resolve("Both.kfc").toString());
   }

@@ -7,6 +7,7 @@
 #include "base/values/value_objects.h"
 #include "model/categories/category.h"
 #include "model/fields/field_error.h"
+#include "operations/catalogs/catalog_files.h"
 #include "operations/exchange/import.h"
 #include "operations/saving/category_metadata.h"
 #include "platform/system/atomic_file.h"
@@ -43,7 +44,7 @@ std::optional<int32_t> firstDependent(ICategories* tree, int32_t id) {
 
 bool exportToFile(const CatalogReferences& held, CExport::CategoryChoice chosen, const CXString& path, bool utf8) {
   CAppEnv* env = nullptr;
-  if (!held.session->getDefaultAppEnvByICatalog(held.catalog, &env)) return false;
+  if (!checkReplacesNoCatalog(path) || !held.session->getDefaultAppEnvByICatalog(held.catalog, &env)) return false;
   const auto stream = exportToStream(env, held.catalog, held.tree, chosen, utf8);
   const auto bytes = stream ? streams::readAll(stream) : std::nullopt;
   if (!bytes) return false;

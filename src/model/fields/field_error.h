@@ -23,5 +23,4 @@ enum class FieldError : int32_t {
   kCannotCreateInRecord = 45233,
   kSpecialCategoryField = 45242,
   kDeleted = 45244,
-  kWouldReplaceCatalog = 45254,  ///< The parameter is the path.
 };

@@ -12,18 +12,15 @@
 #include "interfaces/catalog/asset_information.h"
 #include "interfaces/catalog/asset_tag.h"
 #include "interfaces/catalog/asset_tag_collection.h"
-#include "interfaces/database/db_commands.h"
 #include "interfaces/database/db_persistence_mgr.h"
 #include "interfaces/database/persistence.h"
 #include "interfaces/fields/built_in_fields.h"
-#include "model/fields/field_error.h"
 #include "model/files/collection_file_reader.h"
 #include "model/files/collection_keys.h"
 #include "model/files/collection_servers.h"
 #include "model/server/connect_to_server_dialog.h"
-#include "model/session/pictara.h"
+#include "operations/catalogs/catalog_files.h"
 #include "operations/catalogs/catalog_helpers.h"
-#include "platform/system/file.h"
 #include "platform/system/file_attributes.h"
 #include "platform/system/file_system.h"
 
@@ -54,18 +51,6 @@ std::optional<uint32_t> firstRecordCreated(ICatalog* catalog) {
   const auto values = first.as<IAssetInformation>();
   return values && SUCCEEDED(values->getDate(record_field_uid::kRecordCreated, &created)) ? std::optional(created)
                                                                                           : std::nullopt;
-}
-
-/// An open catalog is held, and then cannot be read.
-bool isCatalog(const CXString& path) {
-  const ErrorSilencer quiet;
-  const std::string native = path.toUtf8();
-  if (!platform::exists(native)) return false;
-  if (platform::isFileHeld(native)) return true;
-  const auto file = newFileRef(path);
-  bool recognised = false;
-  return file && CPictara::g_pILocalDBMgrCommands &&
-         SUCCEEDED(CPictara::g_pILocalDBMgrCommands->checkCatalogFile(file, &recognised)) && recognised;
 }
 
 /// Both may be the same pack.
@@ -160,8 +145,7 @@ bool FileWriter::admit(IPack* description, IPack* former) {
 }
 
 bool FileWriter::write(std::string_view magic, IPack* content, const platform::FileStatus* known) const {
-  if (isCatalog(path_)) return fail(FieldError::kWouldReplaceCatalog, path_);
-  if (FAILED(content->swapByteOrder(/*toForeign=*/true))) return false;
+  if (!checkReplacesNoCatalog(path_) || FAILED(content->swapByteOrder(/*toForeign=*/true))) return false;
   const packs::LockedBytes locked(content);
   platform::AtomicFile file(path_.toUtf8(), privacy_);
   return (file.write(magic) && file.write(locked.bytes().data(), locked.bytes().size()) &&

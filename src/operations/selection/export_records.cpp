@@ -6,6 +6,7 @@
 #include "base/product/product_info.h"
 #include "interfaces/options/option_ids.h"
 #include "interfaces/values/data_stream.h"
+#include "operations/catalogs/catalog_files.h"
 #include "operations/dialogs/export_format_dialog.h"
 #include "operations/exchange/export.h"
 #include "operations/selection/record_values.h"
@@ -21,6 +22,7 @@ namespace {
 class ExportFile final : public ComObject<IDataStream> {
  public:
   static CInterfacePtr<ExportFile> create(const osFileSpec& path) {
+    if (!checkReplacesNoCatalog(path)) return nullptr;
     const auto file = makeObject<ExportFile>(path);
     if (file->file_) return file;
     reportError(Error::kFileNotFound, path, SystemError{errno});
