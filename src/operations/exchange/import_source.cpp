@@ -250,14 +250,20 @@ bool ImportSource::matchColumns() {
     }
     fields[i].type = type.type;
   }
-  for (ColumnRec& column : columns) {
-    auto match = std::ranges::find(fields, column.uid, &ColumnRec::uid);
-    if (match == fields.end() && !column.name.isEmpty())
-      match = std::ranges::find(fields, column.name, &ColumnRec::name);
-    if (match == fields.end()) continue;
-    column.field = match->uid;
-    column.type = match->type;
-  }
+  const auto matchBy = [&](auto ColumnRec::*mark) {
+    for (ColumnRec& column : columns) {
+      if (column.field || column.*mark == std::remove_cvref_t<decltype(column.*mark)>()) continue;
+      const auto match = std::ranges::find(fields, column.*mark, mark);
+      if (match == fields.end()) continue;
+      column.field = match->uid;
+      column.type = match->type;
+    }
+  };
+  matchBy(&ColumnRec::uid);
+  // A name alone may be that of another field, which has a column of its own.
+  std::erase_if(fields,
+                [&](const ColumnRec& field) { return std::ranges::count(columns, field.uid, &ColumnRec::field); });
+  matchBy(&ColumnRec::name);
   return true;
 }
 

@@ -1,0 +1,62 @@
+// Which fields the columns of an import file go to, where names are not unique.
+#include <gtest/gtest.h>
+
+#include "base/values/stream_access.h"
+#include "operations/catalogs/catalog_helpers.h"
+#include "operations/catalogs/environment.h"
+#include "operations/exchange/import.h"
+#include "tests/support/catalog_object.h"
+#include "tests/support/results.h"
+#include "tests/support/started_model.h"
+
+using namespace record_field_uid;
+
+namespace {
+
+constexpr GUID kOwnCaption = "7D1C55A0-93D4-4C7B-8E55-2B7B0F6A1C31"_guid;
+
+TEST(ImportedColumns, AnOwnFieldNeverTakesThePlaceOfItsBuiltInNamesake) {
+  const StartedModel model;
+  const TestCatalogObject target;
+  CAppEnv* env = nullptr;
+  ASSERT_TRUE(model.session->getDefaultAppEnvByICatalog(target.catalog, &env));
+
+  const std::pair<GUID, std::string> name{kRecordName, "photo"};
+  const std::pair<GUID, std::string> builtIn{kCaption, "built in"};
+  const std::pair<GUID, std::string> own{kOwnCaption, "own"};
+  const std::pair<std::vector<std::pair<GUID, std::string>>, CXString> cases[] = {
+      {{name, builtIn, own}, "built in"},
+      {{name, own, builtIn}, "built in"},
+      {{name, own}, "own"},
+  };
+  for (const auto& [columns, expected] : cases) {
+    std::string names;
+    std::string uids;
+    std::string values;
+    for (const auto& [uid, value] : columns) {
+      names += (names.empty() ? "" : "\t") + std::string(uid == kRecordName ? "Record Name" : "Caption");
+      uids += (uids.empty() ? "" : "\t") + uid.toString();
+      values += (values.empty() ? "" : "\t") + value;
+    }
+    const std::string text = "v5.0 Orvid(r) Pictara(r) Record Export\r%Fieldnames\r" + names + "\r%FieldUIDs\r" + uids +
+                             "\r%Data\r" + values + "\r";
+    CImport reader;
+    std::vector<int32_t> records;
+    const auto stream = newMemoryStream({reinterpret_cast<const uint8_t*>(text.data()), text.size()});
+    ASSERT_TRUE(
+        reader.initialize(env, target.catalog, target.categories, nullptr, stream, LayoutKind::kRecords, true) &&
+        reader.ImportAssetTags(&records));
+    ASSERT_EQ(records.size(), 1u);
+
+    CInterfacePtr<IAssetTagCollection> all;
+    CInterfacePtr<IAssetTag> record;
+    CXString caption;
+    ASSERT_TRUE(duCreateAssetTagCollection(target.catalog, all.out()) &&
+                duGetNewAssetTag(target.catalog, all, record.out(), records.front()));
+    EXPECT_OK(record.as<IAssetInformation>()->getString(kCaption, &caption));
+    EXPECT_EQ(caption, expected);
+    all->close();
+  }
+}
+
+}  // namespace
