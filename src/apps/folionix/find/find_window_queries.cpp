@@ -25,10 +25,11 @@ CXString proposedName(const CCollectionWindow& owner) {
   return name;
 }
 
-bool confirmReplacing(const CXString& name) {
+bool confirmReplacing(const CXString& name, bool stopsSharing) {
   const CXString replace = moduleString(Text::kReplace);
-  const auto question = CXString::formatted(moduleString(Text::kAskReplaceQuery), name);
-  return dlgShowDialog(kDlgIconWarning, question, &replace, kDlgCancel) == &replace;
+  const Text question = stopsSharing ? Text::kAskUnshareQuery : Text::kAskReplaceQuery;
+  return dlgShowDialog2(kDlgIconWarning, CXString::formatted(moduleString(question), name), &replace, kDlgCancel, {},
+                        {}, stopsSharing ? DialogLabel(kDlgCancel) : &replace) == &replace;
 }
 
 CXString fileNameOf(const CXString& path) { return platform::fileName(path.toUtf8()); }
@@ -44,7 +45,8 @@ void CFindWindow::SaveQuery() {
   bool shared = false;
   if (!query || !RunSaveQueryDialog(this, saved, &name, &shared)) return;
   lastQueryName_ = name;
-  if (std::ranges::count(saved.names(), name) == 0 || confirmReplacing(name)) saved.save(name, *query, shared);
+  const bool isNew = std::ranges::count(saved.names(), name) == 0;
+  if (isNew || confirmReplacing(name, saved.isShared(name) && !shared)) saved.save(name, *query, shared);
 }
 
 std::optional<CXString> CFindWindow::AskForFile(bool toSave) {

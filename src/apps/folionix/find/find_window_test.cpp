@@ -272,7 +272,11 @@ TEST_F(FindWindow, ASavedQueryIsReplacedMovedToTheSharedOnesLoadedAndDeleted) {
     find.LoadQuery();
     EXPECT_EQ(find.GetQueryText(), (QueryText{"four", true}));
   }
-  const WhenDialogShows user(pickFirst);
+  std::optional<WhenDialogShows> confirming;
+  const WhenDialogShows user([&](CUI_Dialog& dialog) {
+    confirming.emplace([](CUI_Dialog& question) { question.EndDialog(1); });
+    pickFirst(dialog);
+  });
   EXPECT_TRUE(RunChooseQueryDialog(QueryChoice::kDelete, window, saved));
   EXPECT_TRUE(saved.names().empty());
 }

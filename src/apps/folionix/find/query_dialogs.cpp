@@ -1,10 +1,13 @@
 #include "apps/folionix/find/query_dialogs.h"
 
+#include <algorithm>
+
 #include "apps/folionix/find/texts.h"
 #include "base/resources/module_resources.h"
 #include "framework/text/text_field.h"
 #include "framework/windows/window.h"
 #include "ui/dialogs/dialog.h"
+#include "ui/dialogs/generic_dialogs.h"
 #include "ui/list/list_control.h"
 
 namespace {
@@ -23,7 +26,8 @@ class CSaveQueryDialog final : public CUI_Dialog {
     SetHelpID(u"d_QuerySave");
     SetItemText(kNameField, name_);
     const bool onlyShared = queries_.mayCreateShared() && !queries_.mayManageOwn();
-    SetCheckValue(kSharedBox, onlyShared ? kCheckOn : kCheckOff);
+    const bool staysShared = queries_.mayCreateShared() && queries_.isShared(name_);
+    SetCheckValue(kSharedBox, onlyShared || staysShared ? kCheckOn : kCheckOff);
     EnableItem(kSharedBox, queries_.mayCreateShared() && !onlyShared);
     return true;
   }
@@ -48,9 +52,10 @@ class CChooseQueryDialog final : public CUI_Dialog {
   CChooseQueryDialog(QueryChoice mode, ZT_Window* owner, const SavedQueries& queries, CXString* chosen)
       : CUI_Dialog(nullptr, "Dlg ChooseQuery", &GetModuleRsrcFile()->module, nullptr, owner),
         queries_(queries),
-        names_(queries.deletableNames()),
         mode_(mode),
-        chosen_(chosen) {}
+        chosen_(chosen) {
+    for (const CXString& name : queries.deletableNames()) listed_.push_back({name, queries.isShared(name)});
+  }
 
   bool InitDialog() override {
     SetHelpID(u"d_QueryDel");
@@ -63,7 +68,10 @@ class CChooseQueryDialog final : public CUI_Dialog {
     List().SetNonVirtual();
     List().SetSorted(false);
     List().AddListener(this);
-    for (const CXString& name : names_) List().InsertTextItem(name, List().GetItemCount());
+    for (const Listed& query : listed_) {
+      const CXString shared = moduleString(finding::Text::kSharedQuery);
+      List().InsertTextItem(query.shared ? CXString::formatted(shared, query.name) : query.name, List().GetItemCount());
+    }
     return true;
   }
   void ListenForMessage(ZT_Message& message) override {
@@ -72,23 +80,41 @@ class CChooseQueryDialog final : public CUI_Dialog {
   }
   void EnableButtons() override { EnableItem(kDialogOK, List().CountSelected() > 0); }
   void ExitDialog(bool ok) override {
-    for (int32_t index = 0; ok && index < std::ssize(names_); ++index) {
-      if (!List().IsSelected(index)) continue;
-      if (mode_ == QueryChoice::kDelete) {
-        queries_.remove(names_[index]);
-      } else {
-        *chosen_ = names_[index];
-      }
+    std::vector<Listed> selected;
+    for (int32_t index = 0; ok && index < std::ssize(listed_); ++index) {
+      if (List().IsSelected(index)) selected.push_back(listed_[index]);
+    }
+    if (selected.empty()) return;
+    if (mode_ == QueryChoice::kLoad) {
+      *chosen_ = selected.front().name;
+    } else if (confirmDeleting(selected)) {
+      for (const Listed& query : selected) queries_.remove(query.name, query.shared);
     }
   }
 
  private:
+  struct Listed {
+    CXString name;
+    bool shared;
+  };
+
   static constexpr int32_t kList = 4;
+
+  static bool confirmDeleting(const std::vector<Listed>& queries) {
+    using finding::Text;
+    const CXString deletion = moduleString(Text::kDelete);
+    CXString question =
+        queries.size() == 1
+            ? CXString::formatted(moduleString(Text::kAskDeleteQuery), queries.front().name)
+            : CXString::formatted(moduleString(Text::kAskDeleteQueries), static_cast<int32_t>(queries.size()));
+    if (std::ranges::any_of(queries, &Listed::shared)) question += " " + moduleString(Text::kAskDeleteShared);
+    return dlgShowDialog2(kDlgIconWarning, question, &deletion, kDlgCancel, {}, {}, kDlgCancel) == &deletion;
+  }
 
   CUI_Listview& List() { return *GetItemPane<CUI_ListControl>(kList)->GetListview(); }
 
   const SavedQueries& queries_;
-  const std::vector<CXString> names_;
+  std::vector<Listed> listed_;
   const QueryChoice mode_;
   CXString* const chosen_;
 };

@@ -98,6 +98,11 @@ std::vector<QueryEntry> SavedQueries::entries() const {
   return entries;
 }
 
+bool SavedQueries::isShared(const CXString& name) const {
+  const auto all = sets();
+  return all && !all->isUserSet(name) && all->isSharedSet(name);
+}
+
 std::optional<QueryText> SavedQueries::load(const QueryEntry& entry) const {
   if (entry.isFile) return ReadQueryFile(GetQueryFolderPath(table_) + '/' + entry.name);
   const auto all = sets();
@@ -123,9 +128,10 @@ bool SavedQueries::save(const CXString& name, const QueryText& query, bool share
   return store() || reportError(FindError::kQueryNotSaved, name);
 }
 
-bool SavedQueries::remove(const CXString& name) const {
+bool SavedQueries::remove(const CXString& name, bool shared) const {
   const auto all = sets();
-  return (all && all->deleteSet(name)) || reportError(FindError::kQueryNotDeleted, name);
+  return (all && all->isUserSet(name) != shared && all->deleteSet(name)) ||
+         reportError(FindError::kQueryNotDeleted, name);
 }
 
 }  // namespace finding

@@ -42,10 +42,14 @@ class SavedQueries {
   /// The saved queries and then the files of the query folder.
   std::vector<QueryEntry> entries() const;
 
+  /// Whether the query of that name is everybody's, and not the user's own.
+  bool isShared(const CXString& name) const;
+
   std::optional<QueryText> load(const QueryEntry& entry) const;
   /// Replaces a query of that name, which stays when the new one cannot be saved.
   bool save(const CXString& name, const QueryText& query, bool shared) const;
-  bool remove(const CXString& name) const;
+  /// Leaves one that is no longer `shared`, or has become so.
+  bool remove(const CXString& name, bool shared) const;
 
  private:
   CRefPtr<CNamedSets> sets() const;

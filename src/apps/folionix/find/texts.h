@@ -38,6 +38,11 @@ enum class Text : int32_t {
   kRemoveHelp = 47014,
   kSimpleViewHelp = 47015,
   kComplexViewHelp = 47016,
+  kSharedQuery = 47017,
+  kAskDeleteQuery = 47018,
+  kAskDeleteQueries = 47019,
+  kAskUnshareQuery = 47021,
+  kAskDeleteShared = 47022,
 };
 
 enum class FindError : int32_t {
