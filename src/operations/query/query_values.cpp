@@ -38,6 +38,12 @@ std::optional<int64_t> parseOffset(std::u16string_view text, bool daysOnly) {
   return text[0] == u'-' ? -total : total;
 }
 
+std::optional<int64_t> readTime(const CXString& text) {
+  uint32_t time = 0;
+  return oiuUniversalTimeStrToTime(text, &time) || oiuStrToTime(text, &time) ? std::optional<int64_t>(time)
+                                                                             : std::nullopt;
+}
+
 std::optional<int64_t> parseTime(const CXString& text, bool* hasTimeOfDay) {
   const CXString today = "$today";
   const CXString now = "$now";
@@ -56,11 +62,10 @@ std::optional<int64_t> parseTime(const CXString& text, bool* hasTimeOfDay) {
     const auto offset = parseOffset(text.view().substr(now.view().size()), false);
     return offset ? std::optional(oiuCurrentTime() + *offset) : std::nullopt;
   }
-  *hasTimeOfDay = text.view().find(u' ') != std::u16string_view::npos;
-  const CXString whole = *hasTimeOfDay ? text : text + " 00:00:00";
-  uint32_t time = 0;
-  return oiuUniversalTimeStrToTime(whole, &time) || oiuStrToTime(whole, &time) ? std::optional<int64_t>(time)
-                                                                               : std::nullopt;
+  // Only behind a date alone does a time make a difference.
+  const auto earlier = readTime(text + " 12:00:01");
+  *hasTimeOfDay = !earlier || earlier == readTime(text + " 12:00:02");
+  return readTime(*hasTimeOfDay ? text : text + " 00:00:00");
 }
 
 }  // namespace
@@ -75,13 +80,18 @@ bool ConditionValue::addTo(IQuery* query, Combination combination, int32_t field
                                                      static_cast<int32_t>(bytes.size()), flags));
 }
 
-std::optional<ConditionValue> parseDateValue(const CXString& text) {
+std::optional<DateValue> parseDate(const CXString& text) {
   bool hasTimeOfDay = false;
-  if (const auto time = parseTime(text, &hasTimeOfDay); time && *time >= 0 && *time <= UINT32_MAX) {
-    return ConditionValue::of(pack_type::kLong, static_cast<uint32_t>(*time), hasTimeOfDay ? kHasTimeOfDay : 0);
-  }
+  const auto time = parseTime(text, &hasTimeOfDay);
+  if (time && *time >= 0 && *time <= UINT32_MAX) return DateValue{static_cast<uint32_t>(*time), hasTimeOfDay};
   fail(DataError::kBadDate, text);
   return std::nullopt;
+}
+
+std::optional<ConditionValue> parseDateValue(const CXString& text) {
+  const auto date = parseDate(text);
+  if (!date) return std::nullopt;
+  return ConditionValue::of(pack_type::kLong, date->time, date->hasTimeOfDay ? kHasTimeOfDay : 0);
 }
 
 int64_t parseInt64(const CXString& text) {

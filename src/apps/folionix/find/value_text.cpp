@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <charconv>
 #include <cmath>
-#include <cstring>
 
 #include "apps/folionix/find/texts.h"
 #include "base/error/error.h"
@@ -41,7 +40,6 @@ std::optional<Number> numberIn(const CXString& text, Base... base) {
 }
 
 bool startsWithDigit(const CXString& text) { return !text.isEmpty() && text[0] >= u'0' && text[0] <= u'9'; }
-bool hasTimeOfDay(const CXString& text) { return text.contains(" "); }
 
 CXString int64Text(int64_t value) {
   CXString text;
@@ -65,13 +63,9 @@ CXString integerText(const Field& field, int32_t value) {
   return text;
 }
 
-std::optional<uint32_t> timeIn(const CXString& text) {
+std::optional<DateValue> dateIn(const CXString& text) {
   const ErrorSilencer silence;
-  const auto value = parseDateValue(text);
-  if (!value) return std::nullopt;
-  uint32_t time = 0;
-  std::memcpy(&time, value->bytes.data(), sizeof time);
-  return time;
+  return parseDate(text);
 }
 
 // ---- From what the user has typed
@@ -109,10 +103,10 @@ Stored storedReal(const SearchScope& scope, const Field& field, const CXString& 
 }
 
 Stored storedDate(const CXString& text) {
-  const auto time = timeIn(text);
-  if (!time) return refuse(FindError::kNotADate, text);
+  const auto date = dateIn(text);
+  if (!date) return refuse(FindError::kNotADate, text);
   // "$today" stays as it is, so that a saved query moves with the days.
-  return text.startsWith("$") ? text : dateText(*time, hasTimeOfDay(text));
+  return text.startsWith("$") ? text : dateText(date->time, date->hasTimeOfDay);
 }
 
 Stored storedEntry(const SearchScope& scope, const Field& field, CXString text) {
@@ -146,8 +140,8 @@ CXString friendlyText(const SearchScope& scope, const Field& field, const CXStri
   CXString text = stored;
   uint32_t packed = 0;
   if (field.type == BaseType::kDate) {
-    const auto time = stored.startsWith("$") ? std::nullopt : timeIn(stored);
-    if (time) text = hasTimeOfDay(stored) ? oiuTimeToStr(*time) : oiuTimeToDateStr(*time);
+    const auto date = stored.startsWith("$") ? std::nullopt : dateIn(stored);
+    if (date) text = date->hasTimeOfDay ? oiuTimeToStr(date->time) : oiuTimeToDateStr(date->time);
   } else if (field.type == BaseType::kReal) {
     if (field.interpretation == kResolution) text = stored + ' ' + kResolutionUnit;
     if (field.interpretation == kLength) text.measurementToString(text::parseDecimal(stored.toUtf8()), scope.unit(), 0);
