@@ -34,6 +34,12 @@ enum QueryWord : int32_t {
 
 using ComparisonList = std::span<const QueryWord>;
 
+inline constexpr QueryWord kAllComparisons[] = {
+    kWordContains, kWordBeginsWith, kWordIs,         kWordIsNot,      kWordDoesNotContain,
+    kWordLess,     kWordAtMost,     kWordAtLeast,    kWordGreater,    kWordBefore,
+    kWordAfter,    kWordSimilar,    kWordNotSimilar, kWordHasNoValue, kWordHasValue,
+};
+
 inline constexpr GUID kRecordIDField = "C02ADB31-5C2C-4014-B86A-A53CF83F7E6C"_guid;
 
 /// False when the field cannot be searched. `valueKind` is the field's value interpretation.

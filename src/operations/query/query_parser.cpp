@@ -1,5 +1,8 @@
 // The grammar of query strings: conditions, joined by operators and grouped by parentheses.
+#include <algorithm>
+
 #include "base/com/registry.h"
+#include "base/error/error_state.h"
 #include "base/util/scope_guard.h"
 #include "base/values/value_objects.h"
 #include "interfaces/catalog/asset_tag_super_collection.h"
@@ -11,6 +14,7 @@
 #include "interfaces/values/query_conditions.h"
 #include "operations/operations_error.h"
 #include "operations/query/parse_input.h"
+#include "operations/query/query_group.h"
 #include "operations/query/query_strings.h"
 #include "operations/query/query_table.h"
 
@@ -20,41 +24,13 @@ constexpr int32_t kAndNumber = 17;
 constexpr int32_t kOrNumber = 18;
 constexpr int32_t kMaxNesting = 32;
 
-/// The items of one pair of parentheses. They combine from left to right, so a leading group needs no level of its own.
-class Group {
- public:
-  const CInterfacePtr<IQuery>& query() const { return query_; }
-
-  /// The query that takes the next condition.
-  CInterfacePtr<IQuery> receiver(const CXString& table) const {
-    return query_ && !query_.as<IComplexQuery>() ? query_ : newQuery(table);
-  }
-
-  bool add(const CInterfacePtr<IQuery>& item, Combination combination) {
-    if (!query_) query_ = item;
-    if (!item || item == query_) return true;
-    auto complex = query_.as<IComplexQuery>();
-    if (!complex) {
-      complex = newComplexQuery();
-      CXString table;
-      if (!complex || FAILED(query_->getTableName(&table)) || FAILED(complex->appendItem(query_))) return false;
-      query_ = complex.as<IQuery>();
-      query_->setTableName(table);
-    }
-    return SUCCEEDED(item.as<IQuery2>()->setCombination(combination)) && SUCCEEDED(complex->appendItem(item));
-  }
-
- private:
-  CInterfacePtr<IQuery> query_;
-};
-
-/// The value of a category condition: ":options:" and then a name or a path.
+/// The value of a category condition: ":options:" and then a name or a path, or ":name" for one at the top of the tree.
 struct CategoryValue {
   bool parse(std::u16string_view value) {
     text = value;
     if (!value.starts_with(u':') || value.starts_with(u"::")) return true;
     const size_t end = value.find(u':', 1);
-    if (end == value.npos) return fail(DataError::kQuerySyntax, value.substr(1));
+    if (end == value.npos) return true;
     const std::u16string_view options = value.substr(1, end - 1);
     text = value.substr(end + 1);
 
@@ -76,8 +52,13 @@ struct CategoryValue {
 
 class CParser {
  public:
-  CParser(std::u16string_view text, uint8_t language, IDatabase* database, int32_t flags)
-      : input_(text, !quIsComplexQuery(text)), languages_(language), database_(database), flags_(flags) {}
+  /// `together` may be null.
+  CParser(std::u16string_view text, uint8_t language, IDatabase* database, int32_t flags, SearchedTogether* together)
+      : input_(text, !quIsComplexQuery(text)),
+        languages_(language),
+        database_(database),
+        flags_(flags),
+        together_(together) {}
 
   /// A query that is null finds nothing.
   bool parse(const CXString& tableName, CInterfacePtr<IQuery>* query) {
@@ -89,7 +70,8 @@ class CParser {
 
  private:
   bool parseGroup(QueryTable& table, Combination combination, CInterfacePtr<IQuery>* result) {
-    Group group;
+    QueryGroup group(table.name(), flags_ & parse_flag::kEmptyValuesDiffer ? EmptyValues::kAlwaysDiffer
+                                                                           : EmptyValues::kDifferBehindAnd);
     for (bool first = true; !stopped_ && input_.hasMore() && !(nesting_ && input_.peekChar(u')')); first = false) {
       if (first && input_.isTabbed()) input_.acceptChar(u'\t');
       if (!first && !parseOperator(&combination)) return false;
@@ -97,7 +79,7 @@ class CParser {
       CInterfacePtr<IQuery> item;
       if (!input_.isTabbed() && input_.acceptChar(u'(')) {
         if (!parseNested(table, combination, &item)) return false;
-      } else if (item = group.receiver(table.name()); !item || !parseCondition(table, combination, item)) {
+      } else if (!parseCondition(table, combination, group, &item)) {
         return false;
       }
       if (!group.add(item, combination)) return false;
@@ -136,26 +118,55 @@ class CParser {
 
   bool endCell() { return !input_.isTabbed() || input_.expectChar(u'\t'); }
 
-  bool parseCondition(QueryTable& table, Combination combination, IQuery* query) {
+  /// Whether another of the searched databases has what this one lacks.
+  template <class Test>
+  bool isElsewhere(const CXString& tableName, const Test& test) {
+    const ErrorSilencer quiet;
+    const auto has = [&](IDatabase* database) {
+      QueryTable table(database, tableName, languages_);
+      return database != database_ && table.load() && test(table);
+    };
+    const bool found = together_ && std::ranges::any_of(together_->databases, has);
+    if (found) together_->hasGaps = true;
+    return found;
+  }
+
+  bool countsAsEmpty(const QueryTable& table, const CXString& fieldToken) {
+    return !table.hasUnindexedField(fieldToken) &&
+           isElsewhere(table.name(), [&](QueryTable& other) { return other.findField(fieldToken) != nullptr; });
+  }
+
+  bool parseCondition(QueryTable& table, Combination combination, QueryGroup& group, CInterfacePtr<IQuery>* item) {
     const CXString fieldToken = input_.nextToken();
     const tFieldDesc* field = table.findField(fieldToken);
-    if (!field) {
+    if (!field && !countsAsEmpty(table, fieldToken)) {
       const int32_t tolerance = flags_ & parse_flag::kUnknownFieldGroup;
       stopped_ = tolerance == parse_flag::kUnknownFieldFindsNothing || tolerance == parse_flag::kUnknownFieldTolerated;
       return stopped_ || reportError(DataError::kUnknownField, fieldToken);
     }
 
-    ComparisonList offered;
-    quGetComparisonIDList(field->uid, field->type.type, field->interpretation, field->indexKind, &offered);
+    ComparisonList offered = kAllComparisons;
+    if (field) quGetComparisonIDList(field->uid, field->type.type, field->interpretation, field->indexKind, &offered);
     const auto comparison = endCell() ? languages_.findComparison(input_.nextToken(), offered) : std::nullopt;
     QueryOperator op{};
     if (!comparison || !quGetComparisonFromID(*comparison, &op)) return false;
 
+    const QueryGroup::Place place = group.placeFor(op, combination);
+    *item = place.query;
+    if (!place.query) return false;
     const bool needsValue = op != QueryOperator::kHasValue && op != QueryOperator::kHasNoValue;
-    const bool parsed = needsValue ? endCell() && parseValue(table, *field, combination, op, query)
-                        : field->id == pseudo_field::kCategories
-                            ? addCategory(query, combination, op, {0})
-                            : ConditionValue::none().addTo(query, combination, field->id, op);
+    if (needsValue && !endCell()) return false;
+    bool parsed = false;
+    if (!field) {
+      if (needsValue) input_.nextToken();
+      parsed = addConditionOnNothing(place, op);
+    } else if (needsValue) {
+      parsed = parseValue(table, *field, place.combination, op, place.query);
+    } else {
+      parsed = field->id == pseudo_field::kCategories
+                   ? addCategory(place.query, place.combination, op, {0})
+                   : ConditionValue::none().addTo(place.query, place.combination, field->id, op);
+    }
     if (input_.isTabbed()) {
       if (!needsValue) input_.acceptChar(u'\t');
       input_.acceptChar(u'\r');
@@ -177,9 +188,15 @@ class CParser {
     CategoryValue category{flags_};
     if (!category.parse(text.view())) return false;
     if (category.text.view().find(u':') != std::u16string_view::npos) {
-      const auto id = table.findCategory(category.text);
-      if (!id) return false;
-      category.id = *id;
+      const auto findIn = [&](const QueryTable& searched) { return searched.findCategory(category.text); };
+      std::optional<int32_t> id;
+      const SavedError missing = SavedError::of([&] { id = findIn(table); });
+      if (!id && !isElsewhere(table.name(), findIn)) {
+        missing.report();
+        return false;
+      }
+      // No category has the path for its name, so that no record is in it.
+      category.id = id.value_or(LinkCondition::kNoEntry);
     }
     if (input_.isTabbed() || category.id != LinkCondition::kNoEntry || !category.text.isEmpty() ||
         !input_.acceptChar(u'(')) {
@@ -207,6 +224,7 @@ class CParser {
   const CParserLanguages languages_;
   IDatabase* const database_;
   const int32_t flags_;
+  SearchedTogether* const together_;
   int32_t nesting_ = 0;
   bool stopped_ = false;  ///< By an unknown field that is tolerated.
 };
@@ -214,11 +232,11 @@ class CParser {
 }  // namespace
 
 bool quFromString(const CXString& text, uint8_t language, IDatabase* database, bool categories, int32_t flags,
-                  IQuery** result) {
+                  IQuery** result, SearchedTogether* together) {
   const CXString table = categories ? CXString(table_name::kCategories) : CXString(table_name::kAssetRecords);
   const std::u16string_view trimmed = text.view().substr(0, text.view().find_last_not_of(u"\r\n") + 1);
   CInterfacePtr<IQuery> query;
-  if (!trimmed.empty() && !CParser(trimmed, language, database, flags).parse(table, &query)) return false;
+  if (!trimmed.empty() && !CParser(trimmed, language, database, flags, together).parse(table, &query)) return false;
   if (!query) {
     query = newQuery(table);
     if (!query || FAILED(query->setQueryType(QueryType::kNoRecords))) return false;
@@ -231,13 +249,20 @@ bool quQueryListFromString(const CXString& text, uint8_t language, IAssetTagSupe
   flags = (flags & ~parse_flag::kUnknownFieldGroup) | parse_flag::kUnknownFieldFindsNothing;
   int32_t count = 0;
   if (FAILED(collection->countCatalogs(&count))) return false;
+  std::vector<tQueryRec> entries(count);
+  SearchedTogether together;
   for (int32_t i = 0; i < count; ++i) {
     CInterfacePtr<ICatalog> catalog;
     CInterfacePtr<IDatabase> database;
-    tQueryRec entry;
-    if (FAILED(collection->getIndCatalog(i, catalog.out(), &entry.catalogID, nullptr, nullptr)) ||
-        FAILED(catalog->getDatabase(database.out())) ||
-        !quFromString(text, language, database, categories, flags, entry.query.out()) || !queries->append(entry)) {
+    if (FAILED(collection->getIndCatalog(i, catalog.out(), &entries[i].catalogID, nullptr, nullptr)) ||
+        FAILED(catalog->getDatabase(database.out()))) {
+      return false;
+    }
+    together.databases.push_back(database);
+  }
+  for (int32_t i = 0; i < count; ++i) {
+    if (!quFromString(text, language, together.databases[i], categories, flags, entries[i].query.out(), &together) ||
+        !queries->append(entries[i])) {
       return false;
     }
   }

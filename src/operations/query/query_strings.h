@@ -1,6 +1,8 @@
 // Turns the text of a query into a query object for one catalog. docs/queries.md describes the language.
 #pragma once
 
+#include <vector>
+
 #include "base/containers/list_of.h"
 #include "base/text/cxstring.h"
 #include "interfaces/catalog/super_collection_types.h"
@@ -25,14 +27,26 @@ inline constexpr int32_t kUnknownFieldGroup = 0x70000;
 
 /// A value that a string list lacks is no error, and equals no record's.
 inline constexpr int32_t kUnknownEntryTolerated = 0x80000;
+/// The values of string lists are texts, never numbers of entries.
+inline constexpr int32_t kEntriesByText = 0x100000;
+
+/// A record without a value passes "is not" and "does not contain" wherever they stand, not only behind an "and".
+inline constexpr int32_t kEmptyValuesDiffer = 0x200000;
 
 }  // namespace parse_flag
 
+/// The databases that are searched for one text. What only some of them have, a field or the path of a category, counts
+/// as empty in the others.
+struct SearchedTogether {
+  std::vector<CInterfacePtr<IDatabase>> databases;
+  bool hasGaps = false;  ///< Set when something was lacking.
+};
+
 /// An empty text finds nothing.
 bool quFromString(const CXString& text, uint8_t language, IDatabase* database, bool categories, int32_t flags,
-                  IQuery** query);
+                  IQuery** query, SearchedTogether* together = nullptr);
 
-/// Appends a query for each catalog. One that lacks a field gets the query that finds nothing.
+/// Appends a query for each catalog. A field that none of them has gives queries that find nothing.
 bool quQueryListFromString(const CXString& text, uint8_t language, IAssetTagSuperCollection* collection,
                            bool categories, int32_t flags, CListOf<tQueryRec>* queries);
 

@@ -75,6 +75,7 @@ std::optional<ConditionValue> parseData(const GUID& field, const CXString& text)
 
 /// A doubled colon belongs to a name.
 std::vector<CXString> splitCategoryPath(std::u16string_view path) {
+  if (path.starts_with(u':') && !path.starts_with(u"::")) path.remove_prefix(1);
   std::vector<CXString> names(1);
   for (size_t i = 0; i < path.size(); ++i) {
     if (path[i] == u':' && !path.substr(i).starts_with(u"::")) {
@@ -110,7 +111,10 @@ bool QueryTable::load() {
     FieldDescription field;
     if (FAILED(descriptions->getFieldDescriptionAt(i, 0, &field))) return false;
     if (field.guid == kThumbnail) thumbnailField = field.id;
-    if (field.indexKind == 0) continue;
+    if (field.indexKind == 0) {
+      unindexed_.push_back({field.guid, field.id});
+      continue;
+    }
     if (field.guid == kThumbnailMean || field.guid == kThumbnailStddev) {
       (field.guid == kThumbnailMean ? meanField_ : deviationField_) = field.id;
       continue;
@@ -126,22 +130,36 @@ bool QueryTable::load() {
   return true;
 }
 
-const tFieldDesc* QueryTable::findField(const CXString& token) {
+FieldToken FieldToken::parse(const CXString& token) {
   const std::u16string_view text = token.view();
   const bool hasBraces = text.size() >= kGuidLength && text[0] == u'{' && text[kGuidLength - 1] == u'}';
-  auto uid = hasBraces ? GUID::parse(CXString(text.substr(0, kGuidLength)).toUtf8()) : std::nullopt;
-  if (asInteger(token) == kCategoriesNumber) uid = kCategories;
-  if (!uid) return findByName(token);
-
-  if (const auto found = std::ranges::find(fields_, *uid, &tFieldDesc::uid); found != fields_.end()) return &*found;
+  const auto uid = hasBraces ? GUID::parse(CXString(text.substr(0, kGuidLength)).toUtf8()) : std::nullopt;
+  if (!uid) return {std::nullopt, token};
   const size_t colon = text.find(u':', kGuidLength);
-  return colon == npos ? nullptr : findByName(text.substr(colon + 1));
+  return {uid, colon == npos ? CXString() : CXString(text.substr(colon + 1))};
 }
 
-const tFieldDesc* QueryTable::findByName(const CXString& name) {
+const tFieldDesc* QueryTable::findField(const CXString& token) {
+  FieldToken wanted = FieldToken::parse(token);
+  if (asInteger(token) == kCategoriesNumber) wanted = {kCategories, {}};
+  if (wanted.uid) {
+    const auto found = std::ranges::find(fields_, *wanted.uid, &tFieldDesc::uid);
+    if (found != fields_.end()) return &*found;
+    if (std::ranges::count(unindexed_, *wanted.uid, &tFieldDesc::uid) > 0) return nullptr;
+  }
+  return findByName(fields_, wanted.name);
+}
+
+bool QueryTable::hasUnindexedField(const CXString& token) const {
+  const FieldToken wanted = FieldToken::parse(token);
+  return (wanted.uid && std::ranges::count(unindexed_, *wanted.uid, &tFieldDesc::uid) > 0) ||
+         findByName(unindexed_, wanted.name);
+}
+
+const tFieldDesc* QueryTable::findByName(Fields& fields, const CXString& name) const {
   if (name.isEmpty()) return nullptr;
   for (const uint8_t language : languages_.withNeutral()) {
-    for (tFieldDesc& field : fields_) {
+    for (tFieldDesc& field : fields) {
       if (nameOf(field, language).equals(name, kCompareIgnoreCase)) return &field;
     }
   }
@@ -208,9 +226,11 @@ std::optional<int32_t> QueryTable::findEntry(const tFieldDesc& field, const CXSt
   };
 
   if (const auto id = byText(text)) return id;
-  const size_t colon = text.view().find(u':');
-  if (const auto id = asInteger(text.view().substr(0, colon)); exists(id)) return id;
-  if (const auto id = colon == npos ? std::nullopt : byText(text.view().substr(colon + 1))) return id;
+  if (!(parseFlags & parse_flag::kEntriesByText)) {
+    const size_t colon = text.view().find(u':');
+    if (const auto id = asInteger(text.view().substr(0, colon)); exists(id)) return id;
+    if (const auto id = colon == npos ? std::nullopt : byText(text.view().substr(colon + 1))) return id;
+  }
   if (!(parseFlags & parse_flag::kUnknownEntryTolerated)) return std::nullopt;
 
   int32_t unused = INT32_MAX;

@@ -18,6 +18,14 @@ struct tFieldDesc {
   std::map<uint8_t, CXString> names{};  ///< By language, as far as they have been needed.
 };
 
+/// How a query names a field: by its name, its UID, or "{UID}:name".
+struct FieldToken {
+  static FieldToken parse(const CXString& token);
+
+  std::optional<GUID> uid;
+  CXString name;
+};
+
 class QueryTable {
  public:
   QueryTable(IDatabase* database, const CXString& name, const CParserLanguages& languages)
@@ -26,18 +34,23 @@ class QueryTable {
   bool load();
   const CXString& name() const { return name_; }
 
-  /// By number, UID or name; null, with no error, when there is none.
+  /// By number, UID or name; null, with no error, when there is none. "{UID}:name" means the field with that UID, or in
+  /// a table without it, the one with that name.
   const tFieldDesc* findField(const CXString& token);
+  /// Whether `findField` passes over a field that can't be searched.
+  bool hasUnindexedField(const CXString& token) const;
 
   /// For any field but the categories and the thumbnail.
   std::optional<ConditionValue> parseValue(const tFieldDesc& field, const CXString& text, int32_t parseFlags) const;
   bool addSimilarity(IQuery* query, Combination combination, QueryOperator op, const CXString& text) const;
 
-  /// By a path of names from the top of the tree.
+  /// By a path of names from the top of the tree. ":name" is the path of a category at the top.
   std::optional<int32_t> findCategory(const CXString& path) const;
 
  private:
-  const tFieldDesc* findByName(const CXString& name);
+  using Fields = std::vector<tFieldDesc>;
+
+  const tFieldDesc* findByName(Fields& fields, const CXString& name) const;
   const CXString& nameOf(tFieldDesc& field, uint8_t language) const;
   std::optional<int32_t> findEntry(const tFieldDesc& field, const CXString& text, int32_t parseFlags) const;
   std::optional<int32_t> fieldID(const CXString& table, const GUID& field) const;
@@ -49,7 +62,8 @@ class QueryTable {
   const CXString name_;
   const CParserLanguages& languages_;
   CInterfacePtr<IFieldProperties> properties_;
-  std::vector<tFieldDesc> fields_;
+  Fields fields_;
+  mutable Fields unindexed_;  ///< Only their names change.
   int32_t meanField_ = 0;
   int32_t deviationField_ = 0;
 };

@@ -5,6 +5,7 @@
 #include "base/error/error.h"
 #include "interfaces/catalog/asset_tag_super_collection.h"
 #include "interfaces/catalog/catalog.h"
+#include "interfaces/database/database.h"
 #include "interfaces/engine/master_table.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/fields/common_fields.h"
@@ -83,6 +84,22 @@ int32_t commonIndexKind(IAssetTagSuperCollection* collection, const GUID& field)
   return common.value_or(0);
 }
 
+bool isFoundInEveryCatalog(const CXString& query, IAssetTagSuperCollection* collection) {
+  int32_t count = 0;
+  collection->countCatalogs(&count);
+  for (int32_t i = 0; i < count; ++i) {
+    CInterfacePtr<ICatalog> catalog;
+    CInterfacePtr<IDatabase> database;
+    CInterfacePtr<IQuery> parsed;
+    int32_t catalogID = 0;
+    if (FAILED(collection->getIndCatalog(i, catalog.out(), &catalogID, nullptr, nullptr)) ||
+        FAILED(catalog->getDatabase(database.out())) || !quFromString(query, 0, database, false, 0, parsed.out())) {
+      return false;
+    }
+  }
+  return true;
+}
+
 CXString comparisonFor(const Word& word, const SearchedField& field) {
   return CXString(field.uid.toString()) +
          (field.byParts ? (word.negated ? " !? " : " ? ") : (word.negated ? " != " : " == "));
@@ -96,9 +113,7 @@ CXString conditionFor(const Word& word, const SearchedField& field, IAssetTagSup
     return comparisonFor(word, field) + value;
   }
   const CXString isIn = comparisonFor(word, {field.uid, /*byParts=*/false});
-  CListOf<tQueryRec> queries;
-  const bool isPath =
-      word.text.front() != u':' && quQueryListFromString(isIn + value, 0, collection, false, 0, &queries);
+  const bool isPath = word.text.front() != u':' && isFoundInEveryCatalog(isIn + value, collection);
   return isPath ? isIn + value : isIn + u'(' + category_field_uid::kName.toString() + " ? " + value + u')';
 }
 

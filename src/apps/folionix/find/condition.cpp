@@ -38,7 +38,7 @@ CXString token(const CXString& text) {
 CXString joinText(Combination join) { return wordText(join == Combination::kAnd ? kWordAnd : kWordOr); }
 
 CXString storedLine(const Condition& condition, bool first) {
-  const CXString head = (first ? CXString() : joinText(condition.join)) + '\t' + condition.field->name + '\t' +
+  const CXString head = (first ? CXString() : joinText(condition.join)) + '\t' + condition.field->token + '\t' +
                         wordText(condition.comparison) + '\t';
   return condition.takesValue() ? head + escaped(condition.comparedText()) : head;
 }
@@ -46,7 +46,7 @@ CXString storedLine(const Condition& condition, bool first) {
 CXString complexLine(const Condition& condition, bool first) {
   const auto keyword = std::ranges::find(kQueryKeywords, condition.comparison, &Keyword::word);
   CXString line = first ? CXString() : joinText(condition.join) + ' ';
-  line += "(" + token(condition.field->name) + ' ';
+  line += "(" + token(condition.field->token) + ' ';
   line += keyword == std::end(kQueryKeywords) ? token(wordText(condition.comparison)) : CXString(keyword->symbol);
   if (condition.takesValue()) line += " " + token(condition.comparedText());
   return line + ')';

@@ -181,6 +181,8 @@ void CFindCondition::DropCategory(const CategoryRow& category) {
   if (shown_.field->isCategories()) {
     ChosenCategory chosen{category.section->GetCatalog(), category.key.categoryID, {}};
     if (SUCCEEDED(category.section->GetCategories()->getCategoryPath(chosen.id, &chosen.path))) {
+      // A name alone would mean all categories of that name.
+      if (!chosen.path.contains(":")) chosen.path = ":" + chosen.path;
       dropped.category = std::move(chosen);
     }
   }

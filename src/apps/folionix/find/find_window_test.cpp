@@ -207,17 +207,24 @@ TEST_F(FindWindow, DroppedCategoriesAndRecordsBecomeValues) {
   const CategoryOutline& outline = window->GetCategoryView()->GetCurrentTree()->GetOutline();
   const CategoryRow tulips = outline.Describe({namesake, member.catalogID}).value();
   ASSERT_TRUE(CategoryEditor(window->GetSession(), tulips.section).Assign(namesake, tag));
+  const tRecordRec rose = window->GetFirstRecordView()->GetCollectionData()->GetRecordAt(0).value();
+  int32_t nested = 0;
+  ASSERT_OK(member.categories->findCategoryByPath("Flowers:Tulips", 0, &nested));
+  ASSERT_OK(window->GetCollection()->peekIAssetTagSuperCollection()->getAssetTag(rose.catalogID, rose.recordID, nullptr,
+                                                                                 tag.out()));
+  ASSERT_OK(tag.as<IAssetTagCategories>()->addCategory(nested));
+  ASSERT_OK(tag->saveRecord());
 
   CFindWindow& find = show();
   const auto count = [&] { return find.DoFind() ? found() : -1; };
   find.GetCondition(0).DropRecord(car);
   EXPECT_EQ(find.GetCondition(0).Read().value().value, "red car");
-  for (const char* comparison : {"is", "contains"}) {
+  for (const auto& [comparison, expected] : {std::pair{"is", 1}, {"contains", 2}}) {
     ASSERT_TRUE(find.SetQueryText(CXString("\tCategories\t") + comparison + "\tx"));
     find.GetCondition(0).DropCategory(tulips);
-    EXPECT_EQ(count(), 1) << comparison;
+    EXPECT_EQ(count(), expected) << comparison;
     ASSERT_TRUE(find.SetQueryText(find.GetQueryText()->text));
-    EXPECT_EQ(count(), 1) << comparison << ", read back";
+    EXPECT_EQ(count(), expected) << comparison << ", read back";
   }
 }
 

@@ -71,10 +71,10 @@ void CComplexButton::DoPopupMenuClick() {
   ZT_TextField_SingleLine& field = window_.GetComplexField();
   const gui::TextRange selection = field.GetSelection();
   const CXString query = field.GetTextAsString_Unicode();
-  const Insertion insertion = offers_ == Offers::kFields
-                                  ? insertionOfWord(query, selection, quoted(window_.GetScope().fields()[*chosen].name))
-                              : *chosen == 0 ? insertionOfParentheses(query, selection)
-                                             : insertionOfWord(query, selection, kQueryKeywords[*chosen - 1].symbol);
+  const Insertion insertion =
+      offers_ == Offers::kFields ? insertionOfWord(query, selection, quoted(window_.GetScope().fields()[*chosen].token))
+      : *chosen == 0             ? insertionOfParentheses(query, selection)
+                                 : insertionOfWord(query, selection, kQueryKeywords[*chosen - 1].symbol);
   SwitchTarget(&field);
   field.SetSelection(selection.start, selection.start + selection.length());
   field.InsertText_Unicode(insertion.text);

@@ -4,12 +4,13 @@
 
 #include "apps/folionix/find/texts.h"
 #include "apps/folionix/find/value_text.h"
-#include "base/error/error.h"
+#include "base/error/error_state.h"
 #include "base/language/language.h"
 #include "base/values/value_objects.h"
 #include "interfaces/database/database.h"
 #include "interfaces/fields/table_names.h"
 #include "interfaces/values/query_conditions.h"
+#include "operations/query/query_group.h"
 #include "operations/query/query_strings.h"
 #include "operations/query/query_table.h"
 #include "services/preferences/application_preferences.h"
@@ -18,8 +19,10 @@ namespace finding {
 namespace {
 
 /// Null when it fails.
-using QueryMaker = std::function<CInterfacePtr<IQuery>(const Member&, IDatabase*)>;
+using QueryMaker = std::function<CInterfacePtr<IQuery>(const Member&, IDatabase*, SearchedTogether*)>;
 
+/// The entries of stored rows are known by their texts.
+constexpr int32_t kEntryFlags = parse_flag::kUnknownEntryTolerated | parse_flag::kEntriesByText;
 constexpr int32_t kCategoryFlags =
     parse_flag::kCategoriesAbove | parse_flag::kCategoriesBelow | parse_flag::kRelatedCategories;
 
@@ -27,26 +30,40 @@ CXString tableName(const SearchScope& scope) {
   return scope.table() == LayoutKind::kRecords ? CXString(table_name::kAssetRecords) : table_name::kCategories;
 }
 
-/// Adds conditions to the query of one catalog.
+/// Adds conditions to the query of one catalog, so that all find the same wherever they stand.
 class QueryWriter {
  public:
-  QueryWriter(const Member& member, const CApplicationPreferences& preferences, QueryTable& table, IQuery* query)
-      : member_(member), preferences_(preferences), table_(table), query_(query) {}
+  QueryWriter(const Member& member, const CApplicationPreferences& preferences, QueryTable& table,
+              SearchedTogether& together)
+      : member_(member), preferences_(preferences), table_(table), together_(together) {}
 
-  bool add(const Condition& condition) const {
-    if (condition.field->isCategories()) return addCategory(condition);
-    const tFieldDesc* field = table_.findField(condition.field->uid.toString());
-    if (!field || !offers(*field, condition.comparison)) {
-      return fail(FindError::kFieldNotSearchable, condition.field->name);
-    }
-    if (field->uid == record_field_uid::kThumbnail) return addSimilarity(condition);
-    const auto value = condition.takesValue()
-                           ? table_.parseValue(*field, condition.value, parse_flag::kUnknownEntryTolerated)
-                           : ConditionValue::none();
-    return value && value->addTo(query_, condition.join, field->id, condition.op());
+  /// Null while nothing has been added.
+  const CInterfacePtr<IQuery>& query() const { return group_.query(); }
+
+  bool add(const Condition& condition) {
+    const QueryGroup::Place place = group_.placeFor(condition.op(), condition.join);
+    return place.query && addTo(place, condition) && group_.add(place.query, condition.join);
   }
 
  private:
+  bool addTo(const QueryGroup::Place& place, const Condition& condition) const {
+    if (condition.field->isCategories()) return addCategory(place, condition);
+    const CXString token = CXString(condition.field->uid.toString()) + ':' + condition.field->name;
+    const tFieldDesc* field = table_.findField(token);
+    if (!field && !table_.hasUnindexedField(token)) {
+      together_.hasGaps = true;
+      return addConditionOnNothing(place, condition.op());
+    }
+    const bool isNamesake = field && field->uid != condition.field->uid;
+    if (!field || (isNamesake && field->type.type != condition.field->type) || !offers(*field, condition.comparison)) {
+      return fail(FindError::kFieldNotSearchable, condition.field->name);
+    }
+    if (field->uid == record_field_uid::kThumbnail) return addSimilarity(place, condition);
+    const auto value =
+        condition.takesValue() ? table_.parseValue(*field, condition.value, kEntryFlags) : ConditionValue::none();
+    return value && value->addTo(place.query, place.combination, field->id, condition.op());
+  }
+
   static bool offers(const tFieldDesc& field, QueryWord comparison) {
     ComparisonList offered;
     quGetComparisonIDList(field.uid, field.type.type, field.interpretation, field.indexKind, &offered);
@@ -56,56 +73,71 @@ class QueryWriter {
   int32_t categoryID(const Condition& condition) const {
     if (condition.comparison != kWordIs && condition.comparison != kWordIsNot) return LinkCondition::kNoEntry;
     if (condition.category && condition.category->catalog == member_.catalog) return condition.category->id;
+    // A name alone means all categories of that name.
+    if (!condition.comparedText().contains(":")) return LinkCondition::kNoEntry;
     const ErrorSilencer silence;
-    int32_t id = 0;
-    const bool found = SUCCEEDED(member_.categories->findCategoryByPath(condition.comparedText(), 0, &id));
-    return found ? id : LinkCondition::kNoEntry;
+    return table_.findCategory(condition.comparedText()).value_or(LinkCondition::kNoEntry);
   }
 
-  bool addCategory(const Condition& condition) const {
+  bool addCategory(const QueryGroup::Place& place, const Condition& condition) const {
     const CXString text = condition.takesValue() ? condition.comparedText() : CXString();
-    return SUCCEEDED(query_->addLinkCondition(
-        condition.join, &table_.name(), table_name::kCategories, table_name::kRecordCategoryRelations, condition.op(),
-        categoryID(condition), &text, preferences_.getSearchFlags() & kCategoryFlags));
+    return SUCCEEDED(place.query->addLinkCondition(
+        place.combination, &table_.name(), table_name::kCategories, table_name::kRecordCategoryRelations,
+        condition.op(), categoryID(condition), &text, preferences_.getSearchFlags() & kCategoryFlags));
   }
 
-  bool addSimilarity(const Condition& condition) const {
+  bool addSimilarity(const QueryGroup::Place& place, const Condition& condition) const {
     const auto reference = statisticsIn(condition.value);
     const auto layout = layoutOf(member_.catalog, LayoutKind::kRecords);
     int32_t mean = 0;
     int32_t deviation = 0;
     return reference && layout && SUCCEEDED(layout->getFieldID(record_field_uid::kThumbnailMean, &mean)) &&
            SUCCEEDED(layout->getFieldID(record_field_uid::kThumbnailStddev, &deviation)) &&
-           SUCCEEDED(query_->addPairedCondition(condition.join, mean, deviation, &table_.name(), condition.op(),
-                                                reference->mean, reference->deviation,
-                                                preferences_.getSearchThumbnailSimilarityMeanValueRange(),
-                                                preferences_.getSearchThumbnailSimilarityStdDevRange(), 0));
+           SUCCEEDED(place.query->addPairedCondition(place.combination, mean, deviation, &table_.name(), condition.op(),
+                                                     reference->mean, reference->deviation,
+                                                     preferences_.getSearchThumbnailSimilarityMeanValueRange(),
+                                                     preferences_.getSearchThumbnailSimilarityStdDevRange(), 0));
   }
 
   const Member& member_;
   const CApplicationPreferences& preferences_;
   QueryTable& table_;
-  IQuery* const query_;
+  SearchedTogether& together_;
+  QueryGroup group_{table_.name(), EmptyValues::kAlwaysDiffer};
 };
 
 Queries forEachCatalog(const SearchScope& scope, const QueryMaker& make) {
   const std::vector<Member> members = membersOf(scope.collection());
-  CListOf<tQueryRec> queries;
-  bool anyMade = false;
+  SearchedTogether together;
   for (const Member& member : members) {
-    // Only the last catalog that could still be searched tells what is wrong.
-    const bool isLastHope = !anyMade && &member == &members.back();
-    const ErrorSilencer silence(isLastHope ? uerGetMode() : uerMode::kSilent);
-    CInterfacePtr<IDatabase> database;
-    auto query = SUCCEEDED(member.catalog->getDatabase(database.out())) ? make(member, database) : nullptr;
+    const ErrorSilencer silence;
+    if (CInterfacePtr<IDatabase> database; SUCCEEDED(member.catalog->getDatabase(database.out()))) {
+      together.databases.push_back(database);
+    }
+  }
+  CListOf<tQueryRec> queries;
+  bool anyWhole = false;
+  SavedError failure;
+  for (const Member& member : members) {
+    CInterfacePtr<IQuery> query;
+    together.hasGaps = false;
+    const SavedError own = SavedError::of([&] {
+      CInterfacePtr<IDatabase> database;
+      if (SUCCEEDED(member.catalog->getDatabase(database.out()))) query = make(member, database, &together);
+    });
     if (query) {
-      anyMade = true;
-    } else if (query = newQuery(tableName(scope)); !query || FAILED(query->setQueryType(QueryType::kNoRecords))) {
-      return std::nullopt;
+      anyWhole |= !together.hasGaps;
+    } else {
+      failure = own;
+      query = newQuery(tableName(scope));
+      if (!query || FAILED(query->setQueryType(QueryType::kNoRecords))) return std::nullopt;
     }
     queries.append({member.catalogID, query});
   }
-  return anyMade ? Queries(std::move(queries)) : std::nullopt;
+  // Those that lack a field or a category can't tell whether the rest of the conditions is right.
+  if (anyWhole || (!failure && !members.empty())) return queries;
+  failure.report();
+  return std::nullopt;
 }
 
 }  // namespace
@@ -114,14 +146,14 @@ Queries queriesFor(const SearchScope& scope, std::span<const Condition> conditio
   const auto preferences = scope.preferences();
   if (!preferences) return std::nullopt;
   const CParserLanguages languages(oiuGetModuleDefaultLanguage());
-  return forEachCatalog(scope, [&](const Member& member, IDatabase* database) -> CInterfacePtr<IQuery> {
+  const auto make = [&](const Member& member, IDatabase* database, SearchedTogether* together) {
     QueryTable table(database, tableName(scope), languages);
-    const auto query = newQuery(table.name());
-    if (!query || !table.load()) return nullptr;
-    const QueryWriter writer(member, *preferences.get(), table, query);
+    if (!table.load()) return CInterfacePtr<IQuery>();
+    QueryWriter writer(member, *preferences.get(), table, *together);
     const auto add = [&](const Condition& condition) { return writer.add(condition); };
-    return std::ranges::all_of(conditions, add) ? query : nullptr;
-  });
+    return std::ranges::all_of(conditions, add) ? writer.query() : nullptr;
+  };
+  return forEachCatalog(scope, make);
 }
 
 Queries queriesFor(const SearchScope& scope, const CXString& text) {
@@ -133,12 +165,12 @@ Queries queriesFor(const SearchScope& scope, const CXString& text) {
     return queriesFor(scope, conditions);
   }
   const auto preferences = scope.preferences();
-  const int32_t flags =
-      (preferences ? preferences->getSearchFlags() & kCategoryFlags : 0) | parse_flag::kUnknownEntryTolerated;
-  return forEachCatalog(scope, [&](const Member&, IDatabase* database) {
+  const int32_t flags = (preferences ? preferences->getSearchFlags() & kCategoryFlags : 0) |
+                        (isStored ? kEntryFlags : parse_flag::kUnknownEntryTolerated) | parse_flag::kEmptyValuesDiffer;
+  return forEachCatalog(scope, [&](const Member&, IDatabase* database, SearchedTogether* together) {
     CInterfacePtr<IQuery> query;
     quFromString(isStored ? unescaped(text) : text, oiuGetModuleDefaultLanguage(), database,
-                 scope.table() == LayoutKind::kCategories, flags, query.out());
+                 scope.table() == LayoutKind::kCategories, flags, query.out(), together);
     return query;
   });
 }

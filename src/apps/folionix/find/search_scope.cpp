@@ -13,7 +13,7 @@
 #include "model/record/catalog_fields.h"
 #include "model/session/app_env.h"
 #include "model/session/pictara_session.h"
-#include "operations/query/query_values.h"
+#include "operations/query/query_table.h"
 #include "services/preferences/application_preferences.h"
 #include "services/preferences/preferences.h"
 
@@ -85,6 +85,11 @@ SearchScope::SearchScope(CMultiCatalogCollection* collection, LayoutKind table)
   for (const Member& member : membersOf(collection)) addFieldsOf(member.catalog);
   std::erase_if(fields_, [](const Field& field) { return field.comparisons().empty(); });
   std::ranges::stable_sort(fields_, sortsBefore, &Field::name);
+  for (Field& field : fields_) {
+    const auto hasItsName = [&](const Field& other) { return other.name.equals(field.name, kCompareIgnoreCase); };
+    const bool isUnique = std::ranges::count_if(fields_, hasItsName) == 1;
+    field.token = isUnique ? field.name : CXString(field.uid.toString()) + ':' + field.name;
+  }
 }
 
 SearchScope::~SearchScope() = default;
@@ -136,15 +141,16 @@ const Field* SearchScope::defaultField() const {
 }
 
 const Field* SearchScope::findField(const CXString& token) const {
-  if (const auto uid = GUID::parse(token.toUtf8())) return findField(*uid);
-  if (const auto named = std::ranges::find(fields_, token, &Field::name); named != fields_.end()) return &*named;
+  const auto [wantedUID, name] = FieldToken::parse(token);
+  if (const Field* const found = wantedUID ? findField(*wantedUID) : nullptr) return found;
+  if (name.isEmpty()) return nullptr;
+  if (const auto named = std::ranges::find(fields_, name, &Field::name); named != fields_.end()) return &*named;
   const ErrorSilencer silence;
   for (const Member& member : membersOf(collection_)) {
     const auto layout = layoutOf(member.catalog, table_).as<ITableLayout2>();
     bool found = false;
     GUID uid;
-    if (layout && SUCCEEDED(layout->findFieldByName(token, kLanguageNone, &found, &uid)) && found)
-      return findField(uid);
+    if (layout && SUCCEEDED(layout->findFieldByName(name, kLanguageNone, &found, &uid)) && found) return findField(uid);
   }
   return nullptr;
 }

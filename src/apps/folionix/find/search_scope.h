@@ -28,6 +28,8 @@ struct Field {
   BaseType type = BaseType::kString;
   ValueInterpretation interpretation = ValueInterpretation::kNone;
   int32_t indexKind = 0;
+  /// What a query text calls it: its name, or "{UID}:name" where other fields have that name too.
+  CXString token{};
 };
 
 struct Member {
@@ -55,7 +57,7 @@ class SearchScope {
   const std::vector<Field>& fields() const { return fields_; }
   /// The record's or the category's name, else the first field; null when there is none.
   const Field* defaultField() const;
-  /// By UID, or by name in any installed language.
+  /// By UID or by name in any installed language, or by both: see FieldToken.
   const Field* findField(const CXString& token) const;
 
   /// The texts of a string-list field's entries in all catalogs, each once.

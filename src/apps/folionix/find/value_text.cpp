@@ -115,8 +115,10 @@ Stored storedEntry(const SearchScope& scope, const Field& field, CXString text) 
                              : std::nullopt) {
     text = CXString(*color);
   }
-  for (const CXString& entry : scope.listEntries(field)) {
-    if (entry.trimmed().equals(text, kCompareIgnoreCase)) return entry;
+  const std::vector<CXString> entries = scope.listEntries(field);
+  for (const auto mode : {kCompareExact, kCompareIgnoreCase}) {
+    const auto isMeant = [&](const CXString& entry) { return entry.trimmed().equals(text, mode); };
+    if (const auto found = std::ranges::find_if(entries, isMeant); found != entries.end()) return *found;
   }
   return refuse(FindError::kNoSuchEntry, text);
 }
