@@ -119,7 +119,9 @@ bool SavedQueries::save(const CXString& name, const QueryText& query, bool share
   if (!all || !set) return fail(FindError::kQueryNotSaved, name);
   const bool replacesOwn = all->isUserSet(name);
   const bool replacesShared = !replacesOwn && all->isSharedSet(name);
-  if (replacesShared && !mayDeleteShared()) return fail(FindError::kMayNotReplace, name);
+  // The user's own query hides a shared one of the same name, so nobody has been asked about that.
+  const bool meetsHidden = replacesOwn && shared && all->isSharedSet(name);
+  if (meetsHidden || (replacesShared && !mayDeleteShared())) return fail(FindError::kMayNotReplace, name);
   const auto store = [&] {
     const ErrorSilencer silence;
     if (!replacesOwn && !replacesShared) return all->createSet(name, shared, set);
