@@ -93,8 +93,10 @@ void ZT_ComboPopupMenu::SetMenuItemText_Unicode(int16_t entry, const CXString& t
 }
 
 int16_t ZT_ComboPopupMenu::FindMenuItem_Unicode(const CXString& text) const {
-  for (int16_t index = 0; index < CountItemsInMenu(); ++index) {
-    if (CXString(Combo().textAt(index)).equals(text, kCompareIgnoreCase)) return index + 1;
+  for (const auto mode : {kCompareExact, kCompareIgnoreCase}) {
+    for (int16_t index = 0; index < CountItemsInMenu(); ++index) {
+      if (CXString(Combo().textAt(index)).equals(text, mode)) return index + 1;
+    }
   }
   return kNotFound;
 }

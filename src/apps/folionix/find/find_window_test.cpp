@@ -14,6 +14,7 @@
 #include "framework/controls/native_button.h"
 #include "framework/text/text_field.h"
 #include "interfaces/catalog/asset_tag.h"
+#include "interfaces/database/string_list_table.h"
 #include "tests/support/gui_input.h"
 #include "tests/support/results.h"
 #include "tests/support/test_pictures.h"
@@ -225,6 +226,22 @@ TEST_F(FindWindow, DroppedCategoriesAndRecordsBecomeValues) {
     EXPECT_EQ(count(), expected) << comparison;
     ASSERT_TRUE(find.SetQueryText(find.GetQueryText()->text));
     EXPECT_EQ(count(), expected) << comparison << ", read back";
+  }
+}
+
+TEST_F(FindWindow, ARowTellsEntriesApartThatDifferInCase) {
+  CInterfacePtr<IStringListTable> list;
+  const auto layout = layoutOf(membersOf(window->GetCollection()).front().catalog, LayoutKind::kRecords);
+  ASSERT_OK(layout->getStringListTable(record_field_uid::kStatus, nullptr, list.out()));
+  int32_t id = 0;
+  for (const char* entry : {"Ready", "ready"}) ASSERT_OK(list->appendString(0, entry, &id));
+  CFindWindow& find = show();
+  for (const char* entry : {"ready", "Ready"}) {
+    const CXString query = CXString("\tStatus\tis\t") + entry;
+    ASSERT_TRUE(find.SetQueryText(query));
+    EXPECT_EQ(find.GetQueryText()->text, query);
+    find.DoMenuCommand(kCmd_InsertConditionBelow);
+    EXPECT_EQ(find.GetCondition(1).Read()->value, entry);
   }
 }
 
