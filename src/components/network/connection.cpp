@@ -359,10 +359,13 @@ CInterfacePtr<IMessageSink> Connection::findSink(const Incoming& message) {
 }
 
 auto Connection::beginHandling() {
+  // The thread may be in the middle of another request.
+  CInterfacePtr<IUserInfo> former;
+  uscGetCurrentUserInfo(former.out());
   if (side_ == Side::kServer) uscSetCurrentUserInfo(user_);
   hub_->noteHandling();
-  return ScopeGuard([this] {
-    uscSetCurrentUserInfo(nullptr);
+  return ScopeGuard([this, former] {
+    uscSetCurrentUserInfo(former);
     hub_->noteHandled();
   });
 }
