@@ -74,6 +74,7 @@ HRESULT CConnectionManager::start(const CLSID& protocol, bool serve, bool ioThre
 bool CConnectionManager::startServing(const Run& run) {
   const uint16_t port = CCommonPreferences::getServerPort();
   if (!ServerKey::findOrMake(&run.hub->serverKey)) return false;
+  run.hub->limitClients();
   if (FAILED(run.protocol->listen(port))) {
     oslReportEvent(EventKind::kError, EventNumber::kCannotListen, oslIntToIStr(port));
     return false;

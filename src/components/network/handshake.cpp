@@ -8,6 +8,7 @@
 #include "base/error/error.h"
 #include "base/system/event_log.h"
 #include "base/system/log_on.h"
+#include "base/text/case_folding.h"
 #include "base/util/scope_guard.h"
 #include "base/values/pack_access.h"
 #include "components/network/frame_cipher.h"
@@ -16,6 +17,7 @@
 #include "components/network/target.h"
 #include "components/network/user_info.h"
 #include "interfaces/network/connection_manager.h"
+#include "interfaces/users/user_context.h"
 
 namespace network {
 namespace {
@@ -185,6 +187,16 @@ bool authenticateInTurn(Hub& hub, IChannel* channel, IMessageSink* server, CUser
   return fail(NetworkError::kLogOnRefused);  // Unless the server object has given a reason of its own.
 }
 
+/// However the user has written the name.
+CXString accountOf(IUserInfo* user) {
+  const ErrorSilencer quiet;
+  CXString key;
+  const auto context = queryInterface<IUserContext2>(user);
+  if (context && SUCCEEDED(context->getUniqueUserID(&key)) && !key.isEmpty()) return key;
+  user->getUserName(&key);
+  return text::stripUpper(key.view());
+}
+
 /// For the administrator's log: "192.168.1.7:50112 (ann)".
 CXString describe(IUserInfo* user) {
   CXString address;
@@ -227,14 +239,14 @@ std::shared_ptr<Connection> admitClient(const std::shared_ptr<Hub>& hub, IChanne
     return nullptr;
   }
 
-  if (!hub->admit(channel)) {
+  bool administrator = false;
+  user->getAdministrator(nullptr, &administrator);
+  if (!hub->admit(channel, {accountOf(user), administrator})) {
     fail(NetworkError::kServerFull);
     return nullptr;
   }
 
   const auto connection = std::make_shared<Connection>(hub, channel, Side::kServer, user, version);
-  bool administrator = false;
-  user->getAdministrator(nullptr, &administrator);
   Pack welcome = newMessage(Kind::kAccepted);
   welcome.putBool(key::kAdministrator, administrator);
   welcome.putLong(key::kTarget, connection->exportObject(server));

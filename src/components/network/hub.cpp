@@ -1,8 +1,12 @@
 #include "components/network/hub.h"
 
+#include <algorithm>
+#include <ranges>
+
 #include "base/error/error.h"
 #include "base/util/scope_guard.h"
 #include "components/network/wire.h"
+#include "platform/system/open_files.h"
 
 namespace network {
 
@@ -23,7 +27,7 @@ CInterfacePtr<IMessageSink> Hub::serverObject(const CLSID& serverClass) {
 }
 
 bool Hub::startReading(const CInterfacePtr<IChannel>& channel, Reader read) {
-  return admit(channel) && startThread(channel, std::move(read));
+  return admit(channel, {.isAdministrator = true}) && startThread(channel, std::move(read));
 }
 
 bool Hub::startGreeting(const CInterfacePtr<IChannel>& channel, Reader greet) {
@@ -31,12 +35,24 @@ bool Hub::startGreeting(const CInterfacePtr<IChannel>& channel, Reader greet) {
   return startThread(channel, std::move(greet));
 }
 
-bool Hub::admit(IChannel* channel) {
+bool Hub::admit(IChannel* channel, const Account& account) {
   lobby_.leave(channel);
   const std::scoped_lock guard(lock_);
-  if (!running_ || channels_.size() >= kMaxChannels) return false;
-  channels_.insert(channel);
+  if (!running_ || channels_.size() >= maxChannels_) return false;
+  if (!account.isAdministrator) {
+    // People share accounts, and offices an address. But one user leaves as many places free as he has.
+    const auto own = std::ranges::count(channels_ | std::views::values, account.key);
+    if (channels_.size() + own >= maxChannels_ - maxChannels_ / kPlacesPerAdministrator) return false;
+  }
+  channels_.emplace(channel, account.key);
   return true;
+}
+
+void Hub::limitClients() {
+  constexpr size_t kNeeded = kMaxChannels + Lobby::kCapacity + kOtherFiles;
+  const size_t allowed = std::min(platform::allowOpenFiles(kNeeded), kNeeded);
+  maxChannels_ = kMaxChannels * allowed / kNeeded;
+  lobby_.setCapacity(Lobby::kCapacity * allowed / kNeeded);
 }
 
 void Hub::forget(const CInterfacePtr<IChannel>& channel) {
@@ -113,12 +129,12 @@ void Hub::stop(Deadline deadline) {
     changed_.notify_all();
     released.swap(serverObjects_);
     const ErrorSilencer somePeersHaveGone;
-    for (IChannel* channel : channels_) {
+    for (IChannel* channel : channels_ | std::views::keys) {
       channel->send(newMessage(Kind::kQuit).bytes());
       queryInterface<IChannel2>(channel)->closeWhenSent();
     }
     changed_.wait_until(guard, deadline, [&] { return channels_.empty(); });
-    for (IChannel* channel : channels_) channel->close();
+    for (IChannel* channel : channels_ | std::views::keys) channel->close();
   }
   lobby_.closeAll();
   logOnTurns.stop();

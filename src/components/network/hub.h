@@ -4,7 +4,6 @@
 #include <atomic>
 #include <condition_variable>
 #include <map>
-#include <set>
 
 #include "components/network/export_table.h"
 #include "components/network/idle_source.h"
@@ -32,11 +31,21 @@ class Hub {
   /// Answers whether others read on from the channel; else it is closed.
   using Reader = std::function<bool()>;
 
-  /// Gives a channel a reader thread. False when there are too many.
+  /// Who has logged on to a server.
+  struct Account {
+    CXString key;
+    bool isAdministrator = false;
+  };
+
+  /// To be called before the first client comes: takes no more than the files that the process may have open allow.
+  void limitClients();
+
+  /// Gives the channel of a client's own connection a reader thread. False when there are too many.
   bool startReading(const CInterfacePtr<IChannel>& channel, Reader read);
   /// The same for a client that has not logged on: it waits in the lobby, and does not count until `admit`.
   bool startGreeting(const CInterfacePtr<IChannel>& channel, Reader greet);
-  bool admit(IChannel* channel);
+  /// False when there are too many, or so many of this user that others could not come.
+  bool admit(IChannel* channel, const Account& account);
   /// Gives a channel another reader thread. After `stop`, when the channel has been closed, the calling thread finds
   /// that out.
   void readOn(const CInterfacePtr<IChannel>& channel, Reader read);
@@ -71,6 +80,10 @@ class Hub {
   /// Enough for more than a hundred connections that do all they may.
   static constexpr size_t kDispatchThreads = 2048;
   static constexpr size_t kMaxChannels = 2000;
+  /// Of these places, one in so many is for an administrator.
+  static constexpr size_t kPlacesPerAdministrator = 40;
+  /// Open catalogs, and the files that clients read.
+  static constexpr size_t kOtherFiles = 1500;
 
   void forget(const CInterfacePtr<IChannel>& channel);
   std::function<void()> readingJob(const CInterfacePtr<IChannel>& channel, Reader read);
@@ -87,7 +100,8 @@ class Hub {
   std::condition_variable changed_;
   std::function<CInterfacePtr<IUnknown>()> findManager_;
   std::map<CLSID, CInterfacePtr<IMessageSink>> serverObjects_;
-  std::set<IChannel*> channels_;  ///< Each is kept alive by its reader.
+  size_t maxChannels_ = kMaxChannels;
+  std::map<IChannel*, CXString> channels_;  ///< With the user's key. Each is kept alive by its reader.
   bool handled_ = false;
 
   int32_t beingHandled_ = 0;

@@ -6,7 +6,7 @@ namespace network {
 namespace {
 
 /// The workers of one program log on at the same time, and several users may share an address.
-constexpr size_t kPerAddress = 150;
+constexpr size_t perAddress(size_t capacity) { return capacity * 3 / 10; }
 
 }  // namespace
 
@@ -18,9 +18,9 @@ void Lobby::enter(const CInterfacePtr<IChannel>& channel) {
   const std::scoped_lock guard(lock_);
   const auto isNeighbour = [&](const Guest& guest) { return guest.address == peer.address; };
   auto first = guests_.end();
-  if (static_cast<size_t>(std::ranges::count_if(guests_, isNeighbour)) >= kPerAddress) {
+  if (static_cast<size_t>(std::ranges::count_if(guests_, isNeighbour)) >= perAddress(capacity_)) {
     first = std::ranges::find_if(guests_, isNeighbour);
-  } else if (guests_.size() >= kCapacity) {
+  } else if (guests_.size() >= capacity_) {
     first = guests_.begin();
   }
   if (first != guests_.end()) {

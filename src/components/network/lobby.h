@@ -14,6 +14,9 @@ class Lobby {
  public:
   static constexpr size_t kCapacity = 500;
 
+  /// To be called before the first client comes. At most the number above.
+  void setCapacity(size_t capacity) { capacity_ = capacity; }
+
   /// Closes another channel when there are too many, from that address or at all.
   void enter(const CInterfacePtr<IChannel>& channel);
   void leave(IChannel* channel);
@@ -25,6 +28,7 @@ class Lobby {
     HostAddress address = 0;
   };
 
+  size_t capacity_ = kCapacity;
   std::mutex lock_;
   std::deque<Guest> guests_;
 };

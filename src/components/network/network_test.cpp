@@ -204,8 +204,13 @@ class TestServer final : public ComObject<IMessageSink, IUserAuthentication, IUs
   CInterfacePtr<IConnectionManager6> targets_;
 };
 
+/// At an address, and with that many files open at most.
 const ProcessStep kServe("serve", [](const StepArguments& arguments) {
   configurePortOf(arguments[0]);
+  if (arguments.size() > 1) {
+    const rlimit files{std::stoul(arguments[1]), std::stoul(arguments[1])};
+    ASSERT_EQ(setrlimit(RLIMIT_NOFILE, &files), 0);
+  }
   const auto manager = startConnectionManager(true);
   const auto server = makeObject<TestServer>();
   ASSERT_EQ(manager->registerServerObject(kServerClass, server), S_OK);
@@ -216,6 +221,9 @@ const ProcessStep kServe("serve", [](const StepArguments& arguments) {
 /// The server runs in a process of its own.
 class Network : public testing::Test {
  protected:
+  Network() : server_(kServe.start({address_.toUtf8()})) {}
+  explicit Network(const char* openFiles) : server_(kServe.start({address_.toUtf8(), openFiles})) {}
+
   void SetUp() override {
     ASSERT_TRUE(eventually([&] { return (target_ = logOn("ann", "secret")) || !takeError(); }));
     ASSERT_TRUE(target_);
@@ -254,7 +262,7 @@ class Network : public testing::Test {
   int32_t countGone() { return packs::get<int32_t>(ask(target_, kCountGone), kValue).value_or(-1); }
 
   const CXString address_ = configureFreePort();
-  StepProcess server_ = kServe.start({address_.toUtf8()});
+  StepProcess server_;
   BareClient client_;
   CInterfacePtr<ITarget> target_;
 };
@@ -679,6 +687,38 @@ TEST_F(BusyNetwork, SilentConnectionsKeepNobodyOut) {
   for (auto& worker : workers) EXPECT_TRUE(worker.get());
 }
 
+class SmallNetwork : public Network {
+ protected:
+  SmallNetwork() : Network("400") {}
+};
+
+TEST_F(SmallNetwork, OneUserLeavesPlacesToOthers) {
+  constexpr size_t kEnough = 400;
+  std::vector<CInterfacePtr<ITarget>> connections;
+  const auto fill = [&](const char* name) {
+    const size_t before = connections.size();
+    while (connections.size() < kEnough) {
+      auto connection = logOn(name, "secret");
+      if (!connection) break;
+      connections.push_back(std::move(connection));
+    }
+    EXPECT_EQ(takeError(), number(NetworkError::kServerFull)) << name;
+    return connections.size() - before;
+  };
+  const size_t first = fill("eve");
+  const size_t second = fill("bob");
+  EXPECT_GT(first, 50u);
+  EXPECT_NEAR(static_cast<double>(second), static_cast<double>(first) / 2, 2);
+  EXPECT_EQ(fill("EVE"), 0u);
+  for (const char* other : {"carl", "dora"}) EXPECT_TRUE(logOn(other, "secret")) << other;
+
+  // Whatever everybody does, an administrator gets in.
+  for (int i = 0; i < 20; ++i) fill(("user" + std::to_string(i)).c_str());
+  EXPECT_FALSE(logOn("new", "secret"));
+  takeError();
+  EXPECT_TRUE(logOn("root", "secret"));
+}
+
 TEST_F(BusyNetwork, FramesThatInflateToGigabytesEndOnlyTheirConnections) {
   const auto bomb = compressedFrame(std::vector<uint8_t>(kMaxFrameSize));
   std::vector<Socket> sockets;
@@ -758,6 +798,43 @@ struct SystemLog {
   std::mutex lock;
   std::vector<std::string> lines;
 } systemLog;
+
+// So it is while the server ends, and when it gets no more threads.
+TEST(ConnectionTest, ARequestThatIsHandledWithinAnotherLeavesThatItsUser) {
+  int ends[2];
+  ASSERT_EQ(::socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends), 0);
+  const auto channel = makeObject<CChannel>();
+  const auto peer = makeObject<CChannel>();
+  channel->attach(ends[0]);
+  peer->attach(ends[1]);
+  const auto hub = std::make_shared<Hub>(kCurrentProtocolVersion, [] { return nullptr; });
+  hub->dispatchers.stop();
+  const auto connection =
+      std::make_shared<Connection>(hub, channel, Side::kServer, newUser("inner", ""), kCurrentProtocolVersion);
+  const auto currentName = [] {
+    CInterfacePtr<IUserInfo> user;
+    CXString name = "the server itself";
+    if (uscGetCurrentUserInfo(user.out())) user->getUserName(&name);
+    return name;
+  };
+  CXString handledFor;
+  const int32_t id = connection->exportObject(makeObject<FunctionSink>([&](int32_t, IPack*, IPack**) {
+    handledFor = currentName();
+    return S_OK;
+  }));
+  Pack request = newMessage(Kind::kRequest);
+  request.putLong(key::kSequence, 1);
+  request.putLong(key::kTarget, id);
+  peer->send(request.bytes());
+  peer->send(newMessage(Kind::kQuit).bytes());
+  peer->closeWhenSent();
+
+  uscSetCurrentUserInfo(newUser("outer", ""));
+  connection->read();
+  EXPECT_EQ(handledFor, "inner");
+  EXPECT_EQ(currentName(), "outer");
+  uscSetCurrentUserInfo(nullptr);
+}
 
 TEST(ConnectionManager, LogsWhoComesAndWhyHeGoes) {
   ProductInfo product = testProductInfo();
