@@ -38,6 +38,26 @@ TEST(DefaultLayout, ASavedOneShapesNewCatalogsUntilItIsReset) {
   EXPECT_EQ(dumpOf(TestCatalog().get()), builtIn);
 }
 
+TEST(DefaultLayout, HasTheTablesThatEachCatalogNeeds) {
+  for (const char16_t* name : {table_name::kAssetRecords, table_name::kCategories}) {
+    const TestCatalog model;
+    ASSERT_OK(model->deleteTable(name));
+    EXPECT_FAILS(model->storeAsDefaultLayout(), layout::LayoutError::kLacksTable);
+  }
+  const TestCatalog users;
+  int32_t reference = 0;
+  ASSERT_OK(users.table().as<IFieldProperties>()->findFieldByGUID(record_field_uid::kAssetRef, &reference, nullptr,
+                                                                  nullptr, nullptr, nullptr));
+  ASSERT_OK(users.table()->removeField(reference));
+  EXPECT_FAILS(users->storeAsDefaultLayout(), layout::LayoutError::kLacksTable);
+  EXPECT_FALSE(isUserDefined());
+
+  // An earlier version has stored one.
+  ASSERT_TRUE(CRegistry().deleteKey(HKEY_CURRENT_USER, layoutKey("\\Tables\\AssetRecords")));
+  EXPECT_EQ(layout::loadDefaultLayout().value().tables.size(), layout::builtInLayout().tables.size());
+  ASSERT_TRUE(layout::storeDefaultLayout(layout::builtInLayout()));
+}
+
 TEST(DefaultLayout, AnOutdatedOneIsReplacedAndCategoryFieldsAreNeverMissing) {
   const CRegistry registry;
   const auto fieldsOf = [](const CXString& name) {

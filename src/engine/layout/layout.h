@@ -11,6 +11,10 @@ struct IDatabasePrivate;
 
 namespace layout {
 
+enum class LayoutError : int32_t {
+  kLacksTable = 8080,  ///< The parameter is the table's name.
+};
+
 /// By language; language 0 has the text for all that have none of their own.
 using Texts = std::map<uint8_t, CXString>;
 /// The binary form of a pack; empty for none.
@@ -64,7 +68,7 @@ std::optional<Layout> layoutOf(IDatabasePrivate* source);
 
 /// The layout in the user's settings. The built-in one is put there first when there is none, or an outdated one.
 std::optional<Layout> loadDefaultLayout();
-/// Replaces it in one step.
+/// Replaces it in one step. Refuses one without the tables that each catalog needs.
 bool storeDefaultLayout(const Layout& layout);
 
 std::vector<uint8_t> installedLanguages();

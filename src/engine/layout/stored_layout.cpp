@@ -12,6 +12,7 @@
 #include "base/settings/registry.h"
 #include "engine/catalog/catalog_error.h"
 #include "engine/layout/layout.h"
+#include "interfaces/fields/built_in_fields.h"
 #include "interfaces/fields/table_names.h"
 
 using platform::Setting;
@@ -264,9 +265,24 @@ SettingKeys keysOf(const Layout& layout) {
   return keys;
 }
 
+/// The records and the categories are in every catalog. The records of the server's users, which have no assets, are
+/// not those that a catalog of pictures needs.
+std::optional<CXString> missingTable(const Layout& layout) {
+  for (const CXString name : {table_name::kAssetRecords, table_name::kCategories}) {
+    const auto isThat = [&](const Table& table) {
+      return table.hasRecords() && table.name.equals(name, kCompareIgnoreCase) &&
+             (name != table_name::kAssetRecords ||
+              std::ranges::count(table.fields, record_field_uid::kAssetRef, &Field::uid) > 0);
+    };
+    if (std::ranges::none_of(layout.tables, isThat)) return name;
+  }
+  return std::nullopt;
+}
+
 }  // namespace
 
 bool storeDefaultLayout(const Layout& layout) {
+  if (const auto missing = missingTable(layout)) return reportError(LayoutError::kLacksTable, *missing);
   return platform::SettingsStore::user().replaceSubtree(layoutKey(), keysOf(layout)) ||
          reportError(CatalogError::kLayoutNotStored);
 }
@@ -298,6 +314,7 @@ std::optional<Layout> loadDefaultLayout() {
   for (const KeyReader& key : root.subkey(kRelations).subkeys()) {
     layout.relations.push_back({key.name(), key.text(kLeft).value_or(u""), key.text(kRight).value_or(u"")});
   }
+  if (missingTable(layout)) return builtInLayout();  // An earlier version has stored it.
   return layout;
 }
 
