@@ -61,12 +61,14 @@ class CConnectToServerDialogLocal final : public CUI_Dialog {
       SetItemText(kPasswordField, password_);
       SetRadioValue(userName_.isEmpty() ? kGuestButton : kNamedUserButton, 1);
     }
+    filled_ = input();
     EnableButtons();
     if (isComplete() && !isGuest()) FocusItem(kPasswordField);
     return true;
   }
 
   void EnableButtons() override {
+    dropPasswordOfAnother();
     for (const Item item : {kUserField, kPasswordField, kRememberBox}) EnableItem(item, !isGuest());
     EnableItem(kDialogOK, isComplete());
     servers_.CheckServers();
@@ -81,6 +83,7 @@ class CConnectToServerDialogLocal final : public CUI_Dialog {
 
   void ExitDialog(bool ok) override {
     if (!ok) return;
+    dropPasswordOfAnother();
     address_ = servers_.getAddressText();
     userName_ = GetItemText(kUserField);
     password_ = GetItemText(kPasswordField);
@@ -116,6 +119,24 @@ class CConnectToServerDialogLocal final : public CUI_Dialog {
     return !servers_.getAddressText().isEmpty() && (isGuest() || !GetItemText(kUserField).isEmpty());
   }
 
+  struct Input {
+    CXString address;
+    CXString userName;
+    CXString password;
+  };
+
+  Input input() { return {servers_.getAddressText(), GetItemText(kUserField), GetItemText(kPasswordField)}; }
+
+  /// The password that was filled in belongs to one user of one server, and nobody else gets it.
+  void dropPasswordOfAnother() {
+    if (!filled_) return;
+    const Input now = input();
+    const bool isForSame = now.address == filled_->address && now.userName == filled_->userName;
+    if (now.password == filled_->password && isForSame) return;
+    if (now.password == filled_->password) SetItemText(kPasswordField, {});
+    filled_.reset();
+  }
+
   void setUpNetwork() {
     if (!CPictara::g_pIConnectionManager || FAILED(CPictara::g_pIConnectionManager->showProtocolSetup())) return;
     servers_.restart();
@@ -123,6 +144,7 @@ class CConnectToServerDialogLocal final : public CUI_Dialog {
   }
 
   CRemoteAddressPopup servers_{CPictara::g_pIConnectionManager, false};
+  std::optional<Input> filled_;  ///< Until the user changes it.
   CXString& address_;
   CXString& userName_;
   CXString& password_;

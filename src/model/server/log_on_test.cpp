@@ -51,6 +51,22 @@ TEST_F(LogOnDialogs, RememberThePasswordOnlyWhileAskedTo) {
   EXPECT_EQ(ask([](CUI_Dialog& dialog) { dialog.SetCheckValue(kRemember, kCheckOff); }), "host/ann/sécret");
   EXPECT_EQ(CPrefs().getPrefBinarySize("LastUsedPassword"), 0u);
 
+  // The server of that name may be somebody else's.
+  const auto change = [&](std::initializer_list<std::pair<Item, const char*>> changes) {
+    ask([](CUI_Dialog& dialog) {
+      dialog.SetItemText(kAddress, "host");
+      dialog.SetItemText(kUser, "ann");
+      dialog.SetItemText(kPassword, "sécret");
+      dialog.SetCheckValue(kRemember, kCheckOn);
+    });
+    return ask([&](CUI_Dialog& dialog) {
+      for (const auto& [item, text] : changes) dialog.SetItemText(item, text);
+    });
+  };
+  EXPECT_EQ(change({{kAddress, "other"}}), "other/ann/");
+  EXPECT_EQ(change({{kUser, "bob"}}), "host/bob/");
+  EXPECT_EQ(change({{kPassword, "typed"}, {kAddress, "other"}}), "other/ann/typed");
+
   const WhenDialogShows user([](CUI_Dialog& dialog) { dialog.EndDialog(kDialogOK); });
   CXString address = "other", name = "bob", password = "own";
   EXPECT_TRUE(CConnectToServerDialog::GetLoginParams(&address, &name, &password));
