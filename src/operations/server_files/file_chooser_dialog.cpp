@@ -270,7 +270,8 @@ void CFileChooserDialog::onDeleteFolder() {
   const int32_t row = list_->GetTheOnlySelectedItem();
   const CXString name = entries_[row].name;
   const CXString question = CXString::formatted(moduleString(kReallyDelete), name);
-  if (dlgShowDialog(kDlgIconError, question, kDlgOK, kDlgCancel) != kDlgOK) return;
+  // Backspace asks too, which others use to go up.
+  if (dlgShowDialog2(kDlgIconError, question, kDlgOK, kDlgCancel, {}, {}, kDlgCancel) != kDlgOK) return;
   const ErrorSilencer quiet;
   if (FAILED(files_->deleteFolder(paths_.makePath(folder_, name)))) return;
   entries_.erase(entries_.begin() + row);

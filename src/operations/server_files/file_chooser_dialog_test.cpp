@@ -76,7 +76,7 @@ class FileChooser : public GuiTest {
  protected:
   /// The path that the user has chosen by `steps` and OK.
   std::string choose(const CXString& start, const std::function<void(CUI_Dialog&)>& steps = {}) {
-    // Agrees to any question that covers the dialog first.
+    // Gives its default answer to any question that covers the dialog first.
     gui::Timer confirm([] {
       if (auto* chooser = dynamic_cast<CFileChooserDialog*>(frontDialog())) return clickItem(*chooser, kDialogOK);
       if (frontDialog()) pressKey("Return");
@@ -137,9 +137,16 @@ TEST_F(FileChooser, MakesRenamesAndDeletesFolders) {
 
   const auto deleteFirst = [](CUI_Dialog& dialog) {
     clickRow(dialog, 0);
-    pressKey("Delete");
+    pressKey("BackSpace");
   };
-  EXPECT_EQ(choose("/a/x", deleteFirst), "/a/x");
+  choose("/a/x", deleteFirst);
+  EXPECT_TRUE(fs::exists(server->local("/a/x/kept")));
+  std::optional<WhenDialogShows> agreeing;
+  const auto agree = [&](CUI_Dialog& dialog) {
+    thenRun([&] { agreeing.emplace([](CUI_Dialog& question) { question.EndDialog(kDialogOK); }); });
+    deleteFirst(dialog);
+  };
+  EXPECT_EQ(choose("/a/x", agree), "/a/x");
   EXPECT_FALSE(fs::exists(server->local("/a/x/kept")));
 }
 
