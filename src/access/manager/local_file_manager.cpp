@@ -3,6 +3,7 @@
 #include <cerrno>
 
 #include "access/access_error.h"
+#include "access/manager/catalog_list.h"
 #include "access/manager/server_volumes.h"
 #include "base/file/file_error.h"
 #include "base/file/file_operations.h"
@@ -125,9 +126,12 @@ HRESULT LocalFileManager::renameFolder(const CXString& path, const CXString& new
 
 HRESULT LocalFileManager::getFileInfo(const CXString& path, IPack** information) {
   *information = nullptr;
-  const auto resolved = checkedPath(path);
+  // Counted from where a new catalog of that path would lie.
+  const auto resolved = checkedPath(catalogPath(path));
   FileAttributeRecord record;
   if (!resolved) return E_FAIL;
-  if (!ofiGetFileAttributes(*resolved, &record)) return toResult(failFileOperation(Error::kFileNotFound, path));
+  if (!ofiGetFileAttributes(*resolved, &record)) {
+    return toResult(failFileOperation(Error::kFileError, CXString(*resolved)));
+  }
   return packs::record(kKinds, record.kind).handOut(information);
 }

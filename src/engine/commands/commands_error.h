@@ -31,4 +31,7 @@ enum class CommandText : int32_t {
   kMegabytes = 9222,
   kEngineName = 9300,
   kServerFilePrompt = 9303,
+  kReplaceQuestion = 9304,  ///< The parameter is the path, as in the next.
+  kMayReplaceQuestion = 9305,
+  kReplace = 9306,
 };

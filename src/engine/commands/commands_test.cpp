@@ -2,6 +2,7 @@
 #include "engine/commands/commands_error.h"
 #include "engine/commands/db_selector.h"
 #include "engine/commands/remote_properties.h"
+#include "interfaces/database/remote_file_manager.h"
 #include "platform/system/file_system.h"
 #include "tests/support/file_dialog_input.h"
 #include "tests/support/gui.h"
@@ -64,6 +65,54 @@ TEST_F(CatalogDialogs, APathIsTrimmedAndOfferedAgain) {
     EXPECT_EQ(path, u"/srv/Summer 26.kcf");
   }
   EXPECT_FAILS(confirm(u" "), Error::kUserCancel);
+}
+
+/// A server that knows what lies at one path, and does not tell about another.
+struct FilesOfServer final : ComObject<IRemoteFileManager> {
+  HRESULT getFileInfo(const CXString& path, IPack** information) override {
+    if (path == u"/srv/There.kcf") return newRecordPack().handOut(information);
+    return path == u"/hidden/a.kcf" ? fail(Error::kFileAccessDenied) : fail(Error::kFileNotFound);
+  }
+  HRESULT getPlatform(int32_t*) override { return E_FAIL; }
+  HRESULT listFolder(const CXString&, int32_t, int32_t, const CXString&, IPack**) override { return E_FAIL; }
+  HRESULT listVolumes(IPack**) override { return E_FAIL; }
+  HRESULT getCurrentFolder(CXString*) override { return E_FAIL; }
+  HRESULT createFolder(const CXString&, int32_t, int32_t, CXString*) override { return E_FAIL; }
+  HRESULT deleteFolder(const CXString&) override { return E_FAIL; }
+  HRESULT renameFolder(const CXString&, const CXString&) override { return E_FAIL; }
+};
+
+TEST_F(CatalogDialogs, AFileOnTheServerIsOnlyReplacedAfterAQuestion) {
+  const auto commands = makeObject<CDBSelector>();
+  const auto files = makeObject<FilesOfServer>();
+  int32_t questions = 0;
+  const auto choose = [&](const char16_t* typed, bool agrees, auto ask) {
+    std::optional<WhenDialogShows> next;
+    const WhenDialogShows user([&](CUI_Dialog&) {
+      typeText(typed);
+      pressKey("Return");
+      thenRun([&] {
+        next.emplace([&](CUI_Dialog& question) {
+          ++questions;
+          if (agrees) return clickItem(question, kDialogOK);
+          pressKey("Return");
+        });
+      });
+    });
+    CXString path;
+    return ask(&path);
+  };
+  const auto clone = [&](CXString* path) { return commands->askClonePath(files, path); };
+  const auto copy = [&](CXString* path) { return commands->askCopyPath(files, path); };
+  const auto backUp = [&](CXString* path) { return commands->askBackupPath(files, path, nullptr, nullptr); };
+  EXPECT_OK(choose(u"/srv/New", false, clone));
+  EXPECT_EQ(questions, 0);
+  EXPECT_FAILS(choose(u"/srv/There", false, clone), Error::kUserCancel);
+  EXPECT_FAILS(choose(u"/srv/There", false, copy), Error::kUserCancel);
+  EXPECT_FAILS(choose(u"/srv/There.kcf", false, backUp), Error::kUserCancel);
+  EXPECT_FAILS(choose(u"/hidden/a", false, copy), Error::kUserCancel);
+  EXPECT_EQ(questions, 4);
+  EXPECT_OK(choose(u"/srv/There.kcf", true, backUp));
 }
 
 TEST_F(CatalogDialogs, CommandsWorkOnTheFileThatTheUserNames) {

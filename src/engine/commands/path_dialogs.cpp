@@ -5,8 +5,11 @@
 #include "engine/commands/db_selector.h"
 #include "engine/commands/trim_string.h"
 #include "framework/text/text_field.h"
+#include "interfaces/database/remote_file_manager.h"
+#include "interfaces/values/pack.h"
 #include "services/databases/process_databases.h"
 #include "ui/dialogs/dialog.h"
+#include "ui/dialogs/generic_dialogs.h"
 
 namespace {
 
@@ -16,15 +19,20 @@ struct PathQuestion {
   const char16_t* helpTopic;
   /// Whether a catalog is made at the path, which then gets the extension of catalogs.
   bool makesCatalog = false;
+  /// Whether the server puts a new file in the place of one that is there.
+  bool replaces = false;
 };
 
 constexpr char16_t kCatalogExtension[] = u".kcf";
 
 constexpr PathQuestion kNew{u"Dlg New Catalog", "{3AC99CE1-3C34-4f91-B9B7-E7412CE546A7}", u"d_NewCat", true};
 constexpr PathQuestion kOpen{u"Dlg Open Catalog", "{3AC99CE0-3C34-4f91-B9B7-E7412CE546A7}", u"d_AddCat"};
-constexpr PathQuestion kClone{u"Dlg Clone Catalog", "{3AC99CE2-3C34-4f91-B9B7-E7412CE546A7}", u"d_NewEmptyCat", true};
-constexpr PathQuestion kCopy{u"Dlg Copy Catalog", "{3AC99CE3-3C34-4f91-B9B7-E7412CE546A7}", u"d_ConvertToCat", true};
-constexpr PathQuestion kBackup{u"Dlg Backup Catalog", "{3AC99CE4-3C34-4f91-B9B7-E7412CE546A7}", u"d_BackupCat"};
+constexpr PathQuestion kClone{u"Dlg Clone Catalog", "{3AC99CE2-3C34-4f91-B9B7-E7412CE546A7}", u"d_NewEmptyCat", true,
+                              true};
+constexpr PathQuestion kCopy{u"Dlg Copy Catalog", "{3AC99CE3-3C34-4f91-B9B7-E7412CE546A7}", u"d_ConvertToCat", true,
+                             true};
+constexpr PathQuestion kBackup{u"Dlg Backup Catalog", "{3AC99CE4-3C34-4f91-B9B7-E7412CE546A7}", u"d_BackupCat", false,
+                               true};
 
 class CQorDBSelectorGenericDlg final : public CUI_Dialog {
  public:
@@ -73,6 +81,24 @@ class CQorDBSelectorGenericDlg final : public CUI_Dialog {
   CXString path_;
 };
 
+bool mayReplace(IUnknown* fileManager, const CXString& path) {
+  const auto files = queryInterface<IRemoteFileManager>(fileManager);
+  CXString question;
+  {
+    const ErrorKeeper keepTheReason;
+    uerIgnoreError();
+    CInterfacePtr<IPack> information;
+    const bool isThere = files && SUCCEEDED(files->getFileInfo(path, information.out()));
+    const bool isMissing = !isThere && isPendingError(Error::kFileNotFound);
+    uerIgnoreError();
+    if (isMissing) return true;
+    question = CXString::formatted(
+        moduleString(isThere ? CommandText::kReplaceQuestion : CommandText::kMayReplaceQuestion), path);
+  }
+  const CXString replace = moduleString(CommandText::kReplace);
+  return dlgShowDialog2(kDlgIconWarning, question, &replace, kDlgCancel, {}, {}, kDlgCancel) == &replace;
+}
+
 HRESULT runPathDialog(const PathQuestion& question, IUnknown* owner, CXString* path) {
   if (!path) return fail(CommandError::kNoPlaceForPath);
   path->clear();
@@ -83,7 +109,7 @@ HRESULT runPathDialog(const PathQuestion& question, IUnknown* owner, CXString* p
   trimString(*path);
   if (path->isEmpty()) return toResult(reportError(Error::kUserCancel));
   if (question.makesCatalog && !path->endsWith(kCatalogExtension, kCompareIgnoreCase)) *path += kCatalogExtension;
-  return S_OK;
+  return toResult(!question.replaces || mayReplace(owner, *path) || reportError(Error::kUserCancel));
 }
 
 }  // namespace
