@@ -20,7 +20,6 @@ class OptionFolder {
 
   const std::string& path() const { return path_; }
   const CXString& userKey() const { return userKey_; }
-  const CXString& userName() const { return userName_; }
   bool isShared() const { return userKey_.isEmpty(); }
   PackView view() const { return options_.view(); }
   Pack copy() const { return Pack::copyOf(view()); }

@@ -71,11 +71,11 @@ bool OptionStore::setLRU(const Caller& caller, PackView recentValues) {
          user->replace(std::move(options));
 }
 
-bool OptionStore::removeUser(const CXString& name) {
+bool OptionStore::removeUser(const CXString& id) {
   const Guard guard(lock_);
-  const CXString key = getUserUIDByName(name);
-  users_.remove_if([&](const OptionFolder& user) { return user.userName() == name || user.userKey() == key; });
-  const auto folder = claimFolderOf(Owner::kUser, key, name);
+  const CXString key = getUserUIDByName(id);
+  users_.remove_if([&](const OptionFolder& user) { return user.userKey() == key; });
+  const auto folder = claimFolderOf(Owner::kUser, key, id);
   if (folder) platform::removeTree(*folder);
   return folder.has_value();
 }

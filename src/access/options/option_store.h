@@ -23,7 +23,8 @@ class OptionStore {
   // Users and saving: option_store.cpp
   Pack getOptions(const Caller& caller);
   bool setLRU(const Caller& caller, PackView recentValues);
-  bool removeUser(const CXString& name);
+  /// Takes the ID within the user's key. It is the name of a user who was never renamed.
+  bool removeUser(const CXString& id);
   bool copyUserOptions(const CXString& sourceKey, const CXString& newKey);
   /// The keys of the users whom `unloadUser` may be given.
   std::vector<CXString> unloadableUsers();

@@ -268,7 +268,9 @@ void CAuthenticator::announceUserUpdated(const CXString& loginName) {
 void CAuthenticator::announceUserDeleted(const CXString& loginName, const CXString& userKey) {
   known_.drop(loginName);
   listeners_.notify(&INotifyAuthenticator::userDeleted, loginName);
-  if (options_ && !userKey.isEmpty()) options_->removeUser(userKey);
+  // Who gets the same name later is somebody else.
+  const auto user = userKey.isEmpty() ? std::nullopt : parsePrincipalKey(userKey);
+  if (options_ && user) options_->removeUser(user->id);
 }
 
 void CAuthenticator::announceRoleAdded(const CXString& role) {
