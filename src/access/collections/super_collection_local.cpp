@@ -91,7 +91,11 @@ HRESULT CSuperCollectionLocal::getTotalCount(int32_t* count) {
   *count = 0;
   for (const tCollectionRec& member : members()) {
     int32_t records = 0;
-    if (SUCCEEDED(member.collection->countTableRecords(&records))) *count += records;
+    CInterfacePtr<IIDList> visible;
+    if (FAILED(getVisibleRecords(member.catalogID, visible.out()))) continue;
+    if (SUCCEEDED(visible ? visible->getCount(&records) : member.collection->countTableRecords(&records))) {
+      *count += records;
+    }
   }
   return S_OK;
 }
