@@ -1,6 +1,7 @@
 #include "access/manager/catalog_list.h"
 
 #include <algorithm>
+#include <filesystem>
 
 #include "access/manager/manager_error.h"
 #include "base/file/path.h"
@@ -26,6 +27,7 @@ constexpr char16_t kHoldsUsers[] = u"usersdb";
 constexpr char16_t kLastRecord[] = u"lastrecord";
 /// Of the whole list, when `CatalogList::renewLocations` has done its work. What is added later means what it says.
 constexpr char16_t kRenewed[] = u"relative";
+constexpr char16_t kName[] = u"name";
 constexpr char16_t kTrue[] = u"true";
 
 bool isSet(IDOMElement* element, const char16_t* attribute) {
@@ -40,10 +42,11 @@ std::optional<CXString> childText(IDOMElement* element, const char16_t* name) {
 }
 
 /// Empty when nothing is noted.
-CXString lastRecordOf(IDOMElement* element) {
-  CXString id;
-  return element && SUCCEEDED(element->getAttribute(kLastRecord, &id)) ? id : CXString();
+CXString noteOf(IDOMElement* element, const char16_t* attribute) {
+  CXString note;
+  return element && SUCCEEDED(element->getAttribute(attribute, &note)) ? note : CXString();
 }
+CXString lastRecordOf(IDOMElement* element) { return noteOf(element, kLastRecord); }
 
 int32_t lastNumberOf(IDOMElement* element) { return text::parseInteger(lastRecordOf(element).toUtf8()); }
 
@@ -53,8 +56,12 @@ std::optional<ListedCatalog> readEntry(IDOMElement* element) {
   const auto location = childText(element, kLocation);
   const auto engineID = engine ? GUID::parse(engine->toUtf8()) : std::nullopt;
   if (!engineID || !location || location->isEmpty()) return std::nullopt;
-  ListedCatalog entry{*engineID, *location, isSet(element, kShared), isSet(element, kWebShared),
-                      isSet(element, kHoldsUsers)};
+  ListedCatalog entry{*engineID,
+                      *location,
+                      isSet(element, kShared),
+                      isSet(element, kWebShared),
+                      isSet(element, kHoldsUsers),
+                      noteOf(element, kName)};
   if (entry.holdsUsers) entry.webShared = false;
   return entry;
 }
@@ -120,6 +127,10 @@ CXString catalogPath(const CXString& location) {
   return ofiAppendFileOrFolder(ospGetCatalogsDir(), location);
 }
 
+CXString ListedCatalog::knownName() const { return name.isEmpty() ? nameOfNewCatalog(location) : name; }
+
+CXString nameOfNewCatalog(const CXString& path) { return std::filesystem::path(nativePath(path)).stem().string(); }
+
 /// The file while it is read or changed.
 class CatalogList::Document {
  public:
@@ -174,6 +185,11 @@ class CatalogList::Document {
     return rest && replace(known, rest);
   }
 
+  bool noteName(const CXString& location, const CXString& name) {
+    const auto element = find(location);
+    return !element || SUCCEEDED(element->setAttribute(kName, name));
+  }
+
   bool noteLastRecord(const CXString& location, int32_t id) {
     auto element = find(location);
     if (!element) {
@@ -206,9 +222,12 @@ class CatalogList::Document {
   /// `known` may be null.
   bool replace(IDOMElement* known, IDOMElement* element) {
     if (!known) return SUCCEEDED(root_->appendChild(element));
-    const CXString lastRecord = lastRecordOf(known);
-    return (lastRecord.isEmpty() || SUCCEEDED(element->setAttribute(kLastRecord, lastRecord))) &&
-           SUCCEEDED(root_->replaceChild(element, known));
+    const auto keep = [&](const char16_t* attribute) {
+      const CXString note = noteOf(known, attribute);
+      return note.isEmpty() || !noteOf(element, attribute).isEmpty() ||
+             SUCCEEDED(element->setAttribute(attribute, note));
+    };
+    return keep(kLastRecord) && keep(kName) && SUCCEEDED(root_->replaceChild(element, known));
   }
 
   /// Without an engine, it is no entry.
@@ -226,7 +245,9 @@ class CatalogList::Document {
     };
     const bool built = SUCCEEDED(document_->createElementNS(kNamespace, kEntry, element.out())) &&
                        flag(kShared, entry.shared) && flag(kWebShared, entry.webShared) &&
-                       flag(kHoldsUsers, entry.holdsUsers) && appendText(element, kEngine, entry.engine.toString()) &&
+                       flag(kHoldsUsers, entry.holdsUsers) &&
+                       (entry.name.isEmpty() || SUCCEEDED(element->setAttribute(kName, entry.name))) &&
+                       appendText(element, kEngine, entry.engine.toString()) &&
                        appendText(element, kLocation, catalogLocation(entry.location));
     return built ? element : nullptr;
   }
@@ -269,6 +290,13 @@ int32_t CatalogList::lastRecord(const CXString& location) {
   const std::scoped_lock guard(lock_);
   Document document;
   return document.load() ? lastNumberOf(document.find(location)) : 0;
+}
+
+bool CatalogList::noteName(const CXString& location, const CXString& name) {
+  const std::scoped_lock guard(lock_);
+  Document document;
+  if (!document.load()) return false;
+  return noteOf(document.find(location), kName) == name || (document.noteName(location, name) && document.store());
 }
 
 bool CatalogList::noteLastRecord(const CXString& location, int32_t id) {

@@ -19,6 +19,12 @@ struct ListedCatalog {
   bool shared = false;
   bool webShared = false;
   bool holdsUsers = false;
+  /// The catalog's own, by which roles know it also while it cannot be opened. Empty while the server has never opened
+  /// it.
+  CXString name;
+
+  /// As far as that can be told while it is not open.
+  CXString knownName() const;
 };
 
 class CatalogList {
@@ -39,9 +45,12 @@ class CatalogList {
 
   // Changes fail without effect unless the file can be read and written. They leave all other entries as they are.
 
-  /// In place of an entry for the same file. Refuses what `checkListable` does.
+  /// In place of an entry for the same file, whose name it keeps if it has none itself. Refuses what `checkListable`
+  /// does.
   bool put(const ListedCatalog& entry);
   bool remove(const CXString& location);
+  /// Without effect on a catalog that is not listed.
+  bool noteName(const CXString& location, const CXString& name);
   /// The highest number that a record of the catalog may have. It stays when the entry is removed, as the catalog may
   /// come back.
   bool noteLastRecord(const CXString& location, int32_t id);
@@ -61,3 +70,5 @@ bool checkListable(const CXString& location);
 /// Whether what lies at `path` was at `formerPath` before its server's folder was moved, as far as the paths tell: what
 /// follows the folder of the catalogs is the same.
 bool mayHaveMoved(const CXString& formerPath, const CXString& path);
+/// The one that a new catalog gets from its file.
+CXString nameOfNewCatalog(const CXString& path);

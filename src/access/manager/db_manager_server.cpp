@@ -257,6 +257,19 @@ bool CDBManagerServer::prepare(IDatabase* database, const ListedCatalog& origin,
   return ready;
 }
 
+void CDBManagerServer::noteName(const CDBNotifyItem& item) {
+  const ErrorSilencer servedAllTheSame;
+  CXString name;
+  if (FAILED(item.database->getCatalogName(&name))) return;
+  list_->noteName(item.location, name);
+  warnOfSameName(item, name);
+}
+
+void CDBManagerServer::warnOfSameName(const CDBNotifyItem& item, const CXString& name) const {
+  if (!item.shared || !isOtherOpenAs(name, item.location, Others::kShared)) return;
+  oslReportEvent(EventKind::kWarning, EventNumber::kSharedCatalogName, name);
+}
+
 CDBManagerServer::Item CDBManagerServer::publishDatabase(IDatabase* database, const ListedCatalog& origin) {
   CXString name;
   int32_t id = 0;
@@ -289,6 +302,7 @@ CDBManagerServer::Item CDBManagerServer::publishDatabase(IDatabase* database, co
   }
   if (const auto services = services_.get()) stub->setConnectionManager(services);
   oslReportEvent(EventKind::kInformation, EventNumber::kDatabaseOpened, name);
+  noteName(*item);
   return item;
 }
 
@@ -356,7 +370,12 @@ bool CDBManagerServer::changeSharing(int32_t catalogID, std::atomic<bool> CDBNot
 }
 
 HRESULT CDBManagerServer::setShared(int32_t catalogID, bool shared) {
-  return toResult(changeSharing(catalogID, &CDBNotifyItem::shared, shared));
+  if (!changeSharing(catalogID, &CDBNotifyItem::shared, shared)) return E_FAIL;
+  const ErrorSilencer isSharedAllTheSame;
+  const auto item = findItem(catalogID);
+  CXString name;
+  if (item && SUCCEEDED(item->database->getCatalogName(&name))) warnOfSameName(*item, name);
+  return S_OK;
 }
 
 HRESULT CDBManagerServer::setWebShared(int32_t catalogID, bool shared) {
@@ -401,11 +420,10 @@ HRESULT CDBManagerServer::addToCatalogList(const CXString& location, const CLSID
   const auto name = readName(entry);
   if (!name) return E_FAIL;
   const auto hasItsName = [&](const ListedCatalog& other) {
-    const ErrorSilencer thenItHasThatOfItsFile;
-    CXString otherName = other.location;
-    ofiStripFileNameExtension(&otherName);
-    return readName(other).value_or(ofiGetBaseName(otherName)).equals(*name, kCompareIgnoreCase);
+    const ErrorSilencer thenTheListTells;
+    return readName(other).value_or(other.knownName()).equals(*name, kCompareIgnoreCase);
   };
+  entry.name = *name;
   entry.holdsUsers |= isUsersCatalogName(*name) && std::ranges::none_of(others, &ListedCatalog::holdsUsers);
   if (entry.holdsUsers) {
     entry.shared = false;

@@ -149,6 +149,9 @@ class CDBManagerServer final
   Item publishDatabase(IDatabase* database, const ListedCatalog& origin);
   bool prepare(IDatabase* database, const ListedCatalog& origin, CXString* quotedName);
   CInterfacePtr<IDatabase> open(const ListedCatalog& entry);
+  /// For the time when the catalog is not open.
+  void noteName(const CDBNotifyItem& item);
+  void warnOfSameName(const CDBNotifyItem& item, const CXString& name) const;
   void openListedCatalog(const ListedCatalog& entry);
   /// Opens the catalog only for that. Nothing on failure.
   std::optional<CXString> readName(const ListedCatalog& entry);
@@ -167,7 +170,12 @@ class CDBManagerServer final
   std::optional<CInterfacePtr<IPack>> buildCatalogInfo(const CDBNotifyItem& item, IUserInfo* user) const;
   bool hasAccess(const CDBNotifyItem& item, IUserInfo* user) const;
   enum class Others { kAll, kShared };
-  bool hasOtherCatalogNamed(const CXString& name, int32_t catalogID, Others others = Others::kAll) const;
+  /// Whether one at another location is open under that name.
+  bool isOtherOpenAs(const CXString& name, const CXString& location, Others others) const;
+  /// The same, or is listed under that name and cannot be opened at the moment. Nothing, with an error, when the list
+  /// cannot be read.
+  std::optional<bool> hasOtherCatalogNamed(const CXString& name, const CXString& location,
+                                           Others others = Others::kAll) const;
   /// Reports a refusal.
   bool mayOpen(int32_t catalogID, IUserInfo* user) const;
 

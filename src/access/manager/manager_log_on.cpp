@@ -1,6 +1,7 @@
 // Who may log on to a server, and what its other objects ask about users. Without a users catalog only the accounts of
 // the machine and the server's administrator are known, and only the administrator sees catalogs.
 #include <algorithm>
+#include <set>
 
 #include "access/database/remote/database_server.h"
 #include "access/manager/callers.h"
@@ -101,12 +102,25 @@ HRESULT CDBManagerServer::getPermission(const CXString& userName, IDatabase* dat
   return toResult(users->hasPermission(userName, database ? &catalog : nullptr, permission, granted));
 }
 
-bool CDBManagerServer::hasOtherCatalogNamed(const CXString& name, int32_t catalogID, Others others) const {
+bool CDBManagerServer::isOtherOpenAs(const CXString& name, const CXString& location, Others others) const {
   const ErrorSilencer whatIsClosingHasNoName;
   return std::ranges::any_of(items(), [&](const Item& item) {
     CXString other;
-    return item->id != catalogID && (others == Others::kAll || item->shared) &&
+    return catalogLocation(item->location) != catalogLocation(location) && (others == Others::kAll || item->shared) &&
            SUCCEEDED(item->database->getCatalogName(&other)) && other.equals(name, kCompareIgnoreCase);
+  });
+}
+
+std::optional<bool> CDBManagerServer::hasOtherCatalogNamed(const CXString& name, const CXString& location,
+                                                           Others others) const {
+  if (isOtherOpenAs(name, location, others)) return true;
+  const auto listed = list_->load();
+  if (!listed) return std::nullopt;
+  std::set<CXString> known{catalogLocation(location)};
+  for (const Item& item : items()) known.insert(catalogLocation(item->location));
+  return std::ranges::any_of(*listed, [&](const ListedCatalog& entry) {
+    return !known.contains(catalogLocation(entry.location)) && (others == Others::kAll || entry.shared) &&
+           entry.knownName().equals(name, kCompareIgnoreCase);
   });
 }
 
@@ -115,8 +129,10 @@ HRESULT CDBManagerServer::checkCatalogName(int32_t catalogID, const CXString& ol
   const auto users = authenticator();
   const auto named = users && users->isBound() ? users->isCatalogNamed(newName) : std::optional(false);
   if (!named) return E_FAIL;
-  const bool taken = *named || !canBeNamedByRoles(newName) || hasOtherCatalogNamed(newName, catalogID);
-  return taken ? fail(ManagerError::kCatalogNameTaken, newName) : S_OK;
+  const auto item = findItem(catalogID);
+  const auto other = hasOtherCatalogNamed(newName, item ? item->location : CXString());
+  if (!other) return E_FAIL;
+  return *named || !canBeNamedByRoles(newName) || *other ? fail(ManagerError::kCatalogNameTaken, newName) : S_OK;
 }
 
 HRESULT CDBManagerServer::renameCatalog(int32_t catalogID, const CXString& oldName, const CXString& newName) {
@@ -125,7 +141,9 @@ HRESULT CDBManagerServer::renameCatalog(int32_t catalogID, const CXString& oldNa
     // The name may come from the catalog that this one mirrors. Roles go with what their users have: a backup that is
     // listed beside its original neither keeps them nor takes them along.
     const ErrorSilencer theRolesKeepTheOldOne;
-    if (hasOtherCatalogNamed(oldName, catalogID, Others::kShared) ||
+    const auto item = findItem(catalogID);
+    if (item) list_->noteName(item->location, newName);
+    if (hasOtherCatalogNamed(oldName, item ? item->location : CXString(), Others::kShared).value_or(true) ||
         FAILED(checkCatalogName(catalogID, oldName, newName))) {
       return S_OK;
     }

@@ -1,6 +1,5 @@
 // How clients have a server open, create and copy catalogs.
 #include <algorithm>
-#include <filesystem>
 
 #include "access/database/database_migration.h"
 #include "access/manager/callers.h"
@@ -69,6 +68,7 @@ HRESULT CDBManagerServer::addCatalog(const Request& request, bool isNew, const M
     database->closeCatalog();
     return E_FAIL;
   }
+  entry.name = name;
   const bool bound = !entry.holdsUsers || bindAuthenticator(database);
   return bound && (listed || list_->put(entry)) ? packs::record(kDatabaseID, item->id).handOut(request.reply) : E_FAIL;
 }
@@ -81,8 +81,10 @@ HRESULT CDBManagerServer::addNew(const Request& request) {
     return errno == EEXIST ? fail(ManagerError::kFileExists, path) : failFileOperation(Error::kFileError, path);
   }
   // It takes its name from the file. Whoever has rights in the other one would have them here too.
-  const CXString name(std::filesystem::path(nativePath(path)).stem().string());
-  if (hasOtherCatalogNamed(name, -1)) return fail(ManagerError::kCatalogNameTaken, name);
+  const CXString name = nameOfNewCatalog(path);
+  const auto taken = hasOtherCatalogNamed(name, path);
+  if (!taken) return E_FAIL;
+  if (*taken) return fail(ManagerError::kCatalogNameTaken, name);
   if (!checkTarget(request.user, path)) return E_FAIL;
   return addCatalog(request, true, [&](IDBCmdsSilentSpecific* engine, IDatabase** database) {
     return engine->newCatalogSilent(pattern.isEmpty() ? pattern : catalogPath(pattern), path, database);

@@ -57,6 +57,8 @@ constexpr EventText kEventTexts[] = {
     {kInformationText, LogLevel::kInformation, u"%s"},
     {kBackupDone, LogLevel::kInformation, u"Catalog %s successfully backed up"},
     {kBackupFailed, LogLevel::kError, u"Backup of catalog %s failed: %s"},
+    {kSharedCatalogName, LogLevel::kWarning,
+     u"Several shared catalogs are called \"%s\". Who has rights in one has them in all."},
 };
 
 std::mutex pendingMutex;

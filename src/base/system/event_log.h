@@ -42,6 +42,7 @@ enum class EventNumber : uint16_t {
   kInformationText,
   kBackupDone,
   kBackupFailed,
+  kSharedCatalogName,
 };
 
 /// Opens the log and forgets the pending messages.
