@@ -177,8 +177,8 @@ std::string readTree(Client& client, const CInterfacePtr<IPack>& query) {
   return std::ranges::search(bytes, text).empty() ? "no names" : "names";
 }
 
-/// As the calendar of a window does.
-std::string countDays(Client& client) {
+/// All records, as a window has them.
+Answer mergedCollection(Client& client) {
   const auto all = packs::save(newQuery(table_name::kAssetRecords));
   const Answer found = client.alpha(database_message::kNewCollection, packs::record(database_key::kQuery, all));
   const Answer merged = client.server(manager_message::kNewSuperCollection, newRecordPack());
@@ -186,8 +186,13 @@ std::string countDays(Client& client) {
   if (const auto own = found.target.as<ITarget2>()) own->getTargetID(&target);
   ask(merged.target, super_message::kAddCatalog,
       packs::record(super_key::kServerCatalog, client.id, super_key::kCollectionTarget, target));
+  return {merged.outcome, merged.pack, merged.target};
+}
+
+/// As the calendar of a window does.
+std::string countDays(Client& client) {
   const Answer counted =
-      ask(merged.target, super_message::kCountByDay,
+      ask(mergedCollection(client).target, super_message::kCountByDay,
           packs::record(super_key::kDateField, record_field_uid::kRecordCreated, super_key::kFirstDay,
                         static_cast<int32_t>(time(nullptr)) - 5 * 86'400, super_key::kDays, 10));
   const auto days = packs::get<std::vector<int32_t>>(counted.pack, super_key::kCounts);
@@ -239,7 +244,44 @@ std::string lookThroughChangingLink(Client& client) {
   return std::to_string(hidden) + (shown > 0 ? " hidden" : " hidden, and none shown");
 }
 
+/// With as many connections as the server gives her, however she writes her name.
+std::string takeAllPlaces(Client& client) {
+  constexpr size_t kEnough = 600;
+  std::vector<std::unique_ptr<Client>> taken;
+  const auto logsOn = [&](const char* name, const char* password) {
+    taken.push_back(std::make_unique<Client>(name, password, client.place));
+    return taken.back()->server(manager_message::kListDatabases).outcome == "done";
+  };
+  while (taken.size() < kEnough && logsOn(taken.size() % 2 == 0 ? "vera" : "VERA", "pw")) {
+  }
+  std::string outcome = taken.size() < 50 ? "few" : taken.size() < kEnough ? "many" : "all";
+  for (const auto& [name, password] : {std::pair{"mary", "pw"}, {"pictara", "secret"}}) {
+    outcome += logsOn(name, password) ? std::string(", ") + name : "";
+  }
+  return outcome;
+}
+
+/// Whether the settings of a user who is deleted wait for the next one of that name.
+std::string leaveSettings(Client& client) {
+  const auto areThere = [&] {
+    std::error_code thereAreNone;
+    const std::filesystem::directory_iterator folders(client.place.catalogs + "/../conf/Options/Users", thereAreNone);
+    return std::ranges::any_of(folders, [](const auto& folder) { return folder.path().string().ends_with("left"); });
+  };
+  const CXString path = getUserOptionsPath(getUserUIDByName(u"left")) + optionsPathStep(set_kind::kWorkspace);
+  std::string answers = client.setOption(path, packs::record("Note"_fcc, 1));
+  for (int tries = 0; tries < 600 && !areThere(); ++tries) std::this_thread::sleep_for(std::chrono::milliseconds(100));
+  answers += areThere() ? ", stored" : ", not stored";
+  Client administrator("pictara", "secret", client.place);
+  administrator.administration(authentication_message::kDeleteUser,
+                               packs::record(authentication_key::kUserName, CXString("left")));
+  answers += areThere() ? ", kept" : ", gone";
+  return answers + ", " + client.setOption(path, newRecordPack()).outcome;
+}
+
 constexpr char16_t kBeta[] = u"bETA";
+constexpr char16_t kElsewhere[] = u"Elsewhere";
+constexpr char16_t kMissing[] = u"Missing";
 constexpr char16_t kClosed[] = u"Closed";
 constexpr char16_t kNothing[] = u"";
 constexpr char16_t kGamma[] = u"Gamma";
@@ -261,6 +303,8 @@ const HostileRequest kRequests[] = {
     // "mary" manages "Alpha" alone. Roles know catalogs by their names.
     {"mary", "the name of another catalog", rename<kBeta>, "error 3106"},
     {"mary", "the name of one that is closed", rename<kClosed>, "error 3106"},
+    {"mary", "the name of one whose file is away", rename<kElsewhere>, "error 3106"},
+    {"mary", "the name of one that was never there", rename<kMissing>, "error 3106"},
     {"mary", "the name that stands for all", rename<kAllCatalogs>, "error 3106"},
     {"mary", "no name", rename<kNothing>, "error 3106"},
     {"mary", "a name that no role can hold, so that nobody can open the catalog", rename<kTooLong.data()>,
@@ -274,6 +318,9 @@ const HostileRequest kRequests[] = {
      "error 3106"},
     {"mary", "the layout of all new catalogs", send<database_message::kStoreDefaultLayout>},
     {"mary", "the built-in layout for all new catalogs", send<database_message::kResetDefaultLayout>},
+    {"pictara", "new catalogs that hold users, not pictures",
+     [](Client& client) -> std::string { return ask(client.catalog("$Users"), database_message::kStoreDefaultLayout); },
+     "error 8080"},
     {"mary", "a catalog without records", deleteTable<table_name::kAssetRecords>},
     {"pictara", "a catalog without categories", deleteTable<table_name::kCategories>},
     {"mary", "a catalog without records, as its mirror",
@@ -298,6 +345,11 @@ const HostileRequest kRequests[] = {
            .valueOf<int32_t>(table_key::kCount);
      },
      "0"},
+    {"vera", "the number of hidden records, from all catalogs together",
+     [](Client& client) {
+       return ask(mergedCollection(client).target, super_message::kCountRecords).valueOf<int32_t>(super_key::kCount);
+     },
+     "0"},
     {"pictara", "on how many days records were cataloged", countDays, "1"},
     {"vera", "on how many days hidden records were cataloged", countDays, "0"},
     {"vera", "who may see a hidden record",
@@ -316,6 +368,7 @@ const HostileRequest kRequests[] = {
      R"("")"},
 
     // She tries to fill the server's memory and time.
+    {"vera", "all places of the server", takeAllPlaces, "many, mary, pictara"},
     {"vera", "a collection by 100,000 conditions",
      [](Client& client) -> std::string {
        return client.alpha(database_message::kNewCollection, packs::record(database_key::kQuery, endlessQuery()));
@@ -404,6 +457,8 @@ const HostileRequest kRequests[] = {
        return before + "; " + use();
      },
      "done, done; error 27, error 27"},
+
+    {"left", "to leave settings to the next user of that name", leaveSettings, "done, stored, gone, error 27"},
 
     {"gone", "to look at the server's folders",
      [](Client& client) -> std::string {
@@ -496,6 +551,8 @@ class HostileRequests : public ServerFixture {
     makeCatalog("Beta", "pictures/1.png");
     prepareAlpha();
     makeUsers();
+    listCatalogsThatAreAway();
+    limits_ = {"/usr/bin/prlimit", "--nofile=800"};
     start();
   }
 
@@ -514,6 +571,18 @@ class HostileRequests : public ServerFixture {
     EXPECT_OK(catalog->closeCatalog());
   }
 
+  /// The share that they lie on may not be mounted at this start.
+  void listCatalogsThatAreAway() {
+    for (const char* name : {"Away", "Missing"}) makeCatalog(name, "pictures/2.png");
+    const auto catalog = openTestCatalog(file("Away"));
+    EXPECT_OK(catalog->setCatalogName(kElsewhere));
+    EXPECT_OK(catalog->closeCatalog());
+    std::filesystem::remove(file("Missing"));
+    start();
+    stop();
+    std::filesystem::remove(file("Away"));
+  }
+
   void makeUsers() const {
     UsersCatalog catalog;
     const auto grant = [&](const char16_t* role, const char16_t* name, std::initializer_list<const char16_t*> rights) {
@@ -525,7 +594,7 @@ class HostileRequests : public ServerFixture {
     grant(u"Others", u"Closed", {kOpenCatalog});
     grant(u"Strangers", u"Alpha", {kOpenCatalog});
     const std::pair<const char*, const char16_t*> users[] = {
-        {"mary", u"Owners"}, {"vera", u"Strangers"}, {"edith", u"Editors"}, {"gone", u"Editors"}};
+        {"mary", u"Owners"}, {"vera", u"Strangers"}, {"edith", u"Editors"}, {"gone", u"Editors"}, {"left", u"Editors"}};
     for (const auto& [name, role] : users) catalog.addUser(name, u"pw", {role});
     EXPECT_OK(catalog.users->closeCatalog());
     writeTestFile(file("Users"), readTestFile(catalog.path()));

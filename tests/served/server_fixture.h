@@ -66,7 +66,9 @@ class ServerFixture : public testing::Test {
   }
 
   void start() {
-    server_.emplace(Words{CATALOG_SERVER, "--folder", serverFolder_, "--port", port()});
+    Words command{CATALOG_SERVER, "--folder", serverFolder_, "--port", port()};
+    command.insert(command.begin(), limits_.begin(), limits_.end());
+    server_.emplace(command);
     ASSERT_EQ(server_->nextLine(), "Listening on port " + port());
     configurePortOf(address_);  // Programs that ran meanwhile have loaded their own.
   }
@@ -78,5 +80,6 @@ class ServerFixture : public testing::Test {
   const TempFolder folder_;
   const std::string serverFolder_ = folder_ / "server";
   const std::string address_ = configureFreePort().toUtf8();
+  Words limits_;  ///< The program that the server is started by, if any.
   std::optional<Program> server_;
 };
