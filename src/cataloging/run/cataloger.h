@@ -6,6 +6,7 @@
 #pragma once
 
 #include <functional>
+#include <map>
 #include <memory>
 #include <optional>
 #include <set>
@@ -25,6 +26,7 @@ struct CAppEnv;
 struct IAsset;
 struct IAssetAccessCollection;
 struct IAssetInformation;
+struct IAssetParser;
 struct IAssetTag;
 struct ICatalog;
 struct ICategories;
@@ -42,6 +44,7 @@ class FieldMaps;
 class FieldPresets;
 class ReadAhead;
 class RecordTemplates;
+struct KnownContents;
 struct NewLinks;
 }  // namespace cataloging
 
@@ -118,6 +121,8 @@ class CCataloger {
     std::optional<CXString> state;
     /// In a way that the record does not know yet.
     bool contentsChanged = false;
+    /// Of what lies inside it, before the program itself took something out.
+    std::optional<CXString> stateOfContents{};
   };
   /// For a record whose asset is now `asset`. The records of its sub-assets follow. A record that did not know the
   /// former state has yet to read what somebody else has changed, so the next update still does.
@@ -140,6 +145,9 @@ class CCataloger {
     int32_t categoryID = kNoCategory;
     /// The records inside the parent, which is saved with its links to them once, however many they are.
     cataloging::NewLinks* found = nullptr;
+    /// Where the parser tells which records its assets have had, and which of the assets this is.
+    const cataloging::KnownContents* known = nullptr;
+    size_t position = 0;
   };
   struct Outcome {
     assetProcessingMethod method = kAssetFailed;
@@ -178,7 +186,9 @@ class CCataloger {
   bool countAssetsToBeCataloged(IAssetAccessCollection* assets);
   bool countAssetsToBeCataloged(IAssetAccess* asset);
   template <class Visit>
-  bool forEachSubAsset(IAssetAccess* asset, const Visit& visit, bool mayAskUser = true);
+  bool forEachSubAsset(IAssetAccess* asset, const Visit& visit, bool mayAskUser = true, IAssetTag* record = nullptr,
+                       cataloging::KnownContents* known = nullptr);
+  cataloging::KnownContents recognizeContents(IAssetParser* parser, IAssetTag* record);
   bool catalogAnyAsset(IAssetTag* existing, IAssetAccess* asset, const Placement& place, bool update);
   std::optional<bool> catalogWithoutContents(IAssetTag* existing, IAssetAccess* asset, const Placement& place,
                                              bool update, Outcome* outcome);
@@ -193,6 +203,8 @@ class CCataloger {
   // cataloger_search.cpp
   bool hasUsableIdentityField() const;
   bool searchCatalogForAsset(IAssetAccess* asset, const AssetBaseInfo& info, bool alsoBySource, Matches* found);
+  bool searchInsideContainer(IAssetAccess* asset, const AssetBaseInfo& info, Matches* found);
+  std::shared_ptr<const std::multimap<uint32_t, int32_t>> recordsInside(IAssetAccess* container);
 
   // cataloger_check_in.cpp
   bool tryToCheckInAsset(IAssetAccess* asset, bool* checkedIn);
@@ -223,6 +235,7 @@ class CCataloger {
                    bool* refreshed);
   bool rereadAsset(IAssetTag* record, IAssetAccess* asset, IAsset* assetObject, IAssetTag* container);
   bool refreshReference(IAssetTag* record, IAssetAccess* asset, const FormerAsset& former);
+  void followContents(IAssetTag* record, const CXString& formerState);
 
   CAppEnv* const env_;
   const CInterfacePtr<ICatalog> catalog_;

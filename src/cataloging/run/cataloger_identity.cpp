@@ -3,6 +3,7 @@
 #include "cataloging/run/asset_helpers.h"
 #include "cataloging/run/cataloger.h"
 #include "cataloging/run/sub_asset_links.h"
+#include "interfaces/assets/outdated_reference.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/users/permission_names.h"
 #include "operations/catalogs/environment.h"
@@ -21,6 +22,19 @@ bool composeName(IAssetInformation* record, const GUID& field) {
   return composed != *name && SUCCEEDED(record->setString(field, composed));
 }
 
+/// Whether a former version has written the record's reference to something inside a file.
+bool hasOutdatedReference(CAppEnv* env, IAssetTag* record) {
+  CInterfacePtr<IAsset> asset;
+  CInterfacePtr<IAssetRef> reference;
+  int32_t levels = 0;
+  if (FAILED(record->createAsset(env->assetStoreMgr, asset.out())) || FAILED(asset->GetLevelCount(&levels)) ||
+      levels < 2 || FAILED(asset->GetRef(levels - 1, 0, reference.out()))) {
+    return false;
+  }
+  const auto outdated = reference.as<IOutdatedReference>();
+  return outdated && outdated->IsOutdated();
+}
+
 }  // namespace
 
 bool CCataloger::completeIdentity(IAssetTag* record, IAssetAccess* asset, const CXString& modificationID) {
@@ -34,7 +48,9 @@ bool CCataloger::completeIdentity(IAssetTag* record, IAssetAccess* asset, const 
   if (const auto state = textOf(values, kAssetModificationID); state && state != modificationID) {
     changed |= SUCCEEDED(values->setString(kAssetModificationID, modificationID));
   }
-  if (!isPlainFile(asset)) return changed;
+  if (!isPlainFile(asset)) {
+    return (hasOutdatedReference(env_, record) && setReference(record, assetOf(env_, asset), nullptr)) || changed;
+  }
   const auto depth = referenceDepth(record);
   const bool refersAnew = depth && followMedium(env_, record, asset);
   if (refersAnew) {

@@ -8,11 +8,13 @@
 #include "cataloging/run/container_check.h"
 #include "cataloging/run/copied_sources.h"
 #include "cataloging/run/known_state.h"
+#include "cataloging/run/sub_asset_links.h"
 #include "cataloging/tag/cataloger_asset_tag.h"
 #include "interfaces/database/record_browser.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/fields/common_fields.h"
 #include "interfaces/values/record.h"
+#include "operations/catalogs/catalog_helpers.h"
 #include "operations/selection/asset_copy.h"
 #include "platform/gui/composed_text.h"
 #include "platform/media/formats.h"
@@ -105,10 +107,8 @@ std::vector<uint8_t> referenceIn(IRecord* record, std::optional<int32_t> field) 
   return SUCCEEDED(record->getBytes(*field, reference.data(), &size)) ? reference : std::vector<uint8_t>();
 }
 
-bool refersTo(CAppEnv* env, ContainerCheck& containers, IRecord* record, std::optional<int32_t> field,
-              IAssetAccess* asset) {
+bool refersTo(CAppEnv* env, ContainerCheck& containers, std::span<const uint8_t> reference, IAssetAccess* asset) {
   const ErrorSilencer quiet;
-  const auto reference = referenceIn(record, field);
   return !reference.empty() && containers.mayReferTo(reference, asset) &&
          isSameAsset(accessOf(loadAsset(env, reference)), asset);
 }
@@ -202,15 +202,60 @@ bool CCataloger::searchCatalogForAsset(IAssetAccess* asset, const AssetBaseInfo&
       if (wasDeletedMeanwhile()) break;  // All the others have come before that.
       return false;
     }
-    const bool direct = mayBeNamed(record, name, info.name) && refersTo(env_, *containers_, record, reference, asset);
-    if (!direct && (!refersTo(env_, *containers_, record, source, asset) ||
+    const bool direct =
+        mayBeNamed(record, name, info.name) && refersTo(env_, *containers_, referenceIn(record, reference), asset);
+    if (!direct && (!refersTo(env_, *containers_, referenceIn(record, source), asset) ||
                     holdsFormerPhoto(env_, record, copied, reference, asset, info.modificationID))) {
       continue;
     }
     found->bySource = found->bySource || !direct;
     if (FAILED(record->getRecordID(&found->records.emplace_back()))) return false;
   }
+  return !found->records.empty() || searchInsideContainer(asset, info, found);
+}
+
+/// The numbers of what lies in a file may count from its path, which has changed if the file was moved.
+bool CCataloger::searchInsideContainer(IAssetAccess* asset, const AssetBaseInfo& info, Matches* found) {
+  const auto member = queryInterface<IAssetAccessInAsset>(asset);
+  CInterfacePtr<IAssetAccess> container;
+  if (!member || !info.assetID || FAILED(member->GetContainerAsset(container.out()))) return true;
+  auto inside = containers_->recordsIn(container);
+  if (!inside) {
+    inside = recordsInside(container);
+    if (!inside) return false;
+    containers_->keepRecords(container, inside);
+  }
+  const auto [first, last] = inside->equal_range(*info.assetID);
+  for (auto each = first; each != last; ++each) {
+    const auto record = fetchRecord(nullptr, each->second);
+    if (!record && !wasDeletedMeanwhile()) return false;
+    const auto reference = readBinaryValue(queryInterface<IAssetInformation>(record.get()), kAssetRef);
+    if (reference && refersTo(env_, *containers_, *reference, asset)) found->records.push_back(each->second);
+  }
   return true;
+}
+
+/// By the numbers that their assets have now.
+std::shared_ptr<const RecordsByNumber> CCataloger::recordsInside(IAssetAccess* container) {
+  AssetBaseInfo info;
+  Matches owners;
+  if (!GetAssetBaseInfo(container, &info) || !searchCatalogForAsset(container, info, false, &owners)) {
+    return nullptr;
+  }
+  const SubAssetLinks links(env_, [this](int32_t id) { return fetchRecord(nullptr, id); });
+  const auto inside = std::make_shared<RecordsByNumber>();
+  const ErrorSilencer quiet;
+  for (const int32_t owner : owners.records) {
+    const auto record = fetchRecord(nullptr, owner);
+    if (!record) continue;
+    for (const int32_t id : links.recordsBelow(record)) {
+      const auto inner = fetchRecord(nullptr, id);
+      const auto access = inner ? accessOf(env_, inner) : nullptr;
+      AssetBaseInfo ofInner;
+      if (access && GetAssetBaseInfo(access, &ofInner) && ofInner.assetID) inside->emplace(*ofInner.assetID, id);
+    }
+  }
+  return inside;
 }
 
 std::optional<std::vector<int32_t>> CCataloger::recordsOfAsset(CAppEnv* env, ICatalog* catalog, ICategories* categories,

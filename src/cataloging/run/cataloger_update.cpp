@@ -58,6 +58,16 @@ bool isListedByStore(CAppEnv* env, IAssetTag* record) {
   return !optional || optional->ListsContents();
 }
 
+/// Whether the asset still lies in the file with this reference, or in what stands in for it if it has gone.
+bool staysInFile(CAppEnv* env, const std::optional<std::vector<uint8_t>>& file, IAssetAccess* asset) {
+  const ErrorSilencer quiet;
+  const auto member = queryInterface<IAssetAccessInAsset>(asset);
+  CInterfacePtr<IAssetAccess> container;
+  if (!file || !member || FAILED(member->GetContainerAsset(container.out()))) return false;
+  const auto former = accessOf(loadAsset(env, *file));
+  return !former || isSameAsset(former, container);
+}
+
 }  // namespace
 
 bool CCataloger::updateAssetInCatalog(IAssetTag* record, IAssetAccess* asset, IAsset* assetObject,
@@ -170,6 +180,8 @@ bool CCataloger::refreshReference(IAssetTag* record, IAssetAccess* asset, const 
   const auto values = queryInterface<IAssetInformation>(record);
   const auto tag = newTag();
   const auto oldDepth = referenceDepth(record);
+  const auto formerReference = readBinaryValue(values, record_field_uid::kAssetRef);
+  const auto formerFile = formerReference ? containerReference(*formerReference) : std::nullopt;
   const KnownState state(env_, catalog_, values);
   const auto known = state.beforeMove(asset, former.state, former.contentsChanged);
   if (!oldDepth || !setReference(record, assetOf(env_, asset), nullptr) ||
@@ -180,9 +192,30 @@ bool CCataloger::refreshReference(IAssetTag* record, IAssetAccess* asset, const 
   followAssetName(asset, values);
   const auto entered = notes_->entriesOf(record);
   const SubAssetLinks links(env_, [this](int32_t id) { return fetchRecord(nullptr, id); });
-  return SUCCEEDED(env_->assetStoreMgr->GetAssetInformation(asset, tag)) && state.finishMove(known) &&
-         notes_->keep(record, *tag, entered) && duSaveAssetTag(env_, record, tWriteMetaMode::kMayAsk, true) &&
-         links.updateXRefFields(record, *oldDepth) && (*oldDepth == 0 || links.detachFromMasters(record));
+  const bool succeeded = SUCCEEDED(env_->assetStoreMgr->GetAssetInformation(asset, tag)) && state.finishMove(known) &&
+                         notes_->keep(record, *tag, entered) &&
+                         duSaveAssetTag(env_, record, tWriteMetaMode::kMayAsk, true) &&
+                         links.updateXRefFields(record, *oldDepth) &&
+                         (*oldDepth == 0 || staysInFile(env_, formerFile, asset) || links.detachFromMasters(record));
+  if (succeeded && former.stateOfContents) followContents(record, *former.stateOfContents);
+  return succeeded;
+}
+
+/// The records that knew the former state of their assets inside this one know the present one.
+void CCataloger::followContents(IAssetTag* record, const CXString& formerState) {
+  const ErrorSilencer quiet;
+  const SubAssetLinks links(env_, [this](int32_t id) { return fetchRecord(nullptr, id); });
+  for (const int32_t id : links.recordsBelow(record)) {
+    const auto inner = fetchRecord(nullptr, id);
+    const auto values = queryInterface<IAssetInformation>(inner.get());
+    if (!values || textOf(values, record_field_uid::kAssetModificationID) != formerState) continue;
+    const auto asset = accessOf(env_, inner);
+    CXString present;
+    if (asset && GetAssetModID(asset, &present) && present != formerState &&
+        KnownState(env_, catalog_, values).followOwnChange(formerState, present)) {
+      duSaveAssetTag(env_, inner, tWriteMetaMode::kStoreOnly, false);
+    }
+  }
 }
 
 bool CCataloger::CatalogAsset(CPictaraSession* session, IAssetTag* record, IAssetAccess* asset,

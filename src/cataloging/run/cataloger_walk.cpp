@@ -13,6 +13,7 @@
 #include "cataloging/run/known_state.h"
 #include "cataloging/run/read_ahead.h"
 #include "cataloging/run/sub_asset_links.h"
+#include "interfaces/assets/recognizing_parser.h"
 #include "interfaces/assets/zip_assets.h"
 #include "interfaces/database/qor_db.h"
 #include "interfaces/options/option_ids.h"
@@ -44,7 +45,8 @@ void collectUnderName(IAssetAccess* asset) {
 
 /// An asset that cannot be looked into has none. Its error, if it has one, is left pending.
 template <class Visit>
-bool CCataloger::forEachSubAsset(IAssetAccess* asset, const Visit& visit, bool mayAskUser) {
+bool CCataloger::forEachSubAsset(IAssetAccess* asset, const Visit& visit, bool mayAskUser, IAssetTag* record,
+                                 KnownContents* known) {
   const CancelScope cancel(progress_ ? progress_->cancelToken() : std::stop_token());
   // To some parsers a disk that fails is the end of the list.
   int fault = 0;
@@ -61,6 +63,7 @@ bool CCataloger::forEachSubAsset(IAssetAccess* asset, const Visit& visit, bool m
   if (!(flags_ & kCatalogingNoSubAssets)) parser = listening([&] { return parserOf(env_, asset); });
   const auto asking = parser && !mayAskUser ? parser.as<IAskingAssetParser>() : nullptr;
   if (asking) asking->AskNothing();
+  if (parser && record && known) *known = listening([&] { return recognizeContents(parser, record); });
   while (parser && !hasEnded()) {
     CInterfacePtr<IAssetAccess> inner;
     GUID relation;
@@ -74,6 +77,30 @@ bool CCataloger::forEachSubAsset(IAssetAccess* asset, const Visit& visit, bool m
     if (relation == kContainmentRelation && !visit(inner)) return false;
   }
   return true;
+}
+
+KnownContents CCataloger::recognizeContents(IAssetParser* parser, IAssetTag* record) {
+  const auto recognizing = queryInterface<IRecognizingParser>(parser);
+  if (!recognizing) return {};
+  const SubAssetLinks links(env_, [this](int32_t id) { return fetchRecord(nullptr, id); });
+  const auto below = links.recordsBelow(record);
+  const std::vector<int32_t> ids(below.begin(), below.end());
+  std::vector<CInterfacePtr<IAssetAccess>> former;
+  {
+    const ErrorSilencer quiet;
+    for (const int32_t id : ids) {
+      const auto inner = fetchRecord(nullptr, id);
+      former.push_back(inner ? accessOf(env_, inner) : nullptr);
+    }
+  }
+  std::vector<int32_t> matches;
+  // What goes wrong here comes up again with the first asset.
+  if (ids.empty() || FAILED(recognizing->Recognize(former, &matches))) return {};
+  KnownContents known{.all = below};
+  for (const int32_t index : matches) {
+    known.records.push_back(index == IRecognizingParser::kNone ? 0 : ids.at(static_cast<size_t>(index)));
+  }
+  return known;
 }
 
 bool CCataloger::catalogAll(IAssetAccessCollection* assets, const Placement& place) {
@@ -180,15 +207,24 @@ std::optional<bool> CCataloger::catalogWithoutContents(IAssetTag* existing, IAss
 bool CCataloger::catalogContents(IAssetAccess* asset, const Placement& place, const Outcome& outcome, bool update) {
   const bool isFolder = asset->IsContainer();
   NewLinks found;
-  const Placement inside{place.records,    isFolder ? nullptr : asset,
-                         outcome.record,   place.parentCopied || outcome.copy,
-                         place.categoryID, &found};
+  KnownContents known;
+  Placement inside{place.records,
+                   isFolder ? nullptr : asset,
+                   outcome.record,
+                   place.parentCopied || outcome.copy,
+                   place.categoryID,
+                   &found,
+                   &known};
   const int32_t failuresBefore = failures_;
   Placement inSubfolder = inside;
   if (flags_ & kCatalogingCategoryIsFolder) inSubfolder.categoryID = kNoCategory;
-  const bool walked = forEachSubAsset(asset, [&](IAssetAccess* inner) {
-    return catalogAnyAsset(nullptr, inner, isFolder && inner->IsContainer() ? inSubfolder : inside, false);
-  });
+  const auto visit = [&](IAssetAccess* inner) {
+    const bool succeeded =
+        catalogAnyAsset(nullptr, inner, isFolder && inner->IsContainer() ? inSubfolder : inside, false);
+    ++inside.position;
+    return succeeded;
+  };
+  const bool walked = forEachSubAsset(asset, visit, true, isFolder ? nullptr : outcome.record.get(), &known);
   const bool linked =
       found.empty() || addContainmentLinks(env_, outcome.record, record_field_uid::kRelatedSubAssets, found);
   const bool listed = walked && linked;
@@ -253,7 +289,15 @@ bool CCataloger::addOrUpdate(IAssetAccess* asset, const CXString& name, const Pl
   if (hasOneRecord) {
     if (!GetAssetBaseInfo(asset, &info)) return false;
     if (place.parentAsset) info.name.clear();
-    if (!searchCatalogForAsset(asset, info, true, &found)) return false;
+    const KnownContents* const known = place.known;
+    if (known && place.position < known->records.size() && known->records[place.position] != 0) {
+      found.records = {known->records[place.position]};
+    } else if (!searchCatalogForAsset(asset, info, true, &found)) {
+      return false;
+    } else if (known) {
+      // Those are the records of its neighbours.
+      std::erase_if(found.records, [&](int32_t id) { return known->all.contains(id); });
+    }
   }
   if (found.records.empty()) {
     if (action == kUpdateOnly) return fail(CatalogingError::kNotCatalogedYet, name);

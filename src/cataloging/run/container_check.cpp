@@ -24,4 +24,15 @@ bool ContainerCheck::mayReferTo(std::span<const uint8_t> reference, IAssetAccess
   return same;
 }
 
+std::shared_ptr<const RecordsByNumber> ContainerCheck::recordsIn(IAssetAccess* container) {
+  const std::scoped_lock guard(lock_);
+  return isSameObject(ofRecords_, container) ? records_ : nullptr;
+}
+
+void ContainerCheck::keepRecords(IAssetAccess* container, std::shared_ptr<const RecordsByNumber> records) {
+  const std::scoped_lock guard(lock_);
+  ofRecords_ = container;
+  records_ = std::move(records);
+}
+
 }  // namespace cataloging

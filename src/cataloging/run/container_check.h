@@ -5,11 +5,15 @@
 #pragma once
 
 #include <map>
+#include <memory>
 #include <mutex>
 
 #include "cataloging/run/asset_helpers.h"
 
 namespace cataloging {
+
+/// The records of the assets inside a container.
+using RecordsByNumber = std::multimap<uint32_t, int32_t>;
 
 class ContainerCheck {
  public:
@@ -18,12 +22,18 @@ class ContainerCheck {
   /// Whether a stored reference may be that of the asset. Always true for an asset that lies in no other one.
   bool mayReferTo(std::span<const uint8_t> reference, IAssetAccess* asset);
 
+  /// Those that were kept for the container; null for another one than the last.
+  std::shared_ptr<const RecordsByNumber> recordsIn(IAssetAccess* container);
+  void keepRecords(IAssetAccess* container, std::shared_ptr<const RecordsByNumber> records);
+
  private:
   CAppEnv* const env_;
   std::mutex lock_;
   CInterfacePtr<IAssetAccess> container_;
   /// By the references of containers: whether they are that one.
   std::map<std::vector<uint8_t>, bool> known_;
+  CInterfacePtr<IAssetAccess> ofRecords_;
+  std::shared_ptr<const RecordsByNumber> records_;
 };
 
 }  // namespace cataloging

@@ -81,14 +81,16 @@ bool KnownState::isCurrent(IAssetAccess* asset, const CXString& present) const {
 
 bool KnownState::isAsCataloged(IAssetAccess* asset, const CXString& present) const {
   const auto known = stored();
-  return (!known || inSeconds(*known) == inSeconds(present)) && hasKnownSize(asset);
+  return (!known || inSeconds(*known) == inSeconds(present) || present.startsWith(*known + kChecksum)) &&
+         hasKnownSize(asset);
 }
 
 KnownState::Likeness KnownState::likenessOf(IAssetAccess* file, const CXString& present) const {
   const auto size = sizeOf(file);
-  if (!size || !isOfSize(*size)) return Likeness::kNone;
   const auto known = stored();
-  return known && inSeconds(*known) == inSeconds(present) ? Likeness::kSizeAndTime : Likeness::kSize;
+  const bool isOfTime = known && inSeconds(*known) == inSeconds(present);
+  if (size ? !isOfSize(*size) : !isOfTime) return Likeness::kNone;
+  return isOfTime ? Likeness::kSizeAndTime : Likeness::kSize;
 }
 
 CXString KnownState::beforeOwnChange(IAssetAccess* asset, const CXString& present) const {

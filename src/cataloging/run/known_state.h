@@ -32,7 +32,8 @@ class KnownState {
   bool isCurrent(IAssetAccess* asset, const CXString& present) const;
   /// Whether the asset is the one that the user sees in the record. Some disks and backups cut times to whole seconds.
   bool isAsCataloged(IAssetAccess* asset, const CXString& present) const;
-  /// What a file in another place, whose state is `present`, has in common with the asset that the record has read.
+  /// What a file in another place, whose state is `present`, has in common with the asset that the record has read. A
+  /// slide has no size, and goes by its time.
   enum class Likeness { kNone, kSize, kSizeAndTime };
   Likeness likenessOf(IAssetAccess* file, const CXString& present) const;
 

@@ -125,6 +125,12 @@ std::optional<std::vector<uint8_t>> containerReference(std::span<const uint8_t> 
   return mergeReferences(*items, {}, 0);
 }
 
+std::optional<std::vector<uint8_t>> referenceInFile(std::span<const uint8_t> reference, std::span<const uint8_t> file) {
+  const auto items = readReference(reference);
+  const auto outermost = readReference(file);
+  return items && outermost ? mergeReferences(*outermost, *items, 0) : std::nullopt;
+}
+
 std::optional<int32_t> referenceDepth(IAssetTag* record) {
   const auto items = readReference(record);
   if (!items) return std::nullopt;

@@ -11,12 +11,21 @@ namespace cataloging {
 /// The records of assets inside a container, and those assets' names.
 struct NewLinks : std::vector<std::pair<int32_t, CXString>> {};
 
+/// The records that the assets inside a container have had until now, as its parser has recognized them.
+struct KnownContents {
+  /// For each asset, in the parser's order; 0 for one that has none.
+  std::vector<int32_t> records;
+  std::set<int32_t> all;
+};
+
 /// Saves `record` once, unless the links are there already or its catalog lacks the field.
 bool addContainmentLinks(CAppEnv* env, IAssetTag* record, const GUID& field, const NewLinks& links);
 /// Saves `record` unless the link is there already, or its catalog lacks the field.
 bool addContainmentLink(CAppEnv* env, IAssetTag* record, const GUID& field, IAssetTag* other, IAssetAccess* otherAsset);
 /// Of the asset in which the one with this stored reference lies; nothing when it lies in none.
 std::optional<std::vector<uint8_t>> containerReference(std::span<const uint8_t> reference);
+/// The reference of what lies inside a file, in another file.
+std::optional<std::vector<uint8_t>> referenceInFile(std::span<const uint8_t> reference, std::span<const uint8_t> file);
 /// The highest level in the record's asset reference.
 std::optional<int32_t> referenceDepth(IAssetTag* record);
 

@@ -1,0 +1,12 @@
+// References that former versions have written, and that know less about their assets than they could.
+#pragma once
+
+#include "platform/com/unknown.h"
+
+/// Answered by some references to what lies inside a file.
+struct IOutdatedReference : IUnknown {
+  static constexpr IID kIID = "6C1F0E82-7B3D-4E95-A4C6-2D98F15B7E03"_guid;
+
+  /// Whether a new one would find the asset again after changes in which this one could not.
+  virtual bool IsOutdated() = 0;
+};
