@@ -123,9 +123,14 @@ HRESULT CSlideDeckStore::HasFileContainers(bool* has) {
   return S_OK;
 }
 
+bool CSlideDeckStore::ListsContents() { return SlideOffice::isInstalled(); }
+
 CInterfacePtr<IAssetRef> CSlideDeckStore::newReference(IAssetAccess* asset) {
   if (!asset) return makeObject<CPowerPointAssetRef>(stores());
   const auto face = slideBehind(asset);
   CSlide slide;
-  return face && SUCCEEDED(face->GetSlide(&slide)) ? makeObject<CPowerPointAssetRef>(stores(), slide) : nullptr;
+  CInterfacePtr<IAssetAccess> presentation;
+  return face && SUCCEEDED(face->GetSlide(&slide)) && SUCCEEDED(face->GetPresentation(presentation.out()))
+             ? makeObject<CPowerPointAssetRef>(stores(), slide, presentation)
+             : nullptr;
 }

@@ -1,0 +1,114 @@
+#include "plugins/stores/slides/slide_list.h"
+
+#include <algorithm>
+
+#include "base/error/error.h"
+#include "plugins/sdk/compound/struct_storage.h"
+#include "plugins/sdk/presentation/powerpoint_reader.h"
+#include "plugins/sdk/store/known_files.h"
+#include "plugins/stores/slides/powerpoint.h"
+
+namespace {
+
+/// Programs break and indent lines in their own ways.
+int32_t digestOf(const CXString& text) {
+  uint32_t digest = 2166136261;
+  for (const char16_t unit : text.view()) {
+    if (unit <= u' ' || unit == u'\u00A0') continue;
+    for (const uint32_t byte : {unit & 0xFFu, uint32_t{unit} >> 8}) digest = (digest ^ byte) * 16777619;
+  }
+  return static_cast<int32_t>(digest);
+}
+
+std::shared_ptr<const SlideList> readSlides(IAssetAccess* presentation) {
+  const ErrorSilencer silence;
+  const auto slides = CPowerPoint::ReadSlides(presentation);
+  const auto storage = slides ? CStructStorage::Open(presentation) : std::nullopt;
+  auto reader = storage ? CMSPowerPointReader::Open(*storage) : std::nullopt;
+  if (!reader) return nullptr;
+  const auto list = std::make_shared<SlideList>();
+  for (const CSlide& slide : *slides) list->push_back({slide, digestOf(reader->GetShapeText(slide.id))});
+  return list;
+}
+
+/// Whether the numbers only count the slides, as they do after a program has given them anew.
+bool areCounted(const SlideList& slides) {
+  constexpr int32_t kBeforeFirst = 255;
+  return std::ranges::all_of(slides,
+                             [](const ListedSlide& each) { return each.slide.id == kBeforeFirst + each.slide.index; });
+}
+
+constexpr ptrdiff_t kNone = -1;
+
+/// For each former slide, the place where its text is now. Those of equal text keep their order.
+std::vector<ptrdiff_t> placesOfTexts(const SlideList& slides, std::span<const int32_t> formerTexts) {
+  std::vector<ptrdiff_t> places;
+  std::vector<bool> isTaken(slides.size());
+  for (const int32_t text : formerTexts) {
+    ptrdiff_t place = 0;
+    while (place < std::ssize(slides) && (isTaken[place] || slides[place].text != text)) ++place;
+    places.push_back(place < std::ssize(slides) ? place : kNone);
+    if (places.back() != kNone) isTaken[place] = true;
+  }
+  return places;
+}
+
+/// Where the slides around it put one whose text has changed.
+ptrdiff_t placeAmongOthers(const SlideList& slides, std::span<const ptrdiff_t> places, ptrdiff_t own) {
+  const auto isFree = [&](ptrdiff_t place) {
+    return place >= 0 && place < std::ssize(slides) && std::ranges::find(places, place) == places.end();
+  };
+  ptrdiff_t before = own - 1;
+  while (before >= 0 && places[before] == kNone) --before;
+  ptrdiff_t behind = own + 1;
+  while (behind < std::ssize(places) && places[behind] == kNone) ++behind;
+  const ptrdiff_t next = (before < 0 ? -1 : places[before]) + own - before;
+  const ptrdiff_t last = (behind < std::ssize(places) ? places[behind] : std::ssize(slides)) + own - behind;
+  if (isFree(next)) return next;
+  if (isFree(last)) return last;
+  // The only one that is left over, on either side.
+  ptrdiff_t only = 0;
+  while (only < std::ssize(slides) && !isFree(only)) ++only;
+  const bool isOnly = std::ranges::count(places, kNone) == 1 && std::ssize(slides) == std::ssize(places);
+  return isOnly && isFree(only) ? only : kNone;
+}
+
+ptrdiff_t placeOfCounted(const SlideList& slides, std::span<const int32_t> formerTexts, ptrdiff_t own) {
+  const auto places = placesOfTexts(slides, formerTexts);
+  return places[own] != kNone ? places[own] : placeAmongOthers(slides, places, own);
+}
+
+}  // namespace
+
+std::shared_ptr<const SlideList> listSlides(IAssetAccess* presentation) {
+  static KnownFiles<std::shared_ptr<const SlideList>> presentations;
+  const std::string state = fileStateOf(presentation);
+  if (const auto known = presentations.find(state)) return *known;
+  auto slides = readSlides(presentation);
+  if (slides) presentations.add(state, slides);
+  return slides;
+}
+
+std::optional<CSlide> findSlide(const SlideList& slides, CSlide former, std::span<const int32_t> formerTexts) {
+  const ptrdiff_t own = former.index - 1;
+  const bool knowsText = own >= 0 && own < std::ssize(formerTexts);
+  if (areCounted(slides)) {
+    const ptrdiff_t inPlace = own < std::ssize(slides) ? own : kNone;
+    const ptrdiff_t place = knowsText ? placeOfCounted(slides, formerTexts, own) : inPlace;
+    return place >= 0 ? std::optional(slides[place].slide) : std::nullopt;
+  }
+
+  // Among several of one text, such as slides with nothing but a picture, the number tells.
+  const auto sameNumber = std::ranges::find(slides, former.id, [](const ListedSlide& each) { return each.slide.id; });
+  const bool hasNumber = sameNumber != slides.end();
+  if (hasNumber && (!knowsText || sameNumber->text == formerTexts[own])) return sameNumber->slide;
+  const auto placeOfOnly = [&](int32_t text) {
+    const auto found = std::ranges::find(slides, text, &ListedSlide::text);
+    const bool isOnly =
+        std::ranges::count(slides, text, &ListedSlide::text) == 1 && std::ranges::count(formerTexts, text) == 1;
+    return isOnly ? found : slides.end();
+  };
+  const auto sameText = knowsText ? placeOfOnly(formerTexts[own]) : slides.end();
+  if (sameText != slides.end()) return sameText->slide;
+  return hasNumber && placeOfOnly(sameNumber->text) == slides.end() ? std::optional(sameNumber->slide) : std::nullopt;
+}

@@ -1,0 +1,24 @@
+// The slides of a presentation with digests of their texts, by which they are known again. Some programs number all of
+// them anew whenever they save.
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "interfaces/assets/powerpoint_asset.h"
+
+struct ListedSlide {
+  CSlide slide;
+  int32_t text = 0;
+};
+using SlideList = std::vector<ListedSlide>;
+
+/// Null, with no report, for one that cannot be read. Remembers files.
+std::shared_ptr<const SlideList> listSlides(IAssetAccess* presentation);
+
+/// The slide that was `former` when the slides had the texts `formerTexts`, which are empty where nobody has noted
+/// them. It may have moved, or have another text or number. Nothing when it has gone. Two slides are never taken for
+/// one unless their texts have changed too.
+std::optional<CSlide> findSlide(const SlideList& slides, CSlide former, std::span<const int32_t> formerTexts);
