@@ -21,7 +21,9 @@ bool CMPEG_QTMovie::Open(IAssetAccess* container, const VideoScene& range) {
   auto opened = media::Movie::open(*source_, extension.toUtf8());
   if (!opened) return false;
   movie_ = std::move(*opened);
-  movie_->setActiveSegment({range.timeOf(range.first), range.timeOf(range.last + 1)});
+  // Both ends lie within their frames, since at a border the neighbour may show.
+  const double middle = range.frameRate > 0 ? 0.5 / range.frameRate : 0;
+  movie_->setActiveSegment({range.timeOf(range.first) + middle, range.timeOf(range.last) + middle});
   return true;
 }
 

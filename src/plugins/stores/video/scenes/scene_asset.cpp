@@ -11,6 +11,7 @@
 #include "plugins/stores/video/scenes/outside_libraries.h"
 #include "plugins/stores/video/scenes/program_stream_copy.h"
 #include "plugins/stores/video/scenes/scene_error.h"
+#include "plugins/stores/video/scenes/scene_look.h"
 
 using enum tVideoKind;
 
@@ -92,12 +93,22 @@ HRESULT CMPEGAssetAccess::GetFrameTimes(std::vector<int32_t>* times) {
 HRESULT CMPEGAssetAccess::GetKeyFrame(IPixmap** picture) {
   const ErrorSilencer silence;
   const bool showsKeyFrame = scene_.reference == VideoScene::kWithKeyFrame;
+  if (showsKeyFrame && picture_) return picture_.handOut(picture);
   if (showsKeyFrame && !keyFrame_.empty()) {
     if (const auto kept = filter::pixmapFromJpeg(keyFrame_)) return kept.handOut(picture);
   }
   const auto decoded = decode(showsKeyFrame ? scene_.key : scene_.first);
   if (scene_.reference == VideoScene::kStepping) ++scene_.first;
+  if (showsKeyFrame) picture_ = decoded;
   return decoded.handOut(picture);
+}
+
+const VideoScene& CMPEGAssetAccess::GetSceneWithLook() {
+  CInterfacePtr<IPixmap> picture;
+  if (scene_.look.empty() && scene_.reference == VideoScene::kWithKeyFrame && SUCCEEDED(GetKeyFrame(picture.out()))) {
+    scene_.look = lookOf(picture);
+  }
+  return scene_;
 }
 
 CInterfacePtr<IPixmap> CMPEGAssetAccess::decode(int32_t frame) {

@@ -4,10 +4,10 @@
 #include <memory>
 
 #include "interfaces/assets/mpeg_asset_access.h"
+#include "interfaces/pixmap/pixmap.h"
 #include "plugins/sdk/store/read_only_asset.h"
 #include "plugins/stores/video/scenes/video_scene.h"
 
-struct IPixmap;
 class MpegDecoder;
 
 /// For this plug-in's own use, through whatever wrapper the host has put around a scene.
@@ -16,6 +16,8 @@ struct IVideoScene : IUnknown {
 
   virtual const VideoScene& GetScene() = 0;
   virtual HRESULT GetKeyFrame(IPixmap** picture) = 0;
+  /// Looks at the key frame if nobody has yet.
+  virtual const VideoScene& GetSceneWithLook() = 0;
 };
 
 class CMPEGAssetAccess final : public ComDerived<CMemberAsset, IMPEGAssetAccess, IVideoScene> {
@@ -35,6 +37,7 @@ class CMPEGAssetAccess final : public ComDerived<CMemberAsset, IMPEGAssetAccess,
 
   const VideoScene& GetScene() override { return scene_; }
   HRESULT GetKeyFrame(IPixmap** picture) override;
+  const VideoScene& GetSceneWithLook() override;
 
  private:
   CInterfacePtr<IDataStream> openData() override;
@@ -44,4 +47,6 @@ class CMPEGAssetAccess final : public ComDerived<CMemberAsset, IMPEGAssetAccess,
   VideoScene scene_;
   const std::vector<uint8_t> keyFrame_;
   std::unique_ptr<MpegDecoder> decoder_;
+  /// The key frame. Whoever stores a scene wants it more than once.
+  CInterfacePtr<IPixmap> picture_;
 };

@@ -94,7 +94,7 @@ Pack packScene(const VideoScene& scene, const CXString& container) {
       state.putLong(kIsMpeg2, scene.isMpeg2) && putPartsOfKind(state, scene) &&
       state.putLong(kSectionCount, static_cast<int32_t>(scene.sections.size())) &&
       (scene.sections.empty() || state.putBytes(kSections, bytesOf(scene.sections))) &&
-      state.putString(kContainerName, container);
+      state.putBytes(kLook, scene.look) && state.putString(kContainerName, container);
   return isComplete ? std::move(state) : Pack();
 }
 
@@ -168,6 +168,7 @@ std::optional<VideoScene> unpackScene(PackView state) {
   scene.size = {static_cast<uint32_t>(std::max(*width, 0)), static_cast<uint32_t>(std::max(*height, 0))};
   scene.frameRate = *frameRate;
   scene.duration = *duration;
+  scene.look = state[kLook].asArray<uint8_t>();
   const int32_t sections = state.getLong(kSectionCount).value_or(0);
   const bool hasSections = sections <= 0 || readArray(state, kSections, sections, scene.sections);
   const bool isSound = scene.first >= 0 && scene.last >= scene.first && hasSections;

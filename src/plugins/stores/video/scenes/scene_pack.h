@@ -14,6 +14,7 @@ inline constexpr FourCC kFirst = "SSta"_fcc;
 inline constexpr FourCC kLast = "SEnd"_fcc;
 inline constexpr FourCC kFrameRate = "VFrR"_fcc;
 inline constexpr FourCC kContainerName = "HNam"_fcc;
+inline constexpr FourCC kLook = "Look"_fcc;
 
 }  // namespace scene_key
 

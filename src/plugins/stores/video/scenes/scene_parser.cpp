@@ -21,6 +21,7 @@
 #include "plugins/stores/video/scenes/program_stream_copy.h"
 #include "plugins/stores/video/scenes/scene_asset.h"
 #include "plugins/stores/video/scenes/scene_error.h"
+#include "plugins/stores/video/scenes/scene_look.h"
 #include "plugins/stores/video/scenes/scene_search.h"
 
 using enum tVideoKind;
@@ -79,27 +80,65 @@ bool CMPEGAssetParser::measure() {
 
 HRESULT CMPEGAssetParser::Next(IAssetAccess** asset, GUID* type) {
   *asset = nullptr;
-  if (!isSearched_ && !findScenes()) return E_FAIL;
-  isSearched_ = true;
+  if (!findScenes()) return E_FAIL;
   if (next_ >= count_) return S_FALSE;
   *type = kFileAssetType;
-  const int32_t index = next_++;
-  KeptScene found;
-  if (framesPerScene_ > 0) {
-    const int32_t first = (intervals_.empty() ? index : intervals_[static_cast<size_t>(index)]) * framesPerScene_;
-    const int32_t last = std::min(first + (framesPerScene_ - 1), frameCount_ - 1);
-    found.scene = sceneOf(first, last, first + (last - first) / 2);
-  } else {
-    found = std::move(scenes_[static_cast<size_t>(index)]);
-  }
-  found.scene.number = index + 1;
+  KeptScene found = sceneAt(next_++);
   return makeObject<CMPEGAssetAccess>(container_, std::move(found.scene), std::move(found.picture)).handOut(asset);
 }
 
+KeptScene CMPEGAssetParser::sceneAt(int32_t index) const {
+  const auto place = static_cast<size_t>(index);
+  KeptScene found;
+  if (framesPerScene_ > 0) {
+    const int32_t first = (intervals_.empty() ? index : intervals_[place]) * framesPerScene_;
+    const int32_t last = std::min(first + (framesPerScene_ - 1), frameCount_ - 1);
+    found.scene = sceneOf(first, last, first + (last - first) / 2);
+  } else {
+    found = scenes_[place];
+  }
+  found.scene.number = index + 1;
+  if (place < looks_.size()) found.scene.look = looks_[place];
+  return found;
+}
+
+HRESULT CMPEGAssetParser::Recognize(std::span<const CInterfacePtr<IAssetAccess>> former,
+                                    std::vector<int32_t>* matches) {
+  if (!findScenes()) return E_FAIL;
+  std::vector<VideoScene> before;
+  std::vector<int32_t> indexes;
+  for (size_t i = 0; i < former.size(); ++i) {
+    const auto scene = queryInterface<IVideoScene>(former[i].get());
+    if (!scene) continue;
+    before.push_back(scene->GetScene());
+    indexes.push_back(static_cast<int32_t>(i));
+  }
+  *matches = recognizeScenes(presentScenes(before), before);
+  for (int32_t& match : *matches) match = match < 0 ? kNone : indexes[static_cast<size_t>(match)];
+  return S_OK;
+}
+
+/// At regular intervals each look takes a search in the video, so an unchanged one is spared that.
+std::vector<VideoScene> CMPEGAssetParser::presentScenes(std::span<const VideoScene> former) {
+  std::vector<VideoScene> present;
+  for (int32_t index = 0; index < count_; ++index) present.push_back(sceneAt(index).scene);
+  const bool hasLooks = std::ranges::any_of(former, [](const VideoScene& scene) { return !scene.look.empty(); });
+  if (!hasLooks || (framesPerScene_ > 0 && haveSameFrames(present, former))) return present;
+  const std::stop_token cancelled = currentCancelToken();
+  for (int32_t index = 0; index < count_ && !cancelled.stop_requested(); ++index) {
+    KeptScene found = sceneAt(index);
+    const auto scene = makeObject<CMPEGAssetAccess>(container_, std::move(found.scene), std::move(found.picture));
+    looks_.push_back(scene->GetSceneWithLook().look);
+    present[static_cast<size_t>(index)].look = looks_.back();
+  }
+  return present;
+}
+
 bool CMPEGAssetParser::findScenes() {
+  if (isSearched_) return true;
   if (!options_.autoSceneDetection) {
     countScenes();
-    return true;
+    return isSearched_ = true;
   }
   const SceneCache cache(container_, options_);
   if (auto kept = cache.load()) {
@@ -110,7 +149,7 @@ bool CMPEGAssetParser::findScenes() {
     return false;
   }
   count_ = static_cast<int32_t>(scenes_.size());
-  return true;
+  return isSearched_ = true;
 }
 
 void CMPEGAssetParser::countScenes() {

@@ -2,24 +2,27 @@
 // was cancelled; later ones only hand them out.
 #pragma once
 
-#include "interfaces/assets/asset_access.h"
+#include "interfaces/assets/recognizing_parser.h"
 #include "interfaces/values/progress.h"
 #include "platform/com/com_object.h"
 #include "plugins/sdk/video/video_info.h"
 #include "plugins/stores/video/scenes/scene_cache.h"
 #include "plugins/stores/video/scenes/scene_options.h"
 
-class CMPEGAssetParser final : public ComObject<IAssetParser> {
+class CMPEGAssetParser final : public ComObject<IAssetParser, IRecognizingParser> {
  public:
   explicit CMPEGAssetParser(const SceneOptions& options) : options_(options) {}
 
   /// False for what is no video, or cannot be read as one.
   bool Init(IAssetAccess* container);
   HRESULT Next(IAssetAccess** asset, GUID* type) override;
+  HRESULT Recognize(std::span<const CInterfacePtr<IAssetAccess>> former, std::vector<int32_t>* matches) override;
 
  private:
   bool measure();
   bool findScenes();
+  KeptScene sceneAt(int32_t index) const;
+  std::vector<VideoScene> presentScenes(std::span<const VideoScene> former);
   void countScenes();
   void leaveOutGaps();
   bool detectScenes();
@@ -42,4 +45,6 @@ class CMPEGAssetParser final : public ComObject<IAssetParser> {
   std::vector<int32_t> intervals_;
   int32_t count_ = 0;
   int32_t next_ = 0;
+  /// Those of the scenes, where they have been looked at.
+  std::vector<std::vector<uint8_t>> looks_;
 };

@@ -49,3 +49,5 @@ HRESULT CMPEGAssetRef::GetContainerName(CXString* name) {
   *name = *stored;
   return S_OK;
 }
+
+bool CMPEGAssetRef::IsOutdated() { return state() && !state().has(kLook); }

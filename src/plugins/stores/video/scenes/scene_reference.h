@@ -1,6 +1,7 @@
 // What a catalog keeps of a scene. The video's own reference comes from another store.
 #pragma once
 
+#include "interfaces/assets/outdated_reference.h"
 #include "plugins/sdk/store/pack_reference.h"
 #include "plugins/stores/video/scenes/video_scene.h"
 
@@ -13,7 +14,7 @@ struct IMPEGAssetRef : IUnknown {
   virtual HRESULT GetContainerName(CXString* name) = 0;
 };
 
-class CMPEGAssetRef final : public ComDerived<CPackReference, IMPEGAssetRef> {
+class CMPEGAssetRef final : public ComDerived<CPackReference, IMPEGAssetRef, IOutdatedReference> {
  public:
   /// An empty one.
   CMPEGAssetRef();
@@ -24,6 +25,7 @@ class CMPEGAssetRef final : public ComDerived<CPackReference, IMPEGAssetRef> {
 
   HRESULT GetQuery(CXString* query) override;
   HRESULT GetContainerName(CXString* name) override;
+  bool IsOutdated() override;
 
  private:
   bool isReference(PackView record) const override;

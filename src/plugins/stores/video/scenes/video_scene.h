@@ -50,6 +50,7 @@ struct VideoScene {
   std::vector<VideoIndexEntry> sounds;
   std::vector<int32_t> frameTimes;  ///< Of Windows Media, in milliseconds.
   std::vector<Section> sections;
+  std::vector<uint8_t> look;  ///< Of the key frame; see scene_look.h. Former versions noted none.
 };
 
 /// "01:02:03.004"

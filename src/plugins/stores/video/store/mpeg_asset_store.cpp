@@ -150,7 +150,7 @@ CInterfacePtr<IAssetRef> CMPEGAssetStore::newReference(IAssetAccess* asset) {
   const auto video = containerOf(asset);
   CXString name;
   if (!scene || !video || FAILED(video->GetName(&name))) return nullptr;
-  return makeObject<CMPEGAssetRef>(scene->GetScene(), name);
+  return makeObject<CMPEGAssetRef>(scene->GetSceneWithLook(), name);
 }
 
 HRESULT CMPEGAssetStore::GetStreamingServerURL(IAssetTag* record, const CXString& server, int32_t port,

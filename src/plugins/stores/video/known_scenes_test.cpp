@@ -1,0 +1,99 @@
+// Scenes are known again after their video was cut, encoded anew or renamed.
+#include <gmock/gmock.h>
+
+#include <filesystem>
+
+#include "model/fields/plug_in_fields.h"
+#include "plugins/stores/video/scenes/scene_look.h"
+#include "plugins/stores/video/video_fields.h"
+#include "tests/support/cataloging_rig.h"
+#include "tests/support/test_pictures.h"
+
+namespace {
+
+using namespace record_field_uid;
+using testing::ElementsAre;
+
+class KnownScenes : public CatalogingTest {
+ protected:
+  KnownScenes() {
+    addPlugInFields(catalog());
+    EXPECT_TRUE(model_.session->getAppEnv(u"Standard with Video Scenes", &env_));
+  }
+
+  /// Two seconds in each colour.
+  void encode(const std::string& name, const std::vector<std::string>& colors, const std::string& quality) const {
+    std::string sources;
+    std::string inputs;
+    for (const std::string& color : colors) {
+      const std::string label = "[s" + std::to_string(inputs.size()) + "]";
+      sources += "color=" + color + ":176x144:25:2" + label + ";";
+      inputs += label;
+    }
+    runTool({"ffmpeg", "-nostdin", "-v", "error", "-y", "-f", "lavfi", "-i",
+             sources + inputs + "concat=n=" + std::to_string(colors.size()), "-b:v", quality, files_ / name});
+  }
+
+  /// The captions and times of the scenes, in the order of the video.
+  std::vector<std::string> catalogAgain(const std::string& name) {
+    std::vector<std::string> found;
+    for (const Report& each : run(name)) {
+      if (each.recordID == 0) continue;
+      const auto tag = record(each.recordID);
+      const CXString time = text(tag, movie_field_uid::kSceneTime);
+      if (time != u"(none)") found.push_back(text(tag, kCaption).toUtf8() + time.substring(7, 1).toUtf8());
+    }
+    return found;
+  }
+};
+
+TEST_F(KnownScenes, KeepTheirRecordsWhereverTheyAreInTheVideo) {
+  encode("a.mp4", {"red", "white", "blue"}, "500k");
+  const auto first = run("a.mp4");
+  ASSERT_EQ(first.size(), 4u);
+  const char* const captions[] = {"", "red", "white", "blue"};
+  for (size_t i = 1; i < first.size(); ++i) {
+    const auto tag = record(first[i].recordID);
+    tag.as<IAssetInformation>()->setString(kCaption, CXString(captions[i]));
+    ASSERT_EQ(tag->saveRecord(), S_OK);
+  }
+  encode("a.mp4", {"gray", "red", "white", "blue"}, "200k");
+  EXPECT_THAT(catalogAgain("a.mp4"), ElementsAre("(none)0", "red2", "white4", "blue6"));
+
+  std::filesystem::rename(files_ / "a.mp4", files_ / "b.mp4");
+  ASSERT_TRUE(
+      CCataloger(env_, catalog(), categories()).UpdateAssetRef(record(first[0].recordID), access("b.mp4"), false));
+  encode("b.mp4", {"white", "blue", "red"}, "300k");
+  EXPECT_THAT(catalogAgain("b.mp4"), ElementsAre("white0", "blue2", "red4"));
+}
+
+TEST(SceneLooks, DecideBeforeTimes) {
+  /// One letter stands for a second and its grey value; equal neighbours are one scene.
+  const auto cut = [](std::string_view letters, bool hasLooks = true) {
+    std::vector<VideoScene> scenes;
+    for (size_t i = 0; i < letters.size(); ++i) {
+      const auto frame = static_cast<int32_t>(i) * 25;
+      if (i == 0 || letters[i] != letters[i - 1]) scenes.push_back({.first = frame, .frameRate = 25});
+      scenes.back().last = frame + 24;
+      if (hasLooks) scenes.back().look.assign(64, static_cast<uint8_t>((letters[i] - 'a') * 20));
+    }
+    return scenes;
+  };
+  const struct {
+    std::string_view former, present;
+    std::vector<int32_t> matches;
+  } cases[] = {
+      {"aabb", "aabb", {0, 1}},
+      {"aabbc", "ddaabbc", {-1, 0, 1, 2}},
+      {"aabbaabb", "dddaabbaabb", {-1, 0, 1, 2, 3}},  // A conversation.
+      {"aabbaabb", "bbaabb", {1, 2, 3}},
+      {"aabbcc", "aaddcc", {0, 1, 2}},  // Its colours were corrected.
+      {"aabbcc", "ccaabb", {2, 0, 1}},
+  };
+  for (const auto& [former, present, matches] : cases) {
+    EXPECT_EQ(recognizeScenes(cut(present), cut(former)), matches) << present;
+  }
+  EXPECT_THAT(recognizeScenes(cut("aabbc"), cut("aabbc", false)), ElementsAre(0, 1, 2)) << "of a former version";
+}
+
+}  // namespace

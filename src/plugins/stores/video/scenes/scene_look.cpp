@@ -1,0 +1,148 @@
+#include "plugins/stores/video/scenes/scene_look.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <map>
+#include <set>
+
+namespace {
+
+constexpr uint32_t kSide = 8;
+constexpr size_t kCells = size_t{kSide} * kSide;
+/// Of the grey values, on average.
+constexpr int32_t kLargestDifference = 10;
+/// In seconds. Scenes that have moved together differ by no more.
+constexpr double kSameMove = 0.25;
+constexpr int32_t kNone = -1;
+
+double startOf(const VideoScene& scene) { return scene.timeOf(scene.first); }
+double endOf(const VideoScene& scene) { return scene.timeOf(scene.last) + 1 / std::max(scene.frameRate, 1.0); }
+
+bool areAlike(const VideoScene& a, const VideoScene& b) {
+  if (a.look.size() != kCells || b.look.size() != kCells) return false;
+  int32_t sum = 0;
+  for (size_t i = 0; i < kCells; ++i) sum += std::abs(a.look[i] - b.look[i]);
+  return sum <= kLargestDifference * static_cast<int32_t>(kCells);
+}
+
+/// The share of the time that both take which they have in common.
+double overlapOf(const VideoScene& a, const VideoScene& b) {
+  const double common = std::min(endOf(a), endOf(b)) - std::max(startOf(a), startOf(b));
+  const double all = std::max(endOf(a), endOf(b)) - std::min(startOf(a), startOf(b));
+  return all > 0 ? common / all : 0;
+}
+
+class Recognition {
+ public:
+  Recognition(std::span<const VideoScene> present, std::span<const VideoScene> former)
+      : present_(present), former_(former), matches_(present.size(), kNone), isFound_(former.size()) {}
+
+  std::vector<int32_t> run() {
+    for (const auto& [votes, move] : commonMoves()) {
+      forEachFormer([&](const VideoScene& scene) { return lookAt(scene, startOf(scene) + move * kSameMove); });
+    }
+    forEachFormer([&](const VideoScene& scene) { return atTimeOf(scene); });
+    return matches_;
+  }
+
+ private:
+  /// By how many steps of `kSameMove` scenes that look alike have moved. What most have in common comes first.
+  std::vector<std::pair<int32_t, int32_t>> commonMoves() const {
+    std::map<int32_t, int32_t> votes;
+    for (const VideoScene& scene : present_) {
+      for (const VideoScene& before : former_) {
+        if (areAlike(scene, before)) {
+          ++votes[static_cast<int32_t>(std::lround((startOf(scene) - startOf(before)) / kSameMove))];
+        }
+      }
+    }
+    std::vector<std::pair<int32_t, int32_t>> moves;
+    for (const auto& [move, count] : votes) moves.emplace_back(count, move);
+    std::ranges::sort(moves, [](const auto& a, const auto& b) {
+      return std::pair(-a.first, std::abs(a.second)) < std::pair(-b.first, std::abs(b.second));
+    });
+    return moves;
+  }
+
+  template <class Find>
+  void forEachFormer(const Find& find) {
+    for (size_t i = 0; i < former_.size(); ++i) {
+      const int32_t place = isFound_[i] ? kNone : find(former_[i]);
+      if (place == kNone) continue;
+      matches_[static_cast<size_t>(place)] = static_cast<int32_t>(i);
+      isFound_[i] = true;
+    }
+  }
+
+  /// The free scene that looks like this one and begins at that time.
+  int32_t lookAt(const VideoScene& scene, double start) const {
+    const auto first = std::ranges::lower_bound(present_, start - kSameMove, {}, startOf);
+    for (auto each = first; each != present_.end() && startOf(*each) <= start + kSameMove; ++each) {
+      const auto place = each - present_.begin();
+      if (matches_[static_cast<size_t>(place)] == kNone && areAlike(*each, scene)) return static_cast<int32_t>(place);
+    }
+    return kNone;
+  }
+
+  int32_t atTimeOf(const VideoScene& scene) const {
+    int32_t best = kNone;
+    double largest = 0;
+    for (size_t i = 0; i < present_.size(); ++i) {
+      const double overlap = matches_[i] == kNone ? overlapOf(present_[i], scene) : 0;
+      if (overlap > largest) {
+        largest = overlap;
+        best = static_cast<int32_t>(i);
+      }
+    }
+    return best;
+  }
+
+  const std::span<const VideoScene> present_;
+  const std::span<const VideoScene> former_;
+  std::vector<int32_t> matches_;
+  std::vector<bool> isFound_;
+};
+
+}  // namespace
+
+std::vector<uint8_t> lookOf(IPixmap* picture) {
+  uint32_t depth = 0;
+  uint32_t width = 0;
+  uint32_t height = 0;
+  if (!picture || FAILED(picture->getDimensions(&depth, &width, &height)) || width < kSide || height < kSide ||
+      (depth != 24 && depth != 32)) {
+    return {};
+  }
+  const size_t pixelBytes = depth / 8;
+  std::vector<uint8_t> look;
+  std::vector<uint8_t> rows;
+  for (uint32_t band = 0; band < kSide; ++band) {
+    const uint32_t top = band * height / kSide;
+    const uint32_t bottom = (band + 1) * height / kSide;
+    rows.resize(pixelBytes * width * (bottom - top));
+    if (FAILED(picture->getPixels(0, top, width, bottom, static_cast<uint32_t>(rows.size()), rows.data()))) return {};
+    std::array<uint64_t, kSide> sums{};
+    std::array<uint64_t, kSide> counts{};
+    for (size_t pixel = 0; pixel < rows.size() / pixelBytes; ++pixel) {
+      const size_t cell = pixel % width * kSide / width;
+      const uint8_t* const color = rows.data() + pixel * pixelBytes;
+      // 0.299, 0.587 and 0.114 of 256.
+      sums[cell] += (color[0] * 77u + color[1] * 150u + color[2] * 29u) >> 8;
+      ++counts[cell];
+    }
+    for (uint32_t cell = 0; cell < kSide; ++cell) look.push_back(static_cast<uint8_t>(sums[cell] / counts[cell]));
+  }
+  return look;
+}
+
+std::vector<int32_t> recognizeScenes(std::span<const VideoScene> present, std::span<const VideoScene> former) {
+  return Recognition(present, former).run();
+}
+
+bool haveSameFrames(std::span<const VideoScene> present, std::span<const VideoScene> former) {
+  std::set<std::pair<int32_t, int32_t>> frames;
+  for (const VideoScene& scene : present) frames.emplace(scene.first, scene.last);
+  return std::ranges::all_of(
+      former, [&](const VideoScene& scene) { return frames.contains(std::pair(scene.first, scene.last)); });
+}
