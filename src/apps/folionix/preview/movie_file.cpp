@@ -6,6 +6,7 @@
 #include "interfaces/assets/asset_store_mgr.h"
 #include "interfaces/assets/file_asset_access.h"
 #include "interfaces/assets/mpeg_asset_access.h"
+#include "interfaces/assets/zip_assets.h"
 #include "operations/selection/asset_files.h"
 #include "platform/media/formats.h"
 
@@ -49,15 +50,17 @@ std::optional<MovieFile::Range> rangeOf(IMPEGAssetAccess& scene, bool isAvi) {
   if (FAILED(scene.GetKind(&kind))) return std::nullopt;
   if (isAvi && kind != VideoKind::kRatedFrames) kind = VideoKind::kTimedFrames;
 
+  SceneFrames frames;
+  if (FAILED(scene.GetFrames(&frames))) return std::nullopt;
+  // Both ends lie within their frames, since at a border the neighbour may show.
   if (kind == VideoKind::kWindowsMedia) {
     std::vector<int32_t> times;
     if (FAILED(scene.GetFrameTimes(&times)) || times.empty() || times.back() < times.front()) return std::nullopt;
-    return MovieFile::Range{times.front() / 1e3, times.back() / 1e3};
+    const double middle = frames.frameRate > 0 ? 0.5 / frames.frameRate : 0;
+    return MovieFile::Range{times.front() / 1e3 + middle, times.back() / 1e3 + middle};
   }
-  SceneFrames frames;
-  if (FAILED(scene.GetFrames(&frames))) return std::nullopt;
   const auto withFramesOf = [&](double seconds) {
-    return MovieFile::Range{frames.first * seconds, frames.last * seconds};
+    return MovieFile::Range{(frames.first + 0.5) * seconds, (frames.last + 0.5) * seconds};
   };
   if (kind == VideoKind::kTimedFrames) return withFramesOf(frames.frameDuration / 1e6);
   if (kind == VideoKind::kRatedFrames && frames.frameRate > 0) return withFramesOf(1 / frames.frameRate);
@@ -97,11 +100,10 @@ MovieFile::~MovieFile() {
 std::optional<osFileSpec> MovieFile::findPath(IAssetAccess* asset, IAssetStoreMgr* stores) {
   if (auto path = localFilePath(asset)) return path;
   const AssetPtr container = containerOf(asset);
-  const auto outerPath = container ? localFilePath(container) : std::nullopt;
-  if (outerPath && !outerPath->endsWith(".zip", kCompareIgnoreCase)) return outerPath;
-
-  // A scene's times count from the start of the whole video.
-  const bool ofContainer = container && (range_ || !streamOf(asset));
+  // A scene's times count from the start of the whole video. A locked member of an archive stays locked.
+  const bool ofContainer = container && (range_ || (!streamOf(asset) && !AssetPtr(asset).as<IZipAssetAccess>()));
+  const auto outerPath = ofContainer ? localFilePath(container) : std::nullopt;
+  if (outerPath) return outerPath;
   IAssetAccess* const original = ofContainer ? container.get() : asset;
   if (!stores || FAILED(stores->CreateTemporaryCopy(original, IWinFileAssetAccess::kIID, tempCopy_.out()))) {
     return std::nullopt;

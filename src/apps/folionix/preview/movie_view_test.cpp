@@ -1,3 +1,4 @@
+#include "apps/folionix/preview/movie_file.h"
 #include "apps/folionix/preview/movie_file_view.h"
 #include "apps/folionix/preview/movie_object_view.h"
 #include "apps/folionix/preview/movie_screen.h"
@@ -124,6 +125,24 @@ TEST_F(MovieViewTest, GoesByContentOnlyForUnknownExtensions) {
   }
   folder.write("damaged.mp4", "This is no movie at all.");
   EXPECT_FALSE(view.OpenMovie(record_, asset("damaged.mp4")));
+}
+
+TEST_F(MovieViewTest, PlaysEachMovieOfAnArchive) {
+  const TempFolder& folder = catalog_.folder();
+  runTool({"ffmpeg", "-nostdin", "-v", "error", "-f", "lavfi", "-i", "color=blue:64x32:2:1", folder / "small.mov"});
+  runTool({"zip", "-q", "-0", "-j", folder / "films.cbz", folder / "clip.mov", folder / "small.mov"});
+  CAppEnv* env = nullptr;
+  collection_->peekPictaraSession()->getDefaultAppEnvByCatalogName("Test", &env);
+  CInterfacePtr<IAssetParser> members;
+  ASSERT_EQ(env->assetStoreMgr.as<IAssetStoreMgr2>()->GetAssetParser(asset("films.cbz"), members.out()), S_OK);
+  for (const uint32_t width : {800, 64}) {
+    CInterfacePtr<IAssetAccess> member;
+    GUID type;
+    ASSERT_EQ(members->Next(member.out(), &type), S_OK);
+    const auto movie = MovieFile::open(member, env->assetStoreMgr);
+    ASSERT_TRUE(movie);
+    EXPECT_EQ(movie->movie().info().size.width, width);
+  }
 }
 
 TEST_F(MovieViewTest, AFiltersMovieZoomsAndTakesTheScreen) {
