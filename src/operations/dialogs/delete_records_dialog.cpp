@@ -39,6 +39,7 @@ bool CDeleteRecordsDlg::confirm(const CRecordList& records, std::span<const CInt
 
 bool CDeleteRecordsDlg::InitDialog() {
   SetAlwaysOnTop();
+  SetDefaultButton(kDialogCancel);
   return fillList(kRecordList, static_cast<int32_t>(rows_.size()),
                   [this](int32_t row, int32_t column) { return column == 0 ? rows_[row].record : rows_[row].catalog; });
 }

@@ -28,6 +28,8 @@ TEST_F(OperationDialogs, OfferWhatTheCallerProposes) {
 
   const std::vector<CDeleteRecordsDlg::Row> records = {{"a.jpg", "Photos"}};
   EXPECT_EQ(confirm(CDeleteRecordsDlg(records)), kDialogOK);
+  const WhenDialogShows hastyUser([](CUI_Dialog&) { pressKey("Return"); });
+  EXPECT_EQ(CDeleteRecordsDlg(records).DoModalDialog(), kDialogCancel);
 }
 
 }  // namespace

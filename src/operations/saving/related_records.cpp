@@ -197,26 +197,26 @@ RelationAnswer askAboutRelatedRecords(IAssetTag* record, bool assetGoes, std::sp
   contained->clear();
   if (!updGetProductHasUI()) return RelationAnswer::kYes;
   Relations related = collectRelations(record, assetGoes);
-  const auto [question, count] = !related.contained.empty()
+  if (int32_t catalogID = 0; !related.contained.empty() && duGetCatalogID(record, &catalogID)) {
+    const std::unordered_set<tRecordRec> going(doomed.begin(), doomed.end());
+    std::erase_if(related.contained, [&](int32_t id) { return going.contains({catalogID, id}); });
+  }
+  const bool hasContents = !related.contained.empty();
+  const auto [question, count] = hasContents
                                      ? std::pair(kContainsAssets, static_cast<int32_t>(related.contained.size()))
                                  : related.alternates ? std::pair(kHasAlternates, related.alternates)
                                                       : std::pair(kHasVariants, related.variants);
   CXString name;
   if (count == 0 || !duGetRecordName(record, &name)) return RelationAnswer::kYes;
 
-  const DialogLabel answer = dlgShowDialog(kDlgIconQuestion, CXString::formatted(moduleString(question), name, count),
-                                           kDlgYes, kDlgNo, doomed.size() > 1 ? kDlgCancel : kDlgNoButton);
-  if (answer != kDlgYes) return answer == kDlgNo ? RelationAnswer::kNo : RelationAnswer::kCancel;
-
-  if (int32_t catalogID = 0; !related.contained.empty() && duGetCatalogID(record, &catalogID)) {
-    std::unordered_set<int32_t> going;
-    for (const tRecordRec& listed : doomed) {
-      if (listed.catalogID == catalogID) going.insert(listed.recordID);
-    }
-    std::erase_if(related.contained, [&](int32_t id) { return going.contains(id); });
-    *contained = std::move(related.contained);
-  }
-  return RelationAnswer::kYes;
+  const bool mayCancel = hasContents || doomed.size() > 1;
+  const DialogLabel answer =
+      dlgShowDialog2(kDlgIconQuestion, CXString::formatted(moduleString(question), name, count), kDlgYes, kDlgNo,
+                     mayCancel ? kDlgCancel : kDlgNoButton, kDlgNoButton, hasContents ? kDlgCancel : kDlgNo);
+  if (answer == kDlgYes && hasContents) *contained = std::move(related.contained);
+  // Then the record goes alone.
+  if (answer == kDlgYes || (answer == kDlgNo && hasContents)) return RelationAnswer::kYes;
+  return answer == kDlgNo ? RelationAnswer::kNo : RelationAnswer::kCancel;
 }
 
 bool deleteRelatedRecords(ICatalog* catalog, std::span<const int32_t> ids, CPictaraSession* session, CAppEnv* env) {

@@ -42,7 +42,8 @@ bool removeBackReferences(CAppEnv* env, ICatalog* catalog, IAssetTag* record, bo
 enum class RelationAnswer : int32_t { kCancel = 2, kYes = 3, kNo = 4 };
 
 /// Tells the user of the records that are related to one that is to be deleted, and deletes nothing. When its asset
-/// goes too and the answer is yes, `contained` receives the records of assets inside it that `doomed` does not list.
+/// goes too, `contained` receives the records of assets inside it that `doomed` does not list, if they are to go with
+/// it.
 RelationAnswer askAboutRelatedRecords(IAssetTag* record, bool assetGoes, std::span<const tRecordRec> doomed,
                                       std::vector<int32_t>* contained);
 
