@@ -151,7 +151,9 @@ bool CSelectionHelper::MailSelectedAssets(bool allRecords) {
       if (!isThere && !record.related) files.dropRelated();
       return isThere;
     };
-    if (!DoOnSelectionHelper({SelectionText::kMailing, flags, MailAsset}) || !files.attachTo(mail)) return false;
+    if (!DoOnSelectionHelper({SelectionText::kMailing, flags | run_flag::kOnceWithFile, MailAsset}) ||
+        !files.attachTo(mail))
+      return false;
     attached = !files.isEmpty();
   } else {
     CActionManager action;

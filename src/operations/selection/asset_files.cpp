@@ -67,6 +67,23 @@ AssetPtr createOnServer(IRemoteAssetContainer* container, IAssetAccess* source, 
   return SUCCEEDED(container->CopyIntoAsUser(kFileAssetType, 0, source, name, created.out())) ? created : nullptr;
 }
 
+std::optional<ReferencedFile> outermostFile(IAsset* asset) {
+  int32_t count = 0;
+  if (FAILED(asset->GetRefCount(0, &count))) return std::nullopt;
+  for (int32_t index = 0; index < count; ++index) {
+    CInterfacePtr<IAssetRef> reference;
+    CXString kind;
+    CXString path;
+    if (SUCCEEDED(asset->GetRef(0, index, reference.out())) && reference.as<IWinFileAssetRef>() &&
+        SUCCEEDED(reference->GetDisplayName(&kind, &path))) {
+      CXString medium;
+      if (const auto onMedium = reference.as<IMediumReference>()) onMedium->GetMedium(&medium);
+      return ReferencedFile{nativePath(path), medium.toUtf8()};
+    }
+  }
+  return std::nullopt;
+}
+
 }  // namespace
 
 AssetPtr convertAssetWithModule(CAppEnv* env, const CLSID& module, IAssetAccess* asset, const CXString& conversion,
@@ -169,21 +186,13 @@ std::optional<ReferencedFile> referencedFile(CAppEnv* env, IAssetTag* record) {
   const ErrorSilencer quiet;
   CInterfacePtr<IAsset> asset;
   int32_t levels = 0;
-  int32_t count = 0;
-  if (FAILED(record->createAsset(env->assetStoreMgr, asset.out())) || FAILED(asset->GetLevelCount(&levels)) ||
-      levels != 1 || FAILED(asset->GetRefCount(0, &count))) {
-    return std::nullopt;
-  }
-  for (int32_t index = 0; index < count; ++index) {
-    CInterfacePtr<IAssetRef> reference;
-    CXString kind;
-    CXString path;
-    if (SUCCEEDED(asset->GetRef(0, index, reference.out())) && reference.as<IWinFileAssetRef>() &&
-        SUCCEEDED(reference->GetDisplayName(&kind, &path))) {
-      CXString medium;
-      if (const auto onMedium = reference.as<IMediumReference>()) onMedium->GetMedium(&medium);
-      return ReferencedFile{nativePath(path), medium.toUtf8()};
-    }
-  }
-  return std::nullopt;
+  const bool isFile = SUCCEEDED(record->createAsset(env->assetStoreMgr, asset.out())) &&
+                      SUCCEEDED(asset->GetLevelCount(&levels)) && levels == 1;
+  return isFile ? outermostFile(asset) : std::nullopt;
+}
+
+std::optional<ReferencedFile> outermostFile(CAppEnv* env, IAssetTag* record) {
+  const ErrorSilencer quiet;
+  CInterfacePtr<IAsset> asset;
+  return SUCCEEDED(record->createAsset(env->assetStoreMgr, asset.out())) ? outermostFile(asset) : std::nullopt;
 }

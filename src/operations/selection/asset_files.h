@@ -70,3 +70,5 @@ struct ReferencedFile {
 };
 /// Nothing for an asset inside another one.
 std::optional<ReferencedFile> referencedFile(CAppEnv* env, IAssetTag* record);
+/// The same, or the file that holds the record's asset.
+std::optional<ReferencedFile> outermostFile(CAppEnv* env, IAssetTag* record);

@@ -1,6 +1,7 @@
 // Copying and moving assets into a folder.
 #include "base/com/registry.h"
 #include "base/error/error_state.h"
+#include "base/product/product_info.h"
 #include "base/resources/module_resources.h"
 #include "base/util/scope_guard.h"
 #include "base/values/id_list_access.h"
@@ -17,6 +18,7 @@
 #include "operations/selection/record_values.h"
 #include "operations/selection/selection_helper.h"
 #include "operations/selection/source_removal.h"
+#include "ui/dialogs/generic_dialogs.h"
 
 namespace {
 
@@ -242,12 +244,21 @@ bool copyWithRelatedFiles(CAppEnv* env, IAssetAccess* asset, IAssetAccess* folde
 }
 
 /// An asset that does not open is no reason to stop.
-bool copyOrSkip(CAppEnv* env, IAssetTag* record, IAssetAccess* folder, CarriedFiles* carried) {
+bool copyOrSkip(SelectedRecord& record, ContainedAssets& contained, IAssetAccess* folder, CarriedFiles* carried) {
   CInterfacePtr<IAsset> asset;
-  AssetPtr access;
-  return SUCCEEDED(record->createAsset(env->assetStoreMgr, asset.out())) &&
-         (FAILED(asset->GetAssetAccess(resolve_flag::kMayTransfer, access.out())) ||
-          copyWithRelatedFiles(env, access, folder, carried));
+  return SUCCEEDED(record.tag->createAsset(record.env->assetStoreMgr, asset.out())) &&
+         (FAILED(asset->GetAssetAccess(resolve_flag::kMayTransfer, record.asset.out())) ||
+          contained.turnOfFile(record) != ContainedAssets::FileTurn::kNone ||
+          copyWithRelatedFiles(record.env, record.asset, folder, carried));
+}
+
+/// A slide that is moved leaves its presentation.
+bool mayTakeOut(const SelectedRecord& record) {
+  const CXString takeOut = moduleString(SelectionText::kTakeOut);
+  return !updGetProductHasUI() ||
+         dlgShowDialog(kDlgIconQuestion,
+                       CXString::formatted(moduleString(SelectionText::kReallyTakeOut), record.assetName), kDlgCancel,
+                       &takeOut) == DialogLabel(&takeOut);
 }
 
 }  // namespace
@@ -267,7 +278,8 @@ bool CSelectionHelper::CopySelectedAssets(bool allRecords, IAssetAccess** firstC
     if (!first) first = copy;
     return true;
   };
-  const uint32_t flags = run_flag::kDeliverAsset | run_flag::kRelatedFiles | run_flag::allRecordsIf(allRecords);
+  const uint32_t flags =
+      run_flag::kDeliverAsset | run_flag::kRelatedFiles | run_flag::kOnceWithFile | run_flag::allRecordsIf(allRecords);
   const bool worked = DoOnSelectionHelper({SelectionText::kCopying, flags, CopyAsset});
   if (firstCopy) *firstCopy = first.detach();
   return worked;
@@ -278,15 +290,22 @@ bool CSelectionHelper::MoveSelectedAssets(bool allRecords, IAssetAccess** firstM
   if (superCollection_) superCollection_->countCatalogs(&catalogs);
   // Another catalog's record of an XMP file may have its turn later.
   Move move(catalogs == 1 ? SourceRemoval::XmpFilesGo::kWithTheirAssets : SourceRemoval::XmpFilesGo::kLast);
+  bool takesOut = false;
   const auto moveFile = [&](const SelectedRecord& record) -> bool {
     if (duCatalogIsStrict(record.catalog)) return fail(SelectionError::kStrictCannotMove);
+    if (!takesOut && containerOf(record.ownAsset)) {
+      takesOut = mayTakeOut(record);
+      cancelled_ = !takesOut;
+      if (cancelled_) return true;
+    }
     return checkTransferPermission(session_, record.tag, record.asset) &&
            selection::require(record, permission::kModifyRecords) &&
            assureDestinationContainer(record.env, SelectionText::kChooseMoveFolder, FolderUse::kCopies,
                                       &move.placement.chooserOption) &&
            move.MoveAsset(record, destination_);
   };
-  const uint32_t flags = run_flag::kNeedAsset | run_flag::kRelatedFiles | run_flag::allRecordsIf(allRecords);
+  const uint32_t flags =
+      run_flag::kNeedAsset | run_flag::kRelatedFiles | run_flag::kOnceWithFile | run_flag::allRecordsIf(allRecords);
   const auto follow = [&](const SelectedRecord& record) { return move.follow(record); };
   const auto finish = [&] {
     move.finish();
@@ -318,16 +337,17 @@ bool CopyCategoryAssetsToFolder(CAppEnv* env, ICatalog* catalog, ICategories* ca
   }
   progress->setMaximum(static_cast<int32_t>(list->size()));
   CarriedFiles carried;
+  ContainedAssets contained(*list);
 
   for (const tRecordRec& id : *list) {
     if (bool cancelled = false; SUCCEEDED(progress->isCancelled(&cancelled)) && cancelled) break;
-    CInterfacePtr<IAssetTag> record;
-    CXString name;
-    if (FAILED(records->getAssetTagByID(id.recordID, nullptr, record.out()))) return false;
-    duGetRecordName(record, &name);
-    progress->setText(name);
-    const bool goOn = copyOrSkip(env, record, folder, &carried);
-    if (pendingErrorCode() != 0) uerCollectLastError(name);
+    SelectedRecord record{.env = env, .id = id, .catalog = catalog, .categories = categories};
+    if (FAILED(records->getAssetTagByID(id.recordID, nullptr, record.tag.out()))) return false;
+    record.values = record.tag.as<IAssetInformation>();
+    duGetRecordName(record.tag, &record.name);
+    progress->setText(record.name);
+    const bool goOn = copyOrSkip(record, contained, folder, &carried);
+    if (pendingErrorCode() != 0) uerCollectLastError(record.name);
     if (!goOn) return false;
     progress->addValue(1);
   }

@@ -63,9 +63,11 @@ bool checkOwnAsset(const SelectedRecord& record) {
   return reportError(SelectionError::kAssetOfOtherCatalog, owner);
 }
 
-/// Under the name of the file that the user sees may lie another one by now, or work that only this file holds.
+/// Under the name of the file that the user sees may lie another one by now, or work that only this file holds. In the
+/// same way, a presentation that was edited since may have another slide there.
 bool checkIsAsCataloged(const SelectedRecord& record) {
-  if (!cataloging::isPlainFile(record.asset) || record.asset->IsContainer()) return true;
+  const bool mayHaveChanged = cataloging::isPlainFile(record.asset) || containerOf(record.asset);
+  if (!mayHaveChanged || record.asset->IsContainer()) return true;
   CXString present;
   if (!CCataloger(record.env, record.catalog, record.categories).GetAssetModID(record.asset, &present)) return false;
   return cataloging::KnownState(record.env, record.catalog, record.values).isAsCataloged(record.asset, present) ||
@@ -149,10 +151,18 @@ bool CSelectionHelper::deleteRecords(bool warn, bool withAssets) {
     if (!deleted && options.deleteAssets && pendingErrorCode() == 0) reportError(SelectionError::kNotDeleted);
     return deleted;
   };
-  SelectionOperation operation{SelectionText::kDeleting, withAssets ? run_flag::kNeedAsset : 0,
+  SelectionOperation operation{SelectionText::kDeleting,
+                               run_flag::kOnceWithFile | (withAssets ? run_flag::kNeedAsset : 0),
                                [&](const SelectedRecord& record) { return explained(DeleteRecord(record, options)); }};
   operation.onMissingAsset = [&](const SelectedRecord& record) {
     return explained(mayGoWithoutAsset(record) && DeleteRecord(record, options));
+  };
+  // Where the file could not be deleted, nothing is taken out of it either.
+  operation.afterFile = [&](const SelectedRecord& record) {
+    if (contained_->keepsFileRecord(record)) return true;
+    SelectedRecord alone = record;
+    alone.asset = nullptr;
+    return explained(DeleteRecord(alone, options));
   };
   if (warn) {
     operation.prepare = [&](const SelectedRecord& first, bool* needAsset) {

@@ -228,10 +228,18 @@ TEST_F(XmpFiles, InAnArchiveAreCopiedOnceToo) {
   runTool({"zip", "-q", "-j", files / "a.zip", files / "a.jpg", files / "a.xmp"});
   CInterfacePtr<IAssetAccessCollection> assets;
   require(duGetIAssetAccessCollection(file(files / "a.zip"), assets.out()));
+  std::vector<int32_t> ids;
+  const auto hear = [](IAssetTagCollection*, assetProcessingMethod method, IAssetAccess*, int32_t id, int32_t, int32_t,
+                       void* data) {
+    if (method == kAssetAdded) static_cast<std::vector<int32_t>*>(data)->push_back(id);
+  };
   require(CCataloger(env, first.catalog, first.collection->peekICategories())
-              .CatalogAssets(nullptr, assets, {}, 0, nullptr, nullptr, CCataloger::kNoCategory, false, nullptr));
-  EXPECT_TRUE(onAll(file(target.path())).CopySelectedAssets(false, nullptr));
-  EXPECT_EQ(namesIn(target), (Names{"a.jpg", "a.xmp", "a.zip"}));
+              .CatalogAssets(nullptr, assets, {}, 0, hear, &ids, CCataloger::kNoCategory, false, nullptr));
+  ids.erase(ids.begin());  // The archive would keep them together.
+  CSelectionHelper members(session, env, first.catalog, first.collection->peekIAssetTagCollection(), nullptr, &ids,
+                           file(target.path()), false);
+  EXPECT_TRUE(members.CopySelectedAssets(false, nullptr));
+  EXPECT_EQ(namesIn(target), (Names{"a.jpg", "a.xmp"}));
 }
 
 TEST_F(XmpFiles, AreDeletedWithTheLastPicture) {

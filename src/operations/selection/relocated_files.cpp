@@ -7,11 +7,13 @@
 #include "cataloging/run/asset_helpers.h"
 #include "cataloging/run/cataloger.h"
 #include "cataloging/run/known_state.h"
+#include "cataloging/run/sub_asset_links.h"
 #include "interfaces/assets/asset_store_mgr.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/users/permission_names.h"
 #include "model/session/app_env.h"
 #include "operations/catalogs/catalog_helpers.h"
+#include "operations/selection/contained_assets.h"
 #include "platform/gui/composed_text.h"
 #include "platform/system/file_system.h"
 #include "platform/system/folders.h"
@@ -94,24 +96,36 @@ void moveCategories(const SelectedRecord& record, std::string from, std::string 
 
 }  // namespace
 
+AssetPtr assetInFile(const SelectedRecord& record, IAssetAccess* file) {
+  const ErrorSilencer quiet;
+  if (cataloging::referenceDepth(record.tag).value_or(0) == 0) return file;
+  const auto ofFile = cataloging::saveAsset(cataloging::assetOf(record.env, file));
+  const auto former = readBinaryValue(queryInterface<IAssetInformation>(record.tag.get()), record_field_uid::kAssetRef);
+  const auto reference = ofFile && former ? cataloging::referenceInFile(*former, *ofFile) : std::nullopt;
+  return reference ? cataloging::accessOf(cataloging::loadAsset(record.env, *reference)) : nullptr;
+}
+
 AssetPtr RelocatedFiles::find(const SelectedRecord& record) const {
   const ErrorSilencer quiet;
-  const auto former = moves_.empty() ? std::nullopt : referencedFile(record.env, record.tag);
+  const auto former = moves_.empty() ? std::nullopt : outermostFile(record.env, record.tag);
   if (!former) return nullptr;
   for (const Move& move : moves_) {
     if (former->medium != move.medium || !former->path.starts_with(move.from)) continue;
     const std::string path = move.to + former->path.substr(move.from.size());
     if (!platform::exists(path) || platform::isFolder(path)) continue;
-    AssetPtr file = accessTo(record.env, path);
-    if (file && likenessOf(record, file) >= (move.keptTimes ? Likeness::kSizeAndTime : Likeness::kSize)) return file;
+    const AssetPtr file = accessTo(record.env, path);
+    AssetPtr asset = file ? assetInFile(record, file) : nullptr;
+    if (asset && likenessOf(record, asset) >= (move.keptTimes ? Likeness::kSizeAndTime : Likeness::kSize)) return asset;
   }
   return nullptr;
 }
 
 void RelocatedFiles::add(const SelectedRecord& record, IAssetAccess* located) {
   const ErrorSilencer quiet;
-  const auto former = referencedFile(record.env, record.tag);
-  const auto file = localFilePath(located);
+  const auto former = outermostFile(record.env, record.tag);
+  AssetPtr outermost = located;
+  while (const AssetPtr outside = containerOf(outermost)) outermost = outside;
+  const auto file = localFilePath(outermost);
   if (!former || !file) return;
   std::string from = platform::parentPath(former->path);
   std::string to = platform::parentPath(nativePath(*file));

@@ -8,10 +8,14 @@
 #include "operations/selection/asset_files.h"
 #include "operations/selection/selected_record.h"
 
+/// The record's asset in a file that has taken the place of its own. It is the file itself unless the asset lies inside
+/// one, and null if that isn't there.
+AssetPtr assetInFile(const SelectedRecord& record, IAssetAccess* file);
+
 class RelocatedFiles {
  public:
-  /// The record's file, if it lies where the located ones are; null otherwise, without an error. Of folders that have
-  /// been merged, another photo may have the name, so that the file must also be the one that the record has read.
+  /// The record's asset, if its file lies where the located ones are; null otherwise, without an error. Of folders that
+  /// have been merged, another photo may have the name, so that the file must also be the one that the record has read.
   AssetPtr find(const SelectedRecord& record) const;
   /// Comes before the record is told of its file. The categories of folders that have gone follow to where the file is
   /// now, or it would get new ones.

@@ -60,6 +60,8 @@ inline constexpr uint32_t kAllRecords = 0x020;
 /// The catalog's default handling set is the one for cataloging.
 inline constexpr uint32_t kForUpdating = 0x080;
 inline constexpr uint32_t kNoProgress = 0x100;
+/// Assets inside a file that the run has too are left to the file.
+inline constexpr uint32_t kOnceWithFile = 0x200;
 /// All that it takes to hand an asset to the user. Without `kProcess` that is the original.
 inline constexpr uint32_t kDeliverAsset = kNeedAsset | kTransfer | kChooseVersion | kProcess;
 
@@ -77,6 +79,9 @@ struct SelectionOperation {
   tSelectionRecordProc beforeOpening{};
   /// For a record whose asset does not open, while that error is pending. Without it the record fails.
   tSelectionRecordProc onMissingAsset{};
+  /// With `kOnceWithFile`: has such an asset wait until its file has had its turn, and is called for those that are
+  /// still there then.
+  tSelectionRecordProc afterFile{};
   /// Comes after the last record, also when the run was cancelled. It collects its errors itself.
   std::function<void()> atEnd{};
   /// Empty for each catalog's default set.

@@ -13,6 +13,7 @@
 
 #include "base/containers/list_of.h"
 #include "interfaces/catalog/asset_tag_super_collection.h"
+#include "operations/selection/contained_assets.h"
 #include "operations/selection/selected_record.h"
 
 class CActionManager;
@@ -167,6 +168,7 @@ class CSelectionHelper {
   bool loadRecord(const SelectionOperation& operation, SelectedRecord* record);
   CAppEnv* environmentOf(const SelectionOperation& operation, const SelectedRecord& record);
   bool treatRecord(SelectionOperation& operation, SelectedRecord& record);
+  bool treatWithFile(const SelectionOperation& operation, const SelectedRecord& record);
   /// Has the user choose the run's folder, once. A cancel ends the run.
   bool assureDestinationContainer(CAppEnv* env, SelectionText prompt, FolderUse use, int32_t* chooserOption = nullptr);
 
@@ -216,6 +218,9 @@ class CSelectionHelper {
   /// Those of them that others had deleted.
   int32_t gone_ = 0;
   bool cancelled_ = false;
+  std::optional<ContainedAssets> contained_;
+  /// The record at hand comes again, as the last one.
+  bool postponed_ = false;
 };
 
 /// Copies the assets of a category's records into a folder, and writes the category's metadata there.

@@ -1,4 +1,5 @@
 // The run: finds each record's surroundings and asset, calls the operation, and keeps progress and errors.
+#include <algorithm>
 #include <atomic>
 
 #include "base/com/registry.h"
@@ -158,6 +159,8 @@ bool CSelectionHelper::DoOnSelectionHelper(SelectionOperation operation) {
   failedRelated_ = 0;
   gone_ = 0;
   cancelled_ = false;
+  contained_.reset();
+  if (operation.flags & run_flag::kOnceWithFile) contained_.emplace(workingList_);
 
   const int32_t mainThreadRuns = isMainThread() ? 1 : 0;
   runsInProgress += mainThreadRuns;
@@ -184,6 +187,12 @@ bool CSelectionHelper::walkWorkingList(SelectionOperation& operation) {
       gone_ += collectFailure(record.name);
       if (!isReachable(record.catalog)) cancelled_ = true;
     }
+    if (std::exchange(postponed_, false)) {
+      std::rotate(workingList_.begin() + done_, workingList_.begin() + done_ + 1, workingList_.end());
+      --done_;
+      continue;
+    }
+    if (contained_) contained_->noteTurn(record);
     if (!cancelled_ && !progress.advance()) {
       cancelled_ = true;
       if (operation.onCancel) operation.onCancel();
@@ -254,6 +263,9 @@ bool CSelectionHelper::treatRecord(SelectionOperation& operation, SelectedRecord
     flags &= ~run_flag::kProcess;
   }
   if (!record.asset) return operation.onMissingAsset && operation.onMissingAsset(record);
+  if (contained_ && contained_->turnOfFile(record) != ContainedAssets::FileTurn::kNone) {
+    return treatWithFile(operation, record);
+  }
   if (!checkTransferPermission(session_, record.tag, record.asset)) return false;
   if ((flags & run_flag::kProcess) && !applyProcessors(record)) return false;
 
@@ -275,6 +287,12 @@ bool CSelectionHelper::treatRecord(SelectionOperation& operation, SelectedRecord
     }
   }
   return operation.perRecord(record);
+}
+
+bool CSelectionHelper::treatWithFile(const SelectionOperation& operation, const SelectedRecord& record) {
+  if (!operation.afterFile) return true;
+  postponed_ = contained_->turnOfFile(record) == ContainedAssets::FileTurn::kToCome;
+  return postponed_ || operation.afterFile(record);
 }
 
 bool CSelectionHelper::assureDestinationContainer(CAppEnv* env, SelectionText prompt, FolderUse use,

@@ -50,6 +50,8 @@ enum class SelectionText : int32_t {
   kWorkingCopyField = 46058,
   kDeleteWithoutAsset = 46073,
   kDeleteFiles = 46078,
+  kReallyTakeOut = 46086,
+  kTakeOut = 46087,
   kLocateAsset = 51018,
   kReallyUndoCheckOut = 52020,
 };
@@ -67,6 +69,7 @@ enum class SelectionError : int32_t {
   kChangedSinceCataloged = 46077,
   kAssetOfOtherRecord = 46079,
   kExportIncomplete = 46085,
+  kNotInChosenFile = 46088,
   kCheckedOutBy = 50122,
   kCheckedOutSince = 50123,
   kCheckedOut = 50124,

@@ -3,9 +3,11 @@
 #include <memory>
 
 #include "base/error/error.h"
+#include "base/file/path.h"
 #include "base/product/product_info.h"
 #include "base/resources/module_resources.h"
 #include "cataloging/run/cataloger.h"
+#include "cataloging/run/sub_asset_links.h"
 #include "interfaces/assets/asset.h"
 #include "interfaces/assets/asset_store.h"
 #include "model/record/record_list.h"
@@ -52,7 +54,7 @@ bool updateOrRecatalogRecord(const tCatalogerListEntry& entry, const SelectedRec
          cataloger.UpdateAssetInCatalog(record.tag, asset, modificationID, &unchanged);
 }
 
-/// The user is asked last.
+/// The user is asked last, for the file that can be seen on the disk.
 AssetPtr locateAsset(const SelectedRecord& record, const RelocatedFiles& relocated) {
   {
     const ErrorSilencer mayBeMissing;
@@ -62,10 +64,16 @@ AssetPtr locateAsset(const SelectedRecord& record, const RelocatedFiles& relocat
   }
   AssetPtr chosen;
   if (updGetProductHasUI()) {
-    const CXString prompt = CXString::formatted(moduleString(SelectionText::kLocateAsset), record.assetName);
+    const bool isInside = cataloging::referenceDepth(record.tag).value_or(0) > 0;
+    const auto file = isInside ? outermostFile(record.env, record.tag) : std::nullopt;
+    const CXString name = file ? CXString(platform::fileName(file->path)) : record.assetName;
+    const CXString prompt = CXString::formatted(moduleString(SelectionText::kLocateAsset), name);
     record.env->assetStoreMgr->GetAssetAccess(access_flag::kFile, prompt, chosen.out());
   }
-  return chosen;
+  if (!chosen || containerOf(chosen)) return chosen;
+  AssetPtr asset = assetInFile(record, chosen);
+  if (!asset) reportError(SelectionError::kNotInChosenFile, record.assetName);
+  return asset;
 }
 
 }  // namespace
@@ -165,6 +173,7 @@ bool CSelectionHelper::UpdateSelectedAssetReferences() {
   return DoOnSelectionHelper({SelectionText::kUpdating, 0, [&](const SelectedRecord& record) {
                                 SelectedRecord located = record;
                                 located.asset = locateAsset(record, relocated);
+                                if (isPendingError(SelectionError::kNotInChosenFile)) return false;
                                 if (located.asset) relocated.add(record, located.asset);
                                 return UpdateAssetReference(located);
                               }});

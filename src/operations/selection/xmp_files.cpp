@@ -129,13 +129,18 @@ HRESULT CatalogPlace::deleteAsset(IAssetAccess* asset) const {
   if (container) {
     for (const CatalogPlace& place : withThoseBeside()) known.emplace_back(place, place.recordsOf(container));
   }
+  CXString state;
+  const bool hasState = container && CCataloger(env, catalog, categories).GetAssetModID(asset, &state);
   const HRESULT deleted = asset->Delete();
   if (FAILED(deleted)) return deleted;
-  for (const auto& [place, records] : known) place.pointAt(records, container, true);
+  for (const auto& [place, records] : known) {
+    place.pointAt(records, container, true, hasState ? std::optional(state) : std::nullopt);
+  }
   return deleted;
 }
 
-bool CatalogPlace::pointAt(const FileRecords& records, IAssetAccess* file, bool contentsChanged) const {
+bool CatalogPlace::pointAt(const FileRecords& records, IAssetAccess* file, bool contentsChanged,
+                           const std::optional<CXString>& stateOfContents) const {
   if (records.ids.empty()) return records.areKnown;
   const ErrorSilencer quiet;
   CInterfacePtr<IAssetTagCollection> collection;
@@ -151,6 +156,7 @@ bool CatalogPlace::pointAt(const FileRecords& records, IAssetAccess* file, bool 
     }
     const cataloging::KnownState known(env, catalog, record.as<IAssetInformation>());
     const CXString state = contentsChanged ? records.state : known.beforeOwnChange(file, records.state);
-    return cataloger.UpdateAssetRef(record, file, false, {.state = state, .contentsChanged = contentsChanged});
+    return cataloger.UpdateAssetRef(
+        record, file, false, {.state = state, .contentsChanged = contentsChanged, .stateOfContents = stateOfContents});
   });
 }

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <map>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -56,7 +57,9 @@ struct CatalogPlace {
   std::vector<CatalogPlace> withThoseBeside() const;
   FileRecords recordsOf(IAssetAccess* file) const;
   /// For a file that has been moved or renamed to `file` since, or whose contents have changed there.
-  bool pointAt(const FileRecords& records, IAssetAccess* file, bool contentsChanged = false) const;
+  /// `stateOfContents` is what lay inside it was known by, when the program itself has taken something out.
+  bool pointAt(const FileRecords& records, IAssetAccess* file, bool contentsChanged = false,
+               const std::optional<CXString>& stateOfContents = {}) const;
   /// The records of a file that the asset lies in learn that its contents have changed.
   HRESULT deleteAsset(IAssetAccess* asset) const;
 };

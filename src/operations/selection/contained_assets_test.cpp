@@ -1,0 +1,77 @@
+// Assets inside a file, in commands on the selected records.
+#include <filesystem>
+
+#include "cataloging/run/cataloger.h"
+#include "cataloging/run/sub_asset_links.h"
+#include "operations/references/xml_asset_ref.h"
+#include "operations/selection/relocated_files.h"
+#include "operations/selection/selection_test_support.h"
+#include "platform/system/file_system.h"
+#include "tests/support/test_pictures.h"
+
+namespace {
+
+using namespace selection_testing;
+
+class ContainedAssetsTest : public SelectionTest {
+ protected:
+  ContainedAssetsTest() {
+    std::filesystem::create_directory(files / "old");
+    for (const char* name : {"a.txt", "b.txt"}) files.write(name, std::string("text of ") + name);
+    runTool({"zip", "-q", "-j", files / "old/z.cbz", files / "a.txt", files / "b.txt"});
+    CInterfacePtr<IAssetAccessCollection> assets;
+    require(duGetIAssetAccessCollection(file(files / "old/z.cbz"), assets.out()));
+    const auto hear = [](IAssetTagCollection*, assetProcessingMethod method, IAssetAccess*, int32_t id, int32_t,
+                         int32_t, void* data) {
+      if (method == kAssetAdded) static_cast<std::vector<int32_t>*>(data)->push_back(id);
+    };
+    require(CCataloger(env, first.catalog, first.collection->peekICategories())
+                .CatalogAssets(nullptr, assets, {}, 0, hear, &ids, CCataloger::kNoCategory, false, nullptr));
+    require(ids.size() == 3);
+  }
+
+  SelectedRecord recordOf(int32_t id) {
+    return {.session = session,
+            .env = env,
+            .catalog = first.catalog,
+            .categories = first.collection->peekICategories(),
+            .tag = stored(first, id).as<IAssetTag>()};
+  }
+
+  /// Of the archive and its members.
+  std::vector<int32_t> ids;
+};
+
+TEST_F(ContainedAssetsTest, AreCopiedWithTheirFile) {
+  ASSERT_TRUE(onAll(file(target.path())).CopySelectedAssets(false, nullptr));
+  EXPECT_EQ(platform::listFolder(target.path()), std::vector<std::string>{"z.cbz"});
+  const std::vector<int32_t> members{ids[1]};
+  CSelectionHelper alone(session, env, first.catalog, first.collection->peekIAssetTagCollection(), nullptr, &members,
+                         file(target.path()), false);
+  ASSERT_TRUE(alone.CopySelectedAssets(false, nullptr));
+  EXPECT_EQ(target.read("a.txt"), "text of a.txt");
+}
+
+TEST_F(ContainedAssetsTest, AreLocatedByTheirFile) {
+  std::filesystem::rename(files / "old", files / "new");
+  const SelectedRecord one = recordOf(ids[1]);
+  const AssetPtr found = assetInFile(one, file(files / "new/z.cbz"));
+  ASSERT_TRUE(found);
+  EXPECT_FALSE(assetInFile(one, file(files / "a.txt")));
+
+  RelocatedFiles relocated;
+  relocated.add(one, found);
+  ASSERT_TRUE(CCataloger(env, first.catalog, one.categories).UpdateAssetRef(one.tag, found, false));
+  EXPECT_EQ(localFilePath(containerOf(cataloging::accessOf(env, recordOf(ids[1]).tag))), CXString(files / "new/z.cbz"));
+  const AssetPtr other = relocated.find(recordOf(ids[2]));
+  ASSERT_TRUE(other);
+  CXString name;
+  other->GetName(&name);
+  EXPECT_EQ(name, u"b.txt");
+  EXPECT_TRUE(relocated.find(recordOf(ids[0])));
+
+  const cataloging::SubAssetLinks links(env, [&](int32_t id) { return recordOf(id).tag; });
+  EXPECT_EQ(links.recordsBelow(recordOf(ids[0]).tag).size(), 2u) << "still its contents";
+}
+
+}  // namespace

@@ -1,0 +1,169 @@
+// What becomes of the records of slides while their presentation is edited, moved and deleted.
+#include <gmock/gmock.h>
+
+#include <filesystem>
+
+#include "base/error/error_state.h"
+#include "base/settings/prefs.h"
+#include "interfaces/fields/plug_in_fields.h"
+#include "model/fields/plug_in_fields.h"
+#include "model/record/record_list.h"
+#include "operations/operations_error.h"
+#include "operations/selection/selection_helper.h"
+#include "platform/system/file_system.h"
+#include "plugins/stores/slides/powerpoint.h"
+#include "tests/support/cataloging_rig.h"
+#include "tests/support/filter_rig.h"
+#include "tests/support/results.h"
+#include "tests/support/test_pictures.h"
+
+namespace {
+
+using namespace record_field_uid;
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+class SlideRecords : public CatalogingTest {
+ protected:
+  SlideRecords() {
+    addPlugInFields(catalog());
+    files_.write("tour.ppt", readDeflatedFile(SLIDE_FIXTURES "/tour.ppt.z"));
+    age("tour.ppt", 0);
+    for (const Report& each : run("tour.ppt")) ids_.push_back(each.recordID);
+    EXPECT_EQ(ids_.size(), 4u);
+    for (size_t i = 1; i < ids_.size(); ++i) {
+      const auto slide = record(ids_[i]);
+      queryInterface<IAssetInformation>(slide.get())->setString(kCaption, titleOf(ids_[i]));
+      EXPECT_OK(slide->saveRecord());
+    }
+  }
+
+  /// So that each change shows.
+  void age(const std::string& name, int32_t minutes) const {
+    EXPECT_TRUE(platform::setFileTimes(files_ / name, platform::Timestamp{1'000'000'000 + 60 * minutes}, {}));
+  }
+
+  CXString titleOf(int32_t id) const {
+    const CXString all = text(record(id), slide_show_field_uid::kSlideText);
+    return all.view().substr(0, all.view().find(u'\r'));
+  }
+
+  /// The captions of the slides' records beside what these have read.
+  std::vector<std::string> captions() const {
+    std::vector<std::string> found;
+    for (size_t i = 1; i < ids_.size(); ++i) {
+      found.push_back(text(record(ids_[i]), kCaption).toUtf8() + "=" + titleOf(ids_[i]).toUtf8());
+    }
+    return found;
+  }
+
+  std::vector<std::string> slidesIn(const std::string& name) const {
+    std::vector<std::string> titles;
+    const auto parser = cataloging::parserOf(env_, access(name));
+    GUID type;
+    for (CInterfacePtr<IAssetAccess> slide; parser && parser->Next(slide.out(), &type) == S_OK;) {
+      CXString title;
+      slide->GetName(&title);
+      titles.push_back(title.toUtf8());
+    }
+    return titles;
+  }
+
+  CSelectionHelper on(std::vector<int32_t> ids, IAssetAccess* destination = nullptr) {
+    chosen_ = std::move(ids);
+    return {model_.session, env_,     catalog(),   collection_->peekIAssetTagCollection(),
+            categories(),   &chosen_, destination, false};
+  }
+
+  /// Another program removes a slide, and numbers those that are left anew.
+  void removeElsewhere(int32_t index) const {
+    const std::string draft = files_ / "draft.ppt";
+    ASSERT_TRUE(SlideOffice::shared().ask("remove", {files_ / "tour.ppt", index, index, draft}));
+    std::filesystem::rename(draft, files_ / "tour.ppt");
+    age("tour.ppt", 10);
+  }
+
+  size_t countOrphans() {
+    CRecordList orphans;
+    EXPECT_TRUE(CCataloger(env_, catalog(), categories())
+                    .CatalogAsset(model_.session, record(ids_[0]), access("tour.ppt"), nullptr, true, &orphans,
+                                  CCataloger::kNoCategory));
+    int32_t catalogID = 0;
+    orphans.getCatalogID(0, &catalogID);
+    return static_cast<size_t>(orphans.countRecords(catalogID));
+  }
+
+  std::vector<int32_t> ids_;  ///< Of the presentation, and of "Rome", "Paris" and "Oslo".
+
+ private:
+  std::vector<int32_t> chosen_;
+};
+
+TEST_F(SlideRecords, StayWithTheirSlidesWhenAnotherProgramSaves) {
+  removeElsewhere(1);
+  EXPECT_EQ(countOrphans(), 1u);
+  EXPECT_THAT(captions(), ElementsAre("Rome=Rome", "Paris=Paris", "Oslo=Oslo"));
+  EXPECT_EQ(text(record(ids_[2]), kAssetName), u"Slide 1 of tour.ppt");
+}
+
+TEST_F(SlideRecords, StayWithAPresentationThatHasMoved) {
+  std::filesystem::create_directory(files_ / "stick");
+  std::filesystem::rename(files_ / "tour.ppt", files_ / "stick/talk.ppt");
+  ASSERT_TRUE(
+      CCataloger(env_, catalog(), categories()).UpdateAssetRef(record(ids_[0]), access("stick/talk.ppt"), false));
+  for (const int32_t minutes : {0, 20}) {
+    age("stick/talk.ppt", minutes);
+    std::vector<int32_t> met;
+    for (const Report& each : run("stick/talk.ppt")) met.push_back(each.recordID);
+    EXPECT_EQ(met.size(), 4u);
+    EXPECT_THAT(met, testing::Each(testing::AnyOf(0, testing::Le(ids_.back())))) << "no new ones";
+  }
+  EXPECT_EQ(text(record(ids_[1]), kAssetName), u"Slide 1 of talk.ppt");
+  EXPECT_THAT(captions(), ElementsAre("Rome=Rome", "Paris=Paris", "Oslo=Oslo"));
+}
+
+TEST_F(SlideRecords, GoAlongWithTheirPresentation) {
+  std::filesystem::create_directory(files_ / "to");
+  ASSERT_TRUE(on({ids_[2], ids_[0], ids_[1], ids_[3]}, access("to")).MoveSelectedAssets(false, nullptr));
+  EXPECT_EQ(pendingErrorCode(), 0);
+  EXPECT_EQ(slidesIn("to/tour.ppt").size(), 3u);
+  EXPECT_THAT(platform::listFolder(files_ / "to").value(), ElementsAre("tour.ppt"));
+  EXPECT_FALSE(std::filesystem::exists(files_ / "tour.ppt"));
+
+  // Alone, a slide leaves it.
+  std::filesystem::create_directory(files_ / "out");
+  ASSERT_TRUE(on({ids_[2]}, access("out")).MoveSelectedAssets(false, nullptr));
+  EXPECT_EQ(slidesIn("to/tour.ppt").size(), 2u);
+  EXPECT_EQ(platform::listFolder(files_ / "out").value().size(), 1u);
+
+  ASSERT_TRUE(on({ids_[1], ids_[3], ids_[0]}).DeleteSelectedAssetTagsAndAssets());
+  EXPECT_EQ(pendingErrorCode(), 0);
+  EXPECT_THAT(platform::listFolder(files_ / "to").value(), IsEmpty());
+  const ErrorSilencer quiet;
+  for (const int32_t id : {ids_[0], ids_[1], ids_[3]}) {
+    CInterfacePtr<IAssetTag> tag;
+    EXPECT_FALSE(collection_->getAssetTagByID(id, tag.out())) << id;
+  }
+}
+
+TEST_F(SlideRecords, DeleteOnlySlidesThatTheyHaveShown) {
+  ASSERT_TRUE(on({ids_[1], ids_[2]}).DeleteSelectedAssetTagsAndAssets());
+  EXPECT_EQ(pendingErrorCode(), 0);
+  EXPECT_EQ(slidesIn("tour.ppt").size(), 1u);
+
+  files_.write("tour.ppt", readDeflatedFile(SLIDE_FIXTURES "/swapped.ppt.z"));
+  age("tour.ppt", 30);
+  const ErrorKeeper keeper;
+  on({ids_[3]}).DeleteSelectedAssetTagsAndAssets();
+  EXPECT_TRUE(isPendingError(SelectionError::kChangedSinceCataloged));
+  uerIgnoreError();
+  EXPECT_EQ(slidesIn("tour.ppt").size(), 3u);
+}
+
+TEST_F(SlideRecords, StayWithoutLibreOffice) {
+  files_.write("tour.ppt", readDeflatedFile(SLIDE_FIXTURES "/swapped.ppt.z"));
+  CPrefs().setPrefString("LibreOfficeProgram", files_ / "missing");
+  EXPECT_EQ(countOrphans(), 0u);
+}
+
+}  // namespace
