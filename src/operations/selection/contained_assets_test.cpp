@@ -1,13 +1,18 @@
 // Assets inside a file, in commands on the selected records.
 #include <filesystem>
 
+#include "base/util/scope_guard.h"
 #include "cataloging/run/cataloger.h"
 #include "cataloging/run/sub_asset_links.h"
 #include "operations/references/xml_asset_ref.h"
 #include "operations/selection/relocated_files.h"
 #include "operations/selection/selection_test_support.h"
 #include "platform/system/file_system.h"
+#include "tests/support/gui.h"
 #include "tests/support/test_pictures.h"
+#include "tests/support/test_resources.h"
+#include "tests/support/test_runtime.h"
+#include "ui/dialogs/dialog.h"
 
 namespace {
 
@@ -38,17 +43,23 @@ class ContainedAssetsTest : public SelectionTest {
             .tag = stored(first, id).as<IAssetTag>()};
   }
 
+  CSelectionHelper on(int32_t id) {
+    chosen_ = {id};
+    return {session, env,      first.catalog,       first.collection->peekIAssetTagCollection(),
+            nullptr, &chosen_, file(target.path()), false};
+  }
+
   /// Of the archive and its members.
   std::vector<int32_t> ids;
+
+ private:
+  std::vector<int32_t> chosen_;
 };
 
 TEST_F(ContainedAssetsTest, AreCopiedWithTheirFile) {
   ASSERT_TRUE(onAll(file(target.path())).CopySelectedAssets(false, nullptr));
   EXPECT_EQ(platform::listFolder(target.path()), std::vector<std::string>{"z.cbz"});
-  const std::vector<int32_t> members{ids[1]};
-  CSelectionHelper alone(session, env, first.catalog, first.collection->peekIAssetTagCollection(), nullptr, &members,
-                         file(target.path()), false);
-  ASSERT_TRUE(alone.CopySelectedAssets(false, nullptr));
+  ASSERT_TRUE(on(ids[1]).CopySelectedAssets(false, nullptr));
   EXPECT_EQ(target.read("a.txt"), "text of a.txt");
 }
 
@@ -72,6 +83,35 @@ TEST_F(ContainedAssetsTest, AreLocatedByTheirFile) {
 
   const cataloging::SubAssetLinks links(env, [&](int32_t id) { return recordOf(id).tag; });
   EXPECT_EQ(links.recordsBelow(recordOf(ids[0]).tag).size(), 2u) << "still its contents";
+}
+
+TEST_F(ContainedAssetsTest, AreAskedAbout) {
+  const TestProgram program;
+  ProductInfo product = testProductInfo();
+  product.hasUI = true;
+  updSetInfo(product);
+  const ScopeGuard restore([] { updSetInfo(testProductInfo()); });
+  int32_t questions = 0;
+  const auto answering = [&](const std::function<void(CUI_Dialog&)>& answer, const std::function<bool()>& command) {
+    const WhenDialogShows user([&](CUI_Dialog& shown) {
+      ++questions;
+      answer(shown);
+    });
+    return command();
+  };
+  const auto hastily = [](CUI_Dialog&) { pressKey("Return"); };
+  const auto withNo = [](CUI_Dialog& shown) { clickItem(shown, 2); };
+  EXPECT_TRUE(answering(hastily, [&] { return on(ids[1]).MoveSelectedAssets(false, nullptr); }));
+  EXPECT_TRUE(platform::listFolder(target.path())->empty());
+
+  const auto deleteArchive = [&] { return on(ids[0]).DeleteSelectedAssetTagsAndAssets(); };
+  EXPECT_TRUE(answering(hastily, deleteArchive));
+  require(SUCCEEDED(records()->findAllRecords()));
+  EXPECT_TRUE(total() == 3 && platform::exists(files / "old/z.cbz"));
+  EXPECT_TRUE(answering(withNo, deleteArchive));
+  require(SUCCEEDED(records()->findAllRecords()));
+  EXPECT_TRUE(total() == 2 && !platform::exists(files / "old/z.cbz"));
+  EXPECT_EQ(questions, 3);
 }
 
 }  // namespace
