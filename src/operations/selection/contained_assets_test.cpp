@@ -4,6 +4,7 @@
 #include "base/util/scope_guard.h"
 #include "cataloging/run/cataloger.h"
 #include "cataloging/run/sub_asset_links.h"
+#include "operations/operations_error.h"
 #include "operations/references/xml_asset_ref.h"
 #include "operations/selection/relocated_files.h"
 #include "operations/selection/selection_test_support.h"
@@ -61,6 +62,21 @@ TEST_F(ContainedAssetsTest, AreCopiedWithTheirFile) {
   EXPECT_EQ(platform::listFolder(target.path()), std::vector<std::string>{"z.cbz"});
   ASSERT_TRUE(on(ids[1]).CopySelectedAssets(false, nullptr));
   EXPECT_EQ(target.read("a.txt"), "text of a.txt");
+}
+
+TEST_F(ContainedAssetsTest, AreDeletedWithTheirFile) {
+  EXPECT_TRUE(onAll().DeleteSelectedAssetTagsAndAssets());
+  EXPECT_EQ(pendingErrorCode(), 0);
+  EXPECT_TRUE(total() == 0 && !platform::exists(files / "old/z.cbz"));
+}
+
+/// Its members then stay where they are.
+TEST_F(ContainedAssetsTest, StayWithAFileThatCannotGo) {
+  require(platform::setFileTimes(files / "old/z.cbz", platform::Timestamp{1'000'000'000}, {}));
+  onAll().DeleteSelectedAssetTagsAndAssets();
+  EXPECT_TRUE(isPendingError(SelectionError::kChangedSinceCataloged));
+  uerResetError_func();
+  EXPECT_TRUE(total() == 3 && platform::exists(files / "old/z.cbz"));
 }
 
 TEST_F(ContainedAssetsTest, AreLocatedByTheirFile) {

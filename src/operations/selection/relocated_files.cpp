@@ -107,8 +107,11 @@ AssetPtr assetInFile(const SelectedRecord& record, IAssetAccess* file) {
 
 AssetPtr RelocatedFiles::find(const SelectedRecord& record) const {
   const ErrorSilencer quiet;
-  const auto former = moves_.empty() ? std::nullopt : outermostFile(record.env, record.tag);
+  const auto former = files_.empty() ? std::nullopt : outermostFile(record.env, record.tag);
   if (!former) return nullptr;
+  if (const auto known = files_.find(*former); known != files_.end()) {
+    if (AssetPtr asset = assetInFile(record, known->second)) return asset;
+  }
   for (const Move& move : moves_) {
     if (former->medium != move.medium || !former->path.starts_with(move.from)) continue;
     const std::string path = move.to + former->path.substr(move.from.size());
@@ -127,6 +130,7 @@ void RelocatedFiles::add(const SelectedRecord& record, IAssetAccess* located) {
   while (const AssetPtr outside = containerOf(outermost)) outermost = outside;
   const auto file = localFilePath(outermost);
   if (!former || !file) return;
+  files_.insert_or_assign(*former, outermost);
   std::string from = platform::parentPath(former->path);
   std::string to = platform::parentPath(nativePath(*file));
   if (from == to) return;

@@ -2,6 +2,7 @@
 // of them. It serves one run.
 #pragma once
 
+#include <map>
 #include <string>
 #include <vector>
 
@@ -31,4 +32,6 @@ class RelocatedFiles {
   };
 
   std::vector<Move> moves_;
+  /// Where the files are whose records, or those of their contents, have been located.
+  std::map<ReferencedFile, AssetPtr> files_;
 };

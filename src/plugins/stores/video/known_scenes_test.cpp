@@ -4,7 +4,11 @@
 #include <filesystem>
 
 #include "model/fields/plug_in_fields.h"
+#include "platform/media/movie_readers.h"
+#include "plugins/stores/video/filter/scene_movie.h"
+#include "plugins/stores/video/scenes/scene_asset.h"
 #include "plugins/stores/video/scenes/scene_look.h"
+#include "plugins/stores/video/scenes/scene_parser.h"
 #include "plugins/stores/video/video_fields.h"
 #include "tests/support/cataloging_rig.h"
 #include "tests/support/test_pictures.h"
@@ -65,6 +69,35 @@ TEST_F(KnownScenes, KeepTheirRecordsWhereverTheyAreInTheVideo) {
       CCataloger(env_, catalog(), categories()).UpdateAssetRef(record(first[0].recordID), access("b.mp4"), false));
   encode("b.mp4", {"white", "blue", "red"}, "300k");
   EXPECT_THAT(catalogAgain("b.mp4"), ElementsAre("white0", "blue2", "red4"));
+}
+
+/// Their frames begin at times that cannot be told exactly.
+TEST_F(KnownScenes, OpenOnTheirOwnFirstFrame) {
+  for (const char* name : {"a.mpg", "a.ts", "a.wmv", "a.mp4"}) {
+    SCOPED_TRACE(name);
+    encode(name, {"black", "white", "black"}, "500k");
+    const auto parser = makeObject<CMPEGAssetParser>(SceneOptions());
+    ASSERT_TRUE(parser->Init(access(name)));
+    GUID type;
+    int32_t count = 0;
+    for (CInterfacePtr<IAssetAccess> scene; parser->Next(scene.out(), &type) == S_OK; ++count) {
+      CInterfacePtr<IQuickTimeMovie> object;
+      media::Movie* movie = nullptr;
+      const VideoScene& range = queryInterface<IVideoScene>(scene.get())->GetScene();
+      ASSERT_EQ(CMPEG_QTMovie::Create(scene, range, object.outVoid()), S_OK);
+      ASSERT_EQ(object->GetMovie(&movie), S_OK);
+      const auto source = media::openFileSource(files_ / name);
+      const auto frames = media::FrameReader::open(*source, std::string(name).substr(2));
+      ASSERT_TRUE(frames);
+      for (const double time : {movie->activeSegment()->start, movie->activeSegment()->end}) {
+        ASSERT_TRUE((*frames)->seek(time));
+        const auto frame = (*frames)->render({1, 1});
+        ASSERT_TRUE(frame);
+        EXPECT_EQ(frame->pixels[0] > 128, count == 1) << count << " at " << time;
+      }
+    }
+    EXPECT_EQ(count, 3);
+  }
 }
 
 TEST(SceneLooks, DecideBeforeTimes) {
