@@ -12,6 +12,7 @@ enum RecordType : uint16_t {
   kNotesAtom = 1009,
   kEnvironment = 1010,
   kSlidePersistAtom = 1011,
+  kDrawingGroup = 1035,
   kFontCollection = 2005,
   kOutlineTextAtom = 3998,
   kTextHeaderAtom = 3999,
@@ -22,6 +23,7 @@ enum RecordType : uint16_t {
   kUserEditAtom = 4085,
   kCurrentUserAtom = 4086,
   kPersistDirectoryAtom = 6002,
+  kPictureEntry = 0xF007,
   kDrawingProperties = 0xF00B,
 };
 
@@ -368,6 +370,45 @@ std::vector<CXString> CMSPowerPointReader::GetLinkedFiles(std::optional<int32_t>
   };
   forEachPage(kSlides, slideID, ReadSlideLinks, [](const RecordHeader&) { return true; });
   return files;
+}
+
+std::vector<uint8_t> CMSPowerPointReader::GetPictureDigests(int32_t slideID) {
+  constexpr uint64_t kDigestOffset = 2;
+  constexpr uint64_t kDigestSize = 16;
+  constexpr uint16_t kNumber = 0x3FFF;
+  constexpr uint16_t kPicture = 0x0104;
+  constexpr uint16_t kFillPicture = 0x0186;
+  // The shapes have numbers in the list of all pictures, from 1.
+  std::vector<uint32_t> shown;
+  const auto readShapes = [&](const RecordHeader& slide) {
+    forEachChild(slide, true, [&](const RecordHeader& record) {
+      if (record.type != kDrawingProperties) return true;
+      ByteReader table = document_.at(record.body, record.end - record.body);
+      for (uint16_t i = 0; i < record.instance && table.has(1, sizeof(uint16_t) + sizeof(uint32_t)); ++i) {
+        const uint16_t property = table.u16() & kNumber;
+        const uint32_t value = table.u32();
+        if (property == kPicture || property == kFillPicture) shown.push_back(value);
+      }
+      return true;
+    });
+    return true;
+  };
+  forEachPage(kSlides, slideID, readShapes, [](const RecordHeader&) { return true; });
+  const auto group = shown.empty() ? std::nullopt : findInDocument(kDrawingGroup, 0);
+  if (!group) return {};
+
+  std::vector<uint64_t> entries;
+  forEachChild(*group, true, [&](const RecordHeader& record) {
+    if (record.type == kPictureEntry) entries.push_back(record.body);
+    return true;
+  });
+  std::vector<uint8_t> digests;
+  for (const uint32_t number : shown) {
+    if (number == 0 || number > entries.size()) continue;
+    const ByteReader digest = document_.at(entries[number - 1] + kDigestOffset, kDigestSize);
+    digests.insert(digests.end(), digest.rest().begin(), digest.rest().end());
+  }
+  return digests;
 }
 
 CMSPowerPointReader::SlideID CMSPowerPointReader::ReadSlideID(uint64_t position) {

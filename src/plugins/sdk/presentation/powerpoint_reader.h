@@ -31,6 +31,8 @@ class CMSPowerPointReader {
   /// One a line.
   CXString GetFontNames();
   std::vector<CXString> GetLinkedFiles(std::optional<int32_t> slideID = {});
+  /// Of the pictures that a slide shows, one after the other: digests that the file has of their data.
+  std::vector<uint8_t> GetPictureDigests(int32_t slideID);
 
  private:
   struct RecordHeader {

@@ -10,13 +10,19 @@
 
 namespace {
 
-/// Programs break and indent lines in their own ways.
-int32_t digestOf(const CXString& text) {
+/// Of the text, or of the pictures where there is none. Programs break and indent lines in their own ways.
+int32_t digestOf(CMSPowerPointReader& reader, int32_t slideID) {
   uint32_t digest = 2166136261;
+  bool hasText = false;
+  const auto add = [&digest](uint32_t byte) { digest = (digest ^ byte) * 16777619; };
+  const CXString text = reader.GetShapeText(slideID);
   for (const char16_t unit : text.view()) {
     if (unit <= u' ' || unit == u'\u00A0') continue;
-    for (const uint32_t byte : {unit & 0xFFu, uint32_t{unit} >> 8}) digest = (digest ^ byte) * 16777619;
+    hasText = true;
+    add(unit & 0xFF);
+    add(unit >> 8);
   }
+  if (!hasText) std::ranges::for_each(reader.GetPictureDigests(slideID), add);
   return static_cast<int32_t>(digest);
 }
 
@@ -27,7 +33,7 @@ std::shared_ptr<const SlideList> readSlides(IAssetAccess* presentation) {
   auto reader = storage ? CMSPowerPointReader::Open(*storage) : std::nullopt;
   if (!reader) return nullptr;
   const auto list = std::make_shared<SlideList>();
-  for (const CSlide& slide : *slides) list->push_back({slide, digestOf(reader->GetShapeText(slide.id))});
+  for (const CSlide& slide : *slides) list->push_back({slide, digestOf(*reader, slide.id)});
   return list;
 }
 
@@ -53,29 +59,31 @@ std::vector<ptrdiff_t> placesOfTexts(const SlideList& slides, std::span<const in
   return places;
 }
 
-/// Where the slides around it put one whose text has changed.
-ptrdiff_t placeAmongOthers(const SlideList& slides, std::span<const ptrdiff_t> places, ptrdiff_t own) {
-  const auto isFree = [&](ptrdiff_t place) {
-    return place >= 0 && place < std::ssize(slides) && std::ranges::find(places, place) == places.end();
+/// Gives slides whose texts have changed the places that those before or behind them leave. All have to be looked at,
+/// so that none gets the place of another.
+void placeOthers(const SlideList& slides, std::vector<ptrdiff_t>& places) {
+  const auto take = [&](ptrdiff_t former, ptrdiff_t place) {
+    const bool isFree = place >= 0 && place < std::ssize(slides) && std::ranges::find(places, place) == places.end();
+    if (places[former] == kNone && isFree) places[former] = place;
   };
-  ptrdiff_t before = own - 1;
-  while (before >= 0 && places[before] == kNone) --before;
-  ptrdiff_t behind = own + 1;
-  while (behind < std::ssize(places) && places[behind] == kNone) ++behind;
-  const ptrdiff_t next = (before < 0 ? -1 : places[before]) + own - before;
-  const ptrdiff_t last = (behind < std::ssize(places) ? places[behind] : std::ssize(slides)) + own - behind;
-  if (isFree(next)) return next;
-  if (isFree(last)) return last;
-  // The only one that is left over, on either side.
-  ptrdiff_t only = 0;
-  while (only < std::ssize(slides) && !isFree(only)) ++only;
-  const bool isOnly = std::ranges::count(places, kNone) == 1 && std::ssize(slides) == std::ssize(places);
-  return isOnly && isFree(only) ? only : kNone;
+  const ptrdiff_t count = std::ssize(places);
+  for (ptrdiff_t i = 0; i < count; ++i) {
+    const ptrdiff_t before = i == 0 ? -1 : places[i - 1];
+    if (i == 0 || before != kNone) take(i, before + 1);
+  }
+  for (ptrdiff_t i = count - 1; i >= 0; --i) {
+    const ptrdiff_t behind = i == count - 1 ? std::ssize(slides) : places[i + 1];
+    if (behind != kNone) take(i, behind - 1);
+  }
+  if (std::ranges::count(places, kNone) != 1 || count != std::ssize(slides)) return;
+  const ptrdiff_t last = std::ranges::find(places, kNone) - places.begin();
+  for (ptrdiff_t place = 0; place < count; ++place) take(last, place);
 }
 
 ptrdiff_t placeOfCounted(const SlideList& slides, std::span<const int32_t> formerTexts, ptrdiff_t own) {
-  const auto places = placesOfTexts(slides, formerTexts);
-  return places[own] != kNone ? places[own] : placeAmongOthers(slides, places, own);
+  auto places = placesOfTexts(slides, formerTexts);
+  placeOthers(slides, places);
+  return places[own];
 }
 
 }  // namespace

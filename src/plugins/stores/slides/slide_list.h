@@ -1,5 +1,5 @@
-// The slides of a presentation with digests of their texts, by which they are known again. Some programs number all of
-// them anew whenever they save.
+// The slides of a presentation with digests of their texts, or else their pictures, by which they are known again. Some
+// programs number all of them anew whenever they save.
 #pragma once
 
 #include <memory>

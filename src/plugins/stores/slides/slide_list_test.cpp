@@ -31,8 +31,9 @@ TEST(SlideLists, KnowSlidesThatWereNumberedAnew) {
   const struct {
     std::string_view former, present, places;
   } cases[] = {
-      {"abc", "xabc", "234"}, {"abc", "cab", "231"}, {"abc", "aBc", "123"}, {"abc", "xaBc", "234"},
-      {"abc", "Bac", "213"},  {"abc", "ac", "1-2"},  {"abc", "ab", "12-"},  {"apbpc", "xapbpc", "23456"},
+      {"abc", "xabc", "234"}, {"abc", "cab", "231"},    {"abc", "aBc", "123"}, {"abc", "xaBc", "234"},
+      {"abc", "Bac", "213"},  {"abc", "ac", "1-2"},     {"abc", "ab", "12-"},  {"apbpc", "xapbpc", "23456"},
+      {"abc", "aB", "12-"},   {"abcd", "aBCd", "1234"},
   };
   for (const auto& [former, present, places] : cases) EXPECT_EQ(placesOf(former, deck(present)), places) << present;
   EXPECT_EQ(placesOf("abc", deck("cab"), false), "123") << "of a former version";

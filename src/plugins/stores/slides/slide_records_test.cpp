@@ -11,7 +11,8 @@
 #include "operations/operations_error.h"
 #include "operations/selection/selection_helper.h"
 #include "platform/system/file_system.h"
-#include "plugins/stores/slides/powerpoint.h"
+#include "plugins/stores/slides/growing_deck.h"
+#include "plugins/stores/slides/slide_list.h"
 #include "tests/support/cataloging_rig.h"
 #include "tests/support/filter_rig.h"
 #include "tests/support/results.h"
@@ -104,6 +105,28 @@ TEST_F(SlideRecords, StayWithTheirSlidesWhenAnotherProgramSaves) {
   EXPECT_EQ(countOrphans(), 1u);
   EXPECT_THAT(captions(), ElementsAre("Rome=Rome", "Paris=Paris", "Oslo=Oslo"));
   EXPECT_EQ(text(record(ids_[2]), kAssetName), u"Slide 1 of tour.ppt");
+}
+
+TEST_F(SlideRecords, KnowSlidesWithoutTextByTheirPictures) {
+  const std::string deck = files_ / "photos.ppt";
+  GrowingDeck photos(deck);
+  ASSERT_TRUE(CPowerPoint(deck).CreatePresentation());
+  for (const char* color : {"red", "blue", "white"}) {
+    const auto picture = makePicture("-size 40x30 xc:" + std::string(color), "png");
+    const std::string path = files_.write(color + std::string(".png"), std::string(picture.begin(), picture.end()));
+    ASSERT_TRUE(photos.InsertPictureSlide({.picture = path}));
+  }
+  ASSERT_TRUE(photos.save());
+  const auto before = listSlides(access("photos.ppt"));
+  ASSERT_TRUE(before && before->size() == 3);
+  std::vector<int32_t> texts;
+  for (const ListedSlide& each : *before) texts.push_back(each.text);
+  ASSERT_TRUE(SlideOffice::shared().ask("remove", {deck, 1, 1, files_ / "two.ppt"}));
+  const auto after = listSlides(access("two.ppt"));
+  ASSERT_TRUE(after);
+  EXPECT_FALSE(findSlide(*after, before->at(0).slide, texts));
+  EXPECT_EQ(findSlide(*after, before->at(1).slide, texts).value_or(CSlide()).index, 1);
+  EXPECT_EQ(findSlide(*after, before->at(2).slide, texts).value_or(CSlide()).index, 2);
 }
 
 TEST_F(SlideRecords, StayWithAPresentationThatHasMoved) {
