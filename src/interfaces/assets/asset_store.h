@@ -101,8 +101,8 @@ struct IAssetStoreInAsset2 : IUnknown {
   virtual HRESULT HasFileContainers(bool* has) = 0;
 };
 
-/// Answered by a store that looks into assets only when an option says so. While it does not, nobody knows what lies in
-/// them.
+/// Answered by a store that looks into assets only when an option says so, or when another program is there. While it
+/// does not, nobody knows what lies in them.
 struct IOptionalContents : IUnknown {
   static constexpr IID kIID = "B7A2C45E-08D1-4F63-9B7C-3E1D60A9F582"_guid;
 

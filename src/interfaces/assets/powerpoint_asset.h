@@ -5,8 +5,8 @@
 
 inline constexpr CLSID CLSID_SlideDeckStore = "E8439E35-9910-42BD-9A36-29167F3D3906"_guid;
 
-/// The id stays with the slide wherever it moves. A whole presentation has -1, and a slide that is yet to receive its
-/// content 0.
+/// The id stays with the slide wherever it moves, until a program that gives all of them anew saves the presentation. A
+/// whole presentation has -1, and a slide that is yet to receive its content 0.
 struct CSlide {
   int32_t id = 0;
   int32_t index = 0;  ///< From 1.

@@ -10,9 +10,13 @@
 
 namespace {
 
+constexpr uint32_t kNothing = 2166136261;
+/// Tells digests of texts from those of pictures.
+constexpr uint32_t kOfText = 1;
+
 /// Of the text, or of the pictures where there is none. Programs break and indent lines in their own ways.
 int32_t digestOf(CMSPowerPointReader& reader, int32_t slideID) {
-  uint32_t digest = 2166136261;
+  uint32_t digest = kNothing;
   bool hasText = false;
   const auto add = [&digest](uint32_t byte) { digest = (digest ^ byte) * 16777619; };
   const CXString text = reader.GetShapeText(slideID);
@@ -23,8 +27,10 @@ int32_t digestOf(CMSPowerPointReader& reader, int32_t slideID) {
     add(unit >> 8);
   }
   if (!hasText) std::ranges::for_each(reader.GetPictureDigests(slideID), add);
-  return static_cast<int32_t>(digest);
+  return static_cast<int32_t>(hasText ? digest | kOfText : digest & ~kOfText);
 }
+
+bool isOfText(int32_t digest) { return (static_cast<uint32_t>(digest) & kOfText) != 0; }
 
 std::shared_ptr<const SlideList> readSlides(IAssetAccess* presentation) {
   const ErrorSilencer silence;
@@ -59,14 +65,24 @@ std::vector<ptrdiff_t> placesOfTexts(const SlideList& slides, std::span<const in
   return places;
 }
 
-/// Gives slides whose texts have changed the places that those before or behind them leave. All have to be looked at,
-/// so that none gets the place of another.
-void placeOthers(const SlideList& slides, std::vector<ptrdiff_t>& places) {
-  const auto take = [&](ptrdiff_t former, ptrdiff_t place) {
-    const bool isFree = place >= 0 && place < std::ssize(slides) && std::ranges::find(places, place) == places.end();
-    if (places[former] == kNone && isFree) places[former] = place;
-  };
+/// Gives slides whose texts have changed the places that those before or behind them leave. It takes all of them at
+/// once, so that none gets the place of another, and leaves them alone where some must have gone.
+void placeChanged(const SlideList& slides, std::span<const int32_t> formerTexts, bool ofText,
+                  std::vector<ptrdiff_t>& places) {
   const ptrdiff_t count = std::ssize(places);
+  const auto isFree = [&](ptrdiff_t place) {
+    return place >= 0 && place < std::ssize(slides) && isOfText(slides[place].text) == ofText &&
+           std::ranges::find(places, place) == places.end();
+  };
+  ptrdiff_t open = 0;
+  for (ptrdiff_t i = 0; i < count; ++i) open += places[i] == kNone && isOfText(formerTexts[i]) == ofText;
+  ptrdiff_t free = 0;
+  for (ptrdiff_t place = 0; place < std::ssize(slides); ++place) free += isFree(place);
+  if (open > free) return;
+
+  const auto take = [&](ptrdiff_t former, ptrdiff_t place) {
+    if (places[former] == kNone && isOfText(formerTexts[former]) == ofText && isFree(place)) places[former] = place;
+  };
   for (ptrdiff_t i = 0; i < count; ++i) {
     const ptrdiff_t before = i == 0 ? -1 : places[i - 1];
     if (i == 0 || before != kNone) take(i, before + 1);
@@ -75,14 +91,22 @@ void placeOthers(const SlideList& slides, std::vector<ptrdiff_t>& places) {
     const ptrdiff_t behind = i == count - 1 ? std::ssize(slides) : places[i + 1];
     if (behind != kNone) take(i, behind - 1);
   }
-  if (std::ranges::count(places, kNone) != 1 || count != std::ssize(slides)) return;
-  const ptrdiff_t last = std::ranges::find(places, kNone) - places.begin();
-  for (ptrdiff_t place = 0; place < count; ++place) take(last, place);
+  if (open != 1 || free != 1) return;
+  for (ptrdiff_t i = 0; i < count; ++i) {
+    for (ptrdiff_t place = 0; place < std::ssize(slides); ++place) take(i, place);
+  }
 }
 
 ptrdiff_t placeOfCounted(const SlideList& slides, std::span<const int32_t> formerTexts, ptrdiff_t own) {
   auto places = placesOfTexts(slides, formerTexts);
-  placeOthers(slides, places);
+  bool knowsPictures = false;
+  for (size_t i = 0; i < places.size(); ++i) {
+    const bool isBlank = static_cast<uint32_t>(formerTexts[i]) == (kNothing & ~kOfText);
+    knowsPictures |= places[i] != kNone && !isOfText(formerTexts[i]) && !isBlank;
+  }
+  placeChanged(slides, formerTexts, true, places);
+  // Programs have digests of their own for pictures. Where these are the same, another picture is another slide.
+  if (!knowsPictures) placeChanged(slides, formerTexts, false, places);
   return places[own];
 }
 

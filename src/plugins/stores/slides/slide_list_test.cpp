@@ -4,12 +4,13 @@
 
 namespace {
 
-/// One letter stands for a slide's text.
+/// One letter stands for a slide's text, and a digit for its picture.
 SlideList deck(std::string_view texts, std::vector<int32_t> ids = {}) {
   SlideList slides;
   for (const char text : texts) {
     const auto index = static_cast<int32_t>(slides.size());
-    slides.push_back({{ids.empty() ? 256 + index : ids[index], index + 1}, text});
+    const int32_t digest = 2 * text + (text > '9');
+    slides.push_back({{ids.empty() ? 256 + index : ids[index], index + 1}, digest});
   }
   return slides;
 }
@@ -31,9 +32,10 @@ TEST(SlideLists, KnowSlidesThatWereNumberedAnew) {
   const struct {
     std::string_view former, present, places;
   } cases[] = {
-      {"abc", "xabc", "234"}, {"abc", "cab", "231"},    {"abc", "aBc", "123"}, {"abc", "xaBc", "234"},
-      {"abc", "Bac", "213"},  {"abc", "ac", "1-2"},     {"abc", "ab", "12-"},  {"apbpc", "xapbpc", "23456"},
-      {"abc", "aB", "12-"},   {"abcd", "aBCd", "1234"},
+      {"abc", "xabc", "234"},   {"abc", "cab", "231"},    {"abc", "aBc", "123"},    {"abc", "xaBc", "234"},
+      {"abc", "Bac", "213"},    {"abc", "ac", "1-2"},     {"abc", "ab", "12-"},     {"apbpc", "xapbpc", "23456"},
+      {"abc", "aB", "1--"},     {"abcd", "aBCd", "1234"}, {"1234", "3x24", "-314"}, {"1234", "5678", "1234"},
+      {"a12b", "x1Ab", "12-4"},
   };
   for (const auto& [former, present, places] : cases) EXPECT_EQ(placesOf(former, deck(present)), places) << present;
   EXPECT_EQ(placesOf("abc", deck("cab"), false), "123") << "of a former version";
