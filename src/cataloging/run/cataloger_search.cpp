@@ -228,7 +228,10 @@ bool CCataloger::searchInsideContainer(IAssetAccess* asset, const AssetBaseInfo&
   const auto [first, last] = inside->equal_range(*info.assetID);
   for (auto each = first; each != last; ++each) {
     const auto record = fetchRecord(nullptr, each->second);
-    if (!record && !wasDeletedMeanwhile()) return false;
+    if (!record) {
+      if (!wasDeletedMeanwhile()) return false;
+      continue;
+    }
     const auto reference = readBinaryValue(queryInterface<IAssetInformation>(record.get()), kAssetRef);
     if (reference && refersTo(env_, *containers_, *reference, asset)) found->records.push_back(each->second);
   }

@@ -152,8 +152,9 @@ bool CSelectionHelper::MailSelectedAssets(bool allRecords) {
       return isThere;
     };
     if (!DoOnSelectionHelper({SelectionText::kMailing, flags | run_flag::kOnceWithFile, MailAsset}) ||
-        !files.attachTo(mail))
+        !files.attachTo(mail)) {
       return false;
+    }
     attached = !files.isEmpty();
   } else {
     CActionManager action;

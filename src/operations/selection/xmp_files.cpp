@@ -129,13 +129,14 @@ HRESULT CatalogPlace::deleteAsset(IAssetAccess* asset) const {
   if (container) {
     for (const CatalogPlace& place : withThoseBeside()) known.emplace_back(place, place.recordsOf(container));
   }
-  CXString state;
-  const bool hasState = container && CCataloger(env, catalog, categories).GetAssetModID(asset, &state);
+  std::optional<CXString> state;
+  if (const ErrorSilencer quiet; container) {
+    CXString present;
+    if (CCataloger(env, catalog, categories).GetAssetModID(asset, &present)) state = present;
+  }
   const HRESULT deleted = asset->Delete();
   if (FAILED(deleted)) return deleted;
-  for (const auto& [place, records] : known) {
-    place.pointAt(records, container, true, hasState ? std::optional(state) : std::nullopt);
-  }
+  for (const auto& [place, records] : known) place.pointAt(records, container, true, state);
   return deleted;
 }
 
