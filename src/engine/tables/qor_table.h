@@ -9,6 +9,7 @@
 #include "engine/values/stored_lists.h"
 #include "engine/values/view_keys.h"
 #include "interfaces/database/counted_days.h"
+#include "interfaces/database/creation_dates.h"
 #include "interfaces/database/object_permissions.h"
 #include "interfaces/database/record_numbers.h"
 #include "interfaces/database/record_triggers.h"
@@ -24,7 +25,7 @@ class CTriggerList;
 class CQorTable final : public ComDerived<CCommonTable, ITable3, ITableRecordAccess, IEnterpriseTable, ITableBrowsing,
                                           ITableBrowsingPrivate, IIDList, IIDListPrivate, ITableMisc, INotifyIdle,
                                           IRecordTriggers, IRecordTriggers2, IObjectPermissions, IDBMirroring,
-                                          IStoredRecords, ICountedDays, IRecordNumbers> {
+                                          IStoredRecords, ICountedDays, IRecordNumbers, ICreationDates> {
  public:
   explicit CQorTable(const TableContext& context) : ComDerived(context) {}
 
@@ -100,6 +101,7 @@ class CQorTable final : public ComDerived<CCommonTable, ITable3, ITableRecordAcc
     return countPerDay(field, start, nullptr, counts, days);
   }
   HRESULT countPerDay(int32_t field, uint32_t start, IIDList* among, int32_t* counts, int32_t days) override;
+  HRESULT readCreationDates(std::span<const int32_t> ids, std::vector<uint32_t>* dates) override;
   HRESULT removeCategoryKeys(int32_t category) override;
 
   // qor_table_lists.cpp
@@ -185,6 +187,7 @@ class CQorTable final : public ComDerived<CCommonTable, ITable3, ITableRecordAcc
   bool emptyIndexes();
   bool reindexRecords(IProgress* progress, bool* cancelled);
   bool copyRecord(CQorTable& source, int32_t id);
+  HRESULT continueNumbersOf(CQorTable& original);
 
   std::optional<ViewKeys> viewKeys_;
   SpaceCheck spaceCheck_;

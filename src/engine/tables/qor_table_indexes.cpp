@@ -1,4 +1,6 @@
 // The table's indexes as collections, the calendar and the categories use them.
+#include <unordered_map>
+
 #include "base/language/language.h"
 #include "base/time/time_value.h"
 #include "base/values/id_list_access.h"
@@ -6,6 +8,7 @@
 #include "engine/query/id_set.h"
 #include "engine/tables/qor_table.h"
 #include "engine/tables/sort_index_filler.h"
+#include "interfaces/fields/built_in_fields.h"
 
 namespace {
 
@@ -149,6 +152,32 @@ HRESULT CQorTable::countPerDay(int32_t field, uint32_t start, IIDList* among, in
     }
     return true;
   });
+}
+
+// Catalogs of older versions count in the time of wherever they are, so their dates say too little.
+HRESULT CQorTable::readCreationDates(std::span<const int32_t> ids, std::vector<uint32_t>* dates) {
+  dates->assign(ids.size(), 0);
+  if (context().isLegacyFormat() || !context().holdsAssets()) return S_OK;
+  std::vector<IIntegerIndex::Entry> entries;
+  const HRESULT result = reading([&] {
+    CInterfacePtr<IIntegerIndex> index;
+    bool exists = false;
+    if (!checkReady() ||
+        !indexFiles_.getIntegerIndex(record_field_id::kRecordCreated, index_bits::kWholeValue, index.out(), &exists)) {
+      return false;
+    }
+    int32_t count = 0;
+    if (!exists || FAILED(index->count(&count)) || count == 0) return !exists || count == 0;
+    entries.resize(count);
+    return SUCCEEDED(index->readEntries(0, &count, entries.data()));
+  });
+  std::unordered_map<int32_t, uint32_t> dateOf;
+  for (const auto& entry : entries) dateOf.emplace(entry.recordID, static_cast<uint32_t>(entry.key));
+  for (size_t position = 0; position < ids.size(); ++position) {
+    const auto found = dateOf.find(ids[position]);
+    if (found != dateOf.end()) (*dates)[position] = found->second;
+  }
+  return result;
 }
 
 /// The category's own record has gone already, and with it the category from the lists that are read.

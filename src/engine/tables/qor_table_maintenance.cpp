@@ -62,7 +62,15 @@ HRESULT CQorTable::copyRecordsFrom(IUnknown* source, IProgress* progress, bool* 
     }
     if (!table_progress::advance(progress, 1, cancelled)) break;
   }
-  return S_OK;
+  return continueNumbersOf(*original);
+}
+
+// A number of a record that was deleted in the original must not come to mean another one in the copy.
+HRESULT CQorTable::continueNumbersOf(CQorTable& original) {
+  int32_t last = 0;
+  const HRESULT read =
+      original.reading([&] { return !original.hasRecordFile() || SUCCEEDED(original.recordFile().getLastID(&last)); });
+  return FAILED(read) || last == 0 ? read : continueBehind(last, &last);
 }
 
 // The two catalogs may be of different formats, which keep categories and dates differently.

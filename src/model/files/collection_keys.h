@@ -15,6 +15,8 @@ inline constexpr std::string_view kMagic5 = "Pictara Collect. 5.0v2";
 inline constexpr FourCC kCatalogs = "DBSP"_fcc;
 /// Pairs of a position in `kCatalogs` and an ID.
 inline constexpr FourCC kRecords = "ATCL"_fcc;
+/// Optional: a position in `kCatalogs`, an ID, and when that record was created, for each record of a catalog file.
+inline constexpr FourCC kRecordsCreated = "ATCr"_fcc;
 inline constexpr FourCC kExpandedCategories = "EXCT"_fcc;
 /// A list with the category IDs of each catalog.
 inline constexpr FourCC kCategoryCollection = "CTCL"_fcc;

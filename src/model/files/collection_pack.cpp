@@ -2,10 +2,12 @@
 #include "base/values/id_list_access.h"
 #include "base/values/pack_access.h"
 #include "interfaces/catalog/asset_tag_super_collection.h"
+#include "interfaces/catalog/catalog.h"
 #include "interfaces/database/super_collection.h"
 #include "interfaces/fields/table_names.h"
 #include "model/files/collection_file.h"
 #include "model/files/collection_keys.h"
+#include "model/files/record_dates.h"
 
 namespace {
 
@@ -22,6 +24,18 @@ bool putPairs(IPack* pack, FourCC key, const CatalogIDList* catalogs, CListOf<tR
   CCollectionFileMCC::mapToCatalogIndex(catalogs, &pairs);
   const auto size = static_cast<int32_t>(pairs.size() * sizeof(tRecordRec));
   return SUCCEEDED(pack->recPutData(key, pack_type::kLong, pairs.data(), size));
+}
+
+/// Without `catalogs`, a position is a catalog's ID.
+RecordDates::CatalogAt catalogsOf(IAssetTagSuperCollection* tags, const CatalogIDList* catalogs) {
+  return [=](int32_t position) {
+    const ErrorSilencer mayHaveGone;
+    CInterfacePtr<ICatalog> catalog;
+    if (!catalogs || catalogs->holds(position)) {
+      tags->getCatalogByID(catalogs ? (*catalogs)[position] : position, catalog.out(), nullptr, nullptr);
+    }
+    return catalog;
+  };
 }
 
 bool readPairs(IPack* pack, FourCC key, const CatalogIDList* catalogs, CListOf<tRecordRec>* pairs) {
@@ -88,14 +102,20 @@ bool CCollectionFileMCC::mapToCatalogID(const CatalogIDList* catalogs, CListOf<t
 bool CCollectionFileMCC::saveCollectionToPack(IAssetTagSuperCollection* tags, ISuperCollection* records,
                                               const CatalogIDList* catalogs, IPack* pack) {
   const auto values = tags ? catalogRecordIDs(tags) : catalogRecordIDs(records);
-  return values && putPairs(pack, kRecords, catalogs, toPairs(*values));
+  if (!values || !putPairs(pack, kRecords, catalogs, toPairs(*values))) return false;
+  if (!tags) return true;
+  auto pairs = toPairs(*values);
+  mapToCatalogIndex(catalogs, &pairs);
+  return RecordDates().put(pack, pairs.items(), catalogsOf(tags, catalogs));
 }
 
 bool CCollectionFileMCC::loadCollectionFromPack(IAssetTagSuperCollection* tags, ISuperCollection* records,
                                                 const CatalogIDList* catalogs, IPack* pack) {
   if (!packs::has(pack, kRecords)) return true;
   CListOf<tRecordRec> pairs;
-  if (!readPairs(pack, kRecords, catalogs, &pairs)) return false;
+  if (!readPairs(pack, kRecords, nullptr, &pairs)) return false;
+  if (tags) RecordDates(pack).removeReplaced(pairs.items(), catalogsOf(tags, catalogs));
+  mapToCatalogID(catalogs, &pairs);
 
   int32_t added = 0;
   if (tags &&

@@ -12,6 +12,7 @@
 #include "model/files/collection_file_reader.h"
 #include "model/files/collection_file_writer.h"
 #include "model/files/collection_keys.h"
+#include "model/files/record_dates.h"
 #include "platform/system/file_system.h"
 
 using namespace collection_file;
@@ -54,6 +55,7 @@ struct SavedCollection::Content {
   std::vector<std::vector<uint8_t>> stored;
   /// Here a record's catalog ID is a position in the file.
   std::vector<tRecordRec> records;
+  RecordDates dates;
   /// Nothing for a file that has gone.
   std::optional<platform::FileStatus> status;
 };
@@ -90,6 +92,7 @@ std::optional<SavedCollection::Content> SavedCollection::read() {
   for (size_t index = 0; index + 1 < values.size(); index += 2) {
     content.records.push_back({values[index], values[index + 1]});
   }
+  content.dates = RecordDates(parsed->pack);
   content.pack = std::move(parsed->pack);
   content.catalogs = std::move(parsed->catalogs);
   content.stored = storedCatalogs(content.pack);
@@ -168,14 +171,26 @@ void SavedCollection::takeEdits() {
   }
 }
 
-std::vector<tRecordRec> SavedCollection::changedRecords(const Content& content,
-                                                        const std::vector<int32_t>& positions) const {
+std::vector<tRecordRec> SavedCollection::changeRecords(Content& content, const std::vector<int32_t>& positions) const {
   std::vector<tRecordRec> records = content.records;
   for (CollectionEdit edit : pending_) {
     replaceCatalogIDs(edit.records, [&](int32_t index) { return std::optional(positions[index]); });
     edit.applyTo(records);
+    if (edit.kind != CollectionEdit::Kind::kAdd) continue;
+    for (const tRecordRec& added : edit.records) content.dates.forget(added);
   }
   return records;
+}
+
+RecordDates::CatalogAt SavedCollection::catalogsAt(const std::vector<int32_t>& positions) const {
+  return [this, &positions](int32_t position) {
+    const ErrorSilencer mayHaveGone;
+    CRefPtr<CCatalog> catalog;
+    const auto found = std::ranges::find(positions, position);
+    const bool isOpen = found != positions.end() &&
+                        collection_->getCatalogByID(catalogs_[found - positions.begin()].catalogID, catalog.out());
+    return CInterfacePtr<ICatalog>(isOpen && catalog ? catalog->peekICatalog() : nullptr);
+  };
 }
 
 std::optional<std::vector<tRecordRec>> SavedCollection::getRecords() {
@@ -183,7 +198,8 @@ std::optional<std::vector<tRecordRec>> SavedCollection::getRecords() {
   auto content = read();
   if (!content) return std::nullopt;
   const auto positions = place(*content);
-  auto records = changedRecords(*content, positions);
+  auto records = changeRecords(*content, positions);
+  content->dates.removeReplaced(records, catalogsAt(positions));
   replaceCatalogIDs(records, [&](int32_t position) {
     const auto found = std::ranges::find(positions, position);
     return found == positions.end() ? std::nullopt : std::optional(catalogs_[found - positions.begin()].catalogID);
@@ -223,11 +239,12 @@ auto SavedCollection::trySave(const CCollectionSpec* spec) -> Outcome {
     content->stored[position] = packs::bytes(other);
   }
 
-  const auto records = changedRecords(*content, positions);
+  const auto records = changeRecords(*content, positions);
   static_assert(sizeof(tRecordRec) == 2 * sizeof(int32_t));
   const std::span values(reinterpret_cast<const int32_t*>(records.data()), 2 * records.size());
   IPack* const pack = content->pack;
   if (!putCatalogs(pack, content->stored) || !packs::put(pack, kRecords, values) ||
+      !content->dates.put(pack, records, catalogsAt(positions)) ||
       !packs::put(pack, kPasswordRemembered, int32_t{writer.remembersPasswords()}) ||
       (spec && !putSpec(*spec, positions, pack))) {
     return Outcome::kFailed;

@@ -14,6 +14,7 @@
 #include "interfaces/values/pack.h"
 #include "model/collection/collection_edits.h"
 #include "model/files/collection_spec.h"
+#include "model/files/record_dates.h"
 #include "services/heap/ref.h"
 
 class CMultiCatalogCollection;
@@ -53,7 +54,9 @@ class SavedCollection {
   void takeEdits();
   /// The position in the file of each of `catalogs_`. Those that it lacks are added to it.
   std::vector<int32_t> place(Content& content) const;
-  std::vector<tRecordRec> changedRecords(const Content& content, const std::vector<int32_t>& positions) const;
+  /// The records of the file after what people have done to them.
+  std::vector<tRecordRec> changeRecords(Content& content, const std::vector<int32_t>& positions) const;
+  collection_file::RecordDates::CatalogAt catalogsAt(const std::vector<int32_t>& positions) const;
   bool putSpec(const CCollectionSpec& spec, const std::vector<int32_t>& positions, IPack* pack) const;
   enum class Outcome { kSaved, kFailed, kChangedMeanwhile };
   Outcome trySave(const CCollectionSpec* spec);

@@ -32,6 +32,10 @@ HRESULT CRecordFile::continueBehind(int32_t id, int32_t* last) {
   return changing([&] { *last = store_->continueBehind(id); });
 }
 
+HRESULT CRecordFile::getLastID(int32_t* last) {
+  return reading([&] { *last = store_->lastID(); });
+}
+
 template <typename Work>
 HRESULT CRecordFile::changingBlocks(Work&& work) {
   bool damaged = false;

@@ -17,6 +17,7 @@ class CRecordFile final : public ComObject<IRecordFile>, public CAbstractFile {
 
   HRESULT newRecordID(int32_t* id) override;
   HRESULT continueBehind(int32_t id, int32_t* last) override;
+  HRESULT getLastID(int32_t* last) override;
   HRESULT addRecord(int32_t id, IPack* record) override;
   HRESULT addRecord(int32_t id, PackView record) override;
   HRESULT writeRecord(int32_t id, IPack* record) override;

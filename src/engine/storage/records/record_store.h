@@ -53,6 +53,7 @@ class RecordStore {
   int32_t newID();
   /// Answers the highest ID that is not new any more.
   int32_t continueBehind(int32_t id);
+  int32_t lastID() const { return header_.lastID; }
   void add(int32_t id, Bytes data);
   void replace(int32_t id, Bytes data);
   void remove(int32_t id);

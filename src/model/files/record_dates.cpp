@@ -1,0 +1,83 @@
+#include "model/files/record_dates.h"
+
+#include <algorithm>
+#include <map>
+
+#include "base/error/error_state.h"
+#include "base/values/pack_access.h"
+#include "interfaces/catalog/catalog.h"
+#include "interfaces/database/creation_dates.h"
+#include "interfaces/database/table.h"
+#include "interfaces/fields/table_names.h"
+#include "model/files/collection_keys.h"
+#include "services/databases/catalog_utilities.h"
+
+namespace collection_file {
+namespace {
+
+constexpr size_t kNumbersPerRecord = 3;
+
+using Dates = std::unordered_map<tRecordRec, uint32_t>;
+
+std::vector<uint32_t> readDates(ICatalog* catalog, std::span<const int32_t> ids) {
+  const ErrorSilencer thenTheyAreUnknown;
+  std::vector<uint32_t> dates;
+  CInterfacePtr<ITable> table;
+  const auto database = databaseOf(catalog);
+  if (!database || FAILED(database->getTable(table_name::kAssetRecords, table.out()))) return {};
+  const auto source = table.as<ICreationDates>();
+  return source && SUCCEEDED(source->readCreationDates(ids, &dates)) ? dates : std::vector<uint32_t>();
+}
+
+/// As the catalogs have them now; without those that they can't tell.
+template <class Records, class Wanted>
+Dates presentDates(const Records& records, const RecordDates::CatalogAt& catalogAt, const Wanted& isWanted) {
+  std::map<int32_t, std::vector<int32_t>> idsAt;
+  for (const tRecordRec& record : records) {
+    if (isWanted(record)) idsAt[record.catalogID].push_back(record.recordID);
+  }
+  Dates present;
+  for (const auto& [position, ids] : idsAt) {
+    const auto dates = readDates(catalogAt(position), ids);
+    for (size_t index = 0; index < dates.size(); ++index) {
+      if (dates[index] != 0) present.emplace(tRecordRec{position, ids[index]}, dates[index]);
+    }
+  }
+  return present;
+}
+
+}  // namespace
+
+RecordDates::RecordDates(IPack* content) {
+  std::vector<int32_t> numbers;
+  const ErrorSilencer showsAllWithoutThem;
+  if (!content || !packs::readIfPresent(content, kRecordsCreated, &numbers)) return;
+  for (size_t index = 0; index + kNumbersPerRecord <= numbers.size(); index += kNumbersPerRecord) {
+    dates_.emplace(tRecordRec{numbers[index], numbers[index + 1]}, static_cast<uint32_t>(numbers[index + 2]));
+  }
+}
+
+void RecordDates::removeReplaced(std::vector<tRecordRec>& records, const CatalogAt& catalogAt) const {
+  if (dates_.empty()) return;
+  const auto present =
+      presentDates(records, catalogAt, [this](const tRecordRec& record) { return dates_.contains(record); });
+  std::erase_if(records, [&](const tRecordRec& record) {
+    const auto now = present.find(record);
+    return now != present.end() && dates_.at(record) != now->second;
+  });
+}
+
+bool RecordDates::put(IPack* content, std::span<const tRecordRec> records, const CatalogAt& catalogAt) const {
+  const auto present =
+      presentDates(records, catalogAt, [this](const tRecordRec& record) { return !dates_.contains(record); });
+  std::vector<int32_t> numbers;
+  for (const tRecordRec& record : records) {
+    const Dates& source = dates_.contains(record) ? dates_ : present;
+    const auto found = source.find(record);
+    if (found == source.end()) continue;
+    numbers.insert(numbers.end(), {record.catalogID, record.recordID, static_cast<int32_t>(found->second)});
+  }
+  return packs::put(content, kRecordsCreated, std::span<const int32_t>(numbers));
+}
+
+}  // namespace collection_file

@@ -1,0 +1,37 @@
+// When the records of a saved collection were created. Once an older state of a catalog has been put back, its new
+// records get numbers that others had, and those must not appear in the collection.
+#pragma once
+
+#include <functional>
+#include <span>
+#include <unordered_map>
+#include <vector>
+
+#include "interfaces/catalog/super_collection_types.h"
+#include "interfaces/values/pack.h"
+
+struct ICatalog;
+
+namespace collection_file {
+
+/// Here a record's catalog ID is a position in the file.
+class RecordDates {
+ public:
+  /// Null for a catalog that is not open.
+  using CatalogAt = std::function<CInterfacePtr<ICatalog>(int32_t position)>;
+
+  /// A file of an older version notes none.
+  explicit RecordDates(IPack* content = nullptr);
+
+  /// For a record that somebody has added just now: it is the one that the catalog has.
+  void forget(const tRecordRec& record) { dates_.erase(record); }
+  /// Takes out those whose number another record has.
+  void removeReplaced(std::vector<tRecordRec>& records, const CatalogAt& catalogAt) const;
+  /// For a file with these records. Those that are not noted yet are the ones that the catalog has.
+  bool put(IPack* content, std::span<const tRecordRec> records, const CatalogAt& catalogAt) const;
+
+ private:
+  std::unordered_map<tRecordRec, uint32_t> dates_;
+};
+
+}  // namespace collection_file
