@@ -16,7 +16,6 @@ namespace {
 
 constexpr char kNewWindowPreference[] = "kOpenDatabaseInNewCollectionWindow";
 constexpr char16_t kDefaultExtension[] = u"kcf";
-constexpr char16_t kBackupExtension[] = u"bak";
 constexpr int32_t kCurrentWindowButton = 0;
 constexpr int32_t kNewWindowButton = 1;
 
