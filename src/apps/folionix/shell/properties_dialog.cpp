@@ -3,6 +3,7 @@
 #include <cstdlib>
 
 #include "apps/folionix/shell/catalog_files.h"
+#include "apps/folionix/shell/texts.h"
 #include "apps/folionix/shell/write_access.h"
 #include "base/error/error.h"
 #include "base/resources/module_resources.h"
@@ -12,6 +13,8 @@
 #include "model/session/pictara_session.h"
 #include "platform/system/file_system.h"
 #include "ui/dialogs/dialog.h"
+#include "ui/dialogs/generic_dialogs.h"
+#include "ui/dialogs/modal_dialog.h"
 
 namespace shell {
 namespace {
@@ -27,6 +30,7 @@ enum Item : int32_t {
   kHasPassword = 22,
   kNewPassword = 23,
   kShared = 25,
+  kRepeatedPassword = 27,
   kAdvanced = 30,
 };
 
@@ -75,15 +79,16 @@ class PropertiesDialog final : public CUI_Dialog {
     const bool sizeFits =
         now.thumbnailSize >= CCatalog::kSmallestThumbnailSize && now.thumbnailSize <= CCatalog::kLargestThumbnailSize;
     const bool lacksPassword = now.hasPassword && !old_.hasPassword && now.newPassword.isEmpty();
-    EnableItem(kNewPassword, writable_ && now.hasPassword);
+    for (const Item item : {kNewPassword, kRepeatedPassword}) EnableItem(item, writable_ && now.hasPassword);
     EnableItem(kDialogOK, !now.name.isEmpty() && sizeFits && !lacksPassword);
   }
 
   void ListenForMessage(ZT_Message& message) override {
-    if (message.GetType() != kMessageType_Control || message.GetMessage() != kAdvanced) {
+    const int32_t item = clickedItem(message);
+    if (item == kAdvanced) {
+      if (const auto database = databaseOf(&catalog_)) database->showPropertiesDialog(0);
+    } else if (item != kDialogOK || hasRepeatedPassword()) {
       CUI_Dialog::ListenForMessage(message);
-    } else if (const auto database = databaseOf(&catalog_)) {
-      database->showPropertiesDialog(0);
     }
   }
 
@@ -100,6 +105,14 @@ class PropertiesDialog final : public CUI_Dialog {
   }
 
  private:
+  /// Nobody could see a slip, and nobody could change the catalog after one.
+  bool hasRepeatedPassword() {
+    const Settings now = entered();
+    if (!now.hasPassword || now.newPassword == GetItemText(kRepeatedPassword)) return true;
+    dlgShowDialog(kDlgIconWarning, moduleString(Text::kPasswordsDiffer), kDlgOK);
+    return false;
+  }
+
   bool readSharing() {
     const ErrorSilencer notEverybodyMayKnow;
     return isServed(&catalog_) && catalog_.getAllowSharing(&old_.shared);

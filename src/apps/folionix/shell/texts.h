@@ -54,6 +54,8 @@ enum class Text : int32_t {
   kNotSaved = 41047,  ///< The parameters of these two are a name and the reason.
   kSavedLater = 41048,
   kDiscardChanges = 41049,
+  kPasswordsDiffer = 41061,
+  kAskRecover = 41062,
   kCatalogHasClosed = 41032,
   kCatalogOnServer = 41033,  ///< The parameters are their names.
   kCatalogInFile = 41034,    ///< The same.
