@@ -106,6 +106,8 @@ class CCatalog final : public CObjectHeap {
   // ---- Maintenance
 
   bool recoverDeletedRecords();
+  /// The same, and tells which records have come back.
+  bool recoverRecords(std::vector<int32_t>* recovered);
   bool rebuild();
   bool compress();
   /// New catalogs start with this one's layout.

@@ -1,16 +1,26 @@
 // Operations on a catalog as a whole.
-#include <cerrno>
+#include <algorithm>
 #include <filesystem>
+#include <functional>
+#include <map>
 
 #include "base/com/registry.h"
 #include "base/error/error_state.h"
 #include "base/product/product_info.h"
 #include "base/resources/module_resources.h"
+#include "base/time/time_value.h"
+#include "base/util/scope_guard.h"
+#include "base/values/id_list_access.h"
+#include "base/values/pack_access.h"
+#include "interfaces/catalog/asset_information.h"
+#include "interfaces/catalog/asset_tag.h"
+#include "interfaces/catalog/asset_tag_collection.h"
 #include "interfaces/database/database.h"
 #include "interfaces/database/qor_db.h"
 #include "interfaces/database/remote_database.h"
 #include "interfaces/database/server_databases.h"
 #include "interfaces/database/table.h"
+#include "interfaces/fields/built_in_fields.h"
 #include "interfaces/fields/table_names.h"
 #include "interfaces/users/permission_names.h"
 #include "interfaces/values/progress.h"
@@ -19,6 +29,8 @@
 #include "model/catalog/catalog_opening.h"
 #include "model/session/pictara_session.h"
 #include "operations/catalogs/catalog_helpers.h"
+#include "operations/saving/record_finder.h"
+#include "operations/saving/related_records.h"
 #include "platform/system/file_system.h"
 #include "services/classes_error.h"
 #include "services/utilities/utils.h"
@@ -30,6 +42,8 @@ constexpr uint32_t kRepairQuestion = 46044;
 constexpr uint32_t kRepairWithoutCopyQuestion = 46045;
 constexpr uint32_t kRepairOutcome = 46046;
 constexpr uint32_t kDamagedFileKept = 46047;
+constexpr uint32_t kNothingDropped = 46048;
+constexpr uint32_t kRecordsDropped = 46060;
 constexpr char16_t kFullBackup[] = u"full";
 
 bool mayRepair(IDatabase* database, const CXString& name) {
@@ -41,22 +55,67 @@ bool mayRepair(IDatabase* database, const CXString& name) {
   return administrator || reportError(ClassesError::kRepairNeedsAdministrator, name);
 }
 
+bool agreesTo(uint32_t question, const CXString& name) {
+  const CXString text = CXString::formatted(moduleString(question), name);
+  return dlgShowDialog(kDlgIconQuestion, text, kDlgOK, kDlgCancel) == DialogLabel(kDlgOK);
+}
+
 /// Copies "Name.kcf" to "Name (damaged).kcf", or a numbered name beside it. Answers that path; empty on failure.
 CXString keepDamagedFile(IDatabase* database) {
   const ErrorSilencer quiet;
   CXString path;
   if (FAILED(database->getFilePath(&path))) return {};
   const std::filesystem::path source = path.toUtf8();
+  bool damaged = false;
+  // Elsewhere the latest changes may not be in the file itself yet.
+  const bool isComplete = SUCCEEDED(database->queryDamaged(&damaged)) && damaged &&
+                          platform::isMissing(source.string() + "-journal", platform::Links::kKeep);
   for (int number = 1;; ++number) {
     const std::string mark = number == 1 ? " (damaged)" : " (damaged " + std::to_string(number) + ")";
     const std::string copy = source.parent_path() / (source.stem().string() + mark + source.extension().string());
-    if (platform::copyFile(source, copy, platform::Existing::kKeep)) return CXString(copy);
-    if (errno != EEXIST) return {};
+    if (!platform::isMissing(copy, platform::Links::kKeep)) continue;
+    const bool kept = isComplete ? platform::copyFile(source, copy, platform::Existing::kKeep)
+                                 : SUCCEEDED(database->backupTo(CXString(copy), nullptr, nullptr));
+    return kept ? CXString(copy) : CXString();
   }
 }
 
-/// Says nothing after a cancelled repair.
-void tellOutcome(IDatabase* database, const CXString& name, const CXString& keptFile) {
+/// What a catalog holds. Of one that is known to be damaged, that cannot be told.
+struct Contents {
+  explicit Contents(IDatabase* database) {
+    const ErrorSilencer quiet;
+    const auto structure = queryInterface<IDatabasePrivate>(database);
+    int32_t tables = 0;
+    bool damaged = true;
+    CInterfacePtr<IPack> pack;
+    isKnown = structure && SUCCEEDED(database->queryDamaged(&damaged)) && !damaged &&
+              SUCCEEDED(structure->getTableCount(&tables)) && SUCCEEDED(database->getCatalogProperties(pack.out()));
+    if (isKnown) properties = packs::bytes(pack);
+    for (int32_t index = 0; isKnown && index < tables; ++index) {
+      CInterfacePtr<ITablePrivate> table;
+      CXString name;
+      int32_t count = 0;
+      isKnown = SUCCEEDED(structure->getTableAt(index, table.out())) && SUCCEEDED(table->getName(&name)) &&
+                SUCCEEDED(table->countRecords(&count));
+      counts[name] = count;
+    }
+  }
+
+  bool hasAllOf(const Contents& earlier) const {
+    return isKnown && earlier.isKnown && properties == earlier.properties &&
+           std::ranges::all_of(earlier.counts, [this](const auto& table) {
+             const auto found = counts.find(table.first);
+             return found != counts.end() && found->second >= table.second;
+           });
+  }
+
+  bool isKnown = false;
+  std::map<CXString, int32_t> counts;
+  std::vector<uint8_t> properties;
+};
+
+/// Says nothing after a cancelled repair, which leaves the catalog damaged.
+void tellOutcome(IDatabase* database, const CXString& name, const Contents& before, const CXString& keptFile) {
   const ErrorSilencer quiet;
   bool damaged = true;
   CInterfacePtr<ITable> records;
@@ -65,9 +124,28 @@ void tellOutcome(IDatabase* database, const CXString& name, const CXString& kept
       FAILED(database->getTable(table_name::kAssetRecords, records.out())) || FAILED(records->getRecordCount(&count))) {
     return;
   }
-  CXString text = CXString::formatted(moduleString(kRepairOutcome), name, count);
+  if (Contents(database).hasAllOf(before)) {
+    if (!keptFile.isEmpty()) platform::removeFile(keptFile.toUtf8());
+    dlgShowDialog(kDlgIconNone, CXString::formatted(moduleString(kNothingDropped), name), kDlgOK);
+    return;
+  }
+  const auto former = before.counts.find(table_name::kAssetRecords);
+  const int32_t dropped = before.isKnown && former != before.counts.end() ? former->second - count : 0;
+  CXString text = dropped > 0 ? CXString::formatted(moduleString(kRecordsDropped), name, count, dropped)
+                              : CXString::formatted(moduleString(kRepairOutcome), name, count);
   if (!keptFile.isEmpty()) text += CXString::formatted(moduleString(kDamagedFileKept), keptFile);
   dlgShowDialog(kDlgIconWarning, text, kDlgOK);
+}
+
+/// The repair works in place, and overwrites what it cannot read. So a copy of the file stays, unless it is good for
+/// nothing. `work` is the repair itself.
+bool repairWithCopy(IDatabase* database, const CXString& name, const std::function<bool()>& work) {
+  const bool isLocal = !queryInterface<IRemoteDatabase>(database);
+  const Contents before(database);
+  const CXString keptFile = isLocal ? keepDamagedFile(database) : CXString();
+  if ((isLocal && keptFile.isEmpty() && !agreesTo(kRepairWithoutCopyQuestion, name)) || !work()) return false;
+  tellOutcome(database, name, before, keptFile);
+  return true;
 }
 
 bool repair(IDatabase* database) {
@@ -75,22 +153,10 @@ bool repair(IDatabase* database) {
   duGetNonEmptyCatalogName(database, &name, false);
   if (!mayRepair(database, name)) return false;
   if (!updGetProductHasUI()) return SUCCEEDED(database->repairCatalog(nullptr));
-
-  const auto agrees = [&](uint32_t question) {
-    const CXString text = CXString::formatted(moduleString(question), name);
-    return dlgShowDialog(kDlgIconQuestion, text, kDlgOK, kDlgCancel) == DialogLabel(kDlgOK);
-  };
-  if (!agrees(kRepairQuestion)) return false;
-  // The repair works in place, and overwrites what it cannot read.
-  const bool isLocal = !queryInterface<IRemoteDatabase>(database);
-  const CXString keptFile = isLocal ? keepDamagedFile(database) : CXString();
-  if (isLocal && keptFile.isEmpty() && !agrees(kRepairWithoutCopyQuestion)) return false;
-
-  auto progress = createInstance<IProgress>(CLSID_ProgressDialog);
-  if (!progress || FAILED(database->repairCatalog(progress))) return false;
-  progress.release();
-  tellOutcome(database, name, keptFile);
-  return true;
+  return agreesTo(kRepairQuestion, name) && repairWithCopy(database, name, [&] {
+           const auto progress = createInstance<IProgress>(CLSID_ProgressDialog);
+           return progress && SUCCEEDED(database->repairCatalog(progress));
+         });
 }
 
 /// The connection of a served catalog; empty for a local one.
@@ -99,6 +165,20 @@ CInterfacePtr<IServerDatabases> serverOf(IDatabase* database, int32_t* id) {
   CInterfacePtr<IServerDatabases> server;
   return remote && SUCCEEDED(remote->getDatabaseID(id)) && SUCCEEDED(remote->getServer(server.out())) ? server
                                                                                                       : nullptr;
+}
+
+/// In ascending order.
+std::optional<std::vector<int32_t>> recordIDs(ICatalog* catalog) {
+  CInterfacePtr<IAssetTagCollection> records;
+  if (!duCreateAssetTagCollection(catalog, records.out())) return std::nullopt;
+  const ScopeGuard close([&] { records->close(); });
+  int32_t count = 0;
+  CInterfacePtr<IUnsortedIDList> list;
+  if (FAILED(records->countRecords(&count))) return std::nullopt;
+  if (count == 0) return std::vector<int32_t>();
+  auto ids = SUCCEEDED(records->getRecordIDs(0, count, list.out())) ? id_lists::read(list) : std::nullopt;
+  if (ids) std::ranges::sort(*ids);
+  return ids;
 }
 
 bool checkServed(IDatabase* database) {
@@ -115,15 +195,54 @@ bool CCatalog::checkAndRepairDatabase(IDatabase* database) {
 }
 
 bool CCatalog::recoverDeletedRecords() {
+  std::vector<int32_t> recovered;
+  return recoverRecords(&recovered);
+}
+
+bool CCatalog::recoverRecords(std::vector<int32_t>* recovered) {
+  recovered->clear();
   bool possible = false;
-  return checkConsistency(Access::kModify) && SUCCEEDED(catalog_->canRecoverDeletedRecords(&possible)) && possible &&
-         SUCCEEDED(catalog_->recoverDeletedRecords(nullptr));
+  if (!checkConsistency(Access::kModify) || FAILED(catalog_->canRecoverDeletedRecords(&possible)) || !possible) {
+    return false;
+  }
+  const uint32_t start = oiuCurrentTime();
+  const auto before = recordIDs(catalog_);
+  const bool succeeded = SUCCEEDED(catalog_->recoverDeletedRecords(nullptr));
+  const auto after = before ? recordIDs(catalog_) : std::nullopt;
+  if (!after) return false;
+  std::ranges::set_difference(*after, *before, std::back_inserter(*recovered));
+
+  const auto session = session_.get();
+  CAppEnv* env = nullptr;
+  if (!session || !session->getDefaultAppEnvByICatalog(catalog_, &env)) return false;
+  RecordFinder records(catalog_);
+  // Others may have added records meanwhile.
+  std::erase_if(*recovered, [&](int32_t id) {
+    const ErrorSilencer isNoneOfThem;
+    const auto values = records.find(id).as<IAssetInformation>();
+    uint32_t created = 0;
+    return !values || (SUCCEEDED(values->getDate(record_field_uid::kRecordCreated, &created)) && created > start);
+  });
+  return std::ranges::all_of(*recovered,
+                             [&](int32_t id) {
+                               const auto record = records.find(id);
+                               return !record || restoreBackReferences(env, catalog_, record);
+                             }) &&
+         succeeded;
 }
 
 bool CCatalog::rebuild() {
   bool possible = false;
-  return checkConsistency(Access::kModify) && SUCCEEDED(catalog_->canRepair(&possible)) && possible &&
-         getCanModifyPrefs() && CUtils::rebuildCatalog(session_.get(), catalog_);
+  if (!checkConsistency(Access::kModify) || FAILED(catalog_->canRepair(&possible)) || !possible ||
+      !getCanModifyPrefs()) {
+    return false;
+  }
+  const auto work = [this] { return CUtils::rebuildCatalog(session_.get(), catalog_); };
+  if (!updGetProductHasUI()) return work();
+  CXString name;
+  const auto source = database(Access::kModify);
+  duGetNonEmptyCatalogName(source, &name, false);
+  return source && repairWithCopy(source, name, work);
 }
 
 bool CCatalog::compress() {

@@ -10,6 +10,7 @@
 #include "model/catalog/choose_catalog_dialog.h"
 #include "model/catalog/super_collection.h"
 #include "model/collection/multi_catalog_collection.h"
+#include "platform/system/file_system.h"
 #include "tests/support/full_disk.h"
 #include "tests/support/gui.h"
 #include "tests/support/started_model.h"
@@ -198,32 +199,78 @@ TEST_F(Catalog, AFullDiskCostsNoChangeIfTheUserMakesRoomBeforeClosing) {
   EXPECT_EQ(shown(collectionOf(file)).size(), 1u);
 }
 
-TEST_F(Catalog, ARepairKeepsTheDamagedFileAndTellsWhatIsLeft) {
+class RepairedCatalog : public Catalog {
+ protected:
+  /// Its spelling is in the record only, as indexes fold it.
+  static constexpr std::u16string_view kName = u"UnMistakable";
+
+  RepairedCatalog() {
+    file.addRecord("one");
+    file.addRecord(CXString(kName));
+    file->closeCatalog();
+    intact = readTestFile(file.path());
+    writeTestFile(file.folder() / "Test (damaged).kcf", "of an earlier repair");
+  }
+
+  std::string withBrokenRecord() const {
+    std::string content = intact;
+    const std::string_view name(reinterpret_cast<const char*>(kName.data()), kName.size() * sizeof(char16_t));
+    size_t found = 0;
+    for (size_t at = content.find(name); at != std::string::npos; at = content.find(name, at + 1), ++found) {
+      content[at] = '?';
+    }
+    EXPECT_GT(found, 0u);
+    return content;
+  }
+
+  /// Agrees to each question, and answers what the last dialog says.
+  template <class Repair>
+  std::string outcomeOf(int dialogs, Repair repair) {
+    constexpr int32_t kMessageItem = 5;
+    std::string text;
+    std::vector<std::unique_ptr<WhenDialogShows>> readers;
+    std::function<void(CUI_Dialog&)> read = [&](CUI_Dialog& dialog) {
+      text = dialog.GetItemText(kMessageItem).toUtf8();
+      dialog.EndDialog(kDialogOK);
+      if (--dialogs > 0) readers.push_back(std::make_unique<WhenDialogShows>(read));
+    };
+    readers.push_back(std::make_unique<WhenDialogShows>(read));
+    EXPECT_TRUE(repair());
+    return text;
+  }
+
+  std::string kept() const {
+    const std::string path = file.folder() / "Test (damaged 2).kcf";
+    return platform::exists(path) ? readTestFile(path) : std::string();
+  }
+
   const TestProgram program;
   const WithWindows withWindows;
+  std::string intact;
+};
 
-  file.addRecord("one");
-  file.addRecord("two");
-  file->closeCatalog();
-  const std::string damaged = readTestFile(file.path()) + "more than the header allows";
+TEST_F(RepairedCatalog, KeepsTheDamagedFileAndTellsWhatIsLost) {
+  const std::string damaged = withBrokenRecord() + "more than the header allows";
   writeTestFile(file.path(), damaged);
-  file.folder().write("Test (damaged).kcf", "of an earlier repair");
   file.reopen();
-
-  constexpr int32_t kMessageItem = 5;
-  std::string outcome;
-  std::optional<WhenDialogShows> reader;
-  const WhenDialogShows user([&](CUI_Dialog& question) {
-    question.EndDialog(kDialogOK);
-    reader.emplace([&](CUI_Dialog& notice) {
-      outcome = notice.GetItemText(kMessageItem).toUtf8();
-      notice.EndDialog(kDialogOK);
-    });
-  });
-  ASSERT_TRUE(CCatalog::checkAndRepairDatabase(file.get()));
-  EXPECT_THAT(outcome, testing::AllOf(testing::HasSubstr("now: 2."), testing::HasSubstr("Test (damaged 2).kcf")));
-  EXPECT_TRUE(file.folder().read("Test (damaged 2).kcf") == damaged);
+  const std::string outcome = outcomeOf(2, [this] { return CCatalog::checkAndRepairDatabase(file.get()); });
+  EXPECT_THAT(outcome, testing::AllOf(testing::HasSubstr("now: 1."), testing::HasSubstr("Test (damaged 2).kcf")));
+  EXPECT_TRUE(kept() == damaged);
   EXPECT_EQ(file.folder().read("Test (damaged).kcf"), "of an earlier repair");
+}
+
+TEST_F(RepairedCatalog, DoesTheSameWhenItIsRepairedOnPurpose) {
+  const auto repair = [this] { return catalogIn(collectionOf(file))->rebuild(); };
+  file.reopen();
+  EXPECT_THAT(outcomeOf(1, repair), testing::HasSubstr("Nothing in it was lost"));
+  EXPECT_TRUE(kept().empty());
+
+  file->closeCatalog();
+  writeTestFile(file.path(), withBrokenRecord());
+  file.reopen();
+  EXPECT_THAT(outcomeOf(1, repair), testing::AllOf(testing::HasSubstr("now: 1."),
+                                                   testing::HasSubstr("Dropped, since they could not be read: 1.")));
+  EXPECT_FALSE(kept().empty());
 }
 
 }  // namespace

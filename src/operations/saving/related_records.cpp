@@ -192,6 +192,33 @@ bool removeBackReferences(CAppEnv* env, ICatalog* catalog, IAssetTag* record, bo
   return true;
 }
 
+bool restoreBackReferences(CAppEnv* env, ICatalog* catalog, IAssetTag* record) {
+  int32_t id = 0;
+  CXString name;
+  if (FAILED(record->getRecordID(&id))) return false;
+  duGetRecordName(record, &name);
+  RecordFinder records(catalog);
+  for (size_t i = 0; i < std::size(kFields); ++i) {
+    const GUID& partner = kFields[1 - i];
+    const ScopedValue guard(fieldBeingMirrored, &partner);
+    for (const Reference& reference : localReferences(readFieldQuietly(record, kFields[i]))) {
+      const auto add = [&](CAssetXRefField& value) {
+        // What it contained may be listed by another record by now.
+        const bool isTaken =
+            reference.relation == kContainmentRelation && partner == record_field_uid::kRelatedMasterAssets &&
+            std::ranges::any_of(localReferences(value),
+                                [](const Reference& other) { return other.relation == kContainmentRelation; });
+        if (isTaken || value.findAssetXRef({}, id)) return false;
+        value.appendAssetXRefThisCatalog(name, id, reference.relation);
+        return true;
+      };
+      if (!editField(env, records.find(reference.recordID), partner, tWriteMetaMode::kNeverAsk, false, add))
+        return false;
+    }
+  }
+  return true;
+}
+
 RelationAnswer askAboutRelatedRecords(IAssetTag* record, bool assetGoes, std::span<const tRecordRec> doomed,
                                       std::vector<int32_t>* contained) {
   contained->clear();

@@ -38,6 +38,9 @@ bool namesContainer(IAssetTag* record, int32_t containerID);
 
 bool removeBackReferences(CAppEnv* env, ICatalog* catalog, IAssetTag* record, bool interactive);
 
+/// For a record that has come back after its deletion. Call it when all are back that were deleted with it.
+bool restoreBackReferences(CAppEnv* env, ICatalog* catalog, IAssetTag* record);
+
 /// The numbers are those of the dialog's buttons.
 enum class RelationAnswer : int32_t { kCancel = 2, kYes = 3, kNo = 4 };
 

@@ -228,6 +228,7 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   std::optional<int32_t> ChooseCatalog(tModificationUsage usage);
   std::optional<int32_t> ChooseWritableCatalog(tModificationUsage usage);
   void Maintain(int32_t command);
+  void RecoverRecords(int32_t catalogIndex);
   void SaveCollection();
 
   // collection_window_servers.cpp

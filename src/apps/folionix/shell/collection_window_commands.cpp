@@ -237,7 +237,7 @@ void CCollectionWindow::Maintain(int32_t command) {
       shell::editCatalogProperties(*catalog.get());
       break;
     case kCmd_RecoverRecords:
-      if (catalog->recoverDeletedRecords()) recordView_->FindRecords();
+      RecoverRecords(*index);
       break;
     case kCmd_RepairCatalog:
       if (confirms(Text::kAskRepair)) rework(catalog, &CCatalog::rebuild);
@@ -247,6 +247,24 @@ void CCollectionWindow::Maintain(int32_t command) {
       break;
   }
   OnCatalogsChanged();
+}
+
+// What was deleted on purpose must be easy to tell from the rest, and to delete again.
+void CCollectionWindow::RecoverRecords(int32_t catalogIndex) {
+  int32_t catalogID = 0;
+  int32_t count = 0;
+  const auto catalog = GetCatalogAt(catalogIndex, &catalogID);
+  if (!catalog || !catalog->getRecordsDeleted(&count) || count == 0) return;
+  const auto question = CXString::formatted(moduleString(Text::kAskRecover), count, nameOf(catalog));
+  std::vector<int32_t> ids;
+  if (dlgShowDialog(kDlgIconQuestion, question, kDlgOK, kDlgCancel) != kDlgOK) return;
+  catalog->recoverRecords(&ids);
+  if (ids.empty()) return;
+  std::vector<tRecordRec> records;
+  for (const int32_t id : ids) records.push_back({catalogID, id});
+  recordView_->ClearLiveFilter();
+  recordView_->FindRecords([&] { return collection_->showRecords(records); });
+  recordView_->GetCollectionData()->SelectRecords(records);
 }
 
 void CCollectionWindow::SaveCollection() {

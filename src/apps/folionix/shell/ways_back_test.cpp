@@ -1,0 +1,236 @@
+// Backups, copies and recovery bring back what they promise, and nothing else.
+#include <gmock/gmock.h>
+
+#include <filesystem>
+
+#include "apps/folionix/records/record_view.h"
+#include "apps/folionix/shell/catalog_files.h"
+#include "apps/folionix/shell/collection_window.h"
+#include "apps/folionix/shell/commands.h"
+#include "apps/folionix/shell/properties_dialog.h"
+#include "base/error/error.h"
+#include "interfaces/assets/relations.h"
+#include "model/catalog/catalog.h"
+#include "model/collection/multi_catalog_collection.h"
+#include "model/files/collection_file.h"
+#include "model/record/records_test_support.h"
+#include "operations/catalogs/catalog_helpers.h"
+#include "operations/saving/record_saving.h"
+#include "platform/system/file_system.h"
+#include "tests/support/gui.h"
+#include "tests/support/test_resources.h"
+
+using records_testing::OpenCatalog;
+using records_testing::require;
+using testing::ElementsAre;
+
+namespace {
+
+using IDs = std::vector<int32_t>;
+
+class WaysBack : public GuiTest {
+ protected:
+  ~WaysBack() override {
+    for (const auto& each : opened) {
+      if (const auto window = each.lock()) window->DoClose();
+      runUntil([&] { return each.expired(); });
+    }
+  }
+
+  CCollectionWindow* open(CMultiCatalogCollection* collection, const CCollectionSpec* spec, const CXString& file = {}) {
+    auto* window = new CCollectionWindow(&application);
+    window->SetCollectionFile(file);
+    require(window->OpenCollection(collection, spec));
+    opened.push_back(window->GetWeakPointer());
+    settleEvents();
+    return window;
+  }
+
+  CCollectionWindow* openCatalog(const std::string& path) {
+    CRefPtr<CMultiCatalogCollection> collection;
+    require(CMultiCatalogCollection::createLocalMultiCatalogCollection(collection.out()) &&
+            collection->addCatalogCollection(shell::openCatalogFile(path)));
+    return open(collection, nullptr);
+  }
+
+  CCollectionWindow* openSaved(const std::string& path) {
+    CCollectionSpec spec;
+    CRefPtr<CMultiCatalogCollection> collection;
+    require(CCollectionFileMCC::LoadUnicode(path, &spec, collection.out(), nullptr));
+    return open(collection, &spec, path);
+  }
+
+  void close(CCollectionWindow* window) {
+    const auto alive = window->GetWeakPointer();
+    window->DoClose();
+    require(runUntil([&] { return alive.expired(); }));
+  }
+
+  static std::vector<tRecordRec> recordsOf(CCollectionWindow* window, const IDs& ids) {
+    int32_t catalog = 0;
+    window->GetCatalogAt(0, &catalog);
+    std::vector<tRecordRec> records;
+    for (const int32_t id : ids) records.push_back({catalog, id});
+    return records;
+  }
+
+  static IDs shownIn(CCollectionWindow* window) {
+    std::vector<tRecordRec> records;
+    require(window->GetCollection()->getFoundRecords(&records));
+    IDs ids;
+    for (const tRecordRec& record : records) ids.push_back(record.recordID);
+    return ids;
+  }
+
+  /// Adds a record for each date.
+  void add(std::initializer_list<uint32_t> dates) const {
+    OpenCatalog catalog(path, !platform::exists(path));
+    for (const uint32_t date : dates) {
+      catalog.add("of " + std::to_string(date), [&](IAssetTag* tag) {
+        require(SUCCEEDED(queryInterface<IAssetInformation>(tag)->setDate(record_field_uid::kRecordCreated, date)));
+      });
+    }
+    catalog.collection->reset();
+  }
+
+  static void copy(const std::string& from, const std::string& to) {
+    std::filesystem::copy_file(from, to, std::filesystem::copy_options::overwrite_existing);
+  }
+
+  records_testing::StartedModel model;
+  TempFolder folder;
+  const std::string path = folder / "Photos.kcf";
+  std::vector<std::weak_ptr<ZT_Window>> opened;
+};
+
+TEST_F(WaysBack, ACollectionShowsNoOtherPhotosAfterABackupWasPutBack) {
+  const std::string backup = folder / "Backup.kcf";
+  const std::string newer = folder / "Newer.kcf";
+  const std::string best = folder / "Best.kfe";
+  add({1001, 1002});
+  copy(path, backup);
+  add({1003});
+  CCollectionWindow* window = openCatalog(path);
+  require(window->GetCollection()->showRecords(recordsOf(window, {3, 1})) && window->SaveCollectionAs(best));
+  close(window);
+  copy(path, newer);
+
+  copy(backup, path);
+  add({2003, 2004});
+  window = openSaved(best);
+  EXPECT_THAT(shownIn(window), ElementsAre(1));
+  // Added by hand, it is meant.
+  require(window->GetCollection()->addRecords(recordsOf(window, {4}), nullptr, false));
+  close(window);
+  window = openSaved(best);
+  EXPECT_THAT(shownIn(window), ElementsAre(1, 4));
+  close(window);
+
+  copy(newer, path);
+  EXPECT_THAT(shownIn(openSaved(best)), ElementsAre(3, 1));
+}
+
+TEST_F(WaysBack, ABackupStaysAsItIsAndItsCopyGoesOnWithTheNumbers) {
+  const std::string backup = folder / "Photos.bak";
+  const std::string copied = folder / "Copy.kcf";
+  add({1001, 1002, 1003});
+  {
+    const OpenCatalog catalog(path, false);
+    CInterfacePtr<ITable> records;
+    require(SUCCEEDED(catalog.database->getTable(table_name::kAssetRecords, records.out())) &&
+            SUCCEEDED(records->deleteRecord(3)) && SUCCEEDED(catalog.database->backupTo(backup, nullptr, nullptr)));
+    catalog.collection->reset();
+  }
+  const std::string before = readTestFile(backup);
+  CCollectionWindow* window = openCatalog(backup);
+  EXPECT_THAT(window->GetTitle(), testing::HasSubstr("read-only"));
+  const auto database = shell::databaseOf(window->GetCatalogAt(0));
+  const auto commands = CPictara::g_pILocalDBMgrCommands.as<IDBCommandsSilent>();
+  EXPECT_OK(commands->copyCatalogSilent({}, database, copied));
+  close(window);
+  EXPECT_TRUE(readTestFile(backup) == before);
+
+  OpenCatalog copy(copied, false);
+  EXPECT_EQ(copy.add("new"), 4);
+  copy.collection->reset();
+}
+
+TEST_F(WaysBack, RecoveredRecordsAreShownAloneWithTheirRelations) {
+  add({1001, 1002, 1003, 1004});
+  const auto tagOf = [](OpenCatalog& catalog, int32_t id) {
+    CInterfacePtr<IAssetTag> tag;
+    require(duGetNewAssetTag(catalog.catalog, catalog.collection->peekIAssetTagCollection(), tag.out(), id));
+    return tag;
+  };
+  const auto hasVariant = [&](OpenCatalog& catalog) {
+    const auto bytes = readBinaryValue(tagOf(catalog, 1).as<IAssetInformation>(), record_field_uid::kRelatedSubAssets);
+    CAssetXRefField field;
+    return bytes && !bytes->empty() && field.setData(*bytes) && field.findAssetXRef({}, 2);
+  };
+  {
+    OpenCatalog catalog(path, false);
+    CRefPtr<CCatalog> settings;
+    require(catalog.collection->getCatalog(settings.out()) && settings->setKeepDeleted(true));
+    CAppEnv* env = nullptr;
+    require(CPictara::peekLocalPictaraSession()->getDefaultAppEnvByICatalog(catalog.catalog, &env));
+    CAssetXRefField variant;
+    variant.appendAssetXRefThisCatalog("two", 2, kVariantRelation);
+    const auto bytes = variant.getData();
+    const auto first = tagOf(catalog, 1);
+    require(SUCCEEDED(first.as<IAssetInformation>()->setBinary(record_field_uid::kRelatedSubAssets, bytes.data(),
+                                                               bytes.size())) &&
+            duSaveAssetTag(env, first, tWriteMetaMode::kNeverAsk, true));
+    for (const int32_t id : {2, 4}) require(duDeleteAssetTag(env, tagOf(catalog, id), nullptr, false, false));
+    EXPECT_FALSE(hasVariant(catalog));
+    catalog.collection->reset();
+  }
+
+  CCollectionWindow* window = openCatalog(path);
+  EXPECT_THAT(shownIn(window), ElementsAre(1, 3));
+  for (const int32_t answer : {kDialogCancel, kDialogOK}) {
+    const WhenDialogShows user([&](CUI_Dialog& question) { question.EndDialog(answer); });
+    window->DoMenuCommand(kCmd_RecoverRecords);
+    const auto expected = answer == kDialogOK ? IDs{2, 4} : IDs{1, 3};
+    EXPECT_EQ(shownIn(window), expected);
+  }
+  EXPECT_EQ(window->GetFirstRecordView()->GetCollectionData()->CountSelected(), 2);
+  close(window);
+  OpenCatalog catalog(path, false);
+  EXPECT_TRUE(hasVariant(catalog));
+  catalog.collection->reset();
+}
+
+TEST_F(WaysBack, ANewPasswordIsTypedTwice) {
+  constexpr int32_t kHasPassword = 22, kNewPassword = 23, kRepeatedPassword = 27;
+  add({1001});
+  const auto records = shell::openCatalogFile(path);
+  CRefPtr<CCatalog> catalog;
+  require(records->getCatalog(catalog.out()));
+  CUI_Dialog* form = nullptr;
+  int warnings = 0;
+  std::vector<std::unique_ptr<WhenDialogShows>> steps;
+  const std::function<void(CUI_Dialog&)> answer = [&](CUI_Dialog& dialog) {
+    const bool isFirst = !form;
+    if (isFirst || (&dialog == form && warnings == 1)) {
+      form = &dialog;
+      dialog.SetCheckValue(kHasPassword, true);
+      dialog.SetItemText(kNewPassword, "sesame");
+      dialog.SetItemText(kRepeatedPassword, isFirst ? "sesane" : "sesame");
+      dialog.EnableButtons();
+      clickItem(dialog, kDialogOK);
+      if (!isFirst) return;
+    } else if (&dialog != form && warnings == 0) {
+      ++warnings;
+      dialog.EndDialog(kDialogOK);
+    }
+    steps.push_back(std::make_unique<WhenDialogShows>(answer));
+  };
+  steps.push_back(std::make_unique<WhenDialogShows>(answer));
+  shell::editCatalogProperties(*catalog.get());
+  EXPECT_EQ(warnings, 1);
+  CXString stored;
+  EXPECT_TRUE(catalog->getWriteAccessPassword(&stored) && !stored.isEmpty());
+  records->reset();
+}
+
+}  // namespace
