@@ -10,6 +10,7 @@ from hypothesis.stateful import initialize, precondition, rule
 
 import cards
 import photos
+from failing_disk import FailingDisk, Fault, faults
 from program import Program
 from world import World, story
 
@@ -28,7 +29,8 @@ class Photos(World):
     def open(cls, programs, root):
         cls.root, cls.exiftool = root, photos.Exiftool()
         cls.stock = photos.make(root, cls.exiftool)
-        cls.program = Program([programs / "catalog-driver", "-"], root / "settings")
+        cls.disk = FailingDisk(root / "disk", programs / "failing-disk.so")
+        cls.program = Program([programs / "catalog-driver", "-"], root / "settings", cls.disk.environment)
         cls.cards = [root / "cards" / name for name in ("A", "B")]
         if cards.available(): cards.make(cls.cards)
 
@@ -50,6 +52,7 @@ class Photos(World):
         self.earlier = {}    # What edited files were before, by their marks.
         self.meaning = {}    # On fixed disks, a path goes on meaning the same photo, so people don't use it for others.
         self.central = False
+        self.fault = None    # What the next change of the catalog meets.
         self.insert_card(0)
 
     def teardown(self):
@@ -144,21 +147,40 @@ class Photos(World):
         assert succeeded or lines, f"{command} has failed without a word"
         return lines
 
+    def change(self, command, *words):
+        """Whether it says that it has done all."""
+        self.disk.fail(self.fault)
+        try: lines, succeeded = self.program.ask(command, self.catalog, *words)
+        finally: self.disk.fail(None)
+        self.fault = None
+        assert succeeded or lines, f"{command} has failed without a word"
+        return succeeded
+
+    @rule(fault=faults)
+    def let_disk_fail(self, fault):
+        """During the next change."""
+        self.fault = fault
+
     @rule(folder=folders)
-    def add(self, folder): self.ask("add", self.place(folder))
+    def add(self, folder):
+        """Whatever was added before is known again."""
+        if not self.change("add", self.place(folder)): return
+        known = {record.file for record in self.records()}
+        missing = {file for file in self.place(folder).rglob("*.JPG")} - known if not self.central else None
+        assert not missing, f"{missing} have no records, but nothing was said"
 
     @precondition(lambda self: not self.central)
     @rule()
     def use_central_folder(self):
         (self.home / "list.txt").write_text("none")
-        self.ask("collect", self.home / "central", self.home / "list.txt")
+        self.change("collect", self.home / "central", self.home / "list.txt")
         self.central = True
 
     @rule(folder=own_folders)
-    def move_all(self, folder): self.ask("move", self.place(folder))
+    def move_all(self, folder): self.change("move", self.place(folder))
 
     @rule(folder=own_folders)
-    def copy_all(self, folder): self.ask("copy", self.place(folder))
+    def copy_all(self, folder): self.change("copy", self.place(folder))
 
     @rule(name=names)
     def write_note(self, name):
@@ -167,9 +189,28 @@ class Photos(World):
         shown = {record.shown for record in before if record.name == name}
         if len(shown) != 1 or None in shown: return
         note = f"about{shown.pop():02}"
-        self.ask("enter", name, "Notes", note)
+        saved = self.change("enter", name, "Notes", note)
         for old, new in zip(before, self.records(), strict=True):
-            assert new.note == (note if old.name == name else old.note), f"{new.name} has the note {new.note}"
+            expected = {note} if old.name == name and saved else {note, old.note} if old.name == name else {old.note}
+            assert new.note in expected, f"{new.name} has the note {new.note}"
+
+    @rule()
+    def back_up(self):
+        """A backup holds all, or there is none, or the one before."""
+        if not self.catalog.exists(): return
+        backup = self.home / "c.bak"
+        former = backup.read_bytes() if backup.exists() else None
+        if self.change("backup", backup):
+            assert self.ask("files", "Notes") == self.program.ask("files", backup, "Notes")[0], "the backup differs"
+        else:
+            assert (backup.read_bytes() if backup.exists() else None) == former, "the former backup has changed"
+
+    @rule()
+    def repair(self):
+        if not self.catalog.exists(): return
+        before = self.ask("files", "Notes")
+        self.change("repair")
+        assert self.ask("files", "Notes") == before, "a sound catalog has changed in its repair"
 
     @rule()
     def search(self):
@@ -186,7 +227,10 @@ class Photos(World):
     def check(self):
         lost = self.wanted - {file.read_bytes() for file, _ in self.files()}
         assert not lost, f"lost: photos {sorted(int(photos.MARK.search(photo)[1]) for photo in lost)}"
-        for record in self.records():
+        records = self.records()
+        twice = [file for file, count in Counter(record.file for record in records if record.file).items() if count > 1]
+        assert not twice, f"{twice} have two records"
+        for record in records:
             assert not record.note or record.shown is None or record.note == f"about{record.shown:02}", (
                 f"{record.note} stands beside photo {record.shown}, {record.file}")
 
@@ -223,3 +267,15 @@ def another_card_lies_in_the_same_place(state):
     state.write_note(name="IMG_0001.JPG")
     state.insert_card(card=1)
     state.take(folder=CARD, name="IMG_0001.JPG")
+
+
+@story(Photos)
+def the_disk_fails_while_photos_are_added_again(state):
+    state.take(folder="pics", name="IMG_0001.JPG")
+    state.take(folder="pics", name="IMG_0002.JPG")
+    state.add(folder="pics")
+    for call in range(1, 60, 7):
+        state.let_disk_fail(fault=Fault("EIO", False, call, 0))
+        state.add(folder="pics")
+        state.let_disk_fail(fault=Fault("ENOSPC", True, call, 1000))
+        state.write_note(name="IMG_0001.JPG")
