@@ -19,6 +19,7 @@
 #include "base/file/path.h"
 #include "base/resources/module_resources.h"
 #include "base/system/event_log.h"
+#include "interfaces/database/broken_off_file.h"
 #include "interfaces/database/qor_db.h"
 #include "interfaces/users/users_catalog.h"
 #include "platform/system/file.h"
@@ -29,6 +30,8 @@ namespace {
 
 /// So that clients can write down what they have in hand.
 constexpr std::chrono::milliseconds kLastWrites(2400);
+/// Between attempts to open a catalog anew, whose disk may still fail.
+constexpr std::chrono::seconds kReopeningPause(3);
 constexpr char16_t kUsersCatalogName[] = u"$Users";
 constexpr char16_t kDefaultUsersCatalog[] = u"Users.kcf";
 constexpr CLSID kBuiltInEngine = CLSID_DBSelector;
@@ -174,12 +177,33 @@ HRESULT CDBManagerServer::onIdle(bool* moreWork) {
   if (plugIns && plugIns->hasPendingWork()) *moreWork = true;
   if (const auto options = optionsMgr_.get().as<INotifyIdle>()) options->onIdle(moreWork);
 
+  if (!stopping_) reopenBrokenOffCatalogs();
   // The users catalog is needed as long as somebody works with another one.
   if (stopping_) {
     const auto open = items();
     if (std::ranges::all_of(open, &CDBNotifyItem::holdsUsers)) closeCatalogs(open, ServerStop::kAtOnce, false);
   }
   return S_OK;
+}
+
+/// A disk that has failed for a moment must not keep anybody from a catalog that is sound. Its clients wait meanwhile.
+void CDBManagerServer::reopenBrokenOffCatalogs() {
+  for (const Item& item : items()) {
+    bool brokenOff = false;
+    const auto file = item->holdsUsers ? nullptr : item->database.as<IBrokenOffFile>();
+    if (!file || FAILED(file->isBrokenOff(&brokenOff)) || !brokenOff) continue;
+    item->reopens = true;
+    toReopen_.push_back(item->listed());
+    if (auto* const stub = dynamic_cast<CDatabaseServer*>(item->sink.get())) stub->cutClientsOff();
+    closeCatalogs({item}, ServerStop::kAtOnce, false);
+  }
+  const auto now = std::chrono::steady_clock::now();
+  if (toReopen_.empty() || now < nextReopening_) return;
+  nextReopening_ = now + kReopeningPause;
+  std::erase_if(toReopen_, [this](const ListedCatalog& entry) {
+    openListedCatalog(entry);
+    return std::ranges::any_of(items(), [&](const Item& item) { return item->location == entry.location; });
+  });
 }
 
 // ---- Stopping
@@ -321,7 +345,7 @@ bool CDBManagerServer::catalogClosed(int32_t catalogID) {
   if (!item) return fail(ManagerError::kNoSuchCatalog);
   listening::stop<INotifyClosing>(item->database, item.get());
   if (item->numbers) item->numbers->finish();
-  if (!stopping_) return list_->remove(item->location);
+  if (!stopping_) return item->reopens || list_->remove(item->location);
   if (last) {
     std::shared_ptr<CAuthenticator> released;
     const std::scoped_lock guard(lock_);

@@ -10,6 +10,7 @@
 #pragma once
 
 #include <atomic>
+#include <chrono>
 #include <memory>
 #include <mutex>
 #include <span>
@@ -153,6 +154,7 @@ class CDBManagerServer final
   void noteName(const CDBNotifyItem& item);
   void warnOfSameName(const CDBNotifyItem& item, const CXString& name) const;
   void openListedCatalog(const ListedCatalog& entry);
+  void reopenBrokenOffCatalogs();
   /// Opens the catalog only for that. Nothing on failure.
   std::optional<CXString> readName(const ListedCatalog& entry);
   static bool isUsersCatalogName(const CXString& name);
@@ -237,6 +239,9 @@ class CDBManagerServer final
   /// Clients that hear how busy the server is.
   CServerTargetList clients_;
   std::atomic<bool> stopping_ = false;
+  /// These two are for the thread of `onIdle`.
+  std::vector<ListedCatalog> toReopen_;
+  std::chrono::steady_clock::time_point nextReopening_;
 
   SharedRef<IOptions> options_;
   SharedRef<IAssetStoreMgr> stores_;

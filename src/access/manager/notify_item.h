@@ -30,6 +30,8 @@ class CDBNotifyItem final : public ComObject<INotifyClosing> {
   const bool holdsUsers;
   std::atomic<bool> shared;
   std::atomic<bool> webShared;
+  /// Whether it closes only to be opened anew.
+  std::atomic<bool> reopens = false;
   /// The catalog's stub. Set before the item is shared.
   CInterfacePtr<IMessageSink> sink;
   /// The same. Null for the users catalog.

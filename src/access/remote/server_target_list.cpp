@@ -7,6 +7,7 @@
 #include "access/remote/remote_error.h"
 #include "base/time/time_value.h"
 #include "base/values/pack_access.h"
+#include "interfaces/network/cut_off.h"
 #include "interfaces/network/user_info.h"
 #include "interfaces/users/user_context.h"
 
@@ -138,6 +139,13 @@ void CServerTargetList::closeExpiredTargets() {
 void CServerTargetList::closeTargets(const Selector& selector) {
   const ErrorSilencer quiet;
   for (const Entry& entry : extract(selector)) entry.target->post(kMessagePeerGone, nullptr);
+}
+
+void CServerTargetList::cutOffAll() {
+  const ErrorSilencer quiet;
+  for (const Entry& entry : extract(everybody())) {
+    if (const auto connection = entry.target.as<ICutOff>()) connection->cutOff();
+  }
 }
 
 void CServerTargetList::removeDeadTargets() {

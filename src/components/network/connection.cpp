@@ -176,6 +176,9 @@ void Connection::quit() {
   channelControl_->closeWhenSent();
 }
 
+// Whoever reads finds the end.
+void Connection::cutOff() { channel_->close(); }
+
 void Connection::letGo() {
   if (--holders_ == 0 && side_ == Side::kClient) quit();
 }

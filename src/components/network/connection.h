@@ -51,6 +51,7 @@ class Connection : public std::enable_shared_from_this<Connection> {
   HRESULT call(const OutgoingMessage& message, Deadline deadline, IPack** reply, ITarget** newTarget);
   void releaseTarget(int32_t target);
   void quit();
+  void cutOff();
 
   /// Makes a server object reachable; 0, with the object told so, when the connection has ended.
   int32_t exportObject(IMessageSink* sink);

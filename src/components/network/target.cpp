@@ -3,6 +3,7 @@
 #include "base/error/error.h"
 #include "components/network/connection.h"
 #include "interfaces/network/connection_manager.h"
+#include "interfaces/network/cut_off.h"
 #include "platform/com/com_object.h"
 
 namespace network {
@@ -28,7 +29,7 @@ class ConnectionHold final : public ComObject<IConnectionHold> {
   const std::shared_ptr<Connection> connection_;
 };
 
-class CTarget final : public ComObject<ITarget, ITarget2, ITarget3, ITarget4, ITarget5> {
+class CTarget final : public ComObject<ITarget, ITarget2, ITarget3, ITarget4, ITarget5, ICutOff> {
  public:
   CTarget(std::shared_ptr<Connection> connection, int32_t id)
       : id_(id), hold_(makeObject<ConnectionHold>(std::move(connection))) {}
@@ -84,6 +85,11 @@ class CTarget final : public ComObject<ITarget, ITarget2, ITarget3, ITarget4, IT
 
   HRESULT wasCutOff(bool* cutOff) override {
     *cutOff = connection()->wasCutOff();
+    return S_OK;
+  }
+
+  HRESULT cutOff() override {
+    connection()->cutOff();
     return S_OK;
   }
 

@@ -243,6 +243,11 @@ HRESULT CCommonDatabase::hasTroubleSaving(bool* trouble) {
   return S_OK;
 }
 
+HRESULT CCommonDatabase::isBrokenOff(bool* brokenOff) {
+  *brokenOff = state_ == State::kOpen && container_->container().isBrokenOff();
+  return S_OK;
+}
+
 HRESULT CCommonDatabase::processIdleAt(std::chrono::steady_clock::time_point now, bool* moreWork) {
   if (state_ != State::kOpen || !tryLockShared()) return S_OK;
   const auto work = [&] {

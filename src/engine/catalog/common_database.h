@@ -19,6 +19,7 @@
 #include "engine/storage/physical_file.h"
 #include "engine/storage/temp_file.h"
 #include "engine/tables/table_list.h"
+#include "interfaces/database/broken_off_file.h"
 #include "interfaces/database/database.h"
 #include "interfaces/database/db_mirroring.h"
 #include "interfaces/database/db_triggers.h"
@@ -40,7 +41,7 @@ class CCommonDatabase final
     : public ComObject<IDatabase, IQorDB, IDatabasePrivate, IEnterpriseDatabase, IGroups, IPersistence, IUpdateSource,
                        IDBCategories, IDBCategories2, IDBCategories3, IDBCategoriesPrivate, IDBCategoriesPrivate2,
                        IObjectPermissions, IDatabaseTriggers, IDBMisc, IQorDBSettings, IDirectDatabase,
-                       IDatabaseStatistics, IDBRebuild, IDBMirroring2, IRelatedCategories>,
+                       IDatabaseStatistics, IDBRebuild, IDBMirroring2, IRelatedCategories, IBrokenOffFile>,
       private TableCatalog,
       private CDefaultLayoutLink {
  public:
@@ -160,6 +161,7 @@ class CCommonDatabase final
   HRESULT saveWhenClosed() override { return container_->suspendCommit(); }
   HRESULT commitForShutdown() override;
   HRESULT hasTroubleSaving(bool* trouble) override;
+  HRESULT isBrokenOff(bool* brokenOff) override;
   HRESULT getFormatVersion(int32_t* version, int32_t* minorVersion) override;
   HRESULT getSortLanguages(std::vector<uint8_t>* languages) override;
   HRESULT markDamagedFromContainer() override;

@@ -70,6 +70,8 @@ class CDatabaseServer final : public remote::Stub<CDatabaseServer, IDatabase, IS
 
   /// Lets the catalog work, and sends clients away whose time is up.
   HRESULT onIdle(bool* moreWork) override;
+  /// Before the catalog closes only to be opened anew.
+  void cutClientsOff() { clients_.cutOffAll(); }
 
  private:
   // Beside those that the stubs share.

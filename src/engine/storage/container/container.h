@@ -116,6 +116,8 @@ class Container final : private BlockStore {
   /// Gives up the uncommitted changes and refuses new ones: for a step that was broken off half way.
   void abandon() { file_->abandon(); }
   bool isAbandoned() const { return file_->isAbandoned(); }
+  /// Whether a change was broken off, though nobody wanted it, and the file has what was committed before.
+  bool isBrokenOff() const { return !closed_ && !rolledBack_ && file_->isBrokenOff(); }
   /// Whether another program is known to have deleted, replaced or overwritten the open file, so that no commit can
   /// succeed. It does not wait for one that is under way.
   bool isTakenAway();

@@ -1,0 +1,105 @@
+// What people notice when the disk of their server fails for a moment.
+#include <gmock/gmock.h>
+
+#include <chrono>
+#include <fstream>
+#include <limits>
+#include <thread>
+
+#include "tests/served/served_collection.h"
+#include "tests/support/started_model.h"
+
+namespace {
+
+using namespace std::chrono_literals;
+using Clock = std::chrono::steady_clock;
+
+/// The server has the library of tests/everyday/failing_disk.cpp.
+class FailingServer : public ServedCollection, public StartedModel {
+ protected:
+  struct Plan {
+    int32_t error = 0;
+    int32_t writes = 0;
+    int32_t first = 0;
+    int32_t milliseconds = 0;
+    int32_t calls = 0;
+  };
+
+  FailingServer() {
+    setDisk({});
+    copies("files", 60);
+    makeCatalog("Trip", "files");
+  }
+
+  void setDisk(const Plan& plan) const {
+    // In place, as the server has mapped it.
+    std::fstream file(plan_, std::ios::binary | std::ios::in | std::ios::out);
+    file.write(reinterpret_cast<const char*>(&plan), sizeof plan);
+  }
+  int32_t countReads() const {
+    Plan plan;
+    std::ifstream(plan_, std::ios::binary).read(reinterpret_cast<char*>(&plan), sizeof plan);
+    return plan.calls;
+  }
+
+  void startOnThatDisk() {
+    const char* const sanitizer = std::getenv("ASAN_OPTIONS");
+    const std::string options = sanitizer ? sanitizer : "";
+    setenv("ASAN_OPTIONS", (options + ":verify_asan_link_order=0").c_str(), 1);
+    setenv("LD_PRELOAD", FAILING_DISK_LIBRARY, 1);
+    setenv("FAILING_DISK", plan_.c_str(), 1);
+    start();
+    unsetenv("FAILING_DISK");
+    unsetenv("LD_PRELOAD");
+    sanitizer ? setenv("ASAN_OPTIONS", options.c_str(), 1) : unsetenv("ASAN_OPTIONS");
+  }
+
+  bool enters(const std::string& note) const {
+    Program driver({CATALOG_DRIVER, "enter", served("Trip"), "5.png", "Notes", note});
+    driver.lines();
+    return driver.waitForEnd() == 0;
+  }
+
+  const std::string plan_ = folder_.write("disk", std::string(sizeof(Plan), '\0'));
+};
+
+TEST_F(FailingServer, OpensACatalogAnewWhoseChangeWasBrokenOff) {
+  CRefPtr<CServer> client;
+  CRefPtr<CMultiCatalogCollection> shown;
+  const auto startWithClient = [&] {
+    startOnThatDisk();
+    shown = connect(address_, &client);
+  };
+  const auto stopAll = [&] {
+    shown->reset();
+    client->reset();
+    stop();
+  };
+  ASSERT_NO_FATAL_FAILURE(startWithClient());
+  setDisk({.error = EIO, .first = std::numeric_limits<int32_t>::max()});
+  ASSERT_TRUE(enters("before"));
+  const int32_t reads = countReads();
+  setDisk({});
+  stopAll();
+
+  // A change waits some seconds for the disk, while mere reading fails at once.
+  bool isBrokenOff = false;
+  for (int32_t first = reads; first > 0 && !isBrokenOff; --first) {
+    ASSERT_NO_FATAL_FAILURE(startWithClient());
+    setDisk({.error = EIO, .first = first, .milliseconds = 20'000});
+    const Clock::time_point begin = Clock::now();
+    isBrokenOff = !enters("lost") && Clock::now() - begin > 3s;
+    setDisk({});
+    if (!isBrokenOff) stopAll();
+  }
+  ASSERT_TRUE(isBrokenOff) << reads;
+
+  const Clock::time_point limit = Clock::now() + 60s;
+  while (!enters("after") && Clock::now() < limit) std::this_thread::sleep_for(200ms);
+  EXPECT_THAT(run({"fields", served("Trip"), "5.png"}), testing::Contains("Notes\tafter"));
+  // So its windows connect again, and keep what people have typed there.
+  EXPECT_TRUE(client->wasCutOff());
+  stopAll();
+}
+
+}  // namespace
