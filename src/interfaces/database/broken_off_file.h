@@ -6,7 +6,7 @@
 struct IBrokenOffFile : IUnknown {
   static constexpr IID kIID = "2E9D6B40-7C15-4A83-B6F2-91D04E5A7C38"_guid;
 
-  /// Whether the disk has broken a change off, so that the open catalog takes no more of them. Its file is whole: whoever
-  /// opens that anew finds what was saved last.
+  /// Whether the disk has broken a change off, so that the open catalog takes no more of them. Its file is whole:
+  /// whoever opens that anew finds what was saved last.
   virtual HRESULT isBrokenOff(bool* brokenOff) = 0;
 };
