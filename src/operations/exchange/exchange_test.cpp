@@ -234,6 +234,51 @@ TEST_F(Exchange, FilesThatOtherProgramsHaveSavedAgainAreRead) {
   EXPECT_EQ(caption, CXString("two\nlines"));
 }
 
+TEST_F(Exchange, ListsFromSpreadsheetsComeInWholeOrAreRefused) {
+  const std::string version = "v5.0 Orvid(r) Pictara(r) Record Export";
+  const std::string plain = version + "\t\n%Fieldnames\t\nRecord Name\tCaption\n%Data\t\n";
+  const std::string quoted = "\"" + version + "\"\t\n\"%Fieldnames\"\t\n\"Record Name\"\t\"Caption\"\n\"%Data\"\t\n";
+  const std::tuple<std::string, int32_t, std::vector<CXString>> cases[] = {
+      {plain + "a\t5\" print\nb\tx\nc\t7\" print\n", 0, {"5\" print", "x", "7\" print"}},
+      {plain + "a\t\"Sunset\" at sea\nb\t\"two\nlines\"\nc\tx\n", 0, {"\"Sunset\" at sea", "two\nlines", "x"}},
+      {plain + "a\t\"own\"\nb\t\"a, b\"\nc\t'a, b; c''d'\n", 0, {"\"own\"", "a, b", "a, b; c'd"}},
+      // Either nothing is quoted here, or one text reaches over several records.
+      {plain + "a\tx\nb\t\"cut\nc\"\ty\nd\tz\n", 51103, {"x"}},
+      {plain + "a\tx\n\"b\ty\nc\tz\"\n", 51103, {"x"}},
+      {plain + "a\tx\n\"b\ty\"\n", 51103, {"x"}},
+      {quoted + "\"a\"\t\"tab\tand\nline\"\n\"b\"\t\"x\"\n", 0, {"tab\tand\nline", "x"}},
+      {quoted + "\"a\"\t\"x\"\n\"b\"\t\"y\n\"c\"\t\"z\"\n", 51103, {"x"}},
+      {quoted + "\"a\"\t\"x\"\n\"b\"\t\"y\n", 51103, {"x"}},
+  };
+  for (const auto& [text, error, captions] : cases) {
+    std::vector<CXString> found;
+    EXPECT_EQ(import(text, LayoutKind::kRecords), error) << text;
+    for (const int32_t id : imported_) {
+      recordOf(target_, id).as<IAssetInformation>()->getString(kCaption, &found.emplace_back());
+    }
+    EXPECT_EQ(found, captions) << text;
+  }
+}
+
+TEST_F(Exchange, AListIsReadInTheEncodingThatItNames) {
+  constexpr size_t kBehindTheFirstPart = 300 << 10;
+  const CXString caption(u"f\u00FCr M\u00FCller");
+  const std::string header =
+      "v5.0 Orvid(r) Pictara(r) Record Export\r%UTF-8\r%Fieldnames\rRecord Name\tCaption\r%Data\r";
+  const std::string start = header + std::string(kBehindTheFirstPart, 'x') + "\t\r";
+  const std::string cases[] = {
+      start + "old \xFC.jpg\t\rb\t" + caption.toUtf8() + "\r",
+      // Saved again in Latin-1.
+      std::regex_replace(header, std::regex("\r"), "\r\n") + "b\tf\xFCr M\xFCller\r\n",
+  };
+  for (const std::string& text : cases) {
+    ASSERT_EQ(import(text, LayoutKind::kRecords), 0);
+    CXString found;
+    recordOf(target_, imported_.back()).as<IAssetInformation>()->getString(kCaption, &found);
+    EXPECT_EQ(found, caption);
+  }
+}
+
 TEST_F(Exchange, TheOldestFilesHaveFixedColumns) {
   const std::string line = std::string(6, '\t') + "3" + std::string(9, '\t') + "sixteenth" + std::string(7, '\t');
   ASSERT_EQ(import("Orvid(r) Pictara(r)\r" + line + "\tTop\r", LayoutKind::kRecords), 0);

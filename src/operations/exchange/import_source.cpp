@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
 #include "base/com/registry.h"
 #include "base/language/language.h"
@@ -34,16 +35,16 @@ constexpr char kQuote = '"';
 
 char16_t swapped(char16_t unit) { return static_cast<char16_t>(unit << 8 | unit >> 8); }
 
-/// Takes off the quotes that other programs put around a token, in which they write each quote twice. Without `always`,
-/// only such pairs tell them from the text's own.
-void unquote(std::string& token, bool always) {
-  if (token.size() < 2 || !token.starts_with(kQuote) || !token.ends_with(kQuote)) return;
+/// Takes off the quotes that other programs put around a text, in which they write each quote twice. Those around a
+/// text with none of the characters that need them are its own, unless `reasons` is empty.
+void unquote(std::string& token, std::string_view reasons, char quote = kQuote) {
+  if (token.size() < 2 || !token.starts_with(quote) || !token.ends_with(quote)) return;
   std::string text;
   for (size_t i = 1; i + 1 < token.size(); ++i) {
-    if (token[i] == kQuote && (++i + 1 >= token.size() || token[i] != kQuote)) return;
+    if (token[i] == quote && (++i + 1 >= token.size() || token[i] != quote)) return;
     text += token[i];
   }
-  if (always || text.size() + 2 < token.size()) token = std::move(text);
+  if (reasons.empty() || text.find_first_of(reasons) != text.npos) token = std::move(text);
 }
 
 }  // namespace
@@ -90,18 +91,18 @@ bool ImportSource::fillBuffer() {
   return true;
 }
 
-/// A file that states no encoding may have been converted to UTF-8. Its first characters beyond ASCII tell.
+/// Only for a file that states no encoding, which may have been converted to UTF-8. Its first characters beyond ASCII
+/// tell.
 void ImportSource::recognizeUtf8() {
   constexpr size_t kMostRestOfCharacter = 3;
   const auto isAscii = [](char byte) { return static_cast<uint8_t>(byte) < 0x80; };
   const auto continues = [](char byte) { return (static_cast<uint8_t>(byte) & 0xC0) == 0x80; };
-  if (isEncodingKnown_ || std::ranges::all_of(unread_, isAscii)) return;
+  if (isUtf8_ || std::ranges::all_of(unread_, isAscii)) return;
   // The buffer may begin or end inside a character.
   const std::string_view start = unread_.substr(0, position_ > unread_.size() ? kMostRestOfCharacter : 0);
   const std::string_view whole = unread_.substr(std::ranges::find_if_not(start, continues) - start.begin());
   const size_t rest = position_ < size_ ? std::min(kMostRestOfCharacter, whole.size()) : 0;
-  utf8_ = text::isValidUtf8(text::utf8Prefix(whole, whole.size() - rest));
-  isEncodingKnown_ = true;
+  isUtf8_ = text::isValidUtf8(text::utf8Prefix(whole, whole.size() - rest));
 }
 
 bool ImportSource::recognizeText() {
@@ -111,16 +112,24 @@ bool ImportSource::recognizeText() {
   if (isLittle || unread_.starts_with("\xFE\xFF")) {
     units_ = isLittle ? std::endian::little : std::endian::big;
     position_ = sizeof(char16_t);
+    isUtf8_ = true;
     if (!fillBuffer()) return false;
-    utf8_ = true;
   } else if (unread_.starts_with(kByteOrderMark)) {
     unread_.remove_prefix(kByteOrderMark.size());
-    utf8_ = true;
+    isUtf8_ = true;
   }
-  isEncodingKnown_ |= utf8_;
-  const size_t end = std::min(unread_.find_first_of("\r\n"), unread_.size());
-  lineEnd_ = unread_.substr(end).starts_with('\n') ? '\n' : kLineEnd;
-  isSavedAgain_ = unread_.substr(end, 2).find('\n') != unread_.npos;
+  const std::string_view first = unread_.substr(0, unread_.find_first_of("\r\n"));
+  const std::string_view end = unread_.substr(first.size(), 2);
+  lineEnd_ = end.starts_with('\n') ? '\n' : kLineEnd;
+  const std::string_view rest = first.substr(std::min(first.find(kSeparator), first.size()));
+  if (first.starts_with(kQuote)) {
+    quoting_ = Quoting::kEveryText;
+  } else if (!rest.empty() && rest.find_first_not_of("\t\"") == rest.npos) {
+    quoting_ = Quoting::kSomeTexts;
+    width_ = rest.size() + 1;
+  } else if (end.find('\n') != end.npos) {
+    quoting_ = Quoting::kTextsWithQuotes;
+  }
   return true;
 }
 
@@ -136,24 +145,18 @@ bool ImportSource::isEndOfStream() {
   return false;
 }
 
+/// Up to the next line end, whatever is quoted.
 std::optional<std::string> ImportSource::readRawLine() {
-  ++lineNumber_;
   std::string line;
-  bool isQuoted = false;
-  for (bool ended = false; !ended && (!unread_.empty() || position_ < size_);) {
+  for (bool ended = false; !ended && hasMore();) {
     if (unread_.empty() && !fillBuffer()) return std::nullopt;
     const std::string_view piece = unread_.substr(0, unread_.find(lineEnd_));
     ended = piece.size() < unread_.size();
     line += piece;
-    isQuoted ^= isFromSpreadsheet_ && std::ranges::count(piece, kQuote) % 2 != 0;
     unread_.remove_prefix(piece.size() + ended);
-    if (ended && isQuoted) {
-      line += '\n';
-      ended = false;
-    }
   }
   if (line.starts_with('\n')) line.erase(0, 1);
-  if (isFromSpreadsheet_) {
+  if (isFromSpreadsheet()) {
     std::ranges::replace(line, '\n', kSubstitutes.back());
   } else {
     std::erase(line, '\n');
@@ -162,36 +165,97 @@ std::optional<std::string> ImportSource::readRawLine() {
   return line;
 }
 
+/// Where the token that starts there ends. What a spreadsheet has quoted may go on in further lines, which are added.
+/// Nothing for a quote that no other one closes.
+std::optional<size_t> ImportSource::endOfToken(std::string& line, size_t start) {
+  const size_t separator = std::min(line.find(kSeparator, start), line.size());
+  if (!isFromSpreadsheet() || !std::string_view(line).substr(start).starts_with(kQuote)) return separator;
+  bool hasGrown = false;
+  for (size_t at = start + 1;;) {
+    const size_t quote = line.find(kQuote, at);
+    if (quote == line.npos) {
+      const bool hasSeparator = line.find(kSeparator, start) != line.npos;
+      const bool mayGoOn = hasMore() && !(quoting_ == Quoting::kSomeTexts && hasSeparator);
+      const auto next = mayGoOn ? readRawLine() : std::nullopt;
+      if (!next) break;
+      at = line.size();
+      line.append(1, kSubstitutes.back()).append(*next);
+      ++addedLines_;
+      hasGrown = true;
+    } else if (quote + 1 < line.size() && line[quote + 1] == kQuote) {
+      at = quote + 2;
+    } else if (quote + 1 < line.size() && line[quote + 1] != kSeparator) {
+      // The texts in this file aren't quoted, and this one begins with a quote of its own.
+      if (hasGrown || quoting_ == Quoting::kEveryText) break;
+      return separator;
+    } else if (hasGrown && quoting_ == Quoting::kSomeTexts && line.find(kSeparator, start) < quote) {
+      break;  // Two quotes of different lines, more likely than a text with lines and separators.
+    } else {
+      return quote + 1;
+    }
+  }
+  return std::nullopt;
+}
+
 std::optional<ImportSource::Tokens> ImportSource::readLine() {
-  const auto line = readRawLine();
+  lineNumber_ += 1 + std::exchange(addedLines_, 0);
+  auto line = readRawLine();
   if (!line) return std::nullopt;
   Tokens tokens;
+  bool hasSeparators = false;
   for (size_t start = 0; start <= line->size();) {
-    const size_t end = std::min(line->find(kSeparator, start), line->size());
-    std::string token = line->substr(start, end - start);
-    if (isSavedAgain_) unquote(token, isFromSpreadsheet_);
+    const auto end = endOfToken(*line, start);
+    if (!end) {
+      refuseLine();
+      return std::nullopt;
+    }
+    std::string token = line->substr(start, *end - start);
+    hasSeparators |= token.find(kSeparator) != token.npos;
+    takeOffQuotes(token);
     for (size_t i = 0; i < kReserved.size(); ++i) std::ranges::replace(token, kSubstitutes[i], kReserved[i]);
-    tokens.push_back(utf8_ ? CXString(token) : CXString(text::fromForeign(token)));
-    start = end + 1;
+    tokens.push_back(decode(token));
+    start = *end + 1;
   }
-  while (isFromSpreadsheet_ && tokens.size() > std::max<size_t>(columns.size(), 1) && tokens.back().isEmpty()) {
+  // Quotes that belong to two texts would make one of them. A line may lack only empty tokens at its end.
+  if (quoting_ == Quoting::kSomeTexts &&
+      (tokens.size() > width_ ? addedLines_ > 0 : hasSeparators && tokens.size() < width_)) {
+    refuseLine();
+    return std::nullopt;
+  }
+  while (isFromSpreadsheet() && tokens.size() > std::max<size_t>(columns.size(), 1) && tokens.back().isEmpty()) {
     tokens.pop_back();
   }
   return tokens;
 }
 
+void ImportSource::takeOffQuotes(std::string& token) const {
+  switch (quoting_) {
+    case Quoting::kNone:
+      break;
+    case Quoting::kTextsWithQuotes:
+      return unquote(token, "\"");
+    case Quoting::kSomeTexts:
+      unquote(token, "'", '\'');  // The other one that spreadsheets offer.
+      return unquote(token, "\",;\t\x1F");
+    case Quoting::kEveryText:
+      return unquote(token, {});
+  }
+}
+
+/// Who has saved the file again, in another encoding, has left the line that names the first one.
+CXString ImportSource::decode(const std::string& token) const {
+  const bool isUtf8 = isUtf8_.value_or(true) && (quoting_ == Quoting::kNone || text::isValidUtf8(token));
+  return isUtf8 ? CXString(token) : CXString(text::fromForeign(token));
+}
+
 bool ImportSource::checkHeaderVersion(LayoutKind kind) {
-  const auto line = readRawLine();
-  if (!line) return false;
+  const auto tokens = readLine();
+  if (!tokens) return false;
   const std::span known(kind == LayoutKind::kRecords ? kRecordVersions : kCategoryVersions);
-  std::string first = line->substr(0, line->find(kSeparator));
-  const std::string_view rest = std::string_view(*line).substr(first.size());
-  isFromSpreadsheet_ = first.starts_with(kQuote) || (!rest.empty() && rest.find_first_not_of("\t\"") == rest.npos);
-  isSavedAgain_ |= isFromSpreadsheet_;
-  unquote(first, true);
+  const std::string first = tokens->front().toUtf8();
   const auto found = std::ranges::find(known, first);
   if (first.empty() || found == known.end()) return fail(DataError::kUnknownExportFormat);
-  if (!rest.empty() && !isFromSpreadsheet_) return refuseLine();
+  if (tokens->size() > 1) return refuseLine();
   version = static_cast<t_VersionOfExportFormat>(found - known.begin());
   return true;
 }
@@ -202,7 +266,7 @@ std::optional<std::string> ImportSource::readKeyword() {
   if (!tokens) return std::nullopt;
   const bool isAlone =
       tokens->size() == 1 ||
-      (isFromSpreadsheet_ && std::ranges::all_of(tokens->begin() + 1, tokens->end(), &CXString::isEmpty));
+      (isFromSpreadsheet() && std::ranges::all_of(tokens->begin() + 1, tokens->end(), &CXString::isEmpty));
   return isAlone ? tokens->front().toUtf8() : std::string();
 }
 
@@ -210,7 +274,7 @@ bool ImportSource::importHeader() {
   for (auto keyword = readKeyword(); keyword; keyword = readKeyword()) {
     if (keyword == kData) return !columns.empty() || bool{refuseLine()};
     if (keyword == kUtf8) {
-      utf8_ = true;
+      isUtf8_ = true;
     } else if (keyword != kNames && keyword != kUIDs) {
       return refuseLine();
     } else if (!readColumnLine(keyword == kNames)) {

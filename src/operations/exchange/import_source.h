@@ -60,10 +60,24 @@ class ImportSource {
   bool uniqueCategoryNames = false;
 
  private:
+  /// What other programs have put between quotes, in which they write each quote twice.
+  enum class Quoting : uint8_t {
+    kNone,
+    kTextsWithQuotes,  ///< Perhaps: a text that only begins and ends with a quote is left as it is.
+    kSomeTexts,        ///< By a spreadsheet, as the empty tokens show that fill up its lines; or else none at all.
+    kEveryText         ///< By a spreadsheet.
+  };
+
+  /// The encoding too, unless a later line names it.
   bool recognizeText();
   void recognizeUtf8();
   bool fillBuffer();
+  bool hasMore() const { return !unread_.empty() || position_ < size_; }
+  bool isFromSpreadsheet() const { return quoting_ >= Quoting::kSomeTexts; }
   std::optional<std::string> readRawLine();
+  std::optional<size_t> endOfToken(std::string& line, size_t start);
+  void takeOffQuotes(std::string& token) const;
+  CXString decode(const std::string& token) const;
   std::optional<std::string> readKeyword();
   bool checkHeaderVersion(LayoutKind kind);
   bool importHeader();
@@ -77,10 +91,10 @@ class ImportSource {
   std::string buffer_;
   std::string_view unread_;
   int64_t lineNumber_ = 0;
+  int64_t addedLines_ = 0;            ///< To the line last read.
   std::optional<std::endian> units_;  ///< Of a file in UTF-16; the buffer has it in UTF-8.
+  std::optional<bool> isUtf8_;        ///< Nothing while all was ASCII and no encoding was named.
   char lineEnd_ = '\r';
-  bool utf8_ = false;
-  bool isEncodingKnown_ = false;
-  bool isSavedAgain_ = false;
-  bool isFromSpreadsheet_ = false;  ///< Which may quote any token, and gives each line the same length.
+  Quoting quoting_ = Quoting::kNone;
+  size_t width_ = 0;  ///< The tokens of each line, if only some texts are quoted.
 };
