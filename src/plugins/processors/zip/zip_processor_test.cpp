@@ -6,6 +6,7 @@
 #include <csignal>
 #include <filesystem>
 
+#include "base/file/file_error.h"
 #include "base/values/pack_access.h"
 #include "base/values/stream_access.h"
 #include "cataloging/assets/environments.h"
@@ -129,6 +130,18 @@ TEST_F(ZipPacker, NamesXmpFilesThatComeOneByOneAfterTheirPictures) {
   }
   ASSERT_OK(batch->Finish());
   EXPECT_THAT(names("a.zip"), ElementsAre("a.jpg", "a1.jpg", "a1.xmp", "a2.jpg", "a2.jpg.xmp", "a3.xmp"));
+}
+
+TEST_F(ZipPacker, LeavesWhatAnotherProgramSavesMeanwhile) {
+  const auto asset = file(files_.write("a", "text"));
+  ASSERT_OK(pack({asset}, u"ZipFile=a"));
+  CInterfacePtr<IConversionBatch> batch;
+  CInterfacePtr<IAssetAccess> archive;
+  ASSERT_OK(packer_->NewBatch(batch.out()));
+  ASSERT_OK(batch->ConvertInto(asset, nullptr, u"ZipFile=a", file(folder_.path()), archive.out()));
+  folder_.write("a.zip", "theirs");
+  EXPECT_FAILS(batch->Finish(), FileError::kHasChanged);
+  EXPECT_EQ(folder_.read("a.zip"), "theirs");
 }
 
 TEST_F(ZipPacker, LeavesTheOldArchiveAfterAFailure) {

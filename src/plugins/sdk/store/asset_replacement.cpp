@@ -5,17 +5,18 @@
 #include "base/values/stream_access.h"
 #include "base/values/value_objects.h"
 #include "interfaces/assets/file_asset_access.h"
-#include "platform/system/file_system.h"
 
 AssetReplacement::AssetReplacement(IAssetAccess* asset) : asset_(asset) {
   const auto file = queryInterface<IWinFileAssetAccess>(asset);
   if (CXString path; file && SUCCEEDED(file->GetPath(&path))) {
     const std::string target = nativePath(path);
-    if (const auto status = platform::fileStatus(target); status && status->size == 0) {
+    before_ = platform::fileStatus(target);
+    if (before_ && before_->size == 0) {
       // A new file keeps the draft for itself until somebody writes to it.
       const ErrorSilencer quiet;
       CInterfacePtr<IDataStream> released;
       asset->OpenDataStream(StreamMode::kWrite, released.out());
+      before_ = platform::fileStatus(target);
     }
     atomic_.emplace(target, platform::FilePrivacy::kByUmask, platform::CopyDraft(target));
   } else {
@@ -23,7 +24,9 @@ AssetReplacement::AssetReplacement(IAssetAccess* asset) : asset_(asset) {
   }
 }
 
-bool AssetReplacement::commit() { return atomic_ ? atomic_->commit() : copyIntoAsset(); }
+bool AssetReplacement::commit() {
+  return atomic_ ? atomic_->commitOver(before_.value_or(platform::FileStatus())) : copyIntoAsset();
+}
 
 bool AssetReplacement::copyIntoAsset() {
   const auto finished = openFileStream(temporary_->path());

@@ -13,13 +13,13 @@ constexpr size_t kBufferSize = 256 << 10;
 }  // namespace
 
 std::unique_ptr<ZipDraft> ZipDraft::open(IAssetAccess* archive) {
+  std::unique_ptr<ZipDraft> draft(new ZipDraft(archive));
   CInterfacePtr<IDataStream> stream;
   {
     const ErrorSilencer quiet;
     if (FAILED(archive->OpenDataStream(StreamMode::kRead, stream.out()))) return nullptr;
   }
   const auto old = newStreamSource(stream);
-  std::unique_ptr<ZipDraft> draft(new ZipDraft(archive));
   if (!draft->file()) {
     failFileOperation(Error::kReadWriteFailed);
     return nullptr;
@@ -105,5 +105,5 @@ bool ZipDraft::commit() {
   const auto directory = entries_.directoryBytes(static_cast<uint32_t>(length_));
   if (!store(directory) || !file().resize(length_ + directory.size())) return false;
   newMembers_ = 0;
-  return content_.commit();
+  return content_.commit() || failFileOperation(Error::kReadWriteFailed);
 }

@@ -78,7 +78,8 @@ bool GrowingDeck::save() {
   const std::scoped_lock oneAtATime(saving);
   if (additions_.empty()) return isComplete_;
   const SlideError error = additions_.back().error;
-  const bool isSaved = open(error) && deck_.change({error, "save", {deck_.file(), number_}, slides_});
+  const auto before = deck_.status();
+  const bool isSaved = open(error) && deck_.change({error, "save", {deck_.file(), number_}, slides_, before});
   additions_.clear();
   return isSaved && isComplete_;
 }

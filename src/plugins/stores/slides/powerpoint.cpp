@@ -1,7 +1,9 @@
 #include "plugins/stores/slides/powerpoint.h"
 
 #include <algorithm>
+#include <cerrno>
 
+#include "base/file/file_error.h"
 #include "base/file/path.h"
 #include "base/text/number_text.h"
 #include "base/text/url_escape.h"
@@ -25,15 +27,17 @@ std::string emptyFile(platform::TemporaryFile& file) {
   return file.path();
 }
 
-/// The copy may lie on another disk, and be too large for the memory.
-bool replaceByCopy(const std::string& path, const std::string& source) {
+/// The copy may lie on another disk, and be too large for the memory. What another program has made of the file since
+/// it had the state `before` stays.
+bool replaceByCopy(const std::string& path, const std::string& source,
+                   const std::optional<platform::FileStatus>& before) {
   auto input = platform::File::open(source, platform::FileAccess::kRead);
   platform::AtomicFile output(path, platform::FilePrivacy::kByUmask, platform::CopyDraft(path));
   std::vector<char> buffer(size_t{1} << 20);
   for (;;) {
     const auto count = input.read(buffer.data(), buffer.size());
     if (!count || !output.write(buffer.data(), *count)) return false;
-    if (*count == 0) return output.commit();
+    if (*count == 0) return before ? output.commitOver(*before) : output.commitAsNew();
   }
 }
 
@@ -179,21 +183,26 @@ bool CPowerPoint::change(const Change& change) const {
   const auto answer = SlideOffice::shared().ask(change.request, std::move(arguments), patience);
   if (!answer) return report(change.error, answer.reason);
   if (!writeSlideIDs(draft.path(), change.slides)) return report(change.error);
-  if (!replaceByCopy(file(), draft.path())) return fail(change.error, path_, SystemError{errno});
+  if (!replaceByCopy(file(), draft.path(), change.before)) {
+    return errno == ESTALE ? failFileOperation(Error::kReadWriteFailed, path_)
+                           : fail(change.error, path_, SystemError{errno});
+  }
   SlideOffice::shared().ask("keep", {file()});
   return true;
 }
 
 bool CPowerPoint::CreatePresentation() const {
-  return Connect() && change({SlideError::kNotSaved, "create", {kNewSlides.width, kNewSlides.height}, {}});
+  const auto before = status();
+  return Connect() && change({SlideError::kNotSaved, "create", {kNewSlides.width, kNewSlides.height}, {}, before});
 }
 
 bool CPowerPoint::DeleteSlide(int32_t slideID) const {
+  const auto before = status();
   const auto all = Connect() ? slides(SlideError::kNotDeleted) : std::nullopt;
   if (!all) return false;
   const auto found = std::ranges::find(*all, slideID, &CSlide::id);
   if (found == all->end()) return report(SlideError::kNotFound);
-  Change removal{SlideError::kNotDeleted, "remove", {file(), found->index, found->index}, {}};
+  Change removal{SlideError::kNotDeleted, "remove", {file(), found->index, found->index}, {}, before};
   for (const CSlide& slide : *all) {
     if (slide.id != slideID) removal.slides.push_back(slide.id);
   }
@@ -201,10 +210,12 @@ bool CPowerPoint::DeleteSlide(int32_t slideID) const {
 }
 
 bool CPowerPoint::KeepFirstSlide() const {
+  const auto before = status();
   const auto all = Connect() ? slides(SlideError::kNotDeleted) : std::nullopt;
   if (!all) return false;
   if (all->size() < 2) return true;
-  return change({SlideError::kNotDeleted, "remove", {file(), 2, static_cast<int32_t>(all->size())}, {all->front().id}});
+  return change(
+      {SlideError::kNotDeleted, "remove", {file(), 2, static_cast<int32_t>(all->size())}, {all->front().id}, before});
 }
 
 bool CPowerPoint::CopySlide(int32_t slideID, const CXString& source, CSlide* copy) const {

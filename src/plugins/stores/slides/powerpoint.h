@@ -8,6 +8,7 @@
 
 #include "base/text/cxstring.h"
 #include "interfaces/assets/powerpoint_asset.h"
+#include "platform/system/file_system.h"
 #include "plugins/stores/slides/slide_error.h"
 #include "plugins/stores/slides/slide_office.h"
 
@@ -82,9 +83,12 @@ class CPowerPoint {
     std::string request;
     std::vector<OfficeArgument> arguments;  ///< Without the draft, which comes last.
     std::vector<int32_t> slides;            ///< The ids afterwards.
+    /// Of the file before it was read. Nothing for one that isn't there yet.
+    std::optional<platform::FileStatus> before;
   };
 
   std::string file() const;
+  std::optional<platform::FileStatus> status() const { return platform::fileStatus(file()); }
   /// With the path, and LibreOffice's reason if it has given one.
   Failure report(SlideError error, const std::string& reason = {}) const;
   std::optional<std::vector<CSlide>> slides(SlideError error) const;
