@@ -1,7 +1,9 @@
 #include "framework/printing/print_view.h"
 
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
+#include <csignal>
 #include <regex>
 
 #include "framework/graphics/text_shape.h"
@@ -76,6 +78,26 @@ TEST(PrintView, ACancelLeavesTheOlderFileAndLongDocumentsAreWhole) {
   EXPECT_EQ(pane.pages, (std::vector{1, 2}));
   EXPECT_EQ(folder.read("out.pdf"), "older");
   EXPECT_EQ(platform::listFolder(folder / "")->size(), 1u);
+}
+
+TEST(PrintView, AFullDiskLeavesTheOlderFile) {
+  const TempFolder folder;
+  folder.write("out.pdf", "older");
+  ZT_Printer printer;
+  TiledPane pane(1, 500);
+  ZT_PrintView view(printer.GetPageRect(), &printer);
+  view.AddSubpane(&pane, {36, 36}, {100, 100});
+  printer.PrintToFile(folder / "out.pdf");
+  rlimit before{};
+  ASSERT_EQ(::getrlimit(RLIMIT_FSIZE, &before), 0);
+  const rlimit small{64 << 10, before.rlim_max};
+  auto* const handler = std::signal(SIGXFSZ, SIG_IGN);
+  ::setrlimit(RLIMIT_FSIZE, &small);
+  const bool printed = view.DoPrint(&printer);
+  ::setrlimit(RLIMIT_FSIZE, &before);
+  std::signal(SIGXFSZ, handler);
+  EXPECT_FALSE(printed);
+  EXPECT_EQ(folder.read("out.pdf"), "older");
 }
 
 TEST(PrintView, ReportsAFileThatCannotBeWritten) {

@@ -5,6 +5,8 @@
 #include <QPainter>
 #include <QPrintDialog>
 #include <QPrinter>
+#include <algorithm>
+#include <cstdlib>
 
 #include "platform/gui/application.h"
 #include "platform/gui/paper_keeper.h"
@@ -25,6 +27,24 @@ std::unique_ptr<QPrinter> makePrinter() {
 
 QWidget* windowOf(const Widget* owner) { return owner && owner->native() ? owner->native()->window() : nullptr; }
 int32_t fromInches(double inches) { return qRound(inches * kUnitsPerInch); }
+
+/// Qt doesn't tell of writes that have failed. Then the file has no end, or that has another place for its table of
+/// contents.
+bool isWholePdf(const platform::File& file) {
+  constexpr std::string_view kTable = "xref";
+  constexpr std::string_view kPlace = "startxref\n";
+  constexpr size_t kLongestEnd = 64;
+  const auto textAt = [&](uint64_t offset, size_t length) {
+    std::string text(length, 0);
+    text.resize(file.readAt(offset, text.data(), length).value_or(0));
+    return text;
+  };
+  const uint64_t size = file.size().value_or(0);
+  const std::string end = textAt(size - std::min<uint64_t>(size, kLongestEnd), kLongestEnd);
+  const size_t place = end.rfind(kPlace);
+  return end.ends_with("%%EOF\n") && place != end.npos &&
+         textAt(std::strtoull(&end[place + kPlace.size()], nullptr, 10), kTable.size()) == kTable;
+}
 
 }  // namespace
 
@@ -109,7 +129,7 @@ bool Printer::closeFile(bool keep) {
   const auto file = std::move(file_);
   if (!file) return true;
   printer_->setOutputFileName(QFile::decodeName(filePath_.c_str()));
-  return keep && file->commit();
+  return keep && isWholePdf(file->file()) && file->commit();
 }
 
 bool Printer::beginDocument(std::u16string_view name) {
