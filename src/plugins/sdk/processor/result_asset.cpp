@@ -5,7 +5,9 @@
 
 #include "base/error/error.h"
 #include "base/file/companions.h"
+#include "base/file/file_error.h"
 #include "base/file/path.h"
+#include "base/values/value_objects.h"
 #include "interfaces/assets/asset_store_mgr.h"
 #include "interfaces/assets/file_asset_access.h"
 #include "platform/system/file_system.h"
@@ -49,11 +51,28 @@ ResultAsset::ResultAsset(IAssetStoreMgr* stores, IAssetAccess* folder, const Tar
 
 ResultAsset::~ResultAsset() {
   const ErrorSilencer quiet;
+  stream_ = nullptr;
+  content_.reset();
   if (asset_ && !asset_->IsContainer()) asset_->Delete();
 }
 
-CInterfacePtr<IDataStream> ResultAsset::openForWriting() const {
-  CInterfacePtr<IDataStream> stream;
-  if (!asset_ || FAILED(asset_->OpenDataStream(StreamMode::kWrite, stream.out()))) return nullptr;
-  return stream;
+CInterfacePtr<IDataStream> ResultAsset::openForWriting() {
+  if (!asset_) return nullptr;
+  content_ = std::make_unique<AssetReplacement>(asset_);
+  if (!content_->file()) {
+    failFileOperation(Error::kReadWriteFailed);
+    return nullptr;
+  }
+  stream_ = openFileStream(content_->path(), StreamMode::kWrite);
+  return stream_;
+}
+
+CInterfacePtr<IAssetAccess> ResultAsset::keep() {
+  if (stream_ && FAILED(stream_->flush())) return nullptr;
+  stream_ = nullptr;
+  if (const auto content = std::move(content_); content && !content->commit()) {
+    failFileOperation(Error::kReadWriteFailed);
+    return nullptr;
+  }
+  return std::move(asset_);
 }

@@ -6,6 +6,7 @@
 #include "interfaces/assets/asset_access.h"
 #include "interfaces/values/data_stream.h"
 #include "platform/com/interface_ptr.h"
+#include "plugins/sdk/store/asset_replacement.h"
 
 struct IAssetStoreMgr;
 
@@ -33,12 +34,14 @@ class ResultAsset {
   IAssetAccess* get() const { return asset_; }
   IAssetAccess* operator->() const { return asset_; }
 
-  /// Null when it cannot be written.
-  CInterfacePtr<IDataStream> openForWriting() const;
+  /// Null when it cannot be written. The asset stays empty until it is kept, so nobody ever sees half of it.
+  CInterfacePtr<IDataStream> openForWriting();
 
-  /// For the caller to hold on to: the asset is finished.
-  [[nodiscard]] CInterfacePtr<IAssetAccess> keep() { return std::move(asset_); }
+  /// For the caller to hold on to: the asset is finished. Null, with an error, when that fails.
+  [[nodiscard]] CInterfacePtr<IAssetAccess> keep();
 
  private:
   CInterfacePtr<IAssetAccess> asset_;
+  std::unique_ptr<AssetReplacement> content_;
+  CInterfacePtr<IDataStream> stream_;  ///< Of the content.
 };

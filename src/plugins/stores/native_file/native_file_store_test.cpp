@@ -11,11 +11,14 @@
 
 #include "base/com/registry.h"
 #include "base/values/pack_access.h"
+#include "base/values/stream_access.h"
 #include "framework/controls/control.h"
 #include "interfaces/plugins/plug_in_ids.h"
 #include "plugins/sdk/processor/result_asset.h"
 
 namespace {
+
+using namespace std::string_view_literals;
 
 TEST(NativeFileStore, CopiesAllOfTheAssetsOrNone) {
   const StartedModel model;
@@ -61,19 +64,24 @@ TEST(NativeFileStore, TheKeyboardStartsWhereTheFolderIsChosen) {
   uerIgnoreError();
 }
 
-TEST(ResultAsset, IsDeletedUnlessItIsKept) {
+TEST(ResultAsset, AppearsWholeOrNotAtAll) {
   const StartedModel model;
   const TempFolder folder;
   CAppEnv* env = cataloging::environmentOf(model.session, {});
   const auto target = cataloging::accessFromString(env, folder.path());
   const TargetFile file{u"a.txt", u"txt"};
   {
-    const ResultAsset dropped(env->assetStoreMgr, target, file);
-    ASSERT_TRUE(dropped.openForWriting());
+    ResultAsset dropped(env->assetStoreMgr, target, file);
+    const auto stream = dropped.openForWriting();
+    ASSERT_TRUE(stream && streams::write(stream, bytesOf("half"sv)) && SUCCEEDED(stream->flush()));
+    EXPECT_EQ(folder.read("a.txt"), "");
     EXPECT_TRUE(std::filesystem::exists(folder / "a.txt"));
   }
   EXPECT_TRUE(std::filesystem::is_empty(folder.path()));
-  EXPECT_TRUE(ResultAsset(env->assetStoreMgr, target, file).keep());
+  ResultAsset kept(env->assetStoreMgr, target, file);
+  ASSERT_TRUE(streams::write(kept.openForWriting(), bytesOf("whole"sv)));
+  EXPECT_TRUE(kept.keep());
+  EXPECT_EQ(folder.read("a.txt"), "whole");
   EXPECT_TRUE(ResultAsset(env->assetStoreMgr, target, file).keep());
   EXPECT_TRUE(std::filesystem::exists(folder / "a.txt") && std::filesystem::exists(folder / "a1.txt"));
 }
