@@ -196,14 +196,16 @@ bool CCataloger::searchCatalogForAsset(IAssetAccess* asset, const AssetBaseInfo&
   if (!findCandidates(OtherPaths::kAllowed) || (count > kMostCandidates && !findCandidates(OtherPaths::kIgnored))) {
     return false;
   }
+  // The name of what lies in a file is as good as the guess at its encoding, which may have been another one.
+  const bool isMember = !localFilePath(asset);
+  const auto mayBeIt = [&](IRecord* record) { return isMember || mayBeNamed(record, name, info.name); };
   for (int32_t index = 0; index < count; ++index) {
     CInterfacePtr<IRecord> record;
     if (FAILED(index == 0 ? candidates->browseFirst(record.out()) : candidates->browseNext(record.out()))) {
       if (wasDeletedMeanwhile()) break;  // All the others have come before that.
       return false;
     }
-    const bool direct =
-        mayBeNamed(record, name, info.name) && refersTo(env_, *containers_, referenceIn(record, reference), asset);
+    const bool direct = mayBeIt(record) && refersTo(env_, *containers_, referenceIn(record, reference), asset);
     if (!direct && (!refersTo(env_, *containers_, referenceIn(record, source), asset) ||
                     holdsFormerPhoto(env_, record, copied, reference, asset, info.modificationID))) {
       continue;

@@ -77,10 +77,20 @@ uint32_t fromDosTime(DosTime stored) {
 }
 
 CXString decodeName(int32_t encoding, std::string_view name) {
-  if (encoding == kEncodingCodePage)
-    return text::isValidUtf8(name) ? CXString(name) : CXString(text::fromForeign(name));
+  // East Asian computers have the same code page for MS-DOS and Windows.
+  constexpr uint32_t kEastAsian[] = {932, 936, 949, 950};
+  if (encoding == kEncodingCodePage) {
+    if (text::isValidUtf8(name)) return name;
+    if (std::ranges::count(kEastAsian, oiuGetCodePage()) > 0) return text::fromForeign(name);
+    encoding = kEncodingDos437;
+  }
   const auto decoded = text::decode(encoding, name);
   return decoded ? CXString(*decoded) : CXString(name);
+}
+
+CXString decodeIdentifyingName(int32_t encoding, std::string_view name) {
+  const bool isWindowsText = encoding == kEncodingCodePage && !text::isValidUtf8(name);
+  return isWindowsText ? CXString(text::fromForeign(name)) : decodeName(encoding, name);
 }
 
 std::optional<std::string> encodeName(int32_t encoding, const CXString& name) {

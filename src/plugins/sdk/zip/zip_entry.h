@@ -80,8 +80,10 @@ struct DosTime {
 DosTime toDosTime(uint32_t time);
 uint32_t fromDosTime(DosTime time);
 
-/// The library's own code page stands for UTF-8, and for itself where a name is no UTF-8.
+/// The library's own code page stands for UTF-8, and where a name is no UTF-8, for the code page that MS-DOS has used.
 CXString decodeName(int32_t encoding, std::string_view name);
+/// As the identifiers that catalogs have were made from it: what is no UTF-8 was once read as Windows text.
+CXString decodeIdentifyingName(int32_t encoding, std::string_view name);
 /// Nothing for an unknown encoding.
 std::optional<std::string> encodeName(int32_t encoding, const CXString& name);
 

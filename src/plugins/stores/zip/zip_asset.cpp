@@ -160,9 +160,15 @@ HRESULT CZipContainer::GetContainer(IAssetAccess** container) {
 
 HRESULT CZipContainer::CreateChild(const GUID& type, const CXString& name, int32_t, IAssetAccess** child) {
   if (type != kFileAssetType) return E_NOTIMPL;
-  const auto stored = zip::encodeName(archive_->context().options.nameEncoding, name);
-  if (!stored) return E_FAIL;
-  return memberNamed(archive_, path_.empty() ? *stored : path_ + '/' + *stored, PasswordQuestion::kNone).handOut(child);
+  const int32_t encoding = archive_->context().options.nameEncoding;
+  CInterfacePtr<IAssetAccess> member;
+  // Where no encoding is set, names may be in either of two.
+  for (const int32_t each : {encoding, encoding == kEncodingCodePage ? kEncodingDos437 : encoding}) {
+    const auto stored = zip::encodeName(each, name);
+    if (!stored || member) continue;
+    member = memberNamed(archive_, path_.empty() ? *stored : path_ + '/' + *stored, PasswordQuestion::kNone);
+  }
+  return member.handOut(child);
 }
 
 HRESULT CZipAssetParser::Next(IAssetAccess** asset, GUID* type) {

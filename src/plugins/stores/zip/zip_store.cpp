@@ -91,10 +91,9 @@ void describeMember(IZipMember& member, IZipAssetAccess& asset, IAssetInformatio
   CXString comment;
   asset.GetSizes(&compressed, &size);
   asset.GetMemberComment(&comment);
-  const CXString name =
-      zip::decodeName(member.archive().context().options.nameEncoding, zip::lastComponent(entry.name));
-  record->setString(kAssetName, gui::composedText(name));
-  record->setLong(kAssetID, AssetStoreHashName(member.archive().nameOf(member.index())));
+  const int32_t encoding = member.archive().context().options.nameEncoding;
+  record->setString(kAssetName, gui::composedText(zip::decodeName(encoding, zip::lastComponent(entry.name))));
+  record->setLong(kAssetID, AssetStoreHashName(zip::decodeIdentifyingName(encoding, entry.name)));
   record->setDate(kAssetCreated, time);
   record->setDate(kAssetModified, time);
   if (filter::wants(record, kAssetModificationID)) record->setString(kAssetModificationID, modificationID(entry, time));
