@@ -77,6 +77,7 @@ struct ArchiveOpening {
 
   bool openInner(IZipMember& member, const std::shared_ptr<ByteSource>& unpacked) {
     const CZipArchive& outer = member.archive();
+    archive_.listedInside_ = outer.listedInside_;
     const uint64_t size = outer.members()[member.index()].size;
     const double share =
         static_cast<double>(size) / static_cast<double>(std::max<uint64_t>(outer.members().unpackedSize(), 1));
@@ -119,6 +120,16 @@ bool CZipArchive::isDocument() const {
                                           "buildVersionHistory.plist", "Metadata/BuildVersionHistory.plist"};
   return std::ranges::any_of(kTheirs, [&](std::string_view name) { return members().contains(name); }) ||
          (members().size() > 0 && members()[0].name == "mimetype");
+}
+
+bool CZipArchive::mayListMembers() const {
+  constexpr size_t kMostInside = 100'000;
+  const size_t count = members().size();
+  if (!file_.as<IZipMember>() || listedInside_->fetch_add(count) + count <= kMostInside) return true;
+  listedInside_->fetch_sub(count);
+  CXString name;
+  file_->GetName(&name);
+  return fail(ZipError::kTooManyInside, name);
 }
 
 CXString CZipArchive::location() const {

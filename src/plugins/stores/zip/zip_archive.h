@@ -33,6 +33,10 @@ class CZipArchive {
   /// Whether the members are the parts of one document, which are of no interest on their own.
   bool isDocument() const;
 
+  /// To be asked before the members are listed. False, with a report, for an archive in another one when those there
+  /// hold too many in all: a few kilobytes could hold millions.
+  bool mayListMembers() const;
+
   /// The extra data, from the member's own header where the directory has none.
   std::vector<uint8_t> extraOf(size_t index) const;
   std::optional<MemberKey> findKey(size_t index, PasswordQuestion question) const;
@@ -64,4 +68,6 @@ class CZipArchive {
   std::shared_ptr<const CZipEntryList> members_;
   std::string identity_;    ///< Of the file in its present state; empty when it is not known.
   uint64_t allowance_ = 0;  ///< How much its members may unpack to if they are archives too.
+  /// What has been listed of the archives inside of the outermost one, which all of them share.
+  std::shared_ptr<std::atomic<size_t>> listedInside_ = std::make_shared<std::atomic<size_t>>(0);
 };

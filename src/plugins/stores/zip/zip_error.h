@@ -11,4 +11,5 @@ enum class ZipError : int32_t {
   kUnsupported = 17,
   kNeedsZip64 = 18,
   kHoldsUnsupported = 19,
+  kTooManyInside = 20,
 };

@@ -149,6 +149,7 @@ HRESULT CZipArchiveStore::GetAssetParserOfAsset(IAssetAccess* container, IAssetP
   if (!archive->context().options.browsesJavaArchives && archive->members().contains("META-INF/MANIFEST.MF")) {
     return E_FAIL;
   }
+  if (!archive->mayListMembers()) return E_FAIL;
   passwords_->startBrowsing();
   return makeObject<CZipAssetParser>(archive).handOut(parser);
 }

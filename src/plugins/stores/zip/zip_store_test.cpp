@@ -13,6 +13,7 @@
 #include "interfaces/assets/zip_assets.h"
 #include "interfaces/errors/error_info.h"
 #include "model/session/app_env.h"
+#include "plugins/sdk/store/asset_helpers.h"
 #include "plugins/sdk/zip/zip_entry_list.h"
 #include "plugins/stores/zip/passwords.h"
 #include "plugins/stores/zip/zip_error.h"
@@ -300,6 +301,46 @@ TEST_F(ZipStore, ArchivesInArchivesHaveAnEnd) {
   int depth = 0;
   for (auto members = membersOf(file("12.zip")); !members.empty(); members = membersOf(members[0])) ++depth;
   EXPECT_EQ(depth, 8);
+}
+
+TEST_F(ZipStore, ArchivesInArchivesShareALimit) {
+  for (int number = 0; number < 1000; ++number) files_.write("many/" + std::to_string(number), "");
+  zip("many.zip", "", "many");
+  for (int number = 0; number < 102; ++number) {
+    std::filesystem::copy(folder_ / "many.zip", files_ / (std::to_string(number) + ".zip"));
+  }
+  zip("all.zip", "", "*.zip");
+  for (int time = 0; time < 2; ++time) {
+    size_t count = 0;
+    for (const auto& member : membersOf(file("all.zip"))) count += membersOf(member).size();
+    EXPECT_GE(count, 99'000u);
+    EXPECT_LE(count, 100'000u);
+    EXPECT_TRUE(isPendingError(ZipError::kTooManyInside));
+    uerIgnoreError();
+  }
+}
+
+TEST_F(ZipStore, NamesFromWindowsAreReadAndFound) {
+  files_.write("Mxller.jpg", "text");
+  zip("a.zip", "");
+  std::string bytes = folder_.read("a.zip");
+  for (size_t place = 0; (place = bytes.find("Mxller", place)) != bytes.npos;) bytes[place + 1] = '\x81';
+  folder_.write("a.zip", bytes);
+  const auto member = membersOf(file("a.zip")).at(0);
+  CXString name;
+  CInterfacePtr<IAssetAccess> folder;
+  CInterfacePtr<IAssetAccess> found;
+  EXPECT_OK(member->GetName(&name));
+  EXPECT_EQ(name, CXString(u"M\u00FCller.jpg"));
+  ASSERT_OK(member->GetContainer(folder.out()));
+  ASSERT_OK(folder->CreateChild(kFileAssetType, name, 0, found.out()));
+  EXPECT_EQ(contentOf(found), "text");
+  // Catalogs know it by a number that was made from the name as it was read before.
+  const auto record = makeObject<NotingRecord>();
+  CInterfacePtr<IPlugInModule> store;
+  ASSERT_OK(env_->assetStoreMgr->GetModule(CLSID_ZipArchiveStore, store.out()));
+  EXPECT_OK(store.as<IAssetStore>()->GetAssetInformation(member, record));
+  EXPECT_EQ(record->numbers[record_field_uid::kAssetID], AssetStoreHashName(u"M\uFFFDller.jpg"));
 }
 
 TEST_F(ZipStore, FoldersLeadUpToTheRoot) {
