@@ -35,6 +35,15 @@ uint64_t readLength(ByteReader& reader) {
   return length;
 }
 
+/// Without the half of a letter at its end, which programs leave that shorten a text to the length that IPTC allows.
+/// Empty unless the rest is UTF-8 and shows it: the last letter of "Café" in another encoding looks like such a half.
+std::string withoutHalfLetter(const std::string& text) {
+  constexpr char kContinuation = '\x80';
+  std::string whole(text::utf8Prefix(text + kContinuation, text.size()));
+  const bool isAscii = std::ranges::all_of(whole, [](char byte) { return static_cast<uint8_t>(byte) < 0x80; });
+  return isAscii || !text::isValidUtf8(whole) ? std::string() : whole;
+}
+
 }  // namespace
 
 IptcDatasets::IptcDatasets(ByteSpan bytes) {
@@ -55,7 +64,8 @@ IptcDatasets::IptcDatasets(ByteSpan bytes) {
 void IptcDatasets::convertToUtf8() {
   for (Dataset& dataset : datasets_) {
     if (dataset.record != kApplicationRecord || !holdsText(dataset.number) || text::isValidUtf8(dataset.data)) continue;
-    dataset.data = text::toUtf8(text::fromForeign(dataset.data));
+    const std::string whole = withoutHalfLetter(dataset.data);
+    dataset.data = whole.empty() ? text::toUtf8(text::fromForeign(dataset.data)) : whole;
   }
 }
 

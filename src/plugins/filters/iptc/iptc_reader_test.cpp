@@ -46,4 +46,16 @@ TEST(IptcFilter, RewritesAStreamOfDatasetsAndKeepsWhatItDoesNotKnow) {
             E_NOTIMPL);
 }
 
+TEST(IptcFilter, LosesOnlyTheHalfLetterAtTheEndOfAShortenedText) {
+  const std::pair<std::string_view, std::u16string_view> cases[] = {
+      {"\x1C\x02\x78\0\x06K\xC3\xB6ln\xC3"sv, u"K\u00F6ln"},
+      {"\x1C\x02\x78\0\x07\xE6\x97\xA5\xE6\x9C\xAC\xE8"sv, u"\u65E5\u672C"},
+      {"\x1C\x02\x78\0\x04"
+       "Caf\xE9"sv,
+       u"Caf\u00E9"},
+      {"\x1C\x02\x78\0\x07M\xFCnch\xE9\xE9"sv, u"M\u00FCnch\u00E9\u00E9"},
+  };
+  for (const auto& [bytes, text] : cases) EXPECT_EQ(IptcDatasets(bytesOf(bytes)).text(120), text);
+}
+
 }  // namespace

@@ -1,5 +1,6 @@
 #include "plugins/filters/xmp/xmp_document.h"
 
+#include <charconv>
 #include <iostream>
 #include <mutex>
 #include <optional>
@@ -8,6 +9,8 @@
 #include <string>
 #include <string_view>
 #include <vector>
+
+#include "base/text/utf8.h"
 
 namespace {
 
@@ -147,6 +150,35 @@ class RepeatRemover {
   size_t repeatDepth_ = 0;
 };
 
+/// The library reads a letter beyond ASCII as a blank when it is written as a reference.
+std::string withLetters(std::string_view packet) {
+  constexpr std::string_view kStart = "&#";
+  constexpr uint32_t kFirstBeyondAscii = 0x80;
+  const auto isLetter = [](uint32_t code) {
+    return code >= kFirstBeyondAscii && code < 0x110000 && (code < 0xD800 || code > 0xDFFF) &&
+           (code & 0xFFFE) != 0xFFFE;
+  };
+  std::string result;
+  for (size_t start; (start = packet.find(kStart)) != std::string_view::npos;) {
+    result += packet.substr(0, start);
+    packet.remove_prefix(start);
+    const bool isHexadecimal = packet.substr(kStart.size()).starts_with('x');
+    const char* const digits = packet.data() + kStart.size() + isHexadecimal;
+    const char* const end = packet.data() + packet.size();
+    uint32_t code = 0;
+    const auto [last, error] = std::from_chars(digits, end, code, isHexadecimal ? 16 : 10);
+    const bool isReplaced = error == std::errc() && last != end && *last == ';' && isLetter(code);
+    if (isReplaced) {
+      text::appendCodePoint(result, code);
+    } else {
+      result += kStart;
+    }
+    packet.remove_prefix(isReplaced ? last + 1 - packet.data() : kStart.size());
+  }
+  result += packet;
+  return result;
+}
+
 /// Swallows what the library writes to std::cerr about a damaged packet, and nothing from other threads.
 class QuietLibrary {
  public:
@@ -191,6 +223,8 @@ XmpDocument parseXmp(std::span<const uint8_t> bytes) {
   static const bool started = xmp_init();
   if (packet.empty() || !started || !isHarmless(packet)) return {nullptr, xmp_free};
 
+  const std::string text = withLetters(packet);
+  packet = text;
   const QuietLibrary quiet;
   XmpDocument document(xmp_new(packet.data(), packet.size()), xmp_free);
   if (document) return document;

@@ -1,3 +1,4 @@
+#include "interfaces/fields/plug_in_fields.h"
 #include "tests/support/filter_rig.h"
 #include "tests/support/results.h"
 #include "tests/support/temp_folder.h"
@@ -6,6 +7,7 @@
 namespace {
 
 using namespace record_field_uid;
+using press_field_uid::kCity;
 
 TEST(XmpFilter, ReadsThePacketOfEachContainerAndNeverWrites) {
   const TempFolder folder;
@@ -68,6 +70,17 @@ TEST(XmpFilter, PassesOverBlanksAndASecondPacket) {
   ASSERT_TRUE(record);
   EXPECT_EQ(record->texts.size(), 1u);
   EXPECT_EQ(record->texts[kSource], u"Archive");
+}
+
+TEST(XmpFilter, ReadsLettersThatAreWrittenAsReferences) {
+  const std::string packet = R"(<x:xmpmeta xmlns:x="adobe:ns:meta/">
+    <rdf:RDF xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#"><rdf:Description rdf:about=""
+    xmlns:p="http://ns.adobe.com/photoshop/1.0/" p:City="K&#xF6;ln" p:Source="&#26085;&#x1F600; &#38;lt; &#60;&amp;#xE9;"/>
+    </rdf:RDF></x:xmpmeta>)";
+  const auto record = readWith(loadFilter(CLSID_XmpPacketReader), memoryAsset(u"a", bytesOf(packet)));
+  ASSERT_TRUE(record);
+  EXPECT_EQ(record->texts[kCity], u"K\u00F6ln");
+  EXPECT_EQ(record->texts[kSource], u"\u65E5\U0001F600 &lt; <&#xE9;");
 }
 
 TEST(XmpFilter, ReadsABarePacketAndRefusesABrokenOne) {
