@@ -198,6 +198,20 @@ bool hasValue(IAssetInformation* record, const GUID& field) {
   return wants(record, field) && SUCCEEDED(record->hasValue(field, &present)) && present;
 }
 
+std::vector<int32_t> categoriesOf(IAssetTagCategories* record) {
+  int32_t count = 0;
+  if (!record || FAILED(record->countCategories(&count))) return {};
+  std::vector<int32_t> categories;
+  for (int32_t index = 0; index < count; ++index) {
+    if (int32_t id = 0; SUCCEEDED(record->getCategoryID(index, &id))) categories.push_back(id);
+  }
+  return categories;
+}
+
+bool isInCategory(IAssetTagCategories* record, int32_t category) {
+  return std::ranges::count(categoriesOf(record), category) > 0;
+}
+
 std::optional<CXString> textOf(IAssetInformation* record, const GUID& field) {
   CXString text;
   if (!hasValue(record, field) || FAILED(record->getString(field, &text))) return std::nullopt;

@@ -55,6 +55,8 @@ bool wants(IAssetInformation* record, const GUID& field);
 bool hasValue(IAssetInformation* record, const GUID& field);
 std::optional<CXString> textOf(IAssetInformation* record, const GUID& field);
 int32_t idOf(IAssetTag* record);
+std::vector<int32_t> categoriesOf(IAssetTagCategories* record);
+bool isInCategory(IAssetTagCategories* record, int32_t category);
 /// Whether the pending error says that somebody has deleted a record since it was found. Then it is dropped.
 bool wasDeletedMeanwhile();
 

@@ -62,6 +62,41 @@ class Values {
   const CInterfacePtr<IAssetInformation3> presence_;
 };
 
+/// Of a field, or of a category by its path.
+uint32_t keyOf(const GUID& field, const CXString& category = {}) {
+  MD5_CTX context;
+  MD5Init(&context);
+  for (const ByteSpan bytes : {bytesIn(std::array{field}), bytesIn(category.view())}) {
+    MD5Update(&context, bytes.data(), bytes.size());
+  }
+  MD5Digest full;
+  MD5Final(full.data(), &context);
+  return loadValue<uint32_t>(full.data());
+}
+
+/// A note that a filter has filled the field or added the category. Its upper half tells which, and the lower one the
+/// filter.
+int64_t sourceNote(uint32_t key, const CLSID& filter) {
+  return static_cast<int64_t>(uint64_t{key} << 32 | keyOf(filter));
+}
+
+/// Those of the key, whichever the filter.
+std::vector<int64_t> sourceNotesIn(std::span<const int64_t> notes, uint32_t key) {
+  std::vector<int64_t> found;
+  std::ranges::copy_if(notes, std::back_inserter(found),
+                       [&](int64_t note) { return static_cast<uint64_t>(note) >> 32 == key; });
+  return found;
+}
+
+bool areAnyFrom(std::span<const CLSID> filters, std::span<const int64_t> notes, uint32_t key) {
+  return std::ranges::any_of(
+      filters, [&](const CLSID& filter) { return std::ranges::count(notes, sourceNote(key, filter)) > 0; });
+}
+
+void append(std::vector<int64_t>& notes, const std::vector<int64_t>& more) {
+  notes.insert(notes.end(), more.begin(), more.end());
+}
+
 bool hasNeverBeenChanged(IAssetTag* record) {
   const auto values = queryInterface<IAssetInformation>(record);
   uint32_t created = 0;
@@ -146,13 +181,39 @@ void AssetNotes::guard(IAssetTag* record) {
   if (changes) changes->guardFields(guarded);
 }
 
-bool AssetNotes::take(IAssetTag* record) {
+bool AssetNotes::take(IAssetTag* record, CCatalogerAssetTag& tag) {
   const Values valueOf(record);
   std::vector<Digest> notes;
   for (const Field& field : fields()) {
     if (const auto value = valueOf(field)) notes.push_back(digestOf(field, *value));
+    if (const auto filter = tag.filterBehind(field.uid)) notes.push_back(sourceNote(keyOf(field.uid), *filter));
   }
+  keepCategories(record, tag, {}, notes);
   return write(record, notes);
+}
+
+/// A category that the record was in before its keyword came stays when that goes.
+void AssetNotes::keepCategories(IAssetTag* record, CCatalogerAssetTag& tag, std::span<const Digest> former,
+                                std::vector<Digest>& notes) const {
+  if (former.empty() && tag.keywordCategories().empty()) return;
+  const auto tree = categoriesInUse(catalog_, nullptr);
+  const auto assignments = queryInterface<IAssetTagCategories>(record);
+  if (!tree || !assignments) return;
+  const auto filters = tag.filtersWithAccessTo(kCategories);
+  for (const int32_t id : categoriesOf(assignments)) {
+    CXString path;
+    if (const ErrorSilencer quiet; FAILED(tree->getCategoryPath(id, &path))) continue;
+    const uint32_t key = keyOf(kCategories, path);
+    const auto noted = sourceNotesIn(former, key);
+    const auto keyword = std::ranges::find(tag.keywordCategories(), id, &TagCategories::KeywordCategory::id);
+    if (keyword != tag.keywordCategories().end()) {
+      if (keyword->isNew || !noted.empty()) notes.push_back(sourceNote(key, keyword->module));
+    } else if (areAnyFrom(filters, noted, key)) {
+      assignments->removeCategory(id);
+    } else {
+      append(notes, noted);
+    }
+  }
 }
 
 AssetNotes::Entries AssetNotes::entriesOf(IAssetTag* record) {
@@ -168,16 +229,28 @@ AssetNotes::Entries AssetNotes::entriesOf(IAssetTag* record) {
   return entries;
 }
 
-bool AssetNotes::keep(IAssetTag* record, const CCatalogerAssetTag& tag, const Entries& entries) {
+bool AssetNotes::keep(IAssetTag* record, CCatalogerAssetTag& tag, const Entries& entries) {
   const Values valueOf(record);
+  const std::vector<Digest> former = read(record).value_or(std::vector<Digest>());
   std::vector<Digest> notes;
   for (const Field& field : fields()) {
     const auto entry = std::ranges::find(entries, field.uid, &Entry::field);
     const bool isEntered = entry != entries.end();
+    const uint32_t key = keyOf(field.uid);
+    if (const auto filter = tag.filterBehind(field.uid)) {
+      notes.push_back(sourceNote(key, *filter));
+    } else if (const auto noted = sourceNotesIn(former, key); !noted.empty() && !tag.isWritten(field.uid)) {
+      if (!isEntered && areAnyFrom(tag.filtersWithAccessTo(field.uid), noted, key)) {
+        if (FAILED(queryInterface<IAssetInformation>(record)->deleteValue(field.uid))) return false;
+        continue;
+      }
+      append(notes, noted);
+    }
     if (isEntered && !tag.isWritten(field.uid)) continue;
     if (const auto value = valueOf(field)) notes.push_back(digestOf(field, *value));
     if (isEntered && !RecordValueStore(record, field.uid).write(entry->value)) return false;
   }
+  keepCategories(record, tag, former, notes);
   return write(record, notes);
 }
 
@@ -195,14 +268,22 @@ bool AssetNotes::takeAgain(IAssetTag* record, IAssetAccess* asset, std::span<con
   const Entries entries = entriesOf(record);
   const Values valueOf(record);
   const Values valueRead(reading);
+  const std::vector<Digest> former = read(record).value_or(std::vector<Digest>());
   std::vector<Digest> notes;
   for (const Field& field : fields()) {
+    const uint32_t key = keyOf(field.uid);
+    if (const auto filter = tag->filterBehind(field.uid)) {
+      notes.push_back(sourceNote(key, *filter));
+    } else {
+      append(notes, sourceNotesIn(former, key));
+    }
     auto value = valueRead(field);
     if (!value && std::ranges::find(entries, field.uid, &Entry::field) == entries.end()) {
       value = valueOf(field);
     }
     if (value) notes.push_back(digestOf(field, *value));
   }
+  keepCategories(record, *tag, former, notes);
   return write(record, notes) && SUCCEEDED(record->saveRecord());
 }
 

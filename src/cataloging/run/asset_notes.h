@@ -1,6 +1,9 @@
 // Tells what people have entered in a record from what its asset has given it, so that an update replaces only the
 // latter. The record keeps digests of what the asset gave: a value that matches its digest has not been changed since,
 // whichever way records are changed. An empty field counts as untouched.
+//
+// The notes also say which filter has filled a field, or added a category for a keyword. When that filter finds nothing
+// for it any more, it goes with the file's own text.
 #pragma once
 
 #include <optional>
@@ -34,14 +37,15 @@ class AssetNotes {
 
   /// Has the record's next saves fail rather than replace what somebody enters from now on.
   void guard(IAssetTag* record);
-  /// For a new record, once its asset has filled it.
-  bool take(IAssetTag* record);
+  /// For a new record, once `tag` has filled it from its asset.
+  bool take(IAssetTag* record, CCatalogerAssetTag& tag);
   /// For a new record that people or programs fill. Its dates would not tell, when all of that is done in one second.
   static bool takeNone(IAssetTag* record) { return write(record, {}); }
   /// What people have entered. In a record without notes that is everything, unless it has never been changed.
   Entries entriesOf(IAssetTag* record);
-  /// After `tag` has updated the record: takes the notes anew, then puts back what people had entered.
-  bool keep(IAssetTag* record, const CCatalogerAssetTag& tag, const Entries& entries);
+  /// After `tag` has updated the record: empties what the asset has no more, takes the notes anew, then puts back what
+  /// people had entered.
+  bool keep(IAssetTag* record, CCatalogerAssetTag& tag, const Entries& entries);
   /// After the record's values have been written into its asset. Stores the notes of what the asset gives from now on.
   bool takeAgain(IAssetTag* record, IAssetAccess* asset, std::span<const uint8_t> catalogReference);
 
@@ -56,6 +60,8 @@ class AssetNotes {
   static Digest digestOf(const Field& field, const FieldValue& value);
   static std::optional<std::vector<Digest>> read(IAssetTag* record);
   static bool write(IAssetTag* record, std::span<const Digest> notes);
+  void keepCategories(IAssetTag* record, CCatalogerAssetTag& tag, std::span<const Digest> former,
+                      std::vector<Digest>& notes) const;
   const std::vector<Field>& fields();
 
   CAppEnv* const env_;

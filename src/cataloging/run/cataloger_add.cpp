@@ -68,9 +68,10 @@ bool CCataloger::fillNewRecord(IAssetTag* record, const SourceAsset& from, IAsse
   return SUCCEEDED(tag->initialize(values, CatalogingStep::kAdding)) &&
          setReference(record, assetOf(env_, asset), copy ? nullptr : place.parentRecord) &&
          (!remembersSource || rememberSource(values, from, copy, tag)) && presets_->presetFields(values) &&
-         readAssetInformation(catalog_, asset, tag) && runPlugIns(filterSource, asset, record, tag) &&
-         assignCategory(record, place.categoryID) && postProcessAssetInformation(tag, values) && notes_->take(record) &&
-         templates_->applyMetadataFieldList(values) && templates_->applyPermissionTemplate(values);
+         assignCategory(record, place.categoryID) && readAssetInformation(catalog_, asset, tag) &&
+         runPlugIns(filterSource, asset, record, tag) && postProcessAssetInformation(tag, values) &&
+         notes_->take(record, *tag) && templates_->applyMetadataFieldList(values) &&
+         templates_->applyPermissionTemplate(values);
 }
 
 /// `copy` is null for what lies inside a copied asset.

@@ -28,17 +28,6 @@ namespace {
 /// Of an update, when others enter something in the record each time.
 constexpr int32_t kMostAttempts = 6;
 
-bool hasCategory(IAssetTag* record, int32_t category) {
-  const auto assignments = queryInterface<IAssetTagCategories>(record);
-  int32_t count = 0;
-  if (assignments) assignments->countCategories(&count);
-  for (int32_t index = 0; index < count; ++index) {
-    int32_t assigned = 0;
-    if (SUCCEEDED(assignments->getCategoryID(index, &assigned)) && assigned == category) return true;
-  }
-  return false;
-}
-
 /// Whether the store that has listed the record's asset in its container would do so now. Otherwise nobody knows what
 /// lies there.
 bool isListedByStore(CAppEnv* env, IAssetTag* record) {
@@ -95,7 +84,8 @@ bool CCataloger::keepingOthersEntries(IAssetTag* record, const std::function<boo
 
 bool CCataloger::updateFromAsset(IAssetTag* record, IAssetAccess* asset, IAsset* assetObject,
                                  const CXString& modificationID, const Placement& place, bool* unchanged) {
-  const bool gainsCategory = place.categoryID != kNoCategory && !hasCategory(record, place.categoryID);
+  const bool gainsCategory =
+      place.categoryID != kNoCategory && !isInCategory(queryInterface<IAssetTagCategories>(record), place.categoryID);
   const bool checked = checkAssetIsUpToDate(record, asset, modificationID, unchanged);
   if (checked && !*unchanged) {
     KnownState(env_, catalog_, queryInterface<IAssetInformation>(record)).noteChangedCopy(asset, modificationID);
@@ -103,8 +93,8 @@ bool CCataloger::updateFromAsset(IAssetTag* record, IAssetAccess* asset, IAsset*
   const bool completed = checked && *unchanged && completeIdentity(record, asset, modificationID);
   const bool changesContent = !*unchanged || gainsCategory;
   const auto mode = changesContent ? tWriteMetaMode::kMayAsk : tWriteMetaMode::kStoreOnly;
-  return checked && (*unchanged || rereadAsset(record, asset, assetObject, place.parentRecord)) &&
-         (!gainsCategory || assignCategory(record, place.categoryID)) &&
+  return checked && (!gainsCategory || assignCategory(record, place.categoryID)) &&
+         (*unchanged || rereadAsset(record, asset, assetObject, place.parentRecord)) &&
          (!(changesContent || completed) || duSaveAssetTag(env_, record, mode, false)) &&
          postProcessSaveAssetTag(record, asset, place);
 }

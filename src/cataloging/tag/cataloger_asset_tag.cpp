@@ -33,7 +33,10 @@ HRESULT CCatalogerAssetTag::initialize(IAssetInformation* record, CatalogingStep
   if (record && !context_.recordCategories) return E_NOINTERFACE;
   written_.clear();
   leftOut_.clear();
+  calledFilters_.clear();
+  isReadableFile_ = false;
   handsOutValues_ = false;
+  categories_.startStep();
   categoryValues_.startStep();
   base_ = {};
   colorMode_.reset();
@@ -78,7 +81,37 @@ CXString* CCatalogerAssetTag::baseText(const GUID& field) {
 }
 
 bool CCatalogerAssetTag::isWritten(const GUID& catalogField) const {
-  return std::ranges::find(written_, catalogField) != written_.end();
+  return std::ranges::find(written_, catalogField, &WrittenField::field) != written_.end();
+}
+
+void CCatalogerAssetTag::NoteFilter(const CLSID& filter, IFieldSupport* fields, HRESULT result) {
+  auto called = std::ranges::find(calledFilters_, filter, &CalledFilter::id);
+  if (called == calledFilters_.end()) called = calledFilters_.insert(called, {filter, fields});
+  called->hasSucceeded |= SUCCEEDED(result);
+  called->hasFailed |= FAILED(result) && result != E_NOTIMPL;
+}
+
+std::optional<CLSID> CCatalogerAssetTag::filterBehind(const GUID& catalogField) const {
+  const auto written = std::ranges::find(written_, catalogField, &WrittenField::field);
+  const bool isFromFilter =
+      written != written_.end() && std::ranges::count(calledFilters_, written->module, &CalledFilter::id) > 0;
+  return isFromFilter ? std::optional(written->module) : std::nullopt;
+}
+
+std::vector<CLSID> CCatalogerAssetTag::filtersWithAccessTo(const GUID& catalogField) {
+  std::vector<CLSID> filters;
+  if (!isReadableFile_ || !recordTakes(catalogField)) return filters;
+  for (const CalledFilter& called : calledFilters_) {
+    const auto feedsField = [&](const auto& entry) {
+      return std::ranges::count(entry.second, catalogField, &tFieldMapEntry::field) > 0;
+    };
+    if ((called.hasSucceeded || !called.hasFailed) &&
+        std::ranges::any_of(context_.maps->map(LayoutKind::kRecords, context_.step, called.id, called.fields),
+                            feedsField)) {
+      filters.push_back(called.id);
+    }
+  }
+  return filters;
 }
 
 bool CCatalogerAssetTag::recordTakes(const GUID& catalogField) const {

@@ -8,11 +8,13 @@
 #include "cataloging/tag/tag_categories.h"
 #include "cataloging/tag/tag_category_values.h"
 #include "cataloging/tag/tag_references.h"
+#include "interfaces/plugins/filter_results.h"
 #include "interfaces/plugins/read_ahead.h"
 #include "interfaces/plugins/shared_findings.h"
 
-class CCatalogerAssetTag final : public ComObject<IAssetInformation, IAssetInformation2, IAssetInformation4,
-                                                  IAssetInformationSrc2, IReadAheadHolder, ISharedFindings> {
+class CCatalogerAssetTag final
+    : public ComObject<IAssetInformation, IAssetInformation2, IAssetInformation4, IAssetInformationSrc2,
+                       IReadAheadHolder, ISharedFindings, IFilterResults> {
  public:
   /// `categories` and `progress` may be null. The tags of one run share their `maps`.
   CCatalogerAssetTag(CAppEnv* env, ICatalog* catalog, ICategories* categories, CCatalogingProgress* progress,
@@ -24,6 +26,13 @@ class CCatalogerAssetTag final : public ComObject<IAssetInformation, IAssetInfor
   const AssetBaseInfo& baseInfo() const { return base_; }
   /// Whether the catalog field has had its value in this step.
   bool isWritten(const GUID& catalogField) const;
+  /// The filter that has given the catalog field its value in this step. Nothing when it came from elsewhere.
+  std::optional<CLSID> filterBehind(const GUID& catalogField) const;
+  /// The filters that could read the asset in this step, and that would have given the catalog field whatever they had
+  /// found for it.
+  std::vector<CLSID> filtersWithAccessTo(const GUID& catalogField);
+  /// The categories that the asset's keywords stand for.
+  const auto& keywordCategories() const { return categories_.keywordCategories(); }
   /// Keeps the plug-ins from giving the catalog field a value in this step.
   void leaveOut(const GUID& catalogField) { leftOut_.push_back(catalogField); }
   /// Whether a plug-in has read a value of the record in this step, as it does to write it back.
@@ -36,6 +45,8 @@ class CCatalogerAssetTag final : public ComObject<IAssetInformation, IAssetInfor
   IReadAhead* PeekReadAhead() override { return readAhead_; }
   void SetFindings(IUnknown* findings) override { findings_ = findings; }
   IUnknown* PeekFindings() override { return findings_; }
+  void NoteFilter(const CLSID& filter, IFieldSupport* fields, HRESULT result) override;
+  void NoteReadableFile() override { isReadableFile_ = true; }
 
   HRESULT setSource(const CLSID& module, IFieldSupport* fields) override;
   HRESULT getSource(CLSID* module, IFieldSupport** fields) override;
@@ -70,6 +81,17 @@ class CCatalogerAssetTag final : public ComObject<IAssetInformation, IAssetInfor
   HRESULT getPixmap(const GUID& field, IPixmap** picture) override;
 
  private:
+  struct WrittenField {
+    GUID field;
+    CLSID module;
+  };
+  struct CalledFilter {
+    CLSID id;
+    CInterfacePtr<IFieldSupport> fields;
+    bool hasSucceeded = false;
+    bool hasFailed = false;
+  };
+
   void* findInterface(const IID& iid) override;
 
   bool gathersBaseInfo() const { return context_.step == CatalogingStep::kBaseInformation; }
@@ -99,7 +121,9 @@ class CCatalogerAssetTag final : public ComObject<IAssetInformation, IAssetInfor
 
   CInterfacePtr<ITableLayout> layout_;
   /// The catalog fields that have had their value in this step.
-  std::vector<GUID> written_;
+  std::vector<WrittenField> written_;
+  std::vector<CalledFilter> calledFilters_;
+  bool isReadableFile_ = false;
   std::vector<GUID> leftOut_;
   bool handsOutValues_ = false;
   AssetBaseInfo base_;

@@ -17,7 +17,7 @@ HRESULT CCatalogerAssetTag::write(const GUID& field, const Store& store, Overwri
     const bool again = isWritten(target.field);
     const bool mayRepeat = overwrite == Overwrite::kAlways || (overwrite == Overwrite::kToCombine && target.combine);
     if ((again && !mayRepeat) || !recordTakes(target.field)) continue;
-    if (store(target) && !again && target.field != kCategories) written_.push_back(target.field);
+    if (store(target) && !again && target.field != kCategories) written_.push_back({target.field, context_.module});
   }
   return S_OK;
 }
@@ -47,7 +47,7 @@ HRESULT CCatalogerAssetTag::setBool(const GUID& field, bool value) {
 HRESULT CCatalogerAssetTag::setLong(const GUID& field, int32_t value) {
   if (gathersBaseInfo() && baseNumber(field) && !isWritten(field)) {
     *baseNumber(field) = static_cast<uint32_t>(value);
-    written_.push_back(field);
+    written_.push_back({field, context_.module});
   }
   return write(field, [&](const tFieldMapEntry& target) {
     const bool stored = target.field == kCategories ? SUCCEEDED(categories_.addCategory(value))
@@ -110,7 +110,7 @@ CXString CCatalogerAssetTag::combinedText(const tFieldMapEntry& target, const CX
 HRESULT CCatalogerAssetTag::setString(const GUID& field, const CXString& value) {
   if (gathersBaseInfo() && baseText(field) && !isWritten(field)) {
     *baseText(field) = value;
-    written_.push_back(field);
+    written_.push_back({field, context_.module});
   }
   const auto store = [&](const tFieldMapEntry& target) {
     const bool stored = target.field == kCategories

@@ -241,7 +241,10 @@ bool TagCategories::assignFromText(const GUID& moduleField, const CXString& text
     auto category = findKeyword(moduleField, composed);
     if (!category) category = findKeyword(moduleField, line);
     if (!category && !createFromLine(moduleField, composed, &category.emplace())) return false;
+    if (std::ranges::count(keywordCategories_, *category, &KeywordCategory::id) > 0) continue;
+    const bool isNew = !isInCategory(tag_.recordCategories, *category);
     if (FAILED(addCategory(*category))) return false;
+    keywordCategories_.push_back({*category, tag_.module, isNew});
   }
   return true;
 }

@@ -13,6 +13,14 @@ class TagCategories final : public TagFace<ICategoryList2, ICategories3, IAssetT
 
   /// Assigns a category for each line, making those that are missing. Stops at the first failure.
   bool assignFromText(const GUID& moduleField, const CXString& text);
+  struct KeywordCategory {
+    int32_t id;
+    CLSID module;
+    bool isNew;  ///< The record was not in it before.
+  };
+  /// What that has assigned in this step.
+  const std::vector<KeywordCategory>& keywordCategories() const { return keywordCategories_; }
+  void startStep() { keywordCategories_.clear(); }
 
   // ICategoryList2
   HRESULT GetCategoryName(int32_t category, CXString* name) override {
@@ -112,6 +120,8 @@ class TagCategories final : public TagFace<ICategoryList2, ICategories3, IAssetT
   std::optional<int32_t> findKeyword(const GUID& moduleField, const CXString& name);
   bool createFromLine(const GUID& moduleField, const CXString& line, int32_t* category);
   bool showWithParent(int32_t parent, int32_t category);
+
+  std::vector<KeywordCategory> keywordCategories_;
 };
 
 }  // namespace cataloging

@@ -3,10 +3,12 @@
 #include "access/assets/common/asset_error.h"
 #include "access/assets/filters/filter_mgr.h"
 #include "base/error/error_state.h"
+#include "base/util/scope_guard.h"
 #include "base/values/source_switch.h"
 #include "interfaces/assets/remote_module.h"
 #include "interfaces/options/option_ids.h"
 #include "interfaces/pixmap/pixmap.h"
+#include "interfaces/plugins/filter_results.h"
 #include "interfaces/plugins/plug_in_ids.h"
 
 using namespace assets;
@@ -63,7 +65,7 @@ class Walk {
 /// Calls filters that know the record as the place for their values.
 class RecordWalk : public Walk {
  public:
-  explicit RecordWalk(IAssetInformation* record) : source_(record) {}
+  explicit RecordWalk(IAssetInformation* record) : source_(record), results_(queryInterface<IFilterResults>(record)) {}
 
   /// The record knows the filter as the source of its values while `call` runs.
   template <class Call>
@@ -75,12 +77,17 @@ class RecordWalk : public Walk {
       if (std::exchange(current_, callee.fields.get()) != callee.fields.get()) {
         source_.set(callee.module, callee.fields);
       }
-      return call();
+      HRESULT result = E_FAIL;
+      const ScopeGuard note([&] {
+        if (results_) results_->NoteFilter(callee.module, callee.fields, result);
+      });
+      return result = call();
     });
   }
 
  private:
   SourceSwitch source_;
+  const CInterfacePtr<IFilterResults> results_;
   const IFieldSupport* current_ = nullptr;
 };
 

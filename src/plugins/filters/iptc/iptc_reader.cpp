@@ -1,5 +1,8 @@
 #include "plugins/filters/iptc/iptc_reader.h"
 
+#include <algorithm>
+#include <functional>
+
 #include "base/error/error.h"
 #include "base/values/stream_access.h"
 #include "plugins/filters/iptc/iptc_datasets.h"
@@ -45,7 +48,11 @@ HRESULT CIptcReader::GetAssetInformation(IAssetAccess* asset, int32_t, IAssetInf
   const auto stream = filter::openData(asset);
   if (!stream) return E_FAIL;
   auto datasets = readBareDatasets(stream);
-  if (!datasets) datasets.emplace(metadata::findIptcDatasets(stream));
+  if (!datasets) {
+    const std::vector<uint8_t> block = metadata::findIptcDatasets(stream);
+    if (std::ranges::all_of(block, std::logical_not())) return E_NOTIMPL;
+    datasets.emplace(block);
+  }
   if (datasets->empty()) return E_FAIL;
   for (const DescriptionField& field : metadata::kDescriptionFields) {
     if (FAILED(SetStringField(record, field.uid, datasets->text(field.dataset)))) return E_FAIL;

@@ -104,6 +104,7 @@ HRESULT CQtMovieReader::GetAssetInformation(IAssetAccess* asset, int32_t format,
                              ? CQTGraphic(options(), asset).GetAssetInformation(record)
                              : makeObject<CQTMovie>(options(), asset)->WriteInformation(record);
   SetStringField(record, kFileFormat, nameOf(*matched));
+  if (SUCCEEDED(result)) filter::noteReadableFile(record);
   return result;
 }
 

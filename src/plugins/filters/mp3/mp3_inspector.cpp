@@ -142,6 +142,7 @@ HRESULT CMp3Inspector::GetAssetInformation(IAssetAccess* asset, int32_t format, 
   const CMP3Reader reader(asset);
   const auto frame = reader.GetFrameInfo();
   if (!frame) return E_FAIL;
+  filter::noteReadableFile(record);
   SetFileFormatField(record, format);
   const auto sound = makeObject<CQTMovie>(options(), asset);
   if (filter::wants(record, kThumbnail)) {

@@ -59,6 +59,7 @@ void COleDocReader::readDocument(IAssetAccess* asset, int32_t format, IAssetInfo
   if (auto info = reader->ReadSummaryInformation()) {
     if (isPart) info->pageCount = info->wordCount = info->characterCount = std::nullopt;
     office::StoreSummaryFields(*info, record);
+    filter::noteReadableFile(record);
   }
   const auto counts = isPart ? std::nullopt : reader->ReadDocumentSummaryInformation();
   if (counts) office::StoreDocSummaryFields(*counts, record);

@@ -141,6 +141,7 @@ HRESULT CPdfInspector::GetAssetInformation(IAssetAccess* asset, int32_t format, 
   const bool drawsPage = needs.thumbnail && needs.options.drawThumbnails;
   document->prepare(drawsPage ? PdfFile(asset).path : CXString(), needs);
   StorePDFFields(*document, needs.options, record);
+  if (document->reader().isWhole() && !document->reader().isEncrypted()) filter::noteReadableFile(record);
   if (needs.thumbnail && !MakePDFThumbnail(asset, *document, record) && drawsPage && !canDrawPages()) {
     remarkOnce(PdfError::kNoDrawingProgram);
   }

@@ -133,6 +133,7 @@ HRESULT CWmvInspector::GetAssetInformation(IAssetAccess* asset, int32_t format, 
   SetFileFormatField(record, format);
   CWMVReader reader;
   if (!reader.Open(asset)) return S_OK;
+  filter::noteReadableFile(record);
   storeTexts(record, reader.GetHeader());
 
   constexpr GUID kMeasured[] = {kThumbnail,  kWidth,        kHeight,       kDuration,     kFrameRate,

@@ -44,7 +44,9 @@ HRESULT CXmpPacketReader::IsPreferredFormat(int32_t, bool* preferred) {
 HRESULT CXmpPacketReader::GetAssetInformation(IAssetAccess* asset, int32_t, IAssetInformation* record) {
   const auto stream = filter::openData(asset);
   if (!stream) return E_FAIL;
-  const XmpDocument document = parseXmp(metadata::findXmpPacket(stream));
+  const std::vector<uint8_t> packet = metadata::findXmpPacket(stream);
+  if (packet.empty()) return E_NOTIMPL;
+  const XmpDocument document = parseXmp(packet);
   if (!document) return E_FAIL;
   const bool isExtended = xmp_has_property(document.get(), "http://ns.adobe.com/xmp/note/", "HasExtendedXMP");
   const XmpDocument extension = parseXmp(isExtended ? metadata::findXmpExtension(stream) : std::vector<uint8_t>());

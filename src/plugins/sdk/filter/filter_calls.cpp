@@ -2,6 +2,7 @@
 #include "base/error/error.h"
 #include "base/values/source_switch.h"
 #include "interfaces/assets/filter_mgr.h"
+#include "interfaces/plugins/filter_results.h"
 #include "interfaces/plugins/plug_in_ids.h"
 #include "plugins/sdk/filter/filter_module.h"
 
@@ -34,6 +35,7 @@ bool callFormats(IFilterMgr* manager, const CLSID& id, IAssetAccess* asset, Filt
   int32_t count = 0;
   if (!manager || FAILED(manager->GetFormatCount(&count))) return false;
   SourceSwitch source(record);
+  const auto results = queryInterface<IFilterResults>(record);
   for (int32_t position = 0; position < count; ++position) {
     ActiveFormat format;
     const HRESULT found = readEntry(manager, position, id, &format);
@@ -43,7 +45,9 @@ bool callFormats(IFilterMgr* manager, const CLSID& id, IAssetAccess* asset, Filt
     source.set(id, fields);
 
     if (direction == FilterDirection::kRead) {
-      if (FAILED(format.filter->GetAssetInformation(asset, format.index, record))) return false;
+      const HRESULT result = format.filter->GetAssetInformation(asset, format.index, record);
+      if (results) results->NoteFilter(id, fields, result);
+      if (FAILED(result)) return false;
     } else if (const auto writer = format.filter.as<IFilter3>()) {
       if (FAILED(writer->WriteAssetInformation(record, format.index, asset))) return false;
     } else {

@@ -12,6 +12,7 @@
 #include "interfaces/assets/file_asset_access.h"
 #include "interfaces/options/option_ids.h"
 #include "interfaces/options/options.h"
+#include "interfaces/plugins/filter_results.h"
 #include "platform/media/still_image.h"
 #include "plugins/sdk/module/plug_in.h"
 #include "plugins/sdk/pixmaps/gworld_pixmap.h"
@@ -111,6 +112,10 @@ CInterfacePtr<IDataStream> openData(IAssetAccess* asset, StreamMode mode) {
 std::optional<std::vector<uint8_t>> readHead(IDataStream* stream, uint64_t limit) {
   const auto size = stream ? streams::size(stream) : std::nullopt;
   return size ? streams::readRange(stream, 0, std::min(*size, limit)) : std::nullopt;
+}
+
+void noteReadableFile(IAssetInformation* record) {
+  if (const auto results = queryInterface<IFilterResults>(record)) results->NoteReadableFile();
 }
 
 bool wants(IAssetInformation* record, const GUID& field) { return wantsAny(record, {&field, 1}).value_or(false); }

@@ -71,6 +71,9 @@ bool wants(IAssetInformation* record, const GUID& field);
 /// Nothing when the record cannot tell.
 std::optional<bool> wantsAny(IAssetInformation* record, std::span<const GUID> fields);
 
+/// Tells a record that wants to know it: the file is whole, so what no filter finds in it isn't there.
+void noteReadableFile(IAssetInformation* record);
+
 /// These store a value that the record wants, and are false only when that fails.
 bool storeReal(IAssetInformation* record, const GUID& field, double value);
 bool storeEntry(IAssetInformation* record, const GUID& field, int32_t entry);

@@ -26,7 +26,8 @@ bool CPDFDoc::Open(IDataStream* stream) {
   size_ = streams::size(stream).value_or(0);
   work_ = pdf_streams::WorkBudget(pdf_streams::WorkBudget::kOfSmallFile / 2 + kWorkPerByteToOpen * size_);
   if (size_ < kSmallestFile || !ReadHeader()) return false;
-  if (!OpenByTables()) {
+  isWhole_ = OpenByTables();
+  if (!isWhole_) {
     work_ = pdf_streams::WorkBudget(pdf_streams::WorkBudget::kOfSmallFile / 2 + kWorkPerByteToOpen * size_);
     if (!Recover()) return false;
   }

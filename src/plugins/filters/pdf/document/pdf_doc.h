@@ -63,6 +63,8 @@ class CPDFDoc {
   /// Such as 1.4.
   double version() const { return version_; }
   bool isEncrypted() const { return static_cast<bool>(trailer_.encrypt); }
+  /// Whether the file says by itself where its objects lie. One that is cut or damaged may lack some.
+  bool isWhole() const { return isWhole_; }
 
   /// Strings come decrypted, and are empty where that is impossible.
   std::optional<PdfObject> GoToObject(PDFReference id);
@@ -165,6 +167,7 @@ class CPDFDoc {
   std::map<PDFReference, PdfObject> nodes_;
   uint64_t nodesKept_ = 0;
 
+  bool isWhole_ = false;
   CEncryptInfo security_;
   CCryptFilter streamFilter_;
   CCryptFilter stringFilter_;

@@ -1,0 +1,112 @@
+// What a record has from its file goes with the file's own text, and what people have entered stays.
+#include <gmock/gmock.h>
+
+#include "interfaces/plugins/plug_in_ids.h"
+#include "model/fields/field_def.h"
+#include "tests/support/cataloging_rig.h"
+#include "tests/support/test_pictures.h"
+
+namespace {
+
+using namespace record_field_uid;
+using testing::Contains;
+using testing::IsSupersetOf;
+using testing::Not;
+
+class AssetNotes : public CatalogingTest {
+ protected:
+  void write(const char* color) const {
+    const auto picture = makePicture("-size 8x8 xc:" + std::string(color), "jpg");
+    files_.write("a.jpg", std::string(picture.begin(), picture.end()));
+  }
+  void describe(std::vector<std::string> tags) const {
+    tags.insert(tags.begin(), {"exiftool", "-q", "-overwrite_original"});
+    tags.push_back(files_ / "a.jpg");
+    runTool(tags);
+  }
+  void enter(int32_t id, const GUID& field, const CXString& value) const {
+    const auto tag = record(id);
+    EXPECT_EQ(tag.as<IAssetInformation>()->setString(field, value), S_OK);
+    EXPECT_EQ(tag->saveRecord(), S_OK);
+  }
+  void linkCategoriesToKeywords() const {
+    CFieldDef field;
+    ASSERT_TRUE(field.initialize(env_, catalog(), LayoutKind::kRecords, kCategories) &&
+                field.AddLink(0, CLSID_XmpPacketReader, kKeywords) && field.Save());
+  }
+  CXString now(int32_t id, const GUID& field) const { return text(record(id), field); }
+};
+
+TEST_F(AssetNotes, WhatTheFileHasNoMoreGoes) {
+  write("red");
+  describe({"-XMP-dc:Description=Boats", "-IPTC:CopyrightNotice=(c) 2019", "-XMP-dc:Subject=Port"});
+  const int32_t id = run("a.jpg").at(0).recordID;
+  ASSERT_EQ(now(id, kCaption), u"Boats");
+  ASSERT_EQ(now(id, kCopyrightNotice), u"(c) 2019");
+  enter(id, kKeywords, u"Our port");
+
+  describe({"-XMP-dc:Description="});
+  run("a.jpg");
+  EXPECT_EQ(now(id, kCaption), u"(none)");
+  EXPECT_EQ(now(id, kCopyrightNotice), u"(c) 2019");
+
+  write("blue");
+  run("a.jpg");
+  EXPECT_EQ(now(id, kCopyrightNotice), u"(none)");
+  EXPECT_EQ(now(id, kKeywords), u"Our port");
+}
+
+TEST_F(AssetNotes, CategoriesGoWithTheirKeywordsUnlessTheyWereThereBefore) {
+  linkCategoriesToKeywords();
+  write("red");
+  const int32_t id = run("a.jpg").at(0).recordID;
+  int32_t sky = 0;
+  const auto tag = record(id);
+  ASSERT_EQ(categories()->createCategoryPath("Sky", &sky, false), S_OK);
+  ASSERT_EQ(tag.as<IAssetTagCategories>()->addCategory(sky), S_OK);
+  ASSERT_EQ(tag->saveRecord(), S_OK);
+
+  describe({"-XMP-dc:Subject=Sky", "-XMP-dc:Subject=Sea"});
+  for (int time = 0; time < 2; ++time) {
+    run("a.jpg");
+    EXPECT_THAT(categoryNames(record(id)), IsSupersetOf({u"Sky", u"Sea"}));
+    describe({"-XMP-dc:Description=" + std::to_string(time)});
+  }
+  describe({"-XMP-dc:Subject="});
+  run("a.jpg");
+  EXPECT_THAT(categoryNames(record(id)), Contains(u"Sky"));
+  EXPECT_THAT(categoryNames(record(id)), Not(Contains(u"Sea")));
+}
+
+TEST_F(AssetNotes, WhatNobodyCouldReadStays) {
+  linkCategoriesToKeywords();
+  write("red");
+  describe({"-XMP-dc:Description=Boats", "-XMP-dc:Subject=Sea"});
+  const int32_t id = run("a.jpg").at(0).recordID;
+  const std::string whole = files_.read("a.jpg");
+
+  // Whose updates are switched off, may differ from its file.
+  CFieldDef keywords;
+  ASSERT_TRUE(keywords.initialize(env_, catalog(), LayoutKind::kRecords, kKeywords) &&
+              keywords.SetWhenUpdating(false) && keywords.Save());
+  std::string damaged = whole;
+  const size_t end = damaged.find("</rdf:RDF>");
+  ASSERT_NE(end, damaged.npos);
+  damaged.replace(end, 10, "<<<<<<<<<<");
+  files_.write("a.jpg", damaged);
+  run("a.jpg");
+  EXPECT_EQ(now(id, kCaption), u"Boats");
+  EXPECT_THAT(categoryNames(record(id)), Contains(u"Sea"));
+
+  files_.write("a.jpg", whole.substr(0, 100));
+  run("a.jpg");
+  EXPECT_EQ(now(id, kCaption), u"Boats");
+
+  files_.write("a.jpg", whole);
+  describe({"-all="});
+  run("a.jpg");
+  EXPECT_EQ(now(id, kCaption), u"(none)");
+  EXPECT_EQ(now(id, kKeywords), u"Sea");
+}
+
+}  // namespace
