@@ -256,9 +256,7 @@ bool CUtils::setVersionThumbnailFromAssetTag(IAssetAccess* access, int32_t versi
          SUCCEEDED(thumbnails->SetThumbnail(version, bytes.data(), bytes.size()));
 }
 
-bool CUtils::StringToDate(const CXString& text, uint32_t* time) {
-  return oiuStrToTime(text, time);
-}
+bool CUtils::StringToDate(const CXString& text, uint32_t* time) { return oiuStrToTime(text, time); }
 
 bool CUtils::stringToOsFileSpec(const CXString& path, osFileSpec* file) {
   *file = path;

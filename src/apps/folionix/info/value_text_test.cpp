@@ -43,20 +43,11 @@ TEST(ValueText, ReadsBackAsTheSameValue) {
 
 TEST(ValueText, RefusesWhatIsNoValueOfTheField) {
   const std::tuple<BaseType, ValueInterpretation, const char*> cases[] = {
-      {kInteger, kPlain, "abc"},
-      {kInteger, kPlain, "2147483648"},
-      {kInteger, kBytes, "3 GB"},
-      {kInteger, kBytes, "KB"},
-      {kInteger, kPlain, "1,200"},
-      {kInt64, kPlain, "12 345"},
-      {kInt64, kPlain, "12\u202F345"},
-      {kInteger, kPlain, "3.5"},
-      {kInteger, kBytes, "1,500,000"},
-      {kReal, kPlain, "1,200"},
-      {kReal, kPlain, "1.234,56"},
-      {kReal, kPlain, "nan"},
-      {kDate, kPlain, "soon"},
-      {kInteger, info::kDateOnly, "soon"},
+      {kInteger, kPlain, "abc"},       {kInteger, kPlain, "2147483648"},    {kInteger, kBytes, "3 GB"},
+      {kInteger, kBytes, "KB"},        {kInteger, kPlain, "1,200"},         {kInt64, kPlain, "12 345"},
+      {kInt64, kPlain, "12\u202F345"}, {kInteger, kPlain, "3.5"},           {kInteger, kBytes, "1,500,000"},
+      {kReal, kPlain, "1,200"},        {kReal, kPlain, "1.234,56"},         {kReal, kPlain, "nan"},
+      {kDate, kPlain, "soon"},         {kInteger, info::kDateOnly, "soon"},
   };
   for (const auto& [type, interpretation, text] : cases) {
     EXPECT_FALSE(info::parseFieldValue(fieldOf(type, interpretation), text)) << text;
