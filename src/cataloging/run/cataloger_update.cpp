@@ -11,6 +11,7 @@
 #include "cataloging/run/sub_asset_links.h"
 #include "cataloging/tag/cataloger_asset_tag.h"
 #include "interfaces/assets/asset_store.h"
+#include "interfaces/assets/remote_module.h"
 #include "interfaces/catalog/unsaved_changes.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/plugins/plug_in_module.h"
@@ -174,7 +175,9 @@ bool CCataloger::refreshReference(IAssetTag* record, IAssetAccess* asset, const 
   const auto formerFile = formerReference ? containerReference(*formerReference) : std::nullopt;
   const KnownState state(env_, catalog_, values);
   const auto known = state.beforeMove(asset, former.state, former.contentsChanged);
-  if (!oldDepth || !setReference(record, assetOf(env_, asset), nullptr) ||
+  // What lies on a server has no reference that could be made here, and is where it was.
+  const bool stays = queryInterface<IRemoteAssetAccess>(asset) != nullptr;
+  if (!oldDepth || (!stays && !setReference(record, assetOf(env_, asset), nullptr)) ||
       FAILED(tag->initialize(values, CatalogingStep::kUpdating)) ||
       (former.source && !rememberSource(values, {former.source, former.state.value_or(CXString())}, asset, tag))) {
     return false;
@@ -182,11 +185,11 @@ bool CCataloger::refreshReference(IAssetTag* record, IAssetAccess* asset, const 
   followAssetName(asset, values);
   const auto entered = notes_->entriesOf(record);
   const SubAssetLinks links(env_, [this](int32_t id) { return fetchRecord(nullptr, id); });
-  const bool succeeded = SUCCEEDED(env_->assetStoreMgr->GetAssetInformation(asset, tag)) && state.finishMove(known) &&
-                         notes_->keep(record, *tag, entered) &&
-                         duSaveAssetTag(env_, record, tWriteMetaMode::kMayAsk, true) &&
-                         links.updateXRefFields(record, *oldDepth) &&
-                         (*oldDepth == 0 || staysInFile(env_, formerFile, asset) || links.detachFromMasters(record));
+  const bool succeeded =
+      SUCCEEDED(env_->assetStoreMgr->GetAssetInformation(asset, tag)) && state.finishMove(known) &&
+      notes_->keep(record, *tag, entered) && duSaveAssetTag(env_, record, tWriteMetaMode::kMayAsk, true) &&
+      (stays || (links.updateXRefFields(record, *oldDepth) &&
+                 (*oldDepth == 0 || staysInFile(env_, formerFile, asset) || links.detachFromMasters(record))));
   if (succeeded && former.stateOfContents) followContents(record, *former.stateOfContents);
   return succeeded;
 }

@@ -8,6 +8,7 @@
 #include "base/error/error.h"
 #include "cataloging/run/asset_helpers.h"
 #include "cataloging/run/copied_sources.h"
+#include "interfaces/assets/remote_module.h"
 #include "interfaces/assets/zip_assets.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/fields/common_fields.h"
@@ -33,6 +34,8 @@ std::optional<uint64_t> sizeOf(IAssetAccess* asset) {
   uint32_t packed = 0;
   uint32_t size = 0;
   if (member && SUCCEEDED(member->GetSizes(&packed, &size))) return size;
+  const auto served = queryInterface<IServedFile>(asset);
+  if (ServedFileState state; served && SUCCEEDED(served->GetState(&state))) return state.size;
   const auto status = asset->IsContainer() ? std::nullopt : fileStatusOf(asset);
   return status ? std::optional(status->size) : std::nullopt;
 }

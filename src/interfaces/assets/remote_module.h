@@ -2,7 +2,10 @@
 // Calls block until the server has answered.
 #pragma once
 
+#include <span>
+
 #include "interfaces/values/file_ref.h"
+#include "platform/system/file_system.h"
 
 struct IAssetAccess;
 struct IPack;
@@ -69,6 +72,23 @@ struct IRemoteAssetAccess : IUnknown {
 
   /// Made by the server's filters. Only IPixmap is served.
   virtual HRESULT GetRemotePreview(const IID& iid, void** object) = 0;
+};
+
+struct ServedFileState {
+  uint64_t size = 0;
+  platform::Timestamp modified{};
+  int64_t placeMark = 0;  ///< No other file of any server has it.
+};
+
+/// Answered by an asset that is a file on a server, unless that is too old to say more of it.
+struct IServedFile : IUnknown {
+  static constexpr IID kIID = "D2B7409E-6C35-4A1F-8E90-1F5B63C8A7D4"_guid;
+
+  /// As it was when the server opened it, or when its contents were replaced here.
+  virtual HRESULT GetState(ServedFileState* state) = 0;
+  /// The file has the old contents until it has all the new ones. Fails when somebody has changed it since it was read
+  /// here.
+  virtual HRESULT ReplaceContents(std::span<const uint8_t> bytes) = 0;
 };
 
 /// Answered by a pixmap that lies on a server.

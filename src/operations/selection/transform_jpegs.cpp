@@ -8,6 +8,7 @@
 #include "cataloging/run/cataloger.h"
 #include "cataloging/run/known_state.h"
 #include "interfaces/assets/asset_versions.h"
+#include "interfaces/assets/remote_module.h"
 #include "interfaces/values/data_stream.h"
 #include "interfaces/values/file_ref.h"
 #include "model/session/pictara_session.h"
@@ -84,6 +85,9 @@ bool replaceContents(IAssetAccess* asset, const Contents& contents) {
     return (status && file.write(bytes.data(), bytes.size()) && file.commitOver(*status)) ||
            failFileOperation(Error::kCannotChangeFile);
   }
+  if (const auto file = queryInterface<IServedFile>(asset)) return SUCCEEDED(file->ReplaceContents(bytes));
+  // A server that takes no draft would be left with half a photo when the line breaks.
+  if (queryInterface<IRemoteAssetAccess>(asset)) return fail(Error::kCannotChangeFile);
   CInterfacePtr<IDataStream> stream;
   if (FAILED(asset->OpenDataStream(StreamMode::kReadWrite, stream.out()))) return false;
   if (overwrite(stream, bytes)) return true;

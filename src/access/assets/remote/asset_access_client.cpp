@@ -14,6 +14,7 @@ HRESULT CAssetAccessClient::open(const Reply& reply, HRESULT whenMissing, IAsset
 }
 
 void* CAssetAccessClient::findInterface(const IID& iid) {
+  if (iid == IServedFile::kIID && !packs::has(description_, key::kPlaceMark)) return nullptr;
   if (iid == IAssetAccessInAsset::kIID && packs::find<bool>(description_, key::kInsideAsset) != true) return nullptr;
   return ComObject::findInterface(iid);
 }
@@ -37,7 +38,32 @@ HRESULT CAssetAccessClient::GetDates(uint32_t* created, uint32_t* modified) {
 
 bool CAssetAccessClient::IsContainer() { return packs::find<bool>(description_, key::kHasData) != true; }
 
-HRESULT CAssetAccessClient::IsSameAsset(IAssetAccess*, bool* same) { return answer(same, false); }
+HRESULT CAssetAccessClient::IsSameAsset(IAssetAccess* other, bool* same) {
+  const auto file = queryInterface<IServedFile>(other);
+  ServedFileState theirs;
+  return answer(same, file && SUCCEEDED(file->GetState(&theirs)) &&
+                          packs::find<int64_t>(description_, key::kPlaceMark) == theirs.placeMark);
+}
+
+HRESULT CAssetAccessClient::GetState(ServedFileState* state) {
+  return toResult(packs::read(description_, key::kSize, &state->size, key::kModifiedSeconds, &state->modified.seconds,
+                              key::kModifiedFraction, &state->modified.nanoseconds, key::kPlaceMark,
+                              &state->placeMark));
+}
+
+HRESULT CAssetAccessClient::ReplaceContents(std::span<const uint8_t> bytes) {
+  CInterfacePtr<IPack> present;
+  ServedFileState state;
+  const auto request = packs::record(key::kFork, false, key::kWritable, true, key::kDraft, true);
+  if (!CDataStreamClient::replace(target_, request, bytes, present.out()) ||
+      !packs::read(present, key::kSize, &state.size, key::kModifiedSeconds, &state.modified.seconds,
+                   key::kModifiedFraction, &state.modified.nanoseconds)) {
+    return E_FAIL;
+  }
+  return toResult(packs::put(description_, key::kSize, state.size, key::kModifiedSeconds, state.modified.seconds,
+                             key::kModifiedFraction, state.modified.nanoseconds, key::kModified,
+                             static_cast<uint32_t>(state.modified.seconds)));
+}
 
 HRESULT CAssetAccessClient::openStream(bool fork, StreamMode mode, IDataStream** stream) {
   const bool writable = mode != StreamMode::kRead;

@@ -6,7 +6,7 @@
 #include "interfaces/assets/remote_module.h"
 #include "platform/com/com_object.h"
 
-class CAssetAccessClient final : public ComObject<IAssetAccess, IAssetAccessInAsset, IRemoteAssetAccess> {
+class CAssetAccessClient final : public ComObject<IAssetAccess, IAssetAccessInAsset, IRemoteAssetAccess, IServedFile> {
  public:
   /// For the reply to a request for an asset; `whenMissing` is the result for one that has brought none.
   static HRESULT open(const assets::Reply& reply, HRESULT whenMissing, IAssetAccess** asset);
@@ -26,6 +26,9 @@ class CAssetAccessClient final : public ComObject<IAssetAccess, IAssetAccessInAs
   HRESULT CreateChild(const GUID& type, const CXString& name, int32_t reserved, IAssetAccess** child) override;
   HRESULT GetContainerAsset(IAssetAccess** container) override;
   HRESULT GetRemotePreview(const IID& iid, void** object) override;
+
+  HRESULT GetState(ServedFileState* state) override;
+  HRESULT ReplaceContents(std::span<const uint8_t> bytes) override;
 
   // A client may not do these.
   HRESULT Delete() override { return E_FAIL; }

@@ -22,7 +22,8 @@ CInterfacePtr<IPack> describe(IAssetAccess* access) {
   CXString creator;
   CXString extension;
   CXString name;
-  const bool complete = pack &&
+  const auto file = ServerFile::of(access);
+  const bool complete = pack && (!file || file->describe(pack)) &&
                         (FAILED(access->GetMacTypeCreator(&type, &creator)) ||
                          packs::put(pack, key::kMacType, type, key::kMacCreator, creator)) &&
                         (FAILED(access->GetExtension(&extension)) || packs::put(pack, key::kExtension, extension)) &&
@@ -66,19 +67,33 @@ CInterfacePtr<IAsset> CAssetAccessServer::nameOf(IAssetAccess* access) const {
   return SUCCEEDED(asset.as<IAsset3>()->SetFromAssetAccess2(access, false)) ? asset : nullptr;
 }
 
+CInterfacePtr<IDataStream> CAssetAccessServer::openFor(AssetUse use, bool fork, bool draft) {
+  if (!readFile_ && !fork) readFile_ = ServerFile::of(access_);
+  if (draft) {
+    if (use == AssetUse::kModify && readFile_) return CFileDraft::open(*readFile_);
+    fail(AccessError::kBadArgument);
+    return nullptr;
+  }
+  const StreamMode mode = use == AssetUse::kModify ? StreamMode::kWrite : StreamMode::kRead;
+  CInterfacePtr<IDataStream> stream;
+  const HRESULT opened =
+      fork ? access_->OpenForkStream(mode, stream.out()) : access_->OpenDataStream(mode, stream.out());
+  return SUCCEEDED(opened) ? stream : nullptr;
+}
+
 HRESULT CAssetAccessServer::openStream(IUserInfo* user, IPack* request, ITarget* sender, IMessageSink** stub) {
   bool fork = false;
   bool writable = false;
-  if (!packs::read(request, key::kFork, &fork, key::kWritable, &writable)) return E_FAIL;
+  bool draft = false;
+  if (!packs::read(request, key::kFork, &fork, key::kWritable, &writable) ||
+      !packs::readIfPresent(request, key::kDraft, &draft)) {
+    return E_FAIL;
+  }
   const AssetUse use = writable ? AssetUse::kModify : AssetUse::kTransfer;
   AssetRight right = rightTo(use);
   if (!right.isHeldBy(user)) return E_FAIL;
-  const StreamMode mode = writable ? StreamMode::kWrite : StreamMode::kRead;
-  CInterfacePtr<IDataStream> stream;
-  if (FAILED(fork ? access_->OpenForkStream(mode, stream.out()) : access_->OpenDataStream(mode, stream.out()))) {
-    return E_FAIL;
-  }
-  if (!stores_.as<IManagerLink>()->checkOpened(user, stream, use)) return E_FAIL;
+  const auto stream = openFor(use, fork, draft);
+  if (!stream || !stores_.as<IManagerLink>()->checkOpened(user, stream, use)) return E_FAIL;
   return makeObject<CDataStreamServer>(stream, writable, sender, user, std::move(right)).handOut(stub);
 }
 

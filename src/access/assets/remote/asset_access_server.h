@@ -6,6 +6,7 @@
 
 #include "access/assets/common/manager_link.h"
 #include "access/assets/remote/asset_right.h"
+#include "access/assets/remote/file_draft.h"
 #include "interfaces/assets/asset.h"
 #include "interfaces/assets/asset_store_mgr.h"
 #include "interfaces/network/target.h"
@@ -30,6 +31,7 @@ class CAssetAccessServer final : public ComObject<IMessageSink> {
   AssetRight rightTo(AssetUse use) const;
   CInterfacePtr<IAsset> nameOf(IAssetAccess* access) const;
   HRESULT openStream(IUserInfo* user, IPack* request, ITarget* sender, IMessageSink** stub);
+  CInterfacePtr<IDataStream> openFor(AssetUse use, bool fork, bool draft);
   HRESULT openOuter(IUserInfo* user, int32_t code, IPack** reply, IMessageSink** stub);
   HRESULT openChild(IUserInfo* user, IPack* request, IPack** reply, IMessageSink** stub);
   HRESULT openPreview(IUserInfo* user, IPack* request, IPack** reply, IMessageSink** stub);
@@ -38,4 +40,6 @@ class CAssetAccessServer final : public ComObject<IMessageSink> {
   const CInterfacePtr<IAssetStoreMgr> stores_;
   const CInterfacePtr<IAssetAccess> access_;
   const CInterfacePtr<IAsset> origin_;
+  /// In the state in which the client began to read it.
+  std::optional<assets::ServerFile> readFile_;
 };

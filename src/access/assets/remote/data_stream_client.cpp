@@ -38,6 +38,18 @@ HRESULT CDataStreamClient::open(ITarget* opener, IPack* request, bool writable, 
   return reply && client->Attach(reply.target) ? client.handOut(stream) : E_FAIL;
 }
 
+bool CDataStreamClient::replace(ITarget* opener, IPack* request, std::span<const uint8_t> bytes, IPack** answer) {
+  const auto client = makeObject<CDataStreamClient>(true);
+  const Reply opened = ask(opener, message::kOpenStream, request, client->connector_);
+  if (!opened || !client->Attach(opened.target) || FAILED(client->write(bytes.data(), bytes.size())) ||
+      FAILED(client->flush())) {
+    return false;
+  }
+  const Reply reply =
+      ask(opened.target, message::kPutInPlace, packs::record(key::kSize, static_cast<uint64_t>(bytes.size())));
+  return reply && SUCCEEDED(reply.pack.handOut(answer));
+}
+
 CDataStreamClient::CDataStreamClient(bool writable)
     : writable_(writable),
       readBlockSize_(blockSize(kReadMessageSizePreference)),

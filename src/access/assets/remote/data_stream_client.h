@@ -11,6 +11,9 @@ class CDataStreamClient final : public ComObject<IDataStream> {
   /// Sends the request that makes the server's stub, and hands out the stream to it.
   static HRESULT open(ITarget* opener, IPack* request, bool writable, IDataStream** stream);
 
+  /// The same for a draft, which it fills and has put in place. `answer` is the server's.
+  static bool replace(ITarget* opener, IPack* request, std::span<const uint8_t> bytes, IPack** answer);
+
   explicit CDataStreamClient(bool writable);
 
   HRESULT getSize(uint64_t* size) override;

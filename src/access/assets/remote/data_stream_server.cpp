@@ -2,6 +2,7 @@
 
 #include "access/access_error.h"
 #include "access/assets/remote/block_coding.h"
+#include "access/assets/remote/file_draft.h"
 #include "access/assets/remote/protocol.h"
 #include "base/system/host.h"
 #include "base/text/cxstring.h"
@@ -52,6 +53,13 @@ bool CDataStreamServer::resize(IPack* request) {
   return size && SUCCEEDED(stream_->setSize(*size));
 }
 
+bool CDataStreamServer::putInPlace(IPack* request, IPack* answer) {
+  const auto draft = stream_.as<IFileDraft>();
+  const auto size = packs::get<uint64_t>(request, key::kSize);
+  if (!draft || !size || size != streams::size(stream_)) return fail(AccessError::kBadArgument);
+  return SUCCEEDED(draft->PutInPlace(answer));
+}
+
 bool CDataStreamServer::readBlock(IPack* request, bool compressed, IPack* answer) {
   uint32_t position = 0;
   uint32_t size = 0;
@@ -91,6 +99,8 @@ bool CDataStreamServer::handle(int32_t code, IPack* request, IPack* reply) {
       return tellSize(reply);
     case message::kSetSize:
       return resize(request);
+    case message::kPutInPlace:
+      return putInPlace(request, reply);
     case message::kReadNow:
     case message::kReadNowCompressed:
       return readBlock(request, code == message::kReadNowCompressed, reply);

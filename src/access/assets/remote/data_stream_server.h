@@ -23,6 +23,7 @@ class CDataStreamServer final : public ComObject<IMessageSink> {
   bool handle(int32_t code, IPack* request, IPack* reply);
   bool tellSize(IPack* reply);
   bool resize(IPack* request);
+  bool putInPlace(IPack* request, IPack* answer);
   bool readBlock(IPack* request, bool compressed, IPack* answer);
   bool writeBlock(IPack* request, bool compressed, IPack* answer);
   bool postAnswer(bool succeeded, int32_t code, IPack* answer);

@@ -43,6 +43,7 @@ inline constexpr int32_t kGetRemotePreview = "gRPv"_fcc;
 // To a stream. The last five are posted, and answered by posts.
 inline constexpr int32_t kGetSize = "GSiz"_fcc;
 inline constexpr int32_t kSetSize = "SSiz"_fcc;
+inline constexpr int32_t kPutInPlace = "PutP"_fcc;  ///< To a draft, once it is whole.
 inline constexpr int32_t kReadNow = "READ"_fcc;
 inline constexpr int32_t kReadNowCompressed = "ZRED"_fcc;
 inline constexpr int32_t kRead = "read"_fcc;
@@ -103,13 +104,17 @@ inline constexpr FourCC kExtension = "NmEx"_fcc;
 inline constexpr FourCC kAssetName = "NmCt"_fcc;
 inline constexpr FourCC kHasData = "hDSt"_fcc;
 inline constexpr FourCC kInsideAsset = "AInA"_fcc;
+inline constexpr FourCC kModifiedSeconds = "mSec"_fcc;
+inline constexpr FourCC kModifiedFraction = "mNan"_fcc;  ///< Nanoseconds.
+inline constexpr FourCC kPlaceMark = "Plac"_fcc;
 inline constexpr FourCC kFork = "Rsrc"_fcc;
 inline constexpr FourCC kChildType = "ReID"_fcc;
 inline constexpr FourCC kChildName = "Name"_fcc;
 
 // Streams
 inline constexpr FourCC kPosition = "Pos "_fcc;
-inline constexpr FourCC kSize = "Size"_fcc;
+inline constexpr FourCC kSize = "Size"_fcc;  ///< Also of an asset that is a file.
+inline constexpr FourCC kDraft = "Drft"_fcc;
 inline constexpr FourCC kData = "Data"_fcc;
 
 // Pixmaps

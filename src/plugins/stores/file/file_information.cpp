@@ -8,6 +8,7 @@
 #include "interfaces/assets/asset.h"
 #include "interfaces/assets/asset_store_mgr.h"
 #include "interfaces/assets/file_asset_access.h"
+#include "interfaces/assets/remote_module.h"
 #include "interfaces/catalog/asset_information.h"
 #include "interfaces/catalog/category_information.h"
 #include "interfaces/catalog/category_list.h"
@@ -100,13 +101,17 @@ void setDate(IAssetInformation* record, const GUID& field, std::optional<uint32_
   date ? record->setDate(field, *date) : record->deleteValue(field);
 }
 
+void describeContents(uint64_t size, const platform::Timestamp& modified, IAssetInformation* record) {
+  setDate(record, kAssetModified, toDate(modified));
+  record->setLong(kDataSize, toSize(size));
+  record->setString(kAssetModificationID, modificationID(modified));
+}
+
 void describeStatus(const std::string& path, const platform::FileStatus& status, IAssetInformation* record) {
   record->setLong(kAssetID, fileIdentifier(path));
   if (isWanted(record, kUnixFileIdentifier)) record->setLong(kUnixFileIdentifier, identifierOnVolume(path));
   setDate(record, kAssetCreated, toDate(status.created));
-  setDate(record, kAssetModified, toDate(status.modified));
-  record->setLong(kDataSize, toSize(status.size));
-  record->setString(kAssetModificationID, modificationID(status.modified));
+  describeContents(status.size, status.modified, record);
 }
 
 void describeMacData(const std::string& path, IAssetInformation* record) {
@@ -188,4 +193,13 @@ bool describeFile(const std::string& path, IAssetInformation* record, IAssetStor
 
   const auto category = FolderCategories(record, manager).findOrMake(platform::parentPath(path));
   return category && SUCCEEDED(record->setLong(kCategories, *category));
+}
+
+bool describeServedFile(IAssetAccess* asset, IAssetInformation* record) {
+  const auto file = queryInterface<IServedFile>(asset);
+  ServedFileState state;
+  if (!file) return true;
+  if (FAILED(file->GetState(&state))) return false;
+  describeContents(state.size, state.modified, record);
+  return true;
 }

@@ -40,7 +40,7 @@ class CWindowsFileStore final : public ComDerived<CStoreModule, IAssetStore2, IA
 
   HRESULT GetAssetInformation(IAssetAccess* asset, IAssetInformation* record) override {
     const auto path = filePathOf(asset);
-    return toResult(!path || describeFile(*path, record, stores()));
+    return toResult(path ? describeFile(*path, record, stores()) : describeServedFile(asset, record));
   }
 
   // ---- References
