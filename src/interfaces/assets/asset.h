@@ -47,6 +47,14 @@ struct IAsset3 : IUnknown {
   virtual HRESULT SetFromAssetAccess2(IAssetAccess* access, bool mayAskServers) = 0;
 };
 
+struct IAsset6 : IUnknown {
+  static constexpr IID kIID = "7B1E94D3-2A60-4C7F-9D58-E3F6A1B70C24"_guid;
+
+  /// What a server has under these references, whatever lies here. S_FALSE and null when a server has answered that it
+  /// has nothing for this user.
+  virtual HRESULT GetAccessOnServer(IAssetAccess** access) = 0;
+};
+
 /// Writes the reference of a container, with this asset's innermost level below it.
 struct IAsset4 : IUnknown {
   static constexpr IID kIID = "E928952F-C9F1-4F8D-B123-D7BEFD92A2EF"_guid;

@@ -4,6 +4,9 @@
 #include "base/text/cxstring.h"
 #include "platform/com/unknown.h"
 
+/// How the file store reports a file that may still lie on a disk or network folder that is not there now.
+inline constexpr int32_t kDiskAwayError = 2022;
+
 /// Answered by the references of the file store.
 struct IMediumReference : IUnknown {
   static constexpr IID kIID = "8E3D1F52-06AB-4C7D-B9E4-2F7A50C81D36"_guid;

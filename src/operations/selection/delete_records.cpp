@@ -99,6 +99,10 @@ OtherRecords otherRecordsOf(const SelectedRecord& record, std::span<const tRecor
 
 /// For a record whose asset does not open: whether it may go all the same.
 bool mayGoWithoutAsset(const SelectedRecord& record) {
+  if (isPendingError(SelectionError::kOnServer)) {
+    uerIgnoreError();
+    return fail(SelectionError::kKeptOnServer, record.assetName);
+  }
   if (!duCatalogIsStrict(record.catalog)) {
     if (!isPendingError(Error::kFileNotFound)) return false;
     uerIgnoreError();

@@ -22,6 +22,7 @@
 #include "model/session/pictara_session.h"
 #include "operations/catalogs/catalog_helpers.h"
 #include "operations/selection/asset_files.h"
+#include "operations/selection/own_asset.h"
 #include "operations/selection/record_values.h"
 #include "operations/selection/selection_helper.h"
 #include "operations/selection/versions.h"
@@ -98,16 +99,6 @@ bool namesFile(const SelectedRecord& record) {
   const ErrorSilencer quiet;
   bool present = true;
   return !record.values || FAILED(record.values->hasValue(record_field_uid::kAssetRef, &present)) || present;
-}
-
-AssetPtr openOwnAsset(const SelectedRecord& record, uint32_t flags) {
-  uint32_t resolve = updGetProductHasUI() ? resolve_flag::kMayAskUser : 0;
-  if (flags & run_flag::kTransfer) {
-    const ErrorSilencer quiet;
-    if (selection::may(record, permission::kTransferAssets)) resolve |= resolve_flag::kMayTransfer;
-  }
-  if (!duSetPreferredServer(record.env->assetStoreMgr, record.catalog)) return nullptr;
-  return cataloging::accessOf(record.env, record.tag, resolve);
 }
 
 /// What stands in for an asset that does not open, if the handling set prefers low resolutions.

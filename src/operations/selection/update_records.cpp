@@ -2,7 +2,7 @@
 #include <algorithm>
 #include <memory>
 
-#include "base/error/error.h"
+#include "base/error/error_state.h"
 #include "base/file/path.h"
 #include "base/product/product_info.h"
 #include "base/resources/module_resources.h"
@@ -14,6 +14,7 @@
 #include "operations/dialogs/delete_records_dialog.h"
 #include "operations/saving/record_saving.h"
 #include "operations/selection/asset_files.h"
+#include "operations/selection/own_asset.h"
 #include "operations/selection/record_values.h"
 #include "operations/selection/relocated_files.h"
 #include "operations/selection/selection_helper.h"
@@ -54,11 +55,20 @@ bool updateOrRecatalogRecord(const tCatalogerListEntry& entry, const SelectedRec
          cataloger.UpdateAssetInCatalog(record.tag, asset, modificationID, &unchanged);
 }
 
+/// Null for one that is missing. Nothing, with the reason reported, unless it is certain that the server has none: that
+/// one stays where all the others find it.
+std::optional<AssetPtr> assetInPlace(const SelectedRecord& record) {
+  AssetPtr asset;
+  const SavedError missing = SavedError::of([&] { asset = openOwnAsset(record, 0, /*mayAsk=*/false); });
+  if (asset || !isServed(record.catalog) || missing.code() == static_cast<int32_t>(Error::kFileNotFound)) return asset;
+  missing.report();
+  return std::nullopt;
+}
+
 /// The user is asked last, for the file that can be seen on the disk.
 AssetPtr locateAsset(const SelectedRecord& record, const RelocatedFiles& relocated) {
   {
     const ErrorSilencer mayBeMissing;
-    if (AssetPtr inPlace = cataloging::accessOf(record.env, record.tag)) return inPlace;
     if (AssetPtr moved = relocated.find(record)) return moved;
     if (AssetPtr inserted = cataloging::accessOf(record.env, record.tag, resolve_flag::kMayAskUser)) return inserted;
   }
@@ -171,8 +181,10 @@ bool CSelectionHelper::UpdateOrRecatalogSelectedAssetTags_Common(Catalogers& cat
 bool CSelectionHelper::UpdateSelectedAssetReferences() {
   RelocatedFiles relocated;
   return DoOnSelectionHelper({SelectionText::kUpdating, 0, [&](const SelectedRecord& record) {
+                                const auto inPlace = assetInPlace(record);
+                                if (!inPlace) return false;
                                 SelectedRecord located = record;
-                                located.asset = locateAsset(record, relocated);
+                                located.asset = *inPlace ? *inPlace : locateAsset(record, relocated);
                                 if (isPendingError(SelectionError::kNotInChosenFile)) return false;
                                 if (located.asset) relocated.add(record, located.asset);
                                 return UpdateAssetReference(located);

@@ -12,7 +12,7 @@
 #include "interfaces/values/pack.h"
 #include "platform/com/com_object.h"
 
-class CAssetObj final : public ComObject<IAsset, IAsset2, IAsset3, IAsset4, IAsset5> {
+class CAssetObj final : public ComObject<IAsset, IAsset2, IAsset3, IAsset4, IAsset5, IAsset6> {
  public:
   CAssetObj(IAssetStoreMgr* stores, IOptions* options) : stores_(stores), options_(options) {}
 
@@ -34,6 +34,7 @@ class CAssetObj final : public ComObject<IAsset, IAsset2, IAsset3, IAsset4, IAss
   HRESULT SetFromAssetAccess(IAssetAccess* access) override { return SetFromAssetAccess2(access, true); }
   HRESULT SetFromAssetAccess2(IAssetAccess* access, bool mayAskServers) override;
   HRESULT GetAssetAccess(uint32_t flags, IAssetAccess** access) override;
+  HRESULT GetAccessOnServer(IAssetAccess** access) override;
   HRESULT IsSameAsset(IAsset* other, int32_t mode, bool* same) override;
 
  private:

@@ -158,6 +158,14 @@ HRESULT CAssetObj::GetAssetAccess(uint32_t flags, IAssetAccess** access) {
   return resolved_.handOut(access);
 }
 
+HRESULT CAssetObj::GetAccessOnServer(IAssetAccess** access) {
+  if (!mayTransfer()) return fail(AccessError::kNotAllowed, permission::kTransferAssets);
+  const auto found = fetchFromServer();
+  if (found || !isPendingError(AccessError::kNotAllowed)) return found.handOut(access);
+  uerIgnoreError();
+  return S_FALSE;
+}
+
 HRESULT CAssetObj::IsSameAsset(IAsset* other, int32_t mode, bool* same) {
   if (mode == kUnsupportedComparison) return E_NOTIMPL;
   if (!other) return fail(AccessError::kBadArgument);

@@ -6,8 +6,10 @@
 #include "access/assets/remote/protocol.h"
 #include "access/assets/remote/served_files.h"
 #include "access/assets/stores/asset_store_mgr.h"
+#include "base/error/error_state.h"
 #include "base/pack/pack.h"
 #include "base/values/stream_access.h"
+#include "interfaces/assets/medium_reference.h"
 #include "interfaces/users/permission_names.h"
 #include "interfaces/values/open_file.h"
 
@@ -144,7 +146,12 @@ HRESULT CAssetStoreMgr::serveAsset(IUserInfo* user, IPack* request, IPack** repl
   const auto asset = reference_pack::loadAsset(this, packs::getPack(request, key::kMessage));
   const ServedFiles files(this, user, AssetUse::kTransfer);
   CInterfacePtr<IAssetAccess> access;
-  if (!asset || !checkUse(user, asset, AssetUse::kTransfer) || FAILED(asset->GetAssetAccess(0, access.out()))) {
+  if (!asset) return E_FAIL;
+  // A refusal would seem to say that the file has gone.
+  const SavedError missing = SavedError::of([&] { asset->GetAssetAccess(0, access.out()); });
+  if (missing.code() == kDiskAwayError) missing.report();
+  if (missing.code() == kDiskAwayError || !checkUse(user, asset, AssetUse::kTransfer) ||
+      FAILED(asset->GetAssetAccess(0, access.out()))) {
     return E_FAIL;
   }
   return makeObject<CAssetAccessServer>(this, access, asset)->serve(reply, stub);

@@ -57,6 +57,9 @@ HRESULT CWinFileAssetRef::Resolve(uint32_t flags, IAssetAccess*, IAssetAccess** 
   if (!path && reference.inAssetsFolder) {
     path = nativePath(ofiAppendFileOrFolder(ospGetAssetsDir(), ofiGetBaseName(stored)));
   }
+  if (!path && isDiskAway(reference, *VolumeTable::current())) {
+    return fail(FileStoreError::kDiskAway, stored, SystemError{ENOENT});
+  }
   if (!path) return fail(FileStoreError::kAssetMissing, stored, SystemError{ENOENT});
   return CWinFileAssetAccess::open(options_, *path).handOut(asset);
 }

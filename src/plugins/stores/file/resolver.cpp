@@ -200,3 +200,19 @@ Path ResolveReference(const FileReference& reference, const VolumeTable& volumes
 }
 
 bool liesOnRemovableMedium(const FileReference& reference) { return isRemovable(reference.driveType); }
+
+bool isDiskAway(const FileReference& reference, const VolumeTable& volumes) {
+  const auto isShown = [&](auto member, const auto& value) {
+    return std::ranges::count(volumes.volumes, value, member) > 0 ||
+           std::ranges::count(volumes.fixedDisks, value, member) > 0;
+  };
+  if (!reference.onMedium.uuid.isEmpty()) return !isShown(&Volume::uuid, reference.onMedium.uuid);
+  if (reference.driveType == DriveType::kRemote && !reference.networkName.isEmpty()) {
+    return !volumes.UNCPathToLocalPath(reference.networkName);
+  }
+  const std::string root = nativePath(reference.diskRoot.isEmpty() ? reference.volumeRoot : reference.diskRoot);
+  const std::string folder = platform::parentPath(nativePath(reference.localPath));
+  // The disk may have become a folder of another one.
+  return !root.empty() && platform::pathBelow(folder, root) && !isShown(&Volume::root, root) &&
+         (!platform::isFolder(folder) || isBareMountPoint(reference, volumes, folder));
+}

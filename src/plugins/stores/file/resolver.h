@@ -11,3 +11,5 @@ std::optional<std::string> ResolveReference(const FileReference& reference, cons
 
 /// Whether the user could make the file appear by inserting a medium.
 bool liesOnRemovableMedium(const FileReference& reference);
+/// For a file that is not found: whether it may still lie on a disk or network folder that is not there now.
+bool isDiskAway(const FileReference& reference, const VolumeTable& volumes);

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "base/error/error.h"
+#include "interfaces/assets/medium_reference.h"
 #include "interfaces/options/option_ids.h"
 #include "interfaces/options/options.h"
 #include "platform/com/interface_ptr.h"
@@ -26,6 +27,7 @@ enum class FileStoreError : int32_t {
   kTooLarge = 16,
   kReadingFailed = 17,
   kNoPath = 203,
+  kDiskAway = kDiskAwayError,
   kAssetMissing = static_cast<int32_t>(Error::kFileNotFound),  ///< With a message that tells of a way out.
 };
 

@@ -1,0 +1,83 @@
+#include "operations/selection/own_asset.h"
+
+#include "base/error/error_state.h"
+#include "cataloging/run/cataloger.h"
+#include "cataloging/run/known_state.h"
+#include "interfaces/assets/asset.h"
+#include "operations/catalogs/catalog_helpers.h"
+#include "operations/selection/record_values.h"
+
+namespace {
+
+using Likeness = cataloging::KnownState::Likeness;
+
+bool isAsTheRecordKnows(const SelectedRecord& record, IAssetAccess* asset) {
+  const ErrorSilencer quiet;
+  CXString state;
+  return CCataloger(record.env, record.catalog, record.categories).GetAssetModID(asset, &state) &&
+         cataloging::KnownState(record.env, record.catalog, record.values).likenessOf(asset, state) ==
+             Likeness::kSizeAndTime;
+}
+
+/// S_FALSE when the server answers that it has none.
+HRESULT fetchFromServer(const SelectedRecord& record, IAssetAccess** access) {
+  CInterfacePtr<IAsset> asset;
+  if (FAILED(record.tag->createAsset(record.env->assetStoreMgr, asset.out()))) return E_FAIL;
+  const HRESULT result = asset.as<IAsset6>()->GetAccessOnServer(access);
+  return result == S_FALSE && !isReachable(record.catalog) ? E_FAIL : result;
+}
+
+}  // namespace
+
+bool isServed(ICatalog* catalog) {
+  bool served = false;
+  return SUCCEEDED(catalog->getIsRemote(&served)) && served;
+}
+
+AssetPtr openOwnAsset(const SelectedRecord& record, uint32_t flags, bool mayAsk) {
+  const uint32_t asking = mayAsk ? resolve_flag::kMayAskUser : 0;
+  const auto mayTransfer = [&] {
+    const ErrorSilencer quiet;
+    return selection::may(record, permission::kTransferAssets);
+  };
+  if (!duSetPreferredServer(record.env->assetStoreMgr, record.catalog)) return nullptr;
+  if (!isServed(record.catalog)) {
+    const bool transfers = (flags & run_flag::kTransfer) && mayTransfer();
+    return cataloging::accessOf(record.env, record.tag, asking | (transfers ? resolve_flag::kMayTransfer : 0));
+  }
+  if (!mayTransfer()) {
+    AssetPtr found = cataloging::accessOf(record.env, record.tag, asking);
+    if (!found && isPendingError(Error::kFileNotFound)) {
+      uerIgnoreError();
+      selection::require(record, permission::kTransferAssets);
+    }
+    return found;
+  }
+
+  AssetPtr here;
+  SavedError::of([&] { here = cataloging::accessOf(record.env, record.tag); });
+  // A private file may lie at the path that the server's has there.
+  const bool isOther =
+      here && cataloging::isPlainFile(here) && !here->IsContainer() && !isAsTheRecordKnows(record, here);
+  if (here && !isOther) return here;
+
+  AssetPtr there;
+  HRESULT answer = E_FAIL;
+  const SavedError reason = SavedError::of([&] { answer = fetchFromServer(record, there.out()); });
+  const bool isCutOff = FAILED(answer) && !isReachable(record.catalog);
+  if (here && !isCutOff && !(there && isAsTheRecordKnows(record, there))) return here;
+  if (there) {
+    if (flags & run_flag::kTransfer) return there;
+    fail(SelectionError::kOnServer, record.assetName);
+    return nullptr;
+  }
+  if (FAILED(answer)) {
+    reason ? reason.report() : void(fail(SelectionError::kServerSilent, record.assetName));
+    return nullptr;
+  }
+  if (AssetPtr inserted = cataloging::accessOf(record.env, record.tag, asking)) return inserted;
+  if (isPendingError(Error::kUserCancel) || isPendingError(Error::kFileNotFound)) return nullptr;
+  uerIgnoreError();
+  fail(Error::kFileNotFound, record.assetName);
+  return nullptr;
+}

@@ -1,0 +1,13 @@
+// A record's own asset, and no other file that happens to lie at its path on this computer.
+#pragma once
+
+#include "base/product/product_info.h"
+#include "operations/selection/asset_files.h"
+#include "operations/selection/selected_record.h"
+
+/// Whether the catalog lies on a server, whose disks this computer need not reach.
+bool isServed(ICatalog* catalog);
+/// `flags` are those of `run_flag`. Null, with the reason reported: SelectionError::kOnServer when only the server can
+/// reach it, and Error::kFileNotFound when nobody has it any more. After any other error it may still be there.
+/// The user is asked for its medium if `mayAsk`.
+AssetPtr openOwnAsset(const SelectedRecord& record, uint32_t flags, bool mayAsk = updGetProductHasUI());

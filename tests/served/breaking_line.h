@@ -1,0 +1,77 @@
+// A line between a client and a server that breaks for good, or stands still, once so many bytes have come from the
+// client.
+#pragma once
+
+#include <poll.h>
+
+#include <atomic>
+#include <cstdlib>
+#include <mutex>
+#include <thread>
+#include <vector>
+
+#include "components/network/socket.h"
+
+class BreakingLine {
+ public:
+  enum class End { kBreaks, kStandsStill };
+
+  BreakingLine(const std::string& port, const std::string& serverPort, int64_t bytes, End end = End::kBreaks)
+      : serverPort_(std::stoi(serverPort)), bytes_(bytes), end_(end), listener_(network::Socket::open(SOCK_STREAM)) {
+    listener_.enable(SOL_SOCKET, SO_REUSEADDR);
+    if (!listener_.bindToPort(std::stoi(port)) || ::listen(listener_.get(), 8) != 0) std::abort();
+    acceptor_ = std::jthread([this] {
+      while (true) {
+        network::Socket client(::accept4(listener_.get(), nullptr, nullptr, SOCK_CLOEXEC));
+        if (!client) return;
+        connections_.emplace_back([this, client = std::move(client)] { serve(client); });
+      }
+    });
+  }
+  /// Clients that are still there lose their connections.
+  ~BreakingLine() {
+    isOver_ = true;
+    listener_.shutDown();
+  }
+
+  int64_t bytesFromClient() const { return sent_; }
+  bool isAtItsEnd() const { return sent_ > bytes_; }
+
+ private:
+  static constexpr int kPeriod = 20;
+
+  void serve(const network::Socket& client) {
+    const network::Socket server = network::Socket::open(SOCK_STREAM);
+    const sockaddr_in address = network::toSocketAddress({htonl(INADDR_LOOPBACK), serverPort_});
+    if (::connect(server.get(), reinterpret_cast<const sockaddr*>(&address), sizeof address) != 0) return;
+    pollfd ends[] = {{client.get(), POLLIN, 0}, {server.get(), POLLIN, 0}};
+    while (!isOver_) {
+      if (isAtItsEnd()) {
+        if (end_ == End::kBreaks) return;
+        std::this_thread::sleep_for(std::chrono::milliseconds(kPeriod));
+        continue;
+      }
+      if (::poll(ends, 2, kPeriod) <= 0) continue;
+      for (const pollfd& end : ends) {
+        if (end.revents && !passOn(end.fd, end.fd == client.get() ? server.get() : client.get(), &end == ends)) return;
+      }
+    }
+  }
+
+  bool passOn(int from, int to, bool isFromClient) {
+    uint8_t bytes[4096];
+    const ssize_t count = ::recv(from, bytes, sizeof bytes, 0);
+    if (count <= 0) return false;
+    if (isFromClient && (sent_ += count) > bytes_) return true;
+    return ::send(to, bytes, count, MSG_NOSIGNAL) == count;
+  }
+
+  const uint16_t serverPort_;
+  const int64_t bytes_;
+  const End end_;
+  const network::Socket listener_;
+  std::atomic<int64_t> sent_ = 0;
+  std::atomic<bool> isOver_ = false;
+  std::vector<std::jthread> connections_;
+  std::jthread acceptor_;
+};

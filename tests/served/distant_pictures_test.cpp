@@ -1,0 +1,162 @@
+// Pictures on a server whose disk the client's computer does not reach. Whatever the user does to them, and wherever
+// the line breaks, the server's files and records stay whole, and he is told the truth.
+#include <gmock/gmock.h>
+#include <unistd.h>
+
+#include <filesystem>
+
+#include "base/error/error_state.h"
+#include "interfaces/assets/asset_store_mgr.h"
+#include "model/collection/multi_catalog_collection.h"
+#include "model/session/app_env.h"
+#include "operations/selection/jpeg_orientation.h"
+#include "operations/selection/selection_helper.h"
+#include "tests/served/breaking_line.h"
+#include "tests/served/served_collection.h"
+#include "tests/support/second_process.h"
+#include "tests/support/started_model.h"
+
+namespace {
+
+using testing::Contains;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsSupersetOf;
+using testing::UnorderedElementsAre;
+
+constexpr int64_t kSoundLine = INT64_MAX;
+constexpr char kPhoto[] = "photo.jpg";
+
+bool runCommand(const std::string& command, CSelectionHelper& helper) {
+  if (command == "turn") return helper.TransformSelectedOriginalJPEGs(JpegTransform::kRotate90);
+  if (command == "update") return helper.UpdateSelectedAssetTags(nullptr, true, false);
+  if (command == "locate") return helper.UpdateSelectedAssetReferences();
+  if (command == "delete") return helper.DeleteSelectedAssetTagsAndAssets();
+  if (command == "copy") return helper.CopySelectedAssets(false, nullptr);
+  const osFileSpec program("/bin/true");
+  return helper.OpenSelectedAssetsWithApp(&program);
+}
+
+/// Carries out a command on all records of the server's first catalog, and prints what the user is told.
+const ProcessStep kClient("client", [](const StepArguments& arguments) {
+  struct Connection : ServedCollection {
+    using ServedCollection::connect;
+  };
+  const StartedModel model;
+  const ErrorKeeper keep;
+  {
+    CRefPtr<CServer> server;
+    const auto collection = Connection::connect(arguments[0], &server);
+    CInterfacePtr<IAssetAccess> folder;
+    CAppEnv* env = nullptr;
+    ASSERT_TRUE(model.session->getDefaultAppEnvByCatalogName({}, &env));
+    ASSERT_OK(env->assetStoreMgr->CreateFileAssetAccess(arguments[2], folder.out()));
+    CSelectionHelper helper(collection, nullptr, false, folder);
+    helper.SetExternalWorkingList(helper.CreateWorkingList(true).value());
+    runCommand(arguments[1], helper);
+    std::printf("%s\n", helper.countFailedRecords() == 0 ? "done" : takePendingErrorText().toUtf8().c_str());
+    uerIgnoreError();
+  }
+});
+
+class DistantPictures : public ServerFixture {
+ protected:
+  DistantPictures() {
+    const auto jpeg = makePicture("-seed 7 -size 640x480 plasma:", "jpg");
+    folder_.write(shared_ + '/' + kPhoto, std::string(jpeg.begin(), jpeg.end()));
+    makeCatalog("Trip", shared_);
+    start();
+  }
+  ~DistantPictures() override {
+    if (server_) stop();
+  }
+
+  /// On a computer that has only `own` in place of the server's folder.
+  Words client(const std::string& command, const CXString& address, const std::string& own = "nothing") const {
+    std::filesystem::create_directories(folder_ / own);
+    std::filesystem::create_directories(folder_ / "copies");
+    Program program({"/usr/bin/unshare", "-rm", "sh", "-c", "mount --bind \"$1\" \"$2\" && shift 2 && exec \"$@\"",
+                     "sh", folder_ / own, folder_ / shared_, std::filesystem::read_symlink("/proc/self/exe"), "--step",
+                     "client", address.toUtf8(), command, folder_ / "copies"});
+    Words lines = program.lines();
+    program.waitForEnd();
+    return lines;
+  }
+  bool canMount() const {
+    Program program({"/usr/bin/unshare", "-rm", "true"});
+    return program.waitForEnd() == 0;
+  }
+
+  std::string photo() const { return folder_.read(shared_ + '/' + kPhoto); }
+  static std::string turned(const std::string& jpeg) {
+    const auto bytes =
+        transformShownPicture({reinterpret_cast<const uint8_t*>(jpeg.data()), jpeg.size()}, JpegTransform::kRotate90);
+    return {bytes.value().begin(), bytes.value().end()};
+  }
+  Words update() const { return run({"add", served("Trip"), folder_ / shared_}); }
+
+  const std::string shared_ = "photos";
+};
+
+TEST_F(DistantPictures, AreTurnedOnceAndKeepTheirRecords) {
+  if (!canMount()) GTEST_SKIP() << "may not mount";
+  const std::string former = photo();
+  EXPECT_THAT(client("turn", address_), ElementsAre("done"));
+  EXPECT_TRUE(photo() == turned(former));
+  EXPECT_THAT(run({"fields", served("Trip"), kPhoto}),
+              IsSupersetOf({"Horizontal Pixels\t480", "Vertical Pixels\t640"}));
+  EXPECT_EQ(update(), Words{std::string("I\t") + kPhoto}) << "the record knows the file's new state";
+}
+
+TEST_F(DistantPictures, StayWithTheirRecordsAndTheReasonIsTold) {
+  if (!canMount()) GTEST_SKIP() << "may not mount";
+  const std::string former = photo();
+  for (const char* command : {"delete", "locate", "update", "open"}) {
+    EXPECT_THAT(client(command, address_), Contains(HasSubstr("on the server"))) << command;
+  }
+  EXPECT_TRUE(photo() == former);
+  EXPECT_EQ(update(), Words{std::string("I\t") + kPhoto});
+
+  std::filesystem::remove(folder_ / shared_ + '/' + kPhoto);
+  EXPECT_THAT(client("delete", address_), ElementsAre("done")) << "nobody has it any more";
+  EXPECT_TRUE(run({"list", served("Trip")}).empty());
+}
+
+TEST_F(DistantPictures, AreNotMistakenForPrivateFilesAtTheSamePath) {
+  if (!canMount()) GTEST_SKIP() << "may not mount";
+  const auto other = makePicture("-size 64x48 xc:green", "jpg");
+  const std::string own(other.begin(), other.end());
+  folder_.write(std::string("own/") + kPhoto, own);
+  const std::string former = photo();
+  EXPECT_THAT(client("copy", address_, "own"), ElementsAre("done"));
+  EXPECT_TRUE(folder_.read(std::string("copies/") + kPhoto) == former);
+  EXPECT_THAT(client("update", address_, "own"), Contains(HasSubstr("on the server")));
+  EXPECT_THAT(client("turn", address_, "own"), ElementsAre("done"));
+  EXPECT_TRUE(photo() == turned(former));
+  EXPECT_TRUE(folder_.read(std::string("own/") + kPhoto) == own);
+}
+
+TEST_F(DistantPictures, AreOldOrNewWhereverTheLineBreaks) {
+  if (!canMount()) GTEST_SKIP() << "may not mount";
+  constexpr int kParts = 10;
+  const CXString port = configureFreePort();
+  int64_t whole = 0;
+  {
+    BreakingLine line(portOf(port), this->port(), kSoundLine);
+    ASSERT_THAT(client("turn", port), ElementsAre("done"));
+    whole = line.bytesFromClient();
+  }
+  ASSERT_GT(whole, static_cast<int64_t>(photo().size() / 2)) << "not over this line";
+  for (int part = 1; part < kParts; ++part) {
+    const std::string former = photo();
+    BreakingLine line(portOf(port), this->port(), whole * part / kParts);
+    const Words told = client("turn", port);
+    EXPECT_TRUE(photo() == former || photo() == turned(former)) << part;
+    EXPECT_TRUE(photo() != former || told != Words{"done"}) << part;
+  }
+  stop();
+  server_.reset();
+  EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder_ / shared_), {}), 1) << "no drafts are left";
+}
+
+}  // namespace
