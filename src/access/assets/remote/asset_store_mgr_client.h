@@ -1,5 +1,6 @@
 // The proxy of a server's asset-store manager. Attached to that manager's stub it tells about the modules; connected
-// to the manager itself it opens assets, streams and previews. One thread uses it at a time.
+// to the manager itself it opens assets, streams and previews. One thread uses it at a time, but
+// any may open assets and previews.
 #pragma once
 
 #include "access/assets/common/forward_query.h"

@@ -135,6 +135,7 @@ class CAssetStoreMgr final
   bool refreshServers();
   bool isThisServer(const CXString& address) const;
   CInterfacePtr<IRemoteASM> openServer(const CXString& address);
+  bool askUnlocked(const std::function<bool(IRemoteASM*)>& ask);
   HRESULT askEveryServer(const std::function<bool(IRemoteASM*)>& ask);
 
   CInterfacePtr<IPlugInModule> activeStore(const CLSID& id);

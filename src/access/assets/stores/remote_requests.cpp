@@ -135,13 +135,30 @@ HRESULT CAssetStoreMgr::OpenRemoteStream(const CXString& address, const CLSID& m
   return S_OK;
 }
 
+/// Its line may stand still for minutes, while others need the manager.
+bool CAssetStoreMgr::askUnlocked(const std::function<bool(IRemoteASM*)>& ask) {
+  CInterfacePtr<IRemoteASM> server;
+  const auto choose = [&](IRemoteASM* connection) {
+    server = connection;
+    return true;
+  };
+  for (CXString last;;) {
+    {
+      const std::scoped_lock guard(*lock_);
+      const auto address = servers_.findFirst(last, choose);
+      if (!address) return false;
+      last = *address;
+    }
+    if (ask(server)) return true;
+  }
+}
+
 /// A server's refusal counts only when no other server helps.
 HRESULT CAssetStoreMgr::askEveryServer(const std::function<bool(IRemoteASM*)>& ask) {
-  const std::scoped_lock guard(*lock_);
   {
     const ErrorKeeper keep;
     const SavedError earlier = SavedError::take();
-    const bool found = servers_.findFirst({}, ask).has_value();
+    const bool found = askUnlocked(ask);
     if (found || earlier) uerIgnoreError();
     earlier.restore();
     if (found) return S_OK;

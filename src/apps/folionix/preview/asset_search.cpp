@@ -60,8 +60,12 @@ class AssetSearch::Thread final : public CZthThread {
 
 AssetSearch::AssetSearch(std::function<void()> whenOver) : whenOver_(std::move(whenOver)) {}
 
+std::function<void()> AssetSearch::finding(CAppEnv* env, const std::vector<CInterfacePtr<IAsset>>& assets) {
+  return [twins = twinsOf(env, assets)] { findAssets(twins); };
+}
+
 bool AssetSearch::isQuick(CAppEnv* env, const std::vector<CInterfacePtr<IAsset>>& assets) {
-  return isQuick([twins = twinsOf(env, assets)] { findAssets(twins); });
+  return isQuick(finding(env, assets));
 }
 
 bool AssetSearch::isQuick(std::function<void()> ask) {
@@ -71,7 +75,7 @@ bool AssetSearch::isQuick(std::function<void()> ask) {
 }
 
 void AssetSearch::start(CAppEnv* env, const std::vector<CInterfacePtr<IAsset>>& assets) {
-  if (!ask([twins = twinsOf(env, assets)] { findAssets(twins); })) over_->set();
+  if (!ask(finding(env, assets))) over_->set();
   timer_.start(kPeriod);
 }
 

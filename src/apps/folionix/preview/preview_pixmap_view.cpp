@@ -61,11 +61,18 @@ void CPreviewPixmapView::LoadViewSettings() {
   std::erase_if(viewFields_.fields, [](const tViewFieldInfo& field) { return field.isPicture(); });
 }
 
-bool CPreviewPixmapView::SetPicture(const SelectedRecord& source, bool fit, int32_t page) {
+const PreviewColorSettings& CPreviewPixmapView::ReadColors() {
+  LoadPreferences();
+  return colors_;
+}
+
+bool CPreviewPixmapView::SetPicture(const SelectedRecord& source, bool fit, int32_t page, PreviewPicture picture) {
   const gui::Point place = fit ? gui::Point{} : gui::Point(GetScrolledAmtLong());
   ReleasePicture();
   LoadPreferences();
-  if (auto ready = readAhead_.take(source, colors_)) {
+  if (!picture.isEmpty()) {
+    picture_ = std::move(picture);
+  } else if (auto ready = readAhead_.take(source, colors_)) {
     picture_ = std::move(*ready);
   } else if (!picture_.load(source.env->filterMgr, source.asset, colors_)) {
     return false;

@@ -20,8 +20,11 @@ class CPreviewPixmapView final : public ZT_View, public ZT_M_Commander, public Z
                      COrvidPreviewView& previewView);
 
   // ---- What is shown
-  /// Without `fit`, the scale and the place that the user has chosen stay. A failure is reported.
-  bool SetPicture(const SelectedRecord& source, bool fit, int32_t page = 0);
+  /// Without `fit`, the scale and the place that the user has chosen stay. An empty picture is read from the asset. A
+  /// failure is reported.
+  bool SetPicture(const SelectedRecord& source, bool fit, int32_t page = 0, PreviewPicture picture = {});
+  /// As the preferences say now.
+  const PreviewColorSettings& ReadColors();
   /// The picture is the same, but what is known of it may have changed, and it has been turned since.
   void FollowRecord(const tInfoItemRec& record, int32_t quarterTurns);
   /// In place of a picture. `name` is the record's.

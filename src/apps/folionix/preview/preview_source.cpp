@@ -6,6 +6,7 @@
 #include "cataloging/run/asset_helpers.h"
 #include "interfaces/assets/asset.h"
 #include "interfaces/assets/asset_versions.h"
+#include "interfaces/assets/file_asset_access.h"
 #include "interfaces/errors/error_info.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/users/permission_names.h"
@@ -45,11 +46,8 @@ CInterfacePtr<IAssetAccess> processed(IAssetStoreMgr* stores, const CInterfacePt
 
 bool resolve(SelectedRecord* source, IAsset* asset, PreviewQuestions questions) {
   IAssetStoreMgr* const stores = source->env->assetStoreMgr;
-  const uint32_t flags =
-      resolveFlags(*source) | (questions == PreviewQuestions::kAllowed ? resolve_flag::kMayAskUser : 0);
-  if (!duSetPreferredServer(stores, source->catalog) || FAILED(asset->GetAssetAccess(flags, source->asset.out()))) {
-    return false;
-  }
+  const uint32_t flags = questions == PreviewQuestions::kAllowed ? resolve_flag::kMayAskUser : 0;
+  if (FAILED(asset->GetAssetAccess(flags, source->asset.out()))) return false;
   if (!checkTransferPermission(source->session, source->tag, source->asset)) return false;
   source->asset = processed(stores, source->asset);
   return true;
@@ -91,6 +89,27 @@ CInterfacePtr<IAssetAccess> PreviewOpener::open() const {
     return nullptr;
   }
   return processed(stores_, access);
+}
+
+FetchedAsset::~FetchedAsset() {
+  if (copy) discardAsset(copy);
+}
+
+std::function<void()> fetchingAsset(const SelectedRecord& source, IAsset* asset, const PreviewColorSettings& colors,
+                                    std::shared_ptr<FetchedAsset> fetched) {
+  return [opener = PreviewOpener(source, asset), stores = source.env->assetStoreMgr, filters = source.env->filterMgr,
+          name = source.name, colors, fetched = std::move(fetched)] {
+    const ErrorKeeper keep;
+    auto access = opener.isHere() ? nullptr : opener.open();
+    if (!access) return uerIgnoreError();
+    stores->CreateTemporaryCopy(access, IWinFileAssetAccess::kIID, fetched->copy.out());
+    // The server may know a format that is unknown here.
+    if (!(fetched->copy && fetched->picture.load(filters, fetched->copy, colors)) &&
+        !fetched->picture.load(filters, access, colors)) {
+      fetched->reason = takePreviewErrorText(name);
+    }
+    fetched->asset = std::move(access);
+  };
 }
 
 int32_t previewRotationOf(IAssetTag* record) {

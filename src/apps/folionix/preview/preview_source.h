@@ -1,8 +1,13 @@
 // The way from a record to the asset that is previewed, and the settings that previews go by. Main thread only.
 #pragma once
 
+#include <functional>
+#include <memory>
+
+#include "apps/folionix/preview/preview_picture.h"
 #include "apps/folionix/records/collection_data.h"
 #include "apps/folionix/records/named_view_sets.h"
+#include "cataloging/run/asset_helpers.h"
 #include "interfaces/assets/asset.h"
 #include "operations/selection/selected_record.h"
 #include "services/preferences/application_preferences.h"
@@ -14,13 +19,16 @@ enum class PreviewQuestions { kNone, kAllowed };
 /// which is reported, `source` may still have the record and its name.
 bool findPreviewSource(const CCollectionData& data, const tRecordRec& record, SelectedRecord* source,
                        CInterfacePtr<IAsset>* asset);
-/// Opens that asset. `AssetSearch` comes first, for this waits until the asset's disk answers.
+/// Opens that asset, if it can be reached here. `AssetSearch` comes first, for this waits until the asset's disk
+/// answers.
 bool openPreviewSource(IAsset* asset, PreviewQuestions questions, SelectedRecord* source);
 
 /// Opens a record's asset on any thread, where nobody can be asked. Main thread only, except for `open`.
 class PreviewOpener {
  public:
   PreviewOpener(const SelectedRecord& source, IAsset* asset);
+  /// Whether no server is needed for it.
+  bool isHere() const { return cataloging::accessOf(asset_) != nullptr; }
   /// Null, with the reason reported, after a failure.
   CInterfacePtr<IAssetAccess> open() const;
 
@@ -32,6 +40,26 @@ class PreviewOpener {
   /// Why the user may not see an asset that comes from a server. Empty when he may.
   CXString refusal_;
 };
+
+/// What a server has sent of an asset that this computer does not reach. It holds on to no record.
+struct FetchedAsset {
+  FetchedAsset() = default;
+  FetchedAsset(const FetchedAsset&) = delete;
+  FetchedAsset& operator=(const FetchedAsset&) = delete;
+  ~FetchedAsset();
+
+  /// Null when the asset can be reached, or the server has none.
+  CInterfacePtr<IAssetAccess> asset;
+  /// A file that goes with this object.
+  CInterfacePtr<IAssetAccess> copy;
+  PreviewPicture picture;
+  /// Why there is no picture.
+  CXString reason;
+};
+
+/// Has a server send the asset, unless it can be reached. For a thread that may wait for both.
+std::function<void()> fetchingAsset(const SelectedRecord& source, IAsset* asset, const PreviewColorSettings& colors,
+                                    std::shared_ptr<FetchedAsset> fetched);
 
 /// The clockwise quarter turns by which the user has turned the record's picture, from 0 to 3.
 int32_t previewRotationOf(IAssetTag* record);

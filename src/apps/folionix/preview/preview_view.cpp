@@ -300,12 +300,27 @@ bool COrvidPreviewView::LoadPreview(const std::optional<tRecordRec>& record, boo
   const ZT_Cursor wait(gui::Cursor::kWait, true);
   opening_ = {.fit = fit, .page = page};
   const bool found = record_ && findPreviewSource(GetData(), *record_, &opening_.source, &opening_.asset);
-  if (found && !search_.isQuick(opening_.source.env, {opening_.asset})) {
+  const auto search = [&] {
+    opening_.fetched = std::make_shared<FetchedAsset>();
+    return [find = AssetSearch::finding(opening_.source.env, {opening_.asset}),
+            fetch = fetchingAsset(opening_.source, opening_.asset, GetPixmapView().ReadColors(), opening_.fetched)] {
+      find();
+      fetch();
+    };
+  };
+  if (found && !search_.isQuick(search())) {
     ShowContent(nullptr);
     GetPixmapView().SetMessageText(moduleString(PreviewText::kWaitingForDisk), opening_.source.name);
     return false;
   }
   return ShowOpened(found);
+}
+
+bool COrvidPreviewView::Open(Opening& opening) {
+  const auto questions = fullScreen_ ? PreviewQuestions::kNone : PreviewQuestions::kAllowed;
+  if (!opening.fetched->asset) return openPreviewSource(opening.asset, questions, &opening.source);
+  opening.source.asset = opening.fetched->asset;
+  return true;
 }
 
 bool COrvidPreviewView::ShowOpened(bool found) {
@@ -314,14 +329,16 @@ bool COrvidPreviewView::ShowOpened(bool found) {
   const ZT_Cursor wait(gui::Cursor::kWait, true);
   Opening opening = std::exchange(opening_, {});
   SelectedRecord& source = opening.source;
-  const auto questions = fullScreen_ ? PreviewQuestions::kNone : PreviewQuestions::kAllowed;
-  const bool opened = found && openPreviewSource(opening.asset, questions, &source);
+  const bool opened = found && Open(opening);
   if (alive.expired()) return false;
+  fetched_ = opening.fetched;
 
   const bool shown = opened && ShowSource(opening);
   if (!shown) {
     ShowContent(nullptr);
-    GetPixmapView().SetMessageText(record_ ? takePreviewErrorText(source.name) : CXString(), source.name);
+    const bool isKnown = opened && !opening.fetched->reason.isEmpty();
+    const CXString reason = record_ ? takePreviewErrorText(source.name) : CXString();
+    GetPixmapView().SetMessageText(isKnown ? opening.fetched->reason : reason, source.name);
   }
   lastLoad_ = std::chrono::steady_clock::now();
   if (!source.tag) return false;
@@ -336,9 +353,15 @@ bool COrvidPreviewView::ShowOpened(bool found) {
 }
 
 bool COrvidPreviewView::ShowSource(const Opening& opened) {
-  if (!fullScreen_ && ShowMovie(opened.source)) return true;
+  const FetchedAsset& fetched = *opened.fetched;
+  SelectedRecord movie = opened.source;
+  if (fetched.copy) movie.asset = fetched.copy;
+  const bool isHere = !fetched.asset || fetched.copy;
+  if (!fullScreen_ && isHere && ShowMovie(movie)) return true;
   ShowContent(nullptr);
-  return GetPixmapView().SetPicture(opened.source, opened.fit, opened.page);
+  // Another attempt would wait for the server here.
+  if (fetched.asset && fetched.picture.isEmpty()) return false;
+  return GetPixmapView().SetPicture(opened.source, opened.fit, opened.page, std::move(opened.fetched->picture));
 }
 
 bool COrvidPreviewView::ShowMovie(const SelectedRecord& source) {
@@ -432,6 +455,11 @@ void COrvidPreviewView::LeaveFullScreenContent() {
   const ErrorSilencer silence;
   Opening shown;
   if (!record_ || search_.isRunning() || !findPreviewSource(GetData(), *record_, &shown.source, &shown.asset)) return;
+  if (fetched_ && fetched_->copy) {
+    shown.source.asset = fetched_->copy;
+    ShowMovie(shown.source);
+    return;
+  }
   if (!search_.isQuick(shown.source.env, {shown.asset})) return search_.stop();
   if (openPreviewSource(shown.asset, PreviewQuestions::kNone, &shown.source)) ShowMovie(shown.source);
 }

@@ -16,6 +16,7 @@
 #include "operations/selection/selected_record.h"
 #include "platform/gui/event_loop.h"
 
+struct FetchedAsset;
 class CPreviewPixmapScrollView;
 class CPreviewPixmapView;
 class CPreviewWindow;
@@ -97,6 +98,7 @@ class COrvidPreviewView final : public ZT_View,
   struct Opening {
     SelectedRecord source{};
     CInterfacePtr<IAsset> asset{};
+    std::shared_ptr<FetchedAsset> fetched{};
     bool fit = true;
     int32_t page = 0;
   };
@@ -112,6 +114,7 @@ class COrvidPreviewView final : public ZT_View,
   void ApplyViewSet();
   void OnViewSetChosen();
   void LoadPendingRecord();
+  bool Open(Opening& opening);
   bool ShowOpened(bool found);
   bool ShowSource(const Opening& opened);
   bool ShowMovie(const SelectedRecord& source);
@@ -166,6 +169,8 @@ class COrvidPreviewView final : public ZT_View,
     ShowOpened(true);
     UpdateMenus();
   }};
+  /// What is shown, if it came from a server.
+  std::shared_ptr<FetchedAsset> fetched_;
   std::vector<Opening> next_;
   AssetSearch nextSearch_{[this] { ReadNextAhead(); }};
   PictureState shownState_;

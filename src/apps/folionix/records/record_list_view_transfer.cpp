@@ -40,8 +40,11 @@ HRESULT CRecordListView::OnQueryGetData(gui::DataFormat format) {
 }
 
 HRESULT CRecordListView::OnGetData(gui::DataFormat format, gui::DataBytes* bytes) {
+  int32_t files = 0;
   auto packed = format == recordDragFormat() ? packRecords(data_.GetSelectedRecords(), data_.GetCollection()->getID())
-                                             : record_transfer::packSelection(data_, format);
+                                             : record_transfer::packSelection(data_, format, &files);
+  auto* view = dynamic_cast<CRecordView*>(GetSuperview());
+  if (view && format == gui::kFormatFiles) view->ShowFileCount(files);
   if (!packed) return DV_E_FORMATETC;
   *bytes = std::move(*packed);
   return S_OK;

@@ -18,6 +18,7 @@ enum class RecordText : int32_t {
   kNothingRelatedAdvice,
   kRelatedRecords,
   kRelatedToFirst,
+  kSomeFiles,
 
   kSearchPrompt = 40020,
   kLiveFilter,

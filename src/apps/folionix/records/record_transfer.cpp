@@ -11,14 +11,13 @@
 #include "apps/folionix/shell/catalog_files.h"
 #include "apps/folionix/shell/collection_window.h"
 #include "base/error/error.h"
+#include "cataloging/run/asset_helpers.h"
 #include "framework/mouse/cursor.h"
-#include "interfaces/assets/asset.h"
-#include "interfaces/assets/asset_store.h"
 #include "model/catalog/catalog.h"
 #include "model/collection/multi_catalog_collection.h"
 #include "model/session/app_env.h"
 #include "model/session/pictara_session.h"
-#include "operations/selection/asset_files.h"
+#include "operations/selection/own_asset.h"
 #include "operations/selection/selection_helper.h"
 #include "platform/system/file.h"
 #include "platform/system/file_system.h"
@@ -95,28 +94,27 @@ std::optional<gui::DataBytes> packExport(const CCollectionData& data, bool* canc
 }
 
 /// Nothing for an asset that is missing, or is not a file of its own. The user is not asked.
-std::optional<osFileSpec> fileOf(const CCollectionData& data, const tRecordRec& record) {
+std::optional<osFileSpec> fileOf(const CCollectionData& data, const tRecordRec& id) {
+  SelectedRecord record{.session = data.GetSession(), .id = id};
   IAssetTagSuperCollection* records = data.GetSuperCollection();
-  CInterfacePtr<ICatalog> catalog;
-  CInterfacePtr<IAssetTag> tag;
-  CInterfacePtr<IAsset> asset;
-  AssetPtr access;
-  CAppEnv* env = nullptr;
-  const bool found = SUCCEEDED(records->getCatalogByID(record.catalogID, catalog.out(), nullptr, nullptr)) &&
-                     data.GetSession()->getDefaultAppEnvByICatalog(catalog, &env) &&
-                     SUCCEEDED(records->getAssetTag(record.catalogID, record.recordID, nullptr, tag.out())) &&
-                     SUCCEEDED(tag->createAsset(env->assetStoreMgr, asset.out())) &&
-                     SUCCEEDED(asset->GetAssetAccess(0, access.out())) &&
-                     checkTransferPermission(data.GetSession(), tag, access);
-  return found ? localFilePath(access) : std::nullopt;
+  const bool found =
+      SUCCEEDED(records->getCatalogByID(id.catalogID, record.catalog.out(), nullptr, record.categories.out())) &&
+      data.GetSession()->getDefaultAppEnvByICatalog(record.catalog, &record.env) &&
+      SUCCEEDED(records->getAssetTag(id.catalogID, id.recordID, nullptr, record.tag.out()));
+  // No server is asked for each of thousands that are missing here.
+  if (!found || !cataloging::accessOf(record.env, record.tag)) return std::nullopt;
+  record.values = record.tag.as<IAssetInformation>();
+  const AssetPtr asset = openOwnAsset(record, 0, /*mayAsk=*/false);
+  return asset && checkTransferPermission(data.GetSession(), record.tag, asset) ? localFilePath(asset) : std::nullopt;
 }
 
-std::optional<gui::DataBytes> packFiles(const CCollectionData& data) {
+std::optional<gui::DataBytes> packFiles(const CCollectionData& data, int32_t* count) {
   const ErrorSilencer silence;
   std::vector<std::string> paths;
   for (const tRecordRec& record : data.GetSelectedRecords()) {
     if (const auto file = fileOf(data, record)) paths.push_back(file->toUtf8());
   }
+  *count = static_cast<int32_t>(paths.size());
   return paths.empty() ? std::nullopt : std::optional(gui::packFileList(paths));
 }
 
@@ -131,23 +129,24 @@ gui::DataBytes asText(gui::DataBytes files) {
 gui::DataFormat idFormat() { return gui::registerDataFormat("CF_P6_RECORD_ID"); }
 gui::DataFormat exportFormat() { return gui::registerDataFormat("CF_P6_RECORD_EXPORT"); }
 
-std::optional<gui::DataBytes> packSelection(const CCollectionData& data, gui::DataFormat format) {
+std::optional<gui::DataBytes> packSelection(const CCollectionData& data, gui::DataFormat format, int32_t* files) {
   if (format == idFormat()) return packIDs(data);
   if (data.CountSelected() > kMostWithContent) return std::nullopt;
   if (format == exportFormat()) return packExport(data, nullptr);
-  return format == gui::kFormatFiles ? packFiles(data) : std::nullopt;
+  return format == gui::kFormatFiles ? packFiles(data, files) : std::nullopt;
 }
 
-bool copySelection(const CCollectionData& data) {
+bool copySelection(const CCollectionData& data, int32_t* files) {
+  *files = 0;
   std::vector<gui::FormattedData> items{{idFormat(), packIDs(data)}};
   if (data.CountSelected() <= kMostWithContent) {
     bool cancelled = false;
     if (auto records = packExport(data, &cancelled)) items.push_back({exportFormat(), std::move(*records)});
     if (cancelled) return false;
     const ZT_Cursor waiting(gui::Cursor::kWait, true);
-    if (auto files = packFiles(data)) {
-      gui::DataBytes text = asText(*files);
-      items.push_back({gui::kFormatFiles, std::move(*files)});
+    if (auto list = packFiles(data, files)) {
+      gui::DataBytes text = asText(*list);
+      items.push_back({gui::kFormatFiles, std::move(*list)});
       items.push_back({gui::kFormatText, std::move(text)});
     }
   }

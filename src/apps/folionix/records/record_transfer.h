@@ -19,10 +19,11 @@ inline constexpr int32_t kMostWithContent = 10'000;
 gui::DataFormat idFormat();
 gui::DataFormat exportFormat();
 
-/// Nothing for a format in which the selection cannot be had.
-std::optional<gui::DataBytes> packSelection(const CCollectionData& data, gui::DataFormat format);
+/// Nothing for a format in which the selection cannot be had. `files` receives how many of the selected files go along:
+/// those that this computer reaches.
+std::optional<gui::DataBytes> packSelection(const CCollectionData& data, gui::DataFormat format, int32_t* files);
 /// Shows its progress. False when the user has cancelled, who then keeps the clipboard as it was.
-bool copySelection(const CCollectionData& data);
+bool copySelection(const CCollectionData& data, int32_t* files);
 
 struct ListedRecords {
   /// Those that belong to the catalogs of the collection, with its catalog IDs.

@@ -292,6 +292,12 @@ void CRecordView::UpdateStatus() {
   status_->SetText(selected == 0 ? counts : CXString::formatted(moduleString(RecordText::kSelected), counts, selected));
 }
 
+void CRecordView::ShowFileCount(int32_t files) {
+  const int32_t selected = data_->CountSelected();
+  if (files >= selected) return UpdateStatus();
+  status_->SetText(CXString::formatted(moduleString(RecordText::kSomeFiles), files, selected));
+}
+
 void CRecordView::OnSelectionChanged() {
   reportedSelection_ = data_->CountSelected();
   if (information_) information_->FollowSelection();

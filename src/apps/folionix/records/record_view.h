@@ -75,6 +75,8 @@ class CRecordView : public CUI_BaseView, public ZT_M_Commander, public ZT_M_Broa
   /// For records that have joined the end of sorted ones, as those of an added catalog do.
   void SortAgain();
   void UpdateSortIndicator();
+  /// Says in the status strip when other programs get fewer files than are selected.
+  void ShowFileCount(int32_t files);
 
   /// Finds all records.
   bool FindRecords();

@@ -84,9 +84,13 @@ void CRecordView::Run(int32_t command) {
       FindRecords();
       break;
     case kCmd_Cut:
-    case kCmd_Copy:
-      if (record_transfer::copySelection(*data_) && command == kCmd_Cut) RunOperation(kCmd_RemoveFromCollection);
+    case kCmd_Copy: {
+      int32_t files = 0;
+      if (!record_transfer::copySelection(*data_, &files)) break;
+      ShowFileCount(files);
+      if (command == kCmd_Cut) RunOperation(kCmd_RemoveFromCollection);
       break;
+    }
     case kCmd_Paste:
       list_->Paste();
       break;
