@@ -1,5 +1,5 @@
-// A line between a client and a server that breaks for good, or stands still, once so many bytes have come from the
-// client.
+// A line between a client and a server. It breaks for good once so many bytes have come from the client, or a
+// connection over it stands still once the server has sent so many on that.
 #pragma once
 
 #include <poll.h>
@@ -35,7 +35,7 @@ class BreakingLine {
   }
 
   int64_t bytesFromClient() const { return sent_; }
-  bool isAtItsEnd() const { return sent_ > bytes_; }
+  bool standsStill() const { return standsStill_; }
 
  private:
   static constexpr int kPeriod = 20;
@@ -45,25 +45,26 @@ class BreakingLine {
     const sockaddr_in address = network::toSocketAddress({htonl(INADDR_LOOPBACK), serverPort_});
     if (::connect(server.get(), reinterpret_cast<const sockaddr*>(&address), sizeof address) != 0) return;
     pollfd ends[] = {{client.get(), POLLIN, 0}, {server.get(), POLLIN, 0}};
+    int64_t received = 0;
     while (!isOver_) {
-      if (isAtItsEnd()) {
-        if (end_ == End::kBreaks) return;
+      if (end_ == End::kBreaks && sent_ > bytes_) return;
+      if (end_ == End::kStandsStill && received > bytes_) {
+        standsStill_ = true;
         std::this_thread::sleep_for(std::chrono::milliseconds(kPeriod));
         continue;
       }
       if (::poll(ends, 2, kPeriod) <= 0) continue;
       for (const pollfd& end : ends) {
-        if (end.revents && !passOn(end.fd, end.fd == client.get() ? server.get() : client.get(), &end == ends)) return;
+        if (!end.revents) continue;
+        const bool isFromClient = &end == ends;
+        uint8_t bytes[4096];
+        const ssize_t count = ::recv(end.fd, bytes, sizeof bytes, 0);
+        if (count <= 0) return;
+        isFromClient ? void(sent_ += count) : void(received += count);
+        if (end_ == End::kBreaks && sent_ > bytes_) return;
+        if (::send(isFromClient ? server.get() : client.get(), bytes, count, MSG_NOSIGNAL) != count) return;
       }
     }
-  }
-
-  bool passOn(int from, int to, bool isFromClient) {
-    uint8_t bytes[4096];
-    const ssize_t count = ::recv(from, bytes, sizeof bytes, 0);
-    if (count <= 0) return false;
-    if (isFromClient && (sent_ += count) > bytes_) return true;
-    return ::send(to, bytes, count, MSG_NOSIGNAL) == count;
   }
 
   const uint16_t serverPort_;
@@ -71,6 +72,7 @@ class BreakingLine {
   const End end_;
   const network::Socket listener_;
   std::atomic<int64_t> sent_ = 0;
+  std::atomic<bool> standsStill_ = false;
   std::atomic<bool> isOver_ = false;
   std::vector<std::jthread> connections_;
   std::jthread acceptor_;
