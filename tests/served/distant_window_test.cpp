@@ -66,7 +66,11 @@ const ProcessStep kWindow("distantWindow", [](const StepArguments& arguments) {
   EXPECT_TRUE(shows(silent)) << "own.jpg";
   std::printf("ended\n");
   std::fflush(stdout);
-  _exit(testing::UnitTest::GetInstance()->ad_hoc_test_result().Failed());
+  window->DoClose();
+  program.handleEvents();
+  server->reset();
+  std::printf("closed\n");
+  std::fflush(stdout);
 });
 
 class DistantWindow : public ServerFixture {};
