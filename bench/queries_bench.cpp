@@ -171,6 +171,19 @@ void EditUnderSortedCollection(benchmark::State& state) {
   collection->close();
 }
 
+/// All lie in one folder, by whose long path the list is sorted. A record should take no longer among more.
+void RateRecordsOfOneFolder(benchmark::State& state) {
+  startTestRuntime();
+  const SearchedCatalog catalog;
+  const CXString folder = u"home/ann/Pictures/2026/2026-12-24 Christmas Eve at the grandparents";
+  for (int64_t i = 0; i < state.range(); ++i) catalog.table()->addRecord(record(kTitle, folder, kSize, 0), nullptr);
+  const auto collection = collectionOf(catalog, table_name::kAssetRecords);
+  collection->sortByField(kTitle);
+  for (auto _ : state) catalog.table()->updateRecordsByQuery(where(kSize, kEqual, 0), record(kSize, 5));
+  state.SetItemsProcessed(state.range());
+  collection->close();
+}
+
 BENCHMARK_CAPTURE(Find, equals_ours, equalsOurs);
 BENCHMARK_CAPTURE(Find, equals_sqlite, equalsSqlite);
 BENCHMARK_CAPTURE(Find, below_ours, belowOurs);
@@ -185,6 +198,7 @@ BENCHMARK_CAPTURE(Find, sort_sqlite, sortSqlite);
 BENCHMARK_CAPTURE(Find, find_and_sort_ours, findAndSortOurs);
 BENCHMARK_CAPTURE(Find, find_and_sort_sqlite, findAndSortSqlite);
 BENCHMARK(IdleSorting)->Iterations(2);
+BENCHMARK(RateRecordsOfOneFolder)->Arg(2500)->Arg(10'000)->Iterations(1)->Unit(benchmark::kMillisecond);
 BENCHMARK(EditUnderSortedCollection)->Arg(1)->Arg(50)->Arg(100)->Iterations(2000);
 
 }  // namespace

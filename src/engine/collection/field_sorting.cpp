@@ -121,15 +121,18 @@ LongTexts* CFieldSorting::longTexts() const {
   return longTexts_.get();
 }
 
-void CFieldSorting::forgetText(int32_t id) {
-  if (longTexts_) longTexts_->forget(id);
+void CFieldSorting::forgetTexts(int32_t id, const Key& before, const Key& now) {
+  if (!longTexts_ || before == now) return;
+  for (const Key& key : {before, now}) {
+    if (key) longTexts_->forget(std::get<CXString>(*key), id);
+  }
 }
 
 int32_t CFieldSorting::lateDates() const { return holdsDates_ ? findEntry(values_, 0, 0).position : 0; }
 
 Place CFieldSorting::placeOf(int32_t id, const SortKey& key) const {
   Place place = findEntry(values_, key, id);
-  if (LongTexts* texts = longTexts()) place.position = texts->placeOf(std::get<CXString>(key), id, place.position);
+  if (LongTexts* texts = longTexts()) place.position = texts->placeOf(std::get<CXString>(key), id, place);
   if (holdsDates_) place.position += (std::get<int32_t>(key) < 0 ? entryCount(values_) : 0) - lateDates();
   return place;
 }
@@ -187,14 +190,15 @@ std::optional<int32_t> CFieldSorting::formerPlaceInTableIndex(int32_t id, const 
 
 std::optional<Move> CFieldSorting::follow(Change change, int32_t id, IRecord* before) {
   if (!isSorted()) return std::nullopt;
-  forgetText(id);
   const Key now = change == Change::kRemoved ? std::nullopt : currentKey(id);
+  const Key old = change == Change::kAdded ? std::nullopt : sortKeyOf(before, field_, kind_);
+  forgetTexts(id, old, now);
   std::optional<int32_t> from = -1;
   std::optional<int32_t> to = -1;
   if (change != Change::kAdded) {
-    const Key old = sortKeyOf(before, field_, kind_);
     from = usesTableIndex() ? formerPlaceInTableIndex(id, old, now) : find(id, old);
     if (!from || !remove(id, old)) return std::nullopt;
+    forgetTexts(id, old, now);
   }
   if (change != Change::kRemoved) {
     add(id, now);
@@ -210,7 +214,6 @@ void CFieldSorting::defer(Change change, int32_t id, IRecord* before) {
     if (!follow(change, id, before)) clear();
     return;
   }
-  forgetText(id);
   const Key old = sortKeyOf(before, field_, kind_);
   if (change == Change::kUpdated && old == currentKey(id)) return;
   if (build_ || queued_.size() >= kMaxQueuedChanges) return clear();

@@ -78,7 +78,8 @@ class CFieldSorting {
   void clear();
   /// Null for a field without texts.
   LongTexts* longTexts() const;
-  void forgetText(int32_t id);
+  /// For a record whose place there changes.
+  void forgetTexts(int32_t id, const Key& before, const Key& now);
   bool shareTableIndex();
   void startBuild();
   void continueBuild(double budgetSeconds);
