@@ -6,6 +6,7 @@
 #include <random>
 
 #include "access/collections/collections_test_support.h"
+#include "engine/collection/collection_test_support.h"
 #include "interfaces/catalog/asset_tag_super_collection.h"
 #include "interfaces/catalog/categories.h"
 #include "interfaces/selection/selection.h"
@@ -131,6 +132,24 @@ void deleteTheFirstCategoryUntilNoneIsLeft(benchmark::State& state) {
   state.SetItemsProcessed(state.range());
 }
 
+/// While somebody's list is open who sees only what lies below the first one.
+void createCategoriesUnderARestrictedList(benchmark::State& state) {
+  startTestRuntime();
+  const Categories categories(1);
+  const auto list = collectionOf(
+      categories.member, table_name::kCategories,
+      with(newQuery(table_name::kCategories), kOr, pseudo_field::kRecordID, kEqual, categories.ids.front()));
+  for (auto _ : state) {
+    int32_t id = 0;
+    for (int64_t i = 0; i < state.range(); ++i) {
+      categories.tree->createCategory(categories.ids.front(), CXString::fromNumber(i), &id);
+    }
+  }
+  if (std::ssize(orderOf(list)) != state.range() + 1) state.SkipWithError("The list lacks categories.");
+  state.SetItemsProcessed(state.range());
+  list->close();
+}
+
 /// A lock that the threads shared would show as time that grows with their number.
 void makePackAndRecord(benchmark::State& state) {
   startTestRuntime();
@@ -147,6 +166,7 @@ BENCHMARK(findAll)->Arg(10'000)->Arg(1'000'000)->Unit(benchmark::kMillisecond);
 BENCHMARK(findFolderCategory)->Arg(500)->Arg(50'000)->Iterations(5000)->Unit(benchmark::kMicrosecond);
 BENCHMARK(findCategoryByName)->Arg(500)->Arg(50'000)->Iterations(20'000)->Unit(benchmark::kMicrosecond);
 BENCHMARK(deleteTheFirstCategoryUntilNoneIsLeft)->Arg(5'000)->Arg(20'000)->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(createCategoriesUnderARestrictedList)->Arg(4'000)->Arg(16'000)->Iterations(1)->Unit(benchmark::kMillisecond);
 BENCHMARK(makePackAndRecord)->Threads(1)->Threads(4);
 
 }  // namespace

@@ -157,11 +157,14 @@ HRESULT CCommonCollection::categoryChangedParent(int32_t id, int32_t parentID) {
     }
     const std::vector<int32_t> parentsFirst = catalog().categories().tree().getThisAndAllKids(id);
     if (showsParent) return takeIn(parentsFirst);
-    // What has moved away is not missing, so the collection goes on taking in new categories.
-    const bool wasIncomplete = isIncomplete_;
-    std::for_each(parentsFirst.rbegin(), parentsFirst.rend(), [&](int32_t category) { leaveOut(category); });
-    isIncomplete_ = wasIncomplete;
+    leaveOutAll(parentsFirst);
   });
+}
+
+void CCommonCollection::leaveOutAll(std::span<const int32_t> parentsFirst) {
+  const bool wasIncomplete = isIncomplete_;
+  std::for_each(parentsFirst.rbegin(), parentsFirst.rend(), [&](int32_t category) { leaveOut(category); });
+  isIncomplete_ = wasIncomplete;
 }
 
 HRESULT CCommonCollection::categoryChangedType(int32_t id, CategoryType type) {

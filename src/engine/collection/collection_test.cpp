@@ -329,29 +329,6 @@ TEST_F(Collection, OutlivesItsCatalogClosed) {
   EXPECT_OK(all_->close());
 }
 
-class CategoryLog final : public ComObject<INotifyDBCategories> {
- public:
-  HRESULT categoryAdded(int32_t, int32_t id, CategoryType, const CXString&) override { return note('+', id); }
-  HRESULT relatedCategoryAdded(int32_t, int32_t, int32_t id, const CXString&) override { return note('@', id); }
-  HRESULT categoryDeleted(int32_t id) override { return note('-', id); }
-  HRESULT categoryChangedParent(int32_t id, int32_t) override { return note('^', id); }
-  HRESULT categoryChangedType(int32_t id, CategoryType) override { return note('t', id); }
-  HRESULT categoryChangedToRelated(int32_t id, int32_t) override { return note('r', id); }
-  HRESULT categoryRenamed(int32_t id, const CXString&) override { return note('n', id); }
-  HRESULT categoryTreeReset() override { return note('*', 0); }
-
-  using Events = std::vector<std::pair<char, int32_t>>;
-  Events take() { return std::exchange(events_, {}); }
-
- private:
-  HRESULT note(char event, int32_t id) {
-    events_.emplace_back(event, id);
-    return S_OK;
-  }
-
-  Events events_;
-};
-
 TEST_F(Collection, OfOneMasterCategoryShowsAndGuardsOnlyItsSubtree) {
   using Events = CategoryLog::Events;
   const auto tree = catalog_.as<IDBCategories>();

@@ -1,8 +1,9 @@
-// A listener that keeps its own copy of a collection's order, from the events alone.
+// Listeners of a collection: one keeps its own copy of the order, from the events alone.
 #pragma once
 
 #include "engine/query/query_test_support.h"
 #include "interfaces/database/collection.h"
+#include "interfaces/database/db_notifications.h"
 #include "interfaces/notify/collection_events.h"
 #include "interfaces/notify/update_source.h"
 #include "platform/com/com_object.h"
@@ -77,6 +78,29 @@ class Replayer final : public ComObject<INotifyCollectionRecords, INotifyCollect
   }
 
   ICollection* collection_ = nullptr;
+};
+
+class CategoryLog final : public ComObject<INotifyDBCategories> {
+ public:
+  HRESULT categoryAdded(int32_t, int32_t id, CategoryType, const CXString&) override { return note('+', id); }
+  HRESULT relatedCategoryAdded(int32_t, int32_t, int32_t id, const CXString&) override { return note('@', id); }
+  HRESULT categoryDeleted(int32_t id) override { return note('-', id); }
+  HRESULT categoryChangedParent(int32_t id, int32_t) override { return note('^', id); }
+  HRESULT categoryChangedType(int32_t id, CategoryType) override { return note('t', id); }
+  HRESULT categoryChangedToRelated(int32_t id, int32_t) override { return note('r', id); }
+  HRESULT categoryRenamed(int32_t id, const CXString&) override { return note('n', id); }
+  HRESULT categoryTreeReset() override { return note('*', 0); }
+
+  using Events = std::vector<std::pair<char, int32_t>>;
+  Events take() { return std::exchange(events_, {}); }
+
+ private:
+  HRESULT note(char event, int32_t id) {
+    events_.emplace_back(event, id);
+    return S_OK;
+  }
+
+  Events events_;
 };
 
 }  // namespace query_testing

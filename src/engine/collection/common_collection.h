@@ -108,6 +108,9 @@ class CCommonCollection
   /// Both announce what they did. `takeIn` leaves out what the live filter hides.
   virtual void takeIn(std::span<const int32_t> ids) = 0;
   virtual bool leaveOut(int32_t id) = 0;
+  /// Categories that show somewhere else now, or nowhere. They are not missing, so the collection goes on taking in new
+  /// ones.
+  void leaveOutAll(std::span<const int32_t> parentsFirst);
   /// Makes up for changes of the table of which the collection has not heard.
   virtual void catchUp() = 0;
   /// Ends every `access`, failed or not.

@@ -97,8 +97,16 @@ class CQorCollection final
  private:
   using IDSet = query::IDSet;
   using Search = HRESULT (ITableBrowsing::*)(IQuery*, IIDList*);
-  /// A find that lets others use the collection and write to the catalog meanwhile.
+  /// A find that lets others use the collection and write to the catalog meanwhile. While one lives, the collection
+  /// notes the records of whose change it hears.
   struct Leisure {
+    explicit Leisure(CQorCollection& owner) : owner(owner) { ++owner.leisurelyFinds_; }
+    Leisure(const Leisure&) = delete;
+    ~Leisure() {
+      if (--owner.leisurelyFinds_ == 0) owner.changedMeanwhile_ = {};
+    }
+
+    CQorCollection& owner;
     std::optional<IDSet> before = {};  ///< All records of the table, once somebody has been let in to write.
   };
 
@@ -121,12 +129,14 @@ class CQorCollection final
   IDSet search(Search how, IQuery* query, const IDSet& start = {}, Leisure* leisure = nullptr) const;
   /// A search among the collection's own records, which is repeated if those have been replaced meanwhile.
   IDSet searchFromFound(Search how, IQuery* query, Leisure& leisure) const;
-  /// What has been found, as far as the table still has it.
+  /// What has been found, as far as the table still has it and no change has hidden it meanwhile.
   IDSet stillPresent(IDSet ids, const Leisure& leisure) const;
   IDSet allRecords() const;
   /// In a category collection, with all that lies below them.
   IDSet widened(IDSet ids) const;
   IDSet withinLiveFilter(IDSet ids, Leisure* leisure = nullptr) const;
+  /// A category shows with all that lies below it. So the filter is asked for these and for those above them.
+  IDSet categoriesWithin(IQuery* filter, const IDSet& ids) const;
   IDSet findMasterCategory(const CXString& name) const;
   void show(const IDSet& ids);
   std::optional<BaseType> typeOf(int32_t field) const;
@@ -141,6 +151,8 @@ class CQorCollection final
   void addAndAnnounce(int32_t id);
   void addInSteps(std::span<const int32_t> ids, IProgress* progress, int32_t& added);
   void removeAndAnnounce(int32_t id, IRecord* record);
+  /// Of the category and all below it.
+  void leaveOutHidden(int32_t category);
   void moveAndAnnounce(int32_t from, int32_t to);
   /// The record at the cursor, after that has moved by `step`.
   int32_t advance(int32_t step);
@@ -151,6 +163,8 @@ class CQorCollection final
   std::optional<collection::FoundSet> found_;
   int32_t cursor_ = 0;
   uint64_t revision_ = 0;  ///< Rises when somebody replaces, adds or removes records, but not when the table does.
+  int32_t leisurelyFinds_ = 0;
+  std::vector<int32_t> changedMeanwhile_;
   /// Spares idle time the locks.
   std::atomic<bool> wantsIdle_ = false;
 };

@@ -1,5 +1,6 @@
 // Records that join, leave and move within a collection, at its user's wish or because the table has changed.
 #include "base/resources/module_resources.h"
+#include "engine/catalog/common_database.h"
 #include "engine/collection/qor_collection.h"
 #include "engine/values/record_values.h"
 #include "interfaces/values/progress.h"
@@ -194,12 +195,26 @@ HRESULT CQorCollection::recordAdded(int32_t id, IRecord* /*record*/, IPack* /*ch
   });
 }
 
+void CQorCollection::leaveOutHidden(int32_t category) {
+  std::vector<int32_t> parentsFirst = catalog().categories().tree().getThisAndAllKids(category);
+  std::erase_if(parentsFirst, [this](int32_t id) { return !holds(id); });
+  const size_t held = parentsFirst.size();
+  const IDSet visible = withinLiveFilter(query::toSet(parentsFirst));
+  if (visible.size() == held) return;
+  std::erase_if(parentsFirst, [&](int32_t id) { return std::ranges::binary_search(visible, id); });
+  leaveOutAll(parentsFirst);
+  // A listener may have taken these away with those above them.
+  if (!visible.empty()) announceChanged();
+}
+
 HRESULT CQorCollection::recordUpdated(int32_t id, IRecord* before, IRecord* after, IPack* /*changes*/) {
   return react([&] {
-    if (!holds(id)) return;
+    if (leisurelyFinds_ > 0) changedMeanwhile_.push_back(id);
     // What the change has hidden must not go on being shown.
-    if (liveFilter_ && !isCategoryCollection_ && !asksForOtherValues(liveFilter_, before, after) &&
-        withinLiveFilter({id}).empty()) {
+    const bool mayBeHidden = liveFilter_ && !asksForOtherValues(liveFilter_, before, after);
+    if (mayBeHidden && isCategoryCollection_) leaveOutHidden(id);
+    if (!holds(id)) return;
+    if (mayBeHidden && !isCategoryCollection_ && withinLiveFilter({id}).empty()) {
       found_->setHoldsAllRecords(false);
       return removeAndAnnounce(id, before);
     }
@@ -222,7 +237,7 @@ void CQorCollection::catchUp() {
   const IDSet present = allRecords();
   const bool takesAll = holdsAllRecords() && !liveFilter_;
   IDSet wanted = takesAll ? present : query::intersectionOf(shown, present);
-  if (!isCategoryCollection_) wanted = withinLiveFilter(std::move(wanted));
+  wanted = withinLiveFilter(std::move(wanted));
   if (wanted != present) found_->setHoldsAllRecords(false);
   found_->catchUp(query::differenceOf(shown, wanted), query::differenceOf(wanted, shown));
   cursor_ = std::min(cursor_, found_->count() - 1);

@@ -1,4 +1,6 @@
 // How a collection comes about, and how finds replace its records.
+#include <unordered_map>
+
 #include "base/values/value_objects.h"
 #include "engine/catalog/common_database.h"
 #include "engine/collection/collection_factory.h"
@@ -38,6 +40,7 @@ CQorCollection::CQorCollection(CCommonDatabase* catalog, ITableBrowsing* table, 
       table_(table),
       storedTable_(table_.as<ITableBrowsingPrivate>()) {}
 
+// It listens first, so that no change during a search escapes it.
 HRESULT CQorCollection::open(const std::function<void()>& fill) {
   const HRESULT result = access([&] {
     const auto source = table_.as<IUpdateSource>();
@@ -45,12 +48,12 @@ HRESULT CQorCollection::open(const std::function<void()>& fill) {
     found_.emplace(
         storedTable_, [this](int32_t field) { return typeOf(field); },
         [this](int32_t field, bool sorted) { announceSortField(field, sorted); });
-    fill();
     listenTo<INotifyClosing>(source, this);
     listenTo<INotifyTableRecordsInternal>(source, this);
     listenTo<INotifyTableLayout>(source, this);
     listenTo<INotifyIdle>(source, this);
     if (isCategoryCollection_) listenTo<INotifyDBCategories>(&catalog(), this);
+    fill();
   });
   if (FAILED(result)) close();
   return result;
@@ -58,8 +61,9 @@ HRESULT CQorCollection::open(const std::function<void()>& fill) {
 
 HRESULT CQorCollection::initCollection(IQuery* query) {
   return open([&] {
-    Leisure leisure;
+    Leisure leisure(*this);
     IDSet ids = withinLiveFilter(search(&ITableBrowsing::findRecords, query, {}, &leisure), &leisure);
+    if (liveFilter_) ids = widened(std::move(ids));
     show(stillPresent(std::move(ids), leisure));
   });
 }
@@ -109,7 +113,8 @@ query::IDSet CQorCollection::search(Search how, IQuery* query, const IDSet& star
   require(query != nullptr, CollectionError::kBadArgument);
   const auto list = makeObject<query::RankedIDList>(start);
   const auto run = [&, table = table_] { check((table.get()->*how)(query, list)); };
-  if (!leisure) {
+  // A tree of categories is small, and what is added to it during a search would have no place in what was found.
+  if (!leisure || isCategoryCollection_) {
     run();
     return storage::readList(list.get());
   }
@@ -134,7 +139,9 @@ query::IDSet CQorCollection::stillPresent(IDSet ids, const Leisure& leisure) con
   IDSet present = allRecords();
   // Who has found everything goes on to hold everything.
   if (!liveFilter_ && std::ranges::includes(ids, *leisure.before)) return present;
-  return query::intersectionOf(ids, present);
+  ids = query::intersectionOf(ids, present);
+  const IDSet changed = query::intersectionOf(ids, query::toSet(changedMeanwhile_));
+  return query::differenceOf(ids, query::differenceOf(changed, withinLiveFilter(changed)));
 }
 
 query::IDSet CQorCollection::allRecords() const { return allRecordsOf(storedTable_); }
@@ -150,11 +157,32 @@ query::IDSet CQorCollection::withinLiveFilter(IDSet ids, Leisure* leisure) const
   while (true) {
     const CInterfacePtr<IQuery> filter = liveFilter_;
     if (!filter || liveFilterSuspended_ || ids.empty()) return ids;
-    IDSet visible = isCategoryCollection_ ? search(&ITableBrowsing::findRecords, filter, {}, leisure)
-                                          : search(&ITableBrowsing::keepFound, filter, ids, leisure);
-    if (filter != liveFilter_) continue;  // The user's rights have changed meanwhile.
-    return isCategoryCollection_ ? widened(query::intersectionOf(ids, widened(std::move(visible)))) : visible;
+    if (isCategoryCollection_) return categoriesWithin(filter, ids);
+    IDSet visible = search(&ITableBrowsing::keepFound, filter, ids, leisure);
+    if (filter == liveFilter_) return visible;  // Otherwise the user's rights have changed meanwhile.
   }
+}
+
+query::IDSet CQorCollection::categoriesWithin(IQuery* filter, const IDSet& ids) const {
+  const CCategoryTree& tree = catalog().categories().tree();
+  auto above = tree.addAllParents(ids);
+  check(above.has_value());
+  const IDSet passing = search(&ITableBrowsing::keepFound, filter, query::unionOf(ids, std::move(*above)));
+  std::unordered_map<int32_t, bool> shows{{kTopLevelCategory, false}};
+  for (const int32_t id : passing) shows[id] = true;
+
+  IDSet visible;
+  std::vector<int32_t> path;
+  for (const int32_t id : ids) {
+    int32_t next = id;
+    for (; !shows.contains(next); next = tree.getKeyword(next).value_or(CCategoryTree::Keyword()).parentID) {
+      path.push_back(next);
+    }
+    const bool isVisible = shows[next];
+    for (const int32_t passed : std::exchange(path, {})) shows[passed] = isVisible;
+    if (isVisible) visible.push_back(id);
+  }
+  return visible;
 }
 
 query::IDSet CQorCollection::findMasterCategory(const CXString& name) const {
@@ -213,7 +241,7 @@ void CQorCollection::checkCompleteness() {
 
 HRESULT CQorCollection::find(const std::function<IDSet(Leisure&)>& search, const CXString* master, bool notify) {
   return access([&] {
-    Leisure leisure;
+    Leisure leisure(*this);
     IDSet ids = search(leisure);
     IDSet roots;
     if (master && !master->isEmpty() && !liveFilterSuspended_) {
