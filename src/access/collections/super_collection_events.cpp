@@ -18,9 +18,9 @@ bool CSuperCollectionLocal::isHeld(const tRecordRec& item) const {
   return member ? SUCCEEDED(member->collection->containsRecordByID(item.recordID, &held)) && held : held;
 }
 
-int32_t CSuperCollectionLocal::admit(const tRecordRec& item, int32_t memberPosition) {
+int32_t CSuperCollectionLocal::admit(const tRecordRec& item) {
   const ErrorSilencer silence;
-  const int32_t index = place(item, memberPosition, true).to;
+  const int32_t index = place(item, true).to;
   if (isHeld(item)) return index;
   ItemList::Meeting meeting;
   items_.remove(item, &meeting);
@@ -28,19 +28,18 @@ int32_t CSuperCollectionLocal::admit(const tRecordRec& item, int32_t memberPosit
   return ItemList::kNotFound;
 }
 
-HRESULT CSuperCollectionLocal::recordAdded(int32_t catalogID, int32_t recordID, int32_t position) {
+HRESULT CSuperCollectionLocal::recordAdded(int32_t catalogID, int32_t recordID, int32_t) {
   const tRecordRec item{catalogID, recordID};
   int32_t index = items_.find(item);
   // An item that somebody else has loaded meanwhile is told with the rest of that.
   if (index != ItemList::kNotFound && inBulkChange_ != this) return S_OK;
-  if (index == ItemList::kNotFound) index = admit(item, position);
+  if (index == ItemList::kNotFound) index = admit(item);
   if (index == ItemList::kNotFound) return S_OK;
   recordListeners_.notify(&INotifySuperCollectionRecords::recordAdded, catalogID, recordID, index);
   return S_OK;
 }
 
-HRESULT CSuperCollectionLocal::recordUpdated(int32_t catalogID, int32_t recordID, int32_t, int32_t newPosition,
-                                             bool moved) {
+HRESULT CSuperCollectionLocal::recordUpdated(int32_t catalogID, int32_t recordID, int32_t, int32_t, bool moved) {
   const tRecordRec item{catalogID, recordID};
   const int32_t index = items_.find(item);
   if (index == ItemList::kNotFound) return S_OK;
@@ -50,7 +49,7 @@ HRESULT CSuperCollectionLocal::recordUpdated(int32_t catalogID, int32_t recordID
     const ErrorSilencer silence;
     const auto sorting = currentSorting();
     if (!sorting) return S_OK;
-    if (sorting->mode == SortMode::kByField) move = place(item, newPosition, false);
+    if (sorting->mode == SortMode::kByField) move = place(item, false);
   }
   if (move.to == ItemList::kNotFound) return S_OK;
   recordListeners_.notify(&INotifySuperCollectionRecords::recordUpdated, catalogID, recordID, move.from, move.to,

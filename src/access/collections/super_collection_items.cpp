@@ -209,14 +209,7 @@ void CSuperCollectionLocal::loadItems(const ItemList::Reading& reading, int32_t 
 
 void CSuperCollectionLocal::admitLate(const ItemList::Items& late) {
   const ErrorSilencer silence;
-  for (const tRecordRec& item : late) {
-    int32_t position = ItemList::kNotFound;
-    bool found = false;
-    if (const auto member = findMember(item.catalogID)) {
-      member->collection->getRecordIndex(item.recordID, &position, &found);
-    }
-    admit(item, position);
-  }
+  for (const tRecordRec& item : late) admit(item);
 }
 
 HRESULT CSuperCollectionLocal::loadCatalogRecords(int32_t catalogID, bool replace) {

@@ -152,7 +152,7 @@ class CSuperCollectionLocal
   void tell(const ItemList::Step& step);
   /// Puts a new item into its place, and answers that. A record may have left its member before its arrival is told:
   /// such an item stays out, and the answer is `kNotFound`.
-  int32_t admit(const tRecordRec& item, int32_t memberPosition);
+  int32_t admit(const tRecordRec& item);
   /// The gaps to look at now that a change of the record has been told.
   Meetings takeGaps(const tRecordRec& changed);
 
@@ -170,10 +170,10 @@ class CSuperCollectionLocal
 
   // The places of single records: super_collection_places.cpp
   class ItemOrder;
-  /// Null when the items follow no field.
+  /// Null when the items follow no rule: a new one goes to the end.
   std::optional<ItemOrder> itemOrder();
   /// Puts an item where its record belongs. One that is not new, and has gone, stays away.
-  ItemList::Move place(const tRecordRec& item, int32_t memberPosition, bool isNew);
+  ItemList::Move place(const tRecordRec& item, bool isNew);
   /// `search` is told where the item is, and answers its position among the others.
   template <class Search>
   ItemList::Move place(const tRecordRec& item, bool isNew, const Search& search);

@@ -1,4 +1,7 @@
-// Keeping the items sorted while their records change.
+// Keeping the items in order while their records change.
+//
+// The items of a single catalog are in the order of its collection, which tells where a record is. Those of several
+// follow the values of the field by which they are sorted.
 //
 // A search compares with the values that the records have now, and some may have changed without having been told yet.
 // What is placed meanwhile still has neighbours that suit it, or that are about to move. So it is enough to compare the
@@ -11,9 +14,10 @@
 #include "access/collections/super_collection_local.h"
 #include "base/error/error.h"
 
-/// The order of the items by the values that their records have now.
+/// The order of the items by what their records are now.
 class CSuperCollectionLocal::ItemOrder {
  public:
+  explicit ItemOrder(const tCollectionRec& onlyMember) : only_(onlyMember.collection) {}
   ItemOrder(const CSuperCollectionLocal& collection, const Sorting& sorting) : direction_(sorting.direction) {
     const auto field = collection.layout_.getMasterFieldEntry(sorting.field);
     for (const tCollectionRec& member : collection.members()) {
@@ -25,6 +29,7 @@ class CSuperCollectionLocal::ItemOrder {
 
   /// Where the record belongs among the other items. `own` is where it is now.
   int32_t search(const ItemList& items, const tRecordRec& item, int32_t own) const {
+    if (only_) return searchByPosition(items, item, own);
     const int32_t others = items.count() - (own == ItemList::kNotFound ? 0 : 1);
     MergeKey key;
     if (!read(item, key)) return own;
@@ -34,7 +39,7 @@ class CSuperCollectionLocal::ItemOrder {
     int32_t last = others;
     while (first < last) {
       const int32_t middle = std::midpoint(first, last);
-      const auto other = items.at(own != ItemList::kNotFound && middle >= own ? middle + 1 : middle);
+      const auto other = otherAt(items, own, middle);
       MergeKey otherKey;
       // A record that cannot be read has just been deleted, and its item is about to leave the list.
       if (!other || !read(*other, otherKey) || sortsBefore(key, otherKey, direction_)) {
@@ -47,25 +52,75 @@ class CSuperCollectionLocal::ItemOrder {
   }
 
   bool suit(const tRecordRec& first, const tRecordRec& second) const {
+    if (only_) {
+      std::optional<int32_t> position;
+      std::optional<int32_t> next;
+      do {
+        position = positionOf(first);
+        next = positionOf(second);
+      } while (position != positionOf(first));
+      return !position || !next || *position < *next;
+    }
     MergeKey key;
     MergeKey next;
     return !read(first, key) || !read(second, next) || !sortsBefore(next, key, direction_);
   }
 
  private:
+  static std::optional<tRecordRec> otherAt(const ItemList& items, int32_t own, int32_t position) {
+    return items.at(own != ItemList::kNotFound && position >= own ? position + 1 : position);
+  }
+
+  std::optional<int32_t> positionOf(const tRecordRec& item) const {
+    int32_t position = 0;
+    bool found = false;
+    const bool answered = SUCCEEDED(only_->getRecordIndex(item.recordID, &position, &found));
+    return answered && found ? std::optional(position) : std::nullopt;
+  }
+
+  /// The others may not have followed all changes yet, so the position alone does not tell who its neighbours will be.
+  int32_t searchByPosition(const ItemList& items, const tRecordRec& item, int32_t own) const {
+    const int32_t others = items.count() - (own == ItemList::kNotFound ? 0 : 1);
+    for (auto position = positionOf(item); position;) {
+      int32_t first = 0;
+      int32_t last = others;
+      const auto compareWith = [&](int32_t index) {
+        const auto other = otherAt(items, own, index);
+        const auto place = other ? positionOf(*other) : std::nullopt;
+        if (!place || *place > *position) {
+          last = index;
+        } else {
+          first = index + 1;
+        }
+      };
+      // Mostly it belongs just there, between these two.
+      for (const int32_t neighbour : {*position - 1, *position}) {
+        if (first <= neighbour && neighbour < last) compareWith(neighbour);
+      }
+      while (first < last) compareWith(std::midpoint(first, last));
+      const auto now = positionOf(item);
+      if (now == position) return first;
+      position = now;
+    }
+    return own;
+  }
+
   bool read(const tRecordRec& item, MergeKey& key) const {
     const auto reader = readers_.find(item.catalogID);
     return reader != readers_.end() && reader->second.read(item.recordID, key);
   }
 
-  SortDirection direction_;
+  const CInterfacePtr<IAssetTagCollection> only_;  ///< Null for several.
+  SortDirection direction_ = SortDirection::kAscending;
   std::map<int32_t, SortKeyReader> readers_;
 };
 
 std::optional<CSuperCollectionLocal::ItemOrder> CSuperCollectionLocal::itemOrder() {
   const auto sorting = currentSorting();
   bool ready = false;
-  if (!sorting || sorting->mode != SortMode::kByField) return std::nullopt;
+  if (!sorting || sorting->mode == SortMode::kFrozen) return std::nullopt;
+  if (const Members catalogs = members(); catalogs.size() == 1) return ItemOrder(catalogs.front());
+  if (sorting->mode != SortMode::kByField) return std::nullopt;
   if (FAILED(canSortByField(sorting->field, &ready)) || !ready) return std::nullopt;
   return ItemOrder(*this, *sorting);
 }
@@ -84,10 +139,7 @@ ItemList::Move CSuperCollectionLocal::place(const tRecordRec& item, bool isNew, 
   }
 }
 
-ItemList::Move CSuperCollectionLocal::place(const tRecordRec& item, int32_t memberPosition, bool isNew) {
-  int32_t catalogs = 0;
-  countCatalogs(&catalogs);
-  if (catalogs == 1) return place(item, isNew, [&](int32_t) { return memberPosition; });
+ItemList::Move CSuperCollectionLocal::place(const tRecordRec& item, bool isNew) {
   const auto order = itemOrder();
   return place(item, isNew, [&](int32_t own) { return order ? order->search(items_, item, own) : own; });
 }
@@ -97,9 +149,7 @@ void CSuperCollectionLocal::reunite(const Meetings& left) {
   std::erase(meetings, std::nullopt);
   if (meetings.empty()) return;
   const ErrorSilencer silence;
-  int32_t catalogs = 0;
-  countCatalogs(&catalogs);
-  const auto order = catalogs > 1 ? itemOrder() : std::nullopt;
+  const auto order = itemOrder();
   if (!order) return;
 
   // Few are out of place, unless the items are just being sorted in another way.

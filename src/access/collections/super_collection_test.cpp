@@ -5,6 +5,7 @@
 #include "access/access_error.h"
 #include "access/collections/collections_test_support.h"
 #include "base/language/language.h"
+#include "engine/collection/collection_test_support.h"
 #include "interfaces/catalog/asset_tag.h"
 #include "interfaces/catalog/categories.h"
 #include "interfaces/catalog/table_layout.h"
@@ -290,6 +291,35 @@ TEST_F(SuperCollection, StaysSortedWhileItsCatalogsChangeAtOnce) {
   }
   EXPECT_EQ(library.items().size(), ranks.size());
   EXPECT_TRUE(std::ranges::is_sorted(ranksOf(library.items())));
+}
+
+/// Their changes are told in another order than they were made.
+TEST(SuperCollectionOfOneCatalog, StaysSortedWhileSeveralWrite) {
+  Library library(1);
+  Member& member = library.members.front();
+  library.join();
+  IDs ids;
+  for (int32_t i = 0; i < 60; ++i) ids.push_back(member.add(kRank, i));
+  for (int32_t round = 0; round < 3; ++round) {
+    ASSERT_TRUE(library.sort(kRankUID));
+    std::vector<std::jthread> threads;
+    for (int32_t writer = 0; writer < 3; ++writer) {
+      threads.emplace_back([&, random = std::minstd_rand(10 * round + writer + 1)]() mutable {
+        for (int32_t change = 0; change < 100; ++change) {
+          const auto rank = static_cast<int32_t>(random() % 50);
+          EXPECT_OK(member.table()->updateRecord(ids[random() % ids.size()], record(kRank, rank)));
+          const int32_t own = member.add(kRank, rank);
+          if (change % 3) member.table()->deleteRecord(own);
+        }
+      });
+    }
+    threads.clear();
+    const auto expected = collectionOf(member, table_name::kAssetRecords);
+    EXPECT_OK(expected->sortByField(kRank));
+    IDs order;
+    for (const tRecordRec& item : library.items()) order.push_back(item.recordID);
+    ASSERT_EQ(order, orderOf(expected)) << round;
+  }
 }
 
 TEST_F(SuperCollection, KeepsChangesThatComeDuringAMerge) {
