@@ -147,16 +147,15 @@ void LongTexts::arrange(int32_t first, std::span<int32_t> ids) {
   std::vector<std::pair<int32_t, int32_t>> runs;
   check(index_->findCutTexts(first, static_cast<int32_t>(ids.size()), &runs));
   for (const auto& [start, behind] : runs) {
-    limitMemory();
     Run& run = runs_[keyAt(start)];
     bringUpToDate(run, {start, behind});
     for (int32_t at = std::max(first, start); at < std::min(end, behind); ++at) ids[at - first] = run.order[at - start];
+    limitMemory();
   }
 }
 
 int32_t LongTexts::placeOf(std::u16string_view text, int32_t id, Place place) {
   if (!isActive_ || text.size() < IStringIndex::kKeyLength) return place.position;
-  limitMemory();
   hasRuns_ = true;  // maybe
   const IndexRange range = query::rangeBetween(index_, text, text);
   const int32_t others = range.size() - (place.found ? 1 : 0);
@@ -169,7 +168,9 @@ int32_t LongTexts::placeOf(std::u16string_view text, int32_t id, Place place) {
   } else if (isNew || std::ssize(run.records) != range.size()) {
     bringUpToDate(run, range);
   }
-  return range.first + search(run, text::stripUpper(text), id);
+  const int32_t position = range.first + search(run, text::stripUpper(text), id);
+  limitMemory();
+  return position;
 }
 
 }  // namespace collection

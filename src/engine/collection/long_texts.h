@@ -40,7 +40,7 @@ class LongTexts {
   std::u16string wholeTextOf(int32_t id) const;
   std::strong_ordering compare(std::u16string_view text, int32_t id);
   bool isBefore(int32_t left, int32_t right);
-  /// Now and then, while no text is in use.
+  /// After each use of the texts.
   void limitMemory();
 
   std::u16string keyAt(int32_t position) const;
