@@ -16,6 +16,7 @@
 #include "model/files/collection_keys.h"
 #include "model/files/collection_servers.h"
 #include "model/files/layout_conversion.h"
+#include "model/files/record_dates.h"
 #include "model/server/server.h"
 #include "model/session/pictara.h"
 #include "platform/system/file_system.h"
@@ -60,15 +61,20 @@ class Loader {
     if (!manager) return fail(FieldError::kManagerMissing);
 
     SavedError reason;
+    const RecordDates dates(contents.pack);
     for (const auto& description : contents.catalogs) {
       CInterfacePtr<IDatabase> database;
       CRefPtr<CServer> connection;
-      const auto beside = description ? openBeside(manager, description, path, database.out()) : nullptr;
+      CRefPtr<CCatalogCollection> beside;
       const ScopeGuard letGo([&] {
         if (beside) beside->reset();
       });
-      if (description && !beside &&
-          !open(manager, description, !contents.hasPassword(description), database.out(), connection.out())) {
+      const auto isWanted = [&](ICatalog* catalog) {
+        return isDescribed(catalog, description, dates, catalogIDs.count());
+      };
+      if (description && (!openBeside(manager, description, path, isWanted, beside.out(), database.out()) ||
+                          (!beside && !open(manager, description, !contents.hasPassword(description), database.out(),
+                                            connection.out())))) {
         database.release();
         if (const SavedError error = SavedError::take()) reason = error;
       }
@@ -83,27 +89,28 @@ class Loader {
   }
 
   /// A folder with a collection and its catalogs may have been moved or copied, and the original may still be there.
-  /// The answer keeps the catalog open until it has joined the collection; it is null when there is none beside the
-  /// file.
-  static CRefPtr<CCatalogCollection> openBeside(IDBPersistenceMgr3* manager, IPack* description, const CXString& path,
-                                                IDatabase** database) {
-    const ErrorSilencer thereIsAnotherPlace;
+  /// `beside` keeps the catalog open until it has joined the collection; it stays null when there is none beside the
+  /// file. False when one lies there that does not open now: it may be in use, and then people must not change the
+  /// original in its place.
+  static bool openBeside(IDBPersistenceMgr3* manager, IPack* description, const CXString& path,
+                         const std::function<bool(ICatalog*)>& isWanted, CCatalogCollection** beside,
+                         IDatabase** database) {
     const CXString place = placeBeside(description, path);
     CLSID catalogClass;
     CInterfacePtr<IDatabase> found;
     CRefPtr<CCatalogCollection> catalog;
-    if (place.isEmpty() || !platform::exists(place.toUtf8()) ||
-        !packs::read(description, persist_key::kClass, &catalogClass) ||
+    if (place.isEmpty() || platform::isMissing(place.toUtf8())) return true;
+    if (!packs::read(description, persist_key::kClass, &catalogClass) ||
         FAILED(manager->openLocalDatabase(place, catalogClass, found.out())) ||
         !CCatalogCollection::createFromLocalDatabase(found, catalog.out())) {
-      return nullptr;
+      return false;
     }
-    if (hasFirstRecord(catalog->peekICatalog(), description)) {
+    if (const ErrorSilencer thereIsAnotherPlace; isWanted(catalog->peekICatalog())) {
       found.handOut(database);
-      return catalog;
+      return giveRef(catalog, beside);
     }
     catalog->reset();
-    return nullptr;
+    return true;
   }
 
   /// One log-on serves all catalogs of a server, so the user is asked once, also when it fails.

@@ -18,6 +18,7 @@
 #include "model/files/collection_file_reader.h"
 #include "model/files/collection_keys.h"
 #include "model/files/collection_servers.h"
+#include "model/files/record_dates.h"
 #include "model/server/connect_to_server_dialog.h"
 #include "operations/catalogs/catalog_files.h"
 #include "operations/catalogs/catalog_helpers.h"
@@ -88,9 +89,16 @@ CXString placeBeside(IPack* description, const CXString& path) {
   return CXString((folderOf(path) / place->toUtf8()).lexically_normal().string());
 }
 
-bool hasFirstRecord(ICatalog* catalog, IPack* description) {
+bool isDescribed(ICatalog* catalog, IPack* description, const RecordDates& dates, int32_t position) {
   const auto created = packs::find<uint32_t>(description, kFirstRecordCreated);
-  return created && firstRecordCreated(catalog) == created;
+  return (created && firstRecordCreated(catalog) == created) || dates.areIn(catalog, position);
+}
+
+bool hasMoved(IPack* description, const CXString& path) {
+  if (packs::has(description, persist_key::kAddress)) return false;
+  const CXString beside = placeBeside(description, path);
+  return platform::isMissing(pathIn(description).toUtf8()) &&
+         (beside.isEmpty() || platform::isMissing(beside.toUtf8()));
 }
 
 bool describeSameCatalog(IPack* one, IPack* other) {

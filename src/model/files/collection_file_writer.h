@@ -13,14 +13,19 @@ struct ICatalog;
 
 namespace collection_file {
 
+class RecordDates;
+
 /// How to open the catalog again. That of a file also tells where it lies from the collection file at `path`, and when
 /// its first record was created. Null on failure.
 CInterfacePtr<IPack> describeCatalog(ICatalog* catalog, const CXString& path);
 /// Where a catalog lies that is described in the collection file at `path`, if it has gone along with that. Another one
 /// may have its name by now. Empty without such a place.
 CXString placeBeside(IPack* description, const CXString& path);
-/// Whether the catalog has the first record of the described one.
-bool hasFirstRecord(ICatalog* catalog, IPack* description);
+/// Whether it is the catalog that is described at that position of a file, wherever it lies by now. It is known by its
+/// records: the first one, or any of the collection's.
+bool isDescribed(ICatalog* catalog, IPack* description, const RecordDates& dates, int32_t position);
+/// Whether a catalog file is no longer where the collection file at `path` says.
+bool hasMoved(IPack* description, const CXString& path);
 bool describeSameCatalog(IPack* one, IPack* other);
 
 /// A file that is there already may be a colleague's: how it logs on to a server stays, and so do the rights of others.

@@ -67,6 +67,18 @@ void RecordDates::removeReplaced(std::vector<tRecordRec>& records, const Catalog
   });
 }
 
+bool RecordDates::areIn(ICatalog* catalog, int32_t position) const {
+  std::vector<int32_t> ids;
+  for (const auto& [record, created] : dates_) {
+    if (record.catalogID == position) ids.push_back(record.recordID);
+  }
+  const auto present = readDates(catalog, ids);
+  for (size_t index = 0; index < present.size(); ++index) {
+    if (present[index] != 0 && present[index] == dates_.at({position, ids[index]})) return true;
+  }
+  return false;
+}
+
 bool RecordDates::put(IPack* content, std::span<const tRecordRec> records, const CatalogAt& catalogAt) const {
   const auto present =
       presentDates(records, catalogAt, [this](const tRecordRec& record) { return !dates_.contains(record); });

@@ -27,6 +27,8 @@ class RecordDates {
   void forget(const tRecordRec& record) { dates_.erase(record); }
   /// Takes out those whose number another record has.
   void removeReplaced(std::vector<tRecordRec>& records, const CatalogAt& catalogAt) const;
+  /// Whether the catalog has one of the records that are noted at that position.
+  bool areIn(ICatalog* catalog, int32_t position) const;
   /// For a file with these records. Those that are not noted yet are the ones that the catalog has.
   bool put(IPack* content, std::span<const tRecordRec> records, const CatalogAt& catalogAt) const;
 

@@ -1,6 +1,8 @@
 #include "model/files/saved_collection.h"
 
 #include <algorithm>
+#include <cerrno>
+#include <unordered_set>
 
 #include "base/error/error_state.h"
 #include "base/file/file_error.h"
@@ -80,6 +82,10 @@ SavedCollection::~SavedCollection() { collection_->noteEditsIn(nullptr); }
 std::optional<SavedCollection::Content> SavedCollection::read() {
   Content content;
   content.status = platform::fileStatus(path_.toUtf8());
+  if (!content.status && !platform::meansMissing(errno)) {
+    failFileOperation(Error::kReadWriteFailed, path_);
+    return std::nullopt;
+  }
   if (content.status || lastContent_.empty()) {
     const auto stream = openFileStream(path_);
     const auto bytes = stream ? streams::readAll(stream) : std::nullopt;
@@ -89,8 +95,10 @@ std::optional<SavedCollection::Content> SavedCollection::read() {
   auto parsed = parse(lastContent_);
   std::vector<int32_t> values;
   if (!parsed || !packs::readIfPresent(parsed->pack, kRecords, &values)) return std::nullopt;
+  std::unordered_set<tRecordRec> held;
   for (size_t index = 0; index + 1 < values.size(); index += 2) {
-    content.records.push_back({values[index], values[index + 1]});
+    const tRecordRec record{values[index], values[index + 1]};
+    if (held.insert(record).second) content.records.push_back(record);
   }
   content.dates = RecordDates(parsed->pack);
   content.pack = std::move(parsed->pack);
@@ -135,6 +143,14 @@ std::vector<int32_t> SavedCollection::place(Content& content) const {
   find([&](const Catalog& catalog, int32_t position) {
     const auto& described = content.catalogs[position];
     return described && describeSameCatalog(described, catalog.description);
+  });
+  // One that people have renamed or moved, and opened by hand.
+  find([&](const Catalog& catalog, int32_t position) {
+    const ErrorSilencer mayHaveGone;
+    CRefPtr<CCatalog> open;
+    const auto& described = content.catalogs[position];
+    return described && hasMoved(described, path_) && collection_->getCatalogByID(catalog.catalogID, open.out()) &&
+           open && isDescribed(open->peekICatalog(), described, content.dates, position);
   });
   for (size_t index = 0; index < catalogs_.size(); ++index) {
     if (positions[index] != kNowhere) continue;

@@ -1,6 +1,8 @@
 // What the file of a saved collection holds, whatever its window shows.
 #include <gmock/gmock.h>
+#include <unistd.h>
 
+#include <fstream>
 #include <random>
 #include <ranges>
 
@@ -11,8 +13,11 @@
 #include "apps/folionix/shell/collection_window.h"
 #include "apps/folionix/shell/commands.h"
 #include "base/error/error.h"
+#include "base/product/product_info.h"
+#include "base/util/scope_guard.h"
 #include "base/values/pack_access.h"
 #include "base/values/stream_access.h"
+#include "interfaces/catalog/asset_tag_collection.h"
 #include "interfaces/database/db_persistence_mgr.h"
 #include "interfaces/database/persistence.h"
 #include "model/catalog/catalog.h"
@@ -23,6 +28,7 @@
 #include "model/record/records_test_support.h"
 #include "platform/system/file_system.h"
 #include "tests/support/gui.h"
+#include "tests/support/second_process.h"
 
 using records_testing::require;
 using testing::ElementsAre;
@@ -38,9 +44,10 @@ class SavedCollections : public GuiTest {
   SavedCollections() {
     for (const char letter : {'a', 'b'}) {
       records_testing::OpenCatalog catalog(pathOf(letter));
+      uint32_t created = 1000u * letter;
       const auto create = [&](IAssetTag* tag) {
         const auto values = queryInterface<IAssetInformation>(tag);
-        require(SUCCEEDED(values->setDate(record_field_uid::kRecordCreated, 1000u + letter)));
+        require(SUCCEEDED(values->setDate(record_field_uid::kRecordCreated, ++created)));
       };
       for (int number = 1; number <= 6; ++number) catalog.add(std::string{letter} + std::to_string(number), create);
       catalog.collection->reset();
@@ -214,6 +221,62 @@ TEST_F(SavedCollections, OpenTheCatalogsThatHaveMovedAlong) {
   std::filesystem::remove(folder / "a.kcf");
   std::filesystem::remove(folder / "b.kcf");
   EXPECT_EQ(folderOfFirst(), copy.path());
+}
+
+const ProcessStep kHoldCatalog("holdCatalog", [](const StepArguments& arguments) {
+  const records_testing::StartedModel model;
+  const records_testing::OpenCatalog catalog(arguments[0], /*create=*/false);
+  std::ofstream(arguments[1]).put('x');
+  ::pause();
+});
+
+TEST_F(SavedCollections, KnowTheirCatalogsByAnyOfTheirRecords) {
+  const std::string file = folder / "Best.kfe";
+  save({"b2", "a3", "a2"}, file);
+  for (const char letter : {'a', 'b'}) {
+    const records_testing::OpenCatalog catalog(pathOf(letter), /*create=*/false);
+    CInterfacePtr<IAssetTag> first;
+    require(SUCCEEDED(catalog.collection->peekIAssetTagCollection()->getAssetTagByID(1, nullptr, first.out())) &&
+            SUCCEEDED(first->deleteRecord()));
+    catalog.collection->reset();
+  }
+  const TempFolder copy;
+  for (const char* name : {"a.kcf", "b.kcf", "Best.kfe"}) std::filesystem::copy_file(folder / name, copy / name);
+  CCollectionWindow* window = open(copy / "Best.kfe");
+  for (int32_t index = 0; index < window->CountCatalogs(); ++index) {
+    EXPECT_EQ(platform::parentPath(shell::pathOf(window->GetCatalogAt(index)).toUtf8()), copy.path());
+  }
+  close(window);
+
+  // While a copy is in use, nobody gets the original in its place.
+  ProductInfo product = productInfo();
+  const ScopeGuard restoreProduct([before = product] { updSetInfo(before); });
+  const auto openWithoutOne = [&](const std::string& path) {
+    product.hasUI = true;
+    updSetInfo(product);
+    const ErrorKeeper keeper;
+    CCollectionWindow* opened = open(path);
+    uerIgnoreError();
+    product.hasUI = false;
+    updSetInfo(product);
+    return opened;
+  };
+  {
+    const StepProcess other = kHoldCatalog.start({copy / "a.kcf", copy / "held"});
+    ASSERT_TRUE(runUntil([&] { return platform::exists(copy / "held"); }));
+    window = openWithoutOne(copy / "Best.kfe");
+    EXPECT_THAT(shownIn(window), ElementsAre("b2"));
+    close(window);
+  }
+
+  // One that has another name by now is opened by hand.
+  std::filesystem::rename(pathOf('a'), folder / "a new.kcf");
+  window = openWithoutOne(file);
+  ASSERT_TRUE(window->AddCatalogCollection(shell::openCatalogFile(folder / "a new.kcf")));
+  EXPECT_THAT(shownIn(window), ElementsAre("b2", "a3", "a2"));
+  ASSERT_TRUE(window->GetCollection()->addRecords(recordsOf(window, {"b5"}), nullptr, false));
+  close(window);
+  EXPECT_THAT(shownIn(open(file)), ElementsAre("b2", "a3", "a2", "b5"));
 }
 
 TEST_F(SavedCollections, AnEmptiedSearchFieldOnlyTakesBackItsOwnResult) {
