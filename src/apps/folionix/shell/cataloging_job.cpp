@@ -2,6 +2,7 @@
 
 #include "apps/folionix/shell/java_host.h"
 #include "base/error/error_state.h"
+#include "base/file/path.h"
 #include "base/thread/thread_action.h"
 #include "cataloging/progress/cataloging_progress.h"
 #include "cataloging/progress/cataloging_progress_dialog.h"
@@ -16,6 +17,7 @@
 #include "model/session/pictara_session.h"
 #include "operations/selection/selection_helper.h"
 #include "platform/com/com_object.h"
+#include "platform/system/file_system.h"
 
 namespace {
 
@@ -79,6 +81,22 @@ void reportAsset(IAssetTagCollection* records, assetProcessingMethod method, IAs
   }
 }
 
+/// The files that people have chosen themselves are meant for the collection, cataloged already or not. Of a folder it
+/// only takes what is new.
+void addKnownFiles(CAppEnv* env, const CatalogingOrder& order, std::vector<tRecordRec>* records) {
+  const ErrorSilencer theRunHasToldOfThem;
+  for (const CXString& path : order.paths) {
+    CInterfacePtr<IAssetAccess> file;
+    if (platform::isFolder(nativePath(path)) || FAILED(env->assetStoreMgr->CreateFileAssetAccess(path, file.out())) ||
+        !file) {
+      continue;
+    }
+    const auto known =
+        CCataloger::recordsOfAsset(env, order.target->peekICatalog(), order.target->peekICategories(), file);
+    for (const int32_t id : known.value_or(std::vector<int32_t>())) records->push_back({order.catalogID, id});
+  }
+}
+
 }  // namespace
 
 CatalogingJob::CatalogingJob(CatalogingOrder order) : CZthThread("Cataloging"), order_(std::move(order)) {}
@@ -126,6 +144,7 @@ void CatalogingJob::catalogAssets() {
   CCataloger cataloger(env_, order_.target->peekICatalog(), order_.target->peekICategories());
   cataloger.CatalogAssets(order_.target->peekIAssetTagCollection(), assets, order_.templateName, order_.flags, onAsset,
                           this, order_.categoryID, false, progress_.get());
+  if (order_.collection && !progress_->isCanceled()) addKnownFiles(env_, order_, &added_);
   handOverRecords();
 }
 

@@ -99,7 +99,8 @@ void CCollectionWindow::UpdateRecords(const std::vector<tRecordRec>& records, co
 bool CCollectionWindow::QueueJob(int32_t catalogID, CatalogingOrder order) {
   if (!opened_ || !collection_->getCatalogCollectionByCatalogID(catalogID, order.target.out())) return false;
   order.catalogID = catalogID;
-  if (saved_) order.collection = collection_;
+  // What a synchronized folder brings is nobody's choice for a saved collection.
+  if (saved_ && !order.assets) order.collection = collection_;
   jobs_.push_back(std::make_unique<CatalogingJob>(std::move(order)));
   if (jobs_.size() == 1) StartNextJob();
   return !jobs_.empty();

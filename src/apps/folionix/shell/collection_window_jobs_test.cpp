@@ -5,7 +5,9 @@
 #include "apps/folionix/categories/tree_view.h"
 #include "apps/folionix/preview/preview_test_support.h"
 #include "apps/folionix/shell/commands.h"
+#include "model/catalog/catalog.h"
 #include "model/files/collection_file.h"
+#include "operations/references/xml_asset_ref.h"
 #include "platform/system/file_system.h"
 
 namespace {
@@ -98,6 +100,42 @@ TEST_F(WorkingWindow, ASavedCollectionKeepsItsChangesButNotASearch) {
   window = openFile();
   ASSERT_TRUE(window);
   EXPECT_EQ(countIn(*window), 3);
+  ASSERT_TRUE(close(window));
+}
+
+TEST_F(WorkingWindow, ASavedCollectionTakesInWhatIsDroppedOnItButNotWhatAFolderBrings) {
+  const std::string known = addFile("a.png", plainPicture(8, 8));
+  addFile("b.png", plainPicture(8, 8));
+  catalogFiles();
+  const TempFolder folder;
+  const CXString file = folder / "Best.kfe";
+  ASSERT_TRUE(owner->GetCollection()->findNoRecords() &&
+              CCollectionFileMCC::SaveUnicode(nullptr, owner->GetCollection(), file));
+  CCollectionSpec saved;
+  CRefPtr<CMultiCatalogCollection> collection;
+  ASSERT_TRUE(CCollectionFileMCC::LoadUnicode(file, &saved, collection.out(), nullptr));
+  CCollectionWindow* window = open(collection, &saved, file);
+  ASSERT_TRUE(window);
+  CCollectionData& shown = *window->GetFirstRecordView()->GetCollectionData();
+  ASSERT_EQ(shown.CountRecords(), 0);
+
+  window->DropFiles({known});
+  ASSERT_TRUE(program.runUntil([&] { return shown.CountRecords() == 1 && !window->IsCataloging(); }));
+
+  const TempFolder watched;
+  const auto picture = plainPicture(9, 9);
+  watched.write("new.png", std::string(picture.begin(), picture.end()));
+  CAppEnv* env = nullptr;
+  CInterfacePtr<IAssetAccess> access;
+  CInterfacePtr<IAssetAccessCollection> contents;
+  int32_t catalogID = 0;
+  ASSERT_TRUE(window->GetSession()->getAppEnv({}, &env) && window->GetCatalogAt(0, &catalogID));
+  ASSERT_OK(env->assetStoreMgr->CreateFileAssetAccess(watched.path(), access.out()));
+  ASSERT_TRUE(duGetIAssetAccessCollection(access, contents.out()));
+  ASSERT_TRUE(window->CatalogAssetCollection(contents, {}, {}, catalogID, CCollectionWindow::kNoCategory));
+  ASSERT_TRUE(program.runUntil([&] { return !window->IsCataloging(); }));
+  EXPECT_EQ(shown.CountTotalRecords(), 3);
+  EXPECT_EQ(shown.CountRecords(), 1);
   ASSERT_TRUE(close(window));
 }
 
