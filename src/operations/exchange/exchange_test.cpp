@@ -338,6 +338,49 @@ TEST_F(Exchange, CategoriesMergeAndAliasesFindTheirOriginals) {
   EXPECT_GT(categoryAt("Lost (original missing)"), 0);
 }
 
+TEST_F(Exchange, CategoriesJoinThoseOfFoldersByTheFolderAlone) {
+  int32_t top = 0;
+  int32_t id = 0;
+  ASSERT_EQ(source_.categories->createCategoryPath("Rome:Sights", &id, false), S_OK);
+  ASSERT_EQ(source_.categories->createCategoryPath("Photos", &top, false), S_OK);
+  for (const char* folder : {"/a/Oslo", "/b/Oslo"}) {
+    ASSERT_EQ(source_.categories->createWindowsDirectoryCategory(top, folder, "Oslo", &id), S_OK);
+  }
+  CInterfacePtr<ICatalogProperties> properties;
+  ASSERT_EQ(target_.catalog->getPropertiesObject(properties.out()), S_OK);
+  ASSERT_EQ(properties->setKeepCategoryNamesUnique(true), S_OK);
+  ASSERT_EQ(properties->save(), S_OK);
+  int32_t rome = 0;
+  int32_t oslo = 0;
+  ASSERT_EQ(target_.categories->createCategoryPath("Own", &top, false), S_OK);
+  ASSERT_EQ(target_.categories->createWindowsDirectoryCategory(top, "/c/Rome", "Rome", &rome), S_OK);
+  ASSERT_EQ(target_.categories->createWindowsDirectoryCategory(top, "/b/Oslo", "Oslo", &oslo), S_OK);
+
+  const std::string text = exported(source_, LayoutKind::kCategories);
+  TestCatalogObject plain;
+  {
+    CImport reader;
+    const auto stream = newMemoryStream({reinterpret_cast<const uint8_t*>(text.data()), text.size()});
+    ASSERT_TRUE(
+        reader.initialize(env_, plain.catalog, plain.categories, nullptr, stream, LayoutKind::kCategories, true) &&
+        reader.ImportCategories(true, nullptr, nullptr));
+    int32_t other = 0;
+    ASSERT_EQ(plain.categories->findWindowsDirectoryCategory("/a/Oslo", &id), S_OK);
+    ASSERT_EQ(plain.categories->findWindowsDirectoryCategory("/b/Oslo", &other), S_OK);
+    EXPECT_NE(id, other);
+  }
+  for (int round = 0; round < 2; ++round) {
+    EXPECT_EQ(import(text, LayoutKind::kCategories), 0);
+    EXPECT_GT(categoryAt("Rome 1:Sights"), 0);
+    EXPECT_LE(categoryAt("Own:Rome:Sights"), 0);
+    EXPECT_LE(categoryAt("Rome 2"), 0);
+    ASSERT_EQ(target_.categories->findWindowsDirectoryCategory("/a/Oslo", &id), S_OK);
+    EXPECT_EQ(id, categoryAt("Photos:Oslo 1"));
+    ASSERT_EQ(target_.categories->findWindowsDirectoryCategory("/b/Oslo", &id), S_OK);
+    EXPECT_EQ(id, oslo);
+  }
+}
+
 TEST_F(Exchange, SavingMirrorsReferencesIntoTheRelatedRecord) {
   const int32_t master = source_.addRecord("master");
   const int32_t variant = source_.addRecord("variant");

@@ -135,16 +135,40 @@ class CategoryImporter {
             ? kTopLevel
             : (line.parent ? mapID(*line.parent) : findAnywhere(line.parentName)).value_or(kTopLevel);
     int32_t id = 0;
-    if (const ErrorSilencer quiet; merge_ && tree_->getNamedKid(parent, line.name, &id) == S_OK) return id;
-    if (const auto namesake = source_.uniqueCategoryNames ? findAnywhere(line.name) : std::nullopt) {
-      mergedByName_ = true;
-      return namesake;
+    const bool isFolder = line.kind == kFolder && !line.folder.isEmpty();
+    // Several folders may have the same name, side by side.
+    const auto standsForAnother = [&] { return isFolder && std::ranges::count(imported, id) > 0; };
+    if (const ErrorSilencer quiet;
+        (isFolder && SUCCEEDED(tree_->findWindowsDirectoryCategory(line.folder, &id))) ||
+        (merge_ && tree_->getNamedKid(parent, line.name, &id) == S_OK && !standsForAnother())) {
+      return id;
+    }
+    CategoryLine free = line;
+    if (source_.uniqueCategoryNames) {
+      // Neither is a folder meant by a name alone, nor does one take in what people have made.
+      if (const ErrorSilencer quiet; !isFolder && SUCCEEDED(tree_->findCategoryByName(line.name, &id))) {
+        mergedByName_ = true;
+        return id;
+      }
+      if (const auto numbered = findFreeName(parent, &free.name)) return numbered;
     }
     if (const auto known = mapID(line.id)) return known;
     *exists = false;
-    if (FAILED(create(line, parent, &id))) return std::nullopt;
+    if (FAILED(create(free, parent, &id))) return std::nullopt;
     duReadCategoryMetadata(source_.env, source_.catalog, tree_, id);
     return id;
+  }
+
+  /// Numbers a name that another category has. Answers the one that an earlier import has made under that name.
+  std::optional<int32_t> findFreeName(int32_t parent, CXString* name) const {
+    const ErrorSilencer quiet;
+    const CXString original = *name;
+    bool taken = false;
+    for (int32_t number = 1; SUCCEEDED(tree_->categoryNameExists(*name, &taken)) && taken; ++number) {
+      *name = original + u' ' + CXString(number);
+      if (int32_t id = 0; merge_ && tree_->getNamedKid(parent, *name, &id) == S_OK) return id;
+    }
+    return std::nullopt;
   }
 
   HRESULT create(const CategoryLine& line, int32_t parent, int32_t* id) {
