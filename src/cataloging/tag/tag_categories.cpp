@@ -46,6 +46,27 @@ bool liesIn(const std::string& folder, CAppEnv* env, IAssetTag* record) {
   return names && !names->isEmpty() && folder.ends_with('/' + names->toUtf8());
 }
 
+/// Whether a plain category holds nothing but what lies in the folder, and those below it what lies in its subfolders.
+bool mirrorsFolder(ICatalog* catalog, CAppEnv* env, ICategories* tree, int32_t category, const std::string& folder) {
+  int32_t kids = 0;
+  if (!allRecordsInCategory(catalog, category, [&](IAssetTag* record) { return liesIn(folder, env, record); }) ||
+      FAILED(tree->countKids(category, &kids))) {
+    return false;
+  }
+  for (int32_t index = 0; index < kids; ++index) {
+    int32_t kid = 0;
+    uint32_t flags = 0;
+    CXString name;
+    if (FAILED(tree->getIndKid(category, index, &kid)) ||
+        FAILED(tree->getCategory(false, kid, nullptr, nullptr, &flags, &name, nullptr)) ||
+        (!(flags & (kRelated | kFolder)) &&
+         !mirrorsFolder(catalog, env, tree, kid, platform::joinPath(folder, name.toUtf8())))) {
+      return false;
+    }
+  }
+  return true;
+}
+
 }  // namespace
 
 int32_t TagCategories::rootOf(const GUID& moduleField) {
@@ -66,13 +87,11 @@ int32_t TagCategories::orDefaultRoot(int32_t parent) {
 bool TagCategories::adoptPlainKid(int32_t parent, const CXString& name, const CXString& folder, int32_t* category) {
   const ErrorSilencer quiet;
   ICategories* const tree = tag_.categories;
-  const std::string path = nativePath(folder);
   uint32_t flags = 0;
   return tree->getNamedKid(parent, name, category) == S_OK &&
          SUCCEEDED(tree->getCategory(false, *category, nullptr, nullptr, &flags, nullptr, nullptr)) &&
          !(flags & (kRelated | kFolder | kMaster)) &&
-         allRecordsInCategory(tag_.catalog, *category,
-                              [&](IAssetTag* record) { return liesIn(path, tag_.env, record); }) &&
+         mirrorsFolder(tag_.catalog, tag_.env, tree, *category, nativePath(folder)) &&
          SUCCEEDED(tree->setWindowsFolder(*category, folder));
 }
 

@@ -112,18 +112,25 @@ TEST_F(FolderCategories, LeaveFavouritesAlone) {
   std::filesystem::create_directories(files / "trip");
   files.write("trip/a.txt", "text");
   catalogPath(files / "trip");
-  int32_t best = 0;
-  ASSERT_OK(tree->createCategory(ofFolder("trip"), "Best", &best));
-  const auto record = stored(first, 1).as<IAssetTag>();
-  ASSERT_OK(record.as<IAssetTagCategories>()->addCategory(best));
-  ASSERT_OK(record->saveRecord());
+  for (const std::string name : {"Best", "Years"}) {
+    int32_t own = 0;
+    int32_t filled = 0;
+    ASSERT_OK(tree->createCategory(ofFolder("trip"), name, &own));
+    filled = own;
+    if (name == "Years") {
+      ASSERT_OK(tree->createCategory(own, "2019", &filled));
+    }
+    const auto record = stored(first, 1).as<IAssetTag>();
+    ASSERT_OK(record.as<IAssetTagCategories>()->addCategory(filled));
+    ASSERT_OK(record->saveRecord());
 
-  std::filesystem::create_directories(files / "trip/Best");
-  files.write("trip/Best/b.txt", "other text");
-  catalogPath(files / "trip");
-  EXPECT_NE(ofFolder("trip/Best"), best);
-  EXPECT_EQ(filesIn(best), std::set<std::string>{"trip/a.txt"});
-  EXPECT_EQ(filesIn(ofFolder("trip/Best")), std::set<std::string>{"trip/Best/b.txt"});
+    std::filesystem::create_directories(files / ("trip/" + name));
+    files.write("trip/" + name + "/b.txt", "other text in " + name);
+    catalogPath(files / "trip");
+    EXPECT_NE(ofFolder("trip/" + name), own);
+    EXPECT_EQ(filesIn(filled), std::set<std::string>{"trip/a.txt"});
+    EXPECT_EQ(filesIn(ofFolder("trip/" + name)), std::set<std::string>{"trip/" + name + "/b.txt"});
+  }
 }
 
 TEST_F(FolderCategories, ComeBackWithAllThatLieInTheirFolder) {
