@@ -25,6 +25,7 @@
 #include "interfaces/catalog/asset_information.h"
 #include "interfaces/catalog/asset_tag.h"
 #include "interfaces/catalog/categories.h"
+#include "interfaces/catalog/folder_categories.h"
 #include "interfaces/database/db_persistence_mgr.h"
 #include "interfaces/database/remote_database.h"
 #include "interfaces/database/server_databases.h"
@@ -622,6 +623,9 @@ TEST_F(ServedModel, ClientsThatAskForTheSameNewCategoriesShareThem) {
         int32_t id = 0;
         for (int32_t path = 0; path < kPaths; ++path) {
           EXPECT_OK(client->peekICategories()->createCategoryPath(CXString::formatted("Top:%d", path), &id, false));
+          const auto folders = queryInterface<IFolderCategories>(client->peekICategories());
+          EXPECT_OK(folders->findOrCreateFolderCategory(kTopLevelCategory, CXString::formatted("/photos/%d", path),
+                                                        CXString::formatted("%d", path), &id));
         }
       });
     }
@@ -630,7 +634,7 @@ TEST_F(ServedModel, ClientsThatAskForTheSameNewCategoriesShareThem) {
   ASSERT_TRUE(connection_->openCatalogByID(idOf("North"), nullptr, fresh.out())) << pendingErrorCode();
   int32_t count = 0;
   ASSERT_OK(fresh->peekICategories()->countCategories(false, &count));
-  EXPECT_EQ(count, before + 1 + kPaths);
+  EXPECT_EQ(count, before + 1 + 2 * kPaths);
   fresh->reset();
   for (const auto& client : clients) client->reset();
   other->reset();
