@@ -223,6 +223,21 @@ std::optional<std::vector<tRecordRec>> SavedCollection::getRecords() {
   return records;
 }
 
+bool SavedCollection::takeShownRecords() {
+  auto removed = getRecords();
+  std::vector<tRecordRec> shown;
+  std::vector<int32_t> open;
+  if (!removed || !collection_->getFoundRecords(&shown) || !collection_->getCatalogIDs(&open)) return false;
+  const std::unordered_set<tRecordRec> kept(shown.begin(), shown.end());
+  std::erase_if(*removed, [&](const tRecordRec& record) {
+    return kept.contains(record) || std::ranges::count(open, record.catalogID) == 0;
+  });
+  edits_->note(CollectionEdit::Kind::kRemove, std::move(*removed));
+  edits_->note(CollectionEdit::Kind::kAdd, shown);
+  edits_->note(CollectionEdit::Kind::kOrder, std::move(shown));
+  return true;
+}
+
 // ---- Saving
 
 bool SavedCollection::save(const CCollectionSpec* spec) {

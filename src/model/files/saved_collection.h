@@ -32,6 +32,9 @@ class SavedCollection {
   bool isEdited() const { return !pending_.empty() || !edits_->areNone(); }
   /// What belongs to it, in its order. Nothing on failure.
   std::optional<std::vector<tRecordRec>> getRecords();
+  /// What the window shows takes the place of what belonged to the collection, but for catalogs that are not open
+  /// there.
+  bool takeShownRecords();
   /// For a catalog that has joined the window's collection. With `isNew`, the file did not have it.
   bool addCatalog(int32_t catalogID, bool* isNew);
   /// The window's collection goes on with a new connection.

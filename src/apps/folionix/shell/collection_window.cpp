@@ -334,8 +334,13 @@ bool CCollectionWindow::ArrangeAsSaved() {
 
 bool CCollectionWindow::SaveCollectionAs(const CXString& path) {
   SaveLayout();
+  const auto replaced = saved_ ? platform::fileStatus(path.toUtf8()) : std::nullopt;
+  const auto own = replaced ? platform::fileStatus(collectionFile_.toUtf8()) : std::nullopt;
   CCollectionSpec spec;
-  if (!GetCollectionSpec(&spec) || !CCollectionFileMCC::SaveUnicode(&spec, collection_, path)) return false;
+  if (!GetCollectionSpec(&spec)) return false;
+  // Its catalogs that are out of reach show nothing, and have not been given up.
+  if (own && own->isSameFile(*replaced)) return saved_->takeShownRecords() && saved_->save(&spec);
+  if (!CCollectionFileMCC::SaveUnicode(&spec, collection_, path)) return false;
   if (!IsSavedCollection()) return true;
   SetCollectionFile(path);
   FollowCollectionFile(CatalogIDList(recordView_->GetCollectionData()->GetCatalogIDs()));

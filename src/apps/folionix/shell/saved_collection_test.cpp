@@ -198,6 +198,16 @@ TEST_F(SavedCollections, KeepWhatOthersSaveAndWhatIsOutOfReach) {
   EXPECT_EQ(shownIn(open(file)), heldBy(file));
 }
 
+TEST_F(SavedCollections, SavedUnderTheirOwnNameKeepWhatIsOutOfReach) {
+  const std::string file = folder / "Best.kfe";
+  save({"b2", "a1", "b1", "a3", "b4"}, file);
+  CCollectionWindow* window = open(file);
+  for (const tRecordRec& record : recordsOf(window, {"a1"})) window->RemoveCatalog(record.catalogID);
+  ASSERT_TRUE(window->GetCollection()->showRecords(recordsOf(window, {"b4", "b6", "b2"})));
+  ASSERT_TRUE(window->SaveCollectionAs(file));
+  EXPECT_THAT(heldBy(file), ElementsAre("b4", "a1", "a3", "b6", "b2"));
+}
+
 TEST_F(SavedCollections, OpenTheCatalogsThatHaveMovedAlong) {
   save({"b2", "a1"}, folder / "Best.kfe");
   const TempFolder copy;
