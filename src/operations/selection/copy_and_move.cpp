@@ -342,7 +342,13 @@ bool CopyCategoryAssetsToFolder(CAppEnv* env, ICatalog* catalog, ICategories* ca
   for (const tRecordRec& id : *list) {
     if (bool cancelled = false; SUCCEEDED(progress->isCancelled(&cancelled)) && cancelled) break;
     SelectedRecord record{.env = env, .id = id, .catalog = catalog, .categories = categories};
-    if (FAILED(records->getAssetTagByID(id.recordID, nullptr, record.tag.out()))) return false;
+    if (FAILED(records->getAssetTagByID(id.recordID, nullptr, record.tag.out()))) {
+      if (!meansNoSuchRecord(pendingErrorCode())) return false;
+      // Others may delete records meanwhile.
+      uerIgnoreError();
+      progress->addValue(1);
+      continue;
+    }
     record.values = record.tag.as<IAssetInformation>();
     duGetRecordName(record.tag, &record.name);
     progress->setText(record.name);

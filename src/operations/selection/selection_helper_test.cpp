@@ -7,6 +7,7 @@
 #include <unistd.h>
 
 #include <filesystem>
+#include <thread>
 
 #include "base/error/error_state.h"
 #include "base/util/scope_guard.h"
@@ -416,6 +417,27 @@ TEST_F(SelectionTest, CopiesTheAssetsOfACategory) {
   files.write("inside.xmp", "rating");
   EXPECT_TRUE(CopyCategoryAssetsToFolder(env, first.catalog, tree, category, target.path()));
   EXPECT_TRUE(exists(target / "inside") && exists(target / "inside.xmp") && !exists(target / "outside"));
+}
+
+TEST_F(SelectionTest, CopiesTheRestOfACategoryWhenOthersDeleteARecord) {
+  constexpr int kFiles = 60;
+  int32_t category = 0;
+  ICategories* const tree = first.collection->peekICategories();
+  tree->createCategoryPath("Chosen", &category, false);
+  std::vector<int32_t> ids;
+  for (int number = 0; number < kFiles; ++number) {
+    ids.push_back(add(first, std::to_string(number)));
+    const auto record = stored(first, ids.back());
+    ASSERT_OK(record.as<IAssetTagCategories>()->addCategory(category));
+    ASSERT_OK(record.as<IAssetTag>()->saveRecord());
+  }
+  const auto deleted = stored(first, ids[kFiles - 2]).as<IAssetTag>();
+  const std::jthread colleague([&](const std::stop_token& stop) {
+    while (!stop.stop_requested() && !exists(target / "0")) std::this_thread::yield();
+    EXPECT_OK(deleted->deleteRecord());
+  });
+  EXPECT_TRUE(CopyCategoryAssetsToFolder(env, first.catalog, tree, category, target.path()));
+  EXPECT_TRUE(exists(target / std::to_string(kFiles - 1)));
 }
 
 TEST_F(SelectionTest, RecatalogingReadsTheChangedFile) {
