@@ -7,6 +7,7 @@
 #include "apps/folionix/records/record_drag.h"
 #include "base/values/id_list_access.h"
 #include "framework/commander/commands.h"
+#include "interfaces/catalog/catalog_properties.h"
 
 namespace {
 
@@ -69,6 +70,20 @@ TEST_F(CategoryDrops, ABranchKeepsItsShapeAndArrivesOnce) {
   EXPECT_EQ(pane.drop(branch, "Places"), gui::kDropMove);
   pane.outline().ExpandAll();
   EXPECT_THAT(pane.rows(), ElementsAre("Zoo", " Places", "  Animals", "   Cats", "   Dogs"));
+}
+
+TEST_F(CategoryDrops, ABranchArrivesWholeWhereItsNamesAreTaken) {
+  Catalog farm(folder / "Farm.kcf");
+  farm.category("Cats");
+  CInterfacePtr<ICatalogProperties> properties;
+  ASSERT_EQ(farm.catalog->getPropertiesObject(properties.out()), S_OK);
+  ASSERT_EQ(properties->setKeepCategoryNamesUnique(true), S_OK);
+  ASSERT_EQ(properties->save(), S_OK);
+  Pane other(*this, {&farm});
+  Pane pane(*this, {&zoo});
+  EXPECT_EQ(other.drop(pane.drag("Animals"), "Farm"), gui::kDropCopy);
+  other.outline().ExpandAll();
+  EXPECT_THAT(other.rows(), ElementsAre("Farm", " Animals", "  Cats 1", "  Dogs", " Cats"));
 }
 
 TEST_F(CategoryDrops, RecordsGoIntoTheMarkedCategoryPastThoseThatHaveGone) {

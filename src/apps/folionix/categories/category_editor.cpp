@@ -215,21 +215,22 @@ std::optional<int32_t> CategoryEditor::CreateLike(ICategories* source, const Cat
   int32_t directory = 0;
   CXString place;
   bool created = false;
+  const CXString name = model.isMaster() ? model.name : UniqueName(model.name);
   switch (static_cast<CategoryType>(model.flags & kwKindBits)) {
     case CategoryType::kFolder:
       created = SUCCEEDED(source->getWindowsFolder(modelID, &place)) &&
-                SUCCEEDED(categories_->createWindowsDirectoryCategory(parentID, place, model.name, &id));
+                SUCCEEDED(categories_->createWindowsDirectoryCategory(parentID, place, name, &id));
       break;
     case CategoryType::kURI:
       created = SUCCEEDED(source->getURLFolder(modelID, &place)) &&
-                SUCCEEDED(categories_->createURLDirectoryCategory(parentID, place, model.name, &id));
+                SUCCEEDED(categories_->createURLDirectoryCategory(parentID, place, name, &id));
       break;
     case CategoryType::kNumbered:
       created = SUCCEEDED(source->getMacDirectory(modelID, &volume, &directory)) &&
-                SUCCEEDED(categories_->createMacDirectoryCategory(parentID, volume, directory, model.name, &id));
+                SUCCEEDED(categories_->createMacDirectoryCategory(parentID, volume, directory, name, &id));
       break;
     default:
-      created = SUCCEEDED(categories_->createCategory(parentID, model.name, &id));
+      created = SUCCEEDED(categories_->createCategory(parentID, name, &id));
   }
   if (created && model.isMaster()) created = SUCCEEDED(categories_.as<ICategories2>()->makeMasterCategory(id, false));
   return created ? std::optional(id) : std::nullopt;
