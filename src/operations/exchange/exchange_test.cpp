@@ -355,6 +355,7 @@ TEST_F(Exchange, CategoriesJoinThoseOfFoldersByTheFolderAlone) {
   ASSERT_EQ(target_.categories->createCategoryPath("Own", &top, false), S_OK);
   ASSERT_EQ(target_.categories->createWindowsDirectoryCategory(top, "/c/Rome", "Rome", &rome), S_OK);
   ASSERT_EQ(target_.categories->createWindowsDirectoryCategory(top, "/b/Oslo", "Oslo", &oslo), S_OK);
+  ASSERT_EQ(target_.categories->createWindowsDirectoryCategory(kTopLevelCategory, "/d/Rome", "Rome 1", &id), S_OK);
 
   const std::string text = exported(source_, LayoutKind::kCategories);
   TestCatalogObject plain;
@@ -371,9 +372,10 @@ TEST_F(Exchange, CategoriesJoinThoseOfFoldersByTheFolderAlone) {
   }
   for (int round = 0; round < 2; ++round) {
     EXPECT_EQ(import(text, LayoutKind::kCategories), 0);
-    EXPECT_GT(categoryAt("Rome 1:Sights"), 0);
+    EXPECT_GT(categoryAt("Rome 2:Sights"), 0);
+    EXPECT_LE(categoryAt("Rome 1:Sights"), 0);
     EXPECT_LE(categoryAt("Own:Rome:Sights"), 0);
-    EXPECT_LE(categoryAt("Rome 2"), 0);
+    EXPECT_LE(categoryAt("Rome 3"), 0);
     ASSERT_EQ(target_.categories->findWindowsDirectoryCategory("/a/Oslo", &id), S_OK);
     EXPECT_EQ(id, categoryAt("Photos:Oslo 1"));
     ASSERT_EQ(target_.categories->findWindowsDirectoryCategory("/b/Oslo", &id), S_OK);

@@ -150,7 +150,8 @@ class CategoryImporter {
         mergedByName_ = true;
         return id;
       }
-      if (const auto numbered = findFreeName(parent, &free.name)) return numbered;
+      const auto former = findFreeName(parent, &free.name);
+      if (former && !isFolder) return former;
     }
     if (const auto known = mapID(line.id)) return known;
     *exists = false;
@@ -159,16 +160,19 @@ class CategoryImporter {
     return id;
   }
 
-  /// Numbers a name that another category has. Answers the one that an earlier import has made under that name.
+  /// Numbers a name that another category has. Answers the one that an earlier import has made beside a folder's.
   std::optional<int32_t> findFreeName(int32_t parent, CXString* name) const {
     const ErrorSilencer quiet;
     const CXString original = *name;
     bool taken = false;
+    std::optional<int32_t> former;
     for (int32_t number = 1; SUCCEEDED(tree_->categoryNameExists(*name, &taken)) && taken; ++number) {
+      int32_t id = 0;
       *name = original + u' ' + CXString(number);
-      if (int32_t id = 0; merge_ && tree_->getNamedKid(parent, *name, &id) == S_OK) return id;
+      const bool isKid = merge_ && !former && tree_->getNamedKid(parent, *name, &id) == S_OK;
+      if (isKid && SUCCEEDED(tree_->findCategoryByName(*name, &id))) former = id;
     }
-    return std::nullopt;
+    return former;
   }
 
   HRESULT create(const CategoryLine& line, int32_t parent, int32_t* id) {
