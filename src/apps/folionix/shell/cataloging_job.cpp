@@ -144,7 +144,9 @@ void CatalogingJob::catalogAssets() {
   CCataloger cataloger(env_, order_.target->peekICatalog(), order_.target->peekICategories());
   cataloger.CatalogAssets(order_.target->peekIAssetTagCollection(), assets, order_.templateName, order_.flags, onAsset,
                           this, order_.categoryID, false, progress_.get());
-  if (order_.collection && !progress_->isCanceled()) addKnownFiles(env_, order_, &added_);
+  // What is dropped on a category is meant for that.
+  const bool isForCollection = order_.collection && order_.categoryID == CCataloger::kNoCategory;
+  if (isForCollection && !progress_->isCanceled()) addKnownFiles(env_, order_, &added_);
   handOverRecords();
 }
 
