@@ -352,9 +352,9 @@ bool CopyCategoryAssetsToFolder(CAppEnv* env, ICatalog* catalog, ICategories* ca
     record.values = record.tag.as<IAssetInformation>();
     duGetRecordName(record.tag, &record.name);
     progress->setText(record.name);
-    const bool goOn = copyOrSkip(record, contained, folder, &carried);
+    const bool copied = copyOrSkip(record, contained, folder, &carried);
     if (pendingErrorCode() != 0) uerCollectLastError(record.name);
-    if (!goOn) return false;
+    if (!copied && !isReachable(catalog)) return false;
     progress->addValue(1);
   }
   return categoryID == kTopLevelCategory || duWriteCategoryMetadataTo(env, catalog, categories, categoryID, folder);

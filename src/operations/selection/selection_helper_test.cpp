@@ -16,6 +16,7 @@
 #include "cataloging/run/cataloger.h"
 #include "interfaces/assets/asset_versions.h"
 #include "interfaces/catalog/catalog_properties.h"
+#include "interfaces/errors/error_info.h"
 #include "interfaces/pixmap/pixmap.h"
 #include "interfaces/plugins/plug_in_ids.h"
 #include "model/fields/field_def.h"
@@ -438,6 +439,27 @@ TEST_F(SelectionTest, CopiesTheRestOfACategoryWhenOthersDeleteARecord) {
   });
   EXPECT_TRUE(CopyCategoryAssetsToFolder(env, first.catalog, tree, category, target.path()));
   EXPECT_TRUE(exists(target / std::to_string(kFiles - 1)));
+  EXPECT_EQ(pendingErrorCode(), 0);
+}
+
+TEST_F(SelectionTest, CopiesTheRestOfACategoryWhenAFileIsUnreadable) {
+  int32_t category = 0;
+  ICategories* const tree = first.collection->peekICategories();
+  tree->createCategoryPath("Chosen", &category, false);
+  for (const char* name : {"a", "locked", "z"}) {
+    const auto record = stored(first, add(first, name));
+    ASSERT_OK(record.as<IAssetTagCategories>()->addCategory(category));
+    ASSERT_OK(record.as<IAssetTag>()->saveRecord());
+  }
+  std::filesystem::permissions(files / "locked", std::filesystem::perms::none);
+  const WithoutPrivileges ordinaryUser;
+  const ErrorCollector toldAtTheEnd;
+  EXPECT_TRUE(CopyCategoryAssetsToFolder(env, first.catalog, tree, category, target.path()));
+  CInterfacePtr<IOrvidErrorList> errors;
+  int32_t count = 0;
+  ASSERT_TRUE(uerGetCollectedErrors(errors.out()) && SUCCEEDED(errors->getCount(&count)));
+  EXPECT_EQ(count, 1);
+  EXPECT_TRUE(exists(target / "a") && !exists(target / "locked") && exists(target / "z"));
 }
 
 TEST_F(SelectionTest, RecatalogingReadsTheChangedFile) {
