@@ -78,7 +78,7 @@ bool CCataloger::fillNewRecord(IAssetTag* record, const SourceAsset& from, IAsse
 bool CCataloger::rememberSource(IAssetInformation* record, const SourceAsset& source, IAssetAccess* copy,
                                 CCatalogerAssetTag* tag) {
   return readOriginalCatalogingAssetInfo(source.asset, tag) &&
-         (!copy || rememberCopiedState(record, source.state, copy));
+         (!copy || rememberCopiedState(record, KnownState::describeSource(source.asset, source.state), copy));
 }
 
 bool CCataloger::readOriginalCatalogingAssetInfo(IAssetAccess* source, CCatalogerAssetTag* tag) {

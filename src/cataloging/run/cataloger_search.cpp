@@ -17,7 +17,6 @@
 #include "operations/catalogs/catalog_helpers.h"
 #include "operations/selection/asset_copy.h"
 #include "platform/gui/composed_text.h"
-#include "platform/media/formats.h"
 #include "platform/media/photo_moment.h"
 #include "services/databases/catalog_utilities.h"
 
@@ -113,23 +112,25 @@ bool refersTo(CAppEnv* env, ContainerCheck& containers, std::span<const uint8_t>
          isSameAsset(accessOf(loadAsset(env, reference)), asset);
 }
 
+/// Letters, tables and drawings, on which people go on working under the same name. Devices and other programs give the
+/// same names to what they make, over and over.
+bool isWorkedOn(std::string_view name) {
+  constexpr std::u16string_view kExtensions[] = {
+      u".txt", u".rtf",  u".md",  u".htm",  u".html", u".xml", u".csv", u".tex", u".doc", u".docx", u".xls", u".xlsx",
+      u".ppt", u".pptx", u".odt", u".ods",  u".odp",  u".odg", u".psd", u".psb", u".xcf", u".kra",  u".ora", u".ai",
+      u".eps", u".svg",  u".cdr", u".indd", u".idml", u".qxd", u".qxp", u".sla", u".fh7", u".fh8",  u".fh9", u".fh10"};
+  const CXString extension = name.substr(std::min(name.rfind('.'), name.size()));
+  return std::ranges::any_of(kExtensions,
+                             [&](std::u16string_view known) { return extension.equals(known, kCompareIgnoreCase); });
+}
+
 /// Whether the two files are different photos, and not one that has been edited. Scans and many movies don't tell when
 /// they were made. In doubt they are different, so that none is lost.
-bool showAnother(const std::string& source, const std::string& copy) {
+bool showAnother(const std::string& source, const std::string& copy, bool isSameFile) {
   const std::string moment = media::photoMomentOf(source);
   if (moment != media::photoMomentOf(copy)) return true;
-  const std::string_view name = platform::fileName(source);
-  const media::Format* const format =
-      media::formatForExtension(name.substr(std::min(name.rfind('.') + 1, name.size())));
-  constexpr std::string_view kDrawing = "8BPS";
-  if (!moment.empty() || !format || format->macType == kDrawing) return false;
-  // What was there before the copy was made can only have been edited.
-  const auto ofSource = platform::fileStatus(source);
-  const auto ofCopy = platform::fileStatus(copy);
-  const auto createdAt = [](const platform::FileStatus& file) {
-    return std::pair(file.created.seconds, file.created.nanoseconds);
-  };
-  return ofSource && ofCopy && createdAt(*ofSource) > createdAt(*ofCopy) && !holdSameBytes(source, copy);
+  const bool isEdited = !moment.empty() || isSameFile || isWorkedOn(platform::fileName(source));
+  return !isEdited && !holdSameBytes(source, copy);
 }
 
 /// Whether the record's asset is a copy of another photo, which lay here before the folder was filled anew.
@@ -138,14 +139,16 @@ bool holdsFormerPhoto(CAppEnv* env, IRecord* record, std::optional<int32_t> stat
   const ErrorSilencer quiet;
   CXString state;
   const bool knowsState = has(record, stateField) && SUCCEEDED(record->getString(*stateField, &state));
+  const CXString present = KnownState::describeSource(source, sourceState);
   const auto status = fileStatusOf(source);
-  if ((knowsState && KnownState::isCopiedState(state, sourceState)) || !status || status->size == 0) return false;
+  if ((knowsState && KnownState::isCopiedSource(state, present)) || !status || status->size == 0) return false;
   const auto sourcePath = localFilePath(source);
   const auto copy = accessOf(loadAsset(env, referenceIn(record, referenceField)));
   // A copy that has gone can't tell any more, and what lies here now needs one.
   if (!copy) return knowsState;
   const auto copyPath = localFilePath(copy);
-  return sourcePath && copyPath && showAnother(nativePath(*sourcePath), nativePath(*copyPath));
+  return sourcePath && copyPath &&
+         showAnother(nativePath(*sourcePath), nativePath(*copyPath), KnownState::isCopiedFile(state, present));
 }
 
 }  // namespace

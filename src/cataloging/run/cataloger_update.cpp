@@ -101,8 +101,9 @@ bool CCataloger::updateFromAsset(IAssetTag* record, IAssetAccess* asset, IAsset*
 }
 
 /// A copy that has changed by itself since then holds somebody's work, and is left alone.
-bool CCataloger::refreshCopy(IAssetTag* record, IAssetAccess* source, const CXString& sourceState, IAssetAccess* copy,
+bool CCataloger::refreshCopy(IAssetTag* record, IAssetAccess* source, const CXString& state, IAssetAccess* copy,
                              bool* refreshed) {
+  const CXString sourceState = KnownState::describeSource(source, state);
   const auto values = queryInterface<IAssetInformation>(record);
   const KnownState known(env_, catalog_, values);
   CXString copyState;

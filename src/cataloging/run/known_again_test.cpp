@@ -90,7 +90,8 @@ TEST_F(KnownAgain, UnlessAnotherScanOrMovieLiesWhereItLay) {
     fs::remove(files_ / name);
     files_.write(name, content);
   };
-  for (const std::string name : {"scan.jpg", "00000.mts"}) {
+  for (const std::string name : {"scan.jpg", "scan.pdf", "00000.mts"}) {
+    files_.write("next/" + name, "second");
     files_.write(name, "first");
     const int32_t first = run(name).at(0).recordID;
     const std::string copy = nativePath(*localFilePath(accessOf(env_, record(first))));
@@ -100,10 +101,15 @@ TEST_F(KnownAgain, UnlessAnotherScanOrMovieLiesWhereItLay) {
     replace(name, "first, edited");
     EXPECT_EQ(run(name).at(0).recordID, first) << "the same, copied there again";
 
-    replace(name, "second");
-    EXPECT_EQ(run(name).at(0).method, kAssetAdded);
+    fs::rename(files_ / ("next/" + name), files_ / name);
+    EXPECT_EQ(run(name).at(0).method, kAssetAdded) << "older than the copy";
     EXPECT_EQ(run(name).at(0).method, kAssetIgnored);
     EXPECT_EQ(platform::readFile(copy), "first, edited");
+  }
+  for (const char* content : {"of a camera", "without a clock"}) {
+    replace("PICT0001.JPG", content);
+    platform::setFileTimes(files_ / "PICT0001.JPG", platform::Timestamp{}, {});
+    EXPECT_EQ(run("PICT0001.JPG").at(0).method, kAssetAdded) << content;
   }
   // The record of a copy that has gone still means that one.
   files_.write("2.jpg", "first");

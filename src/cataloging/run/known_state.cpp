@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "base/error/error.h"
+#include "base/file/path.h"
 #include "cataloging/run/asset_helpers.h"
 #include "cataloging/run/copied_sources.h"
 #include "interfaces/assets/remote_module.h"
@@ -13,6 +14,8 @@
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/fields/common_fields.h"
 #include "model/fields/field_def.h"
+#include "operations/selection/asset_files.h"
+#include "platform/system/file_on_disk.h"
 #include "platform/system/file_system.h"
 
 namespace cataloging {
@@ -24,7 +27,8 @@ using namespace record_field_uid;
 constexpr char16_t kUnread = u'?';      ///< The record has yet to read the asset in this state.
 constexpr char16_t kChecksum = u' ';    ///< Of what lies in an archive. Former versions knew its time alone.
 constexpr char16_t kFraction = u'.';    ///< Of the second.
-constexpr char16_t kCopyState = u'\n';  ///< Behind the state of its source.
+constexpr char16_t kCopyState = u'\n';  ///< Behind what is known of its source.
+constexpr char16_t kSourceFile = u'|';  ///< Comes before the source's size, and again before its identity.
 
 CXString unread(const CXString& state) { return state + kUnread; }
 
@@ -45,6 +49,24 @@ CXString inSeconds(const CXString& state) {
   constexpr char16_t kEnds[] = {kFraction, kUnread, 0};
   return state.view().substr(0, state.view().find_first_of(kEnds));
 }
+
+/// The parts of what a record remembers of its source. Former versions knew only the state.
+struct SourceParts {
+  explicit SourceParts(const CXString& source) {
+    std::u16string_view rest = source.view();
+    for (std::u16string_view* part : {&state, &size, &identity}) {
+      *part = rest.substr(0, rest.find(kSourceFile));
+      rest.remove_prefix(std::min(part->size() + 1, rest.size()));
+    }
+  }
+  bool isUnchangedIn(const SourceParts& present) const {
+    return state == present.state && (size.empty() || size == present.size);
+  }
+
+  std::u16string_view state;
+  std::u16string_view size;
+  std::u16string_view identity;
+};
 
 /// Whether updates bring the field of a record up to date.
 bool followsAsset(CAppEnv* env, ICatalog* catalog, const GUID& field) {
@@ -123,20 +145,42 @@ bool KnownState::finishMove(const AfterMove& known) const {
   return SUCCEEDED(record_->setString(kAssetModificationID, state));
 }
 
+struct KnownState::Copied {
+  static std::optional<Copied> in(const CXString& text) {
+    const size_t end = text.view().find(kCopyState);
+    if (end == std::u16string_view::npos) return std::nullopt;
+    return Copied{text.view().substr(0, end), text.view().substr(end + 1)};
+  }
+
+  CXString source;
+  CXString copy;
+};
+
 std::optional<KnownState::Copied> KnownState::copied() const {
-  const auto text = textOf(record_, kSourceAssetState);
-  const size_t end = text ? text->view().find(kCopyState) : std::u16string_view::npos;
-  if (end == std::u16string_view::npos) return std::nullopt;
-  return Copied{text->view().substr(0, end), text->view().substr(end + 1)};
+  return Copied::in(textOf(record_, kSourceAssetState).value_or(CXString()));
 }
 
-bool KnownState::isCopiedState(const std::optional<CXString>& text, const CXString& sourceState) {
-  return text && text->startsWith(sourceState + kCopyState);
+CXString KnownState::describeSource(IAssetAccess* source, const CXString& state) {
+  const auto path = localFilePath(source);
+  const auto size = path ? sizeOf(source) : std::nullopt;
+  if (!size) return state;
+  return state + kSourceFile + std::to_string(*size) + kSourceFile + platform::identityOnDisk(nativePath(*path));
 }
 
-bool KnownState::hasChangedSource(const CXString& sourceState) const {
+bool KnownState::isCopiedSource(const CXString& text, const CXString& source) {
+  const auto known = Copied::in(text);
+  return known && SourceParts(known->source).isUnchangedIn(SourceParts(source));
+}
+
+bool KnownState::isCopiedFile(const CXString& text, const CXString& source) {
+  const auto known = Copied::in(text);
+  const SourceParts present(source);
+  return known && !present.identity.empty() && SourceParts(known->source).identity == present.identity;
+}
+
+bool KnownState::hasChangedSource(const CXString& source) const {
   const auto known = copied();
-  return known && known->source != sourceState;
+  return known && !SourceParts(known->source).isUnchangedIn(SourceParts(source));
 }
 
 bool KnownState::isUnchangedCopy(IAssetAccess* copy, const CXString& copyState) const {
@@ -144,9 +188,9 @@ bool KnownState::isUnchangedCopy(IAssetAccess* copy, const CXString& copyState) 
   return known && known->copy == copyState && hasKnownSize(copy);
 }
 
-bool KnownState::rememberCopy(const CXString& sourceState, const CXString& copyState) const {
+bool KnownState::rememberCopy(const CXString& source, const CXString& copyState) const {
   return !wants(record_, kSourceAssetState) ||
-         SUCCEEDED(record_->setString(kSourceAssetState, sourceState + kCopyState + copyState));
+         SUCCEEDED(record_->setString(kSourceAssetState, source + kCopyState + copyState));
 }
 
 void KnownState::noteChangedCopy(IAssetAccess* copy, const CXString& present) const {

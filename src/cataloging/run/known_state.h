@@ -56,26 +56,27 @@ class KnownState {
 
   // ---- Copies in the central folder, whose records also know their source
 
-  /// By the record's text about its copy. It may have none.
-  static bool isCopiedState(const std::optional<CXString>& text, const CXString& sourceState);
+  /// A source in its state, as records remember it. Cameras without a clock give all their files the same time, so it
+  /// says more than that.
+  static CXString describeSource(IAssetAccess* source, const CXString& state);
+  /// By the record's text about its copy.
+  static bool isCopiedSource(const CXString& text, const CXString& source);
+  /// Whether that very file lies there, which may have been edited. False where the disk does not tell.
+  static bool isCopiedFile(const CXString& text, const CXString& source);
   /// False also for a record that remembers no source.
-  bool hasChangedSource(const CXString& sourceState) const;
+  bool hasChangedSource(const CXString& source) const;
   bool isUnchangedCopy(IAssetAccess* copy, const CXString& copyState) const;
   /// A catalog without the field is left alone.
-  bool rememberCopy(const CXString& sourceState, const CXString& copyState) const;
+  bool rememberCopy(const CXString& source, const CXString& copyState) const;
   /// For an asset that is about to be read again. Once the record has its new size, only this tells that a copy has
   /// changed and kept its time.
   void noteChangedCopy(IAssetAccess* copy, const CXString& present) const;
 
  private:
-  struct Copied {
-    CXString source;
-    CXString copy;
-  };
-
   std::optional<CXString> stored() const;
   /// False also if there is nothing to compare.
   bool isOfSize(uint64_t size) const;
+  struct Copied;
   std::optional<Copied> copied() const;
   bool hasKnownSize(IAssetAccess* asset) const;
 

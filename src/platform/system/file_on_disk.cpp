@@ -26,6 +26,15 @@ std::optional<uint64_t> sizeOnDisk(const std::string& path) {
   return std::nullopt;
 }
 
+std::string identityOnDisk(const std::string& path) {
+  struct statx status {};
+  if (::statx(AT_FDCWD, path.c_str(), 0, STATX_INO | STATX_BTIME, &status) != 0 || !(status.stx_mask & STATX_BTIME)) {
+    return {};
+  }
+  return std::to_string(status.stx_ino) + ' ' + std::to_string(status.stx_btime.tv_sec) + ' ' +
+         std::to_string(status.stx_btime.tv_nsec);
+}
+
 bool hasGoneFromDisk(const std::string& path) {
   if (File::open(path, FileAccess::kRead)) return false;
   return errno == ENOENT;

@@ -10,6 +10,8 @@ namespace platform {
 
 /// Of a file whose last byte can be read. Failures leave their reason in `errno`.
 std::optional<uint64_t> sizeOnDisk(const std::string& path);
+/// What no other file on the disk has had, and editing in place keeps. Empty where the disk does not tell.
+std::string identityOnDisk(const std::string& path);
 /// False also when the disk gives no answer.
 bool hasGoneFromDisk(const std::string& path);
 

@@ -291,7 +291,7 @@ TEST(FileStore, TellsAnEditedPhotoFromTheNextOneOnTheSameOrAnEqualCard) {
       {"DCIM/100CANON/1.JPG", kMoment, "", 500, false},     {"DCIM/100CANON/1.WAV", "", "", 500, false},
       {"dcim/100CANON/1.WAV", "", "", 500, false},          {"DCIM/100CANON/1.WAV", "", "", 2 * kHour + 1, true},
       {"DCIM/100CANON/1.WAV", "", "", 48 * kHour, false},   {"Letters/1.odt", "", "", 500, true},
-      {"Trip/1.jpg", kMoment, kOther, 500, false},
+      {"Trip/1.jpg", kMoment, kOther, 500, false},          {"DCIM/1.JPG", "", kMoment, 0, false},  // Without a clock.
   };
   for (const char* uuid : {"9016-4EF8", ""}) {
     const VolumeTable card{{{"/", "Computer"}, {folder / "card", "CAMERA", DriveType::kRemovable, "", uuid}}};

@@ -52,7 +52,8 @@ FileOnMedium describeOnMedium(const std::string& path, const VolumeTable& volume
   const Volume& volume = volumes.diskOf(real);
   const auto file = isNamed(volume) ? platform::fileStatus(path) : std::nullopt;
   if (!file || file->kind != platform::FileKind::kRegular) return {};
-  return {volume.uuid, volume.pathOnMedium(real), file->modified.seconds, volume.type == DriveType::kFixed};
+  return {volume.uuid, volume.pathOnMedium(real), file->modified.seconds, static_cast<int64_t>(file->size),
+          volume.type == DriveType::kFixed};
 }
 
 int64_t momentOf(const std::string& path) {
@@ -85,7 +86,8 @@ Pack BuildReferencePack(const std::string& path, const VolumeTable& volumes, Nam
                      putText(kDiskRoot, diskRoot == "/" ? "" : diskRoot) &&
                      putText(onMedium.isFixed ? kDiskNumber : kVolumeUUID, onMedium.uuid) &&
                      (isPlainPath || putText(kPathOnMedium, onMedium.path)) &&
-                     (!onMedium.isNoted() || pack.putInt64(kFileModified, onMedium.modified)) &&
+                     (!onMedium.isNoted() ||
+                      (pack.putInt64(kFileModified, onMedium.modified) && pack.putInt64(kFileSize, onMedium.size))) &&
                      (!mayBeFromCard || pack.putInt64(kMoment, momentOf(path)));
   return built ? std::move(pack) : Pack();
 }
@@ -100,7 +102,7 @@ FileReference::FileReference(PackView pack)
       diskRoot(readPath(pack, kDiskRoot)),
       onMedium{pack.getString(pack.has(kDiskNumber) ? kDiskNumber : kVolumeUUID).value_or(u""),
                pack.getString(kPathOnMedium).value_or(u""), pack.getInt64(kFileModified).value_or(0),
-               pack.has(kDiskNumber)},
+               pack.getInt64(kFileSize).value_or(FileOnMedium::kUnknownSize), pack.has(kDiskNumber)},
       moment(pack.getInt64(kMoment)),
       inAssetsFolder(pack.getBool(kInAssetsFolder).value_or(false)) {
   if (pack.has(kFileModified) && onMedium.path.isEmpty()) onMedium.path = pathBelowRoot(localPath, volumeRoot);

@@ -16,6 +16,7 @@ inline constexpr FourCC kDiskRoot = "DkRt"_fcc;      ///< The same of the disk t
 inline constexpr FourCC kVolumeUUID = "VUID"_fcc;    ///< Of the removable medium that holds the file.
 inline constexpr FourCC kDiskNumber = "FDsk"_fcc;    ///< The same of a fixed disk, in catalogs for several computers.
 inline constexpr FourCC kFileModified = "FMod"_fcc;  ///< Seconds since 1970, for a file on one of the two.
+inline constexpr FourCC kFileSize = "FSiz"_fcc;      ///< Of the same file.
 inline constexpr FourCC kMoment = "Momt"_fcc;        ///< Of a photo on a removable medium. 0 for a file without one.
 inline constexpr FourCC kPathOnMedium = "MPth"_fcc;  ///< Unless it is the local path below the volume's root.
 inline constexpr FourCC kShares = "WShs"_fcc;
@@ -35,11 +36,13 @@ enum class NamedDisks { kRemovable, kAll };
 struct FileOnMedium {
   bool operator==(const FileOnMedium&) const = default;
   bool isNoted() const { return !path.isEmpty(); }
+  static constexpr int64_t kUnknownSize = -1;  ///< In references of former versions.
 
   CXString uuid;  ///< Cards may have the same, or none.
   /// From the medium's own root. Links, shares and mounts of a part of the medium lead to the file by other paths.
   CXString path;
   int64_t modified = 0;
+  int64_t size = kUnknownSize;  ///< Cameras without a clock give all their files the same time.
   bool isFixed = false;
 };
 FileOnMedium describeOnMedium(const std::string& path, const VolumeTable& volumes, NamedDisks disks);

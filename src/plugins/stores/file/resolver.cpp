@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <ctime>
+#include <utility>
 
 #include "base/file/path.h"
 #include "platform/gui/composed_text.h"
@@ -62,7 +63,8 @@ bool mayBeFile(const FileReference& reference, const VolumeTable& volumes, const
   }
   if (!known.isNoted()) return true;
   const int64_t secondsApart = std::abs(status->modified.seconds - known.modified);
-  if (secondsApart <= kCoarsestTime) return true;
+  const bool hasSameSize = known.size == FileOnMedium::kUnknownSize || std::cmp_equal(status->size, known.size);
+  if (secondsApart <= kCoarsestTime && hasSameSize) return true;
 
   // On another disk only a copy is, and copies keep the time. A share does not tell which disk it shows.
   const std::string real = platform::realPath(path).value_or(path);
@@ -74,7 +76,7 @@ bool mayBeFile(const FileReference& reference, const VolumeTable& volumes, const
   if (moment != 0) return moment == reference.moment;
   if (!reference.moment && wasTakenAt(path, known.modified)) return true;
   const bool isFromCamera = isDeviceOnCable(nativePath(reference.volumeRoot)) || isFolderOfCamera(known.path);
-  return !isFromCamera || isOtherTimeZone(secondsApart, kCoarsestTime);
+  return !isFromCamera || (hasSameSize && isOtherTimeZone(secondsApart, kCoarsestTime));
 }
 
 /// The path, or else the one whose names differ from it only in having their accents apart, or not.
