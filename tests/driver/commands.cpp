@@ -167,15 +167,17 @@ bool writePng(IPixmap* picture, const std::string& path) {
   return png_image_write_to_file(&image, path.c_str(), 0, pixels.data(), 0, nullptr) || complain(image.message);
 }
 
-/// Has a selection helper work on all records, with the folder as its destination.
-bool runOnAll(const std::string& path, const std::string& folder,
-              const std::function<bool(CAppEnv*, CSelectionHelper&)>& work) {
+/// Has a selection helper work on the records with these names, or on all, with the folder as its destination.
+bool runOnRecords(const std::string& path, const std::string& folder, Arguments names,
+                  const std::function<bool(CAppEnv*, CSelectionHelper&)>& work) {
   const OpenCatalog catalog(path);
   CAppEnv* const env = catalog ? environmentOf(catalog) : nullptr;
   CInterfacePtr<IAssetAccess> destination;
   std::vector<int32_t> ids;
   const auto note = [&](IAssetInformation* record) {
-    ids.push_back(cataloging::idOf(queryInterface<IAssetTag>(record)));
+    if (names.empty() || std::ranges::count(names, textOf(record, kRecordName)) > 0) {
+      ids.push_back(cataloging::idOf(queryInterface<IAssetTag>(record)));
+    }
     return true;
   };
   if (!env || !catalog.forEachRecord({kRecordName}, note) ||
@@ -185,6 +187,11 @@ bool runOnAll(const std::string& path, const std::string& folder,
   CSelectionHelper helper(CPictara::peekLocalPictaraSession(), env, catalog->peekICatalog(),
                           catalog->peekIAssetTagCollection(), catalog->peekICategories(), &ids, destination, false);
   return work(env, helper) && helper.countFailedRecords() == 0;
+}
+
+bool runOnAll(const std::string& path, const std::string& folder,
+              const std::function<bool(CAppEnv*, CSelectionHelper&)>& work) {
+  return runOnRecords(path, folder, {}, work);
 }
 
 bool buildWith(const CLSID& processor, const std::string& path, Arguments folderAndParameters) {
@@ -317,6 +324,11 @@ bool copy(const std::string& path, Arguments folder) {
 bool move(const std::string& path, Arguments folder) {
   return runOnAll(path, folder[0],
                   [](CAppEnv*, CSelectionHelper& helper) { return helper.MoveSelectedAssets(false, nullptr); });
+}
+
+bool deleteWithAssets(const std::string& path, Arguments names) {
+  return runOnRecords(path, ".", names,
+                      [](CAppEnv*, CSelectionHelper& helper) { return helper.DeleteSelectedAssetTagsAndAssets(); });
 }
 
 bool collect(const std::string& path, Arguments folderAndPaths) {

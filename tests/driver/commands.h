@@ -30,6 +30,8 @@ bool importRecords(const std::string& catalog, Arguments file);
 bool copy(const std::string& catalog, Arguments folder);
 /// Moves them there, as Move Assets To does.
 bool move(const std::string& catalog, Arguments folder);
+/// Deletes the records of those names, and their files.
+bool deleteWithAssets(const std::string& catalog, Arguments names);
 /// Catalogs files, which go to the folder first: the originals are deleted.
 bool collect(const std::string& catalog, Arguments folderAndPaths);
 /// Prints the path of each record's file or, when that has gone, "gone", a tab and the record's name. The texts of the

@@ -182,6 +182,26 @@ class Photos(World):
     @rule(folder=own_folders)
     def copy_all(self, folder): self.change("copy", self.place(folder))
 
+    @precondition(lambda self: self.central)
+    @rule(folder=folders)
+    def collect(self, folder):
+        """The photos go to the central folder for good."""
+        self.ask("collect", self.home / "central", self.place(folder))
+
+    @rule(name=names)
+    def delete(self, name):
+        """With the files. Each record takes no photo but the one that it shows."""
+        shown = {record.file.read_bytes() for record in self.records() if record.name == name and record.file}
+        self.ask("delete", name)
+        self.wanted -= shown - {file.read_bytes() for file, _ in self.files()}
+
+    @rule(command=st.sampled_from(["add", "move", "copy", "collect"]), folder=folders, delay=st.integers(0, 60))
+    def kill(self, command, folder, delay):
+        """The program ends in the middle of its work."""
+        if command == "collect" and not self.central or command in ("move", "copy") and folder == CARD: return
+        words = [self.home / "central"] if command == "collect" else []
+        self.program.kill_during(delay / 1000, command, self.catalog, *words, self.place(folder))
+
     @rule(name=names)
     def write_note(self, name):
         """A note names the photo that its record shows."""

@@ -2,6 +2,7 @@
 import os
 import subprocess
 import threading
+import time
 
 PATIENCE = 300  # Seconds, since sanitizers and busy machines are slow.
 
@@ -40,6 +41,16 @@ class Program:
         status = self.process.wait()
         self.process = None
         raise AssertionError(f"{words} ended the program with status {status}: {lines[-5:]}")
+
+    def kill_during(self, delay, *words):
+        """Starts a command, and ends the program after so many seconds, whatever it is doing."""
+        self.ask("check", os.devnull)  # By then it has started.
+        self.process.stdin.write("\t".join(map(str, words)) + "\n")
+        self.process.stdin.flush()
+        time.sleep(delay)
+        self.process.kill()
+        self.process.communicate()
+        self.process = None
 
     def close(self):
         if not self.process: return
