@@ -1,9 +1,12 @@
 #include "operations/selection/source_removal.h"
 
 #include <algorithm>
+#include <ctime>
 #include <set>
+#include <thread>
 
 #include "base/error/error_state.h"
+#include "base/file/volumes.h"
 #include "operations/catalogs/catalog_helpers.h"
 
 namespace {
@@ -19,12 +22,27 @@ void discardSource(const CopiedFile& file) {
   unmarkIfGone(file);
 }
 
+/// Nothing tells that another machine has a file open on a network disk, so one that has just been written may go on
+/// growing after a pause.
+void outwaitPauses(std::span<const CopiedFile> files) {
+  constexpr int64_t kLongestPause = 10;  // Seconds.
+  for (const CopiedFile& file : files) {
+    // The clock of the disk may go ahead.
+    const int64_t age = file.state ? std::time(nullptr) - file.state->modified.seconds : kLongestPause;
+    if (std::abs(age) >= kLongestPause) continue;
+    const auto path = localFilePath(file.source);
+    if (!path || GetDriveType_Unicode(*path) != DriveType::kRemote) continue;
+    std::this_thread::sleep_for(std::chrono::seconds(kLongestPause - std::max<int64_t>(age, 0)));
+  }
+}
+
 }  // namespace
 
 /// The first file is the asset itself, without which the others mean nothing. Some stores cannot take an asset out of
 /// the file that holds it, which then keeps it as well.
 bool SourceRemoval::remove(const Entry& entry) {
   const auto& files = entry.files;
+  outwaitPauses(files);
   if (!areSettled(files)) return false;
   for (const CopiedFile& file : files) {
     if (isXmpFile(file.source)) {
