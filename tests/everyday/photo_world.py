@@ -20,6 +20,7 @@ names = st.sampled_from(NAMES)
 own_folders = st.sampled_from(["pics", "pics/Rome"])
 folders = st.sampled_from(["pics", "pics/Rome", CARD])
 HOUR = 3600
+START_OF_FAT = 315532800  # Cameras without a clock give this time to all their files.
 
 
 class Photos(World):
@@ -86,13 +87,13 @@ class Photos(World):
 
     # What people do with files.
 
-    @rule(folder=folders, name=names)
-    def take(self, folder, name):
+    @rule(folder=folders, name=names, has_clock=st.booleans())
+    def take(self, folder, name, has_clock=True):
         file = self.place(folder) / name
         if self.taken == photos.COUNT or not file.parent.exists() or file.exists(): return
         if not self.may_lie(folder, name, self.taken): return
         self.clock += HOUR + 7
-        self.write(file, self.stock[self.taken], self.clock)
+        self.write(file, self.stock[self.taken], self.clock if has_clock else START_OF_FAT)
         self.wanted.add(self.stock[self.taken])
         self.taken += 1
 
@@ -269,6 +270,16 @@ def a_card_is_emptied_and_used_again(state):
     state.add(folder=CARD)
     state.new_day(count=1)
     state.add(folder=CARD)
+
+
+@story(Photos)
+def a_camera_without_a_clock_begins_anew(state):
+    state.take(folder=CARD, name="IMG_0001.JPG", has_clock=False)
+    state.add(folder=CARD)
+    state.copy_all(folder="pics")
+    state.write_note(name="IMG_0001.JPG")
+    state.new_day(count=0)
+    state.take(folder=CARD, name="IMG_0001.JPG", has_clock=False)
 
 
 @story(Photos)
