@@ -219,7 +219,7 @@ HRESULT CCommonDatabase::writeMinimalBackup(IFileRef*, IProgress*) { return fail
 
 HRESULT CCommonDatabase::writeFullBackup(IFileRef* target, IProgress* progress) {
   if (!target) return fail(CatalogError::kNullPointer);
-  return toResult(reading([&] {
+  const auto prepare = [&] {
     if (reloadingFromMirror_) return reportError(CatalogError::kBeingRepaired, name());
     // The copy must not pass for a sound catalog, nor take the place of one.
     if (damaged_) container_->handleDamage();
@@ -227,9 +227,11 @@ HRESULT CCommonDatabase::writeFullBackup(IFileRef* target, IProgress* progress) 
       const ErrorSilencer opensWithoutIt;  // the disk may be full, which is a reason for a backup on another one
       categories_.saveCache();
     }
-    return ProgressReport(progress).begin(CatalogText::kBackupTitle, true) &&
-           SUCCEEDED(container_->writeFullBackup(target, progress));
-  }));
+    return true;
+  };
+  // Others go on working while the copy is made.
+  return toResult(reading(prepare) && ProgressReport(progress).begin(CatalogText::kBackupTitle, true) &&
+                  SUCCEEDED(container_->writeFullBackup(target, progress)));
 }
 
 HRESULT CCommonDatabase::backupTo(const CXString& path, IPack*, IProgress* progress) {

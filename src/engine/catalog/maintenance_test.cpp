@@ -1,4 +1,5 @@
 #include <filesystem>
+#include <future>
 #include <random>
 
 #include "base/util/scope_guard.h"
@@ -62,6 +63,21 @@ TEST_F(Maintenance, CopyBackupCompactionAndRepairEqualTheirSource) {
   EXPECT_EQ(dumpOf(catalog.get()), original);
   repair();
   EXPECT_EQ(dumpOf(catalog.get()), original);
+}
+
+TEST_F(Maintenance, ABackupLetsOthersWorkAndHasWhatTheySaved) {
+  std::future<int32_t> saved;
+  const auto progress = makeObject<SilentProgress>([&] {
+    if (saved.valid()) return false;
+    saved = std::async(std::launch::async, [&] { return catalog.addRecord(u"meanwhile"); });
+    const bool isSaved = saved.wait_for(std::chrono::seconds(30)) == std::future_status::ready;
+    EXPECT_TRUE(isSaved);
+    return !isSaved;
+  });
+  ASSERT_OK(catalog->backupTo(target, nullptr, progress));
+  const auto copy = openTestCatalog(target);
+  EXPECT_EQ(findByName(copy, QueryOperator::kEqual, u"meanwhile"), std::vector{saved.get()});
+  EXPECT_EQ(dumpOf(copy), dumpOf(catalog.get()));
 }
 
 TEST_F(Maintenance, ACancelLeavesEveryFileAsItWas) {

@@ -425,8 +425,16 @@ HRESULT CPhysicalFile::writeFullBackup(IFileRef* target, IProgress* progress) {
     const ScopeGuard finish([&] { backupRunning_ = false; });
     if (progress) check(progress->setMaximum(static_cast<int32_t>(container().fileSize() / kPageSize)));
     ProgressMeter meter(progress);
-    check(container().backup(
-              pathOf(target), [&] { return meter.advance(); }, damageFound_) ||
+    const auto countPages = [&](int32_t pages) { return meter.advance(pages); };
+    const auto betweenWrites = [&](const std::function<void()>& step) {
+      while (!accessLock_.holdWriters(kPatience)) {
+        if (!meter.advance(0)) return false;
+      }
+      const ScopeGuard release([&] { accessLock_.releaseWriters(); });
+      step();
+      return true;
+    };
+    check(container().backup(pathOf(target), countPages, damageFound_, betweenWrites) ||
           reportError(Error::kUserCancel));
   });
 }

@@ -1,5 +1,6 @@
 #include "engine/storage/container/container.h"
 
+#include "base/util/scope_guard.h"
 #include "engine/storage/io/storage_error.h"
 
 namespace storage {
@@ -371,34 +372,68 @@ bool Container::saveDeferredIfPossible() {
   }
 }
 
-bool Container::copyPagesTo(File& target, const BackupProgress& progress, bool damaged) {
-  superPage_.backupTo(target, damaged);
-  std::vector<uint8_t> buffer(kPageSize);
-  for (uint32_t page = superPage_.headerPages(); page < superPage_.pageCount(); ++page) {
-    file_->read(uint64_t{page} * kPageSize, buffer);
-    target.write(uint64_t{page} * kPageSize, buffer);
-    if (progress && !progress()) return false;
-  }
-  // What was changed since the last commit may be in the cache only.
-  buffer.resize(kBlockSize);
-  for (const CFileCache::Address& address : cache_.changedAddresses()) {
-    if (int64_t{address.block / kBlocksPerPage} >= pagesOf(address.file)) continue;
-    cache_.copy(address, buffer);
-    target.write(offsetOf(address), buffer);
-  }
-  target.sync();
-  return true;
-}
-
-bool Container::backup(const std::string& target, const BackupProgress& progress, bool damaged) {
-  const std::scoped_lock guard(changeLock_);
+/// Whether the copy must be marked for repair. The caller holds the change lock.
+bool Container::prepareBackup(const std::string& target, bool damaged) {
+  require(!closed_, Fault::kFileNotOpen);
   requireSoundMaps();
   if (!isReadOnly()) file_->requireChangeable();  // else a step may be half done
   damaged = damaged || isDamaged();
   if (damaged && fileSystem_.exists(target)) throw StorageError(Fault::kDamaged, target);
   const bool isWhole = saveDeferredIfPossible();
   if (!isWhole && fileSystem_.exists(target)) throw StorageError(Fault::kDiskFull, path());
-  damaged |= !isWhole;  // the repair of the copy finds again what is missing
+  return damaged || !isWhole;  // the repair of the copy finds again what is missing
+}
+
+bool Container::copyBlocksTo(File& target, const std::vector<uint32_t>& blocks, const BackupProgress& progress) {
+  std::vector<uint8_t> buffer(kBlockSize);
+  for (const uint32_t block : blocks) {
+    file_->read(uint64_t{block} * kBlockSize, buffer);
+    target.write(uint64_t{block} * kBlockSize, buffer);
+    if (progress && !progress(0)) return false;
+  }
+  return true;
+}
+
+/// Copies all, and then what was changed meanwhile, until only little is left.
+bool Container::copyPagesTo(File& target, const BackupProgress& progress) {
+  constexpr size_t kLittle = (size_t{1} << 20) / kBlockSize;
+  constexpr int kMostRounds = 10;
+  target.resize(file_->size());
+  std::vector<uint8_t> buffer(kPageSize);
+  for (uint64_t offset = 0; offset < file_->size(); offset += kPageSize) {
+    file_->read(offset, buffer);
+    target.write(offset, buffer);
+    if (progress && !progress(1)) return false;
+  }
+  size_t copied = SIZE_MAX;
+  for (int round = 0; copied > kLittle && round < kMostRounds; ++round) {
+    target.sync();  // else the last step may have to wait until the disk has taken in all this
+    const std::vector<uint32_t> changed = file_->takeNoted();
+    if (!copyBlocksTo(target, changed, progress)) return false;
+    copied = changed.size();
+  }
+  return true;
+}
+
+/// Takes in the last changes. The caller holds the change lock.
+void Container::completeBackup(File& target, bool damaged) {
+  copyBlocksTo(target, file_->takeNoted(), {});
+  // What was changed since the last commit may be in the cache only.
+  std::vector<uint8_t> buffer(kBlockSize);
+  for (const CFileCache::Address& address : cache_.changedAddresses()) {
+    if (int64_t{address.block / kBlocksPerPage} >= pagesOf(address.file)) continue;
+    cache_.copy(address, buffer);
+    target.write(offsetOf(address), buffer);
+  }
+  superPage_.backupTo(target, damaged);
+}
+
+bool Container::backup(const std::string& target, const BackupProgress& progress, bool damaged,
+                       const BetweenChanges& betweenChanges) {
+  {
+    const std::scoped_lock guard(changeLock_);
+    prepareBackup(target, damaged);
+  }
   // Opening the old file refuses a catalog that is in use, and folds in a journal that must not outlive it.
   std::optional<JournaledFile> replaced;
   if (fileSystem_.exists(target)) replaced.emplace(fileSystem_, target, OpenMode::kExisting);
@@ -407,8 +442,15 @@ bool Container::backup(const std::string& target, const BackupProgress& progress
 
   const std::string draftPath = target + "-incomplete";
   const std::unique_ptr<File> draft = fileSystem_.createLike(draftPath, file_->presentPath());
+  const auto complete = [&] {
+    const std::scoped_lock guard(changeLock_);
+    completeBackup(*draft, prepareBackup(target, damaged));
+  };
   try {
-    if (copyPagesTo(*draft, progress, damaged)) {
+    file_->noteChanges(true);
+    const ScopeGuard enough([&] { file_->noteChanges(false); });
+    if (copyPagesTo(*draft, progress) && (betweenChanges ? betweenChanges(complete) : (complete(), true))) {
+      draft->sync();
       JournaledFile::setJournalAside(fileSystem_, target);
       fileSystem_.rename(draftPath, target);
       return true;

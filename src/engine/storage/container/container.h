@@ -40,8 +40,10 @@ class Container final : private BlockStore {
     kNow,
   };
 
-  /// Called for each page copied; false stops the backup.
-  using BackupProgress = std::function<bool()>;
+  /// Called with the number of pages that were copied; false stops the backup.
+  using BackupProgress = std::function<bool(int32_t pages)>;
+  /// Runs a step of a backup while nobody is in the middle of a change. False stops the backup.
+  using BetweenChanges = std::function<bool(const std::function<void()>& step)>;
 
   /// A container whose header area is damaged still opens if that can be mended, and takes no new pages before
   /// repair(). `survey` helps where neither the area nor its copy tells enough.
@@ -137,10 +139,11 @@ class Container final : private BlockStore {
   void compact();
   /// Commits what a long change has done so far. Error 2017 when the volume may lack room for `nextBytes` more.
   void commitPortion(uint64_t nextBytes);
-  /// Replaces `target` by a complete copy; false when stopped. Changes wait meanwhile. The copy of a damaged
-  /// container is marked for repair, and never replaces a file. Nothing is written to the container's own disk, which
-  /// may be full.
-  bool backup(const std::string& target, const BackupProgress& progress, bool damaged = false);
+  /// Replaces `target` by a complete copy; false when stopped. Others may go on with changes: the copy gets the state
+  /// at its end, and they wait only while it takes in the last of them. The copy of a damaged container is marked for
+  /// repair, and never replaces a file. Nothing is written to the container's own disk, which may be full.
+  bool backup(const std::string& target, const BackupProgress& progress, bool damaged = false,
+              const BetweenChanges& betweenChanges = {});
 
  private:
   Container(const Environment& environment, ContainerKind kind, std::unique_ptr<JournaledFile> file);
@@ -158,7 +161,10 @@ class Container final : private BlockStore {
   void loadBlock(uint64_t key, MutableBytes bytes) override;
   void saveBlock(uint64_t key, Bytes bytes) override;
   bool saveDeferredIfPossible();
-  bool copyPagesTo(File& target, const BackupProgress& progress, bool damaged);
+  bool prepareBackup(const std::string& target, bool damaged);
+  bool copyPagesTo(File& target, const BackupProgress& progress);
+  bool copyBlocksTo(File& target, const std::vector<uint32_t>& blocks, const BackupProgress& progress);
+  void completeBackup(File& target, bool damaged);
 
   FileSystem& fileSystem_;
   const bool writesSafetyCopy_;

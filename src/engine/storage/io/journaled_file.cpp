@@ -197,7 +197,22 @@ void JournaledFile::prepareChange() {
   changes_.any = true;
 }
 
+void JournaledFile::noteChanges(bool wanted) {
+  const std::scoped_lock writing(writeLock_);
+  noted_.reset();
+  if (wanted) noted_.emplace();
+}
+
+std::vector<uint32_t> JournaledFile::takeNoted() {
+  const std::scoped_lock writing(writeLock_);
+  std::vector<uint32_t> blocks(noted_->begin(), noted_->end());
+  noted_->clear();
+  std::ranges::sort(blocks);
+  return blocks;
+}
+
 void JournaledFile::writeBlock(uint32_t block, Bytes bytes) {
+  if (noted_) noted_->insert(block);
   const uint64_t offset = uint64_t{block} * kBlockSize;
   // The first block always goes through the journal, which recognises its container by it.
   if (journal_ && (offset < protectedSize_ || block == 0)) {
@@ -221,6 +236,9 @@ void JournaledFile::write(uint64_t offset, Bytes bytes) {
 void JournaledFile::resize(uint64_t size) {
   const std::scoped_lock writing(writeLock_);
   prepareChange();
+  for (uint64_t offset = size_; noted_ && offset < size; offset += kBlockSize) {
+    noted_->insert(static_cast<uint32_t>(offset / kBlockSize));
+  }
   // The file on disk shrinks only at a checkpoint, so what was cut off since then is still there.
   for (uint64_t offset = size_; offset < std::min(size, sizeOnDisk_); offset += kBlockSize) {
     writeBlock(static_cast<uint32_t>(offset / kBlockSize), kZeroBlock);

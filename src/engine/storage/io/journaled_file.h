@@ -5,6 +5,7 @@
 
 #include <atomic>
 #include <shared_mutex>
+#include <unordered_set>
 
 #include "engine/storage/io/journal.h"
 
@@ -40,6 +41,11 @@ class JournaledFile {
   void write(uint64_t offset, Bytes bytes);
   /// New space reads as zeros.
   void resize(uint64_t size);
+
+  /// For a copy that is made while others write: whether to note which blocks they change.
+  void noteChanges(bool wanted);
+  /// The blocks that were changed since the last call, in their order.
+  std::vector<uint32_t> takeNoted();
 
   /// Whether anything was changed since the last opening.
   bool hasJournal() const;
@@ -115,9 +121,10 @@ class JournaledFile {
   /// No committed state reaches beyond this, so blocks from here on need no journal.
   uint64_t protectedSize_ = 0;
   Changes changes_;
-  std::optional<Changes> unfinishedCommit_;  ///< From its first step until the second has succeeded.
-  uint64_t copiedLength_ = 0;                ///< Of the journal, by copyAhead().
-  uint32_t fingerprint_ = 0;                 ///< Of the file on disk, which only copyAhead() changes.
+  std::optional<Changes> unfinishedCommit_;            ///< From its first step until the second has succeeded.
+  uint64_t copiedLength_ = 0;                          ///< Of the journal, by copyAhead().
+  uint32_t fingerprint_ = 0;                           ///< Of the file on disk, which only copyAhead() changes.
+  std::optional<std::unordered_set<uint32_t>> noted_;  ///< While somebody wants to know which blocks are changed.
   std::atomic<State> state_ = State::kSound;
 };
 
