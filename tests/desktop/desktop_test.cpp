@@ -479,8 +479,9 @@ const ProcessStep kServed("served", [](const StepArguments&) {
   waitForWindow("Album");
   server.program->signal(SIGTERM);
   EXPECT_EQ(server.program->waitForEnd(), 0);
-  dismissMessage("Catalog Server");
-  waitForWindow("My Catalog");
+  waitForWindow("Album (connecting again)");
+  server.comeBack();
+  waitForWindow("[Album]");
   press("ctrl+q");
   EXPECT_EQ(third.waitForEnd(), 0);
 });

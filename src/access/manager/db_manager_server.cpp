@@ -194,7 +194,6 @@ void CDBManagerServer::reopenBrokenOffCatalogs() {
     if (!file || FAILED(file->isBrokenOff(&brokenOff)) || !brokenOff) continue;
     item->reopens = true;
     toReopen_.push_back(item->listed());
-    if (auto* const stub = dynamic_cast<CDatabaseServer*>(item->sink.get())) stub->cutClientsOff();
     closeCatalogs({item}, ServerStop::kAtOnce, false);
   }
   const auto now = std::chrono::steady_clock::now();
@@ -248,6 +247,7 @@ void CDBManagerServer::closeCatalogs(const std::vector<Item>& catalogs, ServerSt
     CInterfacePtr<IPack> reply;
     CInterfacePtr<IMessageSink> none;
     const ErrorSilencer quiet;
+    if (auto* const stub = dynamic_cast<CDatabaseServer*>(item->sink.get())) stub->keepClientsWaiting();
     item->sink->handleMessage(serverItself(), database_message::kClose, request, nullptr, reply.out(), none.out());
   }
 }

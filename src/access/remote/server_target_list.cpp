@@ -36,6 +36,13 @@ bool isConnected(const Entry& entry) {
   return SUCCEEDED(entry.target->isConnected(&connected)) && connected;
 }
 
+void cutOff(const std::vector<Entry>& clients) {
+  const ErrorSilencer quiet;
+  for (const Entry& entry : clients) {
+    if (const auto connection = entry.target.as<ICutOff>()) connection->cutOff();
+  }
+}
+
 CXString withoutPort(const CXString& address) {
   const std::u16string_view text = address;
   const size_t colon = text.rfind(u':');
@@ -126,11 +133,14 @@ std::vector<Entry> CServerTargetList::extract(const Selector& selector) {
   return extracted;
 }
 
+std::vector<Entry> CServerTargetList::extractExpired() {
+  const double now = oiuCurrentPreciseTime();
+  return extract([&](const Entry& entry) { return entry.disconnectDeadline && *entry.disconnectDeadline < now; });
+}
+
 void CServerTargetList::closeExpiredTargets() {
   const ErrorSilencer quiet;
-  const double now = oiuCurrentPreciseTime();
-  const auto expired = [&](const Entry& entry) { return entry.disconnectDeadline && *entry.disconnectDeadline < now; };
-  for (const Entry& entry : extract(expired)) {
+  for (const Entry& entry : extractExpired()) {
     const auto connection = closeByQuit_ ? entry.target.as<ITarget3>() : nullptr;
     connection ? connection->quitConnection() : entry.target->closeConnection();
   }
@@ -141,12 +151,9 @@ void CServerTargetList::closeTargets(const Selector& selector) {
   for (const Entry& entry : extract(selector)) entry.target->post(kMessagePeerGone, nullptr);
 }
 
-void CServerTargetList::cutOffAll() {
-  const ErrorSilencer quiet;
-  for (const Entry& entry : extract(everybody())) {
-    if (const auto connection = entry.target.as<ICutOff>()) connection->cutOff();
-  }
-}
+void CServerTargetList::cutOffExpired() { cutOff(extractExpired()); }
+
+void CServerTargetList::cutOffAll() { cutOff(extract(everybody())); }
 
 void CServerTargetList::removeDeadTargets() {
   const ErrorSilencer quiet;

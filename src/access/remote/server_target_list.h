@@ -58,6 +58,8 @@ class CServerTargetList {
   static Selector userNamed(const CXString& name);
 
   void closeExpiredTargets();
+  /// The same for clients that are to log on again by themselves.
+  void cutOffExpired();
   /// Tells clients that what they have registered with is gone. Their connections and their other objects stay.
   void closeTargets(const Selector& selector);
   void closeAllTargets() { closeTargets(everybody()); }
@@ -85,6 +87,7 @@ class CServerTargetList {
   std::optional<CRegisteredTarget> findUser(IUserInfo* user) const;
   /// Takes the targets out that `selector` picks.
   std::vector<CRegisteredTarget> extract(const Selector& selector);
+  std::vector<CRegisteredTarget> extractExpired();
 
   const bool closeByQuit_;
   mutable std::mutex lock_;

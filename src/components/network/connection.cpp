@@ -176,8 +176,8 @@ void Connection::quit() {
   channelControl_->closeWhenSent();
 }
 
-// Whoever reads finds the end.
-void Connection::cutOff() { channel_->close(); }
+// Whoever reads finds the end. What has been answered still arrives.
+void Connection::cutOff() { channelControl_->closeWhenSent(); }
 
 void Connection::letGo() {
   if (--holders_ == 0 && side_ == Side::kClient) quit();

@@ -267,6 +267,7 @@ void CDatabaseServer::closed(IDatabase* database) {
 
 void CDatabaseServer::closeNow() {
   const auto database = served();
+  if (clientsWait_) clients_.cutOffAll();
   close();
   clients_.closeAllTargets();
   if (database) database->closeCatalog();
@@ -283,7 +284,7 @@ HRESULT CDatabaseServer::onIdle(bool* moreWork) {
   const auto database = served();
   if (!database) return S_OK;
   if (!closingPending_ && FAILED(database->processIdle(moreWork))) return E_FAIL;
-  clients_.closeExpiredTargets();
+  clientsWait_ ? clients_.cutOffExpired() : clients_.closeExpiredTargets();
   closeForRefused();
   for (const auto& user : clients_.getUsers()) tellOfNewRights(user);
   idleParts_.notify(&INotifyIdle::onIdle, moreWork);

@@ -70,8 +70,9 @@ class CDatabaseServer final : public remote::Stub<CDatabaseServer, IDatabase, IS
 
   /// Lets the catalog work, and sends clients away whose time is up.
   HRESULT onIdle(bool* moreWork) override;
-  /// Before the catalog closes only to be opened anew.
-  void cutClientsOff() { clients_.cutOffAll(); }
+  /// To be called before the catalog closes with its server, or only to be opened anew. Then its clients are cut off,
+  /// and wait for it with what their users have entered.
+  void keepClientsWaiting() { clientsWait_ = true; }
 
  private:
   // Beside those that the stubs share.
@@ -183,6 +184,7 @@ class CDatabaseServer final : public remote::Stub<CDatabaseServer, IDatabase, IS
   UpdateSrc<INotifyIdle> idleParts_;
   FieldDescriptions fieldDescriptions_;
   std::atomic<bool> closingPending_ = false;
+  std::atomic<bool> clientsWait_ = false;
 
   /// Held while the settings are read or changed.
   std::shared_mutex settingsLock_;
