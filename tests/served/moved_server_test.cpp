@@ -261,6 +261,25 @@ TEST_F(MovedServer, StaysOneServer) {
   expectAll("News", 4, 4);
 }
 
+TEST_F(MovedServer, ABackupFromBeforeARenamingIsForTheSameUsers) {
+  ASSERT_NO_FATAL_FAILURE(serve());
+  ASSERT_NO_FATAL_FAILURE(makeRole(u"Reporters", u"Press"));
+  saveUser({"bob", "Reporters"});
+  const auto saved = savedReference(u"bob", "Press");
+  withCatalog("Press", [&](CCatalog* catalog) { EXPECT_TRUE(catalog->backup(u"Old.kcf")) << pendingErrorCode(); });
+  withCatalog("Press", [&](CCatalog* catalog) {
+    CInterfacePtr<IDatabase> database;
+    EXPECT_OK(catalog->peekICatalog()->getDatabase(database.out()));
+    EXPECT_OK(database->setCatalogName(u"News"));
+  });
+  EXPECT_THAT(seenBy(u"bob"), ElementsAre("News"));
+  halt();
+  std::filesystem::rename(file("Old"), file("Press"));
+  ASSERT_NO_FATAL_FAILURE(serve());
+  EXPECT_THAT(seenBy(u"bob"), ElementsAre("Press"));
+  EXPECT_EQ(opened(saved), file("Press"));
+}
+
 TEST_F(MovedServer, IsNotMistakenForTheMachineThatItHasLeft) {
   ASSERT_NO_FATAL_FAILURE(serve());
   saveUser({"ann", "Editors"});

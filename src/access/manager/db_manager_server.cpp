@@ -118,6 +118,7 @@ HRESULT CDBManagerServer::start() {
     }
   }
   if (!authenticator()) openListedCatalog(kDefaultUsers);
+  for (const ListedCatalog& entry : *listed) letRolesFollow(entry);
   return S_OK;
 }
 

@@ -154,6 +154,9 @@ class CDBManagerServer final
   void noteName(const CDBNotifyItem& item);
   void warnOfSameName(const CDBNotifyItem& item, const CXString& name) const;
   void openListedCatalog(const ListedCatalog& entry);
+  /// For a file that has taken the place of that catalog, as a backup from before it was renamed: whoever was to see
+  /// the one sees the other.
+  void letRolesFollow(const ListedCatalog& former);
   void reopenBrokenOffCatalogs();
   /// Opens the catalog only for that. Nothing on failure.
   std::optional<CXString> readName(const ListedCatalog& entry);

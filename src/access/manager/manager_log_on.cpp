@@ -151,6 +151,25 @@ HRESULT CDBManagerServer::renameCatalog(int32_t catalogID, const CXString& oldNa
   return toResult(users && users->renameCatalog(oldName, newName));
 }
 
+void CDBManagerServer::letRolesFollow(const ListedCatalog& former) {
+  const ErrorSilencer theRolesKeepTheOldOne;
+  const auto users = authenticator();
+  const auto open = items();
+  const auto item = std::ranges::find(open, former.location, &CDBNotifyItem::location);
+  CXString name;
+  if (!users || !users->isBound() || !former.shared || former.name.isEmpty() || item == open.end() ||
+      FAILED((*item)->database->getCatalogName(&name)) || name.equals(former.name, kCompareIgnoreCase)) {
+    return;
+  }
+  const auto isTaken = [&](const CXString& wanted) {
+    return hasOtherCatalogNamed(wanted, former.location, Others::kShared).value_or(true);
+  };
+  if (!canBeNamedByRoles(name) || users->isCatalogNamed(name).value_or(true) || isTaken(former.name) || isTaken(name)) {
+    return;
+  }
+  users->renameCatalog(former.name, name);
+}
+
 HRESULT CDBManagerServer::getUserFieldString(const CXString& userName, const GUID& field, bool* exists,
                                              CXString* value) {
   const auto users = authenticator();

@@ -70,6 +70,7 @@ HRESULT CDBManagerServer::addCatalog(const Request& request, bool isNew, const M
   }
   entry.name = name;
   const bool bound = !entry.holdsUsers || bindAuthenticator(database);
+  if (listed) letRolesFollow(*listed);
   return bound && (listed || list_->put(entry)) ? packs::record(kDatabaseID, item->id).handOut(request.reply) : E_FAIL;
 }
 
