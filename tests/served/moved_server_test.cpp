@@ -308,6 +308,22 @@ TEST_F(MovedServer, IsNotMistakenForTheMachineThatItHasLeft) {
   EXPECT_EQ(moved.waitForEnd(), 0);
 }
 
+TEST_F(MovedServer, ItsClientsWaitWhileItIsStopped) {
+  ASSERT_NO_FATAL_FAILURE(serve());
+  const auto client = logOn(kAdministrator, kPassword);
+  CRefPtr<CCatalogCollection> trip;
+  ASSERT_TRUE(client && client->openCatalogByID(idOf(client, "Trip"), nullptr, trip.out())) << pendingErrorCode();
+  halt();
+  EXPECT_TRUE(client->wasCutOff());
+  ASSERT_NO_FATAL_FAILURE(serve());
+  CRefPtr<CServer> again;
+  ASSERT_TRUE(client->logOnAgain(std::chrono::seconds(10), again.out())) << pendingErrorCode();
+  EXPECT_EQ(catalogsOf(again).size(), 3u);
+  trip->reset();
+  client->reset();
+  again->reset();
+}
+
 TEST_F(MovedServer, ANewPasswordEndsWhatTheOldOneHasOpened) {
   ASSERT_NO_FATAL_FAILURE(serve());
   saveUser({"ann", "Editors"});

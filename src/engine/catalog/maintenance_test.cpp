@@ -80,6 +80,21 @@ TEST_F(Maintenance, ABackupLetsOthersWorkAndHasWhatTheySaved) {
   EXPECT_EQ(dumpOf(copy), dumpOf(catalog.get()));
 }
 
+TEST_F(Maintenance, ACatalogThatClosesWaitsForNoBackup) {
+  std::future<HRESULT> closed;
+  const auto progress = makeObject<SilentProgress>([&] {
+    if (closed.valid()) return false;
+    closed = std::async(std::launch::async, [&] { return catalog->closeCatalog(); });
+    EXPECT_EQ(closed.wait_for(std::chrono::seconds(30)), std::future_status::ready);
+    return false;
+  });
+  EXPECT_FAILS(catalog->backupTo(target, nullptr, progress), storage::Fault::kFileNotOpen);
+  EXPECT_OK(closed.get());
+  EXPECT_EQ(std::distance(std::filesystem::directory_iterator(catalog.folder().path()), {}), 1);
+  catalog.reopen();
+  EXPECT_EQ(dumpOf(catalog.get()), original);
+}
+
 TEST_F(Maintenance, ACancelLeavesEveryFileAsItWas) {
   writeTestFile(target, "the only good backup");
   const auto files = platform::listFolder(catalog.folder().path());
