@@ -261,7 +261,7 @@ TEST_F(MovedServer, StaysOneServer) {
   expectAll("News", 4, 4);
 }
 
-TEST_F(MovedServer, ABackupFromBeforeARenamingIsForTheSameUsers) {
+TEST_F(MovedServer, ABackupFromBeforeARenamingAndAMovedFileAreForTheSameUsers) {
   ASSERT_NO_FATAL_FAILURE(serve());
   ASSERT_NO_FATAL_FAILURE(makeRole(u"Reporters", u"Press"));
   saveUser({"bob", "Reporters"});
@@ -278,6 +278,17 @@ TEST_F(MovedServer, ABackupFromBeforeARenamingIsForTheSameUsers) {
   ASSERT_NO_FATAL_FAILURE(serve());
   EXPECT_THAT(seenBy(u"bob"), ElementsAre("Press"));
   EXPECT_EQ(opened(saved), file("Press"));
+
+  // So is one that has got another place.
+  halt();
+  std::filesystem::rename(file("Press"), folder_ / "Large.kcf");
+  EXPECT_EQ(command({"--add", folder_ / "Large.kcf"}), "");
+  ASSERT_NO_FATAL_FAILURE(serve());
+  EXPECT_THAT(seenBy(u"bob"), ElementsAre("Press"));
+  const auto administrator = logOn(kAdministrator, kPassword);
+  ASSERT_TRUE(administrator) << pendingErrorCode();
+  EXPECT_EQ(catalogsOf(administrator).size(), 3u);
+  administrator->reset();
 }
 
 TEST_F(MovedServer, IsNotMistakenForTheMachineThatItHasLeft) {

@@ -185,6 +185,11 @@ class CatalogList::Document {
     return rest && replace(known, rest);
   }
 
+  bool moveEntry(const CXString& location, const CXString& newLocation) {
+    const auto element = find(location);
+    return element && move(element, catalogLocation(newLocation));
+  }
+
   bool noteName(const CXString& location, const CXString& name) {
     const auto element = find(location);
     return !element || SUCCEEDED(element->setAttribute(kName, name));
@@ -310,6 +315,12 @@ bool CatalogList::put(const ListedCatalog& entry) {
   const std::scoped_lock guard(lock_);
   Document document;
   return document.load() && document.put(entry) && document.store();
+}
+
+bool CatalogList::move(const CXString& location, const CXString& newLocation) {
+  const std::scoped_lock guard(lock_);
+  Document document;
+  return document.load() && document.moveEntry(location, newLocation) && document.store();
 }
 
 bool CatalogList::remove(const CXString& location) {

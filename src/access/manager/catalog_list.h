@@ -49,6 +49,8 @@ class CatalogList {
   /// does.
   bool put(const ListedCatalog& entry);
   bool remove(const CXString& location);
+  /// For a catalog whose file has moved: takes its entry along, with what is noted there.
+  bool move(const CXString& location, const CXString& newLocation);
   /// Without effect on a catalog that is not listed.
   bool noteName(const CXString& location, const CXString& name);
   /// The highest number that a record of the catalog may have. It stays when the entry is removed, as the catalog may

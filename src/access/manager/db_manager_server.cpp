@@ -421,6 +421,21 @@ std::optional<CXString> CDBManagerServer::readName(const ListedCatalog& entry) {
   return name;
 }
 
+void CDBManagerServer::takeEntryAlong(const CXString& name, const CXString& location) {
+  const auto isMissing = [](const CXString& listed) {
+    return platform::isMissing(nativePath(catalogPath(listed)), platform::Links::kKeep);
+  };
+  const auto listed = list_->load();
+  // The folder may be on such a disk itself.
+  if (!listed || list_->find(location) || isMissing(kDefaultUsersCatalog)) return;
+  const auto open = items();
+  const auto entry = std::ranges::find_if(*listed, [&](const ListedCatalog& other) {
+    return !other.holdsUsers && !other.location.contains(u"/") && other.knownName().equals(name, kCompareIgnoreCase) &&
+           isMissing(other.location) && std::ranges::find(open, other.location, &CDBNotifyItem::location) == open.end();
+  });
+  if (entry != listed->end()) list_->move(entry->location, location);
+}
+
 HRESULT CDBManagerServer::addToCatalogList(const CXString& location, const CLSID& engine, CXString* takenName) {
   takenName->clear();
   const std::string file = nativePath(catalogPath(location));
@@ -428,7 +443,11 @@ HRESULT CDBManagerServer::addToCatalogList(const CXString& location, const CLSID
   if (!platform::isFileHeld(file) && !server_volumes::isCatalogFile(file)) {
     return fail(ManagerError::kNotACatalog, CXString(file));
   }
-  const auto listed = checkListable(location) && list_->renewLocations() ? list_->load() : std::nullopt;
+  if (!checkListable(location) || !list_->renewLocations()) return E_FAIL;
+  const auto name = readName(list_->find(location).value_or(ListedCatalog{.engine = engine, .location = location}));
+  if (!name) return E_FAIL;
+  takeEntryAlong(*name, location);
+  const auto listed = list_->load();
   if (!listed) return E_FAIL;
   const auto isMeant = [&](const ListedCatalog& other) {
     return catalogLocation(other.location) == catalogLocation(location);
@@ -442,8 +461,6 @@ HRESULT CDBManagerServer::addToCatalogList(const CXString& location, const CLSID
 
   const auto present = std::ranges::find_if(*listed, isMeant);
   ListedCatalog entry = present == listed->end() ? ListedCatalog{.engine = engine, .location = location} : *present;
-  const auto name = readName(entry);
-  if (!name) return E_FAIL;
   const auto hasItsName = [&](const ListedCatalog& other) {
     const ErrorSilencer thenTheListTells;
     return readName(other).value_or(other.knownName()).equals(*name, kCompareIgnoreCase);

@@ -153,6 +153,9 @@ class CDBManagerServer final
   /// For the time when the catalog is not open.
   void noteName(const CDBNotifyItem& item);
   void warnOfSameName(const CDBNotifyItem& item, const CXString& name) const;
+  /// For a catalog that is added: if the file of a listed one of that name has left the server's own folder, this is
+  /// where it is now, and the entry follows it. Other files may only lie on a disk that comes later.
+  void takeEntryAlong(const CXString& name, const CXString& location);
   void openListedCatalog(const ListedCatalog& entry);
   /// For a file that has taken the place of that catalog, as a backup from before it was renamed: whoever was to see
   /// the one sees the other.

@@ -53,10 +53,11 @@ HRESULT CDBManagerServer::addCatalog(const Request& request, bool isNew, const M
   if (!engine || FAILED(make(engine->commands.get(), database.out())) || !database) return E_FAIL;
 
   // One whose file could not be opened when the server started is still what it was for its users.
-  const auto listed = isNew ? std::nullopt : list_->find(*location);
-  ListedCatalog entry = listed.value_or(ListedCatalog{.engine = engine->id, .location = catalogLocation(*location)});
   CXString name;
   duGetNonEmptyCatalogName(database, &name, false);
+  if (!isNew) takeEntryAlong(name, *location);
+  const auto listed = isNew ? std::nullopt : list_->find(*location);
+  ListedCatalog entry = listed.value_or(ListedCatalog{.engine = engine->id, .location = catalogLocation(*location)});
   const auto open = items();
   entry.holdsUsers = (entry.holdsUsers || (!isNew && isUsersCatalogName(name))) &&
                      std::ranges::none_of(open, [](const Item& item) { return item->holdsUsers; });
