@@ -90,7 +90,7 @@ TEST_F(Maintenance, ACatalogThatClosesWaitsForNoBackup) {
   });
   EXPECT_FAILS(catalog->backupTo(target, nullptr, progress), storage::Fault::kFileNotOpen);
   EXPECT_OK(closed.get());
-  EXPECT_EQ(std::distance(std::filesystem::directory_iterator(catalog.folder().path()), {}), 1);
+  EXPECT_EQ(platform::listFolder(catalog.folder().path()), std::vector<std::string>{"Test.kcf"});
   catalog.reopen();
   EXPECT_EQ(dumpOf(catalog.get()), original);
 }
