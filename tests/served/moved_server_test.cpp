@@ -285,6 +285,7 @@ TEST_F(MovedServer, ABackupFromBeforeARenamingAndAMovedFileAreForTheSameUsers) {
   EXPECT_EQ(command({"--add", folder_ / "Large.kcf"}), "");
   ASSERT_NO_FATAL_FAILURE(serve());
   EXPECT_THAT(seenBy(u"bob"), ElementsAre("Press"));
+  EXPECT_EQ(opened(saved), folder_ / "Large.kcf");
   const auto administrator = logOn(kAdministrator, kPassword);
   ASSERT_TRUE(administrator) << pendingErrorCode();
   EXPECT_EQ(catalogsOf(administrator).size(), 3u);

@@ -28,6 +28,7 @@ constexpr char16_t kLastRecord[] = u"lastrecord";
 /// Of the whole list, when `CatalogList::renewLocations` has done its work. What is added later means what it says.
 constexpr char16_t kRenewed[] = u"relative";
 constexpr char16_t kName[] = u"name";
+constexpr char16_t kFormer[] = u"former";
 constexpr char16_t kTrue[] = u"true";
 
 bool isSet(IDOMElement* element, const char16_t* attribute) {
@@ -61,7 +62,8 @@ std::optional<ListedCatalog> readEntry(IDOMElement* element) {
                       isSet(element, kShared),
                       isSet(element, kWebShared),
                       isSet(element, kHoldsUsers),
-                      noteOf(element, kName)};
+                      noteOf(element, kName),
+                      noteOf(element, kFormer)};
   if (entry.holdsUsers) entry.webShared = false;
   return entry;
 }
@@ -187,7 +189,8 @@ class CatalogList::Document {
 
   bool moveEntry(const CXString& location, const CXString& newLocation) {
     const auto element = find(location);
-    return element && move(element, catalogLocation(newLocation));
+    return element && move(element, catalogLocation(newLocation)) &&
+           SUCCEEDED(find(newLocation)->setAttribute(kFormer, catalogLocation(location)));
   }
 
   bool noteName(const CXString& location, const CXString& name) {
@@ -232,7 +235,7 @@ class CatalogList::Document {
       return note.isEmpty() || !noteOf(element, attribute).isEmpty() ||
              SUCCEEDED(element->setAttribute(attribute, note));
     };
-    return keep(kLastRecord) && keep(kName) && SUCCEEDED(root_->replaceChild(element, known));
+    return keep(kLastRecord) && keep(kName) && keep(kFormer) && SUCCEEDED(root_->replaceChild(element, known));
   }
 
   /// Without an engine, it is no entry.

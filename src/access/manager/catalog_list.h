@@ -22,6 +22,8 @@ struct ListedCatalog {
   /// The catalog's own, by which roles know it also while it cannot be opened. Empty while the server has never opened
   /// it.
   CXString name;
+  /// Where it was listed before its file moved. Saved collections still look for it there.
+  CXString formerLocation;
 
   /// As far as that can be told while it is not open.
   CXString knownName() const;

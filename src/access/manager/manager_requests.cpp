@@ -235,6 +235,11 @@ HRESULT CDBManagerServer::findLocation(const Request& request) {
     if (path == *wanted) return answer(kNoCatalog);
     if (mayHaveMoved(*wanted, path)) likely.try_emplace(catalogLocation(entry.location), kNoCatalog);
   }
+  for (const Item& item : items()) {
+    const auto entry = std::ranges::find(*listed, item->location, &ListedCatalog::location);
+    if (entry == listed->end() || entry->formerLocation.isEmpty()) continue;
+    if (entry->formerLocation == catalogLocation(*wanted)) return answer(item->id);
+  }
   // What is missing in the server's own folder has not moved with it.
   const bool isElsewhere = catalogLocation(*wanted) == *wanted;
   return answer(isElsewhere && likely.size() == 1 ? likely.begin()->second : kNoCatalog);
