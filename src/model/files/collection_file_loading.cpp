@@ -79,7 +79,11 @@ class Loader {
         if (const SavedError error = SavedError::take()) reason = error;
       }
       int32_t id = kSkippedCatalog;
-      if (!database && !updGetProductHasUI()) return fail(FieldError::kCatalogRefused, path);
+      if (!database && !updGetProductHasUI()) {
+        if (!reason) return fail(FieldError::kCatalogRefused, path);
+        reason.restore();
+        return false;
+      }
       if (database && !addCatalog(database, connection, &id)) return false;
       catalogIDs.append(id);
     }

@@ -10,6 +10,7 @@
 #include <optional>
 #include <thread>
 
+#include "base/error/error_state.h"
 #include "base/product/product_info.h"
 #include "base/util/scope_guard.h"
 #include "base/values/id_list_access.h"
@@ -22,6 +23,7 @@
 #include "model/fields/fields_test_support.h"
 #include "model/files/collection_keys.h"
 #include "model/files/collection_servers.h"
+#include "platform/system/file.h"
 
 namespace {
 
@@ -76,6 +78,14 @@ class CollectionFile : public SessionTest {
   int32_t first_ = 0;
   int32_t second_ = 0;
 };
+
+TEST_F(CollectionFile, TellsAProgramWhyACatalogDoesNotOpen) {
+  platform::File other = platform::File::open((folder_ / "A.kcf"), platform::FileAccess::kReadWrite);
+  ASSERT_TRUE(other.tryLock(platform::FileLock::kExclusive));
+  const ErrorKeeper keeper;
+  EXPECT_FALSE(load());
+  EXPECT_THAT(takePendingErrorText().toUtf8(), testing::HasSubstr("another program"));
+}
 
 TEST_F(CollectionFile, KeepsTheFreeOrderAcrossCatalogs) {
   ASSERT_TRUE(load()) << "error " << pendingErrorCode();
