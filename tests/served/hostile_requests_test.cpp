@@ -279,6 +279,32 @@ std::string leaveSettings(Client& client) {
   return answers + ", " + client.setOption(path, newRecordPack()).outcome;
 }
 
+/// Whether she can save collections until the disk is full.
+std::string fillHerFolder(Client& client) {
+  const auto merged = mergedCollection(client).target;
+  const auto save = [&] {
+    return ask(
+        merged, super_message::kSaveToFolder,
+        packs::record(super_key::kNamePattern, false, super_key::kWantedFile, CXString(), super_key::kFolder, false));
+  };
+  std::string answers = save();
+  for (const auto& entry : std::filesystem::recursive_directory_iterator(client.place.catalogs + "/../conf/Options")) {
+    if (entry.path().filename() == "C0") std::filesystem::resize_file(entry.path(), 256 << 20);
+  }
+  return answers + ", " + save().outcome;
+}
+
+/// Whether a file with the name of a catalog keeps the server busy for as long as it takes to read it.
+std::string openLargeFile(Client& client) {
+  const std::string path = client.place.pictures + "/large.kcf";
+  writeTestFile(path, "no catalog");
+  std::filesystem::resize_file(path, uint64_t{16} << 30);
+  const auto start = std::chrono::steady_clock::now();
+  const std::string outcome = client.claim(path);
+  std::filesystem::remove(path);
+  return std::chrono::steady_clock::now() - start < std::chrono::seconds(60) ? outcome : "slow";
+}
+
 constexpr char16_t kBeta[] = u"bETA";
 constexpr char16_t kElsewhere[] = u"Elsewhere";
 constexpr char16_t kMissing[] = u"Missing";
@@ -389,6 +415,8 @@ const HostileRequest kRequests[] = {
        return answers + ", " + client.setOption(own + u"/Mine", megabytes(0)).outcome;
      },
      "done, error 3108, done"},
+    {"vera", "more saved collections than she needs", fillHerFolder, "done, error 3112"},
+    {"edith", "a large file that is called a catalog", openLargeFile, "done"},
     {"vera", "too much among the shared settings",
      [](Client& client) -> std::string { return client.setOption(u"/SSET/More", megabytes(17)); }, "error 3108"},
 

@@ -1,5 +1,6 @@
 #include "access/collections/collections_folder.h"
 
+#include <algorithm>
 #include <cerrno>
 
 #include "access/access_error.h"
@@ -9,6 +10,13 @@
 #include "platform/system/file_system.h"
 
 namespace {
+
+enum class FolderError : int32_t { kFull = 3112 };
+
+/// Far more than anybody saves by hand: the records of fifty searches in a catalog of a million.
+constexpr uint64_t kMostBytes = uint64_t{256} << 20;
+/// Small files take room, too.
+constexpr uint64_t kLeastBytesOfFile = 4096;
 
 bool write(platform::AtomicFile& file, IPack* content) {
   const packs::LockedBytes locked(content);
@@ -25,6 +33,16 @@ std::optional<std::string> CollectionsFolder::pathOf(const CXString& name) const
     return std::nullopt;
   }
   return platform::joinPath(path_, bytes);
+}
+
+bool CollectionsFolder::hasRoomFor(const CXString& name, IPack* content) const {
+  const auto sizeOf = [](uint64_t bytes) { return std::max(bytes, kLeastBytesOfFile); };
+  uint64_t size = sizeOf(packs::LockedBytes(content).bytes().size());
+  for (const std::string& other : platform::listFolder(path_).value_or(std::vector<std::string>())) {
+    const auto status = platform::fileStatus(platform::joinPath(path_, other), platform::Links::kKeep);
+    if (status && other != name.toUtf8()) size += sizeOf(status->size);
+  }
+  return size <= kMostBytes || reportError(FolderError::kFull);
 }
 
 bool CollectionsFolder::save(const CXString& name, IPack* content) const {

@@ -13,6 +13,9 @@ class CollectionsFolder {
  public:
   explicit CollectionsFolder(const CXString& path) : path_(path.toUtf8()) {}
 
+  /// False, with the error reported, when a server keeps no more than is there. A file with the name would be replaced.
+  bool hasRoomFor(const CXString& name, IPack* content) const;
+
   bool save(const CXString& name, IPack* content) const;
   /// Under the prefix and the lowest number that is free. Answers the name.
   std::optional<CXString> saveAsNew(char prefix, IPack* content) const;

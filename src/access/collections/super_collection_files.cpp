@@ -2,6 +2,7 @@
 #include "access/access_error.h"
 #include "access/collections/collections_folder.h"
 #include "access/collections/super_collection_local.h"
+#include "base/product/product_info.h"
 #include "base/values/stream_access.h"
 #include "base/values/value_objects.h"
 #include "interfaces/database/database.h"
@@ -73,6 +74,12 @@ HRESULT CSuperCollectionLocal::saveToCollectionsFolder(const CXString&, int32_t 
 
   const auto files = openFolder(session, folder);
   if (!files) return E_FAIL;
+  static std::mutex serversFolders;  // Or requests that run at once would all find room.
+  std::unique_lock guard(serversFolders, std::defer_lock);
+  if (productInfo().isAnyServer()) {
+    guard.lock();
+    if (!files->hasRoomFor(fileName, content)) return E_FAIL;
+  }
   std::optional<CXString> name;
   if (fileName.isEmpty()) {
     name = files->saveAsNew(namePattern != 0 ? 'A' : 'C', content);

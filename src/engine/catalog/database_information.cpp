@@ -1,5 +1,6 @@
 // Where the catalog is, what it can do, and figures about it.
 #include "base/com/registry.h"
+#include "base/product/product_info.h"
 #include "base/values/pack_access.h"
 #include "base/values/stream_access.h"
 #include "engine/catalog/catalog_error.h"
@@ -15,6 +16,9 @@ constexpr FourCC kCatalogTypeCode = ".kcf"_fcc;
 constexpr FourCC kBackupTypeCode = "PcBk"_fcc;
 constexpr int64_t kKilobyte = 1024;
 
+/// Users of a server can name any file, again and again.
+constexpr uint64_t kMostSearchedByServer = uint64_t{64} << 20;
+
 HRESULT answerYes(bool* answer) {
   *answer = true;
   return S_OK;
@@ -23,16 +27,16 @@ HRESULT answerYes(bool* answer) {
 int32_t kilobytesOf(int64_t bytes) { return static_cast<int32_t>(std::min<int64_t>(bytes / kKilobyte, INT32_MAX)); }
 
 /// A file as the container's code reads it, but without a lock, and without the journal beside it: that may be another
-/// program's.
+/// program's. What is behind the limit seems not to be there.
 class PlainFile final : public storage::File {
  public:
-  explicit PlainFile(IDataStream* stream) : stream_(stream) {}
+  explicit PlainFile(IDataStream* stream, uint64_t limit = UINT64_MAX) : stream_(stream), limit_(limit) {}
 
   bool isWritable() const override { return false; }
   uint64_t size() override {
     const std::optional<uint64_t> bytes = streams::size(stream_);
     storage::require(bytes.has_value(), storage::Fault::kReadFailed);
-    return *bytes;
+    return std::min(*bytes, limit_);
   }
   void read(uint64_t offset, storage::MutableBytes bytes) override {
     const uint64_t end = size();
@@ -48,20 +52,26 @@ class PlainFile final : public storage::File {
   [[noreturn]] static void refuse() { throw storage::StorageError(storage::Fault::kReadOnly); }
 
   const CInterfacePtr<IDataStream> stream_;
+  const uint64_t limit_;
 };
 
 /// A file that doesn't begin as a catalog may be a damaged one, which opens and can be repaired. Only for a name that
-/// promises one the whole file is looked through.
+/// promises one the whole file is looked through, or as much as a server takes the time for.
 CatalogFileKind kindOfDamagedFile(IDataStream* stream, const CXString& path) {
   constexpr uint64_t kVersionAt = 4;
   auto kind = CatalogFileKind::kOther;
   const ErrorSilencer onlyAQuestion;
   storage::guarded([&] {
-    const storage::JournaledFile file(storage::posixFileSystem(), std::make_unique<PlainFile>(stream), path.toUtf8());
+    const auto open = [&](uint64_t limit) {
+      return storage::JournaledFile(storage::posixFileSystem(), std::make_unique<PlainFile>(stream, limit),
+                                    path.toUtf8());
+    };
+    const storage::JournaledFile file = open(UINT64_MAX);
     if (file.size() % storage::kPageSize != 0) return;
     std::optional<CPageMaps::Format> format = storage::findPageList(file);
     if (!format && path.endsWith(CXString(kCatalogExtension), kCompareIgnoreCase)) {
-      const auto rescued = storage::rescueHeader(file, storage::surveyPages);
+      const uint64_t limit = productInfo().isAnyServer() ? kMostSearchedByServer : UINT64_MAX;
+      const auto rescued = storage::rescueHeader(open(limit), storage::surveyPages);
       if (rescued) format = rescued->format;
     }
     if (!format) return;
