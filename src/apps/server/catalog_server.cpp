@@ -3,6 +3,7 @@
 #include "apps/server/server_error.h"
 #include "base/com/registry.h"
 #include "interfaces/network/running_requests.h"
+#include "interfaces/network/serving.h"
 #include "interfaces/network/target.h"
 #include "model/session/app_env.h"
 #include "model/session/pictara.h"
@@ -22,12 +23,12 @@ CatalogServer::~CatalogServer() {
   CPictara::exitModuleFromServer();
 }
 
-bool CatalogServer::start() { return connect() && openCatalogs(); }
+bool CatalogServer::start() { return connect() && openCatalogs() && letClientsIn(); }
 
 bool CatalogServer::connect() {
   const auto manager = createInstance<IConnectionManager2>(CLSID_ConnectionManager);
   if (!manager) return fail(ServerError::kCannotStart);
-  if (FAILED(manager->start(CLSID_NetworkProtoTCP, true, true, true, kCurrentProtocolVersion))) return false;
+  if (FAILED(manager->start(CLSID_NetworkProtoTCP, false, true, true, kCurrentProtocolVersion))) return false;
   connections_ = manager.as<IConnectionManager>();
   return true;
 }
@@ -47,6 +48,12 @@ bool CatalogServer::openCatalogs() {
          SUCCEEDED(connections_->registerServerObject(CLSID_DBManagerServer, databases_.as<IMessageSink>())) &&
          SUCCEEDED(
              connections_->registerServerObject(CLSID_AssetStoreMgr, environment->assetStoreMgr.as<IMessageSink>()));
+}
+
+/// Who came earlier would find nothing to log on to.
+bool CatalogServer::letClientsIn() {
+  const auto serving = connections_.as<IServing>();
+  return serving && SUCCEEDED(serving->serve());
 }
 
 bool CatalogServer::hasOpenCatalogs() const {

@@ -22,6 +22,7 @@ class CatalogServer {
  private:
   bool connect();
   bool openCatalogs();
+  bool letClientsIn();
 
   CInterfacePtr<IConnectionManager> connections_;
   CInterfacePtr<IDBManagerServer> databases_;

@@ -86,6 +86,12 @@ bool CConnectionManager::startServing(const Run& run) {
   return true;
 }
 
+HRESULT CConnectionManager::serve() {
+  const auto run = running();
+  const std::scoped_lock guard(lock_);
+  return toResult(run && startServing(*run));
+}
+
 HRESULT CConnectionManager::giveUp() {
   const auto run = running();
   if (run) run->hub->giveUpRequests();

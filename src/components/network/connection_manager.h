@@ -10,14 +10,16 @@
 #include "interfaces/network/request_count.h"
 #include "interfaces/network/running_requests.h"
 #include "interfaces/network/server_identity.h"
+#include "interfaces/network/serving.h"
 
 class CConnectionManager final
     : public ComObject<IConnectionManager, IConnectionManager2, IConnectionManager3, IConnectionManager4,
-                       IConnectionManager5, IConnectionManager6, IConnectionManager7, IRunningRequests, IRequestCount,
-                       IConnectionMgrServices, IConnectionMgrServices2, IServerIdentity, IUpdateSource> {
+                       IConnectionManager5, IConnectionManager6, IConnectionManager7, IRunningRequests, IServing,
+                       IRequestCount, IConnectionMgrServices, IConnectionMgrServices2, IServerIdentity, IUpdateSource> {
  public:
   HRESULT start(const CLSID& protocol, bool serve, bool ioThread, bool idleThread) override;
   HRESULT start(const CLSID& protocol, bool serve, bool ioThread, bool idleThread, int32_t protocolVersion) override;
+  HRESULT serve() override;
   HRESULT giveUp() override;
   HRESULT getRequestCount(int64_t* count) override;
   HRESULT shutdown(uint32_t timeoutMs) override;
