@@ -76,6 +76,28 @@ TEST(UserContext, GrantsWhatTheRolesDo) {
   }
 }
 
+TEST(UserContext, ListsWhatItGrants) {
+  CUserProperties own = role();
+  const CXString all = permission::kAllCatalogs;
+  own.grants[grant::kPermissions].addName(permission::kDeleteRecords, 13, &all);
+  CUserProperties everywhere;
+  everywhere.merge(own);
+  Pack pack = Pack::record();
+  ASSERT_TRUE(everywhere.putInto(pack) && pack.putString(kLoginName, u"ann") && pack.putLong(kFlags, 0));
+  const auto user = contextOf(pack);
+  for (const CXString& catalog : {kPhotos, kMusic}) {
+    CInterfacePtr<IPack> names;
+    ASSERT_OK(user->getAllPermissions(catalog, names.out()));
+    size_t listed = 0;
+    for (const PackItem& name : packs::LockedBytes(names).view()) {
+      bool granted = false;
+      EXPECT_OK(user->hasCatalogPermission(name.value.asString().value(), catalog, &granted));
+      listed += granted;
+    }
+    EXPECT_EQ(listed, catalog == kPhotos ? 3u : 2u);
+  }
+}
+
 TEST(UserContext, SplitsConversionsAndRefusesDamagedPacks) {
   const Pack pack = contextPack();
   const auto user = contextOf(pack);

@@ -68,6 +68,20 @@ bool isCalled(PackView names, const CXString& name) {
   return false;
 }
 
+/// What is granted in the catalog, or in all of them.
+std::optional<CListOf<CXString>> grantedIn(const CCachedProperties& granted, const CXString& catalog) {
+  const CXString allCatalogs = permission::kAllCatalogs;
+  CListOf<CXString> names;
+  CListOf<CXString> everywhere;
+  if (!granted.getObjectNames(&names, &catalog) || !granted.getObjectNames(&everywhere, &allCatalogs)) {
+    return std::nullopt;
+  }
+  for (const CXString& name : everywhere) {
+    if (!names.contains(name)) names.append(name);
+  }
+  return names;
+}
+
 /// Of an object of one of the two kinds that know their catalog.
 template <class Interface>
 std::optional<CXString> catalogNameOf(IUnknown* object) {
@@ -131,10 +145,9 @@ HRESULT CUserContextWrapper::hasServerPermission(const CXString& permission, boo
 }
 
 HRESULT CUserContextWrapper::getAllPermissions(const CXString& catalog, IPack** names) {
-  CListOf<CXString> granted;
   if (catalog.isEmpty()) return fail(AccessError::kBadArgument);
-  return rights()->granted(grant::kPermissions).getObjectNames(&granted, &catalog) ? listOf(granted).handOut(names)
-                                                                                   : E_FAIL;
+  const auto granted = grantedIn(rights()->granted(grant::kPermissions), catalog);
+  return granted ? listOf(*granted).handOut(names) : E_FAIL;
 }
 
 HRESULT CUserContextWrapper::getAllServerPermissions(IPack** names) {
@@ -274,13 +287,9 @@ HRESULT CUserContextWrapper::getSetNames(const CXString& catalog, CPictaraSessio
   if (ownSets && !preferences->getSetNames(kind, SetScope::kUser, names)) return E_FAIL;
   if (!sharedSets) return S_OK;
 
-  const CXString allCatalogs = permission::kAllCatalogs;
-  CListOf<CXString> here;
-  CListOf<CXString> everywhere;
-  const CCachedProperties& granted = user->granted(kind);
-  if (!granted.getObjectNames(&here, &catalog) || !granted.getObjectNames(&everywhere, &allCatalogs)) return E_FAIL;
-  for (const CXString& name : here) names->append(name);
-  for (const CXString& name : everywhere) {
+  const auto granted = grantedIn(user->granted(kind), catalog);
+  if (!granted) return E_FAIL;
+  for (const CXString& name : *granted) {
     if (!names->contains(name)) names->append(name);
   }
   return S_OK;
