@@ -25,6 +25,7 @@ constexpr uint64_t kRequiredMemory = uint64_t{4} << 20;
 constexpr std::chrono::milliseconds kCommitDelay{900};
 /// How long a delayed commit waits for the end of a write before it looks whether the file is being closed.
 constexpr std::chrono::milliseconds kPatience{100};
+constexpr std::chrono::hours kLongestWrite{1};
 /// Until the next attempt after a failed commit.
 constexpr std::chrono::milliseconds kRetryDelay{2000};
 /// How long commits fail before that counts as trouble.
@@ -240,10 +241,23 @@ HRESULT CPhysicalFile::endWrite() {
   const bool isLast = --writeDepth_ == 0;
   const bool commits = isLast && commitsAtLastUnlock();
   if (isLast) lastWrite_ = Clock::now();
-  if (commits) accessLock_.holdWriters({});
+  const uint64_t change = commits ? ++lastChange_ : 0;
+  std::unique_lock turn(commitTurn_, std::defer_lock);
+  const bool holdsWriters = commits && turn.try_lock() && accessLock_.holdWriters({});
   accessLock_.writeunlock();
-  const HRESULT result = commits ? commitHolding(true) : S_OK;
+  const HRESULT result = commits ? commitChange(change, std::move(turn), holdsWriters) : S_OK;
   if (isLast) doWritersShare();
+  return result;
+}
+
+/// Those who write while others sync are saved together by the first of them who gets the turn.
+HRESULT CPhysicalFile::commitChange(uint64_t change, std::unique_lock<std::mutex> turn, bool holdsWriters) {
+  if (!turn) turn.lock();
+  if (savedChange_ >= change) return S_OK;
+  while (!holdsWriters) holdsWriters = accessLock_.holdWriters(kLongestWrite);
+  const uint64_t gathered = lastChange_;
+  const HRESULT result = commitHolding(true);
+  if (SUCCEEDED(result)) savedChange_ = gathered;
   return result;
 }
 

@@ -79,6 +79,7 @@ class CPhysicalFile final : public ComObject<IPhysicalFile, ILogicalFileMgr, IIn
   bool commitsAtLastUnlock();
   void doWritersShare();
   HRESULT commitHolding(bool holdsWriters);
+  HRESULT commitChange(uint64_t change, std::unique_lock<std::mutex> turn, bool holdsWriters);
   using Checkpoint = storage::Container::Checkpoint;
   void save(bool holdsWriters, Checkpoint checkpoint = Checkpoint::kWhenDue);
   void tryAgainLater();
@@ -95,6 +96,9 @@ class CPhysicalFile final : public ComObject<IPhysicalFile, ILogicalFileMgr, IIn
   std::function<void()> damageHandler_;
   CZthReadWriteLock accessLock_;
   std::atomic<int32_t> writeDepth_ = 0;
+  std::atomic<uint64_t> lastChange_ = 0;  ///< Of those that are saved before their call returns.
+  std::mutex commitTurn_;
+  uint64_t savedChange_ = 0;  ///< For who has the turn.
   std::atomic<int32_t> suspensions_ = 0;
   std::atomic<SaveMode> saveMode_ = SaveMode::kLater;
   std::atomic<bool> damageFound_ = false;
