@@ -1,19 +1,23 @@
 // How many requests a window with a served catalog sends, one after the other: over a slow line they take all the time.
 // The counts depend neither on the machine nor on the line. The limits are 50 for opening, 20 for a search until its
-// first thumbnails, 4 for the next record in the information panel, and 4 for each small picture that is cataloged.
+// first thumbnails, 4 for the next record in the information panel, 4 for each small picture that is cataloged, and 10
+// for rating, labelling or deleting 100 selected records.
 #include <benchmark/benchmark.h>
 
 #include "apps/folionix/info/info_commands.h"
 #include "apps/folionix/info/info_sub_view.h"
 #include "apps/folionix/info/info_view.h"
 #include "apps/folionix/records/record_list_view.h"
+#include "apps/folionix/records/record_operations.h"
 #include "apps/folionix/records/record_view.h"
 #include "apps/folionix/shell/collection_window.h"
+#include "apps/folionix/shell/commands.h"
 #include "cataloging/assets/file_asset_collection.h"
 #include "cataloging/run/cataloger.h"
 #include "framework/commander/commands.h"
 #include "interfaces/network/request_count.h"
 #include "model/session/app_env.h"
+#include "operations/selection/selection_helper.h"
 #include "tests/served/served_collection.h"
 #include "tests/support/gui.h"
 #include "tests/support/test_runtime.h"
@@ -24,6 +28,7 @@ namespace {
 
 constexpr int kRecords = 200;
 constexpr int kNewPictures = 200;
+constexpr int kChangedAtOnce = 100;
 
 class Desk : public ServedCollection {
  public:
@@ -70,6 +75,20 @@ class Desk : public ServedCollection {
 
   CRecordListView& records() const { return *window->GetCurrentRecordView()->GetRecordList(); }
 
+  void selectMany() {
+    requestsOf([&] {
+      const CCollectionData data(window->GetCollection(), [] {});
+      records().SelectRecords(data.GetRecordsAt(0, kChangedAtOnce));
+      records().BroadcastSelectionChanged();
+    });
+  }
+  void command(int32_t command) const {
+    record_operations::run(command, CCollectionData(window->GetCollection(), [] {}));
+  }
+  void deleteSelected() const {
+    require(CSelectionHelper(window->GetCollection(), nullptr, true, nullptr).DeleteSelectedAssetTags(false));
+  }
+
   /// As a worker does, but in this process, which counts its own requests only.
   void catalogFiles(const std::string& folder) const {
     CRefPtr<CCatalogCollection> catalog;
@@ -112,6 +131,10 @@ void useServedCatalog(benchmark::State& state) {
         desk.requestsOf([&] { panel->GetInfoView()->DoMenuCommand(kCmd_NextItem); });
       }
     }) / double{kSteps};
+    desk.selectMany();
+    state.counters["rate"] = desk.requestsOf([&] { desk.command(kCmd_RatingFirst + 3); });
+    state.counters["label"] = desk.requestsOf([&] { desk.command(kCmd_LabelFirst + 2); });
+    state.counters["delete"] = desk.requestsOf([&] { desk.deleteSelected(); });
     state.counters["catalog"] = desk.requestsOf([&] { desk.catalogFiles("more"); }) / double{kNewPictures};
   }
 }

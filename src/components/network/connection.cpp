@@ -46,6 +46,7 @@ thread_local bool threadHandlesPosts = false;
 }  // namespace
 
 struct Connection::Call {
+  int32_t sequence = 0;
   std::condition_variable answered;
   Pack reply;
   uint64_t postsBefore = 0;
@@ -82,30 +83,53 @@ Connection::~Connection() { hub_->exports.close(this); }
 HRESULT Connection::post(const OutgoingMessage& message) { return send(newMessage(Kind::kPost), message); }
 
 HRESULT Connection::call(const OutgoingMessage& message, Deadline deadline, IPack** reply, ITarget** newTarget) {
-  if (FAILED(channelControl_->waitForRoom(deadline))) return E_FAIL;
+  const CallPtr call = beginCall(message, deadline);
+  if (!call) return E_FAIL;
   ++hub_->requestsSent;
+  return finishCall(*call, message.caller != nullptr, deadline, reply, newTarget);
+}
 
-  const auto call = std::make_shared<Call>();
-  int32_t sequence = 0;
+void Connection::callAll(int32_t target, std::span<GroupedRequest> requests, Deadline deadline) {
+  std::vector<CallPtr> calls;
+  for (GroupedRequest& request : requests) {
+    const auto send = [&] { calls.push_back(beginCall({target, request.code, request.request}, deadline)); };
+    request.failure = SavedError::of(send);
+  }
+  ++hub_->requestsSent;
+  for (size_t index = 0; index < calls.size(); ++index) {
+    GroupedRequest& request = requests[index];
+    if (!calls[index]) continue;
+    request.failure = SavedError::of([&] {
+      request.succeeded = SUCCEEDED(finishCall(*calls[index], false, deadline, request.reply.out(), nullptr));
+    });
+  }
+}
+
+Connection::CallPtr Connection::beginCall(const OutgoingMessage& message, Deadline deadline) {
+  if (FAILED(channelControl_->waitForRoom(deadline))) return nullptr;
+  auto call = std::make_shared<Call>();
   {
     const std::scoped_lock guard(lock_);
-    sequence = lastSequence_ = lastSequence_ % INT32_MAX + 1;
-    calls_[sequence] = call;
+    call->sequence = lastSequence_ = lastSequence_ % INT32_MAX + 1;
+    calls_[call->sequence] = call;
   }
   Pack request = newMessage(Kind::kRequest);
-  if (!request.putLong(key::kSequence, sequence) || FAILED(send(std::move(request), message))) {
-    const std::scoped_lock guard(lock_);
-    calls_.erase(sequence);
-    return E_FAIL;
-  }
-  if (!waitForReply(*call, sequence, message.caller != nullptr, deadline)) {
+  if (request.putLong(key::kSequence, call->sequence) && SUCCEEDED(send(std::move(request), message))) return call;
+  const std::scoped_lock guard(lock_);
+  calls_.erase(call->sequence);
+  return nullptr;
+}
+
+HRESULT Connection::finishCall(Call& call, bool expectsCallbacks, Deadline deadline, IPack** reply,
+                               ITarget** newTarget) {
+  if (!waitForReply(call, expectsCallbacks, deadline)) {
     return fail(open_ ? NetworkError::kTimeout : NetworkError::kConnectionLost);
   }
-  if (!threadHandlesPosts) posts_->waitFor(call->postsBefore);
+  if (!threadHandlesPosts) posts_->waitFor(call.postsBefore);
 
-  if (reply) *reply = bodyOf(call->reply).detach();
-  if (const auto id = call->reply.view().getLong(key::kTarget)) makeTarget(shared_from_this(), *id).handOut(newTarget);
-  return resultOf(call->reply);
+  if (reply) *reply = bodyOf(call.reply).detach();
+  if (const auto id = call.reply.view().getLong(key::kTarget)) makeTarget(shared_from_this(), *id).handOut(newTarget);
+  return resultOf(call.reply);
 }
 
 HRESULT Connection::send(Pack envelope, const OutgoingMessage& message) {
@@ -119,7 +143,7 @@ HRESULT Connection::send(Pack envelope, const OutgoingMessage& message) {
   return toResult(sent);
 }
 
-bool Connection::waitForReply(Call& call, int32_t sequence, bool expectsCallbacks, Deadline deadline) {
+bool Connection::waitForReply(Call& call, bool expectsCallbacks, Deadline deadline) {
   const Backlog::ExpectedReply expected(backlog_);
   const auto isOver = [&] { return call.reply || !open_; };
   const auto start = Clock::now();
@@ -146,7 +170,7 @@ bool Connection::waitForReply(Call& call, int32_t sequence, bool expectsCallback
     }
     guard.lock();
   }
-  calls_.erase(sequence);
+  calls_.erase(call.sequence);
   return static_cast<bool>(call.reply);
 }
 

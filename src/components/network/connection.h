@@ -11,6 +11,7 @@
 #include "components/network/hub.h"
 #include "components/network/lane.h"
 #include "components/network/wire.h"
+#include "interfaces/network/request_group.h"
 #include "interfaces/network/user_info.h"
 
 namespace network {
@@ -49,6 +50,8 @@ class Connection : public std::enable_shared_from_this<Connection> {
 
   HRESULT post(const OutgoingMessage& message);
   HRESULT call(const OutgoingMessage& message, Deadline deadline, IPack** reply, ITarget** newTarget);
+  /// As `IRequestGroup` says.
+  void callAll(int32_t target, std::span<GroupedRequest> requests, Deadline deadline);
   void releaseTarget(int32_t target);
   void quit();
   void cutOff();
@@ -62,13 +65,17 @@ class Connection : public std::enable_shared_from_this<Connection> {
 
  private:
   struct Call;
+  using CallPtr = std::shared_ptr<Call>;
   struct Incoming;
   using IncomingPtr = std::shared_ptr<Incoming>;
   /// What a reader does after a message.
   enum class Next { kEnd, kRead, kLeave };
 
   HRESULT send(Pack envelope, const OutgoingMessage& message);
-  bool waitForReply(Call& call, int32_t sequence, bool expectsCallbacks, Deadline deadline);
+  /// Null when the request could not be sent.
+  CallPtr beginCall(const OutgoingMessage& message, Deadline deadline);
+  HRESULT finishCall(Call& call, bool expectsCallbacks, Deadline deadline, IPack** reply, ITarget** newTarget);
+  bool waitForReply(Call& call, bool expectsCallbacks, Deadline deadline);
   void askForSignOfLife();
   /// Waits for the next message. A server gives up a client that is silent for long.
   void waitAndStayKnown();
@@ -115,7 +122,7 @@ class Connection : public std::enable_shared_from_this<Connection> {
   const std::shared_ptr<Lane> longTasks_;
 
   std::mutex lock_;
-  std::unordered_map<int32_t, std::shared_ptr<Call>> calls_;
+  std::unordered_map<int32_t, CallPtr> calls_;
   int32_t lastSequence_ = 0;
 
   bool isRead_ = false;     ///< For good once the connection has ended.

@@ -1,9 +1,11 @@
 #include "components/network/target.h"
 
 #include "base/error/error.h"
+#include "base/thread/changes_together.h"
 #include "components/network/connection.h"
 #include "interfaces/network/connection_manager.h"
 #include "interfaces/network/cut_off.h"
+#include "interfaces/network/request_group.h"
 #include "platform/com/com_object.h"
 
 namespace network {
@@ -29,7 +31,7 @@ class ConnectionHold final : public ComObject<IConnectionHold> {
   const std::shared_ptr<Connection> connection_;
 };
 
-class CTarget final : public ComObject<ITarget, ITarget2, ITarget3, ITarget4, ITarget5, ICutOff> {
+class CTarget final : public ComObject<ITarget, ITarget2, ITarget3, ITarget4, ITarget5, ICutOff, IRequestGroup> {
  public:
   CTarget(std::shared_ptr<Connection> connection, int32_t id)
       : id_(id), hold_(makeObject<ConnectionHold>(std::move(connection))) {}
@@ -42,6 +44,12 @@ class CTarget final : public ComObject<ITarget, ITarget2, ITarget3, ITarget4, IT
   HRESULT sendLongTask(int32_t code, IPack* request, IMessageSink* caller, IPack** reply, ITarget** newTarget,
                        uint32_t timeoutMs) override {
     return send({id_, code, request, caller, true}, reply, newTarget, timeoutMs);
+  }
+
+  HRESULT sendAll(std::span<GroupedRequest> requests, uint32_t timeoutMs) override {
+    if (!checkRunning()) return E_FAIL;
+    connection()->callAll(id_, requests, timeoutMs ? Clock::now() + std::chrono::milliseconds(timeoutMs) : kNever);
+    return S_OK;
   }
 
   HRESULT post(int32_t code, IPack* pack, IMessageSink* caller) override {
@@ -113,6 +121,7 @@ class CTarget final : public ComObject<ITarget, ITarget2, ITarget3, ITarget4, IT
     if (newTarget) *newTarget = nullptr;
     if (!checkRunning()) return E_FAIL;
     if (!reply && !newTarget && !timeoutMs) return connection()->post(message);
+    if (auto* const earlier = ChangesTogether::current()) earlier->finish();
     const Deadline deadline = timeoutMs ? Clock::now() + std::chrono::milliseconds(timeoutMs) : kNever;
     return connection()->call(message, deadline, reply, newTarget);
   }

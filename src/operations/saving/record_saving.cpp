@@ -2,6 +2,7 @@
 
 #include "base/error/error_state.h"
 #include "base/resources/module_resources.h"
+#include "base/thread/changes_together.h"
 #include "base/time/time_value.h"
 #include "base/values/stream_access.h"
 #include "cataloging/run/asset_helpers.h"
@@ -53,6 +54,11 @@ bool maySave(CAppEnv* env, IAssetTag* record) {
 CInterfacePtr<IAssetAccess> openQuietly(CAppEnv* env, IAssetTag* record, uint32_t flags) {
   const ErrorSilencer quiet;
   return cataloging::accessOf(env, record, flags);
+}
+
+bool writesBack(CAppEnv* env, ICatalog* catalog, IAssetTag* record) {
+  bool interactive = false;
+  return duCheckWriteMetadata(env, catalog, record, false, &interactive) && anythingWritesBack(env, catalog);
 }
 
 /// A record and its asset, as the plug-ins are handed them.
@@ -167,8 +173,17 @@ bool duSaveAssetTag(CAppEnv* env, IAssetTag* record, tWriteMetaMode mode, bool s
 
   const auto catalog = catalogOf(record);
   XRefChanges changes;
-  if (!catalog || !changes.capture(catalog, record) || FAILED(record->saveRecord())) return false;
-  if (mode == tWriteMetaMode::kStoreOnly) return true;
+  if (!catalog || !changes.capture(catalog, record)) return false;
+  // A served record may wait for others, unless its asset or other records are to follow what the catalog has taken.
+  bool isServed = false;
+  const bool mayWait = ChangesTogether::current() && SUCCEEDED(catalog->getIsRemote(&isServed)) && isServed;
+  const bool isAll =
+      mode == tWriteMetaMode::kStoreOnly || (mayWait && !changes.any() && !writesBack(env, catalog, record));
+  {
+    const ChangesTogether::AtOnce answered(!isAll);
+    if (FAILED(record->saveRecord())) return false;
+  }
+  if (isAll) return true;
 
   CInterfacePtr<ICategories> categories;
   const auto enterprise = catalog.as<IEnterpriseCatalog>();

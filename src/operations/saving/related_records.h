@@ -19,6 +19,7 @@ class XRefChanges {
  public:
   /// Before the record is stored.
   bool capture(ICatalog* catalog, IAssetTag* record);
+  bool any() const { return changes_[0].differs || changes_[1].differs; }
   /// After it.
   bool mirror(CAppEnv* env, ICatalog* catalog, IAssetTag* record) const;
 

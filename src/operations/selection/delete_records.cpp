@@ -156,7 +156,7 @@ bool CSelectionHelper::deleteRecords(bool warn, bool withAssets) {
     return deleted;
   };
   SelectionOperation operation{SelectionText::kDeleting,
-                               run_flag::kOnceWithFile | (withAssets ? run_flag::kNeedAsset : 0),
+                               run_flag::kTogether | run_flag::kOnceWithFile | (withAssets ? run_flag::kNeedAsset : 0),
                                [&](const SelectedRecord& record) { return explained(DeleteRecord(record, options)); }};
   operation.onMissingAsset = [&](const SelectedRecord& record) {
     return explained(mayGoWithoutAsset(record) && DeleteRecord(record, options));

@@ -56,4 +56,17 @@ TEST_F(Deletion, AFileThatTheRecordHasNeverShownStays) {
   EXPECT_FALSE(exists(files / "a.jpg"));
 }
 
+TEST_F(Deletion, ByOthersEndsNoExport) {
+  const int32_t id = add(first, "a.jpg");
+  CSelectionHelper helper = onAll();
+  std::vector<tRecordRec> records = helper.CreateWorkingList(true).value();
+  records.insert(records.begin(), {records.front().catalogID, id + 1});
+  helper.SetExternalWorkingList(records);
+  const osFileSpec exported = target.write("records.kre", "former");
+  EXPECT_TRUE(helper.ExportSelectedAssetTags(env, exported, true, false, true));
+  EXPECT_EQ(pendingErrorCode(), 0);
+  EXPECT_EQ(helper.countFailedRecords(), 0);
+  EXPECT_NE(target.read("records.kre").find("a.jpg"), std::string::npos);
+}
+
 }  // namespace

@@ -124,9 +124,9 @@ bool CSelectionHelper::ExportSelectedAssetTags(CAppEnv* env, const osFileSpec& p
     cancelled_ = exporter.streamFailed();
     return written;
   };
-  const uint32_t flags = run_flag::allRecordsIf(allRecords);
+  const uint32_t flags = run_flag::kWithoutGone | run_flag::allRecordsIf(allRecords);
   if (!ready || !DoOnSelectionHelper({SelectionText::kExporting, flags, ExportRecord}) || cancelled_) return false;
-  if (failed_ > gone_ && !platform::isMissing(path.toUtf8())) return fail(SelectionError::kExportIncomplete, path);
+  if (failed_ > 0 && !platform::isMissing(path.toUtf8())) return fail(SelectionError::kExportIncomplete, path);
   return file->commit();
 }
 

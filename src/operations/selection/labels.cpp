@@ -25,6 +25,6 @@ bool LabelOrRateSelectedRecord(const SelectedRecord& record, const GUID& field,
 
 bool CSelectionHelper::LabelOrRateSelectedRecords(const GUID& field, bool isLabel, const EntryIn& entryIn) {
   return DoOnSelectionHelper(
-      {isLabel ? SelectionText::kLabelling : SelectionText::kRating, 0,
+      {isLabel ? SelectionText::kLabelling : SelectionText::kRating, run_flag::kTogether,
        [&](const SelectedRecord& record) { return LabelOrRateSelectedRecord(record, field, entryIn); }});
 }

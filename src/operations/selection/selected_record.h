@@ -62,6 +62,11 @@ inline constexpr uint32_t kForUpdating = 0x080;
 inline constexpr uint32_t kNoProgress = 0x100;
 /// Assets inside a file that the run has too are left to the file.
 inline constexpr uint32_t kOnceWithFile = 0x200;
+/// Records that others delete meanwhile are no failures.
+inline constexpr uint32_t kWithoutGone = 0x400;
+/// What the operation stores last for a record is all that it changes in a catalog, so the records can go to a server
+/// together.
+inline constexpr uint32_t kTogether = 0x800;
 /// All that it takes to hand an asset to the user. Without `kProcess` that is the original.
 inline constexpr uint32_t kDeliverAsset = kNeedAsset | kTransfer | kChooseVersion | kProcess;
 

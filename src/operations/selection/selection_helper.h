@@ -14,6 +14,7 @@
 #include "base/containers/list_of.h"
 #include "interfaces/catalog/asset_tag_super_collection.h"
 #include "operations/selection/contained_assets.h"
+#include "operations/selection/records_together.h"
 #include "operations/selection/selected_record.h"
 
 class CActionManager;
@@ -165,6 +166,7 @@ class CSelectionHelper {
   // selection_run.cpp
   bool DoOnSelectionHelper(SelectionOperation operation);
   bool walkWorkingList(SelectionOperation& operation);
+  bool finishGroup();
   bool loadRecord(const SelectionOperation& operation, SelectedRecord* record);
   CAppEnv* environmentOf(const SelectionOperation& operation, const SelectedRecord& record);
   bool treatRecord(SelectionOperation& operation, SelectedRecord& record);
@@ -215,10 +217,9 @@ class CSelectionHelper {
   size_t done_ = 0;
   int32_t failed_ = 0;
   int32_t failedRelated_ = 0;
-  /// Those of them that others had deleted.
-  int32_t gone_ = 0;
   bool cancelled_ = false;
   std::optional<ContainedAssets> contained_;
+  std::optional<RecordsTogether> together_;
   /// The record at hand comes again, as the last one.
   bool postponed_ = false;
 };

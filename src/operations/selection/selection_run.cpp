@@ -34,7 +34,7 @@ constexpr uint32_t kAnyStore = 8;
 
 std::atomic<int32_t> runsInProgress = 0;
 
-/// The progress dialog of a run, if it has one.
+/// The progress dialog of a run, if it has one. It lets the user go on, whose own changes are none of the run's.
 class RunProgress {
  public:
   bool open(SelectionText title, size_t count) {
@@ -45,11 +45,13 @@ class RunProgress {
   }
 
   void show(const CXString& name) {
+    const ChangesTogether::AtOnce usersChanges;
     if (dialog_) dialog_->setText(name);
   }
 
   /// False when the user has cancelled.
   bool advance() {
+    const ChangesTogether::AtOnce usersChanges;
     bool cancelled = false;
     if (dialog_ && SUCCEEDED(dialog_->isCancelled(&cancelled)) && !cancelled) dialog_->addValue(1);
     return !cancelled;
@@ -61,7 +63,7 @@ class RunProgress {
 
 /// That a record or category has gone is told at once, and answered. Other errors wait for the end of the run, under
 /// `name`.
-bool collectFailure(const CXString& name) {
+void collectFailure(const CXString& name) {
   const bool hasGone = meansNoSuchRecord(pendingErrorCode()) || isPendingError(Error::kCategoryNotFound);
   CInterfacePtr<IOrvidErrorInfo> error;
   if (!hasGone || uerGetShow() != uerShow::kAtOnce) {
@@ -69,7 +71,6 @@ bool collectFailure(const CXString& name) {
   } else if (SUCCEEDED(takePendingErrorInfo(error.out()))) {
     error->show();
   }
-  return hasGone;
 }
 
 /// Collects the errors of a run, and leaves the first of them pending for a thread that shows none.
@@ -148,7 +149,6 @@ bool CSelectionHelper::DoOnSelectionHelper(SelectionOperation operation) {
   done_ = 0;
   failed_ = 0;
   failedRelated_ = 0;
-  gone_ = 0;
   cancelled_ = false;
   contained_.reset();
   if (operation.flags & run_flag::kOnceWithFile) contained_.emplace(workingList_);
@@ -169,13 +169,21 @@ bool CSelectionHelper::walkWorkingList(SelectionOperation& operation) {
   std::optional<ZT_Cursor> waiting;
   if (!withProgress) waiting.emplace(gui::Cursor::kWait, true);
 
+  if (operation.flags & run_flag::kTogether) together_.emplace();
+  const ScopeGuard leaveGroup([this] { together_.reset(); });
   for (; done_ < workingList_.size() && !cancelled_; ++done_) {
+    if (together_ && together_->isGroupComplete() && !finishGroup()) break;
+    if (together_) together_->beginRecord();
     SelectedRecord record{.session = session_, .id = workingList_[done_]};
     const bool loaded = loadRecord(operation, &record);
+    if (together_) together_->noteRecord(record);
     progress.show(record.name);
-    if (!loaded || !treatRecord(operation, record)) {
+    const bool treated = loaded && treatRecord(operation, record);
+    if (!treated && (operation.flags & run_flag::kWithoutGone) && meansNoSuchRecord(pendingErrorCode())) {
+      uerIgnoreError();
+    } else if (!treated) {
       ++failed_;
-      gone_ += collectFailure(record.name);
+      collectFailure(record.name);
       if (!isReachable(record.catalog)) cancelled_ = true;
     }
     if (std::exchange(postponed_, false)) {
@@ -189,8 +197,23 @@ bool CSelectionHelper::walkWorkingList(SelectionOperation& operation) {
       if (operation.onCancel) operation.onCancel();
     }
   }
+  if (together_) finishGroup();
   if (operation.atEnd) operation.atEnd();
   return true;
+}
+
+/// False when the run is to end.
+bool CSelectionHelper::finishGroup() {
+  bool isServerThere = true;
+  for (const auto& [name, catalog, error] : together_->finishGroup()) {
+    ++failed_;
+    if (!isServerThere) continue;  // That is told once.
+    error.restore();
+    collectFailure(name);
+    isServerThere = isReachable(catalog);
+  }
+  cancelled_ |= !isServerThere;
+  return !cancelled_;
 }
 
 bool CSelectionHelper::loadRecord(const SelectionOperation& operation, SelectedRecord* record) {
@@ -210,6 +233,7 @@ bool CSelectionHelper::loadRecord(const SelectionOperation& operation, SelectedR
   record->env = environmentOf(operation, *record);
   if (!record->env) return false;
 
+  if (together_) together_->readAhead(*record, GetWorkingList());
   if (FAILED(record->collection->getAssetTagByID(record->id.recordID, nullptr, record->tag.out()))) return false;
   record->values = record->tag.as<IAssetInformation>();
   duGetRecordName(record->tag, &record->name);

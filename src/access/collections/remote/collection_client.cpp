@@ -42,7 +42,8 @@ CCollectionClient::CCollectionClient(bool holdsCategories)
 void* CCollectionClient::findInterface(const IID& iid) {
   return com_detail::matchFirst<ICollection, ICollection2, IMessageClient, IMessageSink, ISetCache, IUpdateSource,
                                 IEnterpriseCollection, IDBCategories, IDBCategories2, IGetBaseObject, ICollection4,
-                                ICategoryCollectionProxy, IReadingOrder, ISharedCategories>(this, iid);
+                                ICategoryCollectionProxy, IReadingOrder, IWholeRecordsAhead, ISharedCategories>(this,
+                                                                                                                iid);
 }
 
 // ---- Life

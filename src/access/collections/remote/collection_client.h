@@ -13,11 +13,13 @@
 #include "access/remote/category_proxy.h"
 #include "access/remote/served_catalog.h"
 #include "interfaces/database/shared_categories.h"
+#include "interfaces/database/whole_records.h"
 
-class CCollectionClient final : public ComDerived<CCollectionLocal, IMessageClient, IMessageSink, IEnterpriseCollection,
-                                                  remote::CategoryProxy, IDBCategories2, IGetBaseObject, ICollection4,
-                                                  ICategoryCollectionProxy, IReadingOrder, ISharedCategories>,
-                                public CollectionProxy {
+class CCollectionClient final
+    : public ComDerived<CCollectionLocal, IMessageClient, IMessageSink, IEnterpriseCollection, remote::CategoryProxy,
+                        IDBCategories2, IGetBaseObject, ICollection4, ICategoryCollectionProxy, IReadingOrder,
+                        IWholeRecordsAhead, ISharedCategories>,
+      public CollectionProxy {
  public:
   explicit CCollectionClient(bool holdsCategories = false);
 
@@ -27,6 +29,7 @@ class CCollectionClient final : public ComDerived<CCollectionLocal, IMessageClie
   HRESULT findOrCreateFolderCategory(int32_t parentID, const CXString& folder, const CXString& name, int32_t* id,
                                      bool* created) override;
   HRESULT setReadingOrder(const int32_t* ids, int32_t count) override;
+  HRESULT readWholeRecords(const int32_t* ids, int32_t count) override;
   /// The target, by which the server knows the collection.
   HRESULT getBaseObject(IUnknown** object) override;
   /// It has a stub in place of an object.

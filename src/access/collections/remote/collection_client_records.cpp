@@ -5,6 +5,7 @@
 #include "base/containers/interface_list.h"
 #include "base/values/id_list_access.h"
 #include "interfaces/database/pseudo_fields.h"
+#include "interfaces/network/request_group.h"
 
 namespace message = collection_message;
 namespace notice = collection_notice;
@@ -39,6 +40,25 @@ HRESULT CCollectionClient::setReadingOrder(const int32_t* ids, int32_t count) {
   return S_OK;
 }
 
+HRESULT CCollectionClient::readWholeRecords(const int32_t* ids, int32_t count) {
+  ahead_.forgetWhole();
+  const auto target = getTarget();
+  const auto group = target.as<IRequestGroup>();
+  if (!group || !isRegistered()) return S_OK;  // Nobody would tell of changes.
+  const uint64_t before = ahead_.changes();
+  std::vector<GroupedRequest> requests;
+  for (const int32_t id : std::span(ids, static_cast<size_t>(std::max(count, 0)))) {
+    requests.push_back({.code = message::kGetRecord, .request = packs::record(key::kRecordID, id)});
+  }
+  if (requests.empty() || FAILED(group->sendAll(requests, timeout()))) return toResult(requests.empty());
+  const ErrorSilencer othersAreReadAlone;
+  for (const GroupedRequest& request : requests) {
+    auto record = request.reply ? recordFrom(request.reply) : nullptr;
+    if (record) ahead_.storeWhole(std::move(record), before);
+  }
+  return S_OK;
+}
+
 HRESULT CCollectionClient::doGetRecordIDs(int32_t start, int32_t count, IUnsortedIDList** ids) {
   if (!ids || start < 0 || count < 1) return fail(AccessError::kBadArgument);
   const Answer answer = ask(message::kGetIDs, packs::record(key::kIndex, start, key::kCount, count));
@@ -54,6 +74,7 @@ HRESULT CCollectionClient::doGetRecordIDs(int32_t start, int32_t count, IUnsorte
 HRESULT CCollectionClient::doGetRecord(int32_t recordID, IIDList* fields, IRecord** record) {
   *record = nullptr;
   // All fields are read by who wants to change them.
+  if (const auto whole = fields ? nullptr : ahead_.takeWhole(recordID)) return whole.handOut(record);
   const auto wanted = fields ? withImpliedFields(fields) : nullptr;
   auto known = wanted ? ahead_.find(recordID, wanted) : nullptr;
   if (wanted && !known && readAhead(recordID, wanted)) known = ahead_.find(recordID, wanted);

@@ -119,9 +119,30 @@ void ReadAhead::store(IRecord* record, uint64_t changesBefore) {
   const auto copy = copyOf(record);
   if (!copy || FAILED(copy->getRecordID(&id))) return;
   const std::scoped_lock guard(lock_);
+  if (!hasChangedSince(id, changesBefore)) cache_->storeRecord(copy, kKey);
+}
+
+bool ReadAhead::hasChangedSince(int32_t id, uint64_t changesBefore) const {
   const auto forgotten = forgottenAt_.find(id);
-  const uint64_t changed = forgotten == forgottenAt_.end() ? allForgottenAt_ : forgotten->second;
-  if (changed <= changesBefore) cache_->storeRecord(copy, kKey);
+  return (forgotten == forgottenAt_.end() ? allForgottenAt_ : forgotten->second) > changesBefore;
+}
+
+void ReadAhead::storeWhole(CInterfacePtr<IRecord> record, uint64_t changesBefore) {
+  int32_t id = 0;
+  if (FAILED(record->getRecordID(&id))) return;
+  const std::scoped_lock guard(lock_);
+  if (!hasChangedSince(id, changesBefore)) whole_[id] = std::move(record);
+}
+
+CInterfacePtr<IRecord> ReadAhead::takeWhole(int32_t id) {
+  const std::scoped_lock guard(lock_);
+  const auto found = whole_.extract(id);
+  return found ? found.mapped() : nullptr;
+}
+
+void ReadAhead::forgetWhole() {
+  const std::scoped_lock guard(lock_);
+  whole_.clear();
 }
 
 void ReadAhead::forget(int32_t id) {
@@ -133,11 +154,13 @@ void ReadAhead::forget(int32_t id) {
   }
   forgottenAt_[id] = changes_;
   cache_->removeRecord(id, kKey);
+  whole_.erase(id);
 }
 
 void ReadAhead::forgetAll() {
   const std::scoped_lock guard(lock_);
   allForgottenAt_ = ++changes_;
   forgottenAt_.clear();
+  whole_.clear();
   cache_ = makeObject<CRecordCache>();
 }

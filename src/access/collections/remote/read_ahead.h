@@ -39,12 +39,18 @@ class ReadAhead {
   /// What to ask for in place of this record alone; nothing for one that is not read right after its neighbour.
   std::optional<CPrefetchRequest> plan(int32_t id, IIDList* fields);
 
+  /// A record with all its values, for the next one who asks for that.
+  void storeWhole(CInterfacePtr<IRecord> record, uint64_t changesBefore);
+  /// Null unless it is here.
+  CInterfacePtr<IRecord> takeWhole(int32_t id);
+
   /// Rises with every record that is forgotten.
   uint64_t changes() const;
   /// Keeps a copy, unless the record has been forgotten since then.
   void store(IRecord* record, uint64_t changesBefore);
   void forget(int32_t id);
   void forgetAll();
+  void forgetWhole();
 
  private:
   static constexpr int32_t kRecordsAhead = 100;
@@ -52,6 +58,7 @@ class ReadAhead {
   static constexpr size_t kMostForgotten = 1 << 12;
   static constexpr int64_t kKey = 0;
 
+  bool hasChangedSince(int32_t id, uint64_t changesBefore) const;
   /// -1 for an ID that is not in the order.
   int32_t findPlace(int32_t id) const;
   /// This one and those that follow in the direction of the last step; empty without a step.
@@ -59,6 +66,7 @@ class ReadAhead {
 
   mutable std::mutex lock_;
   CInterfacePtr<CRecordCache> cache_ = makeObject<CRecordCache>();
+  std::unordered_map<int32_t, CInterfacePtr<IRecord>> whole_;
   uint64_t changes_ = 0;
   uint64_t allForgottenAt_ = 0;
   std::unordered_map<int32_t, uint64_t> forgottenAt_;  ///< Those forgotten since then.

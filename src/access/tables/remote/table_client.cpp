@@ -5,6 +5,7 @@
 #include "access/collections/remote/read_ahead.h"
 #include "access/remote/progress_link.h"
 #include "access/tables/remote/table_protocol.h"
+#include "base/thread/changes_together.h"
 #include "interfaces/database/guarded_changes.h"
 
 using namespace remote;
@@ -85,8 +86,18 @@ HRESULT CTableClient::updateRecord(int32_t id, IRecord* record) {
     record->deleteValue(pseudo_field::kValuesBefore);
   }
   const Body values = valuesOf(record);
-  return values.pack ? tell(message::kUpdateRecord, packs::record(key::kChangedRecordID, id, key::kValues, values.pack))
-                     : fail(AccessError::kBadArgument);
+  if (!values.pack) return fail(AccessError::kBadArgument);
+  const bool mayBeRefused = record_values::has(record, pseudo_field::kValuesBefore);
+  return change(id, message::kUpdateRecord, packs::record(key::kChangedRecordID, id, key::kValues, values.pack),
+                mayBeRefused);
+}
+
+/// Perhaps not before others, see ChangesTogether.
+HRESULT CTableClient::change(int32_t id, int32_t code, const CInterfacePtr<IPack>& request, bool atOnce) const {
+  auto* const others = atOnce ? nullptr : ChangesTogether::current();
+  if (!others || !others->add(getTarget(), timeout(), id, code, request)) return tell(code, request);
+  ReadAhead::forgetEverywhere(id);
+  return S_OK;
 }
 
 HRESULT CTableClient::updateRecordsByQuery(IQuery* query, IRecord* values) {
@@ -98,7 +109,7 @@ HRESULT CTableClient::updateRecordsByQuery(IQuery* query, IRecord* values) {
 }
 
 HRESULT CTableClient::deleteRecord(int32_t id) {
-  return tell(message::kDeleteRecord, packs::record(key::kChangedRecordID, id));
+  return change(id, message::kDeleteRecord, packs::record(key::kChangedRecordID, id));
 }
 
 HRESULT CTableClient::deleteRecordsByQuery(IQuery* query) {
