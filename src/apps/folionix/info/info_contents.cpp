@@ -14,6 +14,8 @@
 #include "framework/mouse/cursor.h"
 #include "framework/scrolling/scroll_bar.h"
 #include "model/session/pictara_session.h"
+#include "operations/selection/records_ahead.h"
+#include "operations/selection/selection_helper.h"
 #include "platform/gui/combo_widget.h"
 #include "platform/gui/typing_guard.h"
 #include "services/preferences/application_preferences.h"
@@ -25,6 +27,7 @@ using namespace std::chrono_literals;
 
 /// So many items are compared at once, however long it takes.
 constexpr size_t kItemsAtOnce = 32;
+constexpr size_t kItemsReadAhead = 100;
 constexpr auto kLoadingSlice = 6ms;
 constexpr auto kLoadingPause = 4ms;
 constexpr auto kPauseWhileOutOfReach = 2000ms;
@@ -105,6 +108,8 @@ tDisplayViewKind CInfoContents::GetViewKind() {
   if (!shown_.areRecords()) return tDisplayViewKind::kCategoryWindow;
   return GetContainingWindow() == &window_ ? tDisplayViewKind::kRecordView : tDisplayViewKind::kRecordWindow;
 }
+
+bool CInfoContents::WaitsForRun() { return CSelectionHelper::IsSelectionHelperRunning(); }
 
 bool CInfoContents::IsBeingTyped() const {
   return IsModified() && FindFocusedRow() && gui::timeSinceKey() < kPauseWhileEditing;
@@ -195,6 +200,7 @@ void CInfoContents::GatherFor(std::chrono::milliseconds budget) {
   const auto end = std::chrono::steady_clock::now() + budget;
   for (; IsLoading() && nextItem_ < shown_.size(); ++nextItem_) {
     if (nextItem_ >= kItemsAtOnce && std::chrono::steady_clock::now() >= end) return;
+    if (nextItem_ % kItemsReadAhead == 0) shown_.readAhead(nextItem_, kItemsReadAhead);
     const auto item =
         shown_.size() == 1 ? shown_.only(&isOutOfReach_) : shown_.fetch(shown_.ids()[nextItem_], &isOutOfReach_);
     if (isOutOfReach_) break;
@@ -219,6 +225,7 @@ void CInfoContents::HideValues() {
 
 void CInfoContents::ContinueLoading() {
   if (window_.IsCutOff()) return;
+  if (WaitsForRun()) return loadTimer_.startOnce(kPauseForMany);
   if (isOutOfReach_) {
     return busy_ || gui::isListOpen() ? loadTimer_.startOnce(kPauseWhileOutOfReach) : ReloadValues();
   }
@@ -275,26 +282,59 @@ bool CInfoContents::EditsAreOutdated() {
   const std::vector<CInfoItem*> edited = ModifiedRows();
   if (edited.empty() || shown_.empty() || window_.IsCutOff()) return false;
   const ZT_Cursor waiting(gui::Cursor::kWait, true);
-  const auto end = std::chrono::steady_clock::now() + kLongestComparison;
   for (CInfoItem* row : edited) row->BeginLoading();
+  const auto gather = [&](const ShownItem& item) {
+    for (CInfoItem* row : edited) row->Gather(item);
+    return true;
+  };
+  const bool complete = shown_.size() > kItemsAtOnce && std::ranges::all_of(edited, &CInfoItem::IsReadByValue)
+                            ? VisitValues(edited, gather)
+                            : VisitItems(gather);
+  return !window_.IsCutOff() && (!complete || !std::ranges::all_of(edited, &CInfoItem::HoldsLoadedValue));
+}
+
+/// False when one has gone, or it takes too long.
+bool CInfoContents::VisitItems(const std::function<bool(const ShownItem&)>& visit) const {
+  const auto end = std::chrono::steady_clock::now() + kLongestComparison;
   bool complete = true;
   for (size_t index = 0; index < shown_.size(); ++index) {
-    if (index >= kItemsAtOnce && std::chrono::steady_clock::now() >= end) return !window_.IsCutOff();
+    if (index >= kItemsAtOnce && std::chrono::steady_clock::now() >= end) return false;
     const auto item = shown_.fetch(shown_.ids()[index]);
-    complete &= item.has_value();
-    for (CInfoItem* row : edited) {
-      if (item) row->Gather(*item);
-    }
+    complete &= item && visit(*item);
   }
-  return !window_.IsCutOff() && (!complete || !std::ranges::all_of(edited, &CInfoItem::HoldsLoadedValue));
+  return complete;
+}
+
+bool CInfoContents::VisitValues(const std::vector<CInfoItem*>& rows,
+                                const std::function<bool(const ShownItem&)>& visit) const {
+  constexpr size_t kRecordsInARequest = 10'000;
+  std::vector<GUID> fields;
+  for (const CInfoItem* row : rows) fields.push_back(row->GetField().uid);
+  const auto end = std::chrono::steady_clock::now() + kLongestComparison;
+  for (std::span<const tRecordRec> left = shown_.ids(); !left.empty();) {
+    if (left.size() < shown_.size() && std::chrono::steady_clock::now() >= end) return false;
+    const auto portion = left.first(std::min(left.size(), kRecordsInARequest));
+    if (!shown_.visitValues(portion, fields, visit)) return false;
+    left = left.subspan(portion.size());
+  }
+  return true;
 }
 
 void CInfoContents::DropDeleted(const std::vector<tRecordRec>& candidates) {
   const auto suspects = setOf(candidates);
   std::vector<tRecordRec> left = shown_.ids();
+  std::vector<tRecordRec> doubtful = left;
+  const auto isSuspect = [&](const tRecordRec& id) { return suspects.contains({id.catalogID, id.recordID}); };
+  std::erase_if(doubtful, std::not_fn(isSuspect));
+  std::span<const tRecordRec> unread = doubtful;
   std::erase_if(left, [&](const tRecordRec& id) {
+    if (!isSuspect(id)) return false;
+    if (shown_.areRecords() && (doubtful.size() - unread.size()) % kItemsReadAhead == 0) {
+      readRecordsAhead(data_.GetSuperCollection(), unread.first(std::min(unread.size(), kItemsReadAhead)));
+    }
+    unread = unread.subspan(1);
     bool isOutOfReach = false;
-    return suspects.contains({id.catalogID, id.recordID}) && !shown_.fetch(id, &isOutOfReach) && !isOutOfReach;
+    return !shown_.fetch(id, &isOutOfReach) && !isOutOfReach;
   });
   // They all seem to have gone when the connection is cut at this moment.
   if (window_.IsCutOff()) return;
@@ -326,6 +366,7 @@ void CInfoContents::DropDeletedEdits() {
 void CInfoContents::FollowChanges() {
   // Without a connection, all items look as if they had been deleted.
   if (window_.IsCutOff()) return changeTimer_.startOnce(kPauseWhileEditing);
+  if (WaitsForRun()) return changeTimer_.startOnce(kPauseForMany);
   const auto sinceKey = gui::timeSinceKey();
   if (IsModified() && sinceKey < kPauseWhileEditing) return changeTimer_.startOnce(kPauseWhileEditing - sinceKey);
   const bool comparesMany = !busy_ && shown_.size() > kItemsAtOnce;

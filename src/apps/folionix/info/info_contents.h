@@ -74,6 +74,8 @@ class CInfoContents final : public ZT_View, public ZT_M_Commander, public ZT_M_L
   bool SavesUnasked() const;
   /// Saving, or waiting for the user's answer.
   bool IsBusy() const { return busy_; }
+  /// While a command changes many records, their values would be read after each.
+  static bool WaitsForRun();
   /// Whoever is in the middle of a sentence is asked nothing yet.
   bool IsBeingTyped() const;
 
@@ -116,6 +118,8 @@ class CInfoContents final : public ZT_View, public ZT_M_Commander, public ZT_M_L
   /// Compares what is being edited when others may have changed it, but no list tells which items they have changed.
   void FindOutdatedEdits();
   bool EditsAreOutdated();
+  bool VisitItems(const std::function<bool(const ShownItem&)>& visit) const;
+  bool VisitValues(const std::vector<CInfoItem*>& rows, const std::function<bool(const ShownItem&)>& visit) const;
   bool IsShown(const std::vector<tRecordRec>& items) const;
   /// Edits that have no item left are told of.
   void DropDeleted(const std::vector<tRecordRec>& candidates);

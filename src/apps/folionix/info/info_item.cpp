@@ -121,6 +121,11 @@ void CInfoItem::BeginLoading() {
   OnBeginLoading();
 }
 
+bool CInfoItem::IsReadByValue() const {
+  const auto isOwn = [&](const auto& entry) { return entry.second == field_.uid; };
+  return Items().areRecords() && field_.uid != record_field_uid::kCategories && std::ranges::all_of(uids_, isOwn);
+}
+
 std::optional<FieldValue> CInfoItem::Read(const ShownItem& item, const GUID& uid) const {
   return editor_ ? item.read(uid, field_.type) : std::nullopt;
 }

@@ -49,10 +49,12 @@ class CInfoItem : public ZT_View, public ZT_M_Commander, public ZT_M_Listener {
   void BeginLoading();
   /// False once further items can make no difference.
   bool Gather(const ShownItem& item);
+  /// Whether `Gather` takes an item that has only the values of the rows' own UIDs, as after `BeginLoading`.
+  bool IsReadByValue() const;
   /// `readOnly` is what the user's rights to the shown items say.
   void RefreshAccess(bool readOnly);
-  /// Whether what has been gathered is what was last loaded.
-  bool HoldsLoadedValue() const { return gathered_ == stored_; }
+  /// Whether what has been gathered is what was last loaded. Who edits before all has been loaded has not seen more.
+  bool HoldsLoadedValue() const { return stored_.partial || gathered_ == stored_; }
   /// Shows what has been gathered, in place of any edit. Unless that is `complete`, the items count as different, or
   /// what has been loaded for the same ones before stays.
   void LoadValue(bool complete);

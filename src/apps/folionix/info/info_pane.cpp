@@ -35,7 +35,8 @@ void CInfoPane::FollowSelection() {
 }
 
 void CInfoPane::Follow() {
-  if (view_->GetContents().IsBusy() || view_->GetContents().IsBeingTyped()) return FollowSelection();
+  if (view_->GetContents().IsBusy() || CInfoContents::WaitsForRun() || view_->GetContents().IsBeingTyped())
+    return FollowSelection();
   ShowSelection();
 }
 

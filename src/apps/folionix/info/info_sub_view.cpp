@@ -123,7 +123,7 @@ bool CInfoSubView::UpdateContents() {
 }
 
 void CInfoSubView::OnIdleSelf(ZT_Event&) {
-  if (!infoView_ || infoView_->GetContents().IsBusy()) return;
+  if (!infoView_ || infoView_->GetContents().IsBusy() || CInfoContents::WaitsForRun()) return;
   const bool modified = infoView_->GetContents().IsModified();
   if (modified != saveButton_->IsEnabled()) {
     modified ? saveButton_->Enable() : saveButton_->Disable();

@@ -241,7 +241,8 @@ void CInfoWindow::OnTick() {
   NotePlacement();
   UpdateGoToButtons();
   // A press may be the start of a drag to this window, whose items must stay meanwhile.
-  if (infoView_->GetContents().IsBusy() || (gui::currentKeyState() & gui::kLeftButton)) return;
+  if (infoView_->GetContents().IsBusy() || CInfoContents::WaitsForRun() || (gui::currentKeyState() & gui::kLeftButton))
+    return;
   FollowViewSet();
   if (!infoView_->GetContents().IsBeingTyped()) FollowSelection();
 }

@@ -7,15 +7,42 @@
 #include "apps/folionix/shell/write_access.h"
 #include "base/error/error.h"
 #include "base/language/language.h"
+#include "base/values/pack_access.h"
 #include "interfaces/catalog/asset_information.h"
 #include "interfaces/database/string_list_table.h"
+#include "interfaces/database/super_collection.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/users/permission_names.h"
+#include "model/collection/multi_catalog_collection.h"
 #include "model/record/value_store.h"
 #include "model/session/pictara_session.h"
 #include "operations/saving/category_metadata.h"
 #include "operations/saving/record_saving.h"
+#include "operations/selection/records_ahead.h"
 #include "services/permissions/permission_helper.h"
+
+namespace {
+
+/// Of a value in the pack of `getRecordFieldValues`.
+FieldValue valueIn(PackView stored, BaseType type) {
+  FieldValue value = emptyValueOf(type).value_or(BytesValue());
+  std::visit(
+      [&]<class Value>(Value& result) {
+        if constexpr (std::is_same_v<Value, CXString>) {
+          result = stored.asString().value_or(std::u16string());
+        } else if constexpr (std::is_same_v<Value, bool>) {
+          result = stored.asBool().value_or(false);
+        } else if constexpr (std::is_same_v<Value, BytesValue> || std::is_same_v<Value, StringListValue>) {
+          result = stored.asArray<typename Value::value_type>();
+        } else {
+          result = stored.as<Value>().value_or(Value());
+        }
+      },
+      value);
+  return value;
+}
+
+}  // namespace
 
 // ---- ShownCatalog
 
@@ -73,6 +100,10 @@ bool ShownItem::mayModify() const {
 }
 
 std::optional<FieldValue> ShownItem::read(const GUID& field, BaseType type) const {
+  if (values_) {
+    const auto known = values_->find(field);
+    return known == values_->end() ? std::nullopt : std::optional(valueIn(known->second, type));
+  }
   const ErrorSilencer silence;
   if (CXString name; isRoot() && field == category_field_uid::kName) {
     catalog_->catalog->getCatalogName(&name);
@@ -165,6 +196,33 @@ std::optional<ShownItem> ShownItems::fetch(const tRecordRec& id, bool* isOutOfRe
     if (isOutOfReach) *isOutOfReach = !known;
   }
   return exists ? std::optional(ShownItem(*catalog, id.recordID, tag)) : std::nullopt;
+}
+
+void ShownItems::readAhead(size_t first, size_t count) const {
+  const auto items = std::span(ids_).subspan(first);
+  if (areRecords()) readRecordsAhead(data_.GetSuperCollection(), items.first(std::min(items.size(), count)));
+}
+
+bool ShownItems::visitValues(std::span<const tRecordRec> ids, std::span<const GUID> fields,
+                             const std::function<bool(const ShownItem&)>& visit) const {
+  namespace key = field_values_key;
+  const ErrorSilencer silence;
+  CInterfacePtr<IPack> answer;
+  if (!data_.GetCollection()->getRecordFieldValues(ids, fields, answer.out())) return false;
+  const packs::LockedBytes reply(answer);
+  const PackView records = reply.view()[key::kList];
+  if (std::cmp_not_equal(records.count(), ids.size())) return false;
+  for (const PackItem& record : records) {
+    const int32_t catalogID = record.value.getLong(key::kCatalogID).value_or(kAllCatalogs);
+    const auto catalog = std::ranges::find(catalogs_, catalogID, &ShownCatalog::id);
+    if (catalog == catalogs_.end()) return false;
+    std::map<GUID, PackView> values;
+    for (const PackItem& value : record.value[key::kList]) {
+      if (const auto field = value.value.getGUID(key::kField)) values.emplace(*field, value.value[key::kValue]);
+    }
+    if (!visit({*catalog, record.value.getLong(key::kRecordID).value_or(0), std::move(values)})) return false;
+  }
+  return true;
 }
 
 std::optional<ShownItem> ShownItems::only(bool* isOutOfReach) const {

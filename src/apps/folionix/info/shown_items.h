@@ -2,11 +2,13 @@
 // item is fetched when it is needed, and is then as the catalog has it at that moment. Main thread only.
 #pragma once
 
+#include <map>
 #include <memory>
 #include <optional>
 #include <vector>
 
 #include "apps/folionix/records/collection_data.h"
+#include "base/pack/pack_view.h"
 #include "interfaces/catalog/catalog.h"
 #include "interfaces/catalog/categories.h"
 #include "interfaces/catalog/table_layout.h"
@@ -40,6 +42,9 @@ class ShownItem {
   /// `tag` is null for a category.
   ShownItem(std::shared_ptr<const ShownCatalog> catalog, int32_t id, CInterfacePtr<IAssetTag> tag)
       : catalog_(std::move(catalog)), id_(id), tag_(std::move(tag)) {}
+  /// A record of which only some fields are known, for reading those. Each value is a pack of its type.
+  ShownItem(std::shared_ptr<const ShownCatalog> catalog, int32_t id, std::map<GUID, PackView> values)
+      : catalog_(std::move(catalog)), id_(id), values_(std::move(values)) {}
 
   const ShownCatalog& catalog() const { return *catalog_; }
   tRecordRec id() const { return {catalog_->id, id_}; }
@@ -67,6 +72,7 @@ class ShownItem {
   std::shared_ptr<const ShownCatalog> catalog_;
   int32_t id_;
   CInterfacePtr<IAssetTag> tag_;
+  std::optional<std::map<GUID, PackView>> values_;
 };
 
 class ShownItems {
@@ -86,6 +92,12 @@ class ShownItems {
   void assign(std::vector<tRecordRec> ids);
   /// Nothing, and no error, for an item that has been deleted, or that cannot be read now, which `isOutOfReach` tells.
   std::optional<ShownItem> fetch(const tRecordRec& id, bool* isOutOfReach = nullptr) const;
+  /// For whoever goes on to fetch items from that one on, as many as that at least.
+  void readAhead(size_t first, size_t count) const;
+  /// Visits records with these fields alone, asking for all of them at once. False when one has gone or cannot be read,
+  /// or the visitor says so.
+  bool visitValues(std::span<const tRecordRec> ids, std::span<const GUID> fields,
+                   const std::function<bool(const ShownItem&)>& visit) const;
   /// Nothing unless exactly one is shown. Fetched once after each `assign` or `refresh`, and only for looking at.
   std::optional<ShownItem> only(bool* isOutOfReach = nullptr) const;
   void refresh() { only_.reset(); }
