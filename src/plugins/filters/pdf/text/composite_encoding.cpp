@@ -1,7 +1,7 @@
 #include "base/text/code_page.h"
+#include "plugins/filters/pdf/text/character_collections.h"
 #include "plugins/filters/pdf/text/character_map.h"
 #include "plugins/filters/pdf/text/font_encoding.h"
-#include "plugins/filters/pdf/text/japan1.h"
 
 namespace {
 
@@ -10,7 +10,11 @@ constexpr size_t kWideCode = 2;
 /// Codes that lead to glyphs by the font's own map, or are their numbers.
 class GlyphEncoding final : public FontEncoding {
  public:
-  GlyphEncoding(std::optional<CCMapCustom> map, bool isJapanese) : map_(std::move(map)), isJapanese_(isJapanese) {}
+  /// Answers what a glyph stands for, by its number.
+  using Texts = std::u16string_view (*)(uint16_t glyph);
+
+  /// Without texts where the font's Unicode map alone knows them.
+  GlyphEncoding(std::optional<CCMapCustom> map, Texts texts) : map_(std::move(map)), texts_(texts) {}
 
   size_t codeLength(std::string_view codes) const override {
     const size_t length = map_ ? map_->codeLength(codes) : 0;
@@ -24,12 +28,12 @@ class GlyphEncoding final : public FontEncoding {
   }
 
   std::u16string textOf(std::string_view code) const override {
-    return isJapanese_ ? std::u16string(japan1Text(static_cast<uint16_t>(glyphOf(code)))) : std::u16string();
+    return texts_ ? std::u16string(texts_(static_cast<uint16_t>(glyphOf(code)))) : std::u16string();
   }
 
  private:
   std::optional<CCMapCustom> map_;
-  bool isJapanese_;
+  Texts texts_;
 };
 
 /// Codes that are text of a code page. Their glyphs stay unknown, as that takes maps that aren't in the file.
@@ -70,6 +74,11 @@ uint32_t codePageOf(std::string_view map) {
   return found == std::end(kParts) ? 0 : found->second;
 }
 
+GlyphEncoding::Texts textsOf(std::string_view collection) {
+  if (collection == "Japan1") return japan1Text;
+  return collection == "GB1" ? gb1Text : nullptr;
+}
+
 }  // namespace
 
 std::unique_ptr<const FontEncoding> readCompositeEncoding(CPDFDoc& document, const PdfDictionary& font,
@@ -80,5 +89,5 @@ std::unique_ptr<const FontEncoding> readCompositeEncoding(CPDFDoc& document, con
   const PdfValue ordering = document.resolve(document.resolveDictionary(descendant["CIDSystemInfo"])["Ordering"]);
   const auto program = encoding.dictionary() ? document.ReadIndirectStream(font["Encoding"]) : std::nullopt;
   return std::make_unique<GlyphEncoding>(program ? std::optional(CCMapCustom::ParseCMap(*program)) : std::nullopt,
-                                         ordering.string() && *ordering.string() == "Japan1");
+                                         textsOf(ordering.string() ? *ordering.string() : ""));
 }

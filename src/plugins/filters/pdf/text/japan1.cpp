@@ -33,15 +33,10 @@
 // CONTRACT, STRICT LIABILITY, OR TORT (INCLUDING NEGLIGENCE OR
 // OTHERWISE) ARISING IN ANY WAY OUT OF THE USE OF THIS
 // SOFTWARE, EVEN IF ADVISED OF THE POSSIBILITY OF SUCH DAMAGE.
-#include "plugins/filters/pdf/text/japan1.h"
-
-#include <vector>
+#include "plugins/filters/pdf/text/character_collections.h"
 
 namespace {
 
-/// CID by CID. A text of several units has kMark + their number before it.
-constexpr char16_t kMark = 0xE000;
-constexpr char16_t kLongest = 8;
 // clang-format off
 constexpr std::u16string_view kTexts =
     u"� !\"#$%&'()*+,-./0123456789:;<=>?@ABCDEFGHIJKLMNOPQRSTUVWXYZ[¥]^_`abcdefghijklmnopqrstuvwxyz{¦}\u0303’\\‘|~"
@@ -536,20 +531,9 @@ constexpr std::u16string_view kTexts =
     u"㓛䐌㺊\uE004𣗄\U000E0101龽䯨龼㻚㬢龾䕺䂓\uE004𩸽\U000E0101䙥䄃䊓䚮㒈\uE002𢘉";
 // clang-format on
 
-std::vector<std::u16string_view> splitTexts() {
-  std::vector<std::u16string_view> texts;
-  for (size_t i = 0; i < kTexts.size();) {
-    const bool isMarked = kTexts[i] > kMark && kTexts[i] <= kMark + kLongest;
-    const size_t length = isMarked ? kTexts[i++] - kMark : 1;
-    texts.push_back(kTexts.substr(i, length));
-    i += length;
-  }
-  return texts;
-}
-
 }  // namespace
 
 std::u16string_view japan1Text(uint16_t cid) {
-  static const std::vector<std::u16string_view> kByCID = splitTexts();
-  return cid < kByCID.size() ? kByCID[cid] : std::u16string_view();
+  static const CharacterCollection kCharacters(kTexts);
+  return kCharacters.text(cid);
 }

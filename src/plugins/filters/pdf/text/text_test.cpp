@@ -1,8 +1,8 @@
+#include "plugins/filters/pdf/text/character_collections.h"
 #include "plugins/filters/pdf/text/character_map.h"
 #include "plugins/filters/pdf/text/encodings.h"
 #include "plugins/filters/pdf/text/font_program.h"
 #include "plugins/filters/pdf/text/glyph_names.h"
-#include "plugins/filters/pdf/text/japan1.h"
 #include "plugins/filters/pdf/text/text_collector.h"
 
 namespace {
@@ -60,10 +60,13 @@ TEST(PdfText, ReadsTheEncodingsOfFontPrograms) {
   for (size_t length = 0; length < compact.size(); ++length) readCompactEncoding(bytesOf(compact.substr(0, length)));
 }
 
-TEST(PdfText, KnowsJapaneseCharactersByNumber) {
+TEST(PdfText, KnowsCharactersByNumber) {
   const std::pair<uint16_t, std::u16string_view> cases[] = {
       {0, u"\uFFFD"}, {1, u" "}, {34, u"A"}, {61, u"¥"}, {633, u"\u3000"}, {842, u"ぁ"}, {1125, u"亜"}, {15444, u""}};
   for (const auto& [cid, text] : cases) EXPECT_EQ(japan1Text(cid), text) << cid;
+  for (const auto& [cid, text] : {std::pair(34, u"A"), {940, u"啊"}, {4559, u"中"}, {30284, u""}}) {
+    EXPECT_EQ(gb1Text(static_cast<uint16_t>(cid)), text) << cid;
+  }
 }
 
 TEST(PdfText, DecodesDescriptionsInEveryForm) {
