@@ -91,7 +91,9 @@ TEST(PdfFilter, ReadsFilesWhoseEndIsMissing) {
 }
 
 TEST(PdfFilter, ReadsFilesOfOtherPrograms) {
-  EXPECT_EQ(words(readWithText(read(fixture("ghostscript")))->texts[kDocumentText]), "Ghost harbour small letters");
+  const auto record = readWithText(read(fixture("ghostscript")));
+  EXPECT_EQ(words(record->texts[kDocumentText]), "Ghost harbour small letters");
+  EXPECT_EQ(record->texts[kTitle], u"") << "its packet says \"Untitled\"";
   EXPECT_EQ(words(readWithText(read(fixture("cairo")))->texts[kDocumentText]), "Tide one boats");
 }
 

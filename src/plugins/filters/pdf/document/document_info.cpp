@@ -5,6 +5,19 @@
 #include "plugins/filters/pdf/text/content_reader.h"
 #include "plugins/filters/pdf/text/encodings.h"
 
+namespace {
+
+/// Ghostscript gives one also to documents without a title.
+void removeMadeUpTitle(CPDFDoc::Bytes& packet) {
+  constexpr std::string_view kProgram = "Ghostscript";
+  constexpr std::string_view kTitle = ">Untitled</rdf:li></rdf:Alt></dc:title>";
+  const auto found = std::ranges::search(packet, kTitle);
+  if (found.empty() || std::ranges::search(packet, kProgram).empty()) return;
+  packet.erase(found.begin() + 1, found.begin() + static_cast<ptrdiff_t>(kTitle.find('<')));
+}
+
+}  // namespace
+
 CTypeSpecificRec CPDFReader::GetDocumentInfo() {
   CTypeSpecificRec record{.version = version(), .pageCount = GetPageCount(), .isEncrypted = isEncrypted()};
   ReadInfo(record);
@@ -103,5 +116,7 @@ std::optional<CPDFDoc::Bytes> CPDFReader::GetDocumentMetadata() {
   constexpr uint64_t kWorkPerByte = 16;  // For the tree that is made of it.
   const auto metadata = GoToObject(resolveDictionary(trailer().root)["Metadata"].reference());
   auto packet = metadata && metadata->dictionary()["Subtype"].isName("XML") ? ReadStream(*metadata) : std::nullopt;
-  return packet && spendWork(kWorkPerByte * packet->size()) ? std::move(packet) : std::nullopt;
+  if (!packet || !spendWork(kWorkPerByte * packet->size())) return std::nullopt;
+  if (textOf(resolveDictionary(trailer().info)["Title"]).isEmpty()) removeMadeUpTitle(*packet);
+  return packet;
 }
