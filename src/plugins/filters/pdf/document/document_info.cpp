@@ -108,7 +108,7 @@ void CPDFReader::readPageText(uint32_t index, TextReading& reading) {
     constexpr double kUsualSize = 12;
     const PageMatrix start{kUsualSize, 0, 0, kUsualSize, box.left, box.bottom};
     reading.text.breakLine();
-    reading.text.add({text, start, {box.right, box.bottom}});
+    reading.text.add({text, start, {box.right, box.bottom}, true});
   }
 }
 

@@ -1,5 +1,7 @@
 #include "plugins/filters/pdf/text/fonts.h"
 
+#include "plugins/filters/pdf/text/right_to_left.h"
+
 namespace {
 
 /// Maps may name the single character for letters that are joined.
@@ -42,7 +44,10 @@ FontText CFontEncoding::ConvertText(std::string_view codes) const {
     codes.remove_prefix(code.size());
     std::u16string text = unicodeMap_.find(codeValue(code));
     partLigature(text);
-    shown.text += text.empty() ? encoding_->textOf(code) : text;
+    if (text.empty()) text = encoding_->textOf(code);
+    // Where letters are seen from left to right, those of one sign must be, too.
+    if (text.size() > 1 && pdf_text::hasRightToLeft(text)) std::ranges::reverse(text);
+    shown.text += text;
     shown.width += widths_[encoding_->glyphOf(code)];
     ++shown.codes;
     if (code == " ") ++shown.blanks;

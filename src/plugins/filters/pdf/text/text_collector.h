@@ -15,6 +15,8 @@ struct PlacedText {
   /// From a letter of size 1 at the text's start to the page.
   PageMatrix start;
   PagePoint end;
+  /// Of a value that nobody has drawn. Drawn texts show their letters from left to right, whatever the script.
+  bool isInReadingOrder = false;
 };
 
 class TextCollector {
@@ -25,7 +27,7 @@ class TextCollector {
   /// What follows lies elsewhere, such as on another page.
   void breakLine();
   bool isFull() const { return bytes_ > limit(); }
-  CXString result() const;
+  CXString result();
 
  private:
   /// How the text of a group ends.
@@ -35,12 +37,21 @@ class TextCollector {
     double letterSize = 0;
     char16_t last = 0;
   };
+  /// A text of the line at hand, and where it lies along this line.
+  struct Part {
+    std::u16string text;
+    double start = 0;
+    double end = 0;
+    double letterSize = 0;
+  };
   struct Group {
     std::string text;
     Tail tail;
     /// What it was without its last letter, which may be an accent for the next one.
     Tail before;
     bool isLineOpen = false;
+    size_t lineStart = 0;
+    std::vector<Part> line;
   };
   /// How far a text begins from the end of the one before it, in letter sizes.
   struct Gap {
@@ -53,6 +64,10 @@ class TextCollector {
   static std::string_view separator(const Group& group, const PlacedText& next);
   /// The first letter of a text with the accent that was set above it before; empty where there is none.
   static std::u16string accentedStart(const Group& group, const PlacedText& next);
+  Group& groupFor(const PlacedText& shown);
+  static void addPart(Group& group, const PlacedText& shown, std::u16string text);
+  /// Puts a line of Hebrew or Arabic into the order in which it is read.
+  void endLine(Group& group);
   /// Each group has a line end of its own, which does not count.
   size_t limit() const { return maximumBytes_ + (groupBySize_ ? groups_.size() : 0); }
 
@@ -60,4 +75,5 @@ class TextCollector {
   const size_t maximumBytes_;
   size_t bytes_ = 0;
   std::map<int32_t, Group, std::greater<>> groups_;
+  Group* latest_ = nullptr;
 };

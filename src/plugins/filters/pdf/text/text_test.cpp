@@ -119,4 +119,36 @@ TEST(PdfText, PartsWordsAndLinesByTheirPlaces) {
   EXPECT_EQ(pages.result(), u"a\rb");
 }
 
+TEST(PdfText, KeepsRaisedAndLoweredLettersInTheirWord) {
+  TextCollector grouped(true, 100);
+  grouped.add(placed(u"CO", 10, {0, 0}, 15));
+  grouped.add(placed(u"2", 6, {15, -2}, 3));
+  grouped.add(placed(u"rises", 10, {21, 0}, 20));
+  grouped.add(placed(u"note", 6, {45, 0}, 9));
+  EXPECT_EQ(grouped.result(), u"CO2 rises\rnote\r");
+}
+
+TEST(PdfText, PutsHebrewAndArabicIntoTheOrderOfReading) {
+  struct Case {
+    std::vector<std::pair<double, std::u16string_view>> parts;  ///< Where each is drawn, and what is seen there.
+    std::u16string_view read;
+  };
+  for (const Case& each :
+       {Case{{{0, u"םלוע םולש"}}, u"שלום עולם"}, Case{{{50, u"םולש"}, {0, u"םלוע"}}, u"שלום עולם"},
+        Case{{{30, u"ש"}, {20, u"ל"}, {10, u"ו"}, {0, u"ם"}}, u"שלום"},
+        Case{{{0, u"םימי Writer 30 תנכות"}}, u"תוכנת Writer 30 ימים"},
+        Case{{{0, u"see םולש now and then"}}, u"see שלום now and then"}, Case{{{0, u"ﺎﺒﺣﺮﻣ"}}, u"مرحبا"}}) {
+    TextCollector collector(false, 100);
+    collector.add(placed(u"a", 10, {0, 20}, 10));
+    for (const auto& [x, text] : each.parts) collector.add(placed(text, 10, {x, 0}, 10.0 * double(text.size())));
+    collector.add(placed(u"b", 10, {0, -20}, 10));
+    EXPECT_EQ(std::u16string(collector.result()), u"a\r" + std::u16string(each.read) + u"\rb");
+  }
+  TextCollector values(false, 100);
+  PlacedText value = placed(u"שלום", 10, {0, 0}, 40);
+  value.isInReadingOrder = true;
+  values.add(value);
+  EXPECT_EQ(values.result(), u"שלום") << "nobody has drawn it";
+}
+
 }  // namespace
