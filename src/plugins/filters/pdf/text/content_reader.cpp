@@ -1,6 +1,7 @@
 #include "plugins/filters/pdf/text/content_reader.h"
 
 #include "plugins/filters/pdf/text/annotations.h"
+#include "plugins/filters/pdf/text/right_to_left.h"
 
 ContentReader::ContentReader(TextReading& reading, const PdfValue& resources, const PageMatrix& toPage)
     : reading_(reading), resources_(reading.document.resolve(resources)) {
@@ -145,9 +146,17 @@ void ContentReader::showPart(const PdfValue& part) {
 
 void ContentReader::show(std::string_view codes) {
   const FontText shown = state_.font->ConvertText(codes);
+  // With such a spacing, some programs draw Arabic from right to left, so that each letter has a place of its own.
+  if (state_.letterSpacing < 0 && shown.codes > 1 && pdf_text::hasRightToLeft(shown.text)) {
+    const size_t length = std::max<size_t>(codes.size() / shown.codes, 1);
+    for (size_t i = 0; i < codes.size(); i += length) show(codes.substr(i, length));
+    return;
+  }
   const double size = state_.fontSize;
   const PageMatrix start = PageMatrix{size, 0, 0, size} * letters_ * state_.toPage;
   moveAlong(state_.stretch *
             (shown.width * size + shown.codes * state_.letterSpacing + shown.blanks * state_.wordSpacing));
-  reading_.text.add({shown.text, start, (letters_ * state_.toPage).origin()});
+  // Letters that move closer together do not end before the next one begins.
+  const double reach = std::max(-state_.letterSpacing * state_.stretch, 0.0);
+  reading_.text.add({shown.text, start, (PageMatrix::shift(reach, 0) * letters_ * state_.toPage).origin()});
 }
