@@ -3,6 +3,7 @@
 #include <QPainter>
 #include <QPolygonF>
 
+#include "platform/gui/dense_shapes.h"
 #include "platform/gui/qt_conversions.h"
 
 namespace gui {
@@ -202,14 +203,21 @@ void Port::drawEllipse(const Rect& rect) {
 void Port::drawPolygon(std::span<const Point> corners, FillRule rule) {
   paintMixed([&](QPainter& painter) {
     useTools(painter, state_);
-    painter.drawPolygon(polygonOf(corners), rule == FillRule::kWinding ? Qt::WindingFill : Qt::OddEvenFill);
+    QPainterPath outline;
+    outline.addPolygon(polygonOf(corners));
+    outline.closeSubpath();
+    outline.setFillRule(rule == FillRule::kWinding ? Qt::WindingFill : Qt::OddEvenFill);
+    if (!state_.brush.hollow) fillShape(painter, outline, painter.brush());
+    if (state_.pen.style != PenStyle::kNone) strokeShape(painter, outline, painter.pen());
   });
 }
 
 void Port::drawPolyline(std::span<const Point> corners) {
   paintMixed([&](QPainter& painter) {
     useTools(painter, state_);
-    painter.drawPolyline(polygonOf(corners));
+    QPainterPath line;
+    line.addPolygon(polygonOf(corners));
+    if (state_.pen.style != PenStyle::kNone) strokeShape(painter, line, painter.pen());
   });
 }
 

@@ -4,6 +4,7 @@
 #include <QPainterPath>
 #include <array>
 
+#include "platform/gui/dense_shapes.h"
 #include "platform/gui/qt_conversions.h"
 
 namespace gui {
@@ -88,15 +89,15 @@ void VectorPainter::setClip(const Region& clip) { painter_->setClipRegion(clip.n
 void VectorPainter::fill(const Path& path, const Brush& brush, FillRule rule, BitMix mix) {
   if (brush.hollow) return;
   painter_->setCompositionMode(compositionOf(mix));
-  painter_->fillPath(toQt(path, rule),
-                     brush.pattern ? QBrush(brush.pattern->native()) : QBrush(gui::toQt(brush.color)));
+  fillShape(*painter_, toQt(path, rule),
+            brush.pattern ? QBrush(brush.pattern->native()) : QBrush(gui::toQt(brush.color)));
 }
 
 void VectorPainter::stroke(const Path& path, const Stroke& stroke, BitMix mix) {
   if (stroke.style == PenStyle::kNone) return;
   painter_->setCompositionMode(compositionOf(mix));
-  painter_->strokePath(toQt(path, FillRule::kAlternate), QPen(gui::toQt(stroke.color), stroke.width, toQt(stroke.style),
-                                                              toQt(stroke.cap), toQt(stroke.join)));
+  strokeShape(*painter_, toQt(path, FillRule::kAlternate),
+              {gui::toQt(stroke.color), stroke.width, toQt(stroke.style), toQt(stroke.cap), toQt(stroke.join)});
 }
 
 void VectorPainter::drawText(const TextRun& run, std::u16string_view text) {

@@ -10,6 +10,7 @@
 #include <variant>
 
 #include "base/bytes/byte_order.h"
+#include "platform/gui/drawing_time.h"
 #include "platform/gui/vector_painter.h"
 
 namespace metafile {
@@ -150,6 +151,9 @@ class Device {
   /// Asked before a bitmap is decoded or a pattern enlarged, since a few bytes can claim any size.
   bool mayMake(gui::Size size);
 
+  /// Whether the records that are left go undrawn, since those before them took too long.
+  bool isTimeOver() const { return time_.isOver(); }
+
   /// What was drawn, in units of the metafile's device.
   const std::optional<Bounds>& extent() const { return extent_; }
 
@@ -182,6 +186,7 @@ class Device {
   std::optional<Bounds> extent_;
   double filledPixels_ = 0;
   int64_t madePixels_ = 0;
+  gui::DrawingTime time_;
 };
 
 }  // namespace metafile

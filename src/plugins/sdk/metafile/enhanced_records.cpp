@@ -708,7 +708,7 @@ std::optional<Frame> enhancedFrame(ByteSpan bytes) {
 void playEnhancedMetafile(ByteSpan bytes, int32_t pixelSize, Device& device) {
   EnhancedPlayer player(device, pixelSize);
   ByteReader reader(bytes);
-  while (reader.has(kRecordHeaderSize)) {
+  while (reader.has(kRecordHeaderSize) && !device.isTimeOver()) {
     const size_t start = reader.position();
     const uint32_t record = reader.u32();
     const uint32_t size = reader.u32();

@@ -77,6 +77,8 @@ bool PlayMetafile(ByteSpan bytes, tCanvas& canvas, const gui::Rect& area) {
                    .hairline = double(fineness),
                    .mostPixels = mostPixelsOf(bytes)});
     play(bytes, fineness, device);
+    // Its records are of a kind that isn't known here.
+    if (!device.extent()) return false;
   }
   const gui::Image reduced = fineness == 1 ? drawing : gui::resampled(drawing, target.size());
   canvas.surface->port.drawImage(reduced, reduced.bounds(), target);

@@ -8,5 +8,5 @@ struct tCanvas;
 
 /// Fits a plain metafile (without the header that makes it placeable) or an enhanced one into `area` of an open canvas,
 /// with its proportions kept, over what is there. Nothing outside `area` changes. Records that are unknown or damaged
-/// are skipped; false when the bytes are no metafile or tell no size.
+/// are skipped; false when the bytes are no metafile, tell no size or draw nothing.
 bool PlayMetafile(ByteSpan metafile, tCanvas& canvas, const gui::Rect& area);

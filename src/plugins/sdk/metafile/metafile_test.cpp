@@ -206,6 +206,14 @@ TEST(Metafile, DrawsPiecesOfEllipsesAndRestoresItsState) {
   }
 }
 
+TEST(Metafile, RefusesRecordsThatItCannotDraw) {
+  const auto header = fixture("drawing.emf");
+  ByteWriter bytes(ByteOrder::kLittle);
+  bytes.bytes(ByteSpan(header).first(108));
+  bytes.u32(70).u32(28).u32(16).text("EMF+").zeros(12).u32(14).u32(20).zeros(12);
+  EXPECT_TRUE(played(bytes.view(), {20, 20}).isNull());
+}
+
 TEST(Metafile, RefusesWhatTellsNoSize) {
   EXPECT_TRUE(played(bytesOf(std::string("no metafile, but long enough to be one")), {10, 10}).isNull());
   EXPECT_TRUE(played(PlainMetafile().done(), {10, 10}).isNull());

@@ -1,0 +1,27 @@
+// Keeps drawings that others have made from taking forever.
+#pragma once
+
+#include <ctime>
+
+namespace gui {
+
+/// Asked between two steps, so that whoever waits for a drawing can go on or cancel. Counts the thread's own work, not
+/// what else the computer does meanwhile.
+class DrawingTime {
+ public:
+  explicit DrawingTime(double mostSeconds = 3) : mostSeconds_(mostSeconds) {}
+
+  bool isOver() const { return now() - start_ > mostSeconds_; }
+
+ private:
+  static double now() {
+    timespec time{};
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) / 1e9;
+  }
+
+  const double mostSeconds_;
+  const double start_ = now();
+};
+
+}  // namespace gui
