@@ -11,6 +11,9 @@
 namespace gui {
 namespace {
 
+/// For each shape.
+constexpr double kMostSeconds = 1;
+
 /// A part of a shape's outline. Upright ones, and those that leave the painted area, count too.
 struct Side {
   double top;
@@ -68,20 +71,16 @@ std::vector<Side> sidesOf(const QPainterPath& shape) {
   return sides;
 }
 
-/// Notes in each row where sides are crossed, so that their order does not matter.
-void fillRows(QPainter& painter, const QPainterPath& shape, const QBrush& brush, const QRect& area) {
+/// Calls `use` with what lies inside the shape of each row. Where sides are crossed is noted by column, so that their
+/// order does not matter.
+template <class Use>
+void forEachRow(const QPainterPath& shape, const QRect& area, const DrawingTime& time, Use use) {
   const std::vector<Side> sides = sidesOf(shape);
   const int end = area.left() + area.width();
   const bool isWinding = shape.fillRule() == Qt::WindingFill;
   std::vector<int> turns(area.width() + 1);
   std::vector<Side> crossed;
   QList<QRect> spans;
-  painter.save();
-  painter.setPen(Qt::NoPen);
-  painter.setBrush(brush);
-  painter.setRenderHint(QPainter::Antialiasing, false);
-  constexpr double kMostSeconds = 1;
-  const DrawingTime time(kMostSeconds);
   auto next = sides.begin();
   for (int y = area.top(); y < area.top() + area.height() && !time.isOver(); ++y) {
     const double middle = y + 0.5;
@@ -95,17 +94,48 @@ void fillRows(QPainter& painter, const QPainterPath& shape, const QBrush& brush,
     });
     spans.clear();
     int start = area.left();
+    bool wasInside = false;
     for (int x = area.left(), sum = 0; x < end; ++x) {
-      const bool wasInside = isWinding ? sum != 0 : sum % 2 != 0;
       sum += turns[x - area.left()];
       const bool isInside = isWinding ? sum != 0 : sum % 2 != 0;
       if (isInside && !wasInside) start = x;
       if (!isInside && wasInside) spans.append({start, y, x - start, 1});
-      if (isInside && x + 1 == end) spans.append({start, y, end - start, 1});
+      wasInside = isInside;
     }
-    painter.drawRects(spans);
+    if (wasInside) spans.append({start, y, end - start, 1});
+    use(spans);
   }
+}
+
+void fillRows(QPainter& painter, const QPainterPath& shape, const QBrush& brush, const DrawingTime& time) {
+  painter.save();
+  painter.setPen(Qt::NoPen);
+  painter.setBrush(brush);
+  painter.setRenderHint(QPainter::Antialiasing, false);
+  forEachRow(shape, paintedArea(painter), time, [&](const QList<QRect>& spans) { painter.drawRects(spans); });
   painter.restore();
+}
+
+/// In parts, since an outline takes many times the memory of its line.
+void strokeRows(QPainter& painter, const QPainterPath& shape, const QPen& pen, const DrawingTime& time) {
+  constexpr int kMostElements = 10'000;
+  const QPainterPathStroker stroker(pen);
+  QPainterPath part;
+  for (int i = 0; i < shape.elementCount() && !time.isOver(); ++i) {
+    const QPainterPath::Element element = shape.elementAt(i);
+    if (element.isMoveTo()) part.moveTo(element);
+    if (element.isLineTo()) part.lineTo(element);
+    if (element.isCurveTo()) {
+      part.cubicTo(element, shape.elementAt(i + 1), shape.elementAt(i + 2));
+      i += 2;
+    }
+    if (part.elementCount() < kMostElements && i + 1 < shape.elementCount()) continue;
+    QPainterPath outline = stroker.createStroke(part);
+    outline.setFillRule(Qt::WindingFill);
+    fillRows(painter, outline, pen.brush(), time);
+    const QPointF end = part.currentPosition();
+    part = QPainterPath(end);
+  }
 }
 
 /// Qt makes all dashes of a line before it paints the first.
@@ -125,20 +155,25 @@ bool hasTooManyDashes(const QPainterPath& shape, const QPen& pen) {
 }  // namespace
 
 void fillShape(QPainter& painter, const QPainterPath& shape, const QBrush& brush) {
-  const QRect area = paintedArea(painter);
-  if (!isDense(shape, area)) return painter.fillPath(shape, brush);
-  fillRows(painter, shape, brush, area);
+  if (!isDense(shape, paintedArea(painter))) return painter.fillPath(shape, brush);
+  fillRows(painter, shape, brush, DrawingTime(kMostSeconds));
 }
 
 void strokeShape(QPainter& painter, const QPainterPath& shape, QPen pen) {
   if (pen.style() != Qt::SolidLine && hasTooManyDashes(shape, pen)) pen.setStyle(Qt::SolidLine);
-  const QRect area = paintedArea(painter);
-  if (!isDense(shape, area)) return painter.strokePath(shape, pen);
+  if (!isDense(shape, paintedArea(painter))) return painter.strokePath(shape, pen);
   // Among so many lines, nobody sees how they are joined, and round joins have many sides of their own.
   pen.setJoinStyle(Qt::BevelJoin);
-  QPainterPath outline = QPainterPathStroker(pen).createStroke(shape);
-  outline.setFillRule(Qt::WindingFill);
-  fillRows(painter, outline, pen.brush(), area);
+  strokeRows(painter, shape, pen, DrawingTime(kMostSeconds));
+}
+
+std::optional<QRegion> denseRegion(const QPainterPath& shape, const QRect& area) {
+  if (!isDense(shape, area)) return std::nullopt;
+  QList<QRect> all;
+  forEachRow(shape, area, DrawingTime(kMostSeconds), [&](const QList<QRect>& spans) { all += spans; });
+  QRegion region;
+  region.setRects(all.data(), static_cast<int>(all.size()));
+  return region;
 }
 
 }  // namespace gui

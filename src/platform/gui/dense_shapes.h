@@ -4,6 +4,8 @@
 
 #include <QPainterPath>
 #include <QPen>
+#include <QRegion>
+#include <optional>
 
 namespace gui {
 
@@ -11,5 +13,7 @@ namespace gui {
 void fillShape(QPainter& painter, const QPainterPath& shape, const QBrush& brush);
 /// The same for QPainter::strokePath. A line with too many dashes to tell apart becomes solid.
 void strokeShape(QPainter& painter, const QPainterPath& shape, QPen pen);
+/// What of the area lies inside a dense shape; nothing for any other one, which Qt turns into a region quickly.
+std::optional<QRegion> denseRegion(const QPainterPath& shape, const QRect& area);
 
 }  // namespace gui

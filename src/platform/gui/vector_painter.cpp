@@ -76,8 +76,9 @@ Transform Transform::then(const Transform& next) const {
           origin.y};
 }
 
-Region pathRegion(const Path& path, FillRule rule) {
+Region pathRegion(const Path& path, FillRule rule, const Rect& area) {
   const QPainterPath outline = toQt(path, rule);
+  if (const auto region = denseRegion(outline, toQt(area))) return Region(*region);
   return Region(insideOf(outline.toFillPolygon().toPolygon(), outline.fillRule()));
 }
 

@@ -64,7 +64,8 @@ struct TextRun {
   Color color = kBlack;
 };
 
-Region pathRegion(const Path& path, FillRule rule);
+/// What lies inside the outline, as far as it matters for the area.
+Region pathRegion(const Path& path, FillRule rule, const Rect& area);
 
 class VectorPainter {
  public:

@@ -268,7 +268,7 @@ void Device::measure(gui::PointF pixel) { extend(extent_, pixel); }
 
 bool Device::startPainting() {
   if (!output_.painter) return false;
-  output_.painter->setClip(state_.clip.value_or(gui::Region(gui::Rect::at({}, output_.size))));
+  output_.painter->setClip(state_.clip.value_or(gui::Region(wholeImage())));
   return true;
 }
 
@@ -342,20 +342,20 @@ void Device::drawPath(bool filled, bool outlined) {
 
 void Device::clipToPath(ClipMode mode) {
   recording_ = false;
-  clip(gui::pathRegion(std::exchange(path_, {}), state_.fillRule), mode);
+  clip(gui::pathRegion(std::exchange(path_, {}), state_.fillRule, wholeImage()), mode);
 }
 
 // ---- Clipping
 
 void Device::clip(const gui::Region& region, ClipMode mode) {
-  const gui::Region all(gui::Rect::at({}, output_.size));
+  const gui::Region all(wholeImage());
   gui::Region result = combined(state_.clip.value_or(all), region, mode);
   result.intersect(all);
   if (output_.painter) state_.clip = result;
 }
 
 void Device::clipToBox(const Bounds& box, ClipMode mode) {
-  clip(gui::pathRegion(boxOutline(box), gui::FillRule::kAlternate), mode);
+  clip(gui::pathRegion(boxOutline(box), gui::FillRule::kAlternate, wholeImage()), mode);
 }
 
 void Device::clipToRegion(const RegionObject& rects) {
@@ -364,7 +364,7 @@ void Device::clipToRegion(const RegionObject& rects) {
     const gui::Path part = boxOutline({double(rect.left), double(rect.top), double(rect.right), double(rect.bottom)});
     path.insert(path.end(), part.begin(), part.end());
   }
-  clip(gui::pathRegion(path, gui::FillRule::kWinding), ClipMode::kCopy);
+  clip(gui::pathRegion(path, gui::FillRule::kWinding, wholeImage()), ClipMode::kCopy);
 }
 
 gui::Region Device::deviceRegion(std::span<const gui::Rect> rects) const {

@@ -158,6 +158,7 @@ class Device {
   const std::optional<Bounds>& extent() const { return extent_; }
 
  private:
+  gui::Rect wholeImage() const { return gui::Rect::at({}, output_.size); }
   Extent pageScale() const;
   gui::Transform mapping() const;
   gui::PointF map(gui::PointF point) const;
