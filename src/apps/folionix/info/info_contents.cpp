@@ -13,6 +13,7 @@
 #include "framework/graphics/theme.h"
 #include "framework/mouse/cursor.h"
 #include "framework/scrolling/scroll_bar.h"
+#include "interfaces/fields/built_in_fields.h"
 #include "model/session/pictara_session.h"
 #include "operations/selection/records_ahead.h"
 #include "operations/selection/selection_helper.h"
@@ -54,6 +55,10 @@ CViewFields viewFieldsOf(const CCollectionData& data, LayoutKind kind, const CXS
     fields.BuildCategoryLayout(data, categoryViewSetNamed(data.GetSession(), name));
   }
   return fields;
+}
+
+std::optional<FieldValue> creationOf(const ShownItem& item) {
+  return item.tag() ? item.read(record_field_uid::kRecordCreated, BaseType::kDate) : std::nullopt;
 }
 
 std::set<std::pair<int32_t, int32_t>> setOf(const std::vector<tRecordRec>& items) {
@@ -147,9 +152,13 @@ void CInfoContents::TakeItems(std::vector<tRecordRec> items) {
 }
 
 void CInfoContents::GoOn(std::vector<tRecordRec> items) {
+  const auto before = shown_.lastSeen();
   data_.GoOn();
   changes_ = {};
   TakeItems(std::move(items));
+  const auto now = before ? shown_.only() : std::nullopt;
+  // When all of a server has been replaced by an older copy, the number may have been given to another record.
+  if (now && creationOf(*now) != creationOf(*before)) TakeItems({});
   // Nobody has told this program what others did meanwhile.
   if (IsModified()) {
     changes_.items.manyTouched = true;

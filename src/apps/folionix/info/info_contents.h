@@ -135,9 +135,9 @@ class CInfoContents final : public ZT_View, public ZT_M_Commander, public ZT_M_L
   std::optional<SaveMode> AskSaveMode() const;
   /// Asks about each edit that would replace what others have entered in the item meanwhile. False when one goes on
   /// being edited.
-  bool SettleOthersEntries(const ShownItem& item, std::vector<CInfoItem*>* edited, bool* replaces);
+  bool SettleOthersEntries(const ShownItem& item, std::vector<CInfoItem*>* edited, bool* replaces, bool isInPassing);
   /// The same for all items, as far as there is time.
-  bool SettleOthersEntries(bool* replaces);
+  bool SettleOthersEntries(bool* replaces, bool isInPassing);
   bool StoreItems(SaveMode mode);
   bool StoreItem(const ShownItem& item, std::vector<CInfoItem*>* edited, const SaveRequest& request);
 

@@ -117,7 +117,7 @@ bool CInfoContents::ConfirmSaveChanges(Text question) {
     changes_.items.manyTouched = false;
     changes_.categories = true;
     bool replaces = false;
-    if (!SettleOthersEntries(&replaces)) return false;
+    if (!SettleOthersEntries(&replaces, question == Text::kAskSaveAfterChange)) return false;
     if (replaces) return StoreChanges();
     if (!IsModified()) {
       ReloadValues();
@@ -205,11 +205,12 @@ std::optional<SaveMode> CInfoContents::AskSaveMode() const {
   return answer == &replace ? std::optional(SaveMode::kReplace) : std::nullopt;
 }
 
-bool CInfoContents::SettleOthersEntries(const ShownItem& item, std::vector<CInfoItem*>* edited, bool* replaces) {
+bool CInfoContents::SettleOthersEntries(const ShownItem& item, std::vector<CInfoItem*>* edited, bool* replaces,
+                                        bool isInPassing) {
   const CXString replace = moduleString(Text::kReplaceOthers);
   const CXString discard = moduleString(Text::kDiscard);
   for (CInfoItem* row : std::vector(*edited)) {
-    auto theirs = SavesUnasked() ? std::nullopt : row->TakeOthersEntry(item);
+    auto theirs = SavesUnasked() ? std::nullopt : row->FindOthersEntry(item, isInPassing);
     if (!theirs) continue;
     theirs->replaceAllSubstrings(u"\r", u"\n");
     if (theirs->length() > kLongestShown) theirs = theirs->substring(0, kLongestShown) + u"\u2026";
@@ -221,6 +222,7 @@ bool CInfoContents::SettleOthersEntries(const ShownItem& item, std::vector<CInfo
         dlgShowDialog2(kDlgIconQuestion, question, &replace, kDlgCancel, &discard, {}, kDlgCancel);
     if (answer == &replace) {
       *replaces = true;
+      row->ReplaceOthersEntry();
     } else if (answer == &discard) {
       row->RevertDisplay();
       std::erase(*edited, row);
@@ -231,13 +233,13 @@ bool CInfoContents::SettleOthersEntries(const ShownItem& item, std::vector<CInfo
   return true;
 }
 
-bool CInfoContents::SettleOthersEntries(bool* replaces) {
+bool CInfoContents::SettleOthersEntries(bool* replaces, bool isInPassing) {
   const auto end = std::chrono::steady_clock::now() + kLongestSearch;
   std::vector<CInfoItem*> edited = ModifiedRows();
   const ScopedValue asking(busy_, true);
   for (const tRecordRec& id : shown_.ids()) {
     const auto item = shown_.fetch(id);
-    if (item && !SettleOthersEntries(*item, &edited, replaces)) return false;
+    if (item && !SettleOthersEntries(*item, &edited, replaces, isInPassing)) return false;
     // The others are compared when they are saved.
     if (*replaces || std::chrono::steady_clock::now() >= end) break;
   }
@@ -246,7 +248,7 @@ bool CInfoContents::SettleOthersEntries(bool* replaces) {
 
 bool CInfoContents::StoreItem(const ShownItem& item, std::vector<CInfoItem*>* edited, const SaveRequest& request) {
   bool replaces = false;
-  if (!checkRight(item) || (!request.repeated && !SettleOthersEntries(item, edited, &replaces))) return false;
+  if (!checkRight(item) || (!request.repeated && !SettleOthersEntries(item, edited, &replaces, false))) return false;
   return std::ranges::all_of(*edited, [&](CInfoItem* row) { return row->SaveValue(item, request); }) &&
          (edited->empty() || item.store());
 }

@@ -159,7 +159,8 @@ void CInfoItem::ShowAccess() {
 void CInfoItem::LoadValue(bool complete) {
   const bool isFinal = complete || IsSettled(gathered_);
   if (!isFinal && stored_.items > 0 && StaysWhileCompared()) return;
-  othersEntries_.clear();
+  toldEntries_.clear();
+  replaceable_.clear();
   stored_ = isFinal ? gathered_ : CommonValue{.differs = true, .partial = true};
   RevertDisplay();
 }
@@ -184,23 +185,28 @@ bool CInfoItem::HasLostField() const {
 
 CXString CInfoItem::DescribeValue(const FieldValue& value) const { return info::GetFieldValueString(field_, value); }
 
-std::optional<CXString> CInfoItem::TakeOthersEntry(const ShownItem& item) {
+bool CInfoItem::IsAsEdited(const std::optional<FieldValue>& value) const {
+  return (value ? DescribeValue(*value) : CXString()) == PrintText();
+}
+
+std::optional<CXString> CInfoItem::FindOthersEntry(const ShownItem& item, bool isInPassing) {
   const auto uid = GetItemFieldUID(item.catalog());
   if (!uid || stored_.differs || MergesEdits()) return std::nullopt;
   const auto entry = Read(item, *uid);
+  if (entry == stored_.value || IsAsEdited(entry)) return std::nullopt;
   const CXString text = entry ? DescribeValue(*entry) : CXString();
-  if (entry == stored_.value || text == PrintText()) return std::nullopt;
-  if (!contents_.SavesUnasked()) {
-    if (std::ranges::count(othersEntries_, entry) > 0) return std::nullopt;
-    othersEntries_.push_back(entry);
-  }
+  if (contents_.SavesUnasked()) return text;
+  const auto isAmong = [&](const auto& entries) { return std::ranges::find(entries, entry) != entries.end(); };
+  if (isAmong(replaceable_) || (isInPassing && isAmong(toldEntries_))) return std::nullopt;
+  othersEntry_ = entry;
+  toldEntries_.push_back(entry);
   return text;
 }
 
 bool CInfoItem::SaveValue(const ShownItem& item, SaveRequest request) {
   const auto uid = GetItemFieldUID(item.catalog());
   if (!uid) return true;
-  if (contents_.SavesUnasked() && TakeOthersEntry(item)) {
+  if (contents_.SavesUnasked() && FindOthersEntry(item, false)) {
     if (!JoinsTexts()) return true;
     request.mode = SaveMode::kAfter;
     request.besideOthers = true;

@@ -74,9 +74,11 @@ class CInfoItem : public ZT_View, public ZT_M_Commander, public ZT_M_Listener {
   virtual bool CheckValue() { return true; }
   /// Whether somebody has deleted the field, so that an edit has nowhere to go.
   bool HasLostField() const;
-  /// What others have entered in the item since it was loaded, if the edit would replace it. Each entry is told once,
-  /// unless nobody can be asked.
-  std::optional<CXString> TakeOthersEntry(const ShownItem& item);
+  /// What others have entered in the item since it was loaded, if the edit would replace it and the user has not agreed
+  /// to that. `isInPassing` leaves out what he has been told of before.
+  std::optional<CXString> FindOthersEntry(const ShownItem& item, bool isInPassing);
+  /// The user agrees that the edit replaces what was found last.
+  void ReplaceOthersEntry() { replaceable_.push_back(othersEntry_); }
   /// Writes the edit to one of the shown items. An item whose catalog lacks the field is passed over. Storing the item
   /// then fails with `SaveError::kChangedByOthers` if others have changed the field since the item was fetched.
   bool SaveValue(const ShownItem& item, SaveRequest request);
@@ -146,6 +148,8 @@ class CInfoItem : public ZT_View, public ZT_M_Commander, public ZT_M_Listener {
   /// Whether `Write` changes only a part of the value, and leaves what others have changed in it.
   virtual bool MergesEdits() const { return false; }
   virtual CXString DescribeValue(const FieldValue& value) const;
+  /// Whether the edit comes to the same, so that nothing is lost by it.
+  virtual bool IsAsEdited(const std::optional<FieldValue>& value) const;
   virtual void TakeTemplateValue(const CPrefsFieldDef&) {}
   virtual void ShowAccess();
   virtual void PlaceEditor(const ZT_Rect& area);
@@ -169,8 +173,10 @@ class CInfoItem : public ZT_View, public ZT_M_Commander, public ZT_M_Listener {
   /// By catalog ID; a catalog that lacks the field is missing.
   std::map<int32_t, GUID> uids_;
   CommonValue gathered_;
-  /// What the user has been told of and goes on editing over.
-  std::vector<std::optional<FieldValue>> othersEntries_;
+  /// What others have entered: the last one found, those that the user has been told of, and those that may go.
+  std::optional<FieldValue> othersEntry_;
+  std::vector<std::optional<FieldValue>> toldEntries_;
+  std::vector<std::optional<FieldValue>> replaceable_;
   int32_t labelWidth_ = 0;
   bool fieldReadOnly_ = true;
   bool readOnly_ = true;

@@ -37,6 +37,7 @@ using records_testing::OpenCatalog;
 constexpr int32_t kSave = 1;
 constexpr int32_t kCancel = 2;
 constexpr int32_t kDiscard = 3;
+constexpr int32_t kReplaceTheirs = 1;
 constexpr int32_t kAddAfter = 1;
 constexpr int32_t kReplace = 3;
 constexpr int32_t kCancelJoining = 4;
@@ -543,7 +544,7 @@ TEST_F(InfoViewTest, ASaveAsksFirstWhenOthersHaveChangedTheRecord) {
   command(kCmd_SaveChanges, kCancel);
   EXPECT_EQ(storedText(0, kCaption), "theirs");
   EXPECT_EQ(shownText(kCaption), "Harbour");
-  ASSERT_TRUE(desk->contents().SaveChanges());
+  command(kCmd_SaveChanges, kReplaceTheirs);
   EXPECT_EQ(storedText(0, kCaption), "Harbour");
 
   type(kCaption, u"Port");

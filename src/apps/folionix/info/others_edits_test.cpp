@@ -1,8 +1,16 @@
 // What becomes of edits where others have been quicker.
+#include <thread>
+
 #include "apps/folionix/info/info_contents.h"
 #include "apps/folionix/info/info_test_support.h"
 #include "apps/folionix/shell/commands.h"
+#include "framework/commander/commands.h"
+#include "interfaces/assets/relations.h"
+#include "interfaces/pixmap/pixmap_operations.h"
+#include "interfaces/values/components_factory.h"
+#include "operations/saving/record_saving.h"
 #include "platform/gui/text_widget.h"
+#include "services/values/asset_xref_field.h"
 #include "tests/support/test_resources.h"
 
 namespace {
@@ -12,6 +20,7 @@ using namespace record_field_uid;
 using records_testing::OpenCatalog;
 
 constexpr int32_t kReplace = 1;
+constexpr int32_t kCancel = 2;
 
 class OthersEdits : public testing::Test {
  protected:
@@ -85,6 +94,68 @@ TEST_F(OthersEdits, ATextIsReplacedOnlyByWhoeverHasBeenToldOfIt) {
   EXPECT_EQ(storedText(kCaption), "mine");
 }
 
+TEST_F(OthersEdits, WhoeverGoesOnEditingHasNotAgreedToReplaceATextYet) {
+  open();
+  type(kCaption, u"mine");
+  othersEnter(kCaption, u"theirs");
+  int questions = 0;
+  const auto keepTheirs = [&](CUI_Dialog& dialog) {
+    ++questions;
+    clickItem(dialog, kCancel);
+  };
+  {
+    const WhenDialogShows user(keepTheirs);
+    EXPECT_TRUE(desk_->runUntil([&] { return questions == 1 && !frontDialog(); })) << "The program tells him by itself";
+  }
+  for (const int asked : {2, 3}) {
+    const WhenDialogShows user(keepTheirs);
+    EXPECT_FALSE(desk_->contents().SaveChanges());
+    EXPECT_EQ(questions, asked);
+  }
+  EXPECT_EQ(storedText(kCaption), "theirs");
+}
+
+TEST_F(OthersEdits, APictureIsTurnedAsOthersHaveLeftItAndReplacedOnlyWhenTold) {
+  const auto othersPut = [this](uint32_t width, uint32_t height) {
+    CInterfacePtr<IPixmap> picture;
+    componentsFactory()->newPixmap(picture.out());
+    picture.as<IPixmapOperations>()->setFormat(24, width, height);
+    const ShownItem item = stored();
+    EXPECT_TRUE(item.writePicture(kThumbnail, picture) && item.store());
+  };
+  const auto storedWidth = [this] {
+    uint32_t depth = 0;
+    uint32_t width = 0;
+    uint32_t height = 0;
+    if (const auto picture = stored().readPicture(kThumbnail)) picture->getDimensions(&depth, &width, &height);
+    return width;
+  };
+  const auto edit = [this](int32_t command) {
+    CInfoItem& row = *desk_->contents().FindRow(kThumbnail);
+    ASSERT_TRUE(row.CanDo(command));
+    row.Do(command);
+  };
+  open();
+  othersPut(30, 20);
+  ASSERT_TRUE(desk_->runUntil([&] { return desk_->contents().FindRow(kThumbnail)->CanDo(kCmd_RotateRight); }));
+  edit(kCmd_RotateRight);
+  othersPut(50, 40);
+  EXPECT_TRUE(desk_->contents().SaveChanges());
+  EXPECT_EQ(storedWidth(), 40u);
+
+  desk_->show({0});
+  edit(kCmd_Clear);
+  othersPut(70, 60);
+  bool isAsked = false;
+  const WhenDialogShows user([&](CUI_Dialog& dialog) {
+    isAsked = true;
+    clickItem(dialog, kCancel);
+  });
+  EXPECT_FALSE(desk_->contents().SaveChanges());
+  EXPECT_TRUE(isAsked);
+  EXPECT_EQ(storedWidth(), 70u);
+}
+
 TEST_F(OthersEdits, WhereNobodyCanBeAskedATextGoesBehindTheirs) {
   open();
   type(kCaption, u"mine");
@@ -93,6 +164,47 @@ TEST_F(OthersEdits, WhereNobodyCanBeAskedATextGoesBehindTheirs) {
   CInfoItem& caption = *desk_->contents().FindRow(kCaption);
   EXPECT_TRUE(caption.SaveValue(item, {.mode = SaveMode::kAfter, .besideOthers = true}) && item.store());
   EXPECT_EQ(storedText(kCaption), "theirs\rmine");
+}
+
+TEST_F(OthersEdits, ATextDoesNotGoToAnotherRecordThatHasTheNumberAfterAReconnection) {
+  constexpr int32_t kCopy = 2;
+  open();
+  type(kCaption, u"mine");
+  const ShownItem another = stored();
+  ASSERT_TRUE(another.write(kRecordCreated, DateValue{1'000'000}) && another.store());
+  gui::setClipboardText(u"");
+  const WhenDialogShows user([](CUI_Dialog& dialog) { clickItem(dialog, kCopy); });
+  desk_->contents().GoOn({another.id()});
+  EXPECT_TRUE(desk_->runUntil([] { return gui::clipboardText() == u"mine"; }));
+  EXPECT_EQ(storedText(kCaption), "old");
+}
+
+TEST_F(OthersEdits, ARecordKnowsAllThatSeveralPeopleRelateToItAtOnce) {
+  constexpr int32_t kPeople = 4;
+  constexpr int32_t kVariants = 25;
+  open();
+  const ShownItem master = stored();
+  CAppEnv* const env = master.catalog().environment();
+  CAssetXRefField relation;
+  relation.appendAssetXRefThisCatalog(u"a", master.id().recordID, kVariantRelation);
+  const auto bytes = relation.getData();
+  const auto relateSome = [&] {
+    for (int32_t index = 0; index < kVariants; ++index) {
+      CInterfacePtr<IAssetTag> tag;
+      master.catalog().catalog->newAssetTag(tag.out());
+      tag.as<IAssetInformation>()->setBinary(kRelatedMasterAssets, bytes.data(), bytes.size());
+      EXPECT_TRUE(duSaveAssetTag(env, tag, tWriteMetaMode::kNeverAsk, false));
+    }
+  };
+  std::vector<std::jthread> people;
+  for (int32_t person = 0; person < kPeople; ++person) people.emplace_back(relateSome);
+  people.clear();
+
+  CAssetXRefField related;
+  related.setData(std::get<BytesValue>(stored().read(kRelatedSubAssets, BaseType::kData).value_or(BytesValue())));
+  int32_t count = 0;
+  related.enumerateXRefAssets([&](const CXString&, const CAssetXRefField::Reference&) { return ++count > 0; });
+  EXPECT_EQ(count, kPeople * kVariants);
 }
 
 TEST_F(OthersEdits, ATextWhoseFieldHasGoneCanBeCopied) {

@@ -156,6 +156,7 @@ class PictureItem final : public CInfoItem {
     well_->SetPixmap(uid ? item->readPicture(*uid) : nullptr);
     modified_ = false;
     replaced_ = false;
+    optimised_ = false;
     quarterTurns_ = 0;
   }
 
@@ -216,7 +217,9 @@ class PictureItem final : public CInfoItem {
 
   void OptimisePicture() {
     const auto operations = well_->GetPixmap().as<IPixmapOperations>();
-    if (operations && operations->optimize() == S_OK) ShowChangedPixels();
+    if (!operations || operations->optimize() != S_OK) return;
+    optimised_ = true;
+    ShowChangedPixels();
   }
 
   void ShowChangedPixels() {
@@ -224,11 +227,26 @@ class PictureItem final : public CInfoItem {
     modified_ = true;
   }
 
-  std::optional<FieldValue> Read(const ShownItem&, const GUID&) const override { return std::nullopt; }
+  std::optional<FieldValue> Read(const ShownItem& item, const GUID& uid) const override {
+    return Items().size() == 1 ? CInfoItem::Read(item, uid) : std::nullopt;
+  }
   bool IsSettled(const CommonValue&) const override { return true; }
+  CXString DescribeValue(const FieldValue&) const override { return moduleString(Text::kAnotherPicture); }
+  bool IsAsEdited(const std::optional<FieldValue>& value) const override { return !value && !well_->GetPixmap(); }
+  bool MergesEdits() const override { return !replaced_; }
 
   bool Write(const ShownItem& item, const GUID& uid, const SaveRequest&) override {
-    return item.writePicture(uid, well_->GetPixmap()) && (!IsThumbnail() || WriteRotation(item));
+    const auto picture = replaced_ ? well_->GetPixmap() : EditStored(item, uid);
+    return item.writePicture(uid, picture) && (!IsThumbnail() || WriteRotation(item));
+  }
+
+  /// Others may have put another picture there, or turned it themselves.
+  CInterfacePtr<IPixmap> EditStored(const ShownItem& item, const GUID& uid) const {
+    auto picture = item.readPicture(uid);
+    const auto operations = picture.as<IPixmapOperations>();
+    if (operations && quarterTurns_ % 4 != 0) operations->rotate(quarterTurns_ % 4);
+    if (operations && optimised_) operations->optimize();
+    return picture;
   }
 
   /// The record keeps how far its thumbnail is turned away from the asset.
@@ -273,6 +291,7 @@ class PictureItem final : public CInfoItem {
   CInfoItemPicture* const well_;
   bool modified_ = false;
   bool replaced_ = false;
+  bool optimised_ = false;
   int32_t quarterTurns_ = 0;
 };
 

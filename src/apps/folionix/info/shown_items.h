@@ -101,6 +101,8 @@ class ShownItems {
   /// Nothing unless exactly one is shown. Fetched once after each `assign` or `refresh`, and only for looking at.
   std::optional<ShownItem> only(bool* isOutOfReach = nullptr) const;
   void refresh() { only_.reset(); }
+  /// What `only` has answered last. Also without a connection.
+  const std::optional<ShownItem>& lastSeen() const { return only_; }
 
  private:
   std::shared_ptr<const ShownCatalog> open(int32_t catalogID) const;

@@ -165,8 +165,14 @@ class SoundItem final : public CInfoItem {
     if (!playing_ && stop_->IsCurrentTarget()) SwitchTarget(play_);
   }
 
-  std::optional<FieldValue> Read(const ShownItem&, const GUID&) const override { return std::nullopt; }
+  std::optional<FieldValue> Read(const ShownItem& item, const GUID& uid) const override {
+    return Items().size() == 1 ? CInfoItem::Read(item, uid) : std::nullopt;
+  }
   bool IsSettled(const CommonValue&) const override { return true; }
+  CXString DescribeValue(const FieldValue&) const override { return moduleString(Text::kAnotherSound); }
+  bool IsAsEdited(const std::optional<FieldValue>& value) const override {
+    return value ? std::get<BytesValue>(*value) == sound_.getData() : !HasSound();
+  }
 
   bool Write(const ShownItem& item, const GUID& uid, const SaveRequest&) override {
     return item.write(uid, HasSound() ? std::optional<FieldValue>(sound_.getData()) : std::nullopt);

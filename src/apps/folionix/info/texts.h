@@ -65,6 +65,8 @@ enum class Text : int32_t {
   kAskHowToJoinSeveral = 53021,
   kAskReplacePictures = 53022,
   kAskSaveOne = 53023,
+  kAnotherPicture = 53024,
+  kAnotherSound = 53025,
   kOutOfReach = 53030,
 };
 
