@@ -9,6 +9,7 @@
 #include "interfaces/catalog/asset_tag.h"
 #include "interfaces/catalog/asset_tag_collection.h"
 #include "interfaces/catalog/catalog.h"
+#include "interfaces/catalog/unsaved_changes.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/users/permission_names.h"
 #include "operations/catalogs/catalog_helpers.h"
@@ -54,15 +55,26 @@ std::vector<Reference> localReferences(const CAssetXRefField& value) {
   return references;
 }
 
-/// Saves the record when `edit` has changed the field. One that is missing, or lacks the field, is passed over.
+/// Saves the record when `edit` has changed the field. One that is missing, or lacks the field, is passed over. What
+/// others add to the field at the same moment stays.
 template <class Edit>
-bool editField(CAppEnv* env, IAssetTag* record, const GUID& field, tWriteMetaMode mode, bool stamp, Edit edit) {
-  std::optional<CAssetXRefField> value;
-  if (const ErrorSilencer quiet; record) value = readField(record, field);
-  if (!value || !edit(*value)) return true;
-  const auto bytes = value->getData();
-  return SUCCEEDED(queryInterface<IAssetInformation>(record)->setBinary(field, bytes.data(), bytes.size())) &&
-         duSaveAssetTag(env, record, mode, stamp);
+bool editField(CAppEnv* env, RecordFinder& records, int32_t id, const GUID& field, tWriteMetaMode mode, bool stamp,
+               Edit edit) {
+  constexpr int32_t kMostAttempts = 10;
+  for (int32_t attempt = 1;; ++attempt) {
+    const auto record = records.find(id);
+    std::optional<CAssetXRefField> value;
+    if (const ErrorSilencer quiet; record) value = readField(record, field);
+    if (!value || !edit(*value)) return true;
+    if (const auto changes = record.as<IUnsavedChanges>()) changes->guardFields({&field, 1});
+    const auto bytes = value->getData();
+    if (SUCCEEDED(record.as<IAssetInformation>()->setBinary(field, bytes.data(), bytes.size())) &&
+        duSaveAssetTag(env, record, mode, stamp)) {
+      return true;
+    }
+    if (attempt == kMostAttempts || !isPendingError(SaveError::kChangedByOthers)) return false;
+    uerIgnoreError();
+  }
 }
 
 bool mirrorInto(const GUID& partner, const CAssetXRefField& before, const CAssetXRefField& now, CAppEnv* env,
@@ -76,7 +88,7 @@ bool mirrorInto(const GUID& partner, const CAssetXRefField& before, const CAsset
   RecordFinder records(catalog);
   const auto edit = [&](const Reference& reference, auto change) {
     return reference.relation == kContainmentRelation ||
-           editField(env, records.find(reference.recordID), partner, tWriteMetaMode::kNeverAsk, true, change);
+           editField(env, records, reference.recordID, partner, tWriteMetaMode::kNeverAsk, true, change);
   };
   const auto withdraw = [&](const Reference& reference) {
     return edit(reference,
@@ -182,7 +194,7 @@ bool removeBackReferences(CAppEnv* env, ICatalog* catalog, IAssetTag* record, bo
   for (size_t i = 0; i < std::size(kFields); ++i) {
     const ScopedValue guard(fieldBeingMirrored, &kFields[1 - i]);
     for (const Reference& reference : localReferences(readFieldQuietly(record, kFields[i]))) {
-      if (!editField(env, records.find(reference.recordID), kFields[1 - i], mode, false, [&](CAssetXRefField& value) {
+      if (!editField(env, records, reference.recordID, kFields[1 - i], mode, false, [&](CAssetXRefField& value) {
             return value.findAssetXRef({}, id) && value.removeAssetXRef({}, id);
           })) {
         return false;
@@ -212,8 +224,7 @@ bool restoreBackReferences(CAppEnv* env, ICatalog* catalog, IAssetTag* record) {
         value.appendAssetXRefThisCatalog(name, id, reference.relation);
         return true;
       };
-      if (!editField(env, records.find(reference.recordID), partner, tWriteMetaMode::kNeverAsk, false, add))
-        return false;
+      if (!editField(env, records, reference.recordID, partner, tWriteMetaMode::kNeverAsk, false, add)) return false;
     }
   }
   return true;
