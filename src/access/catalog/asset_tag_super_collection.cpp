@@ -91,7 +91,13 @@ bool CAssetTagSuperCollection::followRecords() {
   const auto rows = wrapped<IItemRows>();
   RowChanges changes;
   if (!rows || FAILED(rows->getRowChanges(rowState(), &changes))) return false;
+  // Others may have replaced the list, which still knows the records.
+  const ErrorSilencer orASearchHas;
+  std::vector<tRecordRec> selected;
+  const SelectedRows before = changes.reachBackTo(rowState()) ? SelectedRows() : selectedRows(INT32_MAX);
+  if (!before.rows.empty()) rows->getItemsOfRows(before.state, before.rows, &selected);
   followRows(changes);
+  if (!selected.empty()) selectRecords(selected);
   return true;
 }
 

@@ -184,6 +184,7 @@ HRESULT CAssetTagSuperCollection::findKeepingSorting(Find find) {
   sendCollectionChanged_ = false;
   const bool found =
       SUCCEEDED(find()) && (!reversed || SUCCEEDED(collection_->setSortDirection(SortDirection::kDescending)));
+  if (found) selectAll(false);
   const auto actual = found ? readSorting() : std::nullopt;
   if (actual) changeSorting([&](Sorting& chosen) { chosen = {actual->mode, chosen.field, actual->direction}; });
 

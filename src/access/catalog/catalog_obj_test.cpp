@@ -153,7 +153,7 @@ TEST_F(CatalogObjTest, ASuperCollectionKeepsItsSortingAndCounts) {
   EXPECT_EQ(selectedRows(all), std::vector{2});
   ASSERT_OK(all->removeCatalogByID(here));
   EXPECT_EQ(ask<int32_t>(all, &IAssetTagSuperCollection::getCount), 2);
-  EXPECT_TRUE(selectedRows(all).empty());
+  EXPECT_EQ(selectedRows(all), std::vector{1}) << "The selected record is in the other catalog.";
   EXPECT_OK(all->reset());
 }
 

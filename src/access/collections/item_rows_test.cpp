@@ -66,6 +66,24 @@ TEST(ItemRows, AreFoundAgainWhateverHasHappenedToTheList) {
     ASSERT_EQ(list.itemsOf(version, rows), meant(earlier, rows, read));
   }
 
+  // Many are not, but the records are still known.
+  const uint64_t before = list.version();
+  const Items earlier = list.all();
+  const std::vector<RowRange> rows{{3, 30}, {200, 200}};
+  list.remove(earlier[5]);
+  Items read = list.all();
+  std::ranges::shuffle(read, random);
+  read.resize(read.size() / 2);
+  IDs ids;
+  for (const tRecordRec& item : read) ids.push_back(item.recordID);
+  std::optional<std::vector<ItemList::Step>> steps;
+  list.load(ItemList::Reading(list), 1, ids, &steps);
+  EXPECT_FALSE(steps);
+  EXPECT_EQ(list.itemsOf(before, rows), meant(earlier, rows, read));
+  EXPECT_EQ(list.itemsOf(before + 1, std::vector<RowRange>{{-5, 2}, {INT32_MAX, INT32_MAX}}), Items());
+  list.forgetFormerRows();
+  EXPECT_EQ(list.itemsOf(before, rows), std::nullopt);
+
   const uint64_t version = list.version();
   list.edit([](Items& items, uint64_t) { std::ranges::reverse(items); });
   EXPECT_EQ(list.itemsOf(version, std::vector<RowRange>{{0, 1}}), std::nullopt);
@@ -77,7 +95,6 @@ class ServedRows : public ::testing::Test {
   ServedRows() {
     const auto catalog = createInstance<ICatalog>(CLSID_Catalog);
     EXPECT_OK(catalog->initialize(service.openCatalog(connection, member().id), nullptr, nullptr, nullptr));
-    CInterfacePtr<IAssetTagCollection> tags;
     EXPECT_OK(catalog->newAssetTagCollection(newQuery(table_name::kAssetRecords), tags.out()));
     int32_t id = 0;
     EXPECT_OK(served->addCatalog(catalog, tags, nullptr, member().id, &id));
@@ -100,6 +117,7 @@ class ServedRows : public ::testing::Test {
   Library library{1};
   Service service{library};
   const CInterfacePtr<ITarget> connection = service.logOn();
+  CInterfacePtr<IAssetTagCollection> tags;
   const CInterfacePtr<CSuperCollectionClient> served =
       service.open<CSuperCollectionClient>(connection, Desk::kNewSuperCollection, 0);
   const CInterfacePtr<IAssetTagSuperCollection> shown =
@@ -124,6 +142,21 @@ TEST_F(ServedRows, MeanTheRecordsThatTheClientSaw) {
   sort();
   ASSERT_OK(served->setSortDirection(SortDirection::kDescending));
   EXPECT_FAILS(served->getItemsOfRows(seen.state, {{10, 2}, {99, 1}}, &found), AccessError::kRowsReplaced);
+}
+
+TEST_F(ServedRows, StaySelectedWhenSomethingElseReplacesTheListAndNotAfterAnOwnSearch) {
+  Items chosen;
+  for (int32_t rank = 0; rank < 300; ++rank) {
+    const tRecordRec record = add(rank);
+    if (rank % 3 == 0) chosen.push_back(record);
+  }
+  sort();
+  ASSERT_OK(shown.as<ISelectedRecords>()->selectRecords(chosen));
+  ASSERT_OK(tags->findByQuery(where(kRank, kGreater, 99)));
+  chosen.erase(chosen.begin(), chosen.begin() + 34);
+  EXPECT_EQ(selected(), chosen);
+  EXPECT_OK(shown->findAllRecords());
+  EXPECT_EQ(selected(), Items());
 }
 
 TEST_F(ServedRows, TheSameRecordsStaySelectedWhileOthersCatalogAndTheListIsSorted) {

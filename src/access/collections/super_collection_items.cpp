@@ -231,6 +231,7 @@ HRESULT CSuperCollectionLocal::findInMembers(const std::function<bool(const tCol
   for (const tCollectionRec& member : catalogs) {
     if (FAILED(loadCatalogRecords(member.catalogID, true))) succeeded = false;
   }
+  items_.forgetFormerRows();
   if (!catalogs.empty()) announceAllChanged();
   return toResult(succeeded);
 }

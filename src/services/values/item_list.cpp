@@ -145,13 +145,37 @@ RowChanges ItemList::changesSince(uint64_t version) const {
 
 std::optional<ItemList::Items> ItemList::itemsOf(uint64_t version, std::span<const RowRange> rows) const {
   const std::scoped_lock guard(lock_);
-  if (!history_.reachesBackTo(version)) return std::nullopt;
   Items items;
-  for (const RowRange range : followRows(rows, history_.since(version), count_)) {
-    const Items found = slice(range.first, range.count);
-    items.insert(items.end(), found.begin(), found.end());
+  if (history_.reachesBackTo(version)) {
+    for (const RowRange range : followRows(rows, history_.since(version), count_)) {
+      const Items found = slice(range.first, range.count);
+      items.insert(items.end(), found.begin(), found.end());
+    }
+    return items;
   }
+  if (!former_ || !former_->history.reachesBackTo(version)) return std::nullopt;
+  std::unordered_set<tRecordRec> meant;
+  const auto formerCount = static_cast<int32_t>(former_->items.size());
+  for (const RowRange range : followRows(rows, former_->history.since(version), formerCount)) {
+    // A client may have named any rows.
+    const int32_t first = std::clamp(range.first, 0, formerCount);
+    const auto found = std::span(former_->items).subspan(first, std::clamp(range.count, 0, formerCount - first));
+    meant.insert(found.begin(), found.end());
+  }
+  for (const int32_t row : rowsAmong(meant)) items.push_back(slice(row, 1).front());
   return items;
+}
+
+std::vector<int32_t> ItemList::rowsAmong(const std::unordered_set<tRecordRec>& wanted) const {
+  std::vector<int32_t> rows;
+  int32_t row = 0;
+  for (const auto& block : blocks_) {
+    for (const tRecordRec& item : block->items) {
+      if (wanted.contains(item)) rows.push_back(row);
+      ++row;
+    }
+  }
+  return rows;
 }
 
 std::optional<tRecordRec> ItemList::at(int32_t position) const {
@@ -172,14 +196,7 @@ std::vector<RowRange> ItemList::rowsOf(std::span<const tRecordRec> items, uint64
     }
     std::ranges::sort(rows);
   } else {
-    const std::unordered_set<tRecordRec> wanted(items.begin(), items.end());
-    int32_t row = 0;
-    for (const auto& block : blocks_) {
-      for (const tRecordRec& item : block->items) {
-        if (wanted.contains(item)) rows.push_back(row);
-        ++row;
-      }
-    }
+    rows = rowsAmong({items.begin(), items.end()});
   }
   return rangesOf(rows);
 }
@@ -299,6 +316,12 @@ void ItemList::replaceAll(std::span<const tRecordRec> items) {
   renumberBlocks();
   count_ = static_cast<int32_t>(items.size());
   history_.startAnew();
+  former_.reset();
+}
+
+void ItemList::forgetFormerRows() {
+  const std::scoped_lock guard(lock_);
+  former_.reset();
 }
 
 bool ItemList::isEditedSince(const Reading& reading) const {
@@ -389,7 +412,11 @@ ItemList::Items ItemList::load(const Reading& reading, int32_t catalogID, std::s
     if (!change || change.mapped()) items.push_back({catalogID, id});
   }
   if (steps) *steps = stepTo(items);
-  if (!steps || !*steps) replaceAll(items);
+  if (!steps || !*steps) {
+    Former former{slice(0, count_), history_};
+    replaceAll(items);
+    former_ = std::move(former);
+  }
 
   Items missing;
   for (const auto& [id, isThere] : came) {

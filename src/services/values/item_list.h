@@ -10,6 +10,7 @@
 #include <optional>
 #include <span>
 #include <unordered_map>
+#include <unordered_set>
 #include <utility>
 #include <vector>
 
@@ -45,7 +46,7 @@ class ItemList {
   uint64_t version() const;
   RowChanges changesSince(uint64_t version) const;
   /// The items that were in these rows at that version, in their present order and without those that have gone.
-  /// Nothing when it is not known any more where they are.
+  /// Nothing when it is not known any more where they are. `load` may have replaced the list meanwhile, but once only.
   std::optional<Items> itemsOf(uint64_t version, std::span<const RowRange> rows) const;
   /// Where these are, in ascending order. Those that are not there are left out.
   std::vector<RowRange> rowsOf(std::span<const tRecordRec> items, uint64_t* version);
@@ -81,6 +82,8 @@ class ItemList {
   /// With `steps`, the list is not replaced when it differs in little: these single steps change it, and are answered.
   Items load(const Reading& reading, int32_t catalogID, std::span<const int32_t> recordIDs,
              std::optional<std::vector<Step>>* steps = nullptr);
+  /// Of the list before `load`. A search is no reason to look for them among what it has found.
+  void forgetFormerRows();
   /// Whether `edit` has changed the list since the reading began. `load` with `steps` then does nothing.
   bool isEditedSince(const Reading& reading) const;
   /// Changes the list as a whole, in linear time. `change` must not call the list; it is told the current version.
@@ -115,6 +118,7 @@ class ItemList {
   Place placeAt(int32_t position) const;
   int32_t startOf(const Block& block) const;
   int32_t positionOf(const tRecordRec& item);
+  std::vector<int32_t> rowsAmong(const std::unordered_set<tRecordRec>& wanted) const;
   void replaceAll(std::span<const tRecordRec> items);
   /// Makes these the items. Nothing, with nothing done, when that takes many steps.
   std::optional<std::vector<Step>> stepTo(std::span<const tRecordRec> wanted);
@@ -143,6 +147,11 @@ class ItemList {
   bool hasRepeats_ = false;
   int32_t count_ = 0;
   RowHistory history_;
+  struct Former {
+    Items items;
+    RowHistory history;
+  };
+  std::optional<Former> former_;
 
   struct Change {
     tRecordRec item;

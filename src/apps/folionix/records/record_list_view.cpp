@@ -104,27 +104,38 @@ void CRecordListView::OnColumnClicked(int32_t column) {
 
 // ---- Following the collection
 
-bool CRecordListView::FollowRows() {
+void CRecordListView::FollowRows() {
   const auto changes = data_.GetRowChanges(rowState_);
-  if (!changes) return false;
+  if (!changes) return;
   const bool isFollowed = changes->reachBackTo(rowState_);
   const int32_t before = GetItemCount() > 0 ? GetFirstVisItem() : kNoItem;
   int32_t top = before;
-  if (isFollowed) {
+  std::optional<int32_t> focus;
+  if (std::exchange(beginsAnew_, false)) {
+    top = 0;
+    focus = kNoItem;
+  } else if (isFollowed) {
     for (const RowStep step : changes->steps) {
       MoveFocusWith(step.from, step.to);
       // The list does not follow a record to its new place.
       top = IndexAfterMove(top, step.from == top ? kNoItem : step.from, step.to);
     }
+  } else {  // Others have replaced the list.
+    const auto rowNow = [this](int32_t row) {
+      const auto drawn = drawn_.find(row);
+      return drawn == drawn_.end() ? kNoItem : data_.IndexOf(drawn->second).value_or(kNoItem);
+    };
+    top = top > 0 ? std::max(rowNow(top), 0) : 0;
+    focus = rowNow(GetFocusedItem());
   }
   const bool hasMoved = std::exchange(rowState_, changes->state) != changes->state;
   if (changes->count != GetItemCount()) SetItemCount(changes->count);
+  if (focus) SetFocusAndAnchor(*focus);
   // Whoever watches a list grow wants to see its beginning, but nobody aims at a record that slides away.
   const bool isWatched = std::chrono::steady_clock::now() - lastPointed_ < kAttention;
   if (before > 0 || (before == 0 && isWatched)) VScrollTo(top, true);
   // What is drawn from now on must not stand beside what was drawn before.
   if (hasMoved) DoRefresh();
-  return isFollowed;
 }
 
 bool CRecordListView::IsPointedAt() const { return std::chrono::steady_clock::now() - lastPointed_ < kPointingPause; }
@@ -154,11 +165,7 @@ void CRecordListView::CatchUp(const RecordChanges& changes) {
   if (changes.manyTouched || changes.replaced) cache_.clear();
   for (const tRecordRec& record : changes.touched) cache_.forget(record);
   readAhead_.clear();
-  // When several change catalogs at once, that stands for single changes too.
-  if (!FollowRows() && changes.replaced) {
-    SetFirstVisItem(0);
-    SetFocusAndAnchor(kNoItem);
-  }
+  FollowRows();
   SetItemCount(data_.CountRecords());
   FollowSelection();
 }

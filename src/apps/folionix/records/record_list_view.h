@@ -29,6 +29,8 @@ class CRecordListView final : public CUI_Listview {
   void SetNothingFoundHint(const CXString& title, const CXString& advice) { nothingFound_ = {title, advice}; }
 
   void CatchUp(const RecordChanges& changes);
+  /// The list has been searched or sorted by its user, and is shown from the top when it catches up.
+  void BeginAnew() { beginsAnew_ = true; }
   void Reload() {
     cache_.clear();
     readAhead_.clear();
@@ -75,8 +77,7 @@ class CRecordListView final : public CUI_Listview {
   void DrawCell(int32_t index, int32_t column, const ZT_Rect& area);
   void OnColumnClicked(int32_t column);
   /// Brings the focus along with its record. It asks nothing that takes long, and goes before each key and click.
-  /// False when the list has been replaced meanwhile.
-  bool FollowRows();
+  void FollowRows();
   void FollowSelection();
   CInterfacePtr<IAssetTag> ReadTag(int32_t index, const tRecordRec& record);
 
@@ -95,6 +96,7 @@ class CRecordListView final : public CUI_Listview {
   ShownRecordCache cache_;
   /// The state that the rows of the list are in.
   uint64_t rowState_ = 0;
+  bool beginsAnew_ = false;
   std::chrono::steady_clock::time_point lastPointed_{};
   /// What the user sees in each row, though others may have moved it since.
   std::unordered_map<int32_t, tRecordRec> drawn_;

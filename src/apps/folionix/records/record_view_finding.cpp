@@ -38,6 +38,7 @@ void CRecordView::UpdateSortIndicator() {
 
 bool CRecordView::Reorder(const std::function<bool()>& change) {
   const bool changed = change();
+  if (changed) list_->BeginAnew();
   CatchUp();
   list_->VScrollTo(0, true);
   if (data_->CountSelected() > 0) list_->ShowSelection();
@@ -86,6 +87,7 @@ void CRecordView::OnColumnClicked(const GUID& field) {
 bool CRecordView::Find(const std::function<bool()>& find) {
   const ZT_Cursor waiting(gui::Cursor::kWait, true);
   const bool found = find();
+  if (found) list_->BeginAnew();
   CatchUp();
   return found;
 }
