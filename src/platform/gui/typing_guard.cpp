@@ -29,9 +29,10 @@ constexpr auto kDeafTime = 1000ms;
 constexpr auto kCommandEcho = 250ms;
 /// Whoever types pauses at least that long before answering.
 constexpr auto kAnswerPause = 500ms;
-/// Window managers take a moment to hand the keyboard back.
-constexpr auto kFocusPatience = 2s;
+/// Window managers take a moment to hand the keyboard back. What keeps the program busy meanwhile, such as a save over
+/// a slow line, delays the checks, and so doesn't count.
 constexpr auto kFocusCheck = 10ms;
+constexpr int kMostFocusChecks = 200;
 
 struct MousePress {
   QPoint place;
@@ -62,7 +63,7 @@ std::deque<std::unique_ptr<QEvent>> gWaiting;
 /// The one that is on its way now.
 const QEvent* gReplayed = nullptr;
 bool gReplayHasBegun = false;
-Clock::time_point gReplayLimit;
+int gFocusChecksLeft = 0;
 
 Guarded* guardedWindowOf(const QWidget* widget) {
   const QWidget* const window = widget ? widget->window() : nullptr;
@@ -158,13 +159,14 @@ bool guardKey(Guarded* guarded, const QWidget* window, const QKeyEvent& key) {
 void replay() {
   if (gWaiting.empty() || questionOverText()) return;
   QWidget* const place = QApplication::focusWidget();
-  const bool isReady = place && (gReplayHasBegun || takesText(place)) && !isInputBlocked(place);
-  if (!isReady && Clock::now() >= gReplayLimit) return gWaiting.clear();
+  const bool isBusy = isInputBlocked(place);
+  const bool isReady = place && (gReplayHasBegun || takesText(place)) && !isBusy;
+  if (!isReady && !isBusy && --gFocusChecksLeft < 0) return gWaiting.clear();
   QTimer::singleShot(isReady ? 0ms : kFocusCheck, qApp, replay);
   if (!isReady) return;
 
   gReplayHasBegun = true;
-  gReplayLimit = Clock::now() + kFocusPatience;
+  gFocusChecksLeft = kMostFocusChecks;
   const std::unique_ptr<QEvent> event = std::move(gWaiting.front());
   gWaiting.pop_front();
   const QScopedValueRollback<const QEvent*> replayed(gReplayed, event.get());
@@ -242,7 +244,7 @@ TypingGuard::~TypingGuard() {
   if (std::ranges::all_of(gWaiting, mayBeAnswer)) gWaiting.clear();
   if (gWaiting.empty()) return;
   gReplayHasBegun = false;
-  gReplayLimit = Clock::now() + kFocusPatience;
+  gFocusChecksLeft = kMostFocusChecks;
   QTimer::singleShot(0ms, qApp, replay);
 }
 
