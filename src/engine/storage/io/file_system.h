@@ -62,7 +62,7 @@ class FileSystem {
     std::string path;
     uint32_t number;  ///< The lower half of the file's identity.
   };
-  /// Everything in the folder that holds `path`; nothing when that cannot be read.
+  /// Everything in the folder that holds `path`; nothing when this user may not list it. Throws when nobody can tell.
   virtual std::vector<Entry> listFolderOf(const std::string& path) = 0;
 };
 

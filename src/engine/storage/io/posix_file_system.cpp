@@ -291,11 +291,13 @@ class PosixFileSystem final : public FileSystem {
     const std::string folder = folderOf(path);
     std::vector<Entry> entries;
     DIR* const listing = ::opendir(folder.c_str());
-    if (!listing) return entries;
+    if (!listing && (errno == EACCES || errno == EPERM || platform::meansMissing(errno))) return entries;
+    if (!listing) throw systemError(errno, Fault::kReadFailed, folder);
     const ScopeGuard close([&] { ::closedir(listing); });
-    while (const dirent* entry = ::readdir(listing)) {
+    for (errno = 0; const dirent* entry = ::readdir(listing); errno = 0) {
       entries.push_back({folder + entry->d_name, static_cast<uint32_t>(entry->d_ino)});
     }
+    if (errno != 0) throw systemError(errno, Fault::kReadFailed, folder);
     return entries;
   }
 

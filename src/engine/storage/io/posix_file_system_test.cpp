@@ -1,6 +1,7 @@
 // A file can be replaced between the moment when it is opened and the one when it is locked.
 #include <gtest/gtest.h>
 #include <sys/file.h>
+#include <sys/resource.h>
 #include <sys/syscall.h>
 #include <unistd.h>
 
@@ -83,6 +84,19 @@ TEST_F(LockedFile, StaysClosedWhileNobodyCanTellWhetherItHasAJournal) {
   std::filesystem::create_symlink(journal, journal);  // which answers no question
   EXPECT_THROW(JournaledFile(posixFileSystem(), path_, OpenMode::kExisting), StorageError);
   std::filesystem::remove(journal);
+  EXPECT_NO_THROW(JournaledFile(posixFileSystem(), path_, OpenMode::kExisting));
+}
+
+// After a crash the file may have got another name, and its journal not.
+TEST_F(LockedFile, StaysClosedWhileItsFolderCannotBeSearchedForItsJournal) {
+  rlimit usual{};
+  ASSERT_EQ(::getrlimit(RLIMIT_NOFILE, &usual), 0);
+  const int next = ::dup(STDERR_FILENO);
+  ::close(next);
+  const rlimit onlyOneMore{static_cast<rlim_t>(next) + 1, usual.rlim_max};
+  ASSERT_EQ(::setrlimit(RLIMIT_NOFILE, &onlyOneMore), 0);
+  EXPECT_THROW(JournaledFile(posixFileSystem(), path_, OpenMode::kExisting), StorageError);
+  ::setrlimit(RLIMIT_NOFILE, &usual);
   EXPECT_NO_THROW(JournaledFile(posixFileSystem(), path_, OpenMode::kExisting));
 }
 
