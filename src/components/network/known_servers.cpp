@@ -32,9 +32,12 @@ std::string_view takeWord(std::string_view& line) {
   return word;
 }
 
-std::string readAll(platform::File& file) {
-  std::string content(file.size().value_or(0), '\0');
-  content.resize(file.read(content.data(), content.size()).value_or(0));
+std::optional<std::string> readAll(platform::File& file) {
+  const auto size = file.size();
+  std::string content(size.value_or(0), '\0');
+  const auto count = size ? file.read(content.data(), content.size()) : std::nullopt;
+  if (!count) return std::nullopt;
+  content.resize(*count);
   return content;
 }
 
@@ -75,9 +78,11 @@ bool KnownServers::remember(const std::string& server, const std::string& key) c
   platform::createFolders(platform::parentPath(path), kPrivateFolder);
   auto file = platform::File::open(path, platform::FileAccess::kReadWrite, platform::FileCreation::kOpenOrCreate);
   if (!file || !file.lock(platform::FileLock::kExclusive)) return true;
-  const std::string list = readAll(file);
-  if (find(list, server).line != 0) return check(list, server, key);
-  const bool isTorn = !list.empty() && list.back() != '\n';
+  const auto list = readAll(file);
+  // What is written now would take the place of other servers' lines.
+  if (!list) return true;
+  if (find(*list, server).line != 0) return check(*list, server, key);
+  const bool isTorn = !list->empty() && list->back() != '\n';
   if (file.write((isTorn ? "\n" : "") + server + ' ' + key + '\n')) file.sync();
   return true;
 }
