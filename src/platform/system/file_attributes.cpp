@@ -12,6 +12,8 @@
 #include <cstring>
 #include <vector>
 
+#include "platform/system/file_system.h"
+
 namespace platform {
 namespace {
 
@@ -141,9 +143,9 @@ void keepAccessOfFormerOwners(const File& old, File& successor) {
 
 bool isReadableByOthers(const std::string& path) {
   struct stat status {};
+  if (::stat(path.c_str(), &status) != 0) return !meansMissing(errno);
   // With a list, the group's permissions are the most that it gives anybody.
-  return ::stat(path.c_str(), &status) == 0 &&
-         (status.st_uid != ::geteuid() || (status.st_mode & (S_IRGRP | S_IROTH)) != 0);
+  return status.st_uid != ::geteuid() || (status.st_mode & (S_IRGRP | S_IROTH)) != 0;
 }
 
 void removeAccessList(File& file) { ::fremovexattr(file.descriptor(), kAccessList); }

@@ -20,12 +20,13 @@ bool checkFileName(const CXString& name) {
   return isPlainFileName(name) || reportError(Error::kFileBadParameter, name);
 }
 
+/// Also while nobody can tell.
 bool isFileNameTaken(CPictaraSession* session, bool shared, const CXString& name) {
   const ErrorSilencer silence;
   CInterfacePtr<IFileRef> file;
   bool exists = false;
-  return CCollectionSet::getCollectionsFolderRef(session, shared, false, file.out()) &&
-         SUCCEEDED(file->moveToChild(name)) && SUCCEEDED(file->exists(&exists)) && exists;
+  return !CCollectionSet::getCollectionsFolderRef(session, shared, true, file.out()) ||
+         FAILED(file->moveToChild(name)) || FAILED(file->exists(&exists)) || exists;
 }
 
 PackPtr catalogLocations(IAssetTagSuperCollection* collection) {
