@@ -24,9 +24,12 @@ void queue(std::function<void()> step) {
 }
 
 void queueKey(int key, Qt::KeyboardModifiers modifiers, const QString& text) {
-  queue([=] {
+  // A key has the time at which it was pressed, also when the program gets to it later.
+  const auto now = std::chrono::steady_clock::now().time_since_epoch();
+  queue([=, stamp = std::chrono::duration_cast<std::chrono::milliseconds>(now).count()] {
     for (const QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease}) {
       QKeyEvent event(type, key, modifiers, text);
+      event.setTimestamp(stamp);
       const QWidget* popup = QApplication::activePopupWidget();
       QWindow* window = popup ? popup->windowHandle() : QApplication::focusWindow();
       if (window) QApplication::sendEvent(window, &event);

@@ -47,10 +47,14 @@ struct Guarded {
   bool overText;
   /// No key answers earlier.
   Clock::time_point answersFrom;
+  /// When the last key went down that was no answer, by the system's time.
+  qint64 lastTyped;
   MousePress pressBefore;
 };
 
 Clock::time_point gLastKey;
+/// By the system's time, as keys may have to wait for the program.
+qint64 gLastKeyPress = 0;
 /// The last click or key that typed nothing.
 Clock::time_point gLastCommand;
 MousePress gLastPress;
@@ -112,6 +116,7 @@ qint64 timeOf(const QInputEvent& event) {
 void noteInput(const QEvent& event) {
   const bool isKey = event.type() == QEvent::KeyPress;
   if (isKey) gLastKey = Clock::now();
+  if (isKey) gLastKeyPress = timeOf(static_cast<const QKeyEvent&>(event));
   const bool isClick = event.type() == QEvent::MouseButtonPress || event.type() == QEvent::MouseButtonRelease;
   if (isClick || (isKey && !isTyping(static_cast<const QKeyEvent&>(event)))) gLastCommand = Clock::now();
 }
@@ -134,12 +139,16 @@ bool endsEarlierDoubleClick(Guarded* guarded, const QMouseEvent& event) {
 bool takesKey(const Guarded& guarded, const QKeyEvent& key) {
   if (isModifier(key) || (!guarded.byItself && !guarded.overText)) return true;
   if (!guarded.byItself && key.modifiers().testFlag(Qt::AltModifier)) return true;
-  return Clock::now() >= guarded.answersFrom && (!isTyping(key) || key.key() == Qt::Key_Space);
+  const qint64 pause = timeOf(key) - guarded.lastTyped;
+  const bool isInOneGo = pause >= 0 && pause < std::chrono::milliseconds(kAnswerPause).count();
+  return Clock::now() >= guarded.answersFrom && !isInOneGo && (!isTyping(key) || key.key() == Qt::Key_Space);
 }
 
 void keepWaiting(Guarded* question, QEvent* event) {
   gWaiting.emplace_back(event);
-  if (question) question->answersFrom = std::max(question->answersFrom, Clock::now() + kAnswerPause);
+  if (!question) return;
+  question->answersFrom = std::max(question->answersFrom, Clock::now() + kAnswerPause);
+  question->lastTyped = gLastKeyPress;
 }
 
 bool guardKey(Guarded* guarded, const QWidget* window, const QKeyEvent& key) {
@@ -235,6 +244,7 @@ TypingGuard::TypingGuard(const QWidget* window) {
                       .byItself = byItself,
                       .overText = overText,
                       .answersFrom = now + (byItself ? kDeafTime : kAnswerPause),
+                      .lastTyped = gLastKeyPress,
                       .pressBefore = gLastPress});
 }
 

@@ -63,6 +63,23 @@ TEST_F(Typing, GoesOnHoweverLongTheProgramIsBusyAfterTheAnswer) {
   EXPECT_TRUE(runUntil([&] { return fields[1]->GetTextAsString() == "Dinner"; }));
 }
 
+TEST_F(Typing, IsNoAnswerEitherWhenTheProgramIsHeldUpBetweenTwoKeys) {
+  gui::Timer word([] { typeText(u"a"); });
+  gui::Timer blank([] {
+    typeText(u" b");
+    std::this_thread::sleep_for(kPause);
+  });
+  gui::Timer answer([] { pressKey("Alt+D"); });
+  const WhenDialogShows user([&](CUI_Dialog&) {
+    word.startOnce(kPause);
+    blank.startOnce(kPause + std::chrono::milliseconds(50));
+    answer.startOnce(3 * kPause);
+  });
+  EXPECT_TRUE(dlgShowDialog(kDlgIconQuestion, "Save?", &save, kDlgCancel, &discard) == &discard);
+  focus(1);
+  EXPECT_TRUE(runUntil([&] { return fields[1]->GetTextAsString() == "a b"; }));
+}
+
 TEST_F(Typing, TheNextQuestionWaitsForItsOwnClick) {
   constexpr int32_t kFirst = 1;
   int questions = 0;
