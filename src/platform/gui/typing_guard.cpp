@@ -101,6 +101,14 @@ bool isTyping(const QKeyEvent& key) {
   return !isCommand && (types || key.key() == Qt::Key_Backspace);
 }
 
+/// Whether it is of use only in a text. A blank also presses buttons.
+bool isForText(const QKeyEvent& key) {
+  constexpr QKeySequence::StandardKey kEdits[] = {QKeySequence::SelectAll, QKeySequence::Paste, QKeySequence::Cut,
+                                                  QKeySequence::Delete};
+  return (isTyping(key) && key.key() != Qt::Key_Space) ||
+         std::ranges::any_of(kEdits, [&](QKeySequence::StandardKey edit) { return key.matches(edit); });
+}
+
 /// Whether somebody may have pressed it to answer a question that did not take it yet.
 bool mayBeAnswer(const std::unique_ptr<QEvent>& event) {
   constexpr int kKeys[] = {Qt::Key_Return,  Qt::Key_Enter, Qt::Key_Escape, Qt::Key_Space, Qt::Key_Tab,
@@ -141,7 +149,7 @@ bool takesKey(const Guarded& guarded, const QKeyEvent& key) {
   if (!guarded.byItself && key.modifiers().testFlag(Qt::AltModifier)) return true;
   const qint64 pause = timeOf(key) - guarded.lastTyped;
   const bool isInOneGo = pause >= 0 && pause < std::chrono::milliseconds(kAnswerPause).count();
-  return Clock::now() >= guarded.answersFrom && !isInOneGo && (!isTyping(key) || key.key() == Qt::Key_Space);
+  return Clock::now() >= guarded.answersFrom && !isInOneGo && !isForText(key);
 }
 
 void keepWaiting(Guarded* question, QEvent* event) {

@@ -63,6 +63,22 @@ TEST_F(Typing, GoesOnHoweverLongTheProgramIsBusyAfterTheAnswer) {
   EXPECT_TRUE(runUntil([&] { return fields[1]->GetTextAsString() == "Dinner"; }));
 }
 
+TEST_F(Typing, ReplacesTheNextTextThatIsSelectedMeanwhile) {
+  fields[1]->SetText("Earlier");
+  gui::Timer later([] {
+    pressKey("Ctrl+A");
+    typeText(u"Dinner");
+  });
+  gui::Timer answer([] { pressKey("Return"); });
+  const WhenDialogShows user([&](CUI_Dialog&) {
+    later.startOnce(kPause);
+    answer.startOnce(3 * kPause);
+  });
+  EXPECT_TRUE(dlgShowDialog(kDlgIconQuestion, "Save?", &save, kDlgCancel, &discard) == &save);
+  focus(1);
+  EXPECT_TRUE(runUntil([&] { return fields[1]->GetTextAsString() == "Dinner"; }));
+}
+
 TEST_F(Typing, IsNoAnswerEitherWhenTheProgramIsHeldUpBetweenTwoKeys) {
   gui::Timer word([] { typeText(u"a"); });
   gui::Timer blank([] {
