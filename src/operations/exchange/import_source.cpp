@@ -314,6 +314,7 @@ bool ImportSource::matchColumns() {
     }
     fields[i].type = type.type;
   }
+  // Each field takes one column only, so that none of several with its name writes over another.
   const auto matchBy = [&](auto ColumnRec::*mark) {
     for (ColumnRec& column : columns) {
       if (column.field || column.*mark == std::remove_cvref_t<decltype(column.*mark)>()) continue;
@@ -321,12 +322,10 @@ bool ImportSource::matchColumns() {
       if (match == fields.end()) continue;
       column.field = match->uid;
       column.type = match->type;
+      fields.erase(match);
     }
   };
   matchBy(&ColumnRec::uid);
-  // A name alone may be that of another field, which has a column of its own.
-  std::erase_if(fields,
-                [&](const ColumnRec& field) { return std::ranges::count(columns, field.uid, &ColumnRec::field); });
   matchBy(&ColumnRec::name);
   return true;
 }

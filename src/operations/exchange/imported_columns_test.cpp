@@ -14,8 +14,9 @@ using namespace record_field_uid;
 namespace {
 
 constexpr GUID kOwnCaption = "7D1C55A0-93D4-4C7B-8E55-2B7B0F6A1C31"_guid;
+constexpr GUID kOtherOwnCaption = "7D1C55A0-93D4-4C7B-8E55-2B7B0F6A1C32"_guid;
 
-TEST(ImportedColumns, AnOwnFieldNeverTakesThePlaceOfItsBuiltInNamesake) {
+TEST(ImportedColumns, NoneWritesOverItsNamesake) {
   const StartedModel model;
   const TestCatalogObject target;
   CAppEnv* env = nullptr;
@@ -24,10 +25,12 @@ TEST(ImportedColumns, AnOwnFieldNeverTakesThePlaceOfItsBuiltInNamesake) {
   const std::pair<GUID, std::string> name{kRecordName, "photo"};
   const std::pair<GUID, std::string> builtIn{kCaption, "built in"};
   const std::pair<GUID, std::string> own{kOwnCaption, "own"};
+  const std::pair<GUID, std::string> otherOwn{kOtherOwnCaption, "other"};
   const std::pair<std::vector<std::pair<GUID, std::string>>, CXString> cases[] = {
       {{name, builtIn, own}, "built in"},
       {{name, own, builtIn}, "built in"},
       {{name, own}, "own"},
+      {{name, own, otherOwn}, "own"},
   };
   for (const auto& [columns, expected] : cases) {
     std::string names;
