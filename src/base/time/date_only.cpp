@@ -16,6 +16,14 @@ constexpr uint32_t kSecond = 1000;
 constexpr uint32_t kMinute = 60 * kSecond;
 constexpr uint32_t kHour = 60 * kMinute;
 
+/// Nothing for a text that goes on behind the fields, such as with "PM".
+std::vector<int32_t> scanWhole(const CXString& text, std::string_view separators) {
+  const std::string plain = text.trimmed().toUtf8();
+  std::string_view rest;
+  auto fields = scanFields(plain, separators, &rest);
+  return rest.empty() ? fields : std::vector<int32_t>();
+}
+
 }  // namespace
 
 bool uiuMakeDateOnly(int32_t year, int32_t month, int32_t day, uint32_t* date) {
@@ -36,7 +44,7 @@ bool uiuDateOnlyToUniversalStr(uint32_t date, CXString* text) {
 }
 
 bool uiuUniversalStrToDateOnly(const CXString& text, uint32_t* date) {
-  const auto fields = scanFields(text.toUtf8(), "--");
+  const auto fields = scanWhole(text, "--");
   return fields.size() == 3 && uiuMakeDateOnly(fields[0], fields[1], fields[2], date);
 }
 
@@ -58,7 +66,7 @@ bool uiuTimeOnlyToUniversalStr(uint32_t time, CXString* text) {
 }
 
 bool uiuUniversalStrToTimeOnly(const CXString& text, uint32_t* time) {
-  const auto fields = scanFields(text.toUtf8(), "::.");
+  const auto fields = scanWhole(text, "::.");
   return fields.size() >= 3 &&
          uiuMakeTimeOnly(fields[0], fields[1], fields[2], fields.size() > 3 ? fields[3] : 0, time);
 }

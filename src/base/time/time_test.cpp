@@ -136,6 +136,7 @@ TEST_F(CentralEuropeanTime, FixedForms) {
   ASSERT_TRUE(oiuUniversalTimeStrToTime("2006-12-07 14:30:00", &time));
   EXPECT_EQ(time, kWinter);
   EXPECT_FALSE(oiuUniversalTimeStrToTime("2006-12-07", &time));
+  EXPECT_FALSE(oiuUniversalTimeStrToTime("2006-12-07 02:30:00 PM", &time));
 }
 
 TEST(DateOnly, TextsRoundTrip) {
@@ -183,6 +184,9 @@ TEST(TimeOnly, Texts) {
   ASSERT_TRUE(uiuUniversalStrToTimeOnly("12:00:00.5", &time));
   EXPECT_EQ(time, 43'200'005u);
   EXPECT_FALSE(uiuUniversalStrToTimeOnly("12:00", &time));
+  EXPECT_FALSE(oiuStrToTimeOnly("2:30:00 or later", &time));
+  ASSERT_TRUE(oiuStrToTimeOnly("2:30:00 pm", &time));
+  EXPECT_EQ(uiuGetTimeOnlyHour(time), 14);
 }
 
 }  // namespace

@@ -195,8 +195,11 @@ CXString oiuTimeToUniversalTimeStr(uint32_t time) {
 }
 
 bool oiuUniversalTimeStrToTime(const CXString& text, uint32_t* time) {
-  const auto fields = scanFields(text.toUtf8(), "-- ::");
-  return fields.size() == 6 && makeTime(dateFrom(fields, DateOrder::kYearMonthDay), Clock(fields).subspan(3), time);
+  const std::string plain = text.trimmed().toUtf8();
+  std::string_view rest;  // Such as "PM".
+  const auto fields = scanFields(plain, "-- ::", &rest);
+  return fields.size() == 6 && rest.empty() &&
+         makeTime(dateFrom(fields, DateOrder::kYearMonthDay), Clock(fields).subspan(3), time);
 }
 
 bool oiuDateStrToTime(const CXString& text, uint32_t* time) {
@@ -260,6 +263,13 @@ bool oiuDateOnlyToStr(uint32_t date, CXString* text, const DateConventions& styl
   return true;
 }
 
-bool oiuStrToTimeOnly(const CXString& text, uint32_t* time) { return uiuUniversalStrToTimeOnly(text, time); }
+bool oiuStrToTimeOnly(const CXString& text, uint32_t* time) {
+  if (uiuUniversalStrToTimeOnly(text, time)) return true;
+  const std::string plain = text::toUtf8(text::upper(text.trimmed().view()));
+  std::string_view rest;
+  auto clock = scanFields(plain, "::", &rest);
+  return clock.size() == 3 && applyHalfOfDay(CXString(rest).trimmed().view(), clock) &&
+         uiuMakeTimeOnly(clock[0], clock[1], clock[2], 0, time);
+}
 
 bool oiuTimeOnlyToStr(uint32_t time, CXString* text) { return uiuTimeOnlyToUniversalStr(time, text); }
