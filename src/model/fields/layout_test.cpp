@@ -2,9 +2,11 @@
 
 #include <thread>
 
+#include "base/values/pack_access.h"
 #include "interfaces/fields/common_fields.h"
 #include "model/fields/field_definition.h"
 #include "model/fields/field_definitions.h"
+#include "model/fields/field_options.h"
 #include "model/fields/fields_test_support.h"
 #include "model/fields/string_enum.h"
 #include "model/fields/string_enum_list.h"
@@ -93,6 +95,25 @@ TEST_F(Layout, StringEntriesAreEditedAndOutliveTheirCatalogSafely) {
   EXPECT_REFUSED(list->countString(&count), FieldError::kNoCatalog);
   EXPECT_REFUSED(fields_->countFieldDefinition(&count), FieldError::kNoCatalog);
   EXPECT_REFUSED(layout_->getFieldDefinitions(fields_.out()), FieldError::kNoCatalog);
+}
+
+TEST_F(Layout, RemovesTheEntryThatIsShownAtAnIndex) {
+  using namespace field_option;
+  CRefPtr<CStringEnumList> list;
+  CRefPtr<CFieldDefinition> field;
+  ASSERT_TRUE(layout_->createStringEnumList("Season", list.out()) &&
+              fields_->addFieldDefinition(uid_, BaseType::kStringList, "Season", list));
+  const auto ordering = packs::record(kOrderKind, OrderKind::kAlphabetical);
+  const auto options = packs::record(kStringOrder, ordering.get());
+  ASSERT_OK(layoutOf(collection_->peekICatalog(), LayoutKind::kRecords)->setFieldPack(uid_, options));
+  ASSERT_TRUE(fields_->getFieldDefinitionByID(uid_, field.out()) && field->getStringEnumList(list.out()));
+  int32_t id = 0;
+  ASSERT_TRUE(list->addString("Winter", &id) && list->addString("Autumn", &id) && list->removeString(0, 0));
+
+  CRefPtr<CStringEnum> left;
+  CXString text;
+  ASSERT_TRUE(list->getString(0, left.out()) && left->getString(&text));
+  EXPECT_EQ(text, u"Winter");
 }
 
 }  // namespace

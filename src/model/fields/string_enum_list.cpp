@@ -22,13 +22,6 @@ bool checkReplacement(IStringListTable* table, int32_t removedID, int32_t replac
   return SUCCEEDED(table->getStringByID(replacementID, kLanguageNone, &text, nullptr));
 }
 
-std::optional<int32_t> idAt(IStringListTable* table, int32_t index) {
-  int32_t id = 0;
-  CXString text;
-  if (FAILED(table->getStringAt(index, kLanguageNone, &id, &text, nullptr))) return std::nullopt;
-  return id;
-}
-
 std::optional<int32_t> findModuleValue(IFieldSupport* fields, const GUID& field, int32_t id, uint8_t language) {
   int32_t count = 0;
   if (FAILED(fields->GetFieldValueCount(field, &count))) return std::nullopt;
@@ -89,7 +82,7 @@ bool CStringEnumList::getString(int32_t index, uint8_t language, CStringEnum** e
   const auto held = binding_.use();
   if (!held) return false;
   if (held->moduleFields) return handOutInitialized(entry, held->session, held->moduleFields, field_, index, language);
-  const auto id = held->layout ? getStringID(*held, index, language) : idAt(held->strings, index);
+  const auto id = idAt(*held, index, language);
   return id && handOutInitialized(entry, held->session, held->catalogWrapper, held->strings, *id, language);
 }
 
@@ -101,7 +94,13 @@ bool CStringEnumList::getStringByID(int32_t id, uint8_t language, CStringEnum** 
   return index && handOutInitialized(entry, held->session, held->moduleFields, field_, *index, language);
 }
 
-std::optional<int32_t> CStringEnumList::getStringID(const CatalogReferences& held, int32_t index, uint8_t language) {
+std::optional<int32_t> CStringEnumList::idAt(const CatalogReferences& held, int32_t index, uint8_t language) {
+  if (!held.layout) {
+    int32_t id = 0;
+    CXString text;
+    const bool found = SUCCEEDED(held.strings->getStringAt(index, kLanguageNone, &id, &text, nullptr));
+    return found ? std::optional(id) : std::nullopt;
+  }
   int32_t count = 0;
   if (FAILED(held.strings->countStrings(&count))) return std::nullopt;
 
@@ -140,7 +139,7 @@ bool CStringEnumList::addString(const CXString& text, int32_t position, int32_t*
 
 bool CStringEnumList::removeString(int32_t index, int32_t replacementID) {
   const auto held = binding_.use();
-  const auto id = checkWritable(held) ? idAt(held->strings, index) : std::nullopt;
+  const auto id = checkWritable(held) ? idAt(*held, index, uiuGetModuleDefaultLanguage()) : std::nullopt;
   return id && removeStringByID(*id, replacementID);
 }
 

@@ -33,15 +33,15 @@ class CStringEnumList final : public CObjectHeap {
   bool getString(int32_t index, uint8_t language, CStringEnum** entry);
   bool getStringByID(int32_t id, uint8_t language, CStringEnum** entry);
 
-  /// The position and index of these are the table's, not the display order's.
+  /// The position is the table's, not the display order's.
   bool addString(const CXString& text, int32_t* id);
   bool addString(const CXString& text, int32_t position, int32_t* id);
-  /// Records that hold the entry get `replacementID` in its place.
+  /// The index is that of `getString`. Records that hold the entry get `replacementID` in its place.
   bool removeString(int32_t index, int32_t replacementID);
   bool removeStringByID(int32_t id, int32_t replacementID);
 
  private:
-  std::optional<int32_t> getStringID(const CatalogReferences& held, int32_t index, uint8_t language);
+  std::optional<int32_t> idAt(const CatalogReferences& held, int32_t index, uint8_t language);
   void clearIDList();
 
   CatalogBinding binding_;
