@@ -11,6 +11,16 @@ constexpr int32_t kOrdinaryFlags =
 constexpr int32_t kCategoriesFieldFlags =
     kOrdinaryFlags | field_flag::kUserEditable | field_flag::kReadAllWhenAdding | field_flag::kReadAllWhenUpdating;
 
+/// A date must be the same one for everybody, whatever their locale. One without a time is stored as its number.
+CXString portableValue(const CXString& text, BaseType type, ValueInterpretation interpretation) {
+  uint32_t time = 0;
+  if (type == BaseType::kDate) return oiuStrToTime(text, &time) ? oiuTimeToUniversalTimeStr(time) : text;
+  const bool isPacked = type == BaseType::kInteger &&
+                        ((interpretation == ValueInterpretation::kDateOnly && oiuStrToDateOnly(text, &time)) ||
+                         (interpretation == ValueInterpretation::kPeriod && oiuStrToTimeOnly(text, &time)));
+  return isPacked ? CXString::fromNumber(time) : text;
+}
+
 }  // namespace
 
 bool CFieldDef::loadPack() {
@@ -63,10 +73,7 @@ CXString CFieldDef::GetInitialValue() {
 
 bool CFieldDef::SetInitialValue(const CXString& value) {
   if (!loadPack() || !loadType()) return false;
-  // A date must be the same one for everybody, whatever their locale.
-  uint32_t time = 0;
-  const bool isDate = type() == BaseType::kDate && oiuStrToTime(value, &time);
-  const CXString stored = isDate ? oiuTimeToUniversalTimeStr(time) : value;
+  const CXString stored = portableValue(value, type(), getValueInterpretation());
   return stored == GetInitialValue() || putOption(field_option::kInitialValue, stored);
 }
 

@@ -1,5 +1,6 @@
 #include "model/fields/field_def.h"
 
+#include "base/time/date_only.h"
 #include "base/values/pack_access.h"
 #include "cataloging/modules/catalog_field_support.h"
 #include "model/fields/display_order.h"
@@ -65,6 +66,14 @@ TEST_F(FieldDef, AnInitialDateIsTheSameInEveryLocale) {
   for (const auto& [typed, stored] : {std::pair{u"05.01.2024", u"2024-01-05 00:00:00"}, {u"some day", u"some day"}}) {
     ASSERT_TRUE(field->SetInitialValue(typed));
     EXPECT_EQ(field->GetInitialValue(), stored);
+  }
+  const auto day = open(add("Day", BaseType::kInteger));
+  ASSERT_TRUE(day->setValueInterpretation(ValueInterpretation::kDateOnly));
+  uint32_t packed = 0;
+  ASSERT_TRUE(uiuMakeDateOnly(2024, 1, 5, &packed));
+  for (const CXString& typed : {CXString("05.01.2024"), CXString::fromNumber(packed)}) {
+    ASSERT_TRUE(day->SetInitialValue(typed));
+    EXPECT_EQ(day->GetInitialValue(), CXString::fromNumber(packed));
   }
 }
 
