@@ -60,6 +60,7 @@ final class TransferTest {
     for (Path catalog : new Path[] {closed, archive.folder.resolve("Source.kcf")}) {
       Check.fails(45254, () -> collection.saveN(catalog.toString()));
       Check.fails(45254, () -> source.getRecords().exportRecordsToPath(catalog.toString(), true));
+      Check.fails(45254, () -> source.getRecords().getRecord(0).exportRecordToPath(catalog.toString(), true));
       Check.fails(45254, () -> source.getCategories().exportCategories(catalog.toString(), true));
     }
     assert Arrays.equals(content, Files.readAllBytes(closed));

@@ -8,6 +8,7 @@
 #include "interfaces/users/permission_names.h"
 #include "model/record/record.h"
 #include "model/record/records_error.h"
+#include "operations/catalogs/catalog_files.h"
 #include "operations/exchange/export.h"
 #include "platform/system/atomic_file.h"
 
@@ -31,6 +32,7 @@ bool CRecord::rotateThumbnail(int32_t degrees) {
 }
 
 bool CRecord::exportRecord(const CXString& path, bool utf8) {
+  if (!checkReplacesNoCatalog(path)) return false;
   const std::scoped_lock guard(lock_);
   CAppEnv* environment = beginOperation();
   // Through memory, so that a failed export leaves an existing file alone.
