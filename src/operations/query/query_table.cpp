@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <utility>
 
 #include "base/memory/blocks.h"
 #include "base/resources/module_resources.h"
@@ -31,6 +32,7 @@ constexpr int32_t kTrueNumber = 15;
 constexpr int32_t kFalseNumber = 16;
 constexpr auto kDateOnly = static_cast<int32_t>(ValueInterpretation::kDateOnly);
 constexpr int32_t kTimeOnly = 6;
+constexpr auto kResolution = static_cast<int32_t>(ValueInterpretation::kResolution);
 constexpr int32_t kMeanRange = 10;
 constexpr int32_t kDeviationRange = 30;
 constexpr size_t kGuidLength = 38;
@@ -52,12 +54,25 @@ std::optional<ConditionValue> parseBoolean(const CXString& text, const CParserLa
 }
 
 std::optional<ConditionValue> parseInteger(const CXString& text, int32_t interpretation) {
-  uint32_t value = text::parseInteger(text.toUtf8());
-  if ((interpretation == kDateOnly && !uiuUniversalStrToDateOnly(text, &value) && !oiuStrToDateOnly(text, &value)) ||
-      (interpretation == kTimeOnly && !uiuUniversalStrToTimeOnly(text, &value) && !oiuStrToTimeOnly(text, &value))) {
-    return refuse(DataError::kBadDate, text);
+  if (interpretation == kDateOnly || interpretation == kTimeOnly) {
+    uint32_t value = 0;
+    const bool read = interpretation == kDateOnly
+                          ? uiuUniversalStrToDateOnly(text, &value) || oiuStrToDateOnly(text, &value)
+                          : oiuStrToTimeOnly(text, &value);
+    return read ? std::optional(ConditionValue::of(pack_type::kLong, value)) : refuse(DataError::kBadDate, text);
   }
-  return ConditionValue::of(pack_type::kLong, value);
+  // Sizes above 2 GB are stored without a sign.
+  const auto number = text::readInteger(text.toUtf8());
+  const bool fits = number && (std::in_range<int32_t>(*number) || std::in_range<uint32_t>(*number));
+  if (!fits) return refuse(DataError::kQuerySyntax, text);
+  return ConditionValue::of(pack_type::kLong, static_cast<uint32_t>(*number));
+}
+
+std::optional<ConditionValue> parseReal(const CXString& text, int32_t interpretation) {
+  using enum text::NumberRest;
+  const auto number = text::readDecimal(text.toUtf8(), interpretation == kResolution ? kUnit : kNothing);
+  if (!number) return refuse(DataError::kQuerySyntax, text);
+  return ConditionValue::of(pack_type::kDouble, *number);
 }
 
 std::optional<ConditionValue> parseData(const GUID& field, const CXString& text) {
@@ -193,12 +208,13 @@ std::optional<ConditionValue> QueryTable::parseValue(const tFieldDesc& field, co
     case BaseType::kInteger:
       return parseInteger(text, field.interpretation);
     case BaseType::kReal:
-      return ConditionValue::of(pack_type::kDouble, text::parseDecimal(text.toUtf8()));
+      return parseReal(text, field.interpretation);
     case BaseType::kDate:
       return parseDateValue(text);
     case BaseType::kData:
       return parseData(field.uid, text);
     case BaseType::kInt64:
+      if (!asInteger(text.trimmed())) return refuse(DataError::kQuerySyntax, text);
       return ConditionValue::of(pack_type::kInt64, parseInt64(text));
     case BaseType::kStringList: {
       const auto entry = findEntry(field, text, parseFlags);

@@ -150,6 +150,8 @@ TEST_F(Queries, MalformedOnesGiveTheirError) {
       {date + " > $today+1h", 45253},
       {date + " > soon", 45253},
       {"Rating == eleven", 45215},
+      {kDataSize.toString() + " > 1,200", 45215},
+      {kDataSize.toString() + " > '5 MB'", 45215},
       {std::string(100'000, '('), 45215},
   };
   for (const auto& [text, error] : cases) {

@@ -84,20 +84,10 @@ int32_t commonIndexKind(IAssetTagSuperCollection* collection, const GUID& field)
   return common.value_or(0);
 }
 
-bool isFoundInEveryCatalog(const CXString& query, IAssetTagSuperCollection* collection) {
-  int32_t count = 0;
-  collection->countCatalogs(&count);
-  for (int32_t i = 0; i < count; ++i) {
-    CInterfacePtr<ICatalog> catalog;
-    CInterfacePtr<IDatabase> database;
-    CInterfacePtr<IQuery> parsed;
-    int32_t catalogID = 0;
-    if (FAILED(collection->getIndCatalog(i, catalog.out(), &catalogID, nullptr, nullptr)) ||
-        FAILED(catalog->getDatabase(database.out())) || !quFromString(query, 0, database, false, 0, parsed.out())) {
-      return false;
-    }
-  }
-  return true;
+/// Whether the catalogs together can be searched for it. An entry of a list may be in none of them.
+bool isUnderstood(const CXString& query, IAssetTagSuperCollection* collection) {
+  CListOf<tQueryRec> queries;
+  return quQueryListFromString(query, 0, collection, false, parse_flag::kUnknownEntryTolerated, &queries);
 }
 
 CXString comparisonFor(const Word& word, const SearchedField& field) {
@@ -113,7 +103,7 @@ CXString conditionFor(const Word& word, const SearchedField& field, IAssetTagSup
     return comparisonFor(word, field) + value;
   }
   const CXString isIn = comparisonFor(word, {field.uid, /*byParts=*/false});
-  const bool isPath = word.text.front() != u':' && isFoundInEveryCatalog(isIn + value, collection);
+  const bool isPath = word.text.front() != u':' && isUnderstood(isIn + value, collection);
   return isPath ? isIn + value : isIn + u'(' + category_field_uid::kName.toString() + " ? " + value + u')';
 }
 
@@ -121,10 +111,13 @@ CXString conditionsFor(const Word& word, std::span<const SearchedField> fields, 
   // A condition that comes first passes over the records without a value, which lack the word too. So it never does.
   CXString conditions = word.negated ? kRecordIDField.toString() + " *" : std::string();
   for (const SearchedField& field : fields) {
+    const CXString condition = conditionFor(word, field, collection);
+    // No number or date is "beach".
+    if (!field.byParts && !isUnderstood(condition, collection)) continue;
     if (!conditions.isEmpty()) conditions += word.negated ? " && " : " || ";
-    conditions += conditionFor(word, field, collection);
+    conditions += condition;
   }
-  return conditions;
+  return conditions.isEmpty() ? kRecordIDField.toString() + " !*" : conditions;
 }
 
 }  // namespace

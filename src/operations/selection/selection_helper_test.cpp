@@ -281,7 +281,6 @@ TEST_F(QuickSearchTest, FindsCaptionsTitlesAndTheTextOfDocuments) {
 
 TEST_F(QuickSearchTest, TakesAWordWithAColonForAPathOnlyIfThereIsOne) {
   int32_t category = 0;
-  second.collection->peekICategories()->createCategoryPath("Places:Rome", &category, false);
   for (const auto& [name, path] :
        {std::pair("a", "Places:Rome"), {"b", "Formats:Wide 16::9"}, {"c 16:9", "Other"}, {"d\\", "Other"}}) {
     ASSERT_OK(first.collection->peekICategories()->createCategoryPath(path, &category, false));
@@ -291,6 +290,23 @@ TEST_F(QuickSearchTest, TakesAWordWithAColonForAPathOnlyIfThereIsOne) {
   const GUID fields[] = {uid::kCaption, uid::kRecordName, uid::kCategories};
   for (const auto& [typed, expected] :
        {std::pair("16:9", 2), {"-16:9", 2}, {"Places:Rome", 1}, {":", 2}, {"d\\ rome", 2}, {"other && -16:9", 1}}) {
+    CXString query;
+    ASSERT_TRUE(quConvertQuickSearchForFieldList(typed, fields, records(), &query));
+    EXPECT_EQ(countMatches(query), expected) << typed;
+  }
+}
+
+TEST_F(QuickSearchTest, LooksForWordsOnlyWhereTheyCanBeValues) {
+  first.add("beach");
+  first.add("old", [](IAssetTag* tag) { queryInterface<IAssetInformation>(tag)->setLong(uid::kDataSize, 0); });
+  first.add("new", [](IAssetTag* tag) { queryInterface<IAssetInformation>(tag)->setLong(uid::kDataSize, 1200); });
+  const GUID all[] = {uid::kRecordName, uid::kDataSize, uid::kAssetModified};
+  const GUID numbers[] = {uid::kDataSize};
+  for (const auto& [typed, fields, expected] : {std::tuple("beach", std::span<const GUID>(all), 1),
+                                                {"1200", all, 1},
+                                                {"-1200", all, 2},
+                                                {"beach", numbers, 0},
+                                                {"-beach", numbers, 3}}) {
     CXString query;
     ASSERT_TRUE(quConvertQuickSearchForFieldList(typed, fields, records(), &query));
     EXPECT_EQ(countMatches(query), expected) << typed;
