@@ -210,7 +210,7 @@ class CategoryImporter {
       // The fields that cannot be deleted are the ones that give the tree its structure.
       const auto& column = source_.columns[i];
       if (!column.field || !duIsFieldDeletable(*column.field) || (exists && isSyncSetting(*column.field))) continue;
-      source_.setValue(values, i, tokens[i]);
+      source_.setValue(values, i, tokens);
     }
   }
 

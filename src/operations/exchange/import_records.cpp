@@ -198,7 +198,7 @@ bool CImport::fillRecord(IAssetTag* record, const std::vector<CXString>& tokens)
     if (source.hasFixedColumns() && column.field == kColorMode) {
       information->setStringListValue(kColorMode, text::parseInteger(tokens[i].toUtf8()));
     } else {
-      source.setValue(values, i, tokens[i]);
+      source.setValue(values, i, tokens);
     }
   }
 

@@ -314,7 +314,7 @@ bool ImportSource::matchColumns() {
     }
     fields[i].type = type.type;
   }
-  // Each field takes one column only, so that none of several with its name writes over another.
+  // Each field takes one column at first, so that none of several with its name writes over another.
   const auto matchBy = [&](auto ColumnRec::*mark) {
     for (ColumnRec& column : columns) {
       if (column.field || column.*mark == std::remove_cvref_t<decltype(column.*mark)>()) continue;
@@ -327,6 +327,17 @@ bool ImportSource::matchColumns() {
   };
   matchBy(&ColumnRec::uid);
   matchBy(&ColumnRec::name);
+  // More columns than fields of one name come from several catalogs.
+  for (size_t i = 0; i < columns.size(); ++i) {
+    if (columns[i].field || columns[i].name.isEmpty()) continue;
+    for (size_t former = 0; former < i; ++former) {
+      const ColumnRec& namesake = columns[former];
+      if (!namesake.field || namesake.field == namesake.uid || namesake.name != columns[i].name) continue;
+      columns[i].field = namesake.field;
+      columns[i].type = namesake.type;
+      columns[i].former = former;
+    }
+  }
   return true;
 }
 
@@ -335,8 +346,11 @@ std::optional<size_t> ImportSource::columnOf(const GUID& uid) const {
   return found == columns.end() ? std::nullopt : std::optional<size_t>(found - columns.begin());
 }
 
-void ImportSource::setValue(const FieldValues& values, size_t column, const CXString& token) {
+void ImportSource::setValue(const FieldValues& values, size_t column, const Tokens& tokens) {
   ColumnRec& target = columns[column];
+  for (auto former = target.former; former; former = columns[*former].former) {
+    if (!tokens[*former].isEmpty()) return;
+  }
   if (!target.interpretation) {
     CInterfacePtr<IPack> properties;
     const bool hasProperties = SUCCEEDED(layout->getFieldPack(*target.field, properties.out()));
@@ -345,7 +359,7 @@ void ImportSource::setValue(const FieldValues& values, size_t column, const CXSt
                            : std::nullopt;
     target.interpretation = found.value_or(ValueInterpretation::kNone);
   }
-  const auto result = values.setFromText(*target.field, target.type, token, *target.interpretation);
+  const auto result = values.setFromText(*target.field, target.type, tokens[column], *target.interpretation);
   if (result != TextResult::kUnreadable) return;
   if (target.unreadCount++ == 0) target.firstUnreadLine = lineNumber_;
 }

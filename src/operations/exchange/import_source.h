@@ -23,6 +23,7 @@ class ImportSource {
     GUID uid;
     std::optional<GUID> field;  ///< Nothing for a column that is ignored.
     BaseType type = BaseType::kString;
+    std::optional<size_t> former;                       ///< A column for the same field, which counts before this one.
     std::optional<ValueInterpretation> interpretation;  ///< Once it was asked for.
     int32_t unreadCount = 0;
     int64_t firstUnreadLine = 0;
@@ -41,7 +42,7 @@ class ImportSource {
   Failure refuseLine() const { return fail(DataError::kBadExportFile, lineNumber_); }
 
   /// Sets the field of a column from the line just read, and remembers a token that is no value of it.
-  void setValue(const FieldValues& values, size_t column, const CXString& token);
+  void setValue(const FieldValues& values, size_t column, const Tokens& tokens);
   /// Reports which columns had tokens that were left out.
   bool checkAllWasRead() const;
 

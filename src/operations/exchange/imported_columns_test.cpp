@@ -31,6 +31,7 @@ TEST(ImportedColumns, NoneWritesOverItsNamesake) {
       {{name, own, builtIn}, "built in"},
       {{name, own}, "own"},
       {{name, own, otherOwn}, "own"},
+      {{name, {kOwnCaption, ""}, otherOwn}, "other"},
   };
   for (const auto& [columns, expected] : cases) {
     std::string names;
