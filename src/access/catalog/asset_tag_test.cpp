@@ -149,6 +149,12 @@ TEST_F(AssetTagTest, ListEntriesAreCopiedByTheirText) {
   ASSERT_OK(listIn(other)->getStringByID(copied[1], 0, &text, nullptr));
   EXPECT_EQ(copied[0], there);
   EXPECT_EQ(text, u"Only here");
+
+  // The number of a removed entry is that of "Press" there.
+  ASSERT_OK(listIn(*this)->removeStringByID(entries[0]));
+  ASSERT_OK(other.catalog->copyAssetTag(tag, copy.out()));
+  ASSERT_OK(copy.as<IAssetInformation4>()->getStringListValues(field, nullptr, &count));
+  EXPECT_EQ(count, 1);
 }
 
 TEST_F(AssetTagTest, RelationsStayInTheirCatalog) {

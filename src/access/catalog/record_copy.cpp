@@ -20,6 +20,8 @@
 namespace record_copy {
 namespace {
 
+constexpr int32_t kNoEntry = INT32_MIN;
+
 CInterfacePtr<ICatalog> catalogOf(IUnknown* tag) {
   const auto origin = queryInterface<IAssetTagChangeInfo>(tag);
   CInterfacePtr<ICatalog> catalog;
@@ -40,15 +42,21 @@ CInterfacePtr<IStringListTable> listOf(ITableLayout* layout, const GUID& field) 
   return list;
 }
 
-/// Each catalog numbers the entries of its lists itself, so they are carried over by their text.
+/// Each catalog numbers the entries of its lists itself, so they are carried over by their text. The number of one that
+/// is gone from the first list may be another one's in the second, and then becomes `kNoEntry`.
 bool translateEntry(IStringListTable* from, IStringListTable* to, int32_t* entry) {
   CXString wanted;
   CXString text;
   int32_t count = 0;
+  if (FAILED(from->countStrings(&count))) return false;
   {
     const ErrorSilencer silence;
-    if (FAILED(from->getStringByID(*entry, kLanguageNone, &wanted, nullptr))) return true;
-    if (SUCCEEDED(to->getStringByID(*entry, kLanguageNone, &text, nullptr)) && text == wanted) return true;
+    const bool isHere = SUCCEEDED(to->getStringByID(*entry, kLanguageNone, &text, nullptr));
+    if (FAILED(from->getStringByID(*entry, kLanguageNone, &wanted, nullptr))) {
+      if (isHere) *entry = kNoEntry;
+      return true;
+    }
+    if (isHere && text == wanted) return true;
   }
   if (FAILED(to->countStrings(&count))) return false;
   for (int32_t position = 0; position < count; ++position) {
@@ -95,8 +103,10 @@ struct FieldCopy {
       for (int32_t& entry : entries) {
         if (!translateEntry(sourceList, targetList, &entry)) return false;
       }
+      std::erase(entries, kNoEntry);
     }
-    return SUCCEEDED(to->setStringListValues(field, entries.data(), count));
+    return entries.empty() ||
+           SUCCEEDED(to->setStringListValues(field, entries.data(), static_cast<int32_t>(entries.size())));
   }
 
   bool binary() const {
