@@ -152,8 +152,13 @@ TEST_F(CategoriesTest, NewCategoriesGetTheLayoutsInitialValues) {
   const auto properties =
       packs::record(field_property::kFlags, field_flag::kUseInitialValue, "fIVl"_fcc, CXString("abc"));
   ASSERT_OK(layout(LayoutKind::kCategories)->setFieldPack(note, properties));
+  const GUID height = addField(2, BaseType::kInt64, LayoutKind::kCategories);
+  ASSERT_OK(layout(LayoutKind::kCategories)
+                ->setFieldPack(height, packs::record(field_property::kFlags, field_flag::kUseInitialValue, "fIVl"_fcc,
+                                                     CXString("-5"))));
   const int32_t id = add(0, "A");
   EXPECT_EQ(ask<CXString>(tree, &ICategories::getStringValue, id, note), u"abc");
+  EXPECT_EQ(ask<int64_t>(tree.as<ICategories3>(), &ICategories3::getInt64Value, id, height), -5);
   ASSERT_OK(tree->deleteFieldValue(id, note));
   EXPECT_FALSE(ask<bool>(tree, &ICategories::hasFieldValue, id, note));
   EXPECT_EQ(errorOf(tree->deleteFieldValue(id, category_field_uid::kName)), 9);

@@ -376,7 +376,10 @@ TEST_F(Cataloger, HeedsTheOptionsOfTheObjectModel) {
 }
 
 TEST_F(Cataloger, PresetsNewRecords) {
-  for (const auto& [uid, value] : {std::pair{kDescription, u"Fresh"}, {kCategories, u"One\r\nTwo:Three"}}) {
+  const GUID height = GUID::generate();
+  ASSERT_EQ(layoutOf(catalog(), LayoutKind::kRecords)->createField(height, "Height", {BaseType::kInt64, {}}), S_OK);
+  for (const auto& [uid, value] :
+       {std::pair{kDescription, u"Fresh"}, {kCategories, u"One\r\nTwo:Three"}, {height, u"-5"}}) {
     CFieldDef field;
     ASSERT_TRUE(field.initialize(env_, catalog(), LayoutKind::kRecords, uid) && field.SetInitialValue(value) &&
                 field.SetUseInitialValue(true) && field.Save());
@@ -385,6 +388,9 @@ TEST_F(Cataloger, PresetsNewRecords) {
   const auto tag = record(run("a.bin").at(0).recordID);
   EXPECT_EQ(text(tag, kDescription), u"Fresh");
   EXPECT_THAT(categoryNames(tag), IsSupersetOf({u"One", u"Three"}));
+  int64_t value = 0;
+  EXPECT_EQ(tag.as<IAssetInformation4>()->getLong64(height, &value), S_OK);
+  EXPECT_EQ(value, -5);
 }
 
 TEST_F(Cataloger, CopiesIntoTheCentralFolder) {
