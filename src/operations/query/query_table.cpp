@@ -53,12 +53,20 @@ std::optional<ConditionValue> parseBoolean(const CXString& text, const CParserLa
   return ConditionValue::of<uint8_t>(pack_type::kBool, word == kWordTrue);
 }
 
-std::optional<ConditionValue> parseInteger(const CXString& text, int32_t interpretation) {
+/// "05-01-24" is a recent date to who types it, but stored rows have the year first, however short it is.
+bool parseDateOnly(const CXString& text, bool isStored, uint32_t* date) {
+  constexpr int32_t kFirstLongYear = 100;
+  const bool isPortable = uiuUniversalStrToDateOnly(text, date);
+  const int32_t year = isPortable ? uiuGetDateOnlyYear(*date) : 0;
+  const bool startsWithYear = isStored || year < 0 || year >= kFirstLongYear || text.startsWith("00");
+  return (isPortable && startsWithYear) || oiuStrToDateOnly(text, date) || isPortable;
+}
+
+std::optional<ConditionValue> parseInteger(const CXString& text, int32_t interpretation, bool isStored) {
   if (interpretation == kDateOnly || interpretation == kTimeOnly) {
     uint32_t value = 0;
-    const bool read = interpretation == kDateOnly
-                          ? uiuUniversalStrToDateOnly(text, &value) || oiuStrToDateOnly(text, &value)
-                          : oiuStrToTimeOnly(text, &value);
+    const bool read =
+        interpretation == kDateOnly ? parseDateOnly(text, isStored, &value) : oiuStrToTimeOnly(text, &value);
     return read ? std::optional(ConditionValue::of(pack_type::kLong, value)) : refuse(DataError::kBadDate, text);
   }
   // Sizes above 2 GB are stored without a sign.
@@ -206,7 +214,7 @@ std::optional<ConditionValue> QueryTable::parseValue(const tFieldDesc& field, co
     case BaseType::kBool:
       return parseBoolean(text, languages_);
     case BaseType::kInteger:
-      return parseInteger(text, field.interpretation);
+      return parseInteger(text, field.interpretation, parseFlags & parse_flag::kEntriesByText);
     case BaseType::kReal:
       return parseReal(text, field.interpretation);
     case BaseType::kDate:

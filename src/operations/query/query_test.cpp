@@ -4,7 +4,11 @@
 #include <random>
 
 #include "base/error/error_state.h"
+#include "base/time/date_only.h"
 #include "base/values/id_list_access.h"
+#include "base/values/pack_access.h"
+#include "interfaces/fields/common_fields.h"
+#include "model/fields/layout_table.h"
 #include "operations/query/query_strings.h"
 #include "tests/support/catalog_object.h"
 
@@ -135,6 +139,27 @@ TEST_F(Queries, ReadCategoriesDatesAndAwkwardTexts) {
   EXPECT_THAT(found(filter), ElementsAre(texas));
   quConvertToComplexQuery(&tabbed);
   EXPECT_THAT(find(tabbed), ElementsAre(paris));
+}
+
+TEST_F(Queries, TakeAShortYearForARecentOneUnlessItIsStored) {
+  const GUID day = GUID::generate();
+  const auto layout = layoutOf(catalog, LayoutKind::kRecords);
+  const auto properties = packs::record(field_property::kValueInterpretation, ValueInterpretation::kDateOnly);
+  ASSERT_EQ(layout->createField(day, "Day", {BaseType::kInteger, {}}), S_OK);
+  ASSERT_EQ(layout->setFieldPack(day, properties), S_OK);
+  ASSERT_EQ(layout->setIndexKind(day, index_bits::kWholeValue), S_OK);
+  ASSERT_EQ(layout->buildIndex(day, index_bits::kWholeValue, nullptr, false), S_OK);
+  const auto add = [&](int32_t year) {
+    uint32_t date = 0;
+    uiuMakeDateOnly(year, 5, 5, &date);
+    return addRecord("a", [&](IAssetInformation* values) { values->setLong(day, static_cast<int32_t>(date)); });
+  };
+  const int32_t recent = add(2005);
+  const int32_t ancient = add(5);
+  const std::string condition = day.toString() + " == ";
+  for (const char* typed : {"05-05-05", "2005-5-5"}) EXPECT_THAT(find(condition + typed), ElementsAre(recent)) << typed;
+  EXPECT_THAT(find(condition + "0005-5-5"), ElementsAre(ancient));
+  EXPECT_THAT(find(condition + "5-5-5", parse_flag::kEntriesByText), ElementsAre(ancient));
 }
 
 TEST_F(Queries, MalformedOnesGiveTheirError) {

@@ -43,12 +43,22 @@ CXString storedLine(const Condition& condition, bool first) {
   return condition.takesValue() ? head + escaped(condition.comparedText()) : head;
 }
 
+/// A short year needs its zeros, or else the day or the month would seem to stand first.
+CXString typedText(const Condition& condition) {
+  constexpr int32_t kYearDigits = 4;
+  const CXString& text = condition.comparedText();
+  const int32_t digits = text.indexOf(u'-');
+  const bool hasShortYear =
+      condition.field->interpretation == ValueInterpretation::kDateOnly && digits > 0 && digits < kYearDigits;
+  return hasShortYear ? CXString("0000").substring(digits) + text : text;
+}
+
 CXString complexLine(const Condition& condition, bool first) {
   const auto keyword = std::ranges::find(kQueryKeywords, condition.comparison, &Keyword::word);
   CXString line = first ? CXString() : joinText(condition.join) + ' ';
   line += "(" + token(condition.field->token) + ' ';
   line += keyword == std::end(kQueryKeywords) ? token(wordText(condition.comparison)) : CXString(keyword->symbol);
-  if (condition.takesValue()) line += " " + token(condition.comparedText());
+  if (condition.takesValue()) line += " " + token(typedText(condition));
   return line + ')';
 }
 
