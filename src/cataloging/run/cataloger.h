@@ -231,6 +231,7 @@ class CCataloger {
                        const Placement& place, bool* unchanged);
   /// Begins again with what somebody has entered in the record meanwhile.
   bool keepingOthersEntries(IAssetTag* record, const std::function<bool()>& update);
+  void noteGoneContents(IAssetTag* file, const cataloging::NewLinks& present);
   bool refreshCopy(IAssetTag* record, IAssetAccess* source, const CXString& sourceState, IAssetAccess* copy,
                    bool* refreshed);
   bool rereadAsset(IAssetTag* record, IAssetAccess* asset, IAsset* assetObject, IAssetTag* container);

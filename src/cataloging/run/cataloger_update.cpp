@@ -11,6 +11,7 @@
 #include "cataloging/run/sub_asset_links.h"
 #include "cataloging/tag/cataloger_asset_tag.h"
 #include "interfaces/assets/asset_store.h"
+#include "interfaces/assets/placed_reference.h"
 #include "interfaces/assets/remote_module.h"
 #include "interfaces/catalog/unsaved_changes.h"
 #include "interfaces/fields/built_in_fields.h"
@@ -29,18 +30,26 @@ namespace {
 /// Of an update, when others enter something in the record each time.
 constexpr int32_t kMostAttempts = 6;
 
+/// Null for an asset that cannot be read. `asset` keeps the references.
+CInterfacePtr<IAssetRef> innermostReference(CAppEnv* env, IAssetTag* record, CInterfacePtr<IAsset>* asset) {
+  CInterfacePtr<IAssetRef> reference;
+  int32_t levels = 0;
+  if (SUCCEEDED(record->createAsset(env->assetStoreMgr, asset->out())) && SUCCEEDED((*asset)->GetLevelCount(&levels))) {
+    (*asset)->GetRef(levels - 1, 0, reference.out());
+  }
+  return reference;
+}
+
 /// Whether the store that has listed the record's asset in its container would do so now. Otherwise nobody knows what
 /// lies there.
 bool isListedByStore(CAppEnv* env, IAssetTag* record) {
   const ErrorSilencer quiet;
   CInterfacePtr<IAsset> asset;
-  CInterfacePtr<IAssetRef> reference;
-  int32_t levels = 0;
   CLSID store;
   CInterfacePtr<IPlugInModule> module;
-  if (!record || FAILED(record->createAsset(env->assetStoreMgr, asset.out())) ||
-      FAILED(asset->GetLevelCount(&levels)) || FAILED(asset->GetRef(levels - 1, 0, reference.out())) ||
-      FAILED(reference->GetStoreClassID(&store)) || !isModuleEnabled(env->assetStoreMgr, store, ModuleRole::kStore) ||
+  const auto reference = record ? innermostReference(env, record, &asset) : nullptr;
+  if (!reference || FAILED(reference->GetStoreClassID(&store)) ||
+      !isModuleEnabled(env->assetStoreMgr, store, ModuleRole::kStore) ||
       FAILED(env->assetStoreMgr->GetModule(store, module.out()))) {
     return false;
   }
@@ -208,6 +217,19 @@ void CCataloger::followContents(IAssetTag* record, const CXString& formerState) 
     if (asset && GetAssetModID(asset, &present) && present != formerState &&
         KnownState(env_, catalog_, values).followOwnChange(formerState, present)) {
       duSaveAssetTag(env_, inner, tWriteMetaMode::kStoreOnly, false);
+    }
+  }
+}
+
+/// Their records may stay, with all that people have written about them. No new slide or scene may get that.
+void CCataloger::noteGoneContents(IAssetTag* file, const NewLinks& present) {
+  const ErrorSilencer quiet;
+  const SubAssetLinks links(env_, [this](int32_t id) { return fetchRecord(nullptr, id); });
+  for (const auto& record : links.recordsOfGone(file, present)) {
+    CInterfacePtr<IAsset> asset;
+    const auto reference = innermostReference(env_, record, &asset).as<IPlacedReference>();
+    if (reference && isListedByStore(env_, record) && reference->NoteGone() && setReference(record, asset, nullptr)) {
+      duSaveAssetTag(env_, record, tWriteMetaMode::kStoreOnly, false);
     }
   }
 }

@@ -64,6 +64,7 @@ bool CCataloger::forEachSubAsset(IAssetAccess* asset, const Visit& visit, bool m
   const auto asking = parser && !mayAskUser ? parser.as<IAskingAssetParser>() : nullptr;
   if (asking) asking->AskNothing();
   if (parser && record && known) *known = listening([&] { return recognizeContents(parser, record); });
+  if (parser && known) known->areListed = true;
   while (parser && !hasEnded()) {
     CInterfacePtr<IAssetAccess> inner;
     GUID relation;
@@ -235,6 +236,9 @@ bool CCataloger::catalogContents(IAssetAccess* asset, const Placement& place, co
     collectUnderName(asset);
   }
   if (stop_ || canceled_) return listed;
+  if (complete && known.areListed && outcome.record && !isFolder && failures_ == failuresBefore && !hasEnded()) {
+    noteGoneContents(outcome.record, found);
+  }
 
   if (complete && failures_ == failuresBefore && outcome.copy && !update && !place.parentAsset) {
     centralFolder_->deleteSourceIfWanted(*outcome.copy);

@@ -160,6 +160,17 @@ std::set<int32_t> SubAssetLinks::recordsBelow(IAssetTag* record) const {
   return below;
 }
 
+std::vector<CInterfacePtr<IAssetTag>> SubAssetLinks::recordsOfGone(IAssetTag* record, const NewLinks& present) const {
+  std::set<int32_t> ids = linkedRecords(record, kRelatedSubAssets);
+  for (const auto& [id, name] : present) ids.erase(id);
+  std::vector<CInterfacePtr<IAssetTag>> gone;
+  for (const int32_t id : ids) {
+    auto inner = find(id);
+    if (inner && namesContainer(inner, idOf(record))) gone.push_back(std::move(inner));
+  }
+  return gone;
+}
+
 bool SubAssetLinks::updateXRefFields(IAssetTag* record, int32_t oldDepth) const {
   const auto container = readReference(record);
   return container && std::ranges::all_of(recordsBelow(record), [&](int32_t id) {

@@ -13,6 +13,8 @@ struct NewLinks : std::vector<std::pair<int32_t, CXString>> {};
 
 /// The records that the assets inside a container have had until now, as its parser has recognized them.
 struct KnownContents {
+  /// Whether there was a parser.
+  bool areListed = false;
   /// For each asset, in the parser's order; 0 for one that has none.
   std::vector<int32_t> records;
   std::set<int32_t> all;
@@ -38,6 +40,8 @@ class SubAssetLinks {
   SubAssetLinks(CAppEnv* env, Fetch fetch) : env_(env), fetch_(std::move(fetch)) {}
 
   std::set<int32_t> recordsBelow(IAssetTag* record) const;
+  /// The records of what lay inside the record's asset, and isn't among what does now.
+  std::vector<CInterfacePtr<IAssetTag>> recordsOfGone(IAssetTag* record, const NewLinks& present) const;
   /// Gives the records below the record its new reference in place of the old one, which had that depth.
   bool updateXRefFields(IAssetTag* record, int32_t oldDepth) const;
   /// For a record whose asset no longer lies inside the assets of its masters.

@@ -144,3 +144,10 @@ std::optional<CSlide> findSlide(const SlideList& slides, CSlide former, std::spa
   if (sameText != slides.end()) return sameText->slide;
   return hasNumber && placeOfOnly(sameNumber->text) == slides.end() ? std::optional(sameNumber->slide) : std::nullopt;
 }
+
+std::optional<CSlide> findSlideOfText(const SlideList& slides, CSlide former, std::span<const int32_t> formerTexts) {
+  const ptrdiff_t own = former.index - 1;
+  if (own < 0 || own >= std::ssize(formerTexts)) return std::nullopt;
+  const ptrdiff_t place = placesOfTexts(slides, formerTexts)[own];
+  return place != kNone ? std::optional(slides[place].slide) : std::nullopt;
+}

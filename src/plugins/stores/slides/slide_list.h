@@ -22,3 +22,5 @@ std::shared_ptr<const SlideList> listSlides(IAssetAccess* presentation);
 /// them. It may have moved, or have another text or number. Nothing when it has gone. Two slides are never taken for
 /// one unless their texts have changed too.
 std::optional<CSlide> findSlide(const SlideList& slides, CSlide former, std::span<const int32_t> formerTexts);
+/// The same for one that had gone, and may be back. Another slide may have its place or its number by now.
+std::optional<CSlide> findSlideOfText(const SlideList& slides, CSlide former, std::span<const int32_t> formerTexts);

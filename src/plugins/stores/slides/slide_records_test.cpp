@@ -107,6 +107,21 @@ TEST_F(SlideRecords, StayWithTheirSlidesWhenAnotherProgramSaves) {
   EXPECT_EQ(text(record(ids_[2]), kAssetName), u"Slide 1 of tour.ppt");
 }
 
+/// Their records may be kept, and must not pass for those of new slides.
+TEST_F(SlideRecords, StayAloneWhenTheirSlidesHaveGone) {
+  std::filesystem::copy_file(files_ / "tour.ppt", files_ / "former.ppt");
+  const auto slides = CPowerPoint(files_ / "former.ppt").ListSlides();
+  ASSERT_TRUE(slides && slides->size() == 3);
+  removeElsewhere(3);
+  EXPECT_EQ(countOrphans(), 1u);
+  removeElsewhere(2);
+  EXPECT_EQ(run("tour.ppt").size(), 2u) << "as the whole folder would be";
+  ASSERT_TRUE(CPowerPoint(files_ / "tour.ppt").CopySlide(slides->back().id, files_ / "former.ppt"));
+  age("tour.ppt", 20);
+  EXPECT_EQ(countOrphans(), 1u) << "the one that nobody has been asked about";
+  EXPECT_THAT(captions(), ElementsAre("Rome=Rome", "Paris=Paris", "Oslo=Oslo"));
+}
+
 TEST_F(SlideRecords, KnowSlidesWithoutTextByTheirPictures) {
   const std::string deck = files_ / "photos.ppt";
   GrowingDeck photos(deck);

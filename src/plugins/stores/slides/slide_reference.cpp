@@ -12,6 +12,7 @@ namespace {
 constexpr FourCC kSlideID = "SlID"_fcc;
 constexpr FourCC kSlideIndex = "SlIX"_fcc;
 constexpr FourCC kTexts = "SlTx"_fcc;
+constexpr FourCC kHasGone = "SlGo"_fcc;
 constexpr int32_t kSlideWord = 116;
 
 Pack stateOf(CSlide slide, IAssetAccess* presentation) {
@@ -54,6 +55,14 @@ std::optional<CXString> CPowerPointAssetRef::location() const {
 
 bool CPowerPointAssetRef::IsOutdated() { return state() && *state().getLong(kSlideID) > 0 && !state().has(kTexts); }
 
+bool CPowerPointAssetRef::NoteGone() {
+  if (!state() || *state().getLong(kSlideID) <= 0 || state().has(kHasGone)) return false;
+  Pack noted = Pack::copyOf(state());
+  if (!noted || !noted.putBool(kHasGone, true)) return false;
+  setState(std::move(noted));
+  return true;
+}
+
 HRESULT CPowerPointAssetRef::Resolve(uint32_t, IAssetAccess* presentation, IAssetAccess** slide) {
   if (!state() || !presentation) return fail(SlideError::kNoSlide);
   if (!CPowerPoint::Connect()) return E_FAIL;
@@ -61,7 +70,9 @@ HRESULT CPowerPointAssetRef::Resolve(uint32_t, IAssetAccess* presentation, IAsse
   const CSlide former{*state().getLong(kSlideID), *state().getLong(kSlideIndex)};
   if (former.id < 0) return makeObject<CPresentationAccess>(deck).handOut(slide);
   const auto slides = listSlides(presentation);
-  const auto found = slides ? findSlide(*slides, former, state()[kTexts].asArray<int32_t>()) : std::nullopt;
+  const auto texts = state()[kTexts].asArray<int32_t>();
+  const auto search = state().has(kHasGone) ? findSlideOfText : findSlide;
+  const auto found = slides ? search(*slides, former, texts) : std::nullopt;
   if (!found) return fail(SlideError::kNotFound, copyNameOf(presentation));
   return makeObject<CPowerPointAssetAccess>(deck, *found).handOut(slide);
 }

@@ -4,10 +4,11 @@
 
 #include "interfaces/assets/asset_store_mgr.h"
 #include "interfaces/assets/outdated_reference.h"
+#include "interfaces/assets/placed_reference.h"
 #include "interfaces/assets/powerpoint_asset.h"
 #include "plugins/sdk/store/pack_reference.h"
 
-class CPowerPointAssetRef final : public ComDerived<CPackReference, IOutdatedReference> {
+class CPowerPointAssetRef final : public ComDerived<CPackReference, IOutdatedReference, IPlacedReference> {
  public:
   explicit CPowerPointAssetRef(IAssetStoreMgr* stores);
   CPowerPointAssetRef(IAssetStoreMgr* stores, CSlide slide, IAssetAccess* presentation);
@@ -18,6 +19,7 @@ class CPowerPointAssetRef final : public ComDerived<CPackReference, IOutdatedRef
   /// Finds the slide wherever it has moved to.
   HRESULT Resolve(uint32_t flags, IAssetAccess* presentation, IAssetAccess** slide) override;
   bool IsOutdated() override;
+  bool NoteGone() override;
 
  private:
   bool isReference(PackView record) const override;

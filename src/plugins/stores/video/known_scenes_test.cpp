@@ -4,6 +4,7 @@
 #include <filesystem>
 
 #include "model/fields/plug_in_fields.h"
+#include "model/record/record_list.h"
 #include "platform/media/movie_readers.h"
 #include "plugins/stores/video/filter/scene_movie.h"
 #include "plugins/stores/video/scenes/scene_asset.h"
@@ -69,6 +70,29 @@ TEST_F(KnownScenes, KeepTheirRecordsWhereverTheyAreInTheVideo) {
       CCataloger(env_, catalog(), categories()).UpdateAssetRef(record(first[0].recordID), access("b.mp4"), false));
   encode("b.mp4", {"white", "blue", "red"}, "300k");
   EXPECT_THAT(catalogAgain("b.mp4"), ElementsAre("white0", "blue2", "red4"));
+}
+
+TEST_F(KnownScenes, LeaveNothingToNewOnesWhenTheyHaveGone) {
+  for (const bool isWholeFolder : {true, false}) {
+    const std::string name = isWholeFolder ? "a.mp4" : "b.mp4";
+    SCOPED_TRACE(name);
+    encode(name, {"red", "white", "blue"}, "500k");
+    const auto first = run(name);
+    ASSERT_EQ(first.size(), 4u);
+    const auto white = record(first[2].recordID);
+    white.as<IAssetInformation>()->setString(kCaption, u"white");
+    ASSERT_EQ(white->saveRecord(), S_OK);
+    for (const std::vector<std::string>& colors : {std::vector<std::string>{"red", "blue"}, {"red", "gray", "blue"}}) {
+      encode(name, colors, "400k");
+      CRecordList kept;
+      isWholeFolder ? void(run(name))
+                    : void(CCataloger(env_, catalog(), categories())
+                               .CatalogAsset(model_.session, record(first[0].recordID), access(name), nullptr, true,
+                                             &kept, CCataloger::kNoCategory));
+    }
+    encode(name, {"red", "gray", "blue"}, "450k");
+    EXPECT_THAT(catalogAgain(name), ElementsAre("(none)0", "(none)2", "(none)4"));
+  }
 }
 
 /// Their frames begin at times that cannot be told exactly.

@@ -42,7 +42,7 @@ class Recognition {
     for (const auto& [votes, move] : commonMoves()) {
       forEachFormer([&](const VideoScene& scene) { return lookAt(scene, startOf(scene) + move * kSameMove); });
     }
-    forEachFormer([&](const VideoScene& scene) { return atTimeOf(scene); });
+    forEachFormer([&](const VideoScene& scene) { return scene.hasGone ? kNone : atTimeOf(scene); });
     return matches_;
   }
 

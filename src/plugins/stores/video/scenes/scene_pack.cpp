@@ -169,6 +169,7 @@ std::optional<VideoScene> unpackScene(PackView state) {
   scene.frameRate = *frameRate;
   scene.duration = *duration;
   scene.look = state[kLook].asArray<uint8_t>();
+  scene.hasGone = state.has(kHasGone);
   const int32_t sections = state.getLong(kSectionCount).value_or(0);
   const bool hasSections = sections <= 0 || readArray(state, kSections, sections, scene.sections);
   const bool isSound = scene.first >= 0 && scene.last >= scene.first && hasSections;

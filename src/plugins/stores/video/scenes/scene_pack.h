@@ -15,6 +15,7 @@ inline constexpr FourCC kLast = "SEnd"_fcc;
 inline constexpr FourCC kFrameRate = "VFrR"_fcc;
 inline constexpr FourCC kContainerName = "HNam"_fcc;
 inline constexpr FourCC kLook = "Look"_fcc;
+inline constexpr FourCC kHasGone = "Gone"_fcc;
 
 }  // namespace scene_key
 

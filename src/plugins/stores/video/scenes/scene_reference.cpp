@@ -51,3 +51,11 @@ HRESULT CMPEGAssetRef::GetContainerName(CXString* name) {
 }
 
 bool CMPEGAssetRef::IsOutdated() { return state() && !state().has(kLook); }
+
+bool CMPEGAssetRef::NoteGone() {
+  if (!state() || state().has(kHasGone)) return false;
+  Pack noted = Pack::copyOf(state());
+  if (!noted || !noted.putBool(kHasGone, true)) return false;
+  setState(std::move(noted));
+  return true;
+}

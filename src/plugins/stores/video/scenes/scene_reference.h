@@ -2,6 +2,7 @@
 #pragma once
 
 #include "interfaces/assets/outdated_reference.h"
+#include "interfaces/assets/placed_reference.h"
 #include "plugins/sdk/store/pack_reference.h"
 #include "plugins/stores/video/scenes/video_scene.h"
 
@@ -14,7 +15,7 @@ struct IMPEGAssetRef : IUnknown {
   virtual HRESULT GetContainerName(CXString* name) = 0;
 };
 
-class CMPEGAssetRef final : public ComDerived<CPackReference, IMPEGAssetRef, IOutdatedReference> {
+class CMPEGAssetRef final : public ComDerived<CPackReference, IMPEGAssetRef, IOutdatedReference, IPlacedReference> {
  public:
   /// An empty one.
   CMPEGAssetRef();
@@ -26,6 +27,7 @@ class CMPEGAssetRef final : public ComDerived<CPackReference, IMPEGAssetRef, IOu
   HRESULT GetQuery(CXString* query) override;
   HRESULT GetContainerName(CXString* name) override;
   bool IsOutdated() override;
+  bool NoteGone() override;
 
  private:
   bool isReference(PackView record) const override;

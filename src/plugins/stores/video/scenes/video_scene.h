@@ -51,6 +51,7 @@ struct VideoScene {
   std::vector<int32_t> frameTimes;  ///< Of Windows Media, in milliseconds.
   std::vector<Section> sections;
   std::vector<uint8_t> look;  ///< Of the key frame; see scene_look.h. Former versions noted none.
+  bool hasGone = false;       ///< Only one that looks like it can be the same then.
 };
 
 /// "01:02:03.004"
