@@ -66,7 +66,8 @@ std::vector<ptrdiff_t> placesOfTexts(const SlideList& slides, std::span<const in
 }
 
 /// Gives slides whose texts have changed the places that those before or behind them leave. It takes all of them at
-/// once, so that none gets the place of another, and leaves them alone where some must have gone.
+/// once, so that none gets the place of another, and leaves them alone where some must have gone. A new text elsewhere
+/// may as well be that of a new slide.
 void placeChanged(const SlideList& slides, std::span<const int32_t> formerTexts, bool ofText,
                   std::vector<ptrdiff_t>& places) {
   const ptrdiff_t count = std::ssize(places);
@@ -90,10 +91,6 @@ void placeChanged(const SlideList& slides, std::span<const int32_t> formerTexts,
   for (ptrdiff_t i = count - 1; i >= 0; --i) {
     const ptrdiff_t behind = i == count - 1 ? std::ssize(slides) : places[i + 1];
     if (behind != kNone) take(i, behind - 1);
-  }
-  if (open != 1 || free != 1) return;
-  for (ptrdiff_t i = 0; i < count; ++i) {
-    for (ptrdiff_t place = 0; place < std::ssize(slides); ++place) take(i, place);
   }
 }
 
