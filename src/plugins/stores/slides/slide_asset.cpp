@@ -42,8 +42,19 @@ HRESULT compare(const Deck& deck, CSlide slide, IAssetAccess* other, bool* same)
 
 }  // namespace
 
-CPowerPointAssetAccess::CPowerPointAssetAccess(std::shared_ptr<Deck> deck, CSlide slide)
-    : ComDerived(describe(*deck, slide)), deck_(std::move(deck)), slide_(slide) {}
+CPowerPointAssetAccess::CPowerPointAssetAccess(std::shared_ptr<Deck> deck, CSlide slide,
+                                               std::shared_ptr<const SlideList> known)
+    : ComDerived(describe(*deck, slide)), deck_(std::move(deck)), known_(std::move(known)), slide_(slide) {}
+
+std::optional<CSlide> CPowerPointAssetAccess::presentSlide() const {
+  const auto present = known_ ? listSlides(deck_->asset()) : nullptr;
+  if (!present || present == known_) return slide_;
+  std::vector<int32_t> texts;
+  for (const ListedSlide& each : *known_) texts.push_back(each.text);
+  auto found = findSlide(*present, slide_, texts);
+  if (!found) fail(SlideError::kNotFound, copyNameOf(deck_->asset()));
+  return found;
+}
 
 HRESULT CPowerPointAssetAccess::GetExtension(CXString* extension) {
   *extension = plug_in::string(kExtension);
@@ -52,10 +63,11 @@ HRESULT CPowerPointAssetAccess::GetExtension(CXString* extension) {
 
 CInterfacePtr<IDataStream> CPowerPointAssetAccess::openData() {
   if (!file_) {
-    const auto path = deck_->path();
+    const auto slide = presentSlide();
+    const auto path = slide ? deck_->path() : std::nullopt;
     platform::TemporaryFile file("slide", ".ppt", SlideOffice::workFolder());
     file.file().close();
-    if (!path || !CPowerPoint(*path).SaveSlideAs(slide_.id, file.path())) return nullptr;
+    if (!path || !CPowerPoint(*path).SaveSlideAs(slide->id, file.path())) return nullptr;
     file_ = std::move(file);
   }
   return openFileStream(file_->path());
@@ -69,8 +81,9 @@ HRESULT CPowerPointAssetAccess::OpenDescriptiveData(IDataStream** stream) {
 HRESULT CPowerPointAssetAccess::Delete() {
   if (slide_.id < 1) return S_OK;
   if (!deck_->isWritable()) return fail(SlideError::kProtected, copyNameOf(deck_->asset()));
-  const auto path = deck_->path();
-  return toResult(path && CPowerPoint(*path).DeleteSlide(slide_.id) && deck_->writeBack());
+  const auto slide = presentSlide();
+  const auto path = slide ? deck_->path() : std::nullopt;
+  return toResult(path && CPowerPoint(*path).DeleteSlide(slide->id) && deck_->writeBack());
 }
 
 HRESULT CPowerPointAssetAccess::GetContainer(IAssetAccess** container) {

@@ -8,13 +8,16 @@
 #include "platform/system/temporary.h"
 #include "plugins/sdk/store/read_only_asset.h"
 #include "plugins/stores/slides/deck.h"
+#include "plugins/stores/slides/slide_list.h"
 
 /// One slide. Its data are a presentation that holds nothing else, and which is made when it is first read. The whole
 /// presentation describes it until then. One caller uses an asset at a time.
 class CPowerPointAssetAccess final
     : public ComDerived<CReadOnlyAsset, IPowerPointAssetAccess, IAssetAccessInAsset, IDescriptiveData> {
  public:
-  CPowerPointAssetAccess(std::shared_ptr<Deck> deck, CSlide slide);
+  /// `known` are all slides of the presentation at that time, by which this one is found again if another program saves
+  /// the file before it is read or deleted.
+  CPowerPointAssetAccess(std::shared_ptr<Deck> deck, CSlide slide, std::shared_ptr<const SlideList> known = nullptr);
 
   HRESULT GetExtension(CXString* extension) override;
   HRESULT Delete() override;
@@ -32,8 +35,11 @@ class CPowerPointAssetAccess final
 
  private:
   CInterfacePtr<IDataStream> openData() override;
+  /// Nothing, with an error, when it has gone.
+  std::optional<CSlide> presentSlide() const;
 
   const std::shared_ptr<Deck> deck_;
+  const std::shared_ptr<const SlideList> known_;
   CSlide slide_;
   std::optional<platform::TemporaryFile> file_;
 };

@@ -198,6 +198,26 @@ TEST_F(SlideRecords, DeleteOnlySlidesThatTheyHaveShown) {
   EXPECT_EQ(slidesIn("tour.ppt").size(), 3u);
 }
 
+/// A question may stand for long between the two.
+TEST_F(SlideRecords, TakeOutTheirSlideAfterAnotherProgramHasSaved) {
+  const auto paris = cataloging::accessOf(env_, record(ids_[2]));
+  ASSERT_TRUE(paris);
+  removeElsewhere(1);
+  files_.write("taken.ppt", "");
+  ASSERT_EQ(access("taken.ppt")->CopyFrom(paris), S_OK);
+  const auto texts = [&](const char* name) {
+    std::vector<int32_t> digests;
+    const auto slides = listSlides(access(name));
+    for (const ListedSlide& each : slides ? *slides : SlideList()) digests.push_back(each.text);
+    return digests;
+  };
+  const auto before = texts("tour.ppt");
+  ASSERT_EQ(before.size(), 2u);
+  EXPECT_THAT(texts("taken.ppt"), ElementsAre(before[0]));
+  ASSERT_EQ(paris->Delete(), S_OK);
+  EXPECT_THAT(texts("tour.ppt"), ElementsAre(before[1]));
+}
+
 TEST_F(SlideRecords, StayWithoutLibreOffice) {
   files_.write("tour.ppt", readDeflatedFile(SLIDE_FIXTURES "/swapped.ppt.z"));
   CPrefs().setPrefString("LibreOfficeProgram", files_ / "missing");

@@ -74,5 +74,5 @@ HRESULT CPowerPointAssetRef::Resolve(uint32_t, IAssetAccess* presentation, IAsse
   const auto search = state().has(kHasGone) ? findSlideOfText : findSlide;
   const auto found = slides ? search(*slides, former, texts) : std::nullopt;
   if (!found) return fail(SlideError::kNotFound, copyNameOf(presentation));
-  return makeObject<CPowerPointAssetAccess>(deck, *found).handOut(slide);
+  return makeObject<CPowerPointAssetAccess>(deck, *found, slides).handOut(slide);
 }
