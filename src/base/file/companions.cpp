@@ -21,6 +21,11 @@ std::pair<View, View> split(View name) {
 /// Editors leave the former state of a file beside it.
 bool isBackup(std::string_view name) { return name.ends_with("_original") || name.ends_with('~'); }
 
+std::string lowerCase(CXString name) {
+  name.toLower();
+  return nativePath(name);
+}
+
 /// "photo1.jpg" for 1. A name that is too long for a file loses its end.
 CXString numbered(const CXString& name, int32_t number) {
   constexpr size_t kRoomForCompanion = 5;
@@ -78,11 +83,15 @@ std::optional<std::vector<AssetFamily>> familiesOf(IAssetAccessCollection* asset
   return families;
 }
 
-bool NewNames::isFree(const CXString& name) const { return !taken_.contains(nativePath(name)); }
+NewNames::NewNames(const std::vector<std::string>& taken) {
+  for (const std::string& name : taken) taken_.insert(lowerCase(osFileSpec(name)));
+}
+
+bool NewNames::isFree(const CXString& name) const { return !taken_.contains(lowerCase(name)); }
 
 bool NewNames::meetsStranger(std::span<const CXString> names) const {
   std::vector<std::string> own;
-  for (const CXString& name : names) own.push_back(nativePath(name));
+  for (const CXString& name : names) own.push_back(lowerCase(name));
   // An XMP file that comes alone is meant for what is there.
   if (std::ranges::all_of(own, isXmpName)) return false;
   return std::ranges::any_of(own, [&](const std::string& name) {
@@ -100,7 +109,7 @@ bool NewNames::meetsStranger(std::span<const CXString> names) const {
 CXString NewNames::take(const CXString& name) {
   int32_t& number = lastNumbers_[name];
   CXString free = numbered(name, number);
-  while (!taken_.insert(nativePath(free)).second) free = numbered(name, ++number);
+  while (!taken_.insert(lowerCase(free)).second) free = numbered(name, ++number);
   return free;
 }
 

@@ -24,10 +24,11 @@ using AssetFamily = std::vector<CInterfacePtr<IAssetAccess>>;
 /// The assets in their order, each with those that belong to it. Nothing when one cannot be had.
 std::optional<std::vector<AssetFamily>> familiesOf(IAssetAccessCollection* assets);
 
-/// Gives names to what comes to a place where other files are.
+/// Gives names to what comes to a place where other files are. Two names never differ in nothing but case: to many
+/// computers, where the files may go next, they are one.
 class NewNames {
  public:
-  explicit NewNames(const std::vector<std::string>& taken = {}) : taken_(taken.begin(), taken.end()) {}
+  explicit NewNames(const std::vector<std::string>& taken = {});
 
   /// The names of a family, each of which becomes a free one. They get the same number, so that they still belong
   /// together, and to no other file: neither does a foreign XMP file describe one of them, nor theirs a stranger.
@@ -38,7 +39,7 @@ class NewNames {
   bool meetsStranger(std::span<const CXString> names) const;
   CXString take(const CXString& name);
 
-  std::set<std::string> taken_;
+  std::set<std::string> taken_;  ///< In lower case.
   /// By the names that they vary.
   std::map<CXString, int32_t> lastNumbers_;
 };

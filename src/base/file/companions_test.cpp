@@ -19,6 +19,8 @@ TEST(NewNames, KeepFilesTogetherAndApartFromStrangers) {
       {{"a.jpg.XMP"}, {u"a.jpg"}, {u"a1.jpg"}},
       {{"a.png"}, {u"a.jpg", u"a.xmp"}, {u"a1.jpg", u"a1.xmp"}},
       {{"a.png"}, {u"a.jpg"}, {u"a.jpg"}},
+      {{"A.JPG"}, {u"a.jpg", u"a.xmp"}, {u"a1.jpg", u"a1.xmp"}},
+      {{"A.xmp"}, {u"a.JPG"}, {u"a1.JPG"}},
       {{"a.jpg"}, {u"a.xmp"}, {u"a.xmp"}},
       {{"a.jpg"}, {u"a.cr2", u"a.xmp", u"a.jpg"}, {u"a1.cr2", u"a1.xmp", u"a1.jpg"}},
       {{"a.eps", "cyan"}, {u"a.eps", u"cyan", u"a.K"}, {u"a1.eps", u"cyan1", u"a1.K"}},
