@@ -6,6 +6,7 @@
 #include <filesystem>
 
 #include "base/error/error_state.h"
+#include "base/pack/pack.h"
 #include "interfaces/assets/asset_store_mgr.h"
 #include "model/collection/multi_catalog_collection.h"
 #include "model/session/app_env.h"
@@ -26,6 +27,18 @@ using testing::UnorderedElementsAre;
 
 constexpr int64_t kSoundLine = INT64_MAX;
 constexpr char kPhoto[] = "photo.jpg";
+
+/// As a category of the tree is dragged to another program.
+bool copyWholeCatalog(CMultiCatalogCollection* collection, const osFileSpec& folder) {
+  CAppEnv* env = nullptr;
+  CInterfacePtr<IAssetTagSuperCollection> records;
+  CInterfacePtr<ICatalog> catalog;
+  CInterfacePtr<ICategories> categories;
+  collection->getAssetTagSuperCollection(records.out());
+  return SUCCEEDED(records->getIndCatalog(0, catalog.out(), nullptr, nullptr, categories.out())) &&
+         collection->peekPictaraSession()->getDefaultAppEnvByICatalog(catalog, &env) &&
+         CopyCategoryAssetsToFolder(env, catalog, categories, kTopLevelCategory, folder);
+}
 
 bool runCommand(const std::string& command, CSelectionHelper& helper) {
   if (command == "turn") return helper.TransformSelectedOriginalJPEGs(JpegTransform::kRotate90);
@@ -53,7 +66,11 @@ const ProcessStep kClient("client", [](const StepArguments& arguments) {
     ASSERT_OK(env->assetStoreMgr->CreateFileAssetAccess(arguments[2], folder.out()));
     CSelectionHelper helper(collection, nullptr, false, folder);
     helper.SetExternalWorkingList(helper.CreateWorkingList(true).value());
-    runCommand(arguments[1], helper);
+    if (arguments[1] == "copy all") {
+      copyWholeCatalog(collection, CXString(arguments[2]));
+    } else {
+      runCommand(arguments[1], helper);
+    }
     std::printf("%s\n", helper.countFailedRecords() == 0 ? "done" : takePendingErrorText().toUtf8().c_str());
     uerIgnoreError();
   }
@@ -73,11 +90,22 @@ class DistantPictures : public ServerFixture {
 
   /// On a computer that has only `own` in place of the server's folder.
   Words client(const std::string& command, const CXString& address, const std::string& own = "nothing") const {
-    std::filesystem::create_directories(folder_ / own);
     std::filesystem::create_directories(folder_ / "copies");
-    Program program({"/usr/bin/unshare", "-rm", "sh", "-c", "mount --bind \"$1\" \"$2\" && shift 2 && exec \"$@\"",
-                     "sh", folder_ / own, folder_ / shared_, std::filesystem::read_symlink("/proc/self/exe"), "--step",
-                     "client", address.toUtf8(), command, folder_ / "copies"});
+    return runWith(own, {std::filesystem::read_symlink("/proc/self/exe"), "--step", "client", address.toUtf8(), command,
+                         folder_ / "copies"});
+  }
+  Words runWith(const std::string& own, const Words& command) const {
+    std::filesystem::create_directories(folder_ / own);
+    Words words{"/usr/bin/unshare",
+                "-rm",
+                "sh",
+                "-c",
+                "mount --bind \"$1\" \"$2\" && shift 2 && exec \"$@\"",
+                "sh",
+                folder_ / own,
+                folder_ / shared_};
+    words.insert(words.end(), command.begin(), command.end());
+    Program program(words);
     Words lines = program.lines();
     program.waitForEnd();
     return lines;
@@ -134,6 +162,31 @@ TEST_F(DistantPictures, AreNotMistakenForPrivateFilesAtTheSamePath) {
   EXPECT_THAT(client("turn", address_, "own"), ElementsAre("done"));
   EXPECT_TRUE(photo() == turned(former));
   EXPECT_TRUE(folder_.read(std::string("own/") + kPhoto) == own);
+}
+
+TEST_F(DistantPictures, AreCopiedWithTheirCategoryInPlaceOfPrivateFiles) {
+  if (!canMount()) GTEST_SKIP() << "may not mount";
+  folder_.write(std::string("own/") + kPhoto, "private");
+  client("copy all", address_, "own");
+  EXPECT_TRUE(folder_.read(std::string("copies/") + kPhoto) == photo());
+}
+
+TEST_F(DistantPictures, AreNotNotedInPrivateFiles) {
+  if (!canMount()) GTEST_SKIP() << "may not mount";
+  Pack tags = Pack::record();
+  ASSERT_TRUE(tags.putPack("CMet"_fcc, Pack::list()) && upkSwap(tags.get(), false));
+  const std::string empty(tags.bytes().begin(), tags.bytes().end());
+  const auto afterEdit = [&](const std::string& folder) {
+    const std::string tagFile = folder + '/' + kPhoto + ".tag";
+    folder_.write(tagFile, empty);
+    runWith(folder,
+            {CATALOG_DRIVER, "enter", served("Trip"), "--set", "Standard with Tag Files", kPhoto, "Caption", folder});
+    EXPECT_THAT(run({"fields", served("Trip"), kPhoto}), Contains("Caption\t" + folder));
+    return folder_.read(tagFile);
+  };
+  folder_.write(std::string("own/") + kPhoto, "private");
+  EXPECT_TRUE(afterEdit("own") == empty);
+  EXPECT_FALSE(afterEdit(shared_) == empty) << "the same disk";
 }
 
 TEST_F(DistantPictures, AreOldOrNewWhereverTheLineBreaks) {

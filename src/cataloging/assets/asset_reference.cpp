@@ -15,6 +15,7 @@
 #include "model/session/pictara_session.h"
 #include "operations/catalogs/catalog_helpers.h"
 #include "operations/references/xml_asset_ref.h"
+#include "operations/selection/own_asset.h"
 #include "services/users/user_context.h"
 
 namespace {
@@ -169,7 +170,8 @@ bool CAssetReference::getAsset(bool transfer, CCatalog* catalog, CAsset** asset)
   *asset = nullptr;
   CInterfacePtr<ICatalog> owner;
   CRefPtr<CPictaraSession> ownerSession;
-  if (const auto record = record_.get()) {
+  const auto record = record_.get();
+  if (record) {
     owner = record->peekICatalog();
     record->getPictaraSession(ownerSession.out());
   } else if (catalog) {
@@ -188,7 +190,14 @@ bool CAssetReference::getAsset(bool transfer, CCatalog* catalog, CAsset** asset)
     if (may(permission::kTransferAssets)) flags = resolve_flag::kMayTransfer;
   }
   CInterfacePtr<IAssetAccess> access;
-  if (FAILED(reference->GetAssetAccess(flags, access.out()))) return false;
+  if (CInterfacePtr<IAssetTag> tag; flags != 0 && record && isServed(owner) && record->getIAssetTag(tag.out())) {
+    const SelectedRecord own{
+        .session = ownerSession, .env = env, .catalog = owner, .tag = tag, .values = tag.as<IAssetInformation>()};
+    access = openOwnAsset(own, run_flag::kTransfer, /*mayAsk=*/false);
+  } else {
+    reference->GetAssetAccess(flags, access.out());
+  }
+  if (!access) return false;
   if (access.as<IAssetAccessVersions>() && !access.as<IURLAssetAccess>() && !may(permission::kTransferAssets)) {
     return fail(AssetError::kNotPermitted);
   }

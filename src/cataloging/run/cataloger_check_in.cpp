@@ -8,6 +8,7 @@
 #include "interfaces/catalog/catalog.h"
 #include "interfaces/fields/common_fields.h"
 #include "operations/catalogs/environment.h"
+#include "operations/selection/own_asset.h"
 #include "operations/selection/selection_helper.h"
 #include "operations/selection/versions.h"
 #include "services/databases/catalog_utilities.h"
@@ -64,8 +65,8 @@ bool CCataloger::tryToCheckInAsset(IAssetAccess* asset, bool* checkedIn) {
                             .collection = checkedOut,
                             .categories = categories_,
                             .tag = record,
-                            .values = record.as<IAssetInformation>(),
-                            .asset = accessOf(env_, record, resolve_flag::kMayAskUser)};
+                            .values = record.as<IAssetInformation>()};
+    selected.asset = openOwnAsset(selected, 0, /*mayAsk=*/true);
     CheckInNote note;
     *checkedIn = selected.asset && SUCCEEDED(catalog_->getUserName(&note.user)) &&
                  checkinAsset(selected, asset, note, true) && rereadRecord(selected, false, this);

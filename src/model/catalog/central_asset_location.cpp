@@ -23,7 +23,9 @@
 #include "model/session/app_env.h"
 #include "model/session/pictara_session.h"
 #include "operations/catalogs/catalog_helpers.h"
+#include "operations/catalogs/environment.h"
 #include "operations/selection/asset_copy.h"
+#include "operations/selection/own_asset.h"
 #include "services/permissions/permission_helper.h"
 
 namespace {
@@ -63,7 +65,13 @@ bool transferRecordAssetToCentralLocation(CAppEnv* env, const CentralAssetLocati
   if (FAILED(record->createAsset(env->assetStoreMgr, asset.out()))) return false;
   if (std::ranges::any_of(referencesOf(asset), std::bind_front(liesIn, target.location))) return true;
 
-  const AssetPtr source = cataloging::accessOf(asset, target.flags);
+  const SelectedRecord own{.session = sessionOf(env),
+                           .env = env,
+                           .catalog = catalogOf(record),
+                           .tag = record,
+                           .values = queryInterface<IAssetInformation>(record)};
+  const AssetPtr source = openOwnAsset(own, (target.flags & kMayFetchFromServer) ? run_flag::kTransfer : 0,
+                                       (target.flags & kMayAskUser) != 0);
   AssetCopy copy(&carried);
   CXString state;
   if (!source || !cataloger.GetAssetModID(source, &state) || !copy.create(env, target.folder, source) ||

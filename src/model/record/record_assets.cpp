@@ -24,6 +24,7 @@
 #include "operations/catalogs/catalog_helpers.h"
 #include "operations/references/xml_asset_ref.h"
 #include "operations/selection/asset_copy.h"
+#include "operations/selection/own_asset.h"
 #include "operations/selection/selection_helper.h"
 #include "operations/selection/versions.h"
 #include "operations/selection/xmp_files.h"
@@ -118,12 +119,10 @@ bool CRecord::deleteAsset(CAppEnv* environment) {
                         .categories = categories_,
                         .tag = tag_,
                         .values = queryInterface<IAssetInformation>(tag_.get())};
-  CInterfacePtr<IAsset> asset;
   DeletionRun run{.highResolution = tDeleteOption::kKeep, .lowResolution = tDeleteOption::kKeep};
   duGetRecordName(tag_, &record.assetName, true);
-  return SUCCEEDED(tag_->createAsset(environment->assetStoreMgr, asset.out())) &&
-         SUCCEEDED(asset->GetAssetAccess(0, record.asset.out())) && checkMayDeleteAsset(record) &&
-         deleteVersion(record, kCurrentVersion, run);
+  record.asset = openOwnAssetHere(record);
+  return record.asset && checkMayDeleteAsset(record) && deleteVersion(record, kCurrentVersion, run);
 }
 
 bool CRecord::checkOut(CAsset* folder, CAsset** checkedOut) {

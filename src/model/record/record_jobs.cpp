@@ -18,6 +18,7 @@
 #include "model/session/pictara.h"
 #include "model/session/pictara_session.h"
 #include "operations/references/xml_asset_ref.h"
+#include "operations/selection/own_asset.h"
 #include "operations/selection/selection_helper.h"
 #include "services/permissions/permission_helper.h"
 
@@ -144,14 +145,18 @@ bool CRecord::doAction(const CXString& action, CAsset* target, CMultiCatalogColl
   CAppEnv* environment = set.isEmpty() ? getAppEnv() : nullptr;
   if (!environment && (set.isEmpty() || !session_->getAppEnv(set, catalog_.get(), nullptr, &environment))) return false;
 
-  CInterfacePtr<IAsset> asset;
   CInterfacePtr<IAssetAccess> access;
-  const uint32_t flags = hasPermission(permission::kTransferAssets) ? resolve_flag::kMayTransfer : 0;
   const bool needsAsset = (manager.queryProcessorMode() & IAssetProcessor::kNeedsAsset) != 0;
-  if (needsAsset && (FAILED(tag_->createAsset(environment->assetStoreMgr, asset.out())) ||
-                     FAILED(asset->GetAssetAccess(flags, access.out())))) {
-    return false;
+  if (needsAsset) {
+    const SelectedRecord record{.session = session_,
+                                .env = environment,
+                                .catalog = catalog_,
+                                .categories = categories_,
+                                .tag = tag_,
+                                .values = queryInterface<IAssetInformation>(tag_.get())};
+    access = openOwnAsset(record, run_flag::kTransfer, /*mayAsk=*/false);
   }
+  if (needsAsset && !access) return false;
   CXString path;
   return manager.processAsset(environment, tag_, access, nullptr) && manager.processCollectedAssets() &&
          (!target || target->getFilePath(&path)) && manager.storeResults(results, path.isEmpty() ? nullptr : &path);

@@ -33,6 +33,7 @@
 #include "operations/saving/metadata_modules.h"
 #include "operations/saving/related_records.h"
 #include "operations/selection/asset_copy.h"
+#include "operations/selection/own_asset.h"
 #include "services/permissions/permission_helper.h"
 #include "ui/dialogs/generic_dialogs.h"
 
@@ -63,13 +64,19 @@ bool writesBack(CAppEnv* env, ICatalog* catalog, IAssetTag* record) {
 
 /// A record and its asset, as the plug-ins are handed them.
 struct WriteBack {
-  WriteBack(CAppEnv* env, ICatalog* catalog, ICategories* categories, IAssetTag* record, bool interactive)
-      : asset(openQuietly(env, record, 0)) {
+  WriteBack(CAppEnv* env, ICatalog* catalog, ICategories* categories, IAssetTag* record, bool interactive) {
+    const SelectedRecord own{.session = sessionOf(env),
+                             .env = env,
+                             .catalog = catalog,
+                             .categories = categories,
+                             .tag = record,
+                             .values = queryInterface<IAssetInformation>(record)};
+    const ErrorSilencer quiet;
+    asset = openOwnAssetHere(own);
     if (!asset && interactive &&
         dlgShowDialog(kDlgIconWarning, moduleString(kAskToFindAsset), kDlgYes, kDlgCancel) == kDlgYes) {
-      asset = openQuietly(env, record, resolve_flag::kMayAskUser);
+      asset = openOwnAsset(own, 0, /*mayAsk=*/true);
     }
-    const ErrorSilencer quiet;
     if (asset && SUCCEEDED(record->getRecordID(&recordID)))
       values = newWriteBackRecord(env, catalog, categories, record);
   }

@@ -13,8 +13,10 @@
 #include "interfaces/options/option_ids.h"
 #include "interfaces/values/progress.h"
 #include "operations/catalogs/catalog_helpers.h"
+#include "operations/catalogs/environment.h"
 #include "operations/saving/category_metadata.h"
 #include "operations/selection/asset_copy.h"
+#include "operations/selection/own_asset.h"
 #include "operations/selection/record_values.h"
 #include "operations/selection/selection_helper.h"
 #include "operations/selection/source_removal.h"
@@ -245,11 +247,9 @@ bool copyWithRelatedFiles(CAppEnv* env, IAssetAccess* asset, IAssetAccess* folde
 
 /// An asset that does not open is no reason to stop.
 bool copyOrSkip(SelectedRecord& record, ContainedAssets& contained, IAssetAccess* folder, CarriedFiles* carried) {
-  CInterfacePtr<IAsset> asset;
-  return SUCCEEDED(record.tag->createAsset(record.env->assetStoreMgr, asset.out())) &&
-         (FAILED(asset->GetAssetAccess(resolve_flag::kMayTransfer, record.asset.out())) ||
-          contained.turnOfFile(record) != ContainedAssets::FileTurn::kNone ||
-          copyWithRelatedFiles(record.env, record.asset, folder, carried));
+  record.asset = openOwnAsset(record, run_flag::kTransfer, /*mayAsk=*/false);
+  return !record.asset || contained.turnOfFile(record) != ContainedAssets::FileTurn::kNone ||
+         copyWithRelatedFiles(record.env, record.asset, folder, carried);
 }
 
 /// A slide that is moved leaves its presentation.
@@ -341,7 +341,8 @@ bool CopyCategoryAssetsToFolder(CAppEnv* env, ICatalog* catalog, ICategories* ca
 
   for (const tRecordRec& id : *list) {
     if (bool cancelled = false; SUCCEEDED(progress->isCancelled(&cancelled)) && cancelled) break;
-    SelectedRecord record{.env = env, .id = id, .catalog = catalog, .categories = categories};
+    SelectedRecord record{
+        .session = sessionOf(env), .env = env, .id = id, .catalog = catalog, .categories = categories};
     if (FAILED(records->getAssetTagByID(id.recordID, nullptr, record.tag.out()))) {
       if (!meansNoSuchRecord(pendingErrorCode())) return false;
       // Others may delete records meanwhile.

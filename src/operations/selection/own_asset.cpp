@@ -19,6 +19,12 @@ bool isAsTheRecordKnows(const SelectedRecord& record, IAssetAccess* asset) {
              Likeness::kSizeAndTime;
 }
 
+CXString nameOf(const SelectedRecord& record) {
+  CXString name = record.assetName;
+  if (name.isEmpty()) duGetRecordName(record.tag, &name, true);
+  return name;
+}
+
 /// S_FALSE when the server answers that it has none.
 HRESULT fetchFromServer(const SelectedRecord& record, IAssetAccess** access) {
   CInterfacePtr<IAsset> asset;
@@ -68,16 +74,21 @@ AssetPtr openOwnAsset(const SelectedRecord& record, uint32_t flags, bool mayAsk)
   if (here && !isCutOff && !(there && isAsTheRecordKnows(record, there))) return here;
   if (there) {
     if (flags & run_flag::kTransfer) return there;
-    fail(SelectionError::kOnServer, record.assetName);
+    fail(SelectionError::kOnServer, nameOf(record));
     return nullptr;
   }
   if (FAILED(answer)) {
-    reason ? reason.report() : void(fail(SelectionError::kServerSilent, record.assetName));
+    reason ? reason.report() : void(fail(SelectionError::kServerSilent, nameOf(record)));
     return nullptr;
   }
   if (AssetPtr inserted = cataloging::accessOf(record.env, record.tag, asking)) return inserted;
   if (isPendingError(Error::kUserCancel) || isPendingError(Error::kFileNotFound)) return nullptr;
   uerIgnoreError();
-  fail(Error::kFileNotFound, record.assetName);
+  fail(Error::kFileNotFound, nameOf(record));
   return nullptr;
+}
+
+AssetPtr openOwnAssetHere(const SelectedRecord& record) {
+  AssetPtr here = cataloging::accessOf(record.env, record.tag);
+  return here && isServed(record.catalog) ? openOwnAsset(record, 0, /*mayAsk=*/false) : here;
 }

@@ -11,3 +11,5 @@ bool isServed(ICatalog* catalog);
 /// reach it, and Error::kFileNotFound when nobody has it any more. After any other error it may still be there.
 /// The user is asked for its medium if `mayAsk`.
 AssetPtr openOwnAsset(const SelectedRecord& record, uint32_t flags, bool mayAsk = updGetProductHasUI());
+/// Null for one that is not here. No server is asked for that, so it is quick for thousands that are missing.
+AssetPtr openOwnAssetHere(const SelectedRecord& record);

@@ -101,12 +101,9 @@ std::optional<osFileSpec> fileOf(const CCollectionData& data, const tRecordRec& 
       SUCCEEDED(records->getCatalogByID(id.catalogID, record.catalog.out(), nullptr, record.categories.out())) &&
       data.GetSession()->getDefaultAppEnvByICatalog(record.catalog, &record.env) &&
       SUCCEEDED(records->getAssetTag(id.catalogID, id.recordID, nullptr, record.tag.out()));
-  AssetPtr asset = found ? cataloging::accessOf(record.env, record.tag) : nullptr;
-  // No server is asked for each of thousands that are missing here.
-  if (asset && isServed(record.catalog)) {
-    record.values = record.tag.as<IAssetInformation>();
-    asset = openOwnAsset(record, 0, /*mayAsk=*/false);
-  }
+  if (!found) return std::nullopt;
+  record.values = record.tag.as<IAssetInformation>();
+  const AssetPtr asset = openOwnAssetHere(record);
   return asset && checkTransferPermission(data.GetSession(), record.tag, asset) ? localFilePath(asset) : std::nullopt;
 }
 
