@@ -294,6 +294,18 @@ std::string fillHerFolder(Client& client) {
   return answers + ", " + save().outcome;
 }
 
+/// Who may only add to the shared collections saves one under a colleague's name.
+std::string replaceSharedCollection(Client& client) {
+  const auto save = [](Client& user, const CXString& file) {
+    return ask(mergedCollection(user).target, super_message::kSaveToFolder,
+               packs::record(super_key::kNamePattern, false, super_key::kWantedFile, file, super_key::kFolder, true));
+  };
+  Client administrator("pictara", "secret", client.place);
+  const CXString file = packs::get<CXString>(save(administrator, {}).pack, super_key::kFile).value_or(u"none");
+  const std::string answers = save(client, {}).outcome + ", " + save(client, file).outcome;
+  return answers + ", " + save(administrator, file).outcome;
+}
+
 /// Whether a file with the name of a catalog keeps the server busy for as long as it takes to read it.
 std::string openLargeFile(Client& client) {
   const std::string path = client.place.pictures + "/large.kcf";
@@ -416,6 +428,7 @@ const HostileRequest kRequests[] = {
      },
      "done, error 3108, done"},
     {"vera", "more saved collections than she needs", fillHerFolder, "done, error 3112"},
+    {"mary", "to replace what a colleague shares", replaceSharedCollection, "done, error 27, done"},
     {"edith", "a large file that is called a catalog", openLargeFile, "done"},
     {"vera", "too much among the shared settings",
      [](Client& client) -> std::string { return client.setOption(u"/SSET/More", megabytes(17)); }, "error 3108"},
@@ -557,6 +570,12 @@ const HostileRequest kRequests[] = {
        return client.server(manager_message::kCopy, packs::record(manager_key::kDatabaseID, client.id,
                                                                   manager_key::kLocation, CXString("Beta.kcf")));
      }},
+    {"mary", "a copy in the place of one whose file is away",
+     [](Client& client) -> std::string {
+       client.catalog("Alpha");
+       return client.server(manager_message::kCopy, packs::record(manager_key::kDatabaseID, client.id,
+                                                                  manager_key::kLocation, CXString("Away.kcf")));
+     }},
     {"mary", "a name that is free", rename<kGamma>, "done"},
     {"mary", "the name of another catalog, as its mirror",
      [](Client& client) -> std::string {
@@ -618,6 +637,7 @@ class HostileRequests : public ServerFixture {
     };
     grant(u"Owners", u"Alpha",
           {kOpenCatalog, kViewRecords, kViewCategories, kModifyCatalogSettings, kManageCatalogMirroring});
+    catalog.grant({u"Owners", u"$ServerPermissions", u"$CreateSharedCollection"});
     grant(u"Others", u"Beta", {kOpenCatalog});
     grant(u"Others", u"Closed", {kOpenCatalog});
     grant(u"Strangers", u"Alpha", {kOpenCatalog});

@@ -76,8 +76,9 @@ std::optional<std::string> resolve(const CXString& path) {
 bool mayHoldCopies(const CXString& path) {
   const auto resolved = resolve(path);
   const auto listed = resolved ? CatalogList().load() : std::nullopt;
+  // The file may be away, as when its disk is not mounted.
   return listed && std::ranges::none_of(*listed, [&](const ListedCatalog& entry) {
-           return platform::realPath(nativePath(catalogPath(entry.location))) == resolved;
+           return resolve(catalogPath(entry.location)) == resolved;
          });
 }
 

@@ -1,11 +1,14 @@
 // The fields of the catalogs taken together, the values of many records, and collection files, for a client.
 #include "access/collections/remote/super_collection_protocol.h"
 #include "access/collections/remote/super_collection_server.h"
+#include "base/file/path.h"
 #include "base/language/language.h"
 #include "base/pack/pack_types.h"
 #include "base/values/pack_access.h"
 #include "interfaces/users/user_context.h"
 #include "model/files/collection_spec.h"
+#include "platform/system/file_system.h"
+#include "services/sets/collection_sets.h"
 
 namespace key = super_key;
 
@@ -15,6 +18,7 @@ namespace {
 constexpr int32_t kMostDays = UINT32_MAX / (24 * 60 * 60) + 1;
 
 constexpr char16_t kCreateSharedCollection[] = u"$CreateSharedCollection";
+constexpr char16_t kModifySharedCollection[] = u"$ModifySharedCollection";
 constexpr char16_t kDeleteSharedCollection[] = u"$DeleteSharedCollection";
 
 std::optional<uint8_t> languageOf(IPack* request) {
@@ -42,6 +46,17 @@ bool checkServerPermission(IUserInfo* user, const CXString& permission) {
   const auto context = queryInterface<IUserContext>(user);
   return (context && SUCCEEDED(context->hasServerPermission(permission, &granted)) && granted) ||
          reportError(AccessError::kNotAllowed, permission);
+}
+
+/// A file that is there is what others have saved.
+CXString permissionToShare(const CXString& file) {
+  CInterfacePtr<IFileRef> folder;
+  CXString path;
+  const bool isNew =
+      file.isEmpty() || (CCollectionSet::getCollectionsFolderRef(nullptr, /*shared=*/true, true, folder.out()) &&
+                         SUCCEEDED(folder->getPath(&path)) &&
+                         platform::isMissing(platform::joinPath(path.toUtf8(), file.toUtf8()), platform::Links::kKeep));
+  return isNew ? kCreateSharedCollection : kModifySharedCollection;
 }
 
 }  // namespace
@@ -177,7 +192,7 @@ HRESULT CSuperCollectionServer::saveToFolder(const Request& request) {
   CXString wanted;
   CXString written;
   if (!packs::read(request.pack, key::kNamePattern, &isAutomatic, key::kWantedFile, &wanted, key::kFolder, &isShared) ||
-      (isShared && !checkServerPermission(request.user, kCreateSharedCollection)) ||
+      (isShared && !checkServerPermission(request.user, permissionToShare(wanted))) ||
       FAILED(collection_->saveToCollectionsFolder({}, isAutomatic, wanted, isShared, 0, nullptr, &written))) {
     return E_FAIL;
   }
