@@ -40,11 +40,11 @@ const ProcessStep kWindow("distantWindow", [](const StepArguments& arguments) {
   records.SortByField(record_field_uid::kRecordName);
 
   records.FocusRecords();
-  const auto all = records.GetCollectionData()->GetRecordsAt(0, 3);
+  const auto all = records.GetCollectionData()->GetRecordsAt(0, 4);
   records.GetRecordList()->SelectRecords(all);
   program.handleEvents();
   window->DoMenuCommand(kCmd_Copy);
-  EXPECT_EQ(records.GetStatusItem()->GetText(), "1 of 3 files");
+  EXPECT_EQ(records.GetStatusItem()->GetText(), "1 of 4 files");
 
   const auto open = [&](int32_t index) {
     const auto start = Clock::now();
@@ -56,12 +56,15 @@ const ProcessStep kWindow("distantWindow", [](const StepArguments& arguments) {
   const auto shows = [&](COrvidPreviewView* view) {
     return program.runUntil([&] { return !view->IsWaitingForDisk(); }) && view->GetPixmapView().HasPicture();
   };
-  EXPECT_TRUE(shows(open(2))) << "small.jpg";
+  EXPECT_TRUE(shows(open(3))) << "small.jpg";
+  COrvidPreviewView* const other = open(1);
+  EXPECT_TRUE(shows(other)) << "other.jpg";
+  EXPECT_EQ(other->GetPixmapView().GetImageSize().Width(), 64) << "the private file";
   COrvidPreviewView* const silent = open(0);
   EXPECT_TRUE(program.runUntil([&] { return line.standsStill(); }));
   EXPECT_TRUE(silent->IsWaitingForDisk()) << "large.jpg";
   const auto start = Clock::now();
-  silent->LoadPreview(records.GetCollectionData()->GetRecordAt(1));
+  silent->LoadPreview(records.GetCollectionData()->GetRecordAt(2));
   EXPECT_LT(Clock::now() - start, kLongestWait);
   EXPECT_TRUE(shows(silent)) << "own.jpg";
   std::printf("ended\n");
@@ -82,7 +85,8 @@ TEST_F(DistantWindow, GoesOnWhileThePreviewOfAnotherPictureIsOnItsWay) {
   };
   write("photos/small.jpg", "-size 64x48 xc:red");
   write("photos/large.jpg", "-seed 7 -size 2000x1500 plasma: -quality 98");
-  std::filesystem::create_directories(folder_ / "own");
+  write("photos/other.jpg", "-size 64x48 xc:green");
+  write("own/other.jpg", "-size 48x48 xc:white");
   runTool({"cp", "-p", write("photos/own.jpg", "-size 64x48 xc:blue"), folder_ / "own"});
   makeCatalog("Trip", "photos");
   start();

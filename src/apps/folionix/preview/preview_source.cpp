@@ -3,6 +3,7 @@
 #include "apps/folionix/preview/preview_texts.h"
 #include "base/error/error_state.h"
 #include "base/resources/module_resources.h"
+#include "base/values/stream_access.h"
 #include "cataloging/run/asset_helpers.h"
 #include "interfaces/assets/asset.h"
 #include "interfaces/assets/asset_versions.h"
@@ -13,6 +14,7 @@
 #include "model/session/app_env.h"
 #include "model/session/pictara_session.h"
 #include "operations/catalogs/catalog_helpers.h"
+#include "operations/selection/own_asset.h"
 #include "operations/selection/versions.h"
 #include "services/permissions/permission_helper.h"
 
@@ -76,19 +78,50 @@ PreviewOpener::PreviewOpener(const SelectedRecord& source, IAsset* asset)
   duSetPreferredServer(stores_, source.catalog);
   const auto reference = cataloging::saveAsset(asset);
   if (reference) asset_ = cataloging::loadAsset(source.env, *reference);
+  if (KnownFile file; isServed(source.catalog) && cataloging::hasValue(source.values, record_field_uid::kDataSize) &&
+                      cataloging::hasValue(source.values, record_field_uid::kAssetModified) &&
+                      SUCCEEDED(source.values->getLong(record_field_uid::kDataSize, &file.size)) &&
+                      SUCCEEDED(source.values->getDate(record_field_uid::kAssetModified, &file.modified))) {
+    known_ = file;
+  }
   if (!CPermissionHelper::checkPermission(source.session, source.tag.get(), permission::kTransferAssets)) {
     refusal_ = takePreviewErrorText({});
   }
 }
 
-CInterfacePtr<IAssetAccess> PreviewOpener::open() const {
-  CInterfacePtr<IAssetAccess> access;
-  if (!asset_ || FAILED(asset_->GetAssetAccess(flags_, access.out()))) return nullptr;
+bool PreviewOpener::isOther(IAssetAccess* file) const {
+  const ErrorSilencer silence;
+  uint32_t created = 0;
+  uint32_t modified = 0;
+  CInterfacePtr<IDataStream> data;
+  if (!known_ || file->IsContainer() || FAILED(file->GetDates(&created, &modified))) return false;
+  if (modified != known_->modified) return true;
+  const auto size = SUCCEEDED(file->OpenDataStream(StreamMode::kRead, data.out())) ? streams::size(data) : std::nullopt;
+  return size && std::cmp_not_equal(std::min<uint64_t>(*size, INT32_MAX), known_->size);
+}
+
+CInterfacePtr<IAssetAccess> PreviewOpener::admitted(const CInterfacePtr<IAssetAccess>& access) const {
   if (!refusal_.isEmpty() && access.as<IAssetAccessVersions>()) {
     fail(PreviewError::kFilterReason, refusal_);
     return nullptr;
   }
   return processed(stores_, access);
+}
+
+CInterfacePtr<IAssetAccess> PreviewOpener::openOnServer() const {
+  CInterfacePtr<IAssetAccess> access;
+  const auto here = cataloging::accessOf(asset_);
+  if (!here) return asset_ && SUCCEEDED(asset_->GetAssetAccess(flags_, access.out())) ? admitted(access) : nullptr;
+  if (!(flags_ & resolve_flag::kMayTransfer) || !cataloging::isPlainFile(here) || !isOther(here)) return nullptr;
+  const ErrorSilencer theOneHereWillDo;
+  const bool isThere = asset_.as<IAsset6>()->GetAccessOnServer(access.out()) == S_OK && access && !isOther(access);
+  return isThere ? admitted(access) : nullptr;
+}
+
+CInterfacePtr<IAssetAccess> PreviewOpener::open() const {
+  const auto here = cataloging::accessOf(asset_);
+  auto served = openOnServer();
+  return served || !here ? served : admitted(here);
 }
 
 FetchedAsset::~FetchedAsset() {
@@ -100,7 +133,7 @@ std::function<void()> fetchingAsset(const SelectedRecord& source, IAsset* asset,
   return [opener = PreviewOpener(source, asset), stores = source.env->assetStoreMgr, filters = source.env->filterMgr,
           name = source.name, colors, fetched = std::move(fetched)] {
     const ErrorKeeper keep;
-    auto access = opener.isHere() ? nullptr : opener.open();
+    auto access = opener.openOnServer();
     if (!access) return uerIgnoreError();
     stores->CreateTemporaryCopy(access, IWinFileAssetAccess::kIID, fetched->copy.out());
     // The server may know a format that is unknown here.

@@ -27,16 +27,26 @@ bool openPreviewSource(IAsset* asset, PreviewQuestions questions, SelectedRecord
 class PreviewOpener {
  public:
   PreviewOpener(const SelectedRecord& source, IAsset* asset);
-  /// Whether no server is needed for it.
-  bool isHere() const { return cataloging::accessOf(asset_) != nullptr; }
   /// Null, with the reason reported, after a failure.
   CInterfacePtr<IAssetAccess> open() const;
+  /// Only what a server has to send. Null, without an error, when the asset is here.
+  CInterfacePtr<IAssetAccess> openOnServer() const;
 
  private:
+  struct KnownFile {
+    int32_t size;
+    uint32_t modified;
+  };
+
+  bool isOther(IAssetAccess* file) const;
+  CInterfacePtr<IAssetAccess> admitted(const CInterfacePtr<IAssetAccess>& access) const;
+
   CInterfacePtr<IAssetStoreMgr> stores_;
   /// Holds on to no record.
   CInterfacePtr<IAsset> asset_;
   uint32_t flags_;
+  /// What the record of a served catalog says of its file. A private one may lie at the same path here.
+  std::optional<KnownFile> known_;
   /// Why the user may not see an asset that comes from a server. Empty when he may.
   CXString refusal_;
 };
