@@ -40,7 +40,6 @@
 #include "interfaces/users/users_catalog.h"
 #include "model/catalog/super_collection.h"
 #include "model/collection/multi_catalog_collection.h"
-#include "model/fields/field_error.h"
 #include "model/files/collection_file.h"
 #include "model/files/collection_file_reader.h"
 #include "model/files/collection_servers.h"
@@ -172,7 +171,7 @@ TEST_F(ServedModel, MergesCatalogsAndKeepsThemInCollectionFiles) {
   EXPECT_EQ(pendingErrorCode(), 0);
   CRefPtr<CMultiCatalogCollection> none;
   EXPECT_FALSE(CCollectionFileMCC::LoadUnicode(path, nullptr, none.out(), nullptr, &gone));
-  EXPECT_TRUE(isPendingError(FieldError::kCatalogRefused)) << pendingErrorCode();
+  EXPECT_TRUE(isPendingError(NetworkError::kCannotConnect)) << pendingErrorCode();
   uerIgnoreError();
 }
 
