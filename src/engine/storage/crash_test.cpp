@@ -7,6 +7,7 @@
 #include "base/pack/pack.h"
 #include "engine/storage/index/number_index.h"
 #include "engine/storage/index/string_index.h"
+#include "engine/storage/io/guarded.h"
 #include "engine/storage/records/record_file.h"
 #include "engine/storage/storage_test_support.h"
 
@@ -342,6 +343,55 @@ TEST(Crash, AFailedAutomaticSaveIsRepeated) {
   Catalog survived(survivor);
   ASSERT_TRUE(survived.open(nullptr));
   EXPECT_EQ(survived.read(), (State{{1, 10}, {2, 20}}));
+}
+
+/// As a network disk tells of what it had no room for.
+TEST(Crash, WhatAFailedSyncHasLostIsSavedWithTheNextAttempt) {
+  const ErrorSilencer expected;
+  int repeated = 0;
+  for (int victim = 1; !HasFailure(); ++victim) {
+    SCOPED_TRACE(victim);
+    MemoryFileSystem system;
+    const Workload setUp(system);
+    Catalog catalog(system);
+    ASSERT_NO_FATAL_FAILURE(openWithOneRecord(catalog));
+    ASSERT_EQ(catalog.file->commit(), S_OK);
+    system.failingSync = victim;
+    State saved{{1, 10}};
+    bool hasFailed = false;
+    const auto save = [&](int32_t id) {
+      const bool changed = SUCCEEDED(catalog.records->addRecord(id, recordOf(id, id * 10).view())) &&
+                           SUCCEEDED(catalog.index->addValue(id * 10, id));
+      if (!changed || FAILED(catalog.file->commit())) return false;
+      saved[id] = id * 10;
+      return true;
+    };
+    const auto checkpoint = [&] {
+      return SUCCEEDED(guarded([&] {
+        Container& container = catalog.file->container();
+        container.commitStep([] {}, Container::Checkpoint::kNow);
+        while (container.copyAhead(Container::Checkpoint::kNow)) {
+        }
+      }));
+    };
+    for (const int32_t id : {2, 3, 4}) {
+      const bool done = save(id) && checkpoint();
+      if (done) continue;
+      hasFailed = true;
+      // Only what grew the file straight away can't be written again.
+      if (FAILED(catalog.file->commit())) break;
+      saved[id] = id * 10;
+      ++repeated;
+    }
+    MemoryFileSystem survivor;
+    std::mt19937 random;
+    system.cutPower(MemoryFileSystem::Loss::kAll, random, survivor);
+    Catalog survived(survivor);
+    ASSERT_TRUE(survived.open(nullptr));
+    EXPECT_EQ(survived.read(), saved);
+    if (!hasFailed) break;
+  }
+  EXPECT_GT(repeated, 5);
 }
 
 TEST(Crash, AChangeWaitsForADiskThatFailsForAMoment) {

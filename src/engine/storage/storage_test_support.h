@@ -22,6 +22,8 @@ class MemoryFileSystem final : public FileSystem {
   std::string readOnlyPath;  ///< Of a file that belongs to another user.
   /// Only `cutPower` needs the copies that this costs.
   bool tracksSyncs = true;
+  /// The number of the sync that fails, and loses what it was to save.
+  int failingSync = 0;
   uint64_t bytesWritten = 0;
   /// What the volume claims to have left. Nothing enforces it.
   uint64_t room = UINT64_MAX;
@@ -116,6 +118,11 @@ class MemoryFileSystem final : public FileSystem {
     }
     void sync() override {
       system_.beforeCall(true);
+      if (system_.failingSync > 0 && --system_.failingSync == 0) {
+        node_->current = node_->synced;
+        node_->unsynced.clear();
+        throw StorageError(Fault::kWriteFailed);
+      }
       if (system_.tracksSyncs) node_->synced = node_->current;
       node_->unsynced.clear();
     }

@@ -207,6 +207,7 @@ bool Container::neverCommits() const { return isReadOnly() || kind() == Containe
 /// Gathers what has changed. False when there is nothing to commit.
 bool Container::beginCommit(bool beforeCheckpoint) {
   if (neverCommits()) return false;
+  if (file_->mustEndCheckpoint() && file_->endCheckpoint()) isCheckpointPrepared_ = false;
   saveDeferred();
   cache_.flush();
   superPage_.flush();

@@ -219,7 +219,10 @@ void Journal::endTransaction(uint64_t containerSize) {
   store(&mark_[kSizeAt], containerSize);
   store(&mark_[kDigestAt], digestOf(openChecksums_));
   store(&mark_[0], frameChecksum(end_, mark_));
+  startAt_ = transactionStart_;
+  keptAt_ = waitingAt_;
   markAt_ = end_;
+  kept_.assign(waiting_.begin(), waiting_.begin() + static_cast<ptrdiff_t>(markAt_ - keptAt_));
 
   end_ += kCommitSize;
   transactionStart_ = waitingAt_ = end_;
@@ -229,6 +232,23 @@ void Journal::endTransaction(uint64_t containerSize) {
 }
 
 void Journal::writeMark() { file_->write(markAt_, mark_); }
+
+bool Journal::writeAgain() {
+  if (waitingAt_ != transactionStart_) return false;
+  std::vector<uint32_t> checksums;
+  std::array<uint8_t, kFrameSize> frame;
+  for (uint64_t position = startAt_; position < markAt_; position += kFrameSize) {
+    if (position < keptAt_) {
+      file_->read(position, frame);
+    } else {
+      std::memcpy(frame.data(), &kept_[position - keptAt_], kFrameSize);
+    }
+    checksums.push_back(frameChecksum(position, frame));
+    store(&frame[0], checksums.back());
+    file_->write(position, frame);
+  }
+  return digestOf(checksums) == load<uint32_t>(&mark_[kDigestAt]);
+}
 
 std::vector<Journal::Place> Journal::placesOf(uint64_t from, uint64_t end) const {
   std::vector<Place> places;

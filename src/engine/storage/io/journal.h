@@ -52,6 +52,9 @@ class Journal {
   /// Writes the mark of the transaction that was ended last, and makes it durable. Others may read and write meanwhile.
   void writeMark();
   void sync() { file_->sync(); }
+  /// After that has failed, the disk may lack all that was written for the transaction, and the system no longer knows.
+  /// Writes it once more, but for the mark. False when it can't be read any more, or others have written meanwhile.
+  bool writeAgain();
 
   /// A block, and the position of a version of it.
   using Place = std::pair<uint32_t, uint64_t>;
@@ -88,8 +91,12 @@ class Journal {
   std::unordered_map<uint32_t, uint64_t> positions_;
   /// Where the committed versions are of blocks that the open transaction has changed.
   std::unordered_map<uint32_t, uint64_t> committedPositions_;
-  std::array<uint8_t, 20> mark_;  ///< Of the transaction that was ended last.
+  /// Of the transaction that was ended last. Its frames from `keptAt_` on were written together, and are kept.
+  std::array<uint8_t, 20> mark_;
+  uint64_t startAt_ = 0;
+  uint64_t keptAt_ = 0;
   uint64_t markAt_ = 0;
+  std::vector<uint8_t> kept_;
 };
 
 }  // namespace storage

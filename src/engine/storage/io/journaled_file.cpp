@@ -252,7 +252,8 @@ void JournaledFile::resize(uint64_t size) {
   size_ = size;
 }
 
-// After a failed sync the system may have dropped the data and still report the next sync as a success.
+// After a failed sync the system may have dropped the data and still report the next sync as a success. So this is for
+// what can't be written once more.
 template <typename Step>
 void JournaledFile::abandonOnFailure(Step step) {
   try {
@@ -274,6 +275,8 @@ bool JournaledFile::beginCommit() {
   requireChangeable();
   requireOwnContent();
   if (!followFile()) throw StorageError(Fault::kFileDeleted, path_);
+  if (mustWriteAgain_ && !journal_->writeAgain()) worsen(State::kSyncFailed);
+  requireChangeable();
   if (unfinishedCommit_) finishCommit();
   if (!changes_.any) return false;
   journal_->writeWaiting();
@@ -289,7 +292,9 @@ bool JournaledFile::beginCommit() {
 void JournaledFile::finishCommit() {
   if (std::exchange(unfinishedCommit_->inPlace, false)) abandonOnFailure([&] { file_->sync(); });
   journal_->writeMark();
-  abandonOnFailure([&] { journal_->sync(); });
+  mustWriteAgain_ = true;
+  journal_->sync();
+  mustWriteAgain_ = false;
   unfinishedCommit_.reset();
 }
 
@@ -321,10 +326,16 @@ bool JournaledFile::copyAhead() {
   const uint64_t size = journal_->containerSize();
   const std::vector<Journal::Place> places = journal_->placesOf(copiedLength_, end);
   writing.unlock();
-  abandonOnFailure([&] {
+  try {
     fingerprint_ = journal_->copy(places, *file_, size).value_or(fingerprint_);
     file_->sync();
-  });
+  } catch (...) {
+    writing.lock();
+    // The journal still has all this, but not what was written straight into the file meanwhile.
+    if (changes_.inPlace) worsen(State::kSyncFailed);
+    abandonOnFailure([&] { fingerprint_ = Journal::fingerprintOf(*file_); });
+    throw;
+  }
   copiedLength_ = end;
   return isMoreLeft;
 }
@@ -333,22 +344,30 @@ bool JournaledFile::endCheckpoint() {
   constexpr uint64_t kLongTransaction = uint64_t{8} << 20;
   std::unique_lock writing(writeLock_);
   const uint64_t openLength = journal_->length() - journal_->endedLength();
-  if (unfinishedCommit_ || copiedLength_ != journal_->endedLength() || openLength > kLongTransaction) return false;
-  abandonOnFailure([&] {
+  if (unfinishedCommit_ || copiedLength_ != journal_->endedLength()) return false;
+  if (openLength > kLongTransaction && !mustEndCheckpoint_) return false;
+  requireOwnContent();
+  if (!changes_.any && size_ < sizeOnDisk_) {
     // Once the file is cut, the journal still has blocks that lay behind its end: nobody may write before they go.
-    if (!changes_.any && size_ < sizeOnDisk_) {
+    abandonOnFailure([&] {
       file_->resize(size_);
       file_->sync();
       sizeOnDisk_ = protectedSize_ = size_;
-    } else {
-      writing.unlock();
-    }
+      journal_->restart(*file_);
+    });
+  } else {
+    // Until this succeeds, the next opening may take the journal for an empty one.
+    mustEndCheckpoint_ = true;
+    writing.unlock();
     journal_->restart(*file_);
-    if (!writing) writing.lock();
+    writing.lock();
+  }
+  abandonOnFailure([&] {
     const std::scoped_lock guard(lock_);
     journal_->moveToFront();
   });
   copiedLength_ = 0;
+  mustEndCheckpoint_ = false;
   return true;
 }
 

@@ -53,7 +53,7 @@ class JournaledFile {
   /// next one. False when there is nothing to commit.
   bool beginCommit();
   /// The second step, during which others may write. All is durable when it returns. A commit may be tried again from
-  /// the start after a failed write, but not after a failed sync.
+  /// the start after a failure, unless isAbandoned() says that nobody knows any more what the disk has.
   void finishCommit();
 
   /// Whether the journal has become so long, or the file so much shorter, that a checkpoint should follow.
@@ -67,6 +67,8 @@ class JournaledFile {
   /// After that, starts the journal anew. The first block must have been changed since it was last. False when a long
   /// transaction is under way, which would have to move.
   bool endCheckpoint();
+  /// Whether that has failed, and must succeed before the next commit.
+  bool mustEndCheckpoint() const { return mustEndCheckpoint_ && !isAbandoned(); }
   /// Refuses every later change, so that the next opener finds the last committed state.
   void abandon() { worsen(State::kAbandoned); }
   bool isAbandoned() const { return state_ != State::kSound; }
@@ -121,7 +123,9 @@ class JournaledFile {
   /// No committed state reaches beyond this, so blocks from here on need no journal.
   uint64_t protectedSize_ = 0;
   Changes changes_;
-  std::optional<Changes> unfinishedCommit_;            ///< From its first step until the second has succeeded.
+  std::optional<Changes> unfinishedCommit_;  ///< From its first step until the second has succeeded.
+  bool mustWriteAgain_ = false;              ///< What that has put into the journal.
+  bool mustEndCheckpoint_ = false;
   uint64_t copiedLength_ = 0;                          ///< Of the journal, by copyAhead().
   uint32_t fingerprint_ = 0;                           ///< Of the file on disk, which only copyAhead() changes.
   std::optional<std::unordered_set<uint32_t>> noted_;  ///< While somebody wants to know which blocks are changed.
