@@ -1,6 +1,8 @@
 // Keeps drawings that others have made from taking forever.
 #pragma once
 
+#include <algorithm>
+#include <cstddef>
 #include <ctime>
 
 namespace gui {
@@ -13,6 +15,15 @@ class DrawingTime {
 
   bool isOver() const { return now() - start_ > mostSeconds_; }
 
+  /// After a step that took so many bytes of the drawing. Large maps and plans are honest work: their bytes earn them
+  /// more time, but not more than people wait for "Cancel".
+  bool isOverAfter(size_t bytes) {
+    constexpr double kSecondsPerByte = 2e-6;
+    constexpr double kMostSeconds = 15;
+    mostSeconds_ = std::min(mostSeconds_ + static_cast<double>(bytes) * kSecondsPerByte, kMostSeconds);
+    return isOver();
+  }
+
  private:
   static double now() {
     timespec time{};
@@ -20,7 +31,7 @@ class DrawingTime {
     return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) / 1e9;
   }
 
-  const double mostSeconds_;
+  double mostSeconds_;
   const double start_ = now();
 };
 

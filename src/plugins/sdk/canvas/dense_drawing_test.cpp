@@ -1,6 +1,7 @@
 // Drawings whose sides or dashes are too many for Qt, which takes minutes or gigabytes for them.
 #include <ctime>
 
+#include "platform/gui/drawing_time.h"
 #include "platform/gui/vector_painter.h"
 #include "plugins/sdk/canvas/canvas_drawing.h"
 
@@ -40,6 +41,14 @@ TEST(DenseDrawing, EndsWithinSeconds) {
   CanvasShapePolygon(canvas, corners, shape_flag::kFill);
   CanvasShapePolygon(canvas, corners, shape_flag::kFrame);
   EXPECT_LT(double(std::clock() - start) / CLOCKS_PER_SEC, kMostSeconds);
+}
+
+TEST(DenseDrawing, LargeFilesHaveMoreTime) {
+  gui::DrawingTime time(0);
+  while (!time.isOver()) {
+  }
+  EXPECT_TRUE(time.isOverAfter(0));
+  EXPECT_FALSE(time.isOverAfter(10 << 20));
 }
 
 TEST(DenseDrawing, DrawsLinesWithTooManyDashesSolid) {

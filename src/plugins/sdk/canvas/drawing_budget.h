@@ -11,10 +11,11 @@ class DrawingBudget {
   bool spend(const tCanvas& canvas, const gui::Rect& area) {
     constexpr int64_t kMostWork = int64_t{1} << 33;
     constexpr int64_t kOperation = 1024;
+    constexpr size_t kUsualBytes = 50;
     const int64_t width = std::min(area.right, canvas.width) - std::max(area.left, 0);
     const int64_t height = std::min(area.bottom, canvas.height) - std::max(area.top, 0);
     spent_ += kOperation + std::max<int64_t>(width, 0) * std::max<int64_t>(height, 0);
-    return spent_ <= kMostWork && !time_.isOver();
+    return spent_ <= kMostWork && !time_.isOverAfter(kUsualBytes);
   }
 
   static gui::Rect boundsOf(const CanvasPolygon& corners) {

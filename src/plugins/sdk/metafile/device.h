@@ -152,7 +152,7 @@ class Device {
   bool mayMake(gui::Size size);
 
   /// Whether the records that are left go undrawn, since those before them took too long.
-  bool isTimeOver() const { return time_.isOver(); }
+  bool isTimeOver(size_t recordSize) { return time_.isOverAfter(recordSize); }
 
   /// What was drawn, in units of the metafile's device.
   const std::optional<Bounds>& extent() const { return extent_; }

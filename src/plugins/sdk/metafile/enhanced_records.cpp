@@ -708,7 +708,7 @@ std::optional<Frame> enhancedFrame(ByteSpan bytes) {
 void playEnhancedMetafile(ByteSpan bytes, int32_t pixelSize, Device& device) {
   EnhancedPlayer player(device, pixelSize);
   ByteReader reader(bytes);
-  while (reader.has(kRecordHeaderSize) && !device.isTimeOver()) {
+  while (reader.has(kRecordHeaderSize)) {
     const size_t start = reader.position();
     const uint32_t record = reader.u32();
     const uint32_t size = reader.u32();
@@ -716,6 +716,7 @@ void playEnhancedMetafile(ByteSpan bytes, int32_t pixelSize, Device& device) {
     ByteReader content = reader.readerAt(start, std::min<size_t>(size, bytes.size() - start));
     content.skip(kRecordHeaderSize);
     player.play(record, content);
+    if (device.isTimeOver(size)) return;
     reader.skip(size - kRecordHeaderSize);
   }
 }
