@@ -348,7 +348,9 @@ TEST(Crash, AFailedAutomaticSaveIsRepeated) {
 /// As a network disk tells of what it had no room for.
 TEST(Crash, WhatAFailedSyncHasLostIsSavedWithTheNextAttempt) {
   const ErrorSilencer expected;
+  const auto sizeOf = [](int32_t id) { return id == 4 ? 200'000 : id * 10; };  // The last one makes the file grow.
   int repeated = 0;
+  int brokenOff = 0;
   for (int victim = 1; !HasFailure(); ++victim) {
     SCOPED_TRACE(victim);
     MemoryFileSystem system;
@@ -360,10 +362,10 @@ TEST(Crash, WhatAFailedSyncHasLostIsSavedWithTheNextAttempt) {
     State saved{{1, 10}};
     bool hasFailed = false;
     const auto save = [&](int32_t id) {
-      const bool changed = SUCCEEDED(catalog.records->addRecord(id, recordOf(id, id * 10).view())) &&
-                           SUCCEEDED(catalog.index->addValue(id * 10, id));
+      const bool changed = SUCCEEDED(catalog.records->addRecord(id, recordOf(id, sizeOf(id)).view())) &&
+                           SUCCEEDED(catalog.index->addValue(sizeOf(id), id));
       if (!changed || FAILED(catalog.file->commit())) return false;
-      saved[id] = id * 10;
+      saved[id] = sizeOf(id);
       return true;
     };
     const auto checkpoint = [&] {
@@ -378,9 +380,13 @@ TEST(Crash, WhatAFailedSyncHasLostIsSavedWithTheNextAttempt) {
       const bool done = save(id) && checkpoint();
       if (done) continue;
       hasFailed = true;
-      // Only what grew the file straight away can't be written again.
-      if (FAILED(catalog.file->commit())) break;
-      saved[id] = id * 10;
+      // What has gone straight into the file can't be written again. Then a server opens the catalog anew.
+      if (FAILED(catalog.file->commit())) {
+        EXPECT_TRUE(catalog.file->container().isBrokenOff());
+        ++brokenOff;
+        break;
+      }
+      saved[id] = sizeOf(id);
       ++repeated;
     }
     MemoryFileSystem survivor;
@@ -392,6 +398,7 @@ TEST(Crash, WhatAFailedSyncHasLostIsSavedWithTheNextAttempt) {
     if (!hasFailed) break;
   }
   EXPECT_GT(repeated, 5);
+  EXPECT_GT(brokenOff, 0);
 }
 
 TEST(Crash, AChangeWaitsForADiskThatFailsForAMoment) {

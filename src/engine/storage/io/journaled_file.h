@@ -72,8 +72,8 @@ class JournaledFile {
   /// Refuses every later change, so that the next opener finds the last committed state.
   void abandon() { worsen(State::kAbandoned); }
   bool isAbandoned() const { return state_ != State::kSound; }
-  /// Whether that is all that is wrong.
-  bool isBrokenOff() const { return state_ == State::kAbandoned; }
+  /// Whether that is all that is wrong, so that the next opener can go on from there.
+  bool isBrokenOff() const { return state_ == State::kAbandoned || state_ == State::kSyncFailed; }
   /// Throws where no change can be saved any more.
   void requireChangeable() const;
   /// Whether another program has deleted, replaced or overwritten the open file. Then nothing is written into it.
