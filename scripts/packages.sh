@@ -7,6 +7,10 @@ cd "$(dirname "$0")"
 missing=()
 groups="^# (Build|Libraries|Run time|${ALSO:-Build})"
 for package in $(awk -v groups="$groups" '/^#/ { wanted = $0 ~ groups; next } wanted' packages.txt); do
+  # Of several names, the one that this release of Debian has.
+  while [[ $package == *"|"* ]]; do
+    if apt-cache show "${package%%|*}" &>/dev/null; then package=${package%%|*}; else package=${package#*|}; fi
+  done
   [[ $(dpkg-query -W -f '${db:Status-Status}' "$package" 2>/dev/null) == installed* ]] || missing+=("$package")
 done
 ((${#missing[@]})) || exit 0

@@ -10,7 +10,10 @@ read -ra labels <<<"${LABELS:-}"
 
 export ALSO=Tests
 scripts/packages.sh
-find src tests bench fuzz \( -name '*.h' -o -name '*.cpp' \) -print0 |
-  xargs -0 -n 50 -P "$(nproc)" clang-format --dry-run --Werror
+# Other versions break some lines elsewhere.
+if [[ $(clang-format --version) == *"version 14."* ]]; then
+  find src tests bench fuzz \( -name '*.h' -o -name '*.cpp' \) -print0 |
+    xargs -0 -n 50 -P "$(nproc)" clang-format --dry-run --Werror
+fi
 scripts/build.sh "$preset" "${labels[@]/#/tests_}"
 ctest --test-dir "build/$preset" --parallel "$(nproc)" --output-on-failure --no-tests=error "$@"

@@ -3,6 +3,7 @@
 
 #include "base/error/error.h"
 #include "base/runtime/runtime.h"
+#include "platform/gui/application.h"
 #include "tests/support/second_process.h"
 #include "tests/support/temp_home.h"
 #include "tests/support/test_runtime.h"
@@ -36,8 +37,8 @@ int main(int argc, char** argv) {
   updSetInfo(testProductInfo());
   const Runtime runtime;
   if (!runtime.started()) return EXIT_FAILURE;
-  if (isStep) return ProcessStep::runRequested(argc, argv);
-
-  testing::UnitTest::GetInstance()->listeners().Append(new FreshStart(*home));
-  return RUN_ALL_TESTS();
+  if (!isStep) testing::UnitTest::GetInstance()->listeners().Append(new FreshStart(*home));
+  const int result = isStep ? ProcessStep::runRequested(argc, argv) : RUN_ALL_TESTS();
+  gui::endApplication();  // At exit it would be too late for windows that are left.
+  return result;
 }

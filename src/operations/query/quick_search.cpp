@@ -98,7 +98,7 @@ CXString comparisonFor(const Word& word, const SearchedField& field) {
 /// To the parser a category with a colon is a path, and it refuses one that does not exist. Such a word, like "16:9",
 /// is looked for in the names instead.
 CXString conditionFor(const Word& word, const SearchedField& field, IAssetTagSuperCollection* collection) {
-  const CXString value = quoted(word.text);
+  const CXString value = ::quoted(word.text);
   if (field.uid != record_field_uid::kCategories || word.text.find(u':') == word.text.npos) {
     return comparisonFor(word, field) + value;
   }

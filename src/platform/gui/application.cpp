@@ -4,6 +4,7 @@
 
 #include <QApplication>
 #include <QProxyStyle>
+#include <QThread>
 #include <QWindow>
 #include <algorithm>
 #include <atomic>
@@ -126,7 +127,10 @@ bool startForWindows() {
   return hasDisplay() || displayPlatforms().find(kOffscreen) != std::string::npos;
 }
 
-void endApplication() { delete gApplication.exchange(nullptr); }
+void endApplication() {
+  // A thread of a test may have started it.
+  if (gApplication && gApplication.load()->thread() == QThread::currentThread()) delete gApplication.exchange(nullptr);
+}
 
 bool isApplicationStarted() { return gApplication != nullptr; }
 

@@ -84,4 +84,26 @@ Picture convertFrame(const AVFrame& frame, Size size, uint32_t channels) {
   return picture;
 }
 
+// These names differ between the versions of FFmpeg.
+
+int64_t durationOf(const AVFrame& frame) {
+#if LIBAVUTIL_VERSION_MAJOR < 58
+  return frame.pkt_duration;
+#else
+  return frame.duration;
+#endif
+}
+
+std::span<const uint8_t> sideDataOf(const AVStream& stream, AVPacketSideDataType type) {
+#if LIBAVCODEC_VERSION_MAJOR < 61
+  size_t length = 0;
+  const uint8_t* bytes = av_stream_get_side_data(&stream, type, &length);
+  return {bytes, bytes ? length : 0};
+#else
+  const AVCodecParameters& parameters = *stream.codecpar;
+  const auto* data = av_packet_side_data_get(parameters.coded_side_data, parameters.nb_coded_side_data, type);
+  return data ? std::span<const uint8_t>(data->data, data->size) : std::span<const uint8_t>();
+#endif
+}
+
 }  // namespace media

@@ -8,6 +8,7 @@ extern "C" {
 }
 
 #include <memory>
+#include <span>
 
 #include "platform/media/movie.h"
 #include "platform/media/movie_writer.h"
@@ -48,6 +49,11 @@ void scaleFrame(ScalerPtr& scaler, const AVFrame& from, AVFrame& to, int flags);
 FramePtr decodeAlone(AVCodecContext& decoder, const AVPacket& packet);
 /// Scales the frame to the size, as red, green, blue and, for four channels, alpha.
 Picture convertFrame(const AVFrame& frame, Size size, uint32_t channels);
+
+/// 0 when it is not known.
+int64_t durationOf(const AVFrame& frame);
+/// What the file says of all pictures of the stream. Empty when it says nothing.
+std::span<const uint8_t> sideDataOf(const AVStream& stream, AVPacketSideDataType type);
 
 std::unique_ptr<Movie> openFFmpegMovie(ByteSource& source, std::string_view extension);
 std::unique_ptr<FrameReader> openFFmpegFrames(ByteSource& source, std::string_view extension);

@@ -33,9 +33,9 @@ class FFmpegMovie final : public Movie {
   std::string annotation(Annotation which) const override { return findAnnotation(container_, which); }
 
   std::vector<uint8_t> iccProfile() const override {
-    size_t length = 0;
-    const uint8_t* bytes = video_ ? av_stream_get_side_data(video_, AV_PKT_DATA_ICC_PROFILE, &length) : nullptr;
-    return {bytes, bytes + length};
+    if (!video_) return {};
+    const auto profile = sideDataOf(*video_, AV_PKT_DATA_ICC_PROFILE);
+    return {profile.begin(), profile.end()};
   }
 
   Result<Picture> frameAt(double seconds, Size box) override {

@@ -101,9 +101,9 @@ Orientation orientationOf(const AVStream& stream) {
   // Upside down, and then turned.
   constexpr Orientation kFlippedByQuarterTurns[] = {Orientation::kFlip, Orientation::kTransverse, Orientation::kMirror,
                                                     Orientation::kTranspose};
-  const auto* matrix =
-      reinterpret_cast<const int32_t*>(av_stream_get_side_data(&stream, AV_PKT_DATA_DISPLAYMATRIX, nullptr));
-  if (!matrix) return Orientation::kUpright;
+  const auto data = sideDataOf(stream, AV_PKT_DATA_DISPLAYMATRIX);
+  if (data.empty()) return Orientation::kUpright;
+  const auto* matrix = reinterpret_cast<const int32_t*>(data.data());
   const double anticlockwise = av_display_rotation_get(matrix);
   if (std::isnan(anticlockwise)) return Orientation::kUpright;
   const bool isFlipped = int64_t{matrix[0]} * matrix[4] < int64_t{matrix[1]} * matrix[3];

@@ -62,7 +62,7 @@ bool StreamDecoder::feed() {
 
 void StreamDecoder::stamp(AVFrame& frame) {
   if (frame.best_effort_timestamp == AV_NOPTS_VALUE) frame.best_effort_timestamp = expected_;
-  expected_ = av_sat_add64(frame.best_effort_timestamp, std::max<int64_t>(frame.pkt_duration, 1));
+  expected_ = av_sat_add64(frame.best_effort_timestamp, std::max<int64_t>(durationOf(frame), 1));
 }
 
 FramePtr StreamDecoder::restartBefore(double seconds) {

@@ -112,7 +112,9 @@ TEST(PdfStreams, PicturesKeepTheirPixels) {
 
   // A strip of a TIFF file lies behind its header of 8 bytes.
   const Bytes tiff = makePicture(
-      "-size 8x8 xc:black -gravity center -background white -extent 24x16 -monochrome -compress Group4", "tif");
+      "-size 8x8 xc:black -gravity center -background white -extent 24x16 -monochrome "
+      "-define quantum:polarity=min-is-white -compress Group4",
+      "tif");
   const ImageShape shape{24, 16, ColorModel::kGray};
   const auto fax = filtered("CCF", {tiff.begin() + 8, tiff.end()}, shape, {.fax = {.k = -1, .columns = 24}});
   ASSERT_TRUE(fax);
