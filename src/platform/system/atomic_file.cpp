@@ -67,17 +67,16 @@ AtomicFile::AtomicFile(const std::string& path, FilePrivacy privacy, CopyDraft d
   }
   if (draft_) {
     temporaryPath_ = draft_.path();
-    file_ = File::open(temporaryPath_, FileAccess::kReadWrite);
   } else {
     const uint32_t permissions = old || privacy == FilePrivacy::kOwnerOnly ? kOwnerOnly : kEverybody;
     file_ = createUniqueFile(parentPath(path_), ".folionix-", ".tmp", permissions, &temporaryPath_);
   }
-  if (!file_) {
+  if (!file()) {
     fail();
     return;
   }
-  if (privacy == FilePrivacy::kOwnerOnly) removeAccessList(file_);
-  if (old && !inheritMetadata(path_, file_, privacy)) fail();
+  if (privacy == FilePrivacy::kOwnerOnly) removeAccessList(file());
+  if (old && !inheritMetadata(path_, file(), privacy)) fail();
 }
 
 AtomicFile::~AtomicFile() {
@@ -88,7 +87,7 @@ AtomicFile::~AtomicFile() {
 
 bool AtomicFile::write(const void* bytes, size_t count) {
   if (error_ != 0) return failWith(error_);
-  return file_.write(bytes, count) || fail();
+  return file().write(bytes, count) || fail();
 }
 
 bool AtomicFile::commit() { return finish(true); }
@@ -99,7 +98,8 @@ bool AtomicFile::commitOver(const FileStatus& known) { return finish(true, &know
 
 bool AtomicFile::finish(bool mayReplace, const FileStatus* known) {
   if (error_ != 0) return failWith(error_);
-  if (!file_.sync() || !file_.close()) return fail();
+  // A draft stays locked until it has its name.
+  if (!file().sync() || (!draft_ && !file_.close())) return fail();
   if (known) {
     // A program that goes on writing would do so into a file without a name.
     const bool isWritten = isOpenForWriting(path_);

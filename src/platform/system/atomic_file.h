@@ -33,7 +33,7 @@ class AtomicFile {
   bool write(const void* bytes, size_t count);
   bool write(std::string_view bytes) { return write(bytes.data(), bytes.size()); }
   /// For writers that seek or need a descriptor or a path. They check their own results.
-  File& file() { return file_; }
+  File& file() { return draft_ ? draft_.file() : file_; }
   const std::string& temporaryPath() const { return temporaryPath_; }
 
   bool commit();

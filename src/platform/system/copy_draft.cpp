@@ -57,24 +57,24 @@ CopyDraft::CopyDraft(const std::string& target) {
   const PathAt at(path);
   // A leftover is never written to, since it may belong to somebody else.
   const auto create = [&] {
-    lock_ = File(::openat(at.folder(), at.name(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, S_IRUSR | S_IWUSR));
-    return static_cast<bool>(lock_);
+    file_ = File(::openat(at.folder(), at.name(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, S_IRUSR | S_IWUSR));
+    return static_cast<bool>(file_);
   };
   if (!create()) {
     hadLeftover_ = errno == EEXIST && removeLeftover(path);
     if (!hadLeftover_ || !create()) return;
   }
-  if (lockOrIgnore(lock_) && isAt(path, lock_)) {
+  if (lockOrIgnore(file_) && isAt(path, file_)) {
     path_ = path;
   } else {
-    lock_ = {};  // Somebody has taken it for a leftover.
+    file_ = {};  // Somebody has taken it for a leftover.
   }
 }
 
 CopyDraft& CopyDraft::operator=(CopyDraft&& other) noexcept {
   CopyDraft previous(std::move(*this));
   path_ = std::exchange(other.path_, {});
-  lock_ = std::move(other.lock_);
+  file_ = std::move(other.file_);
   hadLeftover_ = other.hadLeftover_;
   return *this;
 }
@@ -82,7 +82,7 @@ CopyDraft& CopyDraft::operator=(CopyDraft&& other) noexcept {
 CopyDraft::~CopyDraft() {
   const ErrnoKeeper keeper;
   if (*this) unlinkLocked(path_);
-  lock_ = {};
+  file_ = {};
 }
 
 std::optional<CopyDraft> CopyDraft::reserve(const std::string& target) {
@@ -100,7 +100,7 @@ std::optional<CopyDraft> CopyDraft::reserve(const std::string& target) {
 
 void CopyDraft::release() {
   path_.clear();
-  lock_ = {};
+  file_ = {};
 }
 
 }  // namespace platform

@@ -18,7 +18,7 @@ class CopyDraft {
   /// take such a file.
   explicit CopyDraft(const std::string& target);
   CopyDraft(CopyDraft&& other) noexcept
-      : path_(std::exchange(other.path_, {})), lock_(std::move(other.lock_)), hadLeftover_(other.hadLeftover_) {}
+      : path_(std::exchange(other.path_, {})), file_(std::move(other.file_)), hadLeftover_(other.hadLeftover_) {}
   CopyDraft& operator=(CopyDraft&& other) noexcept;
   ~CopyDraft();
 
@@ -28,6 +28,8 @@ class CopyDraft {
 
   explicit operator bool() const { return !path_.empty(); }
   const std::string& path() const { return path_; }
+  /// Where to write: on SMB drives the lock keeps out every other descriptor, even those of this program.
+  File& file() { return file_; }
   /// For the file that has been renamed to its target.
   void release();
 
@@ -35,7 +37,7 @@ class CopyDraft {
   static std::string pathFor(const std::string& target);
 
   std::string path_;
-  File lock_;
+  File file_;
   bool hadLeftover_ = false;
 };
 

@@ -8,6 +8,8 @@
 #include <csignal>
 
 #include "platform/system/errno_keeper.h"
+#include "platform/system/file_system.h"
+#include "platform/system/mounts.h"
 #include "platform/system/opening_rule.h"
 #include "platform/system/path_at.h"
 #include "platform/system/read_faults.h"
@@ -53,6 +55,12 @@ std::optional<size_t> transfer(size_t count, Step step) {
     done += static_cast<size_t>(moved);
   }
   return done;
+}
+
+/// Clients of network drives have no lease to give unless the server has given them one.
+bool isOnNetwork(const std::string& path) {
+  const auto mount = mountOf(realPath(path).value_or(path));
+  return mount && mount->isNetwork();
 }
 
 }  // namespace
@@ -129,10 +137,15 @@ bool File::sync() {
   return retryInterrupted([&] { return ::fsync(descriptor_); }) == 0;
 }
 
-bool File::tryLock(FileLock kind) { return ::flock(descriptor_, lockOperation(kind) | LOCK_NB) == 0; }
+bool meansLocked(int reason) { return reason == EWOULDBLOCK || reason == EACCES; }
+
+bool File::tryLock(FileLock kind) {
+  if (::flock(descriptor_, lockOperation(kind) | LOCK_NB) == 0) return true;
+  return failWith(meansLocked(errno) ? EWOULDBLOCK : errno);
+}
 
 bool File::lock(FileLock kind) {
-  return retryInterrupted([&] { return ::flock(descriptor_, lockOperation(kind)); }) == 0;
+  return retryInterrupted([&] { return ::flock(descriptor_, lockOperation(kind)); }) == 0 || !meansLocked(errno);
 }
 
 std::optional<std::string> readFile(const std::string& path, size_t maxBytes) {
@@ -169,7 +182,7 @@ bool isOpenForWriting(const std::string& path) {
   // Whoever opens the file during the lease has the system send a signal. The usual one would end the process, and
   // this one does nothing.
   if (!file || ::fcntl(file.descriptor(), F_SETSIG, SIGURG) != 0) return false;
-  if (::fcntl(file.descriptor(), F_SETLEASE, F_RDLCK) != 0) return errno == EAGAIN;
+  if (::fcntl(file.descriptor(), F_SETLEASE, F_RDLCK) != 0) return errno == EAGAIN && !isOnNetwork(path);
   ::fcntl(file.descriptor(), F_SETLEASE, F_UNLCK);
   return false;
 }

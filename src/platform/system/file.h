@@ -51,13 +51,18 @@ class File {
   bool resize(uint64_t size);
   bool sync();
 
-  /// An advisory lock (flock), held until the file is closed. `tryLock` fails with EWOULDBLOCK.
+  /// An advisory lock (flock), held until the file is closed. `tryLock` fails with EWOULDBLOCK when somebody else has
+  /// one, and otherwise where the drive knows no locks.
   bool tryLock(FileLock kind);
+  /// Waits for it. Where the drive knows no locks, nobody is kept out.
   bool lock(FileLock kind);
 
  private:
   int descriptor_ = -1;
 };
+
+/// Whether an `errno` value says that somebody else holds a lock. Any other means that the drive has none to give.
+bool meansLocked(int reason);
 
 /// The whole content; fails with EFBIG above `maxBytes`.
 std::optional<std::string> readFile(const std::string& path, size_t maxBytes = size_t{1} << 30);

@@ -14,6 +14,7 @@
 #include "interfaces/fields/common_fields.h"
 #include "interfaces/values/progress.h"
 #include "platform/com/interface_ptr.h"
+#include "platform/system/atomic_file.h"
 
 CXString copyNameOf(IAssetAccess* asset) {
   CXString name;
@@ -64,7 +65,7 @@ CXString CopyName::variant(int32_t number) const {
   return CXString(shortenedName(base.toUtf8(), ending.toUtf8().size())) + ending;
 }
 
-HRESULT copyStream(IDataStream* source, IDataStream* target, IProgress* progress) {
+HRESULT copyStream(IDataStream* source, platform::AtomicFile& target, IProgress* progress) {
   constexpr uint64_t kChunkSize = 65536;
   const auto size = streams::size(source);
   const auto position = streams::position(source);
@@ -75,9 +76,10 @@ HRESULT copyStream(IDataStream* source, IDataStream* target, IProgress* progress
   const uint64_t bytesPerStep = *size / INT32_MAX + 1;
   if (progress) progress->setMaximum(static_cast<int32_t>(*size / bytesPerStep));
 
+  std::vector<uint8_t> chunk(std::min(kChunkSize, *size));
   for (uint64_t done = 0; done < *size; done += kChunkSize) {
     const uint64_t count = std::min(kChunkSize, *size - done);
-    if (!streams::copy(source, target, count)) return E_FAIL;
+    if (FAILED(source->read(chunk.data(), count)) || !target.write(chunk.data(), count)) return E_FAIL;
     if (!progress) continue;
     if (bool cancelled = false; SUCCEEDED(progress->isCancelled(&cancelled)) && cancelled) {
       fail(Error::kUserCancel);

@@ -11,6 +11,10 @@
 struct IAssetInformation;
 struct IProgress;
 
+namespace platform {
+class AtomicFile;
+}
+
 /// The copy name where the asset has one, else its name; empty when neither can be read.
 CXString copyNameOf(IAssetAccess* asset);
 
@@ -35,8 +39,8 @@ struct CopyName {
 };
 
 /// Copies all of `source`, whose position is kept. `progress`, which may be null, runs from start to end meanwhile;
-/// E_ABORT when it is cancelled.
-HRESULT copyStream(IDataStream* source, IDataStream* target, IProgress* progress);
+/// E_ABORT when it is cancelled. A failure of `target` is for the caller to report.
+HRESULT copyStream(IDataStream* source, platform::AtomicFile& target, IProgress* progress);
 
 /// The stream holds nothing but the pack, in stored byte order.
 Pack ReadPackFromStream(IDataStream* stream);

@@ -168,11 +168,9 @@ HRESULT CWinFileAssetAccess::copyFromStreams(IAssetAccess* source) {
   if (!draft_) draft_ = platform::CopyDraft(path_);
   platform::AtomicFile output(path_, platform::FilePrivacy::kByUmask, std::move(draft_));
   if (!output) return failToCopy(path_, faults);
-  auto target = openFileStream(output.temporaryPath(), StreamMode::kWrite);
-  if (!target) return E_FAIL;
-  if (const HRESULT copied = copyStream(data, target, progress); FAILED(copied)) return copied;
-  if (FAILED(target->flush())) return E_FAIL;
-  target = nullptr;
+  if (const HRESULT copied = copyStream(data, output, progress); FAILED(copied)) {
+    return output ? copied : failToCopy(path_, faults);
+  }
   if (!output.commit() || !(fork->empty() ? removeSideFile(path_) : mac_data::writeFork(path_, *fork))) {
     return failToCopy(path_, faults);
   }
