@@ -144,9 +144,9 @@ CInterfacePtr<IAsset> loadAsset(CAppEnv* env, std::span<const uint8_t> reference
 
 void nameDiskIn(ICatalog* catalog, IAsset* asset) {
   const ErrorSilencer quiet;
-  if (asset && isShared(catalog)) {
-    anyOnMedium(asset, [](IMediumReference* reference) { return FAILED(reference->NameDisk()); });
-  }
+  if (!asset || !catalog) return;
+  anyOnMedium(
+      asset, [shared = isShared(catalog)](IMediumReference* reference) { return FAILED(reference->NameDisk(shared)); });
 }
 
 bool setReference(IAssetTag* record, IAsset* asset, IAssetTag* container) {

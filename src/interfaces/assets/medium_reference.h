@@ -11,12 +11,12 @@ inline constexpr int32_t kDiskAwayError = 2022;
 struct IMediumReference : IUnknown {
   static constexpr IID kIID = "8E3D1F52-06AB-4C7D-B9E4-2F7A50C81D36"_guid;
 
-  /// Whether a new reference to the file at the path would name the same disk, and the same time of the file on it. To
-  /// a catalog that several computers use (`isShared`), fixed disks count as well as removable media. False also for a
-  /// file whose names have their accents apart now, or no longer.
+  /// Whether a new reference to the file at the path would name the same disk, and the same time of the file on it, in
+  /// a catalog that several computers use (`isShared`) or one. False also for a file whose names have their accents
+  /// apart now, or no longer.
   virtual HRESULT DescribesMediumOf(const CXString& path, bool isShared, bool* same) = 0;
-  /// For such a catalog: names the fixed disk too. Other computers may have another file at the same path.
-  virtual HRESULT NameDisk() = 0;
+  /// For a catalog: names the fixed disk or the network drive too. Another one may have another file at the same path.
+  virtual HRESULT NameDisk(bool isShared) = 0;
   /// What tells the removable medium from all others. Empty for a file elsewhere.
   virtual HRESULT GetMedium(CXString* medium) = 0;
 };

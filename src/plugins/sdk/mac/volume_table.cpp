@@ -89,7 +89,8 @@ std::shared_ptr<const VolumeTable> VolumeTable::read() {
     }
     const std::string label = mount.label();
     table.volumes.push_back({mount.folder, label.empty() ? platform::fileName(mount.folder) : label, type,
-                             mount.isSmb() ? mount.source : "", mount.uuid(), mount.shownFolder});
+                             mount.isSmb() ? mount.source : "",
+                             type == DriveType::kRemote ? mount.source : mount.uuid(), mount.shownFolder});
     std::ranges::move(devicesOnCables(mount), std::back_inserter(table.volumes));
   }
   return std::make_shared<const VolumeTable>(std::move(table));

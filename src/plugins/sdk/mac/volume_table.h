@@ -10,7 +10,7 @@ struct Volume {
   CXString label;
   DriveType type = DriveType::kFixed;
   std::string networkName;        ///< "//server/share" for a mounted share.
-  CXString uuid;                  ///< Empty when it has none.
+  CXString uuid;                  ///< Of a network drive, what was mounted. Empty when it has none.
   std::string shownFolder = "/";  ///< The folder of the medium that appears at the root.
 
   /// Of a real path on this volume: from the medium's own root, however much of that is mounted.

@@ -11,6 +11,13 @@
 
 using namespace reference_key;
 
+namespace {
+
+/// For a catalog that several computers use, or one.
+NamedDisks namedDisks(bool isShared) { return isShared ? NamedDisks::kAll : NamedDisks::kAllOfOneComputer; }
+
+}  // namespace
+
 HRESULT CWinFileAssetRef::SetPath(const CXString& path) {
   setState(BuildReferencePack(nativePath(path), *VolumeTable::current()));
   return toResult(static_cast<bool>(state()));
@@ -66,18 +73,19 @@ HRESULT CWinFileAssetRef::Resolve(uint32_t flags, IAssetAccess*, IAssetAccess** 
 
 HRESULT CWinFileAssetRef::DescribesMediumOf(const CXString& path, bool isShared, bool* same) {
   const FileReference reference(state());
-  const auto present =
-      describeOnMedium(nativePath(path), *VolumeTable::current(), isShared ? NamedDisks::kAll : NamedDisks::kRemovable);
-  const bool lacksMoment = present.isNoted() && !present.isFixed && !reference.moment;
+  const auto present = describeOnMedium(nativePath(path), *VolumeTable::current(), namedDisks(isShared));
+  const bool lacksMoment = present.isNoted() && present.kind == MediumKind::kCard && !reference.moment;
+  // Former versions did not name such a drive, and its path has been enough.
+  const bool isUnnamedDrive = present.kind == MediumKind::kDrive && !reference.onMedium.isNoted();
   // A file that gets the former name later is another one.
   const bool isRenamed = path != reference.localPath &&
                          gui::composedText(path) == gui::composedText(reference.localPath) &&
                          !platform::exists(nativePath(reference.localPath));
-  *same = reference.onMedium == present && !lacksMoment && !isRenamed;
+  *same = (reference.onMedium == present || isUnnamedDrive) && !lacksMoment && !isRenamed;
   return S_OK;
 }
 
-HRESULT CWinFileAssetRef::NameDisk() {
+HRESULT CWinFileAssetRef::NameDisk(bool isShared) {
   const FileReference reference(state());
   const std::string path = nativePath(reference.localPath);
   const auto volumes = VolumeTable::current();
@@ -86,13 +94,13 @@ HRESULT CWinFileAssetRef::NameDisk() {
       ResolveReference(reference, *volumes, false) != path) {
     return S_FALSE;
   }
-  setState(BuildReferencePack(path, *volumes, NamedDisks::kAll));
+  setState(BuildReferencePack(path, *volumes, namedDisks(isShared)));
   return toResult(static_cast<bool>(state()));
 }
 
 HRESULT CWinFileAssetRef::GetMedium(CXString* medium) {
   const FileOnMedium onMedium = FileReference(state()).onMedium;
-  *medium = onMedium.isFixed ? CXString() : onMedium.uuid;
+  *medium = onMedium.kind == MediumKind::kCard ? onMedium.uuid : CXString();
   return S_OK;
 }
 

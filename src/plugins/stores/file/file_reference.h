@@ -20,7 +20,7 @@ class CWinFileAssetRef final
   HRESULT SetPath(const CXString& path) override;
 
   HRESULT DescribesMediumOf(const CXString& path, bool isShared, bool* same) override;
-  HRESULT NameDisk() override;
+  HRESULT NameDisk(bool isShared) override;
   HRESULT GetMedium(CXString* medium) override;
 
   HRESULT LoadFromMediaRefSlot(ConstHandle slot) override;

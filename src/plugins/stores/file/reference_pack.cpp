@@ -35,6 +35,16 @@ CXString readPath(PackView pack, FourCC key) {
   return path;
 }
 
+FourCC keyOf(MediumKind kind) {
+  if (kind == MediumKind::kCard) return kVolumeUUID;
+  return kind == MediumKind::kDisk ? kDiskNumber : kDriveName;
+}
+
+MediumKind kindIn(PackView pack) {
+  if (pack.has(kDiskNumber)) return MediumKind::kDisk;
+  return pack.has(kDriveName) ? MediumKind::kDrive : MediumKind::kCard;
+}
+
 CXString pathBelowRoot(const CXString& localPath, const CXString& volumeRoot) {
   return localPath.view().substr(localPath.startsWith(volumeRoot) ? volumeRoot.length() : 0);
 }
@@ -45,15 +55,18 @@ bool isRemovable(DriveType type) { return type == DriveType::kRemovable || type 
 
 FileOnMedium describeOnMedium(const std::string& path, const VolumeTable& volumes, NamedDisks disks) {
   const auto isNamed = [&](const Volume& volume) {
-    return isRemovable(volume.type) || (disks == NamedDisks::kAll && volume.type == DriveType::kFixed);
+    return isRemovable(volume.type) || disks != NamedDisks::kRemovable;
   };
   if (std::ranges::none_of(volumes.volumes, isNamed)) return {};
   const std::string real = platform::realPath(path).value_or(path);
   const Volume& volume = volumes.diskOf(real);
   const auto file = isNamed(volume) ? platform::fileStatus(path) : std::nullopt;
   if (!file || file->kind != platform::FileKind::kRegular) return {};
-  return {volume.uuid, volume.pathOnMedium(real), file->modified.seconds, static_cast<int64_t>(file->size),
-          volume.type == DriveType::kFixed};
+  const bool isOfOneComputer = volume.type != DriveType::kFixed || disks == NamedDisks::kAllOfOneComputer;
+  const MediumKind kind = isRemovable(volume.type) ? MediumKind::kCard
+                          : isOfOneComputer        ? MediumKind::kDrive
+                                                   : MediumKind::kDisk;
+  return {volume.uuid, volume.pathOnMedium(real), file->modified.seconds, static_cast<int64_t>(file->size), kind};
 }
 
 int64_t momentOf(const std::string& path) {
@@ -68,7 +81,6 @@ Pack BuildReferencePack(const std::string& path, const VolumeTable& volumes, Nam
   const auto type = static_cast<uint8_t>(networkName ? DriveType::kRemote : volume.type);
   const Pack shares = listSharesOf(path, volumes.shares);
   const FileOnMedium onMedium = describeOnMedium(path, volumes, disks);
-  const bool mayBeFromCard = onMedium.isNoted() && !onMedium.isFixed;
 
   const CXString root = volume.root == "/" ? "" : volume.root;
   const std::string diskRoot =
@@ -79,16 +91,14 @@ Pack BuildReferencePack(const std::string& path, const VolumeTable& volumes, Nam
   const auto putText = [&](FourCC key, const CXString& text) {
     return text.isEmpty() || pack.putString(key, text.view());
   };
-  const bool built = pack.putBytes(kDriveType, {&type, 1}) && putText(kLocalPath, path) &&
-                     putText(kNetworkName, networkName.value_or("")) && putText(kServer, parts.server) &&
-                     putText(kVolumeLabel, networkName ? parts.share : volume.label) &&
-                     (!shares || pack.putPack(kShares, shares)) && putText(kVolumeRoot, root) &&
-                     putText(kDiskRoot, diskRoot == "/" ? "" : diskRoot) &&
-                     putText(onMedium.isFixed ? kDiskNumber : kVolumeUUID, onMedium.uuid) &&
-                     (isPlainPath || putText(kPathOnMedium, onMedium.path)) &&
-                     (!onMedium.isNoted() ||
-                      (pack.putInt64(kFileModified, onMedium.modified) && pack.putInt64(kFileSize, onMedium.size))) &&
-                     (!mayBeFromCard || pack.putInt64(kMoment, momentOf(path)));
+  const bool built =
+      pack.putBytes(kDriveType, {&type, 1}) && putText(kLocalPath, path) &&
+      putText(kNetworkName, networkName.value_or("")) && putText(kServer, parts.server) &&
+      putText(kVolumeLabel, networkName ? parts.share : volume.label) && (!shares || pack.putPack(kShares, shares)) &&
+      putText(kVolumeRoot, root) && putText(kDiskRoot, diskRoot == "/" ? "" : diskRoot) &&
+      putText(keyOf(onMedium.kind), onMedium.uuid) && (isPlainPath || putText(kPathOnMedium, onMedium.path)) &&
+      (!onMedium.isNoted() || (pack.putInt64(kFileModified, onMedium.modified) &&
+                               pack.putInt64(kFileSize, onMedium.size) && pack.putInt64(kMoment, momentOf(path))));
   return built ? std::move(pack) : Pack();
 }
 
@@ -100,9 +110,9 @@ FileReference::FileReference(PackView pack)
       volumeLabel(pack.getString(kVolumeLabel).value_or(u"")),
       volumeRoot(readPath(pack, kVolumeRoot)),
       diskRoot(readPath(pack, kDiskRoot)),
-      onMedium{pack.getString(pack.has(kDiskNumber) ? kDiskNumber : kVolumeUUID).value_or(u""),
-               pack.getString(kPathOnMedium).value_or(u""), pack.getInt64(kFileModified).value_or(0),
-               pack.getInt64(kFileSize).value_or(FileOnMedium::kUnknownSize), pack.has(kDiskNumber)},
+      onMedium{pack.getString(keyOf(kindIn(pack))).value_or(u""), pack.getString(kPathOnMedium).value_or(u""),
+               pack.getInt64(kFileModified).value_or(0), pack.getInt64(kFileSize).value_or(FileOnMedium::kUnknownSize),
+               kindIn(pack)},
       moment(pack.getInt64(kMoment)),
       inAssetsFolder(pack.getBool(kInAssetsFolder).value_or(false)) {
   if (pack.has(kFileModified) && onMedium.path.isEmpty()) onMedium.path = pathBelowRoot(localPath, volumeRoot);

@@ -15,9 +15,10 @@ inline constexpr FourCC kVolumeRoot = "VlRt"_fcc;    ///< Where the volume was m
 inline constexpr FourCC kDiskRoot = "DkRt"_fcc;      ///< The same of the disk that holds a folder, even a fixed one.
 inline constexpr FourCC kVolumeUUID = "VUID"_fcc;    ///< Of the removable medium that holds the file.
 inline constexpr FourCC kDiskNumber = "FDsk"_fcc;    ///< The same of a fixed disk, in catalogs for several computers.
-inline constexpr FourCC kFileModified = "FMod"_fcc;  ///< Seconds since 1970, for a file on one of the two.
+inline constexpr FourCC kDriveName = "DrNm"_fcc;     ///< The same of a fixed disk otherwise, or a drive's network name.
+inline constexpr FourCC kFileModified = "FMod"_fcc;  ///< Seconds since 1970, for a file on one of the three.
 inline constexpr FourCC kFileSize = "FSiz"_fcc;      ///< Of the same file.
-inline constexpr FourCC kMoment = "Momt"_fcc;        ///< Of a photo on a removable medium. 0 for a file without one.
+inline constexpr FourCC kMoment = "Momt"_fcc;        ///< Of a photo on one of them. 0 for a file without one.
 inline constexpr FourCC kPathOnMedium = "MPth"_fcc;  ///< Unless it is the local path below the volume's root.
 inline constexpr FourCC kShares = "WShs"_fcc;
 inline constexpr FourCC kShareName = "WShN"_fcc;
@@ -28,8 +29,19 @@ inline constexpr FourCC kInAssetsFolder = "IsSA"_fcc;
 
 bool isRemovable(DriveType type);
 
-/// Which disks a reference names. To a catalog of one computer, the path says enough about a fixed disk.
-enum class NamedDisks { kRemovable, kAll };
+/// Which disks a reference names.
+enum class NamedDisks {
+  kRemovable,
+  kAllOfOneComputer,
+  kAll,  ///< In a catalog for several computers.
+};
+
+enum class MediumKind {
+  kCard,   ///< Removable, and used again and again.
+  kDisk,   ///< Fixed. Other computers have other files at the same path.
+  kDrive,  ///< What has a file's place on another such drive is likely to be that file: servers and disks get new
+           ///< names.
+};
 
 /// Cameras give every card the same label and the same names, so these alone don't tell whose file it is. All values
 /// are empty for folders, and for files on disks that are not named.
@@ -43,7 +55,7 @@ struct FileOnMedium {
   CXString path;
   int64_t modified = 0;
   int64_t size = kUnknownSize;  ///< Cameras without a clock give all their files the same time.
-  bool isFixed = false;
+  MediumKind kind = MediumKind::kCard;
 };
 FileOnMedium describeOnMedium(const std::string& path, const VolumeTable& volumes, NamedDisks disks);
 

@@ -51,6 +51,12 @@ bool isBareMountPoint(const FileReference& reference, const VolumeTable& volumes
   return names && names->empty();
 }
 
+/// Whether the real path is on the very disk that held the file, and leads to its place there.
+bool isOwnPlace(const FileOnMedium& known, const VolumeTable& volumes, const std::string& real) {
+  const Volume& disk = volumes.diskOf(real);
+  return disk.uuid == known.uuid && disk.pathOnMedium(real) == known.path;
+}
+
 /// Whether the file that lies there is the one that the reference means. Names and numbers of cards don't tell, and
 /// what has another time may have been edited or be another photo. In doubt it is another one, which then gets a record
 /// too.
@@ -66,14 +72,16 @@ bool mayBeFile(const FileReference& reference, const VolumeTable& volumes, const
   const bool hasSameSize = known.size == FileOnMedium::kUnknownSize || std::cmp_equal(status->size, known.size);
   if (secondsApart <= kCoarsestTime && hasSameSize) return true;
 
-  // On another disk only a copy is, and copies keep the time. A share does not tell which disk it shows.
   const std::string real = platform::realPath(path).value_or(path);
-  const Volume& disk = volumes.diskOf(real);
-  const bool isOwnPlace = disk.uuid == known.uuid && disk.pathOnMedium(real) == known.path;
-  if (!isOwnPlace && disk.type != DriveType::kRemote) return false;
-  if (known.isFixed) return true;
+  const bool isOwn = isOwnPlace(known, volumes, real);
+  if (isOwn && known.kind != MediumKind::kCard) return true;
+  // Of a card's files, another disk has only copies, and copies keep the time. A share does not tell which disk it
+  // shows.
+  const bool isOnShare = volumes.diskOf(real).type == DriveType::kRemote;
+  if (!isOwn && !isOnShare && known.kind == MediumKind::kCard) return false;
   const int64_t moment = reference.moment.value_or(0) != 0 ? momentOf(path) : 0;
   if (moment != 0) return moment == reference.moment;
+  if (known.kind != MediumKind::kCard) return isOnShare || known.kind == MediumKind::kDrive;
   if (!reference.moment && wasTakenAt(path, known.modified)) return true;
   const bool isFromCamera = isDeviceOnCable(nativePath(reference.volumeRoot)) || isFolderOfCamera(known.path);
   return !isFromCamera || (hasSameSize && isOtherTimeZone(secondsApart, kCoarsestTime));
@@ -160,16 +168,24 @@ bool isNamed(const Volume& volume, const CXString& name, NameForm form) {
 
 /// On the very medium that held the file, wherever and under whatever label it is mounted.
 Path findOnOwnMedium(const FileReference& reference, const VolumeTable& volumes) {
-  const std::string onMedium = nativePath(reference.onMedium.path);
+  const FileOnMedium& known = reference.onMedium;
+  const std::string onMedium = nativePath(known.path);
   // The path of a reference from elsewhere may lead out of the volume.
-  if (reference.onMedium.uuid.isEmpty() || platform::absolutePath(onMedium) != onMedium) return std::nullopt;
-  for (const Volume& volume : volumes.volumes) {
-    const auto below = platform::pathBelow(onMedium, volume.shownFolder);
-    if (reference.onMedium.uuid != volume.uuid || !below) continue;
-    const std::string path = volume.root + std::string(*below);
-    // Another volume may be mounted over this one.
-    if (&volumes.volumeOf(path) != &volume) continue;
-    if (auto found = fileAt(reference, volumes, path)) return found;
+  if (known.uuid.isEmpty() || platform::absolutePath(onMedium) != onMedium) return std::nullopt;
+  // The medium may be mounted more than once, and the user may have chosen a link.
+  const std::string chosen = nativePath(reference.localPath);
+  const auto real = platform::realPath(chosen);
+  if (real && isOwnPlace(known, volumes, *real) && mayBeFile(reference, volumes, chosen)) return chosen;
+
+  for (const auto* const disks : {&volumes.volumes, &volumes.fixedDisks}) {
+    for (const Volume& volume : *disks) {
+      const auto below = platform::pathBelow(onMedium, volume.shownFolder);
+      if (known.uuid != volume.uuid || !below) continue;
+      const std::string path = (volume.root == "/" ? "" : volume.root) + std::string(*below);
+      // Another volume may be mounted over this one.
+      if (&volumes.diskOf(path) != &volume) continue;
+      if (auto found = fileAt(reference, volumes, path)) return found;
+    }
   }
   return std::nullopt;
 }
@@ -192,11 +208,7 @@ Path ResolveByVolumeSearch(const FileReference& reference, const VolumeTable& vo
 }  // namespace
 
 Path ResolveReference(const FileReference& reference, const VolumeTable& volumes, bool labelCheck) {
-  if (const auto own = findOnOwnMedium(reference, volumes)) {
-    // The user may have chosen a link.
-    std::string chosen = nativePath(reference.localPath);
-    return chosen != *own && platform::realPath(chosen) == own ? chosen : *own;
-  }
+  if (auto own = findOnOwnMedium(reference, volumes)) return own;
   const Path stored = ResolveByCandidates(reference, volumes, labelCheck);
   return stored ? stored : ResolveByVolumeSearch(reference, volumes);
 }

@@ -4,7 +4,9 @@
 
 #include <filesystem>
 
+#include "platform/system/file_system.h"
 #include "tests/support/temp_folder.h"
+#include "tests/support/test_pictures.h"
 
 namespace {
 
@@ -48,6 +50,58 @@ TEST(Resolver, TellsAFileThatHasGoneFromOneWhoseDiskIsAway) {
   const FileReference own(BuildReferencePack(folder.write("trip/1.jpg", ""), away));
   std::filesystem::remove_all(folder / "trip");
   EXPECT_FALSE(isDiskAway(own, away));
+}
+
+/// A photo that was taken then, and whose file has that time.
+std::string writePhoto(const std::string& path, const std::string& taken, int64_t time) {
+  runTool({"convert", "-size", "8x8", "xc:red", "jpg:" + path});
+  if (!taken.empty()) runTool({"exiftool", "-q", "-overwrite_original", "-DateTimeOriginal=" + taken, path});
+  platform::setFileTimes(path, platform::Timestamp{time}, std::nullopt);
+  return path;
+}
+
+constexpr char kMoment[] = "2024:05:01 10:00:00", kOther[] = "2024:06:02 12:00:00";
+constexpr int64_t kTaken = 1'700'000'001;
+
+TEST(Resolver, TakesNoPhotoOfAnotherServerOrComputerForTheRecords) {
+  const TempFolder folder;
+  const std::string photo = folder / "1.jpg";
+  const auto share = [&](const char* name) {
+    return VolumeTable{{{"/", "Computer"}, {folder.path(), "photos", DriveType::kRemote, name, name}}};
+  };
+  const auto computer = [&](const char* disk) {
+    return VolumeTable{{{"/", "Computer"}}, {}, {{"/", "", DriveType::kFixed, "", disk}}};
+  };
+  const std::pair<VolumeTable, VolumeTable> cases[] = {{share("//office/photos"), share("//home/photos")},
+                                                       {computer("desktop"), computer("laptop")}};
+  for (const auto& [own, other] : cases) {
+    writePhoto(photo, kMoment, kTaken);
+    const FileReference reference(BuildReferencePack(photo, own, NamedDisks::kAllOfOneComputer));
+    EXPECT_EQ(ResolveReference(reference, other, false), photo) << "a copy, or the drive has a new name";
+    writePhoto(photo, kMoment, kTaken + 500);
+    EXPECT_EQ(ResolveReference(reference, other, false), photo) << "edited since";
+    writePhoto(photo, kOther, kTaken + 500);
+    EXPECT_EQ(ResolveReference(reference, other, false), std::nullopt);
+    EXPECT_EQ(ResolveReference(reference, own, false), photo) << "replaced since";
+    writePhoto(photo, "", kTaken + 500);
+    EXPECT_EQ(ResolveReference(reference, other, false), photo) << "which tells no moment";
+  }
+}
+
+TEST(Resolver, FindsADriveWhereverItIsMounted) {
+  const TempFolder folder;
+  const auto mounted = [&](const char* root, DriveType type) {
+    VolumeTable table{{{"/", "Computer"}}, {}, {{"/", "", DriveType::kFixed, "", "system"}}};
+    (type == DriveType::kFixed ? table.fixedDisks : table.volumes).push_back({folder / root, "", type, "", "drive"});
+    return table;
+  };
+  for (const DriveType type : {DriveType::kFixed, DriveType::kRemote}) {
+    const std::string photo = folder.write("before/trip/1.jpg", "");
+    const FileReference reference(BuildReferencePack(photo, mounted("before", type), NamedDisks::kAllOfOneComputer));
+    std::filesystem::rename(folder / "before", folder / "after");
+    EXPECT_EQ(ResolveReference(reference, mounted("after", type), false), folder / "after/trip/1.jpg");
+    std::filesystem::remove_all(folder / "after");
+  }
 }
 
 }  // namespace
