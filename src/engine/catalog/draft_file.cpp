@@ -34,6 +34,7 @@ bool DraftFile::reserveTarget() {
            // Opening it takes its lock, and folds in a journal that must not outlive it.
            replaced_ = std::make_unique<JournaledFile>(posixFileSystem(), target_, OpenMode::kExisting);
            if (!replaced_->isWritable()) throw StorageError(Fault::kReadOnly, target_);
+           replaced_->foldIn();
            replaced_->setJournalAside();
          })) &&
          create();
@@ -43,9 +44,13 @@ bool DraftFile::replaceTarget() {
   return SUCCEEDED(guarded([&] {
     const bool appearedMeanwhile = !replaced_ && !platform::isMissing(target_, platform::Links::kKeep);
     if (appearedMeanwhile) throw StorageError(Fault::kFileInUse, target_);
-    JournaledFile::setJournalAside(posixFileSystem(), target_);
-    posixFileSystem().rename(path_, target_);
+    const bool isReplacing = replaced_ != nullptr;
+    try {
+      JournaledFile::putInPlace(posixFileSystem(), path_, target_, std::move(replaced_));
+    } catch (const StorageError&) {
+      created_ = !isReplacing || posixFileSystem().exists(target_);
+      throw;
+    }
     created_ = false;
-    replaced_.reset();
   }));
 }

@@ -298,7 +298,10 @@ HRESULT CPhysicalFile::resumeCommit() {
   });
 }
 
-HRESULT CPhysicalFile::commit() { return commitHolding(accessLock_.holdWriters({})); }
+HRESULT CPhysicalFile::commit() {
+  if (const HRESULT result = commitHolding(accessLock_.holdWriters({})); FAILED(result)) return result;
+  return guarded([&] { container().requireKept(); });
+}
 
 HRESULT CPhysicalFile::commitHolding(bool holdsWriters) {
   const HRESULT result = guarded([&] { save(holdsWriters); });

@@ -34,6 +34,7 @@ class MemoryFileSystem final : public FileSystem {
   void cutPower(Loss loss, std::mt19937& random, MemoryFileSystem& survivor) {
     for (const auto& [path, node] : nodes_) {
       Content& content = survivor.content(path) = node->synced;
+      survivor.nodeAt(path)->identity = node->identity;
       for (const Change& change : node->unsynced) {
         const auto survives = [&] { return loss == Loss::kNone || (loss == Loss::kSomeSectors && random() % 4 != 0); };
         if (change.bytes.empty() && survives()) content.resize(change.offset);
@@ -50,7 +51,11 @@ class MemoryFileSystem final : public FileSystem {
     if (mode == OpenMode::kCreate) nodes_.erase(path);
     return std::make_unique<MemoryFile>(*this, nodeAt(path));
   }
-  std::unique_ptr<File> peek(const std::string& path) override { return open(path, OpenMode::kExisting); }
+  std::unique_ptr<File> peek(const std::string& path) override {
+    beforeCall(false);
+    require(exists(path), Fault::kFileNotFound);
+    return std::make_unique<MemoryFile>(*this, nodeAt(path));
+  }
   std::unique_ptr<File> createTemporary(std::string&) override {
     return std::make_unique<MemoryFile>(*this, std::make_shared<Node>());
   }
@@ -81,7 +86,7 @@ class MemoryFileSystem final : public FileSystem {
     Content current;
     Content synced;
     std::vector<Change> unsynced;
-    const uint64_t identity = ++lastIdentity;
+    uint64_t identity = ++lastIdentity;
     static inline std::atomic<uint64_t> lastIdentity;
   };
 

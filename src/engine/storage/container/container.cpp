@@ -191,7 +191,7 @@ void Container::finishDeferred() {
 
 bool Container::doSomeDeferred() {
   const std::scoped_lock guard(changeLock_);
-  if (isReadOnly() || isAbandoned()) return false;
+  if (isReadOnly() || isAbandoned() || onlyLooks()) return false;
   while (!deferred_.empty() && !deferred_.begin()->second.doSome()) deferred_.erase(deferred_.begin());
   cache_.flush();
   return !deferred_.empty();
@@ -199,10 +199,18 @@ bool Container::doSomeDeferred() {
 
 bool Container::hasDeferred() {
   const std::scoped_lock guard(changeLock_);
-  return !deferred_.empty();
+  return !deferred_.empty() && !onlyLooks();
 }
 
-bool Container::neverCommits() const { return isReadOnly() || kind() == ContainerKind::kTemporary || rolledBack_; }
+/// Nobody has changed anything yet in a file that may be in use on another computer. So what earlier sessions have left
+/// to do waits too.
+bool Container::onlyLooks() const {
+  return file_->hasJournalToFoldIn() && cache_.changedBlocks() == 0 && !superPage_.hasChanged();
+}
+
+bool Container::neverCommits() const {
+  return isReadOnly() || kind() == ContainerKind::kTemporary || rolledBack_ || onlyLooks();
+}
 
 /// Gathers what has changed. False when there is nothing to commit.
 bool Container::beginCommit(bool beforeCheckpoint) {
@@ -210,6 +218,7 @@ bool Container::beginCommit(bool beforeCheckpoint) {
   if (file_->mustEndCheckpoint() && file_->endCheckpoint()) isCheckpointPrepared_ = false;
   saveDeferred();
   cache_.flush();
+  if (file_->foldIn()) superPage_.renewMark();
   superPage_.flush();
   if (beforeCheckpoint && mapsSound_ && !isAbandoned()) superPage_.prepareCheckpoint(writesSafetyCopy_, mapsLock_);
   return file_->beginCommit();
@@ -436,12 +445,16 @@ bool Container::backup(const std::string& target, const BackupProgress& progress
     prepareBackup(target, damaged);
   }
   // Opening the old file refuses a catalog that is in use, and folds in a journal that must not outlive it.
-  std::optional<JournaledFile> replaced;
-  if (fileSystem_.exists(target)) replaced.emplace(fileSystem_, target, OpenMode::kExisting);
-  if (replaced && !replaced->isWritable()) throw StorageError(Fault::kReadOnly, target);
-  if (replaced) replaced->setJournalAside();
+  std::unique_ptr<JournaledFile> replaced;
+  if (fileSystem_.exists(target)) {
+    replaced = std::make_unique<JournaledFile>(fileSystem_, target, OpenMode::kExisting);
+    if (!replaced->isWritable()) throw StorageError(Fault::kReadOnly, target);
+    replaced->foldIn();
+    replaced->setJournalAside();
+  }
 
   const std::string draftPath = target + "-incomplete";
+  bool isReplacing = false;
   const std::unique_ptr<File> draft = fileSystem_.createLike(draftPath, file_->presentPath());
   const auto complete = [&] {
     const std::scoped_lock guard(changeLock_);
@@ -452,12 +465,12 @@ bool Container::backup(const std::string& target, const BackupProgress& progress
     const ScopeGuard enough([&] { file_->noteChanges(false); });
     if (copyPagesTo(*draft, progress) && (betweenChanges ? betweenChanges(complete) : (complete(), true))) {
       draft->sync();
-      JournaledFile::setJournalAside(fileSystem_, target);
-      fileSystem_.rename(draftPath, target);
+      isReplacing = replaced != nullptr;
+      JournaledFile::putInPlace(fileSystem_, draftPath, target, std::move(replaced));
       return true;
     }
   } catch (const StorageError&) {
-    fileSystem_.remove(draftPath);
+    if (!isReplacing || fileSystem_.exists(target)) fileSystem_.remove(draftPath);
     throw;
   }
   fileSystem_.remove(draftPath);

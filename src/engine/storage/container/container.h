@@ -123,6 +123,8 @@ class Container final : private BlockStore {
   /// Whether another program is known to have deleted, replaced or overwritten the open file, so that no commit can
   /// succeed. It does not wait for one that is under way.
   bool isTakenAway();
+  /// Throws if that has happened to what was committed since the opening.
+  void requireKept() { file_->requireKept(); }
   /// The same, for a step whose failure has been reported: close() then succeeds, and leaves the last committed state.
   void rollBack();
   /// To be called before the structures go that have deferred work. Commits, and then does the work that doesn't take
@@ -149,6 +151,7 @@ class Container final : private BlockStore {
   Container(const Environment& environment, ContainerKind kind, std::unique_ptr<JournaledFile> file);
   void requireSoundMaps() const;
   void readHeader(const PageSurvey& survey);
+  bool onlyLooks() const;
   bool neverCommits() const;
   void saveDeferred();
   void finishDeferred();

@@ -176,9 +176,13 @@ SafetyCopy CSuperPage::savedCopy() const {
   return std::move(copy).value_or(SafetyCopy());
 }
 
-void CSuperPage::prepareCheckpoint(bool updatesCopy, std::shared_mutex& mapsLock) {
+void CSuperPage::renewMark() {
   mark_.renew();
   dirty_ = true;
+}
+
+void CSuperPage::prepareCheckpoint(bool updatesCopy, std::shared_mutex& mapsLock) {
+  renewMark();
   try {
     if (updatesCopy) updateSafetyCopy(mapsLock);
   } catch (const StorageError& error) {

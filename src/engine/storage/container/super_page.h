@@ -35,6 +35,9 @@ class CSuperPage {
   void writeInitial();
   /// Writes those blocks of the header area that have changed. A temporary container writes nothing.
   void flush();
+  bool hasChanged() const { return dirty_; }
+  /// For a file that a journal has brought to another state: none may fit its next one.
+  void renewMark();
   /// To be called before each commit that is followed by a checkpoint: brings the second copy up to date, and changes
   /// the first sector, so that no journal fits an older state of the file. Others may read the maps meanwhile, whose
   /// lock is taken only if they must change.

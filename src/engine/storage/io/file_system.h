@@ -52,6 +52,8 @@ class FileSystem {
   virtual std::unique_ptr<File> createTemporary(std::string& path) = 0;
   /// Throws when nobody can tell.
   virtual bool exists(const std::string& path) = 0;
+  /// Whether a file may be renamed over an open one. Elsewhere that fails, and can cost the open file.
+  virtual bool canReplaceOpenFile(const std::string& /*path*/) { return true; }
   /// These two are durable when they return.
   virtual void remove(const std::string& path) = 0;
   virtual void rename(const std::string& from, const std::string& to) = 0;

@@ -102,6 +102,12 @@ uint64_t Journal::ownerOf(File& file) {
   return isHeader ? load<uint64_t>(&header[kOwnerAt]) : 0;
 }
 
+bool Journal::isIn(File& file) const {
+  std::array<uint8_t, kHeaderSize> header;
+  file.read(0, header);
+  return load<uint64_t>(&header[kSaltAt]) == salt_;
+}
+
 uint32_t Journal::fingerprintOf(File& container) {
   Sector sector;
   container.read(0, sector);

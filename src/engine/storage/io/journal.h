@@ -31,6 +31,10 @@ class Journal {
   static uint32_t fingerprintOf(File& container);
 
   File& file() const { return *file_; }
+  /// Whether the file is this journal, opened once more, and not one that has taken its place.
+  bool isIn(File& file) const;
+  /// Whether both are the same journal, and hold as much.
+  bool isLike(const Journal& other) const { return salt_ == other.salt_ && end_ == other.end_; }
   /// The container's size at the last commit.
   uint64_t containerSize() const { return containerSize_; }
   uint64_t length() const { return end_; }

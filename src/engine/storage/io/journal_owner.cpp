@@ -20,7 +20,7 @@ OwnJournal findElsewhere(FileSystem& system, File& file, const std::string& besi
     if (path == beside || !isJournal) continue;
     try {
       if (Journal::ownerOf(*system.peek(path)) != identity) continue;
-      if (auto journal = open(system, path, file)) return {std::move(journal), path};
+      if (auto journal = open(system, path, file)) return {std::move(journal), path, true};
       if (file.isWritable()) Journal::disown(*system.open(path, OpenMode::kExisting));
     } catch (const StorageError&) {
       // Somebody else's, which may be closed to others.
@@ -62,7 +62,7 @@ OwnJournal findOwnJournal(FileSystem& system, File& file, const std::string& bes
   const bool isBeside = system.exists(beside);
   const uint64_t owner = isBeside ? Journal::ownerOf(*system.peek(beside)) : 0;
   const bool isForFile = owner == file.identity();
-  const auto openBeside = [&] { return OwnJournal{open(system, beside, file), beside}; };
+  const auto openBeside = [&] { return OwnJournal{open(system, beside, file), beside, isForFile && owner != 0}; };
 
   OwnJournal found;
   if (isBeside && isForFile) found = openBeside();

@@ -21,6 +21,7 @@ namespace storage {
 struct OwnJournal {
   std::unique_ptr<Journal> journal;  ///< Null when the file is complete without one.
   std::string path;
+  bool isForFile = false;       ///< It was started for this very file, and not where the file has come from.
   bool isOthersBeside = false;  ///< There is a journal under the file's name to set aside.
 };
 

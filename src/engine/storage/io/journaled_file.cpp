@@ -33,6 +33,19 @@ void markNewState(File& container) {
   container.sync();
 }
 
+/// Asks whether a file is this program's by opening it anew: clients of network drives answer the reads of an open file
+/// from memory, and keep one that others have replaced. A lock that keeps even this program out keeps out all others.
+template <typename Question>
+bool isOwnAnew(FileSystem& system, const std::string& path, bool ifMissing, Question question) {
+  try {
+    return question(system.peek(path));
+  } catch (const StorageError& error) {
+    if (error.fault() == Fault::kFileNotFound) return ifMissing;
+    if (error.fault() != Fault::kReadOnly && error.fault() != Fault::kFileInUse) throw;
+    return true;
+  }
+}
+
 }  // namespace
 
 JournaledFile::JournaledFile(FileSystem& system, const std::string& path, OpenMode mode)
@@ -48,7 +61,7 @@ JournaledFile::JournaledFile(FileSystem& system, const std::string& path, OpenMo
   }
   fingerprint_ = Journal::fingerprintOf(*file_);
   sizeOnDisk_ = file_->size();
-  size_ = protectedSize_ = journal_ ? journal_->containerSize() : sizeOnDisk_;
+  size_ = protectedSize_ = found_ ? found_->containerSize() : sizeOnDisk_;
 }
 
 JournaledFile::JournaledFile(FileSystem& system, std::unique_ptr<File> file, std::string path)
@@ -62,20 +75,64 @@ JournaledFile::JournaledFile(FileSystem& system, std::unique_ptr<File> file, std
 void JournaledFile::recover() {
   OwnJournal found = findOwnJournal(system_, *file_, journalPath_);
   hasStrayJournal_ = found.isOthersBeside;
-  journal_ = std::move(found.journal);
-  if (!journal_ || !writable_) return;  // a read-only file is read through the journal
-  journal_->copyInto(*file_);
-  if (journal_->length() > 0) {
+  if (!found.journal) return;
+  if (writable_ && found.isForFile) {
+    found.journal->copyInto(*file_);
+    return endJournal(std::move(found.journal), found.path);
+  }
+  found_ = std::move(found.journal);
+  foundPath_ = found.path;
+}
+
+/// For one whose blocks are all in the file.
+void JournaledFile::endJournal(std::unique_ptr<Journal> journal, const std::string& path) {
+  if (journal->length() > 0) {
     // It must not be taken for that of another file if a crash keeps it, as it no longer fits the new state. Where only
     // the user who has crashed may write it, the new mark must do.
-    if (File& copied = journal_->file(); copied.isWritable()) {
+    if (File& copied = journal->file(); copied.isWritable()) {
       copied.resize(Journal::kEmptyLength);
       copied.sync();
     }
     markNewState(*file_);
   }
-  journal_.reset();
-  system_.remove(found.path);
+  journal.reset();
+  system_.remove(path);
+}
+
+bool JournaledFile::hasJournalToFoldIn() const {
+  const std::shared_lock guard(lock_);
+  return found_ && writable_;
+}
+
+bool JournaledFile::foldIn() {
+  const std::scoped_lock writing(writeLock_);
+  foldInFound();
+  return std::exchange(hasFoldedIn_, false);
+}
+
+void JournaledFile::foldInFound() {
+  if (!found_ || !writable_) return;
+  requireChangeable();
+  requireOwnContent();
+  // Whoever goes on with the journal has the file open.
+  const bool isAsFound = isOwnAnew(system_, foundPath_, false, [&](std::unique_ptr<File> file) {
+    const auto now = Journal::recover(std::move(file), *file_);
+    return now && now->isLike(*found_);
+  });
+  if (!isAsFound) {
+    worsen(State::kOverwritten);
+    requireChangeable();
+  }
+  abandonOnFailure([&] {
+    found_->copyInto(*file_);
+    std::unique_lock guard(lock_);
+    std::unique_ptr<Journal> journal = std::move(found_);
+    guard.unlock();
+    endJournal(std::move(journal), foundPath_);
+  });
+  fingerprint_ = Journal::fingerprintOf(*file_);
+  sizeOnDisk_ = file_->size();
+  hasFoldedIn_ = true;
 }
 
 void JournaledFile::setJournalAside() {
@@ -92,6 +149,19 @@ void JournaledFile::setJournalAside() {
 void JournaledFile::setJournalAside(FileSystem& system, const std::string& path) {
   const std::string journal = journalPath(system.resolve(path));
   if (system.exists(journal)) setAside(system, journal);
+}
+
+void JournaledFile::putInPlace(FileSystem& system, const std::string& draft, const std::string& path,
+                               std::unique_ptr<JournaledFile> replaced) {
+  setJournalAside(system, path);
+  const bool hadFile = replaced != nullptr;
+  if (!system.canReplaceOpenFile(path)) replaced.reset();
+  try {
+    system.rename(draft, path);
+  } catch (const StorageError&) {
+    if (!hadFile || system.exists(path)) throw;
+    system.rename(draft, path);  // the failure has made room
+  }
 }
 
 std::string JournaledFile::presentPath() const {
@@ -115,9 +185,10 @@ uint64_t JournaledFile::size() const {
 void JournaledFile::read(uint64_t offset, MutableBytes bytes) const {
   const std::shared_lock guard(lock_);
   require(file_ != nullptr, Fault::kFileNotOpen);
-  if (!journal_) return file_->read(offset, bytes);
+  const Journal* const journal = journal_ ? journal_.get() : found_.get();
+  if (!journal) return file_->read(offset, bytes);
   forEachPiece(offset, bytes, kBlockSize, [&](uint32_t block, uint32_t inner, MutableBytes piece) {
-    if (!journal_->read(block, inner, piece)) file_->read(uint64_t{block} * kBlockSize + inner, piece);
+    if (!journal->read(block, inner, piece)) file_->read(uint64_t{block} * kBlockSize + inner, piece);
   });
 }
 
@@ -133,25 +204,54 @@ void JournaledFile::worsen(State state) {
   }
 }
 
-bool JournaledFile::hasOwnContent() const {
-  return Journal::fingerprintOf(*file_) == fingerprint_ && file_->size() >= sizeOnDisk_;
+/// Why nothing may be written into the file any more. Nothing while it is as this program has left it.
+std::optional<Fault> JournaledFile::lossOfFile() const {
+  const auto isOwn = [&](File& file) {
+    return Journal::fingerprintOf(file) == fingerprint_ && file.size() >= sizeOnDisk_;
+  };
+  const std::string path = file_->path();
+  // Of a file with several links only a former path may be known.
+  const auto isOwnAtPath = [&](const std::unique_ptr<File>& file) {
+    return file->identity() != file_->identity() || isOwn(*file);
+  };
+  // First, as clients then forget what they remember of the open file.
+  const bool isInPlace = !path.empty() && isOwnAnew(system_, path, true, isOwnAtPath);
+  if (!isOwn(*file_) || isChangedElsewhere()) return Fault::kOverwritten;
+  return isInPlace ? std::nullopt : std::optional(Fault::kFileDeleted);
+}
+
+/// Where each computer keeps its locks to itself, the journal of another one shows that it has the file open too.
+bool JournaledFile::isChangedElsewhere() const {
+  const std::string path = file_->path();
+  if (path.empty() || found_) return false;
+  const std::string beside = journalPath(path);
+  // Without a journal of its own, the file may have come by one when it was renamed.
+  if (!journal_ && (hasStrayJournal_ || beside != journalPath_)) return false;
+  return !isOwnAnew(system_, beside, true, [&](std::unique_ptr<File> file) {
+    return (journal_ && journal_->isIn(*file)) || !Journal::recover(std::move(file), *file_);
+  });
 }
 
 /// What lies in the journal and in memory belongs to the content that the file had, and would ruin any other.
 void JournaledFile::requireOwnContent() {
-  if (hasOwnContent()) return;
-  worsen(State::kOverwritten);
-  requireChangeable();
+  const std::optional<Fault> loss = lossOfFile();
+  if (loss == Fault::kOverwritten) worsen(State::kOverwritten);
+  if (loss) throw StorageError(*loss, path_);
 }
 
 bool JournaledFile::isTakenAway() const {
   const std::scoped_lock writing(writeLock_);
   if (!file_ || !writable_ || journalPath_.empty()) return false;
   try {
-    return file_->path().empty() || !hasOwnContent();
+    return lossOfFile().has_value();
   } catch (const StorageError&) {
     return false;  // nobody knows
   }
+}
+
+void JournaledFile::requireKept() {
+  const std::scoped_lock writing(writeLock_);
+  if (journal_ && writable_ && !isAbandoned()) requireOwnContent();
 }
 
 /// Others may rename the file or a folder above it, and the next opening looks for the journal beside it. False once
@@ -186,6 +286,7 @@ bool JournaledFile::followFile() {
 void JournaledFile::prepareChange() {
   requireChangeable();
   if (!journal_ && !journalPath_.empty()) {
+    foldInFound();
     requireOwnContent();
     setJournalAside();
     if (!followFile()) throw StorageError(Fault::kFileDeleted, path_);
@@ -375,22 +476,29 @@ void JournaledFile::close() {
   const std::scoped_lock guard(writeLock_, lock_);
   const ScopeGuard release([&] {
     journal_.reset();
+    found_.reset();
     file_.reset();
   });
   if (!journal_ || !writable_ || state_ > State::kAbandoned) return;
   const bool isDeleted = !followFile();
   if (!changes_.any && !unfinishedCommit_ && !isAbandoned()) {
-    requireOwnContent();
+    const std::optional<Fault> loss = lossOfFile();
+    if (loss == Fault::kOverwritten) requireOwnContent();
     journal_->copyInto(*file_);
     // Its former name may be that of another's by now.
     const std::string journal = journal_->file().path();
     if (!journal.empty()) system_.remove(journal);
+    // What was committed goes with the file.
+    if (loss) throw StorageError(*loss, path_);
     return;
   }
   if (isDeleted) return;
   journal_.reset();
   try {
     recover();
+    if (!found_) return;
+    found_->copyInto(*file_);
+    endJournal(std::move(found_), foundPath_);
   } catch (const StorageError&) {
     // The journal is still there for the next opening.
   }

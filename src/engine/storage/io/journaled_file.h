@@ -8,12 +8,14 @@
 #include <unordered_set>
 
 #include "engine/storage/io/journal.h"
+#include "engine/storage/io/storage_error.h"
 
 namespace storage {
 
 class JournaledFile {
  public:
-  /// Opens or creates the file and, where a crash left a journal, brings it to its last committed state.
+  /// Opens or creates the file and, where a crash left a journal, brings it to its last committed state. A journal that
+  /// came here together with the file may be that of a session on another computer: it is only read until foldIn().
   JournaledFile(FileSystem& system, const std::string& path, OpenMode mode);
   /// A file without a journal, such as scratch storage: commit() does nothing.
   JournaledFile(FileSystem& system, std::unique_ptr<File> file, std::string path);
@@ -31,9 +33,17 @@ class JournaledFile {
   void setJournalAside();
   /// The same where a new file is about to get this path, whose former owner may have been renamed.
   static void setJournalAside(FileSystem& system, const std::string& path);
+  /// Gives a complete draft the path, which `replaced` has kept locked if there was a file. After a failure, the draft
+  /// is to be kept if nothing has the path any more.
+  static void putInPlace(FileSystem& system, const std::string& draft, const std::string& path,
+                         std::unique_ptr<JournaledFile> replaced);
   /// That name; empty if there was no such journal. Else the file may be a copy that was made while the original was
   /// being changed.
   const std::string& strayJournal() const { return strayJournal_; }
+  /// Whether such a journal is waiting.
+  bool hasJournalToFoldIn() const;
+  /// Brings the file to the state that it shows. The first change does so too. Whether either has since the last call.
+  bool foldIn();
   uint64_t size() const;
 
   void read(uint64_t offset, MutableBytes bytes) const;
@@ -76,8 +86,11 @@ class JournaledFile {
   bool isBrokenOff() const { return state_ == State::kAbandoned || state_ == State::kSyncFailed; }
   /// Throws where no change can be saved any more.
   void requireChangeable() const;
-  /// Whether another program has deleted, replaced or overwritten the open file. Then nothing is written into it.
+  /// Whether another program has deleted, replaced or overwritten the open file, or another computer changes it too.
+  /// Then nothing is written into it.
   bool isTakenAway() const;
+  /// Throws if that has happened to changes of this session that were committed.
+  void requireKept();
   /// Leaves the file complete by itself, in its last committed state, and removes the journal. Where that fails the
   /// journal stays, as after a crash.
   void close();
@@ -88,7 +101,7 @@ class JournaledFile {
     kSound,
     kAbandoned,    ///< A step of a change was broken off.
     kSyncFailed,   ///< Nobody knows what has reached the disk.
-    kOverwritten,  ///< By another program. The journal no longer belongs to what the file holds.
+    kOverwritten,  ///< By another program or computer. The journal no longer belongs to what the file holds.
   };
   /// What the next commit takes in.
   struct Changes {
@@ -97,8 +110,11 @@ class JournaledFile {
   };
 
   void recover();
+  void endJournal(std::unique_ptr<Journal> journal, const std::string& path);
+  void foldInFound();
   bool followFile();
-  bool hasOwnContent() const;
+  std::optional<Fault> lossOfFile() const;
+  bool isChangedElsewhere() const;
   void requireOwnContent();
   uint64_t checkpointLength() const;
   void worsen(State state);
@@ -114,6 +130,11 @@ class JournaledFile {
   mutable std::shared_mutex lock_;
   std::unique_ptr<File> file_;
   std::unique_ptr<Journal> journal_;
+  /// What the file is read through until it has a journal of its own: that of a read-only file, or of one that may be
+  /// in use on another computer.
+  std::unique_ptr<Journal> found_;
+  std::string foundPath_;
+  bool hasFoldedIn_ = false;
   std::string journalPath_;  ///< Empty for a file without one.
   bool hasStrayJournal_ = false;
   std::string strayJournal_;

@@ -15,7 +15,9 @@
 #include "base/util/scope_guard.h"
 #include "engine/storage/io/file_system.h"
 #include "engine/storage/io/storage_error.h"
+#include "platform/system/file.h"
 #include "platform/system/file_system.h"
+#include "platform/system/mounts.h"
 
 namespace storage {
 namespace {
@@ -83,7 +85,14 @@ class PosixFile final : public File {
 
   void lock() {
     const int kind = isWritable() ? LOCK_EX : LOCK_SH;
-    checked(Fault::kFileInUse, path_, [&] { return ::flock(descriptor_, kind | LOCK_NB); });
+    checked(Fault::kFileInUse, path_, [&] {
+      const int result = ::flock(descriptor_, kind | LOCK_NB);
+      if (result == 0 || errno == EINTR) return result;
+      // Some network drives know no locks. What another computer does there shows at the next commit.
+      if (!platform::meansLocked(errno)) return 0;
+      errno = EWOULDBLOCK;
+      return result;
+    });
   }
 
   /// Whether the path names this file.
@@ -163,8 +172,12 @@ class PosixFile final : public File {
     std::array<char, PATH_MAX> buffer;
     const std::string link = "/proc/self/fd/" + std::to_string(descriptor_);
     const ssize_t length = ::readlink(link.c_str(), buffer.data(), buffer.size());
-    if (std::string now(buffer.data(), std::max<ssize_t>(length, 0)); isAt(now)) return now;
-    return status().st_nlink == 0 ? "" : path_;
+    if (std::string now(buffer.data(), std::max<ssize_t>(length, 0)); isAt(now)) return isKeptForUs(now) ? "" : now;
+    // The link of a file with several may have gone. On a network drive, another computer has renamed or replaced the
+    // file.
+    const auto mount = platform::mountOf(path_);
+    const bool isGone = status().st_nlink == 0 || (mount && mount->isNetwork() && !isAt(path_));
+    return isGone ? "" : path_;
   }
 
   uint64_t freeSpace() override { return use_ == Use::kScratch ? std::max(freeOnDisk(), spareMemory()) : freeOnDisk(); }
@@ -186,6 +199,15 @@ class PosixFile final : public File {
   }
 
  private:
+  /// Clients of network drives rename a deleted file while it is open.
+  static bool isKeptForUs(std::string_view path) {
+    const std::string_view name = path.substr(path.rfind('/') + 1);
+    return std::ranges::any_of(std::array<std::string_view, 2>{".nfs", ".fuse_hidden"}, [&](std::string_view prefix) {
+      return name.starts_with(prefix) && name.size() > prefix.size() &&
+             name.find_first_not_of("0123456789abcdef", prefix.size()) == name.npos;
+    });
+  }
+
   static bool isOutOfRoom(int reason) { return reason == ENOSPC || reason == EDQUOT || reason == EFBIG; }
 
   uint64_t freeOnDisk() {
@@ -241,9 +263,14 @@ class PosixFileSystem final : public FileSystem {
   static std::unique_ptr<PosixFile> openAndLock(const std::string& path, OpenMode mode, mode_t permissions) {
     const bool create = mode == OpenMode::kCreate;
     // Writing needs the folder too: the journal lies beside the file.
-    const bool writable = create || (mayWrite(path) && mayWrite(folderOf(path)));
-    const int flags = (writable ? O_RDWR : O_RDONLY) | (create ? O_CREAT : 0) | O_CLOEXEC | O_NONBLOCK;
-    const int descriptor = checked(Fault::kReadFailed, path, [&] { return ::open(path.c_str(), flags, permissions); });
+    bool writable = create || (mayWrite(path) && mayWrite(folderOf(path)));
+    const int flags = (create ? O_CREAT : 0) | O_CLOEXEC | O_NONBLOCK;
+    const int descriptor = checked(Fault::kReadFailed, path, [&] {
+      const int opened = ::open(path.c_str(), (writable ? O_RDWR : O_RDONLY) | flags, permissions);
+      if (opened >= 0 || create || !writable || (errno != EACCES && errno != EPERM && errno != EROFS)) return opened;
+      writable = false;  // so says the server of the drive
+      return ::open(path.c_str(), O_RDONLY | flags);
+    });
     auto file =
         std::make_unique<PosixFile>(descriptor, path, writable ? PosixFile::Use::kWrite : PosixFile::Use::kRead);
     file->lock();
@@ -269,6 +296,11 @@ class PosixFileSystem final : public FileSystem {
     if (::access(path.c_str(), F_OK) == 0) return true;
     if (!platform::meansMissing(errno)) throw systemError(errno, Fault::kReadFailed, path);
     return false;
+  }
+
+  bool canReplaceOpenFile(const std::string& path) override {
+    const auto mount = platform::mountOf(resolve(path));
+    return !mount || !mount->isSmb();
   }
 
   void remove(const std::string& path) override {
