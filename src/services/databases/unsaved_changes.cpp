@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "base/error/error.h"
 #include "base/error/error_state.h"
 #include "interfaces/database/database.h"
 #include "interfaces/database/qor_db.h"
@@ -10,14 +11,17 @@
 
 namespace {
 
+constexpr int32_t kCatalogFileGone = 8073;
+
 std::vector<CXString> accepted;
 
 }  // namespace
 
-std::optional<CXString> duSaveOrExplain(IDatabase* database) {
+std::optional<CXString> duSaveOrExplain(IDatabase* database, bool* isFileGone) {
   const auto file = queryInterface<IQorDB>(database);
   const ErrorKeeper toldWithTheQuestion;
   if (!file || SUCCEEDED(file->commitForShutdown())) return std::nullopt;
+  if (isFileGone) *isFileGone = pendingErrorCode() == kCatalogFileGone;
   return takePendingErrorText();
 }
 

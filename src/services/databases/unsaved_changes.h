@@ -9,7 +9,8 @@
 struct IDatabase;
 
 /// Saves what waits for that. Answers why it can't be saved, or nothing when all is saved. A server sees to its own.
-std::optional<CXString> duSaveOrExplain(IDatabase* database);
+/// `isFileGone`, which may be null, tells whether only a copy can still save anything.
+std::optional<CXString> duSaveOrExplain(IDatabase* database, bool* isFileGone = nullptr);
 
 /// While one lives, these files close without a question: their user has agreed to lose what can't be saved.
 class [[nodiscard]] LossAccepted {

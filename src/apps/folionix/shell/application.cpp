@@ -434,6 +434,7 @@ void CApplication::SetJavaModalState(bool open) {
 
 void CApplication::NoteRecentFile(const shell::Document& file) {
   shell::addRecentFile(file);
+  awaitedWindows_.noteOpened(file);
   FillRecentMenu();
 }
 

@@ -9,7 +9,7 @@
 #include <vector>
 
 #include "apps/folionix/preview/asset_search.h"
-#include "apps/folionix/shell/document.h"
+#include "apps/folionix/shell/remembered.h"
 #include "platform/gui/event_loop.h"
 #include "services/heap/ref.h"
 #include "ui/application/application.h"
@@ -142,6 +142,7 @@ class CApplication final : public CUI_Application {
   int32_t javaDialogs_ = 0;
   bool callingPLX_ = false;
   shell::Documents recentFiles_;
+  shell::AwaitedWindows awaitedWindows_;
   /// Of a window whose disk was silent at the start.
   struct SilentFiles {
     shell::Documents files;

@@ -158,6 +158,7 @@ void CApplication::ReopenLastWindows() {
   const auto windows = shell::lastOpenWindows();
   std::vector<shell::Documents> served;
   if (windows.empty()) OpenDefaultCatalog();
+  awaitedWindows_.expect(windows);
   for (const shell::Documents& documents : windows) {
     if (!documents.empty() && documents.front().isServed()) {
       served.push_back(documents);
@@ -186,7 +187,7 @@ void CApplication::ReopenFiles(const shell::Documents& files) {
     }
     ShowLastError();
   }
-  OpenWindowOn(catalogs);
+  if (OpenWindowOn(catalogs) && catalogs.size() == files.size()) awaitedWindows_.noteBack(files);
 }
 
 void CApplication::ReopenFilesThatAnswer() {
@@ -204,7 +205,6 @@ void CApplication::ReopenFilesThatAnswer() {
 
 void CApplication::RememberOpenWindows() const {
   std::vector<shell::Documents> windows;
-  for (const auto& silent : silentFiles_) windows.push_back(silent->files);
   for (const CCollectionWindow* window : GetCollectionWindows()) windows.push_back(window->GetDocuments());
-  shell::rememberOpenWindows(windows);
+  shell::rememberOpenWindows(awaitedWindows_.with(std::move(windows)));
 }

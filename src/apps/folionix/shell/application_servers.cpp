@@ -97,7 +97,7 @@ void CApplication::ReopenServedWindows(std::vector<shell::Documents> windows) {
       const auto server = std::make_shared<CRefPtr<CServer>>();
       const auto open = [this, server, group = std::move(group)] {
         for (const shell::Documents& catalogs : group) {
-          if (*server) OpenServed(*server->get(), catalogs);
+          if (*server && OpenServed(*server->get(), catalogs)) awaitedWindows_.noteBack(catalogs);
         }
       };
       logOns_.push_back(std::make_unique<BackgroundLogOn>([=] { *server = shell::connectTo(*login); }, open));

@@ -34,6 +34,7 @@
 #include "model/files/collection_file.h"
 #include "model/files/saved_collection.h"
 #include "model/server/server.h"
+#include "model/session/pictara.h"
 #include "model/session/pictara_session.h"
 #include "operations/selection/selection_helper.h"
 #include "platform/system/file_system.h"
@@ -478,17 +479,23 @@ bool CCollectionWindow::ConfirmClosing() {
 
 bool CCollectionWindow::SaveBeforeClosing() {
   const CXString tryAgain = moduleString(Text::kTryAgain);
+  const CXString saveCopy = moduleString(Text::kSaveCopy);
   const CXString discard = moduleString(Text::kDiscardChanges);
-  const auto isSettled = [&](const CXString& path, const CXString& name, const auto& saveOrExplain) {
+  const auto isSettled = [&](const CXString& path, const CXString& name, const auto& saveOrExplain,
+                             IDatabase* database) {
     while (std::ranges::count(acceptedLosses_, path) == 0) {
-      const std::optional<CXString> reason = saveOrExplain();
+      bool isFileGone = false;
+      const std::optional<CXString> reason = saveOrExplain(&isFileGone);
       if (!reason) return true;
-      const CXString question = CXString::formatted(moduleString(Text::kNotSaved), name, *reason);
+      const CXString question = isFileGone ? CXString::formatted(moduleString(Text::kCatalogFileGone), name)
+                                           : CXString::formatted(moduleString(Text::kNotSaved), name, *reason);
+      const CXString& remedy = isFileGone ? saveCopy : tryAgain;
       const DialogLabel answer = CApplication::IsEndingSession()
                                      ? &discard
-                                     : dlgShowDialog(kDlgIconError, question, &tryAgain, kDlgCancel, &discard);
-      if (answer == &discard) acceptedLosses_.push_back(path);
-      if (answer != &discard && answer != &tryAgain) return false;
+                                     : dlgShowDialog(kDlgIconError, question, &remedy, kDlgCancel, &discard);
+      const bool isCopied = answer == &saveCopy && SUCCEEDED(CPictara::g_pILocalDBMgrCommands->backupCatalog(database));
+      if (answer == &discard || isCopied) acceptedLosses_.push_back(path);
+      if (answer != &discard && answer != &remedy) return false;
     }
     return true;
   };
@@ -498,9 +505,11 @@ bool CCollectionWindow::SaveBeforeClosing() {
     if (!database.as<IQorDB>()) continue;  // A server sees to its own.
     CXString name;
     duGetNonEmptyCatalogName(database, &name, false);
-    if (!isSettled(shell::pathOf(catalog), name, [&] { return duSaveOrExplain(database); })) return false;
+    const auto save = [&](bool* isFileGone) { return duSaveOrExplain(database, isFileGone); };
+    if (!isSettled(shell::pathOf(catalog), name, save, database)) return false;
   }
-  return !saved_ || isSettled(collectionFile_, GetCollectionTitle(), [this] { return SaveOrExplain(); });
+  return !saved_ || isSettled(
+                        collectionFile_, GetCollectionTitle(), [this](bool*) { return SaveOrExplain(); }, nullptr);
 }
 
 void CCollectionWindow::StopCataloging() { std::exchange(jobs_, {}); }

@@ -98,6 +98,28 @@ void rememberOpenWindows(const std::vector<Documents>& windows) {
   CPrefs().setPrefPack(kOpenWindows, list);
 }
 
+void AwaitedWindows::noteOpened(const Document& document) {
+  const auto holdsIt = [&](const Documents& window) { return std::ranges::count(window, document) > 0; };
+  if (std::ranges::none_of(windows_, holdsIt)) windows_.clear();
+  noteBack({document});
+}
+
+std::vector<Documents> AwaitedWindows::with(std::vector<Documents> openWindows) const {
+  std::vector<Documents> all = windows_;
+  for (Documents& window : openWindows) {
+    const auto isOf = [&](const Documents& whole) {
+      return std::ranges::all_of(window, [&](const Document& shown) { return std::ranges::count(whole, shown) > 0; });
+    };
+    // One that came back without some of its catalogs is to have them again.
+    if (const auto whole = std::ranges::find_if(all, isOf); whole != all.end()) {
+      std::rotate(whole, whole + 1, all.end());
+    } else {
+      all.push_back(std::move(window));
+    }
+  }
+  return all;
+}
+
 CInterfacePtr<IPack> rememberedLayout(const Paths& catalogs) { return load(layoutPreference(catalogs)); }
 
 void rememberLayout(const Paths& catalogs, IPack* layout) { CPrefs().setPrefPack(layoutPreference(catalogs), layout); }

@@ -24,6 +24,21 @@ void removeRecentFile(const Document& file);
 std::vector<Documents> lastOpenWindows();
 void rememberOpenWindows(const std::vector<Documents>& windows);
 
+/// Those of the last quit that have not come back, as their disk or server was away. They are tried again at each
+/// start, until the user opens something else.
+class AwaitedWindows {
+ public:
+  void expect(std::vector<Documents> windows) { windows_ = std::move(windows); }
+  /// A window shows all of these.
+  void noteBack(const Documents& documents) { std::erase(windows_, documents); }
+  void noteOpened(const Document& document);
+  /// What is to be remembered while these are open.
+  std::vector<Documents> with(std::vector<Documents> openWindows) const;
+
+ private:
+  std::vector<Documents> windows_;
+};
+
 /// Of the window that shows these catalogs.
 CInterfacePtr<IPack> rememberedLayout(const Paths& catalogs);
 void rememberLayout(const Paths& catalogs, IPack* layout);

@@ -56,6 +56,8 @@ enum class Text : int32_t {
   kDiscardChanges = 41049,
   kPasswordsDiffer = 41061,
   kAskRecover = 41062,
+  kCatalogFileGone = 41050,
+  kSaveCopy = 41051,
   kCatalogHasClosed = 41032,
   kCatalogOnServer = 41033,  ///< The parameters are their names.
   kCatalogInFile = 41034,    ///< The same.
