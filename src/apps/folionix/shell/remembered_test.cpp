@@ -44,5 +44,20 @@ TEST(Remembered, TheMainWindowComesBackNoLargerThanItsScreen) {
   EXPECT_TRUE(kReturn.run({screens("alone", first), "0 1600"}));
 }
 
+TEST(Remembered, WindowsWhoseDiskWasAwayAreAwaitedUntilTheUserOpensSomethingElse) {
+  using Windows = std::vector<Documents>;
+  const Document home(u"/home.kcf"), share(u"/share.kcf"), other(u"/other.kcf");
+  const Documents one{home}, absent{share}, both{home, share}, chosen{other};
+  AwaitedWindows awaited;
+  awaited.expect(Windows{absent, both, one});
+  awaited.noteBack(one);
+  EXPECT_EQ(awaited.with({}), (Windows{absent, both}));
+  EXPECT_EQ(awaited.with(Windows(1, one)), (Windows{absent, both})) << "which lacks a catalog";
+  awaited.noteOpened(share);
+  EXPECT_EQ(awaited.with(Windows(1, absent)), Windows(1, both));
+  awaited.noteOpened(other);
+  EXPECT_EQ(awaited.with(Windows(1, chosen)), Windows(1, chosen));
+}
+
 }  // namespace
 }  // namespace shell
