@@ -154,6 +154,7 @@ class CCommonDatabase final
   HRESULT copyFrom(IDatabase* source, IFileRef* target, IProgress* progress, bool* cancelled) override;
   HRESULT writeMinimalBackup(IFileRef* target, IProgress* progress) override;
   HRESULT writeFullBackup(IFileRef* target, IProgress* progress) override;
+  HRESULT copyFileTo(const CXString& path) override;
   HRESULT getFileRef(IFileRef** file) override;
   HRESULT getFileKind(IFileRef* file, CatalogFileKind* kind) override;
   HRESULT setReadOnly() override;

@@ -234,6 +234,10 @@ HRESULT CCommonDatabase::writeFullBackup(IFileRef* target, IProgress* progress) 
                   SUCCEEDED(container_->writeFullBackup(target, progress)));
 }
 
+HRESULT CCommonDatabase::copyFileTo(const CXString& path) {
+  return toResult(reading([&] { return SUCCEEDED(container_->copyFileTo(path.toUtf8())); }));
+}
+
 HRESULT CCommonDatabase::backupTo(const CXString& path, IPack*, IProgress* progress) {
   const auto target = newFileRef(path);
   return target ? writeFullBackup(target, progress) : E_FAIL;

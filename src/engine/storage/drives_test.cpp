@@ -10,7 +10,7 @@
 namespace storage::testing {
 namespace {
 
-constexpr char kPath[] = "catalog.kcf", kCopy[] = "copy.kcf";
+constexpr char kPath[] = "catalog.kcf", kCopy[] = "copy.kcf", kWholeFile[] = "whole.kcf";
 constexpr int kPages = 6;
 
 struct DriveRules {
@@ -275,10 +275,12 @@ TEST(Drives, ACatalogAndItsBackupsWorkWhereLocksBindAndOpenFilesCannotBeReplaced
     save(*container, 0, value);
     save(*container, 1, value);
     ASSERT_TRUE(container->backup(kCopy, {}));
+    container->copyFileTo(kWholeFile);
     if (value == 1) container->close();
     container.reset();  // or as a crash would
     EXPECT_EQ(valueIn(*open(computer), 1), value);
     EXPECT_EQ(valueIn(*open(computer, kCopy), 1), value);
+    EXPECT_EQ(valueIn(*open(computer, kWholeFile), 1), value);
   }
 }
 

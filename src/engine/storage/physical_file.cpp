@@ -456,6 +456,10 @@ HRESULT CPhysicalFile::writeFullBackup(IFileRef* target, IProgress* progress) {
   });
 }
 
+HRESULT CPhysicalFile::copyFileTo(const std::string& target) {
+  return guarded([&] { container().copyFileTo(target); });
+}
+
 HRESULT CPhysicalFile::openLogicalFile(int32_t number, ILogicalFile** file) {
   return guarded([&] {
     require(number > 0 && container().pagesOf(number) != CPageMaps::kVacant, Fault::kBadArgument);

@@ -65,6 +65,7 @@ class CPhysicalFile final : public ComObject<IPhysicalFile, ILogicalFileMgr, IIn
   HRESULT checkInterrupt() override;
   HRESULT requestInterrupt(bool requested) override;
 
+  HRESULT copyFileTo(const std::string& target);
   /// Throws when no file has been opened.
   storage::Container& container() const;
   /// Marks the container for repair and tells the damage handler. The caller holds no lock of a structure.

@@ -12,6 +12,7 @@
 
 #include "platform/com/unknown.h"
 
+class CXString;
 struct IDatabase;
 struct IDatabasePrivate;
 struct IFileRef;
@@ -63,6 +64,9 @@ struct IQorDB : IUnknown {
   virtual HRESULT getFormatVersion(int32_t* version, int32_t* minorVersion) = 0;
   /// The languages that have a sort order of their own.
   virtual HRESULT getSortLanguages(std::vector<uint8_t>* languages) = 0;
+  /// The open file byte by byte, however damaged it is. On some drives nobody else can read it meanwhile. Nothing may
+  /// have the path yet.
+  virtual HRESULT copyFileTo(const CXString& path) = 0;
 };
 
 struct IDBMisc : IUnknown {

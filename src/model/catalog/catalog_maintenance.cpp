@@ -1,6 +1,5 @@
 // Operations on a catalog as a whole.
 #include <algorithm>
-#include <filesystem>
 #include <functional>
 #include <map>
 
@@ -33,6 +32,7 @@
 #include "operations/saving/related_records.h"
 #include "platform/system/file_system.h"
 #include "services/classes_error.h"
+#include "services/databases/unsaved_changes.h"
 #include "services/utilities/utils.h"
 #include "ui/dialogs/generic_dialogs.h"
 
@@ -65,19 +65,16 @@ CXString keepDamagedFile(IDatabase* database) {
   const ErrorSilencer quiet;
   CXString path;
   if (FAILED(database->getFilePath(&path))) return {};
-  const std::filesystem::path source = path.toUtf8();
+  const std::string source = path.toUtf8();
   bool damaged = false;
   // Elsewhere the latest changes may not be in the file itself yet.
   const bool isComplete = SUCCEEDED(database->queryDamaged(&damaged)) && damaged &&
-                          platform::isMissing(source.string() + "-journal", platform::Links::kKeep);
-  for (int number = 1;; ++number) {
-    const std::string mark = number == 1 ? " (damaged)" : " (damaged " + std::to_string(number) + ")";
-    const std::string copy = source.parent_path() / (source.stem().string() + mark + source.extension().string());
-    if (!platform::isMissing(copy, platform::Links::kKeep)) continue;
-    const bool kept = isComplete ? platform::copyFile(source, copy, platform::Existing::kKeep)
-                                 : SUCCEEDED(database->backupTo(CXString(copy), nullptr, nullptr));
-    return kept ? CXString(copy) : CXString();
-  }
+                          platform::isMissing(source + "-journal", platform::Links::kKeep);
+  const auto file = queryInterface<IQorDB>(database);
+  const CXString copy = duPathForCopy(source, "damaged");
+  if (copy.isEmpty()) return {};
+  const HRESULT kept = isComplete && file ? file->copyFileTo(copy) : database->backupTo(copy, nullptr, nullptr);
+  return SUCCEEDED(kept) ? copy : CXString();
 }
 
 /// What a catalog holds. Of one that is known to be damaged, that cannot be told.

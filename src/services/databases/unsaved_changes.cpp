@@ -1,6 +1,8 @@
 #include "services/databases/unsaved_changes.h"
 
 #include <algorithm>
+#include <cerrno>
+#include <filesystem>
 #include <utility>
 
 #include "base/error/error.h"
@@ -8,6 +10,7 @@
 #include "interfaces/database/database.h"
 #include "interfaces/database/qor_db.h"
 #include "platform/com/interface_ptr.h"
+#include "platform/system/file_system.h"
 
 namespace {
 
@@ -23,6 +26,25 @@ std::optional<CXString> duSaveOrExplain(IDatabase* database, bool* isFileGone) {
   if (!file || SUCCEEDED(file->commitForShutdown())) return std::nullopt;
   if (isFileGone) *isFileGone = pendingErrorCode() == kCatalogFileGone;
   return takePendingErrorText();
+}
+
+CXString duPathForCopy(const std::string& file, const std::string& mark) {
+  const std::filesystem::path source = file;
+  for (int number = 1;; ++number) {
+    const std::string numbered = number == 1 ? mark : mark + ' ' + std::to_string(number);
+    std::string copy =
+        source.parent_path() / (source.stem().string() + " (" + numbered + ")" + source.extension().string());
+    if (platform::isMissing(copy, platform::Links::kKeep)) return copy;
+    if (errno != EEXIST) return {};
+  }
+}
+
+bool duKeepChangesInCopy(IDatabase* database) {
+  const ErrorSilencer quiet;
+  CXString path;
+  if (FAILED(database->getFilePath(&path))) return false;
+  const CXString copy = duPathForCopy(path.toUtf8(), "kept changes");
+  return !copy.isEmpty() && SUCCEEDED(database->backupTo(copy, nullptr, nullptr));
 }
 
 LossAccepted::LossAccepted(std::vector<CXString> paths) : outer_(std::exchange(accepted, std::move(paths))) {}

@@ -477,4 +477,22 @@ bool Container::backup(const std::string& target, const BackupProgress& progress
   return false;
 }
 
+void Container::copyFileTo(const std::string& target) {
+  const std::scoped_lock guard(changeLock_);
+  const std::unique_ptr<File> copy = fileSystem_.createLike(target, file_->presentPath());
+  try {
+    const uint64_t size = file_->size();
+    std::vector<uint8_t> buffer(kPageSize);
+    for (uint64_t offset = 0; offset < size; offset += buffer.size()) {
+      buffer.resize(std::min<uint64_t>(kPageSize, size - offset));
+      file_->read(offset, buffer);
+      copy->write(offset, buffer);
+    }
+    copy->sync();
+  } catch (const StorageError&) {
+    fileSystem_.remove(target);
+    throw;
+  }
+}
+
 }  // namespace storage

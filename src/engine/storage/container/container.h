@@ -146,6 +146,8 @@ class Container final : private BlockStore {
   /// repair, and never replaces a file. Nothing is written to the container's own disk, which may be full.
   bool backup(const std::string& target, const BackupProgress& progress, bool damaged = false,
               const BetweenChanges& betweenChanges = {});
+  /// Byte by byte, in whatever state it is. Read as the holder of the lock, since some drives keep out all others.
+  void copyFileTo(const std::string& target);
 
  private:
   Container(const Environment& environment, ContainerKind kind, std::unique_ptr<JournaledFile> file);
