@@ -490,9 +490,10 @@ bool CCollectionWindow::SaveBeforeClosing() {
       const CXString question = isFileGone ? CXString::formatted(moduleString(Text::kCatalogFileGone), name)
                                            : CXString::formatted(moduleString(Text::kNotSaved), name, *reason);
       const CXString& remedy = isFileGone ? saveCopy : tryAgain;
-      const DialogLabel answer = CApplication::IsEndingSession()
-                                     ? &discard
-                                     : dlgShowDialog(kDlgIconError, question, &remedy, kDlgCancel, &discard);
+      const bool isEnding = CApplication::IsEndingSession();
+      if (isEnding && isFileGone) duKeepChangesInCopy(database);
+      const DialogLabel answer =
+          isEnding ? &discard : dlgShowDialog(kDlgIconError, question, &remedy, kDlgCancel, &discard);
       const bool isCopied = answer == &saveCopy && SUCCEEDED(CPictara::g_pILocalDBMgrCommands->backupCatalog(database));
       if (answer == &discard || isCopied) acceptedLosses_.push_back(path);
       if (answer != &discard && answer != &remedy) return false;
