@@ -17,6 +17,9 @@ namespace {
 constexpr char kOpenProgram[] = "xdg-open";
 constexpr char kMailProgram[] = "xdg-email";
 constexpr char16_t kNoTopic[] = u"-1";
+
+enum class DesktopError : int32_t { kNothingOpens = 61843 };
+
 /// On most desktops the two programs above end at once, with a failure when there is nothing for what they were given.
 /// On others they run what they have found, which must not be waited for.
 constexpr std::chrono::milliseconds kDesktopPatience{300};
@@ -84,7 +87,10 @@ bool CApplicationMgr::callApp(const CXString& program, const std::vector<CXStrin
   platform::Arguments arguments = {nativePath(program)};
   if (print) arguments.emplace_back("-p");
   for (const CXString& operand : operands) arguments.push_back(asOperand(operand));
-  return platform::startProgram(arguments, program == kOpenProgram ? kDesktopPatience : std::chrono::milliseconds(0));
+  if (program != kOpenProgram) return platform::startProgram(arguments);
+  return platform::startProgram(arguments, kDesktopPatience, [what = operands.empty() ? CXString() : operands.front()] {
+    reportError(DesktopError::kNothingOpens, what);
+  });
 }
 
 bool CInternetMail::init() {
@@ -109,7 +115,7 @@ bool CInternetMail::send() {
     if (!ofiExistsFile(file)) return fail(Error::kFileNotFound, file);
     arguments.insert(arguments.end(), {"--attach", nativePath(file)});
   }
-  return platform::startProgram(arguments, kDesktopPatience) ||
+  return platform::startProgram(arguments, kDesktopPatience, [] { reportError(Error::kMailNotSent); }) ||
          reportError(Error::kMailNotSent, {}, SystemError{errno});
 }
 

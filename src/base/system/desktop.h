@@ -47,5 +47,6 @@ class CInternetMail {
   std::vector<osFileSpec> attachments_;
 };
 
-/// Opens a file, folder or address with the program that the desktop has for it.
+/// Opens a file, folder or address with the program that the desktop has for it. When it takes long to find that there
+/// is none, the answer is true, and the user is told afterwards.
 bool ShellExecute_Unicode(const CXString& pathOrAddress);

@@ -10,6 +10,7 @@
 #include <csignal>
 #include <cstdlib>
 #include <mutex>
+#include <thread>
 
 #include "platform/system/child_process.h"
 #include "platform/system/errno_keeper.h"
@@ -67,10 +68,25 @@ std::optional<pid_t> spawn(const Arguments& arguments, bool ownSession) {
   return child;
 }
 
+/// Programs that have nothing for what they were given need seconds to find that out on a busy computer.
+constexpr std::chrono::seconds kLatestFailure{20};
+
+/// The program's exit status, if it ends in time.
+std::optional<int> endWithin(std::chrono::milliseconds patience, pid_t child) {
+  const auto deadline = Clock::now() + patience;
+  const File end(static_cast<int>(::syscall(SYS_pidfd_open, child, 0)));
+  pollfd waiting{end.descriptor(), POLLIN, 0};
+  retryInterrupted([&] { return ::poll(&waiting, 1, millisecondsUntil(deadline)); });
+  int status = 0;
+  if (::waitpid(child, &status, WNOHANG) != child) return std::nullopt;
+  return exitStatus(status);
+}
+
 /// Nobody waits for started programs, so each start collects those that have ended.
 void collectLater(pid_t child) {
   static std::mutex mutex;
-  static std::vector<pid_t> children;
+  // A thread may still come here while the process ends.
+  static auto& children = *new std::vector<pid_t>;
   const std::scoped_lock guard(mutex);
   std::erase_if(children, [](pid_t earlier) { return ::waitpid(earlier, nullptr, WNOHANG) != 0; });
   children.push_back(child);
@@ -92,20 +108,22 @@ std::optional<std::string> findProgram(const std::string& name) {
   return std::nullopt;
 }
 
-bool startProgram(const Arguments& arguments, std::chrono::milliseconds patience) {
+bool startProgram(const Arguments& arguments, std::chrono::milliseconds patience, std::function<void()> whenFailed) {
   const auto child = spawn(arguments, true);
   if (!child) return false;
-  if (patience.count() > 0) {
-    const auto deadline = Clock::now() + patience;
-    const File end(static_cast<int>(::syscall(SYS_pidfd_open, *child, 0)));
-    pollfd waiting{end.descriptor(), POLLIN, 0};
-    retryInterrupted([&] { return ::poll(&waiting, 1, millisecondsUntil(deadline)); });
-    if (int status = 0; ::waitpid(*child, &status, WNOHANG) == *child) {
-      if (exitStatus(status) != 0) errno = EOPNOTSUPP;
-      return exitStatus(status) == 0;
-    }
+  if (const auto status = patience.count() > 0 ? endWithin(patience, *child) : std::nullopt) {
+    if (*status != 0) errno = EOPNOTSUPP;
+    return *status == 0;
   }
-  collectLater(*child);
+  if (!whenFailed) {
+    collectLater(*child);
+    return true;
+  }
+  std::thread([child = *child, whenFailed = std::move(whenFailed)] {
+    const auto status = endWithin(kLatestFailure, child);
+    if (!status) return collectLater(child);
+    if (*status != 0) whenFailed();
+  }).detach();
   return true;
 }
 

@@ -4,6 +4,7 @@
 
 #include <chrono>
 #include <cstdint>
+#include <functional>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -19,8 +20,10 @@ using Arguments = std::vector<std::string>;
 std::optional<std::string> findProgram(const std::string& name);
 
 /// Starts the program without waiting for its end. It may outlive this process. One that fails within `patience` counts
-/// as not started, and EOPNOTSUPP is the reason in `errno`.
-bool startProgram(const Arguments& arguments, std::chrono::milliseconds patience = {});
+/// as not started, and EOPNOTSUPP is the reason in `errno`. One that fails soon after that has `whenFailed` called, on
+/// a thread of its own.
+bool startProgram(const Arguments& arguments, std::chrono::milliseconds patience = {},
+                  std::function<void()> whenFailed = {});
 
 /// Runs the program to its end. Answers its exit status (128 + signal when it was killed), or
 /// nothing when it could not be started.

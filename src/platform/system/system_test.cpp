@@ -10,6 +10,7 @@
 
 #include <csignal>
 #include <cstring>
+#include <future>
 #include <map>
 
 #include "platform/system/accounts.h"
@@ -330,6 +331,11 @@ TEST(Process, TellsStatusFromFailureToStart) {
   EXPECT_FALSE(runProgram({"no such program"}));
   EXPECT_TRUE(startProgram({"true"}, std::chrono::minutes(1)));
   EXPECT_FALSE(startProgram({"false"}, std::chrono::minutes(1)));
+
+  std::promise<void> failed;
+  EXPECT_TRUE(
+      startProgram({"sh", "-c", "sleep 0.2; exit 3"}, std::chrono::milliseconds(1), [&] { failed.set_value(); }));
+  EXPECT_EQ(failed.get_future().wait_for(std::chrono::minutes(1)), std::future_status::ready);
 }
 
 TEST(Process, IsRunForItsOutput) {
