@@ -1,4 +1,6 @@
 // The commands that ask the user for a file.
+#include <cerrno>
+
 #include "base/com/registry.h"
 #include "base/resources/module_resources.h"
 #include "base/settings/prefs.h"
@@ -9,6 +11,7 @@
 #include "framework/mouse/cursor.h"
 #include "interfaces/database/database.h"
 #include "interfaces/values/progress.h"
+#include "platform/system/file_system.h"
 #include "ui/dialogs/generic_dialogs.h"
 #include "ui/helpers/windows.h"
 
@@ -31,7 +34,7 @@ bool askWithWindowChoice(ZT_FileDialog& dialog, WindowChoice* window, const std:
   return true;
 }
 
-/// Empty for a cancel. An existing file is left alone.
+/// Empty for a cancel. Only a file about which the dialog has asked is replaced.
 CInterfacePtr<IFileRef> askForNewFile(const CXString& name, CommandText prompt, WindowChoice* window = nullptr,
                                       CommandText filter = CommandText::kSaveFilter) {
   ZT_FileSaveAs_Dialog dialog;
@@ -40,7 +43,13 @@ CInterfacePtr<IFileRef> askForNewFile(const CXString& name, CommandText prompt, 
     return dialog.AskForFileName(moduleString(prompt), name, 0, nullptr, libAfxGetMainWnd(), extension,
                                  kFileDialog_OverwritePrompt, moduleString(filter));
   });
-  return confirmed ? newFileRef(dialog.GetFileSpec().GetFullPath()) : nullptr;
+  if (!confirmed) return nullptr;
+  const CXString path = dialog.GetFileSpec().GetFullPath();
+  if (!dialog.IsReplacing() && !platform::isMissing(path.toUtf8(), platform::Links::kKeep)) {
+    reportError(Error::kFileExists, path, SystemError{errno});
+    return nullptr;
+  }
+  return newFileRef(path);
 }
 
 CInterfacePtr<IFileRef> askForCatalogFile(WindowChoice* window) {

@@ -54,6 +54,7 @@ std::vector<CXString> ZT_FileDialog::Ask(FileRequest request, ZT_Window* owner, 
   request.choice = choice_;
   FileAnswer answer = askModally(std::move(request), owner);
   choice_ = answer.choice;
+  replaces_ = answer.replaces;
   return std::move(answer.paths);
 }
 

@@ -25,6 +25,8 @@ class ZT_FileDialog {
   /// Adds radio buttons below the files. GetChoice counts from 0 and follows the user when the dialog is confirmed.
   void SetChoice(std::vector<CXString> labels, int32_t chosen);
   int32_t GetChoice() const { return choice_; }
+  /// Whether the user has agreed to lose the file that was there.
+  bool IsReplacing() const { return replaces_; }
 
  protected:
   std::vector<CXString> Ask(FileRequest request, ZT_Window* owner, const CXString& filter);
@@ -33,6 +35,7 @@ class ZT_FileDialog {
   ZT_FileSpec defaultLocation_;
   std::vector<CXString> choiceLabels_;
   int32_t choice_ = 0;
+  bool replaces_ = false;
 };
 
 class ZT_SelectFile_Dialog : public ZT_FileDialog {
@@ -63,14 +66,11 @@ class ZT_FileSaveAs_Dialog : public ZT_FileDialog {
   ZT_FileSpec GetFileSpec() const { return file_; }
   bool HasValidSpec() const { return hasValidSpec_; }
   void SetHasValidSpec(bool valid) { hasValidSpec_ = valid; }
-  bool IsReplacing() const { return replacing_; }
-  void SetIsReplacing(bool replacing) { replacing_ = replacing; }
   ZT_Document* GetDocument() const { return document_; }
   void SetDocument(ZT_Document* document) { document_ = document; }
 
  private:
   ZT_FileSpec file_;
-  bool replacing_ = false;
   bool hasValidSpec_ = false;
   ZT_Document* document_ = nullptr;
 };

@@ -3,6 +3,7 @@
 #include <QAbstractItemView>
 #include <QApplication>
 #include <QButtonGroup>
+#include <QCompleter>
 #include <QDialogButtonBox>
 #include <QFileDialog>
 #include <QFileIconProvider>
@@ -11,11 +12,13 @@
 #include <QHeaderView>
 #include <QItemSelectionModel>
 #include <QLineEdit>
+#include <QMouseEvent>
 #include <QPointer>
 #include <QPushButton>
 #include <QRadioButton>
 #include <QScreen>
 #include <QTreeView>
+#include <QWindow>
 #include <algorithm>
 #include <optional>
 
@@ -73,6 +76,9 @@ class FileDialog final : public QFileDialog {
   /// A new name that ends with none of them gets the first. Qt takes what follows any dot for an extension.
   void setExtensions(const QStringList& extensions) { extensions_ = extensions; }
 
+  /// Whether Qt has asked about the file that was chosen at last.
+  bool hasAskedToReplace() const { return asksToReplace_; }
+
   /// From when on Qt's own widgets are there, if it uses them.
   void preferTypedNames() {
     name_ = findChild<QLineEdit*>("fileNameEdit");
@@ -81,14 +87,31 @@ class FileDialog final : public QFileDialog {
     }
     if (!name_ || !list_) return;
     connect(name_, &QLineEdit::textEdited, this, [this] { typed_ = true; });
+    name_->completer()->popup()->installEventFilter(this);
     connect(list_->selectionModel(), &QItemSelectionModel::selectionChanged, this,
             [this] { typed_ = typed_ && name_->hasFocus(); });
   }
 
  private:
+  /// Qt drops a click that closes the list of proposals, though it was meant for what is beneath.
+  bool eventFilter(QObject* receiver, QEvent* event) override {
+    auto* const proposals = qobject_cast<QAbstractItemView*>(receiver);
+    if (!proposals || event->type() != QEvent::MouseButtonPress) return QFileDialog::eventFilter(receiver, event);
+    const auto& press = static_cast<const QMouseEvent&>(*event);
+    const QPointF place = windowHandle()->mapFromGlobal(press.globalPosition());
+    if (proposals->rect().contains(press.position().toPoint()) || !rect().contains(place.toPoint())) return false;
+    proposals->hide();
+    QCoreApplication::postEvent(
+        windowHandle(), new QMouseEvent(QEvent::MouseButtonPress, place, place, press.globalPosition(), press.button(),
+                                        press.buttons(), press.modifiers()));
+    return true;
+  }
+
   void accept() override {
     if (typed_ && !name_->text().isEmpty()) list_->selectionModel()->clearSelection();
     if (!extensions_.isEmpty() && !list_->selectionModel()->hasSelection()) completeName();
+    asksToReplace_ =
+        acceptMode() == AcceptSave && !testOption(DontConfirmOverwrite) && QFileInfo::exists(selectedFiles().value(0));
     QFileDialog::accept();
   }
 
@@ -103,6 +126,7 @@ class FileDialog final : public QFileDialog {
   QLineEdit* name_ = nullptr;
   QAbstractItemView* list_ = nullptr;
   bool typed_ = false;
+  bool asksToReplace_ = false;
   QStringList extensions_;
 };
 
@@ -198,6 +222,7 @@ FileAnswer askForFiles(const FileRequest& request) {
         result == kFolderChosen ? QStringList(folderMeant(*dialog).value_or(QString())) : dialog->selectedFiles();
     for (const QString& path : paths) answer.paths.emplace_back(QDir::cleanPath(path).toStdU16String());
     if (choices->checkedButton()) answer.choice = choices->checkedId();
+    answer.replaces = dialog->hasAskedToReplace();
     // A folder that one question has asked for, such as that of the programs, is no place for the next to start in.
     if (request.folder.isEmpty() && !paths.isEmpty()) lastFolder() = QFileInfo(paths.front()).absolutePath();
   }

@@ -34,6 +34,7 @@ struct FileRequest {
 struct FileAnswer {
   std::vector<CXString> paths;  ///< Empty when the user cancels, or when there is no user to ask.
   int32_t choice = 0;
+  bool replaces = false;  ///< The user has agreed to lose the file that is there.
 };
 
 FileAnswer askForFiles(const FileRequest& request);
