@@ -3,7 +3,6 @@
 #include <unistd.h>
 
 #include <QApplication>
-#include <QProxyStyle>
 #include <QThread>
 #include <QWindow>
 #include <algorithm>
@@ -18,6 +17,7 @@
 
 #include "platform/gui/color_change.h"
 #include "platform/gui/event_loop.h"
+#include "platform/gui/style.h"
 
 namespace gui {
 namespace {
@@ -81,21 +81,6 @@ void handleQtMessage(QtMsgType type, const QMessageLogContext& context, const QS
   if (isLastWord(text)) tellOfLostDisplayOnMainThread();
 }
 
-/// Themes seldom name the colour of a field's prompt, for which Qt then takes black.
-class Style final : public QProxyStyle {
- public:
-  Style() : QProxyStyle("Fusion") {}
-
-  using QProxyStyle::polish;
-  void polish(QPalette& palette) override {
-    QProxyStyle::polish(palette);
-    constexpr int kHalfOpaque = 128;
-    QColor prompt = palette.color(QPalette::Active, QPalette::Text);
-    prompt.setAlpha(kHalfOpaque);
-    palette.setColor(QPalette::PlaceholderText, prompt);
-  }
-};
-
 void startApplication() {
   gDefaultMessageHandler = qInstallMessageHandler(handleQtMessage);
   // Qt keeps pointing at its arguments.
@@ -109,7 +94,7 @@ void startApplication() {
   auto* application = new QApplication(count, arguments);
   std::setlocale(LC_ALL, locale.c_str());
 
-  QApplication::setStyle(new Style);
+  QApplication::setStyle(makeStyle());
   QApplication::setQuitOnLastWindowClosed(false);
   gApplication = application;
   noteThemeColors();

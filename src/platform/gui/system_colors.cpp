@@ -6,6 +6,7 @@
 
 #include "platform/gui/application.h"
 #include "platform/gui/qt_conversions.h"
+#include "platform/gui/style.h"
 
 namespace gui {
 namespace {
@@ -40,10 +41,16 @@ Color systemColor(SystemColor color) {
   const QPalette::ColorGroup group = color == SystemColor::kGrayText ? QPalette::Disabled : QPalette::Active;
   const QPalette palette = QGuiApplication::palette();
   // The shadows of dark themes are too dark to be seen on a list.
-  const bool isDark = palette.color(QPalette::Window).lightness() < palette.color(QPalette::WindowText).lightness();
-  constexpr int kLighterPercent = 170;
-  if (isDark && color == SystemColor::kButtonShadow) {
-    return fromQt(palette.color(QPalette::Window).lighter(kLighterPercent));
+  const QColor face = palette.color(QPalette::Window);
+  const QColor text = palette.color(QPalette::WindowText);
+  if (color == SystemColor::kButtonShadow && face.lightness() < text.lightness()) {
+    // Black has no lighter shade, so that takes something of the text.
+    constexpr int kLighterPercent = 170;
+    constexpr float kShareOfText = 0.3F;
+    if (hasShades(face)) return fromQt(face.lighter(kLighterPercent));
+    const auto mix = [](float from, float to) { return from + (to - from) * kShareOfText; };
+    return fromQt(QColor::fromRgbF(mix(face.redF(), text.redF()), mix(face.greenF(), text.greenF()),
+                                   mix(face.blueF(), text.blueF())));
   }
   return fromQt(palette.color(group, role.role));
 }
