@@ -4,11 +4,12 @@
 #include <QScreen>
 #include <QStyle>
 
+#include "platform/gui/qt_conversions.h"
+#include "platform/gui/screen.h"
+
 namespace gui {
 namespace {
 
-/// As much as a window manager draws around a window, or more.
-constexpr QSize kDecorations(10, 45);
 constexpr int kStep = 20;
 constexpr int kStepsOfWheel = 3;
 /// Between a control that has got the keyboard and the edge.
@@ -27,7 +28,7 @@ ContentScroller::~ContentScroller() {
   for (const QPointer<QScrollBar>& bar : bars_) delete bar;
 }
 
-QSize ContentScroller::room() const { return frame_.screen()->availableSize() - kDecorations; }
+QSize ContentScroller::room() const { return toQt(contentRoomOn(fromQt(frame_.screen()->availableSize()))); }
 
 int ContentScroller::thickness() const { return frame_.style()->pixelMetric(QStyle::PM_ScrollBarExtent); }
 

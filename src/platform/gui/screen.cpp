@@ -58,4 +58,10 @@ int32_t titleBarHeight() {
   return QApplication::style()->pixelMetric(QStyle::PM_TitleBarHeight);
 }
 
+Size contentRoomOn(Size workArea) {
+  // As much as a window manager draws around a window, or more.
+  constexpr Size kDecorations{10, 45};
+  return {workArea.width - kDecorations.width, workArea.height - kDecorations.height};
+}
+
 }  // namespace gui

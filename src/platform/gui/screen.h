@@ -18,5 +18,7 @@ int32_t screenDepth();
 /// As the desktop is set up for text.
 int32_t verticalDotsPerInch();
 int32_t titleBarHeight();
+/// The largest content of a window that needs no scroll bars on a screen with that work area.
+Size contentRoomOn(Size workArea);
 
 }  // namespace gui

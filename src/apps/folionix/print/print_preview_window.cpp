@@ -20,8 +20,9 @@ constexpr char16_t kKeyF4 = gui::kKeyF1 + 3;
 /// The size at which the paper just fits the screen.
 ZT_Size sheetSize() {
   const ZT_Rect paper = CPrintView::GetPageArea();
-  const int32_t roomWidth = ZT_Desktop::Instance()->Width() - kBarWidth - kScreenMargin;
-  const int32_t roomHeight = ZT_Desktop::Instance()->Height() - gui::titleBarHeight() - kScreenMargin;
+  const gui::Size room = gui::contentRoomOn(gui::workArea().size());
+  const int32_t roomWidth = room.width - kBarWidth - kScreenMargin;
+  const int32_t roomHeight = room.height - kScreenMargin;
   const int32_t fittingWidth = paper.Width() * roomHeight / paper.Height();
   if (fittingWidth < roomWidth) return {fittingWidth, roomHeight};
   return {roomWidth, paper.Height() * roomWidth / paper.Width()};
