@@ -19,20 +19,21 @@ std::vector<CInterfacePtr<IAsset>> twinsOf(CAppEnv* env, const std::vector<CInte
   std::vector<CInterfacePtr<IAsset>> twins;
   for (const auto& asset : assets) {
     const auto reference = cataloging::saveAsset(asset);
-    if (auto twin = reference ? cataloging::loadAsset(env, *reference) : nullptr) twins.push_back(std::move(twin));
+    twins.push_back(reference ? cataloging::loadAsset(env, *reference) : nullptr);
   }
   return twins;
 }
 
-void findAssets(const std::vector<CInterfacePtr<IAsset>>& assets) {
+void findAssets(const std::vector<CInterfacePtr<IAsset>>& assets, std::vector<bool>* areFiles) {
   const ErrorSilencer quiet;
-  for (const auto& asset : assets) {
+  for (size_t index = 0; index < assets.size(); ++index) {
     // A file's state may still be known here when its server has gone, but not its contents.
-    const auto access = cataloging::accessOf(asset);
+    const auto access = cataloging::accessOf(assets[index]);
+    const bool isFile = access && cataloging::isPlainFile(access);
+    if (areFiles) (*areFiles)[index] = isFile;
     CInterfacePtr<IDataStream> data;
     uint8_t first = 0;
-    if (cataloging::isPlainFile(access) && !access->IsContainer() &&
-        SUCCEEDED(access->OpenDataStream(StreamMode::kRead, data.out()))) {
+    if (isFile && !access->IsContainer() && SUCCEEDED(access->OpenDataStream(StreamMode::kRead, data.out()))) {
       data->read(&first, sizeof first);
     }
   }
@@ -60,8 +61,9 @@ class AssetSearch::Thread final : public CZthThread {
 
 AssetSearch::AssetSearch(std::function<void()> whenOver) : whenOver_(std::move(whenOver)) {}
 
-std::function<void()> AssetSearch::finding(CAppEnv* env, const std::vector<CInterfacePtr<IAsset>>& assets) {
-  return [twins = twinsOf(env, assets)] { findAssets(twins); };
+std::function<void()> AssetSearch::finding(CAppEnv* env, const std::vector<CInterfacePtr<IAsset>>& assets,
+                                           std::shared_ptr<std::vector<bool>> areFiles) {
+  return [twins = twinsOf(env, assets), areFiles = std::move(areFiles)] { findAssets(twins, areFiles.get()); };
 }
 
 bool AssetSearch::isQuick(CAppEnv* env, const std::vector<CInterfacePtr<IAsset>>& assets) {

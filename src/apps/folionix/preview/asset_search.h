@@ -20,8 +20,9 @@ class AssetSearch {
   bool isQuick(CAppEnv* env, const std::vector<CInterfacePtr<IAsset>>& assets);
   /// The same for whatever `ask` waits for on the thread.
   bool isQuick(std::function<void()> ask);
-  /// What the search has its thread do for these.
-  static std::function<void()> finding(CAppEnv* env, const std::vector<CInterfacePtr<IAsset>>& assets);
+  /// What the search has its thread do for these. `areFiles`, one for each, tells afterwards which are plain files.
+  static std::function<void()> finding(CAppEnv* env, const std::vector<CInterfacePtr<IAsset>>& assets,
+                                       std::shared_ptr<std::vector<bool>> areFiles = nullptr);
   /// Never waits, and always calls back.
   void start(CAppEnv* env, const std::vector<CInterfacePtr<IAsset>>& assets);
   void stop();

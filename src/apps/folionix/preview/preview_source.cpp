@@ -134,8 +134,18 @@ std::function<void()> fetchingAsset(const SelectedRecord& source, IAsset* asset,
           name = source.name, colors, fetched = std::move(fetched)] {
     const ErrorKeeper keep;
     auto access = opener.openOnServer();
+    fetched->isFromServer = access != nullptr;
+    if (!access) {
+      uerIgnoreError();
+      // The user may have to choose among versions.
+      const auto here = opener.findHere();
+      const bool isSlow = here && !cataloging::isPlainFile(here) && !here.as<IAssetAccessVersions>();
+      if (isSlow) access = opener.open();
+    }
     if (!access) return uerIgnoreError();
-    stores->CreateTemporaryCopy(access, IWinFileAssetAccess::kIID, fetched->copy.out());
+    if (fetched->isFromServer) {
+      stores->CreateTemporaryCopy(access, IWinFileAssetAccess::kIID, fetched->copy.out());
+    }
     // The server may know a format that is unknown here.
     if (!(fetched->copy && fetched->picture.load(filters, fetched->copy, colors)) &&
         !fetched->picture.load(filters, access, colors)) {

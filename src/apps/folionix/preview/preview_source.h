@@ -27,6 +27,8 @@ bool openPreviewSource(IAsset* asset, PreviewQuestions questions, SelectedRecord
 class PreviewOpener {
  public:
   PreviewOpener(const SelectedRecord& source, IAsset* asset);
+  /// The asset as it is stored, or null if it takes a server.
+  CInterfacePtr<IAssetAccess> findHere() const { return cataloging::accessOf(asset_); }
   /// Null, with the reason reported, after a failure.
   CInterfacePtr<IAssetAccess> open() const;
   /// Only what a server has to send. Null, without an error, when the asset is here.
@@ -51,15 +53,17 @@ class PreviewOpener {
   CXString refusal_;
 };
 
-/// What a server has sent of an asset that this computer does not reach. It holds on to no record.
+/// What is slow to get: an asset that a server has sent because this computer does not reach it, or the picture of a
+/// slide or of an archive's member, for which other programs work. It holds on to no record.
 struct FetchedAsset {
   FetchedAsset() = default;
   FetchedAsset(const FetchedAsset&) = delete;
   FetchedAsset& operator=(const FetchedAsset&) = delete;
   ~FetchedAsset();
 
-  /// Null when the asset can be reached, or the server has none.
+  /// Null when the asset is quick to open, when the user has to be asked for it, or when the server has none.
   CInterfacePtr<IAssetAccess> asset;
+  bool isFromServer = false;
   /// A file that goes with this object.
   CInterfacePtr<IAssetAccess> copy;
   PreviewPicture picture;
@@ -67,7 +71,7 @@ struct FetchedAsset {
   CXString reason;
 };
 
-/// Has a server send the asset, unless it can be reached. For a thread that may wait for both.
+/// Fetches the asset, unless it is quick to open. For a thread that may wait.
 std::function<void()> fetchingAsset(const SelectedRecord& source, IAsset* asset, const PreviewColorSettings& colors,
                                     std::shared_ptr<FetchedAsset> fetched);
 

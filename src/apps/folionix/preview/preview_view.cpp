@@ -356,10 +356,10 @@ bool COrvidPreviewView::ShowSource(const Opening& opened) {
   const FetchedAsset& fetched = *opened.fetched;
   SelectedRecord movie = opened.source;
   if (fetched.copy) movie.asset = fetched.copy;
-  const bool isHere = !fetched.asset || fetched.copy;
+  const bool isHere = !fetched.isFromServer || fetched.copy;
   if (!fullScreen_ && isHere && ShowMovie(movie)) return true;
   ShowContent(nullptr);
-  // Another attempt would wait for the server here.
+  // Another attempt would wait here.
   if (fetched.asset && fetched.picture.isEmpty()) return false;
   return GetPixmapView().SetPicture(opened.source, opened.fit, opened.page, std::move(opened.fetched->picture));
 }
@@ -415,15 +415,21 @@ void COrvidPreviewView::FindNext() {
     assets.push_back(found.asset);
     next_.push_back(std::move(found));
   }
-  if (next_.empty() || nextSearch_.isQuick(next_.front().source.env, assets)) ReadNextAhead();
+  areNextFiles_ = std::make_shared<std::vector<bool>>(next_.size());
+  if (next_.empty() || nextSearch_.isQuick(AssetSearch::finding(next_.front().source.env, assets, areNextFiles_))) {
+    ReadNextAhead();
+  }
 }
 
 void COrvidPreviewView::ReadNextAhead() {
   const ErrorSilencer silence;
   std::vector<SelectedRecord> sources;
-  for (Opening& next : std::exchange(next_, {})) {
-    if (openPreviewSource(next.asset, PreviewQuestions::kNone, &next.source)) sources.push_back(std::move(next.source));
+  for (size_t index = 0; Opening & next : next_) {
+    if ((*areNextFiles_)[index++] && openPreviewSource(next.asset, PreviewQuestions::kNone, &next.source)) {
+      sources.push_back(std::move(next.source));
+    }
   }
+  next_.clear();
   GetPixmapView().ReadPicturesAhead(sources);
 }
 

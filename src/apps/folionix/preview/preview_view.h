@@ -172,6 +172,8 @@ class COrvidPreviewView final : public ZT_View,
   /// What is shown, if it came from a server.
   std::shared_ptr<FetchedAsset> fetched_;
   std::vector<Opening> next_;
+  /// Which of them are plain files. Others would keep the user waiting.
+  std::shared_ptr<std::vector<bool>> areNextFiles_;
   AssetSearch nextSearch_{[this] { ReadNextAhead(); }};
   PictureState shownState_;
   const CInterfacePtr<RecordWatcher> watcher_ = makeObject<RecordWatcher>();

@@ -49,12 +49,6 @@ void ReadAhead::start(std::span<const SelectedRecord> sources, const PreviewColo
   }
 }
 
-bool ReadAhead::isWaitingFor(const SelectedRecord& source, const PreviewColorSettings& colors) const {
-  const auto key = keyOf(source, colors);
-  const auto job = key ? std::ranges::find(jobs_, *key, &Job::key) : jobs_.end();
-  return key && (job == jobs_.end() || !job->isDone());
-}
-
 std::optional<PreviewPicture> ReadAhead::take(const SelectedRecord& source, const PreviewColorSettings& colors) {
   const auto key = keyOf(source, colors);
   const auto job = key ? std::ranges::find(jobs_, *key, &Job::key) : jobs_.end();

@@ -21,8 +21,6 @@ class ReadAhead {
 
   /// Forgets other pictures, and never waits. Assets that are no plain local files are left out.
   void start(std::span<const SelectedRecord> sources, const PreviewColorSettings& colors, const Sizer& sizer);
-  /// Whether `take` would have to wait for the picture, or the job for it could not yet be started.
-  bool isWaitingFor(const SelectedRecord& source, const PreviewColorSettings& colors) const;
   /// The picture, turned as its record says, if it was this one and its file has not changed since.
   std::optional<PreviewPicture> take(const SelectedRecord& source, const PreviewColorSettings& colors);
   void wait() const {
