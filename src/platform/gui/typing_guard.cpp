@@ -3,6 +3,7 @@
 #include <QtGui/qevent.h>
 
 #include <QApplication>
+#include <QInputMethod>
 #include <QPointer>
 #include <QScopedValueRollback>
 #include <QStyleHints>
@@ -265,6 +266,8 @@ TypingGuard::~TypingGuard() {
   gFocusChecksLeft = kMostFocusChecks;
   QTimer::singleShot(0ms, qApp, replay);
 }
+
+void finishComposing() { QGuiApplication::inputMethod()->commit(); }
 
 void dropWaitingKeys() { gWaiting.clear(); }
 

@@ -24,6 +24,9 @@ class TypingGuard {
   TypingGuard& operator=(const TypingGuard&) = delete;
 };
 
+/// Gives the text field that has the keyboard the word that an input method is still composing for it.
+void finishComposing();
+
 /// To be called when the user stays where the question came from: what waits was meant for the next place.
 void dropWaitingKeys();
 

@@ -15,6 +15,7 @@
 #include "interfaces/errors/error_info.h"
 #include "interfaces/users/permission_names.h"
 #include "interfaces/values/progress.h"
+#include "platform/gui/typing_guard.h"
 #include "services/permissions/permission_helper.h"
 #include "services/preferences/field_list.h"
 #include "ui/dialogs/generic_dialogs.h"
@@ -108,6 +109,8 @@ void CInfoContents::ApplyMetadataTemplate(const CPrefsFieldList& values) {
 bool CInfoContents::ConfirmSaveChanges(Text question) {
   // Where nobody can answer the open question any more, it must not keep the edits from being saved.
   if (busy_ && !(SavesUnasked() && dlgIsVisible())) return false;
+  // What others have changed is no reason to end a word in the middle.
+  if (question == Text::kAskSave) gui::finishComposing();
   DropDeletedEdits();
   if (!IsModified()) return true;
   FindOutdatedEdits();
@@ -146,7 +149,11 @@ bool CInfoContents::ConfirmSaveChanges(Text question) {
   return true;
 }
 
-bool CInfoContents::SaveChanges() { return !busy_ && StoreChanges(); }
+bool CInfoContents::SaveChanges() {
+  if (busy_) return false;
+  gui::finishComposing();
+  return StoreChanges();
+}
 
 bool CInfoContents::StoreChanges() {
   if (window_.IsCutOff()) {
