@@ -77,6 +77,8 @@ class CSelectionHelper {
   std::span<const tRecordRec> GetWorkingList() const { return std::span(workingList_).subspan(done_); }
   /// The selected records, or all, in the collection's order.
   std::optional<std::vector<tRecordRec>> CreateWorkingList(bool allRecords) const;
+  /// For a run that spends long on one record: lets the user cancel meanwhile. False when he has.
+  bool goesOn() const { return !letCancel_ || letCancel_(); }
   /// Of the last run.
   int32_t countFailedRecords() const { return failed_; }
   /// Of records that did not fail themselves, too.
@@ -218,6 +220,8 @@ class CSelectionHelper {
   int32_t failed_ = 0;
   int32_t failedRelated_ = 0;
   bool cancelled_ = false;
+  /// Empty between runs.
+  std::function<bool()> letCancel_;
   std::optional<ContainedAssets> contained_;
   std::optional<RecordsTogether> together_;
   /// The record at hand comes again, as the last one.

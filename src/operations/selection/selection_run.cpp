@@ -50,10 +50,10 @@ class RunProgress {
   }
 
   /// False when the user has cancelled.
-  bool advance() {
+  bool advance(int32_t records = 1) {
     const ChangesTogether::AtOnce usersChanges;
     bool cancelled = false;
-    if (dialog_ && SUCCEEDED(dialog_->isCancelled(&cancelled)) && !cancelled) dialog_->addValue(1);
+    if (dialog_ && SUCCEEDED(dialog_->isCancelled(&cancelled)) && !cancelled) dialog_->addValue(records);
     return !cancelled;
   }
 
@@ -166,6 +166,8 @@ bool CSelectionHelper::walkWorkingList(SelectionOperation& operation) {
   RunProgress progress;
   const bool withProgress = showProgress_ && workingList_.size() > 1 && !(operation.flags & run_flag::kNoProgress);
   if (withProgress && !progress.open(operation.title, workingList_.size())) return false;
+  letCancel_ = [&progress] { return progress.advance(0); };
+  const ScopeGuard noLonger([this] { letCancel_ = nullptr; });
   std::optional<ZT_Cursor> waiting;
   if (!withProgress) waiting.emplace(gui::Cursor::kWait, true);
 

@@ -46,10 +46,10 @@ bool writeMovie(const CSlideShowPrefs& prefs, const CCollectionData& data, const
   const CRefPtr<CMultiCatalogCollection> collection(data.GetCollection());
   const std::vector<tRecordRec> records = data.GetSelectedRecords();
   const SlideFields fields = chosenFields(prefs.settings, data);
-  SlideShowWriter writer(prefs, fields.caption.has_value());
+  CSelectionHelper helper(collection.get(), nullptr, true, nullptr);
+  SlideShowWriter writer(prefs, fields.caption.has_value(), [&helper] { return helper.goesOn(); });
   if (records.empty() || !writer.begin(path, fields.sound && anyHasValue(data, records, *fields.sound))) return false;
 
-  CSelectionHelper helper(collection.get(), nullptr, true, nullptr);
   helper.SetExternalWorkingList(records);
   bool hasSlides = false;
   bool isBroken = false;

@@ -114,6 +114,15 @@ TEST_F(SlideShowTest, TwoSlidesLastElevenSecondsWithEveryTransition) {
   EXPECT_EQ(probe(), "120\n5.000000\n");
 }
 
+TEST_F(SlideShowTest, ACancelCutsTheSlideAtHandShort) {
+  prefs_.settings.transitions = Transitions::kRandom;
+  int frames = 0;
+  SlideShowWriter writer(prefs_, false, [&] { return ++frames < 5; });
+  ASSERT_TRUE(writer.begin(path_, false) && writer.add({red_}, false) && writer.add({blue_}, true) && writer.finish());
+  EXPECT_LT(frames, 10);
+  EXPECT_THAT(probe(), testing::StartsWith("120\n5."));
+}
+
 TEST_F(SlideShowTest, ShrinkingCentresASmallPictureAtItsOwnSize) {
   prefs_.settings.scaling = Scaling::kShrink;
   ASSERT_NO_FATAL_FAILURE(write({{red_}, {gui::Image({100, 200}, kBlue)}}));

@@ -29,8 +29,9 @@ double secondsOf(int64_t time) { return static_cast<double>(time) / kSecond; }
 
 }  // namespace
 
-SlideShowWriter::SlideShowWriter(const CSlideShowPrefs& prefs, bool withCaptions)
+SlideShowWriter::SlideShowWriter(const CSlideShowPrefs& prefs, bool withCaptions, std::function<bool()> mayGoOn)
     : prefs_(prefs),
+      mayGoOn_(std::move(mayGoOn)),
       bandHeight_(withCaptions ? CaptionBand::heightFor(prefs.settings) : 0),
       slideSize_(slideSizeFor(prefs.settings, bandHeight_)),
       band_(prefs.settings, gui::Rect::at({0, slideSize_.height}, {slideSize_.width, bandHeight_})) {}
@@ -61,6 +62,11 @@ bool SlideShowWriter::begin(const std::string& path, bool slidesHaveSound) {
   if (movie.status() == media::Status::kUnsupported) return fail(ShowError::kNoCompressor);
   if (movie) movie_ = std::move(*movie);
   return check(movie.status());
+}
+
+bool SlideShowWriter::goesOn() {
+  isStopped_ = isStopped_ || !mayGoOn_();
+  return !isStopped_;
 }
 
 bool SlideShowWriter::add(const Slide& slide, bool isLast) {
@@ -95,7 +101,7 @@ bool SlideShowWriter::addTransition(const gui::Image& next, const Slide& slide, 
   const bool atRandom = prefs_.settings.transitions == Transitions::kRandom;
   const Effect& effect = atRandom ? effects()[random_() % effects().size()] : effectFor(prefs_.effectSettings);
   std::span<const int16_t> silence;
-  for (Time time = 0; time < kTransition; time += kFrame) {
+  for (Time time = 0; time < kTransition && goesOn(); time += kFrame) {
     if (time == kTransition / 2) startCaption(slide.caption, captionLength);
     gui::Port port(frame_);
     effect.draw(port, shown_, next, static_cast<double>(time + kFrame / 2) / kTransition);
@@ -106,7 +112,7 @@ bool SlideShowWriter::addTransition(const gui::Image& next, const Slide& slide, 
 
 bool SlideShowWriter::addHold(Time length, std::span<const int16_t> sound) {
   gui::Port(frame_).drawImage(shown_, shown_.bounds(), shown_.bounds());
-  for (const Time end = now_ + length; now_ < end;) {
+  for (const Time end = now_ + length; now_ < end && !isStopped_; goesOn()) {
     Time change = now_ + kFrame;
     while (change < end && captionOffsetAt(change) == captionOffsetAt(now_)) change += kFrame;
     if (!addFrame(std::min(change, end) - now_, sound)) return false;

@@ -3,6 +3,7 @@
 // only.
 #pragma once
 
+#include <functional>
 #include <random>
 
 #include "apps/folionix/slideshow/caption_band.h"
@@ -13,7 +14,9 @@ namespace slideshow {
 
 class SlideShowWriter {
  public:
-  SlideShowWriter(const CSlideShowPrefs& prefs, bool withCaptions);
+  /// `mayGoOn` is asked between frames, of which a large movie has few in a minute. False ends the slide at hand.
+  SlideShowWriter(
+      const CSlideShowPrefs& prefs, bool withCaptions, std::function<bool()> mayGoOn = [] { return true; });
 
   /// The room for the pictures.
   gui::Size slideSize() const { return slideSize_; }
@@ -28,6 +31,7 @@ class SlideShowWriter {
   using Time = int64_t;
 
   static bool check(media::Status status);
+  bool goesOn();
 
   gui::Image compose(const gui::Image& picture) const;
   bool addTransition(const gui::Image& next, const Slide& slide, Time captionLength);
@@ -39,6 +43,8 @@ class SlideShowWriter {
   bool addSound(Time length, std::span<const int16_t>& sound);
 
   const CSlideShowPrefs prefs_;
+  const std::function<bool()> mayGoOn_;
+  bool isStopped_ = false;
   const int32_t bandHeight_;
   const gui::Size slideSize_;
   CaptionBand band_;
