@@ -9,6 +9,7 @@
 #include "apps/folionix/shell/commands.h"
 #include "apps/folionix/shell/java_host.h"
 #include "framework/graphics/canvas.h"
+#include "platform/gui/accessibility.h"
 #include "platform/gui/port.h"
 
 namespace {
@@ -168,6 +169,9 @@ void CRecordListView::CatchUp(const RecordChanges& changes) {
   FollowRows();
   SetItemCount(data_.CountRecords());
   FollowSelection();
+  // Whoever has rated it wants to hear the new rating.
+  const auto focused = changes.touched.empty() ? std::nullopt : data_.GetRecordAt(GetFocusedItem());
+  if (focused && std::ranges::count(changes.touched, *focused) > 0) gui::announceFocusedRow(*GetPlatformWindow());
 }
 
 /// The selection moves with its records, while the focus is only a position.
@@ -238,8 +242,10 @@ void CRecordListView::DrawCell(int32_t index, int32_t column, const ZT_Rect& are
 void CRecordListView::OnDrawSelf(ZT_Region& region) {
   CUI_Listview::OnDrawSelf(region);
   if (GetItemCount() > 0) return;
+  const CCollectionWindow* window = CCollectionWindow::Containing(this);
+  const Hint cutOff{moduleString(RecordText::kNoConnection), moduleString(RecordText::kNoConnectionAdvice)};
   const Hint empty{moduleString(RecordText::kEmptyCatalog), moduleString(RecordText::kEmptyCatalogAdvice)};
-  const Hint& hint = data_.CountTotalRecords() == 0 ? empty : nothingFound_;
+  const Hint& hint = window && window->IsCutOff() ? cutOff : data_.CountTotalRecords() == 0 ? empty : nothingFound_;
   record_drawing::drawHint(*GetCanvas()->GetPlatformPort(), GetContentBounds(), hint.title, hint.advice,
                            view_.background);
 }
@@ -248,8 +254,9 @@ CXString CRecordListView::GetSpokenText(int32_t index) {
   CXString spoken;
   const ShownRecord* record = GetShownRecord(index);
   for (const ShownValue& value : record ? record->values : std::vector<ShownValue>()) {
-    if (value.text.isEmpty()) continue;
-    spoken += (spoken.isEmpty() ? u"" : u", ") + value.text;
+    const CXString& text = value.spoken.isEmpty() ? value.text : value.spoken;
+    if (text.isEmpty()) continue;
+    spoken += (spoken.isEmpty() ? u"" : u", ") + text;
   }
   return spoken;
 }

@@ -19,6 +19,8 @@ enum class RecordText : int32_t {
   kRelatedRecords,
   kRelatedToFirst,
   kSomeFiles,
+  kNoConnection,
+  kNoConnectionAdvice,
 
   kSearchPrompt = 40020,
   kLiveFilter,

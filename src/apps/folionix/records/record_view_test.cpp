@@ -257,6 +257,7 @@ TEST_F(RecordView, RatesLabelsAndRemovesTheSelection) {
   view->HandleCommand(kCmd_LabelFirst + 1);
   EXPECT_EQ(list->GetShownRecord(0)->values[kRatingField].stars, 0);
   EXPECT_EQ(list->GetShownRecord(2)->values[kRatingField].stars, 4);
+  EXPECT_EQ(list->GetSpokenText(2), u"three, Rating: 4");
   EXPECT_EQ(list->GetShownRecord(1)->label, (gui::Color{0xFF, 0x79, 0x6B}));
   view->HandleCommand(kCmd_LabelFirst);
   EXPECT_FALSE(list->GetShownRecord(1)->label);

@@ -37,6 +37,7 @@ class ValueReader {
       value.text = categoryNames();
     } else if (field.interpretation == ValueInterpretation::kRating) {
       readRating(field.uid, value);
+      if (value.stars > 0) value.spoken = field.displayName + u": " + CXString::fromNumber(value.stars);
     } else if (field.interpretation == ValueInterpretation::kLabel) {
       value.color = label(field.uid);
     } else if (has(field.uid) && field.isPicture()) {
@@ -167,7 +168,8 @@ class ValueReader {
 size_t ShownRecord::byteCount() const {
   size_t bytes = kValueOverhead;
   for (const ShownValue& value : values) {
-    bytes += kValueOverhead + value.text.length() * sizeof(char16_t) + value.picture.pixels().size();
+    bytes += kValueOverhead + (value.text.length() + value.spoken.length()) * sizeof(char16_t) +
+             value.picture.pixels().size();
   }
   return bytes;
 }

@@ -10,6 +10,8 @@
 
 struct ShownValue {
   CXString text;
+  /// What screen readers say of a rating, which has no text.
+  CXString spoken;
   gui::Image picture;
   /// Of a rating: so many stars out of so many.
   int32_t stars = 0;

@@ -8,6 +8,7 @@
 #include "apps/folionix/info/info_view.h"
 #include "apps/folionix/preview/preview_view.h"
 #include "apps/folionix/preview/preview_window.h"
+#include "apps/folionix/records/record_list_view.h"
 #include "apps/folionix/records/record_view.h"
 #include "apps/folionix/records/related_records_view.h"
 #include "apps/folionix/shell/catalog_files.h"
@@ -170,6 +171,8 @@ void CCollectionWindow::ShowCutOff() {
   const CXString cutOff = moduleString(shell::Text::kCutOffTitle);
   const CXString title = GetTitle_Unicode();
   if (!title.endsWith(CXString::formatted(cutOff, CXString()))) SetTitle_Unicode(CXString::formatted(cutOff, title));
+  // An empty list says why it is empty.
+  recordView_->GetRecordList()->DoRefresh();
 }
 
 bool CCollectionWindow::GoOnWith(CServer& server) {
