@@ -64,6 +64,8 @@ struct FetchedAsset {
   /// Null when the asset is quick to open, when the user has to be asked for it, or when the server has none.
   CInterfacePtr<IAssetAccess> asset;
   bool isFromServer = false;
+  /// Whether the picture may only lack a password, for which nobody could be asked.
+  bool mayBeLocked() const { return asset && !isFromServer && picture.isEmpty(); }
   /// A file that goes with this object.
   CInterfacePtr<IAssetAccess> copy;
   PreviewPicture picture;

@@ -300,20 +300,21 @@ bool COrvidPreviewView::LoadPreview(const std::optional<tRecordRec>& record, boo
   const ZT_Cursor wait(gui::Cursor::kWait, true);
   opening_ = {.fit = fit, .page = page};
   const bool found = record_ && findPreviewSource(GetData(), *record_, &opening_.source, &opening_.asset);
-  const auto search = [&] {
-    opening_.fetched = std::make_shared<FetchedAsset>();
-    return [find = AssetSearch::finding(opening_.source.env, {opening_.asset}),
-            fetch = fetchingAsset(opening_.source, opening_.asset, GetPixmapView().ReadColors(), opening_.fetched)] {
-      find();
-      fetch();
-    };
-  };
-  if (found && !search_.isQuick(search())) {
-    ShowContent(nullptr);
-    GetPixmapView().SetMessageText(moduleString(PreviewText::kWaitingForDisk), opening_.source.name);
-    return false;
-  }
-  return ShowOpened(found);
+  return found ? Fetch() : ShowOpened(false);
+}
+
+bool COrvidPreviewView::Fetch() {
+  opening_.fetched = std::make_shared<FetchedAsset>();
+  const auto search =
+      [find = AssetSearch::finding(opening_.source.env, {opening_.asset}),
+       fetch = fetchingAsset(opening_.source, opening_.asset, GetPixmapView().ReadColors(), opening_.fetched)] {
+        find();
+        fetch();
+      };
+  if (search_.isQuick(search)) return ShowOpened(true);
+  ShowContent(nullptr);
+  GetPixmapView().SetMessageText(moduleString(PreviewText::kWaitingForDisk), opening_.source.name);
+  return false;
 }
 
 bool COrvidPreviewView::Open(Opening& opening) {
@@ -329,7 +330,17 @@ bool COrvidPreviewView::ShowOpened(bool found) {
   const ZT_Cursor wait(gui::Cursor::kWait, true);
   Opening opening = std::exchange(opening_, {});
   SelectedRecord& source = opening.source;
-  const bool opened = found && Open(opening);
+  bool mayOpen = found;
+  if (found && !opening.isRepeated && opening.fetched->mayBeLocked() && !fullScreen_) {
+    mayOpen = openPreviewSource(opening.asset, PreviewQuestions::kAllowed, &source);
+    if (alive.expired() || record_ != source.id) return false;
+    if (mayOpen) {
+      opening.isRepeated = true;
+      opening_ = std::move(opening);
+      return Fetch();
+    }
+  }
+  const bool opened = mayOpen && Open(opening);
   if (alive.expired()) return false;
   fetched_ = opening.fetched;
 

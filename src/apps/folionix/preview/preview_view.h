@@ -101,6 +101,8 @@ class COrvidPreviewView final : public ZT_View,
     std::shared_ptr<FetchedAsset> fetched{};
     bool fit = true;
     int32_t page = 0;
+    /// The user has been asked for a password, if it takes one.
+    bool isRepeated = false;
   };
   /// What the record says of the picture.
   struct PictureState {
@@ -114,6 +116,8 @@ class COrvidPreviewView final : public ZT_View,
   void ApplyViewSet();
   void OnViewSetChosen();
   void LoadPendingRecord();
+  /// Gets what `opening_` needs, and shows it.
+  bool Fetch();
   bool Open(Opening& opening);
   bool ShowOpened(bool found);
   bool ShowSource(const Opening& opened);
