@@ -97,8 +97,9 @@ TEST_F(CatalogDriver, LooksIntoArchivesAndPacksThem) {
   EXPECT_THAT(run("list d.kcf summit"), ElementsAre(StartsWith("summit.png\t300\t600\t")));
 
   fs::create_directory(folder_ / "out");
-  run("copy d.kcf out");
-  EXPECT_EQ(folder_.read("out/summit.png"), folder_.read("files/trip/day 2/summit.png"));
+  run("copy d.kcf out");  // What lies in an archive goes along with it.
+  EXPECT_EQ(folder_.read("out/trip.zip"), folder_.read("trip.zip"));
+  EXPECT_FALSE(fs::exists(folder_ / "out/summit.png"));
   run("pack d.kcf out 'ZipFile=\"all\"'");
   EXPECT_EQ(std::system(("unzip -tq '" + folder_ / "out/all.zip" + "'").c_str()), 0);
   EXPECT_THAT(run("add e.kcf out/all.zip"), testing::SizeIs(10));

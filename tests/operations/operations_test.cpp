@@ -296,7 +296,7 @@ TEST_F(OperationsWithAUser, MailedFilesOfOneNameStayWithTheirSideFiles) {
 }
 
 TEST_F(OperationsWithAUser, NothingIsDeletedBeforeTheLastQuestionIsAnswered) {
-  enum Button : int32_t { kCancel = 1, kConfirm = 2, kWithAssets = 4, kYes = 1, kNo = 2 };
+  enum Button : int32_t { kCancel = 1, kConfirm = 2, kWithAssets = 4, kYes = 1, kKeep = 3 };
   const int32_t part = add(first, "part");
   const int32_t whole = add(first, "whole");
   const int32_t foreign = add(first, "foreign");
@@ -315,7 +315,7 @@ TEST_F(OperationsWithAUser, NothingIsDeletedBeforeTheLastQuestionIsAnswered) {
         .DeleteSelectedAssetTags(true);
   };
   answering({kWithAssets, kCancel}, deleteWhole);
-  answering({kWithAssets, kConfirm, kNo}, deleteWhole);
+  answering({kWithAssets, kConfirm, kKeep}, deleteWhole);
   EXPECT_TRUE(total() == 3 && exists(files / "whole"));
   answering({kWithAssets, kConfirm, kYes}, deleteWhole);
   EXPECT_TRUE(total() == 1 && !exists(files / "whole"));

@@ -66,7 +66,8 @@ class Values {
 uint32_t keyOf(const GUID& field, const CXString& category = {}) {
   MD5_CTX context;
   MD5Init(&context);
-  for (const ByteSpan bytes : {bytesIn(std::array{field}), bytesIn(category.view())}) {
+  const std::array uid{field};
+  for (const ByteSpan bytes : {bytesIn(uid), bytesIn(category.view())}) {
     MD5Update(&context, bytes.data(), bytes.size());
   }
   MD5Digest full;

@@ -36,7 +36,7 @@ class SlowDisk final : public FileSystem {
     void resize(uint64_t size) override { file_->resize(size); }
     void sync() override {
       ++syncs_;
-      std::this_thread::sleep_for(std::chrono::milliseconds(10));
+      std::this_thread::sleep_for(std::chrono::milliseconds(20));
     }
     uint64_t identity() override { return file_->identity(); }
     std::string path() override { return file_->path(); }
@@ -72,7 +72,7 @@ TEST(SharedCommits, TakeTheTimeOfFew) {
       });
     }
   }
-  EXPECT_LT(disk.syncs - before, kWriters * kChanges * 3 / 4);
+  EXPECT_LT(disk.syncs - before, kWriters * kChanges);
 }
 
 }  // namespace

@@ -157,9 +157,7 @@ std::optional<ItemList::Items> ItemList::itemsOf(uint64_t version, std::span<con
   std::unordered_set<tRecordRec> meant;
   const auto formerCount = static_cast<int32_t>(former_->items.size());
   for (const RowRange range : followRows(rows, former_->history.since(version), formerCount)) {
-    // A client may have named any rows.
-    const int32_t first = std::clamp(range.first, 0, formerCount);
-    const auto found = std::span(former_->items).subspan(first, std::clamp(range.count, 0, formerCount - first));
+    const auto found = std::span(former_->items).subspan(range.first, range.count);
     meant.insert(found.begin(), found.end());
   }
   for (const int32_t row : rowsAmong(meant)) items.push_back(slice(row, 1).front());

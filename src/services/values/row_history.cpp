@@ -46,14 +46,18 @@ std::vector<RowRange> rangesOf(std::span<const int32_t> rows) {
 }
 
 std::vector<RowRange> followRows(std::span<const RowRange> rows, std::span<const RowStep> steps, int32_t count) {
-  if (steps.empty()) return {rows.begin(), rows.end()};
   int32_t before = count;
   for (const RowStep step : steps) before += (step.to == RowStep::kNowhere) - (step.from == RowStep::kNowhere);
-  RowBits marked(std::max(before, 0));
+  // A client of a server may have named any rows.
+  std::vector<RowRange> present;
   for (const RowRange range : rows) {
-    const int32_t end = std::min<int64_t>(int64_t{range.first} + range.count, before);
-    if (range.first < end) marked.assign(range.first, end, true);
+    const int32_t first = std::max(range.first, 0);
+    const int64_t end = std::min<int64_t>(int64_t{range.first} + range.count, before);
+    if (first < end) present.push_back({first, static_cast<int32_t>(end - first)});
   }
+  if (steps.empty()) return present;
+  RowBits marked(std::max(before, 0));
+  for (const RowRange range : present) marked.assign(range.first, range.first + range.count, true);
   for (const RowStep step : steps) marked.follow(step);
 
   std::vector<int32_t> now;

@@ -158,7 +158,9 @@ void CInfoContents::GoOn(std::vector<tRecordRec> items) {
   TakeItems(std::move(items));
   const auto now = before ? shown_.only() : std::nullopt;
   // When all of a server has been replaced by an older copy, the number may have been given to another record.
-  if (now && creationOf(*now) != creationOf(*before)) TakeItems({});
+  const auto created = now ? creationOf(*now) : std::nullopt;
+  const auto createdBefore = created ? creationOf(*before) : std::nullopt;
+  if (createdBefore && created != createdBefore) TakeItems({});
   // Nobody has told this program what others did meanwhile.
   if (IsModified()) {
     changes_.items.manyTouched = true;
