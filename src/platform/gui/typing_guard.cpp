@@ -267,7 +267,10 @@ TypingGuard::~TypingGuard() {
   QTimer::singleShot(0ms, qApp, replay);
 }
 
-void finishComposing() { QGuiApplication::inputMethod()->commit(); }
+void finishComposing() {
+  // Without a keyboard, which a Wayland compositor may lack, Qt's input method must not be asked.
+  if (QGuiApplication::focusObject()) QGuiApplication::inputMethod()->commit();
+}
 
 void dropWaitingKeys() { gWaiting.clear(); }
 

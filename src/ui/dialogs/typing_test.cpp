@@ -65,15 +65,13 @@ TEST_F(Typing, GoesOnHoweverLongTheProgramIsBusyAfterTheAnswer) {
 
 TEST_F(Typing, ReplacesTheNextTextThatIsSelectedMeanwhile) {
   fields[1]->SetText("Earlier");
-  gui::Timer later([] {
+  gui::Timer answer([] { pressKey("Return"); });
+  gui::Timer later([&] {
     pressKey("Ctrl+A");
     typeText(u"Dinner");
+    answer.startOnce(2 * kPause);
   });
-  gui::Timer answer([] { pressKey("Return"); });
-  const WhenDialogShows user([&](CUI_Dialog&) {
-    later.startOnce(kPause);
-    answer.startOnce(3 * kPause);
-  });
+  const WhenDialogShows user([&](CUI_Dialog&) { later.startOnce(kPause); });
   EXPECT_TRUE(dlgShowDialog(kDlgIconQuestion, "Save?", &save, kDlgCancel, &discard) == &save);
   focus(1);
   EXPECT_TRUE(runUntil([&] { return fields[1]->GetTextAsString() == "Dinner"; }));
@@ -81,15 +79,15 @@ TEST_F(Typing, ReplacesTheNextTextThatIsSelectedMeanwhile) {
 
 TEST_F(Typing, IsNoAnswerEitherWhenTheProgramIsHeldUpBetweenTwoKeys) {
   gui::Timer word([] { typeText(u"a"); });
-  gui::Timer blank([] {
+  gui::Timer answer([] { pressKey("Alt+D"); });
+  gui::Timer blank([&] {
     typeText(u" b");
     std::this_thread::sleep_for(kPause);
+    answer.startOnce(kPause);
   });
-  gui::Timer answer([] { pressKey("Alt+D"); });
   const WhenDialogShows user([&](CUI_Dialog&) {
     word.startOnce(kPause);
     blank.startOnce(kPause + std::chrono::milliseconds(50));
-    answer.startOnce(3 * kPause);
   });
   EXPECT_TRUE(dlgShowDialog(kDlgIconQuestion, "Save?", &save, kDlgCancel, &discard) == &discard);
   focus(1);
