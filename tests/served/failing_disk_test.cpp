@@ -90,6 +90,11 @@ TEST_F(FailingServer, OpensACatalogAnewWhoseChangeWasBrokenOff) {
     const Clock::time_point begin = Clock::now();
     isBrokenOff = !enters("lost") && Clock::now() - begin > 3s;
     setDisk({});
+    // Its windows connect again then, and keep what people have typed there. On a busy machine, mere reading may take
+    // as long.
+    const Clock::time_point limit = Clock::now() + 15s;
+    while (isBrokenOff && !client->wasCutOff() && Clock::now() < limit) std::this_thread::sleep_for(100ms);
+    isBrokenOff = isBrokenOff && client->wasCutOff();
     if (!isBrokenOff) stopAll();
   }
   ASSERT_TRUE(isBrokenOff) << reads;
@@ -97,8 +102,6 @@ TEST_F(FailingServer, OpensACatalogAnewWhoseChangeWasBrokenOff) {
   const Clock::time_point limit = Clock::now() + 60s;
   while (!enters("after") && Clock::now() < limit) std::this_thread::sleep_for(200ms);
   EXPECT_THAT(run({"fields", served("Trip"), "5.png"}), testing::Contains("Notes\tafter"));
-  // So its windows connect again, and keep what people have typed there.
-  EXPECT_TRUE(client->wasCutOff());
   stopAll();
 }
 
