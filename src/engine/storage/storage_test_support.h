@@ -103,7 +103,7 @@ class MemoryFileSystem final : public FileSystem {
     uint64_t size() override { return node_->current.size(); }
     void read(uint64_t offset, MutableBytes bytes) override {
       system_.beforeCall(false);
-      std::memset(bytes.data(), 0, bytes.size());
+      std::ranges::fill(bytes, uint8_t{0});
       if (offset < size()) std::memcpy(bytes.data(), &node_->current[offset], std::min(bytes.size(), size() - offset));
     }
     void write(uint64_t offset, Bytes bytes) override {

@@ -80,10 +80,10 @@ bool ConditionValue::addTo(IQuery* query, Combination combination, int32_t field
                                                      static_cast<int32_t>(bytes.size()), flags));
 }
 
-std::optional<DateValue> parseDate(const CXString& text) {
+std::optional<QueryDate> parseDate(const CXString& text) {
   bool hasTimeOfDay = false;
   const auto time = parseTime(text, &hasTimeOfDay);
-  if (time && *time >= 0 && *time <= UINT32_MAX) return DateValue{static_cast<uint32_t>(*time), hasTimeOfDay};
+  if (time && *time >= 0 && *time <= UINT32_MAX) return QueryDate{static_cast<uint32_t>(*time), hasTimeOfDay};
   fail(DataError::kBadDate, text);
   return std::nullopt;
 }

@@ -25,13 +25,13 @@ struct ConditionValue {
   int32_t flags = 0;
 };
 
-struct DateValue {
+struct QueryDate {
   uint32_t time = 0;
   bool hasTimeOfDay = false;  ///< Else the whole day is meant.
 };
 
 /// A date, with or without a time of day; or "$today" or "$now", each with an offset such as "-1d12h".
-std::optional<DateValue> parseDate(const CXString& text);
+std::optional<QueryDate> parseDate(const CXString& text);
 std::optional<ConditionValue> parseDateValue(const CXString& text);
 
 /// Takes "-5" as well as the stored form, in which the digits after the sign are those of the bit pattern.

@@ -60,7 +60,7 @@ std::vector<Reference> localReferences(const CAssetXRefField& value) {
 template <class Edit>
 bool editField(CAppEnv* env, RecordFinder& records, int32_t id, const GUID& field, tWriteMetaMode mode, bool stamp,
                Edit edit) {
-  constexpr int32_t kMostAttempts = 10;
+  constexpr int32_t kMostAttempts = 1000;  // Each time, somebody else has succeeded.
   for (int32_t attempt = 1;; ++attempt) {
     const auto record = records.find(id);
     std::optional<CAssetXRefField> value;

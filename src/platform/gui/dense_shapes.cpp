@@ -40,7 +40,7 @@ bool isDense(const QPainterPath& shape, const QRect& area) {
   const int end = area.top() + area.height();
   std::vector<int64_t> changes(area.height() + 1);
   for (int i = 1; i < shape.elementCount(); ++i) {
-    const auto [top, bottom] = std::minmax(shape.elementAt(i - 1).y, shape.elementAt(i).y);
+    const auto [top, bottom] = std::minmax({shape.elementAt(i - 1).y, shape.elementAt(i).y});
     ++changes[firstFrom(top, area.top(), end) - area.top()];
     --changes[firstFrom(bottom, area.top(), end) - area.top()];
   }

@@ -63,7 +63,7 @@ CXString integerText(const Field& field, int32_t value) {
   return text;
 }
 
-std::optional<DateValue> dateIn(const CXString& text) {
+std::optional<QueryDate> dateIn(const CXString& text) {
   const ErrorSilencer silence;
   return parseDate(text);
 }

@@ -152,15 +152,14 @@ void CInfoContents::TakeItems(std::vector<tRecordRec> items) {
 }
 
 void CInfoContents::GoOn(std::vector<tRecordRec> items) {
-  const auto before = shown_.lastSeen();
+  const auto createdBefore = created_;
   data_.GoOn();
   changes_ = {};
   TakeItems(std::move(items));
-  const auto now = before ? shown_.only() : std::nullopt;
   // When all of a server has been replaced by an older copy, the number may have been given to another record.
+  const auto now = createdBefore ? shown_.only() : std::nullopt;
   const auto created = now ? creationOf(*now) : std::nullopt;
-  const auto createdBefore = created ? creationOf(*before) : std::nullopt;
-  if (createdBefore && created != createdBefore) TakeItems({});
+  if (created && created != createdBefore) TakeItems({});
   // Nobody has told this program what others did meanwhile.
   if (IsModified()) {
     changes_.items.manyTouched = true;
@@ -216,6 +215,7 @@ void CInfoContents::GatherFor(std::chrono::milliseconds budget) {
         shown_.size() == 1 ? shown_.only(&isOutOfReach_) : shown_.fetch(shown_.ids()[nextItem_], &isOutOfReach_);
     if (isOutOfReach_) break;
     if (!item) continue;
+    created_ = shown_.size() == 1 ? creationOf(*item) : std::nullopt;
     readOnly_ = readOnly_ || (checksRights_ && !item->mayModify());
     checksRights_ &= !readOnly_;
     std::erase_if(gathering_, [&](CInfoItem* row) { return !row->Gather(*item); });

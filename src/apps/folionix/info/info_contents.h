@@ -155,6 +155,7 @@ class CInfoContents final : public ZT_View, public ZT_M_Commander, public ZT_M_L
   CCollectionWindow& window_;
   CCollectionData data_;
   ShownItems shown_;
+  std::optional<FieldValue> created_;  ///< When a single item was, as far as it has been loaded.
   std::list<CategoryChangeWatch> categoryWatches_;
   CXString viewSetName_;
   std::vector<CInfoItem*> rows_;

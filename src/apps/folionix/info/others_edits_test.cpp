@@ -169,9 +169,15 @@ TEST_F(OthersEdits, WhereNobodyCanBeAskedATextGoesBehindTheirs) {
 TEST_F(OthersEdits, ATextDoesNotGoToAnotherRecordThatHasTheNumberAfterAReconnection) {
   constexpr int32_t kCopy = 2;
   open();
+  const auto setCreation = [&](uint32_t time) {
+    const ShownItem item = stored();
+    ASSERT_TRUE(item.write(kRecordCreated, DateValue{time}) && item.store());
+  };
+  setCreation(500'000);
+  desk_->contents().GoOn({stored().id()});
   type(kCaption, u"mine");
   const ShownItem another = stored();
-  ASSERT_TRUE(another.write(kRecordCreated, DateValue{1'000'000}) && another.store());
+  setCreation(1'000'000);
   gui::setClipboardText(u"");
   const WhenDialogShows user([](CUI_Dialog& dialog) { clickItem(dialog, kCopy); });
   desk_->contents().GoOn({another.id()});
