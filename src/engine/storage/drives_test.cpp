@@ -137,16 +137,6 @@ void create(FileSystem& system, const std::string& path = kPath) {
   container->close();
 }
 
-template <typename Work>
-Fault faultOf(Work work) {
-  try {
-    work();
-  } catch (const StorageError& error) {
-    return error.fault();
-  }
-  return Fault::kAlreadyReported;
-}
-
 bool isLoss(Fault fault) { return fault == Fault::kOverwritten || fault == Fault::kFileDeleted; }
 
 /// What one computer has open, and what it was told.

@@ -50,16 +50,6 @@ Values valuesIn(Container& container) {
   return values;
 }
 
-template <typename Work>
-Fault faultOf(Work work) {
-  try {
-    work();
-  } catch (const StorageError& error) {
-    return error.fault();
-  }
-  return Fault::kAlreadyReported;
-}
-
 TEST(SharedFiles, ACopyThatWasChangedAsOftenDoesNotGetTheJournalOfACrashedCatalog) {
   MemoryFileSystem system;
   create(system);

@@ -172,4 +172,15 @@ inline int32_t errorOf(bool succeeded) {
 }
 inline int32_t errorOf(HRESULT result) { return errorOf(SUCCEEDED(result)); }
 
+/// What the work throws; `kAlreadyReported` when it succeeds.
+template <typename Work>
+Fault faultOf(Work work) {
+  try {
+    work();
+  } catch (const StorageError& error) {
+    return error.fault();
+  }
+  return Fault::kAlreadyReported;
+}
+
 }  // namespace storage::testing
