@@ -89,6 +89,9 @@ TEST_F(LockedFile, StaysClosedWhileNobodyCanTellWhetherItHasAJournal) {
 
 // After a crash the file may have got another name, and its journal not.
 TEST_F(LockedFile, StaysClosedWhileItsFolderCannotBeSearchedForItsJournal) {
+  // A sanitizer needs descriptors of its own for each type that it sees for the first time.
+  EXPECT_THROW(JournaledFile(posixFileSystem(), path_ + ".none", OpenMode::kExisting), StorageError);
+  EXPECT_NO_THROW(JournaledFile(posixFileSystem(), path_, OpenMode::kExisting));
   rlimit usual{};
   ASSERT_EQ(::getrlimit(RLIMIT_NOFILE, &usual), 0);
   const int next = ::dup(STDERR_FILENO);
