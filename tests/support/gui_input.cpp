@@ -127,3 +127,5 @@ bool saveScreenshot(const gui::WindowShell& window, const std::string& path) {
 bool saveScreenshot(const std::string& path) {
   return QApplication::primaryScreen()->grabWindow(0).save(QString::fromStdString(path), "PNG");
 }
+
+bool hasActiveWindow() { return QApplication::activeWindow(); }

@@ -38,3 +38,6 @@ void dismissMessageBox();
 bool saveScreenshot(const gui::WindowShell& window, const std::string& path);
 /// The same for the whole of a real display, frames and open menus included.
 bool saveScreenshot(const std::string& path);
+
+/// Whether one of this program's windows takes the keys.
+bool hasActiveWindow();

@@ -173,7 +173,8 @@ const ProcessStep kDialogAbove("dialogAbove", [](const StepArguments&) {
   };
   const gui::Image frame({8, 8}, kGreen);
   const MovieScreen screen(frame, frame.size(), gui::kBlack, [](uint16_t, bool) {});
-  ASSERT_TRUE(program.runUntil(showsMovie));
+  // A window manager that hasn't got round to activating it would take it for newer than the dialog.
+  ASSERT_TRUE(program.runUntil([&] { return showsMovie() && hasActiveWindow(); }));
 
   ZT_Dialog dialog;
   dialog.Create(nullptr, ZT_S_WindowProperty({ZT_ZERO_POINT, {1000, 700}}, kWindowLayer_Modal), "Dialog", nullptr);
