@@ -32,6 +32,7 @@ struct ICatalog;
 struct ICategories;
 struct IFieldSupport;
 struct IIDList;
+struct IRecord;
 struct ITableLayout;
 enum class LayoutKind : int32_t;
 
@@ -203,6 +204,8 @@ class CCataloger {
   // cataloger_search.cpp
   bool hasUsableIdentityField() const;
   bool searchCatalogForAsset(IAssetAccess* asset, const AssetBaseInfo& info, bool alsoBySource, Matches* found);
+  /// Whether the record's copy of a source has been edited, and so has the source, which then gets a record too.
+  bool hasOwnEdits(IRecord* found, IAssetAccess* source, const CXString& sourceState);
   bool searchInsideContainer(IAssetAccess* asset, const AssetBaseInfo& info, Matches* found);
   std::shared_ptr<const std::multimap<uint32_t, int32_t>> recordsInside(IAssetAccess* container);
 

@@ -153,6 +153,18 @@ bool holdsFormerPhoto(CAppEnv* env, IRecord* record, std::optional<int32_t> stat
 
 }  // namespace
 
+bool CCataloger::hasOwnEdits(IRecord* found, IAssetAccess* source, const CXString& sourceState) {
+  const ErrorSilencer quiet;
+  int32_t id = 0;
+  const auto record = SUCCEEDED(found->getRecordID(&id)) ? fetchRecord(nullptr, id) : nullptr;
+  const auto copy = record && localFilePath(source) ? accessOf(env_, record) : nullptr;
+  const auto status = fileStatusOf(source);
+  CXString copyState;
+  return copy && status && status->size != 0 && GetAssetModID(copy, &copyState) &&
+         KnownState(env_, catalog_, queryInterface<IAssetInformation>(record.get()))
+             .haveBothChanged(KnownState::describeSource(source, sourceState), copy, copyState);
+}
+
 bool CCataloger::GetAssetBaseInfo(IAssetAccess* asset, AssetBaseInfo* info) {
   const auto tag = newTag();
   if (FAILED(tag->initialize(nullptr, CatalogingStep::kBaseInformation)) ||
@@ -210,7 +222,8 @@ bool CCataloger::searchCatalogForAsset(IAssetAccess* asset, const AssetBaseInfo&
     }
     const bool direct = mayBeIt(record) && refersTo(env_, *containers_, referenceIn(record, reference), asset);
     if (!direct && (!refersTo(env_, *containers_, referenceIn(record, source), asset) ||
-                    holdsFormerPhoto(env_, record, copied, reference, asset, info.modificationID))) {
+                    holdsFormerPhoto(env_, record, copied, reference, asset, info.modificationID) ||
+                    hasOwnEdits(record, asset, info.modificationID))) {
       continue;
     }
     found->bySource = found->bySource || !direct;

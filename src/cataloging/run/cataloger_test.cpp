@@ -407,7 +407,7 @@ TEST_F(Cataloger, CopiesIntoTheCentralFolder) {
   EXPECT_EQ(files_.read("store/central/a.txt"), files_.read("a.txt"));
   EXPECT_EQ(run("store").at(0).method, kAssetIgnored);
 
-  // The source is known again. Its changes reach the copy, but never one that has changed by itself.
+  // The source is known again. Its changes reach the copy, but never one that has changed by itself: then both stay.
   const int32_t id = idOf(tag);
   EXPECT_EQ(run("a.txt").at(0).method, kAssetIgnored);
   files_.write("a.txt", "changed text");
@@ -417,22 +417,35 @@ TEST_F(Cataloger, CopiesIntoTheCentralFolder) {
   EXPECT_EQ(run("a.txt").at(0).method, kAssetIgnored);
   files_.write("store/central/a.txt", "edited copy");
   files_.write("a.txt", "changed again");
-  EXPECT_EQ(run("a.txt").at(0).recordID, id);
+  const Report other = run("a.txt").at(0);
+  EXPECT_EQ(other.method, kAssetAdded);
+  EXPECT_EQ(files_.read("store/central/a1.txt"), "changed again");
   EXPECT_EQ(run("a.txt").at(0).method, kAssetIgnored);
+  files_.write("a.txt", "changed once more");
+  EXPECT_EQ(run("a.txt").at(0).recordID, other.recordID);
+  EXPECT_EQ(files_.read("store/central/a1.txt"), "changed once more");
   EXPECT_EQ(files_.read("store/central/a.txt"), "edited copy");
-  for (const std::string name : {"c.txt", "d.txt"}) {
+  for (const std::string name : {"g.txt", "h.txt"}) {
     files_.write(name, "text");
     run(name);
     const std::string copy = files_ / ("store/central/" + name);
     const auto time = platform::fileStatus(copy)->modified;
     platform::setFileTimes(files_.write("store/central/" + name, "edited copy"), time, {});
-    if (name == "d.txt") run("store");
+    if (name == "h.txt") run("store");
     for (const char* content : {"changed", "changed again"}) {
       files_.write(name, content);
       run(name);
       EXPECT_EQ(platform::readFile(copy), "edited copy") << "by a program that keeps the time";
+      EXPECT_EQ(files_.read("store/central/" + name.substr(0, 1) + "1.txt"), content);
     }
   }
+  const std::string onCard = files_.write("i.txt", "text");
+  const int32_t edited = run("i.txt").at(0).recordID;
+  files_.write("store/central/i.txt", "edited copy");
+  auto time = platform::fileStatus(onCard)->modified;
+  time.seconds += 3600;
+  platform::setFileTimes(onCard, time, {});
+  EXPECT_EQ(run("i.txt").at(0).recordID, edited) << "unchanged, but on a card that keeps local time";
 
   // A set that moves its assets there, and fills in a template.
   const auto entries = newListPack();

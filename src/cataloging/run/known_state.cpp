@@ -50,6 +50,19 @@ CXString inSeconds(const CXString& state) {
   return state.view().substr(0, state.view().find_first_of(kEnds));
 }
 
+std::optional<int64_t> secondsOf(const CXString& state) {
+  std::tm time{};
+  if (!::strptime(inSeconds(state).toUtf8().c_str(), "%Y-%m-%d %H:%M:%S", &time)) return std::nullopt;
+  return ::timegm(&time);
+}
+
+/// Whether nothing but the time zone may have changed.
+bool areHoursApart(const CXString& known, const CXString& present) {
+  const auto a = secondsOf(known);
+  const auto b = secondsOf(present);
+  return a && b && a != b && platform::isOtherTimeZone(std::abs(*a - *b), 0);
+}
+
 /// The parts of what a record remembers of its source. Former versions knew only the state.
 struct SourceParts {
   explicit SourceParts(const CXString& source) {
@@ -186,6 +199,14 @@ bool KnownState::hasChangedSource(const CXString& source) const {
 bool KnownState::isUnchangedCopy(IAssetAccess* copy, const CXString& copyState) const {
   const auto known = copied();
   return known && known->copy == copyState && hasKnownSize(copy);
+}
+
+bool KnownState::haveBothChanged(const CXString& source, IAssetAccess* copy, const CXString& copyState) const {
+  const auto known = copied();
+  if (!known || !hasChangedSource(source) || isUnchangedCopy(copy, copyState)) return false;
+  const SourceParts former(known->source);
+  const SourceParts present(source);
+  return former.size != present.size || !areHoursApart(former.state, present.state);
 }
 
 bool KnownState::rememberCopy(const CXString& source, const CXString& copyState) const {

@@ -66,6 +66,8 @@ class KnownState {
   /// False also for a record that remembers no source.
   bool hasChangedSource(const CXString& source) const;
   bool isUnchangedCopy(IAssetAccess* copy, const CXString& copyState) const;
+  /// Since the one was copied from the other, so that neither may take the other's place.
+  bool haveBothChanged(const CXString& source, IAssetAccess* copy, const CXString& copyState) const;
   /// A catalog without the field is left alone.
   bool rememberCopy(const CXString& source, const CXString& copyState) const;
   /// For an asset that is about to be read again. Once the record has its new size, only this tells that a copy has

@@ -15,4 +15,12 @@ std::string identityOnDisk(const std::string& path);
 /// False also when the disk gives no answer.
 bool hasGoneFromDisk(const std::string& path);
 
+/// FAT keeps local time, so that its files seem to have other times in summer, or in another country. So many seconds
+/// may then lie between two answers about an unchanged file.
+constexpr bool isOtherTimeZone(int64_t secondsApart, int64_t tolerance) {
+  constexpr int64_t kHour = 3600;
+  constexpr int64_t kMostHours = 26;
+  return secondsApart <= kMostHours * kHour + tolerance && (secondsApart + tolerance) % kHour <= 2 * tolerance;
+}
+
 }  // namespace platform

@@ -8,6 +8,7 @@
 #include "base/file/path.h"
 #include "platform/gui/composed_text.h"
 #include "platform/media/photo_moment.h"
+#include "platform/system/file_on_disk.h"
 #include "platform/system/file_system.h"
 #include "plugins/stores/file/name_mapping.h"
 
@@ -23,20 +24,13 @@ bool isFolderOfCamera(const CXString& pathOnMedium) {
   });
 }
 
-/// FAT keeps local time, so that its files seem to have other times in summer, or in another country.
-bool isOtherTimeZone(int64_t secondsApart, int64_t tolerance) {
-  constexpr int64_t kHour = 3600;
-  constexpr int64_t kMostHours = 26;
-  return secondsApart <= kMostHours * kHour + tolerance && (secondsApart + tolerance) % kHour <= 2 * tolerance;
-}
-
 /// For references of former versions, which note only the time of the file. Until a photo is edited, that is when it
 /// was taken.
 bool wasTakenAt(const std::string& path, int64_t time) {
   constexpr int64_t kSlowestCamera = 5;  // Seconds, until it has written the file.
   std::tm taken{.tm_isdst = -1};
   return ::strptime(media::photoMomentOf(path).c_str(), "%Y:%m:%d %H:%M:%S", &taken) &&
-         isOtherTimeZone(std::abs(std::mktime(&taken) - time), kSlowestCamera);
+         platform::isOtherTimeZone(std::abs(std::mktime(&taken) - time), kSlowestCamera);
 }
 
 /// Whether a folder only holds the place for a disk that is away.
@@ -84,7 +78,7 @@ bool mayBeFile(const FileReference& reference, const VolumeTable& volumes, const
   if (known.kind != MediumKind::kCard) return isOnShare || known.kind == MediumKind::kDrive;
   if (!reference.moment && wasTakenAt(path, known.modified)) return true;
   const bool isFromCamera = isDeviceOnCable(nativePath(reference.volumeRoot)) || isFolderOfCamera(known.path);
-  return !isFromCamera || (hasSameSize && isOtherTimeZone(secondsApart, kCoarsestTime));
+  return !isFromCamera || (hasSameSize && platform::isOtherTimeZone(secondsApart, kCoarsestTime));
 }
 
 /// The path, or else the one whose names differ from it only in having their accents apart, or not.
