@@ -11,6 +11,7 @@
 #include "base/values/pack_access.h"
 #include "base/values/value_objects.h"
 #include "cataloging/run/asset_helpers.h"
+#include "cataloging/run/cataloger.h"
 #include "cataloging/run/processing_method.h"
 #include "interfaces/assets/asset_processor.h"
 #include "interfaces/catalog/catalog_properties.h"
@@ -29,6 +30,7 @@
 #include "operations/query/quick_search.h"
 #include "operations/saving/record_saving.h"
 #include "operations/selection/asset_files.h"
+#include "operations/selection/relocated_files.h"
 #include "operations/selection/selection_helper.h"
 #include "services/databases/catalog_utilities.h"
 #include "services/sets/asset_handling_sets.h"
@@ -324,6 +326,31 @@ bool copy(const std::string& path, Arguments folder) {
 bool move(const std::string& path, Arguments folder) {
   return runOnAll(path, folder[0],
                   [](CAppEnv*, CSelectionHelper& helper) { return helper.MoveSelectedAssets(false, nullptr); });
+}
+
+bool locate(const std::string& path, Arguments formerAndPresent) {
+  OpenCatalog catalog(path);
+  CAppEnv* const env = catalog ? environmentOf(catalog) : nullptr;
+  RelocatedFiles relocated;
+  const auto lead = [&](IAssetInformation* values) {
+    const CInterfacePtr<IAssetTag> tag = queryInterface<IAssetTag>(values);
+    const SelectedRecord record{.session = CPictara::peekLocalPictaraSession(),
+                                .env = env,
+                                .catalog = catalog->peekICatalog(),
+                                .categories = catalog->peekICategories(),
+                                .tag = tag};
+    if (cataloging::accessOf(env, tag)) return true;
+    uerIgnoreError();
+    AssetPtr file = relocated.find(record);
+    const auto former = file ? std::nullopt : referencedFile(env, tag);
+    if (former && former->path == absolutePath(formerAndPresent[0]).toUtf8()) {
+      env->assetStoreMgr->CreateFileAssetAccess(absolutePath(formerAndPresent[1]), file.out());
+    }
+    if (!file) return true;
+    relocated.add(record, file);
+    return CCataloger(env, record.catalog, record.categories).UpdateAssetRef(tag, file, false);
+  };
+  return env && catalog.forEachRecord({}, lead) && catalog.close();
 }
 
 bool deleteWithAssets(const std::string& path, Arguments names) {

@@ -30,6 +30,8 @@ bool importRecords(const std::string& catalog, Arguments file);
 bool copy(const std::string& catalog, Arguments folder);
 /// Moves them there, as Move Assets To does.
 bool move(const std::string& catalog, Arguments folder);
+/// Updates the references of records whose files are missing, as somebody does who shows where one of them is now.
+bool locate(const std::string& catalog, Arguments formerAndPresentFile);
 /// Deletes the records of those names, and their files.
 bool deleteWithAssets(const std::string& catalog, Arguments names);
 /// Catalogs files, which go to the folder first: the originals are deleted.

@@ -40,6 +40,7 @@ constexpr Command kCommands[] = {
     {"check", "", 0, 0, driver::check},
     {"copy", "FOLDER", 1, 1, driver::copy},
     {"move", "FOLDER", 1, 1, driver::move},
+    {"locate", "FORMER-FILE FILE", 2, 2, driver::locate},
     {"delete", "RECORD...", 1, SIZE_MAX, driver::deleteWithAssets},
     {"collect", "FOLDER PATH...", 2, SIZE_MAX, driver::collect},
     {"files", "[FIELD...]", 0, SIZE_MAX, driver::files},

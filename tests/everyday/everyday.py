@@ -26,11 +26,13 @@ def main():
     parser.add_argument("--world", choices=WORLDS, action="append", help="only this one")
     parser.add_argument("--with", dest="faults", metavar="FAULT", action="append", default=[],
                         help="also what shows this known fault, or 'all'")
+    parser.add_argument("--photos", type=Path, help="a folder of JPEG files, so that people take those")
     parser.add_argument("--programs", type=Path, default=PROJECT / "build/release/bin", help="their folder")
     chosen = parser.parse_args()
     cards.enter_own_view()
     if not cards.available(): print("There are no cards, since this process may not mount any.")
     world.asked_for.update(chosen.faults)
+    if chosen.photos: Photos.real = sorted(file for file in chosen.photos.rglob("*") if file.suffix.lower() == ".jpg")
     return not all([run(WORLDS[name], chosen) for name in chosen.world or WORLDS])
 
 

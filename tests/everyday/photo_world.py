@@ -17,19 +17,21 @@ from world import World, story
 NAMES = ["IMG_0001.JPG", "IMG_0002.JPG", "IMG_0003.JPG"]
 CARD = "card"
 names = st.sampled_from(NAMES)
-own_folders = st.sampled_from(["pics", "pics/Rome"])
-folders = st.sampled_from(["pics", "pics/Rome", CARD])
+TRIPS = ["pics/Rome", "pics/Paris"]
+own_folders = st.sampled_from(["pics", *TRIPS])
+folders = st.sampled_from(["pics", *TRIPS, CARD])
 HOUR = 3600
 START_OF_FAT = 315532800  # Cameras without a clock give this time to all their files.
 
 
 class Photos(World):
     fixed_examples, steps = 50, 14
+    real = []
 
     @classmethod
     def open(cls, programs, root):
         cls.root, cls.exiftool = root, photos.Exiftool()
-        cls.stock = photos.make(root, cls.exiftool)
+        cls.stock = photos.make(root, cls.exiftool, cls.real)
         cls.disk = FailingDisk(root / "disk", programs / "failing-disk.so")
         cls.program = Program([programs / "catalog-driver", "-"], root / "settings", cls.disk.environment)
         cls.cards = [root / "cards" / name for name in ("A", "B")]
@@ -44,7 +46,7 @@ class Photos(World):
     @initialize()
     def begin(self):
         self.home = Path(tempfile.mkdtemp(dir=self.root))
-        for folder in ("pics/Rome", "central"): (self.home / folder).mkdir(parents=True)
+        for folder in (*TRIPS, "central"): (self.home / folder).mkdir(parents=True)
         self.catalog = self.home / "c.kcf"
         self.inserted = None
         self.clock = 1714550400
@@ -101,9 +103,28 @@ class Photos(World):
     def put(self, a, name, b, other, keep):
         """Moves, renames or copies it in a file manager."""
         source, target = self.place(a) / name, self.place(b) / other
-        if not source.exists() or target.exists() or not self.may_lie(b, other, photos.mark_in(source)): return
+        if not source.exists() or target.exists(): return
+        mark = photos.mark_in(source)
+        if not self.may_lie(b, other, mark): return
+        self.may_lie(a, name, mark)
         shutil.copy2(source, target)
         if not keep: source.unlink()
+
+    @rule(a=own_folders, b=own_folders)
+    def merge(self, a, b):
+        """Moves all photos into another folder. Those whose names are taken there stay."""
+        for name in NAMES: self.put(a, name, b, name, keep=False)
+
+    @rule(trip=st.sampled_from(TRIPS))
+    def rename_folder(self, trip):
+        """To what the other trip was called, if nothing lies there any more."""
+        source, other = self.place(trip), TRIPS[TRIPS[0] == trip]
+        marks = {file.name: photos.mark_in(file) for file in source.iterdir()}
+        if any(self.place(other).iterdir()): return
+        if not all([self.may_lie(other, name, mark) for name, mark in marks.items()]): return
+        for name, mark in marks.items(): self.may_lie(trip, name, mark)
+        source.rename(self.place(other))
+        source.mkdir()
 
     @rule(folder=folders, name=names)
     def edit(self, folder, name):
@@ -183,6 +204,15 @@ class Photos(World):
     @rule(folder=own_folders)
     def copy_all(self, folder): self.change("copy", self.place(folder))
 
+    @rule(folder=own_folders, name=names)
+    def locate(self, folder, name):
+        """Shows where a photo is that was here. Those that went there with it follow."""
+        former, mark = self.place(folder) / name, self.meaning.get((folder, name))
+        now = [file for file, other in self.files() if other == mark and self.home / "pics" in file.parents]
+        if former.exists() or not now: return
+        if any(record.file and record.file.parent == now[0].parent for record in self.records()): return
+        self.change("locate", former, now[0])
+
     @precondition(lambda self: self.central)
     @rule(folder=folders)
     def collect(self, folder):
@@ -242,6 +272,11 @@ class Photos(World):
 
     # What must hold.
 
+    def expect_notes(self, notes):
+        """In a story."""
+        found = [record.note for record in self.records()]
+        assert found == notes, f"the notes are {found} instead of {notes}"
+
     def records(self):
         return [Record(line) for line in self.ask("files", "Record Name", "Notes")] if self.catalog.exists() else []
 
@@ -298,6 +333,31 @@ def another_card_lies_in_the_same_place(state):
     state.write_note(name="IMG_0001.JPG")
     state.insert_card(card=1)
     state.take(folder=CARD, name="IMG_0001.JPG")
+
+
+@story(Photos)
+def folders_with_the_same_names_are_merged(state):
+    state.take(folder="pics/Paris", name="IMG_0001.JPG")
+    state.take(folder="pics/Paris", name="IMG_0002.JPG")
+    state.add(folder="pics")
+    state.write_note(name="IMG_0001.JPG")
+    state.take(folder="pics/Rome", name="IMG_0001.JPG")
+    state.merge(a="pics/Rome", b="pics")
+    state.put(a="pics/Paris", name="IMG_0001.JPG", b="pics", other="IMG_0003.JPG", keep=False)
+    state.merge(a="pics/Paris", b="pics")
+    state.locate(folder="pics/Paris", name="IMG_0002.JPG")
+
+
+@story(Photos)
+def a_folder_gets_another_name(state):
+    state.take(folder="pics/Rome", name="IMG_0001.JPG")
+    state.take(folder="pics/Rome", name="IMG_0002.JPG")
+    state.add(folder="pics/Rome")
+    state.write_note(name="IMG_0002.JPG")
+    state.rename_folder(trip="pics/Rome")
+    state.locate(folder="pics/Rome", name="IMG_0001.JPG")
+    state.add(folder="pics/Paris")
+    state.expect_notes(notes=["", "about01"])
 
 
 @story(Photos)

@@ -31,16 +31,19 @@ class Exiftool:
         self.process.wait()
 
 
-def make(folder, exiftool):
-    """Their bytes. No two have the same size, or were taken in the same second."""
+def make(folder, exiftool, real=()):
+    """Their bytes. No two have the same size, or were taken in the same second, but real ones may not tell when."""
     file = folder / "photo.jpg"
     subprocess.run(["convert", "-size", "60x40", "xc:teal", file], check=True)
-    start, rest = file.read_bytes()[:2], file.read_bytes()[2:]
+    patterns = [other.read_bytes() for other in real] or [file.read_bytes()]
     made = []
     for mark in range(COUNT):
+        start, rest = patterns[mark % len(patterns)][:2], patterns[mark % len(patterns)][2:]
         comment = b"PHOTO-%02d" % mark + b"." * (3 * mark)
         file.write_bytes(start + b"\xff\xfe" + (len(comment) + 2).to_bytes(2, "big") + comment + rest)
-        exiftool.change(file, DateTimeOriginal=f"2024:05:{1 + mark // 3:02} 1{mark % 3}:00:{mark:02}", Model="Camera")
+        if mark >= len(real):
+            moment = f"2024:05:{1 + mark // 3:02} 1{mark % 3}:00:{mark:02}"
+            exiftool.change(file, DateTimeOriginal=moment, Model="Camera")
         made.append(file.read_bytes())
     file.unlink()
     return made
