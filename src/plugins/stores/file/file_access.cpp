@@ -5,6 +5,7 @@
 #include "base/file/path.h"
 #include "base/values/value_objects.h"
 #include "platform/system/file.h"
+#include "platform/system/file_on_disk.h"
 #include "platform/system/file_system.h"
 #include "plugins/sdk/mac/mac_data.h"
 #include "plugins/sdk/mac/volume_table.h"
@@ -180,11 +181,13 @@ HRESULT CWinFileAssetAccess::OpenForkStream(StreamMode mode, IDataStream** strea
 
 HRESULT CWinFileAssetAccess::Delete() {
   draft_ = {};
-  if (isFolder_ ? platform::removeEmptyFolder(path_) : platform::removeFile(path_)) {
+  const bool removed = isFolder_ ? platform::removeEmptyFolder(path_) : platform::removeFile(path_);
+  const SystemError cause{errno};
+  // Only the disk's answer may have got lost.
+  if (removed || (!isFolder_ && cause.number != ENOENT && platform::hasGoneFromDisk(path_))) {
     platform::removeFile(mac_data::sideFileOf(path_));
     return S_OK;
   }
-  const SystemError cause{errno};
   // What lies on a disc stays there, and its record may still go.
   if (VolumeTable::current()->volumeOf(path_).type == DriveType::kOptical) return S_OK;
   return fail(cause.number == ENOENT ? FileStoreError::kNotFound : FileStoreError::kCannotDelete, path_, cause);
