@@ -6,6 +6,8 @@
 
 #include "base/error/error.h"
 #include "base/file/path.h"
+#include "base/security/md5.h"
+#include "base/system/system_paths.h"
 #include "cataloging/run/asset_helpers.h"
 #include "interfaces/assets/asset_store_mgr.h"
 #include "interfaces/assets/file_asset_access.h"
@@ -39,22 +41,39 @@ bool haveSameSizeAndTime(const platform::FileStatus& a, const platform::FileStat
          std::tie(b.size, b.modified.seconds, b.modified.nanoseconds);
 }
 
+/// The same on a disk that keeps coarser times.
+bool haveSameSizeAndAlmostTime(const platform::FileStatus& a, const platform::FileStatus& b) {
+  return a.size == b.size && std::abs(a.modified.seconds - b.modified.seconds) <= kCoarsestTime;
+}
+
 /// What no later file at one of the two places has in common with them. Cards give their files new inodes each time.
 std::string identityOf(const platform::FileStatus& source, const platform::FileStatus& copy) {
   return std::to_string(copy.inode) + ' ' + std::to_string(source.changed.seconds) + ' ' +
          std::to_string(source.changed.nanoseconds);
 }
 
-/// By what the disk tells, without reading the files.
+/// Holds the mark of a copy on a disk that takes no attributes.
+std::string noteAbout(const std::string& copy) {
+  char digest[kMD5TextSize];
+  MD5String(digest, copy.data(), copy.size());
+  return platform::joinPath(platform::joinPath(nativePath(ospGetAppDataDir()), "Moves"), digest);
+}
+
+/// By what the disks tell, without reading the files.
 std::optional<std::string> markedSourceOf(const std::string& copy) {
-  const auto mark = platform::readOwnAttribute(copy, kMovedFrom);
+  auto mark = platform::readOwnAttribute(copy, kMovedFrom);
+  // Disks without attributes may number their files anew at any time, too.
+  const bool isNoted = !mark && !platform::takesAttributes(copy);
+  if (isNoted) mark = platform::readFile(noteAbout(copy));
   const size_t end = mark ? mark->find('\n') : std::string::npos;
   if (end == std::string::npos) return std::nullopt;
   std::string source = mark->substr(end + 1);
   const auto ofSource = platform::fileStatus(source);
   const auto ofCopy = platform::fileStatus(copy);
-  return ofSource && ofCopy && !ofCopy->isSameFile(*ofSource) && haveSameSizeAndTime(*ofSource, *ofCopy) &&
-                 mark->substr(0, end) == identityOf(*ofSource, *ofCopy)
+  if (!ofSource || !ofCopy || ofCopy->isSameFile(*ofSource)) return std::nullopt;
+  const bool isAlike =
+      isNoted ? haveSameSizeAndAlmostTime(*ofSource, *ofCopy) : haveSameSizeAndTime(*ofSource, *ofCopy);
+  return isAlike && mark->substr(0, end) == identityOf(*ofSource, isNoted ? platform::FileStatus{} : *ofCopy)
              ? std::optional(std::move(source))
              : std::nullopt;
 }
@@ -171,12 +190,23 @@ void markAsMoving(const CopiedFile& file) {
   const auto ofSource = source && copy ? platform::fileStatus(nativePath(*source)) : std::nullopt;
   const auto ofCopy = ofSource ? platform::fileStatus(nativePath(*copy)) : std::nullopt;
   if (!ofCopy) return;
-  platform::writeAttribute(nativePath(*copy), kMovedFrom, identityOf(*ofSource, *ofCopy) + '\n' + nativePath(*source));
+  const std::string path = nativePath(*copy);
+  if (platform::writeAttribute(path, kMovedFrom, identityOf(*ofSource, *ofCopy) + '\n' + nativePath(*source)) ||
+      platform::takesAttributes(path)) {
+    return;
+  }
+  const std::string note = noteAbout(path);
+  platform::createFolder(platform::parentPath(note));
+  platform::File written =
+      platform::File::open(note, platform::FileAccess::kWrite, platform::FileCreation::kCreateOrTruncate);
+  if (written) written.write(identityOf(*ofSource, {}) + '\n' + nativePath(*source));
 }
 
 void unmarkAsMoving(const CopiedFile& file) {
   if (const auto copy = file.copy ? localFilePath(file.copy) : std::nullopt) {
-    platform::removeAttribute(nativePath(*copy), kMovedFrom);
+    const std::string path = nativePath(*copy);
+    platform::removeAttribute(path, kMovedFrom);
+    if (!platform::takesAttributes(path)) platform::removeFile(noteAbout(path));
   }
 }
 
@@ -230,8 +260,7 @@ AssetPtr CarriedFiles::findUnmarked(const std::string& source) const {
     const std::string path = platform::joinPath(folder, *other);
     const auto ofCopy = isNumbered(*other) ? platform::fileStatus(path) : std::nullopt;
     AssetPtr copy;
-    if (ofCopy && !ofCopy->isSameFile(*ofSource) && ofCopy->size == ofSource->size &&
-        std::abs(ofCopy->modified.seconds - ofSource->modified.seconds) <= kCoarsestTime &&
+    if (ofCopy && !ofCopy->isSameFile(*ofSource) && haveSameSizeAndAlmostTime(*ofSource, *ofCopy) &&
         holdSameBytes(source, path) &&
         SUCCEEDED(unmarked_.folder->CreateChild(kFileAssetType, osFileSpec(*other), 0, copy.out())) &&
         (unmarked_.recorded == Recorded::kToo || !isRecorded(copy))) {

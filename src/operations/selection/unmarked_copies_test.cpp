@@ -3,6 +3,7 @@
 #include <sys/mount.h>
 
 #include "base/util/scope_guard.h"
+#include "operations/selection/asset_copy.h"
 #include "operations/selection/selection_test_support.h"
 #include "platform/system/file_attributes.h"
 #include "platform/system/file_system.h"
@@ -42,6 +43,13 @@ TEST_F(SelectionTest, AMoveKnowsWhatOneBeforeItHasLeftWithoutAMark) {
             (std::vector<std::string>{"later.jpg", "later1.jpg", "other.jpg", "other1.jpg", "own-1.jpg", "own.jpg",
                                       "second1.jpg", "whole.jpg"}));
   EXPECT_TRUE(platform::listFolder(files.path())->empty());
+
+  // A move has died once its record had noted the copy.
+  const std::string source = files.write("whole.jpg", "picture");
+  require(platform::setFileTimes(source, kTaken, {}));
+  markAsMoving({.source = file(source), .copy = file(target / "whole.jpg")});
+  EXPECT_TRUE(onAll(file(target.path())).MoveSelectedAssets(false, nullptr));
+  EXPECT_FALSE(platform::exists(source));
 }
 
 }  // namespace
