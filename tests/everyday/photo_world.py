@@ -129,7 +129,15 @@ class Photos(World):
     @rule(folder=folders, name=names)
     def edit(self, folder, name):
         file = self.place(folder) / name
-        if not file.exists(): return
+        if file.exists(): self.edit_file(file)
+
+    @rule(number=st.integers(0, 2))
+    def edit_copy(self, number):
+        """In the central folder."""
+        copies = sorted((self.home / "central").rglob("*.JPG"))
+        if number < len(copies): self.edit_file(copies[number])
+
+    def edit_file(self, file):
         before, time = file.read_bytes(), file.stat().st_mtime
         self.earlier[photos.mark_in(file)] = before, time
         self.clock += HOUR + 7
@@ -340,12 +348,12 @@ def folders_with_the_same_names_are_merged(state):
     state.take(folder="pics/Paris", name="IMG_0001.JPG")
     state.take(folder="pics/Paris", name="IMG_0002.JPG")
     state.add(folder="pics")
-    state.write_note(name="IMG_0001.JPG")
-    state.take(folder="pics/Rome", name="IMG_0001.JPG")
+    state.write_note(name="IMG_0002.JPG")
+    state.take(folder="pics/Rome", name="IMG_0002.JPG")
     state.merge(a="pics/Rome", b="pics")
-    state.put(a="pics/Paris", name="IMG_0001.JPG", b="pics", other="IMG_0003.JPG", keep=False)
+    state.put(a="pics/Paris", name="IMG_0002.JPG", b="pics", other="IMG_0003.JPG", keep=False)
     state.merge(a="pics/Paris", b="pics")
-    state.locate(folder="pics/Paris", name="IMG_0002.JPG")
+    state.locate(folder="pics/Paris", name="IMG_0001.JPG")
 
 
 @story(Photos)
