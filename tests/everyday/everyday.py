@@ -13,10 +13,14 @@ from hypothesis.stateful import run_state_machine_as_test
 
 import cards
 import world
+from categories_world import Categories
+from collections_world import Collections
+from people_world import People
 from photo_world import Photos
 from window_world import Window
 
-WORLDS = {"photos": Photos, "window": Window}
+WORLDS = {"photos": Photos, "window": Window, "categories": Categories, "collections": Collections,
+          "people": People}
 PROJECT = Path(__file__).resolve().parents[2]
 
 

@@ -7,16 +7,20 @@ import time
 PATIENCE = 300  # Seconds, since sanitizers and busy machines are slow.
 
 
+def at_home(home):
+    """The environment of somebody who lives there."""
+    for folder in ("data", "config", "cache", "run"): (home / folder).mkdir(parents=True, exist_ok=True)
+    (home / "run").chmod(0o700)
+    return dict(os.environ, HOME=str(home), XDG_DATA_HOME=str(home / "data"), XDG_CONFIG_HOME=str(home / "config"),
+                XDG_CACHE_HOME=str(home / "cache"), XDG_RUNTIME_DIR=str(home / "run"), LC_ALL="C.UTF-8")
+
+
 class Program:
     """Each answer ends with a line "done" or "failed"."""
 
     def __init__(self, command, home, environment=None):
-        for folder in ("data", "config", "cache", "run"): (home / folder).mkdir(parents=True, exist_ok=True)
-        (home / "run").chmod(0o700)
         self.command = [str(word) for word in command]
-        self.environment = dict(os.environ, HOME=str(home), XDG_DATA_HOME=str(home / "data"),
-                                XDG_CONFIG_HOME=str(home / "config"), XDG_CACHE_HOME=str(home / "cache"),
-                                XDG_RUNTIME_DIR=str(home / "run"), LC_ALL="C.UTF-8", **(environment or {}))
+        self.environment = {**at_home(home), **(environment or {})}
         self.process = None
 
     def ask(self, *words):

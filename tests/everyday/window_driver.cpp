@@ -1,23 +1,35 @@
 // window-driver: a collection window with its information panel, in which everyday.py works as a user does. It takes
 // commands from standard input, one a line, with tabs between the words:
 //
-//   open CATALOG...    click ROW         press KEYS        type TEXT        edit FIELD TEXT
-//   choose COMMAND     rate STARS        sort FIELD        search WORDS     answer BUTTON
+//   open CATALOG...    click PLACE        press KEYS        type TEXT        edit FIELD TEXT
+//   choose COMMAND     drag PLACE PLACE   rate STARS        sort FIELD       search WORDS
+//   answer BUTTON      drop FILE...       save FILE         close            look
+//
+// A catalog is a file, or "//HOST:PORT/NAME" for one of a server, with the log-on in the variables CATALOG_USER and
+// CATALOG_PASSWORD; in place of catalogs, "open" takes a saved collection. A place is the row of a record, or the name
+// of a category. "drop" brings files from a file manager.
 //
 // Input is queued, so it also arrives while a question is open. As soon as the window rests, each command is answered
 // by what is to be seen: the names of the records that are marked and of those that the panel shows, a question with
-// its buttons, and each record of the list with its values. The last line is "done".
+// its buttons, each record of the list with its values, and each category with the one above it and its records. The
+// last line is "done".
 #include <cstdio>
 #include <iostream>
 #include <map>
 #include <sstream>
 #include <thread>
 
+#include "apps/folionix/categories/category_view.h"
+#include "apps/folionix/categories/tree_view.h"
 #include "apps/folionix/info/info_commands.h"
 #include "apps/folionix/info/info_test_support.h"
 #include "apps/folionix/records/rating.h"
 #include "apps/folionix/shell/commands.h"
 #include "framework/commander/commands.h"
+#include "model/files/collection_file.h"
+#include "model/server/server.h"
+#include "model/server/server_catalog.h"
+#include "model/server/server_catalogs.h"
 #include "platform/gui/application.h"
 #include "tests/support/test_resources.h"
 #include "tests/support/test_runtime.h"
@@ -30,17 +42,31 @@ using Words = std::vector<std::string>;
 
 const std::map<std::string, GUID> kFields{{"Name", kRecordName}, {"Caption", kCaption}, {"Notes", kDescription}};
 const std::map<std::string, int32_t> kCommands{
-    {"Save", kCmd_SaveChanges},        {"Select All", kCmd_SelectAll},    {"Delete", kCmd_Clear},
-    {"Show All", kCmd_ShowAllRecords}, {"Ascending", kCmd_SortAscending}, {"Descending", kCmd_SortDescending},
+    {"Save", kCmd_SaveChanges},
+    {"Select All", kCmd_SelectAll},
+    {"Delete", kCmd_Clear},
+    {"Show All", kCmd_ShowAllRecords},
+    {"Ascending", kCmd_SortAscending},
+    {"Descending", kCmd_SortDescending},
+    {"Remove", kCmd_RemoveFromCollection},
+    {"Categories", kCmd_ToggleCategoryPane},
+    {"New Category", kCmd_NewCategory},
+    {"Rename Category", kCmd_RenameCategory},
+    {"Delete Categories", kCmd_DeleteCategories},
 };
 
 class User {
  public:
+  User() = default;
+  User(const User&) = delete;
+  User& operator=(const User&) = delete;
+  ~User() { leave(); }
+
   /// One step of the event loop.
   void wait() {
     if (!catalogs_.empty()) {
-      desk_.reset();
-      desk_.emplace(std::exchange(catalogs_, {}));
+      leave();
+      open(std::exchange(catalogs_, {}));
       look();
     }
     if (desk_) {
@@ -57,13 +83,17 @@ class User {
       catalogs_.assign(words.begin() + 1, words.end());
       return;
     }
-    if (words[0] == "click") clickRow(std::stoi(argument));
+    // No window manager gives the keyboard back after a question.
+    if (!frontDialog()) thenRun([this] { desk_->window->GetPlatformWindow()->activateWindow(); });
+    if (words[0] == "click") clickPlace(argument);
+    if (words[0] == "drag") drag(argument, words.at(2));
+    if (words[0] == "drop") desk_->window->DropFiles({words.begin() + 1, words.end()});
+    if (words[0] == "save") thenRun([=, this] { desk_->window->SaveCollectionAs(argument); });
+    if (words[0] == "close") clickCloseBox(*desk_->window->GetShell());
     if (words[0] == "press") pressKey(argument);
     if (words[0] == "type") typeText(CXString(argument));
     if (words[0] == "answer") clickButton(argument);
     if (words[0] == "edit") {
-      // No window manager gives the keyboard back after a question.
-      thenRun([this] { desk_->window->GetPlatformWindow()->activateWindow(); });
       thenRun([=, this] { contents().FocusRow(*contents().FindRow(kFields.at(argument))); });
       pressKey("Ctrl+A");
       typeText(CXString(words.at(2)));
@@ -85,13 +115,99 @@ class User {
   CRecordView& view() const { return *desk_->window->GetCurrentRecordView(); }
   CInfoContents& contents() const { return desk_->contents(); }
 
-  void clickRow(int32_t row) const {
-    CRecordListView& list = *view().GetRecordList();
-    ZT_Rect place;
-    if (list.GetItemRect(row, place)) {
-      const gui::Point point{place.left() + 20, place.top() + 10};
-      dragMouse(*list.GetPlatformWindow(), point, point);
+  void open(const Words& catalogs) {
+    desk_.emplace();
+    CRefPtr<CMultiCatalogCollection> collection;
+    if (catalogs[0].ends_with(".kfe")) {
+      CCollectionSpec spec;
+      require(CCollectionFileMCC::LoadUnicode(catalogs[0], &spec, collection.out(), nullptr));
+      desk_->open(collection, catalogs[0], &spec);
+    } else if (catalogs[0].starts_with("//")) {
+      const size_t end = catalogs[0].rfind('/');
+      require(CServer::connectToServer(catalogs[0].substr(2, end - 2), std::getenv("CATALOG_USER"),
+                                       std::getenv("CATALOG_PASSWORD"), nullptr, server_.out()) &&
+              server_->newMultiCatalogCollection(collection.out()));
+      CRefPtr<CServerCatalogs> listed;
+      CRefPtr<CServerCatalog> catalog;
+      int32_t id = 0;
+      require(server_->getServerCatalogs(listed.out()) &&
+              listed->getServerCatalog(catalogs[0].substr(end + 1), catalog.out()) && catalog->getID(&id));
+      CListOf<int32_t> ids;
+      ids.append(id);
+      require(collection->addRemoteDatabases(ids));
+      desk_->open(collection);
+    } else {
+      desk_->openFiles(catalogs);
     }
+    window_ = desk_->window->GetWeakPointer();
+  }
+  void leave() {
+    desk_.reset();
+    if (server_) server_->reset();
+    server_ = nullptr;
+  }
+
+  struct Place {
+    gui::Widget* widget;
+    gui::Point point;
+    bool isMarked;
+    IDataObject* data;  ///< What a drag from there carries.
+    CDropTarget* target;
+  };
+
+  CTreeView* tree() const {
+    CCategoryView* const pane = desk_->window->GetCategoryView();
+    return pane ? pane->GetCurrentTree() : nullptr;
+  }
+  std::vector<CategoryRow> categories() const {
+    std::vector<CategoryRow> rows;
+    if (!tree()) return rows;
+    // It would end the renaming of a category.
+    if (!tree()->IsEditing()) tree()->ChangeExpansion([](CategoryOutline& outline) { outline.ExpandAll(); });
+    tree()->GetOutline().EnumerateRows(0, INT32_MAX, [&](const CategoryRow& row) {
+      rows.push_back(row);
+      return true;
+    });
+    return rows;
+  }
+
+  std::optional<Place> find(const std::string& name) const {
+    if (!std::isdigit(name[0])) {
+      for (const CategoryRow& row : categories()) {
+        if (row.name == CXString(name)) {
+          return Place{tree()->GetPlatformWindow(), tree()->GetTextRect(row).GetLeftTop() + ZT_Point(6, 6),
+                       tree()->GetOutline().selection().contains(row.key), tree()->GetIDataObject(),
+                       tree()->GetDropTarget()};
+        }
+      }
+      return std::nullopt;
+    }
+    CRecordListView& list = *view().GetRecordList();
+    const int32_t row = std::stoi(name);
+    ZT_Rect place;
+    if (!list.GetItemRect(row, place)) return std::nullopt;
+    return Place{list.GetPlatformWindow(),
+                 {place.left() + 20, place.top() + 10},
+                 list.IsSelected(row),
+                 list.GetIDataObject(),
+                 list.GetDropTarget()};
+  }
+  void clickPlace(const std::string& name) const {
+    const auto place = find(name);
+    if (place) dragMouse(*place->widget, place->point, place->point);
+  }
+  /// Takes along what is marked. Qt's offscreen platform carries nothing from widget to widget, so the target is told.
+  void drag(const std::string& from, const std::string& to) const {
+    const auto start = find(from);
+    if (start && !start->isMarked) clickPlace(from);
+    thenRun([=, this] {
+      const auto end = find(to);
+      if (!start || !end) return;
+      const auto& data = dynamic_cast<const gui::DataSource&>(*start->data);
+      const gui::DragState state{end->widget->toScreen(end->point), 0, gui::kDropCopy | gui::kDropMove};
+      end->target->dragEnter(data, state);
+      end->target->drop(data, state);
+    });
   }
 
   static void forEachButton(CUI_Dialog& dialog, const std::function<void(const tDialogItemRec&, std::string)>& visit) {
@@ -143,6 +259,12 @@ class User {
     rest_.startOnce(kPause);
   }
   void lookAgain() {
+    if (window_.expired()) {
+      std::puts("closed\ndone");
+      std::fflush(stdout);
+      return;
+    }
+    if (desk_->window->IsCataloging()) return look();
     const auto marked = CInfoView::SelectionOf(*desk_->window, LayoutKind::kRecords);
     const auto& shown = desk_->view().GetShownItems().ids();
     const std::string asked = question();
@@ -156,6 +278,7 @@ class User {
     }
     std::fputs(seen_.c_str(), stdout);
     printRecords();
+    printCategories();
     std::puts("done");
     std::fflush(stdout);
   }
@@ -182,7 +305,30 @@ class User {
     }
   }
 
+  void printCategories() const {
+    const CCollectionData& data = contents().GetCollectionData();
+    const auto rows = categories();
+    if (rows.empty()) return;
+    std::map<CategoryKey, std::string> members;
+    for (const tRecordRec& record : data.GetRecordsAt(0, data.CountRecords())) {
+      const auto tag = data.GetAssetTag(record);
+      const auto assigned = tag.as<IAssetTagCategories>();
+      int32_t count = 0;
+      if (assigned) assigned->countCategories(&count);
+      for (int32_t index = 0, id = 0; index < count && SUCCEEDED(assigned->getCategoryID(index, &id)); ++index) {
+        members[{id, record.catalogID}] += namesOf({record});
+      }
+    }
+    for (const CategoryRow& row : rows) {
+      const auto above = std::ranges::find(rows, CategoryKey{row.parentID, row.key.catalogID}, &CategoryRow::key);
+      std::printf("category\t%s\t%s%s\n", row.name.toUtf8().c_str(),
+                  row.isRoot() || above == rows.end() ? "" : above->name.toUtf8().c_str(), members[row.key].c_str());
+    }
+  }
+
+  CRefPtr<CServer> server_;
   std::optional<InfoDesk> desk_;
+  std::weak_ptr<ZT_Window> window_;
   Words catalogs_;
   std::string seen_;
   int pauses_ = 0;

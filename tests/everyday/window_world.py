@@ -6,6 +6,7 @@ from pathlib import Path
 from hypothesis import strategies as st
 from hypothesis.stateful import initialize, precondition, rule
 
+from desk import Desk
 from program import Program
 from world import World, story
 
@@ -16,13 +17,13 @@ words = st.sampled_from(["harbour", "meadow", "summit"])
 rows = st.integers(0, len(NAMES) - 1)
 
 
-class Window(World):
+class Window(Desk, World):
     fixed_examples, steps = 30, 10
 
     @classmethod
     def open(cls, programs, root):
         cls.root, cls.pattern = root, root / "pattern.kcf"
-        cls.program = Program([programs / "window-driver"], root / "settings")
+        cls.program = cls.start(programs, root / "settings")
         for name in NAMES: (root / name).write_text(name)
         maker = Program([programs / "catalog-driver", "-"], root / "settings")
         lines, made = maker.ask("add", cls.pattern, *(root / name for name in NAMES))
@@ -39,19 +40,12 @@ class Window(World):
         self.stored = {name: ["", "", 0] for name in NAMES}
         self.found = set(NAMES)
         self.typed = {}
-        self.ask("open", shutil.copy(self.pattern, self.home / "c.kcf"))
+        self.catalog = shutil.copy(self.pattern, self.home / "c.kcf")
+        self.ask("open", self.catalog)
 
     def teardown(self):
         if self.program.process and getattr(self, "question", ""): self.ask("answer", "Cancel")
         shutil.rmtree(self.home, ignore_errors=True)
-
-    def ask(self, *command):
-        lines, _ = self.program.ask(*command)
-        told = [line.split("\t") for line in lines]
-        seen = {kind: values for kind, *values in told}
-        self.marked, self.shown, self.question = seen["marked"], seen["shown"], " ".join(seen.get("asked", []))
-        records = [values for kind, *values in told if kind == "record"]
-        self.records = {name: [*texts, int(stars)] for name, *texts, stars in records}
 
     @rule(row=rows)
     def mark(self, row):
@@ -122,6 +116,21 @@ class Window(World):
     def show_all(self):
         self.found = set(self.stored)
         self.ask("choose", "Show All")
+
+    @rule(answer=st.sampled_from(["Save", "Discard", "Cancel"]))
+    def close_and_open(self, answer):
+        """What was typed is saved, or given up, only if the user has said so."""
+        edited = self.shown
+        self.ask("close")
+        if self.question: self.ask("answer", answer)
+        if self.typed and answer == "Cancel": return
+        assert self.is_closed, f"the window stays open, and asks: {self.question}"
+        if self.typed and answer == "Save":
+            for field, word in self.typed.items():
+                for name in edited: self.stored[name][FIELDS.index(field)] = word
+        self.typed = {}
+        self.found = set(self.stored)
+        self.ask("open", self.catalog)
 
     def check(self):
         expected = {name: self.stored[name] for name in self.found}

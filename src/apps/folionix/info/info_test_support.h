@@ -17,13 +17,22 @@ using records_testing::require;
 
 class InfoDesk : public TestProgram {
  public:
-  explicit InfoDesk(const std::vector<std::string>& catalogs) {
-    frame->SetSize({1400, 1000});
+  /// Without a window yet.
+  InfoDesk() { frame->SetSize({1400, 1000}); }
+  explicit InfoDesk(const std::vector<std::string>& catalogs) : InfoDesk() { openFiles(catalogs); }
+
+  void openFiles(const std::vector<std::string>& catalogs) {
     CRefPtr<CMultiCatalogCollection> collection;
     require(CMultiCatalogCollection::createLocalMultiCatalogCollection(collection.out()));
     for (const std::string& path : catalogs) require(collection->addCatalogCollection(shell::openCatalogFile(path)));
+    open(collection);
+  }
+  /// With the file of a saved collection and what it says, if it is one.
+  void open(const CRefPtr<CMultiCatalogCollection>& collection, const CXString& file = {},
+            const CCollectionSpec* spec = nullptr) {
     window = new CCollectionWindow(&application);
-    require(window->OpenCollection(collection, nullptr));
+    if (spec) window->SetCollectionFile(file);
+    require(window->OpenCollection(collection, spec));
     settleEvents();
   }
 
