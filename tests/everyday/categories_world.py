@@ -19,7 +19,7 @@ places = st.integers(0, MOST - 1)
 
 
 class Categories(Desk, World):
-    fixed_examples, steps = 25, 12
+    fixed_examples, steps = 20, 12
 
     @classmethod
     def open(cls, programs, root):

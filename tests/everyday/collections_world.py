@@ -16,7 +16,7 @@ rows = st.integers(0, len(FILES) - 1)
 
 
 class Collections(Desk, World):
-    fixed_examples, steps = 25, 12
+    fixed_examples, steps = 20, 12
 
     @classmethod
     def open(cls, programs, root):

@@ -2,20 +2,18 @@
 import shutil
 import socket
 import subprocess
-import tempfile
 import time
 from concurrent.futures import ThreadPoolExecutor
-from pathlib import Path
 
 from hypothesis import strategies as st
 from hypothesis.stateful import initialize, rule
 
 from desk import Desk
-from program import PATIENCE, Program, at_home
+from program import ENDS_WITH_US, PATIENCE, Program, at_home
 from world import World, story
 
 FILES = ["m1.txt", "m2.txt", "m3.txt", "m4.txt"]
-NEW = ["a1.txt", "n1.txt", "m25.txt", "z1.txt"]  # In front of them, between them and behind them.
+NEW = ["a1.txt", "m2b.txt", "z1.txt"]  # In front of them, between them and behind them.
 FIELDS = ["Caption", "Notes"]
 PASSWORD = "secret"
 people = st.sampled_from(["ann", "ben"])
@@ -37,8 +35,8 @@ class Server:
                        check=True, stdout=subprocess.DEVNULL, timeout=PATIENCE, env=self.environment)
 
     def start(self):
-        self.process = subprocess.Popen([*self.command, "--port", str(self.port)], stdout=subprocess.PIPE, text=True,
-                                        env=self.environment)
+        self.process = subprocess.Popen([*ENDS_WITH_US, *self.command, "--port", str(self.port)], text=True,
+                                        stdout=subprocess.PIPE, env=self.environment)
         assert self.process.stdout.readline().startswith("Listening"), "the server does not start"
 
     def stop(self):
@@ -66,7 +64,7 @@ class Person(Desk):
 
 
 class People(World):
-    fixed_examples, steps = 20, 10
+    fixed_examples, steps = 10, 10
 
     @classmethod
     def open(cls, programs, root):

@@ -5,6 +5,7 @@ import threading
 import time
 
 PATIENCE = 300  # Seconds, since sanitizers and busy machines are slow.
+ENDS_WITH_US = ["setpriv", "--pdeathsig", "KILL"]  # A program with an open question would stay otherwise.
 
 
 def at_home(home):
@@ -19,7 +20,7 @@ class Program:
     """Each answer ends with a line "done" or "failed"."""
 
     def __init__(self, command, home, environment=None):
-        self.command = [str(word) for word in command]
+        self.command = [*ENDS_WITH_US, *map(str, command)]
         self.environment = {**at_home(home), **(environment or {})}
         self.process = None
 
