@@ -153,6 +153,18 @@ class Photos(World):
         mark = photos.mark_in(file)
         if mark in self.earlier: self.replace(file, *self.earlier[mark])
 
+    @rule(folder=folders, name=names, other=names)
+    def swap(self, folder, name, other):
+        """Gives two photos each other's names."""
+        a, b = self.place(folder) / name, self.place(folder) / other
+        if name == other or not a.exists() or not b.exists(): return
+        if not self.may_lie(folder, name, photos.mark_in(b)): return
+        if not self.may_lie(folder, other, photos.mark_in(a)): return
+        between = a.with_name("between")
+        a.rename(between)
+        b.rename(a)
+        between.rename(b)
+
     @rule(card=st.integers(0, 1))
     def insert_card(self, card):
         if not cards.available(): return
@@ -332,6 +344,15 @@ def a_note_stays_when_its_photo_goes_from_the_card(state):
     state.copy_all(folder="pics")
     state.write_note(name="IMG_0001.JPG")
     state.new_day(count=1)
+
+
+@story(Photos)
+def photos_on_a_card_swap_their_names(state):
+    for name in NAMES[:2]: state.take(folder=CARD, name=name)
+    state.add(folder=CARD)
+    state.write_note(name="IMG_0001.JPG")
+    state.swap(folder=CARD, name="IMG_0001.JPG", other="IMG_0002.JPG")
+    state.add(folder=CARD)
 
 
 @story(Photos)
