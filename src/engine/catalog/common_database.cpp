@@ -4,6 +4,7 @@
 #include "base/resources/module_resources.h"
 #include "base/system/event_log.h"
 #include "base/values/pack_access.h"
+#include "engine/catalog/backup_files.h"
 #include "engine/catalog/catalog_error.h"
 #include "engine/tables/space_check.h"
 
@@ -156,10 +157,15 @@ bool CCommonDatabase::applyStoredSettings() {
 
 HRESULT CCommonDatabase::open(IFileRef* file) {
   if (!checkNew()) return E_FAIL;
+  // What a backup holds must not change when somebody looks into it. Only a damaged one may, in its repair.
+  const bool wasReadOnly = forcedReadOnly_.exchange(forcedReadOnly_ || isBackup(file));
   const auto openAsStored = [&] {
     return openContainer(file, ContainerKind::kCatalog) && (damaged_ || mirroring_.registerAsStored());
   };
-  if (openAsStored() && (updateToThisVersion() || openAsStored())) return S_OK;
+  if (openAsStored() && (updateToThisVersion() || openAsStored())) {
+    if (damaged_) forcedReadOnly_ = wasReadOnly;
+    return S_OK;
+  }
   categories_.unload();
   closeCatalog();
   return E_FAIL;

@@ -32,22 +32,6 @@ FailedOpen gFailedOpen;
 
 CInterfacePtr<IQorDB> newEngineCatalog() { return makeObject<CQorDatabase>().as<IQorDB>(); }
 
-bool isBackup(IFileRef* file) {
-  CXString path;
-  return SUCCEEDED(file->getPath(&path)) && path.endsWith(CXString(u".") + kBackupExtension, kCompareIgnoreCase);
-}
-
-/// What a backup holds must not change when somebody looks into it. Only a damaged one opens for its repair.
-CInterfacePtr<IDatabase> openBackup(IFileRef* file) {
-  const auto engine = newEngineCatalog();
-  bool damaged = false;
-  engine->setReadOnly();
-  auto catalog = SUCCEEDED(engine->open(file)) ? engine.as<IDatabase>() : nullptr;
-  if (!catalog || (SUCCEEDED(catalog->queryDamaged(&damaged)) && !damaged)) return catalog;
-  catalog->closeCatalog();
-  return nullptr;
-}
-
 bool checkGiven(const void* argument) { return argument || reportError(CatalogError::kNullPointer); }
 
 template <class Interface>
@@ -95,10 +79,6 @@ HRESULT CDBSelector::openCatalogRef(IFileRef* file, IDatabase** catalog) {
   *catalog = nullptr;
   gFailedOpen.set({});
   if (!checkGiven(file)) return E_FAIL;
-  if (isBackup(file)) {
-    const ErrorSilencer openingItForRepairTells;
-    if (const auto backup = openBackup(file)) return backup.handOut(catalog);
-  }
   const auto engine = newEngineCatalog();
   if (SUCCEEDED(engine->open(file))) return engine.as<IDatabase>().handOut(catalog);
   if (CXString path; SUCCEEDED(file->getPath(&path))) gFailedOpen.set(path);

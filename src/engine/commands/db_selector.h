@@ -7,8 +7,6 @@
 #include "interfaces/database/db_commands.h"
 #include "platform/com/com_object.h"
 
-inline constexpr char16_t kBackupExtension[] = u"bak";
-
 class CDBSelector final : public ComObject<IDBSelector, IDBSelectorDialogs, IDBCommands, IDBCmdsSilentSpecific,
                                            IDBCommands2, IDBSelectorDialogs2, IDBCommands3, IQorDBCommandsSilent> {
  public:

@@ -5,6 +5,7 @@
 #include "base/resources/module_resources.h"
 #include "base/settings/prefs.h"
 #include "base/values/value_objects.h"
+#include "engine/catalog/backup_files.h"
 #include "engine/commands/commands_error.h"
 #include "engine/commands/db_selector.h"
 #include "framework/files/file_dialogs.h"

@@ -147,6 +147,11 @@ TEST_F(WaysBack, ABackupStaysAsItIsAndItsCopyGoesOnWithTheNumbers) {
   const auto database = shell::databaseOf(window->GetCatalogAt(0));
   const auto commands = CPictara::g_pILocalDBMgrCommands.as<IDBCommandsSilent>();
   EXPECT_OK(commands->copyCatalogSilent({}, database, copied));
+  const std::string best = folder / "Best.kfe";
+  require(window->SaveCollectionAs(best));
+  close(window);
+  window = openSaved(best);
+  EXPECT_THAT(window->GetTitle(), testing::HasSubstr("read-only"));
   close(window);
   EXPECT_TRUE(readTestFile(backup) == before);
 
