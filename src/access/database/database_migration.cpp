@@ -9,6 +9,7 @@
 #include "interfaces/database/record_browser.h"
 #include "interfaces/database/string_list_table.h"
 #include "services/databases/catalog_utilities.h"
+#include "services/databases/repair_copy.h"
 
 namespace {
 
@@ -130,7 +131,8 @@ bool canBeChanged(IDatabase* database, bool* changeable) {
 
 bool repairIfDamaged(IDatabase* database) {
   bool damaged = false;
-  return SUCCEEDED(database->queryDamaged(&damaged)) && (!damaged || SUCCEEDED(database->repairCatalog(nullptr)));
+  const auto repair = [database] { return database->repairCatalog(nullptr); };
+  return SUCCEEDED(database->queryDamaged(&damaged)) && (!damaged || SUCCEEDED(duRepairKeepingCopy(database, repair)));
 }
 
 /// The properties are read anew, since a step may have changed them.

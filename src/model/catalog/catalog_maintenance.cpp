@@ -32,7 +32,7 @@
 #include "operations/saving/related_records.h"
 #include "platform/system/file_system.h"
 #include "services/classes_error.h"
-#include "services/databases/unsaved_changes.h"
+#include "services/databases/repair_copy.h"
 #include "services/utilities/utils.h"
 #include "ui/dialogs/generic_dialogs.h"
 
@@ -60,59 +60,8 @@ bool agreesTo(uint32_t question, const CXString& name) {
   return dlgShowDialog(kDlgIconQuestion, text, kDlgOK, kDlgCancel) == DialogLabel(kDlgOK);
 }
 
-/// Copies "Name.kcf" to "Name (damaged).kcf", or a numbered name beside it. Answers that path; empty on failure.
-CXString keepDamagedFile(IDatabase* database) {
-  const ErrorSilencer quiet;
-  CXString path;
-  if (FAILED(database->getFilePath(&path))) return {};
-  const std::string source = path.toUtf8();
-  bool damaged = false;
-  // Elsewhere the latest changes may not be in the file itself yet.
-  const bool isComplete = SUCCEEDED(database->queryDamaged(&damaged)) && damaged &&
-                          platform::isMissing(source + "-journal", platform::Links::kKeep);
-  const auto file = queryInterface<IQorDB>(database);
-  const CXString copy = duPathForCopy(source, "damaged");
-  if (copy.isEmpty()) return {};
-  const HRESULT kept = isComplete && file ? file->copyFileTo(copy) : database->backupTo(copy, nullptr, nullptr);
-  return SUCCEEDED(kept) ? copy : CXString();
-}
-
-/// What a catalog holds. Of one that is known to be damaged, that cannot be told.
-struct Contents {
-  explicit Contents(IDatabase* database) {
-    const ErrorSilencer quiet;
-    const auto structure = queryInterface<IDatabasePrivate>(database);
-    int32_t tables = 0;
-    bool damaged = true;
-    CInterfacePtr<IPack> pack;
-    isKnown = structure && SUCCEEDED(database->queryDamaged(&damaged)) && !damaged &&
-              SUCCEEDED(structure->getTableCount(&tables)) && SUCCEEDED(database->getCatalogProperties(pack.out()));
-    if (isKnown) properties = packs::bytes(pack);
-    for (int32_t index = 0; isKnown && index < tables; ++index) {
-      CInterfacePtr<ITablePrivate> table;
-      CXString name;
-      int32_t count = 0;
-      isKnown = SUCCEEDED(structure->getTableAt(index, table.out())) && SUCCEEDED(table->getName(&name)) &&
-                SUCCEEDED(table->countRecords(&count));
-      counts[name] = count;
-    }
-  }
-
-  bool hasAllOf(const Contents& earlier) const {
-    return isKnown && earlier.isKnown && properties == earlier.properties &&
-           std::ranges::all_of(earlier.counts, [this](const auto& table) {
-             const auto found = counts.find(table.first);
-             return found != counts.end() && found->second >= table.second;
-           });
-  }
-
-  bool isKnown = false;
-  std::map<CXString, int32_t> counts;
-  std::vector<uint8_t> properties;
-};
-
 /// Says nothing after a cancelled repair, which leaves the catalog damaged.
-void tellOutcome(IDatabase* database, const CXString& name, const Contents& before, const CXString& keptFile) {
+void tellOutcome(IDatabase* database, const CXString& name, const CatalogContents& before, const CXString& keptFile) {
   const ErrorSilencer quiet;
   bool damaged = true;
   CInterfacePtr<ITable> records;
@@ -121,7 +70,7 @@ void tellOutcome(IDatabase* database, const CXString& name, const Contents& befo
       FAILED(database->getTable(table_name::kAssetRecords, records.out())) || FAILED(records->getRecordCount(&count))) {
     return;
   }
-  if (Contents(database).hasAllOf(before)) {
+  if (CatalogContents(database).hasAllOf(before)) {
     if (!keptFile.isEmpty()) platform::removeFile(keptFile.toUtf8());
     dlgShowDialog(kDlgIconNone, CXString::formatted(moduleString(kNothingDropped), name), kDlgOK);
     return;
@@ -138,8 +87,8 @@ void tellOutcome(IDatabase* database, const CXString& name, const Contents& befo
 /// nothing. `work` is the repair itself.
 bool repairWithCopy(IDatabase* database, const CXString& name, const std::function<bool()>& work) {
   const bool isLocal = !queryInterface<IRemoteDatabase>(database);
-  const Contents before(database);
-  const CXString keptFile = isLocal ? keepDamagedFile(database) : CXString();
+  const CatalogContents before(database);
+  const CXString keptFile = isLocal ? duKeepDamagedFile(database) : CXString();
   if ((isLocal && keptFile.isEmpty() && !agreesTo(kRepairWithoutCopyQuestion, name)) || !work()) return false;
   tellOutcome(database, name, before, keptFile);
   return true;
@@ -149,7 +98,9 @@ bool repair(IDatabase* database) {
   CXString name;
   duGetNonEmptyCatalogName(database, &name, false);
   if (!mayRepair(database, name)) return false;
-  if (!updGetProductHasUI()) return SUCCEEDED(database->repairCatalog(nullptr));
+  if (!updGetProductHasUI()) {
+    return SUCCEEDED(duRepairKeepingCopy(database, [&] { return database->repairCatalog(nullptr); }));
+  }
   return agreesTo(kRepairQuestion, name) && repairWithCopy(database, name, [&] {
            const auto progress = createInstance<IProgress>(CLSID_ProgressDialog);
            return progress && SUCCEEDED(database->repairCatalog(progress));
@@ -235,9 +186,11 @@ bool CCatalog::rebuild() {
     return false;
   }
   const auto work = [this] { return CUtils::rebuildCatalog(session_.get(), catalog_); };
-  if (!updGetProductHasUI()) return work();
-  CXString name;
   const auto source = database(Access::kModify);
+  if (!updGetProductHasUI()) {
+    return source && SUCCEEDED(duRepairKeepingCopy(source, [&] { return toResult(work()); }));
+  }
+  CXString name;
   duGetNonEmptyCatalogName(source, &name, false);
   return source && repairWithCopy(source, name, work);
 }

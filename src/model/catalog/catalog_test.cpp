@@ -11,8 +11,10 @@
 #include "model/catalog/super_collection.h"
 #include "model/collection/multi_catalog_collection.h"
 #include "platform/system/file_system.h"
+#include "services/databases/repair_copy.h"
 #include "tests/support/full_disk.h"
 #include "tests/support/gui.h"
+#include "tests/support/results.h"
 #include "tests/support/started_model.h"
 #include "tests/support/test_resources.h"
 
@@ -270,6 +272,19 @@ TEST_F(RepairedCatalog, DoesTheSameWhenItIsRepairedOnPurpose) {
   file.reopen();
   EXPECT_THAT(outcomeOf(1, repair), testing::AllOf(testing::HasSubstr("now: 1."),
                                                    testing::HasSubstr("Dropped, since they could not be read: 1.")));
+  EXPECT_FALSE(kept().empty());
+}
+
+TEST_F(RepairedCatalog, KeepsTheDamagedFileAlsoWhereNobodyCanBeAsked) {
+  const auto repair = [this] { return file->repairCatalog(nullptr); };
+  file.reopen();
+  EXPECT_OK(duRepairKeepingCopy(file.get(), repair));
+  EXPECT_TRUE(kept().empty());
+
+  file->closeCatalog();
+  writeTestFile(file.path(), withBrokenRecord());
+  file.reopen();
+  EXPECT_OK(duRepairKeepingCopy(file.get(), repair));
   EXPECT_FALSE(kept().empty());
 }
 

@@ -14,6 +14,7 @@
 #include "interfaces/database/remote_classes.h"
 #include "interfaces/database/string_list_table.h"
 #include "interfaces/users/permission_names.h"
+#include "services/databases/repair_copy.h"
 
 namespace message = database_message;
 namespace key = database_key;
@@ -63,6 +64,11 @@ HRESULT CDatabaseServer::maintain(const Request& request) {
   if (!remote::createProgressServer(request.sender, &progress)) return E_FAIL;
   fieldDescriptions_.clearAll();
   return (request.object.get()->*work)(progress);
+}
+
+template <auto work>
+HRESULT CDatabaseServer::repair(const Request& request) {
+  return duRepairKeepingCopy(request.object, [&] { return maintain<work>(request); });
 }
 
 template <auto opener, const CLSID& stubClass>
@@ -116,9 +122,9 @@ std::span<const CDatabaseServer::Message> CDatabaseServer::messages() const {
       {message::kCanCompact, &Self::answerWith<&IDatabase::canCompact, message::kCanCompact>},
       {message::kCompact, &Self::maintain<&IDatabase::compact>, Takes::kNothing, kChangeSettings},
       {message::kCanRepair, &Self::answerWith<&IDatabase::canRepair, key::kCanRepair>},
-      {message::kRepair, &Self::maintain<&IDatabase::repairCatalog>, Takes::kNothing, kChangeSettings},
+      {message::kRepair, &Self::repair<&IDatabase::repairCatalog>, Takes::kNothing, kChangeSettings},
       {message::kCanRebuild, &Self::answerWith<&IDatabase::canRebuild, message::kCanRebuild>},
-      {message::kRebuild, &Self::maintain<&IDatabase::repairCatalogLocally>, Takes::kNothing, kChangeSettings},
+      {message::kRebuild, &Self::repair<&IDatabase::repairCatalogLocally>, Takes::kNothing, kChangeSettings},
       {message::kCanBackup, &Self::answerWith<&IDatabase::canBackup, message::kCanBackup>},
       {message::kBackup, &Self::backUp, Takes::kPack, kBackUp},
       {message::kStoreDefaultLayout, &Self::order<&IDatabase::storeAsDefaultLayout>, Takes::kNothing,

@@ -94,6 +94,8 @@ class CDatabaseServer final : public remote::Stub<CDatabaseServer, IDatabase, IS
   HRESULT openIDPairs(const Request& request);
   template <auto work>
   HRESULT maintain(const Request& request);
+  template <auto work>
+  HRESULT repair(const Request& request);
 
   std::span<const Message> messages() const override;
   bool admits(IUserInfo* user) override { return SUCCEEDED(admit(user)); }
