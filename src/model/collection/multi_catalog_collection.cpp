@@ -103,6 +103,11 @@ bool CMultiCatalogCollection::goOnWith(CServer* server, const std::vector<int32_
     other->close();
     return false;
   }
+  goOnAs(std::move(other), former);
+  return true;
+}
+
+void CMultiCatalogCollection::goOnAs(CRefPtr<CMultiCatalogCollection> other, CMultiCatalogCollection** former) {
   const std::scoped_lock membership(membershipLock_);
   std::unique_lock guard(lock_);
   std::swap(binding_, other->binding_);
@@ -116,7 +121,7 @@ bool CMultiCatalogCollection::goOnWith(CServer* server, const std::vector<int32_
   stopListening(other->peekIAssetTagSuperCollection(), catalogListener);
   if (recordListener) setRecordListener(recordListener);
   if (catalogListener) setCatalogListener(catalogListener);
-  return giveRef(std::move(other), former);
+  giveRef(std::move(other), former);
 }
 
 void CMultiCatalogCollection::handleClosingProc(void* context) {

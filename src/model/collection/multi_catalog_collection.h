@@ -47,8 +47,10 @@ class CMultiCatalogCollection final : public CObjectHeap {
   bool close();
   /// Takes up a new connection to the server, after the first was cut. It then has the served catalogs of these IDs,
   /// with all their records, and keeps its listeners. What it had before is handed out, for the caller to close. False
-  /// when one of the catalogs can be opened.
+  /// when one of the catalogs can't be opened.
   bool goOnWith(CServer* server, const std::vector<int32_t>& databaseIDs, CMultiCatalogCollection** former);
+  /// The same for local catalogs: it goes on with what `other` has. Listeners of that one are not taken over.
+  void goOnAs(CRefPtr<CMultiCatalogCollection> other, CMultiCatalogCollection** former);
   /// A closing callback whose context is the collection.
   static void handleClosingProc(void* context);
 

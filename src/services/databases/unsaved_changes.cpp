@@ -7,6 +7,7 @@
 
 #include "base/error/error.h"
 #include "base/error/error_state.h"
+#include "interfaces/database/broken_off_file.h"
 #include "interfaces/database/database.h"
 #include "interfaces/database/qor_db.h"
 #include "platform/com/interface_ptr.h"
@@ -15,17 +16,31 @@
 namespace {
 
 constexpr int32_t kCatalogFileGone = 8073;
+constexpr int32_t kCatalogOverwritten = 8074;
 
 std::vector<CXString> accepted;
 
+SavingTrouble troubleOf(IDatabase* database) {
+  const int32_t error = pendingErrorCode();
+  if (error == kCatalogFileGone) return SavingTrouble::kFileGone;
+  if (error == kCatalogOverwritten) return SavingTrouble::kForGood;
+  return duIsBrokenOff(database) ? SavingTrouble::kBrokenOff : SavingTrouble::kPassing;
+}
+
 }  // namespace
 
-std::optional<CXString> duSaveOrExplain(IDatabase* database, bool* isFileGone) {
+std::optional<CXString> duSaveOrExplain(IDatabase* database, SavingTrouble* trouble) {
   const auto file = queryInterface<IQorDB>(database);
   const ErrorKeeper toldWithTheQuestion;
   if (!file || SUCCEEDED(file->commitForShutdown())) return std::nullopt;
-  if (isFileGone) *isFileGone = pendingErrorCode() == kCatalogFileGone;
+  if (trouble) *trouble = troubleOf(database);
   return takePendingErrorText();
+}
+
+bool duIsBrokenOff(IDatabase* database) {
+  const auto file = queryInterface<IBrokenOffFile>(database);
+  bool brokenOff = false;
+  return file && SUCCEEDED(file->isBrokenOff(&brokenOff)) && brokenOff;
 }
 
 CXString duPathForCopy(const std::string& file, const std::string& mark) {

@@ -9,9 +9,18 @@
 
 struct IDatabase;
 
+enum class SavingTrouble {
+  kPassing,    ///< A later attempt may succeed.
+  kFileGone,   ///< Only a copy can still save anything.
+  kBrokenOff,  ///< The latest changes are lost, and others can be saved once the catalog has been opened anew.
+  kForGood,    ///< The same, but another program has overwritten the file.
+};
+
 /// Saves what waits for that. Answers why it can't be saved, or nothing when all is saved. A server sees to its own.
-/// `isFileGone`, which may be null, tells whether only a copy can still save anything.
-std::optional<CXString> duSaveOrExplain(IDatabase* database, bool* isFileGone = nullptr);
+/// `trouble` may be null.
+std::optional<CXString> duSaveOrExplain(IDatabase* database, SavingTrouble* trouble = nullptr);
+/// Whether the disk has broken a change off, so that the catalog takes no more of them.
+bool duIsBrokenOff(IDatabase* database);
 
 /// A free path for a copy beside the file: "Name (mark).kcf", or with a number. Empty when nobody can tell.
 CXString duPathForCopy(const std::string& file, const std::string& mark);

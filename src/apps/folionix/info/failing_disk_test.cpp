@@ -1,7 +1,13 @@
 // What a window shows and keeps while its catalog's disk fails.
 #include "tests/support/failing_disk.h"
+
+#include <gmock/gmock.h>
+
 #include "apps/folionix/info/info_contents.h"
 #include "apps/folionix/info/info_test_support.h"
+#include "apps/folionix/shell/broken_off_catalogs.h"
+#include "model/catalog/catalog.h"
+#include "services/databases/unsaved_changes.h"
 
 namespace {
 
@@ -35,6 +41,53 @@ TEST(WindowOnAFailingDisk, KeepsItsRecordsAndShowsNothingThatItHasNotRead) {
   EXPECT_EQ(data.CountRecords(), kLast + 1);
   EXPECT_TRUE(desk.runUntil([&] { return !contents.GetRows().empty(); }));
   EXPECT_TRUE(contents.FindRow(kCaption)->HasValue());
+}
+
+TEST(WindowOnAFailingDisk, GoesOnWithACatalogWhoseChangeWasBrokenOff) {
+  setenv("QT_QPA_PLATFORM", "offscreen", 0);
+  const records_testing::StartedModel model;
+  const TempFolder folder;
+  const std::string path = folder / "Test.kcf";
+  const std::string other = folder / "Other.kcf";
+  for (const std::string& file : {path, other}) {
+    records_testing::OpenCatalog catalog(file);
+    for (const char* name : {"a", "b", "c"}) catalog.add(name);
+    catalog.collection->close();
+  }
+  InfoDesk desk({other, path});
+  CInfoContents& contents = desk.contents();
+  const auto database = [&] { return shell::databaseOf(desk.window->GetCatalogAt(1)); };
+  const auto write = [&](const char16_t* note) {
+    CInterfacePtr<IAssetTag> tag;
+    return SUCCEEDED(desk.window->GetCatalogAt(1)->peekICatalog()->newAssetTag(tag.out())) &&
+           SUCCEEDED(tag.as<IAssetInformation>()->setString(kRecordName, note)) && SUCCEEDED(tag->saveRecord());
+  };
+  desk.show({4});
+  desk.window->GetPlatformWindow()->activateWindow();
+  settleEvents();
+  contents.FocusRow(*contents.FindRow(kCaption));
+  typeText(u"typed");
+  desk.handleEvents();
+  ASSERT_TRUE(contents.IsModified());
+  for (int attempt = 0; attempt < 100 && !duIsBrokenOff(database()); ++attempt) {
+    const ErrorSilencer mayFail;
+    const FailingDisk disk(path, FailingDisk::Fails::kReading, 2);
+    write(u"lost");
+    EXPECT_TRUE(shell::reopenBrokenOffCatalogs({desk.window}).empty());
+  }
+  ASSERT_TRUE(duIsBrokenOff(database()));
+  EXPECT_FALSE(write(u"lost"));
+  uerIgnoreError();
+
+  EXPECT_THAT(shell::reopenBrokenOffCatalogs({desk.window}), testing::ElementsAre(path));
+  EXPECT_FALSE(duIsBrokenOff(database()));
+  desk.handleEvents();
+  EXPECT_EQ(desk.window->CountCatalogs(), 2);
+  EXPECT_EQ(CInfoView::SelectionOf(*desk.window, LayoutKind::kRecords), contents.GetShownItems().ids());
+  EXPECT_TRUE(contents.IsModified() && contents.SaveChanges());
+  EXPECT_TRUE(write(u"new"));
+  desk.handleEvents();
+  EXPECT_GE(contents.GetCollectionData().CountRecords(), 7);
 }
 
 }  // namespace

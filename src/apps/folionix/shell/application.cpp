@@ -11,6 +11,7 @@
 #include "apps/folionix/records/record_menu.h"
 #include "apps/folionix/records/record_view.h"
 #include "apps/folionix/shell/background_log_on.h"
+#include "apps/folionix/shell/broken_off_catalogs.h"
 #include "apps/folionix/shell/catalog_files.h"
 #include "apps/folionix/shell/collection_window.h"
 #include "apps/folionix/shell/command_state.h"
@@ -274,9 +275,22 @@ void CApplication::OnIdle() {
   OpenWaitingDocuments();
   FollowEndRequest();
   DoEngineIdleWork();
+  if (!ZT_Desktop::Instance()->HasModalScope()) ReopenBrokenOffCatalogs();
   TellOfTroubleSaving();
   saveChangedOptions();
   UpdateToolbarButtons();
+}
+
+bool CApplication::ReopenBrokenOffCatalogs() {
+  CXString notice;
+  for (const CXString& path : shell::reopenBrokenOffCatalogs(GetCollectionWindows())) {
+    if (!notice.isEmpty()) notice += u"\n\n";
+    notice += CXString::formatted(moduleString(Text::kOpenedAnew), CXString(platform::fileName(path.toUtf8())));
+  }
+  if (notice.isEmpty()) return false;
+  UpdateMenus();
+  dlgShowDialog(kDlgIconWarning, notice, kDlgOK);
+  return true;
 }
 
 /// Each trouble is told once.
@@ -293,13 +307,15 @@ void CApplication::TellOfTroubleSaving() {
       if (!file || FAILED(file->hasTroubleSaving(&trouble)) || !trouble) continue;
       const CXString path = shell::pathOf(catalog);
       const bool isNews = std::ranges::count(troubled, path) + std::ranges::count(troubledCatalogs_, path) == 0;
-      const auto reason = isNews ? duSaveOrExplain(database) : std::nullopt;
+      SavingTrouble kind = SavingTrouble::kPassing;
+      const auto reason = isNews ? duSaveOrExplain(database, &kind) : std::nullopt;
       if (isNews && !reason) continue;
       troubled.push_back(path);
       if (!reason) continue;
       const CXString name(platform::fileName(path.toUtf8()));
       if (!notice.isEmpty()) notice += u"\n\n";
-      notice += CXString::formatted(moduleString(Text::kSavedLater), name, *reason);
+      const Text text = kind == SavingTrouble::kPassing ? Text::kSavedLater : Text::kNeverSaved;
+      notice += CXString::formatted(moduleString(text), name, *reason);
     }
   }
   troubledCatalogs_ = std::move(troubled);

@@ -85,6 +85,9 @@ class CApplication final : public CUI_Application {
   bool WantsErrorsShown() override;
   /// A window is there, or closes, without its connection.
   void NoteCutOff() { lastCutOff_ = std::chrono::steady_clock::now(); }
+  /// Local ones whose disk has failed during a change. Their files are whole, and their windows go on with them as soon
+  /// as they can be read. Whether any was opened, as the user is told.
+  bool ReopenBrokenOffCatalogs();
   /// What the user was doing has perhaps failed with the connection. He hears of it once there is one again.
   void NoteWorkWasCutOff() { workWasCutOff_ = true; }
   void UpdateToolbarStatus() override { UpdateToolbarButtons(); }

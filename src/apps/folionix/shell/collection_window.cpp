@@ -109,9 +109,7 @@ CCollectionWindow::~CCollectionWindow() { CloseCollection(); }
 
 bool CCollectionWindow::OpenCollection(CMultiCatalogCollection* collection, const CCollectionSpec* spec) {
   collection_ = collection;
-  // Not as the collection's own listener, which an extension may replace.
-  const auto source = queryInterface<IUpdateSource>(collection->peekIAssetTagSuperCollection());
-  if (source) source->addListener(INotifyClosingSC::kIID, closings_);
+  ListenForClosing();
   if (const auto preferences = applicationPreferencesOf(GetSession())) {
     const ErrorSilencer notEverybodyMay;
     preferences->liftSortingLimit();
@@ -148,6 +146,12 @@ bool CCollectionWindow::OpenCollection(CMultiCatalogCollection* collection, cons
   NoteServedState();
   NoteTreeState();
   return true;
+}
+
+/// Not as the collection's own listener, which an extension may replace.
+void CCollectionWindow::ListenForClosing() {
+  const auto source = queryInterface<IUpdateSource>(collection_->peekIAssetTagSuperCollection());
+  if (source) source->addListener(INotifyClosingSC::kIID, closings_);
 }
 
 CCollectionWindow* CCollectionWindow::DuplicateWindow() {
@@ -484,19 +488,31 @@ bool CCollectionWindow::SaveBeforeClosing() {
   const auto isSettled = [&](const CXString& path, const CXString& name, const auto& saveOrExplain,
                              IDatabase* database) {
     while (std::ranges::count(acceptedLosses_, path) == 0) {
-      bool isFileGone = false;
-      const std::optional<CXString> reason = saveOrExplain(&isFileGone);
+      SavingTrouble trouble = SavingTrouble::kPassing;
+      const std::optional<CXString> reason = saveOrExplain(&trouble);
       if (!reason) return true;
+      const bool isFileGone = trouble == SavingTrouble::kFileGone;
+      const bool isEnding = CApplication::IsEndingSession();
+      if (trouble == SavingTrouble::kForGood && !isEnding) {
+        const CXString question = CXString::formatted(moduleString(Text::kNeverSaved), name, *reason);
+        if (dlgShowDialog(kDlgIconError, question, kDlgCancel, &discard) != &discard) return false;
+        acceptedLosses_.push_back(path);
+        return true;
+      }
       const CXString question = isFileGone ? CXString::formatted(moduleString(Text::kCatalogFileGone), name)
                                            : CXString::formatted(moduleString(Text::kNotSaved), name, *reason);
       const CXString& remedy = isFileGone ? saveCopy : tryAgain;
-      const bool isEnding = CApplication::IsEndingSession();
       if (isEnding && isFileGone) duKeepChangesInCopy(database);
       const DialogLabel answer =
           isEnding ? &discard : dlgShowDialog(kDlgIconError, question, &remedy, kDlgCancel, &discard);
       const bool isCopied = answer == &saveCopy && SUCCEEDED(CPictara::g_pILocalDBMgrCommands->backupCatalog(database));
       if (answer == &discard || isCopied) acceptedLosses_.push_back(path);
       if (answer != &discard && answer != &remedy) return false;
+      // The user is told what is lost, and may want to enter that again.
+      CApplication* const application = CApplication::Instance();
+      const bool isReopened = answer == &tryAgain && trouble == SavingTrouble::kBrokenOff && application &&
+                              application->ReopenBrokenOffCatalogs();
+      if (isReopened) return false;
     }
     return true;
   };
@@ -506,11 +522,12 @@ bool CCollectionWindow::SaveBeforeClosing() {
     if (!database.as<IQorDB>()) continue;  // A server sees to its own.
     CXString name;
     duGetNonEmptyCatalogName(database, &name, false);
-    const auto save = [&](bool* isFileGone) { return duSaveOrExplain(database, isFileGone); };
+    const auto save = [&](SavingTrouble* trouble) { return duSaveOrExplain(database, trouble); };
     if (!isSettled(shell::pathOf(catalog), name, save, database)) return false;
   }
-  return !saved_ || isSettled(
-                        collectionFile_, GetCollectionTitle(), [this](bool*) { return SaveOrExplain(); }, nullptr);
+  return !saved_ ||
+         isSettled(
+             collectionFile_, GetCollectionTitle(), [this](SavingTrouble*) { return SaveOrExplain(); }, nullptr);
 }
 
 void CCollectionWindow::StopCataloging() { std::exchange(jobs_, {}); }

@@ -133,6 +133,10 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   /// Shows the same catalogs on another connection, with what the user has found, selected and entered. False when one
   /// of them is not there.
   bool GoOnWith(CServer& server);
+  /// Before the file of one of its local catalogs closes only to be opened anew.
+  void PrepareReopening();
+  /// After that. Shows the same files as before, as `GoOnWith` does. False when one of them can't be opened.
+  bool GoOnWithFiles();
   /// Closes without a question, and without the server.
   void Abandon();
   /// Whether one of the catalogs has closed since the last call.
@@ -196,6 +200,7 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
 
  private:
   // collection_window.cpp
+  void ListenForClosing();
   bool BuildPanels(IPack* layout);
   void Place(IPack* layout);
   CInterfacePtr<IPack> GetLayout();
@@ -243,7 +248,11 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   struct ServedState;
   shell::Documents GetCatalogDocuments() const;
   void NoteServedState();
+  void NoteState();
   void NoteTreeState();
+  /// All that was shown, of catalogs that have been opened anew. Answers their new IDs by the former ones.
+  std::map<int32_t, int32_t> ShowAgain(const std::shared_ptr<ServedState>& state,
+                                       const std::function<void()>& renewRelatedRecords);
 
   // collection_window_exchange.cpp
   void ImportInto(int32_t catalogIndex, shell::DocumentKind kind, IDataStream* stream);
@@ -284,7 +293,8 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   std::unique_ptr<tAutoSyncRec> autoSync_;
   gui::Timer layoutSaver_{[this] { SaveInPassing(); }};
   const CInterfacePtr<ClosingWatch> closings_;
-  /// For a window whose connection is cut: what it shows, as last noted. Null in one that shows files.
+  /// For a window whose connection is cut: what it shows, as last noted. Null in one that shows files, unless they are
+  /// being opened anew.
   std::shared_ptr<const ServedState> servedState_;
   /// The found records are still those of `servedState_`.
   bool foundIsNoted_ = false;

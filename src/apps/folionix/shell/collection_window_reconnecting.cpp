@@ -1,5 +1,6 @@
 // How a window of served catalogs outlives the connection to their server. It stays as it is, with what the user has
 // entered, until the program has logged on again; then the same panels show the same catalogs on the new connection.
+// In the same way it goes on with local catalogs whose files had to be opened anew.
 #include <algorithm>
 
 #include "apps/folionix/categories/category_view.h"
@@ -23,6 +24,7 @@
 #include "base/values/value_objects.h"
 #include "framework/mouse/cursor.h"
 #include "model/catalog/catalog.h"
+#include "model/catalog/catalog_collection.h"
 #include "model/collection/multi_catalog_collection.h"
 #include "model/files/saved_collection.h"
 #include "model/server/server.h"
@@ -104,7 +106,7 @@ void select(CTreeView& tree, const std::vector<tRecordRec>& categories) {
 
 }  // namespace
 
-/// What only the server knows.
+/// What the window has only from its catalogs.
 struct CCollectionWindow::ServedState {
   std::vector<int32_t> catalogIDs;
   shell::Documents catalogs;
@@ -138,7 +140,10 @@ shell::Documents CCollectionWindow::GetCatalogDocuments() const {
 }
 
 void CCollectionWindow::NoteServedState() {
-  if (!opened_ || !collection_->isRemote()) return;
+  if (opened_ && collection_->isRemote()) NoteState();
+}
+
+void CCollectionWindow::NoteState() {
   const ErrorSilencer silence;
   const CCollectionData& data = *recordView_->GetCollectionData();
   auto state = std::make_shared<ServedState>();
@@ -186,6 +191,52 @@ bool CCollectionWindow::GoOnWith(CServer& server) {
   if (servedIDs.empty() || !collection_->goOnWith(&server, servedIDs, former.out())) return false;
 
   const ErrorSilencer silence;
+  const NewIDs newIDs = ShowAgain(state, [&] {
+    if (CRelatedRecordsView* related = FindRelatedRecordsView()) related->GoOnWith(server, servedIDs);
+  });
+  former->close();
+  // A preview that is still being decoded works with the session of the old connection.
+  formerServer_ = std::move(formerServer);
+  UpdateTitle();
+  NoteServedState();
+  StartJobsAnew(newIDs);
+  return true;
+}
+
+void CCollectionWindow::PrepareReopening() {
+  servedState_ = nullptr;
+  NoteState();
+  if (!servedState_) return;
+  const auto state = std::make_shared<ServedState>(*servedState_);
+  state->arrangement.emplace(*collection_);
+  servedState_ = state;
+  treeState_ = newRecordPack();
+  SaveTreeState(treeState_);
+}
+
+bool CCollectionWindow::GoOnWithFiles() {
+  const auto state = std::exchange(servedState_, nullptr);
+  CRefPtr<CMultiCatalogCollection> reopened;
+  CRefPtr<CMultiCatalogCollection> former;
+  if (!state || !CMultiCatalogCollection::createLocalMultiCatalogCollection(reopened.out())) return false;
+  for (const shell::Document& file : state->catalogs) {
+    const auto catalog = shell::openCatalogFile(file.path);
+    if (catalog && reopened->addCatalogCollection(catalog)) continue;
+    reopened->close();
+    return false;
+  }
+  collection_->goOnAs(reopened, former.out());
+  const ErrorSilencer silence;
+  ShowAgain(std::make_shared<ServedState>(*state), [this] { RenewRelatedRecords(); });
+  former->close();
+  servedState_ = nullptr;
+  UpdateTitle();
+  return true;
+}
+
+std::map<int32_t, int32_t> CCollectionWindow::ShowAgain(const std::shared_ptr<ServedState>& state,
+                                                        const std::function<void()>& renewRelatedRecords) {
+  ListenForClosing();
   std::vector<int32_t> catalogIDs;
   collection_->getCatalogIDs(&catalogIDs);
   const NewIDs newIDs = newIDsOf(state->catalogIDs, catalogIDs);
@@ -202,7 +253,7 @@ bool CCollectionWindow::GoOnWith(CServer& server) {
     view->GetContents().GoOn(translate(view->GetShownItems().ids(), newIDs));
   }
   recordView_->GoOn(state->selected);
-  if (CRelatedRecordsView* related = FindRelatedRecordsView()) related->GoOnWith(server, servedIDs);
+  renewRelatedRecords();
   if (categoryView_) {
     categoryView_->finalize();
     categoryView_->UpdateTreeTabs();
@@ -222,14 +273,7 @@ bool CCollectionWindow::GoOnWith(CServer& server) {
     preview.GoOn(translated.empty() ? std::nullopt : std::optional(translated.front()));
   }
   JavaHost::current().FireCatalogsReopened(windowID_);
-
-  former->close();
-  // A preview that is still being decoded works with the session of the old connection.
-  formerServer_ = std::move(formerServer);
-  UpdateTitle();
-  NoteServedState();
-  StartJobsAnew(newIDs);
-  return true;
+  return newIDs;
 }
 
 void CCollectionWindow::Abandon() {

@@ -53,6 +53,8 @@ enum class Text : int32_t {
   kViewSetNamed = 41046,
   kNotSaved = 41047,  ///< The parameters of these two are a name and the reason.
   kSavedLater = 41048,
+  kNeverSaved = 41063,  ///< The same parameters.
+  kOpenedAnew = 41064,
   kDiscardChanges = 41049,
   kPasswordsDiffer = 41061,
   kAskRecover = 41062,

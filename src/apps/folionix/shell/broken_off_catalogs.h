@@ -1,0 +1,16 @@
+// Local catalogs whose disk has failed during a change. They take no more changes, but their files are whole.
+#pragma once
+
+#include <vector>
+
+#include "base/text/cxstring.h"
+
+class CCollectionWindow;
+
+namespace shell {
+
+/// Opens those that these windows show anew, as soon as they can be read. The windows go on with them, and with what
+/// the user has entered there. Answers their files. A window that can't go on is left with closed catalogs.
+std::vector<CXString> reopenBrokenOffCatalogs(std::vector<CCollectionWindow*> windows);
+
+}  // namespace shell
