@@ -15,11 +15,13 @@
 #include "cataloging/run/processing_method.h"
 #include "interfaces/assets/asset_processor.h"
 #include "interfaces/catalog/catalog_properties.h"
+#include "interfaces/database/db_commands.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/pixmap/pixmap.h"
 #include "interfaces/pixmap/pixmap_operations.h"
 #include "interfaces/plugins/plug_in_ids.h"
 #include "interfaces/plugins/plug_in_module.h"
+#include "model/catalog/catalog.h"
 #include "model/collection/multi_catalog_collection.h"
 #include "model/fields/layout_table.h"
 #include "model/session/pictara.h"
@@ -33,6 +35,7 @@
 #include "operations/selection/relocated_files.h"
 #include "operations/selection/selection_helper.h"
 #include "services/databases/catalog_utilities.h"
+#include "services/databases/repair_copy.h"
 #include "services/sets/asset_handling_sets.h"
 #include "services/utilities/utils.h"
 #include "services/values/asset_collections.h"
@@ -358,6 +361,11 @@ bool deleteWithAssets(const std::string& path, Arguments names) {
                       [](CAppEnv*, CSelectionHelper& helper) { return helper.DeleteSelectedAssetTagsAndAssets(); });
 }
 
+bool forget(const std::string& path, Arguments names) {
+  return runOnRecords(path, ".", names,
+                      [](CAppEnv*, CSelectionHelper& helper) { return helper.DeleteSelectedAssetTags(false); });
+}
+
 bool collect(const std::string& path, Arguments folderAndPaths) {
   const CXString setName = u"Collecting";
   CRefPtr<CAssetHandlingSets> sets;
@@ -463,6 +471,22 @@ bool backUp(const std::string& path, Arguments file) {
          catalog.close();
 }
 
+bool duplicate(const std::string& path, Arguments file) {
+  OpenCatalog catalog(path);
+  const auto commands = CPictara::g_pILocalDBMgrCommands.as<IDBCommandsSilent>();
+  return catalog && announce("copying") &&
+         SUCCEEDED(commands->copyCatalogSilent({}, databaseOf(catalog->peekICatalog()), absolutePath(file[0]))) &&
+         catalog.close();
+}
+
+bool recover(const std::string& path, Arguments) {
+  OpenCatalog catalog(path);
+  CRefPtr<CCatalog> whole;
+  std::vector<int32_t> recovered;
+  return catalog && announce("recovering") && catalog->getCatalog(whole.out()) && whole->recoverRecords(&recovered) &&
+         catalog.close();
+}
+
 bool repair(const std::string& path, Arguments) {
   if (isServed(path)) {
     const OpenCatalog catalog(path);
@@ -470,7 +494,7 @@ bool repair(const std::string& path, Arguments) {
   }
   const auto database = openDatabase(path);
   if (!database) return false;
-  const bool repaired = SUCCEEDED(database->repairCatalog(nullptr));
+  const bool repaired = SUCCEEDED(duRepairKeepingCopy(database, [&] { return database->repairCatalog(nullptr); }));
   return SUCCEEDED(database->closeCatalog()) && repaired;
 }
 

@@ -52,6 +52,12 @@ bool enter(const std::string& catalog, Arguments nameFieldAndValue);
 bool compact(const std::string& catalog, Arguments none);
 /// As compact does.
 bool backUp(const std::string& catalog, Arguments file);
+/// As "Save a Copy" does.
+bool duplicate(const std::string& catalog, Arguments file);
+/// Deletes the records, but not their files.
+bool forget(const std::string& catalog, Arguments names);
+/// Brings all deleted records back.
+bool recover(const std::string& catalog, Arguments none);
 /// Whether the catalog is known to be damaged or not.
 bool repair(const std::string& catalog, Arguments none);
 bool check(const std::string& catalog, Arguments none);

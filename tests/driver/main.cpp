@@ -50,6 +50,9 @@ constexpr Command kCommands[] = {
     {"enter", "[--set NAME] RECORD FIELD VALUE", 3, 5, driver::enter},
     {"compact", "", 0, 0, driver::compact},
     {"backup", "FILE", 1, 1, driver::backUp},
+    {"duplicate", "NEW", 1, 1, driver::duplicate},
+    {"forget", "RECORD...", 1, SIZE_MAX, driver::forget},
+    {"recover", "", 0, 0, driver::recover},
     {"repair", "", 0, 0, driver::repair},
     {"upgrade", "NEW", 1, 1, driver::upgrade},
 };

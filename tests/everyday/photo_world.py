@@ -265,16 +265,26 @@ class Photos(World):
             expected = {note} if old.name == name and saved else {note, old.note} if old.name == name else {old.note}
             assert new.note in expected, f"{new.name} has the note {new.note}"
 
-    @rule()
-    def back_up(self):
-        """A backup holds all, or there is none, or the one before."""
+    @rule(command=st.sampled_from(["backup", "duplicate"]))
+    def back_up(self, command):
+        """A backup or copy holds all, or there is none, or the one before."""
         if not self.catalog.exists(): return
-        backup = self.home / "c.bak"
+        backup = self.home / f"{command}.bak"
         former = backup.read_bytes() if backup.exists() else None
-        if self.change("backup", backup):
-            assert self.ask("files", "Notes") == self.program.ask("files", backup, "Notes")[0], "the backup differs"
+        if self.change(command, backup):
+            assert self.ask("files", "Notes") == self.program.ask("files", backup, "Notes")[0], f"the {command} differs"
         else:
-            assert (backup.read_bytes() if backup.exists() else None) == former, "the former backup has changed"
+            assert (backup.read_bytes() if backup.exists() else None) == former, f"the former {command} has changed"
+
+    @rule(name=names)
+    def delete_by_mistake(self, name):
+        """Compacting leaves nothing else to recover."""
+        if all(record.name != name for record in self.records()): return
+        self.ask("compact")
+        before = self.ask("files", "Record Name", "Notes")
+        self.ask("forget", name)
+        if not self.change("recover"): self.ask("recover")
+        assert self.ask("files", "Record Name", "Notes") == before, f"{name} has not come back as it was"
 
     @rule()
     def repair(self):

@@ -105,4 +105,20 @@ TEST_F(FailingServer, OpensACatalogAnewWhoseChangeWasBrokenOff) {
   stopAll();
 }
 
+TEST_F(FailingServer, KeepsTheDamagedFileOfACatalogThatItRepairs) {
+  // Its spelling is in the record only, as indexes fold it.
+  const std::u16string_view note = u"UnMistakable";
+  run({"enter", file("Trip"), "5.png", "Notes", "UnMistakable"});
+  std::string content = readTestFile(file("Trip"));
+  const std::string_view bytes(reinterpret_cast<const char*>(note.data()), note.size() * sizeof(char16_t));
+  for (size_t at = content.find(bytes); at != std::string::npos; at = content.find(bytes, at + 1)) content[at] = '?';
+  writeTestFile(file("Trip"), content);
+
+  ASSERT_NO_FATAL_FAILURE(start());
+  run({"repair", served("Trip")});
+  EXPECT_EQ(run({"list", served("Trip")}).size(), 59u);
+  stop();
+  EXPECT_EQ(readTestFile(file("Trip (damaged)")).size(), content.size());
+}
+
 }  // namespace
