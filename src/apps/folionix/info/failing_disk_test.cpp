@@ -7,6 +7,7 @@
 #include "apps/folionix/info/info_test_support.h"
 #include "apps/folionix/shell/broken_off_catalogs.h"
 #include "model/catalog/catalog.h"
+#include "model/files/collection_file.h"
 #include "services/databases/unsaved_changes.h"
 
 namespace {
@@ -62,6 +63,18 @@ TEST(WindowOnAFailingDisk, GoesOnWithACatalogWhoseChangeWasBrokenOff) {
     return SUCCEEDED(desk.window->GetCatalogAt(1)->peekICatalog()->newAssetTag(tag.out())) &&
            SUCCEEDED(tag.as<IAssetInformation>()->setString(kRecordName, note)) && SUCCEEDED(tag->saveRecord());
   };
+  const std::string best = folder / "Best.kfe";
+  CCollectionSpec spec;
+  CRefPtr<CMultiCatalogCollection> collection;
+  const auto two = contents.GetCollectionData().GetRecordsAt(2, 2);
+  require(desk.window->GetCollection()->showRecords(two) && desk.window->SaveCollectionAs(best) &&
+          desk.window->GetCurrentRecordView()->FindRecords() &&
+          CCollectionFileMCC::LoadUnicode(best, &spec, collection.out(), nullptr));
+  auto* const saved = new CCollectionWindow(&desk.application);
+  saved->SetCollectionFile(best);
+  require(saved->OpenCollection(collection, &spec));
+  const auto shownInBest = [&] { return saved->GetFirstRecordView()->GetCollectionData()->CountRecords(); };
+  desk.window->BringToFront();
   desk.show({4});
   desk.window->GetPlatformWindow()->activateWindow();
   settleEvents();
@@ -73,20 +86,23 @@ TEST(WindowOnAFailingDisk, GoesOnWithACatalogWhoseChangeWasBrokenOff) {
     const ErrorSilencer mayFail;
     const FailingDisk disk(path, FailingDisk::Fails::kReading, 2);
     write(u"lost");
-    EXPECT_TRUE(shell::reopenBrokenOffCatalogs({desk.window}).empty());
+    EXPECT_TRUE(shell::reopenBrokenOffCatalogs({desk.window, saved}).empty());
   }
   ASSERT_TRUE(duIsBrokenOff(database()));
   EXPECT_FALSE(write(u"lost"));
   uerIgnoreError();
 
-  EXPECT_THAT(shell::reopenBrokenOffCatalogs({desk.window}), testing::ElementsAre(path));
+  EXPECT_THAT(shell::reopenBrokenOffCatalogs({desk.window, saved}), testing::ElementsAre(path));
   EXPECT_FALSE(duIsBrokenOff(database()));
   desk.handleEvents();
   EXPECT_EQ(desk.window->CountCatalogs(), 2);
+  EXPECT_EQ(shownInBest(), 2);
   EXPECT_EQ(CInfoView::SelectionOf(*desk.window, LayoutKind::kRecords), contents.GetShownItems().ids());
   EXPECT_TRUE(contents.IsModified() && contents.SaveChanges());
   EXPECT_TRUE(write(u"new"));
   desk.handleEvents();
+  EXPECT_TRUE(saved->ShowSavedRecords()) << pendingErrorCode();
+  EXPECT_EQ(shownInBest(), 2);
   EXPECT_GE(contents.GetCollectionData().CountRecords(), 7);
 }
 
