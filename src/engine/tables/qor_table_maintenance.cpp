@@ -55,7 +55,9 @@ HRESULT CQorTable::copyRecordsFrom(IUnknown* source, IProgress* progress, bool* 
     if (copyRecord(*original, id)) {
       failuresInARow = 0;
     } else {
-      const bool endsCopy = !skipsFailures || ++failuresInARow == kFailuresThatEndACopy;
+      // What the disk does not give at the moment is not damaged, and must not be missing from the copy.
+      const bool endsCopy =
+          !skipsFailures || isPendingError(storage::Fault::kReadFailed) || ++failuresInARow == kFailuresThatEndACopy;
       logFailedCopy(name(), id, endsCopy && skipsFailures);
       if (endsCopy) return E_FAIL;
       uerIgnoreError();
@@ -79,6 +81,7 @@ bool CQorTable::copyRecord(CQorTable& source, int32_t id) {
   const TableContext& origin = source.context();
   CInterfacePtr<IRecord> record;
   const HRESULT read = source.reading([&] {
+    const storage::DiskPatience patience;
     record = source.readStoredRecord(id);
     return record && (!origin.isLegacyFormat() || refreshCategoryField(origin, record, id)) &&
            record_values::convertRecordDates(origin, record, clockOf(origin), clockOf(context()));

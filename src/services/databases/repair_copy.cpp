@@ -1,6 +1,8 @@
 #include "services/databases/repair_copy.h"
 
 #include <algorithm>
+#include <chrono>
+#include <thread>
 
 #include "base/error/error_state.h"
 #include "base/resources/module_resources.h"
@@ -17,6 +19,7 @@
 namespace {
 
 constexpr uint32_t kRepairedWithCopy = 46061;
+constexpr std::chrono::seconds kPauseBeforeNextAttempt{1};
 
 }  // namespace
 
@@ -59,8 +62,13 @@ CXString duKeepDamagedFile(IDatabase* database) {
   const auto file = queryInterface<IQorDB>(database);
   const CXString copy = duPathForCopy(source, "damaged");
   if (copy.isEmpty()) return {};
-  const HRESULT kept = isComplete && file ? file->copyFileTo(copy) : database->backupTo(copy, nullptr, nullptr);
-  return SUCCEEDED(kept) ? copy : CXString();
+  const auto keep = [&] {
+    return SUCCEEDED(isComplete && file ? file->copyFileTo(copy) : database->backupTo(copy, nullptr, nullptr));
+  };
+  if (keep()) return copy;
+  // The disk may have failed for a moment only.
+  std::this_thread::sleep_for(kPauseBeforeNextAttempt);
+  return keep() ? copy : CXString();
 }
 
 HRESULT duRepairKeepingCopy(IDatabase* database, const std::function<HRESULT()>& repair) {

@@ -17,6 +17,7 @@
 #include "operations/catalogs/catalog_helpers.h"
 #include "operations/saving/record_saving.h"
 #include "platform/system/file_system.h"
+#include "tests/support/failing_disk.h"
 #include "tests/support/gui.h"
 #include "tests/support/test_resources.h"
 
@@ -158,6 +159,37 @@ TEST_F(WaysBack, ABackupStaysAsItIsAndItsCopyGoesOnWithTheNumbers) {
   OpenCatalog copy(copied, false);
   EXPECT_EQ(copy.add("new"), 4);
   copy.collection->reset();
+}
+
+TEST_F(WaysBack, ACopyLacksNoRecordThatTheDiskDoesNotGiveAtOnce) {
+  constexpr int32_t kRecords = 50;
+  const CXString caption(std::u16string(5000, u'x'));
+  {
+    OpenCatalog catalog(path);
+    for (int32_t number = 0; number < kRecords; ++number) {
+      catalog.add("a", [&](IAssetTag* tag) {
+        queryInterface<IAssetInformation>(tag)->setString(record_field_uid::kCaption, caption);
+      });
+    }
+    catalog.collection->reset();
+  }
+  const auto commands = CPictara::g_pILocalDBMgrCommands.as<IDBCommandsSilent>();
+  int calls = 1;
+  for (int call = 1; call <= calls; call += 9) {
+    const std::string copied = folder / ("Copy " + std::to_string(call) + ".kcf");
+    const OpenCatalog catalog(path, false);
+    {
+      const FailingDisk disk(path, FailingDisk::Fails::kReading, call, true);
+      EXPECT_OK(commands->copyCatalogSilent({}, catalog.database, copied));
+      calls = disk.calls();
+    }
+    catalog.collection->reset();
+    const OpenCatalog copy(copied, false);
+    int32_t count = 0;
+    EXPECT_TRUE(SUCCEEDED(copy.collection->peekIAssetTagCollection()->countRecords(&count)) && count == kRecords);
+    copy.collection->reset();
+  }
+  EXPECT_GT(calls, kRecords);
 }
 
 TEST_F(WaysBack, RecoveredRecordsAreShownAloneWithTheirRelations) {
