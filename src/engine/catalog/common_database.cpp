@@ -157,6 +157,8 @@ bool CCommonDatabase::applyStoredSettings() {
 
 HRESULT CCommonDatabase::open(IFileRef* file) {
   if (!checkNew()) return E_FAIL;
+  // What can't be read for a moment must not pass for damage, which asks for a repair.
+  const storage::DiskPatience patience;
   // What a backup holds must not change when somebody looks into it. Only a damaged one may, in its repair.
   const bool wasReadOnly = forcedReadOnly_.exchange(forcedReadOnly_ || isBackup(file));
   const auto openAsStored = [&] {
