@@ -362,6 +362,14 @@ bool deleteWithAssets(const std::string& path, Arguments names) {
 }
 
 bool forget(const std::string& path, Arguments names) {
+  {
+    OpenCatalog catalog(path);
+    const auto keepDeleted = [&] {
+      CRefPtr<CCatalog> settings;
+      return catalog->getCatalog(settings.out()) && settings->setKeepDeleted(true);
+    };
+    if (!catalog || !keepDeleted() || !catalog.close()) return false;
+  }
   return runOnRecords(path, ".", names,
                       [](CAppEnv*, CSelectionHelper& helper) { return helper.DeleteSelectedAssetTags(false); });
 }
@@ -481,10 +489,12 @@ bool duplicate(const std::string& path, Arguments file) {
 
 bool recover(const std::string& path, Arguments) {
   OpenCatalog catalog(path);
-  CRefPtr<CCatalog> whole;
-  std::vector<int32_t> recovered;
-  return catalog && announce("recovering") && catalog->getCatalog(whole.out()) && whole->recoverRecords(&recovered) &&
-         catalog.close();
+  const auto takeBack = [&] {
+    CRefPtr<CCatalog> whole;
+    std::vector<int32_t> recovered;
+    return catalog->getCatalog(whole.out()) && whole->recoverRecords(&recovered);
+  };
+  return catalog && announce("recovering") && takeBack() && catalog.close();
 }
 
 bool repair(const std::string& path, Arguments) {

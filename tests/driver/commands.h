@@ -54,7 +54,7 @@ bool compact(const std::string& catalog, Arguments none);
 bool backUp(const std::string& catalog, Arguments file);
 /// As "Save a Copy" does.
 bool duplicate(const std::string& catalog, Arguments file);
-/// Deletes the records, but not their files.
+/// Deletes the records, but not their files, and has the catalog keep what it needs to recover them.
 bool forget(const std::string& catalog, Arguments names);
 /// Brings all deleted records back.
 bool recover(const std::string& catalog, Arguments none);

@@ -283,6 +283,7 @@ class Photos(World):
         self.ask("compact")
         before = self.ask("files", "Record Name", "Notes")
         self.ask("forget", name)
+        assert self.ask("files", "Record Name", "Notes") != before, f"{name} has not gone"
         if not self.change("recover"): self.ask("recover")
         assert self.ask("files", "Record Name", "Notes") == before, f"{name} has not come back as it was"
 
