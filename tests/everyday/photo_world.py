@@ -276,10 +276,12 @@ class Photos(World):
         else:
             assert (backup.read_bytes() if backup.exists() else None) == former, f"the former {command} has changed"
 
-    @rule(name=names)
-    def delete_by_mistake(self, name):
+    @rule(position=st.integers(0, 2))
+    def delete_by_mistake(self, position):
         """Compacting leaves nothing else to recover."""
-        if all(record.name != name for record in self.records()): return
+        records = self.records()
+        if not records: return
+        name = records[position % len(records)].name
         self.ask("compact")
         before = self.ask("files", "Record Name", "Notes")
         self.ask("forget", name)
@@ -410,3 +412,17 @@ def the_disk_fails_while_photos_are_added_again(state):
         state.add(folder="pics")
         state.let_disk_fail(fault=Fault("ENOSPC", True, call, 1000))
         state.write_note(name="IMG_0001.JPG")
+
+
+@story(Photos)
+def the_disk_fails_while_deleted_records_come_back(state):
+    state.take(folder="pics", name="IMG_0001.JPG")
+    state.take(folder="pics", name="IMG_0002.JPG")
+    state.add(folder="pics")
+    state.write_note(name="IMG_0001.JPG")
+    for call in range(1, 60, 14):
+        for fault in Fault("EIO", False, call, 0), Fault("ENOSPC", True, call, 1000):
+            state.let_disk_fail(fault=fault)
+            state.delete_by_mistake(position=0)
+            state.let_disk_fail(fault=fault)
+            state.back_up(command="duplicate")
