@@ -49,7 +49,7 @@ HRESULT putValue(const CXString& value, ITableLayout* layout, const GUID& field,
     case BaseType::kStringList:
       return putEntryNamed(value, layout, field, id, record);
     case BaseType::kInt64:
-      return record_values::putInt64(record, id, text::readInteger(value.toUtf8()).value_or(uiuStringToInt64(value)));
+      return record_values::putInt64(record, id, text::parseInteger64(value.toUtf8()));
     default:
       return S_OK;
   }

@@ -130,6 +130,9 @@ TEST(NumberText, Decimals) {
   for (const auto& [value, decimals, expected] : cases) EXPECT_EQ(text::formatDecimal(value, decimals, '.'), expected);
   EXPECT_EQ(text::parseDecimal("-1 000,5 cm"), -1000.5);
   EXPECT_EQ(text::parseInteger("+12x3"), 12);
+  const std::pair<const char*, int64_t> wide[] = {
+      {"12.5", 12}, {"-12,5 m2", -12}, {"1,200", 1200}, {"1 200", 1200}, {"-18446744073709551611", -5}};
+  for (const auto& [text, expected] : wide) EXPECT_EQ(text::parseInteger64(text), expected) << text;
 }
 
 TEST(NumberText, ReadsOnlyWhatMeansOneNumber) {

@@ -148,4 +148,11 @@ int32_t parseInteger(std::string_view text) {
   return static_cast<int32_t>(negative ? 0 - value : value);
 }
 
+int64_t parseInteger64(std::string_view text) {
+  constexpr double kLimit = 0x1p63;
+  if (const auto number = readInteger(text, NumberRest::kUnit)) return *number;
+  const auto decimal = text.find_first_of(".,") == text.npos ? std::nullopt : readDecimal(text, NumberRest::kUnit, '.');
+  return decimal && std::fabs(*decimal) < kLimit ? static_cast<int64_t>(*decimal) : uiuStringToInt64(CXString(text));
+}
+
 }  // namespace text

@@ -36,5 +36,7 @@ std::optional<double> readDecimal(std::string_view text, NumberRest rest = Numbe
 double parseDecimal(std::string_view text);
 /// A sign and the digits up to the first other character.
 int32_t parseInteger(std::string_view text);
+/// For 64-bit fields: the number before a fraction or a unit, digits in groups, or the stored form.
+int64_t parseInteger64(std::string_view text);
 
 }  // namespace text

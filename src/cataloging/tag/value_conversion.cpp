@@ -159,7 +159,7 @@ bool writeText(IAssetInformation* record, ITableLayout* layout, const tFieldMapE
     case BaseType::kInteger:
       return writeInteger(record, target, text::parseInteger(text.trimmed().toUtf8()));
     case BaseType::kInt64:
-      return writeInteger(record, target, text::readInteger(text.toUtf8()).value_or(uiuStringToInt64(text)));
+      return writeInteger(record, target, text::parseInteger64(text.toUtf8()));
     case BaseType::kReal: {
       double value = 0;
       text.stringToFloat(&value);
