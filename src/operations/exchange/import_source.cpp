@@ -347,9 +347,15 @@ std::optional<size_t> ImportSource::columnOf(const GUID& uid) const {
 }
 
 void ImportSource::setValue(const FieldValues& values, size_t column, const Tokens& tokens) {
+  if (tokens[column].isEmpty()) return;
   ColumnRec& target = columns[column];
+  const auto leaveOut = [&] {
+    if (target.unreadCount++ == 0) target.firstUnreadLine = lineNumber_;
+  };
   for (auto former = target.former; former; former = columns[*former].former) {
-    if (!tokens[*former].isEmpty()) return;
+    if (tokens[*former].isEmpty()) continue;
+    if (tokens[*former] != tokens[column]) leaveOut();
+    return;
   }
   if (!target.interpretation) {
     CInterfacePtr<IPack> properties;
@@ -360,8 +366,7 @@ void ImportSource::setValue(const FieldValues& values, size_t column, const Toke
     target.interpretation = found.value_or(ValueInterpretation::kNone);
   }
   const auto result = values.setFromText(*target.field, target.type, tokens[column], *target.interpretation);
-  if (result != TextResult::kUnreadable) return;
-  if (target.unreadCount++ == 0) target.firstUnreadLine = lineNumber_;
+  if (result == TextResult::kUnreadable) leaveOut();
 }
 
 bool ImportSource::checkAllWasRead() const {

@@ -26,14 +26,17 @@ TEST(ImportedColumns, NoneWritesOverItsNamesake) {
   const std::pair<GUID, std::string> builtIn{kCaption, "built in"};
   const std::pair<GUID, std::string> own{kOwnCaption, "own"};
   const std::pair<GUID, std::string> otherOwn{kOtherOwnCaption, "other"};
-  const std::pair<std::vector<std::pair<GUID, std::string>>, CXString> cases[] = {
-      {{name, builtIn, own}, "built in"},
-      {{name, own, builtIn}, "built in"},
-      {{name, own}, "own"},
-      {{name, own, otherOwn}, "own"},
-      {{name, {kOwnCaption, ""}, otherOwn}, "other"},
+  constexpr int32_t kNoError = -1;
+  constexpr int32_t kValuesLeftOut = 52025;
+  const std::tuple<std::vector<std::pair<GUID, std::string>>, CXString, int32_t> cases[] = {
+      {{name, builtIn, own}, "built in", kNoError},
+      {{name, own, builtIn}, "built in", kNoError},
+      {{name, own}, "own", kNoError},
+      {{name, own, otherOwn}, "own", kValuesLeftOut},
+      {{name, own, {kOtherOwnCaption, "own"}}, "own", kNoError},
+      {{name, {kOwnCaption, ""}, otherOwn}, "other", kNoError},
   };
-  for (const auto& [columns, expected] : cases) {
+  for (const auto& [columns, expected, error] : cases) {
     std::string names;
     std::string uids;
     std::string values;
@@ -47,9 +50,8 @@ TEST(ImportedColumns, NoneWritesOverItsNamesake) {
     CImport reader;
     std::vector<int32_t> records;
     const auto stream = newMemoryStream({reinterpret_cast<const uint8_t*>(text.data()), text.size()});
-    ASSERT_TRUE(
-        reader.initialize(env, target.catalog, target.categories, nullptr, stream, LayoutKind::kRecords, true) &&
-        reader.ImportAssetTags(&records));
+    ASSERT_TRUE(reader.initialize(env, target.catalog, target.categories, nullptr, stream, LayoutKind::kRecords, true));
+    EXPECT_EQ(errorOfCall(reader.ImportAssetTags(&records)), error);
     ASSERT_EQ(records.size(), 1u);
 
     CInterfacePtr<IAssetTagCollection> all;
