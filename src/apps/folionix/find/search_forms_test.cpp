@@ -1,5 +1,5 @@
-// Random searches over two catalogs with different fields, each as rows, saved and loaded again, and as text. A plain
-// model of the records is the judge.
+// Random searches over two catalogs with different fields, in the dates and numbers of many countries: each as rows,
+// saved and loaded again, and as text. A plain model of the records is the judge.
 #include <gtest/gtest.h>
 
 #include <map>
@@ -7,6 +7,7 @@
 #include <set>
 
 #include "apps/folionix/find/query_building.h"
+#include "apps/folionix/find/saved_queries.h"
 #include "apps/folionix/find/value_text.h"
 #include "base/error/error.h"
 #include "base/language/language.h"
@@ -16,8 +17,12 @@
 #include "interfaces/catalog/asset_tag.h"
 #include "interfaces/database/string_list_table.h"
 #include "model/collection/multi_catalog_collection.h"
+#include "platform/system/user_locale.h"
+#include "tests/support/program.h"
 #include "tests/support/results.h"
+#include "tests/support/second_process.h"
 #include "tests/support/started_model.h"
+#include "tests/support/temp_folder.h"
 
 namespace {
 
@@ -29,6 +34,28 @@ constexpr GUID kClientOfSecond = "5E0B8C12-2F5D-4A9B-9C39-1C6B5E0A7711"_guid;
 constexpr GUID kPlace = "5E0B8C13-2F5D-4A9B-9C39-1C6B5E0A7711"_guid;
 constexpr GUID kOtherPlace = "5E0B8C14-2F5D-4A9B-9C39-1C6B5E0A7711"_guid;
 constexpr GUID kBudget = "5E0B8C15-2F5D-4A9B-9C39-1C6B5E0A7711"_guid;
+constexpr GUID kPrice = "5E0B8C16-2F5D-4A9B-9C39-1C6B5E0A7711"_guid;
+
+/// How people write 5 January 2024, a Friday, and its afternoon at half past two.
+struct Country {
+  std::string locale;
+  std::vector<std::string> days;
+  std::vector<std::string> times;
+  char decimalPoint = '.';
+};
+
+const Country kCountries[] = {
+    {"en_US", {"1/5/2024", "01/05/24", "Friday, January 5, 2024"}, {"1/5/2024, 2:30 PM"}},
+    {"en_GB", {"05/01/2024", "Fri 5 January 2024"}, {"05/01/2024 14:30", "5 Jan 2024, 14:30:00"}},
+    {"de_DE", {"05.01.2024", "5.1.24", "Freitag, 5. Januar 2024"}, {"05.01.2024, 14:30", "5.1.24 um 14:30 Uhr"}, ','},
+    {"fr_FR", {"05/01/2024", "vendredi 5 janvier 2024"}, {"05/01/2024 14:30", "5 janvier 2024, 14:30"}, ','},
+    {"es_ES", {"5/1/24", "5 de enero de 2024"}, {"5/1/2024 14:30", "vie 5 de enero de 2024 14:30"}, ','},
+    {"sv_SE", {"2024-01-05", "fredag 5 januari 2024"}, {"2024-01-05 14:30", "5 januari 2024 14:30"}, ','},
+    {"fi_FI", {"5.1.2024", "5. tammikuuta 2024"}, {"5.1.2024 14.30", "pe 5. tammikuuta 2024 14.30"}, ','},
+    {"da_DK", {"05-01-2024", "5. januar 2024"}, {"05-01-2024 14:30:00", "05.01.2024, 14.30"}, ','},
+    {"pl_PL", {"05.01.2024", "5 stycznia 2024"}, {"14:30, 5.01.2024", "5 stycznia 2024, 14:30"}, ','},
+    {"zh_CN", {"2024\u5E7401\u670805\u65E5", "2024/01/05"}, {"2024\u5E741\u67085\u65E5 14:30", "2024/01/05 14:30"}},
+};
 
 struct OwnField {
   GUID uid;
@@ -37,14 +64,19 @@ struct OwnField {
 };
 
 const std::vector<OwnField> kOwnFields[] = {
-    {{kClientOfFirst, "Client"}, {kPlace, "Place"}, {kOtherPlace, "Place"}, {kBudget, "Budget", BaseType::kInteger}},
-    {{kClientOfSecond, "Client"}, {kOtherPlace, "Place"}},
+    {{kClientOfFirst, "Client"},
+     {kPlace, "Place"},
+     {kOtherPlace, "Place"},
+     {kPrice, "Price", BaseType::kReal},
+     {kBudget, "Budget", BaseType::kInteger}},
+    {{kClientOfSecond, "Client"}, {kOtherPlace, "Place"}, {kPrice, "Price", BaseType::kReal}},
 };
 
 struct Entry {
   size_t catalog = 0;
   std::map<GUID, std::string> texts;
   std::optional<int32_t> budget;
+  std::optional<double> price;
   std::string time;
   std::string status;
   std::string category;
@@ -67,6 +99,7 @@ class SearchForms : public testing::Test {
   T oneOf(std::initializer_list<T> choices) {
     return choices.begin()[random_() % choices.size()];
   }
+  const std::string& oneOf(const std::vector<std::string>& choices) { return choices[random_() % choices.size()]; }
 
   void prepare(size_t index) {
     const auto layout = layoutOf(members_[index].catalog, LayoutKind::kRecords);
@@ -106,6 +139,10 @@ class SearchForms : public testing::Test {
       ASSERT_OK(values->setLong(kBudget, *entry.budget));
     }
     if (random_() % 4 > 0) {
+      entry.price = oneOf({0.5, 2.5, 1234.25});
+      ASSERT_OK(values->setDouble(kPrice, *entry.price));
+    }
+    if (random_() % 4 > 0) {
       entry.time = oneOf({"2024-01-04 23:59:59", "2024-01-05 00:00:00", "2024-01-05 14:30:00", "2024-01-06 00:00:00"});
       uint32_t time = 0;
       ASSERT_TRUE(oiuUniversalTimeStrToTime(entry.time, &time));
@@ -130,6 +167,7 @@ class SearchForms : public testing::Test {
 
   struct Asked {
     Condition condition;
+    Condition typed;  ///< With the value as it was written.
     std::function<bool(const Entry&)> matches;
     std::string text;
   };
@@ -139,8 +177,12 @@ class SearchForms : public testing::Test {
     const Combination join = oneOf({Combination::kAnd, Combination::kOr});
     const Field* const found = scope.findField(field.toString());
     Condition condition{join, found, comparison};
-    if (condition.takesValue()) condition.value = storedValue(scope, *found, typed).value();
-    return {condition, std::move(matches),
+    Condition asTyped = condition;
+    if (condition.takesValue()) {
+      condition.value = storedValue(scope, *found, typed).value();
+      asTyped.value = typed;
+    }
+    return {condition, asTyped, std::move(matches),
             (join == Combination::kAnd ? " and " : " or ") + found->name.toUtf8() + ' ' +
                 wordText(comparison).toUtf8() + ' ' + typed};
   }
@@ -184,7 +226,7 @@ class SearchForms : public testing::Test {
   }
 
   Asked askAny(const SearchScope& scope) {
-    switch (random_() % 6) {
+    switch (random_() % 7) {
       case 0: {
         const QueryWord comparison = oneOf({kWordLess, kWordAtMost, kWordIs, kWordIsNot, kWordAtLeast, kWordGreater});
         const int32_t number = random_() % 4;
@@ -195,8 +237,7 @@ class SearchForms : public testing::Test {
       case 1: {
         const QueryWord comparison = oneOf({kWordBefore, kWordAtMost, kWordIs, kWordIsNot, kWordAtLeast, kWordAfter});
         const bool hasTime = random_() % 4 == 0;
-        const std::string typed = hasTime ? oneOf({"2024-01-05 14:30:00", "5 Jan 2024 14:30"})
-                                          : oneOf({"2024-01-05", "5 Jan 2024", "January 5, 2024", "2024 - 01 - 05"});
+        const std::string typed = oneOf(hasTime ? country_.times : country_.days);
         const std::string low = hasTime ? "2024-01-05 14:30:00" : "2024-01-05 00:00:00";
         const std::string high = hasTime ? low : "2024-01-05 23:59:59";
         return ask(scope, kAssetModified, comparison, typed, [=](const Entry& entry) {
@@ -217,6 +258,16 @@ class SearchForms : public testing::Test {
           return isIn == (comparison == kWordIs);
         });
       }
+      case 4: {
+        const QueryWord comparison = oneOf({kWordLess, kWordAtMost, kWordIs, kWordIsNot, kWordAtLeast, kWordGreater});
+        const auto& [typed, number] =
+            oneOf<std::pair<std::string, double>>({{"0.5", 0.5}, {"2.50", 2.5}, {"1234.25", 1234.25}});
+        std::string written = typed;
+        std::ranges::replace(written, '.', country_.decimalPoint);
+        return ask(scope, kPrice, comparison, written, [=, number = number](const Entry& entry) {
+          return entry.price ? compares(*entry.price, comparison, number, number) : comparison == kWordIsNot;
+        });
+      }
       default:
         return askText(scope);
     }
@@ -234,6 +285,41 @@ class SearchForms : public testing::Test {
     return ids;
   }
 
+  void searchAtRandom(int rounds) {
+    const SearchScope scope(collection_.get(), LayoutKind::kRecords);
+    const SavedQueries saved(model_.session, LayoutKind::kRecords);
+    for (int round = 0; round < rounds; ++round) {
+      std::vector<Condition> conditions;
+      std::vector<Condition> typed;
+      Found expected;
+      std::string asked = country_.locale;
+      for (int count = 1 + random_() % 4; count > 0; --count) {
+        Asked next = askAny(scope);
+        if (conditions.empty()) next.condition.join = next.typed.join = Combination::kOr;
+        for (const auto& [id, entry] : entries_) {
+          const bool matches = next.matches(entry);
+          if (next.condition.join == Combination::kOr && matches) expected.insert(id);
+          if (next.condition.join == Combination::kAnd && !matches) expected.erase(id);
+        }
+        asked += next.text;
+        conditions.push_back(std::move(next.condition));
+        typed.push_back(std::move(next.typed));
+      }
+      ASSERT_EQ(found(queriesFor(scope, conditions)), expected) << asked;
+      ASSERT_EQ(found(queriesFor(scope, queryText(typed, QueryForm::kComplex))), expected) << asked << "\nas typed";
+      for (const QueryForm form : {QueryForm::kStored, QueryForm::kComplex}) {
+        const QueryText text{queryText(conditions, form), form == QueryForm::kComplex};
+        ASSERT_TRUE(saved.save("search", text, false));
+        const auto loaded = saved.load({"search"});
+        ASSERT_EQ(loaded, text);
+        ASSERT_EQ(found(queriesFor(scope, loaded->text)), expected) << asked << '\n' << text.text.toUtf8();
+      }
+    }
+  }
+
+  Country country_{.locale = "C",
+                   .days = {"2024-01-05", "5 Jan 2024", "January 5, 2024", "2024 - 01 - 05"},
+                   .times = {"2024-01-05 14:30:00", "5 Jan 2024 14:30"}};
   const StartedModel model_;
   const std::array<TestCatalog, 2> catalogs_;
   CRefPtr<CMultiCatalogCollection> collection_;
@@ -244,29 +330,44 @@ class SearchForms : public testing::Test {
   std::mt19937 random_{3};
 };
 
-TEST_F(SearchForms, AllFindWhatIsMeant) {
-  const SearchScope scope(collection_.get(), LayoutKind::kRecords);
-  for (int round = 0; round < 250; ++round) {
-    std::vector<Condition> conditions;
-    Found expected;
-    std::string asked;
-    for (int count = 1 + random_() % 4; count > 0; --count) {
-      Asked next = askAny(scope);
-      if (conditions.empty()) next.condition.join = Combination::kOr;
-      for (const auto& [id, entry] : entries_) {
-        const bool matches = next.matches(entry);
-        if (next.condition.join == Combination::kOr && matches) expected.insert(id);
-        if (next.condition.join == Combination::kAnd && !matches) expected.erase(id);
-      }
-      asked += next.text;
-      conditions.push_back(std::move(next.condition));
-    }
-    ASSERT_EQ(found(queriesFor(scope, conditions)), expected) << asked;
-    for (const QueryForm form : {QueryForm::kStored, QueryForm::kComplex}) {
-      const CXString text = queryText(conditions, form);
-      ASSERT_EQ(found(queriesFor(scope, text)), expected) << asked << '\n' << text.toUtf8();
-    }
+TEST_F(SearchForms, AllFindWhatIsMeant) { searchAtRandom(250); }
+
+class SearchFormsAbroad : public SearchForms {
+ public:
+  explicit SearchFormsAbroad(const Country& country) { country_ = country; }
+  void TestBody() override {
+    ASSERT_FALSE(platform::userLocale().monthNames.empty()) << country_.locale;
+    ASSERT_NO_FATAL_FAILURE(SetUp());
+    searchAtRandom(60);
   }
+};
+
+// The user's locale is read once in a process.
+const ProcessStep kSearchAbroad("searchAbroad", [](const StepArguments& arguments) {
+  SearchFormsAbroad(*std::ranges::find(kCountries, arguments[0], &Country::locale)).TestBody();
+});
+
+TEST(SearchesAbroad, FindWhatIsMeant) {
+  if (!std::filesystem::exists("/usr/share/i18n/locales/zh_CN")) GTEST_SKIP() << "needs the package locales";
+  const TempFolder locales;
+  setenv("LOCPATH", std::string(locales / "").c_str(), 1);
+  for (const Country& country : kCountries) {
+    const std::string name = country.locale + ".UTF-8";
+    // The searches ask only for these two parts, and the others take long to make.
+    const std::string source = locales.write(country.locale,
+                                             "comment_char %\nescape_char /\n"
+                                             "LC_CTYPE\ncopy \"POSIX\"\nEND LC_CTYPE\n"
+                                             "LC_NUMERIC\ncopy \"" +
+                                                 country.locale +
+                                                 "\"\nEND LC_NUMERIC\n"
+                                                 "LC_TIME\ncopy \"" +
+                                                 country.locale + "\"\nEND LC_TIME\n");
+    Program({"/usr/bin/localedef", "-c", "-i", source, "-f", "UTF-8", locales / name}).waitForEnd();
+    setenv("LC_ALL", name.c_str(), 1);
+    EXPECT_TRUE(kSearchAbroad.run({country.locale})) << name;
+  }
+  setenv("LC_ALL", "C.UTF-8", 1);
+  unsetenv("LOCPATH");
 }
 
 TEST_F(SearchForms, WhatNoCatalogHasIsAnErrorAndARemovedEntryFindsNothing) {
