@@ -42,6 +42,7 @@ class HandedOn : public CatalogingTest {
     CActionManager manager;
     CInterfacePtr<IAssetTag> tag;
     EXPECT_OK(catalog()->newAssetTag(tag.out()));
+    EXPECT_OK(tag.as<IAssetInformation>()->setString(record_field_uid::kCaption, kCaption));
     EXPECT_TRUE(manager.prepareAction(model_.session, nullptr, &action, nullptr));
     for (const std::string& name : names) EXPECT_TRUE(manager.processAsset(env_, tag, access(name), nullptr));
     return manager.processCollectedAssets() && manager.storeResults(nullptr, nullptr);
@@ -59,6 +60,9 @@ class HandedOn : public CatalogingTest {
       files_.write(name, name);
     }
   }
+
+  /// Of the record behind all that is handed on.
+  static constexpr char kCaption[] = "Harbour at dusk";
 
   const TempFolder target_;
 };
@@ -89,6 +93,7 @@ TEST_F(HandedOn, ADeckShowsPicturesThatHaveXmpFiles) {
   files_.write("red.xmp", "<x/>");
   EXPECT_TRUE(handOn({"red.png"}, &kDeckPackager, "FileName=\"Talk 12.08\""));
   EXPECT_THAT(*platform::listFolder(target_.path()), ElementsAre("Talk 12.08.ppt"));
+  EXPECT_THAT(target_.read("Talk 12.08.ppt"), testing::HasSubstr(kCaption));
 }
 
 }  // namespace

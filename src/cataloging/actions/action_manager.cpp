@@ -120,6 +120,7 @@ class HandedAssets {
 
   void list(IAssetAccess* asset, IAssetTag* record, bool belongs) {
     belongs ? assets_->appendCompanion(asset) : void(assets_->Append(asset));
+    assets_->setRecord(queryInterface<IAssetInformation>(record));
     records_.emplace_back(record);
   }
 

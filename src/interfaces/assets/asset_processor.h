@@ -76,6 +76,7 @@ struct IAssetPackaging : IUnknown {
 struct IConversionBatch : IUnknown {
   static constexpr IID kIID = "6B0E5D34-2C1F-4A7E-9D58-E13F0A92C7B1"_guid;
 
+  /// No result for a file that is passed over, since it only belongs to others.
   virtual HRESULT ConvertInto(IAssetAccess* source, IAssetInformation* record, const CXString& parameters,
                               IAssetAccess* destination, IAssetAccess** result) = 0;
   /// Puts the results in place, also after a failure or a cancel.

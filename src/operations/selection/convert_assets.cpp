@@ -88,11 +88,12 @@ bool CSelectionHelper::ConvertSelectedAssets(IAssetConvert2* given, const CXStri
         checkTransferPermission(session_, record.tag, record.asset) &&
         assureDestinationContainer(record.env, SelectionText::kChooseConvertFolder, FolderUse::kCopies) &&
         assureConverter(record.env) && SUCCEEDED(convertInto(record, result.out()));
-    if (converted) last = result;
-    if (converted && batch) {
+    if (!converted || !result) return converted;
+    last = result;
+    if (batch) {
       collecting.add({record.env, record.catalog, record.categories, record.superCollection}, result);
     }
-    return converted;
+    return true;
   };
   const uint32_t flags = run_flag::kNeedAsset | run_flag::kTransfer | run_flag::kProcess;
   const bool walked = DoOnSelectionHelper({SelectionText::kConverting, flags, ConvertAsset});

@@ -30,6 +30,7 @@ HRESULT CAssetCollection2::GetItem(int32_t index, IAssetAccess** asset) { return
 HRESULT CAssetCollection2::Append(IAssetAccess* asset) {
   assets_.emplace_back(asset);
   belongs_.push_back(false);
+  records_.emplace_back();
   return S_OK;
 }
 
@@ -38,18 +39,24 @@ void CAssetCollection2::appendCompanion(IAssetAccess* asset) {
   belongs_.back() = assets_.size() > 1;
 }
 
+void CAssetCollection2::setRecord(IAssetInformation* record) {
+  records_.back() = CInterfacePtr<IAssetInformation>(record);
+}
+
 HRESULT CAssetCollection2::RemoveAt(int32_t index) {
   if (!holds(assets_, index)) return E_FAIL;
   // What belonged to the first of a family now comes first itself.
   if (!belongs_[index] && holds(assets_, index + 1)) belongs_[index + 1] = false;
   assets_.erase(assets_.begin() + index);
   belongs_.erase(belongs_.begin() + index);
+  records_.erase(records_.begin() + index);
   return S_OK;
 }
 
 HRESULT CAssetCollection2::RemoveAll() {
   assets_.clear();
   belongs_.clear();
+  records_.clear();
   return S_OK;
 }
 
@@ -57,4 +64,8 @@ HRESULT CAssetCollection2::BelongsToPrevious(int32_t index, bool* belongs) {
   if (!holds(assets_, index)) return E_FAIL;
   *belongs = belongs_[index];
   return S_OK;
+}
+
+HRESULT CAssetCollection2::GetRecord(int32_t index, IAssetInformation** record) {
+  return holds(records_, index) ? records_[index].handOut(record) : E_FAIL;
 }

@@ -5,6 +5,7 @@
 
 #include "interfaces/assets/asset_action.h"
 #include "interfaces/assets/asset_families.h"
+#include "interfaces/catalog/asset_information.h"
 #include "platform/com/com_object.h"
 
 /// A list that only its maker can add to.
@@ -19,12 +20,14 @@ class CAssetCollection final : public ComObject<IAssetAccessCollection> {
   std::vector<CInterfacePtr<IAssetAccess>> assets_;
 };
 
-class CAssetCollection2 final : public ComObject<IAssetAccessCollection2, IAssetFamilies> {
+class CAssetCollection2 final : public ComObject<IAssetAccessCollection2, IAssetFamilies, IAssetRecords> {
  public:
   static HRESULT CreateInstance(IAssetAccessCollection2** collection);
 
   /// For one that belongs to the last asset.
   void appendCompanion(IAssetAccess* asset);
+  /// Of the last asset.
+  void setRecord(IAssetInformation* record);
 
   HRESULT GetCount(int32_t* count) override;
   HRESULT GetItem(int32_t index, IAssetAccess** asset) override;
@@ -33,9 +36,11 @@ class CAssetCollection2 final : public ComObject<IAssetAccessCollection2, IAsset
   HRESULT RemoveAll() override;
 
   HRESULT BelongsToPrevious(int32_t index, bool* belongs) override;
+  HRESULT GetRecord(int32_t index, IAssetInformation** record) override;
 
  private:
   std::vector<CInterfacePtr<IAssetAccess>> assets_;
   /// Of each asset, whether it belongs to the one before it.
   std::vector<bool> belongs_;
+  std::vector<CInterfacePtr<IAssetInformation>> records_;
 };

@@ -2,8 +2,10 @@
 
 #include "base/file/companions.h"
 #include "base/values/value_objects.h"
+#include "interfaces/assets/asset_families.h"
 #include "interfaces/assets/asset_store_mgr.h"
 #include "interfaces/assets/file_asset_access.h"
+#include "interfaces/catalog/asset_information.h"
 #include "interfaces/plugins/plug_in_ids.h"
 #include "interfaces/values/progress.h"
 #include "platform/system/temporary.h"
@@ -256,15 +258,26 @@ class DeckBatch final : public ComObject<IConversionBatch> {
   DeckBatch(CPowerPointProcessor* processor, IAssetStoreMgr* stores) : processor_(processor), run_(stores) {}
   ~DeckBatch() { run_.finish(); }
 
+  /// Passes over XMP files, which describe the pictures and show nothing themselves.
   HRESULT ConvertInto(IAssetAccess* source, IAssetInformation* record, const CXString& text, IAssetAccess* destination,
                       IAssetAccess** result) override {
+    if (const CXString name = copyNameOf(source); isXmpName(name.toUtf8())) {
+      passedOver_ = name;
+      return S_OK;
+    }
+    hasOthers_ = true;
     return run_.add(source, record, processor_->parametersIn(text), destination) ? run_.deck().handOut(result) : E_FAIL;
   }
-  HRESULT Finish() override { return toResult(run_.finish()); }
+  HRESULT Finish() override {
+    if (!hasOthers_ && !passedOver_.isEmpty()) return fail(SlideError::kNotConverted, passedOver_);
+    return toResult(run_.finish());
+  }
 
  private:
   const CInterfacePtr<CPowerPointProcessor> processor_;
   BuildingRun run_;
+  CXString passedOver_;
+  bool hasOthers_ = false;
 };
 
 }  // namespace
@@ -337,10 +350,18 @@ HRESULT CPowerPointProcessor::PackAssets(IAssetAccessCollection* assets, IPackSD
   const auto families = familiesOf(assets);
   if (cancelled) *cancelled = false;
   if (!families || (parameters && !pack)) return E_FAIL;
-  AssetFamily sources;
+  struct Source {
+    CInterfacePtr<IAssetAccess> asset;
+    CInterfacePtr<IAssetInformation> record;
+  };
+  std::vector<Source> sources;
+  const auto records = queryInterface<IAssetRecords>(assets);
+  int32_t position = 0;
   for (const AssetFamily& family : *families) {
-    for (size_t index = 0; index < family.size(); ++index) {
-      if (!isSideFile(family, index)) sources.push_back(family[index]);
+    for (size_t index = 0; index < family.size(); ++index, ++position) {
+      if (isSideFile(family, index)) continue;
+      sources.push_back({family[index], nullptr});
+      if (records) records->GetRecord(position, sources.back().record.out());
     }
   }
   if (sources.empty()) {
@@ -350,8 +371,9 @@ HRESULT CPowerPointProcessor::PackAssets(IAssetAccessCollection* assets, IPackSD
   const std::scoped_lock oneAtATime(working_);
   BuildingRun run(stores());
   int32_t done = 0;
-  const bool isBuilt = std::ranges::all_of(sources, [&](IAssetAccess* asset) {
-    return (!progress || SUCCEEDED(progress->setValue(++done))) && run.add(asset, nullptr, wanted, destination);
+  const bool isBuilt = std::ranges::all_of(sources, [&](const Source& source) {
+    return (!progress || SUCCEEDED(progress->setValue(++done))) &&
+           run.add(source.asset, source.record, wanted, destination);
   });
   // What came before a failure stays.
   return run.finish() && isBuilt ? run.deck().handOut(result) : E_FAIL;

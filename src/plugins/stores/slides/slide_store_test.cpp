@@ -241,8 +241,14 @@ TEST_F(SlideDecks, ABatchWritesItsDeckOnceAndKeepsWhatCouldBeAdded) {
   EXPECT_FAILS(add("bad.png"), SlideError::kNotConverted);
   EXPECT_OK(add("red.png"));
   EXPECT_TRUE(slidesOf("all.ppt").empty());
+  folder_.write("red.xmp", "<x/>");
+  EXPECT_OK(add("red.xmp"));
   ASSERT_OK(batch->Finish());
   EXPECT_EQ(slidesOf("all.ppt").size(), 2u);
+
+  ASSERT_OK(processor->NewBatch(batch.out()));
+  EXPECT_OK(add("red.xmp"));
+  EXPECT_FAILS(batch->Finish(), SlideError::kNotConverted);
 }
 
 TEST_F(SlideDecks, ATextNamesItsDeckWhateverTheUserHasChosenLast) {
