@@ -1,12 +1,16 @@
-// Users of a server, one of them with few rights, who save, share, change and delete their queries.
+// Users of a server, one of them with few rights, who save, share, change and delete queries and other named sets.
 #include <map>
 #include <random>
 #include <thread>
 
 #include "apps/folionix/find/saved_queries.h"
 #include "base/error/error_state.h"
+#include "base/pack/upk.h"
+#include "base/values/pack_access.h"
+#include "base/values/value_objects.h"
 #include "model/server/server.h"
 #include "model/session/pictara_session.h"
+#include "services/sets/named_sets.h"
 #include "tests/served/server_fixture.h"
 #include "tests/support/started_model.h"
 
@@ -16,7 +20,7 @@ using namespace std::chrono_literals;
 using finding::QueryText;
 using finding::SavedQueries;
 
-class SharedQueriesOnAServer : public ServerFixture, public testing::WithParamInterface<LayoutKind> {
+class UsersOfAServer : public ServerFixture {
  protected:
   struct User {
     CRefPtr<CServer> server;
@@ -48,22 +52,13 @@ class SharedQueriesOnAServer : public ServerFixture, public testing::WithParamIn
     ASSERT_TRUE(user.server->getPictaraSession(user.session.out()));
   }
 
-  SavedQueries queriesOf(const User& user) const { return {user.session.get(), GetParam()}; }
-
-  using Queries = std::map<std::string, std::string>;
-
   /// Each name with the text, and a star for what is shared.
-  static Queries seenBy(const SavedQueries& queries) {
-    Queries seen;
-    for (const CXString& name : queries.names()) {
-      const auto query = queries.load({name});
-      seen[name.toUtf8()] = (query ? query->text.toUtf8() : "unreadable") + (queries.isShared(name) ? "*" : "");
-    }
-    return seen;
-  }
+  using Sets = std::map<std::string, std::string>;
 
-  Queries modelOf(const User& user) const {
-    Queries model;
+  virtual Sets seenBy(const User& user) const = 0;
+
+  Sets modelOf(const User& user) const {
+    Sets model;
     for (const auto& [name, text] : shared_) model[name] = text + "*";
     for (const auto& [name, text] : user.own) model[name] = text;
     return model;
@@ -72,16 +67,31 @@ class SharedQueriesOnAServer : public ServerFixture, public testing::WithParamIn
   void expectAsModelled(const std::string& story) const {
     for (const User& user : users_) {
       // Others hear of a change a moment later.
-      for (int tries = 0; tries < 500 && seenBy(queriesOf(user)) != modelOf(user); ++tries) {
+      for (int tries = 0; tries < 500 && seenBy(user) != modelOf(user); ++tries) {
         std::this_thread::sleep_for(10ms);
       }
-      ASSERT_EQ(seenBy(queriesOf(user)), modelOf(user)) << story;
+      ASSERT_EQ(seenBy(user), modelOf(user)) << story;
     }
   }
 
   const StartedModel model_;
   std::array<User, 3> users_;
   std::map<std::string, std::string> shared_;
+};
+
+class SharedQueriesOnAServer : public UsersOfAServer, public testing::WithParamInterface<LayoutKind> {
+ protected:
+  SavedQueries queriesOf(const User& user) const { return {user.session.get(), GetParam()}; }
+
+  Sets seenBy(const User& user) const override {
+    const SavedQueries queries = queriesOf(user);
+    Sets seen;
+    for (const CXString& name : queries.names()) {
+      const auto query = queries.load({name});
+      seen[name.toUtf8()] = (query ? query->text.toUtf8() : "unreadable") + (queries.isShared(name) ? "*" : "");
+    }
+    return seen;
+  }
 };
 
 TEST_P(SharedQueriesOnAServer, ChangeOnlyAsTheirUsersMayAndSay) {
@@ -113,5 +123,95 @@ TEST_P(SharedQueriesOnAServer, ChangeOnlyAsTheirUsersMayAndSay) {
 
 INSTANTIATE_TEST_SUITE_P(OfEachKind, SharedQueriesOnAServer,
                          testing::Values(LayoutKind::kRecords, LayoutKind::kCategories));
+
+class SharedSetsOnAServer : public UsersOfAServer {
+ protected:
+  static constexpr FourCC kText = "Text"_fcc;
+
+  CRefPtr<CNamedSets> setsOf(const User& user) const {
+    CRefPtr<CPreferences> preferences;
+    CRefPtr<CNamedSets> sets;
+    EXPECT_TRUE(user.session->getPreferences(preferences.out()) && preferences->getNamedSets(kind_, sets.out()));
+    return sets;
+  }
+
+  /// Without those that each installation starts with.
+  Sets seenBy(const User& user) const override {
+    const auto sets = setsOf(user);
+    Sets seen;
+    for (int32_t index = 0; index < sets->countSets(); ++index) {
+      CXString name;
+      CInterfacePtr<IPack> set;
+      bool isShared = false;
+      if (!sets->getIndSetName(index, &name) || !sets->findSetPack(name, set.out(), &isShared)) continue;
+      const auto text = packs::find<CXString>(set, kText);
+      if (text) seen[name.toUtf8()] = text->toUtf8() + (isShared ? "*" : "");
+    }
+    return seen;
+  }
+
+  FourCC kind_ = 0;
+};
+
+TEST_F(SharedSetsOnAServer, OfEachKindChangeOnlyAsTheirUsersMayAndSay) {
+  using namespace set_kind;
+  std::mt19937 random(12);
+  for (const FourCC kind : {kRecordView, kCategoryView, kAssetHandling, kAssetAction, kRecordQuery, kCategoryQuery,
+                            kMetadataTemplate, kPrint, kPermissionTemplate, kRecordFilter, kWorkspace}) {
+    kind_ = kind;
+    shared_.clear();
+    for (User& user : users_) user.own.clear();
+    std::string story = CXString(upkCodeText(kind)).toUtf8();
+    int changes = 0;
+    for (int step = 0; step < 40; ++step) {
+      const size_t number = random() % users_.size();
+      User& user = users_[number];
+      const auto sets = setsOf(user);
+      const std::string name = std::array{"Picks", "Old", "New"}[random() % 3];
+      const std::string newName = std::array{"Picks", "Old", "New"}[random() % 3];
+      const bool isOwn = user.own.contains(name);
+      auto& place = isOwn ? user.own : shared_;
+      const bool isThere = place.contains(name);
+      const std::string text = "text " + std::to_string(step);
+      const auto set = packs::record(kText, CXString(text));
+      story += std::array{"\nann", "\nbob", "\neve"}[number];
+      const ErrorSilencer silence;
+      bool done = false;
+      switch (isThere ? random() % 4 : 0) {
+        case 0: {
+          const bool share = random() % 2;
+          done = sets->createSet(name, share, set);
+          story += (share ? " shares " : " saves ") + name;
+          EXPECT_FALSE(done && isThere) << story;
+          if (done) (share ? shared_ : user.own)[name] = text;
+          break;
+        }
+        case 1:
+          done = sets->replaceSet(name, set);
+          story += " changes " + name;
+          if (done) place[name] = text;
+          break;
+        case 2:
+          done = name != newName && sets->renameSet(name, newName);
+          story += " renames " + name + " to " + newName;
+          if (done) {
+            place[newName] = place[name];
+            place.erase(name);
+          }
+          break;
+        default:
+          done = sets->deleteSet(name);
+          story += " deletes " + name;
+          if (done) place.erase(name);
+      }
+      changes += done;
+      if (!done) story += ", refused";
+      // Who may only look changes nothing that others share. Workspaces need no right.
+      EXPECT_FALSE(done && number == 2 && !isOwn && isThere && kind != kWorkspace) << story;
+      ASSERT_NO_FATAL_FAILURE(expectAsModelled(story));
+    }
+    EXPECT_GT(changes, 5) << story;
+  }
+}
 
 }  // namespace
