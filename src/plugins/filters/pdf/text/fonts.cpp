@@ -1,5 +1,6 @@
 #include "plugins/filters/pdf/text/fonts.h"
 
+#include "plugins/filters/pdf/text/radicals.h"
 #include "plugins/filters/pdf/text/right_to_left.h"
 
 namespace {
@@ -45,6 +46,7 @@ FontText CFontEncoding::ConvertText(std::string_view codes) const {
     std::u16string text = unicodeMap_.find(codeValue(code));
     partLigature(text);
     if (text.empty()) text = encoding_->textOf(code);
+    pdf_text::replaceRadical(text);
     // Where letters are seen from left to right, those of one sign must be, too.
     if (text.size() > 1 && pdf_text::hasRightToLeft(text)) std::ranges::reverse(text);
     shown.text += text;

@@ -58,10 +58,12 @@ TextCollector::Group& TextCollector::groupFor(const PlacedText& shown) {
 
 void TextCollector::add(const PlacedText& shown) {
   if (shown.text.empty() || isFull()) return;
+  std::u16string text(shown.text);
+  std::erase(text, u'\0');
+  if (text.empty()) return addSilent(shown);
   const double size = shown.start.scale();
   Group& group = groupFor(shown);
   latest_ = &group;
-  std::u16string text(shown.text);
   const std::u16string accented = accentedStart(group, shown);
   if (!accented.empty()) text.replace(0, 1, accented);
   const std::string_view parting = accented.empty() ? separator(group, shown) : "";
@@ -84,6 +86,18 @@ void TextCollector::add(const PlacedText& shown) {
   group.before = group.tail;
   group.before.length -= text::toUtf8({&text.back(), 1}).size();
   group.before.last = text[text.size() - 2];
+}
+
+void TextCollector::addSilent(const PlacedText& shown) {
+  if (!latest_ || !latest_->isLineOpen || !separator(*latest_, shown).empty()) return;
+  latest_->tail.end = shown.end;
+  std::vector<Part>& line = latest_->line;
+  if (line.empty()) return;
+  addPart(*latest_, shown, {});
+  const Part silent = std::move(line.back());
+  line.pop_back();
+  line.back().start = std::min(line.back().start, silent.start);
+  line.back().end = std::max(line.back().end, silent.end);
 }
 
 void TextCollector::addPart(Group& group, const PlacedText& shown, std::u16string text) {

@@ -65,6 +65,8 @@ class TextCollector {
   /// The first letter of a text with the accent that was set above it before; empty where there is none.
   static std::u16string accentedStart(const Group& group, const PlacedText& next);
   Group& groupFor(const PlacedText& shown);
+  /// Browsers name the text of several glyphs with the first one, and a zero with the others.
+  void addSilent(const PlacedText& shown);
   static void addPart(Group& group, const PlacedText& shown, std::u16string text);
   /// Puts a line of Hebrew or Arabic into the order in which it is read.
   void endLine(Group& group);

@@ -3,6 +3,7 @@
 #include "plugins/filters/pdf/text/encodings.h"
 #include "plugins/filters/pdf/text/font_program.h"
 #include "plugins/filters/pdf/text/glyph_names.h"
+#include "plugins/filters/pdf/text/radicals.h"
 #include "plugins/filters/pdf/text/text_collector.h"
 
 namespace {
@@ -128,6 +129,16 @@ TEST(PdfText, KeepsRaisedAndLoweredLettersInTheirWord) {
   EXPECT_EQ(grouped.result(), u"CO2 rises\rnote\r");
 }
 
+TEST(PdfText, NamesTheCharacterThatASignStandsFor) {
+  const std::pair<std::u16string, std::u16string_view> cases[] = {
+      {u"\u2F50", u"比"}, {u"\u2ED3", u"长"}, {u"\u2E87", u"\U00020628"},
+      {u"\u2FD5", u"龠"}, {u"比", u"比"},     {u"", u""}};
+  for (auto [text, character] : cases) {
+    pdf_text::replaceRadical(text);
+    EXPECT_EQ(text, character);
+  }
+}
+
 TEST(PdfText, PutsHebrewAndArabicIntoTheOrderOfReading) {
   struct Case {
     std::vector<std::pair<double, std::u16string_view>> parts;  ///< Where each is drawn, and what is seen there.
@@ -136,6 +147,7 @@ TEST(PdfText, PutsHebrewAndArabicIntoTheOrderOfReading) {
   for (const Case& each :
        {Case{{{0, u"םלוע םולש"}}, u"שלום עולם"}, Case{{{50, u"םולש"}, {0, u"םלוע"}}, u"שלום עולם"},
         Case{{{30, u"ש"}, {20, u"ל"}, {10, u"ו"}, {0, u"ם"}}, u"שלום"},
+        Case{{{0, u"ם"}, {10, {u"\0", 1}}, {20, {u"ולש\0", 4}}}, u"שלום"},
         Case{{{0, u"םימי Writer 30 תנכות"}}, u"תוכנת Writer 30 ימים"},
         Case{{{0, u"see םולש now and then"}}, u"see שלום now and then"}, Case{{{0, u"ﺎﺒﺣﺮﻣ"}}, u"مرحبا"}}) {
     TextCollector collector(false, 100);
