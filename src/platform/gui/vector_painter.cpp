@@ -109,7 +109,15 @@ void VectorPainter::drawText(const TextRun& run, std::u16string_view text) {
   painter_->translate(toQt(run.start));
   painter_->rotate(run.angle);
   painter_->scale(run.stretch, 1);
-  painter_->drawText(QPointF(), gui::toQt(text));
+  // FreeType renders no letters that are very much wider than high, or the other way round, and Qt would crash.
+  constexpr double kMostStretch = 16;
+  if (run.stretch >= 1 / kMostStretch && run.stretch <= kMostStretch) {
+    painter_->drawText(QPointF(), gui::toQt(text));
+  } else {
+    QPainterPath outline;
+    outline.addText(QPointF(), run.font.native(), gui::toQt(text));
+    fillShape(*painter_, outline, gui::toQt(run.color));
+  }
   painter_->restore();
 }
 

@@ -1,4 +1,4 @@
-// Drawings whose sides or dashes are too many for Qt, which takes minutes or gigabytes for them.
+// Drawings with so many sides or dashes, or letters so wide, that Qt would take minutes or gigabytes, or crash.
 #include <ctime>
 
 #include "platform/gui/drawing_time.h"
@@ -63,6 +63,17 @@ TEST(DenseDrawing, DrawsLinesWithTooManyDashesSolid) {
     bool isWhole = true;
     for (int x = 1; x < 399; ++x) isWhole &= image.pixel({x, 5}) == kRed || image.pixel({x, 4}) == kRed;
     EXPECT_EQ(isWhole, !hasGaps) << turns;
+  }
+}
+
+TEST(DenseDrawing, DrawsLettersOfAnyProportions) {
+  for (const auto& [height, stretch] : {std::pair(1, 4000.0), {2, 1000.0}, {20, 1.0}, {1000, 0.004}}) {
+    gui::Image image({400, 10}, gui::kWhite);
+    gui::VectorPainter(image).drawText(
+        {{0, 9}, 0, stretch, gui::Font({.family = u"DejaVu Sans", .pixelSize = height}), kRed}, u"WM");
+    bool isDrawn = false;
+    for (int x = 0; x < 400; ++x) isDrawn |= image.pixel({x, 8}) != gui::kWhite;
+    EXPECT_TRUE(isDrawn) << height;
   }
 }
 
