@@ -155,6 +155,8 @@ void CCataloger::checkForStop(bool succeeded) {
   if ((!succeeded && hopeless) || isDamaged() || isNotAccessible() || isPendingError(Error::kCatalogNotOpen)) {
     stop_ = true;
   }
+  // Nobody needs to be told.
+  if (canceled_ && isPendingError(Error::kUserCancel)) uerIgnoreError();
 }
 
 void CCataloger::report(IAssetTagCollection* records, assetProcessingMethod method, IAssetAccess* asset,

@@ -1,5 +1,7 @@
 // Makes the record of an asset that has none.
+#include "base/thread/cancel_scope.h"
 #include "base/util/scope_guard.h"
+#include "cataloging/progress/cataloging_progress.h"
 #include "cataloging/run/asset_notes.h"
 #include "cataloging/run/central_folder.h"
 #include "cataloging/run/field_presets.h"
@@ -112,11 +114,15 @@ bool CCataloger::runPlugIns(IAssetAccess* filterSource, IAssetAccess* asset, IAs
   const bool readsFile = !(flags_ & kCatalogingStoreOnly);
   // This also opens the files that come next.
   if (readsFile && readAhead_) tag->setReadAhead(readAhead_->take(filterSource));
+  const CancelScope cancel(progress_ ? progress_->cancelToken() : std::stop_token());
   const platform::ReadFaults faults;
   const bool described = (!readsFile || runFilters(filterSource, asset, tag)) &&
                          SUCCEEDED(env_->assetStoreMgr->GetAssetInformation(asset, tag));
   // A bridge that finds no side file does not fail the record.
   if (described) env_->assetStoreMgr->ReadMetadata(asset, catalogReference_, idOf(record), tag);
+  checkCanceled();
+  // A drawing may have been broken off, and its record would pass for up to date with half a picture.
+  if (canceled_) return fail(Error::kUserCancel);
   if (faults.first() != 0) return failToRead(filterSource, faults.first());
   if (!described) return false;
 

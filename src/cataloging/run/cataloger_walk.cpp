@@ -268,8 +268,10 @@ bool CCataloger::catalogSingleAsset(IAssetAccess* asset, const Placement& place,
   if (!succeeded) {
     *outcome = {};
     ++failures_;
-    report(place.records, kAssetFailed, asset);
-    if (!canceled_) collectUnderName(asset);
+    if (!canceled_) {
+      report(place.records, kAssetFailed, asset);
+      collectUnderName(asset);
+    }
   }
   if (progress_) progress_->endCatalogingAsset(outcome->method);
   return succeeded;

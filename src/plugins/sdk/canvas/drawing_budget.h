@@ -1,13 +1,13 @@
 // Keeps a small, crafted file from painting a large canvas without end.
 #pragma once
 
-#include "platform/gui/drawing_time.h"
 #include "plugins/sdk/canvas/canvas.h"
+#include "plugins/sdk/canvas/drawing_patience.h"
 #include "plugins/sdk/canvas/polygon.h"
 
 class DrawingBudget {
  public:
-  /// Counts the part of the area that lies on the canvas. False once too much has been painted, or for too long.
+  /// Counts the part of the area that lies on the canvas. False once the drawing is to end.
   bool spend(const tCanvas& canvas, const gui::Rect& area) {
     constexpr int64_t kMostWork = int64_t{1} << 33;
     constexpr int64_t kOperation = 1024;
@@ -15,7 +15,7 @@ class DrawingBudget {
     const int64_t width = std::min(area.right, canvas.width) - std::max(area.left, 0);
     const int64_t height = std::min(area.bottom, canvas.height) - std::max(area.top, 0);
     spent_ += kOperation + std::max<int64_t>(width, 0) * std::max<int64_t>(height, 0);
-    return spent_ <= kMostWork && !time_.isOverAfter(kUsualBytes);
+    return spent_ <= kMostWork && !patience_.isOverAfter(kUsualBytes);
   }
 
   static gui::Rect boundsOf(const CanvasPolygon& corners) {
@@ -30,5 +30,5 @@ class DrawingBudget {
 
  private:
   int64_t spent_ = 0;
-  gui::DrawingTime time_;
+  DrawingPatience patience_;
 };

@@ -10,8 +10,8 @@
 #include <variant>
 
 #include "base/bytes/byte_order.h"
-#include "platform/gui/drawing_time.h"
 #include "platform/gui/vector_painter.h"
+#include "plugins/sdk/canvas/drawing_patience.h"
 
 namespace metafile {
 
@@ -151,8 +151,8 @@ class Device {
   /// Asked before a bitmap is decoded or a pattern enlarged, since a few bytes can claim any size.
   bool mayMake(gui::Size size);
 
-  /// Whether the records that are left go undrawn, since those before them took too long.
-  bool isTimeOver(size_t recordSize) { return time_.isOverAfter(recordSize); }
+  /// Whether the records that are left go undrawn.
+  bool isOverAfter(size_t recordSize) { return patience_.isOverAfter(recordSize); }
 
   /// What was drawn, in units of the metafile's device.
   const std::optional<Bounds>& extent() const { return extent_; }
@@ -187,7 +187,7 @@ class Device {
   std::optional<Bounds> extent_;
   double filledPixels_ = 0;
   int64_t madePixels_ = 0;
-  gui::DrawingTime time_;
+  DrawingPatience patience_;
 };
 
 }  // namespace metafile

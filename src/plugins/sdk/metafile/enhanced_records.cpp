@@ -716,7 +716,7 @@ void playEnhancedMetafile(ByteSpan bytes, int32_t pixelSize, Device& device) {
     ByteReader content = reader.readerAt(start, std::min<size_t>(size, bytes.size() - start));
     content.skip(kRecordHeaderSize);
     player.play(record, content);
-    if (device.isTimeOver(size)) return;
+    if (device.isOverAfter(size)) return;
     reader.skip(size - kRecordHeaderSize);
   }
 }

@@ -466,7 +466,7 @@ void playPlainMetafile(ByteSpan bytes, int32_t pixelSize, Device& device) {
   PlainPlayer player(device, pixelSize, frame.has_value());
   forEachRecord(bytes, [&](uint16_t record, const ByteReader& reader) {
     player.play(record, reader);
-    return !device.isTimeOver(kRecordHeaderSize + reader.size());
+    return !device.isOverAfter(kRecordHeaderSize + reader.size());
   });
 }
 
