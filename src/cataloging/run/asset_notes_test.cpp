@@ -109,4 +109,23 @@ TEST_F(AssetNotes, WhatNobodyCouldReadStays) {
   EXPECT_EQ(now(id, kKeywords), u"Sea");
 }
 
+TEST_F(AssetNotes, WhatAnEpsFileHasNoMoreGoes) {
+  const auto picture = makePicture("-size 8x8 xc:red", "eps3");
+  const std::string path = files_ / "a.eps";
+  files_.write("a.eps", std::string(picture.begin(), picture.end()));
+  runTool({"exiftool", "-q", "-overwrite_original", "-XMP-dc:Description=Boats", "-XMP-dc:Rights=(c) 2019", path});
+  const int32_t id = run("a.eps").at(0).recordID;
+  ASSERT_EQ(now(id, kCaption), u"Boats");
+
+  runTool({"exiftool", "-q", "-overwrite_original", "-XMP-dc:Description=", path});
+  const std::string whole = files_.read("a.eps");
+  files_.write("a.eps", whole.substr(0, whole.size() / 4));
+  run("a.eps");
+  EXPECT_EQ(now(id, kCaption), u"Boats") << "the file is cut off";
+  files_.write("a.eps", whole);
+  run("a.eps");
+  EXPECT_EQ(now(id, kCaption), u"(none)");
+  EXPECT_EQ(now(id, kCopyrightNotice), u"(c) 2019");
+}
+
 }  // namespace

@@ -148,6 +148,19 @@ media::Size ownSize(const tEPSDocInfo& info) {
   return fitDocument(info, resolution * info.width, vertical * info.height);
 }
 
+/// Some programs write them behind a long prologue, where nothing else of interest comes.
+void findLateMetadata(EPSDocument& document) {
+  tEPSDocInfo& info = document.info;
+  tEPSDocInfo all;
+  const ErrorSilencer silence;
+  if (info.isWhole || !ParseEPSHeader(document.reader, &all, EPSExtent::kWholeFile)) return;
+  info.isWhole = all.isWhole;
+  if (info.photoshopResources.empty()) info.photoshopResources = std::move(all.photoshopResources);
+  if (info.xmpLength > 0) return;
+  info.xmpOffset = all.xmpOffset;
+  info.xmpLength = all.xmpLength;
+}
+
 int32_t thumbnailSource(IOptions* options) {
   int32_t source = 0;
   option_values::read(options, option_id::kThumbnailSource, &source);
@@ -197,6 +210,8 @@ HRESULT CEpsReader::GetAssetInformation(IAssetAccess* asset, int32_t format, IAs
 
   // From here on, a value that cannot be read or stored does not fail the record.
   SetFileFormatField(record, format);
+  findLateMetadata(*document);
+  if (document->info.isWhole) filter::noteReadableFile(record);
   readEmbeddedMetadata(asset, *document, record);
   StoreEPSFields(*document, record);
   if (takesReferences) SetReferencedFiles(asset, document->info, record);

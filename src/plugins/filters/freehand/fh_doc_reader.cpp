@@ -116,6 +116,8 @@ void CFhDocReader::readDescription(IDataStream* document, IAssetInformation* rec
   CANPAUtils source(document);
   CANPAUtils target(copy);
   while (const auto next = source.GetNextDataSet()) {
+    // The drawing comes after all texts.
+    if (kDrawing.matches(*next)) filter::noteReadableFile(record);
     if (kPreview.matches(*next) || kDrawing.matches(*next)) continue;
     if (!target.AppendDataSet(next->record, next->number, next->data)) return;
   }

@@ -102,6 +102,7 @@ HRESULT CInddReader::GetAssetInformation(IAssetAccess* asset, int32_t format, IA
     return S_OK;
   }
   if (auto notes = InddRecord::read(stores(), asset, false)) {
+    filter::noteReadableFile(record);
     source.notes = std::make_shared<const InddRecord>(std::move(*notes));
     storeNotes(*source.notes, asset, record);
   }

@@ -225,6 +225,7 @@ void CQuarkDocReader::ReadResourceFields(IAssetAccess* asset, IAssetInformation*
   constexpr double kPointsPerInch = 72;
   CMacResFile fork;
   if (!fork.Open(asset)) return;
+  filter::noteReadableFile(record);
   if (filter::wants(record, kKeywords)) SetStringField(record, kKeywords, readKeywords(fork));
 
   const int32_t limit = kQXPSettings.load(options()).textLimit();

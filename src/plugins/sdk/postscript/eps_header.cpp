@@ -185,6 +185,8 @@ class HeaderParser {
     });
   }
 
+  void readEnd(std::string_view) { info_.isWhole = true; }
+
   void readXmpStart(std::string_view value) {
     info_.xmpLength = std::max(PSGetInteger(value), 0);
     info_.xmpOffset = reader_.position();
@@ -298,6 +300,7 @@ constexpr HeaderParser::Comment HeaderParser::kComments[] = {
     {"%%CyanPlate:", &HeaderParser::readCyanPlate},
     {"%%PlateFile:", &HeaderParser::readPlateFile},
     {"%LINOCyanPlate:", &HeaderParser::readLinoPlate},
+    {"%%EOF", &HeaderParser::readEnd},
 };
 
 void HeaderParser::handleLine() {

@@ -36,6 +36,8 @@ struct tEPSDocInfo {
   uint64_t photoshopLength = 0;
   uint64_t xmpOffset = 0;
   uint64_t xmpLength = 0;
+  /// All of the file was looked at, and it is not cut off.
+  bool isWhole = false;
   Plates plates{};
 };
 
