@@ -100,6 +100,53 @@ const ProcessStep kMenuKey("menuKey", [](const StepArguments&) {
 
 TEST(DragSource, OpensNoMenuDuringADrag) { EXPECT_TRUE(kMenuKey.run()); }
 
+class PressLog : public gui::MessageHandler, public gui::DragObserver {
+ public:
+  explicit PressLog(gui::Widget& widget) : widget_(widget) { widget.setHandler(this); }
+
+  gui::Result handleMessage(const gui::Message& message) override {
+    if (message.code != gui::MessageCode::kLeftButtonDown) return gui::kNotHandled;
+    text += "(" + std::to_string(message.position.x);
+    if (text == "(20") gui::runDrag(widget_, TextSource(), gui::kDropCopy, this);
+    text += ")";
+    return 0;
+  }
+
+  /// The program stands still in the middle of the drag while the user goes on.
+  bool continueDrag(uint16_t) override {
+    if (++ticks_ == 5) {
+      xdotool({"mousemove_relative", "10", "0", "mouseup", "1", "mousemove_relative", "20", "0", "click", "1"});
+      xdotool({"mousemove_relative", "20", "0", "click", "1"});
+    }
+    return true;
+  }
+  void effectChanged(uint32_t) override {}
+
+  std::string text;
+
+ private:
+  gui::Widget& widget_;
+  int ticks_ = 0;
+};
+
+const ProcessStep kWaitingClicks("waitingClicks", [](const StepArguments&) {
+  ASSERT_TRUE(startXDisplay());
+  TestProgram program;
+  auto* window = program.openWindow("Source");
+  ASSERT_TRUE(program.runUntil([&] { return program.frame->GetShell()->isActive(); }));
+  gui::Widget source(window->GetPlatformWindow());
+  source.resize({200, 50});
+  PressLog log(source);
+  source.setVisible(true);
+  settleEvents();
+  const gui::Point place = source.toScreen({20, 20});
+  xdotool({"mousemove", std::to_string(place.x), std::to_string(place.y), "mousedown", "1"});
+  EXPECT_TRUE(program.runUntil([&] { return log.text.ends_with("(70)"); })) << log.text;
+  EXPECT_EQ(log.text, "(20)(50)(70)");
+});
+
+TEST(DragSource, ClicksThatWaitBehindADragComeAfterIt) { EXPECT_TRUE(kWaitingClicks.run()); }
+
 TEST(DragSource, ItsDataObjectFailsCleanlyOnceItHasGone) {
   auto source = std::make_unique<ZT_M_DragSource>(std::vector{gui::kFormatText, gui::kFormatFiles});
   const CInterfacePtr<IDataObject> data = source->GetIDataObject();

@@ -17,25 +17,39 @@ bool isReachable(const QWindow& window) {
 
 }  // namespace
 
-HeldEvent::HeldEvent(QObject* window, const QEvent& event) : window_(window), event_(event.clone()) {
+HeldEvent::HeldEvent(QObject* window, const QEvent& event)
+    : window_(static_cast<QWindow*>(window)),
+      isAboveDragged_(event.isSinglePointEvent() && !window->inherits("QWidgetWindow")),
+      event_(event.clone()) {
   if (!event.isSinglePointEvent()) return;
   const auto& pointer = static_cast<const QSinglePointEvent&>(event);
   places_[0] = pointer.scenePosition();
   places_[1] = pointer.globalPosition();
 }
 
+/// Movements and the release go where the press went.
+QWindow* HeldEvent::findWindow() const {
+  if (!isAboveDragged_) return window_;
+  static QPointer<QWindow> pressed;
+  if (!pressed || event_->type() == QEvent::MouseButtonPress) {
+    pressed = QGuiApplication::topLevelAt(places_[1].toPoint());
+  }
+  return pressed;
+}
+
 void HeldEvent::send() const {
-  const auto* window = static_cast<const QWindow*>(window_.data());
+  QWindow* const window = findWindow();
   if (!window || !isReachable(*window)) return;
   if (event_->isSinglePointEvent()) {
+    const QPointF place = isAboveDragged_ ? window->mapFromGlobal(places_[1]) : places_[0];
     // All events of a device share one position, which is now where the latest one was.
     auto& pointer = static_cast<QSinglePointEvent&>(*event_);
     const QEvent::Type type = pointer.type() == QEvent::Wheel ? QEvent::MouseMove : pointer.type();
-    QMouseEvent placed(type, places_[0], places_[0], places_[1], pointer.button(), pointer.buttons(),
-                       pointer.modifiers(), pointer.pointingDevice());
+    QMouseEvent placed(type, place, place, places_[1], pointer.button(), pointer.buttons(), pointer.modifiers(),
+                       pointer.pointingDevice());
     pointer.point(0) = placed.point(0);
   }
-  QCoreApplication::sendEvent(window_, event_.get());
+  QCoreApplication::sendEvent(window, event_.get());
 }
 
 HeldInput& HeldInput::instance() {

@@ -4,6 +4,7 @@
 #include <QEvent>
 #include <QPointF>
 #include <QPointer>
+#include <QWindow>
 #include <deque>
 #include <memory>
 #include <vector>
@@ -20,7 +21,11 @@ class HeldEvent {
   const QEvent* get() const { return event_.get(); }
 
  private:
-  QPointer<QObject> window_;
+  QWindow* findWindow() const;
+
+  QPointer<QWindow> window_;
+  /// The mouse was above the picture of what is being dragged, which is gone when this is sent.
+  bool isAboveDragged_;
   std::unique_ptr<QEvent> event_;
   /// In the window and on the screen.
   QPointF places_[2];

@@ -1,14 +1,17 @@
 #include "platform/gui/transfer.h"
 
+#include <QApplication>
 #include <QClipboard>
 #include <QDrag>
 #include <QEvent>
 #include <QGuiApplication>
+#include <QKeyEvent>
 #include <QTimer>
 #include <QWidget>
 #include <functional>
 
 #include "platform/gui/application.h"
+#include "platform/gui/held_input.h"
 #include "platform/gui/input.h"
 #include "platform/gui/mime_data.h"
 #include "platform/gui/widget.h"
@@ -32,31 +35,73 @@ const std::vector<DataFormat>& clipboardFormats() {
   return *known;
 }
 
-/// Sees the end of a drag before Qt does, which tells the target at once.
+/// Sees the end of a drag before Qt does, which tells the target at once, and keeps what comes behind it: Qt hands that
+/// out in one go, while the press that began the drag is still being handled.
 class ReleaseWatch final : public QObject {
  public:
   explicit ReleaseWatch(std::function<void()> onRelease) : onRelease_(std::move(onRelease)) {
     // From within the drag, since the filter that is installed last is asked first.
     QMetaObject::invokeMethod(
-        this, [this] { QGuiApplication::instance()->installEventFilter(this); }, Qt::QueuedConnection);
+        this,
+        [this] {
+          qApp->installEventFilter(this);
+          HeldInput::instance().standFirst();
+        },
+        Qt::QueuedConnection);
   }
 
-  bool eventFilter(QObject*, QEvent* event) override {
+  ~ReleaseWatch() override {
+    if (!isOver_) return;
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::MouseButtonRelease);
+    HeldInput::instance().open(std::move(left_));
+  }
+
+  bool eventFilter(QObject* receiver, QEvent* event) override {
     // The menu would keep the drag from ending.
     if (event->type() == QEvent::ContextMenu) return true;
+    if (isOver_) return takeSecondRelease(receiver, *event);
     // Meanwhile the mouse must not lead the drag elsewhere. A key may still cancel it.
-    if (event->type() == QEvent::KeyPress) busy_ = false;
-    if (busy_) return event->isPointerEvent();
-    if (event->type() != QEvent::MouseButtonRelease || !onRelease_) return false;
-    busy_ = true;
-    std::exchange(onRelease_, nullptr)();
-    busy_ = false;
-    return false;
+    if (event->type() == QEvent::KeyPress) isBusy_ = false;
+    if (isBusy_ && event->isPointerEvent()) {
+      if (receiver->isWindowType()) left_.emplace_back(receiver, *event);
+      return true;
+    }
+    if (isBusy_ || isEnding_ || !isEnd(*event)) return false;
+    if (event->type() == QEvent::MouseButtonRelease) prepareDrop();
+    if (isOver_) return false;
+    // The target may ask the user something now.
+    isEnding_ = true;
+    QCoreApplication::sendEvent(receiver, event);
+    isOver_ = true;
+    HeldInput::instance().close();
+    qApp->installEventFilter(this);
+    return true;
   }
 
  private:
+  static bool isEnd(const QEvent& event) {
+    return event.type() == QEvent::MouseButtonRelease ||
+           (event.type() == QEvent::KeyPress && static_cast<const QKeyEvent&>(event).key() == Qt::Key_Escape);
+  }
+
+  void prepareDrop() {
+    isBusy_ = true;
+    if (onRelease_) std::exchange(onRelease_, nullptr)();
+    isBusy_ = false;
+  }
+
+  /// Qt sends the release once more when the drag is over, for the window, which must have it before the next press.
+  bool takeSecondRelease(QObject* receiver, const QEvent& event) {
+    if (event.type() != QEvent::MouseButtonRelease || event.spontaneous() || !receiver->isWindowType()) return false;
+    left_.emplace(left_.begin(), receiver, event);
+    return true;
+  }
+
   std::function<void()> onRelease_;
-  bool busy_ = false;
+  std::vector<HeldEvent> left_;
+  bool isBusy_ = false;
+  bool isEnding_ = false;
+  bool isOver_ = false;
 };
 
 }  // namespace
