@@ -9,8 +9,10 @@ namespace {
 
 constexpr size_t kMostJobs = 3;
 constexpr std::chrono::milliseconds kPeriod{15};
+/// How long the user may have to wait for everything else.
+constexpr std::chrono::milliseconds kPatience{300};
 
-bool isOver(const std::future<PreviewLoader::Loaded>& job) {
+bool isOver(const std::future<LoadedPicture>& job) {
   return job.wait_for(std::chrono::seconds(0)) == std::future_status::ready;
 }
 
@@ -21,7 +23,7 @@ void PreviewLoader::start(const SelectedRecord& source, IAsset* asset, ReadAhead
   load_ = [opener = PreviewOpener(source, asset), filters = source.env->filterMgr, name = source.name,
            turns = previewRotationOf(source.tag), sizer = std::move(sizer)] {
     const ErrorKeeper keep;
-    Loaded loaded;
+    LoadedPicture loaded;
     const auto access = opener.open();
     if (!access || !loaded.picture.load(filters, access, {})) {
       loaded.reason = takePreviewErrorText(name);
@@ -46,18 +48,35 @@ void PreviewLoader::openFound() {
   look();
 }
 
-void PreviewLoader::look() {
+std::optional<LoadedPicture> PreviewLoader::start(ReadAhead::Loading loading) {
+  stop();
+  load_ = std::move(loading);
+  advance();
+  if (isWanted_) jobs_.back().wait_for(kPatience);
+  auto loaded = advance();
+  if (!loaded) timer_.start(kPeriod);
+  return loaded;
+}
+
+std::optional<LoadedPicture> PreviewLoader::advance() {
   if (isWanted_ && isOver(jobs_.back())) {
-    Loaded loaded = jobs_.back().get();
+    LoadedPicture loaded = jobs_.back().get();
     jobs_.pop_back();
     stop();
-    // The owner may go meanwhile.
-    const auto whenLoaded = whenLoaded_;
-    return whenLoaded(std::move(loaded));
+    return loaded;
   }
-  if (!load_) return;
+  if (!load_) return std::nullopt;
   std::erase_if(jobs_, isOver);
-  if (jobs_.size() >= kMostJobs) return;
+  if (jobs_.size() >= kMostJobs) return std::nullopt;
   jobs_.push_back(std::async(std::launch::async, std::exchange(load_, nullptr)));
   isWanted_ = true;
+  return std::nullopt;
+}
+
+void PreviewLoader::look() {
+  auto loaded = advance();
+  if (!loaded) return;
+  // The owner may go meanwhile.
+  const auto whenLoaded = whenLoaded_;
+  whenLoaded(*std::move(loaded));
 }

@@ -10,29 +10,29 @@
 
 class PreviewLoader {
  public:
-  struct Loaded {
-    PreviewPicture picture;
-    /// Why there is none.
-    CXString reason;
-  };
-
   /// `whenLoaded` is called from the event loop.
-  explicit PreviewLoader(std::function<void(Loaded)> whenLoaded) : whenLoaded_(std::move(whenLoaded)) {}
+  explicit PreviewLoader(std::function<void(LoadedPicture)> whenLoaded) : whenLoaded_(std::move(whenLoaded)) {}
 
   /// Forgets the former picture. The user is asked nothing, as for a password.
   void start(const SelectedRecord& source, IAsset* asset, ReadAhead::Sizer sizer);
+  /// The same for an asset that has been opened. Answers a picture that is there in a moment, for which nobody is
+  /// called.
+  std::optional<LoadedPicture> start(ReadAhead::Loading loading);
   void stop();
+  bool isRunning() const { return search_.isRunning() || timer_.isRunning(); }
 
  private:
-  using Job = std::future<Loaded>;
+  using Job = std::future<LoadedPicture>;
 
   void openFound();
+  /// Takes the picture if it is there, or else starts its thread once there are few enough.
+  std::optional<LoadedPicture> advance();
   void look();
 
-  const std::function<void(Loaded)> whenLoaded_;
+  const std::function<void(LoadedPicture)> whenLoaded_;
   AssetSearch search_{[this] { openFound(); }};
   /// The picture that is wanted, until its thread starts.
-  std::function<Loaded()> load_;
+  ReadAhead::Loading load_;
   /// Those that are no longer wanted come first. They cannot be stopped.
   std::vector<Job> jobs_;
   bool isWanted_ = false;

@@ -46,3 +46,9 @@ class PreviewPicture {
   int32_t page_ = 0;
   int32_t rotation_ = 0;
 };
+
+struct LoadedPicture {
+  PreviewPicture picture;
+  /// Why there is none.
+  CXString reason;
+};

@@ -70,13 +70,7 @@ bool CPreviewPixmapView::SetPicture(const SelectedRecord& source, bool fit, int3
   const gui::Point place = fit ? gui::Point{} : gui::Point(GetScrolledAmtLong());
   ReleasePicture();
   LoadPreferences();
-  if (!picture.isEmpty()) {
-    picture_ = std::move(picture);
-  } else if (auto ready = readAhead_.take(source, colors_)) {
-    picture_ = std::move(*ready);
-  } else if (!picture_.load(source.env->filterMgr, source.asset, colors_)) {
-    return false;
-  }
+  picture_ = std::move(picture);
   if (page > 0 && !picture_.selectPage(page)) return false;
   picture_.setRotation(previewRotationOf(source.tag));
   name_ = previewAssetName(source.asset);
@@ -99,13 +93,20 @@ void CPreviewPixmapView::FollowRecord(const tInfoItemRec& record, int32_t quarte
   quarterTurns % 4 == 0 ? Redraw() : Rotate(quarterTurns);
 }
 
+ReadAhead::Sizer CPreviewPixmapView::GetSizer() const {
+  return [room = RoomWithin(previewView_.GetAvailableSize()), how = prefs_, density = gui::screenScale()](
+             gui::Size picture) { return scaledSize(scaledSize(picture, fittingScale(picture, room, how)), density); };
+}
+
 void CPreviewPixmapView::ReadPicturesAhead(std::span<const SelectedRecord> sources) {
   LoadPreferences();
-  const auto sizer = [room = RoomWithin(previewView_.GetAvailableSize()), how = prefs_,
-                      density = gui::screenScale()](gui::Size picture) {
-    return scaledSize(scaledSize(picture, fittingScale(picture, room, how)), density);
-  };
-  readAhead_.start(sources, colors_, sizer);
+  readAhead_.start(sources, colors_, GetSizer());
+}
+
+ReadAhead::Loading CPreviewPixmapView::LoadingPicture(const SelectedRecord& source) {
+  LoadPreferences();
+  auto begun = readAhead_.take(source, colors_);
+  return begun ? begun : ReadAhead::loading(source, colors_, GetSizer());
 }
 
 void CPreviewPixmapView::SetMessageText(const CXString& text, const CXString& name) {

@@ -20,9 +20,11 @@ class CPreviewPixmapView final : public ZT_View, public ZT_M_Commander, public Z
                      COrvidPreviewView& previewView);
 
   // ---- What is shown
-  /// Without `fit`, the scale and the place that the user has chosen stay. An empty picture is read from the asset. A
-  /// failure is reported.
-  bool SetPicture(const SelectedRecord& source, bool fit, int32_t page = 0, PreviewPicture picture = {});
+  /// Without `fit`, the scale and the place that the user has chosen stay. False, with the reason reported, when the
+  /// page can't be shown.
+  bool SetPicture(const SelectedRecord& source, bool fit, int32_t page, PreviewPicture picture);
+  /// How an opened asset's picture is loaded, or the rest of it if that has begun.
+  ReadAhead::Loading LoadingPicture(const SelectedRecord& source);
   /// As the preferences say now.
   const PreviewColorSettings& ReadColors();
   /// The picture is the same, but what is known of it may have changed, and it has been turned since.
@@ -106,6 +108,7 @@ class CPreviewPixmapView final : public ZT_View, public ZT_M_Commander, public Z
 
   // preview_pixmap_view.cpp
   void LoadPreferences();
+  ReadAhead::Sizer GetSizer() const;
   void ChooseScale();
   void Fit(const tPreviewPreferencesRec& how, gui::Size room, bool resizeWindow);
   void ZoomBy(double factor);

@@ -151,7 +151,7 @@ bool CPreviewSubView::LoadPreview() {
   return true;
 }
 
-void CPreviewSubView::TakePreview(PreviewLoader::Loaded loaded) {
+void CPreviewSubView::TakePreview(LoadedPicture loaded) {
   isStandIn_ = false;
   picture_ = std::move(loaded.picture);
   message_ = std::move(loaded.reason);

@@ -41,7 +41,7 @@ class CPreviewSubView final : public CGenericSubView {
   bool ShowsThumbnail() const { return getID() == kThumbnailKind; }
   bool LoadThumbnail();
   bool LoadPreview();
-  void TakePreview(PreviewLoader::Loaded loaded);
+  void TakePreview(LoadedPicture loaded);
   void CatchUp();
   gui::Rect PictureFrame() const;
   void TurnPage(PageButton button);
@@ -55,7 +55,7 @@ class CPreviewSubView final : public CGenericSubView {
   bool isWatching_ = false;
   bool hasNews_ = false;
   const CInterfacePtr<RecordWatcher> watcher_ = makeObject<RecordWatcher>();
-  PreviewLoader loader_{[this](PreviewLoader::Loaded loaded) { TakePreview(std::move(loaded)); }};
+  PreviewLoader loader_{[this](LoadedPicture loaded) { TakePreview(std::move(loaded)); }};
   CXString message_;
   ThemedColor background_ = gui::SystemColor::kButtonFace;
   std::array<CUI_ImageButton*, kPageButtons> pageButtons_{};

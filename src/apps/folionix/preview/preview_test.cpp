@@ -9,6 +9,7 @@
 #include "apps/folionix/preview/full_screen_window.h"
 #include "apps/folionix/preview/picture_pane.h"
 #include "apps/folionix/preview/preview_commands.h"
+#include "apps/folionix/preview/preview_loader.h"
 #include "apps/folionix/preview/preview_print_view.h"
 #include "apps/folionix/preview/preview_sub_view.h"
 #include "apps/folionix/preview/preview_test_support.h"
@@ -246,7 +247,7 @@ TEST_F(Preview, TheRecordViewAndTheSubViewFollowTheSelection) {
   owner->DoMenuCommand(kCmd_ShowPreviewView);
   COrvidPreviewView& preview = *records().GetPreviewView();
   preview.GoToRecord(kCmd_PreviewLastRecord);
-  ASSERT_TRUE(program.runUntil([&] { return !preview.IsLoadPending(); }));
+  ASSERT_TRUE(program.runUntil([&] { return !preview.IsLoadPending() && !preview.IsWaitingForDisk(); }));
   EXPECT_EQ(data().GetSelectedRecords(), std::vector{*data().GetRecordAt(1)});
 
   owner->DoMenuCommand(kCmd_RotateRight);
@@ -286,6 +287,26 @@ TEST_F(Preview, AWindowFollowsItsRecordAndFile) {
   EXPECT_TRUE(program.runUntil([&] { return view().GetRecord() == next && title().starts_with("c.png"); }));
 }
 
+TEST(PreviewLoader, WaitsForNoPictureThatTakesLong) {
+  TestProgram program;
+  std::vector<std::string> reasons;
+  PreviewLoader loader([&](const LoadedPicture& loaded) { reasons.push_back(loaded.reason.toUtf8()); });
+  const auto quick = loader.start([] { return LoadedPicture{.reason = u"quick"}; });
+  EXPECT_TRUE(quick && quick->reason == u"quick" && !loader.isRunning());
+
+  CZthEvent mayEnd(CZthEvent::Reset::kManual);
+  for (const char16_t* reason : {u"left", u"slow"}) {
+    EXPECT_FALSE(loader.start([&mayEnd, reason] {
+      mayEnd.wait();
+      return LoadedPicture{.reason = reason};
+    }));
+  }
+  EXPECT_TRUE(loader.isRunning() && reasons.empty());
+  mayEnd.set();
+  EXPECT_TRUE(program.runUntil([&] { return !loader.isRunning(); }));
+  EXPECT_EQ(reasons, std::vector<std::string>{"slow"});
+}
+
 TEST_F(Preview, TheRecordViewKeepsItsPlace) {
   for (const char* name : {"a.png", "b.png", "c.png"}) addFile(name, quadrants(40, 20));
   catalogFiles();
@@ -297,7 +318,9 @@ TEST_F(Preview, TheRecordViewKeepsItsPlace) {
   // At once, as the next key may be a rating.
   EXPECT_EQ(data().GetSelectedRecords(), std::vector{shown});
 
-  const auto settle = [&] { program.runUntil([&] { return !preview.IsLoadPending(); }); };
+  const auto settle = [&] {
+    program.runUntil([&] { return !preview.IsLoadPending() && !preview.IsWaitingForDisk(); });
+  };
   settle();
   records().SetSortDirection(SortDirection::kDescending);
   settle();

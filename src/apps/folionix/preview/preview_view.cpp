@@ -266,7 +266,7 @@ void COrvidPreviewView::FollowRows() {
 /// The record that is shown may have been turned or deleted, or its file changed.
 void COrvidPreviewView::CatchUp() {
   // Its disk may take long, and what has changed meanwhile is looked at then.
-  if (search_.isRunning()) return;
+  if (IsWaitingForDisk()) return;
   const RecordChanges changes = watcher_->take();
   if (!record_ || IsLoadPending() || !pixmapScrollView_) return;
   const ErrorSilencer silence;
@@ -288,6 +288,7 @@ bool COrvidPreviewView::LoadPreview(const std::optional<tRecordRec>& record, boo
   loadTimer_.stop();
   readAheadTimer_.stop();
   search_.stop();
+  loader_.stop();
   audio_.stop();
   const int32_t page = record == loadedRecord_ ? GetPixmapView().GetPage() : 0;
   loadedRecord_ = record_ = record;
@@ -312,9 +313,15 @@ bool COrvidPreviewView::Fetch() {
         fetch();
       };
   if (search_.isQuick(search)) return ShowOpened(true);
+  ShowWaiting();
+  return false;
+}
+
+void COrvidPreviewView::ShowWaiting() {
+  // A picture that is loaded again keeps its place until then.
+  if (!opening_.fit && !movie_ && GetPixmapView().HasPicture()) return;
   ShowContent(nullptr);
   GetPixmapView().SetMessageText(moduleString(PreviewText::kWaitingForDisk), opening_.source.name);
-  return false;
 }
 
 bool COrvidPreviewView::Open(Opening& opening) {
@@ -343,13 +350,41 @@ bool COrvidPreviewView::ShowOpened(bool found) {
   const bool opened = mayOpen && Open(opening);
   if (alive.expired()) return false;
   fetched_ = opening.fetched;
+  if (!opened) opening.fetched = std::make_shared<FetchedAsset>();
+  const bool isMovie = opened && ShowMovie(opening);
+  if (!opened || isMovie || opening.fetched->asset) return Finish(std::move(opening), isMovie);
 
-  const bool shown = opened && ShowSource(opening);
+  auto loading = GetPixmapView().LoadingPicture(opening.source);
+  opening_ = std::move(opening);
+  if (auto loaded = loader_.start(std::move(loading))) return ShowLoaded(*std::move(loaded));
+  ShowWaiting();
+  return false;
+}
+
+void COrvidPreviewView::TakeLoaded(LoadedPicture loaded) {
+  // The mouse marks a part of the former one.
+  if (GetPixmapView().IsBusy()) return loadTimer_.startOnce(kRetryDelay);
+  ShowLoaded(std::move(loaded));
+  UpdateMenus();
+}
+
+bool COrvidPreviewView::ShowLoaded(LoadedPicture loaded) {
+  Opening opened = std::exchange(opening_, {});
+  opened.fetched->picture = std::move(loaded.picture);
+  opened.fetched->reason = std::move(loaded.reason);
+  return Finish(std::move(opened), false);
+}
+
+bool COrvidPreviewView::Finish(Opening opened, bool isMovie) {
+  const ErrorKeeper keep;
+  const SelectedRecord& source = opened.source;
+  if (!isMovie) ShowContent(nullptr);
+  const bool shown =
+      isMovie || (!opened.fetched->picture.isEmpty() &&
+                  GetPixmapView().SetPicture(source, opened.fit, opened.page, std::move(opened.fetched->picture)));
   if (!shown) {
-    ShowContent(nullptr);
-    const bool isKnown = opened && !opening.fetched->reason.isEmpty();
     const CXString reason = record_ ? takePreviewErrorText(source.name) : CXString();
-    GetPixmapView().SetMessageText(isKnown ? opening.fetched->reason : reason, source.name);
+    GetPixmapView().SetMessageText(opened.fetched->reason.isEmpty() ? reason : opened.fetched->reason, source.name);
   }
   lastLoad_ = std::chrono::steady_clock::now();
   if (!source.tag) return false;
@@ -363,16 +398,11 @@ bool COrvidPreviewView::ShowOpened(bool found) {
   return shown;
 }
 
-bool COrvidPreviewView::ShowSource(const Opening& opened) {
-  const FetchedAsset& fetched = *opened.fetched;
+bool COrvidPreviewView::ShowMovie(const Opening& opened) {
   SelectedRecord movie = opened.source;
-  if (fetched.copy) movie.asset = fetched.copy;
-  const bool isHere = !fetched.isFromServer || fetched.copy;
-  if (!fullScreen_ && isHere && ShowMovie(movie)) return true;
-  ShowContent(nullptr);
-  // Another attempt would wait here.
-  if (fetched.asset && fetched.picture.isEmpty()) return false;
-  return GetPixmapView().SetPicture(opened.source, opened.fit, opened.page, std::move(opened.fetched->picture));
+  if (opened.fetched->copy) movie.asset = opened.fetched->copy;
+  const bool isHere = !opened.fetched->isFromServer || opened.fetched->copy;
+  return !fullScreen_ && isHere && ShowMovie(movie);
 }
 
 bool COrvidPreviewView::ShowMovie(const SelectedRecord& source) {
@@ -471,7 +501,7 @@ void COrvidPreviewView::LeaveFullScreenContent() {
   // The record may be a movie, which can play again.
   const ErrorSilencer silence;
   Opening shown;
-  if (!record_ || search_.isRunning() || !findPreviewSource(GetData(), *record_, &shown.source, &shown.asset)) return;
+  if (!record_ || IsWaitingForDisk() || !findPreviewSource(GetData(), *record_, &shown.source, &shown.asset)) return;
   if (fetched_ && fetched_->copy) {
     shown.source.asset = fetched_->copy;
     ShowMovie(shown.source);

@@ -7,6 +7,7 @@
 
 #include "apps/folionix/preview/asset_search.h"
 #include "apps/folionix/preview/preview_content.h"
+#include "apps/folionix/preview/preview_loader.h"
 #include "apps/folionix/records/record_changes.h"
 #include "cataloging/assets/audio_field.h"
 #include "framework/core/idler.h"
@@ -40,8 +41,8 @@ class COrvidPreviewView final : public ZT_View,
   ~COrvidPreviewView() override;
 
   // ---- Records
-  /// Shows the record, or why it has no preview. Nothing empties the view. While the record's disk is silent, the view
-  /// says so, and the rest follows from the event loop.
+  /// Shows the record, or why it has no preview. Nothing empties the view. While the record's disk is silent or a large
+  /// picture is being decoded, the view says so, and the rest follows from the event loop.
   bool LoadPreview(const std::optional<tRecordRec>& record, bool fit = true);
   /// Has the record loaded from the event loop, unless another one is asked for before that. In a record view it is
   /// selected at once, so that whatever the user does next is meant for it.
@@ -56,7 +57,8 @@ class COrvidPreviewView final : public ZT_View,
   /// The pending record, or else the loaded one.
   const std::optional<tRecordRec>& GetRecord() const { return record_; }
   bool IsLoadPending() const { return loadTimer_.isRunning(); }
-  bool IsWaitingForDisk() const { return search_.isRunning(); }
+  /// Or for the picture that it has sent.
+  bool IsWaitingForDisk() const { return search_.isRunning() || loader_.isRunning(); }
 
   // ---- The content
   CXString GetTitle() const;
@@ -120,7 +122,12 @@ class COrvidPreviewView final : public ZT_View,
   bool Fetch();
   bool Open(Opening& opening);
   bool ShowOpened(bool found);
-  bool ShowSource(const Opening& opened);
+  void TakeLoaded(LoadedPicture loaded);
+  bool ShowLoaded(LoadedPicture loaded);
+  /// With what `opened` has of the picture, unless its movie is shown. Else the view says why it shows none.
+  bool Finish(Opening opened, bool isMovie);
+  void ShowWaiting();
+  bool ShowMovie(const Opening& opened);
   bool ShowMovie(const SelectedRecord& source);
   void ShowContent(PreviewMovieContent* movie);
   void PlaySound(const SelectedRecord& source);
@@ -167,12 +174,13 @@ class COrvidPreviewView final : public ZT_View,
   std::chrono::steady_clock::time_point lastLoad_;
   gui::Timer loadTimer_{[this] { LoadPendingRecord(); }};
   gui::Timer readAheadTimer_{[this] { FindNext(); }};
-  /// While its disk is asked for it.
+  /// While its disk is asked for it, and its picture decoded.
   Opening opening_;
   AssetSearch search_{[this] {
     ShowOpened(true);
     UpdateMenus();
   }};
+  PreviewLoader loader_{[this](LoadedPicture loaded) { TakeLoaded(std::move(loaded)); }};
   /// What is shown, if it came from a server.
   std::shared_ptr<FetchedAsset> fetched_;
   std::vector<Opening> next_;

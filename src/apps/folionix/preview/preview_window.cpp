@@ -25,6 +25,7 @@ constexpr char kIntervalPreference[] = "LoopInterval";
 constexpr uint32_t kUsualInterval = 5;
 constexpr uint32_t kLongestInterval = 9999;
 constexpr std::chrono::milliseconds kWatchPeriod{50};
+constexpr std::chrono::seconds kLongestWait{30};
 
 std::vector<CPreviewWindow*> allWindows;
 
@@ -42,7 +43,7 @@ CPreviewWindow::CPreviewWindow(CCollectionWindow& owner, const ZT_S_WindowProper
     : ZT_Window(owner.GetSuperCommander(), property, {}),
       owner_(owner),
       loopInterval_(std::clamp(CPrefs().getPrefInteger(kIntervalPreference, kUsualInterval), 1u, kLongestInterval)),
-      loopTimer_([this] { view_->GoToRecord(kCmd_PreviewNextRecord, true); }) {
+      loopTimer_([this] { GoOnLooping(); }) {
   allWindows.push_back(this);
 }
 
@@ -191,6 +192,14 @@ void CPreviewWindow::ToggleLoop() {
   loopInterval_ = fullScreenWindow_->GetTypedInterval().value_or(loopInterval_);
   IsLooping() ? loopTimer_.stop() : loopTimer_.start(std::chrono::seconds(loopInterval_));
   fullScreenWindow_->ShowLooping(IsLooping());
+}
+
+/// A large picture may take longer than the interval, but a disk may never answer.
+void CPreviewWindow::GoOnLooping() {
+  waited_ += std::chrono::seconds(loopInterval_);
+  if (view_->IsWaitingForDisk() && waited_ < kLongestWait) return;
+  waited_ = {};
+  view_->GoToRecord(kCmd_PreviewNextRecord, true);
 }
 
 // ---- Commands

@@ -56,6 +56,7 @@ class CPreviewWindow final : public ZT_Window, public ZT_M_Listener {
   void EnterFullScreen();
   void LeaveFullScreen();
   void WatchFullScreen();
+  void GoOnLooping();
 
   CCollectionWindow& owner_;
   COrvidPreviewView* view_ = nullptr;
@@ -65,4 +66,5 @@ class CPreviewWindow final : public ZT_Window, public ZT_M_Listener {
   bool leaveFullScreenRequested_ = false;
   gui::Timer fullScreenWatch_{[this] { WatchFullScreen(); }};
   gui::Timer loopTimer_;
+  std::chrono::seconds waited_{};
 };

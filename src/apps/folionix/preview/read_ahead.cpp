@@ -13,20 +13,23 @@ namespace {
 /// Those that are no longer wanted cannot be stopped, and count too.
 constexpr size_t kMostJobs = ReadAhead::kDepth + 1;
 
-std::future<PreviewPicture> decodeElsewhere(const SelectedRecord& source, const PreviewColorSettings& colors,
-                                            const ReadAhead::Sizer& sizer) {
-  return std::async(std::launch::async, [filters = source.env->filterMgr, asset = source.asset, colors,
-                                         turns = previewRotationOf(source.tag), sizer] {
-    const ErrorSilencer silence;
-    PreviewPicture picture;
-    if (!picture.load(filters, asset, colors)) return picture;
-    picture.setRotation(turns);
-    picture.prepare(sizer(picture.size()));
-    return picture;
-  });
-}
-
 }  // namespace
+
+ReadAhead::Loading ReadAhead::loading(const SelectedRecord& source, const PreviewColorSettings& colors,
+                                      const Sizer& sizer) {
+  return [filters = source.env->filterMgr, asset = source.asset, name = source.name, colors,
+          turns = previewRotationOf(source.tag), sizer] {
+    const ErrorKeeper keep;
+    LoadedPicture loaded;
+    if (!loaded.picture.load(filters, asset, colors)) {
+      loaded.reason = takePreviewErrorText(name);
+      return loaded;
+    }
+    loaded.picture.setRotation(turns);
+    loaded.picture.prepare(sizer(loaded.picture.size()));
+    return loaded;
+  };
+}
 
 auto ReadAhead::keyOf(const SelectedRecord& source, const PreviewColorSettings& colors) -> std::optional<Key> {
   const ErrorSilencer silence;
@@ -45,16 +48,15 @@ void ReadAhead::start(std::span<const SelectedRecord> sources, const PreviewColo
   });
   for (size_t index = 0; index < sources.size() && jobs_.size() < kMostJobs; ++index) {
     if (!keys[index] || std::ranges::count(jobs_, *keys[index], &Job::key) > 0) continue;
-    jobs_.push_back({*keys[index], decodeElsewhere(sources[index], colors, sizer)});
+    jobs_.push_back({*keys[index], std::async(std::launch::async, loading(sources[index], colors, sizer))});
   }
 }
 
-std::optional<PreviewPicture> ReadAhead::take(const SelectedRecord& source, const PreviewColorSettings& colors) {
+ReadAhead::Loading ReadAhead::take(const SelectedRecord& source, const PreviewColorSettings& colors) {
   const auto key = keyOf(source, colors);
   const auto job = key ? std::ranges::find(jobs_, *key, &Job::key) : jobs_.end();
-  if (job == jobs_.end()) return std::nullopt;
-  PreviewPicture picture = job->picture.get();
+  if (job == jobs_.end()) return nullptr;
+  const auto picture = std::make_shared<std::future<LoadedPicture>>(std::move(job->picture));
   jobs_.erase(job);
-  // One that has failed is read again, for the reason.
-  return picture.isEmpty() ? std::nullopt : std::optional(std::move(picture));
+  return [picture] { return picture->get(); };
 }

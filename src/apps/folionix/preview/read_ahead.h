@@ -15,14 +15,19 @@ class ReadAhead {
  public:
   /// Tells, on the other thread, how many device pixels a picture of some size will be shown with.
   using Sizer = std::function<gui::Size(gui::Size)>;
+  /// For a thread that may wait.
+  using Loading = std::function<LoadedPicture()>;
+
+  /// The picture of an opened asset, turned as its record says, and ready to be drawn. It holds on to no record.
+  static Loading loading(const SelectedRecord& source, const PreviewColorSettings& colors, const Sizer& sizer);
 
   /// With more than one, the next picture is well under way while the user waits for this one.
   static constexpr int32_t kDepth = 2;
 
   /// Forgets other pictures, and never waits. Assets that are no plain local files are left out.
   void start(std::span<const SelectedRecord> sources, const PreviewColorSettings& colors, const Sizer& sizer);
-  /// The picture, turned as its record says, if it was this one and its file has not changed since.
-  std::optional<PreviewPicture> take(const SelectedRecord& source, const PreviewColorSettings& colors);
+  /// What is left of the loading, if it was this picture and its file has not changed since; else empty.
+  Loading take(const SelectedRecord& source, const PreviewColorSettings& colors);
   void wait() const {
     for (const Job& job : jobs_) job.picture.wait();
   }
@@ -40,7 +45,7 @@ class ReadAhead {
     bool isDone() const { return picture.wait_for(std::chrono::seconds(0)) == std::future_status::ready; }
 
     Key key;
-    std::future<PreviewPicture> picture;
+    std::future<LoadedPicture> picture;
   };
 
   static std::optional<Key> keyOf(const SelectedRecord& source, const PreviewColorSettings& colors);
