@@ -73,6 +73,7 @@ void showUnforeseen(benchmark::State& state) {
   rig.openPreview(0);
   for (auto _ : state) {
     rig.view().LoadPreview(rig.view().GetRecord());
+    rig.program.runUntil([&] { return !rig.view().IsWaitingForDisk(); });
     rig.picture().DoPortUpdate();
   }
 }
