@@ -180,6 +180,21 @@ TEST(SharedFiles, ABackupThatIsPutBackWhileTheCatalogIsOpenStaysAsItIs) {
   }
 }
 
+TEST(SharedFiles, AChangeThatNeedsRoomDoesNotCutABackupThatWasPutBack) {
+  MemoryFileSystem system;
+  create(system, kCopy);
+  auto container = open(system, kCopy);
+  container->resizeFile(1, 60);
+  container->close();
+  create(system);
+  container = open(system);
+  save(*container, 0, 7);
+  const MemoryFileSystem::Content backup = system.content(kPath) = system.content(kCopy);
+  EXPECT_EQ(faultOf([&] { container->resizeFile(1, 30); }), Fault::kOverwritten);
+  EXPECT_EQ(faultOf([&] { container->close(); }), Fault::kOverwritten);
+  EXPECT_TRUE(system.content(kPath) == backup);
+}
+
 // That is when people want to make a backup on another one.
 TEST(SharedFiles, ABackupNeedsNoRoomOnTheDiskOfTheCatalog) {
   MemoryFileSystem system;

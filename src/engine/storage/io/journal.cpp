@@ -114,11 +114,11 @@ uint32_t Journal::fingerprintOf(File& container) {
   return checksum(sector);
 }
 
-void Journal::disown(File& file) {
-  if (!file.isWritable()) return;  // then only the mark of the state keeps it from fitting again
+void Journal::setOwner(File& file, uint64_t identity) {
+  if (!file.isWritable()) return;  // then only the mark of the state tells
   std::array<uint8_t, kHeaderSize> header;
   file.read(0, header);
-  store(&header[kOwnerAt], uint64_t{0});
+  store(&header[kOwnerAt], identity);
   store(&header[0], saltedChecksum(load<uint64_t>(&header[kSaltAt]), 0, header));
   file.write(0, header);
   file.sync();

@@ -24,8 +24,8 @@ class Journal {
 
   /// The identity of the container that the file was started for. 0 when it is unknown, or this is no journal.
   static uint64_t ownerOf(File& file);
-  /// For a journal whose container goes on without it, and must never find it again.
-  static void disown(File& file);
+  /// Whose journal it is from now on. 0 when its container goes on without it, and must never find it again.
+  static void setOwner(File& file, uint64_t identity);
   /// Tells containers apart, and the states of one container, by the first sector: it holds the page count, the lengths
   /// of the logical files and a StateMark.
   static uint32_t fingerprintOf(File& container);

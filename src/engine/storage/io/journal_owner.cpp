@@ -21,7 +21,7 @@ OwnJournal findElsewhere(FileSystem& system, File& file, const std::string& besi
     try {
       if (Journal::ownerOf(*system.peek(path)) != identity) continue;
       if (auto journal = open(system, path, file)) return {std::move(journal), path, true};
-      if (file.isWritable()) Journal::disown(*system.open(path, OpenMode::kExisting));
+      if (file.isWritable()) Journal::setOwner(*system.open(path, OpenMode::kExisting), 0);
     } catch (const StorageError&) {
       // Somebody else's, which may be closed to others.
     }
@@ -47,10 +47,12 @@ bool isOfRenamedFile(FileSystem& system, uint64_t owner, const std::string& besi
   return false;
 }
 
-/// Whether the journal is of no use. One that another program has open will get the changes of a renamed file.
-bool isLeftEmpty(FileSystem& system, const std::string& journal) {
+/// Whether the journal is of no use. One that another program has open will get the changes of a renamed file, and one
+/// that a crash has left empty knows how long the file was.
+bool isOfNoUse(FileSystem& system, const std::string& journal) {
   try {
-    return system.open(journal, OpenMode::kExisting)->size() <= Journal::kEmptyLength;
+    const std::unique_ptr<File> file = system.open(journal, OpenMode::kExisting);
+    return file->size() <= Journal::kEmptyLength && !isOfRenamedFile(system, Journal::ownerOf(*file), journal);
   } catch (const StorageError&) {
     return false;
   }
@@ -84,7 +86,7 @@ std::string vacantName(FileSystem& system, const std::string& name) {
 }
 
 std::string setAside(FileSystem& system, const std::string& journal) {
-  if (isLeftEmpty(system, journal)) {
+  if (isOfNoUse(system, journal)) {
     system.remove(journal);
     return {};
   }

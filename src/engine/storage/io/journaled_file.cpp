@@ -93,8 +93,9 @@ void JournaledFile::endJournal(std::unique_ptr<Journal> journal, const std::stri
       copied.resize(Journal::kEmptyLength);
       copied.sync();
     }
-    markNewState(*file_);
   }
+  // Also for an empty one, which a crash may have left here just before this.
+  markNewState(*file_);
   journal.reset();
   system_.remove(path);
 }
@@ -124,6 +125,8 @@ void JournaledFile::foldInFound() {
     requireChangeable();
   }
   abandonOnFailure([&] {
+    // After a crash half way, the file needs it under any name.
+    Journal::setOwner(found_->file(), file_->identity());
     found_->copyInto(*file_);
     std::unique_lock guard(lock_);
     std::unique_ptr<Journal> journal = std::move(found_);
@@ -139,7 +142,8 @@ void JournaledFile::setJournalAside() {
   if (!std::exchange(hasStrayJournal_, false)) return;
   if (writable_) {
     const uint64_t owner = Journal::ownerOf(*system_.peek(journalPath_));
-    if (owner != 0 && owner == file_->identity()) Journal::disown(*system_.open(journalPath_, OpenMode::kExisting));
+    if (owner != 0 && owner == file_->identity())
+      Journal::setOwner(*system_.open(journalPath_, OpenMode::kExisting), 0);
     strayJournal_ = setAside(system_, journalPath_);
   } else if (system_.peek(journalPath_)->size() > Journal::kEmptyLength) {
     strayJournal_ = journalPath_;
@@ -204,11 +208,12 @@ void JournaledFile::worsen(State state) {
   }
 }
 
+bool JournaledFile::isOwn(File& file) const {
+  return Journal::fingerprintOf(file) == fingerprint_ && file.size() >= sizeOnDisk_;
+}
+
 /// Why nothing may be written into the file any more. Nothing while it is as this program has left it.
 std::optional<Fault> JournaledFile::lossOfFile() const {
-  const auto isOwn = [&](File& file) {
-    return Journal::fingerprintOf(file) == fingerprint_ && file.size() >= sizeOnDisk_;
-  };
   const std::string path = file_->path();
   // Of a file with several links only a former path may be known.
   const auto isOwnAtPath = [&](const std::unique_ptr<File>& file) {
@@ -237,6 +242,21 @@ void JournaledFile::requireOwnContent() {
   const std::optional<Fault> loss = lossOfFile();
   if (loss == Fault::kOverwritten) worsen(State::kOverwritten);
   if (loss) throw StorageError(*loss, path_);
+}
+
+/// Before a change goes straight into the file, where a commit is too late to look. One that has only lost its name may
+/// still be changed, and saved as a copy.
+void JournaledFile::requireNotOverwritten(bool thoroughly) {
+  if (!journal_ || isCopying_) return;
+  bool isOverwritten = false;
+  try {
+    isOverwritten = thoroughly ? lossOfFile() == Fault::kOverwritten : !isOwn(*file_);
+  } catch (const StorageError&) {
+    // Nobody can tell now, and the change must not break off for that.
+  }
+  if (!isOverwritten) return;
+  worsen(State::kOverwritten);
+  requireChangeable();
 }
 
 bool JournaledFile::isTakenAway() const {
@@ -322,6 +342,7 @@ void JournaledFile::writeBlock(uint32_t block, Bytes bytes) {
     const std::scoped_lock guard(lock_);
     return journal_->enter(block, *position);
   }
+  requireNotOverwritten(false);
   changes_.inPlace = true;
   file_->write(offset, bytes);
 }
@@ -345,6 +366,7 @@ void JournaledFile::resize(uint64_t size) {
     writeBlock(static_cast<uint32_t>(offset / kBlockSize), kZeroBlock);
   }
   if (size > sizeOnDisk_) {
+    requireNotOverwritten(true);
     file_->resize(size);
     sizeOnDisk_ = size;
     changes_.inPlace = true;  // recovery takes a file that is shorter than its last commit for an earlier copy
@@ -426,6 +448,8 @@ bool JournaledFile::copyAhead() {
   const bool isMoreLeft = end < journal_->endedLength();
   const uint64_t size = journal_->containerSize();
   const std::vector<Journal::Place> places = journal_->placesOf(copiedLength_, end);
+  isCopying_ = true;
+  const ScopeGuard finished([&] { isCopying_ = false; });
   writing.unlock();
   try {
     fingerprint_ = journal_->copy(places, *file_, size).value_or(fingerprint_);

@@ -113,9 +113,11 @@ class JournaledFile {
   void endJournal(std::unique_ptr<Journal> journal, const std::string& path);
   void foldInFound();
   bool followFile();
+  bool isOwn(File& file) const;
   std::optional<Fault> lossOfFile() const;
   bool isChangedElsewhere() const;
   void requireOwnContent();
+  void requireNotOverwritten(bool thoroughly);
   uint64_t checkpointLength() const;
   void worsen(State state);
   void prepareChange();
@@ -151,6 +153,7 @@ class JournaledFile {
   uint32_t fingerprint_ = 0;                           ///< Of the file on disk, which only copyAhead() changes.
   std::optional<std::unordered_set<uint32_t>> noted_;  ///< While somebody wants to know which blocks are changed.
   std::atomic<State> state_ = State::kSound;
+  std::atomic<bool> isCopying_ = false;  ///< Then the fingerprint may be that of a moment ago.
 };
 
 }  // namespace storage
