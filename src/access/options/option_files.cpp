@@ -74,12 +74,14 @@ Pack readCache(const std::string& path, platform::Timestamp xmlTime) {
   return bytes ? containerOrNone(Pack::fromBytes(bytesOf(*bytes))) : Pack();
 }
 
-/// Nothing is lost when it fails.
+/// Nothing is lost when it fails. The file has its time before it gets its name: another program may replace it at any
+/// moment, and then an older cache would get the time of the new file.
 void writeCache(const std::string& path, PackView pack, platform::Timestamp xmlTime) {
   const ErrorSilencer silence;
   const Pack swapped = Pack::copyOf(pack);
-  if (!swapped || !upkSwap(swapped.get(), false) || !platform::replaceFile(path, asText(swapped.bytes())) ||
-      !platform::setFileTimes(path, xmlTime, std::nullopt)) {
+  platform::AtomicFile cache(path);
+  if (!swapped || !upkSwap(swapped.get(), false) || !cache.write(asText(swapped.bytes())) || !cache.file().sync() ||
+      !platform::setFileTimes(cache.temporaryPath(), xmlTime, std::nullopt) || !cache.commit()) {
     platform::removeFile(path);
   }
 }

@@ -1,5 +1,6 @@
 // Options whose files can't be read for a moment, and those that two programs of one user change.
 #include <filesystem>
+#include <set>
 
 #include "access/options/option_files.h"
 #include "base/com/registry.h"
@@ -8,6 +9,7 @@
 #include "platform/system/file_system.h"
 #include "services/utilities/identifiers.h"
 #include "tests/support/results.h"
+#include "tests/support/second_process.h"
 #include "tests/support/temp_folder.h"
 
 namespace {
@@ -85,6 +87,44 @@ TEST(UnansweredOptions, TwoProgramsKeepEachOthersSets) {
   EXPECT_EQ(storedNames(ownFolder()), (Names{u"c", u"first", u"second", u"renamed"}));
   ASSERT_OK(first->newSet({}, kViews, u"last", false, newRecordPack()));
   EXPECT_EQ(storedNames(ownFolder()), (Names{u"c", u"first", u"second", u"renamed", u"last"}));
+}
+
+constexpr int kSetsOfEach = 30;
+
+const ProcessStep kSaveSets("saveSets", [](const StepArguments& arguments) {
+  const Manager manager = openManager();
+  for (int number = 0; number < kSetsOfEach; ++number) {
+    const CXString name = CXString(arguments[0]) + CXString(number);
+    for (const bool shared : {false, true}) {
+      const CXString first = name + (shared ? u" shared" : u" own");
+      ASSERT_OK(manager->newSet({}, kViews, first, shared, newRecordPack()));
+      ASSERT_OK(manager->newSet({}, kViews, first + u" left", shared, newRecordPack()));
+      ASSERT_OK(manager->deleteSet({}, kViews, first));
+    }
+    openManager();  // Whoever reads may write caches.
+  }
+});
+
+TEST(UnansweredOptions, ProgramsThatSaveSetsAtOnceLoseNone) {
+  openManager();
+  {
+    StepProcess first = kSaveSets.start({"a"});
+    StepProcess second = kSaveSets.start({"b"});
+    StepProcess third = kSaveSets.start({"c"});
+    for (StepProcess* const process : {&first, &second, &third}) EXPECT_TRUE(process->wait());
+  }
+  for (const bool shared : {false, true}) {
+    const Names names = storedNames(shared ? options::sharedFolder() : ownFolder());
+    std::set<std::string> lost;
+    for (const char* const program : {"a", "b", "c"}) {
+      for (int number = 0; number < kSetsOfEach; ++number) {
+        const std::string name = program + std::to_string(number) + (shared ? " shared left" : " own left");
+        if (std::ranges::count(names, CXString(name)) != 1) lost.insert(name);
+      }
+    }
+    EXPECT_EQ(lost, std::set<std::string>());
+    EXPECT_EQ(names.size(), 3 * kSetsOfEach) << "deleted ones stay away";
+  }
 }
 
 }  // namespace
