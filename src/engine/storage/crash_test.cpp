@@ -243,7 +243,10 @@ TEST(Crash, PowerCutWhileTheJournalIsCopiedAndAWriterGoesOn) {
       EXPECT_TRUE(found == committed || found == ended);
     }
     isWriter = true;
-    if (writerGoesOn) write(random() % current.size());
+    if (writerGoesOn) {
+      write(random() % current.size());
+      file.resize(file.size() + kBlockSize);
+    }
     isWriter = false;
   };
   for (int round = 0; round < 5; ++round) {
@@ -265,6 +268,23 @@ TEST(Crash, PowerCutWhileTheJournalIsCopiedAndAWriterGoesOn) {
     system.beforeCall = [](bool) {};
   }
   EXPECT_GT(cuts, 50);
+}
+
+TEST(Crash, AFileGrowsWhileItsJournalStartsAnew) {
+  MemoryFileSystem system;
+  JournaledFile file(system, kPath, OpenMode::kCreate);
+  file.resize(kBlockSize);
+  file.write(0, std::vector<uint8_t>(kBlockSize, 1));
+  ASSERT_TRUE(file.beginCommit());
+  file.finishCommit();
+  while (file.copyAhead()) {
+  }
+  system.beforeCall = [&, calls = 0](bool changes) mutable {
+    // The journal has its new header.
+    if (changes && ++calls == 2) file.resize(2 * kBlockSize);
+  };
+  EXPECT_TRUE(file.endCheckpoint());
+  EXPECT_EQ(file.size(), 2 * kBlockSize);
 }
 
 TEST(Crash, EveryCallFailsInTurn) {

@@ -247,7 +247,8 @@ void JournaledFile::requireOwnContent() {
 /// Before a change goes straight into the file, where a commit is too late to look. One that has only lost its name may
 /// still be changed, and saved as a copy.
 void JournaledFile::requireNotOverwritten(bool thoroughly) {
-  if (!journal_ || isCopying_) return;
+  // A checkpoint that is under way changes both files, and has just looked.
+  if (!journal_ || isCopying_ || mustEndCheckpoint_) return;
   bool isOverwritten = false;
   try {
     isOverwritten = thoroughly ? lossOfFile() == Fault::kOverwritten : !isOwn(*file_);
