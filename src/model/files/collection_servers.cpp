@@ -30,9 +30,7 @@ bool askForPassword(IPack* catalog) {
   CXString userName;
   CXString password;
   if (!manager || FAILED(manager->getConnectParams(catalog, &address, &userName, &password))) return false;
-  if (userName.isEmpty()) return true;
-  password = CConnectToServerDialog::GetRememberedPassword(address, userName);
-  return (!password.isEmpty() || CConnectToServerDialog::GetLoginParams(&address, &userName, &password)) &&
+  return CConnectToServerDialog::CompleteLoginOfFile(&address, &userName, &password) &&
          SUCCEEDED(manager->setConnectParams(catalog, address, userName, password));
 }
 

@@ -168,6 +168,20 @@ CXString CConnectToServerDialog::GetRememberedPassword(const CXString& address, 
   return remembered ? loadPassword() : CXString();
 }
 
+bool CConnectToServerDialog::CompleteLoginOfFile(CXString* address, CXString* userName, CXString* password) {
+  *password = GetRememberedPassword(*address, *userName);
+  if (userName->isEmpty() || !password->isEmpty()) return true;
+  const CPrefs prefs;
+  const CXString own = prefs.getPrefString(kUserPreference);
+  const bool wasHere =
+      prefs.getPrefString(kAddressPreference) == *address && !prefs.getPrefBool(kGuestPreference, false);
+  if (wasHere && !own.isEmpty()) {
+    *userName = own;
+    *password = GetRememberedPassword(*address, own);
+  }
+  return GetLoginParams(address, userName, password);
+}
+
 bool CConnectToServerDialog::EncryptPassword(const CXString& password, void* buffer, int32_t* length) {
   const std::string text = password.toUtf8();
   const OwnedHandle scrambled = OwnedHandle::create();

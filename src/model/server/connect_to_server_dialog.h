@@ -18,6 +18,9 @@ class CConnectToServerDialog {
 
   /// Empty unless the user has last logged on there, under that name, and lets the password be remembered.
   static CXString GetRememberedPassword(const CXString& address, const CXString& userName);
+  /// The same for a log-on that a file tells, which may be a colleague's: asks for the password if need be, and then
+  /// proposes the name under which the user himself has last logged on there.
+  static bool CompleteLoginOfFile(CXString* address, CXString* userName, CXString* password);
 
   /// `*length` gives the buffer's capacity and receives the number of bytes.
   static bool EncryptPassword(const CXString& password, void* buffer, int32_t* length);

@@ -67,7 +67,23 @@ TEST_F(LogOnDialogs, RememberThePasswordOnlyWhileAskedTo) {
   EXPECT_EQ(change({{kUser, "bob"}}), "host/bob/");
   EXPECT_EQ(change({{kPassword, "typed"}, {kAddress, "other"}}), "other/ann/typed");
 
-  const WhenDialogShows user([](CUI_Dialog& dialog) { dialog.EndDialog(kDialogOK); });
+  ask([](CUI_Dialog& dialog) {
+    dialog.SetItemText(kAddress, "host");
+    dialog.SetItemText(kUser, "ann");
+    dialog.SetItemText(kPassword, "sécret");
+  });
+  const auto confirm = [](CUI_Dialog& dialog) { dialog.EndDialog(kDialogOK); };
+  const auto openFileOf = [&](CXString address, CXString name) {
+    const WhenDialogShows user(confirm);
+    CXString password;
+    EXPECT_TRUE(CConnectToServerDialog::CompleteLoginOfFile(&address, &name, &password));
+    return (address + u'/' + name + u'/' + password).toUtf8();
+  };
+  EXPECT_EQ(openFileOf("host", "ann"), "host/ann/sécret");
+  EXPECT_EQ(openFileOf("host", "colleague"), "host/ann/sécret");
+  EXPECT_EQ(openFileOf("other", "colleague"), "other/colleague/");
+
+  const WhenDialogShows user(confirm);
   CXString address = "other", name = "bob", password = "own";
   EXPECT_TRUE(CConnectToServerDialog::GetLoginParams(&address, &name, &password));
   EXPECT_TRUE(address == u"other" && name == u"bob" && password == u"own") << "not those of the last log-on";
