@@ -37,7 +37,7 @@ CCatalogPrintView::CCatalogPrintView(CCollectionData& data, CViewFields fields, 
 void CCatalogPrintView::CountTiles(ZT_Printer*, const ZT_Rect& area, uint16_t* across, uint16_t* down) {
   records_.clear();
   if (GetDialogOption()) {
-    records_ = data_.GetSelectedRecords();
+    records_ = data_.TakeSelectedRecords().value_or(std::vector<tRecordRec>());
   } else {
     data_.GetCollection()->getFoundRecords(&records_);
   }

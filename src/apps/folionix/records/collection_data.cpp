@@ -199,6 +199,12 @@ std::vector<tRecordRec> CCollectionData::GetSelectedRecords(size_t limit) const 
   return selected;
 }
 
+std::optional<std::vector<tRecordRec>> CCollectionData::TakeSelectedRecords() const {
+  std::vector<tRecordRec> selected;
+  const bool areKnown = SUCCEEDED(records_.as<ISelectedRecords>()->getSelectedRecords(INT32_MAX, &selected));
+  return areKnown ? std::optional(std::move(selected)) : std::nullopt;
+}
+
 void CCollectionData::SelectRecords(std::span<const tRecordRec> records) const {
   const ErrorSilencer silence;
   records_.as<ISelectedRecords>()->selectRecords({records.begin(), records.end()});

@@ -67,6 +67,8 @@ class CCollectionData : public CCommonCollectionData {
   std::optional<RowChanges> GetRowChanges(uint64_t sinceState) const;
   /// In display order, and no more than `limit`.
   std::vector<tRecordRec> GetSelectedRecords(size_t limit = SIZE_MAX) const;
+  /// For a command. Reports an error when others have replaced the list and nobody knows any more what was selected.
+  std::optional<std::vector<tRecordRec>> TakeSelectedRecords() const;
   /// Those that the collection shows, beside what is selected already.
   void SelectRecords(std::span<const tRecordRec> records) const;
   /// Whether one of the catalogs takes changes, and this user may make them: a name of permission_names.h.

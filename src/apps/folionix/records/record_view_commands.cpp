@@ -107,9 +107,9 @@ void CRecordView::Run(int32_t command) {
 
 void CRecordView::RunOperation(int32_t command) {
   if (const auto update = record_operations::updateOf(command)) {
-    if (CCollectionWindow* window = CCollectionWindow::Containing(this)) {
-      window->UpdateRecords(window->WithOwnIDs(*data_, data_->GetSelectedRecords()), *update);
-    }
+    CCollectionWindow* window = CCollectionWindow::Containing(this);
+    const auto selected = window ? data_->TakeSelectedRecords() : std::nullopt;
+    if (selected) window->UpdateRecords(window->WithOwnIDs(*data_, *selected), *update);
     return;
   }
   // Its dialogs run the event loop, in which the window may be closed.

@@ -44,7 +44,7 @@ bool anyHasValue(const CCollectionData& data, const std::vector<tRecordRec>& rec
 
 bool writeMovie(const CSlideShowPrefs& prefs, const CCollectionData& data, const std::string& path) {
   const CRefPtr<CMultiCatalogCollection> collection(data.GetCollection());
-  const std::vector<tRecordRec> records = data.GetSelectedRecords();
+  const std::vector<tRecordRec> records = data.TakeSelectedRecords().value_or(std::vector<tRecordRec>());
   const SlideFields fields = chosenFields(prefs.settings, data);
   CSelectionHelper helper(collection.get(), nullptr, true, nullptr);
   SlideShowWriter writer(prefs, fields.caption.has_value(), [&helper] { return helper.goesOn(); });
