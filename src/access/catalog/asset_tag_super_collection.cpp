@@ -202,6 +202,17 @@ HRESULT CAssetTagSuperCollection::moveAssetTag(int32_t from, int32_t to) {
   return recordUpdated(kNoRecord.catalogID, kNoRecord.recordID, from, to, true);
 }
 
+HRESULT CAssetTagSuperCollection::moveRecords(const std::vector<tRecordRec>& records, const tRecordRec& staying) {
+  const auto rows = wrapped<IItemRows>();
+  if (!rows || FAILED(rows->moveItems(records, staying))) return E_FAIL;
+  changeSorting([](Sorting& sorting) { sorting.mode = SortMode::kFrozen; });
+  RowChanges changes;
+  if (FAILED(rows->getRowChanges(rowState(), &changes))) return E_FAIL;
+  // One event stands for all of them.
+  const RowStep last = changes.steps.empty() ? RowStep() : changes.steps.back();
+  return recordUpdated(kNoRecord.catalogID, kNoRecord.recordID, last.from, last.to, true);
+}
+
 HRESULT CAssetTagSuperCollection::addAssetTagByID(int32_t catalogID, int32_t recordID, int32_t* position) {
   return isBound() ? catchUp(collection_->addAssetTagByID(catalogID, recordID, position)) : E_FAIL;
 }

@@ -100,6 +100,7 @@ class CAssetTagSuperCollection final
   HRESULT getSelectedRecords(int32_t limit, std::vector<tRecordRec>* records) override;
   HRESULT selectRecords(const std::vector<tRecordRec>& records) override;
   HRESULT getSelectionChanges(uint64_t sinceState, RowChanges* changes) override;
+  HRESULT moveRecords(const std::vector<tRecordRec>& records, const tRecordRec& staying) override;
 
   // INotifySuperCollectionRecords
   HRESULT recordAdded(int32_t catalogID, int32_t recordID, int32_t position) override;

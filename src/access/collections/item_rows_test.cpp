@@ -144,6 +144,31 @@ TEST_F(ServedRows, MeanTheRecordsThatTheClientSaw) {
   EXPECT_FAILS(served->getItemsOfRows(seen.state, {{10, 2}, {99, 1}}, &found), AccessError::kRowsReplaced);
 }
 
+TEST_F(ServedRows, AreMovedByHandBesideTheRecordThatWasMeant) {
+  const auto selection = shown.as<ISelectedRecords>();
+  Items records;
+  for (int32_t rank = 100; rank < 105; ++rank) records.push_back(add(rank));
+  sort();
+  ASSERT_OK(selection->selectRecords({records[4]}));
+  const auto order = [&] {
+    RowChanges seen;
+    Items items;
+    EXPECT_OK(served->getRowChanges(0, &seen));
+    EXPECT_OK(served->getItemsOfRows(seen.state, {{0, seen.count}}, &items));
+    return items;
+  };
+  ASSERT_EQ(order(), records);
+  const tRecordRec others = add(0);
+
+  ASSERT_OK(selection->moveRecords({records[4], others, records[2]}, records[1]));
+  EXPECT_EQ(order(), (Items{records[0], records[4], others, records[2], records[1], records[3]}));
+  EXPECT_EQ(selected(), Items{records[4]});
+  ASSERT_OK(member().table()->deleteRecord(others.recordID));
+  ASSERT_OK(selection->moveRecords({records[0], others}, records[1]));
+  EXPECT_EQ(order(), (Items{records[4], records[2], records[1], records[0], records[3]}));
+  EXPECT_FAILS(selection->moveRecords({records[0]}, others), AccessError::kRowsReplaced);
+}
+
 TEST_F(ServedRows, StaySelectedWhenSomethingElseReplacesTheListAndNotAfterAnOwnSearch) {
   Items chosen;
   for (int32_t rank = 0; rank < 300; ++rank) {

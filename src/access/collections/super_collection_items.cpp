@@ -103,6 +103,10 @@ HRESULT CSuperCollectionLocal::getRowsOfItems(const std::vector<tRecordRec>& ite
 
 // ---- Adding, moving and removing
 
+HRESULT CSuperCollectionLocal::moveItems(const std::vector<tRecordRec>& items, const tRecordRec& staying) {
+  return items_.moveBeside(items, staying) ? setFreesorted() : fail(AccessError::kRowsReplaced);
+}
+
 HRESULT CSuperCollectionLocal::moveAssetTag(int32_t fromIndex, int32_t toIndex) {
   return items_.move(fromIndex, toIndex) ? setFreesorted() : E_FAIL;
 }

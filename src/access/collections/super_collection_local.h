@@ -41,6 +41,7 @@ class CSuperCollectionLocal
   HRESULT getRowChanges(uint64_t sinceState, RowChanges* changes) override;
   HRESULT getItemsOfRows(uint64_t state, const std::vector<RowRange>& rows, std::vector<tRecordRec>* items) override;
   HRESULT getRowsOfItems(const std::vector<tRecordRec>& items, uint64_t* state, std::vector<RowRange>* rows) override;
+  HRESULT moveItems(const std::vector<tRecordRec>& items, const tRecordRec& staying) override;
   HRESULT moveAssetTag(int32_t fromIndex, int32_t toIndex) override;
   HRESULT addAssetTagByID(int32_t catalogID, int32_t recordID, int32_t* index) override;
   HRESULT addAssetTagsByID(const tRecordRec* pairs, int32_t count, int32_t* added) override;

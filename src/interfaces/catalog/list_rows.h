@@ -46,9 +46,12 @@ struct IItemRows : IUnknown {
   /// Where these items are, and in which state. Those that are not there are left out.
   virtual HRESULT getRowsOfItems(const std::vector<tRecordRec>& items, uint64_t* state,
                                  std::vector<RowRange>* rows) = 0;
+  /// Puts items, in this order, beside one that stays: before it when the first has been behind it, or else after it.
+  /// From then on nothing sorts the list. Fails when the one that stays has gone.
+  virtual HRESULT moveItems(const std::vector<tRecordRec>& items, const tRecordRec& staying) = 0;
 };
 
-/// The selection of such a collection, by its records.
+/// Such a collection with a selection, by its records.
 struct ISelectedRecords : IUnknown {
   static constexpr IID kIID = "F7B7C4B2-52B0-4D5B-8A0F-0E5E6C0A9D13"_guid;
 
@@ -59,4 +62,5 @@ struct ISelectedRecords : IUnknown {
   virtual HRESULT selectRecords(const std::vector<tRecordRec>& records) = 0;
   /// As of the collection, up to the state that the selection is in now.
   virtual HRESULT getSelectionChanges(uint64_t sinceState, RowChanges* changes) = 0;
+  virtual HRESULT moveRecords(const std::vector<tRecordRec>& records, const tRecordRec& staying) = 0;
 };

@@ -5,6 +5,7 @@
 #include "base/com/registry.h"
 #include "base/values/id_list_access.h"
 #include "interfaces/catalog/asset_tag.h"
+#include "interfaces/catalog/list_rows.h"
 #include "interfaces/values/progress.h"
 #include "model/collection/binding.h"
 #include "model/collection/collection_edits.h"
@@ -174,27 +175,10 @@ bool CMultiCatalogCollection::moveRecord(int32_t from, int32_t to) {
   return true;
 }
 
-bool CMultiCatalogCollection::moveRecords(std::span<const tRecordRec> records, int32_t place) {
-  tRecordRec previous;
-  int32_t first = kNotFound;
-  if (records.empty() || !getCatalogAndRecordID(place, &previous.catalogID, &previous.recordID)) return false;
-  if (!findPosition(records.front().catalogID, records.front().recordID, &first)) return false;
-  bool before = first > place;
-  bool moved = true;
-  for (const tRecordRec& record : records) {
-    int32_t from = kNotFound;
-    int32_t beside = kNotFound;
-    moved = findPosition(record.catalogID, record.recordID, &from) &&
-            findPosition(previous.catalogID, previous.recordID, &beside);
-    if (!moved) break;
-    if (from == kNotFound || beside == kNotFound) continue;
-    const int32_t to = beside + (std::exchange(before, false) ? 0 : 1) - (from < beside ? 1 : 0);
-    moved = to == from || call(&IAssetTagSuperCollection::moveAssetTag, from, to);
-    if (!moved) break;
-    previous = record;
-  }
+bool CMultiCatalogCollection::moveRecords(const std::vector<tRecordRec>& records, const tRecordRec& staying) {
+  if (!call(&ISelectedRecords::moveRecords, records, staying)) return false;
   noteOrder();
-  return moved;
+  return true;
 }
 
 void CMultiCatalogCollection::noteEditsIn(std::shared_ptr<CollectionEdits> edits) {

@@ -119,8 +119,8 @@ class CMultiCatalogCollection final : public CObjectHeap {
   bool removeRecords(std::span<const tRecordRec> records);
   bool removeAllRecords();
   bool moveRecord(int32_t from, int32_t to);
-  /// Before the record at `place` if they come from behind it, and otherwise after it.
-  bool moveRecords(std::span<const tRecordRec> records, int32_t place);
+  /// Before the record that stays if they come from behind it, and otherwise after it.
+  bool moveRecords(const std::vector<tRecordRec>& records, const tRecordRec& staying);
   /// Replaces the found records by these, in this order. That is not noted as an edit.
   bool showRecords(std::span<const tRecordRec> records);
   /// Puts the found records in the order that they have among these. Others follow as they stand. Nor is that noted.

@@ -268,6 +268,27 @@ bool ItemList::move(int32_t from, int32_t to) {
   return true;
 }
 
+bool ItemList::moveBeside(std::span<const tRecordRec> items, const tRecordRec& staying) {
+  const std::scoped_lock guard(lock_);
+  const int32_t place = positionOf(staying);
+  if (place == kNotFound) return false;
+  Items moved(items.begin(), items.end());
+  std::erase_if(moved, [&](const tRecordRec& item) { return item == staying || positionOf(item) == kNotFound; });
+  bool isBefore = !moved.empty() && positionOf(moved.front()) > place;
+  tRecordRec previous = staying;
+  for (const tRecordRec& item : moved) {
+    const int32_t from = positionOf(item);
+    const int32_t beside = positionOf(previous);
+    const int32_t to = beside + (std::exchange(isBefore, false) ? 0 : 1) - (from < beside ? 1 : 0);
+    previous = item;
+    if (from == to) continue;
+    removeAt(from);
+    insertAt(to, item);
+    history_.add({from, to});
+  }
+  return true;
+}
+
 std::optional<ItemList::Move> ItemList::place(const tRecordRec& item, int32_t position,
                                               std::optional<uint64_t> version) {
   const std::scoped_lock guard(lock_);

@@ -62,6 +62,9 @@ class ItemList {
   int32_t remove(const tRecordRec& item, Meeting* meeting = nullptr);
   /// The item ends up at `to`, or at the end.
   bool move(int32_t from, int32_t to);
+  /// Puts items one after another beside one that stays: before it when the first has been behind it, or else after it.
+  /// Those that have gone are left out. False, with nothing done, when the one that stays has gone.
+  bool moveBeside(std::span<const tRecordRec> items, const tRecordRec& staying);
 
   struct Move {
     int32_t from = kNotFound;

@@ -273,6 +273,34 @@ HRESULT CSuperCollectionClient::moveAssetTag(int32_t fromIndex, int32_t toIndex)
   return afterChange(tell(message::kMoveItem, packs::record(key::kFrom, fromIndex, key::kTo, toIndex)));
 }
 
+HRESULT CSuperCollectionClient::moveItems(const Items& items, const tRecordRec& staying) {
+  if (tellsStates_) {
+    return afterChange(tell(message::kMoveItems, packs::record(key::kItemList, flattened(items), key::kCatalog,
+                                                               staying.catalogID, key::kRecord, staying.recordID)));
+  }
+  // An older server moves one row to another, which are asked for each time.
+  const auto rowOf = [this](const tRecordRec& item) {
+    const ErrorSilencer orItHasGone;
+    int32_t row = 0;
+    return SUCCEEDED(getAssetTagPosition(item.catalogID, item.recordID, &row)) && row >= 0 ? std::optional(row)
+                                                                                           : std::nullopt;
+  };
+  std::optional<bool> isBefore;
+  tRecordRec previous = staying;
+  for (const tRecordRec& item : items) {
+    const auto from = rowOf(item);
+    const auto beside = rowOf(previous);
+    if (!beside) return fail(AccessError::kRowsReplaced);
+    if (!from || item == staying) continue;
+    if (!isBefore) isBefore = *from > *beside;
+    const int32_t to = *beside + (*isBefore ? 0 : 1) - (*from < *beside ? 1 : 0);
+    isBefore = false;
+    if (*from != to && FAILED(moveAssetTag(*from, to))) return E_FAIL;
+    previous = item;
+  }
+  return S_OK;
+}
+
 HRESULT CSuperCollectionClient::addAssetTagByID(int32_t catalogID, int32_t recordID, int32_t* index) {
   int32_t position = 0;
   return afterChange(fetch(message::kAddItem, packs::record(key::kCatalog, catalogID, key::kRecord, recordID),

@@ -26,6 +26,7 @@ inline constexpr int32_t kAddItems = "SATI"_fcc;
 inline constexpr int32_t kRemoveItem = "SDAT"_fcc;
 inline constexpr int32_t kRemoveItems = "SDAI"_fcc;
 inline constexpr int32_t kMoveItem = "SCma"_fcc;
+inline constexpr int32_t kMoveItems = "SCmb"_fcc;  ///< Beside the one under `kCatalog` and `kRecord`.
 
 inline constexpr int32_t kGetDirection = "SCgd"_fcc;
 inline constexpr int32_t kSetDirection = "SCsd"_fcc;

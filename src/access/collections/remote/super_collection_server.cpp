@@ -39,6 +39,7 @@ std::span<const CSuperCollectionServer::Message> CSuperCollectionServer::message
       {message::kAddItems, &Self::addItems, kPack},
       {message::kRemoveItems, &Self::removeItems, kPack},
       {message::kMoveItem, &Self::moveItem, kPack},
+      {message::kMoveItems, &Self::moveItems, kPack},
       {message::kFind, &Self::find<false>, kPack},
       {message::kFindAll, &Self::findAll},
       {message::kFindCategories, &Self::find<true>, kPack},
@@ -278,6 +279,14 @@ HRESULT CSuperCollectionServer::moveItem(const Request& request) {
   int32_t from = 0;
   int32_t to = 0;
   return packs::read(request.pack, key::kFrom, &from, key::kTo, &to) ? collection_->moveAssetTag(from, to) : E_FAIL;
+}
+
+HRESULT CSuperCollectionServer::moveItems(const Request& request) {
+  const auto items = readPairs(request.pack, key::kItemList);
+  tRecordRec staying;
+  return items && packs::read(request.pack, key::kCatalog, &staying.catalogID, key::kRecord, &staying.recordID)
+             ? collection_->moveItems(*items, staying)
+             : E_FAIL;
 }
 
 template <bool ofCategories>

@@ -84,6 +84,7 @@ class CSuperCollectionServer final
   HRESULT addItems(const Request& request);
   HRESULT removeItems(const Request& request);
   HRESULT moveItem(const Request& request);
+  HRESULT moveItems(const Request& request);
   template <bool ofCategories>
   HRESULT find(const Request& request);
   HRESULT findAll(const Request& request);

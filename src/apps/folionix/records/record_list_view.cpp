@@ -16,8 +16,6 @@ namespace {
 
 constexpr int32_t kNarrowestColumn = 16;
 constexpr int32_t kWidestColumn = 2000;
-/// More than fit on a screen.
-constexpr size_t kMostDrawn = 10'000;
 /// How long the user is about to click after he has moved the mouse.
 constexpr std::chrono::milliseconds kPointingPause{500};
 /// How long he goes on looking at that place.
@@ -123,8 +121,8 @@ void CRecordListView::FollowRows() {
     }
   } else {  // Others have replaced the list.
     const auto rowNow = [this](int32_t row) {
-      const auto drawn = drawn_.find(row);
-      return drawn == drawn_.end() ? kNoItem : data_.IndexOf(drawn->second).value_or(kNoItem);
+      const auto drawn = GetDrawnRecord(row);
+      return drawn ? data_.IndexOf(*drawn).value_or(kNoItem) : kNoItem;
     };
     top = top > 0 ? std::max(rowNow(top), 0) : 0;
     focus = rowNow(GetFocusedItem());
@@ -153,8 +151,7 @@ bool CRecordListView::OnKeyDown(uint16_t key, const ZT_Event& event) {
 
 bool CRecordListView::FindClickedItem(const ZT_Point& point, int32_t* index) {
   if (!HitTest(point, index)) return false;
-  const auto drawn = drawn_.find(*index);
-  const auto record = drawn == drawn_.end() ? std::nullopt : std::optional(drawn->second);
+  const auto record = GetDrawnRecord(*index);
   const auto row = record ? data_.IndexOf(*record) : std::nullopt;
   FollowRows();
   if (record) *index = row.value_or(kNoItem);
@@ -195,6 +192,12 @@ void CRecordListView::ShowSelection() {
 
 // ---- Drawing
 
+std::optional<tRecordRec> CRecordListView::GetDrawnRecord(int32_t row) const {
+  const int32_t place = row - GetFirstVisItem();
+  const auto drawn = place < GetDrawnItems() ? drawn_.find(place) : drawn_.end();
+  return drawn == drawn_.end() ? std::nullopt : std::optional(drawn->second);
+}
+
 /// Reads the others that will be drawn next as well, so that somebody's changes hold up the screen and not each record.
 CInterfacePtr<IAssetTag> CRecordListView::ReadTag(int32_t index, const tRecordRec& record) {
   const std::vector<GUID> fields = view_.GetFieldUIDs();
@@ -214,11 +217,10 @@ CInterfacePtr<IAssetTag> CRecordListView::ReadTag(int32_t index, const tRecordRe
   return tag;
 }
 
-const ShownRecord* CRecordListView::GetShownRecord(int32_t index) {
+const ShownRecord* CRecordListView::GetShownRecord(int32_t index, bool isDrawn) {
   const auto record = data_.GetRecordAt(index);
   if (!record) return nullptr;
-  if (drawn_.size() > kMostDrawn) drawn_.clear();
-  drawn_[index] = *record;
+  if (isDrawn) drawn_[index - GetFirstVisItem()] = *record;
   if (const ShownRecord* known = cache_.find(*record)) return known;
   const tInfoItemRec item{*record, ReadTag(index, *record)};
   if (!item.tag) return nullptr;
@@ -227,13 +229,13 @@ const ShownRecord* CRecordListView::GetShownRecord(int32_t index) {
 }
 
 void CRecordListView::DrawTile(int32_t index, const ZT_Rect& area) {
-  const ShownRecord* record = GetShownRecord(index);
+  const ShownRecord* record = GetShownRecord(index, true);
   if (!record) return;
   record_drawing::drawTile(*GetCanvas()->GetPlatformPort(), area, view_, *record, GetCanvas()->GetBackgroundColor());
 }
 
 void CRecordListView::DrawCell(int32_t index, int32_t column, const ZT_Rect& area) {
-  const ShownRecord* record = GetShownRecord(index);
+  const ShownRecord* record = GetShownRecord(index, true);
   if (!record || !view_.GetFieldInfo(column)) return;
   record_drawing::drawCell(*GetCanvas()->GetPlatformPort(), area, view_, column, *record,
                            GetCanvas()->GetBackgroundColor());

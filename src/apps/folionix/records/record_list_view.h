@@ -43,7 +43,9 @@ class CRecordListView final : public CUI_Listview {
   /// Scrolls to what is selected, and tells of it.
   void ShowSelection();
   /// Null when the record cannot be read; valid until the next call.
-  const ShownRecord* GetShownRecord(int32_t index);
+  const ShownRecord* GetShownRecord(int32_t index, bool isDrawn = false);
+  /// What the user sees at the place of a row, though the list may have moved or scrolled since.
+  std::optional<tRecordRec> GetDrawnRecord(int32_t row) const;
   size_t CountCachedRecords() const { return cache_.size(); }
 
   /// Records of its catalogs join the found ones, those of other catalogs are imported, and files are cataloged.
@@ -85,7 +87,8 @@ class CRecordListView final : public CUI_Listview {
   static std::vector<gui::DataFormat> DragFormats();
   /// Null unless the list shows a collection window's own collection.
   CCollectionWindow* ReceivingWindow();
-  std::optional<int32_t> PlaceToMoveTo(const ZT_Point& point);
+  /// The record that is drawn there, if others can be put beside it. Its row may be another by now.
+  std::optional<tRecordRec> FindRecordToMoveTo(const ZT_Point& point, std::span<const tRecordRec> moved, int32_t* row);
   void Receive(const std::function<gui::DataBytes(gui::DataFormat)>& read);
   void ShowArrived(std::span<const tRecordRec> records);
 
@@ -98,8 +101,7 @@ class CRecordListView final : public CUI_Listview {
   uint64_t rowState_ = 0;
   bool beginsAnew_ = false;
   std::chrono::steady_clock::time_point lastPointed_{};
-  /// What the user sees in each row, though others may have moved it since.
-  std::unordered_map<int32_t, tRecordRec> drawn_;
+  std::unordered_map<int32_t, tRecordRec> drawn_;  ///< By the distance from the first visible row.
   /// Read together with one that was to be drawn, and not drawn yet.
   std::vector<tInfoItemRec> readAhead_;
   std::vector<int32_t> columnWidths_;

@@ -58,22 +58,24 @@ CCollectionWindow* CRecordListView::ReceivingWindow() {
 }
 
 /// Only records in no order of a field can be put in one by hand.
-std::optional<int32_t> CRecordListView::PlaceToMoveTo(const ZT_Point& point) {
+std::optional<tRecordRec> CRecordListView::FindRecordToMoveTo(const ZT_Point& point, std::span<const tRecordRec> moved,
+                                                              int32_t* row) {
   const ErrorSilencer silence;
   SortMode mode = SortMode::kByField;
-  int32_t index = kNoItem;
   data_.GetCollection()->getSortingType(&mode);
-  const bool possible = mode != SortMode::kByField && data_.CountSelected() <= record_transfer::kMostWithContent &&
-                        HitTest(point, &index) && index != kNoItem && !IsSelected(index);
-  return possible ? std::optional(index) : std::nullopt;
+  if (mode == SortMode::kByField || moved.size() > record_transfer::kMostWithContent || !HitTest(point, row)) {
+    return std::nullopt;
+  }
+  const auto drawn = GetDrawnRecord(*row);
+  return drawn && std::ranges::count(moved, *drawn) == 0 ? drawn : std::nullopt;
 }
 
 bool CRecordListView::CanDrop(IDataObject* data, const ZT_Point& point, uint32_t* effect) {
   bool accepted = false;
-  if (!recordsDraggedFrom(*data_.GetCollection(), data).empty()) {
-    const auto place = PlaceToMoveTo(point);
-    TrackDropTargetItem(place.value_or(kNoItem));
-    accepted = place.has_value();
+  if (const auto records = recordsDraggedFrom(*data_.GetCollection(), data); !records.empty()) {
+    int32_t row = kNoItem;
+    accepted = FindRecordToMoveTo(point, records, &row).has_value();
+    TrackDropTargetItem(accepted ? row : kNoItem);
   } else if (offers(data, idFormat())) {
     accepted = ReceivingWindow() != nullptr;
   } else {
@@ -85,10 +87,9 @@ bool CRecordListView::CanDrop(IDataObject* data, const ZT_Point& point, uint32_t
 
 void CRecordListView::Drop(IDataObject* data, const ZT_Point& point) {
   if (const auto records = recordsDraggedFrom(*data_.GetCollection(), data); !records.empty()) {
-    const auto place = PlaceToMoveTo(point);
-    if (!place) return;
-    data_.GetCollection()->moveRecords(records, *place);
-    ShowArrived(records);
+    int32_t row = kNoItem;
+    const auto staying = FindRecordToMoveTo(point, records, &row);
+    if (staying && data_.GetCollection()->moveRecords(records, *staying)) ShowArrived(records);
   } else {
     Receive([data](gui::DataFormat format) { return offeredBytes(data, format); });
   }

@@ -376,7 +376,8 @@ TEST_F(SavedCollections, HoldWhatPeoplePutIntoThem) {
       Names moved = someOf(shown);
       std::erase(moved, shown[place]);
       if (!moved.empty()) {
-        require(window->GetCollection()->moveRecords(recordsOf(window, moved), static_cast<int32_t>(place)));
+        require(
+            window->GetCollection()->moveRecords(recordsOf(window, moved), recordsOf(window, {shown[place]}).front()));
         Names order = shownIn(window);
         std::erase_if(order, [&](const std::string& name) { return std::ranges::count(belonging, name) == 0; });
         size_t next = 0;
