@@ -4,17 +4,17 @@
 #include <random>
 #include <set>
 
+#include "apps/folionix/categories/category_test_support.h"
 #include "apps/folionix/info/info_commands.h"
 #include "apps/folionix/info/info_contents.h"
 #include "apps/folionix/info/info_sub_view.h"
 #include "apps/folionix/info/info_view.h"
 #include "apps/folionix/records/rating.h"
+#include "apps/folionix/records/record_drag.h"
 #include "apps/folionix/records/record_list_view.h"
 #include "apps/folionix/records/record_view.h"
 #include "apps/folionix/shell/collection_window.h"
 #include "apps/folionix/shell/commands.h"
-#include "operations/catalogs/catalog_helpers.h"
-#include "operations/selection/selection_helper.h"
 #include "tests/served/served_collection.h"
 #include "tests/served/slow_line.h"
 #include "tests/support/gui.h"
@@ -28,31 +28,154 @@ namespace {
 /// What users have done to a record.
 struct Work {
   int32_t stars = 0;
+  int32_t label = 0;
+  bool isChosen = false;  ///< By a drag into a category.
   std::string caption;
 
   friend bool operator==(const Work&, const Work&) = default;
 };
 
-void PrintTo(const Work& work, std::ostream* out) { *out << work.stars << " stars, caption \"" << work.caption << '"'; }
+void PrintTo(const Work& work, std::ostream* out) {
+  *out << work.stars << " stars, label " << work.label << (work.isChosen ? ", chosen" : "") << ", caption \""
+       << work.caption << '"';
+}
 
-class People : public ServedCollection, public testing::WithParamInterface<int> {
+struct Found {
+  tRecordRec id;
+  Work work;
+};
+
+/// A user at a window that shows the served catalog by name.
+class Desk {
+ public:
+  void open(const CXString& address) {
+    struct Connection : ServedCollection {
+      using ServedCollection::connect;
+    };
+    const auto collection = Connection::connect(address, &server);
+    window = new CCollectionWindow(&program.application);
+    require(window->OpenCollection(collection, nullptr));
+    view().SortByField(record_field_uid::kRecordName);
+    program.handleEvents();
+  }
+  void close() {
+    window->DoClose();
+    program.handleEvents();
+    server->reset();
+  }
+
+  CRecordView& view() const { return *window->GetCurrentRecordView(); }
+  CRecordListView& list() const { return *view().GetRecordList(); }
+  CCollectionData& data() const { return *view().GetCollectionData(); }
+
+  std::map<std::string, Found> read(std::vector<tRecordRec> records) const {
+    constexpr std::array kFields{record_field_uid::kRecordName, record_field_uid::kRating, record_field_uid::kLabel,
+                                 record_field_uid::kCaption, record_field_uid::kCategories};
+    std::map<std::string, Found> found;
+    while (!records.empty()) {
+      auto items = data().GetItems(records, kFields);
+      if (items.empty()) items.push_back({records.front(), data().GetAssetTag(records.front(), kFields)});
+      records.erase(records.begin(), records.begin() + std::ssize(items));
+      for (const tInfoItemRec& item : items) {
+        // Somebody may just have deleted it.
+        const auto values = item.tag.as<IAssetInformation>();
+        if (values) found[textOf(values, record_field_uid::kRecordName).toUtf8()] = {item.record, workOn(values)};
+      }
+    }
+    return found;
+  }
+  std::map<std::string, Found> readAll() const {
+    view().FindRecords();
+    return read(data().GetRecordsAt(0, data().CountRecords()));
+  }
+
+  const records_testing::StartedModel model;
+  TestProgram program;
+  CRefPtr<CServer> server;
+  CCollectionWindow* window = nullptr;
+  int32_t chosen = 0;  ///< The category.
+
+ private:
+  static CXString textOf(IAssetInformation* record, const GUID& field) {
+    CXString text;
+    bool isThere = false;
+    if (SUCCEEDED(record->hasValue(field, &isThere)) && isThere) record->getString(field, &text);
+    return text;
+  }
+
+  /// The position in the field's list, from 1 on.
+  int32_t entryOf(IAssetInformation* record, const GUID& field) const {
+    bool isThere = false;
+    int32_t entry = 0;
+    record->hasValue(field, &isThere);
+    if (!isThere || FAILED(record->getStringListValue(field, &entry))) return 0;
+    const auto list = data().GetValueList(field);
+    return static_cast<int32_t>(std::ranges::find(list, entry, &tValueListEntry::id) - list.begin()) + 1;
+  }
+
+  /// As the catalog has it.
+  Work workOn(IAssetInformation* record) const {
+    Work work{.label = entryOf(record, record_field_uid::kLabel),
+              .caption = textOf(record, record_field_uid::kCaption).toUtf8()};
+    const int32_t rating = entryOf(record, record_field_uid::kRating);
+    if (rating > 0) work.stars = rating::starsOf(data().GetValueList(record_field_uid::kRating), rating - 1);
+    const auto categories = queryInterface<IAssetTagCategories>(record);
+    int32_t count = 0;
+    int32_t id = 0;
+    categories->countCategories(&count);
+    while (count > 0 && SUCCEEDED(categories->getCategoryID(--count, &id))) work.isChosen |= id == chosen;
+    return work;
+  }
+};
+
+/// Deletes nothing but records, and confirms what is told.
+class Answers {
+ public:
+  Answers() { timer_.start(std::chrono::milliseconds(20)); }
+
+ private:
+  gui::Timer timer_{[] {
+    CUI_Dialog* const dialog = frontDialog();
+    if (!dialog || !dialog->GetWindow()->IsVisible()) return;
+    for (const tDialogItemRec& item : dialog->GetDescription().items) {
+      if (item.type != DialogItemKind::kButton || !item.pane || !item.pane->IsVisible()) continue;
+      const std::string label = dialog->GetItemText(item.id).toUtf8();
+      if (label == "Delete &Records" || label == "OK") return clickItem(*dialog, item.id);
+    }
+  }};
+};
+
+/// The parameter is the delay of the line in milliseconds.
+class People : public ServedCollection, protected Desk, public testing::WithParamInterface<int> {
  protected:
   static constexpr int kPictures = 100;
   static constexpr int kSteps = 8;
+  static constexpr char kCategory[] = "!Chosen";
 
   People() {
     // The colleagues' pictures come between these, and in front of them.
     pictures("photos", "m", kPictures);
-    pictures("photos", "d", kPictures);
+    pictures("photos", "d", kPictures / 2);
     pictures("more", "a", 60);
     pictures("others", "m0", 60);
     makeCatalog("Trip", "photos");
+    {
+      const records_testing::OpenCatalog trip(file("Trip"), /*create=*/false);
+      CInterfacePtr<ICategories> categories;
+      require(SUCCEEDED(trip.catalog.as<IEnterpriseCatalog>()->getCategories(categories.out())) &&
+              SUCCEEDED(categories->createCategoryPath(kCategory, &chosen, false)));
+      trip.collection->reset();
+    }
     start();
+    const std::string slowAddress = configureFreePort().toUtf8();
+    configurePortOf(address_);
+    line.emplace(portOf(slowAddress), port(), std::chrono::milliseconds(GetParam()));
+    open(slowAddress);
+    program.frame->SetSize({1400, 1000});
+    EXPECT_TRUE(program.runUntil([&] { return categoryRow().has_value(); }));
   }
   ~People() override {
-    window->DoClose();
-    program.handleEvents();
-    server->reset();
+    close();
     stop();
   }
 
@@ -65,75 +188,55 @@ class People : public ServedCollection, public testing::WithParamInterface<int> 
     }
   }
 
-  void open(const CXString& address) {
-    const auto collection = connect(address, &server);
-    window = new CCollectionWindow(&program.application);
-    require(window->OpenCollection(collection, nullptr));
-    view().SortByField(record_field_uid::kRecordName);
-    program.handleEvents();
-  }
-
-  CRecordView& view() const { return *window->GetCurrentRecordView(); }
-  CRecordListView& list() const { return *view().GetRecordList(); }
-  CCollectionData& data() const { return *view().GetCollectionData(); }
-
-  static CXString textOf(IAssetInformation* record, const GUID& field) {
-    CXString text;
-    bool isThere = false;
-    if (SUCCEEDED(record->hasValue(field, &isThere)) && isThere) record->getString(field, &text);
-    return text;
-  }
-
-  /// What users have done to a record, as the catalog has it.
-  Work workOn(IAssetInformation* record) const {
-    Work work{.caption = textOf(record, record_field_uid::kCaption).toUtf8()};
-    bool isRated = false;
-    int32_t entry = 0;
-    record->hasValue(record_field_uid::kRating, &isRated);
-    if (!isRated || FAILED(record->getStringListValue(record_field_uid::kRating, &entry))) return work;
-    const auto ratings = data().GetValueList(record_field_uid::kRating);
-    const auto found = std::ranges::find(ratings, entry, &tValueListEntry::id);
-    if (found != ratings.end()) work.stars = rating::starsOf(ratings, found - ratings.begin());
-    return work;
-  }
-
-  std::map<std::string, Work> read(std::vector<tRecordRec> records) const {
-    constexpr std::array kFields{record_field_uid::kRecordName, record_field_uid::kRating, record_field_uid::kCaption};
-    std::map<std::string, Work> found;
-    while (!records.empty()) {
-      auto items = data().GetItems(records, kFields);
-      if (items.empty()) items.push_back({records.front(), data().GetAssetTag(records.front(), kFields)});
-      records.erase(records.begin(), records.begin() + std::ssize(items));
-      for (const tInfoItemRec& item : items) {
-        // Somebody may just have deleted it.
-        const auto values = item.tag.as<IAssetInformation>();
-        if (values) found[textOf(values, record_field_uid::kRecordName).toUtf8()] = workOn(values);
-      }
-    }
-    return found;
-  }
-
   /// Those to which somebody has done something.
   std::map<std::string, Work> readAllWorked() const {
-    view().FindRecords();
-    auto all = read(data().GetRecordsAt(0, data().CountRecords()));
-    std::erase_if(all, [](const auto& record) { return record.second == Work(); });
-    return all;
+    std::map<std::string, Work> worked;
+    for (const auto& [name, found] : readAll()) {
+      if (found.work != Work()) worked[name] = found.work;
+    }
+    return worked;
+  }
+
+  bool hasGone(const tRecordRec& record) const { return !data().GetAssetTag(record); }
+
+  /// Clicks the place of a row in sight. The event loop may draw another record there before the click arrives.
+  void click(int32_t row) {
+    ZT_Rect place;
+    if (!list().GetItemRect(row, place)) return;
+    const ZT_Point point(place.left() + 20, place.top() + 10);
+    std::optional<tRecordRec> meant;
+    gui::post([&] {
+      if (list().HitTest(point, &row)) meant = list().GetDrawnRecord(row);
+    });
+    dragMouse(*list().GetPlatformWindow(), point, point);
+    program.handleEvents();
+    const auto selected = data().GetSelectedRecords();
+    EXPECT_TRUE(!meant || selected == std::vector{*meant} || hasGone(*meant)) << "in row " << row;
+  }
+
+  std::optional<CategoryRow> categoryRow() const {
+    const CategoryOutline& outline = window->GetCategoryView()->GetCurrentTree()->GetOutline();
+    const auto row = outline.GetRowInfo(outline.FindRowByPrefix(kCategory));
+    return row && row->name == kCategory ? row : std::nullopt;
+  }
+
+  /// Takes what is selected, and lets go over the category a while later.
+  uint32_t dragIntoCategory() {
+    categories_testing::FixedData data(recordDragFormat(), {});
+    require(SUCCEEDED(list().GetIDataObject()->GetData(data.format, &data.bytes)));
+    program.handleEvents();
+    CTreeView& tree = *window->GetCategoryView()->GetCurrentTree();
+    const gui::Point point = tree.GetTextRect(categoryRow().value()).GetLeftTop() + ZT_Point(6, 6);
+    const gui::DragState state{tree.GetPlatformWindow()->toScreen(point), 0, gui::kDropCopy | gui::kDropMove};
+    tree.GetDropTarget()->dragEnter(data, state);
+    return tree.GetDropTarget()->drop(data, state);
   }
 
   std::set<std::string> files;
   std::optional<SlowLine> line;
-  const records_testing::StartedModel model;
-  TestProgram program;
-  CRefPtr<CServer> server;
-  CCollectionWindow* window = nullptr;
 };
 
 TEST_P(People, RateThePicturesThatTheySeeWhileOthersCatalog) {
-  const std::string slowAddress = configureFreePort().toUtf8();
-  configurePortOf(address_);
-  line.emplace(portOf(slowAddress), port(), std::chrono::milliseconds(GetParam()));
-  open(slowAddress);
   std::map<std::string, Work> expected;
   Program first({CATALOG_DRIVER, "add", served("Trip"), folder_ / "more"});
   Program second({CATALOG_DRIVER, "add", served("Trip"), folder_ / "others"});
@@ -155,99 +258,79 @@ TEST_P(People, RateThePicturesThatTheySeeWhileOthersCatalog) {
   EXPECT_EQ(readAllWorked(), expected);
 }
 
-/// A colleague who deletes all records whose names begin with "d", one after the other.
+/// A colleague who deletes all records whose names begin with "d", one after the other. Some may go before he comes to
+/// them.
 const ProcessStep kTidyUp("tidyUp", [](const StepArguments& arguments) {
-  struct Connection : ServedCollection {
-    using ServedCollection::connect;
-  };
-  const records_testing::StartedModel model;
-  CRefPtr<CServer> server;
-  const auto collection = Connection::connect(CXString(arguments[0]), &server);
-  std::vector<tRecordRec> records;
-  require(collection->getFoundRecords(&records));
-  for (const tRecordRec& record : records) {
-    CInterfacePtr<IAssetTag> tag;
-    require(SUCCEEDED(collection->peekIAssetTagSuperCollection()->getAssetTag(record.catalogID, record.recordID,
-                                                                              nullptr, tag.out())));
-    CXString name;
-    duGetRecordName(tag, &name);
-    if (!name.startsWith(u"d")) continue;
-    CSelectionHelper helper(collection.get(), nullptr, false, nullptr);
-    helper.SetExternalWorkingList({record});
-    EXPECT_TRUE(helper.DeleteSelectedAssetTags(false));
+  Desk desk;
+  desk.open(CXString(arguments[0]));
+  const Answers answers;
+  for (const auto& [name, found] : desk.readAll()) {
+    if (!name.starts_with('d')) continue;
+    desk.list().SelectRecords({&found.id, 1});
+    if (desk.data().GetSelectedRecords() == std::vector{found.id}) desk.window->DoMenuCommand(kCmd_Clear);
+    desk.program.handleEvents();
   }
+  desk.close();
 });
 
 TEST_P(People, DoWhatTheyMeanWhileOthersCatalogAndDelete) {
   std::minstd_rand random(1);
   const auto pick = [&](int32_t end) { return static_cast<int32_t>(random() % end); };
-  const std::string slowAddress = configureFreePort().toUtf8();
-  configurePortOf(address_);
-  line.emplace(portOf(slowAddress), port(), std::chrono::milliseconds(GetParam()));
-  open(slowAddress);
   std::map<std::string, Work> expected;
   Program first({CATALOG_DRIVER, "add", served("Trip"), folder_ / "more"});
   Program second({CATALOG_DRIVER, "add", served("Trip"), folder_ / "others"});
   StepProcess third = kTidyUp.start({address_});
-
-  gui::Timer answers([] {
-    CUI_Dialog* const dialog = frontDialog();
-    if (!dialog || !dialog->GetWindow()->IsVisible()) return;
-    for (const tDialogItemRec& item : dialog->GetDescription().items) {
-      if (item.type != DialogItemKind::kButton || !item.pane || !item.pane->IsVisible()) continue;
-      const std::string label = dialog->GetItemText(item.id).toUtf8();
-      if (label == "Delete &Records" || label == "OK") return clickItem(*dialog, item.id);
-    }
-  });
-  answers.start(std::chrono::milliseconds(20));
+  const Answers answers;
 
   std::set<std::string> deleted;
   auto* panel = dynamic_cast<CInfoSubView*>(window->FindMiniView(CInfoSubView::ViewID(LayoutKind::kRecords)));
   ASSERT_TRUE(panel);
   CInfoView& info = *panel->GetInfoView();
   view().FocusRecords();
-  for (int step = 0; step < 4 * kSteps; ++step) {
+  for (int step = 0; step < 5 * kSteps; ++step) {
     if (pick(8) == 0) line->standStillFor(std::chrono::milliseconds(pick(1000)));
-    std::string meant;
     if (pick(2) == 0) {
       pressKey(std::array{"Right", "Left", "Down", "Up"}[pick(4)]);
       program.handleEvents();
     } else {
-      const int32_t row = list().GetFirstVisItem() + pick(12);
-      ZT_Rect place;
-      if (!list().GetItemRect(row, place)) continue;
-      meant = list().GetSpokenText(row).toUtf8();
-      const gui::Point point{place.left() + 20, place.top() + 10};
-      dragMouse(*list().GetPlatformWindow(), point, point);
-      program.handleEvents();
+      click(list().GetFirstVisItem() + pick(12));
     }
     const auto selected = read(data().GetSelectedRecords());
     if (selected.size() != 1) continue;
     const std::string name = selected.begin()->first;
-    EXPECT_TRUE(meant.empty() || meant.find(name) != std::string::npos) << meant << " was clicked, and not " << name;
-    const bool mayGo = name.starts_with('d');
-    switch (pick(3)) {
+    Work ofNobody;
+    // The colleague deletes these.
+    Work& work = name.starts_with('d') ? ofNobody : expected[name];
+    switch (pick(5)) {
       case 0:
-        if (!mayGo) expected[name].stars = 1 + step % 5;
-        window->DoMenuCommand(kCmd_RatingFirst + 1 + step % 5);
+        work.stars = 1 + step % 5;
+        window->DoMenuCommand(kCmd_RatingFirst + work.stars);
         break;
       case 1:
+        work.label = 1 + step % 5;
+        window->DoMenuCommand(kCmd_LabelFirst + work.label);
+        break;
+      case 2:
+        work.isChosen = true;
+        EXPECT_TRUE(dragIntoCategory() == gui::kDropCopy || &work == &ofNobody);
+        break;
+      case 3:
         deleted.insert(name);
         expected.erase(name);
         window->DoMenuCommand(kCmd_Clear);
         break;
       default:
-        if (mayGo) break;
+        if (&work == &ofNobody) break;
         if (!program.runUntil([&] { return info.GetShownItems().ids() == data().GetSelectedRecords(); })) break;
         if (!program.runUntil([&] { return !info.GetContents().IsLoading(); })) break;
         window->GetPlatformWindow()->activateWindow();
         program.handleEvents();
         info.GetContents().FocusRow(*info.GetContents().FindRow(record_field_uid::kCaption));
         pressKey("Ctrl+A");
-        typeText(CXString::fromNumber(step));
+        work.caption = std::to_string(step);
+        typeText(CXString(work.caption));
         program.handleEvents();
         window->DoMenuCommand(kCmd_SaveChanges);
-        expected[name].caption = std::to_string(step);
         view().FocusRecords();
     }
     program.handleEvents();
@@ -255,14 +338,15 @@ TEST_P(People, DoWhatTheyMeanWhileOthersCatalogAndDelete) {
   EXPECT_EQ(first.waitForEnd(), 0);
   EXPECT_EQ(second.waitForEnd(), 0);
   EXPECT_TRUE(third.wait());
+  std::erase_if(expected, [](const auto& record) { return record.second == Work(); });
   EXPECT_EQ(readAllWorked(), expected);
   std::set<std::string> missing = files;
-  for (const auto& [name, work] : read(data().GetRecordsAt(0, data().CountRecords()))) missing.erase(name);
-  std::erase_if(missing, [](const std::string& name) { return name.starts_with('d'); });
-  std::erase_if(deleted, [](const std::string& name) { return name.starts_with('d'); });
+  for (const auto& [name, found] : readAll()) missing.erase(name);
+  std::ranges::copy_if(files, std::inserter(deleted, deleted.end()),
+                       [](const std::string& name) { return name.starts_with('d'); });
   EXPECT_EQ(missing, deleted);
 }
 
-INSTANTIATE_TEST_SUITE_P(OverALineOf, People, testing::Values(0, 50));
+INSTANTIATE_TEST_SUITE_P(OverALineOf, People, testing::Values(0, 20, 100));
 
 }  // namespace
