@@ -152,9 +152,9 @@ bool CRecordListView::OnKeyDown(uint16_t key, const ZT_Event& event) {
 bool CRecordListView::FindClickedItem(const ZT_Point& point, int32_t* index) {
   if (!HitTest(point, index)) return false;
   const auto record = GetDrawnRecord(*index);
-  const auto row = record ? data_.IndexOf(*record) : std::nullopt;
   FollowRows();
-  if (record) *index = row.value_or(kNoItem);
+  // Only now, since that has brought the selection into a later state.
+  if (record) *index = data_.IndexOf(*record).value_or(kNoItem);
   return *index != kNoItem;
 }
 
