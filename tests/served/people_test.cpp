@@ -209,6 +209,9 @@ class People : public ServedCollection, protected Desk, public testing::WithPara
       if (list().HitTest(point, &row)) meant = list().GetDrawnRecord(row);
     });
     dragMouse(*list().GetPlatformWindow(), point, point);
+    bool isOver = false;
+    gui::post([&] { isOver = true; });
+    require(program.runUntil([&] { return isOver; }));
     program.handleEvents();
     const auto selected = data().GetSelectedRecords();
     if (meant && selected != std::vector{*meant} && !hasGone(*meant)) ++misses;
