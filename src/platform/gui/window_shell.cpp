@@ -11,6 +11,7 @@
 #include <QSessionManager>
 #include <QSizeGrip>
 #include <QStyle>
+#include <QWindow>
 
 #include "platform/gui/application.h"
 #include "platform/gui/color_change.h"
@@ -123,6 +124,14 @@ void tellNewColors(const QWidget& window) {
   for (const auto& entry : widgets) {
     if (Widget* widget = entry.lock().get()) widget->send({.code = MessageCode::kColorsChanged});
   }
+}
+
+/// Some window managers leave a full-screen window above all that don't belong to it, even the one that takes the keys.
+void keepAboveFullScreen(QWidget& window) {
+  const QWidget* active = QApplication::activeWindow();
+  if (!active || active == &window || !active->isFullScreen()) return;
+  window.winId();  // which makes its handle
+  window.windowHandle()->setTransientParent(active->windowHandle());
 }
 
 }  // namespace
@@ -309,7 +318,9 @@ void WindowShell::setContentLimits(Size minimum, Size maximum) {
 }
 
 void WindowShell::setVisible(bool visible) {
-  if (native()) native()->setVisible(visible);
+  if (!native()) return;
+  if (visible && !isMdiChild() && !native()->isFullScreen()) keepAboveFullScreen(*native());
+  native()->setVisible(visible);
 }
 
 bool WindowShell::canScroll() const { return parts_->scroller && parts_->scroller->canScroll(); }
