@@ -260,6 +260,22 @@ TEST_F(Exchange, ListsFromSpreadsheetsComeInWholeOrAreRefused) {
   }
 }
 
+// As spreadsheets do that save the bare contents of their cells.
+TEST_F(Exchange, NumbersAreReadOutOfQuotes) {
+  ASSERT_EQ(import("v5.0 Orvid(r) Pictara(r) Record Export\t\t\n%Fieldnames\t\t\nRecord Name\tCaption\tFile Data Size\n"
+                   "%Data\t\t\na\t\"1984\"\t\"12\"\nb\t\"\"\"1984\"\"\"\t\"13\"\n",
+                   LayoutKind::kRecords),
+            0);
+  std::vector<std::pair<CXString, int32_t>> found;
+  for (const int32_t id : imported_) {
+    const auto record = recordOf(target_, id).as<IAssetInformation>();
+    auto& [caption, size] = found.emplace_back();
+    record->getString(kCaption, &caption);
+    record->getLong(kDataSize, &size);
+  }
+  EXPECT_THAT(found, testing::ElementsAre(std::pair(CXString("1984"), 12), std::pair(CXString("\"1984\""), 13)));
+}
+
 TEST_F(Exchange, AListIsReadInTheEncodingThatItNames) {
   constexpr size_t kBehindTheFirstPart = 300 << 10;
   const CXString caption(u"f\u00FCr M\u00FCller");

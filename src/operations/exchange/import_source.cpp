@@ -201,7 +201,7 @@ std::optional<ImportSource::Tokens> ImportSource::readLine() {
   lineNumber_ += 1 + std::exchange(addedLines_, 0);
   auto line = readRawLine();
   if (!line) return std::nullopt;
-  Tokens tokens;
+  std::vector<std::string> texts;
   bool hasSeparators = false;
   for (size_t start = 0; start <= line->size();) {
     const auto end = endOfToken(*line, start);
@@ -209,12 +209,16 @@ std::optional<ImportSource::Tokens> ImportSource::readLine() {
       refuseLine();
       return std::nullopt;
     }
-    std::string token = line->substr(start, *end - start);
-    hasSeparators |= token.find(kSeparator) != token.npos;
+    texts.push_back(line->substr(start, *end - start));
+    hasSeparators |= texts.back().find(kSeparator) != std::string::npos;
+    start = *end + 1;
+  }
+  if (quoting_ == Quoting::kSomeTexts && hasQuotedNumber(texts)) quoting_ = Quoting::kEveryText;
+  Tokens tokens;
+  for (std::string& token : texts) {
     takeOffQuotes(token);
     for (size_t i = 0; i < kReserved.size(); ++i) std::ranges::replace(token, kSubstitutes[i], kReserved[i]);
     tokens.push_back(decode(token));
-    start = *end + 1;
   }
   // Quotes that belong to two texts would make one of them. A line may lack only empty tokens at its end.
   if (quoting_ == Quoting::kSomeTexts &&
@@ -226,6 +230,15 @@ std::optional<ImportSource::Tokens> ImportSource::readLine() {
     tokens.pop_back();
   }
   return tokens;
+}
+
+/// Spreadsheets that save the bare contents of their cells quote all numbers, also those in texts, such as "1984".
+bool ImportSource::hasQuotedNumber(std::span<const std::string> texts) const {
+  for (size_t i = 0; i < std::min(texts.size(), columns.size()); ++i) {
+    const bool isText = columns[i].type == BaseType::kString || columns[i].type == BaseType::kStringList;
+    if (columns[i].field && !isText && texts[i].starts_with(kQuote)) return true;
+  }
+  return false;
 }
 
 void ImportSource::takeOffQuotes(std::string& token) const {

@@ -4,6 +4,7 @@
 #pragma once
 
 #include <bit>
+#include <span>
 #include <vector>
 
 #include "interfaces/catalog/catalog.h"
@@ -67,7 +68,7 @@ class ImportSource {
     kNone,
     kTextsWithQuotes,  ///< Perhaps: a text that only begins and ends with a quote is left as it is.
     kSomeTexts,        ///< By a spreadsheet, as the empty tokens show that fill up its lines; or else none at all.
-    kEveryText         ///< By a spreadsheet.
+    kEveryText         ///< By a spreadsheet; at least each text that begins with a quote.
   };
 
   /// The encoding too, unless a later line names it.
@@ -78,6 +79,7 @@ class ImportSource {
   bool isFromSpreadsheet() const { return quoting_ >= Quoting::kSomeTexts; }
   std::optional<std::string> readRawLine();
   std::optional<size_t> endOfToken(std::string& line, size_t start);
+  bool hasQuotedNumber(std::span<const std::string> texts) const;
   void takeOffQuotes(std::string& token) const;
   CXString decode(const std::string& token) const;
   std::optional<std::string> readKeyword();
