@@ -256,11 +256,16 @@ TEST_F(PixelConversion, AFailureIsReportedAndLeavesNoFile) {
   EXPECT_TRUE(std::filesystem::is_empty(results.path()));
 }
 
-TEST_F(PixelConversion, NoPictureComesUnderAStrangersXmpFile) {
+TEST_F(PixelConversion, NoPictureIsTakenForAStranger) {
   const std::string source = write("photo.png", photo());
   results.write("photo.xmp", "of another picture");
   ASSERT_OK(convert(source, u"Format=TIFF"));
   EXPECT_EQ(name, u"photo1.tif");
+  // On many computers, names that differ in nothing but case are one.
+  results.write("PHOTO.JPG", "another picture");
+  std::filesystem::remove(results / "photo.xmp");
+  ASSERT_OK(convert(source, u"Format=JPEG"));
+  EXPECT_EQ(name, u"photo1.jpg");
 }
 
 TEST_F(PixelConversion, AnExtensionIsReplacedOrAppended) {

@@ -1,8 +1,5 @@
 #include "plugins/sdk/processor/result_asset.h"
 
-#include <algorithm>
-#include <array>
-
 #include "base/error/error.h"
 #include "base/file/companions.h"
 #include "base/file/file_error.h"
@@ -25,11 +22,7 @@ CXString nameApartFromStrangers(const CXString& name, IAssetAccess* folder, IAss
   const std::string place = pathOf(folder);
   const std::string sourcePath = pathOf(source);
   if (place.empty() || (!sourcePath.empty() && platform::parentPath(sourcePath) == place)) return name;
-  const std::string path = platform::joinPath(place, nativePath(name));
-  const std::string stem = path.substr(0, path.rfind('.'));
-  const bool isDescribed = std::ranges::any_of(std::array{path + ".xmp", stem + ".xmp", stem + ".XMP"},
-                                               [](const std::string& file) { return platform::exists(file); });
-  const auto names = isDescribed ? platform::listFolder(place) : std::nullopt;
+  const auto names = platform::listFolder(place);
   return names ? NewNames(*names).add({&name, 1}).front() : name;
 }
 

@@ -22,8 +22,8 @@ class ResultAsset {
  public:
   /// Takes charge of an asset that was just made; null for a failure.
   explicit ResultAsset(CInterfacePtr<IAssetAccess> asset) : asset_(std::move(asset)) {}
-  /// An empty file in a folder, under a free variant of its name. No XMP file there describes what is made of `source`,
-  /// unless it is the source's own.
+  /// An empty file in a folder, under a free variant of its name. Beside other files than `source`, what is made of it
+  /// is named as `NewNames` does: no XMP file there describes it, and no name differs from its own in nothing but case.
   ResultAsset(IAssetStoreMgr* stores, IAssetAccess* folder, const TargetFile& file, IAssetAccess* source = nullptr);
   ResultAsset(ResultAsset&&) noexcept = default;
   ResultAsset& operator=(ResultAsset&&) = delete;
