@@ -59,7 +59,10 @@ class UsersOfAServer : public ServerFixture {
 
   Sets modelOf(const User& user) const {
     Sets model;
-    for (const auto& [name, text] : shared_) model[name] = text + "*";
+    const bool sees = &user != &users_[2] || viewersSeeShared_;
+    for (const auto& [name, text] : shared_) {
+      if (sees) model[name] = text + "*";
+    }
     for (const auto& [name, text] : user.own) model[name] = text;
     return model;
   }
@@ -77,6 +80,7 @@ class UsersOfAServer : public ServerFixture {
   const StartedModel model_;
   std::array<User, 3> users_;
   std::map<std::string, std::string> shared_;
+  bool viewersSeeShared_ = true;
 };
 
 class SharedQueriesOnAServer : public UsersOfAServer, public testing::WithParamInterface<LayoutKind> {
@@ -156,9 +160,12 @@ class SharedSetsOnAServer : public UsersOfAServer {
 TEST_F(SharedSetsOnAServer, OfEachKindChangeOnlyAsTheirUsersMayAndSay) {
   using namespace set_kind;
   std::mt19937 random(12);
-  for (const FourCC kind : {kRecordView, kCategoryView, kAssetHandling, kAssetAction, kRecordQuery, kCategoryQuery,
-                            kMetadataTemplate, kPrint, kPermissionTemplate, kRecordFilter, kWorkspace}) {
+  for (const FourCC kind :
+       {kRecordView, kCategoryView, kAssetHandling, kAssetAction, kRecordQuery, kCategoryQuery, kMetadataTemplate,
+        kPrint, kPermissionTemplate, kCollection, kSchedulerJob, kRecordFilter, kWorkspace}) {
     kind_ = kind;
+    // Their rights are those on the server, of which viewers have none.
+    viewersSeeShared_ = kind != kCollection && kind != kSchedulerJob;
     shared_.clear();
     for (User& user : users_) user.own.clear();
     std::string story = CXString(upkCodeText(kind)).toUtf8();
