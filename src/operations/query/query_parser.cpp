@@ -3,6 +3,7 @@
 
 #include "base/com/registry.h"
 #include "base/error/error_state.h"
+#include "base/text/number_text.h"
 #include "base/util/scope_guard.h"
 #include "base/values/value_objects.h"
 #include "interfaces/catalog/asset_tag_super_collection.h"
@@ -180,7 +181,16 @@ class CParser {
     if (field.id == pseudo_field::kCategories) return parseCategory(table, text, combination, op, query);
     if (field.uid == record_field_uid::kThumbnail) return table.addSimilarity(query, combination, op, text);
     const auto value = table.parseValue(field, text, flags_);
+    if (value && field.type.type == BaseType::kInteger && isOrder(op) && text::readInteger(text.toUtf8()) > INT32_MAX) {
+      return fail(DataError::kQuerySyntax, text);
+    }
     return value && value->addTo(query, combination, field.id, op);
+  }
+
+  /// A number that has no room for its sign equals itself, but would come before all others.
+  static bool isOrder(QueryOperator op) {
+    using enum QueryOperator;
+    return op == kLess || op == kLessOrEqual || op == kGreaterOrEqual || op == kGreater;
   }
 
   bool parseCategory(QueryTable& table, const CXString& text, Combination combination, QueryOperator op,

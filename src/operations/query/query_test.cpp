@@ -176,6 +176,7 @@ TEST_F(Queries, MalformedOnesGiveTheirError) {
       {date + " > soon", 45253},
       {"Rating == eleven", 45215},
       {kDataSize.toString() + " > 1,200", 45215},
+      {kDataSize.toString() + " > 3000000000", 45215},
       {kDataSize.toString() + " > '5 MB'", 45215},
       {std::string(100'000, '('), 45215},
   };
