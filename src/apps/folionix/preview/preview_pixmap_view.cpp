@@ -54,6 +54,7 @@ void CPreviewPixmapView::LoadPreferences() {
 
 void CPreviewPixmapView::LoadViewSettings() {
   viewFields_ = {};
+  fieldValues_ = {};
   const CCollectionData& data = previewView_.GetData();
   const auto set = recordViewSetNamed(data.GetSession(), previewView_.GetViewSetName());
   if (!previewView_.IsInPreviewWindow() || !set || !set->getShowFieldValues(view_id::kPreviewWindow)) return;
@@ -314,5 +315,7 @@ void CPreviewPixmapView::DrawWithFields(gui::Port& port) const {
     if (stage_) field.color.reset();
   }
   port.fill(lines, {fields.background});
+  // Those of another view set are still to be read.
+  if (fieldValues_.values.size() != fields.fields.size()) return;
   record_drawing::drawTile(port, lines, fields, fieldValues_, fields.background);
 }

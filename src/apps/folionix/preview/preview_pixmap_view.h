@@ -34,6 +34,7 @@ class CPreviewPixmapView final : public ZT_View, public ZT_M_Commander, public Z
   void ReleasePicture();
   /// Has the pictures ready by the time that SetPicture asks for them.
   void ReadPicturesAhead(std::span<const SelectedRecord> sources);
+  bool IsNextPictureLoading() const { return readAhead_.isLoadingNext(); }
   void WaitForReadAhead() const { readAhead_.wait(); }
   /// Reads the fields to show from the preview view's view set.
   void LoadViewSettings();

@@ -65,6 +65,13 @@ gui::Color pixelNearMiddle(CPreviewPixmapView& view, int32_t x, int32_t y) {
 class Preview : public testing::Test, public PreviewRig {
  protected:
   std::string title() const { return window->GetTitle(); }
+
+  int32_t starsOf(int32_t index) const {
+    CViewFields rating;
+    rating.fields.push_back({.uid = record_field_uid::kRating, .interpretation = ValueInterpretation::kRating});
+    const tRecordRec record = data().GetRecordAt(index).value();
+    return readShownRecord(data(), {record, data().GetAssetTag(record)}, rating, 1).values[0].stars;
+  }
 };
 
 TEST(PictureZoom, FitsAndLimitsTheScale) {
@@ -213,12 +220,8 @@ TEST_F(Preview, FullScreenPansRatesAndGivesTheWindowBack) {
   EXPECT_EQ(pixelOf(screen, {screen.GetSize().Width() - 1, 0}), kGreen);
 
   command(kCmd_RatingFirst + 3);
-  CViewFields rating;
-  rating.fields.push_back({.uid = record_field_uid::kRating, .interpretation = ValueInterpretation::kRating});
-  for (const auto& [index, stars] : {std::pair(0, 0), {1, 3}}) {
-    const tRecordRec record = data().GetRecordAt(index).value();
-    EXPECT_EQ(readShownRecord(data(), {record, data().GetAssetTag(record)}, rating, 1).values[0].stars, stars);
-  }
+  EXPECT_EQ(starsOf(0), 0);
+  EXPECT_EQ(starsOf(1), 3);
 
   command(kCmd_Loop);
   EXPECT_TRUE(window->IsLooping());
@@ -305,6 +308,30 @@ TEST(PreviewLoader, WaitsForNoPictureThatTakesLong) {
   mayEnd.set();
   EXPECT_TRUE(program.runUntil([&] { return !loader.isRunning(); }));
   EXPECT_EQ(reasons, std::vector<std::string>{"slow"});
+}
+
+TEST_F(Preview, ALargePictureCanBeRatedBeforeItIsThereAndKeepsNoPlaceOfTheOneBefore) {
+  addFile("a.png", quadrants(200, 100));
+  addFile("b.png", quadrants(7000, 4000));
+  catalogFiles();
+  openPreview(0);
+  command(kCmd_ZoomIn);
+  view().GoToRecord(kCmd_PreviewNextRecord);
+  program.runUntil([&] { return !view().IsLoadPending(); });
+  ZT_M_Commander::SendMenuCommand(kCmd_RatingFirst + 3);
+  EXPECT_EQ(starsOf(1), 3);
+
+  const auto settle = [&] { return program.runUntil([&] { return !view().IsWaitingForDisk(); }); };
+  view().SwitchViewSet(view().GetViewSetName());
+  ASSERT_TRUE(settle());
+  EXPECT_EQ(picture().GetScaledHeight(), picture().GetRoom().height);
+
+  command(kCmd_ActualSize);
+  picture().ScrollViewToLong(3000, 1000, false);
+  view().SwitchViewSet(view().GetViewSetName());
+  ASSERT_TRUE(settle());
+  EXPECT_EQ(title(), "b.png 100.00%");
+  EXPECT_EQ(gui::Point(picture().GetScrolledAmtLong()), (gui::Point{3000, 1000}));
 }
 
 TEST_F(Preview, TheRecordViewKeepsItsPlace) {

@@ -55,6 +55,11 @@ std::optional<GUID> soundFieldOf(ICatalog* catalog) {
   return std::nullopt;
 }
 
+bool mayModify(const SelectedRecord& source) {
+  const ErrorSilencer silence;
+  return source.tag && CPermissionHelper::hasPermission(source.session, source.tag.get(), permission::kModifyRecords);
+}
+
 }  // namespace
 
 COrvidPreviewView::COrvidPreviewView(ZT_View* superview, ZT_M_Commander* superCommander, const ZT_S_PaneInfo& info,
@@ -170,8 +175,6 @@ void COrvidPreviewView::ApplyViewSet() {
 
 void COrvidPreviewView::SwitchViewSet(const CXString& name) {
   viewSetName_ = name;
-  // The values that are shown belong to the fields of the former set.
-  GetPixmapView().ReleasePicture();
   ApplyViewSet();
   LoadPreview(record_, false);
 }
@@ -285,22 +288,25 @@ void COrvidPreviewView::CatchUp() {
 // ---- Loading
 
 bool COrvidPreviewView::LoadPreview(const std::optional<tRecordRec>& record, bool fit) {
+  // Until its picture is there, the place is that of another one.
+  const bool isAwaited = IsWaitingForDisk() && record == loadedRecord_;
+  const int32_t page = isAwaited ? opening_.page : record == loadedRecord_ ? GetPixmapView().GetPage() : 0;
   loadTimer_.stop();
   readAheadTimer_.stop();
   search_.stop();
   loader_.stop();
   audio_.stop();
-  const int32_t page = record == loadedRecord_ ? GetPixmapView().GetPage() : 0;
   loadedRecord_ = record_ = record;
   FollowRows();
   currentIndex_ = CurrentIndex();
-  mayModify_ = false;
   if (movie_) movie_->ReleaseMovie();
 
   const ErrorKeeper keep;
   const ZT_Cursor wait(gui::Cursor::kWait, true);
-  opening_ = {.fit = fit, .page = page};
+  opening_ = {.fit = fit || (isAwaited && opening_.fit), .page = page};
   const bool found = record_ && findPreviewSource(GetData(), *record_, &opening_.source, &opening_.asset);
+  // Whoever rates at the speed of his keys waits for no picture.
+  mayModify_ = mayModify(opening_.source);
   return found ? Fetch() : ShowOpened(false);
 }
 
@@ -392,7 +398,6 @@ bool COrvidPreviewView::Finish(Opening opened, bool isMovie) {
   const ErrorSilencer silence;
   shownState_ = {assetModificationOf(source.tag), previewRotationOf(source.tag)};
   catchUpTimer_.startOnce(kCatchUpDelay);
-  mayModify_ = CPermissionHelper::hasPermission(source.session, source.tag.get(), permission::kModifyRecords);
   if (shown) PlaySound(source);
   readAheadTimer_.startOnce(0ms);
   return shown;
@@ -448,7 +453,9 @@ void COrvidPreviewView::FindNext() {
   next_.clear();
   std::vector<CInterfacePtr<IAsset>> assets;
   for (int32_t distance = 1; distance <= ReadAhead::kDepth; ++distance) {
-    const int32_t index = currentIndex_ + distance * direction_;
+    int32_t index = currentIndex_ + distance * direction_;
+    // The loop begins anew there.
+    if (fullScreen_ && index >= GetData().CountRecords()) index -= GetData().CountRecords();
     if (index < 0 || index >= GetData().CountRecords()) break;
     const auto next = GetData().GetRecordAt(index);
     Opening found;

@@ -190,16 +190,23 @@ void CPreviewWindow::WatchFullScreen() {
 void CPreviewWindow::ToggleLoop() {
   if (!fullScreenWindow_) return;
   loopInterval_ = fullScreenWindow_->GetTypedInterval().value_or(loopInterval_);
+  isLate_ = false;
+  waited_ = {};
   IsLooping() ? loopTimer_.stop() : loopTimer_.start(std::chrono::seconds(loopInterval_));
   fullScreenWindow_->ShowLooping(IsLooping());
 }
 
-/// A large picture may take longer than the interval, but a disk may never answer.
+/// Each picture is seen for the whole interval, and until the next one is there. But a disk may never answer.
 void CPreviewWindow::GoOnLooping() {
-  waited_ += std::chrono::seconds(loopInterval_);
-  if (view_->IsWaitingForDisk() && waited_ < kLongestWait) return;
+  const bool isAwaited = view_->IsWaitingForDisk();
+  isLate_ |= isAwaited;
+  if ((isAwaited || view_->GetPixmapView().IsNextPictureLoading()) && waited_ < kLongestWait) {
+    waited_ += kWatchPeriod;
+    return loopTimer_.start(kWatchPeriod);
+  }
   waited_ = {};
-  view_->GoToRecord(kCmd_PreviewNextRecord, true);
+  loopTimer_.start(std::chrono::seconds(loopInterval_));
+  if (!std::exchange(isLate_, false) || isAwaited) view_->GoToRecord(kCmd_PreviewNextRecord, true);
 }
 
 // ---- Commands

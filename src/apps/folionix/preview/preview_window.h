@@ -66,5 +66,7 @@ class CPreviewWindow final : public ZT_Window, public ZT_M_Listener {
   bool leaveFullScreenRequested_ = false;
   gui::Timer fullScreenWatch_{[this] { WatchFullScreen(); }};
   gui::Timer loopTimer_;
-  std::chrono::seconds waited_{};
+  std::chrono::milliseconds waited_{};
+  /// The picture was still awaited when its time was over.
+  bool isLate_ = false;
 };

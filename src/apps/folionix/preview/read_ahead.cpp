@@ -43,6 +43,7 @@ auto ReadAhead::keyOf(const SelectedRecord& source, const PreviewColorSettings& 
 void ReadAhead::start(std::span<const SelectedRecord> sources, const PreviewColorSettings& colors, const Sizer& sizer) {
   std::vector<std::optional<Key>> keys;
   for (const SelectedRecord& source : sources) keys.push_back(keyOf(source, colors));
+  next_ = keys.empty() ? std::nullopt : keys.front();
   std::erase_if(jobs_, [&](const Job& job) {
     return job.isDone() && std::find(keys.begin(), keys.end(), job.key) == keys.end();
   });
@@ -50,6 +51,10 @@ void ReadAhead::start(std::span<const SelectedRecord> sources, const PreviewColo
     if (!keys[index] || std::ranges::count(jobs_, *keys[index], &Job::key) > 0) continue;
     jobs_.push_back({*keys[index], std::async(std::launch::async, loading(sources[index], colors, sizer))});
   }
+}
+
+bool ReadAhead::isLoadingNext() const {
+  return std::ranges::any_of(jobs_, [this](const Job& job) { return job.key == next_ && !job.isDone(); });
 }
 
 ReadAhead::Loading ReadAhead::take(const SelectedRecord& source, const PreviewColorSettings& colors) {

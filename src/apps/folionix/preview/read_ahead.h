@@ -28,6 +28,8 @@ class ReadAhead {
   void start(std::span<const SelectedRecord> sources, const PreviewColorSettings& colors, const Sizer& sizer);
   /// What is left of the loading, if it was this picture and its file has not changed since; else empty.
   Loading take(const SelectedRecord& source, const PreviewColorSettings& colors);
+  /// Whether the picture that comes next is still being loaded.
+  bool isLoadingNext() const;
   void wait() const {
     for (const Job& job : jobs_) job.picture.wait();
   }
@@ -51,4 +53,5 @@ class ReadAhead {
   static std::optional<Key> keyOf(const SelectedRecord& source, const PreviewColorSettings& colors);
 
   std::vector<Job> jobs_;
+  std::optional<Key> next_;
 };
