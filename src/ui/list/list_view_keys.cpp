@@ -50,9 +50,12 @@ bool CUI_Listview::OnKeyDown(uint16_t key, const ZT_Event& event) {
 bool CUI_Listview::HandleKey(uint16_t key, const ZT_Event& event, bool extend, bool control) {
   if (key == gui::kKeySpace) return HandleSpaceKey(control);
   if (!movesFocus(key, event)) return TypeAhead(key);
-  const int32_t next = FocusAfter(key);
+  int32_t next = FocusAfter(key);
+  // Who goes on after "Select All" means one item, also at the edge of the list.
+  const bool leavesOthers = !extend && !control && CountSelected() > 1;
+  if (leavesOthers && !HasItem(next)) next = focused_;
   // The focus may lie on an item that is not selected, such as the first one of a new list.
-  if (HasItem(next) && (next != focused_ || !IsSelected(next))) MoveFocusByKey(next, extend, control);
+  if (HasItem(next) && (next != focused_ || !IsSelected(next) || leavesOthers)) MoveFocusByKey(next, extend, control);
   return true;
 }
 

@@ -90,6 +90,13 @@ TEST_F(ListView, KeysMoveThroughTiles) {
   press("Ctrl+Down");
   press("Ctrl+Space");
   EXPECT_THAT(selected(), ElementsAre(3, 7));
+
+  for (const char* key : {"Home", "Up"}) {
+    press("End");
+    press("Shift+Home");
+    press(key);
+    EXPECT_THAT(selected(), ElementsAre(0)) << key;
+  }
 }
 
 TEST_F(ListView, ClicksSelect) {
