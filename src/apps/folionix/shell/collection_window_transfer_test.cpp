@@ -220,6 +220,7 @@ TEST_F(Windows, DraggingReordersOnlyUnsortedRecords) {
   EXPECT_EQ(drag(window, window, 1), gui::kDropNone);
   drag(window, window, 2);
   EXPECT_EQ(namesIn(window), "cabd");
+  settleEvents();  // A record goes beside the one that is drawn there.
   select(window, {1, 3});
   drag(window, window, 0);
   EXPECT_EQ(namesIn(window), "adcb");
