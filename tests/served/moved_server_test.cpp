@@ -261,6 +261,58 @@ TEST_F(MovedServer, StaysOneServer) {
   expectAll("News", 4, 4);
 }
 
+TEST_F(MovedServer, ABackupThatIsMadeDuringWorkIsOfOneMoment) {
+  ASSERT_NO_FATAL_FAILURE(serve());
+  saveUser({"ann", "Editors"});
+  std::string work;
+  for (int text = 1; text <= 400; ++text) {
+    for (const char* record : {"0.png", "1.png"}) {
+      work += "enter\t" + served("Trip") + '\t' + record + "\tCaption\t" + std::to_string(text) + '\n';
+    }
+  }
+  const auto textsIn = [&](const std::string& catalog) {
+    const auto textOf = [&](const std::string& record) {
+      constexpr std::string_view kCaption = "Caption\t";
+      for (const std::string& line : run({"fields", catalog, record})) {
+        if (line.starts_with(kCaption)) return std::stoi(line.substr(kCaption.size()));
+      }
+      return 0;
+    };
+    const std::pair texts(textOf("0.png"), textOf("1.png"));
+    EXPECT_TRUE(texts.first == texts.second || texts.first == texts.second + 1) << testing::PrintToString(texts);
+    return texts.first + texts.second;
+  };
+
+  Program writer({CATALOG_DRIVER, "-"}, work);
+  std::atomic<int> answers = 0;
+  std::jthread listener([&] {
+    while (writer.nextLine() == "done") ++answers;
+  });
+  int before = 0;
+  int after = 0;
+  withCatalog("Trip", [&](CCatalog* catalog) {
+    for (int attempt = 0; attempt < 1000 && (before == 0 || after == before); ++attempt) {
+      before = answers;
+      EXPECT_TRUE(catalog->backup(u"New.kcf")) << pendingErrorCode();
+      after = answers;
+    }
+  });
+  writer.signal(SIGKILL);
+  listener.join();
+  const int all = answers;
+  EXPECT_GE(textsIn(served("Trip")), all);
+  halt();
+
+  std::filesystem::remove(file("Trip") + "-journal");
+  std::filesystem::rename(file("New"), file("Trip"));
+  ASSERT_NO_FATAL_FAILURE(serve());
+  EXPECT_THAT(seenBy(u"ann"), UnorderedElementsAre("Trip", "Press"));
+  const int restored = textsIn(served("Trip"));
+  EXPECT_GE(restored, before);
+  EXPECT_LE(restored, after + 1);
+  EXPECT_EQ(recordsIn("Trip"), 3);
+}
+
 TEST_F(MovedServer, ABackupFromBeforeARenamingAndAMovedFileAreForTheSameUsers) {
   ASSERT_NO_FATAL_FAILURE(serve());
   ASSERT_NO_FATAL_FAILURE(makeRole(u"Reporters", u"Press"));
