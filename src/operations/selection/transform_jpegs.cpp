@@ -27,10 +27,61 @@ namespace uid = record_field_uid;
 
 constexpr IID IID_IURLAssetAccess = "AC9280A1-1DB5-11D3-A78B-0000C000CDD3"_guid;
 
+/// A digest of an asset's contents.
+using ContentsMark = size_t;
+
+ContentsMark markOf(std::span<const uint8_t> bytes) {
+  return std::hash<std::string_view>()({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+}
+
 struct TurnedFile {
   PixelSize size;
-  CXString formerState;  ///< The modification ID that it had before, if its record knew its size.
+  CXString formerState;                ///< The modification ID that it had before, if its record knew its size.
+  std::optional<ContentsMark> result;  ///< Also when the file may not have got it. Nothing for a new version.
 };
+
+/// By which later runs know the file as well.
+std::optional<std::string> lastingNameOf(IAssetAccess* asset) {
+  if (const auto path = localFilePath(asset)) return platform::realPath(path->toUtf8());
+  const auto file = queryInterface<IServedFile>(asset);
+  ServedFileState state;
+  return file && SUCCEEDED(file->GetState(&state)) ? std::optional(std::to_string(state.placeMark)) : std::nullopt;
+}
+
+/// Files that were turned, or may have been, for records that could not be saved: the line to their catalog broke, or
+/// the answer of their server was lost. Whoever tries again means the same turn, and no further one.
+class UnrecordedTurns {
+ public:
+  std::optional<TurnedFile> find(IAssetAccess* asset, JpegTransform transform) {
+    const auto name = lastingNameOf(asset);
+    const std::scoped_lock guard(lock_);
+    const auto found = name ? turns_.find(*name) : turns_.end();
+    return found != turns_.end() && found->second.transform == transform ? std::optional(found->second.file)
+                                                                         : std::nullopt;
+  }
+
+  void note(IAssetAccess* asset, JpegTransform transform, const TurnedFile& file, bool isRecorded) {
+    const auto name = file.result ? lastingNameOf(asset) : std::nullopt;
+    if (!name) return;
+    const std::scoped_lock guard(lock_);
+    if (isRecorded) {
+      turns_.erase(*name);
+    } else {
+      turns_.insert_or_assign(*name, Turn{transform, file});
+    }
+  }
+
+ private:
+  struct Turn {
+    JpegTransform transform;
+    TurnedFile file;
+  };
+
+  std::mutex lock_;
+  std::map<std::string, Turn> turns_;
+};
+
+UnrecordedTurns unrecordedTurns;
 
 /// The files that a run has turned. Several records may share one.
 class TurnedFiles {
@@ -103,15 +154,22 @@ std::optional<std::vector<uint8_t>> contentsOf(IAssetAccess* asset) {
   return std::nullopt;
 }
 
-bool transformFile(IAssetAccess* asset, JpegTransform transform, PixelSize* size) {
+/// An asset that already has the result of an attempt that was made before stays.
+bool transformFile(IAssetAccess* asset, JpegTransform transform, const std::optional<TurnedFile>& attempt,
+                   TurnedFile* file) {
   const auto path = localFilePath(asset);
   const auto status = path ? platform::fileStatus(path->toUtf8()) : std::nullopt;
   auto original = contentsOf(asset);
   if (!original) return false;
+  if (attempt && attempt->result == markOf(*original)) {
+    *file = *attempt;
+    return true;
+  }
   auto result = transformShownPicture(*original, transform);
   const auto newSize = result ? shownSize(*result) : std::nullopt;
   if (!newSize) return fail(Error::kBadImageData);
-  *size = *newSize;
+  file->size = *newSize;
+  file->result = markOf(*result);
   return replaceContents(asset, {std::move(*original), std::move(*result), status});
 }
 
@@ -127,7 +185,11 @@ bool transformAsNewVersion(const SelectedRecord& record, JpegTransform transform
   CheckInNote note{.comment = moduleString(SelectionText::kTransformedComment)};
   if (!record.session->getLoginName(&note.user) || note.user.isEmpty())
     note.user = moduleString(SelectionText::kUnknownUser);
-  if (transformFile(copy, transform, size) && checkinAsset(record, copy, note, true)) return true;
+  TurnedFile file;
+  if (transformFile(copy, transform, std::nullopt, &file) && checkinAsset(record, copy, note, true)) {
+    *size = file.size;
+    return true;
+  }
   const ErrorSilencer quiet;
   UndoCheckOutAsset(record);
   return false;
@@ -176,11 +238,15 @@ bool turnAsset(const SelectedRecord& record, CCataloger& cataloger, JpegTransfor
     *file = *known;
     return true;
   }
-  if (!cataloger.GetAssetModID(record.asset, &file->formerState)) return false;
-  file->formerState = cataloging::KnownState(record.env, record.catalog, record.values)
-                          .beforeOwnChange(record.asset, file->formerState);
+  CXString present;
+  if (!cataloger.GetAssetModID(record.asset, &present)) return false;
+  const cataloging::KnownState known(record.env, record.catalog, record.values);
+  file->formerState = known.beforeOwnChange(record.asset, present);
+  // What a record knows already is turned anew.
+  const auto attempt =
+      known.isCurrent(record.asset, present) ? std::nullopt : unrecordedTurns.find(record.asset, transform);
   if (!(record.asset.as<IAssetAccessVersions>() ? transformAsNewVersion(record, transform, &file->size)
-                                                : transformFile(record.asset, transform, &file->size))) {
+                                                : transformFile(record.asset, transform, attempt, file))) {
     return false;
   }
   turned.add(record.asset, *file);
@@ -198,9 +264,11 @@ bool TransformOriginalJPEG(const SelectedRecord& record, JpegTransform transform
   CCataloger cataloger(record.env, record.catalog, record.categories);
   TurnedFile file;
   // The record also learns the file's new state, so that the next update does not read it in place of the user's edits.
-  return turnAsset(record, cataloger, transform, turned, &file) && followWithThumbnail(record, transform) &&
-         followWithSize(record, transform, file.size) &&
-         cataloger.UpdateAssetRef(record.tag, record.asset, false, {.state = file.formerState});
+  const bool isRecorded = turnAsset(record, cataloger, transform, turned, &file) &&
+                          followWithThumbnail(record, transform) && followWithSize(record, transform, file.size) &&
+                          cataloger.UpdateAssetRef(record.tag, record.asset, false, {.state = file.formerState});
+  unrecordedTurns.note(record.asset, transform, file, isRecorded);
+  return isRecorded;
 }
 
 }  // namespace
