@@ -6,6 +6,7 @@
 #include "base/util/scope_guard.h"
 #include "base/values/source_switch.h"
 #include "interfaces/assets/remote_module.h"
+#include "interfaces/network/target.h"
 #include "interfaces/options/option_ids.h"
 #include "interfaces/pixmap/pixmap.h"
 #include "interfaces/plugins/filter_results.h"
@@ -14,6 +15,14 @@
 using namespace assets;
 
 namespace {
+
+/// Then nothing is known of the asset, which lies on a server.
+bool meansLostConnection(const SavedError& error) {
+  const int32_t code = error.code();
+  return code == static_cast<int32_t>(AssetError::kConnectionBroken) ||
+         code == static_cast<int32_t>(NetworkError::kConnectionLost) ||
+         code == static_cast<int32_t>(NetworkError::kTimeout);
+}
 
 /// Keeps the count of a walk. A filter's error may only mean that the file is not its own. So it is told only once all
 /// have failed, as the reason.
@@ -45,6 +54,10 @@ class Walk {
   HRESULT result() {
     if (cancelled_) return E_ABORT;
     if (anySucceeded_) return S_OK;
+    if (meansLostConnection(reason_)) {
+      keep_.reset();
+      return reason_.report(), E_FAIL;
+    }
     reason_.restore();
     const CXString reason = takePendingErrorText();
     keep_.reset();
