@@ -135,8 +135,11 @@ bool OpenCatalog::close() {
 }
 
 bool OpenCatalog::forEachRecord(FieldList fields, const RecordVisitor& visit) const {
-  const auto wanted = fieldsOf(collection_->peekICatalog(), fields);
-  IAssetTagCollection* records = collection_->peekIAssetTagCollection();
+  // They leave the collection at once when the connection is lost.
+  const CInterfacePtr<ICatalog> catalog = collection_->peekICatalog();
+  const CInterfacePtr<IAssetTagCollection> records = collection_->peekIAssetTagCollection();
+  if (!catalog || !records) return fail(Error::kCatalogNotOpen);
+  const auto wanted = fieldsOf(catalog, fields);
   int32_t count = 0;
   CInterfacePtr<IUnsortedIDList> list;
   if (FAILED(records->countRecords(&count)) || (count > 0 && FAILED(records->getRecordIDs(0, count, list.out())))) {
