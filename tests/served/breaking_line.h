@@ -1,5 +1,5 @@
-// A line between a client and a server. It breaks for good once so many bytes have come from the client, or a
-// connection over it stands still once the server has sent so many on that.
+// A line between a client and a server. It breaks for good once so many bytes have gone either way, or a connection
+// over it stands still once the server has sent so many on that.
 #pragma once
 
 #include <poll.h>
@@ -34,7 +34,7 @@ class BreakingLine {
     listener_.shutDown();
   }
 
-  int64_t bytesFromClient() const { return sent_; }
+  int64_t bytes() const { return sent_; }
   bool standsStill() const { return standsStill_; }
 
  private:
@@ -60,7 +60,8 @@ class BreakingLine {
         uint8_t bytes[4096];
         const ssize_t count = ::recv(end.fd, bytes, sizeof bytes, 0);
         if (count <= 0) return;
-        isFromClient ? void(sent_ += count) : void(received += count);
+        sent_ += count;
+        if (!isFromClient) received += count;
         if (end_ == End::kBreaks && sent_ > bytes_) return;
         if (::send(isFromClient ? server.get() : client.get(), bytes, count, MSG_NOSIGNAL) != count) return;
       }

@@ -50,28 +50,41 @@ bool runCommand(const std::string& command, CSelectionHelper& helper) {
   return helper.OpenSelectedAssetsWithApp(&program);
 }
 
-/// Carries out a command on all records of the server's first catalog, and prints what the user is told.
+/// Carries out a command on all records of the server's first catalog, and prints what the user is told. With several
+/// addresses, which have blanks between them, he tries again until it is done.
 const ProcessStep kClient("client", [](const StepArguments& arguments) {
   struct Connection : ServedCollection {
     using ServedCollection::connect;
   };
   const StartedModel model;
   const ErrorKeeper keep;
-  {
+  std::istringstream addresses(arguments[0]);
+  bool isDone = false;
+  for (std::string address; !isDone && addresses >> address;) {
     CRefPtr<CServer> server;
-    const auto collection = Connection::connect(arguments[0], &server);
+    CRefPtr<CMultiCatalogCollection> collection;
+    std::vector<tRecordRec> records;
+    try {
+      collection = Connection::connect(address, &server);
+      records = CSelectionHelper(collection, nullptr, false, nullptr).CreateWorkingList(true).value();
+    } catch (const std::exception&) {
+      std::printf("no catalog\n");
+      uerIgnoreError();
+      continue;
+    }
     CInterfacePtr<IAssetAccess> folder;
     CAppEnv* env = nullptr;
     ASSERT_TRUE(model.session->getDefaultAppEnvByCatalogName({}, &env));
     ASSERT_OK(env->assetStoreMgr->CreateFileAssetAccess(arguments[2], folder.out()));
     CSelectionHelper helper(collection, nullptr, false, folder);
-    helper.SetExternalWorkingList(helper.CreateWorkingList(true).value());
+    helper.SetExternalWorkingList(records);
     if (arguments[1] == "copy all") {
       copyWholeCatalog(collection, CXString(arguments[2]));
     } else {
       runCommand(arguments[1], helper);
     }
-    std::printf("%s\n", helper.countFailedRecords() == 0 ? "done" : takePendingErrorText().toUtf8().c_str());
+    isDone = helper.countFailedRecords() == 0;
+    std::printf("%s\n", isDone ? "done" : takePendingErrorText().toUtf8().c_str());
     uerIgnoreError();
   }
 });
@@ -107,12 +120,29 @@ class DistantPictures : public ServerFixture {
     words.insert(words.end(), command.begin(), command.end());
     Program program(words);
     Words lines = program.lines();
-    program.waitForEnd();
+    if (program.waitForEnd() != 0) lines.push_back("failed");
     return lines;
   }
   bool canMount() const {
     Program program({"/usr/bin/unshare", "-rm", "true"});
     return program.waitForEnd() == 0;
+  }
+
+  /// Does the same over a line that is sound, and then over ones that break.
+  void breakAtEachTenth(const std::function<void(const CXString& port)>& whole,
+                        const std::function<void(const CXString& port, int part)>& broken, int first = 1) const {
+    constexpr int kParts = 10;
+    const CXString port = configureFreePort();
+    int64_t bytes = 0;
+    {
+      BreakingLine line(portOf(port), this->port(), kSoundLine);
+      whole(port);
+      bytes = line.bytes();
+    }
+    for (int part = first; part < kParts; ++part) {
+      const BreakingLine line(portOf(port), this->port(), bytes * part / kParts);
+      broken(port, part);
+    }
   }
 
   std::string photo() const { return folder_.read(shared_ + '/' + kPhoto); }
@@ -189,27 +219,69 @@ TEST_F(DistantPictures, AreNotNotedInPrivateFiles) {
   EXPECT_FALSE(afterEdit(shared_) == empty) << "the same disk";
 }
 
-TEST_F(DistantPictures, AreOldOrNewWhereverTheLineBreaks) {
+TEST_F(DistantPictures, AreOldOrNewWhereverTheLineBreaksAndTurnedOnceByWhoeverTriesAgain) {
   if (!canMount()) GTEST_SKIP() << "may not mount";
-  constexpr int kParts = 10;
-  const CXString port = configureFreePort();
-  int64_t whole = 0;
-  {
-    BreakingLine line(portOf(port), this->port(), kSoundLine);
-    ASSERT_THAT(client("turn", port), ElementsAre("done"));
-    whole = line.bytesFromClient();
-  }
-  ASSERT_GT(whole, static_cast<int64_t>(photo().size() / 2)) << "not over this line";
-  for (int part = 1; part < kParts; ++part) {
-    const std::string former = photo();
-    BreakingLine line(portOf(port), this->port(), whole * part / kParts);
-    const Words told = client("turn", port);
-    EXPECT_TRUE(photo() == former || photo() == turned(former)) << part;
-    EXPECT_TRUE(photo() != former || told != Words{"done"}) << part;
+  const std::string large = photo();
+  const auto small = makePicture("-seed 7 -size 64x48 plasma:", "jpg");
+  // Most of what goes over the line is the large photo itself. After the small one comes the record.
+  const std::pair<std::string, int> photos[] = {{large, 1}, {std::string(small.begin(), small.end()), 5}};
+  for (const auto& [original, first] : photos) {
+    folder_.write(shared_ + '/' + kPhoto, original);
+    update();
+    const auto turnAgain = [&](const CXString& port, int part) {
+      const std::string former = photo();
+      const Words told = client("turn", port + u" " + address_);
+      EXPECT_TRUE(photo() == turned(former)) << part << testing::PrintToString(told);
+      EXPECT_EQ(told.back(), "done") << part;
+      EXPECT_EQ(update(), Words{std::string("I\t") + kPhoto}) << part;
+    };
+    breakAtEachTenth([&](const CXString& port) { EXPECT_THAT(client("turn", port), ElementsAre("done")); }, turnAgain,
+                     first);
   }
   stop();
   server_.reset();
   EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder_ / shared_), {}), 1) << "no drafts are left";
+}
+
+TEST_F(DistantPictures, AreCopiedConvertedAndPackedWholeOrNotAtAll) {
+  if (!canMount()) GTEST_SKIP() << "may not mount";
+  const std::string copies = folder_ / "copies";
+  std::filesystem::create_directory(copies);
+  const auto drive = [&](const CXString& port, const std::string& command, const std::string& parameters) {
+    return runWith("nothing", {CATALOG_DRIVER, command, "//" + port.toUtf8() + "/Trip", copies, parameters});
+  };
+  const std::map<std::string, std::function<Words(const CXString& port)>> commands{
+      {"copy", [&](const CXString& port) { return client("copy", port); }},
+      {"convert", [&](const CXString& port) { return drive(port, "convert", "Format=PNG"); }},
+      {"pack", [&](const CXString& port) { return drive(port, "pack", "ZipFile=\"all\""); }},
+  };
+  const auto takeCopies = [&] {
+    std::map<std::string, std::string> files;
+    for (const auto& entry : std::filesystem::directory_iterator(copies)) {
+      files[entry.path().filename()] = readTestFile(entry.path());
+    }
+    std::filesystem::remove_all(copies);
+    std::filesystem::create_directory(copies);
+    return files;
+  };
+  for (const auto& [name, command] : commands) {
+    std::map<std::string, std::string> whole;
+    Words success;
+    breakAtEachTenth(
+        [&](const CXString& port) {
+          success = command(port);
+          whole = takeCopies();
+        },
+        [&](const CXString& port, int part) {
+          const Words told = command(port);
+          const auto files = takeCopies();
+          EXPECT_TRUE(files.empty() || files == whole) << name << part;
+          EXPECT_THAT(told, testing::Not(Contains(HasSubstr("damaged")))) << name << part;
+          EXPECT_TRUE(files == whole || told != success) << name << part << testing::PrintToString(told);
+          EXPECT_NE(told, Words{"failed"}) << name << part << ": without a reason";
+        });
+    EXPECT_EQ(whole.size(), 1) << name << testing::PrintToString(success);
+  }
 }
 
 }  // namespace
