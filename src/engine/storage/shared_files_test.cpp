@@ -180,6 +180,20 @@ TEST(SharedFiles, ABackupThatIsPutBackWhileTheCatalogIsOpenStaysAsItIs) {
   }
 }
 
+// Its journal began with just what the copy holds.
+TEST(SharedFiles, ACopyThatReplacesTheOpenCatalogDoesNotGetItsChangesLater) {
+  const TempFolder folder;
+  const std::string path = folder / kPath, copy = folder / kCopy;
+  create(posixFileSystem(), path);
+  std::filesystem::copy_file(path, copy);
+  const auto container = open(posixFileSystem(), path);
+  save(*container, 0, 7);
+  std::filesystem::rename(copy, path);
+  EXPECT_THROW(save(*container, 1, 8), StorageError);
+  EXPECT_THROW(container->close(), StorageError);
+  EXPECT_EQ(valuesIn(*open(posixFileSystem(), path)), kNewValues);
+}
+
 TEST(SharedFiles, AChangeThatNeedsRoomDoesNotCutABackupThatWasPutBack) {
   MemoryFileSystem system;
   create(system, kCopy);

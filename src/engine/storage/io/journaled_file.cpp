@@ -517,9 +517,14 @@ void JournaledFile::close() {
     if (loss) throw StorageError(*loss, path_);
     return;
   }
-  if (isDeleted) return;
+  const std::string journal = journal_->file().path();
   journal_.reset();
   try {
+    if (isDeleted) {
+      // A copy that has taken the file's place may be just what the journal began with.
+      if (!journal.empty()) setAside(system_, journal);
+      return;
+    }
     recover();
     if (!found_) return;
     found_->copyInto(*file_);
