@@ -118,8 +118,10 @@ FileWriter::FileWriter(const CXString& path)
       isShared_(platform::isReadableByOthers(path.toUtf8())),
       remembersPasswords_(CPrefs().getPrefBool(CConnectToServerDialog::kRememberPasswordPreference, false)) {
   const ErrorSilencer mayBeNew;
-  const auto stream = platform::exists(path.toUtf8()) ? openFileStream(path) : nullptr;
+  const bool isThere = !platform::isMissing(path.toUtf8());
+  const auto stream = isThere ? openFileStream(path) : nullptr;
   const auto bytes = stream ? streams::readAll(stream) : std::nullopt;
+  isUnread_ = isThere && !bytes;
   auto contents = bytes ? parse(*bytes) : std::nullopt;
   if (isShared_) {
     remembersPasswords_ = contents && packs::find<int32_t>(contents->pack, kPasswordRemembered).value_or(0) != 0;
@@ -153,7 +155,9 @@ bool FileWriter::admit(IPack* description, IPack* former) {
 }
 
 bool FileWriter::write(std::string_view magic, IPack* content, const platform::FileStatus* known) const {
-  if (!checkReplacesNoCatalog(path_) || FAILED(content->swapByteOrder(/*toForeign=*/true))) return false;
+  if (!checkReplacesNoCatalog(path_)) return false;
+  if (isUnread_) return fail(Error::kReadWriteFailed, path_);
+  if (FAILED(content->swapByteOrder(/*toForeign=*/true))) return false;
   const packs::LockedBytes locked(content);
   platform::AtomicFile file(path_.toUtf8(), privacy_);
   return (file.write(magic) && file.write(locked.bytes().data(), locked.bytes().size()) &&

@@ -47,6 +47,7 @@ class FileWriter {
 
   const CXString path_;
   const bool isShared_;
+  bool isUnread_ = false;  ///< There is one, and nobody can tell now what it holds.
   bool remembersPasswords_;
   /// The served catalogs of the file that is there.
   std::vector<CInterfacePtr<IPack>> logOns_;

@@ -1,5 +1,6 @@
 // Whose log-on and rights a collection file has after somebody has saved it.
 #include <gmock/gmock.h>
+#include <sys/resource.h>
 
 #include "base/settings/prefs.h"
 #include "base/values/pack_access.h"
@@ -88,6 +89,19 @@ TEST_F(CollectionLogOn, KeepsThePasswordThatItsOwnerShares) {
     EXPECT_THAT(logOns(), ElementsAre("guest:g", "guest:g"));
     EXPECT_EQ(permissions(), kShared);
   }
+}
+
+TEST_F(CollectionLogOn, StaysWhenTheFileCannotBeReadForAMoment) {
+  rememberPasswords(true);
+  saveAs(u"guest", u"g");
+  rlimit usual{};
+  ASSERT_EQ(::getrlimit(RLIMIT_NOFILE, &usual), 0);
+  const rlimit noMore{0, usual.rlim_max};
+  ASSERT_EQ(::setrlimit(RLIMIT_NOFILE, &noMore), 0);
+  const FileWriter writer(path_);
+  ::setrlimit(RLIMIT_NOFILE, &usual);
+  EXPECT_FALSE(writer.write(kMagic, newRecordPack()));
+  EXPECT_THAT(logOns(), ElementsAre("guest:g", "guest:g"));
 }
 
 TEST_F(CollectionLogOn, FollowsItsOwnerInAPrivateFile) {
