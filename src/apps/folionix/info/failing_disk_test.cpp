@@ -91,6 +91,13 @@ TEST(WindowOnAFailingDisk, GoesOnWithACatalogWhoseChangeWasBrokenOff) {
   ASSERT_TRUE(duIsBrokenOff(database()));
   EXPECT_FALSE(write(u"lost"));
   uerIgnoreError();
+  {
+    const FailingDisk failsAgain(path, FailingDisk::Fails::kReading, 2);
+    EXPECT_TRUE(shell::reopenBrokenOffCatalogs({desk.window, saved}).empty());
+    EXPECT_GT(failsAgain.calls(), 1);
+    desk.handleEvents();
+    EXPECT_TRUE(desk.window->IsCutOff() && saved->IsCutOff());
+  }
 
   EXPECT_THAT(shell::reopenBrokenOffCatalogs({desk.window, saved}), testing::ElementsAre(path));
   EXPECT_FALSE(duIsBrokenOff(database()));

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <array>
 #include <map>
+#include <set>
 
 #include "apps/folionix/shell/catalog_files.h"
 #include "apps/folionix/shell/collection_window.h"
@@ -43,28 +44,36 @@ bool canBeRead(const CXString& path) {
 
 std::vector<CXString> reopenBrokenOffCatalogs(std::vector<CCollectionWindow*> windows) {
   Databases databases;
+  std::set<CXString> files;
   std::erase_if(windows, [&](const CCollectionWindow* window) {
+    const auto& awaited = window->GetAwaitedFiles();
     auto found = brokenOffIn(*window);
-    const bool isSound = found.empty();
+    const bool isSound = awaited.empty() && found.empty();
+    files.insert(awaited.begin(), awaited.end());
     databases.merge(found);
     return isSound;
   });
-  const auto isReady = [](const auto& entry) { return canBeRead(entry.first); };
+  for (const auto& [path, database] : databases) files.insert(path);
   // A run ends soon, as it can't save anything.
   if (windows.empty() || std::ranges::any_of(windows, &CCollectionWindow::IsCataloging) ||
-      !std::ranges::all_of(databases, isReady)) {
+      !std::ranges::all_of(files, canBeRead)) {
     return {};
   }
 
-  std::ranges::for_each(windows, &CCollectionWindow::PrepareReopening);
+  for (CCollectionWindow* window : windows) {
+    if (window->GetAwaitedFiles().empty()) window->PrepareReopening({files.begin(), files.end()});
+  }
   {
     const ErrorSilencer latestChangesAreLost;
     for (const auto& [path, database] : databases) database->closeCatalog();
   }
-  if (std::ranges::count_if(windows, &CCollectionWindow::GoOnWithFiles) == 0) return {};
-  std::vector<CXString> files;
-  for (const auto& [path, database] : databases) files.push_back(path);
-  return files;
+  const auto goOn = [](CCollectionWindow* window) {
+    const bool goesOn = window->GoOnWithFiles();
+    if (!window->GetAwaitedFiles().empty()) window->ShowCutOff();
+    return goesOn;
+  };
+  if (std::ranges::count_if(windows, goOn) == 0) return {};
+  return {files.begin(), files.end()};
 }
 
 }  // namespace shell

@@ -512,7 +512,7 @@ bool CCollectionWindow::SaveBeforeClosing() {
       CApplication* const application = CApplication::Instance();
       const bool isReopened = answer == &tryAgain && trouble == SavingTrouble::kBrokenOff && application &&
                               application->ReopenBrokenOffCatalogs();
-      if (isReopened) return false;
+      if (isReopened || IsCutOff()) return false;
     }
     return true;
   };

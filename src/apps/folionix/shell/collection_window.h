@@ -133,9 +133,12 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   /// Shows the same catalogs on another connection, with what the user has found, selected and entered. False when one
   /// of them is not there.
   bool GoOnWith(CServer& server);
-  /// Before the file of one of its local catalogs closes only to be opened anew.
-  void PrepareReopening();
-  /// After that. Shows the same files as before, as `GoOnWith` does. False when one of them can't be opened.
+  /// Before these files of its local catalogs close only to be opened anew. Until then it counts as cut off.
+  void PrepareReopening(const std::vector<CXString>& closing);
+  /// Those of `PrepareReopening`, until it goes on with them.
+  const std::vector<CXString>& GetAwaitedFiles() const { return awaitedFiles_; }
+  /// Shows the same files as before, as `GoOnWith` does. False when one of them can't be opened. If its disk has failed
+  /// again, the window still awaits them.
   bool GoOnWithFiles();
   /// Closes without a question, and without the server.
   void Abandon();
@@ -296,6 +299,7 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   /// For a window whose connection is cut: what it shows, as last noted. Null in one that shows files, unless they are
   /// being opened anew.
   std::shared_ptr<const ServedState> servedState_;
+  std::vector<CXString> awaitedFiles_;
   /// The found records are still those of `servedState_`.
   bool foundIsNoted_ = false;
   CInterfacePtr<IPack> treeState_;

@@ -20,6 +20,7 @@
 #include "apps/folionix/shell/served_catalogs.h"
 #include "apps/folionix/shell/texts.h"
 #include "base/error/error.h"
+#include "base/error/error_state.h"
 #include "base/resources/module_resources.h"
 #include "base/values/value_objects.h"
 #include "framework/mouse/cursor.h"
@@ -28,6 +29,7 @@
 #include "model/collection/multi_catalog_collection.h"
 #include "model/files/saved_collection.h"
 #include "model/server/server.h"
+#include "platform/system/read_faults.h"
 
 namespace {
 
@@ -97,6 +99,19 @@ class Arrangement {
   CXString filter_;
 };
 
+/// Null when one of them can't be opened.
+CRefPtr<CMultiCatalogCollection> openAll(const shell::Documents& catalogs) {
+  CRefPtr<CMultiCatalogCollection> opened;
+  if (!CMultiCatalogCollection::createLocalMultiCatalogCollection(opened.out())) return nullptr;
+  for (const shell::Document& file : catalogs) {
+    const auto catalog = shell::openCatalogFile(file.path);
+    if (catalog && opened->addCatalogCollection(catalog)) continue;
+    opened->close();
+    return nullptr;
+  }
+  return opened;
+}
+
 void select(CTreeView& tree, const std::vector<tRecordRec>& categories) {
   std::vector<CategoryKey> keys;
   for (const tRecordRec& category : categories) keys.push_back({category.recordID, category.catalogID});
@@ -124,7 +139,7 @@ CRefPtr<CServer> CCollectionWindow::GetCutOffServer() const {
   return server && server->wasCutOff() ? server : nullptr;
 }
 
-bool CCollectionWindow::IsCutOff() const { return GetCutOffServer() != nullptr; }
+bool CCollectionWindow::IsCutOff() const { return !awaitedFiles_.empty() || GetCutOffServer() != nullptr; }
 
 shell::Documents CCollectionWindow::GetDocuments() const {
   if (IsSavedCollection()) return {collectionFile_};
@@ -203,7 +218,7 @@ bool CCollectionWindow::GoOnWith(CServer& server) {
   return true;
 }
 
-void CCollectionWindow::PrepareReopening() {
+void CCollectionWindow::PrepareReopening(const std::vector<CXString>& closing) {
   servedState_ = nullptr;
   NoteState();
   if (!servedState_) return;
@@ -212,17 +227,22 @@ void CCollectionWindow::PrepareReopening() {
   servedState_ = state;
   treeState_ = newRecordPack();
   SaveTreeState(treeState_);
+  awaitedFiles_ = closing;
 }
 
 bool CCollectionWindow::GoOnWithFiles() {
-  const auto state = std::exchange(servedState_, nullptr);
+  const auto state = servedState_;
   CRefPtr<CMultiCatalogCollection> reopened;
   CRefPtr<CMultiCatalogCollection> former;
-  if (!state || !CMultiCatalogCollection::createLocalMultiCatalogCollection(reopened.out())) return false;
-  for (const shell::Document& file : state->catalogs) {
-    const auto catalog = shell::openCatalogFile(file.path);
-    if (catalog && reopened->addCatalogCollection(catalog)) continue;
-    reopened->close();
+  const platform::ReadFaults faults;
+  const SavedError failure = SavedError::of([&] {
+    if (state) reopened = openAll(state->catalogs);
+  });
+  if (!reopened && faults.first() != 0) return false;
+  awaitedFiles_.clear();
+  if (!reopened) {
+    servedState_ = nullptr;
+    failure.report();
     return false;
   }
   collection_->goOnAs(reopened, former.out());
