@@ -421,6 +421,18 @@ TEST(Crash, WhatAFailedSyncHasLostIsSavedWithTheNextAttempt) {
   EXPECT_GT(brokenOff, 0);
 }
 
+TEST(Crash, AJournalThatCouldNotBeBegunIsNotTakenForThatOfAnotherProgram) {
+  MemoryFileSystem system;
+  const Workload setUp(system);
+  JournaledFile file(system, kPath, OpenMode::kExisting);
+  system.remembersFailedSync = true;
+  system.failingSync = 1;
+  EXPECT_THROW(file.resize(file.size() + kBlockSize), StorageError);
+  EXPECT_NO_THROW(file.resize(file.size() + kBlockSize));
+  EXPECT_TRUE(file.beginCommit());
+  EXPECT_NO_THROW(file.finishCommit());
+}
+
 TEST(Crash, AChangeWaitsForADiskThatFailsForAMoment) {
   MemoryFileSystem system;
   const Workload setUp(system);

@@ -24,6 +24,8 @@ class MemoryFileSystem final : public FileSystem {
   bool tracksSyncs = true;
   /// The number of the sync that fails, and loses what it was to save.
   int failingSync = 0;
+  /// Until the next power cut it can still be read, as most systems keep it in memory.
+  bool remembersFailedSync = false;
   uint64_t bytesWritten = 0;
   /// What the volume claims to have left. Nothing enforces it.
   uint64_t room = UINT64_MAX;
@@ -124,7 +126,7 @@ class MemoryFileSystem final : public FileSystem {
     void sync() override {
       system_.beforeCall(true);
       if (system_.failingSync > 0 && --system_.failingSync == 0) {
-        node_->current = node_->synced;
+        if (!system_.remembersFailedSync) node_->current = node_->synced;
         node_->unsynced.clear();
         throw StorageError(Fault::kWriteFailed);
       }

@@ -233,7 +233,8 @@ bool JournaledFile::isChangedElsewhere() const {
   // Without a journal of its own, the file may have come by one when it was renamed.
   if (!journal_ && (hasStrayJournal_ || beside != journalPath_)) return false;
   return !isOwnAnew(system_, beside, true, [&](std::unique_ptr<File> file) {
-    return (journal_ && journal_->isIn(*file)) || !Journal::recover(std::move(file), *file_);
+    const bool isBegunHere = begunJournal_ != 0 && file->identity() == begunJournal_;
+    return isBegunHere || (journal_ && journal_->isIn(*file)) || !Journal::recover(std::move(file), *file_);
   });
 }
 
@@ -312,7 +313,10 @@ void JournaledFile::prepareChange() {
     setJournalAside();
     if (!followFile()) throw StorageError(Fault::kFileDeleted, path_);
     if (system_.exists(journalPath_)) setAside(system_, journalPath_);
-    auto journal = std::make_unique<Journal>(system_.createLike(journalPath_, file_->path()), *file_, size_);
+    auto file = system_.createLike(journalPath_, file_->path());
+    begunJournal_ = file->identity();
+    auto journal = std::make_unique<Journal>(std::move(file), *file_, size_);
+    begunJournal_ = 0;
     const std::scoped_lock guard(lock_);
     journal_ = std::move(journal);
   }

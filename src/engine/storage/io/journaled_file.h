@@ -138,6 +138,8 @@ class JournaledFile {
   std::string foundPath_;
   bool hasFoldedIn_ = false;
   std::string journalPath_;  ///< Empty for a file without one.
+  /// The identity of one that a failing disk has left there half begun.
+  uint64_t begunJournal_ = 0;
   bool hasStrayJournal_ = false;
   std::string strayJournal_;
   const bool writable_;
