@@ -34,6 +34,9 @@ class Photos(World):
         cls.stock = photos.make(root, cls.exiftool, cls.real)
         cls.disk = FailingDisk(root / "disk", programs / "failing-disk.so")
         cls.program = Program([programs / "catalog-driver", "-"], root / "settings", cls.disk.environment)
+        (root / "list.txt").write_text("none")
+        cls.program.ask("add", root / "small.kcf", root / "list.txt")
+        cls.disk.learn_opening(lambda: cls.program.ask("list", root / "small.kcf"))
         cls.cards = [root / "cards" / name for name in ("A", "B")]
         if cards.available(): cards.make(cls.cards)
 
