@@ -43,7 +43,7 @@ void CProgDlog::Open() {
   RestorePosition(kPositionName);
   const bool overAnotherDialog = ZT_Desktop::Instance()->GetModalLayerList().size() > 1;
   if (overAnotherDialog) SetAlwaysOnTop();
-  typingGuard_.emplace(GetWindow()->GetShell()->native());
+  typingGuard_.emplace(GetWindow()->GetShell()->native(), /*asks=*/false);
   GetWindow()->Show();
 }
 

@@ -43,6 +43,7 @@ struct MousePress {
 struct Guarded {
   const TypingGuard* guard;
   QPointer<const QWidget> window;
+  bool asks;
   bool byItself;
   /// Whether it has taken the keyboard from a text field.
   bool overText;
@@ -148,6 +149,8 @@ bool endsEarlierDoubleClick(Guarded* guarded, const QMouseEvent& event) {
 bool takesKey(const Guarded& guarded, const QKeyEvent& key) {
   if (isModifier(key) || (!guarded.byItself && !guarded.overText)) return true;
   if (!guarded.byItself && key.modifiers().testFlag(Qt::AltModifier)) return true;
+  const bool isForButton = key.key() == Qt::Key_Escape || key.modifiers().testFlag(Qt::AltModifier);
+  if (!guarded.asks && guarded.overText && !isForButton) return false;
   const qint64 pause = timeOf(key) - guarded.lastTyped;
   const bool isInOneGo = pause >= 0 && pause < std::chrono::milliseconds(kAnswerPause).count();
   return Clock::now() >= guarded.answersFrom && !isInOneGo && !isForText(key);
@@ -243,13 +246,14 @@ std::chrono::milliseconds timeSinceKey() {
   return std::chrono::duration_cast<std::chrono::milliseconds>(Clock::now() - gLastKey);
 }
 
-TypingGuard::TypingGuard(const QWidget* window) {
+TypingGuard::TypingGuard(const QWidget* window, bool asks) {
   watchEvents();
   const auto now = Clock::now();
   const bool byItself = runsByItself() && now - gLastCommand > kCommandEcho;
   const bool overText = gWorkWindow && takesText(gWorkWindow->focusWidget());
   gGuarded.push_back({.guard = this,
                       .window = window,
+                      .asks = asks,
                       .byItself = byItself,
                       .overText = overText,
                       .answersFrom = now + (byItself ? kDeafTime : kAnswerPause),
@@ -258,9 +262,11 @@ TypingGuard::TypingGuard(const QWidget* window) {
 }
 
 TypingGuard::~TypingGuard() {
-  std::erase_if(gGuarded, [this](const Guarded& each) { return each.guard == this; });
+  const auto own = std::ranges::find(gGuarded, this, &Guarded::guard);
+  const bool asked = own->asks;
+  gGuarded.erase(own);
   if (questionOverText()) return;
-  if (std::ranges::all_of(gWaiting, mayBeAnswer)) gWaiting.clear();
+  if (asked && std::ranges::all_of(gWaiting, mayBeAnswer)) gWaiting.clear();
   if (gWaiting.empty()) return;
   gReplayHasBegun = false;
   gFocusChecksLeft = kMostFocusChecks;

@@ -16,9 +16,12 @@ std::chrono::milliseconds timeSinceKey();
 /// Where a text field had the keyboard, the window takes letters only with Alt, and other keys only after a pause. All
 /// else waits, and goes on to the field that has the keyboard afterwards. A window that has opened by itself takes no
 /// key in its first second, and letters only with Alt. Any other takes all keys.
+///
+/// One that asks nothing, since it shows how far some work has come, takes only Escape in place of a text field,
+/// however long the pause was.
 class TypingGuard {
  public:
-  explicit TypingGuard(const QWidget* window);
+  explicit TypingGuard(const QWidget* window, bool asks = true);
   ~TypingGuard();
   TypingGuard(const TypingGuard&) = delete;
   TypingGuard& operator=(const TypingGuard&) = delete;
