@@ -92,13 +92,15 @@ TEST_F(InfoTyping, GoesOnAfterASaveOfManyRecords) {
   for (const int32_t position : {0, kRecords - 1}) EXPECT_EQ(stored(position, kCaption), "(c) Anna Meyer");
 }
 
-TEST_F(InfoTyping, AnOpenListStaysAsItIsWhileManyRecordsAreCompared) {
+TEST_F(InfoTyping, ListsAndRowsStayAsTheyAreWhileManyRecordsAreCompared) {
   constexpr int32_t kRecords = 8000;
   open(kRecords);
   desk->show({0});
+  const auto rows = desk->contents().GetRows();
   desk->window->DoMenuCommand(kCmd_SelectAll);
   require(desk->runUntil([&] { return desk->contents().GetShownItems().ids().size() == kRecords; }));
   ASSERT_TRUE(desk->contents().IsLoading());
+  EXPECT_EQ(desk->contents().GetRows(), rows);
   desk->contents().FocusRow(*desk->contents().FindRow(kLabel));
   const auto& list = dynamic_cast<ZT_ComboPopupMenu&>(*desk->contents().FindRow(kLabel)->GetEditor());
   const int16_t entries = list.CountItemsInMenu();
@@ -121,6 +123,15 @@ TEST_F(InfoTyping, ReturnAndEscapeLeaveALineAsItIs) {
   typeText(u"-");
   settleEvents();
   EXPECT_EQ(field(kRecordName).GetTextAsString(), "Ship-s");
+}
+
+TEST_F(InfoTyping, WhatIsAddedInALineStaysInSight) {
+  open(2, [](IAssetInformation& values, int32_t index) { values.setString(kRecordName, index == 0 ? u"a" : u"b"); });
+  focus(kRecordName);
+  typeText(u"new");
+  settleEvents();
+  EXPECT_EQ(save(kFirstButton), 1);
+  EXPECT_EQ(stored(0, kRecordName) + ", " + stored(1, kRecordName), "a new, b new");
 }
 
 TEST_F(InfoTyping, DifferentDatesAreNotDeletedUnasked) {

@@ -22,8 +22,8 @@ constexpr int32_t kNoLimit = 0;
 constexpr tFillMode kAppend{1};
 constexpr tFillMode kPrepend{2};
 
-CXString joined(const CXString& first, const CXString& second) {
-  return first.isEmpty() || second.isEmpty() ? first + second : first + u'\r' + second;
+CXString joined(const CXString& first, const CXString& second, char16_t between = u'\r') {
+  return first.isEmpty() || second.isEmpty() ? first + second : first + between + second;
 }
 
 CXString linesWithout(const CXString& lines, const CXString& others) {
@@ -138,6 +138,11 @@ class TextItem final : public CInfoItem {
 
  private:
   bool StaysWhileCompared() const override { return true; }
+  /// A second line would be out of sight in a field of one.
+  CXString Joined(const CXString& first, const CXString& second) const {
+    const bool onOneLine = field_.lines == 1 && field_.uid != record_field_uid::kKeywords;
+    return joined(first, second, onOneLine ? u' ' : u'\r');
+  }
   CXString Entered() const { return text_->GetTextAsString_Unicode(); }
   /// Texts that differ are shown as none, so only an edit tells that the user wants them gone.
   bool IsEmptied() const { return stored_.differs && Entered().isEmpty() && Widget().canUndo(); }
@@ -187,7 +192,7 @@ class TextItem final : public CInfoItem {
     if (entered.isEmpty() || (request.repeated && (after ? old.endsWith(entered) : old.startsWith(entered)))) {
       return true;
     }
-    return item.write(uid, after ? joined(old, entered) : joined(entered, old));
+    return item.write(uid, after ? Joined(old, entered) : Joined(entered, old));
   }
 
   bool MergesEdits() const override { return field_.uid == record_field_uid::kKeywords; }
@@ -200,7 +205,7 @@ class TextItem final : public CInfoItem {
     int64_t wide = 0;
     double real = 0;
     if (field_.type == BaseType::kString && entry.getStringValue(&text, &mode)) {
-      SetText(mode == kAppend ? joined(Entered(), text) : mode == kPrepend ? joined(text, Entered()) : text);
+      SetText(mode == kAppend ? Joined(Entered(), text) : mode == kPrepend ? Joined(text, Entered()) : text);
     } else if (field_.type == BaseType::kReal && entry.getRealValue(&real)) {
       SetText(GetFieldValueString(field_, real));
     } else if (field_.type == BaseType::kInt64 && entry.getLong64Value(&wide)) {
