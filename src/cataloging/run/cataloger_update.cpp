@@ -1,6 +1,7 @@
 // Brings existing records up to date from their assets.
 #include <algorithm>
 
+#include "base/thread/changes_together.h"
 #include "base/util/scope_guard.h"
 #include "cataloging/progress/cataloging_progress.h"
 #include "cataloging/run/asset_notes.h"
@@ -83,6 +84,7 @@ bool CCataloger::keepingOthersEntries(IAssetTag* record, const std::function<boo
   // What the caller has changed already could not be repeated.
   if (!changes || changes->hasChanges()) return update();
   notes_->guard(record);
+  const ChangesTogether::AtOnce answered;
   for (int32_t attempt = 1; !update(); ++attempt) {
     if (attempt == kMostAttempts || !isPendingError(SaveError::kChangedByOthers)) return false;
     uerIgnoreError();

@@ -4,6 +4,7 @@
 
 #include "base/product/product_info.h"
 #include "base/resources/module_resources.h"
+#include "base/thread/changes_together.h"
 #include "base/util/scope_guard.h"
 #include "interfaces/catalog/asset_information.h"
 #include "interfaces/catalog/asset_tag.h"
@@ -61,6 +62,7 @@ template <class Edit>
 bool editField(CAppEnv* env, RecordFinder& records, int32_t id, const GUID& field, tWriteMetaMode mode, bool stamp,
                Edit edit) {
   constexpr int32_t kMostAttempts = 1000;  // Each time, somebody else has succeeded.
+  const ChangesTogether::AtOnce answered;
   for (int32_t attempt = 1;; ++attempt) {
     const auto record = records.find(id);
     std::optional<CAssetXRefField> value;

@@ -87,14 +87,12 @@ HRESULT CTableClient::updateRecord(int32_t id, IRecord* record) {
   }
   const Body values = valuesOf(record);
   if (!values.pack) return fail(AccessError::kBadArgument);
-  const bool mayBeRefused = record_values::has(record, pseudo_field::kValuesBefore);
-  return change(id, message::kUpdateRecord, packs::record(key::kChangedRecordID, id, key::kValues, values.pack),
-                mayBeRefused);
+  return change(id, message::kUpdateRecord, packs::record(key::kChangedRecordID, id, key::kValues, values.pack));
 }
 
 /// Perhaps not before others, see ChangesTogether.
-HRESULT CTableClient::change(int32_t id, int32_t code, const CInterfacePtr<IPack>& request, bool atOnce) const {
-  auto* const others = atOnce ? nullptr : ChangesTogether::current();
+HRESULT CTableClient::change(int32_t id, int32_t code, const CInterfacePtr<IPack>& request) const {
+  auto* const others = ChangesTogether::current();
   if (!others || !others->add(getTarget(), timeout(), id, code, request)) return tell(code, request);
   ReadAhead::forgetEverywhere(id);
   return S_OK;

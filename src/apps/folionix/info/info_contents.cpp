@@ -292,16 +292,27 @@ void CInfoContents::FindOutdatedEdits() {
 bool CInfoContents::EditsAreOutdated() {
   const std::vector<CInfoItem*> edited = ModifiedRows();
   if (edited.empty() || shown_.empty() || window_.IsCutOff()) return false;
+  const bool complete = GatherAll(edited);
+  return !window_.IsCutOff() && (!complete || !std::ranges::all_of(edited, &CInfoItem::HoldsLoadedValue));
+}
+
+bool CInfoContents::GatherAll(const std::vector<CInfoItem*>& rows) {
   const ZT_Cursor waiting(gui::Cursor::kWait, true);
-  for (CInfoItem* row : edited) row->BeginLoading();
+  for (CInfoItem* row : rows) row->BeginLoading();
   const auto gather = [&](const ShownItem& item) {
-    for (CInfoItem* row : edited) row->Gather(item);
+    for (CInfoItem* row : rows) row->Gather(item);
     return true;
   };
-  const bool complete = shown_.size() > kItemsAtOnce && std::ranges::all_of(edited, &CInfoItem::IsReadByValue)
-                            ? VisitValues(edited, gather)
-                            : VisitItems(gather);
-  return !window_.IsCutOff() && (!complete || !std::ranges::all_of(edited, &CInfoItem::HoldsLoadedValue));
+  return shown_.size() > kItemsAtOnce && std::ranges::all_of(rows, &CInfoItem::IsReadByValue)
+             ? VisitValues(rows, gather)
+             : VisitItems(gather);
+}
+
+void CInfoContents::FindEmptyFields() {
+  std::vector<CInfoItem*> rows = ModifiedRows();
+  std::erase_if(rows, [](const CInfoItem* row) { return !row->JoinsTexts() || !row->IsPartlyCompared(); });
+  if (rows.empty() || !GatherAll(rows)) return;
+  for (CInfoItem* row : rows) row->TakeEmptyValue();
 }
 
 /// False when one has gone, or it takes too long.
@@ -310,6 +321,7 @@ bool CInfoContents::VisitItems(const std::function<bool(const ShownItem&)>& visi
   bool complete = true;
   for (size_t index = 0; index < shown_.size(); ++index) {
     if (index >= kItemsAtOnce && std::chrono::steady_clock::now() >= end) return false;
+    if (index % kItemsReadAhead == 0) shown_.readAhead(index, kItemsReadAhead);
     const auto item = shown_.fetch(shown_.ids()[index]);
     complete &= item && visit(*item);
   }

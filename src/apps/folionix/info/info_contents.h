@@ -16,6 +16,7 @@
 #include "services/preferences/module_preferences.h"
 
 class CApplicationPreferences;
+class ChangesTogether;
 class CCollectionWindow;
 class CPrefsFieldList;
 class ZT_ScrollBar;
@@ -118,6 +119,11 @@ class CInfoContents final : public ZT_View, public ZT_M_Commander, public ZT_M_L
   /// Compares what is being edited when others may have changed it, but no list tells which items they have changed.
   void FindOutdatedEdits();
   bool EditsAreOutdated();
+  /// Gathers the values of all items for these rows. False when one has gone, or it takes too long.
+  bool GatherAll(const std::vector<CInfoItem*>& rows);
+  /// Fields that seem to hold different values, since they were edited before all items had been compared, may be
+  /// empty.
+  void FindEmptyFields();
   bool VisitItems(const std::function<bool(const ShownItem&)>& visit) const;
   bool VisitValues(const std::vector<CInfoItem*>& rows, const std::function<bool(const ShownItem&)>& visit) const;
   bool IsShown(const std::vector<tRecordRec>& items) const;
@@ -139,7 +145,11 @@ class CInfoContents final : public ZT_View, public ZT_M_Commander, public ZT_M_L
   /// The same for all items, as far as there is time.
   bool SettleOthersEntries(bool* replaces, bool isInPassing);
   bool StoreItems(SaveMode mode);
+  /// The one at that place, which may have gone. Begins again while others are quicker.
+  bool StoreItemAt(size_t index, std::vector<CInfoItem*>* edited, SaveMode mode);
   bool StoreItem(const ShownItem& item, std::vector<CInfoItem*>* edited, const SaveRequest& request);
+  /// Waits for the answers to what has been stored, and stores again what others have changed in between.
+  bool FinishStoring(ChangesTogether& changes, std::vector<CInfoItem*>* edited, SaveMode mode);
 
   // info_contents_layout.cpp
   void Layout();
@@ -171,8 +181,8 @@ class CInfoContents final : public ZT_View, public ZT_M_Commander, public ZT_M_L
   bool readOnly_ = false;
   /// An item can't be read now. Until it has been, no row shows values, which would be taken for what it holds.
   bool isOutOfReach_ = false;
-  /// How many items the last save has stored, if it was cut short.
-  size_t storedItems_ = 0;
+  /// Which items the last save has stored, if it was cut short.
+  std::vector<bool> storedItems_;
   bool busy_ = false;
 
   ZT_ScrollBar* scrollBar_;

@@ -10,7 +10,9 @@
 #include "base/com/registry.h"
 #include "base/error/error_state.h"
 #include "base/resources/module_resources.h"
+#include "base/thread/changes_together.h"
 #include "base/util/scope_guard.h"
+#include "framework/windows/desktop.h"
 #include "interfaces/catalog/unsaved_changes.h"
 #include "interfaces/errors/error_info.h"
 #include "interfaces/users/permission_names.h"
@@ -28,6 +30,8 @@ namespace {
 constexpr uint32_t kLongestShown = 500;
 constexpr std::chrono::seconds kLongestSearch{2};
 constexpr int32_t kMostAttempts = 10;
+/// Over a slow line the groups take the time.
+constexpr size_t kItemsInAGroup = 100;
 
 /// Null for a single item, which is stored before a dialog could be read.
 CInterfacePtr<IProgress> progressFor(size_t items) {
@@ -39,6 +43,7 @@ CInterfacePtr<IProgress> progressFor(size_t items) {
 }
 
 bool isCancelledAfterStep(IProgress* progress) {
+  const ChangesTogether::AtOnce usersChanges;
   bool cancelled = false;
   return progress && SUCCEEDED(progress->addValue(1)) && SUCCEEDED(progress->isCancelled(&cancelled)) && cancelled;
 }
@@ -72,7 +77,7 @@ bool CInfoContents::HasInvalidEdits() const {
 
 void CInfoContents::ResetModified() {
   for (CInfoItem* row : ModifiedRows()) row->RevertDisplay();
-  storedItems_ = 0;
+  storedItems_.clear();
 }
 
 std::optional<CXString> CInfoContents::TakeEdits() {
@@ -169,7 +174,7 @@ bool CInfoContents::StoreChanges() {
   CollectChanges();
   rowsOutdated_ |= std::exchange(changes_, {}).items.fieldsChanged;
   if (!saved) return false;
-  storedItems_ = 0;
+  storedItems_.clear();
   if (rowsOutdated_) CreateRows();
   StartLoading(rows_);
   return true;
@@ -184,6 +189,7 @@ bool CInfoContents::CheckAndStore() {
     dlgShowDialog(kDlgIconWarning, moduleString(Text::kMandatoryMissing), kDlgOK);
     return false;
   }
+  FindEmptyFields();
   if (!std::ranges::all_of(ModifiedRows(), &CInfoItem::CheckValue)) return false;
   if (!IsModified()) return true;
   if (!shell::unlockForEditing(*GetCollectionData().GetSuperCollection(), shown_.ids())) return false;
@@ -225,6 +231,7 @@ bool CInfoContents::SettleOthersEntries(const ShownItem& item, std::vector<CInfo
     const CXString question = theirs->isEmpty()
                                   ? CXString::formatted(moduleString(Text::kAskSaveAfterRemoval), field)
                                   : CXString::formatted(moduleString(Text::kAskSaveAfterChange), field, *theirs);
+    const ChangesTogether::AtOnce changesMeanwhile;
     const DialogLabel answer =
         dlgShowDialog2(kDlgIconQuestion, question, &replace, kDlgCancel, &discard, {}, kDlgCancel);
     if (answer == &replace) {
@@ -260,32 +267,62 @@ bool CInfoContents::StoreItem(const ShownItem& item, std::vector<CInfoItem*>* ed
          (edited->empty() || item.store());
 }
 
+bool CInfoContents::StoreItemAt(size_t index, std::vector<CInfoItem*>* edited, SaveMode mode) {
+  // Fetched anew, so that what others have changed in other fields stays.
+  bool isOutOfReach = false;
+  auto item = shown_.fetch(shown_.ids()[index], &isOutOfReach);
+  for (int32_t attempt = 1; item && !StoreItem(*item, edited, {mode, storedItems_[index]}); ++attempt) {
+    // Only somebody who has just changed the same field is a reason to try again.
+    if (!isPendingError(SaveError::kChangedByOthers)) return false;
+    CInterfacePtr<IOrvidErrorInfo> refusal;
+    takePendingErrorInfo(refusal.out());
+    if (attempt == kMostAttempts) return FAILED(refusal->show());
+    item = shown_.fetch(shown_.ids()[index]);
+  }
+  storedItems_[index] = item.has_value();
+  if (!item && window_.IsCutOff()) return false;
+  if (isOutOfReach && !SavesUnasked()) dlgShowDialog(kDlgIconWarning, moduleString(Text::kOutOfReach), kDlgOK);
+  return !isOutOfReach;
+}
+
+bool CInfoContents::FinishStoring(ChangesTogether& changes, std::vector<CInfoItem*>* edited, SaveMode mode) {
+  changes.finish();
+  const auto failures = changes.takeFailures();
+  // Without a connection nobody knows.
+  if (!window_.IsCutOff()) {
+    for (const auto& failure : failures) storedItems_[failure.step] = false;
+  }
+  const ChangesTogether::AtOnce answered;
+  for (const auto& [index, error] : failures) {
+    if (error.code() != static_cast<int32_t>(SaveError::kChangedByOthers) && !meansNoSuchRecord(error.code())) {
+      error.report();
+      return false;
+    }
+    if (!StoreItemAt(index, edited, mode)) return false;
+  }
+  return true;
+}
+
 bool CInfoContents::StoreItems(SaveMode mode) {
   std::vector<CInfoItem*> edited = ModifiedRows();
   const auto progress = progressFor(shown_.size());
-  bool found = false;
-  for (size_t index = 0; index < shown_.size(); ++index) {
-    // Fetched anew, so that what others have changed in other fields stays.
-    bool isOutOfReach = false;
-    auto item = shown_.fetch(shown_.ids()[index], &isOutOfReach);
-    for (int32_t attempt = 1; item && !StoreItem(*item, &edited, {mode, index < storedItems_}); ++attempt) {
-      // Only somebody who has just changed the same field is a reason to try again.
-      if (!isPendingError(SaveError::kChangedByOthers)) return false;
-      CInterfacePtr<IOrvidErrorInfo> refusal;
-      takePendingErrorInfo(refusal.out());
-      if (attempt == kMostAttempts) return FAILED(refusal->show());
-      item = shown_.fetch(shown_.ids()[index]);
+  // What is typed meanwhile waits for the end, or it would be lost, or go to some of the items.
+  std::optional<ZT_ModalScope> onlyProgressTakesInput;
+  if (progress) onlyProgressTakesInput.emplace();
+  storedItems_.resize(shown_.size());
+  ChangesTogether changes;
+  bool succeeded = true;
+  for (size_t index = 0; index < shown_.size() && succeeded; ++index) {
+    if (index % kItemsInAGroup == 0) {
+      if (!FinishStoring(changes, &edited, mode)) return false;
+      shown_.readAhead(index, kItemsInAGroup);
     }
-    found |= item.has_value();
-    if (!item && window_.IsCutOff()) return false;
-    if (isOutOfReach) {
-      if (!SavesUnasked()) dlgShowDialog(kDlgIconWarning, moduleString(Text::kOutOfReach), kDlgOK);
-      return false;
-    }
-    storedItems_ = std::max(storedItems_, index + 1);
-    if (isCancelledAfterStep(progress) && index + 1 < shown_.size()) return false;
+    changes.beginStep(index);
+    succeeded = StoreItemAt(index, &edited, mode) && (!isCancelledAfterStep(progress) || index + 1 == shown_.size());
   }
-  if (found) std::ranges::for_each(edited, [mode](CInfoItem* row) { row->OnSaved(mode); });
+  if (!FinishStoring(changes, &edited, mode) || !succeeded) return false;
   // Without any, their server has gone or others have deleted them, which the user is about to hear or see.
+  const bool found = std::ranges::count(storedItems_, true) > 0;
+  if (found) std::ranges::for_each(edited, [mode](CInfoItem* row) { row->OnSaved(mode); });
   return found;
 }

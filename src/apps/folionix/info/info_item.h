@@ -40,8 +40,11 @@ class CInfoItem : public ZT_View, public ZT_M_Commander, public ZT_M_Listener {
   bool IsReadOnly() const { return readOnly_; }
   bool IsMandatory() const { return mandatory_; }
   bool ValuesDiffer() const { return stored_.differs; }
-  /// Whether any of the shown items has one.
-  bool HasValue() const { return stored_.differs || stored_.value; }
+  /// Whether any of the shown items has one, as far as they have been compared.
+  bool HasValue() const {
+    const CommonValue& seen = stored_.partial ? gathered_ : stored_;
+    return seen.differs || seen.value;
+  }
 
   // ---- Loading, in this order
 
@@ -55,6 +58,12 @@ class CInfoItem : public ZT_View, public ZT_M_Commander, public ZT_M_Listener {
   void RefreshAccess(bool readOnly);
   /// Whether what has been gathered is what was last loaded. Who edits before all has been loaded has not seen more.
   bool HoldsLoadedValue() const { return stored_.partial || gathered_ == stored_; }
+  bool IsPartlyCompared() const { return stored_.partial; }
+  /// For an edit that began before all items had been compared: if none of them has a value, it replaces nothing. One
+  /// that they have in common still counts as different, since the user hasn't seen it.
+  void TakeEmptyValue() {
+    if (!gathered_.differs && !gathered_.value) stored_ = gathered_;
+  }
   /// Shows what has been gathered, in place of any edit. Unless that is `complete`, the items count as different, or
   /// what has been loaded for the same ones before stays.
   void LoadValue(bool complete);
