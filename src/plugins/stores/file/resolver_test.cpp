@@ -84,7 +84,14 @@ TEST(Resolver, TakesNoPhotoOfAnotherServerOrComputerForTheRecords) {
     EXPECT_EQ(ResolveReference(reference, other, false), std::nullopt);
     EXPECT_EQ(ResolveReference(reference, own, false), photo) << "replaced since";
     writePhoto(photo, "", kTaken + 500);
-    EXPECT_EQ(ResolveReference(reference, other, false), photo) << "which tells no moment";
+    EXPECT_EQ(ResolveReference(reference, other, false), std::nullopt) << "which tells no moment";
+    EXPECT_EQ(ResolveReference(reference, own, false), photo) << "edited by a program that drops it";
+
+    const FileReference scan(BuildReferencePack(photo, own, NamedDisks::kAllOfOneComputer));
+    writePhoto(photo, "", kTaken);
+    EXPECT_EQ(ResolveReference(scan, other, false), photo) << "two scans can't be told apart";
+    writePhoto(photo, kMoment, kTaken);
+    EXPECT_EQ(ResolveReference(scan, other, false), std::nullopt);
   }
 }
 
