@@ -130,10 +130,10 @@ uint8_t valueIn(Container& container, int page) {
   return value;
 }
 
-void create(FileSystem& system, const std::string& path = kPath) {
+void create(FileSystem& system, const std::string& path = kPath, int pages = kPages) {
   const auto container = Container::create({.fileSystem = &system}, ContainerKind::kCatalog, path);
   container->createFile();
-  container->resizeFile(1, kPages);
+  container->resizeFile(1, pages);
   container->close();
 }
 
@@ -206,6 +206,112 @@ TEST(Drives, TwoComputersLoseNothingWithoutAWord) {
       if (valueIn(*container, page) != saved[page].value) {
         EXPECT_TRUE(warned.contains(saved[page].session)) << page;
       }
+    }
+    if (HasFailure()) return;
+  }
+}
+
+/// Keeps the files of two folders equal, one at a time. Of two versions one stays, and the other gets another name.
+class SyncProgram {
+ public:
+  SyncProgram(MemoryFileSystem& first, MemoryFileSystem& second, std::mt19937& random)
+      : folders_{&first, &second}, random_(random) {}
+
+  void sync(const std::string& name) {
+    const Version before = std::exchange(synced_[name], {});
+    const std::array<Version, 2> now{versionIn(0, name), versionIn(1, name)};
+    size_t winner = now[0] != before ? 0 : 1;
+    if (now[0] != before && now[1] != before && now[0] != now[1]) {
+      winner = !now[0] || (now[1] && random_() % 2 == 0) ? 1 : 0;
+      if (now[1 - winner]) folders_[1 - winner]->rename(name, name + " of " + std::to_string(++conflicts_));
+    }
+    MemoryFileSystem& other = *folders_[1 - winner];
+    if (now[0] != now[1] && now[winner]) {
+      other.content(".sync") = *now[winner];
+      other.rename(".sync", name);
+    } else if (now[0] != now[1] && other.exists(name)) {
+      other.remove(name);
+    }
+    synced_[name] = now[winner];
+  }
+
+ private:
+  using Version = std::optional<MemoryFileSystem::Content>;
+
+  Version versionIn(size_t folder, const std::string& name) const {
+    return folders_[folder]->exists(name) ? Version(folders_[folder]->content(name)) : std::nullopt;
+  }
+
+  const std::array<MemoryFileSystem*, 2> folders_;
+  std::mt19937& random_;
+  std::map<std::string, Version> synced_;
+  int conflicts_ = 0;
+};
+
+// Whatever comes when, and with or without its journal: what was saved is in one of the versions that are left.
+TEST(Drives, ASyncProgramLosesNothingWithoutAWord) {
+  constexpr int kSteps = 60;
+  const std::string journal = JournaledFile::journalPath(kPath);
+  for (unsigned seed = 0; seed < 20; ++seed) {
+    SCOPED_TRACE(seed);
+    std::mt19937 random(seed);
+    std::array<MemoryFileSystem, 2> folders;
+    for (MemoryFileSystem& folder : folders) folder.tracksSyncs = false;
+    SyncProgram program(folders[0], folders[1], random);
+    create(folders[0], kPath, kSteps);
+    program.sync(kPath);
+
+    std::array<Session, 2> sessions;
+    std::set<int> warned;
+    std::map<int, int> savedBy;  // The session, for each page.
+    int lastSession = 0;
+    const auto trying = [&](Session& session, const auto& work) {
+      const Fault fault = faultOf(work);
+      if (fault == Fault::kAlreadyReported) return true;
+      EXPECT_TRUE(isLoss(fault)) << static_cast<int>(fault);
+      warned.insert(session.number);
+      session.container->rollBack();
+      faultOf([&] { session.container->close(); });
+      session.container.reset();
+      return false;
+    };
+    const auto closing = [&](Session& session) {
+      if (session.container && trying(session, [&] { session.container->close(); })) session.container.reset();
+    };
+    for (int step = 0; step < kSteps; ++step) {
+      const size_t who = random() % 2;
+      Session& session = sessions[who];
+      const unsigned choice = random() % 8;
+      if (choice < 3) {
+        program.sync(choice == 0 ? journal : kPath);
+      } else if (!session.container) {
+        faultOf([&] { session = {open(folders[who]), ++lastSession}; });
+      } else if (choice == 3) {
+        closing(session);
+      } else if (choice == 4) {
+        trying(session, [&] {
+          session.container->commitStep([] {}, Container::Checkpoint::kNow);
+          while (session.container->copyAhead(Container::Checkpoint::kNow)) {
+          }
+        });
+      } else if (trying(session, [&] { save(*session.container, step, 1); })) {
+        savedBy[step] = session.number;
+      }
+    }
+    for (Session& session : sessions) closing(session);
+
+    std::set<int> found;
+    for (MemoryFileSystem& folder : folders) {
+      for (const auto& [path, number] : folder.listFolderOf(kPath)) {
+        if (path.starts_with(journal)) continue;
+        const auto container = open(folder, path);
+        for (const auto& [page, session] : savedBy) {
+          if (valueIn(*container, page) == 1) found.insert(page);
+        }
+      }
+    }
+    for (const auto& [page, session] : savedBy) {
+      EXPECT_TRUE(found.contains(page) || warned.contains(session)) << page;
     }
     if (HasFailure()) return;
   }
