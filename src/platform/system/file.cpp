@@ -29,7 +29,16 @@ int openFlags(FileAccess access, FileCreation creation) {
   return flags;
 }
 
-int lockOperation(FileLock kind) { return kind == FileLock::kShared ? LOCK_SH : LOCK_EX; }
+/// On NFS drives, a shared lock takes the right to read, and an exclusive one that to write. Whoever lacks it gets the
+/// other kind, which at least keeps out those with an exclusive one.
+int lockWith(int descriptor, FileLock kind, int flags) {
+  const auto lock = [&](int operation) {
+    return retryInterrupted([&] { return ::flock(descriptor, operation | flags); });
+  };
+  const bool isShared = kind == FileLock::kShared;
+  const int result = lock(isShared ? LOCK_SH : LOCK_EX);
+  return result != 0 && errno == EBADF ? lock(isShared ? LOCK_EX : LOCK_SH) : result;
+}
 
 bool isRegular(const File& file) {
   struct stat status {};
@@ -140,13 +149,11 @@ bool File::sync() {
 bool meansLocked(int reason) { return reason == EWOULDBLOCK || reason == EACCES; }
 
 bool File::tryLock(FileLock kind) {
-  if (::flock(descriptor_, lockOperation(kind) | LOCK_NB) == 0) return true;
+  if (lockWith(descriptor_, kind, LOCK_NB) == 0) return true;
   return failWith(meansLocked(errno) ? EWOULDBLOCK : errno);
 }
 
-bool File::lock(FileLock kind) {
-  return retryInterrupted([&] { return ::flock(descriptor_, lockOperation(kind)); }) == 0 || !meansLocked(errno);
-}
+bool File::lock(FileLock kind) { return lockWith(descriptor_, kind, 0) == 0 || !meansLocked(errno); }
 
 std::optional<std::string> readFile(const std::string& path, size_t maxBytes) {
   // The stated size is only a hint: files grow, and those of /proc state none.
