@@ -130,6 +130,21 @@ HRESULT CAssetTagSuperCollection::selectRecords(const std::vector<tRecordRec>& r
   return S_OK;
 }
 
+HRESULT CAssetTagSuperCollection::selectRowsOf(uint64_t state, bool selected, RowRange rows) {
+  RecordSelection::selectRowsOf(state, selected, rows);
+  return S_OK;
+}
+
+HRESULT CAssetTagSuperCollection::isRowSelected(uint64_t state, int32_t row, bool* selected) {
+  return answer(selected, RecordSelection::isRowSelected(state, row));
+}
+
+HRESULT CAssetTagSuperCollection::getNextSelectedRow(uint64_t state, int32_t* row, bool* found) {
+  const auto next = nextSelectedRow(state, *row + 1);
+  if (next) *row = *next;
+  return answer(found, next.has_value());
+}
+
 // ---- Catalogs
 
 HRESULT CAssetTagSuperCollection::addLocalCatalog(ICatalog* catalog, int32_t* catalogID) {

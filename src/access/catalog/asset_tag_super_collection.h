@@ -11,12 +11,13 @@
 #include "access/catalog/record_selection.h"
 #include "access/notify/super_collection_relay.h"
 #include "interfaces/catalog/asset_tag_super_collection.h"
+#include "interfaces/catalog/selected_rows.h"
 #include "interfaces/database/super_collection.h"
 
 class CAssetTagSuperCollection final
     : public ComDerived<SuperCollectionRelay<RecordSelection>, IAssetTagSuperCollection, IAssetTagSuperCollection2,
                         IAssetTagSuperCollection3, IAssetTagSuperCollection4, IAssetTagSuperCollection5,
-                        IAssetTagSuperCollection6, IAssetTagSuperCollection7, ISelectedRecords> {
+                        IAssetTagSuperCollection6, IAssetTagSuperCollection7, ISelectedRecords, ISelectedRows> {
  public:
   // IAssetTagSuperCollection
   HRESULT initialize(CPictaraSession* session, ISuperCollection* collection) override;
@@ -101,6 +102,11 @@ class CAssetTagSuperCollection final
   HRESULT selectRecords(const std::vector<tRecordRec>& records) override;
   HRESULT getSelectionChanges(uint64_t sinceState, RowChanges* changes) override;
   HRESULT moveRecords(const std::vector<tRecordRec>& records, const tRecordRec& staying) override;
+
+  // ISelectedRows
+  HRESULT selectRowsOf(uint64_t state, bool selected, RowRange rows) override;
+  HRESULT isRowSelected(uint64_t state, int32_t row, bool* selected) override;
+  HRESULT getNextSelectedRow(uint64_t state, int32_t* row, bool* found) override;
 
   // INotifySuperCollectionRecords
   HRESULT recordAdded(int32_t catalogID, int32_t recordID, int32_t position) override;

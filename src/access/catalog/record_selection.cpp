@@ -1,6 +1,7 @@
 #include "access/catalog/record_selection.h"
 
 #include <algorithm>
+#include <ranges>
 
 #include "access/catalog/catalog_object_error.h"
 #include "platform/com/answer.h"
@@ -9,6 +10,13 @@ namespace {
 
 constexpr int64_t kBitsPerByte = 8;
 constexpr uint8_t kFirstBit = 0x80;
+
+/// Where a row is then.
+int32_t rowAfter(RowStep step, int32_t row) {
+  if (row == step.from) return step.to;
+  if (step.from != RowStep::kNowhere && step.from < row) --row;
+  return step.to != RowStep::kNowhere && step.to <= row ? row + 1 : row;
+}
 
 int32_t bytesFor(int32_t rows) { return static_cast<int32_t>((rows + kBitsPerByte - 1) / kBitsPerByte); }
 
@@ -79,7 +87,7 @@ int32_t RecordSelection::rowCount() const {
 void RecordSelection::resetRows(int32_t count, uint64_t state) {
   const std::scoped_lock guard(lock_);
   exists_ = true;
-  state_ = state;
+  history_.startAnew(state);
   count_ = std::max(count, 0);
   bits_.reset();
 }
@@ -118,8 +126,8 @@ void RecordSelection::reverseRows() {
 
 void RecordSelection::followRows(const RowChanges& changes) {
   const std::scoped_lock guard(lock_);
-  if (changes.state < state_) return;
-  const uint64_t missing = changes.state - state_;
+  if (changes.state < history_.state()) return;
+  const uint64_t missing = changes.state - history_.state();
   const bool isKnown = changes.steps.size() >= missing;
   int32_t count = count_;
   for (const RowStep step : isKnown ? std::span(changes.steps).last(missing) : std::span<const RowStep>()) {
@@ -127,20 +135,55 @@ void RecordSelection::followRows(const RowChanges& changes) {
     if (bits_) bits_->follow(step);
   }
   if (!isKnown || count != changes.count) return resetRows(changes.count, changes.state);
-  state_ = changes.state;
+  history_.catchUp(changes);
   count_ = count;
 }
 
 bool RecordSelection::selectRows(uint64_t state, std::span<const RowRange> rows) {
   const std::scoped_lock guard(lock_);
-  if (state != state_) return false;
+  if (state != history_.state()) return false;
   for (const RowRange range : rows) setSelection(true, range.first, range.count);
   return true;
 }
 
 uint64_t RecordSelection::rowState() const {
   const std::scoped_lock guard(lock_);
-  return state_;
+  return history_.state();
+}
+
+void RecordSelection::selectRowsOf(uint64_t state, bool selected, RowRange rows) {
+  const std::scoped_lock guard(lock_);
+  if (!history_.reachesBackTo(state)) return;
+  for (const RowRange range : ::followRows({&rows, 1}, history_.since(state), count_)) {
+    setSelection(selected, range.first, range.count);
+  }
+}
+
+bool RecordSelection::isRowSelected(uint64_t state, int32_t row) const {
+  const std::scoped_lock guard(lock_);
+  if (!bits_ || row < 0 || !history_.reachesBackTo(state)) return false;
+  for (const RowStep step : history_.since(state)) {
+    row = rowAfter(step, row);
+    if (row == RowStep::kNowhere) return false;
+  }
+  return holdsRow(row) && bits_->test(row);
+}
+
+std::optional<int32_t> RecordSelection::nextSelectedRow(uint64_t state, int32_t row) const {
+  const std::scoped_lock guard(lock_);
+  if (!bits_ || row < 0 || !history_.reachesBackTo(state)) return std::nullopt;
+  const std::vector<RowStep> steps = history_.since(state);
+  int32_t count = count_;
+  std::optional<RowBits> earlier;
+  if (!steps.empty()) earlier = bits_;
+  for (const RowStep step : std::views::reverse(steps)) {
+    earlier->follow({step.to, step.from});
+    count += (step.to == RowStep::kNowhere) - (step.from == RowStep::kNowhere);
+  }
+  if (row >= count) return std::nullopt;
+  const RowBits& bits = earlier ? *earlier : *bits_;
+  const int32_t next = bits.findSet(row);
+  return next < count ? std::optional(next) : std::nullopt;
 }
 
 RecordSelection::SelectedRows RecordSelection::selectedRows(int32_t limit) const {
@@ -149,5 +192,5 @@ RecordSelection::SelectedRows RecordSelection::selectedRows(int32_t limit) const
   for (int32_t row = nextSelected(0); row < count_ && limit > 0; row = nextSelected(row + 1), --limit) {
     rows.push_back(row);
   }
-  return {state_, rangesOf(rows)};
+  return {history_.state(), rangesOf(rows)};
 }

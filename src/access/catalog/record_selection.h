@@ -40,6 +40,12 @@ class RecordSelection : public ComObject<ISelection> {
   /// False, with nothing done, when they are in another state.
   bool selectRows(uint64_t state, std::span<const RowRange> rows);
   uint64_t rowState() const;
+  /// These speak of the rows as they were in an earlier state. A row of which nobody knows any more where it is counts
+  /// as not selected, and stays so.
+  void selectRowsOf(uint64_t state, bool selected, RowRange rows);
+  bool isRowSelected(uint64_t state, int32_t row) const;
+  /// The first from `row` on.
+  std::optional<int32_t> nextSelectedRow(uint64_t state, int32_t row) const;
   struct SelectedRows {
     uint64_t state = 0;
     std::vector<RowRange> rows;
@@ -55,7 +61,7 @@ class RecordSelection : public ComObject<ISelection> {
 
   mutable std::recursive_mutex lock_;
   bool exists_ = false;
-  uint64_t state_ = 0;
+  RowHistory history_;
   int32_t count_ = 0;
   std::optional<RowBits> bits_;  ///< Empty until something is selected.
 };

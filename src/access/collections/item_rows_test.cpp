@@ -4,7 +4,7 @@
 #include "access/access_error.h"
 #include "access/collections/remote/served_collections_test_support.h"
 #include "interfaces/catalog/asset_tag_super_collection.h"
-#include "interfaces/catalog/list_rows.h"
+#include "interfaces/catalog/selected_rows.h"
 
 using namespace collections_testing;
 
@@ -142,6 +142,44 @@ TEST_F(ServedRows, MeanTheRecordsThatTheClientSaw) {
   sort();
   ASSERT_OK(served->setSortDirection(SortDirection::kDescending));
   EXPECT_FAILS(served->getItemsOfRows(seen.state, {{10, 2}, {99, 1}}, &found), AccessError::kRowsReplaced);
+}
+
+TEST_F(ServedRows, AreSelectedAsTheyWereInTheListThatIsStillShown) {
+  Items records;
+  for (int32_t rank = 100; rank < 110; ++rank) records.push_back(add(rank));
+  sort();
+  RowChanges seen;
+  ASSERT_OK(shown.as<ISelectedRecords>()->getSelectionChanges(0, &seen));
+
+  const auto rows = shown.as<ISelectedRows>();
+  const auto selectedRows = [&](uint64_t state) {
+    std::vector<int32_t> found;
+    bool isSelected = false;
+    for (int32_t row = -1; SUCCEEDED(rows->getNextSelectedRow(state, &row, &isSelected)) && isSelected;) {
+      found.push_back(row);
+      EXPECT_OK(rows->isRowSelected(state, row, &isSelected));
+      EXPECT_TRUE(isSelected);
+    }
+    return found;
+  };
+  ASSERT_OK(rows->selectRowsOf(seen.state, true, {2, 2}));
+  for (int32_t rank = 0; rank < 5; ++rank) add(rank);
+  ASSERT_OK(member().table()->deleteRecord(records[6].recordID));
+  RowChanges now;
+  while (now.state != seen.state + 6) {  // Until all notices have come.
+    ASSERT_OK(shown.as<ISelectedRecords>()->getSelectionChanges(seen.state, &now));
+    std::this_thread::yield();
+  }
+  ASSERT_OK(rows->selectRowsOf(seen.state, true, {5, 3}));
+  ASSERT_OK(rows->selectRowsOf(seen.state, false, {2, 1}));
+  EXPECT_EQ(selected(), (Items{records[3], records[5], records[7]}));
+  EXPECT_EQ(selectedRows(seen.state), (std::vector{3, 5, 7}));
+  EXPECT_EQ(selectedRows(now.state), (std::vector{8, 10, 11}));
+
+  ASSERT_OK(shown->setSortDirection(SortDirection::kDescending));
+  ASSERT_OK(rows->selectRowsOf(seen.state, true, {0, 10}));
+  EXPECT_EQ(selected(), (Items{records[7], records[5], records[3]}));
+  EXPECT_EQ(selectedRows(seen.state), std::vector<int32_t>());
 }
 
 TEST_F(ServedRows, AreMovedByHandBesideTheRecordThatWasMeant) {

@@ -168,27 +168,31 @@ std::optional<RowChanges> CCollectionData::GetRowChanges(uint64_t sinceState) co
   return isKnown ? std::optional(std::move(changes)) : std::nullopt;
 }
 
-std::optional<int32_t> CCollectionData::IndexOf(const tRecordRec& record) const {
+std::optional<int32_t> CCollectionData::IndexOf(const tRecordRec& record, uint64_t* state) const {
   const ErrorSilencer silence;
-  uint64_t state = 0;
+  uint64_t found = 0;
   std::vector<RowRange> rows;
-  if (FAILED(GetItemRows()->getRowsOfItems({record}, &state, &rows))) return std::nullopt;
-  const auto changes = GetRowChanges(state);
-  if (!changes || !changes->reachBackTo(state)) return std::nullopt;
+  if (FAILED(GetItemRows()->getRowsOfItems({record}, &found, &rows))) return std::nullopt;
+  const auto changes = GetRowChanges(found);
+  if (!changes || !changes->reachBackTo(found)) return std::nullopt;
+  if (state) *state = changes->state;
   rows = followRows(rows, changes->steps, changes->count);
   return rows.empty() ? std::nullopt : std::optional(rows.front().first);
 }
 
+std::optional<tRecordRec> CCollectionData::GetRecordOf(uint64_t state, int32_t index) const {
+  const ErrorSilencer silence;
+  std::vector<tRecordRec> records;
+  const bool isKnown = index >= 0 && SUCCEEDED(GetItemRows()->getItemsOfRows(state, {{index, 1}}, &records));
+  return isKnown && !records.empty() ? std::optional(records.front()) : std::nullopt;
+}
+
 std::optional<tRecordRec> CCollectionData::GetRecordBeside(const tRecordRec& record, int32_t distance) const {
   const ErrorSilencer silence;
-  const auto items = GetItemRows();
   uint64_t state = 0;
   std::vector<RowRange> rows;
-  std::vector<tRecordRec> beside;
-  if (FAILED(items->getRowsOfItems({record}, &state, &rows)) || rows.empty()) return std::nullopt;
-  const int32_t row = rows.front().first + distance;
-  if (row < 0 || FAILED(items->getItemsOfRows(state, {{row, 1}}, &beside)) || beside.empty()) return std::nullopt;
-  return beside.front();
+  if (FAILED(GetItemRows()->getRowsOfItems({record}, &state, &rows)) || rows.empty()) return std::nullopt;
+  return GetRecordOf(state, rows.front().first + distance);
 }
 
 std::vector<tRecordRec> CCollectionData::GetSelectedRecords(size_t limit) const {

@@ -60,7 +60,10 @@ class CCollectionData : public CCommonCollectionData {
   CInterfacePtr<IAssetTag> GetAssetTag(const tRecordRec& record, bool* isOutOfReach = nullptr) const;
   /// Only these fields, for looking at: a served record then comes with those that follow it in the list.
   CInterfacePtr<IAssetTag> GetAssetTag(const tRecordRec& record, std::span<const GUID> fields) const;
-  std::optional<int32_t> IndexOf(const tRecordRec& record) const;
+  /// `state` is the one that the position belongs to.
+  std::optional<int32_t> IndexOf(const tRecordRec& record, uint64_t* state = nullptr) const;
+  /// The one that was at this position in an earlier state. Nothing when it has gone, or nobody knows any more.
+  std::optional<tRecordRec> GetRecordOf(uint64_t state, int32_t index) const;
   /// The one at this distance from another, both at the same moment. Nothing beyond the ends.
   std::optional<tRecordRec> GetRecordBeside(const tRecordRec& record, int32_t distance) const;
   /// What has become of the rows since a state that this has told. The selection is then in their present state.

@@ -1,6 +1,7 @@
 #include "apps/folionix/records/record_list_view.h"
 
 #include <algorithm>
+#include <array>
 
 #include "apps/folionix/records/record_drawing.h"
 #include "apps/folionix/records/record_menu.h"
@@ -11,6 +12,7 @@
 #include "framework/graphics/canvas.h"
 #include "platform/gui/accessibility.h"
 #include "platform/gui/port.h"
+#include "services/values/row_history.h"
 
 namespace {
 
@@ -21,6 +23,26 @@ constexpr std::chrono::milliseconds kPointingPause{500};
 /// How long he goes on looking at that place.
 constexpr std::chrono::seconds kAttention{5};
 
+/// The place of a record in a collection that is in some state.
+struct Place {
+  int32_t row = kNoItem;
+  uint64_t state = 0;
+};
+
+Place placeOf(const CCollectionData& data, const std::optional<tRecordRec>& record) {
+  Place place;
+  if (record) place.row = data.IndexOf(*record, &place.state).value_or(kNoItem);
+  return place;
+}
+
+/// Where it is after changes that others have made meanwhile.
+int32_t rowAfter(const RowChanges& changes, const Place& place) {
+  if (place.row == kNoItem || !changes.reachBackTo(place.state)) return kNoItem;
+  const auto later = std::span(changes.steps).last(changes.state - std::min(place.state, changes.state));
+  const auto rows = followRows(std::array{RowRange{place.row, 1}}, later, changes.count);
+  return rows.empty() ? kNoItem : rows.front().first;
+}
+
 }  // namespace
 
 CRecordListView::CRecordListView(ZT_View* superview, ZT_M_Commander* superCommander, const ZT_S_PaneInfo& info,
@@ -29,6 +51,7 @@ CRecordListView::CRecordListView(ZT_View* superview, ZT_M_Commander* superComman
       data_(data),
       onColumnClicked_(std::move(onColumnClicked)),
       nothingFound_{moduleString(RecordText::kNothingFound), moduleString(RecordText::kNothingFoundAdvice)} {
+  GoOn();
   ShowPartialLine();
   const auto drawCell = [this](int32_t index, int32_t column, tListItemRec*, ZT_Rect& area, auto...) {
     DrawCell(index, column, area);
@@ -103,10 +126,15 @@ void CRecordListView::OnColumnClicked(int32_t column) {
 
 // ---- Following the collection
 
-void CRecordListView::FollowRows() {
-  const auto changes = data_.GetRowChanges(rowState_);
-  if (!changes) return;
-  const bool isFollowed = changes->reachBackTo(rowState_);
+void CRecordListView::GoOn() {
+  shownSelection_ = makeObject<ShownSelection>(data_.GetSuperCollection());
+  ReplaceSelection(shownSelection_);
+}
+
+std::optional<RowChanges> CRecordListView::FollowRows() {
+  auto changes = data_.GetRowChanges(shownSelection_->state);
+  if (!changes) return std::nullopt;
+  const bool isFollowed = changes->reachBackTo(shownSelection_->state);
   const int32_t before = GetItemCount() > 0 ? GetFirstVisItem() : kNoItem;
   int32_t top = before;
   std::optional<int32_t> focus;
@@ -120,14 +148,14 @@ void CRecordListView::FollowRows() {
       top = IndexAfterMove(top, step.from == top ? kNoItem : step.from, step.to);
     }
   } else {  // Others have replaced the list.
-    const auto rowNow = [this](int32_t row) {
-      const auto drawn = GetDrawnRecord(row);
-      return drawn ? data_.IndexOf(*drawn).value_or(kNoItem) : kNoItem;
-    };
-    top = top > 0 ? std::max(rowNow(top), 0) : 0;
-    focus = rowNow(GetFocusedItem());
+    const Place first = top > 0 ? placeOf(data_, GetDrawnRecord(top)) : Place();
+    const Place focused = placeOf(data_, GetDrawnRecord(GetFocusedItem()));
+    changes = data_.GetRowChanges(shownSelection_->state);
+    if (!changes) return std::nullopt;
+    top = std::max(rowAfter(*changes, first), 0);
+    focus = rowAfter(*changes, focused);
   }
-  const bool hasMoved = std::exchange(rowState_, changes->state) != changes->state;
+  const bool hasMoved = std::exchange(shownSelection_->state, changes->state) != changes->state;
   if (changes->count != GetItemCount()) SetItemCount(changes->count);
   if (focus) SetFocusAndAnchor(*focus);
   // Whoever watches a list grow wants to see its beginning, but nobody aims at a record that slides away.
@@ -135,6 +163,7 @@ void CRecordListView::FollowRows() {
   if (before > 0 || (before == 0 && isWatched)) VScrollTo(top, true);
   // What is drawn from now on must not stand beside what was drawn before.
   if (hasMoved) DoRefresh();
+  return changes;
 }
 
 bool CRecordListView::IsPointedAt() const { return std::chrono::steady_clock::now() - lastPointed_ < kPointingPause; }
@@ -152,9 +181,9 @@ bool CRecordListView::OnKeyDown(uint16_t key, const ZT_Event& event) {
 bool CRecordListView::FindClickedItem(const ZT_Point& point, int32_t* index) {
   if (!HitTest(point, index)) return false;
   const auto record = GetDrawnRecord(*index);
-  FollowRows();
-  // Only now, since that has brought the selection into a later state.
-  if (record) *index = data_.IndexOf(*record).value_or(kNoItem);
+  const Place clicked = record ? placeOf(data_, record) : Place{*index, shownSelection_->state};
+  const auto changes = FollowRows();
+  *index = changes ? rowAfter(*changes, clicked) : kNoItem;
   return *index != kNoItem;
 }
 
@@ -163,8 +192,8 @@ void CRecordListView::CatchUp(const RecordChanges& changes) {
   if (changes.manyTouched || changes.replaced) cache_.clear();
   for (const tRecordRec& record : changes.touched) cache_.forget(record);
   readAhead_.clear();
-  FollowRows();
-  SetItemCount(data_.CountRecords());
+  const bool isInStep = FollowRows().has_value();
+  SetItemCount(isInStep ? GetItemCount() : data_.CountRecords());
   FollowSelection();
   // Whoever has rated it wants to hear the new rating.
   const auto focused = changes.touched.empty() ? std::nullopt : data_.GetRecordAt(GetFocusedItem());

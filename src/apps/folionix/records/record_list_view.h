@@ -6,6 +6,7 @@
 #include <unordered_map>
 
 #include "apps/folionix/records/shown_record_cache.h"
+#include "apps/folionix/records/shown_selection.h"
 #include "ui/list/list_view.h"
 
 class CCollectionWindow;
@@ -29,6 +30,8 @@ class CRecordListView final : public CUI_Listview {
   void SetNothingFoundHint(const CXString& title, const CXString& advice) { nothingFound_ = {title, advice}; }
 
   void CatchUp(const RecordChanges& changes);
+  /// The collection has been given a new connection, with a selection of its own.
+  void GoOn();
   /// The list has been searched or sorted by its user, and is shown from the top when it catches up.
   void BeginAnew() { beginsAnew_ = true; }
   void Reload() {
@@ -46,6 +49,9 @@ class CRecordListView final : public CUI_Listview {
   const ShownRecord* GetShownRecord(int32_t index, bool isDrawn = false);
   /// What the user sees at the place of a row, though the list may have moved or scrolled since.
   std::optional<tRecordRec> GetDrawnRecord(int32_t row) const;
+  std::optional<tRecordRec> GetFocusedRecord() const {
+    return data_.GetRecordOf(shownSelection_->state, GetFocusedItem());
+  }
   size_t CountCachedRecords() const { return cache_.size(); }
 
   /// Records of its catalogs join the found ones, those of other catalogs are imported, and files are cataloged.
@@ -79,7 +85,8 @@ class CRecordListView final : public CUI_Listview {
   void DrawCell(int32_t index, int32_t column, const ZT_Rect& area);
   void OnColumnClicked(int32_t column);
   /// Brings the focus along with its record. It asks nothing that takes long, and goes before each key and click.
-  void FollowRows();
+  /// Answers the changes that the list has followed.
+  std::optional<RowChanges> FollowRows();
   void FollowSelection();
   CInterfacePtr<IAssetTag> ReadTag(int32_t index, const tRecordRec& record);
 
@@ -97,8 +104,8 @@ class CRecordListView final : public CUI_Listview {
   Hint nothingFound_;
   CViewFields view_;
   ShownRecordCache cache_;
-  /// The state that the rows of the list are in.
-  uint64_t rowState_ = 0;
+  /// By the rows of the list.
+  CInterfacePtr<ShownSelection> shownSelection_;
   bool beginsAnew_ = false;
   std::chrono::steady_clock::time_point lastPointed_{};
   std::unordered_map<int32_t, tRecordRec> drawn_;  ///< By the distance from the first visible row.

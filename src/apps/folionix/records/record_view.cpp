@@ -269,7 +269,7 @@ void CRecordView::CatchUp() {
 
 void CRecordView::GoOn(const std::vector<tRecordRec>& selected) {
   data_->GoOn();
-  list_->ReplaceSelection(data_->GetSelection());
+  list_->GoOn();
   ListFields();
   list_->CatchUp({.replaced = true, .touched = {}});
   if (!selected.empty()) list_->SelectRecords(selected);
@@ -308,7 +308,7 @@ void CRecordView::OnSelectionChanged() {
 
 void CRecordView::ReportClick() {
   const auto* window = CCollectionWindow::Containing(this);
-  const auto clicked = list_->CountSelected() > 0 ? data_->GetRecordAt(list_->GetFocusedItem()) : std::nullopt;
+  const auto clicked = list_->CountSelected() > 0 ? list_->GetFocusedRecord() : std::nullopt;
   if (window && clicked) JavaHost::current().FireThumbnailClicked(window->GetWindowID(), viewID_, clicked->recordID);
 }
 
