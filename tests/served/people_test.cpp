@@ -9,6 +9,8 @@
 #include "apps/folionix/info/info_contents.h"
 #include "apps/folionix/info/info_sub_view.h"
 #include "apps/folionix/info/info_view.h"
+#include "apps/folionix/preview/preview_commands.h"
+#include "apps/folionix/preview/preview_view.h"
 #include "apps/folionix/records/rating.h"
 #include "apps/folionix/records/record_drag.h"
 #include "apps/folionix/records/record_list_view.h"
@@ -237,7 +239,7 @@ class People : public ServedCollection, protected Desk, public testing::WithPara
 
   std::set<std::string> files;
   std::optional<SlowLine> line;
-  /// Clicks that have marked another record: only a change that arrives in the middle of one can lead to that.
+  /// Clicks that have marked another record.
   int misses = 0;
 };
 
@@ -261,6 +263,44 @@ TEST_P(People, RateThePicturesThatTheySeeWhileOthersCatalog) {
   EXPECT_EQ(second.waitForEnd(), 0);
   EXPECT_EQ(expected.size(), size_t{kSteps});
   EXPECT_EQ(readAllWorked(), expected);
+}
+
+TEST_P(People, GoOnToTheNextPictureWhileOthersCatalog) {
+  const auto nameOf = [](int32_t picture) { return "m" + std::to_string(1000 + picture) + ".png"; };
+  const tRecordRec first = readAll().at(nameOf(0)).id;
+  Program one({CATALOG_DRIVER, "add", served("Trip"), folder_ / "more"});
+  Program another({CATALOG_DRIVER, "add", served("Trip"), folder_ / "others"});
+  list().SelectRecords({&first, 1});
+  window->DoMenuCommand(kCmd_ShowPreviewView);
+  auto* panel = dynamic_cast<CInfoSubView*>(window->FindMiniView(CInfoSubView::ViewID(LayoutKind::kRecords)));
+  ASSERT_TRUE(panel);
+  CInfoView& info = *panel->GetInfoView();
+  COrvidPreviewView& preview = *view().GetPreviewView();
+
+  for (int32_t picture = 1; picture <= 3 * kSteps; ++picture) {
+    const auto shown = data().GetSelectedRecords();
+    ASSERT_TRUE(program.runUntil([&] {
+      return info.GetShownItems().ids() == shown && !preview.IsLoadPending() && !preview.IsWaitingForDisk();
+    }));
+    switch (picture % 3) {
+      case 0:
+        preview.GoToRecord(kCmd_PreviewNextRecord);
+        break;
+      case 1:
+        info.DoMenuCommand(kCmd_NextItem);
+        break;
+      default:
+        ASSERT_EQ(data().GetAssetTag(shown.front())->deleteRecord(), S_OK);
+    }
+    ASSERT_TRUE(program.runUntil([&] {
+      const auto selected = data().GetSelectedRecords();
+      return selected.size() == 1 && selected != shown;
+    })) << picture;
+    ASSERT_EQ(read(data().GetSelectedRecords()).begin()->first, nameOf(picture));
+    EXPECT_EQ(data().GetSelectedRecords(), std::vector{preview.GetRecord().value()});
+  }
+  EXPECT_EQ(one.waitForEnd(), 0);
+  EXPECT_EQ(another.waitForEnd(), 0);
 }
 
 /// A colleague who deletes all records whose names begin with "d", one after the other. Some may go before he comes to
@@ -343,7 +383,7 @@ TEST_P(People, DoWhatTheyMeanWhileOthersCatalogAndDelete) {
   EXPECT_EQ(first.waitForEnd(), 0);
   EXPECT_EQ(second.waitForEnd(), 0);
   EXPECT_TRUE(third.wait());
-  EXPECT_LE(misses, 1);
+  EXPECT_EQ(misses, 0);
   std::erase_if(expected, [](const auto& record) { return record.second == Work(); });
   EXPECT_EQ(readAllWorked(), expected);
   std::set<std::string> missing = files;

@@ -61,6 +61,7 @@ class CInfoView final : public ZT_View, public ZT_M_Commander, public ZT_M_Liste
   std::optional<int32_t> PositionOf(const tRecordRec& item) const;
   /// Nothing where the command leads nowhere.
   std::optional<int32_t> GoToPosition(int32_t command) const;
+  std::optional<tRecordRec> FindItem(int32_t command) const;
   void GoTo(int32_t command);
 
   CCollectionWindow& window_;

@@ -130,11 +130,24 @@ std::optional<int32_t> CInfoView::GoToPosition(int32_t command) const {
   return command == kCmd_FirstItem ? 0 : command == kCmd_LastItem ? total - 1 : step;
 }
 
+std::optional<tRecordRec> CInfoView::FindItem(int32_t command) const {
+  const std::vector<tRecordRec>& shown = GetShownItems().ids();
+  const bool isStep = command == kCmd_NextItem || command == kCmd_PreviousItem;
+  if (isStep && GetShownItems().areRecords() && !shown.empty()) {
+    const bool forwards = command == kCmd_NextItem;
+    const tRecordRec& from = forwards ? shown.back() : shown.front();
+    // Others may move them between two questions.
+    const auto beside = contents_->GetCollectionData().GetRecordBeside(from, forwards ? 1 : -1);
+    if (beside || PositionOf(from)) return beside;
+  }
+  const auto position = GoToPosition(command);
+  return position ? ItemAt(*position) : std::nullopt;
+}
+
 void CInfoView::GoTo(int32_t command) {
   // What is typed after a step is meant for the next item.
   if (!contents_->ConfirmSaveChanges()) return gui::dropWaitingKeys();
-  const auto position = GoToPosition(command);
-  const auto item = position ? ItemAt(*position) : std::nullopt;
+  const auto item = FindItem(command);
   if (!item) return;
   contents_->ShowItems({*item});
   if (IsInOwnWindow()) return;

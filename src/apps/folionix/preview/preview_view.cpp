@@ -188,9 +188,39 @@ void COrvidPreviewView::OnViewSetChosen() {
 
 // ---- Stepping
 
+auto COrvidPreviewView::FindPlace() const -> Place {
+  const auto changes = GetData().GetRowChanges(place_.state);
+  if (!changes) return place_;
+  Place place{place_.index, changes->state};
+  if (changes->reachBackTo(place_.state)) {
+    for (const RowStep step : changes->steps)
+      place.index = CUI_Listview::IndexAfterMove(place.index, step.from, step.to);
+  } else if (const auto index = record_ ? GetData().IndexOf(*record_, &place.state) : std::nullopt) {
+    place.index = *index;
+  }
+  return place;
+}
+
 int32_t COrvidPreviewView::CurrentIndex() const {
   const ErrorSilencer silence;
-  return (record_ ? GetData().IndexOf(*record_) : std::nullopt).value_or(currentIndex_);
+  const auto index = record_ ? GetData().IndexOf(*record_) : std::nullopt;
+  return index ? *index : FindPlace().index;
+}
+
+std::optional<tRecordRec> COrvidPreviewView::FindSuccessor(int32_t distance, bool wrap) const {
+  constexpr int32_t kMostTries = 5;  // Others may delete that one, too.
+  for (int32_t round = 0; round < kMostTries; ++round) {
+    const Place place = FindPlace();
+    const int32_t last = GetData().CountRecords() - 1;
+    if (last < 0) return std::nullopt;
+    const int32_t wanted = place.index + distance;
+    const int32_t index = wrap && wanted > last ? 0 : std::clamp(wanted, 0, last);
+    auto record = GetData().GetRecordOf(place.state, index);
+    // The collection may not have heard yet that this one has gone.
+    if (record && record == record_) record = GetData().GetRecordOf(place.state, index < last ? index + 1 : index - 1);
+    if (record) return record;
+  }
+  return std::nullopt;
 }
 
 std::optional<tRecordRec> COrvidPreviewView::FindRecord(int32_t command, bool wrap) const {
@@ -206,8 +236,7 @@ std::optional<tRecordRec> COrvidPreviewView::FindRecord(int32_t command, bool wr
     return beside || !wrap ? beside : data.GetRecordAt(0);
   }
   // It has left the collection, and another one has taken its place.
-  const int32_t index = currentIndex_ + std::min(distance, 0);
-  return data.GetRecordAt(wrap && index > last ? 0 : std::clamp(index, 0, std::max(last, 0)));
+  return FindSuccessor(std::min(distance, 0), wrap);
 }
 
 void COrvidPreviewView::GoToRecord(int32_t command, bool wrap) {
@@ -217,8 +246,7 @@ void COrvidPreviewView::GoToRecord(int32_t command, bool wrap) {
 }
 
 void COrvidPreviewView::GoToSuccessor() {
-  const auto record = GetData().GetRecordAt(std::clamp(currentIndex_, 0, std::max(GetData().CountRecords() - 1, 0)));
-  if (record) return SetPendingRecord(*record);
+  if (const auto record = FindSuccessor(0, false)) return SetPendingRecord(*record);
   LoadPreview(std::nullopt);
 }
 
@@ -247,23 +275,10 @@ void COrvidPreviewView::Watch() {
 
 void COrvidPreviewView::GoOn(const std::optional<tRecordRec>& record) {
   watcher_->moveTo(GetData().GetSuperCollection());
+  place_ = {};
   loadedRecord_ = record_ = record;
   if (record) return loadTimer_.startOnce(0ms);
   LoadPreview(std::nullopt);
-}
-
-/// The one after a deleted record is where that was.
-void COrvidPreviewView::FollowRows() {
-  const auto changes = GetData().GetRowChanges(rowState_);
-  if (!changes) return;
-  if (changes->reachBackTo(rowState_)) {
-    for (const RowStep step : changes->steps) {
-      currentIndex_ = CUI_Listview::IndexAfterMove(currentIndex_, step.from, step.to);
-    }
-  } else {
-    currentIndex_ = CurrentIndex();
-  }
-  rowState_ = changes->state;
 }
 
 /// The record that is shown may have been turned or deleted, or its file changed.
@@ -273,7 +288,7 @@ void COrvidPreviewView::CatchUp() {
   const RecordChanges changes = watcher_->take();
   if (!record_ || IsLoadPending() || !pixmapScrollView_) return;
   const ErrorSilencer silence;
-  FollowRows();
+  place_ = FindPlace();
   if (!changes.manyTouched && std::ranges::count(changes.touched, *record_) == 0) return;
 
   const auto tag = GetData().GetAssetTag(*record_);
@@ -297,8 +312,10 @@ bool COrvidPreviewView::LoadPreview(const std::optional<tRecordRec>& record, boo
   loader_.stop();
   audio_.stop();
   loadedRecord_ = record_ = record;
-  FollowRows();
-  currentIndex_ = CurrentIndex();
+  place_ = FindPlace();
+  if (Place found; record_) {
+    if (const auto index = GetData().IndexOf(*record_, &found.state)) place_ = {*index, found.state};
+  }
   if (movie_) movie_->ReleaseMovie();
 
   const ErrorKeeper keep;
@@ -453,7 +470,7 @@ void COrvidPreviewView::FindNext() {
   next_.clear();
   std::vector<CInterfacePtr<IAsset>> assets;
   for (int32_t distance = 1; distance <= ReadAhead::kDepth; ++distance) {
-    int32_t index = currentIndex_ + distance * direction_;
+    int32_t index = place_.index + distance * direction_;
     // The loop begins anew there.
     if (fullScreen_ && index >= GetData().CountRecords()) index -= GetData().CountRecords();
     if (index < 0 || index >= GetData().CountRecords()) break;

@@ -133,11 +133,19 @@ class COrvidPreviewView final : public ZT_View,
   void PlaySound(const SelectedRecord& source);
   void FindNext();
   void ReadNextAhead();
+  struct Place {
+    int32_t index = 0;
+    /// Of the collection's rows.
+    uint64_t state = 0;
+  };
+  /// Brings `place_` along with what others have changed.
+  Place FindPlace() const;
   int32_t CurrentIndex() const;
+  /// The one that stands where the record was, or at a distance from there. Nothing without any.
+  std::optional<tRecordRec> FindSuccessor(int32_t distance, bool wrap) const;
   /// Where a command of `GoToRecord` leads.
   std::optional<tRecordRec> FindRecord(int32_t command, bool wrap) const;
   void Watch();
-  void FollowRows();
   void CatchUp();
   ZT_M_Commander& ContentCommander() const;
 
@@ -160,9 +168,7 @@ class COrvidPreviewView final : public ZT_View,
   std::optional<tRecordRec> record_;
   std::optional<tRecordRec> loadedRecord_;
   /// Where the record stood when it was last seen, in case it leaves the collection.
-  int32_t currentIndex_ = 0;
-  /// The state of the collection's rows that this is from.
-  uint64_t rowState_ = 0;
+  Place place_;
   /// 1 or -1, the way that the user last went.
   int32_t direction_ = 1;
   uint64_t seenOptions_ = 0;

@@ -301,6 +301,8 @@ void CRecordView::ShowFileCount(int32_t files) {
 void CRecordView::OnSelectionChanged() {
   reportedSelection_ = data_->CountSelected();
   if (information_) information_->FollowSelection();
+  // Commands are for what is selected, and the user means what he sees.
+  if (reportedSelection_ > 0) PreviewSelection(false);
   UpdateStatus();
   UpdateMenus();
   BroadcastMessage(ZT_Message(this, kMessageType_Selection, kListMessage_SelectionChanged));

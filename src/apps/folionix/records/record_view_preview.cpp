@@ -21,8 +21,9 @@ void CRecordView::ShowPreview(bool show) {
 }
 
 void CRecordView::PreviewSelection(bool replaced) {
-  if (!preview_ || viewKind_ != tPreferredView::kPreview || preview_->IsLoadPending()) return;
+  if (!preview_ || viewKind_ != tPreferredView::kPreview) return;
   const auto selected = data_->GetSelectedRecords(1);
+  if (selected.empty() && preview_->IsLoadPending()) return;
   const auto& shown = preview_->GetRecord();
   if (selected.empty() && shown) {
     if (data_->IndexOf(*shown)) return;
