@@ -253,7 +253,7 @@ bool CSelectionHelper::deleteRecordOfDeletedAsset(const SelectedRecord& record) 
 
 bool CSelectionHelper::RemoveSelectedAssetTags() {
   // All at once: taking a record out of a collection moves those behind it.
-  const auto records = CreateWorkingList(false);
+  const auto records = externalList_ ? externalList_ : CreateWorkingList(false);
   if (!records || records->empty()) return records.has_value();
   if (shown_) return shown_->removeRecords(*records);
   const auto count = static_cast<int32_t>(records->size());

@@ -172,10 +172,12 @@ std::optional<bool> isAvailable(int32_t command, const CCollectionData& data, co
 
 void run(int32_t command, const CCollectionData& data, const std::optional<tRecordRec>& only) {
   const CRefPtr<CMultiCatalogCollection> collection(data.GetCollection());
-  if (!only && !mayRun(command, data.CountSelected())) return;
-  if (changesRecords(command) && !unlock(data, only ? std::vector{*only} : data.GetSelectedRecords())) return;
+  // Those that are selected now, whatever others do while a question is open.
+  const auto records = only ? std::optional(std::vector{*only}) : data.TakeSelectedRecords();
+  if (!records || (!only && !mayRun(command, std::ssize(*records)))) return;
+  if (changesRecords(command) && !unlock(data, *records)) return;
   Helper helper(collection.get(), nullptr, true, nullptr);
-  if (only) helper.SetExternalWorkingList({*only});
+  helper.SetExternalWorkingList(*records);
   if (const Operation* operation = operationOf(command)) {
     operation->run(helper);
   } else if (const auto mark = markOf(command)) {
