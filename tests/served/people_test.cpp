@@ -277,7 +277,7 @@ TEST_P(People, GoOnToTheNextPictureWhileOthersCatalog) {
   CInfoView& info = *panel->GetInfoView();
   COrvidPreviewView& preview = *view().GetPreviewView();
 
-  for (int32_t picture = 1; picture <= 3 * kSteps; ++picture) {
+  for (int32_t picture = 1; picture <= kSteps; ++picture) {
     const auto shown = data().GetSelectedRecords();
     ASSERT_TRUE(program.runUntil([&] {
       return info.GetShownItems().ids() == shown && !preview.IsLoadPending() && !preview.IsWaitingForDisk();

@@ -45,6 +45,7 @@ class InfoDesk : public TestProgram {
 
   /// By their positions in the window. The panel follows from the event loop.
   void select(const std::vector<int32_t>& positions) const {
+    window->GetCurrentRecordView()->CatchUp();
     CRecordListView& list = *window->GetCurrentRecordView()->GetRecordList();
     list.ExternalFastSelectAll(false);
     for (const int32_t position : positions) list.SetSelectItem(position, true);

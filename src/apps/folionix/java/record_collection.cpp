@@ -209,8 +209,8 @@ bool CRecordCollection::getSelectedRecordsCatalogIDs(std::vector<int32_t>* catal
 
 bool CRecordCollection::isRecordSelected(int32_t index, bool* selected) {
   const auto place = findPlace();
-  if (place) *selected = place->view->GetRecordList()->IsSelected(index);
-  return place.has_value();
+  // The list may not show yet what has moved.
+  return place && SUCCEEDED(place->view->GetCollectionData()->GetSelection()->isSelected(index, selected));
 }
 
 bool CRecordCollection::select(int32_t index, bool on) {
