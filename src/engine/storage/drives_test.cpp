@@ -2,6 +2,7 @@
 // other rules there than on a disk of its own.
 #include <gtest/gtest.h>
 
+#include <functional>
 #include <set>
 
 #include "engine/storage/container/logical_file.h"
@@ -145,6 +146,18 @@ struct Session {
   int number = 0;
 };
 
+/// Whether the work was done. Otherwise the user is warned, and the session is over.
+bool endsWell(Session& session, const std::function<void()>& work, std::set<int>& warned) {
+  const Fault fault = faultOf(work);
+  if (fault == Fault::kAlreadyReported) return true;
+  EXPECT_TRUE(isLoss(fault)) << static_cast<int>(fault);
+  warned.insert(session.number);
+  session.container->rollBack();
+  faultOf([&] { session.container->close(); });
+  session.container.reset();
+  return false;
+}
+
 // Whoever opens the catalog while another computer changes it may see old values, but what a computer was told is saved
 // is there in the end, or it hears that it isn't.
 TEST(Drives, TwoComputersLoseNothingWithoutAWord) {
@@ -166,16 +179,7 @@ TEST(Drives, TwoComputersLoseNothingWithoutAWord) {
     };
     std::array<Saved, kPages> saved;
     int lastSession = 0;
-    const auto trying = [&](Session& session, const auto& work) {
-      const Fault fault = faultOf(work);
-      if (fault == Fault::kAlreadyReported) return true;
-      EXPECT_TRUE(isLoss(fault)) << static_cast<int>(fault);
-      warned.insert(session.number);
-      session.container->rollBack();
-      faultOf([&] { session.container->close(); });
-      session.container.reset();
-      return false;
-    };
+    const auto trying = [&](Session& session, const auto& work) { return endsWell(session, work, warned); };
     for (int step = 1; step < 40; ++step) {
       const size_t who = random() % 2;
       Session& session = sessions[who];
@@ -265,16 +269,7 @@ TEST(Drives, ASyncProgramLosesNothingWithoutAWord) {
     std::set<int> warned;
     std::map<int, int> savedBy;  // The session, for each page.
     int lastSession = 0;
-    const auto trying = [&](Session& session, const auto& work) {
-      const Fault fault = faultOf(work);
-      if (fault == Fault::kAlreadyReported) return true;
-      EXPECT_TRUE(isLoss(fault)) << static_cast<int>(fault);
-      warned.insert(session.number);
-      session.container->rollBack();
-      faultOf([&] { session.container->close(); });
-      session.container.reset();
-      return false;
-    };
+    const auto trying = [&](Session& session, const auto& work) { return endsWell(session, work, warned); };
     const auto closing = [&](Session& session) {
       if (session.container && trying(session, [&] { session.container->close(); })) session.container.reset();
     };
