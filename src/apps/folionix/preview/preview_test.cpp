@@ -18,18 +18,21 @@
 #include "apps/folionix/shell/command_state.h"
 #include "apps/folionix/shell/java_host.h"
 #include "base/pixels/windows_bitmap.h"
+#include "base/settings/prefs.h"
 #include "base/util/scope_guard.h"
 #include "base/values/pack_access.h"
 #include "framework/graphics/canvas_scope.h"
 #include "framework/text/text_field.h"
 #include "interfaces/pixmap/pixmap.h"
 #include "model/session/pictara_session.h"
+#include "platform/gui/combo_widget.h"
 #include "platform/gui/port.h"
 #include "platform/gui/transfer.h"
 #include "services/preferences/preference_keys.h"
 #include "services/utilities/option_path.h"
 
 using testing::HasSubstr;
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -240,6 +243,44 @@ TEST_F(Preview, FullScreenPansRatesAndGivesTheWindowBack) {
 
   view().GoToRecord(kCmd_PreviewNextRecord, true);
   EXPECT_EQ(view().GetRecord(), data().GetRecordAt(0));
+}
+
+/// Opens the pane's menu, and runs `step` while it is open. Then come the keys.
+void browseMenu(ZT_Pane& pane, std::chrono::milliseconds time, const std::vector<const char*>& keys,
+                const std::function<void()>& step) {
+  gui::Timer timer([&] {
+    EXPECT_TRUE(gui::isListOpen());
+    step();
+    for (const char* key : keys) pressKey(key);
+  });
+  timer.startOnce(time);
+  pane.DoContextMenu({20, 20}, /*fromKeyboard=*/true);
+  settleEvents();
+}
+
+TEST_F(Preview, WhatIsChosenFromAMenuIsMeantForTheRecordOnWhichItOpened) {
+  const ScopeGuard restore(
+      [interval = CPrefs().getPrefInteger("LoopInterval", 5)] { CPrefs().setPrefInteger("LoopInterval", interval); });
+  CPrefs().setPrefInteger("LoopInterval", 1);
+  for (const char* name : {"a.png", "b.png", "c.png"}) addFile(name, quadrants(40, 20));
+  catalogFiles();
+  const std::vector<tRecordRec> records{*data().GetRecordAt(0), *data().GetRecordAt(1)};
+  openPreview(0);
+  command(kCmd_FullScreen);
+  command(kCmd_Loop);
+  browseMenu(*window->GetFullScreenWindow(), 1500ms, {"Up", "Up", "Right", "Down", "Down", "Return"}, [] {});
+  EXPECT_EQ(starsOf(0), 2);
+  EXPECT_EQ(starsOf(1), 0);
+  EXPECT_TRUE(program.runUntil([&] { return view().GetRecord() == records[1]; }));
+  command(kCmd_FullScreen);
+  ASSERT_TRUE(program.runUntil([&] { return !window->GetFullScreenWindow(); }));
+
+  const tRecordRec shown = view().GetRecord().value();
+  const int32_t index = data().IndexOf(shown).value();
+  const tRecordRec next = data().GetRecordAt(index == 2 ? 1 : index + 1).value();
+  ASSERT_EQ(data().GetAssetTag(shown)->deleteRecord(), S_OK);
+  browseMenu(picture(), 500ms, {"Esc"}, [&] { EXPECT_EQ(view().GetRecord(), shown); });
+  EXPECT_TRUE(program.runUntil([&] { return view().GetRecord() == next; }));
 }
 
 TEST_F(Preview, TheRecordViewAndTheSubViewFollowTheSelection) {

@@ -20,6 +20,7 @@
 #include "framework/mouse/cursor.h"
 #include "interfaces/catalog/table_layout.h"
 #include "interfaces/users/permission_names.h"
+#include "platform/gui/combo_widget.h"
 #include "services/permissions/permission_helper.h"
 #include "services/preferences/options_generation.h"
 #include "ui/toolbar/toolbar.h"
@@ -246,8 +247,14 @@ void COrvidPreviewView::GoToRecord(int32_t command, bool wrap) {
 }
 
 void COrvidPreviewView::GoToSuccessor() {
+  // What the user chooses from an open menu is meant for the record that he sees.
+  if (gui::isListOpen()) return successorTimer_.startOnce(kRetryDelay);
   if (const auto record = FindSuccessor(0, false)) return SetPendingRecord(*record);
   LoadPreview(std::nullopt);
+}
+
+void COrvidPreviewView::GoToSuccessorAfterMenu() {
+  if (record_ && !GetData().IndexOf(*record_)) GoToSuccessor();
 }
 
 void COrvidPreviewView::SetPendingRecord(const tRecordRec& record) {

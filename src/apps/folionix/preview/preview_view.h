@@ -143,6 +143,7 @@ class COrvidPreviewView final : public ZT_View,
   int32_t CurrentIndex() const;
   /// The one that stands where the record was, or at a distance from there. Nothing without any.
   std::optional<tRecordRec> FindSuccessor(int32_t distance, bool wrap) const;
+  void GoToSuccessorAfterMenu();
   /// Where a command of `GoToRecord` leads.
   std::optional<tRecordRec> FindRecord(int32_t command, bool wrap) const;
   void Watch();
@@ -180,6 +181,7 @@ class COrvidPreviewView final : public ZT_View,
   std::chrono::steady_clock::time_point lastLoad_;
   gui::Timer loadTimer_{[this] { LoadPendingRecord(); }};
   gui::Timer readAheadTimer_{[this] { FindNext(); }};
+  gui::Timer successorTimer_{[this] { GoToSuccessorAfterMenu(); }};
   /// While its disk is asked for it, and its picture decoded.
   Opening opening_;
   AssetSearch search_{[this] {

@@ -95,8 +95,10 @@ std::optional<bool> COrvidPreviewView::CanDo(int32_t command) const {
 }
 
 void COrvidPreviewView::DoOnRecord(int32_t command) {
+  // While the user is asked something, the view may move on.
+  const tRecordRec record = *record_;
   if (command == kCmd_OpenRecordInfo) {
-    CInfoWindow::OpenInfoWindow(window_->GetOwner(), LayoutKind::kRecords, {*record_});
+    CInfoWindow::OpenInfoWindow(window_->GetOwner(), LayoutKind::kRecords, {record});
     return;
   }
   const auto reload = [this, alive = GetPlatformWindow()->weak()] {
@@ -104,12 +106,12 @@ void COrvidPreviewView::DoOnRecord(int32_t command) {
   };
   if (const auto update = record_operations::updateOf(command)) {
     if (CCollectionWindow* owner = CCollectionWindow::Containing(&recordView_)) {
-      owner->UpdateRecords(owner->WithOwnIDs(GetData(), {*record_}), *update, reload);
+      owner->UpdateRecords(owner->WithOwnIDs(GetData(), {record}), *update, reload);
     }
     return;
   }
   if (!info::settleEditsBefore(command, CCollectionWindow::Containing(&recordView_))) return;
-  record_operations::run(command, GetData(), record_);
+  record_operations::run(command, GetData(), record);
   reload();
 }
 

@@ -13,6 +13,7 @@
 #include "framework/menus/menu_enabler.h"
 #include "framework/windows/desktop.h"
 #include "framework/windows/mdi_main_window.h"
+#include "platform/gui/combo_widget.h"
 
 namespace {
 
@@ -199,7 +200,10 @@ void CPreviewWindow::ToggleLoop() {
 /// Each picture is seen for the whole interval, and until the next one is there. But a disk may never answer.
 void CPreviewWindow::GoOnLooping() {
   const bool isAwaited = view_->IsWaitingForDisk();
-  isLate_ |= isAwaited;
+  const bool isMenuOpen = gui::isListOpen();
+  isLate_ |= isAwaited || isMenuOpen;
+  // What the user chooses there is meant for the picture that he sees.
+  if (isMenuOpen) return loopTimer_.start(kWatchPeriod);
   if ((isAwaited || view_->GetPixmapView().IsNextPictureLoading()) && waited_ < kLongestWait) {
     waited_ += kWatchPeriod;
     return loopTimer_.start(kWatchPeriod);

@@ -67,6 +67,6 @@ class CPreviewWindow final : public ZT_Window, public ZT_M_Listener {
   gui::Timer fullScreenWatch_{[this] { WatchFullScreen(); }};
   gui::Timer loopTimer_;
   std::chrono::milliseconds waited_{};
-  /// The picture was still awaited when its time was over.
+  /// The picture was still awaited, or a menu open, when its time was over.
   bool isLate_ = false;
 };
