@@ -425,6 +425,10 @@ bool CRecordCollection::clone(CRecordCollection** copy) {
 
 bool CRecordCollection::save(const CXString& path) {
   const auto place = findPlace();
+  // Into its own file, which may also hold what the window cannot show.
+  if (place && place->view == place->window->GetFirstRecordView()) {
+    return place->window->SaveCollectionAs(path, /*isCopy=*/true);
+  }
   CCollectionSpec spec;
   return place && place->window->GetCollectionSpec(&spec) &&
          CCollectionFileMCC::SaveUnicode(&spec, place->collection, path);

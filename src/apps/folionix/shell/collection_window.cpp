@@ -337,7 +337,7 @@ bool CCollectionWindow::ArrangeAsSaved() {
   return records && collection_->arrangeRecords(*records);
 }
 
-bool CCollectionWindow::SaveCollectionAs(const CXString& path) {
+bool CCollectionWindow::SaveCollectionAs(const CXString& path, bool isCopy) {
   SaveLayout();
   const auto replaced = saved_ ? platform::fileStatus(path.toUtf8()) : std::nullopt;
   const auto own = replaced ? platform::fileStatus(collectionFile_.toUtf8()) : std::nullopt;
@@ -346,7 +346,7 @@ bool CCollectionWindow::SaveCollectionAs(const CXString& path) {
   // Its catalogs that are out of reach show nothing, and have not been given up.
   if (own && own->isSameFile(*replaced)) return saved_->takeShownRecords() && saved_->save(&spec);
   if (!CCollectionFileMCC::SaveUnicode(&spec, collection_, path)) return false;
-  if (!IsSavedCollection()) return true;
+  if (isCopy || !IsSavedCollection()) return true;
   SetCollectionFile(path);
   FollowCollectionFile(CatalogIDList(recordView_->GetCollectionData()->GetCatalogIDs()));
   return true;

@@ -155,8 +155,8 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   /// the shown records in that order.
   bool ShowSavedRecords();
   bool ArrangeAsSaved();
-  /// Writes what is shown. A window on a saved collection goes on with the new one.
-  bool SaveCollectionAs(const CXString& path);
+  /// Writes what is shown. A window on a saved collection goes on with the new one, unless that is only a copy.
+  bool SaveCollectionAs(const CXString& path, bool isCopy = false);
   /// What to open to get this window again: its collection file, or else its catalogs.
   shell::Documents GetDocuments() const;
   /// The same without references.

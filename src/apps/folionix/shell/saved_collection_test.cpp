@@ -6,6 +6,7 @@
 #include <random>
 #include <ranges>
 
+#include "apps/folionix/java/record_collection.h"
 #include "apps/folionix/records/record_list_view.h"
 #include "apps/folionix/records/record_transfer.h"
 #include "apps/folionix/records/record_view.h"
@@ -206,6 +207,13 @@ TEST_F(SavedCollections, SavedUnderTheirOwnNameKeepWhatIsOutOfReach) {
   ASSERT_TRUE(window->GetCollection()->showRecords(recordsOf(window, {"b4", "b6", "b2"})));
   ASSERT_TRUE(window->SaveCollectionAs(file));
   EXPECT_THAT(heldBy(file), ElementsAre("b4", "a1", "a3", "b6", "b2"));
+
+  const auto forExtensions = makeObject<CRecordCollection>(window->GetWindowID());
+  ASSERT_TRUE(forExtensions->save(folder / "Copy.kfe"));
+  EXPECT_THAT(heldBy(folder / "Copy.kfe"), ElementsAre("b4", "b6", "b2"));
+  ASSERT_TRUE(window->GetCollection()->showRecords(recordsOf(window, {"b2", "b4"})));
+  ASSERT_TRUE(forExtensions->save(file));
+  EXPECT_THAT(heldBy(file), ElementsAre("b2", "a1", "a3", "b4"));
 }
 
 TEST_F(SavedCollections, OpenTheCatalogsThatHaveMovedAlong) {
