@@ -16,14 +16,14 @@
 namespace category_transfer {
 namespace {
 
-CInterfacePtr<IDataStream> exportToStream(CAppEnv* env, ICatalog* catalog, ICategories* tree,
-                                          CExport::CategoryChoice chosen, bool utf8) {
+/// `write` chooses the categories.
+template <class Write>
+CInterfacePtr<IDataStream> exportToStream(CAppEnv* env, ICatalog* catalog, ICategories* tree, bool utf8, Write write) {
   const auto stream = newMemoryStream();
-  const auto count = static_cast<int32_t>(chosen ? chosen->size() : 0);
   CExport exporter;
   const bool exported =
       stream && exporter.initialize(env, catalog, tree, stream, utf8, LayoutKind::kCategories, /*noProgress=*/true) &&
-      exporter.exportCategories(chosen, count, /*visibleOnly=*/false);
+      write(exporter);
   return exported ? stream : nullptr;
 }
 
@@ -45,7 +45,10 @@ std::optional<int32_t> firstDependent(ICategories* tree, int32_t id) {
 bool exportToFile(const CatalogReferences& held, CExport::CategoryChoice chosen, const CXString& path, bool utf8) {
   CAppEnv* env = nullptr;
   if (!checkReplacesNoCatalog(path) || !held.session->getDefaultAppEnvByICatalog(held.catalog, &env)) return false;
-  const auto stream = exportToStream(env, held.catalog, held.tree, chosen, utf8);
+  const auto count = static_cast<int32_t>(chosen ? chosen->size() : 0);
+  const auto stream = exportToStream(env, held.catalog, held.tree, utf8, [&](CExport& exporter) {
+    return exporter.exportCategories(chosen, count, /*visibleOnly=*/false);
+  });
   const auto bytes = stream ? streams::readAll(stream) : std::nullopt;
   if (!bytes) return false;
   platform::AtomicFile file(path.toUtf8());
@@ -55,7 +58,8 @@ bool exportToFile(const CatalogReferences& held, CExport::CategoryChoice chosen,
 
 std::optional<int32_t> copy(CAppEnv* env, ICatalog* sourceCatalog, ICategories* sourceTree, int32_t sourceID,
                             const CatalogReferences& target, int32_t parentID) {
-  const auto stream = exportToStream(env, sourceCatalog, sourceTree, std::span(&sourceID, 1), /*utf8=*/true);
+  const auto stream = exportToStream(env, sourceCatalog, sourceTree, /*utf8=*/true,
+                                     [&](CExport& exporter) { return exporter.exportCategoryBranch(sourceID); });
   const auto source = queryInterface<ICategories3>(sourceTree);
   CPermissions permissions;
   CImport importer;

@@ -46,19 +46,20 @@ std::optional<std::vector<ListedCategory>> listCategories(ICategories* categorie
   return all;
 }
 
+void addDescendants(const std::vector<ListedCategory>& tree, std::unordered_set<int32_t>* ids) {
+  for (const auto& [record, name] : tree) {
+    if (ids->contains(record.parentID)) ids->insert(record.id);
+  }
+}
+
 /// The chosen categories, the originals of the aliases among and below them, and all that lies above and below these.
 std::unordered_set<int32_t> completeChoice(const std::vector<ListedCategory>& tree, std::span<const int32_t> chosen) {
   std::unordered_set<int32_t> ids(chosen.begin(), chosen.end());
-  const auto addDescendants = [&] {
-    for (const auto& [record, name] : tree) {
-      if (ids.contains(record.parentID)) ids.insert(record.id);
-    }
-  };
-  addDescendants();
+  addDescendants(tree, &ids);
   for (const auto& [record, name] : tree) {
     if ((record.flags & kwAlias) && ids.contains(record.id)) ids.insert(record.originalID);
   }
-  addDescendants();
+  addDescendants(tree, &ids);
   for (auto category = tree.rbegin(); category != tree.rend(); ++category) {
     if (ids.contains(category->record.id)) ids.insert(category->record.parentID);
   }
@@ -207,6 +208,26 @@ bool CExport::exportCategories(CategoryChoice chosen, int32_t count, bool visibl
   }
   return std::ranges::all_of(
       *listed, [&](const auto& category) { return writeCategoryLine(category.record, category.name.view()); });
+}
+
+bool CExport::exportCategoryBranch(int32_t top) {
+  const auto tree = listCategories(categories_, false);
+  if (!tree) return false;
+  std::unordered_set<int32_t> branch{top};
+  addDescendants(*tree, &branch);
+  std::vector<int32_t> originals;
+  for (const auto& [record, name] : *tree) {
+    const bool isAlias = (record.flags & kwAlias) && branch.contains(record.id);
+    if (isAlias && !branch.contains(record.originalID)) originals.push_back(record.originalID);
+  }
+  const auto others = originals.empty() ? std::unordered_set<int32_t>() : completeChoice(*tree, originals);
+  const auto writeIf = [&](auto isWanted) {
+    return std::ranges::all_of(*tree, [&](const ListedCategory& category) {
+      return !isWanted(category.record.id) || writeCategoryLine(category.record, category.name.view());
+    });
+  };
+  return writeIf([&](int32_t id) { return branch.contains(id); }) &&
+         writeIf([&](int32_t id) { return others.contains(id) && !branch.contains(id); });
 }
 
 std::string CExport::idInFile(int32_t category) {

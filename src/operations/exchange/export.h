@@ -38,6 +38,9 @@ class CExport {
   bool exportCategories(CategoryChoice chosen, int32_t count, bool visibleOnly);
   bool exportCategoriesOfCatalog(ICatalog* catalog, ICategories* categories, CategoryChoice chosen, int32_t count,
                                  bool visibleOnly);
+  /// The category first, with all below it, so that it comes in at the top of a tree. Then the originals that its
+  /// aliases have elsewhere.
+  bool exportCategoryBranch(int32_t top);
 
   /// After a failed write the export cannot go on, unlike after a record that could not be read.
   bool streamFailed() const { return streamFailed_; }

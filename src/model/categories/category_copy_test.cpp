@@ -1,0 +1,31 @@
+// Copies of categories that stand below others.
+#include "model/categories/categories.h"
+#include "model/categories/category.h"
+#include "model/fields/fields_test_support.h"
+
+namespace {
+
+class CategoryCopy : public SessionTest {};
+
+TEST_F(CategoryCopy, HoldsWhatWasCopiedAndNothingFromAboveIt) {
+  const auto source = newCatalog();
+  const auto target = newCatalog("Other.kcf");
+  CRefPtr<CCategories> tops, below, targetTops, deeper;
+  CRefPtr<CCategory> places, italy, rome, copy, found;
+  ASSERT_TRUE(source->getCategoryTree(tops.out()) && tops->newCategory("Places", places.out()) &&
+              places->getSubCategories(below.out()) && below->newCategory("Italy", italy.out()) &&
+              italy->getSubCategories(deeper.out()) && deeper->newCategory("Rome", rome.out()));
+  int32_t before = 0;
+  int32_t after = 0;
+  ASSERT_TRUE(target->getCategoryTree(targetTops.out()) && targetTops->countCategory(&before) &&
+              targetTops->addCategory({}, italy, copy.out()))
+      << "error " << pendingErrorCode();
+  CXString name;
+  EXPECT_TRUE(copy->getName(&name));
+  EXPECT_EQ(name, "Italy");
+  EXPECT_TRUE(copy->getSubCategories(below.out()) && below->getCategory("Rome", found.out()));
+  EXPECT_TRUE(targetTops->countCategory(&after));
+  EXPECT_EQ(after, before + 1);
+}
+
+}  // namespace
