@@ -209,7 +209,7 @@ class CategoryImporter {
     for (size_t i = 0; i < source_.columns.size(); ++i) {
       // The fields that cannot be deleted are the ones that give the tree its structure.
       const auto& column = source_.columns[i];
-      if (!column.field || !duIsFieldDeletable(*column.field) || (exists && isSyncSetting(*column.field))) continue;
+      if (column.field && (!duIsFieldDeletable(*column.field) || (exists && isSyncSetting(*column.field)))) continue;
       source_.setValue(values, i, tokens);
     }
   }

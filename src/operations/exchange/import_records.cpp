@@ -194,7 +194,7 @@ bool CImport::fillRecord(IAssetTag* record, const std::vector<CXString>& tokens)
   for (size_t i = 0; i < source.columns.size(); ++i) {
     const ErrorSilencer skipBadValues;
     const auto& column = source.columns[i];
-    if (!column.field || tokens[i].isEmpty() || CAssetXRefField::isHeldBy(*column.field)) continue;
+    if (tokens[i].isEmpty() || (column.field && CAssetXRefField::isHeldBy(*column.field))) continue;
     if (source.hasFixedColumns() && column.field == kColorMode) {
       information->setStringListValue(kColorMode, text::parseInteger(tokens[i].toUtf8()));
     } else {

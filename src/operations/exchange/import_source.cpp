@@ -365,6 +365,11 @@ void ImportSource::setValue(const FieldValues& values, size_t column, const Toke
   const auto leaveOut = [&] {
     if (target.unreadCount++ == 0) target.firstUnreadLine = lineNumber_;
   };
+  if (!target.field) {
+    // Only a field of another catalog has an ID. People add columns of their own to lists, too.
+    if (target.uid != GUID_NULL && target.uid != kRecordNumberColumn && !hasFixedColumns()) leaveOut();
+    return;
+  }
   for (auto former = target.former; former; former = columns[*former].former) {
     if (tokens[*former].isEmpty()) continue;
     if (tokens[*former] != tokens[column]) leaveOut();
@@ -388,7 +393,8 @@ bool ImportSource::checkAllWasRead() const {
     if (column.unreadCount == 0) continue;
     CXString name = column.name;
     bool named = false;
-    if (name.isEmpty()) layout->getFieldName(*column.field, oiuGetModuleDefaultLanguage(), &name, &named);
+    if (name.isEmpty() && column.field)
+      layout->getFieldName(*column.field, oiuGetModuleDefaultLanguage(), &name, &named);
     list += u'\n';
     list += CXString::formatted(moduleString(kUnreadColumn), name, column.unreadCount,
                                 CXString::fromNumber(column.firstUnreadLine));

@@ -42,8 +42,8 @@ class ImportSource {
   /// Reports that the line just read is faulty.
   Failure refuseLine() const { return fail(DataError::kBadExportFile, lineNumber_); }
 
-  /// Sets the field of a column from the line just read, and remembers a token that is no value of it, or that another
-  /// column leaves no place for.
+  /// Sets the field of a column from the line just read, and remembers a token that is no value of it, that another
+  /// column leaves no place for, or whose field this catalog lacks.
   void setValue(const FieldValues& values, size_t column, const Tokens& tokens);
   /// Reports which columns had tokens that were left out.
   bool checkAllWasRead() const;

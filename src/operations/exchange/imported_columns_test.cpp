@@ -1,6 +1,7 @@
 // Which fields the columns of an import file go to, where names are not unique.
 #include <gtest/gtest.h>
 
+#include "base/error/error_state.h"
 #include "base/values/stream_access.h"
 #include "operations/catalogs/catalog_helpers.h"
 #include "operations/catalogs/environment.h"
@@ -29,8 +30,8 @@ TEST(ImportedColumns, NoneWritesOverItsNamesake) {
   constexpr int32_t kNoError = -1;
   constexpr int32_t kValuesLeftOut = 52025;
   const std::tuple<std::vector<std::pair<GUID, std::string>>, CXString, int32_t> cases[] = {
-      {{name, builtIn, own}, "built in", kNoError},
-      {{name, own, builtIn}, "built in", kNoError},
+      {{name, builtIn, own}, "built in", kValuesLeftOut},
+      {{name, own, builtIn}, "built in", kValuesLeftOut},
       {{name, own}, "own", kNoError},
       {{name, own, otherOwn}, "own", kValuesLeftOut},
       {{name, own, {kOtherOwnCaption, "own"}}, "own", kNoError},
@@ -62,6 +63,30 @@ TEST(ImportedColumns, NoneWritesOverItsNamesake) {
     EXPECT_OK(record.as<IAssetInformation>()->getString(kCaption, &caption));
     EXPECT_EQ(caption, expected);
     all->close();
+  }
+}
+
+TEST(ImportedColumns, FieldsThatTheCatalogLacksAreNamed) {
+  constexpr GUID kRecordNumber = "5B0C1E6E-6D3B-4C0B-9A4B-7E2F4D1C8A35"_guid;
+  const StartedModel model;
+  const TestCatalogObject target;
+  CAppEnv* env = nullptr;
+  ASSERT_TRUE(model.session->getDefaultAppEnvByICatalog(target.catalog, &env));
+  const std::string header =
+      "v5.0 Orvid(r) Pictara(r) Record Export\r%Fieldnames\rRecord Name\tClient\tHelper\tNumber\r" +
+      ("%FieldUIDs\r" + kRecordName.toString()) + "\t" + kOwnCaption.toString() + "\t\t" + kRecordNumber.toString() +
+      "\r%Data\r";
+  for (const auto& [line, complaint] : {std::pair<std::string, std::u16string>{"a\t\tx\t7\r", u""},
+                                        {"a\tMiller\tx\t7\r", u"\nClient: 1, first in line 7"}}) {
+    const std::string text = header + line;
+    CImport reader;
+    std::vector<int32_t> records;
+    const auto stream = newMemoryStream({reinterpret_cast<const uint8_t*>(text.data()), text.size()});
+    ASSERT_TRUE(reader.initialize(env, target.catalog, target.categories, nullptr, stream, LayoutKind::kRecords, true));
+    EXPECT_EQ(reader.ImportAssetTags(&records), complaint.empty());
+    EXPECT_EQ(records.size(), 1u);
+    EXPECT_EQ(std::u16string(pendingErrorParameter()), complaint);
+    uerIgnoreError();
   }
 }
 

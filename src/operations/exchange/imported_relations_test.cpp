@@ -97,7 +97,7 @@ TEST_F(ImportedRelationsTest, RecordsStayRelatedToThoseThatComeAlongAndToNoOther
   EXPECT_EQ(linksOf(target_, added[2], kRelatedMasterAssets), (Links{{added[0], kContainmentRelation}}));
   EXPECT_EQ(linksOf(target_, added[4], kRelatedMasterAssets), (Links{{added[0], kVariantRelation}}));
 
-  const auto unnumbered = imported(std::regex_replace(text, std::regex("5B0C1E6E"), "00000000"));
+  const auto unnumbered = imported(std::regex_replace(text, std::regex("\\{5B0C1E6E[^}]*\\}"), ""));
   ASSERT_EQ(unnumbered.size(), 5u);
   there.insert(there.end(), unnumbered.begin(), unnumbered.end());
   for (const int32_t id : there) {
