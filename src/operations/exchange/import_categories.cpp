@@ -133,7 +133,7 @@ class CategoryImporter {
     const int32_t parent =
         line.parent == kTopLevel
             ? kTopLevel
-            : (line.parent ? mapID(*line.parent) : findAnywhere(line.parentName)).value_or(kTopLevel);
+            : source_.asParent((line.parent ? mapID(*line.parent) : findAnywhere(line.parentName)).value_or(kTopLevel));
     int32_t id = 0;
     const bool isFolder = line.kind == kFolder && !line.folder.isEmpty();
     // Several folders may have the same name, side by side.

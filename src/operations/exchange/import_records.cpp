@@ -83,7 +83,7 @@ class LineChanges {
     const auto creating = lockNewCategories(databaseOf(source_.catalog));
     int32_t id = kTopLevelCategory;
     while (!rest.isEmpty()) {
-      const int32_t parent = id;
+      const int32_t parent = source_.asParent(id);
       CXString name;
       if (FAILED(tree->splitFirstPathComponent(&rest, &name))) return std::nullopt;
       if (name.isEmpty() || tree->getNamedKid(parent, name, &id) == S_OK) continue;

@@ -402,6 +402,13 @@ bool ImportSource::checkAllWasRead() const {
   return list.isEmpty() || reportError(DataError::kValuesLeftOut, list);
 }
 
+int32_t ImportSource::asParent(int32_t category) const {
+  int32_t original = category;
+  bool isAlias = false;
+  if (category != kTopLevelCategory) categories->getAliasOriginal(category, &original, &isAlias);
+  return isAlias ? original : category;
+}
+
 bool ImportSource::showProgress(const CXString& text) {
   if (!progress_) return true;
   progress_->setValue(static_cast<int32_t>(position_ * kProgressSteps / size_));

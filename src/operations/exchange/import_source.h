@@ -48,6 +48,9 @@ class ImportSource {
   /// Reports which columns had tokens that were left out.
   bool checkAllWasRead() const;
 
+  /// What comes below a category that is an alias here belongs below its original.
+  int32_t asParent(int32_t category) const;
+
   /// False once the user has cancelled.
   bool showProgress(const CXString& text);
   bool isInteractive() const { return progress_ != nullptr; }
