@@ -60,7 +60,7 @@ Id3Frames::Id3Frames(const Header& header, std::vector<uint8_t> body)
   if (version_ >= 3 && header.flags & kExtendedHeader) start_ = extendedHeaderSize(version_, body_);
 }
 
-std::optional<std::vector<uint8_t>> Id3Frames::find(std::string_view name) const {
+std::optional<std::vector<uint8_t>> Id3Frames::find(std::string_view name, const Test& test) const {
   ByteReader reader(body_, ByteOrder::kBig);
   reader.skip(start_);
   while (reader.ok() && !reader.atEnd()) {
@@ -69,7 +69,9 @@ std::optional<std::vector<uint8_t>> Id3Frames::find(std::string_view name) const
     const uint16_t flags = hasShortNames() ? 0 : reader.u16();
     if (!reader.ok() || isPadding(found)) break;
     const ByteSpan content = reader.bytes(std::min<size_t>(size, reader.remaining()));
-    if (found == name) return contentOf(content, flags);
+    if (found != name) continue;
+    auto whole = contentOf(content, flags);
+    if (!test || (whole && test(*whole))) return whole;
   }
   return std::nullopt;
 }

@@ -1,6 +1,7 @@
 // The frames in an ID3 tag of version 2.
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <string_view>
 #include <vector>
@@ -30,8 +31,10 @@ class Id3Frames {
   bool hasShortNames() const { return version_ < 3; }
   /// Whether a frame may hold several texts. Older ones may have rubbish behind the first.
   bool hasTextLists() const { return version_ >= 4; }
-  /// The content of the first frame of that name. A compressed or encrypted one counts as absent.
-  std::optional<std::vector<uint8_t>> find(std::string_view name) const;
+  using Test = std::function<bool(ByteSpan content)>;
+  /// The content of the first frame of that name, or the first that passes the test. A compressed or encrypted one
+  /// counts as absent.
+  std::optional<std::vector<uint8_t>> find(std::string_view name, const Test& test = {}) const;
 
  private:
   size_t nameSize() const { return hasShortNames() ? 3 : 4; }

@@ -13,6 +13,7 @@ namespace {
 /// More than any cover. A tag can claim four times as much.
 constexpr uint64_t kLargestBody = 64 << 20;
 constexpr size_t kGenreOffset = 127;
+constexpr size_t kLanguageSize = 3;  ///< In a comment.
 
 /// Where the bytes from `start` on are no longer zero; nothing when they are to the end.
 std::optional<uint64_t> skipZeros(IDataStream* stream, uint64_t start, uint64_t size) {
@@ -93,14 +94,28 @@ bool CID3TagUtils::readFrames(IDataStream* stream, uint64_t size) {
 
 uint64_t CID3TagUtils::GetID3v1Size() const { return shortTag_[0] ? shortTag_.size() : 0; }
 
-std::optional<std::vector<uint8_t>> CID3TagUtils::findFrame(FrameNames names) const {
-  return frames_.find(frames_.hasShortNames() ? names.version2 : names.later);
+std::optional<std::vector<uint8_t>> CID3TagUtils::findFrame(FrameNames names, const Id3Frames::Test& test) const {
+  return frames_.find(frames_.hasShortNames() ? names.version2 : names.later, test);
+}
+
+/// What somebody has written has no description. Players keep numbers of their own in comments with one.
+std::optional<std::vector<uint8_t>> CID3TagUtils::findComment(FrameNames names) const {
+  const auto describedAs = [](ByteSpan content) {
+    ByteReader reader(content);
+    const auto encoding = static_cast<Id3Encoding>(reader.u8());
+    reader.skip(kLanguageSize);
+    const size_t start = reader.position();
+    if (!id3::skipText(encoding, reader)) return CXString();
+    return id3::decodeText(encoding, content.subspan(start, reader.position() - start)).value_or(CXString());
+  };
+  auto plain = findFrame(names, [&](ByteSpan content) { return describedAs(content).isEmpty(); });
+  if (plain) return plain;
+  return findFrame(names, [&](ByteSpan content) { return !describedAs(content).startsWith(u"iTun"); });
 }
 
 /// All that a frame of a text has, and the one text of any other frame.
 std::vector<CXString> CID3TagUtils::frameTexts(FrameNames names, Description description) const {
-  constexpr size_t kLanguageSize = 3;
-  const auto frame = findFrame(names);
+  const auto frame = description == Description::kWithLanguage ? findComment(names) : findFrame(names);
   if (!frame) return {};
   ByteReader reader(*frame);
   const auto encoding = static_cast<Id3Encoding>(reader.u8());

@@ -54,7 +54,8 @@ class CID3TagUtils {
 
   bool readShortTag(IDataStream* stream, uint64_t size);
   bool readFrames(IDataStream* stream, uint64_t size);
-  std::optional<std::vector<uint8_t>> findFrame(FrameNames names) const;
+  std::optional<std::vector<uint8_t>> findFrame(FrameNames names, const Id3Frames::Test& test = {}) const;
+  std::optional<std::vector<uint8_t>> findComment(FrameNames names) const;
   std::vector<CXString> frameTexts(FrameNames names, Description description = Description::kNone) const;
   Text frameText(FrameNames names, Description description = Description::kNone) const;
   Text shortText(ShortField field) const;

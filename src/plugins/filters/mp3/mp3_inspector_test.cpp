@@ -103,6 +103,22 @@ TEST(Mp3Filter, FindsTheTitleInEveryFormOfTag) {
   }
 }
 
+TEST(Mp3Filter, TakesTheCommentOfAPersonNotThatOfAPlayer) {
+  const std::string numbers = frame("COMM", "\0engiTunNORM\0 000002B4 00000311"s);
+  const std::string marked = frame("COMM", "\1eng\xFF\xFE\0\0\xFF\xFEM\0y\0"s);
+  const std::pair<std::string, CXString> cases[] = {
+      {numbers + frame("COMM", "\0eng\0My"s), u"My"},
+      {numbers + marked, u"My"},
+      {numbers, {}},
+      {numbers + frame("COMM", "\0engmood\0Calm"s), u"Calm"},
+  };
+  for (const auto& [frames, expected] : cases) {
+    const auto record = read(tag(3, 0, frames) + kSound);
+    ASSERT_TRUE(record);
+    EXPECT_EQ(record->texts[kComment], expected);
+  }
+}
+
 TEST(Mp3Filter, JoinsTheValuesOfAFrameWhereTheVersionKnowsSeveral) {
   const std::string latin = "\0Ana\0Ben\0"s;
   const std::string marked = "\1\xFE\xFF\0A\0n\0a\0\0"s;
