@@ -204,6 +204,15 @@ TEST_F(HostedFilters, KeywordsGoBackIntoEpsFiles) {
   EXPECT_TRUE(files_.read("plates.eps") == plates);
 }
 
+/// Programs cut the texts of IPTC off, and note which ones belong to the XMP packet.
+TEST_F(HostedFilters, EpsFilesGiveTheWholeTextsOfXmpUntilOthersAreWrittenIntoThem) {
+  const std::string path = files_.write("a.eps", drawingOfPhotoshop());
+  runTool({"exiftool", "-q", "-XMP:Subject=gull of Helgoland", "-Photoshop:IPTCDigest=new", path});
+  EXPECT_EQ(editKeywords("a.eps"), u"gull of Helgoland");
+  files_.write("b.eps", files_.read("a.eps"));
+  EXPECT_EQ(editKeywords("b.eps"), u"edited");
+}
+
 TEST_F(HostedFilters, ARecordKnowsTheStateOnlyOfWhatItHasReadAndWritten) {
   files_.write("a.eps", drawingOfPhotoshop());
   const int32_t id = run("a.eps").at(0).recordID;

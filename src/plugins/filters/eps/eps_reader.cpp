@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "base/error/error.h"
+#include "base/security/md5.h"
 #include "base/text/code_page.h"
 #include "base/text/utf8.h"
 #include "base/values/stream_access.h"
@@ -161,6 +162,14 @@ void findLateMetadata(EPSDocument& document) {
   info.xmpLength = all.xmpLength;
 }
 
+/// Programs that write both leave a digest of the IPTC texts that belong to the XMP packet.
+bool iptcIsAsInXmp(const tEPSDocInfo& info) {
+  const auto digest =
+      metadata::findPhotoshopResource(info.photoshopResources, metadata::photoshop_resource::kIptcDigest);
+  const auto datasets = metadata::findPhotoshopResource(info.photoshopResources, metadata::photoshop_resource::kIptc);
+  return std::ranges::equal(digest, md5Of(datasets));
+}
+
 int32_t thumbnailSource(IOptions* options) {
   int32_t source = 0;
   option_values::read(options, option_id::kThumbnailSource, &source);
@@ -233,12 +242,24 @@ std::vector<uint8_t> CEpsReader::CollectEPSIptc(IAssetAccess* asset, const tEPSD
   return {resource.bytes().begin(), resource.bytes().end()};
 }
 
+/// What is read first stays. IPTC cuts long texts off, so that XMP comes first, unless somebody has changed the IPTC
+/// texts alone.
 void CEpsReader::readEmbeddedMetadata(IAssetAccess* asset, EPSDocument& document, IAssetInformation* record) {
+  const auto readIptc = [&] {
+    CInterfacePtr<IAssetAccess> block;
+    const std::vector<uint8_t> datasets = CollectEPSIptc(asset, document.info);
+    if (!datasets.empty() && SUCCEEDED(CreateMemoryAsset(datasets, nullptr, block.out()))) {
+      CallIptcReader(block, FilterDirection::kRead, record);
+    }
+  };
+  const bool xmpFirst = iptcIsAsInXmp(document.info);
+  if (!xmpFirst) readIptc();
+  readXmp(document, record);
+  if (xmpFirst) readIptc();
+}
+
+void CEpsReader::readXmp(EPSDocument& document, IAssetInformation* record) {
   CInterfacePtr<IAssetAccess> block;
-  const std::vector<uint8_t> datasets = CollectEPSIptc(asset, document.info);
-  if (!datasets.empty() && SUCCEEDED(CreateMemoryAsset(datasets, nullptr, block.out()))) {
-    CallIptcReader(block, FilterDirection::kRead, record);
-  }
   const tEPSDocInfo& info = document.info;
   if (info.xmpLength == 0 || info.xmpLength > document.reader.fileSize() - info.xmpOffset) return;
   const auto packet = newSubStream(document.reader.stream(), info.xmpOffset, info.xmpLength);
