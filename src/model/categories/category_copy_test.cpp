@@ -28,4 +28,19 @@ TEST_F(CategoryCopy, HoldsWhatWasCopiedAndNothingFromAboveIt) {
   EXPECT_EQ(after, before + 1);
 }
 
+/// A folder has one category in a catalog.
+TEST_F(CategoryCopy, LeavesTheCategoryOfAFolderWhereItIs) {
+  const auto collection = newCatalog();
+  CRefPtr<CCategories> tops, below;
+  CRefPtr<CCategory> places, folder, copy;
+  ASSERT_TRUE(collection->getCategoryTree(tops.out()) && tops->newCategory("Places", places.out()) &&
+              tops->newWindowsDirectoryCategory("Photos", "/photos", folder.out()) &&
+              places->getSubCategories(below.out()));
+  EXPECT_REFUSED(below->addCategory({}, folder, copy.out()), FieldError::kNotPossible);
+  EXPECT_TRUE(tops->getCategory("Photos", copy.out()));
+
+  const auto other = newCatalog("Other.kcf");
+  EXPECT_TRUE(other->getCategoryTree(tops.out()) && tops->addCategory({}, folder, copy.out()));
+}
+
 }  // namespace

@@ -5,6 +5,7 @@
 #include "base/file/file_error.h"
 #include "base/values/stream_access.h"
 #include "base/values/value_objects.h"
+#include "interfaces/fields/built_in_fields.h"
 #include "model/categories/category.h"
 #include "model/fields/field_error.h"
 #include "operations/catalogs/catalog_files.h"
@@ -25,6 +26,15 @@ CInterfacePtr<IDataStream> exportToStream(CAppEnv* env, ICatalog* catalog, ICate
       stream && exporter.initialize(env, catalog, tree, stream, utf8, LayoutKind::kCategories, /*noProgress=*/true) &&
       write(exporter);
   return exported ? stream : nullptr;
+}
+
+/// A folder has one category in a catalog, which would move in place of a copy.
+bool hasItsFolder(ICategories* target, ICategories* sourceTree, int32_t sourceID) {
+  const ErrorSilencer quiet;
+  CXString folder;
+  int32_t id = 0;
+  return SUCCEEDED(sourceTree->getStringValue(sourceID, category_field_uid::kWindowsFolderPath, &folder)) &&
+         !folder.isEmpty() && SUCCEEDED(target->findWindowsDirectoryCategory(folder, &id));
 }
 
 /// The first alias, else the first category below, else `CCategory::kNone`.
@@ -58,6 +68,10 @@ bool exportToFile(const CatalogReferences& held, CExport::CategoryChoice chosen,
 
 std::optional<int32_t> copy(CAppEnv* env, ICatalog* sourceCatalog, ICategories* sourceTree, int32_t sourceID,
                             const CatalogReferences& target, int32_t parentID) {
+  if (hasItsFolder(target.tree, sourceTree, sourceID)) {
+    fail(FieldError::kNotPossible);
+    return std::nullopt;
+  }
   const auto stream = exportToStream(env, sourceCatalog, sourceTree, /*utf8=*/true,
                                      [&](CExport& exporter) { return exporter.exportCategoryBranch(sourceID); });
   const auto source = queryInterface<ICategories3>(sourceTree);
