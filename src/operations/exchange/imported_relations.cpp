@@ -1,9 +1,27 @@
 #include "operations/exchange/imported_relations.h"
 
+#include "base/error/error.h"
 #include "interfaces/catalog/asset_information.h"
 #include "interfaces/catalog/asset_tag.h"
 #include "operations/exchange/export_format.h"
 #include "operations/saving/record_finder.h"
+
+namespace {
+
+/// An import takes its time, in which somebody may have related the new record to others.
+void addPresent(IAssetTag* record, const GUID& field, CAssetXRefField* relations) {
+  const ErrorSilencer mayHaveNone;
+  CAssetXRefField present;
+  if (!present.initFromAssetTagField(record, field)) return;
+  present.enumerateXRefAssets([&](const CXString& name, const CAssetXRefField::Reference& one) {
+    if (!relations->findAssetXRef(one.location, one.recordID)) {
+      relations->appendAssetXRef(name, one.location, one.recordID, one.relation);
+    }
+    return true;
+  });
+}
+
+}  // namespace
 
 void ImportedRelations::add(const std::string& numberInFile, int32_t recordID, Values values) {
   if (!numberInFile.empty()) newNumbers_.emplace(numberInFile, recordID);
@@ -26,7 +44,9 @@ bool ImportedRelations::store(ICatalog* catalog) {
       relations.renumberThisCatalog(newNumber);
       if (relations.countXRefAssets() == 0) continue;
       if (!record) record = records.find(recordID);
-      if (record) stored &= relations.saveToAssetTagField(record, field);
+      if (!record) continue;
+      addPresent(record, field, &relations);
+      stored &= relations.saveToAssetTagField(record, field);
     }
     if (record) stored &= SUCCEEDED(record->saveRecord());
   }

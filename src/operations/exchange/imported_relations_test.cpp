@@ -7,6 +7,7 @@
 #include "operations/catalogs/catalog_helpers.h"
 #include "operations/exchange/export.h"
 #include "operations/exchange/import.h"
+#include "operations/exchange/imported_relations.h"
 #include "operations/saving/record_finder.h"
 #include "services/layout/super_layout.h"
 #include "services/values/asset_xref_field.h"
@@ -104,6 +105,22 @@ TEST_F(ImportedRelationsTest, RecordsStayRelatedToThoseThatComeAlongAndToNoOther
     for (const GUID& field : {kRelatedSubAssets, kRelatedMasterAssets})
       EXPECT_TRUE(linksOf(target_, id, field).empty());
   }
+}
+
+TEST_F(ImportedRelationsTest, WhatSomebodyHasRelatedMeanwhileStays) {
+  const int32_t talk = target_.addRecord("talk.ppt");
+  const int32_t slide = target_.addRecord("slide");
+  const int32_t picture = target_.addRecord("picture");
+  CAssetXRefField fromFile;
+  fromFile.appendAssetXRefThisCatalog("slide", 2, kContainmentRelation);
+  ImportedRelations relations;
+  relations.add("1", talk, {{kRelatedSubAssets, fromFile}});
+  relations.add("2", slide, {});
+  link(target_, talk, kRelatedSubAssets, {{picture, kVariantRelation}});
+  EXPECT_TRUE(relations.store(target_.catalog));
+  EXPECT_THAT(
+      linksOf(target_, talk, kRelatedSubAssets),
+      testing::UnorderedElementsAre(std::pair(slide, kContainmentRelation), std::pair(picture, kVariantRelation)));
 }
 
 }  // namespace
