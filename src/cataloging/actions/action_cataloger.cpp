@@ -11,9 +11,8 @@
 #include "model/collection/multi_catalog_collection.h"
 #include "model/session/pictara_session.h"
 #include "operations/catalogs/catalog_helpers.h"
-#include "operations/saving/record_saving.h"
+#include "operations/saving/related_records.h"
 #include "services/classes_error.h"
-#include "services/values/asset_xref_field.h"
 #include "ui/dialogs/modal_dialog.h"
 
 namespace {
@@ -60,21 +59,17 @@ void noteFirstRecord(assetProcessingMethod method, const CXString&, int32_t reco
   if (!first && (method == kAssetAdded || method == kAssetUpdated)) first = recordID;
 }
 
-/// Only records of one catalog can be linked. Saving the source links the new record back to it.
+/// Only records of one catalog can be linked. The source may have got other variants since the action began.
 bool linkToSource(CPictaraSession& session, const CXString& setName, ICatalog* catalog, int32_t recordID,
                   const CAsset& asset, IAssetTag* source) {
   const ErrorSilencer quiet;
   CAppEnv* env = nullptr;
-  CAssetXRefField links;
   CXString name;
-  if (!source || !isSameObject(catalogOf(source), catalog) || !asset.getOriginalName(&name) ||
-      !session.getAppEnv(setName, catalog, nullptr, &env, false, kCatalogingSetKind) ||
-      !links.initFromAssetTagField(source, record_field_uid::kRelatedSubAssets)) {
-    return false;
-  }
-  links.appendAssetXRefThisCatalog(name, recordID, kVariantRelation);
-  return links.saveToAssetTagField(source, record_field_uid::kRelatedSubAssets) &&
-         duSaveAssetTag(env, source, tWriteMetaMode::kNeverAsk, false);
+  int32_t sourceID = 0;
+  return source && isSameObject(catalogOf(source), catalog) && SUCCEEDED(source->getRecordID(&sourceID)) &&
+         asset.getOriginalName(&name) &&
+         session.getAppEnv(setName, catalog, nullptr, &env, false, kCatalogingSetKind) &&
+         addSubRecord(env, catalog, sourceID, recordID, name, kVariantRelation);
 }
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include "base/values/pack_access.h"
 #include "model/collection/multi_catalog_collection.h"
 #include "operations/catalogs/catalog_helpers.h"
+#include "operations/saving/related_records.h"
 #include "services/values/asset_collections.h"
 #include "services/values/asset_xref_field.h"
 #include "tests/support/cataloging_rig.h"
@@ -23,8 +24,13 @@ TEST_F(ActionCataloger, LinksTheNewRecordAndItsSource) {
   ASSERT_EQ(catalog()->getCatalogName(&name), S_OK);
   const auto assets = makeObject<CAssetCollection2>();
   assets->Append(access("derived.txt"));
+  const auto shown = record(source);
   const auto action =
-      CActionCataloger::createActionCataloger(model_.session, view->peekIAssetTagSuperCollection(), {record(source)});
+      CActionCataloger::createActionCataloger(model_.session, view->peekIAssetTagSuperCollection(), {shown});
+  // Somebody else links another variant while the action is at work.
+  files_.write("other.txt", "text");
+  const int32_t other = run("other.txt").at(0).recordID;
+  ASSERT_TRUE(addSubRecord(env_, catalog(), source, other, u"other.txt", kVariantRelation));
   const auto runInto = [&](const CXString& target) {
     return action->RunAction(assets, packs::record("CatN"_fcc, target).as<IPackSDK>(), false, nullptr);
   };
@@ -33,10 +39,10 @@ TEST_F(ActionCataloger, LinksTheNewRecordAndItsSource) {
   EXPECT_EQ(runInto(u"Another"), E_FAIL);
   uerIgnoreError();
   ASSERT_EQ(runInto(name), S_OK);
-  const int32_t derived = source + 1;
+  const int32_t derived = other + 1;
   CAssetXRefField links;
   EXPECT_TRUE(links.initFromAssetTagField(record(source), record_field_uid::kRelatedSubAssets) &&
-              links.findAssetXRef({}, derived));
+              links.findAssetXRef({}, derived) && links.findAssetXRef({}, other));
   EXPECT_TRUE(links.initFromAssetTagField(record(derived), record_field_uid::kRelatedMasterAssets) &&
               links.findAssetXRef({}, source));
 }

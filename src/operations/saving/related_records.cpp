@@ -79,6 +79,12 @@ bool editField(CAppEnv* env, RecordFinder& records, int32_t id, const GUID& fiel
   }
 }
 
+bool appendIfMissing(CAssetXRefField& value, const CXString& name, int32_t id, const GUID& relation) {
+  const bool missing = !value.findAssetXRef({}, id);
+  if (missing) value.appendAssetXRefThisCatalog(name, id, relation);
+  return missing;
+}
+
 bool mirrorInto(const GUID& partner, const CAssetXRefField& before, const CAssetXRefField& now, CAppEnv* env,
                 ICatalog* catalog, IAssetTag* record) {
   const ScopedValue guard(fieldBeingMirrored, &partner);
@@ -97,11 +103,8 @@ bool mirrorInto(const GUID& partner, const CAssetXRefField& before, const CAsset
                 [&](CAssetXRefField& value) { return value.findAssetXRef({}, id) && value.removeAssetXRef({}, id); });
   };
   const auto add = [&](const Reference& reference) {
-    return edit(reference, [&](CAssetXRefField& value) {
-      const bool missing = !value.findAssetXRef({}, id);
-      if (missing) value.appendAssetXRefThisCatalog(name, id, reference.relation);
-      return missing;
-    });
+    return edit(reference,
+                [&](CAssetXRefField& value) { return appendIfMissing(value, name, id, reference.relation); });
   };
   return std::ranges::all_of(localReferences(before), withdraw) && std::ranges::all_of(localReferences(now), add);
 }
@@ -185,6 +188,13 @@ bool namesContainer(IAssetTag* record, int32_t containerID) {
                              [&](const Reference& master) {
                                return master.relation == kContainmentRelation && master.recordID == containerID;
                              });
+}
+
+bool addSubRecord(CAppEnv* env, ICatalog* catalog, int32_t masterID, int32_t subID, const CXString& subName,
+                  const GUID& relation) {
+  RecordFinder records(catalog);
+  return editField(env, records, masterID, record_field_uid::kRelatedSubAssets, tWriteMetaMode::kNeverAsk, false,
+                   [&](CAssetXRefField& value) { return appendIfMissing(value, subName, subID, relation); });
 }
 
 bool removeBackReferences(CAppEnv* env, ICatalog* catalog, IAssetTag* record, bool interactive) {

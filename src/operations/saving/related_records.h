@@ -37,6 +37,11 @@ class XRefChanges {
 /// somebody else. True where the catalog lacks the field for it.
 bool namesContainer(IAssetTag* record, int32_t containerID);
 
+/// Lists a record below another one of the same catalog, which that record then names in turn. What others list there
+/// at the same moment stays.
+bool addSubRecord(CAppEnv* env, ICatalog* catalog, int32_t masterID, int32_t subID, const CXString& subName,
+                  const GUID& relation);
+
 bool removeBackReferences(CAppEnv* env, ICatalog* catalog, IAssetTag* record, bool interactive);
 
 /// For a record that has come back after its deletion. Call it when all are back that were deleted with it.
