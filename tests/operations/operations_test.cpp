@@ -9,6 +9,7 @@
 #include "base/error/error_state.h"
 #include "base/product/product_info.h"
 #include "base/values/pack_access.h"
+#include "cataloging/run/asset_helpers.h"
 #include "interfaces/assets/asset_processor.h"
 #include "interfaces/assets/opi_processor.h"
 #include "interfaces/plugins/plug_in_module.h"
@@ -40,6 +41,19 @@ std::set<std::string> namesIn(const TempFolder& folder) {
   std::set<std::string> names;
   for (const auto& entry : std::filesystem::directory_iterator(folder.path())) names.insert(entry.path().filename());
   return names;
+}
+
+CInterfacePtr<IPack> onlyStep(const CXString& module, IPack* configuration) {
+  const auto steps = newListPack();
+  steps->listAppendPack(
+      packs::record("Pos "_fcc, 0, option_key::kModuleID, module, "Conf"_fcc, configuration, "ShUI"_fcc, 0));
+  return steps;
+}
+
+/// That of an asset action which copies into the folder.
+CInterfacePtr<IPack> storingIn(const TempFolder& folder) {
+  const auto place = packs::record("Path"_fcc, CXString(folder.path()));
+  return onlyStep(u"{E187FB27-635D-46FE-B601-510C7226ABDB}", packs::record("WPrm"_fcc, place.get()));
 }
 
 /// Puts the desktop's programs into PATH as scripts that write their names and arguments into a pipe.
@@ -150,14 +164,8 @@ TEST_F(Operations, ConvertsWithAPlugInAndWithAnAction) {
   EXPECT_THAT(namesIn(converted), ElementsAre("a", "b"));
   EXPECT_EQ(localFilePath(last), osFileSpec(converted / "b"));
 
-  const auto onlyStep = [](const CXString& module, IPack* configuration) {
-    const auto steps = newListPack();
-    steps->listAppendPack(packs::record("Pos "_fcc, 0, option_key::kModuleID, module, "Conf"_fcc, configuration));
-    return steps;
-  };
-  const auto place = packs::record("Path"_fcc, CXString(target.path()));
   const auto processors = onlyStep(CLSID_SampleConverter.toString(), newRecordPack());
-  const auto destination = onlyStep(u"{E187FB27-635D-46FE-B601-510C7226ABDB}", packs::record("WPrm"_fcc, place.get()));
+  const auto destination = storingIn(target);
   CRefPtr<CAssetActions> actions;
   ASSERT_TRUE(CAssetActions::createAssetActions(session, false, actions.out()));
   ASSERT_TRUE(
@@ -293,6 +301,32 @@ TEST_F(OperationsWithAUser, MailedFilesOfOneNameStayWithTheirSideFiles) {
   const DesktopPrograms desktop;
   answering({kDialogOK}, [&] { EXPECT_TRUE(onAll().MailSelectedAssets(false)); });
   EXPECT_THAT(desktop.nextCall(), testing::MatchesRegex(".*/1/IMG.jpg\\].*/IMG1.xmp\\].*/IMG1.jpg\\]"));
+}
+
+TEST_F(OperationsWithAUser, ACancelledPasswordLeavesNoArchiveOfTheOtherFilesOnly) {
+  add(first, "a");
+  const std::string archive = files / "locked.zip";
+  files.write("secret.txt", "data");
+  ASSERT_EQ(std::system(("zip -qj -P word '" + archive + "' '" + files / "secret.txt" + "'").c_str()), 0);
+  setHasUI(false);
+  AssetPtr member;
+  GUID type;
+  ASSERT_OK(cataloging::parserOf(env, file(archive))->Next(member.out(), &type));
+  first.add("secret.txt", [&](IAssetTag* tag) {
+    CInterfacePtr<IAsset> asset;
+    require(SUCCEEDED(env->assetStoreMgr->NewAsset(asset.out())) && SUCCEEDED(asset->SetFromAssetAccess(member)) &&
+            SUCCEEDED(tag->setAsset(asset)));
+  });
+  setHasUI(true);
+
+  const auto packing = onlyStep(kZipPackager.toString(), packs::record("Parm"_fcc, CXString(u"ZipFile=\"all\"")));
+  const auto destination = storingIn(target);
+  CRefPtr<CAssetActions> actions;
+  ASSERT_TRUE(CAssetActions::createAssetActions(session, false, actions.out()));
+  ASSERT_TRUE(
+      actions->createSet("Pack", false, packs::record("AAPa"_fcc, packing.get(), "AASa"_fcc, destination.get())));
+  answering({kDialogCancel}, [&] { EXPECT_FALSE(onAll().AssetActionForSelectedAssets("Pack")); });
+  EXPECT_THAT(namesIn(target), ElementsAre());
 }
 
 TEST_F(OperationsWithAUser, NothingIsDeletedBeforeTheLastQuestionIsAnswered) {

@@ -78,7 +78,7 @@ struct SelectionOperation {
   uint32_t flags;
   tSelectionRecordProc perRecord;
   tSelectionPrepareProc prepare{};
-  /// For a cancel in the progress dialog.
+  /// For a cancel in the progress dialog, or of a question for a disk or a password.
   tSelectionCancelProc onCancel{};
   /// Comes before a record's asset is opened. True when it has dealt with the record.
   tSelectionRecordProc beforeOpening{};

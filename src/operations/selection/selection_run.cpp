@@ -272,6 +272,7 @@ bool CSelectionHelper::treatRecord(SelectionOperation& operation, SelectedRecord
   if (!record.asset && isPendingError(Error::kUserCancel)) {
     // The user has no such disk at hand, and would be asked for it again with every further record.
     cancelled_ = true;
+    if (operation.onCancel) operation.onCancel();
     return false;
   }
   if (!record.asset && (flags & run_flag::kProcess)) {
