@@ -1,5 +1,7 @@
 #include "plugins/stores/slides/processor.h"
 
+#include <algorithm>
+
 #include "base/file/companions.h"
 #include "base/values/value_objects.h"
 #include "interfaces/assets/asset_families.h"
@@ -24,9 +26,13 @@ constexpr char16_t kPictureConversion[] = u"Format=JPEG JPEGQuality=10 UseICM=0 
 
 constexpr char16_t kUnnamed[] = u"_noname.ppt";
 
-/// "Sales.pdf" makes "Sales.ppt".
+/// "Sales.pdf" makes "Sales.ppt". Other endings stay, since they may tell decks apart, as in "Sales.Q1" and "Sales.Q2".
 TargetFile deckFor(const CXString& wanted) {
-  const CXString name = withoutExtension(safeFileName(wanted));
+  constexpr const char* kDocuments[] = {".ppt", ".pps", ".pot", ".pptx", ".ppsx", ".potx", ".odp", ".pdf"};
+  const CXString whole = safeFileName(wanted);
+  const bool isDocument =
+      std::ranges::any_of(kDocuments, [&](const char* ending) { return whole.endsWith(ending, kCompareIgnoreCase); });
+  const CXString name = isDocument ? withoutExtension(whole) : whole;
   return {name.isEmpty() ? CXString(kUnnamed) : name + u".ppt", u"ppt", u"SLD8", u"PPT3"};
 }
 
@@ -285,7 +291,8 @@ class DeckBatch final : public ComObject<IConversionBatch> {
 CPowerPointProcessor::CPowerPointProcessor() : ComDerived({}, {}, PlugInTexts{kNameString, kDescriptionString}) {}
 
 std::optional<TargetFile> CPowerPointProcessor::targetFor(const CXString& sourceName, const CXString& parameters) {
-  return deckFor(parameters.isEmpty() ? sourceName : CPowerPointProcParams::fromText(parameters).fileName);
+  return deckFor(parameters.isEmpty() ? withoutExtension(sourceName)
+                                      : CPowerPointProcParams::fromText(parameters).fileName);
 }
 
 bool CPowerPointProcessor::runSetup(CPowerPointProcParams& parameters) const {

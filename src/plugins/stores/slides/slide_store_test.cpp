@@ -261,6 +261,12 @@ TEST_F(SlideDecks, ATextNamesItsDeckWhateverTheUserHasChosenLast) {
   ASSERT_OK(processor->ConvertInto(file("tour.ppt"), nullptr, "FileName=named PPT", file("."), deck.out()));
   EXPECT_EQ(folder_.read("named.ppt"), original());
 
+  for (const std::string name : {"Sales.Q1", "Sales.Q2"}) {
+    const CXString parameters = "FileName=" + name + " PPT";
+    ASSERT_OK(processor->ConvertInto(file("tour.ppt"), nullptr, parameters, file("."), deck.out()));
+    EXPECT_EQ(folder_.read(name + ".ppt"), original());
+  }
+
   // What the dialog writes for no name.
   for (const char* made : {"_noname.ppt", "_noname1.ppt"}) {
     ASSERT_OK(processor->ConvertInto(file("tour.ppt"), nullptr, "FileName=_noname.ppt PPT", file("."), deck.out()));
