@@ -356,6 +356,24 @@ TEST_F(OpenDocument, TellsByItsStateWhetherAPictureHasChanged) {
   EXPECT_NE(stateWith("Final", "tan"), state);
 }
 
+TEST_F(OpenDocument, FindsItsPicturesAfterAProgramHasNumberedThemAnew) {
+  std::map<std::string, std::vector<uint8_t>> references;
+  const Package before{
+      .pictures = {{"Pictures/1.png", "red"}, {"Pictures/2.png", "blue"}, {"Pictures/3.png", "green"}}};
+  for (const AssetPtr& picture : picturesIn(pack("plan.odt", before))) {
+    references[contentOf(picture)] = cataloging::saveAsset(cataloging::assetOf(env_, picture)).value();
+  }
+  std::filesystem::remove(folder_ / "plan.odt");
+  pack("plan.odt", {.pictures = {{"Pictures/1.png", "blue"}, {"Pictures/3.png", "edited"}}});
+  const auto found = [&](const char* picture) {
+    const ErrorSilencer quiet;
+    return cataloging::accessOf(cataloging::loadAsset(env_, references.at(picture)), 0);
+  };
+  EXPECT_FALSE(found("red"));
+  EXPECT_EQ(contentOf(found("blue")), "blue");
+  EXPECT_EQ(contentOf(found("green")), "edited");
+}
+
 TEST_F(OpenDocument, TellsPicturesOfOneNameApart) {
   const std::string content =
       "<document-content><body><image href='Pictures/a/x.png' name='First'/></body></document-content>";

@@ -56,7 +56,8 @@ CXString COpenDocumentAssetAccess::GetState() {
   uint32_t size = 0;
   zipped->GetChecksum(&checksum);
   zipped->GetSizes(&compressed, &size);
-  return CXString::fromNumber(checksum) + u":" + CXString::fromNumber(size);
+  // A record whose picture has moved is to follow it.
+  return CXString::fromNumber(checksum) + u":" + CXString::fromNumber(size) + u":" + path_;
 }
 
 void COpenDocumentAssetAccess::ApplyObjectList(const CODFObjectList& objects) {

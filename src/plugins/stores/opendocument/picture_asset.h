@@ -17,7 +17,7 @@ struct IOpenDocumentAssetAccess : IUnknown {
   /// Empty for a picture without one.
   virtual CXString GetObjectName() = 0;
   virtual CXString GetDocumentName() = 0;
-  /// Changes with the picture, and not when the document is only saved again.
+  /// Changes with the picture and its path, and not when the document is only saved again.
   virtual CXString GetState() = 0;
   /// Whether the object name is that of a stored reference, which the document may have changed since.
   virtual bool NeedsObjectList() = 0;

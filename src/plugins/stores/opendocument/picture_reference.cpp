@@ -1,5 +1,9 @@
 #include "plugins/stores/opendocument/picture_reference.h"
 
+#include <algorithm>
+
+#include "base/error/error.h"
+#include "plugins/sdk/store/known_files.h"
 #include "plugins/stores/opendocument/class_ids.h"
 
 namespace {
@@ -9,13 +13,75 @@ constexpr FourCC kNumber = "ODID"_fcc;
 constexpr FourCC kObjectName = "ODPN"_fcc;
 /// The path as the references of archive members have it, which are read too.
 constexpr FourCC kStoredPath = "ZIPC"_fcc;
+/// The checksums of the picture, and of all in the document.
+constexpr FourCC kChecksum = "ODCS"_fcc;
+constexpr FourCC kAllChecksums = "ODAC"_fcc;
+constexpr FourCC kHasGone = "ODGo"_fcc;
 
-Pack stateOf(IOpenDocumentAssetAccess& picture) {
+struct Picture {
+  CXString path;
+  int32_t checksum = 0;
+};
+using Pictures = std::vector<Picture>;
+
+Pictures listPictures(IAssetAccess* document, IODFAssetStore* packages) {
+  const ErrorSilencer silence;
+  Pictures pictures;
+  CInterfacePtr<IAssetParser> members;
+  CInterfacePtr<IAssetAccess> member;
+  GUID type;
+  if (!packages || !document || FAILED(packages->GetPackageParser(document, members.out()))) return pictures;
+  while (members->Next(member.out(), &type) == S_OK) {
+    const auto zipped = member.as<IZipAssetAccess>();
+    CXString path;
+    uint32_t checksum = 0;
+    if (zipped && SUCCEEDED(zipped->GetMemberPath(&path)) && path.startsWith(u"Pictures") &&
+        SUCCEEDED(zipped->GetChecksum(&checksum))) {
+      pictures.push_back({path, static_cast<int32_t>(checksum)});
+    }
+  }
+  return pictures;
+}
+
+std::shared_ptr<const Pictures> picturesIn(IAssetAccess* document, IODFAssetStore* packages) {
+  static KnownFiles<std::shared_ptr<const Pictures>> documents;
+  const std::string state = fileStateOf(document);
+  if (const auto known = documents.find(state)) return *known;
+  const auto pictures = std::make_shared<const Pictures>(listPictures(document, packages));
+  documents.add(state, pictures);
+  return pictures;
+}
+
+/// Some programs number the pictures anew whenever they save. So a picture is known by its content, and by its path
+/// only when it has been edited there.
+std::optional<CXString> findPicture(const Pictures& present, const CXString& path, PackView state) {
+  const int32_t checksum = *state.getLong(kChecksum);
+  const auto inPlace = std::ranges::find(present, path, &Picture::path);
+  if (inPlace != present.end() && inPlace->checksum == checksum) return path;
+  const auto moved = std::ranges::find(present, checksum, &Picture::checksum);
+  if (moved != present.end()) return moved->path;
+  if (inPlace == present.end() || state.has(kHasGone)) return std::nullopt;
+  const auto former = state[kAllChecksums].asArray<int32_t>();
+  return std::ranges::count(former, inPlace->checksum) == 0 ? std::optional(path) : std::nullopt;
+}
+
+bool putChecksums(Pack& state, const CXString& path, const Pictures& pictures) {
+  const auto own = std::ranges::find(pictures, path, &Picture::path);
+  if (own == pictures.end()) return true;
+  std::vector<int32_t> all;
+  for (const Picture& each : pictures) all.push_back(each.checksum);
+  return state.putLong(kChecksum, own->checksum) && state.putLongs(kAllChecksums, all);
+}
+
+Pack stateOf(IOpenDocumentAssetAccess& picture, IODFAssetStore* packages) {
   const CXString path = picture.GetMemberPath();
+  CInterfacePtr<IAssetAccess> document;
+  if (const auto inner = queryInterface<IAssetAccessInAsset>(&picture)) inner->GetContainerAsset(document.out());
   Pack state = Pack::record();
   const bool isComplete = state.putString(kPath, path) && state.putLong(kNumber, picture.GetMemberNumber()) &&
                           state.putString(kObjectName, picture.GetObjectName()) &&
-                          state.putBytes(kStoredPath, bytesOf(path.toUtf8()));
+                          state.putBytes(kStoredPath, bytesOf(path.toUtf8())) &&
+                          putChecksums(state, path, *picturesIn(document, packages));
   return isComplete ? std::move(state) : Pack();
 }
 
@@ -29,21 +95,21 @@ std::optional<CXString> pathIn(PackView state) {
 }  // namespace
 
 COpenDocumentAssetRef::COpenDocumentAssetRef(CInterfacePtr<IODFAssetStore> packages)
-    : CPackReference(CLSID_OpenDocumentStore), packages_(std::move(packages)) {}
+    : ComDerived(CLSID_OpenDocumentStore), packages_(std::move(packages)) {}
 
 COpenDocumentAssetRef::COpenDocumentAssetRef(CInterfacePtr<IODFAssetStore> packages, IOpenDocumentAssetAccess& picture)
-    : CPackReference(CLSID_OpenDocumentStore, stateOf(picture)), packages_(std::move(packages)) {}
+    : ComDerived(CLSID_OpenDocumentStore, stateOf(picture, packages)), packages_(std::move(packages)) {}
 
 bool COpenDocumentAssetRef::isReference(PackView record) const { return pathIn(record).has_value(); }
 
 std::optional<CXString> COpenDocumentAssetRef::location() const { return pathIn(state()); }
 
 HRESULT COpenDocumentAssetRef::Resolve(uint32_t, IAssetAccess* document, IAssetAccess** picture) {
-  const auto path = pathIn(state());
+  if (!packages_ || !document) return E_FAIL;
+  auto path = pathIn(state());
+  if (path && state().has(kChecksum)) path = findPicture(*picturesIn(document, packages_), *path, state());
   CInterfacePtr<IAssetAccess> member;
-  if (!path || !packages_ || !document || FAILED(packages_->GetPackageMember(document, *path, member.out()))) {
-    return E_FAIL;
-  }
+  if (!path || FAILED(packages_->GetPackageMember(document, *path, member.out()))) return E_FAIL;
   const auto name = state().getString(kObjectName);
   const auto found = COpenDocumentAssetAccess::create(member, state().getLong(kNumber).value_or(0),
                                                       name ? CXString(*name) : CXString());
@@ -54,4 +120,12 @@ HRESULT COpenDocumentAssetRef::Resolve(uint32_t, IAssetAccess* document, IAssetA
     found->ApplyObjectList(*objects);
   }
   return found.handOut(picture);
+}
+
+bool COpenDocumentAssetRef::NoteGone() {
+  if (!state().has(kChecksum) || state().has(kHasGone)) return false;
+  Pack noted = Pack::copyOf(state());
+  if (!noted || !noted.putBool(kHasGone, true)) return false;
+  setState(std::move(noted));
+  return true;
 }
