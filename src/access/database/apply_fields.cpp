@@ -38,12 +38,8 @@ int32_t allowedIndexKind(const FieldDescription& field, int32_t wanted) {
 
 /// Fields of either table may share a list.
 bool deleteListIfUnused(IDatabase* database, const CXString& listName) {
-  for (const char16_t* name : {table_name::kAssetRecords, table_name::kCategories}) {
-    const auto table = FieldTable::open(database, name);
-    const auto fields = table ? table->describeAll() : std::nullopt;
-    if (!fields) return false;
-    if (std::ranges::any_of(*fields, [&](const auto& field) { return usesList(field, listName); })) return true;
-  }
+  const auto used = isListUsed(database, listName);
+  if (!used || *used) return used.has_value();
   {
     const ErrorSilencer silence;
     CInterfacePtr<IStringListTable> list;

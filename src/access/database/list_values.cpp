@@ -7,6 +7,7 @@
 #include "base/values/pack_access.h"
 #include "interfaces/database/database_properties.h"
 #include "interfaces/database/string_list_table.h"
+#include "interfaces/fields/table_names.h"
 
 namespace {
 
@@ -52,19 +53,35 @@ std::optional<int32_t> replacementOf(const Value& value) {
 }
 
 /// The records come first, so that a failure leaves none with a value that the list has lost.
-bool deleteValue(const FieldTable& fields, const CXString& listName, IStringListTable* list, const Value& value) {
-  const auto all = fields.describeAll();
-  if (!all) return false;
-  for (const FieldDescription& field : *all) {
-    if (usesList(field, listName) && !fields.replaceListValue(field.id, value.id, replacementOf(value))) return false;
-  }
-  return !hasListValue(list, value.id) || SUCCEEDED(list->removeStringByID(value.id));
+bool deleteValue(IDatabase* database, const CXString& listName, IStringListTable* list, const Value& value) {
+  const auto replace = [&](const FieldTable& fields, const FieldDescription& field) {
+    return fields.replaceListValue(field.id, value.id, replacementOf(value));
+  };
+  return forEachFieldOfList(database, listName, replace) &&
+         (!hasListValue(list, value.id) || SUCCEEDED(list->removeStringByID(value.id)));
 }
 
 }  // namespace
 
-bool usesList(const FieldDescription& field, const CXString& listName) {
-  return field.type.type == BaseType::kStringList && field.type.stringListTable.equals(listName, kCompareIgnoreCase);
+bool forEachFieldOfList(IDatabase* database, const CXString& listName,
+                        const std::function<bool(const FieldTable&, const FieldDescription&)>& visit) {
+  for (const char16_t* name : {table_name::kAssetRecords, table_name::kCategories}) {
+    const auto table = FieldTable::open(database, name);
+    const auto fields = table ? table->describeAll() : std::nullopt;
+    if (!fields) return false;
+    for (const FieldDescription& field : *fields) {
+      const bool usesList =
+          field.type.type == BaseType::kStringList && field.type.stringListTable.equals(listName, kCompareIgnoreCase);
+      if (usesList && !visit(*table, field)) return false;
+    }
+  }
+  return true;
+}
+
+std::optional<bool> isListUsed(IDatabase* database, const CXString& listName) {
+  bool used = false;
+  const auto note = [&](const FieldTable&, const FieldDescription&) { return used = true; };
+  return forEachFieldOfList(database, listName, note) ? std::optional(used) : std::nullopt;
 }
 
 bool applyListValues(const FieldTable& fields, const CXString& listName, IPack* values) {
@@ -77,7 +94,7 @@ bool applyListValues(const FieldTable& fields, const CXString& listName, IPack* 
   };
   const auto removeIfDeleted = [&](const Value& value) {
     return !packs::has(value.texts, kValueDeleted) || packs::find<bool>(value.texts, kValueIsNew).value_or(false) ||
-           deleteValue(fields, listName, list, value);
+           deleteValue(fields.database, listName, list, value);
   };
   return std::ranges::all_of(*edited, storeIfKept) && std::ranges::all_of(*edited, removeIfDeleted);
 }

@@ -6,4 +6,8 @@
 /// `values` is the `description_key::kListValues` item of a field of `fields`.
 bool applyListValues(const FieldTable& fields, const CXString& listName, IPack* values);
 
-bool usesList(const FieldDescription& field, const CXString& listName);
+/// Visits the fields of records and of categories that take their values from the list, until `visit` fails.
+bool forEachFieldOfList(IDatabase* database, const CXString& listName,
+                        const std::function<bool(const FieldTable&, const FieldDescription&)>& visit);
+/// Nothing when the fields cannot be read.
+std::optional<bool> isListUsed(IDatabase* database, const CXString& listName);

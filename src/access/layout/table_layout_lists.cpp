@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "access/catalog/cached_string_list_table.h"
+#include "access/database/list_values.h"
 #include "access/layout/table_layout_binding.h"
 #include "interfaces/database/record_browser.h"
 #include "interfaces/values/query.h"
@@ -59,6 +60,12 @@ HRESULT CTableLayout::deleteStringList(const CXString& name) {
   const auto fields = bound();
   if (!fields) return E_FAIL;
   if (name.isEmpty()) return fail(AccessError::kBadArgument);
+  // Without its list, a field's values would mean nothing any more. And other tables are no lists.
+  CInterfacePtr<IStringListTable> list;
+  const auto used = isListUsed(fields->database, name);
+  if (!used || FAILED(fields->database->getStringListTable(name, list.out()))) return E_FAIL;
+  if (*used) return fail(AccessError::kNotAllowed, name);
+  list.release();
   return toResult(SUCCEEDED(fields->database->deleteTable(name)) && forgetStringList(name));
 }
 
@@ -81,7 +88,9 @@ HRESULT CTableLayout::isStringListValueUsed(const CXString& listName, int32_t va
 }
 
 HRESULT CTableLayout::replaceStringListValue(const CXString& listName, int32_t oldValue, int32_t newValue) {
+  // The same value twice stands for none.
+  const auto successor = newValue == oldValue ? std::nullopt : std::optional(newValue);
   return forEachListField(listName, [&](const FieldTable& table, int32_t fieldID) {
-    return table.replaceListValue(fieldID, oldValue, newValue);
+    return table.replaceListValue(fieldID, oldValue, successor);
   });
 }

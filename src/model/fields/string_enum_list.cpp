@@ -14,12 +14,19 @@ bool checkWritable(const std::shared_ptr<const CatalogReferences>& held) {
   return held->moduleFields ? reportError(FieldError::kNotApplicable) : held->checkAdminPermission();
 }
 
-/// What takes the place of a removed entry in the records: another one, or nothing.
-bool checkReplacement(IStringListTable* table, int32_t removedID, int32_t replacementID) {
+/// What takes the place of a removed entry: another one, or, for a 0 that is no other one's ID, nothing. The removed
+/// entry itself then stands for that.
+std::optional<int32_t> successorOf(IStringListTable* table, int32_t removedID, int32_t replacementID) {
   CXString text;
-  if (replacementID == 0) return true;
-  if (replacementID == removedID) return reportError(FieldError::kNotApplicable);
-  return SUCCEEDED(table->getStringByID(replacementID, kLanguageNone, &text, nullptr));
+  if (replacementID == 0) {
+    const ErrorSilencer silence;
+    return SUCCEEDED(table->getStringByID(0, kLanguageNone, &text, nullptr)) ? 0 : removedID;
+  }
+  if (replacementID != removedID && SUCCEEDED(table->getStringByID(replacementID, kLanguageNone, &text, nullptr))) {
+    return replacementID;
+  }
+  reportError(FieldError::kNotApplicable);
+  return std::nullopt;
 }
 
 std::optional<int32_t> findModuleValue(IFieldSupport* fields, const GUID& field, int32_t id, uint8_t language) {
@@ -145,12 +152,15 @@ bool CStringEnumList::removeString(int32_t index, int32_t replacementID) {
 
 bool CStringEnumList::removeStringByID(int32_t id, int32_t replacementID) {
   const auto held = binding_.use();
-  if (!checkWritable(held) || !checkReplacement(held->strings, id, replacementID) ||
-      FAILED(held->strings->removeStringByID(id))) {
-    return false;
-  }
-  clearIDList();
-  const auto records = layoutOf(held->catalog, LayoutKind::kRecords);
+  const auto successor = checkWritable(held) ? successorOf(held->strings, id, replacementID) : std::nullopt;
   CXString name;
-  return records && getName(&name) && SUCCEEDED(records->replaceStringListValue(name, id, replacementID));
+  if (!successor || !getName(&name)) return false;
+  clearIDList();
+  // Fields of either table may share the list. They come first, so that a failure leaves none with a value that the
+  // list has lost.
+  for (const tLayoutTable table : {LayoutKind::kRecords, LayoutKind::kCategories}) {
+    const auto layout = layoutOf(held->catalog, table);
+    if (!layout || FAILED(layout->replaceStringListValue(name, id, *successor))) return false;
+  }
+  return SUCCEEDED(held->strings->removeStringByID(id));
 }

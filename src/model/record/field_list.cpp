@@ -16,7 +16,14 @@ struct CFieldList::State {
   CInterfacePtr<ICatalog> catalogObject;
   Mode mode = Mode::kLinks;
   CModuleFields directory;
-  CFieldDef definition;  ///< Only of a list of links.
+
+  // Only of a list of links. Each operation reads them afresh, so that none undoes what was saved through another
+  // object meanwhile.
+  bool readLinks() { return definition.initialize(environment, catalogObject, table, field); }
+  CAppEnv* environment = nullptr;
+  LayoutKind table = LayoutKind::kRecords;
+  GUID field;
+  CFieldDef definition;
 };
 
 CFieldList::CFieldList() : CObjectHeap("FieldList") {}
@@ -33,12 +40,13 @@ bool CFieldList::initialize(CPictaraSession* session, CCatalog* catalog, Mode mo
   state->mode = mode;
   if (catalog && !state->catalogObject) return fail(RecordsError::kNotOpen);
 
-  CAppEnv* environment = nullptr;
-  if (!session->getDefaultAppEnvByICatalog(state->catalogObject, &environment)) return false;
-  if (!state->directory.bind(environment, state->catalogObject, table)) return false;
+  state->table = table;
+  if (!session->getDefaultAppEnvByICatalog(state->catalogObject, &state->environment)) return false;
+  if (!state->directory.bind(state->environment, state->catalogObject, table)) return false;
   state->directory.setWanted(true, true, true);
-  if (mode == Mode::kLinks && !state->definition.initialize(environment, state->catalogObject, table, *field)) {
-    return false;
+  if (mode == Mode::kLinks) {
+    state->field = *field;
+    if (!state->readLinks()) return false;
   }
   state_ = std::move(state);
   return true;
@@ -58,7 +66,7 @@ bool CFieldList::checkConsistency() const {
 bool CFieldList::checkEditable() const {
   if (!checkConsistency()) return false;
   if (state_->mode == Mode::kModuleFields) return fail(RecordsError::kModuleFieldsAreFixed);
-  return checkAdminPermission();
+  return checkAdminPermission() && state_->readLinks();
 }
 
 bool CFieldList::checkAdminPermission() const {
@@ -89,7 +97,7 @@ bool CFieldList::getPictaraSession(CPictaraSession** session) {
 bool CFieldList::countFieldListEntry(int32_t* count) {
   const auto guard = lock();
   if (!checkConsistency()) return false;
-  if (state_->mode == Mode::kLinks) return state_->definition.CountLinks(count);
+  if (state_->mode == Mode::kLinks) return state_->readLinks() && state_->definition.CountLinks(count);
   if (!state_->directory.fill()) return false;
   *count = state_->directory.count();
   return true;
@@ -148,8 +156,8 @@ bool CFieldListEntry::initialize(CFieldList* list, int32_t position) {
   const auto guard = list->lock();
   if (!checkConsistency()) return false;
   CFieldList::State& state = *list->state_;
-  return state.mode == CFieldList::Mode::kLinks ? state.definition.GetIndLink(position, &module_, &field_)
-                                                : state.directory.getIndField(position, &module_, &field_);
+  if (state.mode != CFieldList::Mode::kLinks) return state.directory.getIndField(position, &module_, &field_);
+  return state.readLinks() && state.definition.GetIndLink(position, &module_, &field_);
 }
 
 bool CFieldListEntry::checkConsistency() const {
