@@ -17,14 +17,16 @@ bool checkWritable(const std::shared_ptr<const CatalogReferences>& held) {
 /// What takes the place of a removed entry: another one, or, for a 0 that is no other one's ID, nothing. The removed
 /// entry itself then stands for that.
 std::optional<int32_t> successorOf(IStringListTable* table, int32_t removedID, int32_t replacementID) {
-  CXString text;
+  const auto isThere = [table](int32_t id) {
+    CXString text;
+    return SUCCEEDED(table->getStringByID(id, kLanguageNone, &text, nullptr));
+  };
+  if (!isThere(removedID)) return std::nullopt;
   if (replacementID == 0) {
     const ErrorSilencer silence;
-    return SUCCEEDED(table->getStringByID(0, kLanguageNone, &text, nullptr)) ? 0 : removedID;
+    return isThere(0) ? 0 : removedID;
   }
-  if (replacementID != removedID && SUCCEEDED(table->getStringByID(replacementID, kLanguageNone, &text, nullptr))) {
-    return replacementID;
-  }
+  if (replacementID != removedID) return isThere(replacementID) ? std::optional(replacementID) : std::nullopt;
   reportError(FieldError::kNotApplicable);
   return std::nullopt;
 }
