@@ -171,11 +171,22 @@ HRESULT CCategoriesObj::deleteCategory(int32_t id) {
 }
 
 HRESULT CCategoriesObj::moveCategory(int32_t id, int32_t parentID) {
+  std::unique_lock guard(lock_);
+  const uint64_t changes = treeChanges_;
+  guard.unlock();
   if (FAILED(service_->moveCategory(id, parentID))) return E_FAIL;
   if (!binding_.isRemote()) return S_OK;  // The notification has been here already.
 
   const ErrorSilencer silencer;
-  withTree([&] { return dkwSetParent(tree_.list(), id, parentID); });
+  guard.lock();
+  int32_t current = 0;
+  if (stale_) return S_OK;
+  if (changes == treeChanges_) {
+    dkwSetParent(tree_.list(), id, parentID);
+  } else if (!dkwGetParent(tree_.list(), id, &current) || current != parentID) {
+    // Somebody else may have moved it since, and that notification may have been quicker than the answer.
+    stale_ = true;
+  }
   return S_OK;
 }
 
