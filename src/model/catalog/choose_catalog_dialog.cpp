@@ -160,6 +160,7 @@ bool CChooseCatalogDialogFromMCC::fillCatalogList() {
   list->SetSingleSelect();
   list->SetSorted(true);
   list->DeleteAllItems();
+  if (!CMultiCatalogCollection::createCatalogMap(records, &listed_)) return false;
   const LastChoice last = LastChoice::load();
   int32_t likeness = -1;
   int32_t chosen = 0;
@@ -182,7 +183,13 @@ bool CChooseCatalogDialogFromMCC::fillCatalogList() {
 
 int32_t CChooseCatalogDialogFromMCC::selectedCatalogIndex() {
   const int32_t row = list_ ? list_->GetTheOnlySelectedItem() : kNoItem;
-  return row == kNoItem ? 0 : static_cast<int32_t>(list_->GetItemData(row));
+  if (row == kNoItem) return 0;
+  // When one has closed since, the others have moved up.
+  CListOf<int32_t> present;
+  int32_t catalogID = 0;
+  const bool known = listed_.getAt(static_cast<int32_t>(list_->GetItemData(row)), &catalogID) &&
+                     parameters_.collection->createCatalogMap(&present);
+  return known ? present.getIndex(catalogID) : kNoCatalog;
 }
 
 CInterfacePtr<ICatalog> CChooseCatalogDialogFromMCC::GetSelectedCatalog() {
@@ -260,7 +267,7 @@ void CChooseCatalogDialogFromMCC::DoCustomize(Choice& choice) {
 }
 
 void CChooseCatalogDialogFromMCC::EnableButtons() {
-  EnableItem(kDialogOK, !list_ || list_->CountSelected() == 1);
+  EnableItem(kDialogOK, !list_ || (list_->CountSelected() == 1 && selectedCatalogIndex() != kNoCatalog));
   // The preferences window stays open beside the dialog, and stores its sets at any later time.
   for (Choice* choice : {&sets_, &templates_}) {
     if (!choice->optionsAtCustomizing || choice->optionsAtCustomizing == optionsGeneration()) continue;

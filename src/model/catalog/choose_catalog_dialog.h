@@ -6,6 +6,7 @@
 #include <optional>
 #include <vector>
 
+#include "base/containers/list_of.h"
 #include "ui/dialogs/dialog.h"
 
 class CMultiCatalogCollection;
@@ -53,7 +54,8 @@ class CChooseCatalogDialogFromMCC final : public CUI_Dialog {
 
   explicit CChooseCatalogDialogFromMCC(const t_CatalogDialogParamMCC& parameters);
 
-  /// The catalog's index in the collection.
+  static constexpr int32_t kNoCatalog = -1;
+  /// The catalog's index in the collection, or `kNoCatalog` if it has closed at the last moment.
   int32_t GetSelected_SC_Idx() const { return catalogIndex_; }
   const CXString& GetSelectedHandlingSet() const { return sets_.chosen; }
   const CXString& GetSelectedPermissionTemplate() const { return templates_.chosen; }
@@ -92,6 +94,7 @@ class CChooseCatalogDialogFromMCC final : public CUI_Dialog {
   Choice sets_;
   Choice templates_;
   CUI_Listview* list_ = nullptr;
+  CListOf<int32_t> listed_;  ///< The catalogs' IDs, in the order of their indexes.
   bool showsList_ = false;
   bool followsDefaults_ = true;
   int32_t catalogIndex_ = 0;

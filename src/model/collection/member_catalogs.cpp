@@ -245,12 +245,12 @@ bool CMultiCatalogCollection::countCatalogs(int32_t* count) {
 
 bool CMultiCatalogCollection::getCatalogCollection(int32_t index, CCatalogCollection** collection) {
   *collection = nullptr;
-  if (!open()) return false;
-  {
-    const std::scoped_lock guard(lock_);
-    if (index >= 0 && index < std::ssize(members_)) return giveRef(members_[index].collection, collection);
-  }
-  return fail(RecordsError::kDoesNotApply);
+  // Members that have closed are still there, but not among the catalogs that are counted.
+  CListOf<int32_t> ids;
+  int32_t catalogID = 0;
+  if (!createCatalogMap(&ids)) return false;
+  return ids.getAt(index, &catalogID) ? getCatalogCollectionByCatalogID(catalogID, collection)
+                                      : fail(RecordsError::kDoesNotApply);
 }
 
 bool CMultiCatalogCollection::getCatalogCollectionByCatalogID(int32_t catalogID, CCatalogCollection** collection) {
