@@ -391,8 +391,12 @@ int32_t CCollectionWindow::CountCatalogs() const {
 CRefPtr<CCatalog> CCollectionWindow::GetCatalogAt(int32_t index, int32_t* catalogID) const {
   CRefPtr<CCatalog> catalog;
   std::vector<int32_t> ids;
-  if (!collection_ || !collection_->getCatalog(index, catalog.out())) return nullptr;
-  if (catalogID && collection_->getCatalogIDs(&ids)) *catalogID = ids.at(index);
+  // Asked for only once, as one may close at any moment.
+  if (!collection_ || !collection_->getCatalogIDs(&ids) || index < 0 || index >= std::ssize(ids) ||
+      !collection_->getCatalogByID(ids[index], catalog.out())) {
+    return nullptr;
+  }
+  if (catalogID) *catalogID = ids[index];
   return catalog;
 }
 

@@ -258,7 +258,7 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
                                        const std::function<void()>& renewRelatedRecords);
 
   // collection_window_exchange.cpp
-  void ImportInto(int32_t catalogIndex, shell::DocumentKind kind, IDataStream* stream);
+  void ImportInto(int32_t catalogID, shell::DocumentKind kind, IDataStream* stream);
   void CopyRecordsIn(std::span<const uint8_t> exported, int32_t count);
   void Export(shell::DocumentKind kind);
 

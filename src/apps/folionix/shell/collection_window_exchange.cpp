@@ -18,15 +18,17 @@ using shell::Text;
 
 void CCollectionWindow::Import(DocumentKind kind, const CXString& path) {
   const auto index = ChooseWritableCatalog(tModificationUsage::kImport);
-  if (const auto file = index ? openFileStream(path) : nullptr) ImportInto(*index, kind, file);
+  int32_t catalogID = 0;
+  if (!index || !GetCatalogAt(*index, &catalogID)) return;
+  if (const auto file = openFileStream(path)) ImportInto(catalogID, kind, file);
 }
 
-void CCollectionWindow::ImportInto(int32_t catalogIndex, DocumentKind kind, IDataStream* stream) {
+void CCollectionWindow::ImportInto(int32_t catalogID, DocumentKind kind, IDataStream* stream) {
   const bool ofRecords = kind == DocumentKind::kRecordExport;
   CRefPtr<CCatalogCollection> target;
   CAppEnv* env = nullptr;
   CImport importer;
-  if (!collection_->getCatalogCollection(catalogIndex, target.out()) ||
+  if (!collection_->getCatalogCollectionByCatalogID(catalogID, target.out()) ||
       !GetSession()->getDefaultAppEnvByICatalog(target->peekICatalog(), &env) ||
       !importer.initialize(env, target->peekICatalog(), target->peekICategories(),
                            ofRecords ? target->peekIAssetTagCollection() : nullptr, stream,
@@ -37,9 +39,7 @@ void CCollectionWindow::ImportInto(int32_t catalogIndex, DocumentKind kind, IDat
     importer.ImportCategories(/*merge=*/true, nullptr, nullptr);
   } else if (importer.usePermissions(CXString())) {
     const auto self = GetWeakPointer();
-    int32_t catalogID = 0;
     std::vector<int32_t> added;
-    GetCatalogAt(catalogIndex, &catalogID);
     importer.ImportAssetTags(&added);
     if (!self.expired()) TakeIn(catalogID, added);
   }
@@ -66,12 +66,14 @@ void CCollectionWindow::CopyRecordsIn(std::span<const uint8_t> exported, int32_t
     return;
   }
   const auto index = opened_ ? ChooseWritableCatalog(tModificationUsage::kImport) : std::nullopt;
+  int32_t catalogID = 0;
+  const auto catalog = index ? GetCatalogAt(*index, &catalogID) : nullptr;
   CXString name;
-  if (!index || !GetCatalogAt(*index)->getName(&name)) return;
+  if (!catalog || !catalog->getName(&name)) return;
   const CXString question = count == 1 ? CXString::formatted(moduleString(Text::kAskCopyRecord), name)
                                        : CXString::formatted(moduleString(Text::kAskCopyRecords), count, name);
   if (dlgShowDialog(kDlgIconQuestion, question, kDlgOK, kDlgCancel) != kDlgOK) return;
-  ImportInto(*index, DocumentKind::kRecordExport, newMemoryStream(exported));
+  ImportInto(catalogID, DocumentKind::kRecordExport, newMemoryStream(exported));
 }
 
 void CCollectionWindow::Export(DocumentKind kind) {
