@@ -5,6 +5,7 @@
 #include "base/resources/module_resources.h"
 #include "framework/controls/progress_indicator.h"
 #include "framework/windows/desktop.h"
+#include "platform/gui/kept_input.h"
 #include "ui/dialogs/controls.h"
 #include "ui/dialogs/modal_dialog.h"
 
@@ -45,6 +46,7 @@ void CProgDlog::Open() {
   if (overAnotherDialog) SetAlwaysOnTop();
   typingGuard_.emplace(GetWindow()->GetShell()->native(), /*asks=*/false);
   GetWindow()->Show();
+  gui::passKeysOn(GetWindow()->GetShell()->native());
 }
 
 void CProgDlog::Update(const ProgressReport& report) {

@@ -3,10 +3,38 @@
 #include <QtGui/qevent.h>
 #include <QApplication>
 #include <QScopedValueRollback>
+#include <QTimer>
+#include <QWidget>
 #include <QWindow>
+#include <algorithm>
+
+#include "platform/gui/event_loop.h"
+#include "platform/gui/kept_input.h"
+#include "platform/gui/typing_guard_parts.h"
 
 namespace gui {
 namespace {
+
+using namespace std::chrono_literals;
+using Clock = std::chrono::steady_clock;
+
+constexpr char kPassesKeysOn[] = "passesKeysOn";
+constexpr char kWasClicked[] = "wasClicked";
+constexpr auto kBusyCheck = 20ms;
+/// Nobody wants to see clicks done that he made in vain minutes ago.
+constexpr auto kLongestWait = 30s;
+/// Before he goes on, he has seen that nothing waits any longer.
+constexpr auto kPause = 1s;
+
+/// Who has clicked into such a dialog, perhaps since it opened where he was aiming, must not go on typing elsewhere.
+bool takesNoKeys(const QObject& window) { return passesKeysOn(window) && !window.property(kWasClicked).toBool(); }
+
+/// Rather than a dialog or a menu. The event may go to a widget in it that has a window of its own.
+bool isOfWorkWindow(const QObject& receiver) {
+  auto* window = static_cast<const QWindow*>(&receiver);
+  while (window->parent()) window = window->parent();
+  return window->type() == Qt::Window || window->type() == Qt::Tool;
+}
 
 /// Qt withholds input from such windows before any filter sees it.
 bool isReachable(const QWindow& window) {
@@ -19,6 +47,7 @@ bool isReachable(const QWindow& window) {
 
 HeldEvent::HeldEvent(QObject* window, const QEvent& event)
     : window_(static_cast<QWindow*>(window)),
+      isPassedOn_(takesNoKeys(*window) && !event.isSinglePointEvent()),
       isAboveDragged_(event.isSinglePointEvent() && !window->inherits("QWidgetWindow")),
       event_(event.clone()) {
   if (!event.isSinglePointEvent()) return;
@@ -29,6 +58,10 @@ HeldEvent::HeldEvent(QObject* window, const QEvent& event)
 
 /// Movements and the release go where the press went.
 QWindow* HeldEvent::findWindow() const {
+  if (isPassedOn_) {
+    QWindow* const focused = QGuiApplication::focusWindow();
+    return focused && !passesKeysOn(*focused) ? focused : nullptr;
+  }
   if (!isAboveDragged_) return window_;
   static QPointer<QWindow> pressed;
   if (!pressed || event_->type() == QEvent::MouseButtonPress) {
@@ -65,13 +98,62 @@ void HeldInput::open(std::vector<HeldEvent> earlier) {
   scheduleNext();
 }
 
+void HeldInput::keepWhile(std::function<bool()> isBusy, QObject* window, const QEvent& event) {
+  if (events_.empty()) waitsSince_ = Clock::now();
+  work_ = std::move(isBusy);
+  lastKept_ = Clock::now();
+  // What has been sent once comes before all that waits behind it.
+  events_.emplace(&event == sent_ ? events_.begin() : events_.end(), window, event);
+  standFirst();
+  scheduleNext();
+}
+
+bool HeldInput::isKept(QObject* window, const QEvent& event) const {
+  if (closed_ > 0) return true;
+  if (events_.empty()) return false;
+  if (!work_ || isOfWorkWindow(*window)) return true;
+  const bool isKey = event.type() == QEvent::KeyPress || event.type() == QEvent::KeyRelease;
+  if (!takesNoKeys(*window) || !isKey) return false;
+  const auto& key = static_cast<const QKeyEvent&>(event);
+  return key.key() != Qt::Key_Escape && !key.modifiers().testFlag(Qt::AltModifier);
+}
+
 bool HeldInput::eventFilter(QObject* receiver, QEvent* event) {
+  if (event->type() == QEvent::MouseButtonPress && receiver->isWindowType() && passesKeysOn(*receiver)) {
+    receiver->setProperty(kWasClicked, true);
+  }
   if ((closed_ == 0 && events_.empty()) || event == sent_) return false;
   if (!receiver->isWindowType() || !event->isInputEvent() || event->type() == QEvent::Enter) return false;
+  if (!isKept(receiver, *event)) return false;
+  lastKept_ = Clock::now();
   // A key asks for its shortcut before it is pressed, and would not come as a press if it found one.
   if (event->type() != QEvent::ShortcutOverride) events_.emplace_back(receiver, *event);
   event->accept();
   return true;
+}
+
+/// Also when the work asks something, and when the keyboard is on its way back to the window behind.
+bool HeldInput::isBusy() const {
+  if (work_() || hasWaitingKeys()) return true;
+  if (sent_) return false;
+  const QWindow* const focused = QGuiApplication::focusWindow();
+  if (!focused || passesKeysOn(*focused)) return true;
+  const QWindow* const window = events_.front().findWindow();
+  if (!window) return events_.front().isPassedOn();
+  const QWidgetList all = QApplication::topLevelWidgets();
+  const auto widget = std::ranges::find(all, window, &QWidget::windowHandle);
+  return widget != all.end() && isInputBlocked(*widget);
+}
+
+void HeldInput::waitOrGiveUp() {
+  const auto now = Clock::now();
+  if (now - waitsSince_ > kLongestWait && now - lastKept_ > kPause) {
+    events_.clear();
+    work_ = nullptr;
+    QApplication::beep();
+  } else if (!std::exchange(isScheduled_, true)) {
+    QTimer::singleShot(kBusyCheck, this, [this] { sendNext(); });
+  }
 }
 
 void HeldInput::scheduleNext() {
@@ -83,12 +165,42 @@ void HeldInput::scheduleNext() {
 void HeldInput::sendNext() {
   isScheduled_ = false;
   if (closed_ > 0 || events_.empty()) return;
+  if (work_ && isBusy()) return waitOrGiveUp();
   const HeldEvent next = std::move(events_.front());
   events_.pop_front();
+  waitsSince_ = Clock::now();
   // Its handler may run a loop, which gets the rest.
   scheduleNext();
   const QScopedValueRollback sending(sent_, next.get());
   next.send();
+  if (events_.empty()) work_ = nullptr;
+}
+
+// ---- While some work goes on
+
+void passKeysOn(QWidget* dialog) {
+  dialog->winId();
+  dialog->windowHandle()->setProperty(kPassesKeysOn, true);
+  HeldInput::instance().standFirst();
+}
+
+bool passesKeysOn(const QObject& window) { return window.property(kPassesKeysOn).toBool(); }
+
+bool isForWindowBehind(const Message& keyPress, const QWidget* target) {
+  constexpr int kForButtons[] = {Qt::Key_Return, Qt::Key_Enter, Qt::Key_Space, Qt::Key_Tab, Qt::Key_Backtab};
+  const QWindow* const window = target->window()->windowHandle();
+  if (!keyPress.nativeEvent || !window || !takesNoKeys(*window)) return false;
+  const auto& key = static_cast<const QKeyEvent&>(*keyPress.nativeEvent);
+  const bool isModifier = key.key() >= Qt::Key_Shift && key.key() <= Qt::Key_ScrollLock;
+  if (isModifier || key.key() == Qt::Key_Escape || key.modifiers().testFlag(Qt::AltModifier)) return false;
+  return keyPress.nativeReceiver != window || std::ranges::count(kForButtons, key.key()) == 0;
+}
+
+bool keepForLater(const Message& keyPress, std::function<bool()> isBusy) {
+  if (!keyPress.nativeEvent || !keyPress.nativeReceiver->isWindowType()) return false;
+  if (!isOfWorkWindow(*keyPress.nativeReceiver) && !takesNoKeys(*keyPress.nativeReceiver)) return false;
+  HeldInput::instance().keepWhile(std::move(isBusy), keyPress.nativeReceiver, *keyPress.nativeEvent);
+  return true;
 }
 
 }  // namespace gui

@@ -5,7 +5,9 @@
 #include <QPointF>
 #include <QPointer>
 #include <QWindow>
+#include <chrono>
 #include <deque>
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -19,17 +21,23 @@ class HeldEvent {
   /// Unless the window is gone, or something modal keeps input from it.
   void send() const;
   const QEvent* get() const { return event_.get(); }
+  /// Null when it has gone, or none has the keyboard yet.
+  QWindow* findWindow() const;
+  bool isPassedOn() const { return isPassedOn_; }
 
  private:
-  QWindow* findWindow() const;
-
   QPointer<QWindow> window_;
+  /// For whatever window has the keyboard then.
+  bool isPassedOn_;
   /// The mouse was above the picture of what is being dragged, which is gone when this is sent.
   bool isAboveDragged_;
   std::unique_ptr<QEvent> event_;
   /// In the window and on the screen.
   QPointF places_[2];
 };
+
+/// Whether the window is a dialog that only shows how far some work has come.
+bool passesKeysOn(const QObject& window);
 
 /// Qt hands out all input that is there in one go, also to a loop that has just ended. What that was not meant for is
 /// kept here and comes again, in order, when the handler has returned or runs a loop of its own.
@@ -44,13 +52,23 @@ class HeldInput final : public QObject {
   /// `earlier` has come before what is kept.
   void open(std::vector<HeldEvent> earlier);
 
+  /// Keeps this event and all later ones, except for dialogs and menus, for as long as `isBusy` answers true.
+  void keepWhile(std::function<bool()> isBusy, QObject* window, const QEvent& event);
+
  private:
   using QObject::QObject;
   bool eventFilter(QObject* receiver, QEvent* event) override;
+  bool isKept(QObject* window, const QEvent& event) const;
   void scheduleNext();
   void sendNext();
+  bool isBusy() const;
+  void waitOrGiveUp();
 
   std::deque<HeldEvent> events_;
+  /// What all but dialogs and menus wait for, while something waits.
+  std::function<bool()> work_;
+  std::chrono::steady_clock::time_point waitsSince_;
+  std::chrono::steady_clock::time_point lastKept_;
   const QEvent* sent_ = nullptr;
   int closed_ = 0;
   bool isScheduled_ = false;

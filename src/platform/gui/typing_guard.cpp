@@ -208,6 +208,8 @@ void replay() {
 
 bool isTextBehindQuestion() { return questionOverText(); }
 
+bool hasWaitingKeys() { return !gWaiting.empty(); }
+
 bool guardWindowEvent(QObject* window, QEvent& event) {
   noteInput(event);
   const QEvent::Type type = event.type();

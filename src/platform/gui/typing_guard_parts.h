@@ -13,6 +13,8 @@ bool guardWidgetEvent(QObject* widget, QEvent& event);
 
 /// Whether a question has taken the keyboard from a text field. That is still given what was being composed.
 bool isTextBehindQuestion();
+/// Whether keys that came while a question was open have still to reach a text field.
+bool hasWaitingKeys();
 
 /// Whether a timer or posted work is running, and not what the user has just done.
 bool runsByItself();

@@ -1,0 +1,93 @@
+// What is typed while an operation shows how far it has come.
+#include <thread>
+
+#include "base/com/registry.h"
+#include "components/progress/progress_window.h"
+#include "framework/events/event.h"
+#include "framework/menus/menu_bar.h"
+#include "framework/menus/menu_enabler.h"
+#include "interfaces/values/progress.h"
+#include "tests/support/gui.h"
+#include "tests/support/test_resources.h"
+#include "tests/support/test_runtime.h"
+
+namespace {
+
+constexpr int32_t kMark = 900;
+
+struct Desk : ZT_Window {
+  using ZT_Window::ZT_Window;
+  bool OnKeyDown(uint16_t key, const ZT_Event& event) override {
+    if (event.IsCharacter()) done += static_cast<char>(key);
+    return true;
+  }
+  void UpdateMenuStatus(int32_t command, ZT_M_MenuEnabler* enabler) override {
+    if (command == kMark && !isOperating) enabler->EnableMenuCommand(command);
+  }
+  int16_t DoMenuCommand(int32_t command) override {
+    if (command == kMark) done += '!';
+    return kCommandHandled;
+  }
+  std::string done;
+  bool isOperating = false;
+};
+
+class KeysDuringProgress : public GuiTest {
+ protected:
+  KeysDuringProgress() {
+    ProductInfo product = testProductInfo();
+    product.hasUI = true;
+    updSetInfo(product);
+    const ZT_ProcMenuItem items[] = {{u"Mark", kMark, u"M", u"M"}};
+    const ZT_ProcMenu menu{1, u"Records", items, 1, u"R"};
+    ZT_MenuBar::Instance()->AddMenuBar(&menu, 1);
+  }
+  ~KeysDuringProgress() override { updSetInfo(testProductInfo()); }
+
+  /// Types during an operation, and answers what has come of it when that is over.
+  std::string afterOperation(const std::function<void()>& input, bool withDialog) {
+    auto* const desk = openWindow<Desk>("Desk");
+    desk->GetShell()->activate();
+    handleEvents();
+    desk->isOperating = true;
+    auto progress = createInstance<IProgress>(CLSID_ProgressDialog);
+    progress->init(nullptr, true, true);
+    if (withDialog) progress->setValue(kProgressShowNow);
+    input();
+    if (!withDialog) progress->setValue(kProgressShowNow);
+    for (int step = 0; step < 5; ++step) {
+      std::this_thread::sleep_for(std::chrono::milliseconds(40));
+      progress->addValue(1);
+    }
+    EXPECT_FALSE(desk->done.find('!') != std::string::npos);
+    progress = nullptr;
+    desk->isOperating = false;
+    // There is no window manager to give the keyboard back.
+    frame->GetShell()->activate();
+    handleEvents();
+    ZT_M_Commander::SwitchTarget(desk);
+    typeText(u".");
+    EXPECT_TRUE(runUntil([&] { return desk->done.ends_with('.'); }));
+    return desk->done;
+  }
+};
+
+TEST_F(KeysDuringProgress, WaitInOrderForItsEnd) {
+  const auto input = [] {
+    typeText(u"a");
+    pressKey("Ctrl+M");
+    typeText(u"b");
+  };
+  EXPECT_EQ(afterOperation(input, true), "a!b.");
+  EXPECT_EQ(afterOperation(input, false), "a!b.") << "before its dialog was there";
+}
+
+TEST_F(KeysDuringProgress, GoNowhereElseAfterAClickIntoItsDialog) {
+  const auto input = [] {
+    click(*frontDialog()->GetWindow()->GetPlatformWindow(), {5, 5});
+    pressKey("Ctrl+M");
+  };
+  EXPECT_EQ(afterOperation(input, true), ".");
+}
+
+}  // namespace

@@ -1,0 +1,24 @@
+// Input that can't be used while some work goes on. Main thread only.
+#pragma once
+
+#include <functional>
+
+#include "platform/gui/message.h"
+
+class QWidget;
+
+namespace gui {
+
+/// To be called for a dialog that only shows how far some work has come. It takes what presses its buttons; other keys
+/// are meant for the window behind it.
+void passKeysOn(QWidget* dialog);
+/// Whether an input hook was given such a key. `target` is the window whose content is about to get it, which may have
+/// opened only after the key was pressed.
+bool isForWindowBehind(const Message& keyPress, const QWidget* target);
+
+/// Keeps the key that an input hook was given, and from now on all that the user does in the program's windows, but for
+/// other dialogs and menus. It comes again, in order, once `isBusy` answers false. What has waited for too long is
+/// given up, with a beep. False for keys of other dialogs, which don't wait.
+bool keepForLater(const Message& keyPress, std::function<bool()> isBusy);
+
+}  // namespace gui
