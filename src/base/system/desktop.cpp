@@ -60,8 +60,9 @@ bool CInternetBrowser::openURL(const CXString& address) const {
 }
 
 bool CInternetBrowser::HTTPShellOpenURL(const CXString& address) const {
+  const auto tellLater = [] { reportError(Error::kNoBrowser); };
   for (const std::string& browser : browsers()) {
-    if (CApplicationMgr::callApp(browser, {address}, false)) return true;
+    if (platform::startProgram({browser, asOperand(address)}, kDesktopPatience, tellLater)) return true;
   }
   return fail(Error::kNoBrowser, SystemError{errno});
 }

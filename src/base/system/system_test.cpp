@@ -123,6 +123,13 @@ TEST_F(Desktop, AnAddressIsOneArgumentAndNoOption) {
   ASSERT_TRUE(CApplicationMgr().ShowHelp("a b"));
   EXPECT_THAT(received(), testing::EndsWith("/Help/en/Output/index.htm?context=Folionix&topic=a%20b]"));
 
+  // On a busy machine the failure may come too late to be the answer.
+  chmod(folder_.write("x-www-browser", "#!/bin/sh\nexit 1\n").c_str(), S_IRWXU);
+  bool opens = true;
+  for (int attempt = 0; attempt < 20 && opens; ++attempt) opens = CInternetBrowser().openURL("http://a");
+  EXPECT_FALSE(opens);
+  EXPECT_TRUE(isPendingError(Error::kNoBrowser));
+
   setenv("PATH", "/nowhere", 1);
   EXPECT_FALSE(CInternetBrowser().openURL("http://a"));
   EXPECT_TRUE(isPendingError(Error::kNoBrowser));
