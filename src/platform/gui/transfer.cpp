@@ -60,9 +60,14 @@ class ReleaseWatch final : public QObject {
     // The menu would keep the drag from ending.
     if (event->type() == QEvent::ContextMenu) return true;
     if (isOver_) return takeSecondRelease(receiver, *event);
-    // Meanwhile the mouse must not lead the drag elsewhere. A key may still cancel it.
-    if (event->type() == QEvent::KeyPress) isBusy_ = false;
-    if (isBusy_ && event->isPointerEvent()) {
+    // Meanwhile the mouse must not lead the drag elsewhere, and no key may overtake a click. Escape still cancels.
+    const bool isKey = event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease;
+    if (isKey && static_cast<const QKeyEvent*>(event)->key() == Qt::Key_Escape) isBusy_ = false;
+    if (isBusy_ && event->type() == QEvent::ShortcutOverride) {
+      event->accept();
+      return true;
+    }
+    if (isBusy_ && (isKey || event->isPointerEvent())) {
       if (receiver->isWindowType()) left_.emplace_back(receiver, *event);
       return true;
     }
