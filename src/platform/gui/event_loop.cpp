@@ -26,6 +26,7 @@
 #include "platform/gui/qt_conversions.h"
 #include "platform/gui/typing_guard_parts.h"
 #include "platform/gui/widget.h"
+#include "platform/gui/window_activation.h"
 
 namespace gui {
 namespace {
@@ -199,6 +200,8 @@ class LoopFilter final : public QObject {
 
   static bool filterWindowEvent(QObject* window, QEvent& event) {
     trackHeldKeys(event);
+    auto& shown = static_cast<QWindow&>(*window);
+    if (event.type() == QEvent::Show && shown.type() == Qt::Dialog) giveKeyboardBack(shown);
     if (event.type() == QEvent::KeyPress) EventFunnel::noteKeyPress();
     const bool isGuarded = guardWindowEvent(window, event);
     if (event.isInputEvent() || event.type() == QEvent::Leave || isWindowChange(event)) IdleTimer::noteActivity();

@@ -163,14 +163,26 @@ void keepWaiting(Guarded* question, QEvent* event) {
   question->lastTyped = gLastKeyPress;
 }
 
+/// Whether the key was pressed while a dialog was closing over a text field, and still came to the dialog.
+bool isLate(const QWidget* window, const QKeyEvent& key) {
+  if (!window || window->isVisible() || !gWorkWindow || !gWorkWindow->isVisible()) return false;
+  return isTyping(key) && takesText(gWorkWindow->focusWidget());
+}
+
+void replaySoon();
+
 bool guardKey(Guarded* guarded, const QWidget* window, const QKeyEvent& key) {
   if (guarded && takesKey(*guarded, key)) return false;
   Guarded* const question = questionOverText();
+  const bool late = !guarded && isLate(window, key);
   // The system goes on sending keys to the window behind until the question has the keyboard.
   const bool waits = guarded    ? guarded->overText
-                     : question ? window && isInputBlocked(window->focusWidget())
-                                : !gWaiting.empty();
-  if (waits && !isModifier(key) && key.type() == QEvent::KeyPress) keepWaiting(question, key.clone());
+                     : question ? late || (window && isInputBlocked(window->focusWidget()))
+                                : late || !gWaiting.empty();
+  if (waits && !isModifier(key) && key.type() == QEvent::KeyPress) {
+    if (!question && gWaiting.empty()) replaySoon();
+    keepWaiting(question, key.clone());
+  }
   return guarded || waits;
 }
 
@@ -200,6 +212,12 @@ void replay() {
   const QPointer<QWindow> window = QApplication::focusWindow();
   QApplication::sendEvent(window, event.get());
   if (window) QApplication::sendEvent(window, &release);
+}
+
+void replaySoon() {
+  gReplayHasBegun = false;
+  gFocusChecksLeft = kMostFocusChecks;
+  QTimer::singleShot(0ms, qApp, replay);
 }
 
 }  // namespace
@@ -269,10 +287,7 @@ TypingGuard::~TypingGuard() {
   gGuarded.erase(own);
   if (questionOverText()) return;
   if (asked && std::ranges::all_of(gWaiting, mayBeAnswer)) gWaiting.clear();
-  if (gWaiting.empty()) return;
-  gReplayHasBegun = false;
-  gFocusChecksLeft = kMostFocusChecks;
-  QTimer::singleShot(0ms, qApp, replay);
+  if (!gWaiting.empty()) replaySoon();
 }
 
 void finishComposing() {

@@ -4,10 +4,36 @@
 #include <QPointer>
 #include <QWidget>
 #include <QWindow>
+#include <memory>
 
 #include "platform/gui/window_shell.h"
 
 namespace gui {
+namespace {
+
+bool canTakeKeyboard(const QWindow* window) {
+  return window && window->isVisible() && window->windowState() != Qt::WindowMinimized;
+}
+
+/// The window that has it, or has just been given it.
+QPointer<QWindow>& keyboardWindow() {
+  static QPointer<QWindow> given;
+  QWindow* const focused = QGuiApplication::focusWindow();
+  // A closed dialog counts as the one until the system has answered.
+  if (!focused || focused->isVisible()) given = focused;
+  return given;
+}
+
+void passKeyboard(QWindow& from, QWindow& to) {
+  keyboardWindow() = &to;
+  // Only to a window that the other belongs to does Qt give it at once, without asking the window manager.
+  QWindow* const owner = from.transientParent();
+  from.setTransientParent(&to);
+  to.requestActivate();
+  from.setTransientParent(owner);
+}
+
+}  // namespace
 
 void setShownWithoutActivating(WindowShell& shell) {
   QWidget* const window = shell.native();
@@ -28,6 +54,20 @@ void setShownWithoutActivating(WindowShell& shell) {
 
 void raiseOpenQuestion() {
   if (QWidget* question = QApplication::activeModalWidget()) question->raise();
+}
+
+void giveKeyboardBack(QWindow& dialog) {
+  const auto closing = std::make_shared<QMetaObject::Connection>();
+  // This comes before the window disappears from the screen.
+  *closing = QObject::connect(&dialog, &QWindow::visibleChanged, &dialog,
+                              [&dialog, closing, before = keyboardWindow()](bool isVisible) {
+                                if (isVisible) return;
+                                const QPointer<QWindow> next = before ? before.data() : dialog.transientParent();
+                                QObject::disconnect(*closing);
+                                const bool hasKeyboard = QGuiApplication::focusWindow() == &dialog;
+                                if (hasKeyboard && next != &dialog && canTakeKeyboard(next))
+                                  passKeyboard(dialog, *next);
+                              });
 }
 
 }  // namespace gui

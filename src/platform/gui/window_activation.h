@@ -1,6 +1,8 @@
 // For a window that appears while the user is busy in another. Main thread only.
 #pragma once
 
+class QWindow;
+
 namespace gui {
 
 class WindowShell;
@@ -10,5 +12,9 @@ void setShownWithoutActivating(WindowShell& shell);
 
 /// Brings the message or file dialog that waits for an answer, if there is one, before the other windows.
 void raiseOpenQuestion();
+
+/// For a dialog that is about to be shown. When it closes, it gives the keyboard back to the window that it took it
+/// from, and not only once the window manager has seen to it: until then, what is typed would reach nobody.
+void giveKeyboardBack(QWindow& dialog);
 
 }  // namespace gui
