@@ -70,4 +70,11 @@ void giveKeyboardBack(QWindow& dialog) {
                               });
 }
 
+void deleteAfterKeys(QWidget& window) {
+  const QWindow* const handle = window.windowHandle();
+  if (!handle || handle != QGuiApplication::focusWindow() || !window.parentWidget()) return window.deleteLater();
+  // The system says so after the last key.
+  QObject::connect(qApp, &QGuiApplication::focusWindowChanged, &window, &QObject::deleteLater);
+}
+
 }  // namespace gui

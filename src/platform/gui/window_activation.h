@@ -1,6 +1,7 @@
 // For a window that appears while the user is busy in another. Main thread only.
 #pragma once
 
+class QWidget;
 class QWindow;
 
 namespace gui {
@@ -16,5 +17,8 @@ void raiseOpenQuestion();
 /// For a dialog that is about to be shown. When it closes, it gives the keyboard back to the window that it took it
 /// from, and not only once the window manager has seen to it: until then, what is typed would reach nobody.
 void giveKeyboardBack(QWindow& dialog);
+
+/// Once the keys that are still on their way to the hidden window have come. Without it, Qt would drop them.
+void deleteAfterKeys(QWidget& window);
 
 }  // namespace gui

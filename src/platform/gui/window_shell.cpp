@@ -21,6 +21,7 @@
 #include "platform/gui/qt_conversions.h"
 #include "platform/gui/screen.h"
 #include "platform/gui/widget.h"
+#include "platform/gui/window_activation.h"
 #include "platform/gui/window_shell_parts.h"
 
 namespace gui {
@@ -266,7 +267,7 @@ WindowShell::~WindowShell() {
   parts_->content.reset();
   if (!parts_->frame) return;
   parts_->frame->hide();
-  parts_->frame->deleteLater();
+  deleteAfterKeys(*parts_->frame);
 }
 
 QWidget* WindowShell::native() const { return parts_->frame; }
