@@ -19,7 +19,7 @@ bool canTakeKeyboard(const QWindow* window) {
 QPointer<QWindow>& keyboardWindow() {
   static QPointer<QWindow> given;
   QWindow* const focused = QGuiApplication::focusWindow();
-  // A closed dialog counts as the one until the system has answered.
+  // To Qt, a closed dialog has it until the system has answered.
   if (!focused || focused->isVisible()) given = focused;
   return given;
 }
@@ -59,15 +59,14 @@ void raiseOpenQuestion() {
 void giveKeyboardBack(QWindow& dialog) {
   const auto closing = std::make_shared<QMetaObject::Connection>();
   // This comes before the window disappears from the screen.
-  *closing = QObject::connect(&dialog, &QWindow::visibleChanged, &dialog,
-                              [&dialog, closing, before = keyboardWindow()](bool isVisible) {
-                                if (isVisible) return;
-                                const QPointer<QWindow> next = before ? before.data() : dialog.transientParent();
-                                QObject::disconnect(*closing);
-                                const bool hasKeyboard = QGuiApplication::focusWindow() == &dialog;
-                                if (hasKeyboard && next != &dialog && canTakeKeyboard(next))
-                                  passKeyboard(dialog, *next);
-                              });
+  *closing = QObject::connect(
+      &dialog, &QWindow::visibleChanged, &dialog, [&dialog, closing, before = keyboardWindow()](bool isVisible) {
+        if (isVisible) return;
+        QWindow* const next = canTakeKeyboard(before) ? before.data() : dialog.transientParent();
+        QObject::disconnect(*closing);
+        const bool hasKeyboard = QGuiApplication::focusWindow() == &dialog;
+        if (hasKeyboard && next != &dialog && canTakeKeyboard(next)) passKeyboard(dialog, *next);
+      });
 }
 
 void deleteAfterKeys(QWidget& window) {
