@@ -7,6 +7,7 @@
 #include "framework/menus/menu_bar.h"
 #include "framework/menus/menu_enabler.h"
 #include "interfaces/values/progress.h"
+#include "platform/gui/kept_input.h"
 #include "tests/support/gui.h"
 #include "tests/support/test_resources.h"
 #include "tests/support/test_runtime.h"
@@ -21,6 +22,7 @@ struct Desk : ZT_Window {
     if (event.IsCharacter()) done += static_cast<char>(key);
     return true;
   }
+  void HandleMouseDown(ZT_Event&, ZT_Point&) override { done += '*'; }
   void UpdateMenuStatus(int32_t command, ZT_M_MenuEnabler* enabler) override {
     if (command == kMark && !isOperating) enabler->EnableMenuCommand(command);
   }
@@ -45,8 +47,8 @@ class KeysDuringProgress : public GuiTest {
   ~KeysDuringProgress() override { updSetInfo(testProductInfo()); }
 
   /// Types during an operation, and answers what has come of it when that is over.
-  std::string afterOperation(const std::function<void()>& input, bool withDialog) {
-    auto* const desk = openWindow<Desk>("Desk");
+  std::string afterOperation(const std::function<void()>& input, bool withDialog, int steps = 5) {
+    desk = openWindow<Desk>("Desk");
     desk->GetShell()->activate();
     handleEvents();
     desk->isOperating = true;
@@ -55,7 +57,7 @@ class KeysDuringProgress : public GuiTest {
     if (withDialog) progress->setValue(kProgressShowNow);
     input();
     if (!withDialog) progress->setValue(kProgressShowNow);
-    for (int step = 0; step < 5; ++step) {
+    for (int step = 0; step < steps; ++step) {
       std::this_thread::sleep_for(std::chrono::milliseconds(40));
       progress->addValue(1);
     }
@@ -70,6 +72,8 @@ class KeysDuringProgress : public GuiTest {
     EXPECT_TRUE(runUntil([&] { return desk->done.ends_with('.'); }));
     return desk->done;
   }
+
+  Desk* desk = nullptr;
 };
 
 TEST_F(KeysDuringProgress, WaitInOrderForItsEnd) {
@@ -80,6 +84,19 @@ TEST_F(KeysDuringProgress, WaitInOrderForItsEnd) {
   };
   EXPECT_EQ(afterOperation(input, true), "a!b.");
   EXPECT_EQ(afterOperation(input, false), "a!b.") << "before its dialog was there";
+}
+
+TEST_F(KeysDuringProgress, WaitHoweverLongItTakes) {
+  gui::setLongestWait(std::chrono::seconds(1));
+  const auto input = [this] {
+    typeText(u"a");
+    pressKey("Ctrl+M");
+    click(*desk->GetPlatformWindow(), {5, 5});
+    typeText(u"b");
+    click(*desk->GetPlatformWindow(), {5, 5});
+  };
+  EXPECT_EQ(afterOperation(input, true, 40), "a!*b.") << "all but the last click, behind which nothing was typed";
+  gui::setLongestWait(std::chrono::seconds(30));
 }
 
 TEST_F(KeysDuringProgress, GoNowhereElseAfterAClickIntoItsDialog) {

@@ -22,7 +22,7 @@ constexpr char kPassesKeysOn[] = "passesKeysOn";
 constexpr char kWasClicked[] = "wasClicked";
 constexpr auto kBusyCheck = 20ms;
 /// Nobody wants to see clicks done that he made in vain minutes ago.
-constexpr auto kLongestWait = 30s;
+std::chrono::milliseconds gLongestWait = 30s;
 /// Before he goes on, he has seen that nothing waits any longer.
 constexpr auto kPause = 1s;
 
@@ -147,13 +147,28 @@ bool HeldInput::isBusy() const {
 
 void HeldInput::waitOrGiveUp() {
   const auto now = Clock::now();
-  if (now - waitsSince_ > kLongestWait && now - lastKept_ > kPause) {
-    events_.clear();
+  if (work_() || hasWaitingKeys()) lastWorked_ = now;
+  if (now - waitsSince_ > gLongestWait && now - lastKept_ > kPause) giveUp(now - lastWorked_ > gLongestWait);
+  if (events_.empty()) {
     work_ = nullptr;
-    QApplication::beep();
   } else if (!std::exchange(isScheduled_, true)) {
     QTimer::singleShot(kBusyCheck, this, [this] { sendNext(); });
   }
+}
+
+/// However long the work takes, what was typed stays, with the clicks before it, which say where it goes.
+void HeldInput::giveUp(bool withKeys) {
+  const auto isOf = [](QEvent::Type type) {
+    return [type](const HeldEvent& held) { return held.get()->type() == type; };
+  };
+  auto first = events_.begin();
+  if (!withKeys) {
+    first = std::find_if(events_.rbegin(), events_.rend(), isOf(QEvent::KeyPress)).base();
+    first = std::find_if(first, events_.end(), isOf(QEvent::MouseButtonPress));
+  }
+  if (first == events_.end()) return;
+  events_.erase(first, events_.end());
+  QApplication::beep();
 }
 
 void HeldInput::scheduleNext() {
@@ -195,6 +210,8 @@ bool isForWindowBehind(const Message& keyPress, const QWidget* target) {
   if (isModifier || key.key() == Qt::Key_Escape || key.modifiers().testFlag(Qt::AltModifier)) return false;
   return keyPress.nativeReceiver != window || std::ranges::count(kForButtons, key.key()) == 0;
 }
+
+void setLongestWait(std::chrono::milliseconds time) { gLongestWait = time; }
 
 bool keepForLater(const Message& keyPress, std::function<bool()> isBusy) {
   if (!keyPress.nativeEvent || !keyPress.nativeReceiver->isWindowType()) return false;

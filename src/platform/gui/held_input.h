@@ -63,12 +63,14 @@ class HeldInput final : public QObject {
   void sendNext();
   bool isBusy() const;
   void waitOrGiveUp();
+  void giveUp(bool withKeys);
 
   std::deque<HeldEvent> events_;
   /// What all but dialogs and menus wait for, while something waits.
   std::function<bool()> work_;
   std::chrono::steady_clock::time_point waitsSince_;
   std::chrono::steady_clock::time_point lastKept_;
+  std::chrono::steady_clock::time_point lastWorked_;
   const QEvent* sent_ = nullptr;
   int closed_ = 0;
   bool isScheduled_ = false;

@@ -1,6 +1,7 @@
 // Input that can't be used while some work goes on. Main thread only.
 #pragma once
 
+#include <chrono>
 #include <functional>
 
 #include "platform/gui/message.h"
@@ -17,8 +18,11 @@ void passKeysOn(QWidget* dialog);
 bool isForWindowBehind(const Message& keyPress, const QWidget* target);
 
 /// Keeps the key that an input hook was given, and from now on all that the user does in the program's windows, but for
-/// other dialogs and menus. It comes again, in order, once `isBusy` answers false. What has waited for too long is
-/// given up, with a beep. False for keys of other dialogs, which don't wait.
+/// other dialogs and menus. It comes again, in order, once `isBusy` answers false. Clicks that have waited for too
+/// long, and behind which nothing was typed, are given up, with a beep. False for keys of other dialogs, which don't
+/// wait.
 bool keepForLater(const Message& keyPress, std::function<bool()> isBusy);
+/// How long that is: half a minute, unless a test has less time.
+void setLongestWait(std::chrono::milliseconds time);
 
 }  // namespace gui
