@@ -124,6 +124,8 @@ bool HeldInput::eventFilter(QObject* receiver, QEvent* event) {
   }
   if ((closed_ == 0 && events_.empty()) || event == sent_) return false;
   if (!receiver->isWindowType() || !event->isInputEvent() || event->type() == QEvent::Enter) return false;
+  // What has waited for a text field is older than all that waits here.
+  if (closed_ == 0 && isReplayed(*event)) return false;
   if (!isKept(receiver, *event)) return false;
   lastKept_ = Clock::now();
   // A key asks for its shortcut before it is pressed, and would not come as a press if it found one.
@@ -216,7 +218,11 @@ void setLongestWait(std::chrono::milliseconds time) { gLongestWait = time; }
 bool keepForLater(const Message& keyPress, std::function<bool()> isBusy) {
   if (!keyPress.nativeEvent || !keyPress.nativeReceiver->isWindowType()) return false;
   if (!isOfWorkWindow(*keyPress.nativeReceiver) && !takesNoKeys(*keyPress.nativeReceiver)) return false;
-  HeldInput::instance().keepWhile(std::move(isBusy), keyPress.nativeReceiver, *keyPress.nativeEvent);
+  if (isReplayed(*keyPress.nativeEvent)) {
+    replayAfter(std::move(isBusy), *keyPress.nativeEvent);
+  } else {
+    HeldInput::instance().keepWhile(std::move(isBusy), keyPress.nativeReceiver, *keyPress.nativeEvent);
+  }
   return true;
 }
 

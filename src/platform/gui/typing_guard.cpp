@@ -12,6 +12,7 @@
 #include <QWindow>
 #include <algorithm>
 #include <deque>
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -70,6 +71,8 @@ std::deque<std::unique_ptr<QEvent>> gWaiting;
 const QEvent* gReplayed = nullptr;
 bool gReplayHasBegun = false;
 int gFocusChecksLeft = 0;
+/// What the first of them waits for, since it could not be used at its first try.
+std::function<bool()> gWork;
 
 Guarded* guardedWindowOf(const QWidget* widget) {
   const QWidget* const window = widget ? widget->window() : nullptr;
@@ -192,12 +195,13 @@ bool guardKey(Guarded* guarded, const QWidget* window, const QKeyEvent& key) {
 void replay() {
   if (gWaiting.empty() || questionOverText()) return;
   QWidget* const place = QApplication::focusWidget();
-  const bool isBusy = isInputBlocked(place);
+  const bool isBusy = isInputBlocked(place) || (gWork && gWork());
   const bool isReady = place && (gReplayHasBegun || takesText(place)) && !isBusy;
   if (!isReady && !isBusy && --gFocusChecksLeft < 0) return gWaiting.clear();
   QTimer::singleShot(isReady ? 0ms : kFocusCheck, qApp, replay);
   if (!isReady) return;
 
+  gWork = nullptr;
   gReplayHasBegun = true;
   gFocusChecksLeft = kMostFocusChecks;
   const std::unique_ptr<QEvent> event = std::move(gWaiting.front());
@@ -211,6 +215,7 @@ void replay() {
   QKeyEvent release(QEvent::KeyRelease, press.key(), press.modifiers(), press.text());
   const QPointer<QWindow> window = QApplication::focusWindow();
   QApplication::sendEvent(window, event.get());
+  gReplayed = &release;
   if (window) QApplication::sendEvent(window, &release);
 }
 
@@ -227,6 +232,13 @@ void replaySoon() {
 bool isTextBehindQuestion() { return questionOverText(); }
 
 bool hasWaitingKeys() { return !gWaiting.empty(); }
+
+bool isReplayed(const QEvent& event) { return &event == gReplayed; }
+
+void replayAfter(std::function<bool()> isBusy, const QEvent& event) {
+  gWaiting.emplace_front(event.clone());
+  gWork = std::move(isBusy);
+}
 
 bool guardWindowEvent(QObject* window, QEvent& event) {
   noteInput(event);

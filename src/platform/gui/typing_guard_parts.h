@@ -1,6 +1,8 @@
 // What the event loop tells the typing guards. For this folder only.
 #pragma once
 
+#include <functional>
+
 class QEvent;
 class QObject;
 
@@ -15,6 +17,10 @@ bool guardWidgetEvent(QObject* widget, QEvent& event);
 bool isTextBehindQuestion();
 /// Whether keys that came while a question was open have still to reach a text field.
 bool hasWaitingKeys();
+/// Whether it is such a key on its way there.
+bool isReplayed(const QEvent& event);
+/// Sends it once more, before the others that wait, when `isBusy` answers false.
+void replayAfter(std::function<bool()> isBusy, const QEvent& event);
 
 /// Whether a timer or posted work is running, and not what the user has just done.
 bool runsByItself();
