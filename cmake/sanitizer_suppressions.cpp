@@ -1,5 +1,8 @@
-/// Read by the leak checker. These two system libraries keep a few blocks that they never free.
-extern "C" const char* __lsan_default_suppressions() { return "leak:libfontconfig.so\nleak:libdbus-1.so\n"; }
+/// Read by the leak checker. These two system libraries keep a few blocks that they never free, and so does the C
+/// library when locales lie in a folder of their own.
+extern "C" const char* __lsan_default_suppressions() {
+  return "leak:libfontconfig.so\nleak:libdbus-1.so\nleak:__argz_add_sep\n";
+}
 
 /// Qt, its libraries and FFmpeg order their threads with atomics that ThreadSanitizer cannot see, so what they
 /// allocate, copy and free themselves looks like a race. Our own code is still checked when they call it.

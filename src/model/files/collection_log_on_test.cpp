@@ -1,6 +1,7 @@
 // Whose log-on and rights a collection file has after somebody has saved it.
 #include <gmock/gmock.h>
-#include <sys/resource.h>
+
+#include <optional>
 
 #include "base/settings/prefs.h"
 #include "base/values/pack_access.h"
@@ -13,6 +14,7 @@
 #include "model/server/connect_to_server_dialog.h"
 #include "model/session/pictara.h"
 #include "platform/system/file_system.h"
+#include "tests/support/unreadable_file.h"
 
 using namespace collection_file;
 using testing::ElementsAre;
@@ -94,12 +96,9 @@ TEST_F(CollectionLogOn, KeepsThePasswordThatItsOwnerShares) {
 TEST_F(CollectionLogOn, StaysWhenTheFileCannotBeReadForAMoment) {
   rememberPasswords(true);
   saveAs(u"guest", u"g");
-  rlimit usual{};
-  ASSERT_EQ(::getrlimit(RLIMIT_NOFILE, &usual), 0);
-  const rlimit noMore{0, usual.rlim_max};
-  ASSERT_EQ(::setrlimit(RLIMIT_NOFILE, &noMore), 0);
+  std::optional<UnreadableFile> unreadable(path_.toUtf8());
   const FileWriter writer(path_);
-  ::setrlimit(RLIMIT_NOFILE, &usual);
+  unreadable.reset();
   EXPECT_FALSE(writer.write(kMagic, newRecordPack()));
   EXPECT_THAT(logOns(), ElementsAre("guest:g", "guest:g"));
 }

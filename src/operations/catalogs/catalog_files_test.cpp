@@ -1,10 +1,10 @@
 #include "operations/catalogs/catalog_files.h"
 
 #include <gtest/gtest.h>
-#include <sys/resource.h>
 
 #include "tests/support/started_model.h"
 #include "tests/support/temp_folder.h"
+#include "tests/support/unreadable_file.h"
 
 namespace {
 
@@ -19,13 +19,8 @@ TEST(CatalogFiles, AreNotReplacedEvenWhenTheyCannotBeReadForAMoment) {
   for (const std::string& path : {list, few, folder / "new.txt", folder.path()}) EXPECT_EQ(errorOfReplacing(path), -1);
   EXPECT_EQ(errorOfReplacing(catalog), static_cast<int32_t>(CatalogFileError::kWouldReplaceCatalog));
 
-  rlimit usual{};
-  ASSERT_EQ(::getrlimit(RLIMIT_NOFILE, &usual), 0);
-  const rlimit noMore{0, usual.rlim_max};
-  ASSERT_EQ(::setrlimit(RLIMIT_NOFILE, &noMore), 0);
-  const int32_t errorWhileUnreadable = errorOfReplacing(catalog);
-  ::setrlimit(RLIMIT_NOFILE, &usual);
-  EXPECT_EQ(errorWhileUnreadable, static_cast<int32_t>(Error::kReadWriteFailed));
+  const UnreadableFile unreadable(catalog);
+  EXPECT_EQ(errorOfReplacing(catalog), static_cast<int32_t>(Error::kReadWriteFailed));
 }
 
 }  // namespace

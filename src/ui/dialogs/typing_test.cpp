@@ -54,11 +54,10 @@ TEST_F(Typing, GoesOnInTheFieldThatFollowsTheAnswer) {
   EXPECT_TRUE(runUntil([&] { return fields[1]->GetTextAsString() == "Dinner at the lakeside!"; }));
 }
 
-// Saving over a slow line takes as long, and only then the window gets the keyboard back.
+// Saving over a slow line takes as long, and only then the next text is there.
 TEST_F(Typing, GoesOnHoweverLongTheProgramIsBusyAfterTheAnswer) {
   EXPECT_TRUE(ask(u"Dinner", "Return") == &save);
   std::this_thread::sleep_for(std::chrono::milliseconds(2500));
-  settleEvents();
   focus(1);
   EXPECT_TRUE(runUntil([&] { return fields[1]->GetTextAsString() == "Dinner"; }));
 }
