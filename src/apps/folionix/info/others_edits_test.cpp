@@ -68,9 +68,9 @@ TEST_F(OthersEdits, ATextIsReplacedOnlyByWhoeverHasBeenToldOfIt) {
   type(kCaption, u"mine");
   othersEnter(kCaption, u"theirs");
   {
-    // Whoever was typing answers after a pause.
+    // Whoever was typing answers after a pause, and once more if that was too early.
     gui::Timer later([] { pressKey("Return"); });
-    const WhenDialogShows user([&](CUI_Dialog&) { later.startOnce(std::chrono::milliseconds(600)); });
+    const WhenDialogShows user([&](CUI_Dialog&) { later.start(std::chrono::seconds(1)); });
     EXPECT_FALSE(desk_->contents().SaveChanges());
   }
   EXPECT_EQ(storedText(kCaption), "theirs");
