@@ -11,6 +11,7 @@
 #include "interfaces/catalog/categories.h"
 #include "model/catalog/catalog_collection.h"
 #include "model/server/server.h"
+#include "tests/served/client_program.h"
 #include "tests/served/server_fixture.h"
 #include "tests/support/results.h"
 #include "tests/support/started_model.h"
@@ -21,10 +22,7 @@ namespace {
 class MovedCategories : public ServerFixture, public StartedModel {
  protected:
   void SetUp() override {
-    // Servers tell programs of this kind of changed categories through their collections.
-    ProductInfo product = testProductInfo();
-    product.productCode = kClientProductCode;
-    updSetInfo(product);
+    becomeClientProgram();
     copies("pictures", 1);
     makeCatalog("Shared", "pictures");
     ASSERT_NO_FATAL_FAILURE(start());

@@ -53,6 +53,7 @@
 #include "services/users/authentication_manager.h"
 #include "services/users/cached_properties.h"
 #include "services/users/user_context.h"
+#include "tests/served/client_program.h"
 #include "tests/served/server_fixture.h"
 #include "tests/support/asset_managers.h"
 #include "tests/support/gui.h"
@@ -68,10 +69,7 @@ using namespace std::chrono_literals;
 class ServedModel : public ServerFixture, public StartedModel {
  protected:
   void SetUp() override {
-    // Servers tell programs of this kind of changed categories through their collections.
-    ProductInfo product = testProductInfo();
-    product.productCode = kClientProductCode;
-    updSetInfo(product);
+    becomeClientProgram();
     copies("north", 3);
     copies("south", 5);
     makeCatalog("North", "north");
