@@ -30,22 +30,25 @@ std::optional<CAssetXRefField> readLinks(IAssetTag* record, const GUID& field) {
   return links;
 }
 
-bool saveBytes(CAppEnv* env, IAssetTag* record, const GUID& field, std::span<const uint8_t> bytes) {
-  const auto values = queryInterface<IAssetInformation>(record);
-  const auto size = static_cast<uint32_t>(bytes.size());
-  return SUCCEEDED(bytes.empty() ? values->deleteValue(field) : values->setBinary(field, bytes.data(), size)) &&
-         duSaveAssetTag(env, record, tWriteMetaMode::kMayAsk, false);
+/// Saves the record when `edit` has changed the links. A catalog without the field is left alone.
+template <class Edit>
+bool editLinks(CAppEnv* env, IAssetTag* record, const GUID& field, const Edit& edit) {
+  return !wants(queryInterface<IAssetInformation>(record), field) ||
+         editRelations(env, record, field, tWriteMetaMode::kMayAsk, false, edit);
 }
 
-/// The records of this catalog that the field links by containment.
-std::set<int32_t> linkedRecords(IAssetTag* record, const GUID& field) {
+/// The records of this catalog that are linked by containment.
+std::set<int32_t> containedIn(const CAssetXRefField& links) {
   std::set<int32_t> ids;
-  const auto links = readLinks(record, field).value_or(CAssetXRefField());
   links.enumerateXRefAssets([&](const CXString&, const CAssetXRefField::Reference& link) {
     if (link.relation == kContainmentRelation && link.location.empty() && link.recordID >= 0) ids.insert(link.recordID);
     return true;
   });
   return ids;
+}
+
+std::set<int32_t> linkedRecords(IAssetTag* record, const GUID& field) {
+  return containedIn(readLinks(record, field).value_or(CAssetXRefField()));
 }
 
 struct ReferenceItem {
@@ -96,25 +99,24 @@ std::optional<std::vector<uint8_t>> mergeReferences(std::span<const ReferenceIte
 }  // namespace
 
 bool addContainmentLinks(CAppEnv* env, IAssetTag* record, const GUID& field, const NewLinks& links) {
-  if (!wants(queryInterface<IAssetInformation>(record), field)) return true;
-  auto all = readLinks(record, field);
-  if (!all) return false;
-  std::set<int32_t> known = linkedRecords(record, field);
-  const size_t before = known.size();
-  for (const auto& [id, name] : links) {
-    if (known.insert(id).second) all->appendAssetXRefThisCatalog(name, id, kContainmentRelation);
-  }
-  return known.size() == before || saveBytes(env, record, field, all->getData());
+  return editLinks(env, record, field, [&](CAssetXRefField& all) {
+    std::set<int32_t> known = containedIn(all);
+    const size_t before = known.size();
+    for (const auto& [id, name] : links) {
+      if (known.insert(id).second) all.appendAssetXRefThisCatalog(name, id, kContainmentRelation);
+    }
+    return known.size() != before;
+  });
 }
 
 bool addContainmentLink(CAppEnv* env, IAssetTag* record, const GUID& field, IAssetTag* other,
                         IAssetAccess* otherAsset) {
-  if (!wants(queryInterface<IAssetInformation>(record), field)) return true;
-  auto links = readLinks(record, field);
-  if (!links) return false;
-  if (links->findAssetXRef({}, idOf(other))) return true;
-  links->appendAssetXRefThisCatalog(getAssetName(otherAsset).value_or(CXString()), idOf(other), kContainmentRelation);
-  return saveBytes(env, record, field, links->getData());
+  return editLinks(env, record, field, [&](CAssetXRefField& links) {
+    const bool isNew = !links.findAssetXRef({}, idOf(other));
+    const CXString name = getAssetName(otherAsset).value_or(CXString());
+    if (isNew) links.appendAssetXRefThisCatalog(name, idOf(other), kContainmentRelation);
+    return isNew;
+  });
 }
 
 std::optional<std::vector<uint8_t>> containerReference(std::span<const uint8_t> reference) {
@@ -177,16 +179,19 @@ bool SubAssetLinks::updateXRefFields(IAssetTag* record, int32_t oldDepth) const 
            const auto inner = find(id);
            const auto items = inner ? readReference(inner) : std::nullopt;
            const auto merged = items ? mergeReferences(*container, *items, oldDepth) : std::nullopt;
-           return !merged || saveBytes(env_, inner, kAssetRef, *merged);
+           return !merged ||
+                  (SUCCEEDED(queryInterface<IAssetInformation>(inner.get())
+                                 ->setBinary(kAssetRef, merged->data(), static_cast<uint32_t>(merged->size()))) &&
+                   duSaveAssetTag(env_, inner, tWriteMetaMode::kMayAsk, false));
          });
 }
 
 bool SubAssetLinks::removeLinks(IAssetTag* record, const GUID& field, const std::set<int32_t>& ids) const {
-  auto links = readLinks(record, field);
-  if (!links) return false;
-  bool changed = false;
-  for (const int32_t id : ids) changed |= links->removeAssetXRefThisCatalog(id);
-  return !changed || saveBytes(env_, record, field, links->getData());
+  return editLinks(env_, record, field, [&](CAssetXRefField& links) {
+    bool changed = false;
+    for (const int32_t id : ids) changed |= links.removeAssetXRefThisCatalog(id);
+    return changed;
+  });
 }
 
 bool SubAssetLinks::detachFromMasters(IAssetTag* record) const {

@@ -56,27 +56,13 @@ std::vector<Reference> localReferences(const CAssetXRefField& value) {
   return references;
 }
 
-/// Saves the record when `edit` has changed the field. One that is missing, or lacks the field, is passed over. What
-/// others add to the field at the same moment stays.
+/// A record that is missing, or lacks the field, is passed over.
 template <class Edit>
 bool editField(CAppEnv* env, RecordFinder& records, int32_t id, const GUID& field, tWriteMetaMode mode, bool stamp,
                Edit edit) {
-  constexpr int32_t kMostAttempts = 1000;  // Each time, somebody else has succeeded.
-  const ChangesTogether::AtOnce answered;
-  for (int32_t attempt = 1;; ++attempt) {
-    const auto record = records.find(id);
-    std::optional<CAssetXRefField> value;
-    if (const ErrorSilencer quiet; record) value = readField(record, field);
-    if (!value || !edit(*value)) return true;
-    if (const auto changes = record.as<IUnsavedChanges>()) changes->guardFields({&field, 1});
-    const auto bytes = value->getData();
-    if (SUCCEEDED(record.as<IAssetInformation>()->setBinary(field, bytes.data(), bytes.size())) &&
-        duSaveAssetTag(env, record, mode, stamp)) {
-      return true;
-    }
-    if (attempt == kMostAttempts || !isPendingError(SaveError::kChangedByOthers)) return false;
-    uerIgnoreError();
-  }
+  const auto record = records.find(id);
+  if (const ErrorSilencer quiet; !record || !readField(record, field)) return true;
+  return editRelations(env, record, field, mode, stamp, edit);
 }
 
 bool appendIfMissing(CAssetXRefField& value, const CXString& name, int32_t id, const GUID& relation) {
@@ -143,6 +129,34 @@ Relations collectRelations(IAssetTag* start, bool followContained) {
 }
 
 }  // namespace
+
+bool editRelations(CAppEnv* env, IAssetTag* record, const GUID& field, tWriteMetaMode mode, bool stamp,
+                   const std::function<bool(CAssetXRefField&)>& edit) {
+  constexpr int32_t kMostAttempts = 1000;  // Each time, somebody else has succeeded.
+  const ChangesTogether::AtOnce answered;
+  const auto values = queryInterface<IAssetInformation>(record);
+  const auto changes = queryInterface<IUnsavedChanges>(record);
+  // What the caller has changed already could not be repeated.
+  const bool mayRepeat = changes && !changes->hasChanges();
+  if (mayRepeat) changes->guardFields({&field, 1});
+  for (int32_t attempt = 1;; ++attempt) {
+    auto value = readField(record, field);
+    if (!value || !edit(*value)) return value.has_value();
+    const auto bytes = value->getData();
+    if (SUCCEEDED(bytes.empty() ? values->deleteValue(field) : values->setBinary(field, bytes.data(), bytes.size())) &&
+        duSaveAssetTag(env, record, mode, stamp)) {
+      return true;
+    }
+    if (!mayRepeat || attempt == kMostAttempts || !isPendingError(SaveError::kChangedByOthers)) return false;
+    uerIgnoreError();
+    const auto catalog = catalogOf(record);
+    RecordFinder records(catalog);
+    int32_t id = 0;
+    const auto present = SUCCEEDED(record->getRecordID(&id)) ? records.find(id).as<IUnsavedChanges>() : nullptr;
+    if (!present) return true;  // It has gone, with its relations.
+    if (FAILED(changes->startAnew(present->storedValues()))) return false;
+  }
+}
 
 bool XRefChanges::capture(ICatalog* catalog, IAssetTag* record) {
   const auto layout = layoutOf(catalog, LayoutKind::kRecords);

@@ -3,9 +3,11 @@
 #pragma once
 
 #include <array>
+#include <functional>
 #include <span>
 
 #include "interfaces/catalog/super_collection_types.h"
+#include "operations/saving/record_saving.h"
 #include "services/values/asset_xref_field.h"
 
 class CPictaraSession;
@@ -13,6 +15,11 @@ struct CAppEnv;
 struct IAssetTag;
 struct IAssetTagCollection;
 struct ICatalog;
+
+/// Saves the record when `edit` has changed one of its cross-reference fields. What others add to that at the same
+/// moment stays: `edit` may be called again, with what the field holds by then.
+bool editRelations(CAppEnv* env, IAssetTag* record, const GUID& field, tWriteMetaMode mode, bool stamp,
+                   const std::function<bool(CAssetXRefField&)>& edit);
 
 /// What saving a record is about to change in its cross-reference fields.
 class XRefChanges {
