@@ -143,6 +143,8 @@ class CCataloger {
     IAssetAccess* parentAsset = nullptr;
     IAssetTag* parentRecord = nullptr;
     bool parentCopied = false;
+    /// The parent's record is cataloged again. What lies inside it has its records, and needs no second ones.
+    bool isAgain = false;
     int32_t categoryID = kNoCategory;
     /// The records inside the parent, which is saved with its links to them once, however many they are.
     cataloging::NewLinks* found = nullptr;
@@ -203,7 +205,11 @@ class CCataloger {
 
   // cataloger_search.cpp
   bool hasUsableIdentityField() const;
-  bool searchCatalogForAsset(IAssetAccess* asset, const AssetBaseInfo& info, bool alsoBySource, Matches* found);
+  /// By its source only a record inside `container` is found, unless that is null: the source may be another archive
+  /// by now, with contents of the same names.
+  bool searchCatalogForAsset(IAssetAccess* asset, const AssetBaseInfo& info, bool alsoBySource, Matches* found,
+                             IAssetTag* container = nullptr);
+  bool isInside(int32_t recordID, IAssetTag* container);
   /// Whether the record's copy of a source has been edited, and so has the source, which then gets a record too.
   bool hasOwnEdits(IRecord* found, IAssetAccess* source, const CXString& sourceState);
   bool searchInsideContainer(IAssetAccess* asset, const AssetBaseInfo& info, Matches* found);
@@ -216,7 +222,8 @@ class CCataloger {
   /// `info` is null where an asset may have several records. Else, if somebody has made one meanwhile, that is `found`.
   bool addAssetToCatalog(IAssetAccess* asset, const Placement& place, const AssetBaseInfo* info, Matches* found,
                          Outcome* outcome);
-  bool giveWayToOthers(IAssetTag* record, IAssetAccess* asset, const AssetBaseInfo& info, Matches* found);
+  bool giveWayToOthers(IAssetTag* record, IAssetAccess* asset, IAssetTag* container, const AssetBaseInfo& info,
+                       Matches* found);
   bool rememberSource(IAssetInformation* record, const SourceAsset& source, IAssetAccess* copy,
                       CCatalogerAssetTag* tag);
   bool readOriginalCatalogingAssetInfo(IAssetAccess* source, CCatalogerAssetTag* tag);

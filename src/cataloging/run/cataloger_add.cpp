@@ -31,7 +31,7 @@ bool CCataloger::addAssetToCatalog(IAssetAccess* source, const Placement& place,
                      duSaveAssetTag(env_, record, tWriteMetaMode::kMayAsk, false);
   // Records of copies whose sources go remember no source to find them by.
   const bool mayGiveWay = info && !(copy->asset() && centralFolder_->deletesSources());
-  if (saved && mayGiveWay && giveWayToOthers(record, source, *info, found)) return true;
+  if (saved && mayGiveWay && giveWayToOthers(record, source, place.parentRecord, *info, found)) return true;
   if (record && idOf(record) != IAssetTag::kNewRecord) copy->keep();
 
   IAssetAccess* const asset = copy->asset() ? copy->asset() : source;
@@ -46,14 +46,15 @@ bool CCataloger::addAssetToCatalog(IAssetAccess* source, const Placement& place,
 }
 
 /// Two clients that catalog the same folder both find that a file has no record, and both make one. The first stays.
-bool CCataloger::giveWayToOthers(IAssetTag* record, IAssetAccess* asset, const AssetBaseInfo& info, Matches* found) {
+bool CCataloger::giveWayToOthers(IAssetTag* record, IAssetAccess* asset, IAssetTag* container,
+                                 const AssetBaseInfo& info, Matches* found) {
   const int32_t own = idOf(record);
   // Only a gap in the numbers can hold records that others have added since the asset was looked for.
   bool isServed = false;
   if (std::exchange(lastAdded_, own) == own - 1 || FAILED(catalog_->getIsRemote(&isServed)) || !isServed) return false;
   const ScopeGuard bothMayStay(uerIgnoreError);
   Matches earlier;
-  if (!searchCatalogForAsset(asset, info, centralFolder_->copiesAssets(), &earlier)) return false;
+  if (!searchCatalogForAsset(asset, info, centralFolder_->copiesAssets(), &earlier, container)) return false;
   std::erase_if(earlier.records, [&](int32_t id) { return id >= own; });
   if (earlier.records.empty() || !duDeleteAssetTag(env_, record, categories_, false, false)) return false;
   *found = std::move(earlier);

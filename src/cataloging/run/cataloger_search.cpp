@@ -15,6 +15,7 @@
 #include "interfaces/fields/common_fields.h"
 #include "interfaces/values/record.h"
 #include "operations/catalogs/catalog_helpers.h"
+#include "operations/saving/related_records.h"
 #include "operations/selection/asset_copy.h"
 #include "platform/gui/composed_text.h"
 #include "platform/media/photo_moment.h"
@@ -186,8 +187,14 @@ bool CCataloger::hasUsableIdentityField() const {
   return isIndexed(layout_, kAssetID) || isIndexed(layout_, kUnixFileIdentifier) || isIndexed(layout_, kAssetName);
 }
 
+bool CCataloger::isInside(int32_t recordID, IAssetTag* container) {
+  const ErrorSilencer quiet;
+  const auto record = fetchRecord(nullptr, recordID);
+  return record && namesContainer(record, idOf(container));
+}
+
 bool CCataloger::searchCatalogForAsset(IAssetAccess* asset, const AssetBaseInfo& info, bool alsoBySource,
-                                       Matches* found) {
+                                       Matches* found, IAssetTag* container) {
   if (!layout_) return fail(Error::kCatalogNotOpen);
   const auto reference = fieldID(layout_, kAssetRef);
   const auto name = fieldID(layout_, kAssetName);
@@ -226,8 +233,11 @@ bool CCataloger::searchCatalogForAsset(IAssetAccess* asset, const AssetBaseInfo&
                     hasOwnEdits(record, asset, info.modificationID))) {
       continue;
     }
+    int32_t id = 0;
+    if (FAILED(record->getRecordID(&id))) return false;
+    if (!direct && container && !isInside(id, container)) continue;
     found->bySource = found->bySource || !direct;
-    if (FAILED(record->getRecordID(&found->records.emplace_back()))) return false;
+    found->records.push_back(id);
   }
   return !found->records.empty() || searchInsideContainer(asset, info, found);
 }

@@ -209,13 +209,9 @@ bool CCataloger::catalogContents(IAssetAccess* asset, const Placement& place, co
   const bool isFolder = asset->IsContainer();
   NewLinks found;
   KnownContents known;
-  Placement inside{place.records,
-                   isFolder ? nullptr : asset,
-                   outcome.record,
-                   place.parentCopied || outcome.copy,
-                   place.categoryID,
-                   &found,
-                   &known};
+  Placement inside{
+      place.records,           isFolder ? nullptr : asset, outcome.record, place.parentCopied || outcome.copy,
+      update || place.isAgain, place.categoryID,           &found,         &known};
   const int32_t failuresBefore = failures_;
   Placement inSubfolder = inside;
   if (flags_ & kCatalogingCategoryIsFolder) inSubfolder.categoryID = kNoCategory;
@@ -238,6 +234,11 @@ bool CCataloger::catalogContents(IAssetAccess* asset, const Placement& place, co
   if (stop_ || canceled_) return listed;
   if (complete && known.areListed && outcome.record && !isFolder && failures_ == failuresBefore && !hasEnded()) {
     noteGoneContents(outcome.record, found);
+  }
+  // An archive that is empty for a moment can't tell what it holds.
+  if (seenRecords_ && !known.areListed && outcome.record && !isFolder) {
+    seenRecords_->merge(
+        SubAssetLinks(env_, [this](int32_t id) { return fetchRecord(nullptr, id); }).recordsBelow(outcome.record));
   }
 
   if (complete && failures_ == failuresBefore && outcome.copy && !update && !place.parentAsset) {
@@ -286,7 +287,7 @@ bool CCataloger::addOrUpdate(IAssetAccess* asset, const CXString& name, const Pl
   if (!excludeDamaged || (*excludeDamaged && !exclusion.addAssetToExcludedList(asset))) return false;
 
   const auto action = update ? kAddAndUpdate : integerOption(env_, option_id::kAddAndUpdate);
-  const auto addDuplicates = update ? 0 : integerOption(env_, option_id::kHandleDuplicates);
+  const auto addDuplicates = update || place.isAgain ? 0 : integerOption(env_, option_id::kHandleDuplicates);
   if (!action || !addDuplicates) return false;
 
   AssetBaseInfo info;
@@ -298,7 +299,7 @@ bool CCataloger::addOrUpdate(IAssetAccess* asset, const CXString& name, const Pl
     const KnownContents* const known = place.known;
     if (known && place.position < known->records.size() && known->records[place.position] != 0) {
       found.records = {known->records[place.position]};
-    } else if (!searchCatalogForAsset(asset, info, true, &found)) {
+    } else if (!searchCatalogForAsset(asset, info, true, &found, place.parentRecord)) {
       return false;
     } else if (known) {
       // Those are the records of its neighbours.

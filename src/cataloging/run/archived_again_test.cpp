@@ -1,0 +1,130 @@
+// What lies in an archive keeps its records, and what people have related to the archive.
+#include <gmock/gmock.h>
+
+#include <filesystem>
+
+#include "base/values/pack_access.h"
+#include "base/values/value_objects.h"
+#include "interfaces/assets/zip_assets.h"
+#include "interfaces/catalog/catalog_properties.h"
+#include "interfaces/options/option_keys.h"
+#include "model/record/record_list.h"
+#include "operations/saving/related_records.h"
+#include "services/preferences/module_lists.h"
+#include "services/sets/asset_handling_sets.h"
+#include "services/values/asset_collections.h"
+#include "tests/support/cataloging_rig.h"
+#include "tests/support/test_pictures.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+using namespace cataloging;
+using namespace record_field_uid;
+using testing::UnorderedElementsAre;
+
+class ArchivedAgain : public CatalogingTest {
+ protected:
+  /// Files and their texts.
+  void pack(const std::vector<std::pair<std::string, std::string>>& files) const {
+    fs::remove(files_ / "a.zip");
+    for (const auto& [name, text] : files) runTool({"zip", "-qj", files_ / "a.zip", files_.write("in/" + name, text)});
+  }
+  std::vector<int32_t> inside(int32_t archive) const {
+    CAssetXRefField links;
+    EXPECT_TRUE(links.initFromAssetTagField(record(archive), kRelatedSubAssets));
+    std::vector<int32_t> ids;
+    links.enumerateXRefAssets([&](const CXString&, const CAssetXRefField::Reference& link) {
+      ids.push_back(link.recordID);
+      return true;
+    });
+    return ids;
+  }
+  /// How many records would be offered for deletion.
+  int32_t countOrphans(int32_t archive) {
+    CCataloger cataloger(env_, catalog(), categories());
+    CRecordList orphans;
+    const ErrorKeeper unseen;
+    EXPECT_TRUE(cataloger.StartUpdatingAssetTags(1, true, false) &&
+                cataloger.CatalogAsset(model_.session, record(archive), access("a.zip"), nullptr, true, &orphans,
+                                       CCataloger::kNoCategory));
+    int32_t catalogID = 0;
+    return orphans.getCatalogID(0, &catalogID) ? orphans.countRecords(catalogID) : 0;
+  }
+};
+
+TEST_F(ArchivedAgain, OnlyWhatHasGoneLosesItsRecord) {
+  pack({{"1.txt", "one"}, {"2.txt", "two"}});
+  const auto all = run("a.zip");
+  ASSERT_EQ(all.size(), 3u);
+  const int32_t archive = all[0].recordID;
+
+  const std::string whole = files_.read("a.zip");
+  files_.write("a.zip", "");
+  EXPECT_EQ(countOrphans(archive), 0) << "a disk was full, or a synced file has yet to come";
+  files_.write("a.zip", whole);
+
+  // A set by which files may have several records.
+  const auto stores = newListPack();
+  stores->listAppendPack(packs::record(option_key::kModuleID, CXString(CLSID_ZipArchiveStore.toString())));
+  CRefPtr<CAssetHandlingSets> sets;
+  ASSERT_TRUE(CAssetHandlingSets::createAssetHandlingSets(model_.session, false, sets.out()) &&
+              sets->createSet(u"Several", false,
+                              packs::record(handling_key::kAddAndUpdate, int32_t{0}, handling_key::kHandleDuplicates,
+                                            int32_t{0}, module_list_key::kAssetStorages, stores.get())) &&
+              model_.session->getAppEnv(u"Several", &env_));
+  EXPECT_EQ(countOrphans(archive), 0);
+  EXPECT_THAT(inside(archive), UnorderedElementsAre(all[1].recordID, all[2].recordID));
+
+  pack({{"2.txt", "two"}});
+  EXPECT_EQ(countOrphans(archive), 1);
+  EXPECT_THAT(inside(archive), UnorderedElementsAre(all[2].recordID));
+}
+
+TEST_F(ArchivedAgain, AnotherArchiveInItsPlaceHasRecordsOfItsOwn) {
+  files_.write("central/.keep", "");
+  CInterfacePtr<ICatalogProperties> properties;
+  ASSERT_EQ(catalog()->getPropertiesObject(properties.out()), S_OK);
+  properties->setCentralAssetLocation(assetOf(env_, access("central")));
+  properties->setCentralAssetLocationUsage(2);
+  ASSERT_EQ(properties->save(), S_OK);
+
+  std::vector<Report> earlier;
+  for (const char* text : {"last week", "this week"}) {
+    pack({{"1.txt", text}, {"2.txt", "the same"}});
+    const auto all = run("a.zip");
+    ASSERT_EQ(all.size(), 3u);
+    for (const Report& each : all) EXPECT_EQ(each.method, kAssetAdded) << text;
+    EXPECT_THAT(inside(all[0].recordID), UnorderedElementsAre(all[1].recordID, all[2].recordID));
+    for (const Report& each : run("a.zip")) EXPECT_EQ(each.method, kAssetIgnored) << text;
+    if (!earlier.empty()) {
+      EXPECT_THAT(inside(earlier[0].recordID), UnorderedElementsAre(earlier[1].recordID, earlier[2].recordID));
+    }
+    earlier = all;
+  }
+}
+
+TEST_F(ArchivedAgain, KeepsWhatIsRelatedToItMeanwhile) {
+  files_.write("variant.txt", "text");
+  const int32_t variant = run("variant.txt").at(0).recordID;
+  pack({{"1.txt", "one"}, {"2.txt", "two"}});
+  std::vector<int32_t> added;
+  std::function<void(int32_t)> relate = [&](int32_t id) {
+    added.push_back(id);
+    if (added.size() == 2) {
+      EXPECT_TRUE(addSubRecord(env_, catalog(), added[0], variant, u"variant", kVariantRelation));
+    }
+  };
+  const auto hear = [](IAssetTagCollection*, assetProcessingMethod method, IAssetAccess*, int32_t id, int32_t, int32_t,
+                       void* data) {
+    if (method == kAssetAdded) (*static_cast<std::function<void(int32_t)>*>(data))(id);
+  };
+  CInterfacePtr<IAssetAccessCollection> assets;
+  ASSERT_TRUE(duGetIAssetAccessCollection(access("a.zip"), assets.out()));
+  EXPECT_TRUE(CCataloger(env_, catalog(), categories())
+                  .CatalogAssets(nullptr, assets, {}, 0, hear, &relate, CCataloger::kNoCategory, false, nullptr));
+  ASSERT_EQ(added.size(), 3u);
+  EXPECT_THAT(inside(added[0]), UnorderedElementsAre(variant, added[1], added[2]));
+}
+
+}  // namespace
