@@ -66,6 +66,10 @@ bool CCataloger::tryToCheckInAsset(IAssetAccess* asset, bool* checkedIn) {
                             .categories = categories_,
                             .tag = record,
                             .values = record.as<IAssetInformation>()};
+    if (!checkMayUseVersions(selected) ||
+        !checkCheckedOutByCurrentUser(selected, SelectionError::kCheckInByOtherUser)) {
+      return false;
+    }
     selected.asset = openOwnAsset(selected, 0, /*mayAsk=*/true);
     CheckInNote note;
     *checkedIn = selected.asset && SUCCEEDED(catalog_->getUserName(&note.user)) &&

@@ -1,0 +1,94 @@
+// What one user has checked out, no other one checks in.
+#include <filesystem>
+
+#include "cataloging/run/asset_helpers.h"
+#include "cataloging/run/cataloger.h"
+#include "interfaces/fields/built_in_fields.h"
+#include "interfaces/fields/common_fields.h"
+#include "model/fields/layout_table.h"
+#include "model/server/server.h"
+#include "operations/references/xml_asset_ref.h"
+#include "tests/served/client_program.h"
+#include "tests/served/server_fixture.h"
+#include "tests/support/results.h"
+#include "tests/support/started_model.h"
+#include "tests/support/versioning_stores.h"
+
+namespace {
+
+using namespace record_field_uid;
+
+class CheckedOutAsset : public ServerFixture, public StartedModel {
+ protected:
+  CRefPtr<CServer> addUser(const std::string& name) const {
+    Program adding({CATALOG_SERVER, "--folder", serverFolder_, "--port", port(), "--user", name, "Editors"},
+                   std::string(kPassword) + "\npw\n");
+    EXPECT_EQ(adding.waitForEnd(), 0) << testing::PrintToString(adding.lines());
+    CRefPtr<CServer> server;
+    EXPECT_TRUE(CServer::connectToServer(address_, name, "pw", nullptr, server.out())) << pendingErrorCode();
+    return server;
+  }
+  static CRefPtr<CCatalogCollection> open(CServer* server) {
+    int32_t id = 0;
+    CRefPtr<CCatalogCollection> catalog;
+    EXPECT_TRUE(server->getIndDatabaseInfo(0, &id, nullptr, nullptr, nullptr, nullptr) &&
+                server->openCatalogByID(id, nullptr, catalog.out()))
+        << pendingErrorCode();
+    return catalog;
+  }
+};
+
+TEST_F(CheckedOutAsset, IsNotCheckedInByWhoeverCatalogsItsWorkingCopy) {
+  becomeClientProgram();
+  folder_.write("plans/plan.txt", "first");
+  makeCatalog("Team", "plans");
+  ASSERT_NO_FATAL_FAILURE(start());
+  CRefPtr<CServer> administrator;
+  ASSERT_TRUE(CServer::connectToServer(address_, kAdministrator, kPassword, nullptr, administrator.out()));
+  {
+    const auto catalog = open(administrator);
+    const auto layout = layoutOf(catalog->peekICatalog(), LayoutKind::kRecords);
+    ASSERT_OK(layout->createField(kCheckOutAsset, u"Copy", {BaseType::kData, {}}));
+    ASSERT_OK(layout->createField(kCheckOutUser, u"By", {BaseType::kString, {}}));
+    ASSERT_OK(layout->setIndexKind(kCheckOutUser, index_bits::kWholeValue));
+    ASSERT_OK(layout->buildIndex(kCheckOutUser, index_bits::kWholeValue, nullptr, false));
+    catalog->reset();
+  }
+  const auto ann = addUser("ann");
+  const auto bob = addUser("bob");
+  const auto inUse = open(ann);
+  CInterfacePtr<IAssetTag> record;
+  ASSERT_TRUE(inUse->getAssetTagByID(1, record.out()));
+  CAppEnv* env = nullptr;
+  CRefPtr<CPictaraSession> session;
+  ASSERT_TRUE(bob->getPictaraSession(session.out()) && session->getAppEnv({}, &env));
+  const auto access = [&](const std::string& path) {
+    CInterfacePtr<IAssetAccess> asset;
+    EXPECT_OK(env->assetStoreMgr->CreateFileAssetAccess(path, asset.out()));
+    return asset;
+  };
+  const auto copy = access(folder_.write("share/plan.txt", "half done"));
+  const auto reference = cataloging::saveAsset(cataloging::assetOf(env, copy));
+  const auto values = record.as<IAssetInformation>();
+  ASSERT_OK(values->setString(kCheckOutUser, u"ann"));
+  ASSERT_OK(values->setBinary(kCheckOutAsset, reference->data(), static_cast<uint32_t>(reference->size())));
+  ASSERT_OK(record->saveRecord());
+
+  const auto catalog = open(bob);
+  {
+    const VersioningStores versions(env, access(folder_ / "plans/plan.txt"));
+    const ErrorKeeper unseen;
+    CInterfacePtr<IAssetAccessCollection> assets;
+    ASSERT_TRUE(duGetIAssetAccessCollection(copy, assets.out()));
+    CCataloger(env, catalog->peekICatalog(), catalog->peekICategories())
+        .CatalogAssets(nullptr, assets, {}, 0, nullptr, nullptr, CCataloger::kNoCategory, false, nullptr);
+    EXPECT_EQ(versions.asset->versions.size(), 1u);
+  }
+  EXPECT_EQ(readTestFile(folder_ / "plans/plan.txt"), "first");
+  EXPECT_EQ(readTestFile(folder_ / "share/plan.txt"), "half done");
+  for (const auto& each : {catalog, inUse}) each->reset();
+  for (const auto& each : {ann, bob, administrator}) each->reset();
+  stop();
+}
+
+}  // namespace
