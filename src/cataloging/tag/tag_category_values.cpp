@@ -4,8 +4,10 @@
 
 #include "base/error/error.h"
 #include "base/util/scope_guard.h"
+#include "cataloging/run/asset_helpers.h"
 #include "cataloging/run/cataloging_error.h"
 #include "cataloging/tag/value_conversion.h"
+#include "interfaces/fields/built_in_fields.h"
 #include "model/fields/layout_table.h"
 #include "operations/saving/category_metadata.h"
 
@@ -127,6 +129,18 @@ HRESULT TagCategoryValues::setString(int32_t category, const GUID& field, const 
 }
 
 HRESULT TagCategoryValues::setBinary(int32_t category, const GUID& field, const void* data, uint32_t size) {
+  std::optional<std::vector<uint8_t>> named;
+  if (field == category_field_uid::kFolderReference) {
+    // On another computer, another folder has that path.
+    const ErrorSilencer quiet;
+    const auto folder = loadAsset(tag_.env, {static_cast<const uint8_t*>(data), size});
+    nameDiskIn(tag_.catalog, folder);
+    named = saveAsset(folder);
+  }
+  if (named) {
+    data = named->data();
+    size = static_cast<uint32_t>(named->size());
+  }
   return writePlain(category, field, BaseType::kData, &ICategories::setBinaryValue, data, size);
 }
 

@@ -68,7 +68,9 @@ bool pointCategoryAt(const SelectedRecord& record, int32_t category, const std::
                      const std::string& folder) {
   ICategories& categories = *record.categories;
   int32_t other = 0;
-  const auto reference = cataloging::saveAsset(cataloging::assetOf(record.env, accessTo(record.env, folder)));
+  const auto present = cataloging::assetOf(record.env, accessTo(record.env, folder));
+  cataloging::nameDiskIn(record.catalog, present);
+  const auto reference = cataloging::saveAsset(present);
   if (!reference || SUCCEEDED(categories.findWindowsDirectoryCategory(folder, &other)) ||
       !CPermissionHelper::hasPermission(record.session, &categories, category, permission::kModifyCategories) ||
       !allHaveMoved(record, category, from, folder) || FAILED(categories.setWindowsFolder(category, folder))) {

@@ -61,7 +61,10 @@ FileOnMedium describeOnMedium(const std::string& path, const VolumeTable& volume
   const std::string real = platform::realPath(path).value_or(path);
   const Volume& volume = volumes.diskOf(real);
   const auto file = isNamed(volume) ? platform::fileStatus(path) : std::nullopt;
-  if (!file || file->kind != platform::FileKind::kRegular) return {};
+  // Whatever comes into a folder or leaves it, the disk tells which one it is.
+  const bool isFolderOnDisk = file && file->kind == platform::FileKind::kFolder && disks == NamedDisks::kAll &&
+                              volume.type == DriveType::kFixed;
+  if (!file || (file->kind != platform::FileKind::kRegular && !isFolderOnDisk)) return {};
   const bool isOfOneComputer = volume.type != DriveType::kFixed || disks == NamedDisks::kAllOfOneComputer;
   const MediumKind kind = isRemovable(volume.type) ? MediumKind::kCard
                           : isOfOneComputer        ? MediumKind::kDrive
