@@ -177,7 +177,8 @@ bool AssetNotes::write(IAssetTag* record, std::span<const Digest> notes) {
 
 void AssetNotes::guard(IAssetTag* record) {
   const auto changes = queryInterface<IUnsavedChanges>(record);
-  std::vector<GUID> guarded;
+  // Filters write the assets that a document refers to beside what people have related to it.
+  std::vector<GUID> guarded{kRelatedSubAssets, kRelatedMasterAssets};
   std::ranges::transform(fields(), std::back_inserter(guarded), &Field::uid);
   if (changes) changes->guardFields(guarded);
 }

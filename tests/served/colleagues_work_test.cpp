@@ -1,5 +1,5 @@
-// What one user has checked out, no other one checks in.
-#include <filesystem>
+// Cataloging leaves alone what a colleague has at hand.
+#include <map>
 
 #include "cataloging/run/asset_helpers.h"
 #include "cataloging/run/cataloger.h"
@@ -8,6 +8,7 @@
 #include "model/fields/layout_table.h"
 #include "model/server/server.h"
 #include "operations/references/xml_asset_ref.h"
+#include "operations/saving/related_records.h"
 #include "tests/served/client_program.h"
 #include "tests/served/server_fixture.h"
 #include "tests/support/results.h"
@@ -18,7 +19,7 @@ namespace {
 
 using namespace record_field_uid;
 
-class CheckedOutAsset : public ServerFixture, public StartedModel {
+class ColleaguesWork : public ServerFixture, public StartedModel {
  protected:
   CRefPtr<CServer> addUser(const std::string& name) const {
     Program adding({CATALOG_SERVER, "--folder", serverFolder_, "--port", port(), "--user", name, "Editors"},
@@ -26,6 +27,12 @@ class CheckedOutAsset : public ServerFixture, public StartedModel {
     EXPECT_EQ(adding.waitForEnd(), 0) << testing::PrintToString(adding.lines());
     CRefPtr<CServer> server;
     EXPECT_TRUE(CServer::connectToServer(address_, name, "pw", nullptr, server.out())) << pendingErrorCode();
+    return server;
+  }
+  CRefPtr<CServer> connect() const {
+    CRefPtr<CServer> server;
+    EXPECT_TRUE(CServer::connectToServer(address_, kAdministrator, kPassword, nullptr, server.out()))
+        << pendingErrorCode();
     return server;
   }
   static CRefPtr<CCatalogCollection> open(CServer* server) {
@@ -38,13 +45,12 @@ class CheckedOutAsset : public ServerFixture, public StartedModel {
   }
 };
 
-TEST_F(CheckedOutAsset, IsNotCheckedInByWhoeverCatalogsItsWorkingCopy) {
+TEST_F(ColleaguesWork, IsNotCheckedInWithTheFolderOfItsWorkingCopy) {
   becomeClientProgram();
   folder_.write("plans/plan.txt", "first");
   makeCatalog("Team", "plans");
   ASSERT_NO_FATAL_FAILURE(start());
-  CRefPtr<CServer> administrator;
-  ASSERT_TRUE(CServer::connectToServer(address_, kAdministrator, kPassword, nullptr, administrator.out()));
+  const auto administrator = connect();
   {
     const auto catalog = open(administrator);
     const auto layout = layoutOf(catalog->peekICatalog(), LayoutKind::kRecords);
@@ -88,6 +94,51 @@ TEST_F(CheckedOutAsset, IsNotCheckedInByWhoeverCatalogsItsWorkingCopy) {
   EXPECT_EQ(readTestFile(folder_ / "share/plan.txt"), "half done");
   for (const auto& each : {catalog, inUse}) each->reset();
   for (const auto& each : {ann, bob, administrator}) each->reset();
+  stop();
+}
+
+TEST_F(ColleaguesWork, StaysRelatedToADocumentThatIsReadAgain) {
+  becomeClientProgram();
+  const auto referTo = [&](const std::string& file) {
+    return folder_.write("plans/document.eps", "%!PS-Adobe-3.0 EPSF-3.0\n%%BoundingBox: 0 0 10 10\n%%DocumentFiles: " +
+                                                   (folder_ / ("plans/" + file)) +
+                                                   "\n%%EndComments\nshowpage\n%%EOF\n");
+  };
+  for (const char* name : {"1.txt", "2.txt", "variant.txt"}) folder_.write(std::string("plans/") + name, "text");
+  const std::string path = referTo("1.txt");
+  makeCatalog("Team", "plans");
+  ASSERT_NO_FATAL_FAILURE(start());
+  const auto server = connect();
+  const auto catalog = open(server);
+  CAppEnv* env = nullptr;
+  CRefPtr<CPictaraSession> session;
+  ASSERT_TRUE(server->getPictaraSession(session.out()) && session->getAppEnv({}, &env));
+
+  std::map<CXString, int32_t> ids;
+  for (int32_t id = 1; id <= 4; ++id) {
+    CInterfacePtr<IAssetTag> record;
+    ASSERT_TRUE(catalog->getAssetTagByID(id, record.out()));
+    ids[cataloging::textOf(record.as<IAssetInformation>(), kRecordName).value_or(CXString())] = id;
+  }
+  const int32_t document = ids[u"document.eps"];
+  const int32_t variant = ids[u"variant.txt"];
+  CInterfacePtr<IAssetTag> record;
+  ASSERT_TRUE(catalog->getAssetTagByID(document, record.out()));
+  ASSERT_TRUE(addSubRecord(env, catalog->peekICatalog(), document, variant, u"variant", kVariantRelation));
+  referTo("2.txt");
+  CInterfacePtr<IAssetAccess> file;
+  ASSERT_OK(env->assetStoreMgr->CreateFileAssetAccess(path, file.out()));
+  {
+    CCataloger cataloger(env, catalog->peekICatalog(), catalog->peekICategories());
+    EXPECT_TRUE(cataloger.StartUpdatingAssetTags(1, true, false) &&
+                cataloger.CatalogAsset(session, record, file, nullptr, true, nullptr, CCataloger::kNoCategory));
+  }
+  ASSERT_TRUE(catalog->getAssetTagByID(document, record.out()));
+  CAssetXRefField links;
+  EXPECT_TRUE(links.initFromAssetTagField(record, kRelatedSubAssets));
+  for (const int32_t id : {variant, ids[u"2.txt"]}) EXPECT_TRUE(links.findAssetXRef({}, id)) << id;
+  catalog->reset();
+  server->reset();
   stop();
 }
 
