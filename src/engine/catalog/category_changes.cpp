@@ -187,14 +187,14 @@ bool CatalogCategories::forget(int32_t id) {
 
 bool CatalogCategories::remove(int32_t id, IEnterpriseCollection* origin) {
   return change([&] {
-    if (!existing(id) || !catalog_.checkPermission(permission::kDeleteCategories, id) ||
-        (origin && FAILED(origin->checkRecordA(id))) || !markCategoryCacheStale()) {
-      return false;
-    }
+    if (!existing(id) || (origin && FAILED(origin->checkRecordA(id)))) return false;
+    std::vector<int32_t> waiting = dependentsFirst(tree_, id);
+    const auto mayDelete = [&](int32_t each) { return catalog_.checkPermission(permission::kDeleteCategories, each); };
+    if (!std::ranges::all_of(waiting, mayDelete) || !markCategoryCacheStale()) return false;
     std::vector<int32_t> removed;
     bool succeeded = true;
     // A related category whose original lies below it comes up before all its kids are gone, and waits a round.
-    for (std::vector<int32_t> waiting = dependentsFirst(tree_, id); succeeded && !waiting.empty();) {
+    while (succeeded && !waiting.empty()) {
       for (const int32_t next : std::exchange(waiting, {})) {
         if (!tree_.getKids(next).empty()) {
           waiting.push_back(next);

@@ -1,18 +1,16 @@
 // Filling the category tree from its cache or from the table, and keeping the cache.
 #include <unordered_map>
 
-#include "base/security/thread_context.h"
-#include "base/util/scope_guard.h"
 #include "base/values/id_list_access.h"
 #include "base/values/pack_access.h"
 #include "engine/catalog/category_links.h"
 #include "engine/catalog/common_database.h"
 #include "engine/catalog/progress_report.h"
 #include "engine/storage/progress_meter.h"
+#include "engine/tables/current_user.h"
 #include "interfaces/database/field_properties.h"
 #include "interfaces/database/table_browsing.h"
 #include "interfaces/fields/built_in_fields.h"
-#include "interfaces/network/user_info.h"
 
 namespace {
 
@@ -31,14 +29,6 @@ int32_t numberOrZero(IRecord* record, int32_t field) {
   int32_t value = 0;
   if (hasValue(record, field)) record->getLongConverted(field, &value);
   return value;
-}
-
-/// The tree is for all users, whatever the one who makes it load may see or change.
-auto actAsNobody() {
-  CInterfacePtr<IUserInfo> user;
-  uscGetCurrentUserInfo(user.out());
-  uscSetCurrentUserInfo(nullptr);
-  return ScopeGuard([user] { uscSetCurrentUserInfo(user); });
 }
 
 }  // namespace
@@ -90,7 +80,7 @@ bool CatalogCategories::loadFromCache() {
 }
 
 bool CatalogCategories::refreshCategoryCacheNames(IPack* cache) {
-  const auto nobody = actAsNobody();
+  const auto nobody = engine_user::actAsNobody();
   const auto records = table_.as<ITableBrowsingPrivate>();
   const auto wanted = newIDList(std::array{fields_.name, fields_.type});
   std::vector<int32_t> ids;
@@ -130,7 +120,7 @@ bool CatalogCategories::writeRaw(int32_t id, int32_t field, int32_t value) {
 }
 
 bool CatalogCategories::loadCategoryTree(IProgress* progress, Links links) {
-  const auto nobody = actAsNobody();
+  const auto nobody = engine_user::actAsNobody();
   const auto records = table_.as<ITableBrowsingPrivate>();
   const auto ids = id_lists::read(table_.as<IIDList>());
   const auto wanted = newIDList(

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "base/security/thread_context.h"
+#include "base/util/scope_guard.h"
 #include "interfaces/network/user_info.h"
 
 namespace engine_user {
@@ -22,6 +23,13 @@ inline bool mayModify(IUserInfo* user) {
 inline bool isAdministrator(IUserInfo* user) {
   bool administrator = false;
   return SUCCEEDED(user->getAdministrator(nullptr, &administrator)) && administrator;
+}
+
+/// For what must be done for all users, whatever the one who causes it may see or change.
+[[nodiscard]] inline auto actAsNobody() {
+  const CInterfacePtr<IUserInfo> user = currentUser();
+  uscSetCurrentUserInfo(nullptr);
+  return ScopeGuard([user] { uscSetCurrentUserInfo(user); });
 }
 
 }  // namespace engine_user

@@ -6,6 +6,7 @@
 #include "base/values/id_list_access.h"
 #include "base/values/value_objects.h"
 #include "engine/query/id_set.h"
+#include "engine/tables/current_user.h"
 #include "engine/tables/qor_table.h"
 #include "engine/tables/sort_index_filler.h"
 #include "interfaces/fields/built_in_fields.h"
@@ -185,6 +186,7 @@ void CQorTable::moveToAssigned(IIntegerIndex* index, int32_t category) {
   const int32_t assigned = context().catalog.assignedCategory(category);
   if (assigned == category) return;
   const ErrorSilencer unreadableRecordsStay;
+  const auto nobody = engine_user::actAsNobody();  // who may delete the category may not be allowed to change them
   query::IDSet records;
   storage::guarded([&] { records = query::recordsIn(index, {query::rangeBetween(index, category, category)}); });
   for (const int32_t id : records) {
