@@ -12,6 +12,8 @@
 #include "engine/storage/saving_later.h"
 #include "interfaces/values/file_ref.h"
 #include "interfaces/values/progress.h"
+#include "platform/system/atomic_file.h"
+#include "platform/system/file_system.h"
 
 using namespace storage;
 
@@ -451,8 +453,10 @@ HRESULT CPhysicalFile::writeFullBackup(IFileRef* target, IProgress* progress) {
       step();
       return true;
     };
-    check(container().backup(pathOf(target), countPages, damageFound_, betweenWrites) ||
-          reportError(Error::kUserCancel));
+    const std::string path = pathOf(target);
+    const std::optional<std::string> place = platform::placeOf(path);
+    if (!place) throw StorageError(platform::meansMissing(errno) ? Fault::kFileNotFound : Fault::kReadFailed, path);
+    check(container().backup(*place, countPages, damageFound_, betweenWrites) || reportError(Error::kUserCancel));
   });
 }
 

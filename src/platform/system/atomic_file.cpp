@@ -26,16 +26,6 @@ bool mayOverwrite(const std::string& path, const FileStatus& status) {
   return ::faccessat(at.folder(), at.name(), W_OK, AT_EACCESS) == 0;
 }
 
-/// Where the file lies, or is to lie. A link that leads nowhere is no place: its disk may come back.
-std::optional<std::string> placeOf(const std::string& path) {
-  if (auto place = realPath(path)) return place;
-  if (!meansMissing(errno)) return std::nullopt;
-  const auto status = fileStatus(path, Links::kKeep);
-  if (status ? status->kind != FileKind::kLink : meansMissing(errno)) return path;
-  if (status) errno = ENOENT;
-  return std::nullopt;
-}
-
 /// Fails when the old file can't be asked just now. One that may only be written to keeps nothing.
 bool inheritMetadata(const std::string& path, File& successor, FilePrivacy privacy) {
   const File old = File::open(path, FileAccess::kRead);
@@ -57,6 +47,15 @@ bool inheritMetadata(const std::string& path, File& successor, FilePrivacy priva
 }
 
 }  // namespace
+
+std::optional<std::string> placeOf(const std::string& path) {
+  if (auto place = realPath(path)) return place;
+  if (!meansMissing(errno)) return std::nullopt;
+  const auto status = fileStatus(path, Links::kKeep);
+  if (status ? status->kind != FileKind::kLink : meansMissing(errno)) return path;
+  if (status) errno = ENOENT;
+  return std::nullopt;
+}
 
 AtomicFile::AtomicFile(const std::string& path, FilePrivacy privacy, CopyDraft draft)
     : path_(placeOf(path).value_or("")), draft_(std::move(draft)) {

@@ -6,6 +6,7 @@
 // leave their reason in `errno`. An AtomicFile belongs to one thread.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -53,6 +54,9 @@ class AtomicFile {
   File file_;
   int error_ = 0;
 };
+
+/// Where the file lies, or is to lie. A link that leads nowhere is no place: its disk may come back.
+std::optional<std::string> placeOf(const std::string& path);
 
 bool replaceFile(const std::string& path, std::string_view content, FilePrivacy privacy = FilePrivacy::kByUmask);
 

@@ -1,0 +1,28 @@
+#include <filesystem>
+
+#include "engine/catalog/catalog_test_support.h"
+
+namespace catalog_test {
+namespace {
+
+namespace fs = std::filesystem;
+
+/// People put a link where the program looks for a backup, and the file on another disk.
+TEST(LinkedBackup, GoesWhereTheLinkLeads) {
+  const TestCatalog catalog;
+  const std::string link = catalog.folder() / "Backup.kcf";
+  const fs::path disk = catalog.folder() / "disk";
+  const std::string backup = disk / "Backup.kcf";
+  fs::create_symlink(backup, link);  // The disk is not there.
+  EXPECT_FAILS(catalog->backupTo(link, nullptr, nullptr), storage::Fault::kFileNotFound);
+
+  fs::create_directory(disk);
+  writeTestFile(backup, "an older one");
+  catalog.addRecord(u"new");
+  ASSERT_OK(catalog->backupTo(link, nullptr, nullptr));
+  EXPECT_TRUE(fs::is_symlink(link));
+  EXPECT_EQ(dumpOf(openTestCatalog(backup)), dumpOf(catalog.get()));
+}
+
+}  // namespace
+}  // namespace catalog_test
