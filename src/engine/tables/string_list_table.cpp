@@ -215,7 +215,11 @@ HRESULT CStringListTable::copyLayoutFrom(IUnknown* source) {
   const auto list = newListPack();
   if (!list || FAILED(table->getAllStrings(strings.out()))) return E_FAIL;
 
-  int32_t counter = packs::count(strings) - 1;
+  // The ID of a string that was removed must not come to mean another one in the copy.
+  int32_t counter = -1;
+  const auto* const original = dynamic_cast<CStringListTable*>(table.get());
+  if (original && FAILED(original->masterTable().getStringListCounter(original->name(), &counter))) return E_FAIL;
+  counter = std::max(counter, packs::count(strings) - 1);
   const packs::LockedBytes entries(strings);
   for (const auto& [key, texts] : entries.view()) {
     const auto id = static_cast<int32_t>(key);

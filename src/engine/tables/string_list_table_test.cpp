@@ -71,10 +71,12 @@ TEST_F(StringList, ACopyKeepsTheOrderAndEveryLanguage) {
   ASSERT_OK(list->appendStringWithID(kEnglish, u"nine", 9));
   ASSERT_OK(list->appendStringWithID(kEnglish, u"five", 5));
   ASSERT_OK(list->setString(9, kUninstalledLanguage, u"nau"));
+  ASSERT_OK(list->appendStringWithID(kEnglish, u"gone", 20));
+  ASSERT_OK(list->removeStringByID(20));
   const auto copy = newList(u"Copy");
   ASSERT_OK(copy.as<ITablePrivate>()->copyLayoutFrom(list));
   ASSERT_OK(copy->appendString(kEnglish, u"new", nullptr));
-  EXPECT_EQ(listed(copy, kUninstalledLanguage), "9=nau 5~five 10~new ");
+  EXPECT_EQ(listed(copy, kUninstalledLanguage), "9=nau 5~five 22~new ");
 }
 
 }  // namespace
