@@ -293,6 +293,7 @@ class CCommonDatabase final
   }
   bool markCatalogDamaged() override { return markDamaged(); }
   int32_t assignedCategory(int32_t id) override { return categories_.tree().getAssigned(id); }
+  bool hasAllCategories() override { return categories_.isLoaded(); }
 
   // Opening, creating and closing
   bool openContainer(IFileRef* file, ContainerKind kind);

@@ -8,6 +8,7 @@
 #include "engine/query/id_set.h"
 #include "engine/tables/current_user.h"
 #include "engine/tables/qor_table.h"
+#include "engine/tables/record_relations.h"
 #include "engine/tables/sort_index_filler.h"
 #include "interfaces/fields/built_in_fields.h"
 
@@ -184,8 +185,9 @@ HRESULT CQorTable::readCreationDates(std::span<const int32_t> ids, std::vector<u
 /// The category's own record has gone already, and with it the category from the lists that are read.
 void CQorTable::moveToAssigned(IIntegerIndex* index, int32_t category) {
   const int32_t assigned = context().catalog.assignedCategory(category);
-  if (assigned == category) return;
   const ErrorSilencer unreadableRecordsStay;
+  // An original that lay below the category has gone before it.
+  if (assigned == category || !checkCategoriesExist(context(), {&assigned, 1})) return;
   const auto nobody = engine_user::actAsNobody();  // who may delete the category may not be allowed to change them
   query::IDSet records;
   storage::guarded([&] { records = query::recordsIn(index, {query::rangeBetween(index, category, category)}); });

@@ -83,7 +83,7 @@ bool CQorTable::copyRecord(CQorTable& source, int32_t id) {
   const HRESULT read = source.reading([&] {
     const storage::DiskPatience patience;
     record = source.readStoredRecord(id);
-    return record && (!origin.isLegacyFormat() || refreshCategoryField(origin, record, id)) &&
+    return record && refreshCategoryField(origin, record, id) &&
            record_values::convertRecordDates(origin, record, clockOf(origin), clockOf(context()));
   });
   return SUCCEEDED(read) && SUCCEEDED(add(record, &id));

@@ -95,7 +95,7 @@ bool CQorTable::storeAddition(IRecord* record, Change& change) {
   const TableContext& table = context();
   if (!checkWritable() || !spaceCheck_.hasRoom(table)) return false;
   if (table.holdsAssets() && !checkRecordAccess(table, permission::kCreateRecords, nullptr)) return false;
-  if (!storeUnderAssigned(record, assignedCategories())) return false;
+  if (!storeUnderAssigned(record, assignedCategories()) || !leaveOutDeletedCategories(table, record)) return false;
   const auto values = packOf(record);
   const auto viewers = viewKeys().viewersOf(record);
   if (!values || !viewers || !indexFiles_.checkValues(record)) return false;

@@ -67,6 +67,10 @@ bool refreshCategoryField(const TableContext& table, IRecord* record, int32_t id
   return keepsCategoriesApart(table) ? readLegacyCategories(table, record, id) : dropDeletedCategories(table, record);
 }
 
+bool leaveOutDeletedCategories(const TableContext& table, IRecord* record) {
+  return !table.holdsAssets() || !table.catalog.hasAllCategories() || dropDeletedCategories(table, record);
+}
+
 bool checkCategoriesExist(const TableContext& table, std::span<const int32_t> categories) {
   if (categories.empty()) return true;
   const auto existing = filterExistingIDs(table, table_name::kCategories, categories);

@@ -9,6 +9,9 @@ struct IRecord;
 /// all come from the relation table. The stored record stays as it is.
 bool refreshCategoryField(const TableContext& table, IRecord* record, int32_t id);
 
+/// The same for a new record that is about to be stored.
+bool leaveOutDeletedCategories(const TableContext& table, IRecord* record);
+
 /// Somebody may have deleted a category while others were assigning it.
 bool checkCategoriesExist(const TableContext& table, std::span<const int32_t> categories);
 

@@ -28,6 +28,8 @@ class TableCatalog {
   virtual bool markCatalogDamaged() = 0;
   /// The category that a related one stands for; any other one itself.
   virtual int32_t assignedCategory(int32_t id) = 0;
+  /// False while the catalog is being filled, when records may come before their categories.
+  virtual bool hasAllCategories() = 0;
 
  protected:
   ~TableCatalog() = default;

@@ -112,6 +112,7 @@ class BareCatalog final : public TableCatalog {
   }
   bool markCatalogDamaged() override { return damaged = true; }
   int32_t assignedCategory(int32_t id) override { return id; }
+  bool hasAllCategories() override { return false; }
 
  private:
   TempFolder folder_;
