@@ -466,6 +466,8 @@ bool Container::backup(const std::string& target, const BackupProgress& progress
     if (copyPagesTo(*draft, progress) && (betweenChanges ? betweenChanges(complete) : (complete(), true))) {
       draft->sync();
       isReplacing = replaced != nullptr;
+      const bool appearedMeanwhile = !isReplacing && fileSystem_.exists(target);
+      if (appearedMeanwhile) throw StorageError(Fault::kFileInUse, target);
       JournaledFile::putInPlace(fileSystem_, draftPath, target, std::move(replaced));
       return true;
     }

@@ -1,6 +1,7 @@
 #include <filesystem>
 
 #include "engine/catalog/catalog_test_support.h"
+#include "tests/support/silent_progress.h"
 
 namespace catalog_test {
 namespace {
@@ -8,7 +9,7 @@ namespace {
 namespace fs = std::filesystem;
 
 /// People put a link where the program looks for a backup, and the file on another disk.
-TEST(LinkedBackup, GoesWhereTheLinkLeads) {
+TEST(BackupPlaces, ABackupGoesWhereALinkLeads) {
   const TestCatalog catalog;
   const std::string link = catalog.folder() / "Backup.kcf";
   const fs::path disk = catalog.folder() / "disk";
@@ -22,6 +23,18 @@ TEST(LinkedBackup, GoesWhereTheLinkLeads) {
   ASSERT_OK(catalog->backupTo(link, nullptr, nullptr));
   EXPECT_TRUE(fs::is_symlink(link));
   EXPECT_EQ(dumpOf(openTestCatalog(backup)), dumpOf(catalog.get()));
+}
+
+TEST(BackupPlaces, AFileThatAppearsMeanwhileStays) {
+  const TestCatalog catalog;
+  const std::string target = catalog.folder() / "Backup.kcf";
+  const auto progress = makeObject<SilentProgress>([&] {
+    writeTestFile(target, "of somebody else");
+    return false;
+  });
+  EXPECT_FAILS(catalog->backupTo(target, nullptr, progress), storage::Fault::kFileInUse);
+  EXPECT_TRUE(readTestFile(target) == "of somebody else");
+  EXPECT_FALSE(fs::exists(target + "-incomplete"));
 }
 
 }  // namespace
