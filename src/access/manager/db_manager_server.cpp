@@ -41,6 +41,12 @@ std::mutex currentLock;
 /// Not owned.
 CDBManagerServer* current = nullptr;
 
+/// Another one after each start: whoever still has the number of a catalog from before must not reach a different one.
+int32_t firstCatalogID() {
+  constexpr uint32_t kHighest = 1 << 30;
+  return static_cast<int32_t>(GUID::generate().Data1 % kHighest) + 1;
+}
+
 /// Only an administrator may close catalogs, and the server itself is one.
 CInterfacePtr<IUserInfo> serverItself() {
   auto user = createInstance<IUserInfo>(CLSID_UserInfo);
@@ -68,7 +74,7 @@ ListedCatalog CDBNotifyItem::listed() const { return {engine, location, shared, 
 
 // ---- Life
 
-CDBManagerServer::CDBManagerServer() {
+CDBManagerServer::CDBManagerServer() : nextID_(firstCatalogID()) {
   const std::scoped_lock guard(currentLock);
   current = this;
 }

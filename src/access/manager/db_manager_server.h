@@ -257,7 +257,7 @@ class CDBManagerServer final
 
   mutable std::mutex lock_;
   std::vector<Item> items_;  ///< In the order in which they were opened.
-  int32_t nextID_ = 0;
+  int32_t nextID_;
   std::shared_ptr<CServerPlugIns> plugIns_;
   std::shared_ptr<CAuthenticator> authenticator_;
 };
