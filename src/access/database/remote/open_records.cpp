@@ -3,10 +3,13 @@
 #include <algorithm>
 
 #include "access/remote/rights.h"
+#include "access/users/user_rights.h"
 
 namespace {
 
-CXString nameOf(IUserInfo* user) {
+/// The user's key, since somebody else may get the name.
+CXString ownerOf(IUserInfo* user) {
+  if (const auto rights = remote::presentRights(user); rights && !rights->userKey.isEmpty()) return rights->userKey;
   CXString name;
   if (user) user->getUserName(&name);
   return name;
@@ -42,7 +45,7 @@ void OpenRecords::forget(IUserInfo* user) {
 }
 
 void OpenRecords::addOwn(IUserInfo* user, const CXString& tableName, int32_t id) {
-  const Owner owner{nameOf(user), tableName};
+  const Owner owner{ownerOf(user), tableName};
   const std::scoped_lock guard(lock_);
   std::vector<int32_t>& ids = own_[owner];
   const auto place = std::ranges::lower_bound(ids, id);
@@ -50,7 +53,7 @@ void OpenRecords::addOwn(IUserInfo* user, const CXString& tableName, int32_t id)
 }
 
 bool OpenRecords::isOwn(IUserInfo* user, const CXString& tableName, int32_t id) const {
-  const Owner owner{nameOf(user), tableName};
+  const Owner owner{ownerOf(user), tableName};
   const std::scoped_lock guard(lock_);
   const auto known = own_.find(owner);
   return known != own_.end() && std::ranges::binary_search(known->second, id);

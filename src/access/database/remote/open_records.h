@@ -42,7 +42,7 @@ class OpenRecords {
     std::unordered_map<int32_t, Clock::time_point> shown;
     size_t sweepSize = 0;
   };
-  using Owner = std::pair<CXString, CXString>;  ///< The user's name and that of the table.
+  using Owner = std::pair<CXString, CXString>;  ///< The user's key and the table's name.
 
   mutable std::mutex lock_;
   std::map<IUserInfo*, Recent> recent_;

@@ -127,7 +127,7 @@ TEST_F(Administration, APackReplacesAllValuesButThoseThatALogOnNeeds) {
   EXPECT_EQ(std::pair(packs::bytes(ask(u"ann")), packs::bytes(ask(u"bob"))), before);
 }
 
-TEST_F(Administration, ANewUserNeverGetsTheOptionsOfOneWhoHadTheNameOnce) {
+TEST_F(Administration, ANewUserNeverGetsTheOptionsAndRecordsOfOneWhoHadTheNameOnce) {
   addUser(u"ann", u"pw");
   ASSERT_OK(manager->saveUser(u"ann", user({text(user_field_uid::kLoginName, u"anna")})));
   ASSERT_OK(manager->createUser(u"ann", CInterfacePtr<IPack>().out()));
@@ -143,6 +143,11 @@ TEST_F(Administration, ANewUserNeverGetsTheOptionsOfOneWhoHadTheNameOnce) {
   ASSERT_OK(manager->deleteUser(u"anna"));
   EXPECT_FAILS(manager->deleteUser(u"anna"), UserError::kUserNotFound);
   EXPECT_THAT(names(&IAuthenticationManager::getUserNamesPack), UnorderedElementsAre("ann", "copy"));
+
+  // Records may still be shown to who has gone.
+  ASSERT_OK(manager->deleteUser(u"copy"));
+  ASSERT_OK(manager->createUser(u"Copy", CInterfacePtr<IPack>().out()));
+  EXPECT_EQ(storedText(u"Copy", user_field_uid::kUserID), u"Copy 2");
 }
 
 TEST_F(Administration, OldUsersWhoseNamesAreMuchAlikeStayAsTheyAre) {

@@ -7,8 +7,10 @@
 #include "access/users/password_value.h"
 #include "access/users/role_tree.h"
 #include "access/users/user_error.h"
+#include "access/users/user_keys.h"
 #include "access/users/user_rights.h"
 #include "base/security/passwords.h"
+#include "base/text/case_folding.h"
 #include "base/time/time_value.h"
 #include "base/values/pack_access.h"
 #include "interfaces/database/pseudo_fields.h"
@@ -24,13 +26,29 @@ namespace {
 /// What a new user has in place of a digest. It belongs to no password.
 constexpr char16_t kNoPassword[] = u"$NO_PASSWORD$";
 
-/// The first one free of "ann", "ann 2", "ann 3" and so on: another user may have had the name once, and kept the ID.
-std::optional<CXString> findFreeUserID(CAuthenticator& authenticator, const CXString& name) {
+/// The IDs of deleted users stay in the permissions of records and categories, which must be nobody else's.
+bool wasUsed(const PermissionTree& tree, const CXString& id) {
+  const auto configuration = tree.find(kTopLevelCategory, role_node::kConfiguration);
+  return configuration &&
+         std::ranges::any_of(tree.kidsOf(*configuration, role_node::kFormerUsers),
+                             [&](int32_t former) { return text::compareStripUpper(tree.nameOf(former), id) == 0; });
+}
+
+bool noteFormerUser(IDatabase* users, const CXString& id) {
+  auto tree = RoleTree::load(users);
+  const auto configuration = tree ? tree->ensure(kTopLevelCategory, role_node::kConfiguration) : std::nullopt;
+  const auto former = configuration ? tree->ensure(*configuration, role_node::kFormerUsers) : std::nullopt;
+  return former && tree->ensure(*former, id);
+}
+
+/// The first one free of "ann", "ann 2", "ann 3" and so on: another user may have had the name once.
+std::optional<CXString> findFreeUserID(CAuthenticator& authenticator, const PermissionTree& tree,
+                                       const CXString& name) {
   CXString id = name;
   for (int32_t number = 2;; ++number) {
     const auto taken = authenticator.findAlike(kUserID, id, std::nullopt);
     if (!taken) return std::nullopt;
-    if (taken->isEmpty()) return id;
+    if (taken->isEmpty() && !wasUsed(tree, id)) return id;
     id = name + u" " + CXString::fromNumber(number);
   }
 }
@@ -300,7 +318,7 @@ HRESULT UserAdministration::createUser(const CXString& loginName, IPack** user) 
   const auto existing = authenticator_->findAlike(kLoginName, loginName, std::nullopt);
   if (!existing) return E_FAIL;
   if (!existing->isEmpty()) return fail(UserError::kUserExists, *existing);
-  const auto id = findFreeUserID(*authenticator_, loginName);
+  const auto id = findFreeUserID(*authenticator_, *tree, loginName);
   const auto record = newRecord();
   if (!id || !record || !putText(*fields, record, kLoginName, loginName) ||
       !putText(*fields, record, kPassword, kNoPassword) || !putText(*fields, record, kUserID, *id) ||
@@ -339,6 +357,8 @@ HRESULT UserAdministration::deleteUser(const CXString& loginName) {
   const auto key = user ? authenticator_->userKeyOf(user) : std::nullopt;
   int32_t id = 0;
   if (!key || FAILED(user->getRecordID(&id))) return E_FAIL;
+  const auto principal = key->isEmpty() ? std::nullopt : parsePrincipalKey(*key);
+  if (principal && !noteFormerUser(authenticator_->users(), principal->id)) return E_FAIL;
   if (tree->isSimpleMode() && !silently([&] { return deleteRole(loginName); })) {
     return fail(UserError::kUserNotFound, loginName);
   }
