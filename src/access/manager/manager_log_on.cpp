@@ -12,6 +12,7 @@
 #include "access/users/administration/names.h"
 #include "access/users/authenticator.h"
 #include "access/users/user_context_wrapper.h"
+#include "access/users/user_rights.h"
 #include "base/file/path.h"
 #include "base/system/log_on.h"
 #include "interfaces/users/permission_names.h"
@@ -70,7 +71,11 @@ HRESULT CDBManagerServer::setUserContext(const CXString& userName, IUserInfo* us
 CInterfacePtr<IPack> CDBManagerServer::userContextPack(const CXString& userName, IUserInfo* user) const {
   using namespace user_context_key;
   const auto users = authenticator();
-  if (users && users->isBound()) return users->getUserContextPack(userName);
+  const auto present = remote::presentRights(user);
+  // Once a user has been renamed or removed, somebody else may have the name.
+  const bool isByName = !present || present->isAdministrator();
+  if (!isByName && !present->userKey.isEmpty()) return newPack(present->toPack().bytes());
+  if (isByName && users && users->isBound()) return users->getUserContextPack(userName);
   const callers::Caller caller = callers::describe(user);
   const uint32_t flags = (caller.isAdministrator ? kUserIsAdministrator : 0) | (caller.isGuest ? kUserIsGuest : 0);
   return packs::record(kLoginName, userName, kFlags, flags, kFieldValues, static_cast<IPack*>(newRecordPack()));
