@@ -299,6 +299,8 @@ TEST_F(ServedModel, TheAdministratorSharesCopiesAndBacksUp) {
   CRefPtr<CCatalogCollection> empty;
   ASSERT_TRUE(catalog->newEmptyCopy(serverFolder_ + "/catalogs/Empty.kcf", empty.out())) << pendingErrorCode();
   empty->reset();
+  EXPECT_FALSE(catalog->newEmptyCopy("Whole.kcf", empty.out())) << "nobody has been asked";
+  uerIgnoreError();
   EXPECT_TRUE(catalog->compress()) << pendingErrorCode();
   EXPECT_TRUE(catalog->rebuild()) << pendingErrorCode();
   north->reset();

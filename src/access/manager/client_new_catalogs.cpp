@@ -174,7 +174,8 @@ HRESULT CDBManagerClient::addCopy(int32_t sourceID, int32_t* id) {
                         ? askForPath<&IDBSelectorDialogs::askClonePath, &IDBSelectorDialogs2::askClonePath>(*chooser)
                         : std::nullopt;
   const auto request = path ? newRequest(*path, chooser->engine, chooser->engineName) : nullptr;
-  if (!request || !packs::put(request, kDatabaseID, sourceID)) return E_FAIL;
+  // The dialog has asked whether a file may be replaced.
+  if (!request || !packs::put(request, kDatabaseID, sourceID, kMayReplace, true)) return E_FAIL;
   return add(message::kAddCopy, request, {.longTask = true}, id);
 }
 

@@ -28,6 +28,13 @@ bool checkTarget(IUserInfo* user, const CXString& path) {
          fail(ManagerError::kFileIsNoCatalog, path);
 }
 
+/// An empty catalog replaces a file only for a client whose user has just agreed to it.
+bool checkFree(IPack* request, const CXString& path) {
+  if (packs::find<bool>(request, kMayReplace).value_or(false)) return true;
+  if (platform::isMissing(nativePath(path), platform::Links::kKeep)) return true;
+  return errno == EEXIST ? fail(ManagerError::kFileExists, path) : failFileOperation(Error::kFileError, path);
+}
+
 }  // namespace
 
 std::optional<CDBManagerServer::Engine> CDBManagerServer::selectEngine(IPack* request) {
@@ -78,10 +85,7 @@ HRESULT CDBManagerServer::addCatalog(const Request& request, bool isNew, const M
 HRESULT CDBManagerServer::addNew(const Request& request) {
   const CXString path = catalogPath(packs::get<CXString>(request.pack, kLocation).value_or(u""));
   const CXString pattern = packs::find<CXString>(request.pack, kTemplate).value_or(u"");
-  const bool mayReplace = packs::find<bool>(request.pack, kMayReplace).value_or(false);
-  if (!mayReplace && !platform::isMissing(nativePath(path), platform::Links::kKeep)) {
-    return errno == EEXIST ? fail(ManagerError::kFileExists, path) : failFileOperation(Error::kFileError, path);
-  }
+  if (!checkFree(request.pack, path)) return E_FAIL;
   // It takes its name from the file. Whoever has rights in the other one would have them here too.
   const CXString name = nameOfNewCatalog(path);
   const auto taken = hasOtherCatalogNamed(name, path);
@@ -112,7 +116,7 @@ HRESULT CDBManagerServer::addFromBackup(const Request& request) {
 HRESULT CDBManagerServer::addCopy(const Request& request) {
   const CXString path = catalogPath(packs::get<CXString>(request.pack, kLocation).value_or(u""));
   const auto source = requireItem(packs::get<int32_t>(request.pack, kDatabaseID).value_or(-1));
-  if (!source || !checkTarget(request.user, path)) return E_FAIL;
+  if (!source || !checkFree(request.pack, path) || !checkTarget(request.user, path)) return E_FAIL;
   return addCatalog(request, !source->holdsUsers, [&](IDBCmdsSilentSpecific* engine, IDatabase** database) {
     return engine->cloneCatalogSilent(source->database, path, database);
   });
