@@ -46,7 +46,7 @@ class CAuthenticator::TableWatch final : public ComObject<INotifyTableLayout, IN
   }
 
   HRESULT recordChanged(int32_t id) {
-    if (const auto owner = owner_.lock()) holdsUsers_ ? owner->known_.dropRecord(id) : owner->dropRoles();
+    if (const auto owner = owner_.lock()) holdsUsers_ ? owner->known_.dropRecord(id) : owner->rolesChanged();
     return S_OK;
   }
 
@@ -122,6 +122,10 @@ bool CAuthenticator::createRoleFolders() {
 void CAuthenticator::invalidateFieldCache() {
   fields_.drop();
   known_.clear();
+}
+
+void CAuthenticator::rolesChanged() {
+  if (changesTogether_ == 0) dropRoles();
 }
 
 void CAuthenticator::dropRoles() {

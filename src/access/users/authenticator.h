@@ -5,6 +5,7 @@
 // delays nobody else. A method that answers false or nothing has left the reason in the thread's error state.
 #pragma once
 
+#include <atomic>
 #include <functional>
 
 #include "access/notify/update_sources.h"
@@ -143,6 +144,8 @@ class CAuthenticator final : public std::enable_shared_from_this<CAuthenticator>
   bool createRoleFolders();
   std::shared_ptr<const RoleBook> roles();
   void invalidateFieldCache();
+  /// Told by the catalog.
+  void rolesChanged();
   void dropRoles();
   /// Visits the record IDs and values that the engine takes for equal, whatever their case and accents.
   bool forEachAlike(const UserFields& known, int32_t fieldID, const CXString& value,
@@ -178,6 +181,8 @@ class CAuthenticator final : public std::enable_shared_from_this<CAuthenticator>
   CZthRecursiveLock changeLock_;
   Snapshot<UserFields> fields_;
   Snapshot<RoleBook> roles_;
+  /// While it is not 0, the former rights hold.
+  std::atomic<int32_t> changesTogether_ = 0;
   LoginCache known_;
   CUpdateSrcAuthenticator listeners_;
 };

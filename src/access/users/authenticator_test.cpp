@@ -12,7 +12,9 @@
 #include "interfaces/database/collection.h"
 #include "interfaces/database/pseudo_fields.h"
 #include "interfaces/fields/built_in_fields.h"
+#include "interfaces/notify/server_events.h"
 #include "interfaces/users/permission_names.h"
+#include "platform/com/com_object.h"
 #include "services/permissions/permissions.h"
 #include "services/utilities/identifiers.h"
 
@@ -192,6 +194,39 @@ TEST_F(Authenticator, RolesFollowTheNamesOfCatalogsAndSets) {
   EXPECT_TRUE(authenticator->removeSettingsSetName(set_kind::kRecordView, u"Wider"));
   EXPECT_TRUE(authenticator->tree()->kidsOf(*tree->findRole(u"Viewers"), u"$RecordViewSets").empty());
   EXPECT_TRUE(authenticator->removeSettingsSetName("none"_fcc, u"Wider"));
+}
+
+TEST_F(Authenticator, ARenamedCatalogStaysOpenForTheUsersOfEachRole) {
+  struct Watch final : ComObject<INotifyAuthenticator> {
+    explicit Watch(std::function<void()> look) : look(std::move(look)) {}
+    HRESULT fieldAdded(const GUID&) override { return S_OK; }
+    HRESULT fieldUpdated(const GUID&) override { return S_OK; }
+    HRESULT fieldDeleted(const GUID&) override { return S_OK; }
+    HRESULT userAdded(const CXString&) override { return S_OK; }
+    HRESULT userUpdated(const CXString&) override { return S_OK; }
+    HRESULT userDeleted(const CXString&) override { return S_OK; }
+    HRESULT roleAdded(const CXString&) override { return S_OK; }
+    HRESULT roleUpdated(const CXString&) override { return look(), S_OK; }
+    HRESULT roleDeleted(const CXString&) override { return S_OK; }
+    HRESULT roleRenamed(const CXString&, const CXString&) override { return S_OK; }
+
+    const std::function<void()> look;
+  };
+  std::vector<CInterfacePtr<IUserInfo>> connections;
+  for (const char16_t* name : {u"East", u"West"}) {
+    grant({name, u"$Catalogs", u"Old", u"$Permissions", kOpenCatalog});
+    addUser(name, u"pw", {name});
+    connections.push_back(connect(name));
+  }
+  int looks = 0;
+  const auto watch = makeObject<Watch>([&] {
+    ++looks;
+    for (const auto& connection : connections) EXPECT_TRUE(may(connection, kOpenCatalog, u"New"));
+  });
+  ASSERT_OK(authenticator->listeners().addListener(watch));
+  EXPECT_TRUE(authenticator->renameCatalog(u"Old", u"New"));
+  EXPECT_EQ(looks, 2);
+  authenticator->listeners().removeListener(watch);
 }
 
 TEST_F(Authenticator, FindsUsersForThoseWhoMayBrowse) {

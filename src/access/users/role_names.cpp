@@ -2,9 +2,11 @@
 #include "access/users/authenticator.h"
 #include "access/users/grants.h"
 #include "access/users/role_tree.h"
+#include "base/util/scope_guard.h"
 #include "interfaces/database/db_categories.h"
 
-/// Changes, in every role, the category that `find` names, and announces the roles in which it did.
+/// Changes, in every role, the category that `find` names, and announces the roles in which it did. The changes take
+/// effect together: a catalog must not close for the users of one role while another already knows its new name.
 bool CAuthenticator::changeRoles(const NodeFinder& find, const std::function<bool(IDBCategories*, int32_t)>& change) {
   const AsServer server;
   const std::scoped_lock guard(changeLock_);
@@ -12,15 +14,22 @@ bool CAuthenticator::changeRoles(const NodeFinder& find, const std::function<boo
   const auto categories = users().as<IDBCategories>();
   if (!roles || !categories) return false;
   bool allChanged = true;
-  for (const int32_t role : roles->roles()) {
-    const auto node = find(*roles, role);
-    if (!node) continue;
-    if (change(categories, *node)) {
-      announceRoleUpdated(roles->nameOf(role));
-    } else {
-      allChanged = false;
+  std::vector<CXString> changed;
+  {
+    ++changesTogether_;
+    const ScopeGuard done([this] { --changesTogether_; });
+    for (const int32_t role : roles->roles()) {
+      const auto node = find(*roles, role);
+      if (!node) continue;
+      if (change(categories, *node)) {
+        changed.push_back(roles->nameOf(role));
+      } else {
+        allChanged = false;
+      }
     }
   }
+  dropRoles();
+  for (const CXString& role : changed) listeners_.notify(&INotifyAuthenticator::roleUpdated, role);
   return allChanged;
 }
 
