@@ -358,7 +358,10 @@ HRESULT UserAdministration::deleteUser(const CXString& loginName) {
   int32_t id = 0;
   if (!key || FAILED(user->getRecordID(&id))) return E_FAIL;
   const auto principal = key->isEmpty() ? std::nullopt : parsePrincipalKey(*key);
-  if (principal && !noteFormerUser(authenticator_->users(), principal->id)) return E_FAIL;
+  {
+    const ErrorSilencer whoIsToGoMustGo;
+    if (principal) noteFormerUser(authenticator_->users(), principal->id);
+  }
   if (tree->isSimpleMode() && !silently([&] { return deleteRole(loginName); })) {
     return fail(UserError::kUserNotFound, loginName);
   }
