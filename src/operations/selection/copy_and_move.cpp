@@ -252,6 +252,12 @@ bool copyOrSkip(SelectedRecord& record, ContainedAssets& contained, IAssetAccess
          copyWithRelatedFiles(record.env, record.asset, folder, carried);
 }
 
+/// Another file may take only a part of this one, as a presentation takes one slide.
+bool checkGoesWhole(const SelectedRecord& record, IAssetAccess* destination) {
+  return !containerOf(destination) || containerOf(record.ownAsset) ||
+         fail(SelectionError::kGoesInPart, record.assetName);
+}
+
 /// A slide that is moved leaves its presentation.
 bool mayTakeOut(const SelectedRecord& record) {
   const CXString takeOut = moduleString(SelectionText::kTakeOut);
@@ -302,7 +308,7 @@ bool CSelectionHelper::MoveSelectedAssets(bool allRecords, IAssetAccess** firstM
            selection::require(record, permission::kModifyRecords) &&
            assureDestinationContainer(record.env, SelectionText::kChooseMoveFolder, FolderUse::kCopies,
                                       &move.placement.chooserOption) &&
-           move.MoveAsset(record, destination_);
+           checkGoesWhole(record, destination_) && move.MoveAsset(record, destination_);
   };
   const uint32_t flags =
       run_flag::kNeedAsset | run_flag::kRelatedFiles | run_flag::kOnceWithFile | run_flag::allRecordsIf(allRecords);

@@ -73,6 +73,7 @@ enum class SelectionError : int32_t {
   kAssetOfOtherRecord = 46079,
   kExportIncomplete = 46085,
   kNotInChosenFile = 46088,
+  kGoesInPart = 46089,
   kCheckedOutBy = 50122,
   kCheckedOutSince = 50123,
   kCheckedOut = 50124,

@@ -184,6 +184,22 @@ TEST_F(SlideRecords, GoAlongWithTheirPresentation) {
   }
 }
 
+/// It would take the first slide only.
+TEST_F(SlideRecords, StayWithAPresentationThatIsMovedIntoAnotherOne) {
+  files_.write("other.ppt", readDeflatedFile(SLIDE_FIXTURES "/swapped.ppt.z"));
+  CInterfacePtr<IAssetAccess> slide;
+  CInterfacePtr<IAssetAccess> other;
+  GUID type;
+  ASSERT_EQ(cataloging::parserOf(env_, access("other.ppt"))->Next(slide.out(), &type), S_OK);
+  ASSERT_EQ(slide->GetContainer(other.out()), S_OK);
+  const ErrorKeeper keeper;
+  on({ids_[0]}, other).MoveSelectedAssets(false, nullptr);
+  EXPECT_TRUE(isPendingError(SelectionError::kGoesInPart));
+  uerIgnoreError();
+  EXPECT_EQ(slidesIn("tour.ppt").size(), 3u);
+  EXPECT_EQ(slidesIn("other.ppt").size(), 3u);
+}
+
 TEST_F(SlideRecords, DeleteOnlySlidesThatTheyHaveShown) {
   ASSERT_TRUE(on({ids_[1], ids_[2]}).DeleteSelectedAssetTagsAndAssets());
   EXPECT_EQ(pendingErrorCode(), 0);
