@@ -38,14 +38,27 @@ bool allCatalogsAreStrict(IAssetTagSuperCollection* collection) {
   return true;
 }
 
+CatalogPlace placeOf(const SelectedRecord& record) {
+  return {record.env, record.catalog, record.categories, record.superCollection};
+}
+
+/// Such a file goes with its record. A catalog that gives no answer may have one.
+bool mayHaveOwnRecord(const CatalogPlace& place, IAssetAccess* file) {
+  return !std::ranges::all_of(place.withThoseBeside(),
+                              [&](const CatalogPlace& each) { return each.recordsOf(file).areNone(); });
+}
+
 AssetPtr opiFileToDelete(const SelectedRecord& record, const char16_t* conversion, SelectionText question,
                          tDeleteOption& option) {
   if (option == tDeleteOption::kKeep) return nullptr;
   const AssetPtr file = convertAssetWithModule(record.env, CLSID_OPIConverter, record.asset, conversion, Modules::kAll);
   bool same = false;
-  if (!file || FAILED(file->IsSameAsset(record.asset, &same)) || same) return nullptr;
+  if (!file || FAILED(file->IsSameAsset(record.asset, &same)) || same || mayHaveOwnRecord(placeOf(record), file)) {
+    return nullptr;
+  }
   if (option == tDeleteOption::kAsk) {
-    const bool agreed = dlgShowDialog(kDlgIconQuestion, moduleString(question), kDlgYes, kDlgNo) == kDlgYes;
+    const bool agreed =
+        dlgShowDialog2(kDlgIconQuestion, moduleString(question), kDlgYes, kDlgNo, {}, {}, kDlgNo) == kDlgYes;
     option = agreed ? tDeleteOption::kDelete : tDeleteOption::kKeep;
   }
   return option == tDeleteOption::kDelete ? file : nullptr;
@@ -72,10 +85,6 @@ bool checkIsAsCataloged(const SelectedRecord& record) {
   if (!CCataloger(record.env, record.catalog, record.categories).GetAssetModID(record.asset, &present)) return false;
   return cataloging::KnownState(record.env, record.catalog, record.values).isAsCataloged(record.asset, present) ||
          fail(SelectionError::kChangedSinceCataloged, record.assetName);
-}
-
-CatalogPlace placeOf(const SelectedRecord& record) {
-  return {record.env, record.catalog, record.categories, record.superCollection};
 }
 
 /// What becomes of the other records that show a record's asset.
@@ -132,10 +141,10 @@ bool deleteVersion(const SelectedRecord& record, int32_t version, DeletionRun& r
 
   const ErrorSilencer quiet;
   for (const AssetPtr& file : companions) {
-    // An XMP file goes with its own record, or else with the last asset that it describes.
-    if (file && isXmpFile(file) && (!place.recordsOf(file).areNone() || run.xmpFiles.describesAny(file))) continue;
+    // An XMP file goes with the last asset that it describes.
+    if (!file || mayHaveOwnRecord(place, file) || (isXmpFile(file) && run.xmpFiles.describesAny(file))) continue;
     const bool hasThatVersion = version == kCurrentVersion || file.as<IAssetAccessVersions>();
-    if (file && hasThatVersion && selectVersion(file, version)) file->Delete();
+    if (hasThatVersion && selectVersion(file, version)) file->Delete();
   }
   return true;
 }

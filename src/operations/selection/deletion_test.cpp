@@ -1,6 +1,7 @@
 // Which files go with their records.
 #include <filesystem>
 
+#include "operations/catalogs/catalog_helpers.h"
 #include "operations/operations_error.h"
 #include "operations/selection/selection_test_support.h"
 #include "platform/system/file_system.h"
@@ -44,6 +45,22 @@ TEST_F(Deletion, AFileStaysWithTheLastOfItsRecords) {
   EXPECT_TRUE(onAll().DeleteSelectedAssetTagsAndAssets());
   EXPECT_EQ(pendingErrorCode(), 0);
   EXPECT_TRUE(total() == 0 && !exists(files / "a.jpg"));
+}
+
+TEST_F(Deletion, AFileThatBelongsToAnotherStaysWithARecordOfItsOwn) {
+  for (const char* companion : {"a.jpg.tag", "a.xmp"}) {
+    const int32_t picture = addKnown(first, "a.jpg");
+    const int32_t own = addKnown(second, companion);
+    int32_t catalogID = 0;
+    ASSERT_TRUE(duGetDatabaseID(first.catalog.get(), &catalogID));
+    CSelectionHelper helper(both, nullptr, false, nullptr);
+    helper.SetExternalWorkingList({{catalogID, picture}});
+    EXPECT_TRUE(helper.DeleteSelectedAssetTagsAndAssets());
+    EXPECT_EQ(pendingErrorCode(), 0);
+    EXPECT_TRUE(!exists(files / "a.jpg") && exists(files / companion));
+    EXPECT_TRUE(second.record(own)->deleteRecord(true));
+    EXPECT_FALSE(exists(files / companion));
+  }
 }
 
 TEST_F(Deletion, AFileThatTheRecordHasNeverShownStays) {
