@@ -329,6 +329,16 @@ TEST_F(OperationsWithAUser, ACancelledPasswordLeavesNoArchiveOfTheOtherFilesOnly
   EXPECT_THAT(namesIn(target), ElementsAre());
 }
 
+TEST_F(OperationsWithAUser, TheReturnKeyAloneLosesNoWorkingCopy) {
+  addVersionFields();
+  add(first, "plan.ver", "draft");
+  target.write("copies/other", "");
+  ASSERT_TRUE(onAll(file(target / "copies")).CheckOutSelectedAssets());
+  const WhenDialogShows hastyUser([](CUI_Dialog&) { pressKey("Return"); });
+  EXPECT_FALSE(onAll().UndoCheckOutSelectedAssets());
+  EXPECT_TRUE(exists(target / "copies/plan.ver"));
+}
+
 TEST_F(OperationsWithAUser, NothingIsDeletedBeforeTheLastQuestionIsAnswered) {
   enum Button : int32_t { kCancel = 1, kConfirm = 2, kWithAssets = 4, kYes = 1, kKeep = 3 };
   const int32_t part = add(first, "part");

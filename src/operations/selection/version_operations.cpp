@@ -112,8 +112,8 @@ bool CSelectionHelper::CheckInSelectedAssets(const CListOf<tCatalogerListEntry>&
 }
 
 bool CSelectionHelper::UndoCheckOutSelectedAssets() {
-  if (updGetProductHasUI() &&
-      dlgShowDialog(kDlgIconQuestion, moduleString(SelectionText::kReallyUndoCheckOut), kDlgOK, kDlgCancel) != kDlgOK) {
+  if (updGetProductHasUI() && dlgShowDialog2(kDlgIconQuestion, moduleString(SelectionText::kReallyUndoCheckOut), kDlgOK,
+                                             kDlgCancel, {}, {}, kDlgCancel) != kDlgOK) {
     return false;
   }
   return DoOnSelectionHelper({SelectionText::kUndoingCheckOut, kWithRelatedFiles, UndoCheckOutAsset});
