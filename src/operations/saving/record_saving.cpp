@@ -155,6 +155,7 @@ bool copyIntoAssetFolder(CAppEnv* env, ICatalog* catalog, IAssetTag* record, uin
   CInterfacePtr<IAsset> location;
   CInterfacePtr<IAssetAccess> folder;
   AssetCopy copy;
+  copy.keepNamesOf({env, catalog});
   if (!original || FAILED(catalog->getPropertiesObject(properties.out())) ||
       FAILED(properties->getCentralAssetLocation(env->assetStoreMgr, location.out())) || !location ||
       FAILED(location->GetAssetAccess(flags, folder.out())) || !copy.create(env, folder, original) ||

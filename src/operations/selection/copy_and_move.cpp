@@ -235,10 +235,12 @@ CInterfacePtr<IAssetTagCollection> recordsOfCategory(CAppEnv* env, ICatalog* cat
   return records;
 }
 
-bool copyWithRelatedFiles(CAppEnv* env, IAssetAccess* asset, IAssetAccess* folder, CarriedFiles* carried) {
+bool copyWithRelatedFiles(const SelectedRecord& record, IAssetAccess* folder, CarriedFiles* carried) {
   AssetCopy copy(carried);
-  if (!copy.create(env, folder, asset) || !copy.copyData() ||
-      !std::ranges::all_of(relatedFilesOf(env, asset), [&](IAssetAccess* file) { return copy.addCompanion(file); })) {
+  copy.keepNamesOf({record.env, record.catalog, record.categories});
+  if (!copy.create(record.env, folder, record.asset) || !copy.copyData() ||
+      !std::ranges::all_of(relatedFilesOf(record.env, record.asset),
+                           [&](IAssetAccess* file) { return copy.addCompanion(file); })) {
     return false;
   }
   copy.keep();
@@ -249,7 +251,7 @@ bool copyWithRelatedFiles(CAppEnv* env, IAssetAccess* asset, IAssetAccess* folde
 bool copyOrSkip(SelectedRecord& record, ContainedAssets& contained, IAssetAccess* folder, CarriedFiles* carried) {
   record.asset = openOwnAsset(record, run_flag::kTransfer, /*mayAsk=*/false);
   return !record.asset || contained.turnOfFile(record) != ContainedAssets::FileTurn::kNone ||
-         copyWithRelatedFiles(record.env, record.asset, folder, carried);
+         copyWithRelatedFiles(record, folder, carried);
 }
 
 /// Another file may take only a part of this one, as a presentation takes one slide.

@@ -24,6 +24,7 @@ constexpr char kPrintProgram[] = "lp";
 /// With its colour plates, all or nothing.
 AssetPtr copyAssetToContainer(const SelectedRecord& record, IAssetAccess* container) {
   AssetCopy copy;
+  copy.keepNamesOf({record.env, record.catalog, record.categories, record.superCollection});
   if (!copy.create(record.env, container, record.asset, record.catalog) || !copy.copyData() ||
       !std::ranges::all_of(colorPlatesOf(record.env, record.asset),
                            [&copy](IAssetAccess* plate) { return copy.addCompanion(plate); })) {

@@ -1,0 +1,62 @@
+// A record whose file is missing waits for that file, and shows no other one that gets its name.
+#include <filesystem>
+
+#include "interfaces/catalog/catalog_properties.h"
+#include "operations/saving/record_saving.h"
+#include "operations/selection/selection_test_support.h"
+
+namespace {
+
+using namespace selection_testing;
+using std::filesystem::exists;
+
+class MissingFiles : public SelectionTest {
+ protected:
+  MissingFiles() {
+    missing_ = first.add("a.jpg", [&](IAssetTag* tag) { pointAt(tag, target.write("a.jpg", "former picture")); });
+    copied = add(first, "a.jpg", "picture");
+    require(onAll().UpdateSelectedAssetTags(nullptr, true, false));
+    std::filesystem::remove(target / "a.jpg");
+  }
+
+  void pointAt(IAssetTag* tag, const std::string& path) {
+    CInterfacePtr<IAsset> asset;
+    require(SUCCEEDED(env->assetStoreMgr->NewAsset(asset.out())) && SUCCEEDED(asset->SetFromAssetAccess(file(path))) &&
+            SUCCEEDED(tag->setAsset(asset)));
+  }
+
+  bool isStillMissing() const { return !exists(target / "a.jpg"); }
+
+  int32_t copied = 0;
+
+ private:
+  int32_t missing_ = 0;
+};
+
+TEST_F(MissingFiles, LeaveTheirNamesToNoCopyOfACategory) {
+  int32_t category = 0;
+  ICategories* const tree = first.collection->peekICategories();
+  tree->createCategoryPath("Chosen", &category, false);
+  const auto record = stored(first, copied);
+  ASSERT_OK(record.as<IAssetTagCategories>()->addCategory(category));
+  ASSERT_OK(record.as<IAssetTag>()->saveRecord());
+  EXPECT_TRUE(CopyCategoryAssetsToFolder(env, first.catalog, tree, category, target.path()));
+  EXPECT_TRUE(isStillMissing());
+  EXPECT_EQ(std::distance(std::filesystem::directory_iterator(target.path()), {}), 1);
+}
+
+TEST_F(MissingFiles, LeaveTheirNamesToNoCopyInTheFolderOfAStrictCatalog) {
+  CInterfacePtr<ICatalogProperties> properties;
+  CInterfacePtr<IAsset> location;
+  ASSERT_OK(first.catalog->getPropertiesObject(properties.out()));
+  ASSERT_OK(env->assetStoreMgr->NewAsset(location.out()));
+  ASSERT_OK(location->SetFromAssetAccess(file(target.path())));
+  ASSERT_OK(properties->setCentralAssetLocation(location));
+  ASSERT_OK(properties->setCentralAssetLocationUsage(3));
+  ASSERT_OK(properties->save());
+  EXPECT_TRUE(duSynchronizeStrictCatalog(stored(first, copied).as<IAssetTag>().get(), env, 0));
+  EXPECT_TRUE(isStillMissing());
+  EXPECT_EQ(readTestFile(pathOf(first, copied)), "picture");
+}
+
+}  // namespace
