@@ -42,10 +42,12 @@ bool takeOnlyCollectedError() {
   return true;
 }
 
-/// The records that the XMP files of an asset have of their own, while it is renamed.
-class RecordsOfXmpFiles {
+/// The other records of an asset, and those that its XMP files have of their own, while it is renamed.
+class OtherRecords {
  public:
-  RecordsOfXmpFiles(CatalogPlace place, IAssetAccess* asset) : place_(std::move(place)) {
+  OtherRecords(CatalogPlace place, IAssetAccess* asset, int32_t renamedRecord)
+      : place_(std::move(place)), ofAsset_(place_.recordsOf(asset)) {
+    std::erase(ofAsset_.ids, renamedRecord);
     asset->GetName(&assetName_);
     for (const AssetPtr& file : sideFilesOf(place_.env, asset, Modules::kAll)) {
       CXString name;
@@ -56,6 +58,7 @@ class RecordsOfXmpFiles {
   /// A file that has stayed for another asset keeps its records.
   void follow(IAssetAccess* asset) const {
     const ErrorSilencer quiet;
+    place_.pointAt(ofAsset_, asset);
     AssetPtr folder;
     CXString newName;
     if (asset->GetContainer(folder.out()) != S_OK || !folder || FAILED(asset->GetName(&newName))) return;
@@ -71,6 +74,7 @@ class RecordsOfXmpFiles {
 
  private:
   const CatalogPlace place_;
+  FileRecords ofAsset_;
   CXString assetName_;
   std::vector<std::pair<CXString, FileRecords>> files_;
 };
@@ -229,7 +233,7 @@ bool CRecord::renameAsset(const CXString& name, bool makeUnique) {
     return false;
   }
   if (formerName == name) return true;
-  const RecordsOfXmpFiles others({environment, catalog_, categories_}, asset->access());
+  const OtherRecords others({environment, catalog_, categories_}, asset->access(), cataloging::idOf(tag_));
   if (!asset->rename(name, makeUnique)) return false;
   if (updateRecordFieldsAfterRename(asset)) {
     others.follow(asset->access());

@@ -78,6 +78,15 @@ TEST_F(RecordAssets, TheRecordOfAnXmpFileFollowsTheRenameOfItsPicture) {
   EXPECT_FALSE(exists(folder / "note.xmp"));
 }
 
+TEST_F(RecordAssets, AnotherRecordOfTheFileFollowsItsRename) {
+  require(record->update(true, {}));
+  CRefPtr<CRecord> other;
+  require(catalog.records->addRecord(record, {}, other.out()));
+  ASSERT_TRUE(record->renameAsset("memo.txt", false));
+  require(catalog.records->getRecord(1, {}, record.out()));
+  EXPECT_EQ(pathOfAsset(), folder / "memo.txt");
+}
+
 TEST_F(RecordAssets, ARenameNeverReplacesAnotherFile) {
   std::ofstream(folder / "taken.txt") << "another text";
   const ErrorSilencer quiet;
