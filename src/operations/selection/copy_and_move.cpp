@@ -69,7 +69,8 @@ class Move {
  public:
   explicit Move(SourceRemoval::XmpFilesGo xmpFilesGo) : sources_(xmpFilesGo) {}
 
-  bool MoveAsset(const SelectedRecord& record, IAssetAccess* destination) {
+  /// `toDo` are the records of the run that are left, from this one on.
+  bool MoveAsset(const SelectedRecord& record, IAssetAccess* destination, std::span<const tRecordRec> toDo) {
     if (liesIn(record.asset, destination)) {
       if (!record.related) removeRemainingSource(record);
       if (!record.related && !firstMoved) firstMoved = record.asset;
@@ -89,9 +90,11 @@ class Move {
     }
     if (!firstMoved) firstMoved = placement.assetCopy();
     placement.finish();
-    const auto moved = std::make_shared<MovedFile>(MovedFile{files, {withoutValues(record)}});
+    const auto moved = std::make_shared<MovedFile>(
+        MovedFile{files, {withoutValues(record)}, letOthersFollow(record, files.front(), toDo)});
     if (former) moved_.emplace(*former, moved);
     sources_.add(placeOf(record), files, [this, moved, former] { keepSource(*moved, former); });
+    for (const auto& [place, records] : moved->others) sources_.add(place, {}, {});
     if (!sources_.deleteDue()) uerCollectLastError();
     return true;
   }
@@ -119,10 +122,13 @@ class Move {
   int32_t failures = 0;
 
  private:
+  using OtherRecords = std::vector<std::pair<CatalogPlace, FileRecords>>;
+
   struct MovedFile {
     std::vector<CopiedFile> files;
-    /// All that name the copy.
+    /// Of the run, all that name the copy.
     std::vector<SelectedRecord> records;
+    OtherRecords others;
   };
 
   /// A run keeps one of each file that it moves, and the values hold the thumbnail.
@@ -130,6 +136,23 @@ class Move {
     record.tag = nullptr;
     record.values = nullptr;
     return record;
+  }
+
+  /// Those that the run does not come to go on showing the file too, in all catalogs of the window.
+  static OtherRecords letOthersFollow(const SelectedRecord& record, const CopiedFile& file,
+                                      std::span<const tRecordRec> toDo) {
+    const ErrorSilencer quiet;
+    OtherRecords others;
+    for (const CatalogPlace& place : placeOf(record).withThoseBeside()) {
+      FileRecords records = place.recordsOf(file.source);
+      int32_t catalogID = 0;
+      if (records.ids.empty() || !duGetDatabaseID(place.catalog, &catalogID)) continue;
+      std::erase_if(records.ids, [&](int32_t id) { return std::ranges::count(toDo, tRecordRec{catalogID, id}) > 0; });
+      if (records.ids.empty()) continue;
+      place.pointAt(records, file.copy);
+      others.emplace_back(place, std::move(records));
+    }
+    return others;
   }
 
   /// An earlier move may have died after it had noted the copy.
@@ -208,6 +231,10 @@ class Move {
       isNamed |= FAILED(record.collection->getAssetTagByID(record.id.recordID, nullptr, stored.out())) ||
                  !pointAt(record, stored, moved.files.front().source, false);
       sources_.add(placeOf(record), {}, {});
+    }
+    for (const auto& [place, records] : moved.others) {
+      isNamed |= !place.pointAt(records, moved.files.front().source);
+      sources_.add(place, {}, {});
     }
     if (!isNamed) discardLater(moved.records.front(), moved.files);
   }
@@ -310,7 +337,7 @@ bool CSelectionHelper::MoveSelectedAssets(bool allRecords, IAssetAccess** firstM
            selection::require(record, permission::kModifyRecords) &&
            assureDestinationContainer(record.env, SelectionText::kChooseMoveFolder, FolderUse::kCopies,
                                       &move.placement.chooserOption) &&
-           checkGoesWhole(record, destination_) && move.MoveAsset(record, destination_);
+           checkGoesWhole(record, destination_) && move.MoveAsset(record, destination_, GetWorkingList());
   };
   const uint32_t flags =
       run_flag::kNeedAsset | run_flag::kRelatedFiles | run_flag::kOnceWithFile | run_flag::allRecordsIf(allRecords);

@@ -7,6 +7,7 @@
 #include "base/values/stream_access.h"
 #include "base/values/value_objects.h"
 #include "cataloging/run/cataloger.h"
+#include "operations/catalogs/catalog_helpers.h"
 #include "operations/references/xml_asset_ref.h"
 #include "operations/selection/jpeg_orientation.h"
 #include "operations/selection/selection_test_support.h"
@@ -293,6 +294,31 @@ TEST_F(FileOperations, RecordsThatShareAFileTurnItOnceAndMoveTogether) {
     stored(*catalog, id)->getLong(uid::kHorizontalPixels, &width);
     EXPECT_EQ(width, 32);
   }
+}
+
+TEST_F(FileOperations, RecordsThatAreNotChosenFollowTheirFileToo) {
+  const int32_t chosen = add(first, "a.jpg", "picture");
+  const std::pair<OpenCatalog*, int32_t> others[] = {{&first, add(first, "a.jpg", "picture")},
+                                                     {&second, add(second, "a.jpg", "picture")}};
+  ASSERT_TRUE(onAll().UpdateSelectedAssetTags(nullptr, true, false));
+  int32_t catalogID = 0;
+  ASSERT_TRUE(duGetDatabaseID(first.catalog.get(), &catalogID));
+  const auto move = [&] {
+    CSelectionHelper helper(both, nullptr, false, file(target.path()));
+    helper.SetExternalWorkingList({{catalogID, chosen}});
+    EXPECT_TRUE(helper.MoveSelectedAssets(false, nullptr));
+    return SavedError::take().code();
+  };
+  {
+    platform::File holder = platform::File::open(files / "a.jpg", platform::FileAccess::kRead);
+    ASSERT_TRUE(holder.tryLock(platform::FileLock::kExclusive));
+    EXPECT_NE(move(), 0) << "the file cannot be deleted";
+    for (const auto& [catalog, id] : others) EXPECT_EQ(pathOf(*catalog, id), files / "a.jpg");
+    EXPECT_FALSE(exists(target / "a.jpg"));
+  }
+  EXPECT_EQ(move(), 0);
+  EXPECT_FALSE(exists(files / "a.jpg"));
+  for (const auto& [catalog, id] : others) EXPECT_EQ(pathOf(*catalog, id), target / "a.jpg");
 }
 
 /// Cameras give the files of every card the same names, and the system mounts every card in the same place.
