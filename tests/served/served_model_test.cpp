@@ -24,6 +24,7 @@
 #include "interfaces/assets/remote_module.h"
 #include "interfaces/catalog/asset_information.h"
 #include "interfaces/catalog/asset_tag.h"
+#include "interfaces/catalog/catalog_properties.h"
 #include "interfaces/catalog/categories.h"
 #include "interfaces/catalog/folder_categories.h"
 #include "interfaces/database/db_persistence_mgr.h"
@@ -47,6 +48,7 @@
 #include "model/server/activity_monitor.h"
 #include "model/server/connect_to_server_dialog.h"
 #include "model/server/server.h"
+#include "operations/selection/selection_helper.h"
 #include "platform/gui/composed_text.h"
 #include "platform/system/file_system.h"
 #include "services/sets/collection_sets.h"
@@ -849,6 +851,39 @@ HRESULT tell(const CXString& module, IPack* message, const Send& send) {
   const HRESULT result = send(module, bytes.data(), static_cast<uint32_t>(bytes.size()), &reply);
   ommDisposePtr(reply);
   return result;
+}
+
+/// Nobody would find the file any more.
+TEST_F(ServedModel, AStrictCatalogKeepsTheRecordsOfWhoMayNotDeleteFiles) {
+  CRefPtr<CCatalogCollection> whole;
+  CInterfacePtr<ICatalogProperties> properties;
+  ASSERT_TRUE(connection_->openCatalogByID(idOf("North"), nullptr, whole.out())) << pendingErrorCode();
+  ASSERT_OK(whole->peekICatalog()->getPropertiesObject(properties.out()));
+  ASSERT_OK(properties->setCentralAssetLocationUsage(3));
+  ASSERT_OK(properties->save());
+  CRefPtr<CAuthenticationManager> users;
+  ASSERT_TRUE(CAuthenticationManager::getAuthenticationManager(connection_, users.out())) << pendingErrorCode();
+  ASSERT_NO_FATAL_FAILURE(makeRole(users, u"Clerks", "0", "x",
+                                   {permission::kDeleteRecords, permission::kModifyRecords, permission::kTransferAssets,
+                                    u"$CanAccessAllAssetHandlingSets"}));
+
+  const auto clerk = addUser("clerk", "Clerks");
+  CRefPtr<CCatalogCollection> north;
+  CRefPtr<CPictaraSession> session;
+  CInterfacePtr<IUnsortedIDList> list;
+  ASSERT_TRUE(clerk->openCatalogByID(idOf("North"), nullptr, north.out()) && clerk->getPictaraSession(session.out()));
+  ASSERT_OK(north->peekIAssetTagCollection()->getRecordIDs(0, 1, list.out()));
+  const auto ids = id_lists::read(list);
+  ASSERT_TRUE(ids && ids->size() == 1);
+  CSelectionHelper helper(session, nullptr, north->peekICatalog(), north->peekIAssetTagCollection(),
+                          north->peekICategories(), &*ids, nullptr, false);
+  EXPECT_TRUE(helper.DeleteSelectedAssetTagsAndAssets());
+  EXPECT_EQ(helper.countFailedRecords(), 1);
+  EXPECT_TRUE(std::filesystem::exists(folder_ / "north/0.png"));
+  EXPECT_EQ(seenBy(whole), "0.png 1.png 2.png ");
+  north->reset();
+  clerk->reset();
+  whole->reset();
 }
 
 TEST_F(ServedModel, GivesUsersTheAssetsOfRecordsButNoneOfTheServersFiles) {

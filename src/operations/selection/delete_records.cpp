@@ -213,12 +213,15 @@ void CSelectionHelper::DeleteWarning(const SelectedRecord& first, bool* deleteAs
 
 bool CSelectionHelper::DeleteRecord(const SelectedRecord& record, DeleteOptions& options) {
   if (!duCheckNotProtected(record.tag)) return false;
-  bool assetGoes = record.asset && selection::may(record, permission::kDeleteAssets);
+  const bool mayNot = record.asset && !selection::may(record, permission::kDeleteAssets);
+  bool assetGoes = record.asset && !mayNot;
   if (assetGoes && !checkOwnAsset(record)) {
     uerCollectLastError(record.name);
     assetGoes = false;
   }
-  if (!options.deleteAssets && duCatalogIsStrict(record.catalog)) return fail(SelectionError::kStrictNeedsAsset);
+  if ((mayNot || !options.deleteAssets) && duCatalogIsStrict(record.catalog)) {
+    return mayNot ? selection::require(record, permission::kDeleteAssets) : fail(SelectionError::kStrictNeedsAsset);
+  }
   if (assetGoes && !checkIsAsCataloged(record)) return false;
 
   int32_t version = kCurrentVersion;
