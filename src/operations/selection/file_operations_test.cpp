@@ -184,6 +184,19 @@ TEST_F(XmpFiles, TakeTheirOwnRecordsAlong) {
   }
 }
 
+TEST_F(XmpFiles, TakeARecordAlongThatIsNotChosen) {
+  const int32_t xmp = add(second, "a.xmp", "both");
+  ASSERT_TRUE(onAll().UpdateSelectedAssetTags(nullptr, true, false));
+  const int32_t picture = add(first, "a.jpg");
+  int32_t catalogID = 0;
+  ASSERT_TRUE(duGetDatabaseID(first.catalog.get(), &catalogID));
+  CSelectionHelper helper(both, nullptr, false, file(target.path()));
+  helper.SetExternalWorkingList({{catalogID, picture}});
+  EXPECT_TRUE(helper.MoveSelectedAssets(false, nullptr));
+  EXPECT_FALSE(exists(files / "a.xmp"));
+  EXPECT_EQ(pathOf(second, xmp), target / "a.xmp");
+}
+
 TEST_F(XmpFiles, ThatAnotherProgramHasChangedAreStillNewAfterFollowing) {
   constexpr platform::Timestamp kTime{1'000'000'000};
   const int32_t id = add(first, "a.xmp", "both");

@@ -83,7 +83,8 @@ void SourceRemoval::removeReadyXmpFiles(XmpFileUse& use) {
 
 void SourceRemoval::add(const CatalogPlace& place, std::vector<CopiedFile> files, std::function<void()> stays) {
   if (waiting_.empty()) since_ = std::chrono::steady_clock::now();
-  places_.emplace(place.catalog, place);
+  places_.insert_or_assign(place.catalog, place);
+  for (const CatalogPlace& each : place.withThoseBeside()) places_.emplace(each.catalog, each);
   std::ranges::for_each(files, markAsMoving);
   waiting_.push_back({place.catalog, std::move(files), std::move(stays)});
 }

@@ -47,7 +47,7 @@ class SourceRemoval {
 
   std::vector<Entry> waiting_;
   std::chrono::steady_clock::time_point since_;
-  /// All that have had something to add.
+  /// All that have had something to add, and those that are shown with them.
   std::map<ICatalog*, CatalogPlace> places_;
   std::map<CXString, CopiedFile> xmpFiles_;
   std::map<CXString, CopiedFile> readyXmpFiles_;
