@@ -130,6 +130,24 @@ bool wouldDescribeStranger(IAssetAccess* xmpFile, IAssetAccess* source, IAssetAc
          });
 }
 
+/// An XMP file that goes alone is meant for the picture there, unless its own one has the same name and stays.
+bool isForAnother(IAssetAccess* xmpFile, IAssetAccess* copy, FoldersOfRun& folders) {
+  const auto xmpPath = isXmpFile(xmpFile) ? localFilePath(xmpFile) : std::nullopt;
+  const auto copyPath = localFilePath(copy);
+  if (!xmpPath || !copyPath) return false;
+  const std::string from = nativePath(*xmpPath);
+  const std::string to = nativePath(*copyPath);
+  const bool isRenamed = platform::fileName(from) != platform::fileName(to);
+  const auto assets = folders.targets.assetsOf(to);
+  return assets && std::ranges::any_of(*assets, [&](const std::string& name) {
+           const std::string other = platform::joinPath(platform::parentPath(to), name);
+           const auto ofOther = platform::fileStatus(other);
+           const auto ofOwn = platform::fileStatus(platform::joinPath(platform::parentPath(from), name));
+           return ofOther && !platform::isFolder(other) &&
+                  (isRenamed || (ofOwn && !haveSameSizeAndTime(*ofOwn, *ofOther)));
+         });
+}
+
 bool meetsForeignFile(CAppEnv* env, IAssetAccess* source, IAssetAccess* copy, FoldersOfRun& folders) {
   const auto found = sideFilesOf(env, copy, Modules::kAll);
   const auto own = sideFilesOf(env, source, Modules::kAll);
@@ -346,7 +364,8 @@ bool AssetCopy::create(CAppEnv* env, IAssetAccess* container, IAssetAccess* sour
   for (;;) {
     created = createContainedAsset(container, source, catalog, withSourceContainer);
     if (!created || created->IsContainer() ||
-        !(isAwaited(created) || meetsForeignFile(env, source, created, folders()))) {
+        !(isAwaited(created) || isForAnother(source, created, folders()) ||
+          meetsForeignFile(env, source, created, folders()))) {
       break;
     }
     // Some stores let several assets have one name.

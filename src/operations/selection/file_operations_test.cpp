@@ -237,6 +237,15 @@ TEST_F(XmpFiles, DescribeNoStranger) {
   }
 }
 
+TEST_F(XmpFiles, ThatGoAloneDescribeNoStrangerEither) {
+  files.write("a.jpg", "picture that stays");
+  target.write("a.jpg", "stranger");
+  const int32_t id = add(first, "a.xmp", "both");
+  moveTo(target);
+  EXPECT_EQ(pathOf(first, id), target / "a1.xmp");
+  EXPECT_EQ(namesIn(target), (Names{"a.jpg", "a1.xmp"}));
+}
+
 TEST_F(XmpFiles, InAnArchiveAreCopiedOnceToo) {
   files.write("a.jpg", "picture");
   runTool({"zip", "-q", "-j", files / "a.zip", files / "a.jpg", files / "a.xmp"});
