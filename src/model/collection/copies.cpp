@@ -3,6 +3,7 @@
 #include "model/collection/binding.h"
 #include "model/collection/catalog_entries.h"
 #include "model/files/collection_file.h"
+#include "model/files/saved_collection.h"
 #include "model/record/records_error.h"
 #include "model/server/server_catalog.h"
 #include "model/server/server_catalogs.h"
@@ -85,7 +86,12 @@ bool CMultiCatalogCollection::clone(CMultiCatalogCollection** copy, bool keepFou
 
 bool CMultiCatalogCollection::save(const CXString& path) {
   const auto file = open() ? newFileRef(path) : nullptr;
-  return file && CCollectionFileMCC::Save(nullptr, this, file);
+  const auto keepsOthers =
+      incompleteFile_.isEmpty() ? std::optional(false) : SavedCollection::isOwnFile(incompleteFile_, path);
+  if (!file || !keepsOthers) return false;
+  if (!*keepsOthers) return CCollectionFileMCC::Save(nullptr, this, file);
+  SavedCollection saved(path, this, {}, [] {});
+  return saved.takeShownRecords() && saved.save(nullptr);
 }
 
 bool CMultiCatalogCollection::addCatalogsFromCollectionSet(const CXString& setName) {

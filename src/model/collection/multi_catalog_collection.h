@@ -177,6 +177,9 @@ class CMultiCatalogCollection final : public CObjectHeap {
   /// With the found records in their order or, without `keepFound`, with the given ones.
   bool clone(CMultiCatalogCollection** copy, bool keepFound, std::span<const tRecordRec> records);
   bool save(const CXString& path);
+  /// For one that comes from a file some of whose catalogs did not open: saved there, it leaves these in it. Call it
+  /// before anybody else has the collection.
+  void noteIncompleteFile(const CXString& path) { incompleteFile_ = path; }
   bool exportRecords(const CXString& path, bool utf8);
   bool exportCategories(const CXString& path, bool utf8);
   bool importRecords(int32_t catalogID, const CXString& permissions, const CXString& path);
@@ -256,6 +259,7 @@ class CMultiCatalogCollection final : public CObjectHeap {
   CInterfacePtr<INotifySuperCollectionRecords> recordListener_;
   CInterfacePtr<INotifyClosingSC> catalogListener_;
   std::shared_ptr<CollectionEdits> edits_;
+  CXString incompleteFile_;
   CXString liveFilter_;
   std::optional<Unfiltered> unfiltered_;  ///< While the live filter hides something.
   bool remote_ = false;

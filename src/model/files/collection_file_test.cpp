@@ -94,21 +94,56 @@ TEST_F(CollectionFile, KeepsTheFreeOrderAcrossCatalogs) {
   EXPECT_THAT(restore(), ElementsAre(b, second_, a, first_, b, first_));
 }
 
+/// This process counts as a program with windows.
+class WithWindows {
+ public:
+  WithWindows() {
+    ProductInfo product = before_;
+    product.hasUI = true;
+    updSetInfo(product);
+  }
+  WithWindows(const WithWindows&) = delete;
+  ~WithWindows() { updSetInfo(before_); }
+
+ private:
+  const ProductInfo before_ = productInfo();
+};
+
 TEST_F(CollectionFile, SkipsAMissingCatalogOnlyWhereAUserIsTold) {
   std::filesystem::remove(folder_ / "A.kcf");
   EXPECT_FALSE(load());
   uerIgnoreError();
 
-  ProductInfo product = productInfo();
-  const ScopeGuard restoreProduct([before = product] { updSetInfo(before); });
-  product.hasUI = true;
-  updSetInfo(product);
+  const WithWindows windows;
   const ErrorKeeper keeper;
   ASSERT_TRUE(load()) << "error " << pendingErrorCode();
   EXPECT_TRUE(isPendingError(FieldError::kCollectionIncomplete));
   uerIgnoreError();
   const int32_t b = spec_.catalogIDs[1];
   EXPECT_THAT(restore(), ElementsAre(b, second_, b, first_));
+}
+
+TEST_F(CollectionFile, SavedByAnExtensionKeepsTheCatalogsThatDidNotOpen) {
+  std::filesystem::rename(folder_ / "A.kcf", folder_ / "Away.kcf");
+  {
+    const WithWindows windows;
+    const ErrorKeeper keeper;
+    ASSERT_TRUE(CPictara::peekLocalPictaraSession()->openCollection(path_, collection_.out()));
+    std::vector<tRecordRec> records;
+    ASSERT_TRUE(collection_->getFoundRecords(&records));
+    ASSERT_EQ(records.size(), 2u);
+    ASSERT_TRUE(collection_->removeRecords({&records.back(), 1}));
+    ASSERT_TRUE(collection_->save(path_)) << "error " << pendingErrorCode();
+    ASSERT_TRUE(collection_->save(folder_ / "Other.kfe")) << "error " << pendingErrorCode();
+    collection_->close();
+    collection_.release();
+    uerIgnoreError();
+  }
+  std::filesystem::rename(folder_ / "Away.kcf", folder_ / "A.kcf");
+  ASSERT_TRUE(load()) << "error " << pendingErrorCode();
+  const int32_t a = spec_.catalogIDs[0];
+  const int32_t b = spec_.catalogIDs[1];
+  EXPECT_THAT(restore(), ElementsAre(b, second_, a, first_));
 }
 
 /// Takes calls and never answers them.

@@ -223,11 +223,24 @@ std::optional<std::vector<tRecordRec>> SavedCollection::getRecords() {
   return records;
 }
 
+std::optional<bool> SavedCollection::isOwnFile(const CXString& own, const CXString& path) {
+  const auto replaced = platform::fileStatus(path.toUtf8());
+  const auto present = replaced ? platform::fileStatus(own.toUtf8()) : std::nullopt;
+  if (present) return present->isSameFile(*replaced);
+  if (platform::meansMissing(errno)) return false;
+  failFileOperation(Error::kReadWriteFailed, replaced ? own : path);
+  return std::nullopt;
+}
+
 bool SavedCollection::takeShownRecords() {
+  std::vector<int32_t> open;
+  if (!collection_->getCatalogIDs(&open) ||
+      !std::ranges::all_of(open, [this](int32_t catalogID) { return indexOf(catalogID).has_value(); })) {
+    return false;
+  }
   auto removed = getRecords();
   std::vector<tRecordRec> shown;
-  std::vector<int32_t> open;
-  if (!removed || !collection_->getFoundRecords(&shown) || !collection_->getCatalogIDs(&open)) return false;
+  if (!removed || !collection_->getFoundRecords(&shown)) return false;
   const std::unordered_set<tRecordRec> kept(shown.begin(), shown.end());
   std::erase_if(*removed, [&](const tRecordRec& record) {
     return kept.contains(record) || std::ranges::count(open, record.catalogID) == 0;

@@ -231,8 +231,11 @@ bool CPictaraSession::openCollection(const CXString& path, CMultiCatalogCollecti
   *collection = nullptr;
   CCollectionSpec spec;
   CRefPtr<CMultiCatalogCollection> opened;
-  return open_ && CCollectionFileMCC::Load(path, &spec, opened.out(), nullptr) &&
-         (!spec.filePack || CCollectionFileMCC::loadCollectionFromPack(opened->peekIAssetTagSuperCollection(), nullptr,
-                                                                       &spec.catalogIDs, spec.filePack)) &&
-         giveRef(opened, collection);
+  if (!open_ || !CCollectionFileMCC::Load(path, &spec, opened.out(), nullptr) ||
+      (spec.filePack && !CCollectionFileMCC::loadCollectionFromPack(opened->peekIAssetTagSuperCollection(), nullptr,
+                                                                    &spec.catalogIDs, spec.filePack))) {
+    return false;
+  }
+  if (spec.catalogIDs.contains(kSkippedCatalog)) opened->noteIncompleteFile(path);
+  return giveRef(opened, collection);
 }

@@ -339,12 +339,11 @@ bool CCollectionWindow::ArrangeAsSaved() {
 
 bool CCollectionWindow::SaveCollectionAs(const CXString& path, bool isCopy) {
   SaveLayout();
-  const auto replaced = saved_ ? platform::fileStatus(path.toUtf8()) : std::nullopt;
-  const auto own = replaced ? platform::fileStatus(collectionFile_.toUtf8()) : std::nullopt;
+  const auto isOwn = saved_ ? SavedCollection::isOwnFile(collectionFile_, path) : std::optional(false);
   CCollectionSpec spec;
-  if (!GetCollectionSpec(&spec)) return false;
+  if (!isOwn || !GetCollectionSpec(&spec)) return false;
   // Its catalogs that are out of reach show nothing, and have not been given up.
-  if (own && own->isSameFile(*replaced)) return saved_->takeShownRecords() && saved_->save(&spec);
+  if (*isOwn) return saved_->takeShownRecords() && saved_->save(&spec);
   if (!CCollectionFileMCC::SaveUnicode(&spec, collection_, path)) return false;
   if (isCopy || !IsSavedCollection()) return true;
   SetCollectionFile(path);
