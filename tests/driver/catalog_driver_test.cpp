@@ -9,6 +9,7 @@
 #include "tests/support/old_catalogs.h"
 #include "tests/support/temp_folder.h"
 #include "tests/support/test_pictures.h"
+#include "tests/support/unreadable_file.h"
 
 namespace {
 
@@ -56,6 +57,17 @@ class CatalogDriver : public testing::Test {
   TempFolder folder_;
   Lines output_;
 };
+
+TEST_F(CatalogDriver, LeavesEverythingAloneWhileTheSettingsCannotBeRead) {
+  const std::string home = "XDG_DATA_HOME='" + (folder_ / "data") + "'";
+  run("add c.kcf files/harbour.jpg", home);
+  {
+    const UnreadableFile settings(folder_ / "data/Orvid/Folionix/conf/Options/Server/AssetHandlingSets.xml");
+    EXPECT_FALSE(succeeds("add c.kcf --set Standard files", home));
+    EXPECT_FALSE(succeeds("list c.kcf", home));
+  }
+  EXPECT_THAT(run("list c.kcf", home), ElementsAre(StartsWith("harbour.jpg\t")));
+}
 
 TEST_F(CatalogDriver, CatalogsFindsAndShowsANestedFolder) {
   EXPECT_THAT(run("add c.kcf files"),

@@ -124,7 +124,8 @@ int main(int argc, char** argv) {
   updSetInfo(product);
   const Runtime runtime;
   const ErrorKeeper keepErrors;
-  const bool started = runtime.started() && CPictara::initModule();
+  // There is no session while the user's settings can't be read.
+  const bool started = runtime.started() && CPictara::initModule() && CPictara::peekLocalPictaraSession();
   if (!started) printPendingError();
   const bool succeeded = started && (fromInput ? runFromInput() : run(words));
   CPictara::exitModule();

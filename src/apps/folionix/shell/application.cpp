@@ -370,7 +370,7 @@ int16_t CApplication::DoMenuCommand(int32_t command) {
       shell::rememberAskingForHandlingSet(!shell::asksForHandlingSet());
       break;
     case kCmd_PlugInSettings:
-      editPlugInSettings(*CPictara::peekLocalPictaraSession());
+      if (CPictaraSession* session = CPictara::peekLocalPictaraSession()) editPlugInSettings(*session);
       break;
     case kCmd_ShowToolbar:
       ShowToolbar(!IsToolbarShown());

@@ -29,7 +29,8 @@ std::optional<CXString> AskForNewCatalogFile(const CXString& oldPath) {
 
 void ConvertOldCatalog() {
   CAppEnv* env = nullptr;
-  if (!CPictara::peekLocalPictaraSession()->getAppEnv({}, nullptr, nullptr, &env)) return;
+  CPictaraSession* const session = CPictara::peekLocalPictaraSession();
+  if (!session || !session->getAppEnv({}, nullptr, nullptr, &env)) return;
   const auto oldPath = askOldCatalog();
   const auto old = oldPath ? OldCatalog::open(*oldPath) : nullptr;
   if (!old || (old->hasUsersAndRoles() && !ConfirmUserAndRoleCatalog())) return;
