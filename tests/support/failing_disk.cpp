@@ -43,8 +43,8 @@ ssize_t pwrite64(int descriptor, const void* buffer, size_t size, off64_t offset
 }
 }
 
-FailingDisk::FailingDisk(std::string path, Fails what, int from, bool onlyOne)
-    : path_(std::move(path)), what_(what), from_(from), onlyOne_(onlyOne) {
+FailingDisk::FailingDisk(std::string path, Fails what, int from, bool onlyOne, int reason)
+    : path_(std::move(path)), what_(what), from_(from), onlyOne_(onlyOne), reason_(reason) {
   const std::scoped_lock guard(lock);
   current = this;
 }
@@ -63,6 +63,6 @@ bool FailingDisk::fails(int descriptor, Fails what) {
   if (length < 0 || std::string_view(target.data(), length) != current->path_) return false;
   const int call = ++current->calls_;
   if (current->onlyOne_ ? call != current->from_ : call < current->from_) return false;
-  errno = EIO;
+  errno = current->reason_;
   return true;
 }

@@ -11,7 +11,8 @@ class FailingDisk {
   enum class Fails { kReading, kWriting };
 
   /// All calls fail from the one with that number on, or just that one.
-  explicit FailingDisk(std::string path, Fails what = Fails::kReading, int from = 1, bool onlyOne = false);
+  explicit FailingDisk(std::string path, Fails what = Fails::kReading, int from = 1, bool onlyOne = false,
+                       int reason = EIO);
   FailingDisk(const FailingDisk&) = delete;
   FailingDisk& operator=(const FailingDisk&) = delete;
   ~FailingDisk();
@@ -26,5 +27,6 @@ class FailingDisk {
   const Fails what_;
   const int from_;
   const bool onlyOne_;
+  const int reason_;
   std::atomic<int> calls_ = 0;
 };

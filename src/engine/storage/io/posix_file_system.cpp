@@ -77,7 +77,7 @@ int newFileInMemory(const std::string& path) {
 
 class PosixFile final : public File {
  public:
-  enum class Use { kRead, kWrite, kScratch };
+  enum class Use { kPeek, kRead, kWrite, kScratch };
 
   PosixFile(int descriptor, std::string path, Use use, bool isInMemory = false)
       : descriptor_(descriptor), path_(std::move(path)), use_(use), isInMemory_(isInMemory) {}
@@ -110,14 +110,19 @@ class PosixFile final : public File {
     [[maybe_unused]] const int result = ::fchmod(descriptor_, (original.st_mode & shared) | S_IWUSR);
   }
 
-  bool isWritable() const override { return use_ != Use::kRead; }
+  bool isWritable() const override { return use_ == Use::kWrite || use_ == Use::kScratch; }
 
   uint64_t size() override { return status().st_size; }
 
   void read(uint64_t offset, MutableBytes bytes) override {
     while (!bytes.empty()) {
-      const ssize_t got =
-          checked(Fault::kReadFailed, path_, [&] { return ::pread(descriptor_, bytes.data(), bytes.size(), offset); });
+      const ssize_t got = checked(Fault::kReadFailed, path_, [&] {
+        const ssize_t result = ::pread(descriptor_, bytes.data(), bytes.size(), offset);
+        // Only a file without a lock of its own can be locked by others. Else a refusal, as of a server that checks the
+        // rights anew, says no more of the content than any other failure.
+        if (result < 0 && errno != EINTR && use_ != Use::kPeek) errno = EIO;
+        return result;
+      });
       if (got == 0) break;
       offset += got;
       bytes = bytes.subspan(got);
@@ -280,7 +285,7 @@ class PosixFileSystem final : public FileSystem {
   std::unique_ptr<File> peek(const std::string& path) override {
     const int descriptor =
         checked(Fault::kReadFailed, path, [&] { return ::open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK); });
-    return std::make_unique<PosixFile>(descriptor, path, PosixFile::Use::kRead);
+    return std::make_unique<PosixFile>(descriptor, path, PosixFile::Use::kPeek);
   }
 
   std::unique_ptr<File> createTemporary(std::string& path) override {

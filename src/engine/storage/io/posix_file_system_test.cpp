@@ -10,6 +10,7 @@
 
 #include "engine/storage/io/journaled_file.h"
 #include "engine/storage/io/storage_error.h"
+#include "tests/support/failing_disk.h"
 #include "tests/support/temp_folder.h"
 
 namespace {
@@ -65,6 +66,20 @@ TEST_F(LockedFile, IsMissingOnceItWasRemovedUnlessItIsToBeCreated) {
   const auto file = posixFileSystem().open(path_, OpenMode::kCreate);
   EXPECT_TRUE(std::filesystem::exists(path_));
   EXPECT_EQ(faultOfOpening(), Fault::kFileInUse);
+}
+
+// Others would be taken for damage, or for a missing file.
+TEST_F(LockedFile, FailsToReadWhateverReasonTheDiskGives) {
+  const auto file = posixFileSystem().open(path_, OpenMode::kExisting);
+  for (const int reason : {EACCES, ENOENT, EAGAIN, ENOMEM}) {
+    const FailingDisk disk(path_, FailingDisk::Fails::kReading, 1, false, reason);
+    try {
+      firstBytes(*file);
+      ADD_FAILURE() << reason;
+    } catch (const StorageError& error) {
+      EXPECT_EQ(error.fault(), Fault::kReadFailed) << reason;
+    }
+  }
 }
 
 // Most file systems give the next file the inode number of the one that was removed.
