@@ -142,17 +142,17 @@ std::optional<Bytes> markedWith(std::span<const uint8_t> jpeg, uint8_t orientati
   return result;
 }
 
+/// What makes the picture upright.
+JpegTransform uprightTransformOf(std::span<const uint8_t> jpeg) {
+  return toUpright(exifOf(jpeg, findExif(jpeg)).orientation(Part::kPicture));
+}
+
 /// Coded anew, since few thumbnails have sides that could be turned without loss.
 OwnedHandle turnedThumbnail(std::span<const uint8_t> jpeg, JpegTransform transform) {
   OwnedPixelMap picture;
   OwnedHandle result = OwnedHandle::create();
-  const bool isMirrored = transform == kTranspose || transform == kTransverse;
-  const int32_t turns = transform >= kRotate90 ? static_cast<int32_t>(transform) - static_cast<int32_t>(kRotate90) + 1
-                                               : int32_t{isMirrored};
   if (jpeg.empty() || !result || !upmNewDisplayPixelMapFromJPEG(jpeg, RowAlignment::kByte, 0, 0, picture) ||
-      !upmRotatePixelMap(picture, turns) ||
-      !upmFlipPixelMap(picture, transform == kFlipHorizontal || transform == kTranspose,
-                       transform == kFlipVertical || transform == kTransverse)) {
+      !transformPixels(picture, transform)) {
     return {};
   }
   for (const int32_t quality : {90, 80, 70, 55, 40}) {
@@ -325,8 +325,23 @@ std::optional<std::vector<uint8_t>> transformShownPicture(std::span<const uint8_
 std::optional<PixelSize> shownSize(std::span<const uint8_t> jpeg) {
   PixelSize size;
   if (!jpegGetInfoBuffer(jpeg, &size.width, &size.height, nullptr)) return std::nullopt;
-  const JpegTransform transform = toUpright(exifOf(jpeg, findExif(jpeg)).orientation(Part::kPicture));
-  const bool liesOnItsSide = kMatrices[static_cast<size_t>(transform)][0] == 0;
+  const bool liesOnItsSide = kMatrices[static_cast<size_t>(uprightTransformOf(jpeg))][0] == 0;
   if (liesOnItsSide) std::swap(size.width, size.height);
   return size;
+}
+
+bool transformPixels(PixelMap& picture, JpegTransform transform) {
+  const bool isMirrored = transform == kTranspose || transform == kTransverse;
+  const int32_t turns = transform >= kRotate90 ? static_cast<int32_t>(transform) - static_cast<int32_t>(kRotate90) + 1
+                                               : int32_t{isMirrored};
+  return upmRotatePixelMap(picture, turns) &&
+         upmFlipPixelMap(picture, transform == kFlipHorizontal || transform == kTranspose,
+                         transform == kFlipVertical || transform == kTransverse);
+}
+
+OwnedPixelMap shownPicture(std::span<const uint8_t> jpeg, int32_t wantedSide) {
+  OwnedPixelMap picture;
+  const bool succeeded = upmNewDisplayPixelMapFromJPEG(jpeg, RowAlignment::kByte, wantedSide, wantedSide, picture) &&
+                         transformPixels(picture, uprightTransformOf(jpeg));
+  return succeeded ? std::move(picture) : OwnedPixelMap();
 }

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "base/pixels/jpeg_utilities.h"
+#include "base/pixels/pixel_map.h"
 
 /// The one transformation that has the effect of `first` followed by `second`.
 JpegTransform composeTransforms(JpegTransform first, JpegTransform second);
@@ -21,3 +22,8 @@ struct PixelSize {
 
 /// The size of the upright picture.
 std::optional<PixelSize> shownSize(std::span<const uint8_t> jpeg);
+
+bool transformPixels(PixelMap& picture, JpegTransform transform);
+
+/// The upright picture, reduced towards a size that is enough. Without pixels for bad data.
+OwnedPixelMap shownPicture(std::span<const uint8_t> jpeg, int32_t wantedSide);

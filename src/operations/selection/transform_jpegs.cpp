@@ -16,6 +16,7 @@
 #include "operations/selection/record_values.h"
 #include "operations/selection/selection_helper.h"
 #include "operations/selection/thumbnails.h"
+#include "operations/selection/turned_already.h"
 #include "operations/selection/versions.h"
 #include "platform/system/atomic_file.h"
 #include "platform/system/file_system.h"
@@ -154,17 +155,15 @@ std::optional<std::vector<uint8_t>> contentsOf(IAssetAccess* asset) {
   return std::nullopt;
 }
 
-/// An asset that already has the result of an attempt that was made before stays.
-bool transformFile(IAssetAccess* asset, JpegTransform transform, const std::optional<TurnedFile>& attempt,
-                   TurnedFile* file) {
+/// Whether an asset with these contents has been turned already, and so stays. Then it notes what is known of that.
+using IsTurned = std::function<bool(std::span<const uint8_t> contents, TurnedFile* file)>;
+
+bool transformFile(IAssetAccess* asset, JpegTransform transform, const IsTurned& isTurned, TurnedFile* file) {
   const auto path = localFilePath(asset);
   const auto status = path ? platform::fileStatus(path->toUtf8()) : std::nullopt;
   auto original = contentsOf(asset);
   if (!original) return false;
-  if (attempt && attempt->result == markOf(*original)) {
-    *file = *attempt;
-    return true;
-  }
+  if (isTurned && isTurned(*original, file)) return true;
   auto result = transformShownPicture(*original, transform);
   const auto newSize = result ? shownSize(*result) : std::nullopt;
   if (!newSize) return fail(Error::kBadImageData);
@@ -186,7 +185,7 @@ bool transformAsNewVersion(const SelectedRecord& record, JpegTransform transform
   if (!record.session->getLoginName(&note.user) || note.user.isEmpty())
     note.user = moduleString(SelectionText::kUnknownUser);
   TurnedFile file;
-  if (transformFile(copy, transform, std::nullopt, &file) && checkinAsset(record, copy, note, true)) {
+  if (transformFile(copy, transform, nullptr, &file) && checkinAsset(record, copy, note, true)) {
     *size = file.size;
     return true;
   }
@@ -242,11 +241,22 @@ bool turnAsset(const SelectedRecord& record, CCataloger& cataloger, JpegTransfor
   if (!cataloger.GetAssetModID(record.asset, &present)) return false;
   const cataloging::KnownState known(record.env, record.catalog, record.values);
   file->formerState = known.beforeOwnChange(record.asset, present);
-  // What a record knows already is turned anew.
-  const auto attempt =
-      known.isCurrent(record.asset, present) ? std::nullopt : unrecordedTurns.find(record.asset, transform);
+  const auto isTurned = [&](std::span<const uint8_t> contents, TurnedFile* result) {
+    // What a record knows already is turned anew.
+    if (known.isCurrent(record.asset, present)) return false;
+    if (const auto attempt = unrecordedTurns.find(record.asset, transform);
+        attempt && attempt->result == markOf(contents)) {
+      *result = *attempt;
+      return true;
+    }
+    const auto size = shownSize(contents);
+    if (!size || !isTurnedAlready(record, contents, transform)) return false;
+    result->size = *size;
+    result->result = markOf(contents);
+    return true;
+  };
   if (!(record.asset.as<IAssetAccessVersions>() ? transformAsNewVersion(record, transform, &file->size)
-                                                : transformFile(record.asset, transform, attempt, file))) {
+                                                : transformFile(record.asset, transform, isTurned, file))) {
     return false;
   }
   turned.add(record.asset, *file);
