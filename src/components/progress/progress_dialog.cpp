@@ -5,6 +5,7 @@
 
 #include "base/error/error.h"
 #include "base/product/product_info.h"
+#include "base/thread/asker_scope.h"
 #include "base/thread/main_thread.h"
 #include "base/thread/thread_action.h"
 #include "components/progress/progress_window.h"
@@ -119,7 +120,7 @@ CProgressDialog::CProgressDialog() : ui_(std::make_shared<CProgressDialogUI>()) 
 CProgressDialog::~CProgressDialog() { ui_->finish(); }
 
 HRESULT CProgressDialog::init(const CXString* title, bool interruptible, bool withBar) {
-  if (updGetProductHasUI()) {
+  if (updGetProductHasUI() && !AskerScope::current()) {
     ui_->start({.title = title ? *title : CXString(), .interruptible = interruptible, .withBar = withBar});
   }
   return S_OK;
@@ -158,6 +159,7 @@ HRESULT CProgressDialog::addValue(int32_t amount) {
 
 HRESULT CProgressDialog::isCancelled(bool* cancelled) {
   if (!cancelled) return E_POINTER;
-  *cancelled = ui_->isCancelled();
+  const auto* const isWaiting = updGetProductHasUI() ? AskerScope::current() : nullptr;
+  *cancelled = ui_->isCancelled() || (isWaiting && !(*isWaiting)());
   return S_OK;
 }

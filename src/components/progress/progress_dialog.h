@@ -1,5 +1,6 @@
 // Shows the progress of a long operation in a small window, which appears once the operation has lasted a second and
-// goes with the last reference. Without a user interface it does nothing.
+// goes with the last reference. Without a user interface it does nothing. Work in the background (`AskerScope`) goes on
+// without a window, and counts as cancelled once nobody waits for it.
 //
 // Any thread may report, and never waits: however many reports come in, the main thread has at most one update to do.
 // Reports on the main thread handle pending window events now and then.

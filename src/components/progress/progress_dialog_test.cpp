@@ -1,6 +1,7 @@
 #include <thread>
 
 #include "base/com/registry.h"
+#include "base/thread/asker_scope.h"
 #include "base/thread/main_thread.h"
 #include "components/progress/progress_window.h"
 #include "interfaces/values/progress.h"
@@ -56,6 +57,22 @@ TEST_F(Progress, IsSilentWithoutAUserInterface) {
   progress->init(nullptr, true, true);
   EXPECT_EQ(progress->setValue(kProgressShowNow), S_OK);
   EXPECT_FALSE(frontDialog());
+}
+
+TEST_F(Progress, OfWorkInTheBackgroundHasNoWindowAndEndsWhenNobodyWaits) {
+  bool waits = true;
+  const AskerScope::IsWaiting isWaiting = [&] { return waits; };
+  const AskerScope asker(&isWaiting);
+  const auto isCancelled = [this] {
+    bool cancelled = false;
+    return SUCCEEDED(progress->isCancelled(&cancelled)) && cancelled;
+  };
+  progress->init(nullptr, true, true);
+  progress->setValue(kProgressShowNow);
+  EXPECT_FALSE(frontDialog());
+  EXPECT_FALSE(isCancelled());
+  waits = false;
+  EXPECT_TRUE(isCancelled());
 }
 
 }  // namespace
