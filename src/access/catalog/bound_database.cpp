@@ -31,6 +31,12 @@ CInterfacePtr<ICollection> wrapLocally(ICollection* collection) {
 
 bool BoundDatabase::isRemote() const { return database.as<IRemoteDatabase>() != nullptr; }
 
+bool BoundDatabase::wasCutOff() const {
+  const auto line = database.as<ITarget5>();
+  bool cutOff = false;
+  return line && SUCCEEDED(line->wasCutOff(&cutOff)) && cutOff;
+}
+
 bool BoundDatabase::isAccessible() const {
   bool accessible = false;
   return database && SUCCEEDED(database->queryWritable(&accessible)) && accessible;

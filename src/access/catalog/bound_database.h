@@ -11,6 +11,8 @@
 
 struct BoundDatabase {
   bool isRemote() const;
+  /// Whether the line to its server has broken.
+  bool wasCutOff() const;
   /// False while the catalog is closed, or being repaired or compacted.
   bool isAccessible() const;
   /// On behalf of the user, if the database cares.

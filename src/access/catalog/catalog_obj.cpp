@@ -52,7 +52,9 @@ bool saveBeforeClosing(IDatabase* database) {
 
 std::shared_ptr<const BoundDatabase> CCatalogObj::open() const {
   auto binding = binding_.get();
-  if (!binding) reportError(Error::kCatalogNotOpen);
+  if (!binding) {
+    wasCutOff_ ? reportError(CatalogObjectError::kConnectionLost) : reportError(Error::kCatalogNotOpen);
+  }
   return binding;
 }
 
@@ -182,6 +184,7 @@ HRESULT CCatalogObj::close() {
 
 HRESULT CCatalogObj::hasClosed() {
   const CInterfacePtr<CCatalogObj> self(this);
+  if (const auto present = binding_.get()) wasCutOff_ = present->wasCutOff();
   const auto catalog = binding_.take();
   if (!catalog) return fail(Error::kCatalogNotOpen);
   closeSharedCategories();

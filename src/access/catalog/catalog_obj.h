@@ -124,6 +124,7 @@ class CCatalogObj final : public ComObject<ICatalog, ICatalog2, ICatalog3, ICata
   CUpdateSrcClosing closingListeners_;
   CUpdateSrcDBProperties propertyListeners_;
   std::atomic<int32_t> openCount_ = 0;
+  std::atomic<bool> wasCutOff_ = false;  ///< The reason why it is no longer open.
   std::atomic<int32_t> catalogID_ = -1;  ///< At the manager.
 
   Shared<std::shared_ptr<const BoundDatabase>> binding_;

@@ -23,6 +23,7 @@ enum class CatalogObjectError : int32_t {
   kNoAssetReference = 90,
   kMasterNameTaken = 97,
   kMasterNotOnTop = 98,
+  kConnectionLost = 118,
 };
 
 /// Whether all of these pointers are there; an error otherwise.

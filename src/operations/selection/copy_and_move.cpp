@@ -389,8 +389,9 @@ bool CopyCategoryAssetsToFolder(CAppEnv* env, ICatalog* catalog, ICategories* ca
     duGetRecordName(record.tag, &record.name);
     progress->setText(record.name);
     const bool copied = copyOrSkip(record, contained, folder, &carried);
+    const bool isOver = !copied && hasFailedWithoutCatalog(catalog);
     if (pendingErrorCode() != 0) uerCollectLastError(record.name);
-    if (!copied && !isReachable(catalog)) return false;
+    if (isOver) return false;
     progress->addValue(1);
   }
   return categoryID == kTopLevelCategory || duWriteCategoryMetadataTo(env, catalog, categories, categoryID, folder);

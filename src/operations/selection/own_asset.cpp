@@ -4,6 +4,7 @@
 #include "cataloging/run/cataloger.h"
 #include "cataloging/run/known_state.h"
 #include "interfaces/assets/asset.h"
+#include "interfaces/database/database.h"
 #include "operations/catalogs/catalog_helpers.h"
 #include "operations/selection/record_values.h"
 
@@ -38,6 +39,20 @@ HRESULT fetchFromServer(const SelectedRecord& record, IAssetAccess** access) {
 bool isServed(ICatalog* catalog) {
   bool served = false;
   return SUCCEEDED(catalog->getIsRemote(&served)) && served;
+}
+
+bool hasFailedWithoutCatalog(ICatalog* catalog) {
+  if (isReachable(catalog)) return false;
+  const SavedError reason = SavedError::of([&] {
+    CInterfacePtr<IDatabase> database;
+    bool accessible = false;
+    if (catalog && SUCCEEDED(catalog->getDatabase(database.out()))) database->queryWritable(&accessible);
+  });
+  if (reason) {
+    uerIgnoreError();
+    reason.restore();
+  }
+  return true;
 }
 
 AssetPtr openOwnAsset(const SelectedRecord& record, uint32_t flags, bool mayAsk) {

@@ -7,6 +7,9 @@
 
 /// Whether the catalog lies on a server, whose disks this computer need not reach.
 bool isServed(ICatalog* catalog);
+/// Whether a record failed because its catalog, which may be null, no longer answers. Then what the catalog says of
+/// that is told in place of what came of it, such as half an asset.
+bool hasFailedWithoutCatalog(ICatalog* catalog);
 /// `flags` are those of `run_flag`. Null, with the reason reported: SelectionError::kOnServer when only the server can
 /// reach it, and Error::kFileNotFound when nobody has it any more. After any other error it may still be there.
 /// The user is asked for its medium if `mayAsk`.

@@ -185,8 +185,8 @@ bool CSelectionHelper::walkWorkingList(SelectionOperation& operation) {
       uerIgnoreError();
     } else if (!treated) {
       ++failed_;
+      if (hasFailedWithoutCatalog(record.catalog)) cancelled_ = true;
       collectFailure(record.name);
-      if (!isReachable(record.catalog)) cancelled_ = true;
     }
     if (std::exchange(postponed_, false)) {
       std::rotate(workingList_.begin() + done_, workingList_.begin() + done_ + 1, workingList_.end());
@@ -211,8 +211,8 @@ bool CSelectionHelper::finishGroup() {
     ++failed_;
     if (!isServerThere) continue;  // That is told once.
     error.restore();
+    isServerThere = !hasFailedWithoutCatalog(catalog);
     collectFailure(name);
-    isServerThere = isReachable(catalog);
   }
   cancelled_ |= !isServerThere;
   return !cancelled_;

@@ -31,10 +31,12 @@ HRESULT CDatabaseClient::attachTarget(ITarget* target) {
   return target ? setTarget(target, message::kRegistration) : fail(AccessError::kNullResult);
 }
 
-/// The server's version is known to its database manager.
+/// The server's version is known to its database manager, and the state of the line to the target.
 HRESULT CDatabaseClient::forwardQuery(const IID& iid, void** object) {
-  const auto manager = iid == IServerInfo::kIID ? server() : nullptr;
-  return manager ? manager->QueryInterface(iid, object) : E_NOINTERFACE;
+  CInterfacePtr<IUnknown> other;
+  if (iid == IServerInfo::kIID) other = server();
+  if (iid == ITarget5::kIID) other = getTarget();
+  return other ? other->QueryInterface(iid, object) : E_NOINTERFACE;
 }
 
 // ---- Sending
@@ -116,6 +118,8 @@ HRESULT CDatabaseClient::queryDamaged(bool* damaged) {
 }
 
 HRESULT CDatabaseClient::queryWritable(bool* accessible) {
+  // Asking says why there is no answer.
+  if (wasCutOff()) return fetch(message::kIsAccessible, message::kIsAccessible, accessible);
   return fetchCached(&Cache::accessible, message::kIsAccessible, message::kIsAccessible, accessible);
 }
 

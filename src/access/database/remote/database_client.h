@@ -205,6 +205,8 @@ class CDatabaseClient final
   CInterfacePtr<IUnknown> server() const;
 
   bool isClosed() const;
+  /// Whether the line has broken, which is known before this object hears of it.
+  bool wasCutOff() const;
   std::shared_ptr<CDBClientUpdateSource> listeners() const;
   template <class Interface, class... Parameters, class... Arguments>
   HRESULT relay(HRESULT (Interface::*event)(Parameters...), const Arguments&... arguments) const;

@@ -21,6 +21,12 @@ std::shared_ptr<CDBClientUpdateSource> CDatabaseClient::listeners() const {
 
 bool CDatabaseClient::isClosed() const { return !listeners(); }
 
+bool CDatabaseClient::wasCutOff() const {
+  const auto target = getTarget().as<ITarget5>();
+  bool cutOff = false;
+  return target && SUCCEEDED(target->wasCutOff(&cutOff)) && cutOff;
+}
+
 template <class Interface, class... Parameters, class... Arguments>
 HRESULT CDatabaseClient::relay(HRESULT (Interface::*event)(Parameters...), const Arguments&... arguments) const {
   const auto source = listeners();
@@ -70,9 +76,7 @@ HRESULT CDatabaseClient::handleMessage(IUserInfo*, int32_t code, IPack* pack, IT
   switch (code) {
     case kMessagePeerGone: {
       // A program with windows logs on again after that.
-      const auto target = getTarget().as<ITarget5>();
-      bool cutOff = false;
-      if (target) target->wasCutOff(&cutOff);
+      const bool cutOff = wasCutOff();
       closeLocally();
       if (!closing_ && !cutOff) announceServerClose();
       return S_OK;
