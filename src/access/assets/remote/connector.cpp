@@ -3,6 +3,7 @@
 #include "access/assets/common/asset_error.h"
 #include "access/assets/remote/block_coding.h"
 #include "access/assets/remote/protocol.h"
+#include "base/thread/asker_scope.h"
 
 using namespace assets;
 
@@ -11,6 +12,7 @@ namespace {
 constexpr size_t kCachedBlocks = 5;
 constexpr size_t kMostPendingReads = 3;
 constexpr int32_t kMostPendingWrites = 5;
+constexpr std::chrono::milliseconds kAskerCheck{100};
 
 }  // namespace
 
@@ -25,8 +27,13 @@ void CConnector::setTarget(CInterfacePtr<ITarget> target) {
 /// The failure is recorded without the lock, since that may show it.
 template <class Condition>
 bool CConnector::waitUntil(Guard& guard, Condition condition) {
-  const auto timeout = std::chrono::milliseconds(kRequestTimeoutMs);
-  if (changed_.wait_for(guard, timeout, [&] { return broken_ || condition(); }) && !broken_) return true;
+  const auto deadline = std::chrono::steady_clock::now() + std::chrono::milliseconds(kRequestTimeoutMs);
+  const auto* const isWaiting = AskerScope::current();
+  const auto isOver = [&] { return broken_ || condition(); };
+  while (!changed_.wait_for(guard, kAskerCheck, isOver)) {
+    if (std::chrono::steady_clock::now() >= deadline || (isWaiting && !(*isWaiting)())) break;
+  }
+  if (!broken_ && condition()) return true;
   broken_ = true;
   guard.unlock();
   return fail(AssetError::kConnectionBroken);

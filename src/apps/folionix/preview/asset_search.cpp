@@ -1,6 +1,7 @@
 #include "apps/folionix/preview/asset_search.h"
 
 #include "base/error/error.h"
+#include "base/thread/asker_scope.h"
 #include "base/thread/thread.h"
 #include "cataloging/run/asset_helpers.h"
 #include "interfaces/values/data_stream.h"
@@ -50,6 +51,9 @@ class AssetSearch::Thread final : public CZthThread {
   }
 
   void run() override {
+    // The search lets go of the event when it stops.
+    const AskerScope::IsWaiting isWaiting = [this] { return over_.use_count() > 1; };
+    const AskerScope asker(&isWaiting);
     std::exchange(ask_, nullptr)();
     over_->set();
   }

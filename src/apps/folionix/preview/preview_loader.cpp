@@ -4,6 +4,7 @@
 
 #include "apps/folionix/preview/preview_source.h"
 #include "base/error/error.h"
+#include "base/thread/asker_scope.h"
 
 namespace {
 
@@ -41,6 +42,7 @@ void PreviewLoader::stop() {
   timer_.stop();
   load_ = nullptr;
   isWanted_ = false;
+  if (isWaiting_) *isWaiting_ = false;
 }
 
 void PreviewLoader::openFound() {
@@ -68,7 +70,12 @@ std::optional<LoadedPicture> PreviewLoader::advance() {
   if (!load_) return std::nullopt;
   std::erase_if(jobs_, isOver);
   if (jobs_.size() >= kMostJobs) return std::nullopt;
-  jobs_.push_back(std::async(std::launch::async, std::exchange(load_, nullptr)));
+  isWaiting_ = std::make_shared<std::atomic<bool>>(true);
+  jobs_.push_back(std::async(std::launch::async, [load = std::exchange(load_, nullptr), waits = isWaiting_] {
+    const AskerScope::IsWaiting isWaiting = [&] { return waits->load(); };
+    const AskerScope asker(&isWaiting);
+    return load();
+  }));
   isWanted_ = true;
   return std::nullopt;
 }

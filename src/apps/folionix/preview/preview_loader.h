@@ -3,7 +3,9 @@
 // destroyed before the session closes, and waits then for the pictures that are being decoded.
 #pragma once
 
+#include <atomic>
 #include <future>
+#include <memory>
 
 #include "apps/folionix/preview/asset_search.h"
 #include "apps/folionix/preview/read_ahead.h"
@@ -12,6 +14,7 @@ class PreviewLoader {
  public:
   /// `whenLoaded` is called from the event loop.
   explicit PreviewLoader(std::function<void(LoadedPicture)> whenLoaded) : whenLoaded_(std::move(whenLoaded)) {}
+  ~PreviewLoader() { stop(); }
 
   /// Forgets the former picture. The user is asked nothing, as for a password.
   void start(const SelectedRecord& source, IAsset* asset, ReadAhead::Sizer sizer);
@@ -33,8 +36,9 @@ class PreviewLoader {
   AssetSearch search_{[this] { openFound(); }};
   /// The picture that is wanted, until its thread starts.
   ReadAhead::Loading load_;
-  /// Those that are no longer wanted come first. They cannot be stopped.
+  /// Those that are no longer wanted come first. Only while they copy a file can they be stopped.
   std::vector<Job> jobs_;
   bool isWanted_ = false;
+  std::shared_ptr<std::atomic<bool>> isWaiting_;  ///< For the last job.
   gui::Timer timer_{[this] { look(); }};
 };

@@ -145,6 +145,8 @@ std::function<void()> fetchingAsset(const SelectedRecord& source, IAsset* asset,
     if (!access) return uerIgnoreError();
     if (fetched->isFromServer) {
       stores->CreateTemporaryCopy(access, IWinFileAssetAccess::kIID, fetched->copy.out());
+      // Another record is shown by now.
+      if (isPendingError(Error::kUserCancel)) return uerIgnoreError();
     }
     // The server may know a format that is unknown here.
     if (!(fetched->copy && fetched->picture.load(filters, fetched->copy, colors)) &&
