@@ -8,6 +8,8 @@
 #include "base/error/error_state.h"
 #include "base/pack/pack.h"
 #include "interfaces/assets/asset_store_mgr.h"
+#include "interfaces/assets/filter_mgr.h"
+#include "interfaces/pixmap/pixmap.h"
 #include "model/collection/multi_catalog_collection.h"
 #include "model/session/app_env.h"
 #include "operations/selection/jpeg_orientation.h"
@@ -19,6 +21,7 @@
 
 namespace {
 
+using testing::AnyOf;
 using testing::Contains;
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -38,6 +41,25 @@ bool copyWholeCatalog(CMultiCatalogCollection* collection, const osFileSpec& fol
   return SUCCEEDED(records->getIndCatalog(0, catalog.out(), nullptr, nullptr, categories.out())) &&
          collection->peekPictaraSession()->getDefaultAppEnvByICatalog(catalog, &env) &&
          CopyCategoryAssetsToFolder(env, catalog, categories, kTopLevelCategory, folder);
+}
+
+/// The pixels that a slide show would have.
+bool drawPictures(CSelectionHelper& helper, const std::string& folder) {
+  return helper.MakeSlidesOfSelectedAssets([&](const SelectedRecord& record) {
+    CInterfacePtr<IPixmap> picture;
+    uint32_t depth = 0;
+    uint32_t width = 0;
+    uint32_t height = 0;
+    if (!record.asset ||
+        FAILED(record.env->filterMgr->GetAssetObject(record.asset, IPixmap::kIID, 0, 0, picture.outVoid(), nullptr))) {
+      return false;
+    }
+    picture->getDimensions(&depth, &width, &height);
+    std::string pixels(packedRowBytes(depth, width) * height, '\0');
+    if (FAILED(picture->getPixels(0, 0, width, height, pixels.size(), pixels.data()))) return false;
+    writeTestFile(folder + "/pixels", pixels);
+    return true;
+  });
 }
 
 bool runCommand(const std::string& command, CSelectionHelper& helper) {
@@ -80,6 +102,8 @@ const ProcessStep kClient("client", [](const StepArguments& arguments) {
     helper.SetExternalWorkingList(records);
     if (arguments[1] == "copy all") {
       copyWholeCatalog(collection, CXString(arguments[2]));
+    } else if (arguments[1] == "draw") {
+      drawPictures(helper, arguments[2]);
     } else {
       runCommand(arguments[1], helper);
     }
@@ -164,6 +188,14 @@ TEST_F(DistantPictures, AreTurnedOnceAndKeepTheirRecords) {
   EXPECT_THAT(run({"fields", served("Trip"), kPhoto}),
               IsSupersetOf({"Horizontal Pixels\t480", "Vertical Pixels\t640"}));
   EXPECT_EQ(update(), Words{std::string("I\t") + kPhoto}) << "the record knows the file's new state";
+
+  // As after a line that broke before the record was saved, and a restart of the program.
+  const std::string further = turned(photo());
+  folder_.write(shared_ + '/' + kPhoto, further);
+  EXPECT_THAT(client("turn", address_), ElementsAre("done"));
+  EXPECT_TRUE(photo() == further);
+  EXPECT_THAT(run({"fields", served("Trip"), kPhoto}),
+              IsSupersetOf({"Horizontal Pixels\t640", "Vertical Pixels\t480"}));
 }
 
 TEST_F(DistantPictures, StayWithTheirRecordsAndTheReasonIsTold) {
@@ -233,6 +265,7 @@ TEST_F(DistantPictures, AreOldOrNewWhereverTheLineBreaksAndTurnedOnceByWhoeverTr
       const Words told = client("turn", port + u" " + address_);
       EXPECT_TRUE(photo() == turned(former)) << part << testing::PrintToString(told);
       EXPECT_EQ(told.back(), "done") << part;
+      EXPECT_THAT(told.front(), AnyOf("done", "no catalog", "The connection has been lost.")) << part;
       EXPECT_EQ(update(), Words{std::string("I\t") + kPhoto}) << part;
     };
     breakAtEachTenth([&](const CXString& port) { EXPECT_THAT(client("turn", port), ElementsAre("done")); }, turnAgain,
@@ -243,7 +276,7 @@ TEST_F(DistantPictures, AreOldOrNewWhereverTheLineBreaksAndTurnedOnceByWhoeverTr
   EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder_ / shared_), {}), 1) << "no drafts are left";
 }
 
-TEST_F(DistantPictures, AreCopiedConvertedAndPackedWholeOrNotAtAll) {
+TEST_F(DistantPictures, AreCopiedDrawnConvertedAndPackedWholeOrNotAtAll) {
   if (!canMount()) GTEST_SKIP() << "may not mount";
   const std::string copies = folder_ / "copies";
   std::filesystem::create_directory(copies);
@@ -252,6 +285,7 @@ TEST_F(DistantPictures, AreCopiedConvertedAndPackedWholeOrNotAtAll) {
   };
   const std::map<std::string, std::function<Words(const CXString& port)>> commands{
       {"copy", [&](const CXString& port) { return client("copy", port); }},
+      {"draw", [&](const CXString& port) { return client("draw", port); }},
       {"convert", [&](const CXString& port) { return drive(port, "convert", "Format=PNG"); }},
       {"pack", [&](const CXString& port) { return drive(port, "pack", "ZipFile=\"all\""); }},
   };

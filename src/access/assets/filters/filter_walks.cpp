@@ -11,6 +11,7 @@
 #include "interfaces/pixmap/pixmap.h"
 #include "interfaces/plugins/filter_results.h"
 #include "interfaces/plugins/plug_in_ids.h"
+#include "platform/system/read_faults.h"
 
 using namespace assets;
 
@@ -180,19 +181,26 @@ HRESULT CFilterMgr::makeAssetObject(IAssetAccess* asset, const ObjectRequest& re
   const auto wrapped = cache && *cache ? CInterfacePtr(*cache) : wrap(asset, asset);
   if (cache && !*cache) wrapped.handOut(cache);
 
+  const auto remote = queryInterface<IRemoteAssetAccess>(asset);
+  const platform::ReadFaults faults;
+  // Filters make do with what they get, which is half a picture when the line to the server breaks.
+  const auto askForWhole = [&](const Callee& callee) -> HRESULT {
+    const HRESULT result = request.askFilter(callee.filter, wrapped, callee.format);
+    if (FAILED(result) || !remote || faults.first() == 0) return result;
+    CInterfacePtr<IUnknown>::adopt(static_cast<IUnknown*>(std::exchange(*request.object, nullptr)));
+    return fail(AssetError::kConnectionBroken);
+  };
   Walk walk;
   for (const Callee& callee : called->formats) {
-    walk.attempt([&] { return request.askFilter(callee.filter, wrapped, callee.format); });
+    walk.attempt([&] { return askForWhole(callee); });
     if (walk.anySucceeded()) return S_OK;
   }
   if (generic == Generic::kIncluded && called->catalogUnknownFormats()) {
     walk.attempt([&] { return request.askFilter(called->generic.filter, wrapped, kNoFormat); });
   }
   // A server's preview is a small picture.
-  if (!walk.anySucceeded() && request.iid == IPixmap::kIID && request.width != kEveryPixel) {
-    if (const auto remote = queryInterface<IRemoteAssetAccess>(asset)) {
-      walk.attempt([&] { return remote->GetRemotePreview(request.iid, request.object); });
-    }
+  if (remote && !walk.anySucceeded() && request.iid == IPixmap::kIID && request.width != kEveryPixel) {
+    walk.attempt([&] { return remote->GetRemotePreview(request.iid, request.object); });
   }
   return walk.result();
 }

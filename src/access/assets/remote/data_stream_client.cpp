@@ -1,10 +1,13 @@
 #include "access/assets/remote/data_stream_client.h"
 
+#include <cerrno>
+
 #include "access/access_error.h"
 #include "access/assets/remote/protocol.h"
 #include "base/settings/prefs.h"
 #include "base/values/stream_access.h"
 #include "platform/com/answer.h"
+#include "platform/system/read_faults.h"
 
 using namespace assets;
 
@@ -115,6 +118,7 @@ bool CDataStreamClient::loadBlockAt(uint32_t position) {
   if (readFromLocalCache(block)) return true;
   if (!connector_->read(loaded_.start, loaded_.bytes, size_)) {
     loaded_.bytes.clear();
+    platform::noteReadFault(ENOTCONN);
     return false;
   }
   keepInLocalCache(block);
