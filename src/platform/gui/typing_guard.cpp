@@ -27,6 +27,8 @@ using Clock = std::chrono::steady_clock;
 
 /// So long a window that has opened by itself takes no keys.
 constexpr auto kDeafTime = 1000ms;
+/// The system's clock is another one when an event seems to have waited for longer.
+constexpr auto kLongestWait = 1min;
 /// What a command leaves to posted work or to a timer follows it that soon.
 constexpr auto kCommandEcho = 250ms;
 /// Whoever types pauses at least that long before answering.
@@ -61,6 +63,7 @@ qint64 gLastKeyPress = 0;
 /// The last click or key that typed nothing.
 Clock::time_point gLastCommand;
 MousePress gLastPress;
+Clock::time_point gTimeOfPress;
 /// The window that last had the keyboard, apart from the guarded ones.
 QPointer<const QWidget> gWorkWindow;
 std::vector<Guarded> gGuarded;
@@ -126,10 +129,22 @@ qint64 timeOf(const QInputEvent& event) {
   return std::chrono::duration_cast<std::chrono::milliseconds>(Clock::now().time_since_epoch()).count();
 }
 
+/// On the clock of this program.
+Clock::time_point whenMade(const QInputEvent& event) {
+  // Many systems give only so many bits.
+  const auto now = Clock::now();
+  const auto milliseconds = std::chrono::duration_cast<std::chrono::milliseconds>(now.time_since_epoch()).count();
+  const std::chrono::milliseconds wait(static_cast<uint32_t>(milliseconds) - static_cast<uint32_t>(event.timestamp()));
+  return event.timestamp() != 0 && wait < kLongestWait ? now - wait : now;
+}
+
 void noteInput(const QEvent& event) {
   const bool isKey = event.type() == QEvent::KeyPress;
   if (isKey) gLastKey = Clock::now();
   if (isKey) gLastKeyPress = timeOf(static_cast<const QKeyEvent&>(event));
+  if (event.type() == QEvent::MouseButtonPress || event.type() == QEvent::MouseButtonDblClick) {
+    gTimeOfPress = whenMade(static_cast<const QInputEvent&>(event));
+  }
   const bool isClick = event.type() == QEvent::MouseButtonPress || event.type() == QEvent::MouseButtonRelease;
   if (isClick || (isKey && !isTyping(static_cast<const QKeyEvent&>(event)))) gLastCommand = Clock::now();
 }
@@ -277,6 +292,8 @@ bool guardWidgetEvent(QObject* receiver, QEvent& event) {
 std::chrono::milliseconds timeSinceKey() {
   return std::chrono::duration_cast<std::chrono::milliseconds>(Clock::now() - gLastKey);
 }
+
+std::chrono::steady_clock::time_point timeOfPress() { return gTimeOfPress; }
 
 TypingGuard::TypingGuard(const QWidget* window, bool asks) {
   watchEvents();

@@ -10,6 +10,8 @@ namespace gui {
 
 /// Since a key last went down in one of the program's windows.
 std::chrono::milliseconds timeSinceKey();
+/// When the last press of a mouse button that came to the program was made. It may have waited since.
+std::chrono::steady_clock::time_point timeOfPress();
 
 /// Guards a window in which there is nothing to type, for as long as it is open.
 ///

@@ -237,6 +237,8 @@ class CUI_Listview : public ZT_View,
   virtual bool isInMainRecordView() { return false; }
   /// The item that the user means with a click. Items may have moved since they were drawn.
   virtual bool FindClickedItem(const ZT_Point& point, int32_t* index) { return HitTest(point, index); }
+  /// For a click with Shift: from the item at which the selection was begun to the clicked one.
+  virtual void SelectClickedRange(int32_t begun, int32_t clicked) { SelectRange(begun, clicked); }
   virtual void OnGiveFeedback(uint32_t /*effect*/) {}
   virtual bool CanDrop(IDataObject*, const ZT_Point&, uint32_t* /*effect*/) { return false; }
   virtual void Drop(IDataObject*, const ZT_Point&) {}

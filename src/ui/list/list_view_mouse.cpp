@@ -39,7 +39,7 @@ void CUI_Listview::ToggleItem(int32_t index) {
 void CUI_Listview::ClickItem(int32_t index, const ZT_Event& event) {
   SetFocusedItem(index);
   if (event.IsCtrlKeyDown()) return ToggleItem(index);
-  if (event.IsShiftKeyDown() && multipleSelection_ && anchor_ != kNoItem) return SelectRange(anchor_, index);
+  if (event.IsShiftKeyDown() && multipleSelection_ && anchor_ != kNoItem) return SelectClickedRange(anchor_, index);
   clicked_ = true;
   // The others stay selected for now, since the user may be about to drag them all.
   clickSelected_ = !IsSelected(index);

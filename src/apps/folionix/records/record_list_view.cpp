@@ -12,6 +12,7 @@
 #include "framework/graphics/canvas.h"
 #include "platform/gui/accessibility.h"
 #include "platform/gui/port.h"
+#include "platform/gui/typing_guard.h"
 #include "services/values/row_history.h"
 
 namespace {
@@ -69,6 +70,7 @@ void CRecordListView::SetViewFields(CViewFields view, tListviewMode mode) {
   DeleteAllColumns();
   view_ = std::move(view);
   cache_.clear();
+  drawn_.clear();
 
   const gui::Size tile = record_drawing::tileSize(view_);
   SetThumbnailSize(mode, tile.width);
@@ -180,11 +182,23 @@ bool CRecordListView::OnKeyDown(uint16_t key, const ZT_Event& event) {
 
 bool CRecordListView::FindClickedItem(const ZT_Point& point, int32_t* index) {
   if (!HitTest(point, index)) return false;
-  const auto record = GetDrawnRecord(*index);
+  const auto record = drawn_.find(*index - GetFirstVisItem(), gui::timeOfPress());
   const Place clicked = record ? placeOf(data_, record) : Place{*index, shownSelection_->state};
   const auto changes = FollowRows();
   *index = changes ? rowAfter(*changes, clicked) : kNoItem;
   return *index != kNoItem;
+}
+
+void CRecordListView::SelectClickedRange(int32_t begun, int32_t clicked) {
+  const std::vector<tRecordRec> seen = drawn_.findAll(gui::timeOfPress());
+  if (seen == data_.GetRecordsAt(GetFirstVisItem(), static_cast<int32_t>(seen.size()))) {
+    return SelectRange(begun, clicked);
+  }
+  // The list has changed since, and other records may stand between the two.
+  const auto first = std::find(seen.begin(), seen.end(), data_.GetRecordAt(begun));
+  const auto last = std::find(seen.begin(), seen.end(), data_.GetRecordAt(clicked));
+  if (first == seen.end() || last == seen.end()) return SelectOne(clicked);
+  SelectRecords({std::min(first, last), std::max(first, last) + 1});
 }
 
 void CRecordListView::CatchUp(const RecordChanges& changes) {
@@ -223,8 +237,7 @@ void CRecordListView::ShowSelection() {
 
 std::optional<tRecordRec> CRecordListView::GetDrawnRecord(int32_t row) const {
   const int32_t place = row - GetFirstVisItem();
-  const auto drawn = place < GetDrawnItems() ? drawn_.find(place) : drawn_.end();
-  return drawn == drawn_.end() ? std::nullopt : std::optional(drawn->second);
+  return place < GetDrawnItems() ? drawn_.find(place) : std::nullopt;
 }
 
 /// Reads the others that will be drawn next as well, so that somebody's changes hold up the screen and not each record.
@@ -249,7 +262,7 @@ CInterfacePtr<IAssetTag> CRecordListView::ReadTag(int32_t index, const tRecordRe
 const ShownRecord* CRecordListView::GetShownRecord(int32_t index, bool isDrawn) {
   const auto record = data_.GetRecordAt(index);
   if (!record) return nullptr;
-  if (isDrawn) drawn_[index - GetFirstVisItem()] = *record;
+  if (isDrawn) drawn_.note(index - GetFirstVisItem(), *record, std::chrono::steady_clock::now());
   if (const ShownRecord* known = cache_.find(*record)) return known;
   const tInfoItemRec item{*record, ReadTag(index, *record)};
   if (!item.tag) return nullptr;
@@ -272,6 +285,7 @@ void CRecordListView::DrawCell(int32_t index, int32_t column, const ZT_Rect& are
 
 void CRecordListView::OnDrawSelf(ZT_Region& region) {
   CUI_Listview::OnDrawSelf(region);
+  drawn_.noteEnd(std::min(GetItemCount() - GetFirstVisItem(), GetDrawnItems()), std::chrono::steady_clock::now());
   if (GetItemCount() > 0) return;
   const CCollectionWindow* window = CCollectionWindow::Containing(this);
   const Hint cutOff{moduleString(RecordText::kNoConnection), moduleString(RecordText::kNoConnectionAdvice)};
@@ -279,6 +293,11 @@ void CRecordListView::OnDrawSelf(ZT_Region& region) {
   const Hint& hint = window && window->IsCutOff() ? cutOff : data_.CountTotalRecords() == 0 ? empty : nothingFound_;
   record_drawing::drawHint(*GetCanvas()->GetPlatformPort(), GetContentBounds(), hint.title, hint.advice,
                            view_.background);
+}
+
+void CRecordListView::OnSetSize(const ZT_Size& size) {
+  drawn_.clear();
+  CUI_Listview::OnSetSize(size);
 }
 
 CXString CRecordListView::GetSpokenText(int32_t index) {

@@ -3,8 +3,8 @@
 #pragma once
 
 #include <chrono>
-#include <unordered_map>
 
+#include "apps/folionix/records/drawn_records.h"
 #include "apps/folionix/records/shown_record_cache.h"
 #include "apps/folionix/records/shown_selection.h"
 #include "ui/list/list_view.h"
@@ -60,6 +60,7 @@ class CRecordListView final : public CUI_Listview {
 
   bool isInMainRecordView() override { return true; }
   bool FindClickedItem(const ZT_Point& point, int32_t* index) override;
+  void SelectClickedRange(int32_t begun, int32_t clicked) override;
   bool OnKeyDown(uint16_t key, const ZT_Event& event) override;
   void OnMouseOn(ZT_Point& point) override;
   bool HandleDeleteKey(bool control) override;
@@ -69,6 +70,7 @@ class CRecordListView final : public CUI_Listview {
 
  protected:
   void OnDrawSelf(ZT_Region& region) override;
+  void OnSetSize(const ZT_Size& size) override;
   bool CanDrop(IDataObject* data, const ZT_Point& point, uint32_t* effect) override;
   void Drop(IDataObject* data, const ZT_Point& point) override;
   HRESULT OnQueryGetData(gui::DataFormat format) override;
@@ -108,7 +110,7 @@ class CRecordListView final : public CUI_Listview {
   CInterfacePtr<ShownSelection> shownSelection_;
   bool beginsAnew_ = false;
   std::chrono::steady_clock::time_point lastPointed_{};
-  std::unordered_map<int32_t, tRecordRec> drawn_;  ///< By the distance from the first visible row.
+  DrawnRecords drawn_;  ///< By the distance from the first visible row.
   /// Read together with one that was to be drawn, and not drawn yet.
   std::vector<tInfoItemRec> readAhead_;
   std::vector<int32_t> columnWidths_;

@@ -16,6 +16,7 @@
 #include "model/collection/multi_catalog_collection.h"
 #include "model/record/records_test_support.h"
 #include "tests/support/gui.h"
+#include "tests/support/late_input.h"
 #include "tests/support/temp_folder.h"
 #include "tests/support/test_resources.h"
 #include "ui/dialogs/generic_dialogs.h"
@@ -244,6 +245,28 @@ TEST_F(RecordView, TheRecordsInSightStayWhereTheyAreWhileOthersAddSome) {
   EXPECT_TRUE(runUntil([&] { return list->GetItemCount() == 204; }));
   EXPECT_GE(std::chrono::steady_clock::now() - start, std::chrono::milliseconds(400));
   EXPECT_EQ(top(), before);
+}
+
+TEST_F(RecordView, AClickThatHadToWaitHitsWhatWasSeenThen) {
+  add({"c", "a", "d", "b"});
+  show();
+  view->HandleCommand(kCmd_ShowDetails);
+  ASSERT_TRUE(runUntil([&] { return list->GetDrawnRecord(3).has_value(); }));
+  const auto whenUnsorted = std::chrono::steady_clock::now();
+  const auto clickRow = [&](int32_t row, bool withShift) {
+    ZT_Rect place;
+    ASSERT_TRUE(list->GetItemRect(row, place));
+    clickLate(*list->GetPlatformWindow(), {place.left() + 20, place.top() + 10}, whenUnsorted, withShift);
+    settleEvents();
+  };
+  clickNameColumn();
+  ASSERT_THAT(names(), ElementsAre("a", "b", "c", "d"));
+
+  clickRow(0, false);
+  EXPECT_EQ(list->GetTheOnlySelectedItem(), 2);
+  clickRow(2, true);
+  const bool selected[] = {list->IsSelected(0), list->IsSelected(1), list->IsSelected(2), list->IsSelected(3)};
+  EXPECT_THAT(selected, ElementsAre(true, false, true, true));
 }
 
 TEST_F(RecordView, RatesLabelsAndRemovesTheSelection) {
