@@ -39,8 +39,8 @@ class DraftFolder {
   /// Of the same name as the target, since a catalog is first named after its file.
   std::string catalogPath() const { return platform::joinPath(path_, platform::fileName(target_)); }
 
-  bool replaceTarget() {
-    if (!platform::movePath(catalogPath(), target_, platform::Existing::kReplace)) {
+  bool putInPlace(platform::Existing existing) {
+    if (!platform::movePath(catalogPath(), target_, existing)) {
       return fail(OldCatalogError::kCannotReplace, target_, SystemError{errno});
     }
     platform::syncFolder(platform::parentPath(target_));
@@ -110,6 +110,8 @@ ConversionOutcome OldCatalog::convertTo(const CXString& newPath, IAssetStoreMgr*
     uerResetError_func();
     return ConversionOutcome::kCancelled;
   }
-  if (!converted || !draft.replaceTarget()) return ConversionOutcome::kFailed;
+  // Only a file that was there at first was meant to be replaced.
+  const auto replaced = existing ? platform::Existing::kReplace : platform::Existing::kKeep;
+  if (!converted || !draft.putInPlace(replaced)) return ConversionOutcome::kFailed;
   return progress.isComplete() ? ConversionOutcome::kComplete : ConversionOutcome::kIncomplete;
 }

@@ -338,6 +338,17 @@ TEST_F(OldCatalogs, NothingIsLeftOfAConversionThatEndsEarly) {
   }
 }
 
+TEST_F(OldCatalogs, AFileThatAppearsMeanwhileStays) {
+  const auto progress = makeObject<SilentProgress>([&] {
+    folder_.write("New.kcf", "of somebody else");
+    return false;
+  });
+  EXPECT_EQ(convert({}, sampleContent(), progress), ConversionOutcome::kFailed);
+  EXPECT_EQ(errorOfCall(false), static_cast<int32_t>(OldCatalogError::kCannotReplace));
+  EXPECT_EQ(readTestFile(new_), "of somebody else");
+  EXPECT_THAT(files(), ElementsAre("New.kcf", "Old.kcf"));
+}
+
 TEST_F(OldCatalogs, OtherFilesAreRefused) {
   const std::string current = folder_ / "Current.kcf";
   createTestCatalog(current)->closeCatalog();
