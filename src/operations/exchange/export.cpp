@@ -55,11 +55,14 @@ void addDescendants(const std::vector<ListedCategory>& tree, std::unordered_set<
 /// The chosen categories, the originals of the aliases among and below them, and all that lies above and below these.
 std::unordered_set<int32_t> completeChoice(const std::vector<ListedCategory>& tree, std::span<const int32_t> chosen) {
   std::unordered_set<int32_t> ids(chosen.begin(), chosen.end());
-  addDescendants(tree, &ids);
-  for (const auto& [record, name] : tree) {
-    if ((record.flags & kwAlias) && ids.contains(record.id)) ids.insert(record.originalID);
+  // There may be further aliases below an original.
+  for (size_t known = 0; known < ids.size();) {
+    known = ids.size();
+    addDescendants(tree, &ids);
+    for (const auto& [record, name] : tree) {
+      if ((record.flags & kwAlias) && ids.contains(record.id)) ids.insert(record.originalID);
+    }
   }
-  addDescendants(tree, &ids);
   for (auto category = tree.rbegin(); category != tree.rend(); ++category) {
     if (ids.contains(category->record.id)) ids.insert(category->record.parentID);
   }

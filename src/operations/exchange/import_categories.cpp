@@ -31,6 +31,13 @@ constexpr int32_t kTopLevel = 0;
 
 int32_t numberIn(const CXString& token) { return text::parseInteger(token.toUtf8()); }
 
+/// How a line has come by its category.
+enum class Origin : uint8_t {
+  kCreated,
+  kPresent,   ///< The catalog had it.
+  kNamesake,  ///< The catalog has it elsewhere, and takes no second one of the name. It may mean something else.
+};
+
 /// The IDs are those of the exporting catalog.
 struct CategoryLine {
   CXString name;
@@ -68,12 +75,12 @@ class CategoryImporter {
       if (!line) return source_.refuseLine();
       if (line->name.isEmpty()) continue;
 
-      bool exists = true;
-      const auto id = findOrCreate(*line, &exists);
+      Origin origin = Origin::kPresent;
+      const auto id = findOrCreate(*line, &origin);
       if (!id) return false;
       imported.push_back(*id);
       newIDs_.try_emplace(line->id, *id);
-      setValues(*id, *tokens, exists);
+      setValues(*id, *tokens, origin);
       if (!source_.showProgress(line->name)) break;
     }
     return true;
@@ -128,7 +135,8 @@ class CategoryImporter {
                                                                                        : std::nullopt;
   }
 
-  std::optional<int32_t> findOrCreate(const CategoryLine& line, bool* exists) {
+  /// Not by the line's own ID: people copy lines to make further categories of them.
+  std::optional<int32_t> findOrCreate(const CategoryLine& line, Origin* origin) {
     const auto creating = lockNewCategories(databaseOf(source_.catalog));
     const int32_t parent =
         line.parent == kTopLevel
@@ -148,13 +156,13 @@ class CategoryImporter {
       // Neither is a folder meant by a name alone, nor does one take in what people have made.
       if (const ErrorSilencer quiet; !isFolder && SUCCEEDED(tree_->findCategoryByName(line.name, &id))) {
         mergedByName_ = true;
+        *origin = Origin::kNamesake;
         return id;
       }
       const auto former = findFreeName(parent, &free.name);
       if (former && !isFolder) return former;
     }
-    if (const auto known = mapID(line.id)) return known;
-    *exists = false;
+    *origin = Origin::kCreated;
     if (FAILED(create(free, parent, &id))) return std::nullopt;
     duReadCategoryMetadata(source_.env, source_.catalog, tree_, id);
     return id;
@@ -199,17 +207,26 @@ class CategoryImporter {
   /// What is set for the folders of this catalog, and on this computer, is none of the file's business.
   static bool isSyncSetting(const GUID& field) {
     return std::ranges::count(std::array{kAutoSyncOn, kAutoSyncUser, kAutoSyncNextStart, kAutoSyncPeriod,
-                                         kAutoSyncAssetHandlingSet, kAutoSyncPermissionsTemplate},
+                                         kAutoSyncAssetHandlingSet, kAutoSyncPermissionsTemplate, kFolderReference},
                               field) > 0;
   }
 
-  void setValues(int32_t id, const ImportSource::Tokens& tokens, bool exists) const {
+  bool hasValue(int32_t id, const GUID& field) const {
+    bool present = false;
+    return FAILED(tree_->hasFieldValue(id, field, &present)) || present;
+  }
+
+  void setValues(int32_t id, const ImportSource::Tokens& tokens, Origin origin) const {
     const ErrorSilencer skipBadValues;
     const FieldValues values(source_.layout, tree_, id);
     for (size_t i = 0; i < source_.columns.size(); ++i) {
       // The fields that cannot be deleted are the ones that give the tree its structure.
       const auto& column = source_.columns[i];
-      if (column.field && (!duIsFieldDeletable(*column.field) || (exists && isSyncSetting(*column.field)))) continue;
+      if (column.field &&
+          (!duIsFieldDeletable(*column.field) || (origin != Origin::kCreated && isSyncSetting(*column.field)) ||
+           (origin == Origin::kNamesake && hasValue(id, *column.field)))) {
+        continue;
+      }
       source_.setValue(values, i, tokens);
     }
   }

@@ -1,0 +1,119 @@
+// What the lines of a category list make of categories that are there already.
+#include <gtest/gtest.h>
+
+#include <regex>
+
+#include "base/values/stream_access.h"
+#include "interfaces/catalog/catalog_properties.h"
+#include "operations/catalogs/catalog_helpers.h"
+#include "operations/catalogs/environment.h"
+#include "operations/exchange/export.h"
+#include "operations/exchange/import.h"
+#include "tests/support/catalog_object.h"
+#include "tests/support/results.h"
+#include "tests/support/started_model.h"
+
+using namespace category_field_uid;
+
+namespace {
+
+class ImportedCategories : public testing::Test {
+ protected:
+  void SetUp() override { ASSERT_TRUE(model_.session->getDefaultAppEnvByICatalog(target_.catalog, &env_)); }
+
+  std::string exported(CExport::CategoryChoice chosen = std::nullopt) {
+    const auto stream = newMemoryStream();
+    CExport writer;
+    EXPECT_TRUE(
+        writer.initialize(env_, source_.catalog, source_.categories, stream, true, LayoutKind::kCategories, true) &&
+        writer.exportCategories(chosen, 0, false));
+    const auto bytes = *streams::readAll(stream);
+    return {bytes.begin(), bytes.end()};
+  }
+
+  /// The error, or -1.
+  int32_t import(const std::string& text) {
+    CImport reader;
+    const auto stream = newMemoryStream({reinterpret_cast<const uint8_t*>(text.data()), text.size()});
+    return errorOfCall(
+        reader.initialize(env_, target_.catalog, target_.categories, nullptr, stream, LayoutKind::kCategories, true) &&
+        reader.ImportCategories(true, nullptr, nullptr));
+  }
+
+  StartedModel model_;
+  TestCatalogObject source_;
+  TestCatalogObject target_;
+  CAppEnv* env_ = nullptr;
+};
+
+TEST_F(ImportedCategories, ACopiedLineWithAnotherNameIsAnotherCategory) {
+  int32_t id = 0;
+  ASSERT_OK(source_.categories->createCategoryPath("Places:Rome:Forum", &id, false));
+  const std::string text = std::regex_replace(exported(), std::regex("(\r[^\r]*)Rome([^\r]*)"), "$&$1Milan$2");
+  EXPECT_EQ(import(text), -1);
+  for (const char* path : {"Places:Rome:Forum", "Places:Milan"}) {
+    EXPECT_OK(target_.categories->findCategoryByPath(path, 0, &id)) << path;
+  }
+}
+
+TEST_F(ImportedCategories, RelatedOnesBelowAnOriginalFindTheirs) {
+  int32_t top = 0;
+  int32_t original = 0;
+  int32_t deeper = 0;
+  int32_t id = 0;
+  ICategories* const tree = source_.categories;
+  ASSERT_TRUE(SUCCEEDED(tree->createCategoryPath("Trips", &top, false)) &&
+              SUCCEEDED(tree->createCategoryPath("Places:Rome", &original, false)) &&
+              SUCCEEDED(tree->createCategoryPath("People:Ann", &deeper, false)) &&
+              SUCCEEDED(tree->createRelatedCategory(top, original, "Rome", &id)) &&
+              SUCCEEDED(tree->createRelatedCategory(original, deeper, "Guide", &id)));
+  EXPECT_EQ(import(exported(std::span(&top, 1))), -1);
+  bool isRelated = false;
+  EXPECT_OK(target_.categories->findCategoryByPath("Places:Rome:Guide", 0, &id));
+  EXPECT_OK(target_.categories->getAliasOriginal(id, &id, &isRelated));
+  EXPECT_TRUE(isRelated);
+}
+
+TEST_F(ImportedCategories, AFolderThatIsSynchronizedStaysTheSame) {
+  const std::pair<TestCatalogObject*, const char*> folders[] = {{&source_, "/home/bob/Photos"},
+                                                                {&target_, "/home/ann/Photos"}};
+  int32_t id = 0;
+  for (const auto& [catalog, folder] : folders) {
+    ASSERT_OK(catalog->categories->createWindowsDirectoryCategory(0, folder, "Photos", &id));
+    ASSERT_OK(catalog->categories->setBinaryValue(id, kFolderReference, folder, std::string_view(folder).size()));
+  }
+  EXPECT_EQ(import(exported()), -1);
+  std::string reference(16, ' ');
+  uint32_t size = 0;
+  EXPECT_OK(target_.categories->getBinaryValue(id, kFolderReference, reference.data(), 16, &size));
+  EXPECT_EQ(reference, "/home/ann/Photos");
+}
+
+TEST_F(ImportedCategories, ANamesakeElsewhereKeepsWhatIsWrittenThere) {
+  constexpr GUID kNotes = "3E0D7C52-91F4-4B6A-A2C8-5D7E10B94F26"_guid;
+  constexpr GUID kLink = "3E0D7C52-91F4-4B6A-A2C8-5D7E10B94F27"_guid;
+  int32_t id = 0;
+  for (TestCatalogObject* each : {&source_, &target_}) {
+    const auto layout = layoutOf(each->catalog, LayoutKind::kCategories);
+    ASSERT_OK(layout->createField(kNotes, "Notes", {BaseType::kString, {}}));
+    ASSERT_OK(layout->createField(kLink, "Link", {BaseType::kString, {}}));
+  }
+  CInterfacePtr<ICatalogProperties> properties;
+  ASSERT_OK(target_.catalog->getPropertiesObject(properties.out()));
+  ASSERT_TRUE(SUCCEEDED(properties->setKeepCategoryNamesUnique(true)) && SUCCEEDED(properties->save()));
+  ASSERT_OK(source_.categories->createCategoryPath("People:Paris", &id, false));
+  ASSERT_OK(source_.categories->setStringValue(id, kNotes, "a singer"));
+  ASSERT_OK(source_.categories->setStringValue(id, kLink, "from the list"));
+  ASSERT_OK(target_.categories->createCategoryPath("Places:Paris", &id, false));
+  ASSERT_OK(target_.categories->setStringValue(id, kNotes, "a city"));
+
+  constexpr int32_t kMerged = 52011;
+  EXPECT_EQ(import(exported()), kMerged);
+  for (const auto& [field, expected] : {std::pair(kNotes, "a city"), {kLink, "from the list"}}) {
+    CXString text;
+    EXPECT_OK(target_.categories->getStringValue(id, field, &text));
+    EXPECT_EQ(text, expected);
+  }
+}
+
+}  // namespace
