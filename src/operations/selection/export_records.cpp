@@ -18,7 +18,8 @@
 
 namespace {
 
-/// A buffered stream that is only appended to, and takes the place of its file with `commit`.
+/// A buffered stream that is only appended to, and takes the place of its file with `commit`. A file that has appeared
+/// there meanwhile stays.
 class ExportFile final : public ComObject<IDataStream> {
  public:
   static CInterfacePtr<ExportFile> create(const osFileSpec& path) {
@@ -29,9 +30,13 @@ class ExportFile final : public ComObject<IDataStream> {
     return nullptr;
   }
 
-  explicit ExportFile(const osFileSpec& path) : path_(path), file_(path.toUtf8()) {}
+  explicit ExportFile(const osFileSpec& path)
+      : path_(path), isNew_(platform::isMissing(path.toUtf8())), file_(path.toUtf8()) {}
 
-  bool commit() { return SUCCEEDED(flush()) && (file_.commit() || failFileOperation(Error::kCannotChangeFile, path_)); }
+  bool commit() {
+    if (FAILED(flush())) return false;
+    return (isNew_ ? file_.commitAsNew() : file_.commit()) || failFileOperation(Error::kCannotChangeFile, path_);
+  }
 
   HRESULT getSize(uint64_t* size) override { return getPosition(size); }
   HRESULT setSize(uint64_t size) override { return setPosition(size); }
@@ -61,6 +66,7 @@ class ExportFile final : public ComObject<IDataStream> {
   static constexpr size_t kBufferSize = 256 * 1024;
 
   const osFileSpec path_;
+  const bool isNew_;
   platform::AtomicFile file_;
   std::string buffer_;
   uint64_t size_ = 0;
