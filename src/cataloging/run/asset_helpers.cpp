@@ -156,6 +156,18 @@ bool setReference(IAssetTag* record, IAsset* asset, IAssetTag* container) {
   return SUCCEEDED(nested ? nested->setAssetWithRecord(asset, container) : record->setAsset(asset));
 }
 
+void takeOverReference(CAppEnv* env, IAssetTag* record) {
+  const ErrorSilencer mayHaveNone;
+  CInterfacePtr<IAsset> asset;
+  if (FAILED(record->createAsset(env->assetStoreMgr, asset.out()))) return;
+  bool hasChanged = false;
+  anyOnMedium(asset, [&, shared = isShared(catalogOf(record))](IMediumReference* reference) {
+    hasChanged |= reference->TakeOver(shared) == S_OK;
+    return false;
+  });
+  if (hasChanged) record->setAsset(asset);
+}
+
 bool followMedium(CAppEnv* env, IAssetTag* record, IAssetAccess* file) {
   const ErrorSilencer quiet;
   const auto access = queryInterface<IWinFileAssetAccess>(file);

@@ -43,6 +43,8 @@ CInterfacePtr<IAsset> loadAsset(CAppEnv* env, std::span<const uint8_t> reference
 void nameDiskIn(ICatalog* catalog, IAsset* asset);
 /// `container`, which may be null, is the record of the asset that this one lies in.
 bool setReference(IAssetTag* record, IAsset* asset, IAssetTag* container);
+/// For a new record with the reference of one in another catalog, perhaps of another computer. Does not save.
+void takeOverReference(CAppEnv* env, IAssetTag* record);
 /// For the record of a file that lies on another disk than its reference says, or has another time there: makes the
 /// reference anew, and answers true. Does not save.
 bool followMedium(CAppEnv* env, IAssetTag* record, IAssetAccess* file);

@@ -17,6 +17,9 @@ struct IMediumReference : IUnknown {
   virtual HRESULT DescribesMediumOf(const CXString& path, bool isShared, bool* same) = 0;
   /// For a catalog: names the fixed disk or the network drive too. Another one may have another file at the same path.
   virtual HRESULT NameDisk(bool isShared) = 0;
+  /// For a reference that comes out of another catalog. That may have been on another computer, which has other files
+  /// at the same places of its fixed disks. S_FALSE when nothing has changed, as where the very file lies here.
+  virtual HRESULT TakeOver(bool isShared) = 0;
   /// What tells the removable medium from all others. Empty for a file elsewhere.
   virtual HRESULT GetMedium(CXString* medium) = 0;
 };

@@ -2,6 +2,7 @@
 
 #include "base/values/id_list_access.h"
 #include "base/values/value_objects.h"
+#include "cataloging/run/asset_helpers.h"
 #include "cataloging/run/asset_notes.h"
 #include "interfaces/catalog/asset_tag.h"
 #include "interfaces/catalog/catalog_properties.h"
@@ -166,6 +167,7 @@ bool CRecords::addRecord(CRecord* source, const CXString& handlingSet, CRecord**
       FAILED(settings->getKeepCategoryNamesUnique(&uniqueNames)) || FAILED(copier->copyAssetTag(original, tag.out()))) {
     return false;
   }
+  cataloging::takeOverReference(environment, tag);
   if (copyCategories(original, origin->peekICategories(), tag, categories_, uniqueNames) &&
       duSaveAssetTag(environment, tag, tWriteMetaMode::kMayAsk, false) &&
       duSynchronizeStrictCatalog(tag, environment, 0) && SUCCEEDED(recordSet_->addAssetTag(tag))) {

@@ -2,6 +2,7 @@
 #include "base/pack/pack.h"
 #include "base/text/number_text.h"
 #include "base/values/value_objects.h"
+#include "cataloging/run/asset_helpers.h"
 #include "cataloging/run/asset_notes.h"
 #include "interfaces/assets/asset.h"
 #include "interfaces/assets/asset_store_mgr.h"
@@ -160,6 +161,7 @@ bool CImport::importAssetTag(int32_t* id) {
       !cataloging::AssetNotes::takeNone(record)) {
     return false;
   }
+  cataloging::takeOverReference(source.env, record);
   LineChanges changes(source, record);
   for (const CXString& path : std::span(*tokens).subspan(source.columns.size())) {
     if (!changes.assignCategory(path)) return false;

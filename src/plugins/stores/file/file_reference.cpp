@@ -98,6 +98,19 @@ HRESULT CWinFileAssetRef::NameDisk(bool isShared) {
   return toResult(static_cast<bool>(state()));
 }
 
+HRESULT CWinFileAssetRef::TakeOver(bool isShared) {
+  const FileReference reference(state());
+  const FileOnMedium& known = reference.onMedium;
+  if (known.kind != MediumKind::kDrive || reference.driveType != DriveType::kFixed) return S_FALSE;
+  const auto present =
+      describeOnMedium(nativePath(reference.localPath), *VolumeTable::current(), NamedDisks::kAllOfOneComputer);
+  if (!isShared && present.uuid == known.uuid && present.path == known.path) return S_FALSE;
+  Pack renamed = Pack::copyOf(state());
+  if (!renamed.putString(kDiskNumber, known.uuid.view()) || !renamed.remove(kDriveName)) return E_FAIL;
+  setState(std::move(renamed));
+  return S_OK;
+}
+
 HRESULT CWinFileAssetRef::GetMedium(CXString* medium) {
   const FileOnMedium onMedium = FileReference(state()).onMedium;
   *medium = onMedium.kind == MediumKind::kCard ? onMedium.uuid : CXString();

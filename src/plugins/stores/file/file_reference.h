@@ -21,6 +21,7 @@ class CWinFileAssetRef final
 
   HRESULT DescribesMediumOf(const CXString& path, bool isShared, bool* same) override;
   HRESULT NameDisk(bool isShared) override;
+  HRESULT TakeOver(bool isShared) override;
   HRESULT GetMedium(CXString* medium) override;
 
   HRESULT LoadFromMediaRefSlot(ConstHandle slot) override;
