@@ -13,6 +13,7 @@
 #include "model/record/record.h"
 #include "model/record/records_error.h"
 #include "services/databases/catalog_utilities.h"
+#include "services/values/found_records.h"
 
 namespace {
 
@@ -68,18 +69,10 @@ bool CMultiCatalogCollection::getCatalogRecordIDs(int32_t start, int32_t count, 
 }
 
 bool CMultiCatalogCollection::getFoundRecords(std::vector<tRecordRec>* records) {
-  int32_t count = 0;
-  CInterfacePtr<IUnsortedIDList> list;
-  if (!countRecords(&count)) return false;
-  if (count > 0 && !getCatalogRecordIDs(0, count * kEntriesPerRecord, list.out())) return false;
-  const auto entries = id_lists::read(list);
-  if (!entries) return false;
-  records->clear();
-  records->reserve(entries->size() / kEntriesPerRecord);
-  for (size_t entry = 0; entry + 1 < entries->size(); entry += kEntriesPerRecord) {
-    records->push_back({(*entries)[entry], (*entries)[entry + 1]});
-  }
-  return true;
+  const auto binding = open();
+  auto found = binding ? readFoundRecords(*binding->records.get()) : std::nullopt;
+  if (found) *records = std::move(*found);
+  return found.has_value();
 }
 
 bool CMultiCatalogCollection::getRecordCatalogID(int32_t index, int32_t* catalogID) {

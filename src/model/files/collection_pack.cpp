@@ -1,5 +1,4 @@
 #include "base/error/error.h"
-#include "base/values/id_list_access.h"
 #include "base/values/pack_access.h"
 #include "interfaces/catalog/asset_tag_super_collection.h"
 #include "interfaces/catalog/catalog.h"
@@ -8,6 +7,7 @@
 #include "model/files/collection_file.h"
 #include "model/files/collection_keys.h"
 #include "model/files/record_dates.h"
+#include "services/values/found_records.h"
 
 namespace {
 
@@ -44,15 +44,6 @@ bool readPairs(IPack* pack, FourCC key, const CatalogIDList* catalogs, CListOf<t
   *pairs = toPairs(values);
   CCollectionFileMCC::mapToCatalogID(catalogs, pairs);
   return true;
-}
-
-template <class Collection>
-std::optional<std::vector<int32_t>> catalogRecordIDs(Collection* collection) {
-  int32_t count = 0;
-  CInterfacePtr<IUnsortedIDList> ids;
-  if (!collection || FAILED(collection->getCount(&count))) return std::nullopt;
-  if (count > 0 && FAILED(collection->getCatalogRecordIDs(0, 2 * count, ids.out()))) return std::nullopt;
-  return id_lists::read(ids);
 }
 
 template <class Collection>
@@ -101,10 +92,12 @@ bool CCollectionFileMCC::mapToCatalogID(const CatalogIDList* catalogs, CListOf<t
 
 bool CCollectionFileMCC::saveCollectionToPack(IAssetTagSuperCollection* tags, ISuperCollection* records,
                                               const CatalogIDList* catalogs, IPack* pack) {
-  const auto values = tags ? catalogRecordIDs(tags) : catalogRecordIDs(records);
-  if (!values || !putPairs(pack, kRecords, catalogs, toPairs(*values))) return false;
+  if (!tags && !records) return false;
+  auto found = tags ? readFoundRecords(*tags) : readFoundRecords(*records);
+  if (!found) return false;
+  CListOf<tRecordRec> pairs(std::move(*found));
+  if (!putPairs(pack, kRecords, catalogs, pairs)) return false;
   if (!tags) return true;
-  auto pairs = toPairs(*values);
   mapToCatalogIndex(catalogs, &pairs);
   return RecordDates().put(pack, pairs.items(), catalogsOf(tags, catalogs));
 }

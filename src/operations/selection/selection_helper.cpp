@@ -10,6 +10,7 @@
 #include "interfaces/values/id_list.h"
 #include "model/collection/multi_catalog_collection.h"
 #include "operations/catalogs/catalog_helpers.h"
+#include "services/values/found_records.h"
 
 namespace {
 
@@ -29,15 +30,6 @@ int32_t databaseIDOf(ICatalog* catalog) {
   const ErrorSilencer quiet;
   int32_t id = 0;
   return catalog && duGetDatabaseID(catalog, &id) ? id : 0;
-}
-
-bool appendRows(IAssetTagSuperCollection* collection, RowRange rows, std::vector<tRecordRec>* records) {
-  CInterfacePtr<IUnsortedIDList> list;
-  if (FAILED(collection->getCatalogRecordIDs(2 * rows.first, 2 * rows.count, list.out()))) return false;
-  const auto pairs = id_lists::read(list);
-  if (!pairs) return false;
-  for (size_t i = 0; i + 1 < pairs->size(); i += 2) records->push_back({(*pairs)[i], (*pairs)[i + 1]});
-  return true;
 }
 
 bool appendRows(IAssetTagCollection* collection, int32_t catalogID, RowRange rows, std::vector<tRecordRec>* records) {
@@ -86,7 +78,8 @@ CSelectionHelper::CSelectionHelper(CMultiCatalogCollection* collection, const CL
 std::optional<std::vector<tRecordRec>> CSelectionHelper::CreateWorkingList(bool allRecords) const {
   if (!superCollection_ && !collection_) return std::nullopt;
   std::vector<tRecordRec> records;
-  if (!allRecords && superCollection_) {
+  if (allRecords && superCollection_) return readFoundRecords(*superCollection_.get());
+  if (superCollection_) {
     const auto selection = superCollection_.as<ISelectedRecords>();
     return selection && SUCCEEDED(selection->getSelectedRecords(INT32_MAX, &records))
                ? std::optional(std::move(records))
@@ -95,11 +88,10 @@ std::optional<std::vector<tRecordRec>> CSelectionHelper::CreateWorkingList(bool 
   std::optional<std::vector<RowRange>> ranges;
   if (allRecords) {
     int32_t count = 0;
-    if (FAILED(superCollection_ ? superCollection_->getCount(&count) : collection_->countRecords(&count))) {
-      return std::nullopt;
-    }
+    if (FAILED(collection_->countRecords(&count))) return std::nullopt;
     ranges.emplace();
-    if (count > 0) ranges->push_back({0, count});
+    // Others may have added some since.
+    if (count > 0) ranges->push_back({0, INT32_MAX});
   } else {
     ranges = selectedRows(collection_.as<ISelection>());
     if (!ranges) return std::nullopt;
@@ -107,9 +99,7 @@ std::optional<std::vector<tRecordRec>> CSelectionHelper::CreateWorkingList(bool 
 
   const int32_t catalogID = databaseIDOf(catalog_);
   for (const RowRange rows : *ranges) {
-    const bool read = superCollection_ ? appendRows(superCollection_, rows, &records)
-                                       : appendRows(collection_, catalogID, rows, &records);
-    if (!read) return std::nullopt;
+    if (!appendRows(collection_, catalogID, rows, &records)) return std::nullopt;
   }
   return records;
 }
