@@ -1,5 +1,7 @@
 #include "apps/folionix/find/find_window.h"
 
+#include <filesystem>
+
 #include "apps/folionix/categories/category_tabs.h"
 #include "apps/folionix/categories/category_view.h"
 #include "apps/folionix/categories/tree_view.h"
@@ -15,6 +17,7 @@
 #include "framework/text/text_field.h"
 #include "interfaces/catalog/asset_tag.h"
 #include "interfaces/database/string_list_table.h"
+#include "operations/catalogs/catalog_files.h"
 #include "tests/support/gui_input.h"
 #include "tests/support/results.h"
 #include "tests/support/test_pictures.h"
@@ -137,6 +140,10 @@ TEST_F(FindWindow, QuotesSurviveEveryFormOfAQuery) {
     EXPECT_EQ(found(), 1);
   }
   EXPECT_TRUE(ReadQueryFile(catalog.folder().write("Typed.kqe", "Rating >= 3\n"))->complex);
+  const std::string closed = catalog.folder() / "Closed.kcf";
+  std::filesystem::copy_file(catalog.path(), closed);
+  EXPECT_FALSE(WriteQueryFile(closed, "Rating >= 3"));
+  EXPECT_TRUE(isPendingError(CatalogFileError::kWouldReplaceCatalog));
 }
 
 TEST_F(FindWindow, NarrowsExtendsAndRefusesWhatIsWrongWithoutLosingTheResult) {

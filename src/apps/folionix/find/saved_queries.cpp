@@ -10,6 +10,7 @@
 #include "base/system/system_paths.h"
 #include "base/values/pack_access.h"
 #include "model/session/pictara_session.h"
+#include "operations/catalogs/catalog_files.h"
 #include "platform/system/atomic_file.h"
 #include "platform/system/file.h"
 #include "platform/system/file_system.h"
@@ -160,6 +161,7 @@ std::optional<QueryText> ReadQueryFile(const CXString& path) {
 }
 
 bool WriteQueryFile(const CXString& path, const CXString& text) {
+  if (!checkReplacesNoCatalog(path)) return false;
   return platform::replaceFile(path.toUtf8(), text.toUtf8()) ||
          reportError(FindError::kFileUnwritable, path, SystemError{errno});
 }
