@@ -1,6 +1,17 @@
 #include "apps/folionix/records/record_drag.h"
 
 #include <cstring>
+#include <random>
+
+namespace {
+
+/// Each running program numbers its collections from the same start, and records may come from another one.
+uint32_t markOf(uint32_t collectionID) {
+  static const uint32_t process = std::random_device()();
+  return collectionID ^ process;
+}
+
+}  // namespace
 
 gui::DataFormat recordDragFormat() { return gui::registerDataFormat("Rec6"); }
 
@@ -9,7 +20,8 @@ gui::DataBytes packRecords(std::span<const tRecordRec> records, uint32_t collect
   gui::DataBytes bytes(sizeof count + records.size_bytes() + sizeof collectionID);
   std::memcpy(bytes.data(), &count, sizeof count);
   if (count > 0) std::memcpy(bytes.data() + sizeof count, records.data(), records.size_bytes());
-  std::memcpy(bytes.data() + sizeof count + records.size_bytes(), &collectionID, sizeof collectionID);
+  const uint32_t mark = markOf(collectionID);
+  std::memcpy(bytes.data() + sizeof count + records.size_bytes(), &mark, sizeof mark);
   return bytes;
 }
 
@@ -21,6 +33,8 @@ std::vector<tRecordRec> unpackRecords(std::span<const uint8_t> bytes, uint32_t* 
   if (count == 0 || pairs.size() != count * sizeof(tRecordRec)) return {};
   std::vector<tRecordRec> records(count);
   std::memcpy(records.data(), pairs.data(), pairs.size());
-  if (collectionID) std::memcpy(collectionID, pairs.data() + pairs.size(), sizeof *collectionID);
+  uint32_t mark = 0;
+  std::memcpy(&mark, pairs.data() + pairs.size(), sizeof mark);
+  if (collectionID) *collectionID = markOf(mark);
   return records;
 }

@@ -1,5 +1,5 @@
 // Records on their way through a drag within the program: their number, then the catalog ID and the record ID of each,
-// then the ID of their collection, outside which catalog IDs mean nothing.
+// then a mark of their collection, outside which catalog IDs mean nothing. Other running programs have other marks.
 #pragma once
 
 #include <span>
