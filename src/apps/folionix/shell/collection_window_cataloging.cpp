@@ -52,6 +52,9 @@ void CCollectionWindow::DropFiles(const std::vector<std::string>& paths) {
   // Later, so that the program from which they were dragged does not wait for a dialog.
   gui::post([self = GetWeakPointer(), documents, assets] {
     if (const auto window = self.lock()) static_cast<CCollectionWindow&>(*window).CatalogPaths(assets);
+    if (documents.empty()) return;
+    // Exports and queries go to the front window.
+    if (const auto window = self.lock()) static_cast<CCollectionWindow&>(*window).BringToFront();
     if (CApplication* application = CApplication::Instance()) application->OpenDocuments(documents);
   });
 }

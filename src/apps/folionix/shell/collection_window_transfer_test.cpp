@@ -202,6 +202,14 @@ TEST_F(Windows, AMixedPasteTellsOfTheRecordsThatItLeavesOut) {
   EXPECT_EQ(namesIn(target), "a");
 }
 
+TEST_F(Windows, ComeToTheFrontForTheExportThatIsDroppedOnThem) {
+  CCollectionWindow* target = open(first);
+  CCollectionWindow* front = open(second);
+  ASSERT_EQ(ZT_Desktop::Instance()->GetTopRegularWindow(), front);
+  target->DropFiles({"/tmp/Records.kre"});
+  EXPECT_TRUE(runUntil([&] { return ZT_Desktop::Instance()->GetTopRegularWindow() == target; }));
+}
+
 TEST_F(Windows, TakeNoInputWhileTheirCatalogIsCompacted) {
   CCollectionWindow* window = open(first);
   const auto watch = makeObject<CompactionWatch>(*window);
