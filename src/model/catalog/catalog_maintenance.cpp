@@ -154,17 +154,21 @@ bool CCatalog::recoverRecords(std::vector<int32_t>* recovered) {
     return false;
   }
   const uint32_t start = oiuCurrentTime();
+  int32_t deleted = 0;
+  if (FAILED(catalog_->getRecordsDeleted(&deleted))) return false;
   const auto before = recordIDs(catalog_);
   const bool succeeded = SUCCEEDED(catalog_->recoverDeletedRecords(nullptr));
   const auto after = before ? recordIDs(catalog_) : std::nullopt;
   if (!after) return false;
   std::ranges::set_difference(*after, *before, std::back_inserter(*recovered));
+  // Others may have added records meanwhile. These have higher IDs than all that were ever deleted.
+  recovered->resize(std::min<size_t>(recovered->size(), std::max(deleted, 0)));
 
   const auto session = session_.get();
   CAppEnv* env = nullptr;
   if (!session || !session->getDefaultAppEnvByICatalog(catalog_, &env)) return false;
   RecordFinder records(catalog_);
-  // Others may have added records meanwhile.
+  // In place of a deleted one that nobody can bring back, there may still be one of them.
   std::erase_if(*recovered, [&](int32_t id) {
     const ErrorSilencer isNoneOfThem;
     const auto values = records.find(id).as<IAssetInformation>();
