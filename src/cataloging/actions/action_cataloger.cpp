@@ -149,7 +149,9 @@ HRESULT CActionCataloger::RunAction(IAssetAccessCollection2* assets, IPackSDK* p
   const auto place = findCatalog(catalogs_, chosen);
   if (!place) return fail(Error::kCatalogNotOpen);
   const auto target = openTarget(*place);
-  if (!target) return E_FAIL;
+  bool locked = false;
+  if (!target || FAILED(target->peekICatalog()->getIsLocked(&locked))) return E_FAIL;
+  if (locked) return fail(ClassesError::kCatalogLocked);
 
   for (int32_t index = 0; index < count; ++index) {
     CInterfacePtr<IAssetAccess> access;

@@ -4,9 +4,11 @@
 #include "model/collection/multi_catalog_collection.h"
 #include "operations/catalogs/catalog_helpers.h"
 #include "operations/saving/related_records.h"
+#include "services/classes_error.h"
 #include "services/values/asset_collections.h"
 #include "services/values/asset_xref_field.h"
 #include "tests/support/cataloging_rig.h"
+#include "tests/support/results.h"
 
 namespace {
 
@@ -80,6 +82,26 @@ TEST_F(ActionCataloger, TellsCatalogsOfOneNameApart) {
   EXPECT_EQ(runInto(reference), E_FAIL);
   EXPECT_EQ(SavedError::take().code(), static_cast<int32_t>(Error::kCatalogNotOpen));
   EXPECT_EQ(countIn(collection_), 0);
+}
+
+TEST_F(ActionCataloger, AddsNothingToALockedCatalog) {
+  files_.write("a.txt", "text");
+  const TestCatalog database;
+  ASSERT_OK(database->setWriteAccessPassword("sesame"));
+  const auto locked = StartedModel::collectionOf(database);
+  CRefPtr<CMultiCatalogCollection> view;
+  CXString name;
+  ASSERT_TRUE(model_.session->newMultiCatalogCollection(view.out()) && view->addCatalogCollection(locked));
+  ASSERT_OK(locked->peekICatalog()->getCatalogName(&name));
+  const auto assets = makeObject<CAssetCollection2>();
+  assets->Append(access("a.txt"));
+  const auto action = CActionCataloger::createActionCataloger(model_.session, view->peekIAssetTagSuperCollection());
+  const auto run = [&] {
+    return action->RunAction(assets, packs::record("CatN"_fcc, name).as<IPackSDK>(), false, nullptr);
+  };
+  EXPECT_FAILS(run(), ClassesError::kCatalogLocked);
+  ASSERT_OK(locked->peekICatalog()->unlock("sesame"));
+  EXPECT_OK(run());
 }
 
 }  // namespace

@@ -68,7 +68,10 @@ void CCollectionWindow::CatalogPaths(std::vector<CXString> paths, int32_t catego
 
 void CCollectionWindow::CatalogPathsInto(int32_t catalogID, std::vector<CXString> paths, int32_t categoryID) {
   CRefPtr<CCatalog> catalog;
-  if (paths.empty() || !opened_ || !collection_->getCatalogByID(catalogID, catalog.out())) return;
+  if (paths.empty() || !opened_ || !collection_->getCatalogByID(catalogID, catalog.out()) ||
+      !shell::unlockForEditing(catalog->peekICatalog())) {
+    return;
+  }
   CatalogingOrder order{.paths = std::move(paths), .categoryID = categoryID};
   if (ResolveHandlingSetAndTemplate(catalog->peekICatalog(), &order.setName, &order.templateName)) {
     QueueJob(catalogID, std::move(order));
