@@ -182,6 +182,8 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   void UpdateRecords(const std::vector<tRecordRec>& records, const RecordUpdate& how,
                      std::function<void()> whenDone = {});
   bool IsCataloging() const { return !jobs_.empty(); }
+  /// Or another window does so in one of the same catalogs.
+  bool AreCatalogsBusy() const;
   void Import(shell::DocumentKind kind, const CXString& path);
   /// Has records that this window has brought into one of its catalogs join a saved collection.
   void TakeIn(int32_t catalogID, const std::vector<int32_t>& recordIDs);

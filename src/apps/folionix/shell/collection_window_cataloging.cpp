@@ -1,4 +1,6 @@
 // How a collection window catalogs: into which catalog, with which sets, and one job after the other.
+#include <set>
+
 #include "apps/folionix/shell/application.h"
 #include "apps/folionix/shell/cataloging_job.h"
 #include "apps/folionix/shell/collection_window.h"
@@ -6,11 +8,13 @@
 #include "apps/folionix/shell/write_access.h"
 #include "base/error/error.h"
 #include "cataloging/run/processing_method.h"
+#include "framework/windows/desktop.h"
 #include "model/catalog/catalog.h"
 #include "model/catalog/catalog_collection.h"
 #include "model/catalog/choose_catalog_dialog.h"
 #include "model/collection/multi_catalog_collection.h"
 #include "model/session/pictara_session.h"
+#include "services/databases/catalog_utilities.h"
 
 bool CCollectionWindow::ResolveHandlingSetAndTemplate(ICatalog* catalog, CXString* setName, CXString* templateName) {
   const auto found = shell::setsForCataloging(*collection_.get(), catalog, *setName, *templateName);
@@ -101,6 +105,27 @@ void CCollectionWindow::UpdateRecords(const std::vector<tRecordRec>& records, co
 }
 
 // ---- The jobs
+
+bool CCollectionWindow::AreCatalogsBusy() const {
+  if (IsCataloging()) return true;
+  const ErrorSilencer oneMayHaveClosed;
+  const auto idOf = [](ICatalog* catalog) {
+    int32_t id = 0;
+    return duGetDatabaseID(databaseOf(catalog), &id) ? std::optional(id) : std::nullopt;
+  };
+  std::set<std::optional<int32_t>> busy;
+  for (const ZT_Window* window : ZT_Desktop::Instance()->GetRegularLayerList()) {
+    const auto* other = dynamic_cast<const CCollectionWindow*>(window);
+    if (!other) continue;
+    for (const auto& job : other->jobs_) busy.insert(idOf(job->order().target->peekICatalog()));
+  }
+  busy.erase(std::nullopt);
+  for (int32_t index = 0; !busy.empty() && index < CountCatalogs(); ++index) {
+    const auto catalog = GetCatalogAt(index);
+    if (catalog && busy.contains(idOf(catalog->peekICatalog()))) return true;
+  }
+  return false;
+}
 
 bool CCollectionWindow::QueueJob(int32_t catalogID, CatalogingOrder order) {
   if (!opened_ || !collection_->getCatalogCollectionByCatalogID(catalogID, order.target.out())) return false;

@@ -133,7 +133,7 @@ std::optional<bool> CCollectionWindow::CanDo(int32_t command) const {
       return hasCatalogThat(*this, hasRecoverableRecords) && !IsCataloging();
     case kCmd_RepairCatalog:
     case kCmd_CompactCatalog:
-      return Allows(permission::kModifyCatalogSettings) && !IsCataloging();
+      return Allows(permission::kModifyCatalogSettings) && !AreCatalogsBusy();
     case kCmd_ImportRecords:
       return Allows(permission::kCreateRecords) && !IsCataloging();
     case kCmd_ImportCategories:

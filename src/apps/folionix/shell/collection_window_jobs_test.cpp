@@ -9,6 +9,7 @@
 #include "model/files/collection_file.h"
 #include "operations/references/xml_asset_ref.h"
 #include "platform/system/file_system.h"
+#include "tests/support/test_resources.h"
 
 namespace {
 
@@ -61,6 +62,22 @@ TEST_F(WorkingWindow, CatalogAgainLeavesItToTheUser) {
   EXPECT_EQ(widthOf(0), 60);
   EXPECT_EQ(widthOf(kFiles - 1), 60);
   EXPECT_EQ(data().CountTotalRecords(), kFiles);
+}
+
+TEST_F(WorkingWindow, CompactsNoCatalogInWhichAnotherWindowIsCataloging) {
+  constexpr int32_t kFiles = 40;
+  const auto picture = plainPicture(40, 20);
+  std::vector<CXString> paths;
+  for (int32_t file = 0; file < kFiles; ++file) paths.push_back(addFile(std::to_string(file) + ".png", picture));
+  CCollectionWindow* other = owner->DuplicateWindow();
+  ASSERT_TRUE(other);
+  other->CatalogPaths(std::move(paths));
+  const WhenDialogShows agreement([](CUI_Dialog& dialog) { clickItem(dialog, kDialogOK); });
+  ASSERT_TRUE(other->IsCataloging());
+  owner->DoMenuCommand(kCmd_CompactCatalog);
+  ASSERT_TRUE(program.runUntil([&] { return !other->IsCataloging(); }));
+  EXPECT_EQ(data().CountTotalRecords(), kFiles);
+  EXPECT_TRUE(close(other));
 }
 
 TEST_F(WorkingWindow, ASavedCollectionKeepsItsChangesButNotASearch) {
