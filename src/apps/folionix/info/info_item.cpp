@@ -109,7 +109,7 @@ void CInfoItem::BeginLoading() {
   mandatory_ = false;
   const bool isCategories = field_.uid == record_field_uid::kCategories;
   for (const auto& shown : Items().catalogs()) {
-    const auto uid = isCategories ? field_.uid : shown->findField(field_.uid, field_.displayName);
+    const auto uid = isCategories ? field_.uid : shown->findField(field_);
     if (!uid) continue;
     uids_.emplace(shown->id, *uid);
     CFieldDef definition;
@@ -178,9 +178,7 @@ bool CInfoItem::AllHaveField() const {
 bool CInfoItem::HasLostField() const {
   const auto& catalogs = Items().catalogs();
   return field_.uid != record_field_uid::kCategories && !catalogs.empty() &&
-         std::ranges::none_of(catalogs, [this](const auto& shown) {
-           return shown->findField(field_.uid, field_.displayName).has_value();
-         });
+         std::ranges::none_of(catalogs, [this](const auto& shown) { return shown->findField(field_).has_value(); });
 }
 
 CXString CInfoItem::DescribeValue(const FieldValue& value) const { return info::GetFieldValueString(field_, value); }

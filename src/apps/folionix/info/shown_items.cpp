@@ -46,14 +46,17 @@ FieldValue valueIn(PackView stored, BaseType type) {
 
 // ---- ShownCatalog
 
-std::optional<GUID> ShownCatalog::findField(const GUID& uid, const CXString& name) const {
+std::optional<GUID> ShownCatalog::findField(const tViewFieldInfo& field) const {
   const ErrorSilencer silence;
+  GUID uid = field.uid;
   bool found = false;
-  if (SUCCEEDED(layout->hasField(uid, &found)) && found) return uid;
-  GUID named;
-  const auto names = layout.as<ITableLayout2>();
-  if (names) names->findFieldByName(name, oiuGetModuleDefaultLanguage(), &found, &named);
-  return found ? std::optional(named) : std::nullopt;
+  if (FAILED(layout->hasField(uid, &found)) || !found) {
+    const auto names = layout.as<ITableLayout2>();
+    if (names) names->findFieldByName(field.displayName, oiuGetModuleDefaultLanguage(), &found, &uid);
+  }
+  tTypedString type;
+  return found && SUCCEEDED(layout->getFieldType(uid, &type)) && type.type == field.type ? std::optional(uid)
+                                                                                         : std::nullopt;
 }
 
 std::vector<tValueListEntry> ShownCatalog::valueList(const GUID& field) const {

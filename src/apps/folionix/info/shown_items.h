@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "apps/folionix/records/collection_data.h"
+#include "apps/folionix/records/view_fields.h"
 #include "base/pack/pack_view.h"
 #include "interfaces/catalog/catalog.h"
 #include "interfaces/catalog/categories.h"
@@ -20,8 +21,8 @@ struct CAppEnv;
 
 /// A catalog of which at least one item is shown.
 struct ShownCatalog {
-  /// The catalog's field with that UID or, failing that, that name.
-  std::optional<GUID> findField(const GUID& uid, const CXString& name) const;
+  /// The catalog's field with that UID or, failing that, that name. One that holds values of another type is none.
+  std::optional<GUID> findField(const tViewFieldInfo& field) const;
   std::vector<tValueListEntry> valueList(const GUID& field) const;
   /// Null when the catalog has no asset handling set.
   CAppEnv* environment() const;
