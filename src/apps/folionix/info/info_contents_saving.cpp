@@ -221,7 +221,9 @@ std::optional<SaveMode> CInfoContents::AskSaveMode() const {
 bool CInfoContents::SettleOthersEntries(const ShownItem& item, std::vector<CInfoItem*>* edited, bool* replaces,
                                         bool isInPassing) {
   const CXString replace = moduleString(Text::kReplaceOthers);
-  const CXString discard = moduleString(Text::kDiscard);
+  // The edit still goes to the other items.
+  const bool hasOthers = shown_.size() > 1;
+  const CXString leave = moduleString(hasOthers ? Text::kLeaveOthers : Text::kDiscard);
   for (CInfoItem* row : std::vector(*edited)) {
     auto theirs = SavesUnasked() ? std::nullopt : row->FindOthersEntry(item, isInPassing);
     if (!theirs) continue;
@@ -232,12 +234,13 @@ bool CInfoContents::SettleOthersEntries(const ShownItem& item, std::vector<CInfo
                                   ? CXString::formatted(moduleString(Text::kAskSaveAfterRemoval), field)
                                   : CXString::formatted(moduleString(Text::kAskSaveAfterChange), field, *theirs);
     const ChangesTogether::AtOnce changesMeanwhile;
-    const DialogLabel answer =
-        dlgShowDialog2(kDlgIconQuestion, question, &replace, kDlgCancel, &discard, {}, kDlgCancel);
+    const DialogLabel answer = dlgShowDialog2(kDlgIconQuestion, question, &replace, kDlgCancel, &leave, {}, kDlgCancel);
     if (answer == &replace) {
       *replaces = true;
       row->ReplaceOthersEntry();
-    } else if (answer == &discard) {
+    } else if (answer == &leave && hasOthers) {
+      row->LeaveOthersEntry();
+    } else if (answer == &leave) {
       row->RevertDisplay();
       std::erase(*edited, row);
     } else {
@@ -262,9 +265,11 @@ bool CInfoContents::SettleOthersEntries(bool* replaces, bool isInPassing) {
 
 bool CInfoContents::StoreItem(const ShownItem& item, std::vector<CInfoItem*>* edited, const SaveRequest& request) {
   bool replaces = false;
-  if (!checkRight(item) || (!request.repeated && !SettleOthersEntries(item, edited, &replaces, false))) return false;
-  return std::ranges::all_of(*edited, [&](CInfoItem* row) { return row->SaveValue(item, request); }) &&
-         (edited->empty() || item.store());
+  if (!checkRight(item) || !SettleOthersEntries(item, edited, &replaces, false)) return false;
+  std::vector<CInfoItem*> rows = *edited;
+  std::erase_if(rows, [&](const CInfoItem* row) { return row->LeavesEntryOf(item); });
+  return std::ranges::all_of(rows, [&](CInfoItem* row) { return row->SaveValue(item, request); }) &&
+         (rows.empty() || item.store());
 }
 
 bool CInfoContents::StoreItemAt(size_t index, std::vector<CInfoItem*>* edited, SaveMode mode) {
@@ -323,6 +328,6 @@ bool CInfoContents::StoreItems(SaveMode mode) {
   if (!FinishStoring(changes, &edited, mode) || !succeeded) return false;
   // Without any, their server has gone or others have deleted them, which the user is about to hear or see.
   const bool found = std::ranges::count(storedItems_, true) > 0;
-  if (found) std::ranges::for_each(edited, [mode](CInfoItem* row) { row->OnSaved(mode); });
+  if (found) std::ranges::for_each(edited, [mode](CInfoItem* row) { row->FinishSaving(mode); });
   return found;
 }

@@ -6,6 +6,7 @@
 #include "apps/folionix/info/item_kinds.h"
 #include "apps/folionix/info/value_text.h"
 #include "base/error/error.h"
+#include "base/resources/module_resources.h"
 #include "framework/graphics/canvas.h"
 #include "framework/graphics/text_trait.h"
 #include "framework/graphics/theme.h"
@@ -17,6 +18,7 @@
 #include "platform/gui/accessibility.h"
 #include "platform/gui/port.h"
 #include "services/preferences/field_list.h"
+#include "ui/dialogs/generic_dialogs.h"
 
 namespace {
 
@@ -38,6 +40,10 @@ ZT_TextTrait* newTraitFor(const gui::Font& font, gui::Color color) {
   trait->SetFontStyle(static_cast<uint8_t>(face));
   trait->SetColor(color);
   return trait;
+}
+
+bool isAmong(const std::vector<std::optional<FieldValue>>& entries, const std::optional<FieldValue>& entry) {
+  return std::ranges::find(entries, entry) != entries.end();
 }
 
 /// Paper has no place for a carriage return on its own.
@@ -159,8 +165,7 @@ void CInfoItem::ShowAccess() {
 void CInfoItem::LoadValue(bool complete) {
   const bool isFinal = complete || IsSettled(gathered_);
   if (!isFinal && stored_.items > 0 && StaysWhileCompared()) return;
-  toldEntries_.clear();
-  replaceable_.clear();
+  ForgetDecisions();
   stored_ = isFinal ? gathered_ : CommonValue{.differs = true, .partial = true};
   RevertDisplay();
 }
@@ -192,13 +197,18 @@ std::optional<CXString> CInfoItem::FindOthersEntry(const ShownItem& item, bool i
   if (!uid || stored_.differs || MergesEdits()) return std::nullopt;
   const auto entry = Read(item, *uid);
   if (entry == stored_.value || IsAsEdited(entry)) return std::nullopt;
+  if (isAmong(replaceable_, entry) || isAmong(left_, entry)) return std::nullopt;
   const CXString text = entry ? DescribeValue(*entry) : CXString();
   if (contents_.SavesUnasked()) return text;
-  const auto isAmong = [&](const auto& entries) { return std::ranges::find(entries, entry) != entries.end(); };
-  if (isAmong(replaceable_) || (isInPassing && isAmong(toldEntries_))) return std::nullopt;
+  if (isInPassing && isAmong(toldEntries_, entry)) return std::nullopt;
   othersEntry_ = entry;
   toldEntries_.push_back(entry);
   return text;
+}
+
+bool CInfoItem::LeavesEntryOf(const ShownItem& item) const {
+  const auto uid = LeavesSome() ? GetItemFieldUID(item.catalog()) : std::nullopt;
+  return uid && isAmong(left_, Read(item, *uid));
 }
 
 bool CInfoItem::SaveValue(const ShownItem& item, SaveRequest request) {
@@ -211,7 +221,30 @@ bool CInfoItem::SaveValue(const ShownItem& item, SaveRequest request) {
   }
   const auto changes = item.tag().as<IUnsavedChanges>();
   if (changes) changes->guardFields(std::array{*uid});
-  return Write(item, *uid, request);
+  if (!Write(item, *uid, request)) return false;
+  if (Items().size() > 1 && !stored_.differs && !request.besideOthers && !MergesEdits()) {
+    const auto own = Read(item, *uid);
+    if (!isAmong(replaceable_, own)) replaceable_.push_back(own);
+  }
+  return true;
+}
+
+bool CInfoItem::ConfirmReplacingAll() {
+  if (Items().size() < 2) return true;
+  if (contents_.SavesUnasked()) {
+    RevertDisplay();
+    return true;
+  }
+  const CXString replace = moduleString(info::Text::kReplaceOthers);
+  const auto question = CXString::formatted(moduleString(info::Text::kAskReplaceAll), field_.displayName,
+                                            static_cast<int32_t>(Items().size()));
+  return dlgShowDialog2(kDlgIconQuestion, question, &replace, kDlgCancel, {}, {}, kDlgCancel) == &replace;
+}
+
+void CInfoItem::ForgetDecisions() {
+  toldEntries_.clear();
+  replaceable_.clear();
+  left_.clear();
 }
 
 void CInfoItem::ApplyTemplate(const CPrefsFieldDef& entry) {

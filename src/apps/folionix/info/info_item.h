@@ -83,16 +83,24 @@ class CInfoItem : public ZT_View, public ZT_M_Commander, public ZT_M_Listener {
   virtual bool CheckValue() { return true; }
   /// Whether somebody has deleted the field, so that an edit has nowhere to go.
   bool HasLostField() const;
-  /// What others have entered in the item since it was loaded, if the edit would replace it and the user has not agreed
-  /// to that. `isInPassing` leaves out what he has been told of before.
+  /// What others have entered in the item since it was loaded, if the edit would replace it and the user has not
+  /// decided about that. `isInPassing` leaves out what he has been told of before.
   std::optional<CXString> FindOthersEntry(const ShownItem& item, bool isInPassing);
-  /// The user agrees that the edit replaces what was found last.
+  /// The user's decision about what was found last, wherever it stands: the edit replaces it, or goes only to the other
+  /// items.
   void ReplaceOthersEntry() { replaceable_.push_back(othersEntry_); }
+  void LeaveOthersEntry() { left_.push_back(othersEntry_); }
+  bool LeavesEntryOf(const ShownItem& item) const;
   /// Writes the edit to one of the shown items. An item whose catalog lacks the field is passed over. Storing the item
   /// then fails with `SaveError::kChangedByOthers` if others have changed the field since the item was fetched.
   bool SaveValue(const ShownItem& item, SaveRequest request);
-  /// After the edit has been written to all the items.
-  virtual void OnSaved(SaveMode) { ForgetValue(); }
+  /// To be called after the edit has been written to all the items.
+  void FinishSaving(SaveMode mode) {
+    OnSaved(mode);
+    ForgetDecisions();
+  }
+  /// Gives up what has nowhere to go, since others have deleted it.
+  virtual void DropDeletedParts() {}
   /// Takes the value of a template's entry, if that is for this field.
   void ApplyTemplate(const CPrefsFieldDef& entry);
 
@@ -148,6 +156,12 @@ class CInfoItem : public ZT_View, public ZT_M_Commander, public ZT_M_Listener {
   void SetEditor(ZT_Pane* editor, int32_t height);
 
   virtual void OnBeginLoading() {}
+  virtual void OnSaved(SaveMode) { ForgetValue(); }
+  /// Whether others' entries stay in some items, so that these hold different values after a save.
+  bool LeavesSome() const { return !left_.empty(); }
+  /// For a row that cannot show what several items hold. What it gives them all is easily meant for one, and theirs
+  /// would be lost.
+  bool ConfirmReplacingAll();
   /// Whether a value that may be outdated does no harm until the new one is known.
   virtual bool StaysWhileCompared() const { return false; }
   virtual std::optional<FieldValue> Read(const ShownItem& item, const GUID& uid) const;
@@ -178,14 +192,18 @@ class CInfoItem : public ZT_View, public ZT_M_Commander, public ZT_M_Listener {
   CommonValue stored_;
 
  private:
+  void ForgetDecisions();
+
   ZT_Pane* editor_ = nullptr;
   /// By catalog ID; a catalog that lacks the field is missing.
   std::map<int32_t, GUID> uids_;
   CommonValue gathered_;
-  /// What others have entered: the last one found, those that the user has been told of, and those that may go.
+  /// What others have entered: the last one found, those that the user has been told of, those that may go, and those
+  /// that stay. What a save that was cut short has stored itself may go, too.
   std::optional<FieldValue> othersEntry_;
   std::vector<std::optional<FieldValue>> toldEntries_;
   std::vector<std::optional<FieldValue>> replaceable_;
+  std::vector<std::optional<FieldValue>> left_;
   int32_t labelWidth_ = 0;
   bool fieldReadOnly_ = true;
   bool readOnly_ = true;

@@ -137,18 +137,7 @@ class PictureItem final : public CInfoItem {
 
   bool IsModified() const override { return modified_; }
 
-  /// One picture for several items is easily pasted by mistake, and theirs would be lost.
-  bool CheckValue() override {
-    if (Items().size() < 2) return true;
-    if (contents_.SavesUnasked()) {
-      RevertDisplay();
-      return true;
-    }
-    const CXString replace = moduleString(Text::kReplaceOthers);
-    const auto question = CXString::formatted(moduleString(Text::kAskReplacePictures), field_.displayName,
-                                              static_cast<int32_t>(Items().size()));
-    return dlgShowDialog2(kDlgIconQuestion, question, &replace, kDlgCancel, {}, {}, kDlgCancel) == &replace;
-  }
+  bool CheckValue() override { return ConfirmReplacingAll(); }
 
   void RevertDisplay() override {
     const auto item = Items().only();

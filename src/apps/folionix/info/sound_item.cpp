@@ -55,6 +55,7 @@ class SoundItem final : public CInfoItem {
 
   bool IsModified() const override { return modified_; }
   bool IsPlaying() const override { return playing_; }
+  bool CheckValue() override { return ConfirmReplacingAll(); }
 
   std::vector<ZT_M_Commander*> GetTabStops() override { return {record_, play_, stop_, delete_}; }
   /// The first button goes first when the row does.

@@ -131,7 +131,7 @@ class TextItem final : public CInfoItem {
     const auto first = isJoined || !allHaveIt ? std::nullopt : Items().fetch(Items().ids().front());
     if (!first) return;
     const auto value = Read(*first, *GetItemFieldUID(first->catalog()));
-    if (MergesEdits() && (value ? DescribeValue(*value) : CXString()) != Entered()) return;
+    if ((MergesEdits() || LeavesSome()) && (value ? DescribeValue(*value) : CXString()) != Entered()) return;
     stored_ = {.items = Items().size(), .value = value};
     RevertDisplay();
   }

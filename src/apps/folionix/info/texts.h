@@ -63,10 +63,11 @@ enum class Text : int32_t {
   kFieldIsGone = 53019,
   kAskDeleteDifferent = 53020,
   kAskHowToJoinSeveral = 53021,
-  kAskReplacePictures = 53022,
+  kAskReplaceAll = 53022,
   kAskSaveOne = 53023,
   kAnotherPicture = 53024,
   kAnotherSound = 53025,
+  kLeaveOthers = 53026,
   kOutOfReach = 53030,
 };
 

@@ -1,0 +1,172 @@
+// What one edit does to several records, of which some have changed or are of another catalog.
+#include <list>
+
+#include "apps/folionix/categories/category_view.h"
+#include "apps/folionix/categories/tree_view.h"
+#include "apps/folionix/info/info_test_support.h"
+#include "apps/folionix/info/tabbed_list_item.h"
+#include "cataloging/assets/audio_field.h"
+#include "framework/text/text_field.h"
+#include "model/fields/field_def.h"
+#include "tests/support/test_resources.h"
+#include "ui/buttons/image_button.h"
+
+namespace {
+
+using namespace info_testing;
+using namespace record_field_uid;
+using records_testing::OpenCatalog;
+using testing::ElementsAre;
+
+constexpr int32_t kReplace = 1;
+constexpr int32_t kCancel = 2;
+constexpr int32_t kLeave = 3;
+/// Of texts that differ.
+constexpr int32_t kReplaceAll = 3;
+
+class ManyRecords : public testing::Test {
+ protected:
+  ManyRecords() { setenv("QT_QPA_PLATFORM", "offscreen", 0); }
+
+  std::string makeCatalog(const char* name, int32_t records, const std::function<void(OpenCatalog&)>& prepare = {}) {
+    OpenCatalog catalog(folder_ / name);
+    if (prepare) prepare(catalog);
+    for (int32_t index = 0; index < records; ++index) {
+      catalog.add(CXString::fromNumber(index),
+                  [](IAssetTag* tag) { queryInterface<IAssetInformation>(tag)->setString(kCaption, u"old"); });
+    }
+    catalog.collection->close();
+    return folder_ / name;
+  }
+  void openAndShow(const std::vector<std::string>& catalogs, const std::vector<int32_t>& positions) {
+    desk_.emplace(catalogs);
+    desk_->show(positions);
+  }
+
+  CInfoItem& row(const GUID& field) const { return *desk_->contents().FindRow(field); }
+  void enter(const CXString& caption) const {
+    dynamic_cast<ZT_TextField_SingleLine&>(*row(kCaption).GetEditor()).SetText_Unicode(caption);
+  }
+  /// With the same answer to each of so many questions.
+  void save(int32_t answer, bool succeeds, int32_t questions = 1) const {
+    std::list<WhenDialogShows> user;
+    const std::function<void(CUI_Dialog&)> reply = [&](CUI_Dialog& dialog) {
+      clickItem(dialog, answer);
+      if (--questions > 0) user.emplace_back(reply);
+    };
+    if (questions > 0) user.emplace_back(reply);
+    EXPECT_EQ(desk_->contents().SaveChanges(), succeeds);
+    EXPECT_EQ(questions, 0);
+  }
+
+  ShownItem stored(int32_t position) const {
+    ShownItems items(desk_->contents().GetCollectionData(), LayoutKind::kRecords);
+    items.assign({desk_->contents().GetCollectionData().GetRecordAt(position).value()});
+    return items.only().value();
+  }
+  void othersEnter(int32_t position, const CXString& caption) const {
+    const ShownItem item = stored(position);
+    EXPECT_TRUE(item.write(kCaption, caption) && item.store());
+  }
+  std::vector<std::string> captions() const {
+    std::vector<std::string> texts;
+    for (int32_t position = 0; position < desk_->contents().GetCollectionData().CountRecords(); ++position) {
+      const auto value = stored(position).read(kCaption, BaseType::kString);
+      texts.push_back(std::get<CXString>(value.value_or(CXString("-"))).toUtf8());
+    }
+    return texts;
+  }
+
+  const records_testing::StartedModel model_;
+  const TempFolder folder_;
+  std::optional<InfoDesk> desk_;
+};
+
+TEST_F(ManyRecords, WhoeverLeavesTheTextOfOneStillChangesTheOthers) {
+  openAndShow({makeCatalog("A.kcf", 5)}, {0, 1, 2, 3, 4});
+  enter("mine");
+  othersEnter(1, "theirs");
+  othersEnter(3, "theirs");
+  save(kLeave, true);
+  EXPECT_THAT(captions(), ElementsAre("mine", "theirs", "mine", "theirs", "mine"));
+  EXPECT_FALSE(desk_->contents().IsModified());
+  EXPECT_TRUE(row(kCaption).ValuesDiffer());
+}
+
+TEST_F(ManyRecords, ASaveThatGoesOnAsksAboutWhatOthersHaveEnteredMeanwhile) {
+  openAndShow({makeCatalog("A.kcf", 4)}, {0, 1, 2, 3});
+  enter("mine");
+  othersEnter(2, "theirs");
+  save(kCancel, false);
+  ASSERT_THAT(captions(), ElementsAre("mine", "mine", "theirs", "old"));
+  othersEnter(0, "newer");
+  save(kCancel, false);
+  EXPECT_THAT(captions(), ElementsAre("newer", "mine", "theirs", "old"));
+  // What the first save has entered is nobody else's.
+  enter("better");
+  save(kReplace, true, 2);
+  EXPECT_THAT(captions(), ElementsAre("better", "better", "better", "better"));
+}
+
+TEST_F(ManyRecords, AFieldOfThatNameIsAnotherOneWhenItHoldsNumbers) {
+  constexpr GUID kNumber = "11111111-7D08-45B6-B693-5417F5B8F54A"_guid;
+  const std::string texts = makeCatalog("A.kcf", 1);
+  const std::string numbers = makeCatalog("B.kcf", 0, [&](OpenCatalog& catalog) {
+    CXString name;
+    require(SUCCEEDED(catalog.layout->getFieldName(kCaption, 0, &name, nullptr)) &&
+            SUCCEEDED(catalog.layout->deleteField(kCaption)) &&
+            SUCCEEDED(catalog.layout->createField(kNumber, u"Number", {BaseType::kInteger, {}})) &&
+            SUCCEEDED(catalog.layout->setFieldName(kNumber, 0, name)));
+    CFieldDef definition;
+    require(definition.initialize(nullptr, catalog.catalog, LayoutKind::kRecords, kNumber));
+    definition.SetIsEditable(true);
+    require(definition.Save());
+    catalog.add("number", [&](IAssetTag* tag) { queryInterface<IAssetInformation>(tag)->setLong(kNumber, 42); });
+  });
+  openAndShow({texts, numbers}, {0, 1});
+  const int32_t position = stored(0).read(kCaption, BaseType::kString) ? 1 : 0;
+  enter("mine");
+  save(kReplaceAll, true);
+  EXPECT_EQ(stored(position).read(kNumber, BaseType::kInteger), FieldValue(42));
+  EXPECT_EQ(captions()[1 - position], "mine");
+}
+
+TEST_F(ManyRecords, ACategoryThatOthersDeleteKeepsNoTextFromBeingSaved) {
+  openAndShow({makeCatalog("A.kcf", 2)}, {0, 1});
+  const ShownItem record = stored(0);
+  ICategories& categories = *record.catalog().categories.get();
+  int32_t category = 0;
+  ASSERT_EQ(categories.createCategory(kTopLevelCategory, "Boats", &category), S_OK);
+  settleEvents();
+  CTreeView& tree = *desk_->window->GetCategoryView()->GetCurrentTree();
+  tree.SelectEntries(std::array{CategoryKey{category, record.id().catalogID}});
+  dynamic_cast<info::TabbedListItem&>(row(kCategories)).Drop(tree.GetIDataObject());
+  ASSERT_TRUE(row(kCategories).IsModified());
+  enter("mine");
+  ASSERT_EQ(categories.deleteCategory(category), S_OK);
+  save(kCancel, true, 0);
+  EXPECT_THAT(captions(), ElementsAre("mine", "mine"));
+}
+
+TEST_F(ManyRecords, LoseTheirSoundsOnlyWhenTheUserSaysSo) {
+  openAndShow({makeCatalog("A.kcf", 2)}, {});
+  Pack samples = Pack::record();
+  samples.putBytes("DATA"_fcc, std::vector<uint8_t>(8, 1));
+  CAudioField sound;
+  ASSERT_TRUE(sound.setData(samples.bytes()));
+  for (const int32_t position : {0, 1}) {
+    const ShownItem item = stored(position);
+    ASSERT_TRUE(item.write(kAnnotation, sound.getData()) && item.store());
+  }
+  desk_->show({0, 1});
+  // Deleting is as good as recording, which takes a microphone.
+  ZT_Message pressed(dynamic_cast<CUI_ImageButton*>(row(kAnnotation).GetTabStops().back()), kMessageType_Control, 0);
+  row(kAnnotation).ListenForMessage(pressed);
+  ASSERT_TRUE(row(kAnnotation).IsModified());
+  save(kCancel, false);
+  EXPECT_TRUE(stored(1).read(kAnnotation, BaseType::kAudio));
+  save(kReplace, true);
+  EXPECT_FALSE(stored(1).read(kAnnotation, BaseType::kAudio));
+}
+
+}  // namespace
