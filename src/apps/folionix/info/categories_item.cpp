@@ -50,6 +50,12 @@ class CategoriesItem final : public TabbedListItem {
     FillList();
   }
 
+  void DropDeletedParts() override {
+    const auto hasGone = [this](int32_t id) { return !Exists(id); };
+    std::erase_if(added_, hasGone);
+    std::erase_if(removed_, hasGone);
+  }
+
   bool CanDrop(IDataObject* data) const override { return !DroppedCategories(data).empty(); }
 
   void Drop(IDataObject* data) override {
@@ -63,6 +69,18 @@ class CategoriesItem final : public TabbedListItem {
   /// Null unless all records are of one catalog, since an ID means another category in each.
   const ShownCatalog* Catalog() const { return Items().catalogs().size() == 1 ? Items().catalogs()[0].get() : nullptr; }
   CCategoryView* CategoryView() const { return contents_.GetCollectionWindow().GetCategoryView(); }
+
+  /// Also of a category that the window hides. What can't be asked is left to the save.
+  bool Exists(int32_t id) const {
+    const ErrorSilencer silence;
+    bool exists = true;
+    if (!Catalog() || FAILED(Catalog()->categories->categoryExists(id, &exists)) || exists) return true;
+    CInterfacePtr<ICategories> whole;
+    if (FAILED(Catalog()->catalog->newCategories(whole.out()))) return true;
+    const bool isKnown = SUCCEEDED(whole->categoryExists(id, &exists));
+    whole->close();
+    return !isKnown || exists;
+  }
 
   void FillCategoryTabs() {
     const CCategoryTab* strip = CategoryView() ? CategoryView()->GetTabs() : nullptr;

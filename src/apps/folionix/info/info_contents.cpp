@@ -377,6 +377,7 @@ void CInfoContents::DropDeletedEdits() {
   const bool perhapsAll = shown_.size() <= kItemsAtOnce || !shown_.fetch(shown_.ids().front());
   if (perhapsAll || IsShown(touched)) DropDeleted(perhapsAll ? shown_.ids() : std::vector(touched));
 
+  for (CInfoItem* row : rows_) row->DropDeletedParts();
   std::vector<CInfoItem*> lost = ModifiedRows();
   std::erase_if(lost, [](const CInfoItem* row) { return !row->HasLostField(); });
   if (lost.empty()) return;
