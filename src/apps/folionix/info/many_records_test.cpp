@@ -108,6 +108,24 @@ TEST_F(ManyRecords, ASaveThatGoesOnAsksAboutWhatOthersHaveEnteredMeanwhile) {
   EXPECT_THAT(captions(), ElementsAre("better", "better", "better", "better"));
 }
 
+TEST_F(ManyRecords, ATextThatIsCorrectedAfterACancelledSaveIsAddedOnce) {
+  openAndShow({makeCatalog("A.kcf", 3)}, {0, 1, 2});
+  othersEnter(2, "other");
+  desk_->contents().ApplyPendingChanges();
+  ASSERT_TRUE(row(kCaption).ValuesDiffer());
+  const auto addToFirst = [&](const CXString& text, SaveMode mode, bool repeated) {
+    enter(text);
+    const ShownItem item = stored(0);
+    EXPECT_TRUE(row(kCaption).SaveValue(item, {.mode = mode, .repeated = repeated}) && item.store());
+  };
+  addToFirst("tpyo", SaveMode::kAfter, false);
+  EXPECT_EQ(captions()[0], "old\rtpyo");
+  addToFirst("typo", SaveMode::kBefore, true);
+  EXPECT_EQ(captions()[0], "typo\rold");
+  addToFirst("type", SaveMode::kAfter, true);
+  EXPECT_EQ(captions()[0], "old\rtype");
+}
+
 TEST_F(ManyRecords, AFieldOfThatNameIsAnotherOneWhenItHoldsNumbers) {
   constexpr GUID kNumber = "11111111-7D08-45B6-B693-5417F5B8F54A"_guid;
   const std::string texts = makeCatalog("A.kcf", 1);

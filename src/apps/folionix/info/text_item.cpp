@@ -89,6 +89,7 @@ class TextItem final : public CInfoItem {
 
   void ForgetValue() override {
     CInfoItem::ForgetValue();
+    joined_.clear();
     hasOldHistory_ = true;
   }
 
@@ -126,6 +127,7 @@ class TextItem final : public CInfoItem {
   void OnSaved(SaveMode mode) override {
     const bool isJoined = stored_.differs && JoinsTexts() && mode != SaveMode::kReplace;
     CInfoItem::ForgetValue();
+    joined_.clear();
     const bool allHaveIt = std::ranges::all_of(
         Items().catalogs(), [this](const auto& catalog) { return GetItemFieldUID(*catalog).has_value(); });
     const auto first = isJoined || !allHaveIt ? std::nullopt : Items().fetch(Items().ids().front());
@@ -139,9 +141,17 @@ class TextItem final : public CInfoItem {
  private:
   bool StaysWhileCompared() const override { return true; }
   /// A second line would be out of sight in a field of one.
-  CXString Joined(const CXString& first, const CXString& second) const {
-    const bool onOneLine = field_.lines == 1 && field_.uid != record_field_uid::kKeywords;
-    return joined(first, second, onOneLine ? u' ' : u'\r');
+  char16_t Separator() const { return field_.lines == 1 && field_.uid != record_field_uid::kKeywords ? u' ' : u'\r'; }
+  CXString Joined(const CXString& first, const CXString& second) const { return joined(first, second, Separator()); }
+  /// Without what a save that was cut short has added, since the user may have corrected it in between.
+  CXString WithoutJoined(const CXString& text) const {
+    for (const auto& [own, after] : joined_) {
+      if (text == own) return {};
+      if (after && text.endsWith(CXString(Separator()) + own))
+        return text.substring(0, text.length() - own.length() - 1);
+      if (!after && text.startsWith(own + Separator())) return text.substring(own.length() + 1);
+    }
+    return text;
   }
   CXString Entered() const { return text_->GetTextAsString_Unicode(); }
   /// Texts that differ are shown as none, so only an edit tells that the user wants them gone.
@@ -181,7 +191,7 @@ class TextItem final : public CInfoItem {
     if (field_.type != BaseType::kString) {
       return item.write(uid, IsEmpty() ? std::nullopt : parseFieldValue(field_, entered));
     }
-    const auto old = std::get<CXString>(Read(item, uid).value_or(CXString()));
+    auto old = std::get<CXString>(Read(item, uid).value_or(CXString()));
     const bool areKeywords = field_.uid == record_field_uid::kKeywords;
     if ((!stored_.differs && !request.besideOthers) || request.mode == SaveMode::kReplace) {
       if (areKeywords && !stored_.differs) entered = withEdits(old, storedText_, entered);
@@ -189,9 +199,10 @@ class TextItem final : public CInfoItem {
     }
     if (areKeywords) entered = linesWithout(entered, old);
     const bool after = request.mode == SaveMode::kAfter;
-    if (entered.isEmpty() || (request.repeated && (after ? old.endsWith(entered) : old.startsWith(entered)))) {
-      return true;
-    }
+    if (entered.isEmpty()) return true;
+    if (request.repeated && !areKeywords) old = WithoutJoined(old);
+    const std::pair own(entered, after);
+    if (!areKeywords && std::ranges::count(joined_, own) == 0) joined_.push_back(own);
     return item.write(uid, after ? Joined(old, entered) : Joined(entered, old));
   }
 
@@ -237,6 +248,8 @@ class TextItem final : public CInfoItem {
   ZT_TextField_SingleLine* text_ = nullptr;
   ZT_TextField_MultiLine* lines_ = nullptr;
   CXString storedText_;
+  /// What has been put after or before other texts since the items were shown or saved.
+  std::vector<std::pair<CXString, bool>> joined_;
   /// The editor holds only the beginning of the value, which must not be saved over the whole.
   bool isCut_ = false;
   /// What can be undone belongs to the items that were shown before.
