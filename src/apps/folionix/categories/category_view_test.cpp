@@ -127,6 +127,19 @@ TEST_F(CategoryViewTest, CreatesRenamesAndDeletesInSightOfASecondWindow) {
   EXPECT_EQ(pane.refusedName, "Beasts");
 }
 
+TEST_F(CategoryViewTest, KeepsTheNameThatOthersHaveGivenWhileOneWasTyped) {
+  Pane pane(*this, {&zoo});
+  pane.clickRow("Animals");
+  pressKey("F2");
+  typeText(u"Beasts");
+  const CategoryRow animals = pane.row("Animals");
+  ASSERT_EQ(animals.section->GetCategories()->renameCategory(animals.key.categoryID, "Creatures"), S_OK);
+  pressKey("Return");
+  pane.settle();
+  EXPECT_EQ(pane.refusedName, "Beasts");
+  EXPECT_THAT(pane.rows(), ElementsAre("Zoo", " Creatures", " Places"));
+}
+
 TEST_F(CategoryViewTest, DeleteAsksFirstAndNamesStayUniqueOnRequest) {
   CInterfacePtr<ICatalogProperties> properties;
   ASSERT_EQ(zoo.catalog->getPropertiesObject(properties.out()), S_OK);

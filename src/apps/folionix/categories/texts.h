@@ -44,6 +44,7 @@ enum class CategoryError : int32_t {
   kNoTemporaryFolder = 51004,
   kMasterBelowTopLevel = 52127,
   kCannotCreateFolder = 52128,
+  kRenamedMeanwhile = 52129,
 };
 
 }  // namespace categories

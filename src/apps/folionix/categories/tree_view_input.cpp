@@ -1,6 +1,8 @@
 // How a category tree answers the mouse and the keyboard, and renames in place.
+#include "apps/folionix/categories/texts.h"
 #include "apps/folionix/categories/tree_view.h"
 #include "apps/folionix/shell/commands.h"
+#include "base/error/error_state.h"
 #include "framework/commander/commands.h"
 #include "framework/events/event.h"
 #include "framework/text/text_field.h"
@@ -8,6 +10,7 @@
 #include "platform/gui/input.h"
 #include "platform/gui/typing_guard.h"
 
+using categories::CategoryError;
 using namespace std::chrono_literals;
 
 namespace {
@@ -277,10 +280,11 @@ void CTreeView::EndInPlaceEdit(EditEnd end) {
   editField_->Hide();
   Invalidate();
 
-  // Others may have renamed it meanwhile.
   if (end == EditEnd::kDiscard || name.isEmpty() || name == nameBeforeEdit_) return;
   const auto row = outline_.Describe(*key);
-  if (row && (name == row->name || EditorOf(*row).Rename(key->categoryID, name))) return;
+  if (row && name == row->name) return;
+  const bool isAsBefore = row && (row->name == nameBeforeEdit_ || fail(CategoryError::kRenamedMeanwhile, row->name));
+  if (isAsBefore && EditorOf(*row).Rename(key->categoryID, name)) return;
   if (host_.nameWasRefused) host_.nameWasRefused(name, !row);
 }
 
