@@ -291,8 +291,9 @@ void CTreeView::EndInPlaceEdit(EditEnd end) {
 void CTreeView::ListenForMessage(ZT_Message& message) {
   if (message.GetType() == kMessageType_TextEscape) return EndInPlaceEdit(EditEnd::kDiscard);
   if (message.GetType() != kMessageType_Control || message.GetMessage() != kTextMessage_StoppedBeingTarget) return;
-  // The target is in the middle of changing, which is no moment for an error's message box.
-  postToMainThread([this, alive = Alive(), key = edited_] {
+  // The target is in the middle of changing, which is no moment for an error's message box. An action of the main
+  // thread would keep the error to itself.
+  gui::post([this, alive = Alive(), key = edited_] {
     if (alive.expired() || edited_ != key || editField_->IsCurrentTarget()) return;
     EndInPlaceEdit();
     if (!alive.expired()) ShowRow(RowOf(key));
