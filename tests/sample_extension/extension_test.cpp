@@ -336,4 +336,31 @@ TEST(Extensions, HearWhatHappensInAWindowAndAskTheUser) {
   EXPECT_TRUE(kWatched.run({catalog.path()}));
 }
 
+const ProcessStep kCulled("culled", [](const StepArguments& arguments) {
+  if (!startXDisplay()) throw std::runtime_error("There is no X server.");
+  const auto hasNoted = [&](const char* note) {
+    return platform::readFile(arguments[0] + ".txt").value_or("").find(note) != std::string::npos;
+  };
+  RunningProgram program({arguments[0]});
+  waitUntil("first record selected", [&] {
+    xdotool({"mousemove", "440", "250", "click", "1"});
+    std::this_thread::sleep_for(std::chrono::seconds(1));
+    return hasNoted("selected a");
+  });
+  xdotool({"key", "--delay", "10", "ctrl+5", "Right", "ctrl+4", "Right", "ctrl+3"});
+  waitUntil("last rating", [&] { return hasNoted(" has 3"); });
+  press("ctrl+q");
+  EXPECT_EQ(program.waitForEnd(), 0);
+  for (const char* rating : {"a has 5\n", "b has 4\n", "c has 3\n"}) EXPECT_TRUE(hasNoted(rating)) << rating;
+});
+
+TEST(Extensions, AnswerACommandForWhatWasSelectedThen) {
+  const TestCatalog catalog;
+  for (const char* name : {"a", "b", "c"}) catalog.addRecord(name);
+  catalog->closeCatalog();
+  installJars();
+  configure(configuration("culler.notes=" + catalog.path() + ".txt"));
+  EXPECT_TRUE(kCulled.run({catalog.path()}));
+}
+
 }  // namespace

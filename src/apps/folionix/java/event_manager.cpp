@@ -23,8 +23,19 @@ namespace java_application = JPictaraApplication;
 
 /// How long a context menu waits for what extensions add to it.
 constexpr std::chrono::milliseconds kMenuPatience{500};
+/// How long all else that the user does waits while extensions carry out a command.
+constexpr std::chrono::seconds kCommandPatience{2};
 /// How long extensions may hold up a cataloging run at each end, and keep a catalog from closing.
 constexpr std::chrono::seconds kPatience{30};
+
+/// Does what extensions ask of the main thread until that is over or has lasted too long. Input waits meanwhile.
+void serveExtensions(const std::function<bool()>& isOver, std::chrono::milliseconds patience) {
+  const auto end = Clock::now() + patience;
+  for (auto left = patience; !isOver() && left.count() > 0;) {
+    waitAndRunMainThreadActions(static_cast<uint32_t>(left.count()));
+    left = std::chrono::duration_cast<std::chrono::milliseconds>(end - Clock::now());
+  }
+}
 
 }  // namespace
 
@@ -105,14 +116,25 @@ bool CJavaEventManager::HandleCommand(int32_t command) {
   if (runningDefault_ || !vm_.IsServing()) return false;
   if (menuCommands_.contains(command)) {
     CUI_MenuItem* const item = FindMenuItem(command);
-    return !item || Post([item = shareMainThreadObject(item)] { java_application::FireHandleAction(*item); });
+    return !item || PostCommand([item = shareMainThreadObject(item)] { java_application::FireHandleAction(*item); });
   }
   CUI_AbstractToolbarButton* button = nullptr;
   return toolbarCommands_.contains(command) &&
          CApplication::Instance()->GetToolbar()->getButtonByID(command, &button) &&
-         Post([shown = makeObject<CToolbarButton>(*button->getButton())] {
+         PostCommand([shown = makeObject<CToolbarButton>(*button->getButton())] {
            java_application::FireHandleAction(*shown);
          });
+}
+
+/// The command is meant for what is selected now, and not for where the user's next keys lead.
+bool CJavaEventManager::PostCommand(std::function<void()> work) {
+  const auto isOver = std::make_shared<bool>(false);
+  const bool posted = Post([work = std::move(work), isOver] {
+    work();
+    postToMainThread([isOver] { *isOver = true; });
+  });
+  if (posted) serveExtensions([&] { return *isOver; }, kCommandPatience);
+  return posted;
 }
 
 void CJavaEventManager::RunDefaultCommand(int32_t command) {
@@ -260,11 +282,7 @@ void CJavaEventManager::FireContextMenuCreated(CUI_Menu& menu, const ContextMenu
                          if (gInstance) gInstance->MenuCreatedOver(*menu);
                        });
                      });
-  const auto end = Clock::now() + kMenuPatience;
-  for (auto left = kMenuPatience; !contextMenuDone_ && left.count() > 0;) {
-    waitAndRunMainThreadActions(static_cast<uint32_t>(left.count()));
-    left = std::chrono::duration_cast<std::chrono::milliseconds>(end - Clock::now());
-  }
+  serveExtensions([this] { return contextMenuDone_; }, kMenuPatience);
   menu.cleanPLXItems();
 }
 

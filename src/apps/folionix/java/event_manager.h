@@ -1,10 +1,11 @@
 // Tells extensions what happens in the program, on the thread of the VM and in the order in which it happened, and
-// gives them the commands that they have taken over. Nobody waits for them, except for a moment with a context menu,
-// and before and after a cataloging run. Main thread only, except where noted.
+// gives them the commands that they have taken over. Nobody waits for them, except for a moment with a command or a
+// context menu, and before and after a cataloging run. Main thread only, except where noted.
 #pragma once
 
 #include <atomic>
 #include <chrono>
+#include <functional>
 #include <map>
 #include <memory>
 #include <mutex>
@@ -94,6 +95,8 @@ class CJavaEventManager final : public JavaHost {
   bool Post(Work work) {
     return vm_.PostAction(newJavaEvent(std::move(work)));
   }
+  /// For what answers a command.
+  bool PostCommand(std::function<void()> work);
   void WatchRecords(int32_t windowID);
   /// Null when it is in no menu any more.
   CUI_MenuItem* FindMenuItem(int32_t command) const;

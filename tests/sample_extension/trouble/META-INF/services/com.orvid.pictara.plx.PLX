@@ -4,3 +4,4 @@ trouble.Visitor
 trouble.Tour
 trouble.Watcher
 trouble.Filer
+trouble.Culler
