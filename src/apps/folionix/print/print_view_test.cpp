@@ -9,6 +9,8 @@
 #include "apps/folionix/print/tree_print_view.h"
 #include "apps/folionix/records/record_list_view.h"
 #include "apps/folionix/records/record_view.h"
+#include "model/categories/categories.h"
+#include "model/categories/category.h"
 #include "model/collection/multi_catalog_collection.h"
 #include "model/record/records_test_support.h"
 #include "platform/gui/port.h"
@@ -97,6 +99,18 @@ TEST_F(Printing, ATreeHasEachRowOnceAndASelectionHasNoGaps) {
   const Names selected = print(CTreePrintView(*tree, u"Holidays", true));
   EXPECT_EQ(selected.size(), 1u);
   EXPECT_THAT(namesOn(selected), ElementsAre("Item101", "Item200", "Item290"));
+
+  // Somebody else adds a category while the user looks at the preview.
+  CTreePrintView preview(*tree, u"Holidays", true);
+  preview.PrepareForOutput();
+  EXPECT_EQ(preview.CountPages(), 1);
+  const gui::Image page = preview.RenderPage(1, 1);
+  const int32_t formerRow = outline.FindRowByPrefix(u"Item101");
+  CRefPtr<CCategories> categories;
+  CRefPtr<CCategory> added;
+  require(catalog->collection->getCategories(categories.out()) && categories->newCategory(u"Item000", added.out()));
+  EXPECT_TRUE(runUntil([&] { return outline.FindRowByPrefix(u"Item101") == formerRow + 1; }));
+  EXPECT_TRUE(preview.RenderPage(1, 1) == page);
   tree->Teardown();
 }
 

@@ -1,17 +1,20 @@
 #include "apps/folionix/print/tree_print_view.h"
 
 #include <algorithm>
+#include <map>
+#include <ranges>
 
 #include "apps/folionix/categories/tree_view.h"
 
 namespace {
 
-std::vector<int32_t> selectedRowsOf(const CategoryOutline& outline) {
-  std::vector<int32_t> rows;
-  for (const CategoryKey& key : outline.selection().keys()) rows.push_back(outline.GetRowOfCategory(key));
-  std::erase(rows, kNoRow);
-  std::ranges::sort(rows);
-  return rows;
+/// From the top.
+std::vector<CategoryKey> selectedCategoriesOf(const CategoryOutline& outline) {
+  std::map<int32_t, CategoryKey> byRow;
+  for (const CategoryKey& key : outline.selection().keys()) byRow[outline.GetRowOfCategory(key)] = key;
+  byRow.erase(kNoRow);
+  const auto keys = std::views::values(byRow);
+  return {keys.begin(), keys.end()};
 }
 
 }  // namespace
@@ -22,7 +25,7 @@ CTreePrintView::CTreePrintView(CTreeView& tree, const CXString& title, bool sele
 void CTreePrintView::CountTiles(ZT_Printer*, const ZT_Rect& area, uint16_t* across, uint16_t* down) {
   const CategoryOutline& outline = tree_.GetOutline();
   rowsPerPage_ = std::max(static_cast<int32_t>(GetBody(area).Height() / kPointsPerPixel) / tree_.GetRowHeight(), 1);
-  if (GetDialogOption()) printList_ = selectedRowsOf(outline);
+  if (GetDialogOption()) printList_ = selectedCategoriesOf(outline);
   *across = 1;
   *down = PagesFor(GetDialogOption() ? std::ssize(printList_) : outline.CountRows(), rowsPerPage_);
 }
@@ -39,6 +42,9 @@ void CTreePrintView::DrawPage(const ZT_Rect& body, int32_t page) {
     };
     if (!GetDialogOption()) return outline.EnumerateRows(start, rowsPerPage_, print);
     const auto end = std::min<ptrdiff_t>(start + rowsPerPage_, std::ssize(printList_));
-    for (ptrdiff_t index = start; index < end; ++index) outline.EnumerateRows(printList_[index], 1, print);
+    for (ptrdiff_t index = start; index < end; ++index) {
+      const int32_t row = outline.GetRowOfCategory(printList_[index]);
+      if (row != kNoRow) outline.EnumerateRows(row, 1, print);
+    }
   });
 }

@@ -2,6 +2,7 @@
 // them, and must outlive the view. Main thread only.
 #pragma once
 
+#include "apps/folionix/categories/category_row.h"
 #include "apps/folionix/print/print_view.h"
 
 class CTreeView;
@@ -18,6 +19,6 @@ class CTreePrintView final : public CPrintView {
  private:
   CTreeView& tree_;
   int32_t rowsPerPage_ = 1;
-  /// The selected rows from the top, when only those are printed.
-  std::vector<int32_t> printList_;
+  /// The selected categories from the top, when only those are printed. Others may add rows between two pages.
+  std::vector<CategoryKey> printList_;
 };
