@@ -43,10 +43,13 @@ void CSlideShowProperties::ShowFields(int32_t popup, const std::vector<tViewFiel
   Popup(popup).SetControlVal(static_cast<int16_t>(1 + (used ? FindFieldRecByUID(list, field) : 0)), false);
 }
 
-bool CSlideShowProperties::ReadField(int32_t popup, const std::vector<tViewFieldInfo>& list, GUID& field) {
+void CSlideShowProperties::ReadField(int32_t popup, const std::vector<tViewFieldInfo>& list, int32_t& used,
+                                     GUID& field) {
   const int32_t place = Popup(popup).GetControlVal() - 1;
-  if (place > 0) field = list[place - 1].uid;
-  return place > 0;
+  // A field that only other catalogs have could not be shown, and nobody has chosen to do without it.
+  if (place == 0 && used && FindFieldRecByUID(list, field) == 0) return;
+  used = place > 0;
+  if (used) field = list[place - 1].uid;
 }
 
 void CSlideShowProperties::ShowSoundFile() {
@@ -130,8 +133,8 @@ void CSlideShowProperties::ChooseSoundFile() {
 void CSlideShowProperties::ExitDialog(bool ok) {
   if (!ok) return;
   Settings& settings = edited_.settings;
-  settings.useSoundField = ReadField(kSoundField, fields_.sounds, settings.soundField);
-  settings.useCaption = ReadField(kCaptionField, fields_.captions, settings.captionField);
+  ReadField(kSoundField, fields_.sounds, settings.useSoundField, settings.soundField);
+  ReadField(kCaptionField, fields_.captions, settings.useCaption, settings.captionField);
   ReadNumber(kSeconds, 0, kLongestSlideSeconds, settings.seconds);
   ReadNumber(kWidth, kSmallestSide, kLargestSide, settings.width);
   ReadNumber(kHeight, kSmallestSide, kLargestSide, settings.height);

@@ -42,8 +42,8 @@ class CSlideShowProperties final : public slideshow::SettingsDialog {
 
  private:
   void ShowFields(int32_t popup, const std::vector<tViewFieldInfo>& list, bool used, const GUID& field);
-  /// Whether a field is chosen.
-  bool ReadField(int32_t popup, const std::vector<tViewFieldInfo>& list, GUID& field);
+  /// `used` and `field` are the setting.
+  void ReadField(int32_t popup, const std::vector<tViewFieldInfo>& list, int32_t& used, GUID& field);
   void OnItem(int32_t item);
   void ChooseCompression();
   void ChooseTransition();

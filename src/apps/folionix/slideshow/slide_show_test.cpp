@@ -217,6 +217,8 @@ TEST_F(SlideShowTest, TheDialogsChangeAndSaveTheSettings) {
   const std::vector<uint8_t> tooShort(sizeof(Settings) - 1, 1);
   CPrefs().setPrefBinary("SlideShowPrefs", tooShort.data(), static_cast<uint32_t>(tooShort.size()));
   prefs_.Load();
+  constexpr GUID kFieldOfAnotherCatalog{0x5C1D3F20, 0x7A4B, 0x4E6C, {1, 2, 3, 4, 5, 6, 7, 8}};
+  prefs_.settings.soundField = kFieldOfAnotherCatalog;
   {
     const WhenDialogShows user([](CUI_Dialog& dialog) {
       for (const int16_t style : {2, 3, 2})
@@ -251,6 +253,8 @@ TEST_F(SlideShowTest, TheDialogsChangeAndSaveTheSettings) {
   EXPECT_EQ(saved.settings.transitions, Transitions::kRandom);
   EXPECT_EQ(saved.settings.captionField, record_field_uid::kRecordName);
   EXPECT_TRUE(saved.settings.useCaption);
+  EXPECT_EQ(saved.settings.soundField, kFieldOfAnotherCatalog);
+  EXPECT_TRUE(saved.settings.useSoundField);
   EXPECT_EQ(saved.settings.fontStyle, kItalic);
   EXPECT_EQ(saved.settings.captionFlags, 0x202Eu);
   close(window_);
