@@ -51,7 +51,6 @@ CPreviewWindow::CPreviewWindow(CCollectionWindow& owner, const ZT_S_WindowProper
 CPreviewWindow::~CPreviewWindow() {
   const ZT_M_Commander_IgnoreUpdateMenus quietMenus;
   std::erase(allWindows, this);
-  CPrefs().setPrefInteger(kIntervalPreference, loopInterval_);
   fullScreenWindow_.reset();
   // Now, while the view can still ask the window.
   SetLatentTarget(this);
@@ -190,7 +189,10 @@ void CPreviewWindow::WatchFullScreen() {
 
 void CPreviewWindow::ToggleLoop() {
   if (!fullScreenWindow_) return;
-  loopInterval_ = fullScreenWindow_->GetTypedInterval().value_or(loopInterval_);
+  if (const auto typed = fullScreenWindow_->GetTypedInterval(); typed && *typed != loopInterval_) {
+    loopInterval_ = *typed;
+    CPrefs().setPrefInteger(kIntervalPreference, loopInterval_);
+  }
   isLate_ = false;
   waited_ = {};
   IsLooping() ? loopTimer_.stop() : loopTimer_.start(std::chrono::seconds(loopInterval_));
