@@ -191,11 +191,15 @@ void CApplication::RestoreConnections() {
 }
 
 void CApplication::FinishReconnection(const Reconnection& reconnection) {
-  if (const auto& server = reconnection.server()) {
+  const auto goOnWith = [&](const CRefPtr<CServer>& server) {
+    if (!server) return;
     const ErrorSilencer theUserIsAsked;
     for (CCollectionWindow* window : WindowsCutOffFrom(reconnection.lost())) window->GoOnWith(*server.get());
+    // The log-on may have taken long, and errors of the time before it are still on their way.
+    NoteCutOff();
     UpdateMenus();
-  }
+  };
+  goOnWith(reconnection.server());
   if (WindowsCutOffFrom(reconnection.lost()).empty()) return;
   // The line worked, and was cut once more.
   if (const auto& server = reconnection.server(); server && server->wasCutOff()) {
@@ -211,9 +215,11 @@ void CApplication::FinishReconnection(const Reconnection& reconnection) {
     std::ranges::for_each(WindowsCutOffFrom(reconnection.lost()), &CCollectionWindow::Abandon);
     // The question has told of it.
     workWasCutOff_ = false;
-  } else {
-    reconnections_.push_back(std::make_unique<Reconnection>(reconnection.lost()));
+    return;
   }
+  if (reconnection.wasRefused()) goOnWith(shell::connectWithNewPassword(reconnection.lost()));
+  if (WindowsCutOffFrom(reconnection.lost()).empty()) return;
+  reconnections_.push_back(std::make_unique<Reconnection>(reconnection.lost()));
 }
 
 /// The windows first: they can do no more with these catalogs, and the message stays until the user has seen it.

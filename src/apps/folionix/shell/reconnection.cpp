@@ -11,14 +11,21 @@ constexpr std::chrono::minutes kPatience{1};
 /// A quit program waits for the end of one.
 constexpr std::chrono::seconds kLongestAttempt{5};
 constexpr uint32_t kPauseMs = 1000;
+/// How the server's authentication says that a user has another password.
+constexpr int32_t kWrongPasswordError = 99;
 
-CRefPtr<CServer> logOnAgain(CServer& lost) {
+bool isRefusal() {
+  return isPendingError(NetworkError::kLogOnRefused) || isPendingError(Error::kLogOnRefused) ||
+         pendingErrorCode() == kWrongPasswordError;
+}
+
+CRefPtr<CServer> logOnAgain(CServer& lost, bool* wasRefused) {
   const auto limit = Clock::now() + kPatience;
   CRefPtr<CServer> server;
   while (!lost.logOnAgain(kLongestAttempt, server.out())) {
-    const bool refused = isPendingError(NetworkError::kLogOnRefused);
+    *wasRefused = isRefusal();
     uerIgnoreError();
-    if (refused || Clock::now() >= limit || CZthThread::currentThread()->stopRequested()) break;
+    if (*wasRefused || Clock::now() >= limit || CZthThread::currentThread()->stopRequested()) break;
     CZthThread::sleepMilliSecs(kPauseMs);
   }
   return server;
@@ -27,4 +34,7 @@ CRefPtr<CServer> logOnAgain(CServer& lost) {
 }  // namespace
 
 Reconnection::Reconnection(CServer& lost)
-    : lost_(&lost), logOn_([lost = lost_, server = server_] { *server = logOnAgain(*lost.get()); }, [] {}) {}
+    : lost_(&lost),
+      logOn_(
+          [lost = lost_, server = server_, refused = wasRefused_] { *server = logOnAgain(*lost.get(), refused.get()); },
+          [] {}) {}

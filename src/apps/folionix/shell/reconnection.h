@@ -13,9 +13,12 @@ class Reconnection {
   bool isDone() const { return logOn_.isDone(); }
   /// The new connection, once that is done. Null when the server has not answered, or has refused.
   const CRefPtr<CServer>& server() const { return *server_; }
+  /// The password is no longer the user's.
+  bool wasRefused() const { return *wasRefused_; }
 
  private:
   const CRefPtr<CServer> lost_;
   const std::shared_ptr<CRefPtr<CServer>> server_ = std::make_shared<CRefPtr<CServer>>();
+  const std::shared_ptr<bool> wasRefused_ = std::make_shared<bool>(false);
   BackgroundLogOn logOn_;
 };

@@ -195,6 +195,14 @@ CRefPtr<CServer> connectTo(const ServerLogin& login) {
   return server;
 }
 
+CRefPtr<CServer> connectWithNewPassword(CServer& lost) {
+  ServerLogin login = loginOf(lost);
+  return CConnectToServerDialog::GetLoginParams(&login.address, &login.userName, &login.password) &&
+                 login == loginOf(lost)
+             ? connectTo(login)
+             : nullptr;
+}
+
 std::vector<int32_t> chooseServedCatalogs(CServer& server, const std::vector<int32_t>& hidden) {
   ServedCatalogsDialog dialog(server, hidden);
   dialog.DoModalDialog();

@@ -27,6 +27,8 @@ ServerLogin loginOf(CServer& server);
 std::optional<ServerLogin> loginFor(const Document& catalog);
 /// Asks for the password, unless there is none or the user lets it be remembered.
 bool completeLogin(ServerLogin* login);
+/// Asks for it even if it is remembered, since the server has refused that. Null also for another user.
+CRefPtr<CServer> connectWithNewPassword(CServer& lost);
 /// Shows that it waits, and lets the user cancel.
 CRefPtr<CServer> connectTo(const ServerLogin& login);
 
