@@ -506,6 +506,18 @@ const ProcessStep kCutOff("cutOff", [](const StepArguments&) {
   EXPECT_THAT(desk.exportFound("Trip"), testing::HasSubstr("sunset by the sea"));
   EXPECT_EQ(desk.found("Trip"), Names{"beach.png"});
 
+  // A new password ends the connections that were made with the old one, and nothing else.
+  desk.describeBeach("Trip");
+  type(" at dawn");
+  EXPECT_EQ(Program({serverProgram(), "--folder", server.folder, "--set-password"}, "next\n").waitForEnd(), 0);
+  dismissMessage(kMessageTitle);
+  waitForWindow("Connect to Server");
+  press("alt+p");
+  enterText("Connect to Server", "next");
+  waitForWindow("[Trip]");
+  press("ctrl+s");
+  EXPECT_THAT(desk.exportFound("Trip"), testing::HasSubstr("at dawn"));
+
   // What others have changed meanwhile is not replaced without a question.
   const std::string catalog = server.folder + "/catalogs/Trip.kcf";
   desk.describeBeach("Trip");

@@ -2,6 +2,8 @@
 
 #include "apps/server/server_error.h"
 #include "base/com/registry.h"
+#include "base/config/config_keys.h"
+#include "base/security/password_hash.h"
 #include "interfaces/network/running_requests.h"
 #include "interfaces/network/serving.h"
 #include "interfaces/network/target.h"
@@ -52,8 +54,18 @@ bool CatalogServer::openCatalogs() {
 
 /// Who came earlier would find nothing to log on to.
 bool CatalogServer::letClientsIn() {
+  administratorsPassword_ = config::kAdministratorPassword.text();
   const auto serving = connections_.as<IServing>();
   return serving && SUCCEEDED(serving->serve());
+}
+
+void CatalogServer::followAdministratorsPassword() {
+  const CXString stored = config::kAdministratorPassword.text();
+  // Nothing is stored while the preferences can't be read.
+  if (stored.isEmpty() || stored == administratorsPassword_) return;
+  const CXString former = std::exchange(administratorsPassword_, stored);
+  // One that an older version has stored gets its new form at the log-on.
+  if (isPasswordHash(former)) connections_.as<IServing>()->endAdministrators();
 }
 
 bool CatalogServer::hasOpenCatalogs() const {

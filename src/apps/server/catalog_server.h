@@ -16,6 +16,9 @@ class CatalogServer {
 
   bool start();
 
+  /// To be called now and then: who knows only a former password of the administrator must not go on as him.
+  void followAdministratorsPassword();
+
   void stop(ServerStop mode) { databases_->stop(mode); }
   bool hasOpenCatalogs() const;
 
@@ -26,4 +29,5 @@ class CatalogServer {
 
   CInterfacePtr<IConnectionManager> connections_;
   CInterfacePtr<IDBManagerServer> databases_;
+  CXString administratorsPassword_;  ///< As it is stored.
 };

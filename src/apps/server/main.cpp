@@ -27,6 +27,7 @@
 namespace {
 
 constexpr uint32_t kClosingCheckMs = 100;
+constexpr uint32_t kPasswordCheckMs = 1000;
 
 bool serve() {
   const auto lock = lockServerFolder();
@@ -40,7 +41,10 @@ bool serve() {
   if (!server.start()) return false;
   std::cout << "Listening on port " << CCommonPreferences::getServerPort() << std::endl;
 
-  while (signals == 0) waitAndRunMainThreadActions(kWaitForever);
+  while (signals == 0) {
+    waitAndRunMainThreadActions(kPasswordCheckMs);
+    server.followAdministratorsPassword();
+  }
   server.stop(ServerStop::kWithNotice);
   // A second signal means that the clients have had their time.
   while (signals < 2 && server.hasOpenCatalogs()) waitAndRunMainThreadActions(kClosingCheckMs);

@@ -3,6 +3,7 @@
 
 #include <chrono>
 #include <csignal>
+#include <thread>
 
 #include "base/file/path.h"
 #include "base/values/pack_access.h"
@@ -238,6 +239,25 @@ TEST_F(ServerProgram, AdministersItsUsersFromTheCommandLine) {
   EXPECT_TRUE(CServer::connectToServer(address, "ann", "second", nullptr, ann.out())) << pendingErrorCode();
   EXPECT_EQ(run({"--remove-user", "ann"}, "secret\n"), done);
   EXPECT_EQ(run({"--users"}, "secret\n"), std::pair(0, std::string("bob\n")));
+}
+
+TEST_F(ServerProgram, EndsTheAdministratorsConnectionsWithHisPassword) {
+  Program program = serve();
+  program.nextLine();
+  const auto former = logOn();
+  ASSERT_TRUE(former);
+  Program setting = runServer({"--folder", folder.path(), "--set-password"}, "next\n");
+  EXPECT_EQ(setting.waitForEnd(), 0);
+  for (int wait = 0; wait < 600 && !former->wasCutOff(); ++wait) {
+    std::this_thread::sleep_for(std::chrono::milliseconds(50));
+  }
+  EXPECT_TRUE(former->wasCutOff());
+  EXPECT_FALSE(logOn());
+  uerIgnoreError();
+  const auto present = logOn("next");
+  ASSERT_TRUE(present);
+  std::this_thread::sleep_for(std::chrono::seconds(2));
+  EXPECT_FALSE(present->wasCutOff());
 }
 
 TEST_F(ServerProgram, ShowsOnlyItsVolumesAndKeepsFoldersWithCatalogs) {

@@ -92,6 +92,12 @@ HRESULT CConnectionManager::serve() {
   return toResult(run && startServing(*run));
 }
 
+HRESULT CConnectionManager::endAdministrators() {
+  const auto run = running();
+  if (run) run->hub->endAdministrators();
+  return toResult(run.has_value());
+}
+
 HRESULT CConnectionManager::giveUp() {
   const auto run = running();
   if (run) run->hub->giveUpRequests();

@@ -20,6 +20,7 @@ class CConnectionManager final
   HRESULT start(const CLSID& protocol, bool serve, bool ioThread, bool idleThread) override;
   HRESULT start(const CLSID& protocol, bool serve, bool ioThread, bool idleThread, int32_t protocolVersion) override;
   HRESULT serve() override;
+  HRESULT endAdministrators() override;
   HRESULT giveUp() override;
   HRESULT getRequestCount(int64_t* count) override;
   HRESULT shutdown(uint32_t timeoutMs) override;

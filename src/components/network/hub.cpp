@@ -41,11 +41,19 @@ bool Hub::admit(IChannel* channel, const Account& account) {
   if (!running_ || channels_.size() >= maxChannels_) return false;
   if (!account.isAdministrator) {
     // People share accounts, and offices an address. But one user leaves as many places free as he has.
-    const auto own = std::ranges::count(channels_ | std::views::values, account.key);
+    const auto own = std::ranges::count(channels_ | std::views::values, account.key, &Account::key);
     if (channels_.size() + own >= maxChannels_ - maxChannels_ / kPlacesPerAdministrator) return false;
   }
-  channels_.emplace(channel, account.key);
+  channels_.emplace(channel, account);
   return true;
+}
+
+void Hub::endAdministrators() {
+  const std::scoped_lock guard(lock_);
+  for (const auto& [channel, account] : channels_) {
+    // Without a key it is a connection of this process to another server.
+    if (account.isAdministrator && !account.key.isEmpty()) channel->close();
+  }
 }
 
 void Hub::limitClients() {

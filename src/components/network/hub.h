@@ -46,6 +46,8 @@ class Hub {
   bool startGreeting(const CInterfacePtr<IChannel>& channel, Reader greet);
   /// False when there are too many, or so many of this user that others could not come.
   bool admit(IChannel* channel, const Account& account);
+  /// Closes the channels that administrators have logged on.
+  void endAdministrators();
   /// Gives a channel another reader thread. After `stop`, when the channel has been closed, the calling thread finds
   /// that out.
   void readOn(const CInterfacePtr<IChannel>& channel, Reader read);
@@ -101,7 +103,7 @@ class Hub {
   std::function<CInterfacePtr<IUnknown>()> findManager_;
   std::map<CLSID, CInterfacePtr<IMessageSink>> serverObjects_;
   size_t maxChannels_ = kMaxChannels;
-  std::map<IChannel*, CXString> channels_;  ///< With the user's key. Each is kept alive by its reader.
+  std::map<IChannel*, Account> channels_;  ///< Each is kept alive by its reader.
   bool handled_ = false;
 
   int32_t beingHandled_ = 0;

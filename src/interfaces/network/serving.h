@@ -8,4 +8,6 @@ struct IServing : IUnknown {
 
   /// Lets clients in, after a `start` without `serve`: for a server whose objects take time to make.
   virtual HRESULT serve() = 0;
+  /// Ends the connections that the administrator has logged on. With his password he can come again.
+  virtual HRESULT endAdministrators() = 0;
 };
