@@ -107,6 +107,45 @@ TEST_F(CompanionFiles, PlatesMoveWithTheirPicture) {
   EXPECT_FALSE(exists(files_ / "press/photo.C"));
 }
 
+TEST_F(CompanionFiles, PlatesStayForACopyOfTheirPictureThatNamesThemToo) {
+  const TempFolder target;
+  AssetPtr folder;
+  EXPECT_OK(env_->assetStoreMgr->CreateFileAssetAccess(target.path(), folder.out()));
+  const auto isThere = [&](const std::string& name) { return std::filesystem::exists(files_ / name); };
+  for (const bool isDeleted : {true, false}) {
+    const std::string place = isDeleted ? "deleted/" : "moved/";
+    writeEps(place + "photo.C", "%%Title: photo.eps\n");
+    const auto remove = [&](const std::string& name) {
+      const std::vector<int32_t> records{run(place + name).at(0).recordID};
+      CSelectionHelper helper(model_.session, env_, catalog(), collection_->peekIAssetTagCollection(), categories(),
+                              &records, folder, false);
+      EXPECT_TRUE(isDeleted ? helper.DeleteSelectedAssetTagsAndAssets() : helper.MoveSelectedAssets(false, nullptr));
+      EXPECT_FALSE(isThere(place + name));
+    };
+    for (const std::string name : {"photo.eps", "photo copy.eps", "cover.eps"}) {
+      writeEps(place + name, "%%CyanPlate: photo.C\n");
+    }
+    remove("photo copy.eps");
+    EXPECT_TRUE(isThere(place + "photo.C"));
+    remove("photo.eps");
+    EXPECT_TRUE(isThere(place + "photo.C"));
+    remove("cover.eps");
+    EXPECT_FALSE(isThere(place + "photo.C"));
+  }
+}
+
+TEST_F(CompanionFiles, APlateThatGotARecordBeforeItsPictureStays) {
+  const std::string plate = writeEps("press/photo.C");
+  EXPECT_THAT(cataloged("press"), ElementsAre("photo.C"));
+  const std::string picture = writeEps("press/photo.eps", "%%CyanPlate: photo.C\n");
+  const std::vector<int32_t> records{run("press/photo.eps").at(0).recordID};
+  CSelectionHelper helper(model_.session, env_, catalog(), collection_->peekIAssetTagCollection(), categories(),
+                          &records, nullptr, false);
+  EXPECT_TRUE(helper.DeleteSelectedAssetTagsAndAssets());
+  EXPECT_FALSE(std::filesystem::exists(picture));
+  EXPECT_TRUE(std::filesystem::exists(plate));
+}
+
 TEST_F(CompanionFiles, OneOfTwoVersionsOfAPictureIsCatalogedAndOpened) {
   const auto tiff = makePicture("-size 9x9 xc:red", "tiff");
   const std::string picture(tiff.begin(), tiff.end());

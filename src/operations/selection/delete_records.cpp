@@ -143,6 +143,7 @@ bool deleteVersion(const SelectedRecord& record, int32_t version, DeletionRun& r
   for (const AssetPtr& file : companions) {
     // An XMP file goes with the last asset that it describes.
     if (!file || mayHaveOwnRecord(place, file) || (isXmpFile(file) && run.xmpFiles.describesAny(file))) continue;
+    if (version == kCurrentVersion && run.plates.isNeeded(place, file)) continue;
     const bool hasThatVersion = version == kCurrentVersion || file.as<IAssetAccessVersions>();
     if (hasThatVersion && selectVersion(file, version)) file->Delete();
   }

@@ -50,7 +50,7 @@ bool SourceRemoval::remove(const Entry& entry) {
       continue;
     }
     if (&file != &files.front()) {
-      discardSource(file);
+      if (!plates_.isNeeded(places_.at(entry.catalog), file.source)) discardSource(file);
       continue;
     }
     const HRESULT result = file.hasGone() ? S_OK : places_.at(entry.catalog).deleteAsset(file.source);

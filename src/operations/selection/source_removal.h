@@ -1,13 +1,15 @@
 // Deletes files that have been copied, once the records that name the copies are on disk. Whenever the process dies,
 // each record names a whole file. What has not been deleted when this object goes stays. For one thread.
 //
-// XMP files go after all others, and only those that describe no other asset beside them.
+// XMP files go after all others, and only those that describe no other asset beside them. A colour plate stays for as
+// long as another picture there, or a record of its own, needs it.
 #pragma once
 
 #include <chrono>
 #include <functional>
 
 #include "operations/selection/asset_copy.h"
+#include "operations/selection/plate_use.h"
 #include "operations/selection/xmp_files.h"
 
 class SourceRemoval {
@@ -51,5 +53,6 @@ class SourceRemoval {
   std::map<ICatalog*, CatalogPlace> places_;
   std::map<CXString, CopiedFile> xmpFiles_;
   std::map<CXString, CopiedFile> readyXmpFiles_;
+  PlateUse plates_;
   const XmpFilesGo xmpFilesGo_;
 };

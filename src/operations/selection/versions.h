@@ -2,6 +2,7 @@
 #pragma once
 
 #include "operations/selection/asset_files.h"
+#include "operations/selection/plate_use.h"
 #include "operations/selection/selected_record.h"
 #include "operations/selection/xmp_files.h"
 
@@ -23,6 +24,7 @@ struct DeletionRun {
   tDeleteOption highResolution = tDeleteOption::kAsk;
   tDeleteOption lowResolution = tDeleteOption::kAsk;
   XmpFileUse xmpFiles{};
+  PlateUse plates{};
 };
 
 /// Whether the asset may go with its record: it is the catalog's own, what the record shows, and shown by no other one.
