@@ -374,6 +374,22 @@ TEST_F(OpenDocument, FindsItsPicturesAfterAProgramHasNumberedThemAnew) {
   EXPECT_EQ(contentOf(found("green")), "edited");
 }
 
+TEST_F(OpenDocument, FindsItsPicturesAgainAfterItCouldNotBeRead) {
+  const auto pictures = picturesIn(pack("plan.odt", {.pictures = {{"Pictures/1.png", "red"}}}));
+  const auto reference = cataloging::saveAsset(cataloging::assetOf(env_, pictures.at(0))).value();
+  const std::string path = folder_ / "plan.odt";
+  const std::string bytes = readTestFile(path);
+  const auto saved = std::filesystem::last_write_time(path) + std::chrono::seconds(5);
+  const auto pictureIn = [&](const std::string& document) {
+    folder_.write("plan.odt", document);
+    std::filesystem::last_write_time(path, saved);
+    const ErrorSilencer quiet;
+    return contentOf(cataloging::accessOf(cataloging::loadAsset(env_, reference), 0));
+  };
+  EXPECT_EQ(pictureIn(std::string(bytes.size(), '\0')), "(unreadable)");
+  EXPECT_EQ(pictureIn(bytes), "red");
+}
+
 TEST_F(OpenDocument, TellsPicturesOfOneNameApart) {
   const std::string content =
       "<document-content><body><image href='Pictures/a/x.png' name='First'/></body></document-content>";

@@ -24,14 +24,16 @@ struct Picture {
 };
 using Pictures = std::vector<Picture>;
 
-Pictures listPictures(IAssetAccess* document, IODFAssetStore* packages) {
+/// Nothing for a document that cannot be read now, such as one that another computer has locked.
+std::optional<Pictures> listPictures(IAssetAccess* document, IODFAssetStore* packages) {
   const ErrorSilencer silence;
   Pictures pictures;
   CInterfacePtr<IAssetParser> members;
   CInterfacePtr<IAssetAccess> member;
   GUID type;
-  if (!packages || !document || FAILED(packages->GetPackageParser(document, members.out()))) return pictures;
-  while (members->Next(member.out(), &type) == S_OK) {
+  if (!packages || !document || FAILED(packages->GetPackageParser(document, members.out()))) return std::nullopt;
+  HRESULT result = S_OK;
+  while ((result = members->Next(member.out(), &type)) == S_OK) {
     const auto zipped = member.as<IZipAssetAccess>();
     CXString path;
     uint32_t checksum = 0;
@@ -40,14 +42,17 @@ Pictures listPictures(IAssetAccess* document, IODFAssetStore* packages) {
       pictures.push_back({path, static_cast<int32_t>(checksum)});
     }
   }
-  return pictures;
+  return SUCCEEDED(result) ? std::optional(std::move(pictures)) : std::nullopt;
 }
 
+/// Null when the document cannot be read, which may be different the next time.
 std::shared_ptr<const Pictures> picturesIn(IAssetAccess* document, IODFAssetStore* packages) {
   static KnownFiles<std::shared_ptr<const Pictures>> documents;
   const std::string state = fileStateOf(document);
   if (const auto known = documents.find(state)) return *known;
-  const auto pictures = std::make_shared<const Pictures>(listPictures(document, packages));
+  auto listed = listPictures(document, packages);
+  if (!listed) return nullptr;
+  const auto pictures = std::make_shared<const Pictures>(std::move(*listed));
   documents.add(state, pictures);
   return pictures;
 }
@@ -77,11 +82,12 @@ Pack stateOf(IOpenDocumentAssetAccess& picture, IODFAssetStore* packages) {
   const CXString path = picture.GetMemberPath();
   CInterfacePtr<IAssetAccess> document;
   if (const auto inner = queryInterface<IAssetAccessInAsset>(&picture)) inner->GetContainerAsset(document.out());
+  const auto pictures = picturesIn(document, packages);
   Pack state = Pack::record();
-  const bool isComplete = state.putString(kPath, path) && state.putLong(kNumber, picture.GetMemberNumber()) &&
+  const bool isComplete = pictures && state.putString(kPath, path) &&
+                          state.putLong(kNumber, picture.GetMemberNumber()) &&
                           state.putString(kObjectName, picture.GetObjectName()) &&
-                          state.putBytes(kStoredPath, bytesOf(path.toUtf8())) &&
-                          putChecksums(state, path, *picturesIn(document, packages));
+                          state.putBytes(kStoredPath, bytesOf(path.toUtf8())) && putChecksums(state, path, *pictures);
   return isComplete ? std::move(state) : Pack();
 }
 
@@ -107,7 +113,10 @@ std::optional<CXString> COpenDocumentAssetRef::location() const { return pathIn(
 HRESULT COpenDocumentAssetRef::Resolve(uint32_t, IAssetAccess* document, IAssetAccess** picture) {
   if (!packages_ || !document) return E_FAIL;
   auto path = pathIn(state());
-  if (path && state().has(kChecksum)) path = findPicture(*picturesIn(document, packages_), *path, state());
+  if (path && state().has(kChecksum)) {
+    const auto pictures = picturesIn(document, packages_);
+    path = pictures ? findPicture(*pictures, *path, state()) : std::nullopt;
+  }
   CInterfacePtr<IAssetAccess> member;
   if (!path || FAILED(packages_->GetPackageMember(document, *path, member.out()))) return E_FAIL;
   const auto name = state().getString(kObjectName);
