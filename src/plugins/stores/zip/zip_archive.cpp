@@ -2,6 +2,7 @@
 
 #include "base/values/value_objects.h"
 #include "interfaces/assets/file_asset_access.h"
+#include "platform/system/read_faults.h"
 #include "plugins/sdk/store/known_files.h"
 #include "plugins/sdk/store/read_only_asset.h"
 #include "plugins/stores/zip/zip_asset.h"
@@ -91,11 +92,15 @@ struct ArchiveOpening {
   }
 
   bool readDirectory() {
+    const platform::ReadFaults faults;
     isArchive_ = isZipArchive(*archive_.data_);
     if (!isArchive_) return false;
     archive_.members_ = CZipEntryList::read(*archive_.data_);
     if (!archive_.members_ && needsZip64(*archive_.data_)) problem_ = ZipError::kNeedsZip64;
-    knownArchives().add(archive_.identity_, {archive_.members_, isCopy_ ? archive_.data_ : nullptr, problem_});
+    // A disk that fails for a moment says nothing about the archive.
+    if (archive_.members_ || faults.first() == 0) {
+      knownArchives().add(archive_.identity_, {archive_.members_, isCopy_ ? archive_.data_ : nullptr, problem_});
+    }
     return archive_.members_ != nullptr;
   }
 
