@@ -80,6 +80,24 @@ TEST_F(CompanionFiles, OnlyTheFilesThatASeparatedPictureNamesAreItsPlates) {
   EXPECT_THAT(cataloged("press"), UnorderedElementsAre("photo.EPS", "photo_k.eps", "notes.txt"));
 }
 
+TEST_F(CompanionFiles, PicturesOfOneNameKeepTheirOwnPlatesInOneFolder) {
+  const std::string comments = "%%Title: photo.eps\n%%CyanPlate: photo.C\n";
+  for (const char* folder : {"first", "second"}) {
+    writeEps(folder + std::string("/photo.eps"), comments);
+    writeEps(folder + std::string("/photo.C"), "%%Title: photo.eps\n%%Creator: " + std::string(folder) + "\n");
+  }
+  std::vector<int32_t> records;
+  for (const char* picture : {"first/photo.eps", "second/photo.eps"}) records.push_back(run(picture).at(0).recordID);
+  std::filesystem::create_directory(files_ / "both");
+  CSelectionHelper helper(model_.session, env_, catalog(), collection_->peekIAssetTagCollection(), categories(),
+                          &records, access("both"), false);
+  EXPECT_TRUE(helper.CopySelectedAssets(false, nullptr));
+  EXPECT_THAT(filesWith("both/photo.eps"), ElementsAre("photo.C"));
+  EXPECT_THAT(filesWith("both/photo1.eps"), ElementsAre("photo1.C"));
+  EXPECT_THAT(readTestFile(files_ / "both/photo1.C"), testing::HasSubstr("second"));
+  EXPECT_THAT(cataloged("both"), UnorderedElementsAre("photo.eps", "photo1.eps"));
+}
+
 TEST_F(CompanionFiles, AreFoundAsTheyComeAndGoInALargeFolder) {
   for (int i = 0; i < 1000; ++i) files_.write("large/" + std::to_string(i), "");
   writeEps("large/photo.eps", "%%CyanPlate: photo.C\n");

@@ -1,6 +1,7 @@
 #include "plugins/processors/dcs/dcs_converter.h"
 
 #include "base/error/error.h"
+#include "base/file/companions.h"
 #include "plugins/sdk/postscript/ps_data.h"
 #include "plugins/sdk/store/companions.h"
 
@@ -61,8 +62,14 @@ AssetPtr FindCompanionFile(IAssetAccess* asset, const CXString& given, Endings o
 AssetPtr findPlate(IAssetAccess* mainFile, DcsComments::Plate plate) {
   const auto comments = ReadDcsComments(mainFile);
   if (!comments || !comments->namesPlates()) return nullptr;
-  return FindCompanionFile(mainFile, comments->plates[plate], kMainEndings, kPlates[plate].endings,
-                           [](IAssetAccess* found) { return ReadDcsComments(found).has_value(); });
+  const auto find = [&](const CXString& given, Endings endings) {
+    return FindCompanionFile(mainFile, given, kMainEndings, endings,
+                             [](IAssetAccess* found) { return ReadDcsComments(found).has_value(); });
+  };
+  // A copy beside another picture of its name is renamed with its plates. The comments name those of the other one.
+  const CXString& given = comments->plates[plate];
+  const AssetPtr renamed = find(companionName(given, comments->title, nameOf(mainFile)), {});
+  return renamed ? renamed : find(given, kPlates[plate].endings);
 }
 
 bool hasPlate(IAssetAccess* mainFile, IAssetAccess* asset) {
