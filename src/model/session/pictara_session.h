@@ -113,6 +113,8 @@ class CPictaraSession final : public CObjectHeap {
   bool getDefaultAssetHandlingSetForCatalog(ICatalog* catalog, CXString* setName, int32_t defaultKind = 0);
   bool checkAssetHandlingSetForCatalog(const CXString& setName, ICatalog* catalog, CXString* resolvedName,
                                        int32_t defaultKind = 0);
+  /// Has `work` use the modules of a set that is stored nowhere. Nobody else's options change meanwhile.
+  bool withHandlingSet(IPack* set, const std::function<bool(CAppEnv& env)>& work);
   /// A pack's binary form, which the caller disposes of; null when the manager keeps no such list.
   bool getRemoteAssetStoreList(Handle* list);
 
@@ -162,7 +164,7 @@ class CPictaraSession final : public CObjectHeap {
   std::vector<CXString> pendingPaths_;
 
   CZthRecursiveLock lock_;
-  CStringIndexedArray_CI<std::unique_ptr<CAppEnv>> environments_;
+  CStringIndexedArray_CS<std::unique_ptr<CAppEnv>> environments_;  ///< Names of sets may differ by case alone.
   CInterfacePtr<IPack> options_;
   CInterfacePtr<IPack> temporaryOptions_;
   uint32_t changeCount_ = 0;

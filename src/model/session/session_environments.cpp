@@ -110,6 +110,17 @@ bool CPictaraSession::completeAppEnv(const CXString& setName, bool optionsOnly, 
   return true;
 }
 
+bool CPictaraSession::withHandlingSet(IPack* set, const std::function<bool(CAppEnv& env)>& work) {
+  CRefPtr<CPreferences> preferences;
+  CAppEnv env;
+  if (!getPreferences(preferences.out(), true) ||
+      !COptionsWrapper::createOptionsWrapperForSet(preferences, set, env.options.out())) {
+    return false;
+  }
+  const ScopeGuard end([&] { shutDownManagers(env); });
+  return completeAppEnv({}, false, &env) && work(env);
+}
+
 /// The modules change `moduleOptions` itself. The session's lock is free while they show a dialog, so that others can
 /// go on reading the user's options.
 bool CPictaraSession::withThrowawaySet(IPack* moduleOptions, const CLSID& module,

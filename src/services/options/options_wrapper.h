@@ -30,6 +30,8 @@ class COptionsWrapper final : public ComObject<IOptions, IOptions2, IOptions3, I
   /// own, and none of them changes the user's options.
   static bool createSetupOptionsWrapper(CPreferences* preferences, const CXString& moduleID, CModuleOptionsList* setUp,
                                         const CXString& handlingSet, IOptions** options);
+  /// For the application, with an asset handling set that is stored nowhere.
+  static bool createOptionsWrapperForSet(CPreferences* preferences, IPack* set, IOptions** options);
   /// For another module, with the preferences and the handling set of `pattern`.
   static bool createOptionsWrapper(IOptions* pattern, const CXString& moduleID, OptionsModuleType type,
                                    IOptions** options);

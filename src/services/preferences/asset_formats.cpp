@@ -1,8 +1,6 @@
 #include "base/language/language.h"
-#include "base/util/scope_guard.h"
 #include "model/session/app_env.h"
 #include "model/session/pictara_session.h"
-#include "services/pack/ref_pack.h"
 #include "services/preferences/module_lists.h"
 #include "services/preferences/preferences.h"
 #include "services/utilities/identifiers.h"
@@ -12,14 +10,11 @@ using prefs::PackPtr;
 
 namespace {
 
-/// Options that hold nothing but one asset handling set.
-PackPtr optionsWithSet(const CXString& name, IPack* formats, bool addNewFormats, IPack* modulePreferences) {
+PackPtr newHandlingSet(IPack* formats, bool addNewFormats, IPack* modulePreferences) {
   const auto orEmpty = [](IPack* list) { return packs::kind(list) == 0 ? newListPack() : PackPtr(list); };
-  const PackPtr set = packs::record(option_key::kSetName, name, kAddNewFormats, int32_t{addNewFormats}, kFormats,
-                                    orEmpty(formats), set_kind::kModulePreferences, orEmpty(modulePreferences));
-  const PackPtr sets = newListPack();
-  if (!set || FAILED(sets->listAppendPack(set))) return nullptr;
-  return rpkClonePack(packs::record(option_key::kSharedSets, packs::record(set_kind::kAssetHandling, sets)));
+  return packs::record(option_key::kSetName, guidToLowerCaseString(GUID::generate()), kAddNewFormats,
+                       int32_t{addNewFormats}, kFormats, orEmpty(formats), set_kind::kModulePreferences,
+                       orEmpty(modulePreferences));
 }
 
 PackPtr formatRecord(IFormatEntry* entry) {
@@ -46,25 +41,22 @@ PackPtr formatRecord(IFormatEntry* entry) {
 
 /// The table of a filter manager that is set up with these values; empty on failure.
 PackPtr formatTable(CPictaraSession* session, IPack* formats, bool addNewFormats, IPack* modulePreferences) {
-  const CXString setName = guidToLowerCaseString(GUID::generate());
-  const PackPtr options = optionsWithSet(setName, formats, addNewFormats, modulePreferences);
-  if (!session || !options || !session->setTempOptionsPack(options)) return nullptr;
-  const ScopeGuard restore([&] { session->resetOptionsPack(); });
-
-  CAppEnv* environment = nullptr;
-  int32_t count = 0;
-  if (!session->getAppEnv(setName, &environment) || FAILED(environment->filterMgr->BuildFormatTable()) ||
-      FAILED(environment->filterMgr->GetFormatCount(&count))) {
-    return nullptr;
-  }
+  const PackPtr set = newHandlingSet(formats, addNewFormats, modulePreferences);
   const PackPtr table = newListPack();
-  for (int32_t index = 0; index < count; ++index) {
-    CInterfacePtr<IFormatEntry> entry;
-    const PackPtr record =
-        SUCCEEDED(environment->filterMgr->GetFormatEntry(index, entry.out())) ? formatRecord(entry) : nullptr;
-    if (!record || FAILED(table->listAppendPack(record))) return nullptr;
-  }
-  return table;
+  const auto fill = [&](const CAppEnv& environment) {
+    int32_t count = 0;
+    if (FAILED(environment.filterMgr->BuildFormatTable()) || FAILED(environment.filterMgr->GetFormatCount(&count))) {
+      return false;
+    }
+    for (int32_t index = 0; index < count; ++index) {
+      CInterfacePtr<IFormatEntry> entry;
+      const PackPtr record =
+          SUCCEEDED(environment.filterMgr->GetFormatEntry(index, entry.out())) ? formatRecord(entry) : nullptr;
+      if (!record || FAILED(table->listAppendPack(record))) return false;
+    }
+    return true;
+  };
+  return session && set && session->withHandlingSet(set, fill) ? table : nullptr;
 }
 
 }  // namespace

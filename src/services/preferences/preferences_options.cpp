@@ -5,6 +5,7 @@
 #include "base/product/product_info.h"
 #include "model/session/pictara_session.h"
 #include "services/options/options_wrapper.h"
+#include "services/pack/ref_pack.h"
 #include "services/permissions/permission_helper.h"
 #include "services/preferences/application_preferences.h"
 #include "services/preferences/options_generation.h"
@@ -234,9 +235,7 @@ class PreferencesOptions : public OptionsSource {
 
  protected:
   CPictaraSession* session() const { return preferences_->peekPictaraSession(); }
-
- private:
-  CRefPtr<CAssetHandlingSet> findSet(const CXString& name) const {
+  virtual CRefPtr<CAssetHandlingSet> findSet(const CXString& name) const {
     const ErrorSilencer silence;
     CRefPtr<CAssetHandlingSets> sets;
     CRefPtr<CAssetHandlingSet> set;
@@ -244,6 +243,7 @@ class PreferencesOptions : public OptionsSource {
     return set;
   }
 
+ private:
   CRefPtr<CApplicationPreferences> application() const {
     CRefPtr<CApplicationPreferences> preferences;
     preferences_->getApplicationPreferences(preferences.out());
@@ -253,6 +253,25 @@ class PreferencesOptions : public OptionsSource {
   const CRefPtr<CPreferences> preferences_;
   SettingCache<std::pair<HandlingSetting, CXString>> setSettings_;
   SettingCache<ApplicationSetting> applicationSettings_;
+};
+
+/// With one set, which is stored nowhere.
+class GivenSetOptions final : public PreferencesOptions {
+ public:
+  GivenSetOptions(CPreferences* preferences, IPack* set) : PreferencesOptions(preferences), set_(rpkClonePack(set)) {}
+
+  /// Makes the modules write to the set rather than to what the user has last used.
+  bool isTempOptionsPackSet() override { return true; }
+
+ protected:
+  CRefPtr<CAssetHandlingSet> findSet(const CXString&) const override {
+    CRefPtr<CAssetHandlingSet> set;
+    CAssetHandlingSet::createAssetHandlingSet(session(), true, set_, set.out());
+    return set;
+  }
+
+ private:
+  const CInterfacePtr<IPack> set_;
 };
 
 class SetupOptions final : public PreferencesOptions {
@@ -286,6 +305,13 @@ bool COptionsWrapper::createOptionsWrapper(CPreferences* preferences, const CXSt
                                            const CXString& handlingSet, IOptions** options) {
   return preferences &&
          createOptionsWrapper(std::make_shared<PreferencesOptions>(preferences), moduleID, type, handlingSet, options);
+}
+
+bool COptionsWrapper::createOptionsWrapperForSet(CPreferences* preferences, IPack* set, IOptions** options) {
+  const CXString name = prefs::text(set, option_key::kSetName);
+  return preferences && !name.isEmpty() &&
+         createOptionsWrapper(std::make_shared<GivenSetOptions>(preferences, set), kApplicationModuleID,
+                              OptionsModuleType::kApplication, name, options);
 }
 
 bool COptionsWrapper::createSetupOptionsWrapper(CPreferences* preferences, const CXString& moduleID,

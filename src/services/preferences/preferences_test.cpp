@@ -1,7 +1,11 @@
+#include <atomic>
+#include <thread>
+
 #include "base/pack/pack.h"
 #include "base/values/pack_access.h"
 #include "base/xml/pack_xml.h"
 #include "interfaces/options/option_ids.h"
+#include "model/session/app_env.h"
 #include "services/classes_error.h"
 #include "services/options/options_wrapper.h"
 #include "services/preferences/application_preferences.h"
@@ -114,7 +118,33 @@ TEST(Preferences, FormatListsComeFromTheInstalledFilters) {
            !prefs::flag(format, kFormatActive, true);
   };
   EXPECT_EQ(std::ranges::count_if(prefs::items(own), isSwitchedOff), 1);
-  EXPECT_FALSE(local.session->isTempOptionsPackSet());
+}
+
+TEST(Preferences, WhoeverListsTheFormatsLeavesTheSetsInForce) {
+  const PreferencesSession local;
+  const auto sets = made<CAssetHandlingSets>(local.preferences, &CPreferences::getAssetHandlingSets);
+  ASSERT_TRUE(sets->createSet(u"mine", true, packs::record(handling_key::kThumbnailSize, 0)));
+  std::atomic<int> others = 0;
+  std::jthread cataloging([&](const std::stop_token& stop) {
+    while (!stop.stop_requested()) others += integer(optionsOf(local, u"mine"), option_id::kThumbnailSize) != 64;
+  });
+  for (int round = 0; round < 20; ++round) {
+    ASSERT_TRUE(made<IPack>(local.preferences, &CPreferences::getAvailableAssetFormats, nullptr));
+  }
+  cataloging = {};
+  EXPECT_EQ(others, 0);
+}
+
+TEST(Preferences, SetsWhoseNamesDifferByCaseAloneKeepApart) {
+  const PreferencesSession local;
+  const auto sets = made<CAssetHandlingSets>(local.preferences, &CPreferences::getAssetHandlingSets);
+  ASSERT_TRUE(sets->createSet(u"Mine", true, packs::record(handling_key::kThumbnailSize, 0)));
+  ASSERT_TRUE(sets->createSet(u"mine", true, packs::record(handling_key::kThumbnailSize, 1)));
+  for (const auto& [name, pixels] : {std::pair(u"Mine", 64), std::pair(u"mine", 128)}) {
+    CAppEnv* environment = nullptr;
+    ASSERT_TRUE(local.session->getAppEnv(name, &environment, /*optionsOnly=*/true));
+    EXPECT_EQ(integer(environment->options, option_id::kThumbnailSize), pixels);
+  }
 }
 
 TEST(ApplicationPreferences, DecodesStoredValuesAndFallsBackOnBadOnes) {
