@@ -85,6 +85,18 @@ HRESULT CAssetTag::startAnew(IRecord* stored) {
   return S_OK;
 }
 
+HRESULT CAssetTag::follow(IRecord* stored) {
+  if (!isBound() || !allGiven(stored)) return E_FAIL;
+  const auto waits = [this](int32_t field) {
+    return deletedFields_.contains(field) || record_values::has(changes_, field);
+  };
+  if (std::ranges::any_of(guardedFields_, waits)) return S_OK;
+  if (!rebaseCategories(stored)) return E_FAIL;
+  stored_ = stored;
+  if (!waits(pseudo_field::kPermissions)) permissions_ = nullptr;
+  return S_OK;
+}
+
 bool CAssetTag::addNewRecord() {
   if (!prepareChanges()) return false;
   int32_t id = kNewRecord;

@@ -109,6 +109,7 @@ class CAssetTag final : public ComObject<IAssetTag, IAssetTag2, IAssetTagCategor
   HRESULT guardFields(std::span<const GUID> fields) override;
   IRecord* storedValues() override { return stored_; }
   HRESULT startAnew(IRecord* stored) override;
+  HRESULT follow(IRecord* stored) override;
 
   /// The source matters only to the cataloger's own asset tag.
   HRESULT setSource(const CLSID& /*module*/, IFieldSupport* /*fields*/) override { return S_OK; }
@@ -146,6 +147,8 @@ class CAssetTag final : public ComObject<IAssetTag, IAssetTag2, IAssetTagCategor
 
   std::optional<std::vector<int32_t>> readCategories() const;
   HRESULT writeCategories(std::vector<int32_t> categories);
+  /// Has the changed categories differ from these stored ones as they did from the former.
+  bool rebaseCategories(IRecord* stored);
   /// Lets the catalog tell additions and removals from what others have assigned meanwhile.
   bool nameFormerCategories();
   /// Lets the catalog tell whether others have changed a guarded field meanwhile.

@@ -17,6 +17,14 @@ std::optional<record_values::Bytes> storedCategories(IRecord* record) {
   return record_values::has(record, kCategories) ? record_values::bytes(record, kCategories) : record_values::Bytes();
 }
 
+std::vector<int32_t> idsIn(const record_values::Bytes& value) {
+  std::vector<int32_t> categories(value.size() / sizeof(int32_t));
+  for (size_t index = 0; index < categories.size(); ++index) {
+    categories[index] = loadValue<int32_t>(value.data() + index * sizeof(int32_t), ByteOrder::kBig);
+  }
+  return categories;
+}
+
 bool contains(const std::vector<int32_t>& categories, int32_t category) {
   return std::ranges::find(categories, category) != categories.end();
 }
@@ -25,12 +33,22 @@ bool contains(const std::vector<int32_t>& categories, int32_t category) {
 
 std::optional<std::vector<int32_t>> CAssetTag::readCategories() const {
   const auto value = isBound() ? storedCategories(recordFor(kCategories)) : std::nullopt;
-  if (!value) return std::nullopt;
-  std::vector<int32_t> categories(value->size() / sizeof(int32_t));
-  for (size_t index = 0; index < categories.size(); ++index) {
-    categories[index] = loadValue<int32_t>(value->data() + index * sizeof(int32_t), ByteOrder::kBig);
+  return value ? std::optional(idsIn(*value)) : std::nullopt;
+}
+
+bool CAssetTag::rebaseCategories(IRecord* stored) {
+  if (!record_values::has(changes_, kCategories)) return true;
+  const auto wanted = readCategories();
+  const auto former = storedCategories(stored_);
+  const auto present = storedCategories(stored);
+  if (!wanted || !former || !present) return false;
+  const std::vector<int32_t> before = idsIn(*former);
+  std::vector<int32_t> merged = idsIn(*present);
+  std::erase_if(merged, [&](int32_t id) { return contains(before, id) && !contains(*wanted, id); });
+  for (const int32_t id : *wanted) {
+    if (!contains(before, id) && !contains(merged, id)) merged.push_back(id);
   }
-  return categories;
+  return SUCCEEDED(writeCategories(std::move(merged)));
 }
 
 bool CAssetTag::nameFormerCategories() {

@@ -20,4 +20,7 @@ struct IUnsavedChanges : IUnknown {
   virtual IRecord* storedValues() = 0;
   /// Gives up the changes, and goes on with these values.
   virtual HRESULT startAnew(IRecord* stored) = 0;
+  /// Keeps the changes, and has these values, which others have stored since, beneath them. A tag that waits to save a
+  /// guarded field stays as it is.
+  virtual HRESULT follow(IRecord* stored) = 0;
 };

@@ -94,7 +94,11 @@ bool CRecord::fetchTag(TagUse use) {
   if (!edited && use == TagUse::kReadWithoutThumbnail && fetchTagWithoutThumbnail()) return true;
   tagServes_ = TagUse::kAny;
   if (!collection_->getAssetTagByID(recordID_, tag_.out())) return false;
-  if (edited) tag_ = edited;
+  if (edited) {
+    const auto present = tag_.as<IUnsavedChanges>();
+    if (present) edits->follow(present->storedValues());
+    tag_ = edited;
+  }
   return true;
 }
 

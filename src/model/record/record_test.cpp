@@ -141,6 +141,45 @@ TEST_F(Records, PendingValuesOutliveWhatOthersSave) {
   EXPECT_REFUSED(writer->save(), Error::kRecordNotFound);
 }
 
+TEST_F(Records, PendingValuesDoNotHideWhatOthersSave) {
+  const int32_t id = catalog.add("a");
+  const auto writer = catalog.record(id);
+  const auto other = catalog.record(id);
+  const auto save = [&](const GUID& uid, const CXString& text) {
+    ASSERT_TRUE(fieldOf(other, uid)->setValue(text) && other->save());
+  };
+  save(record_field_uid::kCaption, "red");
+  int32_t first = 0;
+  int32_t second = 0;
+  int32_t third = 0;
+  ICategories* const tree = catalog.collection->peekICategories();
+  ASSERT_OK(tree->createCategory(0, "First", &first));
+  ASSERT_OK(tree->createCategory(0, "Second", &second));
+  ASSERT_OK(tree->createCategory(0, "Third", &third));
+  CRefPtr<CCategories> categories;
+  CRefPtr<CCategories> others;
+  ASSERT_TRUE(writer->getCategories(categories.out()) && other->getCategories(others.out()));
+  ASSERT_TRUE(categories->addRecordCategory(first) && writer->save());
+
+  ASSERT_TRUE(fieldOf(writer, record_field_uid::kRecordName)->setValue(CXString("b")));
+  ASSERT_TRUE(categories->removeCategoryByID(first, {}) && categories->addRecordCategory(second));
+  save(record_field_uid::kDescription, "from a colleague");
+  save(record_field_uid::kCaption, "green");
+  ASSERT_TRUE(others->addRecordCategory(third) && other->save());
+
+  EXPECT_TRUE(valueOf(fieldOf(writer, record_field_uid::kDescription)) == FieldValue(CXString("from a colleague")));
+  ASSERT_TRUE(fieldOf(writer, record_field_uid::kCaption)->setValue(CXString("red")) && writer->save());
+  const auto stored = catalog.record(id);
+  EXPECT_EQ(nameOf(stored), "b");
+  EXPECT_TRUE(valueOf(fieldOf(stored, record_field_uid::kCaption)) == FieldValue(CXString("red")));
+  int32_t count = 0;
+  CRefPtr<CCategory> category;
+  ASSERT_TRUE(stored->getCategories(categories.out()) && categories->countCategory(&count));
+  EXPECT_EQ(count, 2);
+  EXPECT_TRUE(categories->getCategoryByID(second, category.out()) &&
+              categories->getCategoryByID(third, category.out()));
+}
+
 TEST_F(Records, APictureIsExportedAsAJpegFile) {
   CInterfacePtr<IPixmap> picture;
   ASSERT_OK(componentsFactory()->newPixmap(picture.out()));
