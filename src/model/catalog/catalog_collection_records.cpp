@@ -3,24 +3,13 @@
 #include "base/language/language.h"
 #include "interfaces/catalog/asset_tag.h"
 #include "model/catalog/catalog_collection.h"
+#include "model/catalog/same_catalog.h"
 #include "model/fields/field_def.h"
 #include "model/record/record.h"
 #include "model/session/pictara_session.h"
 #include "operations/catalogs/catalog_helpers.h"
 #include "services/classes_error.h"
 #include "services/utilities/utils.h"
-
-namespace {
-
-/// Each opening of a served catalog makes another object for it.
-bool isSameCatalog(ICatalog* a, ICatalog* b) {
-  if (a == b) return a != nullptr;
-  const ErrorSilencer quiet;
-  const auto reference = a ? catalogReferenceOf(a) : std::nullopt;
-  return reference && isCatalogAt(b, *reference);
-}
-
-}  // namespace
 
 CInterfacePtr<IAssetTagCollection> CCatalogCollection::allRecords() {
   if (auto kept = allRecords_.get()) return kept;

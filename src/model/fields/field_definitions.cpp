@@ -148,5 +148,6 @@ bool CFieldDefinitions::addFieldDefinition(const GUID& field, BaseType type, con
   if (!held) return false;
   if (type != BaseType::kStringList) return fail(FieldError::kNotApplicable);
   CXString listName;
-  return list && list->getName(&listName) && addField(held->layout, field, {type, listName}, name);
+  return list && list->isIn(held->catalog) && list->getName(&listName) &&
+         addField(held->layout, field, {type, listName}, name);
 }

@@ -97,6 +97,20 @@ TEST_F(Layout, StringEntriesAreEditedAndOutliveTheirCatalogSafely) {
   EXPECT_REFUSED(layout_->getFieldDefinitions(fields_.out()), FieldError::kNoCatalog);
 }
 
+TEST_F(Layout, AFieldTakesNoListOfAnotherCatalog) {
+  const auto other = newCatalog("Other.kcf");
+  CRefPtr<CCatalog> otherCatalog;
+  CRefPtr<CLayout> otherLayout;
+  CRefPtr<CStringEnumList> own;
+  CRefPtr<CStringEnumList> foreign;
+  ASSERT_TRUE(other->getCatalog(otherCatalog.out()) && otherCatalog->getRecordLayout(otherLayout.out()));
+  ASSERT_TRUE(layout_->createStringEnumList("Season", own.out()) &&
+              otherLayout->createStringEnumList("Season", foreign.out()));
+  EXPECT_REFUSED(fields_->addFieldDefinition(uid_, BaseType::kStringList, "Season", foreign),
+                 FieldError::kNotApplicable);
+  EXPECT_TRUE(fields_->addFieldDefinition(uid_, BaseType::kStringList, "Season", own));
+}
+
 TEST_F(Layout, RemovesTheEntryThatIsShownAtAnIndex) {
   using namespace field_option;
   CRefPtr<CStringEnumList> list;

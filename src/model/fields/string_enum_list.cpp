@@ -2,6 +2,7 @@
 
 #include "base/language/language.h"
 #include "interfaces/values/pack.h"
+#include "model/catalog/same_catalog.h"
 #include "model/fields/catalog_references.h"
 #include "model/fields/display_order.h"
 #include "model/fields/field_error.h"
@@ -74,6 +75,11 @@ bool CStringEnumList::getName(CXString* name) const {
   if (!held) return false;
   name->clear();
   return held->moduleFields || SUCCEEDED(held->strings->getTableName(name));
+}
+
+bool CStringEnumList::isIn(ICatalog* catalog) const {
+  const auto held = binding_.use();
+  return held && (isSameCatalog(held->catalog, catalog) || reportError(FieldError::kNotApplicable));
 }
 
 bool CStringEnumList::countString(int32_t* count) const {

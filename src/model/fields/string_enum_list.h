@@ -27,6 +27,8 @@ class CStringEnumList final : public CObjectHeap {
   bool getID(int32_t* id) const;
   /// Empty for a module's values.
   bool getName(CXString* name) const;
+  /// False for the list of another catalog, which may have one of the same name.
+  bool isIn(ICatalog* catalog) const;
   bool countString(int32_t* count) const;
 
   bool getString(int32_t index, CStringEnum** entry);
