@@ -8,6 +8,7 @@
 #include "base/util/scope_guard.h"
 #include "base/values/pack_access.h"
 #include "components/network/channel.h"
+#include "components/network/socket.h"
 #include "components/network/target.h"
 #include "components/network/waiting.h"
 
@@ -77,6 +78,13 @@ Connection::Connection(std::shared_ptr<Hub> hub, IChannel* channel, Side side, I
 }
 
 Connection::~Connection() { hub_->exports.close(this); }
+
+Endpoint Connection::peer() const {
+  Endpoint peer;
+  if (channelControl_) channelControl_->getPeer(&peer);
+  if (isLoopback(peer.address)) peer.address = 0;
+  return peer;
+}
 
 // ---- Sending
 

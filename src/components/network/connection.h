@@ -35,6 +35,8 @@ class Connection : public std::enable_shared_from_this<Connection> {
   Hub& hub() const { return *hub_; }
   IUserInfo* user() const { return user_; }
   int32_t peerVersion() const { return peerVersion_; }
+  /// All addresses of this machine's own loopback count as one.
+  Endpoint peer() const;
   bool isOpen() const { return open_; }
   /// Whether it has ended, and neither side had said that it would.
   bool wasCutOff() const { return !open_ && !hasQuit_; }

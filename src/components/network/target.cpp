@@ -6,6 +6,7 @@
 #include "interfaces/network/connection_manager.h"
 #include "interfaces/network/cut_off.h"
 #include "interfaces/network/request_group.h"
+#include "interfaces/network/same_peer.h"
 #include "platform/com/com_object.h"
 
 namespace network {
@@ -31,7 +32,8 @@ class ConnectionHold final : public ComObject<IConnectionHold> {
   const std::shared_ptr<Connection> connection_;
 };
 
-class CTarget final : public ComObject<ITarget, ITarget2, ITarget3, ITarget4, ITarget5, ICutOff, IRequestGroup> {
+class CTarget final
+    : public ComObject<ITarget, ITarget2, ITarget3, ITarget4, ITarget5, ICutOff, IRequestGroup, ISamePeer> {
  public:
   CTarget(std::shared_ptr<Connection> connection, int32_t id)
       : id_(id), hold_(makeObject<ConnectionHold>(std::move(connection))) {}
@@ -78,6 +80,16 @@ class CTarget final : public ComObject<ITarget, ITarget2, ITarget3, ITarget4, IT
     if (!other) return fail(Error::kBadArgument);
     const std::scoped_lock guard(lock_);
     std::swap(hold_, other);
+    return S_OK;
+  }
+
+  HRESULT hasPeerOf(IUnknown* other, bool* same) override {
+    const auto target = queryInterface<ITarget2>(other);
+    CInterfacePtr<IUnknown> connection;
+    if (!target || FAILED(target->getConnection(connection.out()))) return E_FAIL;
+    const auto held = connection.as<IConnectionHold>();
+    if (!held) return fail(Error::kBadArgument);
+    *same = held->connection()->peer() == this->connection()->peer();
     return S_OK;
   }
 

@@ -113,7 +113,8 @@ bool CMultiCatalogCollection::indexOf(CRecord* record, int32_t* index) {
   CRefPtr<CCatalogCollection> collection;
   int32_t recordID = 0;
   if (!record || !record->getCatalogCollection(collection.out()) || !collection) return open() != nullptr;
-  return record->getID(&recordID) && findPosition(memberIDOf(collection), recordID, index);
+  const auto catalogID = memberIDOf(collection);
+  return record->getID(&recordID) && (catalogID ? findPosition(*catalogID, recordID, index) : open() != nullptr);
 }
 
 bool CMultiCatalogCollection::addRecord(int32_t catalogID, int32_t recordID) {

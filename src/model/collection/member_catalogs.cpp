@@ -10,6 +10,7 @@
 #include "model/server/server_catalog.h"
 #include "model/server/server_catalogs.h"
 #include "model/session/pictara.h"
+#include "services/databases/served_records.h"
 
 namespace {
 
@@ -92,15 +93,19 @@ std::optional<CMultiCatalogCollection::Member> CMultiCatalogCollection::peekMemb
   return found == members_.end() ? std::nullopt : std::optional(*found);
 }
 
-int32_t CMultiCatalogCollection::memberIDOf(CCatalogCollection* collection) {
+std::optional<int32_t> CMultiCatalogCollection::memberIDOf(CCatalogCollection* collection) {
   int32_t ownID = 0;
   collection->getCatalogID(&ownID);
-  const std::scoped_lock guard(lock_);
-  const auto found = std::ranges::find_if(members_, [&](const Member& member) {
+  std::unique_lock guard(lock_);
+  const std::vector<Member> members = members_;
+  guard.unlock();
+  const auto found = std::ranges::find_if(members, [&](const Member& member) {
     int32_t id = 0;
-    return member.collection->getCatalogID(&id) && id == ownID;
+    return member.collection.get() == collection ||
+           (member.collection->getCatalogID(&id) && id == ownID &&
+            areOfOneServer(member.collection->peekIAssetTagCollection(), collection->peekIAssetTagCollection()));
   });
-  return found == members_.end() ? ownID : found->catalogID;
+  return found == members.end() ? std::nullopt : std::optional(found->catalogID);
 }
 
 bool CMultiCatalogCollection::addCatalogCollection(CCatalogCollection* collection, int32_t* catalogID) {
@@ -128,7 +133,7 @@ bool CMultiCatalogCollection::addServedCollection(const Binding& binding, CCatal
   const CInterfacePtr<ICatalog> catalog = collection->peekICatalog();
   int32_t databaseID = 0;
   if (!catalog || !collection->getCatalogID(&databaseID)) return false;
-  if (peekMember(memberIDOf(collection))) return fail(RecordsError::kAlreadyAMember);
+  if (memberIDOf(collection)) return fail(RecordsError::kAlreadyAMember);
   if (!binding.sets->minimalSetsAvailable(catalog)) {
     CXString name;
     catalog->getCatalogName(&name);
@@ -195,7 +200,8 @@ bool CMultiCatalogCollection::addRemoteDatabases(const CListOf<int32_t>& databas
 
 bool CMultiCatalogCollection::removeCatalogCollection(CCatalogCollection* collection) {
   if (!collection) return fail(ClassesError::kBadArgument);
-  return removeCatalogCollectionByCatalogID(memberIDOf(collection));
+  const auto catalogID = memberIDOf(collection);
+  return catalogID ? removeCatalogCollectionByCatalogID(*catalogID) : fail(RecordsError::kDoesNotApply);
 }
 
 bool CMultiCatalogCollection::removeCatalogCollectionByCatalogID(int32_t catalogID) {

@@ -226,8 +226,8 @@ class CMultiCatalogCollection final : public CObjectHeap {
   void end(bool closesMembers);
   std::optional<Member> peekMember(int32_t catalogID);
   std::vector<int32_t> closedMembers();
-  /// The ID under which that catalog is a member; its own when it is none.
-  int32_t memberIDOf(CCatalogCollection* collection);
+  /// The ID under which that catalog is a member.
+  std::optional<int32_t> memberIDOf(CCatalogCollection* collection);
   void appendMember(CCatalogCollection* collection, int32_t catalogID, int32_t* reportedID);
   bool addServedCollection(const Binding& binding, CCatalogCollection* collection, int32_t* catalogID);
   bool addRemoteCatalogByID(CServer* server, int32_t databaseID, int32_t* catalogID);

@@ -2,27 +2,13 @@
 #include "access/collections/remote/super_collection_client.h"
 
 #include "access/collections/remote/super_collection_protocol.h"
-#include "interfaces/database/cached_collection.h"
 #include "interfaces/database/database.h"
 #include "interfaces/database/remote_database.h"
+#include "interfaces/network/same_peer.h"
+#include "services/databases/served_records.h"
 
 namespace message = super_message;
 namespace key = super_key;
-
-namespace {
-
-/// The target through which the member's own proxy reaches the server.
-CInterfacePtr<ITarget2> targetOf(IAssetTagCollection* collection) {
-  CInterfacePtr<IUnknown> records;
-  CInterfacePtr<IUnknown> target;
-  const auto wrapper = queryInterface<IGetBaseObject>(collection);
-  if (!wrapper || FAILED(wrapper->getBaseObject(records.out()))) return nullptr;
-  const auto proxy = records.as<IGetBaseObject>();
-  if (!proxy || FAILED(proxy->getBaseObject(target.out()))) return nullptr;
-  return target.as<ITarget2>();
-}
-
-}  // namespace
 
 HRESULT CSuperCollectionClient::attachTarget(ITarget* target) {
   if (!target) return fail(RemoteError::kAlreadyRegistered);
@@ -53,6 +39,11 @@ HRESULT CSuperCollectionClient::addCatalog(ICatalog* catalog, IAssetTagCollectio
   const auto records = targetOf(collection);
   int32_t targetID = 0;
   if (!records || FAILED(records->getTargetID(&targetID))) return fail(RemoteError::kMissingInterface);
+  // The IDs of another server's catalog and records would stand for others here.
+  bool isHere = true;
+  const auto peers = getTarget().as<ISamePeer>();
+  if (peers && FAILED(peers->hasPeerOf(records, &isHere))) return E_FAIL;
+  if (!isHere) return fail(SuperCollectionError::kOnAnotherServer);
 
   const Answer answer =
       ask(message::kAddCatalog, packs::record(key::kServerCatalog, serverCatalogID, key::kCollectionTarget, targetID));

@@ -13,6 +13,8 @@
 #include "access/notify/super_collection_relay.h"
 #include "access/remote/noticed_answer.h"
 
+enum class SuperCollectionError : int32_t { kOnAnotherServer = 68 };
+
 class CSuperCollectionClient final
     : public ComDerived<SuperCollectionRelay<CSuperCollectionBase>, ISuperCollectionRemote, ISuperCollection3,
                         ISuperCollection4, ISuperCollection5, ISuperCollection6, ISuperCollection7, IItemRows,
