@@ -254,5 +254,6 @@ class CCategoriesObj final
   CInterfacePtr<IRecord> initialValues_;
   uint64_t layoutChanges_ = 0;
   int32_t permissionsCategory_ = 0;
+  std::optional<uint32_t> permissionsChanges_;  ///< Of the categories, when these permissions were read.
   CInterfacePtr<IPack> permissions_;
 };

@@ -3,7 +3,12 @@
 
 #include "access/catalog/catalog_test_support.h"
 #include "base/file/path.h"
+#include "base/security/thread_context.h"
 #include "base/values/pack_access.h"
+#include "interfaces/database/object_permissions.h"
+#include "interfaces/users/permission_names.h"
+#include "services/permissions/permissions.h"
+#include "tests/support/test_user.h"
 
 namespace {
 
@@ -98,6 +103,28 @@ TEST_F(CategoriesTest, ThreadsThatAskForTheSamePathsShareTheirCategories) {
     }
   }
   EXPECT_EQ(outlineOf(tree).size(), 1u + kPaths);
+}
+
+TEST_F(CategoriesTest, PermissionsAreThoseOfTheMoment) {
+  const int32_t id = add(kTopLevelCategory, "Shared");
+  const auto own = tree.as<ICategories3>();
+  CInterfacePtr<ITable> table;
+  ASSERT_OK(file.get()->getTable(table_name::kCategories, table.out()));
+  const auto owner = makeObject<TestUser>(u"owner");
+  owner->permissions = {permission::kModifyCategoryPermissions};
+  for (const char16_t* name : {u"ann", u"bob"}) {
+    const auto names = packs::record(0, CXString(u"P:") + permission::kViewRecords, 1, CXString(name));
+    const auto holders = packs::record(0, std::vector<int32_t>{1});
+    CPermissions granted(packs::record(permission_key::kNames, names, permission_key::kGrants, holders));
+    uscSetCurrentUserInfo(owner->connection());
+    const HRESULT stored = table.as<IObjectPermissions>()->setObjectPermissions(id, &granted);
+    uscSetCurrentUserInfo(nullptr);
+    ASSERT_OK(stored);
+    CPermissions found;
+    ASSERT_OK(own->getCategoryPermissions(id, &found));
+    const auto foundNames = packs::findPack(found.peekIPermissionsPack(), permission_key::kNames);
+    EXPECT_EQ(packs::find<CXString>(foundNames, 1), CXString(name));
+  }
 }
 
 TEST_F(CategoriesTest, SharedOnesLastAsLongAsTheLastWindow) {

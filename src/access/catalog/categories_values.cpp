@@ -88,8 +88,10 @@ HRESULT CCategoriesObj::getInt64Value(int32_t id, const GUID& field, int64_t* va
 
 HRESULT CCategoriesObj::getCategoryPermissions(int32_t id, CPermissions* permissions) {
   if (!allGiven(permissions)) return E_FAIL;
+  // Each question takes a server a request, and one category is asked for many rights. A local catalog is quick.
+  const auto changes = found_ ? std::optional(found_->changes()) : std::nullopt;
   std::unique_lock guard(lock_);
-  if (!permissions_ || permissionsCategory_ != id) {
+  if (!permissions_ || permissionsCategory_ != id || !changes || permissionsChanges_ != changes) {
     guard.unlock();
     CInterfacePtr<IRecord> record;
     if (FAILED(collection_->getRecord(id, newIDList(), record.out()))) return E_FAIL;
@@ -98,6 +100,7 @@ HRESULT CCategoriesObj::getCategoryPermissions(int32_t id, CPermissions* permiss
     guard.lock();
     permissions_ = pack;
     permissionsCategory_ = id;
+    permissionsChanges_ = changes;
   }
   // A pack serves one thread at a time.
   CInterfacePtr<IPack> copy;
