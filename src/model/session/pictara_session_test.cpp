@@ -62,9 +62,11 @@ TEST_F(Session, CompletesOneEnvironmentForEachSet) {
   CAppEnv* second = nullptr;
   ASSERT_TRUE(session->getAppEnv({}, CXString(), &name, &first, true));
   EXPECT_TRUE(first->options && !first->filterMgr);
-  name.toUpper();
   ASSERT_TRUE(session->getAppEnv(name, &second)) << pendingErrorCode();
   EXPECT_TRUE(first == second && first->filterMgr && first->assetStoreMgr);
+  name.toUpper();
+  ASSERT_TRUE(session->getAppEnv(name, CXString(), nullptr, &second, true)) << pendingErrorCode();
+  EXPECT_NE(first, second) << "another set may have this name";
 }
 
 TEST_F(Session, SetupOfAModuleLeavesTheUsersOptionsInForce) {
