@@ -6,11 +6,13 @@
 #include "framework/events/event.h"
 #include "framework/menus/menu_bar.h"
 #include "framework/menus/menu_enabler.h"
+#include "framework/text/multi_line_field.h"
 #include "interfaces/values/progress.h"
 #include "platform/gui/kept_input.h"
 #include "tests/support/gui.h"
 #include "tests/support/test_resources.h"
 #include "tests/support/test_runtime.h"
+#include "ui/dialogs/generic_dialogs.h"
 
 namespace {
 
@@ -28,8 +30,10 @@ struct Desk : ZT_Window {
   }
   int16_t DoMenuCommand(int32_t command) override {
     if (command == kMark) done += '!';
+    if (command == kMark && onMark) onMark();
     return kCommandHandled;
   }
+  std::function<void()> onMark;
   std::string done;
   bool isOperating = false;
 };
@@ -97,6 +101,51 @@ TEST_F(KeysDuringProgress, WaitHoweverLongItTakes) {
   };
   EXPECT_EQ(afterOperation(input, true, 40), "a!*b.") << "all but the last click, behind which nothing was typed";
   gui::setLongestWait(std::chrono::seconds(30));
+}
+
+// Somebody types, saves, and types on, while an earlier command is still being carried out.
+TEST_F(KeysDuringProgress, StayInOrderWhenOneOfThemLeadsToAQuestion) {
+  constexpr std::chrono::milliseconds kPause{600};
+  desk = openWindow<Desk>("Desk");
+  auto* const field = new ZT_TextField_MultiLine(desk, desk, {10, 10, 200, 60}, false, false);
+  field->Show();
+  const auto focus = [&] {
+    frame->GetShell()->activate();
+    ZT_M_Commander::SwitchTarget(field);
+    handleEvents();
+  };
+  focus();
+  const CXString save = "Save";
+  desk->onMark = [&] {
+    gui::Timer answer([] { pressKey("Return"); });
+    const WhenDialogShows user([&](CUI_Dialog&) {
+      typeText(u"efg");
+      answer.startOnce(kPause);
+    });
+    EXPECT_EQ(dlgShowDialog(kDlgIconQuestion, "Save?", &save, kDlgCancel), &save);
+    focus();
+  };
+
+  desk->isOperating = true;
+  auto progress = createInstance<IProgress>(CLSID_ProgressDialog);
+  progress->init(nullptr, true, true);
+  pressKey("Ctrl+M");
+  progress->setValue(kProgressShowNow);
+  std::this_thread::sleep_for(kPause);
+  typeText(u"bcd");
+  pressKey("Escape");
+  for (int step = 0; step < 5; ++step) {
+    std::this_thread::sleep_for(std::chrono::milliseconds(40));
+    progress->addValue(1);
+  }
+  bool cancelled = false;
+  progress->isCancelled(&cancelled);
+  EXPECT_FALSE(cancelled) << "by a key that somebody pressed between two words";
+  progress = nullptr;
+  desk->isOperating = false;
+  focus();
+  EXPECT_TRUE(runUntil([&] { return field->GetTextAsString().size() >= 6; }));
+  EXPECT_EQ(field->GetTextAsString(), "bcdefg");
 }
 
 TEST_F(KeysDuringProgress, GoNowhereElseAfterAClickIntoItsDialog) {

@@ -56,6 +56,9 @@ HeldEvent::HeldEvent(QObject* window, const QEvent& event)
   places_[1] = pointer.globalPosition();
 }
 
+HeldEvent::HeldEvent(std::unique_ptr<QEvent> forText)
+    : isPassedOn_(true), isForText_(true), event_(std::move(forText)) {}
+
 /// Movements and the release go where the press went.
 QWindow* HeldEvent::findWindow() const {
   if (isPassedOn_) {
@@ -108,6 +111,23 @@ void HeldInput::keepWhile(std::function<bool()> isBusy, QObject* window, const Q
   scheduleNext();
 }
 
+bool HeldInput::keepsTextsOf(const QObject& window) const {
+  return waitsForWork() && (isOfWorkWindow(window) || takesNoKeys(window));
+}
+
+void HeldInput::addTexts(std::deque<std::unique_ptr<QEvent>> texts, Place place) {
+  std::vector<HeldEvent> added;
+  for (std::unique_ptr<QEvent>& text : texts) added.emplace_back(std::move(text));
+  events_.insert(place == Place::kFirst ? events_.begin() : events_.end(), std::move_iterator(added.begin()),
+                 std::move_iterator(added.end()));
+  lastKept_ = Clock::now();
+  scheduleNext();
+}
+
+void HeldInput::dropRest() {
+  if (work_ && !work_() && (sent_ || isReplaying())) events_.clear();
+}
+
 bool HeldInput::isKept(QObject* window, const QEvent& event) const {
   if (closed_ > 0) return true;
   if (events_.empty()) return false;
@@ -128,15 +148,16 @@ bool HeldInput::eventFilter(QObject* receiver, QEvent* event) {
   if (closed_ == 0 && isReplayed(*event)) return false;
   if (!isKept(receiver, *event)) return false;
   lastKept_ = Clock::now();
+  if (event->type() == QEvent::KeyPress) noteNoAnswer(static_cast<const QKeyEvent&>(*event));
   // A key asks for its shortcut before it is pressed, and would not come as a press if it found one.
   if (event->type() != QEvent::ShortcutOverride) events_.emplace_back(receiver, *event);
   event->accept();
   return true;
 }
 
-/// Also when the work asks something, and when the keyboard is on its way back to the window behind.
+/// Also when a question is open, and when the keyboard is on its way back to the window behind.
 bool HeldInput::isBusy() const {
-  if (work_() || hasWaitingKeys()) return true;
+  if (work_() || isTextBehindQuestion() || hasWaitingKeys()) return true;
   if (sent_) return false;
   const QWindow* const focused = QGuiApplication::focusWindow();
   if (!focused || passesKeysOn(*focused)) return true;
@@ -149,7 +170,7 @@ bool HeldInput::isBusy() const {
 
 void HeldInput::waitOrGiveUp() {
   const auto now = Clock::now();
-  if (work_() || hasWaitingKeys()) lastWorked_ = now;
+  if (work_() || isTextBehindQuestion() || hasWaitingKeys()) lastWorked_ = now;
   if (now - waitsSince_ > gLongestWait && now - lastKept_ > kPause) giveUp(now - lastWorked_ > gLongestWait);
   if (events_.empty()) {
     work_ = nullptr;
@@ -160,13 +181,12 @@ void HeldInput::waitOrGiveUp() {
 
 /// However long the work takes, what was typed stays, with the clicks before it, which say where it goes.
 void HeldInput::giveUp(bool withKeys) {
-  const auto isOf = [](QEvent::Type type) {
-    return [type](const HeldEvent& held) { return held.get()->type() == type; };
-  };
+  const auto isTyped = [](const HeldEvent& held) { return held.isForText() || held.get()->type() == QEvent::KeyPress; };
+  const auto isClick = [](const HeldEvent& held) { return held.get()->type() == QEvent::MouseButtonPress; };
   auto first = events_.begin();
   if (!withKeys) {
-    first = std::find_if(events_.rbegin(), events_.rend(), isOf(QEvent::KeyPress)).base();
-    first = std::find_if(first, events_.end(), isOf(QEvent::MouseButtonPress));
+    first = std::find_if(events_.rbegin(), events_.rend(), isTyped).base();
+    first = std::find_if(first, events_.end(), isClick);
   }
   if (first == events_.end()) return;
   events_.erase(first, events_.end());
@@ -183,6 +203,7 @@ void HeldInput::sendNext() {
   isScheduled_ = false;
   if (closed_ > 0 || events_.empty()) return;
   if (work_ && isBusy()) return waitOrGiveUp();
+  if (events_.front().isForText()) return sendTexts();
   const HeldEvent next = std::move(events_.front());
   events_.pop_front();
   waitsSince_ = Clock::now();
@@ -190,6 +211,17 @@ void HeldInput::sendNext() {
   scheduleNext();
   const QScopedValueRollback sending(sent_, next.get());
   next.send();
+  if (events_.empty()) work_ = nullptr;
+}
+
+void HeldInput::sendTexts() {
+  std::deque<std::unique_ptr<QEvent>> texts;
+  for (; !events_.empty() && events_.front().isForText(); events_.pop_front()) {
+    texts.push_back(events_.front().take());
+  }
+  waitsSince_ = Clock::now();
+  replayTexts(std::move(texts));
+  scheduleNext();
   if (events_.empty()) work_ = nullptr;
 }
 

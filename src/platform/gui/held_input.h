@@ -17,6 +17,8 @@ namespace gui {
 class HeldEvent {
  public:
   HeldEvent(QObject* window, const QEvent& event);
+  /// A key press, or a text from an input method, for the text field that has the keyboard when this is its turn.
+  explicit HeldEvent(std::unique_ptr<QEvent> forText);
 
   /// Unless the window is gone, or something modal keeps input from it.
   void send() const;
@@ -24,13 +26,16 @@ class HeldEvent {
   /// Null when it has gone, or none has the keyboard yet.
   QWindow* findWindow() const;
   bool isPassedOn() const { return isPassedOn_; }
+  bool isForText() const { return isForText_; }
+  std::unique_ptr<QEvent> take() { return std::move(event_); }
 
  private:
   QPointer<QWindow> window_;
   /// For whatever window has the keyboard then.
   bool isPassedOn_;
+  bool isForText_ = false;
   /// The mouse was above the picture of what is being dragged, which is gone when this is sent.
-  bool isAboveDragged_;
+  bool isAboveDragged_ = false;
   std::unique_ptr<QEvent> event_;
   /// In the window and on the screen.
   QPointF places_[2];
@@ -54,6 +59,17 @@ class HeldInput final : public QObject {
 
   /// Keeps this event and all later ones, except for dialogs and menus, for as long as `isBusy` answers true.
   void keepWhile(std::function<bool()> isBusy, QObject* window, const QEvent& event);
+  /// Whether it has waited, and is on its way now.
+  bool isSent(const QEvent& event) const { return &event == sent_; }
+  bool waitsForWork() const { return work_ && !events_.empty(); }
+  /// Whether what is typed in the window waits behind that.
+  bool keepsTextsOf(const QObject& window) const;
+  /// Has texts wait behind all that waits for some work, or before it.
+  enum class Place { kFirst, kLast };
+  void addTexts(std::deque<std::unique_ptr<QEvent>> texts, Place place);
+  /// To be called when the user has cancelled a question. What waits behind the input that has led to it was meant for
+  /// the next place.
+  void dropRest();
 
  private:
   using QObject::QObject;
@@ -61,6 +77,7 @@ class HeldInput final : public QObject {
   bool isKept(QObject* window, const QEvent& event) const;
   void scheduleNext();
   void sendNext();
+  void sendTexts();
   bool isBusy() const;
   void waitOrGiveUp();
   void giveUp(bool withKeys);

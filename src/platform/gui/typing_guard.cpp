@@ -17,6 +17,7 @@
 #include <vector>
 
 #include "platform/gui/event_loop.h"
+#include "platform/gui/held_input.h"
 #include "platform/gui/typing_guard_parts.h"
 
 namespace gui {
@@ -74,6 +75,9 @@ std::deque<std::unique_ptr<QEvent>> gWaiting;
 const QEvent* gReplayed = nullptr;
 bool gReplayHasBegun = false;
 int gFocusChecksLeft = 0;
+/// After a question, the keyboard is on its way back to a text field for that long at most.
+Clock::time_point gReturnsUntil;
+bool gIsFinishing = false;
 /// What the first of them waits for, since it could not be used at its first try.
 std::function<bool()> gWork;
 
@@ -140,8 +144,10 @@ Clock::time_point whenMade(const QInputEvent& event) {
 
 void noteInput(const QEvent& event) {
   const bool isKey = event.type() == QEvent::KeyPress;
+  // One that has waited says nothing about when the last one was pressed.
+  const bool isNew = &event != gReplayed && !HeldInput::instance().isSent(event);
   if (isKey) gLastKey = Clock::now();
-  if (isKey) gLastKeyPress = timeOf(static_cast<const QKeyEvent&>(event));
+  if (isKey && isNew) gLastKeyPress = timeOf(static_cast<const QKeyEvent&>(event));
   if (event.type() == QEvent::MouseButtonPress || event.type() == QEvent::MouseButtonDblClick) {
     gTimeOfPress = whenMade(static_cast<const QInputEvent&>(event));
   }
@@ -174,11 +180,14 @@ bool takesKey(const Guarded& guarded, const QKeyEvent& key) {
   return Clock::now() >= guarded.answersFrom && !isInOneGo && !isForText(key);
 }
 
-void keepWaiting(Guarded* question, QEvent* event) {
+void noteTyping(Guarded& question, qint64 time) {
+  question.answersFrom = std::max(question.answersFrom, Clock::now() + kAnswerPause);
+  question.lastTyped = time;
+}
+
+void keepWaiting(Guarded& question, QEvent* event) {
   gWaiting.emplace_back(event);
-  if (!question) return;
-  question->answersFrom = std::max(question->answersFrom, Clock::now() + kAnswerPause);
-  question->lastTyped = gLastKeyPress;
+  noteTyping(question, gLastKeyPress);
 }
 
 /// Whether the key was pressed while a dialog was closing over a text field, and still came to the dialog.
@@ -187,7 +196,7 @@ bool isLate(const QWidget* window, const QKeyEvent& key) {
   return isTyping(key) && takesText(gWorkWindow->focusWidget());
 }
 
-void replaySoon();
+void passOn(std::deque<std::unique_ptr<QEvent>> texts);
 
 bool guardKey(Guarded* guarded, const QWidget* window, const QKeyEvent& key) {
   if (guarded && takesKey(*guarded, key)) return false;
@@ -198,8 +207,13 @@ bool guardKey(Guarded* guarded, const QWidget* window, const QKeyEvent& key) {
                      : question ? late || (window && isInputBlocked(window->focusWidget()))
                                 : late || !gWaiting.empty();
   if (waits && !isModifier(key) && key.type() == QEvent::KeyPress) {
-    if (!question && gWaiting.empty()) replaySoon();
-    keepWaiting(question, key.clone());
+    if (question) {
+      keepWaiting(*question, key.clone());
+    } else {
+      std::deque<std::unique_ptr<QEvent>> texts;
+      texts.emplace_back(key.clone());
+      passOn(std::move(texts));
+    }
   }
   return guarded || waits;
 }
@@ -234,10 +248,40 @@ void replay() {
   if (window) QApplication::sendEvent(window, &release);
 }
 
-void replaySoon() {
-  gReplayHasBegun = false;
-  gFocusChecksLeft = kMostFocusChecks;
-  QTimer::singleShot(0ms, qApp, replay);
+/// Behind all that came earlier, some of which may wait for the end of some work.
+void passOn(std::deque<std::unique_ptr<QEvent>> texts) {
+  HeldInput& held = HeldInput::instance();
+  if (held.waitsForWork()) {
+    held.addTexts(std::move(texts), HeldInput::Place::kLast);
+  } else {
+    replayTexts(std::move(texts));
+  }
+}
+
+/// The same for a text that an input method has composed. `isOnItsWay` tells that the keyboard is not where a text can
+/// be typed, but was and will be.
+bool guardComposed(const QWidget& widget, bool isOnItsWay, QInputMethodEvent& event) {
+  Guarded* const question = questionOverText();
+  const QWindow* const window = widget.window()->windowHandle();
+  HeldInput& held = HeldInput::instance();
+  const bool isKept = window && held.keepsTextsOf(*window);
+  const bool isLast = !isKept && (question || gWaiting.empty());
+  if (&event == gReplayed || gIsFinishing || (!isOnItsWay && isLast)) return false;
+  if (!event.commitString().isEmpty()) {
+    auto composed = std::make_unique<QInputMethodEvent>();
+    composed->setCommitString(event.commitString());
+    if (question && !isKept) {
+      keepWaiting(*question, composed.release());
+    } else {
+      std::deque<std::unique_ptr<QEvent>> texts;
+      texts.push_back(std::move(composed));
+      passOn(std::move(texts));
+    }
+  }
+  // A text field goes on showing what is still being composed.
+  event.setCommitString({});
+  event.accept();
+  return isOnItsWay;
 }
 
 }  // namespace
@@ -249,6 +293,24 @@ bool isTextBehindQuestion() { return questionOverText(); }
 bool hasWaitingKeys() { return !gWaiting.empty(); }
 
 bool isReplayed(const QEvent& event) { return &event == gReplayed; }
+
+bool isReplaying() { return gReplayed; }
+
+void replayTexts(std::deque<std::unique_ptr<QEvent>> texts) {
+  if (texts.empty()) return;
+  if (gWaiting.empty()) {
+    gReplayHasBegun = false;
+    gFocusChecksLeft = kMostFocusChecks;
+    QTimer::singleShot(0ms, qApp, replay);
+  }
+  std::ranges::move(texts, std::back_inserter(gWaiting));
+}
+
+void noteNoAnswer(const QKeyEvent& key) {
+  gLastKey = Clock::now();
+  gLastKeyPress = timeOf(key);
+  for (Guarded& guarded : gGuarded) noteTyping(guarded, gLastKeyPress);
+}
 
 void replayAfter(std::function<bool()> isBusy, const QEvent& event) {
   gWaiting.emplace_front(event.clone());
@@ -272,19 +334,19 @@ bool guardWindowEvent(QObject* window, QEvent& event) {
 bool guardWidgetEvent(QObject* receiver, QEvent& event) {
   const QEvent::Type type = event.type();
   if (type != QEvent::FocusIn && type != QEvent::InputMethod && type != QEvent::InputMethodQuery) return false;
-  const Guarded* const guarded = guardedWindowOf(static_cast<const QWidget*>(receiver));
-  if (type == QEvent::FocusIn && !guarded) gWorkWindow = static_cast<const QWidget*>(receiver)->window();
-  if (type == QEvent::FocusIn || !guarded || !guarded->overText) return false;
-  if (type == QEvent::InputMethodQuery) {
-    // Input methods go on composing, or the letters would arrive without their accents.
-    static_cast<QInputMethodQueryEvent&>(event).setValue(Qt::ImEnabled, true);
-  } else if (const QString text = static_cast<const QInputMethodEvent&>(event).commitString(); !text.isEmpty()) {
-    auto* composed = new QInputMethodEvent;
-    composed->setCommitString(text);
-    keepWaiting(questionOverText(), composed);
+  const auto& widget = static_cast<const QWidget&>(*receiver);
+  const Guarded* const guarded = guardedWindowOf(&widget);
+  if (type == QEvent::FocusIn) {
+    if (!guarded) gWorkWindow = widget.window();
+    if (takesText(&widget)) gReturnsUntil = {};
+    return false;
   }
-  event.accept();
-  return true;
+  const bool isOnItsWay = guarded ? guarded->overText : !takesText(&widget) && Clock::now() < gReturnsUntil;
+  if (type == QEvent::InputMethod) return guardComposed(widget, isOnItsWay, static_cast<QInputMethodEvent&>(event));
+  // Input methods go on composing, or the letters would arrive without their accents.
+  if (isOnItsWay) static_cast<QInputMethodQueryEvent&>(event).setValue(Qt::ImEnabled, true);
+  if (isOnItsWay) event.accept();
+  return isOnItsWay;
 }
 
 // ---- The guard
@@ -300,6 +362,12 @@ TypingGuard::TypingGuard(const QWidget* window, bool asks) {
   const auto now = Clock::now();
   const bool byItself = runsByItself() && now - gLastCommand > kCommandEcho;
   const bool overText = gWorkWindow && takesText(gWorkWindow->focusWidget());
+  HeldInput& held = HeldInput::instance();
+  if (overText && !questionOverText() && held.waitsForWork()) {
+    // What is typed from now on comes behind all that.
+    held.addTexts(std::exchange(gWaiting, {}), HeldInput::Place::kFirst);
+    gWork = nullptr;
+  }
   gGuarded.push_back({.guard = this,
                       .window = window,
                       .asks = asks,
@@ -313,17 +381,22 @@ TypingGuard::TypingGuard(const QWidget* window, bool asks) {
 TypingGuard::~TypingGuard() {
   const auto own = std::ranges::find(gGuarded, this, &Guarded::guard);
   const bool asked = own->asks;
+  if (own->overText) gReturnsUntil = Clock::now() + kMostFocusChecks * kFocusCheck;
   gGuarded.erase(own);
   if (questionOverText()) return;
   if (asked && std::ranges::all_of(gWaiting, mayBeAnswer)) gWaiting.clear();
-  if (!gWaiting.empty()) replaySoon();
+  passOn(std::exchange(gWaiting, {}));
 }
 
 void finishComposing() {
+  const QScopedValueRollback finishing(gIsFinishing, true);
   // Without a keyboard, which a Wayland compositor may lack, Qt's input method must not be asked.
   if (QGuiApplication::focusObject()) QGuiApplication::inputMethod()->commit();
 }
 
-void dropWaitingKeys() { gWaiting.clear(); }
+void dropWaitingKeys() {
+  gWaiting.clear();
+  HeldInput::instance().dropRest();
+}
 
 }  // namespace gui

@@ -1,9 +1,12 @@
 // What the event loop tells the typing guards. For this folder only.
 #pragma once
 
+#include <deque>
 #include <functional>
+#include <memory>
 
 class QEvent;
+class QKeyEvent;
 class QObject;
 
 namespace gui {
@@ -19,6 +22,12 @@ bool isTextBehindQuestion();
 bool hasWaitingKeys();
 /// Whether it is such a key on its way there.
 bool isReplayed(const QEvent& event);
+/// Whether one is on its way.
+bool isReplaying();
+/// Gives key presses, and texts from input methods, to the text field that has the keyboard.
+void replayTexts(std::deque<std::unique_ptr<QEvent>> texts);
+/// To be called for a key that is kept for later. Whoever goes on typing does not answer the window that is open.
+void noteNoAnswer(const QKeyEvent& key);
 /// Sends it once more, before the others that wait, when `isBusy` answers false.
 void replayAfter(std::function<bool()> isBusy, const QEvent& event);
 
