@@ -20,7 +20,9 @@
 
 #include "platform/gui/accelerators.h"
 #include "platform/gui/application.h"
+#include "platform/gui/composed_order.h"
 #include "platform/gui/event_funnel.h"
+#include "platform/gui/held_input.h"
 #include "platform/gui/idle_timer.h"
 #include "platform/gui/input.h"
 #include "platform/gui/qt_conversions.h"
@@ -183,9 +185,13 @@ class LoopFilter final : public QObject {
   }
 
  private:
-  LoopFilter() : QObject(qApp) { qApp->installEventFilter(this); }
+  LoopFilter() : QObject(qApp) {
+    qApp->installEventFilter(this);
+    watchComposedLetters();
+  }
 
   bool eventFilter(QObject* receiver, QEvent* event) override {
+    if (waitForEarlierKeys(*event)) return true;
     if (event->type() == QEvent::Timer) noteWork(MessageCode::kTimer);
     if (receiver->isWindowType()) return filterWindowEvent(receiver, *event);
     if (!receiver->isWidgetType()) return false;
@@ -199,6 +205,7 @@ class LoopFilter final : public QObject {
   }
 
   static bool filterWindowEvent(QObject* window, QEvent& event) {
+    if (!isReplayed(event) && !HeldInput::instance().isSent(event)) sendComposedBefore(event);
     trackHeldKeys(event);
     auto& shown = static_cast<QWindow&>(*window);
     if (event.type() == QEvent::Show && shown.type() == Qt::Dialog) giveKeyboardBack(shown);

@@ -16,6 +16,7 @@
 #include <memory>
 #include <vector>
 
+#include "platform/gui/composed_order.h"
 #include "platform/gui/event_loop.h"
 #include "platform/gui/held_input.h"
 #include "platform/gui/typing_guard_parts.h"
@@ -185,18 +186,11 @@ void noteTyping(Guarded& question, qint64 time) {
   question.lastTyped = time;
 }
 
-void keepWaiting(Guarded& question, QEvent* event) {
-  gWaiting.emplace_back(event);
-  noteTyping(question, gLastKeyPress);
-}
-
 /// Whether the key was pressed while a dialog was closing over a text field, and still came to the dialog.
 bool isLate(const QWidget* window, const QKeyEvent& key) {
   if (!window || window->isVisible() || !gWorkWindow || !gWorkWindow->isVisible()) return false;
   return isTyping(key) && takesText(gWorkWindow->focusWidget());
 }
-
-void passOn(std::deque<std::unique_ptr<QEvent>> texts);
 
 bool guardKey(Guarded* guarded, const QWidget* window, const QKeyEvent& key) {
   if (guarded && takesKey(*guarded, key)) return false;
@@ -207,13 +201,7 @@ bool guardKey(Guarded* guarded, const QWidget* window, const QKeyEvent& key) {
                      : question ? late || (window && isInputBlocked(window->focusWidget()))
                                 : late || !gWaiting.empty();
   if (waits && !isModifier(key) && key.type() == QEvent::KeyPress) {
-    if (question) {
-      keepWaiting(*question, key.clone());
-    } else {
-      std::deque<std::unique_ptr<QEvent>> texts;
-      texts.emplace_back(key.clone());
-      passOn(std::move(texts));
-    }
+    keepForText(key);
   }
   return guarded || waits;
 }
@@ -258,25 +246,27 @@ void passOn(std::deque<std::unique_ptr<QEvent>> texts) {
   }
 }
 
-/// The same for a text that an input method has composed. `isOnItsWay` tells that the keyboard is not where a text can
-/// be typed, but was and will be.
+void passOn(const QEvent& text) {
+  std::deque<std::unique_ptr<QEvent>> texts;
+  texts.emplace_back(text.clone());
+  passOn(std::move(texts));
+}
+
+/// The same as for keys, for a text that an input method has composed. `isOnItsWay` tells that the keyboard is not
+/// where a text can be typed, but was and will be.
 bool guardComposed(const QWidget& widget, bool isOnItsWay, QInputMethodEvent& event) {
   Guarded* const question = questionOverText();
   const QWindow* const window = widget.window()->windowHandle();
   HeldInput& held = HeldInput::instance();
   const bool isKept = window && held.keepsTextsOf(*window);
-  const bool isLast = !isKept && (question || gWaiting.empty());
+  // What was being composed before a question opened still goes to the text behind it.
+  const bool isTooLate = isComposedLetter(event) && isInputBlocked(&widget);
+  const bool isLast = !isKept && (question ? !isTooLate : gWaiting.empty());
   if (&event == gReplayed || gIsFinishing || (!isOnItsWay && isLast)) return false;
   if (!event.commitString().isEmpty()) {
-    auto composed = std::make_unique<QInputMethodEvent>();
-    composed->setCommitString(event.commitString());
-    if (question && !isKept) {
-      keepWaiting(*question, composed.release());
-    } else {
-      std::deque<std::unique_ptr<QEvent>> texts;
-      texts.push_back(std::move(composed));
-      passOn(std::move(texts));
-    }
+    QInputMethodEvent composed;
+    composed.setCommitString(event.commitString());
+    isKept ? passOn(composed) : keepForText(composed);
   }
   // A text field goes on showing what is still being composed.
   event.setCommitString({});
@@ -295,6 +285,13 @@ bool hasWaitingKeys() { return !gWaiting.empty(); }
 bool isReplayed(const QEvent& event) { return &event == gReplayed; }
 
 bool isReplaying() { return gReplayed; }
+
+void keepForText(const QEvent& event) {
+  Guarded* const question = questionOverText();
+  if (!question) return passOn(event);
+  gWaiting.emplace_back(event.clone());
+  noteTyping(*question, gLastKeyPress);
+}
 
 void replayTexts(std::deque<std::unique_ptr<QEvent>> texts) {
   if (texts.empty()) return;

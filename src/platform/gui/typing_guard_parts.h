@@ -24,6 +24,8 @@ bool hasWaitingKeys();
 bool isReplayed(const QEvent& event);
 /// Whether one is on its way.
 bool isReplaying();
+/// Has a key press, or a text from an input method, wait for a text field to get the keyboard.
+void keepForText(const QEvent& event);
 /// Gives key presses, and texts from input methods, to the text field that has the keyboard.
 void replayTexts(std::deque<std::unique_ptr<QEvent>> texts);
 /// To be called for a key that is kept for later. Whoever goes on typing does not answer the window that is open.
