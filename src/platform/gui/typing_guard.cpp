@@ -338,7 +338,9 @@ bool guardWidgetEvent(QObject* receiver, QEvent& event) {
     if (takesText(&widget)) gReturnsUntil = {};
     return false;
   }
-  const bool isOnItsWay = guarded ? guarded->overText : !takesText(&widget) && Clock::now() < gReturnsUntil;
+  // Between the text and the question, for a moment, the keyboard is nowhere.
+  const bool isBetween = questionOverText() || Clock::now() < gReturnsUntil;
+  const bool isOnItsWay = guarded ? guarded->overText : isBetween && !takesText(&widget);
   if (type == QEvent::InputMethod) return guardComposed(widget, isOnItsWay, static_cast<QInputMethodEvent&>(event));
   // Input methods go on composing, or the letters would arrive without their accents.
   if (isOnItsWay) static_cast<QInputMethodQueryEvent&>(event).setValue(Qt::ImEnabled, true);
