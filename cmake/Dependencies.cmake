@@ -17,6 +17,7 @@ pkg_check_modules(exempi REQUIRED IMPORTED_TARGET exempi-2.0)
 pkg_check_modules(icu REQUIRED IMPORTED_TARGET icu-uc)
 pkg_check_modules(sodium REQUIRED IMPORTED_TARGET libsodium)
 pkg_check_modules(pam REQUIRED IMPORTED_TARGET pam)
+pkg_check_modules(xkbcommon REQUIRED IMPORTED_TARGET xkbcommon)
 
 # Whoever only wants the program needs none of these.
 find_package(GTest CONFIG)

@@ -1,9 +1,15 @@
 // Somebody who types on while questions open and close, on a real display with a window manager.
+#include <QAbstractNativeEventFilter>
+#include <QCoreApplication>
 #include <QDialog>
+#include <QKeyEvent>
+#include <QPushButton>
 #include <atomic>
 #include <thread>
 
+#include "framework/text/multi_line_field.h"
 #include "platform/gui/typing_guard.h"
+#include "platform/gui/window_activation.h"
 #include "platform/gui/window_shell.h"
 #include "platform/system/process.h"
 #include "tests/gallery/gallery.h"
@@ -14,6 +20,35 @@
 namespace {
 
 using namespace std::chrono_literals;
+
+constexpr std::string_view kLetters = "abcd'efghijklm";
+
+/// Notes which keys the display gives to the program. While the keyboard passes from one window to another, it may give
+/// one to the window manager.
+class ReceivedKeys final : public QAbstractNativeEventFilter {
+ public:
+  std::string codes;
+
+  /// What they type. The first ones were all of the letters.
+  std::string text() const {
+    std::string typed;
+    bool hasAccent = false;
+    for (const char code : codes) {
+      const char letter = kLetters[codes.find(code)];
+      if (letter != '\'') typed += hasAccent && letter == 'e' ? "\u00e9" : std::string(1, letter);
+      hasAccent = letter == '\'';
+    }
+    return typed;
+  }
+
+ private:
+  bool nativeEventFilter(const QByteArray& type, void* message, qintptr*) override {
+    constexpr char kKeyPress = 2;
+    const auto* const event = static_cast<const char*>(message);
+    if (type == "xcb_generic_event_t" && event[0] == kKeyPress) codes += event[1];
+    return false;
+  }
+};
 
 const ProcessStep kTypingOn("typingOn", [](const StepArguments&) {
   ASSERT_TRUE(startXDisplay());
@@ -27,14 +62,16 @@ const ProcessStep kTypingOn("typingOn", [](const StepArguments&) {
   gui::WindowShell& shell = *gallery.window->GetShell();
   ASSERT_TRUE(program.runUntil([&] { return shell.isActive() && gallery.notes->GetPlatformWindow()->hasFocus(); }));
 
-  std::string text;
+  ReceivedKeys received;
+  qApp->installNativeEventFilter(&received);
   std::vector<std::string> keys{"key", "--delay", "4"};
-  for (int round = 0; round < 30; ++round) {
-    text += "abcd\u00e9fghijklm";
-    for (const char* key : {"a", "b", "c", "d", "dead_acute", "e", "f", "g", "h", "i", "j", "k", "l", "m"}) {
-      keys.emplace_back(key);
-    }
-  }
+  for (const char letter : kLetters) keys.push_back(letter == '\'' ? "dead_acute" : std::string(1, letter));
+  ASSERT_TRUE(xdotool(keys));
+  ASSERT_TRUE(program.runUntil([&] { return received.codes.size() == kLetters.size(); }));
+
+  constexpr size_t kRounds = 30;
+  const std::vector<std::string> letters(keys.begin() + 3, keys.end());
+  for (size_t round = 1; round < kRounds; ++round) keys.insert(keys.end(), letters.begin(), letters.end());
   std::atomic<bool> typed = false;
   std::thread user([&] {
     xdotool(keys);
@@ -55,14 +92,39 @@ const ProcessStep kTypingOn("typingOn", [](const StepArguments&) {
     wait(100ms);
     question->hide();
     shell.setInputBlocked(false);
-    question->deleteLater();
+    gui::deleteAfterKeys(*question);
   }
   user.join();
   EXPECT_GT(questions, 5);
-  program.runUntil([&] { return typedText().size() >= text.size(); });
-  EXPECT_EQ(typedText(), text);
+  program.runUntil([&] { return typedText().size() >= received.text().size(); });
+  EXPECT_EQ(typedText(), received.text());
+  EXPECT_GE(received.codes.size(), kLetters.size() * kRounds);
 });
 
 TEST(Keyboard, NoKeyIsLostWhenAQuestionCloses) { EXPECT_TRUE(kTypingOn.run()); }
+
+class InputMethod : public GuiTest {};
+
+// Some give a key that they have no use for to the button itself, and not to its window.
+TEST_F(InputMethod, PressesNoButtonForWhoeverTypesOn) {
+  ZT_Window* const window = openWindow("Records");
+  auto* const field = new ZT_TextField_MultiLine(window, window, {10, 10, 200, 60}, false, false);
+  field->Show();
+  ZT_M_Commander::SwitchTarget(field);
+  settleEvents();
+
+  QDialog question(window->GetShell()->native());
+  QPushButton save("Save", &question);
+  bool isSaved = false;
+  QObject::connect(&save, &QPushButton::clicked, [&] { isSaved = true; });
+  const gui::TypingGuard guard(&question);
+  question.show();
+  settleEvents();
+  for (const QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease}) {
+    QKeyEvent blank(type, Qt::Key_Space, Qt::NoModifier, 65, Qt::Key_Space, 0, " ");
+    QCoreApplication::sendEvent(&save, &blank);
+  }
+  EXPECT_FALSE(isSaved);
+}
 
 }  // namespace

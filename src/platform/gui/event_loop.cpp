@@ -20,9 +20,8 @@
 
 #include "platform/gui/accelerators.h"
 #include "platform/gui/application.h"
-#include "platform/gui/composed_order.h"
+#include "platform/gui/composed_keys.h"
 #include "platform/gui/event_funnel.h"
-#include "platform/gui/held_input.h"
 #include "platform/gui/idle_timer.h"
 #include "platform/gui/input.h"
 #include "platform/gui/qt_conversions.h"
@@ -149,6 +148,28 @@ bool isBlockable(const QEvent& event) {
   }
 }
 
+/// Some input methods give keys that they have no use for to the widget itself, past all that looks after its window.
+bool passKeyByWindow(const QWidget& widget, QEvent& event) {
+  if (event.type() != QEvent::KeyPress && event.type() != QEvent::KeyRelease) return false;
+  const auto& key = static_cast<const QKeyEvent&>(event);
+  QWindow* const window = widget.window()->windowHandle();
+  if (!window || key.spontaneous() || key.timestamp() != 0 || key.nativeScanCode() == 0) return false;
+  QKeyEvent passed(key.type(), key.key(), key.modifiers(), key.nativeScanCode(), key.nativeVirtualKey(),
+                   key.nativeModifiers(), key.text(), key.isAutoRepeat());
+  const auto time = std::chrono::steady_clock::now().time_since_epoch();
+  passed.setTimestamp(static_cast<uint32_t>(std::chrono::duration_cast<std::chrono::milliseconds>(time).count()));
+  QCoreApplication::sendEvent(window, &passed);
+  event.accept();
+  return true;
+}
+
+bool isPartOfLetter(QWidget& widget, QEvent& event) {
+  if (event.type() != QEvent::KeyPress || !widget.testAttribute(Qt::WA_InputMethodEnabled)) return false;
+  if (!composeKey(widget, static_cast<const QKeyEvent&>(event))) return false;
+  event.accept();
+  return true;
+}
+
 /// Whether the second click of two was meant for a window that the first one has closed, such as a question. The first
 /// one shows by its press, which comes to each widget that may want it.
 bool isStrayClick(const QWidget& widget, const QEvent& event) {
@@ -185,27 +206,22 @@ class LoopFilter final : public QObject {
   }
 
  private:
-  LoopFilter() : QObject(qApp) {
-    qApp->installEventFilter(this);
-    watchComposedLetters();
-  }
+  LoopFilter() : QObject(qApp) { qApp->installEventFilter(this); }
 
   bool eventFilter(QObject* receiver, QEvent* event) override {
-    if (waitForEarlierKeys(*event)) return true;
     if (event->type() == QEvent::Timer) noteWork(MessageCode::kTimer);
     if (receiver->isWindowType()) return filterWindowEvent(receiver, *event);
     if (!receiver->isWidgetType()) return false;
-    if (guardWidgetEvent(receiver, *event)) return true;
-    if (!isBlockable(*event)) return false;
     auto* widget = static_cast<QWidget*>(receiver);
-    if (!isStrayClick(*widget, *event) && !isInputBlocked(widget)) return false;
+    if (guardWidgetEvent(receiver, *event) || passKeyByWindow(*widget, *event)) return true;
+    if (!isBlockable(*event)) return false;
+    if (!isStrayClick(*widget, *event) && !isInputBlocked(widget)) return isPartOfLetter(*widget, *event);
     // An accepted event is not offered to the parent; but accepting is also how a close or a drag is agreed to.
     event->setAccepted(event->isInputEvent());
     return true;
   }
 
   static bool filterWindowEvent(QObject* window, QEvent& event) {
-    if (!isReplayed(event) && !HeldInput::instance().isSent(event)) sendComposedBefore(event);
     trackHeldKeys(event);
     auto& shown = static_cast<QWindow&>(*window);
     if (event.type() == QEvent::Show && shown.type() == Qt::Dialog) giveKeyboardBack(shown);

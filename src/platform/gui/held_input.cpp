@@ -8,7 +8,6 @@
 #include <QWindow>
 #include <algorithm>
 
-#include "platform/gui/composed_order.h"
 #include "platform/gui/event_loop.h"
 #include "platform/gui/kept_input.h"
 #include "platform/gui/typing_guard_parts.h"
@@ -148,7 +147,6 @@ bool HeldInput::eventFilter(QObject* receiver, QEvent* event) {
   // What has waited for a text field is older than all that waits here.
   if (closed_ == 0 && isReplayed(*event)) return false;
   if (!isKept(receiver, *event)) return false;
-  sendComposedBefore(*event);
   lastKept_ = Clock::now();
   if (event->type() == QEvent::KeyPress) noteNoAnswer(static_cast<const QKeyEvent&>(*event));
   // A key asks for its shortcut before it is pressed, and would not come as a press if it found one.

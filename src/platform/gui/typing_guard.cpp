@@ -16,7 +16,7 @@
 #include <memory>
 #include <vector>
 
-#include "platform/gui/composed_order.h"
+#include "platform/gui/composed_keys.h"
 #include "platform/gui/event_loop.h"
 #include "platform/gui/held_input.h"
 #include "platform/gui/typing_guard_parts.h"
@@ -110,7 +110,7 @@ bool isModifier(const QKeyEvent& key) {
 /// Whether the key types something where text can be typed.
 bool isTyping(const QKeyEvent& key) {
   const bool isCommand = key.modifiers() & (Qt::AltModifier | Qt::ControlModifier | Qt::MetaModifier);
-  const bool types = !key.text().isEmpty() && key.text().front().isPrint();
+  const bool types = isDeadKey(key) || (!key.text().isEmpty() && key.text().front().isPrint());
   return !isCommand && (types || key.key() == Qt::Key_Backspace);
 }
 
@@ -255,13 +255,11 @@ void passOn(const QEvent& text) {
 /// The same as for keys, for a text that an input method has composed. `isOnItsWay` tells that the keyboard is not
 /// where a text can be typed, but was and will be.
 bool guardComposed(const QWidget& widget, bool isOnItsWay, QInputMethodEvent& event) {
-  Guarded* const question = questionOverText();
   const QWindow* const window = widget.window()->windowHandle();
   HeldInput& held = HeldInput::instance();
   const bool isKept = window && held.keepsTextsOf(*window);
   // What was being composed before a question opened still goes to the text behind it.
-  const bool isTooLate = isComposedLetter(event) && isInputBlocked(&widget);
-  const bool isLast = !isKept && (question ? !isTooLate : gWaiting.empty());
+  const bool isLast = !isKept && (questionOverText() || gWaiting.empty());
   if (&event == gReplayed || gIsFinishing || (!isOnItsWay && isLast)) return false;
   if (!event.commitString().isEmpty()) {
     QInputMethodEvent composed;
@@ -342,10 +340,12 @@ bool guardWidgetEvent(QObject* receiver, QEvent& event) {
   const bool isBetween = questionOverText() || Clock::now() < gReturnsUntil;
   const bool isOnItsWay = guarded ? guarded->overText : isBetween && !takesText(&widget);
   if (type == QEvent::InputMethod) return guardComposed(widget, isOnItsWay, static_cast<QInputMethodEvent&>(event));
-  // Input methods go on composing, or the letters would arrive without their accents.
-  if (isOnItsWay) static_cast<QInputMethodQueryEvent&>(event).setValue(Qt::ImEnabled, true);
-  if (isOnItsWay) event.accept();
-  return isOnItsWay;
+  auto& query = static_cast<QInputMethodQueryEvent&>(event);
+  const bool isForQt = composesKeys() && query.queries() == Qt::ImEnabled;
+  // Input methods go on composing, or what they would make of the keys would arrive as it is.
+  if (isForQt || isOnItsWay) query.setValue(Qt::ImEnabled, !isForQt);
+  if (isForQt || isOnItsWay) event.accept();
+  return isForQt || isOnItsWay;
 }
 
 // ---- The guard
