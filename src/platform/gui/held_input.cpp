@@ -170,7 +170,9 @@ bool HeldInput::isBusy() const {
 
 void HeldInput::waitOrGiveUp() {
   const auto now = Clock::now();
-  if (work_() || isTextBehindQuestion() || hasWaitingKeys()) lastWorked_ = now;
+  // Who uses another program meanwhile comes back to what he has typed.
+  const bool isAway = !QGuiApplication::focusWindow();
+  if (isAway || work_() || isTextBehindQuestion() || hasWaitingKeys()) lastWorked_ = now;
   if (now - waitsSince_ > gLongestWait && now - lastKept_ > kPause) giveUp(now - lastWorked_ > gLongestWait);
   if (events_.empty()) {
     work_ = nullptr;

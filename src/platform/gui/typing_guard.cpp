@@ -212,7 +212,9 @@ bool guardKey(Guarded* guarded, const QWidget* window, const QKeyEvent& key) {
 void replay() {
   if (gWaiting.empty() || questionOverText()) return;
   QWidget* const place = QApplication::focusWidget();
-  const bool isBusy = isInputBlocked(place) || (gWork && gWork());
+  // Who uses another program meanwhile comes back to what he has typed.
+  const bool isAway = !QGuiApplication::focusWindow();
+  const bool isBusy = isAway || isInputBlocked(place) || (gWork && gWork());
   const bool isReady = place && (gReplayHasBegun || takesText(place)) && !isBusy;
   if (!isReady && !isBusy && --gFocusChecksLeft < 0) return gWaiting.clear();
   QTimer::singleShot(isReady ? 0ms : kFocusCheck, qApp, replay);
