@@ -35,6 +35,8 @@ constexpr auto kLongestWait = 1min;
 constexpr auto kCommandEcho = 250ms;
 /// Whoever types pauses at least that long before answering.
 constexpr auto kAnswerPause = 500ms;
+/// What an input method hands over once more follows that soon.
+constexpr auto kComposedEcho = 250ms;
 /// Window managers take a moment to hand the keyboard back. What keeps the program busy meanwhile, such as a save over
 /// a slow line, delays the checks, and so doesn't count.
 constexpr auto kFocusCheck = 10ms;
@@ -79,6 +81,8 @@ int gFocusChecksLeft = 0;
 /// After a question, the keyboard is on its way back to a text field for that long at most.
 Clock::time_point gReturnsUntil;
 bool gIsFinishing = false;
+/// What an input method is composing.
+QString gComposing;
 /// What the first of them waits for, since it could not be used at its first try.
 std::function<bool()> gWork;
 
@@ -254,6 +258,21 @@ void passOn(const QEvent& text) {
   passOn(std::move(texts));
 }
 
+/// When the keyboard goes elsewhere, Qt hands over what is being composed. Some input methods then do the same, and the
+/// next text would begin with it.
+bool isHandedOverAgain(const QInputMethodEvent& event) {
+  static QString handedOver;
+  static Clock::time_point time;
+  const QString text = event.commitString();
+  const QString before = std::exchange(gComposing, event.preeditString());
+  if (!gComposing.isEmpty()) handedOver.clear();
+  if (text.isEmpty()) return false;
+  if (before.isEmpty() && text == handedOver && Clock::now() - time < kComposedEcho) return true;
+  handedOver = before == text ? text : QString();
+  time = Clock::now();
+  return false;
+}
+
 /// The same as for keys, for a text that an input method has composed. `isOnItsWay` tells that the keyboard is not
 /// where a text can be typed, but was and will be.
 bool guardComposed(const QWidget& widget, bool isOnItsWay, QInputMethodEvent& event) {
@@ -341,7 +360,12 @@ bool guardWidgetEvent(QObject* receiver, QEvent& event) {
   // Between the text and the question, for a moment, the keyboard is nowhere.
   const bool isBetween = questionOverText() || Clock::now() < gReturnsUntil;
   const bool isOnItsWay = guarded ? guarded->overText : isBetween && !takesText(&widget);
-  if (type == QEvent::InputMethod) return guardComposed(widget, isOnItsWay, static_cast<QInputMethodEvent&>(event));
+  if (type == QEvent::InputMethod) {
+    auto& composed = static_cast<QInputMethodEvent&>(event);
+    const bool isAgain = &event != gReplayed && isHandedOverAgain(composed);
+    if (isAgain && !isBetween && gWaiting.empty()) return true;
+    return guardComposed(widget, isOnItsWay, composed);
+  }
   auto& query = static_cast<QInputMethodQueryEvent&>(event);
   const bool isForQt = composesKeys() && query.queries() == Qt::ImEnabled;
   // Input methods go on composing, or what they would make of the keys would arrive as it is.
