@@ -52,6 +52,23 @@ TEST_F(Progress, ManyReportsMakeOneUpdateThatShowsTheLast) {
   EXPECT_FALSE(frontDialog());
 }
 
+TEST_F(Progress, LeavesTheKeyboardInTheFieldThatWasClickedMeanwhile) {
+  struct Field : ZT_View, ZT_M_Commander {
+    Field(ZT_Window* window, int32_t top) : ZT_View(window, {0, top, 50, top + 20}), ZT_M_Commander(window) {}
+  };
+  ZT_Window* const form = openWindow("Form");
+  Field* const first = new Field(form, 0);
+  Field* const second = new Field(form, 30);
+  ZT_M_Commander::SwitchTarget(first);
+  progress->init(nullptr, true, true);
+  progress->setValue(kProgressShowNow);
+  ASSERT_TRUE(frontDialog());
+  click(*second->GetPlatformWindow(), {5, 5});
+  handleEvents();
+  progress = nullptr;
+  EXPECT_TRUE(second->IsCurrentTarget());
+}
+
 TEST_F(Progress, IsSilentWithoutAUserInterface) {
   updSetInfo(testProductInfo());
   progress->init(nullptr, true, true);

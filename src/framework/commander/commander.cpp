@@ -24,6 +24,13 @@ bool isKnownToBeDestroyed(const ZT_M_Commander* commander) {
   return gLiveCommanders && !gLiveCommanders->contains(commander);
 }
 
+/// Null for a window itself.
+ZT_Window* windowAround(ZT_M_Commander* commander) {
+  auto* const pane = dynamic_cast<ZT_Pane*>(commander);
+  ZT_Window* const window = pane ? pane->GetContainingWindow() : nullptr;
+  return window == pane ? nullptr : window;
+}
+
 int16_t offerToFocusTextItem(int32_t command) {
   if (!gFocusTextItem || !gFocusTextItem->DoEventAttachments(kEvent_MenuCommand, command)) return kCommandNotHandled;
   return gFocusTextItem->DoMenuCommandExternal(command);
@@ -88,9 +95,7 @@ void ZT_M_Commander::SetTarget(ZT_M_Commander* target) {
   // It may have passed the target on, as a window does.
   if (gCurrentTarget != target) return;
   target->targetStatus_ = kTargetStatus_Current;
-  auto* pane = dynamic_cast<ZT_Pane*>(target);
-  ZT_Window* window = pane ? pane->GetContainingWindow() : nullptr;
-  if (window && window != pane) window->SetLatentTarget(target);
+  if (ZT_Window* const window = windowAround(target)) window->SetLatentTarget(target);
 }
 
 bool ZT_M_Commander::IsValidTarget(const ZT_M_Commander* commander) {
@@ -113,6 +118,9 @@ void ZT_M_Commander::PopCurrentTarget() {
   if (targetStack().empty()) return SwitchTarget(gTopCommander);
   ZT_M_Commander* target = targetStack().back();
   targetStack().pop_back();
+  // Behind a dialog that only shows some progress, the user may have clicked into another field of the window.
+  const ZT_Window* const window = windowAround(target);
+  if (window && window->GetLatentTarget()) target = window->GetLatentTarget();
   // What had the keyboard may be hidden or disabled by now.
   while (!target->CanBecomeTarget() && target->GetSafeSuperCommander()) target = target->GetSafeSuperCommander();
   SwitchTarget(target);
