@@ -68,6 +68,7 @@ class KeysDuringProgress : public GuiTest {
     EXPECT_FALSE(desk->done.find('!') != std::string::npos);
     progress = nullptr;
     desk->isOperating = false;
+    desk->SetInputBlocked(false);
     // There is no window manager to give the keyboard back.
     frame->GetShell()->activate();
     handleEvents();
@@ -154,6 +155,15 @@ TEST_F(KeysDuringProgress, GoNowhereElseAfterAClickIntoItsDialog) {
     pressKey("Ctrl+M");
   };
   EXPECT_EQ(afterOperation(input, true), ".");
+}
+
+TEST_F(KeysDuringProgress, WaitWithTheClickBeforeThemIntoABlockedWindow) {
+  const auto input = [this] {
+    desk->SetInputBlocked(true);
+    click(*desk->GetPlatformWindow(), {5, 5});
+    typeText(u"a");
+  };
+  EXPECT_EQ(afterOperation(input, true), "*a.");
 }
 
 }  // namespace

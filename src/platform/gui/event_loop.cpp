@@ -22,6 +22,7 @@
 #include "platform/gui/application.h"
 #include "platform/gui/composed_keys.h"
 #include "platform/gui/event_funnel.h"
+#include "platform/gui/held_input.h"
 #include "platform/gui/idle_timer.h"
 #include "platform/gui/input.h"
 #include "platform/gui/qt_conversions.h"
@@ -228,7 +229,7 @@ class LoopFilter final : public QObject {
     if (event.type() == QEvent::KeyPress) EventFunnel::noteKeyPress();
     const bool isGuarded = guardWindowEvent(window, event);
     if (event.isInputEvent() || event.type() == QEvent::Leave || isWindowChange(event)) IdleTimer::noteActivity();
-    if (isGuarded) return true;
+    if (isGuarded || keepBlockedClick(*window, event)) return true;
     const MessageCode code = inputCodeOf(event);
     Step* const step = Step::current();
     if (code == MessageCode::kNone || !step || !step->hook) {

@@ -36,6 +36,14 @@ bool isOfWorkWindow(const QObject& receiver) {
   return window->type() == Qt::Window || window->type() == Qt::Tool;
 }
 
+/// A question that is open besides would have to be answered first, and whoever clicks elsewhere does so in vain.
+bool isOnlyWorkShown() {
+  const auto isDialog = [](const QWindow* window) { return window->isVisible() && window->type() == Qt::Dialog; };
+  const QWindowList all = QGuiApplication::topLevelWindows();
+  return std::ranges::any_of(all, isDialog) &&
+         std::ranges::all_of(all, [&](const QWindow* window) { return !isDialog(window) || passesKeysOn(*window); });
+}
+
 /// Qt withholds input from such windows before any filter sees it.
 bool isReachable(const QWindow& window) {
   if (!window.isVisible()) return false;
@@ -236,6 +244,19 @@ void passKeysOn(QWidget* dialog) {
 }
 
 bool passesKeysOn(const QObject& window) { return window.property(kPassesKeysOn).toBool(); }
+
+bool keepBlockedClick(QObject& window, QEvent& event) {
+  if (event.type() != QEvent::MouseButtonPress && event.type() != QEvent::MouseButtonDblClick) return false;
+  const QWidgetList all = QApplication::topLevelWidgets();
+  const auto found = std::ranges::find(all, &window, &QWidget::windowHandle);
+  if (found == all.end() || !isOfWorkWindow(window) || !isOnlyWorkShown()) return false;
+  QWidget* const child = (*found)->childAt(static_cast<QMouseEvent&>(event).scenePosition().toPoint());
+  const QPointer<QWidget> place = child ? child : *found;
+  if (!isInputBlocked(place)) return false;
+  HeldInput::instance().keepWhile([place] { return isInputBlocked(place); }, &window, event);
+  event.accept();
+  return true;
+}
 
 bool isForWindowBehind(const Message& keyPress, const QWidget* target) {
   constexpr int kForButtons[] = {Qt::Key_Return, Qt::Key_Enter, Qt::Key_Space, Qt::Key_Tab, Qt::Key_Backtab};

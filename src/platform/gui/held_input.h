@@ -44,6 +44,10 @@ class HeldEvent {
 /// Whether the window is a dialog that only shows how far some work has come.
 bool passesKeysOn(const QObject& window);
 
+/// Whether the event was a click into a part of the window that some work has blocked. It waits for the end of that,
+/// with all that comes behind it, which was meant for the clicked place.
+bool keepBlockedClick(QObject& window, QEvent& event);
+
 /// Qt hands out all input that is there in one go, also to a loop that has just ended. What that was not meant for is
 /// kept here and comes again, in order, when the handler has returned or runs a loop of its own.
 class HeldInput final : public QObject {
