@@ -69,6 +69,16 @@ MessageCode codeOf(const QMouseEvent& event) {
 
 }  // namespace
 
+std::chrono::steady_clock::time_point whenMade(const QInputEvent& event) {
+  // The system's clock is another one when an event seems to have waited for longer.
+  constexpr std::chrono::minutes kLongestWait{1};
+  // Many systems give only so many bits.
+  const auto now = std::chrono::steady_clock::now();
+  const auto milliseconds = std::chrono::duration_cast<std::chrono::milliseconds>(now.time_since_epoch()).count();
+  const std::chrono::milliseconds wait(static_cast<uint32_t>(milliseconds) - static_cast<uint32_t>(event.timestamp()));
+  return event.timestamp() != 0 && wait < kLongestWait ? now - wait : now;
+}
+
 uint16_t keyStateOf(Qt::KeyboardModifiers modifiers, Qt::MouseButtons buttons) {
   uint16_t state = 0;
   if (modifiers & Qt::ShiftModifier) state |= kShift;

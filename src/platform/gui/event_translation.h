@@ -3,8 +3,11 @@
 
 #include <QtCore/qnamespace.h>
 
+#include <chrono>
+
 #include "platform/gui/message.h"
 
+class QInputEvent;
 class QKeyEvent;
 class QMouseEvent;
 class QSinglePointEvent;
@@ -13,6 +16,9 @@ class QWidget;
 namespace gui {
 
 uint16_t keyStateOf(Qt::KeyboardModifiers modifiers, Qt::MouseButtons buttons);
+
+/// On the clock of this program, also when the event has waited since.
+std::chrono::steady_clock::time_point whenMade(const QInputEvent& event);
 
 /// kKeyDown, kSysKeyDown or kKeyUp. Letters come in upper case; a key without a code is 0.
 Message keyMessage(const QKeyEvent& event);

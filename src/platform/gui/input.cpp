@@ -70,8 +70,10 @@ class InputTracker final : public QObject {
     QWindow* window = widget ? widget->native()->window()->windowHandle() : nullptr;
     if (!window) return;
     const QPointF onScreen = move.globalPosition();
-    left_.emplace_back(window, QMouseEvent(QEvent::MouseMove, window->mapFromGlobal(onScreen), onScreen, Qt::NoButton,
-                                           move.buttons(), move.modifiers()));
+    QMouseEvent again(QEvent::MouseMove, window->mapFromGlobal(onScreen), onScreen, Qt::NoButton, move.buttons(),
+                      move.modifiers());
+    again.setTimestamp(move.timestamp());
+    left_.emplace_back(window, again);
   }
 
   void timerEvent(QTimerEvent*) override { deliver({.code = MessageCode::kTimer, .time = messageTime()}); }

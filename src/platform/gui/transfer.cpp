@@ -11,15 +11,20 @@
 #include <functional>
 
 #include "platform/gui/application.h"
+#include "platform/gui/drag_time.h"
+#include "platform/gui/event_translation.h"
 #include "platform/gui/held_input.h"
 #include "platform/gui/input.h"
 #include "platform/gui/mime_data.h"
+#include "platform/gui/typing_guard.h"
 #include "platform/gui/widget.h"
 
 namespace gui {
 namespace {
 
 constexpr std::chrono::milliseconds kContinuePeriod{50};
+
+std::optional<std::chrono::steady_clock::time_point> gTimeOfDragMove;
 
 QClipboard& clipboard() {
   ensureApplication();
@@ -40,10 +45,13 @@ const std::vector<DataFormat>& clipboardFormats() {
 class ReleaseWatch final : public QObject {
  public:
   explicit ReleaseWatch(std::function<void()> onRelease) : onRelease_(std::move(onRelease)) {
+    // The movement that began the drag may come again before this sees any, and is hardly younger than the press.
+    gTimeOfDragMove = timeOfPress();
     // From within the drag, since the filter that is installed last is asked first.
     QMetaObject::invokeMethod(
         this,
         [this] {
+          gTimeOfDragMove.reset();
           qApp->installEventFilter(this);
           HeldInput::instance().standFirst();
         },
@@ -51,6 +59,7 @@ class ReleaseWatch final : public QObject {
   }
 
   ~ReleaseWatch() override {
+    gTimeOfDragMove.reset();
     if (!isOver_) return;
     QCoreApplication::sendPostedEvents(nullptr, QEvent::MouseButtonRelease);
     HeldInput::instance().open(std::move(left_));
@@ -70,6 +79,9 @@ class ReleaseWatch final : public QObject {
     if (isBusy_ && (isKey || event->isPointerEvent())) {
       if (receiver->isWindowType()) left_.emplace_back(receiver, *event);
       return true;
+    }
+    if (!isBusy_ && !isEnding_ && event->type() == QEvent::MouseMove) {
+      gTimeOfDragMove = whenMade(static_cast<const QInputEvent&>(*event));
     }
     if (isBusy_ || isEnding_ || !isEnd(*event)) return false;
     if (event->type() == QEvent::MouseButtonRelease) prepareDrop();
@@ -110,6 +122,8 @@ class ReleaseWatch final : public QObject {
 };
 
 }  // namespace
+
+std::optional<std::chrono::steady_clock::time_point> timeOfDragMove() { return gTimeOfDragMove; }
 
 void setClipboard(std::span<const FormattedData> items) {
   if (items.empty()) return clipboard().clear();

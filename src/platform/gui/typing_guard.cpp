@@ -18,6 +18,7 @@
 
 #include "platform/gui/composed_keys.h"
 #include "platform/gui/event_loop.h"
+#include "platform/gui/event_translation.h"
 #include "platform/gui/held_input.h"
 #include "platform/gui/typing_guard_parts.h"
 
@@ -29,8 +30,6 @@ using Clock = std::chrono::steady_clock;
 
 /// So long a window that has opened by itself takes no keys.
 constexpr auto kDeafTime = 1000ms;
-/// The system's clock is another one when an event seems to have waited for longer.
-constexpr auto kLongestWait = 1min;
 /// What a command leaves to posted work or to a timer follows it that soon.
 constexpr auto kCommandEcho = 250ms;
 /// Whoever types pauses at least that long before answering.
@@ -136,15 +135,6 @@ bool mayBeAnswer(const std::unique_ptr<QEvent>& event) {
 qint64 timeOf(const QInputEvent& event) {
   if (event.timestamp() != 0) return static_cast<qint64>(event.timestamp());
   return std::chrono::duration_cast<std::chrono::milliseconds>(Clock::now().time_since_epoch()).count();
-}
-
-/// On the clock of this program.
-Clock::time_point whenMade(const QInputEvent& event) {
-  // Many systems give only so many bits.
-  const auto now = Clock::now();
-  const auto milliseconds = std::chrono::duration_cast<std::chrono::milliseconds>(now.time_since_epoch()).count();
-  const std::chrono::milliseconds wait(static_cast<uint32_t>(milliseconds) - static_cast<uint32_t>(event.timestamp()));
-  return event.timestamp() != 0 && wait < kLongestWait ? now - wait : now;
 }
 
 void noteInput(const QEvent& event) {

@@ -10,6 +10,7 @@
 #include "apps/folionix/categories/category_outline.h"
 #include "apps/folionix/categories/dragged_folders.h"
 #include "apps/folionix/categories/texts.h"
+#include "apps/folionix/records/drawn_items.h"
 #include "framework/commander/commander.h"
 #include "framework/graphics/theme.h"
 #include "framework/messages/broadcaster.h"
@@ -139,8 +140,13 @@ class CTreeView final : public ZT_View,
   // ---- Geometry, scrolling and drawing
   const gui::Font& FontOf(const CategoryRow& row) const;
   int32_t RowAtHeight(int32_t v) const;
-  std::optional<CategoryRow> RowAt(const ZT_Point& point) const;
+  std::optional<CategoryRow> RowAt(const ZT_Point& point) const { return Hit(point, RowAtHeight(point.v())); }
   std::optional<CategoryKey> KeyAt(const ZT_Point& point) const;
+  /// The one that the user saw there at that time. Rows may have moved since.
+  std::optional<CategoryRow> SeenAt(const ZT_Point& point, std::chrono::steady_clock::time_point time) const;
+  std::optional<CategoryRow> ClickedAt(const ZT_Point& point) const;
+  bool IsClickedAgain(const ZT_Point& point) const;
+  std::optional<CategoryRow> Hit(const ZT_Point& point, int32_t index) const;
   void UpdateScrollBars();
   void ScrollTo(int32_t topRow, int32_t left);
   void ShowRow(int32_t row);
@@ -219,6 +225,7 @@ class CTreeView final : public ZT_View,
   gui::ScrollBarWidget horizontalBar_;
   bool hasVerticalBar_ = false;
   bool hasHorizontalBar_ = false;
+  DrawnItems<CategoryKey> drawn_;  ///< By the distance from the first visible row.
 
   ZT_TextField_SingleLine* editField_ = nullptr;
   gui::Timer renameTimer_;

@@ -309,7 +309,7 @@ CUI_MenuPtr CTreeView::MakeContextMenu(bool ofSelection) const {
 
 bool CTreeView::DoContextMenu(const ZT_Point& point, bool fromKeyboard) {
   const CategorySelection& selection = outline_.selection();
-  const auto clicked = fromKeyboard ? std::nullopt : RowAt(point);
+  const auto clicked = fromKeyboard ? std::nullopt : ClickedAt(point);
   renameTimer_.stop();
   EndInPlaceEdit();
   TakeKeyboard();

@@ -16,6 +16,7 @@
 #include "interfaces/values/progress.h"
 #include "model/collection/multi_catalog_collection.h"
 #include "operations/catalogs/catalog_helpers.h"
+#include "platform/gui/drag_time.h"
 
 namespace {
 
@@ -162,8 +163,10 @@ uint32_t CTreeView::EffectOf(IDataObject* data, const CategoryRow& target) const
 
 bool CTreeView::OnCanAcceptDrag(IDataObject* data, uint16_t, gui::Point where, uint32_t* effect) {
   const ZT_Point point(GetPlatformWindow()->fromScreen(where));
+  const int32_t topRow = topRow_;
   AutoScrollAndHover(point);
-  const auto target = RowAt(point);
+  const auto seenAt = topRow_ == topRow ? gui::timeOfDragMove() : std::nullopt;
+  const auto target = seenAt ? SeenAt(point, *seenAt) : RowAt(point);
   *effect = target ? EffectOf(data, *target) : gui::kDropNone;
   const auto marked = *effect == gui::kDropNone ? std::nullopt : std::optional(target->key);
   if (std::exchange(dropTarget_, marked) != marked) Invalidate();

@@ -7,6 +7,7 @@
 #include "platform/gui/input.h"
 #include "platform/gui/port.h"
 #include "platform/gui/region.h"
+#include "platform/gui/typing_guard.h"
 #include "platform/gui/wheel.h"
 
 namespace {
@@ -40,6 +41,7 @@ void CTreeView::SetAppearance(const TreeAppearance& appearance) {
   plainFont_ = gui::Font(appearance.font);
   rootFont_ = gui::Font(bold);
   relatedFont_ = gui::Font(italic);
+  drawn_.clear();
   rowHeight_ = std::max(kArrowSize, plainFont_.lineHeight() + kRowPadding);
   editField_->GetPlatformWindow()->setFont(plainFont_);
   Refresh();
@@ -74,8 +76,23 @@ std::optional<CategoryKey> CTreeView::KeyAt(const ZT_Point& point) const {
   return row ? std::optional(row->key) : std::nullopt;
 }
 
-std::optional<CategoryRow> CTreeView::RowAt(const ZT_Point& point) const {
-  const auto row = GetContentBounds().Contains(point) ? outline_.GetRowInfo(RowAtHeight(point.v())) : std::nullopt;
+std::optional<CategoryRow> CTreeView::SeenAt(const ZT_Point& point, std::chrono::steady_clock::time_point time) const {
+  const int32_t now = RowAtHeight(point.v());
+  const auto seen = drawn_.find(now - topRow_, time);
+  return Hit(point, seen ? RowOf(seen) : now);
+}
+
+std::optional<CategoryRow> CTreeView::ClickedAt(const ZT_Point& point) const {
+  return SeenAt(point, gui::timeOfPress());
+}
+
+bool CTreeView::IsClickedAgain(const ZT_Point& point) const {
+  const auto row = ClickedAt(point);
+  return row ? clicked_ == row->key : !clicked_;
+}
+
+std::optional<CategoryRow> CTreeView::Hit(const ZT_Point& point, int32_t index) const {
+  const auto row = GetContentBounds().Contains(point) ? outline_.GetRowInfo(index) : std::nullopt;
   const bool hit = row && point.h() >= GetArrowRect(*row).left() && point.h() <= GetTextRect(*row).right();
   return hit ? row : std::nullopt;
 }
@@ -140,7 +157,7 @@ gui::Result CTreeView::HandleWinProcMessage(const gui::Message& message) {
     gui::Message lines = message;
     lines.value *= gui::wheelScrollLines();
     return ZT_View::HandleWinProcMessage(lines);
-  } else if (message.code == gui::MessageCode::kLeftDoubleClick && KeyAt(ZT_Point(message.position)) != clicked_) {
+  } else if (message.code == gui::MessageCode::kLeftDoubleClick && !IsClickedAgain(ZT_Point(message.position))) {
     return HandleWinProcMessage(gui::asFirstPress(message));
   } else {
     return ZT_View::HandleWinProcMessage(message);
@@ -152,6 +169,8 @@ gui::Result CTreeView::HandleWinProcMessage(const gui::Message& message) {
 
 void CTreeView::OnDrawSelf(ZT_Region&) {
   const ErrorSilencer silence;
+  const auto now = std::chrono::steady_clock::now();
+  int32_t drawn = 0;
   const ZT_CanvasPrep drawing(this);
   gui::Port* port = drawing.GetPlatformPort();
   if (!port) return;
@@ -162,8 +181,10 @@ void CTreeView::OnDrawSelf(ZT_Region&) {
   port->state().textBackground = gui::TextBackground::kTransparent;
   outline_.EnumerateRows(topRow_, pageRows_ + 1, [&](const CategoryRow& row) {
     DrawRow(*port, row);
+    drawn_.note(drawn++, row.key, now);
     return true;
   });
+  drawn_.noteEnd(drawn, now);
 }
 
 gui::Color CTreeView::TextColorOf(const CategoryRow& row, bool forPaper) const {

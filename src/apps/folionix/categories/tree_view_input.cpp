@@ -61,8 +61,8 @@ void CTreeView::Toggle(const CategoryRow& row, ExpansionDepth depth) {
 void CTreeView::HandleClickSelf(ZT_Event& event, ZT_Point& point, int16_t keyState) {
   if (std::exchange(ignoreNextClick_, false)) return;
   // What the user points at is settled first: a committed name moves the rows.
-  const auto row = RowAt(point);
-  clicked_ = KeyAt(point);
+  const auto row = ClickedAt(point);
+  clicked_ = row ? std::optional(row->key) : std::nullopt;
   const bool onArrow = row && point.h() < GetTextRect(*row).left();
   // The press itself may have brought it back, or the window's activation just before.
   const bool hadKeyboard = IsCurrentTarget() && gui::messageTime() - targetSince_ > kRenameDelay.count();
@@ -96,7 +96,7 @@ void CTreeView::ClickRow(const CategoryRow& row, const ZT_Event& event, bool had
 void CTreeView::OnDoubleClick(ZT_Event&, ZT_Point& point, int16_t keyState) {
   renameTimer_.stop();
   ignoreNextClick_ = true;
-  const auto row = RowAt(point);
+  const auto row = ClickedAt(point);
   if (!row || point.h() < GetTextRect(*row).left() || row->isInaccessible()) return;
   if (!outline_.selection().contains(row->key)) SelectRow(*row, keyState);
   OpenSelection();

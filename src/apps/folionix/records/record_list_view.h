@@ -4,7 +4,7 @@
 
 #include <chrono>
 
-#include "apps/folionix/records/drawn_records.h"
+#include "apps/folionix/records/drawn_items.h"
 #include "apps/folionix/records/shown_record_cache.h"
 #include "apps/folionix/records/shown_selection.h"
 #include "ui/list/list_view.h"
@@ -110,7 +110,7 @@ class CRecordListView final : public CUI_Listview {
   CInterfacePtr<ShownSelection> shownSelection_;
   bool beginsAnew_ = false;
   std::chrono::steady_clock::time_point lastPointed_{};
-  DrawnRecords drawn_;  ///< By the distance from the first visible row.
+  DrawnItems<tRecordRec> drawn_;  ///< By the distance from the first visible row.
   /// Read together with one that was to be drawn, and not drawn yet.
   std::vector<tInfoItemRec> readAhead_;
   std::vector<int32_t> columnWidths_;
