@@ -1,14 +1,22 @@
 // Cataloging leaves alone what a colleague has at hand.
+#include <filesystem>
+#include <functional>
 #include <map>
 
+#include "base/pack/pack.h"
+#include "base/values/pack_access.h"
 #include "cataloging/run/asset_helpers.h"
 #include "cataloging/run/cataloger.h"
+#include "interfaces/catalog/catalog_properties.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/fields/common_fields.h"
+#include "interfaces/users/permission_names.h"
 #include "model/fields/layout_table.h"
 #include "model/server/server.h"
 #include "operations/references/xml_asset_ref.h"
 #include "operations/saving/related_records.h"
+#include "services/users/authentication_manager.h"
+#include "services/users/cached_properties.h"
 #include "tests/served/client_program.h"
 #include "tests/served/server_fixture.h"
 #include "tests/support/results.h"
@@ -21,8 +29,8 @@ using namespace record_field_uid;
 
 class ColleaguesWork : public ServerFixture, public StartedModel {
  protected:
-  CRefPtr<CServer> addUser(const std::string& name) const {
-    Program adding({CATALOG_SERVER, "--folder", serverFolder_, "--port", port(), "--user", name, "Editors"},
+  CRefPtr<CServer> addUser(const std::string& name, const std::string& role = "Editors") const {
+    Program adding({CATALOG_SERVER, "--folder", serverFolder_, "--port", port(), "--user", name, role},
                    std::string(kPassword) + "\npw\n");
     EXPECT_EQ(adding.waitForEnd(), 0) << testing::PrintToString(adding.lines());
     CRefPtr<CServer> server;
@@ -139,6 +147,70 @@ TEST_F(ColleaguesWork, StaysRelatedToADocumentThatIsReadAgain) {
   for (const int32_t id : {variant, ids[u"2.txt"]}) EXPECT_TRUE(links.findAssetXRef({}, id)) << id;
   catalog->reset();
   server->reset();
+  stop();
+}
+
+TEST_F(ColleaguesWork, StaysInTheCentralFolderWhenSomebodyElseMayOnlyAdd) {
+  becomeClientProgram();
+  folder_.write("others/a.txt", "text");
+  const std::string central = folder_.write("central/plan.txt", "");
+  std::filesystem::remove(central);
+  const std::string plan = folder_.write("plans/plan.txt", "first");
+  makeCatalog("Team", "others");
+  ASSERT_NO_FATAL_FAILURE(start());
+  const auto add = [&](CServer* server, const std::function<void(CAppEnv*, ICatalog*)>& prepare = {}) {
+    const auto catalog = open(server);
+    CAppEnv* env = nullptr;
+    CRefPtr<CPictaraSession> session;
+    CInterfacePtr<IAssetAccess> file;
+    CInterfacePtr<IAssetAccessCollection> assets;
+    ASSERT_TRUE(server->getPictaraSession(session.out()) && session->getAppEnv({}, &env));
+    if (prepare) prepare(env, catalog->peekICatalog());
+    ASSERT_OK(env->assetStoreMgr->CreateFileAssetAccess(plan, file.out()));
+    ASSERT_TRUE(duGetIAssetAccessCollection(file, assets.out()));
+    const ErrorKeeper unseen;
+    CCataloger(env, catalog->peekICatalog(), catalog->peekICategories())
+        .CatalogAssets(nullptr, assets, {}, 0, nullptr, nullptr, CCataloger::kNoCategory, false, nullptr);
+    catalog->reset();
+  };
+  const auto administrator = connect();
+  add(administrator, [&](CAppEnv* env, ICatalog* catalog) {
+    CInterfacePtr<ICatalogProperties> properties;
+    CInterfacePtr<IAssetAccess> folder;
+    ASSERT_OK(catalog->getPropertiesObject(properties.out()));
+    ASSERT_OK(env->assetStoreMgr->CreateFileAssetAccess(folder_ / "central", folder.out()));
+    ASSERT_OK(properties->setCentralAssetLocation(cataloging::assetOf(env, folder)));
+    ASSERT_OK(properties->setCentralAssetLocationUsage(2));
+    ASSERT_OK(properties->save());
+  });
+  ASSERT_EQ(readTestFile(central), "first");
+
+  CRefPtr<CAuthenticationManager> users;
+  CInterfacePtr<IPack> role;
+  CInterfacePtr<IPack> permissions;
+  const CCachedProperties::NameMap rights = {{permission::kOpenCatalog, 1},
+                                             {permission::kViewRecords, 2},
+                                             {permission::kViewCategories, 3},
+                                             {permission::kCreateRecords, 4},
+                                             {u"$CanAccessAllAssetHandlingSets", 5}};
+  const CCachedProperties::IDs all{1, 2, 3, 4, 5};
+  Pack names = Pack::list();
+  names.appendString(u"Team");
+  const auto catalogs = newPack(names.bytes());
+  ASSERT_TRUE(CAuthenticationManager::getAuthenticationManager(administrator, users.out()) &&
+              users->createRole(u"Scanners", role.out()) &&
+              CCachedProperties::buildProperties(rights, &all, nullptr, permissions.out()) &&
+              packs::put(role, "Cata"_fcc, catalogs.get()) && packs::put(role, "Perm"_fcc, permissions.get()) &&
+              users->saveRole(u"Scanners", role))
+      << pendingErrorCode();
+  const auto scanner = addUser("sue", "Scanners");
+  folder_.write("plans/plan.txt", "changed");
+  add(scanner);
+  EXPECT_EQ(readTestFile(central), "first");
+  add(administrator);
+  EXPECT_EQ(readTestFile(central), "changed");
+  users->reset();
+  for (const auto& each : {scanner, administrator}) each->reset();
   stop();
 }
 

@@ -20,6 +20,7 @@
 #include "interfaces/users/permission_names.h"
 #include "model/record/record_list.h"
 #include "operations/catalogs/catalog_helpers.h"
+#include "operations/catalogs/environment.h"
 #include "operations/saving/metadata_modules.h"
 #include "operations/saving/record_saving.h"
 #include "services/permissions/permission_helper.h"
@@ -123,6 +124,8 @@ bool CCataloger::refreshCopy(IAssetTag* record, IAssetAccess* source, const CXSt
   if (!known.hasChangedSource(sourceState) || (status && status->size == 0) || isSameAsset(source, copy)) return true;
   if (!GetAssetModID(copy, &copyState)) return false;
   if (!known.isUnchangedCopy(copy, copyState)) return true;
+  // Whoever may not change the record leaves its file alone, too.
+  if (!CPermissionHelper::checkPermission(sessionOf(env_), record, permission::kModifyRecords)) return false;
   *refreshed = SUCCEEDED(copy->CopyFrom(source)) && rememberCopiedState(values, sourceState, copy) &&
                duSaveAssetTag(env_, record, tWriteMetaMode::kStoreOnly, false);
   return *refreshed;
