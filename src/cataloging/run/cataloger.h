@@ -209,6 +209,9 @@ class CCataloger {
   /// by now, with contents of the same names.
   bool searchCatalogForAsset(IAssetAccess* asset, const AssetBaseInfo& info, bool alsoBySource, Matches* found,
                              IAssetTag* container = nullptr);
+  /// Those of the asset at its place, and of none of its neighbours there.
+  bool searchRecordsOf(IAssetAccess* asset, const AssetBaseInfo& info, bool alsoBySource, const Placement& place,
+                       Matches* found);
   bool isInside(int32_t recordID, IAssetTag* container);
   /// Whether the record's copy of a source has been edited, and so has the source, which then gets a record too.
   bool hasOwnEdits(IRecord* found, IAssetAccess* source, const CXString& sourceState);
@@ -222,7 +225,7 @@ class CCataloger {
   /// `info` is null where an asset may have several records. Else, if somebody has made one meanwhile, that is `found`.
   bool addAssetToCatalog(IAssetAccess* asset, const Placement& place, const AssetBaseInfo* info, Matches* found,
                          Outcome* outcome);
-  bool giveWayToOthers(IAssetTag* record, IAssetAccess* asset, IAssetTag* container, const AssetBaseInfo& info,
+  bool giveWayToOthers(IAssetTag* record, IAssetAccess* asset, const Placement& place, const AssetBaseInfo& info,
                        Matches* found);
   bool rememberSource(IAssetInformation* record, const SourceAsset& source, IAssetAccess* copy,
                       CCatalogerAssetTag* tag);

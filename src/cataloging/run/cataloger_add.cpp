@@ -31,7 +31,7 @@ bool CCataloger::addAssetToCatalog(IAssetAccess* source, const Placement& place,
                      duSaveAssetTag(env_, record, tWriteMetaMode::kMayAsk, false);
   // Records of copies whose sources go remember no source to find them by.
   const bool mayGiveWay = info && !(copy->asset() && centralFolder_->deletesSources());
-  if (saved && mayGiveWay && giveWayToOthers(record, source, place.parentRecord, *info, found)) return true;
+  if (saved && mayGiveWay && giveWayToOthers(record, source, place, *info, found)) return true;
   if (record && idOf(record) != IAssetTag::kNewRecord) copy->keep();
 
   IAssetAccess* const asset = copy->asset() ? copy->asset() : source;
@@ -46,7 +46,7 @@ bool CCataloger::addAssetToCatalog(IAssetAccess* source, const Placement& place,
 }
 
 /// Two clients that catalog the same folder both find that a file has no record, and both make one. The first stays.
-bool CCataloger::giveWayToOthers(IAssetTag* record, IAssetAccess* asset, IAssetTag* container,
+bool CCataloger::giveWayToOthers(IAssetTag* record, IAssetAccess* asset, const Placement& place,
                                  const AssetBaseInfo& info, Matches* found) {
   const int32_t own = idOf(record);
   // Only a gap in the numbers can hold records that others have added since the asset was looked for.
@@ -54,7 +54,7 @@ bool CCataloger::giveWayToOthers(IAssetTag* record, IAssetAccess* asset, IAssetT
   if (std::exchange(lastAdded_, own) == own - 1 || FAILED(catalog_->getIsRemote(&isServed)) || !isServed) return false;
   const ScopeGuard bothMayStay(uerIgnoreError);
   Matches earlier;
-  if (!searchCatalogForAsset(asset, info, centralFolder_->copiesAssets(), &earlier, container)) return false;
+  if (!searchRecordsOf(asset, info, centralFolder_->copiesAssets(), place, &earlier)) return false;
   std::erase_if(earlier.records, [&](int32_t id) { return id >= own; });
   if (earlier.records.empty() || !duDeleteAssetTag(env_, record, categories_, false, false)) return false;
   *found = std::move(earlier);

@@ -242,6 +242,13 @@ bool CCataloger::searchCatalogForAsset(IAssetAccess* asset, const AssetBaseInfo&
   return !found->records.empty() || searchInsideContainer(asset, info, found);
 }
 
+bool CCataloger::searchRecordsOf(IAssetAccess* asset, const AssetBaseInfo& info, bool alsoBySource,
+                                 const Placement& place, Matches* found) {
+  if (!searchCatalogForAsset(asset, info, alsoBySource, found, place.parentRecord)) return false;
+  if (place.known) std::erase_if(found->records, [&](int32_t id) { return place.known->all.contains(id); });
+  return true;
+}
+
 /// The numbers of what lies in a file may count from its path, which has changed if the file was moved.
 bool CCataloger::searchInsideContainer(IAssetAccess* asset, const AssetBaseInfo& info, Matches* found) {
   const auto member = queryInterface<IAssetAccessInAsset>(asset);

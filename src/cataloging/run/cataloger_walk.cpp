@@ -299,11 +299,8 @@ bool CCataloger::addOrUpdate(IAssetAccess* asset, const CXString& name, const Pl
     const KnownContents* const known = place.known;
     if (known && place.position < known->records.size() && known->records[place.position] != 0) {
       found.records = {known->records[place.position]};
-    } else if (!searchCatalogForAsset(asset, info, true, &found, place.parentRecord)) {
+    } else if (!searchRecordsOf(asset, info, true, place, &found)) {
       return false;
-    } else if (known) {
-      // Those are the records of its neighbours.
-      std::erase_if(found.records, [&](int32_t id) { return known->all.contains(id); });
     }
   }
   if (found.records.empty()) {
