@@ -1,4 +1,11 @@
 // What is cataloged into a served catalog gets one record each.
+#include "base/values/pack_access.h"
+#include "cataloging/run/cataloger.h"
+#include "interfaces/assets/asset_access.h"
+#include "model/server/server.h"
+#include "model/session/app_env.h"
+#include "operations/references/xml_asset_ref.h"
+#include "services/sets/asset_handling_sets.h"
 #include "tests/served/server_fixture.h"
 #include "tests/support/results.h"
 #include "tests/support/started_model.h"
@@ -33,6 +40,38 @@ TEST_F(AddedAssets, ANewSceneTakesNoRecordOfAnotherOne) {
   };
   EXPECT_EQ(add("rw").size(), 3u);
   EXPECT_THAT(add("grw"), ElementsAre("U\ta.mp4", "A\ta.mp4 - Scene 1", "U\ta.mp4 - Scene 2", "U\ta.mp4 - Scene 3"));
+  stop();
+}
+
+TEST_F(AddedAssets, DocumentsMayReferToEachOther) {
+  for (const auto& [name, other] : {std::pair("a.eps", "b.eps"), {"b.eps", "a.eps"}, {"c.eps", "c.eps"}}) {
+    folder_.write(std::string("plans/") + name, "%!PS-Adobe-3.0 EPSF-3.0\n%%BoundingBox: 0 0 10 10\n%%DocumentFiles: " +
+                                                    (folder_ / ("plans/" + std::string(other))) +
+                                                    "\n%%EndComments\nshowpage\n%%EOF\n");
+  }
+  CRefPtr<CServer> server;
+  CRefPtr<CCatalogCollection> catalog;
+  CRefPtr<CPictaraSession> session;
+  CRefPtr<CAssetHandlingSets> sets;
+  CAppEnv* env = nullptr;
+  int32_t id = 0;
+  ASSERT_TRUE(
+      CServer::connectToServer(address_, kAdministrator, kPassword, nullptr, server.out()) &&
+      server->getIndDatabaseInfo(0, &id, nullptr, nullptr, nullptr, nullptr) &&
+      server->openCatalogByID(id, nullptr, catalog.out()) && server->getPictaraSession(session.out()) &&
+      CAssetHandlingSets::createAssetHandlingSets(session, false, sets.out()) &&
+      sets->createSet(u"Eager", false, packs::record(handling_key::kCatalogMissingReferencedAssets, int32_t{1})) &&
+      session->getAppEnv(u"Eager", &env))
+      << pendingErrorCode();
+  CInterfacePtr<IAssetAccess> folder;
+  CInterfacePtr<IAssetAccessCollection> assets;
+  ASSERT_OK(env->assetStoreMgr->CreateFileAssetAccess(folder_ / "plans", folder.out()));
+  ASSERT_TRUE(duGetIAssetAccessCollection(folder, assets.out()));
+  EXPECT_TRUE(CCataloger(env, catalog->peekICatalog(), catalog->peekICategories())
+                  .CatalogAssets(nullptr, assets, {}, 0, nullptr, nullptr, CCataloger::kNoCategory, false, nullptr));
+  catalog->reset();
+  server->reset();
+  EXPECT_EQ(run({"list", served("Team")}).size(), 4u);
   stop();
 }
 

@@ -98,6 +98,8 @@ class CCataloger {
   /// False, without an error, when the asset has no record.
   static bool findAssetInCatalog(CAppEnv* env, ICatalog* catalog, ICategories* categories, IAssetAccess* asset,
                                  IIDList** recordIDs);
+  /// Whether this thread is reading the asset for a record that the catalog does not have yet.
+  static bool isBeingAdded(IAssetAccess* asset);
   bool checkAssetIsUpToDate(IAssetTag* record, IAssetAccess* asset, const CXString& modificationID, bool* upToDate);
 
   /// For a record whose asset has not changed: adds what finds the asset on another mount or medium, or tells of a

@@ -1,4 +1,6 @@
 // Makes the record of an asset that has none.
+#include <algorithm>
+
 #include "base/thread/cancel_scope.h"
 #include "base/util/scope_guard.h"
 #include "cataloging/progress/cataloging_progress.h"
@@ -19,8 +21,20 @@
 
 using namespace cataloging;
 
+namespace {
+
+thread_local std::vector<IAssetAccess*> g_beingAdded;
+
+}  // namespace
+
+bool CCataloger::isBeingAdded(IAssetAccess* asset) {
+  return std::ranges::any_of(g_beingAdded, [&](IAssetAccess* each) { return isSameAsset(each, asset); });
+}
+
 bool CCataloger::addAssetToCatalog(IAssetAccess* source, const Placement& place, const AssetBaseInfo* info,
                                    Matches* found, Outcome* outcome) {
+  g_beingAdded.push_back(source);
+  const ScopeGuard added([] { g_beingAdded.pop_back(); });
   const auto copy = centralFolder_->newCopy();
   CInterfacePtr<IAssetTag> record;
   CXString sourceState;

@@ -57,6 +57,8 @@ bool TagReferences::catalogsMissingAssets() const {
 
 std::optional<int32_t> TagReferences::catalogMissingAsset(IAssetAccess* asset) {
   const ErrorSilencer quiet;
+  // Documents may refer to each other, or to themselves.
+  if (CCataloger::isBeingAdded(asset)) return std::nullopt;
   CInterfacePtr<IAssetAccessCollection> assets;
   if (!duGetIAssetAccessCollection(asset, assets.out())) return std::nullopt;
   FirstOutcome outcome;
