@@ -15,6 +15,7 @@
 #include "model/server/server.h"
 #include "operations/references/xml_asset_ref.h"
 #include "operations/saving/related_records.h"
+#include "operations/selection/selection_helper.h"
 #include "services/users/authentication_manager.h"
 #include "services/users/cached_properties.h"
 #include "tests/served/client_program.h"
@@ -51,6 +52,15 @@ class ColleaguesWork : public ServerFixture, public StartedModel {
         << pendingErrorCode();
     return catalog;
   }
+  static void addCheckOutFields(CServer* server) {
+    const auto catalog = open(server);
+    const auto layout = layoutOf(catalog->peekICatalog(), LayoutKind::kRecords);
+    ASSERT_OK(layout->createField(kCheckOutAsset, u"Copy", {BaseType::kData, {}}));
+    ASSERT_OK(layout->createField(kCheckOutUser, u"By", {BaseType::kString, {}}));
+    ASSERT_OK(layout->setIndexKind(kCheckOutUser, index_bits::kWholeValue));
+    ASSERT_OK(layout->buildIndex(kCheckOutUser, index_bits::kWholeValue, nullptr, false));
+    catalog->reset();
+  }
 };
 
 TEST_F(ColleaguesWork, IsNotCheckedInWithTheFolderOfItsWorkingCopy) {
@@ -59,15 +69,7 @@ TEST_F(ColleaguesWork, IsNotCheckedInWithTheFolderOfItsWorkingCopy) {
   makeCatalog("Team", "plans");
   ASSERT_NO_FATAL_FAILURE(start());
   const auto administrator = connect();
-  {
-    const auto catalog = open(administrator);
-    const auto layout = layoutOf(catalog->peekICatalog(), LayoutKind::kRecords);
-    ASSERT_OK(layout->createField(kCheckOutAsset, u"Copy", {BaseType::kData, {}}));
-    ASSERT_OK(layout->createField(kCheckOutUser, u"By", {BaseType::kString, {}}));
-    ASSERT_OK(layout->setIndexKind(kCheckOutUser, index_bits::kWholeValue));
-    ASSERT_OK(layout->buildIndex(kCheckOutUser, index_bits::kWholeValue, nullptr, false));
-    catalog->reset();
-  }
+  ASSERT_NO_FATAL_FAILURE(addCheckOutFields(administrator));
   const auto ann = addUser("ann");
   const auto bob = addUser("bob");
   const auto inUse = open(ann);
@@ -103,6 +105,56 @@ TEST_F(ColleaguesWork, IsNotCheckedInWithTheFolderOfItsWorkingCopy) {
   for (const auto& each : {catalog, inUse}) each->reset();
   for (const auto& each : {ann, bob, administrator}) each->reset();
   stop();
+}
+
+/// Nor with a file that lies at its place on another computer of the same person.
+TEST_F(ColleaguesWork, IsCheckedInWhereItWasCheckedOut) {
+  becomeClientProgram();
+  folder_.write("plans/plan.txt", "first");
+  folder_.write("home/keep", "");
+  folder_.write("laptop/plan.txt", "private");
+  makeCatalog("Team", "plans");
+  ASSERT_NO_FATAL_FAILURE(start());
+  const auto administrator = connect();
+  ASSERT_NO_FATAL_FAILURE(addCheckOutFields(administrator));
+  const auto ann = addUser("ann");
+  const auto catalog = open(ann);
+  CAppEnv* env = nullptr;
+  CRefPtr<CPictaraSession> session;
+  CInterfacePtr<IAssetAccess> plan;
+  CInterfacePtr<IAssetAccess> home;
+  ASSERT_TRUE(ann->getPictaraSession(session.out()) && session->getAppEnv({}, &env));
+  ASSERT_OK(env->assetStoreMgr->CreateFileAssetAccess(folder_ / "plans/plan.txt", plan.out()));
+  ASSERT_OK(env->assetStoreMgr->CreateFileAssetAccess(folder_ / "home", home.out()));
+  std::optional<VersioningStores> versions(std::in_place, env, plan);
+  const std::vector<int32_t> ids{1};
+  const auto records = [&] {
+    return CSelectionHelper(session, env, catalog->peekICatalog(), catalog->peekIAssetTagCollection(),
+                            catalog->peekICategories(), &ids, home, false);
+  };
+  ASSERT_TRUE(records().CheckOutSelectedAssets()) << pendingErrorCode();
+  ASSERT_TRUE(std::filesystem::exists(folder_ / "home/plan.txt"));
+
+  const std::string id = folder_.write("id", "another computer");
+  Program adding({"/usr/bin/env", "CATALOG_USER=ann", "CATALOG_PASSWORD=pw", "/usr/bin/unshare", "-rm", "sh", "-c",
+                  "mount --bind \"$1\" /etc/machine-id && mount --bind \"$2\" \"$3\" && echo mounted && "
+                  "exec \"$4\" add \"$5\" \"$3/plan.txt\"",
+                  "sh", id, folder_ / "laptop", folder_ / "home", CATALOG_DRIVER, served("Team")});
+  const Words lines = adding.lines();
+  adding.waitForEnd();
+  if (!lines.empty()) {
+    EXPECT_EQ(lines, (Words{"mounted", "A\tplan.txt"}));
+  }
+  // Editors put a new file in its place.
+  std::filesystem::rename(folder_.write("draft", "second"), folder_ / "home/plan.txt");
+  const CXString user = u"ann";
+  EXPECT_TRUE(records().CheckInSelectedAssets(env, &user, &user, false)) << pendingErrorCode();
+  EXPECT_EQ(readTestFile(folder_ / "plans/plan.txt"), "second");
+  versions.reset();
+  catalog->reset();
+  for (const auto& each : {ann, administrator}) each->reset();
+  stop();
+  if (lines.empty()) GTEST_SKIP() << "may not mount";
 }
 
 TEST_F(ColleaguesWork, StaysRelatedToADocumentThatIsReadAgain) {

@@ -3,8 +3,8 @@
 #include "base/error/error.h"
 #include "base/resources/module_resources.h"
 #include "base/time/time_value.h"
-#include "base/values/stream_access.h"
 #include "base/values/value_objects.h"
+#include "cataloging/run/asset_helpers.h"
 #include "cataloging/run/cataloger.h"
 #include "interfaces/assets/asset.h"
 #include "interfaces/assets/asset_versions.h"
@@ -23,20 +23,20 @@ using selection::takesValue;
 
 namespace {
 
-std::optional<std::vector<uint8_t>> referenceTo(CAppEnv* env, IAssetAccess* access) {
+std::optional<std::vector<uint8_t>> referenceTo(const SelectedRecord& record, IAssetAccess* access) {
   CInterfacePtr<IAsset> asset;
-  if (FAILED(env->assetStoreMgr->NewAsset(asset.out()))) return std::nullopt;
+  if (FAILED(record.env->assetStoreMgr->NewAsset(asset.out()))) return std::nullopt;
   const auto local = asset.as<IAsset3>();
-  const auto stream = newMemoryStream();
-  if (FAILED(local ? local->SetFromAssetAccess2(access, false) : asset->SetFromAssetAccess(access)) || !stream ||
-      FAILED(asset->SaveToStream(stream))) {
+  if (FAILED(local ? local->SetFromAssetAccess2(access, false) : asset->SetFromAssetAccess(access))) {
     return std::nullopt;
   }
-  return streams::readAll(stream);
+  // What lies there on another computer must never be checked in.
+  cataloging::nameDiskIn(record.catalog, asset);
+  return cataloging::saveAsset(asset);
 }
 
 bool markRecordCheckedOut(const SelectedRecord& record, IAssetAccess* workingCopy) {
-  const auto reference = referenceTo(record.env, workingCopy);
+  const auto reference = referenceTo(record, workingCopy);
   CXString user;
   return reference && SUCCEEDED(record.catalog->getUserName(&user)) &&
          (!takesValue(record, kCheckOutUser) || SUCCEEDED(record.values->setString(kCheckOutUser, user))) &&
