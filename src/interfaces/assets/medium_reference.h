@@ -20,6 +20,6 @@ struct IMediumReference : IUnknown {
   /// For a reference that comes out of another catalog. That may have been on another computer, which has other files
   /// at the same places of its fixed disks. S_FALSE when nothing has changed, as where the very file lies here.
   virtual HRESULT TakeOver(bool isShared) = 0;
-  /// What tells the removable medium from all others. Empty for a file elsewhere.
+  /// What tells the removable medium, or the disk of another computer, from all others. Empty for a file elsewhere.
   virtual HRESULT GetMedium(CXString* medium) = 0;
 };

@@ -60,12 +60,13 @@ void discardAsset(IAssetAccess* asset);
 /// Only an asset with versions needs the right. A denial is reported.
 bool checkTransferPermission(CPictaraSession* session, IAssetTag* record, IAssetAccess* asset);
 std::optional<osFileSpec> localFilePath(IAssetAccess* asset);
-/// Where a record's file lies or lay. One path can lead to the files of several cards, one after the other.
+/// Where a record's file lies or lay. One path can lead to the files of several cards, one after the other, and on
+/// another computer to yet another one.
 struct ReferencedFile {
   auto operator<=>(const ReferencedFile&) const = default;
 
   std::string path{};
-  /// Empty for a file on no removable medium.
+  /// Empty for a file on a fixed disk of this computer.
   std::string medium{};
 };
 /// Nothing for an asset inside another one.

@@ -112,8 +112,10 @@ HRESULT CWinFileAssetRef::TakeOver(bool isShared) {
 }
 
 HRESULT CWinFileAssetRef::GetMedium(CXString* medium) {
-  const FileOnMedium onMedium = FileReference(state()).onMedium;
-  *medium = onMedium.kind == MediumKind::kCard ? onMedium.uuid : CXString();
+  const FileReference reference(state());
+  const MediumKind kind = reference.onMedium.kind;
+  const bool isElsewhere = kind == MediumKind::kDisk && isDiskAway(reference, *VolumeTable::current());
+  *medium = kind == MediumKind::kCard || isElsewhere ? reference.onMedium.uuid : CXString();
   return S_OK;
 }
 
