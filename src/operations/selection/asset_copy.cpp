@@ -342,7 +342,9 @@ void AssetCopy::keep() {
 
 /// A record whose file has gone, perhaps only into another folder, would show the copy in its place.
 bool AssetCopy::isAwaited(IAssetAccess* created) const {
-  return known_.catalog && !known_.recordsOf(created).ids.empty();
+  return known_.catalog && std::ranges::any_of(known_.withThoseBeside(), [&](const CatalogPlace& place) {
+           return !place.recordsOf(created).ids.empty();
+         });
 }
 
 bool AssetCopy::create(CAppEnv* env, IAssetAccess* container, IAssetAccess* source, ICatalog* catalog,

@@ -2,6 +2,7 @@
 #include <filesystem>
 
 #include "interfaces/catalog/catalog_properties.h"
+#include "operations/catalogs/catalog_helpers.h"
 #include "operations/saving/record_saving.h"
 #include "operations/selection/selection_test_support.h"
 
@@ -32,6 +33,19 @@ class MissingFiles : public SelectionTest {
  private:
   int32_t missing_ = 0;
 };
+
+TEST_F(MissingFiles, LeaveTheirNamesToNoCopyForAnotherCatalogOfTheWindow) {
+  const int32_t other = add(second, "a.jpg", "another picture");
+  int32_t catalogID = 0;
+  ASSERT_TRUE(duGetDatabaseID(second.catalog.get(), &catalogID));
+  for (const bool moves : {false, true}) {
+    CSelectionHelper helper(both, nullptr, false, file(target.path()));
+    helper.SetExternalWorkingList({{catalogID, other}});
+    EXPECT_TRUE(moves ? helper.MoveSelectedAssets(false, nullptr) : helper.CopySelectedAssets(false, nullptr));
+    EXPECT_TRUE(isStillMissing());
+  }
+  EXPECT_EQ(std::distance(std::filesystem::directory_iterator(target.path()), {}), 2);
+}
 
 TEST_F(MissingFiles, LeaveTheirNamesToNoCopyOfACategory) {
   int32_t category = 0;
