@@ -1,19 +1,15 @@
 // Assets inside a file, in commands on the selected records.
 #include <filesystem>
 
-#include "base/util/scope_guard.h"
 #include "cataloging/run/cataloger.h"
 #include "cataloging/run/sub_asset_links.h"
 #include "operations/operations_error.h"
 #include "operations/references/xml_asset_ref.h"
+#include "operations/selection/questions_test_support.h"
 #include "operations/selection/relocated_files.h"
 #include "operations/selection/selection_test_support.h"
 #include "platform/system/file_system.h"
-#include "tests/support/gui.h"
 #include "tests/support/test_pictures.h"
-#include "tests/support/test_resources.h"
-#include "tests/support/test_runtime.h"
-#include "ui/dialogs/dialog.h"
 
 namespace {
 
@@ -101,12 +97,20 @@ TEST_F(ContainedAssetsTest, AreLocatedByTheirFile) {
   EXPECT_EQ(links.recordsBelow(recordOf(ids[0]).tag).size(), 2u) << "still its contents";
 }
 
+/// A question may stay open for long.
+TEST_F(ContainedAssetsTest, StayWithAFileThatIsSavedDuringTheQuestion) {
+  const ProgramWithUser program;
+  const WhenDialogShows user([&](CUI_Dialog& shown) {
+    files.write("old/z.cbz", "the work of a colleague");
+    clickItem(shown, 2);
+  });
+  on(ids[0]).DeleteSelectedAssetTagsAndAssets();
+  EXPECT_TRUE(isPendingError(SelectionError::kChangedSinceCataloged));
+  EXPECT_EQ(files.read("old/z.cbz"), "the work of a colleague");
+}
+
 TEST_F(ContainedAssetsTest, AreAskedAbout) {
-  const TestProgram program;
-  ProductInfo product = testProductInfo();
-  product.hasUI = true;
-  updSetInfo(product);
-  const ScopeGuard restore([] { updSetInfo(testProductInfo()); });
+  const ProgramWithUser program;
   int32_t questions = 0;
   const auto answering = [&](const std::function<void(CUI_Dialog&)>& answer, const std::function<bool()>& command) {
     const WhenDialogShows user([&](CUI_Dialog& shown) {

@@ -243,7 +243,8 @@ bool CSelectionHelper::DeleteRecord(const SelectedRecord& record, DeleteOptions&
   if (answer == RelationAnswer::kCancel) cancelled_ = true;
   if (answer != RelationAnswer::kYes) return true;
 
-  if (assetGoes && !deleteVersion(record, kCurrentVersion, options.run)) return false;
+  // Somebody may have saved the file while the question was open.
+  if (assetGoes && !(checkIsAsCataloged(record) && deleteVersion(record, kCurrentVersion, options.run))) return false;
   if (!contained.empty() && !deleteRelatedRecords(record.catalog, contained, session_, record.env)) {
     uerCollectLastError(record.name);
   }

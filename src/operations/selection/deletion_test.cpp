@@ -3,6 +3,7 @@
 
 #include "operations/catalogs/catalog_helpers.h"
 #include "operations/operations_error.h"
+#include "operations/selection/questions_test_support.h"
 #include "operations/selection/selection_test_support.h"
 #include "platform/system/file_system.h"
 
@@ -71,6 +72,33 @@ TEST_F(Deletion, AFileThatTheRecordHasNeverShownStays) {
   require(onAll().UpdateSelectedAssetTags(nullptr, true, false));
   EXPECT_TRUE(first.record(id)->deleteRecord(true));
   EXPECT_FALSE(exists(files / "a.jpg"));
+}
+
+/// The question may stay open for long.
+TEST_F(Deletion, HeedsWhatAColleagueDoesDuringTheQuestion) {
+  const ProgramWithUser program;
+  for (const bool deletes : {true, false}) {
+    const int32_t id = addKnown(first, "a.jpg");
+    addKnown(first, "b.jpg");
+    bool isFirst = true;
+    gui::Timer user([&] {
+      CUI_Dialog* const shown = frontDialog();
+      if (!shown || !shown->GetWindow()->IsVisible()) return;
+      if (std::exchange(isFirst, false)) {
+        const auto record = stored(first, id);
+        record->setBool(uid::kDontDelete, true);
+        EXPECT_OK(deletes ? record.as<IAssetTag>()->deleteRecord() : record.as<IAssetTag>()->saveRecord());
+      }
+      constexpr int32_t kWithAssets = 4, kDeleteFiles = 2;
+      clickItem(*shown, shown->GetItemPane(kWithAssets)->IsVisible() ? kWithAssets : kDeleteFiles);
+    });
+    user.start(std::chrono::milliseconds(20));
+    EXPECT_TRUE(onAll().DeleteSelectedAssetTags(true));
+    EXPECT_NE(pendingErrorCode(), 0);
+    uerResetError_func();
+    EXPECT_EQ(total(), deletes ? 0 : 1);
+    EXPECT_TRUE(exists(files / "a.jpg") && !exists(files / "b.jpg"));
+  }
 }
 
 TEST_F(Deletion, ByOthersEndsNoExport) {

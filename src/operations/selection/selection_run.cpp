@@ -61,6 +61,12 @@ class RunProgress {
   CInterfacePtr<IProgress> dialog_;
 };
 
+bool readRecord(SelectedRecord* record) {
+  if (FAILED(record->collection->getAssetTagByID(record->id.recordID, nullptr, record->tag.out()))) return false;
+  record->values = record->tag.as<IAssetInformation>();
+  return true;
+}
+
 /// That a record or category has gone is told at once, and answered. Other errors wait for the end of the run, under
 /// `name`.
 void collectFailure(const CXString& name) {
@@ -236,8 +242,7 @@ bool CSelectionHelper::loadRecord(const SelectionOperation& operation, SelectedR
   if (!record->env) return false;
 
   if (together_) together_->readAhead(*record, GetWorkingList());
-  if (FAILED(record->collection->getAssetTagByID(record->id.recordID, nullptr, record->tag.out()))) return false;
-  record->values = record->tag.as<IAssetInformation>();
+  if (!readRecord(record)) return false;
   duGetRecordName(record->tag, &record->name);
   duGetRecordName(record->tag, &record->assetName, true);
   if (record->assetName.isEmpty()) record->assetName = record->name;
@@ -262,6 +267,8 @@ bool CSelectionHelper::treatRecord(SelectionOperation& operation, SelectedRecord
     if (!prepare(record, &needAsset)) return false;
     operation.flags = (operation.flags & ~run_flag::kNeedAsset) | (needAsset ? run_flag::kNeedAsset : 0);
     if (cancelled_) return true;
+    // Others may have changed the record while the question was open.
+    if (!readRecord(&record)) return false;
   }
   uint32_t flags = operation.flags;
   if (!(flags & run_flag::kNeedAsset)) return operation.perRecord(record);
