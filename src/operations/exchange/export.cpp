@@ -8,6 +8,7 @@
 #include "base/language/language.h"
 #include "base/resources/module_resources.h"
 #include "base/text/code_page.h"
+#include "cataloging/tag/tag_context.h"
 #include "interfaces/catalog/asset_information.h"
 #include "interfaces/catalog/asset_tag.h"
 #include "interfaces/fields/common_fields.h"
@@ -180,9 +181,13 @@ bool CExport::exportAssetTag(IAssetTag* record, ICatalog* catalog, ICategories* 
     int32_t id = 0;
     bool exists = false;
     CXString path;
-    if (FAILED(assigned->getCategoryID(i, &id)) || FAILED(categories_->categoryExists(id, &exists))) return false;
+    CInterfacePtr<ICategories> tree = categories_;
+    if (FAILED(assigned->getCategoryID(i, &id)) || FAILED(tree->categoryExists(id, &exists))) return false;
+    // The user may only have hidden it.
+    if (!exists) tree = cataloging::categoriesInUse(catalog_, categories_);
+    if (!exists && FAILED(tree->categoryExists(id, &exists))) return false;
     if (!exists) continue;
-    if (FAILED(categories_->getCategoryPath(id, &path))) return false;
+    if (FAILED(tree->getCategoryPath(id, &path))) return false;
     line.append(1, kSeparator).append(token(path, utf8_));
   }
   return writeLine(std::move(line));

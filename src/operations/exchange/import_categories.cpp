@@ -60,6 +60,7 @@ class CategoryImporter {
     const bool read = readLines();
     // Also after a fault or a cancel: no alias is left waiting for its original.
     const bool resolved = resolveAliasKWs();
+    source_.showCategories(imported);
     return read && resolved && source_.checkAllWasRead() &&
            (!mergedByName_ || reportError(DataError::kCategoriesMerged));
   }

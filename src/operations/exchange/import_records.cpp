@@ -49,7 +49,7 @@ bool convertV4Values(CAppEnv* env, IAssetTag* record, IAssetInformation* values)
 /// What one line brings into the catalog. It is taken out again unless the whole line succeeds.
 class LineChanges {
  public:
-  LineChanges(const ImportSource& source, IAssetTag* record) : source_(source), record_(record) {}
+  LineChanges(ImportSource& source, IAssetTag* record) : source_(source), record_(record) {}
 
   ~LineChanges() {
     if (kept_) return;
@@ -75,7 +75,10 @@ class LineChanges {
     return SUCCEEDED(queryInterface<IAssetTagCategories>(record_)->addCategory(*category));
   }
 
-  void keep() { kept_ = true; }
+  void keep() {
+    kept_ = true;
+    source_.newCategories.insert(source_.newCategories.end(), created_.begin(), created_.end());
+  }
 
  private:
   std::optional<int32_t> findOrCreatePath(CXString rest) {
@@ -95,7 +98,7 @@ class LineChanges {
     return id;
   }
 
-  const ImportSource& source_;
+  ImportSource& source_;
   IAssetTag* const record_;
   std::vector<int32_t> created_;
   bool kept_ = false;
@@ -129,7 +132,9 @@ bool CImport::usePermissions(const CPermissions& permissions) {
 }
 
 bool CImport::ImportAssetTags(std::vector<int32_t>* newRecords) {
-  if (importLines(newRecords)) return relations_->store(source_->catalog) && source_->checkAllWasRead();
+  const bool read = importLines(newRecords);
+  source_->showCategories(source_->newCategories);
+  if (read) return relations_->store(source_->catalog) && source_->checkAllWasRead();
   // The lines before a faulty one stay, and are related all the same.
   const SavedError reason = SavedError::take();
   {

@@ -5,12 +5,14 @@
 #include <utility>
 
 #include "base/com/registry.h"
+#include "base/error/error_state.h"
 #include "base/language/language.h"
 #include "base/resources/module_resources.h"
 #include "base/text/code_page.h"
 #include "base/text/utf8.h"
 #include "base/values/pack_access.h"
 #include "base/values/stream_access.h"
+#include "cataloging/tag/tag_context.h"
 #include "interfaces/catalog/catalog_properties.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "operations/catalogs/catalog_helpers.h"
@@ -47,7 +49,31 @@ void unquote(std::string& token, std::string_view reasons, char quote = kQuote) 
   if (reasons.empty() || text.find_first_of(reasons) != text.npos) token = std::move(text);
 }
 
+/// `shown` itself where it has all categories.
+CInterfacePtr<ICategories> wholeTreeOf(ICatalog* catalog, ICategories* shown) {
+  const ErrorSilencer quiet;
+  const auto all = shown ? cataloging::categoriesInUse(catalog, shown) : nullptr;
+  int32_t shownCount = 0;
+  int32_t count = 0;
+  const bool isPart = all && SUCCEEDED(shown->countCategories(false, &shownCount)) &&
+                      SUCCEEDED(all->countCategories(false, &count)) && shownCount < count;
+  return isPart ? all : CInterfacePtr(shown);
+}
+
 }  // namespace
+
+ImportSource::ImportSource(CAppEnv* environment, ICatalog* target, ICategories* shown, IDataStream* stream)
+    : env(environment), catalog(target), categories(wholeTreeOf(target, shown)), shown_(shown), stream_(stream) {}
+
+void ImportSource::showCategories(std::span<const int32_t> ids) const {
+  if (ids.empty() || categories.get() == shown_.get()) return;
+  // They are there all the same, and the import may have an error of its own.
+  SavedError::of([&] {
+    const auto view = shown_.as<IEnterpriseCategories>();
+    int32_t added = 0;
+    if (view) view->addCategoriesToView(ids.data(), static_cast<int32_t>(ids.size()), &added, true);
+  });
+}
 
 bool ImportSource::open(LayoutKind kind, bool silent) {
   CInterfacePtr<ICatalogProperties> properties;

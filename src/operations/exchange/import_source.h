@@ -30,8 +30,8 @@ class ImportSource {
     int64_t firstUnreadLine = 0;
   };
 
-  ImportSource(CAppEnv* environment, ICatalog* target, ICategories* tree, IDataStream* stream)
-      : env(environment), catalog(target), categories(tree), stream_(stream) {}
+  /// `shown` is the user's view of the categories, which may lack some of them.
+  ImportSource(CAppEnv* environment, ICatalog* target, ICategories* shown, IDataStream* stream);
 
   bool open(LayoutKind kind, bool silent);
 
@@ -51,6 +51,9 @@ class ImportSource {
   /// What comes below a category that is an alias here belongs below its original.
   int32_t asParent(int32_t category) const;
 
+  /// Has the user's view show categories that have come with the import.
+  void showCategories(std::span<const int32_t> ids) const;
+
   /// False once the user has cancelled.
   bool showProgress(const CXString& text);
   bool isInteractive() const { return progress_ != nullptr; }
@@ -59,11 +62,14 @@ class ImportSource {
 
   CAppEnv* const env;
   const CInterfacePtr<ICatalog> catalog;
+  /// With those that the user has hidden, which an import must not make a second time.
   const CInterfacePtr<ICategories> categories;
   CInterfacePtr<ITableLayout> layout;
   t_VersionOfExportFormat version = t_VersionOfExportFormat::kUnknown;
   std::vector<ColumnRec> columns;
   bool uniqueCategoryNames = false;
+  /// Those that the records have brought along.
+  std::vector<int32_t> newCategories;
 
  private:
   /// What other programs have put between quotes, in which they write each quote twice.
@@ -91,6 +97,7 @@ class ImportSource {
   bool readColumnLine(bool names);
   bool matchColumns();
 
+  const CInterfacePtr<ICategories> shown_;
   const CInterfacePtr<IDataStream> stream_;
   CInterfacePtr<IProgress> progress_;
   uint64_t size_ = 0;
