@@ -1,18 +1,21 @@
 // Text exports of a CMultiCatalogCollection.
+#include "cataloging/tag/tag_context.h"
 #include "model/collection/binding.h"
 #include "model/collection/catalog_entries.h"
 #include "operations/selection/selection_helper.h"
 
 namespace {
 
+/// For an export of the categories themselves they are counted, and those that the user has hidden are among them.
 std::optional<CListOf<tSimpleCategoryRec>> listCategories(IAssetTagSuperCollection* records, bool counted) {
   const auto entries = listCatalogs(records);
   if (!entries) return std::nullopt;
   CListOf<tSimpleCategoryRec> list;
   for (const CatalogEntry& entry : *entries) {
     int32_t count = 0;
-    if (counted && (!entry.categories || FAILED(entry.categories->countCategories(true, &count)))) return std::nullopt;
-    list.append({entry.categories, entry.catalog, entry.id, count});
+    const auto tree = counted ? cataloging::categoriesInUse(entry.catalog, entry.categories) : entry.categories;
+    if (counted && (!tree || FAILED(tree->countCategories(true, &count)))) return std::nullopt;
+    list.append({tree, entry.catalog, entry.id, count});
   }
   return list;
 }

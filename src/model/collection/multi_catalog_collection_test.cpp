@@ -2,6 +2,7 @@
 
 #include "model/collection/record_filter_state.h"
 #include "model/record/records_test_support.h"
+#include "platform/system/file.h"
 #include "services/sets/named_sets.h"
 
 using namespace records_testing;
@@ -228,6 +229,16 @@ TEST_F(MultiCatalog, SeesAHandlingSetThatIsAddedLater) {
   bool exists = false;
   EXPECT_TRUE(both->AH_SetExists("Mine", first.catalog, &exists) && exists);
   EXPECT_FALSE(both->AH_GetIndSet(before + 1, first.catalog, &name));
+}
+
+TEST_F(MultiCatalog, ExportsAlsoTheCategoriesThatAreHidden) {
+  int32_t id = 0;
+  ICategories* const shown = first.collection->peekICategories();
+  ASSERT_OK(shown->createCategoryPath("Places:Rome", &id, false));
+  join();
+  ASSERT_OK(queryInterface<IEnterpriseCategories>(shown)->removeCategoryFromView(id));
+  ASSERT_TRUE(both->exportCategories(CXString(folder / "all.kce"), true));
+  EXPECT_THAT(platform::readFile(folder / "all.kce", 1 << 20).value_or(""), testing::HasSubstr("Rome"));
 }
 
 }  // namespace

@@ -244,6 +244,9 @@ TEST_F(Records, ARecordIsCopiedIntoAnotherCatalog) {
     queryInterface<IAssetInformation4>(tag)->setStringListValues(GUID{2}, labels, 2);
     queryInterface<IAssetTagCategories>(tag)->addCategory(category);
   }));
+  // A category that is hidden in a window goes along.
+  ASSERT_OK(
+      queryInterface<IEnterpriseCategories>(catalog.collection->peekICategories())->removeCategoryFromView(category));
   CRefPtr<CRecord> copy;
   ASSERT_TRUE(other.records->addRecord(original, {}, copy.out())) << pendingErrorCode();
   EXPECT_EQ(nameOf(copy), "写真");

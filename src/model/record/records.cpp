@@ -4,6 +4,7 @@
 #include "base/values/value_objects.h"
 #include "cataloging/run/asset_helpers.h"
 #include "cataloging/run/asset_notes.h"
+#include "cataloging/tag/tag_context.h"
 #include "interfaces/catalog/asset_tag.h"
 #include "interfaces/catalog/catalog_properties.h"
 #include "interfaces/catalog/categories.h"
@@ -168,7 +169,10 @@ bool CRecords::addRecord(CRecord* source, const CXString& handlingSet, CRecord**
     return false;
   }
   cataloging::takeOverReference(environment, tag);
-  if (copyCategories(original, origin->peekICategories(), tag, categories_, uniqueNames) &&
+  // Also those that the windows of the two catalogs hide.
+  const auto sourceTree = cataloging::categoriesInUse(origin->peekICatalog(), origin->peekICategories());
+  const auto targetTree = cataloging::categoriesInUse(catalog_, categories_);
+  if (copyCategories(original, sourceTree, tag, targetTree, uniqueNames) &&
       duSaveAssetTag(environment, tag, tWriteMetaMode::kMayAsk, false) &&
       duSynchronizeStrictCatalog(tag, environment, 0) && SUCCEEDED(recordSet_->addAssetTag(tag))) {
     return wrap(tag, handlingSet, record);
