@@ -232,13 +232,18 @@ TEST_F(MultiCatalog, SeesAHandlingSetThatIsAddedLater) {
 }
 
 TEST_F(MultiCatalog, ExportsAlsoTheCategoriesThatAreHidden) {
-  int32_t id = 0;
-  ICategories* const shown = first.collection->peekICategories();
-  ASSERT_OK(shown->createCategoryPath("Places:Rome", &id, false));
+  int32_t rome = 0;
+  ASSERT_OK(first.collection->peekICategories()->createCategoryPath("Places:Rome", &rome, false));
+  first.add("fox", [&](IAssetTag* tag) { queryInterface<IAssetTagCategories>(tag)->addCategory(rome); });
   join();
-  ASSERT_OK(queryInterface<IEnterpriseCategories>(shown)->removeCategoryFromView(id));
-  ASSERT_TRUE(both->exportCategories(CXString(folder / "all.kce"), true));
-  EXPECT_THAT(platform::readFile(folder / "all.kce", 1 << 20).value_or(""), testing::HasSubstr("Rome"));
+  CInterfacePtr<ICategories> shown;
+  ASSERT_OK(both->peekIAssetTagSuperCollection()->getCatalogByID(firstID, nullptr, nullptr, shown.out()));
+  ASSERT_OK(shown.as<IEnterpriseCategories>()->removeCategoryFromView(rome));
+  const std::string file = folder / "exported";
+  for (const auto write : {&CMultiCatalogCollection::exportRecords, &CMultiCatalogCollection::exportCategories}) {
+    ASSERT_TRUE((both.get()->*write)(file, true));
+    EXPECT_THAT(platform::readFile(file, 1 << 20).value_or(""), testing::HasSubstr("Rome"));
+  }
 }
 
 }  // namespace
