@@ -140,10 +140,10 @@ class Assignments {
  private:
   /// Records go on to list categories that have been deleted.
   IDSet assignedAmong(const QueriedTable& table) const {
-    const ErrorSilencer unreadableRecordsHaveNone;
     IDSet assigned = *table.among;
     std::erase_if(assigned, [&](int32_t id) {
       const auto record = readRecordIfIntact(table, id);
+      const ErrorSilencer othersHaveNone;
       const auto listed = record ? ReadRecordIDListField(record) : std::nullopt;
       return !listed || std::ranges::none_of(*listed, [&](int32_t category) {
         int32_t position = 0;

@@ -4,6 +4,7 @@
 
 #include "base/values/value_objects.h"
 #include "engine/storage/index/id_lists.h"
+#include "engine/storage/records/intact_record.h"
 #include "engine/table_files/table_record_files.h"
 
 using namespace storage;
@@ -23,6 +24,12 @@ IDSet keepFound(IDSet ids, const Find& find) {
     return !found;
   });
   return ids;
+}
+
+CInterfacePtr<IRecord> recordOf(IPack* values) {
+  CInterfacePtr<IRecord> record = newRecord();
+  check(record && SUCCEEDED(record->setValuesPack(values)));
+  return record;
 }
 
 }  // namespace
@@ -51,15 +58,14 @@ CInterfacePtr<IRecord> readRecord(const QueriedTable& table, int32_t id) {
   require(file != nullptr, Fault::kNotFound);
   CInterfacePtr<IPack> values;
   check(file->readRecord(id, values.out()));
-  CInterfacePtr<IRecord> record = newRecord();
-  check(record && SUCCEEDED(record->setValuesPack(values)));
-  return record;
+  return recordOf(values);
 }
 
 CInterfacePtr<IRecord> readRecordIfIntact(const QueriedTable& table, int32_t id) {
-  CInterfacePtr<IRecord> record;
-  guarded([&] { record = readRecord(table, id); });
-  return record;
+  const auto file = recordFileOf(table);
+  CInterfacePtr<IPack> values;
+  if (file) check(readIfIntact(*file, id, values.out()));
+  return values ? recordOf(values) : nullptr;
 }
 
 bool hasValue(IRecord* record, int32_t field) {

@@ -124,7 +124,6 @@ struct TextSearch {
   }
 
   IDSet confirmed(IDSet candidates) const {
-    const ErrorSilencer unreadableRecordsDoNotMatch;
     std::erase_if(candidates, [&](int32_t id) {
       SearchLimit::check();
       const std::optional<CXString> stored = storedText(id);
@@ -135,6 +134,7 @@ struct TextSearch {
 
   std::optional<CXString> storedText(int32_t id) const {
     const CInterfacePtr<IRecord> record = readRecordIfIntact(table, id);
+    const ErrorSilencer othersHaveNoText;
     CXString stored;
     return record && SUCCEEDED(record->getString(field, &stored)) ? std::optional(stored) : std::nullopt;
   }

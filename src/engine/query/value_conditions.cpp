@@ -27,8 +27,8 @@ HRESULT readNumber(IRecord* record, int32_t field, int64_t* value) {
 template <typename Key, typename Index>
 PlaceOf placesIn(const QueriedTable& table, int32_t field, CInterfacePtr<Index> index) {
   return [&table, field, index](int32_t id) {
-    const ErrorSilencer unreadableRecordsHaveNoValue;
     const CInterfacePtr<IRecord> record = readRecordIfIntact(table, id);
+    const ErrorSilencer othersHaveNoValue;
     Key key{};
     int32_t place = -1;
     bool found = false;

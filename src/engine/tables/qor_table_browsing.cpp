@@ -1,6 +1,7 @@
 // Loading and finding records.
 #include "base/values/id_list_access.h"
 #include "engine/storage/giving_way.h"
+#include "engine/storage/records/intact_record.h"
 #include "engine/tables/qor_table.h"
 #include "engine/tables/record_dates.h"
 #include "engine/tables/record_relations.h"
@@ -17,11 +18,11 @@ CInterfacePtr<IRecord> CQorTable::loadRecord(int32_t id, IIDList* fields) {
 }
 
 bool CQorTable::loadIfReadable(int32_t id, CInterfacePtr<IRecord>* record) {
-  {
-    const ErrorSilencer noFailure;
-    *record = readStoredRecord(id);
-  }
-  return !*record || refreshCategoryField(context(), *record, id);
+  CInterfacePtr<IPack> values;
+  if (hasRecordFile() && FAILED(storage::readIfIntact(recordFile(), id, values.out()))) return false;
+  if (!values) return true;
+  *record = recordOver(values, id);
+  return *record && refreshCategoryField(context(), *record, id);
 }
 
 HRESULT CQorTable::getRecord(int32_t id, IIDList* fields, IRecord** record) {
