@@ -1,5 +1,8 @@
-// Searches and deletions while the disk fails for a moment.
+// Searches, and the writes that go by them, while the disk fails for a moment or others change what was found.
 #include "engine/query/query_test_support.h"
+#include "interfaces/database/table_notifications.h"
+#include "interfaces/notify/update_source.h"
+#include "platform/com/com_object.h"
 #include "tests/support/failing_disk.h"
 
 using namespace query_testing;
@@ -67,6 +70,43 @@ TEST_F(DisturbedSearch, LeavesWhatWasDeletedOnARefusingDiskRecoverable) {
     EXPECT_THAT(catalog_.find(where(kSize, kEqual, 1)), ElementsAre(id)) << call;
   };
   withEachReadRefused([&] { return catalog_.table()->deleteRecord(id); }, expectWhole);
+}
+
+/// Gives the last record another size when it hears of the first change.
+class Colleague final : public ComObject<INotifyTableRecords> {
+ public:
+  Colleague(const SearchedCatalog& catalog, int32_t last) : catalog_(catalog), last_(last) {}
+
+  HRESULT recordAdded(int32_t) override { return S_OK; }
+  HRESULT recordUpdated(int32_t) override { return change(); }
+  HRESULT recordDeleted(int32_t) override { return change(); }
+
+ private:
+  HRESULT change() {
+    return std::exchange(hasChanged_, true) ? S_OK : catalog_.table()->updateRecord(last_, record(kSize, 7));
+  }
+
+  const SearchedCatalog& catalog_;
+  const int32_t last_;
+  bool hasChanged_ = false;
+};
+
+TEST_F(DisturbedSearch, ChangesAndDeletesOnlyWhatStillMatches) {
+  for (const bool deletes : {false, true}) {
+    const int32_t first = catalog_.add(kSize, 1);
+    const int32_t last = catalog_.add(kSize, 1);
+    const auto colleague = makeObject<Colleague>(catalog_, last);
+    const auto source = catalog_.table().as<IUpdateSource>();
+    ASSERT_OK(source->addListener(INotifyTableRecords::kIID, colleague->unknown()));
+    const auto query = where(kSize, kEqual, 1);
+    EXPECT_OK(deletes ? catalog_.table()->deleteRecordsByQuery(query)
+                      : catalog_.table()->updateRecordsByQuery(query, record(kSize, 2)));
+    EXPECT_OK(source->removeListener(colleague->unknown()));
+    EXPECT_THAT(catalog_.find(where(kSize, kEqual, 7)), ElementsAre(last));
+    EXPECT_EQ(catalog_.find(where(kSize, kEqual, 2)), deletes ? IDs{} : IDs{first});
+    ASSERT_OK(catalog_.table()->deleteRecord(first));
+    ASSERT_OK(catalog_.table()->deleteRecord(last));
+  }
 }
 
 }  // namespace

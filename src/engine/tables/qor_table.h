@@ -146,7 +146,10 @@ class CQorTable final : public ComDerived<CCommonTable, ITable3, ITableRecordAcc
   using RecordFilePass = HRESULT (IRecordFile::*)(IProgress*);
 
   HRESULT add(IRecord* record, int32_t* id);
-  HRESULT update(int32_t id, IRecord* record, Bulk bulk);
+  /// Both leave a record alone that a given query no longer finds.
+  HRESULT update(int32_t id, IRecord* record, Bulk bulk, IQuery* query = nullptr);
+  HRESULT remove(int32_t id, IQuery* query);
+  bool stillMatches(IQuery* query, int32_t id, bool* matches);
   HRESULT forEachFound(IQuery* query, const std::function<HRESULT(int32_t)>& write);
   Change beginChange(int32_t id) const;
   void runTriggers(const Change& change);

@@ -1,5 +1,7 @@
 // Writes as callers see them: access, dates, the storage step, triggers and notifications.
+#include "base/thread/asker_scope.h"
 #include "base/values/id_list_access.h"
+#include "base/values/value_objects.h"
 #include "engine/storage/saving_later.h"
 #include "engine/tables/qor_table.h"
 #include "engine/tables/record_dates.h"
@@ -77,7 +79,7 @@ HRESULT CQorTable::add(IRecord* record, int32_t* id) {
 
 HRESULT CQorTable::updateRecord(int32_t id, IRecord* record) { return update(id, record, Bulk::kNo); }
 
-HRESULT CQorTable::update(int32_t id, IRecord* record, Bulk bulk) {
+HRESULT CQorTable::update(int32_t id, IRecord* record, Bulk bulk, IQuery* query) {
   if (!record) return fail(TableError::kBadArgument);
   const auto client = clockOfClient();
   const auto values = copyOf(record, id);
@@ -85,6 +87,9 @@ HRESULT CQorTable::update(int32_t id, IRecord* record, Bulk bulk) {
   Change change;
   const HRESULT result = writing([&] {
     change = beginChange(id);
+    bool matches = true;
+    if (!stillMatches(query, id, &matches)) return false;
+    if (!matches) return true;
     if (!convertRecordDates(context(), values, *client, clockOf(context())) || !storeUpdate(values, bulk, change)) {
       return false;
     }
@@ -94,8 +99,13 @@ HRESULT CQorTable::update(int32_t id, IRecord* record, Bulk bulk) {
   return toResult(SUCCEEDED(result) && announce(change));
 }
 
-HRESULT CQorTable::deleteRecord(int32_t id) {
+HRESULT CQorTable::deleteRecord(int32_t id) { return remove(id, nullptr); }
+
+HRESULT CQorTable::remove(int32_t id, IQuery* query) {
   return writing([&] {
+    bool matches = true;
+    if (!stillMatches(query, id, &matches)) return false;
+    if (!matches) return true;
     Change change = beginChange(id);
     if (!storeDeletion(change)) return false;
     const bool announced = announce(change);
@@ -104,7 +114,16 @@ HRESULT CQorTable::deleteRecord(int32_t id) {
   });
 }
 
-// Each record is written under an access of its own, so that others get their turn in between.
+bool CQorTable::stillMatches(IQuery* query, int32_t id, bool* matches) {
+  if (!query) return true;
+  const auto list = newIDList(std::array{id});
+  if (!list || FAILED(find(query, list, MergeMode::kKeepFound, 0))) return false;
+  *matches = id_lists::count(list) > 0;
+  return true;
+}
+
+// Each record is written under an access of its own, so that others get their turn in between. What they change may
+// then be no longer what the query asks for.
 HRESULT CQorTable::forEachFound(IQuery* query, const std::function<HRESULT(int32_t)>& write) {
   const auto found = newIDList();
   if (!found || FAILED(findRecords(query, found))) return E_FAIL;
@@ -113,6 +132,7 @@ HRESULT CQorTable::forEachFound(IQuery* query, const std::function<HRESULT(int32
   bool written = false;
   {
     const storage::SavingLater together(context().physicalFile);
+    const AskerScope allAreWrittenOrNone(nullptr);
     written = std::ranges::all_of(*ids, [&](int32_t id) { return SUCCEEDED(write(id)); });
   }
   const HRESULT saved = writing([] { return true; });
@@ -120,11 +140,11 @@ HRESULT CQorTable::forEachFound(IQuery* query, const std::function<HRESULT(int32
 }
 
 HRESULT CQorTable::updateRecordsByQuery(IQuery* query, IRecord* values) {
-  return forEachFound(query, [&](int32_t id) { return update(id, values, Bulk::kYes); });
+  return forEachFound(query, [&](int32_t id) { return update(id, values, Bulk::kYes, query); });
 }
 
 HRESULT CQorTable::deleteRecordsByQuery(IQuery* query) {
-  return forEachFound(query, [&](int32_t id) { return deleteRecord(id); });
+  return forEachFound(query, [&](int32_t id) { return remove(id, query); });
 }
 
 HRESULT CQorTable::getRecoverableCount(int32_t* count) {
