@@ -14,6 +14,16 @@ namespace {
 constexpr int32_t kFailuresThatEndACopy = 3;
 constexpr size_t kMirroredRecordsPerStep = 50;
 
+/// Whether that was no fault of the record. It would be missing from the copy although it is whole.
+bool hasFailedForAllRecords() {
+  using storage::Fault;
+  constexpr std::array kFaults{Fault::kReadFailed,   Fault::kWriteFailed,       Fault::kDiskFull,
+                               Fault::kFileTooLarge, Fault::kContainerTooLarge, Fault::kFileDeleted,
+                               Fault::kOverwritten,  Fault::kInterrupted};
+  return std::ranges::any_of(kFaults, [](Fault fault) { return isPendingError(fault); }) ||
+         isPendingError(Error::kOutOfMemory);
+}
+
 void logFailedCopy(const CXString& table, int32_t id, bool endsCopy) {
   CXString event = CXString::formatted(u"%s (%s, %d)", moduleString(TableText::kRecordNotCopied), table, id);
   if (endsCopy) event += CXString(u"...") + moduleString(TableText::kCopyAbandoned);
@@ -55,9 +65,7 @@ HRESULT CQorTable::copyRecordsFrom(IUnknown* source, IProgress* progress, bool* 
     if (copyRecord(*original, id)) {
       failuresInARow = 0;
     } else {
-      // What the disk does not give at the moment is not damaged, and must not be missing from the copy.
-      const bool endsCopy =
-          !skipsFailures || isPendingError(storage::Fault::kReadFailed) || ++failuresInARow == kFailuresThatEndACopy;
+      const bool endsCopy = !skipsFailures || hasFailedForAllRecords() || ++failuresInARow == kFailuresThatEndACopy;
       logFailedCopy(name(), id, endsCopy && skipsFailures);
       if (endsCopy) return E_FAIL;
       uerIgnoreError();
