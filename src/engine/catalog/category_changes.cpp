@@ -6,6 +6,7 @@
 #include "base/values/pack_access.h"
 #include "engine/catalog/catalog_error.h"
 #include "engine/catalog/common_database.h"
+#include "engine/storage/io/disk_patience.h"
 #include "engine/values/stored_lists.h"
 #include "interfaces/database/catalog_properties.h"
 #include "interfaces/database/collection.h"
@@ -191,6 +192,8 @@ bool CatalogCategories::remove(int32_t id, IEnterpriseCollection* origin) {
     std::vector<int32_t> waiting = dependentsFirst(tree_, id);
     const auto mayDelete = [&](int32_t each) { return catalog_.checkPermission(permission::kDeleteCategories, each); };
     if (!std::ranges::all_of(waiting, mayDelete) || !markCategoryCacheStale()) return false;
+    // Records lose a category for good that has gone before they could be moved to another.
+    const storage::DiskPatience patience;
     std::vector<int32_t> removed;
     bool succeeded = true;
     // A related category whose original lies below it comes up before all its kids are gone, and waits a round.

@@ -178,7 +178,7 @@ class CQorTable final : public ComDerived<CCommonTable, ITable3, ITableRecordAcc
   HRESULT findByText(int32_t field, QueryOperator op, const CXString& text, IIDList* ids, int32_t accesses);
   static HRESULT refuseListChange() { return fail(TableError::kInconsistent); }
 
-  void moveToAssigned(IIntegerIndex* index, int32_t category);
+  bool moveToAssigned(IIntegerIndex* index, int32_t category);
   bool findSortingIndex(int32_t field, IndexKind kind, CInterfacePtr<ISortedIndex>* index) const;
 
   HRESULT editTriggers(int32_t recordID, const TriggerEdit& edit);

@@ -183,22 +183,28 @@ HRESULT CQorTable::readCreationDates(std::span<const int32_t> ids, std::vector<u
 }
 
 /// The category's own record has gone already, and with it the category from the lists that are read.
-void CQorTable::moveToAssigned(IIntegerIndex* index, int32_t category) {
+bool CQorTable::moveToAssigned(IIntegerIndex* index, int32_t category) {
   const int32_t assigned = context().catalog.assignedCategory(category);
-  const ErrorSilencer unreadableRecordsStay;
+  bool exists = false;
+  const auto categories = context().tables.tableAs<IIDListPrivate>(table_name::kCategories);
+  if (!categories || FAILED(categories->findIDUnlocked(assigned, &exists, nullptr))) return false;
   // An original that lay below the category has gone before it.
-  if (assigned == category || !checkCategoriesExist(context(), {&assigned, 1})) return;
+  if (assigned == category || !exists) return true;
   const auto nobody = engine_user::actAsNobody();  // who may delete the category may not be allowed to change them
   query::IDSet records;
-  storage::guarded([&] { records = query::recordsIn(index, {query::rangeBetween(index, category, category)}); });
+  const auto find = [&] { records = query::recordsIn(index, {query::rangeBetween(index, category, category)}); };
+  if (FAILED(storage::guarded(find))) return false;
   for (const int32_t id : records) {
-    const auto record = loadRecord(id, nullptr);
+    CInterfacePtr<IRecord> record;
+    if (!loadIfReadable(id, &record)) return false;
+    const ErrorSilencer damagedRecordsStay;
     auto listed = record ? ReadRecordIDListField(record) : std::nullopt;
     const auto changes = newRecord();
     if (!listed || !changes) continue;
     if (std::ranges::find(*listed, assigned) == listed->end()) listed->push_back(assigned);
     if (WriteRecordIDListField(changes, *listed)) update(id, changes, Bulk::kYes);
   }
+  return true;
 }
 
 HRESULT CQorTable::removeCategoryKeys(int32_t category) {
@@ -209,6 +215,5 @@ HRESULT CQorTable::removeCategoryKeys(int32_t category) {
     return E_FAIL;
   }
   if (!exists) return S_OK;
-  moveToAssigned(index, category);
-  return index->removeKey(category, nullptr);
+  return moveToAssigned(index, category) ? index->removeKey(category, nullptr) : E_FAIL;
 }

@@ -1,4 +1,5 @@
 // The storage steps of a write. The caller holds write access.
+#include "engine/storage/io/disk_patience.h"
 #include "engine/tables/mirror_reports.h"
 #include "engine/tables/qor_table.h"
 #include "engine/tables/record_dates.h"
@@ -59,6 +60,7 @@ HRESULT CQorTable::deleteRecordRawSimple(int32_t id) {
 // After a failure half-way the record file stays marked, so that the catalog is repaired even if it is never closed.
 bool CQorTable::inUpdateBracket(const std::function<bool()>& tellMirror, const std::function<bool()>& write) {
   if (!checkInterrupt() || !tellMirror() || FAILED(recordFile().beginBatch())) return false;
+  const storage::DiskPatience patience;
   try {
     if (write() && SUCCEEDED(recordFile().endBatch())) return true;
   } catch (const std::exception&) {
