@@ -110,7 +110,7 @@ bool Journal::isIn(File& file) const {
 
 uint32_t Journal::fingerprintOf(File& container) {
   Sector sector;
-  container.read(0, sector);
+  DiskPatience::read([&] { container.read(0, sector); });
   return checksum(sector);
 }
 
