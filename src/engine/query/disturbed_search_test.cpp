@@ -1,5 +1,7 @@
 // Searches, and the writes that go by them, while the disk fails for a moment or others change what was found.
 #include "engine/query/query_test_support.h"
+#include "engine/values/stored_lists.h"
+#include "interfaces/database/db_categories.h"
 #include "interfaces/database/table_notifications.h"
 #include "interfaces/notify/update_source.h"
 #include "platform/com/com_object.h"
@@ -11,12 +13,12 @@ namespace {
 
 class DisturbedSearch : public ::testing::Test {
  protected:
-  /// Does the work on a catalog that has just been opened, once for each read of its file, which fails. What follows
-  /// gets all.
+  /// Does the work on a catalog that has just been opened, once for each read of its file, or for every third one,
+  /// which fails. What follows gets all.
   template <class Work, class Check>
-  void withEachReadRefused(Work work, Check check) {
+  void withEachReadRefused(Work work, Check check, int step = 1) {
     int calls = 0;
-    for (int call = 1; call == 1 || calls >= call - 1; ++call) {
+    for (int call = 1; call == 1 || calls >= call - step; call += step) {
       catalog_.reopen();
       HRESULT result = S_OK;
       {
@@ -70,6 +72,52 @@ TEST_F(DisturbedSearch, LeavesWhatWasDeletedOnARefusingDiskRecoverable) {
     EXPECT_THAT(catalog_.find(where(kSize, kEqual, 1)), ElementsAre(id)) << call;
   };
   withEachReadRefused([&] { return catalog_.table()->deleteRecord(id); }, expectWhole);
+}
+
+// Otherwise all changes since the last commit would go with it, or the catalog would have to be repaired.
+TEST_F(DisturbedSearch, BreaksOffNoChangeForOneRefusedRead) {
+  const auto table = [&] { return catalog_.table(); };
+  const auto categories = [&] { return catalog_.as<IDBCategories>(); };
+  const CXString remark(std::u16string(3000, u'r'));
+  ASSERT_OK(table()->setRecordRecovery(true));
+  const int32_t deleted = catalog_.add(kSize, 1, kRemark, remark);
+  ASSERT_OK(table()->deleteRecord(deleted));
+  withEachReadRefused([&] { return table()->recoverDeletedRecords(nullptr); },
+                      [&](bool succeeded, int call) {
+                        EXPECT_OK(succeeded ? S_OK : table()->recoverDeletedRecords(nullptr));
+                        EXPECT_THAT(catalog_.find(where(kSize, kEqual, 1)), ElementsAre(deleted)) << call;
+                        EXPECT_OK(table()->deleteRecord(deleted));
+                      });
+
+  // The records of a category that has become a related one go on to its original when it is deleted.
+  const int32_t original = catalog_.addCategory(u"original");
+  int32_t related = 0;
+  int32_t filed = 0;
+  const auto file = [&] {
+    related = catalog_.addCategory(u"related");
+    const auto values = record(kSize, 2, kRemark, remark);
+    WriteRecordIDListField(values, IDs{related});
+    filed = catalog_.store(values);
+    EXPECT_OK(categories()->makeRelatedCategory(related, original));
+  };
+  file();
+  withEachReadRefused([&] { return categories()->deleteCategory(related); },
+                      [&](bool succeeded, int call) {
+                        EXPECT_OK(succeeded ? S_OK : categories()->deleteCategory(related));
+                        CInterfacePtr<IRecord> stored;
+                        EXPECT_OK(catalog_.browsing()->getRecord(filed, nullptr, stored.out()));
+                        EXPECT_THAT(*ReadRecordIDListField(stored), ElementsAre(original)) << call;
+                        file();
+                      },
+                      3);
+
+  const auto buildIndex = [&] {
+    const bool defined = SUCCEEDED(table()->setFieldIndexKind(kRemark, 0)) &&
+                         SUCCEEDED(table()->setFieldIndexKind(kRemark, index_bits::kWholeValue));
+    return defined ? table()->buildFieldIndexNoFlag(kRemark, nullptr, false) : E_FAIL;
+  };
+  withEachReadRefused(
+      buildIndex, [&](bool, int call) { EXPECT_GT(catalog_.add(kSize, 3), 0) << call; }, 3);
 }
 
 /// Gives the last record another size when it hears of the first change.
