@@ -60,6 +60,13 @@ bool checkWritePath(const Caller& caller, std::u16string_view rest, SetOperation
   return caller.checkPreference(group, optGetKeyUnicode(&rest));
 }
 
+/// To a set with a name, or to several, and not to what a program notes for itself.
+bool leadsToNamedSets(std::u16string_view path) {
+  if (optGetKeyUnicode(&path) == kUsers) readSelector(&path);
+  const Kind* kind = findKind(optGetKeyUnicode(&path));
+  return kind && kind->code != set_kind::kModulePreferences;
+}
+
 /// None unless the result is a sound record.
 Pack withValueAt(PackView options, std::u16string_view path, IPack* value) {
   // The in-process pack keeps the order of the items, so that only what has changed differs.
@@ -110,7 +117,11 @@ bool OptionStore::setOptionAtPath(const Caller& caller, const CXString& path, IP
   std::vector<Change> changes;
   if (!ensureUserLoaded(caller) || !planChange(caller, path, value, &changes)) return false;
   ++changeCounter_;
-  return std::ranges::all_of(changes, [](Change& change) { return change.folder->replace(std::move(change.options)); });
+  // Like their other changes to sets. A client cannot ask for it afterwards.
+  const bool savesAtOnce = caller.isRemote() && leadsToNamedSets(path);
+  return std::ranges::all_of(changes, [&](Change& change) {
+    return change.folder->replace(std::move(change.options)) && (!savesAtOnce || change.folder->save());
+  });
 }
 
 bool OptionStore::planChange(const Caller& caller, std::u16string_view path, IPack* value,

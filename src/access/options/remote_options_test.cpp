@@ -1,6 +1,7 @@
 // The options of a server's users, through real connections.
 #include <mutex>
 
+#include "access/options/option_files.h"
 #include "access/options/options_mgr_server.h"
 #include "base/values/pack_access.h"
 #include "services/utilities/option_path.h"
@@ -121,6 +122,23 @@ TEST_F(OptionsOverTheNetwork, EachUserHasOptionsAndSharesSets) {
   ASSERT_OK(bob->getOptions({}, nullptr, &counter));
   EXPECT_OK(bob->hasChangedSince({}, counter, &changed));
   EXPECT_FALSE(changed);
+}
+
+// The server may be killed the next moment.
+TEST_F(OptionsOverTheNetwork, AChangedSetIsOnTheDiskBeforeTheClientIsAnswered) {
+  const auto ann = connect(u"ann");
+  const CXString key = u"U:{98ca1422-0171-4d1d-8b84-8cdda4ab70ae}:ann";
+  const std::string folders[] = {options::sharedFolder(), options::folderOf(options::Owner::kUser, key).value()};
+  for (const bool isShared : {true, false}) {
+    const CXString name = isShared ? u"ours" : u"mine";
+    const CXString path = (isShared ? CXString(kSharedViews) : pathOf(u"ann")) + u"/[SNam]:[" + name + u"]";
+    ASSERT_OK(ann->newSet({}, set_kind::kRecordView, name, isShared, packs::record(kValue, 1)));
+    ASSERT_OK(ann.as<IOptionsMgr2>()->setOptionAtPath(path, packs::record(option_key::kSetName, name, kValue, 2)));
+    const Pack stored = options::loadFolder(folders[isShared ? 0 : 1], options::FileOrigin::kForeign);
+    const PackView views = stored.view()[set_kind::kRecordView];
+    ASSERT_EQ(views.count(), 1) << name.toUtf8();
+    EXPECT_EQ((*views.begin()).value.getLong(kValue), 2) << name.toUtf8();
+  }
 }
 
 TEST_F(OptionsOverTheNetwork, AListenerHearsOfSharedOptionsAndOfItsOwn) {
