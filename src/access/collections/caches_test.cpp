@@ -1,4 +1,6 @@
+#include <atomic>
 #include <random>
+#include <thread>
 
 #include "access/collections/collection_local.h"
 #include "access/collections/collections_folder.h"
@@ -118,6 +120,32 @@ TEST(CollectionLocal, AnswersAsTheEngineDoesThroughChanges) {
   read->getRecordID(&id);
   EXPECT_THAT(idsOf(engine, 249, 1), ElementsAre(id));
   EXPECT_FAILS(cached->nextRecord(newIDList(), read.out()), RemoteError::kPastTheEnd);
+  EXPECT_OK(cached->close());
+}
+
+TEST(CollectionLocal, AnswersWithRecordsOfOneMomentWhileOthersAddSomeInFront) {
+  Member catalog;
+  IDs there;
+  for (int32_t rank = 0; rank < 60; ++rank) there.push_back(catalog.add(kRank, rank));
+  CInterfacePtr<ICollection> engine;
+  ASSERT_OK(catalog->createCollection(newQuery(table_name::kAssetRecords), engine.out()));
+  const auto cached = createInstance<ICollection>(CLSID_CollectionLocal);
+  ASSERT_OK(cached.as<ISetBaseObject>()->setBaseObject(engine));
+  ASSERT_OK(cached->sortByField(kRank));
+
+  std::atomic<bool> isRead = false;
+  std::thread colleague([&] {
+    while (!isRead) EXPECT_OK(catalog.table()->deleteRecord(catalog.add(kRank, -1)));
+  });
+  for (int32_t round = 0; round < 20'000 && !testing::Test::HasFailure(); ++round) {
+    CInterfacePtr<IUnsortedIDList> list;
+    EXPECT_OK(cached->getRecordIDs(0, 80, list.out()));
+    IDs ids = id_lists::read(list).value();
+    if (ids.size() > there.size()) ids.erase(ids.begin());
+    EXPECT_EQ(ids, there) << "in round " << round;
+  }
+  isRead = true;
+  colleague.join();
   EXPECT_OK(cached->close());
 }
 

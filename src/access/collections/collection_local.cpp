@@ -1,6 +1,8 @@
 // The count, the cursor and the window of IDs.
 #include "access/collections/collection_local.h"
 
+#include <array>
+
 #include "base/error/error_state.h"
 #include "base/values/id_list_access.h"
 #include "base/values/value_objects.h"
@@ -194,20 +196,19 @@ HRESULT CCollectionLocal::readRecordAt(int32_t position, IIDList* fields, IRecor
 
 HRESULT CCollectionLocal::getRecordIDs(int32_t start, int32_t count, IUnsortedIDList** ids) {
   if (!ids || start < 0 || count < 0) return fail(AccessError::kBadArgument);
-  // What does not fit the window would only pass through it.
-  if (count > CRecordIDCache::kLargestWindow) return doGetRecordIDs(start, count, ids);
+  // Several are one answer. Others could change the collection between two of them, and then one record would be here
+  // twice and another one not at all.
+  if (count > 1) return doGetRecordIDs(start, count, ids);
   int32_t total = 0;
   if (FAILED(getCount(&total))) return E_FAIL;
-  count = std::clamp(total - start, 0, count);
+  if (count == 0 || start >= total) return newUnsortedIDList().handOut(ids);
 
-  std::vector<int32_t> found(count);
-  for (int32_t i = 0; i < count; ++i) {
-    std::optional<ErrorSilencer> silence(std::in_place);
-    if (findIDAt(start + i, &found[i]) == S_OK) continue;
-    silence.reset();
-    return doGetRecordIDs(start, count, ids);
+  int32_t id = 0;
+  {
+    const ErrorSilencer silence;
+    if (findIDAt(start, &id) == S_OK) return newUnsortedIDList(std::array{id}).handOut(ids);
   }
-  return newUnsortedIDList(found).handOut(ids);
+  return doGetRecordIDs(start, 1, ids);
 }
 
 HRESULT CCollectionLocal::getRecord(int32_t recordID, IIDList* fields, IRecord** record) {
