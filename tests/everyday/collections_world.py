@@ -43,8 +43,8 @@ class Collections(Desk, World):
         self.open_again()
 
     def teardown(self):
+        """The catalog stays until the end, as the window has it open until the next one begins."""
         if self.program.process and getattr(self, "question", ""): self.ask("answer", "Cancel")
-        shutil.rmtree(self.home, ignore_errors=True)
 
     @rule()
     def save(self):

@@ -44,8 +44,8 @@ class Window(Desk, World):
         self.ask("open", self.catalog)
 
     def teardown(self):
+        """The catalog stays until the end, as the window has it open until the next one begins."""
         if self.program.process and getattr(self, "question", ""): self.ask("answer", "Cancel")
-        shutil.rmtree(self.home, ignore_errors=True)
 
     @rule(row=rows)
     def mark(self, row):
