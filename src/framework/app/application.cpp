@@ -7,6 +7,7 @@
 #include "base/thread/thread_action.h"
 #include "base/util/scope_guard.h"
 #include "framework/app/environment.h"
+#include "framework/app/event_pump.h"
 #include "framework/core/deferred_task.h"
 #include "framework/events/main_loop.h"
 #include "framework/graphics/icon.h"
@@ -18,6 +19,7 @@
 #include "framework/windows/window.h"
 #include "framework/windows/window_menu_manager.h"
 #include "platform/gui/event_loop.h"
+#include "platform/gui/kept_input.h"
 
 namespace {
 
@@ -113,6 +115,11 @@ int16_t ZT_Application::DoMenuCommand(int32_t command) {
   if (isArrangingCommand(command)) return DoWindowMenuCommand(command);
   switch (command) {
     case kCmd_Quit:
+      // In the middle of an operation, or before what was typed has arrived, quitting would lose that unasked.
+      if (!quitting_ && mainFrameWindow_ && mainFrameWindow_->GetShell() &&
+          gui::closeInTurn(mainFrameWindow_->GetShell()->native(), isInOperation)) {
+        return kCommandHandled;
+      }
       return HandleQuitCommand();
     case kCmd_Preferences:
       HandlePreferenceCommand();

@@ -19,6 +19,7 @@ bool translateMdiKey(const gui::Message& key) {
   ZT_Window* child = frame->GetActiveChild();
   if (!child || child->IsInputBlocked()) return false;
   if (key.value == gui::kVirtualF4) {
+    if (isInOperation()) return gui::keepForLater(key, isInOperation);
     child->GetPlatformWindow()->send({.code = gui::MessageCode::kClose});
     return true;
   }

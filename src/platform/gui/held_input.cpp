@@ -25,6 +25,8 @@ constexpr auto kBusyCheck = 20ms;
 std::chrono::milliseconds gLongestWait = 30s;
 /// Before he goes on, he has seen that nothing waits any longer.
 constexpr auto kPause = 1s;
+/// What the system makes of a key with Alt, such as closing a window, follows the press of Alt that soon.
+constexpr auto kSystemKey = 1s;
 
 /// Who has clicked into such a dialog, perhaps since it opened where he was aiming, must not go on typing elsewhere.
 bool takesNoKeys(const QObject& window) { return passesKeysOn(window) && !window.property(kWasClicked).toBool(); }
@@ -146,9 +148,41 @@ bool HeldInput::isKept(QObject* window, const QEvent& event) const {
   return key.key() != Qt::Key_Escape && !key.modifiers().testFlag(Qt::AltModifier);
 }
 
+bool HeldInput::isWaiting() const { return (!events_.empty() || hasWaitingKeys()) && !sent_ && !isReplaying(); }
+
+bool HeldInput::waitsToClose() const {
+  return std::ranges::any_of(events_, [](const HeldEvent& held) { return held.get()->type() == QEvent::Close; });
+}
+
+/// Closing is one more command, and comes behind all that was typed before it.
+bool HeldInput::keepClosing(QObject& window, const QEvent& event) {
+  // A key closes the window that has the keyboard. Whoever pressed it while he was working was not aiming at a dialog
+  // that has opened meanwhile.
+  const bool isForWindowBehind = takesNoKeys(window) && Clock::now() - lastModifier_ < kSystemKey;
+  const bool isBehindTexts = isOfWorkWindow(window) && hasWaitingKeys() && !isTextBehindQuestion() && !isReplaying();
+  if (!isForWindowBehind && !isBehindTexts && !isKept(&window, event)) return false;
+  if (waitsToClose()) return true;
+  if (work_ || !events_.empty() || closed_ > 0) {
+    events_.emplace_back(&window, event);
+    scheduleNext();
+  } else {
+    const QPointer<QWindow> dialog = isForWindowBehind ? static_cast<QWindow*>(&window) : nullptr;
+    keepWhile([dialog] { return dialog && dialog->isVisible(); }, &window, event);
+  }
+  return true;
+}
+
 bool HeldInput::eventFilter(QObject* receiver, QEvent* event) {
   if (event->type() == QEvent::MouseButtonPress && receiver->isWindowType() && passesKeysOn(*receiver)) {
     receiver->setProperty(kWasClicked, true);
+  }
+  if (receiver->isWindowType() && (event->type() == QEvent::KeyPress || event->type() == QEvent::MouseButtonPress)) {
+    const int key = event->type() == QEvent::KeyPress ? static_cast<const QKeyEvent&>(*event).key() : 0;
+    lastModifier_ = key >= Qt::Key_Shift && key <= Qt::Key_Alt ? Clock::now() : Clock::time_point();
+  }
+  if (event->type() == QEvent::Close && receiver->isWindowType() && event != sent_ && keepClosing(*receiver, *event)) {
+    event->ignore();
+    return true;
   }
   if ((closed_ == 0 && events_.empty()) || event == sent_) return false;
   if (!receiver->isWindowType() || !event->isInputEvent() || event->type() == QEvent::Enter) return false;
@@ -167,10 +201,13 @@ bool HeldInput::eventFilter(QObject* receiver, QEvent* event) {
 bool HeldInput::isBusy() const {
   if (work_() || isTextBehindQuestion() || hasWaitingKeys()) return true;
   if (sent_) return false;
+  const HeldEvent& next = events_.front();
   const QWindow* const focused = QGuiApplication::focusWindow();
-  if (!focused || passesKeysOn(*focused)) return true;
-  const QWindow* const window = events_.front().findWindow();
-  if (!window) return events_.front().isPassedOn();
+  // A window can be closed from elsewhere.
+  const bool needsKeyboard = next.isPassedOn() || next.get()->type() != QEvent::Close;
+  if (needsKeyboard && (!focused || passesKeysOn(*focused))) return true;
+  const QWindow* const window = next.findWindow();
+  if (!window) return next.isPassedOn();
   const QWidgetList all = QApplication::topLevelWidgets();
   const auto widget = std::ranges::find(all, window, &QWidget::windowHandle);
   return widget != all.end() && isInputBlocked(*widget);
@@ -191,7 +228,9 @@ void HeldInput::waitOrGiveUp() {
 
 /// However long the work takes, what was typed stays, with the clicks before it, which say where it goes.
 void HeldInput::giveUp(bool withKeys) {
-  const auto isTyped = [](const HeldEvent& held) { return held.isForText() || held.get()->type() == QEvent::KeyPress; };
+  const auto isTyped = [](const HeldEvent& held) {
+    return held.isForText() || held.get()->type() == QEvent::KeyPress || held.get()->type() == QEvent::Close;
+  };
   const auto isClick = [](const HeldEvent& held) { return held.get()->type() == QEvent::MouseButtonPress; };
   auto first = events_.begin();
   if (!withKeys) {
@@ -267,6 +306,16 @@ bool isForWindowBehind(const Message& keyPress, const QWidget* target) {
   if (isModifier || key.key() == Qt::Key_Escape || key.modifiers().testFlag(Qt::AltModifier)) return false;
   return keyPress.nativeReceiver != window || std::ranges::count(kForButtons, key.key()) == 0;
 }
+
+bool closeInTurn(const QWidget* window, std::function<bool()> isBusy) {
+  QWindow* const handle = window ? window->windowHandle() : nullptr;
+  HeldInput& held = HeldInput::instance();
+  if (!handle || (!held.isWaiting() && !isBusy())) return false;
+  if (!held.waitsToClose()) held.keepWhile(std::move(isBusy), handle, QCloseEvent());
+  return true;
+}
+
+bool hasKeptInput() { return HeldInput::instance().isWaiting() && QGuiApplication::focusWindow(); }
 
 void setLongestWait(std::chrono::milliseconds time) { gLongestWait = time; }
 

@@ -66,6 +66,11 @@ class HeldInput final : public QObject {
   /// Whether it has waited, and is on its way now.
   bool isSent(const QEvent& event) const { return &event == sent_; }
   bool waitsForWork() const { return work_ && !events_.empty(); }
+  /// Whether something waits, and it is not the turn of what the caller is handling.
+  bool isWaiting() const;
+  /// Whether a window is going to close. Whoever gets impatient tries again, and would close the question that this
+  /// asks.
+  bool waitsToClose() const;
   /// Whether what is typed in the window waits behind that.
   bool keepsTextsOf(const QObject& window) const;
   /// Has texts wait behind all that waits for some work, or before it.
@@ -79,6 +84,7 @@ class HeldInput final : public QObject {
   using QObject::QObject;
   bool eventFilter(QObject* receiver, QEvent* event) override;
   bool isKept(QObject* window, const QEvent& event) const;
+  bool keepClosing(QObject& window, const QEvent& event);
   void scheduleNext();
   void sendNext();
   void sendTexts();
@@ -92,6 +98,8 @@ class HeldInput final : public QObject {
   std::chrono::steady_clock::time_point waitsSince_;
   std::chrono::steady_clock::time_point lastKept_;
   std::chrono::steady_clock::time_point lastWorked_;
+  /// When a key such as Alt went down, unless something else was pressed after it.
+  std::chrono::steady_clock::time_point lastModifier_;
   const QEvent* sent_ = nullptr;
   int closed_ = 0;
   bool isScheduled_ = false;

@@ -25,4 +25,10 @@ bool keepForLater(const Message& keyPress, std::function<bool()> isBusy);
 /// How long that is: half a minute, unless a test has less time.
 void setLongestWait(std::chrono::milliseconds time);
 
+/// Has a window close once `isBusy` answers false, and behind all that is kept. False when nothing is in the way, so
+/// that the caller can do it now.
+bool closeInTurn(const QWidget* window, std::function<bool()> isBusy);
+/// Whether something is kept that will soon have its turn. While another program has the keyboard, nothing will.
+bool hasKeptInput();
+
 }  // namespace gui

@@ -44,6 +44,7 @@
 #include "model/session/pictara.h"
 #include "operations/catalogs/catalog_helpers.h"
 #include "operations/dialogs/plug_in_settings.h"
+#include "platform/gui/kept_input.h"
 #include "platform/gui/mdi_hint.h"
 #include "platform/gui/message_box.h"
 #include "platform/system/file_system.h"
@@ -252,10 +253,10 @@ void CApplication::SaveAtOnce() {
 }
 
 void CApplication::FollowEndRequest() {
-  if (!endRequested_ || dismissDialog()) return;
+  if (!endRequested_ || dismissDialog() || isInOperation() || gui::hasKeptInput()) return;
   const auto requested = std::exchange(endRequested_, std::nullopt);
   const ScopedValue ending(endingSession_, true);
-  DoMenuCommand(kCmd_Quit);
+  HandleQuitCommand();
   // Jobs that have been cancelled keep the program from ending until their windows have gone.
   if (!IsQuitting() && std::chrono::steady_clock::now() < *requested + kEndingTime) endRequested_ = requested;
 }
