@@ -6,6 +6,8 @@ cd "$(dirname "$0")/.."
 export ALSO=Package
 
 scripts/build.sh release Folionix
-cpack --config build/release/CPackConfig.cmake -B build/package
+# Without a higher number, apt would keep the build that is installed.
+cpack --config build/release/CPackConfig.cmake -B build/package -D CPACK_DEBIAN_PACKAGE_RELEASE="$(date -u +%Y%m%d%H%M%S)"
+rm -f build/folionix_*.deb
 mv build/package/folionix_*.deb build/
 rm -r build/package
