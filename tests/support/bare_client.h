@@ -14,9 +14,9 @@ class BareClient {
   static network::Endpoint server() { return {htonl(INADDR_LOOPBACK), CCommonPreferences::getClientPort()}; }
   static network::Deadline patience() { return network::Clock::now() + std::chrono::minutes(2); }
 
-  static CInterfacePtr<IChannel> openChannel() {
+  static CInterfacePtr<IChannel> openChannel(const network::Endpoint& endpoint = server()) {
     CInterfacePtr<IChannel> channel;
-    makeObject<CNetworkProtoTCP>()->connect(server(), patience(), channel.out());
+    makeObject<CNetworkProtoTCP>()->connect(endpoint, patience(), channel.out());
     return channel;
   }
 

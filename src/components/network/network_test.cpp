@@ -780,8 +780,10 @@ TEST_F(Network, AServerIsRecognizedByItsKeyUnderAnotherAddress) {
   // A server with a key of its own. Who was never met may be anybody.
   ASSERT_TRUE(platform::removeFile(nativePath(ospGetUserConfDir()) + "/server.key"));
   const CXString otherServer = configureFreePort();
+  // While the process starts, the settings that it shares may name the default port, where another server may run.
+  const Endpoint endpoint = BareClient::server();
   const StepProcess process = kServe.start({otherServer.toUtf8()});
-  ASSERT_TRUE(eventually([&] { return BareClient::openChannel() || !takeError(); }));
+  ASSERT_TRUE(eventually([&] { return BareClient::openChannel(endpoint) || !takeError(); }));
   EXPECT_EQ(identity->recognizeServer(kServerClass, otherServer, address_), E_FAIL);
   EXPECT_EQ(takeError(), number(HandshakeError::kServerChanged));
   EXPECT_EQ(identity->recognizeServer(kServerClass, otherServer, "stranger"), S_OK);

@@ -392,10 +392,13 @@ TEST(StillImage, ShowsFramesAndLayersAsPages) {
                                       "-dispose Previous ( -size 2x2 xc:#0F0 -repage 4x2+2+0 ) -size 1x1 xc:#000",
                                       "gif")),
             (Pages{"001 001 ", "100 001 ", "111 010 ", "000 001 "}));
-  for (const char* compression : {"RLE", "None", "Zip"}) {
+  for (const char* compression : {"RLE", "None"}) {
     EXPECT_EQ(halvesOfPages(makePicture(layers + "-compress " + compression, "psd")),
               (Pages{"001 001 ", "100 111 ", "111 010 "}));
   }
+  // ImageMagick 7 deflates the flat picture, too, which is not supported.
+  EXPECT_THAT(halvesOfPages(makePicture(layers + "-compress Zip", "psd")),
+              testing::ElementsAre(testing::AnyOf("001 001 ", ""), "100 111 ", "111 010 "));
   EXPECT_EQ(halvesOfPages(makePicture(layers + "-colorspace CMYK", "psd")), (Pages{"000 000 ", "100 111 ", "111 010 "}))
       << "printed blue is dark";
   for (const char* compression : {"RLE", "None", "Zip"}) {
