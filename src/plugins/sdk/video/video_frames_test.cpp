@@ -20,6 +20,8 @@ class VideoFramesTest : public testing::Test {
     const std::string path = folder_ / name;
     Arguments command = {"ffmpeg", "-nostdin", "-v", "error", "-y", "-f", "lavfi", "-i", "testsrc2=d=2:s=" + size};
     command.insert(command.end(), arguments.begin(), arguments.end());
+    // For each format of a bare stream, newer versions of ffmpeg take only the codec that gave it its name.
+    if (!name.ends_with(".flv")) command.insert(command.end(), {"-f", "rawvideo"});
     command.push_back(path);
     runTool(command);
     return path;
