@@ -14,6 +14,7 @@
 #include "interfaces/catalog/catalog_properties.h"
 #include "model/files/collection_spec.h"
 #include "services/preferences/application_preferences.h"
+#include "tests/support/late_input.h"
 #include "tests/support/test_resources.h"
 #include "ui/dialogs/generic_dialogs.h"
 
@@ -84,6 +85,23 @@ TEST_F(CategoryViewTest, FollowsAWorkerAndKeepsTheSelectionOnItsCategory) {
   EXPECT_THAT(pane.selected(), ElementsAre());
   // This report is still on its way when the view goes.
   zoo.category("Late");
+}
+
+TEST_F(CategoryViewTest, AClickThatHadToWaitHitsWhatWasSeenThen) {
+  Pane pane(*this, {&zoo});
+  gui::Widget& tree = *pane.tree().GetPlatformWindow();
+  const gui::Point place = pane.pointOn("Places");
+  const auto see = [&] { tree.grab(); };  // Painting may wait for longer than the test.
+  see();
+  const auto before = std::chrono::steady_clock::now();
+  std::this_thread::sleep_for(std::chrono::milliseconds(2));  // Events tell no finer time.
+  zoo.category("Birds");
+  ASSERT_THAT(pane.rows(), ElementsAre("Zoo", " Animals", " Birds", " Places"));
+  see();
+  clickLate(tree, place, before);
+  EXPECT_THAT(pane.selected(), ElementsAre("Places"));
+  click(tree, place);
+  EXPECT_THAT(pane.selected(), ElementsAre("Birds"));
 }
 
 TEST_F(CategoryViewTest, CreatesRenamesAndDeletesInSightOfASecondWindow) {
