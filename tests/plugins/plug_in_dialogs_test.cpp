@@ -26,12 +26,10 @@
 #include "services/values/asset_collections.h"
 #include "tests/support/file_dialog_input.h"
 #include "tests/support/filter_rig.h"
-#include "tests/support/gui.h"
+#include "tests/support/program_with_user.h"
 #include "tests/support/results.h"
 #include "tests/support/started_model.h"
 #include "tests/support/tagged_record.h"
-#include "tests/support/test_resources.h"
-#include "tests/support/test_runtime.h"
 #include "ui/list/list_control.h"
 #include "ui/list/list_view.h"
 
@@ -45,15 +43,8 @@ constexpr CLSID kMacBinaryStore = "353F0BB1-60C8-11D6-B649-0050BAEBA6C7"_guid;
 constexpr CLSID kMacVolumeStore = "A5298D51-4643-11D2-8F00-0000C0E166DC"_guid;
 constexpr CLSID kUnixVolumeStore = "C22551B1-11F7-11D4-9FC6-0080AD783050"_guid;
 
-class PlugInDialogs : public GuiTest {
+class PlugInDialogs : public GuiTestWithUser {
  protected:
-  PlugInDialogs() {
-    ProductInfo product = testProductInfo();
-    product.hasUI = true;
-    updSetInfo(product);
-  }
-  ~PlugInDialogs() override { updSetInfo(testProductInfo()); }
-
   /// A user who does `steps` in the next dialog and then presses `button`.
   static WhenDialogShows user(std::function<void(CUI_Dialog&)> steps, int32_t button = kDialogOK) {
     return WhenDialogShows([=](CUI_Dialog& dialog) {

@@ -7,7 +7,6 @@
 #include "base/values/pack_access.h"
 #include "cataloging/run/asset_helpers.h"
 #include "cataloging/run/cataloger.h"
-#include "interfaces/catalog/catalog_properties.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/fields/common_fields.h"
 #include "interfaces/users/permission_names.h"
@@ -19,7 +18,8 @@
 #include "services/users/authentication_manager.h"
 #include "services/users/cached_properties.h"
 #include "tests/served/client_program.h"
-#include "tests/served/server_fixture.h"
+#include "tests/served/server_with_users.h"
+#include "tests/support/central_folder.h"
 #include "tests/support/results.h"
 #include "tests/support/started_model.h"
 #include "tests/support/versioning_stores.h"
@@ -28,22 +28,8 @@ namespace {
 
 using namespace record_field_uid;
 
-class ColleaguesWork : public ServerFixture, public StartedModel {
+class ColleaguesWork : public ServerWithUsers, public StartedModel {
  protected:
-  CRefPtr<CServer> addUser(const std::string& name, const std::string& role = "Editors") const {
-    Program adding({CATALOG_SERVER, "--folder", serverFolder_, "--port", port(), "--user", name, role},
-                   std::string(kPassword) + "\npw\n");
-    EXPECT_EQ(adding.waitForEnd(), 0) << testing::PrintToString(adding.lines());
-    CRefPtr<CServer> server;
-    EXPECT_TRUE(CServer::connectToServer(address_, name, "pw", nullptr, server.out())) << pendingErrorCode();
-    return server;
-  }
-  CRefPtr<CServer> connect() const {
-    CRefPtr<CServer> server;
-    EXPECT_TRUE(CServer::connectToServer(address_, kAdministrator, kPassword, nullptr, server.out()))
-        << pendingErrorCode();
-    return server;
-  }
   static CRefPtr<CCatalogCollection> open(CServer* server) {
     int32_t id = 0;
     CRefPtr<CCatalogCollection> catalog;
@@ -68,7 +54,7 @@ TEST_F(ColleaguesWork, IsNotCheckedInWithTheFolderOfItsWorkingCopy) {
   folder_.write("plans/plan.txt", "first");
   makeCatalog("Team", "plans");
   ASSERT_NO_FATAL_FAILURE(start());
-  const auto administrator = connect();
+  const auto administrator = logOn();
   ASSERT_NO_FATAL_FAILURE(addCheckOutFields(administrator));
   const auto ann = addUser("ann");
   const auto bob = addUser("bob");
@@ -115,7 +101,7 @@ TEST_F(ColleaguesWork, IsCheckedInWhereItWasCheckedOut) {
   folder_.write("laptop/plan.txt", "private");
   makeCatalog("Team", "plans");
   ASSERT_NO_FATAL_FAILURE(start());
-  const auto administrator = connect();
+  const auto administrator = logOn();
   ASSERT_NO_FATAL_FAILURE(addCheckOutFields(administrator));
   const auto ann = addUser("ann");
   const auto catalog = open(ann);
@@ -168,7 +154,7 @@ TEST_F(ColleaguesWork, StaysRelatedToADocumentThatIsReadAgain) {
   const std::string path = referTo("1.txt");
   makeCatalog("Team", "plans");
   ASSERT_NO_FATAL_FAILURE(start());
-  const auto server = connect();
+  const auto server = logOn();
   const auto catalog = open(server);
   CAppEnv* env = nullptr;
   CRefPtr<CPictaraSession> session;
@@ -205,8 +191,7 @@ TEST_F(ColleaguesWork, StaysRelatedToADocumentThatIsReadAgain) {
 TEST_F(ColleaguesWork, StaysInTheCentralFolderWhenSomebodyElseMayOnlyAdd) {
   becomeClientProgram();
   folder_.write("others/a.txt", "text");
-  const std::string central = folder_.write("central/plan.txt", "");
-  std::filesystem::remove(central);
+  const std::string central = folder_ / "central/plan.txt";
   const std::string plan = folder_.write("plans/plan.txt", "first");
   makeCatalog("Team", "others");
   ASSERT_NO_FATAL_FAILURE(start());
@@ -225,16 +210,8 @@ TEST_F(ColleaguesWork, StaysInTheCentralFolderWhenSomebodyElseMayOnlyAdd) {
         .CatalogAssets(nullptr, assets, {}, 0, nullptr, nullptr, CCataloger::kNoCategory, false, nullptr);
     catalog->reset();
   };
-  const auto administrator = connect();
-  add(administrator, [&](CAppEnv* env, ICatalog* catalog) {
-    CInterfacePtr<ICatalogProperties> properties;
-    CInterfacePtr<IAssetAccess> folder;
-    ASSERT_OK(catalog->getPropertiesObject(properties.out()));
-    ASSERT_OK(env->assetStoreMgr->CreateFileAssetAccess(folder_ / "central", folder.out()));
-    ASSERT_OK(properties->setCentralAssetLocation(cataloging::assetOf(env, folder)));
-    ASSERT_OK(properties->setCentralAssetLocationUsage(2));
-    ASSERT_OK(properties->save());
-  });
+  const auto administrator = logOn();
+  add(administrator, [&](CAppEnv* env, ICatalog* catalog) { setCentralFolder(env, catalog, folder_ / "central"); });
   ASSERT_EQ(readTestFile(central), "first");
 
   CRefPtr<CAuthenticationManager> users;

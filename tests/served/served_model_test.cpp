@@ -56,7 +56,7 @@
 #include "services/users/cached_properties.h"
 #include "services/users/user_context.h"
 #include "tests/served/client_program.h"
-#include "tests/served/server_fixture.h"
+#include "tests/served/server_with_users.h"
 #include "tests/support/asset_managers.h"
 #include "tests/support/gui.h"
 #include "tests/support/results.h"
@@ -68,7 +68,7 @@ namespace {
 
 using namespace std::chrono_literals;
 
-class ServedModel : public ServerFixture, public StartedModel {
+class ServedModel : public ServerWithUsers, public StartedModel {
  protected:
   void SetUp() override {
     becomeClientProgram();
@@ -111,16 +111,6 @@ class ServedModel : public ServerFixture, public StartedModel {
     int32_t count = -1;
     records->countRecords(&count);
     return count;
-  }
-
-  /// Logged on, with the password "pw".
-  CRefPtr<CServer> addUser(const std::string& name, const std::string& role) const {
-    Program adding({CATALOG_SERVER, "--folder", serverFolder_, "--port", port(), "--user", name, role},
-                   std::string(kPassword) + "\npw\n");
-    EXPECT_EQ(adding.waitForEnd(), 0) << testing::PrintToString(adding.lines());
-    CRefPtr<CServer> server;
-    EXPECT_TRUE(CServer::connectToServer(address_, name, "pw", nullptr, server.out())) << pendingErrorCode();
-    return server;
   }
 
   CRefPtr<CServer> connection_;
@@ -450,10 +440,8 @@ TEST_F(ServedModel, RefusesStrangersAndLetsAViewerOnlyLook) {
   CRefPtr<CServer> bob;
   EXPECT_FALSE(CServer::connectToServer(address_, kAdministrator, "wrong", nullptr, bob.out()));
   uerIgnoreError();
-  Program adding({CATALOG_SERVER, "--folder", serverFolder_, "--port", port(), "--user", "bob", "Viewers"},
-                 std::string(kPassword) + "\nlook\n");
-  ASSERT_EQ(adding.waitForEnd(), 0) << testing::PrintToString(adding.lines());
-  ASSERT_TRUE(CServer::connectToServer(address_, "bob", "look", nullptr, bob.out())) << pendingErrorCode();
+  bob = addUser("bob", "Viewers");
+  ASSERT_TRUE(bob);
 
   int32_t id = 0;
   EXPECT_FALSE(bob->addNew_silent({}, nullptr, "Bob.kcf", &id));
@@ -479,9 +467,7 @@ TEST_F(ServedModel, AGuestLooksAndMakesNoCatalogs) {
   CRefPtr<CServer> guest;
   EXPECT_FALSE(CServer::connectToServer(address_, "", "", nullptr, guest.out())) << "no record has the guest's name";
   uerIgnoreError();
-  Program adding({CATALOG_SERVER, "--folder", serverFolder_, "--port", port(), "--user", "visitor", "Viewers"},
-                 std::string(kPassword) + "\nunused\n");
-  ASSERT_EQ(adding.waitForEnd(), 0) << testing::PrintToString(adding.lines());
+  createUser("visitor", "Viewers");
   ASSERT_TRUE(CServer::connectToServer(address_, "", "", nullptr, guest.out())) << pendingErrorCode();
   int32_t id = 0;
   EXPECT_FALSE(guest->addNew_silent({}, nullptr, "Guest.kcf", &id));
@@ -787,12 +773,10 @@ TEST_F(ServedModel, WhatAUserSeesFollowsTheRolesAtOnce) {
   };
   std::map<std::string, Seat> seats;
   for (const auto& [name, role] : {std::pair("ann", "East"), {"bob", "West"}}) {
-    Program adding({CATALOG_SERVER, "--folder", serverFolder_, "--port", port(), "--user", name, role},
-                   std::string(kPassword) + "\npw\n");
-    ASSERT_EQ(adding.waitForEnd(), 0) << testing::PrintToString(adding.lines());
     Seat& seat = seats[name];
-    ASSERT_TRUE(CServer::connectToServer(address_, name, "pw", nullptr, seat.server.out())) << pendingErrorCode();
-    ASSERT_TRUE(seat.server->openCatalogByID(idOf("North"), nullptr, seat.north.out())) << pendingErrorCode();
+    seat.server = addUser(name, role);
+    ASSERT_TRUE(seat.server && seat.server->openCatalogByID(idOf("North"), nullptr, seat.north.out()))
+        << pendingErrorCode();
   }
   const auto categoriesOf = [&](const char* name) {
     CRefPtr<CCatalogCollection> opened;

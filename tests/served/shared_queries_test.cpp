@@ -11,7 +11,7 @@
 #include "model/server/server.h"
 #include "model/session/pictara_session.h"
 #include "services/sets/named_sets.h"
-#include "tests/served/server_fixture.h"
+#include "tests/served/server_with_users.h"
 #include "tests/support/started_model.h"
 
 namespace {
@@ -20,7 +20,7 @@ using namespace std::chrono_literals;
 using finding::QueryText;
 using finding::SavedQueries;
 
-class UsersOfAServer : public ServerFixture {
+class UsersOfAServer : public ServerWithUsers {
  protected:
   struct User {
     CRefPtr<CServer> server;
@@ -32,9 +32,9 @@ class UsersOfAServer : public ServerFixture {
     copies("photos", 1);
     makeCatalog("Photos", "photos");
     ASSERT_NO_FATAL_FAILURE(start());
-    ASSERT_NO_FATAL_FAILURE(logOn(users_[0], "ann", "Managers"));
-    ASSERT_NO_FATAL_FAILURE(logOn(users_[1], "bob", "Managers"));
-    ASSERT_NO_FATAL_FAILURE(logOn(users_[2], "eve", "Viewers"));
+    ASSERT_NO_FATAL_FAILURE(seat(users_[0], "ann", "Managers"));
+    ASSERT_NO_FATAL_FAILURE(seat(users_[1], "bob", "Managers"));
+    ASSERT_NO_FATAL_FAILURE(seat(users_[2], "eve", "Viewers"));
   }
   void TearDown() override {
     for (User& user : users_) {
@@ -44,12 +44,9 @@ class UsersOfAServer : public ServerFixture {
     if (server_) stop();
   }
 
-  void logOn(User& user, const std::string& name, const std::string& role) const {
-    Program adding({CATALOG_SERVER, "--folder", serverFolder_, "--port", port(), "--user", name, role},
-                   std::string(kPassword) + "\npw\n");
-    ASSERT_EQ(adding.waitForEnd(), 0) << testing::PrintToString(adding.lines());
-    ASSERT_TRUE(CServer::connectToServer(address_, name, "pw", nullptr, user.server.out())) << pendingErrorCode();
-    ASSERT_TRUE(user.server->getPictaraSession(user.session.out()));
+  void seat(User& user, const std::string& name, const std::string& role) const {
+    user.server = addUser(name, role);
+    ASSERT_TRUE(user.server && user.server->getPictaraSession(user.session.out()));
   }
 
   /// Each name with the text, and a star for what is shared.

@@ -6,7 +6,6 @@
 #include "base/values/pack_access.h"
 #include "base/values/value_objects.h"
 #include "interfaces/assets/zip_assets.h"
-#include "interfaces/catalog/catalog_properties.h"
 #include "interfaces/options/option_keys.h"
 #include "model/record/record_list.h"
 #include "operations/saving/related_records.h"
@@ -14,6 +13,7 @@
 #include "services/sets/asset_handling_sets.h"
 #include "services/values/asset_collections.h"
 #include "tests/support/cataloging_rig.h"
+#include "tests/support/central_folder.h"
 #include "tests/support/test_pictures.h"
 
 namespace {
@@ -82,12 +82,7 @@ TEST_F(ArchivedAgain, OnlyWhatHasGoneLosesItsRecord) {
 }
 
 TEST_F(ArchivedAgain, AnotherArchiveInItsPlaceHasRecordsOfItsOwn) {
-  files_.write("central/.keep", "");
-  CInterfacePtr<ICatalogProperties> properties;
-  ASSERT_EQ(catalog()->getPropertiesObject(properties.out()), S_OK);
-  properties->setCentralAssetLocation(assetOf(env_, access("central")));
-  properties->setCentralAssetLocationUsage(2);
-  ASSERT_EQ(properties->save(), S_OK);
+  ASSERT_NO_FATAL_FAILURE(setCentralFolder(env_, catalog(), files_ / "central"));
 
   std::vector<Report> earlier;
   for (const char* text : {"last week", "this week"}) {

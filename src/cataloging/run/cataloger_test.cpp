@@ -18,7 +18,6 @@
 #include "cataloging/run/record_templates.h"
 #include "cataloging/run/sub_asset_links.h"
 #include "interfaces/assets/file_asset_access.h"
-#include "interfaces/catalog/catalog_properties.h"
 #include "interfaces/errors/error_info.h"
 #include "interfaces/options/option_ids.h"
 #include "model/fields/field_def.h"
@@ -32,6 +31,7 @@
 #include "services/utilities/identifiers.h"
 #include "services/values/asset_collections.h"
 #include "tests/support/cataloging_rig.h"
+#include "tests/support/central_folder.h"
 #include "tests/support/second_process.h"
 #include "tests/support/silent_asset.h"
 #include "tests/support/test_pictures.h"
@@ -395,12 +395,7 @@ TEST_F(Cataloger, PresetsNewRecords) {
 
 TEST_F(Cataloger, CopiesIntoTheCentralFolder) {
   files_.write("a.txt", "text");
-  fs::create_directories(files_ / "store/central");
-  CInterfacePtr<ICatalogProperties> properties;
-  ASSERT_EQ(catalog()->getPropertiesObject(properties.out()), S_OK);
-  properties->setCentralAssetLocation(assetOf(env_, access("store/central")));
-  properties->setCentralAssetLocationUsage(2);
-  ASSERT_EQ(properties->save(), S_OK);
+  ASSERT_NO_FATAL_FAILURE(setCentralFolder(env_, catalog(), files_ / "store/central"));
 
   const auto tag = record(run("a.txt").at(0).recordID);
   EXPECT_TRUE(isSameAsset(accessOf(env_, tag), access("store/central/a.txt")));
@@ -505,12 +500,7 @@ TEST_F(Cataloger, CopiesIntoTheCentralFolder) {
 }
 
 TEST_F(Cataloger, KeepsTheCopiesOfPhotosWhoseFolderIsFilledAnew) {
-  fs::create_directories(files_ / "central");
-  CInterfacePtr<ICatalogProperties> properties;
-  ASSERT_EQ(catalog()->getPropertiesObject(properties.out()), S_OK);
-  properties->setCentralAssetLocation(assetOf(env_, access("central")));
-  properties->setCentralAssetLocationUsage(2);
-  ASSERT_EQ(properties->save(), S_OK);
+  ASSERT_NO_FATAL_FAILURE(setCentralFolder(env_, catalog(), files_ / "central"));
   const auto change = [&](const char* tag) {
     runTool({"exiftool", "-q", "-overwrite_original", tag, files_ / "in/1.jpg"});
   };

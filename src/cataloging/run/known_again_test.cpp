@@ -4,10 +4,10 @@
 #include <filesystem>
 
 #include "base/file/path.h"
-#include "interfaces/catalog/catalog_properties.h"
 #include "interfaces/values/id_list.h"
 #include "operations/selection/asset_files.h"
 #include "tests/support/cataloging_rig.h"
+#include "tests/support/central_folder.h"
 
 namespace {
 
@@ -66,11 +66,7 @@ TEST_F(KnownAgain, InTheCentralFolderAtAnyDepth) {
   const char* const sorted[] = {"Pics/1.txt", "Pics/2019/Rome/Forum/1.txt"};
   for (const char* name : sorted) files_.write(name, name);
   fs::create_directory_symlink("Pics/2019", files_ / "link");
-  CInterfacePtr<ICatalogProperties> properties;
-  ASSERT_EQ(catalog()->getPropertiesObject(properties.out()), S_OK);
-  properties->setCentralAssetLocation(assetOf(env_, access("Pics")));
-  properties->setCentralAssetLocationUsage(2);
-  ASSERT_EQ(properties->save(), S_OK);
+  ASSERT_NO_FATAL_FAILURE(setCentralFolder(env_, catalog(), files_ / "Pics"));
 
   EXPECT_EQ(run("link/Rome").size(), 1u);
   EXPECT_EQ(run("Pics").size(), 2u);
@@ -79,12 +75,7 @@ TEST_F(KnownAgain, InTheCentralFolderAtAnyDepth) {
 }
 
 TEST_F(KnownAgain, UnlessAnotherScanOrMovieLiesWhereItLay) {
-  files_.write("central/.keep", "");
-  CInterfacePtr<ICatalogProperties> properties;
-  ASSERT_EQ(catalog()->getPropertiesObject(properties.out()), S_OK);
-  properties->setCentralAssetLocation(assetOf(env_, access("central")));
-  properties->setCentralAssetLocationUsage(2);
-  ASSERT_EQ(properties->save(), S_OK);
+  ASSERT_NO_FATAL_FAILURE(setCentralFolder(env_, catalog(), files_ / "central"));
 
   const auto replace = [this](const std::string& name, const char* content) {
     fs::remove(files_ / name);

@@ -7,22 +7,13 @@
 #include "components/component_error.h"
 #include "components/errors/error_dialogs.h"
 #include "platform/system/file.h"
-#include "tests/support/gui.h"
-#include "tests/support/test_resources.h"
-#include "tests/support/test_runtime.h"
+#include "tests/support/program_with_user.h"
 #include "ui/list/list_control.h"
 
 namespace {
 
-class ErrorOutput : public GuiTest {
+class ErrorOutput : public GuiTestWithUser {
  protected:
-  ErrorOutput() {
-    ProductInfo product = testProductInfo();
-    product.hasUI = true;
-    updSetInfo(product);
-  }
-  ~ErrorOutput() override { updSetInfo(testProductInfo()); }
-
   struct Fault {
     Fault(const char* message, const char* record = "", const char* file = "")
         : message(message), record(record), file(file) {}

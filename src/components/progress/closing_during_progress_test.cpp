@@ -1,80 +1,36 @@
 // The user closes the program while an operation shows how far it has come.
-#include <thread>
-
-#include "base/com/registry.h"
-#include "components/progress/progress_window.h"
-#include "framework/events/event.h"
-#include "interfaces/values/progress.h"
-#include "tests/support/gui.h"
-#include "tests/support/test_resources.h"
-#include "tests/support/test_runtime.h"
+#include "components/progress/progress_test_support.h"
 
 namespace {
 
-/// Notes what comes to it, and asks before it closes.
-struct Desk : ZT_Window {
-  using ZT_Window::ZT_Window;
-  bool OnKeyDown(uint16_t key, const ZT_Event& event) override {
-    if (event.IsCharacter()) done += static_cast<char>(key);
-    return true;
-  }
+/// Asks before it closes.
+struct AskingDesk : progress_testing::Desk {
+  using Desk::Desk;
   bool OKToCloseWindow() override {
     done += isOperating ? "<closed too early>" : "<asked>";
     return false;
   }
-  std::string done;
-  bool isOperating = false;
 };
 
-class ClosingDuringProgress : public GuiTest {
+class ClosingDuringProgress : public progress_testing::DuringProgress<AskingDesk> {
  protected:
-  ClosingDuringProgress() {
-    ProductInfo product = testProductInfo();
-    product.hasUI = true;
-    updSetInfo(product);
+  /// Types before and after it.
+  std::string afterClosing(const std::function<void()>& close, bool withDialog = true) {
+    const auto input = [&] {
+      typeText(u"a");
+      close();
+      typeText(u"b");
+    };
+    return afterOperation(input, withDialog);
   }
-  ~ClosingDuringProgress() override { updSetInfo(testProductInfo()); }
-
-  /// Types and closes during an operation, and answers what has come of it when that is over.
-  std::string afterOperation(const std::function<void()>& close, bool withDialog = true) {
-    auto* const desk = openWindow<Desk>("Desk");
-    desk->GetShell()->activate();
-    handleEvents();
-    desk->isOperating = true;
-    auto progress = createInstance<IProgress>(CLSID_ProgressDialog);
-    progress->init(nullptr, true, true);
-    if (withDialog) progress->setValue(kProgressShowNow);
-    typeText(u"a");
-    close();
-    typeText(u"b");
-    if (!withDialog) progress->setValue(kProgressShowNow);
-    for (int step = 0; step < 5; ++step) {
-      std::this_thread::sleep_for(std::chrono::milliseconds(40));
-      progress->addValue(1);
-    }
-    progress->isCancelled(&isCancelled);
-    progress = nullptr;
-    desk->isOperating = false;
-    // There is no window manager to give the keyboard back.
-    frame->GetShell()->activate();
-    handleEvents();
-    ZT_M_Commander::SwitchTarget(desk);
-    typeText(u".");
-    EXPECT_TRUE(runUntil([&] { return desk->done.ends_with('.'); }));
-    const std::string done = desk->done;
-    delete desk;
-    return done;
-  }
-
-  bool isCancelled = false;
 };
 
 TEST_F(ClosingDuringProgress, ComesInItsTurn) {
   const auto closeFrame = [this] { clickCloseBox(*frame->GetShell()); };
-  EXPECT_EQ(afterOperation(closeFrame), "a<asked>b.");
-  EXPECT_EQ(afterOperation(closeFrame, false), "a<asked>b.") << "before its dialog was there";
+  EXPECT_EQ(afterClosing(closeFrame), "a<asked>b.");
+  EXPECT_EQ(afterClosing(closeFrame, false), "a<asked>b.") << "before its dialog was there";
   const auto quit = [this] { thenRun([this] { application.DoMenuCommand(kCmd_Quit); }); };
-  EXPECT_EQ(afterOperation(quit), "a<asked>b.") << "by a command";
+  EXPECT_EQ(afterClosing(quit), "a<asked>b.") << "by a command";
   EXPECT_FALSE(isCancelled);
 }
 
@@ -86,9 +42,9 @@ TEST_F(ClosingDuringProgress, IsNotMeantForTheDialogThatHasOpenedMeanwhile) {
     closeDialog();
     closeDialog();
   };
-  EXPECT_EQ(afterOperation(pressAltF4), "a<asked>b.");
+  EXPECT_EQ(afterClosing(pressAltF4), "a<asked>b.");
   EXPECT_FALSE(isCancelled);
-  EXPECT_EQ(afterOperation(closeDialog), "ab.");
+  EXPECT_EQ(afterClosing(closeDialog), "ab.");
   EXPECT_TRUE(isCancelled) << "by its close box";
 }
 

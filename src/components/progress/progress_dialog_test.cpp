@@ -5,21 +5,12 @@
 #include "base/thread/main_thread.h"
 #include "components/progress/progress_window.h"
 #include "interfaces/values/progress.h"
-#include "tests/support/gui.h"
-#include "tests/support/test_resources.h"
-#include "tests/support/test_runtime.h"
+#include "tests/support/program_with_user.h"
 
 namespace {
 
-class Progress : public GuiTest {
+class Progress : public GuiTestWithUser {
  protected:
-  Progress() {
-    ProductInfo product = testProductInfo();
-    product.hasUI = true;
-    updSetInfo(product);
-  }
-  ~Progress() override { updSetInfo(testProductInfo()); }
-
   CInterfacePtr<IProgress> progress = createInstance<IProgress>(CLSID_ProgressDialog);
 };
 

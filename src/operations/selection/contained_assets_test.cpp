@@ -5,10 +5,10 @@
 #include "cataloging/run/sub_asset_links.h"
 #include "operations/operations_error.h"
 #include "operations/references/xml_asset_ref.h"
-#include "operations/selection/questions_test_support.h"
 #include "operations/selection/relocated_files.h"
 #include "operations/selection/selection_test_support.h"
 #include "platform/system/file_system.h"
+#include "tests/support/program_with_user.h"
 #include "tests/support/test_pictures.h"
 
 namespace {
@@ -30,14 +30,6 @@ class ContainedAssetsTest : public SelectionTest {
     require(CCataloger(env, first.catalog, first.collection->peekICategories())
                 .CatalogAssets(nullptr, assets, {}, 0, hear, &ids, CCataloger::kNoCategory, false, nullptr));
     require(ids.size() == 3);
-  }
-
-  SelectedRecord recordOf(int32_t id) {
-    return {.session = session,
-            .env = env,
-            .catalog = first.catalog,
-            .categories = first.collection->peekICategories(),
-            .tag = stored(first, id).as<IAssetTag>()};
   }
 
   CSelectionHelper on(int32_t id) {
@@ -77,7 +69,7 @@ TEST_F(ContainedAssetsTest, StayWithAFileThatCannotGo) {
 
 TEST_F(ContainedAssetsTest, AreLocatedByTheirFile) {
   std::filesystem::rename(files / "old", files / "new");
-  const SelectedRecord one = recordOf(ids[1]);
+  const SelectedRecord one = recordOf(first, ids[1]);
   const AssetPtr found = assetInFile(one, file(files / "new/z.cbz"));
   ASSERT_TRUE(found);
   EXPECT_FALSE(assetInFile(one, file(files / "a.txt")));
@@ -85,16 +77,17 @@ TEST_F(ContainedAssetsTest, AreLocatedByTheirFile) {
   RelocatedFiles relocated;
   relocated.add(one, found);
   ASSERT_TRUE(CCataloger(env, first.catalog, one.categories).UpdateAssetRef(one.tag, found, false));
-  EXPECT_EQ(localFilePath(containerOf(cataloging::accessOf(env, recordOf(ids[1]).tag))), CXString(files / "new/z.cbz"));
-  const AssetPtr other = relocated.find(recordOf(ids[2]));
+  EXPECT_EQ(localFilePath(containerOf(cataloging::accessOf(env, recordOf(first, ids[1]).tag))),
+            CXString(files / "new/z.cbz"));
+  const AssetPtr other = relocated.find(recordOf(first, ids[2]));
   ASSERT_TRUE(other);
   CXString name;
   other->GetName(&name);
   EXPECT_EQ(name, u"b.txt");
-  EXPECT_TRUE(relocated.find(recordOf(ids[0])));
+  EXPECT_TRUE(relocated.find(recordOf(first, ids[0])));
 
-  const cataloging::SubAssetLinks links(env, [&](int32_t id) { return recordOf(id).tag; });
-  EXPECT_EQ(links.recordsBelow(recordOf(ids[0]).tag).size(), 2u) << "still its contents";
+  const cataloging::SubAssetLinks links(env, [&](int32_t id) { return recordOf(first, id).tag; });
+  EXPECT_EQ(links.recordsBelow(recordOf(first, ids[0]).tag).size(), 2u) << "still its contents";
 }
 
 /// A question may stay open for long.

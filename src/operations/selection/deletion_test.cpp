@@ -3,9 +3,9 @@
 
 #include "operations/catalogs/catalog_helpers.h"
 #include "operations/operations_error.h"
-#include "operations/selection/questions_test_support.h"
 #include "operations/selection/selection_test_support.h"
 #include "platform/system/file_system.h"
+#include "tests/support/program_with_user.h"
 
 namespace {
 

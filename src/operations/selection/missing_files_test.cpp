@@ -1,10 +1,10 @@
 // A record whose file is missing waits for that file, and shows no other one that gets its name.
 #include <filesystem>
 
-#include "interfaces/catalog/catalog_properties.h"
 #include "operations/catalogs/catalog_helpers.h"
 #include "operations/saving/record_saving.h"
 #include "operations/selection/selection_test_support.h"
+#include "tests/support/central_folder.h"
 
 namespace {
 
@@ -60,14 +60,7 @@ TEST_F(MissingFiles, LeaveTheirNamesToNoCopyOfACategory) {
 }
 
 TEST_F(MissingFiles, LeaveTheirNamesToNoCopyInTheFolderOfAStrictCatalog) {
-  CInterfacePtr<ICatalogProperties> properties;
-  CInterfacePtr<IAsset> location;
-  ASSERT_OK(first.catalog->getPropertiesObject(properties.out()));
-  ASSERT_OK(env->assetStoreMgr->NewAsset(location.out()));
-  ASSERT_OK(location->SetFromAssetAccess(file(target.path())));
-  ASSERT_OK(properties->setCentralAssetLocation(location));
-  ASSERT_OK(properties->setCentralAssetLocationUsage(3));
-  ASSERT_OK(properties->save());
+  ASSERT_NO_FATAL_FAILURE(setCentralFolder(env, first.catalog, target.path(), CentralFolderUse::kStrict));
   EXPECT_TRUE(duSynchronizeStrictCatalog(stored(first, copied).as<IAssetTag>().get(), env, 0));
   EXPECT_TRUE(isStillMissing());
   EXPECT_EQ(readTestFile(pathOf(first, copied)), "picture");

@@ -35,14 +35,6 @@ class OtherComputers : public SelectionTest {
       require(SUCCEEDED(tag->setAsset(asset)));
     });
   }
-
-  SelectedRecord recordOf(int32_t id) {
-    return {.session = session,
-            .env = env,
-            .catalog = first.catalog,
-            .categories = first.collection->peekICategories(),
-            .tag = stored(first, id).as<IAssetTag>()};
-  }
 };
 
 TEST_F(OtherComputers, KeepTheirRecordsWhenAFileOfThisOneIsMoved) {
@@ -54,7 +46,7 @@ TEST_F(OtherComputers, KeepTheirRecordsWhenAFileOfThisOneIsMoved) {
   ASSERT_TRUE(helper.MoveSelectedAssets(false, nullptr));
   EXPECT_EQ(helper.countFailedRecords(), 1);
   for (const int32_t id : {own, sharing}) EXPECT_EQ(pathOf(first, id), target / "1.jpg");
-  EXPECT_EQ(referencedFile(env, recordOf(other).tag)->path, files / "1.jpg");
+  EXPECT_EQ(referencedFile(env, recordOf(first, other).tag)->path, files / "1.jpg");
 }
 
 TEST_F(OtherComputers, KeepTheirRecordsWhenAFileOfThisOneIsLocated) {
@@ -64,9 +56,9 @@ TEST_F(OtherComputers, KeepTheirRecordsWhenAFileOfThisOneIsLocated) {
   const int32_t other = addShared("1.jpg", true);
   std::filesystem::rename(files / "1.jpg", target / "1.jpg");
   RelocatedFiles relocated;
-  relocated.add(recordOf(own), file(target / "1.jpg"));
-  EXPECT_TRUE(relocated.find(recordOf(sharing)));
-  EXPECT_FALSE(relocated.find(recordOf(other)));
+  relocated.add(recordOf(first, own), file(target / "1.jpg"));
+  EXPECT_TRUE(relocated.find(recordOf(first, sharing)));
+  EXPECT_FALSE(relocated.find(recordOf(first, other)));
 }
 
 }  // namespace

@@ -17,13 +17,6 @@ TEST_F(SelectionTest, LocatedFilesLeadToNoPhotoOfTheSameName) {
     require(platform::setFileTimes(files / names[i], kTimes[i], {}));
   }
   require(onAll().UpdateSelectedAssetTags(nullptr, true, false));
-  const auto recordOf = [&](int index) {
-    return SelectedRecord{.session = session,
-                          .env = env,
-                          .catalog = first.catalog,
-                          .categories = first.collection->peekICategories(),
-                          .tag = stored(first, ids[index]).as<IAssetTag>()};
-  };
   const auto place = [&](int index, const std::string& bytes, const platform::Timestamp& time) {
     require(platform::setFileTimes(target.write(names[index], bytes), time, {}));
     platform::removeFile(files / names[index]);
@@ -35,14 +28,15 @@ TEST_F(SelectionTest, LocatedFilesLeadToNoPhotoOfTheSameName) {
   const auto found = [&](const RelocatedFiles& relocated) {
     std::string result;
     for (int i = 1; i < 4; ++i) {
-      if (relocated.find(recordOf(i))) result += names[i][0];
+      if (relocated.find(recordOf(first, ids[i]))) result += names[i][0];
     }
     return result;
   };
   RelocatedFiles relocated;
-  relocated.add(recordOf(0), file(target / names[0]));
+  relocated.add(recordOf(first, ids[0]), file(target / names[0]));
   EXPECT_EQ(found(relocated), "2");
-  relocated.add(recordOf(2), file(target / names[2]));  // The user has shown that one copy has lost its time.
+  relocated.add(recordOf(first, ids[2]),
+                file(target / names[2]));  // The user has shown that one copy has lost its time.
   EXPECT_EQ(found(relocated), "23");
 }
 

@@ -15,7 +15,6 @@
 #include "cataloging/run/asset_helpers.h"
 #include "cataloging/run/cataloger.h"
 #include "interfaces/assets/asset_versions.h"
-#include "interfaces/catalog/catalog_properties.h"
 #include "interfaces/errors/error_info.h"
 #include "interfaces/pixmap/pixmap.h"
 #include "interfaces/plugins/plug_in_ids.h"
@@ -33,6 +32,7 @@
 #include "operations/selection/selection_test_support.h"
 #include "operations/selection/versions.h"
 #include "platform/com/com_object.h"
+#include "tests/support/central_folder.h"
 #include "tests/support/failing_disk.h"
 #include "tests/support/full_disk.h"
 #include "tests/support/test_pictures.h"
@@ -381,14 +381,7 @@ TEST_F(SelectionTest, WhoMayNotChangeTheRecordLeavesItsFileAlone) {
 
 TEST_F(SelectionTest, AStrictCatalogKeepsRecordsAndAssetsTogether) {
   add(first, "a");
-  CInterfacePtr<ICatalogProperties> properties;
-  CInterfacePtr<IAsset> location;
-  ASSERT_OK(first.catalog->getPropertiesObject(properties.out()));
-  ASSERT_OK(env->assetStoreMgr->NewAsset(location.out()));
-  ASSERT_OK(location->SetFromAssetAccess(file(files.path())));
-  ASSERT_OK(properties->setCentralAssetLocation(location));
-  ASSERT_OK(properties->setCentralAssetLocationUsage(3));
-  ASSERT_OK(properties->save());
+  ASSERT_NO_FATAL_FAILURE(setCentralFolder(env, first.catalog, files.path(), CentralFolderUse::kStrict));
 
   onAll().DeleteSelectedAssetTags(false);
   EXPECT_EQ(SavedError::take().code(), 46069);

@@ -63,6 +63,14 @@ class SelectionTest : public testing::Test {
     return tag.as<IAssetInformation>();
   }
 
+  SelectedRecord recordOf(OpenCatalog& catalog, int32_t id) {
+    return {.session = session,
+            .env = env,
+            .catalog = catalog.catalog,
+            .categories = catalog.collection->peekICategories(),
+            .tag = stored(catalog, id).as<IAssetTag>()};
+  }
+
   std::string pathOf(OpenCatalog& catalog, int32_t id) {
     CInterfacePtr<IAsset> asset;
     AssetPtr access;

@@ -6,8 +6,6 @@
 #include "tests/support/test_runtime.h"
 #include "ui/dialogs/dialog.h"
 
-namespace selection_testing {
-
 /// Its questions show.
 class ProgramWithUser : public TestProgram {
  public:
@@ -19,4 +17,4 @@ class ProgramWithUser : public TestProgram {
   ~ProgramWithUser() { updSetInfo(testProductInfo()); }
 };
 
-}  // namespace selection_testing
+class GuiTestWithUser : public testing::Test, public ProgramWithUser {};
