@@ -3,8 +3,7 @@
 #include <algorithm>
 
 #include "platform/media/importers/exif.h"
-#include "platform/media/importers/importer.h"
-#include "platform/media/importers/source_reader.h"
+#include "platform/media/importers/movie_boxes.h"
 
 namespace media {
 namespace {
@@ -23,30 +22,22 @@ std::string momentInExifBlock(ByteSource& source) {
   return readExifMoment(exif);
 }
 
-/// Movies, and photos that are built like them.
 std::string momentInBoxes(ByteSource& source) {
-  constexpr int kMostBoxes = 1000;
-  SourceReader reader(source, std::endian::big);
-  uint64_t next = 0;
-  for (int count = 0; count < kMostBoxes && next < source.size(); ++count) {
-    reader.seek(next);
-    uint64_t size = reader.u32();
-    std::array<uint8_t, 4> type{};
-    reader.read(type);
-    if (size == 1) size = uint64_t{reader.u32()} << 32 | reader.u32();
-    if (startsWith(type, "meta")) return momentInExifBlock(source);
-    if (startsWith(type, "mvhd")) {
-      const bool isLong = reader.u8() != 0;
-      reader.skip(3);
-      const uint64_t high = isLong ? reader.u32() : 0;
-      const uint64_t created = high << 32 | reader.u32();
-      return created != 0 ? "movie of " + std::to_string(created) : std::string();
+  std::string moment;
+  visitBoxes(source, [&](std::span<const uint8_t> type, SourceReader& reader) {
+    if (startsWith(type, "meta")) {
+      moment = momentInExifBlock(source);
+      return true;
     }
-    const bool isOuter = startsWith(type, "moov");
-    require(isOuter || (size >= reader.position() - next && size <= source.size()));
-    next = isOuter ? reader.position() : next + size;
-  }
-  return {};
+    if (!startsWith(type, "mvhd")) return false;
+    const bool isLong = reader.u8() != 0;
+    reader.skip(3);
+    const uint64_t high = isLong ? reader.u32() : 0;
+    const uint64_t created = high << 32 | reader.u32();
+    if (created != 0) moment = "movie of " + std::to_string(created);
+    return true;
+  });
+  return moment;
 }
 
 std::string momentIn(ByteSource& source, const FileHead& head) {

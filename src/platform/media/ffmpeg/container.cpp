@@ -1,7 +1,7 @@
 #include "platform/media/ffmpeg/container.h"
 
 #include "platform/media/ffmpeg/flash_source.h"
-#include "platform/media/importers/failure.h"
+#include "platform/media/importers/movie_boxes.h"
 
 namespace media {
 namespace {
@@ -21,6 +21,32 @@ constexpr uint64_t kMostBytesPerPixel = 8;
 /// No packed sound or picture consists of zeros.
 bool isPacked(const AVStream& stream) { return av_get_bits_per_sample(stream.codecpar->codec_id) == 0; }
 
+bool isQuickTime(const AVFormatContext& format) { return std::string_view(format.iformat->name).starts_with("mov,"); }
+
+/// AV_NOPTS_VALUE when the header doesn't tell it, or only that of a movie's first fragment.
+int64_t durationInHeader(ByteSource& source) {
+  int64_t duration = AV_NOPTS_VALUE;
+  const auto note = [&](std::span<const uint8_t> type, SourceReader& reader) {
+    if (startsWith(type, "mvex")) duration = AV_NOPTS_VALUE;
+    if (startsWith(type, "mvhd")) {
+      const bool isLong = reader.u8() != 0;
+      reader.skip(isLong ? 19 : 11);
+      const uint32_t unitsPerSecond = reader.u32();
+      const uint64_t high = isLong ? reader.u32() : 0;
+      const uint64_t units = high << 32 | reader.u32();
+      const bool isKnown = units > 0 && units < (isLong ? INT64_MAX : UINT32_MAX) && unitsPerSecond > 0;
+      if (isKnown) duration = av_rescale(static_cast<int64_t>(units), AV_TIME_BASE, unitsPerSecond);
+    }
+    return startsWith(type, "mvex");
+  };
+  try {
+    visitBoxes(source, note);
+  } catch (const Failure&) {
+    // The boxes behind it can be cut off.
+  }
+  return duration;
+}
+
 }  // namespace
 
 Container::Container(ByteSource& source, std::string_view extension)
@@ -33,6 +59,8 @@ Container::Container(ByteSource& source, std::string_view extension)
   if (isInOrder() && hasNoLength && leaveOutZeros()) openFormat(extension);
 
   AVFormatContext* const format = get();
+  // From version 7 on, FFmpeg adds up the frames instead, and leaves out a pause before the last ones.
+  if (format->duration == AV_NOPTS_VALUE && isQuickTime(*format)) format->duration = durationInHeader(source_);
   // Finding the streams' properties decodes some frames.
   std::vector<AVDictionary*> limits(format->nb_streams);
   for (AVDictionary*& limit : limits) av_dict_set_int(&limit, "max_pixels", kMaxFramePixels, 0);
@@ -65,7 +93,7 @@ void Container::openFormat(std::string_view extension) {
 void Container::readOnly(const AVStream& wanted) {
   // Formats without a table of all packets pass over those of others one by one. That is no search for a packet's end,
   // so each has to be handed out.
-  if (!std::string_view(format_->iformat->name).starts_with("mov,")) return;
+  if (!isQuickTime(*format_)) return;
   for (AVStream* stream : streams()) {
     if (stream != &wanted) stream->discard = AVDISCARD_ALL;
   }

@@ -62,6 +62,8 @@ Track describeTrack(AVFormatContext* format, AVStream& stream) {
   if (stream.duration > 0) track.duration = static_cast<double>(stream.duration) * av_q2d(stream.time_base);
   if (codec.codec_type == AVMEDIA_TYPE_VIDEO) track.size = shownSize(format, stream);
   if (track.kind == TrackKind::kVideo) {
+    // The frames of such a file hold the sound too, which only some versions of FFmpeg leave out.
+    if (format->iformat->name == std::string_view("dv")) track.bitRate = 0;
     const AVRational rate = av_guess_frame_rate(format, &stream, nullptr);
     track.frameRate = rate.den > 0 ? av_q2d(rate) : 0;
   }

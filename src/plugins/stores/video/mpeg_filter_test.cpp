@@ -33,15 +33,13 @@ class VideoFilter : public testing::Test {
   struct Probed {
     double width = 0;  ///< With square pixels.
     double height = 0;
-    double frameRate = 0;
     double duration = 0;  ///< This and the next are 0 when ffprobe cannot tell.
     double bitRate = 0;
   };
   Probed probe(const std::string& name) const {
-    const auto output =
-        platform::runForOutput({"ffprobe", "-v", "error", "-select_streams", "v:0", "-show_entries",
-                                "stream=width,height,sample_aspect_ratio,r_frame_rate:format=duration,bit_rate", "-of",
-                                "flat", folder_ / name});
+    const auto output = platform::runForOutput({"ffprobe", "-v", "error", "-select_streams", "v:0", "-show_entries",
+                                                "stream=width,height,sample_aspect_ratio:format=duration,bit_rate",
+                                                "-of", "flat", folder_ / name});
     const std::string text = output ? output->output : std::string();
     const auto valueOf = [&](const std::string& key) {
       const size_t found = text.find(key + '=');
@@ -55,8 +53,7 @@ class VideoFilter : public testing::Test {
       return number / divisor;
     };
     const double aspect = valueOf("sample_aspect_ratio");
-    return {valueOf("width") * (aspect > 0 ? aspect : 1), valueOf("height"), valueOf("r_frame_rate"),
-            valueOf("duration"), valueOf("bit_rate")};
+    return {valueOf("width") * (aspect > 0 ? aspect : 1), valueOf("height"), valueOf("duration"), valueOf("bit_rate")};
   }
   CInterfacePtr<NotingRecord> read(const std::string& name, std::string_view bytes) const {
     return readWith(loadFilter(CLSID_MPEGFilter, options_), memoryAsset(CXString(name), bytesOf(bytes)));
@@ -95,10 +92,10 @@ TEST_F(VideoFilter, TellsTheMeasuresOfEveryFormatAsFfprobeDoes) {
     const auto record = read(name, encode(name, options, hasSound));
     ASSERT_TRUE(record);
     EXPECT_EQ(record->texts[kFileFormat], CXString(format));
-    const Probed probed = name.ends_with(".yuv") ? Probed{352, 288, 25} : probe(name);
+    const Probed probed = name.ends_with(".yuv") ? Probed{352, 288} : probe(name);
     EXPECT_NEAR(record->numbers[kWidth] * 72, probed.width, 0.01);
     EXPECT_NEAR(record->numbers[kHeight] * 72, probed.height, 0.01);
-    EXPECT_NEAR(record->numbers[kFrameRate], probed.frameRate, 0.01);
+    EXPECT_NEAR(record->numbers[kFrameRate], 25, 0.01);
     EXPECT_NEAR(record->numbers[kDuration], probed.duration > 0 ? probed.duration : 6, 0.1);
     if (const double total = record->numbers[kTotalBitRate]; total > 0 && probed.bitRate > 0) {
       EXPECT_NEAR(total, probed.bitRate / 1000, 1);
