@@ -342,13 +342,7 @@ Words wordsIn(const std::string& line) {
   return words;
 }
 
-}  // namespace
-
-int main() {
-  setenv("QT_QPA_PLATFORM", "offscreen", 0);
-  startTestRuntime();
-  const records_testing::StartedModel model;
-  gui::ensureApplication();
+void workUntilInputEnds() {
   User user;
   bool ended = false;
   const std::jthread reader([&] {
@@ -357,4 +351,15 @@ int main() {
     gui::post([&] { ended = true; });
   });
   while (!ended) user.wait();
+}
+
+}  // namespace
+
+int main() {
+  setenv("QT_QPA_PLATFORM", "offscreen", 0);
+  startTestRuntime();
+  const records_testing::StartedModel model;
+  gui::ensureApplication();
+  workUntilInputEnds();
+  gui::endApplication();  // At exit it would be too late for windows that are left.
 }

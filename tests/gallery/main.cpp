@@ -3,13 +3,24 @@
 #include "tests/support/gui.h"
 #include "tests/support/test_runtime.h"
 
-int main(int argc, char** argv) {
-  startTestRuntime();
-  gui::ensureApplication();
+namespace {
+
+bool work(const char* screenshot) {
   TestProgram program;
   Gallery gallery(&program.application);
   settleEvents();
-  if (argc > 1) return saveScreenshot(*gallery.window->GetShell(), argv[1]) ? EXIT_SUCCESS : EXIT_FAILURE;
+  if (screenshot) return saveScreenshot(*gallery.window->GetShell(), screenshot);
   const auto window = gallery.window->GetWeakPointer();
   while (!window.expired()) program.application.HandleNextEvent(true);
+  return true;
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+  startTestRuntime();
+  gui::ensureApplication();
+  const bool isDone = work(argc > 1 ? argv[1] : nullptr);
+  gui::endApplication();  // At exit it would be too late for windows that are left.
+  return isDone ? EXIT_SUCCESS : EXIT_FAILURE;
 }
