@@ -28,14 +28,13 @@ class SharedQueries : public WindowOnCatalog {
 
   SavedQueries saved() const { return {window->GetSession(), LayoutKind::kRecords}; }
 
-  /// Each step is for the dialog that follows the one before.
-  void answer(std::deque<Step> steps) {
+  /// Each step is for the dialog that follows the one before, which may take a while to close.
+  void answer(std::deque<Step> steps, const std::weak_ptr<ZT_Window>& before = {}) {
     if (steps.empty()) return;
-    const Step step = steps.front();
-    steps.pop_front();
-    user_.emplace_back([this, step, steps = std::move(steps)](CUI_Dialog& dialog) {
-      answer(steps);
-      step(dialog);
+    user_.emplace_back([this, steps = std::move(steps), before](CUI_Dialog& dialog) {
+      if (before.lock().get() == dialog.GetWindow()) return answer(steps, before);
+      answer({steps.begin() + 1, steps.end()}, dialog.GetWindow()->GetWeakPointer());
+      steps.front()(dialog);
     });
   }
 
