@@ -65,6 +65,7 @@ class HeldInput final : public QObject {
   void keepWhile(std::function<bool()> isBusy, QObject* window, const QEvent& event);
   /// Whether it has waited, and is on its way now.
   bool isSent(const QEvent& event) const { return &event == sent_; }
+  bool isSending() const { return sent_; }
   bool waitsForWork() const { return work_ && !events_.empty(); }
   /// Whether something waits, and it is not the turn of what the caller is handling.
   bool isWaiting() const;

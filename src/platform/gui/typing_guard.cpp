@@ -36,6 +36,8 @@ constexpr auto kCommandEcho = 250ms;
 constexpr auto kAnswerPause = 500ms;
 /// What an input method hands over once more follows that soon.
 constexpr auto kComposedEcho = 250ms;
+/// Between two syllables it has nothing to show for a moment, and hands over the first one before it shows the next.
+constexpr auto kComposedStep = 30ms;
 /// Window managers take a moment to hand the keyboard back. What keeps the program busy meanwhile, such as a save over
 /// a slow line, delays the checks, and so doesn't count.
 constexpr auto kFocusCheck = 10ms;
@@ -82,6 +84,9 @@ Clock::time_point gReturnsUntil;
 bool gIsFinishing = false;
 /// What an input method is composing.
 QString gComposing;
+/// Whether that was begun behind a question or behind keys that wait, and so belongs behind them.
+bool gComposesForLater = false;
+Clock::time_point gLastComposed;
 /// What the first of them waits for, since it could not be used at its first try.
 std::function<bool()> gWork;
 
@@ -195,6 +200,9 @@ bool guardKey(Guarded* guarded, const QWidget* window, const QKeyEvent& key) {
                      : question ? late || (window && isInputBlocked(window->focusWidget()))
                                 : late || !gWaiting.empty();
   if (waits && !isModifier(key) && key.type() == QEvent::KeyPress) {
+    // Some input methods pass a command on in the middle of a word, which comes before it.
+    if (!isTyping(key) && !gComposing.isEmpty() && QGuiApplication::focusObject())
+      QGuiApplication::inputMethod()->commit();
     keepForText(key);
   }
   return guarded || waits;
@@ -202,13 +210,20 @@ bool guardKey(Guarded* guarded, const QWidget* window, const QKeyEvent& key) {
 
 // ---- Afterwards
 
+/// A command may open a question or load other texts, and end a syllable in the middle. Who makes a pause there has
+/// finished it.
+bool waitsForSyllable(const QEvent& event) {
+  const bool isCommand = event.type() == QEvent::KeyPress && !isTyping(static_cast<const QKeyEvent&>(event));
+  return isCommand && Clock::now() - gLastComposed < (gComposing.isEmpty() ? kComposedStep : kAnswerPause);
+}
+
 /// One by one, since each may open the next question, for which the others wait.
 void replay() {
   if (gWaiting.empty() || questionOverText()) return;
   QWidget* const place = QApplication::focusWidget();
   // Who uses another program meanwhile comes back to what he has typed.
   const bool isAway = !QGuiApplication::focusWindow();
-  const bool isBusy = isAway || isInputBlocked(place) || (gWork && gWork());
+  const bool isBusy = isAway || isInputBlocked(place) || (gWork && gWork()) || waitsForSyllable(*gWaiting.front());
   const bool isReady = place && (gReplayHasBegun || takesText(place)) && !isBusy;
   if (!isReady && !isBusy && --gFocusChecksLeft < 0) return gWaiting.clear();
   QTimer::singleShot(isReady ? 0ms : kFocusCheck, qApp, replay);
@@ -248,6 +263,14 @@ void passOn(const QEvent& text) {
   passOn(std::move(texts));
 }
 
+/// Whether the text field that has the keyboard is not, or not yet, the one for what is being composed.
+bool composesForLater() {
+  const HeldInput& held = HeldInput::instance();
+  const bool isEarlier =
+      gReplayed || !gWaiting.empty() || questionOverText() || held.waitsForWork() || held.isSending();
+  return gComposesForLater && isEarlier;
+}
+
 /// When the keyboard goes elsewhere, Qt hands over what is being composed. Some input methods then do the same, and the
 /// next text would begin with it.
 bool isHandedOverAgain(const QInputMethodEvent& event) {
@@ -255,6 +278,10 @@ bool isHandedOverAgain(const QInputMethodEvent& event) {
   static Clock::time_point time;
   const QString text = event.commitString();
   const QString before = std::exchange(gComposing, event.preeditString());
+  gLastComposed = Clock::now();
+  if (!gComposing.isEmpty() && (before.isEmpty() || !text.isEmpty())) {
+    gComposesForLater = questionOverText() || !gWaiting.empty() || HeldInput::instance().waitsForWork();
+  }
   if (!gComposing.isEmpty()) handedOver.clear();
   if (text.isEmpty()) return false;
   if (before.isEmpty() && text == handedOver && Clock::now() - time < kComposedEcho) return true;
@@ -270,7 +297,7 @@ bool guardComposed(const QWidget& widget, bool isOnItsWay, QInputMethodEvent& ev
   HeldInput& held = HeldInput::instance();
   const bool isKept = window && held.keepsTextsOf(*window);
   // What was being composed before a question opened still goes to the text behind it.
-  const bool isLast = !isKept && (questionOverText() || gWaiting.empty());
+  const bool isLast = !isKept && !composesForLater() && (questionOverText() || gWaiting.empty());
   if (&event == gReplayed || gIsFinishing || (!isOnItsWay && isLast)) return false;
   if (!event.commitString().isEmpty()) {
     QInputMethodEvent composed;
@@ -353,7 +380,7 @@ bool guardWidgetEvent(QObject* receiver, QEvent& event) {
   if (type == QEvent::InputMethod) {
     auto& composed = static_cast<QInputMethodEvent&>(event);
     const bool isAgain = &event != gReplayed && isHandedOverAgain(composed);
-    if (isAgain && !isBetween && gWaiting.empty()) return true;
+    if (isAgain) return true;
     return guardComposed(widget, isOnItsWay, composed);
   }
   auto& query = static_cast<QInputMethodQueryEvent&>(event);
@@ -404,7 +431,7 @@ TypingGuard::~TypingGuard() {
 }
 
 void finishComposing() {
-  const QScopedValueRollback finishing(gIsFinishing, true);
+  const QScopedValueRollback finishing(gIsFinishing, !composesForLater());
   // Without a keyboard, which a Wayland compositor may lack, Qt's input method must not be asked.
   if (QGuiApplication::focusObject()) QGuiApplication::inputMethod()->commit();
 }
