@@ -4,7 +4,9 @@
 #include <QDialog>
 #include <QKeyEvent>
 #include <QPushButton>
+#include <QWindow>
 #include <atomic>
+#include <functional>
 #include <thread>
 
 #include "framework/text/multi_line_field.h"
@@ -125,6 +127,65 @@ TEST_F(InputMethod, PressesNoButtonForWhoeverTypesOn) {
     QCoreApplication::sendEvent(&save, &blank);
   }
   EXPECT_FALSE(isSaved);
+}
+
+/// What it shows while it composes, and what it hands over then.
+void compose(QWidget* place, const char* shown, const char* text = "") {
+  QInputMethodEvent event(shown, {});
+  event.setCommitString(text);
+  QCoreApplication::sendEvent(place, &event);
+}
+
+class CommandProbe final : public QObject {
+ public:
+  explicit CommandProbe(std::function<void()> onCommand) : onCommand_(std::move(onCommand)) {}
+
+ private:
+  bool eventFilter(QObject*, QEvent* event) override {
+    const bool isCommand = event->type() == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->key() == Qt::Key_F5;
+    if (isCommand) onCommand_();
+    return isCommand;
+  }
+
+  std::function<void()> onCommand_;
+};
+
+TEST_F(InputMethod, ComposesEachSyllableOnceAndInItsTurnWhileAQuestionOpensAndCloses) {
+  ZT_Window* const window = openWindow("Records");
+  auto* const field = new ZT_TextField_MultiLine(window, window, {10, 10, 200, 60}, false, false);
+  field->Show();
+  ZT_M_Commander::SwitchTarget(field);
+  settleEvents();
+  QWidget* const text = field->GetPlatformWindow()->native();
+  const auto typed = [&] { return field->GetTextAsString_Unicode().toUtf8(); };
+  std::string atCommand;
+  CommandProbe probe([&] { atCommand = typed(); });
+  text->installEventFilter(&probe);
+
+  compose(text, "\uB208");
+  {
+    QDialog question(window->GetShell()->native());
+    QPushButton save("Save", &question);
+    const gui::TypingGuard guard(&question);
+    compose(text, "", "\uB208");
+    question.show();
+    settleEvents();
+    // The input method had not heard yet that this has been taken.
+    compose(&save, "", "\uB208");
+    compose(&save, "\uAE38");
+    compose(&save, "", "\uAE38");
+    QKeyEvent command(QEvent::KeyPress, Qt::Key_F5, Qt::NoModifier);
+    QCoreApplication::sendEvent(question.windowHandle(), &command);
+    compose(&save, "\u3147");
+  }
+  ASSERT_TRUE(runUntil([&] { return typed() == "\uB208\uAE38"; }));
+  settleEvents();
+  EXPECT_EQ(atCommand, "");
+  compose(text, "\uC548");
+  compose(text, "", "\uC548");
+  ASSERT_TRUE(runUntil([&] { return typed().size() == 9; }));
+  EXPECT_EQ(atCommand, "\uB208\uAE38");
+  EXPECT_EQ(typed(), "\uB208\uAE38\uC548");
 }
 
 }  // namespace
