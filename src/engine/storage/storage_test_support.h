@@ -2,6 +2,7 @@
 #pragma once
 
 #include <map>
+#include <mutex>
 #include <random>
 
 #include "base/error/error.h"
@@ -34,6 +35,7 @@ class MemoryFileSystem final : public FileSystem {
 
   /// Gives `survivor` what the disk would hold after a power cut now.
   void cutPower(Loss loss, std::mt19937& random, MemoryFileSystem& survivor) {
+    const Lock lock(mutex_);
     for (const auto& [path, node] : nodes_) {
       Content& content = survivor.content(path) = node->synced;
       survivor.nodeAt(path)->identity = node->identity;
@@ -49,34 +51,44 @@ class MemoryFileSystem final : public FileSystem {
 
   std::unique_ptr<File> open(const std::string& path, OpenMode mode) override {
     beforeCall(true);
+    const Lock lock(mutex_);
     require(mode == OpenMode::kCreate || exists(path), Fault::kFileNotFound);
     if (mode == OpenMode::kCreate) nodes_.erase(path);
     return std::make_unique<MemoryFile>(*this, nodeAt(path));
   }
   std::unique_ptr<File> peek(const std::string& path) override {
     beforeCall(false);
+    const Lock lock(mutex_);
     require(exists(path), Fault::kFileNotFound);
     return std::make_unique<MemoryFile>(*this, nodeAt(path));
   }
   std::unique_ptr<File> createTemporary(std::string&) override {
     return std::make_unique<MemoryFile>(*this, std::make_shared<Node>());
   }
-  bool exists(const std::string& path) override { return nodes_.contains(path); }
+  bool exists(const std::string& path) override {
+    const Lock lock(mutex_);
+    return nodes_.contains(path);
+  }
   void remove(const std::string& path) override {
     beforeCall(true);
+    const Lock lock(mutex_);
     nodes_.erase(path);
   }
   void rename(const std::string& from, const std::string& to) override {
     beforeCall(true);
+    const Lock lock(mutex_);
     nodes_[to] = nodes_.extract(from).mapped();
   }
   std::vector<Entry> listFolderOf(const std::string&) override {
+    const Lock lock(mutex_);
     std::vector<Entry> entries;
     for (const auto& [path, node] : nodes_) entries.push_back({path, static_cast<uint32_t>(node->identity)});
     return entries;
   }
 
  private:
+  using Lock = std::lock_guard<std::recursive_mutex>;
+
   static constexpr uint32_t kSector = 512;
 
   /// Without bytes, a change of the size.
@@ -102,14 +114,19 @@ class MemoryFileSystem final : public FileSystem {
     MemoryFile(MemoryFileSystem& system, std::shared_ptr<Node> node) : system_(system), node_(std::move(node)) {}
 
     bool isWritable() const override { return !system_.readOnly && !isOthers(); }
-    uint64_t size() override { return node_->current.size(); }
+    uint64_t size() override {
+      const Lock lock(system_.mutex_);
+      return node_->current.size();
+    }
     void read(uint64_t offset, MutableBytes bytes) override {
       system_.beforeCall(false);
+      const Lock lock(system_.mutex_);
       std::ranges::fill(bytes, uint8_t{0});
       if (offset < size()) std::memcpy(bytes.data(), &node_->current[offset], std::min(bytes.size(), size() - offset));
     }
     void write(uint64_t offset, Bytes bytes) override {
       system_.beforeCall(true);
+      const Lock lock(system_.mutex_);
       require(!isOthers(), Fault::kWriteFailed);
       system_.bytesWritten += bytes.size();
       put(node_->current, offset, bytes);
@@ -118,6 +135,7 @@ class MemoryFileSystem final : public FileSystem {
     void resize(uint64_t newSize) override {
       constexpr uint64_t kCapacity = uint64_t{1} << 30;
       system_.beforeCall(true);
+      const Lock lock(system_.mutex_);
       require(!isOthers(), Fault::kWriteFailed);
       require(newSize <= kCapacity, Fault::kDiskFull);
       node_->current.resize(newSize);
@@ -125,6 +143,7 @@ class MemoryFileSystem final : public FileSystem {
     }
     void sync() override {
       system_.beforeCall(true);
+      const Lock lock(system_.mutex_);
       if (system_.failingSync > 0 && --system_.failingSync == 0) {
         if (!system_.remembersFailedSync) node_->current = node_->synced;
         node_->unsynced.clear();
@@ -135,6 +154,7 @@ class MemoryFileSystem final : public FileSystem {
     }
     uint64_t identity() override { return node_->identity; }
     std::string path() override {
+      const Lock lock(system_.mutex_);
       const auto found = std::ranges::find(system_.nodes_, node_, [](const auto& entry) { return entry.second; });
       return found == system_.nodes_.end() ? "" : found->first;
     }
@@ -148,12 +168,15 @@ class MemoryFileSystem final : public FileSystem {
   };
 
   std::shared_ptr<Node> nodeAt(const std::string& path) {
+    const Lock lock(mutex_);
     std::shared_ptr<Node>& node = nodes_[path];
     if (!node) node = std::make_shared<Node>();
     return node;
   }
 
   std::map<std::string, std::shared_ptr<Node>> nodes_;
+  /// Catalogs also write from a thread of their own. Not held during `beforeCall`, which may wait for others.
+  std::recursive_mutex mutex_;
 };
 
 inline constexpr size_t kTinyCache = 128 << 10;
