@@ -78,17 +78,16 @@ TEST_F(OthersEdits, ATextIsReplacedOnlyByWhoeverHasBeenToldOfIt) {
 
   othersEnter(kCaption, u"newer");
   int questions = 0;
-  std::optional<WhenDialogShows> second;
-  const WhenDialogShows first([&](CUI_Dialog& dialog) {
-    ++questions;
-    // While the question is open, the same happens again.
-    othersEnter(kCaption, u"newest");
-    second.emplace([&](CUI_Dialog& again) {
-      ++questions;
-      clickItem(again, kReplace);
-    });
-    clickItem(dialog, kReplace);
+  std::weak_ptr<ZT_Window> answered;  // May take a while to close.
+  gui::Timer user([&] {
+    CUI_Dialog* const dialog = frontDialog();
+    if (!dialog || !dialog->GetWindow()->IsVisible() || dialog->GetWindow() == answered.lock().get()) return;
+    answered = dialog->GetWindow()->GetWeakPointer();
+    // While the first question is open, the same happens again.
+    if (++questions == 1) othersEnter(kCaption, u"newest");
+    clickItem(*dialog, kReplace);
   });
+  user.start(std::chrono::milliseconds(20));
   EXPECT_TRUE(desk_->contents().SaveChanges());
   EXPECT_EQ(questions, 2);
   EXPECT_EQ(storedText(kCaption), "mine");
