@@ -28,6 +28,35 @@ TEST_F(CategoryCopy, HoldsWhatWasCopiedAndNothingFromAboveIt) {
   EXPECT_EQ(after, before + 1);
 }
 
+TEST_F(CategoryCopy, LeadsToTheOriginalsThatTheCatalogHas) {
+  const auto source = newCatalog();
+  const auto target = newCatalog("Other.kcf");
+  CRefPtr<CCategory> trips;
+  for (CCatalogCollection* catalog : {target.get(), source.get()}) {
+    CRefPtr<CCategories> tops, below;
+    CRefPtr<CCategory> places, rome, alias;
+    ASSERT_TRUE(catalog->getCategoryTree(tops.out()) && tops->newCategory("Places", places.out()) &&
+                places->getSubCategories(below.out()) && below->newCategory("Rome", rome.out()) &&
+                tops->newCategory("Trips", trips.out()) && trips->getSubCategories(below.out()) &&
+                below->newRelatedCategory("Roma", rome, alias.out()));
+  }
+  for (CCatalogCollection* catalog : {target.get(), source.get()}) {
+    CRefPtr<CCategories> tops, below;
+    CRefPtr<CCategory> places, rome, copy, alias, original;
+    int32_t before = 0;
+    int32_t after = 0;
+    ASSERT_TRUE(catalog->getCategoryTree(tops.out()) && tops->getCategory("Places", places.out()) &&
+                places->getSubCategories(below.out()) && below->getCategory("Rome", rome.out()) &&
+                tops->countCategory(&before));
+    ASSERT_TRUE(tops->addCategory({}, trips, copy.out())) << "error " << pendingErrorCode();
+    EXPECT_TRUE(copy->getSubCategories(below.out()) && below->getCategory("Roma", alias.out()) &&
+                alias->getOriginalCategory(original.out()));
+    EXPECT_TRUE(original && original->equals(rome));
+    EXPECT_TRUE(tops->countCategory(&after));
+    EXPECT_EQ(after, before + 1);
+  }
+}
+
 /// A folder has one category in a catalog.
 TEST_F(CategoryCopy, LeavesTheCategoryOfAFolderWhereItIs) {
   const auto collection = newCatalog();

@@ -1,5 +1,6 @@
 #include <array>
 #include <unordered_map>
+#include <unordered_set>
 
 #include "base/product/product_info.h"
 #include "base/resources/module_resources.h"
@@ -136,6 +137,14 @@ class CategoryImporter {
                                                                                        : std::nullopt;
   }
 
+  /// A category that is copied is made anew, with all below it. What follows are the originals of its aliases, and the
+  /// target may have these.
+  bool isCopied(const CategoryLine& line) {
+    const bool copied = !merge_ && (copied_.empty() || (line.parent && copied_.contains(*line.parent)));
+    if (copied) copied_.insert(line.id);
+    return copied;
+  }
+
   /// Not by the line's own ID: people copy lines to make further categories of them.
   std::optional<int32_t> findOrCreate(const CategoryLine& line, Origin* origin) {
     const auto creating = lockNewCategories(databaseOf(source_.catalog));
@@ -145,11 +154,15 @@ class CategoryImporter {
             : source_.asParent((line.parent ? mapID(*line.parent) : findAnywhere(line.parentName)).value_or(kTopLevel));
     int32_t id = 0;
     const bool isFolder = line.kind == kFolder && !line.folder.isEmpty();
-    // Several folders may have the same name, side by side.
-    const auto standsForAnother = [&] { return isFolder && std::ranges::count(imported, id) > 0; };
+    // Several folders may have the same name, side by side. And copies are at the top until all are there.
+    const auto standsForAnother = [&] {
+      return copies_.contains(id) || (isFolder && std::ranges::count(imported, id) > 0);
+    };
+    const bool copied = isCopied(line);
     if (const ErrorSilencer quiet;
         (isFolder && SUCCEEDED(tree_->findWindowsDirectoryCategory(line.folder, &id))) ||
-        (merge_ && tree_->getNamedKid(parent, line.name, &id) == S_OK && !standsForAnother())) {
+        (!copied && tree_->getNamedKid(parent, line.name, &id) == S_OK && !standsForAnother())) {
+      if (!merge_) *origin = Origin::kNamesake;
       return id;
     }
     CategoryLine free = line;
@@ -165,6 +178,7 @@ class CategoryImporter {
     }
     *origin = Origin::kCreated;
     if (FAILED(create(free, parent, &id))) return std::nullopt;
+    if (copied) copies_.insert(id);
     duReadCategoryMetadata(source_.env, source_.catalog, tree_, id);
     return id;
   }
@@ -260,6 +274,8 @@ class CategoryImporter {
   ImportSource& source_;
   ICategories* const tree_;
   const bool merge_;
+  std::unordered_set<int32_t> copied_;  ///< By their old IDs.
+  std::unordered_set<int32_t> copies_;  ///< By their new ones.
   std::unordered_map<int32_t, int32_t> newIDs_;
   std::vector<std::pair<int32_t, int32_t>> aliases_;  ///< The new ID, and the old one of the original.
   bool mergedByName_ = false;
