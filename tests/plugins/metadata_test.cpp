@@ -166,6 +166,39 @@ TEST_F(HostedFilters, AnUpdateReplacesOnlyWhatNobodyHasChanged) {
   }
 }
 
+TEST_F(HostedFilters, SavingLeavesInAFileWhatAnotherProgramHasChangedThere) {
+  CFieldDef caption;
+  ASSERT_TRUE(caption.initialize(env_, catalog(), LayoutKind::kRecords, kCaption) && caption.SetWhenSaving(true) &&
+              caption.Save());
+  const auto enter = [&](int32_t id, const GUID& field, const CXString& value) {
+    const auto tag = record(id);
+    ASSERT_OK(tag.as<IAssetInformation>()->setString(field, value));
+    ASSERT_TRUE(duSaveAssetTag(env_, tag, tWriteMetaMode::kNeverAsk, true));
+  };
+  const auto holds = [](const char* keywords, const char* text) {
+    return testing::AllOf(testing::HasSubstr(keywords), testing::HasSubstr(text));
+  };
+  files_.write("a.iptc", iptcFile("gull", "A bird"));
+  const int32_t id = run("a.iptc").at(0).recordID;
+  files_.write("a.iptc", iptcFile("puffin", "A bird"));
+  for (const char* text : {"Jonathan", "Livingston"}) {
+    enter(id, kCaption, text);
+    EXPECT_THAT(files_.read("a.iptc"), holds("puffin", text));
+  }
+  EXPECT_EQ(run("a.iptc").at(0).method, kAssetUpdated);
+  EXPECT_EQ(text(record(id), kKeywords) + u'/' + text(record(id), kCaption), u"puffin/Livingston");
+
+  // Nobody has emptied a field for which the file had nothing.
+  files_.write("b.iptc", iptcFile("gull", ""));
+  const int32_t other = run("b.iptc").at(0).recordID;
+  files_.write("b.iptc", iptcFile("gull", "A bird"));
+  enter(other, kKeywords, u"tern");
+  EXPECT_THAT(files_.read("b.iptc"), holds("tern", "A bird"));
+  EXPECT_EQ(run("b.iptc").at(0).method, kAssetUpdated);
+  enter(other, kCaption, u"");
+  EXPECT_THAT(files_.read("b.iptc"), testing::Not(testing::HasSubstr("A bird")));
+}
+
 TEST_F(HostedFilters, WhatHasBeenWrittenBackFollowsTheFileAgain) {
   const auto picture = makePicture("-size 8x8 xc:red", "jpg");
   const std::string path = files_.write("a.jpg", textOf(picture));

@@ -231,6 +231,20 @@ AssetNotes::Entries AssetNotes::entriesOf(IAssetTag* record) {
   return entries;
 }
 
+std::vector<GUID> AssetNotes::untouchedFields(IAssetTag* record) {
+  std::vector<GUID> untouched;
+  const auto notes = read(record);
+  if (!notes) return untouched;
+  const Values valueOf(record);
+  for (const Field& field : fields()) {
+    const auto value = valueOf(field);
+    const bool isAsGiven = value ? std::ranges::find(*notes, digestOf(field, *value)) != notes->end()
+                                 : sourceNotesIn(*notes, keyOf(field.uid)).empty();
+    if (isAsGiven) untouched.push_back(field.uid);
+  }
+  return untouched;
+}
+
 bool AssetNotes::keep(IAssetTag* record, CCatalogerAssetTag& tag, const Entries& entries) {
   const Values valueOf(record);
   const std::vector<Digest> former = read(record).value_or(std::vector<Digest>());
@@ -256,7 +270,8 @@ bool AssetNotes::keep(IAssetTag* record, CCatalogerAssetTag& tag, const Entries&
   return write(record, notes);
 }
 
-bool AssetNotes::takeAgain(IAssetTag* record, IAssetAccess* asset, std::span<const uint8_t> catalogReference) {
+bool AssetNotes::takeAgain(IAssetTag* record, IAssetAccess* asset, std::span<const uint8_t> catalogReference,
+                           std::span<const GUID> leftOut) {
   CInterfacePtr<IAssetTag> reading;
   const auto tag = makeObject<CCatalogerAssetTag>(env_, catalog_, nullptr, nullptr);
   if (FAILED(catalog_->newAssetTag(reading.out())) ||
@@ -279,7 +294,9 @@ bool AssetNotes::takeAgain(IAssetTag* record, IAssetAccess* asset, std::span<con
     } else {
       append(notes, sourceNotesIn(former, key));
     }
-    auto value = valueRead(field);
+    // What the asset has got from somebody else has yet to reach the record.
+    const bool isBehind = std::ranges::find(leftOut, field.uid) != leftOut.end();
+    auto value = isBehind ? std::nullopt : valueRead(field);
     if (!value && std::ranges::find(entries, field.uid, &Entry::field) == entries.end()) {
       value = valueOf(field);
     }

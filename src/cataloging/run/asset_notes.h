@@ -43,11 +43,16 @@ class AssetNotes {
   static bool takeNone(IAssetTag* record) { return write(record, {}); }
   /// What people have entered. In a record without notes that is everything, unless it has never been changed.
   Entries entriesOf(IAssetTag* record);
+  /// The fields that are as the asset has left them: with the value that it gave, or empty, as it had none. None in a
+  /// record without notes.
+  std::vector<GUID> untouchedFields(IAssetTag* record);
   /// After `tag` has updated the record: empties what the asset has no more, takes the notes anew, then puts back what
   /// people had entered.
   bool keep(IAssetTag* record, CCatalogerAssetTag& tag, const Entries& entries);
-  /// After the record's values have been written into its asset. Stores the notes of what the asset gives from now on.
-  bool takeAgain(IAssetTag* record, IAssetAccess* asset, std::span<const uint8_t> catalogReference);
+  /// After the record's values, but for those of the fields `leftOut`, have been written into its asset. Stores the
+  /// notes of what the asset gives from now on.
+  bool takeAgain(IAssetTag* record, IAssetAccess* asset, std::span<const uint8_t> catalogReference,
+                 std::span<const GUID> leftOut);
 
  private:
   using Digest = int64_t;

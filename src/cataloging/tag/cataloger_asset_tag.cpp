@@ -138,7 +138,11 @@ HRESULT CCatalogerAssetTag::isFieldAvailable(const GUID& field, bool* available)
 }
 
 HRESULT CCatalogerAssetTag::isFieldWrittenBack(const GUID& field, bool* wanted) {
-  *wanted = context_.step == CatalogingStep::kWritingBack && !targets(field).empty();
+  const GUID* const source = fieldWithValue(field);
+  const auto isMeant = [&](const tFieldMapEntry& target) {
+    return (!source || target.field == *source) && std::ranges::find(leftOut_, target.field) == leftOut_.end();
+  };
+  *wanted = context_.step == CatalogingStep::kWritingBack && std::ranges::any_of(targets(field), isMeant);
   return S_OK;
 }
 

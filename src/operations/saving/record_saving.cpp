@@ -94,14 +94,17 @@ bool claimsAsSideFile(IAssetStoreMgr* stores, const CLSID& id, IAssetAccess* ass
   return bridge && SUCCEEDED(bridge->IsMetadataAsset(asset, &claimed)) && claimed;
 }
 
-bool writeIntoAsset(CAppEnv* env, ICatalog* catalog, const WriteBack& back, CXString* reason) {
+/// Filters leave the fields `untouched` of the asset as they are.
+bool writeIntoAsset(CAppEnv* env, ICatalog* catalog, const WriteBack& back, std::span<const GUID> untouched,
+                    CXString* reason) {
   const ErrorKeeper keeper;
   const SavedError earlier = SavedError::take();
   const auto reference = catalogReferenceOf(catalog);
-  const bool written =
+  const bool isStored =
       reference && SUCCEEDED(env->assetStoreMgr->WriteMetadata(*reference, back.recordID, back.values, back.asset)) &&
-      SUCCEEDED(env->assetStoreMgr->PutAssetInformation(back.values, back.asset)) &&
-      SUCCEEDED(env->filterMgr->WriteAssetInformation(back.values, back.asset));
+      SUCCEEDED(env->assetStoreMgr->PutAssetInformation(back.values, back.asset));
+  for (const GUID& field : untouched) back.values->leaveOut(field);
+  const bool written = isStored && SUCCEEDED(env->filterMgr->WriteAssetInformation(back.values, back.asset));
   *reason = takePendingErrorText();
   earlier.restore();
   return written;
@@ -220,9 +223,13 @@ bool duWriteAssetTagMetadata(CAppEnv* env, ICatalog* catalog, ICategories* categ
   if (!back.values) return true;
   auto former = stateOf(env, catalog, categories, back.asset);
   const cataloging::KnownState known(env, catalog, queryInterface<IAssetInformation>(record));
+  // Another program may have written something new into an asset that has changed since.
+  const bool isCurrent = former && known.isCurrent(back.asset, *former);
   if (former) *former = known.beforeOwnChange(back.asset, *former);
+  cataloging::AssetNotes notes(env, catalog);
+  const std::vector<GUID> untouched = isCurrent ? std::vector<GUID>() : notes.untouchedFields(record);
   CXString reason;
-  const bool written = writeIntoAsset(env, catalog, back, &reason);
+  const bool written = writeIntoAsset(env, catalog, back, untouched, &reason);
   if (!written) {
     reportError(DataError::kNotWrittenBack, reason);
     CXString name;
@@ -231,7 +238,7 @@ bool duWriteAssetTagMetadata(CAppEnv* env, ICatalog* catalog, ICategories* categ
   }
   const ErrorSilencer quiet;
   if (const auto reference = catalogReferenceOf(catalog); written && reference && back.values->handsOutValues()) {
-    cataloging::AssetNotes(env, catalog).takeAgain(record, back.asset, *reference);
+    notes.takeAgain(record, back.asset, *reference, untouched);
   }
   const auto present = stateOf(env, catalog, categories, back.asset);
   if (former && present && *former != *present) followAsset(env, record, back.asset, *former, *present);
