@@ -567,14 +567,16 @@ const HostileRequest kRequests[] = {
     {"mary", "a copy in the place of another catalog",
      [](Client& client) -> std::string {
        client.catalog("Alpha");
-       return client.server(manager_message::kCopy, packs::record(manager_key::kDatabaseID, client.id,
-                                                                  manager_key::kLocation, CXString("Beta.kcf")));
+       return client.server(manager_message::kCopy,
+                            packs::record(manager_key::kDatabaseID, client.id, manager_key::kLocation,
+                                          CXString("Beta.kcf"), manager_key::kMayReplace, true));
      }},
     {"mary", "a copy in the place of one whose file is away",
      [](Client& client) -> std::string {
        client.catalog("Alpha");
-       return client.server(manager_message::kCopy, packs::record(manager_key::kDatabaseID, client.id,
-                                                                  manager_key::kLocation, CXString("Away.kcf")));
+       return client.server(manager_message::kCopy,
+                            packs::record(manager_key::kDatabaseID, client.id, manager_key::kLocation,
+                                          CXString("Away.kcf"), manager_key::kMayReplace, true));
      }},
     {"mary", "a name that is free", rename<kGamma>, "done"},
     {"mary", "the name of another catalog, as its mirror",

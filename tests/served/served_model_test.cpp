@@ -48,6 +48,8 @@
 #include "model/server/activity_monitor.h"
 #include "model/server/connect_to_server_dialog.h"
 #include "model/server/server.h"
+#include "model/server/server_catalog.h"
+#include "model/server/server_catalogs.h"
 #include "operations/selection/selection_helper.h"
 #include "platform/gui/composed_text.h"
 #include "platform/system/file_system.h"
@@ -291,8 +293,18 @@ TEST_F(ServedModel, TheAdministratorSharesCopiesAndBacksUp) {
   CRefPtr<CCatalogCollection> empty;
   ASSERT_TRUE(catalog->newEmptyCopy(serverFolder_ + "/catalogs/Empty.kcf", empty.out())) << pendingErrorCode();
   empty->reset();
-  EXPECT_FALSE(catalog->newEmptyCopy("Whole.kcf", empty.out())) << "nobody has been asked";
+  // Nobody has been asked whether the one that is there may go.
+  CRefPtr<CServerCatalogs> listed;
+  CRefPtr<CServerCatalog> restored;
+  ASSERT_TRUE(connection_->getServerCatalogs(listed.out())) << pendingErrorCode();
+  const std::string whole = readTestFile(serverFolder_ + "/catalogs/Whole.kcf");
+  for (const bool replaced :
+       {catalog->newEmptyCopy("Whole.kcf", empty.out()), catalog->convertTo("Whole.kcf", CLSID_DBSelector),
+        listed->restoreServerCatalog("Whole.kcf", "North.kbk", CLSID_DBSelector, restored.out())}) {
+    EXPECT_FALSE(replaced);
+  }
   uerIgnoreError();
+  EXPECT_TRUE(readTestFile(serverFolder_ + "/catalogs/Whole.kcf") == whole);
   EXPECT_TRUE(catalog->compress()) << pendingErrorCode();
   EXPECT_TRUE(catalog->rebuild()) << pendingErrorCode();
   north->reset();

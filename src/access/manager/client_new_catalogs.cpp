@@ -183,7 +183,9 @@ HRESULT CDBManagerClient::copyDatabase(int32_t sourceID, IProgress* progress) {
   const auto chooser = chooserFor(CLSID_DBSelector);
   const auto path = chooser ? askForPath<&IDBSelectorDialogs::askCopyPath, &IDBSelectorDialogs2::askCopyPath>(*chooser)
                             : std::nullopt;
-  return path ? copy(sourceID, newRequest(*path, chooser->engine, chooser->engineName), progress) : E_FAIL;
+  const auto request = path ? newRequest(*path, chooser->engine, chooser->engineName) : nullptr;
+  // The dialog has asked whether a file may be replaced.
+  return request && packs::put(request, kMayReplace, true) ? copy(sourceID, request, progress) : E_FAIL;
 }
 
 // ---- Engines

@@ -17,22 +17,23 @@ using namespace manager_key;
 
 namespace {
 
+/// What is there may be a catalog that is just closed. Only a user who has been asked agrees to its replacement.
+bool checkFree(IPack* request, const CXString& path) {
+  if (packs::find<bool>(request, kMayReplace).value_or(false)) return true;
+  if (platform::isMissing(nativePath(path), platform::Links::kKeep)) return true;
+  return errno == EEXIST ? fail(ManagerError::kFileExists, path) : failFileOperation(Error::kFileError, path);
+}
+
 /// Whether the user may have a catalog written there: not over another kind of file, and only the administrator outside
 /// the volumes of the server, or over a catalog that it lists, which may just be closed.
-bool checkTarget(IUserInfo* user, const CXString& path) {
+bool checkTarget(IUserInfo* user, IPack* request, const CXString& path) {
+  if (!checkFree(request, path)) return false;
   const std::string native = nativePath(path);
   if (!callers::describe(user).isAdministrator && !server_volumes::mayHoldCopies(path)) {
     return fail(AccessError::kNotAllowed, path);
   }
   return platform::isMissing(native) || server_volumes::isCatalogFile(native) ||
          fail(ManagerError::kFileIsNoCatalog, path);
-}
-
-/// An empty catalog replaces a file only for a client whose user has just agreed to it.
-bool checkFree(IPack* request, const CXString& path) {
-  if (packs::find<bool>(request, kMayReplace).value_or(false)) return true;
-  if (platform::isMissing(nativePath(path), platform::Links::kKeep)) return true;
-  return errno == EEXIST ? fail(ManagerError::kFileExists, path) : failFileOperation(Error::kFileError, path);
 }
 
 }  // namespace
@@ -85,13 +86,12 @@ HRESULT CDBManagerServer::addCatalog(const Request& request, bool isNew, const M
 HRESULT CDBManagerServer::addNew(const Request& request) {
   const CXString path = catalogPath(packs::get<CXString>(request.pack, kLocation).value_or(u""));
   const CXString pattern = packs::find<CXString>(request.pack, kTemplate).value_or(u"");
-  if (!checkFree(request.pack, path)) return E_FAIL;
+  if (!checkTarget(request.user, request.pack, path)) return E_FAIL;
   // It takes its name from the file. Whoever has rights in the other one would have them here too.
   const CXString name = nameOfNewCatalog(path);
   const auto taken = hasOtherCatalogNamed(name, path);
   if (!taken) return E_FAIL;
   if (*taken) return fail(ManagerError::kCatalogNameTaken, name);
-  if (!checkTarget(request.user, path)) return E_FAIL;
   return addCatalog(request, true, [&](IDBCmdsSilentSpecific* engine, IDatabase** database) {
     return engine->newCatalogSilent(pattern.isEmpty() ? pattern : catalogPath(pattern), path, database);
   });
@@ -107,7 +107,7 @@ HRESULT CDBManagerServer::addExisting(const Request& request) {
 HRESULT CDBManagerServer::addFromBackup(const Request& request) {
   const CXString path = catalogPath(packs::get<CXString>(request.pack, kLocation).value_or(u""));
   const auto backup = packs::get<CXString>(request.pack, kBackup);
-  if (!backup || !checkTarget(request.user, path)) return E_FAIL;
+  if (!backup || !checkTarget(request.user, request.pack, path)) return E_FAIL;
   return addCatalog(request, false, [&](IDBCmdsSilentSpecific* engine, IDatabase** database) {
     return engine->convertCatalogSilent(catalogPath(*backup), path, database);
   });
@@ -116,7 +116,7 @@ HRESULT CDBManagerServer::addFromBackup(const Request& request) {
 HRESULT CDBManagerServer::addCopy(const Request& request) {
   const CXString path = catalogPath(packs::get<CXString>(request.pack, kLocation).value_or(u""));
   const auto source = requireItem(packs::get<int32_t>(request.pack, kDatabaseID).value_or(-1));
-  if (!source || !checkFree(request.pack, path) || !checkTarget(request.user, path)) return E_FAIL;
+  if (!source || !checkTarget(request.user, request.pack, path)) return E_FAIL;
   return addCatalog(request, !source->holdsUsers, [&](IDBCmdsSilentSpecific* engine, IDatabase** database) {
     return engine->cloneCatalogSilent(source->database, path, database);
   });
@@ -127,7 +127,7 @@ HRESULT CDBManagerServer::copyDatabase(const Request& request) {
   const auto source = requireItem(packs::get<int32_t>(request.pack, kDatabaseID).value_or(-1));
   const auto engine = location && source ? selectEngine(request.pack) : std::nullopt;
   CInterfacePtr<IProgress> progress;
-  if (!engine || !checkTarget(request.user, catalogPath(*location)) ||
+  if (!engine || !checkTarget(request.user, request.pack, catalogPath(*location)) ||
       !remote::createProgressServer(request.sender, &progress)) {
     return E_FAIL;
   }
