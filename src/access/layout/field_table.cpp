@@ -3,8 +3,10 @@
 #include <algorithm>
 
 #include "access/database/database_error.h"
+#include "base/error/error_state.h"
 #include "base/language/language.h"
 #include "base/values/pack_access.h"
+#include "interfaces/database/guarded_changes.h"
 #include "interfaces/database/record_browser.h"
 #include "interfaces/database/string_list_table.h"
 
@@ -46,14 +48,48 @@ std::vector<int32_t> valuesIn(IRecord* record, int32_t fieldID) {
   return values;
 }
 
-bool storeValues(ITable* table, IRecord* record, int32_t fieldID, const std::vector<int32_t>& values) {
-  const auto change = newRecord();
-  int32_t id = 0;
-  return change && SUCCEEDED(record->getRecordID(&id)) &&
-         SUCCEEDED(values.empty() ? change->setUndefined(fieldID)
-                                  : change.as<IRecord3>()->putLongArray(fieldID, values.data(),
-                                                                        static_cast<int32_t>(values.size()))) &&
-         SUCCEEDED(table->updateRecord(id, change));
+bool putValues(IRecord* record, int32_t fieldID, const std::vector<int32_t>& values) {
+  return SUCCEEDED(values.empty() ? record->setUndefined(fieldID)
+                                  : queryInterface<IRecord3>(record)->putLongArray(
+                                        fieldID, values.data(), static_cast<int32_t>(values.size())));
+}
+
+/// From one list of values to another. It changes no record that has got others meanwhile.
+CInterfacePtr<IRecord> changeOfValues(int32_t fieldID, const std::vector<int32_t>& before,
+                                      const std::vector<int32_t>& after) {
+  auto change = newRecord();
+  const auto former = newRecord();
+  CInterfacePtr<IPack> values;
+  CInterfacePtr<IPack> formerValues;
+  const bool made = change && former && putValues(change, fieldID, after) && putValues(former, fieldID, before) &&
+                    SUCCEEDED(change->getValuesPack(values.out())) &&
+                    SUCCEEDED(former->getValuesPack(formerValues.out())) &&
+                    (packs::kind(values) != 0 || SUCCEEDED(values->initRecord())) &&
+                    packs::put(values, pseudo_field::kValuesBefore, formerValues.get());
+  return made ? change : nullptr;
+}
+
+/// Fails with `SaveError::kChangedByOthers` when somebody changes one of the records at the same time.
+bool replaceStoredValue(const FieldTable& fields, int32_t fieldID, bool indexed, int32_t oldValue,
+                        std::optional<int32_t> newValue) {
+  const auto query = indexed ? fields.queryEqual(fieldID, oldValue) : newQuery(fields.name);
+  const auto replace = [&](IRecord* record) {
+    const std::vector<int32_t> before = valuesIn(record, fieldID);
+    std::vector<int32_t> values = before;
+    // Those with nothing but the old value are changed all at once where the index finds them.
+    if (std::ranges::count(values, oldValue) == 0 || (indexed && values.size() == 1)) return true;
+    if (newValue && std::ranges::count(values, *newValue) == 0) std::ranges::replace(values, oldValue, *newValue);
+    std::erase(values, oldValue);
+    const auto change = changeOfValues(fieldID, before, values);
+    int32_t id = 0;
+    return change && SUCCEEDED(record->getRecordID(&id)) && SUCCEEDED(fields.table->updateRecord(id, change));
+  };
+  if (!forEachRecord(fields.browse(query, {fieldID}), replace)) return false;
+  if (!indexed) return true;
+
+  const auto successor = newValue ? std::vector{*newValue} : std::vector<int32_t>();
+  const auto change = changeOfValues(fieldID, {oldValue}, successor);
+  return change && SUCCEEDED(fields.table->updateRecordsByQuery(query, change));
 }
 
 }  // namespace
@@ -170,24 +206,20 @@ bool FieldTable::isListValueUsed(int32_t fieldID, int32_t value, bool* used) con
 }
 
 bool FieldTable::replaceListValue(int32_t fieldID, int32_t oldValue, std::optional<int32_t> newValue) const {
+  constexpr int kAttempts = 100;
   if (newValue == oldValue) return true;
   const auto indexed = isIndexed(fieldID);
   if (!indexed) return false;
-  const auto query = *indexed ? queryEqual(fieldID, oldValue) : newQuery(name);
-  const auto replace = [&](IRecord* record) {
-    std::vector<int32_t> values = valuesIn(record, fieldID);
-    // Those with nothing but the old value are changed all at once where the index finds them.
-    if (std::ranges::count(values, oldValue) == 0 || (*indexed && values.size() == 1)) return true;
-    if (newValue && std::ranges::count(values, *newValue) == 0) std::ranges::replace(values, oldValue, *newValue);
-    std::erase(values, oldValue);
-    return storeValues(table, record, fieldID, values);
-  };
-  if (!forEachRecord(browse(query, {fieldID}), replace)) return false;
-  if (!*indexed) return true;
-
-  const auto change = newRecord();
-  return change && SUCCEEDED(newValue ? change->putLong(fieldID, *newValue) : change->setUndefined(fieldID)) &&
-         SUCCEEDED(table->updateRecordsByQuery(query, change));
+  for (int attempt = 1;; ++attempt) {
+    bool replaced = false;
+    const SavedError error =
+        SavedError::of([&] { replaced = replaceStoredValue(*this, fieldID, *indexed, oldValue, newValue); });
+    if (replaced) return true;
+    // Somebody has just given a record other values. They stay, and what is left is replaced beside them.
+    if (error.code() == static_cast<int32_t>(SaveError::kChangedByOthers) && attempt < kAttempts) continue;
+    error.report();
+    return false;
+  }
 }
 
 bool forEachRecord(IRecordBrowser* browser, const std::function<bool(IRecord*)>& visit) {

@@ -2,6 +2,7 @@
 
 #include <thread>
 
+#include "access/catalog/record_values.h"
 #include "access/database/database_error.h"
 #include "access/layout/field_table.h"
 #include "base/language/language.h"
@@ -105,6 +106,52 @@ TEST_F(TableLayout, FindsAndReplacesAListValueInItsOwnTable) {
   ASSERT_OK(categories->setIndexKind(kField, 0));
   ASSERT_OK(categories->replaceStringListValue(u"Season", 3, 1));
   EXPECT_THAT((std::array{isUsed(1), isUsed(2), isUsed(3)}), ElementsAre(true, true, false));
+}
+
+TEST_F(TableLayout, AValueThatSomebodyAddsWhileAnotherIsReplacedStays) {
+  tTypedString type{BaseType::kStringList, {}};
+  CInterfacePtr<IStringListTable> list;
+  int32_t field = 0;
+  ASSERT_OK(records->createStringList(u"Season", &type.stringListTable, list.out()));
+  ASSERT_OK(records->createField(kField, u"Season", type));
+  ASSERT_OK(records->setIndexKind(kField, index_bits::kWholeValue));
+  ASSERT_OK(records->buildIndex(kField, index_bits::kWholeValue, nullptr, false));
+  ASSERT_OK(records->getFieldID(kField, &field));
+  const auto table = catalog.table(table_name::kAssetRecords);
+  const auto recordWith = [&](std::vector<int32_t> values) {
+    auto record = newRecord();
+    EXPECT_OK(record.as<IRecord3>()->putLongArray(field, values.data(), static_cast<int32_t>(values.size())));
+    return record;
+  };
+  int32_t first = 0;
+  int32_t second = 0;
+  ASSERT_OK(table->addRecord(recordWith({1}), &first));
+  ASSERT_OK(table->addRecord(recordWith({1, 2}), &second));
+
+  /// Changes the first record, which has been looked at, as soon as the second has changed.
+  class Colleague final : public ComObject<INotifyTableRecords> {
+   public:
+    explicit Colleague(std::function<void()> change) : change_(std::move(change)) {}
+    HRESULT recordAdded(int32_t) override { return S_OK; }
+    HRESULT recordUpdated(int32_t) override {
+      if (const auto change = std::exchange(change_, nullptr)) change();
+      return S_OK;
+    }
+    HRESULT recordDeleted(int32_t) override { return S_OK; }
+
+   private:
+    std::function<void()> change_;
+  };
+  const auto colleague = makeObject<Colleague>([&] { EXPECT_OK(table->updateRecord(first, recordWith({1, 2}))); });
+  ASSERT_OK(table.as<IUpdateSource>()->addListener(INotifyTableRecords::kIID, colleague->unknown()));
+  ASSERT_OK(records->replaceStringListValue(u"Season", 1, 3));
+  table.as<IUpdateSource>()->removeListener(colleague->unknown());
+
+  for (const int32_t id : {first, second}) {
+    CInterfacePtr<IRecord> record;
+    ASSERT_OK(table.as<IEnterpriseTable>()->getRecord(id, newIDList(std::array{field}), record.out()));
+    EXPECT_EQ(record_values::numbers(record, field), (std::vector{3, 2}));
+  }
 }
 
 TEST_F(TableLayout, PassesItsSelfTestOnAnEmptyTable) {

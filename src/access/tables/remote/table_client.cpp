@@ -80,11 +80,15 @@ HRESULT CTableClient::addRecord(IRecord* record, int32_t* id) {
   return S_OK;
 }
 
-HRESULT CTableClient::updateRecord(int32_t id, IRecord* record) {
-  // An older server would store them.
+void CTableClient::keepFormerValuesFromOldServer(IRecord* record) const {
+  // It would store them.
   if (record && !takesFormerValues_ && record_values::has(record, pseudo_field::kValuesBefore)) {
     record->deleteValue(pseudo_field::kValuesBefore);
   }
+}
+
+HRESULT CTableClient::updateRecord(int32_t id, IRecord* record) {
+  keepFormerValuesFromOldServer(record);
   const Body values = valuesOf(record);
   if (!values.pack) return fail(AccessError::kBadArgument);
   return change(id, message::kUpdateRecord, packs::record(key::kChangedRecordID, id, key::kValues, values.pack));
@@ -99,6 +103,7 @@ HRESULT CTableClient::change(int32_t id, int32_t code, const CInterfacePtr<IPack
 }
 
 HRESULT CTableClient::updateRecordsByQuery(IQuery* query, IRecord* values) {
+  keepFormerValuesFromOldServer(values);
   const auto search = packs::save(query);
   const Body changes = valuesOf(values);
   return search && changes.pack

@@ -74,6 +74,7 @@ class CTableClient final : public remote::PartProxy<ITable, IFieldProperties, IF
   /// Null when they cannot be had, which is reported.
   Fields fields();
   HRESULT countRecords(remote::NoticedAnswer<int32_t>& kept, int32_t code, int32_t* count);
+  void keepFormerValuesFromOldServer(IRecord* record) const;
   HRESULT change(int32_t id, int32_t code, const CInterfacePtr<IPack>& request) const;
   HRESULT work(int32_t code, const remote::Body& request, IProgress* progress, uint32_t timeoutMs) const;
 
