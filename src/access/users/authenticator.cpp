@@ -115,7 +115,7 @@ bool CAuthenticator::createRoleFolders() {
   const auto folders = options_.as<IOptionsMgr5>();
   const auto roles = tree();
   return !folders || std::ranges::all_of(roles->roles(), [&](int32_t role) {
-    return SUCCEEDED(folders->createRoleFolder(makeRoleKey(roles->nameOf(role))));
+    return SUCCEEDED(folders->createRoleFolder(makeRoleKey(roles->keyNameOf(role))));
   });
 }
 
@@ -280,7 +280,10 @@ void CAuthenticator::announceUserDeleted(const CXString& loginName, const CXStri
 void CAuthenticator::announceRoleAdded(const CXString& role) {
   dropRoles();
   listeners_.notify(&INotifyAuthenticator::roleAdded, role);
-  if (const auto folders = options_.as<IOptionsMgr5>()) folders->createRoleFolder(makeRoleKey(role));
+  const auto roles = tree();
+  const auto added = roles ? roles->findRole(role) : std::nullopt;
+  const auto folders = options_.as<IOptionsMgr5>();
+  if (added && folders) folders->createRoleFolder(makeRoleKey(roles->keyNameOf(*added)));
 }
 
 void CAuthenticator::announceRoleUpdated(const CXString& role) {
@@ -288,16 +291,13 @@ void CAuthenticator::announceRoleUpdated(const CXString& role) {
   listeners_.notify(&INotifyAuthenticator::roleUpdated, role);
 }
 
-void CAuthenticator::announceRoleDeleted(const CXString& role) {
+void CAuthenticator::announceRoleDeleted(const CXString& role, const CXString& roleKey) {
   dropRoles();
   listeners_.notify(&INotifyAuthenticator::roleDeleted, role);
-  if (const auto folders = options_.as<IOptionsMgr5>()) folders->deleteRoleFolder(makeRoleKey(role));
+  if (const auto folders = options_.as<IOptionsMgr5>()) folders->deleteRoleFolder(roleKey);
 }
 
 void CAuthenticator::announceRoleRenamed(const CXString& role, const CXString& newName) {
   dropRoles();
   listeners_.notify(&INotifyAuthenticator::roleRenamed, role, newName);
-  if (const auto folders = options_.as<IOptionsMgr5>()) {
-    folders->renameRoleFolder(makeRoleKey(role), makeRoleKey(newName));
-  }
 }

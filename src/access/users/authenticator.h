@@ -128,7 +128,8 @@ class CAuthenticator final : public std::enable_shared_from_this<CAuthenticator>
   void announceUserDeleted(const CXString& loginName, const CXString& userKey);
   void announceRoleAdded(const CXString& role);
   void announceRoleUpdated(const CXString& role);
-  void announceRoleDeleted(const CXString& role);
+  /// `roleKey` names the options that new users of the role got.
+  void announceRoleDeleted(const CXString& role, const CXString& roleKey);
   void announceRoleRenamed(const CXString& role, const CXString& newName);
 
  private:

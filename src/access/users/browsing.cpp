@@ -160,8 +160,7 @@ CInterfacePtr<IPack> CAuthenticator::listRoleEntries() {
   if (!roles) return nullptr;
   std::vector<Entry> entries;
   for (const int32_t role : roles->roles()) {
-    const CXString& name = roles->nameOf(role);
-    entries.push_back({makeRoleKey(name), name});
+    entries.push_back({makeRoleKey(roles->keyNameOf(role)), roles->nameOf(role)});
   }
   return packEntries(entries);
 }
@@ -186,7 +185,12 @@ bool CAuthenticator::getDisplayNameForKey(const CXString& key, CXString* name) {
   const auto parsed = parsePrincipalKey(key);
   if (!parsed) return false;
   *name = parsed->id;
-  if (parsed->isRole) return true;
+  if (parsed->isRole) {
+    const auto roles = tree();
+    const auto role = roles ? roles->findRoleByKeyName(parsed->id) : std::nullopt;
+    if (role) *name = roles->nameOf(*role);
+    return roles != nullptr;
+  }
   if (key == kCurrentUserPlaceholder) {
     name->loadRsrc(GetModuleRsrcFile(), kCurrentUserText, oiuGetModuleDefaultLanguage());
     return true;

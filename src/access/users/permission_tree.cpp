@@ -5,6 +5,7 @@
 #include "access/access_error.h"
 #include "access/users/role_tree.h"
 #include "base/categories/keyword_pack.h"
+#include "base/text/case_folding.h"
 #include "base/values/pack_access.h"
 
 namespace {
@@ -77,6 +78,18 @@ std::optional<int32_t> PermissionTree::findRole(const CXString& name, tStringCom
 bool PermissionTree::isRole(int32_t node) const {
   const auto found = nodes_.find(node);
   return roles_ && found != nodes_.end() && found->second.parent == *roles_;
+}
+
+const CXString& PermissionTree::keyNameOf(int32_t role) const {
+  const Kids& own = kidsOf(role, role_node::kKey);
+  return nameOf(own.empty() ? role : own.front());
+}
+
+/// Permissions do not tell names apart that differ only in case or accents.
+std::optional<int32_t> PermissionTree::findRoleByKeyName(const CXString& name) const {
+  const auto found =
+      std::ranges::find_if(roles(), [&](int32_t role) { return text::compareStripUpper(keyNameOf(role), name) == 0; });
+  return found == roles().end() ? std::nullopt : std::optional(*found);
 }
 
 std::optional<int32_t> PermissionTree::simpleModeMark() const {

@@ -28,6 +28,9 @@ class PermissionTree {
   const Kids& roles() const;
   std::optional<int32_t> findRole(const CXString& name, tStringComparisonMode mode = kCompareExact) const;
   bool isRole(int32_t node) const;
+  /// What the permissions of records and categories know the role by. It stays when the role is renamed.
+  const CXString& keyNameOf(int32_t role) const;
+  std::optional<int32_t> findRoleByKeyName(const CXString& name) const;
   /// Every user then has a role of the same name, and no other counts.
   bool isSimpleMode() const { return simpleModeMark().has_value(); }
   /// The category whose presence means that.

@@ -30,7 +30,8 @@ bool addUserRoles(const PermissionTree& tree, std::span<const int32_t> roles, Pa
   Pack keys = Pack::record();
   const bool packed = std::ranges::all_of(roles, [&](int32_t role) {
     const CXString& name = tree.nameOf(role);
-    return !tree.contains(role) || (names.putString(role, name) && keys.putString(role, makeRoleKey(name)));
+    return !tree.contains(role) ||
+           (names.putString(role, name) && keys.putString(role, makeRoleKey(tree.keyNameOf(role))));
   });
   return packed && pack.putPack(kRoleNames, names) && pack.putPack(kRoleKeys, keys);
 }

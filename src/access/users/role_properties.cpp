@@ -120,7 +120,7 @@ bool CUserProperties::putInto(Pack& userContext) const {
 bool CRoleProperties::load(const PermissionTree& tree, const RoleFields& fields, int32_t role, IDatabase* users,
                            bool full) {
   *this = {};
-  roleID_ = makeRoleKey(tree.nameOf(role));
+  roleID_ = makeRoleKey(tree.keyNameOf(role));
   for (const grant::Kind& kind : grant::kKinds) {
     if (!loadKind(tree, fields, role, kind.key, nullptr)) return false;
   }

@@ -22,6 +22,7 @@ inline constexpr char16_t kFormerUsers[] = u"$FormerUsers";  ///< There too; the
 inline constexpr char16_t kPermissions[] = u"$Permissions";  ///< Also in each of its catalogs.
 inline constexpr char16_t kServerPermissions[] = u"$ServerPermissions";
 inline constexpr char16_t kCatalogs[] = u"$Catalogs";
+inline constexpr char16_t kKey[] = u"$Key";  ///< What its key names, once that is no longer the role's name.
 
 }  // namespace role_node
 

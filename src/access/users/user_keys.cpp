@@ -17,7 +17,7 @@ CXString makeKey(char16_t kind, const CLSID& provider, const CXString& id) {
 }  // namespace
 
 CXString makeUserKey(const CLSID& provider, const CXString& id) { return makeKey(u'U', provider, id); }
-CXString makeRoleKey(const CXString& roleName) { return makeKey(u'R', kBuiltInProvider.classID, roleName); }
+CXString makeRoleKey(const CXString& name) { return makeKey(u'R', kBuiltInProvider.classID, name); }
 
 std::optional<PrincipalKey> parsePrincipalKey(const CXString& key) {
   const bool isShaped = key.length() >= kIDStart && key[1] == u':' && key[kIDStart - 1] == u':';

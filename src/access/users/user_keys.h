@@ -9,12 +9,13 @@
 /// `provider` is who checks the user's password; for users of the users catalog, always `kBuiltInProvider`. `id` is the
 /// value of the user ID field there, and stays when the login name changes.
 CXString makeUserKey(const CLSID& provider, const CXString& id);
-CXString makeRoleKey(const CXString& roleName);
+/// `name` is the one that the role was created with.
+CXString makeRoleKey(const CXString& name);
 
 struct PrincipalKey {
   bool isRole;
   CLSID provider;
-  CXString id;  ///< Of a role, its name.
+  CXString id;  ///< Of a role, the name that it was created with.
 };
 
 /// Nothing, with an error, for a malformed key.

@@ -343,6 +343,30 @@ TEST_F(Administration, FieldsComeAndGoButNotThoseOfALogOn) {
   EXPECT_THAT(save({{7, u"Bergen"}, {8, u"Bonn"}}), ElementsAre("7Oslo", "8Bonn"));
   addUser(u"ann", u"pw", {}, [&](IRecord* record) { put(record, kOfficeField, 7); });
   CXString office;
+TEST_F(RoleAdministration, ARenamedRoleKeepsTheRecordsThatAreShownToIt) {
+  const auto create = [&](const CXString& name) { ASSERT_OK(manager->createRole(name, CInterfacePtr<IPack>().out())); };
+  const auto keyFor = [&](const CXString& user) {
+    CXString key;
+    EXPECT_OK(connect(user).as<IUserContext2>()->getIndRoleUniqueID(0, &key));
+    return key;
+  };
+  create(u"Press");
+  addUser(u"ann", u"pw", {u"Press"});
+  const CXString key = keyFor(u"ann");
+  ASSERT_OK(manager->renameRole(u"Press", u"News"));
+  ASSERT_OK(manager->renameRole(u"News", u"Media"));
+  EXPECT_EQ(keyFor(u"ann"), key);
+  CXString name;
+  EXPECT_TRUE(authenticator->getDisplayNameForKey(key, &name));
+  EXPECT_EQ(name, u"Media");
+
+  create(u"Press");
+  addUser(u"bob", u"pw", {u"Press"});
+  EXPECT_NE(keyFor(u"bob"), key);
+  EXPECT_TRUE(authenticator->getDisplayNameForKey(keyFor(u"bob"), &name));
+  EXPECT_EQ(name, u"Press");
+}
+
   EXPECT_OK(connect(u"ann").as<IUserContext>()->getFieldStringValue(kOfficeField, kLanguageEnglish, &office));
   EXPECT_EQ(office, u"Oslo");
   EXPECT_FAILS(manager->saveFieldDefinition(kOfficeField, newRecordPack()), AccessError::kBadArgument);

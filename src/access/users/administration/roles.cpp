@@ -4,6 +4,7 @@
 #include "access/users/administration/user_packs.h"
 #include "access/users/as_server.h"
 #include "access/users/user_error.h"
+#include "access/users/user_keys.h"
 #include "access/users/user_rights.h"
 #include "base/text/case_folding.h"
 #include "base/values/pack_access.h"
@@ -152,6 +153,18 @@ HRESULT handOut(const std::optional<Pack>& pack, IPack** result) {
 
 HRESULT UserAdministration::getRoleNamesPack(IPack** names) {
   const AsServer server;
+/// What the key of a new role names: another role may have had the name once, and keeps its records.
+CXString freeKeyName(const PermissionTree& tree, const CXString& name) {
+  CXString key = name;
+  for (int32_t number = 2; tree.findRoleByKeyName(key); ++number) key = name + u" " + CXString::fromNumber(number);
+  return key;
+}
+
+bool storeKeyName(RoleTree& tree, int32_t role, const CXString& name) {
+  const auto key = tree.ensure(role, role_node::kKey);
+  return key && tree.ensure(*key, name);
+}
+
   const auto tree = authenticator_->tree();
   Pack list = Pack::list();
   const bool listed =
@@ -184,7 +197,9 @@ HRESULT UserAdministration::createRole(const CXString& roleName, IPack** role) {
   if (!known || !checkName(roleName) || !checkFree(*known, roleName)) return E_FAIL;
   auto tree = RoleTree::load(authenticator_->users());
   const auto roles = tree ? tree->ensure(kTopLevelCategory, role_node::kRoles) : std::nullopt;
-  if (!roles || !tree->ensure(*roles, roleName)) return E_FAIL;
+  const CXString key = freeKeyName(*known, roleName);
+  const auto created = roles ? tree->ensure(*roles, roleName) : std::nullopt;
+  if (!created || (key != roleName && !storeKeyName(*tree, *created, key))) return E_FAIL;
   authenticator_->announceRoleAdded(roleName);
   return role ? getRolePack(roleName, role) : S_OK;
 }
@@ -216,7 +231,7 @@ HRESULT UserAdministration::deleteRole(const CXString& roleName) {
   const auto role = source ? source->find(roleName) : std::nullopt;
   const auto categories = role ? source->users.as<IDBCategories>() : nullptr;
   if (!categories || FAILED(categories->deleteCategory(*role))) return E_FAIL;
-  authenticator_->announceRoleDeleted(roleName);
+  authenticator_->announceRoleDeleted(roleName, makeRoleKey(source->tree->keyNameOf(*role)));
   return S_OK;
 }
 
@@ -227,7 +242,13 @@ HRESULT UserAdministration::renameRole(const CXString& roleName, const CXString&
   const auto role = source ? source->find(roleName) : std::nullopt;
   if (!role || !checkName(newName) || !checkFree(*source->tree, newName, role)) return E_FAIL;
   const auto categories = source->users.as<IDBCategories>();
-  if (!categories || FAILED(categories->renameCategory(*role, newName))) return E_FAIL;
+  auto tree = RoleTree::load(source->users);
+  // The records that the role may see go by its key.
+  const bool hasKey = !source->tree->kidsOf(*role, role_node::kKey).empty();
+  if (!categories || !tree || (!hasKey && !storeKeyName(*tree, *role, roleName)) ||
+      FAILED(categories->renameCategory(*role, newName))) {
+    return E_FAIL;
+  }
   authenticator_->announceRoleRenamed(roleName, newName);
   return S_OK;
 }
