@@ -274,6 +274,48 @@ TEST_F(RoleAdministration, ARoleBecomesWhatItsPackSays) {
   EXPECT_FAILS(manager->deleteRole(u"Copy"), UserError::kRoleNotFound);
 }
 
+TEST_F(RoleAdministration, TwoAdministratorsDoNotTakeBackEachOthersChanges) {
+  const auto read = [](const CInterfacePtr<IAuthenticationManager>& from, auto get, const CXString& name) {
+    CInterfacePtr<IPack> pack;
+    EXPECT_OK((from.get()->*get)(name, pack.out()));
+    return pack;
+  };
+  constexpr auto kGetUser = &IAuthenticationManager::getUserPack;
+  constexpr auto kGetRole = &IAuthenticationManager::getRolePack;
+  const CInterfacePtr<IAuthenticationManager> other =
+      makeObject<UserAdministration>(authenticator, [] { return newListPack(); });
+  addUser(u"ann", u"pw", {u"Editors", u"Viewers"});
+  addUser(u"bob", u"pw", {u"Viewers"});
+
+  // One takes a role and its catalog from a user, while the other has both open and changes something else.
+  const CXString photos = u"Photos";
+  grant({u"Editors", u"$Catalogs", u"Photos"});
+  const auto openUser = read(other, kGetUser, u"ann");
+  const auto openRole = read(other, kGetRole, u"Editors");
+  ASSERT_OK(manager->saveUser(u"ann", user({text(user_field_uid::kNameParts[0], u"Ann")}, {u"Viewers"})));
+  const auto changed = read(manager, kGetRole, u"Editors");
+  ASSERT_OK(changed->recDeleteItem(role_pack_key::kCatalogs));
+  ASSERT_TRUE(packs::put(changed, role_pack_key::kUserNames, listOf({u"bob"}).get()));
+  ASSERT_OK(manager->saveRole(u"Editors", changed));
+
+  const auto values = packs::getPack(openUser, kFieldValues);
+  ASSERT_OK(values->listAppendPack(newPack(text(user_field_uid::kNameParts[2], u"Bell").bytes())));
+  ASSERT_TRUE(packs::put(openUser, kFieldValues, values.get()));
+  ASSERT_OK(other->saveUser(u"ann", openUser));
+  CNamedStringIDList permissions;
+  permissions.addName(permission::kBrowseUsers, 1);
+  ASSERT_TRUE(put(openRole, kPermissions, permissions));
+  ASSERT_OK(other->saveRole(u"Editors", openRole));
+
+  EXPECT_EQ(storedText(u"ann", user_field_uid::kNameParts[0]), u"Ann");
+  EXPECT_EQ(storedText(u"ann", user_field_uid::kNameParts[2]), u"Bell");
+  EXPECT_THAT(texts(packs::LockedBytes(ask(u"ann")).view()[user_context_key::kRoleNames]), ElementsAre("Viewers"));
+  const auto stored = role(u"Editors");
+  EXPECT_THAT(granted(u"Editors", kPermissions), Contains("$BrowseUsers"));
+  EXPECT_FALSE(packs::has(stored, role_pack_key::kCatalogs));
+  EXPECT_THAT(texts(packs::LockedBytes(stored).view()[role_pack_key::kUserNames]), ElementsAre("bob"));
+}
+
 TEST_F(RoleAdministration, InSimpleModeEachUserHasARole) {
   auto tree = RoleTree::load(users);
   const auto configuration = tree->find(kTopLevelCategory, role_node::kConfiguration);
@@ -299,6 +341,30 @@ TEST_F(RoleAdministration, InSimpleModeEachUserHasARole) {
   EXPECT_OK(manager->setAdvancedMode());
   EXPECT_OK(manager->isSimpleMode(&simple));
   EXPECT_FALSE(simple);
+}
+
+TEST_F(RoleAdministration, ARenamedRoleKeepsTheRecordsThatAreShownToIt) {
+  const auto create = [&](const CXString& name) { ASSERT_OK(manager->createRole(name, CInterfacePtr<IPack>().out())); };
+  const auto keyFor = [&](const CXString& user) {
+    CXString key;
+    EXPECT_OK(connect(user).as<IUserContext2>()->getIndRoleUniqueID(0, &key));
+    return key;
+  };
+  create(u"Press");
+  addUser(u"ann", u"pw", {u"Press"});
+  const CXString key = keyFor(u"ann");
+  ASSERT_OK(manager->renameRole(u"Press", u"News"));
+  ASSERT_OK(manager->renameRole(u"News", u"Media"));
+  EXPECT_EQ(keyFor(u"ann"), key);
+  CXString name;
+  EXPECT_TRUE(authenticator->getDisplayNameForKey(key, &name));
+  EXPECT_EQ(name, u"Media");
+
+  create(u"Press");
+  addUser(u"bob", u"pw", {u"Press"});
+  EXPECT_NE(keyFor(u"bob"), key);
+  EXPECT_TRUE(authenticator->getDisplayNameForKey(keyFor(u"bob"), &name));
+  EXPECT_EQ(name, u"Press");
 }
 
 // ---- Fields and the overview
@@ -343,30 +409,6 @@ TEST_F(Administration, FieldsComeAndGoButNotThoseOfALogOn) {
   EXPECT_THAT(save({{7, u"Bergen"}, {8, u"Bonn"}}), ElementsAre("7Oslo", "8Bonn"));
   addUser(u"ann", u"pw", {}, [&](IRecord* record) { put(record, kOfficeField, 7); });
   CXString office;
-TEST_F(RoleAdministration, ARenamedRoleKeepsTheRecordsThatAreShownToIt) {
-  const auto create = [&](const CXString& name) { ASSERT_OK(manager->createRole(name, CInterfacePtr<IPack>().out())); };
-  const auto keyFor = [&](const CXString& user) {
-    CXString key;
-    EXPECT_OK(connect(user).as<IUserContext2>()->getIndRoleUniqueID(0, &key));
-    return key;
-  };
-  create(u"Press");
-  addUser(u"ann", u"pw", {u"Press"});
-  const CXString key = keyFor(u"ann");
-  ASSERT_OK(manager->renameRole(u"Press", u"News"));
-  ASSERT_OK(manager->renameRole(u"News", u"Media"));
-  EXPECT_EQ(keyFor(u"ann"), key);
-  CXString name;
-  EXPECT_TRUE(authenticator->getDisplayNameForKey(key, &name));
-  EXPECT_EQ(name, u"Media");
-
-  create(u"Press");
-  addUser(u"bob", u"pw", {u"Press"});
-  EXPECT_NE(keyFor(u"bob"), key);
-  EXPECT_TRUE(authenticator->getDisplayNameForKey(keyFor(u"bob"), &name));
-  EXPECT_EQ(name, u"Press");
-}
-
   EXPECT_OK(connect(u"ann").as<IUserContext>()->getFieldStringValue(kOfficeField, kLanguageEnglish, &office));
   EXPECT_EQ(office, u"Oslo");
   EXPECT_FAILS(manager->saveFieldDefinition(kOfficeField, newRecordPack()), AccessError::kBadArgument);

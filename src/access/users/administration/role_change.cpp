@@ -108,7 +108,7 @@ bool RoleChange::apply() {
 bool RoleChange::changeEntries(const grant::Kind& kind, const CXString* catalog) {
   const Names stored = grantedNames(listOf(stored_, kind), catalog);
   const Names wanted = grantedNames(listOf(wanted_, kind), catalog);
-  if (stored == wanted) return true;
+  if (stored == wanted || (catalog && hasLost(*catalog))) return true;
   const auto owner = catalog ? ensureCatalog(*catalog) : std::optional(role_);
   const auto parent = owner ? tree_.ensure(*owner, kind.node) : std::nullopt;
   return parent &&
@@ -160,7 +160,7 @@ bool RoleChange::applyLiveQueries() {
   }
   return all_of(catalogs, [&](const CXString& catalog) {
     const CCatalogLiveQuery& query = firstQuery(wanted_.liveQueries, catalog);
-    if (valuesOf(query) == valuesOf(firstQuery(stored_.liveQueries, catalog))) return true;
+    if (valuesOf(query) == valuesOf(firstQuery(stored_.liveQueries, catalog)) || hasLost(catalog)) return true;
     const auto node = ensureCatalog(catalog);
     return node && storeLiveQuery(*node, query);
   });
@@ -178,7 +178,7 @@ bool RoleChange::storeLiveQuery(int32_t node, const CCatalogLiveQuery& query) {
 
 bool RoleChange::changeCatalogs() {
   if (!tree_.ensure(role_, role_node::kCatalogs) ||
-      !all_of(wanted_.catalogs(), [&](const CXString& name) { return ensureCatalog(name).has_value(); })) {
+      !all_of(wanted_.catalogs(), [&](const CXString& name) { return hasLost(name) || ensureCatalog(name); })) {
     return false;
   }
   return all_of(stored_.catalogs(), [&](const CXString& name) {

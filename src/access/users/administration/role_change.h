@@ -8,7 +8,8 @@
 
 class RoleChange {
  public:
-  /// The four must outlive the object. `stored` is what the role grants now.
+  /// The four must outlive the object. `stored` is what the role grants now, or did when the
+  /// administrator read it: what others have changed since then stays.
   RoleChange(RoleTree& tree, const PermissionTree& before, const RoleFields& fields, int32_t role,
              const CRoleProperties& stored, const CRoleProperties& wanted);
 
@@ -28,6 +29,8 @@ class RoleChange {
   bool storeLiveQuery(int32_t node, const CCatalogLiveQuery& query);
   bool changeCatalogs();
 
+  /// Whether somebody has taken the catalog from the role since the administrator read it.
+  bool hasLost(const CXString& catalog) const { return stored_.hasCatalog(catalog) && !catalogs_.contains(catalog); }
   std::optional<int32_t> ensureCatalog(const CXString& name);
   const CNamedStringIDList& listOf(const CRoleProperties& role, const grant::Kind& kind) const;
 

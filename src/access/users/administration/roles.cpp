@@ -96,8 +96,10 @@ struct RoleSource {
   }
 };
 
-/// Gives the role to exactly the named users. Names that nobody has are passed over.
-bool changeUsers(CAuthenticator& authenticator, int32_t role, std::vector<CXString> wanted) {
+/// Gives the role to exactly the named users. Names that nobody has are passed over. Of those that the client has read,
+/// if it has, the ones that it names again stay as they are, and so do those that it has never seen there.
+bool changeUsers(CAuthenticator& authenticator, int32_t role, std::vector<CXString> wanted,
+                 const std::optional<std::vector<CXString>>& known) {
   const auto fields = authenticator.fields();
   if (!fields) return false;
   std::vector<CXString> changed;
@@ -115,9 +117,15 @@ bool changeUsers(CAuthenticator& authenticator, int32_t role, std::vector<CXStri
   const bool taken = forEachUserOf(*fields, role, [&](IRecord* user) {
     const auto name = loginNameOf(*fields, user);
     if (!name) return false;
-    const auto stays = [&](const CXString& other) { return other.equals(*name, kCompareIgnoreCase); };
-    return std::erase_if(wanted, stays) != 0 || store(user, *name, false);
+    const auto isHis = [&](const CXString& other) { return other.equals(*name, kCompareIgnoreCase); };
+    return std::erase_if(wanted, isHis) != 0 || (known && std::ranges::none_of(*known, isHis)) ||
+           store(user, *name, false);
   });
+  if (known) {
+    std::erase_if(wanted, [&](const CXString& name) {
+      return std::ranges::any_of(*known, [&](const CXString& other) { return other.equals(name, kCompareIgnoreCase); });
+    });
+  }
   const bool given = taken && std::ranges::all_of(wanted, [&](const CXString& name) {
                        const auto user = authenticator.findUserRecord(name);
                        return user && (!*user || store(*user, name, true));
@@ -145,14 +153,6 @@ bool checkFree(const PermissionTree& tree, const CXString& name, std::optional<i
   return alike == tree.roles().end() || reportError(UserError::kRoleExists, tree.nameOf(*alike));
 }
 
-HRESULT handOut(const std::optional<Pack>& pack, IPack** result) {
-  return pack ? newPack(pack->bytes()).handOut(result) : E_FAIL;
-}
-
-}  // namespace
-
-HRESULT UserAdministration::getRoleNamesPack(IPack** names) {
-  const AsServer server;
 /// What the key of a new role names: another role may have had the name once, and keeps its records.
 CXString freeKeyName(const PermissionTree& tree, const CXString& name) {
   CXString key = name;
@@ -165,6 +165,14 @@ bool storeKeyName(RoleTree& tree, int32_t role, const CXString& name) {
   return key && tree.ensure(*key, name);
 }
 
+HRESULT handOut(const std::optional<Pack>& pack, IPack** result) {
+  return pack ? newPack(pack->bytes()).handOut(result) : E_FAIL;
+}
+
+}  // namespace
+
+HRESULT UserAdministration::getRoleNamesPack(IPack** names) {
+  const AsServer server;
   const auto tree = authenticator_->tree();
   Pack list = Pack::list();
   const bool listed =
@@ -178,6 +186,7 @@ HRESULT UserAdministration::getRolesPack(IPack** roles) {
   Pack list = Pack::list();
   const bool listed = source && std::ranges::all_of(source->tree->roles(), [&](int32_t role) {
                         const auto pack = source->pack(role);
+                        if (pack) knownRoles_.put(source->tree->nameOf(role), *pack);
                         return pack && list.appendPack(*pack);
                       });
   return listed ? handOut(std::move(list), roles) : E_FAIL;
@@ -187,7 +196,10 @@ HRESULT UserAdministration::getRolePack(const CXString& roleName, IPack** role) 
   const AsServer server;
   const auto source = RoleSource::open(*authenticator_);
   const auto found = source ? source->find(roleName) : std::nullopt;
-  return found ? handOut(source->pack(*found), role) : E_FAIL;
+  const auto pack = found ? source->pack(*found) : std::nullopt;
+  if (!pack) return E_FAIL;
+  knownRoles_.put(roleName, *pack);
+  return newPack(pack->bytes()).handOut(role);
 }
 
 HRESULT UserAdministration::createRole(const CXString& roleName, IPack** role) {
@@ -201,6 +213,7 @@ HRESULT UserAdministration::createRole(const CXString& roleName, IPack** role) {
   const auto created = roles ? tree->ensure(*roles, roleName) : std::nullopt;
   if (!created || (key != roleName && !storeKeyName(*tree, *created, key))) return E_FAIL;
   authenticator_->announceRoleAdded(roleName);
+  knownRoles_.forget(roleName);
   return role ? getRolePack(roleName, role) : S_OK;
 }
 
@@ -211,16 +224,22 @@ HRESULT UserAdministration::saveRole(const CXString& roleName, IPack* role) {
   const auto found = source ? source->find(roleName) : std::nullopt;
   CRoleProperties stored;
   CRoleProperties wanted;
-  const auto userNames = readNames(packs::LockedBytes(role).view()[kUserNames]);
-  if (!found || !userNames || !wanted.readFromPack(role) || !source->load(*found, &stored)) return E_FAIL;
+  const packs::LockedBytes sent(role);
+  const auto userNames = readNames(sent.view()[kUserNames]);
+  if (!found || !userNames || !wanted.readFromPack(role)) return E_FAIL;
+  // What others have changed since the client has read the role stays.
+  const auto known = knownRoles_.find(roleName);
+  const auto knownNames = known ? readNames(known->view()[kUserNames]) : std::nullopt;
+  if (known ? !stored.readFromPack(newPack(known->bytes())) : !source->load(*found, &stored)) return E_FAIL;
 
   auto tree = RoleTree::load(source->users);
   if (!tree) return E_FAIL;
   RoleChange change(*tree, *source->tree, source->fields, *found, stored, wanted);
   if (!change.check()) return E_FAIL;
-  const bool changed = change.apply() && changeUsers(*authenticator_, *found, *userNames);
+  const bool changed = change.apply() && changeUsers(*authenticator_, *found, *userNames, knownNames);
   // What was stored before a failure holds.
   authenticator_->announceRoleUpdated(roleName);
+  if (changed) knownRoles_.put(roleName, sent.view());
   return toResult(changed);
 }
 

@@ -7,12 +7,16 @@
 //   field_definitions.cpp  the fields of users' records
 //   server_settings.cpp    all that an administrator can choose from
 //
+// Each client has an object of its own, which knows what the client has read: saving a user or role changes only what
+// the client has changed.
+//
 // A request that fails has reported why, and has changed nothing unless the catalog itself refused the change.
 #pragma once
 
 #include <functional>
 #include <memory>
 
+#include "access/users/administration/known_packs.h"
 #include "access/users/authentication_manager_base.h"
 #include "access/users/authenticator.h"
 #include "interfaces/notify/update_source.h"
@@ -73,4 +77,6 @@ class UserAdministration final : public ComObject<AuthenticationManagerBase, IUp
  private:
   const std::shared_ptr<CAuthenticator> authenticator_;
   const CatalogNames catalogNames_;
+  KnownPacks knownUsers_;
+  KnownPacks knownRoles_;
 };

@@ -75,8 +75,10 @@ enum class PasswordForm { kTyped, kStored };
 /// The changes to one user's record that a pack asks for. They are checked before anything is stored.
 class UserChange {
  public:
-  UserChange(CAuthenticator& authenticator, const UserFields& fields, const PermissionTree& tree, IRecord* user)
-      : authenticator_(authenticator), fields_(fields), tree_(tree), user_(user) {
+  /// `known` is the pack that has been changed, if that is known. What is the same in both stays as it is stored.
+  UserChange(CAuthenticator& authenticator, const UserFields& fields, const PermissionTree& tree, IRecord* user,
+             PackView known)
+      : authenticator_(authenticator), fields_(fields), tree_(tree), user_(user), known_(known) {
     user->getRecordID(&id_);
   }
 
@@ -102,6 +104,17 @@ class UserChange {
     return field == kLoginName || field == kPassword || field == kUserID;
   }
 
+  PackView knownValueOf(const GUID& field) const {
+    for (const PackItem& item : known_[user_pack_key::kFieldValues]) {
+      if (item.value.getGUID(user_pack_key::kField) == field) return item.value[user_pack_key::kValue];
+    }
+    return {};
+  }
+
+  bool isUnchanged(const GUID& field, PackView value) const {
+    return known_ && std::ranges::equal(knownValueOf(field).bytes(), value.bytes());
+  }
+
   bool saveUserFieldValues(PackView values, PasswordForm passwords) {
     for (const PackItem& item : values) {
       if (!readItem(item.value, passwords)) return false;
@@ -116,6 +129,7 @@ class UserChange {
     const PackView value = item[user_pack_key::kValue];
     if (!value && staysUnlessReplaced(field->guid)) return true;
     mentioned_.push_back(field->id);
+    if (isUnchanged(field->guid, value)) return true;
     if (!value) return SUCCEEDED(change_->setUndefined(field->id));
     if (field->guid == kPassword && passwords == PasswordForm::kTyped) return readPassword(value, field->id);
     if (field->guid == kPasswordChanged && hasNewPassword_) return true;
@@ -155,20 +169,36 @@ class UserChange {
     return std::ranges::all_of(fields_.all(), [&](const FieldDescription& field) {
       return !UserFields::isExposed(field) || staysUnlessReplaced(field.guid) ||
              std::ranges::count(mentioned_, field.id) != 0 || !record_values::has(user_, field.id) ||
-             SUCCEEDED(change_->setUndefined(field.id));
+             isUnchanged(field.guid, {}) || SUCCEEDED(change_->setUndefined(field.id));
     });
   }
 
   /// Names that are no roles are passed over.
-  bool saveUserRoles(PackView names) {
-    const auto present = CAuthenticator::getRecordCategories(user_);
-    if (!present) return false;
-    std::vector<int32_t> wanted;
+  std::optional<std::vector<int32_t>> rolesNamed(PackView names) const {
+    std::vector<int32_t> roles;
     for (const PackItem& name : names) {
       const auto text = name.value.asString();
-      if (!text) return fail(AccessError::kBadArgument);
+      if (!text) return fail(AccessError::kBadArgument), std::nullopt;
       const auto role = tree_.findRole(*text);
-      if (role && std::ranges::count(wanted, *role) == 0) wanted.push_back(*role);
+      if (role && std::ranges::count(roles, *role) == 0) roles.push_back(*role);
+    }
+    return roles;
+  }
+
+  bool saveUserRoles(PackView names) {
+    const auto present = CAuthenticator::getRecordCategories(user_);
+    const auto named = rolesNamed(names);
+    const auto known = rolesNamed(known_[user_context_key::kRoleNames]);
+    if (!present || !named || !known) return false;
+    std::vector<int32_t> wanted = *named;
+    if (known_) {
+      const auto holds = [](const std::vector<int32_t>& roles, int32_t role) {
+        return std::ranges::count(roles, role) != 0;
+      };
+      wanted = *present;
+      std::erase_if(wanted, [&](int32_t role) { return holds(*known, role) && !holds(*named, role); });
+      std::ranges::copy_if(*named, std::back_inserter(wanted),
+                           [&](int32_t role) { return !holds(*known, role) && !holds(*present, role); });
     }
     const auto noteMissing = [&](const std::vector<int32_t>& from, const std::vector<int32_t>& in) {
       for (const int32_t role : from) {
@@ -184,6 +214,7 @@ class UserChange {
   const UserFields& fields_;
   const PermissionTree& tree_;
   IRecord* const user_;
+  const PackView known_;
   int32_t id_ = 0;
   const CInterfacePtr<IRecord> change_ = newRecord();
   std::vector<int32_t> mentioned_;
@@ -198,18 +229,29 @@ CInterfacePtr<IRecord> requireUser(CAuthenticator& authenticator, const CXString
   return user.value_or(nullptr);
 }
 
-bool storeUser(CAuthenticator& authenticator, const CXString& name, PackView pack, PasswordForm passwords) {
+bool storeUser(CAuthenticator& authenticator, const CXString& name, PackView pack, PasswordForm passwords,
+               PackView known = {}) {
   const auto fields = authenticator.fields();
   const auto tree = authenticator.tree();
   const auto user = fields && tree ? requireUser(authenticator, name) : nullptr;
   if (!user) return false;
-  UserChange change(authenticator, *fields, *tree, user);
+  UserChange change(authenticator, *fields, *tree, user, known);
   if (!change.read(pack, passwords) || !change.store()) return false;
   authenticator.announceUserUpdated(name);
   for (const CXString& role : change.changedRoles()) {
     authenticator.listeners().notify(&INotifyAuthenticator::roleUpdated, role);
   }
   return true;
+}
+
+/// Passwords are in no pack that a client reads.
+std::optional<Pack> withoutPassword(PackView user) {
+  Pack pack = Pack::copyOf(user);
+  Pack values = Pack::list();
+  for (const PackItem& item : user[user_pack_key::kFieldValues]) {
+    if (item.value.getGUID(user_pack_key::kField) != kPassword && !values.appendPack(item.value)) return std::nullopt;
+  }
+  return pack.putPack(user_pack_key::kFieldValues, values) ? std::optional(std::move(pack)) : std::nullopt;
 }
 
 /// In simple mode a user and the role of that name come and go together, and the user is what fails.
@@ -248,6 +290,7 @@ HRESULT UserAdministration::getUsersPack(IPack** users) {
                         const auto name = loginNameOf(*fields, user);
                         const auto pack =
                             name ? packUser(*fields, *tree, user, *name, Passwords::kLeftOut) : std::nullopt;
+                        if (pack) knownUsers_.put(*name, *pack);
                         return pack && list.appendPack(*pack);
                       });
   return listed ? handOut(std::move(list), users) : E_FAIL;
@@ -287,7 +330,10 @@ HRESULT UserAdministration::getUserPack(const CXString& loginName, IPack** user)
   const auto fields = authenticator_->fields();
   const auto tree = authenticator_->tree();
   const auto record = fields && tree ? requireUser(*authenticator_, loginName) : nullptr;
-  return record ? handOut(packUser(*fields, *tree, record, loginName, Passwords::kLeftOut), user) : E_FAIL;
+  const auto pack = record ? packUser(*fields, *tree, record, loginName, Passwords::kLeftOut) : std::nullopt;
+  if (!pack) return E_FAIL;
+  knownUsers_.put(loginName, *pack);
+  return newPack(pack->bytes()).handOut(user);
 }
 
 HRESULT UserAdministration::isSimpleMode(bool* simple) {
@@ -336,6 +382,7 @@ HRESULT UserAdministration::createUser(const CXString& loginName, IPack** user) 
   }
   int32_t recordID = 0;
   if (FAILED(fields->table().table->addRecord(record, &recordID))) return E_FAIL;
+  knownUsers_.forget(loginName);
   authenticator_->announceUserAdded(loginName);
   return user ? getUserPack(loginName, user) : S_OK;
 }
@@ -345,7 +392,14 @@ HRESULT UserAdministration::saveUser(const CXString& loginName, IPack* user) {
   const std::scoped_lock guard(authenticator_->changeLock());
   const auto plain = packs::clone(user);
   if (!plain || !unscramblePasswordValue(plain)) return E_FAIL;
-  return toResult(storeUser(*authenticator_, loginName, packs::LockedBytes(plain).view(), PasswordForm::kTyped));
+  const packs::LockedBytes wanted(plain);
+  const auto known = knownUsers_.find(loginName);
+  if (!storeUser(*authenticator_, loginName, wanted.view(), PasswordForm::kTyped, known ? known->view() : PackView())) {
+    return E_FAIL;
+  }
+  const auto saved = withoutPassword(wanted.view());
+  saved ? knownUsers_.put(loginName, *saved) : knownUsers_.forget(loginName);
+  return S_OK;
 }
 
 HRESULT UserAdministration::deleteUser(const CXString& loginName) {
