@@ -4,6 +4,7 @@
 // on those that offer IPartStub; the part then keeps the catalog's stub alive. Safe to call from any thread.
 #pragma once
 
+#include <functional>
 #include <memory>
 
 #include "access/notify/update_sources.h"
@@ -45,6 +46,9 @@ struct IServedCatalog : IUnknown {
   virtual HRESULT filterVisibleCategories(IUserInfo* user, IRecord* record) = 0;
   /// Gives the new values of a record back those of its categories that the user cannot see.
   virtual HRESULT keepHiddenCategories(IUserInfo* user, ITable* table, int32_t recordID, IRecord* changed) = 0;
+
+  /// Does what gives the category another name, and lets the filters of roles follow.
+  virtual HRESULT renameCategory(int32_t id, const CXString& name, const std::function<HRESULT()>& rename) = 0;
 
   /// From now on the query's conditions go by nothing that the user may not see.
   virtual HRESULT limitQuery(IUserInfo* user, IQuery* query) = 0;

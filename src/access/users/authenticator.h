@@ -39,6 +39,8 @@ namespace users {
 struct UserBuild;
 }
 
+struct CategoryRename;
+
 class CAuthenticator final : public std::enable_shared_from_this<CAuthenticator> {
  public:
   /// `plugIns` must outlive the object. Without options (null), those of users and roles are not kept in step.
@@ -73,6 +75,8 @@ class CAuthenticator final : public std::enable_shared_from_this<CAuthenticator>
   /// Whether a role names a catalog so, whatever the case. Nothing on failure.
   std::optional<bool> isCatalogNamed(const CXString& name);
   bool renameCatalog(const CXString& oldName, const CXString& newName);
+  /// Once a category of that catalog has another name: what a role hides must stay hidden.
+  bool followCategory(IDatabase* catalog, const CategoryRename& rename);
   bool renameSettingsSetName(FourCC kind, const CXString& oldName, const CXString& newName);
   bool removeSettingsSetName(FourCC kind, const CXString& name);
 

@@ -4,6 +4,7 @@
 #include "base/values/pack_access.h"
 #include "interfaces/database/database.h"
 #include "interfaces/users/users_catalog.h"
+#include "operations/query/category_rename.h"
 #include "operations/query/query_strings.h"
 
 using namespace live_filtering_flag;
@@ -59,6 +60,15 @@ bool CCatalogLiveQuery::getQuery(IDatabase* database, LayoutKind kind, IQuery** 
   if (!forCategories && (flags & kRecordsByCategory) && !recordQueryFrom(categoryQuery, &text)) return false;
   const int32_t parserFlags = (forCategories ? categoryQueryFlags : recordQueryFlags) | kTolerant;
   return quFromString(text, oiuGetModuleDefaultLanguage(), database, forCategories, parserFlags, query);
+}
+
+bool CCatalogLiveQuery::followRename(IDatabase* database, const CategoryRename& rename) {
+  const auto follow = [&](CXString* text, bool forCategories, int32_t parserFlags) {
+    return quFollowRename(text, oiuGetModuleDefaultLanguage(), database, forCategories, parserFlags | kTolerant,
+                          rename);
+  };
+  const bool categoriesChanged = follow(&categoryQuery, true, categoryQueryFlags);
+  return follow(&recordQuery, false, recordQueryFlags) || categoriesChanged;
 }
 
 // ---- CCatalogLiveQueries

@@ -10,6 +10,7 @@
 #include "interfaces/values/query.h"
 #include "services/users/cached_properties.h"
 
+struct CategoryRename;
 struct IDatabase;
 
 /// That of one role for one catalog.
@@ -17,6 +18,8 @@ struct CCatalogLiveQuery {
   bool isInForce(LayoutKind kind) const;
   /// Null when the query is not in force.
   bool getQuery(IDatabase* database, LayoutKind kind, IQuery** query) const;
+  /// Lets the queries go on to mean a category that has got another name. True when one of them has changed.
+  bool followRename(IDatabase* database, const CategoryRename& rename);
 
   int32_t flags = 0;  ///< `live_filtering_flag`s
   CXString categoryQuery;

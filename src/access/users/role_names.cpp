@@ -1,9 +1,13 @@
+#include <map>
+
 #include "access/users/as_server.h"
 #include "access/users/authenticator.h"
 #include "access/users/grants.h"
+#include "access/users/role_properties.h"
 #include "access/users/role_tree.h"
 #include "base/util/scope_guard.h"
 #include "interfaces/database/db_categories.h"
+#include "operations/query/category_rename.h"
 
 /// Changes, in every role, the category that `find` names, and announces the roles in which it did. The changes take
 /// effect together: a catalog must not close for the users of one role while another already knows its new name.
@@ -59,6 +63,31 @@ std::optional<bool> CAuthenticator::isCatalogNamed(const CXString& name) {
 bool CAuthenticator::renameCatalog(const CXString& oldName, const CXString& newName) {
   changeRoles(childOf(role_node::kCatalogs, oldName, kCompareIgnoreCase), renameTo(newName));
   return true;
+}
+
+bool CAuthenticator::followCategory(IDatabase* catalog, const CategoryRename& rename) {
+  const AsServer server;
+  CXString name;
+  if (FAILED(catalog->getCatalogName(&name))) return false;
+  const std::scoped_lock guard(changeLock_);
+  const auto roles = tree();
+  const auto fields = roles ? RoleFields::load(users()) : std::nullopt;
+  if (!fields) return false;
+  const auto find = childOf(role_node::kCatalogs, name, kCompareIgnoreCase);
+  std::map<int32_t, CCatalogLiveQuery> changed;
+  for (const int32_t role : roles->roles()) {
+    const auto node = find(*roles, role);
+    CCatalogLiveQuery query;
+    if (node && !fields->readQuery(*node, &query)) return false;
+    if (node && query.followRename(catalog, rename)) changed[*node] = query;
+  }
+  const auto findChanged = [&](const PermissionTree& tree, int32_t role) {
+    const auto node = find(tree, role);
+    return node && changed.contains(*node) ? node : std::nullopt;
+  };
+  return changed.empty() || changeRoles(findChanged, [&](IDBCategories*, int32_t node) {
+           return fields->storeQuery(node, changed[node]);
+         });
 }
 
 bool CAuthenticator::renameSettingsSetName(FourCC kind, const CXString& oldName, const CXString& newName) {

@@ -84,6 +84,29 @@ CInterfacePtr<IRecord> RoleFields::read(int32_t category) const {
   return reader && SUCCEEDED(reader->getRecord(category, newIDList(ids()), record.out())) ? record : nullptr;
 }
 
+bool RoleFields::readQuery(int32_t category, CCatalogLiveQuery* query) const {
+  const auto record = read(category);
+  return record && readNumber(record, queryFlags, &query->flags) &&
+         readText(record, categoryQuery, &query->categoryQuery) &&
+         readNumber(record, categoryQueryFlags, &query->categoryQueryFlags) &&
+         readText(record, recordQuery, &query->recordQuery) &&
+         readNumber(record, recordQueryFlags, &query->recordQueryFlags);
+}
+
+bool RoleFields::storeQuery(int32_t category, const CCatalogLiveQuery& query) const {
+  const auto change = newRecord();
+  const auto putNumber = [&](std::optional<int32_t> field, int32_t number) {
+    return !field || SUCCEEDED(change->putLong(*field, number));
+  };
+  return change && putNumber(queryFlags, query.flags) && putText(change, categoryQuery, query.categoryQuery) &&
+         putNumber(categoryQueryFlags, query.categoryQueryFlags) && putText(change, recordQuery, query.recordQuery) &&
+         putNumber(recordQueryFlags, query.recordQueryFlags) && SUCCEEDED(categories->updateRecord(category, change));
+}
+
+bool RoleFields::putText(IRecord* change, std::optional<int32_t> field, const CXString& text) {
+  return !field || SUCCEEDED(text.isEmpty() ? change->setUndefined(*field) : change->putString(*field, text));
+}
+
 // ---- CUserProperties
 
 void CUserProperties::merge(const CUserProperties& role) {
@@ -164,15 +187,8 @@ bool CRoleProperties::loadKind(const PermissionTree& tree, const RoleFields& fie
 }
 
 bool CRoleProperties::loadLiveQuery(const RoleFields& fields, int32_t node, const CXString& catalog) {
-  const auto record = fields.read(node);
   CCatalogLiveQuery query{.roleID = roleID_};
-  if (!record || !readNumber(record, fields.queryFlags, &query.flags) ||
-      !readText(record, fields.categoryQuery, &query.categoryQuery) ||
-      !readNumber(record, fields.categoryQueryFlags, &query.categoryQueryFlags) ||
-      !readText(record, fields.recordQuery, &query.recordQuery) ||
-      !readNumber(record, fields.recordQueryFlags, &query.recordQueryFlags)) {
-    return false;
-  }
+  if (!fields.readQuery(node, &query)) return false;
   liveQueries.addQuery(catalog, std::move(query));
   return true;
 }

@@ -19,6 +19,11 @@ struct RoleFields {
   /// A category's values in these fields.
   CInterfacePtr<IRecord> read(int32_t category) const;
   std::vector<int32_t> ids() const;
+  /// Those of a role's category for a catalog. A missing value leaves that of `*query` alone.
+  bool readQuery(int32_t category, CCatalogLiveQuery* query) const;
+  bool storeQuery(int32_t category, const CCatalogLiveQuery& query) const;
+  /// An empty text is no value.
+  static bool putText(IRecord* change, std::optional<int32_t> field, const CXString& text);
 
   CInterfacePtr<ITable> categories;
   std::optional<int32_t> convertModule;

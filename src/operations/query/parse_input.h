@@ -14,6 +14,8 @@ class CParseInput {
   bool acceptChar(char16_t unit);
   /// Reports the rest of the text when something else follows.
   bool expectChar(char16_t unit);
+  /// How much of the text is left.
+  size_t remaining() const { return rest_.size(); }
   /// With `keepSingleQuotes`, a token in single quotes comes with them.
   CXString nextToken(bool keepSingleQuotes = false);
 

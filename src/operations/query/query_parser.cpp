@@ -3,6 +3,7 @@
 
 #include "base/com/registry.h"
 #include "base/error/error_state.h"
+#include "base/text/case_folding.h"
 #include "base/text/number_text.h"
 #include "base/util/scope_guard.h"
 #include "base/values/value_objects.h"
@@ -11,9 +12,11 @@
 #include "interfaces/database/database.h"
 #include "interfaces/database/pseudo_fields.h"
 #include "interfaces/fields/built_in_fields.h"
+#include "interfaces/fields/common_fields.h"
 #include "interfaces/fields/table_names.h"
 #include "interfaces/values/query_conditions.h"
 #include "operations/operations_error.h"
+#include "operations/query/category_rename.h"
 #include "operations/query/parse_input.h"
 #include "operations/query/query_group.h"
 #include "operations/query/query_strings.h"
@@ -51,8 +54,74 @@ struct CategoryValue {
   CXString text{};
 };
 
+bool finds(QueryOperator op, const CXString& value, const CXString& name) {
+  const std::u16string wanted = text::stripUpper(value.view());
+  const std::u16string present = text::stripUpper(name.view());
+  if (op == QueryOperator::kEqual || op == QueryOperator::kNotEqual) return wanted == present;
+  if (op == QueryOperator::kBeginsWith) return present.starts_with(wanted);
+  return (op == QueryOperator::kContains || op == QueryOperator::kDoesNotContain) &&
+         present.find(wanted) != present.npos;
+}
+
+/// Notes what a text needs beside its conditions once a category has another name: a condition on the category itself
+/// beside each that has found it by its name, and its new name in a path.
+class RenameFollower {
+ public:
+  RenameFollower(std::u16string_view text, const CategoryRename& rename) : text_(text), rename_(rename) {}
+
+  const CategoryRename& rename() const { return rename_; }
+
+  /// `options` are those of a category condition in a query for records; null in one for categories.
+  void noteName(size_t left, size_t leftBehind, QueryOperator op, const CXString& value, const CXString* options) {
+    if (!finds(op, value, rename_.oldName) || finds(op, value, rename_.newName)) return;
+    const bool isNegative = op == QueryOperator::kNotEqual || op == QueryOperator::kDoesNotContain;
+    const CXString id = CXString::fromNumber(rename_.id);
+    const CXString condition =
+        CXString(options ? record_field_uid::kCategories.toString() : kRecordIDField.toString()) +
+        (isNegative ? u" != " : u" == ") + (options ? u":" + id + *options + u":" : id);
+    if (text_.find(condition.view()) != text_.npos) return;
+    insert(left, u"(");
+    insert(leftBehind, (isNegative ? u" && " : u" || ") + condition + u")");
+  }
+
+  void notePath(size_t left, size_t leftBehind, const CXString& value) {
+    std::u16string token = u"\"";
+    for (const char16_t unit : value.view()) {
+      if (unit == u'"' || unit == u'\\') token += u'\\';
+      token += unit;
+    }
+    edits_.push_back({text_.size() - left, left - leftBehind, token + u'"'});
+  }
+
+  bool hasChanges() const { return !edits_.empty(); }
+  CXString changedText() const {
+    std::u16string text(text_);
+    for (auto edit = edits_.rbegin(); edit != edits_.rend(); ++edit)
+      text.replace(edit->start, edit->length, edit->text);
+    return text;
+  }
+
+ private:
+  struct Edit {
+    size_t start;
+    size_t length;
+    std::u16string text;
+  };
+
+  void insert(size_t left, const CXString& text) {
+    edits_.push_back({text_.size() - left, 0, std::u16string(text.view())});
+  }
+
+  const std::u16string_view text_;
+  const CategoryRename& rename_;
+  std::vector<Edit> edits_;  ///< In the order of the text.
+};
+
 class CParser {
  public:
+  /// Learns what a text in the free form needs.
+  void setFollower(RenameFollower* follower) { follower_ = follower; }
+
   /// `together` may be null.
   CParser(std::u16string_view text, uint8_t language, IDatabase* database, int32_t flags, SearchedTogether* together)
       : input_(text, !quIsComplexQuery(text)),
@@ -138,6 +207,8 @@ class CParser {
   }
 
   bool parseCondition(QueryTable& table, Combination combination, QueryGroup& group, CInterfacePtr<IQuery>* item) {
+    input_.hasMore();
+    conditionLeft_ = input_.remaining();
     const CXString fieldToken = input_.nextToken();
     const tFieldDesc* field = table.findField(fieldToken);
     if (!field && !countsAsEmpty(table, fieldToken)) {
@@ -177,7 +248,10 @@ class CParser {
 
   bool parseValue(QueryTable& table, const tFieldDesc& field, Combination combination, QueryOperator op,
                   IQuery* query) {
+    input_.hasMore();
+    const size_t left = input_.remaining();
     const CXString text = input_.nextToken(field.indexKind & index_bits::kWords);
+    if (follower_) followRename(table, field, op, text, left);
     if (field.id == pseudo_field::kCategories) return parseCategory(table, text, combination, op, query);
     if (field.uid == record_field_uid::kThumbnail) return table.addSimilarity(query, combination, op, text);
     const auto value = table.parseValue(field, text, flags_);
@@ -185,6 +259,27 @@ class CParser {
       return fail(DataError::kQuerySyntax, text);
     }
     return value && value->addTo(query, combination, field.id, op);
+  }
+
+  void followRename(const QueryTable& table, const tFieldDesc& field, QueryOperator op, const CXString& text,
+                    size_t left) {
+    const size_t leftBehind = input_.remaining();
+    if (table.name() == table_name::kCategories && field.uid == category_field_uid::kName) {
+      const bool isQuoted = text.length() > 2 && text.startsWith("'");
+      const CXString name = isQuoted ? text.substring(1, text.length() - 2) : text;
+      follower_->noteName(conditionLeft_, leftBehind, op, name, nullptr);
+    }
+    CategoryValue category{0};
+    const ErrorSilencer whatCannotBeReadStays;
+    if (field.id != pseudo_field::kCategories || !category.parse(text.view()) || category.text.isEmpty()) return;
+    const std::u16string_view options = text.view().substr(0, text.length() - category.text.length());
+    if (category.text.view().find(u':') != std::u16string_view::npos) {
+      const auto path = table.renamedPath(category.text, follower_->rename());
+      if (path) follower_->notePath(left, leftBehind, options + *path);
+    } else if (category.id == LinkCondition::kNoEntry) {
+      const CXString letters = options.size() > 2 ? options.substr(1, options.size() - 2) : options;
+      follower_->noteName(conditionLeft_, leftBehind, op, category.text, &letters);
+    }
   }
 
   /// A number that has no room for its sign equals itself, but would come before all others.
@@ -201,7 +296,7 @@ class CParser {
       const auto findIn = [&](const QueryTable& searched) { return searched.findCategory(category.text); };
       std::optional<int32_t> id;
       const SavedError missing = SavedError::of([&] { id = findIn(table); });
-      if (!id && !isElsewhere(table.name(), findIn)) {
+      if (!id && !follower_ && !isElsewhere(table.name(), findIn)) {
         missing.report();
         return false;
       }
@@ -235,6 +330,8 @@ class CParser {
   IDatabase* const database_;
   const int32_t flags_;
   SearchedTogether* const together_;
+  RenameFollower* follower_ = nullptr;
+  size_t conditionLeft_ = 0;  ///< Of the input, where the condition begins.
   int32_t nesting_ = 0;
   bool stopped_ = false;  ///< By an unknown field that is tolerated.
 };
@@ -252,6 +349,21 @@ bool quFromString(const CXString& text, uint8_t language, IDatabase* database, b
     if (!query || FAILED(query->setQueryType(QueryType::kNoRecords))) return false;
   }
   return SUCCEEDED(query.handOut(result));
+}
+
+bool quFollowRename(CXString* text, uint8_t language, IDatabase* database, bool categories, int32_t flags,
+                    const CategoryRename& rename) {
+  const ErrorSilencer whatCannotBeReadStays;
+  CXString free = *text;
+  if (free.trimmed().isEmpty() || (!quIsComplexQuery(free) && !quConvertToComplexQuery(&free))) return false;
+  RenameFollower follower(free.view(), rename);
+  CParser parser(free.view(), language, database, flags, nullptr);
+  parser.setFollower(&follower);
+  CInterfacePtr<IQuery> query;
+  const CXString table = categories ? CXString(table_name::kCategories) : CXString(table_name::kAssetRecords);
+  if (!parser.parse(table, &query) || !follower.hasChanges()) return false;
+  *text = follower.changedText();
+  return true;
 }
 
 bool quQueryListFromString(const CXString& text, uint8_t language, IAssetTagSuperCollection* collection,

@@ -6,6 +6,7 @@
 
 #include "base/memory/blocks.h"
 #include "base/resources/module_resources.h"
+#include "base/text/case_folding.h"
 #include "base/text/number_text.h"
 #include "base/time/date_only.h"
 #include "base/time/time_text.h"
@@ -21,6 +22,7 @@
 #include "interfaces/values/id_list.h"
 #include "interfaces/values/record.h"
 #include "operations/operations_error.h"
+#include "operations/query/category_rename.h"
 #include "operations/query/query_strings.h"
 
 using namespace record_field_uid;
@@ -109,6 +111,16 @@ std::vector<CXString> splitCategoryPath(std::u16string_view path) {
     i += path[i] == u':';
   }
   return names;
+}
+
+/// The other way round.
+CXString joinCategoryPath(std::span<const CXString> names) {
+  std::u16string path(names.size() == 1, u':');
+  for (const CXString& name : names) {
+    if (&name != names.data()) path += u':';
+    for (const char16_t unit : name.view()) path.append(unit == u':' ? 2 : 1, unit);
+  }
+  return path;
 }
 
 std::optional<int32_t> longOf(IRecord* record, std::optional<int32_t> field) {
@@ -293,6 +305,17 @@ std::optional<int32_t> QueryTable::findCategory(const CXString& path) const {
       return refuse(DataError::kQueryItemNotFound, path);
   }
   return current;
+}
+
+std::optional<CXString> QueryTable::renamedPath(const CXString& path, const CategoryRename& rename) const {
+  std::vector<CXString> names = splitCategoryPath(path.view());
+  for (size_t i = 0; i < names.size(); ++i) {
+    if (text::compareStripUpper(names[i], rename.oldName) != 0) continue;
+    std::vector<CXString> renamed = names;
+    renamed[i] = rename.newName;
+    if (findCategory(joinCategoryPath(std::span(renamed).first(i + 1))) == rename.id) return joinCategoryPath(renamed);
+  }
+  return std::nullopt;
 }
 
 std::optional<int32_t> QueryTable::fieldID(const CXString& tableName, const GUID& field) const {

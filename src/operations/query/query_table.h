@@ -6,6 +6,7 @@
 #include "interfaces/database/field_properties.h"
 #include "operations/query/query_values.h"
 
+struct CategoryRename;
 struct IDatabase;
 struct IRecord;
 
@@ -46,6 +47,8 @@ class QueryTable {
 
   /// By a path of names from the top of the tree. ":name" is the path of a category at the top.
   std::optional<int32_t> findCategory(const CXString& path) const;
+  /// The path with the category's new name. Nothing when it does not lead through the category.
+  std::optional<CXString> renamedPath(const CXString& path, const CategoryRename& rename) const;
 
  private:
   using Fields = std::vector<tFieldDesc>;

@@ -347,9 +347,19 @@ HRESULT CDatabaseServer::changeCategories(int32_t code, IUserInfo* user, IPack* 
   const CTableTransactions::ChangeScope scope(modules);
   if (modules && FAILED(known->approve(*modules, change))) return E_FAIL;
   if (view->categories && !isVisible(view->categories, *known, change)) return E_FAIL;
-  if (FAILED(known->apply(*categories, &change))) return E_FAIL;
+  const auto apply = [&] { return known->apply(*categories, &change); };
+  if (FAILED(code == message::kRename ? renameCategory(change.id, change.name, apply) : apply())) return E_FAIL;
   if (known->creates() && view->categories) noteAdded(user, table_name::kCategories, change.id);
   return known->creates() && reply ? packs::record(key::kID, change.id).handOut(reply) : S_OK;
+}
+
+HRESULT CDatabaseServer::renameCategory(int32_t id, const CXString& name, const std::function<HRESULT()>& rename) {
+  const auto manager = manager_.get().as<IDBManagerServer4>();
+  const auto tree = served().as<IDBCategoriesPrivate>();
+  CXString oldName;
+  if (!manager || !tree) return rename();
+  if (FAILED(tree->getCategoryInfo(id, nullptr, nullptr, nullptr, &oldName)) || FAILED(rename())) return E_FAIL;
+  return oldName == name ? S_OK : manager->followCategory(catalogID_, id, oldName, name);
 }
 
 HRESULT CDatabaseServer::filterVisibleCategories(IUserInfo* user, IRecord* record) {

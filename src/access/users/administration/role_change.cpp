@@ -50,14 +50,6 @@ const CCatalogLiveQuery& firstQuery(const CLiveQueries& queries, const CXString&
   return found && !found->all().empty() ? found->all().front() : kNone;
 }
 
-bool putNumber(IRecord* change, std::optional<int32_t> field, int32_t number) {
-  return !field || SUCCEEDED(change->putLong(*field, number));
-}
-
-bool putText(IRecord* change, std::optional<int32_t> field, const CXString& text) {
-  return !field || SUCCEEDED(text.isEmpty() ? change->setUndefined(*field) : change->putString(*field, text));
-}
-
 }  // namespace
 
 RoleChange::RoleChange(RoleTree& tree, const PermissionTree& before, const RoleFields& fields, int32_t role,
@@ -127,8 +119,8 @@ bool RoleChange::addEntry(const grant::Kind& kind, int32_t parent, const CXStrin
   const auto change = newRecord();
   if (!node || !change) return false;
   if (!fields_.convertModule || !fields_.convertParameter) return fail(AccessError::kFieldNotFound);
-  return putText(change, fields_.convertModule, conversion->module) &&
-         putText(change, fields_.convertParameter, conversion->parameter) &&
+  return RoleFields::putText(change, fields_.convertModule, conversion->module) &&
+         RoleFields::putText(change, fields_.convertParameter, conversion->parameter) &&
          SUCCEEDED(fields_.categories->updateRecord(*node, change));
 }
 
@@ -162,18 +154,8 @@ bool RoleChange::applyLiveQueries() {
     const CCatalogLiveQuery& query = firstQuery(wanted_.liveQueries, catalog);
     if (valuesOf(query) == valuesOf(firstQuery(stored_.liveQueries, catalog)) || hasLost(catalog)) return true;
     const auto node = ensureCatalog(catalog);
-    return node && storeLiveQuery(*node, query);
+    return node && fields_.storeQuery(*node, query);
   });
-}
-
-bool RoleChange::storeLiveQuery(int32_t node, const CCatalogLiveQuery& query) {
-  const auto change = newRecord();
-  return change && putNumber(change, fields_.queryFlags, query.flags) &&
-         putText(change, fields_.categoryQuery, query.categoryQuery) &&
-         putNumber(change, fields_.categoryQueryFlags, query.categoryQueryFlags) &&
-         putText(change, fields_.recordQuery, query.recordQuery) &&
-         putNumber(change, fields_.recordQueryFlags, query.recordQueryFlags) &&
-         SUCCEEDED(fields_.categories->updateRecord(node, change));
 }
 
 bool RoleChange::changeCatalogs() {

@@ -26,12 +26,11 @@ class RoleChange {
   bool addEntry(const grant::Kind& kind, int32_t parent, const CXString& entry);
   bool removeEntry(const grant::Kind& kind, int32_t parent, const CXString& entry, const Names& wanted);
   bool applyLiveQueries();
-  bool storeLiveQuery(int32_t node, const CCatalogLiveQuery& query);
   bool changeCatalogs();
 
+  std::optional<int32_t> ensureCatalog(const CXString& name);
   /// Whether somebody has taken the catalog from the role since the administrator read it.
   bool hasLost(const CXString& catalog) const { return stored_.hasCatalog(catalog) && !catalogs_.contains(catalog); }
-  std::optional<int32_t> ensureCatalog(const CXString& name);
   const CNamedStringIDList& listOf(const CRoleProperties& role, const grant::Kind& kind) const;
 
   RoleTree& tree_;

@@ -1,0 +1,95 @@
+#include "access/users/live_queries.h"
+#include "access/users/role_properties.h"
+#include "access/users/users_test_support.h"
+#include "base/values/id_list_access.h"
+#include "interfaces/database/table_browsing.h"
+#include "interfaces/fields/built_in_fields.h"
+#include "interfaces/users/permission_names.h"
+#include "operations/query/category_rename.h"
+
+using namespace testing;
+
+namespace {
+
+/// A user whose only role shows some records of a catalog.
+class RoleFilters : public testing::Test, public UsersCatalog {
+ protected:
+  int32_t addRecordIn(const CXString& name, int32_t category) const {
+    const int32_t id = photos.addRecord(name);
+    const auto change = newRecord();
+    EXPECT_TRUE(CAuthenticator::writeRecordCategories(change, {category}));
+    EXPECT_OK(photos.table()->updateRecord(id, change));
+    return id;
+  }
+
+  void setFilter(const CCatalogLiveQuery& query) const {
+    CXString name;
+    EXPECT_OK(photos->getCatalogName(&name));
+    grant({u"Press", u"$Catalogs", name.data(), u"$Permissions", permission::kOpenCatalog});
+    grant({u"Press", u"$Catalogs", name.data(), u"$Permissions", permission::kViewRecords});
+    const int32_t node = grant({u"Press", u"$Catalogs", name.data()});
+    EXPECT_TRUE(RoleFields::load(users)->storeQuery(node, query));
+  }
+
+  std::vector<int32_t> shown() const {
+    CInterfacePtr<IQuery> filter;
+    const auto found = newIDList();
+    EXPECT_TRUE(authenticator->getCatalogFilterQuery(connect(u"ann"), photos.get(), LayoutKind::kRecords, filter.out()))
+        << pendingErrorCode();
+    EXPECT_TRUE(filter);
+    if (!filter) return {};
+    EXPECT_OK(photos.table().as<ITableBrowsing>()->findRecords(filter, found));
+    return id_lists::read(found).value_or(std::vector<int32_t>());
+  }
+
+  void rename(int32_t category, const CXString& oldName, const CXString& newName) const {
+    EXPECT_OK(photos.as<IDBCategories>()->renameCategory(category, newName));
+    EXPECT_TRUE(authenticator->followCategory(photos.get(), {category, oldName, newName})) << pendingErrorCode();
+  }
+
+  const TestCatalog photos;
+};
+
+TEST_F(RoleFilters, GoOnToMeanACategoryThatIsRenamed) {
+  using namespace live_filtering_flag;
+  const int32_t places = photos.addCategory(u"Places");
+  const int32_t secret = photos.addCategory(u"Secret", places);
+  const int32_t open = photos.addCategory(u"Open", places);
+  const int32_t hidden = addRecordIn(u"hidden", secret);
+  const int32_t seen = addRecordIn(u"seen", open);
+  grant({u"Press"});
+  addUser(u"ann", u"pw", {u"Press"});
+
+  struct Case {
+    CCatalogLiveQuery query;
+    int32_t shown;
+  };
+  const auto byRecord = [](const char16_t* text) {
+    return CCatalogLiveQuery{.flags = kHasRecordQuery, .recordQuery = text};
+  };
+  const auto byCategory = [](const char16_t* text) {
+    return CCatalogLiveQuery{.flags = kHasRecordQuery | kRecordsByCategory, .categoryQuery = text};
+  };
+  for (const auto& [query, id] : {
+           Case{byRecord(u"ID > 0 && Categories != Secret"), seen},
+           Case{byRecord(u"Categories == secret || \"Record Name\" == none"), hidden},
+           Case{byRecord(u"ID > 0 && Categories != :b:Secret && ID > 0"), seen},
+           Case{byRecord(u"Categories == Places:Secret"), hidden},
+           Case{byRecord(u"ID\tis greater than\t0\r\nand\tCategories\tis not\tSecret"), seen},
+           Case{byCategory(u"ID > 0 && \"Category Name\" != Secret && \"Category Name\" != Places"), seen},
+       }) {
+    SCOPED_TRACE((query.recordQuery + query.categoryQuery).toUtf8());
+    setFilter(query);
+    EXPECT_THAT(shown(), ElementsAre(id));
+    for (const auto& [from, to] : {std::pair(u"Secret", u"Not: \"yet\""), std::pair(u"Not: \"yet\"", u"Later"),
+                                   std::pair(u"Later", u"Secret")}) {
+      rename(secret, from, to);
+      EXPECT_THAT(shown(), ElementsAre(id)) << CXString(to).toUtf8();
+    }
+    rename(places, u"Places", u"Sites");
+    EXPECT_THAT(shown(), ElementsAre(id));
+    rename(places, u"Sites", u"Places");
+  }
+}
+
+}  // namespace
