@@ -638,6 +638,49 @@ TEST_F(ServedCatalog, ChangesReachOnlyTheRecordsThatTheUserMaySee) {
   EXPECT_OK(seen->deleteRecord(own));
 }
 
+TEST_F(ServedCatalog, AChangeByQueryPassesOverWhatSomebodyHasChangedMeanwhile) {
+  /// Renames the other category as soon as the first has changed.
+  class Colleague final : public ComObject<INotifyTableRecords> {
+   public:
+    explicit Colleague(std::function<void(int32_t)> change) : change_(std::move(change)) {}
+    HRESULT recordAdded(int32_t) override { return S_OK; }
+    HRESULT recordUpdated(int32_t id) override {
+      if (const auto change = std::exchange(change_, nullptr)) change(id);
+      return S_OK;
+    }
+    HRESULT recordDeleted(int32_t) override { return S_OK; }
+
+   private:
+    std::function<void(int32_t)> change_;
+  };
+  const std::array ids{addCategory(u"Old", addCategory(u"A")), addCategory(u"Old", addCategory(u"B"))};
+  int32_t other = 0;
+  const auto colleague = makeObject<Colleague>([&](int32_t id) {
+    other = id == ids[0] ? ids[1] : ids[0];
+    EXPECT_OK(local.as<IDBCategories>()->renameCategory(other, u"Mine"));
+  });
+  CInterfacePtr<ITable> stored;
+  ASSERT_OK(local->getTable(table_name::kCategories, stored.out()));
+  ASSERT_OK(stored.as<IUpdateSource>()->addListener(INotifyTableRecords::kIID, colleague->unknown()));
+
+  const CXString old = u"Old";
+  const auto query = newQuery(table_name::kCategories);
+  ASSERT_OK(query->addFieldCondition(Combination::kAnd, category_field_id::kName, nullptr, QueryOperator::kEqual,
+                                     pack_type::kUnicode, old.data(),
+                                     static_cast<int32_t>(old.length() * sizeof(char16_t))));
+  const auto change = newRecord();
+  ASSERT_OK(change->putString(category_field_id::kName, u"New"));
+  CInterfacePtr<ITable> categories;
+  ASSERT_OK(openAs(u"admin")->getTable(table_name::kCategories, categories.out()));
+  EXPECT_OK(categories->updateRecordsByQuery(query, change));
+  stored.as<IUpdateSource>()->removeListener(colleague->unknown());
+
+  CXString name;
+  ASSERT_NE(other, 0);
+  EXPECT_OK(local.as<IDBCategoriesPrivate>()->getCategoryInfo(other, nullptr, nullptr, nullptr, &name));
+  EXPECT_EQ(name, u"Mine");
+}
+
 TEST_F(ServedCatalog, SearchesTellNothingOfWhatIsHidden) {
   using namespace record_field_id;
   using enum QueryOperator;

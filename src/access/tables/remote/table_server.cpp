@@ -53,6 +53,18 @@ std::optional<std::vector<int32_t>> findIDs(ITable* table, IQuery* query) {
   return browsing && SUCCEEDED(browsing->findRecords(query, found)) ? id_lists::read(found) : std::nullopt;
 }
 
+/// Changes each record that the query has found. Others get their turn in between, and what they have changed may be no
+/// longer what it asks for.
+bool forEachStillFound(ITable* table, IQuery* query, std::span<const int32_t> ids,
+                       const std::function<HRESULT(int32_t)>& change) {
+  const auto browsing = queryInterface<ITableBrowsing>(table);
+  return browsing && std::ranges::all_of(ids, [&](int32_t id) {
+           const auto found = newIDList(std::array{id});
+           return found && SUCCEEDED(browsing->keepFound(query, found)) &&
+                  (!id_lists::contains(found, id) || SUCCEEDED(change(id)));
+         });
+}
+
 }  // namespace
 
 template <auto change>
@@ -188,7 +200,8 @@ HRESULT CTableServer::updateByQuery(const Request& request) {
   // Each record may have other categories that the user does not see.
   if (!ids) ids = findIDs(request.object, query);
   const AskerScope allAreChangedOrNone(nullptr);
-  return toResult(ids && std::ranges::all_of(*ids, [&](int32_t id) { return SUCCEEDED(storeValues(request, id)); }));
+  return toResult(ids &&
+                  forEachStillFound(request.object, query, *ids, [&](int32_t id) { return storeValues(request, id); }));
 }
 
 HRESULT CTableServer::deleteRecord(const Request& request) {
@@ -202,7 +215,8 @@ HRESULT CTableServer::deleteByQuery(const Request& request) {
   if (!query || FAILED(findForUser(request, query, &ids))) return E_FAIL;
   if (!ids) return request.object->deleteRecordsByQuery(query);
   const AskerScope allAreDeletedOrNone(nullptr);
-  return toResult(std::ranges::all_of(*ids, [&](int32_t id) { return SUCCEEDED(request.object->deleteRecord(id)); }));
+  return toResult(
+      forEachStillFound(request.object, query, *ids, [&](int32_t id) { return request.object->deleteRecord(id); }));
 }
 
 /// Only those that the user may see.
