@@ -10,6 +10,8 @@
 #include "framework/events/event.h"
 #include "framework/transfer/drag_source.h"
 #include "platform/gui/event_loop.h"
+#include "platform/gui/typing_guard.h"
+#include "tests/support/late_input.h"
 #include "tests/support/root_view.h"
 
 namespace {
@@ -96,6 +98,17 @@ TEST_F(WaitingInput, AKeyBetweenTwoClicksMakesThemNoDoubleClick) {
     settle();
   }
   EXPECT_EQ(pane->log, "(20)double(20)(20)a(20)");
+}
+
+TEST_F(WaitingInput, NoPressCountsAsLaterThanItWas) {
+  // What is drawn right after a press must not seem to be what it was aimed at.
+  for (int press = 0; press < 50; ++press) {
+    const auto when = std::chrono::steady_clock::now();
+    clickLate(*pane->GetPlatformWindow(), {20, 10}, when);
+    settle();
+    ASSERT_LE(gui::timeOfPress(), when);
+    ASSERT_GT(gui::timeOfPress(), when - std::chrono::milliseconds(2));
+  }
 }
 
 }  // namespace

@@ -5,9 +5,18 @@
 #include <QApplication>
 #include <QWidget>
 #include <QWindow>
+#include <thread>
 
 #include "platform/gui/qt_conversions.h"
 #include "platform/gui/widget.h"
+
+std::chrono::steady_clock::time_point momentOfClick() {
+  constexpr std::chrono::milliseconds kPause{2};
+  std::this_thread::sleep_for(kPause);
+  const auto moment = std::chrono::steady_clock::now();
+  std::this_thread::sleep_for(kPause);
+  return moment;
+}
 
 void clickLate(gui::Widget& widget, gui::Point point, std::chrono::steady_clock::time_point when, bool withShift) {
   const QWidget& native = *widget.native();

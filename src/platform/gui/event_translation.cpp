@@ -72,11 +72,13 @@ MessageCode codeOf(const QMouseEvent& event) {
 std::chrono::steady_clock::time_point whenMade(const QInputEvent& event) {
   // The system's clock is another one when an event seems to have waited for longer.
   constexpr std::chrono::minutes kLongestWait{1};
-  // Many systems give only so many bits.
   const auto now = std::chrono::steady_clock::now();
-  const auto milliseconds = std::chrono::duration_cast<std::chrono::milliseconds>(now.time_since_epoch()).count();
-  const std::chrono::milliseconds wait(static_cast<uint32_t>(milliseconds) - static_cast<uint32_t>(event.timestamp()));
-  return event.timestamp() != 0 && wait < kLongestWait ? now - wait : now;
+  // Whole ones, as the system counts them, or a press would seem later than what was drawn right after it.
+  const auto millisecond = std::chrono::floor<std::chrono::milliseconds>(now);
+  // Many systems give only so many bits.
+  const auto milliseconds = static_cast<uint32_t>(millisecond.time_since_epoch().count());
+  const std::chrono::milliseconds wait(milliseconds - static_cast<uint32_t>(event.timestamp()));
+  return event.timestamp() != 0 && wait < kLongestWait ? millisecond - wait : now;
 }
 
 uint16_t keyStateOf(Qt::KeyboardModifiers modifiers, Qt::MouseButtons buttons) {

@@ -93,8 +93,7 @@ TEST_F(CategoryViewTest, AClickThatHadToWaitHitsWhatWasSeenThen) {
   const gui::Point place = pane.pointOn("Places");
   const auto see = [&] { tree.grab(); };  // Painting may wait for longer than the test.
   see();
-  const auto before = std::chrono::steady_clock::now();
-  std::this_thread::sleep_for(std::chrono::milliseconds(2));  // Events tell no finer time.
+  const auto before = momentOfClick();
   zoo.category("Birds");
   ASSERT_THAT(pane.rows(), ElementsAre("Zoo", " Animals", " Birds", " Places"));
   see();

@@ -252,7 +252,7 @@ TEST_F(RecordView, AClickThatHadToWaitHitsWhatWasSeenThen) {
   show();
   view->HandleCommand(kCmd_ShowDetails);
   ASSERT_TRUE(runUntil([&] { return list->GetDrawnRecord(3).has_value(); }));
-  const auto whenUnsorted = std::chrono::steady_clock::now();
+  const auto whenUnsorted = momentOfClick();
   const auto clickRow = [&](int32_t row, bool withShift) {
     ZT_Rect place;
     ASSERT_TRUE(list->GetItemRect(row, place));
