@@ -38,19 +38,27 @@ inline CUI_Dialog* frontDialog() {
   return window ? dynamic_cast<CUI_Dialog*>(window->GetDialog()) : nullptr;
 }
 
-/// Runs `step` from the event loop as soon as a dialog is on screen. The object must live until then.
+/// Runs `step` from the event loop as soon as a dialog is on screen. The object must live until then. One that is made
+/// while another's dialog is still open, which may take a while to close, is for the next dialog.
 class WhenDialogShows {
  public:
   explicit WhenDialogShows(std::function<void(CUI_Dialog&)> step) : step_(std::move(step)) {
+    if (const CUI_Dialog* dialog = frontDialog(); dialog && isLast(*dialog)) before_ = last_;
     timer_.start(std::chrono::milliseconds(20));
   }
 
  private:
+  static bool isLast(const CUI_Dialog& dialog) { return dialog.GetWindow() == last_.lock().get(); }
+
+  /// Of the dialog that came to a step last.
+  static inline std::weak_ptr<ZT_Window> last_;
+  std::weak_ptr<ZT_Window> before_;
   std::function<void(CUI_Dialog&)> step_;
   gui::Timer timer_{[this] {
     CUI_Dialog* dialog = frontDialog();
-    if (!dialog || !dialog->GetWindow()->IsVisible()) return;
+    if (!dialog || !dialog->GetWindow()->IsVisible() || dialog->GetWindow() == before_.lock().get()) return;
     timer_.stop();
+    last_ = dialog->GetWindow()->GetWeakPointer();
     step_(*dialog);
   }};
 };

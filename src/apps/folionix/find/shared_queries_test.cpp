@@ -28,13 +28,14 @@ class SharedQueries : public WindowOnCatalog {
 
   SavedQueries saved() const { return {window->GetSession(), LayoutKind::kRecords}; }
 
-  /// Each step is for the dialog that follows the one before, which may take a while to close.
-  void answer(std::deque<Step> steps, const std::weak_ptr<ZT_Window>& before = {}) {
+  /// Each step is for the dialog that follows the one before.
+  void answer(std::deque<Step> steps) {
     if (steps.empty()) return;
-    user_.emplace_back([this, steps = std::move(steps), before](CUI_Dialog& dialog) {
-      if (before.lock().get() == dialog.GetWindow()) return answer(steps, before);
-      answer({steps.begin() + 1, steps.end()}, dialog.GetWindow()->GetWeakPointer());
-      steps.front()(dialog);
+    const Step step = steps.front();
+    steps.pop_front();
+    user_.emplace_back([this, step, steps = std::move(steps)](CUI_Dialog& dialog) {
+      answer(steps);
+      step(dialog);
     });
   }
 
