@@ -184,11 +184,15 @@ TEST(Crash, OneDamagedBitOfTheFirstSectorDoesNotCostTheJournal) {
   ASSERT_NO_FATAL_FAILURE(openWithOneRecord(running));
   ASSERT_EQ(running.file->commit(), S_OK);
   const std::string journal = JournaledFile::journalPath(kPath);
+  // Once, as the program takes the journal into the file when nobody has worked for a while.
+  std::mt19937 random;
+  MemoryFileSystem crashed;
+  system.cutPower(MemoryFileSystem::Loss::kAll, random, crashed);
+  for (const std::string& path : {std::string(kPath), journal}) crashed.open(path, OpenMode::kExisting)->sync();
   for (size_t offset = 0; offset < 512; offset += offset < 30 ? 1 : 47) {
     SCOPED_TRACE(offset);
     MemoryFileSystem survivor;
-    std::mt19937 random;
-    system.cutPower(MemoryFileSystem::Loss::kAll, random, survivor);
+    crashed.cutPower(MemoryFileSystem::Loss::kAll, random, survivor);
     survivor.content(kPath)[offset] ^= 1 << offset % 8;
     Catalog survived(survivor);
     const bool isOfAnotherState = StateMark::covers(offset) || (offset >= kStateAt && offset < kStateEnd);
@@ -335,34 +339,27 @@ TEST(Crash, AFailedAutomaticSaveIsRepeated) {
 
   std::atomic<bool> isFull = true;
   std::atomic<int> refused = 0;
-  std::atomic<int> written = 0;
   system.beforeCall = [&](bool changes) {
-    if (changes) ++(isFull ? refused : written);
+    if (changes && isFull) ++refused;
     require(!changes || !isFull, Fault::kDiskFull);
   };
-  const auto comesToRest = [](const std::atomic<int>& calls) {
-    using std::chrono::milliseconds;
-    int before = 0;
-    for (int wait = 0; wait < 200 && (before == 0 || before != calls); ++wait) {
-      before = calls;
-      std::this_thread::sleep_for(milliseconds(300));
-    }
-    return before > 0;
+  const auto eventually = [](const auto& isDone) {
+    for (int wait = 0; wait < 200 && !isDone(); ++wait) std::this_thread::sleep_for(std::chrono::milliseconds(300));
+    return isDone();
   };
   catalog.file->beginWrite();
   ASSERT_EQ(catalog.records->addRecord(2, recordOf(2, 20).view()), S_OK);
   ASSERT_EQ(catalog.index->addValue(20, 2), S_OK);
   ASSERT_EQ(catalog.file->endWrite(), S_OK);
-  ASSERT_TRUE(comesToRest(refused));
+  ASSERT_TRUE(eventually([&] { return refused > 0; }));
   isFull = false;
-  ASSERT_TRUE(comesToRest(written));
-  isFull = true;
-  MemoryFileSystem survivor;
-  std::mt19937 random;
-  system.cutPower(MemoryFileSystem::Loss::kAll, random, survivor);
-  Catalog survived(survivor);
-  ASSERT_TRUE(survived.open(nullptr));
-  EXPECT_EQ(survived.read(), (State{{1, 10}, {2, 20}}));
+  EXPECT_TRUE(eventually([&] {
+    MemoryFileSystem survivor;
+    std::mt19937 random;
+    system.cutPower(MemoryFileSystem::Loss::kAll, random, survivor);
+    Catalog survived(survivor);
+    return survived.open(nullptr) && survived.read() == State{{1, 10}, {2, 20}};
+  }));
 }
 
 /// As a network disk tells of what it had no room for.
