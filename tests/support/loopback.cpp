@@ -1,13 +1,27 @@
 #include "tests/support/loopback.h"
 
 #include <netinet/in.h>
+#include <sys/un.h>
 #include <unistd.h>
+
+#include <algorithm>
 
 #include "base/com/registry.h"
 #include "base/config/config_keys.h"
 #include "base/settings/prefs.h"
 
 namespace {
+
+/// For as long as this process lives. Its server may start late, or once more, while other tests look for a port too.
+bool claim(int port) {
+  sockaddr_un address{.sun_family = AF_UNIX, .sun_path = {}};
+  // A name that begins with a null is none in the file system.
+  std::ranges::copy("folionix-test-port-" + std::to_string(port), address.sun_path + 1);
+  const int holder = ::socket(AF_UNIX, SOCK_DGRAM | SOCK_CLOEXEC, 0);
+  if (::bind(holder, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0) return true;
+  ::close(holder);
+  return false;
+}
 
 /// Below those that outgoing connections get, as the server that is to have it may start much later.
 int freePort() {
@@ -19,7 +33,7 @@ int freePort() {
     const int probe = ::socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
     const bool isFree = ::bind(probe, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0;
     ::close(probe);
-    if (isFree) return port;
+    if (isFree && claim(port)) return port;
   }
   return 0;
 }
