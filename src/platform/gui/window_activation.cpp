@@ -2,8 +2,10 @@
 
 #include <QApplication>
 #include <QPointer>
+#include <QTimer>
 #include <QWidget>
 #include <QWindow>
+#include <chrono>
 #include <memory>
 
 #include "platform/gui/window_shell.h"
@@ -70,10 +72,16 @@ void giveKeyboardBack(QWindow& dialog) {
 }
 
 void deleteAfterKeys(QWidget& window) {
+  constexpr std::chrono::seconds kOnTheWay{1};
   const QWindow* const handle = window.windowHandle();
-  if (!handle || handle != QGuiApplication::focusWindow() || !window.parentWidget()) return window.deleteLater();
-  // The system says so after the last key.
-  QObject::connect(qApp, &QGuiApplication::focusWindowChanged, &window, &QObject::deleteLater);
+  if (!handle || !window.parentWidget()) return window.deleteLater();
+  if (handle == QGuiApplication::focusWindow()) {
+    // The system says so after the last key.
+    QObject::connect(qApp, &QGuiApplication::focusWindowChanged, &window, &QObject::deleteLater);
+  } else {
+    // The system may have given it the keyboard just now, and Qt not know of that yet.
+    QTimer::singleShot(kOnTheWay, &window, &QObject::deleteLater);
+  }
 }
 
 }  // namespace gui
