@@ -84,7 +84,7 @@ TEST_F(DistantTyping, NothingIsLostOrAskedWhileManyRecordsAreReadAndSaved) {
   user.start(20ms);
   const auto start = SlowLine::Clock::now();
   desk_->window->DoMenuCommand(kCmd_SaveChanges);
-  EXPECT_LT(SlowLine::Clock::now() - start, 30s) << "one by one";
+  EXPECT_LT(SlowLine::Clock::now() - start, kRecords * 2 * kDelay) << "one by one";
   user.stop();
   EXPECT_EQ(dialogs.size(), 1u);
   EXPECT_EQ(captions(), std::set<std::string>{"Anna"});
