@@ -13,6 +13,9 @@
 namespace gui {
 namespace {
 
+/// Input methods are asked about each key, and may take that long to answer. A key whose window has gone is lost.
+constexpr std::chrono::seconds kLatestAnswer{5};
+
 bool canTakeKeyboard(const QWindow* window) {
   return window && window->isVisible() && window->windowState() != Qt::WindowMinimized;
 }
@@ -72,16 +75,13 @@ void giveKeyboardBack(QWindow& dialog) {
 }
 
 void deleteAfterKeys(QWidget& window) {
-  constexpr std::chrono::seconds kOnTheWay{1};
   const QWindow* const handle = window.windowHandle();
   if (!handle || !window.parentWidget()) return window.deleteLater();
-  if (handle == QGuiApplication::focusWindow()) {
-    // The system says so after the last key.
-    QObject::connect(qApp, &QGuiApplication::focusWindowChanged, &window, &QObject::deleteLater);
-  } else {
-    // The system may have given it the keyboard just now, and Qt not know of that yet.
-    QTimer::singleShot(kOnTheWay, &window, &QObject::deleteLater);
-  }
+  const auto deleteOnceAnswered = [&window] { QTimer::singleShot(kLatestAnswer, &window, &QObject::deleteLater); };
+  // The system may have given it the keyboard just now, and Qt not know of that yet.
+  if (handle != QGuiApplication::focusWindow()) return deleteOnceAnswered();
+  // The system says so after the last key.
+  QObject::connect(qApp, &QGuiApplication::focusWindowChanged, &window, deleteOnceAnswered);
 }
 
 }  // namespace gui
