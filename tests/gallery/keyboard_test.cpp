@@ -1,8 +1,10 @@
 // Somebody who types on while questions open and close, on a real display with a window manager.
+#include <QAbstractEventDispatcher>
 #include <QAbstractNativeEventFilter>
 #include <QCoreApplication>
 #include <QDialog>
 #include <QKeyEvent>
+#include <QPointer>
 #include <QPushButton>
 #include <QWindow>
 #include <atomic>
@@ -85,9 +87,11 @@ const ProcessStep kTypingOn("typingOn", [](const StepArguments&) {
   };
   const auto typedText = [&] { return gallery.notes->GetTextAsString_Unicode().toUtf8(); };
   int questions = 0;
+  QPointer<QDialog> last;
   for (; !typed; ++questions) {
     wait(50ms);
     auto* const question = new QDialog(shell.native());
+    last = question;
     const gui::TypingGuard guard(question);
     shell.setInputBlocked(true);
     question->show();
@@ -98,6 +102,8 @@ const ProcessStep kTypingOn("typingOn", [](const StepArguments&) {
   }
   user.join();
   EXPECT_GT(questions, 5);
+  program.runUntil([&] { return shell.isActive(); });
+  EXPECT_TRUE(last) << "an input method may still have a key for it";
   program.runUntil([&] { return typedText().size() >= received.text().size(); });
   EXPECT_EQ(typedText(), received.text());
   EXPECT_GE(received.codes.size(), kLetters.size() * kRounds);
@@ -186,6 +192,80 @@ TEST_F(InputMethod, ComposesEachSyllableOnceAndInItsTurnWhileAQuestionOpensAndCl
   ASSERT_TRUE(runUntil([&] { return typed().size() == 9; }));
   EXPECT_EQ(atCommand, "\uB208\uAE38");
   EXPECT_EQ(typed(), "\uB208\uAE38\uC548");
+}
+
+void press(QWidget& window, int key, const char* text = "", Qt::KeyboardModifiers modifiers = Qt::NoModifier) {
+  for (const QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease}) {
+    QKeyEvent event(type, key, modifiers, text);
+    QCoreApplication::sendEvent(window.windowHandle(), &event);
+  }
+}
+
+/// The program learns of a key at once, but what it types only from the input method.
+void askInputMethod() {
+  char keyPress[32] = {2};
+  qintptr result = 0;
+  QAbstractEventDispatcher::instance()->filterNativeEvent("xcb_generic_event_t", keyPress, &result);
+}
+
+TEST_F(InputMethod, GivesNoCommandToAQuestionNorToOneThatHasClosed) {
+  ZT_Window* const window = openWindow("Records");
+  auto* const field = new ZT_TextField_MultiLine(window, window, {10, 10, 200, 60}, false, false);
+  field->Show();
+  ZT_M_Commander::SwitchTarget(field);
+  settleEvents();
+  const auto typed = [&] { return field->GetTextAsString_Unicode().toUtf8(); };
+  std::vector<std::string> atCommands;
+  CommandProbe probe([&] { atCommands.push_back(typed()); });
+  field->GetPlatformWindow()->native()->installEventFilter(&probe);
+
+  QDialog question(window->GetShell()->native());
+  QPushButton save("Save", &question);
+  bool isSaved = false;
+  QObject::connect(&save, &QPushButton::clicked, [&] { isSaved = true; });
+  {
+    const gui::TypingGuard guard(&question);
+    question.show();
+    const auto later = std::chrono::steady_clock::now() + 600ms;
+    runUntil([&] { return std::chrono::steady_clock::now() >= later; });
+    press(question, Qt::Key_F5, "", Qt::ControlModifier);
+    press(question, Qt::Key_Space, " ");
+    question.hide();
+  }
+  ASSERT_TRUE(runUntil([&] { return typed() == " "; }));
+  EXPECT_FALSE(isSaved);
+  press(question, Qt::Key_F5, "", Qt::ControlModifier);
+  EXPECT_TRUE(runUntil([&] { return atCommands.size() == 2; }));
+  EXPECT_EQ(atCommands, (std::vector<std::string>{"", " "}));
+}
+
+TEST_F(InputMethod, IsAwaitedByCommandsThatHaveWaited) {
+  ZT_Window* const window = openWindow("Records");
+  auto* const field = new ZT_TextField_MultiLine(window, window, {10, 10, 200, 60}, false, false);
+  field->Show();
+  ZT_M_Commander::SwitchTarget(field);
+  settleEvents();
+  bool isDone = false;
+  CommandProbe probe([&] { isDone = true; });
+  QWidget* const text = field->GetPlatformWindow()->native();
+  text->installEventFilter(&probe);
+  {
+    QDialog question(window->GetShell()->native());
+    const gui::TypingGuard guard(&question);
+    question.show();
+    settleEvents();
+    press(question, Qt::Key_F5, "", Qt::ControlModifier);
+  }
+  askInputMethod();
+  const auto answered = std::chrono::steady_clock::now() + 100ms;
+  runUntil([&] { return std::chrono::steady_clock::now() >= answered; });
+  EXPECT_FALSE(isDone);
+  compose(text, "\u3147");
+  const auto isNextKey = std::chrono::steady_clock::now() + 800ms;
+  runUntil([&] { return std::chrono::steady_clock::now() >= isNextKey; });
+  EXPECT_FALSE(isDone);
+  compose(text, "", "\uC548");
+  EXPECT_TRUE(runUntil([&] { return isDone; }));
 }
 
 }  // namespace

@@ -202,6 +202,7 @@ bool HeldInput::isBusy() const {
   if (work_() || isTextBehindQuestion() || hasWaitingKeys()) return true;
   if (sent_) return false;
   const HeldEvent& next = events_.front();
+  if (waitsForSyllable(*next.get())) return true;
   const QWindow* const focused = QGuiApplication::focusWindow();
   // A window can be closed from elsewhere.
   const bool needsKeyboard = next.isPassedOn() || next.get()->type() != QEvent::Close;

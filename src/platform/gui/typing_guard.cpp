@@ -2,6 +2,7 @@
 
 #include <QtGui/qevent.h>
 
+#include <QAbstractNativeEventFilter>
 #include <QApplication>
 #include <QInputMethod>
 #include <QPointer>
@@ -36,8 +37,12 @@ constexpr auto kCommandEcho = 250ms;
 constexpr auto kAnswerPause = 500ms;
 /// What an input method hands over once more follows that soon.
 constexpr auto kComposedEcho = 250ms;
+/// Whoever makes such a pause in the middle of a syllable has finished it. People look for a key now and then.
+constexpr auto kSyllablePause = 1500ms;
 /// Between two syllables it has nothing to show for a moment, and hands over the first one before it shows the next.
 constexpr auto kComposedStep = 30ms;
+/// No input method takes longer to say what it makes of a key, unless it has no use for it and says nothing.
+constexpr auto kLongestAnswer = 500ms;
 /// Window managers take a moment to hand the keyboard back. What keeps the program busy meanwhile, such as a save over
 /// a slow line, delays the checks, and so doesn't count.
 constexpr auto kFocusCheck = 10ms;
@@ -87,8 +92,25 @@ QString gComposing;
 /// Whether that was begun behind a question or behind keys that wait, and so belongs behind them.
 bool gComposesForLater = false;
 Clock::time_point gLastComposed;
+/// Since when an input method is being asked about a key. Until it answers, nobody else knows of that.
+Clock::time_point gAskedSince;
 /// What the first of them waits for, since it could not be used at its first try.
 std::function<bool()> gWork;
+
+/// Sees keys before any input method.
+class KeyWatch final : public QAbstractNativeEventFilter {
+ public:
+  KeyWatch() { qApp->installNativeEventFilter(this); }
+
+ private:
+  bool nativeEventFilter(const QByteArray& type, void* event, qintptr*) override {
+    constexpr uint8_t kKeyPress = 2;
+    constexpr uint8_t kTypeBits = 0x7F;
+    const bool isKey = type == "xcb_generic_event_t" && (*static_cast<const uint8_t*>(event) & kTypeBits) == kKeyPress;
+    if (isKey) gAskedSince = Clock::now();
+    return false;
+  }
+};
 
 Guarded* guardedWindowOf(const QWidget* widget) {
   const QWidget* const window = widget ? widget->window() : nullptr;
@@ -130,6 +152,11 @@ bool isForText(const QKeyEvent& key) {
          std::ranges::any_of(kEdits, [&](QKeySequence::StandardKey edit) { return key.matches(edit); });
 }
 
+/// Whether it is a command that no question has a use for, such as the one for the next record.
+bool isForWindow(const QKeyEvent& key) {
+  return key.modifiers() & (Qt::ControlModifier | Qt::MetaModifier) && !key.matches(QKeySequence::Copy);
+}
+
 /// Whether somebody may have pressed it to answer a question that did not take it yet.
 bool mayBeAnswer(const std::unique_ptr<QEvent>& event) {
   constexpr int kKeys[] = {Qt::Key_Return,  Qt::Key_Enter, Qt::Key_Escape, Qt::Key_Space, Qt::Key_Tab,
@@ -146,6 +173,7 @@ void noteInput(const QEvent& event) {
   const bool isKey = event.type() == QEvent::KeyPress;
   // One that has waited says nothing about when the last one was pressed.
   const bool isNew = &event != gReplayed && !HeldInput::instance().isSent(event);
+  if (isKey && isNew) gAskedSince = {};
   if (isKey) gLastKey = Clock::now();
   if (isKey && isNew) gLastKeyPress = timeOf(static_cast<const QKeyEvent&>(event));
   if (event.type() == QEvent::MouseButtonPress || event.type() == QEvent::MouseButtonDblClick) {
@@ -175,6 +203,7 @@ bool takesKey(const Guarded& guarded, const QKeyEvent& key) {
   if (!guarded.byItself && key.modifiers().testFlag(Qt::AltModifier)) return true;
   const bool isForButton = key.key() == Qt::Key_Escape || key.modifiers().testFlag(Qt::AltModifier);
   if (!guarded.asks && guarded.overText && !isForButton) return false;
+  if (guarded.overText && isForWindow(key)) return false;
   const qint64 pause = timeOf(key) - guarded.lastTyped;
   const bool isInOneGo = pause >= 0 && pause < std::chrono::milliseconds(kAnswerPause).count();
   return Clock::now() >= guarded.answersFrom && !isInOneGo && !isForText(key);
@@ -188,7 +217,7 @@ void noteTyping(Guarded& question, qint64 time) {
 /// Whether the key was pressed while a dialog was closing over a text field, and still came to the dialog.
 bool isLate(const QWidget* window, const QKeyEvent& key) {
   if (!window || window->isVisible() || !gWorkWindow || !gWorkWindow->isVisible()) return false;
-  return isTyping(key) && takesText(gWorkWindow->focusWidget());
+  return (isTyping(key) || isForWindow(key)) && takesText(gWorkWindow->focusWidget());
 }
 
 bool guardKey(Guarded* guarded, const QWidget* window, const QKeyEvent& key) {
@@ -209,13 +238,6 @@ bool guardKey(Guarded* guarded, const QWidget* window, const QKeyEvent& key) {
 }
 
 // ---- Afterwards
-
-/// A command may open a question or load other texts, and end a syllable in the middle. Who makes a pause there has
-/// finished it.
-bool waitsForSyllable(const QEvent& event) {
-  const bool isCommand = event.type() == QEvent::KeyPress && !isTyping(static_cast<const QKeyEvent&>(event));
-  return isCommand && Clock::now() - gLastComposed < (gComposing.isEmpty() ? kComposedStep : kAnswerPause);
-}
 
 /// One by one, since each may open the next question, for which the others wait.
 void replay() {
@@ -279,6 +301,7 @@ bool isHandedOverAgain(const QInputMethodEvent& event) {
   const QString text = event.commitString();
   const QString before = std::exchange(gComposing, event.preeditString());
   gLastComposed = Clock::now();
+  gAskedSince = {};
   if (!gComposing.isEmpty() && (before.isEmpty() || !text.isEmpty())) {
     gComposesForLater = questionOverText() || !gWaiting.empty() || HeldInput::instance().waitsForWork();
   }
@@ -339,6 +362,13 @@ void replayTexts(std::deque<std::unique_ptr<QEvent>> texts) {
   std::ranges::move(texts, std::back_inserter(gWaiting));
 }
 
+bool waitsForSyllable(const QEvent& event) {
+  const bool isCommand = event.type() == QEvent::KeyPress && !isTyping(static_cast<const QKeyEvent&>(event));
+  const auto now = Clock::now();
+  const bool isComposing = now - gLastComposed < (gComposing.isEmpty() ? kComposedStep : kSyllablePause);
+  return isCommand && (isComposing || now - gAskedSince < kLongestAnswer);
+}
+
 void noteNoAnswer(const QKeyEvent& key) {
   gLastKey = Clock::now();
   gLastKeyPress = timeOf(key);
@@ -351,6 +381,7 @@ void replayAfter(std::function<bool()> isBusy, const QEvent& event) {
 }
 
 bool guardWindowEvent(QObject* window, QEvent& event) {
+  [[maybe_unused]] static const auto* const keys = new KeyWatch;
   noteInput(event);
   const QEvent::Type type = event.type();
   const bool isKey = type == QEvent::KeyPress || type == QEvent::ShortcutOverride;
@@ -403,7 +434,8 @@ TypingGuard::TypingGuard(const QWidget* window, bool asks) {
   watchEvents();
   const auto now = Clock::now();
   const bool byItself = runsByItself() && now - gLastCommand > kCommandEcho;
-  const bool overText = gWorkWindow && takesText(gWorkWindow->focusWidget());
+  // What waits for a text doesn't answer questions either, wherever the keyboard has gone meanwhile.
+  const bool overText = gReplayed || !gWaiting.empty() || (gWorkWindow && takesText(gWorkWindow->focusWidget()));
   HeldInput& held = HeldInput::instance();
   if (overText && !questionOverText() && held.waitsForWork()) {
     // What is typed from now on comes behind all that.

@@ -28,6 +28,9 @@ bool isReplaying();
 void keepForText(const QEvent& event);
 /// Gives key presses, and texts from input methods, to the text field that has the keyboard.
 void replayTexts(std::deque<std::unique_ptr<QEvent>> texts);
+/// Whether what has waited has to wait on. A command may open a question or load other texts, and would end in the
+/// middle the syllable that an input method is composing.
+bool waitsForSyllable(const QEvent& event);
 /// To be called for a key that is kept for later. Whoever goes on typing does not answer the window that is open.
 void noteNoAnswer(const QKeyEvent& key);
 /// Sends it once more, before the others that wait, when `isBusy` answers false.
