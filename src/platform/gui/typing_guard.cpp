@@ -463,6 +463,8 @@ TypingGuard::~TypingGuard() {
 }
 
 void finishComposing() {
+  // It would break off what is only beginning, with keys that the input method has got but not answered yet.
+  if (gComposing.isEmpty()) return;
   const QScopedValueRollback finishing(gIsFinishing, !composesForLater());
   // Without a keyboard, which a Wayland compositor may lack, Qt's input method must not be asked.
   if (QGuiApplication::focusObject()) QGuiApplication::inputMethod()->commit();
