@@ -86,15 +86,25 @@ std::string withoutLinks(const std::string& path) {
   return folder ? platform::joinPath(*folder, platform::fileName(path)) : path;
 }
 
-/// What an entry means now.
-CXString renewedLocation(const CXString& listed) {
+/// Nothing when nobody can tell just now. What is closed to this account is not there for it.
+std::optional<bool> isThere(const std::string& path) {
+  if (platform::isMissing(path)) return false;
+  if (errno == EEXIST) return true;
+  return errno == EACCES || errno == EPERM ? std::optional(false) : std::nullopt;
+}
+
+/// What an entry means now, or nothing when nobody can tell.
+std::optional<CXString> renewedLocation(const CXString& listed) {
   const CXString location = catalogLocation(listed);
   if (!location.startsWith(u"/")) return location;
   const std::string path = nativePath(location);
   for (const std::string& inside : pathsInServerFolders(path)) {
     const std::string server = path.substr(0, path.size() - inside.size() - kCatalogsFolder.size());
     const CXString own(inside);
-    if (platform::exists(server + "/conf/databases.xml") && platform::exists(nativePath(catalogPath(own)))) return own;
+    const auto isServer = isThere(server + "/conf/databases.xml");
+    const auto isOwn = isServer == false ? isServer : isThere(nativePath(catalogPath(own)));
+    if (isServer == true && isOwn == true) return own;
+    if (isServer != false && isOwn != false) return std::nullopt;
   }
   return location;
 }
@@ -167,16 +177,18 @@ class CatalogList::Document {
   bool hasWholePaths() const { return !isSet(root_, kRenewed); }
 
   bool renewLocations() {
+    bool isRenewed = true;
     for (const auto& element : elements()) {
       const auto location = childText(element, kLocation);
-      const CXString renewed = location ? renewedLocation(*location) : CXString();
-      if (!location || renewed == *location) continue;
-      if (!move(element, renewed)) return false;
-      if (catalogLocation(*location) == renewed) continue;
+      const auto renewed = location ? renewedLocation(*location) : CXString();
+      isRenewed &= renewed.has_value();
+      if (!location || !renewed || *renewed == *location) continue;
+      if (!move(element, *renewed)) return false;
+      if (catalogLocation(*location) == *renewed) continue;
       oslReportEvent(EventKind::kInformation, EventNumber::kInformationText,
-                     CXString::formatted(moduleString(ManagerText::kServesOwnCopy), catalogPath(renewed), *location));
+                     CXString::formatted(moduleString(ManagerText::kServesOwnCopy), catalogPath(*renewed), *location));
     }
-    return SUCCEEDED(root_->setAttribute(kRenewed, kTrue));
+    return !isRenewed || SUCCEEDED(root_->setAttribute(kRenewed, kTrue));
   }
 
   bool remove(const CXString& location) {

@@ -460,7 +460,7 @@ HRESULT CDBManagerServer::addToCatalogList(const CXString& location, const CLSID
   };
   std::vector<ListedCatalog> others = *listed;
   if (std::ranges::none_of(others, &ListedCatalog::holdsUsers) &&
-      platform::exists(nativePath(catalogPath(kDefaultUsersCatalog)))) {
+      !platform::isMissing(nativePath(catalogPath(kDefaultUsersCatalog)))) {
     others.push_back(kDefaultUsers);
   }
   std::erase_if(others, isMeant);

@@ -54,10 +54,11 @@ bool serve() {
 bool addCatalog(const std::string& path) {
   const auto lock = lockServerFolder();
   if (!lock || !completeConfiguration()) return false;
-  const bool isThere = platform::exists(path);
+  // A file that can't be asked for a moment is the one that is meant all the same.
+  const bool isThere = !platform::isMissing(path);
   const CXString location = isThere ? CXString(platform::absolutePath(path)) : CXString(path);
   const std::string served = platform::joinPath(nativePath(ospGetCatalogsDir()), path);
-  if (!isThere && (path.starts_with('/') || !platform::exists(served))) {
+  if (!isThere && (path.starts_with('/') || platform::isMissing(served))) {
     return fail(ServerError::kNoSuchCatalog, location);
   }
   const auto list = createInstance<IDBManagerServer7>(CLSID_DBManagerServer);

@@ -3,6 +3,7 @@
 
 #include <chrono>
 #include <csignal>
+#include <filesystem>
 #include <thread>
 
 #include "base/file/path.h"
@@ -87,6 +88,13 @@ TEST_F(ServerProgram, ServesItsAdministratorAndKeepsWhatItLists) {
     Program adding = runServer({"--folder", folder.path(), "--add", wrong});
     EXPECT_EQ(adding.waitForEnd(), 1) << wrong;
   }
+  // A name means the file in the current folder, also while that can't be asked.
+  const std::filesystem::path current = std::filesystem::current_path();
+  const TempFolder elsewhere;
+  std::filesystem::current_path(elsewhere.path());
+  std::filesystem::create_symlink("Pictures.kcf", "Pictures.kcf");
+  EXPECT_EQ(runServer({"--folder", folder.path(), "--add", "Pictures.kcf"}).waitForEnd(), 1);
+  std::filesystem::current_path(current);
   EXPECT_EQ(list(), listed);
   writeTestFile(folder / "conf/databases.xml", "<torn");
   Program confused = serve();
