@@ -21,6 +21,7 @@
 #include "tests/support/results.h"
 #include "tests/support/started_model.h"
 #include "tests/support/test_runtime.h"
+#include "tests/support/unreadable_file.h"
 
 namespace {
 
@@ -238,6 +239,12 @@ TEST_F(MovedServer, StaysOneServer) {
   home_ = folder_ / "disk/server";
   std::filesystem::create_directory(folder_ / "disk");
   std::filesystem::copy(former, home_, std::filesystem::copy_options::recursive);
+  {
+    // A start that can't see whose paths they are leaves the question to the next one.
+    const UnreadableFile unreadable(former + "/conf/databases.xml");
+    ASSERT_NO_FATAL_FAILURE(serve());
+    halt();
+  }
   ASSERT_NO_FATAL_FAILURE(serve());
   run({"add", served("Trip"), folder_ / "one"});
   EXPECT_EQ(opened(trip), file("Trip"));
