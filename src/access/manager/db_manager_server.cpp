@@ -16,6 +16,7 @@
 #include "base/com/registry.h"
 #include "base/config/common_preferences.h"
 #include "base/error/error_state.h"
+#include "base/file/file_error.h"
 #include "base/file/path.h"
 #include "base/resources/module_resources.h"
 #include "base/system/event_log.h"
@@ -447,7 +448,11 @@ HRESULT CDBManagerServer::addToCatalogList(const CXString& location, const CLSID
   const std::string file = nativePath(catalogPath(location));
   // One that is open elsewhere cannot be read now, and opening it says so.
   if (!platform::isFileHeld(file) && !server_volumes::isCatalogFile(file)) {
-    return fail(ManagerError::kNotACatalog, CXString(file));
+    if (platform::File::open(file, platform::FileAccess::kRead) || errno == EISDIR || errno == EINVAL ||
+        errno == ENXIO) {
+      return fail(ManagerError::kNotACatalog, CXString(file));
+    }
+    return toResult(failFileOperation(Error::kReadWriteFailed, CXString(file)));
   }
   if (!checkListable(location) || !list_->renewLocations()) return E_FAIL;
   const auto name = readName(list_->find(location).value_or(ListedCatalog{.engine = engine, .location = location}));

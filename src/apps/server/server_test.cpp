@@ -93,7 +93,9 @@ TEST_F(ServerProgram, ServesItsAdministratorAndKeepsWhatItLists) {
   const TempFolder elsewhere;
   std::filesystem::current_path(elsewhere.path());
   std::filesystem::create_symlink("Pictures.kcf", "Pictures.kcf");
-  EXPECT_EQ(runServer({"--folder", folder.path(), "--add", "Pictures.kcf"}).waitForEnd(), 1);
+  Program adding = runServer({"--folder", folder.path(), "--add", "Pictures.kcf"});
+  EXPECT_EQ(adding.nextLine().value_or("not a catalog").find("not a catalog"), std::string::npos);
+  EXPECT_EQ(adding.waitForEnd(), 1);
   std::filesystem::current_path(current);
   EXPECT_EQ(list(), listed);
   writeTestFile(folder / "conf/databases.xml", "<torn");
