@@ -4,6 +4,7 @@
 
 #include "base/config/common_preferences.h"
 #include "base/error/error.h"
+#include "base/product/product_info.h"
 #include "base/security/thread_context.h"
 #include "base/util/scope_guard.h"
 #include "base/values/pack_access.h"
@@ -11,6 +12,7 @@
 #include "components/network/socket.h"
 #include "components/network/target.h"
 #include "components/network/waiting.h"
+#include "components/progress/progress_dialog.h"
 
 namespace network {
 namespace {
@@ -27,8 +29,16 @@ constexpr auto kSlowReaderLimit = 2s;
 
 /// A server that hangs and a line that is cut look like one that works for long. So a client whose request takes longer
 /// than this asks for a sign of life, again and again, and gives the server up when it has got none for that long.
-constexpr auto kPatience = 10s;
-constexpr auto kLongestSilence = 30s;
+struct Patience {
+  Clock::duration beforeSign;
+  Clock::duration longestSilence;
+};
+constexpr Patience kPatience{10s, 30s};
+/// While all windows stand still. They log on again by themselves, and nobody can so much as close them before that.
+constexpr Patience kPatienceOfWindows{2s, 6s};
+
+/// A command with its progress dialog had better outlast a line that stands still for a moment.
+bool holdsUpWindows() { return isMainThread() && updGetProductHasUI() && !CProgressDialog::isFollowed(); }
 
 /// So often a client asks for one without need, and earlier where the limit for silent clients is known to be short.
 constexpr std::chrono::seconds kMostBetweenSigns = 30min;
@@ -155,6 +165,7 @@ bool Connection::waitForReply(Call& call, bool expectsCallbacks, Deadline deadli
   const Backlog::ExpectedReply expected(backlog_);
   const auto isOver = [&] { return call.reply || !open_; };
   const auto start = Clock::now();
+  const Patience patience = holdsUpWindows() ? kPatienceOfWindows : kPatience;
   const bool servesActions = expectsCallbacks && isMainThread();
   const auto wait = [&](std::unique_lock<std::mutex>& guard, Deadline until) {
     if (!isRead_ && !servesActions && !isOver()) {
@@ -166,12 +177,12 @@ bool Connection::waitForReply(Call& call, bool expectsCallbacks, Deadline deadli
     return waitUntil(call.answered, guard, until, expectsCallbacks, isOver);
   };
   std::unique_lock guard(lock_);
-  while (!wait(guard, std::min(deadline, Clock::now() + kPatience)) && Clock::now() < deadline) {
+  while (!wait(guard, std::min(deadline, Clock::now() + patience.beforeSign)) && Clock::now() < deadline) {
     if (side_ == Side::kServer) continue;
     guard.unlock();
     std::chrono::milliseconds silence{};
     channelControl_->getSilence(&silence);
-    if (std::min<Clock::duration>(silence, Clock::now() - start) < kLongestSilence) {
+    if (std::min<Clock::duration>(silence, Clock::now() - start) < patience.longestSilence) {
       askForSignOfLife();
     } else {
       channel_->close();

@@ -20,6 +20,9 @@ constexpr std::chrono::seconds kShowDelay{1};
 /// Faster than this nobody can read, and drawing would slow the operation down.
 constexpr std::chrono::milliseconds kUpdatePeriod{30};
 
+/// Of those that the main thread has begun.
+std::atomic<int32_t> operationsFollowed = 0;
+
 }  // namespace
 
 /// The latest report, which any thread changes, and the window that follows it on the main thread.
@@ -28,7 +31,10 @@ class CProgressDialogUI : public std::enable_shared_from_this<CProgressDialogUI>
   void start(ProgressReport report) {
     const std::scoped_lock guard(lock_);
     report_ = std::move(report);
-    if (!started_.exchange(true)) showTime_ = Clock::now() + kShowDelay;
+    if (started_.exchange(true)) return;
+    showTime_ = Clock::now() + kShowDelay;
+    isOfMainThread_ = isMainThread();
+    operationsFollowed += isOfMainThread_;
   }
 
   template <class Change>
@@ -47,6 +53,7 @@ class CProgressDialogUI : public std::enable_shared_from_this<CProgressDialogUI>
 
   void finish() {
     if (!started_.exchange(false)) return;
+    operationsFollowed -= isOfMainThread_;
     if (isMainThread()) return close();
     const ErrorSilencer silent;
     postToMainThread([self = shared_from_this()] { self->close(); });
@@ -102,6 +109,7 @@ class CProgressDialogUI : public std::enable_shared_from_this<CProgressDialogUI>
   }
 
   std::atomic<bool> started_ = false;
+  bool isOfMainThread_ = false;
   std::atomic<bool> cancelled_ = false;
   /// The main thread will look at the report again without being asked.
   std::atomic<bool> updatePending_ = false;
@@ -118,6 +126,8 @@ class CProgressDialogUI : public std::enable_shared_from_this<CProgressDialogUI>
 CProgressDialog::CProgressDialog() : ui_(std::make_shared<CProgressDialogUI>()) {}
 
 CProgressDialog::~CProgressDialog() { ui_->finish(); }
+
+bool CProgressDialog::isFollowed() { return operationsFollowed > 0; }
 
 HRESULT CProgressDialog::init(const CXString* title, bool interruptible, bool withBar) {
   if (updGetProductHasUI() && !AskerScope::current()) {

@@ -17,6 +17,9 @@ class CProgressDialog final : public ComObject<IProgress, IProgressSDK> {
  public:
   CProgressDialog();
 
+  /// Whether the main thread is at work on an operation that shows its progress, or would soon.
+  static bool isFollowed();
+
   HRESULT init(const CXString* title, bool interruptible, bool withBar) override;
   HRESULT init(const char16_t* title, bool interruptible, bool withBar) override;
   HRESULT setMaximum(int32_t maximum) override;
