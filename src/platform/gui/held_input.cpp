@@ -9,6 +9,7 @@
 #include <algorithm>
 
 #include "platform/gui/event_loop.h"
+#include "platform/gui/event_translation.h"
 #include "platform/gui/kept_input.h"
 #include "platform/gui/typing_guard_parts.h"
 
@@ -320,13 +321,17 @@ bool hasKeptInput() { return HeldInput::instance().isWaiting() && QGuiApplicatio
 
 void setLongestWait(std::chrono::milliseconds time) { gLongestWait = time; }
 
-bool keepForLater(const Message& keyPress, std::function<bool()> isBusy) {
-  if (!keyPress.nativeEvent || !keyPress.nativeReceiver->isWindowType()) return false;
-  if (!isOfWorkWindow(*keyPress.nativeReceiver) && !takesNoKeys(*keyPress.nativeReceiver)) return false;
-  if (isReplayed(*keyPress.nativeEvent)) {
-    replayAfter(std::move(isBusy), *keyPress.nativeEvent);
+std::chrono::steady_clock::time_point whenMade(const Message& input) {
+  return whenMade(static_cast<const QInputEvent&>(*input.nativeEvent));
+}
+
+bool keepForLater(const Message& input, std::function<bool()> isBusy) {
+  if (!input.nativeEvent || !input.nativeReceiver->isWindowType()) return false;
+  if (!isOfWorkWindow(*input.nativeReceiver) && !takesNoKeys(*input.nativeReceiver)) return false;
+  if (isReplayed(*input.nativeEvent)) {
+    replayAfter(std::move(isBusy), *input.nativeEvent);
   } else {
-    HeldInput::instance().keepWhile(std::move(isBusy), keyPress.nativeReceiver, *keyPress.nativeEvent);
+    HeldInput::instance().keepWhile(std::move(isBusy), input.nativeReceiver, *input.nativeEvent);
   }
   return true;
 }

@@ -17,11 +17,14 @@ void passKeysOn(QWidget* dialog);
 /// opened only after the key was pressed.
 bool isForWindowBehind(const Message& keyPress, const QWidget* target);
 
-/// Keeps the key that an input hook was given, and from now on all that the user does in the program's windows, but for
-/// other dialogs and menus. It comes again, in order, once `isBusy` answers false. Clicks that have waited for too
-/// long, and behind which nothing was typed, are given up, with a beep. False for keys of other dialogs, which don't
-/// wait.
-bool keepForLater(const Message& keyPress, std::function<bool()> isBusy);
+/// When the user made the input that a hook was given. It may have waited since.
+std::chrono::steady_clock::time_point whenMade(const Message& input);
+
+/// Keeps the key or click that an input hook was given, and from now on all that the user does in the program's
+/// windows, but for other dialogs and menus. It comes again, in order, once `isBusy` answers false. Clicks that have
+/// waited for too long, and behind which nothing was typed, are given up, with a beep. False for keys of other dialogs,
+/// which don't wait.
+bool keepForLater(const Message& input, std::function<bool()> isBusy);
 /// How long that is: half a minute, unless a test has less time.
 void setLongestWait(std::chrono::milliseconds time);
 

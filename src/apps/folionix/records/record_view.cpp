@@ -299,6 +299,7 @@ void CRecordView::ShowFileCount(int32_t files) {
 }
 
 void CRecordView::OnSelectionChanged() {
+  if (auto* const window = IsMainView() ? CCollectionWindow::Containing(this) : nullptr) window->NoteSelection();
   reportedSelection_ = data_->CountSelected();
   if (information_) information_->FollowSelection();
   // Commands are for what is selected, and the user means what he sees.

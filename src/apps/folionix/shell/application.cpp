@@ -261,6 +261,12 @@ void CApplication::FollowEndRequest() {
   if (!IsQuitting() && std::chrono::steady_clock::now() < *requested + kEndingTime) endRequested_ = requested;
 }
 
+void CApplication::DispatchEvent_Win(ZT_Event& event) {
+  gui::Message input;
+  event.ZTEventToWinMSG(input);
+  if (!KeepForNewConnection(input)) CUI_Application::DispatchEvent_Win(event);
+}
+
 // ---- Idle time
 
 void CApplication::OnIdle() {

@@ -93,6 +93,7 @@ class CApplication final : public CUI_Application {
   void UpdateToolbarStatus() override { UpdateToolbarButtons(); }
   int16_t DoMenuCommand(int32_t command) override;
   void UpdateMenuStatus(int32_t command, ZT_M_MenuEnabler* enabler) override;
+  void DispatchEvent_Win(ZT_Event& event) override;
 
  private:
   // application.cpp
@@ -129,6 +130,8 @@ class CApplication final : public CUI_Application {
   void LeaveClosedServers();
   /// Windows whose connection was cut go on with a new one, or else as the user decides.
   void RestoreConnections();
+  /// What the user did while the windows stood still, until one showed that its connection is cut, comes after that.
+  bool KeepForNewConnection(const gui::Message& input);
   std::vector<CCollectionWindow*> WindowsCutOffFrom(const CServer& server) const;
   void FinishReconnection(const Reconnection& reconnection);
   void FollowRights();
@@ -166,4 +169,6 @@ class CApplication final : public CUI_Application {
   /// Whose changes can't be saved at the moment, as the user has heard.
   std::vector<CXString> troubledCatalogs_;
   gui::Timer moreIdleWork_{[this] { DoEngineIdleWork(); }};
+  /// When the program found that a window has no connection. It may have waited for an answer until then.
+  std::optional<std::chrono::steady_clock::time_point> cutOffSince_;
 };

@@ -19,11 +19,14 @@
 #include "model/collection/multi_catalog_collection.h"
 #include "model/files/collection_servers.h"
 #include "model/server/server.h"
+#include "platform/gui/kept_input.h"
 #include "ui/dialogs/generic_dialogs.h"
 
 namespace {
 
 constexpr std::chrono::seconds kLastErrorsLimit{1};
+/// Then people want to do something else, such as to close the window.
+constexpr std::chrono::seconds kLongestWaitOfInput{15};
 /// While windows leave the catalogs of a server that has gone. Main thread only.
 bool leavesCatalogs = false;
 
@@ -167,9 +170,27 @@ std::vector<CCollectionWindow*> CApplication::WindowsCutOffFrom(const CServer& s
   return windows;
 }
 
+bool CApplication::KeepForNewConnection(const gui::Message& input) {
+  const bool isMeant = input.code == gui::MessageCode::kKeyDown || input.code == gui::MessageCode::kSysKeyDown ||
+                       input.code == gui::MessageCode::kLeftButtonDown;
+  const CCollectionWindow* const window = isMeant ? GetFrontCollectionWindow() : nullptr;
+  if (!window || !window->IsCutOff()) return false;
+  const auto now = std::chrono::steady_clock::now();
+  if (!cutOffSince_) cutOffSince_ = now;
+  const auto end = *cutOffSince_ + kLongestWaitOfInput;
+  if (now >= end || gui::whenMade(input) >= *cutOffSince_) return false;
+  return gui::keepForLater(input, [end] {
+    const CApplication* const application = Instance();
+    const CCollectionWindow* const front = application ? application->GetFrontCollectionWindow() : nullptr;
+    return front && front->IsCutOff() && std::chrono::steady_clock::now() < end;
+  });
+}
+
 void CApplication::RestoreConnections() {
   const bool isCutOff = std::ranges::any_of(GetCollectionWindows(), &CCollectionWindow::IsCutOff);
   if (isCutOff) NoteCutOff();
+  if (!isCutOff) cutOffSince_.reset();
+  if (isCutOff && !cutOffSince_) cutOffSince_ = lastCutOff_;
   if (ZT_Desktop::Instance()->HasModalScope()) return;
   if (!isCutOff && std::exchange(workWasCutOff_, false)) {
     dlgShowDialog(kDlgIconWarning, moduleString(shell::Text::kWorkWasCutOff), kDlgOK);

@@ -130,6 +130,8 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   bool IsCutOff() const;
   /// In the title.
   void ShowCutOff();
+  /// Before anything reads what has just been selected, as the connection may be cut meanwhile.
+  void NoteSelection();
   /// Shows the same catalogs on another connection, with what the user has found, selected and entered. False when one
   /// of them is not there.
   bool GoOnWith(CServer& server);
@@ -317,4 +319,6 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   /// The server of all its catalogs has closed.
   bool lost_ = false;
   mutable bool relatedRecordsAreCurrent_ = false;
+  /// What has been selected since `servedState_` was noted. Empty when that is not known.
+  std::optional<std::vector<tRecordRec>> newSelection_;
 };

@@ -35,6 +35,8 @@ namespace {
 
 /// A larger selection is given up.
 constexpr int32_t kMostKeptSelected = 10'000;
+/// Of more than these, one is noted a moment later.
+constexpr int32_t kMostSelectedAtOnce = 100;
 /// A larger search result gives way to all records.
 constexpr int32_t kMostKeptFound = 100'000;
 
@@ -158,6 +160,13 @@ void CCollectionWindow::NoteServedState() {
   if (opened_ && collection_->isRemote()) NoteState();
 }
 
+void CCollectionWindow::NoteSelection() {
+  if (!servedState_ || IsCutOff()) return;
+  const CCollectionData& data = *recordView_->GetCollectionData();
+  const bool isQuick = data.CountSelected() <= kMostSelectedAtOnce;
+  newSelection_ = isQuick ? data.GetSelectedRecords() : std::vector<tRecordRec>();
+}
+
 void CCollectionWindow::NoteState() {
   const ErrorSilencer silence;
   const CCollectionData& data = *recordView_->GetCollectionData();
@@ -177,6 +186,7 @@ void CCollectionWindow::NoteState() {
   // The connection may have been cut meanwhile.
   if (IsCutOff() || state->catalogs.size() != state->catalogIDs.size()) return;
   servedState_ = std::move(state);
+  newSelection_.reset();
   foundIsNoted_ = true;
 }
 
@@ -206,6 +216,7 @@ bool CCollectionWindow::GoOnWith(CServer& server) {
   if (servedIDs.empty() || !collection_->goOnWith(&server, servedIDs, former.out())) return false;
 
   const ErrorSilencer silence;
+  if (newSelection_) state->selected = *std::exchange(newSelection_, std::nullopt);
   const NewIDs newIDs = ShowAgain(state, [&] {
     if (CRelatedRecordsView* related = FindRelatedRecordsView()) related->GoOnWith(server, servedIDs);
   });
