@@ -559,4 +559,33 @@ const ProcessStep kCutOff("cutOff", [](const StepArguments&) {
 
 TEST(Desktop, GoesOnWithEditsAndCatalogingAfterTheConnectionWasCut) { EXPECT_TRUE(kCutOff.run()); }
 
+const ProcessStep kStillLine("stillLine", [](const StepArguments&) {
+  constexpr std::chrono::seconds kLongestFreeze{15};
+  Desk desk;
+  TripServer server(desk);
+  RunningProgram program;
+  server.makeTrip(desk, program);
+  press("ctrl+f");
+  for (const char* key : {"Down", "Home"}) press(key);
+  desk.waitUntilShown("Trip", kPictures);
+
+  server.program->halt();
+  const auto start = std::chrono::steady_clock::now();
+  for (const char* key : {"Right", "Tab", "Tab", "Tab"}) press(key);
+  type("sunset");
+  waitForWindow("Trip (connecting again)");
+  EXPECT_LT(std::chrono::steady_clock::now() - start, kLongestFreeze);
+  server.program->signal(SIGCONT);
+  waitForWindow("[Trip]");
+  press("ctrl+s");
+  press("ctrl+f");
+  type("sunset");
+  press("Return");
+  desk.waitUntilShown("Trip", {"beach.png"});
+  press("ctrl+q");
+  EXPECT_EQ(program.waitForEnd(), 0);
+});
+
+TEST(Desktop, IsNotHeldUpForLongByALineThatStandsStill) { EXPECT_TRUE(kStillLine.run()); }
+
 }  // namespace
