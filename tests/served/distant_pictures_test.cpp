@@ -16,8 +16,10 @@
 #include "operations/selection/selection_helper.h"
 #include "tests/served/breaking_line.h"
 #include "tests/served/served_collection.h"
+#include "tests/support/gui.h"
 #include "tests/support/second_process.h"
 #include "tests/support/started_model.h"
+#include "tests/support/test_resources.h"
 
 namespace {
 
@@ -62,6 +64,23 @@ bool drawPictures(CSelectionHelper& helper, const std::string& folder) {
   });
 }
 
+/// Leaves what the mail program gets in the folder.
+bool mailPictures(CSelectionHelper& helper, const std::string& folder) {
+  const TempFolder programs;
+  const std::string mail = folder + "/mail";
+  const std::string script = "#!/bin/sh\necho \"$@\" > '" + mail + ".new' && mv '" + mail + ".new' '" + mail + "'\n";
+  std::filesystem::permissions(programs.write("xdg-email", script), std::filesystem::perms::owner_all);
+  setenv("PATH", (programs.path() + ':' + std::getenv("PATH")).c_str(), 1);
+  TestProgram program;
+  gui::Timer user([] {
+    if (CUI_Dialog* const dialog = frontDialog()) dialog->EndDialog(kDialogOK);
+  });
+  user.start(std::chrono::milliseconds(20));
+  const bool worked = helper.MailSelectedAssets(false);
+  const auto isSent = [&] { return std::filesystem::exists(mail); };
+  return worked && (helper.countFailedRecords() > 0 || program.runUntil(isSent));
+}
+
 bool runCommand(const std::string& command, CSelectionHelper& helper) {
   if (command == "turn") return helper.TransformSelectedOriginalJPEGs(JpegTransform::kRotate90);
   if (command == "update") return helper.UpdateSelectedAssetTags(nullptr, true, false);
@@ -69,6 +88,7 @@ bool runCommand(const std::string& command, CSelectionHelper& helper) {
   if (command == "delete") return helper.DeleteSelectedAssetTagsAndAssets();
   if (command == "copy") return helper.CopySelectedAssets(false, nullptr);
   const osFileSpec program("/bin/true");
+  if (command == "print") return helper.PrintSelectedAssetsWithApp(&program);
   return helper.OpenSelectedAssetsWithApp(&program);
 }
 
@@ -100,14 +120,19 @@ const ProcessStep kClient("client", [](const StepArguments& arguments) {
     ASSERT_OK(env->assetStoreMgr->CreateFileAssetAccess(arguments[2], folder.out()));
     CSelectionHelper helper(collection, nullptr, false, folder);
     helper.SetExternalWorkingList(records);
+    bool worked = true;
     if (arguments[1] == "copy all") {
       copyWholeCatalog(collection, CXString(arguments[2]));
     } else if (arguments[1] == "draw") {
       drawPictures(helper, arguments[2]);
+    } else if (arguments[1] == "mail") {
+      mailPictures(helper, arguments[2]);
+    } else if (arguments[1] == "export") {
+      worked = helper.ExportSelectedAssetTags(env, arguments[2] + "/records.kre", false, false, true);
     } else {
       runCommand(arguments[1], helper);
     }
-    isDone = helper.countFailedRecords() == 0;
+    isDone = worked && helper.countFailedRecords() == 0;
     std::printf("%s\n", isDone ? "done" : takePendingErrorText().toUtf8().c_str());
     uerIgnoreError();
   }
@@ -212,6 +237,21 @@ TEST_F(DistantPictures, StayWithTheirRecordsAndTheReasonIsTold) {
   EXPECT_TRUE(run({"list", served("Trip")}).empty());
 }
 
+TEST_F(DistantPictures, StayWithTheirRecordsWhereverTheLineBreaks) {
+  if (!canMount()) GTEST_SKIP() << "may not mount";
+  const std::string former = photo();
+  for (const char* command : {"delete", "open"}) {
+    const auto stay = [&](const CXString& port, int part) {
+      EXPECT_THAT(client(command, port),
+                  ElementsAre(AnyOf(HasSubstr("on the server"), "no catalog", "The connection has been lost.")))
+          << command << part;
+      EXPECT_TRUE(photo() == former) << command << part;
+    };
+    breakAtEachTenth([&](const CXString& port) { stay(port, 0); }, stay);
+    EXPECT_EQ(update(), Words{std::string("I\t") + kPhoto}) << command;
+  }
+}
+
 TEST_F(DistantPictures, AreNotMistakenForPrivateFilesAtTheSamePath) {
   if (!canMount()) GTEST_SKIP() << "may not mount";
   const auto other = makePicture("-size 64x48 xc:green", "jpg");
@@ -276,46 +316,52 @@ TEST_F(DistantPictures, AreOldOrNewWhereverTheLineBreaksAndTurnedOnceByWhoeverTr
   EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder_ / shared_), {}), 1) << "no drafts are left";
 }
 
-TEST_F(DistantPictures, AreCopiedDrawnConvertedAndPackedWholeOrNotAtAll) {
-  if (!canMount()) GTEST_SKIP() << "may not mount";
-  const std::string copies = folder_ / "copies";
-  std::filesystem::create_directory(copies);
-  const auto drive = [&](const CXString& port, const std::string& command, const std::string& parameters) {
-    return runWith("nothing", {CATALOG_DRIVER, command, "//" + port.toUtf8() + "/Trip", copies, parameters});
-  };
-  const std::map<std::string, std::function<Words(const CXString& port)>> commands{
-      {"copy", [&](const CXString& port) { return client("copy", port); }},
-      {"draw", [&](const CXString& port) { return client("draw", port); }},
-      {"convert", [&](const CXString& port) { return drive(port, "convert", "Format=PNG"); }},
-      {"pack", [&](const CXString& port) { return drive(port, "pack", "ZipFile=\"all\""); }},
-  };
-  const auto takeCopies = [&] {
+/// The parameter is what they are wanted for.
+class WantedPictures : public DistantPictures, public testing::WithParamInterface<std::string> {
+ protected:
+  Words get(const CXString& port) const {
+    const std::map<std::string, std::string> driven{{"convert", "Format=PNG"}, {"pack", "ZipFile=\"all\""}};
+    const auto parameters = driven.find(GetParam());
+    if (parameters == driven.end()) return client(GetParam(), port);
+    return runWith("nothing",
+                   {CATALOG_DRIVER, GetParam(), "//" + port.toUtf8() + "/Trip", copies_, parameters->second});
+  }
+  std::map<std::string, std::string> takeCopies() const {
     std::map<std::string, std::string> files;
-    for (const auto& entry : std::filesystem::directory_iterator(copies)) {
+    for (const auto& entry : std::filesystem::directory_iterator(copies_)) {
       files[entry.path().filename()] = readTestFile(entry.path());
     }
-    std::filesystem::remove_all(copies);
-    std::filesystem::create_directory(copies);
+    std::filesystem::remove_all(copies_);
+    std::filesystem::create_directory(copies_);
     return files;
-  };
-  for (const auto& [name, command] : commands) {
-    std::map<std::string, std::string> whole;
-    Words success;
-    breakAtEachTenth(
-        [&](const CXString& port) {
-          success = command(port);
-          whole = takeCopies();
-        },
-        [&](const CXString& port, int part) {
-          const Words told = command(port);
-          const auto files = takeCopies();
-          EXPECT_TRUE(files.empty() || files == whole) << name << part;
-          EXPECT_THAT(told, testing::Not(Contains(HasSubstr("damaged")))) << name << part;
-          EXPECT_TRUE(files == whole || told != success) << name << part << testing::PrintToString(told);
-          EXPECT_NE(told, Words{"failed"}) << name << part << ": without a reason";
-        });
-    EXPECT_EQ(whole.size(), 1) << name << testing::PrintToString(success);
   }
+
+  const std::string copies_ = folder_ / "copies";
+};
+
+TEST_P(WantedPictures, ArriveWholeOrNotAtAll) {
+  if (!canMount()) GTEST_SKIP() << "may not mount";
+  std::filesystem::create_directory(copies_);
+  std::map<std::string, std::string> whole;
+  Words success;
+  breakAtEachTenth(
+      [&](const CXString& port) {
+        success = get(port);
+        whole = takeCopies();
+      },
+      [&](const CXString& port, int part) {
+        const Words told = get(port);
+        const auto files = takeCopies();
+        EXPECT_TRUE(files.empty() || files == whole) << part;
+        EXPECT_THAT(told, testing::Not(Contains(HasSubstr("damaged")))) << part;
+        EXPECT_TRUE(files == whole || told != success) << part << testing::PrintToString(told);
+        EXPECT_THAT(told, testing::Not(AnyOf(ElementsAre("failed"), Contains("")))) << part << ": without a reason";
+      });
+  EXPECT_EQ(whole.size(), GetParam() == "mail" ? 2 : 1) << testing::PrintToString(success);
 }
+
+INSTANTIATE_TEST_SUITE_P(For, WantedPictures,
+                         testing::Values("copy", "draw", "print", "mail", "export", "convert", "pack"),
+                         [](const auto& info) { return info.param; });
 
 }  // namespace
