@@ -28,7 +28,8 @@ HRESULT CPack::initList() {
 
 HRESULT CPack::setData(const void* data, int32_t length) {
   if (length < 0) return fail(Error::kBadArgument);
-  return toResult(data_ ? ummFillHdlFromPtr(data, length, data_) : ummNewHdlFromPtr(data, length, data_.out()));
+  return toResult(dataToChange() ? ummFillHdlFromPtr(data, length, data_)
+                                 : ummNewHdlFromPtr(data, length, data_.out()));
 }
 
 HRESULT CPack::getDataSize(int32_t* length) {
@@ -39,7 +40,6 @@ HRESULT CPack::getDataSize(int32_t* length) {
 HRESULT CPack::lockData(void** data) {
   if (!requireData()) return E_FAIL;
   ++lockCount_;
-  ommSetHdlLock(data_, true);
   *data = data_.data();
   return S_OK;
 }
@@ -51,7 +51,10 @@ HRESULT CPack::resizeAndLockData(int32_t length, void** data) {
 }
 
 HRESULT CPack::unlockData() {
-  if (lockCount_ > 0 && --lockCount_ == 0) ommSetHdlLock(data_, false);
+  // New data forget their locks, which may still be released.
+  int32_t count = lockCount_;
+  while (count > 0 && !lockCount_.compare_exchange_weak(count, count - 1)) {
+  }
   return S_OK;
 }
 
@@ -82,7 +85,12 @@ bool CPack::replaceData(OwnedHandle data) {
 
 bool CPack::resizeData(int32_t length) {
   if (length < 0) return fail(Error::kBadArgument);
-  return data_ ? ommResizeHdl(data_, length) : ommNewHdl(length, data_.out());
+  return dataToChange() ? ommResizeHdl(data_, length) : ommNewHdl(length, data_.out());
+}
+
+Handle CPack::dataToChange() {
+  if (data_) ommSetHdlLock(data_, lockCount_ > 0);
+  return data_;
 }
 
 bool CPack::storeNested(IPack* nested, const NestedStore& store) {

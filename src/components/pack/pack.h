@@ -1,6 +1,8 @@
-// The pack component: one pack handle behind all the pack interfaces. It takes no lock.
+// The pack component: one pack handle behind all the pack interfaces. Several threads may read one pack, and lock its
+// data for it, while none changes it.
 #pragma once
 
+#include <atomic>
 #include <functional>
 
 #include "base/error/error.h"
@@ -109,8 +111,10 @@ class CPack final : public ComObject<IPack, IPack2, IPack3, IPack4, IPack5, IPac
   /// Reports an error when there are none.
   bool requireData() const;
   /// These give a pack without data its first container.
-  bool prepareRecord() { return data_ || upkNewRec(data_.out()); }
-  bool prepareList() { return data_ || upkNewList(data_.out()); }
+  bool prepareRecord() { return dataToChange() || upkNewRec(data_.out()); }
+  bool prepareList() { return dataToChange() || upkNewList(data_.out()); }
+  /// For every change of the size: it can't move the data while they are locked. May be null.
+  Handle dataToChange();
   /// Also forgets the locks on the old data. False when there are no new ones.
   bool replaceData(OwnedHandle data);
   bool resizeData(int32_t length);
@@ -123,5 +127,5 @@ class CPack final : public ComObject<IPack, IPack2, IPack3, IPack4, IPack5, IPac
   OwnedHandle copyListItem(int32_t index) const;
 
   OwnedHandle data_;
-  int32_t lockCount_ = 0;
+  std::atomic<int32_t> lockCount_ = 0;
 };

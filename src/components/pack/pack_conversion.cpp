@@ -17,7 +17,7 @@ HRESULT CPack::swapByteOrder(bool toForeign) { return toResult(!data_ || upkSwap
 
 HRESULT CPack::repair(bool* repaired) {
   bool changed = false;
-  const bool sound = requireData() && upkRepair(data_, &changed);
+  const bool sound = requireData() && upkRepair(dataToChange(), &changed);
   if (repaired) *repaired = changed;
   return toResult(sound);
 }

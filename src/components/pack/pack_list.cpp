@@ -30,7 +30,9 @@ HRESULT CPack::listGetData(int32_t index, FourCC* type, void* buffer, int32_t* l
   return toResult(requireData() && upkListGetIndPtr(data_, index, type, buffer, length));
 }
 
-HRESULT CPack::listDeleteItem(int32_t index) { return toResult(requireData() && upkListDeleteItem(data_, index)); }
+HRESULT CPack::listDeleteItem(int32_t index) {
+  return toResult(requireData() && upkListDeleteItem(dataToChange(), index));
+}
 
 HRESULT CPack::listEnumerate(PackListCallback visitor, void* context) {
   if (!requireData()) return E_FAIL;

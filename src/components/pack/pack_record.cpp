@@ -163,7 +163,7 @@ HRESULT CPack::recGetLongArray(FourCC key, int32_t* values, int32_t* count) {
   }
 }
 
-HRESULT CPack::recDeleteItem(FourCC key) { return toResult(requireData() && upkRecDeleteItem(data_, key)); }
+HRESULT CPack::recDeleteItem(FourCC key) { return toResult(requireData() && upkRecDeleteItem(dataToChange(), key)); }
 
 HRESULT CPack::recEnumerate(PackRecordCallback visitor, void* context) {
   if (!requireData()) return E_FAIL;

@@ -1,3 +1,5 @@
+#include <thread>
+
 #include "base/com/registry.h"
 #include "base/text/system_string.h"
 #include "base/values/pack_access.h"
@@ -122,6 +124,24 @@ TEST(PackObject, StaysInPlaceUntilTheLastUnlock) {
   ASSERT_OK(list->lockData(&data));
   ASSERT_OK(list->lockData(&data));
   list->unlockData();
+  EXPECT_FAILS(list->listAppendData(pack_type::kByte, large.data(), large.size()), Error::kOutOfMemory);
+  list->unlockData();
+  EXPECT_OK(list->listAppendData(pack_type::kByte, large.data(), large.size()));
+}
+
+TEST(PackObject, CountsTheLocksOfSeveralReaders) {
+  const auto list = newListPack();
+  const std::vector<uint8_t> large(100'000);
+  ASSERT_OK(list->listAppendData(pack_type::kByte, large.data(), 1));
+  void* data = nullptr;
+  ASSERT_OK(list->lockData(&data));
+  std::vector<std::jthread> readers(4);
+  for (std::jthread& reader : readers) {
+    reader = std::jthread([&] {
+      for (int time = 0; time < 200'000; ++time) packs::LockedBytes{list};
+    });
+  }
+  readers.clear();
   EXPECT_FAILS(list->listAppendData(pack_type::kByte, large.data(), large.size()), Error::kOutOfMemory);
   list->unlockData();
   EXPECT_OK(list->listAppendData(pack_type::kByte, large.data(), large.size()));
