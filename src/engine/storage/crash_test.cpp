@@ -118,6 +118,14 @@ class Workload {
   State underWay_;
 };
 
+/// Leaves out the calls that a catalog makes from a thread of its own, for work that uses what this thread changes.
+template <typename Work>
+auto onThisThread(Work work) {
+  return [work, thread = std::this_thread::get_id()](bool changes) {
+    if (std::this_thread::get_id() == thread) work(changes);
+  };
+}
+
 /// The record is not committed yet.
 void openWithOneRecord(Catalog& catalog) {
   ASSERT_TRUE(catalog.open(nullptr));
@@ -131,7 +139,7 @@ TEST(Crash, PowerCutAtEveryWriteAndSync) {
   Workload workload(system);
   std::mt19937 random(1);
   int cuts = 0;
-  system.beforeCall = [&](bool changes) {
+  system.beforeCall = onThisThread([&](bool changes) {
     if (!changes || HasFailure()) return;
     SCOPED_TRACE(++cuts);
     for (const Loss loss : {Loss::kAll, Loss::kNone, Loss::kSomeSectors}) {
@@ -140,7 +148,7 @@ TEST(Crash, PowerCutAtEveryWriteAndSync) {
       survivor.readOnly = cuts % 3 == 0;  // then the journal is read in place
       workload.expectCommittedState(survivor);
     }
-  };
+  });
   ASSERT_TRUE(workload.run());
   EXPECT_GT(cuts, 200);
   EXPECT_FALSE(system.exists(JournaledFile::journalPath(kPath)));
@@ -160,7 +168,7 @@ TEST(Crash, PowerCutDuringARecoveryLeavesNothingToSetAside) {
     crashed.open(path, OpenMode::kExisting)->sync();
   }
   int cuts = 0;
-  crashed.beforeCall = [&](bool changes) {
+  crashed.beforeCall = onThisThread([&](bool changes) {
     if (!changes || HasFailure()) return;
     SCOPED_TRACE(++cuts);
     for (const Loss loss : {Loss::kAll, Loss::kNone, Loss::kSomeSectors}) {
@@ -171,7 +179,7 @@ TEST(Crash, PowerCutDuringARecoveryLeavesNothingToSetAside) {
       EXPECT_EQ(survived.read(), (State{{1, 10}}));
       EXPECT_EQ(survived.file->container().strayJournal(), "");
     }
-  };
+  });
   ASSERT_TRUE(Catalog(crashed).open(nullptr));
   EXPECT_GT(cuts, 5);
 }
@@ -299,9 +307,9 @@ TEST(Crash, EveryCallFailsInTurn) {
     system.tracksSyncs = false;
     Workload workload(system);
     calls = 0;
-    system.beforeCall = [&](bool changes) {
+    system.beforeCall = onThisThread([&](bool changes) {
       if (++calls == victim) throw StorageError(changes ? Fault::kWriteFailed : Fault::kReadFailed);
-    };
+    });
     workload.run();
     calls = calls < victim ? 0 : victim + 1;
     system.beforeCall = [](bool) {};
@@ -436,7 +444,7 @@ TEST(Crash, AChangeWaitsForADiskThatFailsForAMoment) {
   Catalog catalog(system);
   ASSERT_TRUE(catalog.open(nullptr));
   int failures = 3;
-  system.beforeCall = [&](bool changes) { require(changes || failures-- <= 0, Fault::kReadFailed); };
+  system.beforeCall = onThisThread([&](bool changes) { require(changes || failures-- <= 0, Fault::kReadFailed); });
   EXPECT_EQ(catalog.records->addRecord(1, recordOf(1, 10).view()), S_OK);
   EXPECT_EQ(catalog.index->addValue(10, 1), S_OK);
   EXPECT_EQ(catalog.file->commit(), S_OK);
@@ -531,7 +539,7 @@ TEST(Crash, WordsOfALargeChangeSurviveThePowerCutAfterItsCommit) {
     EXPECT_TRUE(file->container().doSomeDeferred()) << "the second word still waits";
     if (first == 1) {
       int callsLeft = 300;
-      system.beforeCall = [&](bool changes) { require(!changes || --callsLeft > 0, Fault::kDiskFull); };
+      system.beforeCall = onThisThread([&](bool changes) { require(!changes || --callsLeft > 0, Fault::kDiskFull); });
       EXPECT_EQ(errorOf(file->commit()), 2017) << "when some of the words have been written";
       system.beforeCall = [](bool) {};
     }
@@ -601,14 +609,14 @@ TEST(Crash, PowerCutWhileSavedWordsEnterTheIndexAndOthersCome) {
 
   int writes = 0;
   std::mt19937 random(1);
-  system.beforeCall = [&](bool changes) {
+  system.beforeCall = onThisThread([&](bool changes) {
     if (!changes || HasFailure()) return;
     SCOPED_TRACE(++writes);
     MemoryFileSystem survivor;
     system.cutPower(std::array{Loss::kAll, Loss::kNone, Loss::kSomeSectors}[random() % 3], random, survivor);
     survivor.readOnly = random() % 3 == 0;
     expectCommittedWords(survivor);
-  };
+  });
   for (int round = 0; round < 6; ++round) {
     for (int32_t id = 0; id < kRecords; ++id) {
       ASSERT_EQ(index->removeWordSuffixes(kTexts[current[id]], id), S_OK);
