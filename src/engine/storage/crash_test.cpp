@@ -618,12 +618,14 @@ TEST(Crash, PowerCutWhileSavedWordsEnterTheIndexAndOthersCome) {
     expectCommittedWords(survivor);
   });
   for (int round = 0; round < 6; ++round) {
+    file->beginWrite();  // Keeps the catalog from saving a part of them by itself.
     for (int32_t id = 0; id < kRecords; ++id) {
       ASSERT_EQ(index->removeWordSuffixes(kTexts[current[id]], id), S_OK);
       ASSERT_EQ(index->addWordSuffixes(kTexts[current[id] = random() % std::size(kTexts)], id), S_OK);
     }
     ASSERT_EQ(file->commit(), S_OK);
     committed = current;
+    file->endWrite();
     EXPECT_TRUE(file->container().doSomeDeferred());
     ASSERT_EQ(file->commit(), S_OK);
   }
