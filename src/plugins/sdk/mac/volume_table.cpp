@@ -93,6 +93,8 @@ std::shared_ptr<const VolumeTable> VolumeTable::read() {
                              type == DriveType::kRemote ? mount.source : mount.uuid(), mount.shownFolder});
     std::ranges::move(devicesOnCables(mount), std::back_inserter(table.volumes));
   }
+  // Below a changed root, the system doesn't tell what is mounted there.
+  if (!innermostOf(table.fixedDisks, "/")) table.fixedDisks.push_back(fixedDisk({.folder = "/"}));
   return std::make_shared<const VolumeTable>(std::move(table));
 }
 
