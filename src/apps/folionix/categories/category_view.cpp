@@ -64,6 +64,18 @@ SearchOptionsLook lookOfSearchOptions(int32_t flags) {
               textIf(related, Text::kFindsRelated) + u'.' + textIf(inAll, Text::kFindsInAll)};
 }
 
+/// For each catalog, in the order of the collection, which section of the outline it has. These go by their names.
+std::vector<size_t> sectionsOfCatalogs(CMultiCatalogCollection& collection, const CategoryOutline& outline) {
+  std::vector<int32_t> catalogIDs;
+  collection.getCatalogIDs(&catalogIDs);
+  std::vector<size_t> sections;
+  for (const int32_t id : catalogIDs) {
+    const auto found = std::ranges::find(outline.GetSections(), id, &CCategoryRec::GetCatalogID);
+    sections.push_back(found - outline.GetSections().begin());
+  }
+  return sections;
+}
+
 /// These are for whichever pane has the keyboard.
 bool isEditCommand(int32_t command) {
   constexpr std::array kCommands{kCmd_Cut, kCmd_Copy, kCmd_Paste, kCmd_Clear, kCmd_SelectAll, kCmd_DeselectAll};
@@ -116,7 +128,13 @@ bool CCategoryView::GetLayout(IPack** layout) {
 
 void CCategoryView::SaveState(CCollectionSpec* spec) const {
   SaveExpansion(spec);
-  spec->categoryCollection = trees_.at(CCategoryTab::kAllTabID)->GetOutline().SaveShownCategories();
+  const CategoryOutline& outline = trees_.at(CCategoryTab::kAllTabID)->GetOutline();
+  spec->categoryCollection.removeAll();
+  const auto bySection = outline.SaveShownCategories();
+  if (bySection.empty()) return;
+  for (const size_t section : sectionsOfCatalogs(*host_.collection, outline)) {
+    spec->categoryCollection.append(section < bySection.size() ? bySection[section] : CListOf<int32_t>());
+  }
 }
 
 void CCategoryView::SaveExpansion(CCollectionSpec* spec) const {
@@ -125,7 +143,15 @@ void CCategoryView::SaveExpansion(CCollectionSpec* spec) const {
 
 void CCategoryView::RestoreState(const CCollectionSpec& spec) {
   CTreeView* tree = trees_.at(CCategoryTab::kAllTabID);
-  tree->GetOutline().ApplyExpandedList(spec.categoryCollection);
+  CategoryCollection bySection;
+  bySection.items().resize(tree->GetOutline().GetSections().size());
+  auto shown = spec.categoryCollection.begin();
+  for (const size_t section : sectionsOfCatalogs(*host_.collection, tree->GetOutline())) {
+    if (shown == spec.categoryCollection.end()) break;
+    if (section < bySection.size()) bySection[section] = *shown;
+    ++shown;
+  }
+  tree->GetOutline().ApplyExpandedList(bySection);
   if (!spec.expandedCategories.empty()) tree->GetOutline().RestoreExpansion(spec.expandedCategories);
   tree->Refresh();
 }

@@ -282,6 +282,23 @@ TEST_F(CategoryViewTest, RestoresItsTabAndWhatWasExpandedAndHidden) {
   EXPECT_TRUE(spec.categoryCollection.empty()) << "categories that come later must appear too";
 }
 
+TEST_F(CategoryViewTest, TellsWhatIsHiddenInTheOrderOfTheCatalogs) {
+  Catalog farm(folder / "Farm.kcf");
+  CCollectionSpec spec;
+  Pane first(*this, {&zoo, &farm});
+  const CategoryRow places = first.row("Places");
+  CategoryEditor(first.collection->peekPictaraSession(), places.section)
+      .Delete(places.key.categoryID, DeletionMode::kFromView, nullptr);
+  const auto shown = first.rows();
+  first.view->SaveState(&spec);
+  ASSERT_EQ(spec.categoryCollection.size(), 2u);
+  EXPECT_FALSE(spec.categoryCollection[0].empty());
+  EXPECT_TRUE(spec.categoryCollection[1].empty()) << "Farm comes first only by its name";
+  Pane again(*this, {&zoo, &farm});
+  again.view->RestoreState(spec);
+  EXPECT_EQ(again.rows(), shown);
+}
+
 TEST(CategoryFolderName, NeverLeadsOutOfItsParent) {
   for (const auto& [name, folder] :
        {std::pair("", "_"), {".", "_"}, {"..", "__"}, {"../a\\b", ".._a_b"}, {"Who? Me: 5*", "Who_ Me_ 5_"}}) {
