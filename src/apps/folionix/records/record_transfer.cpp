@@ -49,10 +49,9 @@ std::optional<int32_t> takeNumber(std::span<const uint8_t>& bytes) {
   return number;
 }
 
-gui::DataBytes packIDs(const CCollectionData& data) {
+gui::DataBytes packIDs(const CCollectionData& data, const std::vector<tRecordRec>& records) {
   std::map<int32_t, std::string> paths;
   for (const int32_t catalogID : data.GetCatalogIDs()) paths[catalogID] = pathOfCatalog(data, catalogID);
-  const std::vector<tRecordRec> records = data.GetSelectedRecords();
   gui::DataBytes bytes;
   for (auto first = records.begin(); first != records.end();) {
     const auto end =
@@ -76,15 +75,15 @@ std::optional<gui::DataBytes> readBytes(const std::string& path) {
   return file.read(bytes.data(), bytes.size()) == bytes.size() ? std::optional(std::move(bytes)) : std::nullopt;
 }
 
-/// Without `cancelled` no progress is shown. `records` stand in for the selection.
-std::optional<gui::DataBytes> packExport(const CCollectionData& data, bool* cancelled,
-                                         const std::vector<tRecordRec>* records = nullptr) {
+/// Without `cancelled` no progress is shown.
+std::optional<gui::DataBytes> packExport(const CCollectionData& data, const std::vector<tRecordRec>& records,
+                                         bool* cancelled = nullptr) {
   const ErrorSilencer silence;
   const platform::TemporaryFolder folder;
   const std::string path = folder.path() + "/records.kre";
   CAppEnv* env = nullptr;
   CSelectionHelper helper(data.GetCollection(), nullptr, /*showProgress=*/cancelled != nullptr, nullptr);
-  if (records) helper.SetExternalWorkingList(*records);
+  helper.SetExternalWorkingList(records);
   const bool exported =
       folder && data.GetSession()->getDefaultAppEnvByCatalogName({}, &env) &&
       helper.ExportSelectedAssetTags(env, path, /*allRecords=*/false, /*interactive=*/false, /*utf8=*/true) &&
@@ -107,10 +106,11 @@ std::optional<osFileSpec> fileOf(const CCollectionData& data, const tRecordRec& 
   return asset && checkTransferPermission(data.GetSession(), record.tag, asset) ? localFilePath(asset) : std::nullopt;
 }
 
-std::optional<gui::DataBytes> packFiles(const CCollectionData& data, int32_t* count) {
+std::optional<gui::DataBytes> packFiles(const CCollectionData& data, const std::vector<tRecordRec>& records,
+                                        int32_t* count) {
   const ErrorSilencer silence;
   std::vector<std::string> paths;
-  for (const tRecordRec& record : data.GetSelectedRecords()) {
+  for (const tRecordRec& record : records) {
     if (const auto file = fileOf(data, record)) paths.push_back(file->toUtf8());
   }
   *count = static_cast<int32_t>(paths.size());
@@ -129,21 +129,22 @@ gui::DataFormat idFormat() { return gui::registerDataFormat("CF_P6_RECORD_ID"); 
 gui::DataFormat exportFormat() { return gui::registerDataFormat("CF_P6_RECORD_EXPORT"); }
 
 std::optional<gui::DataBytes> packSelection(const CCollectionData& data, gui::DataFormat format, int32_t* files) {
-  if (format == idFormat()) return packIDs(data);
-  if (data.CountSelected() > kMostWithContent) return std::nullopt;
-  if (format == exportFormat()) return packExport(data, nullptr);
-  return format == gui::kFormatFiles ? packFiles(data, files) : std::nullopt;
+  const std::vector<tRecordRec> selected = data.GetSelectedRecords();
+  if (format == idFormat()) return packIDs(data, selected);
+  if (selected.size() > kMostWithContent) return std::nullopt;
+  if (format == exportFormat()) return packExport(data, selected);
+  return format == gui::kFormatFiles ? packFiles(data, selected, files) : std::nullopt;
 }
 
-bool copySelection(const CCollectionData& data, int32_t* files) {
+bool copyRecords(const CCollectionData& data, const std::vector<tRecordRec>& records, int32_t* files) {
   *files = 0;
-  std::vector<gui::FormattedData> items{{idFormat(), packIDs(data)}};
-  if (data.CountSelected() <= kMostWithContent) {
+  std::vector<gui::FormattedData> items{{idFormat(), packIDs(data, records)}};
+  if (records.size() <= kMostWithContent) {
     bool cancelled = false;
-    if (auto records = packExport(data, &cancelled)) items.push_back({exportFormat(), std::move(*records)});
+    if (auto exported = packExport(data, records, &cancelled)) items.push_back({exportFormat(), std::move(*exported)});
     if (cancelled) return false;
     const ZT_Cursor waiting(gui::Cursor::kWait, true);
-    if (auto list = packFiles(data, files)) {
+    if (auto list = packFiles(data, records, files)) {
       gui::DataBytes text = asText(*list);
       items.push_back({gui::kFormatFiles, std::move(*list)});
       items.push_back({gui::kFormatText, std::move(text)});
@@ -162,7 +163,7 @@ bool settleEdits(std::span<const uint8_t> ids, gui::DataBytes* exported) {
     const ListedRecords listed = unpackIDs(data, ids);
     if (listed.own.empty() || listed.foreignCount > 0 || !view->GetContents().IsModified()) continue;
     if (!info::confirmSaveChanges(source)) return false;
-    if (auto anew = packExport(data, nullptr, &listed.own)) *exported = std::move(*anew);
+    if (auto anew = packExport(data, listed.own)) *exported = std::move(*anew);
   }
   return true;
 }

@@ -22,8 +22,9 @@ gui::DataFormat exportFormat();
 /// Nothing for a format in which the selection cannot be had. `files` receives how many of the selected files go along:
 /// those that this computer reaches.
 std::optional<gui::DataBytes> packSelection(const CCollectionData& data, gui::DataFormat format, int32_t* files);
-/// Shows its progress. False when the user has cancelled, who then keeps the clipboard as it was.
-bool copySelection(const CCollectionData& data, int32_t* files);
+/// Shows its progress, during which the user may select others. False when the user has cancelled, who then keeps the
+/// clipboard as it was.
+bool copyRecords(const CCollectionData& data, const std::vector<tRecordRec>& records, int32_t* files);
 
 struct ListedRecords {
   /// Those that belong to the catalogs of the collection, with its catalog IDs.

@@ -85,10 +85,15 @@ void CRecordView::Run(int32_t command) {
       break;
     case kCmd_Cut:
     case kCmd_Copy: {
+      // Those that are selected now, whatever the user clicks while many are copied.
+      const auto selected = data_->TakeSelectedRecords();
+      const auto alive = GetPlatformWindow()->weak();
       int32_t files = 0;
-      if (!record_transfer::copySelection(*data_, &files)) break;
+      if (!selected || !record_transfer::copyRecords(*data_, *selected, &files) || alive.expired()) break;
       ShowFileCount(files);
-      if (command == kCmd_Cut) RunOperation(kCmd_RemoveFromCollection);
+      if (command == kCmd_Copy) break;
+      record_operations::runOn(*selected, kCmd_RemoveFromCollection, *data_);
+      CatchUp();
       break;
     }
     case kCmd_Paste:
