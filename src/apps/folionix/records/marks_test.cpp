@@ -29,12 +29,23 @@ void make(const std::string& path, const std::vector<CXString>& labels, const st
   catalog.collection->close();
 }
 
+/// Has another label come first, as in a catalog whose labels people have chosen themselves.
+void insertFirstLabel(const std::string& path, const CXString& label) {
+  const OpenCatalog catalog(path, /*create=*/false);
+  CInterfacePtr<IStringListTable> list;
+  int32_t id = 0;
+  require(SUCCEEDED(catalog.layout->getStringListTable(record_field_uid::kLabel, nullptr, list.out())) &&
+          SUCCEEDED(list->insertStringAt(kAnyLanguage, label, 0, &id)));
+  catalog.collection->close();
+}
+
 TEST(Marks, MeanTheSameInEveryCatalog) {
   setenv("QT_QPA_PLATFORM", "offscreen", 0);
   const records_testing::StartedModel model;
   const TempFolder folder;
   make(folder / "a.kcf", {u"Urgent"}, {});
   make(folder / "b.kcf", {u"Private", u"Urgent"}, {u"0"});
+  insertFirstLabel(folder / "a.kcf", u"Private");
   InfoDesk desk({folder / "a.kcf", folder / "b.kcf"});
   desk.show({0, 1});
   CRecordView& view = *desk.window->GetCurrentRecordView();
@@ -49,9 +60,11 @@ TEST(Marks, MeanTheSameInEveryCatalog) {
     }
     return texts;
   };
-  EXPECT_EQ(CXString(labelMenuItems(data).at(kBuiltInLabels + 1).text), u"Urgent");
-  view.HandleCommand(kCmd_LabelFirst + kBuiltInLabels + 1);
-  EXPECT_EQ(marks(record_field_uid::kLabel), (std::vector<std::string>{"Urgent", "Urgent"}));
+  for (const auto& [label, number] : {std::pair("Private", 1), {"Urgent", kBuiltInLabels + 2}}) {
+    EXPECT_EQ(CXString(labelMenuItems(data).at(number).text), label);
+    view.HandleCommand(kCmd_LabelFirst + number);
+    EXPECT_EQ(marks(record_field_uid::kLabel), (std::vector<std::string>{label, label}));
+  }
   view.HandleCommand(kCmd_RatingFirst + 4);
   EXPECT_EQ(marks(record_field_uid::kRating), (std::vector<std::string>{"4", "4"}));
 }

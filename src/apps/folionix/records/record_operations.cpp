@@ -9,6 +9,7 @@
 #include "apps/folionix/records/rating.h"
 #include "apps/folionix/records/record_menu.h"
 #include "apps/folionix/records/record_texts.h"
+#include "apps/folionix/records/shown_record.h"
 #include "apps/folionix/shell/commands.h"
 #include "apps/folionix/shell/file_questions.h"
 #include "apps/folionix/shell/write_access.h"
@@ -95,8 +96,9 @@ std::optional<size_t> positionOf(const Mark& mark, const std::vector<tValueListE
   if (mark.field == record_field_uid::kRating) return rating::entryFor(list, mark.number);
   const size_t index = mark.number - 1;
   if (index >= offered.size()) return std::nullopt;
-  // The built-in ones have the same names everywhere, and perhaps other colours.
-  if (isBuiltInLabel(index) && index < list.size()) return index;
+  // The built-in ones have the same names everywhere, and perhaps other colours. Others go by their own names.
+  const bool isBuiltIn = isBuiltInLabel(index) && labelColorOf(offered[index]);
+  if (isBuiltIn && index < list.size() && labelColorOf(list[index])) return index;
   const auto named = std::ranges::find(list, offered[index].text, &tValueListEntry::text);
   return named == list.end() ? std::nullopt : std::optional<size_t>(named - list.begin());
 }
