@@ -91,7 +91,10 @@ bool CUI_Listview::DoContextMenu(const ZT_Point& point, bool fromKeyboard) {
   int32_t index = kNoItem;
   if (!fromKeyboard) {
     const auto alive = Alive();
-    if (FindClickedItem(point, &index) && !IsSelected(index)) SelectOne(index);
+    const bool isOnItem = HitTest(point, &index);
+    const bool isThere = FindClickedItem(point, &index);
+    if (isOnItem && !isThere) return true;  // Nobody means the selected items by one that has gone meanwhile.
+    if (isThere && !IsSelected(index)) SelectOne(index);
     return !alive.expired() && CountSelected() != 0 && ZT_View::DoContextMenu(point, false);
   }
   ZT_Point where = GetContentBounds().GetLeftTop() + ZT_Point(kMenuOffset, kMenuOffset);

@@ -269,6 +269,25 @@ TEST_F(RecordView, AClickThatHadToWaitHitsWhatWasSeenThen) {
   EXPECT_THAT(selected, ElementsAre(true, false, true, true));
 }
 
+TEST_F(RecordView, TheMenuOfARecordThatHasGoneIsForNoOther) {
+  add({"a", "b"});
+  show();
+  clickItem(0);
+  ASSERT_TRUE(runUntil([&] { return list->GetDrawnRecord(1).has_value(); }));
+  ZT_Rect place;
+  ASSERT_TRUE(list->GetItemRect(1, place));
+  ASSERT_OK(view->GetCollectionData()->GetAssetTag(*list->GetDrawnRecord(1))->deleteRecord());
+  bool hasOpened = false;
+  gui::Timer user([&] {
+    hasOpened = true;
+    pressKey("Escape");
+  });
+  user.startOnce(std::chrono::milliseconds(300));
+  EXPECT_TRUE(list->DoContextMenu(place.GetLeftTop() + ZT_Point(20, 10), /*fromKeyboard=*/false));
+  EXPECT_FALSE(hasOpened);
+  EXPECT_EQ(list->GetTheOnlySelectedItem(), 0);
+}
+
 TEST_F(RecordView, RatesLabelsAndRemovesTheSelection) {
   add({"one", "two", "three"});
   show();
