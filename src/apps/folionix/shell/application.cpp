@@ -119,7 +119,9 @@ bool dismissDialog() {
 
 /// From another program of the user.
 std::optional<std::string> answerCall(const CXString& plugInClass, const CXString& command) {
-  if (plugInClass == shell::kSlideAddInClass) return shell::answerSlideAddIn(command).toUtf8();
+  if (plugInClass == shell::kSlideAddInClass) {
+    return shell::answerSlideAddIn(CApplication::Instance()->GetFrontCollectionWindow(), command).toUtf8();
+  }
   CXString result;
   CXString errorText;
   const bool answered = CApplication::Instance()->CallPLX(plugInClass, command, &result, &errorText);

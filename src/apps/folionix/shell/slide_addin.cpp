@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <array>
 
-#include "apps/folionix/shell/application.h"
 #include "apps/folionix/shell/collection_window.h"
 #include "base/error/error.h"
 #include "base/text/number_text.h"
@@ -27,13 +26,25 @@ namespace {
 constexpr char kSlide[] = "PPPA";
 constexpr char kPicture[] = "Pict";
 
-/// Of the record that the command numbers; null when there is none.
-CRefPtr<CRecord> chosenRecord(const CCollectionWindow& window, const CXString& command) {
+/// What the add-in puts on slides, one after the other.
+struct Selection {
+  explicit Selection(const CCollectionWindow* source = nullptr) {
+    if (!source) return;
+    window = source->GetWeakPointer();
+    records = source->GetSelectedRecords();
+  }
+
+  std::weak_ptr<ZT_Window> window;
+  std::vector<tRecordRec> records;
+};
+
+/// The one that the command numbers; null when there is none.
+CRefPtr<CRecord> chosenRecord(const CCollectionWindow& window, const Selection& selection, const CXString& command) {
   const int32_t index = text::parseInteger(command.substring(5).toUtf8());
-  const auto selected = window.GetSelectedRecords();
   CRefPtr<CRecord> record;
-  if (index >= 0 && index < std::ssize(selected)) {
-    window.GetCollection()->getRecord(selected[index].catalogID, selected[index].recordID, record.out());
+  if (index >= 0 && index < std::ssize(selection.records)) {
+    const auto [catalogID, recordID] = selection.records[index];
+    window.GetCollection()->getRecord(catalogID, recordID, record.out());
   }
   return record;
 }
@@ -93,13 +104,18 @@ CXString fileOf(CPictaraSession* session, IAssetAccess* asset) {
 
 }  // namespace
 
-CXString answerSlideAddIn(const CXString& command) {
+CXString answerSlideAddIn(const CCollectionWindow* front, const CXString& command) {
+  static Selection selection;
   const ErrorKeeper pending;
-  const CCollectionWindow* window = CApplication::Instance()->GetFrontCollectionWindow();
-  if (!window) return {};
-  if (command == "ctSR") return CXString(static_cast<int32_t>(window->GetSelectedRecords().size()));
+  if (command == "ctSR") {
+    selection = Selection(front);
+    return front ? CXString(static_cast<int32_t>(selection.records.size())) : CXString();
+  }
+  const auto open = selection.window.lock();
+  const auto* window = static_cast<const CCollectionWindow*>(open.get());
+  if (!window || !window->IsCollectionOpen()) return {};
   const bool wantsFile = command.startsWith("gAsF ");
-  const auto record = wantsFile || command.startsWith("gAsI ") ? chosenRecord(*window, command) : nullptr;
+  const auto record = wantsFile || command.startsWith("gAsI ") ? chosenRecord(*window, selection, command) : nullptr;
   const AssetPtr asset = record ? assetOf(*record) : nullptr;
   uerIgnoreError();
   if (!asset) return {};
