@@ -99,7 +99,9 @@ void addKnownFiles(CAppEnv* env, const CatalogingOrder& order, std::vector<tReco
 
 }  // namespace
 
-CatalogingJob::CatalogingJob(CatalogingOrder order) : CZthThread("Cataloging"), order_(std::move(order)) {}
+CatalogingJob::CatalogingJob(CatalogingOrder order) : CZthThread("Cataloging"), order_(std::move(order)) {
+  for (const int32_t id : order_.madeBefore) added_.push_back({order_.catalogID, id});
+}
 
 CatalogingJob::~CatalogingJob() {
   if (progress_) progress_->setCanceled();
@@ -125,6 +127,15 @@ bool CatalogingJob::begin(ZT_Window* owner, std::function<void()> whenDone) {
 }
 
 bool CatalogingJob::isCanceled() const { return progress_ && progress_->isCanceled(); }
+
+CatalogingOrder CatalogingJob::takeBack() {
+  if (progress_) progress_->setCanceled();
+  stop();
+  CatalogingOrder rest = order_;
+  rest.madeBefore.clear();
+  for (const tRecordRec& record : added_) rest.madeBefore.push_back(record.recordID);
+  return rest;
+}
 
 void CatalogingJob::run() {
   JavaHost::current().FireCatalogingStarted(*order_.target.get());
@@ -160,8 +171,8 @@ void CatalogingJob::onAsset(IAssetTagCollection* records, assetProcessingMethod 
 }
 
 void CatalogingJob::handOverRecords() {
-  if (added_.empty()) return;
-  order_.collection->addRecords(std::exchange(added_, {}), nullptr, false);
+  // While the connection is cut, they wait for the next run.
+  if (!added_.empty() && order_.collection->addRecords(added_, nullptr, false)) added_.clear();
   handedOver_ = std::chrono::steady_clock::now();
 }
 

@@ -28,6 +28,8 @@ struct CatalogingOrder {
   CRefPtr<CCatalogCollection> target{};
   /// Receives the new records. May be null.
   CRefPtr<CMultiCatalogCollection> collection{};
+  /// Records that an earlier run has made, but could not hand over.
+  std::vector<int32_t> madeBefore{};
   /// Null stands for the files and folders at `paths`.
   CInterfacePtr<IAssetAccessCollection> assets{};
   std::vector<CXString> paths{};
@@ -55,6 +57,8 @@ class CatalogingJob final : private CZthThread {
   bool isDone() const { return done_; }
   /// By the user.
   bool isCanceled() const;
+  /// Cancels the run, and answers what another one is to do, which passes over what this has done.
+  CatalogingOrder takeBack();
 
  private:
   void run() override;

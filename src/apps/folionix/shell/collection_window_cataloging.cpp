@@ -151,13 +151,12 @@ void CCollectionWindow::StartNextJob() {
 /// What they have already cataloged is passed over.
 void CCollectionWindow::StartJobsAnew(const std::map<int32_t, int32_t>& newIDs) {
   std::vector<CatalogingOrder> orders;
-  for (const auto& job : jobs_) {
+  for (const auto& job : std::exchange(jobs_, {})) {
     const auto id = newIDs.find(job->order().catalogID);
     if (id == newIDs.end() || job->isCanceled()) continue;
-    orders.push_back(job->order());
+    orders.push_back(job->takeBack());
     orders.back().catalogID = id->second;
   }
-  StopCataloging();
   for (const CatalogingOrder& order : orders) QueueJob(order.catalogID, order);
 }
 

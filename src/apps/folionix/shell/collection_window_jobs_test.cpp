@@ -4,6 +4,7 @@
 #include "apps/folionix/categories/category_view.h"
 #include "apps/folionix/categories/tree_view.h"
 #include "apps/folionix/preview/preview_test_support.h"
+#include "apps/folionix/shell/cataloging_job.h"
 #include "apps/folionix/shell/commands.h"
 #include "model/catalog/catalog.h"
 #include "model/files/collection_file.h"
@@ -154,6 +155,30 @@ TEST_F(WorkingWindow, ASavedCollectionTakesInWhatIsDroppedOnItButNotWhatAFolderB
   EXPECT_EQ(shown.CountTotalRecords(), 3);
   EXPECT_EQ(shown.CountRecords(), 1);
   ASSERT_TRUE(close(window));
+}
+
+TEST_F(WorkingWindow, ACollectionThatCouldNotBeReachedGetsItsNewRecordsWithTheNextRun) {
+  const TempFolder photos;
+  const auto picture = plainPicture(8, 8);
+  for (const char* name : {"a.png", "b.png"}) photos.write(name, std::string(picture.begin(), picture.end()));
+  CatalogingOrder order{.paths = {CXString(photos.path())}};
+  ASSERT_TRUE(owner->GetCatalogAt(0, &order.catalogID) &&
+              owner->GetCollection()->getCatalogCollectionByCatalogID(order.catalogID, order.target.out()) &&
+              owner->GetCollection()->findNoRecords() &&
+              CMultiCatalogCollection::createLocalMultiCatalogCollection(order.collection.out()));
+  order.collection->close();
+  const auto runAndTakeBack = [&] {
+    CatalogingJob job(order);
+    ASSERT_TRUE(job.begin(nullptr, [] {}));
+    ASSERT_TRUE(program.runUntil([&] { return job.isDone(); }));
+    order = job.takeBack();
+  };
+  runAndTakeBack();
+  EXPECT_EQ(order.madeBefore.size(), 2u);
+  order.collection = owner->GetCollection();
+  runAndTakeBack();
+  EXPECT_TRUE(order.madeBefore.empty());
+  EXPECT_EQ(data().CountRecords(), 2);
 }
 
 TEST_F(WorkingWindow, ACatalogRemembersItsOpenCategories) {
