@@ -536,7 +536,10 @@ bool CCollectionWindow::SaveBeforeClosing() {
 void CCollectionWindow::StopCataloging() { std::exchange(jobs_, {}); }
 
 bool CCollectionWindow::OKToCloseWindow() {
-  if (!lost_ && !ConfirmClosing()) return false;
+  if (!lost_ && !ConfirmClosing()) {
+    ForgetAcceptedLosses();
+    return false;
+  }
   StopCataloging();
   return true;
 }
