@@ -2,6 +2,7 @@
 #include "apps/folionix/shell/collection_window.h"
 
 #include <algorithm>
+#include <unordered_set>
 
 #include "apps/folionix/categories/auto_sync.h"
 #include "apps/folionix/categories/category_view.h"
@@ -91,6 +92,19 @@ CXString nameWithoutExtension(const CXString& path) {
   const CXString name = platform::fileName(path.toUtf8());
   const int32_t dot = name.lastIndexOf(u'.');
   return dot > 0 ? name.substring(0, dot) : name;
+}
+
+/// Asks before a collection loses, under its own name, what a search or filter only hides.
+bool mayLeaveOutOthers(SavedCollection& saved, const CCollectionData& data, const CXString& name) {
+  const auto belonging = saved.getRecords();
+  std::vector<tRecordRec> found;
+  if (!belonging || !data.GetCollection()->getFoundRecords(&found)) return false;
+  const std::unordered_set<tRecordRec> shown(found.begin(), found.end());
+  // Nobody misses those that have been deleted.
+  const auto isHidden = [&](const tRecordRec& record) { return !shown.contains(record) && data.GetAssetTag(record); };
+  if (std::ranges::none_of(*belonging, isHidden)) return true;
+  const CXString question = CXString::formatted(moduleString(Text::kAskLeaveOut), name);
+  return dlgShowDialog2(kDlgIconWarning, question, kDlgOK, kDlgCancel, {}, {}, kDlgCancel) == kDlgOK;
 }
 
 }  // namespace
@@ -342,6 +356,9 @@ bool CCollectionWindow::SaveCollectionAs(const CXString& path, bool isCopy) {
   const auto isOwn = saved_ ? SavedCollection::isOwnFile(collectionFile_, path) : std::optional(false);
   CCollectionSpec spec;
   if (!isOwn || !GetCollectionSpec(&spec)) return false;
+  if (*isOwn && !isCopy && !mayLeaveOutOthers(*saved_, *recordView_->GetCollectionData(), GetCollectionTitle())) {
+    return false;
+  }
   // Its catalogs that are out of reach show nothing, and have not been given up.
   if (*isOwn) return saved_->takeShownRecords() && saved_->save(&spec);
   if (!CCollectionFileMCC::SaveUnicode(&spec, collection_, path)) return false;

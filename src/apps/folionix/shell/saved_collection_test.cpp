@@ -30,6 +30,7 @@
 #include "platform/system/file_system.h"
 #include "tests/support/gui.h"
 #include "tests/support/second_process.h"
+#include "tests/support/test_resources.h"
 
 using records_testing::require;
 using testing::ElementsAre;
@@ -205,6 +206,7 @@ TEST_F(SavedCollections, SavedUnderTheirOwnNameKeepWhatIsOutOfReach) {
   CCollectionWindow* window = open(file);
   for (const tRecordRec& record : recordsOf(window, {"a1"})) window->RemoveCatalog(record.catalogID);
   ASSERT_TRUE(window->GetCollection()->showRecords(recordsOf(window, {"b4", "b6", "b2"})));
+  const WhenDialogShows user([](CUI_Dialog& question) { question.EndDialog(kDialogOK); });
   ASSERT_TRUE(window->SaveCollectionAs(file));
   EXPECT_THAT(heldBy(file), ElementsAre("b4", "a1", "a3", "b6", "b2"));
 
@@ -324,6 +326,19 @@ TEST_F(SavedCollections, AnEmptiedSearchFieldOnlyTakesBackItsOwnResult) {
   pressKey("Escape");
   settleEvents();
   EXPECT_THAT(shownIn(window), ElementsAre("b2", "a3", "a1"));
+}
+
+TEST_F(SavedCollections, LoseWhatASearchHidesOnlyWhenThatIsMeant) {
+  const std::string file = folder / "Best.kfe";
+  save({"b2", "a3", "a1"}, file);
+  CCollectionWindow* window = open(file);
+  EXPECT_TRUE(window->SaveCollectionAs(file)) << "without a question";
+  ASSERT_TRUE(window->GetFirstRecordView()->ApplyLiveFilter("b"));
+  for (const int32_t answer : {kDialogCancel, kDialogOK}) {
+    const WhenDialogShows user([&](CUI_Dialog& question) { question.EndDialog(answer); });
+    EXPECT_EQ(window->SaveCollectionAs(file), answer == kDialogOK);
+    EXPECT_EQ(heldBy(file).size(), answer == kDialogOK ? 1u : 3u);
+  }
 }
 
 /// The model knows what belongs to the collection. Whatever is done, the file agrees.

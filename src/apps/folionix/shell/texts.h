@@ -58,6 +58,7 @@ enum class Text : int32_t {
   kDiscardChanges = 41049,
   kPasswordsDiffer = 41061,
   kAskRecover = 41062,
+  kAskLeaveOut = 41065,
   kCatalogFileGone = 41050,
   kSaveCopy = 41051,
   kCatalogHasClosed = 41032,
