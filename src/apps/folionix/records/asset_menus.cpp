@@ -95,6 +95,12 @@ std::vector<CXString> actionNames(const CCollectionData& data) {
   return names;
 }
 
+/// Those of the latest menu, which numbers them. Others may add and delete some while it is open.
+std::vector<CXString>& offeredActions() {
+  static auto& names = *new std::vector<CXString>;
+  return names;
+}
+
 bool hasConverter(const CCollectionData& data) {
   const ErrorSilencer silence;
   CAppEnv* env = nullptr;
@@ -129,7 +135,8 @@ std::vector<gui::MenuItem> printWithItems(const CCollectionData& data) {
 
 std::vector<gui::MenuItem> actionItems(const CCollectionData& data) {
   std::vector<gui::MenuItem> items;
-  appendNames(items, actionNames(data), kCmd_AssetActionFirst);
+  offeredActions() = actionNames(data);
+  appendNames(items, offeredActions(), kCmd_AssetActionFirst);
   return items;
 }
 
@@ -150,7 +157,7 @@ void run(int32_t command, const CCollectionData& data, CSelectionHelper& helper)
     return;
   }
   if (isActionCommand(command)) {
-    if (const auto name = nameAt(actionNames(data), command - kCmd_AssetActionFirst)) {
+    if (const auto name = nameAt(offeredActions(), command - kCmd_AssetActionFirst)) {
       helper.AssetActionForSelectedAssets(*name);
     }
     return;
