@@ -279,7 +279,7 @@ AssetPtr CarriedFiles::findUnmarked(const std::string& source) const {
     const auto ofCopy = isNumbered(*other) ? platform::fileStatus(path) : std::nullopt;
     AssetPtr copy;
     if (ofCopy && !ofCopy->isSameFile(*ofSource) && haveSameSizeAndAlmostTime(*ofSource, *ofCopy) &&
-        holdSameBytes(source, path) &&
+        holdSameBytes(source, path) && !platform::mayBeSameFolder(folder, platform::parentPath(source)) &&
         SUCCEEDED(unmarked_.folder->CreateChild(kFileAssetType, osFileSpec(*other), 0, copy.out())) &&
         (unmarked_.recorded == Recorded::kToo || !isRecorded(copy))) {
       return copy;

@@ -12,12 +12,15 @@ namespace {
 
 using namespace selection_testing;
 
+/// A disk whose files take no marks. False where nobody may mount one.
+bool mountDisk(const char* folder) {
+  return ::unshare(CLONE_NEWNS) == 0 && ::mount(nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr) == 0 &&
+         ::mount("disk", folder, "ramfs", 0, nullptr) == 0;
+}
+
 TEST_F(SelectionTest, AMoveKnowsWhatOneBeforeItHasLeftWithoutAMark) {
   const char* const folder = target.path().c_str();
-  if (::unshare(CLONE_NEWNS) != 0 || ::mount(nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr) != 0 ||
-      ::mount("disk", folder, "ramfs", 0, nullptr) != 0) {
-    GTEST_SKIP() << "may not mount";
-  }
+  if (!mountDisk(folder)) GTEST_SKIP() << "may not mount";
   const ScopeGuard unmount([&] { ::umount2(folder, MNT_DETACH); });
   ASSERT_FALSE(platform::takesAttributes(folder));
 
@@ -50,6 +53,22 @@ TEST_F(SelectionTest, AMoveKnowsWhatOneBeforeItHasLeftWithoutAMark) {
   markAsMoving({.source = file(source), .copy = file(target / "whole.jpg")});
   EXPECT_TRUE(onAll(file(target.path())).MoveSelectedAssets(false, nullptr));
   EXPECT_FALSE(platform::exists(source));
+}
+
+TEST_F(SelectionTest, AMoveToTheSameFolderOfADiskThatIsMountedTwiceLosesNothing) {
+  const char* const folder = target.path().c_str();
+  if (!mountDisk(folder)) GTEST_SKIP() << "may not mount";
+  const ScopeGuard unmount([&] { ::umount2(folder, MNT_DETACH); });
+  for (const char* name : {"disk", "none", "work"}) require(platform::createFolder(target / name));
+  const std::string layers =
+      "lowerdir=" + target / "none" + ",upperdir=" + target / "disk" + ",workdir=" + target / "work";
+  if (::mount("again", files.path().c_str(), "overlay", 0, layers.c_str()) != 0) GTEST_SKIP() << "no second mount";
+  const ScopeGuard unmountAgain([&] { ::umount2(files.path().c_str(), MNT_DETACH); });
+
+  add(first, "photo.jpg", "picture");
+  ASSERT_TRUE(platform::exists(target / "disk/photo.jpg"));
+  EXPECT_TRUE(onAll(file(target / "disk")).MoveSelectedAssets(false, nullptr));
+  EXPECT_EQ(platform::readFile(target / "disk/photo1.jpg"), "picture");
 }
 
 }  // namespace

@@ -6,6 +6,9 @@
 #include <array>
 
 #include "platform/system/file.h"
+#include "platform/system/file_system.h"
+#include "platform/system/folders.h"
+#include "platform/system/temporary.h"
 
 namespace platform {
 
@@ -38,6 +41,11 @@ std::string identityOnDisk(const std::string& path) {
 bool hasGoneFromDisk(const std::string& path) {
   if (File::open(path, FileAccess::kRead)) return false;
   return errno == ENOENT;
+}
+
+bool mayBeSameFolder(const std::string& path, const std::string& otherPath) {
+  const TemporaryFile probe("folionix", "", path);
+  return !probe || !isMissing(joinPath(otherPath, fileName(probe.path())));
 }
 
 }  // namespace platform

@@ -14,6 +14,9 @@ std::optional<uint64_t> sizeOnDisk(const std::string& path);
 std::string identityOnDisk(const std::string& path);
 /// False also when the disk gives no answer.
 bool hasGoneFromDisk(const std::string& path);
+/// Whether two paths lead to one folder. A network disk that is mounted twice looks like two disks, so this makes a
+/// file for a moment. True also when nobody can tell.
+bool mayBeSameFolder(const std::string& path, const std::string& otherPath);
 
 /// FAT keeps local time, so that its files seem to have other times in summer, or in another country. So many seconds
 /// may then lie between two answers about an unchanged file.
