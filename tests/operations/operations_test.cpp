@@ -151,7 +151,7 @@ TEST_F(Operations, ALowResolutionFileStandsInForAMissingAssetOnlyIfWanted) {
 }
 
 TEST_F(Operations, ConvertsWithAPlugInAndWithAnAction) {
-  add(first, "a");
+  const int32_t source = add(first, "a");
   add(second, "b");
   const TempFolder converted;
   AssetPtr last;
@@ -172,6 +172,25 @@ TEST_F(Operations, ConvertsWithAPlugInAndWithAnAction) {
       actions->createSet("Copy", false, packs::record("AAPr"_fcc, processors.get(), "AASa"_fcc, destination.get())));
   ASSERT_TRUE(onAll().AssetActionForSelectedAssets("Copy"));
   EXPECT_THAT(namesIn(target), ElementsAre("a", "b"));
+
+  // A record whose file has gone waits for it, and shows no result in its place.
+  second.add("a", [&](IAssetTag* tag) {
+    CInterfacePtr<IAsset> asset;
+    require(SUCCEEDED(env->assetStoreMgr->NewAsset(asset.out())));
+    require(SUCCEEDED(asset->SetFromAssetAccess(file(target / "a"))) && SUCCEEDED(tag->setAsset(asset)));
+  });
+  ASSERT_TRUE(onAll().UpdateSelectedAssetTags(nullptr, true, false));
+  std::filesystem::remove(target / "a");
+  int32_t catalogID = 0;
+  ASSERT_OK(records()->getIndCatalog(0, nullptr, &catalogID, nullptr, nullptr));
+  for (const bool byAction : {false, true}) {
+    CSelectionHelper helper(both, nullptr, true, file(target.path()));
+    helper.SetExternalWorkingList({{catalogID, source}});
+    EXPECT_TRUE(byAction ? helper.AssetActionForSelectedAssets("Copy")
+                         : helper.ConvertSelectedAssets(nullptr, nullptr, nullptr));
+    EXPECT_FALSE(exists(target / "a")) << byAction;
+  }
+  EXPECT_EQ(namesIn(target).size(), 3u);
 }
 
 TEST_F(Operations, AnArchiveIsDeletedAlsoAfterMoreHasBeenPackedIntoItFromAnyCatalogOfTheWindow) {

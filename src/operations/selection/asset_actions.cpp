@@ -119,6 +119,7 @@ bool CSelectionHelper::DoAssetAction(CActionManager& action, const CXString& nam
 
 bool CSelectionHelper::AssetActionForSelectedAssets(const CXString& name) {
   CActionManager action;
+  const AwaitedFiles awaited = leaveNamesOfMissingFiles();
   return DoAssetAction(action, name, SelectionText::kConverting, 0) && action.storeResults(nullptr, nullptr);
 }
 
@@ -127,6 +128,7 @@ bool CSelectionHelper::AssetActionForAllAssets(const CXString& name, CAsset* des
   CXString folder;
   if (destination && !destination->getFilePath(&folder)) return false;
   CActionManager action;
+  const AwaitedFiles awaited = leaveNamesOfMissingFiles();
   return DoAssetAction(action, name, SelectionText::kConverting, run_flag::kAllRecords) &&
          action.storeResults(results, folder.isEmpty() ? nullptr : &folder);
 }

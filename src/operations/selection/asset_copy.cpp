@@ -340,13 +340,6 @@ void AssetCopy::keep() {
   if (carried_) carried_->add(files_);
 }
 
-/// A record whose file has gone, perhaps only into another folder, would show the copy in its place.
-bool AssetCopy::isAwaited(IAssetAccess* created) const {
-  return known_.catalog && std::ranges::any_of(known_.withThoseBeside(), [&](const CatalogPlace& place) {
-           return !place.recordsOf(created).ids.empty();
-         });
-}
-
 bool AssetCopy::create(CAppEnv* env, IAssetAccess* container, IAssetAccess* source, ICatalog* catalog,
                        bool withSourceContainer) {
   discard();
@@ -366,7 +359,7 @@ bool AssetCopy::create(CAppEnv* env, IAssetAccess* container, IAssetAccess* sour
   for (;;) {
     created = createContainedAsset(container, source, catalog, withSourceContainer);
     if (!created || created->IsContainer() ||
-        !(isAwaited(created) || isForAnother(source, created, folders()) ||
+        !((known_.catalog && known_.awaits(created)) || isForAnother(source, created, folders()) ||
           meetsForeignFile(env, source, created, folders()))) {
       break;
     }

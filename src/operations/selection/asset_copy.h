@@ -119,8 +119,6 @@ class AssetCopy {
  private:
   FoldersOfRun& folders() { return carried_ ? carried_->folders() : ownFolders_; }
 
-  bool isAwaited(IAssetAccess* created) const;
-
   CarriedFiles* const carried_;
   CatalogPlace known_;
   CAppEnv* env_ = nullptr;

@@ -4,6 +4,7 @@
 #include "base/error/error.h"
 #include "interfaces/assets/asset_processor.h"
 #include "model/session/app_env.h"
+#include "model/session/pictara_session.h"
 #include "operations/dialogs/module_list_dialog.h"
 #include "operations/saving/metadata_modules.h"
 #include "operations/selection/asset_files.h"
@@ -61,6 +62,20 @@ class CollectingFiles {
 
 }  // namespace
 
+AwaitedFiles CSelectionHelper::leaveNamesOfMissingFiles() const {
+  return AwaitedFiles([this](const std::string& path) {
+    const ErrorSilencer quiet;
+    CatalogPlace place{.env = env_, .catalog = catalog_, .categories = categories_, .shownIn = superCollection_};
+    if (superCollection_) {
+      superCollection_->getIndCatalog(0, place.catalog.out(), nullptr, nullptr, place.categories.out());
+    }
+    AssetPtr file;
+    return place.catalog && (place.env || session_->getDefaultAppEnvByICatalog(place.catalog, &place.env)) &&
+           SUCCEEDED(place.env->assetStoreMgr->CreateFileAssetAccess(osFileSpec(path), file.out())) &&
+           place.awaits(file);
+  });
+}
+
 bool CSelectionHelper::ConvertSelectedAssets(IAssetConvert2* given, const CXString* givenParameters,
                                              IAssetAccess** lastResult) {
   CInterfacePtr<IAssetConvert2> converter = given;
@@ -81,6 +96,7 @@ bool CSelectionHelper::ConvertSelectedAssets(IAssetConvert2* given, const CXStri
     return batch ? batch->ConvertInto(record.asset, record.values, parameters, destination_, result)
                  : converter->ConvertInto(record.asset, record.values, parameters, destination_, result);
   };
+  const AwaitedFiles awaited = leaveNamesOfMissingFiles();
   CollectingFiles collecting;
   const auto ConvertAsset = [&](const SelectedRecord& record) {
     AssetPtr result;

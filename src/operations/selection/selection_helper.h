@@ -12,6 +12,7 @@
 #include <vector>
 
 #include "base/containers/list_of.h"
+#include "base/file/awaited_files.h"
 #include "interfaces/catalog/asset_tag_super_collection.h"
 #include "operations/selection/contained_assets.h"
 #include "operations/selection/records_together.h"
@@ -188,6 +189,10 @@ class CSelectionHelper {
   // update_records.cpp
   bool UpdateOrRecatalogSelectedAssetTags_Common(Catalogers& catalogers, bool recatalog, uint32_t flags);
   bool UpdateAssetReference(const SelectedRecord& record);
+
+  // convert_assets.cpp
+  /// Keeps what the run makes from taking the names of missing files that records wait for.
+  AwaitedFiles leaveNamesOfMissingFiles() const;
 
   // hand_over.cpp
   bool getFileSpec(const SelectedRecord& record, bool forEditing, osFileSpec* file);

@@ -122,6 +122,11 @@ FileRecords CatalogPlace::recordsOf(IAssetAccess* file) const {
   return records;
 }
 
+bool CatalogPlace::awaits(IAssetAccess* newFile) const {
+  return std::ranges::any_of(withThoseBeside(),
+                             [&](const CatalogPlace& place) { return !place.recordsOf(newFile).ids.empty(); });
+}
+
 HRESULT CatalogPlace::deleteAsset(IAssetAccess* asset) const {
   CInterfacePtr<IAssetAccess> container;
   if (const auto inner = queryInterface<IAssetAccessInAsset>(asset)) inner->GetContainerAsset(container.out());

@@ -56,6 +56,9 @@ struct CatalogPlace {
   /// This one comes first.
   std::vector<CatalogPlace> withThoseBeside() const;
   FileRecords recordsOf(IAssetAccess* file) const;
+  /// Whether a record here or beside it names a file that has just been made. It means one that has gone, perhaps only
+  /// into another folder, and would show this one in its place.
+  bool awaits(IAssetAccess* newFile) const;
   /// For a file that has been moved or renamed to `file` since, or whose contents have changed there.
   /// `stateOfContents` is what lay inside it was known by, when the program itself has taken something out.
   bool pointAt(const FileRecords& records, IAssetAccess* file, bool contentsChanged = false,

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "base/com/registry.h"
+#include "base/file/awaited_files.h"
 #include "base/file/path.h"
 #include "base/values/stream_access.h"
 #include "base/values/value_objects.h"
@@ -90,6 +91,10 @@ std::optional<std::string> CWinFileAssetAccess::createFreeFile(const std::string
     std::string path = platform::joinPath(folder, nativePath(name.variant(variant)));
     if (hasForeignSideFile(path)) continue;
     if (auto reserved = platform::CopyDraft::reserve(path)) {
+      if (AwaitedFiles::include(path)) {
+        platform::removeFile(path);
+        continue;
+      }
       if (draft) *draft = std::move(*reserved);
       return path;
     }
