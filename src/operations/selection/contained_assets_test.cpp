@@ -102,6 +102,19 @@ TEST_F(ContainedAssetsTest, StayWithAFileThatIsSavedDuringTheQuestion) {
   EXPECT_EQ(files.read("old/z.cbz"), "the work of a colleague");
 }
 
+TEST_F(ContainedAssetsTest, StayWithAFileWhoseRecordIsProtectedDuringTheQuestion) {
+  const ProgramWithUser program;
+  const WhenDialogShows user([&](CUI_Dialog& shown) {
+    const auto record = stored(first, ids[0]);
+    record->setBool(uid::kDontDelete, true);
+    EXPECT_OK(record.as<IAssetTag>()->saveRecord());
+    clickItem(shown, 2);
+  });
+  on(ids[0]).DeleteSelectedAssetTagsAndAssets();
+  EXPECT_TRUE(isPendingError(DataError::kRecordProtected));
+  EXPECT_TRUE(total() == 3 && platform::exists(files / "old/z.cbz"));
+}
+
 TEST_F(ContainedAssetsTest, AreAskedAbout) {
   const ProgramWithUser program;
   int32_t questions = 0;

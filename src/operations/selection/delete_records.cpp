@@ -87,6 +87,18 @@ bool checkIsAsCataloged(const SelectedRecord& record) {
          fail(SelectionError::kChangedSinceCataloged, record.assetName);
 }
 
+/// About what is related to the record.
+bool mayHaveBeenAsked(const SelectedRecord& record) {
+  return updGetProductHasUI() && selection::hasValue(record, record_field_uid::kRelatedSubAssets);
+}
+
+/// By what the catalog says of it now.
+bool isStillUnprotected(const SelectedRecord& record) {
+  CInterfacePtr<IAssetTag> present;
+  return SUCCEEDED(record.collection->getAssetTagByID(record.id.recordID, nullptr, present.out())) &&
+         duCheckNotProtected(present);
+}
+
 /// What becomes of the other records that show a record's asset.
 enum class OtherRecords { kNone, kGoToo, kStay };
 
@@ -243,7 +255,8 @@ bool CSelectionHelper::DeleteRecord(const SelectedRecord& record, DeleteOptions&
   if (answer == RelationAnswer::kCancel) cancelled_ = true;
   if (answer != RelationAnswer::kYes) return true;
 
-  // Somebody may have saved the file while the question was open.
+  // Somebody may have protected the record, or saved the file, while the question was open.
+  if (mayHaveBeenAsked(record) && !isStillUnprotected(record)) return false;
   if (assetGoes && !(checkIsAsCataloged(record) && deleteVersion(record, kCurrentVersion, options.run))) return false;
   if (!contained.empty() && !deleteRelatedRecords(record.catalog, contained, session_, record.env)) {
     uerCollectLastError(record.name);
