@@ -13,6 +13,7 @@
 #include "framework/graphics/theme.h"
 #include "framework/mouse/cursor.h"
 #include "framework/scrolling/scroll_bar.h"
+#include "framework/windows/desktop.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "model/session/pictara_session.h"
 #include "operations/selection/records_ahead.h"
@@ -115,6 +116,8 @@ tDisplayViewKind CInfoContents::GetViewKind() {
 }
 
 bool CInfoContents::WaitsForRun() { return CSelectionHelper::IsSelectionHelperRunning(); }
+
+bool CInfoContents::HoldsItems() const { return busy_ || gui::isListOpen() || ZT_Desktop::Instance()->HasModalScope(); }
 
 bool CInfoContents::IsBeingTyped() const {
   return IsModified() && FindFocusedRow() && gui::timeSinceKey() < kPauseWhileEditing;
@@ -399,7 +402,7 @@ void CInfoContents::FollowChanges() {
 }
 
 void CInfoContents::ApplyPendingChanges() {
-  if (busy_ || gui::isListOpen()) return changeTimer_.startOnce(kChangeDelay);
+  if (HoldsItems()) return changeTimer_.startOnce(kChangeDelay);
   changeTimer_.stop();
   changesWait_ = false;
   CollectChanges();

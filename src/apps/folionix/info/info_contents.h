@@ -75,6 +75,9 @@ class CInfoContents final : public ZT_View, public ZT_M_Commander, public ZT_M_L
   bool SavesUnasked() const;
   /// Saving, or waiting for the user's answer.
   bool IsBusy() const { return busy_; }
+  /// While the user chooses or records something, in a list, a menu or a dialog, it is meant for the items that are
+  /// shown now, so they stay.
+  bool HoldsItems() const;
   /// While a command changes many records, their values would be read after each.
   static bool WaitsForRun();
   /// Whoever is in the middle of a sentence is asked nothing yet.

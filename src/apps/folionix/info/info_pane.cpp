@@ -2,6 +2,7 @@
 
 #include "apps/folionix/info/info_view.h"
 #include "apps/folionix/records/record_view.h"
+#include "platform/gui/input.h"
 
 namespace {
 
@@ -35,8 +36,11 @@ void CInfoPane::FollowSelection() {
 }
 
 void CInfoPane::Follow() {
-  if (view_->GetContents().IsBusy() || CInfoContents::WaitsForRun() || view_->GetContents().IsBeingTyped())
+  // A press may be the start of a drag to this view.
+  if (view_->GetContents().HoldsItems() || CInfoContents::WaitsForRun() || view_->GetContents().IsBeingTyped() ||
+      (gui::currentKeyState() & gui::kLeftButton)) {
     return FollowSelection();
+  }
   ShowSelection();
 }
 

@@ -118,7 +118,11 @@ bool CInfoSubView::MayLeaveContents() {
 
 bool CInfoSubView::UpdateContents() {
   following_ = false;
-  infoView_->SyncToSelection(true);
+  if (infoView_->GetContents().HoldsItems()) {
+    RequireUpdate();
+  } else {
+    infoView_->SyncToSelection(true);
+  }
   return true;
 }
 

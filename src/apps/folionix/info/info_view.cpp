@@ -101,7 +101,7 @@ void CInfoView::SyncToSelection(bool force, WithoutSelection otherwise) {
     return items;
   };
   std::vector<tRecordRec> selected = wanted();
-  if (selected == GetShownItems().ids() || contents_->IsBusy()) return;
+  if (selected == GetShownItems().ids() || contents_->HoldsItems()) return;
   if (contents_->IsModified()) {
     // What could not be selected again is no reason to ask again.
     if (selected == keptSelection_) return;

@@ -248,7 +248,8 @@ void CInfoWindow::OnTick() {
 }
 
 void CInfoWindow::FollowSelection() {
-  if (std::exchange(selectionChanged_, false)) infoView_->SyncToSelection(false);
+  if (!infoView_->GetContents().HoldsItems() && std::exchange(selectionChanged_, false))
+    infoView_->SyncToSelection(false);
 }
 
 void CInfoWindow::UpdateGoToButtons() {
