@@ -25,6 +25,9 @@ struct CategoryHost {
   std::function<void()> selectionChanged;
   /// Categories have been renamed or deleted, so whatever shows their names is out of date.
   std::function<void()> namesChanged;
+  /// To be called before a command, which may take what is stored while somebody is still editing it. False when it is
+  /// not to go on. This one may be null.
+  std::function<bool(int32_t command)> settleEdits{};
   /// To be called before something is dropped. The result is kept until that is done. This one may be null.
   std::function<std::shared_ptr<void>()> startWork{};
   /// A category did not get the name that was typed for it, perhaps because it `isGone`. This one may be null.

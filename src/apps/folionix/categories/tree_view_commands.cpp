@@ -142,7 +142,9 @@ void CTreeView::UpdateMenuStatus(int32_t command, ZT_M_MenuEnabler* enabler) {
 
 bool CTreeView::HandleCommand(int32_t command) {
   const auto enabled = IsCommandEnabled(command);
-  if (enabled.value_or(false)) Run(command);
+  const auto alive = Alive();
+  const bool goesOn = enabled.value_or(false) && (!host_.settleEdits || host_.settleEdits(command));
+  if (goesOn && !alive.expired()) Run(command);
   return enabled.has_value();
 }
 

@@ -6,9 +6,11 @@
 #include "apps/folionix/info/info_view.h"
 #include "apps/folionix/info/info_window.h"
 #include "apps/folionix/info/texts.h"
+#include "apps/folionix/print/print_commands.h"
 #include "apps/folionix/records/record_view.h"
 #include "apps/folionix/shell/collection_window.h"
 #include "apps/folionix/shell/commands.h"
+#include "apps/folionix/slideshow/texts.h"
 #include "base/resources/module_resources.h"
 #include "framework/menus/menu_enabler.h"
 #include "model/collection/multi_catalog_collection.h"
@@ -35,6 +37,22 @@ std::optional<bool> canDo(const CCollectionWindow& window, int32_t command) {
   if (command == kCmd_OpenRecordInfo) return window.GetCurrentRecordView()->GetCollectionData()->CountRecords() > 0;
   if (command == kCmd_OpenCategoryInfo) return window.GetCategoryView() != nullptr;
   return togglesPane(command) ? std::optional(true) : std::nullopt;
+}
+
+/// Texts of the records also go into converted pictures, onto paper and under slides.
+bool takesStoredValues(int32_t command) {
+  constexpr int32_t kCommands[] = {kCmd_Copy,
+                                   kCmd_Cut,
+                                   kCmd_ExportSelectedRecords,
+                                   kCmd_ExportFoundRecords,
+                                   kCmd_ExportSelectedCategories,
+                                   kCmd_ExportAllCategories,
+                                   kCmd_BackupCatalog,
+                                   kCmd_CopyCatalog,
+                                   kCmd_ConvertAssets,
+                                   kCmd_SlideShow};
+  const bool isAction = command >= kCmd_AssetActionFirst && command <= kCmd_AssetActionLast;
+  return isAction || isPrintCommand(command) || std::ranges::count(kCommands, command) > 0;
 }
 
 }  // namespace
@@ -73,14 +91,7 @@ bool confirmSaveChanges(const CCollectionWindow& window) {
 }
 
 bool settleEditsBefore(int32_t command, const CCollectionWindow* window) {
-  constexpr int32_t kTakeStoredValues[] = {kCmd_Copy,
-                                           kCmd_Cut,
-                                           kCmd_ExportSelectedRecords,
-                                           kCmd_ExportFoundRecords,
-                                           kCmd_ExportAllCategories,
-                                           kCmd_BackupCatalog,
-                                           kCmd_CopyCatalog};
-  return !window || std::ranges::count(kTakeStoredValues, command) == 0 || confirmSaveChanges(*window);
+  return !window || !takesStoredValues(command) || confirmSaveChanges(*window);
 }
 
 void takeOrphanedEdits(const CCollectionWindow& window, std::optional<CXString>* texts) {

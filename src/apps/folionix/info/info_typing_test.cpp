@@ -1,7 +1,11 @@
 // What somebody finds in the fields of the information panel who types on without waiting for the program.
+#include "apps/folionix/categories/category_view.h"
+#include "apps/folionix/categories/tree_view.h"
 #include "apps/folionix/info/info_commands.h"
 #include "apps/folionix/info/info_test_support.h"
+#include "apps/folionix/print/print_commands.h"
 #include "apps/folionix/shell/commands.h"
+#include "apps/folionix/slideshow/texts.h"
 #include "framework/commander/commands.h"
 #include "framework/controls/combo_popup_menu.h"
 #include "framework/controls/push_button.h"
@@ -225,6 +229,27 @@ TEST_F(InfoTyping, WhatTakesRecordsElsewhereAsksAboutEditsFirst) {
     EXPECT_EQ(questions, 1) << command;
     EXPECT_TRUE(desk->contents().IsModified());
   }
+}
+
+TEST_F(InfoTyping, WhatMakesSomethingOfStoredTextsAsksAboutEditsFirst) {
+  open(1);
+  focus(kCaption);
+  typeText(u"a");
+  settleEvents();
+  for (const int32_t command : {kCmd_ConvertAssets, kCmd_AssetActionFirst, kCmd_PrintSelection, kCmd_SlideShow}) {
+    const WhenDialogShows user([](CUI_Dialog& dialog) { clickItem(dialog, kSecondButton); });
+    EXPECT_FALSE(info::settleEditsBefore(command, desk->window)) << command;
+  }
+  CTreeView& tree = *desk->window->GetCategoryView()->GetCurrentTree();
+  tree.GetOutline().SelectRange(0, 0);
+  bool isAsked = false;
+  const WhenDialogShows user([&](CUI_Dialog& dialog) {
+    isAsked = true;
+    clickItem(dialog, kSecondButton);
+  });
+  EXPECT_TRUE(tree.HandleCommand(kCmd_ExportSelectedCategories));
+  EXPECT_TRUE(isAsked);
+  EXPECT_TRUE(desk->contents().IsModified());
 }
 
 }  // namespace

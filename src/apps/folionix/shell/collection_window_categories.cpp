@@ -50,6 +50,7 @@ CCategoryView* CCollectionWindow::MakeCategoryView(ZT_View* superview, IPack* la
     if (categoryView_) JavaHost::current().FireCategorySelectionChanged(windowID_, categoryView_->GetCurrentTabID());
   };
   host.namesChanged = [this] { recordView_->Reload(); };
+  host.settleEdits = [this](int32_t command) { return info::settleEditsBefore(command, this); };
   host.startWork = [this] { return std::make_shared<CutOffWatch>(this); };
   host.nameWasRefused = [this](const CXString& name, bool isGone) {
     // Else an error says why.
