@@ -92,13 +92,26 @@ bool OptionFolder::replace(Pack options) {
 }
 
 bool OptionFolder::save() {
-  if (!dirty_) return true;
-  // One kind that cannot be written must not cost the others.
-  bool saved = isShared() || saveItem(option_key::kRecentValues, kRecentValuesStem, true);
-  for (const Kind& kind : kKinds) {
-    saved &= saveItem(kind.code, kind.fileStem, !isShared() || kind.sharedFileEvenIfEmpty);
+  if (dirty_) dirty_ = !saveItems([](FourCC) { return true; });
+  return !dirty_;
+}
+
+bool OptionFolder::save(const IsChanged& isChanged) {
+  {
+    const ErrorSilencer silence;
+    save();
   }
-  dirty_ = !saved;
+  // Nothing is left to do for those that have been written.
+  return saveItems(isChanged);
+}
+
+bool OptionFolder::saveItems(const IsChanged& isChanged) {
+  // One kind that cannot be written must not cost the others.
+  bool saved = isShared() || !isChanged(option_key::kRecentValues) ||
+               saveItem(option_key::kRecentValues, kRecentValuesStem, true);
+  for (const Kind& kind : kKinds) {
+    if (isChanged(kind.code)) saved &= saveItem(kind.code, kind.fileStem, !isShared() || kind.sharedFileEvenIfEmpty);
+  }
   return saved;
 }
 

@@ -1,6 +1,7 @@
 // The shared options, or those of one user, with the folder that keeps them. It takes no lock.
 #pragma once
 
+#include <functional>
 #include <string>
 
 #include "base/pack/pack.h"
@@ -12,6 +13,8 @@ class Caller;
 
 class OptionFolder {
  public:
+  using IsChanged = std::function<bool(FourCC kind)>;
+
   /// A user's folder has the user's key and name; the shared one has neither.
   explicit OptionFolder(std::string path, CXString userKey = {}, CXString userName = {});
 
@@ -36,8 +39,12 @@ class OptionFolder {
 
   /// Writes only the sets that have changed here, so that another process's changes to the rest survive.
   bool save();
+  /// The same, but it only tells whether the kinds that somebody has just changed are on the disk. What can't be
+  /// written of the others is no failure of that change, and is tried again later.
+  bool save(const IsChanged& isChanged);
 
  private:
+  bool saveItems(const IsChanged& isChanged);
   bool saveItem(FourCC key, std::string_view stem, bool evenIfEmpty);
 
   std::string path_;

@@ -60,11 +60,11 @@ bool checkWritePath(const Caller& caller, std::u16string_view rest, SetOperation
   return caller.checkPreference(group, optGetKeyUnicode(&rest));
 }
 
-/// To a set with a name, or to several, and not to what a program notes for itself.
-bool leadsToNamedSets(std::u16string_view path) {
+/// The kind of the set with a name, or of the several, that it leads to; null for what a program notes for itself.
+const Kind* kindOfNamedSets(std::u16string_view path) {
   if (optGetKeyUnicode(&path) == kUsers) readSelector(&path);
   const Kind* kind = findKind(optGetKeyUnicode(&path));
-  return kind && kind->code != set_kind::kModulePreferences;
+  return kind && kind->code != set_kind::kModulePreferences ? kind : nullptr;
 }
 
 /// None unless the result is a sound record.
@@ -118,9 +118,10 @@ bool OptionStore::setOptionAtPath(const Caller& caller, const CXString& path, IP
   if (!ensureUserLoaded(caller) || !planChange(caller, path, value, &changes)) return false;
   ++changeCounter_;
   // Like their other changes to sets. A client cannot ask for it afterwards.
-  const bool savesAtOnce = caller.isRemote() && leadsToNamedSets(path);
+  const Kind* savedAtOnce = caller.isRemote() ? kindOfNamedSets(path) : nullptr;
   return std::ranges::all_of(changes, [&](Change& change) {
-    return change.folder->replace(std::move(change.options)) && (!savesAtOnce || change.folder->save());
+    return change.folder->replace(std::move(change.options)) &&
+           (!savedAtOnce || change.folder->save([&](FourCC changed) { return changed == savedAtOnce->code; }));
   });
 }
 

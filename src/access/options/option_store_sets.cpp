@@ -18,10 +18,10 @@ SetOperation operationOn(Scope scope, SetOperation ifShared) {
 
 Scope scopeOf(const OptionFolder& folder) { return folder.isShared() ? Scope::kShared : Scope::kOwn; }
 
-bool storeNow(const Caller& caller, OptionFolder& folder, const SetList& sets) {
+bool storeNow(const Caller& caller, OptionFolder& folder, const Kind& kind, const SetList& sets) {
   Pack options = folder.copy();
   return sets.storeIn(options) && folder.hasRoomFor(caller, options) && folder.replace(std::move(options)) &&
-         folder.save();
+         folder.save([&](FourCC changed) { return changed == kind.code; });
 }
 
 bool isAutoCollection(const Kind& kind, PackView set) {
@@ -76,7 +76,8 @@ bool takeOptions(const Caller& caller, PackView incoming, OptionFolder& folder) 
                                          : options.putPack(kind.code, list);
     if (!taken) return false;
   }
-  return folder.hasRoomFor(caller, options) && folder.replace(std::move(options)) && folder.save();
+  return folder.hasRoomFor(caller, options) && folder.replace(std::move(options)) &&
+         folder.save([&](FourCC changed) { return incoming.has(changed); });
 }
 
 }  // namespace
@@ -104,7 +105,8 @@ bool OptionStore::importSettingsSets(const Caller& caller, PackView source, SetM
     SetList sets(options, kind);
     if (!sets.mergeSetLists(source[kind.code], mode, permit) || !sets.storeIn(options)) return false;
   }
-  return shared_->hasRoomFor(caller, options) && shared_->replace(std::move(options)) && shared_->save();
+  return shared_->hasRoomFor(caller, options) && shared_->replace(std::move(options)) &&
+         shared_->save([&](FourCC changed) { return source.has(changed); });
 }
 
 bool OptionStore::copySet(const Caller& caller, const Kind& kind, const CXString& source, const CXString& name,
@@ -140,7 +142,7 @@ bool OptionStore::renameSet(const Caller& caller, const Kind& kind, const CXStri
   const PackView set = sets.find(oldName);
   if (!sets.appendAs(set, name, isDefaultSet(set))) return false;
   sets.remove(oldName);
-  return storeNow(caller, *folder, sets);
+  return storeNow(caller, *folder, kind, sets);
 }
 
 bool OptionStore::deleteSet(const Caller& caller, const Kind& kind, const CXString& name, Scope* scope) {
@@ -156,7 +158,7 @@ bool OptionStore::deleteSet(const Caller& caller, const Kind& kind, const CXStri
 
   const std::string file = kind.code == set_kind::kCollection ? collectionFileOf(*folder, set) : "";
   sets.remove(name);
-  if (!storeNow(caller, *folder, sets)) return false;
+  if (!storeNow(caller, *folder, kind, sets)) return false;
   if (!file.empty() && !isUsedByACollection(*folder, file)) platform::removeFile(file);
   return true;
 }
@@ -190,7 +192,7 @@ bool OptionStore::checkNameIsFree(const Caller& caller, const Kind& kind, const 
 bool OptionStore::addSet(const Caller& caller, const Kind& kind, const CXString& name, Scope scope, PackView set) {
   OptionFolder& folder = scope == Scope::kShared ? *shared_ : *findUser(caller.key());
   SetList sets(folder.view(), kind);
-  return sets.appendAs(set, name, false) && storeNow(caller, folder, sets);
+  return sets.appendAs(set, name, false) && storeNow(caller, folder, kind, sets);
 }
 
 }  // namespace options

@@ -328,6 +328,30 @@ TEST_F(RemoteOptions, AUserWhoCannotBeSavedCostsNoOtherAndIsTriedAgainWhenIdle) 
   EXPECT_TRUE(platform::exists(bobsFolder + "/LRU.xml"));
 }
 
+TEST_F(RemoteOptions, AChangeFailsOnlyIfItsOwnFileCannotBeWritten) {
+  const std::string folder = *options::folderOf(options::Owner::kUser, bob->id);
+  bob->maySet = [](const CXString&, SetOperation) { return true; };
+  ASSERT_TRUE(options::createFolder(folder));
+  ASSERT_OK(get(u"/"));
+  const auto add = [&](int32_t kind, const CXString& name) {
+    return send(OptionsRequest::kNewSet,
+                packs::record(request_key::kKind, kind, request_key::kName, name, request_key::kShared, false,
+                              request_key::kSet, newRecordPack()));
+  };
+  ASSERT_TRUE(options::createFolder(folder + "/PrintSets.xml"));
+  EXPECT_OK(add(kViews, u"one"));
+  EXPECT_EQ(pendingErrorCode(), 0);
+  EXPECT_OK(set(getUserOptionsPath(bob->id) + u"/RCVW", listOf({u"one", u"two"})));
+  EXPECT_EQ(add(set_kind::kPrint, u"page"), E_FAIL);
+  uerIgnoreError();
+
+  platform::removeTree(folder + "/PrintSets.xml");
+  EXPECT_OK(manager.as<IOptionsMgr4>()->flush());
+  const Pack stored = options::loadFolder(folder, options::FileOrigin::kForeign);
+  EXPECT_EQ(stored.view()[kViews].count(), 2);
+  EXPECT_EQ(stored.view()[set_kind::kPrint].count(), 1);
+}
+
 struct DesertedServer final : ComObject<IOptionsHost> {
   HRESULT isUserConnected(const CXString& key, bool* connected) override {
     *connected = key == ownKey();
