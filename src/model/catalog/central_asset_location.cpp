@@ -73,6 +73,7 @@ bool transferRecordAssetToCentralLocation(CAppEnv* env, const CentralAssetLocati
   const AssetPtr source = openOwnAsset(own, (target.flags & kMayFetchFromServer) ? run_flag::kTransfer : 0,
                                        (target.flags & kMayAskUser) != 0);
   AssetCopy copy(&carried);
+  copy.keepNamesOf({env, own.catalog});
   CXString state;
   if (!source || !cataloger.GetAssetModID(source, &state) || !copy.create(env, target.folder, source) ||
       !copy.copyData()) {

@@ -1,6 +1,7 @@
 // A record whose file is missing waits for that file, and shows no other one that gets its name.
 #include <filesystem>
 
+#include "model/catalog/central_asset_location.h"
 #include "operations/catalogs/catalog_helpers.h"
 #include "operations/saving/record_saving.h"
 #include "operations/selection/selection_test_support.h"
@@ -64,6 +65,17 @@ TEST_F(MissingFiles, LeaveTheirNamesToNoCopyInTheFolderOfAStrictCatalog) {
   EXPECT_TRUE(duSynchronizeStrictCatalog(stored(first, copied).as<IAssetTag>().get(), env, 0));
   EXPECT_TRUE(isStillMissing());
   EXPECT_EQ(readTestFile(pathOf(first, copied)), "picture");
+}
+
+TEST_F(MissingFiles, LeaveTheirNamesToNoCopyOfAWholeCatalog) {
+  const int32_t other = add(second, "a.jpg", "picture");
+  second.add("a.jpg", [&](IAssetTag* tag) { pointAt(tag, target.write("a.jpg", "former picture")); });
+  const ErrorSilencer quiet;
+  onAll().UpdateSelectedAssetTags(nullptr, true, false);
+  std::filesystem::remove(target / "a.jpg");
+  CentralAssetLocation::transferAllAssetsToCentralLocation(env, second.catalog, {.folder = file(target.path())});
+  EXPECT_TRUE(isStillMissing());
+  EXPECT_EQ(std::filesystem::path(pathOf(second, other)).parent_path(), target.path());
 }
 
 }  // namespace
