@@ -1,4 +1,6 @@
 // Records follow the versions of their assets.
+#include <fstream>
+
 #include "interfaces/values/id_list.h"
 #include "model/fields/layout_table.h"
 #include "operations/selection/selection_helper.h"
@@ -91,6 +93,21 @@ TEST_F(VersionedRecord, IsCheckedInByCatalogingItsWorkingCopyOrOnRequest) {
     EXPECT_EQ(countRecords(), 1);
   }
   EXPECT_EQ(stores_->asset->versions.size(), 3u);
+}
+
+TEST_F(VersionedRecord, StaysCheckedOutWhileItsWorkingCopyIsWritten) {
+  addCheckOutFields();
+  ASSERT_TRUE(helper(access("work")).CheckOutSelectedAssets());
+  std::ofstream editor(files_.write("work/plan.txt", "half"), std::ios::app);
+  run("work/plan.txt");
+  EXPECT_EQ(files_.read("work/plan.txt"), "half");
+  EXPECT_FALSE(CSelectionHelper::isNotCheckedOut(catalog(), record(ids_[0]), false));
+
+  editor << " and the rest";
+  editor.close();
+  run("work/plan.txt");
+  EXPECT_EQ(files_.read("plan.txt"), "half and the rest");
+  EXPECT_EQ(countRecords(), 1);
 }
 
 TEST_F(VersionedRecord, IsReadAgainWhenAVersionGoesAndDeletedWithTheLast) {

@@ -11,6 +11,7 @@
 #include "interfaces/assets/file_asset_access.h"
 #include "model/session/pictara_session.h"
 #include "operations/catalogs/catalog_helpers.h"
+#include "operations/selection/asset_copy.h"
 #include "operations/selection/record_values.h"
 #include "operations/selection/selection_helper.h"
 
@@ -77,7 +78,10 @@ bool checkOutPlates(const SelectedRecord& record, IAssetAccess* container) {
 bool checkInFile(IAssetAccess* asset, IAssetAccess* workingCopy, uint32_t time, const CheckInNote& note) {
   const auto versions = queryInterface<IAssetAccessVersions>(asset);
   if (!versions) return fail(SelectionError::kNoVersions);
-  if (FAILED(versions->CheckIn(workingCopy, time, note.user, note.comment))) return false;
+  // What a program goes on writing into the working copy would be lost with it.
+  const CopiedFile copy = formerCopy(workingCopy, nullptr);
+  const auto mayGo = [&] { return note.keepCheckedOut || areSettled({&copy, 1}); };
+  if (!mayGo() || FAILED(versions->CheckIn(workingCopy, time, note.user, note.comment)) || !mayGo()) return false;
   if (!note.keepCheckedOut) discardAsset(workingCopy);
   return true;
 }
