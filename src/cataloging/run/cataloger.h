@@ -201,6 +201,7 @@ class CCataloger {
   bool updateExistingRecord(IAssetTag* record, IAssetAccess* asset, Outcome* outcome);
   bool catalogSingleAsset(IAssetAccess* asset, const Placement& place, bool update, Outcome* outcome);
   bool addOrUpdate(IAssetAccess* asset, const CXString& name, const Placement& place, bool update, Outcome* outcome);
+  bool canOpenCopies(const Matches& found);
   bool linkFoundRecords(IAssetAccess* asset, const Matches& found, const Placement& place, Outcome* outcome);
   bool updateFoundRecords(IAssetAccess* asset, const CXString& modificationID, const Matches& found,
                           const Placement& place, Outcome* outcome);

@@ -23,6 +23,7 @@
 #include "operations/catalogs/environment.h"
 #include "operations/saving/metadata_modules.h"
 #include "operations/saving/record_saving.h"
+#include "operations/selection/asset_copy.h"
 #include "services/permissions/permission_helper.h"
 
 using namespace cataloging;
@@ -126,6 +127,9 @@ bool CCataloger::refreshCopy(IAssetTag* record, IAssetAccess* source, const CXSt
   if (!known.isUnchangedCopy(copy, copyState)) return true;
   // Whoever may not change the record leaves its file alone, too.
   if (!CPermissionHelper::checkPermission(sessionOf(env_), record, permission::kModifyRecords)) return false;
+  // Half of a new version must not take the place of the former one.
+  const CopiedFile present = formerCopy(source, nullptr);
+  if (!areSettled({&present, 1}, SourcesAre::kToStay)) return false;
   *refreshed = SUCCEEDED(copy->CopyFrom(source)) && rememberCopiedState(values, sourceState, copy) &&
                duSaveAssetTag(env_, record, tWriteMetaMode::kStoreOnly, false);
   return *refreshed;

@@ -322,7 +322,16 @@ bool CCataloger::addOrUpdate(IAssetAccess* asset, const CXString& name, const Pl
   return succeeded;
 }
 
+/// A source whose copy has gone must not pass for one that is safe there.
+bool CCataloger::canOpenCopies(const Matches& found) {
+  return !found.bySource || std::ranges::all_of(found.records, [this](int32_t id) {
+    const auto record = fetchRecord(nullptr, id);
+    return record ? accessOf(env_, record) != nullptr : wasDeletedMeanwhile();
+  });
+}
+
 bool CCataloger::linkFoundRecords(IAssetAccess* asset, const Matches& found, const Placement& place, Outcome* outcome) {
+  if (!canOpenCopies(found)) return false;
   if (seenRecords_) seenRecords_->insert(found.records.begin(), found.records.end());
   if (!place.parentAsset || !place.parentRecord) return true;
   for (const int32_t id : found.records) {

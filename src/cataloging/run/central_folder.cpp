@@ -84,7 +84,7 @@ bool CentralFolder::copyIfWanted(IAssetAccess* asset, bool isSubAsset, AssetCopy
   }
   return std::ranges::all_of(relatedFilesOf(env_, asset),
                              [copy](IAssetAccess* companion) { return copy->addCompanion(companion); }) &&
-         (!deletesSources_ || areSettled(copy->files()));
+         areSettled(copy->files(), deletesSources_ ? SourcesAre::kToGo : SourcesAre::kToStay);
 }
 
 std::shared_ptr<AssetCopy> CentralFolder::findRecordedCopy(IAssetAccess* source) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <ctime>
 #include <tuple>
 
 #include "base/error/error.h"
@@ -83,7 +84,13 @@ std::optional<std::string> remainingSourceOf(const std::string& copy) {
   return source && holdSameBytes(*source, copy) ? source : std::nullopt;
 }
 
-bool isSettled(const CopiedFile& file) {
+/// Whether a program still writes the file, and may only have paused.
+bool isGrowing(const std::string& path, const platform::FileStatus& state) {
+  constexpr int64_t kLongestPause = 10;  // Seconds.
+  return std::abs(std::time(nullptr) - state.modified.seconds) <= kLongestPause && platform::isOpenForWriting(path);
+}
+
+bool isSettled(const CopiedFile& file, SourcesAre sources) {
   if (!file.state || file.hasGone()) return true;
   if (!file.hasCopy()) return reportError(SelectionError::kCopyHasGone, nameOf(file.source));
   const std::string path = nativePath(*localFilePath(file.source));
@@ -91,7 +98,7 @@ bool isSettled(const CopiedFile& file) {
   if (!size) return cataloging::failToRead(file.source, errno);
   const auto state = platform::fileStatus(path);
   return (size == file.state->size && state && haveSameSizeAndTime(*state, *file.state) &&
-          !platform::isOpenForWriting(path)) ||
+          !(sources == SourcesAre::kToGo ? platform::isOpenForWriting(path) : isGrowing(path, *state))) ||
          reportError(SelectionError::kStillWritten, nameOf(file.source));
 }
 
@@ -200,7 +207,9 @@ CopiedFile formerCopy(AssetPtr source, AssetPtr copy) {
   return {std::move(source), std::move(copy), state, true};
 }
 
-bool areSettled(std::span<const CopiedFile> files) { return std::ranges::all_of(files, isSettled); }
+bool areSettled(std::span<const CopiedFile> files, SourcesAre sources) {
+  return std::ranges::all_of(files, [&](const CopiedFile& file) { return isSettled(file, sources); });
+}
 
 void markAsMoving(const CopiedFile& file) {
   const auto source = localFilePath(file.source);

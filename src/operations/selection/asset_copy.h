@@ -33,9 +33,12 @@ struct CopiedFile {
 /// For a copy that has been made before.
 CopiedFile formerCopy(AssetPtr source, AssetPtr copy);
 
+/// What becomes of them once they have been copied. Programs may have those that stay open, as long as they don't
+/// write.
+enum class SourcesAre { kToGo, kToStay };
 /// Whether the copies are there, and hold all that the sources do. A source whose copy has gone, or that a program has
 /// written since or has open for writing, is reported.
-bool areSettled(std::span<const CopiedFile> files);
+bool areSettled(std::span<const CopiedFile> files, SourcesAre sources = SourcesAre::kToGo);
 
 /// While a copy bears the name of its source, that is still to be deleted. A run that is repeated after the process has
 /// died, or because the source cannot be deleted, knows these copies by it. It means these two files only: none that

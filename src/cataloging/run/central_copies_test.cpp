@@ -1,0 +1,60 @@
+// What is copied into the central folder is whole.
+#include <fstream>
+
+#include "base/values/pack_access.h"
+#include "operations/selection/selection_texts.h"
+#include "platform/system/file_system.h"
+#include "services/sets/asset_handling_sets.h"
+#include "tests/support/cataloging_rig.h"
+#include "tests/support/central_folder.h"
+
+namespace {
+
+using CentralCopies = CatalogingTest;
+
+TEST_F(CentralCopies, WaitForTheRestOfAFileThatIsStillWritten) {
+  ASSERT_NO_FATAL_FAILURE(setCentralFolder(env_, catalog(), files_ / "central"));
+  std::ofstream download(files_.write("film.mov", "half"), std::ios::app);
+  const Report early = run("film.mov").at(0);
+  EXPECT_EQ(early.method, kAssetFailed);
+  EXPECT_EQ(early.error, static_cast<int32_t>(SelectionError::kStillWritten));
+  EXPECT_TRUE(std::filesystem::is_empty(files_ / "central"));
+
+  download << " and the rest";
+  download.close();
+  EXPECT_EQ(run("film.mov").at(0).method, kAssetAdded);
+  EXPECT_EQ(files_.read("central/film.mov"), "half and the rest");
+
+  std::ofstream save(files_ / "film.mov");
+  save << "half of a new version" << std::flush;
+  EXPECT_EQ(run("film.mov").at(0).method, kAssetFailed);
+  EXPECT_EQ(files_.read("central/film.mov"), "half and the rest");
+  save.close();
+  EXPECT_EQ(run("film.mov").at(0).method, kAssetUpdated);
+
+  // Others hold what they show open for hours.
+  const std::ofstream editor(files_.write("letter.txt", "text"), std::ios::app);
+  platform::setFileTimes(files_ / "letter.txt", platform::Timestamp{1'700'000'000}, {});
+  EXPECT_EQ(run("letter.txt").at(0).method, kAssetAdded);
+}
+
+TEST_F(CentralCopies, AreMissedWhenTheirSourcesAreCatalogedAgain) {
+  ASSERT_NO_FATAL_FAILURE(setCentralFolder(env_, catalog(), files_ / "central"));
+  CRefPtr<CAssetHandlingSets> sets;
+  ASSERT_TRUE(CAssetHandlingSets::createAssetHandlingSets(model_.session, false, sets.out()) &&
+              sets->createSet(u"Add only", false, packs::record(handling_key::kAddAndUpdate, int32_t{0})));
+  for (const char* set : {"Standard", "Add only"}) {
+    ASSERT_TRUE(model_.session->getAppEnv(set, &env_));
+    files_.write("1.jpg", set);
+    run("1.jpg");
+    EXPECT_EQ(run("1.jpg").at(0).method, kAssetIgnored) << set;
+    std::filesystem::remove_all(files_ / "central");
+    std::filesystem::create_directory(files_ / "central");
+    const Report again = run("1.jpg").at(0);
+    EXPECT_EQ(again.method, kAssetFailed) << set;
+    EXPECT_EQ(again.error, static_cast<int32_t>(Error::kFileNotFound)) << set;
+    std::filesystem::remove(files_ / "1.jpg");
+  }
+}
+
+}  // namespace
