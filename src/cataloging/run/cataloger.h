@@ -10,6 +10,7 @@
 #include <memory>
 #include <optional>
 #include <set>
+#include <string>
 #include <vector>
 
 #include "base/text/cxstring.h"
@@ -204,7 +205,7 @@ class CCataloger {
   bool canOpenCopies(const Matches& found);
   bool linkFoundRecords(IAssetAccess* asset, const Matches& found, const Placement& place, Outcome* outcome);
   bool updateFoundRecords(IAssetAccess* asset, const CXString& modificationID, const Matches& found,
-                          const Placement& place, Outcome* outcome);
+                          const Placement& place, Outcome* outcome, bool* isRenumbered);
 
   // cataloger_search.cpp
   bool hasUsableIdentityField() const;
@@ -220,6 +221,20 @@ class CCataloger {
   bool hasOwnEdits(IRecord* found, IAssetAccess* source, const CXString& sourceState);
   bool searchInsideContainer(IAssetAccess* asset, const AssetBaseInfo& info, Matches* found);
   std::shared_ptr<const std::multimap<uint32_t, int32_t>> recordsInside(IAssetAccess* container);
+
+  // cataloger_renumbered.cpp
+  struct FormerPlace;
+  struct Renamed {
+    int32_t id;
+    std::string from;
+    std::string to;
+  };
+  CInterfacePtr<IAssetAccess> fileAt(const std::string& path) const;
+  std::optional<Renamed> findRenamed(const std::string& path);
+  bool hasFileBeside(IAssetTag* record, const std::string& place);
+  std::vector<Renamed> findRenumbered(const std::string& folder);
+  bool followRenumberedFiles(IAssetTag* record, IAssetAccess* file, const CXString& state);
+  bool waitAt(IAssetTag* record, const FormerPlace& place);
 
   // cataloger_check_in.cpp
   bool tryToCheckInAsset(IAssetAccess* asset, bool* checkedIn);
@@ -289,6 +304,11 @@ class CCataloger {
   int32_t failures_ = 0;
   /// While one record is cataloged again: the records whose assets have been met.
   std::set<int32_t>* seenRecords_ = nullptr;
+  /// The folders that have been searched for renumbered files, and the files of the last one by their sizes.
+  std::set<std::string> renumbered_;
+  std::pair<std::string, std::multimap<uint64_t, std::string>> sizesInFolder_;
+  /// For a file whose place another record has had.
+  bool looksAgain_ = false;
   bool stop_ = false;
   bool canceled_ = false;
   bool forceUpdate_ = false;

@@ -8,6 +8,7 @@
 #include "cataloging/run/container_check.h"
 #include "cataloging/run/copied_sources.h"
 #include "cataloging/run/known_state.h"
+#include "cataloging/run/other_photo.h"
 #include "cataloging/run/sub_asset_links.h"
 #include "cataloging/tag/cataloger_asset_tag.h"
 #include "interfaces/database/record_browser.h"
@@ -125,15 +126,6 @@ bool isWorkedOn(std::string_view name) {
                              [&](std::u16string_view known) { return extension.equals(known, kCompareIgnoreCase); });
 }
 
-/// Whether the two files are different photos, and not one that has been edited. Scans and many movies don't tell when
-/// they were made. In doubt they are different, so that none is lost.
-bool showAnother(const std::string& source, const std::string& copy, bool isSameFile) {
-  const std::string moment = media::photoMomentOf(source);
-  if (moment != media::photoMomentOf(copy)) return true;
-  const bool isEdited = !moment.empty() || isSameFile || isWorkedOn(platform::fileName(source));
-  return !isEdited && !holdSameBytes(source, copy);
-}
-
 /// Whether the record's asset is a copy of another photo, which lay here before the folder was filled anew.
 bool holdsFormerPhoto(CAppEnv* env, IRecord* record, std::optional<int32_t> stateField,
                       std::optional<int32_t> referenceField, IAssetAccess* source, const CXString& sourceState) {
@@ -153,6 +145,13 @@ bool holdsFormerPhoto(CAppEnv* env, IRecord* record, std::optional<int32_t> stat
 }
 
 }  // namespace
+
+bool cataloging::showAnother(const std::string& source, const std::string& copy, bool isSameFile) {
+  const std::string moment = media::photoMomentOf(source);
+  if (moment != media::photoMomentOf(copy)) return true;
+  const bool isEdited = !moment.empty() || isSameFile || isWorkedOn(platform::fileName(source));
+  return !isEdited && !holdSameBytes(source, copy);
+}
 
 bool CCataloger::hasOwnEdits(IRecord* found, IAssetAccess* source, const CXString& sourceState) {
   const ErrorSilencer quiet;

@@ -173,7 +173,8 @@ bool CCataloger::UpdateAssetInCatalog(IAssetTag* record, IAsset* asset, const CX
     progress_->startCatalogingAsset(name.value_or(CXString()));
   }
   const auto access = accessOf(asset);
-  const bool succeeded = access && updateAssetInCatalog(record, access, asset, modificationID, {}, unchanged);
+  const bool succeeded = access && (followRenumberedFiles(record, access, modificationID) ||
+                                    updateAssetInCatalog(record, access, asset, modificationID, {}, unchanged));
   const assetProcessingMethod success = *unchanged ? kAssetIgnored : kAssetUpdated;
   if (progress_) progress_->endCatalogingAsset(succeeded ? success : kAssetFailed);
   return succeeded;
@@ -246,6 +247,8 @@ void CCataloger::noteGoneContents(IAssetTag* file, const NewLinks& present) {
 bool CCataloger::CatalogAsset(CPictaraSession* session, IAssetTag* record, IAssetAccess* asset,
                               IAssetTagCollection* records, bool update, CRecordList* orphans, int32_t categoryID) {
   if (!presets_ && !init(nullptr, nullptr, false, Purpose::kUpdating)) return false;
+  CXString state;
+  if (update && record && GetAssetModID(asset, &state) && followRenumberedFiles(record, asset, state)) return true;
   const SubAssetLinks links(env_, [this](int32_t id) { return fetchRecord(nullptr, id); });
   std::set<int32_t> gone;
   if (update && orphans && record) gone = links.recordsBelow(record);

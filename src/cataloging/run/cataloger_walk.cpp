@@ -316,8 +316,15 @@ bool CCataloger::addOrUpdate(IAssetAccess* asset, const CXString& name, const Pl
   }
 
   outcome->method = kAssetIgnored;
-  const bool succeeded = action == kAddOnly ? linkFoundRecords(asset, found, place, outcome)
-                                            : updateFoundRecords(asset, info.modificationID, found, place, outcome);
+  bool isRenumbered = false;
+  const bool succeeded = action == kAddOnly
+                             ? linkFoundRecords(asset, found, place, outcome)
+                             : updateFoundRecords(asset, info.modificationID, found, place, outcome, &isRenumbered);
+  if (isRenumbered && !looksAgain_) {
+    const ScopedValue once(looksAgain_, true);
+    *outcome = {};
+    return addOrUpdate(asset, name, place, update, outcome);
+  }
   if (succeeded && outcome->method == kAssetIgnored) report(place.records, kAssetIgnored, asset);
   return succeeded;
 }
@@ -342,11 +349,13 @@ bool CCataloger::linkFoundRecords(IAssetAccess* asset, const Matches& found, con
 }
 
 bool CCataloger::updateFoundRecords(IAssetAccess* asset, const CXString& modificationID, const Matches& found,
-                                    const Placement& place, Outcome* outcome) {
+                                    const Placement& place, Outcome* outcome, bool* isRenumbered) {
   for (const int32_t id : found.records) {
     outcome->record = fetchRecord(place.records, id);
     if (!outcome->record && wasDeletedMeanwhile()) continue;
     if (!outcome->record) return false;
+    *isRenumbered = !found.bySource && followRenumberedFiles(outcome->record, asset, modificationID);
+    if (*isRenumbered) return true;
     const auto own = found.bySource ? accessOf(env_, outcome->record) : CInterfacePtr(asset);
     CXString ownState = modificationID;
     bool refreshed = false;
