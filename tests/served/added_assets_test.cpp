@@ -1,11 +1,17 @@
 // What is cataloged into a served catalog gets one record each.
+#include "base/error/error_state.h"
 #include "base/values/pack_access.h"
+#include "cataloging/actions/action_cataloger.h"
 #include "cataloging/run/cataloger.h"
+#include "cataloging/workers/cataloger_manager.h"
 #include "interfaces/assets/asset_access.h"
+#include "model/collection/multi_catalog_collection.h"
 #include "model/server/server.h"
 #include "model/session/app_env.h"
+#include "model/session/pictara.h"
 #include "operations/references/xml_asset_ref.h"
 #include "services/sets/asset_handling_sets.h"
+#include "services/values/asset_collections.h"
 #include "tests/served/server_fixture.h"
 #include "tests/support/results.h"
 #include "tests/support/started_model.h"
@@ -72,6 +78,37 @@ TEST_F(AddedAssets, DocumentsMayReferToEachOther) {
   catalog->reset();
   server->reset();
   EXPECT_EQ(run({"list", served("Team")}).size(), 4u);
+  stop();
+}
+
+TEST_F(AddedAssets, AnActionCatalogsAllOfItsResultsWhicheverOfThemFails) {
+  CRefPtr<CServer> server;
+  CRefPtr<CMultiCatalogCollection> window;
+  CRefPtr<CPictaraSession> session;
+  CAppEnv* env = nullptr;
+  CListOf<int32_t> ids;
+  int32_t id = 0;
+  ASSERT_TRUE(CServer::connectToServer(address_, kAdministrator, kPassword, nullptr, server.out()) &&
+              server->getIndDatabaseInfo(0, &id, nullptr, nullptr, nullptr, nullptr) && ids.append(id) &&
+              server->newMultiCatalogCollection(window.out()) && window->addRemoteDatabases(ids) &&
+              server->getPictaraSession(session.out()) && session->getAppEnv({}, &env));
+  const auto results = makeObject<CAssetCollection2>();
+  for (const char* name : {"first.txt", "gone.txt", "last.txt"}) {
+    CInterfacePtr<IAssetAccess> file;
+    ASSERT_OK(env->assetStoreMgr->CreateFileAssetAccess(folder_.write(name, name), file.out()));
+    results->Append(file);
+  }
+  std::filesystem::remove(folder_ / "gone.txt");
+  const auto action = CActionCataloger::createActionCataloger(session, window->peekIAssetTagSuperCollection());
+  const ErrorKeeper unseen;
+  EXPECT_EQ(action->RunAction(results, packs::record("CatN"_fcc, CXString(u"Team")).as<IPackSDK>(), false, nullptr),
+            E_FAIL);
+  EXPECT_NE(SavedError::take().code(), 0);
+  // The server would wait for its idle worker.
+  CPictara::g_catalogerManager.closeCatalogers(address_, kAdministrator);
+  window->reset();
+  server->reset();
+  EXPECT_THAT(run({"list", served("Team")}), testing::SizeIs(3));
   stop();
 }
 

@@ -1,5 +1,6 @@
 #include "cataloging/actions/action_cataloger.h"
 
+#include "base/error/error_state.h"
 #include "base/values/pack_access.h"
 #include "cataloging/assets/asset.h"
 #include "cataloging/assets/asset_error.h"
@@ -153,18 +154,30 @@ HRESULT CActionCataloger::RunAction(IAssetAccessCollection2* assets, IPackSDK* p
   if (!target || FAILED(target->peekICatalog()->getIsLocked(&locked))) return E_FAIL;
   if (locked) return fail(ClassesError::kCatalogLocked);
 
+  const bool areSourcesKnown = std::ssize(sources_) == count;
+  bool areCataloged = true;
+  SavedError firstFailure;
   for (int32_t index = 0; index < count; ++index) {
     CInterfacePtr<IAssetAccess> access;
     const auto asset = makeObject<CAsset>();
     std::optional<int32_t> recordID;
     if (FAILED(assets->GetItem(index, access.out())) || !asset->initialize(nullptr, session_, access, true) ||
         !target->catalogAsset(asset, chosen.handlingSet, chosen.permissionTemplate, 0, noteFirstRecord, &recordID)) {
-      return E_FAIL;
+      const SavedError failure = SavedError::take();
+      const bool isLost = !isReachable(target->peekICatalog());
+      // Some files that belong to others, such as colour plates, have no records of their own.
+      if (isLost || !areSourcesKnown || count == 1 || sources_[index]) {
+        areCataloged = false;
+        if (!firstFailure) firstFailure = failure;
+      }
+      if (isLost) break;
+      continue;
     }
-    if (recordID && std::ssize(sources_) == count) {
+    if (recordID && areSourcesKnown) {
       linkToSource(*session_.get(), chosen.handlingSet, target->peekICatalog(), *recordID, *asset.get(),
                    sources_[index]);
     }
   }
-  return S_OK;
+  firstFailure.restore();
+  return toResult(areCataloged);
 }
