@@ -190,7 +190,9 @@ TEST_F(Operations, ConvertsWithAPlugInAndWithAnAction) {
                          : helper.ConvertSelectedAssets(nullptr, nullptr, nullptr));
     EXPECT_FALSE(exists(target / "a")) << byAction;
   }
-  EXPECT_EQ(namesIn(target).size(), 3u);
+  EXPECT_TRUE(first.record(source)->doAction("Copy", nullptr, both, nullptr));
+  EXPECT_FALSE(exists(target / "a"));
+  EXPECT_EQ(namesIn(target).size(), 4u);
 }
 
 TEST_F(Operations, AnArchiveIsDeletedAlsoAfterMoreHasBeenPackedIntoItFromAnyCatalogOfTheWindow) {

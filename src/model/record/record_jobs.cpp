@@ -1,4 +1,5 @@
 // The operations of CRecord that a worker process does for a served catalog, and asset actions.
+#include "base/file/awaited_files.h"
 #include "base/product/product_info.h"
 #include "cataloging/actions/action_manager.h"
 #include "cataloging/assets/asset.h"
@@ -20,6 +21,7 @@
 #include "operations/references/xml_asset_ref.h"
 #include "operations/selection/own_asset.h"
 #include "operations/selection/selection_helper.h"
+#include "operations/selection/xmp_files.h"
 #include "services/permissions/permission_helper.h"
 
 namespace {
@@ -145,6 +147,13 @@ bool CRecord::doAction(const CXString& action, CAsset* target, CMultiCatalogColl
   CAppEnv* environment = set.isEmpty() ? getAppEnv() : nullptr;
   if (!environment && (set.isEmpty() || !session_->getAppEnv(set, catalog_.get(), nullptr, &environment))) return false;
 
+  // A record whose file has gone waits for it, and must not show a result in its place.
+  const CatalogPlace place{environment, catalog_, categories_, records};
+  const AwaitedFiles awaited([&](const std::string& path) {
+    const ErrorSilencer quiet;
+    CInterfacePtr<IAssetAccess> file;
+    return SUCCEEDED(environment->assetStoreMgr->CreateFileAssetAccess(path, file.out())) && place.awaits(file);
+  });
   CInterfacePtr<IAssetAccess> access;
   const bool needsAsset = (manager.queryProcessorMode() & IAssetProcessor::kNeedsAsset) != 0;
   if (needsAsset) {
