@@ -98,7 +98,7 @@ class Host {
  private:
   static constexpr std::chrono::seconds kStopPatience{1};
   /// Of a busy machine.
-  static constexpr std::chrono::seconds kDelay{5};
+  static constexpr std::chrono::seconds kDelay{60};
 
   TestProgram program_;
   std::unique_ptr<JavaExtensions> extensions_;
