@@ -73,7 +73,7 @@ HeldEvent::HeldEvent(std::unique_ptr<QEvent> forText)
 /// Movements and the release go where the press went.
 QWindow* HeldEvent::findWindow() const {
   if (isPassedOn_) {
-    QWindow* const focused = QGuiApplication::focusWindow();
+    QWindow* const focused = findKeyboardWindow();
     return focused && !passesKeysOn(*focused) ? focused : nullptr;
   }
   if (!isAboveDragged_) return window_;
@@ -114,6 +114,8 @@ void HeldInput::open(std::vector<HeldEvent> earlier) {
 
 void HeldInput::keepWhile(std::function<bool()> isBusy, QObject* window, const QEvent& event) {
   if (events_.empty()) waitsSince_ = Clock::now();
+  // What was typed while a question was open, as the work's progress is one, came before this.
+  if (!waitsForWork() && &event != sent_) addTexts(takeWaitingKeys(), Place::kFirst);
   work_ = std::move(isBusy);
   lastKept_ = Clock::now();
   // What has been sent once comes before all that waits behind it.
@@ -123,6 +125,7 @@ void HeldInput::keepWhile(std::function<bool()> isBusy, QObject* window, const Q
 }
 
 bool HeldInput::keepsTextsOf(const QObject& window) const {
+  if (!work_) return !events_.empty();
   return waitsForWork() && (isOfWorkWindow(window) || takesNoKeys(window));
 }
 
@@ -200,11 +203,13 @@ bool HeldInput::eventFilter(QObject* receiver, QEvent* event) {
 
 /// Also when a question is open, and when the keyboard is on its way back to the window behind.
 bool HeldInput::isBusy() const {
+  const HeldEvent& next = events_.front();
+  // A window that only shows how far some work has come has the keyboard until that ends.
+  if (!work_) return (!sent_ && waitsForSyllable(*next.get())) || (next.isPassedOn() && !next.findWindow());
   if (work_() || isTextBehindQuestion() || hasWaitingKeys()) return true;
   if (sent_) return false;
-  const HeldEvent& next = events_.front();
   if (waitsForSyllable(*next.get())) return true;
-  const QWindow* const focused = QGuiApplication::focusWindow();
+  const QWindow* const focused = findKeyboardWindow();
   // A window can be closed from elsewhere.
   const bool needsKeyboard = next.isPassedOn() || next.get()->type() != QEvent::Close;
   if (needsKeyboard && (!focused || passesKeysOn(*focused))) return true;
@@ -218,8 +223,8 @@ bool HeldInput::isBusy() const {
 void HeldInput::waitOrGiveUp() {
   const auto now = Clock::now();
   // Who uses another program meanwhile comes back to what he has typed.
-  const bool isAway = !QGuiApplication::focusWindow();
-  if (isAway || work_() || isTextBehindQuestion() || hasWaitingKeys()) lastWorked_ = now;
+  const bool isAway = !findKeyboardWindow();
+  if (isAway || (work_ && work_()) || isTextBehindQuestion() || hasWaitingKeys()) lastWorked_ = now;
   if (now - waitsSince_ > gLongestWait && now - lastKept_ > kPause) giveUp(now - lastWorked_ > gLongestWait);
   if (events_.empty()) {
     work_ = nullptr;
@@ -253,7 +258,7 @@ void HeldInput::scheduleNext() {
 void HeldInput::sendNext() {
   isScheduled_ = false;
   if (closed_ > 0 || events_.empty()) return;
-  if (work_ && isBusy()) return waitOrGiveUp();
+  if (isBusy()) return waitOrGiveUp();
   if (events_.front().isForText()) return sendTexts();
   const HeldEvent next = std::move(events_.front());
   events_.pop_front();
@@ -317,7 +322,7 @@ bool closeInTurn(const QWidget* window, std::function<bool()> isBusy) {
   return true;
 }
 
-bool hasKeptInput() { return HeldInput::instance().isWaiting() && QGuiApplication::focusWindow(); }
+bool hasKeptInput() { return HeldInput::instance().isWaiting() && findKeyboardWindow(); }
 
 void setLongestWait(std::chrono::milliseconds time) { gLongestWait = time; }
 

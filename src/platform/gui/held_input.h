@@ -67,6 +67,7 @@ class HeldInput final : public QObject {
   bool isSent(const QEvent& event) const { return &event == sent_; }
   bool isSending() const { return sent_; }
   bool waitsForWork() const { return work_ && !events_.empty(); }
+  bool isEmpty() const { return events_.empty(); }
   /// Whether something waits, and it is not the turn of what the caller is handling.
   bool isWaiting() const;
   /// Whether a window is going to close. Whoever gets impatient tries again, and would close the question that this

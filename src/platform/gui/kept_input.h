@@ -31,7 +31,11 @@ void setLongestWait(std::chrono::milliseconds time);
 /// Has a window close once `isBusy` answers false, and behind all that is kept. False when nothing is in the way, so
 /// that the caller can do it now.
 bool closeInTurn(const QWidget* window, std::function<bool()> isBusy);
-/// Whether something is kept that will soon have its turn. While another program has the keyboard, nothing will.
+/// Whether something is kept that will soon have its turn. While another program has the keyboard, nothing will, unless
+/// this one is unattended.
 bool hasKeptInput();
+/// Once the program has been told to end, nobody comes back to what he has typed, and it must not wait for that.
+void setUnattended(bool unattended);
+bool isUnattended();
 
 }  // namespace gui

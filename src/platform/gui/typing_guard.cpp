@@ -21,6 +21,7 @@
 #include "platform/gui/event_loop.h"
 #include "platform/gui/event_translation.h"
 #include "platform/gui/held_input.h"
+#include "platform/gui/kept_input.h"
 #include "platform/gui/typing_guard_parts.h"
 
 namespace gui {
@@ -75,7 +76,8 @@ Clock::time_point gLastCommand;
 MousePress gLastPress;
 Clock::time_point gTimeOfPress;
 /// The window that last had the keyboard, apart from the guarded ones.
-QPointer<const QWidget> gWorkWindow;
+QPointer<QWidget> gWorkWindow;
+bool gIsUnattended = false;
 std::vector<Guarded> gGuarded;
 
 /// Key presses, and texts from input methods, that wait for a text field.
@@ -84,8 +86,10 @@ std::deque<std::unique_ptr<QEvent>> gWaiting;
 const QEvent* gReplayed = nullptr;
 bool gReplayHasBegun = false;
 int gFocusChecksLeft = 0;
-/// After a question, the keyboard is on its way back to a text field for that long at most.
-Clock::time_point gReturnsUntil;
+/// After a question, the keyboard is on its way back to a text field for that many checks at most.
+int gReturnChecksLeft = 0;
+/// Whether a click into a text field is on its way, so that what is typed behind it is meant for that.
+bool gIsClickForText = false;
 bool gIsFinishing = false;
 /// What an input method is composing.
 QString gComposing;
@@ -96,21 +100,6 @@ Clock::time_point gLastComposed;
 Clock::time_point gAskedSince;
 /// What the first of them waits for, since it could not be used at its first try.
 std::function<bool()> gWork;
-
-/// Sees keys before any input method.
-class KeyWatch final : public QAbstractNativeEventFilter {
- public:
-  KeyWatch() { qApp->installNativeEventFilter(this); }
-
- private:
-  bool nativeEventFilter(const QByteArray& type, void* event, qintptr*) override {
-    constexpr uint8_t kKeyPress = 2;
-    constexpr uint8_t kTypeBits = 0x7F;
-    const bool isKey = type == "xcb_generic_event_t" && (*static_cast<const uint8_t*>(event) & kTypeBits) == kKeyPress;
-    if (isKey) gAskedSince = Clock::now();
-    return false;
-  }
-};
 
 Guarded* guardedWindowOf(const QWidget* widget) {
   const QWidget* const window = widget ? widget->window() : nullptr;
@@ -132,6 +121,39 @@ const QWidget* widgetOf(const QObject* window) {
 
 /// Only what can be edited asks for input methods.
 bool takesText(const QWidget* widget) { return widget && widget->testAttribute(Qt::WA_InputMethodEnabled); }
+
+/// Has Qt ask again whether what is typed goes to input methods.
+void updateComposing() {
+  if (QGuiApplication::focusObject()) QGuiApplication::inputMethod()->update(Qt::ImEnabled);
+}
+
+/// Sees input when the system hands it over. What was typed while the program was busy goes to input methods, or past
+/// them, before the program has handled the click in front of it.
+class InputWatch final : public QAbstractNativeEventFilter {
+ public:
+  InputWatch() { qApp->installNativeEventFilter(this); }
+
+ private:
+  bool nativeEventFilter(const QByteArray& type, void* event, qintptr*) override {
+    constexpr uint8_t kTypeBits = 0x7F;
+    constexpr uint8_t kKeyPress = 2;
+    constexpr uint8_t kButtonPress = 4;
+    constexpr uint8_t kOfExtension = 35;
+    constexpr size_t kExtensionType = 8;
+    if (type != "xcb_generic_event_t") return false;
+    const auto* const bytes = static_cast<const uint8_t*>(event);
+    const uint8_t code = bytes[0] & kTypeBits;
+    if (code == kKeyPress) gAskedSince = Clock::now();
+    if (code == kButtonPress || (code == kOfExtension && bytes[kExtensionType] == kButtonPress)) notePress();
+    return false;
+  }
+
+  static void notePress() {
+    const QWidget* const target = QApplication::widgetAt(QCursor::pos());
+    gIsClickForText = takesText(target) || (target && takesText(target->parentWidget()));
+    if (gIsClickForText) updateComposing();
+  }
+};
 
 bool isModifier(const QKeyEvent& key) {
   return (key.key() >= Qt::Key_Shift && key.key() <= Qt::Key_ScrollLock) || key.key() == Qt::Key_AltGr;
@@ -230,7 +252,8 @@ bool guardKey(Guarded* guarded, const QWidget* window, const QKeyEvent& key) {
                                 : late || !gWaiting.empty();
   if (waits && !isModifier(key) && key.type() == QEvent::KeyPress) {
     // Some input methods pass a command on in the middle of a word, which comes before it.
-    if (!isTyping(key) && !gComposing.isEmpty() && QGuiApplication::focusObject())
+    const bool isNew = !HeldInput::instance().isSent(key);
+    if (isNew && !isTyping(key) && !gComposing.isEmpty() && QGuiApplication::focusObject())
       QGuiApplication::inputMethod()->commit();
     keepForText(key);
   }
@@ -239,12 +262,20 @@ bool guardKey(Guarded* guarded, const QWidget* window, const QKeyEvent& key) {
 
 // ---- Afterwards
 
+/// What keeps the program busy delays the checks, and so doesn't count.
+void followReturn() {
+  if (gReturnChecksLeft == 0) return;
+  --gReturnChecksLeft;
+  QTimer::singleShot(kFocusCheck, qApp, followReturn);
+}
+
 /// One by one, since each may open the next question, for which the others wait.
 void replay() {
   if (gWaiting.empty() || questionOverText()) return;
-  QWidget* const place = QApplication::focusWidget();
   // Who uses another program meanwhile comes back to what he has typed.
-  const bool isAway = !QGuiApplication::focusWindow();
+  const QPointer<QWindow> window = findKeyboardWindow();
+  const bool isAway = !window;
+  QWidget* const place = QApplication::focusWidget();
   const bool isBusy = isAway || isInputBlocked(place) || (gWork && gWork()) || waitsForSyllable(*gWaiting.front());
   const bool isReady = place && (gReplayHasBegun || takesText(place)) && !isBusy;
   if (!isReady && !isBusy && --gFocusChecksLeft < 0) return gWaiting.clear();
@@ -263,7 +294,6 @@ void replay() {
   }
   const auto& press = static_cast<const QKeyEvent&>(*event);
   QKeyEvent release(QEvent::KeyRelease, press.key(), press.modifiers(), press.text());
-  const QPointer<QWindow> window = QApplication::focusWindow();
   QApplication::sendEvent(window, event.get());
   gReplayed = &release;
   if (window) QApplication::sendEvent(window, &release);
@@ -279,17 +309,16 @@ void passOn(std::deque<std::unique_ptr<QEvent>> texts) {
   }
 }
 
-void passOn(const QEvent& text) {
+std::deque<std::unique_ptr<QEvent>> single(const QEvent& text) {
   std::deque<std::unique_ptr<QEvent>> texts;
   texts.emplace_back(text.clone());
-  passOn(std::move(texts));
+  return texts;
 }
 
 /// Whether the text field that has the keyboard is not, or not yet, the one for what is being composed.
 bool composesForLater() {
   const HeldInput& held = HeldInput::instance();
-  const bool isEarlier =
-      gReplayed || !gWaiting.empty() || questionOverText() || held.waitsForWork() || held.isSending();
+  const bool isEarlier = gReplayed || !gWaiting.empty() || questionOverText() || !held.isEmpty() || held.isSending();
   return gComposesForLater && isEarlier;
 }
 
@@ -303,7 +332,7 @@ bool isHandedOverAgain(const QInputMethodEvent& event) {
   gLastComposed = Clock::now();
   gAskedSince = {};
   if (!gComposing.isEmpty() && (before.isEmpty() || !text.isEmpty())) {
-    gComposesForLater = questionOverText() || !gWaiting.empty() || HeldInput::instance().waitsForWork();
+    gComposesForLater = questionOverText() || !gWaiting.empty() || !HeldInput::instance().isEmpty();
   }
   if (!gComposing.isEmpty()) handedOver.clear();
   if (text.isEmpty()) return false;
@@ -325,7 +354,12 @@ bool guardComposed(const QWidget& widget, bool isOnItsWay, QInputMethodEvent& ev
   if (!event.commitString().isEmpty()) {
     QInputMethodEvent composed;
     composed.setCommitString(event.commitString());
-    isKept ? passOn(composed) : keepForText(composed);
+    if (isKept) {
+      for (Guarded& guarded : gGuarded) noteTyping(guarded, gLastKeyPress);
+      held.addTexts(single(composed), HeldInput::Place::kLast);
+    } else {
+      keepForText(composed);
+    }
   }
   // A text field goes on showing what is still being composed.
   event.setCommitString({});
@@ -341,13 +375,33 @@ bool isTextBehindQuestion() { return questionOverText(); }
 
 bool hasWaitingKeys() { return !gWaiting.empty(); }
 
+std::deque<std::unique_ptr<QEvent>> takeWaitingKeys() {
+  gWork = nullptr;
+  return std::exchange(gWaiting, {});
+}
+
+QWindow* findKeyboardWindow() {
+  QWindow* const focused = QGuiApplication::focusWindow();
+  if (focused || !gIsUnattended || !gWorkWindow || questionOverText()) return focused;
+  QT_WARNING_PUSH
+  QT_WARNING_DISABLE_DEPRECATED
+  // Unlike its successor, this leaves the other program the keyboard.
+  QApplication::setActiveWindow(gWorkWindow);
+  QT_WARNING_POP
+  return gWorkWindow->windowHandle();
+}
+
+void setUnattended(bool unattended) { gIsUnattended = unattended; }
+
+bool isUnattended() { return gIsUnattended; }
+
 bool isReplayed(const QEvent& event) { return &event == gReplayed; }
 
 bool isReplaying() { return gReplayed; }
 
 void keepForText(const QEvent& event) {
   Guarded* const question = questionOverText();
-  if (!question) return passOn(event);
+  if (!question) return passOn(single(event));
   gWaiting.emplace_back(event.clone());
   noteTyping(*question, gLastKeyPress);
 }
@@ -363,13 +417,17 @@ void replayTexts(std::deque<std::unique_ptr<QEvent>> texts) {
 }
 
 bool waitsForSyllable(const QEvent& event) {
-  const bool isCommand = event.type() == QEvent::KeyPress && !isTyping(static_cast<const QKeyEvent&>(event));
+  constexpr QEvent::Type kOfClick[] = {QEvent::MouseButtonPress, QEvent::MouseButtonDblClick,
+                                       QEvent::MouseButtonRelease};
+  const bool isCommand = event.type() == QEvent::KeyPress ? !isTyping(static_cast<const QKeyEvent&>(event))
+                                                          : std::ranges::count(kOfClick, event.type()) != 0;
   const auto now = Clock::now();
   const bool isComposing = now - gLastComposed < (gComposing.isEmpty() ? kComposedStep : kSyllablePause);
   return isCommand && (isComposing || now - gAskedSince < kLongestAnswer);
 }
 
 void noteNoAnswer(const QKeyEvent& key) {
+  gAskedSince = {};
   gLastKey = Clock::now();
   gLastKeyPress = timeOf(key);
   for (Guarded& guarded : gGuarded) noteTyping(guarded, gLastKeyPress);
@@ -381,12 +439,13 @@ void replayAfter(std::function<bool()> isBusy, const QEvent& event) {
 }
 
 bool guardWindowEvent(QObject* window, QEvent& event) {
-  [[maybe_unused]] static const auto* const keys = new KeyWatch;
+  [[maybe_unused]] static const auto* const watch = new InputWatch;
   noteInput(event);
   const QEvent::Type type = event.type();
   const bool isKey = type == QEvent::KeyPress || type == QEvent::ShortcutOverride;
   const bool isPress = type == QEvent::MouseButtonPress || type == QEvent::MouseButtonDblClick;
   if ((!isKey && !isPress) || &event == gReplayed) return false;
+  if (isPress && std::exchange(gIsClickForText, false)) QTimer::singleShot(0ms, qApp, updateComposing);
   const QWidget* const widget = widgetOf(window);
   Guarded* const guarded = guardedWindowOf(widget);
   const bool strays = isKey ? guardKey(guarded, widget, static_cast<const QKeyEvent&>(event))
@@ -402,11 +461,11 @@ bool guardWidgetEvent(QObject* receiver, QEvent& event) {
   const Guarded* const guarded = guardedWindowOf(&widget);
   if (type == QEvent::FocusIn) {
     if (!guarded) gWorkWindow = widget.window();
-    if (takesText(&widget)) gReturnsUntil = {};
+    if (takesText(&widget)) gReturnChecksLeft = 0;
     return false;
   }
   // Between the text and the question, for a moment, the keyboard is nowhere.
-  const bool isBetween = questionOverText() || Clock::now() < gReturnsUntil;
+  const bool isBetween = questionOverText() || gReturnChecksLeft > 0 || gIsClickForText || !gWaiting.empty();
   const bool isOnItsWay = guarded ? guarded->overText : isBetween && !takesText(&widget);
   if (type == QEvent::InputMethod) {
     auto& composed = static_cast<QInputMethodEvent&>(event);
@@ -439,8 +498,7 @@ TypingGuard::TypingGuard(const QWidget* window, bool asks) {
   HeldInput& held = HeldInput::instance();
   if (overText && !questionOverText() && held.waitsForWork()) {
     // What is typed from now on comes behind all that.
-    held.addTexts(std::exchange(gWaiting, {}), HeldInput::Place::kFirst);
-    gWork = nullptr;
+    held.addTexts(takeWaitingKeys(), HeldInput::Place::kFirst);
   }
   gGuarded.push_back({.guard = this,
                       .window = window,
@@ -455,11 +513,19 @@ TypingGuard::TypingGuard(const QWidget* window, bool asks) {
 TypingGuard::~TypingGuard() {
   const auto own = std::ranges::find(gGuarded, this, &Guarded::guard);
   const bool asked = own->asks;
-  if (own->overText) gReturnsUntil = Clock::now() + kMostFocusChecks * kFocusCheck;
+  if (own->overText && std::exchange(gReturnChecksLeft, kMostFocusChecks) == 0) {
+    QTimer::singleShot(kFocusCheck, qApp, followReturn);
+  }
   gGuarded.erase(own);
   if (questionOverText()) return;
   if (asked && std::ranges::all_of(gWaiting, mayBeAnswer)) gWaiting.clear();
   passOn(std::exchange(gWaiting, {}));
+}
+
+void moveKeyboard(QWidget& widget) {
+  // For this reason Qt leaves input methods alone.
+  const bool finishes = !gComposing.isEmpty() && !composesForLater();
+  widget.setFocus(finishes ? Qt::OtherFocusReason : Qt::MenuBarFocusReason);
 }
 
 void finishComposing() {

@@ -29,6 +29,9 @@ class TypingGuard {
   TypingGuard& operator=(const TypingGuard&) = delete;
 };
 
+/// Gives the widget the keyboard. Qt alone would have an input method drop the keys that it has not answered yet.
+void moveKeyboard(QWidget& widget);
+
 /// Gives the text field that has the keyboard the word that an input method is still composing for it.
 void finishComposing();
 

@@ -8,6 +8,7 @@
 class QEvent;
 class QKeyEvent;
 class QObject;
+class QWindow;
 
 namespace gui {
 
@@ -20,6 +21,11 @@ bool guardWidgetEvent(QObject* widget, QEvent& event);
 bool isTextBehindQuestion();
 /// Whether keys that came while a question was open have still to reach a text field.
 bool hasWaitingKeys();
+/// What waits for that, which then waits elsewhere.
+std::deque<std::unique_ptr<QEvent>> takeWaitingKeys();
+/// The window that has the keyboard. When the program is unattended, this makes it the one that had it last, though
+/// another program has the keyboard.
+QWindow* findKeyboardWindow();
 /// Whether it is such a key on its way there.
 bool isReplayed(const QEvent& event);
 /// Whether one is on its way.
@@ -29,7 +35,7 @@ void keepForText(const QEvent& event);
 /// Gives key presses, and texts from input methods, to the text field that has the keyboard.
 void replayTexts(std::deque<std::unique_ptr<QEvent>> texts);
 /// Whether what has waited has to wait on. A command may open a question or load other texts, and would end in the
-/// middle the syllable that an input method is composing.
+/// middle the syllable that an input method is composing. So does a click into a text.
 bool waitsForSyllable(const QEvent& event);
 /// To be called for a key that is kept for later. Whoever goes on typing does not answer the window that is open.
 void noteNoAnswer(const QKeyEvent& key);

@@ -9,6 +9,7 @@
 #include "platform/gui/event_funnel.h"
 #include "platform/gui/qt_conversions.h"
 #include "platform/gui/surface.h"
+#include "platform/gui/typing_guard.h"
 
 namespace gui {
 namespace {
@@ -136,7 +137,7 @@ void Widget::setFocus() {
   if (!native()) return;
   // Qt's controls mark the focus only in a window where it was moved by a key.
   native()->window()->setAttribute(Qt::WA_KeyboardFocusChange, EventFunnel::isKeyboardInUse());
-  native()->setFocus();
+  moveKeyboard(*native());
 }
 
 bool Widget::hasFocus() const { return native() && native()->hasFocus(); }
