@@ -9,10 +9,12 @@
 #include "framework/controls/icon_pane.h"
 #include "framework/dialogs/alert.h"
 #include "framework/graphics/icon.h"
+#include "platform/gui/kept_input.h"
 #include "ui/dialogs/dialog.h"
 #include "ui/dialogs/dialog_metrics.h"
 #include "ui/dialogs/following_notice.h"
 #include "ui/dialogs/modal_dialog.h"
+#include "ui/dialogs/save_question.h"
 #include "ui/helpers/drawing.h"
 #include "ui/helpers/windows.h"
 
@@ -32,6 +34,8 @@ struct Question {
   std::array<DialogLabel, kLastButton> labels;
   DialogLabel defaultLabel;
   const CXString* title;
+  /// Of the program, for which closing the window stands when nobody is there any more. 0 when that decides nothing.
+  int32_t unattendedButton = 0;
 
   DialogLabel labelOf(int32_t button) const { return labels[button - kFirstButton]; }
   /// 0 when there is none.
@@ -77,7 +81,9 @@ class CGenericDlgMainThread : public CUI_Dialog {
     CUI_Dialog::DoDialog(message);
     const int32_t item = message.GetMessage();
     const int32_t cancel = question_.buttonWith(kDlgCancel);
-    if (GetWindow()->IsClosing()) {
+    if (GetWindow()->IsClosing() && question_.unattendedButton != 0 && gui::isUnattended()) {
+      EndDialog(question_.unattendedButton);
+    } else if (GetWindow()->IsClosing()) {
       EndDialog(cancel != 0 ? cancel : kDialogCancel);
     } else if (message.GetType() == kMessageType_Control && item >= kFirstButton && item <= kLastButton) {
       EndDialog(item);
@@ -146,6 +152,11 @@ class CFollowingNotice final : public CGenericDlgMainThread {
   CXString shown_;
 };
 
+DialogLabel ask(const Question& question) {
+  const int32_t button = runModally<CGenericDlgMainThread>(question);
+  return button == kDialogNotRun ? question.safeAnswer() : question.labelOf(button);
+}
+
 void showInformation(ZT_Window* owner, bool overMainWindow, const CXString& text, const CXString& title) {
   whereWindowsAre([&] {
     ZT_Alert::Ask(text, title, kAlert_IconInformation, !owner && overMainWindow ? libAfxGetMainWnd() : owner);
@@ -161,9 +172,12 @@ DialogLabel dlgShowDialog(DialogIcon icon, const CXString& message, DialogLabel 
 
 DialogLabel dlgShowDialog2(DialogIcon icon, const CXString& message, DialogLabel label1, DialogLabel label2,
                            DialogLabel label3, DialogLabel label4, DialogLabel defaultLabel, const CXString* title) {
-  const Question question{icon, message, {label1, label2, label3, label4}, defaultLabel, title};
-  const int32_t button = runModally<CGenericDlgMainThread>(question);
-  return button == kDialogNotRun ? question.safeAnswer() : question.labelOf(button);
+  return ask({icon, message, {label1, label2, label3, label4}, defaultLabel, title});
+}
+
+DialogLabel dlgAskToSave(const CXString& message, DialogLabel label1, DialogLabel label2, DialogLabel label3,
+                         DialogLabel label4) {
+  return ask({kDlgIconQuestion, message, {label1, label2, label3, label4}, kDlgNoButton, nullptr, kFirstButton});
 }
 
 void dlgShowFollowingNotice(const std::function<CXString()>& text, const CXString& title) {

@@ -21,6 +21,7 @@
 #include "services/permissions/permission_helper.h"
 #include "services/preferences/field_list.h"
 #include "ui/dialogs/generic_dialogs.h"
+#include "ui/dialogs/save_question.h"
 
 using info::Text;
 
@@ -145,7 +146,7 @@ bool CInfoContents::ConfirmSaveChanges(Text question) {
       SavesUnasked() ? &save
       : HasInvalidEdits()
           ? dlgShowDialog2(kDlgIconWarning, moduleString(Text::kAskDiscardInvalid), &discard, &keep, {}, {}, &keep)
-          : dlgShowDialog(kDlgIconQuestion, text, &save, kDlgCancel, &discard);
+          : dlgAskToSave(text, &save, kDlgCancel, &discard);
   busy_ = false;
   if (answer == &save) return StoreChanges();
   if (answer != &discard) return false;
@@ -212,7 +213,7 @@ std::optional<SaveMode> CInfoContents::AskSaveMode() const {
   const CXString replace = moduleString(Text::kJoinReplace);
   const CXString question =
       CXString::formatted(moduleString(count == 1 ? Text::kAskHowToJoin : Text::kAskHowToJoinSeveral), fields);
-  const DialogLabel answer = dlgShowDialog(kDlgIconQuestion, question, &after, &before, &replace, kDlgCancel);
+  const DialogLabel answer = dlgAskToSave(question, &after, &before, &replace, kDlgCancel);
   if (answer == &before) return SaveMode::kBefore;
   if (answer == &after) return SaveMode::kAfter;
   return answer == &replace ? std::optional(SaveMode::kReplace) : std::nullopt;

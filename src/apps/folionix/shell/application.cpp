@@ -240,6 +240,7 @@ bool CApplication::HandleQuitCommand() {
 
 void CApplication::EndSession() {
   endRequested_ = std::chrono::steady_clock::now();
+  gui::setUnattended(true);
   FollowEndRequest();
 }
 
@@ -261,6 +262,7 @@ void CApplication::FollowEndRequest() {
   HandleQuitCommand();
   // Jobs that have been cancelled keep the program from ending until their windows have gone.
   if (!IsQuitting() && std::chrono::steady_clock::now() < *requested + kEndingTime) endRequested_ = requested;
+  gui::setUnattended(endRequested_.has_value());
 }
 
 void CApplication::DispatchEvent_Win(ZT_Event& event) {
