@@ -245,6 +245,34 @@ const ProcessStep kAskedToEnd("askedToEnd", [](const StepArguments&) {
 
 TEST(Desktop, AskedToEndOrWithoutItsDisplayItSavesWhatIsBeingTyped) { EXPECT_TRUE(kAskedToEnd.run()); }
 
+const ProcessStep kEndedFromAfar("endedFromAfar", [](const StepArguments&) {
+  Desk desk;
+  const std::string catalog = "My Catalog";
+  {
+    RunningProgram program({desk.pictures()});
+    waitUntilCataloged(program, (ospGetAppDataDir() + "/My Catalog.kcf").toUtf8());
+    desk.waitUntilShown(catalog, kPictures);
+    press("ctrl+f");
+    for (const char* key : {"Down", "Home"}) press(key);
+    desk.waitUntilShown(catalog, kPictures);
+    for (const char* key : {"Tab", "Tab", "Tab"}) press(key);
+    type("sunset");
+    openWindow("ctrl+Next", kMessageTitle);  // It asks whether to save that.
+    type("dinner");
+    xdotool({"search", "--maxdepth", "0", "", "windowfocus"});  // The user has gone on to something else.
+    program.signal(SIGTERM);
+    EXPECT_EQ(program.waitForEnd(), 0);
+  }
+  RunningProgram again;
+  const std::string saved = desk.exportFound(catalog);
+  EXPECT_THAT(saved, testing::ContainsRegex("alps[^\r\n]*sunset"));
+  EXPECT_THAT(saved, testing::ContainsRegex("beach[^\r\n]*dinner"));
+  press("ctrl+q");
+  EXPECT_EQ(again.waitForEnd(), 0);
+});
+
+TEST(Desktop, AskedToEndItSavesWhatWasTypedBehindAQuestion) { EXPECT_TRUE(kEndedFromAfar.run()); }
+
 const ProcessStep kKeyboardAlone("keyboardAlone", [](const StepArguments&) {
   Desk desk;
   RunningProgram program;

@@ -142,6 +142,12 @@ void compose(QWidget* place, const char* shown, const char* text = "") {
   QCoreApplication::sendEvent(place, &event);
 }
 
+bool isAskedAbout(QWidget* place) {
+  QInputMethodQueryEvent query(Qt::ImEnabled);
+  QCoreApplication::sendEvent(place, &query);
+  return query.value(Qt::ImEnabled).toBool();
+}
+
 class CommandProbe final : public QObject {
  public:
   explicit CommandProbe(std::function<void()> onCommand) : onCommand_(std::move(onCommand)) {}
@@ -266,6 +272,24 @@ TEST_F(InputMethod, IsAwaitedByCommandsThatHaveWaited) {
   EXPECT_FALSE(isDone);
   compose(text, "", "\uC548");
   EXPECT_TRUE(runUntil([&] { return isDone; }));
+}
+
+TEST_F(InputMethod, GetsTheKeysThatComeWhileTheProgramIsStillBusyBehindAQuestion) {
+  ZT_Window* const window = openWindow("Records");
+  auto* const field = new ZT_TextField_MultiLine(window, window, {10, 10, 200, 60}, false, false);
+  field->Show();
+  ZT_M_Commander::SwitchTarget(field);
+  settleEvents();
+  QWidget* const behind = window->GetShell()->native();
+  EXPECT_FALSE(isAskedAbout(behind));
+  { const gui::TypingGuard guard(behind); }
+  std::this_thread::sleep_for(2100ms);
+  EXPECT_TRUE(isAskedAbout(behind));
+  // What it makes of them waits for the field.
+  compose(behind, "\uB208");
+  compose(behind, "", "\uB208");
+  EXPECT_TRUE(runUntil([&] { return field->GetTextAsString_Unicode().toUtf8() == "\uB208"; }));
+  EXPECT_TRUE(runUntil([&] { return !isAskedAbout(behind); }));
 }
 
 }  // namespace
