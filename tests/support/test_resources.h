@@ -43,7 +43,9 @@ inline CUI_Dialog* frontDialog() {
 class WhenDialogShows {
  public:
   explicit WhenDialogShows(std::function<void(CUI_Dialog&)> step) : step_(std::move(step)) {
-    if (const CUI_Dialog* dialog = frontDialog(); dialog && isLast(*dialog)) before_ = last_;
+    // One that is hidden may be shown again.
+    CUI_Dialog* const dialog = frontDialog();
+    if (dialog && dialog->GetWindow()->IsVisible() && isLast(*dialog)) before_ = last_;
     timer_.start(std::chrono::milliseconds(20));
   }
 
