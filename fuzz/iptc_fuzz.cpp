@@ -1,8 +1,8 @@
 // The search for metadata in picture files, and the reading and writing of IPTC datasets.
 #include "base/values/value_objects.h"
 #include "fuzz/fuzz_target.h"
-#include "plugins/filters/iptc/iptc_datasets.h"
 #include "plugins/sdk/metadata/embedded_metadata.h"
+#include "plugins/sdk/metadata/iptc_datasets.h"
 #include "tests/support/temp_folder.h"
 #include "tests/support/test_pictures.h"
 #include "tests/support/test_runtime.h"

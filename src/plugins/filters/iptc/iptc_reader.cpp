@@ -5,11 +5,11 @@
 
 #include "base/error/error.h"
 #include "base/values/stream_access.h"
-#include "plugins/filters/iptc/iptc_datasets.h"
 #include "plugins/sdk/filter/data_replacement.h"
 #include "plugins/sdk/filter/filter_helpers.h"
 #include "plugins/sdk/metadata/description_fields.h"
 #include "plugins/sdk/metadata/embedded_metadata.h"
+#include "plugins/sdk/metadata/iptc_datasets.h"
 
 namespace {
 

@@ -1,5 +1,5 @@
 #include "base/values/stream_access.h"
-#include "plugins/filters/iptc/iptc_datasets.h"
+#include "plugins/sdk/metadata/iptc_datasets.h"
 #include "tests/support/filter_rig.h"
 #include "tests/support/results.h"
 #include "tests/support/temp_folder.h"

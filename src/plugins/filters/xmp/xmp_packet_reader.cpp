@@ -1,9 +1,13 @@
 #include "plugins/filters/xmp/xmp_packet_reader.h"
 
+#include <algorithm>
+#include <ranges>
+
 #include "plugins/filters/xmp/xmp_document.h"
 #include "plugins/sdk/filter/filter_helpers.h"
 #include "plugins/sdk/metadata/description_fields.h"
 #include "plugins/sdk/metadata/embedded_metadata.h"
+#include "plugins/sdk/metadata/iptc_datasets.h"
 
 namespace {
 
@@ -32,6 +36,36 @@ std::string valueOf(XmpPtr document, const DescriptionField& field) {
   return lines;
 }
 
+/// Programs break lines, and part authors, in different ways.
+std::u16string withoutBreaks(std::u16string_view text) {
+  constexpr std::u16string_view kBetweenAuthors = u"; ";
+  std::u16string joined;
+  while (!text.empty()) {
+    const bool isBreak = text.front() == u'\r' || text.front() == u'\n';
+    const bool partsAuthors = text.starts_with(kBetweenAuthors);
+    if (!isBreak && !partsAuthors) joined += text.front();
+    text.remove_prefix(partsAuthors ? kBetweenAuthors.size() : 1);
+  }
+  return joined;
+}
+
+/// Whether IPTC says nothing else, but for what it has no room for.
+bool isSameInIptc(const CXString& iptc, const CXString& value, const DescriptionField& field) {
+  constexpr size_t kLongestLetter = 4;
+  const auto isSame = [&](std::u16string_view part, std::u16string_view whole) {
+    const std::u16string start = withoutBreaks(part);
+    const std::u16string text = withoutBreaks(whole);
+    const bool isFull = CXString(part).toUtf8().size() + kLongestLetter > field.longest;
+    return start == text || (isFull && text.starts_with(start));
+  };
+  if (withoutBreaks(iptc) == withoutBreaks(value)) return true;
+  if (!field.repeats) return isSame(iptc, value);
+  return std::ranges::equal(iptc.view() | std::views::split(u'\r'), value.view() | std::views::split(u'\r'),
+                            [&](const auto& part, const auto& whole) {
+                              return isSame({part.begin(), part.end()}, {whole.begin(), whole.end()});
+                            });
+}
+
 }  // namespace
 
 CXmpPacketReader::CXmpPacketReader() : CFilterModule(metadata::kDescriptionFieldTable, kFormats) {}
@@ -50,6 +84,7 @@ HRESULT CXmpPacketReader::GetAssetInformation(IAssetAccess* asset, int32_t, IAss
   if (!document) return E_FAIL;
   const bool isExtended = xmp_has_property(document.get(), "http://ns.adobe.com/xmp/note/", "HasExtendedXMP");
   const XmpDocument extension = parseXmp(isExtended ? metadata::findXmpExtension(stream) : std::vector<uint8_t>());
+  const IptcDatasets newer(metadata::findIptcNewerThanXmp(stream));
   for (const DescriptionField& field : metadata::kDescriptionFields) {
     std::string text = valueOf(document.get(), field);
     if (text.empty() && extension) text = valueOf(extension.get(), field);
@@ -57,6 +92,8 @@ HRESULT CXmpPacketReader::GetAssetInformation(IAssetAccess* asset, int32_t, IAss
     if (text.find_first_not_of(" \t\r\n") == std::string::npos) continue;
     CXString value;
     value.setFromUTF8(text);
+    const CXString iptc = newer.text(field.dataset);
+    if (!iptc.isEmpty() && !isSameInIptc(iptc, value, field)) value = iptc;
     if (FAILED(SetStringField(record, field.uid, value))) return E_FAIL;
   }
   return S_OK;

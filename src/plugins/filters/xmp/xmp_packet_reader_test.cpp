@@ -56,6 +56,36 @@ TEST(XmpFilter, ReadsCompressedExtendedAndMoviePackets) {
   }
 }
 
+TEST(XmpFilter, TakesWhatAnotherProgramHasChangedInIptcAlone) {
+  const TempFolder folder;
+  const std::string caption(2500, 'c');  // More than IPTC holds.
+  for (const std::string format : {"jpg", "tif", "psd"}) {
+    SCOPED_TRACE(format);
+    const auto plain = makePicture("-size 8x8 xc:red", format);
+    const std::string path = folder.write("a." + format, std::string(plain.begin(), plain.end()));
+    const auto read = [&] {
+      const auto record = readWith(loadFilter(CLSID_XmpPacketReader), memoryAsset(u"a", bytesOf(readTestFile(path))));
+      return record ? record->texts : std::map<GUID, CXString>();
+    };
+    runTool({"exiftool", "-q", "-m", "-overwrite_original", "-XMP:Description=" + caption, "-XMP:City=Bonn",
+             "-XMP:Subject=sea", "-XMP:Source=Archive", "-IPTC:Caption-Abstract=" + caption, "-IPTC:City=Bonn",
+             "-IPTC:Keywords=sea", path});
+    const auto change = [&](const std::string& city) {
+      runTool({"exiftool", "-q", "-overwrite_original", "-IPTC:City=" + city, path});
+    };
+    change("Kiel");
+    EXPECT_EQ(read()[kCity], u"Bonn");  // Nothing tells which one is newer.
+    runTool({"exiftool", "-q", "-overwrite_original", "-Photoshop:IPTCDigest=new", path});
+    EXPECT_EQ(read()[kCity], u"Bonn");
+    change("Ulm");
+    auto texts = read();
+    EXPECT_EQ(texts[kCity], u"Ulm");
+    EXPECT_EQ(texts[kKeywords], u"sea");
+    EXPECT_EQ(texts[kSource], u"Archive");
+    EXPECT_EQ(texts[kCaption].length(), caption.size());
+  }
+}
+
 TEST(XmpFilter, PassesOverBlanksAndASecondPacket) {
   constexpr char kSignature[] = "http://ns.adobe.com/xap/1.0/";
   const std::string packet = R"(<?xpacket begin="" id="W5M0MpCehiHzreSzNTczkc9d"?><x:xmpmeta xmlns:x="adobe:ns:meta/">

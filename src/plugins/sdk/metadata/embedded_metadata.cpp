@@ -6,6 +6,7 @@
 
 #include "base/bytes/byte_reader.h"
 #include "base/error/error.h"
+#include "base/security/md5.h"
 #include "base/values/stream_access.h"
 #include "plugins/sdk/metadata/photoshop_resources.h"
 
@@ -223,6 +224,23 @@ Bytes barePacket(const File& file) {
   return {};
 }
 
+Bytes photoshopResources(const File& file) {
+  constexpr uint8_t kApp13 = 0xED;
+  if (file.isJpeg()) return jpegSegments(file, kApp13, "Photoshop 3.0\0"sv);
+  if (file.head().starts_with("8BPS")) return photoshopFileResources(file);
+  return file.isTiff() ? tiffValue(file, kPhotoshopTiffTag) : Bytes();
+}
+
+/// Programs that write both XMP and IPTC leave a digest of the datasets that belong to the packet.
+bool belongToXmp(ByteSpan datasets, ByteSpan digest) {
+  constexpr int kMostPadding = 3;  // In a TIFF file.
+  for (int padding = 0; !std::ranges::equal(digest, md5Of(datasets)); ++padding) {
+    if (padding == kMostPadding || datasets.empty() || datasets.back() != 0) return false;
+    datasets = datasets.first(datasets.size() - 1);
+  }
+  return true;
+}
+
 /// Nothing for a file that is neither TIFF nor Photoshop.
 std::optional<Bytes> taggedBlock(const File& file, const Places& places) {
   if (file.head().starts_with("8BPS"))
@@ -267,12 +285,17 @@ std::vector<uint8_t> findXmpExtension(IDataStream* stream) {
 }
 
 std::vector<uint8_t> findIptcDatasets(IDataStream* stream) {
-  constexpr uint8_t kApp13 = 0xED;
   const ErrorSilencer silence;
   const File file(stream);
-  if (file.isJpeg())
-    return findPhotoshopResource(jpegSegments(file, kApp13, "Photoshop 3.0\0"sv), kIptc.photoshopResource);
+  if (file.isJpeg()) return findPhotoshopResource(photoshopResources(file), kIptc.photoshopResource);
   return taggedBlock(file, kIptc).value_or(Bytes());
+}
+
+std::vector<uint8_t> findIptcNewerThanXmp(IDataStream* stream) {
+  const ErrorSilencer silence;
+  const Bytes digest = findPhotoshopResource(photoshopResources(File(stream)), photoshop_resource::kIptcDigest);
+  Bytes datasets = digest.empty() ? Bytes() : findIptcDatasets(stream);
+  return belongToXmp(datasets, digest) ? Bytes() : datasets;
 }
 
 }  // namespace metadata

@@ -22,6 +22,9 @@ std::vector<uint8_t> findXmpPacket(IDataStream* stream);
 std::vector<uint8_t> findXmpExtension(IDataStream* stream);
 /// Of a JPEG, TIFF or Photoshop file. Empty when there are none.
 std::vector<uint8_t> findIptcDatasets(IDataStream* stream);
+/// The same where somebody has changed them since they were written together with the XMP packet, with a program that
+/// knows IPTC alone. Empty when nothing shows that.
+std::vector<uint8_t> findIptcNewerThanXmp(IDataStream* stream);
 
 /// The segments of a JPEG file with that marker that start with the signature, joined without it. Empty for other
 /// files.

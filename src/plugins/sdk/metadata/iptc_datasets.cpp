@@ -1,4 +1,4 @@
-#include "plugins/filters/iptc/iptc_datasets.h"
+#include "plugins/sdk/metadata/iptc_datasets.h"
 
 #include <algorithm>
 #include <ranges>
