@@ -1,4 +1,6 @@
 // A folder of PDF files, cataloged with the sets that the product ships.
+#include <filesystem>
+
 #include "interfaces/pixmap/pixmap.h"
 #include "model/fields/plug_in_fields.h"
 #include "operations/saving/record_saving.h"
@@ -52,6 +54,26 @@ TEST_F(PdfFiles, PutTheirTextBesideWhatTheUserNotes) {
   files_.write("boats.pdf", readTestFile(PDF_FIXTURES "/object_streams.pdf"));
   ASSERT_EQ(run("boats.pdf").at(0).method, kAssetUpdated);
   EXPECT_EQ(text(record(id), kDescription), u"mine");
+}
+
+/// Nobody could eject a disk with an open file.
+TEST_F(PdfFiles, AreClosedOnceTheyAreCataloged) {
+  const std::string logo = files_.write("logo.ai", R"(%PDF-1.4
+1 0 obj <</Type/Catalog/Pages 2 0 R>> endobj
+2 0 obj <</Type/Pages/Kids[3 0 R]/Count 1>> endobj
+3 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]/PieceInfo<</Illustrator<<>>>>>> endobj
+trailer <</Root 1 0 R>>
+)");
+  const std::string boats = files_.write("boats.pdf", readTestFile(PDF_FIXTURES "/tables.pdf"));
+  for (const auto& [path, format] : {std::pair(boats, u"PDF"), {logo, u"Illustrator (PDF)"}}) {
+    const auto reports = run(path.substr(path.rfind('/') + 1));
+    ASSERT_EQ(reports.size(), 1u);
+    EXPECT_EQ(text(record(reports[0].recordID), kFileFormat), format);
+    for (const auto& open : std::filesystem::directory_iterator("/proc/self/fd")) {
+      std::error_code gone;
+      EXPECT_NE(std::filesystem::read_symlink(open, gone), path);
+    }
+  }
 }
 
 TEST_F(PdfFiles, ShowEachOfTheirPagesAlsoInsideArchives) {

@@ -101,8 +101,14 @@ std::shared_ptr<PdfDocument> CPdfInspector::OpenPDFDocument(IAssetAccess* asset,
     }
   }
   if (!document) document = PdfDocument::open(filter::openData(asset));
-  if (!document || document->isIllustrator() == (format == kIllustrator)) return document;
+  if (!document) return nullptr;
   const std::scoped_lock guard(lock_);
+  if (document->isIllustrator() == (format == kIllustrator)) {
+    takenAsset_ = asset;
+    return document;
+  }
+  // Nobody asks for it any more, and its file would stay open.
+  if (takenAsset_ == asset) return nullptr;
   refusedAsset_ = CInterfacePtr<IAssetAccess>(asset);
   refused_ = std::move(document);
   return nullptr;

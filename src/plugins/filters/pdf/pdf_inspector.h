@@ -39,4 +39,6 @@ class CPdfInspector final : public ComDerived<CFilterModule, IFilterReadAhead> {
   std::mutex lock_;
   CInterfacePtr<IAssetAccess> refusedAsset_;
   std::shared_ptr<PdfDocument> refused_;
+  /// What the last document lay in. It may be gone.
+  const IAssetAccess* takenAsset_ = nullptr;
 };
