@@ -67,6 +67,18 @@ bool describes(std::string_view xmpName, std::string_view name) {
   return name == stem || (split(name).first == stem && !isXmpName(name) && !isBackup(name));
 }
 
+bool leavesOut(std::string_view xmpText, std::string_view name) {
+  constexpr std::string_view kProperty = ":SidecarForExtension";
+  const size_t property = xmpText.find(kProperty);
+  if (property == xmpText.npos) return false;
+  // An attribute, or an element.
+  const size_t start = xmpText.find_first_not_of("= \t\r\n\"'>", property + kProperty.size());
+  const size_t end = xmpText.find_first_of(" \t\r\n\"'<", start);
+  if (start == xmpText.npos || end == xmpText.npos || end == start) return false;
+  const CXString extension = u"." + CXString(xmpText.substr(start, end - start));
+  return !extension.equals(CXString(split(name).second), kCompareIgnoreCase);
+}
+
 std::optional<std::vector<AssetFamily>> familiesOf(IAssetAccessCollection* assets) {
   const auto known = queryInterface<IAssetFamilies>(assets);
   std::vector<AssetFamily> families;

@@ -19,6 +19,9 @@ CXString companionName(const CXString& companion, const CXString& assetName, con
 bool isXmpName(std::string_view name);
 /// Whether the XMP file of that name describes the file beside it.
 bool describes(std::string_view xmpName, std::string_view name);
+/// Programs that write "a.xmp" for a raw picture alone say so in its text. Whether that leaves out the file of that
+/// name beside it.
+bool leavesOut(std::string_view xmpText, std::string_view name);
 
 using AssetFamily = std::vector<CInterfacePtr<IAssetAccess>>;
 /// The assets in their order, each with those that belong to it. Nothing when one cannot be had.

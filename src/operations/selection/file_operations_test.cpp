@@ -142,6 +142,18 @@ TEST_F(XmpFiles, FollowTheirPictureAndStayForTheOther) {
   EXPECT_EQ(target.read("a.xmp") + target.read("a.jpg.xmp"), "bothJPEG");
 }
 
+TEST_F(XmpFiles, StayForTheRawPicturesThatTheyName) {
+  files.write("a.xmp", R"(<rdf:Description photoshop:SidecarForExtension="CR2"/>)");
+  files.write("b.xmp", "<photoshop:SidecarForExtension>CR2</photoshop:SidecarForExtension>");
+  for (const char* name : {"a.jpg", "b.jpg"}) add(first, name);
+  moveTo(target);
+  EXPECT_EQ(namesIn(files), (Names{"a.xmp", "b.xmp"}));
+  for (const char* name : {"a.cr2", "b.cr2"}) add(first, name, "raw");
+  files.write("a.tif", "not in the catalog");
+  moveTo(target);
+  EXPECT_EQ(namesIn(files), (Names{"a.tif"}));
+}
+
 TEST_F(XmpFiles, OfFurtherDevelopmentsFollowUnderTheNewName) {
   target.write("a.jpg", "stranger");
   for (const char* name : {"a_01.jpg.xmp", "a_02.jpg.xmp", "a_04.jpg.xmp"}) files.write(name, name);

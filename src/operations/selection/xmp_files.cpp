@@ -70,14 +70,19 @@ void XmpFileUse::add(const std::string& path) {
 
 bool XmpFileUse::describesAny(IAssetAccess* xmpFile, IAssetAccess* except) {
   const auto path = localFilePath(xmpFile);
-  const auto assets = path ? assetsOf(nativePath(*path)) : std::nullopt;
+  const std::string xmpPath = path ? nativePath(*path) : std::string();
+  const auto assets = path ? assetsOf(xmpPath) : std::nullopt;
   if (!assets) return true;
   const auto exceptPath = except ? localFilePath(except) : std::nullopt;
   const std::string exceptFile = exceptPath ? nativePath(*exceptPath) : std::string();
-  const std::string folder = platform::parentPath(nativePath(*path));
+  const auto isMeant = [&](const std::string& name) {
+    if (platform::fileName(xmpPath).starts_with(name)) return true;
+    const auto data = dataOf(xmpFile);
+    return !data || !leavesOut({reinterpret_cast<const char*>(data->data()), data->size()}, name);
+  };
   return std::ranges::any_of(*assets, [&](const std::string& name) {
-    const std::string asset = platform::joinPath(folder, name);
-    return asset != exceptFile && !platform::isMissing(asset) && !platform::isFolder(asset);
+    const std::string asset = platform::joinPath(platform::parentPath(xmpPath), name);
+    return asset != exceptFile && !platform::isMissing(asset) && !platform::isFolder(asset) && isMeant(name);
   });
 }
 

@@ -1,6 +1,7 @@
 #include "plugins/bridges/xmp_file/xmp_file_bridge.h"
 
 #include "base/error/error.h"
+#include "base/file/companions.h"
 #include "interfaces/assets/asset_action.h"
 #include "interfaces/assets/file_asset_access.h"
 #include "plugins/sdk/filter/filter_helpers.h"
@@ -8,6 +9,12 @@
 namespace {
 
 using AssetPtr = CInterfacePtr<IAssetAccess>;
+
+bool isForOthersAlone(IAssetAccess* xmpFile, const CXString& name) {
+  constexpr uint64_t kReach = 1 << 20;
+  const auto head = filter::readHead(filter::openData(xmpFile), kReach);
+  return head && leavesOut({reinterpret_cast<const char*>(head->data()), head->size()}, name.toUtf8());
+}
 
 std::vector<AssetPtr> xmpFilesOf(IAssetAccess* asset) {
   const ErrorSilencer quiet;
@@ -32,7 +39,7 @@ std::vector<AssetPtr> xmpFilesOf(IAssetAccess* asset) {
   if (dot == name.view().npos || dot == 0) return files;
   const CXString stem(name.view().substr(0, dot));
   const CXString extension(name.view().substr(dot));
-  find(stem);
+  if (find(stem) && isForOthersAlone(files.back(), name)) files.pop_back();
   // People delete some of the numbered ones.
   constexpr int32_t kLongestGap = 4;
   for (int32_t number = 1, last = 0; number <= last + kLongestGap; ++number) {
