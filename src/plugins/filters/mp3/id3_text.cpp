@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/text/encoding.h"
+#include "base/text/utf8.h"
 #include "plugins/sdk/module/plug_in.h"
 
 namespace {
@@ -41,8 +42,14 @@ ByteOrder guessOrder(ByteSpan bytes) {
 
 std::optional<CXString> id3::decodeText(Id3Encoding encoding, ByteSpan bytes) {
   switch (encoding) {
-    case Id3Encoding::kLatin1:
+    case Id3Encoding::kLatin1: {
+      // Programs for terminals write what was typed, which is UTF-8.
+      std::string_view text = ByteReader(bytes).text(bytes.size());
+      text = text.substr(0, text.find('\0'));
+      const bool isAscii = std::ranges::all_of(text, [](char byte) { return static_cast<uint8_t>(byte) < 0x80; });
+      if (!isAscii && text::isValidUtf8(text)) return decodeText(Id3Encoding::kUtf8, bytes);
       return fromUnits({bytes.begin(), bytes.end()});
+    }
     case Id3Encoding::kUtf16WithMark:
       return fromMarkedUtf16(bytes);
     case Id3Encoding::kUtf16:

@@ -103,6 +103,16 @@ TEST(Mp3Filter, FindsTheTitleInEveryFormOfTag) {
   }
 }
 
+TEST(Mp3Filter, ReadsUtf8WhereLatinLettersAreAnnounced) {
+  for (const std::string name : {"M\xC3\xB6we", "M\xF6we"}) {
+    for (const std::string& file : {tag(3, 0, frame("TIT2", '\0' + name)) + kSound, kSound + shortTag(name, 0)}) {
+      const auto record = read(file);
+      ASSERT_TRUE(record);
+      EXPECT_EQ(record->texts[kTitle], u"M\u00F6we");
+    }
+  }
+}
+
 TEST(Mp3Filter, TakesTheCommentOfAPersonNotThatOfAPlayer) {
   const std::string numbers = frame("COMM", "\0engiTunNORM\0 000002B4 00000311"s);
   const std::string marked = frame("COMM", "\1eng\xFF\xFE\0\0\xFF\xFEM\0y\0"s);
