@@ -372,6 +372,18 @@ std::vector<CXString> CMSPowerPointReader::GetLinkedFiles(std::optional<int32_t>
   return files;
 }
 
+const std::vector<uint64_t>& CMSPowerPointReader::pictures() {
+  if (pictures_) return *pictures_;
+  pictures_.emplace();
+  if (const auto group = findInDocument(kDrawingGroup, 0)) {
+    forEachChild(*group, true, [&](const RecordHeader& record) {
+      if (record.type == kPictureEntry) pictures_->push_back(record.body);
+      return true;
+    });
+  }
+  return *pictures_;
+}
+
 std::vector<uint8_t> CMSPowerPointReader::GetPictureDigests(int32_t slideID) {
   constexpr uint64_t kDigestOffset = 2;
   constexpr uint64_t kDigestSize = 16;
@@ -394,18 +406,10 @@ std::vector<uint8_t> CMSPowerPointReader::GetPictureDigests(int32_t slideID) {
     return true;
   };
   forEachPage(kSlides, slideID, readShapes, [](const RecordHeader&) { return true; });
-  const auto group = shown.empty() ? std::nullopt : findInDocument(kDrawingGroup, 0);
-  if (!group) return {};
-
-  std::vector<uint64_t> entries;
-  forEachChild(*group, true, [&](const RecordHeader& record) {
-    if (record.type == kPictureEntry) entries.push_back(record.body);
-    return true;
-  });
   std::vector<uint8_t> digests;
   for (const uint32_t number : shown) {
-    if (number == 0 || number > entries.size()) continue;
-    const ByteReader digest = document_.at(entries[number - 1] + kDigestOffset, kDigestSize);
+    if (number == 0 || number > pictures().size()) continue;
+    const ByteReader digest = document_.at(pictures()[number - 1] + kDigestOffset, kDigestSize);
     digests.insert(digests.end(), digest.rest().begin(), digest.rest().end());
   }
   return digests;

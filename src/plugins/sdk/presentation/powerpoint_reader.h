@@ -66,8 +66,11 @@ class CMSPowerPointReader {
   /// Empty unless the drawing properties are those of a linked picture.
   CXString ReadLink(const RecordHeader& properties);
   SlideID ReadSlideID(uint64_t position);
+  /// The positions of what the file says of each picture in it.
+  const std::vector<uint64_t>& pictures();
 
   BlockReader document_;
   std::unordered_map<uint32_t, uint32_t> directory_;
   uint32_t documentID_ = 0;
+  std::optional<std::vector<uint64_t>> pictures_;
 };

@@ -49,9 +49,7 @@ CPowerPointAssetAccess::CPowerPointAssetAccess(std::shared_ptr<Deck> deck, CSlid
 std::optional<CSlide> CPowerPointAssetAccess::presentSlide() const {
   const auto present = known_ ? listSlides(deck_->asset()) : nullptr;
   if (!present || present == known_) return slide_;
-  std::vector<int32_t> texts;
-  for (const ListedSlide& each : *known_) texts.push_back(each.text);
-  auto found = findSlide(*present, slide_, texts);
+  auto found = findSlide(*present, slide_, *known_);
   if (!found) fail(SlideError::kNotFound, copyNameOf(deck_->asset()));
   return found;
 }

@@ -1,6 +1,7 @@
 #include "plugins/stores/slides/slide_list.h"
 
 #include <algorithm>
+#include <set>
 
 #include "base/error/error.h"
 #include "plugins/sdk/compound/struct_storage.h"
@@ -14,20 +15,21 @@ constexpr uint32_t kNothing = 2166136261;
 /// Tells digests of texts from those of pictures.
 constexpr uint32_t kOfText = 1;
 
-/// Of the text, or of the pictures where there is none. Programs break and indent lines in their own ways.
-int32_t digestOf(CMSPowerPointReader& reader, int32_t slideID) {
-  uint32_t digest = kNothing;
-  bool hasText = false;
-  const auto add = [&digest](uint32_t byte) { digest = (digest ^ byte) * 16777619; };
-  const CXString text = reader.GetShapeText(slideID);
+void addTo(uint32_t& digest, uint32_t byte) { digest = (digest ^ byte) * 16777619; }
+
+/// Programs break and indent lines in their own ways.
+ListedSlide listSlide(CMSPowerPointReader& reader, CSlide slide) {
+  uint32_t ofText = kNothing;
+  const CXString text = reader.GetShapeText(slide.id);
   for (const char16_t unit : text.view()) {
     if (unit <= u' ' || unit == u'\u00A0') continue;
-    hasText = true;
-    add(unit & 0xFF);
-    add(unit >> 8);
+    addTo(ofText, unit & 0xFF);
+    addTo(ofText, unit >> 8);
   }
-  if (!hasText) std::ranges::for_each(reader.GetPictureDigests(slideID), add);
-  return static_cast<int32_t>(hasText ? digest | kOfText : digest & ~kOfText);
+  uint32_t ofPictures = kNothing;
+  for (const uint8_t byte : reader.GetPictureDigests(slide.id)) addTo(ofPictures, byte);
+  if (ofText == kNothing) return {slide, static_cast<int32_t>(ofPictures & ~kOfText)};
+  return {slide, static_cast<int32_t>(ofText | kOfText), static_cast<int32_t>(ofPictures == kNothing ? 0 : ofPictures)};
 }
 
 bool isOfText(int32_t digest) { return (static_cast<uint32_t>(digest) & kOfText) != 0; }
@@ -39,7 +41,7 @@ std::shared_ptr<const SlideList> readSlides(IAssetAccess* presentation) {
   auto reader = storage ? CMSPowerPointReader::Open(*storage) : std::nullopt;
   if (!reader) return nullptr;
   const auto list = std::make_shared<SlideList>();
-  for (const CSlide& slide : *slides) list->push_back({slide, digestOf(*reader, slide.id)});
+  for (const CSlide& slide : *slides) list->push_back(listSlide(*reader, slide));
   return list;
 }
 
@@ -52,37 +54,53 @@ bool areCounted(const SlideList& slides) {
 
 constexpr ptrdiff_t kNone = -1;
 
-/// For each former slide, the place where its text is now. Those of equal text keep their order.
-std::vector<ptrdiff_t> placesOfTexts(const SlideList& slides, std::span<const int32_t> formerTexts) {
-  std::vector<ptrdiff_t> places;
+/// For each former slide, the place where its text is now. Where several have one text, such as the title of a journey
+/// above each of its photos, their pictures tell, or else their order.
+std::vector<ptrdiff_t> placesOfTexts(const SlideList& slides, const SlideList& former) {
+  std::vector<ptrdiff_t> places(former.size(), kNone);
   std::vector<bool> isTaken(slides.size());
-  for (const int32_t text : formerTexts) {
-    ptrdiff_t place = 0;
-    while (place < std::ssize(slides) && (isTaken[place] || slides[place].text != text)) ++place;
-    places.push_back(place < std::ssize(slides) ? place : kNone);
-    if (places.back() != kNone) isTaken[place] = true;
+  const auto takePlaces = [&](auto isSame) {
+    for (size_t i = 0; i < former.size(); ++i) {
+      ptrdiff_t place = places[i] == kNone ? 0 : std::ssize(slides);
+      while (place < std::ssize(slides) && (isTaken[place] || !isSame(slides[place], former[i]))) ++place;
+      if (place == std::ssize(slides)) continue;
+      places[i] = place;
+      isTaken[place] = true;
+    }
+  };
+  if (std::ranges::any_of(former, [](const ListedSlide& each) { return each.pictures != 0; })) {
+    takePlaces([](const ListedSlide& slide, const ListedSlide& before) {
+      return slide.text == before.text && slide.pictures == before.pictures;
+    });
   }
+  // Programs have digests of their own for pictures. Where these are the same, another picture is another slide.
+  std::set<int32_t> told;
+  for (size_t i = 0; i < former.size(); ++i) {
+    if (places[i] != kNone && former[i].pictures != 0) told.insert(former[i].text);
+  }
+  takePlaces([&](const ListedSlide& slide, const ListedSlide& before) {
+    return slide.text == before.text && !told.contains(slide.text);
+  });
   return places;
 }
 
 /// Gives slides whose texts have changed the places that those before or behind them leave. It takes all of them at
 /// once, so that none gets the place of another, and leaves them alone where some must have gone. A new text elsewhere
 /// may as well be that of a new slide.
-void placeChanged(const SlideList& slides, std::span<const int32_t> formerTexts, bool ofText,
-                  std::vector<ptrdiff_t>& places) {
+void placeChanged(const SlideList& slides, const SlideList& former, bool ofText, std::vector<ptrdiff_t>& places) {
   const ptrdiff_t count = std::ssize(places);
   const auto isFree = [&](ptrdiff_t place) {
     return place >= 0 && place < std::ssize(slides) && isOfText(slides[place].text) == ofText &&
            std::ranges::find(places, place) == places.end();
   };
   ptrdiff_t open = 0;
-  for (ptrdiff_t i = 0; i < count; ++i) open += places[i] == kNone && isOfText(formerTexts[i]) == ofText;
+  for (ptrdiff_t i = 0; i < count; ++i) open += places[i] == kNone && isOfText(former[i].text) == ofText;
   ptrdiff_t free = 0;
   for (ptrdiff_t place = 0; place < std::ssize(slides); ++place) free += isFree(place);
   if (open > free) return;
 
-  const auto take = [&](ptrdiff_t former, ptrdiff_t place) {
-    if (places[former] == kNone && isOfText(formerTexts[former]) == ofText && isFree(place)) places[former] = place;
+  const auto take = [&](ptrdiff_t index, ptrdiff_t place) {
+    if (places[index] == kNone && isOfText(former[index].text) == ofText && isFree(place)) places[index] = place;
   };
   for (ptrdiff_t i = 0; i < count; ++i) {
     const ptrdiff_t before = i == 0 ? -1 : places[i - 1];
@@ -94,16 +112,15 @@ void placeChanged(const SlideList& slides, std::span<const int32_t> formerTexts,
   }
 }
 
-ptrdiff_t placeOfCounted(const SlideList& slides, std::span<const int32_t> formerTexts, ptrdiff_t own) {
-  auto places = placesOfTexts(slides, formerTexts);
+ptrdiff_t placeOfCounted(const SlideList& slides, const SlideList& former, ptrdiff_t own) {
+  auto places = placesOfTexts(slides, former);
   bool knowsPictures = false;
   for (size_t i = 0; i < places.size(); ++i) {
-    const bool isBlank = static_cast<uint32_t>(formerTexts[i]) == (kNothing & ~kOfText);
-    knowsPictures |= places[i] != kNone && !isOfText(formerTexts[i]) && !isBlank;
+    const bool isBlank = static_cast<uint32_t>(former[i].text) == (kNothing & ~kOfText);
+    knowsPictures |= places[i] != kNone && !isOfText(former[i].text) && !isBlank;
   }
-  placeChanged(slides, formerTexts, true, places);
-  // Programs have digests of their own for pictures. Where these are the same, another picture is another slide.
-  if (!knowsPictures) placeChanged(slides, formerTexts, false, places);
+  placeChanged(slides, former, true, places);
+  if (!knowsPictures) placeChanged(slides, former, false, places);
   return places[own];
 }
 
@@ -118,33 +135,33 @@ std::shared_ptr<const SlideList> listSlides(IAssetAccess* presentation) {
   return slides;
 }
 
-std::optional<CSlide> findSlide(const SlideList& slides, CSlide former, std::span<const int32_t> formerTexts) {
+std::optional<CSlide> findSlide(const SlideList& slides, CSlide former, const SlideList& before) {
   const ptrdiff_t own = former.index - 1;
-  const bool knowsText = own >= 0 && own < std::ssize(formerTexts);
+  const bool knowsText = own >= 0 && own < std::ssize(before);
   if (areCounted(slides)) {
     const ptrdiff_t inPlace = own < std::ssize(slides) ? own : kNone;
-    const ptrdiff_t place = knowsText ? placeOfCounted(slides, formerTexts, own) : inPlace;
+    const ptrdiff_t place = knowsText ? placeOfCounted(slides, before, own) : inPlace;
     return place >= 0 ? std::optional(slides[place].slide) : std::nullopt;
   }
 
   // Among several of one text, such as slides with nothing but a picture, the number tells.
   const auto sameNumber = std::ranges::find(slides, former.id, [](const ListedSlide& each) { return each.slide.id; });
   const bool hasNumber = sameNumber != slides.end();
-  if (hasNumber && (!knowsText || sameNumber->text == formerTexts[own])) return sameNumber->slide;
+  if (hasNumber && (!knowsText || sameNumber->text == before[own].text)) return sameNumber->slide;
   const auto placeOfOnly = [&](int32_t text) {
     const auto found = std::ranges::find(slides, text, &ListedSlide::text);
-    const bool isOnly =
-        std::ranges::count(slides, text, &ListedSlide::text) == 1 && std::ranges::count(formerTexts, text) == 1;
+    const bool isOnly = std::ranges::count(slides, text, &ListedSlide::text) == 1 &&
+                        std::ranges::count(before, text, &ListedSlide::text) == 1;
     return isOnly ? found : slides.end();
   };
-  const auto sameText = knowsText ? placeOfOnly(formerTexts[own]) : slides.end();
+  const auto sameText = knowsText ? placeOfOnly(before[own].text) : slides.end();
   if (sameText != slides.end()) return sameText->slide;
   return hasNumber && placeOfOnly(sameNumber->text) == slides.end() ? std::optional(sameNumber->slide) : std::nullopt;
 }
 
-std::optional<CSlide> findSlideOfText(const SlideList& slides, CSlide former, std::span<const int32_t> formerTexts) {
+std::optional<CSlide> findSlideOfText(const SlideList& slides, CSlide former, const SlideList& before) {
   const ptrdiff_t own = former.index - 1;
-  if (own < 0 || own >= std::ssize(formerTexts)) return std::nullopt;
-  const ptrdiff_t place = placesOfTexts(slides, formerTexts)[own];
+  if (own < 0 || own >= std::ssize(before)) return std::nullopt;
+  const ptrdiff_t place = placesOfTexts(slides, before)[own];
   return place != kNone ? std::optional(slides[place].slide) : std::nullopt;
 }

@@ -19,10 +19,8 @@ SlideList deck(std::string_view texts, std::vector<int32_t> ids = {}) {
 std::string placesOf(std::string_view former, const SlideList& present, bool knowsTexts = true) {
   std::string places;
   const SlideList before = deck(former);
-  std::vector<int32_t> texts;
-  for (const ListedSlide& each : before) texts.push_back(each.text);
   for (const ListedSlide& each : before) {
-    const auto found = findSlide(present, each.slide, knowsTexts ? texts : std::vector<int32_t>());
+    const auto found = findSlide(present, each.slide, knowsTexts ? before : SlideList());
     places += found ? static_cast<char>('0' + found->index) : '-';
   }
   return places;
@@ -39,6 +37,35 @@ TEST(SlideLists, KnowSlidesThatWereNumberedAnew) {
   };
   for (const auto& [former, present, places] : cases) EXPECT_EQ(placesOf(former, deck(present)), places) << present;
   EXPECT_EQ(placesOf("abc", deck("cab"), false), "123") << "of a former version";
+}
+
+/// Each has a letter for its text, and a digit for the pictures beside it.
+SlideList illustrated(std::string_view slides) {
+  SlideList list;
+  for (size_t i = 0; i < slides.size(); i += 2) {
+    const auto index = static_cast<int32_t>(i / 2);
+    list.push_back({{256 + index, index + 1}, 2 * slides[i] + 1, slides[i + 1] - '0'});
+  }
+  return list;
+}
+
+TEST(SlideLists, TellSlidesWithOneTitleByTheirPictures) {
+  const struct {
+    std::string_view former, present, places;
+  } cases[] = {
+      {"t1t2t3", "t1t3", "1-2"},   {"t1t2t3", "t1t3t4", "1-2"}, {"t1t2t3", "t4t1t2t3", "234"},
+      {"t1t2t3", "t1t4t3", "123"}, {"t1t2t3", "t7t8t9", "123"}, {"t1t2t3", "t3t1t2", "231"},
+      {"t1u2", "u2t3", "21"},      {"t0t0t0", "t1t0t1", "123"}, {"t1t0t1", "t7t0t7", "123"},
+  };
+  for (const auto& [former, present, places] : cases) {
+    const SlideList before = illustrated(former);
+    std::string found;
+    for (const ListedSlide& each : before) {
+      const auto slide = findSlide(illustrated(present), each.slide, before);
+      found += slide ? static_cast<char>('0' + slide->index) : '-';
+    }
+    EXPECT_EQ(found, places) << former << " " << present;
+  }
 }
 
 TEST(SlideLists, TrustNumbersThatProgramsKeep) {

@@ -134,14 +134,12 @@ TEST_F(SlideRecords, KnowSlidesWithoutTextByTheirPictures) {
   ASSERT_TRUE(photos.save());
   const auto before = listSlides(access("photos.ppt"));
   ASSERT_TRUE(before && before->size() == 3);
-  std::vector<int32_t> texts;
-  for (const ListedSlide& each : *before) texts.push_back(each.text);
   ASSERT_TRUE(SlideOffice::shared().ask("remove", {deck, 1, 1, files_ / "two.ppt"}));
   const auto after = listSlides(access("two.ppt"));
   ASSERT_TRUE(after);
-  EXPECT_FALSE(findSlide(*after, before->at(0).slide, texts));
-  EXPECT_EQ(findSlide(*after, before->at(1).slide, texts).value_or(CSlide()).index, 1);
-  EXPECT_EQ(findSlide(*after, before->at(2).slide, texts).value_or(CSlide()).index, 2);
+  EXPECT_FALSE(findSlide(*after, before->at(0).slide, *before));
+  EXPECT_EQ(findSlide(*after, before->at(1).slide, *before).value_or(CSlide()).index, 1);
+  EXPECT_EQ(findSlide(*after, before->at(2).slide, *before).value_or(CSlide()).index, 2);
 }
 
 TEST_F(SlideRecords, StayWithAPresentationThatHasMoved) {

@@ -1,5 +1,7 @@
 #include "plugins/stores/slides/slide_reference.h"
 
+#include <algorithm>
+
 #include "interfaces/assets/asset_store_mgr.h"
 #include "plugins/sdk/module/plug_in.h"
 #include "plugins/sdk/store/asset_helpers.h"
@@ -12,6 +14,7 @@ namespace {
 constexpr FourCC kSlideID = "SlID"_fcc;
 constexpr FourCC kSlideIndex = "SlIX"_fcc;
 constexpr FourCC kTexts = "SlTx"_fcc;
+constexpr FourCC kPictures = "SlPi"_fcc;
 constexpr FourCC kHasGone = "SlGo"_fcc;
 constexpr int32_t kSlideWord = 116;
 
@@ -21,8 +24,20 @@ Pack stateOf(CSlide slide, IAssetAccess* presentation) {
   const auto slides = slide.id > 0 ? listSlides(presentation) : nullptr;
   if (!slides) return state;
   std::vector<int32_t> texts;
-  for (const ListedSlide& each : *slides) texts.push_back(each.text);
-  return state.putLongs(kTexts, texts) ? std::move(state) : Pack();
+  std::vector<int32_t> pictures;
+  for (const ListedSlide& each : *slides) {
+    texts.push_back(each.text);
+    pictures.push_back(each.pictures);
+  }
+  return state.putLongs(kTexts, texts) && state.putLongs(kPictures, pictures) ? std::move(state) : Pack();
+}
+
+SlideList slidesIn(PackView state) {
+  SlideList slides;
+  for (const int32_t text : state[kTexts].asArray<int32_t>()) slides.push_back({.text = text});
+  const auto pictures = state[kPictures].asArray<int32_t>();
+  for (size_t i = 0; i < std::min(slides.size(), pictures.size()); ++i) slides[i].pictures = pictures[i];
+  return slides;
 }
 
 }  // namespace
@@ -53,7 +68,7 @@ std::optional<CXString> CPowerPointAssetRef::location() const {
   return CXString::formatted(u"%s %d", plug_in::string(kSlideWord), *state().getLong(kSlideIndex));
 }
 
-bool CPowerPointAssetRef::IsOutdated() { return state() && *state().getLong(kSlideID) > 0 && !state().has(kTexts); }
+bool CPowerPointAssetRef::IsOutdated() { return state() && *state().getLong(kSlideID) > 0 && !state().has(kPictures); }
 
 bool CPowerPointAssetRef::NoteGone() {
   if (!state() || *state().getLong(kSlideID) <= 0 || state().has(kHasGone)) return false;
@@ -70,9 +85,8 @@ HRESULT CPowerPointAssetRef::Resolve(uint32_t, IAssetAccess* presentation, IAsse
   const CSlide former{*state().getLong(kSlideID), *state().getLong(kSlideIndex)};
   if (former.id < 0) return makeObject<CPresentationAccess>(deck).handOut(slide);
   const auto slides = listSlides(presentation);
-  const auto texts = state()[kTexts].asArray<int32_t>();
   const auto search = state().has(kHasGone) ? findSlideOfText : findSlide;
-  const auto found = slides ? search(*slides, former, texts) : std::nullopt;
+  const auto found = slides ? search(*slides, former, slidesIn(state())) : std::nullopt;
   if (!found) return fail(SlideError::kNotFound, copyNameOf(presentation));
   return makeObject<CPowerPointAssetAccess>(deck, *found, slides).handOut(slide);
 }
