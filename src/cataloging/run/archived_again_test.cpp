@@ -9,6 +9,7 @@
 #include "interfaces/options/option_keys.h"
 #include "model/record/record_list.h"
 #include "operations/saving/related_records.h"
+#include "services/options/options_wrapper.h"
 #include "services/preferences/module_lists.h"
 #include "services/sets/asset_handling_sets.h"
 #include "services/values/asset_collections.h"
@@ -79,6 +80,23 @@ TEST_F(ArchivedAgain, OnlyWhatHasGoneLosesItsRecord) {
   pack({{"2.txt", "two"}});
   EXPECT_EQ(countOrphans(archive), 1);
   EXPECT_THAT(inside(archive), UnorderedElementsAre(all[2].recordID));
+}
+
+TEST_F(ArchivedAgain, WhatIsPassedOverKeepsItsRecord) {
+  pack({{"1.txt", "one"}});
+  runTool({"zip", "-qj", "-P", "secret", files_ / "a.zip", files_.write("in/2.txt", "two")});
+  const auto all = run("a.zip");
+  ASSERT_EQ(all.size(), 3u);
+
+  constexpr GUID kSkipEncrypted = "0E8BE071-B811-4C03-90EE-2ED000D29929"_guid;
+  CInterfacePtr<IOptions> ofStore;
+  ASSERT_TRUE(COptionsWrapper::createOptionsWrapper(env_->options, CLSID_ZipArchiveStore.toString(),
+                                                    OptionsModuleType::kPlugIn, ofStore.out()) &&
+              SUCCEEDED(ofStore->setOptionIntegerValue(kSkipEncrypted, 1)));
+  fs::copy_file(files_ / "a.zip", files_ / "b.zip");
+  EXPECT_EQ(run("b.zip").size(), 2u);
+  EXPECT_EQ(countOrphans(all[0].recordID), 0);
+  EXPECT_THAT(inside(all[0].recordID), UnorderedElementsAre(all[1].recordID, all[2].recordID));
 }
 
 TEST_F(ArchivedAgain, AnotherArchiveInItsPlaceHasRecordsOfItsOwn) {

@@ -14,6 +14,7 @@
 #include "interfaces/assets/asset_store.h"
 #include "interfaces/assets/placed_reference.h"
 #include "interfaces/assets/remote_module.h"
+#include "interfaces/assets/zip_assets.h"
 #include "interfaces/catalog/unsaved_changes.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/plugins/plug_in_module.h"
@@ -56,6 +57,8 @@ bool isListedByStore(CAppEnv* env, IAssetTag* record) {
       FAILED(env->assetStoreMgr->GetModule(store, module.out()))) {
     return false;
   }
+  // What is still in its archive has only been passed over, as encrypted files are on request.
+  if (queryInterface<IZipAssetAccess>(accessOf(asset).get())) return false;
   const auto optional = module.as<IOptionalContents>();
   return !optional || optional->ListsContents();
 }
