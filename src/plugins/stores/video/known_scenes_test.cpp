@@ -144,10 +144,15 @@ TEST(SceneLooks, DecideBeforeTimes) {
       {"aabbaabb", "bbaabb", {1, 2, 3}},
       {"aabbcc", "aaddcc", {0, 1, 2}},  // Its colours were corrected.
       {"aabbcc", "ccaabb", {2, 0, 1}},
+      {"aabbbbcc", "aaccdddd", {0, 2, -1}},  // One was taken out, and another came behind the last.
+      {"aabbbbcc", "ddddaacc", {-1, 0, 2}},
   };
   for (const auto& [former, present, matches] : cases) {
     EXPECT_EQ(recognizeScenes(cut(present), cut(former)), matches) << present;
   }
+  auto former = cut("aabbcc");
+  std::ranges::reverse(former);  // Their records come in any order.
+  EXPECT_THAT(recognizeScenes(cut("aaddcc"), former), ElementsAre(2, 1, 0));
   EXPECT_THAT(recognizeScenes(cut("aabbc"), cut("aabbc", false)), ElementsAre(0, 1, 2)) << "of a former version";
 }
 

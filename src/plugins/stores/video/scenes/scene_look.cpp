@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <map>
+#include <ranges>
 #include <set>
 
 namespace {
@@ -42,11 +43,45 @@ class Recognition {
     for (const auto& [votes, move] : commonMoves()) {
       forEachFormer([&](const VideoScene& scene) { return lookAt(scene, startOf(scene) + move * kSameMove); });
     }
-    forEachFormer([&](const VideoScene& scene) { return scene.hasGone ? kNone : atTimeOf(scene); });
+    const std::vector<Gap> gaps = gapsAroundFormer();
+    forEachFormer([&](const VideoScene& scene) {
+      return scene.hasGone ? kNone : atTimeOf(scene, gaps[static_cast<size_t>(&scene - former_.data())]);
+    });
     return matches_;
   }
 
  private:
+  /// Between two present scenes.
+  struct Gap {
+    int32_t before = kNone;
+    int32_t behind = 0;
+  };
+
+  /// For each former scene, the present ones between those that lay next to it. One that is elsewhere is another scene.
+  std::vector<Gap> gapsAroundFormer() const {
+    std::vector<int32_t> places(former_.size(), kNone);
+    for (size_t i = 0; i < matches_.size(); ++i) {
+      if (matches_[i] != kNone) places[static_cast<size_t>(matches_[i])] = static_cast<int32_t>(i);
+    }
+    std::vector<size_t> order;  // What had gone before has no place among the others.
+    for (size_t i = 0; i < former_.size(); ++i) {
+      if (!former_[i].hasGone) order.push_back(i);
+    }
+    std::ranges::sort(order, {}, [this](size_t i) { return startOf(former_[i]); });
+    std::vector<Gap> gaps(former_.size());
+    int32_t before = kNone;
+    for (const size_t i : order) {
+      gaps[i].before = before;
+      if (places[i] != kNone) before = places[i];
+    }
+    auto behind = static_cast<int32_t>(present_.size());
+    for (const size_t i : std::views::reverse(order)) {
+      gaps[i].behind = behind;
+      if (places[i] != kNone) behind = places[i];
+    }
+    return gaps;
+  }
+
   /// By how many steps of `kSameMove` scenes that look alike have moved. What most have in common comes first.
   std::vector<std::pair<int32_t, int32_t>> commonMoves() const {
     std::map<int32_t, int32_t> votes;
@@ -85,14 +120,15 @@ class Recognition {
     return kNone;
   }
 
-  int32_t atTimeOf(const VideoScene& scene) const {
+  int32_t atTimeOf(const VideoScene& scene, const Gap& gap) const {
     int32_t best = kNone;
     double largest = 0;
-    for (size_t i = 0; i < present_.size(); ++i) {
+    for (int32_t place = gap.before + 1; place < gap.behind; ++place) {
+      const auto i = static_cast<size_t>(place);
       const double overlap = matches_[i] == kNone ? overlapOf(present_[i], scene) : 0;
       if (overlap > largest) {
         largest = overlap;
-        best = static_cast<int32_t>(i);
+        best = place;
       }
     }
     return best;
