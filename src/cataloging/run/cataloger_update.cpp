@@ -176,7 +176,9 @@ bool CCataloger::UpdateAssetInCatalog(IAssetTag* record, IAsset* asset, const CX
     progress_->startCatalogingAsset(name.value_or(CXString()));
   }
   const auto access = accessOf(asset);
-  const bool succeeded = access && (followRenumberedFiles(record, access, modificationID) ||
+  const auto values = queryInterface<IAssetInformation>(record);
+  const bool succeeded = access && (KnownState(env_, catalog_, values).mayLieElsewhere(access, modificationID) ||
+                                    followRenumberedFiles(record, access, modificationID) ||
                                     updateAssetInCatalog(record, access, asset, modificationID, {}, unchanged));
   const assetProcessingMethod success = *unchanged ? kAssetIgnored : kAssetUpdated;
   if (progress_) progress_->endCatalogingAsset(succeeded ? success : kAssetFailed);

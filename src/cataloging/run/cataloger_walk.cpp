@@ -249,11 +249,13 @@ bool CCataloger::catalogContents(IAssetAccess* asset, const Placement& place, co
 
 bool CCataloger::updateExistingRecord(IAssetTag* record, IAssetAccess* asset, Outcome* outcome) {
   CXString modificationID;
-  bool unchanged = false;
+  bool unchanged = true;
   outcome->record = record;
   if (progress_) progress_->startCatalogingAsset(getAssetName(asset).value_or(CXString()));
-  const bool succeeded = GetAssetModID(asset, &modificationID) &&
-                         updateAssetInCatalog(record, asset, nullptr, modificationID, {}, &unchanged);
+  const bool succeeded =
+      GetAssetModID(asset, &modificationID) &&
+      (KnownState(env_, catalog_, queryInterface<IAssetInformation>(record)).mayLieElsewhere(asset, modificationID) ||
+       updateAssetInCatalog(record, asset, nullptr, modificationID, {}, &unchanged));
   const assetProcessingMethod success = unchanged ? kAssetIgnored : kAssetUpdated;
   if (progress_) progress_->endCatalogingAsset(succeeded ? success : kAssetFailed);
   return succeeded;

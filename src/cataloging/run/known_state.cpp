@@ -9,6 +9,7 @@
 #include "base/file/path.h"
 #include "cataloging/run/asset_helpers.h"
 #include "cataloging/run/copied_sources.h"
+#include "interfaces/assets/mpeg_asset_access.h"
 #include "interfaces/assets/remote_module.h"
 #include "interfaces/assets/zip_assets.h"
 #include "interfaces/fields/built_in_fields.h"
@@ -121,6 +122,10 @@ bool KnownState::isAsCataloged(IAssetAccess* asset, const CXString& present) con
   const auto known = stored();
   return (!known || inSeconds(*known) == inSeconds(present) || present.startsWith(*known + kChecksum)) &&
          hasKnownSize(asset);
+}
+
+bool KnownState::mayLieElsewhere(IAssetAccess* asset, const CXString& present) const {
+  return queryInterface<IMPEGAssetAccess>(asset) && !isAsCataloged(asset, present);
 }
 
 KnownState::Likeness KnownState::likenessOf(IAssetAccess* file, const CXString& present) const {

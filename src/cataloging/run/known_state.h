@@ -32,6 +32,9 @@ class KnownState {
   bool isCurrent(IAssetAccess* asset, const CXString& present) const;
   /// Whether the asset is the one that the user sees in the record. Some disks and backups cut times to whole seconds.
   bool isAsCataloged(IAssetAccess* asset, const CXString& present) const;
+  /// Whether the record's own reference may lead to another asset: to another scene, once the video has been edited.
+  /// Only a walk through the whole video tells.
+  bool mayLieElsewhere(IAssetAccess* asset, const CXString& present) const;
   /// What a file in another place, whose state is `present`, has in common with the asset that the record has read. A
   /// slide has no size, and goes by its time.
   enum class Likeness { kNone, kSize, kSizeAndTime };

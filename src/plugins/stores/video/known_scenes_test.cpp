@@ -5,6 +5,7 @@
 
 #include "model/fields/plug_in_fields.h"
 #include "model/record/record_list.h"
+#include "operations/selection/selection_helper.h"
 #include "platform/media/movie_readers.h"
 #include "plugins/stores/video/filter/scene_movie.h"
 #include "plugins/stores/video/scenes/scene_asset.h"
@@ -70,6 +71,32 @@ TEST_F(KnownScenes, KeepTheirRecordsWhereverTheyAreInTheVideo) {
       CCataloger(env_, catalog(), categories()).UpdateAssetRef(record(first[0].recordID), access("b.mp4"), false));
   encode("b.mp4", {"white", "blue", "red"}, "300k");
   EXPECT_THAT(catalogAgain("b.mp4"), ElementsAre("white0", "blue2", "red4"));
+}
+
+/// Their frames show something else by then.
+TEST_F(KnownScenes, KeepTheirPicturesUntilAnEditedVideoIsCatalogedAgain) {
+  encode("a.mp4", {"red", "white", "blue"}, "500k");
+  std::vector<int32_t> ids;
+  for (const Report& each : run("a.mp4")) ids.push_back(each.recordID);
+  ASSERT_EQ(ids.size(), 4u);
+  const auto pictures = [&] {
+    std::vector<int32_t> means;
+    for (size_t i = 1; i < ids.size(); ++i) {
+      means.push_back(std::stoi(text(record(ids[i]), kThumbnailMean).toUtf8()) / 20);
+    }
+    return means;
+  };
+  const auto before = pictures();
+  encode("a.mp4", {"black", "red", "white", "blue"}, "500k");
+  for (const bool force : {false, true}) {
+    CSelectionHelper all(model_.session, env_, catalog(), collection_->peekIAssetTagCollection(), categories(), &ids,
+                         nullptr, false);
+    EXPECT_TRUE(all.UpdateSelectedAssetTags(env_, force, false));
+    EXPECT_EQ(pictures(), before) << force;
+  }
+  run("a.mp4");
+  EXPECT_EQ(pictures(), before);
+  EXPECT_EQ(text(record(ids[1]), movie_field_uid::kSceneTime).substring(7, 1), u"2");
 }
 
 TEST_F(KnownScenes, LeaveNothingToNewOnesWhenTheyHaveGone) {
