@@ -93,7 +93,11 @@ bool CRecord::fetchTag(TagUse use) {
   const auto edited = edits && edits->hasChanges() ? tag_ : nullptr;
   if (!edited && use == TagUse::kReadWithoutThumbnail && fetchTagWithoutThumbnail()) return true;
   tagServes_ = TagUse::kAny;
-  if (!collection_->getAssetTagByID(recordID_, tag_.out())) return false;
+  if (!collection_->getAssetTagByID(recordID_, tag_.out())) {
+    // A catalog that is being compacted can't tell, and a deleted record may be recovered.
+    tag_ = edited;
+    return false;
+  }
   if (edited) {
     const auto present = tag_.as<IUnsavedChanges>();
     if (present) edits->follow(present->storedValues());
@@ -107,9 +111,8 @@ bool CRecord::checkConsistency(TagUse use) {
   takeTagBack();
   // A tag without the thumbnail is neither changed nor handed out, so nothing pending is lost by replacing it.
   const bool serves = tag_ && (tagServes_ == TagUse::kAny || tagServes_ == use);
-  isPresent_ = (serves && tagRevision_ == watched_.revision()) || fetchTag(use);
+  isPresent_ = (isPresent_ && serves && tagRevision_ == watched_.revision()) || fetchTag(use);
   if (isPresent_) return true;
-  tag_.release();
   const bool closed = watched_.isClosed() || !collection_->peekICatalog();
   return closed ? fail(RecordsError::kNotOpen) : fail(Error::kRecordNotFound);
 }

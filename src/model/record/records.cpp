@@ -195,6 +195,9 @@ bool CRecords::removeRecordByName(const CXString& name, const CXString& handling
 
 bool CRecords::removeRecordByID(int32_t recordID, const CXString& handlingSet, bool withAsset) {
   CRefPtr<CRecord> record;
-  return getRecordByID(recordID, handlingSet, record.out()) && SUCCEEDED(recordSet_->removeRecordByID(recordID)) &&
-         record->deleteRecord(withAsset);
+  if (!getRecordByID(recordID, handlingSet, record.out()) || !record->deleteRecord(withAsset)) return false;
+  // A server tells of it only later.
+  const ErrorSilencer itMayHaveTold;
+  recordSet_->removeRecordByID(recordID);
+  return true;
 }
