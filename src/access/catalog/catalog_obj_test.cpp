@@ -79,6 +79,16 @@ TEST_F(CatalogObjTest, WhoeverChangesOnePropertyLeavesTheOthersAsTheyAre) {
   other->close();
 }
 
+TEST_F(CatalogObjTest, APropertyThatWasRefusedDoesNotGoAlongWithTheNext) {
+  CInterfacePtr<ICatalogProperties> properties;
+  ASSERT_OK(catalog->getPropertiesObject(properties.out()));
+  const auto name = ask<CXString>(properties, &ICatalogProperties::getName);
+  ASSERT_OK(queryInterface<IQorDB>(file.get())->setReadOnly());
+  properties->setName("Refused");
+  EXPECT_NE(errorOf(properties->save()), -1);
+  EXPECT_EQ(ask<CXString>(properties, &ICatalogProperties::getName), name);
+}
+
 TEST_F(CatalogObjTest, TheSelectionStaysWithItsRecords) {
   std::vector<int32_t> ids;
   for (const char* name : {"a", "b", "c", "d", "e"}) ids.push_back(file.addRecord(name));

@@ -113,13 +113,17 @@ HRESULT CCatalogProperties::save() {
   const bool saved = allGiven(catalog.database) && wanted.writeTo(catalog, loaded);
   guard.lock();
   --saving_;
-  if (!saved) return E_FAIL;
-  loaded_ = wanted;
+  // All users of the catalog share this object. What was refused must not go along with somebody's next change.
+  if (saved) {
+    loaded_ = wanted;
+  } else {
+    settings_ = loaded_;
+  }
   guard.unlock();
   // What others have changed meanwhile was announced while this object did not listen.
-  const ErrorSilencer theSettingsAreSaved;
+  const ErrorSilencer theResultIsKnown;
   load();
-  return S_OK;
+  return toResult(saved);
 }
 
 // ---- The settings
