@@ -2,6 +2,7 @@
 #include "model/categories/categories.h"
 #include "model/categories/category.h"
 #include "model/fields/fields_test_support.h"
+#include "model/fields/layout_table.h"
 
 namespace {
 
@@ -55,6 +56,28 @@ TEST_F(CategoryCopy, LeadsToTheOriginalsThatTheCatalogHas) {
     EXPECT_TRUE(tops->countCategory(&after));
     EXPECT_EQ(after, before + 1);
   }
+}
+
+TEST_F(CategoryCopy, StandsWhereItWasWantedAlsoWithoutAValueThatHasNoFieldThere) {
+  constexpr int32_t kValuesLeftOut = 52025;
+  const auto source = newCatalog();
+  const auto target = newCatalog("Other.kcf");
+  const GUID note = GUID::generate();
+  CRefPtr<CCategories> tops, below, targetTops;
+  CRefPtr<CCategory> italy, own, europe, copy;
+  ASSERT_TRUE(source->getCategoryTree(tops.out()) && tops->newCategory("Italy", italy.out()));
+  ASSERT_OK(
+      layoutOf(source->peekICatalog(), LayoutKind::kCategories)->createField(note, "Note", {BaseType::kString, {}}));
+  ASSERT_OK(source->peekICategories()->setStringValue(italy->id(), note, "hello"));
+  ASSERT_TRUE(target->getCategoryTree(targetTops.out()) && targetTops->newCategory("Italy", own.out()) &&
+              targetTops->newCategory("Europe", europe.out()) && europe->getSubCategories(below.out()));
+  int32_t before = 0;
+  int32_t after = 0;
+  ASSERT_TRUE(targetTops->countCategory(&before));
+  EXPECT_REFUSED(below->addCategory({}, italy, copy.out()), kValuesLeftOut);
+  EXPECT_TRUE(below->getCategory("Italy", copy.out()));
+  EXPECT_TRUE(targetTops->countCategory(&after));
+  EXPECT_EQ(after, before);
 }
 
 /// A folder has one category in a catalog.

@@ -78,12 +78,13 @@ std::optional<int32_t> copy(CAppEnv* env, ICatalog* sourceCatalog, ICategories* 
   CPermissions permissions;
   CImport importer;
   int32_t id = CCategory::kNone;
-  const bool imported = stream && source && SUCCEEDED(source->getCategoryPermissions(sourceID, &permissions)) &&
-                        importer.initialize(env, target.catalog, target.tree, nullptr, stream, LayoutKind::kCategories,
-                                            /*silent=*/true) &&
-                        importer.usePermissions(permissions) &&
-                        importer.ImportCategories(/*merge=*/false, &id, nullptr);
-  if (!imported || id == CCategory::kNone || FAILED(target.tree->moveCategory(id, parentID))) return std::nullopt;
+  const bool ready = stream && source && SUCCEEDED(source->getCategoryPermissions(sourceID, &permissions)) &&
+                     importer.initialize(env, target.catalog, target.tree, nullptr, stream, LayoutKind::kCategories,
+                                         /*silent=*/true) &&
+                     importer.usePermissions(permissions);
+  const bool isWhole = ready && importer.ImportCategories(/*merge=*/false, &id, nullptr);
+  // A copy that lacks some values belongs there too.
+  if (id == CCategory::kNone || FAILED(target.tree->moveCategory(id, parentID)) || !isWhole) return std::nullopt;
   return id;
 }
 

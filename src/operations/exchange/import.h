@@ -41,7 +41,8 @@ class CImport {
 
   /// Outputs may be null.
   bool ImportAssetTags(std::vector<int32_t>* newRecords);
-  /// With `merge`, a category that its parent has already is used again.
+  /// With `merge`, a category that its parent has already is used again. Without it, `firstCategory` is the copy of the
+  /// first one, also when the call fails as some values were left out, and -1 when there is none.
   bool ImportCategories(bool merge, int32_t* firstCategory, std::vector<int32_t>* categories);
 
   /// Sets the field of a record, of a category, or of both. An empty text sets nothing.

@@ -66,6 +66,12 @@ class CategoryImporter {
            (!mergedByName_ || reportError(DataError::kCategoriesMerged));
   }
 
+  /// When it was to be copied, only the copy.
+  std::optional<int32_t> first() const {
+    const bool isKnown = !imported.empty() && (merge_ || copies_.contains(imported.front()));
+    return isKnown ? std::optional(imported.front()) : std::nullopt;
+  }
+
   std::vector<int32_t> imported;
 
  private:
@@ -288,7 +294,7 @@ class CategoryImporter {
 bool CImport::ImportCategories(bool merge, int32_t* firstCategory, std::vector<int32_t>* categories) {
   CategoryImporter importer(*source_, merge);
   const bool succeeded = importer.run();
-  if (firstCategory) *firstCategory = importer.imported.empty() ? -1 : importer.imported.front();
+  if (firstCategory) *firstCategory = importer.first().value_or(-1);
   if (categories) categories->insert(categories->end(), importer.imported.begin(), importer.imported.end());
   return succeeded;
 }
