@@ -22,7 +22,8 @@ class CCollectionFileMCC {
   /// `spec` may be null.
   static bool Save(const CCollectionSpec* spec, CMultiCatalogCollection* collection, IFileRef* file);
   static bool SaveUnicode(const CCollectionSpec* spec, CMultiCatalogCollection* collection, const CXString& path);
-  /// The oldest form, for one catalog, which `Load` does not read. The first two may be null.
+  /// The oldest form, for one catalog, which `Load` does not read. So it replaces no file that does. The first two may
+  /// be null.
   static bool Save5(IAssetTagCollection* records, IDatabase* database, ICatalog* catalog, IFileRef* file);
 
   /// Opens the file's catalogs into `*collection`, which is made if it is null. `server`, which may be null, receives

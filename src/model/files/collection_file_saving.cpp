@@ -91,6 +91,8 @@ bool CCollectionFileMCC::Save5(IAssetTagCollection* records, IDatabase* database
   CXString path;
   if (!content || FAILED(file->getPath(&path))) return false;
   FileWriter writer(path);
+  // This form does not open again.
+  if (writer.replacesCollection()) return fail(Error::kFileExists, path);
   if (database) {
     CInterfacePtr<IPack> description;
     if (!duGetPersistPackByCatalog(catalog, description.out()) || !writer.admit(description) ||

@@ -94,6 +94,16 @@ TEST_F(CollectionFile, KeepsTheFreeOrderAcrossCatalogs) {
   EXPECT_THAT(restore(), ElementsAre(b, second_, a, first_, b, first_));
 }
 
+TEST_F(CollectionFile, GivesWayToNoneThatWouldNotOpen) {
+  ASSERT_TRUE(load()) << "error " << pendingErrorCode();
+  CRefPtr<CCatalogCollection> member;
+  ASSERT_TRUE(collection_->getCatalogCollection(0, member.out()));
+  const std::string before = folder_.read("Saved.kfe");
+  EXPECT_REFUSED(member->save(path_), Error::kFileExists);
+  EXPECT_EQ(folder_.read("Saved.kfe"), before);
+  EXPECT_TRUE(member->save(folder_ / "Plain.kfe") && member->save(folder_ / "Plain.kfe"));
+}
+
 /// This process counts as a program with windows.
 class WithWindows {
  public:

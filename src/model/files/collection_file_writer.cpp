@@ -127,6 +127,7 @@ FileWriter::FileWriter(const CXString& path)
     remembersPasswords_ = contents && packs::find<int32_t>(contents->pack, kPasswordRemembered).value_or(0) != 0;
   }
   if (!contents) return;
+  replacesCollection_ = true;
   logOns_ = std::move(contents->catalogs);
   std::erase_if(logOns_, [](IPack* catalog) { return !catalog || !packs::has(catalog, persist_key::kAddress); });
 }

@@ -35,6 +35,8 @@ class FileWriter {
   explicit FileWriter(const CXString& path);
 
   bool remembersPasswords() const { return remembersPasswords_; }
+  /// Whether the file that is there is a collection that opens.
+  bool replacesCollection() const { return replacesCollection_; }
   /// For each description that the file will hold. `former`, which may be null, is what the file says of that catalog.
   bool admit(IPack* description, IPack* former = nullptr);
   /// Never over a catalog. `content` is of no use afterwards. With `known`, only a file that still has this state is
@@ -49,6 +51,7 @@ class FileWriter {
   const bool isShared_;
   bool isUnread_ = false;  ///< There is one, and nobody can tell now what it holds.
   bool remembersPasswords_;
+  bool replacesCollection_ = false;
   /// The served catalogs of the file that is there.
   std::vector<CInterfacePtr<IPack>> logOns_;
   platform::FilePrivacy privacy_ = platform::FilePrivacy::kByUmask;
