@@ -212,6 +212,15 @@ HRESULT CCatalogObj::nameChanged(const CXString& name) {
 }
 
 HRESULT CCatalogObj::writeAccessPasswordChanged() {
+  // Without a password nobody could unlock the catalog any more.
+  const auto catalog = binding_.get();
+  bool hasPassword = true;
+  if (const ErrorSilencer itStaysLocked;
+      catalog && SUCCEEDED(catalog->database->hasWriteAccessPassword(&hasPassword)) && !hasPassword) {
+    Rights rights = rights_.get();
+    rights.locked = false;
+    rights_.set(rights);
+  }
   propertyListeners_.notify(&INotifyDBProperties::writeAccessPasswordChanged);
   return S_OK;
 }

@@ -79,6 +79,16 @@ TEST_F(CatalogObjTest, WhoeverChangesOnePropertyLeavesTheOthersAsTheyAre) {
   other->close();
 }
 
+TEST_F(CatalogObjTest, ACatalogIsNoLongerLockedWhenItsPasswordHasGone) {
+  ASSERT_OK(file->setWriteAccessPassword("secret"));
+  reopen();
+  EXPECT_TRUE(ask<bool>(catalog, &ICatalog::getIsLocked));
+  ASSERT_OK(file->setWriteAccessPassword("other"));
+  EXPECT_TRUE(ask<bool>(catalog, &ICatalog::getIsLocked));
+  ASSERT_OK(file->removeWriteAccessPassword());
+  EXPECT_FALSE(ask<bool>(catalog, &ICatalog::getIsLocked));
+}
+
 TEST_F(CatalogObjTest, APropertyThatWasRefusedDoesNotGoAlongWithTheNext) {
   CInterfacePtr<ICatalogProperties> properties;
   ASSERT_OK(catalog->getPropertiesObject(properties.out()));
