@@ -23,9 +23,12 @@ class CatalogBinding::Listener final : public ComObject<INotifyClosing, INotifyT
   HRESULT fieldAdded(int32_t) override { return S_OK; }
   HRESULT fieldUpdated(int32_t) override { return S_OK; }
   HRESULT fieldDeleted(int32_t id) override { return noteDeletion(id); }
-  HRESULT stringAdded(int32_t, int32_t) override { return S_OK; }
-  HRESULT stringChanged(int32_t) override { return S_OK; }
-  HRESULT stringRemoved(int32_t id) override { return noteDeletion(id); }
+  HRESULT stringAdded(int32_t, int32_t) override { return noteStrings(); }
+  HRESULT stringChanged(int32_t) override { return noteStrings(); }
+  HRESULT stringRemoved(int32_t id) override {
+    noteStrings();
+    return noteDeletion(id);
+  }
 
   template <class Events>
   bool subscribe(IUnknown* object) {
@@ -64,12 +67,18 @@ class CatalogBinding::Listener final : public ComObject<INotifyClosing, INotifyT
   std::atomic<bool> closed = false;
   std::atomic<bool> subjectDeleted = false;
   std::atomic<int32_t> subjectID = 0;
+  std::atomic<uint64_t> stringsRevision = 0;
 
  private:
   struct Subscription {
     CInterfacePtr<IUpdateSource> source;
     IUnknown* listener;
   };
+
+  HRESULT noteStrings() {
+    ++stringsRevision;
+    return S_OK;
+  }
 
   HRESULT noteDeletion(int32_t id) {
     if (id == subjectID) subjectDeleted = true;
@@ -111,6 +120,12 @@ bool CatalogBinding::watchString(IStringListTable* table, int32_t stringID) {
   listener_->subjectID = stringID;
   return listener_->subscribe<INotifyStringListTable>(table);
 }
+
+bool CatalogBinding::watchStrings(IStringListTable* table) {
+  return listener_->subscribe<INotifyStringListTable>(table);
+}
+
+uint64_t CatalogBinding::stringsRevision() const { return listener_->stringsRevision; }
 
 bool CatalogBinding::isSubjectDeleted() const {
   const auto held = listener_->references();

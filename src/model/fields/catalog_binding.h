@@ -29,6 +29,10 @@ class CatalogBinding {
   bool watchString(IStringListTable* table, int32_t stringID);
   bool isSubjectDeleted() const;
 
+  /// From then on, `stringsRevision` moves with each change to the list.
+  bool watchStrings(IStringListTable* table);
+  uint64_t stringsRevision() const;
+
   /// Null, with the error reported, before `bind` and after `reset` or the closing.
   std::shared_ptr<const CatalogReferences> use() const;
   bool getSession(CPictaraSession** session) const;

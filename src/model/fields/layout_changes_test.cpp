@@ -6,6 +6,7 @@
 #include "model/fields/field_definitions.h"
 #include "model/fields/fields_test_support.h"
 #include "model/fields/layout.h"
+#include "model/fields/string_enum.h"
 #include "model/fields/string_enum_list.h"
 #include "model/record/field_list.h"
 
@@ -53,6 +54,23 @@ TEST_F(LayoutChanges, CategoriesGetTheReplacementOfARemovedEntryToo) {
   ASSERT_TRUE(list_->removeStringByID(summer, 0));
   EXPECT_OK(tree->hasFieldValue(category, uid_, &present));
   EXPECT_FALSE(present);
+}
+
+TEST_F(LayoutChanges, AListMeansTheSameEntryByANumberAsAnyOther) {
+  CRefPtr<CFieldDefinitions> fields;
+  CRefPtr<CFieldDefinition> field;
+  CRefPtr<CStringEnumList> kept;
+  CRefPtr<CStringEnum> entry;
+  CXString text;
+  int32_t summer = 0;
+  int32_t autumn = 0;
+  ASSERT_TRUE(list_->addString("Spring", &summer) && list_->addString("Summer", &summer));
+  ASSERT_TRUE(records_->getFieldDefinitions(fields.out()) && fields->getFieldDefinitionByID(uid_, field.out()) &&
+              field->getStringEnumList(kept.out()) && kept->getString(1, entry.out()));
+  ASSERT_TRUE(list_->removeStringByID(summer, 0) && list_->addString("Autumn", &autumn));
+  ASSERT_TRUE(kept->getString(1, entry.out())) << "error " << pendingErrorCode();
+  EXPECT_TRUE(entry->getString(&text));
+  EXPECT_EQ(text, u"Autumn");
 }
 
 TEST_F(LayoutChanges, ListsInUseAndOtherTablesAreNoListsToRemove) {

@@ -62,7 +62,7 @@ bool CStringEnumList::initialize(CPictaraSession* session, CCatalog* catalog, co
   auto references = CatalogReferences::of(nullptr, session, catalog);
   references.layout = layout;
   references.strings = table;
-  return binding_.bind(std::move(references), table);
+  return binding_.bind(std::move(references), table) && (!layout || binding_.watchStrings(table));
 }
 
 bool CStringEnumList::getID(int32_t* id) const {
@@ -119,8 +119,10 @@ std::optional<int32_t> CStringEnumList::idAt(const CatalogReferences& held, int3
   int32_t count = 0;
   if (FAILED(held.strings->countStrings(&count))) return std::nullopt;
 
-  // Another count also shows an entry that somebody else has added or removed.
+  // Somebody else may have changed the list. Where the news is late, another count tells too.
   const std::scoped_lock guard(mutex_);
+  const uint64_t revision = binding_.stringsRevision();
+  if (std::exchange(ordersRevision_, revision) != revision) orders_.clear();
   std::vector<int32_t>& order = orders_[language];
   if (std::ssize(order) != count) {
     CInterfacePtr<IPack> options;

@@ -51,4 +51,5 @@ class CStringEnumList final : public CObjectHeap {
   std::mutex mutex_;
   /// The IDs in display order, by language. Guarded by the mutex.
   std::map<uint8_t, std::vector<int32_t>> orders_;
+  uint64_t ordersRevision_ = 0;
 };
