@@ -14,6 +14,7 @@
 #include "interfaces/database/pseudo_fields.h"
 #include "interfaces/database/string_list_table.h"
 #include "services/databases/catalog_utilities.h"
+#include "services/databases/list_entries.h"
 #include "services/permissions/permissions.h"
 #include "services/values/asset_xref_field.h"
 
@@ -66,7 +67,9 @@ bool translateEntry(IStringListTable* from, IStringListTable* to, int32_t* entry
     *entry = id;
     return true;
   }
-  return SUCCEEDED(to->appendString(kLanguageNone, wanted, entry));
+  const auto added = duAddListEntry(to, kLanguageNone, wanted, count);
+  *entry = added.value_or(*entry);
+  return added.has_value();
 }
 
 /// Each catalog numbers its records itself, and no other record comes along. False when nothing is left.

@@ -14,6 +14,7 @@
 #include "interfaces/database/string_list_table.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "operations/query/query_values.h"
+#include "services/databases/list_entries.h"
 
 namespace {
 
@@ -217,8 +218,11 @@ bool FieldValues::setEntries(const GUID& field, const CXString& text) const {
   const bool isOne = !record || find(text);
   std::vector<int32_t> entries;
   for (const CXString& name : isOne ? std::vector{text} : cataloging::splitLines(text)) {
+    int32_t count = 0;
+    if (FAILED(list->countStrings(&count))) return false;
     std::optional<int32_t> entry = find(name);
-    if (!entry && FAILED(list->appendString(language, name, &entry.emplace()))) return false;
+    if (!entry) entry = duAddListEntry(list, language, name, count);
+    if (!entry) return false;
     if (std::ranges::find(entries, *entry) == entries.end()) entries.push_back(*entry);
   }
   return record ? SUCCEEDED(record->setStringListValues(field, entries.data(), static_cast<int32_t>(entries.size())))
