@@ -61,11 +61,17 @@ HRESULT CCategoriesObj::createCategory(int32_t parentID, const CXString& name, i
 }
 
 HRESULT CCategoriesObj::createUnlessPresent(int32_t parentID, const CXString& name, int32_t* id) {
-  const auto shared = service_.as<ISharedCategories>();
-  if (!shared) return createCategory(parentID, name, id);
   bool created = false;
-  if (FAILED(shared->findOrCreateCategory(parentID, name, id, &created))) return E_FAIL;
-  if (created) return adopt(parentID, *id, CategoryType::kOrdinary, name);
+  return findOrCreateKid(parentID, name, id, &created);
+}
+
+HRESULT CCategoriesObj::findOrCreateKid(int32_t parentID, const CXString& name, int32_t* id, bool* created) {
+  if (!allGiven(id, created)) return E_FAIL;
+  const auto shared = service_.as<ISharedCategories>();
+  *created = !shared;
+  if (!shared) return createCategory(parentID, name, id);
+  if (FAILED(shared->findOrCreateCategory(parentID, name, id, created))) return E_FAIL;
+  if (*created) return adopt(parentID, *id, CategoryType::kOrdinary, name);
   // Its notice may be on the way.
   categoryAdded(parentID, *id, CategoryType::kOrdinary, name);
   return collection_->addRecord(*id, nullptr, nullptr);

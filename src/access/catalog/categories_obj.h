@@ -144,6 +144,7 @@ class CCategoriesObj final
   // IFolderCategories
   HRESULT findOrCreateFolderCategory(int32_t parentID, const CXString& folder, const CXString& name,
                                      int32_t* id) override;
+  HRESULT findOrCreateKid(int32_t parentID, const CXString& name, int32_t* id, bool* created) override;
 
   // INotifyDBCategories
   HRESULT categoryAdded(int32_t parentID, int32_t id, CategoryType type, const CXString& name) override;
@@ -205,7 +206,6 @@ class CCategoriesObj final
   /// Gives a category that the catalog has just made its place in the tree and its first values.
   HRESULT adopt(int32_t parentID, int32_t id, CategoryType type, const CXString& name, const CXString* url = nullptr);
   HRESULT completeCategory(int32_t id, const CXString* url);
-  /// Takes the category that another client of the server has made meanwhile.
   HRESULT createUnlessPresent(int32_t parentID, const CXString& name, int32_t* id);
   /// Where names are unique and a folder's category has this one, "Name 1" stands for it.
   HRESULT createBesideFolders(int32_t parentID, const CXString& name, int32_t* id);

@@ -175,7 +175,10 @@ bool TagCategories::findOrCreateKid(int32_t parent, const CXString& name, int32_
   if (find()) return true;
   const auto creating = lockNewCategories(databaseOf(tag_.catalog));
   if (find()) return true;
-  return SUCCEEDED(create(parent, category, &ICategories::createCategory, name));
+  const auto shared = tag_.categories.as<IFolderCategories>();
+  bool created = false;
+  return shared && SUCCEEDED(shared->findOrCreateKid(parent, name, category, &created)) &&
+         (!created || SUCCEEDED(afterCreation(parent, *category)));
 }
 
 HRESULT TagCategories::CreateCategoryPath(const CXString& path, int32_t parent, int32_t* category) {

@@ -5,6 +5,7 @@
 #include "base/product/product_info.h"
 #include "base/resources/module_resources.h"
 #include "base/text/number_text.h"
+#include "interfaces/catalog/folder_categories.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "operations/catalogs/catalog_helpers.h"
 #include "operations/exchange/import_source.h"
@@ -220,7 +221,13 @@ class CategoryImporter {
         return source_.refuseLine();
     }
     // An alias is an ordinary category until its original is known.
-    if (FAILED(tree_->createCategory(parent, line.name, id))) return E_FAIL;
+    const auto shared = merge_ ? queryInterface<IFolderCategories>(tree_) : nullptr;
+    bool created = true;
+    if (FAILED(shared ? shared->findOrCreateKid(parent, line.name, id, &created)
+                      : tree_->createCategory(parent, line.name, id))) {
+      return E_FAIL;
+    }
+    if (!created) return S_OK;
     if (line.kind == kAlias) aliases_.emplace_back(*id, line.original);
     return line.kind == kMaster ? queryInterface<ICategories2>(tree_)->makeMasterCategory(*id, false) : S_OK;
   }

@@ -9,6 +9,7 @@
 #include "interfaces/catalog/asset_information.h"
 #include "interfaces/catalog/asset_tag.h"
 #include "interfaces/catalog/asset_tag_collection.h"
+#include "interfaces/catalog/folder_categories.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/fields/common_fields.h"
 #include "interfaces/pixmap/pixmap.h"
@@ -84,6 +85,7 @@ class LineChanges {
   std::optional<int32_t> findOrCreatePath(CXString rest) {
     const ErrorSilencer quiet;
     ICategories* const tree = source_.categories;
+    const auto shared = queryInterface<IFolderCategories>(tree);
     const auto creating = lockNewCategories(databaseOf(source_.catalog));
     int32_t id = kTopLevelCategory;
     while (!rest.isEmpty()) {
@@ -92,8 +94,9 @@ class LineChanges {
       if (FAILED(tree->splitFirstPathComponent(&rest, &name))) return std::nullopt;
       if (name.isEmpty() || tree->getNamedKid(parent, name, &id) == S_OK) continue;
       if (source_.uniqueCategoryNames && tree->findCategoryByName(name, &id) == S_OK) continue;
-      if (FAILED(tree->createCategory(parent, name, &id))) return std::nullopt;
-      created_.push_back(id);
+      bool created = false;
+      if (!shared || FAILED(shared->findOrCreateKid(parent, name, &id, &created))) return std::nullopt;
+      if (created) created_.push_back(id);
     }
     return id;
   }
