@@ -31,8 +31,6 @@ namespace {
 
 /// So that clients can write down what they have in hand.
 constexpr std::chrono::milliseconds kLastWrites(2400);
-/// Between attempts to open a catalog anew, whose disk may still fail.
-constexpr std::chrono::seconds kReopeningPause(3);
 constexpr char16_t kUsersCatalogName[] = u"$Users";
 constexpr char16_t kDefaultUsersCatalog[] = u"Users.kcf";
 constexpr CLSID kBuiltInEngine = CLSID_DBSelector;
@@ -116,27 +114,32 @@ HRESULT CDBManagerServer::start() {
   plugIns_->initialize(this);
   const auto listed = list_->renewLocations() && listUsersAsSuch() ? list_->load() : std::nullopt;
   if (!listed) return E_FAIL;
-  for (const ListedCatalog& entry : *listed) openListedCatalog(entry);
-  if (!authenticator()) {
-    const ErrorSilencer quiet;
-    const auto setup = createInstance<IUsersCatalogSetup>(CLSID_UsersCatalogSetup);
-    if (setup && std::ranges::none_of(*listed, &ListedCatalog::holdsUsers)) {
-      setup->createUsersCatalog(catalogPath(kDefaultUsersCatalog));
-    }
+  listedAtStart_ = *listed;
+  // Where they could not be listed.
+  if (std::ranges::none_of(*listed, &ListedCatalog::holdsUsers)) listedAtStart_.push_back(kDefaultUsers);
+  for (const ListedCatalog& entry : listedAtStart_) {
+    WaitingCatalog waiting(entry, WaitingCatalog::Was::kNotYetOpen);
+    if (!openWaitingCatalog(waiting)) waiting_.push_back(waiting);
   }
-  if (!authenticator()) openListedCatalog(kDefaultUsers);
-  for (const ListedCatalog& entry : *listed) letRolesFollow(entry);
+  for (const ListedCatalog& entry : listedAtStart_) letRolesFollow(entry);
   return S_OK;
 }
 
 bool CDBManagerServer::listUsersAsSuch() {
   const auto listed = list_->load();
   if (!listed) return false;
+  if (std::ranges::any_of(*listed, &ListedCatalog::holdsUsers)) return true;
   const auto entry = std::ranges::find(*listed, CXString(kDefaultUsersCatalog), &ListedCatalog::location);
-  if (entry == listed->end() || std::ranges::any_of(*listed, &ListedCatalog::holdsUsers)) return true;
   const ErrorSilencer theLogTellsWhenItIsServed;
-  const auto name = readName(*entry);
-  return !name || !isUsersCatalogName(*name) || list_->put(kDefaultUsers);
+  if (entry != listed->end()) {
+    const auto name = readName(*entry);
+    return !name || !isUsersCatalogName(*name) || list_->put(kDefaultUsers);
+  }
+  const CXString path = catalogPath(kDefaultUsersCatalog);
+  const auto setup = createInstance<IUsersCatalogSetup>(CLSID_UsersCatalogSetup);
+  if (setup) setup->createUsersCatalog(path);
+  if (!platform::isMissing(nativePath(path))) list_->put(kDefaultUsers);
+  return true;
 }
 
 CInterfacePtr<IDatabase> CDBManagerServer::open(const ListedCatalog& entry) {
@@ -146,7 +149,7 @@ CInterfacePtr<IDatabase> CDBManagerServer::open(const ListedCatalog& entry) {
   return opened ? database : nullptr;
 }
 
-void CDBManagerServer::openListedCatalog(const ListedCatalog& entry) {
+std::optional<CXString> CDBManagerServer::openListedCatalog(const ListedCatalog& entry) {
   const ErrorKeeper keepForTheLog;
   uerIgnoreError();
   const auto database = open(entry);
@@ -154,11 +157,19 @@ void CDBManagerServer::openListedCatalog(const ListedCatalog& entry) {
     // Without users the catalog is served all the same, to the administrator.
     if (entry.holdsUsers) bindAuthenticator(database);
     uerIgnoreError();
-    return;
+    return std::nullopt;
   }
   const CXString reason = takePendingErrorText();
-  oslReportEvent(EventKind::kError, EventNumber::kCannotOpenDatabase,
-                 catalogPath(entry.location) + u": " + (reason.isEmpty() ? u"???" : reason));
+  return reason.isEmpty() ? u"???" : reason;
+}
+
+bool CDBManagerServer::openWaitingCatalog(WaitingCatalog& waiting) {
+  const CXString& location = waiting.entry().location;
+  const auto reason = openListedCatalog(waiting.entry());
+  if (reason && waiting.isNews(*reason)) {
+    oslReportEvent(EventKind::kError, EventNumber::kCannotOpenDatabase, catalogPath(location) + u": " + *reason);
+  }
+  return !reason;
 }
 
 HRESULT CDBManagerServer::setConnectionManager(IUnknown* manager) {
@@ -185,7 +196,10 @@ HRESULT CDBManagerServer::onIdle(bool* moreWork) {
   if (plugIns && plugIns->hasPendingWork()) *moreWork = true;
   if (const auto options = optionsMgr_.get().as<INotifyIdle>()) options->onIdle(moreWork);
 
-  if (!stopping_) reopenBrokenOffCatalogs();
+  if (!stopping_) {
+    reopenBrokenOffCatalogs();
+    openWaitingCatalogs();
+  }
   // The users catalog is needed as long as somebody works with another one.
   if (stopping_) {
     const auto open = items();
@@ -201,15 +215,27 @@ void CDBManagerServer::reopenBrokenOffCatalogs() {
     const auto file = item->holdsUsers ? nullptr : item->database.as<IBrokenOffFile>();
     if (!file || FAILED(file->isBrokenOff(&brokenOff)) || !brokenOff) continue;
     item->reopens = true;
-    toReopen_.push_back(item->listed());
     closeCatalogs({item}, ServerStop::kAtOnce, false);
+    waiting_.emplace_back(item->listed(), WaitingCatalog::Was::kServed);
   }
-  const auto now = std::chrono::steady_clock::now();
-  if (toReopen_.empty() || now < nextReopening_) return;
-  nextReopening_ = now + kReopeningPause;
-  std::erase_if(toReopen_, [this](const ListedCatalog& entry) {
-    openListedCatalog(entry);
-    return std::ranges::any_of(items(), [&](const Item& item) { return item->location == entry.location; });
+}
+
+void CDBManagerServer::openWaitingCatalogs() {
+  std::erase_if(waiting_, [this](WaitingCatalog& waiting) {
+    if (!waiting.isReady()) return false;
+    const ListedCatalog& entry = waiting.entry();
+    const auto isEntry = [&](const CXString& location) {
+      return catalogLocation(location) == catalogLocation(entry.location);
+    };
+    // Somebody may have added it himself, or taken it off the list.
+    if (std::ranges::any_of(items(), isEntry, &CDBNotifyItem::location)) return true;
+    const auto listed = list_->load();
+    if (!listed) return false;
+    if (std::ranges::none_of(*listed, isEntry, &ListedCatalog::location)) return true;
+    if (!openWaitingCatalog(waiting)) return false;
+    letRolesFollow(entry);
+    if (entry.holdsUsers) std::ranges::for_each(listedAtStart_, [this](const auto& former) { letRolesFollow(former); });
+    return true;
   });
 }
 

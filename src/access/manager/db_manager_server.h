@@ -10,13 +10,13 @@
 #pragma once
 
 #include <atomic>
-#include <chrono>
 #include <memory>
 #include <mutex>
 #include <span>
 
 #include "access/database/installed_selectors.h"
 #include "access/manager/notify_item.h"
+#include "access/manager/waiting_catalog.h"
 #include "access/remote/server_target_list.h"
 #include "access/remote/stub.h"
 #include "access/server_modules/server_plug_ins.h"
@@ -158,15 +158,20 @@ class CDBManagerServer final
   /// For a catalog that is added: if the file of a listed one of that name has left the server's own folder, this is
   /// where it is now, and the entry follows it. Other files may only lie on a disk that comes later.
   void takeEntryAlong(const CXString& name, const CXString& location);
-  void openListedCatalog(const ListedCatalog& entry);
+  /// Nothing once it is served, else the reason.
+  std::optional<CXString> openListedCatalog(const ListedCatalog& entry);
+  /// For one that is to be tried again if need be. False when it still waits.
+  bool openWaitingCatalog(WaitingCatalog& waiting);
   /// For a file that has taken the place of that catalog, as a backup from before it was renamed: whoever was to see
   /// the one sees the other.
   void letRolesFollow(const ListedCatalog& former);
   void reopenBrokenOffCatalogs();
+  void openWaitingCatalogs();
   /// Opens the catalog only for that. Nothing on failure.
   std::optional<CXString> readName(const ListedCatalog& entry);
   static bool isUsersCatalogName(const CXString& name);
-  /// Earlier versions could list the server's users as an ordinary catalog, and then nobody could log on.
+  /// Makes the users catalog of a new server. Once it is listed, none takes its place while its disk is away. Earlier
+  /// versions did not list it, or as an ordinary catalog, and then nobody could log on.
   bool listUsersAsSuch();
   bool changeSharing(int32_t catalogID, std::atomic<bool> CDBNotifyItem::*flag, bool value);
   void closeCatalogs(const std::vector<Item>& catalogs, ServerStop mode, bool restarts);
@@ -247,9 +252,9 @@ class CDBManagerServer final
   /// Clients that hear how busy the server is.
   CServerTargetList clients_;
   std::atomic<bool> stopping_ = false;
-  /// These two are for the thread of `onIdle`.
-  std::vector<ListedCatalog> toReopen_;
-  std::chrono::steady_clock::time_point nextReopening_;
+  /// These two are for the thread of `onIdle`, once the server has started.
+  std::vector<WaitingCatalog> waiting_;
+  std::vector<ListedCatalog> listedAtStart_;
 
   SharedRef<IOptions> options_;
   SharedRef<IAssetStoreMgr> stores_;

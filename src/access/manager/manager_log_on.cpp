@@ -50,7 +50,12 @@ HRESULT CDBManagerServer::mayLogIn(IUserInfo* /*user*/, bool* allowed) {
 
 HRESULT CDBManagerServer::logIn(const CXString& userName, const CXString& password, bool* administrator) {
   if (const auto users = authenticator()) return toResult(users->checkLogin(userName, password, administrator));
-  return secCheckPassword(userName, password, administrator) ? S_OK : fail(ManagerError::kLogOnRefused);
+  {
+    const ErrorSilencer thePasswordMayBeRight;
+    if (secCheckPassword(userName, password, administrator)) return S_OK;
+  }
+  // Programs that log on again by themselves go on trying then, and ask for no other password.
+  return fail(secIsAdministratorName(userName) ? ManagerError::kLogOnRefused : ManagerError::kNoUsersCatalog);
 }
 
 HRESULT CDBManagerServer::changePassword(const CXString& userName, const CXString& oldPassword,
