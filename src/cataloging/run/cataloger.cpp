@@ -1,7 +1,11 @@
 #include "cataloging/run/cataloger.h"
 
+#include <chrono>
+#include <thread>
+
 #include "base/error/error_state.h"
 #include "base/product/product_info.h"
+#include "base/thread/main_thread.h"
 #include "cataloging/progress/cataloging_progress.h"
 #include "cataloging/progress/cataloging_progress_dialog.h"
 #include "cataloging/run/asset_notes.h"
@@ -29,12 +33,23 @@ namespace {
 /// The engine's numbers for a catalog that takes no more files: its disk is full, it was deleted or overwritten, or it
 /// is as large as its disk allows. Files that are copied report the base library's.
 constexpr std::array<int32_t, 4> kCatalogTakesNoMore{2017, 8073, 8074, 8075};
+/// And for one that somebody repairs or compacts.
+constexpr std::array<int32_t, 2> kCatalogIsBusy{8054, 8059};
 
 bool askDatabase(ICatalog* catalog, HRESULT (IDatabase::*question)(bool*), bool fallback) {
   CInterfacePtr<IDatabase> database;
   bool answer = fallback;
   if (SUCCEEDED(catalog->getDatabase(database.out())) && database) (database.get()->*question)(&answer);
   return answer;
+}
+
+/// False while somebody compacts or repairs the catalog. Nothing, with an error, when it has closed.
+std::optional<bool> isAccessible(ICatalog* catalog) {
+  CInterfacePtr<IDatabase> database;
+  bool accessible = false;
+  const bool isOpen =
+      SUCCEEDED(catalog->getDatabase(database.out())) && SUCCEEDED(database->queryWritable(&accessible));
+  return isOpen ? std::optional(accessible) : std::nullopt;
 }
 
 }  // namespace
@@ -147,12 +162,23 @@ bool CCataloger::hasEnded() {
 
 bool CCataloger::isDamaged() const { return askDatabase(catalog_, &IDatabase::queryDamaged, false); }
 
-bool CCataloger::isNotAccessible() const { return !askDatabase(catalog_, &IDatabase::queryWritable, false); }
+bool CCataloger::isCatalogBusy() { return std::ranges::count(kCatalogIsBusy, pendingErrorCode()) > 0; }
+
+bool CCataloger::waitUntilAccessible() {
+  constexpr std::chrono::milliseconds kPause(200);
+  // A window that shows no progress would stand still.
+  const bool mayWait = progress_ || !updGetProductHasUI() || !isMainThread();
+  while (true) {
+    const auto accessible = isAccessible(catalog_);
+    if (accessible != false || !mayWait || hasEnded()) return accessible.value_or(false);
+    std::this_thread::sleep_for(kPause);
+  }
+}
 
 void CCataloger::checkForStop(bool succeeded) {
   const bool hopeless = std::ranges::count(kCatalogTakesNoMore, pendingErrorCode()) > 0 ||
                         isPendingError(Error::kDiskFull) || isPendingError(Error::kUserCancel);
-  if ((!succeeded && hopeless) || isDamaged() || isNotAccessible() || isPendingError(Error::kCatalogNotOpen)) {
+  if ((!succeeded && hopeless) || isDamaged() || !isAccessible(catalog_) || isPendingError(Error::kCatalogNotOpen)) {
     stop_ = true;
   }
   // Nobody needs to be told.

@@ -85,7 +85,10 @@ class CCataloger {
   void stopRun() { stop_ = true; }
   void checkCanceled();
   bool isDamaged() const;
-  bool isNotAccessible() const;
+  /// Whether that is the pending error: a catalog that somebody compacts or repairs takes no records meanwhile.
+  static bool isCatalogBusy();
+  /// False when the catalog has closed, or the run ends.
+  bool waitUntilAccessible();
   bool getForceUpdate() const { return forceUpdate_; }
 
   // ---- Identifying assets

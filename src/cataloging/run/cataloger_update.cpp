@@ -170,6 +170,7 @@ bool CCataloger::IsUpdatingAssetTagsCanceled() const { return progress_ && progr
 bool CCataloger::UpdateAssetInCatalog(IAssetTag* record, IAsset* asset, const CXString& modificationID,
                                       bool* unchanged) {
   *unchanged = true;
+  if (progress_) waitUntilAccessible();
   if (hasEnded()) return true;
   if (progress_) {
     const auto name = textOf(queryInterface<IAssetInformation>(record), record_field_uid::kRecordName);

@@ -267,7 +267,12 @@ bool CCataloger::catalogSingleAsset(IAssetAccess* asset, const Placement& place,
     if (progress_) progress_->startCatalogingAsset(*name);
     ++processed_;
   }
-  const bool succeeded = name && addOrUpdate(asset, *name, place, update, outcome);
+  bool succeeded = name && addOrUpdate(asset, *name, place, update, outcome);
+  while (!succeeded && name && isCatalogBusy() && waitUntilAccessible()) {
+    uerIgnoreError();
+    *outcome = {};
+    succeeded = addOrUpdate(asset, *name, place, update, outcome);
+  }
   if (!succeeded) {
     *outcome = {};
     ++failures_;
