@@ -215,7 +215,7 @@ HRESULT CConnectionManager::connectWithin(const CLSID& clientClass, const CLSID&
   const auto run = running();
   if (!run) return E_FAIL;
   if (!user || !client) return fail(Error::kBadArgument);
-  const auto server = locate(address);
+  auto server = locate(address);
   if (!server) return E_FAIL;
 
   const std::string name = KnownServers::nameOf(AddressParts(address).host, server->port);
@@ -223,7 +223,19 @@ HRESULT CConnectionManager::connectWithin(const CLSID& clientClass, const CLSID&
     KnownServers known;
     return known.read() && known.recognizes(name, key) && (key.empty() || known.has(name) || known.remember(name, key));
   };
-  return connectTo(*run, *server, isTheOneThatIsKnown, clientClass, serverClass, user, deadline, client);
+  const auto tryIt = [&] {
+    return connectTo(*run, *server, isTheOneThatIsKnown, clientClass, serverClass, user, deadline, client);
+  };
+  HRESULT result = E_FAIL;
+  const SavedError failure = SavedError::of([&] { result = tryIt(); });
+  if (SUCCEEDED(result)) return result;
+  // The server may have moved, and another one may have its former address.
+  const HostAddress former = server->address;
+  const bool hasMoved =
+      SUCCEEDED(names_->findPresentAddress(AddressParts(address).host, &server->address)) && server->address != former;
+  if (hasMoved) return tryIt();
+  failure.report();
+  return E_FAIL;
 }
 
 std::optional<Endpoint> CConnectionManager::locate(const CXString& address) const {

@@ -30,6 +30,10 @@ const tHostCacheRec* findValid(uint32_t now, Test matches) {
 
 void hostCacheStore(const CXString& name, HostAddress address, HostOrigin origin, uint32_t now) {
   const std::scoped_lock guard(cacheLock);
+  for (tHostCacheRec& former : cache) {
+    const bool isAnswered = origin == HostOrigin::kForward && former.origin == origin && former.name == name;
+    if (isAnswered && former.address != address) former.expiry = 0;
+  }
   auto entry = std::ranges::find_if(cache, [&](const auto& used) { return used.expiry && used.address == address; });
   if (entry == cache.end()) entry = std::ranges::min_element(cache, {}, &tHostCacheRec::expiry);
   *entry = {address, name, now + (origin == HostOrigin::kFailedReverse ? kFailureLifetime : kLifetime), origin};

@@ -11,9 +11,12 @@
 #include "platform/system/accounts.h"
 
 HRESULT CNetwork::findAddress(const CXString& host, HostAddress* address) {
+  return hostCacheFindAddress(host, address, oiuCurrentTime()) ? S_OK : findPresentAddress(host, address);
+}
+
+HRESULT CNetwork::findPresentAddress(const CXString& host, HostAddress* address) {
   const std::string text = host.toUtf8();
   if (::inet_pton(AF_INET, text.c_str(), address) == 1) return S_OK;
-  if (hostCacheFindAddress(host, address, oiuCurrentTime())) return S_OK;
 
   const addrinfo hints{.ai_family = AF_INET, .ai_socktype = SOCK_STREAM};
   addrinfo* answers = nullptr;

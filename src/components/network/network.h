@@ -7,6 +7,7 @@
 class CNetwork final : public ComObject<INetwork> {
  public:
   HRESULT findAddress(const CXString& host, HostAddress* address) override;
+  HRESULT findPresentAddress(const CXString& host, HostAddress* address) override;
   HRESULT findOwnAddress(HostAddress* address) override;
   HRESULT findName(HostAddress address, CXString* name) override;
 };

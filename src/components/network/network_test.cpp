@@ -18,8 +18,11 @@
 #include "base/settings/prefs.h"
 #include "base/system/system_paths.h"
 #include "base/thread/asker_scope.h"
+#include "base/time/time_value.h"
 #include "base/values/pack_access.h"
 #include "components/network/channel.h"
+#include "components/network/host_cache.h"
+#include "components/network/socket.h"
 #include "components/network/wire.h"
 #include "interfaces/errors/error_info.h"
 #include "interfaces/network/server_identity.h"
@@ -789,6 +792,18 @@ TEST_F(Network, AServerIsRecognizedByItsKeyUnderAnotherAddress) {
   EXPECT_EQ(identity->recognizeServer(kServerClass, otherServer, "stranger"), S_OK);
   EXPECT_EQ(connect(otherServer), S_OK);
   EXPECT_EQ(connect(sameServer), S_OK);
+}
+
+TEST_F(Network, AServerIsFoundAtItsNewAddress) {
+  const auto manager = startConnectionManager(false);
+  constexpr HostAddress kNoMachine = 0xFFFFFFFF;
+  hostCacheStore("localhost", kNoMachine, HostOrigin::kForward, oiuCurrentTime());
+  CInterfacePtr<IUnknown> proxy;
+  EXPECT_EQ(manager->connect(CLSID_ProgressServer, kServerClass, AddressParts(address_).withHost("localhost"),
+                             newUser("ann", "secret"), proxy.out()),
+            S_OK);
+  HostAddress known = kNoMachine;
+  EXPECT_TRUE(hostCacheFindAddress("localhost", &known, oiuCurrentTime()) && isLoopback(known));
 }
 
 /// What an administrator reads; `syslog` below writes it.

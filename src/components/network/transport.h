@@ -75,8 +75,10 @@ struct IChannel2 : IUnknown {
 struct INetwork : IUnknown {
   static constexpr IID kIID = "3D5A7C12-92E4-4B6F-8A31-C07F2E9B5D64"_guid;
 
-  /// Both fail without an error.
+  /// All fail without an error.
   virtual HRESULT findAddress(const CXString& host, HostAddress* address) = 0;
+  /// Asks anew, for a host that is not, or no longer, at the address that is remembered.
+  virtual HRESULT findPresentAddress(const CXString& host, HostAddress* address) = 0;
   virtual HRESULT findOwnAddress(HostAddress* address) = 0;
   /// The dotted text for an address without a name.
   virtual HRESULT findName(HostAddress address, CXString* name) = 0;
