@@ -7,6 +7,7 @@
 #include "engine/catalog/catalog_error.h"
 #include "engine/catalog/common_database.h"
 #include "engine/storage/io/disk_patience.h"
+#include "engine/tables/qor_table.h"
 #include "engine/values/stored_lists.h"
 #include "interfaces/database/catalog_properties.h"
 #include "interfaces/database/collection.h"
@@ -180,7 +181,6 @@ bool CatalogCategories::forget(int32_t id) {
     const auto relations = tables.tableAs<IIDPairTable>(table_name::kRecordCategoryRelations);
     return tree_.deleteKeyword(id) && relations && SUCCEEDED(relations->removeRight(id));
   }
-  // The records go on to what a related category stands for, as the tree still tells.
   const auto records = tables.tableAs<ITable3>(table_name::kAssetRecords);
   const bool removed = records && SUCCEEDED(records->removeCategoryKeys(id));
   return tree_.deleteKeyword(id) && removed;
@@ -192,7 +192,9 @@ bool CatalogCategories::remove(int32_t id, IEnterpriseCollection* origin) {
     std::vector<int32_t> waiting = dependentsFirst(tree_, id);
     const auto mayDelete = [&](int32_t each) { return catalog_.checkPermission(permission::kDeleteCategories, each); };
     if (!std::ranges::all_of(waiting, mayDelete) || !markCategoryCacheStale()) return false;
-    // Records lose a category for good that has gone before they could be moved to another.
+    const auto assets = catalog_.tables().tableAs<ITable>(table_name::kAssetRecords);
+    auto* const records = dynamic_cast<CQorTable*>(assets.get());
+    if (!records) return false;
     const storage::DiskPatience patience;
     std::vector<int32_t> removed;
     bool succeeded = true;
@@ -203,7 +205,8 @@ bool CatalogCategories::remove(int32_t id, IEnterpriseCollection* origin) {
           waiting.push_back(next);
           continue;
         }
-        succeeded = SUCCEEDED(table_->deleteRecord(next)) && forget(next);
+        // Records would lose a category for good that has gone before they could be moved to another.
+        succeeded = records->moveToAssigned(next) && SUCCEEDED(table_->deleteRecord(next)) && forget(next);
         if (!tree_.idExists(next)) removed.push_back(next);
         if (!succeeded) break;
       }

@@ -1,5 +1,9 @@
+#include <filesystem>
+
 #include "engine/catalog/catalog_test_support.h"
+#include "engine/tables/table_error.h"
 #include "engine/values/stored_lists.h"
+#include "tests/support/full_disk.h"
 
 namespace catalog_test {
 namespace {
@@ -88,6 +92,35 @@ TEST_F(RelatedCategories, WhatIsStoredUnderThemIsFoundAndCanBeTakenOut) {
   ASSERT_OK(catalog.as<IDBCategories>()->makeRelatedCategory(bert, anna));
   ASSERT_OK(catalog.as<IDBCategories>()->deleteCategory(bert));
   EXPECT_EQ(recordsIn(anna), IDs{record}) << "the original keeps them";
+}
+
+TEST_F(RelatedCategories, GoOnlyWhenTheOriginalHasGotTheirRecords) {
+  const int32_t record = file({bert});
+  ASSERT_OK(catalog.as<IDBCategories>()->makeRelatedCategory(bert, anna));
+  catalog.reopen();
+  {
+    const FullDisk disk(std::filesystem::file_size(catalog.path()));
+    EXPECT_FAILS(catalog.as<IDBCategories>()->deleteCategory(bert), TableError::kDiskFull);
+  }
+  EXPECT_EQ(recordsIn(anna), IDs{record});
+  ASSERT_OK(catalog.as<IDBCategories>()->deleteCategory(bert));
+  EXPECT_EQ(recordsIn(anna), IDs{record});
+}
+
+TEST_F(RelatedCategories, LeaveTheirRecordsToTheOriginalInAnOldCatalogToo) {
+  const auto old = makeObject<CCommonDatabase>();
+  old->setFormatForCreation({.version = kOldFormatVersion});
+  ASSERT_OK(old->createWithLayout(nullptr, newFileRef(catalog.folder() / "Old.kcf")));
+  int32_t original = 0, other = 0, id = 0;
+  ASSERT_OK(old->createCategory(kTopLevelCategory, u"Anna", &original));
+  ASSERT_OK(old->createCategory(kTopLevelCategory, u"Bert", &other));
+  const auto records = old->tables().tableAs<ITable>(table_name::kAssetRecords);
+  ASSERT_OK(records->addRecord(recordIn({other}), &id));
+  ASSERT_OK(old->makeRelatedCategory(other, original));
+  ASSERT_OK(old->deleteCategory(other));
+  CInterfacePtr<IRecord> record;
+  ASSERT_OK(records.as<ITableBrowsing>()->getRecord(id, nullptr, record.out()));
+  EXPECT_EQ(ReadRecordIDListField(record), IDs{original});
 }
 
 }  // namespace

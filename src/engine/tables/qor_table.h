@@ -103,6 +103,8 @@ class CQorTable final : public ComDerived<CCommonTable, ITable3, ITableRecordAcc
   HRESULT countPerDay(int32_t field, uint32_t start, IIDList* among, int32_t* counts, int32_t days) override;
   HRESULT readCreationDates(std::span<const int32_t> ids, std::vector<uint32_t>* dates) override;
   HRESULT removeCategoryKeys(int32_t category) override;
+  /// Before a related category goes: its records go on to what it stands for. The caller holds write access.
+  bool moveToAssigned(int32_t category);
 
   // qor_table_lists.cpp
   HRESULT installTrigger(IUserInfo*, int32_t recordID, IPack* trigger, int32_t* key) override;
@@ -178,7 +180,7 @@ class CQorTable final : public ComDerived<CCommonTable, ITable3, ITableRecordAcc
   HRESULT findByText(int32_t field, QueryOperator op, const CXString& text, IIDList* ids, int32_t accesses);
   static HRESULT refuseListChange() { return fail(TableError::kInconsistent); }
 
-  bool moveToAssigned(IIntegerIndex* index, int32_t category);
+  std::optional<std::vector<int32_t>> recordsListing(int32_t category);
   bool findSortingIndex(int32_t field, IndexKind kind, CInterfacePtr<ISortedIndex>* index) const;
 
   HRESULT editTriggers(int32_t recordID, const TriggerEdit& edit);

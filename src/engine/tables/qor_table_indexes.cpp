@@ -182,29 +182,40 @@ HRESULT CQorTable::readCreationDates(std::span<const int32_t> ids, std::vector<u
   return result;
 }
 
-/// The category's own record has gone already, and with it the category from the lists that are read.
-bool CQorTable::moveToAssigned(IIntegerIndex* index, int32_t category) {
+std::optional<std::vector<int32_t>> CQorTable::recordsListing(int32_t category) {
+  if (context().isLegacyFormat()) return recordsInLegacyCategory(context(), category);
+  CInterfacePtr<IIntegerIndex> index;
+  bool exists = false;
+  if (!ensureFilesOpen() ||
+      !indexFiles_.getIntegerIndex(pseudo_field::kCategories, index_bits::kWholeValue, index.out(), &exists)) {
+    return std::nullopt;
+  }
+  query::IDSet records;
+  const auto find = [&] { records = query::recordsIn(index, {query::rangeBetween(index.get(), category, category)}); };
+  return !exists || SUCCEEDED(storage::guarded(find)) ? std::optional(records) : std::nullopt;
+}
+
+bool CQorTable::moveToAssigned(int32_t category) {
   const int32_t assigned = context().catalog.assignedCategory(category);
   bool exists = false;
   const auto categories = context().tables.tableAs<IIDListPrivate>(table_name::kCategories);
-  if (!categories || FAILED(categories->findIDUnlocked(assigned, &exists, nullptr))) return false;
+  if (!checkOpen() || !categories || FAILED(categories->findIDUnlocked(assigned, &exists, nullptr))) return false;
   // An original that lay below the category has gone before it.
   if (assigned == category || !exists) return true;
   const auto nobody = engine_user::actAsNobody();  // who may delete the category may not be allowed to change them
-  query::IDSet records;
-  const auto find = [&] { records = query::recordsIn(index, {query::rangeBetween(index, category, category)}); };
-  if (FAILED(storage::guarded(find))) return false;
-  for (const int32_t id : records) {
-    CInterfacePtr<IRecord> record;
-    if (!loadIfReadable(id, &record)) return false;
-    const ErrorSilencer damagedRecordsStay;
-    auto listed = record ? ReadRecordIDListField(record) : std::nullopt;
-    const auto changes = newRecord();
-    if (!listed || !changes) continue;
-    if (std::ranges::find(*listed, assigned) == listed->end()) listed->push_back(assigned);
-    if (WriteRecordIDListField(changes, *listed)) update(id, changes, Bulk::kYes);
-  }
-  return true;
+  const auto records = recordsListing(category);
+  return records && std::ranges::all_of(*records, [&](int32_t id) {
+           CInterfacePtr<IRecord> record;
+           if (!loadIfReadable(id, &record)) return false;
+           std::optional<std::vector<int32_t>> listed;
+           if (const ErrorSilencer damagedRecordsStay; record && viewKeys().viewersOf(record)) {
+             listed = ReadRecordIDListField(record);
+           }
+           if (!listed) return true;
+           // What is stored under a related category goes to the one that it stands for.
+           const auto changes = newRecord();
+           return changes && WriteRecordIDListField(changes, *listed) && SUCCEEDED(update(id, changes, Bulk::kYes));
+         });
 }
 
 HRESULT CQorTable::removeCategoryKeys(int32_t category) {
@@ -214,6 +225,5 @@ HRESULT CQorTable::removeCategoryKeys(int32_t category) {
       !indexFiles_.getIntegerIndex(pseudo_field::kCategories, index_bits::kWholeValue, index.out(), &exists)) {
     return E_FAIL;
   }
-  if (!exists) return S_OK;
-  return moveToAssigned(index, category) ? index->removeKey(category, nullptr) : E_FAIL;
+  return exists ? index->removeKey(category, nullptr) : S_OK;
 }

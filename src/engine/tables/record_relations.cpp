@@ -85,6 +85,13 @@ bool replaceLegacyCategoryRelations(const TableContext& table, IRecord* record, 
   return categories->empty() || SUCCEEDED(relations->addRights(id, newIDList(*categories)));
 }
 
+std::optional<std::vector<int32_t>> recordsInLegacyCategory(const TableContext& table, int32_t category) {
+  if (!keepsCategoriesApart(table)) return std::vector<int32_t>();
+  const auto relations = categoryRelations(table);
+  CInterfacePtr<IIDList> list;
+  return relations && SUCCEEDED(relations->getLefts(category, list.out())) ? id_lists::read(list) : std::nullopt;
+}
+
 bool collectRecordRelations(const TableContext& table, int32_t id, IIDList** related) {
   const auto end = findRelationTable(table);
   if (!end) return true;

@@ -18,6 +18,9 @@ bool checkCategoriesExist(const TableContext& table, std::span<const int32_t> ca
 /// In an old catalog, gives an asset record the relations that `record` lists, or none for null.
 bool replaceLegacyCategoryRelations(const TableContext& table, IRecord* record, int32_t id);
 
+/// The records of a category in an old catalog.
+std::optional<std::vector<int32_t>> recordsInLegacyCategory(const TableContext& table, int32_t category);
+
 /// The IDs that the table's relation table pairs with the record. `*related` stays null without such a table.
 bool collectRecordRelations(const TableContext& table, int32_t id, IIDList** related);
 /// Pairs the record again with those of them that still exist.
