@@ -63,6 +63,8 @@ class CatalogCategories {
   // ---- The tree and its cache. For the catalog, which holds an access.
   /// From the cache, or else from the table. `damaged` tells that the table's links are unsound or unreadable.
   bool restoreCategoryTree(bool* damaged);
+  /// What the tree or its cache still has. For a repair that has checked the table, and is yet to index it.
+  bool restoreLostCategories();
   /// From the table, whose unsound links are mended.
   bool reloadCategories(IProgress* progress);
   bool markCategoryCacheStale();

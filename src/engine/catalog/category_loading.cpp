@@ -8,6 +8,7 @@
 #include "engine/catalog/progress_report.h"
 #include "engine/storage/progress_meter.h"
 #include "engine/tables/current_user.h"
+#include "engine/tables/qor_table.h"
 #include "interfaces/database/field_properties.h"
 #include "interfaces/database/table_browsing.h"
 #include "interfaces/fields/built_in_fields.h"
@@ -151,6 +152,36 @@ bool CatalogCategories::loadCategoryTree(IProgress* progress, Links links) {
   loaded_ = std::ranges::all_of(sound.parentsFirst, [&](int32_t id) { return insert(id, categories.at(id)); });
   cacheDirty_ = true;
   return loaded_;
+}
+
+// Any change marks the cache as stale before it is made. So what an intact one lists and the table lacks has been lost.
+bool CatalogCategories::restoreLostCategories() {
+  CCategoryTree cached;
+  const auto cache = catalog_.miscTable().getCategoryCache();
+  const bool isIntact = packs::has(cache, kIDsKey) && packs::has(cache, kNamesKey) && !packs::has(cache, kStaleKey);
+  if (const ErrorSilencer worksWithout;
+      !bindCategoryFields() || (!loaded_ && !(isIntact && cached.packToList(cache)))) {
+    return true;
+  }
+  const CCategoryTree& known = loaded_ ? tree_ : cached;
+  auto* const records = dynamic_cast<CQorTable*>(table_.get());
+  for (std::vector<int32_t> waiting = known.getKids(kTopLevelCategory); records && !waiting.empty();) {
+    const int32_t id = waiting.back();
+    waiting.pop_back();
+    std::ranges::copy(known.getKids(id), std::back_inserter(waiting));
+    const auto category = known.getKeyword(id);
+    const auto record = newRecord();
+    // Nothing tells where the folder of one lay.
+    const auto form = category && category->isRelated()          ? CategoryForm::related(category->originalID)
+                      : category && (category->flags & kwMaster) ? CategoryForm::master()
+                                                                 : CategoryForm::ordinary();
+    if (!category || !record || FAILED(record->putString(fields_.name, category->name)) ||
+        FAILED(record->putLong(fields_.parent, category->parentID)) || !putForm(record, form) ||
+        !records->restoreIfLost(id, record)) {
+      return false;
+    }
+  }
+  return true;
 }
 
 bool CatalogCategories::reloadCategories(IProgress* progress) {

@@ -154,7 +154,10 @@ bool CCommonDatabase::repairTables(const RepairSwitches& switches, IProgress* pr
   report.beginPhase(CatalogText::kRepairingTables, countRecords(tables));
   const auto checkRecords = [&](ITablePrivate* table) {
     const bool wanted = isRelation(table) ? switches.idPairTables : switches.tables;
-    return wanted ? table->checkRecordFile(progress, cancelled) : S_OK;
+    if (wanted && FAILED(table->checkRecordFile(progress, cancelled))) return E_FAIL;
+    CXString name;
+    const bool holdsCategories = SUCCEEDED(table->getName(&name)) && name == table_name::kCategories;
+    return toResult(!holdsCategories || !switches.categories || categories_.restoreLostCategories());
   };
   if (!forEachTable(tables, progress, cancelled, checkRecords)) return false;
   if (*cancelled) return true;

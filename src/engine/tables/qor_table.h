@@ -127,6 +127,8 @@ class CQorTable final : public ComDerived<CCommonTable, ITable3, ITableRecordAcc
   HRESULT prepareReorganization(int32_t value) override;
   HRESULT reorganize(int32_t first, int32_t second, int32_t third) override;
   HRESULT mirrorTable() override;
+  /// For a repair, which makes the indexes anew after this.
+  bool restoreIfLost(int32_t id, IRecord* record);
 
  private:
   static constexpr int32_t kAnyID = -2;
@@ -191,6 +193,7 @@ class CQorTable final : public ComDerived<CCommonTable, ITable3, ITableRecordAcc
   HRESULT runPass(Activity activity, RecordFilePass pass, IProgress* progress, bool* cancelled);
   bool emptyIndexes();
   bool reindexRecords(IProgress* progress, bool* cancelled);
+  bool keepNumbersOfCategories(int32_t highest);
   bool copyRecord(CQorTable& source, int32_t id);
   HRESULT continueNumbersOf(CQorTable& original);
 

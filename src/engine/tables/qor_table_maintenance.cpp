@@ -24,6 +24,18 @@ bool hasFailedForAllRecords() {
          isPendingError(Error::kOutOfMemory);
 }
 
+/// 0 without any.
+int32_t highestCategoryIn(IRecord* record) {
+  constexpr int32_t kHighestPlausible = INT32_MAX / 2;
+  const ErrorSilencer damagedRecordsTellNothing;
+  const auto listed = ReadRecordIDListField(record);
+  int32_t highest = 0;
+  for (const int32_t id : listed.value_or(std::vector<int32_t>())) {
+    if (id <= kHighestPlausible) highest = std::max(highest, id);
+  }
+  return highest;
+}
+
 void logFailedCopy(const CXString& table, int32_t id, bool endsCopy) {
   CXString event = CXString::formatted(u"%s (%s, %d)", moduleString(TableText::kRecordNotCopied), table, id);
   if (endsCopy) event += CXString(u"...") + moduleString(TableText::kCopyAbandoned);
@@ -129,15 +141,28 @@ bool CQorTable::emptyIndexes() {
          SUCCEEDED(viewKeys().index()->makeEmpty());
 }
 
+// Damage may have cost the categories their last number. A new one must not get that of one that has gone, as records
+// go on to list it.
+bool CQorTable::keepNumbersOfCategories(int32_t highest) {
+  if (highest == 0 || !context().tables.hasTable(table_name::kCategories)) return true;
+  const auto table = context().tables.tableAs<ITable>(table_name::kCategories);
+  const auto* const categories = dynamic_cast<CQorTable*>(table.get());
+  int32_t last = 0;
+  // Its indexes may be yet to be repaired.
+  return categories && SUCCEEDED(categories->recordFile().continueBehind(highest, &last));
+}
+
 bool CQorTable::reindexRecords(IProgress* progress, bool* cancelled) {
   using Listener = INotifyTableRecordsInternal2;
   const auto ids = readRecordIDs();
   if (!ids || !updateSource().broadcast(&Listener::reindexBegin)) return false;
   storage::ProgressMeter meter(progress);
+  int32_t highestCategory = 0;
   for (const int32_t id : *ids) {
-    const auto record = checkOpen() ? loadRecord(id, nullptr) : nullptr;
-    if (!record || !indexFiles_.addRecord(record, nullptr) || !viewKeys().addViewKeys(record, id) ||
-        !updateSource().broadcast(&Listener::recordReindexed, id, record)) {
+    const auto record = checkOpen() ? readStoredRecord(id) : nullptr;
+    if (record) highestCategory = std::max(highestCategory, highestCategoryIn(record));
+    if (!record || !refreshCategoryField(context(), record, id) || !indexFiles_.addRecord(record, nullptr) ||
+        !viewKeys().addViewKeys(record, id) || !updateSource().broadcast(&Listener::recordReindexed, id, record)) {
       return false;
     }
     if (!meter.advance() && cancelled) {
@@ -145,7 +170,7 @@ bool CQorTable::reindexRecords(IProgress* progress, bool* cancelled) {
       break;
     }
   }
-  return updateSource().broadcast(&Listener::reindexEnd);
+  return keepNumbersOfCategories(highestCategory) && updateSource().broadcast(&Listener::reindexEnd);
 }
 
 HRESULT CQorTable::runPass(Activity activity, RecordFilePass pass, IProgress* progress, bool* cancelled) {
@@ -165,6 +190,13 @@ HRESULT CQorTable::runPass(Activity activity, RecordFilePass pass, IProgress* pr
 HRESULT CQorTable::checkRecordFile(IProgress* progress, bool* cancelled) {
   viewKeys().forgetLegacyState();
   return runPass(Activity::kCheckingRecords, &IRecordFile::checkAndRepair, progress, cancelled);
+}
+
+bool CQorTable::restoreIfLost(int32_t id, IRecord* record) {
+  bool exists = false;
+  const auto values = record_values::packOf(record);
+  return values && SUCCEEDED(recordFile().findRecord(id, &exists, nullptr)) &&
+         (exists || SUCCEEDED(recordFile().addRecord(id, values.get())));
 }
 
 HRESULT CQorTable::compactRecordFile(IProgress* progress, bool* cancelled) {

@@ -1,0 +1,103 @@
+// What one unreadable sector costs the categories, which may all lie in it.
+#include "engine/catalog/catalog_test_support.h"
+#include "engine/storage/container/container.h"
+#include "engine/storage/master/definition_keys.h"
+#include "engine/values/stored_lists.h"
+
+namespace catalog_test {
+namespace {
+
+using IDs = std::vector<int32_t>;
+
+class LostCategories : public testing::TestWithParam<uint16_t> {
+ protected:
+  void SetUp() override {
+    const auto made = makeObject<CCommonDatabase>();
+    made->setFormatForCreation({.version = GetParam()});
+    ASSERT_OK(made->createWithLayout(nullptr, newFileRef(path)));
+    catalog = made;
+  }
+
+  int32_t add(const CXString& name, int32_t parentID = kTopLevelCategory) const {
+    int32_t id = 0;
+    EXPECT_OK(catalog->createCategory(parentID, name, &id));
+    return id;
+  }
+
+  int32_t addPhoto(const IDs& categories) const {
+    const auto photo = newRecord();
+    int32_t id = 0;
+    WriteRecordIDListField(photo, categories);
+    EXPECT_OK(catalog->tables().tableAs<ITable>(table_name::kAssetRecords)->addRecord(photo, &id));
+    return id;
+  }
+
+  IDs categoriesOf(int32_t photo) const {
+    CInterfacePtr<IRecord> record;
+    const auto photos = catalog->tables().tableAs<ITableBrowsing>(table_name::kAssetRecords);
+    EXPECT_OK(photos->getRecord(photo, nullptr, record.out()));
+    return ReadRecordIDListField(record).value();
+  }
+
+  IDs photosIn(int32_t category) const {
+    const auto query = newQuery(table_name::kAssetRecords);
+    const auto found = newIDList();
+    EXPECT_OK(query->addLinkCondition(Combination::kOr, nullptr, table_name::kCategories,
+                                      table_name::kRecordCategoryRelations, QueryOperator::kEqual, category, nullptr,
+                                      0));
+    EXPECT_OK(catalog->tables().tableAs<ITableBrowsing>(table_name::kAssetRecords)->findRecords(query, found));
+    return id_lists::read(found).value();
+  }
+
+  /// The last number that was given out, and the first records.
+  void loseFirstSector() {
+    int32_t file = 0;
+    ASSERT_OK(
+        catalog->masterTable().getTableFile(table_name::kCategories, definition_key::kRecordFile, &file, nullptr));
+    ASSERT_OK(catalog->closeCatalog());
+    const auto container = storage::Container::open({}, ContainerKind::kCatalog, path);
+    const uint64_t page = container->superPage().maps().map(file).front();
+    container->close();
+    std::string content = readTestFile(path);
+    std::fill_n(&content[page * storage::kPageSize], storage::kBlockSize, '\0');
+    writeTestFile(path, content);
+
+    catalog = makeObject<CCommonDatabase>();
+    ASSERT_OK(catalog->open(newFileRef(path)));
+    ASSERT_TRUE(isDamaged(catalog));
+    ASSERT_OK(catalog->repairCatalog(nullptr));
+  }
+
+  TempFolder folder;
+  const std::string path = folder / "Test.kcf";
+  CInterfacePtr<CCommonDatabase> catalog;
+};
+
+TEST_P(LostCategories, ComeBackWithTheirPhotos) {
+  const int32_t people = add(u"People");
+  const int32_t anna = add(u"Anna", people);
+  int32_t related = 0;
+  ASSERT_OK(catalog->createRelatedCategory(kTopLevelCategory, anna, u"Sister", &related));
+  const int32_t photo = addPhoto({anna});
+  const std::string tree = treeOf(catalog);
+
+  loseFirstSector();
+  EXPECT_EQ(treeOf(catalog), tree);
+  EXPECT_EQ(categoriesOf(photo), IDs{anna});
+  EXPECT_EQ(photosIn(related), IDs{photo});
+}
+
+// Records go on to list a category that has been deleted, and roles and saved searches know one by its number.
+TEST_P(LostCategories, LeaveTheNumbersOfDeletedOnesUnused) {
+  const int32_t deleted = add(u"Anna");
+  const int32_t photo = addPhoto({deleted});
+  ASSERT_OK(catalog->deleteCategory(deleted));
+  loseFirstSector();
+  EXPECT_EQ(photosIn(add(u"Bert")), IDs{});
+  EXPECT_EQ(categoriesOf(photo), IDs{});
+}
+
+INSTANTIATE_TEST_SUITE_P(, LostCategories, testing::Values(kCurrentFormatVersion, kOldFormatVersion));
+
+}  // namespace
+}  // namespace catalog_test
