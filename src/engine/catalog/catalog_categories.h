@@ -65,6 +65,8 @@ class CatalogCategories {
   bool restoreCategoryTree(bool* damaged);
   /// What the tree or its cache still has. For a repair that has checked the table, and is yet to index it.
   bool restoreLostCategories();
+  /// For a copy, which lacks the categories whose records are damaged in the original.
+  bool copyUnreadableOnes(const CatalogCategories& original);
   /// From the table, whose unsound links are mended.
   bool reloadCategories(IProgress* progress);
   bool markCategoryCacheStale();
@@ -96,6 +98,7 @@ class CatalogCategories {
   bool loadFromCache();
   bool refreshCategoryCacheNames(IPack* cache);
   bool loadCategoryTree(IProgress* progress, Links links);
+  bool restoreFrom(const CCategoryTree& known, const std::function<bool(int32_t id, IRecord* record)>& store);
   CCategoryTree::Keyword keywordOf(IRecord* record) const;
   bool insert(int32_t id, const CCategoryTree::Keyword& keyword);
 

@@ -154,6 +154,29 @@ bool CatalogCategories::loadCategoryTree(IProgress* progress, Links links) {
   return loaded_;
 }
 
+bool CatalogCategories::restoreFrom(const CCategoryTree& known, const std::function<bool(int32_t, IRecord*)>& store) {
+  const auto present = table_.as<IIDListPrivate>();
+  for (std::vector<int32_t> waiting = known.getKids(kTopLevelCategory); !waiting.empty();) {
+    const int32_t id = waiting.back();
+    waiting.pop_back();
+    std::ranges::copy(known.getKids(id), std::back_inserter(waiting));
+    bool exists = false;
+    if (!present || FAILED(present->findIDUnlocked(id, &exists, nullptr))) return false;
+    if (exists) continue;
+    const CCategoryTree::Keyword category = known.getKeyword(id).value_or(CCategoryTree::Keyword());
+    // Nothing tells where the folder of one lay.
+    const auto form = category.isRelated()        ? CategoryForm::related(category.originalID)
+                      : category.flags & kwMaster ? CategoryForm::master()
+                                                  : CategoryForm::ordinary();
+    const auto record = newRecord();
+    if (!record || FAILED(record->putString(fields_.name, category.name)) ||
+        FAILED(record->putLong(fields_.parent, category.parentID)) || !putForm(record, form) || !store(id, record)) {
+      return false;
+    }
+  }
+  return true;
+}
+
 // Any change marks the cache as stale before it is made. So what an intact one lists and the table lacks has been lost.
 bool CatalogCategories::restoreLostCategories() {
   CCategoryTree cached;
@@ -163,25 +186,17 @@ bool CatalogCategories::restoreLostCategories() {
       !bindCategoryFields() || (!loaded_ && !(isIntact && cached.packToList(cache)))) {
     return true;
   }
-  const CCategoryTree& known = loaded_ ? tree_ : cached;
   auto* const records = dynamic_cast<CQorTable*>(table_.get());
-  for (std::vector<int32_t> waiting = known.getKids(kTopLevelCategory); records && !waiting.empty();) {
-    const int32_t id = waiting.back();
-    waiting.pop_back();
-    std::ranges::copy(known.getKids(id), std::back_inserter(waiting));
-    const auto category = known.getKeyword(id);
-    const auto record = newRecord();
-    // Nothing tells where the folder of one lay.
-    const auto form = category && category->isRelated()          ? CategoryForm::related(category->originalID)
-                      : category && (category->flags & kwMaster) ? CategoryForm::master()
-                                                                 : CategoryForm::ordinary();
-    if (!category || !record || FAILED(record->putString(fields_.name, category->name)) ||
-        FAILED(record->putLong(fields_.parent, category->parentID)) || !putForm(record, form) ||
-        !records->restoreIfLost(id, record)) {
-      return false;
-    }
-  }
-  return true;
+  const auto store = [&](int32_t id, IRecord* record) { return records && records->restoreRecord(id, record); };
+  return restoreFrom(loaded_ ? tree_ : cached, store);
+}
+
+bool CatalogCategories::copyUnreadableOnes(const CatalogCategories& original) {
+  if (const ErrorSilencer mayHaveNone; !original.loaded_ || !bindCategoryFields()) return true;
+  const auto records = table_.as<ITable2>();
+  return restoreFrom(original.tree_, [&](int32_t id, IRecord* record) {
+    return records && SUCCEEDED(records->addRecordWithId(record, true, &id));
+  });
 }
 
 bool CatalogCategories::reloadCategories(IProgress* progress) {

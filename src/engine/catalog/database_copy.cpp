@@ -164,6 +164,8 @@ bool CCommonDatabase::copyRecordsFrom(IDatabasePrivate* source, IProgress* progr
     *cancelled = *cancelled || report.isCancelled();
     if (*cancelled) break;
   }
+  auto* const original = dynamic_cast<CCommonDatabase*>(source);
+  if (original && !*cancelled && !categories_.copyUnreadableOnes(original->categories_)) return false;
   return miscTable_->setCatalogProperties(properties);
 }
 

@@ -49,8 +49,8 @@ class LostCategories : public testing::TestWithParam<uint16_t> {
     return id_lists::read(found).value();
   }
 
-  /// The last number that was given out, and the first records.
-  void loseFirstSector() {
+  /// Closes the catalog. `spoil` gets its file, and where the records of the categories begin.
+  void damage(const std::function<void(std::string& file, size_t categories)>& spoil) {
     int32_t file = 0;
     ASSERT_OK(
         catalog->masterTable().getTableFile(table_name::kCategories, definition_key::kRecordFile, &file, nullptr));
@@ -59,8 +59,13 @@ class LostCategories : public testing::TestWithParam<uint16_t> {
     const uint64_t page = container->superPage().maps().map(file).front();
     container->close();
     std::string content = readTestFile(path);
-    std::fill_n(&content[page * storage::kPageSize], storage::kBlockSize, '\0');
+    spoil(content, page * storage::kPageSize);
     writeTestFile(path, content);
+  }
+
+  /// The last number that was given out, and the first records.
+  void loseFirstSector() {
+    damage([](std::string& file, size_t categories) { std::fill_n(&file[categories], storage::kBlockSize, '\0'); });
 
     catalog = makeObject<CCommonDatabase>();
     ASSERT_OK(catalog->open(newFileRef(path)));
@@ -85,6 +90,26 @@ TEST_P(LostCategories, ComeBackWithTheirPhotos) {
   EXPECT_EQ(treeOf(catalog), tree);
   EXPECT_EQ(categoriesOf(photo), IDs{anna});
   EXPECT_EQ(photosIn(related), IDs{photo});
+}
+
+// The tree comes from its cache, so nobody sees the damage.
+TEST_P(LostCategories, AreInACopyToo) {
+  const int32_t anna = add(u"Anna", add(u"People"));
+  const int32_t photo = addPhoto({anna});
+  const std::string tree = treeOf(catalog);
+  damage([](std::string& file, size_t categories) {
+    constexpr std::u16string_view kName = u"Anna";
+    const std::string name(reinterpret_cast<const char*>(kName.data()), kName.size() * sizeof(char16_t));
+    file.at(file.find(name, categories)) ^= 1;
+  });
+  const auto damaged = makeObject<CCommonDatabase>();
+  ASSERT_OK(damaged->open(newFileRef(path)));
+
+  catalog = makeObject<CCommonDatabase>();
+  ASSERT_OK(catalog->copyFrom(damaged, newFileRef(folder / "Copy.kcf"), nullptr, nullptr));
+  EXPECT_EQ(treeOf(catalog), tree);
+  EXPECT_EQ(categoriesOf(photo), IDs{anna});
+  EXPECT_EQ(photosIn(anna), IDs{photo});
 }
 
 // Records go on to list a category that has been deleted, and roles and saved searches know one by its number.

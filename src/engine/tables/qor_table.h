@@ -128,7 +128,7 @@ class CQorTable final : public ComDerived<CCommonTable, ITable3, ITableRecordAcc
   HRESULT reorganize(int32_t first, int32_t second, int32_t third) override;
   HRESULT mirrorTable() override;
   /// For a repair, which makes the indexes anew after this.
-  bool restoreIfLost(int32_t id, IRecord* record);
+  bool restoreRecord(int32_t id, IRecord* record);
 
  private:
   static constexpr int32_t kAnyID = -2;

@@ -192,11 +192,9 @@ HRESULT CQorTable::checkRecordFile(IProgress* progress, bool* cancelled) {
   return runPass(Activity::kCheckingRecords, &IRecordFile::checkAndRepair, progress, cancelled);
 }
 
-bool CQorTable::restoreIfLost(int32_t id, IRecord* record) {
-  bool exists = false;
+bool CQorTable::restoreRecord(int32_t id, IRecord* record) {
   const auto values = record_values::packOf(record);
-  return values && SUCCEEDED(recordFile().findRecord(id, &exists, nullptr)) &&
-         (exists || SUCCEEDED(recordFile().addRecord(id, values.get())));
+  return values && SUCCEEDED(recordFile().addRecord(id, values.get()));
 }
 
 HRESULT CQorTable::compactRecordFile(IProgress* progress, bool* cancelled) {
