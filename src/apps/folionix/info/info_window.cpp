@@ -12,6 +12,7 @@
 #include "apps/folionix/preview/window_commands.h"
 #include "apps/folionix/records/record_view.h"
 #include "apps/folionix/shell/collection_window.h"
+#include "apps/folionix/shell/front_window.h"
 #include "base/error/error.h"
 #include "base/resources/module_resources.h"
 #include "base/settings/prefs.h"
@@ -290,6 +291,11 @@ bool CInfoWindow::OnKeyDown(uint16_t key, const ZT_Event& event) {
 }
 
 // ---- Closing
+
+void CInfoWindow::Activate() {
+  ZT_Window::Activate();
+  shell::noteInFront(owner_);
+}
 
 bool CInfoWindow::OKToCloseWindow() { return !infoView_ || infoView_->GetContents().ConfirmSaveChanges(); }
 

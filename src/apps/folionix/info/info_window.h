@@ -44,6 +44,7 @@ class CInfoWindow final : public ZT_Window, public ZT_M_Listener {
   void CloseForOwner();
 
   bool OKToCloseWindow() override;
+  void Activate() override;
   void CleanupWindowContent() override;
   int16_t DoMenuCommand(int32_t command) override;
   void UpdateMenuStatus(int32_t command, ZT_M_MenuEnabler* enabler) override;

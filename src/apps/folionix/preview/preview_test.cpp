@@ -16,6 +16,7 @@
 #include "apps/folionix/records/record_list_view.h"
 #include "apps/folionix/records/record_operations.h"
 #include "apps/folionix/shell/command_state.h"
+#include "apps/folionix/shell/front_window.h"
 #include "apps/folionix/shell/java_host.h"
 #include "base/pixels/windows_bitmap.h"
 #include "base/settings/prefs.h"
@@ -281,6 +282,24 @@ TEST_F(Preview, WhatIsChosenFromAMenuIsMeantForTheRecordOnWhichItOpened) {
   ASSERT_EQ(data().GetAssetTag(shown)->deleteRecord(), S_OK);
   browseMenu(picture(), 500ms, {"Esc"}, [&] { EXPECT_EQ(view().GetRecord(), shown); });
   EXPECT_TRUE(program.runUntil([&] { return view().GetRecord() == next; }));
+}
+
+TEST_F(Preview, IsInFrontForTheWindowToWhichItBelongs) {
+  addFile("a.png", quadrants(40, 20));
+  catalogFiles();
+  openPreview(0);
+  CCollectionWindow* const other = owner->DuplicateWindow();
+  EXPECT_GT(shell::frontOrderOf(*other), shell::frontOrderOf(*owner));
+  struct : JavaHost {
+    void FireFrontCollectionChanged() override { ++changes; }
+    int changes = 0;
+  } extensions;
+  JavaHost::install(&extensions);
+  const ScopeGuard restore([] { JavaHost::install(nullptr); });
+  window->Select();
+  window->Select();
+  EXPECT_GT(shell::frontOrderOf(*owner), shell::frontOrderOf(*other));
+  EXPECT_EQ(extensions.changes, 1);
 }
 
 TEST_F(Preview, TheRecordViewAndTheSubViewFollowTheSelection) {

@@ -9,6 +9,7 @@
 #include "apps/folionix/preview/window_commands.h"
 #include "apps/folionix/records/record_view.h"
 #include "apps/folionix/shell/collection_window.h"
+#include "apps/folionix/shell/front_window.h"
 #include "base/settings/prefs.h"
 #include "framework/menus/menu_enabler.h"
 #include "framework/windows/desktop.h"
@@ -216,6 +217,11 @@ void CPreviewWindow::GoOnLooping() {
 }
 
 // ---- Commands
+
+void CPreviewWindow::Activate() {
+  ZT_Window::Activate();
+  shell::noteInFront(owner_);
+}
 
 bool CPreviewWindow::OKToCloseWindow() { return !view_->GetPixmapView().IsBusy(); }
 

@@ -47,6 +47,7 @@ class CPreviewWindow final : public ZT_Window, public ZT_M_Listener {
   bool OnKeyDown(uint16_t key, const ZT_Event& event) override;
   void ListenForMessage(ZT_Message& message) override;
   bool OKToCloseWindow() override;
+  void Activate() override;
 
  private:
   CPreviewWindow(CCollectionWindow& owner, const ZT_S_WindowProperty& property);

@@ -6,6 +6,7 @@
 #include "apps/folionix/shell/catalog_files.h"
 #include "apps/folionix/shell/collection_window.h"
 #include "apps/folionix/shell/command_line.h"
+#include "apps/folionix/shell/front_window.h"
 #include "apps/folionix/shell/remembered.h"
 #include "apps/folionix/shell/texts.h"
 #include "base/error/error.h"
@@ -44,7 +45,9 @@ std::vector<CCollectionWindow*> CApplication::GetCollectionWindows() const {
 
 CCollectionWindow* CApplication::GetFrontCollectionWindow() const {
   const auto windows = GetCollectionWindows();
-  return windows.empty() ? nullptr : windows.back();
+  const auto front = std::ranges::max_element(
+      windows, {}, [](const CCollectionWindow* window) { return shell::frontOrderOf(*window); });
+  return front == windows.end() ? nullptr : *front;
 }
 
 CCollectionWindow* CApplication::FindCollectionWindow(int32_t windowID) const {

@@ -15,6 +15,7 @@
 #include "apps/folionix/shell/catalog_files.h"
 #include "apps/folionix/shell/cataloging_job.h"
 #include "apps/folionix/shell/closing_watch.h"
+#include "apps/folionix/shell/front_window.h"
 #include "apps/folionix/shell/java_host.h"
 #include "apps/folionix/shell/panel_row.h"
 #include "apps/folionix/shell/panel_tab_group.h"
@@ -61,7 +62,6 @@ constexpr std::chrono::milliseconds kNotingDelay{300};
 using Panels = std::vector<CInterfacePtr<IPack>>;
 
 int32_t gLastWindowID = 0;
-int32_t gFrontWindowID = 0;
 
 ZT_S_WindowProperty windowProperty() {
   ZT_S_WindowProperty property({ZT_ZERO_POINT, kUsualSize}, kWindowLayer_Regular);
@@ -186,9 +186,7 @@ void CCollectionWindow::BringToFront() {
 
 void CCollectionWindow::Activate() {
   ZT_Window::Activate();
-  if (opened_ && std::exchange(gFrontWindowID, windowID_) != windowID_) {
-    JavaHost::current().FireFrontCollectionChanged();
-  }
+  shell::noteInFront(*this);
 }
 
 bool CCollectionWindow::BuildPanels(IPack* layout) {
