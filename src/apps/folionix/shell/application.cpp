@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "apps/folionix/find/query_menu.h"
+#include "apps/folionix/info/info_commands.h"
 #include "apps/folionix/java/extensions.h"
 #include "apps/folionix/print/print_commands.h"
 #include "apps/folionix/print/print_view.h"
@@ -433,7 +434,7 @@ void CApplication::PrintWithPrintSet(const CXString& setName, bool preview, bool
     CRefPtr<CPrintSets> sets;
     CRefPtr<CPrintSet> set;
     if (window && CPrintSets::createPrintSets(window->GetSession(), false, sets.out()) &&
-        sets->getSet(setName, set.out())) {
+        sets->getSet(setName, set.out()) && info::settleEditsBefore(preview ? kCmd_PrintPreview : kCmd_Print, window)) {
       const tPrintViewSet paper = printViewSetOf(*set.get());
       window->GetCurrentRecordView()->Print(preview, selectionOnly, &paper);
     }

@@ -2,6 +2,7 @@
 
 #include <set>
 
+#include "apps/folionix/info/info_view.h"
 #include "apps/folionix/records/record_view.h"
 #include "apps/folionix/shell/catalog_files.h"
 #include "apps/folionix/shell/collection_window.h"
@@ -293,6 +294,27 @@ TEST_F(SlideShowTest, ShowsTheSelectedRecordsAndOutlivesTheirWindow) {
 
   view = new CSlideShowView(*window_);
   ASSERT_TRUE(view->BuildAndShow(prefs_));
+  // Another show would lack what has been typed meanwhile.
+  window_->Select();
+  window_->GetPlatformWindow()->activateWindow();
+  const CInfoView& panel = *CInfoView::ViewsOf(*window_).front();
+  CInfoContents& information = panel.GetContents();
+  ASSERT_TRUE(program_.runUntil([&] { return panel.GetShownItems().ids().size() == 2 && !information.IsLoading(); }));
+  information.FocusRow(*information.FindRow(record_field_uid::kCaption));
+  typeText(u"a");
+  settleEvents();
+  ASSERT_TRUE(information.IsModified());
+  {
+    constexpr int32_t kCancel = 2;
+    bool isAsked = false;
+    const WhenDialogShows user([&](CUI_Dialog& dialog) {
+      isAsked = !dynamic_cast<CSlideShowProperties*>(&dialog);
+      isAsked ? clickItem(dialog, kCancel) : dialog.EndDialog(kDialogCancel);
+    });
+    view->DoMenuCommand(kCmd_SlideShowSettings);
+    EXPECT_TRUE(isAsked);
+  }
+  EXPECT_TRUE(information.TakeEdits());
   close(window_);
   view->DoMenuCommand(kCmd_SlideShowSettings);
   folder_.write("show.mov", "an older file");

@@ -2,6 +2,7 @@
 
 #include <cerrno>
 
+#include "apps/folionix/info/info_commands.h"
 #include "apps/folionix/preview/movie_object_view.h"
 #include "apps/folionix/preview/preview_commands.h"
 #include "apps/folionix/records/record_view.h"
@@ -181,8 +182,11 @@ void CSlideShowView::UpdateMenuStatus(int32_t command, ZT_M_MenuEnabler* enabler
 
 void CSlideShowView::ChangeSettings() {
   movieView_->Pause();
+  if (!info::settleEditsBefore(kCmd_SlideShow, Owner())) return;
+  // It may have been closed while the question was open.
+  CCollectionWindow* owner = Owner();
   CSlideShowPrefs prefs = prefs_;
-  if (askForSettings(*Owner(), prefs)) BuildAndShow(prefs);
+  if (owner && askForSettings(*owner, prefs)) BuildAndShow(prefs);
 }
 
 void CSlideShowView::AskAndSave() {
