@@ -220,6 +220,8 @@ TEST_F(SlideShowTest, TheDialogsChangeAndSaveTheSettings) {
   prefs_.Load();
   constexpr GUID kFieldOfAnotherCatalog{0x5C1D3F20, 0x7A4B, 0x4E6C, {1, 2, 3, 4, 5, 6, 7, 8}};
   prefs_.settings.soundField = kFieldOfAnotherCatalog;
+  const int16_t missingFont = fontNumberOf(u"A font of another computer");
+  prefs_.settings.fontNumber = missingFont;
   {
     const WhenDialogShows user([](CUI_Dialog& dialog) {
       for (const int16_t style : {2, 3, 2})
@@ -256,6 +258,7 @@ TEST_F(SlideShowTest, TheDialogsChangeAndSaveTheSettings) {
   EXPECT_TRUE(saved.settings.useCaption);
   EXPECT_EQ(saved.settings.soundField, kFieldOfAnotherCatalog);
   EXPECT_TRUE(saved.settings.useSoundField);
+  EXPECT_EQ(saved.settings.fontNumber, missingFont);
   EXPECT_EQ(saved.settings.fontStyle, kItalic);
   EXPECT_EQ(saved.settings.captionFlags, 0x202Eu);
   close(window_);

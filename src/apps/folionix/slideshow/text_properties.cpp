@@ -65,6 +65,7 @@ void CSlideShowTextProperties::ShowFonts() {
     fonts.AppendMenuItem_Unicode(family);
     if (number == settings_.fontNumber) fonts.SetControlVal(fonts.CountItemsInMenu(), false);
   }
+  shownFont_ = fonts.GetControlVal();
 }
 
 int16_t CSlideShowTextProperties::MarkStyles() {
@@ -112,7 +113,9 @@ void CSlideShowTextProperties::ExitDialog(bool ok) {
   settings_.captionFlags = flags;
   settings_.justification = ReadChoice(kCentered, Justification::kRight);
   ReadNumber(kLines, 1, kMostCaptionLines, settings_.captionLines);
-  if (const int16_t font = Popup(kFont).GetControlVal()) settings_.fontNumber = fontNumbers_[font - 1];
+  // A font that is only installed elsewhere could not be shown, and nobody has chosen another one.
+  const int16_t font = Popup(kFont).GetControlVal();
+  if (font > 0 && font != shownFont_) settings_.fontNumber = fontNumbers_[font - 1];
   if (const int16_t size = Popup(kSize).GetControlVal()) settings_.fontSize = kFontSizes[size - 1];
   settings_.fontStyle = style_;
   settings_.textColor = color_;

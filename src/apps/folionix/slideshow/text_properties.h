@@ -45,5 +45,6 @@ class CSlideShowTextProperties final : public slideshow::SettingsDialog {
   uint8_t style_;
   /// One for each entry of the font pop-up, and of the style pop-up.
   std::vector<int16_t> fontNumbers_;
+  int16_t shownFont_ = 0;
   std::vector<CXString> styleNames_;
 };
