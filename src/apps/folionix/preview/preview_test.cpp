@@ -443,6 +443,8 @@ TEST_F(Preview, AWindowOpensItsRecordsInformationAndPassesOnTheCommandsOfExtensi
     EXPECT_TRUE(CommandState(number).enabled);
     command(number);
     EXPECT_TRUE(host.heard.contains(number));
+    EXPECT_EQ(data().GetSelectedRecords(), std::vector{*data().GetRecordAt(1)});
+    records().GetRecordList()->SelectOne(0);
   }
   JavaHost::install(nullptr);
 

@@ -7,9 +7,11 @@
 #include "apps/folionix/preview/preview_pixmap_view.h"
 #include "apps/folionix/preview/preview_view.h"
 #include "apps/folionix/preview/window_commands.h"
+#include "apps/folionix/records/record_list_view.h"
 #include "apps/folionix/records/record_view.h"
 #include "apps/folionix/shell/collection_window.h"
 #include "apps/folionix/shell/front_window.h"
+#include "apps/folionix/shell/java_host.h"
 #include "base/settings/prefs.h"
 #include "framework/menus/menu_enabler.h"
 #include "framework/windows/desktop.h"
@@ -225,6 +227,13 @@ void CPreviewWindow::Activate() {
 
 bool CPreviewWindow::OKToCloseWindow() { return !view_->GetPixmapView().IsBusy(); }
 
+void CPreviewWindow::SelectShownRecord() {
+  const CRecordView& records = *owner_.GetFirstRecordView();
+  const auto& shown = view_->GetRecord();
+  if (!shown || records.GetCollectionData()->GetSelectedRecords(2) == std::vector{*shown}) return;
+  records.GetRecordList()->SelectRecords({&*shown, 1});
+}
+
 int16_t CPreviewWindow::DoMenuCommand(int32_t command) {
   switch (command) {
     case kCmd_Close:
@@ -238,6 +247,7 @@ int16_t CPreviewWindow::DoMenuCommand(int32_t command) {
       ToggleLoop();
       return kCommandHandled;
     default:
+      if (JavaHost::current().IsCustomCommand(command)) SelectShownRecord();
       return doOwnersCommand(owner_, command) ? kCommandHandled : ZT_Window::DoMenuCommand(command);
   }
 }

@@ -54,6 +54,8 @@ class CPreviewWindow final : public ZT_Window, public ZT_M_Listener {
 
   void Init(const tRecordRec& record);
   void FollowContentSize();
+  /// For extensions, which work on what is selected.
+  void SelectShownRecord();
   void EnterFullScreen();
   void LeaveFullScreen();
   void WatchFullScreen();
