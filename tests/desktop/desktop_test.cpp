@@ -363,8 +363,8 @@ const ProcessStep kSpoken("spoken", [](const StepArguments&) {
   press("ctrl+f");
   for (const char* key : {"Down", "Home", "End"}) press(key);
   reader.hear("Delete",
-              {"dialog, Folionix, Do you want to delete", "label, Do you want to delete", "> push button, Cancel"});
-  reader.hear("Escape", {"push button, Catalog Folder", "tree, Categories", "list, Records", "label, 3 records",
+              {"dialog, Folionix, Do you want to delete", "label, Do you want to delete", "> button, Cancel"});
+  reader.hear("Escape", {"button, Catalog Folder", "tree, Categories", "list, Records", "label, 3 records",
                          "> list item, city.jpg"});
   reader.hear("shift+Tab", {"> table cell, My Catalog, Level 1, open"});
   reader.hear("Home", {"> table cell, My Catalog, Level 1, open, selected"});

@@ -14,7 +14,9 @@ STATES = {
 
 def describe(part):
     state = part.getState()
-    words = [part.getRoleName(), part.name, part.description]
+    # Older systems call a button that.
+    role = part.getRoleName().replace("push button", "button")
+    words = [role, part.name, part.description]
     words += [word for each, word in STATES.items() if state.contains(each)]
     return ", ".join(word for word in words if word)
 
