@@ -54,6 +54,19 @@ class ReceivedKeys final : public QAbstractNativeEventFilter {
   }
 };
 
+class TurnCounter final : public QObject {
+ public:
+  explicit TurnCounter(int* turns) : turns_(turns) {}
+
+ private:
+  bool eventFilter(QObject*, QEvent* event) override {
+    if (event->type() == QEvent::Wheel) ++*turns_;
+    return false;
+  }
+
+  int* turns_;
+};
+
 const ProcessStep kTypingOn("typingOn", [](const StepArguments&) {
   ASSERT_TRUE(startXDisplay());
   // With accents on keys of their own, which input methods join with the letters behind them.
@@ -111,6 +124,31 @@ const ProcessStep kTypingOn("typingOn", [](const StepArguments&) {
 
 TEST(Keyboard, NoKeyIsLostWhenAQuestionCloses) { EXPECT_TRUE(kTypingOn.run()); }
 
+bool isAskedAbout(QWidget* place) {
+  // Qt alone asks for nothing else, also where there is no input method.
+  QInputMethodQueryEvent query(Qt::ImEnabled | Qt::ImHints);
+  QCoreApplication::sendEvent(place, &query);
+  return query.value(Qt::ImEnabled).toBool();
+}
+
+const ProcessStep kTurningWheel("turningWheel", [](const StepArguments&) {
+  ASSERT_TRUE(startXDisplay());
+  TestProgram program;
+  Gallery gallery(&program.application);
+  gui::WindowShell& shell = *gallery.window->GetShell();
+  ASSERT_TRUE(program.runUntil([&] { return shell.isActive(); }));
+  int turns = 0;
+  TurnCounter counter(&turns);
+  qApp->installEventFilter(&counter);
+  QWidget* const text = gallery.notes->GetPlatformWindow()->native();
+  const QPoint place = text->mapToGlobal(text->rect().center());
+  ASSERT_TRUE(xdotool({"mousemove", std::to_string(place.x()), std::to_string(place.y()), "click", "5"}));
+  ASSERT_TRUE(program.runUntil([&] { return turns > 0; }));
+  EXPECT_FALSE(isAskedAbout(shell.native())) << "what is typed in a list would go into the text";
+});
+
+TEST(Keyboard, StaysWhereItIsWhenTheWheelIsTurnedOverAText) { EXPECT_TRUE(kTurningWheel.run()); }
+
 class InputMethod : public GuiTest {};
 
 // Some give a key that they have no use for to the button itself, and not to its window.
@@ -140,12 +178,6 @@ void compose(QWidget* place, const char* shown, const char* text = "") {
   QInputMethodEvent event(shown, {});
   event.setCommitString(text);
   QCoreApplication::sendEvent(place, &event);
-}
-
-bool isAskedAbout(QWidget* place) {
-  QInputMethodQueryEvent query(Qt::ImEnabled);
-  QCoreApplication::sendEvent(place, &query);
-  return query.value(Qt::ImEnabled).toBool();
 }
 
 class CommandProbe final : public QObject {

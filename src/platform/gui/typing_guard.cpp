@@ -140,13 +140,20 @@ class InputWatch final : public QAbstractNativeEventFilter {
     constexpr uint8_t kButtonPress = 4;
     constexpr uint8_t kOfExtension = 35;
     constexpr size_t kExtensionType = 8;
+    constexpr size_t kButton = 1;
+    constexpr size_t kExtensionButton = 16;
     if (type != "xcb_generic_event_t") return false;
     const auto* const bytes = static_cast<const uint8_t*>(event);
     const uint8_t code = bytes[0] & kTypeBits;
     if (code == kKeyPress) gAskedSince = Clock::now();
-    if (code == kButtonPress || (code == kOfExtension && bytes[kExtensionType] == kButtonPress)) notePress();
+    const bool isOfExtension = code == kOfExtension && bytes[kExtensionType] == kButtonPress;
+    const uint8_t button = bytes[isOfExtension ? kExtensionButton : kButton];
+    if ((code == kButtonPress || isOfExtension) && !isWheel(button)) notePress();
     return false;
   }
+
+  /// To the system, each of its steps is a button that is pressed. It moves no keyboard.
+  static bool isWheel(uint8_t button) { return button >= 4 && button <= 7; }
 
   static void notePress() {
     const QWidget* const target = QApplication::widgetAt(QCursor::pos());
