@@ -306,6 +306,38 @@ TEST_F(InputMethod, IsAwaitedByCommandsThatHaveWaited) {
   EXPECT_TRUE(runUntil([&] { return isDone; }));
 }
 
+TEST_F(InputMethod, LosesNoTextToAnotherFieldThatIsClickedBehindIt) {
+  ZT_Window* const window = openWindow("Records");
+  ZT_TextField_MultiLine* fields[2];
+  for (int index = 0; index < 2; ++index) {
+    const int top = 10 + 100 * index;
+    fields[index] = new ZT_TextField_MultiLine(window, window, {10, top, 200, top + 60}, false, false);
+    fields[index]->Show();
+  }
+  ZT_M_Commander::SwitchTarget(fields[0]);
+  settleEvents();
+  const auto typed = [&](int index) { return fields[index]->GetTextAsString_Unicode().toUtf8(); };
+  QWidget* const shell = window->GetShell()->native()->window();
+  {
+    QDialog question(shell);
+    const gui::TypingGuard guard(&question);
+    question.show();
+    settleEvents();
+    for (const char* letter : {"a", "b", "c"}) press(question, Qt::Key_A + letter[0] - 'a', letter);
+  }
+  QWidget* const other = fields[1]->GetPlatformWindow()->native();
+  const QPointF place = other->mapTo(shell, other->rect().center());
+  for (const QEvent::Type type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease}) {
+    const bool isPress = type == QEvent::MouseButtonPress;
+    QMouseEvent click(type, place, place, shell->mapToGlobal(place), Qt::LeftButton,
+                      isPress ? Qt::LeftButton : Qt::NoButton, Qt::NoModifier);
+    QCoreApplication::sendEvent(shell->windowHandle(), &click);
+  }
+  press(*shell, Qt::Key_D, "d");
+  EXPECT_TRUE(runUntil([&] { return typed(1) == "d"; })) << typed(1);
+  EXPECT_EQ(typed(0), "abc");
+}
+
 TEST_F(InputMethod, GetsTheKeysThatComeWhileTheProgramIsStillBusyBehindAQuestion) {
   ZT_Window* const window = openWindow("Records");
   auto* const field = new ZT_TextField_MultiLine(window, window, {10, 10, 200, 60}, false, false);

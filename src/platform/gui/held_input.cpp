@@ -54,6 +54,11 @@ bool isReachable(const QWindow& window) {
   return !modal || modal == &window || modal->isAncestorOf(&window, QWindow::IncludeTransients);
 }
 
+/// Whether what was typed before is still on its way to a text of the window.
+bool isBehindTexts(const QObject& window) {
+  return isOfWorkWindow(window) && hasWaitingKeys() && !isTextBehindQuestion() && !isReplaying();
+}
+
 }  // namespace
 
 HeldEvent::HeldEvent(QObject* window, const QEvent& event)
@@ -163,8 +168,7 @@ bool HeldInput::keepClosing(QObject& window, const QEvent& event) {
   // A key closes the window that has the keyboard. Whoever pressed it while he was working was not aiming at a dialog
   // that has opened meanwhile.
   const bool isForWindowBehind = takesNoKeys(window) && Clock::now() - lastModifier_ < kSystemKey;
-  const bool isBehindTexts = isOfWorkWindow(window) && hasWaitingKeys() && !isTextBehindQuestion() && !isReplaying();
-  if (!isForWindowBehind && !isBehindTexts && !isKept(&window, event)) return false;
+  if (!isForWindowBehind && !isBehindTexts(window) && !isKept(&window, event)) return false;
   if (waitsToClose()) return true;
   if (work_ || !events_.empty() || closed_ > 0) {
     events_.emplace_back(&window, event);
@@ -293,13 +297,20 @@ bool passesKeysOn(const QObject& window) { return window.property(kPassesKeysOn)
 
 bool keepBlockedClick(QObject& window, QEvent& event) {
   if (event.type() != QEvent::MouseButtonPress && event.type() != QEvent::MouseButtonDblClick) return false;
+  HeldInput& held = HeldInput::instance();
+  // It would take the rest of a text elsewhere.
+  if (!held.isSent(event) && isBehindTexts(window) && hasTextForWaitingKeys()) {
+    held.keepWhile([] { return false; }, &window, event);
+    event.accept();
+    return true;
+  }
   const QWidgetList all = QApplication::topLevelWidgets();
   const auto found = std::ranges::find(all, &window, &QWidget::windowHandle);
   if (found == all.end() || !isOfWorkWindow(window) || !isOnlyWorkShown()) return false;
   QWidget* const child = (*found)->childAt(static_cast<QMouseEvent&>(event).scenePosition().toPoint());
   const QPointer<QWidget> place = child ? child : *found;
   if (!isInputBlocked(place)) return false;
-  HeldInput::instance().keepWhile([place] { return isInputBlocked(place); }, &window, event);
+  held.keepWhile([place] { return isInputBlocked(place); }, &window, event);
   event.accept();
   return true;
 }

@@ -382,6 +382,8 @@ bool isTextBehindQuestion() { return questionOverText(); }
 
 bool hasWaitingKeys() { return !gWaiting.empty(); }
 
+bool hasTextForWaitingKeys() { return gWorkWindow && takesText(gWorkWindow->focusWidget()); }
+
 std::deque<std::unique_ptr<QEvent>> takeWaitingKeys() {
   gWork = nullptr;
   return std::exchange(gWaiting, {});

@@ -21,6 +21,8 @@ bool guardWidgetEvent(QObject* widget, QEvent& event);
 bool isTextBehindQuestion();
 /// Whether keys that came while a question was open have still to reach a text field.
 bool hasWaitingKeys();
+/// Whether a text field has the keyboard, or is getting it back, so that they need no click into another.
+bool hasTextForWaitingKeys();
 /// What waits for that, which then waits elsewhere.
 std::deque<std::unique_ptr<QEvent>> takeWaitingKeys();
 /// The window that has the keyboard. When the program is unattended, this makes it the one that had it last, though
