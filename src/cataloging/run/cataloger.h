@@ -226,18 +226,19 @@ class CCataloger {
   std::shared_ptr<const std::multimap<uint32_t, int32_t>> recordsInside(IAssetAccess* container);
 
   // cataloger_renumbered.cpp
-  struct FormerPlace;
   struct Renamed {
     int32_t id;
     std::string from;
     std::string to;
   };
   CInterfacePtr<IAssetAccess> fileAt(const std::string& path) const;
+  std::optional<std::vector<Renamed>> readersOf(const std::string& path, IAssetAccess* file, const CXString& state);
   std::optional<Renamed> findRenamed(const std::string& path);
+  bool hasReader(const std::string& path);
   bool hasFileBeside(IAssetTag* record, const std::string& place);
   std::vector<Renamed> findRenumbered(const std::string& folder);
   bool followRenumberedFiles(IAssetTag* record, IAssetAccess* file, const CXString& state);
-  bool waitAt(IAssetTag* record, const FormerPlace& place);
+  bool leaveToOther(IAssetTag* record);
 
   // cataloger_check_in.cpp
   bool tryToCheckInAsset(IAssetAccess* asset, bool* checkedIn);
@@ -307,9 +308,12 @@ class CCataloger {
   int32_t failures_ = 0;
   /// While one record is cataloged again: the records whose assets have been met.
   std::set<int32_t>* seenRecords_ = nullptr;
-  /// The folders that have been searched for renumbered files, and the files of the last one by their sizes.
+  /// The folders that have been searched for renumbered files.
   std::set<std::string> renumbered_;
-  std::pair<std::string, std::multimap<uint64_t, std::string>> sizesInFolder_;
+  /// Records that have none of the files at their places, and could not be told of their own.
+  std::set<int32_t> ofOtherFiles_;
+  /// The files of folders by their sizes.
+  std::map<std::string, std::multimap<uint64_t, std::string>> sizesInFolders_;
   /// For a file whose place another record has had.
   bool looksAgain_ = false;
   bool stop_ = false;

@@ -2,48 +2,38 @@
 #include <algorithm>
 #include <filesystem>
 
+#include "base/error/error_state.h"
 #include "base/file/path.h"
 #include "cataloging/run/asset_helpers.h"
-#include "cataloging/run/asset_notes.h"
 #include "cataloging/run/cataloger.h"
 #include "cataloging/run/known_state.h"
 #include "cataloging/run/other_photo.h"
 #include "cataloging/run/sub_asset_links.h"
-#include "cataloging/tag/cataloger_asset_tag.h"
+#include "interfaces/assets/asset_ref.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/fields/common_fields.h"
+#include "interfaces/users/permission_names.h"
 #include "operations/catalogs/catalog_helpers.h"
+#include "operations/catalogs/environment.h"
 #include "operations/query/query_values.h"
+#include "operations/references/xml_asset_ref.h"
 #include "operations/saving/record_saving.h"
 #include "operations/selection/asset_files.h"
+#include "platform/media/photo_moment.h"
 #include "platform/system/file_system.h"
 #include "services/databases/catalog_utilities.h"
+#include "services/permissions/permission_helper.h"
 
 namespace fs = std::filesystem;
 using namespace cataloging;
 using namespace record_field_uid;
 
-/// What leads a record to its file, within one folder.
-struct CCataloger::FormerPlace {
-  static std::optional<FormerPlace> of(IAssetTag* record) {
-    const auto values = queryInterface<IAssetInformation>(record);
-    const auto reference = readBinaryValue(values, kAssetRef);
-    const auto name = textOf(values, kAssetName);
-    if (!reference || !name) return std::nullopt;
-    FormerPlace place{*reference, *name, {}};
-    for (const GUID& field : {kAssetID, kUnixFileIdentifier}) {
-      int32_t number = 0;
-      if (hasValue(values, field) && SUCCEEDED(values->getLong(field, &number))) {
-        place.numbers.emplace_back(field, number);
-      }
-    }
-    return place;
-  }
-
-  std::vector<uint8_t> reference;
-  CXString name;
-  std::vector<std::pair<GUID, int32_t>> numbers;
-};
+/// Whether both photos tell when they were taken, and neither is an edited version of the other one.
+static bool areOfOtherMoments(const std::string& a, const std::string& b) {
+  const std::string moment = media::photoMomentOf(a);
+  const std::string other = moment.empty() ? moment : media::photoMomentOf(b);
+  return !other.empty() && other != moment;
+}
 
 CInterfacePtr<IAssetAccess> CCataloger::fileAt(const std::string& path) const {
   CInterfacePtr<IAssetAccess> file;
@@ -52,62 +42,85 @@ CInterfacePtr<IAssetAccess> CCataloger::fileAt(const std::string& path) const {
   return isThere ? file : nullptr;
 }
 
+/// The records of the folder that have read the file in this state, wherever in it they expect it. Nothing if that
+/// can't be told, as where many files have one size and time.
+std::optional<std::vector<CCataloger::Renamed>> CCataloger::readersOf(const std::string& path, IAssetAccess* file,
+                                                                      const CXString& state) {
+  constexpr int32_t kMostAlike = 20;
+  const auto status = fileStatusOf(file);
+  const auto query = newRecordQuery(QueryType::kByConditions);
+  int32_t stateField = 0;
+  int32_t sizeField = 0;
+  if (!status || status->size == 0 || !query || state.isEmpty() || !isIndexed(layout_, kAssetModificationID) ||
+      !isIndexed(layout_, kDataSize) || FAILED(layout_->getFieldID(kAssetModificationID, &stateField)) ||
+      FAILED(layout_->getFieldID(kDataSize, &sizeField)) ||
+      !ConditionValue::ofText(state).addTo(query, Combination::kOr, stateField, QueryOperator::kEqual) ||
+      !ConditionValue::of(pack_type::kLong, static_cast<int32_t>(std::min<uint64_t>(status->size, INT32_MAX)))
+           .addTo(query, Combination::kAnd, sizeField, QueryOperator::kEqual)) {
+    return std::nullopt;
+  }
+  std::vector<Renamed> readers;
+  int32_t count = 0;
+  const bool areKnown = allFoundRecords(catalog_, query, [&](IAssetTag* record) {
+    const auto expected = referencedFile(env_, record);
+    if (expected && platform::parentPath(expected->path) == platform::parentPath(path)) {
+      readers.push_back({idOf(record), expected->path, path});
+    }
+    return ++count <= kMostAlike;
+  });
+  return areKnown ? std::optional(readers) : std::nullopt;
+}
+
 /// The only record of the folder that has read the file in this state, if it expects it under another name, where that
 /// has gone. Its number is 0 if the file needs it no more.
 std::optional<CCataloger::Renamed> CCataloger::findRenamed(const std::string& path) {
   const auto file = fileAt(path);
-  const auto status = file ? fileStatusOf(file) : std::nullopt;
-  const auto query = newRecordQuery(QueryType::kByConditions);
   CXString state;
-  int32_t field = 0;
-  if (!status || status->size == 0 || !query || !isIndexed(layout_, kAssetModificationID) ||
-      !GetAssetModID(file, &state) || state.isEmpty() || FAILED(layout_->getFieldID(kAssetModificationID, &field)) ||
-      !ConditionValue::ofText(state).addTo(query, Combination::kOr, field, QueryOperator::kEqual)) {
-    return std::nullopt;
-  }
-  std::vector<Renamed> readers;
-  const bool areKnown = allFoundRecords(catalog_, query, [&](IAssetTag* record) {
-    const auto expected = referencedFile(env_, record);
-    const KnownState known(env_, catalog_, queryInterface<IAssetInformation>(record));
-    if (expected && platform::parentPath(expected->path) == platform::parentPath(path) &&
-        known.likenessOf(file, state) == KnownState::Likeness::kSizeAndTime) {
-      readers.push_back({idOf(record), expected->path, path});
-    }
-    return true;
-  });
+  auto readers = file && GetAssetModID(file, &state) ? readersOf(path, file, state) : std::nullopt;
+  if (!readers) return std::nullopt;
   // A file that has a new name may have got a record of its own already.
-  const bool hasOwn = std::erase_if(readers, [&](const Renamed& reader) { return reader.from == path; }) > 0;
-  if (!areKnown || readers.size() != 1) return std::nullopt;
-  if (hasOwn) readers.front().id = 0;
-  const auto former = fileAt(readers.front().from);
+  const bool hasOwn = std::erase_if(*readers, [&](const Renamed& reader) { return reader.from == path; }) > 0;
+  if (readers->size() != 1) return std::nullopt;
+  Renamed& reader = readers->front();
+  if (hasOwn) reader.id = 0;
+  const auto former = fileAt(reader.from);
   const auto formerStatus = former ? fileStatusOf(former) : std::nullopt;
   CXString formerState;
-  const bool isCopy = formerStatus && formerStatus->size == status->size &&
+  const bool isCopy = formerStatus && formerStatus->size == fileStatusOf(file).value_or(*formerStatus).size &&
                       (!GetAssetModID(former, &formerState) || formerState == state);
-  return isCopy ? std::nullopt : std::optional(readers.front());
+  return isCopy ? std::nullopt : std::optional(reader);
+}
+
+/// Whether the file has a record that has read it there, as after a run that was broken off.
+bool CCataloger::hasReader(const std::string& path) {
+  const auto file = fileAt(path);
+  CXString state;
+  const auto readers = file && GetAssetModID(file, &state) ? readersOf(path, file, state) : std::nullopt;
+  return readers && std::ranges::count(*readers, path, &Renamed::from) > 0;
 }
 
 /// Whether the file that the record has read lies in the folder under another name.
 bool CCataloger::hasFileBeside(IAssetTag* record, const std::string& place) {
   constexpr ptrdiff_t kMostOfOneSize = 100;
   const std::string folder = platform::parentPath(place);
-  if (sizesInFolder_.first != folder) {
-    sizesInFolder_ = {folder, {}};
+  const auto [known, isNew] = sizesInFolders_.try_emplace(folder);
+  auto& sizes = known->second;
+  if (isNew) {
     for (const std::string& name : platform::listFolder(folder).value_or(std::vector<std::string>())) {
       const std::string path = platform::joinPath(folder, name);
       const auto status = platform::fileStatus(path);
-      if (status) sizesInFolder_.second.emplace(std::min<uint64_t>(status->size, INT32_MAX), path);
+      if (status) sizes.emplace(std::min<uint64_t>(status->size, INT32_MAX), path);
     }
   }
   const auto values = queryInterface<IAssetInformation>(record);
   int32_t size = 0;
-  const auto known = textOf(values, kAssetModificationID);
-  if (!known || !hasValue(values, kDataSize) || FAILED(values->getLong(kDataSize, &size)) || size <= 0) return false;
-  const auto [first, last] = sizesInFolder_.second.equal_range(static_cast<uint64_t>(size));
+  const auto state = textOf(values, kAssetModificationID);
+  if (!state || !hasValue(values, kDataSize) || FAILED(values->getLong(kDataSize, &size)) || size <= 0) return false;
+  const auto [first, last] = sizes.equal_range(static_cast<uint64_t>(size));
   return std::distance(first, last) <= kMostOfOneSize && std::any_of(first, last, [&](const auto& other) {
            const auto file = other.second == place ? nullptr : fileAt(other.second);
-           CXString state;
-           return file && GetAssetModID(file, &state) && state == *known;
+           CXString present;
+           return file && GetAssetModID(file, &present) && present == *state;
          });
 }
 
@@ -126,14 +139,17 @@ std::vector<CCataloger::Renamed> CCataloger::findRenumbered(const std::string& f
     taken.insert(file->to);
   }
   std::erase_if(all, [&](const Renamed& file) {
-    const bool isInTurn = left.count(file.from) == 1 && (left.contains(file.to) || taken.contains(file.from));
-    return !isInTurn ||
-           (!taken.contains(file.from) && fileAt(file.from) && !showAnother(file.from, file.to, /*isSameFile=*/false));
+    if (left.count(file.from) != 1) return true;
+    if (taken.contains(file.from)) return false;
+    const bool isInTurn = left.contains(file.to) || hasReader(file.from);
+    if (!fileAt(file.from)) return !isInTurn;
+    return isInTurn ? !showAnother(file.from, file.to, /*isSameFile=*/false) : !areOfOtherMoments(file.from, file.to);
   });
   return all;
 }
 
-/// Whether the file at the record's place is that of another one. The records of the folder then know their own.
+/// Whether the file at the record's place is that of another one. The records of the folder then know their own, unless
+/// the user may not change all of them: then they stay as they are.
 bool CCataloger::followRenumberedFiles(IAssetTag* record, IAssetAccess* file, const CXString& state) {
   const auto path = isPlainFile(file) ? localFilePath(file) : std::nullopt;
   if (!path || KnownState(env_, catalog_, queryInterface<IAssetInformation>(record)).isCurrent(file, state)) {
@@ -145,6 +161,7 @@ bool CCataloger::followRenumberedFiles(IAssetTag* record, IAssetAccess* file, co
     const auto expected = present ? referencedFile(env_, present) : std::nullopt;
     return expected && expected != referencedFile(env_, record);
   };
+  if (ofOtherFiles_.contains(idOf(record))) return true;
   const std::string place = nativePath(*path);
   const std::string folder = platform::parentPath(place);
   if (!renumbered_.empty() && hasMoved()) return true;
@@ -152,52 +169,58 @@ bool CCataloger::followRenumberedFiles(IAssetTag* record, IAssetAccess* file, co
   renumbered_.insert(folder);
 
   const std::vector<Renamed> files = findRenumbered(folder);
-  std::map<std::string, const Renamed*> byFormer;
-  std::map<std::string, const Renamed*> byPresent;
+  std::set<std::string> left;
+  for (const Renamed& each : files) left.insert(each.from);
+  std::vector<int32_t> replaced;
   for (const Renamed& each : files) {
-    byFormer.emplace(each.from, &each);
-    byPresent.emplace(each.to, &each);
+    if (left.contains(each.to)) continue;
+    const auto records = recordsOfAsset(env_, catalog_, categories_, fileAt(each.to));
+    if (!records) return false;
+    replaced.insert(replaced.end(), records->begin(), records->end());
   }
-  // The record of a file that another one has replaced waits at the name that nobody has any more.
-  std::vector<std::pair<int32_t, FormerPlace>> waiting;
-  for (const Renamed& last : files) {
-    if (byFormer.contains(last.to)) continue;
-    const Renamed* first = &last;
-    for (auto before = byPresent.find(last.from); before != byPresent.end(); before = byPresent.find(first->from)) {
-      first = before->second;
-    }
-    const auto vacated = fetchRecord(nullptr, first->id);
-    const auto free = vacated ? FormerPlace::of(vacated) : std::nullopt;
-    const auto replaced = recordsOfAsset(env_, catalog_, categories_, fileAt(last.to));
-    if (!free || !replaced) return false;
-    for (const int32_t id : *replaced) waiting.emplace_back(id, *free);
-  }
-  for (const Renamed& each : files) {
-    const auto own = fetchRecord(nullptr, each.id);
-    const auto present = fileAt(each.to);
-    CXString known;
-    if (own && present && GetAssetModID(present, &known)) {
-      keepingOthersEntries(own, [&] { return refreshReference(own, present, {.state = known}); });
-    }
-  }
-  for (const auto& [id, free] : waiting) {
+  std::set<int32_t> concerned(replaced.begin(), replaced.end());
+  for (const Renamed& each : files) concerned.insert(each.id);
+  const bool mayFollow = std::ranges::all_of(concerned, [&](int32_t id) {
     const auto own = fetchRecord(nullptr, id);
-    if (own) keepingOthersEntries(own, [&] { return waitAt(own, free); });
-  }
-  return hasMoved();
+    return !own || CPermissionHelper::hasPermission(sessionOf(env_), own.get(), permission::kModifyRecords);
+  });
+  // Those that are replaced come first, so that a run that is broken off can be repeated.
+  const bool haveFollowed =
+      mayFollow &&
+      std::ranges::all_of(replaced,
+                          [&](int32_t id) {
+                            const auto own = fetchRecord(nullptr, id);
+                            return !own || keepingOthersEntries(own, [&] { return leaveToOther(own); });
+                          }) &&
+      std::ranges::all_of(files, [&](const Renamed& each) {
+        const auto own = fetchRecord(nullptr, each.id);
+        const auto present = fileAt(each.to);
+        CXString known;
+        return !own || (present && GetAssetModID(present, &known) &&
+                        keepingOthersEntries(own, [&] { return refreshReference(own, present, {.state = known}); }));
+      });
+  if (!haveFollowed) ofOtherFiles_.merge(concerned);
+  return hasMoved() || ofOtherFiles_.contains(idOf(record));
 }
 
-bool CCataloger::waitAt(IAssetTag* record, const FormerPlace& place) {
-  const auto values = queryInterface<IAssetInformation>(record);
-  const auto tag = newTag();
-  const auto entered = notes_->entriesOf(record);
-  if (FAILED(tag->initialize(values, CatalogingStep::kUpdating)) ||
-      FAILED(values->setBinary(kAssetRef, place.reference.data(), static_cast<uint32_t>(place.reference.size())))) {
+/// For the record of a file that another one has replaced. It waits for its own inside that one, where no new file can
+/// ever lie and pass for it.
+bool CCataloger::leaveToOther(IAssetTag* record) {
+  const auto former = referencedFile(env_, record);
+  CInterfacePtr<IAsset> asset;
+  int32_t count = 0;
+  if (!former || FAILED(record->createAsset(env_->assetStoreMgr, asset.out())) ||
+      FAILED(asset->GetRefCount(0, &count))) {
     return false;
   }
-  for (const auto& [field, number] : place.numbers) values->setLong(field, number);
-  if (textOf(values, kRecordName) == textOf(values, kAssetName)) values->setString(kRecordName, place.name);
-  return SUCCEEDED(values->setString(kAssetName, place.name)) && notes_->keep(record, *tag, entered) &&
-         duSaveAssetTag(env_, record, tWriteMetaMode::kStoreOnly, false) &&
+  const std::string place = platform::joinPath(former->path, platform::fileName(former->path));
+  for (int32_t index = 0; index < count; ++index) {
+    CInterfacePtr<IAssetRef> reference;
+    const auto file = SUCCEEDED(asset->GetRef(0, index, reference.out())) ? reference.as<IWinFileAssetRef>() : nullptr;
+    if (!file || FAILED(file->SetPath(place))) return false;
+  }
+  if (!setReference(record, asset, nullptr)) return false;
+  refreshAssetIdentifier(record, asset);
+  return duSaveAssetTag(env_, record, tWriteMetaMode::kStoreOnly, false) &&
          SubAssetLinks(env_, [this](int32_t id) { return fetchRecord(nullptr, id); }).updateXRefFields(record, 0);
 }

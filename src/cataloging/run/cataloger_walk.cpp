@@ -327,9 +327,13 @@ bool CCataloger::addOrUpdate(IAssetAccess* asset, const CXString& name, const Pl
   const bool succeeded = action == kAddOnly
                              ? linkFoundRecords(asset, found, place, outcome)
                              : updateFoundRecords(asset, info.modificationID, found, place, outcome, &isRenumbered);
-  if (isRenumbered && !looksAgain_) {
+  if (isRenumbered) {
+    *outcome = {.method = kAssetIgnored};
+    if (looksAgain_) {
+      report(place.records, kAssetIgnored, asset);
+      return true;
+    }
     const ScopedValue once(looksAgain_, true);
-    *outcome = {};
     return addOrUpdate(asset, name, place, update, outcome);
   }
   if (succeeded && outcome->method == kAssetIgnored) report(place.records, kAssetIgnored, asset);

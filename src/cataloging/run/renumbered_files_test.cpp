@@ -41,6 +41,11 @@ TEST_F(RenumberedFiles, KeepTheirRecords) {
   } cases[] = {
       {"one more comes first", {{"3", "4"}, {"2", "3"}, {"1", "2"}}, "1", {{"a", "a"}, {"bb", "bb"}, {"ccc", "ccc"}}},
       {"the first one goes", {{"1", ""}, {"2", "1"}, {"3", "2"}}, "", {{"a", "missing"}, {"bb", "bb"}, {"ccc", "ccc"}}},
+      {"the last one goes", {{"3", ""}, {"2", "3"}, {"1", "2"}}, "1", {{"a", "a"}, {"bb", "bb"}, {"ccc", "missing"}}},
+      {"the first one goes, and another one comes last",
+       {{"1", ""}, {"2", "1"}, {"3", "2"}},
+       "3",
+       {{"a", "missing"}, {"bb", "bb"}, {"ccc", "ccc"}}},
       {"two change places", {{"1", "x"}, {"2", "1"}, {"x", "2"}}, "", {{"a", "a"}, {"bb", "bb"}, {"ccc", "ccc"}}},
       {"the last comes first, and has got a new record",
        {{"3", "0"}, {"1", "3"}},
