@@ -28,12 +28,16 @@ namespace fs = std::filesystem;
 using namespace cataloging;
 using namespace record_field_uid;
 
+namespace {
+
 /// Whether both photos tell when they were taken, and neither is an edited version of the other one.
-static bool areOfOtherMoments(const std::string& a, const std::string& b) {
+bool areOfOtherMoments(const std::string& a, const std::string& b) {
   const std::string moment = media::photoMomentOf(a);
   const std::string other = moment.empty() ? moment : media::photoMomentOf(b);
   return !other.empty() && other != moment;
 }
+
+}  // namespace
 
 CInterfacePtr<IAssetAccess> CCataloger::fileAt(const std::string& path) const {
   CInterfacePtr<IAssetAccess> file;

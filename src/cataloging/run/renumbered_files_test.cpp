@@ -6,6 +6,7 @@
 #include "operations/selection/asset_files.h"
 #include "operations/selection/selection_helper.h"
 #include "tests/support/cataloging_rig.h"
+#include "tests/support/test_pictures.h"
 
 namespace {
 
@@ -82,6 +83,23 @@ TEST_F(RenumberedFiles, KeepTheirRecords) {
       }
       EXPECT_EQ(captions(folder), expected) << isSelected;
     }
+  }
+}
+
+TEST_F(RenumberedFiles, AreKnownFromNewVersionsByTheirMoments) {
+  for (const bool isEdited : {true, false}) {
+    const std::string folder = isEdited ? "edited/" : "another/";
+    const auto take = [&](const char* colour, const char* moment) {
+      runTool({"convert", "-size", "8x8", colour, files_ / (folder + "1.jpg")});
+      runTool({"exiftool", "-q", "-overwrite_original", moment, files_ / (folder + "1.jpg")});
+    };
+    std::filesystem::create_directory(files_ / folder);
+    take("xc:red", "-DateTimeOriginal=2024:05:01 10:00:00");
+    const int32_t id = run(folder).at(0).recordID;
+    std::filesystem::rename(files_ / (folder + "1.jpg"), files_ / (folder + "2.jpg"));
+    take("xc:blue", isEdited ? "-DateTimeOriginal=2024:05:01 10:00:00" : "-DateTimeOriginal=2024:06:02 12:00:00");
+    run(folder);
+    EXPECT_EQ(text(record(id), kAssetName), isEdited ? u"1.jpg" : u"2.jpg");
   }
 }
 
