@@ -28,13 +28,30 @@ constexpr std::chrono::milliseconds kSettlingTime{1500};
 constexpr std::chrono::milliseconds kSettlingTime{200};
 #endif
 
-std::string activeTitle() {
-  char title[512] = "";
-  if (FILE* output = popen("xdotool getactivewindow getwindowname 2>/dev/null", "r")) {
-    if (!std::fgets(title, sizeof title, output)) title[0] = '\0';
+std::string firstLineOf(const char* command) {
+  char line[512] = "";
+  if (FILE* output = popen(command, "r")) {
+    if (!std::fgets(line, sizeof line, output)) line[0] = '\0';
     pclose(output);
   }
-  return title;
+  return line;
+}
+
+std::string activeTitle() { return firstLineOf("xdotool getactivewindow getwindowname 2>/dev/null"); }
+std::string activeWindow() { return firstLineOf("xdotool getactivewindow 2>/dev/null"); }
+
+/// A program that is still at work passes over keys.
+void pressUntil(const std::string& what, const std::string& keys, const std::function<bool()>& happened) {
+  constexpr std::chrono::seconds kAnswerTime{15};
+  waitUntil(what, [&] {
+    press(keys);
+    const auto limit = std::chrono::steady_clock::now() + kAnswerTime;
+    while (std::chrono::steady_clock::now() < limit) {
+      if (happened()) return true;
+      std::this_thread::sleep_for(kLookingPause);
+    }
+    return false;
+  });
 }
 
 }  // namespace
@@ -103,22 +120,13 @@ void type(const std::string& text) { xdotool({"type", "--delay", "3", text}); }
 
 void dismissMessage(const std::string& title, const std::string& keys) {
   waitForWindow(title);
+  const std::string message = activeWindow();
   std::this_thread::sleep_for(kDeafTime);
-  press(keys);
+  pressUntil("the end of " + title, keys, [&] { return activeWindow() != message; });
 }
 
 void openWindow(const std::string& keys, const std::string& title) {
-  constexpr std::chrono::seconds kOpeningTime{15};
-  // A program that is still at work passes over commands.
-  waitUntil("the window " + title, [&] {
-    press(keys);
-    const auto limit = std::chrono::steady_clock::now() + kOpeningTime;
-    while (std::chrono::steady_clock::now() < limit) {
-      if (activeTitle().find(title) != std::string::npos) return true;
-      std::this_thread::sleep_for(kLookingPause);
-    }
-    return false;
-  });
+  pressUntil("the window " + title, keys, [&] { return activeTitle().find(title) != std::string::npos; });
   std::this_thread::sleep_for(kSettlingTime);
 }
 
