@@ -1,6 +1,7 @@
 // Whatever happens to the disk or the power during a workload, the container reopens undamaged in a committed state.
 #include <gtest/gtest.h>
 
+#include <mutex>
 #include <set>
 #include <thread>
 
@@ -57,6 +58,9 @@ struct Catalog {
 
 class Workload {
  public:
+  /// What the catalog may hold after a power cut now.
+  using States = std::vector<State>;
+
   explicit Workload(MemoryFileSystem& system) : system_(system) {
     Catalog catalog(system);
     int32_t number = 0;
@@ -69,24 +73,32 @@ class Workload {
   bool run() {
     Catalog catalog(system_);
     if (!catalog.open(nullptr)) return false;
+    State state;
     for (int transaction = 0; transaction < kTransactions; ++transaction) {
+      const State before = state;
       catalog.file->beginWrite();
-      const bool changed = transaction == kCompaction ? compact(catalog) : change(catalog, transaction);
+      const bool changed = transaction == kCompaction ? compact(catalog) : change(catalog, transaction, state);
       if (!changed) catalog.file->container().abandon();
+      if (changed) setStates({before, state});
       if (FAILED(catalog.file->endWrite()) || !changed) return false;
-      committed_ = underWay_;
+      setStates({state});
     }
     return SUCCEEDED(catalog.file->close(false));
   }
 
-  void expectCommittedState(MemoryFileSystem& disk) const {
+  States states() const {
+    const std::scoped_lock guard(statesLock_);
+    return states_;
+  }
+
+  static void expectOneOf(const States& states, MemoryFileSystem& disk) {
     Catalog catalog(disk);
     bool damaged = false;
     ASSERT_TRUE(catalog.open(&damaged));
     catalog.file->getMarkFlag(&damaged);
     EXPECT_FALSE(damaged);
     const State found = catalog.read();
-    EXPECT_TRUE(found == committed_ || found == underWay_);
+    EXPECT_TRUE(std::ranges::find(states, found) != states.end());
   }
 
  private:
@@ -97,25 +109,30 @@ class Workload {
   }
 
   // The first transaction outgrows the cache and the file.
-  bool change(Catalog& catalog, int transaction) {
+  bool change(Catalog& catalog, int transaction, State& state) {
     for (int step = 0; step < (transaction == 0 ? 12 : 4); ++step) {
       const int32_t id = transaction == 0 ? step : static_cast<int32_t>(random_() % 14);
-      if (const auto old = underWay_.extract(id)) {
+      if (const auto old = state.extract(id)) {
         if (FAILED(catalog.records->deleteRecord(id, false, nullptr))) return false;
         if (FAILED(catalog.index->removeValue(old.mapped(), id))) return false;
         if (step % 2 == 0) continue;
       }
-      const int32_t size = underWay_[id] = static_cast<int32_t>(1 + random_() % 30000);
+      const int32_t size = state[id] = static_cast<int32_t>(1 + random_() % 30000);
       if (FAILED(catalog.records->addRecord(id, recordOf(id, size).view()))) return false;
       if (FAILED(catalog.index->addValue(size, id))) return false;
     }
     return true;
   }
 
+  void setStates(States states) {
+    const std::scoped_lock guard(statesLock_);
+    states_ = std::move(states);
+  }
+
   MemoryFileSystem& system_;
   std::mt19937 random_{7};
-  State committed_;
-  State underWay_;
+  mutable std::mutex statesLock_;
+  States states_{State()};
 };
 
 /// Leaves out the calls that a catalog makes from a thread of its own, for work that uses what this thread changes.
@@ -139,16 +156,20 @@ TEST(Crash, PowerCutAtEveryWriteAndSync) {
   Workload workload(system);
   std::mt19937 random(1);
   int cuts = 0;
-  system.beforeCall = onThisThread([&](bool changes) {
-    if (!changes || HasFailure()) return;
+  std::mutex onePowerCut;  // On a slow machine, the catalog's own thread does a part of the writes.
+  system.beforeCall = [&](bool changes) {
+    if (!changes) return;
+    const std::scoped_lock guard(onePowerCut);
+    if (HasFailure()) return;
     SCOPED_TRACE(++cuts);
+    const Workload::States states = workload.states();
     for (const Loss loss : {Loss::kAll, Loss::kNone, Loss::kSomeSectors}) {
       MemoryFileSystem survivor;
       system.cutPower(loss, random, survivor);
       survivor.readOnly = cuts % 3 == 0;  // then the journal is read in place
-      workload.expectCommittedState(survivor);
+      Workload::expectOneOf(states, survivor);
     }
-  });
+  };
   ASSERT_TRUE(workload.run());
   EXPECT_GT(cuts, 200);
   EXPECT_FALSE(system.exists(JournaledFile::journalPath(kPath)));
@@ -313,7 +334,7 @@ TEST(Crash, EveryCallFailsInTurn) {
     workload.run();
     calls = calls < victim ? 0 : victim + 1;
     system.beforeCall = [](bool) {};
-    workload.expectCommittedState(system);
+    Workload::expectOneOf(workload.states(), system);
   }
 }
 
@@ -503,12 +524,14 @@ TEST(Crash, WordsThatWaitInMemoryArePartOfTheCommit) {
   ASSERT_EQ(index->makeEmpty(), S_OK);
   ASSERT_EQ(file->commit(), S_OK);
 
+  file->beginWrite();  // Keeps the catalog from saving a part of them by itself.
   for (int32_t id = kRecords; id > 0; --id) ASSERT_EQ(index->addWordSuffixes(u"abc Xbc ABC", id), S_OK);
   system.beforeCall = [](bool changes) { require(!changes, Fault::kDiskFull); };
   EXPECT_EQ(errorOf(file->commit()), 2017);
   system.beforeCall = [](bool) {};
   EXPECT_EQ(entriesAfterPowerCut(), 0);
   ASSERT_EQ(file->commit(), S_OK);
+  file->endWrite();
   EXPECT_EQ(entriesAfterPowerCut(), kRecords * kSuffixesEach);
 
   index->addWords(u"last", 1);

@@ -1,7 +1,10 @@
 // A file system in memory that can fail any call and lose or tear what was not synced, and short ways to containers.
 #pragma once
 
+#include <atomic>
+#include <functional>
 #include <map>
+#include <memory>
 #include <mutex>
 #include <random>
 
@@ -11,6 +14,32 @@
 
 namespace storage::testing {
 
+/// What a test does before each call of a file system. Catalogs also call from a thread of their own, and may do so
+/// while the test changes its mind. Then it must not mind a last call of what it has replaced.
+class CallHook {
+ public:
+  using Work = std::function<void(bool changes)>;
+
+  template <typename NewWork>
+  CallHook& operator=(NewWork work) {
+    auto next = std::make_shared<Work>(std::move(work));
+    const std::scoped_lock guard(lock_);
+    work_.swap(next);
+    return *this;
+  }
+
+  void operator()(bool changes) {
+    std::unique_lock guard(lock_);
+    const std::shared_ptr<Work> work = work_;
+    guard.unlock();  // it may wait for others
+    if (work) (*work)(changes);
+  }
+
+ private:
+  std::mutex lock_;
+  std::shared_ptr<Work> work_;
+};
+
 class MemoryFileSystem final : public FileSystem {
  public:
   using Content = std::vector<uint8_t>;
@@ -18,18 +47,18 @@ class MemoryFileSystem final : public FileSystem {
   enum class Loss { kAll, kNone, kSomeSectors };
 
   /// Runs before every call and may throw. `changes` is false for a read.
-  std::function<void(bool changes)> beforeCall = [](bool) {};
-  bool readOnly = false;
+  CallHook beforeCall;
+  std::atomic<bool> readOnly = false;
   std::string readOnlyPath;  ///< Of a file that belongs to another user.
   /// Only `cutPower` needs the copies that this costs.
-  bool tracksSyncs = true;
+  std::atomic<bool> tracksSyncs = true;
   /// The number of the sync that fails, and loses what it was to save.
-  int failingSync = 0;
+  std::atomic<int> failingSync = 0;
   /// Until the next power cut it can still be read, as most systems keep it in memory.
-  bool remembersFailedSync = false;
-  uint64_t bytesWritten = 0;
+  std::atomic<bool> remembersFailedSync = false;
+  std::atomic<uint64_t> bytesWritten = 0;
   /// What the volume claims to have left. Nothing enforces it.
-  uint64_t room = UINT64_MAX;
+  std::atomic<uint64_t> room = UINT64_MAX;
 
   Content& content(const std::string& path) { return nodeAt(path)->current; }
 
