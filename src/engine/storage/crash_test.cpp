@@ -1,7 +1,9 @@
 // Whatever happens to the disk or the power during a workload, the container reopens undamaged in a committed state.
 #include <gtest/gtest.h>
 
+#include <future>
 #include <mutex>
+#include <semaphore>
 #include <set>
 #include <thread>
 
@@ -457,6 +459,35 @@ TEST(Crash, AJournalThatCouldNotBeBegunIsNotTakenForThatOfAnotherProgram) {
   EXPECT_NO_THROW(file.resize(file.size() + kBlockSize));
   EXPECT_TRUE(file.beginCommit());
   EXPECT_NO_THROW(file.finishCommit());
+}
+
+TEST(Crash, ACommitDoesNotTakeTheCopyingOfTheJournalForAnotherProgram) {
+  constexpr auto kNow = Container::Checkpoint::kNow;
+  MemoryFileSystem system;
+  const Workload setUp(system);
+  Catalog catalog(system);
+  ASSERT_NO_FATAL_FAILURE(openWithOneRecord(catalog));
+  catalog.file->container().commitStep([] {}, kNow);
+  std::counting_semaphore<> headerIsCopied(0), answered(0);
+  std::atomic<int> changesSoFar = 0;
+  system.beforeCall = [&](bool changes) {
+    if (!changes || ++changesSoFar != 2) return;
+    headerIsCopied.release();
+    answered.try_acquire_for(std::chrono::milliseconds(300));
+  };
+  const auto copying = std::async(std::launch::async, [&] {
+    while (catalog.file->container().copyAhead(kNow)) {
+    }
+    headerIsCopied.release();
+  });
+  headerIsCopied.acquire();
+  EXPECT_NO_THROW(catalog.file->container().requireKept()) << "as every commit ends with";
+  answered.release();
+  copying.wait();
+  system.beforeCall = [](bool) {};
+  EXPECT_EQ(catalog.records->addRecord(2, recordOf(2, 20).view()), S_OK);
+  EXPECT_EQ(catalog.index->addValue(20, 2), S_OK);
+  EXPECT_EQ(catalog.file->commit(), S_OK);
 }
 
 TEST(Crash, AChangeWaitsForADiskThatFailsForAMoment) {

@@ -124,7 +124,10 @@ class Container final : private BlockStore {
   /// succeed. It does not wait for one that is under way.
   bool isTakenAway();
   /// Throws if that has happened to what was committed since the opening.
-  void requireKept() { file_->requireKept(); }
+  void requireKept() {
+    const std::scoped_lock whileNobodyCopies(commitLock_);
+    file_->requireKept();
+  }
   /// The same, for a step whose failure has been reported: close() then succeeds, and leaves the last committed state.
   void rollBack();
   /// To be called before the structures go that have deferred work. Commits, and then does the work that doesn't take
