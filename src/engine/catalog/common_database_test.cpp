@@ -73,7 +73,14 @@ TEST(Catalog, AnExceptionGivesTheLocksBack) {
 // A backup program reads the file while it is being written, and its journal at another moment.
 TEST(Catalog, ACopyOfTwoMomentsIsToldFromAWholeOne) {
   TestCatalog catalog;
-  fill(catalog, 200);
+  // Else a slow machine saves some of the changes earlier, which fills other pages.
+  const auto inOneWrite = [&](const auto& change) {
+    CPhysicalFile& file = *engineOf(catalog.get()).container();
+    EXPECT_OK(file.beginWrite());
+    change();
+    EXPECT_OK(file.endWrite());
+  };
+  inOneWrite([&] { fill(catalog, 200); });
   const auto closedState = [&] {
     catalog.reopen();
     const Dump dump = dumpOf(catalog.get());
@@ -82,8 +89,10 @@ TEST(Catalog, ACopyOfTwoMomentsIsToldFromAWholeOne) {
   };
   const auto [early, earlyDump] = closedState();
   catalog.reopen();
-  for (int32_t number = 0; number < 20; ++number) catalog.addRecord(u"late 7");
-  EXPECT_OK(catalog.as<IQorDB>()->commitForShutdown());
+  inOneWrite([&] {
+    for (int32_t number = 0; number < 20; ++number) catalog.addRecord(u"late 7");
+    EXPECT_OK(catalog.as<IQorDB>()->commitForShutdown());
+  });
   const std::string journal = readTestFile(catalog.path() + "-journal");
   const auto [late, lateDump] = closedState();
 
