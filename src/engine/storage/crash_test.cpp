@@ -406,6 +406,7 @@ TEST(Crash, WhatAFailedSyncHasLostIsSavedWithTheNextAttempt) {
     Catalog catalog(system);
     ASSERT_NO_FATAL_FAILURE(openWithOneRecord(catalog));
     ASSERT_EQ(catalog.file->commit(), S_OK);
+    catalog.file->beginWrite();  // Keeps the catalog from saving, and so from failing, by itself.
     system.failingSync = victim;
     State saved{{1, 10}};
     bool hasFailed = false;
@@ -443,6 +444,7 @@ TEST(Crash, WhatAFailedSyncHasLostIsSavedWithTheNextAttempt) {
     Catalog survived(survivor);
     ASSERT_TRUE(survived.open(nullptr));
     EXPECT_EQ(survived.read(), saved);
+    catalog.file->endWrite();
     if (!hasFailed) break;
   }
   EXPECT_GT(repeated, 5);
