@@ -472,7 +472,24 @@ struct TripServer {
     program->signal(SIGKILL);
     program->waitForEnd();
   }
-  void comeBack() { startServer(folder, address, program); }
+  /// Has the program log on again, also if it has asked meanwhile whether to try that. Tells whether it has said
+  /// anything.
+  bool comeBack(const std::string& window) {
+    constexpr std::chrono::seconds kLastMessage{2};
+    startServer(folder, address, program);
+    auto since = std::chrono::steady_clock::now();
+    bool hasSpoken = false;
+    waitUntil("the window " + window, [&] {
+      const auto now = std::chrono::steady_clock::now();
+      if (isInFront(window)) return now - since > kLastMessage;
+      since = now;
+      if (!isInFront(kMessageTitle)) return false;
+      dismissMessage(kMessageTitle);
+      hasSpoken = true;
+      return false;
+    });
+    return hasSpoken;
+  }
 
   const std::string folder;
   std::optional<Program> program;
@@ -508,8 +525,7 @@ const ProcessStep kServed("served", [](const StepArguments&) {
   server.program->signal(SIGTERM);
   EXPECT_EQ(server.program->waitForEnd(), 0);
   waitForWindow("Album (connecting again)");
-  server.comeBack();
-  waitForWindow("[Album]");
+  server.comeBack("[Album]");
   press("ctrl+q");
   EXPECT_EQ(third.waitForEnd(), 0);
 });
@@ -528,8 +544,7 @@ const ProcessStep kCutOff("cutOff", [](const StepArguments&) {
   server.vanish();
   waitForWindow(waiting);
   type(" by the sea");
-  server.comeBack();
-  waitForWindow("[Trip]");
+  server.comeBack("[Trip]");
   press("ctrl+s");
   EXPECT_THAT(desk.exportFound("Trip"), testing::HasSubstr("sunset by the sea"));
   EXPECT_EQ(desk.found("Trip"), Names{"beach.png"});
@@ -552,8 +567,7 @@ const ProcessStep kCutOff("cutOff", [](const StepArguments&) {
   server.vanish();
   EXPECT_EQ(Program({programNamed("catalog-driver"), "enter", catalog, "beach.png", "Title", "dusk"}).waitForEnd(), 0);
   waitForWindow(waiting);
-  server.comeBack();
-  waitForWindow("[Trip]");
+  server.comeBack("[Trip]");
   press("ctrl+s");
   dismissMessage(kMessageTitle, "alt+d");
   waitForWindow("[Trip]");
@@ -566,9 +580,7 @@ const ProcessStep kCutOff("cutOff", [](const StepArguments&) {
   type("Journey");
   press("Return");
   waitForWindow(waiting);
-  server.comeBack();
-  dismissMessage(kMessageTitle);
-  waitForWindow("[Trip]");
+  EXPECT_TRUE(server.comeBack("[Trip]"));
 
   const std::string more = desk.folder / "More";
   platform::createFolder(more);
@@ -579,7 +591,7 @@ const ProcessStep kCutOff("cutOff", [](const StepArguments&) {
   waitUntil("the cataloging", [&] { return program.hasThread("Cataloging") || holdsRecordOf("more29.png", catalog); });
   server.vanish();
   waitForWindow(waiting);
-  server.comeBack();
+  server.comeBack("[Trip]");
   program.waitUntilCataloged("more29.png", catalog);
   press("ctrl+q");
   EXPECT_EQ(program.waitForEnd(), 0);

@@ -109,8 +109,10 @@ int RunningProgram::waitForEnd() {
   return status;
 }
 
+bool isInFront(const std::string& title) { return activeTitle().find(title) != std::string::npos; }
+
 void waitForWindow(const std::string& title) {
-  waitUntil("the window " + title, [&] { return activeTitle().find(title) != std::string::npos; });
+  waitUntil("the window " + title, [&] { return isInFront(title); });
   std::this_thread::sleep_for(kSettlingTime);
 }
 
@@ -126,7 +128,7 @@ void dismissMessage(const std::string& title, const std::string& keys) {
 }
 
 void openWindow(const std::string& keys, const std::string& title) {
-  pressUntil("the window " + title, keys, [&] { return activeTitle().find(title) != std::string::npos; });
+  pressUntil("the window " + title, keys, [&] { return isInFront(title); });
   std::this_thread::sleep_for(kSettlingTime);
 }
 

@@ -33,7 +33,8 @@ class RunningProgram {
   pid_t id_;
 };
 
-/// Until the window with the keyboard has that text in its title.
+/// Whether the window with the keyboard has that text in its title.
+bool isInFront(const std::string& title);
 void waitForWindow(const std::string& title);
 void press(const std::string& keys);
 void type(const std::string& text);
