@@ -3,6 +3,7 @@
 // mixture of two. FOLIONIX_ROUNDS asks for a long run, and --gtest_random_seed varies it.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <optional>
 #include <set>
 
@@ -296,7 +297,7 @@ class Files {
 TEST(CopiedFiles, OpenAsTheyWereWhateverHappensToTheFilesAroundThem) {
   constexpr unsigned kRounds = 50;
   const char* const longRun = std::getenv("FOLIONIX_ROUNDS");
-  const unsigned first = ::testing::UnitTest::GetInstance()->random_seed();
+  const unsigned first = std::max(GTEST_FLAG_GET(random_seed), 1);  // The same ones each time, unless others are given.
   const unsigned rounds = longRun ? std::atoi(longRun) : kRounds;
   for (unsigned seed = first; seed < first + rounds && !HasFailure(); ++seed) {
     Files files(seed);

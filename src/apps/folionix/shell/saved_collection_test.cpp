@@ -348,7 +348,7 @@ TEST_F(SavedCollections, HoldWhatPeoplePutIntoThem) {
   Names belonging{"b2", "a1", "b1", "a3"};
   save(belonging, file);
   CCollectionWindow* window = open(file);
-  std::mt19937 random(testing::UnitTest::GetInstance()->random_seed());
+  std::mt19937 random(GTEST_FLAG_GET(random_seed));
   const auto below = [&](size_t limit) { return std::uniform_int_distribution<size_t>(0, limit - 1)(random); };
   int32_t others = 6;
   std::string log;
