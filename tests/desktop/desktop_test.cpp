@@ -484,7 +484,7 @@ struct TripServer {
       if (isInFront(window)) return now - since > kLastMessage;
       since = now;
       if (!isInFront(kMessageTitle)) return false;
-      dismissMessage(kMessageTitle);
+      endMessage(kMessageTitle);
       hasSpoken = true;
       return false;
     });

@@ -122,9 +122,15 @@ void type(const std::string& text) { xdotool({"type", "--delay", "3", text}); }
 
 void dismissMessage(const std::string& title, const std::string& keys) {
   waitForWindow(title);
+  std::this_thread::sleep_for(kDeafTime);
+  press(keys);
+}
+
+void endMessage(const std::string& title) {
+  waitForWindow(title);
   const std::string message = activeWindow();
   std::this_thread::sleep_for(kDeafTime);
-  pressUntil("the end of " + title, keys, [&] { return activeWindow() != message; });
+  pressUntil("the end of " + title, "Return", [&] { return activeWindow() != message; });
 }
 
 void openWindow(const std::string& keys, const std::string& title) {

@@ -40,6 +40,8 @@ void press(const std::string& keys);
 void type(const std::string& text);
 /// Presses Return, which a message that has opened by itself takes only after a while.
 void dismissMessage(const std::string& title, const std::string& keys = "Return");
+/// As above, until the message has gone.
+void endMessage(const std::string& title);
 /// Opens a window with a shortcut.
 void openWindow(const std::string& keys, const std::string& title);
 /// Answers a dialog that asks for a text, or for a file, once it shows.
