@@ -23,6 +23,15 @@
 
 namespace {
 
+/// A text field that has the keyboard.
+ZT_TextField_MultiLine* openText(ZT_Window* window) {
+  auto* const field = new ZT_TextField_MultiLine(window, window, {10, 10, 200, 60}, false, false);
+  field->Show();
+  ZT_M_Commander::SwitchTarget(field);
+  settleEvents();
+  return field;
+}
+
 using namespace std::chrono_literals;
 
 constexpr std::string_view kLetters = "abcd'efghijklm";
@@ -154,10 +163,7 @@ class InputMethod : public GuiTest {};
 // Some give a key that they have no use for to the button itself, and not to its window.
 TEST_F(InputMethod, PressesNoButtonForWhoeverTypesOn) {
   ZT_Window* const window = openWindow("Records");
-  auto* const field = new ZT_TextField_MultiLine(window, window, {10, 10, 200, 60}, false, false);
-  field->Show();
-  ZT_M_Commander::SwitchTarget(field);
-  settleEvents();
+  openText(window);
 
   QDialog question(window->GetShell()->native());
   QPushButton save("Save", &question);
@@ -196,10 +202,7 @@ class CommandProbe final : public QObject {
 
 TEST_F(InputMethod, ComposesEachSyllableOnceAndInItsTurnWhileAQuestionOpensAndCloses) {
   ZT_Window* const window = openWindow("Records");
-  auto* const field = new ZT_TextField_MultiLine(window, window, {10, 10, 200, 60}, false, false);
-  field->Show();
-  ZT_M_Commander::SwitchTarget(field);
-  settleEvents();
+  auto* const field = openText(window);
   QWidget* const text = field->GetPlatformWindow()->native();
   const auto typed = [&] { return field->GetTextAsString_Unicode().toUtf8(); };
   std::string atCommand;
@@ -248,10 +251,7 @@ void askInputMethod() {
 
 TEST_F(InputMethod, GivesNoCommandToAQuestionNorToOneThatHasClosed) {
   ZT_Window* const window = openWindow("Records");
-  auto* const field = new ZT_TextField_MultiLine(window, window, {10, 10, 200, 60}, false, false);
-  field->Show();
-  ZT_M_Commander::SwitchTarget(field);
-  settleEvents();
+  auto* const field = openText(window);
   const auto typed = [&] { return field->GetTextAsString_Unicode().toUtf8(); };
   std::vector<std::string> atCommands;
   CommandProbe probe([&] { atCommands.push_back(typed()); });
@@ -279,10 +279,7 @@ TEST_F(InputMethod, GivesNoCommandToAQuestionNorToOneThatHasClosed) {
 
 TEST_F(InputMethod, IsAwaitedByCommandsThatHaveWaited) {
   ZT_Window* const window = openWindow("Records");
-  auto* const field = new ZT_TextField_MultiLine(window, window, {10, 10, 200, 60}, false, false);
-  field->Show();
-  ZT_M_Commander::SwitchTarget(field);
-  settleEvents();
+  auto* const field = openText(window);
   bool isDone = false;
   CommandProbe probe([&] { isDone = true; });
   QWidget* const text = field->GetPlatformWindow()->native();
@@ -340,10 +337,7 @@ TEST_F(InputMethod, LosesNoTextToAnotherFieldThatIsClickedBehindIt) {
 
 TEST_F(InputMethod, GetsTheKeysThatComeWhileTheProgramIsStillBusyBehindAQuestion) {
   ZT_Window* const window = openWindow("Records");
-  auto* const field = new ZT_TextField_MultiLine(window, window, {10, 10, 200, 60}, false, false);
-  field->Show();
-  ZT_M_Commander::SwitchTarget(field);
-  settleEvents();
+  auto* const field = openText(window);
   QWidget* const behind = window->GetShell()->native();
   EXPECT_FALSE(isAskedAbout(behind));
   { const gui::TypingGuard guard(behind); }

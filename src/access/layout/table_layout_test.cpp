@@ -39,6 +39,19 @@ class TableLayout : public testing::Test {
   TestCatalog catalog;
   CInterfacePtr<CTableLayout> records = makeObject<CTableLayout>(LayoutKind::kRecords, catalog.get());
   CInterfacePtr<CTableLayout> categories = makeObject<CTableLayout>(LayoutKind::kCategories, catalog.get());
+
+  /// Makes an indexed field for the entries of a list, and tells its number.
+  static int32_t createSeasons(const CInterfacePtr<CTableLayout>& layout) {
+    tTypedString type{BaseType::kStringList, {}};
+    CInterfacePtr<IStringListTable> list;
+    int32_t field = 0;
+    EXPECT_OK(layout->createStringList(u"Season", &type.stringListTable, list.out()));
+    EXPECT_OK(layout->createField(kField, u"Season", type));
+    EXPECT_OK(layout->setIndexKind(kField, index_bits::kWholeValue));
+    EXPECT_OK(layout->buildIndex(kField, index_bits::kWholeValue, nullptr, false));
+    EXPECT_OK(layout->getFieldID(kField, &field));
+    return field;
+  }
 };
 
 TEST_F(TableLayout, FollowsChangesMadeThroughAnotherLayoutUntilTheCatalogCloses) {
@@ -74,14 +87,7 @@ TEST_F(TableLayout, FollowsChangesMadeThroughAnotherLayoutUntilTheCatalogCloses)
 }
 
 TEST_F(TableLayout, FindsAndReplacesAListValueInItsOwnTable) {
-  tTypedString type{BaseType::kStringList, {}};
-  CInterfacePtr<IStringListTable> list;
-  int32_t field = 0;
-  ASSERT_OK(categories->createStringList(u"Season", &type.stringListTable, list.out()));
-  ASSERT_OK(categories->createField(kField, u"Season", type));
-  ASSERT_OK(categories->setIndexKind(kField, index_bits::kWholeValue));
-  ASSERT_OK(categories->buildIndex(kField, index_bits::kWholeValue, nullptr, false));
-  ASSERT_OK(categories->getFieldID(kField, &field));
+  const int32_t field = createSeasons(categories);
 
   const auto table = catalog.table(table_name::kCategories);
   const auto addWith = [&](const CXString& name, std::vector<int32_t> values) {
@@ -109,14 +115,7 @@ TEST_F(TableLayout, FindsAndReplacesAListValueInItsOwnTable) {
 }
 
 TEST_F(TableLayout, AValueThatSomebodyAddsWhileAnotherIsReplacedStays) {
-  tTypedString type{BaseType::kStringList, {}};
-  CInterfacePtr<IStringListTable> list;
-  int32_t field = 0;
-  ASSERT_OK(records->createStringList(u"Season", &type.stringListTable, list.out()));
-  ASSERT_OK(records->createField(kField, u"Season", type));
-  ASSERT_OK(records->setIndexKind(kField, index_bits::kWholeValue));
-  ASSERT_OK(records->buildIndex(kField, index_bits::kWholeValue, nullptr, false));
-  ASSERT_OK(records->getFieldID(kField, &field));
+  const int32_t field = createSeasons(records);
   const auto table = catalog.table(table_name::kAssetRecords);
   const auto recordWith = [&](std::vector<int32_t> values) {
     auto record = newRecord();

@@ -54,6 +54,15 @@ inline std::vector<int32_t> findByName(IDatabase* catalog, QueryOperator op, con
   return id_lists::read(found).value();
 }
 
+inline std::vector<int32_t> recordsInCategory(const CInterfacePtr<ITableBrowsing>& records, int32_t category) {
+  const auto query = newQuery(table_name::kAssetRecords);
+  const auto found = newIDList();
+  EXPECT_OK(query->addLinkCondition(Combination::kOr, nullptr, table_name::kCategories,
+                                    table_name::kRecordCategoryRelations, QueryOperator::kEqual, category, nullptr, 0));
+  EXPECT_OK(records->findRecords(query, found));
+  return id_lists::read(found).value();
+}
+
 using Dump = std::map<std::string, std::string>;
 
 inline void dumpRecordTable(const CInterfacePtr<ITable>& table, const std::string& name, Dump& dump) {

@@ -40,13 +40,7 @@ class LostCategories : public testing::TestWithParam<uint16_t> {
   }
 
   IDs photosIn(int32_t category) const {
-    const auto query = newQuery(table_name::kAssetRecords);
-    const auto found = newIDList();
-    EXPECT_OK(query->addLinkCondition(Combination::kOr, nullptr, table_name::kCategories,
-                                      table_name::kRecordCategoryRelations, QueryOperator::kEqual, category, nullptr,
-                                      0));
-    EXPECT_OK(catalog->tables().tableAs<ITableBrowsing>(table_name::kAssetRecords)->findRecords(query, found));
-    return id_lists::read(found).value();
+    return recordsInCategory(catalog->tables().tableAs<ITableBrowsing>(table_name::kAssetRecords), category);
   }
 
   /// Closes the catalog. `spoil` gets its file, and where the records of the categories begin.

@@ -37,15 +37,7 @@ class RelatedCategories : public testing::Test {
     return ReadRecordIDListField(record).value();
   }
 
-  IDs recordsIn(int32_t category) const {
-    const auto query = newQuery(table_name::kAssetRecords);
-    const auto found = newIDList();
-    EXPECT_OK(query->addLinkCondition(Combination::kOr, nullptr, table_name::kCategories,
-                                      table_name::kRecordCategoryRelations, QueryOperator::kEqual, category, nullptr,
-                                      0));
-    EXPECT_OK(catalog.table().as<ITableBrowsing>()->findRecords(query, found));
-    return id_lists::read(found).value();
-  }
+  IDs recordsIn(int32_t category) const { return recordsInCategory(catalog.table().as<ITableBrowsing>(), category); }
 
   /// As a client does that has read `before`.
   void change(int32_t id, const IDs& before, const IDs& after) const {
