@@ -51,6 +51,19 @@ CXString inSeconds(const CXString& state) {
   return state.view().substr(0, state.view().find_first_of(kEnds));
 }
 
+/// The part of the second. 0 where it isn't known, as on disks that cut it off.
+int64_t nanosecondsOf(const CXString& state) {
+  const size_t start = state.view().find(kFraction);
+  if (start == std::u16string_view::npos) return 0;
+  return std::strtoll(CXString(state.view().substr(start + 1)).toUtf8().c_str(), nullptr, 10);
+}
+
+bool differWithinSecond(const CXString& known, const CXString& present) {
+  const auto a = nanosecondsOf(known);
+  const auto b = nanosecondsOf(present);
+  return a != 0 && b != 0 && a != b;
+}
+
 std::optional<int64_t> secondsOf(const CXString& state) {
   std::tm time{};
   if (!::strptime(inSeconds(state).toUtf8().c_str(), "%Y-%m-%d %H:%M:%S", &time)) return std::nullopt;
@@ -125,7 +138,9 @@ bool KnownState::isAsCataloged(IAssetAccess* asset, const CXString& present) con
 }
 
 bool KnownState::mayLieElsewhere(IAssetAccess* asset, const CXString& present) const {
-  return queryInterface<IMPEGAssetAccess>(asset) && !isAsCataloged(asset, present);
+  if (!queryInterface<IMPEGAssetAccess>(asset)) return false;
+  const auto known = stored();  // A scene has no size that would tell of a video edited within the same second.
+  return !isAsCataloged(asset, present) || (known && differWithinSecond(*known, present));
 }
 
 KnownState::Likeness KnownState::likenessOf(IAssetAccess* file, const CXString& present) const {

@@ -6,15 +6,18 @@
 #include <ctime>
 
 #include "base/error/error.h"
+#include "base/file/path.h"
 #include "base/text/utf8.h"
 #include "base/util/scope_guard.h"
 #include "base/values/stream_access.h"
+#include "interfaces/assets/file_asset_access.h"
 #include "interfaces/catalog/asset_information.h"
 #include "interfaces/catalog/category_list.h"
 #include "interfaces/fields/common_fields.h"
 #include "interfaces/values/progress.h"
 #include "platform/com/interface_ptr.h"
 #include "platform/system/atomic_file.h"
+#include "platform/system/file_system.h"
 
 CXString copyNameOf(IAssetAccess* asset) {
   CXString name;
@@ -132,6 +135,13 @@ CXString modificationID(const platform::Timestamp& time) {
   const size_t length = std::strftime(text, sizeof text, "%Y-%m-%d %H:%M:%S", &fields);
   std::snprintf(text + length, sizeof text - length, ".%09u", time.nanoseconds);
   return text;
+}
+
+CXString modificationIDOf(IAssetAccess* asset, uint32_t modified) {
+  CXString path;
+  const auto file = queryInterface<IWinFileAssetAccess>(asset);
+  const auto status = file && SUCCEEDED(file->GetPath(&path)) ? platform::fileStatus(nativePath(path)) : std::nullopt;
+  return modificationID(status ? status->modified : platform::Timestamp{modified, 0});
 }
 
 int32_t AssetStoreHashName(const CXString& name) {

@@ -54,6 +54,8 @@ bool assignCategory(IAssetInformation* record, std::span<const CXString> names);
 
 /// What stands in records for the state of a file. It's in UTC, so that it doesn't change with the time zone.
 CXString modificationID(const platform::Timestamp& time);
+/// Of what may lie in a file that tells no more than the second in which it was `modified`.
+CXString modificationIDOf(IAssetAccess* asset, uint32_t modified);
 
 /// What stands in records for the number of an asset that has only a name. It may be negative.
 int32_t AssetStoreHashName(const CXString& name);

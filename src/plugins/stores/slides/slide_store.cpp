@@ -47,13 +47,6 @@ int32_t identifierOf(IAssetAccess* presentation) {
   return AssetStoreHashName(path);
 }
 
-CXString stateOf(IAssetAccess* presentation, uint32_t modified) {
-  CXString path;
-  const auto file = queryInterface<IWinFileAssetAccess>(presentation);
-  const auto status = file && SUCCEEDED(file->GetPath(&path)) ? platform::fileStatus(nativePath(path)) : std::nullopt;
-  return modificationID(status ? status->modified : platform::Timestamp{modified, 0});
-}
-
 /// Without the size, for which the slide would have to be written as a presentation of its own.
 void describeSlide(IAssetAccess* asset, CSlide slide, IAssetAccess* presentation, IAssetInformation* record) {
   CXString name;
@@ -64,7 +57,7 @@ void describeSlide(IAssetAccess* asset, CSlide slide, IAssetAccess* presentation
     record->setLong(kAssetID, static_cast<int32_t>(static_cast<uint32_t>(identifierOf(presentation)) + slide.id));
     record->setDate(kAssetCreated, created);
     record->setDate(kAssetModified, modified);
-    record->setString(kAssetModificationID, stateOf(presentation, modified));
+    record->setString(kAssetModificationID, modificationIDOf(presentation, modified));
   }
 }
 

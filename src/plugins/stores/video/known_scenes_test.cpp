@@ -7,6 +7,7 @@
 #include "model/record/record_list.h"
 #include "operations/selection/selection_helper.h"
 #include "platform/media/movie_readers.h"
+#include "platform/system/file_system.h"
 #include "plugins/stores/video/filter/scene_movie.h"
 #include "plugins/stores/video/scenes/scene_asset.h"
 #include "plugins/stores/video/scenes/scene_look.h"
@@ -75,7 +76,12 @@ TEST_F(KnownScenes, KeepTheirRecordsWhereverTheyAreInTheVideo) {
 
 /// Their frames show something else by then.
 TEST_F(KnownScenes, KeepTheirPicturesUntilAnEditedVideoIsCatalogedAgain) {
-  encode("a.mp4", {"red", "white", "blue"}, "500k");
+  const auto encodeWithinSecond = [&](const std::vector<std::string>& colors, uint32_t nanoseconds) {
+    encode("a.mp4", colors, "500k");
+    const platform::Timestamp time{.seconds = 1'000'000'000, .nanoseconds = nanoseconds};
+    ASSERT_TRUE(platform::setFileTimes(files_ / "a.mp4", time, {}));
+  };
+  encodeWithinSecond({"red", "white", "blue"}, 200'000'000);
   std::vector<int32_t> ids;
   for (const Report& each : run("a.mp4")) ids.push_back(each.recordID);
   ASSERT_EQ(ids.size(), 4u);
@@ -87,7 +93,7 @@ TEST_F(KnownScenes, KeepTheirPicturesUntilAnEditedVideoIsCatalogedAgain) {
     return means;
   };
   const auto before = pictures();
-  encode("a.mp4", {"black", "red", "white", "blue"}, "500k");
+  encodeWithinSecond({"black", "red", "white", "blue"}, 700'000'000);
   for (const bool force : {false, true}) {
     CSelectionHelper all(model_.session, env_, catalog(), collection_->peekIAssetTagCollection(), categories(), &ids,
                          nullptr, false);

@@ -1,5 +1,7 @@
 #include "plugins/stores/video/store/mpeg_asset_store.h"
 
+#include <algorithm>
+
 #include "base/error/error.h"
 #include "interfaces/assets/asset.h"
 #include "interfaces/assets/asset_store_mgr.h"
@@ -50,10 +52,20 @@ constexpr tFieldInfoRec kFields[] = {
     {kCategories, kString, 510, {}, kFiling, kNone},
 };
 
-/// Other options cut the same video elsewhere, and a record that keeps its number must follow.
-CXString stateOf(const VideoScene& scene, uint32_t modified) {
+CInterfacePtr<IAssetAccess> containerOf(IAssetAccess* asset) {
+  CInterfacePtr<IAssetAccess> container;
+  const auto inner = queryInterface<IAssetAccessInAsset>(asset);
+  if (inner) inner->GetContainerAsset(container.out());
+  return container;
+}
+
+/// Other options cut the same video elsewhere, and a record that keeps its number must follow. The video may also have
+/// been edited within the second in which it was cataloged.
+CXString stateOf(IAssetAccess* asset, const VideoScene& scene, uint32_t modified) {
+  const CXString ofVideo = modificationIDOf(containerOf(asset), modified);
+  const size_t fraction = std::min(ofVideo.view().find(u'.'), ofVideo.view().size());
   return CXString::fromNumber(modified) + u":" + CXString::fromNumber(scene.first) + u"-" +
-         CXString::fromNumber(scene.last);
+         CXString::fromNumber(scene.last) + CXString(ofVideo.view().substr(fraction));
 }
 
 void storeScene(IAssetAccess* asset, const VideoScene& scene, IAssetInformation* record) {
@@ -71,7 +83,7 @@ void storeScene(IAssetAccess* asset, const VideoScene& scene, IAssetInformation*
     record->setString(kAssetName, name);
   }
   if (SUCCEEDED(asset->GetDates(&created, &modified))) {
-    storeText(kAssetModificationID, stateOf(scene, modified));
+    storeText(kAssetModificationID, stateOf(asset, scene, modified));
     record->setDate(kAssetCreated, created);
     record->setDate(kAssetModified, modified);
   }
@@ -87,13 +99,6 @@ void storeScene(IAssetAccess* asset, const VideoScene& scene, IAssetInformation*
   storeNumber(kFirstFrame, scene.first);
   storeNumber(kLastFrame, scene.last);
   storeNumber(kKeyFrame, scene.key);
-}
-
-CInterfacePtr<IAssetAccess> containerOf(IAssetAccess* asset) {
-  CInterfacePtr<IAssetAccess> container;
-  const auto inner = queryInterface<IAssetAccessInAsset>(asset);
-  if (inner) inner->GetContainerAsset(container.out());
-  return container;
 }
 
 /// Of the first scene among the record's references.
