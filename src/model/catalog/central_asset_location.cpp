@@ -124,14 +124,15 @@ bool CentralAssetLocation::transferAllAssetsToCentralLocation(CAppEnv* env, ICat
 
   CCataloger cataloger(env, catalog, categories);
   CarriedFiles carried;
-  return std::ranges::all_of(*ids, [&](int32_t id) {
+  bool complete = true;
+  for (const int32_t id : *ids) {
     CInterfacePtr<IAssetTag> record;
-    if (!duGetNewAssetTag(catalog, records, record.out(), id)) return false;
-    if (CXString name; duGetRecordName(record, &name)) progress->setText(name);
-    const bool transferred = transferRecordAssetToCentralLocation(env, target, cataloger, record, carried);
+    const bool found = duGetNewAssetTag(catalog, records, record.out(), id);
+    if (CXString name; found && duGetRecordName(record, &name)) progress->setText(name);
+    complete &= found && transferRecordAssetToCentralLocation(env, target, cataloger, record, carried);
     progress->addValue(1);
-    return transferred;
-  });
+  }
+  return complete;
 }
 
 bool CentralAssetLocation::updateCentralAssetLocationMode(CPictaraSession* session, ICatalog* catalog,

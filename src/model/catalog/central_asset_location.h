@@ -24,14 +24,15 @@ class CentralAssetLocation {
     uint32_t flags = 0;
   };
 
-  /// Copies the assets that lie elsewhere, with their related files, and points the records at the copies.
+  /// Copies the assets that lie elsewhere, with their related files, and points the records at the copies. One that
+  /// fails, such as a missing file, keeps no other from its place.
   static bool transferAllAssetsToCentralLocation(CAppEnv* env, ICatalog* catalog, const Target& target);
 
   explicit CentralAssetLocation(IPack* properties);
   bool operator==(const CentralAssetLocation&) const = default;
 
   /// Tells the location's store that the catalog begins or ends to use it. A catalog that begins to use it for all
-  /// assets has them copied there, up to the first that fails. Without a location there is nothing to do.
+  /// assets has them copied there. Without a location there is nothing to do.
   bool updateCentralAssetLocationMode(CPictaraSession* session, ICatalog* catalog, Change change) const;
 
  private:

@@ -124,6 +124,20 @@ TEST_F(RecordAssets, ATransferPointsTheRecordAtItsCopyAndKeepsTheOriginal) {
   EXPECT_EQ(count, 1) << "the original is taken for a new asset";
 }
 
+TEST_F(RecordAssets, AMissingFileKeepsNoOtherFromTheCentralFolder) {
+  CAppEnv* environment = nullptr;
+  ASSERT_TRUE(session->getDefaultAppEnvByICatalog(catalog.catalog, &environment));
+  std::ofstream(folder / "late.txt") << "late";
+  require(catalog.collection->catalogAsset(assetAt("late.txt"), {}, {}, 0, nullptr, nullptr));
+  std::filesystem::remove(folder / "note.txt");
+  const ErrorSilencer quiet;
+  const auto target = assetAt("target");
+  EXPECT_FALSE(CentralAssetLocation::transferAllAssetsToCentralLocation(environment, catalog.catalog,
+                                                                        {.folder = target->access()}));
+  require(catalog.records->getRecord(1, {}, record.out()));
+  EXPECT_EQ(pathOfAsset(), folder / "target/late.txt");
+}
+
 TEST_F(RecordAssets, EveryKindOfExportIsImportedElsewhere) {
   CRefPtr<CMultiCatalogCollection> all;
   ASSERT_TRUE(session->newMultiCatalogCollection(all.out()));
