@@ -111,9 +111,9 @@ bool CCatalogCollection::catalogAssets(IAssetAccessCollection* assets, const CXS
 bool CCatalogCollection::findAsset(CAsset* asset) {
   CAppEnv* const env = defaultEnvironment(false);
   const auto access = asset ? asset->access() : nullptr;
-  if (!env || !access || !removeAllRecords()) return false;
-  CInterfacePtr<IIDList> found;
-  if (!CCataloger::findAssetInCatalog(env, catalogObject_, categories_, access, found.out())) return true;
-  const auto ids = id_lists::read(found);
-  return ids && SUCCEEDED(records_->addRecordsWithoutProgress(ids->data(), static_cast<int32_t>(ids->size()), nullptr));
+  // Whoever hears of no records may catalog the asset again, or delete it.
+  const auto ids = env && access ? CCataloger::recordsOfAsset(env, catalogObject_, categories_, access) : std::nullopt;
+  return ids && removeAllRecords() &&
+         (ids->empty() ||
+          SUCCEEDED(records_->addRecordsWithoutProgress(ids->data(), static_cast<int32_t>(ids->size()), nullptr)));
 }

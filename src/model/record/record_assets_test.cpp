@@ -138,6 +138,18 @@ TEST_F(RecordAssets, AMissingFileKeepsNoOtherFromTheCentralFolder) {
   EXPECT_EQ(pathOfAsset(), folder / "target/late.txt");
 }
 
+/// A program that hears of no records may catalog the file again.
+TEST_F(RecordAssets, ASearchForAFileThatCannotBeReachedFindsNotNothing) {
+  const auto file = assetAt("note.txt");
+  ASSERT_TRUE(catalog.collection->findAsset(file) && catalog.records->countRecord(&count));
+  EXPECT_EQ(count, 1);
+  std::filesystem::rename(folder / "note.txt", folder / "away.txt");
+  const ErrorSilencer quiet;
+  EXPECT_FALSE(catalog.collection->findAsset(file));
+  EXPECT_TRUE(catalog.records->countRecord(&count));
+  EXPECT_EQ(count, 1);
+}
+
 TEST_F(RecordAssets, EveryKindOfExportIsImportedElsewhere) {
   CRefPtr<CMultiCatalogCollection> all;
   ASSERT_TRUE(session->newMultiCatalogCollection(all.out()));
