@@ -23,4 +23,5 @@ enum class FieldError : int32_t {
   kCannotCreateInRecord = 45233,
   kSpecialCategoryField = 45242,
   kDeleted = 45244,
+  kEntryExists = 45248,
 };

@@ -1,9 +1,11 @@
 // What records, categories and fields keep while the layout around them changes.
+#include "base/language/language.h"
 #include "interfaces/catalog/categories.h"
 #include "interfaces/fields/table_names.h"
 #include "model/fields/field_def.h"
 #include "model/fields/field_definition.h"
 #include "model/fields/field_definitions.h"
+#include "model/fields/field_error.h"
 #include "model/fields/fields_test_support.h"
 #include "model/fields/layout.h"
 #include "model/fields/string_enum.h"
@@ -71,6 +73,24 @@ TEST_F(LayoutChanges, AListMeansTheSameEntryByANumberAsAnyOther) {
   ASSERT_TRUE(kept->getString(1, entry.out())) << "error " << pendingErrorCode();
   EXPECT_TRUE(entry->getString(&text));
   EXPECT_EQ(text, u"Autumn");
+}
+
+/// Each search means one entry.
+TEST_F(LayoutChanges, AListHasOneEntryForEachText) {
+  int32_t spring = 0;
+  int32_t summer = 0;
+  int32_t again = -1;
+  int32_t count = 0;
+  CRefPtr<CStringEnum> entry;
+  ASSERT_TRUE(list_->addString("Spring", &spring) && list_->addString("Summer", &summer));
+  EXPECT_TRUE(list_->addString("Spring", &again));
+  EXPECT_EQ(again, spring);
+  EXPECT_TRUE(list_->addString("Summer", 0, &again) && list_->countString(&count));
+  EXPECT_EQ(again, summer);
+  EXPECT_EQ(count, 2);
+  ASSERT_TRUE(list_->getStringByID(spring, uiuGetModuleDefaultLanguage(), entry.out()));
+  EXPECT_REFUSED(entry->setString("Summer"), FieldError::kEntryExists);
+  EXPECT_TRUE(entry->setString("Spring") && entry->setString("Autumn"));
 }
 
 TEST_F(LayoutChanges, ListsInUseAndOtherTablesAreNoListsToRemove) {

@@ -1,5 +1,6 @@
 #include "model/fields/string_enum.h"
 
+#include "cataloging/tag/value_conversion.h"
 #include "model/fields/catalog_references.h"
 #include "model/fields/field_error.h"
 
@@ -61,5 +62,9 @@ bool CStringEnum::setString(const CXString& text) {
   const auto held = use();
   if (!held) return false;
   if (held->moduleFields) return fail(FieldError::kNotApplicable);
-  return held->checkAdminPermission() && SUCCEEDED(held->strings->setString(id_, language_, text));
+  if (!held->checkAdminPermission()) return false;
+  // A search for the text would miss the records of one of the two.
+  const auto namesake = cataloging::findListEntry(held->strings, text, language_);
+  if (namesake && namesake != id_) return fail(FieldError::kEntryExists);
+  return SUCCEEDED(held->strings->setString(id_, language_, text));
 }

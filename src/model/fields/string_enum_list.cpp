@@ -1,12 +1,14 @@
 #include "model/fields/string_enum_list.h"
 
 #include "base/language/language.h"
+#include "cataloging/tag/value_conversion.h"
 #include "interfaces/values/pack.h"
 #include "model/catalog/same_catalog.h"
 #include "model/fields/catalog_references.h"
 #include "model/fields/display_order.h"
 #include "model/fields/field_error.h"
 #include "model/fields/string_enum.h"
+#include "services/databases/list_entries.h"
 
 namespace {
 
@@ -141,17 +143,31 @@ void CStringEnumList::clearIDList() {
   orders_.clear();
 }
 
-bool CStringEnumList::addString(const CXString& text, int32_t* id) {
+template <class Add>
+bool CStringEnumList::addOnce(const CXString& text, int32_t* id, Add add) {
   const auto held = binding_.use();
+  if (!checkWritable(held)) return false;
+  int32_t count = 0;
+  if (FAILED(held->strings->countStrings(&count))) return false;
+  const uint8_t language = uiuGetModuleDefaultLanguage();
+  auto entry = cataloging::findListEntry(held->strings, text, language);
+  if (!entry) entry = add(held->strings.get(), language, count);
   clearIDList();
-  return checkWritable(held) && SUCCEEDED(held->strings->appendString(uiuGetModuleDefaultLanguage(), text, id));
+  if (entry) *id = *entry;
+  return entry.has_value();
+}
+
+bool CStringEnumList::addString(const CXString& text, int32_t* id) {
+  return addOnce(text, id, [&](IStringListTable* table, uint8_t language, int32_t searched) {
+    return duAddListEntry(table, language, text, searched);
+  });
 }
 
 bool CStringEnumList::addString(const CXString& text, int32_t position, int32_t* id) {
-  const auto held = binding_.use();
-  clearIDList();
-  return checkWritable(held) &&
-         SUCCEEDED(held->strings->insertStringAt(uiuGetModuleDefaultLanguage(), text, position, id));
+  return addOnce(text, id, [&](IStringListTable* table, uint8_t language, int32_t) {
+    int32_t added = 0;
+    return SUCCEEDED(table->insertStringAt(language, text, position, &added)) ? std::optional(added) : std::nullopt;
+  });
 }
 
 bool CStringEnumList::removeString(int32_t index, int32_t replacementID) {

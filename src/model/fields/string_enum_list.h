@@ -35,7 +35,8 @@ class CStringEnumList final : public CObjectHeap {
   bool getString(int32_t index, uint8_t language, CStringEnum** entry);
   bool getStringByID(int32_t id, uint8_t language, CStringEnum** entry);
 
-  /// The position is the table's, not the display order's.
+  /// Gives the entry that has the text already, if there is one: with two of one text, a search for either would miss
+  /// the records of the other. The position is the table's, not the display order's.
   bool addString(const CXString& text, int32_t* id);
   bool addString(const CXString& text, int32_t position, int32_t* id);
   /// The index is that of `getString`. Records that hold the entry get `replacementID` in its place.
@@ -43,6 +44,8 @@ class CStringEnumList final : public CObjectHeap {
   bool removeStringByID(int32_t id, int32_t replacementID);
 
  private:
+  template <class Add>
+  bool addOnce(const CXString& text, int32_t* id, Add add);
   std::optional<int32_t> idAt(const CatalogReferences& held, int32_t index, uint8_t language);
   void clearIDList();
 
