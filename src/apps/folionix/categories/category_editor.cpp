@@ -9,6 +9,7 @@
 #include "base/error/error_state.h"
 #include "base/resources/module_resources.h"
 #include "base/values/pack_access.h"
+#include "cataloging/tag/tag_context.h"
 #include "interfaces/catalog/asset_tag.h"
 #include "interfaces/catalog/catalog_properties.h"
 #include "interfaces/catalog/table_layout.h"
@@ -170,6 +171,28 @@ std::vector<int32_t> CategoryEditor::DependentsOf(int32_t categoryID) const {
   return dependents;
 }
 
+/// Of all that would go, also where the view hides it. Otherwise the part before the first refusal would be gone.
+bool CategoryEditor::CheckMayDelete(int32_t categoryID) const {
+  if (Allows(permission::kDeleteCategories)) return true;
+  const auto all = cataloging::categoriesInUse(section_->GetCatalog(), categories_);
+  std::vector<int32_t> pending{categoryID};
+  std::unordered_set<int32_t> seen;
+  while (!pending.empty()) {
+    const int32_t id = pending.back();
+    pending.pop_back();
+    if (!seen.insert(id).second) continue;
+    if (!CPermissionHelper::checkPermission(session_, all, id, permission::kDeleteCategories)) return false;
+    int32_t count = 0;
+    int32_t next = 0;
+    all->countKids(id, &count);
+    while (count > 0 && SUCCEEDED(all->getIndKid(id, --count, &next))) pending.push_back(next);
+    count = 0;
+    all->countAliases(id, &count);
+    while (count > 0 && SUCCEEDED(all->getIndAlias(id, --count, &next))) pending.push_back(next);
+  }
+  return true;
+}
+
 bool CategoryEditor::DeleteOne(int32_t categoryID, DeletionMode mode) {
   if (CAppEnv* environment = mode == DeletionMode::kFromCatalog ? Environment() : nullptr) {
     const ErrorSilencer silence;
@@ -189,7 +212,7 @@ bool CategoryEditor::DeleteOne(int32_t categoryID, DeletionMode mode) {
 
 bool CategoryEditor::Delete(int32_t categoryID, DeletionMode mode, IProgress* progress) {
   if (categoryID == kRootCategory) return true;
-  if (!Unlock()) return false;
+  if (!Unlock() || (mode == DeletionMode::kFromCatalog && !CheckMayDelete(categoryID))) return false;
   std::vector<int32_t> pending{categoryID};
   std::unordered_set<int32_t> opened;
   while (!pending.empty()) {

@@ -30,7 +30,8 @@ class CategoryEditor {
   std::optional<int32_t> Duplicate(int32_t categoryID);
   /// The master state follows the name.
   bool Rename(int32_t categoryID, const CXString& name);
-  /// With all below it, and the related categories that stand for any of them. False also after a cancel.
+  /// With all below it, and the related categories that stand for any of them. Nothing goes when the user may not
+  /// delete them all. False also after a cancel.
   bool Delete(int32_t categoryID, DeletionMode mode, IProgress* progress);
   /// Moves a category of this catalog, and copies one of another with all below it.
   bool Take(CCategoryRec& source, int32_t sourceID, int32_t targetID);
@@ -45,6 +46,7 @@ class CategoryEditor {
   CXString UniqueName(const CXString& proposed) const;
   int32_t OriginalOf(int32_t categoryID) const;
   std::vector<int32_t> DependentsOf(int32_t categoryID) const;
+  bool CheckMayDelete(int32_t categoryID) const;
   bool DeleteOne(int32_t categoryID, DeletionMode mode);
   std::optional<int32_t> CreateLike(ICategories* source, const CategoryRow& model, int32_t parentID);
   std::optional<int32_t> CopySubtree(CCategoryRec& source, int32_t sourceID, int32_t parentID);

@@ -1,0 +1,140 @@
+// Somebody who may delete some categories of a served catalog, and not others.
+#include <numeric>
+
+#include "apps/folionix/categories/category_editor.h"
+#include "base/pack/pack.h"
+#include "base/values/pack_access.h"
+#include "base/values/value_objects.h"
+#include "interfaces/database/database.h"
+#include "interfaces/database/pseudo_fields.h"
+#include "interfaces/database/table.h"
+#include "interfaces/fields/table_names.h"
+#include "interfaces/users/permission_names.h"
+#include "model/catalog/catalog_collection.h"
+#include "model/session/pictara_session.h"
+#include "services/permissions/permissions.h"
+#include "services/users/authentication_manager.h"
+#include "services/users/cached_properties.h"
+#include "tests/served/client_program.h"
+#include "tests/served/server_with_users.h"
+#include "tests/support/gui.h"
+#include "tests/support/results.h"
+#include "tests/support/started_model.h"
+
+namespace {
+
+class ProtectedCategories : public ServerWithUsers, public StartedModel {
+ protected:
+  void SetUp() override {
+    becomeClientProgram();
+    copies("pictures", 1);
+    makeCatalog("Shared", "pictures");
+    ASSERT_NO_FATAL_FAILURE(start());
+    administrator_ = logOn();
+    CRefPtr<CAuthenticationManager> users;
+    ASSERT_TRUE(CAuthenticationManager::getAuthenticationManager(administrator_, users.out()));
+    ASSERT_NO_FATAL_FAILURE(makeRole(users));
+    users->reset();
+    ann_ = addUser("ann", "Helpers");
+    ASSERT_TRUE(ann_);
+  }
+  void TearDown() override {
+    if (ann_) ann_->reset();
+    if (administrator_) administrator_->reset();
+    if (server_) stop();
+  }
+
+  /// Changes categories, and deletes those whose own permissions say so.
+  static void makeRole(CAuthenticationManager* users) {
+    using namespace permission;
+    CInterfacePtr<IPack> role;
+    CInterfacePtr<IPack> permissions;
+    ASSERT_TRUE(users->createRole("Helpers", role.out()));
+    const CCachedProperties::NameMap names = {
+        {kOpenCatalog, 1}, {kViewRecords, 2}, {kViewCategories, 3}, {kModifyRecords, 4}, {kModifyCategories, 5}};
+    CCachedProperties::IDs all(names.size());
+    std::iota(all.begin(), all.end(), 1);
+    ASSERT_TRUE(CCachedProperties::buildProperties(names, &all, nullptr, permissions.out()));
+    Pack catalogs = Pack::list();
+    catalogs.appendString(u"Shared");
+    ASSERT_TRUE(packs::put(role, "Cata"_fcc, newPack(catalogs.bytes()).get(), "Perm"_fcc, permissions.get()) &&
+                users->saveRole("Helpers", role));
+  }
+
+  static CRefPtr<CCatalogCollection> open(CServer* server) {
+    CRefPtr<CCatalogCollection> catalog;
+    int32_t id = 0;
+    EXPECT_TRUE(server->getIndDatabaseInfo(0, &id, nullptr, nullptr, nullptr, nullptr) &&
+                server->openCatalogByID(id, nullptr, catalog.out()));
+    return catalog;
+  }
+
+  /// Ann may, from now on.
+  void letDelete(ICatalog* catalog, int32_t category) const {
+    CRefPtr<CPictaraSession> session;
+    CXString id;
+    CInterfacePtr<IDatabase> database;
+    CInterfacePtr<ITable> table;
+    ASSERT_TRUE(ann_->getPictaraSession(session.out()) && session->getUserUID(&id));
+    const auto list = packs::record(permission_key::kNames,
+                                    packs::record(0, CXString(u"P:") + permission::kDeleteCategories, 1, id).get(),
+                                    permission_key::kGrants, packs::record(0, std::vector<int32_t>{1}).get());
+    ASSERT_OK(list->swapByteOrder(true));
+    const auto bytes = packs::bytes(list);
+    const auto change = newRecord();
+    ASSERT_OK(change->putBytes(pseudo_field::kPermissions, bytes.data(), static_cast<int32_t>(bytes.size())));
+    ASSERT_OK(catalog->getDatabase(database.out()));
+    ASSERT_OK(database->getTable(table_name::kCategories, table.out()));
+    ASSERT_OK(table->updateRecord(category, change));
+  }
+
+  CRefPtr<CServer> administrator_;
+  CRefPtr<CServer> ann_;
+};
+
+TEST_F(ProtectedCategories, KeepTheWholeBranchThatTheyBelongTo) {
+  const auto catalog = open(administrator_);
+  ASSERT_TRUE(catalog);
+  ICategories* const tree = catalog->peekICategories();
+  int32_t places = 0;
+  int32_t berlin = 0;
+  int32_t paris = 0;
+  int32_t rome = 0;
+  ASSERT_OK(tree->createCategory(kTopLevelCategory, "Places", &places));
+  ASSERT_OK(tree->createCategory(places, "Berlin", &berlin));
+  ASSERT_OK(tree->createCategory(places, "Paris", &paris));
+  ASSERT_OK(tree->createCategory(places, "Rome", &rome));
+  for (const int32_t id : {places, berlin, rome}) ASSERT_NO_FATAL_FAILURE(letDelete(catalog->peekICatalog(), id));
+
+  const auto annsCatalog = open(ann_);
+  ASSERT_TRUE(annsCatalog);
+  CRefPtr<CPictaraSession> session;
+  ASSERT_TRUE(ann_->getPictaraSession(session.out()));
+  const auto section = std::make_shared<CCategoryRec>(annsCatalog->peekICatalog(), 1);
+  ASSERT_TRUE(section->Open(annsCatalog->peekICategories(), [](const CategoryChanges&) {}));
+  CategoryEditor editor(session, section);
+  const auto remaining = [&] {
+    CInterfacePtr<ICategories> stored;
+    EXPECT_OK(catalog->peekICatalog()->newCategories(stored.out()));
+    int32_t count = 0;
+    for (const int32_t id : {places, berlin, paris, rome}) {
+      bool exists = false;
+      EXPECT_OK(stored->categoryExists(id, &exists));
+      count += exists;
+    }
+    stored->close();
+    return count;
+  };
+  ASSERT_TRUE(editor.Allows(permission::kDeleteCategories, places));
+  EXPECT_FALSE(editor.Delete(places, DeletionMode::kFromCatalog, nullptr));
+  uerIgnoreError();
+  EXPECT_EQ(remaining(), 4);
+  ASSERT_NO_FATAL_FAILURE(letDelete(catalog->peekICatalog(), paris));
+  EXPECT_TRUE(editor.Delete(places, DeletionMode::kFromCatalog, nullptr)) << pendingErrorCode();
+  EXPECT_EQ(remaining(), 0);
+  section->Release();
+  annsCatalog->reset();
+  catalog->reset();
+}
+
+}  // namespace
