@@ -59,6 +59,11 @@ final class CategoriesTest {
     assert own.countCategories() == 1 && own.getCategory(0).equals(cats) && own.getParent().equals(record);
     own.removeCategoryByID(cats.getID());
     assert own.countCategories() == 0 && cats.getName().equals("Cats");
+    int pets = all.getCategory1("Pets").getID();
+    own.addRecordCategory(pets);
+    assert own.getCategory(0).equals(cats);
+    own.removeCategoryByID(pets);
+    assert own.countCategories() == 0;
     Check.fails(8009, () -> own.getCategoryByID(cats.getID()));
     Check.fails(45232, () -> all.addRecordCategory(cats.getID()));
   }

@@ -105,7 +105,12 @@ bool CCategories::addRecordCategory(int32_t id) {
 
 bool CCategories::remove(const Held& held, int32_t id, const CXString& environment) {
   if (kind_ == kOfRecord) {
-    return withAssigned(held, [id](IAssetTagCategories* assigned) { return SUCCEEDED(assigned->removeCategory(id)); });
+    // A related category stands for the one that the record has.
+    int32_t original = id;
+    return SUCCEEDED(held->tree->getAliasOriginal(id, &original, nullptr)) &&
+           withAssigned(held, [original](IAssetTagCategories* assigned) {
+             return SUCCEEDED(assigned->removeCategory(original));
+           });
   }
   if (id == CCategory::kRoot) return fail(FieldError::kNotPossible);
   CAppEnv* env = nullptr;
