@@ -147,6 +147,9 @@ template <class Add>
 bool CStringEnumList::addOnce(const CXString& text, int32_t* id, Add add) {
   const auto held = binding_.use();
   if (!checkWritable(held)) return false;
+  // The second of two threads finds what the first has added, so that no entry comes and goes under those who read.
+  static auto& adding = *new std::recursive_mutex;  // Threads may outlast the static objects.
+  const std::scoped_lock once(adding);
   int32_t count = 0;
   if (FAILED(held->strings->countStrings(&count))) return false;
   const uint8_t language = uiuGetModuleDefaultLanguage();
