@@ -10,13 +10,21 @@
 #include "interfaces/catalog/super_collection_types.h"
 
 struct CollectionEdit {
-  enum class Kind { kAdd, kRemove, kOrder };
+  enum class Kind { kAdd, kRemove, kOrder, kMove };
 
-  /// Added records join the end, once. Ordered ones share out the places that they have among the others.
+  /// Added records join the end, once. Ordered ones share out the places that they have among the others. So do those
+  /// among which some were moved, but they keep the collection's order and not that in which a search has shown them.
   void applyTo(std::vector<tRecordRec>& collection) const;
 
   Kind kind;
   std::vector<tRecordRec> records;
+  /// Of `records`, which are then all that were shown, those that were moved beside another.
+  std::vector<tRecordRec> moved = {};
+  /// Whether they went behind that one, or before it.
+  bool goneBehind = false;
+
+ private:
+  std::vector<tRecordRec> orderAfterMove(std::vector<tRecordRec> present) const;
 };
 
 class CollectionEdits {
@@ -24,7 +32,7 @@ class CollectionEdits {
   /// `onEdit` is called on the thread of each change.
   explicit CollectionEdits(std::function<void()> onEdit) : onEdit_(std::move(onEdit)) {}
 
-  void note(CollectionEdit::Kind kind, std::vector<tRecordRec> records);
+  void note(CollectionEdit edit);
   bool areNone() const;
   /// In the order in which they were made.
   std::vector<CollectionEdit> take();

@@ -1,5 +1,6 @@
 // The found records of a CMultiCatalogCollection, and their order.
 #include <algorithm>
+#include <array>
 #include <unordered_map>
 
 #include "base/com/registry.h"
@@ -120,7 +121,7 @@ bool CMultiCatalogCollection::indexOf(CRecord* record, int32_t* index) {
 bool CMultiCatalogCollection::addRecord(int32_t catalogID, int32_t recordID) {
   int32_t position = 0;
   if (!call(&IAssetTagSuperCollection::addAssetTagByID, catalogID, recordID, &position)) return false;
-  if (const auto edits = peekEdits()) edits->note(CollectionEdit::Kind::kAdd, {{catalogID, recordID}});
+  if (const auto edits = peekEdits()) edits->note({CollectionEdit::Kind::kAdd, {{catalogID, recordID}}});
   return true;
 }
 
@@ -131,19 +132,19 @@ bool CMultiCatalogCollection::addRecords(std::span<const tRecordRec> records, in
   const bool done = records.empty() ? open() != nullptr : call(add, records.data(), countOf(records), &added);
   if (addedCount) *addedCount = added;
   const auto edits = done ? peekEdits() : nullptr;
-  if (edits) edits->note(CollectionEdit::Kind::kAdd, {records.begin(), records.end()});
+  if (edits) edits->note({CollectionEdit::Kind::kAdd, {records.begin(), records.end()}});
   return done;
 }
 
 bool CMultiCatalogCollection::removeRecord(int32_t catalogID, int32_t recordID) {
   if (!call(&IAssetTagSuperCollection::removeRecord, catalogID, recordID)) return false;
-  if (const auto edits = peekEdits()) edits->note(CollectionEdit::Kind::kRemove, {{catalogID, recordID}});
+  if (const auto edits = peekEdits()) edits->note({CollectionEdit::Kind::kRemove, {{catalogID, recordID}}});
   return true;
 }
 
 bool CMultiCatalogCollection::removeRecords(std::span<const tRecordRec> records) {
   if (!removeUnnoted(records)) return false;
-  if (const auto edits = peekEdits()) edits->note(CollectionEdit::Kind::kRemove, {records.begin(), records.end()});
+  if (const auto edits = peekEdits()) edits->note({CollectionEdit::Kind::kRemove, {records.begin(), records.end()}});
   return true;
 }
 
@@ -165,13 +166,21 @@ bool CMultiCatalogCollection::removeAllRecords() {
 
 bool CMultiCatalogCollection::moveRecord(int32_t from, int32_t to) {
   if (!call(&IAssetTagSuperCollection::moveAssetTag, from, to)) return false;
-  noteOrder();
+  if (from == to || !peekEdits()) return true;
+  const ErrorSilencer othersMayHaveReplacedTheList;
+  const int32_t neighbour = from < to ? to - 1 : to + 1;
+  tRecordRec moved;
+  tRecordRec staying;
+  if (getCatalogAndRecordID(to, &moved.catalogID, &moved.recordID) &&
+      getCatalogAndRecordID(neighbour, &staying.catalogID, &staying.recordID)) {
+    noteMove({moved}, staying);
+  }
   return true;
 }
 
 bool CMultiCatalogCollection::moveRecords(const std::vector<tRecordRec>& records, const tRecordRec& staying) {
   if (!call(&ISelectedRecords::moveRecords, records, staying)) return false;
-  noteOrder();
+  noteMove(records, staying);
   return true;
 }
 
@@ -185,10 +194,13 @@ std::shared_ptr<CollectionEdits> CMultiCatalogCollection::peekEdits() {
   return edits_;
 }
 
-void CMultiCatalogCollection::noteOrder() {
+void CMultiCatalogCollection::noteMove(std::vector<tRecordRec> moved, const tRecordRec& staying) {
   const auto edits = peekEdits();
   std::vector<tRecordRec> shown;
-  if (edits && getFoundRecords(&shown)) edits->note(CollectionEdit::Kind::kOrder, std::move(shown));
+  if (!edits || moved.empty() || !getFoundRecords(&shown)) return;
+  const auto next = std::ranges::find_first_of(shown, std::array{moved.front(), staying});
+  const bool goneBehind = next != shown.end() && *next == staying;
+  edits->note({CollectionEdit::Kind::kMove, std::move(shown), std::move(moved), goneBehind});
 }
 
 bool CMultiCatalogCollection::replaceInOrder(std::span<const tRecordRec> records) {

@@ -236,7 +236,7 @@ class CMultiCatalogCollection final : public CObjectHeap {
   bool copyCatalogsInto(CMultiCatalogCollection* copy, CSparseArray<int32_t>* newIDs);
   bool findPosition(int32_t catalogID, int32_t recordID, int32_t* index);
   std::shared_ptr<CollectionEdits> peekEdits();
-  void noteOrder();
+  void noteMove(std::vector<tRecordRec> moved, const tRecordRec& staying);
   bool addUnnoted(std::span<const tRecordRec> records);
   bool removeUnnoted(std::span<const tRecordRec> records);
   /// In a free order.

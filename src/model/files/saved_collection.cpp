@@ -182,7 +182,9 @@ void SavedCollection::renumber(const std::map<int32_t, int32_t>& newIDs) {
 
 void SavedCollection::takeEdits() {
   for (CollectionEdit& edit : edits_->take()) {
-    replaceCatalogIDs(edit.records, [this](int32_t catalogID) { return indexOf(catalogID); });
+    for (auto* const records : {&edit.records, &edit.moved}) {
+      replaceCatalogIDs(*records, [this](int32_t catalogID) { return indexOf(catalogID); });
+    }
     pending_.push_back(std::move(edit));
   }
 }
@@ -190,7 +192,9 @@ void SavedCollection::takeEdits() {
 std::vector<tRecordRec> SavedCollection::changeRecords(Content& content, const std::vector<int32_t>& positions) const {
   std::vector<tRecordRec> records = content.records;
   for (CollectionEdit edit : pending_) {
-    replaceCatalogIDs(edit.records, [&](int32_t index) { return std::optional(positions[index]); });
+    for (auto* const records : {&edit.records, &edit.moved}) {
+      replaceCatalogIDs(*records, [&](int32_t index) { return std::optional(positions[index]); });
+    }
     edit.applyTo(records);
     if (edit.kind != CollectionEdit::Kind::kAdd) continue;
     for (const tRecordRec& added : edit.records) content.dates.forget(added);
@@ -245,9 +249,9 @@ bool SavedCollection::takeShownRecords() {
   std::erase_if(*removed, [&](const tRecordRec& record) {
     return kept.contains(record) || std::ranges::count(open, record.catalogID) == 0;
   });
-  edits_->note(CollectionEdit::Kind::kRemove, std::move(*removed));
-  edits_->note(CollectionEdit::Kind::kAdd, shown);
-  edits_->note(CollectionEdit::Kind::kOrder, std::move(shown));
+  edits_->note({CollectionEdit::Kind::kRemove, std::move(*removed)});
+  edits_->note({CollectionEdit::Kind::kAdd, shown});
+  edits_->note({CollectionEdit::Kind::kOrder, std::move(shown)});
   return true;
 }
 

@@ -341,6 +341,29 @@ TEST_F(SavedCollections, LoseWhatASearchHidesOnlyWhenThatIsMeant) {
   }
 }
 
+TEST_F(SavedCollections, KeepTheirOrderWhenOneRecordIsMovedInASearch) {
+  const std::string file = folder / "Best.kfe";
+  save({"b2", "a3", "b1", "a1", "a2"}, file);
+  CCollectionWindow* window = open(file);
+  const auto move = [&](const Names& names, const char* beside) {
+    EXPECT_TRUE(window->GetCollection()->moveRecords(recordsOf(window, names), recordsOf(window, {beside}).front()));
+    window->SaveLayout();
+    return heldBy(file);
+  };
+  // A search shows them in another order.
+  ASSERT_TRUE(window->GetFirstRecordView()->FindRecords());
+  EXPECT_THAT(move({"a6"}, "a5"), ElementsAre("b2", "a3", "b1", "a1", "a2")) << "not one of them";
+  EXPECT_THAT(move({"a1"}, "a3"), ElementsAre("b2", "a3", "a1", "b1", "a2"));
+  EXPECT_THAT(move({"b1", "b2"}, "a4"), ElementsAre("a3", "a1", "b1", "b2", "a2")) << "beside a stranger";
+  const Names shown = shownIn(window);
+  const auto rowOf = [&](const char* name) {
+    return static_cast<int32_t>(std::ranges::find(shown, name) - shown.begin());
+  };
+  ASSERT_TRUE(window->GetCollection()->moveRecord(rowOf("a2"), rowOf("b1")));
+  window->SaveLayout();
+  EXPECT_THAT(heldBy(file), ElementsAre("a3", "a1", "b1", "a2", "b2"));
+}
+
 /// The model knows what belongs to the collection. Whatever is done, the file agrees.
 TEST_F(SavedCollections, HoldWhatPeoplePutIntoThem) {
   constexpr int kSteps = 150;
@@ -395,14 +418,18 @@ TEST_F(SavedCollections, HoldWhatPeoplePutIntoThem) {
       std::erase_if(belonging, [&](const std::string& name) { return std::ranges::count(removed, name) > 0; });
     }
     if ((action == 10 || action == 11) && shown.size() > 1) {
-      const size_t place = below(shown.size());
+      const std::string staying = shown[below(shown.size())];
       Names moved = someOf(shown);
-      std::erase(moved, shown[place]);
-      if (!moved.empty()) {
-        require(
-            window->GetCollection()->moveRecords(recordsOf(window, moved), recordsOf(window, {shown[place]}).front()));
-        Names order = shownIn(window);
-        std::erase_if(order, [&](const std::string& name) { return std::ranges::count(belonging, name) == 0; });
+      std::erase(moved, staying);
+      if (!moved.empty() && std::ranges::count(belonging, staying) > 0) {
+        require(window->GetCollection()->moveRecords(recordsOf(window, moved), recordsOf(window, {staying}).front()));
+        const bool goesBehind = std::ranges::find(shown, moved.front()) < std::ranges::find(shown, staying);
+        std::erase_if(moved, [&](const std::string& name) { return std::ranges::count(belonging, name) == 0; });
+        Names order = belonging;
+        std::erase_if(order, [&](const std::string& name) {
+          return std::ranges::count(shown, name) == 0 || std::ranges::count(moved, name) > 0;
+        });
+        order.insert(std::ranges::find(order, staying) + goesBehind, moved.begin(), moved.end());
         size_t next = 0;
         for (std::string& name : belonging) {
           if (std::ranges::count(order, name) > 0) name = order[next++];
