@@ -142,6 +142,11 @@ CInterfacePtr<IAssetTag> CCollectionData::GetAssetTag(const tRecordRec& record, 
   return ReadRecord(record, nullptr, isOutOfReach);
 }
 
+bool CCollectionData::IsDeleted(const tRecordRec& record) const {
+  bool isOutOfReach = false;
+  return !GetAssetTag(record, &isOutOfReach) && !isOutOfReach;
+}
+
 CInterfacePtr<IAssetTag> CCollectionData::GetAssetTag(const tRecordRec& record, std::span<const GUID> fields) const {
   const ErrorSilencer silence;
   const auto fieldIDs = FieldIDsIn(record.catalogID, fields);

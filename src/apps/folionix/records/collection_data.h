@@ -58,6 +58,8 @@ class CCollectionData : public CCommonCollectionData {
   /// Whether the record is among the found ones or not. Null once it has been deleted, or while it cannot be read,
   /// which `isOutOfReach` tells.
   CInterfacePtr<IAssetTag> GetAssetTag(const tRecordRec& record, bool* isOutOfReach = nullptr) const;
+  /// One that cannot be read at the moment is not.
+  bool IsDeleted(const tRecordRec& record) const;
   /// Only these fields, for looking at: a served record then comes with those that follow it in the list.
   CInterfacePtr<IAssetTag> GetAssetTag(const tRecordRec& record, std::span<const GUID> fields) const;
   /// `state` is the one that the position belongs to.

@@ -125,7 +125,7 @@ void CRecordListView::Receive(const std::function<gui::DataBytes(gui::DataFormat
   // They may have been deleted since they were copied. Those that are shown need not belong to a saved collection yet.
   std::vector<tRecordRec> present = listed.own;
   std::erase_if(present,
-                [this](const tRecordRec& record) { return !data_.IndexOf(record) && !data_.GetAssetTag(record); });
+                [this](const tRecordRec& record) { return !data_.IndexOf(record) && data_.IsDeleted(record); });
   if (present.empty() || data_.GetCollection()->addRecords(present, nullptr, false)) ShowArrived(listed.own);
 }
 

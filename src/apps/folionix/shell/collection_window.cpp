@@ -101,7 +101,7 @@ bool mayLeaveOutOthers(SavedCollection& saved, const CCollectionData& data, cons
   if (!belonging || !data.GetCollection()->getFoundRecords(&found)) return false;
   const std::unordered_set<tRecordRec> shown(found.begin(), found.end());
   // Nobody misses those that have been deleted.
-  const auto isHidden = [&](const tRecordRec& record) { return !shown.contains(record) && data.GetAssetTag(record); };
+  const auto isHidden = [&](const tRecordRec& record) { return !shown.contains(record) && !data.IsDeleted(record); };
   if (std::ranges::none_of(*belonging, isHidden)) return true;
   const CXString question = CXString::formatted(moduleString(Text::kAskLeaveOut), name);
   return dlgShowDialog2(kDlgIconWarning, question, kDlgOK, kDlgCancel, {}, {}, kDlgCancel) == kDlgOK;

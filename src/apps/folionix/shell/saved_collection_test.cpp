@@ -28,6 +28,7 @@
 #include "model/files/collection_keys.h"
 #include "model/record/records_test_support.h"
 #include "platform/system/file_system.h"
+#include "tests/support/failing_disk.h"
 #include "tests/support/gui.h"
 #include "tests/support/second_process.h"
 #include "tests/support/test_resources.h"
@@ -362,6 +363,48 @@ TEST_F(SavedCollections, KeepTheirOrderWhenOneRecordIsMovedInASearch) {
   ASSERT_TRUE(window->GetCollection()->moveRecord(rowOf("a2"), rowOf("b1")));
   window->SaveLayout();
   EXPECT_THAT(heldBy(file), ElementsAre("a3", "a1", "b1", "a2", "b2"));
+}
+
+TEST_F(SavedCollections, TakeNoRecordForADeletedOneWhileItsDiskFails) {
+  constexpr int kLast = 200;
+  Names belonging;
+  {
+    records_testing::OpenCatalog catalog(pathOf('a'), /*create=*/false);
+    const CXString caption(std::u16string(5000, u'x'));
+    for (int number = 7; number <= kLast; ++number) {
+      catalog.add(number == kLast ? "hidden" : "a", [&](IAssetTag* tag) {
+        queryInterface<IAssetInformation>(tag)->setString(record_field_uid::kCaption, caption);
+      });
+    }
+    catalog.collection->close();
+  }
+  for (int number = 1; number <= kLast; ++number) belonging.push_back('a' + std::to_string(number));
+  const std::string pasted = belonging[kLast - 2];
+  std::erase(belonging, pasted);
+  const std::string file = folder / "Best.kfe";
+  save(belonging, file);
+  CCollectionWindow* source = openCatalogs("a");
+  select(source, {pasted});
+  source->DoMenuCommand(kCmd_Copy);
+  close(source);
+
+  CCollectionWindow* window = open(file);
+  ASSERT_TRUE(window->GetFirstRecordView()->ApplyLiveFilter("a"));
+  {
+    const FailingDisk disk(pathOf('a'));
+    bool asked = false;
+    const WhenDialogShows user([&](CUI_Dialog& question) {
+      asked = true;
+      question.EndDialog(kDialogCancel);
+    });
+    EXPECT_FALSE(window->SaveCollectionAs(file));
+    EXPECT_TRUE(asked);
+    EXPECT_GT(disk.calls(), 0);
+    window->DoMenuCommand(kCmd_Paste);
+  }
+  window->SaveLayout();
+  belonging.push_back(pasted);
+  EXPECT_EQ(heldBy(file), belonging);
 }
 
 /// The model knows what belongs to the collection. Whatever is done, the file agrees.
