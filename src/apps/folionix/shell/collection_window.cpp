@@ -94,16 +94,20 @@ CXString nameWithoutExtension(const CXString& path) {
   return dot > 0 ? name.substring(0, dot) : name;
 }
 
-/// Asks before a collection loses, under its own name, what a search or filter only hides.
-bool mayLeaveOutOthers(SavedCollection& saved, const CCollectionData& data, const CXString& name) {
+/// Asks before a collection loses, under its own name, what a search or filter only hides, or gets all that it finds.
+bool mayTakeShownRecords(SavedCollection& saved, const CCollectionData& data, const CXString& name) {
   const auto belonging = saved.getRecords();
   std::vector<tRecordRec> found;
   if (!belonging || !data.GetCollection()->getFoundRecords(&found)) return false;
-  const std::unordered_set<tRecordRec> shown(found.begin(), found.end());
+  std::unordered_set<tRecordRec> shown(found.begin(), found.end());
   // Nobody misses those that have been deleted.
   const auto isHidden = [&](const tRecordRec& record) { return !shown.contains(record) && !data.IsDeleted(record); };
-  if (std::ranges::none_of(*belonging, isHidden)) return true;
-  const CXString question = CXString::formatted(moduleString(Text::kAskLeaveOut), name);
+  const bool leavesOut = std::ranges::any_of(*belonging, isHidden);
+  for (const tRecordRec& record : *belonging) shown.erase(record);
+  if (!leavesOut && shown.empty()) return true;
+  const CXString question =
+      leavesOut ? CXString::formatted(moduleString(Text::kAskLeaveOut), name)
+                : CXString::formatted(moduleString(Text::kAskTakeIn), static_cast<int32_t>(shown.size()), name);
   return dlgShowDialog2(kDlgIconWarning, question, kDlgOK, kDlgCancel, {}, {}, kDlgCancel) == kDlgOK;
 }
 
@@ -354,7 +358,7 @@ bool CCollectionWindow::SaveCollectionAs(const CXString& path, bool isCopy) {
   const auto isOwn = saved_ ? SavedCollection::isOwnFile(collectionFile_, path) : std::optional(false);
   CCollectionSpec spec;
   if (!isOwn || !GetCollectionSpec(&spec)) return false;
-  if (*isOwn && !isCopy && !mayLeaveOutOthers(*saved_, *recordView_->GetCollectionData(), GetCollectionTitle())) {
+  if (*isOwn && !isCopy && !mayTakeShownRecords(*saved_, *recordView_->GetCollectionData(), GetCollectionTitle())) {
     return false;
   }
   // Its catalogs that are out of reach show nothing, and have not been given up.

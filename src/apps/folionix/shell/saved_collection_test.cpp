@@ -329,12 +329,18 @@ TEST_F(SavedCollections, AnEmptiedSearchFieldOnlyTakesBackItsOwnResult) {
   EXPECT_THAT(shownIn(window), ElementsAre("b2", "a3", "a1"));
 }
 
-TEST_F(SavedCollections, LoseWhatASearchHidesOnlyWhenThatIsMeant) {
+TEST_F(SavedCollections, TakeWhatASearchShowsOnlyWhenThatIsMeant) {
   const std::string file = folder / "Best.kfe";
   save({"b2", "a3", "a1"}, file);
   CCollectionWindow* window = open(file);
   EXPECT_TRUE(window->SaveCollectionAs(file)) << "without a question";
-  ASSERT_TRUE(window->GetFirstRecordView()->ApplyLiveFilter("b"));
+  ASSERT_TRUE(window->GetFirstRecordView()->FindRecords());
+  {
+    const WhenDialogShows user([](CUI_Dialog& question) { question.EndDialog(kDialogCancel); });
+    EXPECT_FALSE(window->SaveCollectionAs(file));
+    EXPECT_EQ(heldBy(file).size(), 3u);
+  }
+  ASSERT_TRUE(window->ShowSavedRecords() && window->GetFirstRecordView()->ApplyLiveFilter("b"));
   for (const int32_t answer : {kDialogCancel, kDialogOK}) {
     const WhenDialogShows user([&](CUI_Dialog& question) { question.EndDialog(answer); });
     EXPECT_EQ(window->SaveCollectionAs(file), answer == kDialogOK);

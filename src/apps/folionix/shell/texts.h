@@ -59,6 +59,7 @@ enum class Text : int32_t {
   kPasswordsDiffer = 41061,
   kAskRecover = 41062,
   kAskLeaveOut = 41065,
+  kAskTakeIn = 41066,
   kCatalogFileGone = 41050,
   kSaveCopy = 41051,
   kCatalogHasClosed = 41032,
