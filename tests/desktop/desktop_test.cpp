@@ -115,8 +115,7 @@ const ProcessStep kFirstHour("firstHour", [](const StepArguments&) {
   press("alt+v");
   press("e");
   desk.waitUntilShown("Trip", kBackwards);
-  press("ctrl+q");
-  ASSERT_EQ(first.waitForEnd(), 0);
+  ASSERT_EQ(first.quit(), 0);
 
   RunningProgram second;
   desk.waitUntilShown("Trip", kBackwards);
@@ -124,8 +123,7 @@ const ProcessStep kFirstHour("firstHour", [](const StepArguments&) {
   type("beach");
   press("Return");
   EXPECT_TRUE(desk.exportFound("Trip") == rated);
-  press("ctrl+q");
-  EXPECT_EQ(second.waitForEnd(), 0);
+  EXPECT_EQ(second.quit(), 0);
 });
 
 TEST(Desktop, CatalogsSearchesRatesAndFindsItAllAgain) { EXPECT_TRUE(kFirstHour.run()); }
@@ -138,8 +136,7 @@ const ProcessStep kSilentDisk("silentDisk", [](const StepArguments&) {
     waitForWindow("My Catalog");
     chooseFile("ctrl+n", "New Catalog", desk.folder / "share/Trip.kcf");
     waitForWindow("Trip");
-    press("ctrl+q");
-    EXPECT_EQ(first.waitForEnd(), EXIT_SUCCESS);
+    EXPECT_EQ(first.quit(), EXIT_SUCCESS);
   }
   SilentDisk disk(desk.folder / "share");
   if (!disk.isMounted()) GTEST_SKIP() << "may not mount";
@@ -161,7 +158,7 @@ const ProcessStep kHandOver("handOver", [](const StepArguments&) {
 
   for (const std::string& bad : {desk.folder / "Missing.kcf", desk.folder.write("Foreign.kcf", "text")}) {
     EXPECT_EQ(RunningProgram({bad}).waitForEnd(), 0);
-    dismissMessage(kMessageTitle);
+    endMessage(kMessageTitle);
     waitForWindow("My Catalog");
   }
   const std::string other = desk.folder / "Other.kcf";
@@ -170,8 +167,7 @@ const ProcessStep kHandOver("handOver", [](const StepArguments&) {
   waitForWindow("Other");
   press("ctrl+w");
   waitUntil("the catalog's release", [&] { return !platform::isFileHeld(other); });
-  press("ctrl+q");
-  EXPECT_EQ(first.waitForEnd(), 0);
+  EXPECT_EQ(first.quit(), 0);
 });
 
 TEST(Desktop, ALaterStartHandsOverItsFileAndBadOnesDoNoHarm) { EXPECT_TRUE(kHandOver.run()); }
@@ -218,8 +214,7 @@ const ProcessStep kAskedToEnd("askedToEnd", [](const StepArguments&) {
     desk.waitUntilShown(catalog, kPictures);
     desk.describeBeach(catalog);
     goToLastCategory();
-    press("alt+g");
-    openWindow("i", "Information on Category");
+    openWindow("alt+g i", "Information on Category");
     for (const char* key : {"shift+Tab", "shift+Tab"}) press(key);
     type("soon");  // No date.
     openWindow("ctrl+n", "New Catalog");
@@ -267,8 +262,7 @@ const ProcessStep kEndedFromAfar("endedFromAfar", [](const StepArguments&) {
   const std::string saved = desk.exportFound(catalog);
   EXPECT_THAT(saved, testing::ContainsRegex("alps[^\r\n]*sunset"));
   EXPECT_THAT(saved, testing::ContainsRegex("beach[^\r\n]*dinner"));
-  press("ctrl+q");
-  EXPECT_EQ(again.waitForEnd(), 0);
+  EXPECT_EQ(again.quit(), 0);
 });
 
 TEST(Desktop, AskedToEndItSavesWhatWasTypedBehindAQuestion) { EXPECT_TRUE(kEndedFromAfar.run()); }
@@ -292,14 +286,12 @@ const ProcessStep kKeyboardAlone("keyboardAlone", [](const StepArguments&) {
 
   goToLastCategory();
   press("Delete");
-  dismissMessage(kMessageTitle, "alt+d");
+  endMessage(kMessageTitle, "alt+d");
   waitForWindow(catalog);
-  press("alt+g");
-  press("t");
+  openWindow("alt+g t", "Show Categories");
   enterText("Show Categories", "Pictures");
-  dismissMessage(kMessageTitle);
-  press("ctrl+q");
-  EXPECT_EQ(program.waitForEnd(), 0);
+  endMessage(kMessageTitle);
+  EXPECT_EQ(program.quit(), 0);
 });
 
 TEST(Desktop, TheKeyboardAloneCatalogsEditsFindsAndDeletes) { EXPECT_TRUE(kKeyboardAlone.run()); }
@@ -374,8 +366,7 @@ const ProcessStep kSpoken("spoken", [](const StepArguments&) {
   reader.hear("ctrl+g", {"panel, Search", "radio button, Everything in the catalog, Search, on"});
   press("Escape");
   waitForWindow(catalog);
-  press("ctrl+q");
-  EXPECT_EQ(program.waitForEnd(), 0);
+  EXPECT_EQ(program.quit(), 0);
 });
 
 TEST(Desktop, ScreenReadersHearWhereTheKeyboardIsAndWhatIsAsked) { EXPECT_TRUE(kSpoken.run()); }
@@ -397,8 +388,7 @@ const ProcessStep kConversion("conversion", [](const StepArguments&) {
   press("ctrl+a");
   press("alt+r");
   for (const char* key : {"Up", "Up", "Up", "Return"}) press(key);
-  enterText("Choose the folder", copies);
-  press("alt+f");
+  enterText("Choose the folder", copies, "Return alt+f");
   waitForWindow("Choose a Converter");
   for (const char* key : {"End", "Home", "Return"}) press(key);
   waitForWindow("Convert Pictures");
@@ -411,8 +401,7 @@ const ProcessStep kConversion("conversion", [](const StepArguments&) {
   press("Return");
   waitUntil("the last picture", [&] { return platform::exists(copies + "/9.jpg"); });
   waitForWindow(catalog);
-  press("ctrl+q");
-  EXPECT_EQ(program.waitForEnd(), 0);
+  EXPECT_EQ(program.quit(), 0);
   runTool({"sh", "-c", "test $(identify \"$0\"/* | grep -c 'JPEG 1000x750 ') = 10", copies});
 });
 
@@ -501,8 +490,7 @@ const ProcessStep kServed("served", [](const StepArguments&) {
   TripServer server(desk);
   RunningProgram first;
   server.makeTrip(desk, first);
-  press("ctrl+q");
-  EXPECT_EQ(first.waitForEnd(), 0);
+  EXPECT_EQ(first.quit(), 0);
 
   const std::string album = desk.folder / "Album.kfe";
   RunningProgram second;
@@ -513,21 +501,19 @@ const ProcessStep kServed("served", [](const StepArguments&) {
   waitForWindow("My Catalog");
   EXPECT_EQ(RunningProgram({album}).waitForEnd(), 0);
   waitForWindow("Album");
-  press("ctrl+q");
-  EXPECT_EQ(second.waitForEnd(), 0);
+  EXPECT_EQ(second.quit(), 0);
 
   RunningProgram third;
   desk.waitUntilShown("Album", kPictures);
   // The first asks the clients to finish, and the second ends the server.
   server.program->signal(SIGTERM);
-  dismissMessage("Catalog Server");
+  endMessage("Catalog Server");
   waitForWindow("Album");
   server.program->signal(SIGTERM);
   EXPECT_EQ(server.program->waitForEnd(), 0);
   waitForWindow("Album (connecting again)");
   server.comeBack("[Album]");
-  press("ctrl+q");
-  EXPECT_EQ(third.waitForEnd(), 0);
+  EXPECT_EQ(third.quit(), 0);
 });
 
 TEST(Desktop, WorksWithAServersCatalogsAndOutlivesIt) { EXPECT_TRUE(kServed.run()); }
@@ -553,7 +539,7 @@ const ProcessStep kCutOff("cutOff", [](const StepArguments&) {
   desk.describeBeach("Trip");
   type(" at dawn");
   EXPECT_EQ(Program({serverProgram(), "--folder", server.folder, "--set-password"}, "next\n").waitForEnd(), 0);
-  dismissMessage(kMessageTitle);
+  endMessage(kMessageTitle);
   waitForWindow("Connect to Server");
   press("alt+p");
   enterText("Connect to Server", "next");
@@ -569,13 +555,12 @@ const ProcessStep kCutOff("cutOff", [](const StepArguments&) {
   waitForWindow(waiting);
   server.comeBack("[Trip]");
   press("ctrl+s");
-  dismissMessage(kMessageTitle, "alt+d");
+  endMessage(kMessageTitle, "alt+d");
   waitForWindow("[Trip]");
   EXPECT_THAT(desk.exportFound("Trip"), testing::HasSubstr("dusk"));
 
   // What fails with the connection is told once there is one again.
-  press("alt+c");
-  openWindow("p", "Catalog Properties");
+  openWindow("alt+c p", "Catalog Properties");
   server.vanish();
   type("Journey");
   press("Return");
@@ -593,8 +578,7 @@ const ProcessStep kCutOff("cutOff", [](const StepArguments&) {
   waitForWindow(waiting);
   server.comeBack("[Trip]");
   program.waitUntilCataloged("more29.png", catalog);
-  press("ctrl+q");
-  EXPECT_EQ(program.waitForEnd(), 0);
+  EXPECT_EQ(program.quit(), 0);
 });
 
 TEST(Desktop, GoesOnWithEditsAndCatalogingAfterTheConnectionWasCut) { EXPECT_TRUE(kCutOff.run()); }
@@ -622,8 +606,7 @@ const ProcessStep kStillLine("stillLine", [](const StepArguments&) {
   type("sunset");
   press("Return");
   desk.waitUntilShown("Trip", {"beach.png"});
-  press("ctrl+q");
-  EXPECT_EQ(program.waitForEnd(), 0);
+  EXPECT_EQ(program.quit(), 0);
 });
 
 TEST(Desktop, IsNotHeldUpForLongByALineThatStandsStill) { EXPECT_TRUE(kStillLine.run()); }

@@ -7,6 +7,7 @@
 #include <csignal>
 #include <cstdio>
 #include <fstream>
+#include <sstream>
 #include <stdexcept>
 #include <thread>
 
@@ -39,12 +40,17 @@ std::string firstLineOf(const char* command) {
 
 std::string activeTitle() { return firstLineOf("xdotool getactivewindow getwindowname 2>/dev/null"); }
 std::string activeWindow() { return firstLineOf("xdotool getactivewindow 2>/dev/null"); }
+/// Between two windows there is none.
+bool isOtherThan(const std::string& window) {
+  const std::string active = activeWindow();
+  return !active.empty() && active != window;
+}
 
 /// A program that is still at work passes over keys.
-void pressUntil(const std::string& what, const std::string& keys, const std::function<bool()>& happened) {
+void enterUntil(const std::string& what, const std::function<void()>& enter, const std::function<bool()>& happened) {
   constexpr std::chrono::seconds kAnswerTime{15};
   waitUntil(what, [&] {
-    press(keys);
+    enter();
     const auto limit = std::chrono::steady_clock::now() + kAnswerTime;
     while (std::chrono::steady_clock::now() < limit) {
       if (happened()) return true;
@@ -52,6 +58,11 @@ void pressUntil(const std::string& what, const std::string& keys, const std::fun
     }
     return false;
   });
+}
+
+void pressUntil(const std::string& what, const std::string& keys, const std::function<bool()>& happened) {
+  enterUntil(
+      what, [&] { press(keys); }, happened);
 }
 
 }  // namespace
@@ -102,11 +113,19 @@ void RunningProgram::waitUntilCataloged(const std::string& lastFile, const std::
   waitUntil("the last record", [&] { return holdsRecordOf(lastFile, catalog) && !hasThread("Cataloging"); });
 }
 
+bool RunningProgram::hasEnded() {
+  if (id_ > 0 && waitpid(id_, &status_, WNOHANG) == id_) id_ = -1;
+  return id_ == -1;
+}
+
 int RunningProgram::waitForEnd() {
-  int status = 0;
-  waitUntil("the program's end", [&] { return waitpid(id_, &status, WNOHANG) == id_; });
-  id_ = -1;
-  return status;
+  waitUntil("the program's end", [&] { return hasEnded(); });
+  return status_;
+}
+
+int RunningProgram::quit() {
+  pressUntil("the program's end", "ctrl+q", [&] { return hasEnded(); });
+  return status_;
 }
 
 bool isInFront(const std::string& title) { return activeTitle().find(title) != std::string::npos; }
@@ -116,21 +135,20 @@ void waitForWindow(const std::string& title) {
   std::this_thread::sleep_for(kSettlingTime);
 }
 
-void press(const std::string& keys) { xdotool({"key", keys}); }
+void press(const std::string& keys) {
+  std::vector<std::string> arguments{"key"};
+  std::istringstream all(keys);
+  for (std::string key; all >> key;) arguments.push_back(key);
+  xdotool(arguments);
+}
 
 void type(const std::string& text) { xdotool({"type", "--delay", "3", text}); }
 
-void dismissMessage(const std::string& title, const std::string& keys) {
-  waitForWindow(title);
-  std::this_thread::sleep_for(kDeafTime);
-  press(keys);
-}
-
-void endMessage(const std::string& title) {
+void endMessage(const std::string& title, const std::string& keys) {
   waitForWindow(title);
   const std::string message = activeWindow();
   std::this_thread::sleep_for(kDeafTime);
-  pressUntil("the end of " + title, "Return", [&] { return activeWindow() != message; });
+  pressUntil("the end of " + title, keys, [&] { return isOtherThan(message); });
 }
 
 void openWindow(const std::string& keys, const std::string& title) {
@@ -143,9 +161,13 @@ void chooseFile(const std::string& keys, const std::string& title, const std::st
   enterText(title, path);
 }
 
-void enterText(const std::string& title, const std::string& text) {
+void enterText(const std::string& title, const std::string& text, const std::string& end) {
   waitForWindow(title);
-  press("ctrl+a");
-  type(text);
-  press("Return");
+  const std::string dialog = activeWindow();
+  const auto enter = [&] {
+    press("ctrl+a");
+    type(text);
+    press(end);
+  };
+  enterUntil("the end of " + title, enter, [&] { return isOtherThan(dialog); });
 }

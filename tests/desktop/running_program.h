@@ -28,22 +28,26 @@ class RunningProgram {
   void waitUntilCataloged(const std::string& lastFile, const std::string& catalog) const;
   /// Answers the exit status.
   int waitForEnd();
+  /// With the shortcut for it. Answers the exit status.
+  int quit();
 
  private:
+  bool hasEnded();
+
   pid_t id_;
+  int status_ = 0;
 };
 
 /// Whether the window with the keyboard has that text in its title.
 bool isInFront(const std::string& title);
 void waitForWindow(const std::string& title);
+/// One key or several, as in "alt+f Return".
 void press(const std::string& keys);
 void type(const std::string& text);
-/// Presses Return, which a message that has opened by itself takes only after a while.
-void dismissMessage(const std::string& title, const std::string& keys = "Return");
-/// As above, until the message has gone.
-void endMessage(const std::string& title);
+/// Presses the key until the message has gone. One that has opened by itself takes keys only after a while.
+void endMessage(const std::string& title, const std::string& keys = "Return");
 /// Opens a window with a shortcut.
 void openWindow(const std::string& keys, const std::string& title);
-/// Answers a dialog that asks for a text, or for a file, once it shows.
-void enterText(const std::string& title, const std::string& text);
+/// Answers a dialog that asks for a text, or for a file, once it shows, and ends it with those keys.
+void enterText(const std::string& title, const std::string& text, const std::string& end = "Return");
 void chooseFile(const std::string& keys, const std::string& title, const std::string& path);

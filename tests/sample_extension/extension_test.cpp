@@ -210,8 +210,7 @@ const ProcessStep kInTheProgram("inTheProgram", [](const StepArguments& argument
   waitForWindow("My Catalog");
   press("ctrl+shift+j");
   clickFirstButton();
-  press("ctrl+q");
-  EXPECT_EQ(program.waitForEnd(), 0);
+  EXPECT_EQ(program.quit(), 0);
   const std::string journal = readTestFile(arguments[0]);
   EXPECT_EQ(countOf("noted from the menu\n", journal), 1) << journal;
   EXPECT_EQ(countOf("noted from the tool bar\n", journal), 1) << journal;
@@ -298,8 +297,7 @@ const ProcessStep kWatched("watched", [](const StepArguments& arguments) {
   RunningProgram program;
   for (const char* dialog : {"Copy to a Folder", "Pack into a ZIP Archive", "Copy to a Folder"}) {
     // Return would press "Choose...", where the keyboard starts.
-    if (dialog != std::string_view("Pack into a ZIP Archive")) dismissMessage(dialog, "Tab");
-    dismissMessage(dialog);
+    endMessage(dialog, dialog == std::string_view("Pack into a ZIP Archive") ? "Return" : "Tab Return");
   }
   waitForNote("record deleted");
   // A click may come before the window shows that the record has gone.
@@ -316,8 +314,7 @@ const ProcessStep kWatched("watched", [](const StepArguments& arguments) {
   xdotool({"mousemove", "110", "180", "click", "1"});
   for (const char* key : {"Menu", "Down", "Right", "Return"}) press(key);
   waitForNote("chosen for $Categories");
-  press("ctrl+q");
-  EXPECT_EQ(program.waitForEnd(), 0);
+  EXPECT_EQ(program.quit(), 0);
   for (const char* note :
        {"records: 3\nparameters: true\nmade: true\n", "record added\n", "record modified\n", "records selected\n",
         "category added\ncategory modified\ncategory deleted\n", "context menu closed\n"}) {
@@ -349,8 +346,7 @@ const ProcessStep kCulled("culled", [](const StepArguments& arguments) {
   });
   xdotool({"key", "--delay", "10", "ctrl+5", "Right", "ctrl+4", "Right", "ctrl+3"});
   waitUntil("last rating", [&] { return hasNoted(" has 3"); });
-  press("ctrl+q");
-  EXPECT_EQ(program.waitForEnd(), 0);
+  EXPECT_EQ(program.quit(), 0);
   for (const char* rating : {"a has 5\n", "b has 4\n", "c has 3\n"}) EXPECT_TRUE(hasNoted(rating)) << rating;
 });
 
