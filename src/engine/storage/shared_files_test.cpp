@@ -66,6 +66,29 @@ TEST(SharedFiles, ACopyThatWasChangedAsOftenDoesNotGetTheJournalOfACrashedCatalo
   EXPECT_EQ(valuesIn(*open(system)), (Values{60, 2, 3, 4, 5, 6}));
 }
 
+// Both copies have grown by as much, so that their first sectors are equal.
+TEST(SharedFiles, APowerCutWhileARenamedCopyIsRecoveredDoesNotGiveItTheJournalUnderItsNewName) {
+  MemoryFileSystem system;
+  create(system);
+  system.content(kCopy) = system.content(kPath);
+  system.open(kCopy, OpenMode::kExisting)->sync();
+  for (const auto& [path, page] : {std::pair(kPath, 2), std::pair(kCopy, 0)}) {
+    const auto container = open(system, path);  // which ends as by a crash
+    container->resizeFile(1, 7);
+    save(*container, page, 50);
+  }
+  system.rename(kCopy, kPath);
+  system.beforeCall = [&, cuts = 0](bool changes) mutable {
+    if (!changes || HasFailure()) return;
+    SCOPED_TRACE(++cuts);
+    std::mt19937 random;
+    MemoryFileSystem survivor;
+    system.cutPower(MemoryFileSystem::Loss::kNone, random, survivor);
+    EXPECT_EQ(valuesIn(*open(survivor)), (Values{50, 2, 3, 4, 5, 6}));
+  };
+  open(system);
+}
+
 // The lengths of a logical file before and after differ in one bit.
 TEST(SharedFiles, WhatIsLeftOfARecoveryDoesNotTurnTheRecoveredFileBack) {
   MemoryFileSystem system;

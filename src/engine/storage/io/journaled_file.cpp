@@ -86,15 +86,14 @@ void JournaledFile::recover() {
 
 /// For one whose blocks are all in the file.
 void JournaledFile::endJournal(std::unique_ptr<Journal> journal, const std::string& path) {
-  if (journal->length() > 0) {
-    // It must not be taken for that of another file if a crash keeps it, as it no longer fits the new state. Where only
-    // the user who has crashed may write it, the new mark must do.
-    if (File& copied = journal->file(); copied.isWritable()) {
-      copied.resize(Journal::kEmptyLength);
-      copied.sync();
-    }
+  // Until the file has its new mark, another journal may fit it too. So a crash must leave this one to be found first,
+  // and without transactions, as it no longer fits the new state. Where only the user who has crashed may write it, the
+  // new mark must do.
+  if (File& copied = journal->file(); copied.isWritable()) {
+    journal->restart(*file_);
+    copied.resize(Journal::kEmptyLength);
+    copied.sync();
   }
-  // Also for an empty one, which a crash may have left here just before this.
   markNewState(*file_);
   journal.reset();
   system_.remove(path);
