@@ -6,6 +6,7 @@
 #include "base/values/pack_access.h"
 #include "engine/catalog/backup_files.h"
 #include "engine/catalog/catalog_error.h"
+#include "engine/tables/common_table.h"
 #include "engine/tables/space_check.h"
 
 namespace {
@@ -138,6 +139,7 @@ bool CCommonDatabase::openContainer(IFileRef* file, ContainerKind kind) {
   if (!masterTable_->records().open(&damaged) || !miscTable_->open(&damaged) || !tables_->loadAll(&damaged)) {
     return false;
   }
+  if (!strayJournal.isEmpty() && !damaged) damaged = !recordsAgreeWithIndexes();
   if (!strayJournal.isEmpty() && damaged && !wasDamaged) {
     logNotice(CXString::formatted(moduleString(CatalogText::kCopyIsTorn), path));
     // At once: the journal that tells has another name by now.
@@ -147,6 +149,13 @@ bool CCommonDatabase::openContainer(IFileRef* file, ContainerKind kind) {
   mirroring_.observe(masterTable_->records(), MirrorEntryKind::kTableDefinition);
   mirroring_.observe(*miscTable_, MirrorEntryKind::kSettings);
   return damaged ? markDamaged() : applyStoredSettings();
+}
+
+bool CCommonDatabase::recordsAgreeWithIndexes() const {
+  return std::ranges::all_of(allTables(), [](const auto& table) {
+    auto* const records = dynamic_cast<CCommonTable*>(table.get());
+    return !records || records->agreesWithIndexes();
+  });
 }
 
 bool CCommonDatabase::applyStoredSettings() {

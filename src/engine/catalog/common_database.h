@@ -304,6 +304,7 @@ class CCommonDatabase final
   bool updateToThisVersion();
   /// For a catalog that an older version has made.
   bool completeTextIndexes();
+  bool recordsAgreeWithIndexes() const;
   bool applySaveMode();
   bool createFile(const CXString& path, const ContainerFormat& format);
   bool createInPlaceOf(IFileRef* target, const std::function<bool(CCommonDatabase& draft)>& fill);

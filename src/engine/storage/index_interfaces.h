@@ -159,6 +159,14 @@ struct IStringIndex : ISortedIndex {
   virtual HRESULT addWords(std::u16string_view text, int32_t recordID) = 0;
   virtual HRESULT removeWords(std::u16string_view text, int32_t recordID) = 0;
 
+  /// To compare an index of words or suffixes with the texts that it was made from: adds what it must hold for a text,
+  /// or has, to a sum that doesn't depend on the order. A difference is no damage where `mayDiffer`, since other
+  /// versions split words in other ways; then hasWords() tells.
+  virtual HRESULT sumUpWords(std::u16string_view text, int32_t recordID, bool suffixes, uint64_t* sum) = 0;
+  virtual HRESULT sumUpEntries(uint64_t* sum, bool* mayDiffer) = 0;
+  /// Fails without an error when an entry is missing, however the text was split.
+  virtual HRESULT hasWords(std::u16string_view text, int32_t recordID, bool suffixes) = 0;
+
   /// Without a list these two do nothing.
   virtual HRESULT addToHasValueList(int32_t recordID) = 0;
   virtual HRESULT removeFromHasValueList(int32_t recordID) = 0;

@@ -5,6 +5,7 @@
 #include "base/language/language.h"
 #include "base/values/pack_access.h"
 #include "engine/indexers/phoneme_data.h"
+#include "engine/storage/index/id_lists.h"
 #include "engine/storage/io/bytes.h"
 #include "engine/storage/io/guarded.h"
 #include "interfaces/fields/built_in_fields.h"
@@ -143,6 +144,11 @@ void updateNumbers(Index* index, FieldChange& change, Read read) {
 
 bool holdsRelations(const CIndexFile& entry, int32_t flavour) {
   return flavour == index_bits::kSuffixes && isCrossReferenceField(entry.fieldGUID);
+}
+
+bool holdsWords(IndexKey key, const CIndexFile& entry) {
+  const bool isOfParts = key.flavour == index_bits::kWords || key.flavour == index_bits::kSuffixes;
+  return entry.kind == IndexKind::kString && isOfParts && !holdsRelations(entry, key.flavour);
 }
 
 void updateTexts(const CIndexFile& entry, int32_t flavour, FieldChange& change) {
@@ -284,7 +290,7 @@ void CIndexFiles::checkValues(IRecord* record) const {
   }
 }
 
-bool CIndexFiles::listRecord(IRecord* record) const {
+bool CIndexFiles::listRecord(IRecord* record, WordSums& words) const {
   const int32_t id = idOf(record);
   const ValueFields fields(record);
   const auto listsAll = [&](auto* index, const auto& values) {
@@ -294,24 +300,64 @@ bool CIndexFiles::listRecord(IRecord* record) const {
       return found;
     });
   };
-  const auto lists = [&](int32_t field, const CIndexFile& entry) {
+  const auto listsTexts = [&](IndexKey key, const CIndexFile& entry) {
+    IStringIndex* index = entry.as<IStringIndex>();
+    if (holdsWords(key, entry)) {
+      auto& [entries, records] = words[key];
+      const CXString text = readText(record, key.field)[0];
+      check(index->sumUpWords(text.view(), id, key.flavour == index_bits::kSuffixes, &entries));
+      records.push_back(id);
+      return true;
+    }
+    const auto texts = (holdsRelations(entry, key.flavour) ? readRelations : readText)(record, key.field);
+    return std::ranges::all_of(
+        texts, [&](const CXString& text) { return SUCCEEDED(index->findEntry(text.view(), id, nullptr)); });
+  };
+  const auto lists = [&](IndexKey key, const CIndexFile& entry) {
     switch (entry.kind) {
       case IndexKind::kInteger:
-        return listsAll(entry.as<IIntegerIndex>(), readIntegers(record, field));
+        return listsAll(entry.as<IIntegerIndex>(), readIntegers(record, key.field));
       case IndexKind::kReal:
-        return listsAll(entry.as<IRealIndex>(), readReal(record, field));
+        return listsAll(entry.as<IRealIndex>(), readReal(record, key.field));
       case IndexKind::kLongInteger:
-        return listsAll(entry.as<ILongIntegerIndex>(), readInt64(record, field));
+        return listsAll(entry.as<ILongIntegerIndex>(), readInt64(record, key.field));
       case IndexKind::kString:
-        return SUCCEEDED(entry.as<IStringIndex>()->findEntry(readText(record, field)[0].view(), id, nullptr));
+        return listsTexts(key, entry);
       default:
         return true;
     }
   };
   return std::ranges::all_of(*this, [&](const auto& item) {
     const auto& [key, entry] = item;
-    return !entry.index || !index_flavour::isWholeValue(key.flavour) || !fields.contain(key.field) ||
-           lists(key.field, entry);
+    return !entry.index || index_flavour::isSubIndex(key.flavour) || !fields.contain(key.field) || lists(key, entry);
+  });
+}
+
+bool CIndexFiles::haveJust(WordSums& words) const {
+  return std::ranges::all_of(*this, [&](const auto& item) {
+    const auto& [key, entry] = item;
+    if (!entry.index || !holdsWords(key, entry)) return true;
+    const auto index = entry.template as<IStringIndex>();
+    uint64_t sum = 0;
+    bool mayDiffer = false;
+    CInterfacePtr<IIDList> listed;
+    check(index->sumUpEntries(&sum, &mayDiffer));
+    check(index->getHasValueList(listed.out(), nullptr));
+    const WordSum& wanted = words[key];
+    const bool isEqual = sum == wanted.entries && (!listed || readList(listed.get()) == wanted.records);
+    if (isEqual) words.erase(key);
+    return isEqual || mayDiffer;
+  });
+}
+
+bool CIndexFiles::listWords(IRecord* record, const WordSums& words) const {
+  const ValueFields fields(record);
+  return std::ranges::all_of(words, [&](const auto& item) {
+    const IndexKey key = item.first;
+    if (!fields.contain(key.field)) return true;
+    const CXString text = readText(record, key.field)[0];
+    const bool suffixes = key.flavour == index_bits::kSuffixes;
+    return SUCCEEDED(at(key).as<IStringIndex>()->hasWords(text.view(), idOf(record), suffixes));
   });
 }
 

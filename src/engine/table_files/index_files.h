@@ -56,6 +56,13 @@ struct CIndexFile {
   }
 };
 
+/// What an index of words or suffixes must hold.
+struct WordSum {
+  uint64_t entries = 0;          ///< See IStringIndex::sumUpWords().
+  std::vector<int32_t> records;  ///< Those that have the field.
+};
+using WordSums = std::map<IndexKey, WordSum>;
+
 class CIndexFiles : public std::map<IndexKey, CIndexFile> {
  public:
   /// Brings the open indexes from one state of a record to the next; null stands for no record. With both given, the
@@ -63,8 +70,13 @@ class CIndexFiles : public std::map<IndexKey, CIndexFile> {
   void updateRecord(IRecord* oldRecord, IRecord* newRecord, IInterrupt& interrupt, IPack* changes) const;
   /// Throws for a value that its index could not read.
   void checkValues(IRecord* record) const;
-  /// Whether the open indexes of whole values list the record under each of its values.
-  bool listRecord(IRecord* record) const;
+  /// Whether the open indexes of values list the record under each of its values. What those of words must hold for it
+  /// is added to `words`.
+  bool listRecord(IRecord* record, WordSums& words) const;
+  /// False when one of those holds anything else. Where older versions may have made the difference, its sum stays in
+  /// `words`, and listWords() tells for each record.
+  bool haveJust(WordSums& words) const;
+  bool listWords(IRecord* record, const WordSums& words) const;
   /// The field's content indexer with its sub-indexes attached; null when the field has none.
   std::unique_ptr<CCustomIndexer> newCustomIndexer(int32_t field) const;
 };

@@ -198,8 +198,16 @@ bool CTableIndexFiles::checkValues(IRecord* record) const {
   return SUCCEEDED(guarded([&] { entries_.checkValues(record); }));
 }
 
-bool CTableIndexFiles::listRecord(IRecord* record) const {
-  return SUCCEEDED(guarded([&] { check(entries_.listRecord(record)); }));
+bool CTableIndexFiles::listRecord(IRecord* record, WordSums& words) const {
+  return SUCCEEDED(guarded([&] { check(entries_.listRecord(record, words)); }));
+}
+
+bool CTableIndexFiles::haveJust(WordSums& words) const {
+  return SUCCEEDED(guarded([&] { check(entries_.haveJust(words)); }));
+}
+
+bool CTableIndexFiles::listWords(IRecord* record, const WordSums& words) const {
+  return SUCCEEDED(guarded([&] { check(entries_.listWords(record, words)); }));
 }
 
 void CTableIndexFiles::syncWithMasterTable() {

@@ -44,8 +44,10 @@ class CTableIndexFiles {
 
   /// Whether the indexes can read the record's values, so that a write can be refused before anything has changed.
   bool checkValues(IRecord* record) const;
-  /// Whether the indexes of whole values list the record under each of its values.
-  bool listRecord(IRecord* record) const;
+  /// These three compare the records with the indexes, as those of CIndexFiles do.
+  bool listRecord(IRecord* record, WordSums& words) const;
+  bool haveJust(WordSums& words) const;
+  bool listWords(IRecord* record, const WordSums& words) const;
   /// `changes`, which may be null, gets a record for each field with kOldPositionKey and kNewPositionKey.
   bool addRecord(IRecord* record, IPack* changes) { return update(entries_, nullptr, record, changes); }
   bool removeRecord(IRecord* record, IPack* changes) { return update(entries_, record, nullptr, changes); }

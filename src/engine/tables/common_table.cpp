@@ -2,6 +2,7 @@
 #include "engine/tables/common_table.h"
 
 #include "base/system/event_log.h"
+#include "engine/tables/record_relations.h"
 #include "engine/values/record_values.h"
 
 CCommonTable::CCommonTable(const TableContext& context)
@@ -16,22 +17,26 @@ bool CCommonTable::open(bool* damaged) {
   bool readOnly = false;
   if (FAILED(getTableKind(&kind)) || FAILED(context().physicalFile->isReadOnly(&readOnly))) return false;
   hasFieldProperties_ = kind == TableKind::kRecordsWithFieldProperties;
-  if (!recordFiles_.openFiles(readOnly, damaged) || !recordFiles_.getRecordFile(recordFile_.out()) ||
-      !indexFiles_.loadDefinitions(damaged)) {
-    return false;
-  }
-  const bool mayBeTorn = !context().container->physicalFile().container().strayJournal().empty();
-  if (mayBeTorn && damaged && !*damaged) *damaged = !agreesWithIndexes();
-  return true;
+  return recordFiles_.openFiles(readOnly, damaged) && recordFiles_.getRecordFile(recordFile_.out()) &&
+         indexFiles_.loadDefinitions(damaged);
 }
 
 bool CCommonTable::agreesWithIndexes() {
   const ErrorSilencer theAnswerTells;
   const auto ids = readRecordIDs();
-  return ids && ensureFilesOpen() && std::ranges::all_of(*ids, [&](int32_t id) {
-           const auto record = readStoredRecord(id);
-           return record && indexFiles_.listRecord(record);
-         });
+  if (!ids || !ensureFilesOpen()) return false;
+  const auto holdsForAll = [&](const auto& question) {
+    return std::ranges::all_of(*ids, [&](int32_t id) {
+      const auto record = readStoredRecord(id);
+      // Records go on to list categories that have been deleted.
+      const bool isCurrent = record && (context().isLegacyFormat() || refreshCategoryField(context(), record, id));
+      return isCurrent && question(record);
+    });
+  };
+  WordSums words;
+  return holdsForAll([&](IRecord* record) { return indexFiles_.listRecord(record, words); }) &&
+         indexFiles_.haveJust(words) &&
+         (words.empty() || holdsForAll([&](IRecord* record) { return indexFiles_.listWords(record, words); }));
 }
 
 void* CCommonTable::findInterface(const IID& iid) {

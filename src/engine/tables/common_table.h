@@ -22,6 +22,8 @@ class CCommonTable : public ComDerived<CAbstractTable, ITable, ITable2, IFieldPr
   /// Fails while the table is closed or busy, and opens its indexes on first use.
   bool checkReady() { return checkAvailable() && ensureFilesOpen(); }
   const CTableIndexFiles& indexFiles() const { return indexFiles_; }
+  /// Slow. For a catalog whose pages may come from different moments, when all its tables are loaded.
+  bool agreesWithIndexes();
   /// Whether older versions have made indexes that lack parts of long words. The second adds them, in write access.
   bool lacksPartsOfLongWords();
   bool addPartsOfLongWords(IProgress* progress);
@@ -113,8 +115,6 @@ class CCommonTable : public ComDerived<CAbstractTable, ITable, ITable2, IFieldPr
   bool copyTableSettings(IFieldPropertiesPrivate& source);
 
   bool openIndexes();
-  /// Slow. For a catalog whose pages may come from different moments.
-  bool agreesWithIndexes();
   bool storeFieldIndexKind(int32_t field, int32_t kindBits);
   BuildResult buildMissingIndexes(int32_t field, bool empty, IProgress* progress);
   BuildResult enterRecords(CFieldIndexSet& set, IProgress* progress);

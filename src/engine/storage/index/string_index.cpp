@@ -1,7 +1,9 @@
 #include "engine/storage/index/string_index.h"
 
+#include <ranges>
 #include <unordered_set>
 
+#include "base/error/error.h"
 #include "engine/storage/btree/btree.h"
 #include "engine/storage/giving_way.h"
 #include "engine/storage/index/word_reader.h"
@@ -70,6 +72,15 @@ void decodeText(Bytes key, std::u16string& text) {
       text += static_cast<char16_t>(high << 8 | next());
     }
   }
+}
+
+/// The entry of a folded text in an index of words or suffixes.
+Key keyOf(std::u16string_view foldedText, int32_t recordID) {
+  return encodeCharacters(foldedText, nullptr).add(kEndOfText).add(static_cast<uint32_t>(recordID));
+}
+
+uint64_t hashOf(Bytes key) {
+  return std::hash<std::string_view>()({reinterpret_cast<const char*>(key.data()), key.size()});
 }
 
 /// A search through very many entries, portion by portion. Positions change when others write in between, so it goes on
@@ -542,12 +553,55 @@ HRESULT CStringIndex::addWords(std::u16string_view text, int32_t recordID) {
   });
 }
 
-bool CStringIndex::hasWord(const std::u16string& foldedWord, int32_t recordID) const {
-  const auto isAddedBy = [&](const PendingWords& words) {
-    return words.isAdded(foldedWord, PendingWords::Entries::kWholeWord, recordID);
-  };
-  return isAddedBy(pending_) || (entering_ && isAddedBy(entering_->words())) ||
-         keys_->find(withRecord(encodeCharacters(foldedWord, nullptr).add(kEndOfText), recordID)).found;
+bool CStringIndex::hasWord(const std::u16string& foldedWord, PendingWords::Entries entries, int32_t recordID) const {
+  const auto isAddedBy = [&](const PendingWords& words) { return words.isAdded(foldedWord, entries, recordID); };
+  if (isAddedBy(pending_) || (entering_ && isAddedBy(entering_->words()))) return true;
+  const size_t count = entries == PendingWords::Entries::kWholeWord ? 1 : foldedWord.size();
+  return std::ranges::all_of(std::views::iota(size_t{0}, count), [&](size_t start) {
+    return keys_->find(keyOf(std::u16string_view(foldedWord).substr(start), recordID)).found;
+  });
+}
+
+HRESULT CStringIndex::sumUpWords(std::u16string_view text, int32_t recordID, bool suffixes, uint64_t* sum) {
+  return readingBehind([&] {
+    std::vector<std::u16string> words;
+    forEachWord(text, suffixes ? Split::kSuffixes : Split::kWords, [&](std::u16string word) { words.push_back(word); });
+    std::vector<std::u16string_view> texts;
+    for (const std::u16string_view word : words) {
+      for (size_t start = 0; start < (suffixes ? word.size() : 1); ++start) {
+        texts.push_back(word.substr(start, kKeyLength));
+      }
+    }
+    std::ranges::sort(texts);
+    const auto repeated = std::ranges::unique(texts);
+    texts.erase(repeated.begin(), repeated.end());
+    for (const std::u16string_view entry : texts) *sum += hashOf(keyOf(entry, recordID));
+  });
+}
+
+HRESULT CStringIndex::sumUpEntries(uint64_t* sum, bool* mayDiffer) {
+  {
+    const ErrorSilencer thereMayBeNoRoom;
+    checkUsable();  // which also brings the waiting words into the tree
+  }
+  return readingBehind([&] {
+    keys_->scan(0, keys_->count(), [&](Bytes key) { *sum += hashOf(key); });
+    const bool isOlder = static_cast<const BTree&>(*keys_).notes().front() != kWordsAreWhole;
+    *mayDiffer = isOlder || entering_ || !pending_.isEmpty();
+  });
+}
+
+HRESULT CStringIndex::hasWords(std::u16string_view text, int32_t recordID, bool suffixes) {
+  return readingBehind([&] {
+    const auto entries = suffixes ? PendingWords::Entries::kAllSuffixes : PendingWords::Entries::kWholeWord;
+    const auto hasAll = [&](Split split) {
+      bool allFound = true;
+      forEachWord(text, split,
+                  [&](const std::u16string& word) { allFound = allFound && hasWord(word, entries, recordID); });
+      return allFound;
+    };
+    check(hasAll(suffixes ? Split::kSuffixes : Split::kWords) || hasAll(Split::kPlatformWords));
+  });
 }
 
 HRESULT CStringIndex::removeWords(std::u16string_view text, int32_t recordID) {
@@ -556,8 +610,9 @@ HRESULT CStringIndex::removeWords(std::u16string_view text, int32_t recordID) {
     const auto remove = [&](std::u16string word) {
       note(PendingWords::Direction::kGoes, std::move(word), PendingWords::Entries::kWholeWord, recordID);
     };
-    forEachWord(text, Split::kWords,
-                [&](const std::u16string& word) { allFound = allFound && hasWord(word, recordID); });
+    forEachWord(text, Split::kWords, [&](const std::u16string& word) {
+      allFound = allFound && hasWord(word, PendingWords::Entries::kWholeWord, recordID);
+    });
     forEachWord(text, Split::kWords, remove);
     // Older catalogs split their words as the base library does.
     if (!allFound) forEachWord(text, Split::kPlatformWords, remove);

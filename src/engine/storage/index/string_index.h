@@ -40,6 +40,9 @@ class CStringIndex final : public IndexObject<IStringIndex> {
   HRESULT setHasPartsOfLongWords() override;
   HRESULT addWords(std::u16string_view text, int32_t recordID) override;
   HRESULT removeWords(std::u16string_view text, int32_t recordID) override;
+  HRESULT sumUpWords(std::u16string_view text, int32_t recordID, bool suffixes, uint64_t* sum) override;
+  HRESULT sumUpEntries(uint64_t* sum, bool* mayDiffer) override;
+  HRESULT hasWords(std::u16string_view text, int32_t recordID, bool suffixes) override;
   HRESULT addToHasValueList(int32_t recordID) override;
   HRESULT removeFromHasValueList(int32_t recordID) override;
   HRESULT getHasValueList(IIDList** list, bool* present) override;
@@ -81,7 +84,7 @@ class CStringIndex final : public IndexObject<IStringIndex> {
   HRESULT changeWords(const std::function<void()>& work);
   void note(storage::PendingWords::Direction direction, std::u16string foldedWord,
             storage::PendingWords::Entries entries, int32_t recordID);
-  bool hasWord(const std::u16string& foldedWord, int32_t recordID) const;
+  bool hasWord(const std::u16string& foldedWord, storage::PendingWords::Entries entries, int32_t recordID) const;
   /// For an index of an older version.
   HRESULT removeSuffixesOfCutWords(std::u16string_view text, int32_t recordID);
 

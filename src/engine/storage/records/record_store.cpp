@@ -171,14 +171,34 @@ uint32_t RecordStore::recoverableCount() const { return space_.count() - space_.
 
 bool RecordStore::agreesWithBlocks() const {
   uint32_t live = 0;
+  uint32_t recoverable = 0;
+  uint32_t gaps = 0;
+  auto gap = findSpace(space_, kGapByStart, 0);
+  const auto passGapsBefore = [&](uint64_t offset) {
+    for (; gap && gap->first < offset; gap = findSpace(space_, kGapByStart, gap->first + 1)) {
+      const auto [start, size] = *gap;
+      const bool isListedEachWay = space_.find(spaceKey(kGapByEnd, start + size, start)).found &&
+                                   space_.find(spaceKey(kGapBySize, size, start)).found;
+      if (size > offset - start || !isListedEachWay) return false;
+      ++gaps;
+    }
+    return true;
+  };
   for (auto block = blocks_.nextBlock(BlockFile::kFirstBlock); block; block = blocks_.nextBlock(block->end())) {
     if (block->state == BlockState::kFree) continue;
     if (block->end() > end_ || !blocks_.readData(*block)) return false;
-    if (block->state != BlockState::kLive) continue;
-    if (offsetOf(block->id) != block->offset) return false;
-    ++live;
+    // A new record would overwrite one that lies where a gap is listed.
+    if (!passGapsBefore(block->offset) || (gap && gap->first < block->end())) return false;
+    if (block->state == BlockState::kLive) {
+      if (offsetOf(block->id) != block->offset) return false;
+      ++live;
+    } else {
+      if (!space_.find(spaceKey(kRecoverable, static_cast<uint32_t>(block->id), block->offset)).found) return false;
+      ++recoverable;
+    }
   }
-  return live == ids_.count();
+  return passGapsBefore(end_) && !gap && live == ids_.count() && recoverable == recoverableCount() &&
+         space_.count() == 3 * gaps + recoverable;
 }
 
 // ---- Free space

@@ -36,7 +36,8 @@ class RecordStore {
   /// Deletes the logical files of the indexes, as far as they can be recognised.
   static void deleteIndexes(LogicalFile file);
 
-  /// Reads every block: whether all are intact, and the ID index lists just the live ones.
+  /// Reads every block: whether all are intact, and the indexes list just the live ones, the recoverable ones and what
+  /// lies free between them.
   bool agreesWithBlocks() const;
 
   uint32_t count() const { return ids_.count(); }

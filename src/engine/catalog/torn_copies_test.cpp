@@ -1,0 +1,80 @@
+// Copies that were made while a catalog was being changed, so that parts of them are older than the others.
+#include "engine/catalog/catalog_test_support.h"
+#include "engine/storage/container/container.h"
+#include "engine/values/stored_lists.h"
+#include "platform/system/file_system.h"
+
+namespace catalog_test {
+namespace {
+
+using namespace record_field_id;
+using storage::kPageSize;
+
+/// By logical file. Without the second copy of the definitions, which may be older.
+std::map<int32_t, CLFileMap> pagesIn(const std::string& path) {
+  constexpr int32_t kSafetyCopy = 4092;
+  const auto container = storage::Container::open({}, ContainerKind::kCatalog, path);
+  const CPageMaps& maps = container->superPage().maps();
+  std::map<int32_t, CLFileMap> pages;
+  for (int32_t file = 1; file < kSafetyCopy; ++file) {
+    if (maps.length(file) > 0) pages[file] = maps.map(file);
+  }
+  return pages;
+}
+
+TEST(TornCopies, AreDamagedWhicheverIndexIsOlder) {
+  TestCatalog catalog;
+  const auto write = [&](int32_t id, const CXString& text) {
+    const auto values = newRecord();
+    for (const int32_t field : {kCaption, kDescription}) values->putString(field, text);
+    EXPECT_OK(catalog.table()->updateRecord(id, values));
+  };
+  const auto closedFile = [&] {
+    EXPECT_OK(catalog->closeCatalog());
+    return readTestFile(catalog.path());
+  };
+  std::vector<int32_t> ids;
+  for (int32_t number = 0; number < 100; ++number) ids.push_back(catalog.addRecord(CXString(number)));
+  ASSERT_OK(catalog.table()->setFieldIndexKind(kDescription, index_bits::kWords));
+  ASSERT_OK(catalog.table()->buildFieldIndexNoFlag(kDescription, nullptr, false));
+  for (size_t at = 0; at < ids.size(); at += 2) write(ids[at], u"before");
+  // Its record goes on to list the category.
+  const int32_t category = catalog.addCategory(u"deleted");
+  const auto filed = newRecord();
+  WriteRecordIDListField(filed, std::array{category});
+  ASSERT_OK(catalog.table()->updateRecord(ids[1], filed));
+  ASSERT_OK(catalog.as<IDBCategories>()->deleteCategory(category));
+  const std::string early = closedFile();
+
+  catalog.reopen();
+  for (size_t at = 0; at < ids.size(); at += 3) write(ids[at], u"and after");
+  for (size_t at = 0; at < ids.size(); at += 25) ASSERT_OK(catalog.table()->deleteRecord(ids[at]));
+  write(catalog.addRecord(u"new"), u"new");
+  ASSERT_OK(catalog.as<IQorDB>()->commitForShutdown());
+  const std::string journal = readTestFile(catalog.path() + "-journal");
+  const std::string late = closedFile();
+
+  const std::string path = catalog.folder() / "Copy.kcf";
+  const auto opensAsDamaged = [&](const std::string& copy) {
+    writeTestFile(path, copy);
+    writeTestFile(path + "-journal", journal);
+    return isDamaged(openTestCatalog(path));
+  };
+  EXPECT_FALSE(opensAsDamaged(late));
+  int torn = 0;
+  for (const auto& [file, pages] : pagesIn(catalog.path())) {
+    SCOPED_TRACE(file);
+    std::string copy = late;
+    for (const size_t page : pages) {
+      const size_t at = page * kPageSize;
+      if (at < early.size()) copy.replace(at, kPageSize, early, at, kPageSize);
+    }
+    if (copy == late) continue;
+    EXPECT_TRUE(opensAsDamaged(copy));
+    ++torn;
+  }
+  EXPECT_GE(torn, 9);
+}
+
+}  // namespace
+}  // namespace catalog_test
