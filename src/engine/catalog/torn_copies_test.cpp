@@ -1,6 +1,9 @@
 // Copies that were made while a catalog was being changed, so that parts of them are older than the others.
 #include "engine/catalog/catalog_test_support.h"
+#include "engine/storage/btree/btree.h"
 #include "engine/storage/container/container.h"
+#include "engine/storage/index/sort_map.h"
+#include "engine/tables/common_table.h"
 #include "engine/values/stored_lists.h"
 #include "platform/system/file_system.h"
 
@@ -74,6 +77,43 @@ TEST(TornCopies, AreDamagedWhicheverIndexIsOlder) {
     ++torn;
   }
   EXPECT_GE(torn, 9);
+}
+
+// An apostrophe ended no word in those.
+TEST(TornCopies, AreToldFromOlderCatalogsThatSplitWordsOtherwise) {
+  for (const bool isTorn : {false, true}) {
+    TestCatalog catalog;
+    const int32_t id = catalog.addRecord(u"picture");
+    const auto values = newRecord();
+    values->putString(kDescription, u"o'clock");
+    ASSERT_OK(catalog.table()->updateRecord(id, values));
+    ASSERT_OK(catalog.table()->setFieldIndexKind(kDescription, index_bits::kWords));
+    ASSERT_OK(catalog.table()->buildFieldIndexNoFlag(kDescription, nullptr, false));
+
+    CInterfacePtr<IStringIndex> words;
+    bool exists = false;
+    const auto& files = dynamic_cast<CCommonTable&>(*catalog.table()).indexFiles();
+    ASSERT_TRUE(files.getStringIndex(kDescription, index_bits::kWords, words.out(), &exists) && exists);
+    ASSERT_OK(words->removeWords(u"o'clock", id));
+    const IStringIndex::Entry entry{id, foldText(isTorn ? u"o" : u"o'clock", loadSortMap(0))};
+    ASSERT_OK(words->addEntries({&entry, 1}));
+    int32_t file = 0;
+    ASSERT_OK(catalog.as<IMasterTable>()->getIndexValue(table_name::kAssetRecords, kDescription, index_bits::kWords,
+                                                        &file, nullptr));
+    words.release();
+    ASSERT_OK(catalog->closeCatalog());
+    {
+      const auto container = storage::Container::open({}, ContainerKind::kCatalog, catalog.path());
+      {
+        const storage::Container::Change change(*container);
+        storage::BTree::open(storage::LogicalFile(*container, file)).setNotes({});
+      }
+      container->close();
+    }
+    writeTestFile(catalog.path() + "-journal", std::string(1000, 'x'));
+    catalog.reopen();
+    EXPECT_EQ(isDamaged(catalog.get()), isTorn);
+  }
 }
 
 }  // namespace
