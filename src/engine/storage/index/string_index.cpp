@@ -1,5 +1,6 @@
 #include "engine/storage/index/string_index.h"
 
+#include <numeric>
 #include <ranges>
 #include <unordered_set>
 
@@ -564,18 +565,16 @@ bool CStringIndex::hasWord(const std::u16string& foldedWord, PendingWords::Entri
 
 HRESULT CStringIndex::sumUpWords(std::u16string_view text, int32_t recordID, bool suffixes, uint64_t* sum) {
   return readingBehind([&] {
-    std::vector<std::u16string> words;
-    forEachWord(text, suffixes ? Split::kSuffixes : Split::kWords, [&](std::u16string word) { words.push_back(word); });
-    std::vector<std::u16string_view> texts;
-    for (const std::u16string_view word : words) {
+    std::vector<uint64_t> hashes;
+    forEachWord(text, suffixes ? Split::kSuffixes : Split::kWords, [&](const std::u16string& word) {
       for (size_t start = 0; start < (suffixes ? word.size() : 1); ++start) {
-        texts.push_back(word.substr(start, kKeyLength));
+        hashes.push_back(hashOf(keyOf(std::u16string_view(word).substr(start), recordID)));
       }
-    }
-    std::ranges::sort(texts);
-    const auto repeated = std::ranges::unique(texts);
-    texts.erase(repeated.begin(), repeated.end());
-    for (const std::u16string_view entry : texts) *sum += hashOf(keyOf(entry, recordID));
+    });
+    // Words repeat, and end alike.
+    std::ranges::sort(hashes);
+    hashes.erase(std::unique(hashes.begin(), hashes.end()), hashes.end());
+    *sum = std::accumulate(hashes.begin(), hashes.end(), *sum);
   });
 }
 
