@@ -22,8 +22,8 @@ bool composeName(IAssetInformation* record, const GUID& field) {
   return composed != *name && SUCCEEDED(record->setString(field, composed));
 }
 
-/// Whether a former version has written the record's reference to something inside a file.
-bool hasOutdatedReference(CAppEnv* env, IAssetTag* record) {
+/// Of the record of something inside a file.
+bool hasOutdatedReference(CAppEnv* env, IAssetTag* record, IAssetAccess* present) {
   CInterfacePtr<IAsset> asset;
   CInterfacePtr<IAssetRef> reference;
   int32_t levels = 0;
@@ -32,7 +32,7 @@ bool hasOutdatedReference(CAppEnv* env, IAssetTag* record) {
     return false;
   }
   const auto outdated = reference.as<IOutdatedReference>();
-  return outdated && outdated->IsOutdated();
+  return outdated && outdated->IsOutdated(present);
 }
 
 }  // namespace
@@ -49,7 +49,8 @@ bool CCataloger::completeIdentity(IAssetTag* record, IAssetAccess* asset, const 
     changed |= SUCCEEDED(values->setString(kAssetModificationID, modificationID));
   }
   if (!isPlainFile(asset)) {
-    return (hasOutdatedReference(env_, record) && setReference(record, assetOf(env_, asset), nullptr)) || changed;
+    return (hasOutdatedReference(env_, record, asset) && setReference(record, assetOf(env_, asset), nullptr)) ||
+           changed;
   }
   const auto depth = referenceDepth(record);
   const bool refersAnew = depth && followMedium(env_, record, asset);

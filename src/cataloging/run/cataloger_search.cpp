@@ -11,6 +11,7 @@
 #include "cataloging/run/other_photo.h"
 #include "cataloging/run/sub_asset_links.h"
 #include "cataloging/tag/cataloger_asset_tag.h"
+#include "interfaces/assets/zip_assets.h"
 #include "interfaces/database/record_browser.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/fields/common_fields.h"
@@ -321,5 +322,12 @@ bool CCataloger::checkAssetIsUpToDate(IAssetTag* record, IAssetAccess* asset, co
   const auto storedName = textOf(values, kAssetName);
   const auto name = getAssetName(asset);
   *upToDate = !storedName || !name || gui::composedText(*storedName) == name->view();
+  // What has moved in an archive has a new number, and is to be filed under its new folder.
+  AssetBaseInfo present;
+  int32_t number = 0;
+  if (*upToDate && queryInterface<IZipAssetAccess>(asset) && hasValue(values, kAssetID) &&
+      SUCCEEDED(values->getLong(kAssetID, &number)) && GetAssetBaseInfo(asset, &present) && present.assetID) {
+    *upToDate = static_cast<uint32_t>(number) == *present.assetID;
+  }
   return true;
 }

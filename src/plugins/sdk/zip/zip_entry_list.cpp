@@ -52,6 +52,8 @@ std::optional<uint64_t> findEndRecord(ByteSource& archive) {
   return std::nullopt;
 }
 
+uint64_t contentKey(uint32_t crc, uint32_t size) { return uint64_t{crc} << 32 | size; }
+
 std::optional<EndRecord> readEndRecord(ByteSource& archive) {
   const auto position = findEndRecord(archive);
   const auto bytes = position ? readRange(archive, *position, zip::kEndSize) : std::nullopt;
@@ -135,6 +137,11 @@ size_t CZipEntryList::repetitionOf(size_t index) const {
   return static_cast<size_t>(std::ranges::upper_bound(repeated->second, index) - repeated->second.begin());
 }
 
+CZipEntryList::Alike CZipEntryList::findAlike(uint32_t crc, uint32_t size) const {
+  const auto found = byContent_.find(contentKey(crc, size));
+  return found == byContent_.end() ? Alike() : found->second;
+}
+
 uint64_t CZipEntryList::unpackedSize() const {
   uint64_t size = 0;
   for (const tZipEntry& entry : entries_) size += entry.size;
@@ -158,6 +165,8 @@ void CZipEntryList::AddEntry(tZipEntry entry) {
   const tZipEntry& added = entries_.emplace_back(std::move(entry));
   const size_t index = entries_.size() - 1;
   if (!byName_.emplace(added.name, index).second) repeated_[added.name].push_back(index);
+  // Empty files have none, and some encrypted ones.
+  if (added.crc != 0) ++byContent_.try_emplace(contentKey(added.crc, added.size), Alike{index}).first->second.count;
 }
 
 std::vector<uint8_t> CZipEntryList::directoryBytes(uint32_t offset) const {

@@ -37,6 +37,14 @@ class CZipEntryList {
   /// How many members with the same name come before this one.
   size_t repetitionOf(size_t index) const;
   bool contains(std::string_view name) const { return find(name).has_value(); }
+
+  /// The members that hold the same as this one, itself included. None where the archive does not tell what it holds.
+  struct Alike {
+    size_t first = 0;
+    size_t count = 0;
+  };
+  Alike findAlike(uint32_t crc, uint32_t size) const;
+
   /// What all members take up when they are unpacked.
   uint64_t unpackedSize() const;
   /// Where the directory itself lies. No member's data follow it.
@@ -54,6 +62,8 @@ class CZipEntryList {
   std::unordered_map<std::string_view, size_t> byName_;
   /// The members behind the first one of their name.
   std::unordered_map<std::string_view, std::vector<size_t>> repeated_;
+  /// By checksum and size.
+  std::unordered_map<uint64_t, Alike> byContent_;
   /// How far the numbers for a name are taken.
   std::unordered_map<std::string, uint32_t> lastNumbers_;
   std::string comment_;

@@ -63,10 +63,11 @@ std::optional<CXString> findPicture(const Pictures& present, const CXString& pat
   const int32_t checksum = *state.getLong(kChecksum);
   const auto inPlace = std::ranges::find(present, path, &Picture::path);
   if (inPlace != present.end() && inPlace->checksum == checksum) return path;
-  const auto moved = std::ranges::find(present, checksum, &Picture::checksum);
-  if (moved != present.end()) return moved->path;
-  if (inPlace == present.end() || state.has(kHasGone)) return std::nullopt;
   const auto former = state[kAllChecksums].asArray<int32_t>();
+  const auto moved = std::ranges::find(present, checksum, &Picture::checksum);
+  // Of several equal ones, the others may be where they were.
+  if (moved != present.end() && std::ranges::count(former, checksum) <= 1) return moved->path;
+  if (inPlace == present.end() || state.has(kHasGone)) return std::nullopt;
   return std::ranges::count(former, inPlace->checksum) == 0 ? std::optional(path) : std::nullopt;
 }
 
@@ -129,6 +130,22 @@ HRESULT COpenDocumentAssetRef::Resolve(uint32_t, IAssetAccess* document, IAssetA
     found->ApplyObjectList(*objects);
   }
   return found.handOut(picture);
+}
+
+/// Also once the picture has come back, or others have come to it.
+bool COpenDocumentAssetRef::IsOutdated(IAssetAccess* picture) {
+  if (!state()) return false;
+  if (!state().has(kChecksum) || state().has(kHasGone)) return true;
+  const auto inner = queryInterface<IAssetAccessInAsset>(picture);
+  CInterfacePtr<IAssetAccess> document;
+  const auto pictures =
+      inner && SUCCEEDED(inner->GetContainerAsset(document.out())) ? picturesIn(document, packages_) : nullptr;
+  auto known = state()[kAllChecksums].asArray<int32_t>();
+  std::ranges::sort(known);
+  std::vector<int32_t> present;
+  if (pictures) std::ranges::transform(*pictures, std::back_inserter(present), &Picture::checksum);
+  std::ranges::sort(present);
+  return !std::ranges::includes(known, present);
 }
 
 bool COpenDocumentAssetRef::NoteGone() {

@@ -68,7 +68,9 @@ std::optional<CXString> CPowerPointAssetRef::location() const {
   return CXString::formatted(u"%s %d", plug_in::string(kSlideWord), *state().getLong(kSlideIndex));
 }
 
-bool CPowerPointAssetRef::IsOutdated() { return state() && *state().getLong(kSlideID) > 0 && !state().has(kPictures); }
+bool CPowerPointAssetRef::IsOutdated(IAssetAccess*) {
+  return state() && *state().getLong(kSlideID) > 0 && !state().has(kPictures);
+}
 
 bool CPowerPointAssetRef::NoteGone() {
   if (!state() || *state().getLong(kSlideID) <= 0 || state().has(kHasGone)) return false;

@@ -18,7 +18,7 @@ class CPowerPointAssetRef final : public ComDerived<CPackReference, IOutdatedRef
   HRESULT GetDisplayName(CXString* kind, CXString* location) override;
   /// Finds the slide wherever it has moved to.
   HRESULT Resolve(uint32_t flags, IAssetAccess* presentation, IAssetAccess** slide) override;
-  bool IsOutdated() override;
+  bool IsOutdated(IAssetAccess* slide) override;
   bool NoteGone() override;
 
  private:

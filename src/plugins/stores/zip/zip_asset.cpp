@@ -20,6 +20,8 @@ CXString keyOf(const CZipEntryList& members, size_t index) {
   return repetition == 0 ? members[index].name : members[index].name + '\n' + std::to_string(repetition);
 }
 
+}  // namespace
+
 CInterfacePtr<IAssetAccess> memberAt(const std::shared_ptr<const CZipArchive>& archive, size_t index,
                                      PasswordQuestion question) {
   std::optional<MemberKey> key;
@@ -30,11 +32,9 @@ CInterfacePtr<IAssetAccess> memberAt(const std::shared_ptr<const CZipArchive>& a
   return makeObject<CZipAssetAccess>(archive, index, key);
 }
 
-}  // namespace
-
 CInterfacePtr<IAssetAccess> memberNamed(const std::shared_ptr<const CZipArchive>& archive, std::string_view name,
-                                        PasswordQuestion question, size_t repetition) {
-  const auto index = archive->members().find(name, repetition);
+                                        PasswordQuestion question) {
+  const auto index = archive->members().find(name);
   return index && !archive->members()[*index].isFolder() ? memberAt(archive, *index, question) : nullptr;
 }
 

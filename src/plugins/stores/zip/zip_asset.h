@@ -92,6 +92,9 @@ class CZipAssetParser final : public ComObject<IAssetParser, IAskingAssetParser>
   size_t next_ = 0;
 };
 
-/// By its stored name, and its repetition where several have that name; null when there is none.
+/// Null when the user has cancelled the question for its password.
+CInterfacePtr<IAssetAccess> memberAt(const std::shared_ptr<const CZipArchive>& archive, size_t index,
+                                     PasswordQuestion question);
+/// The first one with that stored name; null when there is none.
 CInterfacePtr<IAssetAccess> memberNamed(const std::shared_ptr<const CZipArchive>& archive, std::string_view name,
-                                        PasswordQuestion question, size_t repetition = 0);
+                                        PasswordQuestion question);

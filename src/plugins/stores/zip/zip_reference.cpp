@@ -1,5 +1,8 @@
 #include "plugins/stores/zip/zip_reference.h"
 
+#include <algorithm>
+#include <unordered_set>
+
 #include "base/text/encoding.h"
 #include "interfaces/assets/asset.h"
 #include "plugins/stores/zip/zip_asset.h"
@@ -12,11 +15,59 @@ constexpr FourCC kTextPath = "ZIPP"_fcc;
 /// Only of a member that is not the first of its name.
 constexpr FourCC kRepetition = "ZIPN"_fcc;
 
-Pack stateOf(std::string_view path, size_t repetition) {
+/// The checksum and the size of what the member holds.
+constexpr FourCC kContent = "ZIPS"_fcc;
+/// The checksums of the members around it.
+constexpr FourCC kNeighbours = "ZIPA"_fcc;
+/// Others in the archive hold the same.
+constexpr FourCC kHasTwins = "ZIPT"_fcc;
+constexpr FourCC kHasGone = "ZIPG"_fcc;
+
+/// Every member's record has them, so those of a large archive know only the nearest.
+constexpr size_t kMostNeighbours = 128;
+
+/// Of as many members on each side.
+std::vector<int32_t> neighboursOf(const CZipEntryList& members, size_t index, size_t count) {
+  std::vector<int32_t> checksums;
+  const size_t end = std::min(members.size(), index + count + 1);
+  for (size_t each = index - std::min(index, count); each < end; ++each) {
+    if (each != index && members[each].crc != 0) checksums.push_back(static_cast<int32_t>(members[each].crc));
+  }
+  return checksums;
+}
+
+bool hasTwins(const CZipEntryList& members, const tZipEntry& entry) {
+  return members.findAlike(entry.crc, entry.size).count > 1;
+}
+
+Pack stateOf(const CZipEntryList& members, size_t index) {
+  const tZipEntry& entry = members[index];
+  const size_t repetition = members.repetitionOf(index);
+  const int32_t content[] = {static_cast<int32_t>(entry.crc), static_cast<int32_t>(entry.size)};
   Pack state = Pack::record();
-  const bool built = state.putBytes(kStoredPath, bytesOf(path)) &&
-                     (repetition == 0 || state.putLong(kRepetition, static_cast<int32_t>(repetition)));
+  const bool built = state.putBytes(kStoredPath, bytesOf(entry.name)) &&
+                     (repetition == 0 || state.putLong(kRepetition, static_cast<int32_t>(repetition))) &&
+                     state.putLongs(kContent, content) &&
+                     state.putLongs(kNeighbours, neighboursOf(members, index, kMostNeighbours)) &&
+                     (!hasTwins(members, entry) || state.putBool(kHasTwins, true));
   return built ? std::move(state) : Pack();
+}
+
+/// Programs that make an archive anew may number or sort what lies in it in another way. So a member is known by its
+/// content, and by its name only when it has been edited there.
+std::optional<size_t> findMember(const CZipEntryList& members, std::string_view path, PackView state) {
+  const auto inPlace = members.find(path, static_cast<size_t>(std::max(state.getLong(kRepetition).value_or(0), 0)));
+  const auto content = state[kContent].asArray<int32_t>();
+  if (content.size() != 2 || content[0] == 0) return inPlace;
+  const auto crc = static_cast<uint32_t>(content[0]);
+  const auto size = static_cast<uint32_t>(content[1]);
+  if (inPlace && members[*inPlace].crc == crc && members[*inPlace].size == size) return inPlace;
+  const auto alike = members.findAlike(crc, size);
+  if (alike.count > 0 && !state.has(kHasTwins)) return alike.first;
+  if (!inPlace || state.has(kHasGone)) return std::nullopt;
+  const auto neighbours = state[kNeighbours].asArray<int32_t>();
+  const bool isOther = std::ranges::count(neighbours, static_cast<int32_t>(members[*inPlace].crc)) > 0;
+  return isOther ? std::nullopt : inPlace;
 }
 
 std::optional<std::string> storedPath(PackView state) {
@@ -28,10 +79,10 @@ std::optional<std::string> storedPath(PackView state) {
 }  // namespace
 
 CZipAssetRef::CZipAssetRef(ZipStoreContext context, Pack state)
-    : CPackReference(CLSID_ZipArchiveStore, std::move(state)), context_(std::move(context)) {}
+    : ComDerived(CLSID_ZipArchiveStore, std::move(state)), context_(std::move(context)) {}
 
-CZipAssetRef::CZipAssetRef(ZipStoreContext context, std::string_view path, size_t repetition)
-    : CZipAssetRef(std::move(context), stateOf(path, repetition)) {}
+CZipAssetRef::CZipAssetRef(ZipStoreContext context, const CZipEntryList& members, size_t index)
+    : CZipAssetRef(std::move(context), stateOf(members, index)) {}
 
 bool CZipAssetRef::isReference(PackView record) const { return storedPath(record).has_value(); }
 
@@ -47,6 +98,29 @@ HRESULT CZipAssetRef::Resolve(uint32_t flags, IAssetAccess* container, IAssetAcc
   const auto archive = path && container ? CZipArchive::open(context_, container) : nullptr;
   if (!archive) return E_FAIL;
   const auto question = flags & resolve_flag::kMayAskUser ? PasswordQuestion::kForMember : PasswordQuestion::kNone;
-  const int32_t repetition = state().getLong(kRepetition).value_or(0);
-  return memberNamed(archive, *path, question, static_cast<size_t>(std::max(repetition, 0))).handOut(asset);
+  const auto index = findMember(archive->members(), *path, state());
+  return index ? memberAt(archive, *index, question).handOut(asset) : E_FAIL;
+}
+
+/// Also once the member has come back, or others have come to it. Those at the edge are let go, so that not every
+/// change concerns all members.
+bool CZipAssetRef::IsOutdated(IAssetAccess* asset) {
+  if (!state()) return false;
+  if (!state().has(kContent) || state().has(kHasGone)) return true;
+  const auto member = queryInterface<IZipMember>(asset);
+  if (!member) return false;
+  const CZipEntryList& members = member->archive().members();
+  if (hasTwins(members, members[member->index()]) != state().has(kHasTwins)) return true;
+  const auto noted = state()[kNeighbours].asArray<int32_t>();
+  const std::unordered_set<int32_t> known(noted.begin(), noted.end());
+  return !std::ranges::all_of(neighboursOf(members, member->index(), kMostNeighbours / 2),
+                              [&](int32_t checksum) { return known.contains(checksum); });
+}
+
+bool CZipAssetRef::NoteGone() {
+  if (!state().has(kContent) || state().has(kHasGone)) return false;
+  Pack noted = Pack::copyOf(state());
+  if (!noted || !noted.putBool(kHasGone, true)) return false;
+  setState(std::move(noted));
+  return true;
 }

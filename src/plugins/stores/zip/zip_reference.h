@@ -1,16 +1,21 @@
-// What a catalog keeps of a member: its path in the archive. The archive's own reference comes from another store.
+// What a catalog keeps of a member: its path in the archive, and what it holds. The archive's own reference comes from
+// another store.
 #pragma once
 
+#include "interfaces/assets/outdated_reference.h"
+#include "interfaces/assets/placed_reference.h"
 #include "plugins/sdk/store/pack_reference.h"
 #include "plugins/stores/zip/zip_archive.h"
 
-class CZipAssetRef final : public CPackReference {
+class CZipAssetRef final : public ComDerived<CPackReference, IOutdatedReference, IPlacedReference> {
  public:
   explicit CZipAssetRef(ZipStoreContext context, Pack state = {});
-  /// `path` is the stored name of a member, and `repetition` tells it from others with that name.
-  CZipAssetRef(ZipStoreContext context, std::string_view path, size_t repetition);
+  CZipAssetRef(ZipStoreContext context, const CZipEntryList& members, size_t index);
 
+  /// Finds the member wherever it has moved to in its archive.
   HRESULT Resolve(uint32_t flags, IAssetAccess* container, IAssetAccess** asset) override;
+  bool IsOutdated(IAssetAccess* member) override;
+  bool NoteGone() override;
 
  private:
   bool isReference(PackView record) const override;

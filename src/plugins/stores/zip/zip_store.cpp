@@ -158,8 +158,7 @@ CInterfacePtr<IAssetRef> CZipArchiveStore::newReference(IAssetAccess* asset) {
   if (!asset) return makeObject<CZipAssetRef>(context());
   const auto member = queryInterface<IZipMember>(asset);
   if (!member) return nullptr;
-  const CZipEntryList& members = member->archive().members();
-  return makeObject<CZipAssetRef>(context(), members[member->index()].name, members.repetitionOf(member->index()));
+  return makeObject<CZipAssetRef>(context(), member->archive().members(), member->index());
 }
 
 HRESULT CZipArchiveStore::GetContentMember(IAssetAccess* package, IAssetAccess** member) {

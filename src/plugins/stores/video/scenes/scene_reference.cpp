@@ -50,7 +50,7 @@ HRESULT CMPEGAssetRef::GetContainerName(CXString* name) {
   return S_OK;
 }
 
-bool CMPEGAssetRef::IsOutdated() { return state() && !state().has(kLook); }
+bool CMPEGAssetRef::IsOutdated(IAssetAccess*) { return state() && !state().has(kLook); }
 
 bool CMPEGAssetRef::NoteGone() {
   if (!state() || state().has(kHasGone)) return false;

@@ -26,7 +26,7 @@ class CMPEGAssetRef final : public ComDerived<CPackReference, IMPEGAssetRef, IOu
 
   HRESULT GetQuery(CXString* query) override;
   HRESULT GetContainerName(CXString* name) override;
-  bool IsOutdated() override;
+  bool IsOutdated(IAssetAccess* scene) override;
   bool NoteGone() override;
 
  private:

@@ -1,0 +1,102 @@
+// What lies in an archive or a document keeps its records when another program makes these files anew.
+#include <gmock/gmock.h>
+
+#include <filesystem>
+
+#include "base/values/stream_access.h"
+#include "tests/support/cataloging_rig.h"
+#include "tests/support/test_pictures.h"
+
+namespace {
+
+using namespace cataloging;
+using Files = std::vector<std::pair<std::string, std::string>>;
+
+class RenumberedContents : public CatalogingTest {
+ protected:
+  /// Packs the files and catalogs the archive.
+  std::vector<Report> save(const std::string& archive, const Files& contents) {
+    std::filesystem::remove(files_ / archive);
+    for (const auto& [name, text] : contents) {
+      files_.write("in/" + name, text);
+      EXPECT_EQ(
+          std::system(("cd '" + files_ / "in" + "' && zip -qX '" + files_ / archive + "' '" + name + "'").c_str()), 0);
+    }
+    return run(archive);
+  }
+
+  /// What the record's asset holds now; empty when it has gone.
+  std::string contentOf(int32_t id) const {
+    const ErrorSilencer quiet;
+    const auto asset = accessOf(env_, record(id));
+    CInterfacePtr<IDataStream> data;
+    if (!asset || FAILED(asset->OpenDataStream(StreamMode::kRead, data.out()))) return {};
+    const auto bytes = streams::readAll(data);
+    return bytes ? std::string(bytes->begin(), bytes->end()) : "(unreadable)";
+  }
+};
+
+TEST_F(RenumberedContents, LeadTheRecordsOfAnArchiveToTheirOwnFiles) {
+  const auto all = save("a.zip", {{"1.txt", "one"}, {"2.txt", "two"}, {"3.txt", "three"}, {"copy.txt", "three"}});
+  ASSERT_EQ(all.size(), 5u);
+  struct Case {
+    const char* change;
+    Files files;
+    std::vector<std::string> found;
+    size_t added = 0;
+  };
+  const Case cases[] = {
+      // Of two equal files, nobody can tell which one has another name now.
+      {"the first is deleted",
+       {{"1.txt", "two"}, {"2.txt", "three"}, {"copy.txt", "three"}},
+       {"", "two", "", "three"},
+       1},
+      {"a new one comes to its place", {{"1.txt", "new"}, {"2.txt", "two"}}, {"", "two", "", ""}, 1},
+      {"it is back", {{"1.txt", "one"}, {"2.txt", "two"}}, {"one", "two", "", ""}},
+      {"it is edited", {{"1.txt", "ONE"}, {"2.txt", "two"}}, {"ONE", "two", "", ""}},
+      {"another has a new folder", {{"1.txt", "ONE"}, {"b/2.txt", "two"}}, {"ONE", "two", "", ""}},
+      {"and is edited there", {{"1.txt", "ONE"}, {"b/2.txt", "TWO"}}, {"ONE", "TWO", "", ""}},
+  };
+  for (const Case& each : cases) {
+    const auto reports = save("a.zip", each.files);
+    EXPECT_EQ(std::ranges::count(reports, kAssetAdded, &Report::method), each.added) << each.change;
+    for (size_t index = 0; index < each.found.size(); ++index) {
+      EXPECT_EQ(contentOf(all[index + 1].recordID), each.found[index]) << each.change << ", record " << index + 1;
+    }
+  }
+}
+
+Files documentWith(const Files& pictures) {
+  Files files{
+      {"META-INF/manifest.xml",
+       "<?xml version=\"1.0\"?><manifest><file-entry full-path='/' "
+       "media-type='application/vnd.oasis.opendocument.text'/><file-entry full-path='content.xml'/></manifest>"},
+      {"content.xml", "<?xml version=\"1.0\"?><document-content><body/></document-content>"},
+      {"meta.xml", "<?xml version=\"1.0\"?><document-meta><meta/></document-meta>"}};
+  files.insert(files.end(), pictures.begin(), pictures.end());
+  return files;
+}
+
+TEST_F(RenumberedContents, KnowWhatHasComeToThemSince) {
+  const std::string one = "Pictures/1.png";
+  const std::string two = "Pictures/2.png";
+  for (const std::string name : {"a.zip", "a.odt"}) {
+    const auto put = [&](const Files& pictures) {
+      return save(name, name == "a.zip" ? pictures : documentWith(pictures));
+    };
+    const auto first = put({{one, "red"}});
+    ASSERT_EQ(first.size(), 2u);
+    const int32_t red = first[1].recordID;
+    put({{one, "red"}, {two, "blue"}});
+    put({{one, "blue"}});
+    EXPECT_EQ(contentOf(red), "") << name << ": the record of a picture that was deleted";
+    put({{one, "red"}, {two, "blue"}});
+    put({{one, "pink"}, {two, "blue"}});
+    EXPECT_EQ(contentOf(red), "pink") << name << ": it has come back, and was edited";
+    put({{one, "pink"}, {two, "pink"}});
+    put({{one, "rose"}, {two, "pink"}});
+    EXPECT_EQ(contentOf(red), "rose") << name << ": a copy of it stays as it was";
+  }
+}
+
+}  // namespace
