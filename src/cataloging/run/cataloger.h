@@ -266,6 +266,7 @@ class CCataloger {
                        const Placement& place, bool* unchanged);
   /// Begins again with what somebody has entered in the record meanwhile.
   bool keepingOthersEntries(IAssetTag* record, const std::function<bool()>& update);
+  void leadContentsTo(IAssetTag* container);
   void noteGoneContents(IAssetTag* file, const cataloging::NewLinks& present);
   bool refreshCopy(IAssetTag* record, IAssetAccess* source, const CXString& sourceState, IAssetAccess* copy,
                    bool* refreshed);

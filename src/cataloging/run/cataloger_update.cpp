@@ -110,10 +110,18 @@ bool CCataloger::updateFromAsset(IAssetTag* record, IAssetAccess* asset, IAsset*
   const bool completed = checked && *unchanged && completeIdentity(record, asset, modificationID);
   const bool changesContent = !*unchanged || gainsCategory;
   const auto mode = changesContent ? tWriteMetaMode::kMayAsk : tWriteMetaMode::kStoreOnly;
-  return checked && (!gainsCategory || assignCategory(record, place.categoryID)) &&
-         (*unchanged || rereadAsset(record, asset, assetObject, place.parentRecord)) &&
-         (!(changesContent || completed) || duSaveAssetTag(env_, record, mode, false)) &&
-         postProcessSaveAssetTag(record, asset, place);
+  const bool saved = checked && (!gainsCategory || assignCategory(record, place.categoryID)) &&
+                     (*unchanged || rereadAsset(record, asset, assetObject, place.parentRecord)) &&
+                     (!(changesContent || completed) || duSaveAssetTag(env_, record, mode, false));
+  if (saved && (!*unchanged || completed) && !isPlainFile(asset)) leadContentsTo(record);
+  return saved && postProcessSaveAssetTag(record, asset, place);
+}
+
+/// An archive in another one has a new reference, and the references to what lies in it begin with that.
+void CCataloger::leadContentsTo(IAssetTag* container) {
+  const ErrorSilencer quiet;
+  const SubAssetLinks links(env_, [this](int32_t id) { return fetchRecord(nullptr, id); });
+  if (const auto depth = referenceDepth(container)) links.updateXRefFields(container, *depth);
 }
 
 /// A copy that has changed by itself since then holds somebody's work, and is left alone.
@@ -244,8 +252,9 @@ void CCataloger::noteGoneContents(IAssetTag* file, const NewLinks& present) {
   for (const auto& record : links.recordsOfGone(file, present)) {
     CInterfacePtr<IAsset> asset;
     const auto reference = innermostReference(env_, record, &asset).as<IPlacedReference>();
-    if (reference && isListedByStore(env_, record) && reference->NoteGone() && setReference(record, asset, nullptr)) {
-      duSaveAssetTag(env_, record, tWriteMetaMode::kStoreOnly, false);
+    if (reference && isListedByStore(env_, record) && reference->NoteGone() && setReference(record, asset, nullptr) &&
+        duSaveAssetTag(env_, record, tWriteMetaMode::kStoreOnly, false)) {
+      leadContentsTo(record);
     }
   }
 }

@@ -99,4 +99,24 @@ TEST_F(RenumberedContents, KnowWhatHasComeToThemSince) {
   }
 }
 
+TEST_F(RenumberedContents, KeepRecordsWithTheirOwnArchiveInAnother) {
+  const auto archiveOf = [&](const std::string& text) {
+    std::filesystem::remove(files_ / "day.zip");
+    files_.write("in/p.txt", text);
+    runTool({"zip", "-qjX", files_ / "day.zip", files_ / "in/p.txt"});
+    return files_.read("day.zip");
+  };
+  const std::string monday = archiveOf("Monday");
+  const std::string tuesday = archiveOf("Tuesday");
+  const auto first = save("days.zip", {{"1.zip", monday}});
+  ASSERT_EQ(first.size(), 3u);
+  const auto second = save("days.zip", {{"1.zip", monday}, {"2.zip", tuesday}});
+  ASSERT_EQ(second.size(), 5u);
+  save("days.zip", {{"1.zip", tuesday}});
+  EXPECT_EQ(contentOf(first[2].recordID), "");
+  EXPECT_EQ(contentOf(second[4].recordID), "Tuesday");
+  save("days.zip", {{"1.zip", archiveOf("Friday")}});
+  EXPECT_EQ(contentOf(first[2].recordID), "");
+}
+
 }  // namespace
