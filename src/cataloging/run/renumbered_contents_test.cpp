@@ -46,11 +46,9 @@ TEST_F(RenumberedContents, LeadTheRecordsOfAnArchiveToTheirOwnFiles) {
     size_t added = 0;
   };
   const Case cases[] = {
-      // Of two equal files, nobody can tell which one has another name now.
       {"the first is deleted",
        {{"1.txt", "two"}, {"2.txt", "three"}, {"copy.txt", "three"}},
-       {"", "two", "", "three"},
-       1},
+       {"", "two", "three", "three"}},
       {"a new one comes to its place", {{"1.txt", "new"}, {"2.txt", "two"}}, {"", "two", "", ""}, 1},
       {"it is back", {{"1.txt", "one"}, {"2.txt", "two"}}, {"one", "two", "", ""}},
       {"it is edited", {{"1.txt", "ONE"}, {"2.txt", "two"}}, {"ONE", "two", "", ""}},

@@ -137,9 +137,9 @@ size_t CZipEntryList::repetitionOf(size_t index) const {
   return static_cast<size_t>(std::ranges::upper_bound(repeated->second, index) - repeated->second.begin());
 }
 
-CZipEntryList::Alike CZipEntryList::findAlike(uint32_t crc, uint32_t size) const {
+std::span<const size_t> CZipEntryList::findContent(uint32_t crc, uint32_t size) const {
   const auto found = byContent_.find(contentKey(crc, size));
-  return found == byContent_.end() ? Alike() : found->second;
+  return found == byContent_.end() ? std::span<const size_t>() : found->second;
 }
 
 uint64_t CZipEntryList::unpackedSize() const {
@@ -166,7 +166,7 @@ void CZipEntryList::AddEntry(tZipEntry entry) {
   const size_t index = entries_.size() - 1;
   if (!byName_.emplace(added.name, index).second) repeated_[added.name].push_back(index);
   // Empty files have none, and some encrypted ones.
-  if (added.crc != 0) ++byContent_.try_emplace(contentKey(added.crc, added.size), Alike{index}).first->second.count;
+  if (added.crc != 0) byContent_[contentKey(added.crc, added.size)].push_back(index);
 }
 
 std::vector<uint8_t> CZipEntryList::directoryBytes(uint32_t offset) const {

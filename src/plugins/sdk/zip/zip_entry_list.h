@@ -2,6 +2,7 @@
 #pragma once
 
 #include <deque>
+#include <span>
 #include <string_view>
 #include <unordered_map>
 
@@ -38,12 +39,8 @@ class CZipEntryList {
   size_t repetitionOf(size_t index) const;
   bool contains(std::string_view name) const { return find(name).has_value(); }
 
-  /// The members that hold the same as this one, itself included. None where the archive does not tell what it holds.
-  struct Alike {
-    size_t first = 0;
-    size_t count = 0;
-  };
-  Alike findAlike(uint32_t crc, uint32_t size) const;
+  /// The members with that content, in their order. None where the archive does not tell what they hold.
+  std::span<const size_t> findContent(uint32_t crc, uint32_t size) const;
 
   /// What all members take up when they are unpacked.
   uint64_t unpackedSize() const;
@@ -63,7 +60,7 @@ class CZipEntryList {
   /// The members behind the first one of their name.
   std::unordered_map<std::string_view, std::vector<size_t>> repeated_;
   /// By checksum and size.
-  std::unordered_map<uint64_t, Alike> byContent_;
+  std::unordered_map<uint64_t, std::vector<size_t>> byContent_;
   /// How far the numbers for a name are taken.
   std::unordered_map<std::string, uint32_t> lastNumbers_;
   std::string comment_;

@@ -65,8 +65,10 @@ std::optional<CXString> findPicture(const Pictures& present, const CXString& pat
   if (inPlace != present.end() && inPlace->checksum == checksum) return path;
   const auto former = state[kAllChecksums].asArray<int32_t>();
   const auto moved = std::ranges::find(present, checksum, &Picture::checksum);
-  // Of several equal ones, the others may be where they were.
-  if (moved != present.end() && std::ranges::count(former, checksum) <= 1) return moved->path;
+  // If one of several has gone, the others may be where they were.
+  const bool areComplete =
+      std::ranges::count(present, checksum, &Picture::checksum) >= std::ranges::count(former, checksum);
+  if (moved != present.end() && areComplete) return moved->path;
   if (inPlace == present.end() || state.has(kHasGone)) return std::nullopt;
   return std::ranges::count(former, inPlace->checksum) == 0 ? std::optional(path) : std::nullopt;
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <unordered_set>
+#include <utility>
 
 #include "base/text/encoding.h"
 #include "interfaces/assets/asset.h"
@@ -19,8 +20,8 @@ constexpr FourCC kRepetition = "ZIPN"_fcc;
 constexpr FourCC kContent = "ZIPS"_fcc;
 /// The checksums of the members around it.
 constexpr FourCC kNeighbours = "ZIPA"_fcc;
-/// Others in the archive hold the same.
-constexpr FourCC kHasTwins = "ZIPT"_fcc;
+/// Which of the members with this content it is, and how many there are.
+constexpr FourCC kTwin = "ZIPT"_fcc;
 constexpr FourCC kHasGone = "ZIPG"_fcc;
 
 /// Every member's record has them, so those of a large archive know only the nearest.
@@ -36,8 +37,10 @@ std::vector<int32_t> neighboursOf(const CZipEntryList& members, size_t index, si
   return checksums;
 }
 
-bool hasTwins(const CZipEntryList& members, const tZipEntry& entry) {
-  return members.findAlike(entry.crc, entry.size).count > 1;
+std::vector<int32_t> twinOf(const CZipEntryList& members, size_t index) {
+  const auto alike = members.findContent(members[index].crc, members[index].size);
+  const auto own = std::ranges::lower_bound(alike, index);
+  return {static_cast<int32_t>(own - alike.begin()), static_cast<int32_t>(alike.size())};
 }
 
 Pack stateOf(const CZipEntryList& members, size_t index) {
@@ -49,7 +52,7 @@ Pack stateOf(const CZipEntryList& members, size_t index) {
                      (repetition == 0 || state.putLong(kRepetition, static_cast<int32_t>(repetition))) &&
                      state.putLongs(kContent, content) &&
                      state.putLongs(kNeighbours, neighboursOf(members, index, kMostNeighbours)) &&
-                     (!hasTwins(members, entry) || state.putBool(kHasTwins, true));
+                     state.putLongs(kTwin, twinOf(members, index));
   return built ? std::move(state) : Pack();
 }
 
@@ -62,8 +65,12 @@ std::optional<size_t> findMember(const CZipEntryList& members, std::string_view 
   const auto crc = static_cast<uint32_t>(content[0]);
   const auto size = static_cast<uint32_t>(content[1]);
   if (inPlace && members[*inPlace].crc == crc && members[*inPlace].size == size) return inPlace;
-  const auto alike = members.findAlike(crc, size);
-  if (alike.count > 0 && !state.has(kHasTwins)) return alike.first;
+  const auto alike = members.findContent(crc, size);
+  const auto twin = state[kTwin].asArray<int32_t>();
+  // If one of several has gone, the others may be where they were.
+  const bool areComplete =
+      twin.size() == 2 && twin[0] >= 0 && twin[0] < twin[1] && std::cmp_less_equal(twin[1], alike.size());
+  if (areComplete) return alike[static_cast<size_t>(twin[0])];
   if (!inPlace || state.has(kHasGone)) return std::nullopt;
   const auto neighbours = state[kNeighbours].asArray<int32_t>();
   const bool isOther = std::ranges::count(neighbours, static_cast<int32_t>(members[*inPlace].crc)) > 0;
@@ -110,7 +117,7 @@ bool CZipAssetRef::IsOutdated(IAssetAccess* asset) {
   const auto member = queryInterface<IZipMember>(asset);
   if (!member) return false;
   const CZipEntryList& members = member->archive().members();
-  if (hasTwins(members, members[member->index()]) != state().has(kHasTwins)) return true;
+  if (state()[kTwin].asArray<int32_t>() != twinOf(members, member->index())) return true;
   const auto noted = state()[kNeighbours].asArray<int32_t>();
   const std::unordered_set<int32_t> known(noted.begin(), noted.end());
   return !std::ranges::all_of(neighboursOf(members, member->index(), kMostNeighbours / 2),
