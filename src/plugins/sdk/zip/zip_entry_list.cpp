@@ -1,6 +1,7 @@
 #include "plugins/sdk/zip/zip_entry_list.h"
 
 #include <algorithm>
+#include <numeric>
 
 #include "base/error/error.h"
 #include "interfaces/assets/asset_access.h"
@@ -116,6 +117,15 @@ std::unique_ptr<CZipEntryList> CZipEntryList::read(ByteSource& archive) {
     list->AddEntry(std::move(entry));
   }
   if (packedSize > archive.size()) return nullptr;
+  const auto order = [&](size_t index) {
+    const std::string_view name = (*list)[index].name;
+    return std::pair(name.size(), name);
+  };
+  list->numbered_.resize(list->size());
+  std::iota(list->numbered_.begin(), list->numbered_.end(), size_t{0});
+  std::ranges::stable_sort(list->numbered_, {}, order);
+  list->places_.resize(list->size());
+  for (size_t place = 0; place < list->size(); ++place) list->places_[list->numbered_[place]] = place;
   list->comment_ = end->comment;
   list->directoryOffset_ = end->offset;
   return list;
@@ -140,6 +150,13 @@ size_t CZipEntryList::repetitionOf(size_t index) const {
 std::span<const size_t> CZipEntryList::findContent(uint32_t crc, uint32_t size) const {
   const auto found = byContent_.find(contentKey(crc, size));
   return found == byContent_.end() ? std::span<const size_t>() : found->second;
+}
+
+std::span<const size_t> CZipEntryList::nearNames(size_t index, size_t count) const {
+  if (index >= places_.size()) return {};
+  const size_t place = places_[index];
+  const size_t first = place - std::min(place, count);
+  return std::span(numbered_).subspan(first, std::min(numbered_.size(), place + count + 1) - first);
 }
 
 uint64_t CZipEntryList::unpackedSize() const {

@@ -41,6 +41,9 @@ class CZipEntryList {
 
   /// The members with that content, in their order. None where the archive does not tell what they hold.
   std::span<const size_t> findContent(uint32_t crc, uint32_t size) const;
+  /// This member among up to `count` on each side of it, as numbered names follow one another. Only of a list that was
+  /// read, since the members of an archive may lie in any order.
+  std::span<const size_t> nearNames(size_t index, size_t count) const;
 
   /// What all members take up when they are unpacked.
   uint64_t unpackedSize() const;
@@ -61,6 +64,8 @@ class CZipEntryList {
   std::unordered_map<std::string_view, std::vector<size_t>> repeated_;
   /// By checksum and size.
   std::unordered_map<uint64_t, std::vector<size_t>> byContent_;
+  std::vector<size_t> numbered_;  ///< In the order of their names, "2" before "10".
+  std::vector<size_t> places_;    ///< Of each member in that order.
   /// How far the numbers for a name are taken.
   std::unordered_map<std::string, uint32_t> lastNumbers_;
   std::string comment_;

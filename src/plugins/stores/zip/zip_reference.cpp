@@ -18,7 +18,7 @@ constexpr FourCC kRepetition = "ZIPN"_fcc;
 
 /// The checksum and the size of what the member holds.
 constexpr FourCC kContent = "ZIPS"_fcc;
-/// The checksums of the members around it.
+/// The checksums of the members whose names are near.
 constexpr FourCC kNeighbours = "ZIPA"_fcc;
 /// Which of the members with this content it is, and how many there are.
 constexpr FourCC kTwin = "ZIPT"_fcc;
@@ -30,8 +30,7 @@ constexpr size_t kMostNeighbours = 128;
 /// Of as many members on each side.
 std::vector<int32_t> neighboursOf(const CZipEntryList& members, size_t index, size_t count) {
   std::vector<int32_t> checksums;
-  const size_t end = std::min(members.size(), index + count + 1);
-  for (size_t each = index - std::min(index, count); each < end; ++each) {
+  for (const size_t each : members.nearNames(index, count)) {
     if (each != index && members[each].crc != 0) checksums.push_back(static_cast<int32_t>(members[each].crc));
   }
   return checksums;
