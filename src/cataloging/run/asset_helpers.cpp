@@ -184,6 +184,16 @@ bool followMedium(CAppEnv* env, IAssetTag* record, IAssetAccess* file) {
   return isElsewhere && setReference(record, assetOf(env, file), nullptr);
 }
 
+bool isOfOtherMoment(CAppEnv* env, IAssetTag* record, const std::string& path) {
+  const ErrorSilencer quiet;
+  CInterfacePtr<IAsset> asset;
+  return SUCCEEDED(record->createAsset(env->assetStoreMgr, asset.out())) &&
+         anyOnMedium(asset, [path = CXString(path)](IMediumReference* reference) {
+           bool isOther = false;
+           return SUCCEEDED(reference->IsOfOtherMoment(path, &isOther)) && isOther;
+         });
+}
+
 std::optional<int32_t> integerOption(CAppEnv* env, const GUID& option) {
   int32_t value = 0;
   if (FAILED(env->options->getOptionIntegerValue(option, &value))) return std::nullopt;

@@ -48,6 +48,8 @@ void takeOverReference(CAppEnv* env, IAssetTag* record);
 /// For the record of a file that lies on another disk than its reference says, or has another time there: makes the
 /// reference anew, and answers true. Does not save.
 bool followMedium(CAppEnv* env, IAssetTag* record, IAssetAccess* file);
+/// Whether the photo at the path was taken at another moment than the one that the record has read.
+bool isOfOtherMoment(CAppEnv* env, IAssetTag* record, const std::string& path);
 
 std::optional<int32_t> integerOption(CAppEnv* env, const GUID& option);
 

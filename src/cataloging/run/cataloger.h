@@ -236,8 +236,11 @@ class CCataloger {
   std::optional<Renamed> findRenamed(const std::string& path);
   bool hasReader(const std::string& path);
   bool hasFileBeside(IAssetTag* record, const std::string& place);
+  bool hasReplacedAnother(const std::string& place);
   std::vector<Renamed> findRenumbered(const std::string& folder);
   bool followRenumberedFiles(IAssetTag* record, IAssetAccess* file, const CXString& state);
+  bool leaveToNewPhoto(IAssetTag* record, IAssetAccess* file, const std::string& place);
+  bool showsOtherPicture(IAssetTag* record, IAssetAccess* file);
   bool leaveToOther(IAssetTag* record);
 
   // cataloger_check_in.cpp

@@ -9,9 +9,13 @@
 #include "cataloging/run/known_state.h"
 #include "cataloging/run/other_photo.h"
 #include "cataloging/run/sub_asset_links.h"
+#include "cataloging/tag/cataloger_asset_tag.h"
 #include "interfaces/assets/asset_ref.h"
+#include "interfaces/assets/filter_mgr.h"
+#include "interfaces/catalog/catalog.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/fields/common_fields.h"
+#include "interfaces/pixmap/pixmap.h"
 #include "interfaces/users/permission_names.h"
 #include "operations/catalogs/catalog_helpers.h"
 #include "operations/catalogs/environment.h"
@@ -19,7 +23,6 @@
 #include "operations/references/xml_asset_ref.h"
 #include "operations/saving/record_saving.h"
 #include "operations/selection/asset_files.h"
-#include "platform/media/photo_moment.h"
 #include "platform/system/file_system.h"
 #include "services/databases/catalog_utilities.h"
 #include "services/permissions/permission_helper.h"
@@ -27,17 +30,6 @@
 namespace fs = std::filesystem;
 using namespace cataloging;
 using namespace record_field_uid;
-
-namespace {
-
-/// Whether both photos tell when they were taken, and neither is an edited version of the other one.
-bool areOfOtherMoments(const std::string& a, const std::string& b) {
-  const std::string moment = media::photoMomentOf(a);
-  const std::string other = moment.empty() ? moment : media::photoMomentOf(b);
-  return !other.empty() && other != moment;
-}
-
-}  // namespace
 
 CInterfacePtr<IAssetAccess> CCataloger::fileAt(const std::string& path) const {
   CInterfacePtr<IAssetAccess> file;
@@ -128,6 +120,15 @@ bool CCataloger::hasFileBeside(IAssetTag* record, const std::string& place) {
          });
 }
 
+/// Whether the file at the place is another photo than the records there have read.
+bool CCataloger::hasReplacedAnother(const std::string& place) {
+  const auto records = recordsOfAsset(env_, catalog_, categories_, fileAt(place));
+  return records && std::ranges::any_of(*records, [&](int32_t id) {
+           const auto record = fetchRecord(nullptr, id);
+           return record && isOfOtherMoment(env_, record, place);
+         });
+}
+
 /// Those that have been renamed in turn. One that has taken the place of another one may be its new version, and some
 /// programs keep the former ones beside it.
 std::vector<CCataloger::Renamed> CCataloger::findRenumbered(const std::string& folder) {
@@ -146,14 +147,14 @@ std::vector<CCataloger::Renamed> CCataloger::findRenumbered(const std::string& f
     if (left.count(file.from) != 1) return true;
     if (taken.contains(file.from)) return false;
     const bool isInTurn = left.contains(file.to) || hasReader(file.from);
-    if (!fileAt(file.from)) return !isInTurn;
-    return isInTurn ? !showAnother(file.from, file.to, /*isSameFile=*/false) : !areOfOtherMoments(file.from, file.to);
+    if (!fileAt(file.from)) return !isInTurn && !hasReplacedAnother(file.to);
+    return isInTurn ? !showAnother(file.from, file.to, /*isSameFile=*/false) : !areOtherPhotos(file.from, file.to);
   });
   return all;
 }
 
-/// Whether the file at the record's place is that of another one. The records of the folder then know their own, unless
-/// the user may not change all of them: then they stay as they are.
+/// Whether the file at the record's place is that of another one, or a new photo. The records of the folder then know
+/// their own, unless the user may not change all of them: then they stay as they are.
 bool CCataloger::followRenumberedFiles(IAssetTag* record, IAssetAccess* file, const CXString& state) {
   const auto path = isPlainFile(file) ? localFilePath(file) : std::nullopt;
   if (!path || KnownState(env_, catalog_, queryInterface<IAssetInformation>(record)).isCurrent(file, state)) {
@@ -169,7 +170,9 @@ bool CCataloger::followRenumberedFiles(IAssetTag* record, IAssetAccess* file, co
   const std::string place = nativePath(*path);
   const std::string folder = platform::parentPath(place);
   if (!renumbered_.empty() && hasMoved()) return true;
-  if (renumbered_.contains(folder) || !(hasFileBeside(record, place) || findRenamed(place))) return false;
+  if (renumbered_.contains(folder) || !(hasFileBeside(record, place) || findRenamed(place))) {
+    return leaveToNewPhoto(record, file, place);
+  }
   renumbered_.insert(folder);
 
   const std::vector<Renamed> files = findRenumbered(folder);
@@ -204,7 +207,44 @@ bool CCataloger::followRenumberedFiles(IAssetTag* record, IAssetAccess* file, co
                         keepingOthersEntries(own, [&] { return refreshReference(own, present, {.state = known}); }));
       });
   if (!haveFollowed) ofOtherFiles_.merge(concerned);
-  return hasMoved() || ofOtherFiles_.contains(idOf(record));
+  return hasMoved() || ofOtherFiles_.contains(idOf(record)) || leaveToNewPhoto(record, file, place);
+}
+
+/// Whether a new photo has got the name of the one that the record has read, as on a card on which the camera counts
+/// from 1 again. A corrected clock changes the moment too, but not the picture.
+bool CCataloger::leaveToNewPhoto(IAssetTag* record, IAssetAccess* file, const std::string& place) {
+  if (!isOfOtherMoment(env_, record, place) || !showsOtherPicture(record, file)) return false;
+  std::vector<int32_t> all = recordsOfAsset(env_, catalog_, categories_, file).value_or(std::vector<int32_t>());
+  if (std::ranges::count(all, idOf(record)) == 0) all.push_back(idOf(record));
+  for (const int32_t id : all) {
+    const auto own = fetchRecord(nullptr, id);
+    if (!own || !isOfOtherMoment(env_, own, place)) continue;
+    if (!CPermissionHelper::hasPermission(sessionOf(env_), own.get(), permission::kModifyRecords) ||
+        !keepingOthersEntries(own, [&] { return leaveToOther(own); })) {
+      ofOtherFiles_.insert(id);
+    }
+  }
+  return true;
+}
+
+/// False where there is nothing to compare.
+bool CCataloger::showsOtherPicture(IAssetTag* record, IAssetAccess* file) {
+  CInterfacePtr<IAssetTag> reading;
+  const auto tag = makeObject<CCatalogerAssetTag>(env_, catalog_, nullptr, nullptr, fieldMaps_);
+  if (FAILED(catalog_->newAssetTag(reading.out())) ||
+      FAILED(tag->initialize(reading.as<IAssetInformation>(), CatalogingStep::kUpdating))) {
+    return false;
+  }
+  for (const GUID& field : {kCategories, kRelatedSubAssets, kRelatedMasterAssets}) tag->leaveOut(field);
+  const auto pictureIn = [](IAssetInformation* values) {
+    CInterfacePtr<IPixmap> picture;
+    if (values && hasValue(values, kThumbnail)) values->getPixmap(kThumbnail, picture.out());
+    return picture;
+  };
+  const auto known = pictureIn(queryInterface<IAssetInformation>(record));
+  const bool isRead = known && SUCCEEDED(env_->filterMgr->GetAssetInformation(file, tag));
+  const auto present = isRead ? pictureIn(reading.as<IAssetInformation>()) : nullptr;
+  return present && !lookAlike(known, present);
 }
 
 /// For the record of a file that another one has replaced. It waits for its own inside that one, where no new file can

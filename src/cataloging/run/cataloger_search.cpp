@@ -18,9 +18,8 @@
 #include "interfaces/values/record.h"
 #include "operations/catalogs/catalog_helpers.h"
 #include "operations/saving/related_records.h"
-#include "operations/selection/asset_copy.h"
+#include "operations/selection/asset_files.h"
 #include "platform/gui/composed_text.h"
-#include "platform/media/photo_moment.h"
 #include "services/databases/catalog_utilities.h"
 
 using namespace cataloging;
@@ -115,18 +114,6 @@ bool refersTo(CAppEnv* env, ContainerCheck& containers, std::span<const uint8_t>
          isSameAsset(accessOf(loadAsset(env, reference)), asset);
 }
 
-/// Letters, tables and drawings, on which people go on working under the same name. Devices and other programs give the
-/// same names to what they make, over and over.
-bool isWorkedOn(std::string_view name) {
-  constexpr std::u16string_view kExtensions[] = {
-      u".txt", u".rtf",  u".md",  u".htm",  u".html", u".xml", u".csv", u".tex", u".doc", u".docx", u".xls", u".xlsx",
-      u".ppt", u".pptx", u".odt", u".ods",  u".odp",  u".odg", u".psd", u".psb", u".xcf", u".kra",  u".ora", u".ai",
-      u".eps", u".svg",  u".cdr", u".indd", u".idml", u".qxd", u".qxp", u".sla", u".fh7", u".fh8",  u".fh9", u".fh10"};
-  const CXString extension = name.substr(std::min(name.rfind('.'), name.size()));
-  return std::ranges::any_of(kExtensions,
-                             [&](std::u16string_view known) { return extension.equals(known, kCompareIgnoreCase); });
-}
-
 /// Whether the record's asset is a copy of another photo, which lay here before the folder was filled anew.
 bool holdsFormerPhoto(CAppEnv* env, IRecord* record, std::optional<int32_t> stateField,
                       std::optional<int32_t> referenceField, IAssetAccess* source, const CXString& sourceState) {
@@ -146,13 +133,6 @@ bool holdsFormerPhoto(CAppEnv* env, IRecord* record, std::optional<int32_t> stat
 }
 
 }  // namespace
-
-bool cataloging::showAnother(const std::string& source, const std::string& copy, bool isSameFile) {
-  const std::string moment = media::photoMomentOf(source);
-  if (moment != media::photoMomentOf(copy)) return true;
-  const bool isEdited = !moment.empty() || isSameFile || isWorkedOn(platform::fileName(source));
-  return !isEdited && !holdSameBytes(source, copy);
-}
 
 bool CCataloger::hasOwnEdits(IRecord* found, IAssetAccess* source, const CXString& sourceState) {
   const ErrorSilencer quiet;

@@ -3,9 +3,11 @@
 
 #include <filesystem>
 
+#include "base/file/path.h"
 #include "operations/selection/asset_files.h"
 #include "operations/selection/selection_helper.h"
 #include "tests/support/cataloging_rig.h"
+#include "tests/support/central_folder.h"
 #include "tests/support/test_pictures.h"
 
 namespace {
@@ -100,6 +102,72 @@ TEST_F(RenumberedFiles, AreKnownFromNewVersionsByTheirMoments) {
     take("xc:blue", isEdited ? "-DateTimeOriginal=2024:05:01 10:00:00" : "-DateTimeOriginal=2024:06:02 12:00:00");
     run(folder);
     EXPECT_EQ(text(record(id), kAssetName), isEdited ? u"1.jpg" : u"2.jpg");
+  }
+}
+
+/// Photos with their moments, whose records have their numbers as captions.
+class NewPhotos : public CatalogingTest {
+ protected:
+  void take(const std::string& name, int number) const {
+    runTool({"convert", "-size", "64x48", "-seed", std::to_string(number), "plasma:fractal", files_ / name});
+    change(name, "-DateTimeOriginal=2024:05:01 10:00:0" + std::to_string(number));
+    change(name, "-Software=" + std::to_string(number));
+  }
+  void change(const std::string& name, const std::string& tag) const {
+    runTool({"exiftool", "-q", "-m", "-overwrite_original", tag, files_ / name});
+  }
+  int32_t add(const std::string& name, int number) {
+    take(name, number);
+    const int32_t id = run(name).at(0).recordID;
+    const auto tag = record(id);
+    queryInterface<IAssetInformation>(tag.get())->setString(kCaption, std::to_string(number));
+    EXPECT_EQ(tag->saveRecord(), S_OK);
+    return id;
+  }
+  std::string fileOf(int32_t id) const {
+    const ErrorKeeper mayBeMissing;
+    const auto file = cataloging::accessOf(env_, record(id));
+    return file ? std::string(platform::fileName(nativePath(*localFilePath(file)))) : "missing";
+  }
+};
+
+TEST_F(NewPhotos, GetRecordsOfTheirOwnUnderFormerNames) {
+  const int32_t first = add("1.jpg", 1);
+  const int32_t second = add("2.jpg", 2);
+  const int32_t third = add("3.jpg", 3);
+  std::filesystem::remove(files_ / "1.jpg");
+  take("1.jpg", 4);
+  std::filesystem::rename(files_ / "3.jpg", files_ / "2.jpg");
+
+  const Report added = run("1.jpg").at(0);
+  EXPECT_EQ(added.method, kAssetAdded);
+  EXPECT_EQ(text(record(added.recordID), kCaption), u"(none)");
+  run("2.jpg");
+  EXPECT_EQ(fileOf(added.recordID), "1.jpg");
+  EXPECT_EQ(fileOf(first), "missing");
+  EXPECT_EQ(fileOf(second), "missing");
+  EXPECT_EQ(fileOf(third), "2.jpg");
+  for (const char* name : {"1.jpg", "2.jpg"}) EXPECT_EQ(run(name).at(0).method, kAssetIgnored);
+}
+
+TEST_F(NewPhotos, AreNoneAfterAnEditOrWithACorrectedClock) {
+  for (const bool isCopied : {false, true}) {
+    if (isCopied) {
+      ASSERT_NO_FATAL_FAILURE(setCentralFolder(env_, catalog(), files_ / "central"));
+    }
+    const std::string name = isCopied ? "copied.jpg" : "stays.jpg";
+    const int32_t id = add(name, 1);
+    const auto expectSame = [&](const char* change) {
+      const Report again = run(name).at(0);
+      EXPECT_EQ(again.method, kAssetUpdated) << change << isCopied;
+      EXPECT_EQ(again.recordID, id) << change << isCopied;
+    };
+    change(name, "-AllDates+=1:30");
+    expectSame("clock");
+    runTool({"mogrify", "-negate", "-crop", "20x20+4+4", files_ / name});
+    expectSame("edit");
+    change(name, "-DateTimeOriginal=");
+    if (!isCopied) expectSame("moment dropped");
   }
 }
 

@@ -20,6 +20,9 @@ struct IMediumReference : IUnknown {
   /// For a reference that comes out of another catalog. That may have been on another computer, which has other files
   /// at the same places of its fixed disks. S_FALSE when nothing has changed, as where the very file lies here.
   virtual HRESULT TakeOver(bool isShared) = 0;
+  /// Whether the photo at the path was taken at another moment than the one for which the reference was made. False if
+  /// either doesn't tell, and for movies, which get a new moment each time somebody exports them.
+  virtual HRESULT IsOfOtherMoment(const CXString& path, bool* isOther) = 0;
   /// What tells the removable medium, or the disk of another computer, from all others. Empty for a file elsewhere.
   virtual HRESULT GetMedium(CXString* medium) = 0;
 };

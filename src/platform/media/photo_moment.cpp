@@ -10,6 +10,8 @@ namespace {
 
 using namespace std::string_view_literals;
 
+constexpr std::string_view kMovieMoment = "movie of ";
+
 /// Where the photo itself comes first, so does its Exif data.
 std::string momentInExifBlock(ByteSource& source) {
   constexpr std::string_view kSignature = "Exif\0\0"sv;
@@ -34,7 +36,7 @@ std::string momentInBoxes(ByteSource& source) {
     reader.skip(3);
     const uint64_t high = isLong ? reader.u32() : 0;
     const uint64_t created = high << 32 | reader.u32();
-    if (created != 0) moment = "movie of " + std::to_string(created);
+    if (created != 0) moment = std::string(kMovieMoment) + std::to_string(created);
     return true;
   });
   return moment;
@@ -56,5 +58,7 @@ std::string photoMomentOf(const std::string& path) {
   const auto moment = catchFailure([&] { return momentIn(*source, head); });
   return moment ? *moment : std::string();
 }
+
+bool isMovieMoment(const std::string& moment) { return moment.starts_with(kMovieMoment); }
 
 }  // namespace media

@@ -3,6 +3,7 @@
 #include "base/file/path.h"
 #include "base/system/system_paths.h"
 #include "platform/gui/composed_text.h"
+#include "platform/media/photo_moment.h"
 #include "platform/system/file_system.h"
 #include "plugins/sdk/store/media_ref_slot.h"
 #include "plugins/stores/file/dialogs.h"
@@ -108,6 +109,14 @@ HRESULT CWinFileAssetRef::TakeOver(bool isShared) {
   Pack renamed = Pack::copyOf(state());
   if (!renamed.putString(kDiskNumber, known.uuid.view()) || !renamed.remove(kDriveName)) return E_FAIL;
   setState(std::move(renamed));
+  return S_OK;
+}
+
+HRESULT CWinFileAssetRef::IsOfOtherMoment(const CXString& path, bool* isOther) {
+  const int64_t known = FileReference(state()).moment.value_or(0);
+  const std::string photo = nativePath(path);
+  const int64_t present = known == 0 || media::isMovieMoment(media::photoMomentOf(photo)) ? 0 : momentOf(photo);
+  *isOther = present != 0 && present != known;
   return S_OK;
 }
 
