@@ -23,6 +23,7 @@
 #include "operations/references/xml_asset_ref.h"
 #include "operations/saving/record_saving.h"
 #include "operations/selection/asset_files.h"
+#include "operations/selection/relocated_files.h"
 #include "platform/system/file_system.h"
 #include "services/databases/catalog_utilities.h"
 #include "services/permissions/permission_helper.h"
@@ -247,8 +248,7 @@ bool CCataloger::showsOtherPicture(IAssetTag* record, IAssetAccess* file) {
   return present && !lookAlike(known, present);
 }
 
-/// For the record of a file that another one has replaced. It waits for its own inside that one, where no new file can
-/// ever lie and pass for it.
+/// For the record of a file that another one has replaced.
 bool CCataloger::leaveToOther(IAssetTag* record) {
   const auto former = referencedFile(env_, record);
   CInterfacePtr<IAsset> asset;
@@ -257,7 +257,7 @@ bool CCataloger::leaveToOther(IAssetTag* record) {
       FAILED(asset->GetRefCount(0, &count))) {
     return false;
   }
-  const std::string place = platform::joinPath(former->path, platform::fileName(former->path));
+  const std::string place = waitingPlace(former->path);
   for (int32_t index = 0; index < count; ++index) {
     CInterfacePtr<IAssetRef> reference;
     const auto file = SUCCEEDED(asset->GetRef(0, index, reference.out())) ? reference.as<IWinFileAssetRef>() : nullptr;

@@ -5,6 +5,7 @@
 
 #include "base/file/path.h"
 #include "operations/selection/asset_files.h"
+#include "operations/selection/relocated_files.h"
 #include "operations/selection/selection_helper.h"
 #include "tests/support/cataloging_rig.h"
 #include "tests/support/central_folder.h"
@@ -148,6 +149,23 @@ TEST_F(NewPhotos, GetRecordsOfTheirOwnUnderFormerNames) {
   EXPECT_EQ(fileOf(second), "missing");
   EXPECT_EQ(fileOf(third), "2.jpg");
   for (const char* name : {"1.jpg", "2.jpg"}) EXPECT_EQ(run(name).at(0).method, kAssetIgnored);
+}
+
+TEST_F(NewPhotos, DontKeepTheFormerOnesFromBeingLocated) {
+  const int32_t ids[] = {add("1.jpg", 1), add("2.jpg", 2)};
+  std::filesystem::create_directory(files_ / "Rome");
+  for (const std::string name : {"1.jpg", "2.jpg"}) {
+    std::filesystem::rename(files_ / name, files_ / ("Rome/" + name));
+    take(name, name[0] - '0' + 2);
+    EXPECT_EQ(run(name).at(0).method, kAssetAdded);
+  }
+  const auto selected = [&](int32_t id) {
+    return SelectedRecord{
+        .session = model_.session, .env = env_, .catalog = catalog(), .categories = categories(), .tag = record(id)};
+  };
+  RelocatedFiles relocated;
+  relocated.add(selected(ids[0]), access("Rome/1.jpg"));
+  EXPECT_TRUE(cataloging::isSameAsset(relocated.find(selected(ids[1])), access("Rome/2.jpg")));
 }
 
 TEST_F(NewPhotos, AreNoneAfterAnEditOrWithACorrectedClock) {

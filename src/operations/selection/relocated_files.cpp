@@ -39,6 +39,15 @@ Likeness likenessOf(const SelectedRecord& record, IAssetAccess* file) {
              : Likeness::kNone;
 }
 
+/// Where the record's file has lain, even if another one lies there now.
+std::optional<ReferencedFile> formerFile(const SelectedRecord& record) {
+  auto file = outermostFile(record.env, record.tag);
+  if (!file) return std::nullopt;
+  const std::string outside = platform::parentPath(file->path);
+  if (file->path == waitingPlace(outside) && !platform::isFolder(outside)) file->path = outside;
+  return file;
+}
+
 /// Parts of a folder may have gone to different places, and people may have put other records into its category.
 bool allHaveMoved(const SelectedRecord& located, int32_t category, const std::string& from, const std::string& to) {
   const int32_t locatedID = cataloging::idOf(located.tag);
@@ -107,9 +116,11 @@ AssetPtr assetInFile(const SelectedRecord& record, IAssetAccess* file) {
   return reference ? cataloging::accessOf(cataloging::loadAsset(record.env, *reference)) : nullptr;
 }
 
+std::string waitingPlace(const std::string& path) { return platform::joinPath(path, platform::fileName(path)); }
+
 AssetPtr RelocatedFiles::find(const SelectedRecord& record) const {
   const ErrorSilencer quiet;
-  const auto former = files_.empty() ? std::nullopt : outermostFile(record.env, record.tag);
+  const auto former = files_.empty() ? std::nullopt : formerFile(record);
   if (!former) return nullptr;
   if (const auto known = files_.find(*former); known != files_.end()) {
     if (AssetPtr asset = assetInFile(record, known->second)) return asset;
@@ -127,7 +138,7 @@ AssetPtr RelocatedFiles::find(const SelectedRecord& record) const {
 
 void RelocatedFiles::add(const SelectedRecord& record, IAssetAccess* located) {
   const ErrorSilencer quiet;
-  const auto former = outermostFile(record.env, record.tag);
+  const auto former = formerFile(record);
   AssetPtr outermost = located;
   while (const AssetPtr outside = containerOf(outermost)) outermost = outside;
   const auto file = localFilePath(outermost);

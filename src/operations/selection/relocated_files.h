@@ -13,6 +13,10 @@
 /// one, and null if that isn't there.
 AssetPtr assetInFile(const SelectedRecord& record, IAssetAccess* file);
 
+/// Where the record waits for its own file when another one has taken that one's place: inside the other one, where no
+/// new file can ever lie and pass for it.
+std::string waitingPlace(const std::string& path);
+
 class RelocatedFiles {
  public:
   /// The record's asset, if its file lies where the located ones are; null otherwise, without an error. Of folders that
