@@ -24,6 +24,7 @@
 #include "operations/saving/record_saving.h"
 #include "operations/selection/asset_files.h"
 #include "operations/selection/relocated_files.h"
+#include "platform/media/photo_moment.h"
 #include "platform/system/file_system.h"
 #include "services/databases/catalog_utilities.h"
 #include "services/permissions/permission_helper.h"
@@ -60,7 +61,10 @@ std::optional<std::vector<CCataloger::Renamed>> CCataloger::readersOf(const std:
   int32_t count = 0;
   const bool areKnown = allFoundRecords(catalog_, query, [&](IAssetTag* record) {
     const auto expected = referencedFile(env_, record);
-    if (expected && platform::parentPath(expected->path) == platform::parentPath(path)) {
+    const std::string outside = expected ? platform::parentPath(expected->path) : std::string();
+    // A file that another one has replaced may come back.
+    const bool isWaiting = expected && expected->path == waitingPlace(outside);
+    if (expected && (isWaiting ? platform::parentPath(outside) : outside) == platform::parentPath(path)) {
       readers.push_back({idOf(record), expected->path, path});
     }
     return ++count <= kMostAlike;
@@ -77,6 +81,10 @@ std::optional<CCataloger::Renamed> CCataloger::findRenamed(const std::string& pa
   if (!readers) return std::nullopt;
   // A file that has a new name may have got a record of its own already.
   const bool hasOwn = std::erase_if(*readers, [&](const Renamed& reader) { return reader.from == path; }) > 0;
+  // Somebody has renamed the photo before, and it got a new record each time.
+  if (readers->size() > 1 && !media::photoMomentOf(path).empty()) {
+    readers = std::vector{*std::ranges::max_element(*readers, {}, &Renamed::id)};
+  }
   if (readers->size() != 1) return std::nullopt;
   Renamed& reader = readers->front();
   if (hasOwn) reader.id = 0;

@@ -151,6 +151,33 @@ TEST_F(NewPhotos, GetRecordsOfTheirOwnUnderFormerNames) {
   for (const char* name : {"1.jpg", "2.jpg"}) EXPECT_EQ(run(name).at(0).method, kAssetIgnored);
 }
 
+TEST_F(NewPhotos, AreNoneWhereRenamedOnesAreNumberedAnew) {
+  for (const int number : {1, 2, 3}) add(std::to_string(number) + ".jpg", number);
+  std::vector<int32_t> ids;
+  for (const std::string number : {"1", "2", "3"}) {
+    std::filesystem::rename(files_ / (number + ".jpg"), files_ / ("Rome " + number + ".jpg"));
+    ids.push_back(run("Rome " + number + ".jpg").at(0).recordID);
+  }
+  std::filesystem::rename(files_ / "Rome 2.jpg", files_ / "Rome 1.jpg");
+  std::filesystem::rename(files_ / "Rome 3.jpg", files_ / "Rome 2.jpg");
+  run("");
+  EXPECT_EQ(fileOf(ids[0]), "missing");
+  EXPECT_EQ(fileOf(ids[1]), "Rome 1.jpg");
+  EXPECT_EQ(fileOf(ids[2]), "Rome 2.jpg");
+}
+
+TEST_F(NewPhotos, AreNoneWhenFormerOnesComeBack) {
+  const int32_t former = add("1.jpg", 1);
+  std::filesystem::create_directory(files_ / "bin");
+  std::filesystem::rename(files_ / "1.jpg", files_ / "bin/1.jpg");
+  const int32_t present = add("1.jpg", 2);
+  EXPECT_EQ(fileOf(former), "missing");
+  std::filesystem::rename(files_ / "bin/1.jpg", files_ / "1.jpg");
+  run("1.jpg");
+  EXPECT_EQ(fileOf(former), "1.jpg");
+  EXPECT_EQ(fileOf(present), "missing");
+}
+
 TEST_F(NewPhotos, DontKeepTheFormerOnesFromBeingLocated) {
   const int32_t ids[] = {add("1.jpg", 1), add("2.jpg", 2)};
   std::filesystem::create_directory(files_ / "Rome");
