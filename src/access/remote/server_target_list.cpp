@@ -223,9 +223,12 @@ CInterfacePtr<ITarget> CServerTargetList::getTargetOfUser(IUserInfo* user) const
   return entry ? entry->target : nullptr;
 }
 
-bool CServerTargetList::isUserConnected(const CXString& userName) const {
-  if (userName.isEmpty()) return false;
+bool CServerTargetList::isUserConnected(const CXString& userKey) const {
+  if (userKey.isEmpty()) return false;
   const std::scoped_lock guard(lock_);
-  return std::ranges::any_of(
-      targets_, [&](const Entry& entry) { return entry.user.as<IUserContext2>() && userNameOf(entry) == userName; });
+  return std::ranges::any_of(targets_, [&](const Entry& entry) {
+    const auto user = entry.user.as<IUserContext2>();
+    CXString key;
+    return user && SUCCEEDED(user->getUniqueUserID(&key)) && key == userKey;
+  });
 }

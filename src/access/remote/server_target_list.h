@@ -80,8 +80,8 @@ class CServerTargetList {
   bool isNewerClient(IUserInfo* user) const;
   /// Null for a user who has not registered.
   CInterfacePtr<ITarget> getTargetOfUser(IUserInfo* user) const;
-  /// Whether a user of exactly that name is registered who has a user context.
-  bool isUserConnected(const CXString& userName) const;
+  /// Whether a user with that key is registered.
+  bool isUserConnected(const CXString& userKey) const;
 
  private:
   std::optional<CRegisteredTarget> findUser(IUserInfo* user) const;

@@ -14,5 +14,5 @@ struct IDatabaseServer : IUnknown {
 struct IDatabaseServer2 : IUnknown {
   static constexpr IID kIID = "4B5E8409-A285-441F-88D6-3486EB10D424"_guid;
 
-  virtual HRESULT isUserConnected(const CXString& userName, bool* connected) = 0;
+  virtual HRESULT isUserConnected(const CXString& userKey, bool* connected) = 0;
 };

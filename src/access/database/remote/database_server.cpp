@@ -321,8 +321,8 @@ HRESULT CDatabaseServer::isAdministratorConnected(bool* connected) {
   return S_OK;
 }
 
-HRESULT CDatabaseServer::isUserConnected(const CXString& userName, bool* connected) {
-  *connected = clients_.isUserConnected(userName);
+HRESULT CDatabaseServer::isUserConnected(const CXString& userKey, bool* connected) {
+  *connected = clients_.isUserConnected(userKey);
   return S_OK;
 }
 

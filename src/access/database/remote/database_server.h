@@ -39,7 +39,7 @@ class CDatabaseServer final : public remote::Stub<CDatabaseServer, IDatabase, IS
   HRESULT setConnectionManager(IUnknown* manager) override;
 
   HRESULT isAdministratorConnected(bool* connected) override;
-  HRESULT isUserConnected(const CXString& userName, bool* connected) override;
+  HRESULT isUserConnected(const CXString& userKey, bool* connected) override;
 
   // ---- For the stubs of the catalog's parts
   HRESULT getDatabase(IDatabase** database) override;
