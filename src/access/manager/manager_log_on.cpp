@@ -16,7 +16,6 @@
 #include "base/file/path.h"
 #include "base/system/log_on.h"
 #include "interfaces/users/permission_names.h"
-#include "operations/query/category_rename.h"
 
 namespace {
 
@@ -162,12 +161,10 @@ HRESULT CDBManagerServer::renameCatalog(int32_t catalogID, const CXString& oldNa
   return toResult(users && users->renameCatalog(oldName, newName));
 }
 
-HRESULT CDBManagerServer::followCategory(int32_t catalogID, int32_t categoryID, const CXString& oldName,
-                                         const CXString& newName) {
+HRESULT CDBManagerServer::followCategory(int32_t catalogID, const CategoryRename& rename) {
   const auto users = authenticator();
   const auto item = findItem(catalogID);
-  return toResult(!users || !users->isBound() || !item ||
-                  users->followCategory(item->database, {categoryID, oldName, newName}));
+  return toResult(!users || !users->isBound() || !item || users->followCategory(item->database, rename));
 }
 
 void CDBManagerServer::letRolesFollow(const ListedCatalog& former) {

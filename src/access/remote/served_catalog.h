@@ -47,8 +47,8 @@ struct IServedCatalog : IUnknown {
   /// Gives the new values of a record back those of its categories that the user cannot see.
   virtual HRESULT keepHiddenCategories(IUserInfo* user, ITable* table, int32_t recordID, IRecord* changed) = 0;
 
-  /// Does what gives the category another name, and lets the filters of roles follow.
-  virtual HRESULT renameCategory(int32_t id, const CXString& name, const std::function<HRESULT()>& rename) = 0;
+  /// Does what may give the category another name or place, and lets the filters of roles follow.
+  virtual HRESULT changeCategory(int32_t id, const std::function<HRESULT()>& change) = 0;
 
   /// From now on the query's conditions go by nothing that the user may not see.
   virtual HRESULT limitQuery(IUserInfo* user, IQuery* query) = 0;

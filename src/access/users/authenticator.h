@@ -75,7 +75,8 @@ class CAuthenticator final : public std::enable_shared_from_this<CAuthenticator>
   /// Whether a role names a catalog so, whatever the case. Nothing on failure.
   std::optional<bool> isCatalogNamed(const CXString& name);
   bool renameCatalog(const CXString& oldName, const CXString& newName);
-  /// Once a category of that catalog has another name: what a role hides must stay hidden.
+  /// Once a category of that catalog has another name or place: what a role hides must stay hidden, and what it shows,
+  /// shown.
   bool followCategory(IDatabase* catalog, const CategoryRename& rename);
   bool renameSettingsSetName(FourCC kind, const CXString& oldName, const CXString& newName);
   bool removeSettingsSetName(FourCC kind, const CXString& name);

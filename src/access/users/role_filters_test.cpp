@@ -42,15 +42,24 @@ class RoleFilters : public testing::Test, public UsersCatalog {
     return id_lists::read(found).value_or(std::vector<int32_t>());
   }
 
-  void rename(int32_t category, const CXString& oldName, const CXString& newName) const {
-    EXPECT_OK(photos.as<IDBCategories>()->renameCategory(category, newName));
-    EXPECT_TRUE(authenticator->followCategory(photos.get(), {category, oldName, newName})) << pendingErrorCode();
+  using Path = std::vector<CXString>;
+
+  void rename(int32_t category, const Path& oldPath, const Path& newPath) const {
+    EXPECT_OK(photos.as<IDBCategories>()->renameCategory(category, newPath.back()));
+    follow({category, oldPath, newPath});
+  }
+  void move(int32_t category, int32_t parent, const Path& oldPath, const Path& newPath) const {
+    EXPECT_OK(photos.as<IDBCategories>()->moveCategory(category, parent));
+    follow({category, oldPath, newPath});
+  }
+  void follow(const CategoryRename& rename) const {
+    EXPECT_TRUE(authenticator->followCategory(photos.get(), rename)) << pendingErrorCode();
   }
 
   const TestCatalog photos;
 };
 
-TEST_F(RoleFilters, GoOnToMeanACategoryThatIsRenamed) {
+TEST_F(RoleFilters, GoOnToMeanACategoryThatIsRenamedOrMoved) {
   using namespace live_filtering_flag;
   const int32_t places = photos.addCategory(u"Places");
   const int32_t secret = photos.addCategory(u"Secret", places);
@@ -74,7 +83,9 @@ TEST_F(RoleFilters, GoOnToMeanACategoryThatIsRenamed) {
            Case{byRecord(u"ID > 0 && Categories != Secret"), seen},
            Case{byRecord(u"Categories == secret || \"Record Name\" == none"), hidden},
            Case{byRecord(u"ID > 0 && Categories != :b:Secret && ID > 0"), seen},
+           Case{byRecord(u"ID == 0 || Categories != Secret"), seen},
            Case{byRecord(u"Categories == Places:Secret"), hidden},
+           Case{byRecord(u"ID > 0 && Categories != Places:Secret"), seen},
            Case{byRecord(u"ID\tis greater than\t0\r\nand\tCategories\tis not\tSecret"), seen},
            Case{byCategory(u"ID > 0 && \"Category Name\" != Secret && \"Category Name\" != Places"), seen},
        }) {
@@ -83,12 +94,32 @@ TEST_F(RoleFilters, GoOnToMeanACategoryThatIsRenamed) {
     EXPECT_THAT(shown(), ElementsAre(id));
     for (const auto& [from, to] : {std::pair(u"Secret", u"Not: \"yet\""), std::pair(u"Not: \"yet\"", u"Later"),
                                    std::pair(u"Later", u"Secret")}) {
-      rename(secret, from, to);
+      rename(secret, {u"Places", from}, {u"Places", to});
       EXPECT_THAT(shown(), ElementsAre(id)) << CXString(to).toUtf8();
     }
-    rename(places, u"Places", u"Sites");
+    rename(places, {u"Places"}, {u"Sites"});
     EXPECT_THAT(shown(), ElementsAre(id));
-    rename(places, u"Sites", u"Places");
+    rename(places, {u"Sites"}, {u"Places"});
+    move(secret, kTopLevelCategory, {u"Places", u"Secret"}, {u"Secret"});
+    EXPECT_THAT(shown(), ElementsAre(id));
+    move(secret, open, {u"Secret"}, {u"Places", u"Open", u"Secret"});
+    EXPECT_THAT(shown(), ElementsAre(id));
+    move(secret, places, {u"Places", u"Open", u"Secret"}, {u"Places", u"Secret"});
+  }
+}
+
+TEST_F(RoleFilters, GoOnToShowRecordsWithoutACategory) {
+  const int32_t secret = photos.addCategory(u"Secret");
+  addRecordIn(u"hidden", secret);
+  const int32_t loose = photos.addRecord(u"loose");
+  grant({u"Press"});
+  addUser(u"ann", u"pw", {u"Press"});
+  for (const auto* filter : {u"ID > 0 && Categories != Secret", u"ID == 0 || (ID > 0 && Categories != Secret)"}) {
+    setFilter({.flags = live_filtering_flag::kHasRecordQuery, .recordQuery = filter});
+    EXPECT_THAT(shown(), ElementsAre(loose));
+    rename(secret, {u"Secret"}, {u"Confidential"});
+    EXPECT_THAT(shown(), ElementsAre(loose));
+    rename(secret, {u"Confidential"}, {u"Secret"});
   }
 }
 

@@ -5,6 +5,7 @@
 #include "interfaces/catalog/table_layout.h"
 #include "interfaces/database/server_databases.h"
 
+struct CategoryRename;
 struct IDatabase;
 struct IQuery;
 struct IUserInfo;
@@ -60,9 +61,8 @@ struct IDBManagerServer4 : IUnknown {
   /// In the roles, after the catalog got its new name. They keep the old one if another catalog has it too, or if this
   /// one should not have got the new one.
   virtual HRESULT renameCatalog(int32_t catalogID, const CXString& oldName, const CXString& newName) = 0;
-  /// Once a category of the catalog has got the new name, so that the filters of roles go on to mean it.
-  virtual HRESULT followCategory(int32_t catalogID, int32_t categoryID, const CXString& oldName,
-                                 const CXString& newName) = 0;
+  /// Once a category of the catalog has another name or place, so that the filters of roles go on to mean it.
+  virtual HRESULT followCategory(int32_t catalogID, const CategoryRename& rename) = 0;
   /// With `restarts` the clients read that the server will be back.
   virtual HRESULT stop2(ServerStop mode, bool restarts) = 0;
 };

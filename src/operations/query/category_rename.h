@@ -1,14 +1,20 @@
-// Lets the text of a query go on to mean a category that has got another name. No state.
+// Lets the text of a query go on to mean a category that has got another name or place. No state.
 #pragma once
+
+#include <vector>
 
 #include "base/text/cxstring.h"
 
 struct IDatabase;
 
 struct CategoryRename {
+  const CXString& oldName() const { return oldPath.back(); }
+  const CXString& newName() const { return newPath.back(); }
+
   int32_t id;
-  CXString oldName;
-  CXString newName;
+  /// The names from the top of the tree down to the category.
+  std::vector<CXString> oldPath;
+  std::vector<CXString> newPath;
 };
 
 /// For a query that has found the category by its name or path; takes what `quFromString` takes. True when the text has

@@ -63,25 +63,29 @@ bool finds(QueryOperator op, const CXString& value, const CXString& name) {
          present.find(wanted) != present.npos;
 }
 
-/// Notes what a text needs beside its conditions once a category has another name: a condition on the category itself
-/// beside each that has found it by its name, and its new name in a path.
+/// Notes what a text needs once a category has another name or place: a condition on the category itself beside each
+/// that has found it by its name, and its new path in place of the old one.
 class RenameFollower {
  public:
   RenameFollower(std::u16string_view text, const CategoryRename& rename) : text_(text), rename_(rename) {}
 
   const CategoryRename& rename() const { return rename_; }
 
-  /// `options` are those of a category condition in a query for records; null in one for categories.
-  void noteName(size_t left, size_t leftBehind, QueryOperator op, const CXString& value, const CXString* options) {
-    if (!finds(op, value, rename_.oldName) || finds(op, value, rename_.newName)) return;
+  /// `options` are those of a category condition in a query for records; null in one for categories. `isBehindOr` tells
+  /// whether the condition adds to what others have found.
+  void noteName(size_t left, size_t leftBehind, bool isBehindOr, QueryOperator op, const CXString& value,
+                const CXString* options) {
+    if (!finds(op, value, rename_.oldName()) || finds(op, value, rename_.newName())) return;
     const bool isNegative = op == QueryOperator::kNotEqual || op == QueryOperator::kDoesNotContain;
     const CXString id = CXString::fromNumber(rename_.id);
     const CXString condition =
         CXString(options ? record_field_uid::kCategories.toString() : kRecordIDField.toString()) +
         (isNegative ? u" != " : u" == ") + (options ? u":" + id + *options + u":" : id);
     if (text_.find(condition.view()) != text_.npos) return;
-    insert(left, u"(");
-    insert(leftBehind, (isNegative ? u" && " : u" || ") + condition + u")");
+    // A group of its own would leave out what has no category at all.
+    const bool needsGroup = !isNegative || isBehindOr;
+    if (needsGroup) insert(left, u"(");
+    insert(leftBehind, (isNegative ? u" && " : u" || ") + condition + (needsGroup ? u")" : u""));
   }
 
   void notePath(size_t left, size_t leftBehind, const CXString& value) {
@@ -209,6 +213,7 @@ class CParser {
   bool parseCondition(QueryTable& table, Combination combination, QueryGroup& group, CInterfacePtr<IQuery>* item) {
     input_.hasMore();
     conditionLeft_ = input_.remaining();
+    isBehindOr_ = group.query() && combination == Combination::kOr;
     const CXString fieldToken = input_.nextToken();
     const tFieldDesc* field = table.findField(fieldToken);
     if (!field && !countsAsEmpty(table, fieldToken)) {
@@ -267,7 +272,7 @@ class CParser {
     if (table.name() == table_name::kCategories && field.uid == category_field_uid::kName) {
       const bool isQuoted = text.length() > 2 && text.startsWith("'");
       const CXString name = isQuoted ? text.substring(1, text.length() - 2) : text;
-      follower_->noteName(conditionLeft_, leftBehind, op, name, nullptr);
+      follower_->noteName(conditionLeft_, leftBehind, isBehindOr_, op, name, nullptr);
     }
     CategoryValue category{0};
     const ErrorSilencer whatCannotBeReadStays;
@@ -278,7 +283,7 @@ class CParser {
       if (path) follower_->notePath(left, leftBehind, options + *path);
     } else if (category.id == LinkCondition::kNoEntry) {
       const CXString letters = options.size() > 2 ? options.substr(1, options.size() - 2) : options;
-      follower_->noteName(conditionLeft_, leftBehind, op, category.text, &letters);
+      follower_->noteName(conditionLeft_, leftBehind, isBehindOr_, op, category.text, &letters);
     }
   }
 
@@ -332,6 +337,7 @@ class CParser {
   SearchedTogether* const together_;
   RenameFollower* follower_ = nullptr;
   size_t conditionLeft_ = 0;  ///< Of the input, where the condition begins.
+  bool isBehindOr_ = false;
   int32_t nesting_ = 0;
   bool stopped_ = false;  ///< By an unknown field that is tolerated.
 };

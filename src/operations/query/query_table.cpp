@@ -308,14 +308,18 @@ std::optional<int32_t> QueryTable::findCategory(const CXString& path) const {
 }
 
 std::optional<CXString> QueryTable::renamedPath(const CXString& path, const CategoryRename& rename) const {
-  std::vector<CXString> names = splitCategoryPath(path.view());
-  for (size_t i = 0; i < names.size(); ++i) {
-    if (text::compareStripUpper(names[i], rename.oldName) != 0) continue;
-    std::vector<CXString> renamed = names;
-    renamed[i] = rename.newName;
-    if (findCategory(joinCategoryPath(std::span(renamed).first(i + 1))) == rename.id) return joinCategoryPath(renamed);
+  const std::vector<CXString> names = splitCategoryPath(path.view());
+  const auto isSame = [](const CXString& name, const CXString& old) { return text::compareStripUpper(name, old) == 0; };
+  const auto [rest, end] = std::ranges::mismatch(names, rename.oldPath, isSame);
+  if (end != rename.oldPath.end()) return std::nullopt;
+  // Another category may have nearly the same name.
+  const auto present = findCategory(joinCategoryPath(std::span(names.begin(), rest)));
+  if (present && (*present == rename.id || !std::equal(names.begin(), rest, rename.oldPath.begin()))) {
+    return std::nullopt;
   }
-  return std::nullopt;
+  std::vector<CXString> renamed = rename.newPath;
+  renamed.insert(renamed.end(), rest, names.end());
+  return joinCategoryPath(renamed);
 }
 
 std::optional<int32_t> QueryTable::fieldID(const CXString& tableName, const GUID& field) const {

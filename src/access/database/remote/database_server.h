@@ -52,7 +52,7 @@ class CDatabaseServer final : public remote::Stub<CDatabaseServer, IDatabase, IS
   HRESULT limitQuery(IUserInfo* user, IQuery* query) override;
   HRESULT findVisibleRecords(IUserInfo* user, IQuery* query, IUnsortedIDList** ids) override;
   HRESULT keepHiddenCategories(IUserInfo* user, ITable* table, int32_t recordID, IRecord* changed) override;
-  HRESULT renameCategory(int32_t id, const CXString& name, const std::function<HRESULT()>& rename) override;
+  HRESULT changeCategory(int32_t id, const std::function<HRESULT()>& change) override;
   HRESULT checkChangeable(IUserInfo* user, const CXString& tableName, int32_t id) override;
   void noteAdded(IUserInfo* user, const CXString& tableName, int32_t id) override {
     openRecords_.addOwn(user, tableName, id);

@@ -13,6 +13,7 @@
 #include "interfaces/database/table_browsing.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/values/query_conditions.h"
+#include "operations/query/category_rename.h"
 #include "services/databases/catalog_utilities.h"
 
 namespace message = category_message;
@@ -150,6 +151,21 @@ bool isVisible(ICollection* visible, const ChangeMessage& message, const Change&
   return checks && (!message.names(key::kParentID) || SUCCEEDED(checks->checkCategoryUsable(change.parentID))) &&
          (!message.names(key::kOriginalID) || SUCCEEDED(checks->checkRecordB(change.originalID))) &&
          (message.creates() || SUCCEEDED(checks->checkRecordB(change.id)));
+}
+
+/// The names from the top of the tree down to the category. Empty for one that is not in the tree.
+std::vector<CXString> pathOf(IDBCategoriesPrivate* tree, int32_t category) {
+  constexpr size_t kDeepest = 1000;
+  const ErrorSilencer whatCannotBeFoundHasNoPath;
+  std::vector<CXString> names;
+  for (int32_t id = category; id != kTopLevelCategory;) {
+    int32_t parent = kTopLevelCategory;
+    CXString name;
+    if (names.size() == kDeepest || FAILED(tree->getCategoryInfo(id, &parent, nullptr, nullptr, &name))) return {};
+    names.insert(names.begin(), name);
+    id = parent;
+  }
+  return names;
 }
 
 // ---- The categories of a record
@@ -348,18 +364,20 @@ HRESULT CDatabaseServer::changeCategories(int32_t code, IUserInfo* user, IPack* 
   if (modules && FAILED(known->approve(*modules, change))) return E_FAIL;
   if (view->categories && !isVisible(view->categories, *known, change)) return E_FAIL;
   const auto apply = [&] { return known->apply(*categories, &change); };
-  if (FAILED(code == message::kRename ? renameCategory(change.id, change.name, apply) : apply())) return E_FAIL;
+  const bool mayBeNamedOtherwise = code == message::kRename || code == message::kMove;
+  if (FAILED(mayBeNamedOtherwise ? changeCategory(change.id, apply) : apply())) return E_FAIL;
   if (known->creates() && view->categories) noteAdded(user, table_name::kCategories, change.id);
   return known->creates() && reply ? packs::record(key::kID, change.id).handOut(reply) : S_OK;
 }
 
-HRESULT CDatabaseServer::renameCategory(int32_t id, const CXString& name, const std::function<HRESULT()>& rename) {
+HRESULT CDatabaseServer::changeCategory(int32_t id, const std::function<HRESULT()>& change) {
   const auto manager = manager_.get().as<IDBManagerServer4>();
   const auto tree = served().as<IDBCategoriesPrivate>();
-  CXString oldName;
-  if (!manager || !tree) return rename();
-  if (FAILED(tree->getCategoryInfo(id, nullptr, nullptr, nullptr, &oldName)) || FAILED(rename())) return E_FAIL;
-  return oldName == name ? S_OK : manager->followCategory(catalogID_, id, oldName, name);
+  if (!manager || !tree) return change();
+  const auto before = pathOf(tree, id);
+  if (FAILED(change())) return E_FAIL;
+  const auto now = pathOf(tree, id);
+  return before.empty() || now.empty() || now == before ? S_OK : manager->followCategory(catalogID_, {id, before, now});
 }
 
 HRESULT CDatabaseServer::filterVisibleCategories(IUserInfo* user, IRecord* record) {

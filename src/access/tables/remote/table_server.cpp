@@ -163,14 +163,14 @@ HRESULT CTableServer::storeValues(const Request& request, int32_t id) {
       FAILED(context().catalog->keepHiddenCategories(request.user, request.object, id, values))) {
     return E_FAIL;
   }
-  const auto store = [&] { return request.object->updateRecord(id, values); };
-  const bool isRenamed = context().catalog && context().tableName == table_name::kCategories &&
-                         record_values::has(values, category_field_id::kName);
-  CXString name;
-  if (!isRenamed) return store();
-  return SUCCEEDED(values->getString(category_field_id::kName, &name))
-             ? context().catalog->renameCategory(id, name, store)
-             : E_FAIL;
+  if (!context().catalog || context().tableName != table_name::kCategories || !changesTree(values)) {
+    return request.object->updateRecord(id, values);
+  }
+  return context().catalog->changeCategory(id, [&] {
+    if (FAILED(request.object->updateRecord(id, values))) return E_FAIL;
+    const auto tree = database().as<IDBCategoriesPrivate>();
+    return tree ? tree->rebuildCategoryCache() : S_OK;
+  });
 }
 
 HRESULT CTableServer::findForUser(const Request& request, IQuery* query,
