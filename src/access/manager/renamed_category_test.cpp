@@ -8,6 +8,7 @@
 #include "access/users/authenticator.h"
 #include "access/users/role_properties.h"
 #include "access/users/role_tree.h"
+#include "access/users/user_error.h"
 #include "base/file/path.h"
 #include "base/product/product_info.h"
 #include "base/system/system_paths.h"
@@ -46,13 +47,14 @@ TEST(RenamedCategory, TheFiltersOfRolesFollowWhatAClientRenames) {
   ASSERT_OK(
       server->handleMessage(admin, manager_message::kListDatabases, nullptr, nullptr, reply.out(), catalog.out()));
   CXString name;
+  int32_t catalogID = 0;
   const auto served = packs::listPacks(packs::getPack(reply, manager_key::kDatabases));
   for (const auto& entry : *served) {
     name = packs::get<CXString>(entry, manager_key::kName).value();
     if (name.startsWith("$")) continue;
-    const auto id = packs::get<int32_t>(entry, manager_key::kDatabaseID);
+    catalogID = packs::get<int32_t>(entry, manager_key::kDatabaseID).value();
     ASSERT_OK(server->handleMessage(admin, manager_message::kOpenDatabase,
-                                    packs::record(manager_key::kDatabaseID, id.value()), nullptr, reply.out(),
+                                    packs::record(manager_key::kDatabaseID, catalogID), nullptr, reply.out(),
                                     catalog.out()));
     break;
   }
@@ -72,12 +74,29 @@ TEST(RenamedCategory, TheFiltersOfRolesFollowWhatAClientRenames) {
     node = tree->ensure(node, part).value();
   }
   const auto fields = RoleFields::load(users);
-  CCatalogLiveQuery query{.flags = live_filtering_flag::kHasRecordQuery, .recordQuery = u"Categories != Secret"};
+  CCatalogLiveQuery query{.flags = live_filtering_flag::kHasRecordQuery,
+                          .recordQuery = u"ID > 0 && Categories != Secret"};
   ASSERT_TRUE(fields->storeQuery(node, query));
   change(category_message::kRename,
          packs::record(category_key::kID, secret, category_key::kName, CXString(u"Confidential")));
   ASSERT_TRUE(fields->readQuery(node, &query));
   EXPECT_TRUE(query.recordQuery.contains(u":" + CXString::fromNumber(secret) + u":")) << query.recordQuery.toUtf8();
+
+  // Its records would be shown.
+  CInterfacePtr<IDatabase> database;
+  CInterfacePtr<ITable> records;
+  CInterfacePtr<IMessageSink> none;
+  const auto record = newRecord();
+  int32_t recordID = 0;
+  ASSERT_TRUE(CAuthenticator::writeRecordCategories(record, {secret}));
+  ASSERT_OK(server->getDatabase(catalogID, database.out()));
+  ASSERT_OK(database->getTable(table_name::kAssetRecords, records.out()));
+  ASSERT_OK(records->addRecord(record, &recordID));
+  const auto remove = packs::record(category_key::kID, secret);
+  EXPECT_FAILS(catalog->handleMessage(admin, category_message::kDelete, remove, nullptr, reply.out(), none.out()),
+               UserError::kCategoryHidesRecords);
+  ASSERT_OK(records->deleteRecord(recordID));
+  change(category_message::kDelete, remove);
 }
 
 }  // namespace

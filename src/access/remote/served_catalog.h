@@ -50,6 +50,10 @@ struct IServedCatalog : IUnknown {
   /// Does what may give the category another name or place, and lets the filters of roles follow.
   virtual HRESULT changeCategory(int32_t id, const std::function<HRESULT()>& change) = 0;
 
+  /// Fails for a category with others below it, or records in it, that the user does not see, and for one by which a
+  /// role hides records.
+  virtual HRESULT checkCategoryDeletion(IUserInfo* user, int32_t id) = 0;
+
   /// From now on the query's conditions go by nothing that the user may not see.
   virtual HRESULT limitQuery(IUserInfo* user, IQuery* query) = 0;
   /// Which records of the catalog a query finds among those that the user may see. Null for a user who sees all.

@@ -78,6 +78,8 @@ class CAuthenticator final : public std::enable_shared_from_this<CAuthenticator>
   /// Once a category of that catalog has another name or place: what a role hides must stay hidden, and what it shows,
   /// shown.
   bool followCategory(IDatabase* catalog, const CategoryRename& rename);
+  /// Refuses to delete a category by which a role hides records, since they would be shown from then on.
+  bool checkCategoryDeletion(IDatabase* catalog, int32_t category);
   bool renameSettingsSetName(FourCC kind, const CXString& oldName, const CXString& newName);
   bool removeSettingsSetName(FourCC kind, const CXString& name);
 

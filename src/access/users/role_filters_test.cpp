@@ -1,5 +1,6 @@
 #include "access/users/live_queries.h"
 #include "access/users/role_properties.h"
+#include "access/users/user_error.h"
 #include "access/users/users_test_support.h"
 #include "base/values/id_list_access.h"
 #include "interfaces/database/table_browsing.h"
@@ -72,6 +73,7 @@ TEST_F(RoleFilters, GoOnToMeanACategoryThatIsRenamedOrMoved) {
   struct Case {
     CCatalogLiveQuery query;
     int32_t shown;
+    bool keepsCategory = false;  ///< Without it, the hidden record would be shown.
   };
   const auto byRecord = [](const char16_t* text) {
     return CCatalogLiveQuery{.flags = kHasRecordQuery, .recordQuery = text};
@@ -79,19 +81,23 @@ TEST_F(RoleFilters, GoOnToMeanACategoryThatIsRenamedOrMoved) {
   const auto byCategory = [](const char16_t* text) {
     return CCatalogLiveQuery{.flags = kHasRecordQuery | kRecordsByCategory, .categoryQuery = text};
   };
-  for (const auto& [query, id] : {
-           Case{byRecord(u"ID > 0 && Categories != Secret"), seen},
+  for (const auto& [query, id, keepsCategory] : {
+           Case{byRecord(u"ID > 0 && Categories != Secret"), seen, true},
            Case{byRecord(u"Categories == secret || \"Record Name\" == none"), hidden},
-           Case{byRecord(u"ID > 0 && Categories != :b:Secret && ID > 0"), seen},
+           Case{byRecord(u"ID > 0 && Categories != :b:Secret && ID > 0"), seen, true},
            Case{byRecord(u"ID == 0 || Categories != Secret"), seen},
            Case{byRecord(u"Categories == Places:Secret"), hidden},
-           Case{byRecord(u"ID > 0 && Categories != Places:Secret"), seen},
-           Case{byRecord(u"ID\tis greater than\t0\r\nand\tCategories\tis not\tSecret"), seen},
+           Case{byRecord(u"ID > 0 && Categories != Places:Secret"), seen, true},
+           Case{byRecord(u"ID\tis greater than\t0\r\nand\tCategories\tis not\tSecret"), seen, true},
            Case{byCategory(u"ID > 0 && \"Category Name\" != Secret && \"Category Name\" != Places"), seen},
        }) {
     SCOPED_TRACE((query.recordQuery + query.categoryQuery).toUtf8());
     setFilter(query);
     EXPECT_THAT(shown(), ElementsAre(id));
+    const bool mayBeDeleted = authenticator->checkCategoryDeletion(photos.get(), secret);
+    EXPECT_EQ(mayBeDeleted, !keepsCategory);
+    EXPECT_EQ(pendingErrorCode(), mayBeDeleted ? 0 : static_cast<int32_t>(UserError::kCategoryHidesRecords));
+    uerIgnoreError();
     for (const auto& [from, to] : {std::pair(u"Secret", u"Not: \"yet\""), std::pair(u"Not: \"yet\"", u"Later"),
                                    std::pair(u"Later", u"Secret")}) {
       rename(secret, {u"Places", from}, {u"Places", to});

@@ -13,4 +13,5 @@ enum class UserError : int32_t {
   kUserNotFound = 113,
   kAdministratorsPassword = 117,
   kPasswordMustChange = 505,
+  kCategoryHidesRecords = 511,  ///< The parameter is the role.
 };

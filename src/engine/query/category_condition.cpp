@@ -77,25 +77,26 @@ void append(std::vector<int32_t>& categories, const Fill& fill) {
 /// ordinary category that has records can become a related one.
 IDSet expanded(IDBCategoriesPrivate* tree, const IDSet& categories, bool areFound, const LinkCondition& link) {
   const AliasMode mode = link.flags & IDBCategories3::kFollowRelated ? AliasMode::kFollow : AliasMode::kSkip;
-  std::vector<int32_t> all;
+  std::vector<int32_t> below;
   std::vector<int32_t> ancestors;
   for (const int32_t id : visible(link, categories)) {
     SearchLimit::check();
     int32_t original = id;
     check(tree->getRelatedOriginal(id, &original));
     if (areFound && isGone(tree, id)) continue;
-    all.push_back(original);
+    below.push_back(original);
     if (link.flags & IDBCategories3::kWithAncestors) {
       append(ancestors, [&](Handle found) { return tree->addCategoryAncestors(id, found); });
     }
     if (link.flags & IDBCategories3::kWithDescendants) {
-      append(all, [&](Handle found) { return tree->addCategoryDescendants(original, mode, found); });
+      append(below, [&](Handle found) { return tree->addCategoryDescendants(original, mode, found); });
     }
   }
-  const IDSet sought = unionOf(toSet(std::move(all)), visible(link, toSet(std::move(ancestors))));
+  const IDSet sought = unionOf(toSet(std::move(below)), visible(link, toSet(std::move(ancestors))));
   std::vector<int32_t> related;
   check(requireInterface<IRelatedCategories>(tree)->getRelatedCategories(sought, &related));
-  return unionOf(sought, toSet(std::move(related)));
+  const IDSet all = unionOf(sought, toSet(std::move(related)));
+  return link.view && link.view->othersAreGone ? visible(link, all) : all;
 }
 
 /// An index of the records' table has the assignments, or in the old format a table of their own.

@@ -63,6 +63,8 @@ struct IDBManagerServer4 : IUnknown {
   virtual HRESULT renameCatalog(int32_t catalogID, const CXString& oldName, const CXString& newName) = 0;
   /// Once a category of the catalog has another name or place, so that the filters of roles go on to mean it.
   virtual HRESULT followCategory(int32_t catalogID, const CategoryRename& rename) = 0;
+  /// Fails for a category by which a role hides records.
+  virtual HRESULT checkCategoryDeletion(int32_t catalogID, int32_t categoryID) = 0;
   /// With `restarts` the clients read that the server will be back.
   virtual HRESULT stop2(ServerStop mode, bool restarts) = 0;
 };

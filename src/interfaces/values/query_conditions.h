@@ -16,6 +16,8 @@ struct QueryView {
   CInterfacePtr<IQuery> records;
   /// In ascending order; nothing for all.
   std::optional<std::vector<int32_t>> categories;
+  /// The other categories count as deleted, so that a visible one above leads to none of them.
+  bool othersAreGone = false;
 };
 
 struct QueryCondition {

@@ -1,6 +1,7 @@
 // The categories of the catalog, as far as each user may see and change them.
 #include <algorithm>
 #include <array>
+#include <unordered_set>
 
 #include "access/database/database_error.h"
 #include "access/database/remote/database_server.h"
@@ -153,6 +154,11 @@ bool isVisible(ICollection* visible, const ChangeMessage& message, const Change&
          (message.creates() || SUCCEEDED(checks->checkRecordB(change.id)));
 }
 
+bool holds(ICollection* collection, int32_t id) {
+  bool found = false;
+  return SUCCEEDED(collection->containsRecord(id, &found)) && found;
+}
+
 /// The names from the top of the tree down to the category. Empty for one that is not in the tree.
 std::vector<CXString> pathOf(IDBCategoriesPrivate* tree, int32_t category) {
   constexpr size_t kDeepest = 1000;
@@ -166,6 +172,31 @@ std::vector<CXString> pathOf(IDBCategoriesPrivate* tree, int32_t category) {
     id = parent;
   }
   return names;
+}
+
+/// The category and all below it.
+std::optional<std::vector<int32_t>> branchOf(IDBCategoriesPrivate* tree, int32_t category) {
+  const auto branch = newUnsortedIDList();
+  return tree && branch && SUCCEEDED(tree->collectSubtreeTopDown(category, branch)) ? id_lists::read(branch)
+                                                                                    : std::nullopt;
+}
+
+/// Finds the records that lose a category with it. Those of a related category stay with its original.
+CInterfacePtr<IQuery> recordsInBranch(int32_t category) {
+  auto query = newQuery(table_name::kAssetRecords);
+  return query && SUCCEEDED(query->addLinkCondition(Combination::kAnd, nullptr, table_name::kCategories,
+                                                    table_name::kRecordCategoryRelations, QueryOperator::kEqual,
+                                                    category, nullptr, IDBCategories3::kWithDescendants))
+             ? query
+             : nullptr;
+}
+
+std::optional<std::vector<int32_t>> findRecords(IDatabase* database, IQuery* query) {
+  CInterfacePtr<ITable> table;
+  const auto found = newIDList();
+  if (!found || FAILED(database->getTable(table_name::kAssetRecords, table.out()))) return std::nullopt;
+  const auto records = table.as<ITableBrowsing>();
+  return records && SUCCEEDED(records->findRecords(query, found)) ? id_lists::read(found) : std::nullopt;
 }
 
 // ---- The categories of a record
@@ -197,11 +228,6 @@ bool isMarkedUndefined(IRecord* record, int32_t field) {
   bool found = false;
   return marked && SUCCEEDED(record->getUndefinedFieldIDs(marked)) &&
          SUCCEEDED(marked->findID(field, &found, nullptr)) && found;
-}
-
-bool holds(ICollection* collection, int32_t id) {
-  bool found = false;
-  return SUCCEEDED(collection->containsRecord(id, &found)) && found;
 }
 
 /// The category of exactly that text, and below the parent if there is one, among the visible ones; null means all.
@@ -363,6 +389,7 @@ HRESULT CDatabaseServer::changeCategories(int32_t code, IUserInfo* user, IPack* 
   const CTableTransactions::ChangeScope scope(modules);
   if (modules && FAILED(known->approve(*modules, change))) return E_FAIL;
   if (view->categories && !isVisible(view->categories, *known, change)) return E_FAIL;
+  if (code == message::kDelete && FAILED(checkCategoryDeletion(user, change.id))) return E_FAIL;
   const auto apply = [&] { return known->apply(*categories, &change); };
   const bool mayBeNamedOtherwise = code == message::kRename || code == message::kMove;
   if (FAILED(mayBeNamedOtherwise ? changeCategory(change.id, apply) : apply())) return E_FAIL;
@@ -378,6 +405,39 @@ HRESULT CDatabaseServer::changeCategory(int32_t id, const std::function<HRESULT(
   if (FAILED(change())) return E_FAIL;
   const auto now = pathOf(tree, id);
   return before.empty() || now.empty() || now == before ? S_OK : manager->followCategory(catalogID_, {id, before, now});
+}
+
+HRESULT CDatabaseServer::checkCategoryDeletion(IUserInfo* user, int32_t id) {
+  const auto database = served();
+  const auto view = viewOf(user, database);
+  const auto tree = database.as<IDBCategoriesPrivate>();
+  int32_t original = id;
+  if (!view || !tree || FAILED(tree->getRelatedOriginal(id, &original))) return E_FAIL;
+  const auto seesAll = [&](const std::vector<int32_t>& ids, const CXString& table, const auto& isShown) {
+    return std::ranges::all_of(ids,
+                               [&](int32_t each) { return isShown(each) || openRecords_.isOwn(user, table, each); });
+  };
+  if (view->categories) {
+    const auto branch = branchOf(tree, id);
+    if (!branch) return E_FAIL;
+    if (!seesAll(*branch, table_name::kCategories, [&](int32_t each) { return holds(view->categories, each); })) {
+      return fail(AccessError::kNotAllowed, u"you do not see all categories below");
+    }
+  }
+  const auto query = recordsInBranch(id);
+  CInterfacePtr<IUnsortedIDList> visible;
+  if (!query || FAILED(findVisibleRecords(user, query, visible.out()))) return E_FAIL;
+  if (visible && original == id) {
+    const auto all = findRecords(database, query);
+    const auto shown = id_lists::read(visible);
+    if (!all || !shown) return E_FAIL;
+    const std::unordered_set<int32_t> known(shown->begin(), shown->end());
+    if (!seesAll(*all, table_name::kAssetRecords, [&](int32_t each) { return known.contains(each); })) {
+      return fail(AccessError::kNotAllowed, u"you do not see all records in the category");
+    }
+  }
+  const auto manager = manager_.get().as<IDBManagerServer4>();
+  return manager ? manager->checkCategoryDeletion(catalogID_, id) : S_OK;
 }
 
 HRESULT CDatabaseServer::filterVisibleCategories(IUserInfo* user, IRecord* record) {

@@ -531,6 +531,37 @@ TEST_F(ServedCatalog, OpensItsPartsOnceAndForgetsThemWhenTheyClose) {
   }
 }
 
+TEST_F(ServedCatalog, NobodyDeletesACategoryWithOthersOrRecordsThatHeDoesNotSee) {
+  const int32_t shown = addCategory(u"Shown");
+  const int32_t hidden = addCategory(u"Hidden", shown);
+  const auto tree = local.as<IDBCategories>();
+  CInterfacePtr<ITable> records;
+  ASSERT_OK(local->getTable(table_name::kAssetRecords, records.out()));
+  const auto add = [&](int32_t category) {
+    const uint8_t stored[] = {0, 0, 0, static_cast<uint8_t>(category)};
+    const auto record = newRecord();
+    int32_t id = 0;
+    record->putBytes(pseudo_field::kCategories, stored, sizeof stored);
+    EXPECT_OK(records->addRecord(record, &id));
+    return id;
+  };
+  const int32_t others = add(shown);
+  manager->visibleRecord = add(shown);
+  manager->visibleCategory = shown;
+  const auto limited = openAs(u"limited");
+  const auto remove = [&] { return limited.as<IDBCategories>()->deleteCategory(shown); };
+  const auto removeAsRecord = [&] {
+    CInterfacePtr<ITable> table;
+    return SUCCEEDED(limited->getTable(table_name::kCategories, table.out())) ? table->deleteRecord(shown) : E_FAIL;
+  };
+  EXPECT_FAILS(remove(), AccessError::kNotAllowed);
+  ASSERT_OK(tree->deleteCategory(hidden));
+  EXPECT_FAILS(remove(), AccessError::kNotAllowed);
+  EXPECT_FAILS(removeAsRecord(), AccessError::kNotAllowed);
+  ASSERT_OK(records->deleteRecord(others));
+  EXPECT_OK(remove());
+}
+
 TEST_F(ServedCatalog, CollectionsAndBrowsersShowWhatTheUserMaySee) {
   const int32_t shown = addCategory(u"Shown");
   addCategory(u"Hidden");

@@ -206,7 +206,13 @@ HRESULT CTableServer::updateByQuery(const Request& request) {
 
 HRESULT CTableServer::deleteRecord(const Request& request) {
   const auto id = packs::get<int32_t>(request.pack, key::kChangedRecordID);
-  return id && SUCCEEDED(checkChangeable(request, *id)) ? request.object->deleteRecord(*id) : E_FAIL;
+  return id && SUCCEEDED(checkChangeable(request, *id)) ? removeRecord(request, *id) : E_FAIL;
+}
+
+HRESULT CTableServer::removeRecord(const Request& request, int32_t id) {
+  const bool isCategory = context().catalog && context().tableName == table_name::kCategories;
+  const bool mayGo = !isCategory || SUCCEEDED(context().catalog->checkCategoryDeletion(request.user, id));
+  return mayGo ? request.object->deleteRecord(id) : E_FAIL;
 }
 
 HRESULT CTableServer::deleteByQuery(const Request& request) {
@@ -216,7 +222,7 @@ HRESULT CTableServer::deleteByQuery(const Request& request) {
   if (!ids) return request.object->deleteRecordsByQuery(query);
   const AskerScope allAreDeletedOrNone(nullptr);
   return toResult(
-      forEachStillFound(request.object, query, *ids, [&](int32_t id) { return request.object->deleteRecord(id); }));
+      forEachStillFound(request.object, query, *ids, [&](int32_t id) { return removeRecord(request, id); }));
 }
 
 /// Only those that the user may see.

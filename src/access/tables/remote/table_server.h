@@ -38,6 +38,7 @@ class CTableServer final : public remote::PartStub<CTableServer, ITable, INotify
   /// Nothing when the query can go to the table as it is, because the user sees all records.
   HRESULT findForUser(const Request& request, IQuery* query, std::optional<std::vector<int32_t>>* ids) const;
   HRESULT deleteRecord(const Request& request);
+  HRESULT removeRecord(const Request& request, int32_t id);
   HRESULT deleteByQuery(const Request& request);
   HRESULT countRecords(const Request& request);
   HRESULT countRecoverable(const Request& request);
