@@ -7,6 +7,7 @@
 #include "access/users/role_properties.h"
 #include "access/users/role_tree.h"
 #include "access/users/user_error.h"
+#include "base/error/error_state.h"
 #include "base/values/id_list_access.h"
 #include "base/values/value_objects.h"
 #include "interfaces/database/database.h"
@@ -16,6 +17,7 @@
 #include "interfaces/fields/table_names.h"
 #include "interfaces/network/user_info.h"
 #include "interfaces/values/query_conditions.h"
+#include "operations/operations_error.h"
 
 namespace {
 
@@ -160,11 +162,18 @@ bool CAuthenticator::getCatalogFilterQuery(IUserInfo* connection, IDatabase* cat
         !role.canView(catalogName, kind) || user->roles->liveQueries.isRestricted(&catalogName, kind, &role.roleID());
     if (!restricted) return true;
   }
+  SavedError unreadable;
   for (const CRolePermissions& role : user->roles->rolesPermissions) {
-    if (role.canOpenCatalog(catalogName) && !addRole(*user, role, catalog, catalogName, kind, selected)) {
-      return false;
-    }
+    if (!role.canOpenCatalog(catalogName)) continue;
+    bool added = false;
+    const SavedError failure =
+        SavedError::of([&] { added = addRole(*user, role, catalog, catalogName, kind, selected); });
+    if (added) continue;
+    // A role whose filter names a category that has gone shows nothing, and takes nothing from what the others show.
+    if (failure.code() != static_cast<int32_t>(DataError::kQueryItemNotFound)) return failure.report(), false;
+    unreadable = failure;
   }
+  if (!selected && unreadable) return unreadable.report(), false;
   if (!selected) selected = queryForNothing(kind);
   return SUCCEEDED(selected.handOut(filter));
 }

@@ -20,8 +20,9 @@ constexpr FourCC kCategoryQueryFlags = "CSFl"_fcc;
 constexpr FourCC kRecordQuery = "RQer"_fcc;
 constexpr FourCC kRecordQueryFlags = "RSFl"_fcc;
 
-/// A role outlives the fields and entries that its queries name.
-constexpr int32_t kTolerant = parse_flag::kUnknownFieldTolerated | parse_flag::kUnknownEntryTolerated;
+/// A role outlives the fields, entries and categories that its queries name.
+constexpr int32_t kTolerant =
+    parse_flag::kUnknownFieldTolerated | parse_flag::kUnknownEntryTolerated | parse_flag::kUnknownPathTolerated;
 
 /// "The record's categories are among those that ..."
 constexpr char16_t kInCategories[] = u"{af4b2e0c-5f6a-11d2-8f20-0000c0e166dc} == (";

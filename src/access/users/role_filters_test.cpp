@@ -23,12 +23,12 @@ class RoleFilters : public testing::Test, public UsersCatalog {
     return id;
   }
 
-  void setFilter(const CCatalogLiveQuery& query) const {
+  void setFilter(const CCatalogLiveQuery& query, const char16_t* role = u"Press") const {
     CXString name;
     EXPECT_OK(photos->getCatalogName(&name));
-    grant({u"Press", u"$Catalogs", name.data(), u"$Permissions", permission::kOpenCatalog});
-    grant({u"Press", u"$Catalogs", name.data(), u"$Permissions", permission::kViewRecords});
-    const int32_t node = grant({u"Press", u"$Catalogs", name.data()});
+    grant({role, u"$Catalogs", name.data(), u"$Permissions", permission::kOpenCatalog});
+    grant({role, u"$Catalogs", name.data(), u"$Permissions", permission::kViewRecords});
+    const int32_t node = grant({role, u"$Catalogs", name.data()});
     EXPECT_TRUE(RoleFields::load(users)->storeQuery(node, query));
   }
 
@@ -127,6 +127,25 @@ TEST_F(RoleFilters, GoOnToShowRecordsWithoutACategory) {
     EXPECT_THAT(shown(), ElementsAre(loose));
     rename(secret, {u"Confidential"}, {u"Secret"});
   }
+}
+
+TEST_F(RoleFilters, ACategoryThatHasGoneClosesNothingElse) {
+  const int32_t places = photos.addCategory(u"Places");
+  const int32_t rome = photos.addCategory(u"Rome", places);
+  const int32_t seen = addRecordIn(u"seen", photos.addCategory(u"Paris", places));
+  const int32_t other = addRecordIn(u"other", photos.addCategory(u"Open"));
+  grant({u"Press"});
+  grant({u"Guides"});
+  addUser(u"ann", u"pw", {u"Press", u"Guides"});
+  const auto filter = [](const char16_t* text) {
+    return CCatalogLiveQuery{.flags = live_filtering_flag::kHasRecordQuery, .recordQuery = text};
+  };
+  setFilter(filter(u"Categories == Places:Rome || Categories == Places:Paris"));
+  setFilter(filter(u"Categories == Open && Categories != Places:Rome"), u"Guides");
+  EXPECT_THAT(shown(), ElementsAre(seen, other));
+  ASSERT_TRUE(authenticator->checkCategoryDeletion(photos.get(), rome));
+  ASSERT_OK(photos.as<IDBCategories>()->deleteCategory(rome));
+  EXPECT_THAT(shown(), ElementsAre(seen));
 }
 
 }  // namespace

@@ -301,7 +301,8 @@ class CParser {
       const auto findIn = [&](const QueryTable& searched) { return searched.findCategory(category.text); };
       std::optional<int32_t> id;
       const SavedError missing = SavedError::of([&] { id = findIn(table); });
-      if (!id && !follower_ && !isElsewhere(table.name(), findIn)) {
+      const bool isTolerated = (flags_ & parse_flag::kUnknownPathTolerated) && op == QueryOperator::kEqual;
+      if (!id && !follower_ && !isTolerated && !isElsewhere(table.name(), findIn)) {
         missing.report();
         return false;
       }

@@ -33,6 +33,9 @@ inline constexpr int32_t kEntriesByText = 0x100000;
 /// A record without a value passes "is not" and "does not contain" wherever they stand, not only behind an "and".
 inline constexpr int32_t kEmptyValuesDiffer = 0x200000;
 
+/// "Is" finds nothing in a category whose path leads nowhere. "Is not" stays an error, or it would find everything.
+inline constexpr int32_t kUnknownPathTolerated = 0x400000;
+
 }  // namespace parse_flag
 
 /// The databases that are searched for one text. What only some of them have, a field or the path of a category, counts
