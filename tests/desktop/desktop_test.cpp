@@ -550,6 +550,9 @@ const ProcessStep kCutOff("cutOff", [](const StepArguments&) {
   // What others have changed meanwhile is not replaced without a question.
   const std::string catalog = server.folder + "/catalogs/Trip.kcf";
   desk.describeBeach("Trip");
+  openWindow("ctrl+alt+o", "Connect to Server");  // By then the program has taken in the text.
+  press("Escape");
+  waitForWindow("[Trip]");
   server.vanish();
   EXPECT_EQ(Program({programNamed("catalog-driver"), "enter", catalog, "beach.png", "Title", "dusk"}).waitForEnd(), 0);
   waitForWindow(waiting);
