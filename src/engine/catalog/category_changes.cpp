@@ -196,8 +196,12 @@ bool CatalogCategories::remove(int32_t id, IEnterpriseCollection* origin) {
     auto* const records = dynamic_cast<CQorTable*>(assets.get());
     if (!records) return false;
     const storage::DiskPatience patience;
+    // While the tree is whole, it tells where the records of a related category belong. What leads there may go first.
+    const std::unordered_set<int32_t> going(waiting.begin(), waiting.end());
+    bool succeeded = std::ranges::all_of(waiting, [&](int32_t each) {
+      return going.contains(tree_.getAssigned(each)) || records->moveToAssigned(each);
+    });
     std::vector<int32_t> removed;
-    bool succeeded = true;
     // A related category whose original lies below it comes up before all its kids are gone, and waits a round.
     while (succeeded && !waiting.empty()) {
       for (const int32_t next : std::exchange(waiting, {})) {
@@ -205,8 +209,7 @@ bool CatalogCategories::remove(int32_t id, IEnterpriseCollection* origin) {
           waiting.push_back(next);
           continue;
         }
-        // Records would lose a category for good that has gone before they could be moved to another.
-        succeeded = records->moveToAssigned(next) && SUCCEEDED(table_->deleteRecord(next)) && forget(next);
+        succeeded = SUCCEEDED(table_->deleteRecord(next)) && forget(next);
         if (!tree_.idExists(next)) removed.push_back(next);
         if (!succeeded) break;
       }

@@ -86,6 +86,19 @@ TEST_F(RelatedCategories, WhatIsStoredUnderThemIsFoundAndCanBeTakenOut) {
   EXPECT_EQ(recordsIn(anna), IDs{record}) << "the original keeps them";
 }
 
+TEST_F(RelatedCategories, LeaveTheirRecordsToAnOriginalThatOnlyTheirSubcategoriesLeadTo) {
+  const auto categories = catalog.as<IDBCategories>();
+  const int32_t claire = catalog.addCategory(u"Claire");
+  const int32_t record = file({bert});
+  int32_t below = 0;
+  ASSERT_OK(categories->createRelatedCategory(bert, anna, u"below", &below));
+  ASSERT_OK(categories->makeRelatedCategory(bert, claire));
+  ASSERT_OK(categories->makeRelatedCategory(claire, below));
+  EXPECT_EQ(recordsIn(anna), IDs{record});
+  ASSERT_OK(categories->deleteCategory(bert));
+  EXPECT_EQ(recordsIn(anna), IDs{record});
+}
+
 TEST_F(RelatedCategories, GoOnlyWhenTheOriginalHasGotTheirRecords) {
   const int32_t record = file({bert});
   ASSERT_OK(catalog.as<IDBCategories>()->makeRelatedCategory(bert, anna));

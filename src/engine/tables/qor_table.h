@@ -103,7 +103,8 @@ class CQorTable final : public ComDerived<CCommonTable, ITable3, ITableRecordAcc
   HRESULT countPerDay(int32_t field, uint32_t start, IIDList* among, int32_t* counts, int32_t days) override;
   HRESULT readCreationDates(std::span<const int32_t> ids, std::vector<uint32_t>* dates) override;
   HRESULT removeCategoryKeys(int32_t category) override;
-  /// Before a related category goes: its records go on to what it stands for. The caller holds write access.
+  /// Before a related category goes, and before anything that leads from it to its original does: its records go on to
+  /// that one. The caller holds write access.
   bool moveToAssigned(int32_t category);
 
   // qor_table_lists.cpp

@@ -200,7 +200,7 @@ bool CQorTable::moveToAssigned(int32_t category) {
   bool exists = false;
   const auto categories = context().tables.tableAs<IIDListPrivate>(table_name::kCategories);
   if (!checkOpen() || !categories || FAILED(categories->findIDUnlocked(assigned, &exists, nullptr))) return false;
-  // An original that lay below the category has gone before it.
+  // A damaged catalog may lack the original.
   if (assigned == category || !exists) return true;
   const auto nobody = engine_user::actAsNobody();  // who may delete the category may not be allowed to change them
   const auto records = recordsListing(category);
