@@ -176,6 +176,39 @@ TEST_P(Damage, OfTheBeginningLeavesACatalogRecognisableUnderAnyName) {
   EXPECT_EQ(kindOf(image), CatalogFileKind::kOther);
 }
 
+// A list that is lost comes back with the built-in texts alone. Whoever then adds one must not rename what records
+// have.
+TEST(LostList, LeavesTheNumbersThatRecordsHaveUnused) {
+  constexpr std::u16string_view kLostText = u"Approved by Anna";
+  TestCatalog catalog;
+  const auto status = [&] {
+    CInterfacePtr<IStringListTable> list;
+    EXPECT_OK(catalog->getStringListTable(table_name::kStatus, list.out()));
+    return list;
+  };
+  int32_t field = 0;
+  int32_t lost = 0;
+  int32_t added = 0;
+  ASSERT_OK(catalog.table()->newFieldID(&field));
+  ASSERT_OK(catalog.table()->addField(field, u"Progress", {BaseType::kStringList, table_name::kStatus}));
+  ASSERT_OK(status()->appendString(0, kLostText, &lost));
+  const auto photo = newRecord();
+  ASSERT_OK(photo->putLong(field, lost));
+  ASSERT_OK(catalog.table()->addRecord(photo, nullptr));
+  ASSERT_OK(catalog->closeCatalog());
+  removeSafetyCopy(catalog.path());
+
+  std::string file = readTestFile(catalog.path());
+  const std::string text(reinterpret_cast<const char*>(kLostText.data()), kLostText.size() * sizeof(char16_t));
+  file.at(file.find(text)) ^= 1;
+  writeTestFile(catalog.path(), file);
+  catalog.reopen();
+  ASSERT_TRUE(isDamaged(catalog.get()));
+  ASSERT_OK(catalog->repairCatalog(nullptr));
+  ASSERT_OK(status()->appendString(0, u"Rejected", &added));
+  EXPECT_GT(added, lost);
+}
+
 INSTANTIATE_TEST_SUITE_P(, Damage, testing::Bool(),
                          [](const auto& info) { return info.param ? "WithoutACopy" : "WithItsCopy"; });
 

@@ -24,9 +24,10 @@ bool hasFailedForAllRecords() {
          isPendingError(Error::kOutOfMemory);
 }
 
+constexpr int32_t kHighestPlausible = INT32_MAX / 2;
+
 /// 0 without any.
 int32_t highestCategoryIn(IRecord* record) {
-  constexpr int32_t kHighestPlausible = INT32_MAX / 2;
   const ErrorSilencer damagedRecordsTellNothing;
   const auto listed = ReadRecordIDListField(record);
   int32_t highest = 0;
@@ -35,6 +36,52 @@ int32_t highestCategoryIn(IRecord* record) {
   }
   return highest;
 }
+
+/// The numbers that records have from the lists of values. Damage may have cost a list some of its values, and the last
+/// number that it gave out. A new value must not get the number of one that has gone, as records go on to have it.
+class UsedListNumbers {
+ public:
+  UsedListNumbers(CDBMasterTable& definitions, const CXString& table) : definitions_(definitions) {
+    const ErrorSilencer lostFieldsHaveNone;
+    int32_t count = 0;
+    definitions.getFieldCount(table, &count);
+    for (int32_t position = 0; position < count; ++position) {
+      int32_t field = 0;
+      tTypedString type;
+      const bool isKnown = SUCCEEDED(definitions.getFieldAt(table, position, &field, nullptr, &type));
+      if (isKnown && type.type == BaseType::kStringList) fields_.push_back({field, type.stringListTable});
+    }
+  }
+
+  void note(IRecord* record) {
+    if (fields_.empty()) return;
+    const packs::LockedBytes values(record_values::packOf(record));
+    for (Field& field : fields_) {
+      for (const int32_t number : values.view()[field.id].asArray<int32_t>()) {
+        if (number <= kHighestPlausible) field.highest = std::max(field.highest, number);
+      }
+    }
+  }
+
+  bool keep() const {
+    return std::ranges::all_of(fields_, [&](const Field& field) {
+      int32_t last = 0;
+      if (field.highest < 0 || !definitions_.records().hasRecord(field.list)) return true;
+      return SUCCEEDED(definitions_.getStringListCounter(field.list, &last)) &&
+             (last >= field.highest || SUCCEEDED(definitions_.setStringListCounter(field.list, field.highest)));
+    });
+  }
+
+ private:
+  struct Field {
+    int32_t id;
+    CXString list;
+    int32_t highest = -1;
+  };
+
+  CDBMasterTable& definitions_;
+  std::vector<Field> fields_;
+};
 
 void logFailedCopy(const CXString& table, int32_t id, bool endsCopy) {
   CXString event = CXString::formatted(u"%s (%s, %d)", moduleString(TableText::kRecordNotCopied), table, id);
@@ -158,9 +205,13 @@ bool CQorTable::reindexRecords(IProgress* progress, bool* cancelled) {
   if (!ids || !updateSource().broadcast(&Listener::reindexBegin)) return false;
   storage::ProgressMeter meter(progress);
   int32_t highestCategory = 0;
+  UsedListNumbers listNumbers(masterTable(), name());
   for (const int32_t id : *ids) {
     const auto record = checkOpen() ? readStoredRecord(id) : nullptr;
-    if (record) highestCategory = std::max(highestCategory, highestCategoryIn(record));
+    if (record) {
+      highestCategory = std::max(highestCategory, highestCategoryIn(record));
+      listNumbers.note(record);
+    }
     if (!record || !refreshCategoryField(context(), record, id) || !indexFiles_.addRecord(record, nullptr) ||
         !viewKeys().addViewKeys(record, id) || !updateSource().broadcast(&Listener::recordReindexed, id, record)) {
       return false;
@@ -170,7 +221,8 @@ bool CQorTable::reindexRecords(IProgress* progress, bool* cancelled) {
       break;
     }
   }
-  return keepNumbersOfCategories(highestCategory) && updateSource().broadcast(&Listener::reindexEnd);
+  return keepNumbersOfCategories(highestCategory) && listNumbers.keep() &&
+         updateSource().broadcast(&Listener::reindexEnd);
 }
 
 HRESULT CQorTable::runPass(Activity activity, RecordFilePass pass, IProgress* progress, bool* cancelled) {
