@@ -287,6 +287,18 @@ bool checkGoesWhole(const SelectedRecord& record, IAssetAccess* destination) {
          fail(SelectionError::kGoesInPart, record.assetName);
 }
 
+/// The central folder of a strict catalog keeps its assets, also when the record of another catalog shows them.
+bool checkMayLeaveOthers(const SelectedRecord& record) {
+  const CatalogPlace own{record.env, record.catalog, record.categories, record.superCollection};
+  const auto places = own.withThoseBeside();
+  const auto keeper = std::find_if(places.begin() + 1, places.end(), [&](const CatalogPlace& place) {
+    return duCatalogIsStrict(place.catalog) && !place.recordsOf(record.ownAsset).areNone();
+  });
+  CXString name;
+  return keeper == places.end() ||
+         (keeper->catalog->getCatalogName(&name), reportError(SelectionError::kMustStayInCatalog, name));
+}
+
 /// A slide that is moved leaves its presentation.
 bool mayTakeOut(const SelectedRecord& record) {
   const CXString takeOut = moduleString(SelectionText::kTakeOut);
@@ -328,6 +340,7 @@ bool CSelectionHelper::MoveSelectedAssets(bool allRecords, IAssetAccess** firstM
   bool takesOut = false;
   const auto moveFile = [&](const SelectedRecord& record) -> bool {
     if (duCatalogIsStrict(record.catalog)) return fail(SelectionError::kStrictCannotMove);
+    if (!checkMayLeaveOthers(record)) return false;
     if (!takesOut && containerOf(record.ownAsset)) {
       takesOut = mayTakeOut(record);
       cancelled_ = !takesOut;

@@ -20,6 +20,7 @@
 #include "interfaces/plugins/plug_in_ids.h"
 #include "model/fields/field_def.h"
 #include "model/fields/plug_in_fields.h"
+#include "operations/catalogs/catalog_helpers.h"
 #include "operations/operations_error.h"
 #include "operations/query/query_strings.h"
 #include "operations/query/quick_search.h"
@@ -390,6 +391,20 @@ TEST_F(SelectionTest, AStrictCatalogKeepsRecordsAndAssetsTogether) {
   EXPECT_TRUE(total() == 1 && exists(files / "a"));
   onAll().DeleteSelectedAssetTagsAndAssets();
   EXPECT_TRUE(total() == 0 && !exists(files / "a"));
+}
+
+TEST_F(SelectionTest, AStrictCatalogKeepsItsAssetsWhenAnotherOneShowsThemToo) {
+  add(first, "a");
+  const int32_t shown = add(second, "a");
+  require(onAll().UpdateSelectedAssetTags(nullptr, true, false));
+  ASSERT_NO_FATAL_FAILURE(setCentralFolder(env, first.catalog, files.path(), CentralFolderUse::kStrict));
+  int32_t catalogID = 0;
+  ASSERT_TRUE(duGetDatabaseID(second.catalog.get(), &catalogID));
+  CSelectionHelper helper(both, nullptr, false, file(target.path()));
+  helper.SetExternalWorkingList({{catalogID, shown}});
+  helper.MoveSelectedAssets(false, nullptr);
+  EXPECT_TRUE(isPendingError(SelectionError::kMustStayInCatalog));
+  EXPECT_TRUE(exists(files / "a") && std::filesystem::is_empty(target.path()));
 }
 
 TEST_F(SelectionTest, SavingOpensTheFileOnlyIfSomethingWritesBack) {

@@ -74,6 +74,7 @@ enum class SelectionError : int32_t {
   kExportIncomplete = 46085,
   kNotInChosenFile = 46088,
   kGoesInPart = 46089,
+  kMustStayInCatalog = 46098,
   kCheckedOutBy = 50122,
   kCheckedOutSince = 50123,
   kCheckedOut = 50124,
