@@ -122,18 +122,21 @@ bool wouldDescribeStranger(IAssetAccess* xmpFile, IAssetAccess* source, IAssetAc
   const std::string folder = platform::parentPath(nativePath(*copyPath));
   const CXString newName = companionName(nameOf(xmpFile), nameOf(source), nameOf(copy));
   const bool isRenamed = newName != nameOf(xmpFile);
+  // "a_01.jpg.xmp" would be that of any "a_01.jpg".
+  const bool isNumbered = !describes(platform::fileName(from), nativePath(nameOf(source)));
+  const bool isForOneAlone = isRenamed || isNumbered;
   const std::string to =
       platform::joinPath(folder, isRenamed ? nativePath(osFileSpec(newName)) : std::string(platform::fileName(from)));
-  if (platform::exists(to)) return false;
+  if (!isNumbered && platform::exists(to)) return false;
 
-  const auto assets = isRenamed ? folders.targets.assetsOf(to) : folders.sources.assetsOf(from);
+  const auto assets = isForOneAlone ? folders.targets.assetsOf(to) : folders.sources.assetsOf(from);
   return assets && std::ranges::any_of(*assets, [&](const std::string& name) {
            const std::string other = platform::joinPath(folder, name);
            const auto ofOther = platform::fileStatus(other);
            if (!ofOther || other == nativePath(*copyPath) || platform::isFolder(other)) return false;
            // A raw picture may follow its JPEG.
            const auto ofSource = platform::fileStatus(platform::joinPath(platform::parentPath(from), name));
-           return isRenamed || !ofSource || !haveSameSizeAndTime(*ofSource, *ofOther);
+           return isForOneAlone || !ofSource || !haveSameSizeAndTime(*ofSource, *ofOther);
          });
 }
 

@@ -165,6 +165,21 @@ TEST_F(XmpFiles, OfFurtherDevelopmentsFollowUnderTheNewName) {
   EXPECT_EQ(namesIn(files), (Names{"a_02.jpg", "a_02.jpg.xmp"}));
 }
 
+TEST_F(XmpFiles, OfFurtherDevelopmentsDescribeNoStranger) {
+  for (const bool hasItsOwn : {false, true}) {
+    const TempFolder folder;
+    folder.write("a_01.jpg", "stranger");
+    if (hasItsOwn) folder.write("a_01.jpg.xmp", "of the stranger");
+    files.write("a_01.jpg.xmp", "second development");
+    add(first, "a.jpg");
+    moveTo(folder);
+    EXPECT_TRUE(exists(folder / "a1.jpg"));
+    EXPECT_EQ(folder.read("a1_01.jpg.xmp"), "second development");
+    EXPECT_EQ(exists(folder / "a_01.jpg.xmp"), hasItsOwn);
+    require(onAll().DeleteSelectedAssetTags(false));
+  }
+}
+
 TEST_F(XmpFiles, GoWithTheirPictureUnlessTheyMayStillBeCataloged) {
   using enum SourceRemoval::XmpFilesGo;
   const CatalogPlace place{env, first.catalog, first.collection->peekICategories()};
