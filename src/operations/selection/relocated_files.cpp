@@ -123,7 +123,11 @@ AssetPtr RelocatedFiles::find(const SelectedRecord& record) const {
   const auto former = files_.empty() ? std::nullopt : formerFile(record);
   if (!former) return nullptr;
   if (const auto known = files_.find(*former); known != files_.end()) {
-    if (AssetPtr asset = assetInFile(record, known->second)) return asset;
+    // Photos of another day may have lain there before.
+    const auto& [file, likeness] = known->second;
+    const bool isFile = cataloging::referenceDepth(record.tag).value_or(0) == 0;
+    AssetPtr asset = assetInFile(record, file);
+    if (asset && (!isFile || likenessOf(record, asset) >= std::min(likeness, Likeness::kSize))) return asset;
   }
   for (const Move& move : moves_) {
     if (former->medium != move.medium || !former->path.starts_with(move.from)) continue;
@@ -143,11 +147,11 @@ void RelocatedFiles::add(const SelectedRecord& record, IAssetAccess* located) {
   while (const AssetPtr outside = containerOf(outermost)) outermost = outside;
   const auto file = localFilePath(outermost);
   if (!former || !file) return;
-  files_.insert_or_assign(*former, outermost);
+  const Likeness likeness = likenessOf(record, located);
+  files_.insert_or_assign(*former, Located{outermost, likeness});
   std::string from = platform::parentPath(former->path);
   std::string to = platform::parentPath(nativePath(*file));
   if (from == to) return;
-  const Likeness likeness = likenessOf(record, located);
   moveCategories(record, from, to);
 
   while (from != "/" && to != "/" && platform::fileName(from) == platform::fileName(to)) {

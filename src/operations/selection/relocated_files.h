@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "cataloging/run/known_state.h"
 #include "operations/selection/asset_files.h"
 #include "operations/selection/selected_record.h"
 
@@ -36,6 +37,11 @@ class RelocatedFiles {
   };
 
   std::vector<Move> moves_;
+  struct Located {
+    AssetPtr file;
+    cataloging::KnownState::Likeness likeness;  ///< To what its record has read.
+  };
+
   /// Where the files are whose records, or those of their contents, have been located.
-  std::map<ReferencedFile, AssetPtr> files_;
+  std::map<ReferencedFile, Located> files_;
 };

@@ -40,4 +40,24 @@ TEST_F(SelectionTest, LocatedFilesLeadToNoPhotoOfTheSameName) {
   EXPECT_EQ(found(relocated), "23");
 }
 
+/// Two catalogs had photos from the same folder, which was emptied in between.
+TEST_F(SelectionTest, ALocatedFileIsNotTakenForAnotherThatHadItsPlace) {
+  std::vector<SelectedRecord> records;
+  const auto catalogPhoto = [&](OpenCatalog& catalog, const std::string& bytes) {
+    const std::vector<int32_t> id{add(catalog, "1.jpg", bytes)};
+    require(CSelectionHelper(session, env, catalog.catalog, catalog.collection->peekIAssetTagCollection(), nullptr, &id,
+                             nullptr, false)
+                .UpdateSelectedAssetTags(env, true, false));
+    records.push_back(recordOf(catalog, id.front()));
+  };
+  catalogPhoto(first, "one day");
+  catalogPhoto(second, "another day");
+  catalogPhoto(second, "one day");
+  platform::removeFile(files / "1.jpg");
+  RelocatedFiles relocated;
+  relocated.add(records[0], file(target.write("1.jpg", "one day")));
+  EXPECT_FALSE(relocated.find(records[1]));
+  EXPECT_TRUE(relocated.find(records[2]));
+}
+
 }  // namespace
