@@ -87,9 +87,10 @@ bool checkIsAsCataloged(const SelectedRecord& record) {
          fail(SelectionError::kChangedSinceCataloged, record.assetName);
 }
 
-/// About what is related to the record.
-bool mayHaveBeenAsked(const SelectedRecord& record) {
-  return updGetProductHasUI() && selection::hasValue(record, record_field_uid::kRelatedSubAssets);
+/// About what is related to the record, or about an asset that does not open.
+bool mayHaveBeenAsked(const SelectedRecord& record, bool deletesAssets) {
+  return updGetProductHasUI() &&
+         ((deletesAssets && !record.asset) || selection::hasValue(record, record_field_uid::kRelatedSubAssets));
 }
 
 /// By what the catalog says of it now.
@@ -256,7 +257,7 @@ bool CSelectionHelper::DeleteRecord(const SelectedRecord& record, DeleteOptions&
   if (answer != RelationAnswer::kYes) return true;
 
   // Somebody may have protected the record, or saved the file, while the question was open.
-  if (mayHaveBeenAsked(record) && !isStillUnprotected(record)) return false;
+  if (mayHaveBeenAsked(record, options.deleteAssets) && !isStillUnprotected(record)) return false;
   if (assetGoes && !(checkIsAsCataloged(record) && deleteVersion(record, kCurrentVersion, options.run))) return false;
   if (!contained.empty() && !deleteRelatedRecords(record.catalog, contained, session_, record.env)) {
     uerCollectLastError(record.name);

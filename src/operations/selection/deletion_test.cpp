@@ -5,6 +5,7 @@
 #include "operations/operations_error.h"
 #include "operations/selection/selection_test_support.h"
 #include "platform/system/file_system.h"
+#include "tests/support/central_folder.h"
 #include "tests/support/program_with_user.h"
 
 namespace {
@@ -99,6 +100,22 @@ TEST_F(Deletion, HeedsWhatAColleagueDoesDuringTheQuestion) {
     EXPECT_EQ(total(), deletes ? 0 : 1);
     EXPECT_TRUE(exists(files / "a.jpg") && !exists(files / "b.jpg"));
   }
+}
+
+TEST_F(Deletion, HeedsAColleagueWhileItAsksAboutAMissingFile) {
+  const int32_t id = addKnown(first, "a.jpg");
+  ASSERT_NO_FATAL_FAILURE(setCentralFolder(env, first.catalog, files.path(), CentralFolderUse::kStrict));
+  std::filesystem::remove(files / "a.jpg");
+  const ProgramWithUser program;
+  const WhenDialogShows user([&](CUI_Dialog& shown) {
+    const auto record = stored(first, id);
+    record->setBool(uid::kDontDelete, true);
+    EXPECT_OK(record.as<IAssetTag>()->saveRecord());
+    clickItem(shown, 2);
+  });
+  onOne(first, id).DeleteSelectedAssetTagsAndAssets();
+  EXPECT_TRUE(isPendingError(DataError::kRecordProtected));
+  EXPECT_EQ(total(), 1);
 }
 
 TEST_F(Deletion, ByOthersEndsNoExport) {
