@@ -267,7 +267,8 @@ bool tAutoSyncRec::AutoSyncRunCategory(CategoryKey category, std::function<void(
   } else {
     // Nobody waits for a question, and it would take the keys of whoever is typing.
     const auto sets = shell::setsForCataloging(*window_.GetCollection(), member->catalog, setName, templateName);
-    if (!sets) return false;
+    // Once the category's own permission template has gone, another one might show the files to the wrong people.
+    if (!sets || (sets->permissionTemplate.ask && !templateName.isEmpty())) return false;
     setName = sets->handlingSet.name;
     templateName = sets->permissionTemplate.name;
   }

@@ -44,7 +44,9 @@ SetChoice templateFor(CMultiCatalogCollection& collection, ICatalog* catalog, co
   SetChoice choice;
   collection.PT_GetCount(catalog, &count);
   if (count == 1) collection.PT_GetIndSet(0, catalog, &choice.name);
-  if (count > 1) choice.ask = !collection.PT_GetDefaultSet(catalog, &choice.name);
+  if (count > 1) collection.PT_GetDefaultSet(catalog, &choice.name);
+  // It says who may see the new records, which is nobody's guess.
+  choice.ask = count > 0 && (!wanted.isEmpty() || choice.name.isEmpty());
   return choice;
 }
 

@@ -21,8 +21,9 @@ struct SetsForCataloging {
   SetChoice permissionTemplate;
 };
 
-/// The wanted ones, or in place of those that the catalog does not know its only one or its default. Reports an error
-/// when there is no asset handling set.
+/// The wanted ones, or in place of those that the catalog does not know its only one or its default. A
+/// permission template is only proposed when it isn't the wanted one, or the first of several without a default.
+/// Reports an error when there is no asset handling set.
 std::optional<SetsForCataloging> setsForCataloging(CMultiCatalogCollection& collection, ICatalog* catalog,
                                                    const CXString& handlingSet, const CXString& permissionTemplate);
 
