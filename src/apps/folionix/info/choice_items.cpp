@@ -99,6 +99,7 @@ class SingleChoiceItem : public ValueListItem {
 
  private:
   bool IsEntry(Choice choice) const { return choice && *choice < Entries().size(); }
+  bool IsInEdit(size_t index) const override { return Chosen() == index; }
 
   bool Write(const ShownItem& item, const GUID& uid, const SaveRequest&) override {
     const Choice choice = Chosen();
@@ -224,6 +225,8 @@ class CheckListItem final : public ValueListItem {
     const auto isMixed = [&](const tValueListEntry& entry) { return gathered.inSome.contains(entry.id); };
     return gathered.inAll.empty() && std::ranges::all_of(Entries(), isMixed);
   }
+
+  bool IsInEdit(size_t index) const override { return States()[index] != storedStates_[index]; }
 
   bool Write(const ShownItem& item, const GUID& uid, const SaveRequest&) override {
     auto ids = std::get<StringListValue>(item.read(uid, BaseType::kStringList).value_or(StringListValue()));

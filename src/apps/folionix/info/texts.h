@@ -69,6 +69,7 @@ enum class Text : int32_t {
   kAnotherSound = 53025,
   kLeaveOthers = 53026,
   kOutOfReach = 53030,
+  kListHasChanged = 53031,
 };
 
 enum class InfoError : int32_t {

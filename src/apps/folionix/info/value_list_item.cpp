@@ -2,9 +2,12 @@
 
 #include <algorithm>
 
+#include "apps/folionix/info/info_contents.h"
 #include "apps/folionix/info/texts.h"
 #include "base/error/error.h"
+#include "base/resources/module_resources.h"
 #include "services/preferences/field_list.h"
+#include "ui/dialogs/generic_dialogs.h"
 
 namespace info {
 namespace {
@@ -26,6 +29,26 @@ void ValueListItem::OnBeginLoading() {
     entries_ = list;
     entriesCatalogID_ = catalog->id;
   }
+}
+
+bool ValueListItem::CheckValue() {
+  for (const auto& catalog : Items().catalogs()) {
+    if (const auto uid = GetItemFieldUID(*catalog)) listsByCatalog_[catalog->id] = catalog->valueList(*uid);
+  }
+  const auto now = listsByCatalog_.find(entriesCatalogID_);
+  if (now == listsByCatalog_.end()) return true;
+  const auto isAsBefore = [&](const tValueListEntry& entry) {
+    const auto found = std::ranges::find(now->second, entry.id, &tValueListEntry::id);
+    return found != now->second.end() && found->text == entry.text;
+  };
+  size_t index = 0;
+  while (index < entries_.size() && (!IsInEdit(index) || isAsBefore(entries_[index]))) ++index;
+  if (index == entries_.size()) return true;
+  entries_ = now->second;
+  RevertDisplay();
+  if (contents_.SavesUnasked()) return true;
+  dlgShowDialog(kDlgIconWarning, CXString::formatted(moduleString(Text::kListHasChanged), field_.displayName), kDlgOK);
+  return false;
 }
 
 const std::vector<tValueListEntry>& ValueListItem::EntriesOf(const ShownCatalog& catalog) const {

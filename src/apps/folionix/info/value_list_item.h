@@ -7,6 +7,10 @@
 namespace info {
 
 class ValueListItem : public CInfoItem {
+ public:
+  /// Gives up a choice that others have taken from the list meanwhile, or that stands for something else now.
+  bool CheckValue() override;
+
  protected:
   using CInfoItem::CInfoItem;
 
@@ -22,6 +26,8 @@ class ValueListItem : public CInfoItem {
   bool WriteEntry(const ShownItem& item, const GUID& uid, std::optional<size_t> index) const;
   static std::vector<int32_t> IDsOf(const CPrefsFieldDef& entry);
 
+  /// Whether the edit stores or removes that one of Entries.
+  virtual bool IsInEdit(size_t /*index*/) const { return false; }
   void OnBeginLoading() override;
   std::optional<FieldValue> Read(const ShownItem& item, const GUID& uid) const override;
   CXString DescribeValue(const FieldValue& value) const override;

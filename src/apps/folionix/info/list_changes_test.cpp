@@ -1,0 +1,75 @@
+// What becomes of a choice from a list of values that others change meanwhile.
+#include "apps/folionix/info/info_contents.h"
+#include "apps/folionix/info/info_test_support.h"
+#include "base/language/language.h"
+#include "interfaces/database/string_list_table.h"
+#include "tests/support/test_resources.h"
+#include "ui/dialogs/controls.h"
+
+namespace {
+
+using namespace info_testing;
+using record_field_uid::kStatus;
+
+TEST(ListChanges, AValueIsStoredOnlyWhileItMeansWhatWasChosen) {
+  setenv("QT_QPA_PLATFORM", "offscreen", 0);
+  const records_testing::StartedModel model;
+  const TempFolder folder;
+  const std::string path = folder / "Test.kcf";
+  {
+    records_testing::OpenCatalog catalog(path);
+    catalog.add("a");
+    catalog.collection->close();
+  }
+  InfoDesk desk({path});
+  CInfoContents& contents = desk.contents();
+  const tRecordRec record = contents.GetCollectionData().GetRecordAt(0).value();
+  const uint8_t language = oiuGetModuleDefaultLanguage();
+  CInterfacePtr<IStringListTable> list;
+  desk.show({0});
+  require(SUCCEEDED(contents.GetShownItems().catalogs()[0]->layout->getStringListTable(kStatus, nullptr, list.out())));
+  int32_t draft = 0;
+  int32_t approved = 0;
+  require(SUCCEEDED(list->appendString(language, u"Draft", &draft)) &&
+          SUCCEEDED(list->appendString(language, u"Approved", &approved)));
+  contents.ReloadValues();
+
+  const auto choose = [&](const CXString& text) {
+    auto& popup = dynamic_cast<CUI_PopupMenu&>(*contents.FindRow(kStatus)->GetEditor());
+    int16_t item = popup.CountItemsInMenu();
+    while (item > 0 && popup.GetMenuItemText_Unicode(item) != text) --item;
+    popup.SetControlVal(item, false);
+    return item > 0;
+  };
+  const auto stored = [&] {
+    ShownItems items(contents.GetCollectionData(), LayoutKind::kRecords);
+    items.assign({record});
+    return std::get<StringListValue>(items.only()->read(kStatus, BaseType::kStringList).value_or(StringListValue()));
+  };
+  const auto isRefused = [&] {
+    int questions = 0;
+    const WhenDialogShows user([&](CUI_Dialog& dialog) {
+      ++questions;
+      clickItem(dialog, kDialogOK);
+    });
+    return !contents.SaveChanges() && questions == 1 && !contents.IsModified();
+  };
+
+  ASSERT_TRUE(choose("Approved"));
+  require(SUCCEEDED(list->setString(approved, language, u"Rejected")));
+  EXPECT_TRUE(isRefused());
+  EXPECT_EQ(stored(), StringListValue());
+  EXPECT_FALSE(choose("Approved"));
+
+  ASSERT_TRUE(choose("Rejected"));
+  require(SUCCEEDED(list->removeStringByID(approved)));
+  EXPECT_TRUE(isRefused());
+  EXPECT_EQ(stored(), StringListValue());
+
+  ASSERT_TRUE(choose("Draft"));
+  require(SUCCEEDED(list->appendString(language, u"Approved", &approved)));
+  EXPECT_TRUE(contents.SaveChanges());
+  EXPECT_EQ(stored(), StringListValue{draft});
+}
+
+}  // namespace
