@@ -1,4 +1,6 @@
 // What becomes of a choice from a list of values that others change meanwhile.
+#include <gmock/gmock.h>
+
 #include "apps/folionix/info/info_contents.h"
 #include "apps/folionix/info/info_test_support.h"
 #include "base/language/language.h"
@@ -10,6 +12,9 @@ namespace {
 
 using namespace info_testing;
 using record_field_uid::kStatus;
+
+constexpr int32_t kCancelButton = 2;
+constexpr int32_t kMessageText = 5;
 
 TEST(ListChanges, AValueIsStoredOnlyWhileItMeansWhatWasChosen) {
   setenv("QT_QPA_PLATFORM", "offscreen", 0);
@@ -70,6 +75,21 @@ TEST(ListChanges, AValueIsStoredOnlyWhileItMeansWhatWasChosen) {
   require(SUCCEEDED(list->appendString(language, u"Approved", &approved)));
   EXPECT_TRUE(contents.SaveChanges());
   EXPECT_EQ(stored(), StringListValue{draft});
+
+  // Whoever is asked about a new value hears which one it is.
+  ASSERT_TRUE(choose("(none)"));
+  ShownItems others(contents.GetCollectionData(), LayoutKind::kRecords);
+  others.assign({record});
+  require(SUCCEEDED(list->appendString(language, u"Urgent", &approved)) &&
+          others.only()->write(kStatus, StringListValue{approved}) && others.only()->store());
+  CXString question;
+  const WhenDialogShows user([&](CUI_Dialog& dialog) {
+    question = dialog.GetItemText(kMessageText);
+    clickItem(dialog, kCancelButton);
+  });
+  EXPECT_FALSE(contents.SaveChanges());
+  EXPECT_THAT(question.toUtf8(), testing::HasSubstr("Urgent"));
+  EXPECT_EQ(stored(), StringListValue{approved});
 }
 
 }  // namespace

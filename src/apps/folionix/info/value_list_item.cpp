@@ -4,6 +4,7 @@
 
 #include "apps/folionix/info/info_contents.h"
 #include "apps/folionix/info/texts.h"
+#include "apps/folionix/records/record_menu.h"
 #include "base/error/error.h"
 #include "base/resources/module_resources.h"
 #include "services/preferences/field_list.h"
@@ -84,10 +85,17 @@ std::optional<FieldValue> ValueListItem::Read(const ShownItem& item, const GUID&
 }
 
 CXString ValueListItem::DescribeValue(const FieldValue& value) const {
+  // What others have entered may be new in the list.
+  const auto now = listsByCatalog_.find(entriesCatalogID_);
+  const std::vector<tValueListEntry>& list = now == listsByCatalog_.end() ? entries_ : now->second;
   CXString text;
   for (const int32_t id : std::get<StringListValue>(value)) {
-    const auto index = IndexOf(id);
-    if (index) text += text.isEmpty() ? entries_[*index].text : u", " + entries_[*index].text;
+    const auto found = std::ranges::find(list, id, &tValueListEntry::id);
+    const size_t index = found - list.begin();
+    if (!text.isEmpty()) text += u", ";
+    text += found == list.end()                                    ? moduleString(Text::kValuesDiffer)
+            : field_.interpretation == ValueInterpretation::kLabel ? labelName(*found, index)
+                                                                   : found->text;
   }
   return text;
 }
