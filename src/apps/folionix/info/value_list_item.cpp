@@ -34,7 +34,11 @@ void ValueListItem::OnBeginLoading() {
 
 bool ValueListItem::CheckValue() {
   for (const auto& catalog : Items().catalogs()) {
-    if (const auto uid = GetItemFieldUID(*catalog)) listsByCatalog_[catalog->id] = catalog->valueList(*uid);
+    const auto uid = GetItemFieldUID(*catalog);
+    // An empty one may just be out of reach.
+    if (auto list = uid ? catalog->valueList(*uid) : std::vector<tValueListEntry>(); !list.empty()) {
+      listsByCatalog_[catalog->id] = std::move(list);
+    }
   }
   const auto now = listsByCatalog_.find(entriesCatalogID_);
   if (now == listsByCatalog_.end()) return true;
