@@ -14,6 +14,7 @@
 #include "platform/system/file_system.h"
 #include "plugins/sdk/filter/filter_module.h"
 #include "plugins/sdk/mac/mac_res_file.h"
+#include "plugins/sdk/metadata/iptc_datasets.h"
 #include "services/databases/catalog_utilities.h"
 #include "services/sets/asset_handling_sets.h"
 #include "tests/support/cataloging_rig.h"
@@ -192,11 +193,32 @@ TEST_F(HostedFilters, SavingLeavesInAFileWhatAnotherProgramHasChangedThere) {
   files_.write("b.iptc", iptcFile("gull", ""));
   const int32_t other = run("b.iptc").at(0).recordID;
   files_.write("b.iptc", iptcFile("gull", "A bird"));
-  enter(other, kKeywords, u"tern");
-  EXPECT_THAT(files_.read("b.iptc"), holds("tern", "A bird"));
+  for (const char* keyword : {"tern", "skua"}) {
+    enter(other, kKeywords, keyword);
+    EXPECT_THAT(files_.read("b.iptc"), holds(keyword, "A bird"));
+  }
   EXPECT_EQ(run("b.iptc").at(0).method, kAssetUpdated);
   enter(other, kCaption, u"");
   EXPECT_THAT(files_.read("b.iptc"), testing::Not(testing::HasSubstr("A bird")));
+}
+
+/// As when somebody gives the catalog another field after the files have been cataloged.
+TEST_F(HostedFilters, SavingLeavesInAFileWhatTheRecordHasNeverHeld) {
+  CFieldDef caption;
+  ASSERT_TRUE(caption.initialize(env_, catalog(), LayoutKind::kRecords, kCaption) && caption.SetWhenAdding(false) &&
+              caption.SetWhenUpdating(false) && caption.SetWhenSaving(true) && caption.Save());
+  files_.write("a.iptc", iptcFile("gull", "A bird"));
+  const int32_t id = run("a.iptc").at(0).recordID;
+  const auto captionAfter = [&](const GUID& field, const CXString& value) {
+    const auto tag = record(id);
+    EXPECT_OK(tag.as<IAssetInformation>()->setString(field, value));
+    EXPECT_TRUE(duSaveAssetTag(env_, tag, tWriteMetaMode::kNeverAsk, true));
+    return IptcDatasets(bytesOf(files_.read("a.iptc"))).text(120);
+  };
+  EXPECT_EQ(captionAfter(kKeywords, u"tern"), u"A bird");
+  EXPECT_EQ(captionAfter(kKeywords, u"skua"), u"A bird");
+  EXPECT_EQ(captionAfter(kCaption, u"Jonathan"), u"Jonathan");
+  EXPECT_EQ(captionAfter(kCaption, u""), u"");
 }
 
 TEST_F(HostedFilters, WhatHasBeenWrittenBackFollowsTheFileAgain) {
@@ -229,6 +251,12 @@ TEST_F(HostedFilters, KeywordsGoBackIntoEpsFiles) {
   files_.write("b.eps", written);
   EXPECT_EQ(editKeywords("b.eps"), u"edited");
   EXPECT_TRUE(files_.read("b.eps") == written) << "equal keywords change nothing";
+
+  std::string prologue;
+  for (int line = 0; line < 30; ++line) prologue += "/a 1 def\r";
+  const std::string late = files_.write("late.eps", drawingOfPhotoshop(prologue));
+  EXPECT_EQ(editKeywords("late.eps"), u"gull");
+  runTool({"sh", "-c", "exiftool -s3 -IPTC:Keywords \"$0\" | grep -qx edited", late});
 
   // Its header says where the plates lie.
   const std::string plates = drawingOfPhotoshop("%%PlateFile: (Cyan) EPS #500 9\r");

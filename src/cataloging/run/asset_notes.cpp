@@ -81,6 +81,9 @@ int64_t sourceNote(uint32_t key, const CLSID& filter) {
   return static_cast<int64_t>(uint64_t{key} << 32 | keyOf(filter));
 }
 
+/// For a value that the asset may have got from the record, though no filter reads it back.
+constexpr CLSID kNoFilter = GUID_NULL;
+
 /// Those of the key, whichever the filter.
 std::vector<int64_t> sourceNotesIn(std::span<const int64_t> notes, uint32_t key) {
   std::vector<int64_t> found;
@@ -231,15 +234,14 @@ AssetNotes::Entries AssetNotes::entriesOf(IAssetTag* record) {
   return entries;
 }
 
-std::vector<GUID> AssetNotes::untouchedFields(IAssetTag* record) {
+std::vector<GUID> AssetNotes::untouchedFields(IAssetTag* record, bool isChangedAsset) {
   std::vector<GUID> untouched;
-  const auto notes = read(record);
-  if (!notes) return untouched;
+  const std::vector<Digest> notes = read(record).value_or(std::vector<Digest>());
   const Values valueOf(record);
   for (const Field& field : fields()) {
     const auto value = valueOf(field);
-    const bool isAsGiven = value ? std::ranges::find(*notes, digestOf(field, *value)) != notes->end()
-                                 : sourceNotesIn(*notes, keyOf(field.uid)).empty();
+    const bool isAsGiven = value ? isChangedAsset && std::ranges::find(notes, digestOf(field, *value)) != notes.end()
+                                 : sourceNotesIn(notes, keyOf(field.uid)).empty();
     if (isAsGiven) untouched.push_back(field.uid);
   }
   return untouched;
@@ -289,13 +291,17 @@ bool AssetNotes::takeAgain(IAssetTag* record, IAssetAccess* asset, std::span<con
   std::vector<Digest> notes;
   for (const Field& field : fields()) {
     const uint32_t key = keyOf(field.uid);
-    if (const auto filter = tag->filterBehind(field.uid)) {
-      notes.push_back(sourceNote(key, *filter));
-    } else {
-      append(notes, sourceNotesIn(former, key));
-    }
     // What the asset has got from somebody else has yet to reach the record.
     const bool isBehind = std::ranges::find(leftOut, field.uid) != leftOut.end();
+    const auto filter = isBehind ? std::nullopt : tag->filterBehind(field.uid);
+    const auto noted = sourceNotesIn(former, key);
+    if (filter) {
+      notes.push_back(sourceNote(key, *filter));
+    } else if (noted.empty() && valueOf(field)) {
+      notes.push_back(sourceNote(key, kNoFilter));
+    } else {
+      append(notes, noted);
+    }
     auto value = isBehind ? std::nullopt : valueRead(field);
     if (!value && std::ranges::find(entries, field.uid, &Entry::field) == entries.end()) {
       value = valueOf(field);

@@ -43,9 +43,9 @@ class AssetNotes {
   static bool takeNone(IAssetTag* record) { return write(record, {}); }
   /// What people have entered. In a record without notes that is everything, unless it has never been changed.
   Entries entriesOf(IAssetTag* record);
-  /// The fields that are as the asset has left them: with the value that it gave, or empty, as it had none. None in a
-  /// record without notes.
-  std::vector<GUID> untouchedFields(IAssetTag* record);
+  /// The fields for which the asset may know better: those that have never had a value, and if another program has
+  /// changed the asset, also those with the value that it gave.
+  std::vector<GUID> untouchedFields(IAssetTag* record, bool isChangedAsset);
   /// After `tag` has updated the record: empties what the asset has no more, takes the notes anew, then puts back what
   /// people had entered.
   bool keep(IAssetTag* record, CCatalogerAssetTag& tag, const Entries& entries);

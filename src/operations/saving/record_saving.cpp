@@ -227,7 +227,7 @@ bool duWriteAssetTagMetadata(CAppEnv* env, ICatalog* catalog, ICategories* categ
   const bool isCurrent = former && known.isCurrent(back.asset, *former);
   if (former) *former = known.beforeOwnChange(back.asset, *former);
   cataloging::AssetNotes notes(env, catalog);
-  const std::vector<GUID> untouched = isCurrent ? std::vector<GUID>() : notes.untouchedFields(record);
+  const std::vector<GUID> untouched = notes.untouchedFields(record, !isCurrent);
   CXString reason;
   const bool written = writeIntoAsset(env, catalog, back, untouched, &reason);
   if (!written) {

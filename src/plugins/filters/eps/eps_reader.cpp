@@ -156,7 +156,11 @@ void findLateMetadata(EPSDocument& document) {
   const ErrorSilencer silence;
   if (info.isWhole || !ParseEPSHeader(document.reader, &all, EPSExtent::kWholeFile)) return;
   info.isWhole = all.isWhole;
-  if (info.photoshopResources.empty()) info.photoshopResources = std::move(all.photoshopResources);
+  if (info.photoshopResources.empty()) {
+    info.photoshopResources = std::move(all.photoshopResources);
+    info.photoshopOffset = all.photoshopOffset;
+    info.photoshopLength = all.photoshopLength;
+  }
   if (info.xmpLength > 0) return;
   info.xmpOffset = all.xmpOffset;
   info.xmpLength = all.xmpLength;
@@ -343,6 +347,7 @@ HRESULT CEpsReader::WriteAssetInformation(IAssetInformation* record, int32_t for
   filter::DataReplacement successor(asset);
   const auto document = open(asset, format, EPSExtent::kHeader);
   if (!document) return E_NOTIMPL;
+  findLateMetadata(*document);
   const tEPSDocInfo& info = document->info;
   if (info.photoshopLength == 0) return S_OK;
 
