@@ -83,6 +83,8 @@ TEST(XmpFilter, TakesWhatAnotherProgramHasChangedInIptcAlone) {
     EXPECT_EQ(texts[kKeywords], u"sea");
     EXPECT_EQ(texts[kSource], u"Archive");
     EXPECT_EQ(texts[kCaption].length(), caption.size());
+    change("   ");
+    EXPECT_EQ(read()[kCity], u"Bonn");
   }
 }
 

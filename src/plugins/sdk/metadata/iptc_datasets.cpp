@@ -76,6 +76,8 @@ CXString IptcDatasets::text(uint8_t number) const {
     if (!lines.empty()) lines += '\r';
     lines += dataset.data.substr(0, dataset.data.find('\0'));
   }
+  // Cameras fill what nobody has written with blanks.
+  if (lines.find_first_not_of(" \t\r\n") == lines.npos) return {};
   CXString decoded;
   decoded.setFromUTF8(lines);
   return decoded;
