@@ -67,6 +67,18 @@ TEST(Marks, MeanTheSameInEveryCatalog) {
   }
   view.HandleCommand(kCmd_RatingFirst + 4);
   EXPECT_EQ(marks(record_field_uid::kRating), (std::vector<std::string>{"4", "4"}));
+
+  // Somebody else adds a label while the menu is open.
+  const int32_t first = data.GetCatalogIDs().front();
+  CXString name;
+  CInterfacePtr<IStringListTable> labels;
+  ASSERT_TRUE(
+      SUCCEEDED(data.GetSuperCollection()->getStringEnum(first, record_field_uid::kLabel, &name, labels.out())));
+  EXPECT_EQ(CXString(labelMenuItems(data).at(1).text), "Private");
+  int32_t id = 0;
+  ASSERT_TRUE(SUCCEEDED(labels->insertStringAt(kAnyLanguage, u"Rejected", 0, &id)));
+  view.HandleCommand(kCmd_LabelFirst + 1);
+  EXPECT_EQ(marks(record_field_uid::kLabel), (std::vector<std::string>{"Private", "Private"}));
 }
 
 }  // namespace

@@ -9,6 +9,7 @@
 #include "apps/folionix/records/shown_record.h"
 #include "apps/folionix/shell/commands.h"
 #include "apps/folionix/slideshow/texts.h"
+#include "model/collection/multi_catalog_collection.h"
 
 namespace {
 
@@ -28,6 +29,23 @@ std::vector<gui::MenuItem> ratingItems(const CCollectionData& data) {
     items.push_back(itemOf(std::u16string(stars, u'\u2605'), kCmd_RatingFirst + stars));
   }
   return items;
+}
+
+OfferedLabels presentLabels(const CCollectionData& data) {
+  for (const int32_t id : data.GetCatalogIDs()) {
+    if (auto entries = data.GetValueList(record_field_uid::kLabel, id); !entries.empty()) return {id, entries};
+  }
+  return {};
+}
+
+struct LabelMenu {
+  uint32_t collectionID = 0;
+  OfferedLabels labels;
+};
+
+LabelMenu& latestLabelMenu() {
+  static auto& menu = *new LabelMenu;
+  return menu;
 }
 
 /// The submenu is as enabled as its first item.
@@ -66,7 +84,8 @@ CXString labelName(const tValueListEntry& entry, size_t index) {
 
 std::vector<gui::MenuItem> labelMenuItems(const CCollectionData& data) {
   std::vector items{itemOf(moduleString(RecordText::kNone), kCmd_LabelFirst)};
-  const auto labels = data.GetValueList(record_field_uid::kLabel);
+  latestLabelMenu() = {data.GetCollection()->getID(), presentLabels(data)};
+  const std::vector<tValueListEntry>& labels = latestLabelMenu().labels.entries;
   for (int32_t index = 0; index < std::ssize(labels) && index < kCmd_LabelLast - kCmd_LabelFirst; ++index) {
     items.push_back(itemOf(labelName(labels[index], index), kCmd_LabelFirst + index + 1));
     if (const auto color = labelColorOf(labels[index])) {
@@ -74,6 +93,11 @@ std::vector<gui::MenuItem> labelMenuItems(const CCollectionData& data) {
     }
   }
   return items;
+}
+
+OfferedLabels offeredLabels(const CCollectionData& data) {
+  const LabelMenu& menu = latestLabelMenu();
+  return menu.collectionID == data.GetCollection()->getID() ? menu.labels : presentLabels(data);
 }
 
 void addRatingAndLabelMenus(ZT_Menu& menu, const CCollectionData& data) {

@@ -1,16 +1,23 @@
 // The context menu of selected records.
 #pragma once
 
+#include "apps/folionix/records/collection_data.h"
 #include "ui/menus/menu.h"
-
-class CCollectionData;
-struct tValueListEntry;
 
 /// Whether the label at that position is in every catalog's list.
 bool isBuiltInLabel(size_t index);
 /// Colours are named by their position in the field's list.
 CXString labelName(const tValueListEntry& entry, size_t index);
 std::vector<gui::MenuItem> labelMenuItems(const CCollectionData& data);
+
+struct OfferedLabels {
+  /// Whose list it is, or 0 when no catalog has any.
+  int32_t catalogID = 0;
+  std::vector<tValueListEntry> entries;
+};
+/// Those of the latest menu for this collection, which numbers them, or else the present ones. Others may add and
+/// delete some while the menu is open.
+OfferedLabels offeredLabels(const CCollectionData& data);
 
 void addRatingAndLabelMenus(ZT_Menu& menu, const CCollectionData& data);
 

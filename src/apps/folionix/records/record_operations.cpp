@@ -90,12 +90,9 @@ std::optional<Mark> markOf(int32_t command) {
   return Mark{record_field_uid::kRating, command - kCmd_RatingFirst};
 }
 
-/// Answers the mark's position in a catalog's list. `offered` is the list from which the menu is made.
-std::optional<size_t> positionOf(const Mark& mark, const std::vector<tValueListEntry>& offered,
+/// Answers the position of a label from the latest menu in the list of another catalog.
+std::optional<size_t> positionOf(size_t index, const std::vector<tValueListEntry>& offered,
                                  const std::vector<tValueListEntry>& list) {
-  if (mark.field == record_field_uid::kRating) return rating::entryFor(list, mark.number);
-  const size_t index = mark.number - 1;
-  if (index >= offered.size()) return std::nullopt;
   // The built-in ones have the same names everywhere, and perhaps other colours. Others go by their own names.
   const bool isBuiltIn = isBuiltInLabel(index) && labelColorOf(offered[index]);
   if (isBuiltIn && index < list.size() && labelColorOf(list[index])) return index;
@@ -104,19 +101,37 @@ std::optional<size_t> positionOf(const Mark& mark, const std::vector<tValueListE
 }
 
 bool isOffered(const Mark& mark, const CCollectionData& data) {
-  const auto offered = data.GetValueList(mark.field);
-  return mark.number == 0 ? !offered.empty() : positionOf(mark, offered, offered).has_value();
+  if (mark.field == record_field_uid::kLabel) {
+    const size_t count = offeredLabels(data).entries.size();
+    return count > 0 && std::cmp_less_equal(mark.number, count);
+  }
+  const auto ratings = data.GetValueList(mark.field);
+  return mark.number == 0 ? !ratings.empty() : rating::entryFor(ratings, mark.number).has_value();
+}
+
+/// Answers the ID of the mark's entry in a catalog.
+std::optional<int32_t> entryIn(int32_t catalogID, const Mark& mark, const OfferedLabels& offered,
+                               const CCollectionData& data) {
+  const auto list = data.GetValueList(mark.field, catalogID);
+  std::optional<size_t> position;
+  if (mark.field == record_field_uid::kRating) {
+    position = rating::entryFor(list, mark.number);
+  } else if (const size_t index = mark.number - 1; index < offered.entries.size()) {
+    const int32_t id = offered.entries[index].id;
+    if (catalogID == offered.catalogID) {
+      return std::ranges::count(list, id, &tValueListEntry::id) > 0 ? std::optional(id) : std::nullopt;
+    }
+    position = positionOf(index, offered.entries, list);
+  }
+  return position ? std::optional(list[*position].id) : std::nullopt;
 }
 
 Helper::EntryIn entriesFor(const Mark& mark, const CCollectionData& data) {
   if (mark.number == 0) return nullptr;
-  return [mark, &data, offered = data.GetValueList(mark.field),
+  return [mark, &data, offered = offeredLabels(data),
           known = std::map<int32_t, std::optional<int32_t>>()](int32_t catalogID) mutable {
     const auto [entry, isNew] = known.try_emplace(catalogID);
-    if (isNew) {
-      const auto list = data.GetValueList(mark.field, catalogID);
-      if (const auto position = positionOf(mark, offered, list)) entry->second = list[*position].id;
-    }
+    if (isNew) entry->second = entryIn(catalogID, mark, offered, data);
     const bool isRating = mark.field == record_field_uid::kRating;
     if (!entry->second) {
       reportError(info::InfoError::kValueNotInList, moduleString(isRating ? RecordText::kRating : RecordText::kLabel));
