@@ -42,9 +42,9 @@ bool anyHasValue(const CCollectionData& data, const std::vector<tRecordRec>& rec
   });
 }
 
-bool writeMovie(const CSlideShowPrefs& prefs, const CCollectionData& data, const std::string& path) {
+bool writeMovie(const CSlideShowPrefs& prefs, const CCollectionData& data, const std::vector<tRecordRec>& records,
+                const std::string& path) {
   const CRefPtr<CMultiCatalogCollection> collection(data.GetCollection());
-  const std::vector<tRecordRec> records = data.TakeSelectedRecords().value_or(std::vector<tRecordRec>());
   const SlideFields fields = chosenFields(prefs.settings, data);
   CSelectionHelper helper(collection.get(), nullptr, true, nullptr);
   SlideShowWriter writer(prefs, fields.caption.has_value(), [&helper] { return helper.goesOn(); });
@@ -67,7 +67,8 @@ bool writeMovie(const CSlideShowPrefs& prefs, const CCollectionData& data, const
 }  // namespace
 
 std::unique_ptr<SlideShowMovie> BuildSlideShowMovie(const CSlideShowPrefs& prefs, const CXString& name,
-                                                    const CCollectionData& data) {
+                                                    const CCollectionData& data,
+                                                    const std::vector<tRecordRec>& records) {
   auto show = std::make_unique<SlideShowMovie>();
   const auto failWith = [](media::Status status) {
     reportError(ShowError::kMovieFailed, static_cast<int32_t>(status));
@@ -76,7 +77,7 @@ std::unique_ptr<SlideShowMovie> BuildSlideShowMovie(const CSlideShowPrefs& prefs
   if (!show->folder) return failWith(media::Status::kCannotWrite);
   show->name = name;
   show->fileName = fileNameFor(name);
-  if (!writeMovie(prefs, data, show->path())) return nullptr;
+  if (!writeMovie(prefs, data, records, show->path())) return nullptr;
 
   show->source = media::openFileSource(show->path());
   if (!show->source) return failWith(media::Status::kCannotWrite);

@@ -1,9 +1,11 @@
-// Makes the movie of a slide show from the selected records. Main thread only.
+// Makes the movie of a slide show from records. Main thread only.
 #pragma once
 
 #include <memory>
+#include <vector>
 
 #include "apps/folionix/slideshow/slide_show_prefs.h"
+#include "interfaces/catalog/super_collection_types.h"
 #include "platform/media/movie.h"
 #include "platform/system/temporary.h"
 
@@ -24,4 +26,5 @@ struct SlideShowMovie {
 /// Null when not one slide could be made. The records that fail are reported together at the end. A cancel keeps the
 /// slides that there are.
 std::unique_ptr<SlideShowMovie> BuildSlideShowMovie(const CSlideShowPrefs& prefs, const CXString& name,
-                                                    const CCollectionData& data);
+                                                    const CCollectionData& data,
+                                                    const std::vector<tRecordRec>& records);

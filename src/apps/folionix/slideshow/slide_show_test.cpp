@@ -3,6 +3,7 @@
 #include <set>
 
 #include "apps/folionix/info/info_view.h"
+#include "apps/folionix/records/record_list_view.h"
 #include "apps/folionix/records/record_view.h"
 #include "apps/folionix/shell/catalog_files.h"
 #include "apps/folionix/shell/collection_window.h"
@@ -274,12 +275,12 @@ TEST_F(SlideShowTest, ShowsTheSelectedRecordsAndOutlivesTheirWindow) {
   }
   ASSERT_TRUE(program_.runUntil([&] { return !window_->IsCataloging(); }));
   window_->GetCurrentRecordView()->FindRecords();
-  EXPECT_FALSE(BuildSlideShowMovie(prefs_, "Nothing", data()));
+  EXPECT_FALSE(BuildSlideShowMovie(prefs_, "Nothing", data(), {}));
 
   // Its thumbnail stands in for a missing asset.
   ASSERT_TRUE(platform::removeFile(folder_ / "red.png"));
   window_->DoMenuCommand(kCmd_SelectAll);
-  auto show = BuildSlideShowMovie(prefs_, "A/B", data());
+  auto show = BuildSlideShowMovie(prefs_, "A/B", data(), data().GetSelectedRecords());
   ASSERT_TRUE(show);
   EXPECT_EQ(show->fileName, "A_B.mov");
   EXPECT_DOUBLE_EQ(show->movie->info().duration, 10);
@@ -290,12 +291,12 @@ TEST_F(SlideShowTest, ShowsTheSelectedRecordsAndOutlivesTheirWindow) {
   EXPECT_FALSE(media::openFileSource(temporary));
 
   window_->SetWindowState(gui::WindowState::kMaximized);
-  auto* view = new CSlideShowView(*window_);
+  auto* view = new CSlideShowView(*window_, window_->GetSelectedRecords());
   ASSERT_TRUE(view->BuildAndShow(prefs_));
   close(view);
   EXPECT_TRUE(window_->IsWindowMaximized());
 
-  view = new CSlideShowView(*window_);
+  view = new CSlideShowView(*window_, window_->GetSelectedRecords());
   ASSERT_TRUE(view->BuildAndShow(prefs_));
   // Another show would lack what has been typed meanwhile.
   window_->Select();
@@ -318,11 +319,20 @@ TEST_F(SlideShowTest, ShowsTheSelectedRecordsAndOutlivesTheirWindow) {
     EXPECT_TRUE(isAsked);
   }
   EXPECT_TRUE(information.TakeEdits());
+  // Other settings do not change what is shown.
+  window_->GetCurrentRecordView()->GetRecordList()->SelectRecords(std::array{data().GetRecordAt(0).value()});
+  {
+    const WhenDialogShows user([&](CUI_Dialog& dialog) {
+      dialog.SetItemText(CSlideShowProperties::Item::kSeconds, "4");
+      dialog.EndDialog(kDialogOK);
+    });
+    view->DoMenuCommand(kCmd_SlideShowSettings);
+  }
   close(window_);
   view->DoMenuCommand(kCmd_SlideShowSettings);
   folder_.write("show.mov", "an older file");
   EXPECT_TRUE(view->SaveMovie(path_));
-  EXPECT_EQ(probe(), "120\n10.000000\n");
+  EXPECT_EQ(probe(), "120\n8.000000\n");
   close(view);
 }
 

@@ -1,5 +1,6 @@
 #include "apps/folionix/slideshow/slide_show_view.h"
 
+#include <algorithm>
 #include <cerrno>
 
 #include "apps/folionix/info/info_commands.h"
@@ -34,7 +35,7 @@ constexpr int32_t kContextMenuID = 161;
 ZT_S_WindowProperty windowProperty() { return {{ZT_ZERO_POINT, kSmallestSize}, kWindowLayer_Regular}; }
 
 const CCollectionData& dataOf(const CCollectionWindow& owner) {
-  return *owner.GetCurrentRecordView()->GetCollectionData();
+  return *owner.GetFirstRecordView()->GetCollectionData();
 }
 
 bool askForSettings(CCollectionWindow& owner, CSlideShowPrefs& prefs) {
@@ -67,17 +68,23 @@ class SlideMovieView final : public CQuickTimeView {
 }  // namespace
 
 void StartSlideShow(CCollectionWindow& owner) {
+  const CCollectionData& current = *owner.GetCurrentRecordView()->GetCollectionData();
+  auto selected = current.TakeSelectedRecords();
+  if (!selected) return;
+  std::vector<tRecordRec> records = owner.WithOwnIDs(current, *std::move(selected));
   CSlideShowPrefs prefs;
   prefs.Load();
   if (!askForSettings(owner, prefs)) return;
-  auto* window = new CSlideShowView(owner);
+  auto* window = new CSlideShowView(owner, std::move(records));
   if (!window->BuildAndShow(prefs)) window->DoClose();
 }
 
-CSlideShowView::CSlideShowView(CCollectionWindow& owner)
+CSlideShowView::CSlideShowView(CCollectionWindow& owner, std::vector<tRecordRec> records)
     : ZT_Window(owner.GetSuperCommander(), windowProperty(), moduleString(Text::kWindowTitle)),
       owner_(owner.GetWeakPointer()),
+      records_(std::move(records)),
       movieView_(new SlideMovieView(*this)) {
+  for (const tRecordRec& record : records_) catalogIDs_.insert(record.catalogID);
   SetMinMaxSize(kSmallestSize, ZT_S_WindowProperty::kDefaultMaxSize, false);
 }
 
@@ -101,7 +108,7 @@ bool CSlideShowView::BuildAndShow(const CSlideShowPrefs& prefs) {
   const auto keptSelf = keepAlive(*this);
   const bool maximize = !show_ && owner->IsWindowMaximized();
   const ZT_Cursor wait(gui::Cursor::kWait, true);
-  auto show = BuildSlideShowMovie(prefs, owner->GetCollectionTitle(), dataOf(*owner));
+  auto show = BuildSlideShowMovie(prefs, owner->GetCollectionTitle(), dataOf(*owner), records_);
   if (!show || IsClosing()) return false;
 
   movieView_->DetachMovie();
@@ -138,7 +145,9 @@ void CSlideShowView::SizeToMovie() {
 // ---- Commands
 
 bool CSlideShowView::CanRebuild() const {
-  return Owner() && dataOf(*Owner()).CountSelected() > 0 && !CSelectionHelper::IsSelectionHelperRunning();
+  if (!Owner() || CSelectionHelper::IsSelectionHelperRunning()) return false;
+  const std::vector<int32_t> open = dataOf(*Owner()).GetCatalogIDs();
+  return std::ranges::all_of(catalogIDs_, [&](int32_t id) { return std::ranges::count(open, id) > 0; });
 }
 
 int16_t CSlideShowView::DoMenuCommand(int32_t command) {

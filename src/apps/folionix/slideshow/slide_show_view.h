@@ -2,6 +2,8 @@
 // that started it. Main thread only.
 #pragma once
 
+#include <set>
+
 #include "apps/folionix/slideshow/slide_show.h"
 #include "framework/windows/window.h"
 
@@ -13,10 +15,11 @@ void StartSlideShow(CCollectionWindow& owner);
 
 class CSlideShowView final : public ZT_Window {
  public:
-  explicit CSlideShowView(CCollectionWindow& owner);
+  /// The records' catalogs have the numbers of the owner's first record view.
+  CSlideShowView(CCollectionWindow& owner, std::vector<tRecordRec> records);
   ~CSlideShowView() override;
 
-  /// From the owner's selection as it is now. A failure leaves the former movie.
+  /// Always from the same records, whatever is selected by now. A failure leaves the former movie.
   bool BuildAndShow(const CSlideShowPrefs& prefs);
   /// These two need a movie.
   bool SaveMovie(const CXString& path) const;
@@ -35,6 +38,8 @@ class CSlideShowView final : public ZT_Window {
   void SizeToMovie();
 
   const std::weak_ptr<ZT_Window> owner_;
+  const std::vector<tRecordRec> records_;
+  std::set<int32_t> catalogIDs_;
   CSlideShowPrefs prefs_;
   std::unique_ptr<SlideShowMovie> show_;
   CQuickTimeView* movieView_;
