@@ -3,6 +3,7 @@
 #include "apps/folionix/categories/category_view.h"
 #include "apps/folionix/java/application_peer.h"
 #include "apps/folionix/java/cataloging_progress.h"
+#include "apps/folionix/java/in_turn.h"
 #include "apps/folionix/shell/application.h"
 #include "apps/folionix/shell/collection_window.h"
 #include "base/thread/main_thread.h"
@@ -204,7 +205,10 @@ bool CJavaEventManager::CatalogClosedOver(int32_t windowID, int32_t catalogID) {
   CCollectionWindow* window = CApplication::Instance()->FindCollectionWindow(windowID);
   CRefPtr<CCatalog> catalog;
   if (!window || !window->GetCollection()->getCatalogByID(catalogID, catalog.out())) return false;
-  window->RemoveCatalog(catalogID);
+  doInTurn([self = window->GetWeakPointer(), catalogID] {
+    const auto shown = std::static_pointer_cast<CCollectionWindow>(self.lock());
+    if (shown && !shown->IsCloseInProgress()) shown->RemoveCatalog(catalogID);
+  });
   return true;
 }
 

@@ -1,6 +1,7 @@
 // What extensions can ask of the program.
 #include "apps/folionix/java/application_peer.h"
 #include "apps/folionix/java/event_manager.h"
+#include "apps/folionix/java/in_turn.h"
 #include "apps/folionix/java/java_texts.h"
 #include "apps/folionix/records/record_view.h"
 #include "apps/folionix/shell/application.h"
@@ -81,7 +82,7 @@ void want(bool on) {
 
 /// The program closes as if the user had closed its window, and the caller does not wait for that.
 void quit() {
-  postToMainThread([] { CApplication::Instance()->DoMenuCommand(kCmd_Quit); });
+  postToMainThread([] { doInTurn([] { CApplication::Instance()->DoMenuCommand(kCmd_Quit); }); });
 }
 
 constexpr JavaMethod kApplicationNatives[] = {

@@ -5,6 +5,7 @@
 #include "apps/folionix/categories/tree_view.h"
 #include "apps/folionix/java/category_collection.h"
 #include "apps/folionix/java/event_manager.h"
+#include "apps/folionix/java/in_turn.h"
 #include "apps/folionix/java/java_texts.h"
 #include "apps/folionix/records/record_list_view.h"
 #include "apps/folionix/records/record_menu.h"
@@ -245,8 +246,12 @@ bool CRecordCollection::addCatalogByPath(const CXString& path) {
 
 bool CRecordCollection::removeCatalog(const Place& place, int32_t catalogID) {
   if (place.window->CountCatalogs() < 2) return close();
-  place.window->CloseCatalog(catalogID);
-  place.window->MarkChanged();
+  doInTurn([self = place.window->GetWeakPointer(), catalogID] {
+    const auto window = std::static_pointer_cast<CCollectionWindow>(self.lock());
+    if (!window || window->IsCloseInProgress()) return;
+    window->CloseCatalog(catalogID);
+    window->MarkChanged();
+  });
   return true;
 }
 
@@ -437,6 +442,10 @@ bool CRecordCollection::save(const CXString& path) {
 bool CRecordCollection::close() {
   reset();
   const auto place = findPlace();
-  if (place) place->window->DoMenuCommand(kCmd_Close);
-  return place.has_value();
+  if (!place) return false;
+  doInTurn([self = place->window->GetWeakPointer()] {
+    const auto window = self.lock();
+    if (window && !window->IsCloseInProgress()) window->DoMenuCommand(kCmd_Close);
+  });
+  return true;
 }
