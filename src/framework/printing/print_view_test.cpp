@@ -6,6 +6,7 @@
 #include <csignal>
 #include <regex>
 
+#include "base/settings/prefs.h"
 #include "framework/graphics/text_shape.h"
 #include "framework/printing/printer.h"
 #include "platform/system/file_system.h"
@@ -116,6 +117,17 @@ TEST(Printer, TakesPaperAndMarginsFromASet) {
   printer.GetNonPrintableOffset(&offset);
   EXPECT_EQ(printer.GetPageRect(), ZT_Rect(0, 0, 792, 612));
   EXPECT_EQ(printer.GetPrintAreaRect() + offset, ZT_Rect(36, 72, 792, 612));
+}
+
+TEST(Printer, LeavesMarginsThatItHasNotRead) {
+  constexpr gui::Margins kChosen{100, 200, 300, 400};
+  gui::Margins stored;
+  {
+    const ZT_Printer printer;
+    CPrefs().setPrefBinary("PrintMargins", &kChosen, sizeof kChosen);
+  }
+  ASSERT_EQ(CPrefs().getPrefBinary("PrintMargins", &stored, sizeof stored), sizeof stored);
+  EXPECT_TRUE(stored == kChosen);
 }
 
 const ProcessStep kDialogs("dialogs", [](const StepArguments&) {

@@ -32,12 +32,15 @@ gui::Margins loadMargins() {
 ZT_Printer::ZT_Printer()
     : device_(std::make_unique<gui::Printer>()), storedMargins_(loadMargins()), margins_(kHalfInchMargins) {}
 
-ZT_Printer::~ZT_Printer() { CPrefs().setPrefBinary(kMarginsPreference, &storedMargins_, sizeof storedMargins_); }
+ZT_Printer::~ZT_Printer() = default;
 
 bool ZT_Printer::DoPageSetup(ZT_Pane* owner) {
   const std::optional<gui::Margins> chosen = device_->runPageSetup(widgetOf(owner), storedMargins_);
-  if (chosen) storedMargins_ = margins_ = *chosen;
-  return chosen.has_value();
+  if (!chosen) return false;
+  storedMargins_ = margins_ = *chosen;
+  // Only now: those that were read may be the defaults, in place of what could not be read.
+  CPrefs().setPrefBinary(kMarginsPreference, &storedMargins_, sizeof storedMargins_);
+  return true;
 }
 
 bool ZT_Printer::DoPrintDialog(ZT_Pane* owner, bool* selection, const tPrintViewSet* set) {

@@ -22,7 +22,7 @@ class CPrintView : public ZT_View {
   /// The same without a dialog, into a PDF file.
   bool PrintToFile(const std::string& path, const tPrintViewSet* set = nullptr);
 
-  /// The program's one printer, made on first use. It stores the page setup when it is released.
+  /// The program's one printer, made on first use.
   static ZT_Printer& GetPrinter();
   static void ReleasePrinter();
   static ZT_Rect GetPrintArea() { return GetPrinter().GetPrintAreaRect(); }
