@@ -1,5 +1,6 @@
 #include "operations/saving/related_records.h"
 
+#include <set>
 #include <unordered_set>
 
 #include "base/product/product_info.h"
@@ -92,7 +93,13 @@ bool mirrorInto(const GUID& partner, const CAssetXRefField& before, const CAsset
     return edit(reference,
                 [&](CAssetXRefField& value) { return appendIfMissing(value, name, id, reference.relation); });
   };
-  return std::ranges::all_of(localReferences(before), withdraw) && std::ranges::all_of(localReferences(now), add);
+  // Only what has gone, or the others would be without it when one of them can't be changed.
+  const std::vector<Reference> present = localReferences(now);
+  std::vector<Reference> gone = localReferences(before);
+  std::set<std::pair<int32_t, GUID>> kept;
+  for (const Reference& reference : present) kept.emplace(reference.recordID, reference.relation);
+  std::erase_if(gone, [&](const Reference& one) { return kept.contains({one.recordID, one.relation}); });
+  return std::ranges::all_of(gone, withdraw) && std::ranges::all_of(present, add);
 }
 
 struct Relations {
