@@ -155,11 +155,13 @@ HRESULT CCategoriesObj::findOrCreateCategoryPath(const CXString& path, int32_t s
   if (!allGiven(id)) return E_FAIL;
   std::unique_lock<std::recursive_mutex> creating;
   int32_t current = startID;
-  for (const CXString& name : category_path::split(path)) {
-    auto kid = namedKid(current, name);
+  for (CXString rest = path; !rest.isEmpty();) {
+    CXString name = category_path::takeFirst(rest);
+    if (name.isEmpty()) continue;
+    auto kid = nextOnPath(current, &name, &rest);
     if (!kid && !creating) {
       creating = lockNewCategories(binding_.database);
-      kid = namedKid(current, name);
+      kid = nextOnPath(current, &name, &rest);
     }
     if (kid) {
       current = *kid;

@@ -198,6 +198,8 @@ class CCategoriesObj final
   HRESULT findInView(IQuery* query, const CXString* masterCategory, HRESULT (ICollection::*find)(IQuery*),
                      HRESULT (ICollection2::*findBelow)(IQuery*, const CXString*));
   std::optional<int32_t> namedKid(int32_t parentID, const CXString& name);
+  /// As `category_path::findNext`.
+  std::optional<int32_t> nextOnPath(int32_t parentID, CXString* name, CXString* rest);
   bool isMasterNameTaken(int32_t id, const CXString& name);
 
   // New categories

@@ -3,6 +3,7 @@
 
 #include "access/catalog/catalog_object_error.h"
 #include "access/catalog/categories_obj.h"
+#include "base/categories/category_path.h"
 #include "base/categories/keyword_sets.h"
 #include "base/values/value_objects.h"
 #include "platform/com/answer.h"
@@ -190,10 +191,16 @@ std::optional<int32_t> CCategoriesObj::namedKid(int32_t parentID, const CXString
   return SUCCEEDED(getNamedKid(parentID, name, &id)) ? std::optional(id) : std::nullopt;
 }
 
+std::optional<int32_t> CCategoriesObj::nextOnPath(int32_t parentID, CXString* name, CXString* rest) {
+  return category_path::findNext(name, rest, [&](const CXString& each) { return namedKid(parentID, each); });
+}
+
 HRESULT CCategoriesObj::findCategoryByPath(const CXString& path, int32_t startID, int32_t* id) {
   int32_t current = startID;
-  for (const CXString& name : category_path::split(path)) {
-    const auto kid = namedKid(current, name);
+  for (CXString rest = path; !rest.isEmpty();) {
+    CXString name = category_path::takeFirst(rest);
+    if (name.isEmpty()) continue;
+    const auto kid = nextOnPath(current, &name, &rest);
     if (!kid) return findCategoryByName(path, id);
     current = *kid;
   }

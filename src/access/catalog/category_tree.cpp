@@ -119,12 +119,4 @@ CXString takeFirst(CXString& path) {
   return name;
 }
 
-std::vector<CXString> split(CXString path) {
-  std::vector<CXString> names;
-  while (!path.isEmpty()) {
-    if (CXString name = takeFirst(path); !name.isEmpty()) names.push_back(std::move(name));
-  }
-  return names;
-}
-
 }  // namespace category_path

@@ -42,7 +42,5 @@ namespace category_path {
 
 /// Takes the first name off the path.
 CXString takeFirst(CXString& path);
-/// The names that are not empty.
-std::vector<CXString> split(CXString path);
 
 }  // namespace category_path

@@ -1,3 +1,4 @@
+#include "base/categories/category_path.h"
 #include "base/error/error_state.h"
 #include "base/pack/pack.h"
 #include "base/text/number_text.h"
@@ -92,7 +93,10 @@ class LineChanges {
       const int32_t parent = source_.asParent(id);
       CXString name;
       if (FAILED(tree->splitFirstPathComponent(&rest, &name))) return std::nullopt;
-      if (name.isEmpty() || tree->getNamedKid(parent, name, &id) == S_OK) continue;
+      const auto find = [&](const CXString& each) {
+        return tree->getNamedKid(parent, each, &id) == S_OK ? std::optional(id) : std::nullopt;
+      };
+      if (name.isEmpty() || category_path::findNext(&name, &rest, find)) continue;
       if (source_.uniqueCategoryNames && tree->findCategoryByName(name, &id) == S_OK) continue;
       bool created = false;
       if (!shared || FAILED(shared->findOrCreateKid(parent, name, &id, &created))) return std::nullopt;
