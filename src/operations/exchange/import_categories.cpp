@@ -1,4 +1,5 @@
 #include <array>
+#include <ranges>
 #include <unordered_map>
 #include <unordered_set>
 
@@ -76,22 +77,80 @@ class CategoryImporter {
   std::vector<int32_t> imported;
 
  private:
+  struct ReadLine {
+    int64_t number;
+    ImportSource::Tokens tokens;
+    CategoryLine category;
+  };
+
   bool readLines() {
     while (!source_.isEndOfStream()) {
-      const auto tokens = source_.readLine();
+      auto tokens = source_.readLine();
       if (!tokens) return false;
-      const auto line = source_.hasFixedColumns() ? parseV4(*tokens) : parseV5(*tokens);
-      if (!line) return source_.refuseLine();
-      if (line->name.isEmpty()) continue;
+      auto category = source_.hasFixedColumns() ? parseV4(*tokens) : parseV5(*tokens);
+      if (!category) return source_.refuseLine();
+      if (category->name.isEmpty()) continue;
 
-      Origin origin = Origin::kPresent;
-      const auto id = findOrCreate(*line, &origin);
-      if (!id) return false;
-      imported.push_back(*id);
-      newIDs_.try_emplace(line->id, *id);
-      setValues(*id, *tokens, origin);
-      if (!source_.showProgress(line->name)) break;
+      ReadLine line{source_.lineNumber(), std::move(*tokens), std::move(*category)};
+      const CXString name = line.category.name;
+      if (const auto parent = parentToWaitFor(line.category)) {
+        waiting_[*parent].push_back(std::move(line));
+      } else if (!importWithWaiting(std::move(line))) {
+        return false;
+      }
+      if (!source_.showProgress(name)) return true;
     }
+    return importOrphans();
+  }
+
+  /// Who has sorted the list by names has put categories before those that they lie in.
+  std::optional<int32_t> parentToWaitFor(const CategoryLine& line) const {
+    const bool isKnown = !line.parent || *line.parent == kTopLevel || newIDs_.contains(*line.parent);
+    return merge_ && !isKnown ? line.parent : std::nullopt;
+  }
+
+  /// A line, and those that have waited for it.
+  bool importWithWaiting(ReadLine first) {
+    std::vector<ReadLine> pending;
+    pending.push_back(std::move(first));
+    while (!pending.empty()) {
+      const ReadLine line = std::move(pending.back());
+      pending.pop_back();
+      if (!importLine(line)) return false;
+      auto below = waiting_.extract(line.category.id);
+      if (below) std::ranges::move(below.mapped() | std::views::reverse, std::back_inserter(pending));
+    }
+    return true;
+  }
+
+  /// What has waited for a category that is in no line, with all below it.
+  bool importOrphans() {
+    std::unordered_set<int32_t> alsoWaiting;
+    std::vector<int32_t> parents;
+    for (const auto& [parent, lines] : waiting_) {
+      parents.push_back(parent);
+      for (const ReadLine& line : lines) alsoWaiting.insert(line.category.id);
+    }
+    // The others come with theirs, unless people have made them wait for each other.
+    std::ranges::sort(parents, {}, [&](int32_t id) { return std::pair(alsoWaiting.contains(id), id); });
+    for (const int32_t parent : parents) {
+      auto orphans = waiting_.extract(parent);
+      if (!orphans) continue;
+      for (ReadLine& line : orphans.mapped()) {
+        if (!importWithWaiting(std::move(line))) return false;
+      }
+    }
+    return true;
+  }
+
+  bool importLine(const ReadLine& line) {
+    const auto reported = source_.goBackTo(line.number);
+    Origin origin = Origin::kPresent;
+    const auto id = findOrCreate(line.category, &origin);
+    if (!id) return false;
+    imported.push_back(*id);
+    newIDs_.try_emplace(line.category.id, *id);
+    setValues(*id, line.tokens, origin);
     return true;
   }
 
@@ -290,7 +349,8 @@ class CategoryImporter {
   std::unordered_set<int32_t> copied_;  ///< By their old IDs.
   std::unordered_set<int32_t> copies_;  ///< By their new ones.
   std::unordered_map<int32_t, int32_t> newIDs_;
-  std::vector<std::pair<int32_t, int32_t>> aliases_;  ///< The new ID, and the old one of the original.
+  std::unordered_map<int32_t, std::vector<ReadLine>> waiting_;  ///< By the old ID of their parent.
+  std::vector<std::pair<int32_t, int32_t>> aliases_;            ///< The new ID, and the old one of the original.
   bool mergedByName_ = false;
   int32_t lastID_ = 0;
   bool sawParentID_ = false;

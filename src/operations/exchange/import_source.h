@@ -7,6 +7,7 @@
 #include <span>
 #include <vector>
 
+#include "base/util/scope_guard.h"
 #include "interfaces/catalog/catalog.h"
 #include "interfaces/catalog/categories.h"
 #include "interfaces/values/data_stream.h"
@@ -41,6 +42,10 @@ class ImportSource {
   std::optional<Tokens> readLine();
   /// Reports that the line just read is faulty.
   Failure refuseLine() const { return fail(DataError::kBadExportFile, lineNumber_); }
+
+  int64_t lineNumber() const { return lineNumber_; }
+  /// What is reported in the guard's scope is about that line.
+  ScopedValue<int64_t> goBackTo(int64_t line) { return {lineNumber_, line}; }
 
   /// Sets the field of a column from the line just read, and remembers a token that is no value of it, that another
   /// column leaves no place for, or whose field this catalog lacks.

@@ -56,6 +56,32 @@ TEST_F(ImportedCategories, ACopiedLineWithAnotherNameIsAnotherCategory) {
   }
 }
 
+TEST_F(ImportedCategories, AListInAnotherOrderGivesTheSameTree) {
+  constexpr const char* kPaths[] = {"People:Family:Ann", "People:Bob", "Places:Europe:Rome"};
+  int32_t id = 0;
+  for (const char* path : kPaths) ASSERT_OK(source_.categories->createCategoryPath(path, &id, false));
+  const std::string text = exported();
+  const size_t start = text.find("%Data\r") + 6;
+  std::vector<std::string> lines;
+  for (size_t at = start; at < text.size(); at += lines.back().size()) {
+    lines.push_back(text.substr(at, text.find('\r', at) + 1 - at));
+  }
+  std::ranges::sort(lines);
+  // What lay in a category that is in no line comes to the top.
+  std::erase_if(lines, [](const std::string& line) { return line.find("Europe") != line.npos; });
+  std::string sorted = text.substr(0, start);
+  for (const std::string& line : lines) sorted += line;
+  int32_t before = 0;
+  int32_t after = 0;
+  EXPECT_OK(target_.categories->countCategories(false, &before));
+  for (int i = 0; i < 2; ++i) EXPECT_EQ(import(sorted), -1);
+  for (const char* path : {"People:Family:Ann", "People:Bob", "Places", "Rome"}) {
+    EXPECT_OK(target_.categories->findCategoryByPath(path, 0, &id)) << path;
+  }
+  EXPECT_OK(target_.categories->countCategories(false, &after));
+  EXPECT_EQ(after - before, 6);
+}
+
 TEST_F(ImportedCategories, RelatedOnesBelowAnOriginalFindTheirs) {
   int32_t top = 0;
   int32_t original = 0;
