@@ -60,9 +60,8 @@ class LineChanges {
       duRemoveAssetTagMetadata(source_.env, record_, nullptr, false, false);
       record_->deleteRecord();
     }
-    while (!created_.empty()) {
-      source_.categories->deleteCategory(created_.back());
-      created_.pop_back();
+    for (; !created_.empty(); created_.pop_back()) {
+      if (isUnused(created_.back())) source_.categories->deleteCategory(created_.back());
     }
   }
 
@@ -103,6 +102,13 @@ class LineChanges {
       if (created) created_.push_back(id);
     }
     return id;
+  }
+
+  /// Others may have filed something there, or made further ones below it.
+  bool isUnused(int32_t category) const {
+    int32_t kids = 0;
+    return SUCCEEDED(source_.categories->countKids(category, &kids)) && kids == 0 &&
+           allRecordsInCategory(source_.catalog, category, [](IAssetTag*) { return false; });
   }
 
   ImportSource& source_;
