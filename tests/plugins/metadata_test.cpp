@@ -1,7 +1,9 @@
 #include <filesystem>
+#include <regex>
 
 #include "base/pack/pack.h"
 #include "base/values/pack_access.h"
+#include "base/values/stream_access.h"
 #include "cataloging/tag/write_back_record.h"
 #include "interfaces/assets/filter_mgr.h"
 #include "interfaces/database/database.h"
@@ -9,6 +11,9 @@
 #include "interfaces/values/record.h"
 #include "model/fields/field_def.h"
 #include "model/fields/module_fields.h"
+#include "operations/exchange/export.h"
+#include "operations/exchange/import.h"
+#include "operations/operations_error.h"
 #include "operations/saving/record_saving.h"
 #include "platform/system/file.h"
 #include "platform/system/file_system.h"
@@ -219,6 +224,35 @@ TEST_F(HostedFilters, SavingLeavesInAFileWhatTheRecordHasNeverHeld) {
   EXPECT_EQ(captionAfter(kKeywords, u"skua"), u"A bird");
   EXPECT_EQ(captionAfter(kCaption, u"Jonathan"), u"Jonathan");
   EXPECT_EQ(captionAfter(kCaption, u""), u"");
+}
+
+TEST_F(HostedFilters, AnImportLeavesAFileAloneThatHasChangedSinceTheExport) {
+  for (const bool hasChanged : {false, true}) {
+    const std::string name = hasChanged ? "changed.iptc" : "same.iptc";
+    files_.write(name, iptcFile("gull", "A bird"));
+    const int32_t id = run(name).at(0).recordID;
+    const auto list = newMemoryStream();
+    CExport writer;
+    ASSERT_TRUE(writer.initialize(env_, catalog(), nullptr, list, true, LayoutKind::kRecords, true) &&
+                writer.exportAssetTag(record(id)));
+    // Somebody types into the list, while another program writes into the file.
+    const auto bytes = *streams::readAll(list);
+    const std::string text = std::regex_replace(textOf(bytes), std::regex("\tgull\t"), "\ttern\t");
+    if (hasChanged) files_.write(name, iptcFile("seagull", "Some bird"));
+
+    CInterfacePtr<ICategories> tree;
+    ASSERT_OK(catalog()->newCategories(tree.out()));
+    CImport reader;
+    std::vector<int32_t> added;
+    const auto edited = newMemoryStream({reinterpret_cast<const uint8_t*>(text.data()), text.size()});
+    EXPECT_TRUE(reader.initialize(env_, catalog(), tree, nullptr, edited, LayoutKind::kRecords, true) &&
+                reader.ImportAssetTags(&added));
+    EXPECT_EQ(pendingErrorCode(), hasChanged ? static_cast<int32_t>(DataError::kNotWrittenBack) : 0);
+    uerIgnoreError();
+    EXPECT_OK(tree->close());
+    EXPECT_THAT(files_.read(name), testing::HasSubstr(hasChanged ? "seagull" : "tern"));
+    EXPECT_EQ(this->text(record(added.at(0)), kKeywords), u"tern");
+  }
 }
 
 TEST_F(HostedFilters, WhatHasBeenWrittenBackFollowsTheFileAgain) {

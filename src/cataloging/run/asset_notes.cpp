@@ -234,6 +234,11 @@ AssetNotes::Entries AssetNotes::entriesOf(IAssetTag* record) {
   return entries;
 }
 
+bool AssetNotes::hasAny(IAssetTag* record) {
+  const auto notes = read(record);
+  return notes && !notes->empty();
+}
+
 std::vector<GUID> AssetNotes::untouchedFields(IAssetTag* record, bool isChangedAsset) {
   std::vector<GUID> untouched;
   const std::vector<Digest> notes = read(record).value_or(std::vector<Digest>());

@@ -41,6 +41,8 @@ class AssetNotes {
   bool take(IAssetTag* record, CCatalogerAssetTag& tag);
   /// For a new record that people or programs fill. Its dates would not tell, when all of that is done in one second.
   static bool takeNone(IAssetTag* record) { return write(record, {}); }
+  /// Whether the record can tell what people have entered from what its asset has given it.
+  static bool hasAny(IAssetTag* record);
   /// What people have entered. In a record without notes that is everything, unless it has never been changed.
   Entries entriesOf(IAssetTag* record);
   /// The fields for which the asset may know better: those that have never had a value, and if another program has

@@ -42,6 +42,7 @@ namespace {
 enum WriteMetadataOption : int32_t { kNever = 0, kSilently = 1, kAskingIfNeeded = 2 };
 
 constexpr int32_t kAskToFindAsset = 45220;
+constexpr int32_t kChangedMeanwhile = 45225;
 using record_field_uid::kVersionHistory;
 
 bool maySave(CAppEnv* env, IAssetTag* record) {
@@ -137,6 +138,13 @@ void followAsset(CAppEnv* env, IAssetTag* record, IAssetAccess* asset, const CXS
   record->saveRecord();
 }
 
+void reportNotWritten(IAssetTag* record, const CXString& reason) {
+  reportError(DataError::kNotWrittenBack, reason);
+  CXString name;
+  duGetRecordName(record, &name);
+  if (isPendingError(DataError::kNotWrittenBack)) uerCollectLastError(name);
+}
+
 std::optional<CXString> describeVersion(IAssetAccessVersions* versions, int32_t index) {
   int32_t number = 0;
   uint32_t time = 0;
@@ -225,17 +233,17 @@ bool duWriteAssetTagMetadata(CAppEnv* env, ICatalog* catalog, ICategories* categ
   const cataloging::KnownState known(env, catalog, queryInterface<IAssetInformation>(record));
   // Another program may have written something new into an asset that has changed since.
   const bool isCurrent = former && known.isCurrent(back.asset, *former);
+  // An imported record may hold older values of the asset, and nothing tells them from what somebody has entered.
+  if (former && !isCurrent && !known.isAsCataloged(back.asset, *former) && !cataloging::AssetNotes::hasAny(record)) {
+    reportNotWritten(record, moduleString(kChangedMeanwhile));
+    return true;
+  }
   if (former) *former = known.beforeOwnChange(back.asset, *former);
   cataloging::AssetNotes notes(env, catalog);
   const std::vector<GUID> untouched = notes.untouchedFields(record, !isCurrent);
   CXString reason;
   const bool written = writeIntoAsset(env, catalog, back, untouched, &reason);
-  if (!written) {
-    reportError(DataError::kNotWrittenBack, reason);
-    CXString name;
-    duGetRecordName(record, &name);
-    if (isPendingError(DataError::kNotWrittenBack)) uerCollectLastError(name);
-  }
+  if (!written) reportNotWritten(record, reason);
   const ErrorSilencer quiet;
   if (const auto reference = catalogReferenceOf(catalog); written && reference && back.values->handsOutValues()) {
     notes.takeAgain(record, back.asset, *reference, untouched);
