@@ -7,10 +7,13 @@
 
 #include "base/error/error_state.h"
 #include "base/pack/pack.h"
+#include "cataloging/assets/asset.h"
+#include "cataloging/assets/asset_reference.h"
 #include "interfaces/assets/asset_store_mgr.h"
 #include "interfaces/assets/filter_mgr.h"
 #include "interfaces/pixmap/pixmap.h"
 #include "model/collection/multi_catalog_collection.h"
+#include "model/record/record.h"
 #include "model/session/app_env.h"
 #include "operations/selection/jpeg_orientation.h"
 #include "operations/selection/selection_helper.h"
@@ -81,6 +84,15 @@ bool mailPictures(CSelectionHelper& helper, const std::string& folder) {
   return worked && (helper.countFailedRecords() > 0 || program.runUntil(isSent));
 }
 
+/// As a Java program that takes no copies from the server does.
+bool deleteOwnFile(CMultiCatalogCollection* collection) {
+  CRefPtr<CRecord> record;
+  CRefPtr<CAssetReference> reference;
+  CRefPtr<CAsset> asset;
+  return collection->getRecord(0, record.out()) && record->getAssetReference(reference.out()) &&
+         reference->getAsset(false, nullptr, asset.out()) && asset->deleteAsset();
+}
+
 bool runCommand(const std::string& command, CSelectionHelper& helper) {
   if (command == "turn") return helper.TransformSelectedOriginalJPEGs(JpegTransform::kRotate90);
   if (command == "update") return helper.UpdateSelectedAssetTags(nullptr, true, false);
@@ -123,6 +135,8 @@ const ProcessStep kClient("client", [](const StepArguments& arguments) {
     bool worked = true;
     if (arguments[1] == "copy all") {
       copyWholeCatalog(collection, CXString(arguments[2]));
+    } else if (arguments[1] == "delete own file") {
+      worked = deleteOwnFile(collection);
     } else if (arguments[1] == "draw") {
       drawPictures(helper, arguments[2]);
     } else if (arguments[1] == "mail") {
@@ -260,7 +274,9 @@ TEST_F(DistantPictures, AreNotMistakenForPrivateFilesAtTheSamePath) {
   const std::string former = photo();
   EXPECT_THAT(client("copy", address_, "own"), ElementsAre("done"));
   EXPECT_TRUE(folder_.read(std::string("copies/") + kPhoto) == former);
-  EXPECT_THAT(client("update", address_, "own"), Contains(HasSubstr("on the server")));
+  for (const char* command : {"update", "delete own file"}) {
+    EXPECT_THAT(client(command, address_, "own"), Contains(HasSubstr("on the server"))) << command;
+  }
   EXPECT_THAT(client("turn", address_, "own"), ElementsAre("done"));
   EXPECT_TRUE(photo() == turned(former));
   EXPECT_TRUE(folder_.read(std::string("own/") + kPhoto) == own);

@@ -190,10 +190,10 @@ bool CAssetReference::getAsset(bool transfer, CCatalog* catalog, CAsset** asset)
     if (may(permission::kTransferAssets)) flags = resolve_flag::kMayTransfer;
   }
   CInterfacePtr<IAssetAccess> access;
-  if (CInterfacePtr<IAssetTag> tag; flags != 0 && record && isServed(owner) && record->getIAssetTag(tag.out())) {
+  if (CInterfacePtr<IAssetTag> tag; record && isServed(owner) && record->getIAssetTag(tag.out())) {
     const SelectedRecord own{
         .session = ownerSession, .env = env, .catalog = owner, .tag = tag, .values = tag.as<IAssetInformation>()};
-    access = openOwnAsset(own, run_flag::kTransfer, /*mayAsk=*/false);
+    access = flags == 0 ? openOwnAssetHere(own) : openOwnAsset(own, run_flag::kTransfer, /*mayAsk=*/false);
   } else {
     reference->GetAssetAccess(flags, access.out());
   }
