@@ -266,6 +266,15 @@ TEST_F(PixelConversion, NoPictureIsTakenForAStranger) {
   std::filesystem::remove(results / "photo.xmp");
   ASSERT_OK(convert(source, u"Format=JPEG"));
   EXPECT_EQ(name, u"photo1.jpg");
+
+  // Beside its source, only the source's own XMP file may describe it.
+  std::filesystem::copy(source, results / "photo.png");
+  results.write("photo.xmp", "of the source");
+  results.write("photo2.xmp", "of another picture");
+  ASSERT_OK(convert(results / "photo.png", u"Format=TIFF"));
+  EXPECT_EQ(name, u"photo.tif");
+  ASSERT_OK(convert(results / "photo.png", u"Format=JPEG"));
+  EXPECT_EQ(name, u"photo3.jpg");
 }
 
 TEST_F(PixelConversion, AnExtensionIsReplacedOrAppended) {

@@ -20,10 +20,13 @@ std::string pathOf(IAssetAccess* asset) {
 
 CXString nameApartFromStrangers(const CXString& name, IAssetAccess* folder, IAssetAccess* source) {
   const std::string place = pathOf(folder);
-  const std::string sourcePath = pathOf(source);
-  if (place.empty() || (!sourcePath.empty() && platform::parentPath(sourcePath) == place)) return name;
-  const auto names = platform::listFolder(place);
-  return names ? NewNames(*names).add({&name, 1}).front() : name;
+  auto names = place.empty() ? std::nullopt : platform::listFolder(place);
+  if (!names) return name;
+  if (const std::string path = pathOf(source); !path.empty() && platform::parentPath(path) == place) {
+    const std::string_view own = platform::fileName(path);
+    std::erase_if(*names, [&](const std::string& other) { return isXmpName(other) && describes(other, own); });
+  }
+  return NewNames(*names).add({&name, 1}).front();
 }
 
 }  // namespace

@@ -22,8 +22,8 @@ class ResultAsset {
  public:
   /// Takes charge of an asset that was just made; null for a failure.
   explicit ResultAsset(CInterfacePtr<IAssetAccess> asset) : asset_(std::move(asset)) {}
-  /// An empty file in a folder, under a free variant of its name. Beside other files than `source`, what is made of it
-  /// is named as `NewNames` does: no XMP file there describes it, and no name differs from its own in nothing but case.
+  /// An empty file in a folder, under a free variant of its name. What is made of `source` is named as `NewNames` does:
+  /// no XMP file there describes it, but for the source's own, and no name differs from its own in nothing but case.
   ResultAsset(IAssetStoreMgr* stores, IAssetAccess* folder, const TargetFile& file, IAssetAccess* source = nullptr);
   ResultAsset(ResultAsset&&) noexcept = default;
   ResultAsset& operator=(ResultAsset&&) = delete;
