@@ -36,7 +36,9 @@ struct Parameters {
   }
 };
 
+/// Reports why there is none. An older action may mean any of several catalogs that have the name now.
 std::optional<int32_t> findCatalog(IAssetTagSuperCollection* catalogs, const Parameters& chosen) {
+  std::optional<int32_t> found;
   int32_t count = 0;
   if (FAILED(catalogs->countCatalogs(&count))) return std::nullopt;
   for (int32_t index = 0; index < count; ++index) {
@@ -46,9 +48,15 @@ std::optional<int32_t> findCatalog(IAssetTagSuperCollection* catalogs, const Par
         FAILED(catalog->getCatalogName(&name))) {
       return std::nullopt;
     }
-    if (chosen.reference.empty() ? name == chosen.catalog : isCatalogAt(catalog, chosen.reference)) return index;
+    if (!chosen.reference.empty()) {
+      if (isCatalogAt(catalog, chosen.reference)) return index;
+    } else if (name == chosen.catalog && std::exchange(found, index)) {
+      fail(AssetError::kCatalogsOfOneName, name);
+      return std::nullopt;
+    }
   }
-  return std::nullopt;
+  if (!found) fail(Error::kCatalogNotOpen);
+  return found;
 }
 
 std::optional<CXString> unlessEmpty(const CXString& name) {
@@ -99,10 +107,14 @@ HRESULT CActionCataloger::EditParameters(IPackSDK* source, IPackSDK* result) {
   if (!updGetProductHasUI() || !edited || !chosen.read(queryInterface<IPack>(source))) return E_FAIL;
   const auto collection = makeObject<CMultiCatalogCollection>();
   if (!collection->initialize(nullptr, session_, nullptr, catalogs_, false)) return E_FAIL;
+  const auto preselected = [&] {
+    const ErrorSilencer quiet;
+    return findCatalog(catalogs_, chosen);
+  };
   const t_CatalogDialogParamMCC offer{.collection = collection,
                                       .usage = tModificationUsage::kCatalogAssets,
                                       .showPermissionTemplates = true,
-                                      .catalogIndex = findCatalog(catalogs_, chosen),
+                                      .catalogIndex = preselected(),
                                       .handlingSet = unlessEmpty(chosen.handlingSet),
                                       .permissionTemplate = unlessEmpty(chosen.permissionTemplate)};
   int32_t index = -1;
@@ -148,7 +160,7 @@ HRESULT CActionCataloger::RunAction(IAssetAccessCollection2* assets, IPackSDK* p
   if (!chosen.read(pack) || FAILED(assets->GetCount(&count))) return E_FAIL;
   if (count == 0) return S_OK;
   const auto place = findCatalog(catalogs_, chosen);
-  if (!place) return fail(Error::kCatalogNotOpen);
+  if (!place) return E_FAIL;
   const auto target = openTarget(*place);
   bool locked = false;
   if (!target || FAILED(target->peekICatalog()->getIsLocked(&locked))) return E_FAIL;

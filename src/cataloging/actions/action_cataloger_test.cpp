@@ -1,6 +1,7 @@
 #include "cataloging/actions/action_cataloger.h"
 
 #include "base/values/pack_access.h"
+#include "cataloging/assets/asset_error.h"
 #include "model/collection/multi_catalog_collection.h"
 #include "operations/catalogs/catalog_helpers.h"
 #include "operations/saving/related_records.h"
@@ -62,9 +63,11 @@ TEST_F(ActionCataloger, TellsCatalogsOfOneNameApart) {
   const auto assets = makeObject<CAssetCollection2>();
   assets->Append(access("a.txt"));
   const auto action = CActionCataloger::createActionCataloger(model_.session, view->peekIAssetTagSuperCollection());
+  const auto runWith = [&](const CInterfacePtr<IPack>& parameters) {
+    return action->RunAction(assets, parameters.as<IPackSDK>(), false, nullptr);
+  };
   const auto runInto = [&](const std::vector<uint8_t>& reference) {
-    return action->RunAction(assets, packs::record("CatN"_fcc, name, "CRef"_fcc, reference).as<IPackSDK>(), false,
-                             nullptr);
+    return runWith(packs::record("CatN"_fcc, name, "CRef"_fcc, reference));
   };
   const auto countIn = [](const CRefPtr<CCatalogCollection>& collection) {
     int32_t count = 0;
@@ -73,6 +76,7 @@ TEST_F(ActionCataloger, TellsCatalogsOfOneNameApart) {
     return count;
   };
 
+  EXPECT_FAILS(runWith(packs::record("CatN"_fcc, name)), AssetError::kCatalogsOfOneName);  // Of an older action.
   const auto reference = catalogReferenceOf(other->peekICatalog()).value();
   ASSERT_EQ(runInto(reference), S_OK);
   EXPECT_EQ(countIn(collection_), 0);

@@ -22,4 +22,5 @@ enum class AssetError : int32_t {
   kNoTemporaryFolder = 51004,
   kModuleNotActive = 51008,
   kNoDestination = 51009,
+  kCatalogsOfOneName = 51019,
 };
