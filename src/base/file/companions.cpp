@@ -9,8 +9,6 @@
 
 namespace {
 
-constexpr std::u16string_view kXmpExtension = u".xmp";
-
 /// The extension has its dot.
 template <class View>
 std::pair<View, View> split(View name) {
@@ -49,15 +47,17 @@ CXString companionName(const CXString& companion, const CXString& assetName, con
       return CXString(to) + CXString(name.substr(from.size()));
     }
   }
-  // "a_01.jpg.xmp" holds a second development of "a.jpg".
-  const size_t end = name.size() - std::min(name.size(), extension.size() + kXmpExtension.size());
-  if (stem.empty() || !name.starts_with(stem) || end <= stem.size() + 1 || name[stem.size()] != u'_' ||
-      !name.substr(end).starts_with(extension)) {
+  // "a_01.jpg.xmp" holds a second development of "a.jpg", with which other files such as "a.tif" may be named.
+  const auto [described, ending] = split(name);
+  const auto [development, ownExtension] = split(described);
+  if (stem.empty() || !development.starts_with(stem)) return companion;
+  const std::u16string_view number = development.substr(stem.size());
+  const bool isSame = ownExtension == extension;
+  if (number.size() < 2 || number[0] != u'_' || number.find_first_not_of(u"0123456789", 1) != number.npos ||
+      !(isSame || !ownExtension.empty())) {
     return companion;
   }
-  const std::u16string_view number = name.substr(stem.size(), end - stem.size());
-  if (number.find_first_not_of(u"0123456789", 1) != number.npos) return companion;
-  return CXString(newStem) + CXString(number) + CXString(newExtension) + CXString(name.substr(end + extension.size()));
+  return CXString(newStem) + CXString(number) + CXString(isSame ? newExtension : ownExtension) + CXString(ending);
 }
 
 bool isXmpName(std::string_view name) { return CXString(split(name).second).equals(u".xmp", kCompareIgnoreCase); }
@@ -130,11 +130,11 @@ std::vector<CXString> NewNames::add(std::span<const CXString> family) {
   const CXString& first = family.front();
   int32_t& number = lastNumbers_[first];
   std::vector<CXString> names;
+  // Names that don't follow the first one's are varied by themselves.
+  std::vector<CXString> together;
   for (;; ++number) {
     const CXString newFirst = numbered(first, number);
-    names = {newFirst};
-    // Names that don't follow the first one's are varied by themselves.
-    std::vector<CXString> together = {newFirst};
+    names = together = {newFirst};
     for (const CXString& name : family.subspan(1)) {
       names.push_back(companionName(name, first, newFirst));
       if (companionName(name, first, numbered(first, number + 1)) != names.back()) together.push_back(names.back());
@@ -143,6 +143,9 @@ std::vector<CXString> NewNames::add(std::span<const CXString> family) {
       break;
     }
   }
-  for (CXString& name : names) name = take(name);
+  for (CXString& name : names) {
+    const bool isChosen = std::ranges::find(together, name) != together.end();
+    if (!isChosen || !taken_.insert(lowerCase(name)).second) name = take(name);
+  }
   return names;
 }

@@ -23,12 +23,19 @@ TEST(NewNames, KeepFilesTogetherAndApartFromStrangers) {
       {{"A.xmp"}, {u"a.JPG"}, {u"a1.JPG"}},
       {{"a.jpg"}, {u"a.xmp"}, {u"a.xmp"}},
       {{"a.jpg"}, {u"a.cr2", u"a.xmp", u"a.jpg"}, {u"a1.cr2", u"a1.xmp", u"a1.jpg"}},
+      {{"a.tif"}, {u"a.tif", u"a.jpg", u"a_01.jpg.xmp"}, {u"a1.tif", u"a1.jpg", u"a1_01.jpg.xmp"}},
       {{"a.eps", "cyan"}, {u"a.eps", u"cyan", u"a.K"}, {u"a1.eps", u"cyan1", u"a1.K"}},
       {{}, {u"a.jpg", u"a.jpg", u"a.xmp"}, {u"a.jpg", u"a1.jpg", u"a.xmp"}},
   };
   for (const auto& [there, family, expected] : cases) {
     EXPECT_THAT(NewNames(there).add(family), ElementsAreArray(expected)) << family.back().toUtf8();
   }
+}
+
+TEST(NewNames, FollowNoOtherFamily) {
+  NewNames names({"a.jpg", "a1.jpg", "a2.tif"});
+  EXPECT_THAT(names.add(Names{u"a2.jpg", u"a2.xmp"}), ElementsAreArray(Names{u"a21.jpg", u"a21.xmp"}));
+  EXPECT_THAT(names.add(Names{u"a.jpg", u"a_01.jpg.xmp"}), ElementsAreArray(Names{u"a2.jpg", u"a2_01.jpg.xmp"}));
 }
 
 TEST(NewNames, StayShortEnoughForAFile) {
