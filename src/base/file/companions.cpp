@@ -101,17 +101,16 @@ NewNames::NewNames(const std::vector<std::string>& taken) {
 
 bool NewNames::isFree(const CXString& name) const { return !taken_.contains(lowerCase(name)); }
 
-bool NewNames::meetsStranger(std::span<const CXString> names) const {
+bool NewNames::meetsStranger(std::span<const CXString> names, bool areVaried) const {
   std::vector<std::string> own;
   for (const CXString& name : names) own.push_back(lowerCase(name));
-  // An XMP file that comes alone is meant for what is there.
-  if (std::ranges::all_of(own, isXmpName)) return false;
+  const auto& strangers = !areVaried && std::ranges::all_of(own, isXmpName) ? added_ : taken_;
   return std::ranges::any_of(own, [&](const std::string& name) {
     const bool isXmp = isXmpName(name);
     const std::string stem(split(std::string_view(name)).first);
-    if (isXmp && taken_.contains(stem)) return true;
+    if (isXmp && strangers.contains(stem)) return true;
     const std::string start = stem + '.';
-    for (auto other = taken_.lower_bound(start); other != taken_.end() && other->starts_with(start); ++other) {
+    for (auto other = strangers.lower_bound(start); other != strangers.end() && other->starts_with(start); ++other) {
       if (isXmp ? describes(name, *other) : isXmpName(*other) && describes(*other, name)) return true;
     }
     return false;
@@ -139,13 +138,15 @@ std::vector<CXString> NewNames::add(std::span<const CXString> family) {
       names.push_back(companionName(name, first, newFirst));
       if (companionName(name, first, numbered(first, number + 1)) != names.back()) together.push_back(names.back());
     }
-    if (std::ranges::all_of(together, [&](const CXString& name) { return isFree(name); }) && !meetsStranger(together)) {
+    if (std::ranges::all_of(together, [&](const CXString& name) { return isFree(name); }) &&
+        !meetsStranger(together, number > 0)) {
       break;
     }
   }
   for (CXString& name : names) {
     const bool isChosen = std::ranges::find(together, name) != together.end();
     if (!isChosen || !taken_.insert(lowerCase(name)).second) name = take(name);
+    added_.insert(lowerCase(name));
   }
   return names;
 }

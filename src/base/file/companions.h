@@ -34,15 +34,19 @@ class NewNames {
   explicit NewNames(const std::vector<std::string>& taken = {});
 
   /// The names of a family, each of which becomes a free one. They get the same number, so that they still belong
-  /// together, and to no other file: neither does a foreign XMP file describe one of them, nor theirs a stranger.
+  /// together, and to no other file: neither does a foreign XMP file describe one of them, nor theirs a stranger. Only
+  /// an XMP file that comes alone is meant for what was there before.
   std::vector<CXString> add(std::span<const CXString> family);
+  /// The name of a single file, whatever else it belongs to.
+  CXString take(const CXString& name);
 
  private:
   bool isFree(const CXString& name) const;
-  bool meetsStranger(std::span<const CXString> names) const;
-  CXString take(const CXString& name);
+  bool meetsStranger(std::span<const CXString> names, bool areVaried) const;
 
-  std::set<std::string> taken_;  ///< In lower case.
+  // In lower case.
+  std::set<std::string> taken_;
+  std::set<std::string> added_;  ///< Those of the families.
   /// By the names that they vary.
   std::map<CXString, int32_t> lastNumbers_;
 };

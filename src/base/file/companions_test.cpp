@@ -38,6 +38,13 @@ TEST(NewNames, FollowNoOtherFamily) {
   EXPECT_THAT(names.add(Names{u"a.jpg", u"a_01.jpg.xmp"}), ElementsAreArray(Names{u"a2.jpg", u"a2_01.jpg.xmp"}));
 }
 
+TEST(NewNames, GiveAnXmpFileThatComesAloneToNoPictureThatCameFromElsewhere) {
+  NewNames names({"b.jpg"});
+  names.add(Names{u"a.jpg"});
+  EXPECT_THAT(names.add(Names{u"a.xmp"}), ElementsAreArray(Names{u"a1.xmp"}));
+  EXPECT_THAT(names.add(Names{u"b.xmp"}), ElementsAreArray(Names{u"b.xmp"})) << "meant for what is there";
+}
+
 TEST(NewNames, StayShortEnoughForAFile) {
   const CXString stem = std::string(245, 'x');
   const Names family{stem + u".jpg", stem + u".xmp"};

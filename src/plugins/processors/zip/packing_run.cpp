@@ -67,21 +67,16 @@ bool PackingRun::prepare(IAssetAccess* source, const CXString& parameters, IAsse
   return true;
 }
 
-/// Selected files come one by one. Then an XMP file is named after the file that it lay beside, and after no other.
-CXString PackingRun::nameOfXmpFile(const std::string& folder, const CXString& name) const {
-  const std::string own = nativePath(name);
+/// Selected files come one by one. Then an XMP file is named after the file that it lay beside. Nothing without one.
+std::optional<CXString> PackingRun::nameBesideItsAsset(const std::string& folder, const CXString& xmpName) const {
+  const std::string own = nativePath(xmpName);
   const std::string stem = own.substr(0, own.rfind('.'));
   for (auto file = packed_.lower_bound({folder, stem}); file != packed_.end(); ++file) {
     const auto& [source, member] = *file;
     if (source.first != folder || !source.second.starts_with(stem)) break;
-    if (describes(own, source.second)) return companionName(name, CXString(source.second), CXString(member));
+    if (describes(own, source.second)) return companionName(xmpName, CXString(source.second), CXString(member));
   }
-  std::string free = own;
-  const auto isForeign = [&](const auto& file) { return describes(free, file.second); };
-  for (int number = 1; std::ranges::any_of(packed_, isForeign); ++number) {
-    free = stem + std::to_string(number) + own.substr(stem.size());
-  }
-  return CXString(free);
+  return std::nullopt;
 }
 
 PackingResult PackingRun::add(std::span<const PackedAsset> family, const CXString& parameters,
@@ -91,8 +86,9 @@ PackingResult PackingRun::add(std::span<const PackedAsset> family, const CXStrin
   for (const PackedAsset& source : family) names.push_back(memberNameOf(source.asset));
   const std::string folder = folderOf(family.front().asset);
   const std::vector<CXString> formerNames = names;
-  if (names.size() == 1 && isXmpName(nativePath(names[0]))) names[0] = nameOfXmpFile(folder, names[0]);
-  names = names_.add(names);
+  const bool isXmpFile = names.size() == 1 && isXmpName(nativePath(names[0]));
+  const auto following = isXmpFile ? nameBesideItsAsset(folder, names[0]) : std::nullopt;
+  names = following ? std::vector{names_.take(*following)} : names_.add(names);
   for (size_t index = 0; index < names.size(); ++index) {
     packed_[{folder, nativePath(formerNames[index])}] = nativePath(names[index]);
   }

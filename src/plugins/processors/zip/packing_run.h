@@ -28,7 +28,7 @@ class PackingRun {
  private:
   bool prepare(IAssetAccess* source, const CXString& parameters, IAssetAccess* destination);
   bool openArchive(const TargetFile& target, IAssetAccess* destination);
-  CXString nameOfXmpFile(const std::string& folder, const CXString& name) const;
+  std::optional<CXString> nameBesideItsAsset(const std::string& folder, const CXString& xmpName) const;
 
   const CInterfacePtr<IAssetStoreMgr> stores_;
   CInterfacePtr<IAssetAccess> destination_;
