@@ -62,12 +62,48 @@ bool PackingRun::prepare(IAssetAccess* source, const CXString& parameters, IAsse
   }
   names_ = NewNames(members);
   packed_.clear();
+  reserved_.clear();
   parameters_ = parameters;
   destination_ = destination;
   return true;
 }
 
-/// Selected files come one by one. Then an XMP file is named after the file that it lay beside. Nothing without one.
+/// Selected files come one by one, in any order. Those that belong together are named when the first of them comes.
+void PackingRun::reserveNames(const std::string& folder, const std::string& name) {
+  const auto [known, isNew] = folders_.try_emplace(folder);
+  if (isNew) known->second = platform::listFolder(folder).value_or(std::vector<std::string>());
+  const std::vector<std::string>& there = known->second;
+  std::vector<std::string> family{name};
+  for (size_t next = 0; next < family.size(); ++next) {
+    const std::string member = family[next];
+    const std::string stem = member.substr(0, member.rfind('.'));
+    for (auto other = std::ranges::lower_bound(there, stem); other != there.end() && other->starts_with(stem);
+         ++other) {
+      const bool isRelated =
+          isXmpName(member) ? describes(member, *other) : isXmpName(*other) && describes(*other, member);
+      if (isRelated && std::ranges::find(family, *other) == family.end()) family.push_back(*other);
+    }
+  }
+  const bool isLate = std::ranges::any_of(family, [&](const std::string& member) {
+    return packed_.contains({folder, member}) || reserved_.contains({folder, member});
+  });
+  if (family.size() == 1 || isLate) return;
+  std::ranges::stable_partition(family, [](const std::string& member) { return !isXmpName(member); });
+  const std::vector<CXString> names = names_.add(std::vector<CXString>(family.begin(), family.end()));
+  for (size_t index = 0; index < family.size(); ++index) {
+    reserved_[{folder, family[index]}] = nativePath(names[index]);
+  }
+}
+
+CXString PackingRun::nameOfSingle(const std::string& folder, const CXString& name) {
+  const std::pair key(folder, nativePath(name));
+  if (!folder.empty() && !packed_.contains(key) && !reserved_.contains(key)) reserveNames(folder, key.second);
+  if (const auto reserved = reserved_.extract(key)) return CXString(reserved.mapped());
+  const auto following = isXmpName(key.second) ? nameBesideItsAsset(folder, name) : std::nullopt;
+  return following ? names_.take(*following) : names_.add(std::span(&name, 1)).front();
+}
+
+/// For an XMP file that has come to the folder since. Nothing for one that lies beside no packed file.
 std::optional<CXString> PackingRun::nameBesideItsAsset(const std::string& folder, const CXString& xmpName) const {
   const std::string own = nativePath(xmpName);
   const std::string stem = own.substr(0, own.rfind('.'));
@@ -86,9 +122,7 @@ PackingResult PackingRun::add(std::span<const PackedAsset> family, const CXStrin
   for (const PackedAsset& source : family) names.push_back(memberNameOf(source.asset));
   const std::string folder = folderOf(family.front().asset);
   const std::vector<CXString> formerNames = names;
-  const bool isXmpFile = names.size() == 1 && isXmpName(nativePath(names[0]));
-  const auto following = isXmpFile ? nameBesideItsAsset(folder, names[0]) : std::nullopt;
-  names = following ? std::vector{names_.take(*following)} : names_.add(names);
+  names = names.size() == 1 ? std::vector{nameOfSingle(folder, names[0])} : names_.add(names);
   for (size_t index = 0; index < names.size(); ++index) {
     packed_[{folder, nativePath(formerNames[index])}] = nativePath(names[index]);
   }

@@ -28,6 +28,8 @@ class PackingRun {
  private:
   bool prepare(IAssetAccess* source, const CXString& parameters, IAssetAccess* destination);
   bool openArchive(const TargetFile& target, IAssetAccess* destination);
+  void reserveNames(const std::string& folder, const std::string& name);
+  CXString nameOfSingle(const std::string& folder, const CXString& name);
   std::optional<CXString> nameBesideItsAsset(const std::string& folder, const CXString& xmpName) const;
 
   const CInterfacePtr<IAssetStoreMgr> stores_;
@@ -38,8 +40,11 @@ class PackingRun {
   CInterfacePtr<IAssetAccess> archive_;
   std::unique_ptr<ZipDraft> draft_;
   NewNames names_;
-  /// What the members are called, by the folder and the name of their files.
+  // What the members are called, by the folder and the name of their files.
   std::map<std::pair<std::string, std::string>, std::string> packed_;
+  std::map<std::pair<std::string, std::string>, std::string> reserved_;  ///< Of those that may still come.
+  /// What lay in the folders when their first files came.
+  std::map<std::string, std::vector<std::string>> folders_;
 };
 
 /// Nothing, with the reason reported, for wrong parameters.

@@ -132,6 +132,20 @@ TEST_F(ZipPacker, NamesXmpFilesThatComeOneByOneAfterTheirPictures) {
   EXPECT_THAT(names("a.zip"), ElementsAre("a.jpg", "a1.jpg", "a1.xmp", "a2.jpg", "a2.jpg.xmp", "a3.xmp"));
 }
 
+TEST_F(ZipPacker, NamesPicturesLikeTheirXmpFilesThatComeFirst) {
+  const std::vector<std::string> sources{"1/a.xmp", "2/a.xmp", "2/a.jpg", "1/a.tif", "3/a.png"};
+  for (const std::string& name : sources) files_.write(name, name);
+  CInterfacePtr<IConversionBatch> batch;
+  ASSERT_OK(packer_->NewBatch(batch.out()));
+  const auto destination = file(folder_.path());
+  for (const std::string& name : sources) {
+    CInterfacePtr<IAssetAccess> archive;
+    EXPECT_OK(batch->ConvertInto(file(files_ / name), nullptr, u"ZipFile=a", destination, archive.out()));
+  }
+  ASSERT_OK(batch->Finish());
+  EXPECT_THAT(names("a.zip"), ElementsAre("a.xmp", "a1.xmp", "a1.jpg", "a.tif", "a2.png"));
+}
+
 TEST_F(ZipPacker, LeavesWhatAnotherProgramSavesMeanwhile) {
   const auto asset = file(files_.write("a", "text"));
   ASSERT_OK(pack({asset}, u"ZipFile=a"));
