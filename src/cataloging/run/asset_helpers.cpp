@@ -184,13 +184,13 @@ bool followMedium(CAppEnv* env, IAssetTag* record, IAssetAccess* file) {
   return isElsewhere && setReference(record, assetOf(env, file), nullptr);
 }
 
-bool isOfOtherMoment(CAppEnv* env, IAssetTag* record, const std::string& path) {
+bool isOfOtherMoment(CAppEnv* env, IAssetTag* record, const std::string& path, media::Clocks clocks) {
   const ErrorSilencer quiet;
   CInterfacePtr<IAsset> asset;
   return SUCCEEDED(record->createAsset(env->assetStoreMgr, asset.out())) &&
-         anyOnMedium(asset, [path = CXString(path)](IMediumReference* reference) {
+         anyOnMedium(asset, [path = CXString(path), clocks](IMediumReference* reference) {
            bool isOther = false;
-           return SUCCEEDED(reference->IsOfOtherMoment(path, &isOther)) && isOther;
+           return SUCCEEDED(reference->IsOfOtherMoment(path, clocks, &isOther)) && isOther;
          });
 }
 

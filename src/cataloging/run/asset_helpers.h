@@ -14,6 +14,7 @@
 #include "interfaces/plugins/field_support.h"
 #include "interfaces/values/query.h"
 #include "model/session/app_env.h"
+#include "platform/media/photo_moment.h"
 #include "platform/system/file_system.h"
 
 namespace cataloging {
@@ -49,7 +50,8 @@ void takeOverReference(CAppEnv* env, IAssetTag* record);
 /// reference anew, and answers true. Does not save.
 bool followMedium(CAppEnv* env, IAssetTag* record, IAssetAccess* file);
 /// Whether the photo at the path was taken at another moment than the one that the record has read.
-bool isOfOtherMoment(CAppEnv* env, IAssetTag* record, const std::string& path);
+bool isOfOtherMoment(CAppEnv* env, IAssetTag* record, const std::string& path,
+                     media::Clocks clocks = media::Clocks::kAgree);
 
 std::optional<int32_t> integerOption(CAppEnv* env, const GUID& option);
 

@@ -222,12 +222,13 @@ bool CCataloger::followRenumberedFiles(IAssetTag* record, IAssetAccess* file, co
 /// Whether a new photo has got the name of the one that the record has read, as on a card on which the camera counts
 /// from 1 again. A corrected clock changes the moment too, but not the picture.
 bool CCataloger::leaveToNewPhoto(IAssetTag* record, IAssetAccess* file, const std::string& place) {
-  if (!isOfOtherMoment(env_, record, place) || !showsOtherPicture(record, file)) return false;
+  constexpr auto kClocks = media::Clocks::kMayBeHoursApart;
+  if (!isOfOtherMoment(env_, record, place, kClocks) || !showsOtherPicture(record, file)) return false;
   std::vector<int32_t> all = recordsOfAsset(env_, catalog_, categories_, file).value_or(std::vector<int32_t>());
   if (std::ranges::count(all, idOf(record)) == 0) all.push_back(idOf(record));
   for (const int32_t id : all) {
     const auto own = fetchRecord(nullptr, id);
-    if (!own || !isOfOtherMoment(env_, own, place)) continue;
+    if (!own || !isOfOtherMoment(env_, own, place, kClocks)) continue;
     if (!CPermissionHelper::hasPermission(sessionOf(env_), own.get(), permission::kModifyRecords) ||
         !keepingOthersEntries(own, [&] { return leaveToOther(own); })) {
       ofOtherFiles_.insert(id);

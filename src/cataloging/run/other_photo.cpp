@@ -66,13 +66,15 @@ std::optional<Shades> shadesOf(IPixmap* picture, int32_t quarterTurns) {
 bool areOtherPhotos(const std::string& path, const std::string& otherPath) {
   const std::string moment = media::photoMomentOf(path);
   const std::string other = moment.empty() ? moment : media::photoMomentOf(otherPath);
-  return !other.empty() && other != moment && !holdSamePicture(path, otherPath);
+  return !other.empty() && !media::areOfOneMoment(moment, other) && !holdSamePicture(path, otherPath);
 }
 
 bool showAnother(const std::string& source, const std::string& copy, bool isSameFile) {
   const std::string moment = media::photoMomentOf(source);
   const std::string other = media::photoMomentOf(copy);
-  if (moment != other) return moment.empty() || other.empty() || !holdSamePicture(source, copy);
+  if (moment != other && !media::areOfOneMoment(moment, other)) {
+    return moment.empty() || other.empty() || !holdSamePicture(source, copy);
+  }
   const bool isEdited = !moment.empty() || isSameFile || isWorkedOn(platform::fileName(source));
   return !isEdited && !holdSameBytes(source, copy);
 }

@@ -211,6 +211,16 @@ TEST_F(NewPhotos, AreNoneAfterAnEditOrWithACorrectedClock) {
     expectSame("clock");
     runTool({"mogrify", "-negate", "-crop", "20x20+4+4", files_ / name});
     expectSame("edit");
+    change(name, "-SubSecTimeOriginal=42");
+    run(name);
+    runTool({"mogrify", "-negate", files_ / name});
+    change(name, "-SubSecTimeOriginal=");
+    expectSame("edit that drops the fraction of the second");
+    if (!isCopied) {
+      change(name, "-AllDates+=2");
+      runTool({"mogrify", "-negate", files_ / name});
+      expectSame("edit and time zone");
+    }
     change(name, "-DateTimeOriginal=");
     if (!isCopied) expectSame("moment dropped");
   }

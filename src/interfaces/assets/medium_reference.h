@@ -3,6 +3,7 @@
 
 #include "base/text/cxstring.h"
 #include "platform/com/unknown.h"
+#include "platform/media/photo_moment.h"
 
 /// How the file store reports a file that may still lie on a disk or network folder that is not there now.
 inline constexpr int32_t kDiskAwayError = 2022;
@@ -22,7 +23,7 @@ struct IMediumReference : IUnknown {
   virtual HRESULT TakeOver(bool isShared) = 0;
   /// Whether the photo at the path was taken at another moment than the one for which the reference was made. False if
   /// either doesn't tell, and for movies, which get a new moment each time somebody exports them.
-  virtual HRESULT IsOfOtherMoment(const CXString& path, bool* isOther) = 0;
+  virtual HRESULT IsOfOtherMoment(const CXString& path, media::Clocks clocks, bool* isOther) = 0;
   /// What tells the removable medium, or the disk of another computer, from all others. Empty for a file elsewhere.
   virtual HRESULT GetMedium(CXString* medium) = 0;
 };

@@ -1,9 +1,13 @@
 #include "platform/media/photo_moment.h"
 
 #include <algorithm>
+#include <cstdlib>
+#include <ctime>
+#include <optional>
 
 #include "platform/media/importers/exif.h"
 #include "platform/media/importers/movie_boxes.h"
+#include "platform/system/file_on_disk.h"
 
 namespace media {
 namespace {
@@ -49,6 +53,26 @@ std::string momentIn(ByteSource& source, const FileHead& head) {
   return startsWith(std::span(head).subspan(4), "ftyp") ? momentInBoxes(source) : std::string();
 }
 
+/// As `readExifMoment` puts them together. That of a movie is all time.
+struct MomentParts {
+  explicit MomentParts(std::string_view moment) : time(moment.substr(0, moment.find('.'))) {
+    std::string_view rest = moment.substr(std::min(time.size() + 1, moment.size()));
+    fraction = rest.substr(0, rest.find(' '));
+    rest.remove_prefix(fraction.size());
+    camera = rest.substr(std::min(rest.find_first_not_of(' '), rest.size()));
+  }
+
+  std::string_view time;
+  std::string_view fraction;
+  std::string_view camera;
+};
+
+std::optional<int64_t> secondsOf(std::string_view time) {
+  std::tm parts{};
+  if (!::strptime(std::string(time).c_str(), "%Y:%m:%d %H:%M:%S", &parts)) return std::nullopt;
+  return ::timegm(&parts);
+}
+
 }  // namespace
 
 std::string photoMomentOf(const std::string& path) {
@@ -57,6 +81,19 @@ std::string photoMomentOf(const std::string& path) {
   if (!source || source->readAt(0, head) == 0) return {};
   const auto moment = catchFailure([&] { return momentIn(*source, head); });
   return moment ? *moment : std::string();
+}
+
+bool areOfOneMoment(std::string_view moment, std::string_view other, Clocks clocks) {
+  const MomentParts a(moment);
+  const MomentParts b(other);
+  const auto isPartOf = [](std::string_view part, std::string_view whole) { return whole.find(part) != whole.npos; };
+  const bool areAlike = (a.fraction.starts_with(b.fraction) || b.fraction.starts_with(a.fraction)) &&
+                        (isPartOf(a.camera, b.camera) || isPartOf(b.camera, a.camera));
+  if (!areAlike || a.time.empty() || b.time.empty()) return false;
+  if (a.time == b.time || clocks == Clocks::kAgree) return a.time == b.time;
+  const auto time = secondsOf(a.time);
+  const auto otherTime = secondsOf(b.time);
+  return time && otherTime && platform::isOtherTimeZone(std::abs(*time - *otherTime), 0);
 }
 
 bool isMovieMoment(const std::string& moment) { return moment.starts_with(kMovieMoment); }

@@ -3,11 +3,20 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 
 namespace media {
 
 /// A text that no other moment has. Empty for a file that doesn't tell, or that cannot be read.
 std::string photoMomentOf(const std::string& path);
+
+enum class Clocks {
+  kAgree,
+  kMayBeHoursApart,  ///< As when the time zone of a journey has been corrected since.
+};
+
+/// Whether both may be of one photo. Some editors keep the time, but drop its fraction, or what they say of the camera.
+bool areOfOneMoment(std::string_view moment, std::string_view other, Clocks clocks = Clocks::kAgree);
 /// Whether it is that of a movie, which changes each time somebody exports it.
 bool isMovieMoment(const std::string& moment);
 

@@ -36,4 +36,28 @@ TEST(PhotoMoment, StaysWhenAPhotoIsEditedAndTellsItFromAllOthers) {
   }
 }
 
+TEST(PhotoMoment, MayBeThatOfAVersionWhichLacksSomeOfIt) {
+  constexpr std::string_view kTaken = "2024:05:01 10:00:00.42 Kodak K 10";
+  const struct {
+    std::string_view other;
+    bool isSame, isSameWithOtherClock;
+  } cases[] = {
+      {kTaken, true, true},
+      {"2024:05:01 10:00:00. Kodak K 10", true, true},
+      {"2024:05:01 10:00:00.420", true, true},
+      {"2024:05:01 10:00:00.43 Kodak K 10", false, false},
+      {"2024:05:01 10:00:00.42 Leica", false, false},
+      {"2024:05:01 10:00:01.42 Kodak K 10", false, false},
+      {"2024:05:01 04:00:00.42 Kodak K 10", false, true},
+      {"2024:05:01 04:00:00.43 Kodak K 10", false, false},
+      {"2024:05:08 10:00:00.42 Kodak K 10", false, false},
+      {"", false, false},
+      {"movie of 3797402400", false, false},
+  };
+  for (const auto& [other, isSame, isSameWithOtherClock] : cases) {
+    EXPECT_EQ(media::areOfOneMoment(kTaken, other), isSame) << other;
+    EXPECT_EQ(media::areOfOneMoment(other, kTaken, media::Clocks::kMayBeHoursApart), isSameWithOtherClock) << other;
+  }
+}
+
 }  // namespace

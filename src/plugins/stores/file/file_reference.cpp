@@ -75,7 +75,8 @@ HRESULT CWinFileAssetRef::Resolve(uint32_t flags, IAssetAccess*, IAssetAccess** 
 HRESULT CWinFileAssetRef::DescribesMediumOf(const CXString& path, bool isShared, bool* same) {
   const FileReference reference(state());
   const auto present = describeOnMedium(nativePath(path), *VolumeTable::current(), namedDisks(isShared));
-  const bool lacksMoment = present.isNoted() && present.kind == MediumKind::kCard && !reference.moment;
+  const bool lacksMoment = present.isNoted() && (reference.moment ? *reference.moment != 0 && reference.taken.empty()
+                                                                  : present.kind == MediumKind::kCard);
   // Former versions did not name such a drive, and its path has been enough.
   const bool isUnnamedDrive = present.kind == MediumKind::kDrive && !reference.onMedium.isNoted();
   // A file that gets the former name later is another one.
@@ -112,11 +113,11 @@ HRESULT CWinFileAssetRef::TakeOver(bool isShared) {
   return S_OK;
 }
 
-HRESULT CWinFileAssetRef::IsOfOtherMoment(const CXString& path, bool* isOther) {
-  const int64_t known = FileReference(state()).moment.value_or(0);
-  const std::string photo = nativePath(path);
-  const int64_t present = known == 0 || media::isMovieMoment(media::photoMomentOf(photo)) ? 0 : momentOf(photo);
-  *isOther = present != 0 && present != known;
+HRESULT CWinFileAssetRef::IsOfOtherMoment(const CXString& path, media::Clocks clocks, bool* isOther) {
+  const FileReference reference(state());
+  const std::string present =
+      reference.moment.value_or(0) == 0 ? std::string() : media::photoMomentOf(nativePath(path));
+  *isOther = !present.empty() && !media::isMovieMoment(present) && !reference.isOfMoment(present, clocks);
   return S_OK;
 }
 

@@ -5,7 +5,6 @@
 
 #include "base/file/path.h"
 #include "base/security/md5.h"
-#include "platform/media/photo_moment.h"
 #include "platform/system/file_system.h"
 
 using namespace reference_key;
@@ -49,6 +48,11 @@ CXString pathBelowRoot(const CXString& localPath, const CXString& volumeRoot) {
   return localPath.view().substr(localPath.startsWith(volumeRoot) ? volumeRoot.length() : 0);
 }
 
+/// 0 for a file without one.
+int64_t digestOf(const std::string& moment) {
+  return moment.empty() ? 0 : loadValue<int64_t>(md5Of(bytesOf(moment)).data(), ByteOrder::kBig);
+}
+
 }  // namespace
 
 bool isRemovable(DriveType type) { return type == DriveType::kRemovable || type == DriveType::kOptical; }
@@ -72,11 +76,6 @@ FileOnMedium describeOnMedium(const std::string& path, const VolumeTable& volume
   return {volume.uuid, volume.pathOnMedium(real), file->modified.seconds, static_cast<int64_t>(file->size), kind};
 }
 
-int64_t momentOf(const std::string& path) {
-  const std::string moment = media::photoMomentOf(path);
-  return moment.empty() ? 0 : loadValue<int64_t>(md5Of(bytesOf(moment)).data(), ByteOrder::kBig);
-}
-
 Pack BuildReferencePack(const std::string& path, const VolumeTable& volumes, NamedDisks disks) {
   const Volume& volume = volumes.volumeOf(path);
   const auto networkName = path.starts_with("//") ? CXString(path) : volumes.LocalPathToUNCPath(path);
@@ -88,6 +87,7 @@ Pack BuildReferencePack(const std::string& path, const VolumeTable& volumes, Nam
   const CXString root = volume.root == "/" ? "" : volume.root;
   const std::string diskRoot =
       platform::isFolder(path) ? volumes.diskOf(platform::realPath(path).value_or(path)).root : "/";
+  const std::string moment = onMedium.isNoted() ? media::photoMomentOf(path) : std::string();
   const bool isPlainPath = onMedium.path == pathBelowRoot(path, root);
 
   Pack pack = Pack::record();
@@ -100,9 +100,14 @@ Pack BuildReferencePack(const std::string& path, const VolumeTable& volumes, Nam
       putText(kVolumeLabel, networkName ? parts.share : volume.label) && (!shares || pack.putPack(kShares, shares)) &&
       putText(kVolumeRoot, root) && putText(kDiskRoot, diskRoot == "/" ? "" : diskRoot) &&
       putText(keyOf(onMedium.kind), onMedium.uuid) && (isPlainPath || putText(kPathOnMedium, onMedium.path)) &&
-      (!onMedium.isNoted() || (pack.putInt64(kFileModified, onMedium.modified) &&
-                               pack.putInt64(kFileSize, onMedium.size) && pack.putInt64(kMoment, momentOf(path))));
+      (!onMedium.isNoted() ||
+       (pack.putInt64(kFileModified, onMedium.modified) && pack.putInt64(kFileSize, onMedium.size) &&
+        pack.putInt64(kMoment, digestOf(moment)) && (moment.empty() || pack.putBytes(kTaken, bytesOf(moment)))));
   return built ? std::move(pack) : Pack();
+}
+
+bool FileReference::isOfMoment(const std::string& present, media::Clocks clocks) const {
+  return digestOf(present) == moment.value_or(0) || media::areOfOneMoment(taken, present, clocks);
 }
 
 FileReference::FileReference(PackView pack)
@@ -117,6 +122,7 @@ FileReference::FileReference(PackView pack)
                pack.getInt64(kFileModified).value_or(0), pack.getInt64(kFileSize).value_or(FileOnMedium::kUnknownSize),
                kindIn(pack)},
       moment(pack.getInt64(kMoment)),
+      taken(pack[kTaken].data().begin(), pack[kTaken].data().end()),
       inAssetsFolder(pack.getBool(kInAssetsFolder).value_or(false)) {
   if (pack.has(kFileModified) && onMedium.path.isEmpty()) onMedium.path = pathBelowRoot(localPath, volumeRoot);
   // Without a label, the share's folders would be looked for on any volume.

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "base/pack/pack.h"
+#include "platform/media/photo_moment.h"
 #include "plugins/sdk/mac/volume_table.h"
 
 namespace reference_key {
@@ -19,6 +20,7 @@ inline constexpr FourCC kDriveName = "DrNm"_fcc;     ///< The same of a fixed di
 inline constexpr FourCC kFileModified = "FMod"_fcc;  ///< Seconds since 1970, for a file on one of the three.
 inline constexpr FourCC kFileSize = "FSiz"_fcc;      ///< Of the same file.
 inline constexpr FourCC kMoment = "Momt"_fcc;        ///< Of a photo on one of them. 0 for a file without one.
+inline constexpr FourCC kTaken = "Takn"_fcc;         ///< The same in full, where the photo has one.
 inline constexpr FourCC kPathOnMedium = "MPth"_fcc;  ///< Unless it is the local path below the volume's root.
 inline constexpr FourCC kShares = "WShs"_fcc;
 inline constexpr FourCC kShareName = "WShN"_fcc;
@@ -59,9 +61,6 @@ struct FileOnMedium {
 };
 FileOnMedium describeOnMedium(const std::string& path, const VolumeTable& volumes, NamedDisks disks);
 
-/// A digest of when and with which camera the photo was taken; 0 for a file that does not tell.
-int64_t momentOf(const std::string& path);
-
 /// The path may be a network name.
 Pack BuildReferencePack(const std::string& path, const VolumeTable& volumes, NamedDisks disks = NamedDisks::kRemovable);
 
@@ -72,6 +71,9 @@ struct FileReference {
   /// The folders and the file below the volume's root, or below the share.
   std::vector<CXString> namesOnVolume() const;
 
+  /// Whether the photo of this moment may be the one that the reference means, or an edited version of it.
+  bool isOfMoment(const std::string& present, media::Clocks clocks = media::Clocks::kAgree) const;
+
   DriveType driveType = DriveType::kUnknown;
   CXString localPath;
   CXString networkName;
@@ -80,7 +82,8 @@ struct FileReference {
   CXString volumeRoot;
   CXString diskRoot;
   FileOnMedium onMedium;
-  std::optional<int64_t> moment;            ///< Nothing where nobody has looked for one.
+  std::optional<int64_t> moment;            ///< A digest. Nothing where nobody has looked for one.
+  std::string taken;                        ///< The moment itself. Former versions kept only the digest.
   std::vector<CXString> otherNetworkNames;  ///< Through each share that held the file.
   bool inAssetsFolder = false;
 };

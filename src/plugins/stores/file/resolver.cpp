@@ -74,9 +74,9 @@ bool mayBeFile(const FileReference& reference, const VolumeTable& volumes, const
   const bool isOnShare = volumes.diskOf(real).type == DriveType::kRemote;
   if (!isOwn && !isOnShare && known.kind == MediumKind::kCard) return false;
   // Some programs drop the moment when they save, but whole drives are only copied.
-  const int64_t taken = reference.moment.value_or(0);
-  const int64_t moment = taken != 0 || (reference.moment && !isOwn) ? momentOf(path) : 0;
-  if (moment != 0 || (taken != 0 && !isOwn)) return moment == taken;
+  const bool isTaken = reference.moment.value_or(0) != 0;
+  const std::string moment = isTaken || (reference.moment && !isOwn) ? media::photoMomentOf(path) : std::string();
+  if (!moment.empty() || (isTaken && !isOwn)) return reference.isOfMoment(moment);
   if (known.kind != MediumKind::kCard) return isOnShare || known.kind == MediumKind::kDrive;
   if (!reference.moment && wasTakenAt(path, known.modified)) return true;
   const bool isFromCamera = isDeviceOnCable(nativePath(reference.volumeRoot)) || isFolderOfCamera(known.path);
