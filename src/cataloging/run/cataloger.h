@@ -240,7 +240,8 @@ class CCataloger {
   std::vector<Renamed> findRenumbered(const std::string& folder);
   bool followRenumberedFiles(IAssetTag* record, IAssetAccess* file, const CXString& state);
   bool leaveToNewPhoto(IAssetTag* record, IAssetAccess* file, const std::string& place);
-  bool showsOtherPicture(IAssetTag* record, IAssetAccess* file);
+  std::optional<bool> showsOtherPicture(IAssetTag* record, IAssetAccess* file);
+  std::optional<int32_t> takeBackFile(IAssetAccess* file, const AssetBaseInfo& info);
   bool leaveToOther(IAssetTag* record);
 
   // cataloger_check_in.cpp

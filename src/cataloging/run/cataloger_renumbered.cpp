@@ -11,6 +11,7 @@
 #include "cataloging/run/sub_asset_links.h"
 #include "cataloging/tag/cataloger_asset_tag.h"
 #include "interfaces/assets/asset_ref.h"
+#include "interfaces/assets/file_asset_access.h"
 #include "interfaces/assets/filter_mgr.h"
 #include "interfaces/catalog/catalog.h"
 #include "interfaces/fields/built_in_fields.h"
@@ -223,7 +224,9 @@ bool CCataloger::followRenumberedFiles(IAssetTag* record, IAssetAccess* file, co
 /// from 1 again. A corrected clock changes the moment too, but not the picture.
 bool CCataloger::leaveToNewPhoto(IAssetTag* record, IAssetAccess* file, const std::string& place) {
   constexpr auto kClocks = media::Clocks::kMayBeHoursApart;
-  if (!isOfOtherMoment(env_, record, place, kClocks) || !showsOtherPicture(record, file)) return false;
+  if (!isOfOtherMoment(env_, record, place, kClocks) || !showsOtherPicture(record, file).value_or(false)) {
+    return false;
+  }
   std::vector<int32_t> all = recordsOfAsset(env_, catalog_, categories_, file).value_or(std::vector<int32_t>());
   if (std::ranges::count(all, idOf(record)) == 0) all.push_back(idOf(record));
   for (const int32_t id : all) {
@@ -237,13 +240,13 @@ bool CCataloger::leaveToNewPhoto(IAssetTag* record, IAssetAccess* file, const st
   return true;
 }
 
-/// False where there is nothing to compare.
-bool CCataloger::showsOtherPicture(IAssetTag* record, IAssetAccess* file) {
+/// Nothing where there is nothing to compare.
+std::optional<bool> CCataloger::showsOtherPicture(IAssetTag* record, IAssetAccess* file) {
   CInterfacePtr<IAssetTag> reading;
   const auto tag = makeObject<CCatalogerAssetTag>(env_, catalog_, nullptr, nullptr, fieldMaps_);
   if (FAILED(catalog_->newAssetTag(reading.out())) ||
       FAILED(tag->initialize(reading.as<IAssetInformation>(), CatalogingStep::kUpdating))) {
-    return false;
+    return std::nullopt;
   }
   for (const GUID& field : {kCategories, kRelatedSubAssets, kRelatedMasterAssets}) tag->leaveOut(field);
   const auto pictureIn = [](IAssetInformation* values) {
@@ -254,7 +257,41 @@ bool CCataloger::showsOtherPicture(IAssetTag* record, IAssetAccess* file) {
   const auto known = pictureIn(queryInterface<IAssetInformation>(record));
   const bool isRead = known && SUCCEEDED(env_->filterMgr->GetAssetInformation(file, tag));
   const auto present = isRead ? pictureIn(reading.as<IAssetInformation>()) : nullptr;
-  return present && !lookAlike(known, present);
+  return present ? std::optional(!lookAlike(known, present)) : std::nullopt;
+}
+
+/// Whether a file that another one had replaced is back, as from a backup. Then its record no longer waits for it.
+std::optional<int32_t> CCataloger::takeBackFile(IAssetAccess* file, const AssetBaseInfo& info) {
+  const auto path = isPlainFile(file) ? localFilePath(file) : std::nullopt;
+  const auto status = path ? fileStatusOf(file) : std::nullopt;
+  const auto query = newRecordQuery(QueryType::kByConditions);
+  int32_t identifier = 0;
+  if (!status || status->size == 0 || !query || !isIndexed(layout_, kAssetID) ||
+      FAILED(layout_->getFieldID(kAssetID, &identifier))) {
+    return std::nullopt;
+  }
+  const ErrorSilencer quiet;
+  const std::string place = waitingPlace(nativePath(*path));
+  std::optional<int32_t> found;
+  if (!ConditionValue::of(pack_type::kLong, fileIdentifier(place))
+           .addTo(query, Combination::kOr, identifier, QueryOperator::kEqual)) {
+    return std::nullopt;
+  }
+  allFoundRecords(catalog_, query, [&](IAssetTag* record) {
+    const auto expected = referencedFile(env_, record);
+    const auto likeness =
+        KnownState(env_, catalog_, queryInterface<IAssetInformation>(record)).likenessOf(file, info.modificationID);
+    // Copies may have the time at which they were made.
+    const bool isBack = expected && expected->path == place && likeness != KnownState::Likeness::kNone &&
+                        (likeness == KnownState::Likeness::kSizeAndTime || showsOtherPicture(record, file) == false);
+    if (isBack) found = idOf(record);
+    return !isBack;
+  });
+  const auto own = found ? fetchRecord(nullptr, *found) : nullptr;
+  const bool isTaken = own &&
+                       CPermissionHelper::hasPermission(sessionOf(env_), own.get(), permission::kModifyRecords) &&
+                       keepingOthersEntries(own, [&] { return refreshReference(own, file, {}); });
+  return isTaken ? found : std::nullopt;
 }
 
 /// For the record of a file that another one has replaced.

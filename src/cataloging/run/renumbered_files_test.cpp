@@ -4,6 +4,7 @@
 #include <filesystem>
 
 #include "base/file/path.h"
+#include "operations/saving/record_saving.h"
 #include "operations/selection/asset_files.h"
 #include "operations/selection/relocated_files.h"
 #include "operations/selection/selection_helper.h"
@@ -176,6 +177,24 @@ TEST_F(NewPhotos, AreNoneWhenFormerOnesComeBack) {
   run("1.jpg");
   EXPECT_EQ(fileOf(former), "1.jpg");
   EXPECT_EQ(fileOf(present), "missing");
+}
+
+TEST_F(NewPhotos, GiveWayToTheFormerOneOutOfABackup) {
+  const int32_t former = add("1.jpg", 1);
+  std::filesystem::copy_file(files_ / "1.jpg", files_ / "backup");
+  for (const bool keepsRecord : {true, false}) {
+    std::filesystem::remove(files_ / "1.jpg");
+    const int32_t present = add("1.jpg", 2);
+    EXPECT_EQ(fileOf(former), "missing");
+    if (!keepsRecord) {
+      ASSERT_TRUE(duDeleteAssetTag(env_, record(present), categories(), false, false));
+    }
+    std::filesystem::remove(files_ / "1.jpg");
+    std::filesystem::copy_file(files_ / "backup", files_ / "1.jpg");
+    EXPECT_EQ(run("1.jpg").at(0).recordID, former);
+    EXPECT_EQ(fileOf(former), "1.jpg");
+    EXPECT_EQ(text(record(former), kCaption), u"1");
+  }
 }
 
 TEST_F(NewPhotos, DontKeepTheFormerOnesFromBeingLocated) {
