@@ -66,7 +66,8 @@ std::optional<Shades> shadesOf(IPixmap* picture, int32_t quarterTurns) {
 bool areOtherPhotos(const std::string& path, const std::string& otherPath) {
   const std::string moment = media::photoMomentOf(path);
   const std::string other = moment.empty() ? moment : media::photoMomentOf(otherPath);
-  return !other.empty() && !media::areOfOneMoment(moment, other) && !holdSamePicture(path, otherPath);
+  return !other.empty() && !media::areOfOneMoment(moment, other, media::Clocks::kMayBeHoursApart) &&
+         !holdSamePicture(path, otherPath);
 }
 
 bool showAnother(const std::string& source, const std::string& copy, bool isSameFile) {
