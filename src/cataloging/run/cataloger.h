@@ -241,7 +241,7 @@ class CCataloger {
   bool followRenumberedFiles(IAssetTag* record, IAssetAccess* file, const CXString& state);
   bool leaveToNewPhoto(IAssetTag* record, IAssetAccess* file, const std::string& place);
   std::optional<bool> showsOtherPicture(IAssetTag* record, IAssetAccess* file);
-  std::optional<int32_t> takeBackFile(IAssetAccess* file, const AssetBaseInfo& info);
+  std::vector<int32_t> takeBackFile(IAssetAccess* file, const AssetBaseInfo& info);
   bool leaveToOther(IAssetTag* record);
 
   // cataloger_check_in.cpp

@@ -260,38 +260,38 @@ std::optional<bool> CCataloger::showsOtherPicture(IAssetTag* record, IAssetAcces
   return present ? std::optional(!lookAlike(known, present)) : std::nullopt;
 }
 
-/// Whether a file that another one had replaced is back, as from a backup. Then its record no longer waits for it.
-std::optional<int32_t> CCataloger::takeBackFile(IAssetAccess* file, const AssetBaseInfo& info) {
+/// When a file is back that another one had replaced, as out of a backup, its records no longer wait for it.
+std::vector<int32_t> CCataloger::takeBackFile(IAssetAccess* file, const AssetBaseInfo& info) {
   const auto path = isPlainFile(file) ? localFilePath(file) : std::nullopt;
   const auto status = path ? fileStatusOf(file) : std::nullopt;
+  const std::string place = path ? waitingPlace(nativePath(*path)) : std::string();
   const auto query = newRecordQuery(QueryType::kByConditions);
   int32_t identifier = 0;
-  if (!status || status->size == 0 || !query || !isIndexed(layout_, kAssetID) ||
-      FAILED(layout_->getFieldID(kAssetID, &identifier))) {
-    return std::nullopt;
-  }
   const ErrorSilencer quiet;
-  const std::string place = waitingPlace(nativePath(*path));
-  std::optional<int32_t> found;
-  if (!ConditionValue::of(pack_type::kLong, fileIdentifier(place))
+  if (!status || status->size == 0 || !query || !isIndexed(layout_, kAssetID) ||
+      FAILED(layout_->getFieldID(kAssetID, &identifier)) ||
+      !ConditionValue::of(pack_type::kLong, fileIdentifier(place))
            .addTo(query, Combination::kOr, identifier, QueryOperator::kEqual)) {
-    return std::nullopt;
+    return {};
   }
+  std::vector<int32_t> back;
   allFoundRecords(catalog_, query, [&](IAssetTag* record) {
     const auto expected = referencedFile(env_, record);
-    const auto likeness =
-        KnownState(env_, catalog_, queryInterface<IAssetInformation>(record)).likenessOf(file, info.modificationID);
+    const KnownState known(env_, catalog_, queryInterface<IAssetInformation>(record));
+    const auto likeness = known.likenessOf(file, info.modificationID);
     // Copies may have the time at which they were made.
-    const bool isBack = expected && expected->path == place && likeness != KnownState::Likeness::kNone &&
-                        (likeness == KnownState::Likeness::kSizeAndTime || showsOtherPicture(record, file) == false);
-    if (isBack) found = idOf(record);
-    return !isBack;
+    if (expected && expected->path == place && likeness != KnownState::Likeness::kNone &&
+        (likeness == KnownState::Likeness::kSizeAndTime || showsOtherPicture(record, file) == false)) {
+      back.push_back(idOf(record));
+    }
+    return true;
   });
-  const auto own = found ? fetchRecord(nullptr, *found) : nullptr;
-  const bool isTaken = own &&
-                       CPermissionHelper::hasPermission(sessionOf(env_), own.get(), permission::kModifyRecords) &&
-                       keepingOthersEntries(own, [&] { return refreshReference(own, file, {}); });
-  return isTaken ? found : std::nullopt;
+  std::erase_if(back, [&](int32_t id) {
+    const auto own = fetchRecord(nullptr, id);
+    return !own || !CPermissionHelper::hasPermission(sessionOf(env_), own.get(), permission::kModifyRecords) ||
+           !keepingOthersEntries(own, [&] { return refreshReference(own, file, {}); });
+  });
+  return back;
 }
 
 /// For the record of a file that another one has replaced.

@@ -310,9 +310,7 @@ bool CCataloger::addOrUpdate(IAssetAccess* asset, const CXString& name, const Pl
       return false;
     }
   }
-  if (found.records.empty() && hasOneRecord && !place.parentAsset) {
-    if (const auto former = takeBackFile(asset, info)) found.records = {*former};
-  }
+  if (found.records.empty() && hasOneRecord && !place.parentAsset) found.records = takeBackFile(asset, info);
   if (found.records.empty()) {
     if (action == kUpdateOnly) return fail(CatalogingError::kNotCatalogedYet, name);
     if (const auto copy = place.parentAsset ? nullptr : centralFolder_->findRecordedCopy(asset)) {
