@@ -279,9 +279,10 @@ std::vector<int32_t> CCataloger::takeBackFile(IAssetAccess* file, const AssetBas
     const auto expected = referencedFile(env_, record);
     const KnownState known(env_, catalog_, queryInterface<IAssetInformation>(record));
     const auto likeness = known.likenessOf(file, info.modificationID);
-    // Copies may have the time at which they were made.
-    if (expected && expected->path == place && likeness != KnownState::Likeness::kNone &&
-        (likeness == KnownState::Likeness::kSizeAndTime || showsOtherPicture(record, file) == false)) {
+    if (!expected || expected->path != place || likeness == KnownState::Likeness::kNone) return true;
+    // Copies may have the time at which they were made. Scanned pages look alike, and may be of one size.
+    if (likeness == KnownState::Likeness::kSizeAndTime ||
+        (!media::photoMomentOf(nativePath(*path)).empty() && showsOtherPicture(record, file) == false)) {
       back.push_back(idOf(record));
     }
     return true;
