@@ -42,7 +42,7 @@ namespace {
 enum WriteMetadataOption : int32_t { kNever = 0, kSilently = 1, kAskingIfNeeded = 2 };
 
 constexpr int32_t kAskToFindAsset = 45220;
-constexpr int32_t kChangedMeanwhile = 45225;
+constexpr int32_t kChangedMeanwhile = 45255;
 using record_field_uid::kVersionHistory;
 
 bool maySave(CAppEnv* env, IAssetTag* record) {
