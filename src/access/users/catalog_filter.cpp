@@ -89,7 +89,14 @@ CInterfacePtr<ITableBrowsing> tableOf(IDatabase* catalog, const CXString& name) 
   return SUCCEEDED(catalog->getTable(name, table.out())) ? table.as<ITableBrowsing>() : nullptr;
 }
 
-std::optional<std::vector<int32_t>> recordsIn(ITableBrowsing* records, const std::vector<int32_t>& categories) {
+/// The records that are shown by these, also by way of the categories that they stand for.
+std::optional<std::vector<int32_t>> recordsIn(IDatabase* catalog, ITableBrowsing* records,
+                                              std::vector<int32_t> categories) {
+  const auto tree = queryInterface<IDBCategoriesPrivate>(catalog);
+  for (int32_t& id : categories) {
+    if (FAILED(tree->getRelatedOriginal(id, &id))) return std::nullopt;
+  }
+  std::ranges::sort(categories);
   const auto query = newQuery(table_name::kAssetRecords);
   const auto limited = query.as<IUserQuery>();
   const auto found = newIDList();
@@ -98,7 +105,7 @@ std::optional<std::vector<int32_t>> recordsIn(ITableBrowsing* records, const std
                  SUCCEEDED(query->addLinkCondition(Combination::kAnd, &table, table_name::kCategories,
                                                    table_name::kRecordCategoryRelations, QueryOperator::kHasValue,
                                                    LinkCondition::kNoEntry, nullptr, 0)) &&
-                 SUCCEEDED(limited->setView(std::make_shared<QueryView>(nullptr, categories))) &&
+                 SUCCEEDED(limited->setView(std::make_shared<QueryView>(nullptr, std::move(categories)))) &&
                  SUCCEEDED(records->findRecords(query, found))
              ? id_lists::read(found)
              : std::nullopt;
@@ -126,18 +133,23 @@ bool CAuthenticator::checkCategoryDeletion(IDatabase* catalog, int32_t category)
   const auto categories = tableOf(catalog, table_name::kCategories);
   const auto all = newIDList();
   const auto deleted = deletedWith(catalog, category);
-  const auto concerned = deleted && records ? recordsIn(records, *deleted) : std::nullopt;
+  const auto concerned = deleted && records ? recordsIn(catalog, records, *deleted) : std::nullopt;
   if (!concerned || !categories || !all) return false;
-  if (concerned->empty()) return true;
-  auto remaining = SUCCEEDED(categories->copyAllRecordIDs(all)) ? id_lists::read(all) : std::nullopt;
+  std::optional<std::vector<int32_t>> remaining(std::in_place);
+  if (!concerned->empty())
+    remaining = SUCCEEDED(categories->copyAllRecordIDs(all)) ? id_lists::read(all) : std::nullopt;
   if (!remaining) return false;
   std::erase_if(*remaining, [&](int32_t id) { return std::ranges::binary_search(*deleted, id); });
   std::ranges::sort(*remaining);
 
   const auto hidesByIt = [&](const CCatalogLiveQuery& filter) {
+    const bool outlives = filter.outlives(catalog, *deleted);
+    if (outlives && concerned->empty()) return false;
     CInterfacePtr<IQuery> query;
     const ErrorSilencer oneThatCannotBeReadShowsNothing;
     if (!filter.getQuery(catalog, LayoutKind::kRecords, query.out())) return false;
+    // Its users would find the catalog closed.
+    if (!outlives) return true;
     const auto shown = findAmong(records, query, *concerned, {});
     const auto shownThen = shown ? findAmong(records, query, *concerned, remaining) : std::nullopt;
     return !shownThen || !std::ranges::includes(*shown, *shownThen);

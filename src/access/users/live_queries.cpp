@@ -72,6 +72,11 @@ bool CCatalogLiveQuery::followRename(IDatabase* database, const CategoryRename& 
   return follow(&recordQuery, false, recordQueryFlags) || categoriesChanged;
 }
 
+bool CCatalogLiveQuery::outlives(IDatabase* database, std::span<const int32_t> categories) const {
+  return (flags & kRecordsByCategory) || quOutlivesCategories(recordQuery, oiuGetModuleDefaultLanguage(), database,
+                                                              recordQueryFlags | kTolerant, categories);
+}
+
 // ---- CCatalogLiveQueries
 
 const CCatalogLiveQuery* CCatalogLiveQueries::find(const CXString& roleID) const {

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <map>
+#include <span>
 #include <vector>
 
 #include "interfaces/catalog/table_layout.h"
@@ -20,6 +21,8 @@ struct CCatalogLiveQuery {
   bool getQuery(IDatabase* database, LayoutKind kind, IQuery** query) const;
   /// Lets the queries go on to mean a category that has got another name. True when one of them has changed.
   bool followRename(IDatabase* database, const CategoryRename& rename);
+  /// Whether the query for records can still be read once these categories, in order, have gone.
+  bool outlives(IDatabase* database, std::span<const int32_t> categories) const;
 
   int32_t flags = 0;  ///< `live_filtering_flag`s
   CXString categoryQuery;

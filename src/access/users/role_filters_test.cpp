@@ -43,6 +43,11 @@ class RoleFilters : public testing::Test, public UsersCatalog {
     return id_lists::read(found).value_or(std::vector<int32_t>());
   }
 
+  bool mayDelete(int32_t category) const {
+    const ErrorSilencer theAnswerSaysIt;
+    return authenticator->checkCategoryDeletion(photos.get(), category);
+  }
+
   using Path = std::vector<CXString>;
 
   void rename(int32_t category, const Path& oldPath, const Path& newPath) const {
@@ -143,9 +148,37 @@ TEST_F(RoleFilters, ACategoryThatHasGoneClosesNothingElse) {
   setFilter(filter(u"Categories == Places:Rome || Categories == Places:Paris"));
   setFilter(filter(u"Categories == Open && Categories != Places:Rome"), u"Guides");
   EXPECT_THAT(shown(), ElementsAre(seen, other));
-  ASSERT_TRUE(authenticator->checkCategoryDeletion(photos.get(), rome));
+  EXPECT_FALSE(mayDelete(rome));
   ASSERT_OK(photos.as<IDBCategories>()->deleteCategory(rome));
   EXPECT_THAT(shown(), ElementsAre(seen));
+}
+
+TEST_F(RoleFilters, KeepTheCategoriesWithoutWhichTheyCannotHide) {
+  const int32_t places = photos.addCategory(u"Places");
+  const int32_t empty = photos.addCategory(u"Empty", places);
+  const int32_t secret = photos.addCategory(u"Secret");
+  int32_t related = 0;
+  ASSERT_OK(photos.as<IDBCategories>()->createRelatedCategory(places, secret, u"Related", &related));
+  addRecordIn(u"hidden", secret);
+  grant({u"Press"});
+  struct Case {
+    const char16_t* filter;
+    std::vector<int32_t> mayGo;
+  };
+  for (const auto& [filter, mayGo] : {
+           Case{u"ID > 0 && Categories != Secret", {places, empty, related}},
+           Case{u"ID > 0 && Categories != Related", {empty}},
+           Case{u"ID > 0 && Categories != :br:Places", {empty}},
+           Case{u"ID > 0 && Categories != Places:Empty", {secret, related}},
+           Case{u"Categories == Places:Empty", {places, empty, secret, related}},
+           Case{u"ID > 0 && Categories != Places:Gone", {places, empty, secret, related}},
+       }) {
+    setFilter({.flags = live_filtering_flag::kHasRecordQuery, .recordQuery = filter});
+    std::vector<int32_t> allowed;
+    std::ranges::copy_if(std::array{places, empty, secret, related}, std::back_inserter(allowed),
+                         [&](int32_t id) { return mayDelete(id); });
+    EXPECT_EQ(allowed, mayGo) << CXString(filter).toUtf8();
+  }
 }
 
 }  // namespace

@@ -1,4 +1,6 @@
 // The condition that a record is assigned to certain categories, to any, or to none.
+#include <unordered_set>
+
 #include "base/categories/keyword_sets.h"
 #include "base/error/error.h"
 #include "base/values/value_objects.h"
@@ -72,6 +74,26 @@ void append(std::vector<int32_t>& categories, const Fill& fill) {
   std::ranges::copy(handleItems<int32_t>(found.get()), std::back_inserter(categories));
 }
 
+/// What lies below a category, also by way of the related ones that are visible.
+void appendVisibleBelow(IDBCategoriesPrivate* tree, const LinkCondition& link, int32_t category,
+                        std::vector<int32_t>& below) {
+  std::unordered_set<int32_t> followed;
+  std::vector<int32_t> pending{category};
+  while (!pending.empty()) {
+    const int32_t top = pending.back();
+    pending.pop_back();
+    if (!followed.insert(top).second) continue;
+    std::vector<int32_t> found;
+    append(found, [&](Handle ids) { return tree->addCategoryDescendants(top, AliasMode::kSkip, ids); });
+    for (const int32_t id : visible(link, toSet(std::move(found)))) {
+      int32_t original = id;
+      check(tree->getRelatedOriginal(id, &original));
+      below.push_back(original);
+      if (original != id) pending.push_back(original);
+    }
+  }
+}
+
 /// Related categories become their originals, and the flags take in what lies above and below. Those that a search has
 /// found may have been deleted since. Records may be stored under related ones too: older versions did so, and an
 /// ordinary category that has records can become a related one.
@@ -88,7 +110,10 @@ IDSet expanded(IDBCategoriesPrivate* tree, const IDSet& categories, bool areFoun
     if (link.flags & IDBCategories3::kWithAncestors) {
       append(ancestors, [&](Handle found) { return tree->addCategoryAncestors(id, found); });
     }
-    if (link.flags & IDBCategories3::kWithDescendants) {
+    if ((link.flags & IDBCategories3::kWithDescendants) && mode == AliasMode::kFollow && link.view &&
+        link.view->othersAreGone) {
+      appendVisibleBelow(tree, link, original, below);
+    } else if (link.flags & IDBCategories3::kWithDescendants) {
       append(below, [&](Handle found) { return tree->addCategoryDescendants(original, mode, found); });
     }
   }

@@ -1,6 +1,7 @@
 // Lets the text of a query go on to mean a category that has got another name or place. No state.
 #pragma once
 
+#include <span>
 #include <vector>
 
 #include "base/text/cxstring.h"
@@ -21,3 +22,7 @@ struct CategoryRename {
 /// changed, which may then be in the free form.
 bool quFollowRename(CXString* text, uint8_t language, IDatabase* database, bool categories, int32_t flags,
                     const CategoryRename& rename);
+
+/// Whether the text of a query for records can still be read once these categories, in order, have gone.
+bool quOutlivesCategories(const CXString& text, uint8_t language, IDatabase* database, int32_t flags,
+                          std::span<const int32_t> gone);

@@ -125,6 +125,8 @@ class CParser {
  public:
   /// Learns what a text in the free form needs.
   void setFollower(RenameFollower* follower) { follower_ = follower; }
+  /// Paths to these categories, which are in order, lead nowhere.
+  void setGone(std::span<const int32_t> gone) { gone_ = gone; }
 
   /// `together` may be null.
   CParser(std::u16string_view text, uint8_t language, IDatabase* database, int32_t flags, SearchedTogether* together)
@@ -301,6 +303,7 @@ class CParser {
       const auto findIn = [&](const QueryTable& searched) { return searched.findCategory(category.text); };
       std::optional<int32_t> id;
       const SavedError missing = SavedError::of([&] { id = findIn(table); });
+      if (id && std::ranges::binary_search(gone_, *id)) id.reset();
       const bool isTolerated = (flags_ & parse_flag::kUnknownPathTolerated) && op == QueryOperator::kEqual;
       if (!id && !follower_ && !isTolerated && !isElsewhere(table.name(), findIn)) {
         missing.report();
@@ -337,6 +340,7 @@ class CParser {
   const int32_t flags_;
   SearchedTogether* const together_;
   RenameFollower* follower_ = nullptr;
+  std::span<const int32_t> gone_;
   size_t conditionLeft_ = 0;  ///< Of the input, where the condition begins.
   bool isBehindOr_ = false;
   int32_t nesting_ = 0;
@@ -371,6 +375,15 @@ bool quFollowRename(CXString* text, uint8_t language, IDatabase* database, bool 
   if (!parser.parse(table, &query) || !follower.hasChanges()) return false;
   *text = follower.changedText();
   return true;
+}
+
+bool quOutlivesCategories(const CXString& text, uint8_t language, IDatabase* database, int32_t flags,
+                          std::span<const int32_t> gone) {
+  const ErrorSilencer theAnswerSaysIt;
+  CParser parser(text.view().substr(0, text.view().find_last_not_of(u"\r\n") + 1), language, database, flags, nullptr);
+  parser.setGone(gone);
+  CInterfacePtr<IQuery> query;
+  return !text.contains(u":") || parser.parse(table_name::kAssetRecords, &query);
 }
 
 bool quQueryListFromString(const CXString& text, uint8_t language, IAssetTagSuperCollection* collection,
