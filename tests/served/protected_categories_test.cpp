@@ -10,6 +10,7 @@
 #include "interfaces/database/table.h"
 #include "interfaces/fields/table_names.h"
 #include "interfaces/users/permission_names.h"
+#include "interfaces/users/users_catalog.h"
 #include "model/catalog/catalog_collection.h"
 #include "model/session/pictara_session.h"
 #include "services/permissions/permissions.h"
@@ -69,6 +70,44 @@ class ProtectedCategories : public ServerWithUsers, public StartedModel {
     return catalog;
   }
 
+  static int32_t countExisting(ICatalog* catalog, std::initializer_list<int32_t> categories) {
+    CInterfacePtr<ICategories> stored;
+    EXPECT_OK(catalog->newCategories(stored.out()));
+    int32_t count = 0;
+    for (const int32_t id : categories) {
+      bool exists = false;
+      EXPECT_OK(stored->categoryExists(id, &exists));
+      count += exists;
+    }
+    stored->close();
+    return count;
+  }
+
+  /// From now on, a role hides the catalog's first record by it.
+  static void hideBy(CServer* server, ICatalog* catalog, int32_t category, const CXString& filter) {
+    CInterfacePtr<IDatabase> database;
+    CInterfacePtr<ITable> table;
+    const auto filed = newRecord();
+    const uint8_t stored[] = {0, 0, 0, static_cast<uint8_t>(category)};
+    ASSERT_OK(filed->putBytes(pseudo_field::kCategories, stored, sizeof stored));
+    ASSERT_OK(catalog->getDatabase(database.out()));
+    ASSERT_OK(database->getTable(table_name::kAssetRecords, table.out()));
+    ASSERT_OK(table->updateRecord(1, filed));
+
+    CRefPtr<CAuthenticationManager> users;
+    CInterfacePtr<IPack> role;
+    ASSERT_TRUE(CAuthenticationManager::getAuthenticationManager(server, users.out()));
+    ASSERT_TRUE(users->getRolePack("Helpers", role.out()));
+    const auto query =
+        packs::record("RUID"_fcc, CXString(), "QFlg"_fcc, live_filtering_flag::kHasRecordQuery, "RQer"_fcc, filter);
+    const auto queries = newListPack();
+    const auto catalogs = newListPack();
+    ASSERT_OK(queries->listAppendPack(query));
+    ASSERT_OK(catalogs->listAppendPack(packs::record("CNam"_fcc, CXString("Shared"), "Qeri"_fcc, queries)));
+    ASSERT_TRUE(packs::put(role, "LQer"_fcc, catalogs.get()) && users->saveRole("Helpers", role));
+    users->reset();
+  }
+
   /// Ann may, from now on.
   void letDelete(ICatalog* catalog, int32_t category) const {
     CRefPtr<CPictaraSession> session;
@@ -113,18 +152,7 @@ TEST_F(ProtectedCategories, KeepTheWholeBranchThatTheyBelongTo) {
   const auto section = std::make_shared<CCategoryRec>(annsCatalog->peekICatalog(), 1);
   ASSERT_TRUE(section->Open(annsCatalog->peekICategories(), [](const CategoryChanges&) {}));
   CategoryEditor editor(session, section);
-  const auto remaining = [&] {
-    CInterfacePtr<ICategories> stored;
-    EXPECT_OK(catalog->peekICatalog()->newCategories(stored.out()));
-    int32_t count = 0;
-    for (const int32_t id : {places, berlin, paris, rome}) {
-      bool exists = false;
-      EXPECT_OK(stored->categoryExists(id, &exists));
-      count += exists;
-    }
-    stored->close();
-    return count;
-  };
+  const auto remaining = [&] { return countExisting(catalog->peekICatalog(), {places, berlin, paris, rome}); };
   ASSERT_TRUE(editor.Allows(permission::kDeleteCategories, places));
   EXPECT_FALSE(editor.Delete(places, DeletionMode::kFromCatalog, nullptr));
   uerIgnoreError();
@@ -134,6 +162,32 @@ TEST_F(ProtectedCategories, KeepTheWholeBranchThatTheyBelongTo) {
   EXPECT_EQ(remaining(), 0);
   section->Release();
   annsCatalog->reset();
+  catalog->reset();
+}
+
+TEST_F(ProtectedCategories, KeepTheWholeBranchWhenARoleHidesRecordsByOneOfThem) {
+  const auto catalog = open(administrator_);
+  ASSERT_TRUE(catalog);
+  ICategories* const tree = catalog->peekICategories();
+  int32_t places = 0;
+  int32_t secret = 0;
+  int32_t zurich = 0;
+  ASSERT_OK(tree->createCategory(kTopLevelCategory, "Places", &places));
+  ASSERT_OK(tree->createCategory(places, "Secret", &secret));
+  ASSERT_OK(tree->createCategory(places, "Zurich", &zurich));
+  ASSERT_NO_FATAL_FAILURE(
+      hideBy(administrator_, catalog->peekICatalog(), secret, "ID > 0 && Categories != Places:Secret"));
+
+  CRefPtr<CPictaraSession> session;
+  ASSERT_TRUE(administrator_->getPictaraSession(session.out()));
+  const auto section = std::make_shared<CCategoryRec>(catalog->peekICatalog(), 1);
+  ASSERT_TRUE(section->Open(tree, [](const CategoryChanges&) {}));
+  CategoryEditor editor(session, section);
+  EXPECT_FALSE(editor.Delete(places, DeletionMode::kFromCatalog, nullptr));
+  uerIgnoreError();
+  EXPECT_EQ(countExisting(catalog->peekICatalog(), {places, secret, zurich}), 3);
+  EXPECT_TRUE(editor.Delete(zurich, DeletionMode::kFromCatalog, nullptr)) << pendingErrorCode();
+  section->Release();
   catalog->reset();
 }
 

@@ -12,6 +12,7 @@
 #include "operations/exchange/import.h"
 #include "operations/saving/category_metadata.h"
 #include "platform/system/atomic_file.h"
+#include "services/databases/category_deletion.h"
 #include "services/permissions/permissions.h"
 
 namespace category_transfer {
@@ -89,6 +90,7 @@ std::optional<int32_t> copy(CAppEnv* env, ICatalog* sourceCatalog, ICategories* 
 }
 
 bool deleteWithDependents(CAppEnv* env, const CatalogReferences& held, int32_t id) {
+  if (!duCheckCategoryDeletion(held.catalog, id)) return false;
   std::vector<int32_t> pending{id};
   while (!pending.empty()) {
     const int32_t current = pending.back();

@@ -7,6 +7,7 @@
 #include "access/remote/progress_link.h"
 #include "access/remote/remote_error.h"
 #include "base/com/registry.h"
+#include "base/error/error_codes.h"
 #include "base/memory/handle.h"
 #include "base/product/product_info.h"
 #include "base/values/pack_access.h"
@@ -80,6 +81,18 @@ HRESULT CDatabaseClient::askForCategories(int32_t code, IPack* request, IPack** 
 
 HRESULT CDatabaseClient::makeMasterCategory(int32_t id) {
   return tell(category_message::kMakeMaster, packs::record(category_key::kID, id));
+}
+
+HRESULT CDatabaseClient::checkCategoryDeletion(int32_t id) {
+  const ErrorKeeper keepErrors;
+  if (SUCCEEDED(tell(category_message::kCheckDeletion, packs::record(category_key::kID, id)))) return S_OK;
+  // An older server only says so when it comes to the category. Or somebody else has been quicker.
+  if (!isPendingError(AccessError::kUnknownMessage) && !isPendingError(Error::kRecordNotFound) &&
+      !isPendingError(Error::kCategoryNotFound)) {
+    return E_FAIL;
+  }
+  uerIgnoreError();
+  return S_OK;
 }
 
 // ---- Caches

@@ -13,6 +13,7 @@
 #include "access/remote/category_proxy.h"
 #include "access/remote/client_target_list.h"
 #include "base/values/pack_access.h"
+#include "interfaces/database/category_deletion.h"
 #include "interfaces/database/database.h"
 #include "interfaces/database/database_properties.h"
 #include "interfaces/database/persistence.h"
@@ -40,7 +41,7 @@ struct IServerUser : IUnknown {
 class CDatabaseClient final
     : public ComObject<IDatabase, remote::CategoryProxy, IDBCategories2, IPersistence, IMessageClient, IMessageSink,
                        IRemoteDatabase, IUpdateSource, IGroups, IEnterpriseDatabase, IServerModuleMessages,
-                       IEnterpriseDatabase2, IDatabaseProperties>,
+                       IEnterpriseDatabase2, IDatabaseProperties, ICategoryDeletion>,
       public CClientTargetList {
  public:
   /// `server` is the proxy of the server's database manager, which stays connected while the catalog is open.
@@ -112,6 +113,7 @@ class CDatabaseClient final
   HRESULT deleteTable(const CXString& name) override;
   HRESULT makeUniqueTableName(const CXString& wanted, CXString* name) override;
   HRESULT makeMasterCategory(int32_t id) override;
+  HRESULT checkCategoryDeletion(int32_t id) override;
 
   // ---- Maintenance
   HRESULT canCompact(bool* possible) override;

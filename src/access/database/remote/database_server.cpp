@@ -159,6 +159,7 @@ std::span<const CDatabaseServer::Message> CDatabaseServer::messages() const {
       {category_message::kAddFolder, &Self::changeCategoriesBy<category_message::kAddFolder>, Takes::kPack},
       {category_message::kAddURI, &Self::changeCategoriesBy<category_message::kAddURI>, Takes::kPack},
       {category_message::kDelete, &Self::changeCategoriesBy<category_message::kDelete>, Takes::kPack},
+      {category_message::kCheckDeletion, &Self::checkDeletion, Takes::kPack},
       {category_message::kMove, &Self::changeCategoriesBy<category_message::kMove>, Takes::kPack},
       {category_message::kMakeOrdinary, &Self::changeCategoriesBy<category_message::kMakeOrdinary>, Takes::kPack},
       {category_message::kMakeRelated, &Self::changeCategoriesBy<category_message::kMakeRelated>, Takes::kPack},

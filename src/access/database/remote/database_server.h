@@ -151,6 +151,7 @@ class CDatabaseServer final : public remote::Stub<CDatabaseServer, IDatabase, IS
 
   // Categories
   HRESULT exportCategories(const Request& request);
+  HRESULT checkDeletion(const Request& request);
   template <int32_t code>
   HRESULT changeCategoriesBy(const Request& request) {
     return changeCategories(code, request.user, request.pack, false, request.reply);

@@ -407,6 +407,11 @@ HRESULT CDatabaseServer::changeCategory(int32_t id, const std::function<HRESULT(
   return before.empty() || now.empty() || now == before ? S_OK : manager->followCategory(catalogID_, {id, before, now});
 }
 
+HRESULT CDatabaseServer::checkDeletion(const Request& request) {
+  const auto id = packs::get<int32_t>(request.pack, key::kID);
+  return id ? checkCategoryDeletion(request.user, *id) : E_FAIL;
+}
+
 HRESULT CDatabaseServer::checkCategoryDeletion(IUserInfo* user, int32_t id) {
   const auto database = served();
   const auto view = viewOf(user, database);

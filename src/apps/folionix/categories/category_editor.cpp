@@ -19,6 +19,7 @@
 #include "model/session/pictara_session.h"
 #include "operations/saving/category_metadata.h"
 #include "operations/saving/record_saving.h"
+#include "services/databases/category_deletion.h"
 #include "services/permissions/permission_helper.h"
 #include "services/users/user_context.h"
 
@@ -173,6 +174,7 @@ std::vector<int32_t> CategoryEditor::DependentsOf(int32_t categoryID) const {
 
 /// Of all that would go, also where the view hides it. Otherwise the part before the first refusal would be gone.
 bool CategoryEditor::CheckMayDelete(int32_t categoryID) const {
+  if (!duCheckCategoryDeletion(section_->GetCatalog(), categoryID)) return false;
   if (Allows(permission::kDeleteCategories)) return true;
   const auto all = cataloging::categoriesInUse(section_->GetCatalog(), categories_);
   std::vector<int32_t> pending{categoryID};
