@@ -14,4 +14,5 @@ enum class UserError : int32_t {
   kAdministratorsPassword = 117,
   kPasswordMustChange = 505,
   kCategoryHidesRecords = 511,  ///< The parameter is the role.
+  kFilterChanged = 512,         ///< By somebody else. The parameter is the catalog.
 };

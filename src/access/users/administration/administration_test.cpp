@@ -274,6 +274,29 @@ TEST_F(RoleAdministration, ARoleBecomesWhatItsPackSays) {
   EXPECT_FAILS(manager->deleteRole(u"Copy"), UserError::kRoleNotFound);
 }
 
+TEST_F(RoleAdministration, AFilterReplacesNoneThatSomebodyElseHasChanged) {
+  const CInterfacePtr<IAuthenticationManager> other =
+      makeObject<UserAdministration>(authenticator, [] { return newListPack(); });
+  const auto open = [](const CInterfacePtr<IAuthenticationManager>& from) {
+    CInterfacePtr<IPack> pack;
+    EXPECT_OK(from->getRolePack(u"Editors", pack.out()));
+    return pack;
+  };
+  const auto save = [](const CInterfacePtr<IAuthenticationManager>& to, IPack* role, const char16_t* filter) {
+    CLiveQueries queries;
+    queries.addQuery(u"Photos", {.flags = live_filtering_flag::kHasRecordQuery, .recordQuery = filter});
+    EXPECT_TRUE(packs::put(role, user_context_key::kLiveQueries, queries.toPack().get()));
+    return to->saveRole(u"Editors", role);
+  };
+  grant({u"Editors", u"$Catalogs", u"Photos"});
+  ASSERT_OK(save(manager, open(manager), u"Categories != Secret"));
+  const auto opened = open(other);
+  ASSERT_OK(save(manager, open(manager), u"Categories != Confidential"));
+  EXPECT_FAILS(save(other, opened, u"Categories != Secret && Rating > 1"), UserError::kFilterChanged);
+  EXPECT_OK(save(other, opened, u"Categories != Secret")) << "as it was read";
+  EXPECT_OK(save(other, open(other), u"Categories != Confidential && Rating > 1"));
+}
+
 TEST_F(RoleAdministration, TwoAdministratorsDoNotTakeBackEachOthersChanges) {
   const auto read = [](const CInterfacePtr<IAuthenticationManager>& from, auto get, const CXString& name) {
     CInterfacePtr<IPack> pack;

@@ -5,6 +5,7 @@
 #include "access/access_error.h"
 #include "access/users/administration/names.h"
 #include "access/users/permission_tree.h"
+#include "access/users/user_error.h"
 #include "base/values/value_objects.h"
 
 using std::ranges::all_of;
@@ -77,8 +78,20 @@ bool RoleChange::check() const {
   for (const auto& [catalog, queries] : wanted_.liveQueries.all()) {
     const CCatalogLiveQuery& query = firstQuery(wanted_.liveQueries, catalog);
     if (!checkName(catalog) || !checkText(query.categoryQuery) || !checkText(query.recordQuery)) return false;
+    if (!checkFilter(catalog, query)) return false;
   }
   return all_of(wanted_.catalogs(), checkName);
+}
+
+/// It may hide a category whose new name only the present filter knows.
+bool RoleChange::checkFilter(const CXString& catalog, const CCatalogLiveQuery& wanted) const {
+  const CCatalogLiveQuery& stored = firstQuery(stored_.liveQueries, catalog);
+  const auto node = catalogs_.find(catalog);
+  if (valuesOf(wanted) == valuesOf(stored) || node == catalogs_.end()) return true;
+  CCatalogLiveQuery present;
+  if (!fields_.readQuery(node->second, &present)) return false;
+  return valuesOf(present) == valuesOf(stored) || valuesOf(present) == valuesOf(wanted) ||
+         reportError(UserError::kFilterChanged, catalog);
 }
 
 bool RoleChange::apply() {

@@ -25,6 +25,7 @@ class RoleChange {
   bool changeEntries(const grant::Kind& kind, const CXString* catalog);
   bool addEntry(const grant::Kind& kind, int32_t parent, const CXString& entry);
   bool removeEntry(const grant::Kind& kind, int32_t parent, const CXString& entry, const Names& wanted);
+  bool checkFilter(const CXString& catalog, const CCatalogLiveQuery& wanted) const;
   bool applyLiveQueries();
   bool changeCatalogs();
 
