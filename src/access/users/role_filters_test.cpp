@@ -181,4 +181,32 @@ TEST_F(RoleFilters, KeepTheCategoriesWithoutWhichTheyCannotHide) {
   }
 }
 
+TEST_F(RoleFilters, FollowAnyNumberOfCategoriesWithOneName) {
+  constexpr int kShoots = 40;
+  grant({u"Press"});
+  addUser(u"ann", u"pw", {u"Press"});
+  std::vector<CXString> shoots;
+  std::vector<int32_t> drafts;
+  std::vector<int32_t> records;
+  for (int i = 0; i < kShoots; ++i) {
+    shoots.push_back(u"Shoot " + CXString::fromNumber(i));
+    drafts.push_back(photos.addCategory(u"Drafts", photos.addCategory(shoots.back())));
+    records.push_back(addRecordIn(u"draft", drafts.back()));
+  }
+  const int32_t other = addRecordIn(u"other", photos.addCategory(u"Other"));
+  const auto renameAll = [&](const char16_t* from, const char16_t* to) {
+    for (int i = 0; i < kShoots; ++i) rename(drafts[i], {shoots[i], from}, {shoots[i], to});
+  };
+  const auto setText = [&](const char16_t* text) {
+    setFilter({.flags = live_filtering_flag::kHasRecordQuery, .recordQuery = text});
+  };
+  setText(u"Categories == Drafts");
+  renameAll(u"Drafts", u"Sketches");
+  EXPECT_EQ(shown(), records);
+  renameAll(u"Sketches", u"Drafts");
+  setText(u"ID == 0 || Categories != Drafts");
+  renameAll(u"Drafts", u"Sketches");
+  EXPECT_THAT(shown(), ElementsAre(other));
+}
+
 }  // namespace

@@ -78,12 +78,12 @@ class RenameFollower {
     if (!finds(op, value, rename_.oldName()) || finds(op, value, rename_.newName())) return;
     const bool isNegative = op == QueryOperator::kNotEqual || op == QueryOperator::kDoesNotContain;
     const CXString id = CXString::fromNumber(rename_.id);
-    const CXString condition =
-        CXString(options ? record_field_uid::kCategories.toString() : kRecordIDField.toString()) +
-        (isNegative ? u" != " : u" == ") + (options ? u":" + id + *options + u":" : id);
+    const CXString known = CXString(options ? record_field_uid::kCategories.toString() : kRecordIDField.toString()) +
+                           (isNegative ? u" != " : u" == ");
+    const CXString condition = known + (options ? u":" + id + *options + u":" : id);
     if (text_.find(condition.view()) != text_.npos) return;
     // A group of its own would leave out what has no category at all.
-    const bool needsGroup = !isNegative || isBehindOr;
+    const bool needsGroup = isNegative ? isBehindOr : !isInGroupFor(left, leftBehind, known);
     if (needsGroup) insert(left, u"(");
     insert(leftBehind, (isNegative ? u" && " : u" || ") + condition + (needsGroup ? u")" : u""));
   }
@@ -111,6 +111,13 @@ class RenameFollower {
     size_t length;
     std::u16string text;
   };
+
+  /// Whether the condition has got such a group for another category of that name. Nested ones could become too deep.
+  bool isInGroupFor(size_t left, size_t leftBehind, const CXString& condition) const {
+    const std::u16string_view before = text_.substr(0, text_.size() - left);
+    const std::u16string_view behind = text_.substr(text_.size() - leftBehind);
+    return before.ends_with(u'(') && behind.starts_with((u" || " + condition).view());
+  }
 
   void insert(size_t left, const CXString& text) {
     edits_.push_back({text_.size() - left, 0, std::u16string(text.view())});
