@@ -195,12 +195,17 @@ TEST_F(RoleFilters, FollowAnyNumberOfCategoriesWithOneName) {
   }
   const int32_t other = addRecordIn(u"other", photos.addCategory(u"Other"));
   const auto renameAll = [&](const char16_t* from, const char16_t* to) {
-    for (int i = 0; i < kShoots; ++i) rename(drafts[i], {shoots[i], from}, {shoots[i], to});
+    for (int i = kShoots; i-- > 0;) rename(drafts[i], {shoots[i], from}, {shoots[i], to});
   };
   const auto setText = [&](const char16_t* text) {
     setFilter({.flags = live_filtering_flag::kHasRecordQuery, .recordQuery = text});
   };
   setText(u"Categories == Drafts");
+  renameAll(u"Drafts", u"Sketches");
+  EXPECT_EQ(shown(), records);
+  renameAll(u"Sketches", u"Drafts");
+  setFilter({.flags = live_filtering_flag::kHasRecordQuery | live_filtering_flag::kRecordsByCategory,
+             .categoryQuery = u"\"Category Name\" == Drafts"});
   renameAll(u"Drafts", u"Sketches");
   EXPECT_EQ(shown(), records);
   renameAll(u"Sketches", u"Drafts");

@@ -81,7 +81,7 @@ class RenameFollower {
     const CXString known = CXString(options ? record_field_uid::kCategories.toString() : kRecordIDField.toString()) +
                            (isNegative ? u" != " : u" == ");
     const CXString condition = known + (options ? u":" + id + *options + u":" : id);
-    if (text_.find(condition.view()) != text_.npos) return;
+    if (has(condition.view())) return;
     // A group of its own would leave out what has no category at all.
     const bool needsGroup = isNegative ? isBehindOr : !isInGroupFor(left, leftBehind, known);
     if (needsGroup) insert(left, u"(");
@@ -111,6 +111,15 @@ class RenameFollower {
     size_t length;
     std::u16string text;
   };
+
+  /// As a whole: a longer number means another category.
+  bool has(std::u16string_view condition) const {
+    size_t found = text_.find(condition);
+    while (found != text_.npos && text_.substr(found + condition.size()).find_first_of(u"0123456789") == 0) {
+      found = text_.find(condition, found + 1);
+    }
+    return found != text_.npos;
+  }
 
   /// Whether the condition has got such a group for another category of that name. Nested ones could become too deep.
   bool isInGroupFor(size_t left, size_t leftBehind, const CXString& condition) const {
