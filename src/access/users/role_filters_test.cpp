@@ -181,6 +181,24 @@ TEST_F(RoleFilters, KeepTheCategoriesWithoutWhichTheyCannotHide) {
   }
 }
 
+TEST_F(RoleFilters, TakeNoOtherCategoryForTheOneOfTheirPath) {
+  const int32_t places = photos.addCategory(u"Places");
+  const int32_t secret = photos.addCategory(u"Secret", places);
+  const int32_t open = photos.addCategory(u"Open");
+  addRecordIn(u"hidden", secret);
+  const int32_t seen = addRecordIn(u"seen", open);
+  grant({u"Press"});
+  addUser(u"ann", u"pw", {u"Press"});
+  setFilter({.flags = live_filtering_flag::kHasRecordQuery, .recordQuery = u"ID > 0 && Categories != Places:Secret"});
+  rename(secret, {u"Places", u"Secret"}, {u"Places", u"SECRET"});
+  const int32_t alike = addRecordIn(u"alike", photos.addCategory(u"Secret", places));
+  EXPECT_THAT(shown(), ElementsAre(seen, alike));
+  const CXString number = CXString::fromNumber(open) + u": Secret";
+  rename(secret, {u"Places", u"SECRET"}, {u"Places", number});
+  move(secret, kTopLevelCategory, {u"Places", number}, {number});
+  EXPECT_THAT(shown(), ElementsAre(seen, alike));
+}
+
 TEST_F(RoleFilters, FollowAnyNumberOfCategoriesWithOneName) {
   constexpr int kShoots = 40;
   grant({u"Press"});

@@ -115,7 +115,8 @@ std::vector<CXString> splitCategoryPath(std::u16string_view path) {
 
 /// The other way round.
 CXString joinCategoryPath(std::span<const CXString> names) {
-  std::u16string path(names.size() == 1, u':');
+  // What lies between two colons would count as options.
+  std::u16string path(names.size() == 1 && !names.front().contains(u":"), u':');
   for (const CXString& name : names) {
     if (&name != names.data()) path += u':';
     for (const char16_t unit : name.view()) path.append(unit == u':' ? 2 : 1, unit);
@@ -295,12 +296,18 @@ bool QueryTable::addSimilarity(IQuery* query, Combination combination, QueryOper
 
 std::optional<int32_t> QueryTable::findCategory(const CXString& path) const {
   const auto parentField = fieldID(table_name::kCategories, category_field_uid::kParentID);
-  if (!parentField) return refuse(DataError::kQueryItemNotFound, path);
+  const auto nameField = fieldID(table_name::kCategories, category_field_uid::kName);
+  if (!parentField || !nameField) return refuse(DataError::kQueryItemNotFound, path);
   int32_t current = 0;
   for (const CXString& name : splitCategoryPath(path.view())) {
     const auto namesakes = findByText(table_name::kCategories, category_field_uid::kName, name, {&*parentField, 1});
-    const auto child =
-        std::ranges::find_if(namesakes, [&](IRecord* record) { return longOf(record, parentField) == current; });
+    const auto isChild = [&](IRecord* record) { return longOf(record, parentField) == current; };
+    // Another one beside it may differ only in case or accents.
+    auto child = std::ranges::find_if(namesakes, [&](IRecord* record) {
+      CXString present;
+      return isChild(record) && SUCCEEDED(record->getString(*nameField, &present)) && present == name;
+    });
+    if (child == namesakes.end()) child = std::ranges::find_if(namesakes, isChild);
     if (child == namesakes.end() || FAILED((*child)->getRecordID(&current)))
       return refuse(DataError::kQueryItemNotFound, path);
   }
@@ -314,12 +321,12 @@ std::optional<CXString> QueryTable::renamedPath(const CXString& path, const Cate
   if (end != rename.oldPath.end()) return std::nullopt;
   // Another category may have nearly the same name.
   const auto present = findCategory(joinCategoryPath(std::span(names.begin(), rest)));
-  if (present && (*present == rename.id || !std::equal(names.begin(), rest, rename.oldPath.begin()))) {
+  if (present && *present != rename.id && !std::equal(names.begin(), rest, rename.oldPath.begin())) {
     return std::nullopt;
   }
   std::vector<CXString> renamed = rename.newPath;
   renamed.insert(renamed.end(), rest, names.end());
-  return joinCategoryPath(renamed);
+  return renamed == names ? std::nullopt : std::optional(joinCategoryPath(renamed));
 }
 
 std::optional<int32_t> QueryTable::fieldID(const CXString& tableName, const GUID& field) const {
