@@ -160,23 +160,30 @@ TEST(Keyboard, StaysWhereItIsWhenTheWheelIsTurnedOverAText) { EXPECT_TRUE(kTurni
 
 class InputMethod : public GuiTest {};
 
+struct SaveQuestion {
+  explicit SaveQuestion(const ZT_Window& window) : dialog(window.GetShell()->native()) {
+    QObject::connect(&save, &QPushButton::clicked, [this] { isSaved = true; });
+  }
+
+  QDialog dialog;
+  QPushButton save{"Save", &dialog};
+  bool isSaved = false;
+};
+
 // Some give a key that they have no use for to the button itself, and not to its window.
 TEST_F(InputMethod, PressesNoButtonForWhoeverTypesOn) {
   ZT_Window* const window = openWindow("Records");
   openText(window);
 
-  QDialog question(window->GetShell()->native());
-  QPushButton save("Save", &question);
-  bool isSaved = false;
-  QObject::connect(&save, &QPushButton::clicked, [&] { isSaved = true; });
-  const gui::TypingGuard guard(&question);
-  question.show();
+  SaveQuestion question(*window);
+  const gui::TypingGuard guard(&question.dialog);
+  question.dialog.show();
   settleEvents();
   for (const QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease}) {
     QKeyEvent blank(type, Qt::Key_Space, Qt::NoModifier, 65, Qt::Key_Space, 0, " ");
-    QCoreApplication::sendEvent(&save, &blank);
+    QCoreApplication::sendEvent(&question.save, &blank);
   }
-  EXPECT_FALSE(isSaved);
+  EXPECT_FALSE(question.isSaved);
 }
 
 /// What it shows while it composes, and what it hands over then.
@@ -257,22 +264,19 @@ TEST_F(InputMethod, GivesNoCommandToAQuestionNorToOneThatHasClosed) {
   CommandProbe probe([&] { atCommands.push_back(typed()); });
   field->GetPlatformWindow()->native()->installEventFilter(&probe);
 
-  QDialog question(window->GetShell()->native());
-  QPushButton save("Save", &question);
-  bool isSaved = false;
-  QObject::connect(&save, &QPushButton::clicked, [&] { isSaved = true; });
+  SaveQuestion question(*window);
   {
-    const gui::TypingGuard guard(&question);
-    question.show();
+    const gui::TypingGuard guard(&question.dialog);
+    question.dialog.show();
     const auto later = std::chrono::steady_clock::now() + 600ms;
     runUntil([&] { return std::chrono::steady_clock::now() >= later; });
-    press(question, Qt::Key_F5, "", Qt::ControlModifier);
-    press(question, Qt::Key_Space, " ");
-    question.hide();
+    press(question.dialog, Qt::Key_F5, "", Qt::ControlModifier);
+    press(question.dialog, Qt::Key_Space, " ");
+    question.dialog.hide();
   }
   ASSERT_TRUE(runUntil([&] { return typed() == " "; }));
-  EXPECT_FALSE(isSaved);
-  press(question, Qt::Key_F5, "", Qt::ControlModifier);
+  EXPECT_FALSE(question.isSaved);
+  press(question.dialog, Qt::Key_F5, "", Qt::ControlModifier);
   EXPECT_TRUE(runUntil([&] { return atCommands.size() == 2; }));
   EXPECT_EQ(atCommands, (std::vector<std::string>{"", " "}));
 }
