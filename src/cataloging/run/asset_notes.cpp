@@ -302,7 +302,9 @@ bool AssetNotes::takeAgain(IAssetTag* record, IAssetAccess* asset, std::span<con
     const auto noted = sourceNotesIn(former, key);
     if (filter) {
       notes.push_back(sourceNote(key, *filter));
-    } else if (noted.empty() && valueOf(field)) {
+    } else if (!valueOf(field)) {
+      // The emptied text has left the asset, too. What comes there from now on is somebody else's.
+    } else if (noted.empty()) {
       notes.push_back(sourceNote(key, kNoFilter));
     } else {
       append(notes, noted);

@@ -143,6 +143,7 @@ HRESULT CCatalogerAssetTag::isFieldWrittenBack(const GUID& field, bool* wanted) 
     return (!source || target.field == *source) && std::ranges::find(leftOut_, target.field) == leftOut_.end();
   };
   *wanted = context_.step == CatalogingStep::kWritingBack && std::ranges::any_of(targets(field), isMeant);
+  handsOutValues_ |= context_.step == CatalogingStep::kWritingBack && !targets(field).empty();
   return S_OK;
 }
 

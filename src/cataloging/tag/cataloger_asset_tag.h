@@ -35,7 +35,8 @@ class CCatalogerAssetTag final
   const auto& keywordCategories() const { return categories_.keywordCategories(); }
   /// Keeps the plug-ins from giving the catalog field a value in this step, or from writing it back.
   void leaveOut(const GUID& catalogField) { leftOut_.push_back(catalogField); }
-  /// Whether a plug-in has read a value of the record in this step, as it does to write it back.
+  /// Whether a plug-in has read a value of the record in this step, as it does to write it back, or has asked whether
+  /// to write or remove one.
   bool handsOutValues() const { return handsOutValues_; }
 
   /// Plug-ins are given this face only for a catalog on a server.

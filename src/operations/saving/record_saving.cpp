@@ -25,6 +25,7 @@
 #include "interfaces/plugins/plug_in_ids.h"
 #include "interfaces/plugins/plug_in_module.h"
 #include "interfaces/users/permission_names.h"
+#include "model/fields/layout_table.h"
 #include "model/session/app_env.h"
 #include "operations/catalogs/catalog_helpers.h"
 #include "operations/catalogs/environment.h"
@@ -138,6 +139,43 @@ void followAsset(CAppEnv* env, IAssetTag* record, IAssetAccess* asset, const CXS
   record->saveRecord();
 }
 
+std::vector<GUID> fieldsOf(ICatalog* catalog) {
+  std::vector<GUID> fields;
+  const auto layout = layoutOf(catalog, LayoutKind::kRecords);
+  int32_t count = 0;
+  if (!layout || FAILED(layout->getFieldCount(&count))) return fields;
+  for (int32_t index = 0; index < count; ++index) {
+    if (GUID field; SUCCEEDED(layout->getIndFieldGUID(index, &field))) fields.push_back(field);
+  }
+  return fields;
+}
+
+/// The texts that the next save empties.
+std::vector<GUID> emptiedTexts(ICatalog* catalog, IAssetTag* record) {
+  const ErrorSilencer quiet;
+  const auto original = queryInterface<IAssetTagChangeInfo>(record);
+  const auto values = queryInterface<IAssetInformation>(record);
+  std::vector<GUID> emptied = fieldsOf(catalog);
+  std::erase_if(emptied, [&](const GUID& field) {
+    bool isChanged = false;
+    bool hadValue = false;
+    CXString former;
+    return !original || FAILED(original->isChanged(field, &isChanged)) || !isChanged ||
+           FAILED(original->hadValue(field, &hadValue)) || !hadValue ||
+           FAILED(original->getOriginalString(field, &former)) || former.isEmpty() ||
+           !cataloging::textOf(values, field).value_or(CXString()).isEmpty();
+  });
+  return emptied;
+}
+
+/// Most kinds of files are never written.
+bool takesValues(CAppEnv* env, ICatalog* catalog, const WriteBack& back) {
+  const ErrorSilencer quiet;
+  for (const GUID& field : fieldsOf(catalog)) back.values->leaveOut(field);
+  env->filterMgr->WriteAssetInformation(back.values, back.asset);
+  return back.values->handsOutValues();
+}
+
 void reportNotWritten(IAssetTag* record, const CXString& reason) {
   reportError(DataError::kNotWrittenBack, reason);
   CXString name;
@@ -198,6 +236,9 @@ bool duSaveAssetTag(CAppEnv* env, IAssetTag* record, tWriteMetaMode mode, bool s
   const bool mayWait = ChangesTogether::current() && SUCCEEDED(catalog->getIsRemote(&isServed)) && isServed;
   const bool isAll =
       mode == tWriteMetaMode::kStoreOnly || (mayWait && !changes.any() && !writesBack(env, catalog, record));
+  // The notes of other records tell even when a text could not be written back at once.
+  const bool needsEmptied = !isAll && !cataloging::AssetNotes::hasAny(record);
+  const std::vector<GUID> emptied = needsEmptied ? emptiedTexts(catalog, record) : std::vector<GUID>();
   {
     const ChangesTogether::AtOnce answered(!isAll);
     if (FAILED(record->saveRecord())) return false;
@@ -207,7 +248,7 @@ bool duSaveAssetTag(CAppEnv* env, IAssetTag* record, tWriteMetaMode mode, bool s
   CInterfacePtr<ICategories> categories;
   const auto enterprise = catalog.as<IEnterpriseCatalog>();
   const bool hasCategories = !enterprise || SUCCEEDED(enterprise->getCategories(categories.out()));
-  duWriteAssetTagMetadata(env, catalog, categories, record, mode == tWriteMetaMode::kMayAsk);
+  duWriteAssetTagMetadata(env, catalog, categories, record, mode == tWriteMetaMode::kMayAsk, emptied);
   return hasCategories && changes.mirror(env, catalog, record);
 }
 
@@ -224,7 +265,7 @@ bool duCheckWriteMetadata(CAppEnv* env, ICatalog* catalog, IAssetTag* record, bo
 }
 
 bool duWriteAssetTagMetadata(CAppEnv* env, ICatalog* catalog, ICategories* categories, IAssetTag* record,
-                             bool interactive) {
+                             bool interactive, std::span<const GUID> emptied) {
   if (!duCheckWriteMetadata(env, catalog, record, false, &interactive) || !anythingWritesBack(env, catalog))
     return true;
   const WriteBack back(env, catalog, categories, record, interactive);
@@ -235,12 +276,13 @@ bool duWriteAssetTagMetadata(CAppEnv* env, ICatalog* catalog, ICategories* categ
   const bool isCurrent = former && known.isCurrent(back.asset, *former);
   // An imported record may hold older values of the asset, and nothing tells them from what somebody has entered.
   if (former && !isCurrent && !known.isAsCataloged(back.asset, *former) && !cataloging::AssetNotes::hasAny(record)) {
-    reportNotWritten(record, moduleString(kChangedMeanwhile));
+    if (takesValues(env, catalog, back)) reportNotWritten(record, moduleString(kChangedMeanwhile));
     return true;
   }
   if (former) *former = known.beforeOwnChange(back.asset, *former);
   cataloging::AssetNotes notes(env, catalog);
-  const std::vector<GUID> untouched = notes.untouchedFields(record, !isCurrent);
+  std::vector<GUID> untouched = notes.untouchedFields(record, !isCurrent);
+  std::erase_if(untouched, [&](const GUID& field) { return std::ranges::count(emptied, field) > 0; });
   CXString reason;
   const bool written = writeIntoAsset(env, catalog, back, untouched, &reason);
   if (!written) reportNotWritten(record, reason);

@@ -3,6 +3,9 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
+
+#include "platform/com/guid.h"
 
 struct CAppEnv;
 struct IAssetAccess;
@@ -18,9 +21,10 @@ enum class tWriteMetaMode : int32_t { kStoreOnly = 0, kMayAsk = 1, kNeverAsk = 2
 bool duSaveAssetTag(CAppEnv* env, IAssetTag* record, tWriteMetaMode mode, bool stamp);
 
 /// These two do what they can and always answer true. `categories` may be null. The first one saves the record once
-/// more when it has changed the asset, so that the next update does not read that in place of the user's edits.
+/// more when it has changed the asset, so that the next update does not read that in place of the user's edits. The
+/// texts that were `emptied` are removed from the asset, also when the record has no notes of them.
 bool duWriteAssetTagMetadata(CAppEnv* env, ICatalog* catalog, ICategories* categories, IAssetTag* record,
-                             bool interactive);
+                             bool interactive, std::span<const GUID> emptied);
 /// For a record that is about to be deleted.
 bool duRemoveAssetTagMetadata(CAppEnv* env, IAssetTag* record, ICategories* categories, bool interactive,
                               bool removeMetadata);

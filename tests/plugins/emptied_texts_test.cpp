@@ -1,0 +1,108 @@
+// Texts that somebody empties in a record leave its file, and only these.
+#include <gmock/gmock.h>
+
+#include "interfaces/database/database.h"
+#include "interfaces/database/table.h"
+#include "interfaces/values/record.h"
+#include "model/fields/field_def.h"
+#include "operations/operations_error.h"
+#include "operations/saving/record_saving.h"
+#include "plugins/sdk/metadata/iptc_datasets.h"
+#include "services/databases/catalog_utilities.h"
+#include "services/sets/asset_handling_sets.h"
+#include "tests/support/cataloging_rig.h"
+#include "tests/support/results.h"
+#include "tests/support/test_pictures.h"
+
+namespace {
+
+using namespace record_field_uid;
+using namespace std::string_literals;
+
+class EmptiedTexts : public CatalogingTest {
+ protected:
+  static constexpr uint8_t kCaptionDataset = 120;
+  static constexpr uint8_t kKeywordsDataset = 25;
+
+  /// Write-back is on for captions and keywords.
+  EmptiedTexts() {
+    const CXString name = u"Writing";
+    CRefPtr<CAssetHandlingSets> sets;
+    EXPECT_TRUE(CAssetHandlingSets::createAssetHandlingSets(model_.session, false, sets.out()) &&
+                sets->createSet(name, false, packs::record(handling_key::kWriteMetadata, int32_t{1})) &&
+                model_.session->getAppEnv(name, &env_));
+    for (const GUID& field : {kCaption, kKeywords}) {
+      CFieldDef definition;
+      EXPECT_TRUE(definition.initialize(env_, catalog(), LayoutKind::kRecords, field) &&
+                  definition.SetWhenSaving(true) && definition.Save());
+    }
+  }
+
+  void write(const std::string& name, const std::string& caption) {
+    files_.write(name, "\x1C\x02"s + static_cast<char>(kCaptionDataset) + '\0' + static_cast<char>(caption.size()) +
+                           caption + "\x1C\x02\x05\0\x04Gull"s);
+  }
+
+  CXString inFile(const std::string& name, uint8_t dataset) const {
+    return IptcDatasets(bytesOf(files_.read(name))).text(dataset);
+  }
+
+  /// Answers the error that is left.
+  int32_t enter(int32_t id, const GUID& field, const CXString& value) {
+    const auto tag = record(id);
+    EXPECT_OK(tag.as<IAssetInformation>()->setString(field, value));
+    EXPECT_TRUE(duSaveAssetTag(env_, tag, tWriteMetaMode::kNeverAsk, true));
+    const int32_t error = pendingErrorCode();
+    uerIgnoreError();
+    return error;
+  }
+
+  /// As programs have left the record that take no notes.
+  void forgetNotes(int32_t id) {
+    const auto change = newRecord();
+    CInterfacePtr<ITable> table;
+    ASSERT_OK(change->setUndefined(pseudo_field::kAssetNotes));
+    ASSERT_OK(databaseOf(catalog())->getTable(table_name::kAssetRecords, table.out()));
+    ASSERT_OK(table->updateRecord(id, change));
+  }
+};
+
+TEST_F(EmptiedTexts, MakeRoomForWhatAnotherProgramWritesThere) {
+  write("a.iptc", "A bird");
+  const int32_t id = run("a.iptc").at(0).recordID;
+  EXPECT_EQ(enter(id, kCaption, u""), 0);
+  EXPECT_EQ(inFile("a.iptc", kCaptionDataset), u"");
+  write("a.iptc", "A bird of Helgoland");
+  EXPECT_EQ(enter(id, kKeywords, u"tern"), 0);
+  EXPECT_EQ(inFile("a.iptc", kCaptionDataset), u"A bird of Helgoland");
+  EXPECT_EQ(inFile("a.iptc", kKeywordsDataset), u"tern");
+}
+
+TEST_F(EmptiedTexts, LeaveTheFileOfARecordWithoutNotes) {
+  for (const bool isEmptied : {false, true}) {
+    const std::string name = isEmptied ? "emptied.iptc" : "same.iptc";
+    write(name, "A bird");
+    const int32_t id = run(name).at(0).recordID;
+    forgetNotes(id);
+    EXPECT_EQ(isEmptied ? enter(id, kCaption, u"") : enter(id, kKeywords, u"tern"), 0);
+    EXPECT_EQ(inFile(name, kCaptionDataset), isEmptied ? u"" : u"A bird");
+  }
+}
+
+/// The record has no notes, and may hold older values of the file.
+TEST_F(EmptiedTexts, AreMissedOnlyInFilesThatCanBeWritten) {
+  const auto picture = makePicture("-size 8x8 xc:red", "jpg");
+  files_.write("a.jpg", std::string(picture.begin(), picture.end()));
+  write("a.iptc", "A bird");
+  for (const auto& [name, error] :
+       {std::pair("a.jpg", 0), {"a.iptc", static_cast<int32_t>(DataError::kNotWrittenBack)}}) {
+    const int32_t id = run(name).at(0).recordID;
+    forgetNotes(id);
+    const std::string changed = files_.read(name) + "\0\0"s;
+    files_.write(name, changed);
+    EXPECT_EQ(enter(id, kCaption, u"Jonathan"), error) << name;
+    EXPECT_TRUE(files_.read(name) == changed) << name;
+  }
+}
+
+}  // namespace
