@@ -1,4 +1,4 @@
-// Texts that somebody empties in a record leave its file, and only these.
+// Texts that somebody empties in a record or in its file leave the other one, and only these.
 #include <gmock/gmock.h>
 
 #include "interfaces/database/database.h"
@@ -76,6 +76,16 @@ TEST_F(EmptiedTexts, MakeRoomForWhatAnotherProgramWritesThere) {
   EXPECT_EQ(enter(id, kKeywords, u"tern"), 0);
   EXPECT_EQ(inFile("a.iptc", kCaptionDataset), u"A bird of Helgoland");
   EXPECT_EQ(inFile("a.iptc", kKeywordsDataset), u"tern");
+}
+
+TEST_F(EmptiedTexts, AreNotWrittenAgainFromARecordThatIsUpdated) {
+  write("a.iptc", "A bird");
+  const int32_t id = run("a.iptc").at(0).recordID;
+  write("a.iptc", "");
+  const std::string changed = files_.read("a.iptc");
+  EXPECT_EQ(run("a.iptc").at(0).method, kAssetUpdated);
+  EXPECT_TRUE(files_.read("a.iptc") == changed);
+  EXPECT_EQ(text(record(id), kCaption), u"(none)");
 }
 
 TEST_F(EmptiedTexts, LeaveTheFileOfARecordWithoutNotes) {

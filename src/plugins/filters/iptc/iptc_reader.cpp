@@ -5,6 +5,7 @@
 
 #include "base/error/error.h"
 #include "base/values/stream_access.h"
+#include "interfaces/assets/file_asset_access.h"
 #include "plugins/sdk/filter/data_replacement.h"
 #include "plugins/sdk/filter/filter_helpers.h"
 #include "plugins/sdk/metadata/description_fields.h"
@@ -24,6 +25,13 @@ std::optional<IptcDatasets> readBareDatasets(IDataStream* stream) {
   if (!first || first->empty() || first->front() != metadata::kIptcMarker.front()) return std::nullopt;
   const auto bytes = streams::readAll(stream, metadata::kLargestBlock);
   return bytes ? std::optional<IptcDatasets>(*bytes) : std::nullopt;
+}
+
+/// Other filters hand over the blocks that they find in their own files, and know whether those are whole.
+bool isFile(IAssetAccess* asset) {
+  CInterfacePtr<IAssetAccess> source = asset;
+  if (const auto wrapper = queryInterface<IMultiTypeAsset>(asset)) wrapper->GetSourceAccess(source.out());
+  return source.as<IWinFileAssetAccess>() != nullptr;
 }
 
 /// A record that knows its links says which fields go back, also to be removed; of any other, those with a value go.
@@ -48,7 +56,9 @@ HRESULT CIptcReader::GetAssetInformation(IAssetAccess* asset, int32_t, IAssetInf
   const auto stream = filter::openData(asset);
   if (!stream) return E_FAIL;
   auto datasets = readBareDatasets(stream);
-  if (!datasets) {
+  if (datasets) {
+    if (datasets->isWhole() && isFile(asset)) filter::noteReadableFile(record);
+  } else {
     const std::vector<uint8_t> block = metadata::findIptcDatasets(stream);
     if (std::ranges::all_of(block, std::logical_not())) return E_NOTIMPL;
     datasets.emplace(block);
