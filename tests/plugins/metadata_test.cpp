@@ -252,6 +252,18 @@ TEST_F(HostedFilters, AnImportLeavesAFileAloneThatHasChangedSinceTheExport) {
     EXPECT_OK(tree->close());
     EXPECT_THAT(files_.read(name), testing::HasSubstr(hasChanged ? "seagull" : "tern"));
     EXPECT_EQ(this->text(record(added.at(0)), kKeywords), u"tern");
+    if (!hasChanged) continue;
+    // Nor does the imported value go there later on, until somebody changes it.
+    const std::string content = files_.read(name);
+    run(name);
+    const auto imported = record(added.at(0));
+    for (const char* keywords : {"tern", "skua"}) {
+      EXPECT_TRUE(files_.read(name) == content);
+      EXPECT_EQ(this->text(imported, kKeywords), u"tern");
+      EXPECT_OK(imported.as<IAssetInformation>()->setString(kKeywords, keywords));
+      EXPECT_TRUE(duSaveAssetTag(env_, imported, tWriteMetaMode::kNeverAsk, true));
+    }
+    EXPECT_THAT(files_.read(name), testing::HasSubstr("skua"));
   }
 }
 

@@ -92,6 +92,10 @@ std::vector<int64_t> sourceNotesIn(std::span<const int64_t> notes, uint32_t key)
   return found;
 }
 
+/// A note that the record's value, by its digest, is to stay apart from the asset's, though nobody can tell which of
+/// them is newer. It goes into the asset once somebody has changed it.
+int64_t apartNote(int64_t digest) { return ~digest; }
+
 bool areAnyFrom(std::span<const CLSID> filters, std::span<const int64_t> notes, uint32_t key) {
   return std::ranges::any_of(
       filters, [&](const CLSID& filter) { return std::ranges::count(notes, sourceNote(key, filter)) > 0; });
@@ -245,8 +249,10 @@ std::vector<GUID> AssetNotes::untouchedFields(IAssetTag* record, bool isChangedA
   const Values valueOf(record);
   for (const Field& field : fields()) {
     const auto value = valueOf(field);
-    const bool isAsGiven = value ? isChangedAsset && std::ranges::find(notes, digestOf(field, *value)) != notes.end()
-                                 : sourceNotesIn(notes, keyOf(field.uid)).empty();
+    const auto isNoted = [&](int64_t note) { return std::ranges::find(notes, note) != notes.end(); };
+    const bool isAsGiven =
+        value ? (isChangedAsset && isNoted(digestOf(field, *value))) || isNoted(apartNote(digestOf(field, *value)))
+              : sourceNotesIn(notes, keyOf(field.uid)).empty();
     if (isAsGiven) untouched.push_back(field.uid);
   }
   return untouched;
@@ -268,6 +274,11 @@ bool AssetNotes::keep(IAssetTag* record, CCatalogerAssetTag& tag, const Entries&
         continue;
       }
       append(notes, noted);
+    }
+    const auto own = isEntered ? std::optional(entry->value) : tag.isWritten(field.uid) ? std::nullopt : valueOf(field);
+    if (own) {
+      const Digest apart = apartNote(digestOf(field, *own));
+      if (former.empty() || std::ranges::find(former, apart) != former.end()) notes.push_back(apart);
     }
     if (isEntered && !tag.isWritten(field.uid)) continue;
     if (const auto value = valueOf(field)) notes.push_back(digestOf(field, *value));
@@ -308,6 +319,10 @@ bool AssetNotes::takeAgain(IAssetTag* record, IAssetAccess* asset, std::span<con
       notes.push_back(sourceNote(key, kNoFilter));
     } else {
       append(notes, noted);
+    }
+    if (const auto own = valueOf(field)) {
+      const Digest apart = apartNote(digestOf(field, *own));
+      if (std::ranges::find(former, apart) != former.end()) notes.push_back(apart);
     }
     auto value = isBehind ? std::nullopt : valueRead(field);
     if (!value && std::ranges::find(entries, field.uid, &Entry::field) == entries.end()) {
