@@ -70,6 +70,19 @@ class ProtectedCategories : public ServerWithUsers, public StartedModel {
     return catalog;
   }
 
+  /// As the window of somebody who may delete that category.
+  static bool deleteBranch(CServer* server, CCatalogCollection* catalog, int32_t category) {
+    CRefPtr<CPictaraSession> session;
+    const auto section = std::make_shared<CCategoryRec>(catalog->peekICatalog(), 1);
+    EXPECT_TRUE(server->getPictaraSession(session.out()) &&
+                section->Open(catalog->peekICategories(), [](const CategoryChanges&) {}));
+    CategoryEditor editor(session, section);
+    EXPECT_TRUE(editor.Allows(permission::kDeleteCategories, category));
+    const bool isDeleted = editor.Delete(category, DeletionMode::kFromCatalog, nullptr);
+    section->Release();
+    return isDeleted;
+  }
+
   static int32_t countExisting(ICatalog* catalog, std::initializer_list<int32_t> categories) {
     CInterfacePtr<ICategories> stored;
     EXPECT_OK(catalog->newCategories(stored.out()));
@@ -147,20 +160,13 @@ TEST_F(ProtectedCategories, KeepTheWholeBranchThatTheyBelongTo) {
 
   const auto annsCatalog = open(ann_);
   ASSERT_TRUE(annsCatalog);
-  CRefPtr<CPictaraSession> session;
-  ASSERT_TRUE(ann_->getPictaraSession(session.out()));
-  const auto section = std::make_shared<CCategoryRec>(annsCatalog->peekICatalog(), 1);
-  ASSERT_TRUE(section->Open(annsCatalog->peekICategories(), [](const CategoryChanges&) {}));
-  CategoryEditor editor(session, section);
   const auto remaining = [&] { return countExisting(catalog->peekICatalog(), {places, berlin, paris, rome}); };
-  ASSERT_TRUE(editor.Allows(permission::kDeleteCategories, places));
-  EXPECT_FALSE(editor.Delete(places, DeletionMode::kFromCatalog, nullptr));
+  EXPECT_FALSE(deleteBranch(ann_, annsCatalog, places));
   uerIgnoreError();
   EXPECT_EQ(remaining(), 4);
   ASSERT_NO_FATAL_FAILURE(letDelete(catalog->peekICatalog(), paris));
-  EXPECT_TRUE(editor.Delete(places, DeletionMode::kFromCatalog, nullptr)) << pendingErrorCode();
+  EXPECT_TRUE(deleteBranch(ann_, annsCatalog, places)) << pendingErrorCode();
   EXPECT_EQ(remaining(), 0);
-  section->Release();
   annsCatalog->reset();
   catalog->reset();
 }
@@ -178,16 +184,10 @@ TEST_F(ProtectedCategories, KeepTheWholeBranchWhenARoleHidesRecordsByOneOfThem) 
   ASSERT_NO_FATAL_FAILURE(
       hideBy(administrator_, catalog->peekICatalog(), secret, "ID > 0 && Categories != Places:Secret"));
 
-  CRefPtr<CPictaraSession> session;
-  ASSERT_TRUE(administrator_->getPictaraSession(session.out()));
-  const auto section = std::make_shared<CCategoryRec>(catalog->peekICatalog(), 1);
-  ASSERT_TRUE(section->Open(tree, [](const CategoryChanges&) {}));
-  CategoryEditor editor(session, section);
-  EXPECT_FALSE(editor.Delete(places, DeletionMode::kFromCatalog, nullptr));
+  EXPECT_FALSE(deleteBranch(administrator_, catalog, places));
   uerIgnoreError();
   EXPECT_EQ(countExisting(catalog->peekICatalog(), {places, secret, zurich}), 3);
-  EXPECT_TRUE(editor.Delete(zurich, DeletionMode::kFromCatalog, nullptr)) << pendingErrorCode();
-  section->Release();
+  EXPECT_TRUE(deleteBranch(administrator_, catalog, zurich)) << pendingErrorCode();
   catalog->reset();
 }
 

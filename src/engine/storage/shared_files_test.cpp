@@ -4,6 +4,8 @@
 #include <sys/stat.h>
 
 #include <filesystem>
+#include <functional>
+#include <random>
 #include <thread>
 
 #include "base/text/cxstring.h"
@@ -50,6 +52,19 @@ Values valuesIn(Container& container) {
   return values;
 }
 
+/// Also shows what a power cut before each change that opening makes would leave.
+void openWithPowerCuts(MemoryFileSystem& system, const std::function<void(MemoryFileSystem& survivor)>& check) {
+  system.beforeCall = [&, cuts = 0](bool changes) mutable {
+    if (!changes || ::testing::Test::HasFailure()) return;
+    SCOPED_TRACE(++cuts);
+    std::mt19937 random;
+    MemoryFileSystem survivor;
+    system.cutPower(MemoryFileSystem::Loss::kNone, random, survivor);
+    check(survivor);
+  };
+  open(system);
+}
+
 TEST(SharedFiles, ACopyThatWasChangedAsOftenDoesNotGetTheJournalOfACrashedCatalog) {
   MemoryFileSystem system;
   create(system);
@@ -78,15 +93,9 @@ TEST(SharedFiles, APowerCutWhileARenamedCopyIsRecoveredDoesNotGiveItTheJournalUn
     save(*container, page, 50);
   }
   system.rename(kCopy, kPath);
-  system.beforeCall = [&, cuts = 0](bool changes) mutable {
-    if (!changes || HasFailure()) return;
-    SCOPED_TRACE(++cuts);
-    std::mt19937 random;
-    MemoryFileSystem survivor;
-    system.cutPower(MemoryFileSystem::Loss::kNone, random, survivor);
+  openWithPowerCuts(system, [](MemoryFileSystem& survivor) {
     EXPECT_EQ(valuesIn(*open(survivor)), (Values{50, 2, 3, 4, 5, 6}));
-  };
-  open(system);
+  });
 }
 
 // The lengths of a logical file before and after differ in one bit.
@@ -98,17 +107,11 @@ TEST(SharedFiles, WhatIsLeftOfARecoveryDoesNotTurnTheRecoveredFileBack) {
   container->resizeFile(1, 7);
   save(*container, 6, 7);
   container.reset();  // as a crash would
-  system.beforeCall = [&, cuts = 0](bool changes) mutable {
-    if (!changes || HasFailure()) return;
-    SCOPED_TRACE(++cuts);
-    std::mt19937 random;
-    MemoryFileSystem survivor;
-    system.cutPower(MemoryFileSystem::Loss::kNone, random, survivor);
+  openWithPowerCuts(system, [](MemoryFileSystem& survivor) {
     const auto survived = open(survivor);
     EXPECT_FALSE(survived->isDamaged());
     EXPECT_EQ(survived->pagesOf(1), 7);
-  };
-  open(system);
+  });
 }
 
 TEST(SharedFiles, ACrashedCatalogOpensForThoseWhoMayOnlyReadItsJournal) {
