@@ -83,6 +83,12 @@ class ProtectedCategories : public ServerWithUsers, public StartedModel {
     return isDeleted;
   }
 
+  static int32_t add(CCatalogCollection* catalog, const CXString& name, int32_t parent = kTopLevelCategory) {
+    int32_t id = 0;
+    EXPECT_OK(catalog->peekICategories()->createCategory(parent, name, &id));
+    return id;
+  }
+
   static int32_t countExisting(ICatalog* catalog, std::initializer_list<int32_t> categories) {
     CInterfacePtr<ICategories> stored;
     EXPECT_OK(catalog->newCategories(stored.out()));
@@ -147,15 +153,10 @@ class ProtectedCategories : public ServerWithUsers, public StartedModel {
 TEST_F(ProtectedCategories, KeepTheWholeBranchThatTheyBelongTo) {
   const auto catalog = open(administrator_);
   ASSERT_TRUE(catalog);
-  ICategories* const tree = catalog->peekICategories();
-  int32_t places = 0;
-  int32_t berlin = 0;
-  int32_t paris = 0;
-  int32_t rome = 0;
-  ASSERT_OK(tree->createCategory(kTopLevelCategory, "Places", &places));
-  ASSERT_OK(tree->createCategory(places, "Berlin", &berlin));
-  ASSERT_OK(tree->createCategory(places, "Paris", &paris));
-  ASSERT_OK(tree->createCategory(places, "Rome", &rome));
+  const int32_t places = add(catalog, "Places");
+  const int32_t berlin = add(catalog, "Berlin", places);
+  const int32_t paris = add(catalog, "Paris", places);
+  const int32_t rome = add(catalog, "Rome", places);
   for (const int32_t id : {places, berlin, rome}) ASSERT_NO_FATAL_FAILURE(letDelete(catalog->peekICatalog(), id));
 
   const auto annsCatalog = open(ann_);
@@ -174,13 +175,9 @@ TEST_F(ProtectedCategories, KeepTheWholeBranchThatTheyBelongTo) {
 TEST_F(ProtectedCategories, KeepTheWholeBranchWhenARoleHidesRecordsByOneOfThem) {
   const auto catalog = open(administrator_);
   ASSERT_TRUE(catalog);
-  ICategories* const tree = catalog->peekICategories();
-  int32_t places = 0;
-  int32_t secret = 0;
-  int32_t zurich = 0;
-  ASSERT_OK(tree->createCategory(kTopLevelCategory, "Places", &places));
-  ASSERT_OK(tree->createCategory(places, "Secret", &secret));
-  ASSERT_OK(tree->createCategory(places, "Zurich", &zurich));
+  const int32_t places = add(catalog, "Places");
+  const int32_t secret = add(catalog, "Secret", places);
+  const int32_t zurich = add(catalog, "Zurich", places);
   ASSERT_NO_FATAL_FAILURE(
       hideBy(administrator_, catalog->peekICatalog(), secret, "ID > 0 && Categories != Places:Secret"));
 
