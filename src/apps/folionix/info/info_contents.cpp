@@ -205,6 +205,10 @@ void CInfoContents::StartLoading(std::vector<CInfoItem*> rows) {
   for (CInfoItem* row : rows_) row->RefreshAccess(readOnly_);
   for (CInfoItem* row : rows) row->LoadValue(nextItem_ == shown_.size());
   PlaceRows();
+  // Not by way of the row, which would select its text, and have what is typed replace that.
+  CInfoItem* const left = leftField_ && IsCurrentTarget() ? FindRow(*leftField_) : nullptr;
+  if (left && left->CanBecomeTarget()) SwitchTarget(dynamic_cast<ZT_M_Commander*>(left->GetEditor()));
+  leftField_.reset();
   if (IsLoading()) loadTimer_.startOnce(kLoadingPause);
   BroadcastMessage({this, kMessageType_Control, 0});
 }
@@ -227,10 +231,19 @@ void CInfoContents::GatherFor(std::chrono::milliseconds budget) {
   checksRights_ = false;
 }
 
-/// Only edits stay in sight, and wait.
+bool CInfoContents::StaysInUse(const CInfoItem& row) const {
+  return row.IsModified() || (row.IsTargetInside() && row.KeepsLoadedValue());
+}
+
+/// Only edits stay in sight, and wait. So does the field in which somebody is about to type.
 void CInfoContents::HideValues() {
-  for (CInfoItem* row : rows_) row->RefreshAccess(true);
-  if (FindFocusedRow()) SwitchTarget(this);
+  for (CInfoItem* row : rows_) {
+    if (!StaysInUse(*row)) row->RefreshAccess(true);
+  }
+  if (const CInfoItem* focused = FindFocusedRow(); focused && !StaysInUse(*focused)) {
+    leftField_ = focused->GetField().uid;
+    SwitchTarget(this);
+  }
   PlaceRows();
   DoRefresh();
   loadTimer_.startOnce(kPauseWhileOutOfReach);

@@ -160,6 +160,8 @@ class CInfoContents final : public ZT_View, public ZT_M_Commander, public ZT_M_L
   /// when others are shown than before.
   void PlaceRows();
   void HideValues();
+  /// Whether the row stays as it is while the values can't be read.
+  bool StaysInUse(const CInfoItem& row) const;
   /// The first row from which that one is still wholly in sight.
   int32_t FirstVisibleFor(int32_t lastRow) const;
   CInfoItem* FindFocusable(bool backwards) const;
@@ -184,6 +186,8 @@ class CInfoContents final : public ZT_View, public ZT_M_Commander, public ZT_M_L
   bool readOnly_ = false;
   /// An item can't be read now. Until it has been, no row shows values, which would be taken for what it holds.
   bool isOutOfReach_ = false;
+  /// The row that had the keyboard before, and gets it back.
+  std::optional<GUID> leftField_;
   /// Which items the last save has stored, if it was cut short.
   std::vector<bool> storedItems_;
   bool busy_ = false;

@@ -69,7 +69,7 @@ void CInfoContents::Layout() {
 void CInfoContents::PlaceRows() {
   std::vector<CInfoItem*> placed = rows_;
   std::erase_if(placed, [this](const CInfoItem* row) {
-    if (isOutOfReach_) return !row->IsModified();
+    if (isOutOfReach_) return !StaysInUse(*row);
     return isSeldomFilled(row->GetField().uid) && !row->HasValue() && !row->IsModified() && !row->IsTargetInside();
   });
   if (placed == placed_ && !placed.empty()) return;
@@ -141,6 +141,7 @@ void CInfoContents::FocusStop(CInfoItem& row, ZT_M_Commander& stop) {
 }
 
 void CInfoContents::SetTargetSelf() {
+  if (isOutOfReach_) return GetPlatformWindow()->setFocus();
   if (CInfoItem* first = FindFocusable(false)) FocusRow(*first);
 }
 

@@ -59,6 +59,8 @@ class CInfoItem : public ZT_View, public ZT_M_Commander, public ZT_M_Listener {
   /// Whether what has been gathered is what was last loaded. Who edits before all has been loaded has not seen more.
   bool HoldsLoadedValue() const { return stored_.partial || gathered_ == stored_; }
   bool IsPartlyCompared() const { return stored_.partial; }
+  /// Whether it may go on showing what has been loaded for the shown items, though they can't be read now.
+  bool KeepsLoadedValue() const { return StaysWhileCompared() && (stored_.items > 0 || stored_.partial); }
   /// For an edit that began before all items had been compared: if none of them has a value, it replaces nothing. One
   /// that they have in common still counts as different, since the user hasn't seen it.
   void TakeEmptyValue() {
