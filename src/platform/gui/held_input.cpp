@@ -333,7 +333,9 @@ bool closeInTurn(const QWidget* window, std::function<bool()> isBusy) {
   return true;
 }
 
-bool hasKeptInput() { return HeldInput::instance().isWaiting() && findKeyboardWindow(); }
+bool hasKeptInput() { return isInputKept() && findKeyboardWindow(); }
+
+bool isInputKept() { return HeldInput::instance().isWaiting(); }
 
 void setLongestWait(std::chrono::milliseconds time) { gLongestWait = time; }
 

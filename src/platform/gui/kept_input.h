@@ -34,6 +34,8 @@ bool closeInTurn(const QWidget* window, std::function<bool()> isBusy);
 /// Whether something is kept that will soon have its turn. While another program has the keyboard, nothing will, unless
 /// this one is unattended.
 bool hasKeptInput();
+/// The same, also while it waits for the user to come back to this program.
+bool isInputKept();
 /// Once the program has been told to end, nobody comes back to what he has typed, and it must not wait for that.
 void setUnattended(bool unattended);
 bool isUnattended();

@@ -19,6 +19,7 @@
 #include "operations/selection/records_ahead.h"
 #include "operations/selection/selection_helper.h"
 #include "platform/gui/combo_widget.h"
+#include "platform/gui/kept_input.h"
 #include "platform/gui/typing_guard.h"
 #include "services/preferences/application_preferences.h"
 #include "services/preferences/preferences.h"
@@ -163,12 +164,14 @@ void CInfoContents::GoOn(std::vector<tRecordRec> items) {
   const auto now = createdBefore ? shown_.only() : std::nullopt;
   const auto created = now ? creationOf(*now) : std::nullopt;
   if (created && created != createdBefore) TakeItems({});
+  // What has been typed, but waits for its turn, is meant for the texts that were seen then.
+  const bool isTyped = gui::isInputKept();
   // Nobody has told this program what others did meanwhile.
-  if (IsModified()) {
+  if (IsModified() || isTyped) {
     changes_.items.manyTouched = true;
     OnOutsideChange();
   }
-  ReloadValues();
+  ReloadValues(isTyped);
 }
 
 void CInfoContents::ShowItems(std::vector<tRecordRec> items) {
@@ -183,11 +186,12 @@ void CInfoContents::PrepareForInput() {
   if (follow_ && !busy_) follow_();
 }
 
-void CInfoContents::ReloadValues() {
+void CInfoContents::ReloadValues(bool textsStay) {
   if (window_.IsCutOff()) return;
   if (rowsOutdated_ && !IsModified()) CreateRows();
   std::vector<CInfoItem*> rows = rows_;
-  std::erase_if(rows, std::mem_fn(&CInfoItem::IsModified));
+  std::erase_if(
+      rows, [textsStay](const CInfoItem* row) { return row->IsModified() || (textsStay && row->KeepsLoadedValue()); });
   StartLoading(std::move(rows));
 }
 
@@ -406,7 +410,7 @@ void CInfoContents::DropDeletedEdits() {
 void CInfoContents::FollowChanges() {
   // Without a connection, all items look as if they had been deleted.
   if (window_.IsCutOff()) return changeTimer_.startOnce(kPauseWhileEditing);
-  if (WaitsForRun()) return changeTimer_.startOnce(kPauseForMany);
+  if (WaitsForRun() || gui::isInputKept()) return changeTimer_.startOnce(kPauseForMany);
   const auto sinceKey = gui::timeSinceKey();
   if (IsModified() && sinceKey < kPauseWhileEditing) return changeTimer_.startOnce(kPauseWhileEditing - sinceKey);
   const bool comparesMany = !busy_ && shown_.size() > kItemsAtOnce;

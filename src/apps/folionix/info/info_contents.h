@@ -48,8 +48,8 @@ class CInfoContents final : public ZT_View, public ZT_M_Commander, public ZT_M_L
   void GoOn(std::vector<tRecordRec> items);
   /// Whether the shown items' values are still being compared.
   bool IsLoading() const { return !gathering_.empty() || checksRights_; }
-  /// Reads the values anew, except in the rows that have been edited.
-  void ReloadValues();
+  /// Reads the values anew, except in the rows that have been edited, or with `textsStay` may be in a moment.
+  void ReloadValues(bool textsStay = false);
   /// The contents do this by themselves a moment after a change.
   void ApplyPendingChanges();
 

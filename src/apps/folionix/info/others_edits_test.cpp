@@ -9,9 +9,12 @@
 #include "interfaces/pixmap/pixmap_operations.h"
 #include "interfaces/values/components_factory.h"
 #include "operations/saving/record_saving.h"
+#include "platform/gui/kept_input.h"
 #include "platform/gui/text_widget.h"
 #include "services/values/asset_xref_field.h"
 #include "tests/support/test_resources.h"
+#include "ui/dialogs/dialog.h"
+#include "ui/dialogs/generic_dialogs.h"
 
 namespace {
 
@@ -182,6 +185,33 @@ TEST_F(OthersEdits, ATextDoesNotGoToAnotherRecordThatHasTheNumberAfterAReconnect
   desk_->contents().GoOn({another.id()});
   EXPECT_TRUE(desk_->runUntil([] { return gui::clipboardText() == u"mine"; }));
   EXPECT_EQ(storedText(kCaption), "old");
+}
+
+TEST_F(OthersEdits, WhatWasTypedBeforeAReconnectionReplacesNothingNewUnasked) {
+  open();
+  desk_->window->GetPlatformWindow()->activateWindow();
+  settleEvents();
+  desk_->contents().FocusRow(*desk_->contents().FindRow(kCaption));
+  othersEnter(kCaption, u"theirs");
+  {
+    // Behind a question, keys wait as they do while there is no connection.
+    const WhenDialogShows user([&](CUI_Dialog& dialog) {
+      typeText(u"mine");
+      settleEvents();
+      desk_->contents().GoOn({stored().id()});
+      clickItem(dialog, kDialogOK);
+    });
+    dlgShowDialog(kDlgIconWarning, u"", kDlgOK);
+  }
+  ASSERT_TRUE(desk_->runUntil([] { return !gui::isInputKept(); }));
+  bool isAsked = false;
+  const WhenDialogShows user([&](CUI_Dialog& dialog) {
+    isAsked = true;
+    clickItem(dialog, kCancel);
+  });
+  EXPECT_FALSE(desk_->contents().SaveChanges());
+  EXPECT_TRUE(isAsked);
+  EXPECT_EQ(storedText(kCaption), "theirs");
 }
 
 TEST_F(OthersEdits, ARecordKnowsAllThatSeveralPeopleRelateToItAtOnce) {
