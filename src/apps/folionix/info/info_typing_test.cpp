@@ -144,7 +144,12 @@ TEST_F(InfoTyping, DifferentDatesAreNotDeletedUnasked) {
   typeText(u"5");
   pressKey("Backspace");
   settleEvents();
-  EXPECT_EQ(save(kSecondButton), 1);
+  {
+    // Once more if that was too early.
+    gui::Timer later([] { pressKey("Return"); });
+    const WhenDialogShows user([&](CUI_Dialog&) { later.start(std::chrono::seconds(1)); });
+    desk->window->DoMenuCommand(kCmd_SaveChanges);
+  }
   EXPECT_TRUE(record(1).read(kAssetModified, BaseType::kDate));
   EXPECT_EQ(save(kFirstButton), 1);
   EXPECT_FALSE(record(1).read(kAssetModified, BaseType::kDate));

@@ -116,7 +116,8 @@ class TextItem final : public CInfoItem {
       contents_.FocusRow(*this);
       const CXString question = CXString::formatted(
           moduleString(deletesOthers ? Text::kAskDeleteDifferent : Complaint()), field_.displayName);
-      if (dlgShowDialog(kDlgIconQuestion, question, kDlgYes, kDlgNo) != kDlgYes) return false;
+      const DialogLabel usual = deletesOthers ? kDlgNo : kDlgYes;
+      if (dlgShowDialog2(kDlgIconQuestion, question, kDlgYes, kDlgNo, {}, {}, usual) != kDlgYes) return false;
       if (deletesOthers) return true;
     }
     RevertDisplay();
