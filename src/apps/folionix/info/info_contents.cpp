@@ -137,11 +137,12 @@ void CInfoContents::RebuildItems(const CXString& viewSetName) {
 
 void CInfoContents::CreateRows() {
   rowsOutdated_ = false;
-  const bool hadFocus = FindFocusedRow() != nullptr;
+  const CInfoItem* const focused = FindFocusedRow();
+  if (focused) leftField_ = focused->GetField().uid;
   gathering_.clear();
   const std::vector<CInfoItem*> old = std::exchange(rows_, {});
   placed_.clear();
-  if (hadFocus) SwitchTarget(this);
+  if (focused) SwitchTarget(this);
   for (CInfoItem* row : old) delete row;
   for (const tViewFieldInfo& field : viewFieldsOf(data_, shown_.kind(), viewSetName_).fields) {
     rows_.push_back(CInfoItem::Create(*this, field));

@@ -186,7 +186,7 @@ class CInfoContents final : public ZT_View, public ZT_M_Commander, public ZT_M_L
   bool readOnly_ = false;
   /// An item can't be read now. Until it has been, no row shows values, which would be taken for what it holds.
   bool isOutOfReach_ = false;
-  /// The row that had the keyboard before, and gets it back.
+  /// The row that had the keyboard before it was hidden or made anew, and gets it back.
   std::optional<GUID> leftField_;
   /// Which items the last save has stored, if it was cut short.
   std::vector<bool> storedItems_;

@@ -242,6 +242,19 @@ TEST_F(OthersEdits, ARecordKnowsAllThatSeveralPeopleRelateToItAtOnce) {
   EXPECT_EQ(count, kPeople * kVariants);
 }
 
+TEST_F(OthersEdits, TheKeyboardStaysInItsFieldWhenAnotherFieldGoes) {
+  open();
+  desk_->window->GetPlatformWindow()->activateWindow();
+  settleEvents();
+  desk_->contents().FocusRow(*desk_->contents().FindRow(kCaption));
+  ASSERT_EQ(stored().catalog().layout->deleteField(kDescription), S_OK);
+  ASSERT_TRUE(desk_->runUntil([&] { return !desk_->contents().FindRow(kDescription); }));
+  typeText(u"new ");
+  settleEvents();
+  EXPECT_TRUE(desk_->contents().SaveChanges());
+  EXPECT_EQ(storedText(kCaption), "new old");
+}
+
 TEST_F(OthersEdits, ATextWhoseFieldHasGoneCanBeCopied) {
   constexpr int32_t kCopy = 2;
   open();
