@@ -136,8 +136,12 @@ bool CInfoContents::ConfirmSaveChanges(Text question) {
   }
   const auto item = shown_.only();
   const CXString name = item ? item->name() : CXString();
-  const CXString text =
-      name.isEmpty() ? moduleString(Text::kAskSave) : CXString::formatted(moduleString(Text::kAskSaveOne), name);
+  CXString text = moduleString(Text::kAskSave);
+  if (!name.isEmpty()) text = CXString::formatted(moduleString(Text::kAskSaveOne), name);
+  // Whoever has forgotten that he has selected them all was editing one.
+  if (shown_.size() > 1) {
+    text = CXString::formatted(moduleString(Text::kAskSaveSeveral), static_cast<int32_t>(shown_.size()));
+  }
   const CXString save = moduleString(Text::kSave);
   const CXString discard = moduleString(Text::kDiscard);
   const CXString keep = moduleString(Text::kKeepEditing);

@@ -108,6 +108,19 @@ TEST_F(ManyRecords, ASaveThatGoesOnAsksAboutWhatOthersHaveEnteredMeanwhile) {
   EXPECT_THAT(captions(), ElementsAre("better", "better", "better", "better"));
 }
 
+TEST_F(ManyRecords, TheQuestionSaysHowManyAChangeIsFor) {
+  constexpr int32_t kMessage = 5;
+  openAndShow({makeCatalog("A.kcf", 12)}, {0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11});
+  enter("mine");
+  std::string question;
+  const WhenDialogShows user([&](CUI_Dialog& dialog) {
+    question = dialog.GetItemText(kMessage).toUtf8();
+    clickItem(dialog, kCancel);
+  });
+  EXPECT_FALSE(desk_->contents().ConfirmSaveChanges());
+  EXPECT_NE(question.find(" 12 "), std::string::npos) << question;
+}
+
 TEST_F(ManyRecords, ATextThatIsCorrectedAfterACancelledSaveIsAddedOnce) {
   openAndShow({makeCatalog("A.kcf", 3)}, {0, 1, 2});
   othersEnter(2, "other");

@@ -70,6 +70,7 @@ enum class Text : int32_t {
   kLeaveOthers = 53026,
   kOutOfReach = 53030,
   kListHasChanged = 53031,
+  kAskSaveSeveral = 53032,
 };
 
 enum class InfoError : int32_t {
