@@ -155,6 +155,23 @@ TEST_F(InfoTyping, DifferentDatesAreNotDeletedUnasked) {
   EXPECT_FALSE(record(1).read(kAssetModified, BaseType::kDate));
 }
 
+TEST_F(InfoTyping, AStepGoesToTheNextRecordAlthoughItsSaveHasMovedThisOne) {
+  open(3, [](IAssetInformation& values, int32_t index) {
+    values.setString(kRecordName, CXString(std::u16string(1, u'a' + index)));
+  });
+  desk->window->GetFirstRecordView()->SortByField(kRecordName);
+  desk->show({0});
+  const auto name = [&] { return desk->contents().GetShownItems().only().value().name().toUtf8(); };
+  ASSERT_EQ(name(), "a");
+  focus(kRecordName);
+  typeText(u"z");
+  settleEvents();
+  const WhenDialogShows user([](CUI_Dialog& dialog) { clickItem(dialog, kFirstButton); });
+  desk->view().DoMenuCommand(kCmd_NextItem);
+  EXPECT_EQ(name(), "b");
+  EXPECT_EQ(stored(2, kRecordName), "z");
+}
+
 TEST_F(InfoTyping, AChangeOfAnotherFieldIsNoReasonToAsk) {
   open(1);
   focus(kCaption);

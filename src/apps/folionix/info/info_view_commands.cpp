@@ -145,9 +145,11 @@ std::optional<tRecordRec> CInfoView::FindItem(int32_t command) const {
 }
 
 void CInfoView::GoTo(int32_t command) {
+  // A save may move the shown item in a sorted list, away from the one that the user means.
+  const auto wanted = FindItem(command);
   // What is typed after a step is meant for the next item.
   if (!contents_->ConfirmSaveChanges()) return gui::dropWaitingKeys();
-  const auto item = FindItem(command);
+  const auto item = wanted && PositionOf(*wanted) ? wanted : FindItem(command);
   if (!item) return;
   contents_->ShowItems({*item});
   if (IsInOwnWindow()) return;
