@@ -15,7 +15,10 @@ CInfoPane::CInfoPane(CRecordView& records, CCollectionWindow& window, const ZT_S
     : ZT_View(&records, info),
       view_(new CInfoView(this, &records, {ZT_ZERO_POINT, GetSize()}, window, LayoutKind::kRecords,
                           records.GetCurrentViewSetName(), kLabelWidth)) {
-  view_->GetContents().FollowBeforeInput([this] { ShowSelection(); });
+  // Where none is selected, another record may have become the first one, but the user clicks into what he sees.
+  view_->GetContents().FollowBeforeInput([this] {
+    if (follower_.isRunning()) ShowSelection();
+  });
 }
 
 void CInfoPane::OnSubPaneRemoved(ZT_Pane*) {

@@ -2,6 +2,7 @@
 #include "apps/folionix/categories/category_view.h"
 #include "apps/folionix/categories/tree_view.h"
 #include "apps/folionix/info/info_commands.h"
+#include "apps/folionix/info/info_pane.h"
 #include "apps/folionix/info/info_test_support.h"
 #include "apps/folionix/print/print_commands.h"
 #include "apps/folionix/shell/commands.h"
@@ -170,6 +171,33 @@ TEST_F(InfoTyping, AStepGoesToTheNextRecordAlthoughItsSaveHasMovedThisOne) {
   desk->view().DoMenuCommand(kCmd_NextItem);
   EXPECT_EQ(name(), "b");
   EXPECT_EQ(stored(2, kRecordName), "z");
+}
+
+TEST_F(InfoTyping, AClickIntoAFieldLeavesTheShownRecordWhereNoneIsSelected) {
+  open(2, [](IAssetInformation& values, int32_t index) {
+    values.setString(kRecordName, CXString(std::u16string(1, u'a' + index)));
+  });
+  CRecordView& records = *desk->window->GetCurrentRecordView();
+  records.SortByField(kRecordName);
+  desk->select({});
+  desk->window->DoMenuCommand(kCmd_ShowInformationView);
+  CInfoContents& contents = records.GetInfoPane()->GetInfoView().GetContents();
+  const auto editor = [&](const GUID& uid) -> ZT_TextField_SingleLine& {
+    return dynamic_cast<ZT_TextField_SingleLine&>(*contents.FindRow(uid)->GetEditor());
+  };
+  desk->window->GetPlatformWindow()->activateWindow();
+  settleEvents();
+  contents.FocusRow(*contents.FindRow(kRecordName));
+  typeText(u"z");
+  settleEvents();
+  ASSERT_TRUE(contents.SaveChanges());
+  ASSERT_TRUE(desk->runUntil([&] { return stored(1, kRecordName) == "z"; }));
+  click(*editor(kCaption).GetPlatformWindow(), {8, 8});
+  typeText(u"Zoo");
+  settleEvents();
+  EXPECT_TRUE(contents.SaveChanges());
+  EXPECT_EQ(stored(0, kCaption), "");
+  EXPECT_EQ(stored(1, kCaption), "Zoo");
 }
 
 TEST_F(InfoTyping, AChangeOfAnotherFieldIsNoReasonToAsk) {
