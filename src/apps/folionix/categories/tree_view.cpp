@@ -132,6 +132,10 @@ void CTreeView::FocusSelection() {
 
 void CTreeView::SelectEntries(std::span<const CategoryKey> keys) {
   TakeKeyboard();
+  SelectForOthers(keys);
+}
+
+void CTreeView::SelectForOthers(std::span<const CategoryKey> keys) {
   outline_.SelectEntries(keys);
   focused_.reset();
   OnExpansionChanged();

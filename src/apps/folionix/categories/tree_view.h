@@ -66,6 +66,8 @@ class CTreeView final : public ZT_View,
   void TakeKeyboard();
   /// Also brings the first of them into sight.
   void SelectEntries(std::span<const CategoryKey> keys);
+  /// The same for somebody who is typing elsewhere, and goes on there.
+  void SelectForOthers(std::span<const CategoryKey> keys);
 
   /// For other drop targets. Empty unless the data are categories of a tree of this process.
   static std::vector<CategoryRow> DescribeDragged(IDataObject* data);

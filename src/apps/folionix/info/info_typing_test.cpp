@@ -200,6 +200,30 @@ TEST_F(InfoTyping, AClickIntoAFieldLeavesTheShownRecordWhereNoneIsSelected) {
   EXPECT_EQ(stored(1, kCaption), "Zoo");
 }
 
+TEST_F(InfoTyping, AStepToAnotherCategoryLeavesTheKeyboardToTheField) {
+  open(1);
+  const ShownItem any = record(0);
+  const int32_t catalogID = any.id().catalogID;
+  std::vector<int32_t> ids(2);
+  for (int32_t& id : ids) {
+    require(SUCCEEDED(any.catalog().categories->createCategory(kTopLevelCategory, u"Boats", &id)));
+  }
+  desk->window->DoMenuCommand(kCmd_ToggleCategoryInfoPane);
+  settleEvents();
+  CInfoView& view = desk->view(LayoutKind::kCategories);
+  const auto isShown = [&](int32_t id) {
+    return view.GetShownItems().ids() == std::vector<tRecordRec>{{catalogID, id}};
+  };
+  desk->window->GetCategoryView()->GetCurrentTree()->SelectEntries(std::array{CategoryKey{ids[0], catalogID}});
+  ASSERT_TRUE(desk->runUntil([&] { return isShown(ids[0]); }));
+
+  CInfoItem& name = *view.GetContents().FindRow(category_field_uid::kName);
+  view.GetContents().FocusRow(name);
+  view.DoMenuCommand(view.CanDo(kCmd_NextItem) == true ? kCmd_NextItem : kCmd_PreviousItem);
+  EXPECT_FALSE(isShown(ids[0]));
+  EXPECT_TRUE(name.IsTargetInside());
+}
+
 TEST_F(InfoTyping, AChangeOfAnotherFieldIsNoReasonToAsk) {
   open(1);
   focus(kCaption);

@@ -125,7 +125,7 @@ void CInfoView::SelectShownItems() {
   } else if (CTreeView* tree = Tree()) {
     std::vector<CategoryKey> keys;
     for (const tRecordRec& item : items) keys.push_back({item.recordID, item.catalogID});
-    tree->SelectEntries(keys);
+    tree->SelectForOthers(keys);
   }
 }
 

@@ -158,7 +158,7 @@ void CInfoView::GoTo(int32_t command) {
     list.SelectRecords(std::array{*item});
     list.BroadcastSelectionChanged();
   } else {
-    Tree()->SelectEntries(std::array{CategoryKey{item->recordID, item->catalogID}});
+    Tree()->SelectForOthers(std::array{CategoryKey{item->recordID, item->catalogID}});
   }
 }
 
