@@ -38,6 +38,19 @@ TEST_F(UserDirectory, ChecksItsUsersAndGivesThemRolesAndValues) {
   EXPECT_EQ(count, 1) << "the name of the other group is spelled otherwise";
 }
 
+TEST_F(UserDirectory, LetsItsUsersInHoweverOldThePasswordIsThatTheyHadHere) {
+  ASSERT_TRUE(authenticator->openUsersCatalog(users));  // with the provider that has come
+  int32_t provider = 0;
+  while (provider < 100 && authenticator->fields()->providerOf(provider) != CLSID_SampleDirectory) ++provider;
+  addUser(u"dora", u"old", {}, [&](IRecord* user) {
+    put(user, kProvider, provider);
+    put(user, kPasswordChanged, 1'000'000'000);
+  });
+  CPrefs().setPrefInteger(config::kPasswordsExpire.preference, 30);
+  EXPECT_EQ(logOn(u"dora", u"old"), static_cast<int32_t>(UserError::kLogOnRefused));
+  EXPECT_EQ(logOn(u"dora", u"pw"), 0);
+}
+
 /// A log-on that waits must hold up neither others nor changes.
 TEST_F(UserDirectory, ASlowDirectoryDelaysNobodyElse) {
   const int32_t ann = addUser(u"ann", u"pw", {u"Viewers"});

@@ -73,7 +73,9 @@ bool stampPasswordDate(const UserFields& fields, IRecord* user) {
                [&](IRecord* change) { return putDate(fields, change, kPasswordChanged, oiuCurrentTime()); });
 }
 
+/// One that is kept elsewhere can't be changed here, so that its user would stay locked out.
 bool isPasswordExpired(const UserFields& fields, IRecord* user) {
+  if (providerOf(fields, user) != kBuiltInProvider.classID) return false;
   const auto options = numberOf(fields, user, kPasswordOptions);
   const auto changed = dateOf(fields, user, kPasswordChanged);
   const int64_t days = config::kPasswordsExpire.integer();
