@@ -83,6 +83,7 @@ class CDBManagerServer final
   HRESULT checkCatalogName(int32_t catalogID, const CXString& oldName, const CXString& newName) override;
   HRESULT renameCatalog(int32_t catalogID, const CXString& oldName, const CXString& newName) override;
   HRESULT followCategory(int32_t catalogID, const CategoryRename& rename) override;
+  HRESULT keepFilterNames(int32_t catalogID) override;
   HRESULT checkCategoryDeletion(int32_t catalogID, int32_t categoryID) override;
   HRESULT getUserFieldString(const CXString& userName, const GUID& field, bool* exists, CXString* value) override;
   HRESULT getUserFieldLong(const CXString& userName, const GUID& field, bool* exists, int32_t* value) override;

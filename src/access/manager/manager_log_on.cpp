@@ -167,6 +167,12 @@ HRESULT CDBManagerServer::followCategory(int32_t catalogID, const CategoryRename
   return toResult(!users || !users->isBound() || !item || users->followCategory(item->database, rename));
 }
 
+HRESULT CDBManagerServer::keepFilterNames(int32_t catalogID) {
+  const auto users = authenticator();
+  const auto item = findItem(catalogID);
+  return toResult(!users || !users->isBound() || !item || users->keepFilterNames(item->database));
+}
+
 HRESULT CDBManagerServer::checkCategoryDeletion(int32_t catalogID, int32_t categoryID) {
   const auto users = authenticator();
   const auto item = findItem(catalogID);

@@ -50,6 +50,9 @@ struct IServedCatalog : IUnknown {
   /// Does what may give the category another name or place, and lets the filters of roles follow.
   virtual HRESULT changeCategory(int32_t id, const std::function<HRESULT()>& change) = 0;
 
+  /// To be called before a field, or an entry of a list, is renamed or removed: the filters of roles go on to mean it.
+  virtual HRESULT keepFilterNames() = 0;
+
   /// Fails for a category with others below it, or records in it, that the user does not see, and for one by which a
   /// role hides records.
   virtual HRESULT checkCategoryDeletion(IUserInfo* user, int32_t id) = 0;

@@ -39,6 +39,7 @@ namespace users {
 struct UserBuild;
 }
 
+class CCatalogLiveQuery;
 struct CategoryRename;
 
 class CAuthenticator final : public std::enable_shared_from_this<CAuthenticator> {
@@ -78,6 +79,8 @@ class CAuthenticator final : public std::enable_shared_from_this<CAuthenticator>
   /// Once a category of that catalog has another name or place: what a role hides must stay hidden, and what it shows,
   /// shown.
   bool followCategory(IDatabase* catalog, const CategoryRename& rename);
+  /// The same for fields and the entries of lists, before any of that catalog is renamed or removed.
+  bool keepFilterNames(IDatabase* catalog);
   /// Refuses to delete a category by which a role hides records, since they would be shown from then on.
   bool checkCategoryDeletion(IDatabase* catalog, int32_t category);
   bool renameSettingsSetName(FourCC kind, const CXString& oldName, const CXString& newName);
@@ -173,8 +176,10 @@ class CAuthenticator final : public std::enable_shared_from_this<CAuthenticator>
   bool readRecord(const UserFields& known, IRecord* record, users::UserBuild* user);
   bool readUserField(const CXString& name, const GUID& field, bool* exists, const std::function<bool(PackView)>& read);
 
-  /// Finds the category to change in a role.
-  using NodeFinder = std::function<std::optional<int32_t>(const PermissionTree& tree, int32_t role)>;
+  /// `change` answers whether it has changed the filter of a role, which is then stored.
+  bool changeFilters(IDatabase* catalog, const std::function<bool(CCatalogLiveQuery* filter)>& change);
+  /// Finds the categories to change in a role.
+  using NodeFinder = std::function<std::vector<int32_t>(const PermissionTree& tree, int32_t role)>;
   bool changeRoles(const NodeFinder& find, const std::function<bool(IDBCategories* categories, int32_t node)>& change);
 
   const CServerPlugIns& plugIns_;

@@ -72,6 +72,14 @@ bool CCatalogLiveQuery::followRename(IDatabase* database, const CategoryRename& 
   return follow(&recordQuery, false, recordQueryFlags) || categoriesChanged;
 }
 
+bool CCatalogLiveQuery::keepNames(IDatabase* database) {
+  const auto keep = [&](CXString* text, bool forCategories, int32_t parserFlags) {
+    return quKeepNames(text, oiuGetModuleDefaultLanguage(), database, forCategories, parserFlags | kTolerant);
+  };
+  const bool categoriesChanged = keep(&categoryQuery, true, categoryQueryFlags);
+  return keep(&recordQuery, false, recordQueryFlags) || categoriesChanged;
+}
+
 bool CCatalogLiveQuery::outlives(IDatabase* database, std::span<const int32_t> categories) const {
   return (flags & kRecordsByCategory) || quOutlivesCategories(recordQuery, oiuGetModuleDefaultLanguage(), database,
                                                               recordQueryFlags | kTolerant, categories);

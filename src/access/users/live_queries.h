@@ -21,6 +21,9 @@ struct CCatalogLiveQuery {
   bool getQuery(IDatabase* database, LayoutKind kind, IQuery** query) const;
   /// Lets the queries go on to mean a category that has got another name. True when one of them has changed.
   bool followRename(IDatabase* database, const CategoryRename& rename);
+  /// Lets the queries go on to mean the fields and list entries that they name, whatever happens to their names. True
+  /// when one of them has changed.
+  bool keepNames(IDatabase* database);
   /// Whether the query for records can still be read once these categories, in order, have gone.
   bool outlives(IDatabase* database, std::span<const int32_t> categories) const;
 

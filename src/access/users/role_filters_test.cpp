@@ -2,7 +2,10 @@
 #include "access/users/role_properties.h"
 #include "access/users/user_error.h"
 #include "access/users/users_test_support.h"
+#include "base/language/language.h"
 #include "base/values/id_list_access.h"
+#include "interfaces/database/field_properties.h"
+#include "interfaces/database/string_list_table.h"
 #include "interfaces/database/table_browsing.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/users/permission_names.h"
@@ -116,6 +119,49 @@ TEST_F(RoleFilters, GoOnToMeanACategoryThatIsRenamedOrMoved) {
     move(secret, open, {u"Secret"}, {u"Places", u"Open", u"Secret"});
     EXPECT_THAT(shown(), ElementsAre(id));
     move(secret, places, {u"Places", u"Open", u"Secret"}, {u"Places", u"Secret"});
+  }
+}
+
+TEST_F(RoleFilters, GoOnToMeanLabelsAndFieldsThatAreRenamedOrRemoved) {
+  grant({u"Press"});
+  addUser(u"ann", u"pw", {u"Press"});
+  const auto fields = photos.table().as<IFieldProperties>();
+  CInterfacePtr<IStringListTable> labels;
+  ASSERT_OK(photos->getStringListTable(table_name::kLabel, labels.out()));
+  const auto addLabelled = [&](int32_t* label) {
+    ASSERT_OK(labels->appendString(kLanguageNone, u"Not yet", label));
+    const auto change = newRecord();
+    ASSERT_OK(record_values::putNumbers(change, record_field_id::kLabel, label, 1));
+    ASSERT_OK(photos.table()->updateRecord(photos.addRecord(u"labelled"), change));
+  };
+  for (const auto& [filter, showsLabelled] :
+       {std::pair(u"ID > 0 && Label != \"Not yet\"", false), std::pair(u"ID == 0 || Label == \"Not yet\"", true),
+        std::pair(u"ID\tis greater than\t0\r\nand\tLabel\tis not\tNot yet", false)}) {
+    SCOPED_TRACE(CXString(filter).toUtf8());
+    ASSERT_OK(fields->setExternalName(record_field_id::kLabel, u"Label", kLanguageEnglish));
+    int32_t label = 0;
+    int32_t successor = 0;
+    const int32_t other = photos.addRecord(u"other");
+    addLabelled(&label);
+    const auto check = [&, showsLabelled](int32_t labelled) {
+      std::vector<int32_t> expected{other};
+      if (showsLabelled) expected.clear();
+      for (int32_t id = other + 1; showsLabelled && id <= other + labelled; ++id) expected.push_back(id);
+      EXPECT_EQ(shown(), expected);
+    };
+    setFilter({.flags = live_filtering_flag::kHasRecordQuery, .recordQuery = filter});
+    check(1);
+    EXPECT_TRUE(authenticator->keepFilterNames(photos.get()));
+    ASSERT_OK(labels->setString(label, kLanguageNone, u"Embargo"));
+    check(1);
+    ASSERT_OK(fields->setExternalName(record_field_id::kLabel, u"State", kLanguageEnglish));
+    check(1);
+    addLabelled(&successor);
+    check(2);
+    EXPECT_TRUE(authenticator->keepFilterNames(photos.get()));
+    for (const int32_t id : {label, successor}) ASSERT_OK(labels->removeStringByID(id));
+    check(2);
+    for (const int32_t id : {other, other + 1, other + 2}) ASSERT_OK(photos.table()->deleteRecord(id));
   }
 }
 

@@ -9,7 +9,7 @@
 #include "interfaces/database/db_categories.h"
 #include "operations/query/category_rename.h"
 
-/// Changes, in every role, the category that `find` names, and announces the roles in which it did. The changes take
+/// Changes, in every role, the categories that `find` names, and announces the roles in which it did. The changes take
 /// effect together: a catalog must not close for the users of one role while another already knows its new name.
 bool CAuthenticator::changeRoles(const NodeFinder& find, const std::function<bool(IDBCategories*, int32_t)>& change) {
   const AsServer server;
@@ -17,32 +17,41 @@ bool CAuthenticator::changeRoles(const NodeFinder& find, const std::function<boo
   const auto roles = tree();
   const auto categories = users().as<IDBCategories>();
   if (!roles || !categories) return false;
-  bool allChanged = true;
+  bool failed = false;
   std::vector<CXString> changed;
   {
     ++changesTogether_;
     const ScopeGuard done([this] { --changesTogether_; });
     for (const int32_t role : roles->roles()) {
-      const auto node = find(*roles, role);
-      if (!node) continue;
-      if (change(categories, *node)) {
-        changed.push_back(roles->nameOf(role));
-      } else {
-        allChanged = false;
-      }
+      bool anyChanged = false;
+      for (const int32_t node : find(*roles, role)) (change(categories, node) ? anyChanged : failed) = true;
+      if (anyChanged) changed.push_back(roles->nameOf(role));
     }
   }
   dropRoles();
   for (const CXString& role : changed) listeners_.notify(&INotifyAuthenticator::roleUpdated, role);
-  return allChanged;
+  return !failed;
 }
 
 namespace {
 
-auto childOf(const char16_t* parent, const CXString& name, tStringComparisonMode mode = kCompareExact) {
-  return [=](const PermissionTree& tree, int32_t role) -> std::optional<int32_t> {
-    const auto node = tree.find(role, parent);
-    return node ? tree.find(*node, name, mode) : std::nullopt;
+std::optional<int32_t> findBelow(const PermissionTree& tree, int32_t owner, const char16_t* parent,
+                                 const CXString& name, tStringComparisonMode mode) {
+  const auto node = tree.find(owner, parent);
+  return node ? tree.find(*node, name, mode) : std::nullopt;
+}
+
+auto catalogNamed(const CXString& name) {
+  return [=](const PermissionTree& tree, int32_t role) {
+    const auto node = findBelow(tree, role, role_node::kCatalogs, name, kCompareIgnoreCase);
+    return node ? std::vector{*node} : std::vector<int32_t>();
+  };
+}
+
+auto setNamed(const grant::Kind& kind, const CXString& name) {
+  return [=](const PermissionTree& tree, int32_t role) {
+    const auto node = findBelow(tree, role, kind.node, name, kCompareExact);
+    return node ? std::vector{*node} : std::vector<int32_t>();
   };
 }
 
@@ -55,17 +64,25 @@ auto renameTo(const CXString& name) {
 std::optional<bool> CAuthenticator::isCatalogNamed(const CXString& name) {
   const AsServer server;
   const auto roles = tree();
-  const auto find = childOf(role_node::kCatalogs, name, kCompareIgnoreCase);
+  const auto find = catalogNamed(name);
   if (!roles) return std::nullopt;
-  return std::ranges::any_of(roles->roles(), [&](int32_t role) { return find(*roles, role).has_value(); });
+  return std::ranges::any_of(roles->roles(), [&](int32_t role) { return !find(*roles, role).empty(); });
 }
 
 bool CAuthenticator::renameCatalog(const CXString& oldName, const CXString& newName) {
-  changeRoles(childOf(role_node::kCatalogs, oldName, kCompareIgnoreCase), renameTo(newName));
+  changeRoles(catalogNamed(oldName), renameTo(newName));
   return true;
 }
 
 bool CAuthenticator::followCategory(IDatabase* catalog, const CategoryRename& rename) {
+  return changeFilters(catalog, [&](CCatalogLiveQuery* filter) { return filter->followRename(catalog, rename); });
+}
+
+bool CAuthenticator::keepFilterNames(IDatabase* catalog) {
+  return changeFilters(catalog, [&](CCatalogLiveQuery* filter) { return filter->keepNames(catalog); });
+}
+
+bool CAuthenticator::changeFilters(IDatabase* catalog, const std::function<bool(CCatalogLiveQuery*)>& change) {
   const AsServer server;
   CXString name;
   if (FAILED(catalog->getCatalogName(&name))) return false;
@@ -73,17 +90,19 @@ bool CAuthenticator::followCategory(IDatabase* catalog, const CategoryRename& re
   const auto roles = tree();
   const auto fields = roles ? RoleFields::load(users()) : std::nullopt;
   if (!fields) return false;
-  const auto find = childOf(role_node::kCatalogs, name, kCompareIgnoreCase);
+  const auto find = catalogNamed(name);
   std::map<int32_t, CCatalogLiveQuery> changed;
   for (const int32_t role : roles->roles()) {
-    const auto node = find(*roles, role);
-    CCatalogLiveQuery query;
-    if (node && !fields->readQuery(*node, &query)) return false;
-    if (node && query.followRename(catalog, rename)) changed[*node] = query;
+    for (const int32_t node : find(*roles, role)) {
+      CCatalogLiveQuery query;
+      if (!fields->readQuery(node, &query)) return false;
+      if (change(&query)) changed[node] = query;
+    }
   }
   const auto findChanged = [&](const PermissionTree& tree, int32_t role) {
-    const auto node = find(tree, role);
-    return node && changed.contains(*node) ? node : std::nullopt;
+    auto nodes = find(tree, role);
+    std::erase_if(nodes, [&](int32_t node) { return !changed.contains(node); });
+    return nodes;
   };
   return changed.empty() || changeRoles(findChanged, [&](IDBCategories*, int32_t node) {
            return fields->storeQuery(node, changed[node]);
@@ -92,12 +111,12 @@ bool CAuthenticator::followCategory(IDatabase* catalog, const CategoryRename& re
 
 bool CAuthenticator::renameSettingsSetName(FourCC kind, const CXString& oldName, const CXString& newName) {
   const grant::Kind* known = grant::isSetKind(kind) ? grant::findKind(kind) : nullptr;
-  return !known || changeRoles(childOf(known->node, oldName), renameTo(newName));
+  return !known || changeRoles(setNamed(*known, oldName), renameTo(newName));
 }
 
 bool CAuthenticator::removeSettingsSetName(FourCC kind, const CXString& name) {
   const grant::Kind* known = grant::isSetKind(kind) ? grant::findKind(kind) : nullptr;
-  return !known || changeRoles(childOf(known->node, name), [](IDBCategories* categories, int32_t node) {
+  return !known || changeRoles(setNamed(*known, name), [](IDBCategories* categories, int32_t node) {
     return SUCCEEDED(categories->deleteCategory(node));
   });
 }

@@ -1,4 +1,4 @@
-// Lets the text of a query go on to mean a category that has got another name or place. No state.
+// Lets the text of a query go on to mean what has got another name or place. No state.
 #pragma once
 
 #include <span>
@@ -22,6 +22,10 @@ struct CategoryRename {
 /// changed, which may then be in the free form.
 bool quFollowRename(CXString* text, uint8_t language, IDatabase* database, bool categories, int32_t flags,
                     const CategoryRename& rename);
+
+/// Lets the text go on to mean its fields, and the entries of lists that it names, whatever happens to their names.
+/// What gets one of these names later is meant as well. True when the text has changed, as above.
+bool quKeepNames(CXString* text, uint8_t language, IDatabase* database, bool categories, int32_t flags);
 
 /// Whether the text of a query for records can still be read once these categories, in order, have gone.
 bool quOutlivesCategories(const CXString& text, uint8_t language, IDatabase* database, int32_t flags,

@@ -63,32 +63,12 @@ bool finds(QueryOperator op, const CXString& value, const CXString& name) {
          present.find(wanted) != present.npos;
 }
 
-/// Notes what a text needs once a category has another name or place: a condition on the category itself beside each
-/// that has found it by its name, and its new path in place of the old one.
-class RenameFollower {
+/// Changes to the text that is being parsed. A place is told by how much of the text was left there.
+class TextEdits {
  public:
-  RenameFollower(std::u16string_view text, const CategoryRename& rename) : text_(text), rename_(rename) {}
+  explicit TextEdits(std::u16string_view text) : text_(text) {}
 
-  const CategoryRename& rename() const { return rename_; }
-
-  /// `options` are those of a category condition in a query for records; null in one for categories. `isBehindOr` tells
-  /// whether the condition adds to what others have found.
-  void noteName(size_t left, size_t leftBehind, bool isBehindOr, QueryOperator op, const CXString& value,
-                const CXString* options) {
-    if (!finds(op, value, rename_.oldName()) || finds(op, value, rename_.newName())) return;
-    const bool isNegative = op == QueryOperator::kNotEqual || op == QueryOperator::kDoesNotContain;
-    const CXString id = CXString::fromNumber(rename_.id);
-    const CXString known = CXString(options ? record_field_uid::kCategories.toString() : kRecordIDField.toString()) +
-                           (isNegative ? u" != " : u" == ");
-    const CXString condition = known + (options ? u":" + id + *options + u":" : id);
-    if (has(condition.view())) return;
-    // A group of its own would leave out what has no category at all.
-    const bool needsGroup = isNegative ? isBehindOr : !isInGroupFor(left, leftBehind, known);
-    if (needsGroup) insert(left, u"(");
-    insert(leftBehind, (isNegative ? u" && " : u" || ") + condition + (needsGroup ? u")" : u""));
-  }
-
-  void notePath(size_t left, size_t leftBehind, const CXString& value) {
+  void replaceToken(size_t left, size_t leftBehind, const CXString& value) {
     std::u16string token = u"\"";
     for (const char16_t unit : value.view()) {
       if (unit == u'"' || unit == u'\\') token += u'\\';
@@ -97,12 +77,29 @@ class RenameFollower {
     edits_.push_back({text_.size() - left, left - leftBehind, token + u'"'});
   }
 
-  bool hasChanges() const { return !edits_.empty(); }
-  CXString changedText() const {
-    std::u16string text(text_);
+  /// Puts one that goes by a number beside a condition that has found the same thing by its name. `isBehindOr` tells
+  /// whether that adds to what others have found.
+  void addCondition(size_t left, size_t leftBehind, bool isBehindOr, QueryOperator op, const GUID& field,
+                    const CXString& number) {
+    const bool isNegative = op == QueryOperator::kNotEqual || op == QueryOperator::kDoesNotContain;
+    const CXString known = CXString(field.toString()) + (isNegative ? u" != " : u" == ");
+    const CXString condition = known + number;
+    if (has(condition.view())) return;
+    // A group of its own would leave out what has no value at all.
+    const bool needsGroup = isNegative ? isBehindOr : !isInGroupFor(left, leftBehind, known);
+    if (needsGroup) insert(left, u"(");
+    insert(leftBehind, (isNegative ? u" && " : u" || ") + condition + (needsGroup ? u")" : u""));
+  }
+
+  /// False, with the text as it is, when nothing was noted.
+  bool applyTo(CXString* text) {
+    std::u16string changed(text_);
+    // What is inserted before a token stays there.
+    std::ranges::stable_sort(edits_, {}, [](const Edit& edit) { return std::pair(edit.start, edit.length); });
     for (auto edit = edits_.rbegin(); edit != edits_.rend(); ++edit)
-      text.replace(edit->start, edit->length, edit->text);
-    return text;
+      changed.replace(edit->start, edit->length, edit->text);
+    if (!edits_.empty()) *text = changed;
+    return !edits_.empty();
   }
 
  private:
@@ -112,7 +109,7 @@ class RenameFollower {
     std::u16string text;
   };
 
-  /// As a whole: a longer number means another category.
+  /// As a whole: a longer number means something else.
   bool has(std::u16string_view condition) const {
     size_t found = text_.find(condition);
     while (found != text_.npos && text_.substr(found + condition.size()).find_first_of(u"0123456789") == 0) {
@@ -121,7 +118,7 @@ class RenameFollower {
     return found != text_.npos;
   }
 
-  /// Whether the condition has got such a group for another category of that name. Nested ones could become too deep.
+  /// Whether the condition has got such a group for something else of that name. Nested ones could become too deep.
   bool isInGroupFor(size_t left, size_t leftBehind, const CXString& condition) const {
     const std::u16string_view before = text_.substr(0, text_.size() - left);
     const std::u16string_view behind = text_.substr(text_.size() - leftBehind);
@@ -133,14 +130,41 @@ class RenameFollower {
   }
 
   const std::u16string_view text_;
+  std::vector<Edit> edits_;
+};
+
+/// Notes what a text needs once a category has another name or place: a condition on the category itself beside each
+/// that has found it by its name, and its new path in place of the old one.
+class RenameFollower {
+ public:
+  RenameFollower(TextEdits* edits, const CategoryRename& rename) : edits_(edits), rename_(rename) {}
+
+  const CategoryRename& rename() const { return rename_; }
+
+  /// `options` are those of a category condition in a query for records; null in one for categories.
+  void noteName(size_t left, size_t leftBehind, bool isBehindOr, QueryOperator op, const CXString& value,
+                const CXString* options) {
+    if (!finds(op, value, rename_.oldName()) || finds(op, value, rename_.newName())) return;
+    const CXString id = CXString::fromNumber(rename_.id);
+    edits_->addCondition(left, leftBehind, isBehindOr, op, options ? record_field_uid::kCategories : kRecordIDField,
+                         options ? u":" + id + *options + u":" : id);
+  }
+
+  void notePath(size_t left, size_t leftBehind, const CXString& value) {
+    edits_->replaceToken(left, leftBehind, value);
+  }
+
+ private:
+  TextEdits* const edits_;
   const CategoryRename& rename_;
-  std::vector<Edit> edits_;  ///< In the order of the text.
 };
 
 class CParser {
  public:
   /// Learns what a text in the free form needs.
   void setFollower(RenameFollower* follower) { follower_ = follower; }
+  /// Learns, for such a text too, how to mean the same once fields and entries of lists have other names.
+  void setNameKeeper(TextEdits* edits) { nameKeeper_ = edits; }
   /// Paths to these categories, which are in order, lead nowhere.
   void setGone(std::span<const int32_t> gone) { gone_ = gone; }
 
@@ -233,7 +257,10 @@ class CParser {
     conditionLeft_ = input_.remaining();
     isBehindOr_ = group.query() && combination == Combination::kOr;
     const CXString fieldToken = input_.nextToken();
+    const size_t leftBehind = input_.remaining();
     const tFieldDesc* field = table.findField(fieldToken);
+    const auto lasting = nameKeeper_ && field ? QueryTable::lastingToken(*field, fieldToken) : std::nullopt;
+    if (lasting) nameKeeper_->replaceToken(conditionLeft_, leftBehind, *lasting);
     if (!field && !countsAsEmpty(table, fieldToken)) {
       const int32_t tolerance = flags_ & parse_flag::kUnknownFieldGroup;
       stopped_ = tolerance == parse_flag::kUnknownFieldFindsNothing || tolerance == parse_flag::kUnknownFieldTolerated;
@@ -275,6 +302,8 @@ class CParser {
     const size_t left = input_.remaining();
     const CXString text = input_.nextToken(field.indexKind & index_bits::kWords);
     if (follower_) followRename(table, field, op, text, left);
+    const auto number = nameKeeper_ ? table.numberOfEntry(field, text, flags_) : std::nullopt;
+    if (number) nameKeeper_->addCondition(conditionLeft_, input_.remaining(), isBehindOr_, op, field.uid, *number);
     if (field.id == pseudo_field::kCategories) return parseCategory(table, text, combination, op, query);
     if (field.uid == record_field_uid::kThumbnail) return table.addSimilarity(query, combination, op, text);
     const auto value = table.parseValue(field, text, flags_);
@@ -356,6 +385,7 @@ class CParser {
   const int32_t flags_;
   SearchedTogether* const together_;
   RenameFollower* follower_ = nullptr;
+  TextEdits* nameKeeper_ = nullptr;
   std::span<const int32_t> gone_;
   size_t conditionLeft_ = 0;  ///< Of the input, where the condition begins.
   bool isBehindOr_ = false;
@@ -378,19 +408,36 @@ bool quFromString(const CXString& text, uint8_t language, IDatabase* database, b
   return SUCCEEDED(query.handOut(result));
 }
 
-bool quFollowRename(CXString* text, uint8_t language, IDatabase* database, bool categories, int32_t flags,
-                    const CategoryRename& rename) {
+namespace {
+
+/// For a text in either form. Follows the category, or without one keeps the names.
+bool changeText(CXString* text, uint8_t language, IDatabase* database, bool categories, int32_t flags,
+                const CategoryRename* rename) {
   const ErrorSilencer whatCannotBeReadStays;
   CXString free = *text;
   if (free.trimmed().isEmpty() || (!quIsComplexQuery(free) && !quConvertToComplexQuery(&free))) return false;
-  RenameFollower follower(free.view(), rename);
+  TextEdits edits(free.view());
+  std::optional<RenameFollower> follower;
   CParser parser(free.view(), language, database, flags, nullptr);
-  parser.setFollower(&follower);
+  if (rename) {
+    parser.setFollower(&follower.emplace(&edits, *rename));
+  } else {
+    parser.setNameKeeper(&edits);
+  }
   CInterfacePtr<IQuery> query;
   const CXString table = categories ? CXString(table_name::kCategories) : CXString(table_name::kAssetRecords);
-  if (!parser.parse(table, &query) || !follower.hasChanges()) return false;
-  *text = follower.changedText();
-  return true;
+  return parser.parse(table, &query) && edits.applyTo(text);
+}
+
+}  // namespace
+
+bool quFollowRename(CXString* text, uint8_t language, IDatabase* database, bool categories, int32_t flags,
+                    const CategoryRename& rename) {
+  return changeText(text, language, database, categories, flags, &rename);
+}
+
+bool quKeepNames(CXString* text, uint8_t language, IDatabase* database, bool categories, int32_t flags) {
+  return changeText(text, language, database, categories, flags, nullptr);
 }
 
 bool quOutlivesCategories(const CXString& text, uint8_t language, IDatabase* database, int32_t flags,

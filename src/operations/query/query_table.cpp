@@ -219,6 +219,21 @@ const CXString& QueryTable::nameOf(tFieldDesc& field, uint8_t language) const {
   return name;
 }
 
+std::optional<CXString> QueryTable::lastingToken(const tFieldDesc& field, const CXString& token) {
+  const bool isOwn = field.id != pseudo_field::kCategories && field.id != pseudo_field::kRecordID;
+  if (!isOwn || field.uid == GUID_NULL || FieldToken::parse(token).uid) return std::nullopt;
+  return CXString(field.uid.toString()) + u":" + token;
+}
+
+std::optional<CXString> QueryTable::numberOfEntry(const tFieldDesc& field, const CXString& text,
+                                                  int32_t parseFlags) const {
+  if (field.type.type != BaseType::kStringList || field.uid == GUID_NULL || (parseFlags & parse_flag::kEntriesByText))
+    return std::nullopt;
+  const auto id = findEntry(field, text, parseFlags & ~parse_flag::kUnknownEntryTolerated);
+  if (!id || asInteger(text.view().substr(0, text.view().find(u':'))) == id) return std::nullopt;
+  return CXString::fromNumber(*id) + u":";
+}
+
 std::optional<ConditionValue> QueryTable::parseValue(const tFieldDesc& field, const CXString& text,
                                                      int32_t parseFlags) const {
   switch (field.type.type) {
@@ -265,8 +280,12 @@ std::optional<int32_t> QueryTable::findEntry(const tFieldDesc& field, const CXSt
   if (const auto id = byText(text)) return id;
   if (!(parseFlags & parse_flag::kEntriesByText)) {
     const size_t colon = text.view().find(u':');
-    if (const auto id = asInteger(text.view().substr(0, colon)); exists(id)) return id;
-    if (const auto id = colon == npos ? std::nullopt : byText(text.view().substr(colon + 1))) return id;
+    const auto number = asInteger(text.view().substr(0, colon));
+    if (exists(number)) return number;
+    const CXString name = colon == npos ? CXString() : CXString(text.view().substr(colon + 1));
+    if (const auto id = name.isEmpty() ? std::nullopt : byText(name)) return id;
+    // Records keep the number of an entry that has gone, and no other gets it.
+    if (colon != npos && number && (parseFlags & parse_flag::kUnknownEntryTolerated)) return number;
   }
   if (!(parseFlags & parse_flag::kUnknownEntryTolerated)) return std::nullopt;
 

@@ -41,6 +41,11 @@ class QueryTable {
   /// Whether `findField` passes over a field that can't be searched.
   bool hasUnindexedField(const CXString& token) const;
 
+  /// Names the field also when that is renamed. Nothing when the token does already, or nobody can rename the field.
+  static std::optional<CXString> lastingToken(const tFieldDesc& field, const CXString& token);
+  /// The value that means the entry of a list, which the text names, also when it is renamed, or removed from the list.
+  std::optional<CXString> numberOfEntry(const tFieldDesc& field, const CXString& text, int32_t parseFlags) const;
+
   /// For any field but the categories and the thumbnail.
   std::optional<ConditionValue> parseValue(const tFieldDesc& field, const CXString& text, int32_t parseFlags) const;
   bool addSimilarity(IQuery* query, Combination combination, QueryOperator op, const CXString& text) const;

@@ -407,6 +407,11 @@ HRESULT CDatabaseServer::changeCategory(int32_t id, const std::function<HRESULT(
   return before.empty() || now.empty() || now == before ? S_OK : manager->followCategory(catalogID_, {id, before, now});
 }
 
+HRESULT CDatabaseServer::keepFilterNames() {
+  const auto manager = manager_.get().as<IDBManagerServer4>();
+  return manager ? manager->keepFilterNames(catalogID_) : S_OK;
+}
+
 HRESULT CDatabaseServer::checkDeletion(const Request& request) {
   const auto id = packs::get<int32_t>(request.pack, key::kID);
   return id ? checkCategoryDeletion(request.user, *id) : E_FAIL;

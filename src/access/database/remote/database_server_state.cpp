@@ -270,7 +270,7 @@ HRESULT CDatabaseServer::setSettings(const Request& request) {
   });
   server.recordFields = recordChecks;
   server.categoryFields = view->categoryChecks;
-  if (!applyCatalogProperties(request.pack, request.object, server)) return E_FAIL;
+  if (FAILED(keepFilterNames()) || !applyCatalogProperties(request.pack, request.object, server)) return E_FAIL;
 
   settingsVersion_.countChange();
   const ErrorSilencer theSettingsAreChanged;

@@ -67,6 +67,9 @@ class PartStub : public Stub<Self, Served, IPartStub, INotifyClosing, Notices...
     return checkCatalogPermission(request.user, database(), permission);
   }
 
+  /// To be asked before something gets another name by which the filters of roles may know it.
+  bool keepsFilterNames() const { return !context_.catalog || SUCCEEDED(context_.catalog->keepFilterNames()); }
+
   /// Asks the object for one value, and sends that.
   template <class T>
   static HRESULT answerWith(const Request& request, HRESULT (Served::*getter)(T*), FourCC key) {

@@ -162,17 +162,17 @@ HRESULT CStringListTableServer::insertBesideWithID(const Request& request) {
 HRESULT CStringListTableServer::setText(const Request& request) {
   const auto text = textOf(request);
   const auto id = packs::get<int32_t>(request.pack, kID);
-  return text && id ? request.object->setString(*id, text->language, text->text) : E_FAIL;
+  return text && id && keepsFilterNames() ? request.object->setString(*id, text->language, text->text) : E_FAIL;
 }
 
 HRESULT CStringListTableServer::removeAt(const Request& request) {
   const auto position = request.number(kPosition, 0);
-  return position ? request.object->removeStringAt(*position) : E_FAIL;
+  return position && keepsFilterNames() ? request.object->removeStringAt(*position) : E_FAIL;
 }
 
 HRESULT CStringListTableServer::remove(const Request& request) {
   const auto id = packs::get<int32_t>(request.pack, kID);
-  return id ? request.object->removeStringByID(*id) : E_FAIL;
+  return id && keepsFilterNames() ? request.object->removeStringByID(*id) : E_FAIL;
 }
 
 // ---- Notices

@@ -113,7 +113,7 @@ HRESULT CTableServer::setDisplayName(const Request& request) {
   const auto language = request.number(kLanguage, 0, UINT8_MAX);
   if (!properties || !language || !packs::read(request.pack, kID, &id, kDisplayName, &name)) return E_FAIL;
   language_ = *language;
-  return properties->setExternalName(id, name, static_cast<uint8_t>(*language));
+  return keepsFilterNames() ? properties->setExternalName(id, name, static_cast<uint8_t>(*language)) : E_FAIL;
 }
 
 HRESULT CTableServer::getDisplayName(const Request& request) {
