@@ -182,13 +182,16 @@ TEST_F(Authenticator, RolesFollowTheNamesOfCatalogsAndSets) {
   for (const char16_t* role : {u"Editors", u"Viewers"}) {
     grant({role, u"$Catalogs", u"Old"});
     grant({role, u"$RecordViewSets", u"Wide"});
+    grant({role, u"$Catalogs", u"Old", u"$RecordViewSets", u"Wide"});
   }
   EXPECT_TRUE(authenticator->renameCatalog(u"Old", u"New"));
   EXPECT_TRUE(authenticator->renameSettingsSetName(set_kind::kRecordView, u"Wide", u"Wider"));
   const auto tree = authenticator->tree();
   for (const char16_t* role : {u"Editors", u"Viewers"}) {
     const int32_t node = *tree->findRole(role);
-    EXPECT_TRUE(tree->find(*tree->find(node, u"$Catalogs"), u"New"));
+    const auto catalog = tree->find(*tree->find(node, u"$Catalogs"), u"New");
+    ASSERT_TRUE(catalog);
+    EXPECT_TRUE(tree->find(*tree->find(*catalog, u"$RecordViewSets"), u"Wider"));
     EXPECT_TRUE(tree->find(*tree->find(node, u"$RecordViewSets"), u"Wider"));
   }
   EXPECT_TRUE(authenticator->removeSettingsSetName(set_kind::kRecordView, u"Wider"));

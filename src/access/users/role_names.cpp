@@ -48,10 +48,16 @@ auto catalogNamed(const CXString& name) {
   };
 }
 
+/// A role grants a set in all of its catalogs, or in some.
 auto setNamed(const grant::Kind& kind, const CXString& name) {
   return [=](const PermissionTree& tree, int32_t role) {
-    const auto node = findBelow(tree, role, kind.node, name, kCompareExact);
-    return node ? std::vector{*node} : std::vector<int32_t>();
+    std::vector<int32_t> owners = tree.kidsOf(role, role_node::kCatalogs);
+    owners.push_back(role);
+    std::vector<int32_t> nodes;
+    for (const int32_t owner : owners) {
+      if (const auto node = findBelow(tree, owner, kind.node, name, kCompareExact)) nodes.push_back(*node);
+    }
+    return nodes;
   };
 }
 
