@@ -422,9 +422,11 @@ bool CDBManagerServer::changeSharing(int32_t catalogID, std::atomic<bool> CDBNot
   const auto item = findItem(catalogID);
   if (!item) return true;
   const bool before = (item.get()->*flag).exchange(value);
-  if (before == value || list_->put(item->listed())) return true;
-  item.get()->*flag = before;
-  return false;
+  if (before == value) return true;
+  const bool listed = list_->put(item->listed());
+  if (!listed) item.get()->*flag = before;
+  if (const auto users = authenticator()) users->rightsHaveChanged();
+  return listed;
 }
 
 HRESULT CDBManagerServer::setShared(int32_t catalogID, bool shared) {

@@ -72,6 +72,9 @@ class CAuthenticator final : public std::enable_shared_from_this<CAuthenticator>
   /// What the user may see of a catalog; null for everything.
   bool getCatalogFilterQuery(IUserInfo* connection, IDatabase* catalog, LayoutKind kind, IQuery** filter);
 
+  /// To be called when something else than the users catalog has changed it, also for whoever is connected.
+  void rightsHaveChanged() { known_.clear(); }
+
   // ---- Keeping roles in step with what they name: role_names.cpp
   /// Whether a role names a catalog so, whatever the case. Nothing on failure.
   std::optional<bool> isCatalogNamed(const CXString& name);
