@@ -1,14 +1,19 @@
+#include "access/catalog/record_values.h"
+#include "access/collections/remote/collection_protocol.h"
 #include "access/database/remote/protocol.h"
 #include "access/manager/manager_test_support.h"
 #include "access/remote/category_protocol.h"
 #include "access/tables/remote/string_list_protocol.h"
 #include "access/tables/remote/table_protocol.h"
+#include "access/users/administration/user_administration.h"
 #include "access/users/authenticator.h"
+#include "access/users/grants.h"
 #include "access/users/role_properties.h"
 #include "access/users/role_tree.h"
 #include "access/users/user_error.h"
 #include "base/language/language.h"
 #include "interfaces/fields/built_in_fields.h"
+#include "interfaces/users/permission_names.h"
 
 namespace {
 
@@ -32,6 +37,8 @@ class RenamedByAClient : public ServerWithCatalog {
     EXPECT_TRUE(RoleFields::load(server->authenticator()->users())->readQuery(role_, &query));
     return query.recordQuery;
   }
+
+  int32_t role() const { return role_; }
 
   const CInterfacePtr<IMessageSink> catalog = openCatalog(admin);
 
@@ -95,6 +102,67 @@ TEST_F(RenamedByAClient, AFieldOrLabelIsStillMeantByTheFiltersOfRoles) {
              packs::record(string_list_key::kID, label, string_list_key::kText, CXString(u"Embargo"),
                            string_list_key::kLanguage, 0));
   expectKept(u"a deleted label", labels, string_list_message::kRemove, packs::record(string_list_key::kID, label));
+}
+
+TEST_F(RenamedByAClient, WhatComesUnderANameOfAFilterIsHiddenFromThoseWhoAreConnected) {
+  const auto users = server->authenticator()->users();
+  auto tree = RoleTree::load(users);
+  const int32_t permissions = tree->ensure(role(), grant::findKind(grant::kPermissions)->node).value();
+  for (const auto* name : {permission::kOpenCatalog, permission::kViewRecords})
+    ASSERT_TRUE(tree->ensure(permissions, name));
+  setFilter(u"ID > 0 && Label != Embargo && Categories != Secret");
+  const auto administration = makeObject<UserAdministration>(server->authenticator(), nullptr);
+  const auto ann = newUser(u"ann", u"");
+  ASSERT_OK(administration->createUser(u"ann", nullptr));
+  Pack roles = Pack::list();
+  ASSERT_TRUE(roles.appendString(u"Press"));
+  ASSERT_OK(
+      administration->saveUser(u"ann", packs::record(user_pack_key::kFieldValues, newListPack().get(),
+                                                     user_context_key::kRoleNames, newPack(roles.bytes()).get())));
+  ASSERT_OK(server->setUserContext(u"ann", ann));
+  const auto all = newQuery(table_name::kAssetRecords);
+  ASSERT_OK(all->setQueryType(QueryType::kAllRecords));
+  const auto shown = ask(ann, openCatalog(ann), database_message::kNewCollection,
+                         packs::record(database_key::kQuery, packs::save(all).get()))
+                         .second;
+  ASSERT_TRUE(shown);
+  const auto count = [&] {
+    return packs::get<int32_t>(ask(ann, shown, collection_message::kCount).first, collection_key::kCount);
+  };
+
+  CInterfacePtr<IDatabase> database;
+  CInterfacePtr<ITable> records;
+  ASSERT_OK(server->getDatabase(catalogID, database.out()));
+  ASSERT_OK(database->getTable(table_name::kAssetRecords, records.out()));
+  const auto add = [&](const std::function<void(IRecord*)>& fill) {
+    const auto record = newRecord();
+    int32_t id = 0;
+    fill(record);
+    ASSERT_OK(records->addRecord(record, &id));
+    ask(ann, shown, collection_message::kFindAll);
+  };
+  add([](IRecord*) {});
+  EXPECT_EQ(count(), 1);
+  const auto labels = ask(admin, catalog, database_message::kOpenStringList,
+                          packs::record(database_key::kTable, CXString(table_name::kLabel)))
+                          .second;
+  const auto label = ask(admin, labels, string_list_message::kAppend,
+                         packs::record(string_list_key::kText, CXString(u"Embargo"), string_list_key::kLanguage, 0))
+                         .first;
+  add([&](IRecord* record) {
+    const int32_t id = packs::get<int32_t>(label, string_list_key::kID).value();
+    EXPECT_TRUE(record_values::putNumbers(record, record_field_id::kLabel, &id, 1) == S_OK);
+  });
+  EXPECT_EQ(count(), 1) << "label";
+  const auto secret =
+      ask(admin, catalog, category_message::kAdd,
+          packs::record(category_key::kParentID, kTopLevelCategory, category_key::kName, CXString(u"Secret")))
+          .first;
+  add([&](IRecord* record) {
+    EXPECT_TRUE(
+        CAuthenticator::writeRecordCategories(record, {packs::get<int32_t>(secret, category_key::kID).value()}));
+  });
+  EXPECT_EQ(count(), 1) << "category";
 }
 
 }  // namespace

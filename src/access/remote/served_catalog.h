@@ -51,6 +51,7 @@ struct IServedCatalog : IUnknown {
   virtual HRESULT changeCategory(int32_t id, const std::function<HRESULT()>& change) = 0;
 
   /// To be called before a field, or an entry of a list, is renamed or removed: the filters of roles go on to mean it.
+  /// And after one was added, whose name they may have had before.
   virtual HRESULT keepFilterNames() = 0;
 
   /// Fails for a category with others below it, or records in it, that the user does not see, and for one by which a

@@ -94,9 +94,11 @@ bool CAuthenticator::changeFilters(IDatabase* catalog, const std::function<bool(
   if (FAILED(catalog->getCatalogName(&name))) return false;
   const std::scoped_lock guard(changeLock_);
   const auto roles = tree();
-  const auto fields = roles ? RoleFields::load(users()) : std::nullopt;
-  if (!fields) return false;
+  if (!roles) return false;
   const auto find = catalogNamed(name);
+  if (std::ranges::all_of(roles->roles(), [&](int32_t role) { return find(*roles, role).empty(); })) return true;
+  const auto fields = RoleFields::load(users());
+  if (!fields) return false;
   std::map<int32_t, CCatalogLiveQuery> changed;
   for (const int32_t role : roles->roles()) {
     for (const int32_t node : find(*roles, role)) {

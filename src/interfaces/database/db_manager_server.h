@@ -63,7 +63,8 @@ struct IDBManagerServer4 : IUnknown {
   virtual HRESULT renameCatalog(int32_t catalogID, const CXString& oldName, const CXString& newName) = 0;
   /// Once a category of the catalog has another name or place, so that the filters of roles go on to mean it.
   virtual HRESULT followCategory(int32_t catalogID, const CategoryRename& rename) = 0;
-  /// To be called before a field of the catalog, or an entry of its lists, is renamed or removed. For the same reason.
+  /// To be called before a field of the catalog, or an entry of its lists, is renamed or removed, and after one was
+  /// added. For the same reason.
   virtual HRESULT keepFilterNames(int32_t catalogID) = 0;
   /// Fails for a category by which a role hides records.
   virtual HRESULT checkCategoryDeletion(int32_t catalogID, int32_t categoryID) = 0;

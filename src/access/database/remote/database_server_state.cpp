@@ -274,6 +274,7 @@ HRESULT CDatabaseServer::setSettings(const Request& request) {
 
   settingsVersion_.countChange();
   const ErrorSilencer theSettingsAreChanged;
+  keepFilterNames();  // Also of what is new.
   CXString userID;
   getUserUIDForCurrentUser(&userID);
   CTriggerManager::getInstance()->catalogSettingsChanged(request.object, userID);

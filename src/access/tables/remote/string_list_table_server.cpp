@@ -39,6 +39,15 @@ std::optional<Place> placeOf(const Request& request) {
 
 }  // namespace
 
+/// A filter may have named the string before there was one.
+template <auto add>
+HRESULT CStringListTableServer::adding(const Request& request) {
+  if (FAILED((this->*add)(request))) return E_FAIL;
+  const ErrorSilencer theStringIsThere;
+  keepsFilterNames();
+  return S_OK;
+}
+
 std::span<const CStringListTableServer::Message> CStringListTableServer::messages() const {
   using enum Takes;
   using Self = CStringListTableServer;
@@ -46,12 +55,12 @@ std::span<const CStringListTableServer::Message> CStringListTableServer::message
       {message::kCount, &Self::count},
       {message::kGetAt, &Self::getAt, kPack},
       {message::kGet, &Self::get, kPack},
-      {message::kAppend, &Self::append, kPack, kMayAddStrings},
-      {message::kInsertAt, &Self::insertAt, kPack, kMayAddStrings},
-      {message::kInsertBeside, &Self::insertBeside, kPack, kMayAddStrings},
-      {message::kAppendWithID, &Self::appendWithID, kPack, kMayAddStrings},
-      {message::kInsertAtWithID, &Self::insertAtWithID, kPack, kMayAddStrings},
-      {message::kInsertBesideWithID, &Self::insertBesideWithID, kPack, kMayAddStrings},
+      {message::kAppend, &Self::adding<&Self::append>, kPack, kMayAddStrings},
+      {message::kInsertAt, &Self::adding<&Self::insertAt>, kPack, kMayAddStrings},
+      {message::kInsertBeside, &Self::adding<&Self::insertBeside>, kPack, kMayAddStrings},
+      {message::kAppendWithID, &Self::adding<&Self::appendWithID>, kPack, kMayAddStrings},
+      {message::kInsertAtWithID, &Self::adding<&Self::insertAtWithID>, kPack, kMayAddStrings},
+      {message::kInsertBesideWithID, &Self::adding<&Self::insertBesideWithID>, kPack, kMayAddStrings},
       {message::kSetText, &Self::setText, kPack, kMayChangeSettings},
       {message::kRemoveAt, &Self::removeAt, kPack, kMayChangeSettings},
       {message::kRemove, &Self::remove, kPack, kMayChangeSettings},

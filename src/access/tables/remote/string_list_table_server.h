@@ -24,6 +24,8 @@ class CStringListTableServer final
   HRESULT get(const Request& request);
   HRESULT getAll(const Request& request);
   HRESULT getName(const Request& request);
+  template <auto add>
+  HRESULT adding(const Request& request);
   HRESULT append(const Request& request);
   HRESULT insertAt(const Request& request);
   HRESULT insertBeside(const Request& request);
