@@ -118,6 +118,23 @@ bool CLiveQueries::isRestricted(const CXString* catalog, LayoutKind kind, const 
   return queries && queries->isRestricted(kind, roleID);
 }
 
+std::optional<uint32_t> CLiveQueries::secondsUnchanged(uint32_t localTime) const {
+  constexpr uint32_t kHour = 3600;
+  constexpr uint32_t kDay = 24 * kHour;
+  const auto mention = [&](const CXString& word) {
+    return std::ranges::any_of(catalogs_, [&](const auto& catalog) {
+      return std::ranges::any_of(catalog.second.all(), [&](const CCatalogLiveQuery& query) {
+        CXString text = query.categoryQuery + query.recordQuery;
+        text.toLower();
+        return text.contains(word);
+      });
+    });
+  };
+  // Nobody's windows should change all the time.
+  if (mention(u"$now")) return kHour - localTime % kHour;
+  return mention(u"$today") ? std::optional(kDay - localTime % kDay) : std::nullopt;
+}
+
 bool CLiveQueries::readFromPack(IPack* list, bool withRoleIDs) {
   removeAll();
   const auto catalogs = packs::listPacks(list);

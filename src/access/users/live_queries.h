@@ -61,6 +61,10 @@ class CLiveQueries {
   /// Without a role, whether every role that has a query for the catalog is restricted. No catalog means the first.
   bool isRestricted(const CXString* catalog, LayoutKind kind, const CXString* roleID = nullptr) const;
 
+  /// How many seconds from that moment on the queries mean the same, which may count from today or from now. Nothing
+  /// when they always do.
+  std::optional<uint32_t> secondsUnchanged(uint32_t localTime) const;
+
   /// What is read replaces the queries. A role that is being administered travels without role IDs.
   bool readFromPack(IPack* list, bool withRoleIDs);
   CInterfacePtr<IPack> toPack() const;

@@ -16,7 +16,7 @@ struct KnownUser {
 
   std::shared_ptr<const UserRights> rights;
   int32_t recordID = 0;  ///< 0 without a record.
-  /// What comes from a directory of users must be asked again some time.
+  /// What comes from a directory of users must be asked again some time, and what goes by today's date tomorrow.
   Clock::time_point goodUntil = Clock::time_point::max();
   AccountState account;
 };

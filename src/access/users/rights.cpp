@@ -6,6 +6,7 @@
 #include "access/users/user_error.h"
 #include "access/users/user_keys.h"
 #include "base/config/config_keys.h"
+#include "base/time/time_value.h"
 #include "base/values/pack_access.h"
 #include "interfaces/network/user_info.h"
 #include "interfaces/users/permission_names.h"
@@ -126,9 +127,15 @@ CAuthenticator::KnownUserPtr CAuthenticator::buildUser(const CXString& name) {
   found->rights = UserRights::fromPack(newPack(pack.bytes()), granted);
   found->recordID = user.recordID;
   found->account = user.account;
+  const auto expireIn = [&](uint32_t seconds) {
+    found->goodUntil = std::min(found->goodUntil, KnownUser::Clock::now() + std::chrono::seconds(seconds));
+  };
   if (const int32_t seconds = config::kClientInfoCacheTimeout.integer(); user.fromDirectory && seconds != 0) {
-    found->goodUntil = KnownUser::Clock::now() + std::chrono::seconds(seconds);
+    expireIn(seconds);
   }
+  uint32_t localTime = 0;
+  oiuConvertDateToLocal(oiuCurrentTime(), &localTime);
+  if (const auto seconds = granted->liveQueries.secondsUnchanged(localTime)) expireIn(*seconds);
   if (!found->rights) return nullptr;
   // Endless unknown names would fill the memory.
   if (!user.userKey.isEmpty()) known_.put(name, found, changes);

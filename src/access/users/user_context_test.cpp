@@ -149,4 +149,16 @@ TEST(LiveQueries, MakeARecordQueryFromTheCategoryQuery) {
   }
 }
 
+TEST(LiveQueries, ThatCountFromTodayMeanSomethingElseTomorrow) {
+  constexpr uint32_t kDay = 86'400;
+  constexpr uint32_t kHalfPastNine = 20'000 * kDay + 21 * 3600 + 30 * 60;
+  CLiveQueries queries;
+  queries.addQuery(u"Photos", {.recordQuery = u"Date > 2020-01-01"});
+  EXPECT_EQ(queries.secondsUnchanged(kHalfPastNine), std::nullopt);
+  queries.addQuery(u"Photos", {.recordQuery = u"Date <= $Today-7"});
+  EXPECT_EQ(queries.secondsUnchanged(kHalfPastNine), 2u * 3600 + 30 * 60);
+  queries.addQuery(u"Films", {.categoryQuery = u"Date > $now"});
+  EXPECT_EQ(queries.secondsUnchanged(kHalfPastNine), 30u * 60);
+}
+
 }  // namespace
