@@ -193,7 +193,7 @@ HRESULT CDatabaseServer::setStoredProperties(const Request& request) {
   const auto wanted = packs::clone(request.pack);
   if (!wanted || FAILED(request.object->getCatalogProperties(stored.out()))) return E_FAIL;
   if (request.user) {
-    const auto known = knownProperties_.get(request.user, [] { return CInterfacePtr<IPack>(); });
+    const auto known = knownProperties_.latest(request.user);
     if (known && !keepWhatOthersChanged(stored, known, wanted)) return E_FAIL;
     knownProperties_.put(request.user, packs::clone(request.pack));
   }

@@ -46,6 +46,13 @@ class PerUser {
     return value;
   }
 
+  /// The one that was put last, also when the user's rights have changed since; else an empty one.
+  Value latest(IUserInfo* user) {
+    const std::scoped_lock guard(lock_);
+    const auto known = entries_.find(user);
+    return known == entries_.end() ? Value() : known->second.value;
+  }
+
   /// In place of the one that is kept.
   void put(IUserInfo* user, Value value) {
     Entry made{remote::presentRights(user), std::move(value)};
