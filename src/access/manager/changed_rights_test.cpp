@@ -2,7 +2,10 @@
 #include "access/manager/manager_error.h"
 #include "access/manager/manager_test_support.h"
 #include "access/users/administration/user_administration.h"
+#include "access/users/grants.h"
+#include "access/users/role_tree.h"
 #include "access/users/user_rights.h"
+#include "interfaces/users/permission_names.h"
 
 namespace {
 
@@ -10,16 +13,20 @@ namespace {
 class ChangedRights : public ServerWithCatalog {
  protected:
   ChangedRights() {
-    const auto users = makeObject<UserAdministration>(server->authenticator(), nullptr);
-    Pack roles = Pack::list();
-    EXPECT_TRUE(roles.appendString(u"Managers"));
     EXPECT_OK(users->createUser(u"ann", nullptr));
-    EXPECT_OK(users->saveUser(u"ann", packs::record(user_pack_key::kFieldValues, newListPack().get(),
-                                                    user_context_key::kRoleNames, newPack(roles.bytes()).get())));
+    setRole(u"Managers");
     EXPECT_OK(server->setUserContext(u"ann", ann));
     catalog = openCatalog(ann);
   }
 
+  void setRole(const char16_t* name) const {
+    Pack roles = Pack::list();
+    EXPECT_TRUE(roles.appendString(name));
+    EXPECT_OK(users->saveUser(u"ann", packs::record(user_pack_key::kFieldValues, newListPack().get(),
+                                                    user_context_key::kRoleNames, newPack(roles.bytes()).get())));
+  }
+
+  const CInterfacePtr<UserAdministration> users = makeObject<UserAdministration>(server->authenticator(), nullptr);
   const CInterfacePtr<IUserInfo> ann = newUser(u"ann", u"");
   CInterfacePtr<IMessageSink> catalog;
 };
@@ -37,6 +44,41 @@ TEST_F(ChangedRights, ACatalogThatIsNoLongerSharedCloses) {
                ManagerError::kNoAccess);
   ask(admin, openCatalog(admin), database_message::kGetName);
   setShared(true);
+  ask(ann, catalog, database_message::kGetName);
+}
+
+TEST_F(ChangedRights, ACopyClosesToTheUsersOfItsOriginalWhenItGetsAnotherName) {
+  auto tree = RoleTree::load(server->authenticator()->users());
+  int32_t node = tree->find(kTopLevelCategory, role_node::kRoles).value();
+  for (const CXString& part :
+       {CXString(u"Press"), CXString(role_node::kCatalogs), catalogName,
+        CXString(grant::findKind(grant::kPermissions)->node), CXString(permission::kOpenCatalog)}) {
+    node = tree->ensure(node, part).value();
+  }
+  setRole(u"Press");
+  const auto added =
+      ask(admin, server, manager_message::kAddCopy,
+          packs::record(manager_key::kDatabaseID, catalogID, manager_key::kLocation, CXString(u"Copy.kcf")));
+  const int32_t copyID = packs::get<int32_t>(added.first, manager_key::kDatabaseID).value();
+  ASSERT_OK(server->setShared(copyID, true));
+  const auto open = [&](IUserInfo* user) {
+    return ask(user, server, manager_message::kOpenDatabase, packs::record(manager_key::kDatabaseID, copyID)).second;
+  };
+  CInterfacePtr<IDatabase> copy;
+  ASSERT_OK(server->getDatabase(copyID, copy.out()));
+  ASSERT_OK(copy->setCatalogName(catalogName));
+  const auto ofAnn = open(ann);
+  const auto ofAdmin = open(admin);
+  const auto setName = [&](const CXString& name) {
+    ask(admin, ofAdmin, database_message::kSetName, packs::record(database_key::kName, name));
+  };
+  ASSERT_TRUE(ofAnn && ofAdmin);
+  ask(ann, ofAnn, database_message::kGetName);
+  setName(u"Last year");
+  CInterfacePtr<IPack> reply;
+  CInterfacePtr<IMessageSink> none;
+  EXPECT_FAILS(ofAnn->handleMessage(ann, database_message::kGetName, nullptr, nullptr, reply.out(), none.out()),
+               ManagerError::kNoAccess);
   ask(ann, catalog, database_message::kGetName);
 }
 

@@ -155,6 +155,7 @@ HRESULT CDBManagerServer::renameCatalog(int32_t catalogID, const CXString& oldNa
     if (item) list_->noteName(item->location, newName);
     if (hasOtherCatalogNamed(oldName, item ? item->location : CXString(), Others::kShared).value_or(true) ||
         FAILED(checkCatalogName(catalogID, oldName, newName))) {
+      if (users) users->rightsHaveChanged();
       return S_OK;
     }
   }
