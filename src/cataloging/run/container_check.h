@@ -9,6 +9,7 @@
 #include <mutex>
 
 #include "cataloging/run/asset_helpers.h"
+#include "platform/system/file_system.h"
 
 namespace cataloging {
 
@@ -27,11 +28,24 @@ class ContainerCheck {
   void keepRecords(IAssetAccess* container, std::shared_ptr<const RecordsByNumber> records);
 
  private:
+  struct File {
+    CXString path;
+    platform::FileStatus status;
+  };
+
+  static std::optional<File> fileOf(IAssetAccess* asset);
+  /// Without a look at the disk.
+  static bool areOther(const File& a, const File& b);
+
   CAppEnv* const env_;
   std::mutex lock_;
   CInterfacePtr<IAssetAccess> container_;
   /// By the references of containers: whether they are that one.
   std::map<std::vector<uint8_t>, bool> known_;
+  std::optional<File> containerFile_;
+  /// Where the references of containers led when they were first compared. To follow them again for each archive in a
+  /// large folder would take hours.
+  std::map<std::vector<uint8_t>, File> files_;
   CInterfacePtr<IAssetAccess> ofRecords_;
   std::shared_ptr<const RecordsByNumber> records_;
 };
