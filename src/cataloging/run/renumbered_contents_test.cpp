@@ -97,6 +97,35 @@ TEST_F(RenumberedContents, KnowWhatHasComeToThemSince) {
   }
 }
 
+TEST_F(RenumberedContents, GiveNoRecordToAnotherPhotoOfItsName) {
+  const auto photo = [&](int width, const std::string& taken, const std::string& artist) {
+    const auto bytes = makePicture(quadrantArguments(width, 48), "jpg");
+    const std::string file = files_.write("photo.jpg", std::string(bytes.begin(), bytes.end()));
+    runTool({"exiftool", "-q", "-overwrite_original", "-DateTimeOriginal=" + taken, "-Artist=" + artist, file});
+    return files_.read("photo.jpg");
+  };
+  const std::string rome = photo(64, "2024:05:01 10:00:07", "");
+  const std::string corrected = photo(64, "2024:05:01 10:07:03", "Ann");
+  const std::string edited = photo(32, "2024:05:01 12:07:03", "Ann");
+  const std::string paris = photo(80, "2025:07:14 11:30:00", "");
+  for (const std::string name : {"a.zip", "a.odt"}) {
+    const auto put = [&](const std::string& data) {
+      const Files pictures{{"Pictures/1.jpg", data}};
+      return save(name, name == "a.zip" ? pictures : documentWith(pictures));
+    };
+    const auto first = put(rome);
+    ASSERT_EQ(first.size(), 2u) << name;
+    for (const std::string& data : {corrected, edited}) {
+      put(data);
+      EXPECT_TRUE(contentOf(first[1].recordID) == data) << name;
+    }
+    EXPECT_EQ(put(paris).back().method, kAssetAdded) << name;
+    EXPECT_EQ(contentOf(first[1].recordID), "") << name;
+    put(edited);
+    EXPECT_TRUE(contentOf(first[1].recordID) == edited) << name << ": it is back";
+  }
+}
+
 TEST_F(RenumberedContents, KeepRecordsWithTheirOwnArchiveInAnother) {
   const auto archiveOf = [&](const std::string& text) {
     std::filesystem::remove(files_ / "day.zip");

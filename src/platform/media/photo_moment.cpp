@@ -77,9 +77,13 @@ std::optional<int64_t> secondsOf(std::string_view time) {
 
 std::string photoMomentOf(const std::string& path) {
   const auto source = openFileSource(path);
+  return source ? photoMomentOf(*source) : std::string();
+}
+
+std::string photoMomentOf(ByteSource& source) {
   FileHead head{};
-  if (!source || source->readAt(0, head) == 0) return {};
-  const auto moment = catchFailure([&] { return momentIn(*source, head); });
+  if (source.readAt(0, head) == 0) return {};
+  const auto moment = catchFailure([&] { return momentIn(source, head); });
   return moment ? *moment : std::string();
 }
 

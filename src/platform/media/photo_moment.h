@@ -7,8 +7,11 @@
 
 namespace media {
 
+class ByteSource;
+
 /// A text that no other moment has. Empty for a file that doesn't tell, or that cannot be read.
 std::string photoMomentOf(const std::string& path);
+std::string photoMomentOf(ByteSource& source);
 
 enum class Clocks {
   kAgree,

@@ -4,6 +4,7 @@
 
 #include "base/error/error.h"
 #include "plugins/sdk/store/known_files.h"
+#include "plugins/sdk/store/member_photo.h"
 #include "plugins/stores/opendocument/class_ids.h"
 
 namespace {
@@ -16,6 +17,8 @@ constexpr FourCC kStoredPath = "ZIPC"_fcc;
 /// The checksums of the picture, and of all in the document.
 constexpr FourCC kChecksum = "ODCS"_fcc;
 constexpr FourCC kAllChecksums = "ODAC"_fcc;
+/// What tells a photo from others; empty for other pictures.
+constexpr FourCC kPhoto = "ODPh"_fcc;
 constexpr FourCC kHasGone = "ODGo"_fcc;
 
 struct Picture {
@@ -90,8 +93,17 @@ Pack stateOf(IOpenDocumentAssetAccess& picture, IODFAssetStore* packages) {
   const bool isComplete = pictures && state.putString(kPath, path) &&
                           state.putLong(kNumber, picture.GetMemberNumber()) &&
                           state.putString(kObjectName, picture.GetObjectName()) &&
-                          state.putBytes(kStoredPath, bytesOf(path.toUtf8())) && putChecksums(state, path, *pictures);
+                          state.putBytes(kStoredPath, bytesOf(path.toUtf8())) && putChecksums(state, path, *pictures) &&
+                          state.putBytes(kPhoto, bytesOf(photoMarkOf(queryInterface<IAssetAccess>(&picture))));
   return isComplete ? std::move(state) : Pack();
+}
+
+/// Whether the picture at the former one's place is another photo.
+bool isReplaced(IAssetAccess* member, PackView state) {
+  const auto zipped = queryInterface<IZipAssetAccess>(member);
+  uint32_t checksum = 0;
+  return zipped && SUCCEEDED(zipped->GetChecksum(&checksum)) &&
+         state.getLong(kChecksum) != static_cast<int32_t>(checksum) && isOtherPhoto(member, state[kPhoto]);
 }
 
 std::optional<CXString> pathIn(PackView state) {
@@ -121,7 +133,9 @@ HRESULT COpenDocumentAssetRef::Resolve(uint32_t, IAssetAccess* document, IAssetA
     path = pictures ? findPicture(*pictures, *path, state()) : std::nullopt;
   }
   CInterfacePtr<IAssetAccess> member;
-  if (!path || FAILED(packages_->GetPackageMember(document, *path, member.out()))) return E_FAIL;
+  if (!path || FAILED(packages_->GetPackageMember(document, *path, member.out())) || isReplaced(member, state())) {
+    return E_FAIL;
+  }
   const auto name = state().getString(kObjectName);
   const auto found = COpenDocumentAssetAccess::create(member, state().getLong(kNumber).value_or(0),
                                                       name ? CXString(*name) : CXString());
@@ -137,7 +151,7 @@ HRESULT COpenDocumentAssetRef::Resolve(uint32_t, IAssetAccess* document, IAssetA
 /// Also once the picture has come back, or others have come to it.
 bool COpenDocumentAssetRef::IsOutdated(IAssetAccess* picture) {
   if (!state()) return false;
-  if (!state().has(kChecksum) || state().has(kHasGone)) return true;
+  if (!state().has(kChecksum) || !state().has(kPhoto) || state().has(kHasGone)) return true;
   const auto inner = queryInterface<IAssetAccessInAsset>(picture);
   CInterfacePtr<IAssetAccess> document;
   const auto pictures =

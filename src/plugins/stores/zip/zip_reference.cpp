@@ -6,6 +6,7 @@
 
 #include "base/text/encoding.h"
 #include "interfaces/assets/asset.h"
+#include "plugins/sdk/store/member_photo.h"
 #include "plugins/stores/zip/zip_asset.h"
 
 namespace {
@@ -22,6 +23,8 @@ constexpr FourCC kContent = "ZIPS"_fcc;
 constexpr FourCC kNeighbours = "ZIPA"_fcc;
 /// Which of the members with this content it is, and how many there are.
 constexpr FourCC kTwin = "ZIPT"_fcc;
+/// What tells a photo from others; empty for other members.
+constexpr FourCC kPhoto = "ZIPF"_fcc;
 constexpr FourCC kHasGone = "ZIPG"_fcc;
 
 /// Every member's record has them, so those of a large archive know only the nearest.
@@ -42,17 +45,26 @@ std::vector<int32_t> twinOf(const CZipEntryList& members, size_t index) {
   return {static_cast<int32_t>(own - alike.begin()), static_cast<int32_t>(alike.size())};
 }
 
-Pack stateOf(const CZipEntryList& members, size_t index) {
+Pack stateOf(IZipMember& member, IAssetAccess* asset) {
+  const CZipEntryList& members = member.archive().members();
+  const size_t index = member.index();
   const tZipEntry& entry = members[index];
   const size_t repetition = members.repetitionOf(index);
   const int32_t content[] = {static_cast<int32_t>(entry.crc), static_cast<int32_t>(entry.size)};
   Pack state = Pack::record();
-  const bool built = state.putBytes(kStoredPath, bytesOf(entry.name)) &&
-                     (repetition == 0 || state.putLong(kRepetition, static_cast<int32_t>(repetition))) &&
-                     state.putLongs(kContent, content) &&
-                     state.putLongs(kNeighbours, neighboursOf(members, index, kMostNeighbours)) &&
-                     state.putLongs(kTwin, twinOf(members, index));
+  const bool built =
+      state.putBytes(kStoredPath, bytesOf(entry.name)) &&
+      (repetition == 0 || state.putLong(kRepetition, static_cast<int32_t>(repetition))) &&
+      state.putLongs(kContent, content) && state.putLongs(kNeighbours, neighboursOf(members, index, kMostNeighbours)) &&
+      state.putLongs(kTwin, twinOf(members, index)) && state.putBytes(kPhoto, bytesOf(photoMarkOf(asset)));
   return built ? std::move(state) : Pack();
+}
+
+/// Whether it holds what the member held when it was noted.
+bool hasSameContent(const tZipEntry& entry, PackView state) {
+  const auto content = state[kContent].asArray<int32_t>();
+  return content.size() == 2 && entry.crc == static_cast<uint32_t>(content[0]) &&
+         entry.size == static_cast<uint32_t>(content[1]);
 }
 
 /// Programs that make an archive anew may number or sort what lies in it in another way. So a member is known by its
@@ -63,7 +75,7 @@ std::optional<size_t> findMember(const CZipEntryList& members, std::string_view 
   if (content.size() != 2 || content[0] == 0) return inPlace;
   const auto crc = static_cast<uint32_t>(content[0]);
   const auto size = static_cast<uint32_t>(content[1]);
-  if (inPlace && members[*inPlace].crc == crc && members[*inPlace].size == size) return inPlace;
+  if (inPlace && hasSameContent(members[*inPlace], state)) return inPlace;
   const auto alike = members.findContent(crc, size);
   const auto twin = state[kTwin].asArray<int32_t>();
   // If one of several has gone, the others may be where they were.
@@ -87,8 +99,8 @@ std::optional<std::string> storedPath(PackView state) {
 CZipAssetRef::CZipAssetRef(ZipStoreContext context, Pack state)
     : ComDerived(CLSID_ZipArchiveStore, std::move(state)), context_(std::move(context)) {}
 
-CZipAssetRef::CZipAssetRef(ZipStoreContext context, const CZipEntryList& members, size_t index)
-    : CZipAssetRef(std::move(context), stateOf(members, index)) {}
+CZipAssetRef::CZipAssetRef(ZipStoreContext context, IZipMember& member, IAssetAccess* asset)
+    : CZipAssetRef(std::move(context), stateOf(member, asset)) {}
 
 bool CZipAssetRef::isReference(PackView record) const { return storedPath(record).has_value(); }
 
@@ -105,14 +117,17 @@ HRESULT CZipAssetRef::Resolve(uint32_t flags, IAssetAccess* container, IAssetAcc
   if (!archive) return E_FAIL;
   const auto question = flags & resolve_flag::kMayAskUser ? PasswordQuestion::kForMember : PasswordQuestion::kNone;
   const auto index = findMember(archive->members(), *path, state());
-  return index ? memberAt(archive, *index, question).handOut(asset) : E_FAIL;
+  const auto member = index ? memberAt(archive, *index, question) : nullptr;
+  // Phones and cameras give the same names to other photos, and so another archive may have taken this one's place.
+  const bool isEdited = index && !hasSameContent(archive->members()[*index], state());
+  return isEdited && member && isOtherPhoto(member, state()[kPhoto]) ? E_FAIL : member.handOut(asset);
 }
 
 /// Also once the member has come back, or others have come to it. Those at the edge are let go, so that not every
 /// change concerns all members.
 bool CZipAssetRef::IsOutdated(IAssetAccess* asset) {
   if (!state()) return false;
-  if (!state().has(kContent) || state().has(kHasGone)) return true;
+  if (!state().has(kContent) || !state().has(kPhoto) || state().has(kHasGone)) return true;
   const auto member = queryInterface<IZipMember>(asset);
   if (!member) return false;
   const CZipEntryList& members = member->archive().members();

@@ -7,10 +7,12 @@
 #include "plugins/sdk/store/pack_reference.h"
 #include "plugins/stores/zip/zip_archive.h"
 
+struct IZipMember;
+
 class CZipAssetRef final : public ComDerived<CPackReference, IOutdatedReference, IPlacedReference> {
  public:
   explicit CZipAssetRef(ZipStoreContext context, Pack state = {});
-  CZipAssetRef(ZipStoreContext context, const CZipEntryList& members, size_t index);
+  CZipAssetRef(ZipStoreContext context, IZipMember& member, IAssetAccess* asset);
 
   /// Finds the member wherever it has moved to in its archive.
   HRESULT Resolve(uint32_t flags, IAssetAccess* container, IAssetAccess** asset) override;

@@ -158,7 +158,7 @@ CInterfacePtr<IAssetRef> CZipArchiveStore::newReference(IAssetAccess* asset) {
   if (!asset) return makeObject<CZipAssetRef>(context());
   const auto member = queryInterface<IZipMember>(asset);
   if (!member) return nullptr;
-  return makeObject<CZipAssetRef>(context(), member->archive().members(), member->index());
+  return makeObject<CZipAssetRef>(context(), *member, asset);
 }
 
 HRESULT CZipArchiveStore::GetContentMember(IAssetAccess* package, IAssetAccess** member) {
