@@ -194,6 +194,18 @@ bool isOfOtherMoment(CAppEnv* env, IAssetTag* record, const std::string& path, m
          });
 }
 
+std::string momentOf(CAppEnv* env, IAssetTag* record) {
+  const ErrorSilencer quiet;
+  CInterfacePtr<IAsset> asset;
+  std::string moment;
+  if (SUCCEEDED(record->createAsset(env->assetStoreMgr, asset.out()))) {
+    anyOnMedium(asset, [&](IMediumReference* reference) {
+      return SUCCEEDED(reference->GetMoment(&moment)) && !moment.empty();
+    });
+  }
+  return moment;
+}
+
 std::optional<int32_t> integerOption(CAppEnv* env, const GUID& option) {
   int32_t value = 0;
   if (FAILED(env->options->getOptionIntegerValue(option, &value))) return std::nullopt;

@@ -52,6 +52,8 @@ bool followMedium(CAppEnv* env, IAssetTag* record, IAssetAccess* file);
 /// Whether the photo at the path was taken at another moment than the one that the record has read.
 bool isOfOtherMoment(CAppEnv* env, IAssetTag* record, const std::string& path,
                      media::Clocks clocks = media::Clocks::kAgree);
+/// When the photo was taken that the record has read. Empty where it didn't tell.
+std::string momentOf(CAppEnv* env, IAssetTag* record);
 
 std::optional<int32_t> integerOption(CAppEnv* env, const GUID& option);
 

@@ -206,7 +206,8 @@ class CCataloger {
   bool catalogSingleAsset(IAssetAccess* asset, const Placement& place, bool update, Outcome* outcome);
   bool addOrUpdate(IAssetAccess* asset, const CXString& name, const Placement& place, bool update, Outcome* outcome);
   bool canOpenCopies(const Matches& found);
-  bool linkFoundRecords(IAssetAccess* asset, const Matches& found, const Placement& place, Outcome* outcome);
+  bool linkFoundRecords(IAssetAccess* asset, const CXString& modificationID, const Matches& found,
+                        const Placement& place, Outcome* outcome, bool* isRenumbered);
   bool updateFoundRecords(IAssetAccess* asset, const CXString& modificationID, const Matches& found,
                           const Placement& place, Outcome* outcome, bool* isRenumbered);
 
@@ -238,6 +239,9 @@ class CCataloger {
   bool hasFileBeside(IAssetTag* record, const std::string& place);
   bool hasReplacedAnother(const std::string& place);
   std::vector<Renamed> findRenumbered(const std::string& folder);
+  std::vector<Renamed> findExportedAnew(IAssetTag* record, const std::string& folder);
+  std::optional<std::set<int32_t>> leadToFiles(const std::vector<Renamed>& files);
+  bool hasMoved(IAssetTag* record);
   bool followRenumberedFiles(IAssetTag* record, IAssetAccess* file, const CXString& state);
   bool leaveToNewPhoto(IAssetTag* record, IAssetAccess* file, const std::string& place);
   std::optional<bool> showsOtherPicture(IAssetTag* record, IAssetAccess* file);
@@ -315,6 +319,8 @@ class CCataloger {
   std::set<int32_t>* seenRecords_ = nullptr;
   /// The folders that have been searched for renumbered files.
   std::set<std::string> renumbered_;
+  /// Those that have been searched for photos that were exported again.
+  std::set<std::string> exportedAnew_;
   /// Records that have none of the files at their places, and could not be told of their own.
   std::set<int32_t> ofOtherFiles_;
   /// The files of folders by their sizes.

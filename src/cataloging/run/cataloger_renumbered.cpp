@@ -171,28 +171,31 @@ bool CCataloger::followRenumberedFiles(IAssetTag* record, IAssetAccess* file, co
     return false;
   }
   const ErrorSilencer quiet;
-  const auto hasMoved = [&] {
-    const auto present = fetchRecord(nullptr, idOf(record));
-    const auto expected = present ? referencedFile(env_, present) : std::nullopt;
-    return expected && expected != referencedFile(env_, record);
-  };
   if (ofOtherFiles_.contains(idOf(record))) return true;
   const std::string place = nativePath(*path);
   const std::string folder = platform::parentPath(place);
-  if (!renumbered_.empty() && hasMoved()) return true;
+  if (!(renumbered_.empty() && exportedAnew_.empty()) && hasMoved(record)) return true;
   if (renumbered_.contains(folder) || !(hasFileBeside(record, place) || findRenamed(place))) {
     return leaveToNewPhoto(record, file, place);
   }
   renumbered_.insert(folder);
 
-  const std::vector<Renamed> files = findRenumbered(folder);
+  const auto left = leadToFiles(findRenumbered(folder));
+  if (!left) return false;
+  ofOtherFiles_.insert(left->begin(), left->end());
+  return hasMoved(record) || ofOtherFiles_.contains(idOf(record)) || leaveToNewPhoto(record, file, place);
+}
+
+/// Tells the records of the files that these are, and those whose places they take that they have none. Answers those
+/// that are left as they were, because the user may not change all of them. Nothing if the catalog gives no answer.
+std::optional<std::set<int32_t>> CCataloger::leadToFiles(const std::vector<Renamed>& files) {
   std::set<std::string> left;
   for (const Renamed& each : files) left.insert(each.from);
   std::vector<int32_t> replaced;
   for (const Renamed& each : files) {
     if (left.contains(each.to)) continue;
     const auto records = recordsOfAsset(env_, catalog_, categories_, fileAt(each.to));
-    if (!records) return false;
+    if (!records) return std::nullopt;
     replaced.insert(replaced.end(), records->begin(), records->end());
   }
   std::set<int32_t> concerned(replaced.begin(), replaced.end());
@@ -212,12 +215,59 @@ bool CCataloger::followRenumberedFiles(IAssetTag* record, IAssetAccess* file, co
       std::ranges::all_of(files, [&](const Renamed& each) {
         const auto own = fetchRecord(nullptr, each.id);
         const auto present = fileAt(each.to);
-        CXString known;
-        return !own || (present && GetAssetModID(present, &known) &&
-                        keepingOthersEntries(own, [&] { return refreshReference(own, present, {.state = known}); }));
+        return !own || (present && keepingOthersEntries(own, [&] { return refreshReference(own, present, {}); }));
       });
-  if (!haveFollowed) ofOtherFiles_.merge(concerned);
-  return hasMoved() || ofOtherFiles_.contains(idOf(record)) || leaveToNewPhoto(record, file, place);
+  return haveFollowed ? std::set<int32_t>() : concerned;
+}
+
+/// Whether the catalog's record leads to another place than this former state of it.
+bool CCataloger::hasMoved(IAssetTag* record) {
+  const auto present = fetchRecord(nullptr, idOf(record));
+  const auto expected = present ? referencedFile(env_, present) : std::nullopt;
+  return expected && expected != referencedFile(env_, record);
+}
+
+/// The photos of a folder that have other names since a program has exported them again, as all that follow one that is
+/// no longer among them. Only their moments tell, so that photos which share one are left out.
+std::vector<CCataloger::Renamed> CCataloger::findExportedAnew(IAssetTag* record, const std::string& folder) {
+  const auto names = textOf(queryInterface<IAssetInformation>(record), kFolderName);
+  const auto query = newRecordQuery(QueryType::kByConditions);
+  int32_t field = 0;
+  if (!names || !query || !isIndexed(layout_, kFolderName) || FAILED(layout_->getFieldID(kFolderName, &field)) ||
+      !ConditionValue::ofText(*names).addTo(query, Combination::kOr, field, QueryOperator::kEqual)) {
+    return {};
+  }
+  struct Photo {
+    std::vector<std::string> files;
+    std::vector<Renamed> records;
+    std::vector<Renamed> waiting;
+  };
+  std::map<std::pair<std::string, fs::path>, Photo> photos;  // Cameras may write each one in two formats.
+  for (const std::string& name : platform::listFolder(folder).value_or(std::vector<std::string>())) {
+    const std::string path = platform::joinPath(folder, name);
+    const std::string moment = media::photoMomentOf(path);
+    if (!moment.empty() && !media::isMovieMoment(moment)) {
+      photos[{moment, fs::path(name).extension()}].files.push_back(path);
+    }
+  }
+  const bool areKnown = allFoundRecords(catalog_, query, [&](IAssetTag* each) {
+    const auto expected = referencedFile(env_, each);
+    if (!expected) return true;
+    const std::string outside = platform::parentPath(expected->path);
+    const bool isWaiting = expected->path == waitingPlace(outside);
+    if ((isWaiting ? platform::parentPath(outside) : outside) != folder) return true;
+    const auto photo = photos.find({momentOf(env_, each), fs::path(expected->path).extension()});
+    if (photo == photos.end()) return true;
+    (isWaiting ? photo->second.waiting : photo->second.records).push_back({idOf(each), expected->path, {}});
+    return true;
+  });
+  std::vector<Renamed> renamed;
+  for (const auto& [moment, photo] : photos) {
+    const auto& known = photo.records.empty() ? photo.waiting : photo.records;
+    if (!areKnown || photo.files.size() != 1 || known.size() != 1 || known[0].from == photo.files[0]) continue;
+    renamed.push_back({known[0].id, known[0].from, photo.files[0]});
+  }
+  return renamed;
 }
 
 /// Whether a new photo has got the name of the one that the record has read, as on a card on which the camera counts
@@ -227,6 +277,9 @@ bool CCataloger::leaveToNewPhoto(IAssetTag* record, IAssetAccess* file, const st
   if (!isOfOtherMoment(env_, record, place, kClocks) || !showsOtherPicture(record, file).value_or(false)) {
     return false;
   }
+  const std::string folder = platform::parentPath(place);
+  if (exportedAnew_.insert(folder).second) leadToFiles(findExportedAnew(record, folder));
+  if (hasMoved(record)) return true;
   std::vector<int32_t> all = recordsOfAsset(env_, catalog_, categories_, file).value_or(std::vector<int32_t>());
   if (std::ranges::count(all, idOf(record)) == 0) all.push_back(idOf(record));
   for (const int32_t id : all) {

@@ -326,7 +326,7 @@ bool CCataloger::addOrUpdate(IAssetAccess* asset, const CXString& name, const Pl
   outcome->method = kAssetIgnored;
   bool isRenumbered = false;
   const bool succeeded = action == kAddOnly
-                             ? linkFoundRecords(asset, found, place, outcome)
+                             ? linkFoundRecords(asset, info.modificationID, found, place, outcome, &isRenumbered)
                              : updateFoundRecords(asset, info.modificationID, found, place, outcome, &isRenumbered);
   if (isRenumbered) {
     *outcome = {.method = kAssetIgnored};
@@ -349,8 +349,15 @@ bool CCataloger::canOpenCopies(const Matches& found) {
   });
 }
 
-bool CCataloger::linkFoundRecords(IAssetAccess* asset, const Matches& found, const Placement& place, Outcome* outcome) {
+bool CCataloger::linkFoundRecords(IAssetAccess* asset, const CXString& modificationID, const Matches& found,
+                                  const Placement& place, Outcome* outcome, bool* isRenumbered) {
   if (!canOpenCopies(found)) return false;
+  *isRenumbered = !found.bySource && isPlainFile(asset) && std::ranges::any_of(found.records, [&](int32_t id) {
+    const ErrorSilencer quiet;
+    const auto record = fetchRecord(nullptr, id);
+    return record && followRenumberedFiles(record, asset, modificationID);
+  });
+  if (*isRenumbered) return true;
   if (seenRecords_) seenRecords_->insert(found.records.begin(), found.records.end());
   if (!place.parentAsset || !place.parentRecord) return true;
   for (const int32_t id : found.records) {

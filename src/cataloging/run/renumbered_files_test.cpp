@@ -4,10 +4,12 @@
 #include <filesystem>
 
 #include "base/file/path.h"
+#include "base/values/pack_access.h"
 #include "operations/saving/record_saving.h"
 #include "operations/selection/asset_files.h"
 #include "operations/selection/relocated_files.h"
 #include "operations/selection/selection_helper.h"
+#include "services/sets/asset_handling_sets.h"
 #include "tests/support/cataloging_rig.h"
 #include "tests/support/central_folder.h"
 #include "tests/support/test_pictures.h"
@@ -212,6 +214,40 @@ TEST_F(NewPhotos, DontKeepTheFormerOnesFromBeingLocated) {
   RelocatedFiles relocated;
   relocated.add(selected(ids[0]), access("Rome/1.jpg"));
   EXPECT_TRUE(cataloging::isSameAsset(relocated.find(selected(ids[1])), access("Rome/2.jpg")));
+}
+
+TEST_F(NewPhotos, AreNoneWhenASeriesIsExportedAgain) {
+  using testing::ElementsAre;
+  const std::string names[] = {"1.jpg", "2.jpg", "3.jpg"};
+  std::vector<int32_t> ids;
+  for (int i = 0; i < 3; ++i) ids.push_back(add(names[i], i + 1));
+  const auto filesAfterExportOf = [&](const std::vector<int>& numbers) {
+    for (const std::string& name : names) std::filesystem::remove(files_ / name);
+    for (size_t i = 0; i < numbers.size(); ++i) {
+      take(names[i], numbers[i]);
+      change(names[i], "-Software=Export of " + std::to_string(numbers.size()));
+    }
+    run("");
+    std::vector<std::string> files;
+    for (const int32_t id : ids) files.push_back(fileOf(id));
+    return files;
+  };
+  EXPECT_THAT(filesAfterExportOf({2, 3}), ElementsAre("missing", "1.jpg", "2.jpg"));
+  EXPECT_THAT(filesAfterExportOf({1, 2, 3}), ElementsAre("1.jpg", "2.jpg", "3.jpg"));
+  for (const Report& each : run("")) EXPECT_EQ(each.method, kAssetIgnored);
+}
+
+TEST_F(NewPhotos, AreAddedWhereRecordsAreNotUpdated) {
+  const int32_t former = add("1.jpg", 1);
+  CRefPtr<CAssetHandlingSets> sets;
+  ASSERT_TRUE(CAssetHandlingSets::createAssetHandlingSets(model_.session, false, sets.out()) &&
+              sets->createSet(u"Add only", false, packs::record(handling_key::kAddAndUpdate, int32_t{0})) &&
+              model_.session->getAppEnv("Add only", &env_));
+  runTool({"mogrify", "-negate", files_ / "1.jpg"});
+  EXPECT_EQ(run("1.jpg").at(0).method, kAssetIgnored);
+  take("1.jpg", 2);
+  EXPECT_EQ(run("1.jpg").at(0).method, kAssetAdded);
+  EXPECT_EQ(fileOf(former), "missing");
 }
 
 TEST_F(NewPhotos, AreNoneAfterAnEditOrWithACorrectedClock) {

@@ -1,6 +1,8 @@
 // Tells whether a reference still describes the disk that holds its file.
 #pragma once
 
+#include <string>
+
 #include "base/text/cxstring.h"
 #include "platform/com/unknown.h"
 #include "platform/media/photo_moment.h"
@@ -24,6 +26,8 @@ struct IMediumReference : IUnknown {
   /// Whether the photo at the path was taken at another moment than the one for which the reference was made. False if
   /// either doesn't tell, and for movies, which get a new moment each time somebody exports them.
   virtual HRESULT IsOfOtherMoment(const CXString& path, media::Clocks clocks, bool* isOther) = 0;
+  /// The moment for which the reference was made. Empty where the file didn't tell.
+  virtual HRESULT GetMoment(std::string* moment) = 0;
   /// What tells the removable medium, or the disk of another computer, from all others. Empty for a file elsewhere.
   virtual HRESULT GetMedium(CXString* medium) = 0;
 };

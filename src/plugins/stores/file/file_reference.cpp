@@ -20,7 +20,14 @@ NamedDisks namedDisks(bool isShared) { return isShared ? NamedDisks::kAll : Name
 }  // namespace
 
 HRESULT CWinFileAssetRef::SetPath(const CXString& path) {
-  setState(BuildReferencePack(nativePath(path), *VolumeTable::current()));
+  const std::string local = nativePath(path);
+  const std::string taken = FileReference(state()).taken;
+  Pack reference = BuildReferencePack(local, *VolumeTable::current());
+  // A photo that has gone can't tell any more.
+  if (reference && !taken.empty() && !platform::exists(local) && !reference.putBytes(kTaken, bytesOf(taken))) {
+    return E_FAIL;
+  }
+  setState(std::move(reference));
   return toResult(static_cast<bool>(state()));
 }
 
@@ -118,6 +125,11 @@ HRESULT CWinFileAssetRef::IsOfOtherMoment(const CXString& path, media::Clocks cl
   const std::string present =
       reference.moment.value_or(0) == 0 ? std::string() : media::photoMomentOf(nativePath(path));
   *isOther = !present.empty() && !media::isMovieMoment(present) && !reference.isOfMoment(present, clocks);
+  return S_OK;
+}
+
+HRESULT CWinFileAssetRef::GetMoment(std::string* moment) {
+  *moment = FileReference(state()).taken;
   return S_OK;
 }
 

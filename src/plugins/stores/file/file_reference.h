@@ -22,6 +22,7 @@ class CWinFileAssetRef final
   HRESULT DescribesMediumOf(const CXString& path, bool isShared, bool* same) override;
   HRESULT NameDisk(bool isShared) override;
   HRESULT IsOfOtherMoment(const CXString& path, media::Clocks clocks, bool* isOther) override;
+  HRESULT GetMoment(std::string* moment) override;
   HRESULT TakeOver(bool isShared) override;
   HRESULT GetMedium(CXString* medium) override;
 
