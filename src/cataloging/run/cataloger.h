@@ -232,8 +232,10 @@ class CCataloger {
     std::string from;
     std::string to;
   };
+  enum class Among { kFolder, kNamesakes };
   CInterfacePtr<IAssetAccess> fileAt(const std::string& path) const;
-  std::optional<std::vector<Renamed>> readersOf(const std::string& path, IAssetAccess* file, const CXString& state);
+  std::optional<std::vector<Renamed>> readersOf(const std::string& path, IAssetAccess* file, const CXString& state,
+                                                Among among = Among::kFolder);
   std::optional<Renamed> findRenamed(const std::string& path);
   bool hasReader(const std::string& path);
   bool hasFileBeside(IAssetTag* record, const std::string& place);
@@ -246,6 +248,8 @@ class CCataloger {
   bool leaveToNewPhoto(IAssetTag* record, IAssetAccess* file, const std::string& place);
   std::optional<bool> showsOtherPicture(IAssetTag* record, IAssetAccess* file);
   std::vector<int32_t> takeBackFile(IAssetAccess* file, const AssetBaseInfo& info);
+  bool hasLostFile(int32_t recordID);
+  std::vector<int32_t> followMovedFile(IAssetAccess* file, const CXString& state);
   bool leaveToOther(IAssetTag* record);
 
   // cataloger_check_in.cpp

@@ -6,6 +6,7 @@
 #include "base/file/path.h"
 #include "cataloging/run/asset_helpers.h"
 #include "cataloging/run/cataloger.h"
+#include "cataloging/run/central_folder.h"
 #include "cataloging/run/known_state.h"
 #include "cataloging/run/other_photo.h"
 #include "cataloging/run/sub_asset_links.h"
@@ -41,10 +42,10 @@ CInterfacePtr<IAssetAccess> CCataloger::fileAt(const std::string& path) const {
   return isThere ? file : nullptr;
 }
 
-/// The records of the folder that have read the file in this state, wherever in it they expect it. Nothing if that
-/// can't be told, as where many files have one size and time.
+/// The records that have read the file in this state, wherever in its folder they expect it, or under its name in any
+/// folder. Nothing if that can't be told, as where many files have one size and time.
 std::optional<std::vector<CCataloger::Renamed>> CCataloger::readersOf(const std::string& path, IAssetAccess* file,
-                                                                      const CXString& state) {
+                                                                      const CXString& state, Among among) {
   constexpr int32_t kMostAlike = 20;
   const auto status = fileStatusOf(file);
   const auto query = newRecordQuery(QueryType::kByConditions);
@@ -58,6 +59,13 @@ std::optional<std::vector<CCataloger::Renamed>> CCataloger::readersOf(const std:
            .addTo(query, Combination::kAnd, sizeField, QueryOperator::kEqual)) {
     return std::nullopt;
   }
+  int32_t nameField = 0;
+  if (among == Among::kNamesakes &&
+      (!isIndexed(layout_, kAssetName) || FAILED(layout_->getFieldID(kAssetName, &nameField)) ||
+       !ConditionValue::ofText(getAssetName(file).value_or(CXString()))
+            .addTo(query, Combination::kAnd, nameField, QueryOperator::kEqual))) {
+    return std::nullopt;
+  }
   std::vector<Renamed> readers;
   int32_t count = 0;
   const bool areKnown = allFoundRecords(catalog_, query, [&](IAssetTag* record) {
@@ -65,7 +73,8 @@ std::optional<std::vector<CCataloger::Renamed>> CCataloger::readersOf(const std:
     const std::string outside = expected ? platform::parentPath(expected->path) : std::string();
     // A file that another one has replaced may come back.
     const bool isWaiting = expected && expected->path == waitingPlace(outside);
-    if (expected && (isWaiting ? platform::parentPath(outside) : outside) == platform::parentPath(path)) {
+    if (expected && (among == Among::kNamesakes ||
+                     (isWaiting ? platform::parentPath(outside) : outside) == platform::parentPath(path))) {
       readers.push_back({idOf(record), expected->path, path});
     }
     return ++count <= kMostAlike;
@@ -346,6 +355,59 @@ std::vector<int32_t> CCataloger::takeBackFile(IAssetAccess* file, const AssetBas
            !keepingOthersEntries(own, [&] { return refreshReference(own, file, {}); });
   });
   return back;
+}
+
+/// Whether another file, or none, lies where the record expects its own. False while nobody can tell.
+bool CCataloger::hasLostFile(int32_t recordID) {
+  const auto record = fetchRecord(nullptr, recordID);
+  const auto expected = record ? referencedFile(env_, record) : std::nullopt;
+  if (!expected) return false;
+  CInterfacePtr<IAssetAccess> file;
+  const SavedError missing = SavedError::of([&] { file = accessOf(env_, record); });
+  if (file) return isOfOtherMoment(env_, record, expected->path);
+  std::string folder = platform::parentPath(expected->path);
+  while (!platform::exists(folder) && folder != platform::parentPath(folder)) folder = platform::parentPath(folder);
+  return missing.code() == static_cast<int32_t>(Error::kFileNotFound) &&
+         (!platform::isFolder(folder) || platform::listFolder(folder));
+}
+
+/// The records of a file that has been renamed or moved to another folder since they have read it.
+std::vector<int32_t> CCataloger::followMovedFile(IAssetAccess* file, const CXString& state) {
+  const auto path = isPlainFile(file) ? localFilePath(file) : std::nullopt;
+  // Where the central folder has the copies, the records stay with these.
+  if (!path || centralFolder_->copiesAssets()) return {};
+  const ErrorSilencer quiet;
+  const std::string place = nativePath(*path);
+  std::vector<Renamed> readers;
+  for (const Among among : {Among::kNamesakes, Among::kFolder}) {
+    if (readers.empty()) readers = readersOf(place, file, state, among).value_or(std::vector<Renamed>());
+  }
+  if (readers.empty()) return {};
+  // Whole seconds are those of many files.
+  const bool isPhoto = !media::photoMomentOf(place).empty();
+  if (!isPhoto && fileStatusOf(file).value_or(platform::FileStatus()).modified.nanoseconds == 0) return {};
+  std::erase_if(readers, [&](const Renamed& reader) {
+    const auto own = fetchRecord(nullptr, reader.id);
+    return !own || fs::path(reader.from).extension() != fs::path(place).extension() || !hasLostFile(reader.id) ||
+           isOfOtherMoment(env_, own, place) || showsOtherPicture(own, file).value_or(false);
+  });
+  if (readers.empty()) return {};
+  // It may have been renamed before, and have got a new record each time.
+  const std::string last = std::ranges::max_element(readers, {}, &Renamed::id)->from;
+  std::vector<int32_t> records;
+  for (const Renamed& reader : readers) {
+    if (reader.from != last && !isPhoto) return {};
+    if (reader.from == last) records.push_back(reader.id);
+  }
+  std::erase_if(records, [&](int32_t id) {
+    const auto own = fetchRecord(nullptr, id);
+    if (!own || !CPermissionHelper::hasPermission(sessionOf(env_), own.get(), permission::kModifyRecords)) return true;
+    const SelectedRecord moved{
+        .session = sessionOf(env_), .env = env_, .catalog = catalog_, .categories = categories_, .tag = own};
+    RelocatedFiles().add(moved, file);  // For the categories of the folders.
+    return !keepingOthersEntries(own, [&] { return refreshReference(own, file, {}); });
+  });
+  return records;
 }
 
 /// For the record of a file that another one has replaced.

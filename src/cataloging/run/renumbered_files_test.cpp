@@ -158,8 +158,12 @@ TEST_F(NewPhotos, AreNoneWhereRenamedOnesAreNumberedAnew) {
   for (const int number : {1, 2, 3}) add(std::to_string(number) + ".jpg", number);
   std::vector<int32_t> ids;
   for (const std::string number : {"1", "2", "3"}) {
-    std::filesystem::rename(files_ / (number + ".jpg"), files_ / ("Rome " + number + ".jpg"));
+    const std::string former = files_ / (number + ".jpg");
+    const std::string present = files_ / ("Rome " + number + ".jpg");
+    std::filesystem::copy_file(former, present);
+    platform::setFileTimes(present, platform::fileStatus(former)->modified, {});
     ids.push_back(run("Rome " + number + ".jpg").at(0).recordID);
+    std::filesystem::remove(former);
   }
   std::filesystem::rename(files_ / "Rome 2.jpg", files_ / "Rome 1.jpg");
   std::filesystem::rename(files_ / "Rome 3.jpg", files_ / "Rome 2.jpg");
@@ -235,6 +239,27 @@ TEST_F(NewPhotos, AreNoneWhenASeriesIsExportedAgain) {
   EXPECT_THAT(filesAfterExportOf({2, 3}), ElementsAre("missing", "1.jpg", "2.jpg"));
   EXPECT_THAT(filesAfterExportOf({1, 2, 3}), ElementsAre("1.jpg", "2.jpg", "3.jpg"));
   for (const Report& each : run("")) EXPECT_EQ(each.method, kAssetIgnored);
+}
+
+TEST_F(NewPhotos, AreNoneAfterFilesWereRenamedOrMoved) {
+  const int32_t photo = add("1.jpg", 1);
+  files_.write("a.txt", "text");
+  const int32_t text = run("a.txt").at(0).recordID;
+  std::filesystem::create_directories(files_ / "Rome");
+  const auto expectSame = [&](int32_t id, const std::string& from, const std::string& to) {
+    std::filesystem::rename(files_ / from, files_ / to);
+    EXPECT_EQ(run(to).at(0).method, kAssetIgnored) << to;
+    EXPECT_EQ(fileOf(id), platform::fileName(to)) << to;
+  };
+  expectSame(photo, "1.jpg", "Rome.jpg");
+  expectSame(photo, "Rome.jpg", "Rome/Rome.jpg");
+  expectSame(text, "a.txt", "b.txt");
+  expectSame(text, "b.txt", "Rome/b.txt");
+
+  // A copy is another file while the first one is there.
+  std::filesystem::copy_file(files_ / "Rome/b.txt", files_ / "b.txt");
+  platform::setFileTimes(files_ / "b.txt", platform::fileStatus(files_ / "Rome/b.txt")->modified, {});
+  EXPECT_EQ(run("b.txt").at(0).method, kAssetAdded);
 }
 
 TEST_F(NewPhotos, AreAddedWhereRecordsAreNotUpdated) {

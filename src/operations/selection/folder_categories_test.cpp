@@ -169,6 +169,18 @@ TEST_F(FolderCategories, FollowTheirFolderOnlyWithAllThatItHeld) {
   EXPECT_EQ(nameOf(split), "split");
 }
 
+TEST_F(FolderCategories, FollowTheirFolderWhenItIsCatalogedAgain) {
+  std::filesystem::create_directories(files / "trip");
+  for (const char* name : {"trip/a.txt", "trip/b.txt"}) files.write(name, name);
+  catalogPath(files / "trip");
+  const int32_t trip = ofFolder("trip");
+  std::filesystem::rename(files / "trip", files / "Rome");
+  catalogPath(files / "Rome");
+  EXPECT_EQ(ofFolder("Rome"), trip);
+  EXPECT_EQ(nameOf(trip), "Rome");
+  EXPECT_EQ(filesIn(trip), (std::set<std::string>{"Rome/a.txt", "Rome/b.txt"}));
+}
+
 TEST_F(FolderCategories, TakeOnlyWhatLiesDirectlyInTheirFolder) {
   std::filesystem::create_directories(files / "top/inner");
   for (const char* name : {"top/a.txt", "top/inner/b.txt"}) files.write(name, name);
