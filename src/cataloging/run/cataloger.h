@@ -232,7 +232,7 @@ class CCataloger {
     std::string from;
     std::string to;
   };
-  enum class Among { kFolder, kNamesakes };
+  enum class Among { kFolder, kNamesakes, kAll };
   CInterfacePtr<IAssetAccess> fileAt(const std::string& path) const;
   std::optional<std::vector<Renamed>> readersOf(const std::string& path, IAssetAccess* file, const CXString& state,
                                                 Among among = Among::kFolder);

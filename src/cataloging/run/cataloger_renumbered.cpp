@@ -42,8 +42,8 @@ CInterfacePtr<IAssetAccess> CCataloger::fileAt(const std::string& path) const {
   return isThere ? file : nullptr;
 }
 
-/// The records that have read the file in this state, wherever in its folder they expect it, or under its name in any
-/// folder. Nothing if that can't be told, as where many files have one size and time.
+/// The records that have read the file in this state, among those that expect theirs in its folder, under its name in
+/// any one, or anywhere. Nothing if that can't be told, as where many files have one size and time.
 std::optional<std::vector<CCataloger::Renamed>> CCataloger::readersOf(const std::string& path, IAssetAccess* file,
                                                                       const CXString& state, Among among) {
   constexpr int32_t kMostAlike = 20;
@@ -73,7 +73,7 @@ std::optional<std::vector<CCataloger::Renamed>> CCataloger::readersOf(const std:
     const std::string outside = expected ? platform::parentPath(expected->path) : std::string();
     // A file that another one has replaced may come back.
     const bool isWaiting = expected && expected->path == waitingPlace(outside);
-    if (expected && (among == Among::kNamesakes ||
+    if (expected && (among != Among::kFolder ||
                      (isWaiting ? platform::parentPath(outside) : outside) == platform::parentPath(path))) {
       readers.push_back({idOf(record), expected->path, path});
     }
@@ -378,19 +378,19 @@ std::vector<int32_t> CCataloger::followMovedFile(IAssetAccess* file, const CXStr
   if (!path || centralFolder_->copiesAssets()) return {};
   const ErrorSilencer quiet;
   const std::string place = nativePath(*path);
-  std::vector<Renamed> readers;
-  for (const Among among : {Among::kNamesakes, Among::kFolder}) {
-    if (readers.empty()) readers = readersOf(place, file, state, among).value_or(std::vector<Renamed>());
-  }
-  if (readers.empty()) return {};
-  // Whole seconds are those of many files.
+  // Whole seconds are those of many files, but no two photos have the same moment too.
   const bool isPhoto = !media::photoMomentOf(place).empty();
   if (!isPhoto && fileStatusOf(file).value_or(platform::FileStatus()).modified.nanoseconds == 0) return {};
-  std::erase_if(readers, [&](const Renamed& reader) {
-    const auto own = fetchRecord(nullptr, reader.id);
-    return !own || fs::path(reader.from).extension() != fs::path(place).extension() || !hasLostFile(reader.id) ||
-           isOfOtherMoment(env_, own, place) || showsOtherPicture(own, file).value_or(false);
-  });
+  std::vector<Renamed> readers;
+  for (const Among among : {Among::kNamesakes, Among::kFolder, Among::kAll}) {
+    if (!readers.empty() || (among == Among::kAll && !isPhoto)) break;
+    readers = readersOf(place, file, state, among).value_or(std::vector<Renamed>());
+    std::erase_if(readers, [&](const Renamed& reader) {
+      const auto own = fetchRecord(nullptr, reader.id);
+      return !own || fs::path(reader.from).extension() != fs::path(place).extension() || !hasLostFile(reader.id) ||
+             isOfOtherMoment(env_, own, place) || showsOtherPicture(own, file).value_or(false);
+    });
+  }
   if (readers.empty()) return {};
   // It may have been renamed before, and have got a new record each time.
   const std::string last = std::ranges::max_element(readers, {}, &Renamed::id)->from;

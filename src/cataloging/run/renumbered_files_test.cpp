@@ -253,6 +253,7 @@ TEST_F(NewPhotos, AreNoneAfterFilesWereRenamedOrMoved) {
   };
   expectSame(photo, "1.jpg", "Rome.jpg");
   expectSame(photo, "Rome.jpg", "Rome/Rome.jpg");
+  expectSame(photo, "Rome/Rome.jpg", "2.jpg");
   expectSame(text, "a.txt", "b.txt");
   expectSame(text, "b.txt", "Rome/b.txt");
 
