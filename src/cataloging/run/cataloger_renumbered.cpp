@@ -35,6 +35,20 @@ namespace fs = std::filesystem;
 using namespace cataloging;
 using namespace record_field_uid;
 
+namespace {
+
+/// Does not save.
+void leaveCategoryOf(const std::string& folder, ICategories* categories, IAssetTag* record) {
+  const auto assigned = queryInterface<IAssetTagCategories>(record);
+  int32_t category = 0;
+  if (categories && SUCCEEDED(categories->findWindowsDirectoryCategory(folder, &category)) &&
+      isInCategory(assigned, category)) {
+    assigned->removeCategory(category);
+  }
+}
+
+}  // namespace
+
 CInterfacePtr<IAssetAccess> CCataloger::fileAt(const std::string& path) const {
   CInterfacePtr<IAssetAccess> file;
   const bool isThere = platform::exists(path) && !platform::isFolder(path) &&
@@ -399,13 +413,20 @@ std::vector<int32_t> CCataloger::followMovedFile(IAssetAccess* file, const CXStr
     if (reader.from != last && !isPhoto) return {};
     if (reader.from == last) records.push_back(reader.id);
   }
+  std::string formerFolder = platform::parentPath(last);
+  if (last == waitingPlace(formerFolder)) formerFolder = platform::parentPath(formerFolder);
+  const bool hasLeftFolder = formerFolder != platform::parentPath(place) && platform::isFolder(formerFolder);
   std::erase_if(records, [&](int32_t id) {
     const auto own = fetchRecord(nullptr, id);
     if (!own || !CPermissionHelper::hasPermission(sessionOf(env_), own.get(), permission::kModifyRecords)) return true;
     const SelectedRecord moved{
         .session = sessionOf(env_), .env = env_, .catalog = catalog_, .categories = categories_, .tag = own};
     RelocatedFiles().add(moved, file);  // For the categories of the folders.
-    return !keepingOthersEntries(own, [&] { return refreshReference(own, file, {}); });
+    return !keepingOthersEntries(own, [&] {
+      // That of a folder which has gone may be all that keeps its photos together.
+      if (hasLeftFolder) leaveCategoryOf(formerFolder, categoriesInUse_, own);
+      return refreshReference(own, file, {});
+    });
   });
   return records;
 }

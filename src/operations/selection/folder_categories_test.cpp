@@ -181,6 +181,16 @@ TEST_F(FolderCategories, FollowTheirFolderWhenItIsCatalogedAgain) {
   EXPECT_EQ(filesIn(trip), (std::set<std::string>{"Rome/a.txt", "Rome/b.txt"}));
 }
 
+TEST_F(FolderCategories, LoseWhatHasMovedToAnotherFolder) {
+  std::filesystem::create_directories(files / "trip/day");
+  for (const char* name : {"trip/a.txt", "trip/b.txt"}) files.write(name, name);
+  catalogPath(files / "trip");
+  std::filesystem::rename(files / "trip/a.txt", files / "trip/day/a.txt");
+  catalogPath(files / "trip");
+  EXPECT_EQ(filesIn(ofFolder("trip")), std::set<std::string>{"trip/b.txt"});
+  EXPECT_EQ(filesIn(ofFolder("trip/day")), std::set<std::string>{"trip/day/a.txt"});
+}
+
 TEST_F(FolderCategories, TakeOnlyWhatLiesDirectlyInTheirFolder) {
   std::filesystem::create_directories(files / "top/inner");
   for (const char* name : {"top/a.txt", "top/inner/b.txt"}) files.write(name, name);
