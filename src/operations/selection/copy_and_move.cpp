@@ -15,6 +15,7 @@
 #include "operations/catalogs/catalog_helpers.h"
 #include "operations/catalogs/environment.h"
 #include "operations/saving/category_metadata.h"
+#include "operations/saving/record_finder.h"
 #include "operations/selection/asset_copy.h"
 #include "operations/selection/own_asset.h"
 #include "operations/selection/record_values.h"
@@ -287,7 +288,20 @@ bool checkGoesWhole(const SelectedRecord& record, IAssetAccess* destination) {
          fail(SelectionError::kGoesInPart, record.assetName);
 }
 
-/// The central folder of a strict catalog keeps its assets, also when the record of another catalog shows them.
+/// Whether the records of a catalog could name the record's asset elsewhere. Its own one is asked about before.
+bool mayAllChange(const SelectedRecord& record, const CatalogPlace& place) {
+  const ErrorSilencer quiet;
+  RecordFinder records(place.catalog);
+  return std::ranges::all_of(place.recordsOf(record.ownAsset).ids, [&](int32_t id) {
+    if (place.catalog == record.catalog && id == record.id.recordID) return true;
+    const auto other = records.find(id);
+    return !other || (CPermissionHelper::isWritable(place.catalog) &&
+                      CPermissionHelper::hasPermission(record.session, other.get(), permission::kModifyRecords));
+  });
+}
+
+/// The central folder of a strict catalog keeps its assets, also when the record of another catalog shows them. And
+/// what can't follow a file would be without it.
 bool checkMayLeaveOthers(const SelectedRecord& record) {
   const CatalogPlace own{record.env, record.catalog, record.categories, record.superCollection};
   const auto places = own.withThoseBeside();
@@ -295,8 +309,12 @@ bool checkMayLeaveOthers(const SelectedRecord& record) {
     return duCatalogIsStrict(place.catalog) && !place.recordsOf(record.ownAsset).areNone();
   });
   CXString name;
-  return keeper == places.end() ||
-         (keeper->catalog->getCatalogName(&name), reportError(SelectionError::kMustStayInCatalog, name));
+  if (keeper != places.end()) {
+    keeper->catalog->getCatalogName(&name);
+    return reportError(SelectionError::kMustStayInCatalog, name);
+  }
+  return std::ranges::all_of(places, [&](const CatalogPlace& place) { return mayAllChange(record, place); }) ||
+         fail(SelectionError::kMustStayForOthers, record.assetName);
 }
 
 /// A slide that is moved leaves its presentation.

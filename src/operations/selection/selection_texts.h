@@ -75,6 +75,7 @@ enum class SelectionError : int32_t {
   kNotInChosenFile = 46088,
   kGoesInPart = 46089,
   kMustStayInCatalog = 46098,
+  kMustStayForOthers = 46099,
   kCheckedOutBy = 50122,
   kCheckedOutSince = 50123,
   kCheckedOut = 50124,
