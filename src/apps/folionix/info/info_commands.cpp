@@ -39,7 +39,8 @@ std::optional<bool> canDo(const CCollectionWindow& window, int32_t command) {
   return togglesPane(command) ? std::optional(true) : std::nullopt;
 }
 
-/// Texts of the records also go into converted pictures, onto paper and under slides.
+/// Texts of the records also go into converted pictures, onto paper and under slides. Files have them once they are
+/// saved.
 bool takesStoredValues(int32_t command) {
   constexpr int32_t kCommands[] = {kCmd_Copy,
                                    kCmd_Cut,
@@ -49,6 +50,8 @@ bool takesStoredValues(int32_t command) {
                                    kCmd_ExportAllCategories,
                                    kCmd_BackupCatalog,
                                    kCmd_CopyCatalog,
+                                   kCmd_CopyAssets,
+                                   kCmd_MailAssets,
                                    kCmd_ConvertAssets,
                                    kCmd_SlideShow};
   const bool isAction = command >= kCmd_AssetActionFirst && command <= kCmd_AssetActionLast;

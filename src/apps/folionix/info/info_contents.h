@@ -189,7 +189,7 @@ class CInfoContents final : public ZT_View, public ZT_M_Commander, public ZT_M_L
   /// The row that had the keyboard before it was hidden or made anew, and gets it back.
   std::optional<GUID> leftField_;
   /// Which items the last save has stored, if it was cut short.
-  std::vector<bool> storedItems_;
+  std::unordered_set<tRecordRec> storedItems_;
   bool busy_ = false;
 
   ZT_ScrollBar* scrollBar_;

@@ -280,16 +280,21 @@ bool CInfoContents::StoreItem(const ShownItem& item, std::vector<CInfoItem*>* ed
 bool CInfoContents::StoreItemAt(size_t index, std::vector<CInfoItem*>* edited, SaveMode mode) {
   // Fetched anew, so that what others have changed in other fields stays.
   bool isOutOfReach = false;
-  auto item = shown_.fetch(shown_.ids()[index], &isOutOfReach);
-  for (int32_t attempt = 1; item && !StoreItem(*item, edited, {mode, storedItems_[index]}); ++attempt) {
+  const tRecordRec id = shown_.ids()[index];
+  auto item = shown_.fetch(id, &isOutOfReach);
+  for (int32_t attempt = 1; item && !StoreItem(*item, edited, {mode, storedItems_.contains(id)}); ++attempt) {
     // Only somebody who has just changed the same field is a reason to try again.
     if (!isPendingError(SaveError::kChangedByOthers)) return false;
     CInterfacePtr<IOrvidErrorInfo> refusal;
     takePendingErrorInfo(refusal.out());
     if (attempt == kMostAttempts) return FAILED(refusal->show());
-    item = shown_.fetch(shown_.ids()[index]);
+    item = shown_.fetch(id);
   }
-  storedItems_[index] = item.has_value();
+  if (item) {
+    storedItems_.insert(id);
+  } else {
+    storedItems_.erase(id);
+  }
   if (!item && window_.IsCutOff()) return false;
   if (isOutOfReach && !SavesUnasked()) dlgShowDialog(kDlgIconWarning, moduleString(Text::kOutOfReach), kDlgOK);
   return !isOutOfReach;
@@ -300,7 +305,7 @@ bool CInfoContents::FinishStoring(ChangesTogether& changes, std::vector<CInfoIte
   const auto failures = changes.takeFailures();
   // Without a connection nobody knows.
   if (!window_.IsCutOff()) {
-    for (const auto& failure : failures) storedItems_[failure.step] = false;
+    for (const auto& failure : failures) storedItems_.erase(shown_.ids()[failure.step]);
   }
   const ChangesTogether::AtOnce answered;
   for (const auto& [index, error] : failures) {
@@ -319,7 +324,6 @@ bool CInfoContents::StoreItems(SaveMode mode) {
   // What is typed meanwhile waits for the end, or it would be lost, or go to some of the items.
   std::optional<ZT_ModalScope> onlyProgressTakesInput;
   if (progress) onlyProgressTakesInput.emplace();
-  storedItems_.resize(shown_.size());
   ChangesTogether changes;
   bool succeeded = true;
   for (size_t index = 0; index < shown_.size() && succeeded; ++index) {
@@ -332,7 +336,8 @@ bool CInfoContents::StoreItems(SaveMode mode) {
   }
   if (!FinishStoring(changes, &edited, mode) || !succeeded) return false;
   // Without any, their server has gone or others have deleted them, which the user is about to hear or see.
-  const bool found = std::ranges::count(storedItems_, true) > 0;
+  const bool found =
+      std::ranges::any_of(shown_.ids(), [this](const tRecordRec& id) { return storedItems_.contains(id); });
   if (found) std::ranges::for_each(edited, [mode](CInfoItem* row) { row->FinishSaving(mode); });
   return found;
 }

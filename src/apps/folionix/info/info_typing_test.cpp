@@ -289,7 +289,7 @@ TEST_F(InfoTyping, UndoBringsBackNothingOfAnotherRecord) {
 
 TEST_F(InfoTyping, WhatTakesRecordsElsewhereAsksAboutEditsFirst) {
   open(1);
-  for (const int32_t command : {kCmd_Copy, kCmd_ExportFoundRecords}) {
+  for (const int32_t command : {kCmd_Copy, kCmd_CopyAssets, kCmd_MailAssets, kCmd_ExportFoundRecords}) {
     focus(kCaption);
     typeText(u"a");
     settleEvents();
@@ -298,8 +298,8 @@ TEST_F(InfoTyping, WhatTakesRecordsElsewhereAsksAboutEditsFirst) {
       ++questions;
       clickItem(dialog, kSecondButton);
     });
-    command == kCmd_Copy ? void(desk->window->GetCurrentRecordView()->HandleCommand(command))
-                         : void(desk->window->DoMenuCommand(command));
+    command != kCmd_ExportFoundRecords ? void(desk->window->GetCurrentRecordView()->HandleCommand(command))
+                                       : void(desk->window->DoMenuCommand(command));
     EXPECT_EQ(questions, 1) << command;
     EXPECT_TRUE(desk->contents().IsModified());
   }
