@@ -5,9 +5,16 @@
 namespace {
 
 CRefPtr<CMultiCatalogCollection> (*frontSource)() = nullptr;
+std::vector<CRefPtr<CMultiCatalogCollection>> (*openSource)() = nullptr;
 
 }  // namespace
 
 CRefPtr<CMultiCatalogCollection> frontCollection() { return frontSource ? frontSource() : nullptr; }
 
 void setFrontCollectionSource(CRefPtr<CMultiCatalogCollection> (*source)()) { frontSource = source; }
+
+std::vector<CRefPtr<CMultiCatalogCollection>> openCollections() {
+  return openSource ? openSource() : std::vector<CRefPtr<CMultiCatalogCollection>>();
+}
+
+void setOpenCollectionsSource(std::vector<CRefPtr<CMultiCatalogCollection>> (*source)()) { openSource = source; }

@@ -5,6 +5,7 @@
 #include "base/error/error.h"
 #include "base/file/companions.h"
 #include "base/file/path.h"
+#include "base/thread/main_thread.h"
 #include "base/util/scope_guard.h"
 #include "base/values/stream_access.h"
 #include "cataloging/run/asset_helpers.h"
@@ -14,6 +15,10 @@
 #include "interfaces/catalog/asset_information.h"
 #include "interfaces/catalog/asset_tag.h"
 #include "interfaces/catalog/asset_tag_collection.h"
+#include "model/catalog/same_catalog.h"
+#include "model/collection/front_collection.h"
+#include "model/collection/multi_catalog_collection.h"
+#include "operations/selection/own_asset.h"
 #include "platform/system/file_system.h"
 #include "services/databases/catalog_utilities.h"
 
@@ -106,15 +111,27 @@ AssetPtr findSameXmpFile(IAssetAccess* folder, const CXString& name, IAssetAcces
 
 std::vector<CatalogPlace> CatalogPlace::withThoseBeside() const {
   std::vector<CatalogPlace> places{*this};
-  int32_t count = 0;
-  if (shownIn) shownIn->countCatalogs(&count);
-  for (int32_t index = 0; index < count; ++index) {
-    CatalogPlace other{.env = env};
-    if (SUCCEEDED(shownIn->getIndCatalog(index, other.catalog.out(), nullptr, nullptr, other.categories.out())) &&
-        other.catalog != catalog) {
-      places.push_back(std::move(other));
+  const auto addThoseOf = [&](IAssetTagSuperCollection* collection, const auto& isWanted) {
+    int32_t count = 0;
+    if (collection) collection->countCatalogs(&count);
+    for (int32_t index = 0; index < count; ++index) {
+      CatalogPlace other{.env = env};
+      if (SUCCEEDED(collection->getIndCatalog(index, other.catalog.out(), nullptr, nullptr, other.categories.out())) &&
+          isWanted(other.catalog)) {
+        places.push_back(std::move(other));
+      }
     }
-  }
+  };
+  addThoseOf(shownIn, [this](ICatalog* other) { return other != catalog; });
+  if (!isMainThread()) return places;
+  const auto isNewHere = [&](ICatalog* other) {
+    // Each question to a server takes its time, or has no answer.
+    return !isServed(other) && std::ranges::none_of(places, [&](const CatalogPlace& place) {
+      return !isServed(place.catalog) && isSameCatalog(place.catalog, other);
+    });
+  };
+  const ErrorSilencer quiet;
+  for (const auto& window : openCollections()) addThoseOf(window->peekIAssetTagSuperCollection(), isNewHere);
   return places;
 }
 

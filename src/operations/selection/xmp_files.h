@@ -53,7 +53,7 @@ struct CatalogPlace {
   /// What shows the catalog with others, whose records may name the same files. Null if it is alone.
   CInterfacePtr<IAssetTagSuperCollection> shownIn{};
 
-  /// This one comes first.
+  /// This one comes first. On the main thread, the local catalogs of other windows come last.
   std::vector<CatalogPlace> withThoseBeside() const;
   FileRecords recordsOf(IAssetAccess* file) const;
   /// Whether a record here or beside it names a file that has just been made. It means one that has gone, perhaps only

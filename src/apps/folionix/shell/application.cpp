@@ -42,6 +42,8 @@
 #include "interfaces/database/qor_db.h"
 #include "interfaces/notify/update_source.h"
 #include "model/catalog/catalog.h"
+#include "model/collection/front_collection.h"
+#include "model/collection/multi_catalog_collection.h"
 #include "model/session/pictara.h"
 #include "operations/catalogs/catalog_helpers.h"
 #include "operations/dialogs/plug_in_settings.h"
@@ -136,9 +138,17 @@ bool isRecentCommand(int32_t command) { return command >= kCmd_RecentFirst && co
 CApplication::CApplication(std::vector<std::string> paths, shell::SingleInstance* instance)
     : CUI_Application(&GetModuleRsrcFile()->module), instance_(instance), waitingDocuments_{std::move(paths)} {
   umsInstall(this, OnUpdate);
+  setOpenCollectionsSource([] {
+    std::vector<CRefPtr<CMultiCatalogCollection>> collections;
+    for (const CCollectionWindow* window : Instance()->GetCollectionWindows()) {
+      collections.emplace_back(window->GetCollection());
+    }
+    return collections;
+  });
 }
 
 CApplication::~CApplication() {
+  setOpenCollectionsSource(nullptr);
   if (extensions_) saveChangedOptions();  // One that hangs can end the process.
   extensions_ = nullptr;
   umsRemove(this, OnUpdate);
