@@ -106,7 +106,7 @@ enum class OtherRecords { kNone, kGoToo, kStay };
 /// `doomed` are those that the run deletes. A catalog that gives no answer may have one that stays.
 OtherRecords otherRecordsOf(const SelectedRecord& record, std::span<const tRecordRec> doomed) {
   auto others = OtherRecords::kNone;
-  for (const CatalogPlace& place : placeOf(record).withThoseBeside()) {
+  for (const CatalogPlace& place : placeOf(record).withThoseBeside(CatalogPlace::OtherWindows::kAll)) {
     const FileRecords records = place.recordsOf(record.asset);
     int32_t catalogID = 0;
     if (!records.areKnown || !duGetDatabaseID(place.catalog, &catalogID)) return OtherRecords::kStay;

@@ -18,6 +18,7 @@
 #include "model/catalog/same_catalog.h"
 #include "model/collection/front_collection.h"
 #include "model/collection/multi_catalog_collection.h"
+#include "operations/catalogs/catalog_helpers.h"
 #include "operations/selection/own_asset.h"
 #include "platform/system/file_system.h"
 #include "services/databases/catalog_utilities.h"
@@ -109,7 +110,7 @@ AssetPtr findSameXmpFile(IAssetAccess* folder, const CXString& name, IAssetAcces
              : nullptr;
 }
 
-std::vector<CatalogPlace> CatalogPlace::withThoseBeside() const {
+std::vector<CatalogPlace> CatalogPlace::withThoseBeside(OtherWindows wanted) const {
   std::vector<CatalogPlace> places{*this};
   const auto addThoseOf = [&](IAssetTagSuperCollection* collection, const auto& isWanted) {
     int32_t count = 0;
@@ -125,10 +126,13 @@ std::vector<CatalogPlace> CatalogPlace::withThoseBeside() const {
   addThoseOf(shownIn, [this](ICatalog* other) { return other != catalog; });
   if (!isMainThread()) return places;
   const auto isNewHere = [&](ICatalog* other) {
-    // Each question to a server takes its time, or has no answer.
-    return !isServed(other) && std::ranges::none_of(places, [&](const CatalogPlace& place) {
-      return !isServed(place.catalog) && isSameCatalog(place.catalog, other);
-    });
+    bool served = false;
+    // One that its server has closed answers nothing.
+    if (FAILED(other->getIsRemote(&served)) || (served && wanted == OtherWindows::kLocal)) return false;
+    const auto isIt = [&](const CatalogPlace& place) {
+      return isServed(place.catalog) == served && isSameCatalog(place.catalog, other);
+    };
+    return std::ranges::none_of(places, isIt) && (!served || isReachable(other));
   };
   const ErrorSilencer quiet;
   for (const auto& window : openCollections()) addThoseOf(window->peekIAssetTagSuperCollection(), isNewHere);

@@ -53,8 +53,11 @@ struct CatalogPlace {
   /// What shows the catalog with others, whose records may name the same files. Null if it is alone.
   CInterfacePtr<IAssetTagSuperCollection> shownIn{};
 
-  /// This one comes first. On the main thread, the local catalogs of other windows come last.
-  std::vector<CatalogPlace> withThoseBeside() const;
+  enum class OtherWindows { kLocal, kAll };
+
+  /// This one comes first. On the main thread, the catalogs of other windows come last; of the served ones, which take
+  /// longer to answer, those that can be reached.
+  std::vector<CatalogPlace> withThoseBeside(OtherWindows wanted = OtherWindows::kLocal) const;
   FileRecords recordsOf(IAssetAccess* file) const;
   /// Whether a record here or beside it names a file that has just been made. It means one that has gone, perhaps only
   /// into another folder, and would show this one in its place.

@@ -1,0 +1,80 @@
+// A file that a served catalog shows, and one of somebody's own in another window.
+#include <filesystem>
+
+#include "base/error/error_state.h"
+#include "base/util/scope_guard.h"
+#include "interfaces/assets/asset.h"
+#include "model/collection/front_collection.h"
+#include "model/session/app_env.h"
+#include "operations/selection/selection_helper.h"
+#include "operations/selection/selection_texts.h"
+#include "tests/served/served_collection.h"
+
+namespace {
+
+using records_testing::OpenCatalog;
+
+class SharedFiles : public ServedCollection, public records_testing::StartedModel {};
+
+CRefPtr<CMultiCatalogCollection>& otherWindow() {
+  static CRefPtr<CMultiCatalogCollection> collection;
+  return collection;
+}
+
+TEST_F(SharedFiles, StayForTheServedCatalogOfAnotherWindow) {
+  folder_.write("plans/team.txt", "everybody's");
+  folder_.write("own.txt", "mine");
+  makeCatalog("Team", "plans");
+  ASSERT_NO_FATAL_FAILURE(start());
+  CRefPtr<CServer> server;
+  otherWindow() = connect(address_, &server);
+  const ErrorKeeper keeper;
+  const ScopeGuard close([] {
+    setOpenCollectionsSource(nullptr);
+    otherWindow() = nullptr;
+  });
+  setOpenCollectionsSource([] { return std::vector{otherWindow()}; });
+
+  OpenCatalog own(folder_ / "Own.kcf");
+  CAppEnv* env = nullptr;
+  CPictaraSession* const session = CPictara::peekLocalPictaraSession();
+  ASSERT_TRUE(session->getDefaultAppEnvByICatalog(own.catalog, &env));
+  const auto deleteFile = [&](const std::string& name) {
+    const int32_t record = own.add(name, [&](IAssetTag* tag) {
+      CInterfacePtr<IAssetAccess> file;
+      CInterfacePtr<IAsset> asset;
+      ASSERT_OK(env->assetStoreMgr->CreateFileAssetAccess(folder_ / name, file.out()));
+      ASSERT_OK(env->assetStoreMgr->NewAsset(asset.out()));
+      ASSERT_OK(asset->SetFromAssetAccess(file));
+      ASSERT_OK(tag->setAsset(asset));
+    });
+    const std::vector<int32_t> ids{record};
+    CSelectionHelper(session, env, own.catalog, own.collection->peekIAssetTagCollection(),
+                     own.collection->peekICategories(), &ids, nullptr, false)
+        .DeleteSelectedAssetTagsAndAssets();
+    return SavedError::take().code();
+  };
+  EXPECT_EQ(deleteFile("plans/team.txt"), static_cast<int32_t>(SelectionError::kAssetOfOtherRecord));
+  EXPECT_TRUE(std::filesystem::exists(folder_ / "plans/team.txt"));
+
+  EXPECT_EQ(deleteFile("own.txt"), 0);
+  EXPECT_FALSE(std::filesystem::exists(folder_ / "own.txt"));
+
+  // Two windows on one catalog show the same record.
+  CRefPtr<CServer> again;
+  CRefPtr<CMultiCatalogCollection> window = connect(address_, &again);
+  std::vector<tRecordRec> records;
+  ASSERT_TRUE(window->findAll() && window->getFoundRecords(&records));
+  CSelectionHelper helper(window, nullptr, false, nullptr);
+  helper.SetExternalWorkingList(records);
+  EXPECT_TRUE(helper.DeleteSelectedAssetTagsAndAssets());
+  EXPECT_EQ(SavedError::take().code(), 0);
+  EXPECT_FALSE(std::filesystem::exists(folder_ / "plans/team.txt"));
+  setOpenCollectionsSource(nullptr);
+  otherWindow() = nullptr;
+  window = nullptr;
+  for (const auto& each : {server, again}) each->reset();
+  stop();
+}
+
+}  // namespace
