@@ -39,8 +39,8 @@ TEST_F(SharedFiles, StayForTheServedCatalogOfAnotherWindow) {
   CAppEnv* env = nullptr;
   CPictaraSession* const session = CPictara::peekLocalPictaraSession();
   ASSERT_TRUE(session->getDefaultAppEnvByICatalog(own.catalog, &env));
-  const auto deleteFile = [&](const std::string& name) {
-    const int32_t record = own.add(name, [&](IAssetTag* tag) {
+  const auto addFile = [&](const std::string& name) {
+    return own.add(name, [&](IAssetTag* tag) {
       CInterfacePtr<IAssetAccess> file;
       CInterfacePtr<IAsset> asset;
       ASSERT_OK(env->assetStoreMgr->CreateFileAssetAccess(folder_ / name, file.out()));
@@ -48,16 +48,28 @@ TEST_F(SharedFiles, StayForTheServedCatalogOfAnotherWindow) {
       ASSERT_OK(asset->SetFromAssetAccess(file));
       ASSERT_OK(tag->setAsset(asset));
     });
+  };
+  const auto run = [&](int32_t record, const std::function<void(CSelectionHelper&)>& command,
+                       IAssetAccess* folder = nullptr) {
     const std::vector<int32_t> ids{record};
-    CSelectionHelper(session, env, own.catalog, own.collection->peekIAssetTagCollection(),
-                     own.collection->peekICategories(), &ids, nullptr, false)
-        .DeleteSelectedAssetTagsAndAssets();
+    CSelectionHelper helper(session, env, own.catalog, own.collection->peekIAssetTagCollection(),
+                            own.collection->peekICategories(), &ids, folder, false);
+    command(helper);
     return SavedError::take().code();
   };
-  EXPECT_EQ(deleteFile("plans/team.txt"), static_cast<int32_t>(SelectionError::kAssetOfOtherRecord));
-  EXPECT_TRUE(std::filesystem::exists(folder_ / "plans/team.txt"));
+  const auto deleteFile = [&](int32_t record) {
+    return run(record, [](CSelectionHelper& helper) { helper.DeleteSelectedAssetTagsAndAssets(); });
+  };
+  CInterfacePtr<IAssetAccess> moved;
+  folder_.write("moved/keep", "");
+  ASSERT_OK(env->assetStoreMgr->CreateFileAssetAccess(folder_ / "moved", moved.out()));
+  const int32_t shared = addFile("plans/team.txt");
+  const auto move = [](CSelectionHelper& helper) { helper.MoveSelectedAssets(false, nullptr); };
+  EXPECT_EQ(run(shared, move, moved), 0);
+  EXPECT_EQ(deleteFile(shared), static_cast<int32_t>(SelectionError::kAssetOfOtherRecord));
+  EXPECT_TRUE(std::filesystem::exists(folder_ / "moved/team.txt"));
 
-  EXPECT_EQ(deleteFile("own.txt"), 0);
+  EXPECT_EQ(deleteFile(addFile("own.txt")), 0);
   EXPECT_FALSE(std::filesystem::exists(folder_ / "own.txt"));
 
   // Two windows on one catalog show the same record.
@@ -69,7 +81,7 @@ TEST_F(SharedFiles, StayForTheServedCatalogOfAnotherWindow) {
   helper.SetExternalWorkingList(records);
   EXPECT_TRUE(helper.DeleteSelectedAssetTagsAndAssets());
   EXPECT_EQ(SavedError::take().code(), 0);
-  EXPECT_FALSE(std::filesystem::exists(folder_ / "plans/team.txt"));
+  EXPECT_FALSE(std::filesystem::exists(folder_ / "moved/team.txt"));
   setOpenCollectionsSource(nullptr);
   otherWindow() = nullptr;
   window = nullptr;

@@ -139,16 +139,18 @@ class Move {
     return record;
   }
 
-  /// Those that the run does not come to go on showing the file too, in all catalogs of the window.
+  /// Those that the run does not come to go on showing the file too, in all catalogs of the windows.
   static OtherRecords letOthersFollow(const SelectedRecord& record, const CopiedFile& file,
                                       std::span<const tRecordRec> toDo) {
     const ErrorSilencer quiet;
     OtherRecords others;
-    for (const CatalogPlace& place : placeOf(record).withThoseBeside()) {
+    for (const CatalogPlace& place : placeOf(record).withThoseBeside(CatalogPlace::OtherWindows::kAll)) {
       FileRecords records = place.recordsOf(file.source);
       int32_t catalogID = 0;
       if (records.ids.empty() || !duGetDatabaseID(place.catalog, &catalogID)) continue;
-      std::erase_if(records.ids, [&](int32_t id) { return std::ranges::count(toDo, tRecordRec{catalogID, id}) > 0; });
+      std::erase_if(records.ids, [&](int32_t id) {
+        return !place.isElsewhere && std::ranges::count(toDo, tRecordRec{catalogID, id}) > 0;
+      });
       if (records.ids.empty()) continue;
       place.pointAt(records, file.copy);
       others.emplace_back(place, std::move(records));
@@ -304,7 +306,7 @@ bool mayAllChange(const SelectedRecord& record, const CatalogPlace& place) {
 /// what can't follow a file would be without it.
 bool checkMayLeaveOthers(const SelectedRecord& record) {
   const CatalogPlace own{record.env, record.catalog, record.categories, record.superCollection};
-  const auto places = own.withThoseBeside();
+  const auto places = own.withThoseBeside(CatalogPlace::OtherWindows::kAll);
   const auto keeper = std::find_if(places.begin() + 1, places.end(), [&](const CatalogPlace& place) {
     return duCatalogIsStrict(place.catalog) && !place.recordsOf(record.ownAsset).areNone();
   });

@@ -112,7 +112,9 @@ OtherRecords otherRecordsOf(const SelectedRecord& record, std::span<const tRecor
     if (!records.areKnown || !duGetDatabaseID(place.catalog, &catalogID)) return OtherRecords::kStay;
     for (const int32_t id : records.ids) {
       if (place.catalog == record.catalog && id == record.id.recordID) continue;
-      if (std::ranges::find(doomed, tRecordRec{catalogID, id}) == doomed.end()) return OtherRecords::kStay;
+      if (place.isElsewhere || std::ranges::find(doomed, tRecordRec{catalogID, id}) == doomed.end()) {
+        return OtherRecords::kStay;
+      }
       others = OtherRecords::kGoToo;
     }
   }

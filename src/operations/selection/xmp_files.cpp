@@ -112,18 +112,18 @@ AssetPtr findSameXmpFile(IAssetAccess* folder, const CXString& name, IAssetAcces
 
 std::vector<CatalogPlace> CatalogPlace::withThoseBeside(OtherWindows wanted) const {
   std::vector<CatalogPlace> places{*this};
-  const auto addThoseOf = [&](IAssetTagSuperCollection* collection, const auto& isWanted) {
+  const auto addThoseOf = [&](IAssetTagSuperCollection* collection, bool isElsewhere, const auto& isWanted) {
     int32_t count = 0;
     if (collection) collection->countCatalogs(&count);
     for (int32_t index = 0; index < count; ++index) {
-      CatalogPlace other{.env = env};
+      CatalogPlace other{.env = env, .isElsewhere = isElsewhere};
       if (SUCCEEDED(collection->getIndCatalog(index, other.catalog.out(), nullptr, nullptr, other.categories.out())) &&
           isWanted(other.catalog)) {
         places.push_back(std::move(other));
       }
     }
   };
-  addThoseOf(shownIn, [this](ICatalog* other) { return other != catalog; });
+  addThoseOf(shownIn, false, [this](ICatalog* other) { return other != catalog; });
   if (!isMainThread()) return places;
   const auto isNewHere = [&](ICatalog* other) {
     bool served = false;
@@ -135,7 +135,7 @@ std::vector<CatalogPlace> CatalogPlace::withThoseBeside(OtherWindows wanted) con
     return std::ranges::none_of(places, isIt) && (!served || isReachable(other));
   };
   const ErrorSilencer quiet;
-  for (const auto& window : openCollections()) addThoseOf(window->peekIAssetTagSuperCollection(), isNewHere);
+  for (const auto& window : openCollections()) addThoseOf(window->peekIAssetTagSuperCollection(), true, isNewHere);
   return places;
 }
 

@@ -52,6 +52,8 @@ struct CatalogPlace {
   CInterfacePtr<ICategories> categories{};
   /// What shows the catalog with others, whose records may name the same files. Null if it is alone.
   CInterfacePtr<IAssetTagSuperCollection> shownIn{};
+  /// Only in another window. Its ID may be that of a catalog here.
+  bool isElsewhere = false;
 
   enum class OtherWindows { kLocal, kAll };
 
