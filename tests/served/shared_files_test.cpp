@@ -5,16 +5,31 @@
 #include "base/util/scope_guard.h"
 #include "interfaces/assets/asset.h"
 #include "model/collection/front_collection.h"
+#include "model/collection/multi_catalog_collection.h"
+#include "model/record/records_test_support.h"
 #include "model/session/app_env.h"
 #include "operations/selection/selection_helper.h"
 #include "operations/selection/selection_texts.h"
-#include "tests/served/served_collection.h"
+#include "tests/served/server_with_users.h"
 
 namespace {
 
 using records_testing::OpenCatalog;
 
-class SharedFiles : public ServedCollection, public records_testing::StartedModel {};
+class SharedFiles : public ServerWithUsers, public records_testing::StartedModel {
+ protected:
+  /// On the server's first catalog.
+  static CRefPtr<CMultiCatalogCollection> openWindow(CServer* server) {
+    CRefPtr<CMultiCatalogCollection> collection;
+    int32_t id = 0;
+    records_testing::require(server->getIndDatabaseInfo(0, &id, nullptr, nullptr, nullptr, nullptr) &&
+                             server->newMultiCatalogCollection(collection.out()));
+    CListOf<int32_t> ids;
+    ids.append(id);
+    records_testing::require(collection->addRemoteDatabases(ids));
+    return collection;
+  }
+};
 
 CRefPtr<CMultiCatalogCollection>& otherWindow() {
   static CRefPtr<CMultiCatalogCollection> collection;
@@ -26,8 +41,9 @@ TEST_F(SharedFiles, StayForTheServedCatalogOfAnotherWindow) {
   folder_.write("own.txt", "mine");
   makeCatalog("Team", "plans");
   ASSERT_NO_FATAL_FAILURE(start());
-  CRefPtr<CServer> server;
-  otherWindow() = connect(address_, &server);
+  const auto viewer = addUser("bob", "Viewers");
+  const auto server = logOn();
+  otherWindow() = openWindow(viewer);
   const ErrorKeeper keeper;
   const ScopeGuard close([] {
     setOpenCollectionsSource(nullptr);
@@ -65,6 +81,9 @@ TEST_F(SharedFiles, StayForTheServedCatalogOfAnotherWindow) {
   ASSERT_OK(env->assetStoreMgr->CreateFileAssetAccess(folder_ / "moved", moved.out()));
   const int32_t shared = addFile("plans/team.txt");
   const auto move = [](CSelectionHelper& helper) { helper.MoveSelectedAssets(false, nullptr); };
+  EXPECT_EQ(run(shared, move, moved), static_cast<int32_t>(SelectionError::kMustStayForOthers));
+  EXPECT_TRUE(std::filesystem::exists(folder_ / "plans/team.txt"));
+  otherWindow() = openWindow(server);
   EXPECT_EQ(run(shared, move, moved), 0);
   EXPECT_EQ(deleteFile(shared), static_cast<int32_t>(SelectionError::kAssetOfOtherRecord));
   EXPECT_TRUE(std::filesystem::exists(folder_ / "moved/team.txt"));
@@ -73,8 +92,7 @@ TEST_F(SharedFiles, StayForTheServedCatalogOfAnotherWindow) {
   EXPECT_FALSE(std::filesystem::exists(folder_ / "own.txt"));
 
   // Two windows on one catalog show the same record.
-  CRefPtr<CServer> again;
-  CRefPtr<CMultiCatalogCollection> window = connect(address_, &again);
+  CRefPtr<CMultiCatalogCollection> window = openWindow(server);
   std::vector<tRecordRec> records;
   ASSERT_TRUE(window->findAll() && window->getFoundRecords(&records));
   CSelectionHelper helper(window, nullptr, false, nullptr);
@@ -85,7 +103,7 @@ TEST_F(SharedFiles, StayForTheServedCatalogOfAnotherWindow) {
   setOpenCollectionsSource(nullptr);
   otherWindow() = nullptr;
   window = nullptr;
-  for (const auto& each : {server, again}) each->reset();
+  for (const auto& each : {server, viewer}) each->reset();
   stop();
 }
 

@@ -294,10 +294,11 @@ bool checkGoesWhole(const SelectedRecord& record, IAssetAccess* destination) {
 bool mayAllChange(const SelectedRecord& record, const CatalogPlace& place) {
   const ErrorSilencer quiet;
   RecordFinder records(place.catalog);
+  int32_t rights = 0;
   return std::ranges::all_of(place.recordsOf(record.ownAsset).ids, [&](int32_t id) {
     if (place.catalog == record.catalog && id == record.id.recordID) return true;
     const auto other = records.find(id);
-    return !other || (CPermissionHelper::isWritable(place.catalog) &&
+    return !other || (SUCCEEDED(place.catalog->getAccessRights(&rights)) && (rights & catalog_rights::kWrite) != 0 &&
                       CPermissionHelper::hasPermission(record.session, other.get(), permission::kModifyRecords));
   });
 }
