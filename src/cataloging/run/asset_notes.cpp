@@ -250,8 +250,10 @@ std::vector<GUID> AssetNotes::untouchedFields(IAssetTag* record, bool isChangedA
   for (const Field& field : fields()) {
     const auto value = valueOf(field);
     const auto isNoted = [&](int64_t note) { return std::ranges::find(notes, note) != notes.end(); };
+    // The asset may write a date or a number in another way than the catalog would.
+    const bool mayDiffer = isChangedAsset || !std::holds_alternative<CXString>(field.empty);
     const bool isAsGiven =
-        value ? (isChangedAsset && isNoted(digestOf(field, *value))) || isNoted(apartNote(digestOf(field, *value)))
+        value ? (mayDiffer && isNoted(digestOf(field, *value))) || isNoted(apartNote(digestOf(field, *value)))
               : sourceNotesIn(notes, keyOf(field.uid)).empty();
     if (isAsGiven) untouched.push_back(field.uid);
   }

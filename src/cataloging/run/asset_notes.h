@@ -45,8 +45,8 @@ class AssetNotes {
   static bool hasAny(IAssetTag* record);
   /// What people have entered. In a record without notes that is everything, unless it has never been changed.
   Entries entriesOf(IAssetTag* record);
-  /// The fields for which the asset may know better: those that have never had a value, and if another program has
-  /// changed the asset, also those with the value that it gave.
+  /// The fields for which the asset may know better: those that have never had a value, and those with the value that
+  /// it gave, if they hold no text or another program has changed the asset.
   std::vector<GUID> untouchedFields(IAssetTag* record, bool isChangedAsset);
   /// After `tag` has updated the record: empties what the asset has no more, takes the notes anew, then puts back what
   /// people had entered.

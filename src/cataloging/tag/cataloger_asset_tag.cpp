@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "cataloging/run/cataloging_error.h"
+#include "cataloging/tag/value_conversion.h"
 #include "cataloging/tag/write_back_record.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/fields/common_fields.h"
@@ -36,6 +37,7 @@ HRESULT CCatalogerAssetTag::initialize(IAssetInformation* record, CatalogingStep
   calledFilters_.clear();
   isReadableFile_ = false;
   handsOutValues_ = false;
+  takers_.clear();
   categories_.startStep();
   categoryValues_.startStep();
   base_ = {};
@@ -137,20 +139,31 @@ HRESULT CCatalogerAssetTag::isFieldAvailable(const GUID& field, bool* available)
   return S_OK;
 }
 
+/// Categories have no text that would fit into another field. And where several fields of the asset feed one of the
+/// catalog, it has the text of the first, and the others hold texts of their own.
+bool CCatalogerAssetTag::mayGoBack(const GUID& field, const tFieldMapEntry& target) {
+  return (target.field != record_field_uid::kCategories || field == target.field) &&
+         std::ranges::find(leftOut_, target.field) == leftOut_.end() &&
+         takers_.try_emplace({context_.module, target.field}, field).first->second == field;
+}
+
 HRESULT CCatalogerAssetTag::isFieldWrittenBack(const GUID& field, bool* wanted) {
-  const GUID* const source = fieldWithValue(field);
-  const auto isMeant = [&](const tFieldMapEntry& target) {
-    return (!source || target.field == *source) && std::ranges::find(leftOut_, target.field) == leftOut_.end();
-  };
-  *wanted = context_.step == CatalogingStep::kWritingBack && std::ranges::any_of(targets(field), isMeant);
+  const tFieldMapEntry* const source = fieldWithValue(field);
+  *wanted = context_.step == CatalogingStep::kWritingBack &&
+            std::ranges::any_of(targets(field), [&](const tFieldMapEntry& target) {
+              return (!source || &target == source) && mayGoBack(field, target);
+            });
   handsOutValues_ |= context_.step == CatalogingStep::kWritingBack && !targets(field).empty();
   return S_OK;
 }
 
-const GUID* CCatalogerAssetTag::fieldWithValue(const GUID& field) {
+const tFieldMapEntry* CCatalogerAssetTag::fieldWithValue(const GUID& field) {
   for (const tFieldMapEntry& target : targets(field)) {
-    bool present = target.field == record_field_uid::kCategories;
-    if (present || (SUCCEEDED(context_.record->hasValue(target.field, &present)) && present)) return &target.field;
+    const bool isCategories = target.field == record_field_uid::kCategories;
+    bool present = isCategories && (context_.step != CatalogingStep::kWritingBack || field == target.field);
+    if (present || (!isCategories && SUCCEEDED(context_.record->hasValue(target.field, &present)) && present)) {
+      return &target;
+    }
   }
   return nullptr;
 }
@@ -160,15 +173,21 @@ HRESULT CCatalogerAssetTag::hasValue(const GUID& field, bool* present) {
   return S_OK;
 }
 
+/// For a value that is about to be read.
+const tFieldMapEntry* CCatalogerAssetTag::sourceOf(const GUID& field) {
+  if (!context_.record) return reportError(Error::kNotInitialized), nullptr;
+  const tFieldMapEntry* source = fieldWithValue(field);
+  if (!source) return reportError(CatalogingError::kNoLinkedValue), nullptr;
+  handsOutValues_ = true;
+  return source;
+}
+
 template <class Interface, class... Results>
 HRESULT CCatalogerAssetTag::read(const GUID& field, HRESULT (Interface::*getter)(const GUID&, Results...),
                                  Results... results) {
+  const tFieldMapEntry* source = sourceOf(field);
   const auto record = context_.record.as<Interface>();
-  if (!record) return fail(Error::kNotInitialized);
-  const GUID* source = fieldWithValue(field);
-  if (!source) return fail(CatalogingError::kNoLinkedValue);
-  handsOutValues_ = true;
-  return (record.get()->*getter)(*source, results...);
+  return source && record ? (record.get()->*getter)(source->field, results...) : E_FAIL;
 }
 
 HRESULT CCatalogerAssetTag::getBool(const GUID& field, bool* value) {
@@ -208,7 +227,8 @@ HRESULT CCatalogerAssetTag::getString(const GUID& field, CXString* value) {
     *value = *baseText(field);
     return S_OK;
   }
-  return read(field, &IAssetInformation::getString, value);
+  const tFieldMapEntry* source = sourceOf(field);
+  return toResult(source && cataloging::readText(context_.record, layout_, *source, value));
 }
 
 HRESULT CCatalogerAssetTag::getBinarySize(const GUID& field, uint32_t* size) {

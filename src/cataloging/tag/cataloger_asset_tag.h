@@ -3,6 +3,9 @@
 // except where texts combine. A value that does not fit leaves its error pending and fails nothing. For one thread.
 #pragma once
 
+#include <map>
+#include <utility>
+
 #include "cataloging/run/cataloger.h"
 #include "cataloging/tag/tag_catalog_facts.h"
 #include "cataloging/tag/tag_categories.h"
@@ -103,7 +106,9 @@ class CCatalogerAssetTag final
   std::span<const tFieldMapEntry> targets(const GUID& field) { return context_.targets(LayoutKind::kRecords, field); }
   bool recordTakes(const GUID& catalogField) const;
   bool continuesReferences(const GUID& field) const;
-  const GUID* fieldWithValue(const GUID& field);
+  const tFieldMapEntry* fieldWithValue(const GUID& field);
+  const tFieldMapEntry* sourceOf(const GUID& field);
+  bool mayGoBack(const GUID& field, const tFieldMapEntry& target);
   template <class Interface, class... Results>
   HRESULT read(const GUID& field, HRESULT (Interface::*getter)(const GUID&, Results...), Results... results);
 
@@ -127,6 +132,8 @@ class CCatalogerAssetTag final
   bool isReadableFile_ = false;
   std::vector<GUID> leftOut_;
   bool handsOutValues_ = false;
+  /// Which field of a plug-in gets the value of a catalog field that several of them feed.
+  std::map<std::pair<CLSID, GUID>, GUID> takers_;
   AssetBaseInfo base_;
   std::optional<int32_t> colorMode_;
   CInterfacePtr<IReadAhead> readAhead_;

@@ -179,4 +179,28 @@ bool writeText(IAssetInformation* record, ITableLayout* layout, const tFieldMapE
   }
 }
 
+bool readText(IAssetInformation* record, ITableLayout* layout, const tFieldMapEntry& source, CXString* text) {
+  if (source.type == BaseType::kDate) {
+    uint32_t time = 0;
+    if (FAILED(record->getDate(source.field, &time))) return false;
+    *text = oiuTimeToUniversalTimeStr(time);
+    return true;
+  }
+  if (source.type != BaseType::kStringList) return SUCCEEDED(record->getString(source.field, text));
+
+  const auto lists = queryInterface<IAssetInformation4>(record);
+  int32_t count = 0;
+  if (!lists || FAILED(lists->getStringListValues(source.field, nullptr, &count))) return false;
+  std::vector<int32_t> entries(count);
+  if (FAILED(lists->getStringListValues(source.field, entries.data(), &count))) return false;
+  text->clear();
+  for (const int32_t entry : entries) {
+    const CXString line = listEntryText(layout, source.field, entry);
+    if (line.isEmpty()) return fail(CatalogingError::kTextNotConvertible, CXString(entry));
+    if (!text->isEmpty()) *text += u'\r';
+    *text += line;
+  }
+  return true;
+}
+
 }  // namespace cataloging

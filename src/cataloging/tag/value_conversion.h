@@ -1,4 +1,4 @@
-// Writes a module's value into a catalog field of another type. A value that the type cannot take is reported.
+// Leads values between a module and catalog fields of other types. A value that the type cannot take is reported.
 #pragma once
 
 #include "cataloging/tag/field_maps.h"
@@ -24,6 +24,8 @@ bool writeIntegers(IAssetInformation* record, const tFieldMapEntry& target, std:
 bool writeReal(IAssetInformation* record, const tFieldMapEntry& target, double value);
 bool writeDate(IAssetInformation* record, const tFieldMapEntry& target, uint32_t time);
 bool writeText(IAssetInformation* record, ITableLayout* layout, const tFieldMapEntry& target, const CXString& text);
+/// The text from which `writeText` makes the value again, for whoever reads it. Several entries of a list become lines.
+bool readText(IAssetInformation* record, ITableLayout* layout, const tFieldMapEntry& source, CXString* text);
 
 constexpr bool isBinaryType(BaseType type) {
   return type == BaseType::kData || type == BaseType::kPicture || type == BaseType::kAudio;

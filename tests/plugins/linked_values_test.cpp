@@ -1,0 +1,129 @@
+// What fields of a catalog that are not texts, and categories, do with the texts of files that are linked to them.
+#include <gmock/gmock.h>
+
+#include "base/time/time_value.h"
+#include "interfaces/database/string_list_table.h"
+#include "interfaces/fields/plug_in_fields.h"
+#include "interfaces/plugins/plug_in_ids.h"
+#include "model/fields/field_def.h"
+#include "model/fields/layout_table.h"
+#include "operations/saving/record_saving.h"
+#include "plugins/sdk/metadata/iptc_datasets.h"
+#include "services/sets/asset_handling_sets.h"
+#include "tests/support/cataloging_rig.h"
+#include "tests/support/results.h"
+#include "tests/support/test_pictures.h"
+
+namespace {
+
+using namespace record_field_uid;
+
+class LinkedValues : public CatalogingTest {
+ protected:
+  static constexpr uint8_t kKeywordsDataset = 25;
+  static constexpr uint8_t kCityDataset = 90;
+  static constexpr uint8_t kCountryDataset = 101;
+  static constexpr uint8_t kHeadlineDataset = 105;
+  static constexpr uint8_t kCaptionDataset = 120;
+
+  /// Write-back is on.
+  LinkedValues() {
+    const CXString name = u"Writing";
+    CRefPtr<CAssetHandlingSets> sets;
+    EXPECT_TRUE(CAssetHandlingSets::createAssetHandlingSets(model_.session, false, sets.out()) &&
+                sets->createSet(name, false, packs::record(handling_key::kWriteMetadata, int32_t{1})) &&
+                model_.session->getAppEnv(name, &env_));
+    writeBack(kCaption);
+  }
+
+  void writeBack(const GUID& field) {
+    CFieldDef definition;
+    EXPECT_TRUE(definition.initialize(env_, catalog(), LayoutKind::kRecords, field) && definition.SetWhenSaving(true) &&
+                definition.Save());
+  }
+
+  /// Its name links it to the field of the files.
+  GUID addField(const CXString& name, BaseType type) {
+    CFieldDef field;
+    EXPECT_TRUE(field.initialize(env_, catalog(), LayoutKind::kRecords, GUID_NULL, true) && field.setName(name) &&
+                field.setType(type) && field.SetIsEditable(true) && field.SetWhenSaving(true) && field.Save());
+    return field.uid();
+  }
+
+  void write(const std::string& name, std::initializer_list<std::pair<uint8_t, const char*>> texts) {
+    IptcDatasets datasets({});
+    for (const auto& [dataset, text] : texts) datasets.setText(dataset, text, false);
+    const auto bytes = datasets.toBytes();
+    files_.write(name, std::string(bytes.begin(), bytes.end()));
+  }
+
+  CXString inFile(const std::string& name, uint8_t dataset) const {
+    return IptcDatasets(bytesOf(files_.read(name))).text(dataset);
+  }
+
+  /// Answers the error that is left.
+  int32_t save(IAssetTag* tag) {
+    EXPECT_TRUE(duSaveAssetTag(env_, tag, tWriteMetaMode::kNeverAsk, true));
+    const int32_t error = pendingErrorCode();
+    uerIgnoreError();
+    return error;
+  }
+};
+
+TEST_F(LinkedValues, OfListsAndDatesGoBackAsTheirTextsOnceSomebodyHasChangedThem) {
+  const GUID country = addField(u"Country", BaseType::kStringList);
+  const GUID city = addField(u"City", BaseType::kDate);
+  CInterfacePtr<IStringListTable> list;
+  ASSERT_OK(layoutOf(catalog(), LayoutKind::kRecords)->getStringListTable(country, nullptr, list.out()));
+  int32_t norway = 0;
+  int32_t iceland = 0;
+  ASSERT_TRUE(SUCCEEDED(list->appendString(0, u"Norway", &norway)) &&
+              SUCCEEDED(list->appendString(0, u"Iceland", &iceland)));
+  write("a.iptc", {{kCountryDataset, "Norway"}, {kCaptionDataset, "A bird"}, {kCityDataset, "3 Feb 2020"}});
+  const int32_t id = run("a.iptc").at(0).recordID;
+  const auto textsAfter = [&](const auto& change) {
+    const auto tag = record(id);
+    EXPECT_OK(change(tag.as<IAssetInformation>().get()));
+    EXPECT_EQ(save(tag), 0);
+    return inFile("a.iptc", kCaptionDataset) + u'/' + inFile("a.iptc", kCountryDataset) + u'/' +
+           inFile("a.iptc", kCityDataset);
+  };
+  EXPECT_EQ(textsAfter([](auto* values) { return values->setString(kCaption, u"A gull"); }),
+            u"A gull/Norway/3 Feb 2020");
+  EXPECT_EQ(textsAfter([&](auto* values) { return values->setStringListValue(country, iceland); }),
+            u"A gull/Iceland/3 Feb 2020");
+  EXPECT_EQ(textsAfter([&](auto* values) { return values->setDate(city, uiuTimeFromDate(2021, 5, 17)); }),
+            u"A gull/Iceland/2021-05-17 00:00:00");
+  EXPECT_EQ(textsAfter([&](auto* values) { return values->setStringListValue(country, norway); }),
+            u"A gull/Norway/2021-05-17 00:00:00");
+}
+
+TEST_F(LinkedValues, OfCategoriesLeaveTheKeywordsOfTheFile) {
+  CFieldDef definition;
+  ASSERT_TRUE(definition.initialize(env_, catalog(), LayoutKind::kRecords, kCategories) &&
+              definition.AddLink(0, CLSID_IptcReader, kKeywords) && definition.SetWhenSaving(true) &&
+              definition.Save());
+  write("a.iptc", {{kKeywordsDataset, "gull"}, {kCaptionDataset, "A bird"}});
+  const auto tag = record(run("a.iptc").at(0).recordID);
+  EXPECT_THAT(categoryNames(tag), testing::Contains(CXString(u"gull")));
+  ASSERT_OK(tag.as<IAssetInformation>()->setString(kCaption, u"A gull"));
+  EXPECT_EQ(save(tag), 0);
+  EXPECT_EQ(inFile("a.iptc", kCaptionDataset), u"A gull");
+  EXPECT_EQ(inFile("a.iptc", kKeywordsDataset), u"gull");
+}
+
+/// The record has the first text that it finds.
+TEST_F(LinkedValues, OfAFieldThatSeveralTextsFeedReplaceOnlyItsOwn) {
+  CFieldDef definition;
+  ASSERT_TRUE(definition.initialize(env_, catalog(), LayoutKind::kRecords, kCaption) &&
+              definition.AddLink(0, CLSID_IptcReader, press_field_uid::kHeadline) && definition.Save());
+  write("a.iptc", {{kHeadlineDataset, "Storm"}, {kCaptionDataset, "A bird"}});
+  const auto tag = record(run("a.iptc").at(0).recordID);
+  EXPECT_EQ(text(tag, kCaption), u"A bird");
+  ASSERT_OK(tag.as<IAssetInformation>()->setString(kCaption, u"A gull"));
+  EXPECT_EQ(save(tag), 0);
+  EXPECT_EQ(inFile("a.iptc", kCaptionDataset), u"A gull");
+  EXPECT_EQ(inFile("a.iptc", kHeadlineDataset), u"Storm");
+}
+
+}  // namespace
