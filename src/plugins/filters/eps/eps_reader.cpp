@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "base/bytes/byte_writer.h"
 #include "base/error/error.h"
 #include "base/security/md5.h"
 #include "base/text/code_page.h"
@@ -22,9 +23,12 @@
 #include "plugins/sdk/filter/filter_helpers.h"
 #include "plugins/sdk/filter/picture_fields.h"
 #include "plugins/sdk/mac/mac_res_file.h"
+#include "plugins/sdk/metadata/description_fields.h"
 #include "plugins/sdk/metadata/embedded_metadata.h"
 #include "plugins/sdk/metadata/icc_profile.h"
+#include "plugins/sdk/metadata/iptc_datasets.h"
 #include "plugins/sdk/metadata/photoshop_resources.h"
+#include "plugins/sdk/metadata/xmp_text.h"
 #include "plugins/sdk/module/setup_dialog.h"
 #include "plugins/sdk/references/referenced_assets.h"
 
@@ -166,12 +170,28 @@ void findLateMetadata(EPSDocument& document) {
   info.xmpLength = all.xmpLength;
 }
 
-/// Programs that write both leave a digest of the IPTC texts that belong to the XMP packet.
-bool iptcIsAsInXmp(const tEPSDocInfo& info) {
-  const auto digest =
-      metadata::findPhotoshopResource(info.photoshopResources, metadata::photoshop_resource::kIptcDigest);
-  const auto datasets = metadata::findPhotoshopResource(info.photoshopResources, metadata::photoshop_resource::kIptc);
-  return std::ranges::equal(digest, md5Of(datasets));
+/// The place of the XMP packet, if it lies in the file.
+std::optional<std::pair<uint64_t, uint64_t>> packetPlace(const EPSDocument& document) {
+  const tEPSDocInfo& info = document.info;
+  const uint64_t size = document.reader.fileSize();
+  const uint64_t longest = std::min(size - std::min(info.xmpOffset, size), metadata::kLargestBlock);
+  if (info.xmpLength == 0 || info.xmpLength > longest) return std::nullopt;
+  return std::pair<uint64_t, uint64_t>(info.xmpOffset, info.xmpLength);
+}
+
+/// A Photoshop file with nothing but the packet and the datasets. The XMP filter takes from one of the two what has
+/// changed there alone.
+std::vector<uint8_t> photoshopFileWith(ByteSpan packet, ByteSpan datasets, ByteSpan digest) {
+  using namespace metadata::photoshop_resource;
+  constexpr size_t kHeaderSize = 26;
+  constexpr MD5Digest kNone{};
+  std::vector<uint8_t> resources = metadata::replacePhotoshopResource({}, kXmp, packet);
+  resources = metadata::replacePhotoshopResource(resources, kIptc, datasets);
+  // Without a digest, the datasets may have been written by programs that know IPTC alone.
+  resources = metadata::replacePhotoshopResource(resources, kIptcDigest, digest.empty() ? ByteSpan(kNone) : digest);
+  ByteWriter writer(ByteOrder::kBig);
+  writer.text("8BPS").zeros(kHeaderSize - 4).u32(0).u32(static_cast<uint32_t>(resources.size())).bytes(resources);
+  return writer.take();
 }
 
 int32_t thumbnailSource(IOptions* options) {
@@ -246,29 +266,23 @@ std::vector<uint8_t> CEpsReader::CollectEPSIptc(IAssetAccess* asset, const tEPSD
   return {resource.bytes().begin(), resource.bytes().end()};
 }
 
-/// What is read first stays. IPTC cuts long texts off, so that XMP comes first, unless somebody has changed the IPTC
-/// texts alone.
+/// What is read first stays.
 void CEpsReader::readEmbeddedMetadata(IAssetAccess* asset, EPSDocument& document, IAssetInformation* record) {
-  const auto readIptc = [&] {
-    CInterfacePtr<IAssetAccess> block;
-    const std::vector<uint8_t> datasets = CollectEPSIptc(asset, document.info);
-    if (!datasets.empty() && SUCCEEDED(CreateMemoryAsset(datasets, nullptr, block.out()))) {
-      CallIptcReader(block, FilterDirection::kRead, record);
-    }
-  };
-  const bool xmpFirst = iptcIsAsInXmp(document.info);
-  if (!xmpFirst) readIptc();
-  readXmp(document, record);
-  if (xmpFirst) readIptc();
-}
-
-void CEpsReader::readXmp(EPSDocument& document, IAssetInformation* record) {
   CInterfacePtr<IAssetAccess> block;
-  const tEPSDocInfo& info = document.info;
-  if (info.xmpLength == 0 || info.xmpLength > document.reader.fileSize() - info.xmpOffset) return;
-  const auto packet = newSubStream(document.reader.stream(), info.xmpOffset, info.xmpLength);
-  if (packet && SUCCEEDED(CreateStreamAsset(packet, nullptr, block.out()))) {
-    CallFilter(CLSID_XmpPacketReader, block, FilterDirection::kRead, record);
+  const std::vector<uint8_t> datasets = CollectEPSIptc(asset, document.info);
+  const auto place = packetPlace(document);
+  const auto packet = place ? streams::readRange(document.reader.stream(), place->first, place->second) : std::nullopt;
+  if (packet) {
+    const auto digest =
+        metadata::findPhotoshopResource(document.info.photoshopResources, metadata::photoshop_resource::kIptcDigest);
+    const size_t marker = std::min(metadata::kIptcMarker.size(), datasets.size());
+    const auto file = photoshopFileWith(*packet, ByteSpan(datasets).subspan(marker), digest);
+    if (SUCCEEDED(CreateMemoryAsset(file, nullptr, block.out()))) {
+      CallFilter(CLSID_XmpPacketReader, block, FilterDirection::kRead, record);
+    }
+  }
+  if (!datasets.empty() && SUCCEEDED(CreateMemoryAsset(datasets, nullptr, block.out()))) {
+    CallIptcReader(block, FilterDirection::kRead, record);
   }
 }
 
@@ -342,6 +356,27 @@ HRESULT CEpsReader::GetAssetObject(IAssetAccess* asset, int32_t format, const II
   return filter::handOutObject(std::move(preview), object);
 }
 
+/// The packet keeps what IPTC has, too. Texts that somebody has emptied would come back from there.
+std::string CEpsReader::withoutEmptiedTexts(const std::string& packet, IAssetInformation* record) {
+  // The IPTC filter knows what the record wants to be gone.
+  IptcDatasets all({});
+  for (const auto& field : metadata::kDescriptionFields) all.setText(field.dataset, u"?", false);
+  CInterfacePtr<IAssetAccess> datasets;
+  if (FAILED(CreateMemoryAsset(all.toBytes(), nullptr, datasets.out())) ||
+      FAILED(CallIptcReader(datasets, FilterDirection::kWrite, record))) {
+    return packet;
+  }
+  const auto stream = filter::openData(datasets);
+  const auto left = stream ? streams::readAll(stream, metadata::kLargestBlock) : std::nullopt;
+  if (!left) return packet;
+  const IptcDatasets kept(*left);
+  std::vector<metadata::XmpProperty> emptied;
+  for (const auto& field : metadata::kDescriptionFields) {
+    if (kept.text(field.dataset).isEmpty()) emptied.push_back({field.schema, field.property});
+  }
+  return emptied.empty() ? packet : metadata::withBlankProperties(packet, emptied);
+}
+
 HRESULT CEpsReader::WriteAssetInformation(IAssetInformation* record, int32_t format, IAssetAccess* asset) {
   if (format != static_cast<int32_t>(EPSFormat::kEPS)) return E_NOTIMPL;
   filter::DataReplacement successor(asset);
@@ -361,7 +396,11 @@ HRESULT CEpsReader::WriteAssetInformation(IAssetInformation* record, int32_t for
   const auto stream = filter::openData(datasets);
   const auto after = stream ? streams::readAll(stream, metadata::kLargestBlock) : std::nullopt;
   if (!after || after->size() < metadata::kIptcMarker.size()) return E_FAIL;
-  if (*after == before) return S_OK;
+  const auto place = packetPlace(*document);
+  const auto packet = place ? streams::readRange(document->reader.stream(), place->first, place->second) : std::nullopt;
+  const std::string text = packet ? std::string(packet->begin(), packet->end()) : std::string();
+  const std::string emptied = packet ? withoutEmptiedTexts(text, record) : text;
+  if (*after == before && emptied == text) return S_OK;
 
   const std::vector<uint8_t> resources =
       metadata::replacePhotoshopResource(info.photoshopResources, metadata::photoshop_resource::kIptc,
@@ -369,7 +408,8 @@ HRESULT CEpsReader::WriteAssetInformation(IAssetInformation* record, int32_t for
   const std::string block = BuildPhotoshopBlock(resources);
   // The header of such a file says where its plates lie, so that nothing before them may move.
   if (document->namesPlaces() && block.size() != info.photoshopLength) return E_NOTIMPL;
-  const auto file = streams::readAll(document->reader.stream());
+  auto file = streams::readAll(document->reader.stream());
   if (resources.empty() || !file) return E_FAIL;
+  if (place) std::ranges::copy(emptied, file->begin() + static_cast<ptrdiff_t>(place->first));
   return toResult(successor.commit(replacePhotoshopBlock(*file, info.photoshopOffset, info.photoshopLength, block)));
 }

@@ -22,7 +22,7 @@ class CEpsReader final : public CFilterModule {
   /// Behind the marker that the IPTC filter knows. Empty when there are none.
   std::vector<uint8_t> CollectEPSIptc(IAssetAccess* asset, const tEPSDocInfo& info);
   void readEmbeddedMetadata(IAssetAccess* asset, EPSDocument& document, IAssetInformation* record);
-  void readXmp(EPSDocument& document, IAssetInformation* record);
+  std::string withoutEmptiedTexts(const std::string& packet, IAssetInformation* record);
   void SetReferencedFiles(IAssetAccess* asset, const tEPSDocInfo& info, IAssetInformation* record);
   void ExtractEPSText(IAssetAccess* asset, int32_t format, EPSDocument& document, IAssetInformation* record);
   void MakeEPSThumbnail(IAssetAccess* asset, EPSDocument& document, IAssetInformation* record);

@@ -21,8 +21,8 @@ struct Places {
   uint16_t tiffTag;
   uint16_t photoshopResource;
 };
-constexpr Places kXmp{700, 1060};
-constexpr Places kIptc{33723, 1028};
+constexpr Places kXmp{700, photoshop_resource::kXmp};
+constexpr Places kIptc{33723, photoshop_resource::kIptc};
 constexpr uint16_t kPhotoshopTiffTag = 34377;
 
 constexpr uint8_t kApp1 = 0xE1;

@@ -13,6 +13,7 @@ inline constexpr uint16_t kIptc = 1028;
 inline constexpr uint16_t kOldThumbnail = 1033;  ///< With red and blue exchanged.
 inline constexpr uint16_t kThumbnail = 1036;
 inline constexpr uint16_t kIccProfile = 1039;
+inline constexpr uint16_t kXmp = 1060;
 inline constexpr uint16_t kIptcDigest = 1061;
 
 }  // namespace photoshop_resource
