@@ -115,4 +115,26 @@ TEST_F(EmptiedTexts, AreMissedOnlyInFilesThatCanBeWritten) {
   }
 }
 
+/// Nothing draws these pictures, so that no other filter can tell whether they are whole.
+TEST_F(EmptiedTexts, OfRawPhotosAndWebPLeaveTheRecordUnlessTheFileIsCutOff) {
+  for (const auto& [kind, extension] : {std::pair("tif", "dng"), std::pair("webp", "webp")}) {
+    SCOPED_TRACE(extension);
+    const auto picture = makePicture("-size 40x40 xc:red", kind);
+    const std::string plain(picture.begin(), picture.end());
+    const std::string draft = files_.write(std::string("draft.") + kind, plain);
+    runTool({"exiftool", "-q", "-overwrite_original", "-XMP:Description=A bird", draft});
+    const std::string described = readTestFile(draft);
+    const std::string name = std::string("a.") + extension;
+    files_.write(name, described);
+    const int32_t id = run(name).at(0).recordID;
+    EXPECT_EQ(text(record(id), kCaption), u"A bird");
+    files_.write(name, described.substr(0, plain.size() / 2));
+    EXPECT_EQ(run(name).at(0).method, kAssetUpdated);
+    EXPECT_EQ(text(record(id), kCaption), u"A bird");
+    files_.write(name, plain);
+    EXPECT_EQ(run(name).at(0).method, kAssetUpdated);
+    EXPECT_EQ(text(record(id), kCaption), u"(none)");
+  }
+}
+
 }  // namespace

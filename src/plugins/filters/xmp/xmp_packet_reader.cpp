@@ -78,6 +78,8 @@ HRESULT CXmpPacketReader::IsPreferredFormat(int32_t, bool* preferred) {
 HRESULT CXmpPacketReader::GetAssetInformation(IAssetAccess* asset, int32_t, IAssetInformation* record) {
   const auto stream = filter::openData(asset);
   if (!stream) return E_FAIL;
+  // No other filter reads WebP files or raw photos.
+  if (metadata::isWholePicture(stream)) filter::noteReadableFile(record);
   const std::vector<uint8_t> packet = metadata::findXmpPacket(stream);
   if (packet.empty()) return E_NOTIMPL;
   const XmpDocument document = parseXmp(packet);

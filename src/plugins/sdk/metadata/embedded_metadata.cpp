@@ -100,13 +100,25 @@ Bytes photoshopFileResources(const File& file) {
 }
 
 /// The two forms of TIFF differ in the width of their offsets and of their count of entries.
+template <class Offset>
+constexpr size_t kTiffEntrySize = 4 + 2 * sizeof(Offset);
+
+ByteOrder tiffOrderOf(const File& file) { return file.head().starts_with("II") ? ByteOrder::kLittle : ByteOrder::kBig; }
+
+/// Those of the first picture.
+template <class Offset, class Count>
+Bytes tiffEntries(const File& file) {
+  const ByteOrder order = tiffOrderOf(file);
+  const uint64_t directory = file.number<Offset>(sizeof(Offset), order);
+  return file.read(directory + sizeof(Count), file.number<Count>(directory, order) * kTiffEntrySize<Offset>);
+}
+
 template <class Offset, class Count>
 Bytes tiffValueOf(const File& file, uint16_t wanted) {
-  constexpr size_t kEntrySize = 4 + 2 * sizeof(Offset);
+  constexpr size_t kEntrySize = kTiffEntrySize<Offset>;
   constexpr uint16_t kLongType = 4;
-  const ByteOrder order = file.head().starts_with("II") ? ByteOrder::kLittle : ByteOrder::kBig;
-  const uint64_t directory = file.number<Offset>(sizeof(Offset), order);
-  const Bytes entries = file.read(directory + sizeof(Count), file.number<Count>(directory, order) * kEntrySize);
+  const ByteOrder order = tiffOrderOf(file);
+  const Bytes entries = tiffEntries<Offset, Count>(file);
   for (ByteReader reader(entries, order); reader.has(kEntrySize);) {
     const uint16_t tag = reader.u16();
     const uint64_t unit = reader.u16() == kLongType ? 4 : 1;
@@ -116,6 +128,22 @@ Bytes tiffValueOf(const File& file, uint16_t wanted) {
     if (tag == wanted && length > sizeof offset) return file.read(offset, length);
   }
   return {};
+}
+
+template <class Offset, class Count>
+bool hasAllTiffValues(const File& file) {
+  constexpr uint8_t kUnitSizes[] = {0, 1, 1, 2, 4, 8, 1, 1, 2, 4, 8, 4, 8, 4, 0, 0, 8, 8, 8};
+  const Bytes entries = tiffEntries<Offset, Count>(file);
+  for (ByteReader reader(entries, tiffOrderOf(file)); reader.has(kTiffEntrySize<Offset>);) {
+    reader.u16();
+    const uint16_t type = reader.u16();
+    const uint64_t count = reader.read<Offset>();
+    const uint64_t offset = reader.read<Offset>();
+    const uint64_t unit = type < std::size(kUnitSizes) ? kUnitSizes[type] : 0;
+    const bool isInside = offset <= file.size() && count <= (file.size() - offset) / std::max<uint64_t>(unit, 1);
+    if (count > sizeof(Offset) / std::max<uint64_t>(unit, 1) && !isInside) return false;
+  }
+  return !entries.empty();
 }
 
 Bytes tiffValue(const File& file, uint16_t wanted) {
@@ -289,6 +317,17 @@ std::vector<uint8_t> findIptcDatasets(IDataStream* stream) {
   const File file(stream);
   if (file.isJpeg()) return findPhotoshopResource(photoshopResources(file), kIptc.photoshopResource);
   return taggedBlock(file, kIptc).value_or(Bytes());
+}
+
+bool isWholePicture(IDataStream* stream) {
+  constexpr uint64_t kRiffHeader = 8;
+  const ErrorSilencer silence;
+  const File file(stream);
+  if (file.head().starts_with("RIFF") && file.has(kRiffHeader, "WEBP")) {
+    return file.number<uint32_t>(4, ByteOrder::kLittle) + kRiffHeader <= file.size();
+  }
+  if (file.isBigTiff()) return hasAllTiffValues<uint64_t, uint64_t>(file);
+  return file.isTiff() && hasAllTiffValues<uint32_t, uint16_t>(file);
 }
 
 std::vector<uint8_t> findIptcNewerThanXmp(IDataStream* stream) {

@@ -25,6 +25,9 @@ std::vector<uint8_t> findIptcDatasets(IDataStream* stream);
 /// The same where somebody has changed them since they were written together with the XMP packet, with a program that
 /// knows IPTC alone. Empty when nothing shows that.
 std::vector<uint8_t> findIptcNewerThanXmp(IDataStream* stream);
+/// Whether this is a WebP or TIFF file, as many raw photos are, that has all to which it refers. Then it has no
+/// metadata but those that are found.
+bool isWholePicture(IDataStream* stream);
 
 /// The segments of a JPEG file with that marker that start with the signature, joined without it. Empty for other
 /// files.
