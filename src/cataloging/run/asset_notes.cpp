@@ -278,9 +278,12 @@ bool AssetNotes::keep(IAssetTag* record, CCatalogerAssetTag& tag, const Entries&
       append(notes, noted);
     }
     const auto own = isEntered ? std::optional(entry->value) : tag.isWritten(field.uid) ? std::nullopt : valueOf(field);
+    // Somebody has changed the asset's own value as well.
+    const auto given = isEntered && tag.isWritten(field.uid) ? valueOf(field) : std::nullopt;
+    const bool areBothNew = given && given != own && std::ranges::count(former, digestOf(field, *given)) == 0;
     if (own) {
       const Digest apart = apartNote(digestOf(field, *own));
-      if (former.empty() || std::ranges::find(former, apart) != former.end()) notes.push_back(apart);
+      if (former.empty() || areBothNew || std::ranges::count(former, apart) > 0) notes.push_back(apart);
     }
     if (isEntered && !tag.isWritten(field.uid)) continue;
     if (const auto value = valueOf(field)) notes.push_back(digestOf(field, *value));
@@ -290,17 +293,42 @@ bool AssetNotes::keep(IAssetTag* record, CCatalogerAssetTag& tag, const Entries&
   return write(record, notes);
 }
 
-bool AssetNotes::takeAgain(IAssetTag* record, IAssetAccess* asset, std::span<const uint8_t> catalogReference,
-                           std::span<const GUID> leftOut) {
-  CInterfacePtr<IAssetTag> reading;
+/// Both null when it cannot be read.
+AssetNotes::Reading AssetNotes::readAsset(IAssetTag* record, IAssetAccess* asset,
+                                          std::span<const uint8_t> catalogReference) const {
+  Reading reading;
   const auto tag = makeObject<CCatalogerAssetTag>(env_, catalog_, nullptr, nullptr);
-  if (FAILED(catalog_->newAssetTag(reading.out())) ||
-      FAILED(tag->initialize(reading.as<IAssetInformation>(), CatalogingStep::kUpdating))) {
-    return false;
+  if (FAILED(catalog_->newAssetTag(reading.record.out())) ||
+      FAILED(tag->initialize(reading.record.as<IAssetInformation>(), CatalogingStep::kUpdating))) {
+    return {};
   }
   for (const GUID& field : {kThumbnail, kCategories, kRelatedSubAssets, kRelatedMasterAssets}) tag->leaveOut(field);
-  if (FAILED(env_->filterMgr->GetAssetInformation(asset, tag))) return false;
+  if (FAILED(env_->filterMgr->GetAssetInformation(asset, tag))) return {};
   env_->assetStoreMgr->ReadMetadata(asset, catalogReference, idOf(record), tag);
+  reading.tag = tag;
+  return reading;
+}
+
+std::vector<GUID> AssetNotes::fieldsOfOthers(IAssetTag* record, IAssetAccess* asset,
+                                             std::span<const uint8_t> catalogReference) {
+  const Reading reading = readAsset(record, asset, catalogReference);
+  const std::vector<Digest> notes = read(record).value_or(std::vector<Digest>());
+  std::vector<GUID> found;
+  if (!reading.tag) return found;
+  const Values valueOf(record);
+  const Values valueRead(reading.record);
+  for (const Field& field : fields()) {
+    const auto present = valueRead(field);
+    const bool isNew = present && present != valueOf(field) && !std::ranges::count(notes, digestOf(field, *present));
+    if (isNew) found.push_back(field.uid);
+  }
+  return found;
+}
+
+bool AssetNotes::takeAgain(IAssetTag* record, IAssetAccess* asset, std::span<const uint8_t> catalogReference,
+                           std::span<const GUID> leftOut) {
+  const auto [reading, tag] = readAsset(record, asset, catalogReference);
+  if (!tag) return false;
 
   const Entries entries = entriesOf(record);
   const Values valueOf(record);

@@ -12,6 +12,7 @@
 
 #include "model/record/field_value.h"
 #include "platform/com/guid.h"
+#include "platform/com/interface_ptr.h"
 
 class CCatalogerAssetTag;
 struct CAppEnv;
@@ -48,6 +49,8 @@ class AssetNotes {
   /// The fields for which the asset may know better: those that have never had a value, and those with the value that
   /// it gave, if they hold no text or another program has changed the asset.
   std::vector<GUID> untouchedFields(IAssetTag* record, bool isChangedAsset);
+  /// Those for which the asset has a value that neither the record nor its notes know.
+  std::vector<GUID> fieldsOfOthers(IAssetTag* record, IAssetAccess* asset, std::span<const uint8_t> catalogReference);
   /// After `tag` has updated the record: empties what the asset has no more, takes the notes anew, then puts back what
   /// people had entered.
   bool keep(IAssetTag* record, CCatalogerAssetTag& tag, const Entries& entries);
@@ -64,6 +67,12 @@ class AssetNotes {
     FieldValue empty;
   };
 
+  struct Reading {
+    CInterfacePtr<IAssetTag> record;
+    CInterfacePtr<CCatalogerAssetTag> tag;
+  };
+
+  Reading readAsset(IAssetTag* record, IAssetAccess* asset, std::span<const uint8_t> catalogReference) const;
   static Digest digestOf(const Field& field, const FieldValue& value);
   static std::optional<std::vector<Digest>> read(IAssetTag* record);
   static bool write(IAssetTag* record, std::span<const Digest> notes);

@@ -150,18 +150,28 @@ std::vector<GUID> fieldsOf(ICatalog* catalog) {
   return fields;
 }
 
+/// Those that the next save stores.
+std::vector<GUID> changedFields(ICatalog* catalog, IAssetTag* record) {
+  const ErrorSilencer quiet;
+  const auto original = queryInterface<IAssetTagChangeInfo>(record);
+  std::vector<GUID> changed = fieldsOf(catalog);
+  std::erase_if(changed, [&](const GUID& field) {
+    bool isChanged = false;
+    return !original || FAILED(original->isChanged(field, &isChanged)) || !isChanged;
+  });
+  return changed;
+}
+
 /// The texts that the next save empties.
 std::vector<GUID> emptiedTexts(ICatalog* catalog, IAssetTag* record) {
   const ErrorSilencer quiet;
   const auto original = queryInterface<IAssetTagChangeInfo>(record);
   const auto values = queryInterface<IAssetInformation>(record);
-  std::vector<GUID> emptied = fieldsOf(catalog);
+  std::vector<GUID> emptied = changedFields(catalog, record);
   std::erase_if(emptied, [&](const GUID& field) {
-    bool isChanged = false;
     bool hadValue = false;
     CXString former;
-    return !original || FAILED(original->isChanged(field, &isChanged)) || !isChanged ||
-           FAILED(original->hadValue(field, &hadValue)) || !hadValue ||
+    return FAILED(original->hadValue(field, &hadValue)) || !hadValue ||
            FAILED(original->getOriginalString(field, &former)) || former.isEmpty() ||
            !cataloging::textOf(values, field).value_or(CXString()).isEmpty();
   });
@@ -169,11 +179,13 @@ std::vector<GUID> emptiedTexts(ICatalog* catalog, IAssetTag* record) {
 }
 
 /// Most kinds of files are never written.
-bool takesValues(CAppEnv* env, ICatalog* catalog, const WriteBack& back) {
+bool takesValues(CAppEnv* env, ICatalog* catalog, ICategories* categories, IAssetTag* record, IAssetAccess* asset) {
   const ErrorSilencer quiet;
-  for (const GUID& field : fieldsOf(catalog)) back.values->leaveOut(field);
-  env->filterMgr->WriteAssetInformation(back.values, back.asset);
-  return back.values->handsOutValues();
+  const auto values = newWriteBackRecord(env, catalog, categories, record);
+  if (!values) return false;
+  for (const GUID& field : fieldsOf(catalog)) values->leaveOut(field);
+  env->filterMgr->WriteAssetInformation(values, asset);
+  return values->handsOutValues();
 }
 
 void reportNotWritten(IAssetTag* record, const CXString& reason) {
@@ -238,6 +250,7 @@ bool duSaveAssetTag(CAppEnv* env, IAssetTag* record, tWriteMetaMode mode, bool s
       mode == tWriteMetaMode::kStoreOnly || (mayWait && !changes.any() && !writesBack(env, catalog, record));
   // The notes of other records tell even when a text could not be written back at once.
   const bool needsEmptied = !isAll && !cataloging::AssetNotes::hasAny(record);
+  const std::vector<GUID> changed = isAll ? std::vector<GUID>() : changedFields(catalog, record);
   const std::vector<GUID> emptied = needsEmptied ? emptiedTexts(catalog, record) : std::vector<GUID>();
   {
     const ChangesTogether::AtOnce answered(!isAll);
@@ -248,7 +261,7 @@ bool duSaveAssetTag(CAppEnv* env, IAssetTag* record, tWriteMetaMode mode, bool s
   CInterfacePtr<ICategories> categories;
   const auto enterprise = catalog.as<IEnterpriseCatalog>();
   const bool hasCategories = !enterprise || SUCCEEDED(enterprise->getCategories(categories.out()));
-  duWriteAssetTagMetadata(env, catalog, categories, record, mode == tWriteMetaMode::kMayAsk, emptied);
+  duWriteAssetTagMetadata(env, catalog, categories, record, mode == tWriteMetaMode::kMayAsk, changed, emptied);
   return hasCategories && changes.mirror(env, catalog, record);
 }
 
@@ -265,7 +278,7 @@ bool duCheckWriteMetadata(CAppEnv* env, ICatalog* catalog, IAssetTag* record, bo
 }
 
 bool duWriteAssetTagMetadata(CAppEnv* env, ICatalog* catalog, ICategories* categories, IAssetTag* record,
-                             bool interactive, std::span<const GUID> emptied) {
+                             bool interactive, std::span<const GUID> changed, std::span<const GUID> emptied) {
   if (!duCheckWriteMetadata(env, catalog, record, false, &interactive) || !anythingWritesBack(env, catalog))
     return true;
   const WriteBack back(env, catalog, categories, record, interactive);
@@ -276,18 +289,25 @@ bool duWriteAssetTagMetadata(CAppEnv* env, ICatalog* catalog, ICategories* categ
   const bool isCurrent = former && known.isCurrent(back.asset, *former);
   // An imported record may hold older values of the asset, and nothing tells them from what somebody has entered.
   if (former && !isCurrent && !known.isAsCataloged(back.asset, *former) && !cataloging::AssetNotes::hasAny(record)) {
-    if (takesValues(env, catalog, back)) reportNotWritten(record, moduleString(kChangedMeanwhile));
+    if (takesValues(env, catalog, categories, record, back.asset))
+      reportNotWritten(record, moduleString(kChangedMeanwhile));
     return true;
   }
   if (former) *former = known.beforeOwnChange(back.asset, *former);
   cataloging::AssetNotes notes(env, catalog);
   std::vector<GUID> untouched = notes.untouchedFields(record, !isCurrent);
   std::erase_if(untouched, [&](const GUID& field) { return std::ranges::count(emptied, field) > 0; });
+  const auto reference = catalogReferenceOf(catalog);
+  if (!isCurrent && reference && cataloging::AssetNotes::hasAny(record) &&
+      takesValues(env, catalog, categories, record, back.asset)) {
+    std::ranges::copy_if(notes.fieldsOfOthers(record, back.asset, *reference), std::back_inserter(untouched),
+                         [&](const GUID& field) { return std::ranges::count(changed, field) == 0; });
+  }
   CXString reason;
   const bool written = writeIntoAsset(env, catalog, back, untouched, &reason);
   if (!written) reportNotWritten(record, reason);
   const ErrorSilencer quiet;
-  if (const auto reference = catalogReferenceOf(catalog); written && reference && back.values->handsOutValues()) {
+  if (written && reference && back.values->handsOutValues()) {
     notes.takeAgain(record, back.asset, *reference, untouched);
   }
   const auto present = stateOf(env, catalog, categories, back.asset);

@@ -22,9 +22,10 @@ bool duSaveAssetTag(CAppEnv* env, IAssetTag* record, tWriteMetaMode mode, bool s
 
 /// These two do what they can and always answer true. `categories` may be null. The first one saves the record once
 /// more when it has changed the asset, so that the next update does not read that in place of the user's edits. The
-/// texts that were `emptied` are removed from the asset, also when the record has no notes of them.
+/// texts that were `emptied` are removed from the asset, also when the record has no notes of them. Other fields than
+/// those `changed` leave alone what another program has written there.
 bool duWriteAssetTagMetadata(CAppEnv* env, ICatalog* catalog, ICategories* categories, IAssetTag* record,
-                             bool interactive, std::span<const GUID> emptied);
+                             bool interactive, std::span<const GUID> changed, std::span<const GUID> emptied);
 /// For a record that is about to be deleted.
 bool duRemoveAssetTagMetadata(CAppEnv* env, IAssetTag* record, ICategories* categories, bool interactive,
                               bool removeMetadata);
