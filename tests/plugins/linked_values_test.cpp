@@ -43,10 +43,10 @@ class LinkedValues : public CatalogingTest {
   }
 
   /// Its name links it to the field of the files.
-  GUID addField(const CXString& name, BaseType type) {
+  GUID addField(const CXString& name, BaseType type, bool isEditable = true) {
     CFieldDef field;
     EXPECT_TRUE(field.initialize(env_, catalog(), LayoutKind::kRecords, GUID_NULL, true) && field.setName(name) &&
-                field.setType(type) && field.SetIsEditable(true) && field.SetWhenSaving(true) && field.Save());
+                field.setType(type) && field.SetIsEditable(isEditable) && field.SetWhenSaving(true) && field.Save());
     return field.uid();
   }
 
@@ -124,6 +124,20 @@ TEST_F(LinkedValues, OfAFieldThatSeveralTextsFeedReplaceOnlyItsOwn) {
   EXPECT_EQ(save(tag), 0);
   EXPECT_EQ(inFile("a.iptc", kCaptionDataset), u"A gull");
   EXPECT_EQ(inFile("a.iptc", kHeadlineDataset), u"Storm");
+}
+
+TEST_F(LinkedValues, OfFieldsThatNobodyMayEditStayAsAnotherProgramHasChangedThem) {
+  const GUID city = addField(u"City", BaseType::kString, /*isEditable=*/false);
+  write("a.iptc", {{kCityDataset, "Bergen"}, {kCaptionDataset, "A bird"}});
+  const int32_t id = run("a.iptc").at(0).recordID;
+  write("a.iptc", {{kCityDataset, "Oslo"}, {kCaptionDataset, "A bird"}});
+  const auto tag = record(id);
+  ASSERT_OK(tag.as<IAssetInformation>()->setString(kCaption, u"A gull"));
+  EXPECT_EQ(save(tag), 0);
+  EXPECT_EQ(inFile("a.iptc", kCaptionDataset), u"A gull");
+  EXPECT_EQ(inFile("a.iptc", kCityDataset), u"Oslo");
+  EXPECT_EQ(run("a.iptc").at(0).method, kAssetUpdated);
+  EXPECT_EQ(text(record(id), city), u"Oslo");
 }
 
 }  // namespace

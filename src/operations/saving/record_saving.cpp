@@ -25,6 +25,7 @@
 #include "interfaces/plugins/plug_in_ids.h"
 #include "interfaces/plugins/plug_in_module.h"
 #include "interfaces/users/permission_names.h"
+#include "model/fields/field_def.h"
 #include "model/fields/layout_table.h"
 #include "model/session/app_env.h"
 #include "operations/catalogs/catalog_helpers.h"
@@ -162,6 +163,14 @@ std::vector<GUID> changedFields(ICatalog* catalog, IAssetTag* record) {
   return changed;
 }
 
+/// Nobody enters a value there, so that the asset knows it better.
+bool isFilledByAssets(CAppEnv* env, ICatalog* catalog, const GUID& field) {
+  const ErrorSilencer quiet;
+  CFieldDef definition;
+  return definition.initialize(env, catalog, LayoutKind::kRecords, field) && definition.GetWhenSaving() &&
+         !definition.hasFlag(field_flag::kUserEditable);
+}
+
 /// The texts that the next save empties.
 std::vector<GUID> emptiedTexts(ICatalog* catalog, IAssetTag* record) {
   const ErrorSilencer quiet;
@@ -297,6 +306,9 @@ bool duWriteAssetTagMetadata(CAppEnv* env, ICatalog* catalog, ICategories* categ
   cataloging::AssetNotes notes(env, catalog);
   std::vector<GUID> untouched = notes.untouchedFields(record, !isCurrent);
   std::erase_if(untouched, [&](const GUID& field) { return std::ranges::count(emptied, field) > 0; });
+  std::ranges::copy_if(fieldsOf(catalog), std::back_inserter(untouched), [&](const GUID& field) {
+    return std::ranges::count(changed, field) == 0 && isFilledByAssets(env, catalog, field);
+  });
   const auto reference = catalogReferenceOf(catalog);
   if (!isCurrent && reference && cataloging::AssetNotes::hasAny(record) &&
       takesValues(env, catalog, categories, record, back.asset)) {
