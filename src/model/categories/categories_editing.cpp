@@ -1,3 +1,5 @@
+#include <unordered_set>
+
 #include "model/categories/categories.h"
 #include "model/categories/category.h"
 #include "model/categories/category_transfer.h"
@@ -7,6 +9,20 @@
 #include "services/utilities/utils.h"
 
 using enum tCategoriesKind;
+
+namespace {
+
+/// What a record gets when it is filed under the category: that for which a related one stands, which may be related
+/// itself.
+std::optional<int32_t> originalOf(ICategories* tree, int32_t id) {
+  std::unordered_set<int32_t> passed;
+  for (bool related = true; related && passed.insert(id).second;) {
+    if (FAILED(tree->getAliasOriginal(id, &id, &related))) return std::nullopt;
+  }
+  return id;
+}
+
+}  // namespace
 
 CCategories::Held CCategories::useForCreating() const {
   const Held held = use();
@@ -96,20 +112,25 @@ bool CCategories::addRecordCategory(int32_t id) {
   const Held held = use();
   if (!held) return false;
   if (kind_ != kOfRecord) return fail(FieldError::kNotOfRecord);
-  int32_t original = id;
-  return CCategory::checkExists(held->tree, id) && SUCCEEDED(held->tree->getAliasOriginal(id, &original, nullptr)) &&
-         CCategory::checkExists(held->tree, original) && withAssigned(held, [original](IAssetTagCategories* assigned) {
-           return SUCCEEDED(assigned->addCategory(original));
-         });
+  const auto original = CCategory::checkExists(held->tree, id) ? originalOf(held->tree, id) : std::nullopt;
+  return original && CCategory::checkExists(held->tree, *original) &&
+         withAssigned(
+             held, [original](IAssetTagCategories* assigned) { return SUCCEEDED(assigned->addCategory(*original)); });
 }
 
 bool CCategories::remove(const Held& held, int32_t id, const CXString& environment) {
   if (kind_ == kOfRecord) {
-    // A related category stands for the one that the record has.
-    int32_t original = id;
-    return SUCCEEDED(held->tree->getAliasOriginal(id, &original, nullptr)) &&
-           withAssigned(held, [original](IAssetTagCategories* assigned) {
-             return SUCCEEDED(assigned->removeCategory(original));
+    // The record may have it under another one that has come to stand for it since.
+    const auto original = originalOf(held->tree, id);
+    return original && withAssigned(held, [&](IAssetTagCategories* assigned) {
+             int32_t count = 0;
+             if (FAILED(assigned->countCategories(&count))) return false;
+             for (int32_t index = count - 1; index >= 0; --index) {
+               int32_t each = 0;
+               if (FAILED(assigned->getCategoryID(index, &each))) return false;
+               if (originalOf(held->tree, each) == original && FAILED(assigned->removeCategoryAt(index))) return false;
+             }
+             return true;
            });
   }
   if (id == CCategory::kRoot) return fail(FieldError::kNotPossible);

@@ -1,5 +1,8 @@
 #include "model/categories/categories.h"
 
+#include <array>
+#include <vector>
+
 #include "model/categories/category.h"
 #include "model/fields/fields_test_support.h"
 #include "model/record/record.h"
@@ -63,6 +66,30 @@ TEST_F(Categories, ARecordGetsOriginalsOfItsOwnCatalogOnly) {
   const auto other = newCatalog("Other.kcf");
   ASSERT_TRUE(other->getCategoryTree(top_.out()) && top_->newCategory(found.out()));
   EXPECT_REFUSED(assigned->addCategory({}, found, nullptr), FieldError::kNotApplicable);
+}
+
+/// Also when it was filed there before the category became a related one.
+TEST_F(Categories, ARecordIsTakenOutThroughAnyThatStandsForItsCategory) {
+  CRefPtr<CRecords> records;
+  CRefPtr<CCategory> milan, third;
+  ASSERT_TRUE(collection_->getRecords(records.out()) && top_->newCategory("Milan", milan.out()) &&
+              top_->newRelatedCategory("Third", alias_, third.out()));
+  std::vector<CRefPtr<CRecord>> filed(4);
+  for (auto& record : filed) {
+    CRefPtr<CCategories> assigned;
+    ASSERT_TRUE(records->newRecord({}, record.out()) && record->getCategories(assigned.out()) &&
+                assigned->addRecordCategory(milan->id()) && record->save());
+  }
+  ASSERT_TRUE(milan->setOriginalCategory(rome_));
+  const std::array through{milan, rome_, alias_, third};
+  for (size_t index = 0; index < filed.size(); ++index) {
+    CRefPtr<CCategories> assigned;
+    int32_t count = 0;
+    ASSERT_TRUE(filed[index]->getCategories(assigned.out()) && assigned->countCategory(&count));
+    EXPECT_EQ(count, 1);
+    EXPECT_TRUE(assigned->removeCategoryByID(through[index]->id(), {}) && assigned->countCategory(&count));
+    EXPECT_EQ(count, 0) << index;
+  }
 }
 
 TEST_F(Categories, AreCopiedAndExportedWithThoseBelowThem) {
