@@ -225,8 +225,12 @@ final class FieldsTest {
     colors.removeStringByID(red, blue);
     assert valueOf(record, records).equals(blue);
     colors.removeStringByID(blue, 0);
-    colors.addString1("Green");
+    int green = colors.addString1("Green");
     assert colors.countStrings() == count - 1;
+    colors.getStringByID(green, ENGLISH).setString("Lime");
+    int otherGreen = colors.addString1("Green");
+    field.setValue("Green");
+    assert otherGreen != green && field.getValue().equals(otherGreen);
   }
 
   private static Object valueOf(Record record, Records records) {

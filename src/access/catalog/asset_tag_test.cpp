@@ -3,6 +3,7 @@
 #include <thread>
 
 #include "access/catalog/catalog_test_support.h"
+#include "base/language/language.h"
 #include "base/values/pack_access.h"
 #include "interfaces/database/string_list_table.h"
 #include "interfaces/pixmap/pixmap.h"
@@ -155,6 +156,38 @@ TEST_F(AssetTagTest, ListEntriesAreCopiedByTheirText) {
   ASSERT_OK(other.catalog->copyAssetTag(tag, copy.out()));
   ASSERT_OK(copy.as<IAssetInformation4>()->getStringListValues(field, nullptr, &count));
   EXPECT_EQ(count, 1);
+}
+
+/// Other languages keep the former text of an entry, which another one may have got since.
+TEST_F(AssetTagTest, ARenamedListEntryIsCopiedByItsNewText) {
+  OpenCatalog other;
+  const uint8_t language = uiuGetModuleDefaultLanguage();
+  const GUID field = addField(1, BaseType::kStringList);
+  other.addField(1, BaseType::kStringList);
+  CInterfacePtr<IStringListTable> here, there;
+  ASSERT_OK(layout(LayoutKind::kRecords)->getStringListTable(field, nullptr, here.out()));
+  ASSERT_OK(other.layout(LayoutKind::kRecords)->getStringListTable(field, nullptr, there.out()));
+  int32_t seen = 0, fresh = 0, untranslated = 0, id = 0;
+  ASSERT_OK(here->appendString(language, "New", &seen));
+  ASSERT_OK(here->setString(seen, language, "Seen"));
+  ASSERT_OK(here->appendString(language, "New", &fresh));
+  ASSERT_OK(here->appendString(kLanguageNone, "Color", &untranslated));
+  ASSERT_OK(here->setString(untranslated, language, "Colour"));
+  for (const char* text : {"New", "Other", "Color"}) ASSERT_OK(there->appendString(kLanguageNone, text, &id));
+  const auto textOfCopy = [&](int32_t entry) {
+    const auto tag = newTag();
+    CInterfacePtr<IAssetTag> copy;
+    CXString text;
+    EXPECT_OK(tag.as<Values>()->setStringListValue(field, entry));
+    EXPECT_OK(tag->saveRecord());
+    EXPECT_OK(other.catalog->copyAssetTag(tag, copy.out()));
+    EXPECT_OK(there->getStringByID(ask<int32_t>(copy.as<Values>(), &Values::getStringListValue, field), language, &text,
+                                   nullptr));
+    return text;
+  };
+  EXPECT_EQ(textOfCopy(seen), "Seen");
+  EXPECT_EQ(textOfCopy(fresh), "New");
+  EXPECT_EQ(textOfCopy(untranslated), "Color") << "the same entry, which has no text in this language there";
 }
 
 TEST_F(AssetTagTest, RelationsStayInTheirCatalog) {

@@ -43,33 +43,52 @@ CInterfacePtr<IStringListTable> listOf(ITableLayout* layout, const GUID& field) 
   return list;
 }
 
-/// Each catalog numbers the entries of its lists itself, so they are carried over by their text. The number of one that
-/// is gone from the first list may be another one's in the second, and then becomes `kNoEntry`.
+/// `found` is none when the list has no such text. False when it can't be read.
+bool findEntry(IStringListTable* list, uint8_t language, const CXString& wanted, std::optional<int32_t>* found,
+               int32_t* count) {
+  if (FAILED(list->countStrings(count))) return false;
+  for (int32_t position = 0; position < *count && !*found; ++position) {
+    int32_t id = 0;
+    CXString text;
+    if (FAILED(list->getStringAt(position, language, &id, &text, nullptr))) return false;
+    if (text == wanted) *found = id;
+  }
+  return true;
+}
+
+/// Each catalog numbers the entries of its lists itself, so they are carried over by the text that people see. An entry
+/// that was renamed keeps its former text for other languages, and another one may have that by now. The number of one
+/// that is gone from the first list may be another one's in the second, and then becomes `kNoEntry`.
 bool translateEntry(IStringListTable* from, IStringListTable* to, int32_t* entry) {
+  const uint8_t language = uiuGetModuleDefaultLanguage();
   CXString wanted;
-  CXString text;
+  CXString neutral;
+  CXString present;
+  bool isHere = false;
+  bool isTranslated = false;
   int32_t count = 0;
   if (FAILED(from->countStrings(&count))) return false;
   {
     const ErrorSilencer silence;
-    const bool isHere = SUCCEEDED(to->getStringByID(*entry, kLanguageNone, &text, nullptr));
-    if (FAILED(from->getStringByID(*entry, kLanguageNone, &wanted, nullptr))) {
+    isHere = SUCCEEDED(to->getStringByID(*entry, language, &present, &isTranslated));
+    if (FAILED(from->getStringByID(*entry, language, &wanted, nullptr))) {
       if (isHere) *entry = kNoEntry;
       return true;
     }
-    if (isHere && text == wanted) return true;
+    if (isHere && present == wanted) return true;
+    from->getStringByID(*entry, kLanguageNone, &neutral, nullptr);
   }
-  if (FAILED(to->countStrings(&count))) return false;
-  for (int32_t position = 0; position < count; ++position) {
-    int32_t id = 0;
-    if (FAILED(to->getStringAt(position, kLanguageNone, &id, &text, nullptr))) return false;
-    if (text != wanted) continue;
-    *entry = id;
-    return true;
+  std::optional<int32_t> namesake;
+  if (isHere && !isTranslated && present == neutral) {
+    // Only the first list has it in this language.
+    if (!findEntry(from, language, neutral, &namesake, &count)) return false;
+    if (!namesake) return true;
+    namesake.reset();
   }
-  const auto added = duAddListEntry(to, kLanguageNone, wanted, count);
-  *entry = added.value_or(*entry);
-  return added.has_value();
+  if (!findEntry(to, language, wanted, &namesake, &count)) return false;
+  if (!namesake) namesake = duAddListEntry(to, language, wanted, count);
+  *entry = namesake.value_or(*entry);
+  return namesake.has_value();
 }
 
 /// Each catalog numbers its records itself, and no other record comes along. False when nothing is left.

@@ -8,22 +8,16 @@
 
 namespace {
 
-bool hasText(IStringListTable* table, int32_t position, const CXString& text, int32_t* id, bool* found) {
-  const auto languages = static_cast<uint32_t>(uiuGetLanguageCount());
-  for (uint32_t i = 0; i < languages && !*found; ++i) {
-    CXString own;
-    bool exact = false;
-    if (FAILED(table->getStringAt(position, uiuGetIndLanguage(i), id, &own, &exact))) return false;
-    *found = own == text;
-  }
-  return true;
-}
-
+/// First in the language in force: an entry that was renamed there keeps its former text for the others.
 bool findStringID(IStringListTable* table, int32_t count, const CXString& text, int32_t* id) {
-  for (int32_t position = 0; position < count; ++position) {
-    bool found = false;
-    if (!hasText(table, position, text, id, &found)) return false;
-    if (found) return true;
+  std::vector<uint8_t> languages{uiuGetModuleDefaultLanguage()};
+  for (int32_t i = 0; i < uiuGetLanguageCount(); ++i) languages.push_back(uiuGetIndLanguage(i));
+  for (const uint8_t language : languages) {
+    for (int32_t position = 0; position < count; ++position) {
+      CXString own;
+      if (FAILED(table->getStringAt(position, language, id, &own, nullptr))) return false;
+      if (own == text) return true;
+    }
   }
   return reportError(Error::kBadArgument);
 }
