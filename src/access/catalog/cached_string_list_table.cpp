@@ -77,11 +77,11 @@ HRESULT CCachedStringListTable::forwardQuery(const IID& iid, void** object) {
   return table ? table->QueryInterface(iid, object) : E_NOINTERFACE;
 }
 
-HRESULT CCachedStringListTable::forget(int32_t id, Positions positions) {
+HRESULT CCachedStringListTable::forget(int32_t id, int32_t firstMoved) {
   std::unique_lock guard(lock_);
   ++changes_;
   entries_.erase(id);
-  if (positions == Positions::kMoved) idsByPosition_.clear();
+  idsByPosition_.erase(idsByPosition_.lower_bound(firstMoved), idsByPosition_.end());
   const auto owner = holdOwner();
   const CXString name = name_;
   guard.unlock();

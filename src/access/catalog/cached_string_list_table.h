@@ -4,6 +4,7 @@
 // The list holds the cache as a listener, so it lives until the list closes or `close` is called.
 #pragma once
 
+#include <map>
 #include <mutex>
 #include <unordered_map>
 
@@ -46,9 +47,9 @@ class CCachedStringListTable final
   HRESULT hasClosed() override { return close(); }
   HRESULT close() override;
 
-  HRESULT stringAdded(int32_t id, int32_t /*position*/) override { return forget(id, Positions::kMoved); }
-  HRESULT stringChanged(int32_t id) override { return forget(id, Positions::kKept); }
-  HRESULT stringRemoved(int32_t id) override { return forget(id, Positions::kMoved); }
+  HRESULT stringAdded(int32_t id, int32_t position) override { return forget(id, position); }
+  HRESULT stringChanged(int32_t id) override { return forget(id, kNoneMoved); }
+  HRESULT stringRemoved(int32_t id) override { return forget(id, 0); }
 
  private:
   struct CCacheEntry {
@@ -57,7 +58,7 @@ class CCachedStringListTable final
     CXString text;
     bool exact = false;
   };
-  enum class Positions { kKept, kMoved };
+  static constexpr int32_t kNoneMoved = INT32_MAX;
 
   HRESULT forwardQuery(const IID& iid, void** object) override;
 
@@ -72,7 +73,8 @@ class CCachedStringListTable final
   std::optional<CCacheEntry> entryWithID(IStringListTable* table, int32_t id, uint8_t language);
   void fillOnce(IStringListTable* table, uint8_t language);
   static HRESULT handOut(const std::optional<CCacheEntry>& entry, int32_t* id, CXString* text, bool* exact);
-  HRESULT forget(int32_t id, Positions positions);
+  /// Most entries come at the end, and a long import must not read the others again for each.
+  HRESULT forget(int32_t id, int32_t firstMoved);
   /// Needs the lock. Empty when the owner is going.
   CInterfacePtr<CTableLayout> holdOwner() const;
 
@@ -86,5 +88,5 @@ class CCachedStringListTable final
   bool filled_ = false;
   uint64_t changes_ = 0;  ///< What was read while this moved on is not kept.
   std::unordered_map<int32_t, CCacheEntry> entries_;
-  std::unordered_map<int32_t, int32_t> idsByPosition_;
+  std::map<int32_t, int32_t> idsByPosition_;
 };

@@ -53,7 +53,10 @@ bool CTableLayout::stringListChanged(const CXString& name) {
 
 HRESULT CTableLayout::createStringList(const CXString& wantedName, CXString* actualName, IStringListTable** table) {
   const auto fields = bound();
-  return toResult(fields && createValueTable(fields->database, wantedName, actualName, table));
+  CInterfacePtr<IStringListTable> created;
+  return fields && createValueTable(fields->database, wantedName, actualName, created.out())
+             ? cachedStringList(fields->database, *actualName).handOut(table)
+             : E_FAIL;
 }
 
 HRESULT CTableLayout::deleteStringList(const CXString& name) {
