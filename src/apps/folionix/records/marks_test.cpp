@@ -12,6 +12,7 @@ using records_testing::OpenCatalog;
 
 constexpr uint8_t kAnyLanguage = 0;
 constexpr int32_t kBuiltInLabels = 8;
+constexpr char kRed[] = "-34453";
 
 void make(const std::string& path, const std::vector<CXString>& labels, const std::vector<CXString>& ratings) {
   OpenCatalog catalog(path);
@@ -65,6 +66,10 @@ TEST(Marks, MeanTheSameInEveryCatalog) {
     view.HandleCommand(kCmd_LabelFirst + number);
     EXPECT_EQ(marks(record_field_uid::kLabel), (std::vector<std::string>{label, label}));
   }
+  // The list of one catalog begins with another label, so the same colours have other places there.
+  EXPECT_EQ(CXString(labelMenuItems(data).at(2).text), "Red");
+  view.HandleCommand(kCmd_LabelFirst + 2);
+  EXPECT_EQ(marks(record_field_uid::kLabel), (std::vector<std::string>{kRed, kRed}));
   view.HandleCommand(kCmd_RatingFirst + 4);
   EXPECT_EQ(marks(record_field_uid::kRating), (std::vector<std::string>{"4", "4"}));
 

@@ -72,13 +72,15 @@ CUI_MenuPtr withEntries(const ZT_Menu& menu) {
 
 }  // namespace
 
-bool isBuiltInLabel(size_t index) {
-  return index <= static_cast<size_t>(RecordText::kLastLabel) - static_cast<size_t>(RecordText::kFirstLabel);
+bool isBuiltInLabel(const tValueListEntry& entry) {
+  constexpr int32_t kCount =
+      static_cast<int32_t>(RecordText::kLastLabel) - static_cast<int32_t>(RecordText::kFirstLabel) + 1;
+  return entry.id >= 1 && entry.id <= kCount && labelColorOf(entry);
 }
 
 CXString labelName(const tValueListEntry& entry, size_t index) {
   if (!labelColorOf(entry)) return entry.text;
-  if (isBuiltInLabel(index)) return moduleString(static_cast<int32_t>(RecordText::kFirstLabel) + index);
+  if (isBuiltInLabel(entry)) return moduleString(static_cast<int32_t>(RecordText::kFirstLabel) + entry.id - 1);
   return CXString::formatted(moduleString(RecordText::kNumberedLabel), index + 1);
 }
 

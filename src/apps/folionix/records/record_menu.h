@@ -4,9 +4,10 @@
 #include "apps/folionix/records/collection_data.h"
 #include "ui/menus/menu.h"
 
-/// Whether the label at that position is in every catalog's list.
-bool isBuiltInLabel(size_t index);
-/// Colours are named by their position in the field's list.
+/// Whether it is one of the colours that every catalog begins with. These have the same IDs everywhere, wherever they
+/// stand in the list.
+bool isBuiltInLabel(const tValueListEntry& entry);
+/// Other colours than these are named by their position in the field's list.
 CXString labelName(const tValueListEntry& entry, size_t index);
 std::vector<gui::MenuItem> labelMenuItems(const CCollectionData& data);
 

@@ -90,14 +90,13 @@ std::optional<Mark> markOf(int32_t command) {
   return Mark{record_field_uid::kRating, command - kCmd_RatingFirst};
 }
 
-/// Answers the position of a label from the latest menu in the list of another catalog.
-std::optional<size_t> positionOf(size_t index, const std::vector<tValueListEntry>& offered,
-                                 const std::vector<tValueListEntry>& list) {
+/// Answers the position of a label in the list of another catalog.
+std::optional<size_t> positionOf(const tValueListEntry& label, const std::vector<tValueListEntry>& list) {
   // The built-in ones have the same names everywhere, and perhaps other colours. Others go by their own names.
-  const bool isBuiltIn = isBuiltInLabel(index) && labelColorOf(offered[index]);
-  if (isBuiltIn && index < list.size() && labelColorOf(list[index])) return index;
-  const auto named = std::ranges::find(list, offered[index].text, &tValueListEntry::text);
-  return named == list.end() ? std::nullopt : std::optional<size_t>(named - list.begin());
+  const auto isSame = [&](const tValueListEntry& entry) { return entry.id == label.id && isBuiltInLabel(entry); };
+  auto found = isBuiltInLabel(label) ? std::ranges::find_if(list, isSame) : list.end();
+  if (found == list.end()) found = std::ranges::find(list, label.text, &tValueListEntry::text);
+  return found == list.end() ? std::nullopt : std::optional<size_t>(found - list.begin());
 }
 
 bool isOffered(const Mark& mark, const CCollectionData& data) {
@@ -121,7 +120,7 @@ std::optional<int32_t> entryIn(int32_t catalogID, const Mark& mark, const Offere
     if (catalogID == offered.catalogID) {
       return std::ranges::count(list, id, &tValueListEntry::id) > 0 ? std::optional(id) : std::nullopt;
     }
-    position = positionOf(index, offered.entries, list);
+    position = positionOf(offered.entries[index], list);
   }
   return position ? std::optional(list[*position].id) : std::nullopt;
 }
