@@ -12,8 +12,9 @@ int32_t starsOf(const std::vector<tValueListEntry>& entries, size_t index) {
   const std::string text = entries[index].text.toUtf8();
   char* end = nullptr;
   const long number = std::strtol(text.c_str(), &end, 10);
-  const bool isNumber = end != text.c_str() && number >= 0;
-  return static_cast<int32_t>(std::min<long>(isNumber ? number : static_cast<long>(index) + 1, kMostStars));
+  const bool isNumber = end != text.c_str();
+  // Other programs give -1 to what is rejected.
+  return static_cast<int32_t>(std::clamp<long>(isNumber ? number : static_cast<long>(index) + 1, 0, kMostStars));
 }
 
 int32_t mostStarsOf(const std::vector<tValueListEntry>& entries) {
@@ -24,10 +25,12 @@ int32_t mostStarsOf(const std::vector<tValueListEntry>& entries) {
 }
 
 std::optional<size_t> entryFor(const std::vector<tValueListEntry>& entries, int32_t stars) {
+  std::optional<size_t> nearest;
   for (size_t index = 0; index < entries.size(); ++index) {
-    if (starsOf(entries, index) >= stars) return index;
+    const int32_t own = starsOf(entries, index);
+    if (own >= stars && (!nearest || own < starsOf(entries, *nearest))) nearest = index;
   }
-  return std::nullopt;
+  return nearest;
 }
 
 void drawStars(gui::Port& port, const gui::Rect& area, int32_t stars, int32_t mostStars, const StarLook& look) {

@@ -21,7 +21,7 @@ inline constexpr gui::Color kStarColor{0xF5, 0xA6, 0x0A};
 int32_t starsOf(const std::vector<tValueListEntry>& entries, size_t index);
 /// 0 for an empty list.
 int32_t mostStarsOf(const std::vector<tValueListEntry>& entries);
-/// The first entry with at least so many stars.
+/// The one with so many stars, or else with the fewest of those that have more, wherever it stands in the list.
 std::optional<size_t> entryFor(const std::vector<tValueListEntry>& entries, int32_t stars);
 
 struct StarLook {

@@ -343,6 +343,9 @@ TEST_F(RecordView, RelatedRecordsFollowTheSelection) {
 TEST(Rating, AnEntryBehindTheLastTakesNoStarsAway) {
   EXPECT_EQ(rating::starsOf({{1, "1"}, {2, "0"}, {3, "three"}}, 1), 0);
   EXPECT_EQ(rating::mostStarsOf({{1, "1"}, {2, "2"}, {3, "3"}, {4, "4"}, {5, "5"}, {6, "3 stars"}}), 5);
+  const std::vector<tValueListEntry> added{{1, "1"}, {2, "2"}, {4, "4"}, {6, "3"}, {7, "-1"}};
+  EXPECT_EQ(rating::entryFor(added, 3), 3);
+  EXPECT_EQ(rating::mostStarsOf(added), 4) << "a rejected picture has none";
 }
 
 TEST(ShownRecordCache, DropsWhatWasUsedLongestAgo) {
