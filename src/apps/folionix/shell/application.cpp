@@ -1,7 +1,9 @@
 // Start-up, menus, the tool bar and idle time.
 #include "apps/folionix/shell/application.h"
 
+#include <algorithm>
 #include <cmath>
+#include <functional>
 
 #include "apps/folionix/find/query_menu.h"
 #include "apps/folionix/info/info_commands.h"
@@ -356,7 +358,14 @@ void CApplication::DoEngineIdleWork() {
 
 void CApplication::HandleMDIFrameWinProcMessage(const gui::Message& message) {
   if (message.code != gui::MessageCode::kDropFiles) return;
-  waitingDocuments_.emplace_back(message.files.begin(), message.files.end());
+  std::vector<std::string> paths(message.files.begin(), message.files.end());
+  // Whoever drops a folder beside the window in front means the catalog that he sees there, and not the default one.
+  if (CCollectionWindow* const window = GetFrontCollectionWindow()) {
+    const auto folders = std::ranges::stable_partition(paths, std::not_fn(platform::isFolder));
+    if (!folders.empty()) window->DropFiles({folders.begin(), folders.end()});
+    paths.erase(folders.begin(), folders.end());
+  }
+  if (!paths.empty()) waitingDocuments_.push_back(std::move(paths));
 }
 
 // ---- Commands
