@@ -39,6 +39,7 @@ enum class Origin : uint8_t {
   kCreated,
   kPresent,   ///< The catalog had it.
   kNamesake,  ///< The catalog has it elsewhere, and takes no second one of the name. It may mean something else.
+  kTwin,      ///< An earlier line has it too, perhaps from another catalog.
 };
 
 /// The IDs are those of the exporting catalog.
@@ -148,6 +149,7 @@ class CategoryImporter {
     Origin origin = Origin::kPresent;
     const auto id = findOrCreate(line.category, &origin);
     if (!id) return false;
+    if (!known_.insert(*id).second && origin == Origin::kPresent) origin = Origin::kTwin;
     imported.push_back(*id);
     newIDs_.try_emplace(line.category.id, *id);
     setValues(*id, line.tokens, origin);
@@ -310,11 +312,16 @@ class CategoryImporter {
       // The fields that cannot be deleted are the ones that give the tree its structure.
       const auto& column = source_.columns[i];
       if (column.field &&
-          (!duIsFieldDeletable(*column.field) || (origin != Origin::kCreated && isSyncSetting(*column.field)) ||
-           (origin == Origin::kNamesake && hasValue(id, *column.field)))) {
+          (!duIsFieldDeletable(*column.field) || (origin != Origin::kCreated && isSyncSetting(*column.field)))) {
         continue;
       }
-      source_.setValue(values, i, tokens);
+      const bool mayReplace = origin == Origin::kCreated || origin == Origin::kPresent;
+      if (mayReplace || !column.field || !hasValue(id, *column.field)) {
+        source_.setValue(values, i, tokens);
+      } else if (origin == Origin::kTwin && !tokens[i].isEmpty() &&
+                 values.formatFieldValue(*column.field, column.type) != tokens[i]) {
+        source_.noteLeftOut(i);
+      }
     }
   }
 
@@ -348,6 +355,7 @@ class CategoryImporter {
   const bool merge_;
   std::unordered_set<int32_t> copied_;  ///< By their old IDs.
   std::unordered_set<int32_t> copies_;  ///< By their new ones.
+  std::unordered_set<int32_t> known_;   ///< Those that lines have led to, also by their new IDs.
   std::unordered_map<int32_t, int32_t> newIDs_;
   std::unordered_map<int32_t, std::vector<ReadLine>> waiting_;  ///< By the old ID of their parent.
   std::vector<std::pair<int32_t, int32_t>> aliases_;            ///< The new ID, and the old one of the original.

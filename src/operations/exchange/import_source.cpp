@@ -385,20 +385,21 @@ std::optional<size_t> ImportSource::columnOf(const GUID& uid) const {
   return found == columns.end() ? std::nullopt : std::optional<size_t>(found - columns.begin());
 }
 
+void ImportSource::noteLeftOut(size_t column) {
+  if (columns[column].unreadCount++ == 0) columns[column].firstUnreadLine = lineNumber_;
+}
+
 void ImportSource::setValue(const FieldValues& values, size_t column, const Tokens& tokens) {
   if (tokens[column].isEmpty()) return;
   ColumnRec& target = columns[column];
-  const auto leaveOut = [&] {
-    if (target.unreadCount++ == 0) target.firstUnreadLine = lineNumber_;
-  };
   if (!target.field) {
     // Only a field of another catalog has an ID. People add columns of their own to lists, too.
-    if (target.uid != GUID_NULL && target.uid != kRecordNumberColumn && !hasFixedColumns()) leaveOut();
+    if (target.uid != GUID_NULL && target.uid != kRecordNumberColumn && !hasFixedColumns()) noteLeftOut(column);
     return;
   }
   for (auto former = target.former; former; former = columns[*former].former) {
     if (tokens[*former].isEmpty()) continue;
-    if (tokens[*former] != tokens[column]) leaveOut();
+    if (tokens[*former] != tokens[column]) noteLeftOut(column);
     return;
   }
   if (!target.interpretation) {
@@ -410,7 +411,7 @@ void ImportSource::setValue(const FieldValues& values, size_t column, const Toke
     target.interpretation = found.value_or(ValueInterpretation::kNone);
   }
   const auto result = values.setFromText(*target.field, target.type, tokens[column], *target.interpretation);
-  if (result == TextResult::kUnreadable) leaveOut();
+  if (result == TextResult::kUnreadable) noteLeftOut(column);
 }
 
 bool ImportSource::checkAllWasRead() const {

@@ -50,6 +50,8 @@ class ImportSource {
   /// Sets the field of a column from the line just read, and remembers a token that is no value of it, that another
   /// column leaves no place for, or whose field this catalog lacks.
   void setValue(const FieldValues& values, size_t column, const Tokens& tokens);
+  /// Remembers that the column's token in the line just read was left out.
+  void noteLeftOut(size_t column);
   /// Reports which columns had tokens that were left out.
   bool checkAllWasRead() const;
 

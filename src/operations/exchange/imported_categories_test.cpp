@@ -9,6 +9,7 @@
 #include "operations/catalogs/environment.h"
 #include "operations/exchange/export.h"
 #include "operations/exchange/import.h"
+#include "services/layout/super_layout.h"
 #include "tests/support/catalog_object.h"
 #include "tests/support/results.h"
 #include "tests/support/started_model.h"
@@ -136,6 +137,54 @@ TEST_F(ImportedCategories, ANamesakeElsewhereKeepsWhatIsWrittenThere) {
   constexpr int32_t kMerged = 52011;
   EXPECT_EQ(import(exported()), kMerged);
   for (const auto& [field, expected] : {std::pair(kNotes, "a city"), {kLink, "from the list"}}) {
+    CXString text;
+    EXPECT_OK(target_.categories->getStringValue(id, field, &text));
+    EXPECT_EQ(text, expected);
+  }
+}
+
+TEST_F(ImportedCategories, OneThatSeveralCatalogsHaveKeepsWhatTheFirstSays) {
+  constexpr GUID kNotes = "3E0D7C52-91F4-4B6A-A2C8-5D7E10B94F26"_guid;
+  constexpr GUID kLink = "3E0D7C52-91F4-4B6A-A2C8-5D7E10B94F27"_guid;
+  constexpr GUID kPhone = "3E0D7C52-91F4-4B6A-A2C8-5D7E10B94F28"_guid;
+  TestCatalogObject other;
+  TestCatalogObject* const catalogs[] = {&source_, &other, &target_};
+  CSuperLayout fields;
+  int32_t id = 0;
+  for (TestCatalogObject* each : catalogs) {
+    const auto layout = layoutOf(each->catalog, LayoutKind::kCategories);
+    for (const GUID& field : {kNotes, kLink, kPhone}) {
+      ASSERT_OK(layout->createField(field, field.toString(), {BaseType::kString, {}}));
+    }
+    int32_t count = 0;
+    ASSERT_OK(layout->getFieldCount(&count));
+    for (GUID field; count > 0;) {
+      ASSERT_OK(layout->getIndFieldGUID(--count, &field));
+      ASSERT_TRUE(fields.appendOneField(field, field, layout, 0));
+    }
+    ASSERT_OK(each->categories->createCategoryPath("People:Ann", &id, false));
+    ASSERT_OK(each->categories->setStringValue(id, kPhone, "12 34"));
+  }
+  const auto set = [](const TestCatalogObject& catalog, const GUID& field, const char* text) {
+    int32_t ann = 0;
+    ASSERT_OK(catalog.categories->findCategoryByPath("People:Ann", 0, &ann));
+    ASSERT_OK(catalog.categories->setStringValue(ann, field, text));
+  };
+  set(source_, kNotes, "my sister");
+  set(other, kNotes, "the neighbour");
+  set(other, kLink, "ann.example");
+  set(target_, kNotes, "to be brought up to date");
+
+  const auto stream = newMemoryStream();
+  CExport writer;
+  ASSERT_TRUE(writer.initializeMerged(&fields, env_, stream, true, LayoutKind::kCategories, true));
+  for (const TestCatalogObject* each : {&source_, &other}) {
+    ASSERT_TRUE(writer.exportCategoriesOfCatalog(each->catalog, each->categories, std::nullopt, 0, false));
+  }
+  const auto bytes = *streams::readAll(stream);
+  constexpr int32_t kValuesLeftOut = 52025;
+  EXPECT_EQ(import({bytes.begin(), bytes.end()}), kValuesLeftOut);
+  for (const auto& [field, expected] : {std::pair(kNotes, "my sister"), {kLink, "ann.example"}, {kPhone, "12 34"}}) {
     CXString text;
     EXPECT_OK(target_.categories->getStringValue(id, field, &text));
     EXPECT_EQ(text, expected);
