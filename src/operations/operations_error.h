@@ -22,4 +22,5 @@ enum class DataError : int32_t {
   kBadExportFile = 51103,
   kCategoriesMerged = 52011,
   kValuesLeftOut = 52025,
+  kCharactersLost = 52027,
 };

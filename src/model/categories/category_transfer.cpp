@@ -20,12 +20,12 @@ namespace {
 
 /// `write` chooses the categories.
 template <class Write>
-CInterfacePtr<IDataStream> exportToStream(CAppEnv* env, ICatalog* catalog, ICategories* tree, bool utf8, Write write) {
+CInterfacePtr<IDataStream> exportToStream(CExport& exporter, CAppEnv* env, ICatalog* catalog, ICategories* tree,
+                                          bool utf8, Write write) {
   const auto stream = newMemoryStream();
-  CExport exporter;
   const bool exported =
       stream && exporter.initialize(env, catalog, tree, stream, utf8, LayoutKind::kCategories, /*noProgress=*/true) &&
-      write(exporter);
+      write();
   return exported ? stream : nullptr;
 }
 
@@ -57,14 +57,16 @@ bool exportToFile(const CatalogReferences& held, CExport::CategoryChoice chosen,
   CAppEnv* env = nullptr;
   if (!checkReplacesNoCatalog(path) || !held.session->getDefaultAppEnvByICatalog(held.catalog, &env)) return false;
   const auto count = static_cast<int32_t>(chosen ? chosen->size() : 0);
-  const auto stream = exportToStream(env, held.catalog, held.tree, utf8, [&](CExport& exporter) {
-    return exporter.exportCategories(chosen, count, /*visibleOnly=*/false);
-  });
+  CExport exporter;
+  const auto stream = exportToStream(exporter, env, held.catalog, held.tree, utf8,
+                                     [&] { return exporter.exportCategories(chosen, count, /*visibleOnly=*/false); });
   const auto bytes = stream ? streams::readAll(stream) : std::nullopt;
   if (!bytes) return false;
   platform::AtomicFile file(path.toUtf8());
-  return (file.write(bytes->data(), bytes->size()) && file.commit()) ||
-         failFileOperation(Error::kReadWriteFailed, path);
+  if (!file.write(bytes->data(), bytes->size()) || !file.commit()) {
+    return failFileOperation(Error::kReadWriteFailed, path);
+  }
+  return exporter.checkAllWasWritten();
 }
 
 std::optional<int32_t> copy(CAppEnv* env, ICatalog* sourceCatalog, ICategories* sourceTree, int32_t sourceID,
@@ -73,8 +75,9 @@ std::optional<int32_t> copy(CAppEnv* env, ICatalog* sourceCatalog, ICategories* 
     fail(FieldError::kNotPossible);
     return std::nullopt;
   }
-  const auto stream = exportToStream(env, sourceCatalog, sourceTree, /*utf8=*/true,
-                                     [&](CExport& exporter) { return exporter.exportCategoryBranch(sourceID); });
+  CExport exporter;
+  const auto stream = exportToStream(exporter, env, sourceCatalog, sourceTree, /*utf8=*/true,
+                                     [&] { return exporter.exportCategoryBranch(sourceID); });
   const auto source = queryInterface<ICategories3>(sourceTree);
   CPermissions permissions;
   CImport importer;

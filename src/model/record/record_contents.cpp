@@ -46,5 +46,5 @@ bool CRecord::exportRecord(const CXString& path, bool utf8) {
   if (!text) return false;
   const std::string_view content(reinterpret_cast<const char*>(text->data()), text->size());
   if (!platform::replaceFile(path.toUtf8(), content)) return fail(Error::kCannotChangeFile, path, SystemError{errno});
-  return true;
+  return exporter.checkAllWasWritten();
 }

@@ -25,12 +25,6 @@ namespace {
 
 constexpr int32_t kExportingCategories = 32828;
 
-std::string token(const CXString& text, bool utf8) {
-  std::string bytes = utf8 ? text.toUtf8() : text::toForeign(text.view());
-  for (size_t i = 0; i < kReserved.size(); ++i) std::ranges::replace(bytes, kReserved[i], kSubstitutes[i]);
-  return bytes;
-}
-
 struct ListedCategory {
   KeywordRecord record;
   CXString name;
@@ -72,6 +66,19 @@ std::unordered_set<int32_t> completeChoice(const std::vector<ListedCategory>& tr
 
 }  // namespace
 
+std::string CExport::token(const CXString& text) {
+  std::string bytes = utf8_ ? text.toUtf8() : text::toForeign(text.view());
+  // What an encoding lacks becomes a question mark.
+  const bool isLossy = !utf8_ && std::ranges::count(bytes, '?') > std::ranges::count(text.view(), u'?');
+  if (isLossy && !firstLossy_) firstLossy_ = text;
+  for (size_t i = 0; i < kReserved.size(); ++i) std::ranges::replace(bytes, kReserved[i], kSubstitutes[i]);
+  return bytes;
+}
+
+bool CExport::checkAllWasWritten() const {
+  return !firstLossy_ || reportError(DataError::kCharactersLost, *firstLossy_);
+}
+
 bool CExport::initialize(CAppEnv*, ICatalog* catalog, ICategories* categories, IDataStream* stream, bool utf8,
                          LayoutKind kind, bool noProgress) {
   const auto layout = layoutOf(catalog, kind);
@@ -112,7 +119,7 @@ bool CExport::writeHeader(IDataStream* stream, bool utf8, LayoutKind kind, bool 
   std::string uids;
   for (const Column& column : columns_) {
     const std::string_view separator(&kSeparator, uids.empty() ? 0 : 1);
-    names.append(separator).append(token(column.name, utf8));
+    names.append(separator).append(token(column.name));
     uids.append(separator).append(column.uid.toString());
   }
   if (kind == LayoutKind::kRecords) {
@@ -148,11 +155,11 @@ bool CExport::useCatalog(ICatalog* catalog, ICategories* categories) {
 }
 
 /// Each value is followed by a separator.
-bool CExport::appendValues(FieldValues& values, std::string* line) const {
+bool CExport::appendValues(FieldValues& values, std::string* line) {
   for (size_t i = 0; i < columns_.size(); ++i) {
     const auto text = fields_[i] ? values.formatFieldValue(*fields_[i], columns_[i].type) : CXString();
     if (!text) return false;
-    line->append(token(*text, utf8_)) += kSeparator;
+    line->append(token(*text)) += kSeparator;
   }
   return true;
 }
@@ -188,7 +195,7 @@ bool CExport::exportAssetTag(IAssetTag* record, ICatalog* catalog, ICategories* 
     if (!exists && FAILED(tree->categoryExists(id, &exists))) return false;
     if (!exists) continue;
     if (FAILED(tree->getCategoryPath(id, &path))) return false;
-    line.append(1, kSeparator).append(token(path, utf8_));
+    line.append(1, kSeparator).append(token(path));
   }
   return writeLine(std::move(line));
 }

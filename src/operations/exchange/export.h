@@ -44,6 +44,8 @@ class CExport {
 
   /// After a failed write the export cannot go on, unlike after a record that could not be read.
   bool streamFailed() const { return streamFailed_; }
+  /// Once the file is in its place: reports whether it lacks characters, for which only UTF-8 has room.
+  bool checkAllWasWritten() const;
 
  private:
   struct Column {
@@ -55,7 +57,8 @@ class CExport {
 
   bool writeHeader(IDataStream* stream, bool utf8, LayoutKind kind, bool noProgress);
   bool useCatalog(ICatalog* catalog, ICategories* categories);
-  bool appendValues(class FieldValues& values, std::string* line) const;
+  std::string token(const CXString& text);
+  bool appendValues(class FieldValues& values, std::string* line);
   bool writeCategoryLine(const KeywordRecord& category, std::u16string_view name);
   std::string idInFile(int32_t category);
   std::string numberInFile(int32_t record);
@@ -77,4 +80,5 @@ class CExport {
   bool utf8_ = false;
   bool noProgress_ = false;
   bool streamFailed_ = false;
+  std::optional<CXString> firstLossy_;  ///< The first text with such characters.
 };

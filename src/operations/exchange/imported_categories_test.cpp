@@ -191,4 +191,19 @@ TEST_F(ImportedCategories, OneThatSeveralCatalogsHaveKeepsWhatTheFirstSays) {
   }
 }
 
+TEST_F(ImportedCategories, AnExportTellsOfCharactersThatItsEncodingLacks) {
+  int32_t id = 0;
+  constexpr int32_t kCharactersLost = 52027;
+  for (const auto& [name, error] : {std::pair(u"Caf\u00E9 where?", -1), {u"\u0141\u00F3d\u017A", kCharactersLost}}) {
+    ASSERT_OK(source_.categories->createCategoryPath(name, &id, false));
+    for (const bool utf8 : {false, true}) {
+      CExport writer;
+      ASSERT_TRUE(writer.initialize(env_, source_.catalog, source_.categories, newMemoryStream(), utf8,
+                                    LayoutKind::kCategories, true) &&
+                  writer.exportCategories(std::nullopt, 0, false));
+      EXPECT_EQ(errorOfCall(writer.checkAllWasWritten()), utf8 ? -1 : error);
+    }
+  }
+}
+
 }  // namespace

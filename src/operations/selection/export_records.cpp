@@ -133,7 +133,7 @@ bool CSelectionHelper::ExportSelectedAssetTags(CAppEnv* env, const osFileSpec& p
   const uint32_t flags = run_flag::kWithoutGone | run_flag::allRecordsIf(allRecords);
   if (!ready || !DoOnSelectionHelper({SelectionText::kExporting, flags, ExportRecord}) || cancelled_) return false;
   if (failed_ > 0 && !platform::isMissing(path.toUtf8())) return fail(SelectionError::kExportIncomplete, path);
-  return file->commit();
+  return file->commit() && exporter.checkAllWasWritten();
 }
 
 bool CSelectionHelper::ExportSelectedCategories(CAppEnv* env, const osFileSpec& path,
@@ -144,7 +144,7 @@ bool CSelectionHelper::ExportSelectedCategories(CAppEnv* env, const osFileSpec& 
   return file && exporter.initialize(env, catalog_, categories_, file, utf8, LayoutKind::kCategories, !interactive) &&
          exporter.exportCategories(categoryIDs ? CExport::CategoryChoice(*categoryIDs) : std::nullopt, 0,
                                    visibleOnly) &&
-         file->commit();
+         file->commit() && exporter.checkAllWasWritten();
 }
 
 bool CSelectionHelper::ExportSelectedCategoriesSC(CAppEnv* env, const osFileSpec& path,
@@ -174,5 +174,5 @@ bool CSelectionHelper::ExportSelectedCategoriesSC(CAppEnv* env, const osFileSpec
     if (!exporter.exportCategoriesOfCatalog(section.catalog, section.categories, choice, total, visibleOnly))
       return false;
   }
-  return file->commit();
+  return file->commit() && exporter.checkAllWasWritten();
 }
