@@ -1,6 +1,7 @@
 #include "operations/exchange/field_values.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include "base/error/error.h"
@@ -72,6 +73,13 @@ std::optional<int64_t> readInt64(const CXString& text) {
 std::optional<uint32_t> readTime(const CXString& text) {
   uint32_t time = 0;
   return oiuUniversalTimeStrToTime(text, &time) || oiuStrToTime(text, &time) ? std::optional(time) : std::nullopt;
+}
+
+/// Spreadsheets may write "4.0".
+CXString ratingIn(const CXString& text) {
+  const auto number = text::readDecimal(text.trimmed().toUtf8());
+  const bool isWhole = number && *number >= 0 && *number <= INT32_MAX && *number == std::floor(*number);
+  return isWhole ? CXString(static_cast<int32_t>(*number)) : text;
 }
 
 }  // namespace
@@ -187,7 +195,7 @@ TextResult FieldValues::setFromText(const GUID& field, BaseType type, const CXSt
     case BaseType::kDate:
       return set(&IAssetInformation::setDate, &ICategories::setDateValue, readTime(plain));
     case BaseType::kStringList:
-      return resultOf(setEntries(field, text));
+      return resultOf(plain.isEmpty() || setEntries(field, text, interpretation));
     case BaseType::kData:
     case BaseType::kPicture:
     case BaseType::kAudio: {
@@ -208,11 +216,19 @@ std::optional<std::vector<uint8_t>> FieldValues::bytesFromText(const CXString& t
   return read ? std::optional(std::move(bytes)) : std::nullopt;
 }
 
-bool FieldValues::setEntries(const GUID& field, const CXString& text) const {
+bool FieldValues::setEntries(const GUID& field, const CXString& typed, ValueInterpretation interpretation) const {
   const uint8_t language = oiuGetModuleDefaultLanguage();
   const auto list = stringListOf(layout_, field);
   if (!list) return false;
-  const auto find = [&](const CXString& name) { return findEntryByText(list, name, {&language, 1}, kCompareExact); };
+  const bool isRating = interpretation == ValueInterpretation::kRating;
+  const CXString text = isRating ? ratingIn(typed) : typed;
+  const auto find = [&](const CXString& name) {
+    const auto entry = findEntryByText(list, name, {&language, 1}, kCompareExact);
+    const CXString plain = name.trimmed();
+    return entry || plain == name ? entry : findEntryByText(list, plain, {&language, 1}, kCompareExact);
+  };
+  // An entry for it would come behind the best.
+  if (isRating && text == "0" && !find(text)) return true;
   const auto record = queryInterface<IAssetInformation4>(record_);
   // There may be an entry with a line break of its own.
   const bool isOne = !record || find(text);

@@ -27,7 +27,8 @@ class FieldValues {
   /// Empty for no value, and nothing when it cannot be read.
   std::optional<CXString> formatFieldValue(const GUID& field, BaseType type) const;
 
-  /// A list field takes an entry from each line. One that the list lacks is added to it. An empty text sets nothing.
+  /// A list field takes an entry from each line. One that the list lacks is added to it. An empty text sets nothing,
+  /// nor does a rating of 0.
   TextResult setFromText(const GUID& field, BaseType type, const CXString& text,
                          ValueInterpretation interpretation = ValueInterpretation::kNone) const;
 
@@ -42,7 +43,7 @@ class FieldValues {
   std::optional<std::vector<int32_t>> entriesOf(const GUID& field) const;
   std::optional<CXString> formatEntries(const GUID& field) const;
   std::optional<CXString> formatBytes(const GUID& field) const;
-  bool setEntries(const GUID& field, const CXString& text) const;
+  bool setEntries(const GUID& field, const CXString& typed, ValueInterpretation interpretation) const;
 
   ITableLayout* layout_;
   IAssetInformation* record_ = nullptr;
