@@ -149,9 +149,14 @@ class CategoryImporter {
     Origin origin = Origin::kPresent;
     const auto id = findOrCreate(line.category, &origin);
     if (!id) return false;
-    if (!known_.insert(*id).second && origin == Origin::kPresent) origin = Origin::kTwin;
+    const auto [known, isFirst] = origins_.emplace(*id, origin);
+    if (!isFirst && origin == Origin::kPresent) origin = Origin::kTwin;
     imported.push_back(*id);
-    newIDs_.try_emplace(line.category.id, *id);
+    const auto [former, isNew] = newIDs_.try_emplace(line.category.id, *id);
+    // People may have put the copy of a line before it. The one that the catalog had is the original.
+    if (!isNew && known->second == Origin::kPresent && origins_[former->second] == Origin::kCreated) {
+      former->second = *id;
+    }
     setValues(*id, line.tokens, origin);
     return true;
   }
@@ -353,9 +358,9 @@ class CategoryImporter {
   ImportSource& source_;
   ICategories* const tree_;
   const bool merge_;
-  std::unordered_set<int32_t> copied_;  ///< By their old IDs.
-  std::unordered_set<int32_t> copies_;  ///< By their new ones.
-  std::unordered_set<int32_t> known_;   ///< Those that lines have led to, also by their new IDs.
+  std::unordered_set<int32_t> copied_;           ///< By their old IDs.
+  std::unordered_set<int32_t> copies_;           ///< By their new ones.
+  std::unordered_map<int32_t, Origin> origins_;  ///< What the first line for each has found, also by their new IDs.
   std::unordered_map<int32_t, int32_t> newIDs_;
   std::unordered_map<int32_t, std::vector<ReadLine>> waiting_;  ///< By the old ID of their parent.
   std::vector<std::pair<int32_t, int32_t>> aliases_;            ///< The new ID, and the old one of the original.

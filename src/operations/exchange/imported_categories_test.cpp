@@ -57,6 +57,21 @@ TEST_F(ImportedCategories, ACopiedLineWithAnotherNameIsAnotherCategory) {
   }
 }
 
+// Spreadsheets insert a copied line above the selected one.
+TEST_F(ImportedCategories, ACopiedLineAboveItsOriginalTakesNothingFromThat) {
+  int32_t id = 0;
+  int32_t kids = 0;
+  ASSERT_OK(source_.categories->createCategoryPath("Places:Rome:Forum", &id, false));
+  const std::string text = exported();
+  EXPECT_EQ(import(text), -1);
+  EXPECT_EQ(import(std::regex_replace(text, std::regex("(\r[^\r]*)Rome([^\r]*)"), "$1Milan$2$&")), -1);
+  for (const auto& [path, count] : {std::pair("Places:Milan", 0), {"Places:Rome", 1}}) {
+    EXPECT_OK(target_.categories->findCategoryByPath(path, 0, &id)) << path;
+    EXPECT_OK(target_.categories->countKids(id, &kids));
+    EXPECT_EQ(kids, count) << path;
+  }
+}
+
 TEST_F(ImportedCategories, AListInAnotherOrderGivesTheSameTree) {
   constexpr const char* kPaths[] = {"People:Family:Ann", "People:Bob", "Places:Europe:Rome"};
   int32_t id = 0;
