@@ -73,6 +73,16 @@ TEST(ItemList, FindsTheFirstOfRepeatedItems) {
   EXPECT_EQ(list.find({1, 7}), ItemList::kNotFound);
 }
 
+TEST(ItemList, ItemsThatStayInTheirPlaceHaveChangedToo) {
+  ItemList list;
+  for (int32_t id = 0; id < 3; ++id) list.insert(id, {1, id});
+  const ItemList::Reading reading(list);
+  const uint64_t placing = list.placing();
+  EXPECT_EQ(list.place({1, 1}, 1, placing)->to, 1);
+  EXPECT_FALSE(list.place({1, 7}, 1, placing));
+  EXPECT_THAT(list.load(reading, 1, IDs{1, 0, 2}), ElementsAre(tRecordRec{1, 1}));
+}
+
 TEST(RecordIDCache, PagesAtItsBordersAndCentresElsewhere) {
   const std::pair<int32_t, CRecordIDCache::Range> cases[] = {
       {300, {300, 100}}, {199, {100, 100}}, {1000, {951, 100}}, {5, {0, 100}}, {5000, {1950, 50}}};

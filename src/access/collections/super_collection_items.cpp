@@ -213,7 +213,13 @@ void CSuperCollectionLocal::loadItems(const ItemList::Reading& reading, int32_t 
 
 void CSuperCollectionLocal::admitLate(const ItemList::Items& late) {
   const ErrorSilencer silence;
-  for (const tRecordRec& item : late) admit(item);
+  for (const tRecordRec& item : late) {
+    if (items_.find(item) == ItemList::kNotFound) {
+      admit(item);
+    } else {
+      reunite({place(item, false).meeting});
+    }
+  }
 }
 
 HRESULT CSuperCollectionLocal::loadCatalogRecords(int32_t catalogID, bool replace) {

@@ -130,11 +130,11 @@ ItemList::Move CSuperCollectionLocal::place(const tRecordRec& item, bool isNew, 
   constexpr int32_t kMostSearches = 32;
   // Other threads may change the items during a search, which holds no lock.
   for (int32_t round = 1;; ++round) {
-    const uint64_t version = items_.version();
+    const uint64_t placing = items_.placing();
     const int32_t own = items_.find(item);
     if (isNew != (own == ItemList::kNotFound)) return {own, own};
     const int32_t position = search(own);
-    const auto move = items_.place(item, position, round < kMostSearches ? std::optional(version) : std::nullopt);
+    const auto move = items_.place(item, position, round < kMostSearches ? std::optional(placing) : std::nullopt);
     if (move) return *move;
   }
 }

@@ -138,6 +138,11 @@ uint64_t ItemList::version() const {
   return history_.state();
 }
 
+uint64_t ItemList::placing() const {
+  const std::scoped_lock guard(lock_);
+  return history_.state() + foundInPlace_;
+}
+
 RowChanges ItemList::changesSince(uint64_t version) const {
   const std::scoped_lock guard(lock_);
   return {history_.state(), count_, history_.since(version)};
@@ -223,7 +228,7 @@ int32_t ItemList::insert(int32_t position, const tRecordRec& item) {
   if (position < 0 || position > count_) position = count_;
   insertAt(position, item);
   history_.add({.to = position});
-  note(item, true);
+  note(item, ChangeKind::kCame);
   return position;
 }
 
@@ -234,7 +239,7 @@ ItemList::Items ItemList::appendNew(std::span<const tRecordRec> items) {
     if (positionOf(item) != kNotFound) continue;
     insertAt(count_, item);
     history_.add({.to = count_ - 1});
-    note(item, true);
+    note(item, ChangeKind::kCame);
     appended.push_back(item);
   }
   return appended;
@@ -253,7 +258,7 @@ int32_t ItemList::remove(const tRecordRec& item, Meeting* meeting) {
   if (meeting) *meeting = meetingAround(position);
   removeAt(position);
   history_.add({.from = position});
-  note(item, false);
+  note(item, ChangeKind::kWent);
   return position;
 }
 
@@ -290,20 +295,23 @@ bool ItemList::moveBeside(std::span<const tRecordRec> items, const tRecordRec& s
 }
 
 std::optional<ItemList::Move> ItemList::place(const tRecordRec& item, int32_t position,
-                                              std::optional<uint64_t> version) {
+                                              std::optional<uint64_t> placing) {
   const std::scoped_lock guard(lock_);
-  if (version.value_or(history_.state()) != history_.state()) return std::nullopt;
+  if (placing && *placing != history_.state() + foundInPlace_) return std::nullopt;
   Move move{.from = positionOf(item)};
   const int32_t others = count_ - (move.from == kNotFound ? 0 : 1);
   move.to = position < 0 || position > others ? others : position;
-  if (move.from == move.to) return move;
+  note(item, ChangeKind::kPlaced);
+  if (move.from == move.to) {
+    ++foundInPlace_;
+    return move;
+  }
   if (move.from != kNotFound) {
     move.meeting = meetingAround(move.from);
     removeAt(move.from);
   }
   insertAt(move.to, item);
   history_.add({move.from, move.to});
-  note(item, true);
   return move;
 }
 
@@ -420,15 +428,16 @@ ItemList::Items ItemList::load(const Reading& reading, int32_t catalogID, std::s
   if (reading.number_ < loaded) return {};
   loaded = reading.number_;
 
-  std::unordered_map<int32_t, bool> came;
+  std::unordered_map<int32_t, ChangeKind> changed;
   for (const Change& change : std::span(changes_).subspan(reading.firstChange_)) {
-    if (change.item.catalogID == catalogID) came[change.item.recordID] = change.came;
+    if (change.item.catalogID == catalogID) changed[change.item.recordID] = change.kind;
   }
   Items items = slice(0, count_);
   std::erase_if(items, [&](const tRecordRec& item) { return item.catalogID == catalogID; });
   for (const int32_t id : recordIDs) {
-    const auto change = came.extract(id);
-    if (!change || change.mapped()) items.push_back({catalogID, id});
+    const auto change = changed.find(id);
+    if (change == changed.end() || change->second != ChangeKind::kWent) items.push_back({catalogID, id});
+    if (change != changed.end() && change->second != ChangeKind::kPlaced) changed.erase(change);
   }
   if (steps) *steps = stepTo(items);
   if (!steps || !*steps) {
@@ -437,9 +446,9 @@ ItemList::Items ItemList::load(const Reading& reading, int32_t catalogID, std::s
     former_ = std::move(former);
   }
 
-  Items missing;
-  for (const auto& [id, isThere] : came) {
-    if (isThere) missing.push_back({catalogID, id});
+  Items unplaced;
+  for (const auto& [id, kind] : changed) {
+    if (kind != ChangeKind::kWent) unplaced.push_back({catalogID, id});
   }
-  return missing;
+  return unplaced;
 }

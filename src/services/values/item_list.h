@@ -44,6 +44,8 @@ class ItemList {
   int32_t find(const tRecordRec& item);
   /// Differs after every change.
   uint64_t version() const;
+  /// Differs after every change, and whenever `place` has found an item in its place.
+  uint64_t placing() const;
   RowChanges changesSince(uint64_t version) const;
   /// The items that were in these rows at that version, in their present order and without those that have gone.
   /// Nothing when it is not known any more where they are. `load` may have replaced the list meanwhile, but once only.
@@ -71,16 +73,16 @@ class ItemList {
     int32_t to = kNotFound;
     Meeting meeting;
   };
-  /// Puts an item, which may be new, at a position among the others. Does nothing when the list has changed since
-  /// `version`, if one is given.
-  std::optional<Move> place(const tRecordRec& item, int32_t position, std::optional<uint64_t> version);
+  /// Puts an item, which may be new, at a position among the others. Does nothing when `placing` has changed, if one is
+  /// given: an item that stays where it is may have another value than when the position was looked for.
+  std::optional<Move> place(const tRecordRec& item, int32_t position, std::optional<uint64_t> placing);
   bool areNeighbours(const tRecordRec& first, const tRecordRec& second);
   struct Step : RowStep {
     tRecordRec item;
   };
-  /// Replaces a catalog's items by what has been read. Items that have gone since the reading began stay away, and
-  /// those that have come and were not read are answered: they are the caller's to insert. A reading that began before
-  /// one which has been loaded already is out of date, and changes nothing.
+  /// Replaces a catalog's items by what has been read. Items that have gone since the reading began stay away. Those
+  /// that have come and were not read, and those that `place` was called for, are answered: they are the caller's to
+  /// place. A reading that began before one which has been loaded already is out of date, and changes nothing.
   ///
   /// With `steps`, the list is not replaced when it differs in little: these single steps change it, and are answered.
   Items load(const Reading& reading, int32_t catalogID, std::span<const int32_t> recordIDs,
@@ -125,8 +127,9 @@ class ItemList {
   void replaceAll(std::span<const tRecordRec> items);
   /// Makes these the items. Nothing, with nothing done, when that takes many steps.
   std::optional<std::vector<Step>> stepTo(std::span<const tRecordRec> wanted);
-  void note(const tRecordRec& item, bool came) {
-    if (readings_ > 0) changes_.push_back({item, came});
+  enum class ChangeKind { kWent, kCame, kPlaced };
+  void note(const tRecordRec& item, ChangeKind kind) {
+    if (readings_ > 0) changes_.push_back({item, kind});
   }
   void insertAt(int32_t position, const tRecordRec& item);
   void removeAt(int32_t position);
@@ -150,6 +153,7 @@ class ItemList {
   bool hasRepeats_ = false;
   int32_t count_ = 0;
   RowHistory history_;
+  uint64_t foundInPlace_ = 0;
   struct Former {
     Items items;
     RowHistory history;
@@ -158,7 +162,7 @@ class ItemList {
 
   struct Change {
     tRecordRec item;
-    bool came;
+    ChangeKind kind;
   };
   /// Since the oldest reading that still goes on.
   std::vector<Change> changes_;
