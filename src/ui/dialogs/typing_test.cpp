@@ -25,10 +25,15 @@ class Typing : public GuiTest {
     settleEvents();
   }
 
+  /// Starts the timer when the program has got to all that has been typed.
+  static void pauseBefore(gui::Timer& next) {
+    gui::post([&next] { next.startOnce(kPause); });
+  }
+
   /// Asks what becomes of the first field while `typed` arrives, and has `key` pressed after a pause.
   DialogLabel ask(std::u16string_view typed, const std::string& key) {
     gui::Timer later([&] { pressKey(key); });
-    const WhenDialogShows user([&](CUI_Dialog&) { later.startOnce(kPause); });
+    const WhenDialogShows user([&](CUI_Dialog&) { pauseBefore(later); });
     typeText(typed);
     return dlgShowDialog(kDlgIconQuestion, "Save?", &save, kDlgCancel, &discard);
   }
@@ -68,26 +73,23 @@ TEST_F(Typing, ReplacesTheNextTextThatIsSelectedMeanwhile) {
   gui::Timer later([&] {
     pressKey("Ctrl+A");
     typeText(u"Dinner");
-    answer.startOnce(2 * kPause);
+    pauseBefore(answer);
   });
-  const WhenDialogShows user([&](CUI_Dialog&) { later.startOnce(kPause); });
+  const WhenDialogShows user([&](CUI_Dialog&) { pauseBefore(later); });
   EXPECT_TRUE(dlgShowDialog(kDlgIconQuestion, "Save?", &save, kDlgCancel, &discard) == &save);
   focus(1);
   EXPECT_TRUE(runUntil([&] { return fields[1]->GetTextAsString() == "Dinner"; }));
 }
 
 TEST_F(Typing, IsNoAnswerEitherWhenTheProgramIsHeldUpBetweenTwoKeys) {
-  gui::Timer word([] { typeText(u"a"); });
   gui::Timer answer([] { pressKey("Alt+D"); });
-  gui::Timer blank([&] {
+  gui::Timer later([&] {
+    typeText(u"a");
+    gui::post([] { std::this_thread::sleep_for(kPause); });
     typeText(u" b");
-    std::this_thread::sleep_for(kPause);
-    answer.startOnce(kPause);
+    pauseBefore(answer);
   });
-  const WhenDialogShows user([&](CUI_Dialog&) {
-    word.startOnce(kPause);
-    blank.startOnce(kPause + std::chrono::milliseconds(50));
-  });
+  const WhenDialogShows user([&](CUI_Dialog&) { pauseBefore(later); });
   EXPECT_TRUE(dlgShowDialog(kDlgIconQuestion, "Save?", &save, kDlgCancel, &discard) == &discard);
   focus(1);
   EXPECT_TRUE(runUntil([&] { return fields[1]->GetTextAsString() == "a b"; }));
