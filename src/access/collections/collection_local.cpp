@@ -236,6 +236,11 @@ HRESULT CCollectionLocal::getRecords(std::span<const int32_t> ids, IIDList* fiel
   return stored ? stored->getRecords(ids, fields, sizeLimit, records) : fail(RemoteError::kNotOffered);
 }
 
+HRESULT CCollectionLocal::getRecordPositions(std::span<const int32_t> ids, std::vector<int32_t>* positions) {
+  const auto records = engine().as<IRecordPositions>();
+  return records ? records->getRecordPositions(ids, positions) : fail(RemoteError::kNotOffered);
+}
+
 HRESULT CCollectionLocal::containsRecord(int32_t recordID, bool* found) {
   if (!found) return fail(AccessError::kBadArgument);
   *found = idCache_.containsID(recordID);

@@ -15,6 +15,7 @@
 #include "interfaces/database/collection.h"
 #include "interfaces/database/db_notifications.h"
 #include "interfaces/database/record_cache.h"
+#include "interfaces/database/record_positions.h"
 #include "interfaces/database/stored_records.h"
 #include "interfaces/notify/collection_events.h"
 #include "interfaces/notify/update_source.h"
@@ -22,10 +23,10 @@
 
 class CInterfaceList;
 
-class CCollectionLocal
-    : public ComObject<ICollection, ICollection2, ISetCache, ISetBaseObject, IUpdateSource, INotifyClosing,
-                       INotifyCollectionRecords, INotifyDBCategories, INotifyCollectionSorting, IStoredRecords>,
-      public virtual CGDBObject {
+class CCollectionLocal : public ComObject<ICollection, ICollection2, ISetCache, ISetBaseObject, IUpdateSource,
+                                          INotifyClosing, INotifyCollectionRecords, INotifyDBCategories,
+                                          INotifyCollectionSorting, IStoredRecords, IRecordPositions>,
+                         public virtual CGDBObject {
  public:
   CCollectionLocal();
 
@@ -62,6 +63,7 @@ class CCollectionLocal
   HRESULT moveRecord(int32_t fromPosition, int32_t toPosition) override;
   HRESULT moveRecordByID(int32_t recordID, int32_t toPosition, int32_t* fromPosition) override;
   HRESULT getRecordPosition(int32_t recordID, int32_t* position, bool* found) override;
+  HRESULT getRecordPositions(std::span<const int32_t> ids, std::vector<int32_t>* positions) override;
   HRESULT close() override;
   /// The copy is the engine's own object.
   HRESULT clone(ICollection** collection) override;

@@ -18,24 +18,25 @@ bool CSuperCollectionLocal::isHeld(const tRecordRec& item) const {
   return member ? SUCCEEDED(member->collection->containsRecordByID(item.recordID, &held)) && held : held;
 }
 
-int32_t CSuperCollectionLocal::admit(const tRecordRec& item) {
+ItemList::Move CSuperCollectionLocal::admit(const tRecordRec& item) {
   const ErrorSilencer silence;
-  const int32_t index = place(item, true).to;
-  if (isHeld(item)) return index;
+  const ItemList::Move move = place(item, true);
+  if (isHeld(item)) return move;
   ItemList::Meeting meeting;
   items_.remove(item, &meeting);
   reunite({meeting});
-  return ItemList::kNotFound;
+  return {};
 }
 
 HRESULT CSuperCollectionLocal::recordAdded(int32_t catalogID, int32_t recordID, int32_t) {
   const tRecordRec item{catalogID, recordID};
-  int32_t index = items_.find(item);
+  ItemList::Move move{.to = items_.find(item)};
   // An item that somebody else has loaded meanwhile is told with the rest of that.
-  if (index != ItemList::kNotFound && inBulkChange_ != this) return S_OK;
-  if (index == ItemList::kNotFound) index = admit(item);
-  if (index == ItemList::kNotFound) return S_OK;
-  recordListeners_.notify(&INotifySuperCollectionRecords::recordAdded, catalogID, recordID, index);
+  if (move.to != ItemList::kNotFound && inBulkChange_ != this) return S_OK;
+  if (move.to == ItemList::kNotFound) move = admit(item);
+  if (move.to == ItemList::kNotFound) return S_OK;
+  recordListeners_.notify(&INotifySuperCollectionRecords::recordAdded, catalogID, recordID, move.to);
+  reunite(move.meetings);
   return S_OK;
 }
 
@@ -44,7 +45,7 @@ HRESULT CSuperCollectionLocal::recordUpdated(int32_t catalogID, int32_t recordID
   const int32_t index = items_.find(item);
   if (index == ItemList::kNotFound) return S_OK;
 
-  ItemList::Move move{index, index};
+  ItemList::Move move{.from = index, .to = index};
   {
     const ErrorSilencer silence;
     const auto sorting = currentSorting();
@@ -54,7 +55,7 @@ HRESULT CSuperCollectionLocal::recordUpdated(int32_t catalogID, int32_t recordID
   if (move.to == ItemList::kNotFound) return S_OK;
   recordListeners_.notify(&INotifySuperCollectionRecords::recordUpdated, catalogID, recordID, move.from, move.to,
                           moved);
-  reunite({move.meeting});
+  reunite(move.meetings);
   return S_OK;
 }
 

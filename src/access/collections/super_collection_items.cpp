@@ -214,11 +214,8 @@ void CSuperCollectionLocal::loadItems(const ItemList::Reading& reading, int32_t 
 void CSuperCollectionLocal::admitLate(const ItemList::Items& late) {
   const ErrorSilencer silence;
   for (const tRecordRec& item : late) {
-    if (items_.find(item) == ItemList::kNotFound) {
-      admit(item);
-    } else {
-      reunite({place(item, false).meeting});
-    }
+    const bool isNew = items_.find(item) == ItemList::kNotFound;
+    reunite((isNew ? admit(item) : place(item, false)).meetings);
   }
 }
 

@@ -152,8 +152,8 @@ class CSuperCollectionLocal
   bool followOnlyCatalog(int32_t catalogID);
   void tell(const ItemList::Step& step);
   /// Puts a new item into its place, and answers that. A record may have left its member before its arrival is told:
-  /// such an item stays out, and the answer is `kNotFound`.
-  int32_t admit(const tRecordRec& item);
+  /// such an item stays out, and its place is `kNotFound`.
+  ItemList::Move admit(const tRecordRec& item);
   /// The gaps to look at now that a change of the record has been told.
   Meetings takeGaps(const tRecordRec& changed);
 

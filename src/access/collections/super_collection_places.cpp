@@ -13,11 +13,23 @@
 #include "access/collections/sort_key_reader.h"
 #include "access/collections/super_collection_local.h"
 #include "base/error/error.h"
+#include "interfaces/database/cached_collection.h"
+#include "interfaces/database/record_positions.h"
+
+namespace {
+
+constexpr int kMostSearches = 16;
+
+}  // namespace
 
 /// The order of the items by what their records are now.
 class CSuperCollectionLocal::ItemOrder {
  public:
-  explicit ItemOrder(const tCollectionRec& onlyMember) : only_(onlyMember.collection) {}
+  explicit ItemOrder(const tCollectionRec& onlyMember) {
+    const auto wrapper = onlyMember.collection.as<IGetBaseObject>();
+    CInterfacePtr<IUnknown> base;
+    if (wrapper && SUCCEEDED(wrapper->getBaseObject(base.out()))) only_ = base.as<IRecordPositions>();
+  }
   ItemOrder(const CSuperCollectionLocal& collection, const Sorting& sorting) : direction_(sorting.direction) {
     const auto field = collection.layout_.getMasterFieldEntry(sorting.field);
     for (const tCollectionRec& member : collection.members()) {
@@ -52,15 +64,7 @@ class CSuperCollectionLocal::ItemOrder {
   }
 
   bool suit(const tRecordRec& first, const tRecordRec& second) const {
-    if (only_) {
-      std::optional<int32_t> position;
-      std::optional<int32_t> next;
-      do {
-        position = positionOf(first);
-        next = positionOf(second);
-      } while (position != positionOf(first));
-      return !position || !next || *position < *next;
-    }
+    if (only_) return std::ranges::is_sorted(positionsOf({first, second}));
     MergeKey key;
     MergeKey next;
     return !read(first, key) || !read(second, next) || !sortsBefore(next, key, direction_);
@@ -71,17 +75,28 @@ class CSuperCollectionLocal::ItemOrder {
     return items.at(own != ItemList::kNotFound && position >= own ? position + 1 : position);
   }
 
+  /// At one moment. Those that are not there, or have gone, are left out.
+  std::vector<int32_t> positionsOf(std::initializer_list<std::optional<tRecordRec>> items) const {
+    std::vector<int32_t> ids;
+    for (const auto& item : items) {
+      if (item) ids.push_back(item->recordID);
+    }
+    std::vector<int32_t> positions;
+    if (FAILED(only_->getRecordPositions(ids, &positions))) return {};
+    std::erase(positions, ItemList::kNotFound);
+    return positions;
+  }
+
   std::optional<int32_t> positionOf(const tRecordRec& item) const {
-    int32_t position = 0;
-    bool found = false;
-    const bool answered = SUCCEEDED(only_->getRecordIndex(item.recordID, &position, &found));
-    return answered && found ? std::optional(position) : std::nullopt;
+    const std::vector<int32_t> found = positionsOf({item});
+    return found.empty() ? std::nullopt : std::optional(found.front());
   }
 
   /// The others may not have followed all changes yet, so the position alone does not tell who its neighbours will be.
   int32_t searchByPosition(const ItemList& items, const tRecordRec& item, int32_t own) const {
     const int32_t others = items.count() - (own == ItemList::kNotFound ? 0 : 1);
-    for (auto position = positionOf(item); position;) {
+    auto position = positionOf(item);
+    for (int search = 1; position; ++search) {
       int32_t first = 0;
       int32_t last = others;
       const auto compareWith = [&](int32_t index) {
@@ -98,9 +113,11 @@ class CSuperCollectionLocal::ItemOrder {
         if (first <= neighbour && neighbour < last) compareWith(neighbour);
       }
       while (first < last) compareWith(std::midpoint(first, last));
-      const auto now = positionOf(item);
-      if (now == position) return first;
-      position = now;
+      // Others may have moved records past each other between these questions. If the items have changed as well, no
+      // search in what they were will do.
+      const auto positions = positionsOf({otherAt(items, own, first - 1), item, otherAt(items, own, first)});
+      if (std::ranges::is_sorted(positions) || search == kMostSearches) return first;
+      position = positionOf(item);
     }
     return own;
   }
@@ -110,7 +127,7 @@ class CSuperCollectionLocal::ItemOrder {
     return reader != readers_.end() && reader->second.read(item.recordID, key);
   }
 
-  const CInterfacePtr<IAssetTagCollection> only_;  ///< Null for several.
+  CInterfacePtr<IRecordPositions> only_;  ///< Null for several.
   SortDirection direction_ = SortDirection::kAscending;
   std::map<int32_t, SortKeyReader> readers_;
 };
@@ -127,12 +144,11 @@ std::optional<CSuperCollectionLocal::ItemOrder> CSuperCollectionLocal::itemOrder
 
 template <class Search>
 ItemList::Move CSuperCollectionLocal::place(const tRecordRec& item, bool isNew, const Search& search) {
-  constexpr int32_t kMostSearches = 32;
   // Other threads may change the items during a search, which holds no lock.
-  for (int32_t round = 1;; ++round) {
+  for (int round = 1;; ++round) {
     const uint64_t placing = items_.placing();
     const int32_t own = items_.find(item);
-    if (isNew != (own == ItemList::kNotFound)) return {own, own};
+    if (isNew != (own == ItemList::kNotFound)) return {.from = own, .to = own};
     const int32_t position = search(own);
     const auto move = items_.place(item, position, round < kMostSearches ? std::optional(placing) : std::nullopt);
     if (move) return *move;
@@ -159,10 +175,10 @@ void CSuperCollectionLocal::reunite(const Meetings& left) {
     if (!items_.areNeighbours(first, second) || order->suit(first, second)) continue;
     for (const tRecordRec& item : {first, second}) {
       const ItemList::Move move = place(item, false, [&](int32_t own) { return order->search(items_, item, own); });
+      std::ranges::copy_if(move.meetings, std::back_inserter(meetings), &ItemList::Meeting::has_value);
       if (move.from == move.to) continue;
       recordListeners_.notify(&INotifySuperCollectionRecords::recordUpdated, item.catalogID, item.recordID, move.from,
                               move.to, true);
-      if (move.meeting) meetings.push_back(move.meeting);
     }
   }
 }

@@ -8,12 +8,13 @@
 #include "engine/collection/found_set.h"
 #include "engine/query/id_set.h"
 #include "interfaces/database/filtered_collection.h"
+#include "interfaces/database/record_positions.h"
 #include "interfaces/database/stored_records.h"
 #include "interfaces/database/table_notifications.h"
 
 class CQorCollection final
     : public ComDerived<CCommonCollection, ICollection2, ICollection3, IFilteredCollection, INotifyTableRecordsInternal,
-                        INotifyTableLayout, INotifyIdle, IStoredRecords> {
+                        INotifyTableLayout, INotifyIdle, IStoredRecords, IRecordPositions> {
  public:
   CQorCollection(CCommonDatabase* catalog, ITableBrowsing* table, CXString tableName, IQuery* liveFilter);
   HRESULT initCollection(IQuery* query);
@@ -61,6 +62,7 @@ class CQorCollection final
   HRESULT newRecordBrowser(IIDList* recordIDs, IIDList* fields, IRecordBrowser** browser) override;
   HRESULT getRecordIDs(int32_t start, int32_t count, IUnsortedIDList** ids) override;
   HRESULT getRecordPosition(int32_t recordID, int32_t* position, bool* found) override;
+  HRESULT getRecordPositions(std::span<const int32_t> ids, std::vector<int32_t>* positions) override;
   HRESULT nextRecordPrivate(IIDList* fields, IRecord** record) override;
   HRESULT currentRecordPrivate(IIDList* fields, IRecord** record) override;
   HRESULT getRecordPrivate(int32_t recordID, IIDList* fields, IRecord** record) override;

@@ -175,3 +175,10 @@ HRESULT CQorCollection::getRecordPosition(int32_t recordID, int32_t* position, b
     setOptional(found, place != kNoPosition);
   });
 }
+
+HRESULT CQorCollection::getRecordPositions(std::span<const int32_t> ids, std::vector<int32_t>* positions) {
+  return access([&] {
+    positions->clear();
+    for (const int32_t id : ids) positions->push_back(found_->positionOf(id));
+  });
+}

@@ -304,14 +304,20 @@ std::optional<ItemList::Move> ItemList::place(const tRecordRec& item, int32_t po
   note(item, ChangeKind::kPlaced);
   if (move.from == move.to) {
     ++foundInPlace_;
-    return move;
+  } else {
+    if (move.from != kNotFound) {
+      move.meetings.push_back(meetingAround(move.from));
+      removeAt(move.from);
+    }
+    insertAt(move.to, item);
+    history_.add({move.from, move.to});
   }
-  if (move.from != kNotFound) {
-    move.meeting = meetingAround(move.from);
-    removeAt(move.from);
+  if (!placing) {
+    const int32_t first = std::max(move.to - 1, 0);
+    const Items beside = slice(first, move.to + 2 - first);
+    for (size_t next = 1; next < beside.size(); ++next)
+      move.meetings.emplace_back(std::pair(beside[next - 1], beside[next]));
   }
-  insertAt(move.to, item);
-  history_.add({move.from, move.to});
   return move;
 }
 

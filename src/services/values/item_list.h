@@ -57,7 +57,7 @@ class ItemList {
   int32_t insert(int32_t position, const tRecordRec& item);
   /// Appends those that are not there yet, and answers them.
   Items appendNew(std::span<const tRecordRec> items);
-  /// Two that have become neighbours because the item between them has gone.
+  /// Two that have become neighbours, as a rule because the item between them has gone.
   using Meeting = std::optional<std::pair<tRecordRec, tRecordRec>>;
 
   /// Answers where the item was.
@@ -71,10 +71,11 @@ class ItemList {
   struct Move {
     int32_t from = kNotFound;
     int32_t to = kNotFound;
-    Meeting meeting;
+    std::vector<Meeting> meetings;
   };
   /// Puts an item, which may be new, at a position among the others. Does nothing when `placing` has changed, if one is
-  /// given: an item that stays where it is may have another value than when the position was looked for.
+  /// given: an item that stays where it is may have another value than when the position was looked for. Without one,
+  /// the item's new neighbours may not suit it, and are among the meetings.
   std::optional<Move> place(const tRecordRec& item, int32_t position, std::optional<uint64_t> placing);
   bool areNeighbours(const tRecordRec& first, const tRecordRec& second);
   struct Step : RowStep {
