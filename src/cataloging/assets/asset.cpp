@@ -1,5 +1,7 @@
 #include "cataloging/assets/asset.h"
 
+#include "base/file/companions.h"
+#include "base/file/path.h"
 #include "cataloging/assets/asset_enumeration.h"
 #include "cataloging/assets/asset_error.h"
 #include "cataloging/assets/environments.h"
@@ -13,6 +15,7 @@
 #include "model/session/pictara_session.h"
 #include "operations/selection/asset_copy.h"
 #include "operations/selection/xmp_files.h"
+#include "platform/system/file_system.h"
 #include "services/classes_error.h"
 #include "services/streams/data_stream.h"
 
@@ -46,6 +49,24 @@ void renameSideFile(CAppEnv* env, IAssetAccess* folder, IAssetAccess* file, cons
   } else {
     renamable->Rename(companion, false);
   }
+}
+
+/// Whether the asset's XMP file, which is to follow it to its new name, would describe another picture there too.
+bool wouldDescribeStranger(IAssetAccess* xmpFile, const CXString& formerName, const CXString& newName) {
+  const ErrorSilencer quiet;
+  const auto path = isXmpFile(xmpFile) ? localFilePath(xmpFile) : std::nullopt;
+  CXString name;
+  if (!path || FAILED(xmpFile->GetName(&name))) return false;
+  const std::string from = nativePath(*path);
+  const std::string folder = platform::parentPath(from);
+  const std::string to = platform::joinPath(folder, nativePath(osFileSpec(companionName(name, formerName, newName))));
+  // One that is there already has been looked at.
+  if (platform::exists(to)) return false;
+  const auto assets = XmpFileUse().assetsOf(to);
+  return assets && std::ranges::any_of(*assets, [&](const std::string& other) {
+           return osFileSpec(other) != newName && !platform::isFolder(platform::joinPath(folder, other)) &&
+                  !leavesOut(platform::readFile(from).value_or(std::string()), other);
+         });
 }
 
 bool hasChild(IAssetAccess* folder, const CXString& name) {
@@ -198,8 +219,13 @@ bool CAsset::rename(const CXString& name, bool makeUnique) {
   if (FAILED(renamable->Rename(name, makeUnique))) return false;
   // A side file that waits under the new name describes something else.
   const auto meetsForeignFile = [&] {
-    return env && std::ranges::any_of(sideFilesOf(env, access(), Modules::kAll),
-                                      [&](IAssetAccess* file) { return isForeignSideFile(file, access(), sideFiles); });
+    CXString newName;
+    return env &&
+           (std::ranges::any_of(sideFilesOf(env, access(), Modules::kAll),
+                                [&](IAssetAccess* file) { return isForeignSideFile(file, access(), sideFiles); }) ||
+            (getNameInContainer(&newName) && std::ranges::any_of(sideFiles, [&](IAssetAccess* file) {
+               return wouldDescribeStranger(file, formerName, newName);
+             })));
   };
   AssetPtr folder;
   access()->GetContainer(folder.out());

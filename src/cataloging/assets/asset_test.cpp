@@ -77,6 +77,17 @@ TEST_F(Assets, ARenamedAssetTakesOverNoForeignTagFile) {
   EXPECT_EQ(folder.read("b (1).txt"), "data");
 }
 
+TEST_F(Assets, TheXmpFileOfARenamedPictureDescribesNoStranger) {
+  folder.write("sea.jpg", "another picture");
+  folder.write("a.xmp", "of a");
+  const auto asset = assetAt(folder.write("a.tif", "data"));
+  EXPECT_EQ(errorOfCall(asset->rename(u"sea.tif", false)), static_cast<int32_t>(Error::kFileExists));
+  EXPECT_EQ(folder.read("a.tif") + folder.read("a.xmp"), "dataof a");
+  ASSERT_TRUE(asset->rename(u"sea.tif", true));
+  EXPECT_EQ(platform::listFolder(folder.path()).value(),
+            (std::vector<std::string>{"sea (1).tif", "sea (1).xmp", "sea.jpg"}));
+}
+
 TEST_F(Assets, ACopyGoesIntoAFolder) {
   const TempFolder other;
   CRefPtr<CAsset> copy;
