@@ -487,10 +487,11 @@ TEST_F(PlugInDialogs, TheDeckSetupKeepsMarginsInEachUnit) {
   }
   EXPECT_EQ(parameters, u"FileName=\"My Deck\" PPT ScaleD ImgHor=2 ImgVer=1 ImgLeft=0.700 ImgRight=0.290");
 
-  const auto accepting = user([](CUI_Dialog& dialog) { EXPECT_EQ(dialog.GetItemText(kName), u"My Deck"); });
+  // Other pictures are not added to the last deck.
+  const auto accepting = user([](CUI_Dialog&) {});
   CXString again;
   ASSERT_OK(processor->AskConvertParameters(&again));
-  EXPECT_EQ(again, parameters);
+  EXPECT_EQ(again, u"FileName=\"_noname.ppt\" PPT ScaleD ImgHor=2 ImgVer=1 ImgLeft=0.700 ImgRight=0.290");
 }
 
 TEST_F(PlugInDialogs, OneAnswerConvertsABatchOfPictures) {

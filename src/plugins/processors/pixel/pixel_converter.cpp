@@ -59,16 +59,13 @@ KnownPicture pictureOf(IAssetInformation* record) {
   return width >= 1 && height >= 1 ? KnownPicture{width, height, std::max(across, down)} : KnownPicture();
 }
 
-/// Nothing when the record does not say. Colour may be RGB or CMYK.
-std::optional<ColorSpace> colorSpaceOf(IAssetInformation* record) {
+/// That of the picture where the record does not say. Colour may be RGB or CMYK.
+ColorSpace colorSpaceOf(IAssetInformation* record) {
   using enum ColorSpace;
   if (const auto mode = valueOf(record, kDocumentColorMode, &IAssetInformation::getLong)) {
     return *mode == 0 ? kGrey : *mode == 1 ? kRgb : *mode == 3 ? kCmyk : kKeep;
   }
-  if (const auto mode = valueOf(record, record_field_uid::kColorMode, &IAssetInformation::getLong)) {
-    return *mode == 1 ? kGrey : kKeep;
-  }
-  return std::nullopt;
+  return valueOf(record, record_field_uid::kColorMode, &IAssetInformation::getLong) == 1 ? kGrey : kKeep;
 }
 
 }  // namespace
@@ -130,12 +127,8 @@ std::optional<CXString> CPixelConverter::RequestParameters(IAssetInformation* re
   // These belong to the picture that they were chosen for.
   request.parameters.rotation = 0;
   request.parameters.flipHorizontally = request.parameters.flipVertically = false;
-  if (!request.picture) {
-    request.parameters.colorSpace = ColorSpace::kKeep;
-    request.parameters.filter = PictureFilter::kNone;
-  } else if (const auto space = colorSpaceOf(record)) {
-    request.parameters.colorSpace = *space;
-  }
+  request.parameters.colorSpace = request.picture ? colorSpaceOf(record) : ColorSpace::kKeep;
+  if (!request.picture) request.parameters.filter = PictureFilter::kNone;
   if (runModally<CPixParamsDlg>(request) != kDialogOK) return std::nullopt;
   const CXString chosen = request.parameters.toText();
   if (!option_values::write(options(), kLastParametersOption, chosen) || !request.view.save(options())) {

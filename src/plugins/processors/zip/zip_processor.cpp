@@ -79,6 +79,8 @@ std::optional<CXString> CZipProcessor::askParameters(const CXString& current) {
   } else {
     const std::scoped_lock guard(lock_);
     shown = lastUsed_;
+    // Other files would be added to the last archive.
+    shown.archiveName.clear();
   }
   const auto chosen = askForZipParameters(shown);
   if (!chosen) return std::nullopt;

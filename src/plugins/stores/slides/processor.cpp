@@ -305,6 +305,8 @@ bool CPowerPointProcessor::runSetup(CPowerPointProcParams& parameters) const {
 
 std::optional<CXString> CPowerPointProcessor::askParameters(const CXString& current) {
   auto parameters = CPowerPointProcParams::loadDefaults(options());
+  // Other pictures would be added to the last deck.
+  parameters.fileName.clear();
   if (!current.isEmpty()) parameters = CPowerPointProcParams::fromText(current);
   if (!runSetup(parameters)) return std::nullopt;
   if (current.isEmpty()) parameters.storeAsDefaults(options());

@@ -1,0 +1,104 @@
+// What a question about a conversion proposes must not come from another picture, or lead to other people's files.
+#include <gmock/gmock.h>
+
+#include "cataloging/assets/environments.h"
+#include "framework/controls/combo_popup_menu.h"
+#include "interfaces/assets/asset_processor.h"
+#include "interfaces/assets/asset_store_mgr.h"
+#include "interfaces/catalog/asset_information.h"
+#include "interfaces/catalog/asset_tag.h"
+#include "interfaces/fields/built_in_fields.h"
+#include "interfaces/fields/common_fields.h"
+#include "interfaces/plugins/plug_in_ids.h"
+#include "model/session/app_env.h"
+#include "platform/system/file_system.h"
+#include "tests/support/program_with_user.h"
+#include "tests/support/results.h"
+#include "tests/support/started_model.h"
+#include "tests/support/temp_folder.h"
+#include "tests/support/test_pictures.h"
+
+namespace {
+
+class ProposedAnswers : public GuiTestWithUser {
+ protected:
+  /// A user who does `steps` in the next dialog and then presses OK.
+  static WhenDialogShows user(std::function<void(CUI_Dialog&)> steps) {
+    return WhenDialogShows([=](CUI_Dialog& dialog) {
+      steps(dialog);
+      clickItem(dialog, kDialogOK);
+    });
+  }
+
+  CInterfacePtr<IPlugInModule> module(const CLSID& id) const {
+    CInterfacePtr<IPlugInModule> found;
+    EXPECT_OK(env_->assetStoreMgr->GetModule(id, found.out()));
+    return found;
+  }
+
+  /// Into `results_`.
+  void convert(IPlugInModule* converter, const std::string& path, IAssetInformation* record,
+               const CXString& parameters) {
+    CInterfacePtr<IAssetAccess> result;
+    EXPECT_OK(queryInterface<IAssetConvert2>(converter)->ConvertInto(access(path), record, parameters,
+                                                                     access(results_.path()), result.out()));
+  }
+
+  CInterfacePtr<IAssetAccess> access(const std::string& path) const {
+    return cataloging::accessFromString(env_, CXString(path));
+  }
+
+  const StartedModel model_;
+  TestCatalog database_;
+  const CRefPtr<CCatalogCollection> collection_ = StartedModel::collectionOf(database_);
+  CAppEnv* const env_ = cataloging::environmentOf(model_.session, {});
+  const TempFolder files_;
+  const TempFolder results_;
+};
+
+TEST_F(ProposedAnswers, OtherFilesAreNotAddedToTheLastArchive) {
+  constexpr CLSID kZipPackager = "E9E18C71-0020-11D6-B5F6-0050BAEBA6C7"_guid;
+  constexpr int32_t kArchiveName = 4;
+  const auto packer = module(kZipPackager);
+  const auto pack = [&](const std::string& name, const std::function<void(CUI_Dialog&)>& steps) {
+    const auto choosing = user(steps);
+    CXString parameters;
+    EXPECT_OK(packer.as<IAssetConvert3>()->AskConvertParameters(&parameters));
+    convert(packer, files_.write(name, name), nullptr, parameters);
+  };
+  pack("for Ann", [](CUI_Dialog& dialog) { dialog.SetItemText(kArchiveName, u"Ann"); });
+  const std::string archive = results_.read("Ann.zip");
+  pack("secret", [](CUI_Dialog&) {});
+  EXPECT_TRUE(results_.read("Ann.zip") == archive);
+  EXPECT_EQ(platform::listFolder(results_.path()).value().size(), 2u);
+}
+
+TEST_F(ProposedAnswers, APictureKeepsItsOwnColours) {
+  enum Entry : int16_t { kKeep = 1, kGrey = 2 };
+  constexpr int32_t kColorSpace = 551;
+  const auto red = makePicture("-size 8x8 xc:red", "png");
+  const std::string picture = files_.write("a.png", std::string(red.begin(), red.end()));
+  const auto proposedFor = [&](std::optional<int32_t> colorMode) {
+    CInterfacePtr<IAssetTag> tag;
+    EXPECT_OK(collection_->peekICatalog()->newAssetTag(tag.out()));
+    const auto record = tag.as<IAssetInformation>();
+    using namespace record_field_uid;
+    for (const GUID& field : {kWidth, kHeight, kHorizontalResolution, kVerticalResolution}) {
+      EXPECT_OK(record->setDouble(field, 8));
+    }
+    if (colorMode) {
+      EXPECT_OK(record->setStringListValue(kColorMode, *colorMode));
+    }
+    int32_t proposed = 0;
+    const auto choosing = user(
+        [&](CUI_Dialog& dialog) { proposed = dialog.GetItemPane<ZT_ComboPopupMenu>(kColorSpace)->GetControlVal(); });
+    convert(module(CLSID_PixelConverter), picture, record, {});
+    return proposed;
+  };
+  EXPECT_EQ(proposedFor(color_mode::kGrayscale), kGrey);
+  EXPECT_EQ(proposedFor(color_mode::kColor), kKeep);
+  EXPECT_EQ(proposedFor(color_mode::kGrayscale), kGrey);
+  EXPECT_EQ(proposedFor({}), kKeep) << "a page or a slide";
+}
+
+}  // namespace
