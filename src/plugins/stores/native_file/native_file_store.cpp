@@ -54,6 +54,32 @@ ResultAsset newCopy(IAssetStoreMgr* stores, IAssetAccess* folder, IAssetAccess* 
   return ResultAsset(stores, folder, target);
 }
 
+/// New files for the copies of a family, under names that keep it together. Empty after a failure.
+std::vector<ResultAsset> placesFor(IAssetStoreMgr* stores, IAssetAccess* folder, const AssetFamily& family,
+                                   NewNames& newNames) {
+  constexpr int kMostAttempts = 20;
+  std::vector<CXString> wanted;
+  for (const auto& asset : family) wanted.push_back(CopyName(asset).variant(0));
+  for (int attempt = 1;; ++attempt) {
+    const std::vector<CXString> names = newNames.add(wanted);
+    std::vector<ResultAsset> places;
+    CXString first = names.front();
+    bool isTogether = true;
+    for (size_t index = 0; index < family.size(); ++index) {
+      // The disk may have refused the first name, such as one that differs from another in case only.
+      const CXString name = companionName(names[index], names.front(), first);
+      const ResultAsset& place = places.emplace_back(newCopy(stores, folder, family[index], index ? name : first));
+      if (!place) return {};
+      CXString given;
+      place->GetName(&given);
+      if (index == 0) first = given;
+      // The name may be that of a missing file, for which a record waits.
+      if (index > 0 && given != name) isTogether = false;
+    }
+    if (isTogether || attempt == kMostAttempts) return places;
+  }
+}
+
 /// All of the assets, or none.
 bool CopyAssetsIntoFolder(IAssetStoreMgr* stores, IAssetAccessCollection* assets, IAssetAccess* folder,
                           IAssetAccessCollection2* results) {
@@ -66,16 +92,10 @@ bool CopyAssetsIntoFolder(IAssetStoreMgr* stores, IAssetAccessCollection* assets
                             : std::vector<std::string>());
   std::vector<ResultAsset> copies;
   for (const AssetFamily& family : *families) {
-    std::vector<CXString> names;
-    for (const auto& asset : family) names.push_back(CopyName(asset).variant(0));
-    names = newNames.add(names);
-    CXString first = names.front();
+    std::vector<ResultAsset> places = placesFor(stores, folder, family, newNames);
+    if (places.empty()) return false;
     for (size_t index = 0; index < family.size(); ++index) {
-      // The disk may have refused the first name, such as one that differs from another in case only.
-      const CXString name = companionName(names[index], names.front(), first);
-      const ResultAsset& copy = copies.emplace_back(newCopy(stores, folder, family[index], index ? name : first));
-      if (!copy || FAILED(copy->CopyFrom(family[index]))) return false;
-      if (index == 0) copy->GetName(&first);
+      if (FAILED(copies.emplace_back(std::move(places[index]))->CopyFrom(family[index]))) return false;
     }
   }
   for (ResultAsset& copy : copies) results->Append(copy.keep());

@@ -10,10 +10,12 @@
 #include "tests/support/temp_folder.h"
 
 #include "base/com/registry.h"
+#include "base/file/awaited_files.h"
 #include "base/values/pack_access.h"
 #include "base/values/stream_access.h"
 #include "framework/controls/control.h"
 #include "interfaces/plugins/plug_in_ids.h"
+#include "platform/system/file_system.h"
 #include "plugins/sdk/processor/result_asset.h"
 
 namespace {
@@ -44,6 +46,22 @@ TEST(NativeFileStore, CopiesAllOfTheAssetsOrNone) {
   EXPECT_EQ(target.read("a") + target.read("b"), "ab");
   results->GetCount(&count);
   EXPECT_EQ(count, 2);
+}
+
+TEST(NativeFileStore, APictureKeepsItsXmpFileWhereARecordWaitsForOneOfThatName) {
+  const StartedModel model;
+  const TempFolder folder;
+  const TempFolder target;
+  CAppEnv* env = cataloging::environmentOf(model.session, {});
+  const auto action = cataloging::getEnabledModule(env, CLSID_NativeFileStore, ModuleRole::kStore).as<IAssetAction>();
+  const auto place = packs::record("Path"_fcc, CXString(target.path()));
+  const auto assets = makeObject<CAssetCollection2>();
+  assets->Append(cataloging::accessFromString(env, folder.write("a.nef", "a")));
+  assets->appendCompanion(cataloging::accessFromString(env, folder.write("a.xmp", "of a")));
+  const AwaitedFiles awaited([&](const std::string& path) { return path == target / "a.xmp"; });
+  ASSERT_EQ(action->RunAction(assets, packs::record("WPrm"_fcc, place.get()).as<IPackSDK>(), false, nullptr), S_OK);
+  EXPECT_EQ(platform::listFolder(target.path()).value(), (std::vector<std::string>{"a1.nef", "a1.xmp"}));
+  EXPECT_EQ(target.read("a1.nef") + target.read("a1.xmp"), "aof a");
 }
 
 TEST(NativeFileStore, TheKeyboardStartsWhereTheFolderIsChosen) {
