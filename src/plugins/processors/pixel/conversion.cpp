@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "base/error/error.h"
+#include "base/error/error_state.h"
 #include "base/values/stream_access.h"
 #include "base/values/value_objects.h"
 #include "interfaces/assets/asset_access.h"
@@ -23,12 +24,35 @@ CInterfacePtr<Interface> pictureOf(IFilterMgr* filters, IAssetAccess* source) {
   return picture;
 }
 
-std::unique_ptr<PictureRows> openPicture(IFilterMgr* filters, IAssetAccess* source, bool withProfile) {
+struct SourcePicture {
+  std::unique_ptr<PictureRows> rows;
+  uint32_t pages = 1;  ///< The rows are those of the first one.
+};
+
+uint32_t countPages(IUnknown* picture) {
+  const auto paged = queryInterface<IMultiPage>(picture);
+  uint32_t count = 1;
+  return paged && SUCCEEDED(paged->GetPageCount(&count)) ? count : 1;
+}
+
+SourcePicture openPicture(IFilterMgr* filters, IAssetAccess* source, bool withProfile) {
   if (withProfile) {
     const ErrorSilencer quiet;
-    if (auto rows = rowsOf(pictureOf<IColorSyncPixmap>(filters, source).as<IICCPixmap>())) return rows;
+    const auto picture = pictureOf<IColorSyncPixmap>(filters, source);
+    if (auto rows = rowsOf(picture.as<IICCPixmap>())) return {std::move(rows), countPages(picture)};
   }
-  return rowsOf(pictureOf<IPixmap>(filters, source));
+  const auto picture = pictureOf<IPixmap>(filters, source);
+  return {rowsOf(picture), countPages(picture)};
+}
+
+/// Scanners put the pages of a letter into one. The pages of other files are layers, or frames of an animation.
+bool isTiff(IAssetAccess* source) {
+  const ErrorSilencer quiet;
+  CInterfacePtr<IDataStream> data;
+  std::array<uint8_t, 4> head{};
+  if (FAILED(source->OpenDataStream(StreamMode::kRead, data.out())) || !streams::readAt(data, 0, head)) return false;
+  const std::string_view start(reinterpret_cast<const char*>(head.data()), head.size());
+  return start.starts_with("II") || start.starts_with("MM");
 }
 
 /// One direction of the picture.
@@ -119,14 +143,17 @@ CParameters resolvedFor(const PictureFormat& picture, const PictureDescription& 
 
 bool ConvertPixels(IFilterMgr* filters, IAssetAccess* source, const CParameters& parameters,
                    const PictureDescription& description, IDataStream* stream) {
-  const auto rows = openPicture(filters, source, parameters.keepProfile);
+  const auto [rows, pages] = openPicture(filters, source, parameters.keepProfile);
   const bool converted = rows && SUCCEEDED(stream->setPosition(0)) && SUCCEEDED(stream->setSize(0)) &&
                          WritePixmapToStream(*rows, resolvedFor(rows->format(), description, parameters),
                                              parameters.storeIptc ? ByteSpan(description.iptc) : ByteSpan(), stream);
-  if (!converted && pendingErrorCode() == 0) {
-    CXString name;
-    source->GetName(&name);
-    fail(PixelError::kNotConverted, name);
-  }
+  const auto name = [source] {
+    CXString text;
+    source->GetName(&text);
+    return text;
+  };
+  if (!converted && pendingErrorCode() == 0) fail(PixelError::kNotConverted, name());
+  // Who takes the new file for the whole letter may delete the old one.
+  if (converted && pages > 1 && isTiff(source)) remarkOnce(PixelError::kLacksPages, name());
   return converted;
 }

@@ -6,7 +6,9 @@
 #include <csignal>
 #include <filesystem>
 
+#include "base/error/error_state.h"
 #include "base/util/scope_guard.h"
+#include "interfaces/errors/error_info.h"
 #include "platform/media/still_image.h"
 #include "plugins/processors/pixel/pixmap_utils.h"
 #include "plugins/sdk/metadata/embedded_metadata.h"
@@ -254,6 +256,24 @@ TEST_F(PixelConversion, AFailureIsReportedAndLeavesNoFile) {
     uerIgnoreError();
   }
   EXPECT_TRUE(std::filesystem::is_empty(results.path()));
+}
+
+TEST_F(PixelConversion, TheUserLearnsThatALetterHasLostPages) {
+  for (const auto& [file, pages, remarks] :
+       std::initializer_list<std::tuple<const char*, const char*, int>>{{"letter.tif", "xc:red xc:green xc:blue", 1},
+                                                                        {"page.tif", "xc:red", 0},
+                                                                        {"dance.gif", "xc:red xc:blue", 0}}) {
+    const std::string format = std::string(file).ends_with("gif") ? "gif" : "tiff";
+    const std::string source = write(file, makePicture("-size 8x8 " + std::string(pages), format));
+    const ErrorCollector collecting;
+    ASSERT_OK(convert(source, u"Format=PDF"));
+    CInterfacePtr<IOrvidErrorList> collected;
+    int32_t count = 0;
+    ASSERT_TRUE(uerGetCollectedErrors(collected.out()));
+    collected->getCount(&count);
+    EXPECT_EQ(count, remarks) << file;
+    uerResetError_func();
+  }
 }
 
 TEST_F(PixelConversion, NoPictureIsTakenForAStranger) {
