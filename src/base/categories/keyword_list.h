@@ -109,7 +109,7 @@ std::vector<int32_t> dkwFindByName(KeywordList* list, const CXString& name, bool
 bool dkwMasterCategoryExists(KeywordList* list, int32_t id, const CXString& name, int32_t* foundID);
 
 // Rows. The first question after a change walks the tree; further ones take constant time. Every out argument may be
-// null, and names are cut to 256 characters.
+// null.
 
 /// The rows of the visible walk, or the number of all categories.
 int32_t dkwCountKeywords(KeywordList* list, bool visibleOnly);

@@ -16,8 +16,6 @@ constexpr FourCC kOriginalsKey = "ORG#"_fcc;
 constexpr FourCC kNamesKey = "NAM#"_fcc;
 constexpr std::array kKeys = {kIDsKey, kFlagsKey, kDepthsKey, kParentsKey, kOriginalsKey, kNamesKey};
 
-constexpr size_t kMaxNameLength = 255;
-
 /// One entry for each category in name order; `originals` has one for each alias.
 struct Columns {
   std::vector<int32_t> ids;
@@ -37,7 +35,7 @@ int32_t visibleDepth(KeywordList* list, const Node* node) {
 
 std::u16string nameOf(PackView item) {
   const std::vector<char16_t> units = item.asArray<char16_t>();
-  return {units.begin(), units.begin() + std::min(units.size(), kMaxNameLength)};
+  return {units.begin(), units.end()};
 }
 
 /// Last first: of equal names the newest comes first, and they are to keep the pack's order.

@@ -15,5 +15,4 @@ bool dkwListToLimitedPack(KeywordList* list, KeywordSelection writeable, Keyword
 bool dkwListToPack(KeywordList* list, Handle* pack);
 
 /// A record that lacks one of the items gives an empty list. False, and no list, unless the items make a tree.
-/// Names are cut to 255 characters.
 bool dkwPackToList(ConstHandle pack, KeywordList** list);

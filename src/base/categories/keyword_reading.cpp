@@ -8,7 +8,6 @@ using keywords::Node;
 
 namespace {
 
-constexpr size_t kMaxNameLength = 256;
 constexpr std::u16string_view kAllCategoriesName = u"$All";
 
 /// Up to this many kids are quicker to look through than the namesakes, of which there may be thousands.
@@ -35,7 +34,7 @@ bool giveFirstID(KeywordList::Nodes nodes, int32_t* id, Matches matches) {
 void describe(const Node* node, int32_t* parentID, uint32_t* flags, CXString* name) {
   giveIfWanted(parentID, node->parent->id);
   giveIfWanted(flags, node->flags);
-  if (name) *name = std::u16string_view(node->name).substr(0, kMaxNameLength);
+  if (name) *name = node->name;
 }
 
 /// From the top level down to the node.
