@@ -33,6 +33,7 @@ struct ICatalog;
 struct ICategories;
 struct IFieldSupport;
 struct IIDList;
+struct IPixmap;
 struct IRecord;
 struct ITableLayout;
 enum class LayoutKind : int32_t;
@@ -246,9 +247,12 @@ class CCataloger {
   bool hasMoved(IAssetTag* record);
   bool followRenumberedFiles(IAssetTag* record, IAssetAccess* file, const CXString& state);
   bool leaveToNewPhoto(IAssetTag* record, IAssetAccess* file, const std::string& place);
+  CInterfacePtr<IPixmap> pictureOf(IAssetAccess* file);
   std::optional<bool> showsOtherPicture(IAssetTag* record, IAssetAccess* file);
+  bool isOtherPhoto(IAssetTag* record, IAssetAccess* file, const std::string& place);
   std::vector<int32_t> takeBackFile(IAssetAccess* file, const AssetBaseInfo& info);
   bool hasLostFile(int32_t recordID);
+  std::string likeliestPlace(const std::vector<Renamed>& readers, IAssetAccess* file);
   std::vector<int32_t> followMovedFile(IAssetAccess* file, const CXString& state);
   bool leaveToOther(IAssetTag* record);
 

@@ -1,10 +1,13 @@
 // Files that another program has numbered anew, so that each lies where the record of the next one expects its own.
 #include <algorithm>
+#include <climits>
 #include <filesystem>
+#include <tuple>
 
 #include "base/error/error_state.h"
 #include "base/file/path.h"
 #include "cataloging/run/asset_helpers.h"
+#include "cataloging/run/asset_notes.h"
 #include "cataloging/run/cataloger.h"
 #include "cataloging/run/central_folder.h"
 #include "cataloging/run/known_state.h"
@@ -36,6 +39,24 @@ using namespace cataloging;
 using namespace record_field_uid;
 
 namespace {
+
+/// The ending of a file's name in one form: programs that rename photos may write "JPG" or "jpeg" as "jpg". One that
+/// really differs may be that of a former version, which some programs keep beside the present one.
+std::string endingOf(const std::string& path) {
+  std::string ending = fs::path(path).extension();
+  std::ranges::transform(ending, ending.begin(), [](char letter) {
+    return letter >= 'A' && letter <= 'Z' ? static_cast<char>(letter - 'A' + 'a') : letter;
+  });
+  if (ending == ".jpeg") return ".jpg";
+  return ending == ".tiff" ? ".tif" : ending;
+}
+
+CInterfacePtr<IPixmap> thumbnailIn(IAssetTag* record) {
+  const auto values = queryInterface<IAssetInformation>(record);
+  CInterfacePtr<IPixmap> picture;
+  if (values && hasValue(values, kThumbnail)) values->getPixmap(kThumbnail, picture.out());
+  return picture;
+}
 
 /// Does not save.
 void leaveCategoryOf(const std::string& folder, ICategories* categories, IAssetTag* record) {
@@ -170,7 +191,7 @@ std::vector<CCataloger::Renamed> CCataloger::findRenumbered(const std::string& f
   std::set<std::string> taken;
   for (const std::string& name : platform::listFolder(folder).value_or(std::vector<std::string>())) {
     const auto file = findRenamed(platform::joinPath(folder, name));
-    if (!file || fs::path(file->from).extension() != fs::path(file->to).extension()) continue;
+    if (!file || endingOf(file->from) != endingOf(file->to)) continue;
     left.insert(file->from);
     if (file->id == 0) continue;
     all.push_back(*file);
@@ -265,12 +286,12 @@ std::vector<CCataloger::Renamed> CCataloger::findExportedAnew(IAssetTag* record,
     std::vector<Renamed> records;
     std::vector<Renamed> waiting;
   };
-  std::map<std::pair<std::string, fs::path>, Photo> photos;  // Cameras may write each one in two formats.
+  std::map<std::pair<std::string, std::string>, Photo> photos;  // Cameras may write each one in two formats.
   for (const std::string& name : platform::listFolder(folder).value_or(std::vector<std::string>())) {
     const std::string path = platform::joinPath(folder, name);
     const std::string moment = media::photoMomentOf(path);
     if (!moment.empty() && !media::isMovieMoment(moment)) {
-      photos[{moment, fs::path(name).extension()}].files.push_back(path);
+      photos[{moment, endingOf(name)}].files.push_back(path);
     }
   }
   const bool areKnown = allFoundRecords(catalog_, query, [&](IAssetTag* each) {
@@ -279,7 +300,7 @@ std::vector<CCataloger::Renamed> CCataloger::findExportedAnew(IAssetTag* record,
     const std::string outside = platform::parentPath(expected->path);
     const bool isWaiting = expected->path == waitingPlace(outside);
     if ((isWaiting ? platform::parentPath(outside) : outside) != folder) return true;
-    const auto photo = photos.find({momentOf(env_, each), fs::path(expected->path).extension()});
+    const auto photo = photos.find({momentOf(env_, each), endingOf(expected->path)});
     if (photo == photos.end()) return true;
     (isWaiting ? photo->second.waiting : photo->second.records).push_back({idOf(each), expected->path, {}});
     return true;
@@ -296,10 +317,7 @@ std::vector<CCataloger::Renamed> CCataloger::findExportedAnew(IAssetTag* record,
 /// Whether a new photo has got the name of the one that the record has read, as on a card on which the camera counts
 /// from 1 again. A corrected clock changes the moment too, but not the picture.
 bool CCataloger::leaveToNewPhoto(IAssetTag* record, IAssetAccess* file, const std::string& place) {
-  constexpr auto kClocks = media::Clocks::kMayBeHoursApart;
-  if (!isOfOtherMoment(env_, record, place, kClocks) || !showsOtherPicture(record, file).value_or(false)) {
-    return false;
-  }
+  if (!isOtherPhoto(record, file, place)) return false;
   const std::string folder = platform::parentPath(place);
   if (exportedAnew_.insert(folder).second) leadToFiles(findExportedAnew(record, folder));
   if (hasMoved(record)) return true;
@@ -307,7 +325,7 @@ bool CCataloger::leaveToNewPhoto(IAssetTag* record, IAssetAccess* file, const st
   if (std::ranges::count(all, idOf(record)) == 0) all.push_back(idOf(record));
   for (const int32_t id : all) {
     const auto own = fetchRecord(nullptr, id);
-    if (!own || !isOfOtherMoment(env_, own, place, kClocks)) continue;
+    if (!own || !isOfOtherMoment(env_, own, place, media::Clocks::kMayBeHoursApart)) continue;
     if (!CPermissionHelper::hasPermission(sessionOf(env_), own.get(), permission::kModifyRecords) ||
         !keepingOthersEntries(own, [&] { return leaveToOther(own); })) {
       ofOtherFiles_.insert(id);
@@ -316,24 +334,30 @@ bool CCataloger::leaveToNewPhoto(IAssetTag* record, IAssetAccess* file, const st
   return true;
 }
 
-/// Nothing where there is nothing to compare.
-std::optional<bool> CCataloger::showsOtherPicture(IAssetTag* record, IAssetAccess* file) {
+/// The thumbnail that a record would get from the file. Null if there is none.
+CInterfacePtr<IPixmap> CCataloger::pictureOf(IAssetAccess* file) {
   CInterfacePtr<IAssetTag> reading;
   const auto tag = makeObject<CCatalogerAssetTag>(env_, catalog_, nullptr, nullptr, fieldMaps_);
   if (FAILED(catalog_->newAssetTag(reading.out())) ||
       FAILED(tag->initialize(reading.as<IAssetInformation>(), CatalogingStep::kUpdating))) {
-    return std::nullopt;
+    return nullptr;
   }
   for (const GUID& field : {kCategories, kRelatedSubAssets, kRelatedMasterAssets}) tag->leaveOut(field);
-  const auto pictureIn = [](IAssetInformation* values) {
-    CInterfacePtr<IPixmap> picture;
-    if (values && hasValue(values, kThumbnail)) values->getPixmap(kThumbnail, picture.out());
-    return picture;
-  };
-  const auto known = pictureIn(queryInterface<IAssetInformation>(record));
-  const bool isRead = known && SUCCEEDED(env_->filterMgr->GetAssetInformation(file, tag));
-  const auto present = isRead ? pictureIn(reading.as<IAssetInformation>()) : nullptr;
+  const bool isRead = SUCCEEDED(env_->filterMgr->GetAssetInformation(file, tag));
+  return isRead ? thumbnailIn(reading) : nullptr;
+}
+
+/// Nothing where there is nothing to compare.
+std::optional<bool> CCataloger::showsOtherPicture(IAssetTag* record, IAssetAccess* file) {
+  const auto known = thumbnailIn(record);
+  const auto present = known ? pictureOf(file) : nullptr;
   return present ? std::optional(!lookAlike(known, present)) : std::nullopt;
+}
+
+/// Whether the file at the record's place is another photo, and not the record's own with a corrected clock.
+bool CCataloger::isOtherPhoto(IAssetTag* record, IAssetAccess* file, const std::string& place) {
+  return isOfOtherMoment(env_, record, place, media::Clocks::kMayBeHoursApart) &&
+         showsOtherPicture(record, file).value_or(false);
 }
 
 /// When a file is back that another one had replaced, as out of a backup, its records no longer wait for it.
@@ -378,11 +402,28 @@ bool CCataloger::hasLostFile(int32_t recordID) {
   if (!expected) return false;
   CInterfacePtr<IAssetAccess> file;
   const SavedError missing = SavedError::of([&] { file = accessOf(env_, record); });
-  if (file) return isOfOtherMoment(env_, record, expected->path);
+  if (file) return isOtherPhoto(record, file, expected->path);
   std::string folder = platform::parentPath(expected->path);
   while (!platform::exists(folder) && folder != platform::parentPath(folder)) folder = platform::parentPath(folder);
   return missing.code() == static_cast<int32_t>(Error::kFileNotFound) &&
          (!platform::isFolder(folder) || platform::listFolder(folder));
+}
+
+/// Where the file has been, if the records of several places have read it. They are those of its copies, or of other
+/// photos that were taken in the same second, as raw files may be of one size.
+std::string CCataloger::likeliestPlace(const std::vector<Renamed>& readers, IAssetAccess* file) {
+  const auto isAtFirst = [&](const Renamed& reader) { return reader.from == readers.front().from; };
+  if (std::ranges::all_of(readers, isAtFirst)) return readers.front().from;
+  const auto present = pictureOf(file);
+  // Of copies, the one on which people have worked. It may have been renamed before, and have got a new record each
+  // time.
+  const auto likelihood = [&](const Renamed& reader) {
+    const auto record = fetchRecord(nullptr, reader.id);
+    const auto known = record ? thumbnailIn(record) : nullptr;
+    const int difference = known && present ? differenceOf(known, present) : INT_MAX;
+    return std::tuple(-difference, record && !notes_->entriesOf(record).empty(), reader.id);
+  };
+  return std::ranges::max_element(readers, {}, likelihood)->from;
 }
 
 /// The records of a file that has been renamed or moved to another folder since they have read it.
@@ -401,13 +442,12 @@ std::vector<int32_t> CCataloger::followMovedFile(IAssetAccess* file, const CXStr
     readers = readersOf(place, file, state, among).value_or(std::vector<Renamed>());
     std::erase_if(readers, [&](const Renamed& reader) {
       const auto own = fetchRecord(nullptr, reader.id);
-      return !own || fs::path(reader.from).extension() != fs::path(place).extension() || !hasLostFile(reader.id) ||
+      return !own || endingOf(reader.from) != endingOf(place) || !hasLostFile(reader.id) ||
              isOfOtherMoment(env_, own, place) || showsOtherPicture(own, file).value_or(false);
     });
   }
   if (readers.empty()) return {};
-  // It may have been renamed before, and have got a new record each time.
-  const std::string last = std::ranges::max_element(readers, {}, &Renamed::id)->from;
+  const std::string last = likeliestPlace(readers, file);
   std::vector<int32_t> records;
   for (const Renamed& reader : readers) {
     if (reader.from != last && !isPhoto) return {};

@@ -2,7 +2,10 @@
 
 #include <algorithm>
 #include <array>
+#include <climits>
 #include <cstdlib>
+#include <functional>
+#include <numeric>
 #include <optional>
 #include <vector>
 
@@ -46,11 +49,13 @@ bool holdSamePicture(const std::string& path, const std::string& otherPath) {
   return pixels && pixels == pixelsOf(otherPath);
 }
 
-constexpr uint32_t kParts = 16;  ///< Of a picture, along each side.
+/// Of a picture in as many parts along each side.
+template <uint32_t kParts>
 using Shades = std::array<uint8_t, kParts * kParts>;
 
-std::optional<Shades> shadesOf(IPixmap* picture, int32_t quarterTurns) {
-  Shades shades{};
+template <uint32_t kParts>
+std::optional<Shades<kParts>> shadesOf(IPixmap* picture, int32_t quarterTurns) {
+  Shades<kParts> shades{};
   CInterfacePtr<IPixmap> reduced;
   if (FAILED(componentsFactory()->newPixmap(reduced.out()))) return std::nullopt;
   const auto operations = reduced.as<IPixmapOperations>();
@@ -81,14 +86,28 @@ bool showAnother(const std::string& source, const std::string& copy, bool isSame
 }
 
 bool lookAlike(IPixmap* thumbnail, IPixmap* other) {
+  constexpr uint32_t kParts = 16;
   constexpr int kMostApart = 8;  // Records keep thumbnails as JPEGs.
   const auto isAsDark = [](uint8_t a, uint8_t b) { return std::abs(a - b) <= kMostApart; };
-  const auto known = shadesOf(thumbnail, 0);
+  const auto known = shadesOf<kParts>(thumbnail, 0);
   for (const int32_t quarterTurns : {0, 1, 2, 3}) {
-    const auto shades = known ? shadesOf(other, quarterTurns) : std::nullopt;
+    const auto shades = known ? shadesOf<kParts>(other, quarterTurns) : std::nullopt;
     if (!shades || std::ranges::equal(*known, *shades, isAsDark)) return true;
   }
   return false;
+}
+
+int differenceOf(IPixmap* thumbnail, IPixmap* other) {
+  constexpr uint32_t kParts = 128;
+  int least = INT_MAX;
+  const auto known = shadesOf<kParts>(thumbnail, 0);
+  for (const int32_t quarterTurns : {0, 1, 2, 3}) {
+    const auto shades = known ? shadesOf<kParts>(other, quarterTurns) : std::nullopt;
+    if (!shades) break;
+    least = std::min(least, std::transform_reduce(known->begin(), known->end(), shades->begin(), 0, std::plus(),
+                                                  [](int a, int b) { return std::abs(a - b); }));
+  }
+  return least;
 }
 
 }  // namespace cataloging

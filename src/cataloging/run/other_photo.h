@@ -18,4 +18,7 @@ bool showAnother(const std::string& source, const std::string& copy, bool isSame
 /// Whether both thumbnails are of one picture, however it is turned. An edited one differs.
 bool lookAlike(IPixmap* thumbnail, IPixmap* other);
 
+/// How much they differ in all, to tell which of some pictures that look alike is the other one's.
+int differenceOf(IPixmap* thumbnail, IPixmap* other);
+
 }  // namespace cataloging

@@ -1,0 +1,96 @@
+// Which records follow files that were renamed or moved outside of the program, where several might.
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+#include "operations/saving/record_saving.h"
+#include "operations/selection/asset_files.h"
+#include "tests/support/cataloging_rig.h"
+#include "tests/support/test_pictures.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+using namespace record_field_uid;
+
+class MovedFiles : public CatalogingTest {
+ protected:
+  void take(const std::string& name, const std::vector<std::string>& picture) const {
+    std::vector<std::string> command{"convert", "-size", "160x120", "-seed", "7", "plasma:fractal"};
+    command.insert(command.end(), picture.begin(), picture.end());
+    command.push_back(files_ / name);
+    runTool(command);
+    runTool({"exiftool", "-q", "-m", "-overwrite_original", "-DateTimeOriginal=2024:05:01 10:00:07", files_ / name});
+  }
+  void describe(const std::string& name, const CXString& caption) {
+    const auto tag = record(run(name).at(0).recordID);
+    queryInterface<IAssetInformation>(tag.get())->setString(kCaption, caption);
+    EXPECT_EQ(tag->saveRecord(), S_OK);
+  }
+  /// As file managers do, which keep the time.
+  void copy(const std::string& from, const std::string& to) const {
+    fs::copy_file(files_ / from, files_ / to);
+    fs::last_write_time(files_ / to, fs::last_write_time(files_ / from));
+  }
+  /// Of all records of the file, once it has been cataloged again.
+  std::string captionOf(const std::string& name) {
+    run(name);
+    std::string captions;
+    const auto ids = CCataloger::recordsOfAsset(env_, catalog(), categories(), access(name));
+    for (const int32_t id : ids.value_or(std::vector<int32_t>())) captions += text(record(id), kCaption).toUtf8() + ';';
+    return captions;
+  }
+};
+
+TEST_F(MovedFiles, KeepTheirRecordsUnderOtherSpellingsOfTheirEndings) {
+  take("IMG_1.JPG", {});
+  describe("IMG_1.JPG", "Rome");
+  std::string former = "IMG_1.JPG";
+  for (const std::string name : {"img_1.jpg", "img_1.jpeg"}) {
+    fs::rename(files_ / former, files_ / name);
+    EXPECT_EQ(captionOf(name), "Rome;") << name;
+    former = name;
+  }
+  // An editor keeps the former version.
+  fs::rename(files_ / former, files_ / (former + "~"));
+  take(former, {"-negate"});
+  run("");
+  EXPECT_EQ(captionOf(former), "Rome;");
+}
+
+TEST_F(MovedFiles, KeepWhatPeopleHaveWrittenWhenACopyHasGone) {
+  take("1.jpg", {});
+  describe("1.jpg", "Rome");
+  copy("1.jpg", "copy.jpg");
+  run("copy.jpg");
+  fs::remove(files_ / "copy.jpg");
+  fs::create_directory(files_ / "Italy");
+  fs::rename(files_ / "1.jpg", files_ / "Italy/1.jpg");
+  EXPECT_EQ(captionOf("Italy/1.jpg"), "Rome;");
+}
+
+TEST_F(MovedFiles, LeaveRecordsToPhotosWhoseClockWasCorrectedSinceABackup) {
+  take("1.jpg", {});
+  describe("1.jpg", "Rome");
+  copy("1.jpg", "0 backup.jpg");
+  runTool({"exiftool", "-q", "-overwrite_original", "-AllDates+=1:07", files_ / "1.jpg"});
+  run("");
+  EXPECT_EQ(captionOf("1.jpg"), "Rome;");
+  EXPECT_EQ(captionOf("0 backup.jpg"), "(none);");
+}
+
+TEST_F(MovedFiles, AreToldFromOthersOfTheirSecondByTheirPictures) {
+  const std::string numbers[] = {"1", "2", "3", "4"};
+  for (const std::string& number : numbers) {
+    const std::string name = number + ".tif";
+    take(name, {"-crop", "120x90+" + number + "+" + number, "+repage", "-compress", "none"});
+    fs::last_write_time(files_ / name, fs::file_time_type(std::chrono::seconds(0)));
+    describe(name, number);
+  }
+  for (const std::string& number : numbers)
+    fs::rename(files_ / (number + ".tif"), files_ / ("Rome " + number + ".tif"));
+  run("");
+  for (const std::string& number : numbers) EXPECT_EQ(captionOf("Rome " + number + ".tif"), number + ";");
+}
+
+}  // namespace
