@@ -242,7 +242,6 @@ class CCataloger {
   bool hasFileBeside(IAssetTag* record, const std::string& place);
   bool hasReplacedAnother(const std::string& place);
   std::vector<Renamed> findRenumbered(const std::string& folder);
-  std::vector<Renamed> findExportedAnew(IAssetTag* record, const std::string& folder);
   std::optional<std::set<int32_t>> leadToFiles(const std::vector<Renamed>& files);
   bool hasMoved(IAssetTag* record);
   bool followRenumberedFiles(IAssetTag* record, IAssetAccess* file, const CXString& state);
@@ -255,6 +254,13 @@ class CCataloger {
   std::string likeliestPlace(const std::vector<Renamed>& readers, IAssetAccess* file);
   std::vector<int32_t> followMovedFile(IAssetAccess* file, const CXString& state);
   bool leaveToOther(IAssetTag* record);
+
+  // cataloger_series.cpp
+  const std::map<std::string, std::string>& momentsIn(const std::string& folder);
+  bool mayBeOfNeighbour(IAssetTag* record, IAssetAccess* file, const std::string& place);
+  std::vector<Renamed> findExportedAnew(IAssetTag* record, const std::string& folder);
+  std::vector<Renamed> findByPictures(std::vector<std::string> files, std::vector<Renamed> records);
+  std::vector<int32_t> followSeries(IAssetAccess* file);
 
   // cataloger_check_in.cpp
   bool tryToCheckInAsset(IAssetAccess* asset, bool* checkedIn);
@@ -329,6 +335,8 @@ class CCataloger {
   std::set<std::string> renumbered_;
   /// Those that have been searched for photos that were exported again.
   std::set<std::string> exportedAnew_;
+  /// When the photos of the folder were taken that was asked for last, by their paths.
+  std::pair<std::string, std::map<std::string, std::string>> moments_;
   /// Records that have none of the files at their places, and could not be told of their own.
   std::set<int32_t> ofOtherFiles_;
   /// The files of folders by their sizes.

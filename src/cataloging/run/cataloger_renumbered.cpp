@@ -40,24 +40,6 @@ using namespace record_field_uid;
 
 namespace {
 
-/// The ending of a file's name in one form: programs that rename photos may write "JPG" or "jpeg" as "jpg". One that
-/// really differs may be that of a former version, which some programs keep beside the present one.
-std::string endingOf(const std::string& path) {
-  std::string ending = fs::path(path).extension();
-  std::ranges::transform(ending, ending.begin(), [](char letter) {
-    return letter >= 'A' && letter <= 'Z' ? static_cast<char>(letter - 'A' + 'a') : letter;
-  });
-  if (ending == ".jpeg") return ".jpg";
-  return ending == ".tiff" ? ".tif" : ending;
-}
-
-CInterfacePtr<IPixmap> thumbnailIn(IAssetTag* record) {
-  const auto values = queryInterface<IAssetInformation>(record);
-  CInterfacePtr<IPixmap> picture;
-  if (values && hasValue(values, kThumbnail)) values->getPixmap(kThumbnail, picture.out());
-  return picture;
-}
-
 /// Does not save.
 void leaveCategoryOf(const std::string& folder, ICategories* categories, IAssetTag* record) {
   const auto assigned = queryInterface<IAssetTagCategories>(record);
@@ -271,56 +253,15 @@ bool CCataloger::hasMoved(IAssetTag* record) {
   return expected && expected != referencedFile(env_, record);
 }
 
-/// The photos of a folder that have other names since a program has exported them again, as all that follow one that is
-/// no longer among them. Only their moments tell, so that photos which share one are left out.
-std::vector<CCataloger::Renamed> CCataloger::findExportedAnew(IAssetTag* record, const std::string& folder) {
-  const auto names = textOf(queryInterface<IAssetInformation>(record), kFolderName);
-  const auto query = newRecordQuery(QueryType::kByConditions);
-  int32_t field = 0;
-  if (!names || !query || !isIndexed(layout_, kFolderName) || FAILED(layout_->getFieldID(kFolderName, &field)) ||
-      !ConditionValue::ofText(*names).addTo(query, Combination::kOr, field, QueryOperator::kEqual)) {
-    return {};
-  }
-  struct Photo {
-    std::vector<std::string> files;
-    std::vector<Renamed> records;
-    std::vector<Renamed> waiting;
-  };
-  std::map<std::pair<std::string, std::string>, Photo> photos;  // Cameras may write each one in two formats.
-  for (const std::string& name : platform::listFolder(folder).value_or(std::vector<std::string>())) {
-    const std::string path = platform::joinPath(folder, name);
-    const std::string moment = media::photoMomentOf(path);
-    if (!moment.empty() && !media::isMovieMoment(moment)) {
-      photos[{moment, endingOf(name)}].files.push_back(path);
-    }
-  }
-  const bool areKnown = allFoundRecords(catalog_, query, [&](IAssetTag* each) {
-    const auto expected = referencedFile(env_, each);
-    if (!expected) return true;
-    const std::string outside = platform::parentPath(expected->path);
-    const bool isWaiting = expected->path == waitingPlace(outside);
-    if ((isWaiting ? platform::parentPath(outside) : outside) != folder) return true;
-    const auto photo = photos.find({momentOf(env_, each), endingOf(expected->path)});
-    if (photo == photos.end()) return true;
-    (isWaiting ? photo->second.waiting : photo->second.records).push_back({idOf(each), expected->path, {}});
-    return true;
-  });
-  std::vector<Renamed> renamed;
-  for (const auto& [moment, photo] : photos) {
-    const auto& known = photo.records.empty() ? photo.waiting : photo.records;
-    if (!areKnown || photo.files.size() != 1 || known.size() != 1 || known[0].from == photo.files[0]) continue;
-    renamed.push_back({known[0].id, known[0].from, photo.files[0]});
-  }
-  return renamed;
-}
-
 /// Whether a new photo has got the name of the one that the record has read, as on a card on which the camera counts
 /// from 1 again. A corrected clock changes the moment too, but not the picture.
 bool CCataloger::leaveToNewPhoto(IAssetTag* record, IAssetAccess* file, const std::string& place) {
-  if (!isOtherPhoto(record, file, place)) return false;
   const std::string folder = platform::parentPath(place);
+  const bool isOther = isOtherPhoto(record, file, place);
+  if (!isOther && (exportedAnew_.contains(folder) || !mayBeOfNeighbour(record, file, place))) return false;
   if (exportedAnew_.insert(folder).second) leadToFiles(findExportedAnew(record, folder));
   if (hasMoved(record)) return true;
+  if (!isOther) return false;
   std::vector<int32_t> all = recordsOfAsset(env_, catalog_, categories_, file).value_or(std::vector<int32_t>());
   if (std::ranges::count(all, idOf(record)) == 0) all.push_back(idOf(record));
   for (const int32_t id : all) {

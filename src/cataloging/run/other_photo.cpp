@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <climits>
+#include <cmath>
 #include <cstdlib>
 #include <functional>
 #include <numeric>
@@ -12,6 +13,8 @@
 #include "base/file/path.h"
 #include "base/text/cxstring.h"
 #include "base/values/value_objects.h"
+#include "cataloging/run/asset_helpers.h"
+#include "interfaces/fields/built_in_fields.h"
 #include "interfaces/pixmap/pixmap_operations.h"
 #include "operations/selection/asset_copy.h"
 #include "platform/media/photo_moment.h"
@@ -49,21 +52,16 @@ bool holdSamePicture(const std::string& path, const std::string& otherPath) {
   return pixels && pixels == pixelsOf(otherPath);
 }
 
-/// Of a picture in as many parts along each side.
-template <uint32_t kParts>
-using Shades = std::array<uint8_t, kParts * kParts>;
-
-template <uint32_t kParts>
-std::optional<Shades<kParts>> shadesOf(IPixmap* picture, int32_t quarterTurns) {
-  Shades<kParts> shades{};
+template <size_t kParts>
+bool reduce(IPixmap* picture, int32_t quarterTurns, std::array<uint8_t, kParts>& shades) {
+  const auto side = static_cast<uint32_t>(std::lround(std::sqrt(kParts)));
   CInterfacePtr<IPixmap> reduced;
-  if (FAILED(componentsFactory()->newPixmap(reduced.out()))) return std::nullopt;
+  if (FAILED(componentsFactory()->newPixmap(reduced.out()))) return false;
   const auto operations = reduced.as<IPixmapOperations>();
-  const bool isDrawn = SUCCEEDED(operations->setFormat(8, kParts, kParts)) &&
-                       SUCCEEDED(operations->copyFromPixmap(picture, 0, 0, kParts, kParts)) &&
-                       (quarterTurns == 0 || operations->rotate(quarterTurns) == S_OK) &&
-                       SUCCEEDED(reduced->getPixels(0, 0, kParts, kParts, shades.size(), shades.data()));
-  return isDrawn ? std::optional(shades) : std::nullopt;
+  return SUCCEEDED(operations->setFormat(8, side, side)) &&
+         SUCCEEDED(operations->copyFromPixmap(picture, 0, 0, side, side)) &&
+         (quarterTurns == 0 || operations->rotate(quarterTurns) == S_OK) &&
+         SUCCEEDED(reduced->getPixels(0, 0, side, side, shades.size(), shades.data()));
 }
 
 }  // namespace
@@ -85,29 +83,60 @@ bool showAnother(const std::string& source, const std::string& copy, bool isSame
   return !isEdited && !holdSameBytes(source, copy);
 }
 
-bool lookAlike(IPixmap* thumbnail, IPixmap* other) {
-  constexpr uint32_t kParts = 16;
+CInterfacePtr<IPixmap> thumbnailIn(IAssetTag* record) {
+  const auto values = queryInterface<IAssetInformation>(record);
+  CInterfacePtr<IPixmap> picture;
+  if (values && hasValue(values, record_field_uid::kThumbnail)) {
+    values->getPixmap(record_field_uid::kThumbnail, picture.out());
+  }
+  return picture;
+}
+
+std::optional<TurnedShades> turnedShadesOf(IPixmap* picture) {
+  TurnedShades turned;
+  for (int32_t quarterTurns = 0; quarterTurns < 4; ++quarterTurns) {
+    if (!reduce(picture, quarterTurns, turned[quarterTurns])) return std::nullopt;
+  }
+  return turned;
+}
+
+bool lookAlike(const TurnedShades& thumbnail, const TurnedShades& other) {
   constexpr int kMostApart = 8;  // Records keep thumbnails as JPEGs.
   const auto isAsDark = [](uint8_t a, uint8_t b) { return std::abs(a - b) <= kMostApart; };
-  const auto known = shadesOf<kParts>(thumbnail, 0);
-  for (const int32_t quarterTurns : {0, 1, 2, 3}) {
-    const auto shades = known ? shadesOf<kParts>(other, quarterTurns) : std::nullopt;
-    if (!shades || std::ranges::equal(*known, *shades, isAsDark)) return true;
-  }
-  return false;
+  return std::ranges::any_of(
+      other, [&](const Shades& shades) { return std::ranges::equal(thumbnail.front(), shades, isAsDark); });
+}
+
+bool lookAlike(IPixmap* thumbnail, IPixmap* other) {
+  const auto known = turnedShadesOf(thumbnail);
+  const auto present = turnedShadesOf(other);
+  return !known || !present || lookAlike(*known, *present);
 }
 
 int differenceOf(IPixmap* thumbnail, IPixmap* other) {
-  constexpr uint32_t kParts = 128;
+  std::array<uint8_t, 128 * 128> known;
+  std::array<uint8_t, 128 * 128> shades;
   int least = INT_MAX;
-  const auto known = shadesOf<kParts>(thumbnail, 0);
-  for (const int32_t quarterTurns : {0, 1, 2, 3}) {
-    const auto shades = known ? shadesOf<kParts>(other, quarterTurns) : std::nullopt;
-    if (!shades) break;
-    least = std::min(least, std::transform_reduce(known->begin(), known->end(), shades->begin(), 0, std::plus(),
+  if (!reduce(thumbnail, 0, known)) return least;
+  for (int32_t quarterTurns = 0; quarterTurns < 4 && reduce(other, quarterTurns, shades); ++quarterTurns) {
+    least = std::min(least, std::transform_reduce(known.begin(), known.end(), shades.begin(), 0, std::plus(),
                                                   [](int a, int b) { return std::abs(a - b); }));
   }
   return least;
+}
+
+std::string endingOf(const std::string& path) {
+  std::string ending(path.substr(std::min(path.rfind('.'), path.size())));
+  std::ranges::transform(ending, ending.begin(), [](char letter) {
+    return letter >= 'A' && letter <= 'Z' ? static_cast<char>(letter - 'A' + 'a') : letter;
+  });
+  if (ending == ".jpeg") return ".jpg";
+  return ending == ".tiff" ? ".tif" : ending;
+}
+
+bool isPicture(const std::string& path) {
+  const auto source = isWorkedOn(platform::fileName(path)) ? nullptr : media::openFileSource(path);
+  return source && media::StillImage::open(*source);
 }
 
 }  // namespace cataloging

@@ -1,8 +1,14 @@
 // Tells a file that has been edited from another one that has taken its place.
 #pragma once
 
+#include <array>
+#include <cstdint>
+#include <optional>
 #include <string>
 
+#include "platform/com/interface_ptr.h"
+
+struct IAssetTag;
 struct IPixmap;
 
 namespace cataloging {
@@ -15,10 +21,26 @@ bool areOtherPhotos(const std::string& path, const std::string& otherPath);
 /// they were made. In doubt they are different, so that none is lost.
 bool showAnother(const std::string& source, const std::string& copy, bool isSameFile);
 
+/// Null for a record without one.
+CInterfacePtr<IPixmap> thumbnailIn(IAssetTag* record);
+
+/// A picture in 16 by 16 parts, upright and in its other positions.
+using Shades = std::array<uint8_t, 16 * 16>;
+using TurnedShades = std::array<Shades, 4>;
+std::optional<TurnedShades> turnedShadesOf(IPixmap* picture);
+
 /// Whether both thumbnails are of one picture, however it is turned. An edited one differs.
+bool lookAlike(const TurnedShades& thumbnail, const TurnedShades& other);
 bool lookAlike(IPixmap* thumbnail, IPixmap* other);
 
 /// How much they differ in all, to tell which of some pictures that look alike is the other one's.
 int differenceOf(IPixmap* thumbnail, IPixmap* other);
+
+/// The ending of the name in one form: programs that rename photos may write "JPG" or "jpeg" as "jpg". One that really
+/// differs may be that of a former version, which some programs keep beside the present one.
+std::string endingOf(const std::string& path);
+
+/// False also for drawings and other pictures on which people go on working under the same name.
+bool isPicture(const std::string& path);
 
 }  // namespace cataloging

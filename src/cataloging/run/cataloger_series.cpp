@@ -1,0 +1,174 @@
+// Numbered photos that a program has exported again, with more or fewer of them, so that other ones have got their
+// names.
+#include <algorithm>
+#include <charconv>
+
+#include "base/error/error_state.h"
+#include "base/file/path.h"
+#include "cataloging/run/asset_helpers.h"
+#include "cataloging/run/cataloger.h"
+#include "cataloging/run/known_state.h"
+#include "cataloging/run/other_photo.h"
+#include "interfaces/fields/built_in_fields.h"
+#include "interfaces/fields/common_fields.h"
+#include "interfaces/pixmap/pixmap.h"
+#include "operations/catalogs/catalog_helpers.h"
+#include "operations/query/query_values.h"
+#include "operations/selection/asset_files.h"
+#include "operations/selection/relocated_files.h"
+#include "platform/media/photo_moment.h"
+#include "platform/system/file_system.h"
+
+using namespace cataloging;
+using namespace record_field_uid;
+
+namespace {
+
+bool isDigit(char letter) { return letter >= '0' && letter <= '9'; }
+
+/// What the names of a series have in common. There may be others in the folder, as with smaller copies of each photo.
+std::string seriesOf(const std::string& path) {
+  std::string name(platform::fileName(path));
+  name.erase(std::min(name.rfind('.'), name.size()));
+  std::erase_if(name,
+                [](char letter) { return isDigit(letter) || (letter > 0 && std::ispunct(letter)) || letter == ' '; });
+  return name + endingOf(path);
+}
+
+/// "Rome 9.jpg" for "Rome 10.jpg". Empty for a name without a number, and for the first one.
+std::string nameBefore(const std::string& path) {
+  const size_t ending = std::min(path.rfind('.'), path.size());
+  size_t start = ending;
+  while (start > 0 && isDigit(path[start - 1])) --start;
+  uint32_t number = 0;
+  const auto read = std::from_chars(path.data() + start, path.data() + ending, number);
+  if (read.ec != std::errc() || number == 0) return {};
+  std::string before = std::to_string(number - 1);
+  if (path[start] == '0') before.insert(0, ending - start - before.size(), '0');
+  return path.substr(0, start) + before + path.substr(ending);
+}
+
+/// Pages of text and bare walls look like others of their kind.
+bool isTelling(const Shades& picture) {
+  constexpr int kLeastContrast = 48;
+  const auto [darkest, lightest] = std::ranges::minmax_element(picture);
+  return *lightest - *darkest >= kLeastContrast;
+}
+
+}  // namespace
+
+const std::map<std::string, std::string>& CCataloger::momentsIn(const std::string& folder) {
+  if (moments_.first == folder) return moments_.second;
+  moments_ = {folder, {}};
+  for (const std::string& name : platform::listFolder(folder).value_or(std::vector<std::string>())) {
+    const std::string path = platform::joinPath(folder, name);
+    const std::string moment = media::photoMomentOf(path);
+    if (!media::isMovieMoment(moment) && (!moment.empty() || isPicture(path))) moments_.second.emplace(path, moment);
+  }
+  return moments_.second;
+}
+
+/// Whether the file at the record's place shows another picture, and no moment tells whose it is: scans may all have
+/// that of their day, and many programs leave it out.
+bool CCataloger::mayBeOfNeighbour(IAssetTag* record, IAssetAccess* file, const std::string& place) {
+  const auto& moments = momentsIn(platform::parentPath(place));
+  const auto own = moments.find(place);
+  const bool isShared = own != moments.end() &&
+                        (own->second.empty() ||
+                         std::ranges::count(moments, own->second, [](const auto& each) { return each.second; }) > 1);
+  return isShared && showsOtherPicture(record, file).value_or(false);
+}
+
+/// The photos of the folder that have other names now. Their moments tell, and their pictures where several share one.
+std::vector<CCataloger::Renamed> CCataloger::findExportedAnew(IAssetTag* record, const std::string& folder) {
+  const auto names = textOf(queryInterface<IAssetInformation>(record), kFolderName);
+  const auto query = newRecordQuery(QueryType::kByConditions);
+  int32_t field = 0;
+  if (!names || !query || !isIndexed(layout_, kFolderName) || FAILED(layout_->getFieldID(kFolderName, &field)) ||
+      !ConditionValue::ofText(*names).addTo(query, Combination::kOr, field, QueryOperator::kEqual)) {
+    return {};
+  }
+  struct Photos {
+    std::vector<std::string> files;
+    std::vector<Renamed> records;
+    std::vector<Renamed> waiting;
+  };
+  std::map<std::pair<std::string, std::string>, Photos> photos;  // By their series, and their moments there.
+  for (const auto& [path, moment] : momentsIn(folder)) photos[{seriesOf(path), moment}].files.push_back(path);
+  const bool areKnown = allFoundRecords(catalog_, query, [&](IAssetTag* each) {
+    const auto expected = referencedFile(env_, each);
+    if (!expected) return true;
+    const std::string outside = platform::parentPath(expected->path);
+    const bool isWaiting = expected->path == waitingPlace(outside);
+    if ((isWaiting ? platform::parentPath(outside) : outside) != folder) return true;
+    Photos& known = photos[{seriesOf(expected->path), momentOf(env_, each)}];
+    (isWaiting ? known.waiting : known.records).push_back({idOf(each), expected->path, {}});
+    return true;
+  });
+  if (!areKnown) return {};
+  std::vector<Renamed> renamed;
+  for (const auto& [moment, photo] : photos) {
+    const auto& known = photo.records.empty() ? photo.waiting : photo.records;
+    if (!moment.second.empty() && photo.files.size() == 1 && known.size() == 1) {
+      if (known[0].from != photo.files[0]) renamed.push_back({known[0].id, known[0].from, photo.files[0]});
+      continue;
+    }
+    const auto found = findByPictures(photo.files, known);
+    renamed.insert(renamed.end(), found.begin(), found.end());
+  }
+  return renamed;
+}
+
+/// Leaves out pictures that look like several others, and files that have not changed since they were read.
+std::vector<CCataloger::Renamed> CCataloger::findByPictures(std::vector<std::string> files,
+                                                            std::vector<Renamed> records) {
+  std::erase_if(records, [&](const Renamed& each) {
+    const auto record = fetchRecord(nullptr, each.id);
+    const auto file = fileAt(each.from);
+    CXString state;
+    const bool isCurrent =
+        record && file && GetAssetModID(file, &state) &&
+        KnownState(env_, catalog_, queryInterface<IAssetInformation>(record.get())).isCurrent(file, state);
+    if (isCurrent) std::erase(files, each.from);
+    return !record || isCurrent;
+  });
+  if (files.empty() || records.empty()) return {};
+  std::vector<std::optional<TurnedShades>> known;
+  for (const Renamed& each : records) {
+    const auto record = fetchRecord(nullptr, each.id);
+    const auto picture = record ? thumbnailIn(record) : nullptr;
+    known.push_back(picture ? turnedShadesOf(picture) : std::nullopt);
+  }
+  std::vector<std::vector<std::string>> found(records.size());
+  for (const std::string& path : files) {
+    const auto file = fileAt(path);
+    const auto picture = file ? pictureOf(file) : nullptr;
+    const auto present = picture ? turnedShadesOf(picture) : std::nullopt;
+    if (!present || !isTelling(present->front())) continue;
+    std::vector<size_t> alike;
+    for (size_t index = 0; index < records.size(); ++index) {
+      if (known[index] && lookAlike(*known[index], *present)) alike.push_back(index);
+    }
+    if (alike.size() == 1) found[alike.front()].push_back(path);
+  }
+  std::vector<Renamed> renamed;
+  for (size_t index = 0; index < records.size(); ++index) {
+    if (found[index].size() != 1 || found[index].front() == records[index].from) continue;
+    renamed.push_back({records[index].id, records[index].from, found[index].front()});
+  }
+  return renamed;
+}
+
+/// The records of a photo with a new name, if it comes after one in whose place another one lies now.
+std::vector<int32_t> CCataloger::followSeries(IAssetAccess* file) {
+  const auto path = isPlainFile(file) ? localFilePath(file) : std::nullopt;
+  const std::string before = path ? nameBefore(nativePath(*path)) : std::string();
+  if (before.empty() || exportedAnew_.contains(platform::parentPath(before))) return {};
+  const ErrorSilencer quiet;
+  const auto former = fileAt(before);
+  CXString state;
+  const auto records = former ? recordsOfAsset(env_, catalog_, categories_, former) : std::nullopt;
+  const auto record = records && !records->empty() ? fetchRecord(nullptr, records->front()) : nullptr;
+  if (!record || !GetAssetModID(former, &state) || !followRenumberedFiles(record, former, state)) return {};
+  return recordsOfAsset(env_, catalog_, categories_, file).value_or(std::vector<int32_t>());
+}
