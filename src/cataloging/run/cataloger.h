@@ -251,12 +251,18 @@ class CCataloger {
   bool isOtherPhoto(IAssetTag* record, IAssetAccess* file, const std::string& place);
   std::vector<int32_t> takeBackFile(IAssetAccess* file, const AssetBaseInfo& info);
   bool hasLostFile(int32_t recordID);
-  std::string likeliestPlace(const std::vector<Renamed>& readers, IAssetAccess* file);
+  std::string likeliestPlace(const std::vector<Renamed>& readers, const std::vector<Renamed>& present,
+                             IAssetAccess* file);
   std::vector<int32_t> followMovedFile(IAssetAccess* file, const CXString& state);
   bool leaveToOther(IAssetTag* record);
 
   // cataloger_series.cpp
-  const std::map<std::string, std::string>& momentsIn(const std::string& folder);
+  struct Moments {
+    std::string folder;
+    std::map<std::string, std::string> ofFiles;
+    std::set<std::string> shared;
+  };
+  const Moments& momentsIn(const std::string& folder);
   bool mayBeOfNeighbour(IAssetTag* record, IAssetAccess* file, const std::string& place);
   std::vector<Renamed> findExportedAnew(IAssetTag* record, const std::string& folder);
   std::vector<Renamed> findByPictures(std::vector<std::string> files, std::vector<Renamed> records);
@@ -335,8 +341,10 @@ class CCataloger {
   std::set<std::string> renumbered_;
   /// Those that have been searched for photos that were exported again.
   std::set<std::string> exportedAnew_;
-  /// When the photos of the folder were taken that was asked for last, by their paths.
-  std::pair<std::string, std::map<std::string, std::string>> moments_;
+  /// When the photos of the folder were taken that was asked for last.
+  Moments moments_;
+  /// Files that have come after no changed one of their series.
+  std::set<std::string> newOnes_;
   /// Records that have none of the files at their places, and could not be told of their own.
   std::set<int32_t> ofOtherFiles_;
   /// The files of folders by their sizes.

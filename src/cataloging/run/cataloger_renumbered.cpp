@@ -351,20 +351,30 @@ bool CCataloger::hasLostFile(int32_t recordID) {
 }
 
 /// Where the file has been, if the records of several places have read it. They are those of its copies, or of other
-/// photos that were taken in the same second, as raw files may be of one size.
-std::string CCataloger::likeliestPlace(const std::vector<Renamed>& readers, IAssetAccess* file) {
+/// photos that were taken in the same second, as raw files may be of one size. Empty for a copy of one that is
+/// `present`.
+std::string CCataloger::likeliestPlace(const std::vector<Renamed>& readers, const std::vector<Renamed>& present,
+                                       IAssetAccess* file) {
   const auto isAtFirst = [&](const Renamed& reader) { return reader.from == readers.front().from; };
-  if (std::ranges::all_of(readers, isAtFirst)) return readers.front().from;
-  const auto present = pictureOf(file);
+  if (present.empty() && std::ranges::all_of(readers, isAtFirst)) return readers.front().from;
+  const auto picture = pictureOf(file);
+  const auto differenceFrom = [&](IAssetTag* record) {
+    const auto known = record && picture ? thumbnailIn(record) : nullptr;
+    return known ? differenceOf(known, picture) : INT_MAX;
+  };
   // Of copies, the one on which people have worked. It may have been renamed before, and have got a new record each
   // time.
-  const auto likelihood = [&](const Renamed& reader) {
+  std::tuple<int, bool, int32_t, std::string> likeliest{INT_MIN, false, 0, {}};
+  for (const Renamed& reader : readers) {
     const auto record = fetchRecord(nullptr, reader.id);
-    const auto known = record ? thumbnailIn(record) : nullptr;
-    const int difference = known && present ? differenceOf(known, present) : INT_MAX;
-    return std::tuple(-difference, record && !notes_->entriesOf(record).empty(), reader.id);
-  };
-  return std::ranges::max_element(readers, {}, likelihood)->from;
+    const bool isWorkedOn = record && !notes_->entriesOf(record).empty();
+    likeliest = std::max(likeliest, {-differenceFrom(record), isWorkedOn, reader.id, reader.from});
+  }
+  const int least = -std::get<0>(likeliest);
+  const bool isCopy = std::ranges::any_of(present, [&](const Renamed& reader) {
+    return differenceFrom(fetchRecord(nullptr, reader.id)) < least / 2;  // Thumbnails may have been turned and saved.
+  });
+  return isCopy ? std::string() : std::get<3>(likeliest);
 }
 
 /// The records of a file that has been renamed or moved to another folder since they have read it.
@@ -378,17 +388,21 @@ std::vector<int32_t> CCataloger::followMovedFile(IAssetAccess* file, const CXStr
   const bool isPhoto = !media::photoMomentOf(place).empty();
   if (!isPhoto && fileStatusOf(file).value_or(platform::FileStatus()).modified.nanoseconds == 0) return {};
   std::vector<Renamed> readers;
+  std::vector<Renamed> present;
   for (const Among among : {Among::kNamesakes, Among::kFolder, Among::kAll}) {
     if (!readers.empty() || (among == Among::kAll && !isPhoto)) break;
     readers = readersOf(place, file, state, among).value_or(std::vector<Renamed>());
     std::erase_if(readers, [&](const Renamed& reader) {
       const auto own = fetchRecord(nullptr, reader.id);
-      return !own || endingOf(reader.from) != endingOf(place) || !hasLostFile(reader.id) ||
-             isOfOtherMoment(env_, own, place) || showsOtherPicture(own, file).value_or(false);
+      if (!own || endingOf(reader.from) != endingOf(place) || isOfOtherMoment(env_, own, place)) return true;
+      if (hasLostFile(reader.id)) return showsOtherPicture(own, file).value_or(false);
+      if (isPhoto) present.push_back(reader);
+      return true;
     });
   }
   if (readers.empty()) return {};
-  const std::string last = likeliestPlace(readers, file);
+  const std::string last = likeliestPlace(readers, present, file);
+  if (last.empty()) return {};
   std::vector<int32_t> records;
   for (const Renamed& reader : readers) {
     if (reader.from != last && !isPhoto) return {};

@@ -57,26 +57,27 @@ bool isTelling(const Shades& picture) {
 
 }  // namespace
 
-const std::map<std::string, std::string>& CCataloger::momentsIn(const std::string& folder) {
-  if (moments_.first == folder) return moments_.second;
-  moments_ = {folder, {}};
+const CCataloger::Moments& CCataloger::momentsIn(const std::string& folder) {
+  if (moments_.folder == folder) return moments_;
+  moments_ = {folder, {}, {""}};
+  std::set<std::string> all;
   for (const std::string& name : platform::listFolder(folder).value_or(std::vector<std::string>())) {
     const std::string path = platform::joinPath(folder, name);
     const std::string moment = media::photoMomentOf(path);
-    if (!media::isMovieMoment(moment) && (!moment.empty() || isPicture(path))) moments_.second.emplace(path, moment);
+    if (media::isMovieMoment(moment) || (moment.empty() && !isPicture(path))) continue;
+    moments_.ofFiles.emplace(path, moment);
+    if (!all.insert(moment).second) moments_.shared.insert(moment);
   }
-  return moments_.second;
+  return moments_;
 }
 
 /// Whether the file at the record's place shows another picture, and no moment tells whose it is: scans may all have
 /// that of their day, and many programs leave it out.
 bool CCataloger::mayBeOfNeighbour(IAssetTag* record, IAssetAccess* file, const std::string& place) {
-  const auto& moments = momentsIn(platform::parentPath(place));
-  const auto own = moments.find(place);
-  const bool isShared = own != moments.end() &&
-                        (own->second.empty() ||
-                         std::ranges::count(moments, own->second, [](const auto& each) { return each.second; }) > 1);
-  return isShared && showsOtherPicture(record, file).value_or(false);
+  const Moments& moments = momentsIn(platform::parentPath(place));
+  const auto own = moments.ofFiles.find(place);
+  return own != moments.ofFiles.end() && moments.shared.contains(own->second) &&
+         showsOtherPicture(record, file).value_or(false);
 }
 
 /// The photos of the folder that have other names now. Their moments tell, and their pictures where several share one.
@@ -94,7 +95,7 @@ std::vector<CCataloger::Renamed> CCataloger::findExportedAnew(IAssetTag* record,
     std::vector<Renamed> waiting;
   };
   std::map<std::pair<std::string, std::string>, Photos> photos;  // By their series, and their moments there.
-  for (const auto& [path, moment] : momentsIn(folder)) photos[{seriesOf(path), moment}].files.push_back(path);
+  for (const auto& [path, moment] : momentsIn(folder).ofFiles) photos[{seriesOf(path), moment}].files.push_back(path);
   const bool areKnown = allFoundRecords(catalog_, query, [&](IAssetTag* each) {
     const auto expected = referencedFile(env_, each);
     if (!expected) return true;
@@ -164,6 +165,8 @@ std::vector<int32_t> CCataloger::followSeries(IAssetAccess* file) {
   const auto path = isPlainFile(file) ? localFilePath(file) : std::nullopt;
   const std::string before = path ? nameBefore(nativePath(*path)) : std::string();
   if (before.empty() || exportedAnew_.contains(platform::parentPath(before))) return {};
+  newOnes_.insert(nativePath(*path));
+  if (newOnes_.contains(before)) return {};
   const ErrorSilencer quiet;
   const auto former = fileAt(before);
   CXString state;

@@ -91,6 +91,11 @@ TEST_F(MovedFiles, AreToldFromOthersOfTheirSecondByTheirPictures) {
     fs::rename(files_ / (number + ".tif"), files_ / ("Rome " + number + ".tif"));
   run("");
   for (const std::string& number : numbers) EXPECT_EQ(captionOf("Rome " + number + ".tif"), number + ";");
+
+  fs::remove(files_ / "Rome 4.tif");
+  fs::create_directory(files_ / "best");
+  copy("Rome 1.tif", "best/Rome 1.tif");
+  EXPECT_EQ(captionOf("best/Rome 1.tif"), "(none);") << "a copy of a photo that is still there";
 }
 
 }  // namespace
