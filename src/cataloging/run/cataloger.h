@@ -267,6 +267,8 @@ class CCataloger {
   std::vector<Renamed> findExportedAnew(IAssetTag* record, const std::string& folder);
   std::vector<Renamed> findByPictures(std::vector<std::string> files, std::vector<Renamed> records);
   std::vector<int32_t> followSeries(IAssetAccess* file);
+  CInterfacePtr<IAssetAccess> findPutAside(IAssetTag* record, const std::string& place);
+  bool followPutAside(IAssetTag* record, const std::string& place);
 
   // cataloger_check_in.cpp
   bool tryToCheckInAsset(IAssetAccess* asset, bool* checkedIn);
@@ -343,6 +345,8 @@ class CCataloger {
   std::set<std::string> exportedAnew_;
   /// When the photos of the folder were taken that was asked for last.
   Moments moments_;
+  /// The folders inside the one that was asked for last.
+  std::pair<std::string, std::vector<std::string>> foldersIn_;
   /// Files that have come after no changed one of their series.
   std::set<std::string> newOnes_;
   /// Records that have none of the files at their places, and could not be told of their own.

@@ -258,6 +258,7 @@ bool CCataloger::hasMoved(IAssetTag* record) {
 bool CCataloger::leaveToNewPhoto(IAssetTag* record, IAssetAccess* file, const std::string& place) {
   const std::string folder = platform::parentPath(place);
   const bool isOther = isOtherPhoto(record, file, place);
+  if (!isOther && followPutAside(record, place)) return true;
   if (!isOther && (exportedAnew_.contains(folder) || !mayBeOfNeighbour(record, file, place))) return false;
   if (exportedAnew_.insert(folder).second) leadToFiles(findExportedAnew(record, folder));
   if (hasMoved(record)) return true;

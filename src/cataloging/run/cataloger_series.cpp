@@ -12,12 +12,16 @@
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/fields/common_fields.h"
 #include "interfaces/pixmap/pixmap.h"
+#include "interfaces/users/permission_names.h"
 #include "operations/catalogs/catalog_helpers.h"
+#include "operations/catalogs/environment.h"
 #include "operations/query/query_values.h"
 #include "operations/selection/asset_files.h"
 #include "operations/selection/relocated_files.h"
 #include "platform/media/photo_moment.h"
+#include "platform/system/file_on_disk.h"
 #include "platform/system/file_system.h"
+#include "services/permissions/permission_helper.h"
 
 using namespace cataloging;
 using namespace record_field_uid;
@@ -174,4 +178,59 @@ std::vector<int32_t> CCataloger::followSeries(IAssetAccess* file) {
   const auto record = records && !records->empty() ? fetchRecord(nullptr, records->front()) : nullptr;
   if (!record || !GetAssetModID(former, &state) || !followRenumberedFiles(record, former, state)) return {};
   return recordsOfAsset(env_, catalog_, categories_, file).value_or(std::vector<int32_t>());
+}
+
+/// The very file that the record has read, if it lies in a folder beside its own now: somebody has renamed the folder,
+/// or put away what was in it, before other files got the same names. A copy is younger than the record, unless it lies
+/// in a folder that is older, too.
+CInterfacePtr<IAssetAccess> CCataloger::findPutAside(IAssetTag* record, const std::string& place) {
+  constexpr size_t kMostFolders = 1000;
+  const auto values = queryInterface<IAssetInformation>(record);
+  const std::string folder = platform::parentPath(place);
+  const std::string outside = platform::parentPath(folder);
+  const auto ofFolder = platform::fileStatus(folder);
+  uint32_t cataloged = 0;
+  if (!ofFolder || !hasValue(values, kRecordCreated) || FAILED(values->getDate(kRecordCreated, &cataloged))) {
+    return nullptr;
+  }
+  if (foldersIn_.first != outside) {
+    foldersIn_ = {outside, {}};
+    for (const std::string& name : platform::listFolder(outside).value_or(std::vector<std::string>())) {
+      const std::string path = platform::joinPath(outside, name);
+      if (foldersIn_.second.size() < kMostFolders && platform::isFolder(path)) foldersIn_.second.push_back(path);
+    }
+  }
+  const auto isYounger = [&](const platform::FileStatus& status) { return status.created.seconds > cataloged; };
+  for (const std::string& other : foldersIn_.second) {
+    const std::string path = platform::joinPath(other, std::string(platform::fileName(place)));
+    const auto status = other == folder ? std::nullopt : platform::fileStatus(path);
+    if (!status || status->size == 0 || isYounger(*status) || platform::identityOnDisk(path).empty()) continue;
+    const auto ofOther = platform::fileStatus(other);
+    const auto file = ofOther && (isYounger(*ofFolder) || isYounger(*ofOther)) ? fileAt(path) : nullptr;
+    CXString state;
+    if (file && GetAssetModID(file, &state) && state == textOf(values, kAssetModificationID) &&
+        KnownState(env_, catalog_, values).likenessOf(file, state) == KnownState::Likeness::kSizeAndTime &&
+        recordsOfAsset(env_, catalog_, categories_, file) == std::vector<int32_t>()) {
+      return file;
+    }
+  }
+  return nullptr;
+}
+
+/// For a file that no moment tells from a new version of the former one.
+bool CCataloger::followPutAside(IAssetTag* record, const std::string& place) {
+  if (isWorkedOn(platform::fileName(place))) return false;
+  const auto file = findPutAside(record, place);
+  if (!file) return false;
+  const Moments& moments = momentsIn(platform::parentPath(place));
+  const auto own = moments.ofFiles.find(place);
+  CXString state;
+  if ((own != moments.ofFiles.end() && !moments.shared.contains(own->second)) || !GetAssetModID(file, &state) ||
+      !CPermissionHelper::hasPermission(sessionOf(env_), record, permission::kModifyRecords)) {
+    return false;
+  }
+  const auto present = fetchRecord(nullptr, idOf(record));
+  if (!present || !keepingOthersEntries(present, [&] { return leaveToOther(present); })) return false;
+  followMovedFile(file, state);
+  return true;
 }

@@ -1,10 +1,13 @@
 // Which records follow files that were renamed or moved outside of the program, where several might.
 #include <gtest/gtest.h>
 
+#include <chrono>
 #include <filesystem>
+#include <thread>
 
 #include "operations/saving/record_saving.h"
 #include "operations/selection/asset_files.h"
+#include "platform/system/file_on_disk.h"
 #include "tests/support/cataloging_rig.h"
 #include "tests/support/test_pictures.h"
 
@@ -96,6 +99,30 @@ TEST_F(MovedFiles, AreToldFromOthersOfTheirSecondByTheirPictures) {
   fs::create_directory(files_ / "best");
   copy("Rome 1.tif", "best/Rome 1.tif");
   EXPECT_EQ(captionOf("best/Rome 1.tif"), "(none);") << "a copy of a photo that is still there";
+}
+
+TEST_F(MovedFiles, KeepTheirRecordsWhenOtherScansGetTheirNames) {
+  const auto scan = [this](const std::string& name, const char* colour) {
+    fs::create_directories((files_ / name).substr(0, (files_ / name).rfind('/')));
+    runTool({"convert", "-size", "80x60", std::string("gradient:") + colour, files_ / name});
+  };
+  for (const std::string folder : {"renamed/", "emptied/", "edited/"}) scan(folder + "new/1.png", "red-white");
+  fs::copy(files_ / "edited/new", files_ / "edited/backup", fs::copy_options::recursive);
+  fs::last_write_time(files_ / "edited/backup/1.png", fs::last_write_time(files_ / "edited/new/1.png"));
+  for (const std::string folder : {"renamed/", "emptied/", "edited/"}) describe(folder + "new/1.png", "Ann");
+
+  if (platform::identityOnDisk(files_ / "edited/new/1.png").empty()) GTEST_SKIP() << "The disk keeps no birth times.";
+  std::this_thread::sleep_for(std::chrono::milliseconds(1100));  // Records tell whole seconds.
+  fs::rename(files_ / "renamed/new", files_ / "renamed/Ann");
+  fs::create_directory(files_ / "emptied/Ann");
+  fs::rename(files_ / "emptied/new/1.png", files_ / "emptied/Ann/1.png");
+  fs::remove(files_ / "edited/new/1.png");
+  for (const std::string folder : {"renamed/", "emptied/", "edited/"}) scan(folder + "new/1.png", "blue-black");
+  for (const std::string folder : {"renamed/", "emptied/"}) {
+    EXPECT_EQ(captionOf(folder + "new/1.png"), "(none);") << folder;
+    EXPECT_EQ(captionOf(folder + "Ann/1.png"), "Ann;") << folder;
+  }
+  EXPECT_EQ(captionOf("edited/new/1.png"), "Ann;") << "beside a backup";
 }
 
 }  // namespace

@@ -23,18 +23,6 @@
 namespace cataloging {
 namespace {
 
-/// Letters, tables and drawings, on which people go on working under the same name. Devices and other programs give the
-/// same names to what they make, over and over.
-bool isWorkedOn(std::string_view name) {
-  constexpr std::u16string_view kExtensions[] = {
-      u".txt", u".rtf",  u".md",  u".htm",  u".html", u".xml", u".csv", u".tex", u".doc", u".docx", u".xls", u".xlsx",
-      u".ppt", u".pptx", u".odt", u".ods",  u".odp",  u".odg", u".psd", u".psb", u".xcf", u".kra",  u".ora", u".ai",
-      u".eps", u".svg",  u".cdr", u".indd", u".idml", u".qxd", u".qxp", u".sla", u".fh7", u".fh8",  u".fh9", u".fh10"};
-  const CXString extension = name.substr(std::min(name.rfind('.'), name.size()));
-  return std::ranges::any_of(kExtensions,
-                             [&](std::u16string_view known) { return extension.equals(known, kCompareIgnoreCase); });
-}
-
 std::optional<std::vector<uint8_t>> pixelsOf(const std::string& path) {
   constexpr media::Size kEnough{512, 512};
   const auto source = media::openFileSource(path);
@@ -65,6 +53,16 @@ bool reduce(IPixmap* picture, int32_t quarterTurns, std::array<uint8_t, kParts>&
 }
 
 }  // namespace
+
+bool isWorkedOn(std::string_view name) {
+  constexpr std::u16string_view kExtensions[] = {
+      u".txt", u".rtf",  u".md",  u".htm",  u".html", u".xml", u".csv", u".tex", u".doc", u".docx", u".xls", u".xlsx",
+      u".ppt", u".pptx", u".odt", u".ods",  u".odp",  u".odg", u".psd", u".psb", u".xcf", u".kra",  u".ora", u".ai",
+      u".eps", u".svg",  u".cdr", u".indd", u".idml", u".qxd", u".qxp", u".sla", u".fh7", u".fh8",  u".fh9", u".fh10"};
+  const CXString extension = name.substr(std::min(name.rfind('.'), name.size()));
+  return std::ranges::any_of(kExtensions,
+                             [&](std::u16string_view known) { return extension.equals(known, kCompareIgnoreCase); });
+}
 
 bool areOtherPhotos(const std::string& path, const std::string& otherPath) {
   const std::string moment = media::photoMomentOf(path);

@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <optional>
 #include <string>
+#include <string_view>
 
 #include "platform/com/interface_ptr.h"
 
@@ -39,6 +40,10 @@ int differenceOf(IPixmap* thumbnail, IPixmap* other);
 /// The ending of the name in one form: programs that rename photos may write "JPG" or "jpeg" as "jpg". One that really
 /// differs may be that of a former version, which some programs keep beside the present one.
 std::string endingOf(const std::string& path);
+
+/// Letters, tables and drawings, on which people go on working under the same name. Devices and other programs give the
+/// same names to what they make, over and over.
+bool isWorkedOn(std::string_view name);
 
 /// False also for drawings and other pictures on which people go on working under the same name.
 bool isPicture(const std::string& path);
