@@ -261,8 +261,9 @@ class CCataloger {
     std::string folder;
     std::map<std::string, std::string> ofFiles;
     std::set<std::string> shared;
+    int32_t countUnchanged = 0;  ///< Changed files that still show the pictures of their records.
   };
-  const Moments& momentsIn(const std::string& folder);
+  Moments& momentsIn(const std::string& folder);
   bool mayBeOfNeighbour(IAssetTag* record, IAssetAccess* file, const std::string& place);
   std::vector<Renamed> findExportedAnew(IAssetTag* record, const std::string& folder);
   std::vector<Renamed> findByPictures(std::vector<std::string> files, std::vector<Renamed> records);

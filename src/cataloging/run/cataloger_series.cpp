@@ -61,9 +61,9 @@ bool isTelling(const Shades& picture) {
 
 }  // namespace
 
-const CCataloger::Moments& CCataloger::momentsIn(const std::string& folder) {
+CCataloger::Moments& CCataloger::momentsIn(const std::string& folder) {
   if (moments_.folder == folder) return moments_;
-  moments_ = {folder, {}, {""}};
+  moments_ = {.folder = folder, .ofFiles = {}, .shared = {""}};
   std::set<std::string> all;
   for (const std::string& name : platform::listFolder(folder).value_or(std::vector<std::string>())) {
     const std::string path = platform::joinPath(folder, name);
@@ -78,10 +78,16 @@ const CCataloger::Moments& CCataloger::momentsIn(const std::string& folder) {
 /// Whether the file at the record's place shows another picture, and no moment tells whose it is: scans may all have
 /// that of their day, and many programs leave it out.
 bool CCataloger::mayBeOfNeighbour(IAssetTag* record, IAssetAccess* file, const std::string& place) {
-  const Moments& moments = momentsIn(platform::parentPath(place));
+  // Somebody has only written something into all of them, and to draw each one takes long.
+  constexpr int32_t kEnough = 1000;
+  Moments& moments = momentsIn(platform::parentPath(place));
   const auto own = moments.ofFiles.find(place);
-  return own != moments.ofFiles.end() && moments.shared.contains(own->second) &&
-         showsOtherPicture(record, file).value_or(false);
+  if (own == moments.ofFiles.end() || !moments.shared.contains(own->second) || moments.countUnchanged >= kEnough) {
+    return false;
+  }
+  const bool isOther = showsOtherPicture(record, file).value_or(false);
+  if (!isOther) ++moments.countUnchanged;
+  return isOther;
 }
 
 /// The photos of the folder that have other names now. Their moments tell, and their pictures where several share one.
