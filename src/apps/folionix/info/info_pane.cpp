@@ -17,7 +17,7 @@ CInfoPane::CInfoPane(CRecordView& records, CCollectionWindow& window, const ZT_S
                           records.GetCurrentViewSetName(), kLabelWidth)) {
   // Where none is selected, another record may have become the first one, but the user clicks into what he sees.
   view_->GetContents().FollowBeforeInput([this] {
-    if (follower_.isRunning()) ShowSelection();
+    if (follower_.isRunning() || view_->GetShownItems().empty()) ShowSelection();
   });
 }
 

@@ -200,6 +200,18 @@ TEST_F(InfoTyping, AClickIntoAFieldLeavesTheShownRecordWhereNoneIsSelected) {
   EXPECT_EQ(stored(1, kCaption), "Zoo");
 }
 
+TEST_F(InfoTyping, AClickShowsARecordAgainOnceTheShownOneIsDeletedWhereNoneIsSelected) {
+  open(2);
+  desk->select({});
+  desk->window->DoMenuCommand(kCmd_ShowInformationView);
+  CInfoContents& contents = desk->window->GetCurrentRecordView()->GetInfoPane()->GetInfoView().GetContents();
+  ASSERT_TRUE(desk->runUntil([&] { return contents.GetShownItems().size() == 1; }));
+  ASSERT_OK(record(0).tag()->deleteRecord());
+  ASSERT_TRUE(desk->runUntil([&] { return contents.GetShownItems().empty(); }));
+  click(*contents.GetPlatformWindow(), {8, 8});
+  EXPECT_TRUE(desk->runUntil([&] { return contents.GetShownItems().ids() == std::vector{record(0).id()}; }));
+}
+
 TEST_F(InfoTyping, AStepToAnotherCategoryLeavesTheKeyboardToTheField) {
   open(1);
   const ShownItem any = record(0);
