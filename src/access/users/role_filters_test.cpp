@@ -165,6 +165,32 @@ TEST_F(RoleFilters, GoOnToMeanLabelsAndFieldsThatAreRenamedOrRemoved) {
   }
 }
 
+TEST_F(RoleFilters, GoOnToCompareWithARatingThatIsRenamed) {
+  grant({u"Press"});
+  addUser(u"ann", u"pw", {u"Press"});
+  CInterfacePtr<IStringListTable> ratings;
+  ASSERT_OK(photos->getStringListTable(table_name::kRating, ratings.out()));
+  std::vector<int32_t> rated;
+  for (const int32_t rating : {1, 2, 3}) {
+    const auto change = newRecord();
+    ASSERT_OK(record_values::putNumbers(change, record_field_id::kRating, &rating, 1));
+    rated.push_back(photos.addRecord(u"rated"));
+    ASSERT_OK(photos.table()->updateRecord(rated.back(), change));
+  }
+  for (const auto& [filter, seen] : {std::pair(u"Rating > \"So so\"", 2), std::pair(u"Rating < \"So so\"", 0)}) {
+    SCOPED_TRACE(CXString(filter).toUtf8());
+    ASSERT_OK(ratings->setString(2, kLanguageNone, u"So so"));
+    setFilter({.flags = live_filtering_flag::kHasRecordQuery, .recordQuery = filter});
+    EXPECT_THAT(shown(), ElementsAre(rated[seen]));
+    for (const auto* name : {u"Fair", u"Well"}) {
+      EXPECT_TRUE(authenticator->keepFilterNames(photos.get()));
+      EXPECT_THAT(shown(), ElementsAre(rated[seen]));
+      ASSERT_OK(ratings->setString(2, kLanguageNone, name));
+      EXPECT_THAT(shown(), ElementsAre(rated[seen]));
+    }
+  }
+}
+
 TEST_F(RoleFilters, GoOnToShowRecordsWithoutACategory) {
   const int32_t secret = photos.addCategory(u"Secret");
   addRecordIn(u"hidden", secret);

@@ -303,7 +303,12 @@ class CParser {
     const CXString text = input_.nextToken(field.indexKind & index_bits::kWords);
     if (follower_) followRename(table, field, op, text, left);
     const auto number = nameKeeper_ ? table.numberOfEntry(field, text, flags_) : std::nullopt;
-    if (number) nameKeeper_->addCondition(conditionLeft_, input_.remaining(), isBehindOr_, op, field.uid, *number);
+    if (number && isOrder(op)) {
+      // Beside "more than this one", a condition on the entry itself would find it, too.
+      nameKeeper_->replaceToken(left, input_.remaining(), *number + text);
+    } else if (number) {
+      nameKeeper_->addCondition(conditionLeft_, input_.remaining(), isBehindOr_, op, field.uid, *number);
+    }
     if (field.id == pseudo_field::kCategories) return parseCategory(table, text, combination, op, query);
     if (field.uid == record_field_uid::kThumbnail) return table.addSimilarity(query, combination, op, text);
     const auto value = table.parseValue(field, text, flags_);
