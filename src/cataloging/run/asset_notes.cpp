@@ -260,10 +260,23 @@ std::vector<GUID> AssetNotes::untouchedFields(IAssetTag* record, bool isChangedA
   return untouched;
 }
 
-bool AssetNotes::keep(IAssetTag* record, CCatalogerAssetTag& tag, const Entries& entries) {
+std::vector<GUID> AssetNotes::emptiedFields(IAssetTag* record) {
+  std::vector<GUID> emptied;
+  const std::vector<Digest> notes = read(record).value_or(std::vector<Digest>());
+  const Values valueOf(record);
+  for (const Field& field : fields()) {
+    if (!valueOf(field) && !sourceNotesIn(notes, keyOf(field.uid)).empty()) emptied.push_back(field.uid);
+  }
+  return emptied;
+}
+
+bool AssetNotes::keep(IAssetTag* record, CCatalogerAssetTag& tag, const Entries& entries,
+                      std::span<const GUID> emptied) {
   const Values valueOf(record);
   const std::vector<Digest> former = read(record).value_or(std::vector<Digest>());
   std::vector<Digest> notes;
+  // Nothing else tells what the asset had given for the empty fields.
+  if (!emptied.empty() && !tag.hasCalledFilters()) notes = former;
   for (const Field& field : fields()) {
     const auto entry = std::ranges::find(entries, field.uid, &Entry::field);
     const bool isEntered = entry != entries.end();
@@ -286,10 +299,17 @@ bool AssetNotes::keep(IAssetTag* record, CCatalogerAssetTag& tag, const Entries&
       if (former.empty() || areBothNew || std::ranges::count(former, apart) > 0) notes.push_back(apart);
     }
     if (isEntered && !tag.isWritten(field.uid)) continue;
-    if (const auto value = valueOf(field)) notes.push_back(digestOf(field, *value));
+    if (const auto value = valueOf(field)) {
+      notes.push_back(digestOf(field, *value));
+      const bool staysEmpty =
+          std::ranges::count(emptied, field.uid) > 0 && std::ranges::count(former, notes.back()) > 0;
+      if (staysEmpty && FAILED(queryInterface<IAssetInformation>(record)->deleteValue(field.uid))) return false;
+    }
     if (isEntered && !RecordValueStore(record, field.uid).write(entry->value)) return false;
   }
   keepCategories(record, tag, former, notes);
+  std::ranges::sort(notes);
+  notes.erase(std::ranges::unique(notes).begin(), notes.end());
   return write(record, notes);
 }
 

@@ -46,14 +46,16 @@ class AssetNotes {
   static bool hasAny(IAssetTag* record);
   /// What people have entered. In a record without notes that is everything, unless it has never been changed.
   Entries entriesOf(IAssetTag* record);
+  /// Those that somebody has emptied, though the asset had given a value.
+  std::vector<GUID> emptiedFields(IAssetTag* record);
   /// The fields for which the asset may know better: those that have never had a value, and those with the value that
   /// it gave, if they hold no text or another program has changed the asset.
   std::vector<GUID> untouchedFields(IAssetTag* record, bool isChangedAsset);
   /// Those for which the asset has a value that neither the record nor its notes know.
   std::vector<GUID> fieldsOfOthers(IAssetTag* record, IAssetAccess* asset, std::span<const uint8_t> catalogReference);
   /// After `tag` has updated the record: empties what the asset has no more, takes the notes anew, then puts back what
-  /// people had entered.
-  bool keep(IAssetTag* record, CCatalogerAssetTag& tag, const Entries& entries);
+  /// people had entered. The fields `emptied` stay so where the asset has nothing new for them.
+  bool keep(IAssetTag* record, CCatalogerAssetTag& tag, const Entries& entries, std::span<const GUID> emptied);
   /// After the record's values, but for those of the fields `leftOut`, have been written into its asset. Stores the
   /// notes of what the asset gives from now on.
   bool takeAgain(IAssetTag* record, IAssetAccess* asset, std::span<const uint8_t> catalogReference,

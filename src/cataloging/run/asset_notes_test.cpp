@@ -56,6 +56,24 @@ TEST_F(AssetNotes, WhatTheFileHasNoMoreGoes) {
   EXPECT_EQ(now(id, kKeywords), u"Our port");
 }
 
+/// As that of many cameras, which their owners delete.
+TEST_F(AssetNotes, ATextThatSomebodyHasDeletedStaysAwayUntilTheFileHasAnother) {
+  write("red");
+  describe({"-XMP-dc:Description=DIGITAL CAMERA"});
+  const int32_t id = run("a.jpg").at(0).recordID;
+  ASSERT_EQ(now(id, kCaption), u"DIGITAL CAMERA");
+  enter(id, kCaption, u"");
+  ASSERT_TRUE(CCataloger(env_, catalog(), categories()).UpdateAssetRef(record(id), access("a.jpg"), false, {}));
+  for (const char* label : {"Red", "Blue"}) {
+    describe({"-XMP:Label=" + std::string(label)});
+    EXPECT_EQ(run("a.jpg").at(0).method, kAssetUpdated);
+    EXPECT_EQ(now(id, kCaption), u"(none)");
+  }
+  describe({"-XMP-dc:Description=Boats"});
+  run("a.jpg");
+  EXPECT_EQ(now(id, kCaption), u"Boats");
+}
+
 TEST_F(AssetNotes, CategoriesGoWithTheirKeywordsUnlessTheyWereThereBefore) {
   linkCategoriesToKeywords();
   write("red");

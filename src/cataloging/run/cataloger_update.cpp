@@ -151,11 +151,13 @@ bool CCataloger::rereadAsset(IAssetTag* record, IAssetAccess* asset, IAsset* ass
   const auto tag = newTag();
   followAssetName(asset, values);
   const auto entered = notes_->entriesOf(record);
+  // Whoever has unchanged assets read again wants what they hold.
+  const auto emptied = forceUpdate_ ? std::vector<GUID>() : notes_->emptiedFields(record);
   const auto turned = turnedThumbnailOf(values);
   return SUCCEEDED(tag->initialize(values, CatalogingStep::kUpdating)) &&
          setReference(record, assetObject ? CInterfacePtr(assetObject) : assetOf(env_, asset), container) &&
          readAssetInformation(catalog_, asset, tag) && runPlugIns(asset, asset, record, tag) &&
-         postProcessAssetInformation(tag, values, turned) && notes_->keep(record, *tag, entered);
+         postProcessAssetInformation(tag, values, turned) && notes_->keep(record, *tag, entered, emptied);
 }
 
 bool CCataloger::StartUpdatingAssetTags(uint32_t recordCount, bool forceUpdate, bool showProgress,
@@ -218,10 +220,11 @@ bool CCataloger::refreshReference(IAssetTag* record, IAssetAccess* asset, const 
   }
   followAssetName(asset, values);
   const auto entered = notes_->entriesOf(record);
+  const auto emptied = notes_->emptiedFields(record);
   const SubAssetLinks links(env_, [this](int32_t id) { return fetchRecord(nullptr, id); });
   const bool succeeded =
       SUCCEEDED(env_->assetStoreMgr->GetAssetInformation(asset, tag)) && state.finishMove(known) &&
-      notes_->keep(record, *tag, entered) && duSaveAssetTag(env_, record, tWriteMetaMode::kMayAsk, true) &&
+      notes_->keep(record, *tag, entered, emptied) && duSaveAssetTag(env_, record, tWriteMetaMode::kMayAsk, true) &&
       (stays || (links.updateXRefFields(record, *oldDepth) &&
                  (*oldDepth == 0 || staysInFile(env_, formerFile, asset) || links.detachFromMasters(record))));
   if (succeeded && former.stateOfContents) followContents(record, *former.stateOfContents);

@@ -31,6 +31,8 @@ class CCatalogerAssetTag final
   bool isWritten(const GUID& catalogField) const;
   /// The filter that has given the catalog field its value in this step. Nothing when it came from elsewhere.
   std::optional<CLSID> filterBehind(const GUID& catalogField) const;
+  /// Whether any filter has looked at the asset in this step.
+  bool hasCalledFilters() const { return !calledFilters_.empty(); }
   /// The filters that could read the asset in this step, and that would have given the catalog field whatever they had
   /// found for it.
   std::vector<CLSID> filtersWithAccessTo(const GUID& catalogField);
