@@ -98,6 +98,24 @@ TEST_F(LinkedValues, OfListsAndDatesGoBackAsTheirTextsOnceSomebodyHasChangedThem
             u"A gull/Norway/2021-05-17 00:00:00");
 }
 
+/// What can't go back keeps all others away, too, and leaves an error at each save.
+TEST_F(LinkedValues, OfCheckBoxesAndNumbersGoBackAsTexts) {
+  const GUID country = addField(u"Country", BaseType::kBool);
+  const GUID city = addField(u"City", BaseType::kReal);
+  write("a.iptc", {{kCountryDataset, "yes"}, {kCaptionDataset, "A bird"}, {kCityDataset, "2.50"}});
+  const int32_t id = run("a.iptc").at(0).recordID;
+  const auto textsAfter = [&](const auto& change) {
+    const auto tag = record(id);
+    EXPECT_OK(change(tag.as<IAssetInformation>().get()));
+    EXPECT_EQ(save(tag), 0);
+    return inFile("a.iptc", kCaptionDataset) + u'/' + inFile("a.iptc", kCountryDataset) + u'/' +
+           inFile("a.iptc", kCityDataset);
+  };
+  EXPECT_EQ(textsAfter([&](auto* values) { return values->setBool(country, false); }), u"A bird/false/2.50");
+  EXPECT_EQ(textsAfter([&](auto* values) { return values->setDouble(city, 3.25); }), u"A bird/false/3.25");
+  EXPECT_EQ(textsAfter([](auto* values) { return values->setString(kCaption, u"A gull"); }), u"A gull/false/3.25");
+}
+
 TEST_F(LinkedValues, OfCategoriesLeaveTheKeywordsOfTheFile) {
   CFieldDef definition;
   ASSERT_TRUE(definition.initialize(env_, catalog(), LayoutKind::kRecords, kCategories) &&

@@ -180,19 +180,32 @@ bool writeText(IAssetInformation* record, ITableLayout* layout, const tFieldMapE
 }
 
 bool readText(IAssetInformation* record, ITableLayout* layout, const tFieldMapEntry& source, CXString* text) {
-  if (source.type == BaseType::kDate) {
-    uint32_t time = 0;
-    if (FAILED(record->getDate(source.field, &time))) return false;
-    *text = oiuTimeToUniversalTimeStr(time);
+  const auto read = [&](auto* values, auto getter, auto value, const auto& describe) {
+    if (!values || FAILED((values->*getter)(source.field, &value))) return false;
+    *text = describe(value);
     return true;
+  };
+  const auto wide = queryInterface<IAssetInformation4>(record);
+  switch (source.type) {
+    case BaseType::kBool:
+      return read(record, &IAssetInformation::getBool, false, boolToText);
+    case BaseType::kInt64:
+      return read(wide.get(), &IAssetInformation4::getLong64, int64_t{}, CXString::fromNumber);
+    case BaseType::kReal:
+      return read(record, &IAssetInformation::getDouble, double{},
+                  [](double value) { return CXString(text::exactDecimal(value)); });
+    case BaseType::kDate:
+      return read(record, &IAssetInformation::getDate, uint32_t{}, oiuTimeToUniversalTimeStr);
+    case BaseType::kStringList:
+      break;
+    default:
+      return SUCCEEDED(record->getString(source.field, text));
   }
-  if (source.type != BaseType::kStringList) return SUCCEEDED(record->getString(source.field, text));
 
-  const auto lists = queryInterface<IAssetInformation4>(record);
   int32_t count = 0;
-  if (!lists || FAILED(lists->getStringListValues(source.field, nullptr, &count))) return false;
+  if (!wide || FAILED(wide->getStringListValues(source.field, nullptr, &count))) return false;
   std::vector<int32_t> entries(count);
-  if (FAILED(lists->getStringListValues(source.field, entries.data(), &count))) return false;
+  if (FAILED(wide->getStringListValues(source.field, entries.data(), &count))) return false;
   text->clear();
   for (const int32_t entry : entries) {
     const CXString line = listEntryText(layout, source.field, entry);
