@@ -13,6 +13,7 @@
 #include "framework/graphics/theme.h"
 #include "framework/mouse/cursor.h"
 #include "framework/scrolling/scroll_bar.h"
+#include "framework/text/text_field.h"
 #include "framework/windows/desktop.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "model/session/pictara_session.h"
@@ -139,6 +140,9 @@ void CInfoContents::CreateRows() {
   rowsOutdated_ = false;
   const CInfoItem* const focused = FindFocusedRow();
   if (focused) leftField_ = focused->GetField().uid;
+  if (const auto* text = focused ? dynamic_cast<ZT_TextField_SingleLine*>(focused->GetEditor()) : nullptr) {
+    leftText_.emplace(text->GetTextAsString_Unicode(), text->GetSelection());
+  }
   gathering_.clear();
   const std::vector<CInfoItem*> old = std::exchange(rows_, {});
   placed_.clear();
@@ -213,7 +217,12 @@ void CInfoContents::StartLoading(std::vector<CInfoItem*> rows) {
   // Not by way of the row, which would select its text, and have what is typed replace that.
   CInfoItem* const left = leftField_ && IsCurrentTarget() ? FindRow(*leftField_) : nullptr;
   if (left && left->CanBecomeTarget()) SwitchTarget(dynamic_cast<ZT_M_Commander*>(left->GetEditor()));
+  auto* const text = left && leftText_ ? dynamic_cast<ZT_TextField_SingleLine*>(left->GetEditor()) : nullptr;
+  if (text && text->GetTextAsString_Unicode() == leftText_->first) {
+    text->SetSelection(leftText_->second.start, leftText_->second.start);
+  }
   leftField_.reset();
+  leftText_.reset();
   if (IsLoading()) loadTimer_.startOnce(kLoadingPause);
   BroadcastMessage({this, kMessageType_Control, 0});
 }

@@ -13,6 +13,7 @@
 #include "framework/messages/broadcaster.h"
 #include "platform/gui/event_loop.h"
 #include "platform/gui/press_watch.h"
+#include "platform/gui/text_widget.h"
 #include "services/preferences/module_preferences.h"
 
 class CApplicationPreferences;
@@ -188,6 +189,8 @@ class CInfoContents final : public ZT_View, public ZT_M_Commander, public ZT_M_L
   bool isOutOfReach_ = false;
   /// The row that had the keyboard before it was hidden or made anew, and gets it back.
   std::optional<GUID> leftField_;
+  /// The text of one that was made anew, and what was selected there.
+  std::optional<std::pair<CXString, gui::TextRange>> leftText_;
   /// Which items the last save has stored, if it was cut short.
   std::unordered_set<tRecordRec> storedItems_;
   bool busy_ = false;

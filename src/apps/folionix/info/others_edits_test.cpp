@@ -253,6 +253,12 @@ TEST_F(OthersEdits, TheKeyboardStaysInItsFieldWhenAnotherFieldGoes) {
   settleEvents();
   EXPECT_TRUE(desk_->contents().SaveChanges());
   EXPECT_EQ(storedText(kCaption), "new old");
+  ASSERT_EQ(stored().catalog().layout->deleteField(kKeywords), S_OK);
+  ASSERT_TRUE(desk_->runUntil([&] { return !desk_->contents().FindRow(kKeywords); }));
+  typeText(u"and ");
+  settleEvents();
+  EXPECT_TRUE(desk_->contents().SaveChanges());
+  EXPECT_EQ(storedText(kCaption), "new and old");
 }
 
 TEST_F(OthersEdits, ATextWhoseFieldHasGoneCanBeCopied) {
