@@ -144,6 +144,25 @@ TEST_F(LinkedValues, OfAFieldThatSeveralTextsFeedReplaceOnlyItsOwn) {
   EXPECT_EQ(inFile("a.iptc", kHeadlineDataset), u"Storm");
 }
 
+TEST_F(LinkedValues, OfAFieldThatJoinsTextsGoBackOnlyOnceSomebodyHasChangedIt) {
+  CFieldDef definition;
+  ASSERT_TRUE(definition.initialize(env_, catalog(), LayoutKind::kRecords, kCaption) &&
+              definition.AddLink(0, CLSID_IptcReader, press_field_uid::kHeadline) &&
+              definition.SetAddingReadAll(true) && definition.SetUpdatingReadAll(true) && definition.Save());
+  const GUID city = addField(u"City", BaseType::kString);
+  write("a.iptc", {{kHeadlineDataset, "Storm"}, {kCaptionDataset, "A bird"}});
+  const auto tag = record(run("a.iptc").at(0).recordID);
+  EXPECT_EQ(text(tag, kCaption), u"A bird\rStorm");
+  EXPECT_EQ(inFile("a.iptc", kCaptionDataset), u"A bird");
+  ASSERT_OK(tag.as<IAssetInformation>()->setString(city, u"Oslo"));
+  EXPECT_EQ(save(tag), 0);
+  EXPECT_EQ(inFile("a.iptc", kCityDataset), u"Oslo");
+  EXPECT_EQ(inFile("a.iptc", kCaptionDataset), u"A bird");
+  ASSERT_OK(tag.as<IAssetInformation>()->setString(kCaption, u"A gull"));
+  EXPECT_EQ(save(tag), 0);
+  EXPECT_EQ(inFile("a.iptc", kCaptionDataset), u"A gull");
+}
+
 TEST_F(LinkedValues, OfFieldsThatNobodyMayEditStayAsAnotherProgramHasChangedThem) {
   const GUID city = addField(u"City", BaseType::kString, /*isEditable=*/false);
   write("a.iptc", {{kCityDataset, "Bergen"}, {kCaptionDataset, "A bird"}});

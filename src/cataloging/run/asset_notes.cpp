@@ -128,7 +128,8 @@ const std::vector<AssetNotes::Field>& AssetNotes::fields() {
         !field.getShortID(&id)) {
       continue;
     }
-    if (auto empty = emptyValueOf(field.type())) fields_->push_back({id, field.uid(), std::move(*empty)});
+    const bool joinsTexts = field.GetAddingReadAll() || field.GetUpdatingReadAll();
+    if (auto empty = emptyValueOf(field.type())) fields_->push_back({id, field.uid(), std::move(*empty), joinsTexts});
   }
   return *fields_;
 }
@@ -251,7 +252,7 @@ std::vector<GUID> AssetNotes::untouchedFields(IAssetTag* record, bool isChangedA
     const auto value = valueOf(field);
     const auto isNoted = [&](int64_t note) { return std::ranges::find(notes, note) != notes.end(); };
     // The asset may write a date or a number in another way than the catalog would.
-    const bool mayDiffer = isChangedAsset || !std::holds_alternative<CXString>(field.empty);
+    const bool mayDiffer = isChangedAsset || field.joinsTexts || !std::holds_alternative<CXString>(field.empty);
     const bool isAsGiven =
         value ? (mayDiffer && isNoted(digestOf(field, *value))) || isNoted(apartNote(digestOf(field, *value)))
               : sourceNotesIn(notes, keyOf(field.uid)).empty();

@@ -67,6 +67,7 @@ class AssetNotes {
     int32_t id;
     GUID uid;
     FieldValue empty;
+    bool joinsTexts = false;  ///< Of several fields of the asset.
   };
 
   struct Reading {
