@@ -51,6 +51,7 @@ bool takesStoredValues(int32_t command) {
                                    kCmd_BackupCatalog,
                                    kCmd_CopyCatalog,
                                    kCmd_CopyAssets,
+                                   kCmd_CopyCategoryAssets,
                                    kCmd_MailAssets,
                                    kCmd_ConvertAssets,
                                    kCmd_SlideShow};

@@ -328,13 +328,15 @@ TEST_F(InfoTyping, WhatMakesSomethingOfStoredTextsAsksAboutEditsFirst) {
   }
   CTreeView& tree = *desk->window->GetCategoryView()->GetCurrentTree();
   tree.GetOutline().SelectRange(0, 0);
-  bool isAsked = false;
-  const WhenDialogShows user([&](CUI_Dialog& dialog) {
-    isAsked = true;
-    clickItem(dialog, kSecondButton);
-  });
-  EXPECT_TRUE(tree.HandleCommand(kCmd_ExportSelectedCategories));
-  EXPECT_TRUE(isAsked);
+  for (const int32_t command : {kCmd_ExportSelectedCategories, kCmd_CopyCategoryAssets}) {
+    bool isAsked = false;
+    const WhenDialogShows user([&](CUI_Dialog& dialog) {
+      isAsked = true;
+      clickItem(dialog, kSecondButton);
+    });
+    EXPECT_TRUE(tree.HandleCommand(command));
+    EXPECT_TRUE(isAsked) << command;
+  }
   EXPECT_TRUE(desk->contents().IsModified());
 }
 
