@@ -51,5 +51,5 @@ bool ZT_PrintView::PrintPages(ZT_Printer& printer) {
     printer.ClosePage();
   }
   for (ZT_Pane* pane : printedPanes_) pane->OnEndPrinting(&printer);
-  return pagesOpened;
+  return pagesOpened && (!observer_ || observer_(pages.size(), pages.size()));
 }

@@ -8,7 +8,7 @@
 
 class ZT_PrintView : public ZT_View {
  public:
-  /// Hears before each page how many are done, of how many. False cancels the job.
+  /// Hears before each page, and after the last, how many are done, of how many. False cancels the job.
   using PageObserver = std::function<bool(size_t done, size_t total)>;
 
   ZT_PrintView(const ZT_Rect& frame, ZT_Printer* printer) : ZT_View(frame), printer_(printer) {}

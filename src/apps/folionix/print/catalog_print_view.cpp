@@ -37,9 +37,11 @@ CCatalogPrintView::CCatalogPrintView(CCollectionData& data, CViewFields fields, 
 void CCatalogPrintView::CountTiles(ZT_Printer*, const ZT_Rect& area, uint16_t* across, uint16_t* down) {
   records_.clear();
   if (GetDialogOption()) {
-    records_ = data_.TakeSelectedRecords().value_or(std::vector<tRecordRec>());
-  } else {
-    data_.GetCollection()->getFoundRecords(&records_);
+    auto selected = data_.TakeSelectedRecords();
+    if (!selected) NoteUnreadable();
+    records_ = std::move(selected).value_or(std::vector<tRecordRec>());
+  } else if (!data_.GetCollection()->getFoundRecords(&records_)) {
+    NoteUnreadable();
   }
   const ZT_Size body(std::max<int32_t>(GetBody(area).Width(), 1), std::max<int32_t>(GetBody(area).Height(), 1));
   IsTable() ? LayOutTable(body) : LayOutGrid(body);
@@ -67,9 +69,10 @@ void CCatalogPrintView::LayOutTable(const ZT_Size& body) {
 
 // ---- Drawing
 
-std::optional<ShownRecord> CCatalogPrintView::Read(const tRecordRec& record) const {
+std::optional<ShownRecord> CCatalogPrintView::Read(const tRecordRec& record) {
   const ErrorSilencer silence;
   const tInfoItemRec item{record, data_.GetAssetTag(record, fields_.GetFieldUIDs())};
+  if (!item.tag && !data_.IsDeleted(record)) NoteUnreadable();
   return item.tag ? std::optional(readShownRecord(data_, item, fields_, kPictureScale)) : std::nullopt;
 }
 

@@ -20,7 +20,7 @@ class CCatalogPrintView final : public CPrintView {
   bool IsTable() const { return !columnWidths_.empty(); }
   void LayOutGrid(const ZT_Size& body);
   void LayOutTable(const ZT_Size& body);
-  std::optional<ShownRecord> Read(const tRecordRec& record) const;
+  std::optional<ShownRecord> Read(const tRecordRec& record);
   void DrawColumnTitles(gui::Port& port) const;
   void DrawRecord(gui::Port& port, const ShownRecord& record, int32_t placeOnPage) const;
 

@@ -19,7 +19,7 @@
 
 namespace {
 
-enum class PrintError : int32_t { kNotPrinted = 41600, kCutShort = 41601 };
+enum class PrintError : int32_t { kNotPrinted = 41600, kCutShort = 41601, kUnreadable = 41604 };
 enum class PrintText : int32_t { kPrinting = 41602, kPageOf = 41603 };
 
 constexpr int32_t kFontPoints = 11;
@@ -120,14 +120,17 @@ bool CPrintView::PrintPreparedJob() {
   ZT_PrintView job(page, &GetPrinter());
   job.AddSubpane(this, page.GetLeftTop(), page.GetSize());
   std::optional<PrintProgress> progress(std::in_place);
-  job.SetPageObserver([&](size_t done, size_t total) { return progress->goesOn(done, total); });
+  isUnreadable_ = false;
+  job.SetPageObserver(
+      [&](size_t done, size_t total) { return !isUnreadable_ && (done == total || progress->goesOn(done, total)); });
   const bool printed = job.DoPrint(&GetPrinter());
   if (progress->wasCancelled()) return false;
   progress.reset();
 
   const bool lacksPages = isCutShort_ && GetPrinter().GetLastPage() == gui::PrintChoices::kLastPossiblePage;
   if (printed && !lacksPages) return true;
-  reportError(printed ? PrintError::kCutShort : PrintError::kNotPrinted, title_);
+  const PrintError failure = isUnreadable_ ? PrintError::kUnreadable : PrintError::kNotPrinted;
+  reportError(printed ? PrintError::kCutShort : failure, title_);
   return false;
 }
 

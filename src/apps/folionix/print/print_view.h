@@ -49,6 +49,9 @@ class CPrintView : public ZT_View {
   /// At least one page, for CountTiles to answer.
   uint16_t PagesFor(int64_t items, int32_t itemsPerPage);
 
+  /// Something that is to be printed is there, but can't be read at the moment. Then the job ends without a document.
+  void NoteUnreadable() { isUnreadable_ = true; }
+
   /// While a page is drawn. Each band starts with black text in the print font on a transparent background.
   gui::Port& GetPort() const;
   /// For what is laid out in screen pixels: `draw` gets a port whose (0, 0) is `corner`, and whose unit is
@@ -70,5 +73,6 @@ class CPrintView : public ZT_View {
   bool dialogOption_;
   /// There is more to print than page numbers reach.
   bool isCutShort_ = false;
+  bool isUnreadable_ = false;
   gui::Font font_;
 };
