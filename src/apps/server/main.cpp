@@ -81,6 +81,7 @@ bool setPassword() {
 }
 
 bool run(const CommandLine& line) {
+  if (!checkSettings()) return false;
   CCommonPreferences::load();
   CCommonPreferences::setServerPort(line.port);
   switch (line.task) {

@@ -13,6 +13,7 @@ enum class ServerError : int32_t {
   kNoSuchCatalog = 7,
   kBelongsToAnother = 8,  ///< The parameter is `ServerText::kPathAndOwner`.
   kIsAdministrator = 9,   ///< The parameter is the user.
+  kDamagedSettings = 10,  ///< The parameter is the file.
 };
 
 enum class ServerText : uint32_t {

@@ -5,6 +5,7 @@
 #include "base/resources/module_resources.h"
 #include "base/system/system_paths.h"
 #include "base/xml/xml_files.h"
+#include "base/xml/xml_nodes.h"
 #include "platform/system/accounts.h"
 #include "platform/system/atomic_file.h"
 #include "platform/system/file_system.h"
@@ -16,13 +17,15 @@ constexpr uint32_t kPrivateFolder = 0700;
 constexpr uint32_t kRightsOfOthers = 0007;
 constexpr char kLockFile[] = "server.lock";
 
+constexpr char16_t kSettingsFile[] = u"server.xml";
+
 struct DefaultFile {
   const char16_t* name;
   const char* content;
 };
 
 constexpr DefaultFile kDefaultFiles[] = {
-    {u"server.xml",
+    {kSettingsFile,
      "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n<!DOCTYPE Config>\n"
      "<Config xmlns=\"http://www.orvid.example/ns/ServerConfig/1.0\">\n"
      "  <PortNumber>9287</PortNumber>\n</Config>\n"},
@@ -83,6 +86,16 @@ platform::File lockServerFolder() {
     failToUse(path);
   }
   return {};
+}
+
+bool checkSettings() {
+  const bool isDamaged = [] {
+    const ErrorSilencer othersAreToldLater;
+    CInterfacePtr<IDOMDocument> settings;
+    return !xmlReadConfigFile(kSettingsFile, ConfigFolder::kCommon, settings.out()) && errno == EBADMSG;
+  }();
+  return !isDamaged ||
+         fail(ServerError::kDamagedSettings, nativePath(configFilePath(ConfigFolder::kCommon, kSettingsFile)));
 }
 
 bool completeConfiguration() {

@@ -9,5 +9,9 @@ bool useServerFolder(const std::string& folder);
 /// Held by a running server, and while its list is changed; empty, with an error, when somebody else holds it.
 platform::File lockServerFolder();
 
+/// False, with an error, when somebody has edited the settings with a slip. A server would go on without his changes,
+/// or, in a copy of its folder, without any settings.
+bool checkSettings();
+
 /// Writes the configuration files that are missing.
 bool completeConfiguration();

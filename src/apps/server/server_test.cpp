@@ -314,6 +314,27 @@ TEST_F(ServerProgram, ClosesItsFoldersToOtherAccounts) {
   }
 }
 
+TEST_F(ServerProgram, GoesOnWithNoDefaultsInPlaceOfDamagedSettings) {
+  Program program = serve();
+  program.nextLine();
+  const std::string path = folder / "conf/server.xml";
+  const std::string settings = readTestFile(path);
+  writeTestFile(path, settings.substr(0, settings.size() - 2));
+  const std::string complaint = "FolionixServer: \"" + path + "\" is no valid XML. Correct the file, and try again.";
+  EXPECT_EQ(runServer({"--folder", folder.path(), "--add", "None.kcf"}).nextLine(), complaint);
+  EXPECT_TRUE(logOn()) << "The running server still knows the password.";
+  program.signal(SIGTERM);
+  EXPECT_EQ(program.waitForEnd(), 0);
+
+  Program refused = serve();
+  EXPECT_EQ(refused.nextLine(), complaint);
+  EXPECT_EQ(refused.waitForEnd(), 1);
+  writeTestFile(path, settings);
+  Program again = serve();
+  again.nextLine();
+  EXPECT_TRUE(logOn());
+}
+
 TEST_F(ServerProgram, SaysWhyItsFolderCannotBeUsed) {
   Program first = serve();
   first.nextLine();

@@ -94,8 +94,9 @@ class Loader {
 bool CCommonPreferences::load() {
   const config::Role& role = config::currentRole();
   const auto root = config::readRootElement(role);
-  // While the file can't be read, the defaults must not replace what was read last, such as the password.
-  if (!root && errno != EBADMSG && !platform::meansMissing(errno)) return false;
+  // While the file can't be read, or has a slip of whoever edits it, the defaults must not replace what was read last,
+  // such as the password. A running server goes by that, too.
+  if (!root && !platform::meansMissing(errno)) return false;
   const auto settings = xml::childElements(root);
   config::Loader loader(role);
   for (IDOMElement* setting : settings) loader.read(setting);
