@@ -270,6 +270,22 @@ TEST_F(ServerProgram, EndsTheAdministratorsConnectionsWithHisPassword) {
   EXPECT_FALSE(present->wasCutOff());
 }
 
+TEST_F(ServerProgram, KeepsThePasswordWhenAnotherCannotBeStored) {
+  if (::geteuid() != 0) GTEST_SKIP() << "Only root can give up its privileges.";
+  Program program = serve();
+  program.nextLine();
+  const std::string conf = folder / "conf";
+  ASSERT_EQ(::chmod(conf.c_str(), 0500), 0);
+  Program refused({"/usr/bin/setpriv", "--bounding-set=-dac_override,-dac_read_search",
+                   platform::parentPath(platform::executablePath()) + "/FolionixServer", "--folder", folder.path(),
+                   "--set-password"},
+                  "next\n");
+  EXPECT_EQ(refused.nextLine(), "FolionixServer: The password could not be stored.");
+  EXPECT_EQ(refused.waitForEnd(), 1);
+  ASSERT_EQ(::chmod(conf.c_str(), 0700), 0);
+  EXPECT_TRUE(logOn());
+}
+
 TEST_F(ServerProgram, ShowsOnlyItsVolumesAndKeepsFoldersWithCatalogs) {
   Program program = serve();
   program.nextLine();

@@ -39,8 +39,12 @@ bool secIsAdministratorName(const CXString& userName) {
 }
 
 bool secSetAdministratorPassword(const CXString& password) {
+  const CXString former = config::kAdministratorPassword.text();
   const auto hash = hashPassword(password);
-  return hash && storeHash(*hash);
+  if (!hash || storeHash(*hash)) return hash.has_value();
+  // A running server would take the new one until it starts anew.
+  CPrefs().setPrefString(config::kAdministratorPassword.preference, former);
+  return false;
 }
 
 /// "domain\account" is tried as it stands, as directory services know it, and then as a local account.
