@@ -25,6 +25,14 @@ CXString proposedName(const CCollectionWindow& owner) {
   return name;
 }
 
+/// So that nobody who only confirms the proposal for a new query replaces the one that got it before.
+CXString unusedName(const CXString& proposed, const std::vector<CXString>& names) {
+  CXString name = proposed;
+  const auto isTaken = [&](const CXString& other) { return other.equals(name, kCompareIgnoreCase); };
+  for (int32_t number = 2; std::ranges::any_of(names, isTaken); ++number) name = proposed + ' ' + CXString(number);
+  return name;
+}
+
 bool confirmReplacing(const CXString& name, bool stopsSharing) {
   const CXString replace = moduleString(Text::kReplace);
   const Text question = stopsSharing ? Text::kAskUnshareQuery : Text::kAskReplaceQuery;
@@ -41,7 +49,7 @@ SavedQueries CFindWindow::GetSavedQueries() const { return {owner_->GetSession()
 void CFindWindow::SaveQuery() {
   const auto query = GetQueryText();
   const SavedQueries saved = GetSavedQueries();
-  CXString name = lastQueryName_.isEmpty() ? proposedName(*owner_) : lastQueryName_;
+  CXString name = lastQueryName_.isEmpty() ? unusedName(proposedName(*owner_), saved.names()) : lastQueryName_;
   bool shared = false;
   if (!query || !RunSaveQueryDialog(this, saved, &name, &shared)) return;
   lastQueryName_ = name;

@@ -315,6 +315,22 @@ TEST_F(FindWindow, ASavedQueryIsReplacedMovedToTheSharedOnesLoadedAndDeleted) {
   EXPECT_TRUE(saved.names().empty());
 }
 
+TEST_F(FindWindow, WhoeverConfirmsWhatIsProposedReplacesNoEarlierQuery) {
+  for (const size_t count : {1, 2}) {
+    CFindWindow& find = show();
+    ASSERT_TRUE(find.SetQueryText("\tRecord Name\tcontains\t" + CXString(static_cast<int32_t>(count))));
+    std::optional<WhenDialogShows> confirming;
+    const WhenDialogShows user([&](CUI_Dialog& dialog) {
+      confirming.emplace([](CUI_Dialog& question) { question.EndDialog(kDialogOK); });
+      dialog.EndDialog(kDialogOK);
+    });
+    find.SaveQuery();
+    EXPECT_EQ(SavedQueries(window->GetSession(), LayoutKind::kRecords).names().size(), count);
+    close();
+    open();
+  }
+}
+
 TEST_F(FindWindow, AFieldRemembersItsLastTwentyValues) {
   FindSettings settings(window->GetSession(), LayoutKind::kRecords);
   for (int32_t number = 0; number <= 20; ++number) settings.rememberFieldValue({}, "v" + CXString(number));
