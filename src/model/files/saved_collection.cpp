@@ -227,6 +227,21 @@ std::optional<std::vector<tRecordRec>> SavedCollection::getRecords() {
   return records;
 }
 
+bool SavedCollection::hasRecordsOfClosedCatalogs() {
+  const ErrorSilencer thenThereMayBeSome;
+  takeEdits();
+  auto content = read();
+  std::vector<int32_t> open;
+  if (!content || !collection_->getCatalogIDs(&open)) return true;
+  const auto positions = place(*content);
+  std::unordered_set<int32_t> openPositions;
+  for (size_t index = 0; index < catalogs_.size(); ++index) {
+    if (std::ranges::count(open, catalogs_[index].catalogID) > 0) openPositions.insert(positions[index]);
+  }
+  return std::ranges::any_of(changeRecords(*content, positions),
+                             [&](const tRecordRec& record) { return !openPositions.contains(record.catalogID); });
+}
+
 std::optional<bool> SavedCollection::isOwnFile(const CXString& own, const CXString& path) {
   const auto replaced = platform::fileStatus(path.toUtf8());
   const auto present = replaced ? platform::fileStatus(own.toUtf8()) : std::nullopt;

@@ -32,6 +32,8 @@ class SavedCollection {
   bool isEdited() const { return !pending_.empty() || !edits_->areNone(); }
   /// What belongs to it, in its order. Nothing on failure.
   std::optional<std::vector<tRecordRec>> getRecords();
+  /// Of catalogs that have left the window, or could not be opened there. Also true when nobody can tell now.
+  bool hasRecordsOfClosedCatalogs();
   /// Whether saving at `path` replaces the collection file `own`. Nothing, and an error, when nobody can tell now.
   static std::optional<bool> isOwnFile(const CXString& own, const CXString& path);
   /// What the window shows takes the place of what belonged to the collection, but for catalogs that are not open

@@ -236,12 +236,12 @@ bool CRecordCollection::selectEach(bool on) {
 
 bool CRecordCollection::addCatalogCollection(CCatalogCollection* added) {
   const auto place = findPlace();
-  return place && place->window->AddCatalogCollection(added);
+  return place && place->window->AddCatalogCollection(added, /*asks=*/false);
 }
 
 bool CRecordCollection::addCatalogByPath(const CXString& path) {
   const auto place = findPlace();
-  return place && CApplication::Instance()->OpenLocalCatalog(path, place->window);
+  return place && CApplication::Instance()->OpenLocalCatalog(path, place->window, /*asks=*/false);
 }
 
 bool CRecordCollection::removeCatalog(const Place& place, int32_t catalogID) {

@@ -45,7 +45,8 @@ class CApplication final : public CUI_Application {
   CCollectionWindow* FindCollectionWindow(int32_t windowID) const;
   CCollectionWindow* OpenWindowOn(const std::vector<CRefPtr<CCatalogCollection>>& catalogs);
   /// Without a target, a window that shows the catalog comes to the front, or else a new one opens.
-  CCollectionWindow* OpenLocalCatalog(const CXString& path, CCollectionWindow* target = nullptr);
+  /// `asks` is for CCollectionWindow::AddCatalogCollection.
+  CCollectionWindow* OpenLocalCatalog(const CXString& path, CCollectionWindow* target = nullptr, bool asks = true);
   /// `servers` are those that the program has logged on to already.
   CCollectionWindow* OpenCollectionFile(const CXString& path, const CollectionServers* servers = nullptr);
   /// In one window, by their IDs on the server.

@@ -68,7 +68,7 @@ CCollectionWindow* CApplication::OpenWindowOn(const std::vector<CRefPtr<CCatalog
   return window->OpenCollection(collection, nullptr) ? window : nullptr;
 }
 
-CCollectionWindow* CApplication::OpenLocalCatalog(const CXString& path, CCollectionWindow* target) {
+CCollectionWindow* CApplication::OpenLocalCatalog(const CXString& path, CCollectionWindow* target, bool asks) {
   for (CCollectionWindow* window : GetCollectionWindows()) {
     // A saved collection shows only some records of its catalogs.
     const bool suits = target ? window == target : !window->IsSavedCollection();
@@ -77,7 +77,7 @@ CCollectionWindow* CApplication::OpenLocalCatalog(const CXString& path, CCollect
     return window;
   }
   const auto catalog = shell::openCatalogFile(path);
-  if (!catalog || (target && !target->AddCatalogCollection(catalog))) return nullptr;
+  if (!catalog || (target && !target->AddCatalogCollection(catalog, asks))) return nullptr;
   CCollectionWindow* window = target ? target : OpenWindowOn({catalog});
   if (window) NoteRecentFile(path);
   return window;

@@ -94,7 +94,21 @@ CXString nameWithoutExtension(const CXString& path) {
   return dot > 0 ? name.substring(0, dot) : name;
 }
 
-/// Asks before a collection loses, under its own name, what a search or filter only hides, or gets all that it finds.
+bool agreesTo(const CXString& question) {
+  return dlgShowDialog2(kDlgIconWarning, question, kDlgOK, kDlgCancel, {}, {}, kDlgCancel) == kDlgOK;
+}
+
+/// Whether those of `order` that are among `others` stand in another order there.
+bool areReordered(std::vector<tRecordRec> order, std::vector<tRecordRec> others) {
+  const std::unordered_set<tRecordRec> first(order.begin(), order.end());
+  const std::unordered_set<tRecordRec> second(others.begin(), others.end());
+  std::erase_if(order, [&](const tRecordRec& record) { return !second.contains(record); });
+  std::erase_if(others, [&](const tRecordRec& record) { return !first.contains(record); });
+  return order != others;
+}
+
+/// Asks before a collection loses, under its own name, what a search or filter only hides, or its order to that of a
+/// field, or gets all that a search finds.
 bool mayTakeShownRecords(SavedCollection& saved, const CCollectionData& data, const CXString& name) {
   const auto belonging = saved.getRecords();
   std::vector<tRecordRec> found;
@@ -104,11 +118,15 @@ bool mayTakeShownRecords(SavedCollection& saved, const CCollectionData& data, co
   const auto isHidden = [&](const tRecordRec& record) { return !shown.contains(record) && !data.IsDeleted(record); };
   const bool leavesOut = std::ranges::any_of(*belonging, isHidden);
   for (const tRecordRec& record : *belonging) shown.erase(record);
-  if (!leavesOut && shown.empty()) return true;
-  const CXString question =
+  const bool reorders = areReordered(*belonging, std::move(found));
+  if (!leavesOut && shown.empty()) {
+    return !reorders || agreesTo(CXString::formatted(moduleString(Text::kAskReorder), name));
+  }
+  CXString question =
       leavesOut ? CXString::formatted(moduleString(Text::kAskLeaveOut), name)
                 : CXString::formatted(moduleString(Text::kAskTakeIn), static_cast<int32_t>(shown.size()), name);
-  return dlgShowDialog2(kDlgIconWarning, question, kDlgOK, kDlgCancel, {}, {}, kDlgCancel) == kDlgOK;
+  if (reorders) question += u"\n\n" + moduleString(Text::kAlsoReorders);
+  return agreesTo(question);
 }
 
 }  // namespace
@@ -363,6 +381,11 @@ bool CCollectionWindow::SaveCollectionAs(const CXString& path, bool isCopy) {
   }
   // Its catalogs that are out of reach show nothing, and have not been given up.
   if (*isOwn) return saved_->takeShownRecords() && saved_->save(&spec);
+  // The new one could only hold them while their catalogs are open.
+  if (saved_ && !isCopy && saved_->hasRecordsOfClosedCatalogs() &&
+      !agreesTo(CXString::formatted(moduleString(Text::kAskLeaveClosed), GetCollectionTitle()))) {
+    return false;
+  }
   if (!CCollectionFileMCC::SaveUnicode(&spec, collection_, path)) return false;
   if (isCopy || !IsSavedCollection()) return true;
   SetCollectionFile(path);
@@ -418,11 +441,11 @@ CRefPtr<CCatalog> CCollectionWindow::GetCatalogAt(int32_t index, int32_t* catalo
   return catalog;
 }
 
-bool CCollectionWindow::AddCatalogCollection(CCatalogCollection* catalog) {
+bool CCollectionWindow::AddCatalogCollection(CCatalogCollection* catalog, bool asks) {
   SaveLayout();
   int32_t catalogID = 0;
   if (!collection_->addCatalogCollection(catalog, &catalogID)) return false;
-  if (saved_) JoinCollection(catalogID);
+  if (saved_) JoinCollection(catalogID, asks);
   RenewRelatedRecords();
   OnCatalogsChanged();
   recordView_->SortAgain();
@@ -430,18 +453,27 @@ bool CCollectionWindow::AddCatalogCollection(CCatalogCollection* catalog) {
   return true;
 }
 
-/// With all its records, unless the collection has some of them already.
-void CCollectionWindow::JoinCollection(int32_t catalogID) {
+/// Whoever adds a catalog may want all its records in the collection, or only to choose some. If the collection has
+/// some already, these are the ones.
+void CCollectionWindow::JoinCollection(int32_t catalogID, bool asks) {
   bool isNew = false;
   if (!saved_->addCatalog(catalogID, &isNew)) return;
-  if (!isNew) {
-    ShowSavedRecords();
-    return;
-  }
   std::vector<tRecordRec> records;
-  collection_->getFoundRecords(&records);
+  if (isNew) collection_->getFoundRecords(&records);
   std::erase_if(records, [catalogID](const tRecordRec& record) { return record.catalogID != catalogID; });
-  collection_->addRecords(records, nullptr, false);
+  const auto isMeant = [&] {
+    CRefPtr<CCatalog> catalog;
+    CXString name;
+    if (collection_->getCatalogByID(catalogID, catalog.out())) catalog->getName(&name);
+    const auto count = static_cast<int32_t>(records.size());
+    const auto question = CXString::formatted(moduleString(Text::kAskJoinAll), name, count, GetCollectionTitle());
+    return dlgShowDialog2(kDlgIconQuestion, question, kDlgYes, kDlgNo, {}, {}, kDlgNo) == kDlgYes;
+  };
+  if (records.empty() || (asks && !isMeant())) {
+    ShowSavedRecords();
+  } else {
+    collection_->addRecords(records, nullptr, false);
+  }
 }
 
 bool CCollectionWindow::HasCatalog(const CXString& path) const {

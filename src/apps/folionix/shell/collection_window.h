@@ -114,7 +114,8 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   // ---- Catalogs
   int32_t CountCatalogs() const;
   CRefPtr<CCatalog> GetCatalogAt(int32_t index, int32_t* catalogID = nullptr) const;
-  bool AddCatalogCollection(CCatalogCollection* catalog);
+  /// A saved collection gets all records of a catalog that is new to it, unless `asks` and the user says no.
+  bool AddCatalogCollection(CCatalogCollection* catalog, bool asks = true);
   /// Lets extensions object first. The window closes with its last catalog.
   void CloseCatalog(int32_t catalogID);
   void RemoveCatalog(int32_t catalogID);
@@ -216,7 +217,7 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   void SaveTreeState(IPack* layout) const;
   void RestoreTreeState(IPack* layout);
   void FollowCollectionFile(const CatalogIDList& catalogIDs);
-  void JoinCollection(int32_t catalogID);
+  void JoinCollection(int32_t catalogID, bool asks);
   void SaveCollectionFile();
   void SaveInPassing();
   /// Why what belongs to a saved collection is not in its file. Nothing when it is.

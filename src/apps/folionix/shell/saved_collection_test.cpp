@@ -348,6 +348,51 @@ TEST_F(SavedCollections, TakeWhatASearchShowsOnlyWhenThatIsMeant) {
   }
 }
 
+TEST_F(SavedCollections, KeepTheirOrderUnlessTheShownOneIsMeant) {
+  const std::string file = folder / "Best.kfe";
+  save({"b2", "a3", "a1"}, file);
+  CCollectionWindow* window = open(file);
+  ASSERT_TRUE(window->GetFirstRecordView()->SortByField(record_field_uid::kRecordName));
+  for (const int32_t answer : {kDialogCancel, kDialogOK}) {
+    const WhenDialogShows user([&](CUI_Dialog& question) { question.EndDialog(answer); });
+    EXPECT_EQ(window->SaveCollectionAs(file), answer == kDialogOK);
+    EXPECT_EQ(heldBy(file), answer == kDialogOK ? Names({"a1", "a3", "b2"}) : Names({"b2", "a3", "a1"}));
+  }
+}
+
+TEST_F(SavedCollections, LeaveNoClosedCatalogOutOfANewOneWithoutAQuestion) {
+  const std::string file = folder / "Best.kfe";
+  const std::string copy = folder / "Copy.kfe";
+  save({"b2", "a3", "a1"}, file);
+  CCollectionWindow* window = open(file);
+  for (const tRecordRec& record : recordsOf(window, {"a1"})) window->RemoveCatalog(record.catalogID);
+  for (const int32_t answer : {kDialogCancel, kDialogOK}) {
+    const WhenDialogShows user([&](CUI_Dialog& question) { question.EndDialog(answer); });
+    EXPECT_EQ(window->SaveCollectionAs(copy), answer == kDialogOK);
+    EXPECT_EQ(platform::exists(copy), answer == kDialogOK);
+  }
+  EXPECT_THAT(heldBy(copy), ElementsAre("b2"));
+  EXPECT_TRUE(window->SaveCollectionAs(folder / "Third.kfe")) << "without a question";
+}
+
+TEST_F(SavedCollections, TakeInAWholeCatalogOnlyWhenThatIsMeant) {
+  const std::string file = folder / "Best.kfe";
+  CCollectionWindow* window = openCatalogs("a");
+  ASSERT_TRUE(window->GetCollection()->showRecords(recordsOf(window, {"a3", "a1"})) && window->SaveCollectionAs(file));
+  close(window);
+  window = open(file);
+  {
+    const WhenDialogShows user([](CUI_Dialog& question) { question.EndDialog(kDialogCancel); });
+    ASSERT_TRUE(window->AddCatalogCollection(shell::openCatalogFile(pathOf('b'))));
+  }
+  EXPECT_THAT(shownIn(window), ElementsAre("a3", "a1"));
+  ASSERT_TRUE(window->GetFirstRecordView()->FindRecords());
+  EXPECT_EQ(shownIn(window).size(), 12u);
+  copyInto(window, {"b4"});
+  close(window);
+  EXPECT_THAT(heldBy(file), ElementsAre("a3", "a1", "b4"));
+}
+
 TEST_F(SavedCollections, KeepTheirOrderWhenOneRecordIsMovedInASearch) {
   const std::string file = folder / "Best.kfe";
   save({"b2", "a3", "b1", "a1", "a2"}, file);
@@ -493,14 +538,17 @@ TEST_F(SavedCollections, HoldWhatPeoplePutIntoThem) {
     if (action == 13 && window->CountCatalogs() == 1) {
       const char missing = letterOf(shell::pathOf(window->GetCatalogAt(0))) == 'a' ? 'b' : 'a';
       const bool isNew = !hasCatalog(file, missing);
+      const bool joins = below(2) == 0;
+      const WhenDialogShows user([&](CUI_Dialog& question) { question.EndDialog(joins ? kDialogOK : kDialogCancel); });
       ASSERT_TRUE(window->AddCatalogCollection(shell::openCatalogFile(pathOf(missing))));
       Names all = shownIn(window);
       std::erase_if(all, [&](const std::string& name) { return name.front() != missing; });
       std::ranges::sort(all, {}, [](const std::string& name) { return std::stoi(name.substr(1)); });
-      if (isNew) join(all);
+      if (isNew && joins) join(all);
     }
     if (action == 14) {
       file = folder / (std::to_string(step + 1) + ".kfe");
+      const WhenDialogShows user([](CUI_Dialog& question) { question.EndDialog(kDialogOK); });
       ASSERT_TRUE(window->SaveCollectionAs(file));
       belonging = shown;
     }

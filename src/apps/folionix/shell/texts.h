@@ -60,6 +60,10 @@ enum class Text : int32_t {
   kAskRecover = 41062,
   kAskLeaveOut = 41065,
   kAskTakeIn = 41066,
+  kAskReorder = 41067,
+  kAlsoReorders = 41068,  ///< Follows one of the two before it.
+  kAskLeaveClosed = 41069,
+  kAskJoinAll = 41070,
   kCatalogFileGone = 41050,
   kSaveCopy = 41051,
   kCatalogHasClosed = 41032,
