@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "apps/folionix/find/texts.h"
+#include "apps/folionix/shell/application.h"
 #include "apps/folionix/shell/collection_window.h"
 #include "apps/folionix/shell/commands.h"
 #include "base/error/error.h"
@@ -199,14 +200,24 @@ std::optional<bool> CFindWindow::CanDo(int32_t command) const {
   return std::nullopt;
 }
 
+CCollectionWindow* CFindWindow::FindWindowBefore() const {
+  const CApplication* const application = CApplication::Instance();
+  CCollectionWindow* const front = application ? application->GetFrontCollectionWindow() : nullptr;
+  return front == owner_ ? nullptr : front;
+}
+
 void CFindWindow::UpdateMenuStatus(int32_t command, ZT_M_MenuEnabler* enabler) {
   const auto possible = CanDo(command);
+  if (CCollectionWindow* const other = possible ? nullptr : FindWindowBefore()) {
+    return other->UpdateMenuStatus(command, enabler);
+  }
   if (!possible) return ZT_Window::UpdateMenuStatus(command, enabler);
   if (*possible) enabler->EnableMenuCommand(command);
 }
 
 int16_t CFindWindow::DoMenuCommand(int32_t command) {
   const auto possible = CanDo(command);
+  if (CCollectionWindow* const other = possible ? nullptr : FindWindowBefore()) return other->DoMenuCommand(command);
   if (!possible) return ZT_Window::DoMenuCommand(command);
   if (!*possible) return kCommandHandled;
   if (command == kCmd_Close || command == kCmd_CloseWindow) return ZT_Window::DoMenuCommand(kCmd_Close);

@@ -112,6 +112,9 @@ class CFindWindow final : public ZT_Window, public ZT_M_Listener {
   /// Without a word about those that are not valid.
   Conditions ReadValidRows() const;
   std::optional<bool> CanDo(int32_t command) const;
+  /// Another than the owner that the user sees in front. It gets the commands that are not for the query, as these are
+  /// meant for what is selected there. Null when that is the owner.
+  CCollectionWindow* FindWindowBefore() const;
 
   // find_window_finding.cpp
   bool RunFind(CCollectionWindow* target, const finding::Queries& queries);
