@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <unordered_set>
 
+#include "base/security/md5.h"
+
 namespace {
 
 enum RecordType : uint16_t {
@@ -25,6 +27,9 @@ enum RecordType : uint16_t {
   kPersistDirectoryAtom = 6002,
   kPictureEntry = 0xF007,
   kDrawingProperties = 0xF00B,
+  kJpegPicture = 0xF01D,
+  kPngPicture = 0xF01E,
+  kPrintedJpegPicture = 0xF02A,
 };
 
 enum ListInstance : uint16_t { kSlides = 0, kNotesPages = 2 };
@@ -40,6 +45,47 @@ constexpr uint32_t kLastTextType = 8;
 constexpr std::u16string_view kLineBreak = u"\r\n";
 
 bool isSlideText(uint32_t type) { return type <= kLastTextType && type != kNotesText && type != kUnused; }
+
+// Digests of the first bytes of the coded picture. What programs write about it, or leave behind it, may change.
+
+constexpr uint64_t kCompared = 16 << 10;
+
+std::vector<uint8_t> digestOf(std::string_view coded) {
+  const auto digest = md5Of(bytesOf(coded));
+  return {digest.begin(), digest.end()};
+}
+
+std::vector<uint8_t> digestOfJpeg(BlockReader& data, uint64_t position, uint64_t end) {
+  constexpr uint16_t kPicture = 0xFFDA;
+  uint16_t marker = 0;
+  for (position += 2; marker != kPicture;) {
+    ByteReader segment = data.at(position, 4);
+    segment.setOrder(ByteOrder::kBig);
+    marker = segment.u16();
+    position += 2 + segment.u16();
+    if (!segment.ok() || marker < 0xFF00 || position >= end) return {};
+  }
+  const uint64_t count = std::min(end - position, kCompared);
+  const std::string_view coded = data.at(position, count).text(count);
+  return digestOf(coded.substr(0, coded.find("\xFF\xD9")));
+}
+
+std::vector<uint8_t> digestOfPng(BlockReader& data, uint64_t position, uint64_t end) {
+  constexpr uint64_t kAroundChunk = 12;
+  std::string coded;  // The colors may stand in front.
+  for (position += 8; position < end;) {
+    ByteReader chunk = data.at(position, 8);
+    chunk.setOrder(ByteOrder::kBig);
+    const uint64_t length = chunk.u32();
+    const std::string kind(chunk.text(4));
+    const uint64_t count = std::min(length, kCompared);
+    if (kind == "IHDR" || kind == "PLTE" || kind == "IDAT") coded += data.at(position + 8, count).text(count);
+    if (kind == "IDAT") return digestOf(coded);
+    if (kind.empty()) return {};
+    position += kAroundChunk + length;
+  }
+  return {};
+}
 
 void appendLine(std::u16string& text, std::u16string_view line) {
   if (!text.empty()) text += kLineBreak;
@@ -61,7 +107,7 @@ std::optional<CMSPowerPointReader> CMSPowerPointReader::Open(const CStructStorag
   if (fields.u32() != kPlainDocument) return std::nullopt;
   const uint32_t currentEdit = fields.u32();
 
-  CMSPowerPointReader reader(std::move(document));
+  CMSPowerPointReader reader(std::move(document), storage.OpenStream(u"Pictures"));
   return reader.BuildDirectory(currentEdit) ? std::optional(std::move(reader)) : std::nullopt;
 }
 
@@ -384,6 +430,29 @@ const std::vector<uint64_t>& CMSPowerPointReader::pictures() {
   return *pictures_;
 }
 
+const std::vector<uint8_t>& CMSPowerPointReader::digestOfPhoto(uint64_t entry) {
+  constexpr uint64_t kPlaceOffset = 28;
+  const uint32_t position = document_.at(entry + kPlaceOffset, sizeof(uint32_t)).u32();
+  const auto [digest, isNew] = photoDigests_.try_emplace(position);
+  if (isNew) digest->second = digestPhotoAt(position);
+  return digest->second;
+}
+
+std::vector<uint8_t> CMSPowerPointReader::digestPhotoAt(uint64_t position) {
+  constexpr uint64_t kProgramDigest = 16;
+  ByteReader header = pictureData_.at(position, kHeaderSize);
+  const uint16_t versionAndInstance = header.u16();
+  const uint16_t type = header.u16();
+  const uint64_t length = header.u32();
+  const bool isJpeg = type == kJpegPicture || type == kPrintedJpegPicture;
+  if (!header.ok() || (!isJpeg && type != kPngPicture) || length > unreadPictures_) return {};
+  unreadPictures_ -= length;
+  const uint64_t end = std::min(position + kHeaderSize + length, pictureData_.size());
+  // One digest or two of the program's own, and a mark.
+  position += kHeaderSize + kProgramDigest * (1 + (versionAndInstance >> 4 & 1)) + 1;
+  return isJpeg ? digestOfJpeg(pictureData_, position, end) : digestOfPng(pictureData_, position, end);
+}
+
 std::vector<uint8_t> CMSPowerPointReader::GetPictureDigests(int32_t slideID) {
   constexpr uint64_t kDigestOffset = 2;
   constexpr uint64_t kDigestSize = 16;
@@ -406,13 +475,18 @@ std::vector<uint8_t> CMSPowerPointReader::GetPictureDigests(int32_t slideID) {
     return true;
   };
   forEachPage(kSlides, slideID, readShapes, [](const RecordHeader&) { return true; });
-  std::vector<uint8_t> digests;
+  // Programs have digests of their own for all pictures, and give these anew.
+  std::vector<uint8_t> ofPhotos;
+  std::vector<uint8_t> ofProgram;
   for (const uint32_t number : shown) {
     if (number == 0 || number > pictures().size()) continue;
-    const ByteReader digest = document_.at(pictures()[number - 1] + kDigestOffset, kDigestSize);
-    digests.insert(digests.end(), digest.rest().begin(), digest.rest().end());
+    const uint64_t entry = pictures()[number - 1];
+    const auto& photo = digestOfPhoto(entry);
+    ofPhotos.insert(ofPhotos.end(), photo.begin(), photo.end());
+    const ByteReader digest = document_.at(entry + kDigestOffset, kDigestSize);
+    ofProgram.insert(ofProgram.end(), digest.rest().begin(), digest.rest().end());
   }
-  return digests;
+  return ofPhotos.empty() ? ofProgram : ofPhotos;
 }
 
 CMSPowerPointReader::SlideID CMSPowerPointReader::ReadSlideID(uint64_t position) {

@@ -31,7 +31,7 @@ class CMSPowerPointReader {
   /// One a line.
   CXString GetFontNames();
   std::vector<CXString> GetLinkedFiles(std::optional<int32_t> slideID = {});
-  /// Of the pictures that a slide shows, one after the other: digests that the file has of their data.
+  /// Of the pictures that a slide shows, one after the other. Those of photos stay when another program saves them.
   std::vector<uint8_t> GetPictureDigests(int32_t slideID);
 
  private:
@@ -44,7 +44,8 @@ class CMSPowerPointReader {
   };
   using Visitor = std::function<bool(const RecordHeader&)>;
 
-  explicit CMSPowerPointReader(CInterfacePtr<IDataStream> document) : document_(std::move(document)) {}
+  explicit CMSPowerPointReader(CInterfacePtr<IDataStream> document, CInterfacePtr<IDataStream> pictures = nullptr)
+      : document_(std::move(document)), pictureData_(std::move(pictures)), unreadPictures_(2 * pictureData_.size()) {}
 
   bool BuildDirectory(uint32_t currentEdit);
   uint32_t ReadPersistDirectoryAtom(uint32_t position);
@@ -68,9 +69,15 @@ class CMSPowerPointReader {
   SlideID ReadSlideID(uint64_t position);
   /// The positions of what the file says of each picture in it.
   const std::vector<uint64_t>& pictures();
+  /// Empty for a format that programs convert when they save. `entry` is one of those positions.
+  const std::vector<uint8_t>& digestOfPhoto(uint64_t entry);
+  std::vector<uint8_t> digestPhotoAt(uint64_t position);
 
   BlockReader document_;
+  BlockReader pictureData_;
+  uint64_t unreadPictures_;  ///< In bytes. Only in a damaged file do pictures overlap so much that these run out.
   std::unordered_map<uint32_t, uint32_t> directory_;
   uint32_t documentID_ = 0;
   std::optional<std::vector<uint64_t>> pictures_;
+  std::unordered_map<uint32_t, std::vector<uint8_t>> photoDigests_;  ///< By the places of their data.
 };

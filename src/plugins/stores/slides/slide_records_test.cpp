@@ -10,6 +10,7 @@
 #include "model/record/record_list.h"
 #include "operations/operations_error.h"
 #include "operations/selection/selection_helper.h"
+#include "platform/system/atomic_file.h"
 #include "platform/system/file_system.h"
 #include "plugins/stores/slides/growing_deck.h"
 #include "plugins/stores/slides/slide_list.h"
@@ -122,24 +123,49 @@ TEST_F(SlideRecords, StayAloneWhenTheirSlidesHaveGone) {
   EXPECT_THAT(captions(), ElementsAre("Rome=Rome", "Paris=Paris", "Oslo=Oslo"));
 }
 
+/// Each program has digests of its own for the pictures in a presentation.
+void digestPicturesAnew(const std::string& path) {
+  constexpr size_t kDigestOffset = 8;
+  constexpr size_t kDigestSize = 16;
+  std::string bytes = platform::readFile(path).value();
+  int count = 0;
+  for (size_t entry = bytes.find("\x07\xF0"); entry != bytes.npos; entry = bytes.find("\x07\xF0", entry + 1)) {
+    const std::string_view length = std::string_view(bytes).substr(entry + 2, 4);
+    if (length != std::string_view("\x24\0\0\0", 4)) continue;
+    for (size_t i = 0; i < kDigestSize; ++i) bytes.at(entry + kDigestOffset + i) ^= '\x5A';
+    ++count;
+  }
+  EXPECT_EQ(count, 3);
+  EXPECT_TRUE(platform::replaceFile(path, bytes));
+}
+
 TEST_F(SlideRecords, KnowSlidesWithoutTextByTheirPictures) {
   const std::string deck = files_ / "photos.ppt";
   GrowingDeck photos(deck);
   ASSERT_TRUE(CPowerPoint(deck).CreatePresentation());
-  for (const char* color : {"red", "blue", "white"}) {
-    const auto picture = makePicture("-size 40x30 xc:" + std::string(color), "png");
-    const std::string path = files_.write(color + std::string(".png"), std::string(picture.begin(), picture.end()));
-    ASSERT_TRUE(photos.InsertPictureSlide({.picture = path}));
+  for (const std::string name : {"red.png", "blue.jpg", "white.jpg"}) {
+    const size_t dot = name.find('.');
+    const auto picture = makePicture("-size 40x30 xc:" + name.substr(0, dot), name.substr(dot + 1));
+    ASSERT_TRUE(
+        photos.InsertPictureSlide({.picture = files_.write(name, std::string(picture.begin(), picture.end()))}));
   }
   ASSERT_TRUE(photos.save());
+  digestPicturesAnew(deck);
   const auto before = listSlides(access("photos.ppt"));
   ASSERT_TRUE(before && before->size() == 3);
+  const auto placesIn = [&](const char* name) {
+    std::vector<int32_t> places;
+    const auto present = listSlides(access(name));
+    for (const ListedSlide& each : *before) {
+      places.push_back(present ? findSlide(*present, each.slide, *before).value_or(CSlide()).index : -1);
+    }
+    return places;
+  };
+  const int32_t none = CSlide().index;
   ASSERT_TRUE(SlideOffice::shared().ask("remove", {deck, 1, 1, files_ / "two.ppt"}));
-  const auto after = listSlides(access("two.ppt"));
-  ASSERT_TRUE(after);
-  EXPECT_FALSE(findSlide(*after, before->at(0).slide, *before));
-  EXPECT_EQ(findSlide(*after, before->at(1).slide, *before).value_or(CSlide()).index, 1);
-  EXPECT_EQ(findSlide(*after, before->at(2).slide, *before).value_or(CSlide()).index, 2);
+  EXPECT_THAT(placesIn("two.ppt"), ElementsAre(none, 1, 2)) << "removed by another program";
+  ASSERT_TRUE(CPowerPoint(deck).DeleteSlide(before->back().slide.id));
+  EXPECT_THAT(placesIn("photos.ppt"), ElementsAre(1, 2, none));
 }
 
 TEST_F(SlideRecords, StayWithAPresentationThatHasMoved) {

@@ -14,7 +14,8 @@ namespace {
 constexpr FourCC kSlideID = "SlID"_fcc;
 constexpr FourCC kSlideIndex = "SlIX"_fcc;
 constexpr FourCC kTexts = "SlTx"_fcc;
-constexpr FourCC kPictures = "SlPi"_fcc;
+/// Former versions kept other digests under "SlPi".
+constexpr FourCC kPictures = "SlPh"_fcc;
 constexpr FourCC kHasGone = "SlGo"_fcc;
 constexpr int32_t kSlideWord = 116;
 
