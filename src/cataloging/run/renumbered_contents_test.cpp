@@ -4,6 +4,7 @@
 #include <filesystem>
 
 #include "base/values/stream_access.h"
+#include "interfaces/assets/zip_assets.h"
 #include "tests/support/cataloging_rig.h"
 #include "tests/support/test_pictures.h"
 
@@ -61,6 +62,28 @@ TEST_F(RenumberedContents, LeadTheRecordsOfAnArchiveToTheirOwnFiles) {
     for (size_t index = 0; index < each.found.size(); ++index) {
       EXPECT_EQ(contentOf(all[index + 1].recordID), each.found[index]) << each.change << ", record " << index + 1;
     }
+  }
+}
+
+/// As those that people copy to a folder of the best.
+TEST_F(RenumberedContents, StayWithTheirCopyOfAFile) {
+  const auto all = save("a.zip", {{"all/1.txt", "one"}, {"all/2.txt", "two"}, {"best/1.txt", "one"}});
+  ASSERT_EQ(all.size(), 4u);
+  const auto placeOf = [&](size_t index) {
+    const auto member = accessOf(env_, record(all[index].recordID)).as<IZipAssetAccess>();
+    CXString path;
+    if (member) member->GetMemberPath(&path);
+    return path.toUtf8();
+  };
+  const std::pair<Files, std::vector<std::string>> cases[] = {
+      {{{"Top/1.txt", "one"}, {"all/1.txt", "one"}, {"all/2.txt", "two"}}, {"all/1.txt", "all/2.txt", "Top/1.txt"}},
+      {{{"Top/1.txt", "one"}, {"b/1.txt", "one"}, {"b/2.txt", "two"}}, {"b/1.txt", "b/2.txt", "Top/1.txt"}},
+      {{{"b/1.txt", "one"}, {"b/2.txt", "two"}}, {"b/1.txt", "b/2.txt", ""}},
+  };
+  for (const auto& [files, places] : cases) {
+    const auto reports = save("a.zip", files);
+    EXPECT_EQ(std::ranges::count(reports, kAssetAdded, &Report::method), 0);
+    EXPECT_THAT((std::vector{placeOf(1), placeOf(2), placeOf(3)}), testing::ElementsAreArray(places));
   }
 }
 

@@ -1,5 +1,7 @@
 #include "plugins/stores/zip/zip_reference.h"
 
+#include <zlib.h>
+
 #include <algorithm>
 #include <unordered_set>
 #include <utility>
@@ -23,6 +25,8 @@ constexpr FourCC kContent = "ZIPS"_fcc;
 constexpr FourCC kNeighbours = "ZIPA"_fcc;
 /// Which of the members with this content it is, and how many there are.
 constexpr FourCC kTwin = "ZIPT"_fcc;
+/// Digests of their paths, where there are several but not many.
+constexpr FourCC kTwinPaths = "ZIPW"_fcc;
 /// What tells a photo from others; empty for other members.
 constexpr FourCC kPhoto = "ZIPF"_fcc;
 constexpr FourCC kHasGone = "ZIPG"_fcc;
@@ -45,6 +49,20 @@ std::vector<int32_t> twinOf(const CZipEntryList& members, size_t index) {
   return {static_cast<int32_t>(own - alike.begin()), static_cast<int32_t>(alike.size())};
 }
 
+int32_t digestOfPath(const tZipEntry& entry) {
+  const auto size = static_cast<uInt>(entry.name.size());
+  return static_cast<int32_t>(crc32(0, reinterpret_cast<const Bytef*>(entry.name.data()), size));
+}
+
+std::vector<int32_t> twinPathsOf(const CZipEntryList& members, size_t index) {
+  constexpr size_t kMostTwins = 32;
+  const auto alike = members.findContent(members[index].crc, members[index].size);
+  std::vector<int32_t> paths;
+  if (alike.size() < 2 || alike.size() > kMostTwins) return paths;
+  for (const size_t each : alike) paths.push_back(digestOfPath(members[each]));
+  return paths;
+}
+
 Pack stateOf(IZipMember& member, IAssetAccess* asset) {
   const CZipEntryList& members = member.archive().members();
   const size_t index = member.index();
@@ -56,7 +74,8 @@ Pack stateOf(IZipMember& member, IAssetAccess* asset) {
       state.putBytes(kStoredPath, bytesOf(entry.name)) &&
       (repetition == 0 || state.putLong(kRepetition, static_cast<int32_t>(repetition))) &&
       state.putLongs(kContent, content) && state.putLongs(kNeighbours, neighboursOf(members, index, kMostNeighbours)) &&
-      state.putLongs(kTwin, twinOf(members, index)) && state.putBytes(kPhoto, bytesOf(photoMarkOf(asset)));
+      state.putLongs(kTwin, twinOf(members, index)) && state.putLongs(kTwinPaths, twinPathsOf(members, index)) &&
+      state.putBytes(kPhoto, bytesOf(photoMarkOf(asset)));
   return built ? std::move(state) : Pack();
 }
 
@@ -65,6 +84,25 @@ bool hasSameContent(const tZipEntry& entry, PackView state) {
   const auto content = state[kContent].asArray<int32_t>();
   return content.size() == 2 && entry.crc == static_cast<uint32_t>(content[0]) &&
          entry.size == static_cast<uint32_t>(content[1]);
+}
+
+/// Of several members with this content, the one that has taken the place of the noted one. Those that are where one
+/// of them was are left to the others' records. Nothing if one has gone, since the others may be where they were.
+std::optional<size_t> findTwin(const CZipEntryList& members, std::span<const size_t> alike, PackView state) {
+  const auto twin = state[kTwin].asArray<int32_t>();
+  if (twin.size() != 2 || twin[0] < 0 || twin[0] >= twin[1]) return std::nullopt;
+  int32_t own = twin[0];
+  int32_t count = twin[1];
+  std::vector<size_t> moved(alike.begin(), alike.end());
+  const auto former = state[kTwinPaths].asArray<int32_t>();
+  for (int32_t i = 0; i < std::ssize(former); ++i) {
+    const int32_t path = former[static_cast<size_t>(i)];
+    if (std::erase_if(moved, [&](size_t index) { return digestOfPath(members[index]) == path; }) == 0) continue;
+    --count;
+    if (i < twin[0]) --own;
+  }
+  const bool areComplete = own < count && std::cmp_less_equal(count, moved.size());
+  return areComplete ? std::optional(moved[static_cast<size_t>(own)]) : std::nullopt;
 }
 
 /// Programs that make an archive anew may number or sort what lies in it in another way. So a member is known by its
@@ -76,12 +114,7 @@ std::optional<size_t> findMember(const CZipEntryList& members, std::string_view 
   const auto crc = static_cast<uint32_t>(content[0]);
   const auto size = static_cast<uint32_t>(content[1]);
   if (inPlace && hasSameContent(members[*inPlace], state)) return inPlace;
-  const auto alike = members.findContent(crc, size);
-  const auto twin = state[kTwin].asArray<int32_t>();
-  // If one of several has gone, the others may be where they were.
-  const bool areComplete =
-      twin.size() == 2 && twin[0] >= 0 && twin[0] < twin[1] && std::cmp_less_equal(twin[1], alike.size());
-  if (areComplete) return alike[static_cast<size_t>(twin[0])];
+  if (const auto twin = findTwin(members, members.findContent(crc, size), state)) return twin;
   if (!inPlace || state.has(kHasGone)) return std::nullopt;
   const auto neighbours = state[kNeighbours].asArray<int32_t>();
   const bool isOther = std::ranges::count(neighbours, static_cast<int32_t>(members[*inPlace].crc)) > 0;
@@ -131,7 +164,10 @@ bool CZipAssetRef::IsOutdated(IAssetAccess* asset) {
   const auto member = queryInterface<IZipMember>(asset);
   if (!member) return false;
   const CZipEntryList& members = member->archive().members();
-  if (state()[kTwin].asArray<int32_t>() != twinOf(members, member->index())) return true;
+  if (state()[kTwin].asArray<int32_t>() != twinOf(members, member->index()) ||
+      state()[kTwinPaths].asArray<int32_t>() != twinPathsOf(members, member->index())) {
+    return true;
+  }
   const auto noted = state()[kNeighbours].asArray<int32_t>();
   const std::unordered_set<int32_t> known(noted.begin(), noted.end());
   return !std::ranges::all_of(neighboursOf(members, member->index(), kMostNeighbours / 2),
