@@ -87,6 +87,25 @@ TEST_F(RenumberedContents, StayWithTheirCopyOfAFile) {
   }
 }
 
+TEST_F(RenumberedContents, StayWithPhotosThatAreExportedAgain) {
+  const auto photo = [&](int second, const std::string& artist) {
+    const auto bytes = makePicture(quadrantArguments(40 + 8 * second, 48), "jpg");
+    const std::string file = files_.write("photo.jpg", std::string(bytes.begin(), bytes.end()));
+    runTool({"exiftool", "-q", "-overwrite_original", "-DateTimeOriginal=2024:05:01 10:00:0" + std::to_string(second),
+             "-Artist=" + artist, file});
+    return files_.read("photo.jpg");
+  };
+  const auto all = save("a.zip", {{"1.jpg", photo(1, "")}, {"2.jpg", photo(2, "")}, {"3.jpg", photo(3, "")}});
+  ASSERT_EQ(all.size(), 4u);
+  const std::string first = photo(1, "Ann");
+  const std::string third = photo(3, "Ann");
+  const auto reports = save("a.zip", {{"1.jpg", first}, {"2.jpg", third}});
+  EXPECT_EQ(std::ranges::count(reports, kAssetAdded, &Report::method), 0);
+  EXPECT_TRUE(contentOf(all[1].recordID) == first);
+  EXPECT_EQ(contentOf(all[2].recordID), "") << "left out this time";
+  EXPECT_TRUE(contentOf(all[3].recordID) == third);
+}
+
 Files documentWith(const Files& pictures) {
   Files files{
       {"META-INF/manifest.xml",

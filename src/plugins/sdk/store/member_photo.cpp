@@ -46,12 +46,16 @@ std::string photoMarkOf(IAssetAccess* member) {
   return moment.empty() || media::isMovieMoment(moment) ? "" : moment + kSeparator + pictureDigest(start);
 }
 
+std::string_view pictureIn(std::string_view photoMark) {
+  const size_t separator = photoMark.find(kSeparator);
+  return separator == photoMark.npos ? std::string_view() : photoMark.substr(separator + 1);
+}
+
 bool isOtherPhoto(IAssetAccess* member, PackView formerMark) {
   const std::string former(formerMark.data().begin(), formerMark.data().end());
   const std::string present = former.empty() ? former : photoMarkOf(member);
   if (present.empty()) return false;
   const auto momentIn = [](std::string_view mark) { return mark.substr(0, mark.find(kSeparator)); };
-  const auto pictureIn = [](std::string_view mark) { return mark.substr(mark.find(kSeparator) + 1); };
   const bool hasSamePicture = !pictureIn(former).empty() && pictureIn(former) == pictureIn(present);
   return !hasSamePicture &&
          !media::areOfOneMoment(momentIn(former), momentIn(present), media::Clocks::kMayBeHoursApart);

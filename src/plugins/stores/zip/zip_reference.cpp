@@ -3,11 +3,16 @@
 #include <zlib.h>
 
 #include <algorithm>
+#include <map>
+#include <mutex>
 #include <unordered_set>
 #include <utility>
 
 #include "base/text/encoding.h"
+#include "base/thread/cancel_scope.h"
 #include "interfaces/assets/asset.h"
+#include "platform/system/read_faults.h"
+#include "plugins/sdk/store/known_files.h"
 #include "plugins/sdk/store/member_photo.h"
 #include "plugins/stores/zip/zip_asset.h"
 
@@ -86,6 +91,11 @@ bool hasSameContent(const tZipEntry& entry, PackView state) {
          entry.size == static_cast<uint32_t>(content[1]);
 }
 
+/// Whether another member held this content when the noted one did.
+bool wasNeighbour(const tZipEntry& entry, PackView state) {
+  return std::ranges::count(state[kNeighbours].asArray<int32_t>(), static_cast<int32_t>(entry.crc)) > 0;
+}
+
 /// Of several members with this content, the one that has taken the place of the noted one. Those that are where one
 /// of them was are left to the others' records. Nothing if one has gone, since the others may be where they were.
 std::optional<size_t> findTwin(const CZipEntryList& members, std::span<const size_t> alike, PackView state) {
@@ -116,9 +126,44 @@ std::optional<size_t> findMember(const CZipEntryList& members, std::string_view 
   if (inPlace && hasSameContent(members[*inPlace], state)) return inPlace;
   if (const auto twin = findTwin(members, members.findContent(crc, size), state)) return twin;
   if (!inPlace || state.has(kHasGone)) return std::nullopt;
-  const auto neighbours = state[kNeighbours].asArray<int32_t>();
-  const bool isOther = std::ranges::count(neighbours, static_cast<int32_t>(members[*inPlace].crc)) > 0;
-  return isOther ? std::nullopt : inPlace;
+  return wasNeighbour(members[*inPlace], state) ? std::nullopt : inPlace;
+}
+
+using Photos = std::multimap<std::string, size_t, std::less<>>;
+
+/// The members that are JPEG photos, by their pictures. Null for an archive in another one.
+std::shared_ptr<const Photos> photosIn(const std::shared_ptr<const CZipArchive>& archive) {
+  static std::mutex reading;
+  static KnownFiles<std::shared_ptr<const Photos>> archives;
+  const std::string state = fileStateOf(archive->file());
+  if (state.empty()) return nullptr;
+  const std::scoped_lock once(reading);
+  if (const auto known = archives.find(state)) return *known;
+  const auto photos = std::make_shared<Photos>();
+  const platform::ReadFaults faults;
+  const std::stop_token cancelled = currentCancelToken();
+  for (size_t index = 0; index < archive->members().size(); ++index) {
+    if (cancelled.stop_requested()) return nullptr;
+    const CXString name = archive->members()[index].name;
+    if (!name.endsWith(".jpg", kCompareIgnoreCase) && !name.endsWith(".jpeg", kCompareIgnoreCase)) continue;
+    const std::string mark = photoMarkOf(memberAt(archive, index, PasswordQuestion::kNone));
+    if (!pictureIn(mark).empty()) photos->emplace(pictureIn(mark), index);
+  }
+  if (faults.first() != 0) return nullptr;
+  archives.add(state, photos);
+  return photos;
+}
+
+/// Programs that export photos again write something else about each, and may give it the name of another one.
+std::optional<size_t> findPhoto(const std::shared_ptr<const CZipArchive>& archive, PackView state) {
+  const ByteSpan mark = state[kPhoto].data();
+  const std::string_view picture = pictureIn({reinterpret_cast<const char*>(mark.data()), mark.size()});
+  const auto twin = state[kTwin].asArray<int32_t>();
+  if (picture.empty() || state.has(kHasGone) || twin.size() != 2 || twin[1] != 1) return std::nullopt;
+  const auto photos = photosIn(archive);
+  if (!photos || photos->count(picture) != 1) return std::nullopt;
+  const size_t found = photos->find(picture)->second;
+  return wasNeighbour(archive->members()[found], state) ? std::nullopt : std::optional(found);
 }
 
 std::optional<std::string> storedPath(PackView state) {
@@ -153,7 +198,9 @@ HRESULT CZipAssetRef::Resolve(uint32_t flags, IAssetAccess* container, IAssetAcc
   const auto member = index ? memberAt(archive, *index, question) : nullptr;
   // Phones and cameras give the same names to other photos, and so another archive may have taken this one's place.
   const bool isEdited = index && !hasSameContent(archive->members()[*index], state());
-  return isEdited && member && isOtherPhoto(member, state()[kPhoto]) ? E_FAIL : member.handOut(asset);
+  if (index && !(isEdited && member && isOtherPhoto(member, state()[kPhoto]))) return member.handOut(asset);
+  const auto photo = findPhoto(archive, state());
+  return photo ? memberAt(archive, *photo, question).handOut(asset) : E_FAIL;
 }
 
 /// Also once the member has come back, or others have come to it. Those at the edge are let go, so that not every
