@@ -78,6 +78,36 @@ class Administration : public testing::Test, public UsersCatalog {
     return text;
   }
 
+  using Offices = std::initializer_list<std::pair<FourCC, const char16_t*>>;
+
+  /// A field with these values.
+  static CInterfacePtr<IPack> fieldOf(Offices offices) {
+    using namespace user_context_key;
+    Pack names = Pack::record();
+    names.putString(0, u"Office");
+    Pack values = Pack::record();
+    for (const auto& [id, name] : offices) {
+      Pack value = Pack::record();
+      value.putString(0, name);
+      values.putPack(id, value);
+    }
+    Pack pack = Pack::record();
+    pack.putLong(kFieldType, static_cast<int32_t>(BaseType::kStringList));
+    pack.putPack(kFieldNames, names);
+    pack.putPack(kFieldValueNames, values);
+    return newPack(pack.bytes());
+  }
+  static std::vector<std::string> officesFrom(IAuthenticationManager* source) {
+    CInterfacePtr<IPack> definition;
+    EXPECT_OK(source->getFieldDefinitionPack(kOfficeField, definition.out()));
+    std::vector<std::string> found;
+    const packs::LockedBytes stored(definition);
+    for (const PackItem& value : stored.view()[user_context_key::kFieldValueNames]) {
+      found.push_back(std::to_string(value.key) + CXString(value.value.getString(0).value_or(u"")).toUtf8());
+    }
+    return found;
+  }
+
   const CInterfacePtr<IAuthenticationManager> manager = makeObject<UserAdministration>(authenticator, [] {
     Pack names = Pack::list();
     names.appendString(u"Photos");
@@ -406,27 +436,9 @@ TEST_F(Administration, FieldsComeAndGoButNotThoseOfALogOn) {
   EXPECT_FAILS(manager->getFieldDefinitionPack(record_field_uid::kThumbnail, definition.out()),
                AccessError::kFieldNotFound);
 
-  const auto save = [&](std::initializer_list<std::pair<FourCC, const char16_t*>> offices) {
-    Pack names = Pack::record();
-    names.putString(0, u"Office");
-    Pack values = Pack::record();
-    for (const auto& [id, name] : offices) {
-      Pack value = Pack::record();
-      value.putString(0, name);
-      values.putPack(id, value);
-    }
-    Pack pack = Pack::record();
-    pack.putLong(kFieldType, static_cast<int32_t>(BaseType::kStringList));
-    pack.putPack(kFieldNames, names);
-    pack.putPack(kFieldValueNames, values);
-    EXPECT_OK(manager->saveFieldDefinition(kOfficeField, newPack(pack.bytes())));
-    EXPECT_OK(manager->getFieldDefinitionPack(kOfficeField, definition.out()));
-    std::vector<std::string> found;
-    const packs::LockedBytes stored(definition);
-    for (const PackItem& value : stored.view()[kFieldValueNames]) {
-      found.push_back(std::to_string(value.key) + CXString(value.value.getString(0).value_or(u"")).toUtf8());
-    }
-    return found;
+  const auto save = [&](Offices offices) {
+    EXPECT_OK(manager->saveFieldDefinition(kOfficeField, fieldOf(offices)));
+    return officesFrom(manager);
   };
   EXPECT_THAT(save({{1, u"Rome"}, {7, u"Oslo"}}), ElementsAre("1Rome", "7Oslo"));
   EXPECT_THAT(save({{7, u"Bergen"}, {8, u"Bonn"}}), ElementsAre("7Oslo", "8Bonn"));
@@ -443,6 +455,24 @@ TEST_F(Administration, FieldsComeAndGoButNotThoseOfALogOn) {
   CInterfacePtr<IPack> guids;
   ASSERT_OK(manager->getFieldDefinitionGUIDsPack(guids.out()));
   EXPECT_EQ(packs::count(guids), 11);
+}
+
+TEST_F(Administration, TwoAdministratorsKeepEachOthersValuesOfAField) {
+  const auto newColleague = [&] { return makeObject<UserAdministration>(authenticator, nullptr); };
+  CInterfacePtr<IPack> definition;
+  ASSERT_OK(manager->createFieldDefinition(kOfficeField, u"Office", static_cast<uint32_t>(BaseType::kStringList),
+                                           definition.out()));
+  const auto colleague = newColleague();
+  ASSERT_OK(colleague->getFieldDefinitionsPack(definition.out()));
+  ASSERT_OK(manager->saveFieldDefinition(kOfficeField, fieldOf({{1, u"Rome"}, {2, u"Oslo"}})));
+  // Else whoever is put into Bonn would be in Rome.
+  EXPECT_FAILS(colleague->saveFieldDefinition(kOfficeField, fieldOf({{1, u"Bonn"}})),
+               DatabaseError::kSettingsChangedMeanwhile);
+  ASSERT_OK(colleague->saveFieldDefinition(kOfficeField, fieldOf({{3, u"Bonn"}})));
+  EXPECT_THAT(officesFrom(newColleague().get()), ElementsAre("1Rome", "2Oslo", "3Bonn"));
+  ASSERT_OK(manager->saveFieldDefinition(kOfficeField, fieldOf({{2, u"Oslo"}})));
+  ASSERT_OK(colleague->saveFieldDefinition(kOfficeField, fieldOf({{3, u"Bonn"}, {4, u"Lyon"}})));
+  EXPECT_THAT(officesFrom(newColleague().get()), ElementsAre("2Oslo", "3Bonn", "4Lyon"));
 }
 
 TEST_F(Administration, TheOverviewHasAllThatRolesCanBeGiven) {

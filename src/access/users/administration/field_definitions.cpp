@@ -55,36 +55,65 @@ bool storeFieldNames(const FieldTable& table, int32_t field, const Names& names)
   });
 }
 
-/// Adds and deletes values. Those that are there keep their names.
-bool storeValues(IStringListTable* values, const std::map<int32_t, Names>& wanted, bool mayDelete) {
-  for (const auto& [id, names] : wanted) {
-    if (hasListValue(values, id)) continue;
-    bool isAdded = false;
-    for (const auto& [language, name] : names.byLanguage) {
-      if (FAILED(isAdded ? values->setString(id, language, name) : values->appendStringWithID(language, name, id))) {
-        return false;
+/// The values of a field, as a client sends them.
+struct ValueChange {
+  bool wasRead(int32_t id) const { return known && known->view()[kFieldValueNames].has(id); }
+
+  /// Clients number new values themselves, and two may take the same number for different ones.
+  bool check(IStringListTable* values) const {
+    return std::ranges::all_of(wanted, [&](const auto& entry) {
+      const auto& [id, names] = entry;
+      CXString present;
+      if (!known || wasRead(id) || !hasListValue(values, id)) return true;
+      if (FAILED(values->getStringByID(id, kLanguageNone, &present, nullptr))) return false;
+      const bool isSame =
+          std::ranges::any_of(names.byLanguage, [&](const auto& name) { return name.second == present; });
+      return isSame || reportError(DatabaseError::kSettingsChangedMeanwhile);
+    });
+  }
+
+  /// Adds and deletes values. Those that are there keep their names, and what others have added or deleted stays so.
+  bool store(IStringListTable* values) const {
+    for (const auto& [id, names] : wanted) {
+      if (wasRead(id) || hasListValue(values, id)) continue;
+      bool isAdded = false;
+      for (const auto& [language, name] : names.byLanguage) {
+        if (FAILED(isAdded ? values->setString(id, language, name) : values->appendStringWithID(language, name, id))) {
+          return false;
+        }
+        isAdded = true;
       }
-      isAdded = true;
     }
+    int32_t count = 0;
+    if (!mayDelete) return true;
+    if (FAILED(values->countStrings(&count))) return false;
+    for (int32_t position = count - 1; position >= 0; --position) {
+      int32_t id = 0;
+      CXString text;
+      if (FAILED(values->getStringAt(position, kLanguageNone, &id, &text, nullptr))) return false;
+      const bool isDeleted = !wanted.contains(id) && (!known || wasRead(id));
+      if (isDeleted && FAILED(values->removeStringAt(position))) return false;
+    }
+    return true;
   }
-  int32_t count = 0;
-  if (!mayDelete) return true;
-  if (FAILED(values->countStrings(&count))) return false;
-  for (int32_t position = count - 1; position >= 0; --position) {
-    int32_t id = 0;
-    CXString text;
-    if (FAILED(values->getStringAt(position, kLanguageNone, &id, &text, nullptr))) return false;
-    if (!wanted.contains(id) && FAILED(values->removeStringAt(position))) return false;
-  }
-  return true;
-}
+
+  std::map<int32_t, Names> wanted;
+  /// The field as the client has read it. Null if it has not; then it means all values that there are.
+  std::shared_ptr<const Pack> known;
+  bool mayDelete = true;
+};
 
 }  // namespace
 
 HRESULT UserAdministration::getFieldDefinitionsPack(IPack** definitions) {
   const AsServer server;
   const auto fields = authenticator_->fields();
-  return fields ? newPack(fields->definitionList().bytes()).handOut(definitions) : E_FAIL;
+  if (!fields) return E_FAIL;
+  const PackView all = fields->definitionList();
+  for (const PackItem& item : all) {
+    if (const auto guid = item.value.getGUID(kFieldGUID)) knownFields_.put(guid->toString(), item.value);
+  }
+  return newPack(all.bytes()).handOut(definitions);
 }
 
 HRESULT UserAdministration::getFieldDefinitionGUIDsPack(IPack** guids) {
@@ -103,7 +132,9 @@ HRESULT UserAdministration::getFieldDefinitionPack(const GUID& guid, IPack** def
   const FieldDescription* field = requireField(fields.get(), guid);
   if (field && !UserFields::isExposed(*field)) return fail(AccessError::kFieldNotFound);
   const auto pack = field ? packFieldDefinition(fields->table().database, *field) : std::nullopt;
-  return pack ? newPack(pack->bytes()).handOut(definition) : E_FAIL;
+  if (!pack) return E_FAIL;
+  knownFields_.put(guid.toString(), *pack);
+  return newPack(pack->bytes()).handOut(definition);
 }
 
 HRESULT UserAdministration::createFieldDefinition(const GUID& guid, const CXString& name, uint32_t type,
@@ -148,22 +179,23 @@ HRESULT UserAdministration::saveFieldDefinition(const GUID& guid, IPack* definit
   if (!names || !wanted[kFieldNames].has(kLanguageNone) || !type) return fail(AccessError::kBadArgument);
   const bool hasValues = static_cast<BaseType>(*type) == BaseType::kStringList && wanted.has(kFieldValueNames);
   if (hasValues && field->type.type != BaseType::kStringList) return fail(AccessError::kBadArgument);
-  std::map<int32_t, Names> values;
+  // The providers are known by what their values say, and users without theirs could not log on.
+  ValueChange values{.known = knownFields_.find(guid.toString()), .mayDelete = guid != user_field_uid::kProvider};
   for (const PackItem& item : wanted[kFieldValueNames]) {
     auto valueNames = Names::read(item.value);
     if (!valueNames) return E_FAIL;
-    values[static_cast<int32_t>(item.key)] = std::move(*valueNames);
+    values.wanted[static_cast<int32_t>(item.key)] = std::move(*valueNames);
   }
 
   const FieldTable& table = fields->table();
-  bool stored = storeFieldNames(table, field->id, *names);
-  if (stored && hasValues) {
-    CInterfacePtr<IStringListTable> list;
-    // The providers are known by what their values say, and users without theirs could not log on.
-    stored = SUCCEEDED(table.database->getStringListTable(field->type.stringListTable, list.out())) &&
-             storeValues(list, values, guid != user_field_uid::kProvider);
+  CInterfacePtr<IStringListTable> list;
+  if (hasValues &&
+      (FAILED(table.database->getStringListTable(field->type.stringListTable, list.out())) || !values.check(list))) {
+    return E_FAIL;
   }
+  const bool stored = storeFieldNames(table, field->id, *names) && (!hasValues || values.store(list));
   authenticator_->announceFieldUpdated(guid);
+  if (stored && hasValues) knownFields_.put(guid.toString(), wanted);
   return toResult(stored);
 }
 

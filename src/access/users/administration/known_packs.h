@@ -1,5 +1,5 @@
-// Users or roles as a client has last read or saved them. It sends all of one back to change a part, and what others
-// have changed meanwhile must stay. Safe to call from any thread.
+// Users, roles or fields as a client has last read or saved them. It sends all of one back to change a part, and what
+// others have changed meanwhile must stay. Safe to call from any thread.
 #pragma once
 
 #include <map>

@@ -7,8 +7,8 @@
 //   field_definitions.cpp  the fields of users' records
 //   server_settings.cpp    all that an administrator can choose from
 //
-// Each client has an object of its own, which knows what the client has read: saving a user or role changes only what
-// the client has changed.
+// Each client has an object of its own, which knows what the client has read: saving a user, a role or the values
+// of a field changes only what the client has changed.
 //
 // A request that fails has reported why, and has changed nothing unless the catalog itself refused the change.
 #pragma once
@@ -79,4 +79,5 @@ class UserAdministration final : public ComObject<AuthenticationManagerBase, IUp
   const CatalogNames catalogNames_;
   KnownPacks knownUsers_;
   KnownPacks knownRoles_;
+  KnownPacks knownFields_;  ///< By their GUIDs.
 };
