@@ -212,11 +212,14 @@ HRESULT CDBManagerServer::onIdle(bool* moreWork) {
 void CDBManagerServer::reopenBrokenOffCatalogs() {
   for (const Item& item : items()) {
     bool brokenOff = false;
-    const auto file = item->holdsUsers ? nullptr : item->database.as<IBrokenOffFile>();
+    const auto file = item->database.as<IBrokenOffFile>();
     if (!file || FAILED(file->isBrokenOff(&brokenOff)) || !brokenOff) continue;
     item->reopens = true;
+    if (const auto users = item->holdsUsers ? authenticator() : nullptr) users->awaitUsersCatalog();
     closeCatalogs({item}, ServerStop::kAtOnce, false);
-    waiting_.emplace_back(item->listed(), WaitingCatalog::Was::kServed);
+    WaitingCatalog waiting(item->listed(), WaitingCatalog::Was::kServed);
+    // Without the users nobody can log on, so that is tried at once.
+    if (!item->holdsUsers || !openWaitingCatalog(waiting)) waiting_.push_back(std::move(waiting));
   }
 }
 

@@ -48,7 +48,8 @@ HRESULT CDBManagerServer::mayLogIn(IUserInfo* /*user*/, bool* allowed) {
 }
 
 HRESULT CDBManagerServer::logIn(const CXString& userName, const CXString& password, bool* administrator) {
-  if (const auto users = authenticator()) return toResult(users->checkLogin(userName, password, administrator));
+  const auto users = authenticator();
+  if (users && !users->isAwaited()) return toResult(users->checkLogin(userName, password, administrator));
   {
     const ErrorSilencer thePasswordMayBeRight;
     if (secCheckPassword(userName, password, administrator)) return S_OK;
@@ -137,7 +138,7 @@ std::optional<bool> CDBManagerServer::hasOtherCatalogNamed(const CXString& name,
 HRESULT CDBManagerServer::checkCatalogName(int32_t catalogID, const CXString& oldName, const CXString& newName) {
   if (newName.equals(oldName, kCompareIgnoreCase)) return S_OK;
   const auto users = authenticator();
-  const auto named = users && users->isBound() ? users->isCatalogNamed(newName) : std::optional(false);
+  const auto named = users && users->hasRoles() ? users->isCatalogNamed(newName) : std::optional(false);
   if (!named) return E_FAIL;
   const auto item = findItem(catalogID);
   const auto other = hasOtherCatalogNamed(newName, item ? item->location : CXString());
@@ -165,19 +166,19 @@ HRESULT CDBManagerServer::renameCatalog(int32_t catalogID, const CXString& oldNa
 HRESULT CDBManagerServer::followCategory(int32_t catalogID, const CategoryRename& rename) {
   const auto users = authenticator();
   const auto item = findItem(catalogID);
-  return toResult(!users || !users->isBound() || !item || users->followCategory(item->database, rename));
+  return toResult(!users || !users->hasRoles() || !item || users->followCategory(item->database, rename));
 }
 
 HRESULT CDBManagerServer::keepFilterNames(int32_t catalogID) {
   const auto users = authenticator();
   const auto item = findItem(catalogID);
-  return toResult(!users || !users->isBound() || !item || users->keepFilterNames(item->database));
+  return toResult(!users || !users->hasRoles() || !item || users->keepFilterNames(item->database));
 }
 
 HRESULT CDBManagerServer::checkCategoryDeletion(int32_t catalogID, int32_t categoryID) {
   const auto users = authenticator();
   const auto item = findItem(catalogID);
-  return toResult(!users || !users->isBound() || !item || users->checkCategoryDeletion(item->database, categoryID));
+  return toResult(!users || !users->hasRoles() || !item || users->checkCategoryDeletion(item->database, categoryID));
 }
 
 void CDBManagerServer::letRolesFollow(const ListedCatalog& former) {

@@ -66,7 +66,10 @@ bool CAuthenticator::openUsersCatalog(IDatabase* users) {
   close();
   if (!users) return fail(AccessError::kBadArgument);
   users_.set(users);
-  if (fields() && tree() && createRoleFolders() && listen(users)) return true;
+  if (fields() && tree() && createRoleFolders() && listen(users)) {
+    isAwaited_ = false;
+    return true;
+  }
   close();
   return false;
 }

@@ -55,6 +55,12 @@ class CAuthenticator final : public std::enable_shared_from_this<CAuthenticator>
   /// Also happens when the catalog closes. From then on only the administrator can log on.
   void close();
   bool isBound() const { return users_.get() != nullptr; }
+  /// To be called before the users catalog closes only to be opened anew. Until then nobody logs on but the
+  /// administrator, and whoever is connected keeps the rights that he has.
+  void awaitUsersCatalog() { isAwaited_ = true; }
+  bool isAwaited() const { return isAwaited_; }
+  /// Whether there are roles, although they may be out of reach just now.
+  bool hasRoles() const { return isBound() || isAwaited(); }
 
   // ---- Logging on: logging_on.cpp. An empty name is the guest's.
   bool checkLogin(const CXString& name, const CXString& password, bool* administrator);
@@ -189,6 +195,7 @@ class CAuthenticator final : public std::enable_shared_from_this<CAuthenticator>
   const CInterfacePtr<IOptionsMgr> options_;
 
   SharedRef<IDatabase> users_;
+  std::atomic<bool> isAwaited_ = false;
   std::mutex bindingLock_;
   CInterfacePtr<CatalogWatch> catalogWatch_;
   CInterfacePtr<TableWatch> userWatch_;

@@ -75,6 +75,35 @@ TEST(UsersCatalogSetup, ReplacesNoFileButItsOwnUnfinishedOne) {
   EXPECT_OK(openTestCatalog(folder / "Users.kcf")->closeCatalog());
 }
 
+TEST_F(Authenticator, KeepsTheRightsOfThoseWhoAreConnectedWhileItsCatalogIsOpenedAnew) {
+  addUser(u"ann", u"pass", {u"Editors"});
+  const auto ann = connect(u"ann");
+  const int32_t bobsRecord = addUser(u"bob", u"pass", {u"Editors"});
+  const auto bob = connect(u"bob");
+  ASSERT_OK(table()->deleteRecord(bobsRecord));
+  EXPECT_FALSE(may(bob, permission::kOpenCatalog));
+  const auto mayOpen = [&] {
+    uint32_t access = 0;
+    bool userAdministrator = false;
+    return may(ann, permission::kOpenCatalog) &&
+           authenticator->getCatalogAccess(ann, u"Photos", &access, &userAdministrator) &&
+           (access & catalog_access::kOpen);
+  };
+  EXPECT_TRUE(mayOpen());
+  authenticator->awaitUsersCatalog();
+  ASSERT_OK(users->closeCatalog());
+  EXPECT_TRUE(mayOpen());
+  EXPECT_FALSE(may(bob, permission::kOpenCatalog)) << "who has been removed";
+
+  users = openTestCatalog(path());
+  ASSERT_TRUE(authenticator->openUsersCatalog(users));
+  EXPECT_TRUE(mayOpen());
+  EXPECT_EQ(logOn(u"ann", u"pass"), 0);
+  authenticator->close();
+  EXPECT_FALSE(mayOpen()) << "closed for good";
+  uerIgnoreError();
+}
+
 TEST_F(Authenticator, ChecksTheAccountAtEveryLogOn) {
   const auto withOptions = [&](int32_t options, uint32_t daysAgo) {
     return [=, this](IRecord* user) {

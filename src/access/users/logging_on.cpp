@@ -6,6 +6,7 @@
 #include "access/users/user_context_wrapper.h"
 #include "access/users/user_error.h"
 #include "base/config/config_keys.h"
+#include "base/error/error_state.h"
 #include "base/security/passwords.h"
 #include "base/system/log_on.h"
 #include "base/time/time_value.h"
@@ -210,6 +211,7 @@ class CAuthenticator::ConnectedUser {
     // The administrator is no user of the catalog, and may do everything even without it.
     if (user->rights->isAdministrator()) return user->rights;
     if (!authenticator) return UserRights::nobody();
+    if (authenticator->isAwaited()) return rightsOf(isKnown_ ? user : nullptr);
     const uint64_t now = authenticator->known_.changes();
     return rightsOf(now == changes && !user->isExpired() ? user : renewed(*authenticator, user, now));
   }
@@ -223,9 +225,13 @@ class CAuthenticator::ConnectedUser {
   KnownUserPtr renewed(CAuthenticator& authenticator, const KnownUserPtr& user, uint64_t changes) {
     const ErrorSilencer whoCannotBeFoundMayDoNothing;
     const AsServer server;
-    auto found = authenticator.findUserByKey(user->rights->userKey);
-    if (!found || found->recordID != user->recordID) return nullptr;
-    if (authenticator.known_.endingsOf(found->recordID) != endings_) return nullptr;
+    KnownUserPtr found;
+    const auto failure = SavedError::of([&] { found = authenticator.findUserByKey(user->rights->userKey); });
+    const bool isKnown =
+        found && found->recordID == user->recordID && authenticator.known_.endingsOf(found->recordID) == endings_;
+    // A catalog that can't be read just now says nothing about it.
+    if (found || failure.code() == static_cast<int32_t>(UserError::kNoUserForKey)) isKnown_ = isKnown;
+    if (!isKnown) return nullptr;
     const std::scoped_lock guard(lock_);
     user_ = found;
     changes_ = changes;
@@ -238,6 +244,7 @@ class CAuthenticator::ConnectedUser {
 
   const std::weak_ptr<CAuthenticator> authenticator_;
   const uint32_t endings_;
+  std::atomic<bool> isKnown_ = true;  ///< When the catalog was last asked.
   std::mutex lock_;
   KnownUserPtr user_;
   uint64_t changes_;

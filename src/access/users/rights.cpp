@@ -173,16 +173,22 @@ bool CAuthenticator::getCatalogAccess(IUserInfo* connection, const CXString& cat
   using namespace permission;
   const AsServer server;
   const auto user = rightsOf(connection);
-  const auto usersCatalog = users();
-  CXString usersName;
-  if (!user || !usersCatalog || FAILED(usersCatalog->getCatalogName(&usersName))) return false;
+  // No other catalog of a server gets a name that begins so.
+  bool holdsUsers = catalog.startsWith(u"$");
+  if (!user) return false;
+  if (!isAwaited()) {
+    const auto usersCatalog = users();
+    CXString usersName;
+    if (!usersCatalog || FAILED(usersCatalog->getCatalogName(&usersName))) return false;
+    holdsUsers = catalog.equals(usersName, kCompareIgnoreCase);
+  }
 
   const auto may = [&](std::initializer_list<const char16_t*> permissions) {
     return std::ranges::all_of(permissions, [&](auto name) { return user->hasCatalogPermission(name, catalog); });
   };
   *userAdministrator = user->hasServerPermission(kUserAdmin);
   // It holds everybody's password digest, so a role for all catalogs does not open it.
-  const bool mayOpen = catalog.equals(usersName, kCompareIgnoreCase) ? *userAdministrator : may({kOpenCatalog});
+  const bool mayOpen = holdsUsers ? *userAdministrator : may({kOpenCatalog});
   *access = (mayOpen ? kOpen : 0) | (may({kCreateRecords, kModifyRecords}) ? kChangeRecords : 0) |
             (may({kCreateCategories, kModifyCategories, kDeleteCategories}) ? kChangeCategories : 0) |
             (may({kTransferAssets}) ? 0 : kNoTransfer) | (may({kDeleteRecords}) ? 0 : kNoDeleting);
