@@ -194,6 +194,33 @@ TEST(Container, JournalOfAReplacedFileIsDropped) {
   EXPECT_EQ(openCatalog(system)->pagesOf(1), 30);
 }
 
+// Whose a journal is, nobody may guess: without its own, the file would lose for good what has been saved.
+TEST(Container, ARenamedFileDoesNotOpenWithoutItsJournalWhenTheDiskFailsOnce) {
+  constexpr char kRenamed[] = "renamed.kcf";
+  std::atomic<int> calls = 0;
+  for (int failing = 1; calls >= failing - 1; ++failing) {
+    SCOPED_TRACE(failing);
+    MemoryFileSystem system;
+    createSmallCatalog(system);
+    auto container = openCatalog(system);
+    save(*container, 7);
+    system.rename(kPath, kRenamed);
+    container.reset();  // as a crash would
+
+    calls = 0;
+    system.beforeCall = [&](bool) {
+      if (++calls == failing) throw StorageError(Fault::kReadFailed);
+    };
+    try {
+      EXPECT_EQ(firstByteOf(*openCatalog(system, kRenamed), 1, 0), 7);
+    } catch (const StorageError& error) {
+      EXPECT_EQ(error.fault(), Fault::kReadFailed);
+    }
+    system.beforeCall = [](bool) {};
+    EXPECT_EQ(firstByteOf(*openCatalog(system, kRenamed), 1, 0), 7);
+  }
+}
+
 TEST(Container, ARenamedFileKeepsWhatWasSavedWhileItWasOpen) {
   constexpr char kRenamed[] = "renamed.kcf";
   enum class After { kNothing, kAnotherChange, kACopyInItsPlace, kANewCatalogInItsPlace };

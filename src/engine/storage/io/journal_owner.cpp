@@ -1,5 +1,6 @@
 #include "engine/storage/io/journal_owner.h"
 
+#include "engine/storage/io/disk_patience.h"
 #include "engine/storage/io/journaled_file.h"
 #include "engine/storage/io/storage_error.h"
 
@@ -11,20 +12,38 @@ std::unique_ptr<Journal> open(FileSystem& system, const std::string& journal, Fi
   return Journal::recover(system.open(journal, OpenMode::kExisting), file);
 }
 
+/// None for a journal that stays closed to this user or can't be read: only somebody else's may be left out. So it gets
+/// its time to answer.
+std::optional<uint64_t> findOwner(FileSystem& system, const std::string& journal) {
+  const DiskPatience patience;
+  std::optional<uint64_t> owner;
+  try {
+    DiskPatience::read([&] { owner = Journal::ownerOf(*system.peek(journal)); });
+  } catch (const StorageError&) {
+    return std::nullopt;
+  }
+  return owner;
+}
+
+/// For one that does not fit the file, which it has belonged to.
+void disown(FileSystem& system, const std::string& journal) {
+  try {
+    Journal::setOwner(*system.open(journal, OpenMode::kExisting), 0);
+  } catch (const StorageError&) {
+    // The next opening finds again that it does not fit.
+  }
+}
+
 /// The journal of this file under another name.
 OwnJournal findElsewhere(FileSystem& system, File& file, const std::string& beside) {
   const uint64_t identity = file.identity();
   if (identity == 0) return {};
   for (const auto& [path, unused] : system.listFolderOf(beside)) {
     const bool isJournal = path.find(JournaledFile::journalPath(""), path.rfind('/') + 1) != path.npos;
-    if (path == beside || !isJournal) continue;
-    try {
-      if (Journal::ownerOf(*system.peek(path)) != identity) continue;
-      if (auto journal = open(system, path, file)) return {std::move(journal), path, true};
-      if (file.isWritable()) Journal::setOwner(*system.open(path, OpenMode::kExisting), 0);
-    } catch (const StorageError&) {
-      // Somebody else's, which may be closed to others.
-    }
+    if (path == beside || !isJournal || findOwner(system, path) != identity) continue;
+    // A failure keeps the file closed: it would open without what has been saved, and no journal fits it after that.
+    if (auto journal = open(system, path, file)) return {std::move(journal), path, true};
+    if (file.isWritable()) disown(system, path);
   }
   return {};
 }

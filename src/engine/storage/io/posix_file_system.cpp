@@ -166,7 +166,9 @@ class PosixFile final : public File {
     struct statx found {};
     constexpr unsigned kWanted = STATX_INO | STATX_BTIME;
     const int result = ::statx(descriptor_, "", AT_EMPTY_PATH, kWanted, &found);
-    if (result != 0 || (found.stx_mask & kWanted) != kWanted) return 0;
+    const bool isRefused = result != 0 && (errno == ENOSYS || errno == EPERM || errno == EINVAL);  // by the system
+    if (result != 0 && !isRefused) throw systemError(EIO, Fault::kReadFailed, path_);
+    if (isRefused || (found.stx_mask & kWanted) != kWanted) return 0;
     std::array<uint8_t, sizeof(int64_t) + sizeof(uint32_t)> birth;
     store(&birth[0], found.stx_btime.tv_sec);
     store(&birth[sizeof(int64_t)], found.stx_btime.tv_nsec);
