@@ -13,6 +13,7 @@
 
 #include "base/memory/handle.h"
 #include "base/util/scope_guard.h"
+#include "engine/storage/io/disk_patience.h"
 #include "engine/storage/io/file_system.h"
 #include "engine/storage/io/storage_error.h"
 #include "platform/system/file.h"
@@ -165,10 +166,12 @@ class PosixFile final : public File {
   uint64_t identity() override {
     struct statx found {};
     constexpr unsigned kWanted = STATX_INO | STATX_BTIME;
-    const int result = ::statx(descriptor_, "", AT_EMPTY_PATH, kWanted, &found);
-    const bool isRefused = result != 0 && (errno == ENOSYS || errno == EPERM || errno == EINVAL);  // by the system
-    if (result != 0 && !isRefused) throw systemError(EIO, Fault::kReadFailed, path_);
-    if (isRefused || (found.stx_mask & kWanted) != kWanted) return 0;
+    DiskPatience::read([&] {
+      if (::statx(descriptor_, "", AT_EMPTY_PATH, kWanted, &found) == 0) return;
+      const bool isRefusedBySystem = errno == ENOSYS || errno == EPERM || errno == EINVAL;
+      if (!isRefusedBySystem) throw StorageError(Fault::kReadFailed, path_);
+    });
+    if ((found.stx_mask & kWanted) != kWanted) return 0;
     std::array<uint8_t, sizeof(int64_t) + sizeof(uint32_t)> birth;
     store(&birth[0], found.stx_btime.tv_sec);
     store(&birth[sizeof(int64_t)], found.stx_btime.tv_nsec);
