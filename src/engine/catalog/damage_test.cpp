@@ -212,5 +212,28 @@ TEST(LostList, LeavesTheNumbersThatRecordsHaveUnused) {
 INSTANTIATE_TEST_SUITE_P(, Damage, testing::Bool(),
                          [](const auto& info) { return info.param ? "WithoutACopy" : "WithItsCopy"; });
 
+// Nothing in a page tells whose it is when it holds only the middle of a picture.
+TEST(LostHeader, CostsNoLargeRecordWhoseOrderOfPagesTheSecondCopyHas) {
+  TestCatalog catalog;
+  for (int32_t number = 0; number < 40; ++number) {
+    const std::vector<uint8_t> picture(20'000 + number % 7 * 5'000, 0xAB);
+    const auto values = newRecord();
+    ASSERT_OK(values->putString(record_field_id::kRecordName, CXString(number)));
+    ASSERT_OK(values->putBytes(record_field_id::kThumbnail, picture.data(), static_cast<int32_t>(picture.size())));
+    ASSERT_OK(catalog.table()->addRecord(values, nullptr));
+  }
+  const Dump original = dumpOf(catalog.get());
+  ASSERT_OK(catalog->closeCatalog());
+  std::string file = readTestFile(catalog.path());
+  std::fill_n(file.begin(), storage::kPageSize, '\0');
+  writeTestFile(catalog.path(), file);
+
+  const auto damaged = openTestCatalog(catalog.path());
+  ASSERT_TRUE(isDamaged(damaged));
+  ASSERT_OK(damaged->repairCatalog(nullptr));
+  EXPECT_EQ(dumpOf(damaged), original);
+  ASSERT_OK(damaged->closeCatalog());
+}
+
 }  // namespace
 }  // namespace catalog_test

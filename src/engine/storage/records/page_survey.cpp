@@ -47,12 +47,12 @@ struct Chain {
 
 class Survey {
  public:
-  Survey(const JournaledFile& file, CPageMaps::Format format)
+  Survey(const JournaledFile& file, CPageMaps::Format format, const CPageMaps& known)
       : file_(file),
         order_(format.order),
         hasWideMaps_(format.wideEntries),
         firstBlocks_(file.size() / kPageSize, kNoBlock) {
-    listSuccessors(format);
+    listSuccessors(format, known);
     Page page;
     for (uint32_t number = 1; number < firstBlocks_.size(); ++number) {
       file_.read(uint64_t{number} * kPageSize, page);
@@ -82,12 +82,18 @@ class Survey {
 
  private:
   /// Free pages can hold older states of a file. Where the header area still has the page numbers, they tell which
-  /// page was meant, even if the lengths of the files are lost.
-  void listSuccessors(CPageMaps::Format format) {
+  /// page was meant, even if the lengths of the files are lost. Where it has not, what was known of the files does.
+  void listSuccessors(CPageMaps::Format format, const CPageMaps& known) {
     std::vector<uint8_t> area(uint64_t{CPageMaps::headerPagesFor(firstBlocks_.size(), format)} * kPageSize);
     file_.read(0, area);
     const CLFileMap pages = CPageMaps::entriesIn(area, format, firstBlocks_.size());
     for (size_t i = 1; i < pages.size(); ++i) successors_.emplace(pages[i - 1], pages[i]);
+    std::erase_if(successors_, [](const auto& entry) { return entry.second == 0; });
+    for (int32_t slot = CPageMaps::kFreeList + 1; slot < known.slotCount(); ++slot) {
+      if (known.length(slot) <= 0) continue;
+      const CLFileMap& map = known.map(slot);
+      for (size_t i = 1; i < map.size(); ++i) successors_.emplace(map[i - 1], map[i]);
+    }
   }
 
   bool follows(uint32_t page, uint32_t before) const {
@@ -265,7 +271,7 @@ RescuedHeader combine(const std::map<int32_t, Pages>& recordFiles, const CPageMa
 std::optional<RescuedHeader> surveyPages(const JournaledFile& file, bool wideMaps, const CPageMaps& known) {
   const auto pageCount = static_cast<uint32_t>(file.size() / kPageSize);
   for (const std::endian order : {std::endian::native, kForeignOrder}) {
-    const std::map<int32_t, Pages> recordFiles = Survey(file, {order, wideMaps}).recordFiles();
+    const std::map<int32_t, Pages> recordFiles = Survey(file, {order, wideMaps}, known).recordFiles();
     if (recordFiles.contains(CSuperPage::kDefinitionsFile)) {
       return combine(recordFiles, known, {order, wideMaps}, pageCount);
     }
