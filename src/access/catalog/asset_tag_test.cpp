@@ -190,6 +190,43 @@ TEST_F(AssetTagTest, ARenamedListEntryIsCopiedByItsNewText) {
   EXPECT_EQ(textOfCopy(untranslated), "Color") << "the same entry, which has no text in this language there";
 }
 
+/// People make them in each catalog, and no two have one ID.
+TEST_F(AssetTagTest, ValuesAreCopiedIntoFieldsOfTheSameName) {
+  OpenCatalog other;
+  const auto make = [](OpenCatalog& in, uint32_t number, const char* name, BaseType type) {
+    const GUID field = fieldNumbered(number);
+    const tTypedString typed{type, type == BaseType::kStringList ? table_name::kLabel : u""};
+    const auto layout = in.layout(LayoutKind::kRecords);
+    EXPECT_OK(layout->createField(field, name, typed));
+    EXPECT_OK(layout->setFieldName(field, uiuGetModuleDefaultLanguage(), name));
+    return field;
+  };
+  using enum BaseType;
+  const GUID author = make(*this, 1, "Author", kString), twin = make(*this, 2, "Author", kString);
+  const GUID price = make(*this, 3, "Price", kInteger), state = make(*this, 4, "State", kStringList);
+  const GUID shared = make(*this, 5, "Note", kString);
+  make(other, 5, "Remark", kString);
+  const GUID authorThere = make(other, 11, "Author", kString), priceThere = make(other, 13, "Price", kString);
+  const GUID stateThere = make(other, 14, "State", kStringList), noteThere = make(other, 15, "Note", kString);
+
+  const auto tag = newTag();
+  const auto values = tag.as<Values>();
+  ASSERT_OK(values->setString(author, "Ann"));
+  ASSERT_OK(values->setString(twin, "Bob"));
+  ASSERT_OK(values->setLong(price, 7));
+  ASSERT_OK(values->setStringListValue(state, 3));
+  ASSERT_OK(values->setString(shared, "seen"));
+  ASSERT_OK(tag->saveRecord());
+  CInterfacePtr<IAssetTag> copy;
+  ASSERT_OK(other.catalog->copyAssetTag(tag, copy.out()));
+  const auto copied = copy.as<Values>();
+  EXPECT_EQ(ask<CXString>(copied, &Values::getString, authorThere), u"Ann");
+  EXPECT_EQ(ask<int32_t>(copied, &Values::getStringListValue, stateThere), 3);
+  EXPECT_EQ(ask<CXString>(copied, &Values::getString, shared), u"seen") << "the field itself, whatever it is called";
+  EXPECT_FALSE(ask<bool>(copied, &Values::hasValue, noteThere));
+  EXPECT_FALSE(ask<bool>(copied, &Values::hasValue, priceThere)) << "which holds texts";
+}
+
 TEST_F(AssetTagTest, RelationsStayInTheirCatalog) {
   OpenCatalog other;
   const uint8_t elsewhere[] = {1, 2, 3};

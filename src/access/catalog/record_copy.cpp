@@ -1,5 +1,7 @@
 #include "access/catalog/record_copy.h"
 
+#include <algorithm>
+#include <optional>
 #include <vector>
 
 #include "access/catalog/catalog_object_error.h"
@@ -101,6 +103,72 @@ bool keepDistantRelations(std::vector<uint8_t>* bytes) {
   return !bytes->empty();
 }
 
+/// Where the values of one record layout go in another one. A field that people have made has another ID in each
+/// catalog, so its namesake takes the values, provided that it holds the same kind.
+class FieldMatch {
+ public:
+  FieldMatch(ITableLayout* source, ITableLayout* target) : source_(source), target_(target) {}
+
+  /// `match` is none when the target has no such field. False when that can't be told.
+  bool find(const GUID& field, BaseType type, std::optional<GUID>* match) {
+    bool isThere = false;
+    if (FAILED(target_->hasField(field, &isThere))) return false;
+    if (isThere) {
+      *match = field;
+      return true;
+    }
+    NamedField wanted;
+    if (!describe(source_, field, &wanted) || !listNamesakes()) return false;
+    const auto found = std::ranges::find_if(
+        free_, [&](const NamedField& other) { return other.name == wanted.name && other.type == type; });
+    if (found == free_.end()) return true;
+    *match = found->field;
+    free_.erase(found);  // No second one of the name writes over it.
+    return true;
+  }
+
+ private:
+  struct NamedField {
+    GUID field;
+    BaseType type{};
+    CXString name;
+  };
+
+  /// With the name that people see.
+  static bool describe(ITableLayout* layout, const GUID& field, NamedField* described) {
+    tTypedString type;
+    bool isDefined = false;
+    described->field = field;
+    if (FAILED(layout->getFieldType(field, &type)) ||
+        FAILED(layout->getFieldName(field, uiuGetModuleDefaultLanguage(), &described->name, &isDefined))) {
+      return false;
+    }
+    described->type = type.type;
+    return isDefined || SUCCEEDED(layout->getFieldName(field, kLanguageNone, &described->name, nullptr));
+  }
+
+  bool listNamesakes() {
+    int32_t count = 0;
+    if (isListed_) return true;
+    if (FAILED(target_->getFieldCount(&count))) return false;
+    for (int32_t index = 0; index < count; ++index) {
+      NamedField own;
+      bool isShared = false;
+      if (FAILED(target_->getIndFieldGUID(index, &own.field)) || FAILED(source_->hasField(own.field, &isShared)) ||
+          (!isShared && !describe(target_, own.field, &own))) {
+        return false;
+      }
+      if (!isShared && !own.name.isEmpty()) free_.push_back(std::move(own));
+    }
+    return isListed_ = true;
+  }
+
+  ITableLayout* const source_;
+  ITableLayout* const target_;
+  std::vector<NamedField> free_;
+  bool isListed_ = false;
+};
+
 /// The value of one field on its way from record to record.
 struct FieldCopy {
   template <class Interface, class Value, class Argument>
@@ -109,7 +177,7 @@ struct FieldCopy {
     const auto to = queryInterface<Interface>(target);
     Value value{};
     return allGiven(from, to) && SUCCEEDED((from.get()->*get)(field, &value)) &&
-           SUCCEEDED((to.get()->*set)(field, value));
+           SUCCEEDED((to.get()->*set)(targetField, value));
   }
 
   bool listEntries() const {
@@ -120,7 +188,7 @@ struct FieldCopy {
     std::vector<int32_t> entries(count);
     if (FAILED(from->getStringListValues(field, entries.data(), &count))) return false;
     const auto sourceList = listOf(sourceLayout, field);
-    const auto targetList = listOf(targetLayout, field);
+    const auto targetList = listOf(targetLayout, targetField);
     if (sourceList && targetList) {
       for (int32_t& entry : entries) {
         if (!translateEntry(sourceList, targetList, &entry)) return false;
@@ -128,7 +196,7 @@ struct FieldCopy {
       std::erase(entries, kNoEntry);
     }
     return entries.empty() ||
-           SUCCEEDED(to->setStringListValues(field, entries.data(), static_cast<int32_t>(entries.size())));
+           SUCCEEDED(to->setStringListValues(targetField, entries.data(), static_cast<int32_t>(entries.size())));
   }
 
   bool binary() const {
@@ -137,7 +205,7 @@ struct FieldCopy {
     std::vector<uint8_t> bytes(size);
     if (size != 0 && FAILED(source->getBinary(field, bytes.data(), size, &size))) return false;
     if (!sameCatalog && CAssetXRefField::isHeldBy(field) && !keepDistantRelations(&bytes)) return true;
-    return SUCCEEDED(target->setBinary(field, bytes.data(), static_cast<uint32_t>(bytes.size())));
+    return SUCCEEDED(target->setBinary(targetField, bytes.data(), static_cast<uint32_t>(bytes.size())));
   }
 
   bool as(BaseType type) const {
@@ -171,6 +239,7 @@ struct FieldCopy {
   ITableLayout* targetLayout;
   bool sameCatalog;
   GUID field;
+  GUID targetField;
 };
 
 }  // namespace
@@ -186,18 +255,16 @@ bool copyValues(IUnknown* source, IUnknown* target) {
   if (!allGiven(sourceLayout, targetLayout, from, to) || FAILED(sourceLayout->getFieldCount(&count))) return false;
 
   const bool sameCatalog = isSameObject(databaseOf(sourceCatalog), databaseOf(targetCatalog));
+  FieldMatch fields(sourceLayout, targetLayout);
   for (int32_t index = 0; index < count; ++index) {
     GUID field{};
     bool present = false;
-    bool wanted = false;
-    if (FAILED(sourceLayout->getIndFieldGUID(index, &field)) || FAILED(from->hasValue(field, &present)) ||
-        FAILED(targetLayout->hasField(field, &wanted))) {
-      return false;
-    }
-    if (!present || !wanted) continue;
+    if (FAILED(sourceLayout->getIndFieldGUID(index, &field)) || FAILED(from->hasValue(field, &present))) return false;
+    if (!present) continue;
     tTypedString type;
-    if (FAILED(sourceLayout->getFieldType(field, &type)) ||
-        !FieldCopy{from, to, sourceLayout, targetLayout, sameCatalog, field}.as(type.type)) {
+    std::optional<GUID> match;
+    if (FAILED(sourceLayout->getFieldType(field, &type)) || !fields.find(field, type.type, &match) ||
+        (match && !FieldCopy{from, to, sourceLayout, targetLayout, sameCatalog, field, *match}.as(type.type))) {
       return false;
     }
   }
