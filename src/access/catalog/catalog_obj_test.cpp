@@ -4,6 +4,7 @@
 #include "access/catalog/catalog_test_support.h"
 #include "access/collections/new_super_collection.h"
 #include "base/values/pack_access.h"
+#include "interfaces/database/catalog_properties.h"
 #include "interfaces/database/string_list_table.h"
 #include "interfaces/notify/super_collection_events.h"
 #include "interfaces/notify/update_source.h"
@@ -77,6 +78,19 @@ TEST_F(CatalogObjTest, WhoeverChangesOnePropertyLeavesTheOthersAsTheyAre) {
   EXPECT_EQ(ask<bool>(file.table(), &ITable::getRecordRecovery), kept);
   EXPECT_EQ(ask<int32_t>(anns, &ICatalogProperties::getNativeThumbnailSize), 512);
   other->close();
+}
+
+TEST_F(CatalogObjTest, APropertyIsSavedAlsoWhenOthersHaveChangedSomeSinceItWasSet) {
+  CInterfacePtr<ICatalogProperties> properties;
+  ASSERT_OK(catalog->getPropertiesObject(properties.out()));
+  properties->setNativeThumbnailSize(512);
+  ASSERT_OK(file->setCatalogProperties(packs::record(catalog_property::kUniqueCategoryNames, true)));
+  EXPECT_TRUE(ask<bool>(properties, &ICatalogProperties::getKeepCategoryNamesUnique));
+  ASSERT_OK(properties->save());
+  reopen();
+  ASSERT_OK(catalog->getPropertiesObject(properties.out()));
+  EXPECT_EQ(ask<int32_t>(properties, &ICatalogProperties::getNativeThumbnailSize), 512);
+  EXPECT_TRUE(ask<bool>(properties, &ICatalogProperties::getKeepCategoryNamesUnique));
 }
 
 TEST_F(CatalogObjTest, ACatalogIsNoLongerLockedWhenItsPasswordHasGone) {

@@ -79,6 +79,16 @@ bool CCatalogProperties::Settings::writeTo(const BoundDatabase& catalog, const S
   return pack && writePack(pack, loaded) && SUCCEEDED(database->setCatalogProperties(pack));
 }
 
+/// Takes over how `present` differs from `known`, but for what has been set to something else since.
+void CCatalogProperties::Settings::follow(const Settings& known, const Settings& present) {
+  const auto take = [&](auto... settings) {
+    ((this->*settings == known.*settings ? void(this->*settings = present.*settings) : void()), ...);
+  };
+  take(&Settings::restrictedPermissions, &Settings::keepDeleted, &Settings::uniqueCategoryNames,
+       &Settings::thumbnailSize, &Settings::writeMetadata, &Settings::locationUsage, &Settings::password,
+       &Settings::name, &Settings::fullName, &Settings::location);
+}
+
 HRESULT CCatalogProperties::bind(IDatabase* database) {
   if (!allGiven(database)) return E_FAIL;
   {
@@ -92,12 +102,16 @@ HRESULT CCatalogProperties::load() {
   std::unique_lock guard(lock_);
   if (saving_ > 0) return S_OK;
   const BoundDatabase catalog = binding_;
+  const uint64_t reading = ++begun_;
   guard.unlock();
 
   Settings stored;
   if (!allGiven(catalog.database) || !stored.readFrom(catalog)) return E_FAIL;
   guard.lock();
-  settings_ = stored;
+  // What somebody else has read or saved meanwhile is newer.
+  if (reading < latest_) return S_OK;
+  latest_ = reading;
+  settings_.follow(loaded_, stored);
   loaded_ = stored;
   return S_OK;
 }
@@ -113,11 +127,12 @@ HRESULT CCatalogProperties::save() {
   const bool saved = allGiven(catalog.database) && wanted.writeTo(catalog, loaded);
   guard.lock();
   --saving_;
+  latest_ = ++begun_;
   // All users of the catalog share this object. What was refused must not go along with somebody's next change.
   if (saved) {
     loaded_ = wanted;
   } else {
-    settings_ = loaded_;
+    settings_.follow(wanted, loaded_);
   }
   guard.unlock();
   // What others have changed meanwhile was announced while this object did not listen.

@@ -51,6 +51,7 @@ class CCatalogProperties final : public ComObject<ICatalogProperties> {
     bool writeTo(const BoundDatabase& catalog, const Settings& loaded) const;
     bool readPack(IPack* pack);
     bool writePack(IPack* pack, const Settings& loaded) const;
+    void follow(const Settings& known, const Settings& present);
 
     bool restrictedPermissions = false;
     bool keepDeleted = true;
@@ -76,4 +77,6 @@ class CCatalogProperties final : public ComObject<ICatalogProperties> {
   Settings settings_;
   Settings loaded_;
   int32_t saving_ = 0;
+  uint64_t begun_ = 0;   ///< So many times somebody has begun to read, or has saved.
+  uint64_t latest_ = 0;  ///< The one of these that `loaded_` comes from.
 };
