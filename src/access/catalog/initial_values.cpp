@@ -14,17 +14,19 @@ namespace {
 
 constexpr FourCC kInitialValueKey = "fIVl"_fcc;
 
-/// Puts nothing when the list has no such entry.
+/// Puts nothing when the list has no such entry. One that has been renamed keeps its former text as the neutral one.
 HRESULT putEntryNamed(const CXString& name, ITableLayout* layout, const GUID& field, int32_t id, IRecord* record) {
   CInterfacePtr<IStringListTable> list;
   int32_t count = 0;
   if (FAILED(layout->getStringListTable(field, nullptr, list.out())) || FAILED(list->countStrings(&count)))
     return E_FAIL;
-  for (int32_t position = 0; position < count; ++position) {
-    int32_t entry = 0;
-    CXString text;
-    if (FAILED(list->getStringAt(position, uiuGetModuleDefaultLanguage(), &entry, &text, nullptr))) return E_FAIL;
-    if (text == name) return record->putLong(id, entry);
+  for (const uint8_t language : {uiuGetModuleDefaultLanguage(), uint8_t{kLanguageNone}}) {
+    for (int32_t position = 0; position < count; ++position) {
+      int32_t entry = 0;
+      CXString text;
+      if (FAILED(list->getStringAt(position, language, &entry, &text, nullptr))) return E_FAIL;
+      if (text == name) return record->putLong(id, entry);
+    }
   }
   return S_OK;
 }
@@ -37,7 +39,7 @@ HRESULT putValue(const CXString& value, ITableLayout* layout, const GUID& field,
     case BaseType::kString:
       return record->putString(id, value);
     case BaseType::kBool:
-      return record->putBool(id, !value.isEmpty());
+      return record->putBool(id, !value.isEmpty() && value != u"0");
     case BaseType::kInteger:
       return record->putLong(id, text::parseInteger(value.toUtf8()));
     case BaseType::kReal:
