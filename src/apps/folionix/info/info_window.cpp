@@ -146,6 +146,7 @@ CInfoWindow::CInfoWindow(CCollectionWindow& owner, LayoutKind kind, const Placem
       owner_(owner),
       kind_(kind),
       placement_(placement),
+      recordView_(owner.GetCurrentRecordView()),
       ownersViewSet_(owner.GetFirstRecordView()->GetCurrentViewSetName()) {
   CXString viewSet = ownersViewSet_;
   if (kind == LayoutKind::kCategories)
@@ -249,6 +250,11 @@ void CInfoWindow::OnTick() {
 }
 
 void CInfoWindow::FollowSelection() {
+  // Another record view has its own selection, which nobody has changed when the keyboard goes there.
+  if (kind_ == LayoutKind::kRecords && owner_.IsCollectionOpen()) {
+    const CRecordView* current = owner_.GetCurrentRecordView();
+    selectionChanged_ |= std::exchange(recordView_, current) != current;
+  }
   if (!infoView_->GetContents().HoldsItems() && std::exchange(selectionChanged_, false))
     infoView_->SyncToSelection(false);
 }

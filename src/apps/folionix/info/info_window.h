@@ -12,6 +12,7 @@
 
 class CCollectionWindow;
 class CInfoView;
+class CRecordView;
 class CUI_Toolbar;
 class ZT_PopupMenu;
 
@@ -73,6 +74,8 @@ class CInfoWindow final : public ZT_Window, public ZT_M_Listener {
   CCollectionWindow& owner_;
   const LayoutKind kind_;
   Placement placement_;
+  /// The one whose selection was followed last.
+  const CRecordView* recordView_;
   /// That of the record view, when the window last looked.
   CXString ownersViewSet_;
   CInfoView* infoView_ = nullptr;

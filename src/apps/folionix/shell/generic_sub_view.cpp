@@ -152,12 +152,15 @@ void CGenericSubView::Close() {
   window_->RemovePanel(this);
 }
 
+void CGenericSubView::FollowRecordView() {
+  if (!tracksRecordView_) return;
+  const CRecordView* current = window_->GetCurrentRecordView();
+  const CRecordView* previous = std::exchange(lastRecordView_, current);
+  if (previous && previous != current) updateNeeded_ = true;
+}
+
 void CGenericSubView::OnIdleSelf(ZT_Event&) {
-  if (tracksRecordView_) {
-    const CRecordView* current = window_->GetCurrentRecordView();
-    const CRecordView* previous = std::exchange(lastRecordView_, current);
-    if (previous && previous != current) updateNeeded_ = true;
-  }
+  FollowRecordView();
   const bool due = std::chrono::steady_clock::now() - lastUpdate_ >= kLeastRedrawPause;
   if (updateNeeded_ && due && window_->IsCollectionOpen()) DoRefresh();
 }
@@ -168,9 +171,9 @@ void CGenericSubView::GoOn() {
 }
 
 bool CGenericSubView::Update() {
-  if (!window_ || !window_->IsCollectionOpen() || window_->IsCutOff() || !std::exchange(updateNeeded_, false)) {
-    return false;
-  }
+  if (!window_ || !window_->IsCollectionOpen() || window_->IsCutOff()) return false;
+  FollowRecordView();
+  if (!std::exchange(updateNeeded_, false)) return false;
   bool updated = MayLeaveContents();
   if (frozen_) return updated;
   firstName_.clear();

@@ -89,6 +89,8 @@ class CGenericSubView : public CUI_BaseView, public ZT_M_Idler {
   void CreateHeader();
   bool SettleViewSetName();
   bool MayManageViewSets() const;
+  /// Another record view has its own selection, which nobody has changed when the keyboard goes there.
+  void FollowRecordView();
   void Close();
   std::string PreferenceName() const;
 
