@@ -164,6 +164,8 @@ class RadioItem final : public SingleChoiceItem {
     SetEditor(list_, listHeight(field, *list_));
   }
 
+  bool ClearsAll() const override { return IsEmpty(); }
+
  private:
   void ListChoices() override {
     list_->RemoveAllItems();

@@ -17,6 +17,7 @@ class FlagItem final : public CInfoItem {
   }
 
   bool IsModified() const override { return box_->GetControlVal() != StoredState(); }
+  bool ClearsAll() const override { return box_->GetControlVal() == kCheckState_Off; }
   void RevertDisplay() override { box_->SetControlVal(StoredState(), false); }
 
  private:

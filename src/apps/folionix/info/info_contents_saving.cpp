@@ -186,6 +186,8 @@ bool CInfoContents::StoreChanges() {
 }
 
 bool CInfoContents::CheckAndStore() {
+  FindEmptyFields();
+  std::ranges::for_each(ModifiedRows(), &CInfoItem::ConfirmClearingAll);
   if (SavesUnasked()) {
     for (CInfoItem* row : ModifiedRows()) {
       if (row->IsMandatory() && row->IsEmpty()) row->RevertDisplay();
@@ -194,7 +196,6 @@ bool CInfoContents::CheckAndStore() {
     dlgShowDialog(kDlgIconWarning, moduleString(Text::kMandatoryMissing), kDlgOK);
     return false;
   }
-  FindEmptyFields();
   if (!std::ranges::all_of(ModifiedRows(), &CInfoItem::CheckValue)) return false;
   if (!IsModified()) return true;
   if (!shell::unlockForEditing(*GetCollectionData().GetSuperCollection(), shown_.ids())) return false;
@@ -207,7 +208,7 @@ std::optional<SaveMode> CInfoContents::AskSaveMode() const {
   CXString fields;
   int32_t count = 0;
   for (const CInfoItem* row : rows_) {
-    if (!row->JoinsTexts() || !row->ValuesDiffer() || !row->IsModified()) continue;
+    if (!row->JoinsTexts() || !row->ValuesDiffer() || !row->IsModified() || row->ClearsAll()) continue;
     fields += (count++ == 0 ? u"" : u"\u201D, \u201C") + row->GetField().displayName;
   }
   if (count == 0) return SaveMode::kReplace;

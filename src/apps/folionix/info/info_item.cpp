@@ -229,6 +229,15 @@ bool CInfoItem::SaveValue(const ShownItem& item, SaveRequest request) {
   return true;
 }
 
+void CInfoItem::ConfirmClearingAll() {
+  if (!stored_.differs || !ClearsAll()) return;
+  const auto question = CXString::formatted(moduleString(info::Text::kAskClearDifferent), field_.displayName,
+                                            static_cast<int32_t>(Items().size()));
+  const bool agreed = !contents_.SavesUnasked() &&
+                      dlgShowDialog2(kDlgIconQuestion, question, kDlgYes, kDlgNo, {}, {}, kDlgNo) == kDlgYes;
+  if (!agreed) RevertDisplay();
+}
+
 bool CInfoItem::ConfirmReplacingAll() {
   if (Items().size() < 2) return true;
   if (contents_.SavesUnasked()) {

@@ -81,6 +81,11 @@ class CInfoItem : public ZT_View, public ZT_M_Commander, public ZT_M_Listener {
   /// Whether its entry can be put before or after what the items hold.
   virtual bool JoinsTexts() const { return false; }
   bool AllHaveField() const;
+  /// Whether the edit leaves no item a value, and may also come from taking back a slip: the row cannot show different
+  /// values again.
+  virtual bool ClearsAll() const { return false; }
+  /// Asks before such an edit clears different values. Unless the user agrees, they stay.
+  void ConfirmClearingAll();
   /// Asks the user about an entry that is no value of the field. False keeps it for correction.
   virtual bool CheckValue() { return true; }
   /// Whether somebody has deleted the field, so that an edit has nowhere to go.

@@ -152,6 +152,11 @@ TEST_F(InfoTyping, DifferentDatesAreNotDeletedUnasked) {
     desk->window->DoMenuCommand(kCmd_SaveChanges);
   }
   EXPECT_TRUE(record(1).read(kAssetModified, BaseType::kDate));
+  EXPECT_FALSE(desk->contents().IsModified());
+  focus(kAssetModified);
+  typeText(u"5");
+  pressKey("Backspace");
+  settleEvents();
   EXPECT_EQ(save(kFirstButton), 1);
   EXPECT_FALSE(record(1).read(kAssetModified, BaseType::kDate));
 }

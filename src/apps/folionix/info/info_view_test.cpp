@@ -186,7 +186,7 @@ TEST_F(InfoViewTest, EditsThreeRecordsAtOnce) {
   desk->show({0, 1});
   type(kDescription, u"x");
   type(kDescription, u"");
-  command(kCmd_SaveChanges, kReplace);
+  command(kCmd_SaveChanges, kYes);
   EXPECT_EQ(storedText(0, kDescription), "-");
   EXPECT_EQ(storedText(1, kDescription), "-");
 }

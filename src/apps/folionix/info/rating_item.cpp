@@ -113,6 +113,7 @@ class RatingItem final : public ValueListItem {
 
   bool IsModified() const override { return rating_->GetStars() != storedStars_; }
   bool IsEmpty() const override { return rating_->GetStars().value_or(0) == 0; }
+  bool ClearsAll() const override { return IsEmpty(); }
 
   void RevertDisplay() override {
     const auto index = StoredIndex();

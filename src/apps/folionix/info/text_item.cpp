@@ -108,17 +108,14 @@ class TextItem final : public CInfoItem {
     Widget().setPrompt(Prompt());
   }
 
+  bool ClearsAll() const override { return IsEmpty(); }
+
   bool CheckValue() override {
-    // The question about different texts comes later.
-    const bool deletesOthers = IsEmpty() && stored_.differs && !JoinsTexts();
-    if (!deletesOthers && (IsEmpty() || parseFieldValue(field_, Entered()))) return true;
+    if (IsEmpty() || parseFieldValue(field_, Entered())) return true;
     if (!contents_.SavesUnasked()) {
       contents_.FocusRow(*this);
-      const CXString question = CXString::formatted(
-          moduleString(deletesOthers ? Text::kAskDeleteDifferent : Complaint()), field_.displayName);
-      const DialogLabel usual = deletesOthers ? kDlgNo : kDlgYes;
-      if (dlgShowDialog2(kDlgIconQuestion, question, kDlgYes, kDlgNo, {}, {}, usual) != kDlgYes) return false;
-      if (deletesOthers) return true;
+      const CXString question = CXString::formatted(moduleString(Complaint()), field_.displayName);
+      if (dlgShowDialog2(kDlgIconQuestion, question, kDlgYes, kDlgNo, {}, {}, kDlgYes) != kDlgYes) return false;
     }
     RevertDisplay();
     return true;
@@ -192,6 +189,7 @@ class TextItem final : public CInfoItem {
     if (field_.type != BaseType::kString) {
       return item.write(uid, IsEmpty() ? std::nullopt : parseFieldValue(field_, entered));
     }
+    if (stored_.differs && ClearsAll()) return item.write(uid, std::nullopt);
     auto old = std::get<CXString>(Read(item, uid).value_or(CXString()));
     const bool areKeywords = field_.uid == record_field_uid::kKeywords;
     if ((!stored_.differs && !request.besideOthers) || request.mode == SaveMode::kReplace) {

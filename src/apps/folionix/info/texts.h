@@ -61,7 +61,7 @@ enum class Text : int32_t {
   kReplaceOthers = 53017,
   kAskSaveAfterRemoval = 53018,
   kFieldIsGone = 53019,
-  kAskDeleteDifferent = 53020,
+  kAskClearDifferent = 53020,
   kAskHowToJoinSeveral = 53021,
   kAskReplaceAll = 53022,
   kAskSaveOne = 53023,
