@@ -8,7 +8,6 @@
 #include "base/language/language.h"
 #include "base/memory/blocks.h"
 #include "base/text/number_text.h"
-#include "base/time/time_text.h"
 #include "cataloging/tag/value_conversion.h"
 #include "interfaces/catalog/asset_information.h"
 #include "interfaces/catalog/categories.h"
@@ -49,7 +48,8 @@ std::optional<bool> readBool(const CXString& text) {
 }
 
 /// A field for dates or times alone takes them as people write them, too.
-std::optional<int32_t> readLong(const CXString& text, ValueInterpretation interpretation) {
+std::optional<int32_t> readLong(const CXString& text, ValueInterpretation interpretation,
+                                const DateConventions& dates) {
   constexpr int64_t kLastPlainYear = 9999;
   const auto number = text::readInteger(text.toUtf8());
   const bool isYear = interpretation == ValueInterpretation::kDateOnly && number > 0 && number <= kLastPlainYear;
@@ -57,7 +57,7 @@ std::optional<int32_t> readLong(const CXString& text, ValueInterpretation interp
   const bool fits = number && (std::in_range<int32_t>(*number) || std::in_range<uint32_t>(*number));
   if (fits && !isYear) return static_cast<int32_t>(*number);
   uint32_t packed = 0;
-  const bool isRead = (interpretation == ValueInterpretation::kDateOnly && oiuStrToDateOnly(text, &packed)) ||
+  const bool isRead = (interpretation == ValueInterpretation::kDateOnly && oiuStrToDateOnly(text, &packed, dates)) ||
                       (interpretation == ValueInterpretation::kPeriod && oiuStrToTimeOnly(text, &packed));
   return isRead ? std::optional(static_cast<int32_t>(packed)) : std::nullopt;
 }
@@ -70,9 +70,10 @@ std::optional<int64_t> readInt64(const CXString& text) {
   return isNumber ? std::optional(parseInt64(text)) : std::nullopt;
 }
 
-std::optional<uint32_t> readTime(const CXString& text) {
+std::optional<uint32_t> readTime(const CXString& text, const DateConventions& dates) {
   uint32_t time = 0;
-  return oiuUniversalTimeStrToTime(text, &time) || oiuStrToTime(text, &time) ? std::optional(time) : std::nullopt;
+  return oiuUniversalTimeStrToTime(text, &time) || oiuStrToTime(text, &time, dates) ? std::optional(time)
+                                                                                    : std::nullopt;
 }
 
 /// Spreadsheets may write "4.0".
@@ -172,7 +173,7 @@ std::optional<CXString> FieldValues::formatBytes(const GUID& field) const {
 }
 
 TextResult FieldValues::setFromText(const GUID& field, BaseType type, const CXString& text,
-                                    ValueInterpretation interpretation) const {
+                                    ValueInterpretation interpretation, const DateConventions& dates) const {
   if (text.isEmpty()) return TextResult::kSet;
   const auto set = [&](auto ofRecord, auto ofCategories, const auto& value) {
     if (!value) return TextResult::kUnreadable;
@@ -187,13 +188,13 @@ TextResult FieldValues::setFromText(const GUID& field, BaseType type, const CXSt
       return set(&IAssetInformation::setBool, &ICategories::setBoolValue, readBool(plain));
     case BaseType::kInteger:
       if (field == category_field_uid::kParentID || field == category_field_uid::kOriginalID) return TextResult::kSet;
-      return set(&IAssetInformation::setLong, &ICategories::setLongValue, readLong(plain, interpretation));
+      return set(&IAssetInformation::setLong, &ICategories::setLongValue, readLong(plain, interpretation, dates));
     case BaseType::kInt64:
       return set(&IAssetInformation4::setLong64, &ICategories3::setInt64Value, readInt64(plain));
     case BaseType::kReal:
       return set(&IAssetInformation::setDouble, &ICategories::setDoubleValue, text::readDecimal(plain.toUtf8()));
     case BaseType::kDate:
-      return set(&IAssetInformation::setDate, &ICategories::setDateValue, readTime(plain));
+      return set(&IAssetInformation::setDate, &ICategories::setDateValue, readTime(plain, dates));
     case BaseType::kStringList:
       return resultOf(plain.isEmpty() || setEntries(field, text, interpretation));
     case BaseType::kData:

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "base/text/cxstring.h"
+#include "base/time/time_text.h"
 #include "interfaces/catalog/table_layout.h"
 #include "interfaces/engine/master_table.h"
 #include "interfaces/fields/built_in_fields.h"
@@ -30,7 +31,8 @@ class FieldValues {
   /// A list field takes an entry from each line. One that the list lacks is added to it. An empty text sets nothing,
   /// nor does a rating of 0.
   TextResult setFromText(const GUID& field, BaseType type, const CXString& text,
-                         ValueInterpretation interpretation = ValueInterpretation::kNone) const;
+                         ValueInterpretation interpretation = ValueInterpretation::kNone,
+                         const DateConventions& dates = DateConventions::user()) const;
 
   /// Of a data field.
   static std::optional<std::vector<uint8_t>> bytesFromText(const CXString& text);

@@ -17,6 +17,7 @@
 #include "interfaces/fields/built_in_fields.h"
 #include "operations/catalogs/catalog_helpers.h"
 #include "operations/exchange/export_format.h"
+#include "operations/exchange/list_dates.h"
 
 using namespace export_format;
 
@@ -77,6 +78,7 @@ void ImportSource::showCategories(std::span<const int32_t> ids) const {
 
 bool ImportSource::open(LayoutKind kind, bool silent) {
   CInterfacePtr<ICatalogProperties> properties;
+  kind_ = kind;
   layout = layoutOf(catalog, kind);
   if (!layout || FAILED(stream_->getSize(&size_)) || !recognizeText() ||
       FAILED(catalog->getPropertiesObject(properties.out())) ||
@@ -389,6 +391,41 @@ void ImportSource::noteLeftOut(size_t column) {
   if (columns[column].unreadCount++ == 0) columns[column].firstUnreadLine = lineNumber_;
 }
 
+ValueInterpretation ImportSource::interpretationOf(ColumnRec& column) const {
+  if (!column.interpretation) {
+    CInterfacePtr<IPack> properties;
+    const bool hasProperties = SUCCEEDED(layout->getFieldPack(*column.field, properties.out()));
+    const auto found = hasProperties
+                           ? packs::find<ValueInterpretation>(properties, field_property::kValueInterpretation)
+                           : std::nullopt;
+    column.interpretation = found.value_or(ValueInterpretation::kNone);
+  }
+  return *column.interpretation;
+}
+
+bool ImportSource::holdsDates(ColumnRec& column) const {
+  return column.field &&
+         (column.type == BaseType::kDate ||
+          (column.type == BaseType::kInteger && interpretationOf(column) == ValueInterpretation::kDateOnly));
+}
+
+DateConventions ImportSource::findDateConventions() const {
+  const ErrorSilencer theImportTellsWhatIsWrong;
+  ListDates dates;
+  ImportSource whole(env, catalog, shown_, stream_);
+  if (!whole.open(kind_, /*silent=*/true)) return dates.conventions();
+  while (!whole.isEndOfStream()) {
+    const auto tokens = whole.readLine();
+    if (!tokens) break;
+    for (size_t i = 0; i < std::min(tokens->size(), whole.columns.size()); ++i) {
+      ColumnRec& column = whole.columns[i];
+      const bool isShort = hasDayAndMonthFirst((*tokens)[i]) && whole.holdsDates(column);
+      if (isShort) dates.learnFrom((*tokens)[i], column.type != BaseType::kDate);
+    }
+  }
+  return dates.conventions();
+}
+
 void ImportSource::setValue(const FieldValues& values, size_t column, const Tokens& tokens) {
   if (tokens[column].isEmpty()) return;
   ColumnRec& target = columns[column];
@@ -402,15 +439,10 @@ void ImportSource::setValue(const FieldValues& values, size_t column, const Toke
     if (tokens[*former] != tokens[column]) noteLeftOut(column);
     return;
   }
-  if (!target.interpretation) {
-    CInterfacePtr<IPack> properties;
-    const bool hasProperties = SUCCEEDED(layout->getFieldPack(*target.field, properties.out()));
-    const auto found = hasProperties
-                           ? packs::find<ValueInterpretation>(properties, field_property::kValueInterpretation)
-                           : std::nullopt;
-    target.interpretation = found.value_or(ValueInterpretation::kNone);
-  }
-  const auto result = values.setFromText(*target.field, target.type, tokens[column], *target.interpretation);
+  const bool needsOrder = holdsDates(target) && hasDayAndMonthFirst(tokens[column]);
+  if (needsOrder && !dates_) dates_ = findDateConventions();
+  const auto result = values.setFromText(*target.field, target.type, tokens[column], interpretationOf(target),
+                                         needsOrder ? *dates_ : DateConventions::user());
   if (result == TextResult::kUnreadable) noteLeftOut(column);
 }
 

@@ -103,6 +103,10 @@ class ImportSource {
   bool importHeader();
   bool readColumnLine(bool names);
   bool matchColumns();
+  ValueInterpretation interpretationOf(ColumnRec& column) const;
+  bool holdsDates(ColumnRec& column) const;
+  /// How the whole file writes its dates.
+  DateConventions findDateConventions() const;
 
   const CInterfacePtr<ICategories> shown_;
   const CInterfacePtr<IDataStream> stream_;
@@ -118,4 +122,6 @@ class ImportSource {
   char lineEnd_ = '\r';
   Quoting quoting_ = Quoting::kNone;
   size_t width_ = 0;  ///< The tokens of each line, if only some texts are quoted.
+  LayoutKind kind_ = LayoutKind::kRecords;
+  std::optional<DateConventions> dates_;  ///< Once they were asked for.
 };
