@@ -41,6 +41,8 @@ class CImport {
 
   /// Outputs may be null.
   bool ImportAssetTags(std::vector<int32_t>* newRecords);
+  /// Whether that left lines unread, after a failure or a cancel.
+  bool hasStoppedEarly() const { return stoppedEarly_; }
   /// With `merge`, a category that its parent has already is used again. Without it, `firstCategory` is the copy of the
   /// first one, also when the call fails as some values were left out, and -1 when there is none.
   bool ImportCategories(bool merge, int32_t* firstCategory, std::vector<int32_t>* categories);
@@ -59,4 +61,5 @@ class CImport {
   std::unique_ptr<ImportedRelations> relations_;
   CInterfacePtr<IAssetTagCollection> collection_;
   CInterfacePtr<IPack> permissions_;
+  bool stoppedEarly_ = false;
 };

@@ -159,9 +159,11 @@ bool CImport::ImportAssetTags(std::vector<int32_t>* newRecords) {
 }
 
 bool CImport::importLines(std::vector<int32_t>* newRecords) {
-  while (!source_->isEndOfStream() && source_->showProgress({})) {
+  while (!source_->isEndOfStream()) {
     int32_t id = 0;
-    if (!importAssetTag(&id)) return false;
+    const bool isCancelled = !source_->showProgress({});
+    stoppedEarly_ = isCancelled || !importAssetTag(&id);
+    if (stoppedEarly_) return isCancelled;
     if (newRecords) newRecords->push_back(id);
   }
   return true;

@@ -42,6 +42,10 @@ void CCollectionWindow::ImportInto(int32_t catalogID, DocumentKind kind, IDataSt
     std::vector<int32_t> added;
     importer.ImportAssetTags(&added);
     if (!self.expired()) TakeIn(catalogID, added);
+    if (importer.hasStoppedEarly() && !added.empty()) {
+      const auto count = static_cast<int32_t>(added.size());
+      dlgShowDialog(kDlgIconWarning, CXString::formatted(moduleString(Text::kImportedInPart), count), kDlgOK);
+    }
   }
 }
 
