@@ -96,6 +96,9 @@ class LineChanges {
         return tree->getNamedKid(parent, each, &id) == S_OK ? std::optional(id) : std::nullopt;
       };
       if (name.isEmpty() || category_path::findNext(&name, &rest, find)) continue;
+      // Nobody sees the blanks that would make another category of it.
+      if (source_.isEdited()) name = name.trimmed();
+      if (name.isEmpty() || find(name)) continue;
       if (source_.uniqueCategoryNames && tree->findCategoryByName(name, &id) == S_OK) continue;
       bool created = false;
       if (!shared || FAILED(shared->findOrCreateKid(parent, name, &id, &created))) return std::nullopt;

@@ -64,6 +64,8 @@ class ImportSource {
   /// False once the user has cancelled.
   bool showProgress(const CXString& text);
   bool isInteractive() const { return progress_ != nullptr; }
+  /// Whether another program has saved the file again, and people may have typed some of it.
+  bool isEdited() const { return quoting_ != Quoting::kNone; }
   bool hasFixedColumns() const { return version >= t_VersionOfExportFormat::kV4; }
   std::optional<size_t> columnOf(const GUID& uid) const;
 
