@@ -186,7 +186,7 @@ bool CImport::importAssetTag(int32_t* id) {
   }
   cataloging::takeOverReference(source.env, record);
   LineChanges changes(source, record);
-  for (const CXString& path : std::span(*tokens).subspan(source.columns.size())) {
+  for (const CXString& path : source.categoriesIn(*tokens)) {
     if (!changes.assignCategory(path)) return false;
   }
   if (!duSaveAssetTag(source.env, record, tWriteMetaMode::kMayAsk, false) ||

@@ -18,6 +18,7 @@
 #include "operations/catalogs/catalog_helpers.h"
 #include "operations/exchange/export_format.h"
 #include "operations/exchange/list_dates.h"
+#include "operations/query/comparisons.h"
 
 using namespace export_format;
 
@@ -379,7 +380,29 @@ bool ImportSource::matchColumns() {
       columns[i].former = former;
     }
   }
+  if (kind_ == LayoutKind::kRecords && !hasFixedColumns()) findCategoryColumns();
   return true;
+}
+
+void ImportSource::findCategoryColumns() {
+  const CXString title = moduleString(kWordCategories);
+  for (size_t i = 0; i < columns.size(); ++i) {
+    if (columns[i].uid != GUID_NULL || columns[i].name == kRecordNumberName) exportedColumns_ = i + 1;
+  }
+  for (size_t i = 0; i < columns.size(); ++i) {
+    ColumnRec& column = columns[i];
+    const bool isUnknown = !column.field && column.uid == GUID_NULL;
+    const bool isTitled = column.name.trimmed().equals(title, kCompareIgnoreCase);
+    column.holdsCategories = isUnknown && (isTitled || (column.name.isEmpty() && isAdded(i)));
+  }
+}
+
+std::vector<CXString> ImportSource::categoriesIn(const Tokens& tokens) const {
+  std::vector<CXString> paths;
+  for (size_t i = 0; i < tokens.size(); ++i) {
+    if (i >= columns.size() || columns[i].holdsCategories) paths.push_back(tokens[i]);
+  }
+  return paths;
 }
 
 std::optional<size_t> ImportSource::columnOf(const GUID& uid) const {
@@ -430,8 +453,10 @@ void ImportSource::setValue(const FieldValues& values, size_t column, const Toke
   if (tokens[column].isEmpty()) return;
   ColumnRec& target = columns[column];
   if (!target.field) {
-    // Only a field of another catalog has an ID. People add columns of their own to lists, too.
-    if (target.uid != GUID_NULL && target.uid != kRecordNumberColumn && !hasFixedColumns()) noteLeftOut(column);
+    // Only a field of another catalog has an ID. People add columns of their own to lists, too, but may also have named
+    // one with categories.
+    const bool isMissed = target.uid != GUID_NULL ? target.uid != kRecordNumberColumn : isAdded(column);
+    if (isMissed && !target.holdsCategories && !hasFixedColumns()) noteLeftOut(column);
     return;
   }
   for (auto former = target.former; former; former = columns[*former].former) {

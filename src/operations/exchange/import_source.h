@@ -24,6 +24,8 @@ class ImportSource {
     CXString name;
     GUID uid;
     std::optional<GUID> field;  ///< Nothing for a column that is ignored.
+    /// Only of records. The columns for them have no names, and come last, until people name them or add others.
+    bool holdsCategories = false;
     BaseType type = BaseType::kString;
     std::optional<size_t> former;                       ///< A column for the same field, which counts before this one.
     std::optional<ValueInterpretation> interpretation;  ///< Once it was asked for.
@@ -68,6 +70,8 @@ class ImportSource {
   bool isEdited() const { return quoting_ != Quoting::kNone; }
   bool hasFixedColumns() const { return version >= t_VersionOfExportFormat::kV4; }
   std::optional<size_t> columnOf(const GUID& uid) const;
+  /// The paths of the categories in a line of a record.
+  std::vector<CXString> categoriesIn(const Tokens& tokens) const;
 
   CAppEnv* const env;
   const CInterfacePtr<ICatalog> catalog;
@@ -105,6 +109,9 @@ class ImportSource {
   bool importHeader();
   bool readColumnLine(bool names);
   bool matchColumns();
+  void findCategoryColumns();
+  /// Whether the column stands behind those that an export names.
+  bool isAdded(size_t column) const { return exportedColumns_ > 0 && column >= exportedColumns_; }
   ValueInterpretation interpretationOf(ColumnRec& column) const;
   bool holdsDates(ColumnRec& column) const;
   /// How the whole file writes its dates.
@@ -123,6 +130,7 @@ class ImportSource {
   std::optional<bool> isUtf8_;        ///< Nothing while all was ASCII and no encoding was named.
   char lineEnd_ = '\r';
   Quoting quoting_ = Quoting::kNone;
+  size_t exportedColumns_ = 0;
   size_t width_ = 0;  ///< The tokens of each line, if only some texts are quoted.
   LayoutKind kind_ = LayoutKind::kRecords;
   std::optional<DateConventions> dates_;  ///< Once they were asked for.

@@ -1,6 +1,7 @@
 // Categories that people have typed into a list of records.
 #include <gmock/gmock.h>
 
+#include "base/error/error_state.h"
 #include "base/values/value_objects.h"
 #include "operations/catalogs/environment.h"
 #include "operations/exchange/import.h"
@@ -45,6 +46,44 @@ TEST(TypedCategories, AreThoseThatTheCatalogHasWhateverBlanksAreAround) {
   EXPECT_THAT(import("\r\n"), testing::ElementsAre("Trips:Rome", "Trips:Rome", " Best", "Trips:Oslo", "Trips:Oslo"));
   // As it was exported.
   EXPECT_THAT(import("\r"), testing::ElementsAre("Trips:Rome ", "Trips: Rome", " Best", "Trips:Oslo ", "Trips:Oslo"));
+}
+
+/// Whoever names a column behind those of the fields makes the header longer.
+TEST(TypedCategories, AreReadWhateverColumnsPeopleHaveNamed) {
+  const StartedModel model;
+  TestCatalogObject target;
+  CAppEnv* env = nullptr;
+  ASSERT_TRUE(model.session->getDefaultAppEnvByICatalog(target.catalog, &env));
+  const std::tuple<std::string, std::vector<std::string>, std::u16string> cases[] = {
+      {"\t\t", {"Trips:Rome", "Best", "Miller"}, u""},
+      {"categories\t\t", {"Trips:Rome", "Best", "Miller"}, u""},
+      {"\t\tClient", {"Trips:Rome", "Best"}, u"\nClient: 1, first in line 7"},
+      {"Places\t\t", {"Best", "Miller"}, u"\nPlaces: 1, first in line 7"},
+  };
+  for (const auto& [titles, expected, complaint] : cases) {
+    const std::string text = "v5.0 Orvid(r) Pictara(r) Record Export\t\t\t\r\n%Fieldnames\t\t\t\r\nRecord Name\t" +
+                             titles + "\r\n%FieldUIDs\t\t\t\r\n" + record_field_uid::kRecordName.toString() +
+                             "\t\t\t\r\n%Data\t\t\t\r\na\tTrips:Rome\tBest\tMiller\r\n";
+    CImport reader;
+    std::vector<int32_t> records;
+    const auto stream = newMemoryStream({reinterpret_cast<const uint8_t*>(text.data()), text.size()});
+    ASSERT_TRUE(reader.initialize(env, target.catalog, target.categories, nullptr, stream, LayoutKind::kRecords, true));
+    EXPECT_EQ(reader.ImportAssetTags(&records), complaint.empty()) << titles;
+    EXPECT_EQ(std::u16string(pendingErrorParameter()), complaint) << titles;
+    uerIgnoreError();
+    ASSERT_EQ(records.size(), 1u);
+    const auto assigned = RecordFinder(target.catalog).find(records.front()).as<IAssetTagCategories>();
+    int32_t count = 0;
+    EXPECT_OK(assigned->countCategories(&count));
+    std::vector<std::string> paths;
+    for (int32_t index = 0, id = 0; index < count; ++index) {
+      CXString path;
+      EXPECT_OK(assigned->getCategoryID(index, &id));
+      EXPECT_OK(target.categories->getCategoryPath(id, &path));
+      paths.push_back(path.toUtf8());
+    }
+    EXPECT_THAT(paths, testing::UnorderedElementsAreArray(expected)) << titles;
+  }
 }
 
 }  // namespace
