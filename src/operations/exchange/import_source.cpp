@@ -454,8 +454,9 @@ void ImportSource::setValue(const FieldValues& values, size_t column, const Toke
   ColumnRec& target = columns[column];
   if (!target.field) {
     // Only a field of another catalog has an ID. People add columns of their own to lists, too, but may also have named
-    // one with categories.
-    const bool isMissed = target.uid != GUID_NULL ? target.uid != kRecordNumberColumn : isAdded(column);
+    // or moved one with categories.
+    const bool isMissed = target.uid != GUID_NULL ? target.uid != kRecordNumberColumn
+                                                  : isAdded(column) || (exportedColumns_ > 0 && target.name.isEmpty());
     if (isMissed && !target.holdsCategories && !hasFixedColumns()) noteLeftOut(column);
     return;
   }
@@ -479,6 +480,7 @@ bool ImportSource::checkAllWasRead() const {
     bool named = false;
     if (name.isEmpty() && column.field)
       layout->getFieldName(*column.field, oiuGetModuleDefaultLanguage(), &name, &named);
+    if (name.isEmpty()) name = moduleString(kWordCategories);
     list += u'\n';
     list += CXString::formatted(moduleString(kUnreadColumn), name, column.unreadCount,
                                 CXString::fromNumber(column.firstUnreadLine));

@@ -54,16 +54,19 @@ TEST(TypedCategories, AreReadWhateverColumnsPeopleHaveNamed) {
   TestCatalogObject target;
   CAppEnv* env = nullptr;
   ASSERT_TRUE(model.session->getDefaultAppEnvByICatalog(target.catalog, &env));
-  const std::tuple<std::string, std::vector<std::string>, std::u16string> cases[] = {
-      {"\t\t", {"Trips:Rome", "Best", "Miller"}, u""},
-      {"categories\t\t", {"Trips:Rome", "Best", "Miller"}, u""},
-      {"\t\tClient", {"Trips:Rome", "Best"}, u"\nClient: 1, first in line 7"},
-      {"Places\t\t", {"Best", "Miller"}, u"\nPlaces: 1, first in line 7"},
+  const std::string name = record_field_uid::kRecordName.toString();
+  const std::string line = "a\tTrips:Rome\tBest\tMiller";
+  const std::tuple<std::string, std::string, std::string, std::vector<std::string>, std::u16string> cases[] = {
+      {"Record Name\t\t\t", name, line, {"Trips:Rome", "Best", "Miller"}, u""},
+      {"Record Name\tcategories\t\t", name, line, {"Trips:Rome", "Best", "Miller"}, u""},
+      {"Record Name\t\t\tClient", name, line, {"Trips:Rome", "Best"}, u"\nClient: 1, first in line 7"},
+      {"Record Name\tPlaces\t\t", name, line, {"Best", "Miller"}, u"\nPlaces: 1, first in line 7"},
+      {"\tRecord Name\t\t", "\t" + name, "Best\ta\tTrips:Rome\t", {"Trips:Rome"}, u"\nCategories: 1, first in line 7"},
+      {"Remarks\tRecord Name\t\t", "\t" + name, "x\ta\tTrips:Rome\t", {"Trips:Rome"}, u""},
   };
-  for (const auto& [titles, expected, complaint] : cases) {
-    const std::string text = "v5.0 Orvid(r) Pictara(r) Record Export\t\t\t\r\n%Fieldnames\t\t\t\r\nRecord Name\t" +
-                             titles + "\r\n%FieldUIDs\t\t\t\r\n" + record_field_uid::kRecordName.toString() +
-                             "\t\t\t\r\n%Data\t\t\t\r\na\tTrips:Rome\tBest\tMiller\r\n";
+  for (const auto& [titles, ids, values, expected, complaint] : cases) {
+    const std::string text = "v5.0 Orvid(r) Pictara(r) Record Export\t\t\t\r\n%Fieldnames\t\t\t\r\n" + titles +
+                             "\r\n%FieldUIDs\t\t\t\r\n" + ids + "\t\t\t\r\n%Data\t\t\t\r\n" + values + "\r\n";
     CImport reader;
     std::vector<int32_t> records;
     const auto stream = newMemoryStream({reinterpret_cast<const uint8_t*>(text.data()), text.size()});
