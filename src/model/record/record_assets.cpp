@@ -42,12 +42,12 @@ bool takeOnlyCollectedError() {
   return true;
 }
 
-/// The other records of an asset, and those that its XMP files have of their own, while it is renamed.
+/// A catalog's other records of an asset, and those that its XMP files have of their own, while it is renamed.
 class OtherRecords {
  public:
-  OtherRecords(CatalogPlace place, IAssetAccess* asset, int32_t renamedRecord)
+  OtherRecords(CatalogPlace place, IAssetAccess* asset, std::optional<int32_t> renamedRecord)
       : place_(std::move(place)), ofAsset_(place_.recordsOf(asset)) {
-    std::erase(ofAsset_.ids, renamedRecord);
+    if (renamedRecord) std::erase(ofAsset_.ids, *renamedRecord);
     asset->GetName(&assetName_);
     for (const AssetPtr& file : sideFilesOf(place_.env, asset, Modules::kAll)) {
       CXString name;
@@ -233,10 +233,14 @@ bool CRecord::renameAsset(const CXString& name, bool makeUnique) {
     return false;
   }
   if (formerName == name) return true;
-  const OtherRecords others({environment, catalog_, categories_}, asset->access(), cataloging::idOf(tag_));
+  std::vector<OtherRecords> others;
+  for (const CatalogPlace& place : CatalogPlace{environment, catalog_, categories_}.withThoseBeside()) {
+    const bool isOwn = others.empty();
+    others.emplace_back(place, asset->access(), isOwn ? std::optional(cataloging::idOf(tag_)) : std::nullopt);
+  }
   if (!asset->rename(name, makeUnique)) return false;
   if (updateRecordFieldsAfterRename(asset)) {
-    others.follow(asset->access());
+    for (const OtherRecords& each : others) each.follow(asset->access());
     return true;
   }
   // The record may have been saved with the new name already, so it follows the file back.

@@ -1,12 +1,14 @@
 #include <filesystem>
 #include <fstream>
 
+#include "base/util/scope_guard.h"
 #include "cataloging/assets/asset.h"
 #include "cataloging/assets/asset_reference.h"
 #include "model/catalog/catalog.h"
 #include "model/catalog/central_asset_location.h"
 #include "model/categories/categories.h"
 #include "model/categories/category.h"
+#include "model/collection/front_collection.h"
 #include "model/collection/multi_catalog_collection.h"
 #include "model/record/field_list.h"
 #include "model/record/records_test_support.h"
@@ -84,6 +86,27 @@ TEST_F(RecordAssets, AnotherRecordOfTheFileFollowsItsRename) {
   require(catalog.records->addRecord(record, {}, other.out()));
   ASSERT_TRUE(record->renameAsset("memo.txt", false));
   require(catalog.records->getRecord(1, {}, record.out()));
+  EXPECT_EQ(pathOfAsset(), folder / "memo.txt");
+}
+
+CRefPtr<CMultiCatalogCollection>& otherWindow() {
+  static CRefPtr<CMultiCatalogCollection> collection;
+  return collection;
+}
+
+TEST_F(RecordAssets, TheRecordInAnotherWindowFollowsTheRenameOfItsFile) {
+  OpenCatalog other(folder / "b.kcf");
+  require(other.collection->catalogAsset(assetAt("note.txt"), {}, {}, 0, nullptr, nullptr));
+  require(CMultiCatalogCollection::createLocalMultiCatalogCollection(otherWindow().out()) &&
+          otherWindow()->addCatalogCollection(other.collection));
+  setOpenCollectionsSource([] { return std::vector{otherWindow()}; });
+  const ScopeGuard close([] {
+    setOpenCollectionsSource(nullptr);
+    otherWindow() = nullptr;
+  });
+  ASSERT_TRUE(record->renameAsset("memo.txt", false));
+  EXPECT_EQ(pathOfAsset(), folder / "memo.txt");
+  require(other.records->getRecord(0, {}, record.out()));
   EXPECT_EQ(pathOfAsset(), folder / "memo.txt");
 }
 
