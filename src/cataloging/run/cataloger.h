@@ -100,6 +100,9 @@ class CCataloger {
   /// Nothing when the catalog, such as one whose server has gone, gives no answer.
   static std::optional<std::vector<int32_t>> recordsOfAsset(CAppEnv* env, ICatalog* catalog, ICategories* categories,
                                                             IAssetAccess* asset);
+  /// For many assets in one question. False for those that have no record; nothing as above.
+  static std::optional<std::vector<bool>> mayHaveRecords(CAppEnv* env, ICatalog* catalog, ICategories* categories,
+                                                         std::span<const CInterfacePtr<IAssetAccess>> assets);
   /// False, without an error, when the asset has no record.
   static bool findAssetInCatalog(CAppEnv* env, ICatalog* catalog, ICategories* categories, IAssetAccess* asset,
                                  IIDList** recordIDs);

@@ -287,6 +287,78 @@ std::optional<std::vector<int32_t>> CCataloger::recordsOfAsset(CAppEnv* env, ICa
   return found.records;
 }
 
+std::optional<std::vector<bool>> CCataloger::mayHaveRecords(CAppEnv* env, ICatalog* catalog, ICategories* categories,
+                                                            std::span<const CInterfacePtr<IAssetAccess>> assets) {
+  CCataloger cataloger(env, catalog, categories);
+  ITableLayout* const layout = cataloger.layout_;
+  const auto query = newRecordQuery(QueryType::kByConditions);
+  if (!layout || !query) return std::nullopt;
+  std::vector<bool> mayHave(assets.size(), true);
+  if (!isIndexed(layout, kAssetID)) return mayHave;
+  const bool hasIdentifiers = isIndexed(layout, kUnixFileIdentifier);
+  const bool hasStates = isIndexed(layout, kAssetModificationID);
+
+  // Whatever `searchCatalogForAsset` finds meets one of these.
+  const auto allowNumber = [&](const GUID& field, const std::optional<uint32_t>& number) {
+    return !number || allow(query, layout, field, QueryOperator::kEqual, pack_type::kLong, &*number, sizeof *number);
+  };
+  std::vector<std::optional<AssetBaseInfo>> asked(assets.size());
+  for (size_t index = 0; index < assets.size(); ++index) {
+    AssetBaseInfo info;
+    if (!localFilePath(assets[index]) || !cataloger.GetAssetBaseInfo(assets[index], &info) || !info.assetID) continue;
+    const CXString& state = info.modificationID;
+    if (!allowNumber(kAssetID, info.assetID) ||
+        (hasIdentifiers && !allowNumber(kUnixFileIdentifier, info.fileIdentifier)) ||
+        (hasStates && !state.isEmpty() &&
+         !allow(query, layout, kAssetModificationID, QueryOperator::kBeginsWith, pack_type::kUnicode, state.data(),
+                state.length() * sizeof(char16_t)))) {
+      return std::nullopt;
+    }
+    asked[index] = std::move(info);
+  }
+  if (std::ranges::none_of(asked, [](const auto& info) { return info.has_value(); })) return mayHave;
+
+  std::vector<int32_t> fields;
+  for (const GUID& field : {kAssetID, kUnixFileIdentifier, kAssetModificationID}) {
+    if (const auto id = fieldID(layout, field)) fields.push_back(*id);
+  }
+  CInterfacePtr<IRecordBrowser> candidates;
+  int32_t count = 0;
+  if (FAILED(catalog->newRecordBrowser(query, newIDList(fields), candidates.out())) ||
+      FAILED(candidates->browseCount(&count))) {
+    return std::nullopt;
+  }
+  // Each of them takes a question, as the assets do that may have one.
+  constexpr int32_t kMostCandidates = 20;
+  if (count > kMostCandidates) return mayHave;
+  for (size_t index = 0; index < assets.size(); ++index) mayHave[index] = !asked[index];
+  const auto numberIn = [&](IRecord* record, const GUID& field) -> std::optional<uint32_t> {
+    const auto id = fieldID(layout, field);
+    int32_t number = 0;
+    if (!has(record, id) || FAILED(record->getLong(*id, &number))) return std::nullopt;
+    return static_cast<uint32_t>(number);
+  };
+  for (int32_t index = 0; index < count; ++index) {
+    CInterfacePtr<IRecord> record;
+    if (FAILED(index == 0 ? candidates->browseFirst(record.out()) : candidates->browseNext(record.out()))) {
+      if (wasDeletedMeanwhile()) break;
+      return std::nullopt;
+    }
+    const auto stateField = fieldID(layout, kAssetModificationID);
+    CXString state;
+    if (has(record, stateField)) record->getString(*stateField, &state);
+    const auto assetID = numberIn(record, kAssetID);
+    const auto identifier = numberIn(record, kUnixFileIdentifier);
+    for (size_t each = 0; each < assets.size(); ++each) {
+      if (mayHave[each]) continue;
+      const AssetBaseInfo& info = *asked[each];
+      mayHave[each] = info.assetID == assetID || (info.fileIdentifier && info.fileIdentifier == identifier) ||
+                      (!info.modificationID.isEmpty() && state.startsWith(info.modificationID, kCompareIgnoreCase));
+    }
+  }
+  return mayHave;
+}
+
 bool CCataloger::findAssetInCatalog(CAppEnv* env, ICatalog* catalog, ICategories* categories, IAssetAccess* asset,
                                     IIDList** recordIDs) {
   const auto records = recordsOfAsset(env, catalog, categories, asset);

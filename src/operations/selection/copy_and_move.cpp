@@ -20,6 +20,7 @@
 #include "operations/selection/own_asset.h"
 #include "operations/selection/record_values.h"
 #include "operations/selection/selection_helper.h"
+#include "operations/selection/shown_elsewhere.h"
 #include "operations/selection/source_removal.h"
 #include "ui/dialogs/generic_dialogs.h"
 
@@ -85,14 +86,19 @@ class Move {
 
     const auto former = referencedFile(record.env, record.tag);
     const auto files = placement.files();
-    if (!areSettled(files) || !pointAt(record, record.tag, placement.assetCopy(), true)) {
+    const auto shown = areSettled(files) ? elsewhere.recordsOf(record, files.front().source, toDo) : std::nullopt;
+    if (!shown || !pointAt(record, record.tag, placement.assetCopy(), true)) {
       pointBack(record, files);
       return false;
     }
     if (!firstMoved) firstMoved = placement.assetCopy();
     placement.finish();
-    const auto moved = std::make_shared<MovedFile>(
-        MovedFile{files, {withoutValues(record)}, letOthersFollow(record, files.front(), toDo)});
+    const auto moved = std::make_shared<MovedFile>(MovedFile{files, {withoutValues(record)}, {}});
+    if (!letOthersFollow(*moved, *shown, toDo)) {
+      reportError(SelectionError::kMustStayForOthers, record.assetName);
+      keepSource(*moved, former);
+      return true;
+    }
     if (former) moved_.emplace(*former, moved);
     sources_.add(placeOf(record), files, [this, moved, former] { keepSource(*moved, former); });
     for (const auto& [place, records] : moved->others) sources_.add(place, {}, {});
@@ -118,6 +124,7 @@ class Move {
   }
 
   Placement placement;
+  ShownElsewhere elsewhere;
   AssetPtr firstMoved;
   /// Of the files that had to stay in the end, after all.
   int32_t failures = 0;
@@ -139,23 +146,23 @@ class Move {
     return record;
   }
 
-  /// Those that the run does not come to go on showing the file too, in all catalogs of the windows.
-  static OtherRecords letOthersFollow(const SelectedRecord& record, const CopiedFile& file,
-                                      std::span<const tRecordRec> toDo) {
+  /// Those that the run does not come to go on showing the file too, in all catalogs of the windows. False when one
+  /// cannot.
+  static bool letOthersFollow(MovedFile& moved, std::span<const ShownElsewhere::Found> shown,
+                              std::span<const tRecordRec> toDo) {
     const ErrorSilencer quiet;
-    OtherRecords others;
-    for (const CatalogPlace& place : placeOf(record).withThoseBeside(CatalogPlace::OtherWindows::kAll)) {
-      FileRecords records = place.recordsOf(file.source);
+    return std::ranges::all_of(shown, [&](const ShownElsewhere::Found& found) {
+      const CatalogPlace& place = found.place;
+      FileRecords records = found.records;
       int32_t catalogID = 0;
-      if (records.ids.empty() || !duGetDatabaseID(place.catalog, &catalogID)) continue;
+      if (records.ids.empty() || !duGetDatabaseID(place.catalog, &catalogID)) return true;
       std::erase_if(records.ids, [&](int32_t id) {
         return !place.isElsewhere && std::ranges::count(toDo, tRecordRec{catalogID, id}) > 0;
       });
-      if (records.ids.empty()) continue;
-      place.pointAt(records, file.copy);
-      others.emplace_back(place, std::move(records));
-    }
-    return others;
+      if (records.ids.empty()) return true;
+      moved.others.emplace_back(place, records);
+      return place.pointAt(records, moved.files.front().copy);
+    });
   }
 
   /// An earlier move may have died after it had noted the copy.
@@ -291,11 +298,12 @@ bool checkGoesWhole(const SelectedRecord& record, IAssetAccess* destination) {
 }
 
 /// Whether the records of a catalog could name the record's asset elsewhere. Its own one is asked about before.
-bool mayAllChange(const SelectedRecord& record, const CatalogPlace& place) {
+bool mayAllChange(const SelectedRecord& record, const ShownElsewhere::Found& found) {
   const ErrorSilencer quiet;
+  const CatalogPlace& place = found.place;
   RecordFinder records(place.catalog);
   int32_t rights = 0;
-  return std::ranges::all_of(place.recordsOf(record.ownAsset).ids, [&](int32_t id) {
+  return std::ranges::all_of(found.records.ids, [&](int32_t id) {
     if (place.catalog == record.catalog && id == record.id.recordID) return true;
     const auto other = records.find(id);
     return !other || (SUCCEEDED(place.catalog->getAccessRights(&rights)) && (rights & catalog_rights::kWrite) != 0 &&
@@ -305,18 +313,18 @@ bool mayAllChange(const SelectedRecord& record, const CatalogPlace& place) {
 
 /// The central folder of a strict catalog keeps its assets, also when the record of another catalog shows them. And
 /// what can't follow a file would be without it.
-bool checkMayLeaveOthers(const SelectedRecord& record) {
-  const CatalogPlace own{record.env, record.catalog, record.categories, record.superCollection};
-  const auto places = own.withThoseBeside(CatalogPlace::OtherWindows::kAll);
-  const auto keeper = std::find_if(places.begin() + 1, places.end(), [&](const CatalogPlace& place) {
-    return duCatalogIsStrict(place.catalog) && !place.recordsOf(record.ownAsset).areNone();
+bool checkMayLeaveOthers(const SelectedRecord& record, ShownElsewhere& elsewhere, std::span<const tRecordRec> toDo) {
+  const auto shown = elsewhere.recordsOf(record, record.ownAsset, toDo);
+  if (!shown) return false;
+  const auto keeper = std::find_if(shown->begin() + 1, shown->end(), [](const ShownElsewhere::Found& found) {
+    return !found.records.areNone() && duCatalogIsStrict(found.place.catalog);
   });
   CXString name;
-  if (keeper != places.end()) {
-    keeper->catalog->getCatalogName(&name);
+  if (keeper != shown->end()) {
+    keeper->place.catalog->getCatalogName(&name);
     return reportError(SelectionError::kMustStayInCatalog, name);
   }
-  return std::ranges::all_of(places, [&](const CatalogPlace& place) { return mayAllChange(record, place); }) ||
+  return std::ranges::all_of(*shown, [&](const auto& found) { return mayAllChange(record, found); }) ||
          fail(SelectionError::kMustStayForOthers, record.assetName);
 }
 
@@ -361,7 +369,7 @@ bool CSelectionHelper::MoveSelectedAssets(bool allRecords, IAssetAccess** firstM
   bool takesOut = false;
   const auto moveFile = [&](const SelectedRecord& record) -> bool {
     if (duCatalogIsStrict(record.catalog)) return fail(SelectionError::kStrictCannotMove);
-    if (!checkMayLeaveOthers(record)) return false;
+    if (!checkMayLeaveOthers(record, move.elsewhere, GetWorkingList())) return false;
     if (!takesOut && containerOf(record.ownAsset)) {
       takesOut = mayTakeOut(record);
       cancelled_ = !takesOut;
@@ -375,6 +383,11 @@ bool CSelectionHelper::MoveSelectedAssets(bool allRecords, IAssetAccess** firstM
   };
   const uint32_t flags =
       run_flag::kNeedAsset | run_flag::kRelatedFiles | run_flag::kOnceWithFile | run_flag::allRecordsIf(allRecords);
+  const auto moveUnlessSilent = [&](const SelectedRecord& record) {
+    if (moveFile(record)) return true;
+    if (isPendingError(SelectionError::kCatalogSilent)) cancelled_ = true;  // The next one would have to stay too.
+    return false;
+  };
   const auto follow = [&](const SelectedRecord& record) { return move.follow(record); };
   const auto finish = [&] {
     move.finish();
@@ -382,7 +395,7 @@ bool CSelectionHelper::MoveSelectedAssets(bool allRecords, IAssetAccess** firstM
   };
   const bool worked = DoOnSelectionHelper({.title = SelectionText::kMoving,
                                            .flags = flags,
-                                           .perRecord = moveFile,
+                                           .perRecord = moveUnlessSilent,
                                            .beforeOpening = follow,
                                            .atEnd = finish});
   if (firstMoved) *firstMoved = move.firstMoved.detach();

@@ -103,11 +103,14 @@ bool isStillUnprotected(const SelectedRecord& record) {
 /// What becomes of the other records that show a record's asset.
 enum class OtherRecords { kNone, kGoToo, kStay };
 
-/// `doomed` are those that the run deletes. A catalog that gives no answer may have one that stays.
-OtherRecords otherRecordsOf(const SelectedRecord& record, std::span<const tRecordRec> doomed) {
+/// `doomed` are those that the run deletes. A catalog that can't tell may have one that stays. Nothing, while the
+/// reason is pending, when one doesn't answer at all.
+std::optional<OtherRecords> otherRecordsOf(const SelectedRecord& record, std::span<const tRecordRec> doomed,
+                                           ShownElsewhere& elsewhere) {
+  const auto found = elsewhere.recordsOf(record, record.asset, doomed);
+  if (!found) return std::nullopt;
   auto others = OtherRecords::kNone;
-  for (const CatalogPlace& place : placeOf(record).withThoseBeside(CatalogPlace::OtherWindows::kAll)) {
-    const FileRecords records = place.recordsOf(record.asset);
+  for (const auto& [place, records] : *found) {
     int32_t catalogID = 0;
     if (!records.areKnown || !duGetDatabaseID(place.catalog, &catalogID)) return OtherRecords::kStay;
     for (const int32_t id : records.ids) {
@@ -139,9 +142,11 @@ bool mayGoWithoutAsset(const SelectedRecord& record) {
 }  // namespace
 
 bool checkMayDeleteAsset(const SelectedRecord& record) {
-  return checkOwnAsset(record) && checkIsAsCataloged(record) &&
-         (otherRecordsOf(record, {}) == OtherRecords::kNone ||
-          reportError(SelectionError::kAssetOfOtherRecord, record.assetName));
+  if (!checkOwnAsset(record) || !checkIsAsCataloged(record)) return false;
+  ShownElsewhere elsewhere;
+  const auto others = otherRecordsOf(record, {}, elsewhere);
+  return others == OtherRecords::kNone ||
+         (others && reportError(SelectionError::kAssetOfOtherRecord, record.assetName));
 }
 
 /// The companions can only be found while the asset is there, and may only go once it has gone.
@@ -248,7 +253,12 @@ bool CSelectionHelper::DeleteRecord(const SelectedRecord& record, DeleteOptions&
   if (!selection::require(record, permission::kDeleteRecords)) return false;
 
   // With the last of its records, the asset goes too.
-  const OtherRecords others = assetGoes ? otherRecordsOf(record, GetWorkingList()) : OtherRecords::kNone;
+  const auto others =
+      assetGoes ? otherRecordsOf(record, GetWorkingList(), options.run.elsewhere) : std::optional(OtherRecords::kNone);
+  if (!others) {
+    cancelled_ = true;  // The next one would have to stay too.
+    return false;
+  }
   const bool isShared = others != OtherRecords::kNone;
   assetGoes = assetGoes && !isShared;
 

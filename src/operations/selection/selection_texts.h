@@ -76,6 +76,7 @@ enum class SelectionError : int32_t {
   kGoesInPart = 46089,
   kMustStayInCatalog = 46098,
   kMustStayForOthers = 46099,
+  kCatalogSilent = 46100,
   kCheckedOutBy = 50122,
   kCheckedOutSince = 50123,
   kCheckedOut = 50124,

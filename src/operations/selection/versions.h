@@ -4,6 +4,7 @@
 #include "operations/selection/asset_files.h"
 #include "operations/selection/plate_use.h"
 #include "operations/selection/selected_record.h"
+#include "operations/selection/shown_elsewhere.h"
 #include "operations/selection/xmp_files.h"
 
 /// For reading the newest version, and for deleting all of them.
@@ -25,6 +26,7 @@ struct DeletionRun {
   tDeleteOption lowResolution = tDeleteOption::kAsk;
   XmpFileUse xmpFiles{};
   PlateUse plates{};
+  ShownElsewhere elsewhere{};
 };
 
 /// Whether the asset may go with its record: it is the catalog's own, what the record shows, and shown by no other one.

@@ -110,7 +110,7 @@ AssetPtr findSameXmpFile(IAssetAccess* folder, const CXString& name, IAssetAcces
              : nullptr;
 }
 
-std::vector<CatalogPlace> CatalogPlace::withThoseBeside(OtherWindows wanted) const {
+std::vector<CatalogPlace> CatalogPlace::withThoseBeside() const {
   std::vector<CatalogPlace> places{*this};
   const auto addThoseOf = [&](IAssetTagSuperCollection* collection, bool isElsewhere, const auto& isWanted) {
     int32_t count = 0;
@@ -127,12 +127,12 @@ std::vector<CatalogPlace> CatalogPlace::withThoseBeside(OtherWindows wanted) con
   if (!isMainThread()) return places;
   const auto isNewHere = [&](ICatalog* other) {
     bool served = false;
-    // One that its server has closed answers nothing.
-    if (FAILED(other->getIsRemote(&served)) || (served && wanted == OtherWindows::kLocal)) return false;
+    // One that has closed answers nothing.
+    if (FAILED(other->getIsRemote(&served)) || served) return false;
     const auto isIt = [&](const CatalogPlace& place) {
-      return isServed(place.catalog) == served && isSameCatalog(place.catalog, other);
+      return !isServed(place.catalog) && isSameCatalog(place.catalog, other);
     };
-    return std::ranges::none_of(places, isIt) && (!served || isReachable(other));
+    return std::ranges::none_of(places, isIt);
   };
   const ErrorSilencer quiet;
   for (const auto& window : openCollections()) addThoseOf(window->peekIAssetTagSuperCollection(), true, isNewHere);

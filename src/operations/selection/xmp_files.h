@@ -55,11 +55,9 @@ struct CatalogPlace {
   /// Only in another window. Its ID may be that of a catalog here.
   bool isElsewhere = false;
 
-  enum class OtherWindows { kLocal, kAll };
-
-  /// This one comes first. On the main thread, the catalogs of other windows come last; of the served ones, which take
-  /// longer to answer, those that can be reached.
-  std::vector<CatalogPlace> withThoseBeside(OtherWindows wanted = OtherWindows::kLocal) const;
+  /// This one comes first. On the main thread, the local catalogs of other windows come last. `ShownElsewhere` also
+  /// asks the served ones.
+  std::vector<CatalogPlace> withThoseBeside() const;
   FileRecords recordsOf(IAssetAccess* file) const;
   /// Whether a record here or beside it names a file that has just been made. It means one that has gone, perhaps only
   /// into another folder, and would show this one in its place.
