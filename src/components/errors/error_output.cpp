@@ -1,7 +1,9 @@
 #include "components/errors/error_output.h"
 
+#include <algorithm>
 #include <deque>
 #include <functional>
+#include <vector>
 
 #include "base/error/error.h"
 #include "base/product/product_info.h"
@@ -15,6 +17,7 @@ namespace {
 
 /// One error, or one list of them, on its way to the user.
 struct Presentation {
+  std::vector<int32_t> codes;
   /// Answers what DoModalDialog does.
   std::function<int32_t()> inDialog;
   std::function<void()> withoutDialog;
@@ -24,7 +27,8 @@ bool hasWindows() { return ZT_Application::Instance() && CUI_Dialog::CanAskUser(
 
 void present(const Presentation& presentation) {
   CUI_Application* application = CUI_Application::Instance();
-  if (application && !application->WantsErrorsShown()) return;
+  const auto isWanted = [&](int32_t code) { return application->WantsErrorShown(code); };
+  if (application && std::ranges::none_of(presentation.codes, isWanted)) return;
   const bool wasShowing = application && application->SetShowingError(true);
   if (!hasWindows() || presentation.inDialog() == kDialogNotRun) presentation.withoutDialog();
   if (application) application->SetShowingError(wasShowing);
@@ -63,7 +67,10 @@ void COrvidErrorOutput::showErrorLater(IOrvidErrorInfo* error, const CXString* c
   if (SUCCEEDED(error->getSystemErrorCode(&cause)) && cause == IOrvidErrorInfo::kCancelledByUser) return;
   const CInterfacePtr held(error);
   const CXString text = context ? *context : CXString();
-  presentLater({[=] { return CSingleErrorDlg(held, text).DoModalDialog(); },
+  int32_t code = 0;
+  error->getErrorCode(&code);
+  presentLater({{code},
+                [=] { return CSingleErrorDlg(held, text).DoModalDialog(); },
                 [=, &fallback = fallback_] { fallback.showErrorLater(held, text.isEmpty() ? nullptr : &text); }});
 }
 
@@ -75,6 +82,10 @@ void COrvidErrorOutput::showErrorListLater(IOrvidErrorList* errors) {
     return showErrorLater(only, &context);
   }
   const CInterfacePtr held(errors);
-  presentLater({[=] { return CErrorListOutput(held).DoModalDialog(); },
+  std::vector<int32_t> codes(std::max(count, 1));
+  for (int32_t index = 0; index < count; ++index) {
+    if (SUCCEEDED(errors->getError(index, nullptr, only.out()))) only->getErrorCode(&codes[index]);
+  }
+  presentLater({std::move(codes), [=] { return CErrorListOutput(held).DoModalDialog(); },
                 [=, &fallback = fallback_] { fallback.showErrorListLater(held); }});
 }

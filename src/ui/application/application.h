@@ -55,8 +55,8 @@ class CUI_Application : public ZT_Application {
   CUI_MDIMainWindow* GetMDIFrameWindow() const;
   CUI_Toolbar* GetToolbar() const { return toolbar_; }
 
-  /// Asked before an error is shown. False when the user hears of the matter in another way.
-  virtual bool WantsErrorsShown() { return true; }
+  /// Asked before an error with this code is shown. False when the user hears of the matter in another way.
+  virtual bool WantsErrorShown(int32_t /*code*/) { return true; }
   /// True while an error dialog is up, so that the program can hold back its own work.
   bool IsShowingError() const { return showingError_; }
   /// Answers the previous state.

@@ -83,7 +83,7 @@ class CApplication final : public CUI_Application {
   void SetInitialMainframeWindowPlacement(ZT_Window* frame) override;
   void HandleMDIFrameWinProcMessage(const gui::Message& message) override;
   void OnIdle() override;
-  bool WantsErrorsShown() override;
+  bool WantsErrorShown(int32_t code) override;
   /// A window is there, or closes, without its connection.
   void NoteCutOff() { lastCutOff_ = std::chrono::steady_clock::now(); }
   /// Local ones whose disk has failed during a change. Their files are whole, and their windows go on with them as soon

@@ -16,15 +16,22 @@
 #include "base/thread/thread_action.h"
 #include "base/util/scope_guard.h"
 #include "framework/windows/desktop.h"
+#include "interfaces/network/target.h"
 #include "model/collection/multi_catalog_collection.h"
 #include "model/files/collection_servers.h"
 #include "model/server/server.h"
 #include "platform/gui/kept_input.h"
+#include "services/classes_error.h"
 #include "ui/dialogs/generic_dialogs.h"
 
 namespace {
 
 constexpr std::chrono::seconds kLastErrorsLimit{1};
+/// What the panels of a window report that has lost its catalogs.
+constexpr int32_t kLostCatalogErrors[] = {
+    static_cast<int32_t>(Error::kCatalogNotOpen), static_cast<int32_t>(ClassesError::kCollectionNotOpen),
+    static_cast<int32_t>(NetworkError::kConnectionLost), static_cast<int32_t>(NetworkError::kTimeout),
+    static_cast<int32_t>(NetworkError::kObjectGone)};
 /// Then people want to do something else, such as to close the window.
 constexpr std::chrono::seconds kLongestWaitOfInput{15};
 /// While windows leave the catalogs of a server that has gone. Main thread only.
@@ -158,10 +165,19 @@ void CApplication::OnUpdate(void*, int32_t kind, intptr_t value) {
 }
 
 /// What fails for want of a catalog is told once, when it leaves its windows.
-bool CApplication::WantsErrorsShown() {
+bool CApplication::WantsErrorShown(int32_t code) {
+  const auto windows = GetCollectionWindows();
+  const auto leavesSoon = [](const CCollectionWindow* window) {
+    return window->HasLostCatalogs() && !window->IsCutOff();
+  };
+  if (leavesCatalogs || std::ranges::any_of(windows, leavesSoon)) return false;
+  // Such a window may wait for its server for hours, while the work in the others goes on.
+  if (std::ranges::any_of(windows, &CCollectionWindow::IsCutOff)) {
+    return !GetFrontCollectionWindow()->IsCutOff() &&
+           std::ranges::find(kLostCatalogErrors, code) == std::end(kLostCatalogErrors);
+  }
   // The last errors of a window that has just closed may still be on their way.
-  return !leavesCatalogs && std::chrono::steady_clock::now() - lastCutOff_ > kLastErrorsLimit &&
-         std::ranges::none_of(GetCollectionWindows(), &CCollectionWindow::HasLostCatalogs);
+  return std::chrono::steady_clock::now() - lastCutOff_ > kLastErrorsLimit;
 }
 
 std::vector<CCollectionWindow*> CApplication::WindowsCutOffFrom(const CServer& server) const {

@@ -430,6 +430,8 @@ int32_t CCollectionWindow::CountCatalogs() const {
 }
 
 CRefPtr<CCatalog> CCollectionWindow::GetCatalogAt(int32_t index, int32_t* catalogID) const {
+  // Without its connection the window has none, and is asked all the time. That is nobody's failure.
+  const ErrorSilencer quiet;
   CRefPtr<CCatalog> catalog;
   std::vector<int32_t> ids;
   // Asked for only once, as one may close at any moment.
