@@ -382,7 +382,7 @@ std::string CCataloger::likeliestPlace(const std::vector<Renamed>& readers, cons
 std::vector<int32_t> CCataloger::followMovedFile(IAssetAccess* file, const CXString& state) {
   const auto path = isPlainFile(file) ? localFilePath(file) : std::nullopt;
   // Where the central folder has the copies, the records stay with these.
-  if (!path || centralFolder_->copiesAssets()) return {};
+  if (!path || (centralFolder_->copiesAssets() && !centralFolder_->holds(file))) return {};
   const ErrorSilencer quiet;
   const std::string place = nativePath(*path);
   // Whole seconds are those of many files, but no two photos have the same moment too.

@@ -57,4 +57,19 @@ TEST_F(CentralCopies, AreMissedWhenTheirSourcesAreCatalogedAgain) {
   }
 }
 
+TEST_F(CentralCopies, KeepTheirRecordsWhenPeopleRenameOrSortThem) {
+  ASSERT_NO_FATAL_FAILURE(setCentralFolder(env_, catalog(), files_ / "central"));
+  files_.write("1.txt", "text");
+  const int32_t id = run("1.txt").at(0).recordID;
+  std::filesystem::create_directory(files_ / "central/Rome");
+  std::string former = "central/1.txt";
+  for (const std::string present : {"central/2.txt", "central/Rome/2.txt"}) {
+    std::filesystem::rename(files_ / former, files_ / present);
+    EXPECT_EQ(run("central").at(0).method, kAssetIgnored) << present;
+    EXPECT_TRUE(cataloging::isSameAsset(cataloging::accessOf(env_, record(id)), access(present))) << present;
+    former = present;
+  }
+  EXPECT_EQ(run("1.txt").at(0).method, kAssetIgnored) << "the source still has its copy";
+}
+
 }  // namespace

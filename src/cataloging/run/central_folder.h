@@ -14,6 +14,8 @@ class CentralFolder {
   /// True also when the catalog or the handling set wants no copies.
   bool find(ICatalog* catalog);
   bool copiesAssets() const { return folder_ != nullptr; }
+  /// At any depth.
+  bool holds(IAssetAccess* asset) const;
   std::shared_ptr<AssetCopy> newCopy() { return std::make_shared<AssetCopy>(&carried_); }
   /// A sub-asset that cannot be copied stays where it is, which is no failure.
   bool copyIfWanted(IAssetAccess* asset, bool isSubAsset, AssetCopy* copy) const;
@@ -26,8 +28,6 @@ class CentralFolder {
   void deleteSources();
 
  private:
-  bool holds(IAssetAccess* asset) const;
-
   CAppEnv* const env_;
   CInterfacePtr<ICatalog> catalog_;
   CInterfacePtr<IAssetAccess> folder_;
