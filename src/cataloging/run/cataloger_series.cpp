@@ -52,6 +52,12 @@ std::string nameBefore(const std::string& path) {
   return path.substr(0, start) + before + path.substr(ending);
 }
 
+/// As people and programs name a copy that they keep beside a photo: "Rome 1_1.jpg", "Rome 1 (2).jpg".
+bool isNamedAsCopy(const std::string& path, const std::string& original) {
+  const std::string_view stem = std::string_view(original).substr(0, original.rfind('.'));
+  return path.starts_with(stem) && path.size() > stem.size() && path[stem.size()] != '.' && !isDigit(path[stem.size()]);
+}
+
 /// Pages of text and bare walls look like others of their kind.
 bool isTelling(const Shades& picture) {
   constexpr int kLeastContrast = 48;
@@ -127,6 +133,11 @@ std::vector<CCataloger::Renamed> CCataloger::findExportedAnew(IAssetTag* record,
     const auto found = findByPictures(photo.files, known);
     renamed.insert(renamed.end(), found.begin(), found.end());
   }
+  // The photo itself may have been edited since.
+  std::erase_if(renamed, [&](const Renamed& each) {
+    const auto own = isNamedAsCopy(each.to, each.from) ? fetchRecord(nullptr, each.id) : nullptr;
+    return own && fileAt(each.from) && !isOfOtherMoment(env_, own, each.from);
+  });
   return renamed;
 }
 

@@ -82,6 +82,18 @@ TEST_F(MovedFiles, LeaveRecordsToPhotosWhoseClockWasCorrectedSinceABackup) {
   EXPECT_EQ(captionOf("0 backup.jpg"), "(none);");
 }
 
+TEST_F(MovedFiles, LeaveRecordsToEditedPhotosBesideWhichACopyWasKept) {
+  for (const std::string copied : {"IMG_1_1.jpg", "IMG_1~2.jpg"}) {
+    take("IMG_1.jpg", {});
+    describe("IMG_1.jpg", "Rome");
+    copy("IMG_1.jpg", copied);
+    runTool({"mogrify", "-negate", files_ / "IMG_1.jpg"});
+    run("");
+    EXPECT_EQ(captionOf("IMG_1.jpg"), "Rome;") << copied;
+    EXPECT_EQ(captionOf(copied), "(none);");
+  }
+}
+
 TEST_F(MovedFiles, AreToldFromOthersOfTheirSecondByTheirPictures) {
   const std::string numbers[] = {"1", "2", "3", "4"};
   for (const std::string& number : numbers) {
