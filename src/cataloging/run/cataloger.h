@@ -268,7 +268,15 @@ class CCataloger {
   };
   Moments& momentsIn(const std::string& folder);
   bool mayBeOfNeighbour(IAssetTag* record, IAssetAccess* file, const std::string& place);
+  /// A record with the moment of its photo.
+  struct Taken {
+    Renamed record;
+    std::string moment;
+    bool isWaiting;
+  };
   std::vector<Renamed> findExportedAnew(IAssetTag* record, const std::string& folder);
+  void findCorrectedClocks(const std::vector<Taken>& all, const std::map<std::string, std::string>& files);
+  bool hasCorrectedClock(const std::string& former, const std::string& present, const std::string& folder);
   std::vector<Renamed> findByPictures(std::vector<std::string> files, std::vector<Renamed> records);
   std::vector<int32_t> followSeries(IAssetAccess* file);
   CInterfacePtr<IAssetAccess> findPutAside(IAssetTag* record, const std::string& place);
@@ -347,6 +355,9 @@ class CCataloger {
   std::set<std::string> renumbered_;
   /// Those that have been searched for photos that were exported again.
   std::set<std::string> exportedAnew_;
+  /// By how many seconds the clocks of a folder's photos may have been corrected, with as many photos as say so, less
+  /// those that have only got other names.
+  std::map<std::pair<std::string, int64_t>, int> corrections_;
   /// When the photos of the folder were taken that was asked for last.
   Moments moments_;
   /// The folders inside the one that was asked for last.

@@ -262,7 +262,7 @@ bool CCataloger::leaveToNewPhoto(IAssetTag* record, IAssetAccess* file, const st
   if (!isOther && (exportedAnew_.contains(folder) || !mayBeOfNeighbour(record, file, place))) return false;
   if (exportedAnew_.insert(folder).second) leadToFiles(findExportedAnew(record, folder));
   if (hasMoved(record)) return true;
-  if (!isOther) return false;
+  if (!isOther || hasCorrectedClock(momentOf(env_, record), media::photoMomentOf(place), folder)) return false;
   std::vector<int32_t> all = recordsOfAsset(env_, catalog_, categories_, file).value_or(std::vector<int32_t>());
   if (std::ranges::count(all, idOf(record)) == 0) all.push_back(idOf(record));
   for (const int32_t id : all) {
@@ -298,8 +298,12 @@ std::optional<bool> CCataloger::showsOtherPicture(IAssetTag* record, IAssetAcces
 
 /// Whether the file at the record's place is another photo, and not the record's own with a corrected clock.
 bool CCataloger::isOtherPhoto(IAssetTag* record, IAssetAccess* file, const std::string& place) {
-  return isOfOtherMoment(env_, record, place, media::Clocks::kMayBeHoursApart) &&
-         showsOtherPicture(record, file).value_or(false);
+  if (!isOfOtherMoment(env_, record, place, media::Clocks::kMayBeHoursApart)) return false;
+  const bool isOther = showsOtherPicture(record, file).value_or(false);
+  const auto apart =
+      isOther ? std::nullopt : media::secondsBetween(momentOf(env_, record), media::photoMomentOf(place));
+  if (apart) ++corrections_[{platform::parentPath(place), *apart}];
+  return isOther;
 }
 
 /// When a file is back that another one had replaced, as out of a backup, its records no longer wait for it.

@@ -105,24 +105,38 @@ std::vector<CCataloger::Renamed> CCataloger::findExportedAnew(IAssetTag* record,
       !ConditionValue::ofText(*names).addTo(query, Combination::kOr, field, QueryOperator::kEqual)) {
     return {};
   }
+  std::vector<Taken> all;
+  const bool areKnown = allFoundRecords(catalog_, query, [&](IAssetTag* each) {
+    const auto expected = referencedFile(env_, each);
+    if (!expected) return true;
+    const std::string outside = platform::parentPath(expected->path);
+    const bool isWaiting = expected->path == waitingPlace(outside);
+    if ((isWaiting ? platform::parentPath(outside) : outside) == folder) {
+      all.push_back({{idOf(each), expected->path, {}}, momentOf(env_, each), isWaiting});
+    }
+    return true;
+  });
+  if (!areKnown) return {};
+  auto files = momentsIn(folder).ofFiles;
+  findCorrectedClocks(all, files);
+  std::erase_if(all, [&](const Taken& each) {
+    const auto own = files.find(each.record.from);
+    if (own == files.end() || !hasCorrectedClock(each.moment, own->second, folder)) return false;
+    files.erase(own);
+    return true;
+  });
+
   struct Photos {
     std::vector<std::string> files;
     std::vector<Renamed> records;
     std::vector<Renamed> waiting;
   };
   std::map<std::pair<std::string, std::string>, Photos> photos;  // By their series, and their moments there.
-  for (const auto& [path, moment] : momentsIn(folder).ofFiles) photos[{seriesOf(path), moment}].files.push_back(path);
-  const bool areKnown = allFoundRecords(catalog_, query, [&](IAssetTag* each) {
-    const auto expected = referencedFile(env_, each);
-    if (!expected) return true;
-    const std::string outside = platform::parentPath(expected->path);
-    const bool isWaiting = expected->path == waitingPlace(outside);
-    if ((isWaiting ? platform::parentPath(outside) : outside) != folder) return true;
-    Photos& known = photos[{seriesOf(expected->path), momentOf(env_, each)}];
-    (isWaiting ? known.waiting : known.records).push_back({idOf(each), expected->path, {}});
-    return true;
-  });
-  if (!areKnown) return {};
+  for (const auto& [path, moment] : files) photos[{seriesOf(path), moment}].files.push_back(path);
+  for (const auto& [each, moment, isWaiting] : all) {
+    Photos& known = photos[{seriesOf(each.from), moment}];
+    (isWaiting ? known.waiting : known.records).push_back(each);
+  }
   std::vector<Renamed> renamed;
   for (const auto& [moment, photo] : photos) {
     const auto& known = photo.records.empty() ? photo.waiting : photo.records;
@@ -139,6 +153,38 @@ std::vector<CCataloger::Renamed> CCataloger::findExportedAnew(IAssetTag* record,
     return own && fileAt(each.from) && !isOfOtherMoment(env_, own, each.from);
   });
   return renamed;
+}
+
+/// Photos that tell other moments now, but still show their pictures, tell by how much somebody has corrected their
+/// clock. Others may have been edited at once, or have been taken that much before the next one.
+void CCataloger::findCorrectedClocks(const std::vector<Taken>& all, const std::map<std::string, std::string>& files) {
+  constexpr int kEnough = 3;
+  constexpr int kEnoughExported = 20;
+  std::multimap<std::string_view, std::string_view> byMoment;
+  for (const auto& [path, moment] : files) byMoment.emplace(moment, path);
+  int exported = 0;
+  for (const auto& [each, moment, isWaiting] : all) {
+    const auto own = files.find(each.from);
+    const auto apart = own == files.end() ? std::nullopt : media::secondsBetween(moment, own->second);
+    if (apart.value_or(0) == 0) continue;
+    int& votes = corrections_[{platform::parentPath(each.from), *apart}];
+    const auto record = std::abs(votes) < kEnough ? fetchRecord(nullptr, each.id) : nullptr;
+    if (!record) continue;
+    const auto isAt = [&](std::string_view path) {
+      const auto file = fileAt(std::string(path));
+      return file && showsOtherPicture(record, file) == false;
+    };
+    const auto there = byMoment.find(moment);
+    const bool isThere = there != byMoment.end() && isAt(there->second);
+    votes += static_cast<int>(isAt(each.from)) - static_cast<int>(isThere);
+    if (isThere && ++exported == kEnoughExported) return;
+  }
+}
+
+bool CCataloger::hasCorrectedClock(const std::string& former, const std::string& present, const std::string& folder) {
+  const auto apart = media::secondsBetween(former, present);
+  const auto votes = apart ? corrections_.find({folder, *apart}) : corrections_.end();
+  return votes != corrections_.end() && votes->second > 0;
 }
 
 /// Leaves out pictures that look like several others, and files that have not changed since they were read.

@@ -87,17 +87,23 @@ std::string photoMomentOf(ByteSource& source) {
   return moment ? *moment : std::string();
 }
 
-bool areOfOneMoment(std::string_view moment, std::string_view other, Clocks clocks) {
+std::optional<int64_t> secondsBetween(std::string_view moment, std::string_view other) {
   const MomentParts a(moment);
   const MomentParts b(other);
   const auto isPartOf = [](std::string_view part, std::string_view whole) { return whole.find(part) != whole.npos; };
   const bool areAlike = (a.fraction.starts_with(b.fraction) || b.fraction.starts_with(a.fraction)) &&
                         (isPartOf(a.camera, b.camera) || isPartOf(b.camera, a.camera));
-  if (!areAlike || a.time.empty() || b.time.empty()) return false;
-  if (a.time == b.time || clocks == Clocks::kAgree) return a.time == b.time;
+  if (!areAlike || a.time.empty() || b.time.empty()) return std::nullopt;
+  if (a.time == b.time) return 0;
   const auto time = secondsOf(a.time);
   const auto otherTime = secondsOf(b.time);
-  return time && otherTime && platform::isOtherTimeZone(std::abs(*time - *otherTime), 0);
+  return time && otherTime ? std::optional(*otherTime - *time) : std::nullopt;
+}
+
+bool areOfOneMoment(std::string_view moment, std::string_view other, Clocks clocks) {
+  const auto apart = secondsBetween(moment, other);
+  return apart &&
+         (*apart == 0 || (clocks == Clocks::kMayBeHoursApart && platform::isOtherTimeZone(std::abs(*apart), 0)));
 }
 
 bool isMovieMoment(const std::string& moment) { return moment.starts_with(kMovieMoment); }

@@ -2,6 +2,8 @@
 // one that has the same name. No state.
 #pragma once
 
+#include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -20,6 +22,8 @@ enum class Clocks {
 
 /// Whether both may be of one photo. Some editors keep the time, but drop its fraction, or what they say of the camera.
 bool areOfOneMoment(std::string_view moment, std::string_view other, Clocks clocks = Clocks::kAgree);
+/// From the first to the other one, if both may come from one camera, and so from one photo whose clock was corrected.
+std::optional<int64_t> secondsBetween(std::string_view moment, std::string_view other);
 /// Whether it is that of a movie, which changes each time somebody exports it.
 bool isMovieMoment(const std::string& moment);
 

@@ -1,0 +1,53 @@
+// Records stay with photos whose clock was corrected, though others of their folder were taken as much later.
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+#include "operations/saving/record_saving.h"
+#include "tests/support/cataloging_rig.h"
+#include "tests/support/test_pictures.h"
+
+namespace {
+
+using namespace record_field_uid;
+
+class CorrectedClocks : public CatalogingTest {
+ protected:
+  void SetUp() override {
+    const char* const moments[] = {"09:00:00", "09:00:00", "10:00:01", "10:07:01", "11:00:01"};
+    for (int number = 1; number <= 5; ++number) {
+      const std::string file = files_ / nameOf(number);
+      runTool({"convert", "-size", "96x72", "-seed", std::to_string(number), "plasma:fractal", file});
+      runTool({"exiftool", "-q", "-overwrite_original",
+               std::string("-DateTimeOriginal=2024:05:01 ") + moments[number - 1], file});
+      const int32_t id = run(nameOf(number)).at(0).recordID;
+      const auto tag = record(id);
+      queryInterface<IAssetInformation>(tag.get())->setString(kCaption, std::to_string(number));
+      ASSERT_EQ(tag->saveRecord(), S_OK);
+    }
+  }
+  static std::string nameOf(int number) { return "IMG_" + std::to_string(number) + ".jpg"; }
+  /// Of the records of each file in turn.
+  std::string captions() {
+    run("");
+    std::string all;
+    for (int number = 1; number <= 5; ++number) {
+      const auto ids = CCataloger::recordsOfAsset(env_, catalog(), categories(), access(nameOf(number)));
+      for (const int32_t id : ids.value_or(std::vector<int32_t>())) all += text(record(id), kCaption).toUtf8();
+      all += ' ';
+    }
+    return all;
+  }
+};
+
+TEST_F(CorrectedClocks, KeepCaptionsWithTheirPhotosAlsoWhereSomeWereEdited) {
+  for (const char* correction : {"-AllDates+=1", "-AllDates+=0:7"}) {
+    for (const int edited : {1, 4}) {
+      runTool({"exiftool", "-q", "-overwrite_original", correction, files_ / ""});
+      runTool({"mogrify", "-negate", files_ / nameOf(edited)});
+      EXPECT_EQ(captions(), "1 2 3 4 5 ") << correction << ", and an edit of " << edited;
+    }
+  }
+}
+
+}  // namespace
