@@ -349,10 +349,7 @@ bool CCataloger::hasLostFile(int32_t recordID) {
   CInterfacePtr<IAssetAccess> file;
   const SavedError missing = SavedError::of([&] { file = accessOf(env_, record); });
   if (file) return isOtherPhoto(record, file, expected->path);
-  std::string folder = platform::parentPath(expected->path);
-  while (!platform::exists(folder) && folder != platform::parentPath(folder)) folder = platform::parentPath(folder);
-  return missing.code() == static_cast<int32_t>(Error::kFileNotFound) &&
-         (!platform::isFolder(folder) || platform::listFolder(folder));
+  return missing.code() == static_cast<int32_t>(Error::kFileNotFound) && platform::isMissing(expected->path);
 }
 
 /// Where the file has been, if the records of several places have read it. They are those of its copies, or of other
