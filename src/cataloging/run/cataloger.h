@@ -261,7 +261,6 @@ class CCataloger {
 
   // cataloger_series.cpp
   struct Moments {
-    std::string folder;
     std::map<std::string, std::string> ofFiles;
     std::set<std::string> shared;
     int32_t countUnchanged = 0;  ///< Changed files that still show the pictures of their records.
@@ -358,8 +357,8 @@ class CCataloger {
   /// By how many seconds the clocks of a folder's photos may have been corrected, with as many photos as say so, less
   /// those that have only got other names.
   std::map<std::pair<std::string, int64_t>, int> corrections_;
-  /// When the photos of the folder were taken that was asked for last.
-  Moments moments_;
+  /// When the photos of the folders were taken that hold changed ones.
+  std::map<std::string, Moments> moments_;
   /// The folders inside the one that was asked for last.
   std::pair<std::string, std::vector<std::string>> foldersIn_;
   /// Files that have come after no changed one of their series.

@@ -68,17 +68,18 @@ bool isTelling(const Shades& picture) {
 }  // namespace
 
 CCataloger::Moments& CCataloger::momentsIn(const std::string& folder) {
-  if (moments_.folder == folder) return moments_;
-  moments_ = {.folder = folder, .ofFiles = {}, .shared = {""}};
+  const auto [known, isNew] = moments_.try_emplace(folder, Moments{.ofFiles = {}, .shared = {""}});
+  Moments& moments = known->second;
+  if (!isNew) return moments;
   std::set<std::string> all;
   for (const std::string& name : platform::listFolder(folder).value_or(std::vector<std::string>())) {
     const std::string path = platform::joinPath(folder, name);
     const std::string moment = media::photoMomentOf(path);
     if (media::isMovieMoment(moment) || (moment.empty() && !isPicture(path))) continue;
-    moments_.ofFiles.emplace(path, moment);
-    if (!all.insert(moment).second) moments_.shared.insert(moment);
+    moments.ofFiles.emplace(path, moment);
+    if (!all.insert(moment).second) moments.shared.insert(moment);
   }
-  return moments_;
+  return moments;
 }
 
 /// Whether the file at the record's place shows another picture, and no moment tells whose it is: scans may all have
