@@ -246,7 +246,8 @@ std::vector<int32_t> CCataloger::followSeries(IAssetAccess* file) {
 
 /// The very file that the record has read, if it lies in a folder beside its own now: somebody has renamed the folder,
 /// or put away what was in it, before other files got the same names. A copy is younger than the record, unless it lies
-/// in a folder that is older, too.
+/// in a folder that is older, too. Folders that were renamed in turn are older, but another record has read what lies
+/// at the place now.
 CInterfacePtr<IAssetAccess> CCataloger::findPutAside(IAssetTag* record, const std::string& place) {
   constexpr size_t kMostFolders = 1000;
   const auto values = queryInterface<IAssetInformation>(record);
@@ -265,16 +266,24 @@ CInterfacePtr<IAssetAccess> CCataloger::findPutAside(IAssetTag* record, const st
     }
   }
   const auto isYounger = [&](const platform::FileStatus& status) { return status.created.seconds > cataloged; };
+  const auto present = fileAt(place);
+  CXString presentState;
+  const auto readers = present && GetAssetModID(present, &presentState)
+                           ? readersOf(place, present, presentState, Among::kNamesakes)
+                           : std::nullopt;
+  const bool isOfOther = readers && std::ranges::any_of(*readers, [own = idOf(record)](const Renamed& reader) {
+                           return reader.id != own;
+                         });
   for (const std::string& other : foldersIn_.second) {
     const std::string path = platform::joinPath(other, std::string(platform::fileName(place)));
     const auto status = other == folder ? std::nullopt : platform::fileStatus(path);
     if (!status || status->size == 0 || isYounger(*status) || platform::identityOnDisk(path).empty()) continue;
     const auto ofOther = platform::fileStatus(other);
-    const auto file = ofOther && (isYounger(*ofFolder) || isYounger(*ofOther)) ? fileAt(path) : nullptr;
+    const auto file = ofOther && (isOfOther || isYounger(*ofFolder) || isYounger(*ofOther)) ? fileAt(path) : nullptr;
     CXString state;
     if (file && GetAssetModID(file, &state) && state == textOf(values, kAssetModificationID) &&
         KnownState(env_, catalog_, values).likenessOf(file, state) == KnownState::Likeness::kSizeAndTime &&
-        recordsOfAsset(env_, catalog_, categories_, file) == std::vector<int32_t>()) {
+        (isOfOther || recordsOfAsset(env_, catalog_, categories_, file) == std::vector<int32_t>())) {
       return file;
     }
   }
