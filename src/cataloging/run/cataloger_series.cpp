@@ -156,29 +156,44 @@ std::vector<CCataloger::Renamed> CCataloger::findExportedAnew(IAssetTag* record,
   return renamed;
 }
 
-/// Photos that tell other moments now, but still show their pictures, tell by how much somebody has corrected their
-/// clock. Others may have been edited at once, or have been taken that much before the next one.
+/// Most photos of the folder tell by how much somebody has corrected their clock, or those that tell other moments now,
+/// but still show their pictures. Others may have been edited at once, or have been taken that much before the next
+/// one.
 void CCataloger::findCorrectedClocks(const std::vector<Taken>& all, const std::map<std::string, std::string>& files) {
   constexpr int kEnough = 3;
   constexpr int kEnoughExported = 20;
   std::multimap<std::string_view, std::string_view> byMoment;
   for (const auto& [path, moment] : files) byMoment.emplace(moment, path);
-  int exported = 0;
-  for (const auto& [each, moment, isWaiting] : all) {
-    const auto own = files.find(each.from);
-    const auto apart = own == files.end() ? std::nullopt : media::secondsBetween(moment, own->second);
+  std::map<int64_t, std::vector<const Taken*>> bySeconds;
+  size_t count = 0;
+  for (const Taken& each : all) {
+    const auto own = files.find(each.record.from);
+    const auto apart = own == files.end() ? std::nullopt : media::secondsBetween(each.moment, own->second);
     if (apart.value_or(0) == 0) continue;
-    int& votes = corrections_[{platform::parentPath(each.from), *apart}];
-    const auto record = std::abs(votes) < kEnough ? fetchRecord(nullptr, each.id) : nullptr;
-    if (!record) continue;
-    const auto isAt = [&](std::string_view path) {
-      const auto file = fileAt(std::string(path));
-      return file && showsOtherPicture(record, file) == false;
-    };
-    const auto there = byMoment.find(moment);
-    const bool isThere = there != byMoment.end() && isAt(there->second);
-    votes += static_cast<int>(isAt(each.from)) - static_cast<int>(isThere);
-    if (isThere && ++exported == kEnoughExported) return;
+    bySeconds[*apart].push_back(&each);
+    ++count;
+  }
+  int exported = 0;
+  for (const auto& [apart, photos] : bySeconds) {
+    int& votes = corrections_[{platform::parentPath(photos.front()->record.from), apart}];
+    // Other photos don't come at the same uneven steps.
+    std::set<int64_t> steps;
+    for (size_t index = 1; index < photos.size(); ++index) {
+      steps.insert(media::secondsBetween(photos[index - 1]->moment, photos[index]->moment).value_or(0));
+    }
+    if (2 * photos.size() > count && steps.size() >= kEnough) votes = kEnough;
+    for (const Taken* photo : photos) {
+      const auto record = std::abs(votes) < kEnough ? fetchRecord(nullptr, photo->record.id) : nullptr;
+      if (!record) continue;
+      const auto isAt = [&](std::string_view path) {
+        const auto file = fileAt(std::string(path));
+        return file && showsOtherPicture(record, file) == false;
+      };
+      const auto there = byMoment.find(photo->moment);
+      const bool isThere = there != byMoment.end() && isAt(there->second);
+      votes += static_cast<int>(isAt(photo->record.from)) - static_cast<int>(isThere);
+      if (isThere && ++exported == kEnoughExported) return;
+    }
   }
 }
 

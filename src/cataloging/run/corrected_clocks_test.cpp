@@ -50,4 +50,10 @@ TEST_F(CorrectedClocks, KeepCaptionsWithTheirPhotosAlsoWhereSomeWereEdited) {
   }
 }
 
+TEST_F(CorrectedClocks, KeepCaptionsWithTheirPhotosWhereAllWereEdited) {
+  runTool({"exiftool", "-q", "-overwrite_original", "-AllDates+=0:7:23", files_ / ""});
+  for (int number = 1; number <= 5; ++number) runTool({"mogrify", "-negate", files_ / nameOf(number)});
+  EXPECT_EQ(captions(), "1 2 3 4 5 ");
+}
+
 }  // namespace
