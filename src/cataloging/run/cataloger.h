@@ -249,6 +249,8 @@ class CCataloger {
   bool hasMoved(IAssetTag* record);
   bool followRenumberedFiles(IAssetTag* record, IAssetAccess* file, const CXString& state);
   bool leaveToNewPhoto(IAssetTag* record, IAssetAccess* file, const std::string& place);
+  enum class Described { kPlace, kContents };
+  CInterfacePtr<IAssetTag> describe(IAssetAccess* file, Described what);
   CInterfacePtr<IPixmap> pictureOf(IAssetAccess* file);
   std::optional<bool> showsOtherPicture(IAssetTag* record, IAssetAccess* file);
   bool isOtherPhoto(IAssetTag* record, IAssetAccess* file, const std::string& place);
@@ -273,6 +275,8 @@ class CCataloger {
     std::string moment;
     bool isWaiting;
   };
+  std::vector<Taken> recordsIn(const std::string& folder, IAssetTag* record);
+  std::vector<int32_t> followRenamedPhoto(IAssetAccess* file);
   std::vector<Renamed> findExportedAnew(IAssetTag* record, const std::string& folder);
   void findCorrectedClocks(const std::vector<Taken>& all, const std::map<std::string, std::string>& files);
   bool hasCorrectedClock(const std::string& former, const std::string& present, const std::string& folder);
@@ -359,6 +363,8 @@ class CCataloger {
   std::map<std::pair<std::string, int64_t>, int> corrections_;
   /// When the photos of the folders were taken that hold changed ones.
   std::map<std::string, Moments> moments_;
+  /// Records of folders whose photos have gone.
+  std::map<std::string, std::vector<Taken>> lostIn_;
   /// The folders inside the one that was asked for last.
   std::pair<std::string, std::vector<std::string>> foldersIn_;
   /// Files that have come after no changed one of their series.

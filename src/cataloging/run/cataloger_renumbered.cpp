@@ -276,8 +276,8 @@ bool CCataloger::leaveToNewPhoto(IAssetTag* record, IAssetAccess* file, const st
   return true;
 }
 
-/// The thumbnail that a record would get from the file. Null if there is none.
-CInterfacePtr<IPixmap> CCataloger::pictureOf(IAssetAccess* file) {
+/// What a record would get from the file. It is not saved.
+CInterfacePtr<IAssetTag> CCataloger::describe(IAssetAccess* file, Described what) {
   CInterfacePtr<IAssetTag> reading;
   const auto tag = makeObject<CCatalogerAssetTag>(env_, catalog_, nullptr, nullptr, fieldMaps_);
   if (FAILED(catalog_->newAssetTag(reading.out())) ||
@@ -285,8 +285,15 @@ CInterfacePtr<IPixmap> CCataloger::pictureOf(IAssetAccess* file) {
     return nullptr;
   }
   for (const GUID& field : {kCategories, kRelatedSubAssets, kRelatedMasterAssets}) tag->leaveOut(field);
-  const bool isRead = SUCCEEDED(env_->filterMgr->GetAssetInformation(file, tag));
-  return isRead ? thumbnailIn(reading) : nullptr;
+  const bool isRead = SUCCEEDED(what == Described::kPlace ? env_->assetStoreMgr->GetAssetInformation(file, tag)
+                                                          : env_->filterMgr->GetAssetInformation(file, tag));
+  return isRead ? reading : nullptr;
+}
+
+/// The thumbnail that a record would get from the file. Null if there is none.
+CInterfacePtr<IPixmap> CCataloger::pictureOf(IAssetAccess* file) {
+  const auto reading = describe(file, Described::kContents);
+  return reading ? thumbnailIn(reading) : nullptr;
 }
 
 /// Nothing where there is nothing to compare.

@@ -7,6 +7,7 @@
 #include "base/file/path.h"
 #include "cataloging/run/asset_helpers.h"
 #include "cataloging/run/cataloger.h"
+#include "cataloging/run/central_folder.h"
 #include "cataloging/run/known_state.h"
 #include "cataloging/run/other_photo.h"
 #include "interfaces/fields/built_in_fields.h"
@@ -97,8 +98,8 @@ bool CCataloger::mayBeOfNeighbour(IAssetTag* record, IAssetAccess* file, const s
   return isOther;
 }
 
-/// The photos of the folder that have other names now. Their moments tell, and their pictures where several share one.
-std::vector<CCataloger::Renamed> CCataloger::findExportedAnew(IAssetTag* record, const std::string& folder) {
+/// Those that expect their files in the folder, as the record does. None if the catalog gives no answer.
+std::vector<CCataloger::Taken> CCataloger::recordsIn(const std::string& folder, IAssetTag* record) {
   const auto names = textOf(queryInterface<IAssetInformation>(record), kFolderName);
   const auto query = newRecordQuery(QueryType::kByConditions);
   int32_t field = 0;
@@ -117,7 +118,44 @@ std::vector<CCataloger::Renamed> CCataloger::findExportedAnew(IAssetTag* record,
     }
     return true;
   });
-  if (!areKnown) return {};
+  return areKnown ? all : std::vector<Taken>();
+}
+
+/// The record of a photo that was renamed and changed since, as by a program that writes keywords: the only one of the
+/// folder with its moment and its picture whose file has gone.
+std::vector<int32_t> CCataloger::followRenamedPhoto(IAssetAccess* file) {
+  const auto path = isPlainFile(file) ? localFilePath(file) : std::nullopt;
+  if (!path || (centralFolder_->copiesAssets() && !centralFolder_->holds(file))) return {};
+  const ErrorSilencer quiet;
+  const std::string place = nativePath(*path);
+  const std::string folder = platform::parentPath(place);
+  const auto [known, isNew] = lostIn_.try_emplace(folder);
+  if (isNew) {
+    const auto reading = describe(file, Described::kPlace);
+    if (reading) known->second = recordsIn(folder, reading);
+    std::erase_if(known->second, [](const Taken& each) {
+      return each.isWaiting || each.moment.empty() || !platform::isMissing(each.record.from);
+    });
+  }
+  const std::string moment = known->second.empty() ? std::string() : media::photoMomentOf(place);
+  std::vector<int32_t> found;
+  for (const Taken& each : known->second) {
+    if (each.moment != moment || endingOf(each.record.from) != endingOf(place) || !hasLostFile(each.record.id))
+      continue;
+    const auto own = fetchRecord(nullptr, each.record.id);
+    if (own && showsOtherPicture(own, file) == false) found.push_back(each.record.id);
+  }
+  const auto own = found.size() == 1 ? fetchRecord(nullptr, found.front()) : nullptr;
+  const bool hasFollowed = own &&
+                           CPermissionHelper::hasPermission(sessionOf(env_), own.get(), permission::kModifyRecords) &&
+                           keepingOthersEntries(own, [&] { return refreshReference(own, file, {}); });
+  return hasFollowed ? found : std::vector<int32_t>();
+}
+
+/// The photos of the folder that have other names now. Their moments tell, and their pictures where several share one.
+std::vector<CCataloger::Renamed> CCataloger::findExportedAnew(IAssetTag* record, const std::string& folder) {
+  std::vector<Taken> all = recordsIn(folder, record);
+  if (all.empty()) return {};
   auto files = momentsIn(folder).ofFiles;
   findCorrectedClocks(all, files);
   std::erase_if(all, [&](const Taken& each) {

@@ -315,6 +315,7 @@ bool CCataloger::addOrUpdate(IAssetAccess* asset, const CXString& name, const Pl
     found.records = followMovedFile(asset, info.modificationID);
   }
   if (found.records.empty() && hasOneRecord && !place.parentAsset) found.records = followSeries(asset);
+  if (found.records.empty() && hasOneRecord && !place.parentAsset) found.records = followRenamedPhoto(asset);
   if (found.records.empty()) {
     if (action == kUpdateOnly) return fail(CatalogingError::kNotCatalogedYet, name);
     if (const auto copy = place.parentAsset ? nullptr : centralFolder_->findRecordedCopy(asset)) {

@@ -61,6 +61,14 @@ TEST_F(MovedFiles, KeepTheirRecordsUnderOtherSpellingsOfTheirEndings) {
   EXPECT_EQ(captionOf(former), "Rome;");
 }
 
+TEST_F(MovedFiles, KeepTheirRecordsWhenKeywordsWereWrittenAtOnce) {
+  take("IMG_1.jpg", {});
+  describe("IMG_1.jpg", "Rome");
+  fs::rename(files_ / "IMG_1.jpg", files_ / "Rome 1.jpg");
+  runTool({"exiftool", "-q", "-overwrite_original", "-Keywords=holiday", files_ / "Rome 1.jpg"});
+  EXPECT_EQ(captionOf("Rome 1.jpg"), "Rome;");
+}
+
 TEST_F(MovedFiles, KeepWhatPeopleHaveWrittenWhenACopyHasGone) {
   take("1.jpg", {});
   describe("1.jpg", "Rome");
