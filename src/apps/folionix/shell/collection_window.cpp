@@ -460,6 +460,8 @@ bool CCollectionWindow::AddCatalogCollection(CCatalogCollection* catalog, bool a
 void CCollectionWindow::JoinCollection(int32_t catalogID, bool asks) {
   bool isNew = false;
   if (!saved_->addCatalog(catalogID, &isNew)) return;
+  // It belongs to the collection from now on, also while none of its records does.
+  if (isNew) MarkChanged();
   std::vector<tRecordRec> records;
   if (isNew) collection_->getFoundRecords(&records);
   std::erase_if(records, [catalogID](const tRecordRec& record) { return record.catalogID != catalogID; });

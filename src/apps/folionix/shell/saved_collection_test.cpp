@@ -386,6 +386,9 @@ TEST_F(SavedCollections, TakeInAWholeCatalogOnlyWhenThatIsMeant) {
     ASSERT_TRUE(window->AddCatalogCollection(shell::openCatalogFile(pathOf('b'))));
   }
   EXPECT_THAT(shownIn(window), ElementsAre("a3", "a1"));
+  close(window);
+  window = open(file);
+  EXPECT_THAT(shownIn(window), ElementsAre("a3", "a1"));
   ASSERT_TRUE(window->GetFirstRecordView()->FindRecords());
   EXPECT_EQ(shownIn(window).size(), 12u);
   copyInto(window, {"b4"});
