@@ -33,11 +33,12 @@ CXString unusedName(const CXString& proposed, const std::vector<CXString>& names
   return name;
 }
 
-bool confirmReplacing(const CXString& name, bool stopsSharing) {
+/// `isExpected` is for the query that the user has been working on. Another one may only happen to have the name.
+bool confirmReplacing(const CXString& name, bool stopsSharing, bool isExpected) {
   const CXString replace = moduleString(Text::kReplace);
   const Text question = stopsSharing ? Text::kAskUnshareQuery : Text::kAskReplaceQuery;
   return dlgShowDialog2(kDlgIconWarning, CXString::formatted(moduleString(question), name), &replace, kDlgCancel, {},
-                        {}, stopsSharing ? DialogLabel(kDlgCancel) : &replace) == &replace;
+                        {}, stopsSharing || !isExpected ? DialogLabel(kDlgCancel) : &replace) == &replace;
 }
 
 CXString fileNameOf(const CXString& path) { return platform::fileName(path.toUtf8()); }
@@ -52,9 +53,10 @@ void CFindWindow::SaveQuery() {
   CXString name = lastQueryName_.isEmpty() ? unusedName(proposedName(*owner_), saved.names()) : lastQueryName_;
   bool shared = false;
   if (!query || !RunSaveQueryDialog(this, saved, &name, &shared)) return;
-  lastQueryName_ = name;
   const bool isNew = std::ranges::count(saved.names(), name) == 0;
-  if (isNew || confirmReplacing(name, saved.isShared(name) && !shared)) saved.save(name, *query, shared);
+  if (!isNew && !confirmReplacing(name, saved.isShared(name) && !shared, name == lastQueryName_)) return;
+  lastQueryName_ = name;
+  saved.save(name, *query, shared);
 }
 
 std::optional<CXString> CFindWindow::AskForFile(bool toSave) {

@@ -70,6 +70,24 @@ TEST_F(SharedQueries, StaySharedUnlessTheUserSaysOtherwise) {
   EXPECT_FALSE(saved().isShared("Team picks"));
 }
 
+TEST_F(SharedQueries, AreNotReplacedByReturnWhenAnotherOneGetsTheirName) {
+  const auto typeName = [](CUI_Dialog& dialog) {
+    dialog.SetItemText(5, "Team picks");
+    dialog.SetCheckValue(6, kCheckOn);
+    pressKey("Return");
+  };
+  find->SetComplexView(true);
+  find->GetComplexField().SetText_Unicode("other");
+  for (int attempt = 0; attempt < 2; ++attempt) {
+    answer({typeName, pressReturn});
+    find->SaveQuery();
+    EXPECT_EQ(saved().load({"Team picks"}), (QueryText{"old", true}));
+  }
+  answer({typeName, [](CUI_Dialog& question) { question.EndDialog(1); }});
+  find->SaveQuery();
+  EXPECT_EQ(saved().load({"Team picks"}), (QueryText{"other", true}));
+}
+
 TEST_F(SharedQueries, AreMarkedAndNotDeletedByADoubleClick) {
   ASSERT_TRUE(saved().save("Mine", {"x", true}, false));
   const auto doubleClickLast = [](CUI_Dialog& dialog) {
