@@ -46,14 +46,37 @@ constexpr std::u16string_view kLineBreak = u"\r\n";
 
 bool isSlideText(uint32_t type) { return type <= kLastTextType && type != kNotesText && type != kUnused; }
 
-// Digests of the first bytes of the coded picture. What programs write about it, or leave behind it, may change.
+/// Of the coded picture: what programs write about it, or leave behind it, may change. Screenshots of one program begin
+/// alike, so the whole of it counts.
+class PictureDigest {
+ public:
+  PictureDigest() { MD5Init(&context_); }
 
-constexpr uint64_t kCompared = 16 << 10;
+  /// Up to `mark`, if there is one. False when the bytes can't be read.
+  bool add(BlockReader& data, uint64_t position, uint64_t end, std::string_view mark = {}) {
+    constexpr uint64_t kStep = (32 << 10) - 1;
+    for (; position < end; position += kStep) {
+      // With one byte more, as a mark may begin at the end.
+      const uint64_t count = std::min(end - position, kStep + 1);
+      ByteReader block = data.at(position, count);
+      const std::string_view coded = block.text(count);
+      if (!block.ok()) return false;
+      const size_t length = mark.empty() ? coded.npos : coded.find(mark);
+      MD5Update(&context_, coded.data(), std::min({length, coded.size(), size_t{kStep}}));
+      if (length != coded.npos) break;
+    }
+    return true;
+  }
 
-std::vector<uint8_t> digestOf(std::string_view coded) {
-  const auto digest = md5Of(bytesOf(coded));
-  return {digest.begin(), digest.end()};
-}
+  std::vector<uint8_t> finish() {
+    MD5Digest digest;
+    MD5Final(digest.data(), &context_);
+    return {digest.begin(), digest.end()};
+  }
+
+ private:
+  MD5_CTX context_;
+};
 
 std::vector<uint8_t> digestOfJpeg(BlockReader& data, uint64_t position, uint64_t end) {
   constexpr uint16_t kPicture = 0xFFDA;
@@ -65,26 +88,27 @@ std::vector<uint8_t> digestOfJpeg(BlockReader& data, uint64_t position, uint64_t
     position += 2 + segment.u16();
     if (!segment.ok() || marker < 0xFF00 || position >= end) return {};
   }
-  const uint64_t count = std::min(end - position, kCompared);
-  const std::string_view coded = data.at(position, count).text(count);
-  return digestOf(coded.substr(0, coded.find("\xFF\xD9")));
+  PictureDigest digest;
+  return digest.add(data, position, end, "\xFF\xD9") ? digest.finish() : std::vector<uint8_t>();
 }
 
 std::vector<uint8_t> digestOfPng(BlockReader& data, uint64_t position, uint64_t end) {
   constexpr uint64_t kAroundChunk = 12;
-  std::string coded;  // The colors may stand in front.
+  PictureDigest digest;
+  bool hasPicture = false;
   for (position += 8; position < end;) {
     ByteReader chunk = data.at(position, 8);
     chunk.setOrder(ByteOrder::kBig);
     const uint64_t length = chunk.u32();
     const std::string kind(chunk.text(4));
-    const uint64_t count = std::min(length, kCompared);
-    if (kind == "IHDR" || kind == "PLTE" || kind == "IDAT") coded += data.at(position + 8, count).text(count);
-    if (kind == "IDAT") return digestOf(coded);
-    if (kind.empty()) return {};
+    if (kind.empty() || kind == "IEND") break;
+    const uint64_t start = position + 8;
+    const bool counts = kind == "IHDR" || kind == "PLTE" || kind == "IDAT";
+    if (counts && !digest.add(data, start, std::min(start + length, end))) return {};
+    hasPicture |= kind == "IDAT";
     position += kAroundChunk + length;
   }
-  return {};
+  return hasPicture ? digest.finish() : std::vector<uint8_t>();
 }
 
 void appendLine(std::u16string& text, std::u16string_view line) {

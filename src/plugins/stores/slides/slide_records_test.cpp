@@ -135,7 +135,7 @@ void digestPicturesAnew(const std::string& path) {
     for (size_t i = 0; i < kDigestSize; ++i) bytes.at(entry + kDigestOffset + i) ^= '\x5A';
     ++count;
   }
-  EXPECT_EQ(count, 3);
+  EXPECT_EQ(count, 4);
   EXPECT_TRUE(platform::replaceFile(path, bytes));
 }
 
@@ -143,16 +143,20 @@ TEST_F(SlideRecords, KnowSlidesWithoutTextByTheirPictures) {
   const std::string deck = files_ / "photos.ppt";
   GrowingDeck photos(deck);
   ASSERT_TRUE(CPowerPoint(deck).CreatePresentation());
-  for (const std::string name : {"red.png", "blue.jpg", "white.jpg"}) {
+  // They begin alike, as screenshots of one program do.
+  const auto bars = makePicture("-size 160x160 xc:white +noise Random", "png");
+  const std::string same = files_.write("bars.png", std::string(bars.begin(), bars.end()));
+  for (const std::string name : {"red.png", "blue.jpg", "white.jpg", "green.png"}) {
     const size_t dot = name.find('.');
-    const auto picture = makePicture("-size 40x30 xc:" + name.substr(0, dot), name.substr(dot + 1));
+    const std::string below = " -size 160x20 xc:" + name.substr(0, dot) + " -geometry +0+140 -composite";
+    const auto picture = makePicture(same + below, name.substr(dot + 1));
     ASSERT_TRUE(
         photos.InsertPictureSlide({.picture = files_.write(name, std::string(picture.begin(), picture.end()))}));
   }
   ASSERT_TRUE(photos.save());
   digestPicturesAnew(deck);
   const auto before = listSlides(access("photos.ppt"));
-  ASSERT_TRUE(before && before->size() == 3);
+  ASSERT_TRUE(before && before->size() == 4);
   const auto placesIn = [&](const char* name) {
     std::vector<int32_t> places;
     const auto present = listSlides(access(name));
@@ -163,9 +167,9 @@ TEST_F(SlideRecords, KnowSlidesWithoutTextByTheirPictures) {
   };
   const int32_t none = CSlide().index;
   ASSERT_TRUE(SlideOffice::shared().ask("remove", {deck, 1, 1, files_ / "two.ppt"}));
-  EXPECT_THAT(placesIn("two.ppt"), ElementsAre(none, 1, 2)) << "removed by another program";
+  EXPECT_THAT(placesIn("two.ppt"), ElementsAre(none, 1, 2, 3)) << "removed by another program";
   ASSERT_TRUE(CPowerPoint(deck).DeleteSlide(before->back().slide.id));
-  EXPECT_THAT(placesIn("photos.ppt"), ElementsAre(1, 2, none));
+  EXPECT_THAT(placesIn("photos.ppt"), ElementsAre(1, 2, 3, none));
 }
 
 TEST_F(SlideRecords, StayWithAPresentationThatHasMoved) {
