@@ -9,7 +9,7 @@
 #include "operations/saving/record_saving.h"
 #include "plugins/sdk/metadata/iptc_datasets.h"
 #include "services/databases/catalog_utilities.h"
-#include "services/sets/asset_handling_sets.h"
+#include "tests/plugins/writing_catalog.h"
 #include "tests/support/cataloging_rig.h"
 #include "tests/support/results.h"
 #include "tests/support/test_pictures.h"
@@ -19,23 +19,13 @@ namespace {
 using namespace record_field_uid;
 using namespace std::string_literals;
 
-class EmptiedTexts : public CatalogingTest {
+class EmptiedTexts : public WritingCatalogTest {
  protected:
   static constexpr uint8_t kCaptionDataset = 120;
   static constexpr uint8_t kKeywordsDataset = 25;
 
-  /// Write-back is on for captions and keywords.
   EmptiedTexts() {
-    const CXString name = u"Writing";
-    CRefPtr<CAssetHandlingSets> sets;
-    EXPECT_TRUE(CAssetHandlingSets::createAssetHandlingSets(model_.session, false, sets.out()) &&
-                sets->createSet(name, false, packs::record(handling_key::kWriteMetadata, int32_t{1})) &&
-                model_.session->getAppEnv(name, &env_));
-    for (const GUID& field : {kCaption, kKeywords}) {
-      CFieldDef definition;
-      EXPECT_TRUE(definition.initialize(env_, catalog(), LayoutKind::kRecords, field) &&
-                  definition.SetWhenSaving(true) && definition.Save());
-    }
+    for (const GUID& field : {kCaption, kKeywords}) writeBack(field);
   }
 
   void write(const std::string& name, const std::string& caption) {

@@ -3,7 +3,7 @@
 
 #include "model/fields/field_def.h"
 #include "operations/saving/record_saving.h"
-#include "services/sets/asset_handling_sets.h"
+#include "tests/plugins/writing_catalog.h"
 #include "tests/support/cataloging_rig.h"
 #include "tests/support/results.h"
 #include "tests/support/test_pictures.h"
@@ -12,31 +12,19 @@ namespace {
 
 using namespace record_field_uid;
 
-class EpsTexts : public CatalogingTest {
+class EpsTexts : public WritingCatalogTest {
  protected:
   /// As long as IPTC allows.
   const std::string cutNotice_ = std::string(120, 'x') + " Helgola";
   const std::string notice_ = cutNotice_ + "nd 2024";
 
-  /// Write-back is on.
   EpsTexts() {
-    const CXString name = u"Writing";
-    CRefPtr<CAssetHandlingSets> sets;
-    EXPECT_TRUE(CAssetHandlingSets::createAssetHandlingSets(model_.session, false, sets.out()) &&
-                sets->createSet(name, false, packs::record(handling_key::kWriteMetadata, int32_t{1})) &&
-                model_.session->getAppEnv(name, &env_));
     files_.write("a.eps",
                  "%!PS-Adobe-3.0 EPSF-3.0\r%%BoundingBox: 0 0 72 72\r%BeginPhotoshop: 22\r"
                  "% 3842494D04040000000000091C0219000467756C6C00\r%EndPhotoshop\r%%EndComments\r"
                  "1 0 0 setrgbcolor 0 0 72 72 rectfill showpage\r%%EOF\r");
     change({"-XMP:Subject=gull", "-XMP:Rights=" + notice_, "-IPTC:CopyrightNotice=" + cutNotice_,
             "-Photoshop:IPTCDigest=new"});
-  }
-
-  void writeBack(const GUID& field) {
-    CFieldDef definition;
-    ASSERT_TRUE(definition.initialize(env_, catalog(), LayoutKind::kRecords, field) && definition.SetWhenSaving(true) &&
-                definition.Save());
   }
 
   /// As another program does.

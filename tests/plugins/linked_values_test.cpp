@@ -5,20 +5,17 @@
 #include "interfaces/database/string_list_table.h"
 #include "interfaces/fields/plug_in_fields.h"
 #include "interfaces/plugins/plug_in_ids.h"
-#include "model/fields/field_def.h"
 #include "model/fields/layout_table.h"
 #include "operations/saving/record_saving.h"
 #include "plugins/sdk/metadata/iptc_datasets.h"
-#include "services/sets/asset_handling_sets.h"
-#include "tests/support/cataloging_rig.h"
-#include "tests/support/results.h"
+#include "tests/plugins/writing_catalog.h"
 #include "tests/support/test_pictures.h"
 
 namespace {
 
 using namespace record_field_uid;
 
-class LinkedValues : public CatalogingTest {
+class LinkedValues : public WritingCatalogTest {
  protected:
   static constexpr uint8_t kKeywordsDataset = 25;
   static constexpr uint8_t kCityDataset = 90;
@@ -26,21 +23,7 @@ class LinkedValues : public CatalogingTest {
   static constexpr uint8_t kHeadlineDataset = 105;
   static constexpr uint8_t kCaptionDataset = 120;
 
-  /// Write-back is on.
-  LinkedValues() {
-    const CXString name = u"Writing";
-    CRefPtr<CAssetHandlingSets> sets;
-    EXPECT_TRUE(CAssetHandlingSets::createAssetHandlingSets(model_.session, false, sets.out()) &&
-                sets->createSet(name, false, packs::record(handling_key::kWriteMetadata, int32_t{1})) &&
-                model_.session->getAppEnv(name, &env_));
-    writeBack(kCaption);
-  }
-
-  void writeBack(const GUID& field) {
-    CFieldDef definition;
-    EXPECT_TRUE(definition.initialize(env_, catalog(), LayoutKind::kRecords, field) && definition.SetWhenSaving(true) &&
-                definition.Save());
-  }
+  LinkedValues() { writeBack(kCaption); }
 
   /// Its name links it to the field of the files.
   GUID addField(const CXString& name, BaseType type, bool isEditable = true) {

@@ -21,7 +21,7 @@
 #include "plugins/sdk/mac/mac_res_file.h"
 #include "plugins/sdk/metadata/iptc_datasets.h"
 #include "services/databases/catalog_utilities.h"
-#include "services/sets/asset_handling_sets.h"
+#include "tests/plugins/writing_catalog.h"
 #include "tests/support/cataloging_rig.h"
 #include "tests/support/filter_rig.h"
 #include "tests/support/results.h"
@@ -34,19 +34,9 @@ using namespace std::string_literals;
 
 std::string textOf(ByteSpan bytes) { return {bytes.begin(), bytes.end()}; }
 
-class HostedFilters : public CatalogingTest {
+class HostedFilters : public WritingCatalogTest {
  protected:
-  /// Write-back is on, and the keywords take part in it.
-  HostedFilters() {
-    const CXString name = u"Writing";
-    CRefPtr<CAssetHandlingSets> sets;
-    EXPECT_TRUE(CAssetHandlingSets::createAssetHandlingSets(model_.session, false, sets.out()) &&
-                sets->createSet(name, false, packs::record(handling_key::kWriteMetadata, int32_t{1})) &&
-                model_.session->getAppEnv(name, &env_));
-    CFieldDef keywords;
-    EXPECT_TRUE(keywords.initialize(env_, catalog(), LayoutKind::kRecords, kKeywords) && keywords.SetWhenSaving(true) &&
-                keywords.Save());
-  }
+  HostedFilters() { writeBack(kKeywords); }
 
   /// Catalogs the file, and saves its record with other keywords. Answers those that it had.
   CXString editKeywords(const std::string& name) {

@@ -3,35 +3,22 @@
 
 #include <filesystem>
 
-#include "model/fields/field_def.h"
 #include "operations/saving/record_saving.h"
 #include "plugins/sdk/metadata/iptc_datasets.h"
-#include "services/sets/asset_handling_sets.h"
-#include "tests/support/cataloging_rig.h"
-#include "tests/support/results.h"
+#include "tests/plugins/writing_catalog.h"
 
 namespace {
 
 using namespace record_field_uid;
 
-class OfflineEdits : public CatalogingTest {
+class OfflineEdits : public WritingCatalogTest {
  protected:
   static constexpr uint8_t kKeywordsDataset = 25;
   static constexpr uint8_t kNoticeDataset = 116;
   static constexpr uint8_t kCaptionDataset = 120;
 
-  /// Write-back is on for all three.
   OfflineEdits() {
-    const CXString name = u"Writing";
-    CRefPtr<CAssetHandlingSets> sets;
-    EXPECT_TRUE(CAssetHandlingSets::createAssetHandlingSets(model_.session, false, sets.out()) &&
-                sets->createSet(name, false, packs::record(handling_key::kWriteMetadata, int32_t{1})) &&
-                model_.session->getAppEnv(name, &env_));
-    for (const GUID& field : {kCaption, kKeywords, kCopyrightNotice}) {
-      CFieldDef definition;
-      EXPECT_TRUE(definition.initialize(env_, catalog(), LayoutKind::kRecords, field) &&
-                  definition.SetWhenSaving(true) && definition.Save());
-    }
+    for (const GUID& field : {kCaption, kKeywords, kCopyrightNotice}) writeBack(field);
   }
 
   void write(const CXString& caption, const CXString& keywords, const CXString& notice) {
