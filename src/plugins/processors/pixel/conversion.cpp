@@ -45,14 +45,14 @@ SourcePicture openPicture(IFilterMgr* filters, IAssetAccess* source, bool withPr
   return {rowsOf(picture), countPages(picture)};
 }
 
-/// Scanners put the pages of a letter into one. The pages of other files are layers, or frames of an animation.
-bool isTiff(IAssetAccess* source) {
+/// The pages of such a file are frames of an animation, or layers that the first page shows together.
+bool isOnePicture(IAssetAccess* source) {
   const ErrorSilencer quiet;
   CInterfacePtr<IDataStream> data;
   std::array<uint8_t, 4> head{};
   if (FAILED(source->OpenDataStream(StreamMode::kRead, data.out())) || !streams::readAt(data, 0, head)) return false;
   const std::string_view start(reinterpret_cast<const char*>(head.data()), head.size());
-  return start.starts_with("II") || start.starts_with("MM");
+  return start == "GIF8" || start == "8BPS";
 }
 
 /// One direction of the picture.
@@ -154,6 +154,6 @@ bool ConvertPixels(IFilterMgr* filters, IAssetAccess* source, const CParameters&
   };
   if (!converted && pendingErrorCode() == 0) fail(PixelError::kNotConverted, name());
   // Who takes the new file for the whole letter may delete the old one.
-  if (converted && pages > 1 && isTiff(source)) remarkOnce(PixelError::kLacksPages, name());
+  if (converted && pages > 1 && !isOnePicture(source)) remarkOnce(PixelError::kLacksPages, name());
   return converted;
 }

@@ -259,14 +259,16 @@ TEST_F(PixelConversion, AFailureIsReportedAndLeavesNoFile) {
 }
 
 TEST_F(PixelConversion, TheUserLearnsThatALetterHasLostPages) {
-  for (const auto& [file, pages, remarks] :
-       std::initializer_list<std::tuple<const char*, const char*, int>>{{"letter.tif", "xc:red xc:green xc:blue", 1},
-                                                                        {"page.tif", "xc:red", 0},
-                                                                        {"dance.gif", "xc:red xc:blue", 0}}) {
-    const std::string format = std::string(file).ends_with("gif") ? "gif" : "tiff";
-    const std::string source = write(file, makePicture("-size 8x8 " + std::string(pages), format));
+  write("letter.tif", makePicture("-size 8x8 xc:red xc:green xc:blue", "tiff"));
+  write("page.tif", makePicture("-size 8x8 xc:red", "tiff"));
+  write("dance.gif", makePicture("-size 8x8 xc:red xc:blue", "gif"));
+  ASSERT_OK(convert(sources / "page.tif", u"Format=PDF"));
+  const std::string page = results / name.toUtf8();
+  runTool({"qpdf", "--empty", "--pages", page, "1", page, "1", "--", sources / "letter.pdf"});
+  for (const auto& [file, remarks] : std::initializer_list<std::pair<const char*, int>>{
+           {"letter.tif", 1}, {"letter.pdf", 1}, {"page.tif", 0}, {"dance.gif", 0}}) {
     const ErrorCollector collecting;
-    ASSERT_OK(convert(source, u"Format=PDF"));
+    ASSERT_OK(convert(sources / file, u"Format=PNG"));
     CInterfacePtr<IOrvidErrorList> collected;
     int32_t count = 0;
     ASSERT_TRUE(uerGetCollectedErrors(collected.out()));

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/error/error_state.h"
 #include "base/file/companions.h"
 #include "base/values/value_objects.h"
 #include "interfaces/assets/asset_families.h"
@@ -134,10 +135,8 @@ class Builder {
     CInterfacePtr<IAssetAccess> place;
     CInterfacePtr<IAssetAccess> picture;
     if (FAILED(stores_->CreateFileAssetAccess(made->folder.path(), place.out()))) return false;
-    {
-      const ErrorSilencer silence;
-      convertPicture(input, place, picture.out());
-    }
+    // The error names the slide instead. What else there is to say of the picture comes through.
+    SavedError::of([&] { convertPicture(input, place, picture.out()); });
     if (!picture || !made->file.takeOwn(picture)) return fail(SlideError::kNotConverted, copyNameOf(input.source));
     sources_.push_back(made);
     return slides_->InsertPictureSlide(placement(input, made->file.path));

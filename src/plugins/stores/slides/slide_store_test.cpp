@@ -5,6 +5,7 @@
 #include <filesystem>
 #include <thread>
 
+#include "base/error/error_state.h"
 #include "base/settings/prefs.h"
 #include "base/values/stream_access.h"
 #include "cataloging/assets/environments.h"
@@ -12,6 +13,7 @@
 #include "interfaces/assets/asset_processor.h"
 #include "interfaces/assets/descriptive_data.h"
 #include "interfaces/assets/file_asset_access.h"
+#include "interfaces/errors/error_info.h"
 #include "interfaces/fields/plug_in_fields.h"
 #include "model/session/app_env.h"
 #include "platform/system/opening_rule.h"
@@ -239,7 +241,18 @@ TEST_F(SlideDecks, ABatchWritesItsDeckOnceAndKeepsWhatCouldBeAdded) {
   EXPECT_FALSE(std::filesystem::exists(folder_ / "all.ppt"));
   EXPECT_OK(add("red.png"));
   EXPECT_FAILS(add("bad.png"), SlideError::kNotConverted);
-  EXPECT_OK(add("red.png"));
+  const auto letter = makePicture("-size 40x30 xc:red xc:blue", "tiff");
+  folder_.write("letter.tif", std::string(letter.begin(), letter.end()));
+  {
+    const ErrorCollector collecting;
+    CInterfacePtr<IOrvidErrorList> remarks;
+    int32_t count = 0;
+    EXPECT_OK(add("letter.tif"));
+    ASSERT_TRUE(uerGetCollectedErrors(remarks.out()));
+    remarks->getCount(&count);
+    EXPECT_EQ(count, 1) << "the second page is missing";
+    uerResetError_func();
+  }
   EXPECT_TRUE(slidesOf("all.ppt").empty());
   folder_.write("red.xmp", "<x/>");
   EXPECT_OK(add("red.xmp"));
