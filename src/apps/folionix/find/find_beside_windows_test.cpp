@@ -1,4 +1,4 @@
-// Whose records the menus mean while somebody types into a find window that lies over another catalog.
+// A find window that lies over another catalog: whose records the menus mean, and where its result is seen.
 #include "apps/folionix/find/find_window.h"
 #include "apps/folionix/records/record_view.h"
 #include "apps/folionix/shell/application.h"
@@ -10,7 +10,7 @@
 
 namespace {
 
-TEST(FindWindowBesideWindows, LeavesTheMenusToTheCatalogInFront) {
+TEST(FindWindowBesideWindows, LeavesTheMenusToTheCatalogInFrontUntilItFindsInItsOwn) {
   setenv("QT_QPA_PLATFORM", "offscreen", 0);
   const StartedModel model;
   const TestCatalog catalogs[2];
@@ -39,6 +39,10 @@ TEST(FindWindowBesideWindows, LeavesTheMenusToTheCatalogInFront) {
   ZT_M_Commander::SendMenuCommand(kCmd_RemoveFromCollection);
   EXPECT_EQ(count(0), 1);
   EXPECT_EQ(count(1), 0);
+
+  find->FindAll();
+  settleEvents();
+  EXPECT_EQ(application.GetFrontCollectionWindow(), windows[0]);
 
   for (CCollectionWindow* window : windows) {
     const auto alive = window->GetWeakPointer();

@@ -120,7 +120,8 @@ class CFindWindow final : public ZT_Window, public ZT_M_Listener {
   bool RunFind(CCollectionWindow* target, const finding::Queries& queries);
   CCollectionWindow* OpenResultWindow();
   void RememberQuery();
-  void ShowCount(CCollectionWindow* target);
+  /// Also brings the owner to the front when it has been searched behind another window.
+  void ShowResult(CCollectionWindow* target);
 
   // find_window_queries.cpp
   void ShowQuery(const finding::QueryText& query);

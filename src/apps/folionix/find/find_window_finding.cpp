@@ -72,7 +72,7 @@ bool CFindWindow::RunFind(CCollectionWindow* target, const Queries& queries) {
   const bool found = scope_.table() == LayoutKind::kRecords
                          ? findRecords(*target->GetFirstRecordView(), *queries, method)
                          : findCategories(*target, *queries, method);
-  ShowCount(target);
+  ShowResult(target);
   return found;
 }
 
@@ -103,15 +103,17 @@ void CFindWindow::FindAll() {
   } else {
     owner_->ShowAllCategories();
   }
-  ShowCount(owner_);
+  ShowResult(owner_);
 }
 
-void CFindWindow::ShowCount(CCollectionWindow* target) {
+void CFindWindow::ShowResult(CCollectionWindow* target) {
   using enum Text;
   result_->SetText(scope_.table() == LayoutKind::kRecords
                        ? countText(target->GetFirstRecordView()->GetCollectionData()->CountRecords(), kNoRecordFound,
                                    kOneRecordFound, kRecordsFound)
                        : countText(countCategories(*target), kNoCategoryFound, kOneCategoryFound, kCategoriesFound));
+  // Behind another window nobody would see it, but take for it what is in front.
+  if (target == owner_ && FindWindowBefore()) owner_->BringToFront();
 }
 
 CXString CFindWindow::GetResultText() const { return result_->GetText(); }
