@@ -124,7 +124,9 @@ class CFindWindow final : public ZT_Window, public ZT_M_Listener {
   void ShowResult(CCollectionWindow* target);
 
   // find_window_queries.cpp
-  void ShowQuery(const finding::QueryText& query);
+  /// Answers the name under which it may be saved again. A query that the catalogs here can only show in part has none,
+  /// as it would lose the rest.
+  CXString ShowQuery(const finding::QueryText& query, const CXString& name);
   std::optional<CXString> AskForFile(bool toSave);
 
   CCollectionWindow* const owner_;

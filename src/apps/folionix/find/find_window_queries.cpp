@@ -78,17 +78,16 @@ void CFindWindow::SaveQueryToFile() {
   if (path && WriteQueryFile(*path, query->text)) lastFileName_ = fileNameOf(*path);
 }
 
-void CFindWindow::ShowQuery(const QueryText& query) {
+CXString CFindWindow::ShowQuery(const QueryText& query, const CXString& name) {
   if (query.complex) complexField_->SetText_Unicode(query.text);
   SetComplexView(query.complex);
-  if (!query.complex) SetQueryText(query.text);
+  const bool isWhole = query.complex || SetQueryText(query.text);
+  return isWhole ? name : CXString();
 }
 
 void CFindWindow::LoadQuery(const QueryEntry& entry) {
   const auto query = GetSavedQueries().load(entry);
-  if (!query) return;
-  (entry.isFile ? lastFileName_ : lastQueryName_) = entry.name;
-  ShowQuery(*query);
+  if (query) (entry.isFile ? lastFileName_ : lastQueryName_) = ShowQuery(*query, entry.name);
 }
 
 void CFindWindow::LoadQuery() {
@@ -99,7 +98,5 @@ void CFindWindow::LoadQuery() {
 void CFindWindow::LoadQueryFromFile() {
   const auto path = AskForFile(false);
   const auto query = path ? ReadQueryFile(*path) : std::nullopt;
-  if (!query) return;
-  lastFileName_ = fileNameOf(*path);
-  ShowQuery(*query);
+  if (query) lastFileName_ = ShowQuery(*query, fileNameOf(*path));
 }

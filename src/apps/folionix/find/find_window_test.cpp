@@ -331,6 +331,25 @@ TEST_F(FindWindow, WhoeverConfirmsWhatIsProposedReplacesNoEarlierQuery) {
   }
 }
 
+TEST_F(FindWindow, AQueryThatIsShownInPartDoesNotReplaceTheWhole) {
+  const SavedQueries saved(window->GetSession(), LayoutKind::kRecords);
+  const QueryText whole{"\tRecord Name\tis\ta\rand\tField of another catalog\tis\tb", false};
+  ASSERT_TRUE(saved.save("Orders", whole, false));
+  CFindWindow& find = show();
+  {
+    const ErrorSilencer theUserIsTold;
+    find.LoadQuery({"Orders"});
+  }
+  find.RemoveCondition(1);
+  std::optional<WhenDialogShows> confirming;
+  const WhenDialogShows user([&](CUI_Dialog& dialog) {
+    confirming.emplace([](CUI_Dialog&) { pressKey("Return"); });
+    dialog.EndDialog(kDialogOK);
+  });
+  find.SaveQuery();
+  EXPECT_EQ(saved.load({"Orders"}), whole);
+}
+
 TEST_F(FindWindow, AFieldRemembersItsLastTwentyValues) {
   FindSettings settings(window->GetSession(), LayoutKind::kRecords);
   for (int32_t number = 0; number <= 20; ++number) settings.rememberFieldValue({}, "v" + CXString(number));
