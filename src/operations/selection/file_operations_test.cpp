@@ -672,6 +672,18 @@ TEST_F(TurnedJpeg, TheOrientationInItsXmpDataIsThatOfTheExifData) {
   expectMarks(transformShownPicture(file, JpegTransform::kRotate270).value(), "1");
 }
 
+/// The places are those in the stored picture.
+TEST_F(TurnedJpeg, PeopleWhoAreMarkedInItStayWhereTheyAre) {
+  for (const char* region : {"-RegionInfo={RegionList=[{Area={X=0.2,Y=0.2,W=0.1,H=0.1},Name=Ada,Type=Face}]}",
+                             "-RegionInfoMP={Regions=[{PersonDisplayName=Ada,Rectangle=0.1|, 0.1|, 0.2|, 0.2}]}",
+                             "-ImageRegion={RegionBoundary={RbX=0.1,RbY=0.1,RbW=0.1,RbH=0.1},Name=Ada}"}) {
+    const Bytes file = tagged({region});
+    const Bytes turned = transformShownPicture(file, JpegTransform::kRotate90).value();
+    EXPECT_LT(largestDifference(shown(turned), expected), 8);
+    EXPECT_EQ(convertPicture(turned, "-depth 8", "gray"), convertPicture(file, "-depth 8", "gray"));
+  }
+}
+
 TEST_F(TurnedJpeg, ExifDataInTwoSegmentsGetNoMark) {
   Bytes file = makePicture(quadrantArguments(100, 75), "jpg");
   constexpr uint8_t kExif[] = {0xFF, 0xE1, 0, 22, 'E', 'x', 'i', 'f', 0, 0, 'M', 'M',

@@ -42,6 +42,8 @@ constexpr std::string_view kResourceType = "8BIM";
 /// Some programs believe the orientation in the XMP data before that in the Exif data.
 constexpr std::string_view kXmpSignature{"http://ns.adobe.com/xap/1.0/\0", 29};
 constexpr std::string_view kXmpOrientation = "tiff:Orientation";
+/// Where in the stored picture somebody is to be seen.
+constexpr std::string_view kXmpPlaces[] = {"mwg-rs:Area", "MPReg:Rectangle", "Iptc4xmpExt:RegionBoundary"};
 constexpr size_t kThumbnailResources[] = {0x0409, 0x040C};
 constexpr size_t kThumbnailHeaderSize = 28;
 
@@ -104,6 +106,20 @@ bool holdsMore(std::span<const uint8_t> jpeg) {
   while (segment && segment->code != kEndOfImage) segment = nextSegment(jpeg, segment->end);
   const auto rest = jpeg.subspan(segment ? segment->end : jpeg.size());
   return std::ranges::any_of(rest, [&](uint8_t byte) { return byte != rest.front(); });
+}
+
+/// Whether its XMP data would name other people once the pixels have been turned.
+bool namesPlaces(std::span<const uint8_t> jpeg) {
+  return findSegment(jpeg,
+                     [jpeg](const Segment& segment) {
+                       const std::string_view content(reinterpret_cast<const char*>(jpeg.data()) + segment.start,
+                                                      segment.end - segment.start);
+                       return segment.code == kExifSegment &&
+                              std::ranges::any_of(kXmpPlaces, [&](std::string_view place) {
+                                return content.find(place) != content.npos;
+                              });
+                     })
+      .has_value();
 }
 
 JpegTransform toUpright(std::optional<uint8_t> orientation) {
@@ -300,7 +316,7 @@ std::optional<std::vector<uint8_t>> transformShownPicture(std::span<const uint8_
   const auto ofThumbnail = former.orientation(Part::kThumbnail);
   const JpegTransform forThumbnail = composeTransforms(toUpright(ofThumbnail ? ofThumbnail : orientation), transform);
   transform = composeTransforms(toUpright(orientation), transform);
-  if (transform != kNone && (holdsMore(jpeg) || !jpegTransformIsPerfect(jpeg, transform))) {
+  if (transform != kNone && (holdsMore(jpeg) || namesPlaces(jpeg) || !jpegTransformIsPerfect(jpeg, transform))) {
     auto marked = markedWith(jpeg, orientationFor(transform), orientationFor(forThumbnail));
     if (marked) setXmpOrientation(*marked, orientationFor(transform));
     return marked;

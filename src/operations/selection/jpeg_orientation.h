@@ -11,8 +11,8 @@
 /// The one transformation that has the effect of `first` followed by `second`.
 JpegTransform composeTransforms(JpegTransform first, JpegTransform second);
 
-/// Turns the pixels where nothing is lost by it, also of what follows the picture in the file, and else only the mark
-/// that tells how to show them. Bad data fail without an error report.
+/// Turns the pixels where nothing is lost by it, also of what follows the picture in the file and of the names that
+/// people have in it, and else only the mark that tells how to show them. Bad data fail without an error report.
 std::optional<std::vector<uint8_t>> transformShownPicture(std::span<const uint8_t> jpeg, JpegTransform transform);
 
 struct PixelSize {
