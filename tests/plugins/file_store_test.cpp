@@ -4,6 +4,7 @@
 #include <filesystem>
 
 #include "base/file/path.h"
+#include "base/time/time_value.h"
 #include "interfaces/assets/asset.h"
 #include "interfaces/assets/file_asset_access.h"
 #include "tests/support/cataloging_rig.h"
@@ -52,6 +53,20 @@ TEST_F(HostedFileStore, AnAwkwardTreeIsCatalogedOnceWithACategoryForEachFolder) 
     EXPECT_THAT(categoryNames(record(run("tree/" + folder + "/y").at(0).recordID)),
                 testing::ElementsAre(CXString(folder)));
   }
+}
+
+TEST_F(HostedFileStore, AFileIsNoYoungerForBeingSavedByAProgramThatReplacesIt) {
+  using record_field_uid::kAssetCreated;
+  const uint32_t created = uiuTimeFromDate(2015, 5, 17);
+  files_.write("a", "data");
+  const int32_t id = run("a").at(0).recordID;
+  const auto tag = record(id);
+  ASSERT_TRUE(SUCCEEDED(tag.as<IAssetInformation>()->setDate(kAssetCreated, created)) && SUCCEEDED(tag->saveRecord()));
+  std::filesystem::rename(files_.write("draft", "new data"), files_ / "a");
+  EXPECT_EQ(run("a").at(0).method, kAssetUpdated);
+  uint32_t present = 0;
+  EXPECT_OK(record(id).as<IAssetInformation>()->getDate(kAssetCreated, &present));
+  EXPECT_EQ(present, created);
 }
 
 }  // namespace

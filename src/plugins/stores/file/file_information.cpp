@@ -107,10 +107,21 @@ void describeContents(uint64_t size, const platform::Timestamp& modified, IAsset
   record->setString(kAssetModificationID, modificationID(modified));
 }
 
+/// Most programs save by making a new file, and on another disk it is new, too. What it holds is as old as before.
+std::optional<uint32_t> creationDate(const platform::FileStatus& status, IAssetInformation* record) {
+  const auto present = toDate(status.created);
+  bool isKnown = false;
+  uint32_t known = 0;
+  if (FAILED(record->hasValue(kAssetCreated, &isKnown)) || !isKnown || FAILED(record->getDate(kAssetCreated, &known))) {
+    return present;
+  }
+  return std::min(known, present.value_or(known));
+}
+
 void describeStatus(const std::string& path, const platform::FileStatus& status, IAssetInformation* record) {
   record->setLong(kAssetID, fileIdentifier(path));
   if (isWanted(record, kUnixFileIdentifier)) record->setLong(kUnixFileIdentifier, identifierOnVolume(path));
-  setDate(record, kAssetCreated, toDate(status.created));
+  setDate(record, kAssetCreated, creationDate(status, record));
   describeContents(status.size, status.modified, record);
 }
 
