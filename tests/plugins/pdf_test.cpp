@@ -6,6 +6,7 @@
 #include "operations/saving/record_saving.h"
 #include "tests/support/cataloging_rig.h"
 #include "tests/support/filter_rig.h"
+#include "tests/support/results.h"
 
 namespace {
 
@@ -38,6 +39,32 @@ TEST_F(PdfFiles, GetTheirFirstPageAndTheirKeywordsAsCategories) {
     thumbnail->getDimensions(&depth, &width, &height);
     EXPECT_NEAR(height * 595.0 / 842, width, 2) << "the shape of the page, not of an icon";
   }
+}
+
+/// Also when other programs save the files again.
+TEST_F(PdfFiles, LeaveTheCategoriesOfTheirKeywordsAsSomebodyHasArrangedThem) {
+  files_.write("boats.pdf", readTestFile(PDF_FIXTURES "/tables.pdf"));
+  const int32_t id = run("boats.pdf").at(0).recordID;
+  const auto tag = record(id);
+  int32_t boats = 0;
+  int32_t harbour = 0;
+  int32_t places = 0;
+  ASSERT_TRUE(SUCCEEDED(categories()->findCategoryByName(u"boats", &boats)) &&
+              SUCCEEDED(categories()->findCategoryByName(u"harbour", &harbour)) &&
+              SUCCEEDED(categories()->createCategoryPath(u"Places", &places, false)) &&
+              SUCCEEDED(categories()->moveCategory(harbour, places)));
+  ASSERT_EQ(tag.as<IAssetTagCategories>()->removeCategory(boats), S_OK);
+  ASSERT_EQ(tag->saveRecord(), S_OK);
+  for (const char* version : {"object_streams.pdf", "tables.pdf"}) {
+    files_.write("boats.pdf", readTestFile(std::string(PDF_FIXTURES "/") + version));
+    ASSERT_EQ(run("boats.pdf").at(0).method, kAssetUpdated);
+    const auto names = categoryNames(record(id));
+    EXPECT_EQ(std::ranges::count(names, u"boats"), 0);
+    EXPECT_EQ(std::ranges::count(names, u"harbour"), 1);
+  }
+  int32_t namesakes = 0;
+  EXPECT_OK(categories()->findCategoriesByName(category_match::kEquals, u"harbour", nullptr, &namesakes));
+  EXPECT_EQ(namesakes, 1);
 }
 
 TEST_F(PdfFiles, PutTheirTextBesideWhatTheUserNotes) {

@@ -202,9 +202,10 @@ bool AssetNotes::take(IAssetTag* record, CCatalogerAssetTag& tag) {
   return write(record, notes);
 }
 
-/// A category that the record was in before its keyword came stays when that goes.
+/// A category that the record was in before its keyword came stays when that goes. One that somebody has taken the
+/// record from since then comes back with a new keyword, or if it `mayReturn`.
 void AssetNotes::keepCategories(IAssetTag* record, CCatalogerAssetTag& tag, std::span<const Digest> former,
-                                std::vector<Digest>& notes) const {
+                                std::vector<Digest>& notes, bool mayReturn) const {
   if (former.empty() && tag.keywordCategories().empty()) return;
   const auto tree = categoriesInUse(catalog_, nullptr);
   const auto assignments = queryInterface<IAssetTagCategories>(record);
@@ -218,6 +219,7 @@ void AssetNotes::keepCategories(IAssetTag* record, CCatalogerAssetTag& tag, std:
     const auto keyword = std::ranges::find(tag.keywordCategories(), id, &TagCategories::KeywordCategory::id);
     if (keyword != tag.keywordCategories().end()) {
       if (keyword->isNew || !noted.empty()) notes.push_back(sourceNote(key, keyword->module));
+      if (keyword->isNew && !noted.empty() && !mayReturn) assignments->removeCategory(id);
     } else if (areAnyFrom(filters, noted, key)) {
       assignments->removeCategory(id);
     } else {
@@ -262,7 +264,7 @@ std::vector<GUID> AssetNotes::untouchedFields(IAssetTag* record, bool isChangedA
 }
 
 std::vector<GUID> AssetNotes::emptiedFields(IAssetTag* record) {
-  std::vector<GUID> emptied;
+  std::vector<GUID> emptied{kCategories};
   const std::vector<Digest> notes = read(record).value_or(std::vector<Digest>());
   const Values valueOf(record);
   for (const Field& field : fields()) {
@@ -277,7 +279,7 @@ bool AssetNotes::keep(IAssetTag* record, CCatalogerAssetTag& tag, const Entries&
   const std::vector<Digest> former = read(record).value_or(std::vector<Digest>());
   std::vector<Digest> notes;
   // Nothing else tells what the asset had given for the empty fields.
-  if (!emptied.empty() && !tag.hasCalledFilters()) notes = former;
+  if (!tag.hasCalledFilters()) notes = former;
   for (const Field& field : fields()) {
     const auto entry = std::ranges::find(entries, field.uid, &Entry::field);
     const bool isEntered = entry != entries.end();
@@ -308,7 +310,7 @@ bool AssetNotes::keep(IAssetTag* record, CCatalogerAssetTag& tag, const Entries&
     }
     if (isEntered && !RecordValueStore(record, field.uid).write(entry->value)) return false;
   }
-  keepCategories(record, tag, former, notes);
+  keepCategories(record, tag, former, notes, std::ranges::count(emptied, kCategories) == 0);
   std::ranges::sort(notes);
   notes.erase(std::ranges::unique(notes).begin(), notes.end());
   return write(record, notes);

@@ -46,7 +46,8 @@ class AssetNotes {
   static bool hasAny(IAssetTag* record);
   /// What people have entered. In a record without notes that is everything, unless it has never been changed.
   Entries entriesOf(IAssetTag* record);
-  /// Those that somebody has emptied, though the asset had given a value.
+  /// Those that somebody has emptied, though the asset had given a value. Categories are always among them: they stand
+  /// for those that somebody has taken the record from.
   std::vector<GUID> emptiedFields(IAssetTag* record);
   /// The fields for which the asset may know better: those that have never had a value, and those with the value that
   /// it gave, if they hold no text or another program has changed the asset.
@@ -80,7 +81,7 @@ class AssetNotes {
   static std::optional<std::vector<Digest>> read(IAssetTag* record);
   static bool write(IAssetTag* record, std::span<const Digest> notes);
   void keepCategories(IAssetTag* record, CCatalogerAssetTag& tag, std::span<const Digest> former,
-                      std::vector<Digest>& notes) const;
+                      std::vector<Digest>& notes, bool mayReturn = true) const;
   const std::vector<Field>& fields();
 
   CAppEnv* const env_;

@@ -9,6 +9,7 @@
 namespace {
 
 using namespace record_field_uid;
+using testing::AllOf;
 using testing::Contains;
 using testing::IsSupersetOf;
 using testing::Not;
@@ -94,6 +95,29 @@ TEST_F(AssetNotes, CategoriesGoWithTheirKeywordsUnlessTheyWereThereBefore) {
   run("a.jpg");
   EXPECT_THAT(categoryNames(record(id)), Contains(u"Sky"));
   EXPECT_THAT(categoryNames(record(id)), Not(Contains(u"Sea")));
+}
+
+TEST_F(AssetNotes, ACategoryThatSomebodyHasTakenTheRecordFromComesBackOnlyWithANewKeyword) {
+  linkCategoriesToKeywords();
+  write("red");
+  describe({"-XMP-dc:Subject=Sky", "-XMP-dc:Subject=Sea"});
+  const int32_t id = run("a.jpg").at(0).recordID;
+  int32_t sea = 0;
+  const auto tag = record(id);
+  ASSERT_EQ(categories()->findCategoryByName(u"Sea", &sea), S_OK);
+  ASSERT_EQ(tag.as<IAssetTagCategories>()->removeCategory(sea), S_OK);
+  ASSERT_EQ(tag->saveRecord(), S_OK);
+  ASSERT_TRUE(CCataloger(env_, catalog(), categories()).UpdateAssetRef(record(id), access("a.jpg"), false, {}));
+  for (const char* label : {"Red", "Blue"}) {
+    describe({"-XMP:Label=" + std::string(label)});
+    EXPECT_EQ(run("a.jpg").at(0).method, kAssetUpdated);
+    EXPECT_THAT(categoryNames(record(id)), AllOf(Contains(u"Sky"), Not(Contains(u"Sea"))));
+  }
+  describe({"-XMP-dc:Subject=Sky"});
+  run("a.jpg");
+  describe({"-XMP-dc:Subject=Sky", "-XMP-dc:Subject=Sea"});
+  run("a.jpg");
+  EXPECT_THAT(categoryNames(record(id)), IsSupersetOf({u"Sky", u"Sea"}));
 }
 
 TEST_F(AssetNotes, WhatNobodyCouldReadStays) {

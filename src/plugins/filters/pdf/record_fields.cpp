@@ -94,8 +94,9 @@ void StorePDFFields(const PdfDocument& document, const CPdfOptions& options, IAs
   for (const auto& [field, value] : texts) CFilterModule::SetStringField(record, field, value);
   if (filter::wants(record, kEncrypted)) record->setBool(kEncrypted, info.isEncrypted);
 
-  for (const CXString& keyword : keywords) {
-    if (options.keywordCategories && !keyword.isEmpty()) assignCategory(record, std::span(&keyword, 1));
-  }
+  // As text, so that the record knows which categories it has from keywords.
+  std::vector<CXString> categories;
+  for (const CXString& keyword : keywords) categories.push_back(categoryPath({&keyword, 1}));
+  if (options.keywordCategories) CFilterModule::SetStringField(record, kCategories, lines(categories));
   if (!info.jobName.isEmpty()) assignJobCategories(record, info.jobName);
 }
