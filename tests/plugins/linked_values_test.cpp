@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 
 #include "base/time/time_value.h"
+#include "cataloging/tag/field_maps.h"
 #include "interfaces/database/string_list_table.h"
 #include "interfaces/fields/plug_in_fields.h"
 #include "interfaces/plugins/plug_in_ids.h"
@@ -158,6 +159,37 @@ TEST_F(LinkedValues, OfFieldsThatNobodyMayEditStayAsAnotherProgramHasChangedThem
   EXPECT_EQ(inFile("a.iptc", kCityDataset), u"Oslo");
   EXPECT_EQ(run("a.iptc").at(0).method, kAssetUpdated);
   EXPECT_EQ(text(record(id), city), u"Oslo");
+}
+
+/// Such as keywords with check boxes.
+TEST_F(LinkedValues, OfListsThatTakeSeveralEntriesHaveThoseThatTheFileNames) {
+  const GUID subjects = addField(u"Subjects", BaseType::kStringList);
+  CFieldDef definition;
+  ASSERT_TRUE(definition.initialize(env_, catalog(), LayoutKind::kRecords, subjects) &&
+              definition.setValueInterpretation(cataloging::kSeveralEntries) &&
+              definition.AddLink(0, CLSID_IptcReader, kKeywords) && definition.SetWhenAdding(true) &&
+              definition.SetWhenUpdating(true) && definition.Save());
+  CInterfacePtr<IStringListTable> list;
+  ASSERT_OK(layoutOf(catalog(), LayoutKind::kRecords)->getStringListTable(subjects, nullptr, list.out()));
+  int32_t gull = 0;
+  int32_t sea = 0;
+  ASSERT_TRUE(SUCCEEDED(list->appendString(0, u"gull", &gull)) && SUCCEEDED(list->appendString(0, u"sea", &sea)));
+  for (const char* caption : {"", "A bird"}) {
+    for (const auto& [keywords, expected] :
+         {std::pair(u"gull", std::vector{gull}), {u"gull\rHelgoland\rsea", std::vector{gull, sea}}}) {
+      IptcDatasets datasets({});
+      datasets.setText(kKeywordsDataset, keywords, true);
+      datasets.setText(kCaptionDataset, caption, false);
+      const auto bytes = datasets.toBytes();
+      files_.write("a.iptc", std::string(bytes.begin(), bytes.end()));
+      const auto tag = record(run("a.iptc").at(0).recordID);
+      std::vector<int32_t> entries(9);
+      auto count = static_cast<int32_t>(entries.size());
+      EXPECT_OK(tag.as<IAssetInformation4>()->getStringListValues(subjects, entries.data(), &count));
+      entries.resize(count);
+      EXPECT_EQ(entries, expected);
+    }
+  }
 }
 
 }  // namespace

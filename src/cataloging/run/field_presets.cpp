@@ -15,8 +15,6 @@
 namespace cataloging {
 namespace {
 
-constexpr ValueInterpretation kSeveralEntries{7};
-
 /// The entry whose ID the text spells out in digits.
 std::optional<int32_t> entryNumbered(IStringListTable* list, const CXString& text) {
   const std::string digits = text.toUtf8();

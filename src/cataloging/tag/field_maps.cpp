@@ -57,7 +57,9 @@ FieldMap FieldMaps::build(LayoutKind table, CatalogingStep step, const CLSID& mo
       if (!field.GetAllMatchingFieldsForModule(module, moduleFields, linked)) continue;
       cacheFieldLinks(layout, field.uid(), catalog_, module, linked);
     }
-    for (const GUID& source : linked) map[source].push_back({field.uid(), field.type(), field.hasFlag(flags.combines)});
+    const tFieldMapEntry target{field.uid(), field.type(), field.hasFlag(flags.combines),
+                                field.getValueInterpretation() == kSeveralEntries};
+    for (const GUID& source : linked) map[source].push_back(target);
   }
   return map;
 }

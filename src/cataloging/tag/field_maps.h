@@ -9,6 +9,7 @@
 
 #include "base/text/cxstring.h"
 #include "interfaces/catalog/table_layout.h"
+#include "interfaces/fields/built_in_fields.h"
 #include "platform/com/interface_ptr.h"
 
 struct CAppEnv;
@@ -23,9 +24,14 @@ struct tFieldMapEntry {
   BaseType type;
   /// A text joins those that other module fields have brought.
   bool combine;
+  /// Of a list: each line of a text is an entry.
+  bool takesSeveralEntries = false;
 };
 
 namespace cataloging {
+
+/// That of lists of which a record may have several entries.
+inline constexpr ValueInterpretation kSeveralEntries{7};
 
 /// By the module's field.
 using FieldMap = std::unordered_map<GUID, std::vector<tFieldMapEntry>>;

@@ -23,12 +23,19 @@ int64_t truncated(double value) {
   return std::isnan(value) ? 0 : static_cast<int64_t>(std::clamp(value, -kLimit, kLimit));
 }
 
-bool writeListEntryNamed(IAssetInformation* record, ITableLayout* layout, const GUID& field, const CXString& text) {
+/// What is no entry of the list is left out, unless nothing else is there.
+bool writeListEntriesNamed(IAssetInformation* record, ITableLayout* layout, const tFieldMapEntry& target,
+                           const CXString& text) {
   CInterfacePtr<IStringListTable> list;
-  if (FAILED(layout->getStringListTable(field, nullptr, list.out()))) return false;
-  const auto entry = findListEntry(list, text, uiuGetModuleDefaultLanguage());
-  if (!entry) return fail(CatalogingError::kTextNotConvertible, text);
-  return SUCCEEDED(record->setStringListValue(field, *entry));
+  if (FAILED(layout->getStringListTable(target.field, nullptr, list.out()))) return false;
+  std::vector<int32_t> entries;
+  for (const CXString& name : target.takesSeveralEntries ? splitLines(text) : std::vector{text}) {
+    const auto entry = findListEntry(list, name, uiuGetModuleDefaultLanguage());
+    if (entry && std::ranges::count(entries, *entry) == 0) entries.push_back(*entry);
+  }
+  if (entries.empty()) return fail(CatalogingError::kTextNotConvertible, text);
+  return target.takesSeveralEntries ? writeIntegers(record, target, entries)
+                                    : SUCCEEDED(record->setStringListValue(target.field, entries.front()));
 }
 
 }  // namespace
@@ -173,7 +180,7 @@ bool writeText(IAssetInformation* record, ITableLayout* layout, const tFieldMapE
       return writeDate(record, target, time);
     }
     case BaseType::kStringList:
-      return writeListEntryNamed(record, layout, target.field, text);
+      return writeListEntriesNamed(record, layout, target, text);
     default:
       return fail(CatalogingError::kWrongFieldType);
   }
