@@ -46,6 +46,20 @@ TEST(IptcFilter, RewritesAStreamOfDatasetsAndKeepsWhatItDoesNotKnow) {
             E_NOTIMPL);
 }
 
+/// As programs on Macintoshes wrote them.
+TEST(IptcFilter, LeavesTextsInAnOlderEncodingUnlessNewOnesNeedAnother) {
+  for (const auto& [keywords, isLeft] : {std::pair(u"tern", true), {u"猫", false}}) {
+    const auto stream = newMemoryStream(bytesOf("\x1C\x02\x5A\0\x07M\x9Fnchen"sv));
+    const auto record = makeObject<NotingRecord>();
+    record->texts = {{kKeywords, keywords}};
+    const auto writer = loadFilter(CLSID_IptcReader).as<IFilter3>();
+    ASSERT_OK(writer->WriteAssetInformation(record, 0, makeObject<StreamAsset>(u"a", stream)));
+    const auto written = *streams::readAll(stream);
+    EXPECT_EQ(IptcDatasets(written).text(25), keywords);
+    EXPECT_EQ(std::string(written.begin(), written.end()).find("M\x9Fnchen") != std::string::npos, isLeft);
+  }
+}
+
 TEST(IptcFilter, LosesOnlyTheHalfLetterAtTheEndOfAShortenedText) {
   const std::pair<std::string_view, std::u16string_view> cases[] = {
       {"\x1C\x02\x78\0\x06K\xC3\xB6ln\xC3"sv, u"K\u00F6ln"},

@@ -35,13 +35,16 @@ uint64_t readLength(ByteReader& reader) {
   return length;
 }
 
+bool isAscii(std::string_view text) {
+  return std::ranges::all_of(text, [](char byte) { return static_cast<uint8_t>(byte) < 0x80; });
+}
+
 /// Without the half of a letter at its end, which programs leave that shorten a text to the length that IPTC allows.
 /// Empty unless the rest is UTF-8 and shows it: the last letter of "Café" in another encoding looks like such a half.
 std::string withoutHalfLetter(const std::string& text) {
   constexpr char kContinuation = '\x80';
   std::string whole(text::utf8Prefix(text + kContinuation, text.size()));
-  const bool isAscii = std::ranges::all_of(whole, [](char byte) { return static_cast<uint8_t>(byte) < 0x80; });
-  return isAscii || !text::isValidUtf8(whole) ? std::string() : whole;
+  return isAscii(whole) || !text::isValidUtf8(whole) ? std::string() : whole;
 }
 
 }  // namespace
@@ -64,9 +67,19 @@ IptcDatasets::IptcDatasets(ByteSpan bytes) {
 void IptcDatasets::convertToUtf8() {
   for (Dataset& dataset : datasets_) {
     if (dataset.record != kApplicationRecord || !holdsText(dataset.number) || text::isValidUtf8(dataset.data)) continue;
+    dataset.foreign = dataset.data;
     const std::string whole = withoutHalfLetter(dataset.data);
     dataset.data = whole.empty() ? text::toUtf8(text::fromForeign(dataset.data)) : whole;
   }
+}
+
+/// Nobody can be sure which encoding it is, so texts that nobody has changed would suffer from another one.
+bool IptcDatasets::mayStayForeign() const {
+  return std::ranges::any_of(datasets_, [](const Dataset& each) { return !each.foreign.empty(); }) &&
+         std::ranges::all_of(datasets_, [](const Dataset& each) {
+           const bool isText = each.record == kApplicationRecord && holdsText(each.number);
+           return !isText || !each.foreign.empty() || isAscii(each.data);
+         });
 }
 
 CXString IptcDatasets::text(uint8_t number) const {
@@ -96,9 +109,15 @@ void IptcDatasets::setText(uint8_t number, const CXString& text, bool repeats) {
 
 std::vector<uint8_t> IptcDatasets::toBytes() const {
   std::vector<Dataset> ordered = datasets_;
-  std::erase_if(ordered,
-                [](const Dataset& each) { return each.record == kEnvelopeRecord && each.number == kCharacterSet; });
-  ordered.push_back({kEnvelopeRecord, kCharacterSet, std::string(kUtf8Escape)});
+  if (mayStayForeign()) {
+    for (Dataset& each : ordered) {
+      if (!each.foreign.empty()) each.data = each.foreign;
+    }
+  } else {
+    std::erase_if(ordered,
+                  [](const Dataset& each) { return each.record == kEnvelopeRecord && each.number == kCharacterSet; });
+    ordered.push_back({kEnvelopeRecord, kCharacterSet, std::string(kUtf8Escape)});
+  }
   std::ranges::stable_sort(ordered, {}, &Dataset::record);
 
   ByteWriter writer(ByteOrder::kBig);

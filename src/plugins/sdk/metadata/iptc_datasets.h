@@ -20,7 +20,7 @@ class IptcDatasets {
   CXString text(uint8_t number) const;
   /// Replaces it: by one for each line when it `repeats`, and by none for an empty text.
   void setText(uint8_t number, const CXString& text, bool repeats);
-  /// In UTF-8, and with the marker if there was one.
+  /// With the marker if there was one. In UTF-8, unless the texts have another encoding and the new ones fit into any.
   std::vector<uint8_t> toBytes() const;
 
  private:
@@ -28,9 +28,11 @@ class IptcDatasets {
     uint8_t record;
     uint8_t number;
     std::string data;
+    std::string foreign = {};  ///< The data as they were, if that was no UTF-8.
   };
 
   void convertToUtf8();
+  bool mayStayForeign() const;
 
   std::vector<Dataset> datasets_;
   bool hasMarker_ = false;
