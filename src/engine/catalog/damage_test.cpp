@@ -2,6 +2,7 @@
 #include "engine/catalog/catalog_test_support.h"
 #include "engine/commands/db_selector.h"
 #include "engine/storage/container/logical_file.h"
+#include "engine/storage/master/definition_keys.h"
 #include "tests/support/silent_progress.h"
 
 namespace catalog_test {
@@ -233,6 +234,44 @@ TEST(LostHeader, CostsNoLargeRecordWhoseOrderOfPagesTheSecondCopyHas) {
   ASSERT_OK(damaged->repairCatalog(nullptr));
   EXPECT_EQ(dumpOf(damaged), original);
   ASSERT_OK(damaged->closeCatalog());
+}
+
+// Nothing but the pages themselves tells then whose they are.
+TEST(LostHeader, AndADamagedPageCostOnlyTheRecordsOfThatPage) {
+  constexpr int32_t kRecords = 3000;
+  TestCatalog catalog;
+  for (int32_t number = 0; number < kRecords; ++number) catalog.addRecord(CXString::formatted(u"picture %d", number));
+  int32_t records = 0;
+  ASSERT_OK(engineOf(catalog.get())
+                .masterTable()
+                .getTableFile(table_name::kAssetRecords, definition_key::kRecordFile, &records, nullptr));
+  const Dump original = dumpOf(catalog.get());
+  ASSERT_OK(catalog->closeCatalog());
+  removeSafetyCopy(catalog.path());
+  const CLFileMap pages = [&] {
+    const auto container = storage::Container::open({}, ContainerKind::kCatalog, catalog.path());
+    return container->superPage().maps().map(records);
+  }();
+  ASSERT_GT(pages.size(), 4u);
+  const std::string sound = readTestFile(catalog.path());
+  for (const uint64_t damaged : {0u, pages.front(), pages[pages.size() / 2], pages.back()}) {
+    SCOPED_TRACE(damaged);
+    std::string file = sound;
+    for (const size_t at : {size_t{0}, size_t{storage::kPageSize / 2}}) std::fill_n(&file[at], kSector, '\0');
+    if (damaged != 0) std::fill_n(&file[damaged * storage::kPageSize], storage::kPageSize, '\0');
+    writeTestFile(catalog.path(), file);
+
+    const auto spoiled = openTestCatalog(catalog.path());
+    ASSERT_OK(spoiled->repairCatalog(nullptr));
+    const Dump found = dumpOf(spoiled);
+    ASSERT_OK(spoiled->closeCatalog());
+    size_t missing = 0;
+    for (const auto& [name, value] : original) {
+      if (name.find("AssetRecords record ") != std::string::npos && (!found.contains(name) || found.at(name) != value))
+        ++missing;
+    }
+    EXPECT_LE(missing, damaged == 0 ? 0 : kRecords / (pages.size() - 1) + 2);
+  }
 }
 
 }  // namespace

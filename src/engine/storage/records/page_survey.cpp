@@ -66,18 +66,33 @@ class Survey {
   }
 
   /// The pages of each record file that one of its indexes vouches for.
-  std::map<int32_t, Pages> recordFiles() const {
+  std::map<int32_t, Pages> recordFiles(const CPageMaps& known) const {
     std::map<int32_t, Pages> files;
     std::vector<Chain> chains;
-    for (const uint32_t start : starts_) chains.push_back(follow(start));
+    for (const uint32_t start : starts_) chains.push_back(follow({{start}}));
     for (const RecordStore::IndexNote& index : indexes_) {
       const auto chain = std::ranges::find_if(chains, [&](const Chain& candidate) {
-        return !candidate.pages.empty() && candidate.end == index.end && candidate.liveBytes == index.liveBytes;
+        return candidate.end == index.end && candidate.liveBytes == index.liveBytes;
       });
       if (chain == chains.end() || files.contains(index.owner)) continue;
-      files.emplace(index.owner, std::exchange(chain->pages, {}));
+      files.emplace(index.owner, std::move(chain->pages));
+      chains.erase(chain);
     }
+    // Without the definitions nobody could use the others.
+    if (files.contains(CSuperPage::kDefinitionsFile)) addDamagedFiles(known, std::move(chains), files);
     return files;
+  }
+
+  /// The checksums of each format are others.
+  bool hasSoundRecord(const Pages& pages) const {
+    const Chain chain{pages};
+    for (uint64_t offset = BlockFile::kFirstBlock; offset < pages.size() * uint64_t{kPageSize};) {
+      const BlockHeader block = headerAt(chain, offset);
+      if (block.self != static_cast<uint32_t>(offset) || !block.isPlausible()) break;
+      if (static_cast<BlockState>(block.state) == BlockState::kLive && isSound(chain, offset)) return true;
+      offset += block.size();
+    }
+    return false;
   }
 
  private:
@@ -93,6 +108,33 @@ class Survey {
       if (known.length(slot) <= 0) continue;
       const CLFileMap& map = known.map(slot);
       for (size_t i = 1; i < map.size(); ++i) successors_.emplace(map[i - 1], map[i]);
+    }
+  }
+
+  static bool hasAllPages(const CPageMaps& known, const RecordStore::IndexNote& index) {
+    return known.length(index.owner) >= static_cast<int64_t>(divideUp(index.end, kPageSize)) &&
+           std::ranges::find(known.map(index.owner), 0u) == known.map(index.owner).end();
+  }
+
+  /// Of a file with damaged pages, what is left: the most of the records that its index tells of.
+  void addDamagedFiles(const CPageMaps& known, std::vector<Chain> chains, std::map<int32_t, Pages>& files) const {
+    std::vector<bool> taken(firstBlocks_.size());
+    const auto take = [&](const Pages& pages) {
+      for (const uint32_t page : pages) taken[page] = true;
+    };
+    for (const auto& [file, pages] : files) take(pages);
+    chains.emplace_back();  // for one whose first page is damaged
+    for (const RecordStore::IndexNote& index : indexes_) {
+      if (files.contains(index.owner) || hasAllPages(known, index)) continue;
+      Chain most;
+      for (const Chain& chain : chains) {
+        if (!chain.pages.empty() && taken[chain.pages.front()]) continue;
+        Chain whole = followPastDamage(chain, index.end, taken);
+        const bool mayBeIt = whole.end <= index.end && whole.liveBytes <= index.liveBytes;
+        if (mayBeIt && whole.liveBytes > most.liveBytes) most = std::move(whole);
+      }
+      take(most.pages);
+      if (!most.pages.empty()) files.emplace(index.owner, std::move(most.pages));
     }
   }
 
@@ -151,14 +193,15 @@ class Survey {
   template <typename Fits>
   bool extend(Chain& chain, Fits fits) const {
     const auto count = static_cast<uint32_t>(firstBlocks_.size());
-    const auto successor = successors_.find(chain.pages.back());
+    const uint32_t last = chain.pages.empty() ? 0 : chain.pages.back();
+    const auto successor = successors_.find(last);
     if (successor != successors_.end() && successor->second > 0 && successor->second < count &&
         fits(successor->second)) {
       chain.pages.push_back(successor->second);
       return true;
     }
     for (uint32_t step = 1; step < count; ++step) {
-      const uint32_t page = (chain.pages.back() + step) % count;
+      const uint32_t page = (last + step) % count;
       if (page == 0 || !fits(page) || std::ranges::find(chain.pages, page) != chain.pages.end()) continue;
       chain.pages.push_back(page);
       return true;
@@ -197,16 +240,19 @@ class Survey {
     });
   }
 
-  bool completesLastBlock(Chain chain, uint32_t page) const {
-    chain.pages.push_back(page);
-    const BlockHeader block = headerAt(chain, chain.lastBlock);
+  bool isSound(const Chain& chain, uint64_t offset) const {
+    const BlockHeader block = headerAt(chain, offset);
     std::vector<uint8_t> data(block.length);
-    read(chain, chain.lastBlock + Block::kHeaderSize, data);
+    read(chain, offset + Block::kHeaderSize, data);
     return block.checksum == BlockFile::checksumOf(hasWideMaps_, block.id, data);
   }
 
-  Chain follow(uint32_t start) const {
-    Chain chain{{start}};
+  bool completesLastBlock(Chain chain, uint32_t page) const {
+    chain.pages.push_back(page);
+    return isSound(chain, chain.lastBlock);
+  }
+
+  Chain follow(Chain chain) const {
     while (extendTo(chain, chain.end)) {
       const uint64_t headerEnd = chain.end + Block::kHeaderSize;
       if (headerEnd > chain.pages.size() * uint64_t{kPageSize}) {
@@ -227,6 +273,23 @@ class Survey {
         return firstBlocks_[page] == kNoBlock && (!isLast || completesLastBlock(chain, page));
       };
       if (!extend(chain, fits)) break;
+    }
+    return chain;
+  }
+
+  /// Goes on behind each damaged page, as the blocks of the others tell where they belong.
+  Chain followPastDamage(Chain chain, uint64_t end, const std::vector<bool>& taken) const {
+    while (chain.pages.size() < divideUp(end, kPageSize)) {
+      const bool goesOn = extend(chain, [&](uint32_t page) {
+        const uint32_t block = firstBlocks_[page];
+        return block != kNoBlock && block != kNoRecords && block / kPageSize == chain.pages.size() && !taken[page];
+      });
+      if (goesOn) {
+        chain.end = firstBlocks_[chain.pages.back()];
+        chain = follow(std::move(chain));
+      } else if (!extend(chain, [&](uint32_t page) { return firstBlocks_[page] == kNoBlock && !taken[page]; })) {
+        break;
+      }
     }
     return chain;
   }
@@ -270,10 +333,15 @@ RescuedHeader combine(const std::map<int32_t, Pages>& recordFiles, const CPageMa
 
 std::optional<RescuedHeader> surveyPages(const JournaledFile& file, bool wideMaps, const CPageMaps& known) {
   const auto pageCount = static_cast<uint32_t>(file.size() / kPageSize);
-  for (const std::endian order : {std::endian::native, kForeignOrder}) {
-    const std::map<int32_t, Pages> recordFiles = Survey(file, {order, wideMaps}, known).recordFiles();
-    if (recordFiles.contains(CSuperPage::kDefinitionsFile)) {
-      return combine(recordFiles, known, {order, wideMaps}, pageCount);
+  // A damaged header may state the wrong format. The records themselves tell it.
+  for (const bool isWide : {wideMaps, !wideMaps}) {
+    for (const std::endian order : {std::endian::native, kForeignOrder}) {
+      const Survey survey(file, {order, isWide}, known);
+      const std::map<int32_t, Pages> recordFiles = survey.recordFiles(known);
+      const auto definitions = recordFiles.find(CSuperPage::kDefinitionsFile);
+      if (definitions != recordFiles.end() && survey.hasSoundRecord(definitions->second)) {
+        return combine(recordFiles, known, {order, isWide}, pageCount);
+      }
     }
   }
   return std::nullopt;
