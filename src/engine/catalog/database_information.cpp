@@ -194,8 +194,14 @@ HRESULT CCommonDatabase::isSameLocation(IPack* location, bool* same) {
   *same = false;
   CXString path;
   if (FAILED(getFilePath(&path))) return E_FAIL;
-  *same = packs::find<GUID>(location, kClassKey) == CLSID_QorDatabase &&
-          packs::find<CXString>(location, kLocationKey) == path;
+  const auto wanted = packs::find<CXString>(location, kLocationKey);
+  if (!wanted || packs::find<GUID>(location, kClassKey) != CLSID_QorDatabase) return S_OK;
+  // One file may have several names, and another one may have got a name that this one had.
+  std::string present;
+  if (FAILED(storage::guarded([&] { present = container_->container().presentPath(); }))) return E_FAIL;
+  const auto own = platform::fileStatus(present);
+  const auto named = platform::fileStatus(wanted->toUtf8());
+  *same = named ? own && own->isSameFile(*named) : *wanted == path;
   return S_OK;
 }
 

@@ -4,8 +4,10 @@
 #include "base/error/error.h"
 #include "base/resources/module_resources.h"
 #include "base/system/system_paths.h"
+#include "base/values/pack_access.h"
 #include "base/values/value_objects.h"
 #include "interfaces/database/database.h"
+#include "interfaces/database/persistence.h"
 #include "interfaces/database/qor_db.h"
 #include "interfaces/database/remote_database.h"
 #include "model/catalog/catalog.h"
@@ -106,6 +108,16 @@ CInterfacePtr<IDatabase> databaseOf(const CCatalog* catalog) {
 }
 
 bool isServed(const CCatalog* catalog) { return databaseOf(catalog).as<IRemoteDatabase>() != nullptr; }
+
+bool isFileOf(const CCatalog* catalog, const CXString& path) {
+  const ErrorSilencer silence;
+  const auto persistence = databaseOf(catalog).as<IPersistence>();
+  bool same = false;
+  return persistence &&
+         SUCCEEDED(persistence->isSameLocation(
+             packs::record(IPersistence::kClassKey, CLSID_QorDatabase, IPersistence::kLocationKey, path), &same)) &&
+         same;
+}
 
 CXString pathOf(const CCatalog* catalog) { return catalogPathOf(catalog ? catalog->peekICatalog() : nullptr); }
 

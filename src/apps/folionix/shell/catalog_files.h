@@ -23,6 +23,8 @@ bool createDefaultCatalogIfMissing();
 /// Null, and empty, once the catalog has closed.
 CInterfacePtr<IDatabase> databaseOf(const CCatalog* catalog);
 bool isServed(const CCatalog* catalog);
+/// Whether the path leads to the file of the open catalog, which may have been renamed or replaced since.
+bool isFileOf(const CCatalog* catalog, const CXString& path);
 /// As in a Document.
 CXString pathOf(const CCatalog* catalog);
 Document documentOf(const CCatalog* catalog);

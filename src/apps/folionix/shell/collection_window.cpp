@@ -481,11 +481,9 @@ void CCollectionWindow::JoinCollection(int32_t catalogID, bool asks) {
 }
 
 bool CCollectionWindow::HasCatalog(const CXString& path) const {
-  const auto wanted = platform::fileStatus(path.toUtf8());
   for (int32_t index = 0; index < CountCatalogs(); ++index) {
-    const CXString own = shell::pathOf(GetCatalogAt(index));
-    const auto held = wanted ? platform::fileStatus(own.toUtf8()) : std::nullopt;
-    if (own == path || (held && held->isSameFile(*wanted))) return true;
+    const CCatalog* const catalog = GetCatalogAt(index);
+    if (shell::isServed(catalog) ? shell::pathOf(catalog) == path : shell::isFileOf(catalog, path)) return true;
   }
   return false;
 }

@@ -131,6 +131,24 @@ TEST_F(WaysBack, ACollectionShowsNoOtherPhotosAfterABackupWasPutBack) {
   EXPECT_THAT(shownIn(openSaved(best)), ElementsAre(3, 1));
 }
 
+TEST_F(WaysBack, ABackupOpensThatWasPutInThePlaceOfAnOpenCatalog) {
+  const std::string backup = folder / "Backup.kcf";
+  const std::string putAway = folder / "Put away.kcf";
+  add({1001});
+  copy(path, backup);
+  add({1002});
+  const CCollectionWindow* const window = openCatalog(path);
+  std::filesystem::rename(path, putAway);
+  copy(backup, path);
+  EXPECT_TRUE(window->HasCatalog(putAway));
+  EXPECT_FALSE(window->HasCatalog(path));
+  EXPECT_THAT(shownIn(openCatalog(path)), ElementsAre(1));
+
+  std::filesystem::rename(backup, putAway);
+  EXPECT_FALSE(window->HasCatalog(putAway));
+  EXPECT_THAT(shownIn(openCatalog(putAway)), ElementsAre(1));
+}
+
 TEST_F(WaysBack, ABackupStaysAsItIsAndItsCopyGoesOnWithTheNumbers) {
   const std::string backup = folder / "Photos.bak";
   const std::string copied = folder / "Copy.kcf";

@@ -55,6 +55,8 @@ class Container final : private BlockStore {
   static std::unique_ptr<Container> createTemporary(const Environment& environment, std::string pattern);
 
   const std::string& path() const { return file_->path(); }
+  /// Where it lies now. Empty once it has been deleted.
+  std::string presentPath() const { return file_->presentPath(); }
   const CSuperPage& superPage() const { return superPage_; }
   /// Where a journal was put that doesn't fit the file; empty if there was none. Then the pages may come from different
   /// moments.
