@@ -187,6 +187,19 @@ TEST(SceneLooks, DecideBeforeTimes) {
   std::ranges::reverse(former);  // Their records come in any order.
   EXPECT_THAT(recognizeScenes(cut("aaddcc"), former), ElementsAre(2, 1, 0));
   EXPECT_THAT(recognizeScenes(cut("aabbc"), cut("aabbc", false)), ElementsAre(0, 1, 2)) << "of a former version";
+
+  /// Each letter is light in another row.
+  const auto exposed = [](std::vector<VideoScene> scenes, uint8_t dark, uint8_t light) {
+    for (VideoScene& scene : scenes) {
+      const auto row = static_cast<size_t>(scene.look[0] / 20);
+      scene.look.assign(64, dark);
+      std::fill_n(scene.look.begin() + static_cast<ptrdiff_t>(row * 8), 8, light);
+    }
+    return scenes;
+  };
+  EXPECT_THAT(recognizeScenes(exposed(cut("ddaabbcc"), 90, 250), exposed(cut("aabbcc"), 40, 200)),
+              ElementsAre(-1, 0, 1, 2))
+      << "with another opening, and lighter";
 }
 
 }  // namespace

@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <map>
+#include <numeric>
 #include <ranges>
 #include <set>
 
@@ -13,6 +14,8 @@ constexpr uint32_t kSide = 8;
 constexpr size_t kCells = size_t{kSide} * kSide;
 /// Of the grey values, on average.
 constexpr int32_t kLargestDifference = 10;
+/// Between the shapes of two pictures. Those of different shots hardly ever have so much in common.
+constexpr double kLeastCorrelation = 0.9;
 /// In seconds. Scenes that have moved together differ by no more.
 constexpr double kSameMove = 0.25;
 constexpr int32_t kNone = -1;
@@ -20,11 +23,28 @@ constexpr int32_t kNone = -1;
 double startOf(const VideoScene& scene) { return scene.timeOf(scene.first); }
 double endOf(const VideoScene& scene) { return scene.timeOf(scene.last) + 1 / std::max(scene.frameRate, 1.0); }
 
+/// Whether light and dark are in the same places, as they stay when somebody corrects the colours of a video. Nothing
+/// can be told of plain surfaces.
+bool haveSameShape(const std::vector<uint8_t>& a, const std::vector<uint8_t>& b) {
+  constexpr double kPlain = 25;
+  const double meanA = std::accumulate(a.begin(), a.end(), 0.0) / kCells;
+  const double meanB = std::accumulate(b.begin(), b.end(), 0.0) / kCells;
+  double spreadA = 0;
+  double spreadB = 0;
+  double common = 0;
+  for (size_t i = 0; i < kCells; ++i) {
+    spreadA += (a[i] - meanA) * (a[i] - meanA);
+    spreadB += (b[i] - meanB) * (b[i] - meanB);
+    common += (a[i] - meanA) * (b[i] - meanB);
+  }
+  return std::min(spreadA, spreadB) > kPlain * kCells && common >= kLeastCorrelation * std::sqrt(spreadA * spreadB);
+}
+
 bool areAlike(const VideoScene& a, const VideoScene& b) {
   if (a.look.size() != kCells || b.look.size() != kCells) return false;
   int32_t sum = 0;
   for (size_t i = 0; i < kCells; ++i) sum += std::abs(a.look[i] - b.look[i]);
-  return sum <= kLargestDifference * static_cast<int32_t>(kCells);
+  return sum <= kLargestDifference * static_cast<int32_t>(kCells) || haveSameShape(a.look, b.look);
 }
 
 /// The share of the time that both take which they have in common.
