@@ -8,11 +8,14 @@
 #include "operations/selection/selection_helper.h"
 #include "platform/media/movie_readers.h"
 #include "platform/system/file_system.h"
+#include "plugins/stores/video/class_ids.h"
 #include "plugins/stores/video/filter/scene_movie.h"
 #include "plugins/stores/video/scenes/scene_asset.h"
 #include "plugins/stores/video/scenes/scene_look.h"
+#include "plugins/stores/video/scenes/scene_options.h"
 #include "plugins/stores/video/scenes/scene_parser.h"
 #include "plugins/stores/video/video_fields.h"
+#include "services/options/options_wrapper.h"
 #include "tests/support/cataloging_rig.h"
 #include "tests/support/test_pictures.h"
 
@@ -72,6 +75,21 @@ TEST_F(KnownScenes, KeepTheirRecordsWhereverTheyAreInTheVideo) {
       CCataloger(env_, catalog(), categories()).UpdateAssetRef(record(first[0].recordID), access("b.mp4"), false));
   encode("b.mp4", {"white", "blue", "red"}, "300k");
   EXPECT_THAT(catalogAgain("b.mp4"), ElementsAre("white0", "blue2", "red4"));
+}
+
+TEST_F(KnownScenes, MoveAlongWhereTheyAreOfOneLength) {
+  CInterfacePtr<IOptions> ofStore;
+  ASSERT_TRUE(COptionsWrapper::createOptionsWrapper(env_->options, CLSID_MPEGAssetStore.toString(),
+                                                    OptionsModuleType::kPlugIn, ofStore.out()) &&
+              kSceneOptions.save(ofStore, {.autoSceneDetection = false, .secondsPerScene = 2, .catalogScenes = true}));
+  encode("a.mp4", {"red", "white", "blue"}, "500k");
+  const auto first = run("a.mp4");
+  ASSERT_EQ(first.size(), 4u);
+  const auto white = record(first[2].recordID);
+  white.as<IAssetInformation>()->setString(kCaption, u"white");
+  ASSERT_EQ(white->saveRecord(), S_OK);
+  encode("a.mp4", {"gray", "red", "white", "blue"}, "500k");
+  EXPECT_THAT(catalogAgain("a.mp4"), ElementsAre("(none)0", "(none)2", "white4", "(none)6"));
 }
 
 /// Their frames show something else by then.

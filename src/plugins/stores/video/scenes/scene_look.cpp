@@ -4,9 +4,9 @@
 #include <array>
 #include <cmath>
 #include <map>
-#include <numeric>
 #include <ranges>
 #include <set>
+#include <tuple>
 
 namespace {
 
@@ -26,18 +26,25 @@ double endOf(const VideoScene& scene) { return scene.timeOf(scene.last) + 1 / st
 /// Whether light and dark are in the same places, as they stay when somebody corrects the colours of a video. Nothing
 /// can be told of plain surfaces.
 bool haveSameShape(const std::vector<uint8_t>& a, const std::vector<uint8_t>& b) {
-  constexpr double kPlain = 25;
-  const double meanA = std::accumulate(a.begin(), a.end(), 0.0) / kCells;
-  const double meanB = std::accumulate(b.begin(), b.end(), 0.0) / kCells;
-  double spreadA = 0;
-  double spreadB = 0;
-  double common = 0;
+  constexpr int32_t kPlain = 25;
+  constexpr int32_t kCount = kCells;
+  int32_t sumA = 0;
+  int32_t sumB = 0;
+  int32_t squaresA = 0;
+  int32_t squaresB = 0;
+  int32_t products = 0;
   for (size_t i = 0; i < kCells; ++i) {
-    spreadA += (a[i] - meanA) * (a[i] - meanA);
-    spreadB += (b[i] - meanB) * (b[i] - meanB);
-    common += (a[i] - meanA) * (b[i] - meanB);
+    sumA += a[i];
+    sumB += b[i];
+    squaresA += a[i] * a[i];
+    squaresB += b[i] * b[i];
+    products += a[i] * b[i];
   }
-  return std::min(spreadA, spreadB) > kPlain * kCells && common >= kLeastCorrelation * std::sqrt(spreadA * spreadB);
+  const int32_t spreadA = kCount * squaresA - sumA * sumA;
+  const int32_t spreadB = kCount * squaresB - sumB * sumB;
+  const double common = kCount * products - sumA * sumB;
+  return std::min(spreadA, spreadB) > kPlain * kCount * kCount &&
+         common >= kLeastCorrelation * std::sqrt(static_cast<double>(spreadA) * spreadB);
 }
 
 bool areAlike(const VideoScene& a, const VideoScene& b) {
@@ -196,9 +203,9 @@ std::vector<int32_t> recognizeScenes(std::span<const VideoScene> present, std::s
   return Recognition(present, former).run();
 }
 
-bool haveSameFrames(std::span<const VideoScene> present, std::span<const VideoScene> former) {
-  std::set<std::pair<int32_t, int32_t>> frames;
-  for (const VideoScene& scene : present) frames.emplace(scene.first, scene.last);
-  return std::ranges::all_of(
-      former, [&](const VideoScene& scene) { return frames.contains(std::pair(scene.first, scene.last)); });
+bool areUnchanged(std::span<const VideoScene> present, std::span<const VideoScene> former) {
+  const auto partOf = [](const VideoScene& scene) { return std::tuple(scene.first, scene.last, scene.dataSize); };
+  std::set<std::tuple<int32_t, int32_t, int32_t>> parts;
+  for (const VideoScene& scene : present) parts.insert(partOf(scene));
+  return std::ranges::all_of(former, [&](const VideoScene& scene) { return parts.contains(partOf(scene)); });
 }

@@ -15,5 +15,6 @@ std::vector<uint8_t> lookOf(IPixmap* picture);
 /// the scenes that look alike, also in other colours, and those of them that have moved together; then what is left by
 /// its time.
 std::vector<int32_t> recognizeScenes(std::span<const VideoScene> present, std::span<const VideoScene> former);
-/// Whether there is a present scene from the same frame to the same one for each former one.
-bool haveSameFrames(std::span<const VideoScene> present, std::span<const VideoScene> former);
+/// Whether there is a present scene with the same frames and as many bytes for each former one, as in a video that
+/// nobody has edited.
+bool areUnchanged(std::span<const VideoScene> present, std::span<const VideoScene> former);

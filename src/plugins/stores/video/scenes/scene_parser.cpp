@@ -123,7 +123,7 @@ std::vector<VideoScene> CMPEGAssetParser::presentScenes(std::span<const VideoSce
   std::vector<VideoScene> present;
   for (int32_t index = 0; index < count_; ++index) present.push_back(sceneAt(index).scene);
   const bool hasLooks = std::ranges::any_of(former, [](const VideoScene& scene) { return !scene.look.empty(); });
-  if (!hasLooks || (framesPerScene_ > 0 && haveSameFrames(present, former))) return present;
+  if (!hasLooks || (framesPerScene_ > 0 && areUnchanged(present, former))) return present;
   const std::stop_token cancelled = currentCancelToken();
   for (int32_t index = 0; index < count_ && !cancelled.stop_requested(); ++index) {
     KeptScene found = sceneAt(index);
