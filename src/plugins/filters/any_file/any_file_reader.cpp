@@ -83,6 +83,14 @@ bool matches(IAssetAccess* asset, int32_t format, const std::optional<CGenericFo
          (!entry->macType.isEmpty() && entry->macType == filter::macTypeOf(asset));
 }
 
+/// Whether the record shows what its asset held before it got out of reach, as by a password on its archive. An icon
+/// would tell less.
+bool knowsMoreThanAsset(IAssetInformation* record, IAssetAccess* asset) {
+  const ErrorSilencer silence;
+  bool hasPicture = false;
+  return SUCCEEDED(record->hasValue(kThumbnail, &hasPicture)) && hasPicture && !filter::openData(asset);
+}
+
 }  // namespace
 
 CAnyFileReader::CAnyFileReader() : CFilterModule(kFields) {}
@@ -156,7 +164,7 @@ HRESULT CAnyFileReader::GetAssetInformation(IAssetAccess* asset, int32_t format,
 
   CMacResFile fork;
   fork.Open(asset);
-  if (filter::wants(record, kThumbnail)) {
+  if (filter::wants(record, kThumbnail) && !knowsMoreThanAsset(record, asset)) {
     const auto picture = thumbnail(asset, entry ? &*entry : nullptr, fork);
     if (!picture) return E_FAIL;
     record->setPixmap(kThumbnail, picture);

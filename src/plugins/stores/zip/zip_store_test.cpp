@@ -12,12 +12,14 @@
 #include "interfaces/assets/file_asset_access.h"
 #include "interfaces/assets/zip_assets.h"
 #include "interfaces/errors/error_info.h"
+#include "model/record/record_list.h"
 #include "model/session/app_env.h"
 #include "plugins/sdk/store/asset_helpers.h"
 #include "plugins/sdk/zip/zip_entry_list.h"
 #include "plugins/stores/zip/passwords.h"
 #include "plugins/stores/zip/zip_error.h"
 #include "plugins/stores/zip/zipit_info.h"
+#include "tests/support/cataloging_rig.h"
 #include "tests/support/filter_rig.h"
 #include "tests/support/gui.h"
 #include "tests/support/results.h"
@@ -376,6 +378,27 @@ TEST_F(ZipStore, PackagesGiveTheirPartsToOtherStores) {
   EXPECT_EQ(packages->GetStylesMember(file("a.odt"), part.out()), E_FAIL);
   CInterfacePtr<IAssetParser> parser;
   EXPECT_OK(packages->GetPackageParser(file("a.odt"), parser.out()));
+}
+
+class ZipRecords : public CatalogingTest {};
+
+/// Nobody is there to be asked for it.
+TEST_F(ZipRecords, KeepTheirPicturesWhenTheArchiveGetsAPassword) {
+  const auto picture = makePicture("-size 90x70 xc:red", "jpg");
+  files_.write("a.jpg", std::string(picture.begin(), picture.end()));
+  runTool({"zip", "-qj", files_ / "a.zip", files_ / "a.jpg"});
+  const auto found = run("a.zip");
+  ASSERT_EQ(found.size(), 2u);
+  const CXString before = text(record(found[1].recordID), record_field_uid::kThumbnailMean);
+  std::filesystem::remove(files_ / "a.zip");
+  runTool({"zip", "-qj", "-P", "secret", files_ / "a.zip", files_ / "a.jpg"});
+
+  CCataloger cataloger(env_, catalog(), categories());
+  CRecordList orphans;
+  ASSERT_TRUE(cataloger.StartUpdatingAssetTags(1, true, false) &&
+              cataloger.CatalogAsset(model_.session, record(found[0].recordID), access("a.zip"), nullptr, true,
+                                     &orphans, CCataloger::kNoCategory));
+  EXPECT_EQ(text(record(found[1].recordID), record_field_uid::kThumbnailMean), before);
 }
 
 TEST(ZipCipher, KnowsThePasswordOfAMember) {
