@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/error/error_state.h"
 #include "base/file/path.h"
 #include "interfaces/assets/asset_store_mgr.h"
 #include "interfaces/assets/file_asset_access.h"
@@ -141,11 +142,14 @@ bool PackingRun::finish() {
     archive_.release();
     return true;
   }
+  CXString name;
+  archive_->GetName(&name);
   if (!draft->commit()) {
-    CXString name;
-    archive_->GetName(&name);
     archive_.release();
     return fail(ZipProcessorError::kNotPacked, name);
+  }
+  if (std::ranges::any_of(draft->members(), &tZipEntry::isEncrypted)) {
+    remarkOnce(ZipProcessorError::kWithoutPassword, name);
   }
   if (made) archive_ = made->keep();
   return true;

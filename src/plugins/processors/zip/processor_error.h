@@ -7,4 +7,5 @@ enum class ZipProcessorError : int32_t {
   kNoArchive = 10,
   kBadParameters = 12,
   kNotPacked = 13,
+  kWithoutPassword = 14,
 };

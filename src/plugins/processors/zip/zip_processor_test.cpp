@@ -6,10 +6,12 @@
 #include <csignal>
 #include <filesystem>
 
+#include "base/error/error_state.h"
 #include "base/file/file_error.h"
 #include "base/values/pack_access.h"
 #include "base/values/stream_access.h"
 #include "cataloging/assets/environments.h"
+#include "interfaces/errors/error_info.h"
 #include "interfaces/fields/plug_in_fields.h"
 #include "model/session/app_env.h"
 #include "platform/system/file_system.h"
@@ -99,7 +101,15 @@ TEST_F(ZipPacker, AddsToAnArchiveAndKeepsWhatItHolds) {
                            file(files_.write("2/photo.jpg", "2")),  file(files_.write("Gr\u00fc\u00dfe.txt", "text")),
                            file(files_.write("inner.zip", before)), file(files_.write("Gr\xFC\xDF.txt", "text"))};
   folder_.write(".incomplete-a.zip", "what a packer that died has left");
-  ASSERT_OK(pack(assets, u"ZipFile=a"));
+  {
+    const ErrorCollector collector;
+    CInterfacePtr<IOrvidErrorList> remarks;
+    ASSERT_OK(pack(assets, u"ZipFile=a"));
+    ASSERT_TRUE(uerGetCollectedErrors(remarks.out()));
+    CInterfacePtr<IOrvidErrorInfo> remark;
+    EXPECT_OK(remarks->getError(0, nullptr, remark.out())) << "The new ones have no password.";
+    remarks->clear();
+  }
   EXPECT_THAT(*platform::listFolder(folder_.path()), ElementsAre("a.zip"));
   EXPECT_THAT(names("a.zip"), ElementsAre("old", "empty", "photo.jpg", "photo1.jpg", "Gr\u00fc\u00dfe.txt", "inner.zip",
                                           "Gr\xFC\xDF.txt"));
