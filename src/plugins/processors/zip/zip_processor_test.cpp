@@ -189,6 +189,23 @@ TEST_F(ZipPacker, LeavesTheOldArchiveAfterAFailure) {
   uerIgnoreError();
 }
 
+/// The archives of Macs count their files in 16 bits, however many there are.
+TEST_F(ZipPacker, LeavesAnArchiveThatHoldsMoreFilesThanItSays) {
+  constexpr size_t kCount = 65'536 + 2;
+  ByteWriter archive;
+  const tZipEntry entry{.name = "a"};
+  entry.writeLocal(archive);
+  const auto offset = static_cast<uint32_t>(archive.size());
+  for (size_t i = 0; i < kCount; ++i) entry.writeCentral(archive);
+  const auto size = static_cast<uint32_t>(archive.size() - offset);
+  archive.u32(zip::kEndSignature).u16(0).u16(0).u16(2).u16(2).u32(size).u32(offset).u16(0);
+  const std::string before(archive.view().begin(), archive.view().end());
+  folder_.write("a.zip", before);
+  EXPECT_EQ(members("a.zip").size(), kCount);
+  EXPECT_FAILS(pack({file(files_.write("b", "text"))}, u"ZipFile=a"), ZipProcessorError::kNotPacked);
+  EXPECT_EQ(folder_.read("a.zip"), before);
+}
+
 TEST_F(ZipPacker, AFullDiskLeavesTheOldArchive) {
   const std::vector assets{file(files_.write("a.txt", "text"))};
   ASSERT_OK(pack(assets, u"ZipFile=a"));

@@ -110,7 +110,9 @@ std::unique_ptr<CZipEntryList> CZipEntryList::read(ByteSource& archive) {
   auto list = std::make_unique<CZipEntryList>();
   ByteReader reader(*bytes);
   uint64_t packedSize = 0;
-  for (int left = end->count; left > 0; --left) {
+  // Macs drop the upper bits of a count that is too large for its place.
+  const auto hasMore = [&] { return reader.peek<uint32_t>() == zip::kCentralSignature; };
+  for (int left = end->count; left > 0 || hasMore(); --left) {
     tZipEntry entry = tZipEntry::read(reader);
     if (!reader.ok()) return nullptr;
     if (!entry.needsLargerNumbers()) packedSize += entry.compressedSize;
