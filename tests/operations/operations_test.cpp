@@ -222,6 +222,33 @@ TEST_F(Operations, AnArchiveIsDeletedAlsoAfterMoreHasBeenPackedIntoItFromAnyCata
   }
 }
 
+/// Whoever has packed them may delete the pictures, and these files go then.
+TEST_F(Operations, AnArchiveTakesTheXmpFilesOfItsPicturesAlong) {
+  CInterfacePtr<IPlugInModule> packager;
+  ASSERT_OK(env->assetStoreMgr->GetModule(kZipPackager, packager.out()));
+  const CXString parameters = u"ZipFile=\"all\"";
+  files.write("a.xmp", "development of both");
+  files.write("a.jpg.xmp", "development of the JPEG");
+  const std::vector<std::vector<const char*>> cases{
+      {"a.raw", "a.jpg"}, {"a.xmp", "a.raw", "a.jpg"}, {"a.raw", "a.jpg", "a.xmp"}};
+  for (const auto& recorded : cases) {
+    for (const char* name : recorded) add(first, name);
+    const TempFolder folder;
+    EXPECT_TRUE(onAll(file(folder.path())).ConvertSelectedAssets(packager.as<IAssetConvert2>(), &parameters, nullptr));
+    EXPECT_EQ(pendingErrorCode(), 0);
+    std::multiset<std::string> members;
+    const auto parser = cataloging::parserOf(env, file(folder / "all.zip"));
+    AssetPtr member;
+    for (GUID type; parser && parser->Next(member.out(), &type) == S_OK;) {
+      CXString name;
+      member->GetName(&name);
+      members.insert(name.toUtf8());
+    }
+    EXPECT_THAT(members, ElementsAre("a.jpg", "a.jpg.xmp", "a.raw", "a.xmp"));
+    require(onAll().DeleteSelectedAssetTags(false));
+  }
+}
+
 TEST_F(Operations, AFileNameReachesAnotherProgramAsOneArgument) {
   const std::string name = "a b\"; $(x) -o";
   add(first, name);

@@ -79,6 +79,8 @@ struct IConversionBatch : IUnknown {
   /// No result for a file that is passed over, since it only belongs to others.
   virtual HRESULT ConvertInto(IAssetAccess* source, IAssetInformation* record, const CXString& parameters,
                               IAssetAccess* destination, IAssetAccess** result) = 0;
+  /// For a file that belongs to the next source. Results that hold the sources themselves take it too.
+  virtual HRESULT AddCompanion(IAssetAccess* file, const CXString& parameters, IAssetAccess* destination) = 0;
   /// Puts the results in place, also after a failure or a cancel.
   virtual HRESULT Finish() = 0;
 };

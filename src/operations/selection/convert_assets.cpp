@@ -1,4 +1,5 @@
 // Converting assets with a plug-in.
+#include <algorithm>
 #include <set>
 
 #include "base/error/error.h"
@@ -90,21 +91,38 @@ bool CSelectionHelper::ConvertSelectedAssets(IAssetConvert2* given, const CXStri
     return !cancelled_;
   };
   CInterfacePtr<IConversionBatch> batch;
+  const auto startBatch = [&] {
+    const auto batches = batch || parameters.isEmpty() ? nullptr : converter.as<IBatchConverter>();
+    return !batches || SUCCEEDED(batches->NewBatch(batch.out()));
+  };
   const auto convertInto = [&](const SelectedRecord& record, IAssetAccess** result) {
-    const auto batches = parameters.isEmpty() ? nullptr : converter.as<IBatchConverter>();
-    if (batches && !batch && FAILED(batches->NewBatch(batch.out()))) return E_FAIL;
     return batch ? batch->ConvertInto(record.asset, record.values, parameters, destination_, result)
                  : converter->ConvertInto(record.asset, record.values, parameters, destination_, result);
   };
   const AwaitedFiles awaited = leaveNamesOfMissingFiles();
   CollectingFiles collecting;
+  // An XMP file may belong to several assets, and have a record of its own.
+  std::set<CXString> packed;
+  const auto isFirstTurn = [&](IAssetAccess* file) {
+    const auto path = localFilePath(file);
+    return !path || packed.insert(*path).second;
+  };
+  const auto addCompanions = [&](const SelectedRecord& record) {
+    return std::ranges::all_of(relatedFilesOf(record.env, record.asset), [&](const AssetPtr& file) {
+      return !isFirstTurn(file) || SUCCEEDED(batch->AddCompanion(file, parameters, destination_));
+    });
+  };
   const auto ConvertAsset = [&](const SelectedRecord& record) {
+    if (!checkTransferPermission(session_, record.tag, record.asset) ||
+        !assureDestinationContainer(record.env, SelectionText::kChooseConvertFolder, FolderUse::kCopies) ||
+        !assureConverter(record.env) || !startBatch()) {
+      return false;
+    }
+    if (batch && isXmpFile(record.asset) && !isFirstTurn(record.asset)) return true;
+    if (batch && !addCompanions(record)) return false;
     AssetPtr result;
-    const bool converted =
-        checkTransferPermission(session_, record.tag, record.asset) &&
-        assureDestinationContainer(record.env, SelectionText::kChooseConvertFolder, FolderUse::kCopies) &&
-        assureConverter(record.env) && SUCCEEDED(convertInto(record, result.out()));
-    if (!converted || !result) return converted;
+    if (FAILED(convertInto(record, result.out()))) return false;
+    if (!result) return true;
     last = result;
     if (batch) {
       collecting.add({record.env, record.catalog, record.categories, record.superCollection}, result);

@@ -32,6 +32,9 @@ class PackingBatch final : public ComObject<IConversionBatch> {
     if (run_.add({source, record}, parameters, destination) != PackingResult::kAdded) return E_FAIL;
     return run_.archive().handOut(result);
   }
+  HRESULT AddCompanion(IAssetAccess* file, const CXString& parameters, IAssetAccess* destination) override {
+    return toResult(run_.add({file, nullptr}, parameters, destination) == PackingResult::kAdded);
+  }
   HRESULT Finish() override { return toResult(run_.finish()); }
 
  private:

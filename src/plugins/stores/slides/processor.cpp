@@ -273,6 +273,7 @@ class DeckBatch final : public ComObject<IConversionBatch> {
     hasOthers_ = true;
     return run_.add(source, record, processor_->parametersIn(text), destination) ? run_.deck().handOut(result) : E_FAIL;
   }
+  HRESULT AddCompanion(IAssetAccess*, const CXString&, IAssetAccess*) override { return S_OK; }
   HRESULT Finish() override {
     if (!hasOthers_ && !passedOver_.isEmpty()) return fail(SlideError::kNotConverted, passedOver_);
     return toResult(run_.finish());
