@@ -229,7 +229,9 @@ bool copyIntoAssetFolder(CAppEnv* env, ICatalog* catalog, IAssetTag* record, uin
   if (!original || FAILED(catalog->getPropertiesObject(properties.out())) ||
       FAILED(properties->getCentralAssetLocation(env->assetStoreMgr, location.out())) || !location ||
       FAILED(location->GetAssetAccess(flags, folder.out())) || !copy.create(env, folder, original) ||
-      !copy.copyData()) {
+      !copy.copyData() || !std::ranges::all_of(relatedFilesOf(env, original), [&](IAssetAccess* companion) {
+        return copy.addCompanion(companion);
+      })) {
     return false;
   }
   const auto asset = cataloging::assetOf(env, copy.asset());

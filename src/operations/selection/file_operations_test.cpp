@@ -9,6 +9,7 @@
 #include "cataloging/run/cataloger.h"
 #include "operations/catalogs/catalog_helpers.h"
 #include "operations/references/xml_asset_ref.h"
+#include "operations/saving/record_saving.h"
 #include "operations/selection/jpeg_orientation.h"
 #include "operations/selection/selection_test_support.h"
 #include "operations/selection/source_removal.h"
@@ -16,6 +17,7 @@
 #include "platform/system/file.h"
 #include "platform/system/file_attributes.h"
 #include "platform/system/file_system.h"
+#include "tests/support/central_folder.h"
 #include "tests/support/silent_asset.h"
 #include "tests/support/test_pictures.h"
 
@@ -140,6 +142,13 @@ TEST_F(XmpFiles, FollowTheirPictureAndStayForTheOther) {
   EXPECT_TRUE(namesIn(files).empty());
   EXPECT_EQ(pathOf(first, jpeg) + pathOf(first, raw), target / "a.jpg" + (target / "a.raw"));
   EXPECT_EQ(target.read("a.xmp") + target.read("a.jpg.xmp"), "bothJPEG");
+}
+
+TEST_F(XmpFiles, GoToTheFolderOfAStrictCatalogToo) {
+  const int32_t id = add(first, "a.jpg");
+  ASSERT_NO_FATAL_FAILURE(setCentralFolder(env, first.catalog, target.path(), CentralFolderUse::kStrict));
+  EXPECT_TRUE(duSynchronizeStrictCatalog(stored(first, id).as<IAssetTag>().get(), env, 0));
+  EXPECT_EQ(namesIn(target), (Names{"a.jpg", "a.jpg.xmp", "a.xmp"}));
 }
 
 TEST_F(XmpFiles, StayForTheRawPicturesThatTheyName) {
