@@ -157,8 +157,8 @@ class CInfoContents final : public ZT_View, public ZT_M_Commander, public ZT_M_L
 
   // info_contents_layout.cpp
   void Layout();
-  /// What plug-ins read is shown only where an item has it, or the list would consist of empty rows. Lays the rows out
-  /// when others are shown than before.
+  /// What plug-ins read is shown only where an item has it, or must have it, or the list would consist of empty rows.
+  /// Lays the rows out when others are shown than before.
   void PlaceRows();
   void HideValues();
   /// Whether the row stays as it is while the values can't be read.

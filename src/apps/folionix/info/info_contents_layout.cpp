@@ -70,7 +70,8 @@ void CInfoContents::PlaceRows() {
   std::vector<CInfoItem*> placed = rows_;
   std::erase_if(placed, [this](const CInfoItem* row) {
     if (isOutOfReach_) return !StaysInUse(*row);
-    return isSeldomFilled(row->GetField().uid) && !row->HasValue() && !row->IsModified() && !row->IsTargetInside();
+    return isSeldomFilled(row->GetField().uid) && !row->HasValue() && !row->IsMandatory() && !row->IsModified() &&
+           !row->IsTargetInside();
   });
   if (placed == placed_ && !placed.empty()) return;
   placed_ = std::move(placed);

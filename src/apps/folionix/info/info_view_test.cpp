@@ -15,6 +15,7 @@
 #include "framework/controls/tabbed_view.h"
 #include "framework/text/text_field.h"
 #include "framework/windows/desktop.h"
+#include "interfaces/fields/plug_in_fields.h"
 #include "interfaces/pixmap/pixmap_operations.h"
 #include "interfaces/values/components_factory.h"
 #include "model/fields/field_def.h"
@@ -193,6 +194,7 @@ TEST_F(InfoViewTest, EditsThreeRecordsAtOnce) {
 
 TEST_F(InfoViewTest, ListsWhatPlugInsReadOnlyWhereARecordHasIt) {
   require(addPlugInFields(catalog->catalog));
+  define(press_field_uid::kCity, [](CFieldDef& field) { field.SetIsMandatory(true); });
   catalog->add("a", [&](IAssetTag* tag) { queryInterface<IAssetInformation>(tag)->setString(kAuthor, u"Ann"); });
   add("b");
   reopen();
@@ -204,6 +206,7 @@ TEST_F(InfoViewTest, ListsWhatPlugInsReadOnlyWhereARecordHasIt) {
     EXPECT_EQ(isListed(kAuthor), hasAuthor);
     EXPECT_FALSE(isListed(kSource));
     EXPECT_TRUE(isListed(kTitle));  // Anything can be given a title.
+    EXPECT_TRUE(isListed(press_field_uid::kCity)) << "no other field could be saved without it";
   }
 }
 
