@@ -72,11 +72,11 @@ class CInfoPopup final : public CUI_PopupMenu {
 class SingleChoiceItem : public ValueListItem {
  public:
   bool IsModified() const override { return Chosen() != storedChoice_; }
-  bool IsEmpty() const override { return !IsEntry(Chosen()); }
+  bool IsEmpty() const override { return Chosen() ? !IsEntry(Chosen()) : stored_.differs; }
 
   void RevertDisplay() override {
     ListChoices();
-    storedChoice_ = stored_.differs ? std::nullopt : std::optional(StoredIndex().value_or(Entries().size()));
+    storedChoice_ = IsSeveral() ? std::nullopt : std::optional(StoredIndex().value_or(Entries().size()));
     Choose(storedChoice_);
   }
 
@@ -89,13 +89,19 @@ class SingleChoiceItem : public ValueListItem {
   virtual Choice Chosen() const = 0;
   virtual void Choose(Choice choice) = 0;
 
+  /// Of which the row can show no single one. An import or another program may have given an item several values.
+  bool IsSeveral() const { return stored_.differs || stored_.inAll.size() > 1; }
+  CXString TextOfSeveral() const {
+    return stored_.differs ? moduleString(Text::kValuesDiffer) : DescribeValue(*stored_.value);
+  }
+
   CXString TextOf(size_t index) const {
     if (index == Entries().size()) return moduleString(Text::kNoValue);
     const tValueListEntry& entry = Entries()[index];
     return field_.interpretation == ValueInterpretation::kLabel ? labelName(entry, index) : entry.text;
   }
 
-  CXString PrintText() const override { return Chosen() ? TextOf(*Chosen()) : moduleString(Text::kValuesDiffer); }
+  CXString PrintText() const override { return Chosen() ? TextOf(*Chosen()) : TextOfSeveral(); }
 
  private:
   bool IsEntry(Choice choice) const { return choice && *choice < Entries().size(); }
@@ -124,7 +130,7 @@ class PopupItem final : public SingleChoiceItem {
  private:
   void ListChoices() override {
     popup_->Clear();
-    if (stored_.differs) popup_->Append(moduleString(Text::kValuesDiffer));
+    if (IsSeveral()) popup_->Append(TextOfSeveral());
     firstEntry_ = popup_->CountItemsInMenu() + 1;
     for (size_t index = 0; index < Entries().size(); ++index) {
       const bool isLabel = field_.interpretation == ValueInterpretation::kLabel;

@@ -15,6 +15,7 @@
 #include "framework/controls/tabbed_view.h"
 #include "framework/text/text_field.h"
 #include "framework/windows/desktop.h"
+#include "interfaces/database/string_list_table.h"
 #include "interfaces/fields/plug_in_fields.h"
 #include "interfaces/pixmap/pixmap_operations.h"
 #include "interfaces/values/components_factory.h"
@@ -324,6 +325,24 @@ TEST_F(InfoViewTest, ChangesOnlyTheBoxesAndCategoriesThatTheUserTouches) {
   stored(1).tag().as<IAssetTagCategories>()->getCategoryID(0, &left);
   EXPECT_EQ(left, ids[1]);
   EXPECT_EQ(desk->contents().GetCollectionData().CountRecords(), 2);
+}
+
+TEST_F(InfoViewTest, AChoiceOfOneValueHidesNoneOfSeveral) {
+  CInterfacePtr<IStringListTable> list;
+  int32_t second = 0;
+  ASSERT_TRUE(SUCCEEDED(catalog->layout->getStringListTable(kStatus, nullptr, list.out())) &&
+              SUCCEEDED(list->appendString(0, u"Second", &second)));
+  add("a");
+  reopen();
+  const auto entries = desk->contents().GetCollectionData().GetValueList(kStatus);
+  const ShownItem item = stored(0);
+  ASSERT_TRUE(item.write(kStatus, StringListValue{entries.at(0).id, second}) && item.store());
+  desk->show({0});
+  desk->contents().ApplyPendingChanges();
+  EXPECT_EQ(editor<ZT_ComboPopupMenu>(kStatus).GetText_Unicode(), entries[0].text + u", Second");
+  ASSERT_TRUE(desk->view().SwitchViewSet(kOtherViewSet));
+  EXPECT_EQ(editor<CUI_RadiobuttonList>(kStatus).GetControlVal(), 0);
+  EXPECT_FALSE(desk->contents().IsModified());
 }
 
 TEST_F(InfoViewTest, ATemplateFillsTheRowsAndOnlyASaveStoresIt) {
