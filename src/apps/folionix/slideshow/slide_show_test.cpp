@@ -22,6 +22,7 @@
 #include "platform/gui/screen.h"
 #include "platform/system/file_system.h"
 #include "tests/support/gui.h"
+#include "tests/support/second_process.h"
 #include "tests/support/started_model.h"
 #include "tests/support/test_catalog.h"
 #include "tests/support/test_pictures.h"
@@ -78,6 +79,17 @@ class SlideShowTest : public testing::Test {
     ASSERT_TRUE(CMultiCatalogCollection::createLocalMultiCatalogCollection(collection.out()));
     ASSERT_TRUE(collection->addCatalogCollection(shell::openCatalogFile(catalog.path())));
     ASSERT_TRUE(window_->OpenCollection(collection, nullptr));
+  }
+
+  void openWindowOn(const TestCatalog& catalog, const std::vector<std::string>& colors) {
+    ASSERT_NO_FATAL_FAILURE(openWindowOn(catalog));
+    for (const std::string& color : colors) {
+      runTool({"ffmpeg", "-nostdin", "-v", "error", "-f", "lavfi", "-i", "color=" + color + ":300x200", "-frames", "1",
+               folder_ / (color + ".png")});
+      window_->CatalogPaths({folder_ / (color + ".png")});
+    }
+    ASSERT_TRUE(program_.runUntil([&] { return !window_->IsCataloging(); }));
+    window_->GetCurrentRecordView()->FindRecords();
   }
 
   void close(ZT_Window* window) {
@@ -267,14 +279,7 @@ TEST_F(SlideShowTest, TheDialogsChangeAndSaveTheSettings) {
 
 TEST_F(SlideShowTest, ShowsTheSelectedRecordsAndOutlivesTheirWindow) {
   const TestCatalog catalog;
-  ASSERT_NO_FATAL_FAILURE(openWindowOn(catalog));
-  for (const std::string color : {"blue", "red"}) {
-    runTool({"ffmpeg", "-nostdin", "-v", "error", "-f", "lavfi", "-i", "color=" + color + ":300x200", "-frames", "1",
-             folder_ / (color + ".png")});
-    window_->CatalogPaths({folder_ / (color + ".png")});
-  }
-  ASSERT_TRUE(program_.runUntil([&] { return !window_->IsCataloging(); }));
-  window_->GetCurrentRecordView()->FindRecords();
+  ASSERT_NO_FATAL_FAILURE(openWindowOn(catalog, {"blue", "red"}));
   EXPECT_FALSE(BuildSlideShowMovie(prefs_, "Nothing", data(), {}));
 
   // Its thumbnail stands in for a missing asset.
@@ -334,6 +339,41 @@ TEST_F(SlideShowTest, ShowsTheSelectedRecordsAndOutlivesTheirWindow) {
   EXPECT_TRUE(view->SaveMovie(path_));
   EXPECT_EQ(probe(), "120\n8.000000\n");
   close(view);
+}
+
+/// A program of its own. It leaves the path of the attachment in the file.
+class MailingProgram final : public SlideShowTest {
+ public:
+  explicit MailingProgram(std::string note) : note_(std::move(note)) {}
+
+  void TestBody() override {
+    const std::string script = "#!/bin/sh\nfor last; do :; done\nprintf %s \"$last\" > '" + note_ + ".new'\nmv '" +
+                               note_ + ".new' '" + note_ + "'\n";
+    std::filesystem::permissions(folder_.write("xdg-email", script), std::filesystem::perms::owner_all);
+    setenv("PATH", (folder_.path() + ':' + std::getenv("PATH")).c_str(), 1);
+    const TestCatalog catalog;
+    ASSERT_NO_FATAL_FAILURE(openWindowOn(catalog, {"red"}));
+    window_->DoMenuCommand(kCmd_SelectAll);
+    auto* view = new CSlideShowView(*window_, window_->GetSelectedRecords());
+    ASSERT_TRUE(view->BuildAndShow(prefs_));
+    view->DoMenuCommand(kCmd_MailSlideShow);
+    ASSERT_TRUE(program_.runUntil([&] { return std::filesystem::exists(note_); }));
+    close(view);
+    close(window_);
+  }
+
+ private:
+  const std::string note_;
+};
+
+const ProcessStep kMailShow("mailShow",
+                            [](const StepArguments& arguments) { MailingProgram(arguments[0]).TestBody(); });
+
+TEST(SlideShowMail, KeepsTheMovieWhenTheProgramEndsBeforeTheMessageIsSent) {
+  const TempFolder folder;
+  ASSERT_TRUE(kMailShow.run({folder / "note"}));
+  const std::string movie = folder.read("note");
+  EXPECT_TRUE(media::openFileSource(movie)) << movie;
 }
 
 }  // namespace

@@ -213,16 +213,15 @@ bool CSlideShowView::SaveMovie(const CXString& path) const {
 }
 
 void CSlideShowView::MailMovie() const {
-  // The mail program reads an attachment whenever it likes, so these stay until the program ends.
-  static std::vector<platform::TemporaryFolder> attachments;
   CInternetMail mail;
   if (!mail.init()) return;
-  const platform::TemporaryFolder& folder = attachments.emplace_back();
+  platform::TemporaryFolder folder;
   const CXString path = folder.path() + '/' + show_->fileName;
   mail.setSubject(show_->name);
   if (!folder) {
     reportError(ShowError::kNotSaved, show_->fileName, SystemError{errno});
-  } else if (SaveMovie(path) && mail.attachFile(path)) {
-    mail.send();
+  } else if (SaveMovie(path) && mail.attachFile(path) && mail.send()) {
+    // The mail program reads an attachment whenever it likes, also when this program has ended.
+    folder.keep();
   }
 }
