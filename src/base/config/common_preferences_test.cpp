@@ -57,6 +57,17 @@ TEST(CommonPreferences, LoadTakesValidSettingsAndResetsTheRest) {
   EXPECT_EQ(CCommonPreferences::getAdministrator(), u"pictara");
 }
 
+TEST(CommonPreferences, OnlyAListWithoutContentOpensAllVolumes) {
+  for (const char* slip : {"/srv/backups", "<Favorite xmlns='' name='A'>/srv/backups</Favorite>"}) {
+    writeClientFile("<Favorites>" + std::string(slip) + "</Favorites>");
+    ASSERT_TRUE(CCommonPreferences::load());
+    EXPECT_THAT(favorites(), ElementsAre(u"Catalogs", u"Logs")) << slip;
+  }
+  writeClientFile("<Favorites>\n</Favorites>");
+  ASSERT_TRUE(CCommonPreferences::load());
+  EXPECT_THAT(favorites(), ElementsAre());
+}
+
 const ProcessStep kLoadSaved("loadSaved", [](const StepArguments&) {
   EXPECT_EQ(prescanConfiguredLanguage(), kLanguageGerman);
   ASSERT_TRUE(CCommonPreferences::load());

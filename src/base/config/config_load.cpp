@@ -76,12 +76,15 @@ class Loader {
 
   void readPlaces(IDOMElement* element, const PlaceList& list) {
     Pack places = Pack::list();
-    for (IDOMElement* entry : xml::childElements(element)) {
+    const auto entries = xml::childElements(element);
+    for (IDOMElement* entry : entries) {
       if (xml::namespaceOf(entry) != uri_) continue;
       CXString name;
       if (FAILED(entry->getAttribute(u"name", &name)) || !appendPlace(places, name, xml::textOf(entry))) return;
     }
-    values_.setBinary(list.preference, places.bytes());
+    // A server with an empty list opens all volumes, which is not what somebody means who writes a folder into it.
+    const bool isMeant = entries.empty() && xml::textOf(element).trimmed().isEmpty();
+    if (places.view().count() > 0 || isMeant) values_.setBinary(list.preference, places.bytes());
   }
 
   const CXString uri_;
