@@ -5,19 +5,27 @@
 #include "base/file/file_error.h"
 #include "base/file/path.h"
 #include "base/file/plain_name.h"
+#include "base/product/product_info.h"
+#include "base/resources/module_resources.h"
 #include "base/security/md5.h"
+#include "base/system/event_log.h"
 #include "base/system/system_paths.h"
+#include "base/thread/thread_action.h"
 #include "base/values/stream_access.h"
 #include "base/values/value_objects.h"
 #include "base/xml/pack_xml.h"
 #include "platform/system/atomic_file.h"
 #include "platform/system/file_system.h"
+#include "ui/dialogs/generic_dialogs.h"
 
 namespace options {
 namespace {
 
 using platform::Existing;
 using platform::joinPath;
+
+/// The parameter is the path that the file has now.
+enum class OptionsText : uint32_t { kSetAside = 3113 };
 
 constexpr int kMaxFilesSetAside = 1000;
 constexpr int32_t kLongestFileName = 255;
@@ -86,11 +94,21 @@ void writeCache(const std::string& path, PackView pack, platform::Timestamp xmlT
   }
 }
 
+/// Who misses his sets would not look for them there. A user hears of it later, since the store is locked now.
+void tellOfFileAside(const CXString& path) {
+  const CXString text = CXString::formatted(moduleString(OptionsText::kSetAside), path);
+  oslReportEvent(EventKind::kError, EventNumber::kErrorText, text);
+  if (updGetProductHasUI()) postToMainThread([text] { dlgMessageBox2(nullptr, text); });
+}
+
 /// False when the file is still there and might be written over.
 bool moveAside(const std::string& path) {
   for (int number = 0; number < kMaxFilesSetAside; ++number) {
     const std::string aside = path + ".damaged" + (number == 0 ? "" : std::to_string(number));
-    if (platform::movePath(path, aside, Existing::kKeep)) return true;
+    if (platform::movePath(path, aside, Existing::kKeep)) {
+      tellOfFileAside(aside);
+      return true;
+    }
     if (errno != EEXIST) return errno == EROFS || errno == EACCES || errno == EPERM;
   }
   return true;

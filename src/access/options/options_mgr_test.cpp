@@ -12,6 +12,7 @@
 #include "platform/system/file_system.h"
 #include "services/utilities/identifiers.h"
 #include "services/utilities/option_path.h"
+#include "tests/support/program_with_user.h"
 #include "tests/support/results.h"
 #include "tests/support/second_process.h"
 #include "tests/support/temp_folder.h"
@@ -89,14 +90,23 @@ TEST(OptionsMgr, ANewProcessSeesTheSameFromCachesAndFromXML) {
   runTool({"xmllint", "--noout", ownFolder() + "/RecordViewSets.xml"});
 }
 
-TEST(OptionsMgr, AnUnreadableFileIsKeptAndItsBackupUsed) {
+TEST(OptionsMgr, AnUnreadableFileIsKeptAndItsBackupUsedAndTheUserHearsOfIt) {
   ASSERT_OK(openManager()->newSet({}, kViews, u"saved", true, newRecordPack()));
   const std::string file = options::sharedFolder() + "/RecordViewSets";
   writeTestFile(file + ".xml.bak", readTestFile(file + ".xml"));
   writeTestFile(file + ".xml", "<broken");
   platform::removeFile(file + ".pack");
+  ProgramWithUser program;
   EXPECT_EQ(namesIn(packAt(openManager(), u"/SSET/RCVW")), Names{u"saved"});
   EXPECT_EQ(readTestFile(file + ".xml.damaged"), "<broken");
+  std::string told;
+  gui::Timer user([&] {
+    if (told.empty()) told = openMessageBoxText();
+    dismissMessageBox();
+  });
+  user.start(std::chrono::milliseconds(20));
+  EXPECT_TRUE(program.runUntil([&] { return !told.empty(); }));
+  EXPECT_THAT(told, testing::HasSubstr(file + ".xml.damaged"));
 }
 
 TEST(OptionsMgr, WorksWhereItsFolderCannotBeMade) {
