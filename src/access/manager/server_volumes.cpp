@@ -10,6 +10,7 @@
 #include "base/memory/handle.h"
 #include "base/pack/pack_view.h"
 #include "base/settings/prefs.h"
+#include "base/system/system_paths.h"
 #include "base/values/value_objects.h"
 #include "platform/system/file_system.h"
 #include "platform/system/mounts.h"
@@ -18,8 +19,11 @@ namespace server_volumes {
 namespace {
 
 std::vector<Volume> favorites() {
+  const auto& name = config::kFavorites.preference;
+  // Somebody may have deleted the preferences, and an empty list would open all volumes.
+  if (!CPrefs().prefValueExists(name)) return {{ospGetCatalogsDir(), {}, {}}};
   OwnedHandle stored;
-  if (!CPrefs().getPrefHdl(config::kFavorites.preference, stored.out())) return {};
+  if (!CPrefs().getPrefHdl(name, stored.out())) return {};
   std::vector<Volume> volumes;
   for (const PackItem& place : PackView(stored.get())) {
     const auto path = place.value.getString(config::kPlacePath);

@@ -319,6 +319,11 @@ TEST_F(ServerProgram, ShowsOnlyItsVolumesAndKeepsFoldersWithCatalogs) {
   EXPECT_OK(files->renameFolder(wanted + " (2)", wanted + " (4)"));
   EXPECT_OK(files->deleteFolder(wanted + " (4)"));
   EXPECT_TRUE(platform::exists(nativePath(wanted + "/Held.kcf")));
+
+  ASSERT_TRUE(platform::removeFile(folder / "preferences"));
+  EXPECT_FALSE(SUCCEEDED(files->listFolder(folder / "conf", 0, remote_file::kAll, {}, entries.out())))
+      << "nothing is known of the volumes, which is no empty list";
+  uerIgnoreError();
 }
 
 TEST_F(ServerProgram, ClosesItsFoldersToOtherAccounts) {
