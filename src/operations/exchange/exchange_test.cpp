@@ -99,7 +99,7 @@ TEST_F(Exchange, RecordsOfEveryKindOfValueComeBackTheSame) {
   const std::string text =
       exported(source_, LayoutKind::kRecords, {source_.addRecord("full", fill, "Top:A::B"), source_.addRecord("bare")});
   for (const char* part :
-       {"tab\x1D, break\x1E, feed\x1F, \xC3\x84", "\t72.125\t", "000AFF", "\t-18437736874454810623", "FFD8FF",
+       {"tab\x1D, break\x1E, feed\x1F, \xC3\x84", "\t72.1250\t", "000AFF", "\t-18437736874454810623", "FFD8FF",
         "\t-214440\x1F"
         "6597630\t",
         "\tTop:A::B\r"})

@@ -30,6 +30,15 @@ CInterfacePtr<IStringListTable> stringListOf(ITableLayout* layout, const GUID& f
   return list;
 }
 
+/// Where a point sets thousands apart, spreadsheets take "3.504" for 3504, but leave "3.5040" alone.
+std::string formatReal(double value) {
+  constexpr size_t kDigitsOfGroup = 3;
+  std::string text = text::exactDecimal(value);
+  const size_t point = text.find('.');
+  if (point != text.npos && text.size() - point - 1 == kDigitsOfGroup) text += '0';
+  return text;
+}
+
 CXString formatInt64(int64_t value) {
   CXString text;
   uiuInt64ToString(value, &text);
@@ -113,7 +122,7 @@ std::optional<CXString> FieldValues::formatFieldValue(const GUID& field, BaseTyp
     case BaseType::kInt64:
       return read(int64_t(), &IAssetInformation4::getLong64, &ICategories3::getInt64Value, formatInt64);
     case BaseType::kReal:
-      return read(0.0, &IAssetInformation::getDouble, &ICategories::getDoubleValue, text::exactDecimal);
+      return read(0.0, &IAssetInformation::getDouble, &ICategories::getDoubleValue, formatReal);
     case BaseType::kDate:
       return read(uint32_t(), &IAssetInformation::getDate, &ICategories::getDateValue, oiuTimeToUniversalTimeStr);
     case BaseType::kStringList:
