@@ -369,16 +369,15 @@ bool ImportSource::matchColumns() {
   };
   matchBy(&ColumnRec::uid);
   matchBy(&ColumnRec::name);
-  // More columns than fields of one name come from several catalogs.
-  for (size_t i = 0; i < columns.size(); ++i) {
-    if (columns[i].field || columns[i].name.isEmpty()) continue;
-    for (size_t former = 0; former < i; ++former) {
-      const ColumnRec& namesake = columns[former];
-      if (!namesake.field || namesake.field == namesake.uid || namesake.name != columns[i].name) continue;
-      columns[i].field = namesake.field;
-      columns[i].type = namesake.type;
-      columns[i].former = former;
-    }
+  // Each of several catalogs may have had a field of the name.
+  for (ColumnRec& column : columns) {
+    if (column.field || column.name.isEmpty()) continue;
+    const auto owner =
+        std::ranges::find_if(columns, [&](const ColumnRec& other) { return other.field && other.name == column.name; });
+    if (owner == columns.end()) continue;
+    column.field = owner->field;
+    column.type = owner->type;
+    column.isNamesake = true;
   }
   if (kind_ == LayoutKind::kRecords && !hasFixedColumns()) findCategoryColumns();
   return true;
@@ -460,9 +459,10 @@ void ImportSource::setValue(const FieldValues& values, size_t column, const Toke
     if (isMissed && !target.holdsCategories && !hasFixedColumns()) noteLeftOut(column);
     return;
   }
-  for (auto former = target.former; former; former = columns[*former].former) {
-    if (tokens[*former].isEmpty()) continue;
-    if (tokens[*former] != tokens[column]) noteLeftOut(column);
+  for (size_t i = 0; target.isNamesake && i < columns.size(); ++i) {
+    const bool comesFirst = columns[i].field == target.field && (!columns[i].isNamesake || i < column);
+    if (!comesFirst || tokens[i].isEmpty()) continue;
+    if (tokens[i] != tokens[column]) noteLeftOut(column);
     return;
   }
   const bool needsOrder = holdsDates(target) && hasDayAndMonthFirst(tokens[column]);

@@ -27,7 +27,7 @@ class ImportSource {
     /// Only of records. The columns for them have no names, and come last, until people name them or add others.
     bool holdsCategories = false;
     BaseType type = BaseType::kString;
-    std::optional<size_t> former;                       ///< A column for the same field, which counts before this one.
+    bool isNamesake = false;  ///< Another one has the field, and leaves it to this one where it is empty itself.
     std::optional<ValueInterpretation> interpretation;  ///< Once it was asked for.
     int32_t unreadCount = 0;
     int64_t firstUnreadLine = 0;

@@ -36,6 +36,8 @@ TEST(ImportedColumns, NoneWritesOverItsNamesake) {
       {{name, own, otherOwn}, "own", kValuesLeftOut},
       {{name, own, {kOtherOwnCaption, "own"}}, "own", kNoError},
       {{name, {kOwnCaption, ""}, otherOwn}, "other", kNoError},
+      {{name, {kCaption, ""}, own}, "own", kNoError},
+      {{name, own, otherOwn, {kCaption, ""}}, "own", kValuesLeftOut},
   };
   for (const auto& [columns, expected, error] : cases) {
     std::string names;
