@@ -68,6 +68,7 @@ class ImportSource {
   bool isInteractive() const { return progress_ != nullptr; }
   /// Whether another program has saved the file again, and people may have typed some of it.
   bool isEdited() const { return quoting_ != Quoting::kNone; }
+  bool isFromSpreadsheet() const { return quoting_ >= Quoting::kSomeTexts; }
   bool hasFixedColumns() const { return version >= t_VersionOfExportFormat::kV4; }
   std::optional<size_t> columnOf(const GUID& uid) const;
   /// The paths of the categories in a line of a record.
@@ -98,7 +99,6 @@ class ImportSource {
   void recognizeUtf8();
   bool fillBuffer();
   bool hasMore() const { return !unread_.empty() || position_ < size_; }
-  bool isFromSpreadsheet() const { return quoting_ >= Quoting::kSomeTexts; }
   std::optional<std::string> readRawLine();
   std::optional<size_t> endOfToken(std::string& line, size_t start);
   bool hasQuotedNumber(std::span<const std::string> texts) const;

@@ -98,6 +98,21 @@ TEST_F(ImportedCategories, AListInAnotherOrderGivesTheSameTree) {
   EXPECT_EQ(after - before, 6);
 }
 
+TEST_F(ImportedCategories, MonthsWhoseZerosASpreadsheetHasTakenAreTheSame) {
+  int32_t id = 0;
+  int32_t months = 0;
+  for (const TestCatalogObject* each : {&source_, &target_}) {
+    for (const char* path : {"2024:05:Rome", "2024:10"}) {
+      ASSERT_OK(each->categories->createCategoryPath(path, &id, false));
+    }
+  }
+  std::string text = std::regex_replace(exported(), std::regex("\t05\t"), "\t5\t");
+  EXPECT_EQ(import(text.insert(text.find('\r'), "\t\t")), -1);
+  EXPECT_OK(target_.categories->findCategoryByPath("2024", 0, &id));
+  EXPECT_OK(target_.categories->countKids(id, &months));
+  EXPECT_EQ(months, 2);
+}
+
 TEST_F(ImportedCategories, RelatedOnesBelowAnOriginalFindTheirs) {
   int32_t top = 0;
   int32_t original = 0;
