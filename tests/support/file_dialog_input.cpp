@@ -38,3 +38,11 @@ void chooseFolderInFileDialog(const std::string& path) {
     }
   });
 }
+
+void confirmFileDialog() {
+  gui::ensureApplication();
+  QTimer::singleShot(std::chrono::milliseconds(10), qApp, [] {
+    QDialog* dialog = qobject_cast<QFileDialog*>(QApplication::activeModalWidget());
+    dialog ? dialog->accept() : confirmFileDialog();
+  });
+}

@@ -9,3 +9,5 @@
 void answerFileDialog(const std::string& path, std::optional<int> type = {});
 /// As above, but presses the button that chooses a folder.
 void chooseFolderInFileDialog(const std::string& path);
+/// Confirms the name that the next such dialog proposes.
+void confirmFileDialog();

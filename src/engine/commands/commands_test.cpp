@@ -130,6 +130,10 @@ TEST_F(CatalogDialogs, CommandsWorkOnTheFileThatTheUserNames) {
   ASSERT_OK(commands->backupCatalog(catalog));
   answerFileDialog("");
   EXPECT_EQ(commands->backupCatalog(catalog), E_FAIL);
+  ASSERT_OK(catalog->setCatalogName(u"Season 2024/25"));
+  confirmFileDialog();
+  EXPECT_OK(commands->copyCatalog(catalog));
+  EXPECT_TRUE(platform::exists(folder / "Copy of Season 2024_25.kcf"));
 
   for (const auto& [file, expected] : {std::pair{"Copy 2026.08.kcf", u"Copy of New"}, {"Saved.bak", u"New"}}) {
     choose(file);

@@ -22,6 +22,7 @@
 #include <algorithm>
 #include <optional>
 
+#include "base/references/portable_file_ref.h"
 #include "platform/gui/application.h"
 #include "platform/gui/qt_conversions.h"
 #include "platform/gui/screen.h"
@@ -150,7 +151,10 @@ void configure(FileDialog& dialog, const FileRequest& request) {
   if (!request.title.isEmpty()) dialog.setWindowTitle(toQt(request.title.view()));
   if (!request.types.empty()) dialog.setNameFilters(nameFilters(request.types));
   dialog.setDirectory(request.folder.isEmpty() ? lastFolder() : toQt(request.folder.view()));
-  if (!request.name.isEmpty()) dialog.selectFile(toQt(request.name.view()));
+  CXString name = request.name;
+  // A proposal may come from a catalog that is called "2024/25", which would be a file in another folder.
+  if (saves) ufiSubstituteSecureName(&name);
+  if (!name.isEmpty()) dialog.selectFile(toQt(name.view()));
 }
 
 /// As it comes, Qt's own dialog cuts off sizes, types and dates.
