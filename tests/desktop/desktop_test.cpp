@@ -496,8 +496,10 @@ const ProcessStep kServed("served", [](const StepArguments&) {
   RunningProgram second;
   desk.waitUntilShown("Trip", kPictures);
   chooseFile("ctrl+shift+s", "Save Collection", album);
-  waitForWindow("Trip");
-  press("ctrl+w");
+  for (const char* title : {"Album", "Trip"}) {
+    waitForWindow(title);
+    press("ctrl+w");
+  }
   waitForWindow("My Catalog");
   EXPECT_EQ(RunningProgram({album}).waitForEnd(), 0);
   waitForWindow("Album");

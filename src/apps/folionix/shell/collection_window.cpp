@@ -190,12 +190,13 @@ void CCollectionWindow::ListenForClosing() {
   if (source) source->addListener(INotifyClosingSC::kIID, closings_);
 }
 
-CCollectionWindow* CCollectionWindow::DuplicateWindow() {
+CCollectionWindow* CCollectionWindow::OpenCopy(const CXString& collectionFile) {
   CCollectionSpec spec;
   CRefPtr<CMultiCatalogCollection> copy;
   spec.normalLayout = GetLayout();
   if (!collection_->clone(copy.out(), /*keepFound=*/true, {})) return nullptr;
   auto* window = new CCollectionWindow(GetSuperCommander());
+  window->SetCollectionFile(collectionFile);
   if (!window->OpenCollection(copy, &spec)) return nullptr;
   ZT_Desktop::Instance()->PosWindow_Stagger(window);
   return window;

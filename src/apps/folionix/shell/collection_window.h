@@ -70,7 +70,7 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   /// No other window of this run has it.
   int32_t GetWindowID() const { return windowID_; }
   /// A second window with the same found records and layout. Null when that fails.
-  CCollectionWindow* DuplicateWindow();
+  CCollectionWindow* DuplicateWindow() { return OpenCopy({}); }
   bool GetCollectionSpec(CCollectionSpec* spec);
   /// Has the layout saved soon, and the file of a saved collection with it.
   void MarkChanged();
@@ -208,6 +208,9 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
 
  private:
   // collection_window.cpp
+  /// A duplicate that goes on with a collection file, which has just been saved from this window. The path may be
+  /// empty.
+  CCollectionWindow* OpenCopy(const CXString& collectionFile);
   void ListenForClosing();
   bool BuildPanels(IPack* layout);
   void Place(IPack* layout);

@@ -269,5 +269,8 @@ void CCollectionWindow::RecoverRecords(int32_t catalogIndex) {
 
 void CCollectionWindow::SaveCollection() {
   const auto path = askFileToSave(Text::kSaveCollection, DocumentKind::kCollection, GetCollectionTitle());
-  if (path && SaveCollectionAs(*path)) CApplication::Instance()->NoteRecentFile(*path);
+  if (!path || !SaveCollectionAs(*path)) return;
+  // People go on with what they have saved. This window stays that of its catalogs, with all that comes into these.
+  if (!IsSavedCollection()) OpenCopy(*path);
+  if (CApplication* application = CApplication::Instance()) application->NoteRecentFile(*path);
 }

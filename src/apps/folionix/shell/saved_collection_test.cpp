@@ -18,6 +18,7 @@
 #include "base/util/scope_guard.h"
 #include "base/values/pack_access.h"
 #include "base/values/stream_access.h"
+#include "framework/windows/desktop.h"
 #include "interfaces/catalog/asset_tag_collection.h"
 #include "interfaces/database/db_persistence_mgr.h"
 #include "interfaces/database/persistence.h"
@@ -29,6 +30,7 @@
 #include "model/record/records_test_support.h"
 #include "platform/system/file_system.h"
 #include "tests/support/failing_disk.h"
+#include "tests/support/file_dialog_input.h"
 #include "tests/support/gui.h"
 #include "tests/support/second_process.h"
 #include "tests/support/test_resources.h"
@@ -394,6 +396,24 @@ TEST_F(SavedCollections, TakeInAWholeCatalogOnlyWhenThatIsMeant) {
   copyInto(window, {"b4"});
   close(window);
   EXPECT_THAT(heldBy(file), ElementsAre("a3", "a1", "b4"));
+}
+
+TEST_F(SavedCollections, KeepWhatIsDoneToThemOnceTheyAreSavedFromAWindowOnCatalogs) {
+  const std::string file = folder / "Best.kfe";
+  CCollectionWindow* catalogs = openCatalogs("ab");
+  ASSERT_TRUE(catalogs->GetCollection()->showRecords(recordsOf(catalogs, {"b2", "a3", "a1"})));
+  answerFileDialog(file);
+  catalogs->DoMenuCommand(kCmd_SaveCollection);
+  auto* window = dynamic_cast<CCollectionWindow*>(ZT_Desktop::Instance()->GetTopRegularWindow());
+  ASSERT_TRUE(window && window->GetFiles() == std::vector<CXString>{file});
+  keep(window);
+  EXPECT_TRUE(window->GetCollection()->moveRecords(recordsOf(window, {"a1"}), recordsOf(window, {"b2"}).front()));
+  copyInto(window, {"b5"});
+  // What comes into that window is meant for the catalogs.
+  copyInto(catalogs, {"a6"});
+  close(catalogs);
+  close(window);
+  EXPECT_THAT(heldBy(file), ElementsAre("a1", "b2", "a3", "b5"));
 }
 
 TEST_F(SavedCollections, KeepTheirOrderWhenOneRecordIsMovedInASearch) {
