@@ -218,6 +218,20 @@ TEST(SceneLooks, DecideBeforeTimes) {
   EXPECT_THAT(recognizeScenes(exposed(cut("ddaabbcc"), 90, 250), exposed(cut("aabbcc"), 40, 200)),
               ElementsAre(-1, 0, 1, 2))
       << "with another opening, and lighter";
+
+  /// As a telephone takes them, between black bars.
+  const auto upright = [](std::vector<VideoScene> scenes) {
+    for (VideoScene& scene : scenes) {
+      const auto grey = static_cast<uint8_t>(100 + scene.look[0] / 20 * 45);
+      scene.look.assign(64, 0);
+      for (size_t row = 0; row < 8; ++row)
+        std::fill_n(scene.look.begin() + static_cast<ptrdiff_t>(row * 8 + 3), 2, grey);
+    }
+    return scenes;
+  };
+  for (const auto& [former, present, matches] : cases) {
+    EXPECT_EQ(recognizeScenes(upright(cut(present)), upright(cut(former))), matches) << present;
+  }
 }
 
 }  // namespace

@@ -14,8 +14,11 @@ constexpr uint32_t kSide = 8;
 constexpr size_t kCells = size_t{kSide} * kSide;
 /// Of the grey values, on average.
 constexpr int32_t kLargestDifference = 10;
-/// Between the shapes of two pictures. Those of different shots hardly ever have so much in common.
+/// Between the shapes of two pictures.
 constexpr double kLeastCorrelation = 0.9;
+/// How many scenes of the same shapes must have moved together. Single ones are often alike, as all are that a
+/// telephone has taken upright, between black bars.
+constexpr int32_t kFewestOfShape = 2;
 /// In seconds. Scenes that have moved together differ by no more.
 constexpr double kSameMove = 0.25;
 constexpr int32_t kNone = -1;
@@ -25,7 +28,10 @@ double endOf(const VideoScene& scene) { return scene.timeOf(scene.last) + 1 / st
 
 /// Whether light and dark are in the same places, as they stay when somebody corrects the colours of a video. Nothing
 /// can be told of plain surfaces.
-bool haveSameShape(const std::vector<uint8_t>& a, const std::vector<uint8_t>& b) {
+bool haveSameShape(const VideoScene& one, const VideoScene& other) {
+  const std::vector<uint8_t>& a = one.look;
+  const std::vector<uint8_t>& b = other.look;
+  if (a.size() != kCells || b.size() != kCells) return false;
   constexpr int32_t kPlain = 25;
   constexpr int32_t kCount = kCells;
   int32_t sumA = 0;
@@ -51,7 +57,7 @@ bool areAlike(const VideoScene& a, const VideoScene& b) {
   if (a.look.size() != kCells || b.look.size() != kCells) return false;
   int32_t sum = 0;
   for (size_t i = 0; i < kCells; ++i) sum += std::abs(a.look[i] - b.look[i]);
-  return sum <= kLargestDifference * static_cast<int32_t>(kCells) || haveSameShape(a.look, b.look);
+  return sum <= kLargestDifference * static_cast<int32_t>(kCells);
 }
 
 /// The share of the time that both take which they have in common.
@@ -67,9 +73,8 @@ class Recognition {
       : present_(present), former_(former), matches_(present.size(), kNone), isFound_(former.size()) {}
 
   std::vector<int32_t> run() {
-    for (const auto& [votes, move] : commonMoves()) {
-      forEachFormer([&](const VideoScene& scene) { return lookAt(scene, startOf(scene) + move * kSameMove); });
-    }
+    findMoved(areAlike, 1);
+    findMoved(haveSameShape, kFewestOfShape);
     const std::vector<Gap> gaps = gapsAroundFormer();
     forEachFormer([&](const VideoScene& scene) {
       return scene.hasGone ? kNone : atTimeOf(scene, gaps[static_cast<size_t>(&scene - former_.data())]);
@@ -109,13 +114,24 @@ class Recognition {
     return gaps;
   }
 
-  /// By how many steps of `kSameMove` scenes that look alike have moved. What most have in common comes first.
-  std::vector<std::pair<int32_t, int32_t>> commonMoves() const {
+  using Comparison = bool (*)(const VideoScene&, const VideoScene&);
+
+  /// Those of which at least so many have moved together.
+  void findMoved(Comparison areSame, int32_t fewest) {
+    for (const auto& [votes, move] : commonMoves(areSame)) {
+      if (votes < fewest) break;
+      forEachFormer([&](const VideoScene& scene) { return findAt(scene, startOf(scene) + move * kSameMove, areSame); });
+    }
+  }
+
+  /// By how many steps of `kSameMove` scenes that are still to be found have moved. What most have in common comes
+  /// first.
+  std::vector<std::pair<int32_t, int32_t>> commonMoves(Comparison areSame) const {
     std::map<int32_t, int32_t> votes;
-    for (const VideoScene& scene : present_) {
-      for (const VideoScene& before : former_) {
-        if (areAlike(scene, before)) {
-          ++votes[static_cast<int32_t>(std::lround((startOf(scene) - startOf(before)) / kSameMove))];
+    for (size_t i = 0; i < present_.size(); ++i) {
+      for (size_t before = 0; matches_[i] == kNone && before < former_.size(); ++before) {
+        if (!isFound_[before] && areSame(present_[i], former_[before])) {
+          ++votes[static_cast<int32_t>(std::lround((startOf(present_[i]) - startOf(former_[before])) / kSameMove))];
         }
       }
     }
@@ -137,12 +153,12 @@ class Recognition {
     }
   }
 
-  /// The free scene that looks like this one and begins at that time.
-  int32_t lookAt(const VideoScene& scene, double start) const {
+  /// The free scene that is the same as this one and begins at that time.
+  int32_t findAt(const VideoScene& scene, double start, Comparison areSame) const {
     const auto first = std::ranges::lower_bound(present_, start - kSameMove, {}, startOf);
     for (auto each = first; each != present_.end() && startOf(*each) <= start + kSameMove; ++each) {
       const auto place = each - present_.begin();
-      if (matches_[static_cast<size_t>(place)] == kNone && areAlike(*each, scene)) return static_cast<int32_t>(place);
+      if (matches_[static_cast<size_t>(place)] == kNone && areSame(*each, scene)) return static_cast<int32_t>(place);
     }
     return kNone;
   }

@@ -12,8 +12,8 @@
 std::vector<uint8_t> lookOf(IPixmap* picture);
 
 /// For each present scene the index of the former one that it was, or -1. Each former one is found at most once: first
-/// the scenes that look alike, also in other colours, and those of them that have moved together; then what is left by
-/// its time.
+/// the scenes that look alike, and those of them that have moved together; then groups that look alike in other
+/// colours; then what is left by its time.
 std::vector<int32_t> recognizeScenes(std::span<const VideoScene> present, std::span<const VideoScene> former);
 /// Whether there is a present scene with the same frames and as many bytes for each former one, as in a video that
 /// nobody has edited.
