@@ -192,4 +192,34 @@ TEST_F(LinkedValues, OfListsThatTakeSeveralEntriesHaveThoseThatTheFileNames) {
   }
 }
 
+/// However people arrange the categories, and whatever else they write.
+TEST_F(LinkedValues, OfCategoriesThatSomebodyHasTakenTheRecordFromStayAway) {
+  CFieldDef definition;
+  ASSERT_TRUE(definition.initialize(env_, catalog(), LayoutKind::kRecords, kCategories) &&
+              definition.AddLink(0, CLSID_IptcReader, kKeywords) && definition.Save());
+  for (const bool isMoved : {false, true}) {
+    SCOPED_TRACE(isMoved);
+    const std::string name = isMoved ? "b.iptc" : "a.iptc";
+    const auto keyword = isMoved ? u"gull" : u"tern";
+    write(name, {{kKeywordsDataset, isMoved ? "gull" : "tern"}, {kCaptionDataset, "A bird"}});
+    const int32_t id = run(name).at(0).recordID;
+    const auto tag = record(id);
+    int32_t category = 0;
+    int32_t birds = 0;
+    ASSERT_OK(categories()->findCategoryByName(keyword, &category));
+    if (isMoved) {
+      ASSERT_TRUE(SUCCEEDED(categories()->createCategoryPath(u"Birds", &birds, false)) &&
+                  SUCCEEDED(categories()->moveCategory(category, birds)));
+    }
+    ASSERT_OK(tag.as<IAssetTagCategories>()->removeCategory(category));
+    if (!isMoved) {
+      EXPECT_OK(tag.as<IAssetInformation>()->setString(kCaption, u"A bird on a rock"));
+    }
+    EXPECT_EQ(save(tag), 0);
+    write(name, {{kKeywordsDataset, isMoved ? "gull" : "tern"}, {kCaptionDataset, "Another bird"}});
+    EXPECT_EQ(run(name).at(0).method, kAssetUpdated);
+    EXPECT_THAT(categoryNames(record(id)), testing::Not(testing::Contains(CXString(keyword))));
+  }
+}
+
 }  // namespace

@@ -62,12 +62,12 @@ class Values {
   const CInterfacePtr<IAssetInformation3> presence_;
 };
 
-/// Of a field, or of a category by its path.
-uint32_t keyOf(const GUID& field, const CXString& category = {}) {
+/// Of a field, of a category by its path, or of a keyword that stands for a category, wherever that has been moved.
+uint32_t keyOf(const GUID& field, const CXString& name = {}) {
   MD5_CTX context;
   MD5Init(&context);
   const std::array uid{field};
-  for (const ByteSpan bytes : {bytesIn(uid), bytesIn(category.view())}) {
+  for (const ByteSpan bytes : {bytesIn(uid), bytesIn(name.view())}) {
     MD5Update(&context, bytes.data(), bytes.size());
   }
   MD5Digest full;
@@ -75,8 +75,8 @@ uint32_t keyOf(const GUID& field, const CXString& category = {}) {
   return loadValue<uint32_t>(full.data());
 }
 
-/// A note that a filter has filled the field or added the category. Its upper half tells which, and the lower one the
-/// filter.
+/// A note that a filter has filled the field, added the category or found the keyword. Its upper half tells which, and
+/// the lower one the filter.
 int64_t sourceNote(uint32_t key, const CLSID& filter) {
   return static_cast<int64_t>(uint64_t{key} << 32 | keyOf(filter));
 }
@@ -175,10 +175,12 @@ std::optional<std::vector<AssetNotes::Digest>> AssetNotes::read(IAssetTag* recor
   return notes;
 }
 
-bool AssetNotes::write(IAssetTag* record, std::span<const Digest> notes) {
+bool AssetNotes::write(IAssetTag* record, std::vector<Digest> notes) {
+  std::ranges::sort(notes);
+  notes.erase(std::ranges::unique(notes).begin(), notes.end());
   const auto numbers = queryInterface<IAssetInformation5>(record);
   std::vector<int32_t> halves(notes.size() * 2);
-  if (!notes.empty()) std::memcpy(halves.data(), notes.data(), notes.size_bytes());
+  if (!notes.empty()) std::memcpy(halves.data(), notes.data(), notes.size() * sizeof(Digest));
   return numbers &&
          SUCCEEDED(numbers->setStringListValuesByID(pseudo_field::kAssetNotes, halves.data(), std::ssize(halves)));
 }
@@ -205,7 +207,7 @@ bool AssetNotes::take(IAssetTag* record, CCatalogerAssetTag& tag) {
 /// A category that the record was in before its keyword came stays when that goes. One that somebody has taken the
 /// record from since then comes back with a new keyword, or if it `mayReturn`.
 void AssetNotes::keepCategories(IAssetTag* record, CCatalogerAssetTag& tag, std::span<const Digest> former,
-                                std::vector<Digest>& notes, bool mayReturn) const {
+                                std::vector<Digest>& notes, bool mayReturn) {
   if (former.empty() && tag.keywordCategories().empty()) return;
   const auto tree = categoriesInUse(catalog_, nullptr);
   const auto assignments = queryInterface<IAssetTagCategories>(record);
@@ -218,13 +220,24 @@ void AssetNotes::keepCategories(IAssetTag* record, CCatalogerAssetTag& tag, std:
     const auto noted = sourceNotesIn(former, key);
     const auto keyword = std::ranges::find(tag.keywordCategories(), id, &TagCategories::KeywordCategory::id);
     if (keyword != tag.keywordCategories().end()) {
+      const uint32_t keywordKey = keyOf(kKeywords, keyword->keyword);
+      const bool isKnown = !noted.empty() || !sourceNotesIn(former, keywordKey).empty();
+      notes.push_back(sourceNote(keywordKey, keyword->module));
       if (keyword->isNew || !noted.empty()) notes.push_back(sourceNote(key, keyword->module));
-      if (keyword->isNew && !noted.empty() && !mayReturn) assignments->removeCategory(id);
+      if (keyword->isNew && isKnown && !mayReturn) assignments->removeCategory(id);
     } else if (areAnyFrom(filters, noted, key)) {
       assignments->removeCategory(id);
     } else {
       append(notes, noted);
     }
+  }
+  // Whoever has not read the keywords cannot tell that they have gone.
+  for (const CLSID& filter : tag.filtersWithoutAccessTo(kCategories)) {
+    std::ranges::copy_if(former, std::back_inserter(notes), [&, source = keyOf(filter)](int64_t note) {
+      const auto key = static_cast<uint32_t>(static_cast<uint64_t>(note) >> 32);
+      return static_cast<uint32_t>(note) == source &&
+             std::ranges::none_of(fields(), [&](const Field& field) { return keyOf(field.uid) == key; });
+    });
   }
 }
 
@@ -311,8 +324,6 @@ bool AssetNotes::keep(IAssetTag* record, CCatalogerAssetTag& tag, const Entries&
     if (isEntered && !RecordValueStore(record, field.uid).write(entry->value)) return false;
   }
   keepCategories(record, tag, former, notes, std::ranges::count(emptied, kCategories) == 0);
-  std::ranges::sort(notes);
-  notes.erase(std::ranges::unique(notes).begin(), notes.end());
   return write(record, notes);
 }
 

@@ -79,9 +79,9 @@ class AssetNotes {
   Reading readAsset(IAssetTag* record, IAssetAccess* asset, std::span<const uint8_t> catalogReference) const;
   static Digest digestOf(const Field& field, const FieldValue& value);
   static std::optional<std::vector<Digest>> read(IAssetTag* record);
-  static bool write(IAssetTag* record, std::span<const Digest> notes);
+  static bool write(IAssetTag* record, std::vector<Digest> notes);
   void keepCategories(IAssetTag* record, CCatalogerAssetTag& tag, std::span<const Digest> former,
-                      std::vector<Digest>& notes, bool mayReturn = true) const;
+                      std::vector<Digest>& notes, bool mayReturn = true);
   const std::vector<Field>& fields();
 
   CAppEnv* const env_;

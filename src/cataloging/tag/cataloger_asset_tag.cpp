@@ -116,6 +116,15 @@ std::vector<CLSID> CCatalogerAssetTag::filtersWithAccessTo(const GUID& catalogFi
   return filters;
 }
 
+std::vector<CLSID> CCatalogerAssetTag::filtersWithoutAccessTo(const GUID& catalogField) {
+  const std::vector<CLSID> able = filtersWithAccessTo(catalogField);
+  std::vector<CLSID> filters;
+  for (const CalledFilter& called : calledFilters_) {
+    if (std::ranges::count(able, called.id) == 0) filters.push_back(called.id);
+  }
+  return filters;
+}
+
 bool CCatalogerAssetTag::recordTakes(const GUID& catalogField) const {
   bool available = false;
   if (std::ranges::find(leftOut_, catalogField) != leftOut_.end()) return false;

@@ -36,6 +36,8 @@ class CCatalogerAssetTag final
   /// The filters that could read the asset in this step, and that would have given the catalog field whatever they had
   /// found for it.
   std::vector<CLSID> filtersWithAccessTo(const GUID& catalogField);
+  /// Those that have looked at the asset in this step, but could not tell that it has nothing for the catalog field.
+  std::vector<CLSID> filtersWithoutAccessTo(const GUID& catalogField);
   /// The categories that the asset's keywords stand for.
   const auto& keywordCategories() const { return categories_.keywordCategories(); }
   /// Keeps the plug-ins from giving the catalog field a value in this step, or from writing it back.

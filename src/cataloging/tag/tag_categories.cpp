@@ -266,7 +266,7 @@ bool TagCategories::assignFromText(const GUID& moduleField, const CXString& text
     if (std::ranges::count(keywordCategories_, *category, &KeywordCategory::id) > 0) continue;
     const bool isNew = !isInCategory(tag_.recordCategories, *category);
     if (FAILED(addCategory(*category))) return false;
-    keywordCategories_.push_back({*category, tag_.module, isNew});
+    keywordCategories_.push_back({*category, tag_.module, composed, isNew});
   }
   return true;
 }

@@ -16,6 +16,7 @@ class TagCategories final : public TagFace<ICategoryList2, ICategories3, IAssetT
   struct KeywordCategory {
     int32_t id;
     CLSID module;
+    CXString keyword;
     bool isNew;  ///< The record was not in it before.
   };
   /// What that has assigned in this step.
