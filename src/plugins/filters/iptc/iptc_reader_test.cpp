@@ -48,15 +48,19 @@ TEST(IptcFilter, RewritesAStreamOfDatasetsAndKeepsWhatItDoesNotKnow) {
 
 /// As programs on Macintoshes wrote them.
 TEST(IptcFilter, LeavesTextsInAnOlderEncodingUnlessNewOnesNeedAnother) {
-  for (const auto& [keywords, isLeft] : {std::pair(u"tern", true), {u"猫", false}}) {
-    const auto stream = newMemoryStream(bytesOf("\x1C\x02\x5A\0\x07M\x9Fnchen"sv));
+  const std::pair<std::u16string, bool> cases[] = {
+      {u"tern", true}, {u"M\u0178nchen\rtern", true}, {u"M\u0178nchen\rZ\u00FCrich", true}, {u"\u732B", false}};
+  for (const auto& [keywords, isLeft] : cases) {
+    const auto stream = newMemoryStream(bytesOf("\x1C\x02\x5A\0\x07M\x9Fnchen\x1C\x02\x19\0\x07M\x9Fnchen"sv));
     const auto record = makeObject<NotingRecord>();
     record->texts = {{kKeywords, keywords}};
     const auto writer = loadFilter(CLSID_IptcReader).as<IFilter3>();
     ASSERT_OK(writer->WriteAssetInformation(record, 0, makeObject<StreamAsset>(u"a", stream)));
     const auto written = *streams::readAll(stream);
     EXPECT_EQ(IptcDatasets(written).text(25), keywords);
-    EXPECT_EQ(std::string(written.begin(), written.end()).find("M\x9Fnchen") != std::string::npos, isLeft);
+    const std::string bytes(written.begin(), written.end());
+    EXPECT_EQ(bytes.find("M\xC5\xB8nchen") == bytes.npos, isLeft);
+    EXPECT_EQ(bytes.find("M\x9Fnchen") != bytes.npos, isLeft);
   }
 }
 

@@ -66,20 +66,34 @@ IptcDatasets::IptcDatasets(ByteSpan bytes) {
 // Many programs write UTF-8 without declaring it, and the reverse, so the text itself decides.
 void IptcDatasets::convertToUtf8() {
   for (Dataset& dataset : datasets_) {
-    if (dataset.record != kApplicationRecord || !holdsText(dataset.number) || text::isValidUtf8(dataset.data)) continue;
-    dataset.foreign = dataset.data;
-    const std::string whole = withoutHalfLetter(dataset.data);
-    dataset.data = whole.empty() ? text::toUtf8(text::fromForeign(dataset.data)) : whole;
+    hasUtf8_ |= dataset.record == kEnvelopeRecord && dataset.number == kCharacterSet && dataset.data == kUtf8Escape;
+    if (dataset.record != kApplicationRecord || !holdsText(dataset.number)) continue;
+    if (std::string whole = withoutHalfLetter(dataset.data); !whole.empty()) dataset.data = std::move(whole);
+    if (text::isValidUtf8(dataset.data)) {
+      hasUtf8_ |= !isAscii(dataset.data);
+    } else {
+      dataset.foreign = dataset.data;
+      dataset.data = text::toUtf8(text::fromForeign(dataset.data));
+    }
   }
 }
 
-/// Nobody can be sure which encoding it is, so texts that nobody has changed would suffer from another one.
-bool IptcDatasets::mayStayForeign() const {
-  return std::ranges::any_of(datasets_, [](const Dataset& each) { return !each.foreign.empty(); }) &&
-         std::ranges::all_of(datasets_, [](const Dataset& each) {
-           const bool isText = each.record == kApplicationRecord && holdsText(each.number);
-           return !isText || !each.foreign.empty() || isAscii(each.data);
-         });
+/// Nobody can be sure which encoding it is, so texts that nobody has changed would suffer from another one. Nothing
+/// when there are none, or when a new text does not fit beside them.
+std::optional<std::vector<IptcDatasets::Dataset>> IptcDatasets::withForeignTexts() const {
+  std::vector<Dataset> datasets = datasets_;
+  bool hasForeign = false;
+  for (Dataset& each : datasets) {
+    if (!each.foreign.empty()) {
+      hasForeign = true;
+      each.data = each.foreign;
+    } else if (!hasUtf8_ && each.record == kApplicationRecord && holdsText(each.number) && !isAscii(each.data)) {
+      const std::u16string text = text::fromUtf8(each.data);
+      each.data = text::toForeign(text);
+      if (text::isValidUtf8(each.data) || text::fromForeign(each.data) != text) return std::nullopt;
+    }
+  }
+  return hasForeign ? std::optional(std::move(datasets)) : std::nullopt;
 }
 
 CXString IptcDatasets::text(uint8_t number) const {
@@ -97,23 +111,24 @@ CXString IptcDatasets::text(uint8_t number) const {
 }
 
 void IptcDatasets::setText(uint8_t number, const CXString& text, bool repeats) {
-  std::erase_if(datasets_,
-                [&](const Dataset& each) { return each.record == kApplicationRecord && each.number == number; });
+  const auto others = std::ranges::stable_partition(
+      datasets_, [&](const Dataset& each) { return each.record != kApplicationRecord || each.number != number; });
+  const std::vector<Dataset> former(others.begin(), others.end());
+  datasets_.erase(others.begin(), others.end());
   const std::string utf8 = text.toUtf8();
   for (size_t start = 0; start < utf8.size();) {
     const size_t end = repeats ? std::min(utf8.find_first_of("\r\n", start), utf8.size()) : utf8.size();
-    if (end > start) datasets_.push_back({kApplicationRecord, number, utf8.substr(start, end - start)});
+    const std::string line = utf8.substr(start, end - start);
+    const auto same = std::ranges::find(former, line, &Dataset::data);
+    if (!line.empty()) datasets_.push_back(same != former.end() ? *same : Dataset{kApplicationRecord, number, line});
     start = end + 1;
   }
 }
 
 std::vector<uint8_t> IptcDatasets::toBytes() const {
-  std::vector<Dataset> ordered = datasets_;
-  if (mayStayForeign()) {
-    for (Dataset& each : ordered) {
-      if (!each.foreign.empty()) each.data = each.foreign;
-    }
-  } else {
+  const auto asTheyWere = withForeignTexts();
+  std::vector<Dataset> ordered = asTheyWere.value_or(datasets_);
+  if (!asTheyWere) {
     std::erase_if(ordered,
                   [](const Dataset& each) { return each.record == kEnvelopeRecord && each.number == kCharacterSet; });
     ordered.push_back({kEnvelopeRecord, kCharacterSet, std::string(kUtf8Escape)});

@@ -1,6 +1,7 @@
 // The datasets of an IPTC block, as a value. Those that nobody here knows are kept for writing.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -20,7 +21,8 @@ class IptcDatasets {
   CXString text(uint8_t number) const;
   /// Replaces it: by one for each line when it `repeats`, and by none for an empty text.
   void setText(uint8_t number, const CXString& text, bool repeats);
-  /// With the marker if there was one. In UTF-8, unless the texts have another encoding and the new ones fit into any.
+  /// With the marker if there was one. In UTF-8, unless former texts have another encoding and the new ones fit into
+  /// it.
   std::vector<uint8_t> toBytes() const;
 
  private:
@@ -32,9 +34,10 @@ class IptcDatasets {
   };
 
   void convertToUtf8();
-  bool mayStayForeign() const;
+  std::optional<std::vector<Dataset>> withForeignTexts() const;
 
   std::vector<Dataset> datasets_;
+  bool hasUtf8_ = false;  ///< Has said so, or shown it.
   bool hasMarker_ = false;
   bool isWhole_ = false;
 };
