@@ -174,6 +174,7 @@ TEST_F(LinkedValues, OfListsThatTakeSeveralEntriesHaveThoseThatTheFileNames) {
   int32_t gull = 0;
   int32_t sea = 0;
   ASSERT_TRUE(SUCCEEDED(list->appendString(0, u"gull", &gull)) && SUCCEEDED(list->appendString(0, u"sea", &sea)));
+  int32_t id = 0;
   for (const char* caption : {"", "A bird"}) {
     for (const auto& [keywords, expected] :
          {std::pair(u"gull", std::vector{gull}), {u"gull\rHelgoland\rsea", std::vector{gull, sea}}}) {
@@ -182,7 +183,8 @@ TEST_F(LinkedValues, OfListsThatTakeSeveralEntriesHaveThoseThatTheFileNames) {
       datasets.setText(kCaptionDataset, caption, false);
       const auto bytes = datasets.toBytes();
       files_.write("a.iptc", std::string(bytes.begin(), bytes.end()));
-      const auto tag = record(run("a.iptc").at(0).recordID);
+      id = run("a.iptc").at(0).recordID;
+      const auto tag = record(id);
       std::vector<int32_t> entries(9);
       auto count = static_cast<int32_t>(entries.size());
       EXPECT_OK(tag.as<IAssetInformation4>()->getStringListValues(subjects, entries.data(), &count));
@@ -190,6 +192,14 @@ TEST_F(LinkedValues, OfListsThatTakeSeveralEntriesHaveThoseThatTheFileNames) {
       EXPECT_EQ(entries, expected);
     }
   }
+
+  const auto tag = record(id);
+  ASSERT_OK(tag.as<IAssetInformation4>()->setStringListValues(subjects, &sea, 1));
+  EXPECT_EQ(save(tag), 0);
+  EXPECT_EQ(inFile("a.iptc", kKeywordsDataset), u"sea\rHelgoland");
+  ASSERT_OK(tag.as<IAssetInformation>()->deleteValue(subjects));
+  EXPECT_EQ(save(tag), 0);
+  EXPECT_EQ(inFile("a.iptc", kKeywordsDataset), u"Helgoland");
 }
 
 /// However people arrange the categories, and whatever else they write.

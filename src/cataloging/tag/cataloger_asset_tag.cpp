@@ -38,6 +38,7 @@ HRESULT CCatalogerAssetTag::initialize(IAssetInformation* record, CatalogingStep
   isReadableFile_ = false;
   handsOutValues_ = false;
   takers_.clear();
+  otherLines_.clear();
   categories_.startStep();
   categoryValues_.startStep();
   base_ = {};
@@ -141,6 +142,10 @@ HRESULT CCatalogerAssetTag::isFieldAvailable(const GUID& field, bool* available)
     *available = (baseNumber(field) || baseText(field)) && !isWritten(field);
     return S_OK;
   }
+  if (learnsOtherLines_) {
+    *available = std::ranges::any_of(targets(field), &tFieldMapEntry::takesSeveralEntries);
+    return S_OK;
+  }
   *available = context_.isWriting() && std::ranges::any_of(targets(field), [&](const tFieldMapEntry& target) {
                  const bool open = target.combine || !isWritten(target.field) || continuesReferences(field);
                  return open && recordTakes(target.field);
@@ -170,6 +175,7 @@ const tFieldMapEntry* CCatalogerAssetTag::fieldWithValue(const GUID& field) {
   for (const tFieldMapEntry& target : targets(field)) {
     const bool isCategories = target.field == record_field_uid::kCategories;
     bool present = isCategories && (context_.step != CatalogingStep::kWritingBack || field == target.field);
+    present |= target.takesSeveralEntries && otherLines_.contains({context_.module, field});
     if (present || (!isCategories && SUCCEEDED(context_.record->hasValue(target.field, &present)) && present)) {
       return &target;
     }
@@ -237,7 +243,21 @@ HRESULT CCatalogerAssetTag::getString(const GUID& field, CXString* value) {
     return S_OK;
   }
   const tFieldMapEntry* source = sourceOf(field);
-  return toResult(source && cataloging::readText(context_.record, layout_, *source, value));
+  const auto others = otherLines_.find({context_.module, field});
+  if (!source || !source->takesSeveralEntries || others == otherLines_.end()) {
+    return toResult(source && cataloging::readText(context_.record, layout_, *source, value));
+  }
+  bool present = false;
+  value->clear();
+  if (FAILED(context_.record->hasValue(source->field, &present)) ||
+      (present && !cataloging::readText(context_.record, layout_, *source, value))) {
+    return E_FAIL;
+  }
+  for (const CXString& line : others->second) {
+    if (!value->isEmpty()) *value += u'\r';
+    *value += line;
+  }
+  return S_OK;
 }
 
 HRESULT CCatalogerAssetTag::getBinarySize(const GUID& field, uint32_t* size) {

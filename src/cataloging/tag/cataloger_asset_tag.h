@@ -6,6 +6,7 @@
 #include <map>
 #include <utility>
 
+#include "base/util/scope_guard.h"
 #include "cataloging/run/cataloger.h"
 #include "cataloging/tag/tag_catalog_facts.h"
 #include "cataloging/tag/tag_categories.h"
@@ -48,6 +49,14 @@ class CCatalogerAssetTag final
 
   /// Plug-ins are given this face only for a catalog on a server.
   IReferencedAssets& referencedAssets() { return references_; }
+
+  /// While `read` has filters read the asset that is to be written, keeps the lines that no list of the record knows.
+  /// They stay in the asset.
+  template <class Read>
+  auto learnOtherLines(const Read& read) {
+    const ScopedValue learning(learnsOtherLines_, true);
+    return read();
+  }
 
   void setReadAhead(IReadAhead* work) { readAhead_ = work; }
   IReadAhead* PeekReadAhead() override { return readAhead_; }
@@ -136,6 +145,9 @@ class CCatalogerAssetTag final
   bool isReadableFile_ = false;
   std::vector<GUID> leftOut_;
   bool handsOutValues_ = false;
+  bool learnsOtherLines_ = false;
+  /// By the field of a plug-in.
+  std::map<std::pair<CLSID, GUID>, std::vector<CXString>> otherLines_;
   /// Which field of a plug-in gets the value of a catalog field that several of them feed.
   std::map<std::pair<CLSID, GUID>, GUID> takers_;
   AssetBaseInfo base_;

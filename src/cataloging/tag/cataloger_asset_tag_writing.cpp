@@ -12,6 +12,7 @@ using record_field_uid::kCategories;
 
 template <class Store>
 HRESULT CCatalogerAssetTag::write(const GUID& field, const Store& store, Overwrite overwrite) {
+  if (learnsOtherLines_) return S_OK;
   if (context_.step == CatalogingStep::kWritingBack) return fail(Error::kNotInitialized);
   for (const tFieldMapEntry& target : targets(field)) {
     const bool again = isWritten(target.field);
@@ -108,6 +109,15 @@ CXString CCatalogerAssetTag::combinedText(const tFieldMapEntry& target, const CX
 }
 
 HRESULT CCatalogerAssetTag::setString(const GUID& field, const CXString& value) {
+  if (learnsOtherLines_) {
+    for (const tFieldMapEntry& target : targets(field)) {
+      if (!target.takesSeveralEntries) continue;
+      for (const CXString& line : cataloging::linesBesideList(layout_, target.field, value)) {
+        otherLines_[{context_.module, field}].push_back(line);
+      }
+    }
+    return S_OK;
+  }
   if (gathersBaseInfo() && baseText(field) && !isWritten(field)) {
     *baseText(field) = value;
     written_.push_back({field, context_.module});

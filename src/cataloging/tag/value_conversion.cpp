@@ -82,6 +82,17 @@ std::optional<int32_t> findListEntry(IStringListTable* list, const CXString& tex
   return std::nullopt;
 }
 
+std::vector<CXString> linesBesideList(ITableLayout* layout, const GUID& field, const CXString& text) {
+  std::vector<CXString> lines = splitLines(text);
+  CInterfacePtr<IStringListTable> list;
+  if (SUCCEEDED(layout->getStringListTable(field, nullptr, list.out()))) {
+    std::erase_if(lines, [&](const CXString& line) {
+      return findListEntry(list, line, uiuGetModuleDefaultLanguage()).has_value();
+    });
+  }
+  return lines;
+}
+
 CXString listEntryText(ITableLayout* layout, const GUID& field, int32_t entry) {
   const ErrorSilencer quiet;
   CInterfacePtr<IStringListTable> list;

@@ -15,6 +15,8 @@ CXString joinNumbers(std::span<const int32_t> numbers);
 std::vector<CXString> splitLines(const CXString& text);
 /// The ID of the entry that has exactly this text in the language.
 std::optional<int32_t> findListEntry(IStringListTable* list, const CXString& text, uint8_t language);
+/// Those of the text that are no entries of the field's list.
+std::vector<CXString> linesBesideList(ITableLayout* layout, const GUID& field, const CXString& text);
 /// Empty, without an error, when the field has no such entry.
 CXString listEntryText(ITableLayout* layout, const GUID& field, int32_t entry);
 

@@ -97,6 +97,28 @@ bool claimsAsSideFile(IAssetStoreMgr* stores, const CLSID& id, IAssetAccess* ass
   return bridge && SUCCEEDED(bridge->IsMetadataAsset(asset, &claimed)) && claimed;
 }
 
+std::vector<GUID> fieldsOf(ICatalog* catalog) {
+  std::vector<GUID> fields;
+  const auto layout = layoutOf(catalog, LayoutKind::kRecords);
+  int32_t count = 0;
+  if (!layout || FAILED(layout->getFieldCount(&count))) return fields;
+  for (int32_t index = 0; index < count; ++index) {
+    if (GUID field; SUCCEEDED(layout->getIndFieldGUID(index, &field))) fields.push_back(field);
+  }
+  return fields;
+}
+
+/// Whether one that takes several entries goes back. The asset may hold others, which the list does not know.
+bool writesLists(CAppEnv* env, ICatalog* catalog, std::span<const GUID> untouched) {
+  const ErrorSilencer quiet;
+  return std::ranges::any_of(fieldsOf(catalog), [&](const GUID& field) {
+    CFieldDef definition;
+    return std::ranges::count(untouched, field) == 0 &&
+           definition.initialize(env, catalog, LayoutKind::kRecords, field) && definition.GetWhenSaving() &&
+           definition.getValueInterpretation() == cataloging::kSeveralEntries;
+  });
+}
+
 /// Filters leave the fields `untouched` of the asset as they are.
 bool writeIntoAsset(CAppEnv* env, ICatalog* catalog, const WriteBack& back, std::span<const GUID> untouched,
                     CXString* reason) {
@@ -107,7 +129,10 @@ bool writeIntoAsset(CAppEnv* env, ICatalog* catalog, const WriteBack& back, std:
       reference && SUCCEEDED(env->assetStoreMgr->WriteMetadata(*reference, back.recordID, back.values, back.asset)) &&
       SUCCEEDED(env->assetStoreMgr->PutAssetInformation(back.values, back.asset));
   for (const GUID& field : untouched) back.values->leaveOut(field);
-  const bool written = isStored && SUCCEEDED(env->filterMgr->WriteAssetInformation(back.values, back.asset));
+  const bool isKnown = !writesLists(env, catalog, untouched) || back.values->learnOtherLines([&] {
+    return SUCCEEDED(env->filterMgr->GetAssetInformation(back.asset, back.values));
+  });
+  const bool written = isStored && isKnown && SUCCEEDED(env->filterMgr->WriteAssetInformation(back.values, back.asset));
   *reason = takePendingErrorText();
   earlier.restore();
   return written;
@@ -138,17 +163,6 @@ void followAsset(CAppEnv* env, IAssetTag* record, IAssetAccess* asset, const CXS
       SUCCEEDED(asset->OpenDataStream(StreamMode::kRead, data.out())) ? streams::size(data) : std::nullopt;
   if (size) values->setLong(record_field_uid::kDataSize, static_cast<int32_t>(std::min<uint64_t>(*size, INT32_MAX)));
   record->saveRecord();
-}
-
-std::vector<GUID> fieldsOf(ICatalog* catalog) {
-  std::vector<GUID> fields;
-  const auto layout = layoutOf(catalog, LayoutKind::kRecords);
-  int32_t count = 0;
-  if (!layout || FAILED(layout->getFieldCount(&count))) return fields;
-  for (int32_t index = 0; index < count; ++index) {
-    if (GUID field; SUCCEEDED(layout->getIndFieldGUID(index, &field))) fields.push_back(field);
-  }
-  return fields;
 }
 
 /// Those that the next save stores.
