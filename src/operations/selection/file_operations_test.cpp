@@ -573,6 +573,19 @@ TEST_F(FileOperations, APictureOfAnySizeAndSamplingCanBeTurnedBack) {
   }
 }
 
+TEST_F(FileOperations, APictureKeepsThePlacesThatItsXmpFileNames) {
+  const auto stored = [&] { return convertPicture(bytesOf(files.read("a.jpg")), "-depth 8", "gray"); };
+  for (const char* xmpName : {"a.xmp", "a.jpg.xmp"}) {
+    add(first, "a.jpg", picture(quadrantArguments(64, 32)));
+    const auto before = stored();
+    files.write(xmpName, R"(<x:xmpmeta><mwg-rs:Area stArea:x="0.2"/></x:xmpmeta>)");
+    ASSERT_TRUE(onAll().TransformSelectedOriginalJPEGs(JpegTransform::kRotate90));
+    EXPECT_EQ(stored(), before) << xmpName;
+    require(onAll().DeleteSelectedAssetTags(false));
+    std::filesystem::remove(files / xmpName);
+  }
+}
+
 class TurnedJpeg : public testing::Test {
  protected:
   using Bytes = std::vector<uint8_t>;

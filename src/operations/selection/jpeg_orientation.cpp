@@ -108,18 +108,17 @@ bool holdsMore(std::span<const uint8_t> jpeg) {
   return std::ranges::any_of(rest, [&](uint8_t byte) { return byte != rest.front(); });
 }
 
-/// Whether its XMP data would name other people once the pixels have been turned.
+/// Whether XMP data would name other people once the pixels have been turned.
+bool namesPlaces(std::string_view xmp) {
+  return std::ranges::any_of(kXmpPlaces, [&](std::string_view place) { return xmp.find(place) != xmp.npos; });
+}
+
 bool namesPlaces(std::span<const uint8_t> jpeg) {
-  return findSegment(jpeg,
-                     [jpeg](const Segment& segment) {
-                       const std::string_view content(reinterpret_cast<const char*>(jpeg.data()) + segment.start,
-                                                      segment.end - segment.start);
-                       return segment.code == kExifSegment &&
-                              std::ranges::any_of(kXmpPlaces, [&](std::string_view place) {
-                                return content.find(place) != content.npos;
-                              });
-                     })
-      .has_value();
+  const auto namesAny = [jpeg](const Segment& segment) {
+    return segment.code == kExifSegment &&
+           namesPlaces({reinterpret_cast<const char*>(jpeg.data()) + segment.start, segment.end - segment.start});
+  };
+  return findSegment(jpeg, namesAny).has_value();
 }
 
 JpegTransform toUpright(std::optional<uint8_t> orientation) {
@@ -310,13 +309,15 @@ JpegTransform composeTransforms(JpegTransform first, JpegTransform second) {
   return static_cast<JpegTransform>(std::ranges::find(kMatrices, product) - kMatrices);
 }
 
-std::optional<std::vector<uint8_t>> transformShownPicture(std::span<const uint8_t> jpeg, JpegTransform transform) {
+std::optional<std::vector<uint8_t>> transformShownPicture(std::span<const uint8_t> jpeg, JpegTransform transform,
+                                                          std::string_view xmpBeside) {
   const ExifBlock former = exifOf(jpeg, findExif(jpeg));
   const auto orientation = former.orientation(Part::kPicture);
   const auto ofThumbnail = former.orientation(Part::kThumbnail);
   const JpegTransform forThumbnail = composeTransforms(toUpright(ofThumbnail ? ofThumbnail : orientation), transform);
   transform = composeTransforms(toUpright(orientation), transform);
-  if (transform != kNone && (holdsMore(jpeg) || namesPlaces(jpeg) || !jpegTransformIsPerfect(jpeg, transform))) {
+  if (transform != kNone &&
+      (holdsMore(jpeg) || namesPlaces(jpeg) || namesPlaces(xmpBeside) || !jpegTransformIsPerfect(jpeg, transform))) {
     auto marked = markedWith(jpeg, orientationFor(transform), orientationFor(forThumbnail));
     if (marked) setXmpOrientation(*marked, orientationFor(transform));
     return marked;

@@ -3,6 +3,7 @@
 
 #include <optional>
 #include <span>
+#include <string_view>
 #include <vector>
 
 #include "base/pixels/jpeg_utilities.h"
@@ -12,8 +13,10 @@
 JpegTransform composeTransforms(JpegTransform first, JpegTransform second);
 
 /// Turns the pixels where nothing is lost by it, also of what follows the picture in the file and of the names that
-/// people have in it, and else only the mark that tells how to show them. Bad data fail without an error report.
-std::optional<std::vector<uint8_t>> transformShownPicture(std::span<const uint8_t> jpeg, JpegTransform transform);
+/// people have in it or in the XMP files beside it, and else only the mark that tells how to show them. Bad data fail
+/// without an error report.
+std::optional<std::vector<uint8_t>> transformShownPicture(std::span<const uint8_t> jpeg, JpegTransform transform,
+                                                          std::string_view xmpBeside = {});
 
 struct PixelSize {
   int32_t width = 0;

@@ -19,6 +19,7 @@
 #include "operations/selection/turned_already.h"
 #include "operations/selection/versions.h"
 #include "platform/system/atomic_file.h"
+#include "platform/system/file.h"
 #include "platform/system/file_system.h"
 #include "platform/system/temporary.h"
 
@@ -155,6 +156,17 @@ std::optional<std::vector<uint8_t>> contentsOf(IAssetAccess* asset) {
   return std::nullopt;
 }
 
+/// The texts of its XMP files.
+std::string xmpBeside(const std::string& path) {
+  constexpr size_t kMostBytes = 64 << 20;
+  std::string texts;
+  for (const std::string& name : {path, path.substr(0, path.rfind('.'))}) {
+    for (const char* extension : {".xmp", ".XMP"})
+      texts += platform::readFile(name + extension, kMostBytes).value_or("");
+  }
+  return texts;
+}
+
 /// Whether an asset with these contents has been turned already, and so stays. Then it notes what is known of that.
 using IsTurned = std::function<bool(std::span<const uint8_t> contents, TurnedFile* file)>;
 
@@ -164,7 +176,7 @@ bool transformFile(IAssetAccess* asset, JpegTransform transform, const IsTurned&
   auto original = contentsOf(asset);
   if (!original) return false;
   if (isTurned && isTurned(*original, file)) return true;
-  auto result = transformShownPicture(*original, transform);
+  auto result = transformShownPicture(*original, transform, path ? xmpBeside(path->toUtf8()) : std::string());
   const auto newSize = result ? shownSize(*result) : std::nullopt;
   if (!newSize) return fail(Error::kBadImageData);
   file->size = *newSize;
