@@ -207,29 +207,34 @@ TEST_F(LinkedValues, OfCategoriesThatSomebodyHasTakenTheRecordFromStayAway) {
   CFieldDef definition;
   ASSERT_TRUE(definition.initialize(env_, catalog(), LayoutKind::kRecords, kCategories) &&
               definition.AddLink(0, CLSID_IptcReader, kKeywords) && definition.Save());
-  for (const bool isMoved : {false, true}) {
-    SCOPED_TRACE(isMoved);
-    const std::string name = isMoved ? "b.iptc" : "a.iptc";
-    const auto keyword = isMoved ? u"gull" : u"tern";
-    write(name, {{kKeywordsDataset, isMoved ? "gull" : "tern"}, {kCaptionDataset, "A bird"}});
-    const int32_t id = run(name).at(0).recordID;
+  int32_t birds = 0;
+  ASSERT_OK(categories()->createCategoryPath(u"Birds", &birds, false));
+  const std::pair<const char*, std::function<HRESULT(IAssetTag * tag, int32_t category)>> changes[] = {
+      {"tern",
+       [](IAssetTag* tag, int32_t) {
+         return queryInterface<IAssetInformation>(tag)->setString(kCaption, u"A bird on a rock");
+       }},
+      {"gull", [&](IAssetTag*, int32_t category) { return categories()->moveCategory(category, birds); }},
+      {"auk", [&](IAssetTag*, int32_t category) { return categories()->renameCategory(category, u"Alcidae"); }},
+  };
+  for (const auto& [keyword, change] : changes) {
+    SCOPED_TRACE(keyword);
+    write("a.iptc", {{kKeywordsDataset, keyword}, {kCaptionDataset, "A bird"}});
+    const int32_t id = run("a.iptc").at(0).recordID;
     const auto tag = record(id);
     int32_t category = 0;
-    int32_t birds = 0;
     ASSERT_OK(categories()->findCategoryByName(keyword, &category));
-    if (isMoved) {
-      ASSERT_TRUE(SUCCEEDED(categories()->createCategoryPath(u"Birds", &birds, false)) &&
-                  SUCCEEDED(categories()->moveCategory(category, birds)));
-    }
+    const size_t before = categoryNames(tag).size();
     ASSERT_OK(tag.as<IAssetTagCategories>()->removeCategory(category));
-    if (!isMoved) {
-      EXPECT_OK(tag.as<IAssetInformation>()->setString(kCaption, u"A bird on a rock"));
-    }
+    EXPECT_OK(change(tag, category));
     EXPECT_EQ(save(tag), 0);
-    write(name, {{kKeywordsDataset, isMoved ? "gull" : "tern"}, {kCaptionDataset, "Another bird"}});
-    EXPECT_EQ(run(name).at(0).method, kAssetUpdated);
-    EXPECT_THAT(categoryNames(record(id)), testing::Not(testing::Contains(CXString(keyword))));
+    write("a.iptc", {{kKeywordsDataset, keyword}, {kCaptionDataset, "Another bird"}});
+    EXPECT_EQ(run("a.iptc").at(0).method, kAssetUpdated);
+    EXPECT_EQ(categoryNames(record(id)).size(), before - 1);
   }
+  int32_t renamed = 0;
+  const ErrorSilencer quiet;
+  EXPECT_FALSE(SUCCEEDED(categories()->findCategoryByName(u"auk", &renamed))) << "It would stay empty.";
 }
 
 }  // namespace

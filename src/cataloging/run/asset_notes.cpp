@@ -129,7 +129,9 @@ const std::vector<AssetNotes::Field>& AssetNotes::fields() {
       continue;
     }
     const bool joinsTexts = field.GetAddingReadAll() || field.GetUpdatingReadAll();
-    if (auto empty = emptyValueOf(field.type())) fields_->push_back({id, field.uid(), std::move(*empty), joinsTexts});
+    if (auto empty = emptyValueOf(field.type())) {
+      fields_->push_back({id, field.uid(), keyOf(field.uid()), std::move(*empty), joinsTexts});
+    }
   }
   return *fields_;
 }
@@ -198,20 +200,29 @@ bool AssetNotes::take(IAssetTag* record, CCatalogerAssetTag& tag) {
   std::vector<Digest> notes;
   for (const Field& field : fields()) {
     if (const auto value = valueOf(field)) notes.push_back(digestOf(field, *value));
-    if (const auto filter = tag.filterBehind(field.uid)) notes.push_back(sourceNote(keyOf(field.uid), *filter));
+    if (const auto filter = tag.filterBehind(field.uid)) notes.push_back(sourceNote(field.key, *filter));
   }
   keepCategories(record, tag, {}, notes);
   return write(record, notes);
 }
 
-/// A category that the record was in before its keyword came stays when that goes. One that somebody has taken the
-/// record from since then comes back with a new keyword, or if it `mayReturn`.
+std::function<bool(const CXString& keyword)> AssetNotes::knownKeywords(IAssetTag* record) {
+  return [notes = read(record).value_or(std::vector<Digest>())](const CXString& keyword) {
+    return !sourceNotesIn(notes, keyOf(kKeywords, keyword)).empty() ||
+           !sourceNotesIn(notes, keyOf(kCategories, keyword)).empty();
+  };
+}
+
+/// A category that the record was in before its keyword came stays when that goes.
 void AssetNotes::keepCategories(IAssetTag* record, CCatalogerAssetTag& tag, std::span<const Digest> former,
-                                std::vector<Digest>& notes, bool mayReturn) {
+                                std::vector<Digest>& notes) {
   if (former.empty() && tag.keywordCategories().empty()) return;
   const auto tree = categoriesInUse(catalog_, nullptr);
   const auto assignments = queryInterface<IAssetTagCategories>(record);
   if (!tree || !assignments) return;
+  for (const auto& each : tag.keywordCategories()) {
+    notes.push_back(sourceNote(keyOf(kKeywords, each.keyword), each.module));
+  }
   const auto filters = tag.filtersWithAccessTo(kCategories);
   for (const int32_t id : categoriesOf(assignments)) {
     CXString path;
@@ -220,11 +231,7 @@ void AssetNotes::keepCategories(IAssetTag* record, CCatalogerAssetTag& tag, std:
     const auto noted = sourceNotesIn(former, key);
     const auto keyword = std::ranges::find(tag.keywordCategories(), id, &TagCategories::KeywordCategory::id);
     if (keyword != tag.keywordCategories().end()) {
-      const uint32_t keywordKey = keyOf(kKeywords, keyword->keyword);
-      const bool isKnown = !noted.empty() || !sourceNotesIn(former, keywordKey).empty();
-      notes.push_back(sourceNote(keywordKey, keyword->module));
       if (keyword->isNew || !noted.empty()) notes.push_back(sourceNote(key, keyword->module));
-      if (keyword->isNew && isKnown && !mayReturn) assignments->removeCategory(id);
     } else if (areAnyFrom(filters, noted, key)) {
       assignments->removeCategory(id);
     } else {
@@ -235,8 +242,7 @@ void AssetNotes::keepCategories(IAssetTag* record, CCatalogerAssetTag& tag, std:
   for (const CLSID& filter : tag.filtersWithoutAccessTo(kCategories)) {
     std::ranges::copy_if(former, std::back_inserter(notes), [&, source = keyOf(filter)](int64_t note) {
       const auto key = static_cast<uint32_t>(static_cast<uint64_t>(note) >> 32);
-      return static_cast<uint32_t>(note) == source &&
-             std::ranges::none_of(fields(), [&](const Field& field) { return keyOf(field.uid) == key; });
+      return static_cast<uint32_t>(note) == source && std::ranges::find(fields(), key, &Field::key) == fields().end();
     });
   }
 }
@@ -270,18 +276,18 @@ std::vector<GUID> AssetNotes::untouchedFields(IAssetTag* record, bool isChangedA
     const bool mayDiffer = isChangedAsset || field.joinsTexts || !std::holds_alternative<CXString>(field.empty);
     const bool isAsGiven =
         value ? (mayDiffer && isNoted(digestOf(field, *value))) || isNoted(apartNote(digestOf(field, *value)))
-              : sourceNotesIn(notes, keyOf(field.uid)).empty();
+              : sourceNotesIn(notes, field.key).empty();
     if (isAsGiven) untouched.push_back(field.uid);
   }
   return untouched;
 }
 
 std::vector<GUID> AssetNotes::emptiedFields(IAssetTag* record) {
-  std::vector<GUID> emptied{kCategories};
+  std::vector<GUID> emptied;
   const std::vector<Digest> notes = read(record).value_or(std::vector<Digest>());
   const Values valueOf(record);
   for (const Field& field : fields()) {
-    if (!valueOf(field) && !sourceNotesIn(notes, keyOf(field.uid)).empty()) emptied.push_back(field.uid);
+    if (!valueOf(field) && !sourceNotesIn(notes, field.key).empty()) emptied.push_back(field.uid);
   }
   return emptied;
 }
@@ -296,7 +302,7 @@ bool AssetNotes::keep(IAssetTag* record, CCatalogerAssetTag& tag, const Entries&
   for (const Field& field : fields()) {
     const auto entry = std::ranges::find(entries, field.uid, &Entry::field);
     const bool isEntered = entry != entries.end();
-    const uint32_t key = keyOf(field.uid);
+    const uint32_t key = field.key;
     if (const auto filter = tag.filterBehind(field.uid)) {
       notes.push_back(sourceNote(key, *filter));
     } else if (const auto noted = sourceNotesIn(former, key); !noted.empty() && !tag.isWritten(field.uid)) {
@@ -323,7 +329,7 @@ bool AssetNotes::keep(IAssetTag* record, CCatalogerAssetTag& tag, const Entries&
     }
     if (isEntered && !RecordValueStore(record, field.uid).write(entry->value)) return false;
   }
-  keepCategories(record, tag, former, notes, std::ranges::count(emptied, kCategories) == 0);
+  keepCategories(record, tag, former, notes);
   return write(record, notes);
 }
 
@@ -370,7 +376,7 @@ bool AssetNotes::takeAgain(IAssetTag* record, IAssetAccess* asset, std::span<con
   const std::vector<Digest> former = read(record).value_or(std::vector<Digest>());
   std::vector<Digest> notes;
   for (const Field& field : fields()) {
-    const uint32_t key = keyOf(field.uid);
+    const uint32_t key = field.key;
     // What the asset has got from somebody else has yet to reach the record.
     const bool isBehind = std::ranges::find(leftOut, field.uid) != leftOut.end();
     const auto filter = isBehind ? std::nullopt : tag->filterBehind(field.uid);

@@ -6,6 +6,7 @@
 // for it any more, it goes with the file's own text.
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <span>
 #include <vector>
@@ -46,9 +47,10 @@ class AssetNotes {
   static bool hasAny(IAssetTag* record);
   /// What people have entered. In a record without notes that is everything, unless it has never been changed.
   Entries entriesOf(IAssetTag* record);
-  /// Those that somebody has emptied, though the asset had given a value. Categories are always among them: they stand
-  /// for those that somebody has taken the record from.
+  /// Those that somebody has emptied, though the asset had given a value.
   std::vector<GUID> emptiedFields(IAssetTag* record);
+  /// Tells those that the asset had when the notes were taken, wherever their categories are now.
+  static std::function<bool(const CXString& keyword)> knownKeywords(IAssetTag* record);
   /// The fields for which the asset may know better: those that have never had a value, and those with the value that
   /// it gave, if they hold no text or another program has changed the asset.
   std::vector<GUID> untouchedFields(IAssetTag* record, bool isChangedAsset);
@@ -67,6 +69,7 @@ class AssetNotes {
   struct Field {
     int32_t id;
     GUID uid;
+    uint32_t key;  ///< Under which the notes keep who has filled it.
     FieldValue empty;
     bool joinsTexts = false;  ///< Of several fields of the asset.
   };
@@ -81,7 +84,7 @@ class AssetNotes {
   static std::optional<std::vector<Digest>> read(IAssetTag* record);
   static bool write(IAssetTag* record, std::vector<Digest> notes);
   void keepCategories(IAssetTag* record, CCatalogerAssetTag& tag, std::span<const Digest> former,
-                      std::vector<Digest>& notes, bool mayReturn = true);
+                      std::vector<Digest>& notes);
   const std::vector<Field>& fields();
 
   CAppEnv* const env_;

@@ -154,8 +154,9 @@ bool CCataloger::rereadAsset(IAssetTag* record, IAssetAccess* asset, IAsset* ass
   // Whoever has unchanged assets read again wants what they hold.
   const auto emptied = forceUpdate_ ? std::vector<GUID>() : notes_->emptiedFields(record);
   const auto turned = turnedThumbnailOf(values);
-  return SUCCEEDED(tag->initialize(values, CatalogingStep::kUpdating)) &&
-         setReference(record, assetObject ? CInterfacePtr(assetObject) : assetOf(env_, asset), container) &&
+  if (FAILED(tag->initialize(values, CatalogingStep::kUpdating))) return false;
+  if (!forceUpdate_) tag->keepOutOfKnownCategories(AssetNotes::knownKeywords(record));
+  return setReference(record, assetObject ? CInterfacePtr(assetObject) : assetOf(env_, asset), container) &&
          readAssetInformation(catalog_, asset, tag) && runPlugIns(asset, asset, record, tag) &&
          postProcessAssetInformation(tag, values, turned) && notes_->keep(record, *tag, entered, emptied);
 }

@@ -41,6 +41,9 @@ class CCatalogerAssetTag final
   std::vector<CLSID> filtersWithoutAccessTo(const GUID& catalogField);
   /// The categories that the asset's keywords stand for.
   const auto& keywordCategories() const { return categories_.keywordCategories(); }
+  void keepOutOfKnownCategories(std::function<bool(const CXString& keyword)> isKnown) {
+    categories_.keepOutOfKnown(std::move(isKnown));
+  }
   /// Keeps the plug-ins from giving the catalog field a value in this step, or from writing it back.
   void leaveOut(const GUID& catalogField) { leftOut_.push_back(catalogField); }
   /// Whether a plug-in has read a value of the record in this step, as it does to write it back, or has asked whether

@@ -23,6 +23,7 @@ namespace cataloging {
 namespace {
 
 constexpr int32_t kTopLevel = 0;
+constexpr int32_t kNoCategory = 0;
 
 // The category flags that plug-ins get to see.
 constexpr uint32_t kRelated = 0x04;
@@ -262,9 +263,13 @@ bool TagCategories::assignFromText(const GUID& moduleField, const CXString& text
     const CXString composed = gui::composedText(line);
     auto category = findKeyword(moduleField, composed);
     if (!category) category = findKeyword(moduleField, line);
+    const bool isNew = !category || !isInCategory(tag_.recordCategories, *category);
+    if (isNew && isKnownKeyword_ && isKnownKeyword_(composed)) {
+      keywordCategories_.push_back({kNoCategory, tag_.module, composed, false});
+      continue;
+    }
     if (!category && !createFromLine(moduleField, composed, &category.emplace())) return false;
     if (std::ranges::count(keywordCategories_, *category, &KeywordCategory::id) > 0) continue;
-    const bool isNew = !isInCategory(tag_.recordCategories, *category);
     if (FAILED(addCategory(*category))) return false;
     keywordCategories_.push_back({*category, tag_.module, composed, isNew});
   }

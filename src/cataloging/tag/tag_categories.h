@@ -1,6 +1,8 @@
 // The faces through which plug-ins find, make and assign categories while they fill a record.
 #pragma once
 
+#include <functional>
+
 #include "base/error/error.h"
 #include "cataloging/tag/tag_context.h"
 #include "interfaces/catalog/category_list.h"
@@ -14,14 +16,19 @@ class TagCategories final : public TagFace<ICategoryList2, ICategories3, IAssetT
   /// Assigns a category for each line, making those that are missing. Stops at the first failure.
   bool assignFromText(const GUID& moduleField, const CXString& text);
   struct KeywordCategory {
-    int32_t id;
+    int32_t id;  ///< None when the record was kept out of it.
     CLSID module;
     CXString keyword;
     bool isNew;  ///< The record was not in it before.
   };
   /// What that has assigned in this step.
   const std::vector<KeywordCategory>& keywordCategories() const { return keywordCategories_; }
-  void startStep() { keywordCategories_.clear(); }
+  void startStep() {
+    keywordCategories_.clear();
+    isKnownKeyword_ = nullptr;
+  }
+  /// Keywords that the record has had before bring it into no category. Somebody has taken it from there.
+  void keepOutOfKnown(std::function<bool(const CXString& keyword)> isKnown) { isKnownKeyword_ = std::move(isKnown); }
 
   // ICategoryList2
   HRESULT GetCategoryName(int32_t category, CXString* name) override {
@@ -123,6 +130,7 @@ class TagCategories final : public TagFace<ICategoryList2, ICategories3, IAssetT
   bool showWithParent(int32_t parent, int32_t category);
 
   std::vector<KeywordCategory> keywordCategories_;
+  std::function<bool(const CXString& keyword)> isKnownKeyword_;
 };
 
 }  // namespace cataloging
