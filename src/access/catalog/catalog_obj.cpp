@@ -267,8 +267,10 @@ HRESULT CCatalogObj::allowSharing() {
 HRESULT CCatalogObj::disallowSharing() {
   const auto catalog = open();
   const auto remote = catalog ? catalog->database.as<IRemoteDatabase>() : nullptr;
-  // Without a message, the user is asked for one and for the delay.
-  if (!remote || FAILED(remote->disconnectAllClients(0, nullptr))) return E_FAIL;
+  bool administers = false;
+  if (!remote || FAILED(remote->getUserRights(nullptr, &administers, nullptr))) return E_FAIL;
+  // Without a message, the user is asked for one and for the delay. Others are refused, and then nobody has to leave.
+  if (administers && FAILED(remote->disconnectAllClients(0, nullptr))) return E_FAIL;
   return onServer([](IServerDatabases* server, int32_t id) { return server->setSharing(id, false); });
 }
 

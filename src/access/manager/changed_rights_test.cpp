@@ -5,6 +5,7 @@
 #include "access/users/grants.h"
 #include "access/users/role_tree.h"
 #include "access/users/user_rights.h"
+#include "interfaces/database/database_properties.h"
 #include "interfaces/users/permission_names.h"
 
 namespace {
@@ -45,6 +46,21 @@ TEST_F(ChangedRights, ACatalogThatIsNoLongerSharedCloses) {
   ask(admin, openCatalog(admin), database_message::kGetName);
   setShared(true);
   ask(ann, catalog, database_message::kGetName);
+}
+
+TEST_F(ChangedRights, NobodyLocksHimselfOutByNoLongerSharingACatalog) {
+  const auto settings = ask(ann, catalog, database_message::kGetSettings).first;
+  ASSERT_TRUE(packs::put(settings, settings_key::kShared, 0));
+  const auto unshare = packs::record(manager_key::kDatabaseID, catalogID, manager_key::kShared, false);
+  CInterfacePtr<IPack> reply;
+  CInterfacePtr<IMessageSink> none;
+  EXPECT_FAILS(catalog->handleMessage(ann, database_message::kSetSettings, settings, nullptr, reply.out(), none.out()),
+               AccessError::kNotAllowed);
+  EXPECT_FAILS(server->handleMessage(ann, manager_message::kSetShared, unshare, nullptr, reply.out(), none.out()),
+               AccessError::kNotAllowed);
+  ask(ann, catalog, database_message::kGetName);
+  ASSERT_TRUE(packs::put(settings, settings_key::kShared, 1));
+  ask(ann, catalog, database_message::kSetSettings, settings);
 }
 
 TEST_F(ChangedRights, ACopyClosesToTheUsersOfItsOriginalWhenItGetsAnotherName) {

@@ -58,7 +58,8 @@ std::span<const CDBManagerServer::Message> CDBManagerServer::messages() {
       {message::kOpenDatabase, &Self::openDatabase, kPack, Right::kEverybody, true},
       {message::kGetCommandsClass, &Self::getCommandsClass, kPack, Right::kSeesCatalog},
       {message::kGetShared, &Self::answerShared, kPack, Right::kSeesCatalog},
-      {message::kSetShared, &Self::changeShared, kPack, Right::kChangesSettings},
+      // Nobody else could take it back, as nobody else sees a catalog that is not shared.
+      {message::kSetShared, &Self::changeShared, kPack, Right::kAdministrator},
       {message::kGetWebShared, &Self::answerWebShared, kPack, Right::kSeesCatalog},
       {message::kSetWebShared, &Self::changeWebShared, kPack, Right::kChangesSettings},
       {message::kFindLocation, &Self::findLocation, kPack},

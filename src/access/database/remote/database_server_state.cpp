@@ -230,6 +230,14 @@ HRESULT CDatabaseServer::setSettings(const Request& request) {
   if (!packs::read(request.pack, settings_key::kCatalogID, &catalogID, settings_key::kVersion, &version)) return E_FAIL;
   if (catalogID != catalogID_) return fail(AccessError::kBadArgument);
   if (version != settingsVersion_.of(request.object)) return fail(DatabaseError::kSettingsChangedMeanwhile);
+  const auto manager = manager_.get();
+  const auto shared = packs::find<int32_t>(request.pack, settings_key::kShared);
+  bool isShared = false;
+  if (manager && shared &&
+      (FAILED(manager->isShared(catalogID_, &isShared)) ||
+       (isShared != (*shared != 0) && !remote::checkAdministrator(request.user)))) {
+    return E_FAIL;
+  }
   // Without a name, or with an empty one, the present one stays.
   const auto name = packs::find<CXString>(request.pack, settings_key::kName);
   std::unique_lock naming(newNames, std::defer_lock);
@@ -244,8 +252,6 @@ HRESULT CDatabaseServer::setSettings(const Request& request) {
   uscSetCurrentProgress(progress);
   const ScopeGuard done([] { uscSetCurrentProgress(nullptr); });
 
-  const auto manager = manager_.get();
-  const auto shared = packs::find<int32_t>(request.pack, settings_key::kShared);
   const auto webShared = packs::find<int32_t>(request.pack, settings_key::kWebShared);
   if (manager && ((shared && FAILED(manager->setShared(catalogID_, *shared != 0))) ||
                   (webShared && FAILED(manager->setWebShared(catalogID_, *webShared != 0))))) {

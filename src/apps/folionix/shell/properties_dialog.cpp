@@ -8,6 +8,7 @@
 #include "base/error/error.h"
 #include "base/resources/module_resources.h"
 #include "interfaces/database/database.h"
+#include "interfaces/database/remote_database.h"
 #include "interfaces/users/permission_names.h"
 #include "model/catalog/catalog.h"
 #include "model/session/pictara_session.h"
@@ -67,9 +68,13 @@ class PropertiesDialog final : public CUI_Dialog {
     CRefPtr<CPictaraSession> session;
     writable_ = catalog_.getPictaraSession(session.out()) &&
                 allowsNow(session, catalog_.peekICatalog(), permission::kModifyCatalogSettings);
-    for (const Item item : {kName, kThumbnailSize, kKeepDeleted, kUniqueCategories, kHasPassword, kShared}) {
+    for (const Item item : {kName, kThumbnailSize, kKeepDeleted, kUniqueCategories, kHasPassword}) {
       EnableItem(item, writable_);
     }
+    const auto remote = database.as<IRemoteDatabase>();
+    bool administers = false;
+    if (remote) remote->getUserRights(nullptr, &administers, nullptr);
+    EnableItem(kShared, administers);
     showFile();
     return true;
   }
