@@ -47,6 +47,14 @@ TEST_F(Authenticator, ANewServerHasThreeRolesForAllCatalogs) {
     ASSERT_TRUE(authenticator->getCatalogAccess(connect(role), u"Photos", &found, &administrator));
     EXPECT_EQ(found, access);
     EXPECT_EQ(administrator, administers);
+    const auto mayOnServer = [&](const CXString& permission) {
+      bool granted = false;
+      EXPECT_OK(connect(role).as<IUserContext>()->hasServerPermission(permission, &granted));
+      return granted;
+    };
+    EXPECT_TRUE(mayOnServer(u"$ManageUserRecordQueries")) << "queries of his own";
+    EXPECT_TRUE(mayOnServer(u"$CanAccessAllCategoryViewSets")) << "the tabs of the categories";
+    EXPECT_EQ(mayOnServer(u"$ModifySharedRecordQuery"), administers);
     ASSERT_TRUE(authenticator->getCatalogAccess(connect(role), u"$USERS", &found, &administrator));
     EXPECT_EQ(found & catalog_access::kOpen, administers) << "everybody's digests";
   }

@@ -39,17 +39,25 @@ const Names kServing = {kUserAdmin, kBrowseUsers, kBackupAdmin, kMonitorAdmin};
 const Names kOwnSettings = {kModifyUserSettingsDisplay, kModifyUserSettingsAssetHandling, kModifyUserSettingsPrint,
                             kModifyUserSettingsGeneral, kModifyUserSettingsSearch};
 
-/// Those for every kind of set: to use all of them, and to change them.
-Names permissionsForSets(bool onServer) {
+Names toUseSets() {
+  Names names;
+  for (const SetPermissions& kind : kSetPermissions) names.push_back(accessAllPermission(kind));
+  return names;
+}
+
+Names toHaveOwnSets() {
+  Names names;
+  for (const SetPermissions& kind : kSetPermissions) names.push_back(CXString(u"$ManageUser") + kind.own);
+  return names;
+}
+
+Names toChangeSharedSets() {
   Names names;
   for (const SetPermissions& kind : kSetPermissions) {
-    names.push_back(accessAllPermission(kind));
-    if (!onServer) continue;
     for (const char16_t* verb : {u"$ViewShared", u"$ModifyShared", u"$CreateShared", u"$DeleteShared"}) {
       names.push_back(CXString(verb) + kind.shared);
     }
     if (kind.hasDefault) names.push_back(CXString(u"$SetDefaultShared") + kind.shared);
-    names.push_back(CXString(u"$ManageUser") + kind.own);
   }
   return names;
 }
@@ -74,12 +82,15 @@ bool addRole(RoleTree& tree, const CXString& name, std::initializer_list<Names> 
 bool addRoles(IDatabase* users) {
   auto tree = RoleTree::load(users);
   // A window shows no pictures, and catalogs nothing, without a set that says how.
-  const Names sets = permissionsForSets(false);
+  const Names sets = toUseSets();
+  const Names ownSets = toHaveOwnSets();
+  // Else the window has no tabs for keywords and sources.
+  const Names tabs = {accessAllPermission(*permissionsOf(set_kind::kCategoryView))};
   return tree &&
          addRole(*tree, u"Managers", {kViewing, kEditing, kManaging, sets},
-                 {kServing, kOwnSettings, permissionsForSets(true)}) &&
-         addRole(*tree, u"Editors", {kViewing, kEditing, sets}, {kOwnSettings}) &&
-         addRole(*tree, u"Viewers", {kViewing, sets}, {kOwnSettings});
+                 {kServing, kOwnSettings, sets, ownSets, toChangeSharedSets()}) &&
+         addRole(*tree, u"Editors", {kViewing, kEditing, sets}, {kOwnSettings, ownSets, tabs}) &&
+         addRole(*tree, u"Viewers", {kViewing, sets}, {kOwnSettings, ownSets, tabs});
 }
 
 /// Of what describes assets, users have nothing but a picture.
