@@ -1,6 +1,7 @@
 #include "access/database/remote/protocol.h"
 #include "access/manager/manager_error.h"
 #include "access/manager/manager_test_support.h"
+#include "access/remote/registration.h"
 #include "access/users/administration/user_administration.h"
 #include "access/users/grants.h"
 #include "access/users/role_tree.h"
@@ -9,6 +10,19 @@
 #include "interfaces/users/permission_names.h"
 
 namespace {
+
+/// The way to a program that stays connected.
+class Connected final : public ComObject<ITarget> {
+ public:
+  HRESULT sendAndWait(int32_t, IPack*, IMessageSink*, IPack**, ITarget**, uint32_t) override { return S_OK; }
+  HRESULT sendLongTask(int32_t, IPack*, IMessageSink*, IPack**, ITarget**, uint32_t) override { return S_OK; }
+  HRESULT post(int32_t, IPack*, IMessageSink*) override { return S_OK; }
+  HRESULT closeConnection() override { return S_OK; }
+  HRESULT isConnected(bool* connected) override {
+    *connected = true;
+    return S_OK;
+  }
+};
 
 /// The rights of the connected Ann change while she has a catalog open.
 class ChangedRights : public ServerWithCatalog {
@@ -46,6 +60,31 @@ TEST_F(ChangedRights, ACatalogThatIsNoLongerSharedCloses) {
   ask(admin, openCatalog(admin), database_message::kGetName);
   setShared(true);
   ask(ann, catalog, database_message::kGetName);
+}
+
+TEST_F(ChangedRights, WhoIsGivenTimeToFinishKeepsItWhenACatalogIsNoLongerShared) {
+  CInterfacePtr<IPack> reply;
+  CInterfacePtr<IMessageSink> none;
+  const auto target = makeObject<Connected>();
+  ASSERT_OK(catalog->handleMessage(ann, database_message::kRegistration,
+                                   packs::record(remote::registration::kCommand, remote::registration::kRegister),
+                                   target, reply.out(), none.out()));
+  const int32_t id = packs::get<int32_t>(reply, remote::registration::kID).value();
+  ask(admin, catalog, database_message::kDisconnectAll, packs::record(database_key::kDelay, 3600));
+  ask(admin, server, manager_message::kSetShared,
+      packs::record(manager_key::kDatabaseID, catalogID, manager_key::kShared, false));
+  ask(ann, catalog, database_message::kGetName);
+
+  const auto second = newUser(u"ann", u"");
+  ASSERT_OK(server->setUserContext(u"ann", second));
+  const auto isRefused = [&](IUserInfo* user) {
+    EXPECT_FAILS(catalog->handleMessage(user, database_message::kGetName, nullptr, nullptr, reply.out(), none.out()),
+                 ManagerError::kNoAccess);
+  };
+  isRefused(second);
+  ask(ann, catalog, database_message::kRegistration,
+      packs::record(remote::registration::kCommand, remote::registration::kUnregister, remote::registration::kID, id));
+  isRefused(ann);
 }
 
 TEST_F(ChangedRights, NobodyLocksHimselfOutByNoLongerSharingACatalog) {

@@ -3,6 +3,7 @@
 #include <map>
 
 #include "access/collections/remote/super_collection_server.h"
+#include "access/database/remote/database_server.h"
 #include "access/manager/callers.h"
 #include "access/manager/db_manager_server.h"
 #include "access/manager/manager_error.h"
@@ -134,7 +135,10 @@ std::optional<CInterfacePtr<IPack>> CDBManagerServer::buildCatalogInfo(const CDB
   uint32_t rights = caller.isAdministrator ? kAdministratorRights : kNoRights;
   bool damaged = false;
   const auto users = authenticator();
-  if (!caller.isAdministrator && users && item.shared) {
+  // Who has been given time to finish keeps it.
+  const auto* const stub = dynamic_cast<const CDatabaseServer*>(item.sink.get());
+  const bool isOpen = item.shared || (stub && stub->hasTimeToLeave(user));
+  if (!caller.isAdministrator && users && isOpen) {
     bool mayAdministerUsers = false;
     if (!users->getCatalogAccess(user, name, &rights, &mayAdministerUsers)) return std::nullopt;
   }

@@ -223,6 +223,14 @@ CInterfacePtr<ITarget> CServerTargetList::getTargetOfUser(IUserInfo* user) const
   return entry ? entry->target : nullptr;
 }
 
+bool CServerTargetList::hasTimeToLeave(IUserInfo* user) const {
+  const double now = oiuCurrentPreciseTime();
+  const std::scoped_lock guard(lock_);
+  return std::ranges::any_of(targets_, [&](const Entry& entry) {
+    return entry.user == user && entry.disconnectDeadline && *entry.disconnectDeadline > now;
+  });
+}
+
 bool CServerTargetList::isUserConnected(const CXString& userKey) const {
   if (userKey.isEmpty()) return false;
   const std::scoped_lock guard(lock_);

@@ -80,6 +80,8 @@ class CServerTargetList {
   bool isNewerClient(IUserInfo* user) const;
   /// Null for a user who has not registered.
   CInterfacePtr<ITarget> getTargetOfUser(IUserInfo* user) const;
+  /// Whether the user has been asked to leave, and has time until then.
+  bool hasTimeToLeave(IUserInfo* user) const;
   /// Whether a user with that key is registered.
   bool isUserConnected(const CXString& userKey) const;
 

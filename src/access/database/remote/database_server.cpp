@@ -197,7 +197,14 @@ std::span<const CDatabaseServer::Message> CDatabaseServer::messages() const {
 HRESULT CDatabaseServer::admit(IUserInfo* user) {
   // Whoever answers lives as long as the manager.
   const auto manager = manager_.get();
-  return toResult(!mayOpen_ || !manager || !user || admitted_.get(user, [&] { return mayOpen_(user); }));
+  if (!mayOpen_ || !manager || !user) return S_OK;
+  // Whoever has only been given time to finish is asked for again, until he has left.
+  bool isLeaving = false;
+  const bool mayStay = admitted_.get(user, [&] {
+    isLeaving = clients_.hasTimeToLeave(user);
+    return !isLeaving && mayOpen_(user);
+  });
+  return toResult(mayStay || (isLeaving && mayOpen_(user)));
 }
 
 bool CDatabaseServer::mayUse(Right right, const Request& request) {

@@ -71,6 +71,9 @@ class CDatabaseServer final : public remote::Stub<CDatabaseServer, IDatabase, IS
   HRESULT userPermsChanged() override;
   HRESULT accessibleHasChanged(bool accessible) override;
 
+  /// Whether the user has been asked to leave the catalog, and has time until then.
+  bool hasTimeToLeave(IUserInfo* user) const { return clients_.hasTimeToLeave(user); }
+
   /// Lets the catalog work, and sends clients away whose time is up.
   HRESULT onIdle(bool* moreWork) override;
   /// To be called before the catalog closes with its server, or only to be opened anew. Then its clients are cut off,
