@@ -6,8 +6,10 @@
 #include "apps/folionix/shell/collection_window.h"
 #include "apps/folionix/shell/commands.h"
 #include "apps/folionix/shell/served_catalogs.h"
+#include "apps/folionix/shell/texts.h"
 #include "base/com/registry.h"
 #include "base/error/error.h"
+#include "base/resources/module_resources.h"
 #include "interfaces/database/database.h"
 #include "interfaces/database/remote_database.h"
 #include "interfaces/database/server_databases.h"
@@ -16,6 +18,7 @@
 #include "model/catalog/catalog_collection.h"
 #include "model/collection/multi_catalog_collection.h"
 #include "model/server/server.h"
+#include "ui/dialogs/generic_dialogs.h"
 
 CRefPtr<CServer> CCollectionWindow::GetServer() const {
   CRefPtr<CServer> server;
@@ -76,6 +79,12 @@ void CCollectionWindow::CopyServedCatalog(int32_t command, CCatalog* catalog) {
   } else if (command == kCmd_CopyCatalog) {
     databases->copyDatabase(id, progress);
   } else if (int32_t copy = 0; SUCCEEDED(databases->addCopy(id, &copy))) {
-    CApplication::Instance()->OpenServedCatalogs(*GetServer().get(), {copy});
+    bool administers = false;
+    remote->getUserRights(nullptr, &administers, nullptr);
+    if (administers) {
+      CApplication::Instance()->OpenServedCatalogs(*GetServer().get(), {copy});
+    } else {
+      dlgShowDialog(kDlgIconNone, moduleString(shell::Text::kCopyNotShared), kDlgOK);
+    }
   }
 }

@@ -64,6 +64,7 @@ enum class Text : int32_t {
   kAlsoReorders = 41068,  ///< Follows one of the two before it.
   kAskLeaveClosed = 41069,
   kAskJoinAll = 41070,
+  kCopyNotShared = 41071,
   kImportedInPart = 41080,
   kCatalogFileGone = 41050,
   kSaveCopy = 41051,
