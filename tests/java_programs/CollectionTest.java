@@ -62,7 +62,6 @@ final class CollectionTest {
     Check.fails(8010, () -> both.setRecordLiveFilter1("Record Name\tis\t"));
     assert both.countRecords() == 2;
     assert both.setRecordLiveFilter1(null).endsWith("b.png");
-    both.findAll();
     assert both.countRecords() == 4 && both.indexOf(both.getRecord1(ids[1], 1)) == 2;
     Check.fails(219, () -> both.getRecord(4));
   }

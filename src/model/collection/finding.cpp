@@ -183,17 +183,9 @@ bool CMultiCatalogCollection::showUnfiltered() {
   return findNoRecords() && (!former->freeOrder || setFreesorted()) && addUnnoted(former->records);
 }
 
-bool CMultiCatalogCollection::checkLiveFilter(const CXString& text) {
-  CListOf<tQueryRec> queries;
-  return text.isEmpty() ? open() != nullptr : parse(text, false, kLiveFilterFlags, &queries);
-}
-
-bool CMultiCatalogCollection::replaceRecordLiveFilter(const CXString& text) {
-  return checkLiveFilter(text) && showUnfiltered() && setRecordLiveFilter(text);
-}
-
 bool CMultiCatalogCollection::setNextRecordLiveFilter(const CXString& text) {
-  if (!checkLiveFilter(text)) return false;
+  CListOf<tQueryRec> queries;
+  if (!(text.isEmpty() ? open() != nullptr : parse(text, false, kLiveFilterFlags, &queries))) return false;
   const std::scoped_lock guard(lock_);
   liveFilter_ = text;
   return true;
@@ -203,7 +195,7 @@ bool CMultiCatalogCollection::setRecordLiveFilter(const CXString& text) {
   CXString former;
   getRecordLiveFilter(&former);
   if (!setNextRecordLiveFilter(text)) return false;
-  if (performPostProcessQuery()) return true;
+  if (showUnfiltered() && performPostProcessQuery()) return true;
   // A catalog may refuse what can be parsed, and would refuse it in every later search.
   const ErrorSilencer refusalCounts;
   {

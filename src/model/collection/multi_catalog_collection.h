@@ -158,11 +158,9 @@ class CMultiCatalogCollection final : public CObjectHeap {
   /// Without `flags`, those of the default asset handling set hold.
   bool findMatchingRecords(const CategoriesByCatalog& categories, uint32_t mode, const int32_t* flags, int32_t* count);
   bool findRecords(const CListOf<tQueryRec>& queries, tQueryCombine combine);
-  /// A text that narrows the found records now, and after each `find`, `findAll` and `findMatchingRecords`. The old one
-  /// stays when it is refused.
+  /// A text that narrows the found records now, and after each `find`, `findAll` and `findMatchingRecords`. What the
+  /// previous one has hidden comes back first. That one stays when the new one is refused.
   bool setRecordLiveFilter(const CXString& text);
-  /// The same, but first brings back what the previous filter has hidden.
-  bool replaceRecordLiveFilter(const CXString& text);
   /// The same, but it leaves alone what has been found by now.
   bool setNextRecordLiveFilter(const CXString& text);
   bool getRecordLiveFilter(CXString* text);
@@ -244,7 +242,6 @@ class CMultiCatalogCollection final : public CObjectHeap {
   bool prepareImport(int32_t catalogID, const CXString& path, LayoutKind kind, CImport* importer);
   CRefPtr<CApplicationPreferences> applicationPreferences();
   bool parse(const CXString& text, bool categories, int32_t flags, CListOf<tQueryRec>* queries);
-  bool checkLiveFilter(const CXString& text);
   bool rememberUnfiltered();
   /// Brings back what the live filter has hidden.
   bool showUnfiltered();

@@ -78,7 +78,7 @@ TEST_F(MultiCatalog, SearchesNarrowsSortsAndFilters) {
   ASSERT_TRUE(both->find(nameContains("fox"), kNarrow, nullptr));
   EXPECT_THAT(namesIn(both), ElementsAre("red fox"));
 
-  ASSERT_TRUE(both->setRecordLiveFilter(nameContains("fox")) && both->findAll() && both->setRecordLiveFilter({}));
+  ASSERT_TRUE(both->setRecordLiveFilter(nameContains("fox")) && both->findAll());
   EXPECT_THAT(namesIn(both), UnorderedElementsAre("arctic fox", "red fox"));
 }
 
@@ -89,28 +89,28 @@ TEST_F(MultiCatalog, ClearingTheLiveFilterBringsBackTheListAsItWas) {
   // arctic fox, blue jay, red ant, red deer, red fox
   const std::vector<tRecordRec> chosen{found[4], found[2], found[1], found[0]};
   ASSERT_TRUE(both->findNoRecords() && both->setFreesorted() && both->addRecords(chosen, nullptr, false));
-  ASSERT_TRUE(both->replaceRecordLiveFilter(nameContains("fox")));
+  ASSERT_TRUE(both->setRecordLiveFilter(nameContains("fox")));
   EXPECT_THAT(namesIn(both), UnorderedElementsAre("arctic fox", "red fox"));
   ASSERT_TRUE(both->removeRecord(found[0].catalogID, found[0].recordID));
   ASSERT_TRUE(both->addRecord(found[3].catalogID, found[3].recordID));
-  ASSERT_TRUE(both->replaceRecordLiveFilter(nameContains("red")));
+  ASSERT_TRUE(both->setRecordLiveFilter(nameContains("red")));
   EXPECT_THAT(namesIn(both), UnorderedElementsAre("red fox", "red ant", "red deer"));
-  ASSERT_TRUE(both->replaceRecordLiveFilter({}));
+  ASSERT_TRUE(both->setRecordLiveFilter({}));
   EXPECT_THAT(namesIn(both), ElementsAre("red fox", "red ant", "blue jay", "red deer"));
 
-  ASSERT_TRUE(both->findAll() && both->replaceRecordLiveFilter(nameContains("fox")));
+  ASSERT_TRUE(both->findAll() && both->setRecordLiveFilter(nameContains("fox")));
   first.add("green frog");
-  ASSERT_TRUE(both->replaceRecordLiveFilter({}));
+  ASSERT_TRUE(both->setRecordLiveFilter({}));
   EXPECT_TRUE(both->countRecords(&count) && count == 6);
 
   ASSERT_TRUE(both->find(nameContains("red"), kReplace, nullptr) && both->setSorting(record_field_uid::kRecordName));
-  ASSERT_TRUE(both->replaceRecordLiveFilter(nameContains("fox")) && both->getFoundRecords(&found));
+  ASSERT_TRUE(both->setRecordLiveFilter(nameContains("fox")) && both->getFoundRecords(&found));
   const auto& [catalogID, recordID] = found.front();
   CInterfacePtr<IAssetTag> fox;
   ASSERT_OK(both->peekIAssetTagSuperCollection()->getAssetTag(catalogID, recordID, nullptr, fox.out()));
   ASSERT_OK(fox.as<IAssetInformation>()->setString(record_field_uid::kRecordName, "old fox"));
   ASSERT_OK(fox->saveRecord());
-  ASSERT_TRUE(both->replaceRecordLiveFilter({}));
+  ASSERT_TRUE(both->setRecordLiveFilter({}));
   EXPECT_THAT(namesIn(both), ElementsAre("old fox", "red ant", "red deer"));
 }
 

@@ -132,5 +132,5 @@ bool CRecordView::ApplyLiveFilter(const CXString& words) {
   const CXString query = queryFor(words, *data_);
   CXString current;
   if (collection_->getRecordLiveFilter(&current) && current == query) return true;
-  return Find([&] { return collection_->replaceRecordLiveFilter(query); });
+  return Find([&] { return collection_->setRecordLiveFilter(query); });
 }
