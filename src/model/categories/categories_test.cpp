@@ -52,6 +52,15 @@ TEST_F(Categories, DeletingTakesAliasesAndKidsAlongButNeverTheRoot) {
   EXPECT_REFUSED(rome_->getName(&name), FieldError::kNoCatalog);
 }
 
+TEST_F(Categories, KeepWhatLiesBelowOneThatASearchKeepsFromDeletion) {
+  int32_t count = 0;
+  bool exists = false;
+  ASSERT_TRUE(collection_->findCategories("Category Name\tis\tRome", tFindBarMode::kReplace, &count))
+      << "error " << pendingErrorCode();
+  EXPECT_REFUSED(all_->removeCategoryByID(places_->id(), {}), FieldError::kNotPossible);
+  EXPECT_TRUE(SUCCEEDED(collection_->peekICategories()->categoryExists(rome_->id(), &exists)) && exists);
+}
+
 TEST_F(Categories, ARecordGetsOriginalsOfItsOwnCatalogOnly) {
   CRefPtr<CRecords> records;
   CRefPtr<CRecord> record;

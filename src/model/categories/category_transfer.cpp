@@ -93,6 +93,11 @@ std::optional<int32_t> copy(CAppEnv* env, ICatalog* sourceCatalog, ICategories* 
 }
 
 bool deleteWithDependents(CAppEnv* env, const CatalogReferences& held, int32_t id) {
+  uint32_t flags = 0;
+  if (FAILED(held.tree->getCategory(/*visibleOnly=*/false, id, nullptr, nullptr, &flags, nullptr, nullptr)))
+    return false;
+  // A search that shows it only for some below it would keep it, when these are gone.
+  if (flags & kwReadOnly) return fail(FieldError::kNotPossible);
   if (!duCheckCategoryDeletion(held.catalog, id)) return false;
   std::vector<int32_t> pending{id};
   while (!pending.empty()) {
