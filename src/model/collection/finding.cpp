@@ -131,12 +131,17 @@ bool CMultiCatalogCollection::findMatchingRecords(const CategoriesByCatalog& cat
 }
 
 bool CMultiCatalogCollection::findRecords(const CListOf<tQueryRec>& queries, tQueryCombine combine) {
+  const auto find = [&] { return call(&IAssetTagSuperCollection::findRecords, queries, combine); };
   if (combine == tQueryCombine::kReplace) {
     forgetUnfiltered();
-  } else if (!showUnfiltered()) {
-    return false;  // Whoever combines finds applies the filter to the outcome.
+    return find();
   }
-  return call(&IAssetTagSuperCollection::findRecords, queries, combine);
+  // Whoever combines finds applies the filter to the outcome.
+  SortMode order{};
+  std::vector<tRecordRec> arranged;
+  if (!showUnfiltered()) return false;
+  if (!getSortingType(&order) || order != SortMode::kFrozen) return find();
+  return getFoundRecords(&arranged) && find() && arrangeRecords(arranged);
 }
 
 void CMultiCatalogCollection::forgetUnfiltered() {

@@ -114,6 +114,17 @@ TEST_F(MultiCatalog, ClearingTheLiveFilterBringsBackTheListAsItWas) {
   EXPECT_THAT(namesIn(both), ElementsAre("old fox", "red ant", "red deer"));
 }
 
+TEST_F(MultiCatalog, KeepsTheOrderMadeByHandOverSearchesThatAddAndNarrow) {
+  joinWithAnimals();
+  ASSERT_TRUE(both->find(nameContains("red"), kReplace, nullptr) && both->setSorting(record_field_uid::kRecordName));
+  ASSERT_TRUE(both->moveRecord(2, 0));
+  EXPECT_THAT(namesIn(both), ElementsAre("red fox", "red ant", "red deer"));
+  ASSERT_TRUE(both->find(nameContains("jay"), kExtend, nullptr));
+  EXPECT_THAT(namesIn(both), ElementsAre("red fox", "red ant", "red deer", "blue jay"));
+  ASSERT_TRUE(both->find(nameContains("a"), kNarrow, nullptr) && both->find(nameContains("fox"), kExtend, nullptr));
+  EXPECT_THAT(namesIn(both), ElementsAre("red ant", "blue jay", "red fox", "arctic fox"));
+}
+
 TEST_F(MultiCatalog, CopiesKeepTheOrderAndOutliveTheOriginal) {
   joinWithAnimals();
   ASSERT_TRUE(both->setSorting(record_field_uid::kRecordName));
