@@ -242,13 +242,17 @@ bool copyIntoAssetFolder(CAppEnv* env, ICatalog* catalog, IAssetTag* record, uin
   copy.keepNamesOf({env, catalog});
   if (!original || FAILED(catalog->getPropertiesObject(properties.out())) ||
       FAILED(properties->getCentralAssetLocation(env->assetStoreMgr, location.out())) || !location ||
-      FAILED(location->GetAssetAccess(flags, folder.out())) || !copy.create(env, folder, original) ||
-      !copy.copyData() || !std::ranges::all_of(relatedFilesOf(env, original), [&](IAssetAccess* companion) {
-        return copy.addCompanion(companion);
-      })) {
+      FAILED(location->GetAssetAccess(flags, folder.out()))) {
     return false;
   }
-  const auto asset = cataloging::assetOf(env, copy.asset());
+  // An XMP file with a record of its own may have come with its picture.
+  const AssetPtr known = findSameXmpFile(folder, cataloging::getAssetName(original).value_or(CXString()), original);
+  const auto addCompanion = [&](IAssetAccess* companion) { return copy.addCompanion(companion); };
+  if (!known && (!copy.create(env, folder, original) || !copy.copyData() ||
+                 !std::ranges::all_of(relatedFilesOf(env, original), addCompanion))) {
+    return false;
+  }
+  const auto asset = cataloging::assetOf(env, known ? known.get() : copy.asset());
   if (!cataloging::setReference(record, asset, nullptr)) return false;
   refreshAssetIdentifier(record, asset);
   if (!duSaveAssetTag(env, record, tWriteMetaMode::kNeverAsk, true)) return false;

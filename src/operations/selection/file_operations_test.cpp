@@ -144,11 +144,14 @@ TEST_F(XmpFiles, FollowTheirPictureAndStayForTheOther) {
   EXPECT_EQ(target.read("a.xmp") + target.read("a.jpg.xmp"), "bothJPEG");
 }
 
-TEST_F(XmpFiles, GoToTheFolderOfAStrictCatalogToo) {
-  const int32_t id = add(first, "a.jpg");
+TEST_F(XmpFiles, GoToTheFolderOfAStrictCatalogTooAndOnlyOnce) {
+  const std::vector ids{add(first, "a.jpg"), add(first, "a.xmp", "both")};
   ASSERT_NO_FATAL_FAILURE(setCentralFolder(env, first.catalog, target.path(), CentralFolderUse::kStrict));
-  EXPECT_TRUE(duSynchronizeStrictCatalog(stored(first, id).as<IAssetTag>().get(), env, 0));
+  for (const int32_t id : ids) {
+    EXPECT_TRUE(duSynchronizeStrictCatalog(stored(first, id).as<IAssetTag>().get(), env, 0));
+  }
   EXPECT_EQ(namesIn(target), (Names{"a.jpg", "a.jpg.xmp", "a.xmp"}));
+  EXPECT_EQ(pathOf(first, ids[1]), target / "a.xmp");
 }
 
 TEST_F(XmpFiles, StayForTheRawPicturesThatTheyName) {
