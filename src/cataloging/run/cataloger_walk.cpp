@@ -2,6 +2,7 @@
 #include <mutex>
 
 #include "base/error/error_state.h"
+#include "base/file/path.h"
 #include "base/thread/cancel_scope.h"
 #include "base/thread/locks.h"
 #include "base/util/scope_guard.h"
@@ -11,6 +12,7 @@
 #include "cataloging/run/central_folder.h"
 #include "cataloging/run/excluded_assets.h"
 #include "cataloging/run/known_state.h"
+#include "cataloging/run/moving_file.h"
 #include "cataloging/run/read_ahead.h"
 #include "cataloging/run/sub_asset_links.h"
 #include "interfaces/assets/recognizing_parser.h"
@@ -297,6 +299,10 @@ bool CCataloger::addOrUpdate(IAssetAccess* asset, const CXString& name, const Pl
   const auto addDuplicates = update || place.isAgain ? 0 : integerOption(env_, option_id::kHandleDuplicates);
   if (!action || !addDuplicates) return false;
 
+  // While somebody moves the file, its record names one of two places, and may change from one to the other during the
+  // search.
+  const auto path = place.parentAsset ? std::nullopt : localFilePath(asset);
+  auto otherPlace = path ? MovingFile::otherPlaceOf(nativePath(*path)) : std::nullopt;
   AssetBaseInfo info;
   Matches found;
   const bool hasOneRecord = !(action == kAddOnly && *addDuplicates) && hasUsableIdentityField();
@@ -308,6 +314,18 @@ bool CCataloger::addOrUpdate(IAssetAccess* asset, const CXString& name, const Pl
       found.records = {known->records[place.position]};
     } else if (!searchRecordsOf(asset, info, true, place, &found)) {
       return false;
+    }
+  }
+  if (found.records.empty() && hasOneRecord && path) {
+    if (!otherPlace) otherPlace = MovingFile::otherPlaceOf(nativePath(*path));
+    const auto isRecorded = [this](IAssetAccess* file) {
+      const ErrorSilencer quiet;
+      return file && recordsOfAsset(env_, catalog_, categories_, file) != std::vector<int32_t>();
+    };
+    if (otherPlace && (isRecorded(fileAt(*otherPlace)) || isRecorded(asset))) {
+      outcome->method = kAssetIgnored;
+      report(place.records, kAssetIgnored, asset);
+      return true;
     }
   }
   if (found.records.empty() && hasOneRecord && !place.parentAsset) found.records = takeBackFile(asset, info);

@@ -341,6 +341,7 @@ void AssetCopy::discard() {
     }
   }
   files_.clear();
+  moves_.clear();
   asset_ = nullptr;
   folder_ = nullptr;
   kept_ = false;
@@ -352,6 +353,20 @@ void AssetCopy::keep() {
   if (carried_) carried_->add(files_);
 }
 
+AssetPtr AssetCopy::makeCounterpart(const std::function<AssetPtr()>& make) {
+  if (!takesRecords_) return make();
+  const auto pathOf = [](IAssetAccess* asset) {
+    const auto path = asset && !asset->IsContainer() ? localFilePath(asset) : std::nullopt;
+    return path ? nativePath(*path) : std::string();
+  };
+  AssetPtr made;
+  moves_.push_back(std::make_shared<cataloging::MovingFile>(pathOf(source_), [&] {
+    made = make();
+    return pathOf(made);
+  }));
+  return made;
+}
+
 bool AssetCopy::create(CAppEnv* env, IAssetAccess* container, IAssetAccess* source, ICatalog* catalog,
                        bool withSourceContainer) {
   discard();
@@ -360,7 +375,7 @@ bool AssetCopy::create(CAppEnv* env, IAssetAccess* container, IAssetAccess* sour
   source_ = source;
   if (const AssetPtr copy = carried_ ? carried_->copyOf(source) : nullptr;
       copy && !meetsForeignFile(env, source, copy, folders())) {
-    asset_ = copy;
+    asset_ = makeCounterpart([&] { return copy; });
     kept_ = true;
     wasThere_ = true;
     return SUCCEEDED(copy->GetContainer(folder_.out()));
@@ -369,7 +384,7 @@ bool AssetCopy::create(CAppEnv* env, IAssetAccess* container, IAssetAccess* sour
   std::vector<AssetPtr> rejected;
   AssetPtr created;
   for (;;) {
-    created = createContainedAsset(container, source, catalog, withSourceContainer);
+    created = makeCounterpart([&] { return createContainedAsset(container, source, catalog, withSourceContainer); });
     if (!created || created->IsContainer() ||
         !((known_.catalog && known_.awaits(created)) || isForAnother(source, created, folders()) ||
           meetsForeignFile(env, source, created, folders()))) {
@@ -392,7 +407,7 @@ bool AssetCopy::create(CAppEnv* env, IAssetAccess* container, IAssetAccess* sour
 }
 
 bool AssetCopy::copyData() {
-  CopiedFile file{source_, asset_, stateOf(source_), wasThere_};
+  CopiedFile file{source_, asset_, stateOf(source_), wasThere_, moves_.empty() ? nullptr : moves_.back()};
   if (!asset_ || (!wasThere_ && FAILED(asset_->CopyFrom(source_)))) return false;
   files_.insert(files_.begin(), std::move(file));
   if (const auto path = localFilePath(asset_)) folders().targets.add(nativePath(*path));

@@ -2,8 +2,10 @@
 #pragma once
 
 #include <map>
+#include <memory>
 
 #include "base/file/companions.h"
+#include "cataloging/run/moving_file.h"
 #include "interfaces/catalog/catalog.h"
 #include "operations/selection/asset_files.h"
 #include "operations/selection/xmp_files.h"
@@ -23,6 +25,8 @@ struct CopiedFile {
   std::optional<platform::FileStatus> state{};
   /// The copy has been made before, with another asset, and stays.
   bool wasThere = false;
+  /// Of a file whose records go along.
+  std::shared_ptr<const cataloging::MovingFile> move{};
 
   /// The source. False also when its disk gives no answer.
   bool hasGone() const;
@@ -103,6 +107,8 @@ class AssetCopy {
 
   /// No copy gets the name of a file that has gone, but that a record there still means.
   void keepNamesOf(const CatalogPlace& place) { known_ = place; }
+  /// The asset's records are to name the copy.
+  void takeRecordsAlong() { takesRecords_ = true; }
   /// Makes an empty counterpart of `source`, as `createContainedAsset` does.
   bool create(CAppEnv* env, IAssetAccess* container, IAssetAccess* source, ICatalog* catalog = nullptr,
               bool withSourceContainer = false);
@@ -121,6 +127,7 @@ class AssetCopy {
 
  private:
   FoldersOfRun& folders() { return carried_ ? carried_->folders() : ownFolders_; }
+  AssetPtr makeCounterpart(const std::function<AssetPtr()>& make);
 
   CarriedFiles* const carried_;
   CatalogPlace known_;
@@ -133,5 +140,7 @@ class AssetCopy {
   bool kept_ = false;
   /// The asset had been copied before.
   bool wasThere_ = false;
+  bool takesRecords_ = false;
+  std::vector<std::shared_ptr<const cataloging::MovingFile>> moves_;
   FoldersOfRun ownFolders_;
 };

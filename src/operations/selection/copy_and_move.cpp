@@ -53,6 +53,7 @@ class Placement {
     carried_.addLeftovers(folder, place, CarriedFiles::Recorded::kLeftOut);
   }
 
+  void takeRecordsAlong() { copy_.takeRecordsAlong(); }
   IAssetAccess* assetCopy() const { return copy_.asset(); }
   std::vector<CopiedFile> files() const { return copy_.files(); }
   void abandon() { copy_.discard(); }
@@ -69,7 +70,7 @@ class Placement {
 /// with their asset when that cannot be moved.
 class Move {
  public:
-  explicit Move(SourceRemoval::XmpFilesGo xmpFilesGo) : sources_(xmpFilesGo) {}
+  explicit Move(SourceRemoval::XmpFilesGo xmpFilesGo) : sources_(xmpFilesGo) { placement.takeRecordsAlong(); }
 
   /// `toDo` are the records of the run that are left, from this one on.
   bool MoveAsset(const SelectedRecord& record, IAssetAccess* destination, std::span<const tRecordRec> toDo) {
@@ -94,6 +95,8 @@ class Move {
     if (!firstMoved) firstMoved = placement.assetCopy();
     placement.finish();
     const auto moved = std::make_shared<MovedFile>(MovedFile{files, {withoutValues(record)}, {}});
+    // It lasts until the source has been deleted.
+    for (CopiedFile& file : moved->files) file.move = nullptr;
     if (!letOthersFollow(*moved, *shown, toDo)) {
       reportError(SelectionError::kMustStayForOthers, record.assetName);
       keepSource(*moved, former);
@@ -224,7 +227,9 @@ class Move {
   void discardLater(const SelectedRecord& record, const std::vector<CopiedFile>& files) {
     std::vector<CopiedFile> copies;
     for (const CopiedFile& file : files) {
-      if (!file.wasThere && file.hasCopy()) copies.push_back(formerCopy(file.copy, file.source));
+      if (file.wasThere || !file.hasCopy()) continue;
+      copies.push_back(formerCopy(file.copy, file.source));
+      copies.back().move = file.move;
     }
     if (!copies.empty()) sources_.add(placeOf(record), std::move(copies), {});
   }

@@ -1,5 +1,6 @@
 // Operations that touch several files, or one file for several records.
 #include <filesystem>
+#include <thread>
 
 #include "base/error/error_state.h"
 #include "base/pack/pack.h"
@@ -92,6 +93,31 @@ TEST_F(FileOperations, AMoveTakesTheWholeCopiesThatOneBeforeItHasLeft) {
   EXPECT_FALSE(findRemainingSource(env, file(target / "backup.jpg")));
   EXPECT_TRUE(onAll(file(target.path())).MoveSelectedAssets(false, nullptr));
   EXPECT_TRUE(platform::listFolder(files.path())->empty());
+}
+
+TEST_F(FileOperations, AMovedFileGetsNoSecondRecordFromARunThatMeetsIt) {
+  constexpr int kFiles = 40;
+  for (int number = 0; number < kFiles; ++number) {
+    add(first, std::to_string(number) + ".jpg", "picture " + std::to_string(number));
+  }
+  require(onAll().UpdateSelectedAssetTags(nullptr, true, false));
+  std::jthread cataloging([&](const std::stop_token& stop) {
+    const ErrorCollector someFilesHaveGone;
+    while (!stop.stop_requested()) {
+      for (const TempFolder* folder : {&target, &files}) {
+        CInterfacePtr<IAssetAccessCollection> assets;
+        require(duGetIAssetAccessCollection(file(folder->path()), assets.out()));
+        CCataloger(env, first.catalog, first.collection->peekICategories())
+            .CatalogAssets(nullptr, assets, {}, 0, nullptr, nullptr, CCataloger::kNoCategory, false, nullptr);
+      }
+    }
+  });
+  EXPECT_TRUE(onAll(file(target.path())).MoveSelectedAssets(false, nullptr));
+  cataloging.request_stop();
+  cataloging.join();
+  EXPECT_EQ(platform::listFolder(target.path())->size(), size_t{kFiles});
+  onAll();
+  EXPECT_EQ(total(), kFiles);
 }
 
 TEST_F(FileOperations, ASourceStaysWhenItsCopyGoesBeforeIt) {
