@@ -356,7 +356,8 @@ void WindowShell::makeTopmost() {
 void WindowShell::activate() {
   if (!isVisible() || parts_->style.role == WindowRole::kTip) return;
   if (auto* child = qobject_cast<QMdiSubWindow*>(native())) child->mdiArea()->setActiveSubWindow(child);
-  if (!native()->isActiveWindow()) native()->activateWindow();
+  // Also when it is active still, as another one may be about to be.
+  native()->activateWindow();
   takeFocus();
 }
 

@@ -40,9 +40,13 @@ TEST(FindWindowBesideWindows, LeavesTheMenusToTheCatalogInFrontUntilItFindsInIts
   EXPECT_EQ(count(0), 1);
   EXPECT_EQ(count(1), 0);
 
+  find->Present();
   find->FindAll();
   settleEvents();
   EXPECT_EQ(application.GetFrontCollectionWindow(), windows[0]);
+  // Typed into the records, a "d" and a "Delete" would mean others than in the query.
+  auto* const target = dynamic_cast<ZT_Pane*>(ZT_M_Commander::GetSafeCurrentTarget());
+  EXPECT_TRUE(target && target->GetContainingWindow() == find);
 
   for (CCollectionWindow* window : windows) {
     const auto alive = window->GetWeakPointer();

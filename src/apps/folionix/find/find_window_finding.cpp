@@ -113,7 +113,9 @@ void CFindWindow::ShowResult(CCollectionWindow* target) {
                                    kOneRecordFound, kRecordsFound)
                        : countText(countCategories(*target), kNoCategoryFound, kOneCategoryFound, kCategoriesFound));
   // Behind another window nobody would see it, but take for it what is in front.
-  if (target == owner_ && FindWindowBefore()) owner_->BringToFront();
+  if (target != owner_ || !FindWindowBefore()) return;
+  owner_->BringToFront();
+  Select();  // whoever types on means the next query
 }
 
 CXString CFindWindow::GetResultText() const { return result_->GetText(); }
