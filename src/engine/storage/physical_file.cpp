@@ -86,6 +86,17 @@ class CLogicalFile final : public ComObject<ILogicalFile> {
   const LogicalFile file_;
 };
 
+/// As the file was opened, unless that leads elsewhere by now: others may rename it, and put a backup in its place.
+std::string knownPath(const Container& container) {
+  try {
+    const std::string present = container.presentPath();
+    if (!present.empty() && platform::realPath(container.path()) != present) return present;
+  } catch (const StorageError&) {
+    // It has been closed, or its disk is away.
+  }
+  return container.path();
+}
+
 }  // namespace
 
 CPhysicalFile::CPhysicalFile(ContainerKind kind, Environment environment)
@@ -188,7 +199,7 @@ HRESULT CPhysicalFile::isBackup(bool* backup) {
 
 HRESULT CPhysicalFile::getFileRef(IFileRef** file) {
   return guarded([&] {
-    const CInterfacePtr<IFileRef> reference = newFileRef(CXString(container().path()));
+    const CInterfacePtr<IFileRef> reference = newFileRef(CXString(knownPath(container())));
     check(reference.handOut(file));
   });
 }

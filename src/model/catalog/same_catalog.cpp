@@ -6,6 +6,10 @@
 bool isSameCatalog(ICatalog* a, ICatalog* b) {
   if (a == b) return a != nullptr;
   const ErrorSilencer quiet;
-  const auto reference = a ? catalogReferenceOf(a) : std::nullopt;
-  return reference && isCatalogAt(b, *reference);
+  const auto isWhereOtherIs = [](ICatalog* catalog, ICatalog* other) {
+    const auto reference = other ? catalogReferenceOf(other) : std::nullopt;
+    return reference && isCatalogAt(catalog, *reference);
+  };
+  // The path of one whose file was replaced leads to the other.
+  return isWhereOtherIs(b, a) && isWhereOtherIs(a, b);
 }

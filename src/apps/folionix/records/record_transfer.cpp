@@ -33,7 +33,10 @@ std::string pathOfCatalog(const CCollectionData& data, int32_t catalogID) {
   const ErrorSilencer silence;
   CRefPtr<CCatalog> catalog;
   data.GetCollection()->getCatalogByID(catalogID, catalog.out());
-  return shell::pathOf(catalog).toUtf8();
+  const CXString path = shell::pathOf(catalog);
+  // That of one whose file was replaced leads to another catalog.
+  const bool isOwn = path.isEmpty() || shell::isServed(catalog) || shell::isFileOf(catalog, path);
+  return (isOwn ? path : path + u'/').toUtf8();
 }
 
 void appendNumber(gui::DataBytes& bytes, int32_t number) {

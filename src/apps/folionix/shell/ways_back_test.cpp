@@ -3,6 +3,7 @@
 
 #include <filesystem>
 
+#include "apps/folionix/records/record_transfer.h"
 #include "apps/folionix/records/record_view.h"
 #include "apps/folionix/shell/catalog_files.h"
 #include "apps/folionix/shell/collection_window.h"
@@ -11,6 +12,7 @@
 #include "base/error/error.h"
 #include "interfaces/assets/relations.h"
 #include "model/catalog/catalog.h"
+#include "model/catalog/same_catalog.h"
 #include "model/collection/multi_catalog_collection.h"
 #include "model/files/collection_file.h"
 #include "model/record/records_test_support.h"
@@ -137,16 +139,34 @@ TEST_F(WaysBack, ABackupOpensThatWasPutInThePlaceOfAnOpenCatalog) {
   add({1001});
   copy(path, backup);
   add({1002});
-  const CCollectionWindow* const window = openCatalog(path);
+  CCollectionWindow* const window = openCatalog(path);
   std::filesystem::rename(path, putAway);
   copy(backup, path);
   EXPECT_TRUE(window->HasCatalog(putAway));
   EXPECT_FALSE(window->HasCatalog(path));
-  EXPECT_THAT(shownIn(openCatalog(path)), ElementsAre(1));
+  CCollectionWindow* const restored = openCatalog(path);
+  EXPECT_THAT(shownIn(restored), ElementsAre(1));
+  const auto expectApart = [&] {
+    // Else the IDs of the one's records would mean other records of the other.
+    window->DoMenuCommand(kCmd_SelectAll);
+    window->DoMenuCommand(kCmd_Copy);
+    const gui::DataBytes ids = gui::clipboardData(record_transfer::idFormat()).value();
+    const auto listed = record_transfer::unpackIDs(*restored->GetFirstRecordView()->GetCollectionData(), ids);
+    EXPECT_TRUE(listed.own.empty() && listed.foreignCount == 2);
+    const auto catalogIn = [](CCollectionWindow* shown) { return shown->GetCatalogAt(0)->peekICatalog(); };
+    EXPECT_FALSE(isSameCatalog(catalogIn(window), catalogIn(restored)));
+    EXPECT_FALSE(isSameCatalog(catalogIn(restored), catalogIn(window)));
+  };
+  expectApart();
+  const std::string best = folder / "Best.kfe";
+  require(window->GetCollection()->showRecords(recordsOf(window, {2})) && window->SaveCollectionAs(best));
+  EXPECT_THAT(shownIn(openSaved(best)), ElementsAre(2));
 
   std::filesystem::rename(backup, putAway);
   EXPECT_FALSE(window->HasCatalog(putAway));
   EXPECT_THAT(shownIn(openCatalog(putAway)), ElementsAre(1));
+  window->GetFirstRecordView()->FindRecords();
+  expectApart();
 }
 
 TEST_F(WaysBack, ABackupStaysAsItIsAndItsCopyGoesOnWithTheNumbers) {
