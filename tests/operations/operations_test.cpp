@@ -10,14 +10,17 @@
 #include "base/product/product_info.h"
 #include "base/values/pack_access.h"
 #include "cataloging/run/asset_helpers.h"
+#include "cataloging/run/cataloger.h"
 #include "interfaces/assets/asset_processor.h"
 #include "interfaces/assets/opi_processor.h"
 #include "interfaces/plugins/plug_in_module.h"
 #include "interfaces/values/progress.h"
+#include "operations/references/xml_asset_ref.h"
 #include "operations/selection/selection_test_support.h"
 #include "services/sets/asset_actions.h"
 #include "tests/support/gui.h"
 #include "tests/support/memory_options.h"
+#include "tests/support/test_pictures.h"
 #include "tests/support/test_resources.h"
 #include "tests/workers/sample_converter.h"
 
@@ -78,6 +81,18 @@ class DesktopPrograms {
 
 class Operations : WithPlugIns, public SelectionTest {
  protected:
+  std::multiset<std::string> membersOf(const std::string& archive) {
+    std::multiset<std::string> members;
+    const auto parser = cataloging::parserOf(env, file(archive));
+    AssetPtr member;
+    for (GUID type; parser && parser->Next(member.out(), &type) == S_OK;) {
+      CXString name;
+      member->GetName(&name);
+      members.insert(name.toUtf8());
+    }
+    return members;
+  }
+
   /// The record that the user cancels at, between a protected one and one of the other catalog.
   void addRecordsAroundACancel() {
     add(first, "a", "data", true);
@@ -236,17 +251,18 @@ TEST_F(Operations, AnArchiveTakesTheXmpFilesOfItsPicturesAlong) {
     const TempFolder folder;
     EXPECT_TRUE(onAll(file(folder.path())).ConvertSelectedAssets(packager.as<IAssetConvert2>(), &parameters, nullptr));
     EXPECT_EQ(pendingErrorCode(), 0);
-    std::multiset<std::string> members;
-    const auto parser = cataloging::parserOf(env, file(folder / "all.zip"));
-    AssetPtr member;
-    for (GUID type; parser && parser->Next(member.out(), &type) == S_OK;) {
-      CXString name;
-      member->GetName(&name);
-      members.insert(name.toUtf8());
-    }
-    EXPECT_THAT(members, ElementsAre("a.jpg", "a.jpg.xmp", "a.raw", "a.xmp"));
+    EXPECT_THAT(membersOf(folder / "all.zip"), ElementsAre("a.jpg", "a.jpg.xmp", "a.raw", "a.xmp"));
     require(onAll().DeleteSelectedAssetTags(false));
   }
+
+  // From another archive.
+  runTool({"zip", "-q", "-j", files / "from.zip", files / "a.jpg", files / "a.xmp"});
+  CInterfacePtr<IAssetAccessCollection> assets;
+  require(duGetIAssetAccessCollection(file(files / "from.zip"), assets.out()));
+  require(CCataloger(env, first.catalog, first.collection->peekICategories())
+              .CatalogAssets(nullptr, assets, {}, 0, nullptr, nullptr, CCataloger::kNoCategory, false, nullptr));
+  EXPECT_TRUE(onAll(file(target.path())).ConvertSelectedAssets(packager.as<IAssetConvert2>(), &parameters, nullptr));
+  EXPECT_THAT(membersOf(target / "all.zip"), ElementsAre("a.jpg", "a.xmp", "from.zip"));
 }
 
 TEST_F(Operations, AFileNameReachesAnotherProgramAsOneArgument) {

@@ -1,8 +1,10 @@
 // Converting assets with a plug-in.
 #include <algorithm>
+#include <map>
 #include <set>
 
 #include "base/error/error.h"
+#include "cataloging/run/asset_helpers.h"
 #include "interfaces/assets/asset_processor.h"
 #include "model/session/app_env.h"
 #include "model/session/pictara_session.h"
@@ -102,10 +104,15 @@ bool CSelectionHelper::ConvertSelectedAssets(IAssetConvert2* given, const CXStri
   const AwaitedFiles awaited = leaveNamesOfMissingFiles();
   CollectingFiles collecting;
   // An XMP file may belong to several assets, and have a record of its own.
-  std::set<CXString> packed;
+  std::multimap<CXString, AssetPtr> packed;
   const auto isFirstTurn = [&](IAssetAccess* file) {
-    const auto path = localFilePath(file);
-    return !path || packed.insert(*path).second;
+    const CXString name = cataloging::getAssetName(file).value_or(CXString());
+    const auto [first, last] = packed.equal_range(name);
+    if (std::any_of(first, last, [&](const auto& each) { return cataloging::isSameAsset(each.second, file); })) {
+      return false;
+    }
+    packed.emplace(name, file);
+    return true;
   };
   const auto addCompanions = [&](const SelectedRecord& record) {
     return std::ranges::all_of(relatedFilesOf(record.env, record.asset), [&](const AssetPtr& file) {
@@ -119,9 +126,8 @@ bool CSelectionHelper::ConvertSelectedAssets(IAssetConvert2* given, const CXStri
       return false;
     }
     if (batch && isXmpFile(record.asset) && !isFirstTurn(record.asset)) return true;
-    if (batch && !addCompanions(record)) return false;
     AssetPtr result;
-    if (FAILED(convertInto(record, result.out()))) return false;
+    if (FAILED(convertInto(record, result.out())) || (batch && !addCompanions(record))) return false;
     if (!result) return true;
     last = result;
     if (batch) {
