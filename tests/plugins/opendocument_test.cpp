@@ -5,6 +5,7 @@
 #include "model/fields/plug_in_fields.h"
 #include "tests/support/cataloging_rig.h"
 #include "tests/support/filter_rig.h"
+#include "tests/support/test_pictures.h"
 
 namespace {
 
@@ -59,6 +60,19 @@ TEST_F(OpenDocumentFiles, AreCatalogedWithTheirTextWhenTheUserAsksForIt) {
   add("stock.ods", "stock.ods");
   ASSERT_TRUE(model_.session->getAppEnv(u"Standard with Document Text", &env_));
   EXPECT_EQ(text(catalogFiles("stock.ods").at("stock.ods"), kDocumentText), u"a\tb\t\rc\td\t\r");
+}
+
+TEST_F(OpenDocumentFiles, TakeTheTextsWithThemThatTheyHaveLost) {
+  add("a.odt", "report.odt");
+  int32_t id = 0;
+  catalogFiles("a.odt").at("a.odt")->getRecordID(&id);
+  const auto titleAfter = [&](const std::string& change) {
+    runTool({"sh", "-c", "cd \"$0\" && " + change, files_.path()});
+    run("a.odt");
+    return text(record(id), kTitle);
+  };
+  EXPECT_EQ(titleAfter("unzip -q a.odt meta.xml && zip -qd a.odt meta.xml"), u"Harbour Report");
+  EXPECT_EQ(titleAfter("sed -i 's/Harbour Report//' meta.xml && zip -q a.odt meta.xml"), u"(none)");
 }
 
 }  // namespace

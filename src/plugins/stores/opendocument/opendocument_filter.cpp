@@ -151,6 +151,7 @@ HRESULT COpenDocument_Filter::GetAssetInformation(IAssetAccess* asset, int32_t f
   if (reading.collectsReferences) reading.path = pathOf(asset);
   const auto document = odfReadDocument(asset, packages, reading);
   if (!document || FAILED(SetFileFormatField(record, format))) return E_FAIL;
+  if (document->isWhole) filter::noteReadableFile(record);
   storeValues(*document, format, record);
   SetThumbnailField(asset, format, packages, record);
   if (!document->references.isEmpty()) SetReferencedAssetsField(document->references, asset, record);

@@ -51,4 +51,5 @@ struct tODFDocumentRec {
   double pageHeight = 0;
   CXString references;
   CXString text;
+  bool isWhole = false;  ///< What is empty has not been left out because a part is missing or damaged.
 };

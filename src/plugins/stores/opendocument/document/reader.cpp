@@ -31,7 +31,8 @@ std::optional<tODFDocumentRec> odfReadDocument(IAssetAccess* package, IODFAssetS
   tODFDocumentRec document;
   // Any part may be missing: formulas and databases have no styles.
   CInterfacePtr<IAssetAccess> part;
-  if (SUCCEEDED(store->GetMetaMember(package, part.out())) && !odfReadMeta(part, document)) return std::nullopt;
+  const bool hasMeta = SUCCEEDED(store->GetMetaMember(package, part.out()));
+  if (hasMeta && !odfReadMeta(part, document)) return std::nullopt;
 
   FontListener fonts;
   PageSizeListener page;
@@ -48,6 +49,7 @@ std::optional<tODFDocumentRec> odfReadDocument(IAssetAccess* package, IODFAssetS
     TextListener text(reading.textLimit);
     if (odfReadPart(part, "document-content", {&fonts, &text, &contentObjects})) {
       document.text = text.takeText();
+      document.isWhole = hasMeta;
       std::ranges::for_each(ofStyles, [&](const CODFObject& each) { objects->append(each); });
       if (reading.collectsReferences) document.references = referencesIn(*objects, reading.path);
       if (contentObjects.hasHeardAll()) odfKeepPackageObjects(state, objects);
