@@ -127,4 +127,21 @@ TEST_F(EmptiedTexts, OfRawPhotosAndWebPLeaveTheRecordUnlessTheFileIsCutOff) {
   }
 }
 
+/// As when the file beside a raw photo is cut off, or its caption deleted there.
+TEST_F(EmptiedTexts, OfXmpFilesLeaveTheRecordUnlessTheFileIsCutOff) {
+  const std::string path = files_.path() + "/a.xmp";
+  runTool({"exiftool", "-q", "-XMP:Title=Gull", "-XMP:Description=A bird", path});
+  const std::string described = readTestFile(path);
+  const int32_t id = run("a.xmp").at(0).recordID;
+  const auto captionAfter = [&](const std::string& content) {
+    files_.write("a.xmp", content);
+    EXPECT_EQ(run("a.xmp").at(0).method, kAssetUpdated);
+    return text(record(id), kCaption);
+  };
+  EXPECT_EQ(captionAfter(described.substr(0, described.find("<dc:description>"))), u"A bird");
+  files_.write("a.xmp", described);
+  runTool({"exiftool", "-q", "-overwrite_original", "-XMP:Description=", path});
+  EXPECT_EQ(captionAfter(readTestFile(path) + "\n"), u"(none)");
+}
+
 }  // namespace

@@ -84,6 +84,8 @@ HRESULT CXmpPacketReader::GetAssetInformation(IAssetAccess* asset, int32_t, IAss
   if (packet.empty()) return E_NOTIMPL;
   const XmpDocument document = parseXmp(packet);
   if (!document) return E_FAIL;
+  // The packets of other files say nothing about the rest of these.
+  if (filter::isPlainFile(asset) && metadata::isXmpPacket(stream)) filter::noteReadableFile(record);
   const bool isExtended = xmp_has_property(document.get(), "http://ns.adobe.com/xmp/note/", "HasExtendedXMP");
   const XmpDocument extension = parseXmp(isExtended ? metadata::findXmpExtension(stream) : std::vector<uint8_t>());
   const IptcDatasets newer(metadata::findIptcNewerThanXmp(stream));

@@ -330,6 +330,11 @@ bool isWholePicture(IDataStream* stream) {
   return file.isTiff() && hasAllTiffValues<uint32_t, uint16_t>(file);
 }
 
+bool isXmpPacket(IDataStream* stream) {
+  const ErrorSilencer silence;
+  return !barePacket(File(stream)).empty();
+}
+
 std::vector<uint8_t> findIptcNewerThanXmp(IDataStream* stream) {
   const ErrorSilencer silence;
   const Bytes digest = findPhotoshopResource(photoshopResources(File(stream)), photoshop_resource::kIptcDigest);

@@ -28,6 +28,8 @@ std::vector<uint8_t> findIptcNewerThanXmp(IDataStream* stream);
 /// Whether this is a WebP or TIFF file, as many raw photos are, that has all to which it refers. Then it has no
 /// metadata but those that are found.
 bool isWholePicture(IDataStream* stream);
+/// Whether the stream is nothing but an XMP packet.
+bool isXmpPacket(IDataStream* stream);
 
 /// The segments of a JPEG file with that marker that start with the signature, joined without it. Empty for other
 /// files.
