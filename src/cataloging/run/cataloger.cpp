@@ -13,6 +13,7 @@
 #include "cataloging/run/container_check.h"
 #include "cataloging/run/excluded_assets.h"
 #include "cataloging/run/field_presets.h"
+#include "cataloging/run/file_matching.h"
 #include "cataloging/run/read_ahead.h"
 #include "cataloging/run/record_templates.h"
 #include "cataloging/tag/cataloger_asset_tag.h"
@@ -63,6 +64,7 @@ CCataloger::CCataloger(CAppEnv* env, ICatalog* catalog, ICategories* categories)
       centralFolder_(std::make_unique<CentralFolder>(env)),
       containers_(std::make_unique<ContainerCheck>(env)),
       excluded_(std::make_unique<ExcludedAssets>()),
+      matching_(std::make_unique<FileMatching>(*this)),
       decodingThreads_(usableProcessors()) {
   if (catalog) catalog->getRecordLayout(layout_.out());
 }

@@ -45,6 +45,7 @@ class ContainerCheck;
 class ExcludedAssets;
 class FieldMaps;
 class FieldPresets;
+class FileMatching;
 class ReadAhead;
 class RecordTemplates;
 struct KnownContents;
@@ -147,6 +148,8 @@ class CCataloger {
                     bool update, CRecordList* orphans, int32_t categoryID);
 
  private:
+  friend class cataloging::FileMatching;
+
   /// Where an asset stands in the walk. Every pointer may be null.
   struct Placement {
     IAssetTagCollection* records = nullptr;
@@ -230,61 +233,6 @@ class CCataloger {
   bool searchInsideContainer(IAssetAccess* asset, const AssetBaseInfo& info, Matches* found);
   std::shared_ptr<const std::multimap<uint32_t, int32_t>> recordsInside(IAssetAccess* container);
 
-  // cataloger_renumbered.cpp
-  struct Renamed {
-    int32_t id;
-    std::string from;
-    std::string to;
-  };
-  enum class Among { kFolder, kNamesakes, kAll };
-  CInterfacePtr<IAssetAccess> fileAt(const std::string& path) const;
-  std::optional<std::vector<Renamed>> readersOf(const std::string& path, IAssetAccess* file, const CXString& state,
-                                                Among among = Among::kFolder);
-  std::optional<Renamed> findRenamed(const std::string& path);
-  bool hasReader(const std::string& path);
-  bool hasFileBeside(IAssetTag* record, const std::string& place);
-  bool hasReplacedAnother(const std::string& place);
-  std::vector<Renamed> findRenumbered(const std::string& folder);
-  std::optional<std::set<int32_t>> leadToFiles(const std::vector<Renamed>& files);
-  bool hasMoved(IAssetTag* record);
-  bool followRenumberedFiles(IAssetTag* record, IAssetAccess* file, const CXString& state);
-  bool leaveToNewPhoto(IAssetTag* record, IAssetAccess* file, const std::string& place);
-  enum class Described { kPlace, kContents };
-  CInterfacePtr<IAssetTag> describe(IAssetAccess* file, Described what);
-  CInterfacePtr<IPixmap> pictureOf(IAssetAccess* file);
-  std::optional<bool> showsOtherPicture(IAssetTag* record, IAssetAccess* file);
-  bool isOtherPhoto(IAssetTag* record, IAssetAccess* file, const std::string& place);
-  std::vector<int32_t> takeBackFile(IAssetAccess* file, const AssetBaseInfo& info);
-  bool hasLostFile(int32_t recordID);
-  std::string likeliestPlace(const std::vector<Renamed>& readers, const std::vector<Renamed>& present,
-                             IAssetAccess* file);
-  std::vector<int32_t> followMovedFile(IAssetAccess* file, const CXString& state);
-  bool leaveToOther(IAssetTag* record);
-
-  // cataloger_series.cpp
-  struct Moments {
-    std::map<std::string, std::string> ofFiles;
-    std::set<std::string> shared;
-    int32_t countUnchanged = 0;  ///< Changed files that still show the pictures of their records.
-  };
-  Moments& momentsIn(const std::string& folder);
-  bool mayBeOfNeighbour(IAssetTag* record, IAssetAccess* file, const std::string& place);
-  /// A record with the moment of its photo.
-  struct Taken {
-    Renamed record;
-    std::string moment;
-    bool isWaiting;
-  };
-  std::vector<Taken> recordsIn(const std::string& folder, IAssetTag* record);
-  std::vector<int32_t> followRenamedPhoto(IAssetAccess* file);
-  std::vector<Renamed> findExportedAnew(IAssetTag* record, const std::string& folder);
-  void findCorrectedClocks(const std::vector<Taken>& all, const std::map<std::string, std::string>& files);
-  bool hasCorrectedClock(const std::string& former, const std::string& present, const std::string& folder);
-  std::vector<Renamed> findByPictures(std::vector<std::string> files, std::vector<Renamed> records);
-  std::vector<int32_t> followSeries(IAssetAccess* file);
-  CInterfacePtr<IAssetAccess> findPutAside(IAssetTag* record, const std::string& place);
-  bool followPutAside(IAssetTag* record, const std::string& place);
-
   // cataloger_check_in.cpp
   bool tryToCheckInAsset(IAssetAccess* asset, bool* checkedIn);
 
@@ -335,6 +283,7 @@ class CCataloger {
   std::unique_ptr<cataloging::FieldPresets> presets_;
   std::unique_ptr<cataloging::RecordTemplates> templates_;
   std::unique_ptr<cataloging::AssetNotes> notes_;
+  const std::unique_ptr<cataloging::FileMatching> matching_;
   /// The record that was made last.
   int32_t lastAdded_ = 0;
   /// During a run.
@@ -354,25 +303,6 @@ class CCataloger {
   int32_t failures_ = 0;
   /// While one record is cataloged again: the records whose assets have been met.
   std::set<int32_t>* seenRecords_ = nullptr;
-  /// The folders that have been searched for renumbered files.
-  std::set<std::string> renumbered_;
-  /// Those that have been searched for photos that were exported again.
-  std::set<std::string> exportedAnew_;
-  /// By how many seconds the clocks of a folder's photos may have been corrected, with as many photos as say so, less
-  /// those that have only got other names.
-  std::map<std::pair<std::string, int64_t>, int> corrections_;
-  /// When the photos of the folders were taken that hold changed ones.
-  std::map<std::string, Moments> moments_;
-  /// Records of folders whose photos have gone.
-  std::map<std::string, std::vector<Taken>> lostIn_;
-  /// The folders inside the one that was asked for last.
-  std::pair<std::string, std::vector<std::string>> foldersIn_;
-  /// Files that have come after no changed one of their series.
-  std::set<std::string> newOnes_;
-  /// Records that have none of the files at their places, and could not be told of their own.
-  std::set<int32_t> ofOtherFiles_;
-  /// The files of folders by their sizes.
-  std::map<std::string, std::multimap<uint64_t, std::string>> sizesInFolders_;
   /// For a file whose place another record has had.
   bool looksAgain_ = false;
   bool stop_ = false;

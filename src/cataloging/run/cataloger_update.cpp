@@ -7,6 +7,7 @@
 #include "cataloging/run/asset_notes.h"
 #include "cataloging/run/cataloging_error.h"
 #include "cataloging/run/central_folder.h"
+#include "cataloging/run/file_matching.h"
 #include "cataloging/run/known_state.h"
 #include "cataloging/run/own_values.h"
 #include "cataloging/run/sub_asset_links.h"
@@ -190,7 +191,7 @@ bool CCataloger::UpdateAssetInCatalog(IAssetTag* record, IAsset* asset, const CX
   const auto access = accessOf(asset);
   const auto values = queryInterface<IAssetInformation>(record);
   const bool succeeded = access && (KnownState(env_, catalog_, values).mayLieElsewhere(access, modificationID) ||
-                                    followRenumberedFiles(record, access, modificationID) ||
+                                    matching_->isOfOther(record, access, modificationID) ||
                                     updateAssetInCatalog(record, access, asset, modificationID, {}, unchanged));
   const assetProcessingMethod success = *unchanged ? kAssetIgnored : kAssetUpdated;
   if (progress_) progress_->endCatalogingAsset(succeeded ? success : kAssetFailed);
@@ -267,7 +268,7 @@ bool CCataloger::CatalogAsset(CPictaraSession* session, IAssetTag* record, IAsse
                               IAssetTagCollection* records, bool update, CRecordList* orphans, int32_t categoryID) {
   if (!presets_ && !init(nullptr, nullptr, false, Purpose::kUpdating)) return false;
   CXString state;
-  if (update && record && GetAssetModID(asset, &state) && followRenumberedFiles(record, asset, state)) return true;
+  if (update && record && GetAssetModID(asset, &state) && matching_->isOfOther(record, asset, state)) return true;
   const SubAssetLinks links(env_, [this](int32_t id) { return fetchRecord(nullptr, id); });
   std::set<int32_t> gone;
   if (update && orphans && record) gone = links.recordsBelow(record);

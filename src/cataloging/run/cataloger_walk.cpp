@@ -11,6 +11,7 @@
 #include "cataloging/run/cataloging_error.h"
 #include "cataloging/run/central_folder.h"
 #include "cataloging/run/excluded_assets.h"
+#include "cataloging/run/file_matching.h"
 #include "cataloging/run/known_state.h"
 #include "cataloging/run/moving_file.h"
 #include "cataloging/run/read_ahead.h"
@@ -322,18 +323,16 @@ bool CCataloger::addOrUpdate(IAssetAccess* asset, const CXString& name, const Pl
       const ErrorSilencer quiet;
       return file && recordsOfAsset(env_, catalog_, categories_, file) != std::vector<int32_t>();
     };
-    if (otherPlace && (isRecorded(fileAt(*otherPlace)) || isRecorded(asset))) {
+    if (otherPlace && (isRecorded(matching_->fileAt(*otherPlace)) || isRecorded(asset))) {
       outcome->method = kAssetIgnored;
       report(place.records, kAssetIgnored, asset);
       return true;
     }
   }
-  if (found.records.empty() && hasOneRecord && !place.parentAsset) found.records = takeBackFile(asset, info);
-  if (found.records.empty() && hasOneRecord && !place.parentAsset) {
-    found.records = followMovedFile(asset, info.modificationID);
+  if (found.records.empty() && hasOneRecord && !place.parentAsset && matching_->follow(asset, /*hasRecord=*/false) &&
+      !searchRecordsOf(asset, info, true, place, &found)) {
+    return false;
   }
-  if (found.records.empty() && hasOneRecord && !place.parentAsset) found.records = followSeries(asset);
-  if (found.records.empty() && hasOneRecord && !place.parentAsset) found.records = followRenamedPhoto(asset);
   if (found.records.empty()) {
     if (action == kUpdateOnly) return fail(CatalogingError::kNotCatalogedYet, name);
     if (const auto copy = place.parentAsset ? nullptr : centralFolder_->findRecordedCopy(asset)) {
@@ -378,7 +377,7 @@ bool CCataloger::linkFoundRecords(IAssetAccess* asset, const CXString& modificat
   *isRenumbered = !found.bySource && isPlainFile(asset) && std::ranges::any_of(found.records, [&](int32_t id) {
     const ErrorSilencer quiet;
     const auto record = fetchRecord(nullptr, id);
-    return record && followRenumberedFiles(record, asset, modificationID);
+    return record && matching_->isOfOther(record, asset, modificationID);
   });
   if (*isRenumbered) return true;
   if (seenRecords_) seenRecords_->insert(found.records.begin(), found.records.end());
@@ -396,7 +395,7 @@ bool CCataloger::updateFoundRecords(IAssetAccess* asset, const CXString& modific
     outcome->record = fetchRecord(place.records, id);
     if (!outcome->record && wasDeletedMeanwhile()) continue;
     if (!outcome->record) return false;
-    *isRenumbered = !found.bySource && followRenumberedFiles(outcome->record, asset, modificationID);
+    *isRenumbered = !found.bySource && matching_->isOfOther(outcome->record, asset, modificationID);
     if (*isRenumbered) return true;
     const auto own = found.bySource ? accessOf(env_, outcome->record) : CInterfacePtr(asset);
     CXString ownState = modificationID;

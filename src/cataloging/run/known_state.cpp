@@ -131,6 +131,12 @@ bool KnownState::isCurrent(IAssetAccess* asset, const CXString& present) const {
   return known && (known == present || present.startsWith(*known + kChecksum)) && hasKnownSize(asset);
 }
 
+bool KnownState::isCurrent(const platform::FileStatus& file) const {
+  const auto known = stored();
+  return known && !known->endsWith(CXString(&kUnread, 1)) && secondsOf(*known) == file.modified.seconds &&
+         nanosecondsOf(*known) == file.modified.nanoseconds && isOfSize(file.size);
+}
+
 bool KnownState::isAsCataloged(IAssetAccess* asset, const CXString& present) const {
   const auto known = stored();
   return (!known || inSeconds(*known) == inSeconds(present) || present.startsWith(*known + kChecksum)) &&

@@ -11,6 +11,9 @@
 #include "interfaces/catalog/asset_information.h"
 #include "platform/com/interface_ptr.h"
 
+namespace platform {
+struct FileStatus;
+}
 struct CAppEnv;
 struct ICatalog;
 
@@ -30,6 +33,8 @@ class KnownState {
 
   /// Whether the record has read all that the asset holds.
   bool isCurrent(IAssetAccess* asset, const CXString& present) const;
+  /// The same for one of many files, which takes no time. Where it says no, the other one may say yes.
+  bool isCurrent(const platform::FileStatus& file) const;
   /// Whether the asset is the one that the user sees in the record. Some disks and backups cut times to whole seconds.
   bool isAsCataloged(IAssetAccess* asset, const CXString& present) const;
   /// Whether the record's own reference may lead to another asset: to another scene, once the video has been edited.

@@ -126,21 +126,23 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenOtherScansGetTheirNames) {
     fs::create_directories((files_ / name).substr(0, (files_ / name).rfind('/')));
     runTool({"convert", "-size", "80x60", std::string("gradient:") + colour, files_ / name});
   };
-  for (const std::string folder : {"renamed/", "emptied/", "edited/"}) scan(folder + "new/1.png", "red-white");
+  const std::string all[] = {"renamed/", "emptied/", "sorted/", "edited/"};
+  for (const std::string& folder : all) scan(folder + "new/1.png", "red-white");
   fs::copy(files_ / "edited/new", files_ / "edited/backup", fs::copy_options::recursive);
   fs::last_write_time(files_ / "edited/backup/1.png", fs::last_write_time(files_ / "edited/new/1.png"));
-  for (const std::string folder : {"renamed/", "emptied/", "edited/"}) describe(folder + "new/1.png", "Ann");
+  for (const std::string& folder : all) describe(folder + "new/1.png", "Ann");
 
   if (platform::identityOnDisk(files_ / "edited/new/1.png").empty()) GTEST_SKIP() << "The disk keeps no birth times.";
   std::this_thread::sleep_for(std::chrono::milliseconds(1100));  // Records tell whole seconds.
   fs::rename(files_ / "renamed/new", files_ / "renamed/Ann");
   fs::create_directory(files_ / "emptied/Ann");
   fs::rename(files_ / "emptied/new/1.png", files_ / "emptied/Ann/1.png");
+  fs::rename(files_ / "sorted/new/1.png", files_ / "sorted/new/1 Ann.png");
   fs::remove(files_ / "edited/new/1.png");
-  for (const std::string folder : {"renamed/", "emptied/", "edited/"}) scan(folder + "new/1.png", "blue-black");
-  for (const std::string folder : {"renamed/", "emptied/"}) {
-    EXPECT_EQ(captionOf(folder + "new/1.png"), "(none);") << folder;
-    EXPECT_EQ(captionOf(folder + "Ann/1.png"), "Ann;") << folder;
+  for (const std::string& folder : all) scan(folder + "new/1.png", "blue-black");
+  for (const std::string name : {"renamed/Ann/1.png", "emptied/Ann/1.png", "sorted/new/1 Ann.png"}) {
+    EXPECT_EQ(captionOf(name.substr(0, name.find('/')) + "/new/1.png"), "(none);") << name;
+    EXPECT_EQ(captionOf(name), "Ann;") << name;
   }
   EXPECT_EQ(captionOf("edited/new/1.png"), "Ann;") << "beside a backup";
 }

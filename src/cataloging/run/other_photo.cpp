@@ -64,13 +64,6 @@ bool isWorkedOn(std::string_view name) {
                              [&](std::u16string_view known) { return extension.equals(known, kCompareIgnoreCase); });
 }
 
-bool areOtherPhotos(const std::string& path, const std::string& otherPath) {
-  const std::string moment = media::photoMomentOf(path);
-  const std::string other = moment.empty() ? moment : media::photoMomentOf(otherPath);
-  return !other.empty() && !media::areOfOneMoment(moment, other, media::Clocks::kMayBeHoursApart) &&
-         !holdSamePicture(path, otherPath);
-}
-
 bool showAnother(const std::string& source, const std::string& copy, bool isSameFile) {
   const std::string moment = media::photoMomentOf(source);
   const std::string other = media::photoMomentOf(copy);
@@ -103,12 +96,6 @@ bool lookAlike(const TurnedShades& thumbnail, const TurnedShades& other) {
   const auto isAsDark = [](uint8_t a, uint8_t b) { return std::abs(a - b) <= kMostApart; };
   return std::ranges::any_of(
       other, [&](const Shades& shades) { return std::ranges::equal(thumbnail.front(), shades, isAsDark); });
-}
-
-bool lookAlike(IPixmap* thumbnail, IPixmap* other) {
-  const auto known = turnedShadesOf(thumbnail);
-  const auto present = turnedShadesOf(other);
-  return !known || !present || lookAlike(*known, *present);
 }
 
 int differenceOf(IPixmap* thumbnail, IPixmap* other) {

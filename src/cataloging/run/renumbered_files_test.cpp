@@ -54,15 +54,11 @@ TEST_F(RenumberedFiles, KeepTheirRecords) {
        "3",
        {{"a", "missing"}, {"bb", "bb"}, {"ccc", "ccc"}}},
       {"two change places", {{"1", "x"}, {"2", "1"}, {"x", "2"}}, "", {{"a", "a"}, {"bb", "bb"}, {"ccc", "ccc"}}},
-      {"the last comes first, and has got a new record",
-       {{"3", "0"}, {"1", "3"}},
-       "",
-       {{"a", "a"}, {"bb", "bb"}, {"ccc", "missing"}}},
+      {"the last comes first", {{"3", "0"}, {"1", "3"}}, "", {{"a", "a"}, {"bb", "bb"}, {"ccc", "ccc"}}},
       {"a new version", {{"2", "1"}}, "", {{"a", "bb"}, {"bb", "missing"}, {"ccc", "ccc"}}},
   };
   for (const bool isSelected : {false, true}) {
     for (const auto& [how, names, added, expected] : cases) {
-      if (isSelected && std::string_view(how).ends_with("new record")) continue;
       SCOPED_TRACE(how);
       const std::string folder = std::string(how) + (isSelected ? " selected/" : "/");
       const std::string contents[] = {"a", "bb", "ccc"};

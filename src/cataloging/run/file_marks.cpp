@@ -1,0 +1,288 @@
+// What tells files apart, and those that records have read.
+#include <algorithm>
+#include <cctype>
+#include <tuple>
+
+#include "base/error/error_state.h"
+#include "base/file/path.h"
+#include "cataloging/run/asset_helpers.h"
+#include "cataloging/run/cataloger.h"
+#include "cataloging/run/file_matching.h"
+#include "cataloging/run/known_state.h"
+#include "cataloging/tag/cataloger_asset_tag.h"
+#include "interfaces/assets/filter_mgr.h"
+#include "interfaces/catalog/catalog.h"
+#include "interfaces/fields/built_in_fields.h"
+#include "interfaces/fields/common_fields.h"
+#include "interfaces/pixmap/pixmap.h"
+#include "operations/catalogs/catalog_helpers.h"
+#include "operations/query/query_values.h"
+#include "operations/selection/asset_files.h"
+#include "operations/selection/relocated_files.h"
+#include "platform/gui/composed_text.h"
+#include "platform/media/photo_moment.h"
+#include "platform/system/file_on_disk.h"
+#include "platform/system/file_system.h"
+
+namespace cataloging {
+
+using namespace record_field_uid;
+
+namespace {
+
+std::string inOne(const CXString& state, int32_t size) { return state.toUtf8() + '/' + std::to_string(size); }
+
+/// There may be several in a folder, as with smaller copies of each photo.
+std::string seriesOf(const std::string& path) {
+  std::string name(platform::fileName(path));
+  name.erase(std::min(name.rfind('.'), name.size()));
+  std::erase_if(name, [](unsigned char letter) {
+    return letter < 0x80 && (std::isdigit(letter) || std::ispunct(letter) || letter == ' ');
+  });
+  return name + endingOf(path);
+}
+
+/// And not copied there with its time.
+bool isWrittenThere(const platform::FileStatus& file) {
+  return std::tie(file.created.seconds, file.created.nanoseconds) <=
+         std::tie(file.modified.seconds, file.modified.nanoseconds);
+}
+
+}  // namespace
+
+CInterfacePtr<IAssetAccess> FileMatching::fileAt(const std::string& path) const {
+  CInterfacePtr<IAssetAccess> file;
+  const bool isThere = platform::exists(path) && !platform::isFolder(path) &&
+                       SUCCEEDED(cataloger_.env_->assetStoreMgr->CreateFileAssetAccess(osFileSpec(path), file.out()));
+  return isThere ? file : nullptr;
+}
+
+/// What a record would get from the file: its picture, or its place. It is not saved.
+CInterfacePtr<IAssetTag> FileMatching::read(IAssetAccess* file, bool withPicture) const {
+  CAppEnv* const env = cataloger_.env_;
+  CInterfacePtr<IAssetTag> reading;
+  const auto tag = makeObject<CCatalogerAssetTag>(env, cataloger_.catalog_, nullptr, nullptr, cataloger_.fieldMaps_);
+  if (!file || FAILED(cataloger_.catalog_->newAssetTag(reading.out())) ||
+      FAILED(tag->initialize(reading.as<IAssetInformation>(), CatalogingStep::kUpdating))) {
+    return nullptr;
+  }
+  for (const GUID& field : {kCategories, kRelatedSubAssets, kRelatedMasterAssets}) tag->leaveOut(field);
+  const bool isRead = SUCCEEDED(withPicture ? env->filterMgr->GetAssetInformation(file, tag)
+                                            : env->assetStoreMgr->GetAssetInformation(file, tag));
+  return isRead ? reading : nullptr;
+}
+
+/// Nothing for what is no file.
+std::optional<FileMatching::Known> FileMatching::marksOf(IAssetTag* record) const {
+  const auto expected = referencedFile(cataloger_.env_, record);
+  const auto values = queryInterface<IAssetInformation>(record);
+  if (!expected || !values) return std::nullopt;
+  int32_t size = 0;
+  if (hasValue(values, kDataSize)) values->getLong(kDataSize, &size);
+  const std::string outside = platform::parentPath(expected->path);
+  const bool isWaiting = expected->path == waitingPlace(outside) && !platform::isFolder(outside);
+  const std::string& path = isWaiting ? outside : expected->path;
+  const std::string state = inOne(textOf(values, kAssetModificationID).value_or(CXString()), size);
+  return Known{{path, state, seriesOf(path), cataloging::momentOf(cataloger_.env_, record)}, {idOf(record)}, isWaiting};
+}
+
+/// Nothing for an empty file, which may have yet to be written.
+std::optional<FileMatching::Present> FileMatching::marksOf(const std::string& path) const {
+  const auto file = fileAt(path);
+  const auto status = file ? platform::fileStatus(path) : std::nullopt;
+  CXString state;
+  if (!status || status->size == 0 || !cataloger_.GetAssetModID(file, &state)) return std::nullopt;
+  const auto size = static_cast<int32_t>(std::min<uint64_t>(status->size, INT32_MAX));
+  return Present{{path, inOne(state, size), seriesOf(path)}, status->modified.nanoseconds != 0};
+}
+
+/// Reads the file when somebody asks.
+const std::string& FileMatching::momentOf(Present& file) {
+  if (!std::exchange(file.isRead, true)) file.moment = media::photoMomentOf(file.path);
+  return file.moment;
+}
+
+/// The thumbnail that a record would get from the file. Null if there is none.
+CInterfacePtr<IPixmap> FileMatching::pictureOf(const std::string& path) const {
+  const auto reading = read(fileAt(path), /*withPicture=*/true);
+  return reading ? thumbnailIn(reading) : nullptr;
+}
+
+/// Nothing where there is nothing to compare.
+std::optional<bool> FileMatching::looksAlike(Known& known, Present& file) const {
+  if (!known.picture) {
+    const auto record = cataloger_.fetchRecord(nullptr, known.records.front());
+    const auto thumbnail = record ? thumbnailIn(record) : nullptr;
+    known.picture = thumbnail ? turnedShadesOf(thumbnail) : std::nullopt;
+  }
+  if (!*known.picture) return std::nullopt;
+  if (!file.picture) {
+    const auto picture = momentOf(file).empty() && !isPicture(file.path) ? nullptr : pictureOf(file.path);
+    file.picture = picture ? turnedShadesOf(picture) : std::nullopt;
+  }
+  return *file.picture ? std::optional(lookAlike(**known.picture, **file.picture)) : std::nullopt;
+}
+
+/// Whether the photo is neither an edited version of the one that the record has read, nor the same with a corrected
+/// time zone.
+bool FileMatching::isOtherPhoto(Known& known, Present& file) const {
+  const auto record = cataloger_.fetchRecord(nullptr, known.records.front());
+  return record && isOfOtherMoment(cataloger_.env_, record, file.path, media::Clocks::kMayBeHoursApart) &&
+         looksAlike(known, file) == false;
+}
+
+/// Several records may have read one file.
+std::vector<FileMatching::Known> FileMatching::united(std::vector<Known> all) {
+  const auto fileOf = [](const Known& known) { return std::tie(known.path, known.isWaiting, known.state); };
+  std::ranges::sort(all, {}, fileOf);
+  std::vector<Known> files;
+  for (Known& known : all) {
+    if (!files.empty() && fileOf(files.back()) == fileOf(known)) {
+      files.back().records.push_back(known.records.front());
+    } else {
+      files.push_back(std::move(known));
+    }
+  }
+  return files;
+}
+
+bool FileMatching::addIndexed(IQuery* query, Combination combination, const GUID& field,
+                              const ConditionValue& value) const {
+  int32_t id = 0;
+  return isIndexed(cataloger_.layout_, field) && SUCCEEDED(cataloger_.layout_->getFieldID(field, &id)) &&
+         value.addTo(query, combination, id, QueryOperator::kEqual);
+}
+
+/// The folder's records. None if the catalog gives no answer.
+FileMatching::Folder FileMatching::recordsIn(const std::string& folder, IAssetAccess* file) const {
+  const auto here = read(file, /*withPicture=*/false).as<IAssetInformation>();
+  const auto names = here ? textOf(here, kFolderName) : std::nullopt;
+  const auto query = newRecordQuery(QueryType::kByConditions);
+  if (!names || !query || !addIndexed(query, Combination::kOr, kFolderName, ConditionValue::ofText(*names))) {
+    return {};
+  }
+  Folder found;
+  const bool areKnown = allFoundRecords(cataloger_.catalog_, query, [&](IAssetTag* record) {
+    auto known = marksOf(record);
+    if (!known || platform::parentPath(known->path) != folder) return true;
+    if (!known->isWaiting && isCurrent(record, known->path)) {
+      found.unchanged.insert(known->path);
+    } else if (mayHaveLostFile(record, *known)) {
+      found.lost.push_back(std::move(*known));
+    }
+    return true;
+  });
+  if (!areKnown) return {};
+  found.lost = united(std::move(found.lost));
+  return found;
+}
+
+/// The records that have read a file in this state, wherever it lay. None if that can't be told, as where many files
+/// have one size and time.
+std::vector<FileMatching::Known> FileMatching::readersOf(const Present& file) const {
+  constexpr int32_t kMostAlike = 20;
+  const size_t end = file.state.rfind('/');
+  const auto time = ConditionValue::ofText(file.state.substr(0, end));
+  const auto size = ConditionValue::of(pack_type::kLong, static_cast<int32_t>(std::stoi(file.state.substr(end + 1))));
+  const auto name = ConditionValue::ofText(gui::composedText(CXString(platform::fileName(file.path))));
+  for (const bool alsoRenamed : {true, false}) {
+    const auto query = newRecordQuery(QueryType::kByConditions);
+    if (end == 0 || !query || !addIndexed(query, Combination::kOr, kAssetModificationID, time) ||
+        !addIndexed(query, Combination::kAnd, kDataSize, size) ||
+        !(alsoRenamed || addIndexed(query, Combination::kAnd, kAssetName, name))) {
+      return {};
+    }
+    std::vector<Known> readers;
+    int32_t count = 0;
+    const bool areKnown = allFoundRecords(cataloger_.catalog_, query, [&](IAssetTag* record) {
+      if (auto known = marksOf(record)) readers.push_back(std::move(*known));
+      return ++count <= kMostAlike;
+    });
+    if (areKnown) return united(std::move(readers));
+  }
+  return {};
+}
+
+bool FileMatching::isCurrent(IAssetTag* record, const std::string& path) const {
+  const KnownState known(cataloger_.env_, cataloger_.catalog_, queryInterface<IAssetInformation>(record));
+  const auto status = platform::fileStatus(path);
+  if (!status || known.isCurrent(*status)) return status.has_value();
+  const auto file = fileAt(path);
+  CXString state;
+  return file && cataloger_.GetAssetModID(file, &state) && known.isCurrent(file, state);
+}
+
+/// Whether the file at its place is in another state, or has gone. False while nobody can tell, as without its disk.
+bool FileMatching::mayHaveLostFile(IAssetTag* record, const Known& known) const {
+  CInterfacePtr<IAssetAccess> file;
+  const SavedError missing = SavedError::of([&] { file = accessOf(cataloger_.env_, record); });
+  const auto path = file ? localFilePath(file) : std::nullopt;
+  if (file) return path && nativePath(*path) == known.path;
+  return missing.code() == static_cast<int32_t>(Error::kFileNotFound) &&
+         (known.isWaiting || platform::isMissing(known.path));
+}
+
+/// For a record of another folder, which has read a file in the state of the present one.
+bool FileMatching::hasLostFile(Known& known, const std::string& present) const {
+  if (known.isWaiting) return true;
+  const auto record = cataloger_.fetchRecord(nullptr, known.records.front());
+  if (!record || !mayHaveLostFile(record, known)) return false;
+  auto there = marksOf(known.path);
+  if (!there) return platform::isMissing(known.path);
+  if (there->state == known.state) return false;
+  const auto isOther = [&](const Known& reader) { return reader.path != known.path; };
+  return std::ranges::any_of(readersOf(*there), isOther) || (!media::areOfOneMoment(known.moment, momentOf(*there)) &&
+                                                             (isOtherPhoto(known, *there) || wasMoved(known, present)));
+}
+
+int64_t FileMatching::timeOfCataloging(const Known& known) const {
+  const auto record = cataloger_.fetchRecord(nullptr, known.records.front()).as<IAssetInformation>();
+  uint32_t time = 0;
+  return record && hasValue(record, kRecordCreated) && SUCCEEDED(record->getDate(kRecordCreated, &time)) ? time : 0;
+}
+
+/// Whether the disk tells that the file is no copy. A copy with the time of its original is younger than that time, and
+/// than the record unless somebody has made it before.
+bool FileMatching::isOriginal(const Known& known, const std::string& path) const {
+  const auto file = platform::fileStatus(path);
+  return file && !platform::identityOnDisk(path).empty() &&
+         (isWrittenThere(*file) || file->created.seconds <= timeOfCataloging(known));
+}
+
+/// Whether the disk tells that the file in the record's state is its own, which somebody has moved since, alone or with
+/// its folder.
+bool FileMatching::wasMoved(const Known& known, const std::string& path) const {
+  const int64_t cataloged = timeOfCataloging(known);
+  const auto file = platform::fileStatus(path);
+  const auto folder = platform::fileStatus(platform::parentPath(known.path));
+  return file && folder && isOriginal(known, path) &&
+         (isWrittenThere(*file) || file->changed.seconds > cataloged || folder->created.seconds > cataloged);
+}
+
+/// Where the record's own file lies now, if that is under its name in a folder beside its own, or in one inside that.
+std::string FileMatching::findPutAside(const Known& known) {
+  constexpr size_t kMostFolders = 1000;
+  const std::string folder = platform::parentPath(known.path);
+  auto& [around, folders] = foldersAround_;
+  if (std::exchange(around, folder) != folder) {
+    folders.clear();
+    for (const std::string& outside : {folder, platform::parentPath(folder)}) {
+      for (const std::string& name : platform::listFolder(outside).value_or(std::vector<std::string>())) {
+        const std::string path = platform::joinPath(outside, name);
+        if (folders.size() < kMostFolders && path != folder && platform::isFolder(path)) folders.push_back(path);
+      }
+    }
+  }
+  for (const std::string& other : folders) {
+    const std::string path = platform::joinPath(other, platform::fileName(known.path));
+    const auto file = marksOf(path);
+    const auto isKnownThere = [&](const Known& reader) { return reader.path == path; };
+    if (file && file->state == known.state && wasMoved(known, path) &&
+        std::ranges::none_of(readersOf(*file), isKnownThere)) {
+      return path;
+    }
+  }
+  return {};
+}
+
+}  // namespace cataloging

@@ -1,0 +1,442 @@
+#include "cataloging/run/file_matching.h"
+
+#include <algorithm>
+#include <climits>
+#include <functional>
+#include <tuple>
+
+#include "base/error/error_state.h"
+#include "base/file/path.h"
+#include "cataloging/run/asset_helpers.h"
+#include "cataloging/run/asset_notes.h"
+#include "cataloging/run/cataloger.h"
+#include "cataloging/run/central_folder.h"
+#include "cataloging/run/known_state.h"
+#include "cataloging/run/sub_asset_links.h"
+#include "interfaces/assets/asset_ref.h"
+#include "interfaces/assets/file_asset_access.h"
+#include "interfaces/catalog/catalog.h"
+#include "interfaces/pixmap/pixmap.h"
+#include "interfaces/users/permission_names.h"
+#include "operations/catalogs/environment.h"
+#include "operations/references/xml_asset_ref.h"
+#include "operations/saving/record_saving.h"
+#include "operations/selection/asset_files.h"
+#include "operations/selection/relocated_files.h"
+#include "platform/media/photo_moment.h"
+#include "platform/system/file_system.h"
+#include "services/permissions/permission_helper.h"
+
+namespace cataloging {
+namespace {
+
+bool areOfOneMoment(const std::string& moment, const std::string& other) {
+  constexpr size_t kSeconds = 19;  // Most differ there already.
+  return moment.compare(0, kSeconds, other, 0, kSeconds) == 0 && media::areOfOneMoment(moment, other);
+}
+
+/// Pages of text and bare walls look like others of their kind.
+bool isTelling(const Shades& picture) {
+  constexpr int kLeastContrast = 48;
+  const auto [darkest, lightest] = std::ranges::minmax_element(picture);
+  return *lightest - *darkest >= kLeastContrast;
+}
+
+/// Does not save.
+void leaveCategoryOf(const std::string& folder, ICategories* categories, IAssetTag* record) {
+  const auto assigned = queryInterface<IAssetTagCategories>(record);
+  int32_t category = 0;
+  if (categories && SUCCEEDED(categories->findWindowsDirectoryCategory(folder, &category)) &&
+      isInCategory(assigned, category)) {
+    assigned->removeCategory(category);
+  }
+}
+
+}  // namespace
+
+/// Pairs records with files in the order of their marks.
+class FileMatching::Pairs {
+ public:
+  /// Files with new names may be many. Unless others have got the names of a series, only the one that was `asked` for
+  /// is compared by what it holds.
+  Pairs(FileMatching& marks, std::vector<Known>& lost, std::vector<Present>& files, const std::string& asked)
+      : marks_(marks), lost_(lost), files_(files), asked_(asked) {
+    for (Present& file : files) byPath_.emplace(file.path, &file);
+    for (Known& known : lost) {
+      byState_.emplace(known.state, &known);
+      if (known.isWaiting) continue;
+      places_.emplace(known.path, &known);
+      areReplaced_ = areReplaced_ || byPath_.contains(known.path);
+    }
+  }
+
+  void find() {
+    findAtTheirPlaces();
+    findCorrectedClocks();
+    // A file under a new name may be a copy. One that has taken the place of another one has been renamed.
+    for (const bool isNewName : {false, true}) {
+      for (Present& file : files_) {
+        if (!file.isTaken && places_.contains(file.path) != isNewName) findReader(file);
+      }
+    }
+    leaveToNewVersions();
+    findPhotos();
+    findNewVersions();
+    for (Known& known : lost_) {
+      known.isReplaced = !known.isWaiting && known.now.empty() && byPath_.contains(known.path);
+    }
+  }
+
+ private:
+  static void take(Known& known, Present& file) {
+    known.now = file.path;
+    file.isTaken = true;
+  }
+  /// What lies at the record's place, unless that is known to be another one's.
+  Present* fileOf(const Known& known) const {
+    const auto file = known.isWaiting ? byPath_.end() : byPath_.find(known.path);
+    return file == byPath_.end() || file->second->isTaken ? nullptr : file->second;
+  }
+  /// Whether no other photo of its series that has changed was taken at the same moment.
+  bool tellsMoment(Present& photo) const {
+    const std::string& moment = momentOf(photo);
+    const auto isAlike = [&](const Marks& each) {
+      return each.series == photo.series && areOfOneMoment(each.moment, moment);
+    };
+    return !moment.empty() && std::ranges::count_if(lost_, isAlike) <= 1 && std::ranges::count_if(files_, isAlike) <= 1;
+  }
+
+  /// What lies at the place, unless it's a renamed file, in the state that another record has read.
+  Present* changedFileAt(const Known& known) const {
+    const auto file = byPath_.find(known.path);
+    const bool isChanged = file != byPath_.end() && !file->second->isTaken &&
+                           (file->second->state == known.state || !byState_.contains(file->second->state));
+    return isChanged ? file->second : nullptr;
+  }
+
+  void findAtTheirPlaces() {
+    for (const Known& known : lost_) {
+      if (Present* const file = fileOf(known)) momentOf(*file);
+    }
+    for (Known& known : lost_) {
+      Present* const file = changedFileAt(known);
+      if (file && isOwn(known, *file)) take(known, *file);
+    }
+  }
+
+  bool isOwn(Known& known, Present& file) {
+    constexpr int kEnoughClocks = 3;
+    constexpr int kEnoughPictures = 1000;  // Somebody has only written something into all of them.
+    const auto apart = media::secondsBetween(known.moment, momentOf(file));
+    if (apart == 0 && tellsMoment(file)) return true;
+    if (known.isWaiting) return apart == 0 && marks_.looksAlike(known, file) == true;
+    if ((apart && countCorrected(*apart) >= kEnoughClocks) || unchanged_ >= kEnoughPictures) return true;
+    if (marks_.looksAlike(known, file) != true) return false;
+    if (apart.value_or(0) != 0) {
+      const bool isNextOfBurst = std::ranges::any_of(lost_, [&](Known& other) {
+        return areOfOneMoment(other.moment, file.moment) && marks_.looksAlike(other, file) == true;
+      });
+      if (isNextOfBurst) return false;
+      ++corrections_[*apart];
+    }
+    ++unchanged_;
+    return true;
+  }
+
+  int countCorrected(int64_t apart) const {
+    const auto count = corrections_.find(apart);
+    return count == corrections_.end() ? 0 : count->second;
+  }
+
+  /// Edited photos whose clock was corrected like that of others, or of most edited ones.
+  void findCorrectedClocks() {
+    constexpr size_t kEnoughSteps = 3;
+    std::map<int64_t, std::vector<std::pair<Known*, Present*>>> bySeconds;
+    size_t count = 0;
+    for (Known& known : lost_) {
+      Present* const file = known.now.empty() && !known.isWaiting ? changedFileAt(known) : nullptr;
+      const auto apart = file ? media::secondsBetween(known.moment, file->moment) : std::nullopt;
+      if (apart.value_or(0) == 0) continue;
+      bySeconds[*apart].emplace_back(&known, file);
+      ++count;
+    }
+    for (const auto& [apart, photos] : bySeconds) {
+      // Other photos don't come at the same uneven steps.
+      std::set<int64_t> steps;
+      for (size_t index = 1; index < photos.size(); ++index) {
+        steps.insert(media::secondsBetween(photos[index - 1].first->moment, photos[index].first->moment).value_or(0));
+      }
+      if (countCorrected(apart) == 0 && (2 * photos.size() <= count || steps.size() < kEnoughSteps)) continue;
+      for (const auto& [known, file] : photos) take(*known, *file);
+    }
+  }
+
+  /// The record that has read the file in this state.
+  void findReader(Present& file) {
+    std::vector<Known*> readers;
+    const auto [first, last] = byState_.equal_range(file.state);
+    for (auto each = first; each != last; ++each) {
+      Known& known = *each->second;
+      if (!known.now.empty() || endingOf(known.path) != endingOf(file.path)) continue;
+      if (isFormerVersion(file, known)) {
+        file.isCopy = true;
+      } else {
+        readers.push_back(&known);
+      }
+    }
+    if (Known* const known = likeliest(readers, file)) take(*known, file);
+  }
+
+  /// Several records may have read copies of one file, or photos that were taken in the same second, as raw files may
+  /// be of one size. Null for a copy of a photo that is still there.
+  Known* likeliest(const std::vector<Known*>& readers, Present& file) const {
+    if (readers.empty()) return nullptr;
+    if (readers.size() == 1 && file.copied.empty() && file.isOfExactTime) return readers.front();
+    const bool isPhoto = !momentOf(file).empty();
+    // Whole seconds are those of many files.
+    if (!isPhoto && !file.isOfExactTime) return readers.size() == 1 ? readers.front() : nullptr;
+    const auto picture = isPhoto ? marks_.pictureOf(file.path) : nullptr;
+    const auto differenceFrom = [&](const Known& known) {
+      const auto record = picture ? marks_.cataloger_.fetchRecord(nullptr, known.records.front()) : nullptr;
+      const auto thumbnail = record ? thumbnailIn(record) : nullptr;
+      return thumbnail ? differenceOf(thumbnail, picture) : 0;
+    };
+    const std::string_view name = platform::fileName(file.path);
+    std::tuple<int, bool, bool, bool, int32_t, Known*> found{INT_MIN, false, false, false, 0, nullptr};
+    for (Known* const known : readers) {
+      const auto record = marks_.cataloger_.fetchRecord(nullptr, known->records.front());
+      const bool isWorkedOn = record && !marks_.cataloger_.notes_->entriesOf(record).empty();
+      found = std::max(found, {-differenceFrom(*known), platform::fileName(known->path) == name,
+                               known->series == file.series, isWorkedOn, known->records.front(), known});
+    }
+    const int least = -std::get<0>(found);
+    file.isCopy = std::ranges::any_of(file.copied, [&](const Known& known) {
+      return differenceFrom(known) < least / 2;  // Thumbnails may have been turned and saved.
+    });
+    return file.isCopy ? nullptr : std::get<Known*>(found);
+  }
+
+  /// Whether somebody has copied the file from the record's place before it got a new version.
+  bool isFormerVersion(const Present& file, Known& known) const {
+    Present* const own = fileOf(known);
+    return own && own != &file && !places_.contains(file.path) && !marks_.isOriginal(known, file.path) &&
+           !marks_.isOtherPhoto(known, *own);
+  }
+
+  /// What alone has got another one's name in the folder may be its new version.
+  void leaveToNewVersions() {
+    for (Known& known : lost_) {
+      const auto former = known.now == known.path ? places_.end() : places_.find(known.now);
+      if (former == places_.end() || !former->second->now.empty() || byPath_.contains(known.path) ||
+          platform::parentPath(known.path) != platform::parentPath(known.now)) {
+        continue;
+      }
+      Present& file = *byPath_.at(known.now);
+      const bool isOther = momentOf(file).empty() ? marks_.looksAlike(*former->second, file) == false
+                                                  : marks_.isOtherPhoto(*former->second, file);
+      if (!isOther) former->second->now = std::exchange(known.now, {});
+    }
+  }
+
+  /// By their moments, and by their pictures where several have one or none tells.
+  void findPhotos() {
+    std::map<Known*, std::vector<Present*>> found;
+    for (Present& file : files_) {
+      if (file.isTaken || file.isCopy || !(areReplaced_ || file.path == asked_)) continue;
+      std::vector<Known*> photos;
+      for (Known& known : lost_) {
+        if (!known.now.empty() || endingOf(known.path) != endingOf(file.path)) continue;
+        const bool mayBeIt =
+            momentOf(file).empty() ? areReplaced_ && known.moment.empty() : areOfOneMoment(known.moment, file.moment);
+        if (mayBeIt) photos.push_back(&known);
+      }
+      if (photos.empty()) continue;
+      const auto isInSeries = [&](const Known* known) { return known->series == file.series; };
+      const bool isTold = tellsMoment(file);
+      if (!areReplaced_ || !isTold || std::ranges::none_of(photos, isInSeries)) {
+        std::erase_if(photos, [&](Known* known) { return marks_.looksAlike(*known, file) != true; });
+        if (!isTold && !photos.empty() && !isTelling((*file.picture)->front())) continue;
+      }
+      if (std::ranges::any_of(photos, isInSeries)) std::erase_if(photos, std::not_fn(isInSeries));
+      if (photos.size() == 1) found[photos.front()].push_back(&file);
+    }
+    for (const auto& [known, files] : found) {
+      if (files.size() == 1) take(*known, *files.front());
+    }
+  }
+
+  void findNewVersions() {
+    for (Known& known : lost_) {
+      Present* const file = known.now.empty() ? fileOf(known) : nullptr;
+      if (!file || marks_.isOtherPhoto(known, *file)) continue;
+      const std::string aside = tellsMoment(*file) ? std::string() : marks_.findPutAside(known);
+      if (aside.empty()) {
+        take(known, *file);
+      } else if (marks_.hasNoRecord(aside)) {
+        known.now = aside;
+      }
+    }
+  }
+
+  FileMatching& marks_;
+  std::vector<Known>& lost_;
+  std::vector<Present>& files_;
+  const std::string& asked_;
+  std::map<std::string_view, Present*> byPath_;
+  std::map<std::string_view, Known*> places_;
+  std::multimap<std::string_view, Known*> byState_;
+  bool areReplaced_ = false;
+  /// By how many seconds clocks were corrected, and how many pictures say so.
+  std::map<int64_t, int> corrections_;
+  int unchanged_ = 0;
+};
+
+bool FileMatching::follow(IAssetAccess* file, bool hasRecord) {
+  const auto path = isPlainFile(file) ? localFilePath(file) : std::nullopt;
+  // Where the central folder has the copies, the records stay with these.
+  const CentralFolder& central = *cataloger_.centralFolder_;
+  if (!path || (!hasRecord && central.copiesAssets() && !central.holds(file))) return false;
+  const ErrorSilencer quiet;
+  const std::string place = nativePath(*path);
+  const std::string folder = platform::parentPath(place);
+  const auto [entry, isNew] = folders_.try_emplace(folder);
+  if (!isNew && hasRecord) return false;
+  if (isNew) entry->second = recordsIn(folder, file);
+
+  auto& [lost, unchanged] = entry->second;
+  std::vector<std::string> paths{place};
+  std::set<std::string> places{place};
+  if (isNew && !lost.empty()) {
+    paths.clear();
+    for (const std::string& name : platform::listFolder(folder).value_or(std::vector<std::string>())) {
+      paths.push_back(platform::joinPath(folder, name));
+    }
+    for (const Known& known : lost) places.insert(known.path);
+  }
+  std::vector<Present> files;
+  for (const std::string& each : paths) {
+    auto marks = unchanged.contains(each) ? std::nullopt : marksOf(each);
+    if (!marks) continue;
+    if (places.contains(each)) addReaders(lost, *marks);
+    files.push_back(std::move(*marks));
+  }
+  unchanged.clear();
+  if (lost.empty()) return false;
+  Pairs(*this, lost, files, place).find();
+  return lead(folder);
+}
+
+/// Adds records of other folders whose file this may be.
+void FileMatching::addReaders(std::vector<Known>& lost, Present& file) const {
+  for (Known& reader : readersOf(file)) {
+    if (std::ranges::count(lost, reader.records, &Known::records) > 0) continue;
+    if (!hasLostFile(reader, file.path)) {
+      file.copied.push_back(std::move(reader));
+      continue;
+    }
+    // Whole seconds are those of many files, but no two photos have the same moment too.
+    const bool isKnown =
+        momentOf(file).empty()
+            ? file.isOfExactTime &&
+                  (platform::fileName(reader.path) == platform::fileName(file.path) || isOriginal(reader, file.path))
+            : areOfOneMoment(reader.moment, file.moment);
+    if (isKnown && mayChange(reader.records)) lost.push_back(std::move(reader));
+  }
+}
+
+bool FileMatching::hasNoRecord(const std::string& path) const {
+  return CCataloger::recordsOfAsset(cataloger_.env_, cataloger_.catalog_, cataloger_.categories_, fileAt(path)) ==
+         std::vector<int32_t>();
+}
+
+bool FileMatching::mayChange(const std::vector<int32_t>& records) const {
+  return std::ranges::all_of(records, [&](int32_t id) {
+    const auto record = cataloger_.fetchRecord(nullptr, id);
+    return !record ||
+           CPermissionHelper::hasPermission(sessionOf(cataloger_.env_), record.get(), permission::kModifyRecords);
+  });
+}
+
+/// Answers whether a record has another place now, or should have.
+bool FileMatching::lead(const std::string& folder) {
+  std::vector<Known>& lost = folders_[folder].lost;
+  const auto hasMoved = [](const Known& known) {
+    return !known.now.empty() && (known.isWaiting || known.now != known.path);
+  };
+  std::vector<int32_t> concerned;
+  for (const Known& known : lost) {
+    if (!known.isReplaced && !hasMoved(known)) continue;
+    concerned.insert(concerned.end(), known.records.begin(), known.records.end());
+  }
+  const bool isAllowed = mayChange(concerned);
+  if (!isAllowed) leftAlone_.insert(concerned.begin(), concerned.end());
+  // Those that are replaced come first, so that a run that is broken off can be repeated.
+  for (const bool isReplaced : {true, false}) {
+    for (const Known& known : lost) {
+      if (!isAllowed || !(isReplaced ? known.isReplaced : hasMoved(known))) continue;
+      for (const int32_t id : known.records) leadTo(id, known.path, known.now);
+      const auto former = folders_.find(platform::parentPath(known.path));
+      if (former == folders_.end() || former->first == folder) continue;
+      std::erase_if(former->second.lost, [&](const Known& other) { return other.records == known.records; });
+    }
+  }
+  std::erase_if(lost,
+                [&](const Known& known) { return !known.now.empty() || platform::parentPath(known.path) != folder; });
+  for (Known& known : lost) known.isWaiting |= std::exchange(known.isReplaced, false);
+  return !concerned.empty();
+}
+
+/// Without a file, the record waits at its former place.
+void FileMatching::leadTo(int32_t id, const std::string& from, const std::string& to) {
+  const auto record = cataloger_.fetchRecord(nullptr, id);
+  const auto file = to.empty() ? nullptr : fileAt(to);
+  if (!record || (!file && !to.empty())) return;
+  const std::string folder = platform::parentPath(from);
+  const bool hasLeft = file && folder != platform::parentPath(to);
+  if (hasLeft) {
+    const SelectedRecord moved{.session = sessionOf(cataloger_.env_),
+                               .env = cataloger_.env_,
+                               .catalog = cataloger_.catalog_,
+                               .categories = cataloger_.categories_,
+                               .tag = record};
+    RelocatedFiles().add(moved, file);  // For the categories of the folders.
+  }
+  cataloger_.keepingOthersEntries(record, [&] {
+    if (!file) return leaveToOther(record, from);
+    // That of a folder which has gone may be all that keeps its photos together.
+    if (hasLeft && platform::isFolder(folder)) leaveCategoryOf(folder, cataloger_.categoriesInUse_, record);
+    return cataloger_.refreshReference(record, file, {});
+  });
+}
+
+bool FileMatching::leaveToOther(IAssetTag* record, const std::string& place) const {
+  CAppEnv* const env = cataloger_.env_;
+  CInterfacePtr<IAsset> asset;
+  int32_t count = 0;
+  if (FAILED(record->createAsset(env->assetStoreMgr, asset.out())) || FAILED(asset->GetRefCount(0, &count))) {
+    return false;
+  }
+  for (int32_t index = 0; index < count; ++index) {
+    CInterfacePtr<IAssetRef> reference;
+    const auto file = SUCCEEDED(asset->GetRef(0, index, reference.out())) ? reference.as<IWinFileAssetRef>() : nullptr;
+    if (!file || FAILED(file->SetPath(waitingPlace(place)))) return false;
+  }
+  if (!setReference(record, asset, nullptr)) return false;
+  refreshAssetIdentifier(record, asset);
+  const SubAssetLinks links(env, [this](int32_t id) { return cataloger_.fetchRecord(nullptr, id); });
+  return duSaveAssetTag(env, record, tWriteMetaMode::kStoreOnly, false) && links.updateXRefFields(record, 0);
+}
+
+bool FileMatching::isOfOther(IAssetTag* record, IAssetAccess* file, const CXString& state) {
+  const auto values = queryInterface<IAssetInformation>(record);
+  if (!isPlainFile(file) || KnownState(cataloger_.env_, cataloger_.catalog_, values).isCurrent(file, state)) {
+    return false;
+  }
+  follow(file, /*hasRecord=*/true);
+  const ErrorSilencer quiet;
+  const auto present = cataloger_.fetchRecord(nullptr, idOf(record));
+  return leftAlone_.contains(idOf(record)) ||
+         (present && referencedFile(cataloger_.env_, present) != referencedFile(cataloger_.env_, record));
+}
+
+}  // namespace cataloging

@@ -1,0 +1,106 @@
+// Which files the records of a folder mean, once these no longer lie there as they were read: people rename, move, edit
+// and replace them, and programs number or export them anew.
+//
+// Records that have lost their files are paired with the files that no record knows, by the strongest mark first:
+//  1. at the record's place, a photo of its moment, or a file with its picture;
+//  2. anywhere, a file in the very state that the record has read;
+//  3. in its folder, a photo of its moment, or one with its picture where moments don't tell;
+//  4. at its place, what may be a new version.
+// A record that is left waits for its file under `waitingPlace`, and a file that is left gets a new record.
+#pragma once
+
+#include <map>
+#include <optional>
+#include <set>
+#include <string>
+#include <vector>
+
+#include "base/text/cxstring.h"
+#include "cataloging/run/other_photo.h"
+#include "interfaces/assets/asset_access.h"
+#include "interfaces/catalog/asset_tag.h"
+#include "interfaces/values/query.h"
+#include "platform/com/interface_ptr.h"
+
+class CCataloger;
+struct ConditionValue;
+
+namespace cataloging {
+
+class FileMatching {
+ public:
+  explicit FileMatching(CCataloger& cataloger) : cataloger_(cataloger) {}
+
+  /// For a file that has no record, or one that doesn't know its present state. Answers whether records have come to
+  /// their files, so that this one may have others now.
+  bool follow(IAssetAccess* file, bool hasRecord);
+  /// For a record that is to be updated from the file at its place. Answers whether that is another one's.
+  bool isOfOther(IAssetTag* record, IAssetAccess* file, const CXString& state);
+  /// Null if there is none.
+  CInterfacePtr<IAssetAccess> fileAt(const std::string& path) const;
+
+ private:
+  struct Marks {
+    std::string path;
+    std::string state;     ///< Time and size.
+    std::string series;    ///< What the names of a series have in common.
+    std::string moment{};  ///< When a photo was taken. Empty for what doesn't tell.
+    std::optional<std::optional<TurnedShades>> picture{};
+  };
+  /// What records have read.
+  struct Known : Marks {
+    std::vector<int32_t> records;
+    bool isWaiting;  ///< Since another file has taken the place.
+    bool isReplaced = false;
+    std::string now{};
+  };
+  struct Present : Marks {
+    bool isOfExactTime;  ///< And not of a whole second, as many files are.
+    bool isRead = false;
+    bool isTaken = false;
+    bool isCopy = false;
+    /// Those that have read files in the same state, which are still there.
+    std::vector<Known> copied{};
+  };
+  struct Folder {
+    std::vector<Known> lost;
+    std::set<std::string> unchanged;
+  };
+  class Pairs;
+
+  // file_marks.cpp
+  CInterfacePtr<IAssetTag> read(IAssetAccess* file, bool withPicture) const;
+  std::optional<Known> marksOf(IAssetTag* record) const;
+  std::optional<Present> marksOf(const std::string& path) const;
+  static const std::string& momentOf(Present& file);
+  CInterfacePtr<IPixmap> pictureOf(const std::string& path) const;
+  std::optional<bool> looksAlike(Known& known, Present& file) const;
+  bool isOtherPhoto(Known& known, Present& file) const;
+  static std::vector<Known> united(std::vector<Known> all);
+  bool addIndexed(IQuery* query, Combination combination, const GUID& field, const ConditionValue& value) const;
+  Folder recordsIn(const std::string& folder, IAssetAccess* file) const;
+  std::vector<Known> readersOf(const Present& file) const;
+  bool isCurrent(IAssetTag* record, const std::string& path) const;
+  bool mayHaveLostFile(IAssetTag* record, const Known& known) const;
+  bool hasLostFile(Known& known, const std::string& present) const;
+  int64_t timeOfCataloging(const Known& known) const;
+  bool isOriginal(const Known& known, const std::string& path) const;
+  bool wasMoved(const Known& known, const std::string& path) const;
+  std::string findPutAside(const Known& known);
+
+  void addReaders(std::vector<Known>& lost, Present& file) const;
+  bool hasNoRecord(const std::string& path) const;
+  bool mayChange(const std::vector<int32_t>& records) const;
+  bool lead(const std::string& folder);
+  void leadTo(int32_t id, const std::string& from, const std::string& to);
+  bool leaveToOther(IAssetTag* record, const std::string& place) const;
+
+  CCataloger& cataloger_;
+  std::map<std::string, Folder> folders_;
+  /// Records that stay as they are, since the user may not change all that have lost their files.
+  std::set<int32_t> leftAlone_;
+  /// The folders beside and inside the one that was asked for last.
+  std::pair<std::string, std::vector<std::string>> foldersAround_;
+};
+
+}  // namespace cataloging
