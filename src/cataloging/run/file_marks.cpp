@@ -42,6 +42,10 @@ std::string seriesOf(const std::string& path) {
   return name + endingOf(path);
 }
 
+ConditionValue nameOf(const std::string& path) {
+  return ConditionValue::ofText(gui::composedText(CXString(platform::fileName(path))));
+}
+
 /// And not copied there with its time.
 bool isWrittenThere(const platform::FileStatus& file) {
   return std::tie(file.created.seconds, file.created.nanoseconds) <=
@@ -146,21 +150,26 @@ std::vector<FileMatching::Known> FileMatching::united(std::vector<Known> all) {
   return files;
 }
 
-bool FileMatching::addIndexed(IQuery* query, Combination combination, const GUID& field,
-                              const ConditionValue& value) const {
-  int32_t id = 0;
-  return isIndexed(cataloger_.layout_, field) && SUCCEEDED(cataloger_.layout_->getFieldID(field, &id)) &&
-         value.addTo(query, combination, id, QueryOperator::kEqual);
+/// For records that hold all these values. Null unless they are indexed.
+CInterfacePtr<IQuery> FileMatching::queryFor(const Values& values) const {
+  const auto query = newRecordQuery(QueryType::kByConditions);
+  auto combination = Combination::kOr;
+  for (const auto& [field, value] : values) {
+    int32_t id = 0;
+    if (!query || !isIndexed(cataloger_.layout_, field) || FAILED(cataloger_.layout_->getFieldID(field, &id)) ||
+        !value.addTo(query, std::exchange(combination, Combination::kAnd), id, QueryOperator::kEqual)) {
+      return nullptr;
+    }
+  }
+  return query;
 }
 
 /// The folder's records. None if the catalog gives no answer.
 FileMatching::Folder FileMatching::recordsIn(const std::string& folder, IAssetAccess* file) const {
   const auto here = read(file, /*withPicture=*/false).as<IAssetInformation>();
   const auto names = here ? textOf(here, kFolderName) : std::nullopt;
-  const auto query = newRecordQuery(QueryType::kByConditions);
-  if (!names || !query || !addIndexed(query, Combination::kOr, kFolderName, ConditionValue::ofText(*names))) {
-    return {};
-  }
+  const auto query = names ? queryFor({{kFolderName, ConditionValue::ofText(*names)}}) : nullptr;
+  if (!query) return {};
   Folder found;
   const bool areKnown = allFoundRecords(cataloger_.catalog_, query, [&](IAssetTag* record) {
     auto known = marksOf(record);
@@ -177,30 +186,35 @@ FileMatching::Folder FileMatching::recordsIn(const std::string& folder, IAssetAc
   return found;
 }
 
-/// The records that have read a file in this state, wherever it lay. None if that can't be told, as where many files
-/// have one size and time.
-std::vector<FileMatching::Known> FileMatching::readersOf(const Present& file) const {
+/// Nothing if that can't be told, or where many records hold these values.
+std::optional<std::vector<FileMatching::Known>> FileMatching::recordsWith(const Values& values) const {
   constexpr int32_t kMostAlike = 20;
+  const auto query = queryFor(values);
+  std::vector<Known> found;
+  int32_t count = 0;
+  const bool areKnown = query && allFoundRecords(cataloger_.catalog_, query, [&](IAssetTag* record) {
+                          if (auto known = marksOf(record)) found.push_back(std::move(*known));
+                          return ++count <= kMostAlike;
+                        });
+  return areKnown ? std::optional(united(std::move(found))) : std::nullopt;
+}
+
+/// The records that have read a file in this state, wherever it lay.
+std::vector<FileMatching::Known> FileMatching::readersOf(const Present& file) const {
   const size_t end = file.state.rfind('/');
-  const auto time = ConditionValue::ofText(file.state.substr(0, end));
-  const auto size = ConditionValue::of(pack_type::kLong, static_cast<int32_t>(std::stoi(file.state.substr(end + 1))));
-  const auto name = ConditionValue::ofText(gui::composedText(CXString(platform::fileName(file.path))));
-  for (const bool alsoRenamed : {true, false}) {
-    const auto query = newRecordQuery(QueryType::kByConditions);
-    if (end == 0 || !query || !addIndexed(query, Combination::kOr, kAssetModificationID, time) ||
-        !addIndexed(query, Combination::kAnd, kDataSize, size) ||
-        !(alsoRenamed || addIndexed(query, Combination::kAnd, kAssetName, name))) {
-      return {};
-    }
-    std::vector<Known> readers;
-    int32_t count = 0;
-    const bool areKnown = allFoundRecords(cataloger_.catalog_, query, [&](IAssetTag* record) {
-      if (auto known = marksOf(record)) readers.push_back(std::move(*known));
-      return ++count <= kMostAlike;
-    });
-    if (areKnown) return united(std::move(readers));
-  }
-  return {};
+  Values values{{kAssetModificationID, ConditionValue::ofText(file.state.substr(0, end))},
+                {kDataSize, ConditionValue::of(pack_type::kLong, int32_t{std::stoi(file.state.substr(end + 1))})}};
+  if (const auto readers = recordsWith(values)) return *readers;
+  values.emplace_back(kAssetName, nameOf(file.path));
+  return recordsWith(values).value_or(std::vector<Known>());
+}
+
+/// The records of photos of the same name and moment, wherever they lay.
+std::vector<FileMatching::Known> FileMatching::namesakesOf(Present& photo) const {
+  if (momentOf(photo).empty()) return {};
+  auto namesakes = recordsWith({{kAssetName, nameOf(photo.path)}}).value_or(std::vector<Known>());
+  std::erase_if(namesakes, [&](const Known& known) { return !media::areOfOneMoment(known.moment, photo.moment); });
+  return namesakes;
 }
 
 bool FileMatching::isCurrent(IAssetTag* record, const std::string& path) const {

@@ -328,7 +328,10 @@ bool FileMatching::follow(IAssetAccess* file, bool hasRecord) {
 
 /// Adds records of other folders whose file this may be.
 void FileMatching::addReaders(std::vector<Known>& lost, Present& file) const {
-  for (Known& reader : readersOf(file)) {
+  std::vector<Known> readers = readersOf(file);
+  // Somebody may have renamed a folder, and had a program write into all of its photos.
+  if (readers.empty()) readers = namesakesOf(file);
+  for (Known& reader : readers) {
     if (std::ranges::count(lost, reader.records, &Known::records) > 0) continue;
     if (!hasLostFile(reader, file.path)) {
       file.copied.push_back(std::move(reader));

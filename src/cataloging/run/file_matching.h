@@ -4,7 +4,7 @@
 // Records that have lost their files are paired with the files that no record knows, by the strongest mark first:
 //  1. at the record's place, a photo of its moment, or a file with its picture;
 //  2. anywhere, a file in the very state that the record has read;
-//  3. in its folder, a photo of its moment, or one with its picture where moments don't tell;
+//  3. in its folder or under its name, a photo of its moment, or one with its picture where moments don't tell;
 //  4. at its place, what may be a new version.
 // A record that is left waits for its file under `waitingPlace`, and a file that is left gets a new record.
 #pragma once
@@ -19,11 +19,10 @@
 #include "cataloging/run/other_photo.h"
 #include "interfaces/assets/asset_access.h"
 #include "interfaces/catalog/asset_tag.h"
-#include "interfaces/values/query.h"
+#include "operations/query/query_values.h"
 #include "platform/com/interface_ptr.h"
 
 class CCataloger;
-struct ConditionValue;
 
 namespace cataloging {
 
@@ -66,6 +65,7 @@ class FileMatching {
     std::vector<Known> lost;
     std::set<std::string> unchanged;
   };
+  using Values = std::vector<std::pair<GUID, ConditionValue>>;
   class Pairs;
 
   // file_marks.cpp
@@ -77,9 +77,11 @@ class FileMatching {
   std::optional<bool> looksAlike(Known& known, Present& file) const;
   bool isOtherPhoto(Known& known, Present& file) const;
   static std::vector<Known> united(std::vector<Known> all);
-  bool addIndexed(IQuery* query, Combination combination, const GUID& field, const ConditionValue& value) const;
+  CInterfacePtr<IQuery> queryFor(const Values& values) const;
   Folder recordsIn(const std::string& folder, IAssetAccess* file) const;
+  std::optional<std::vector<Known>> recordsWith(const Values& values) const;
   std::vector<Known> readersOf(const Present& file) const;
+  std::vector<Known> namesakesOf(Present& photo) const;
   bool isCurrent(IAssetTag* record, const std::string& path) const;
   bool mayHaveLostFile(IAssetTag* record, const Known& known) const;
   bool hasLostFile(Known& known, const std::string& present) const;

@@ -67,6 +67,13 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenKeywordsWereWrittenAtOnce) {
   fs::rename(files_ / "IMG_1.jpg", files_ / "Rome 1.jpg");
   runTool({"exiftool", "-q", "-overwrite_original", "-Keywords=holiday", files_ / "Rome 1.jpg"});
   EXPECT_EQ(captionOf("Rome 1.jpg"), "Rome;");
+
+  fs::create_directory(files_ / "Rome");
+  take("Rome/2.jpg", {});
+  describe("Rome/2.jpg", "Forum");
+  fs::rename(files_ / "Rome", files_ / "Italy");
+  runTool({"exiftool", "-q", "-overwrite_original", "-Keywords=holiday", files_ / "Italy/2.jpg"});
+  EXPECT_EQ(captionOf("Italy/2.jpg"), "Forum;");
 }
 
 TEST_F(MovedFiles, KeepWhatPeopleHaveWrittenWhenACopyHasGone) {
