@@ -133,7 +133,7 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenOtherScansGetTheirNames) {
     fs::create_directories((files_ / name).substr(0, (files_ / name).rfind('/')));
     runTool({"convert", "-size", "80x60", std::string("gradient:") + colour, files_ / name});
   };
-  const std::string all[] = {"renamed/", "emptied/", "sorted/", "edited/"};
+  const std::string all[] = {"edited/", "renamed/", "emptied/", "sorted/"};
   for (const std::string& folder : all) scan(folder + "new/1.png", "red-white");
   fs::copy(files_ / "edited/new", files_ / "edited/backup", fs::copy_options::recursive);
   fs::last_write_time(files_ / "edited/backup/1.png", fs::last_write_time(files_ / "edited/new/1.png"));
