@@ -239,7 +239,12 @@ int32_t CUI_Listview::IndexAfterMove(int32_t index, int32_t from, int32_t to) {
 }
 
 void CUI_Listview::MoveFocusWith(int32_t from, int32_t to) {
+  const int32_t place = PlaceAfterMove(leftPlace_.value_or(focused_), from, to);
+  const bool hasGone = from == focused_ && to == kNoItem;
+  const bool leaves = leftPlace_ || from == focused_;
   for (int32_t* index : {&focused_, &anchor_}) *index = IndexAfterMove(*index, from, to);
+  const bool isBack = focused_ == place || focused_ == place - 1;
+  leftPlace_ = leaves && !hasGone && !isBack ? std::optional(place) : std::nullopt;
 }
 
 void CUI_Listview::MoveItem(int32_t from, int32_t to) {

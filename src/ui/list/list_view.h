@@ -74,9 +74,14 @@ class CUI_Listview : public ZT_View,
   /// The owner of a virtual list has moved an item so that it now stands at `to`.
   void MoveItem(int32_t from, int32_t to);
   /// The same for the focus alone, and the place where a range begins. An item comes from `kNoItem`, or goes there.
+  /// The arrow keys go on from where the focused item was, since the user means those that were beside it.
   void MoveFocusWith(int32_t from, int32_t to);
   /// Where the item at `index` is after such a move. One that has gone leaves its place to the next.
   static int32_t IndexAfterMove(int32_t index, int32_t from, int32_t to);
+  /// The same for a place that goes along with no item. Whatever leaves it, the next one stands there.
+  static int32_t PlaceAfterMove(int32_t place, int32_t from, int32_t to) {
+    return IndexAfterMove(place, from == place ? kNoItem : from, to);
+  }
   /// Any of the callbacks may be null.
   void SetItemInfoFuncs(tListTextFunc text, tListDrawFieldFunc drawField, tListDrawTileFunc drawTile,
                         tListColorFunc color, tListCompareFunc compare, tListHeaderFunc headerEvent, void* userData);
@@ -355,6 +360,8 @@ class CUI_Listview : public ZT_View,
   CInterfacePtr<CSelection> ownSelection_;
   CInterfacePtr<ISelection> selection_;
   int32_t focused_ = kNoItem;
+  /// Where the focused item was before it moved, while others are beside it now.
+  std::optional<int32_t> leftPlace_;
   int32_t anchor_ = kNoItem;
   int32_t dropTargetItem_ = kNoItem;
   bool multipleSelection_ = true;

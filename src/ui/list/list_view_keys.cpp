@@ -50,6 +50,8 @@ bool CUI_Listview::OnKeyDown(uint16_t key, const ZT_Event& event) {
 bool CUI_Listview::HandleKey(uint16_t key, const ZT_Event& event, bool extend, bool control) {
   if (key == gui::kKeySpace) return HandleSpaceKey(control);
   if (!movesFocus(key, event)) return TypeAhead(key);
+  // A range goes to the item itself.
+  if (extend) leftPlace_.reset();
   int32_t next = FocusAfter(key);
   // Who goes on after "Select All" means one item, also at the edge of the list.
   const bool leavesOthers = !extend && !control && CountSelected() > 1;
@@ -61,15 +63,17 @@ bool CUI_Listview::HandleKey(uint16_t key, const ZT_Event& event, bool extend, b
 
 /// A place without an item leaves the focus where it is.
 int32_t CUI_Listview::FocusAfter(uint16_t key) const {
+  const int32_t backwards = leftPlace_.value_or(focused_);
+  const int32_t forwards = leftPlace_ ? *leftPlace_ - 1 : focused_;
   switch (key) {
     case gui::kKeyLeft:
-      return focused_ - 1;
+      return backwards - 1;
     case gui::kKeyRight:
-      return focused_ + 1;
+      return forwards + 1;
     case gui::kKeyUp:
-      return focused_ - perLine_;
+      return backwards - perLine_;
     case gui::kKeyDown:
-      return focused_ == kNoItem ? 0 : focused_ + perLine_;
+      return focused_ == kNoItem ? 0 : forwards + perLine_;
     case gui::kKeyHome:
       return 0;
     case gui::kKeyEnd:

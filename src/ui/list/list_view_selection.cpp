@@ -31,6 +31,7 @@ void CUI_Listview::SetFocusedItem(int32_t index) {
   // Without a focused item, the first place may show the focus.
   InvalItem(focused_ == kNoItem ? first_ : focused_);
   focused_ = index;
+  leftPlace_.reset();
   InvalItem(index);
   gui::announceFocusedRow(*GetPlatformWindow());
 }

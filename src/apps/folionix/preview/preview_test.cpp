@@ -427,6 +427,27 @@ TEST_F(Preview, TheRecordViewKeepsItsPlace) {
   EXPECT_TRUE(program.runUntil([&] { return data().GetSelectedRecords() == std::vector{successor}; }));
 }
 
+TEST_F(Preview, StepsToWhatWasNextAlthoughARatingHasMovedTheRecord) {
+  for (const char* name : {"a.png", "b.png", "c.png", "d.png"}) addFile(name, quadrants(40, 20));
+  catalogFiles();
+  records().SortByField(record_field_uid::kRating);
+  const std::vector<tRecordRec> unrated = data().GetRecordsAt(0, 4);
+  openPreview(0);
+  const auto settle = [&] {
+    ASSERT_TRUE(program.runUntil([&] { return !view().IsLoadPending() && !view().IsWaitingForDisk(); }));
+  };
+  int32_t stars = 4;
+  for (const tRecordRec& record : unrated) {
+    EXPECT_EQ(view().GetRecord(), record);
+    command(kCmd_RatingFirst + stars--);
+    settle();
+    view().GoToRecord(kCmd_PreviewNextRecord);
+    settle();
+  }
+  EXPECT_EQ(view().GetRecord(), unrated.back()) << "at the end";
+  EXPECT_EQ(data().GetRecordsAt(0, 4), std::vector(unrated.rbegin(), unrated.rend()));
+}
+
 TEST_F(Preview, AWindowOpensItsRecordsInformationAndPassesOnTheCommandsOfExtensions) {
   struct Host final : JavaHost {
     bool IsCustomCommand(int32_t) override { return true; }

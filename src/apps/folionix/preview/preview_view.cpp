@@ -192,20 +192,32 @@ void COrvidPreviewView::OnViewSetChosen() {
 auto COrvidPreviewView::FindPlace() const -> Place {
   const auto changes = GetData().GetRowChanges(place_.state);
   if (!changes) return place_;
-  Place place{place_.index, changes->state};
+  Place place{place_.index, changes->state, place_.record};
   if (changes->reachBackTo(place_.state)) {
     for (const RowStep step : changes->steps)
-      place.index = CUI_Listview::IndexAfterMove(place.index, step.from, step.to);
+      place.index = CUI_Listview::PlaceAfterMove(place.index, step.from, step.to);
   } else if (const auto index = record_ ? GetData().IndexOf(*record_, &place.state) : std::nullopt) {
     place.index = *index;
   }
   return place;
 }
 
-int32_t COrvidPreviewView::CurrentIndex() const {
+void COrvidPreviewView::NotePlace() {
+  place_ = FindPlace();
+  if (!record_ || place_.record == record_) return;
+  uint64_t state = 0;
+  if (const auto index = GetData().IndexOf(*record_, &state)) place_ = {*index, state, record_};
+}
+
+auto COrvidPreviewView::FindNeighbours() const -> Neighbours {
   const ErrorSilencer silence;
-  const auto index = record_ ? GetData().IndexOf(*record_) : std::nullopt;
-  return index ? *index : FindPlace().index;
+  const Place place = FindPlace();
+  uint64_t state = place.state;
+  const auto index = record_ ? GetData().IndexOf(*record_, &state) : std::nullopt;
+  const bool isKnown = index && place.record == record_ && place.state == state;
+  if (isKnown && *index != place.index && *index != place.index - 1) return {place.index - 1, place.index, state};
+  const int32_t row = index.value_or(place.index);
+  return {row - 1, row + 1, state};
 }
 
 std::optional<tRecordRec> COrvidPreviewView::FindSuccessor(int32_t distance, bool wrap) const {
@@ -233,7 +245,8 @@ std::optional<tRecordRec> COrvidPreviewView::FindRecord(int32_t command, bool wr
   const bool isListed = record_ && data.IndexOf(*record_);
   if (distance == 0 && (isListed || (record_ && data.GetAssetTag(*record_)))) return record_;
   if (isListed) {
-    const auto beside = data.GetRecordBeside(*record_, distance);
+    const Neighbours neighbours = FindNeighbours();
+    const auto beside = data.GetRecordOf(neighbours.state, distance > 0 ? neighbours.after : neighbours.before);
     return beside || !wrap ? beside : data.GetRecordAt(0);
   }
   // It has left the collection, and another one has taken its place.
@@ -259,6 +272,7 @@ void COrvidPreviewView::GoToSuccessorAfterMenu() {
 
 void COrvidPreviewView::SetPendingRecord(const tRecordRec& record) {
   const bool isOther = std::exchange(record_, record) != record;
+  NotePlace();
   loadTimer_.startOnce(0ms);
   if (isOther && !window_) recordView_.GetRecordList()->SelectRecords({&record, 1});
 }
@@ -319,10 +333,7 @@ bool COrvidPreviewView::LoadPreview(const std::optional<tRecordRec>& record, boo
   loader_.stop();
   audio_.stop();
   loadedRecord_ = record_ = record;
-  place_ = FindPlace();
-  if (Place found; record_) {
-    if (const auto index = GetData().IndexOf(*record_, &found.state)) place_ = {*index, found.state};
-  }
+  NotePlace();
   if (movie_) movie_->ReleaseMovie();
 
   const ErrorKeeper keep;
@@ -476,8 +487,9 @@ void COrvidPreviewView::FindNext() {
   const ErrorSilencer silence;
   next_.clear();
   std::vector<CInterfacePtr<IAsset>> assets;
-  for (int32_t distance = 1; distance <= ReadAhead::kDepth; ++distance) {
-    int32_t index = place_.index + distance * direction_;
+  const Neighbours neighbours = FindNeighbours();
+  for (int32_t distance = 0; distance < ReadAhead::kDepth; ++distance) {
+    int32_t index = direction_ > 0 ? neighbours.after + distance : neighbours.before - distance;
     // The loop begins anew there.
     if (fullScreen_ && index >= GetData().CountRecords()) index -= GetData().CountRecords();
     if (index < 0 || index >= GetData().CountRecords()) break;

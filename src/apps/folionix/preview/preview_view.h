@@ -137,10 +137,19 @@ class COrvidPreviewView final : public ZT_View,
     int32_t index = 0;
     /// Of the collection's rows.
     uint64_t state = 0;
+    std::optional<tRecordRec> record{};
+  };
+  /// The rows on both sides of the record, or of the place that it has left.
+  struct Neighbours {
+    int32_t before = 0;
+    int32_t after = 0;
+    uint64_t state = 0;
   };
   /// Brings `place_` along with what others have changed.
   Place FindPlace() const;
-  int32_t CurrentIndex() const;
+  void NotePlace();
+  /// A rating may move the record in a sorted list. Who steps on means those that were beside it.
+  Neighbours FindNeighbours() const;
   /// The one that stands where the record was, or at a distance from there. Nothing without any.
   std::optional<tRecordRec> FindSuccessor(int32_t distance, bool wrap) const;
   void GoToSuccessorAfterMenu();
@@ -168,7 +177,7 @@ class COrvidPreviewView final : public ZT_View,
   ThemedColor background_ = gui::SystemColor::kButtonFace;
   std::optional<tRecordRec> record_;
   std::optional<tRecordRec> loadedRecord_;
-  /// Where the record stood when it was last seen, in case it leaves the collection.
+  /// Where the record stood when the user came to it.
   Place place_;
   /// 1 or -1, the way that the user last went.
   int32_t direction_ = 1;

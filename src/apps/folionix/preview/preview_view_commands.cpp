@@ -77,10 +77,10 @@ std::optional<bool> COrvidPreviewView::CanDo(int32_t command) const {
       return false;
     case kCmd_PreviewFirstRecord:
     case kCmd_PreviewPreviousRecord:
-      return CurrentIndex() > 0;
+      return FindNeighbours().before >= 0;
     case kCmd_PreviewNextRecord:
     case kCmd_PreviewLastRecord:
-      return CurrentIndex() < GetData().CountRecords() - 1;
+      return FindNeighbours().after < GetData().CountRecords();
     case kCmd_OpenRecordInfo:
       // In a collection window the record is the selected one, which that window knows about.
       if (!window_) return std::nullopt;

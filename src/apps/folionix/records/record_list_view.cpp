@@ -146,8 +146,7 @@ std::optional<RowChanges> CRecordListView::FollowRows() {
   } else if (isFollowed) {
     for (const RowStep step : changes->steps) {
       MoveFocusWith(step.from, step.to);
-      // The list does not follow a record to its new place.
-      top = IndexAfterMove(top, step.from == top ? kNoItem : step.from, step.to);
+      top = PlaceAfterMove(top, step.from, step.to);
     }
   } else {  // Others have replaced the list.
     const Place first = top > 0 ? placeOf(data_, GetDrawnRecord(top)) : Place();

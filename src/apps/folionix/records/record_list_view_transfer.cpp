@@ -131,6 +131,8 @@ void CRecordListView::Receive(const std::function<gui::DataBytes(gui::DataFormat
 
 void CRecordListView::ShowArrived(std::span<const tRecordRec> records) {
   if (auto* view = dynamic_cast<CRecordView*>(GetSuperview())) view->CatchUp();
+  // Who has put a record somewhere goes on from there.
+  SetFocusedItem(GetFocusedItem());
   SelectRecords(records);
   DoRefresh();
 }

@@ -309,6 +309,29 @@ TEST_F(RecordView, RatesLabelsAndRemovesTheSelection) {
   EXPECT_EQ(status(), "1 of 3 records");
 }
 
+TEST_F(RecordView, ArrowKeysGoOnFromWhereARatedRecordWas) {
+  add({"a", "b", "c", "d", "e"});
+  show();
+  view->SortByField(record_field_uid::kRating);
+  clickItem(0);
+  for (int32_t stars = 4; stars > 0; --stars) {
+    view->HandleCommand(kCmd_RatingFirst + stars);
+    settleEvents();
+    pressKey("Right");
+    settleEvents();
+  }
+  EXPECT_THAT(names(), ElementsAre("d", "c", "b", "a", "e"));
+  EXPECT_EQ(list->GetTheOnlySelectedItem(), 4);
+  pressKey("Left");
+  settleEvents();
+  view->HandleCommand(kCmd_RatingFirst + 1);
+  settleEvents();
+  EXPECT_THAT(names(), ElementsAre("a", "d", "c", "b", "e"));
+  pressKey("Shift+Right");
+  settleEvents();
+  EXPECT_EQ(list->CountSelected(), 2) << "a range goes to the record itself";
+}
+
 TEST_F(RecordView, AsksBeforeItOpensManyFiles) {
   add({"a", "b", "c", "d", "e", "f", "g", "h", "i", "j", "k"});
   show();
