@@ -58,7 +58,8 @@ TEST(CommonPreferences, LoadTakesValidSettingsAndResetsTheRest) {
 }
 
 TEST(CommonPreferences, OnlyAListWithoutContentOpensAllVolumes) {
-  for (const char* slip : {"/srv/backups", "<Favorite xmlns='' name='A'>/srv/backups</Favorite>"}) {
+  for (const char* slip : {"/srv/backups", "<Favorite xmlns='' name='A'>/srv/backups</Favorite>",
+                           "<!-- <Favorite name='A'>/srv/backups</Favorite> -->"}) {
     writeClientFile("<Favorites>" + std::string(slip) + "</Favorites>");
     ASSERT_TRUE(CCommonPreferences::load());
     EXPECT_THAT(favorites(), ElementsAre(u"Catalogs", u"Logs")) << slip;

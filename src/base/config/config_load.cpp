@@ -76,14 +76,17 @@ class Loader {
 
   void readPlaces(IDOMElement* element, const PlaceList& list) {
     Pack places = Pack::list();
-    const auto entries = xml::childElements(element);
-    for (IDOMElement* entry : entries) {
+    for (IDOMElement* entry : xml::childElements(element)) {
       if (xml::namespaceOf(entry) != uri_) continue;
       CXString name;
       if (FAILED(entry->getAttribute(u"name", &name)) || !appendPlace(places, name, xml::textOf(entry))) return;
     }
-    // A server with an empty list opens all volumes, which is not what somebody means who writes a folder into it.
-    const bool isMeant = entries.empty() && xml::textOf(element).trimmed().isEmpty();
+    // A server with an empty list opens all volumes, which is not what somebody means who writes a folder into it, or
+    // makes a comment of the only one.
+    bool isMeant = true;
+    for (auto child = xml::firstChild(element); child; child = xml::nextSibling(child)) {
+      isMeant &= xml::typeOf(child) == DOMNodeType::kText && xml::valueOf(child).trimmed().isEmpty();
+    }
     if (places.view().count() > 0 || isMeant) values_.setBinary(list.preference, places.bytes());
   }
 
