@@ -233,7 +233,7 @@ class CategoryImporter {
     };
     const bool copied = isCopied(line);
     if (const ErrorSilencer quiet; (isFolder && SUCCEEDED(tree_->findWindowsDirectoryCategory(line.folder, &id))) ||
-                                   (!copied && findKid(parent, line.name, &id) && !standsForAnother())) {
+                                   (!copied && source_.findKid(parent, line.name, &id) && !standsForAnother())) {
       if (!merge_) *origin = Origin::kNamesake;
       return id;
     }
@@ -253,18 +253,6 @@ class CategoryImporter {
     if (copied) copies_.insert(id);
     duReadCategoryMetadata(source_.env, source_.catalog, tree_, id);
     return id;
-  }
-
-  /// Spreadsheets make "5" of the month "05".
-  bool findKid(int32_t parent, CXString name, int32_t* id) const {
-    constexpr size_t kMostDigits = 4;
-    const bool mayLackZeros =
-        source_.isFromSpreadsheet() && name.view().find_first_not_of(u"0123456789") == std::u16string_view::npos;
-    while (tree_->getNamedKid(parent, name, id) != S_OK) {
-      if (!mayLackZeros || name.view().size() >= kMostDigits) return false;
-      name = CXString("0") + name;
-    }
-    return true;
   }
 
   /// Numbers a name that another category has. Answers the one that an earlier import has made beside a folder's.

@@ -93,7 +93,7 @@ class LineChanges {
       CXString name;
       if (FAILED(tree->splitFirstPathComponent(&rest, &name))) return std::nullopt;
       const auto find = [&](const CXString& each) {
-        return tree->getNamedKid(parent, each, &id) == S_OK ? std::optional(id) : std::nullopt;
+        return source_.findKid(parent, each, &id) ? std::optional(id) : std::nullopt;
       };
       if (name.isEmpty() || category_path::findNext(&name, &rest, find)) continue;
       // Nobody sees the blanks that would make another category of it.

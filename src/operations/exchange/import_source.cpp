@@ -495,6 +495,16 @@ int32_t ImportSource::asParent(int32_t category) const {
   return isAlias ? original : category;
 }
 
+bool ImportSource::findKid(int32_t parent, CXString name, int32_t* id) const {
+  constexpr size_t kMostDigits = 10;
+  const bool mayLackZeros = isFromSpreadsheet() && name.view().find_first_not_of(u"0123456789") == name.view().npos;
+  while (categories->getNamedKid(parent, name, id) != S_OK) {
+    if (!mayLackZeros || name.view().size() >= kMostDigits) return false;
+    name = CXString("0") + name;
+  }
+  return true;
+}
+
 bool ImportSource::showProgress(const CXString& text) {
   if (!progress_) return true;
   progress_->setValue(static_cast<int32_t>(position_ * kProgressSteps / size_));

@@ -60,6 +60,9 @@ class ImportSource {
   /// What comes below a category that is an alias here belongs below its original.
   int32_t asParent(int32_t category) const;
 
+  /// By its name, from which a spreadsheet may have taken zeros: it makes "5" of the month "05".
+  bool findKid(int32_t parent, CXString name, int32_t* id) const;
+
   /// Has the user's view show categories that have come with the import.
   void showCategories(std::span<const int32_t> ids) const;
 

@@ -54,10 +54,12 @@ TEST(TypedCategories, AreReadWhateverColumnsPeopleHaveNamed) {
   TestCatalogObject target;
   CAppEnv* env = nullptr;
   ASSERT_TRUE(model.session->getDefaultAppEnvByICatalog(target.catalog, &env));
+  target.addRecord("order", {}, "00712");
   const std::string name = record_field_uid::kRecordName.toString();
   const std::string line = "a\tTrips:Rome\tBest\tMiller";
   const std::tuple<std::string, std::string, std::string, std::vector<std::string>, std::u16string> cases[] = {
       {"Record Name\t\t\t", name, line, {"Trips:Rome", "Best", "Miller"}, u""},
+      {"Record Name\t\t\t", name, "a\t712\t\t", {"00712"}, u""},
       {"Record Name\tcategories\t\t", name, line, {"Trips:Rome", "Best", "Miller"}, u""},
       {"Record Name\t\t\tClient", name, line, {"Trips:Rome", "Best"}, u"\nClient: 1, first in line 7"},
       {"Record Name\tPlaces\t\t", name, line, {"Best", "Miller"}, u"\nPlaces: 1, first in line 7"},
