@@ -39,7 +39,9 @@ class CApplication final : public CUI_Application {
   // ---- Windows. Those that open something answer null, with the reason reported, when that fails.
   CCollectionWindow* CreateCollectionWindow();
   /// From the back to the front, without those that are closing.
-  std::vector<CCollectionWindow*> GetCollectionWindows() const;
+  static std::vector<CCollectionWindow*> GetCollectionWindows();
+  /// The one that goes on with that collection file. Null when none does.
+  static CCollectionWindow* FindWindowOfFile(const CXString& path);
   /// Null when none is open.
   CCollectionWindow* GetFrontCollectionWindow() const;
   CCollectionWindow* FindCollectionWindow(int32_t windowID) const;

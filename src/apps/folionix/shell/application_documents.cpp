@@ -33,7 +33,7 @@ bool confirmImport(const std::string& path, const CCollectionWindow& window) {
 
 CCollectionWindow* CApplication::CreateCollectionWindow() { return new CCollectionWindow(this); }
 
-std::vector<CCollectionWindow*> CApplication::GetCollectionWindows() const {
+std::vector<CCollectionWindow*> CApplication::GetCollectionWindows() {
   std::vector<CCollectionWindow*> windows;
   for (ZT_Window* window : ZT_Desktop::Instance()->GetRegularLayerList()) {
     auto* own = dynamic_cast<CCollectionWindow*>(window);
@@ -94,12 +94,18 @@ void CApplication::NewCatalog(const CCatalog* pattern) {
   }
 }
 
-CCollectionWindow* CApplication::OpenCollectionFile(const CXString& path, const CollectionServers* servers) {
+CCollectionWindow* CApplication::FindWindowOfFile(const CXString& path) {
   const auto wanted = platform::fileStatus(path.toUtf8());
   for (CCollectionWindow* window : GetCollectionWindows()) {
     if (!wanted || !window->IsSavedCollection()) continue;
     const auto shown = platform::fileStatus(window->GetFiles().front().toUtf8());
-    if (!shown || !shown->isSameFile(*wanted)) continue;
+    if (shown && shown->isSameFile(*wanted)) return window;
+  }
+  return nullptr;
+}
+
+CCollectionWindow* CApplication::OpenCollectionFile(const CXString& path, const CollectionServers* servers) {
+  if (CCollectionWindow* window = FindWindowOfFile(path)) {
     window->BringToFront();
     return window;
   }

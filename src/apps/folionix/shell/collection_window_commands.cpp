@@ -269,7 +269,10 @@ void CCollectionWindow::RecoverRecords(int32_t catalogIndex) {
 
 void CCollectionWindow::SaveCollection() {
   const auto path = askFileToSave(Text::kSaveCollection, DocumentKind::kCollection, GetCollectionTitle());
-  if (!path || !SaveCollectionAs(*path)) return;
+  if (!path) return;
+  // Another window would go on showing, and changing, what the file had before.
+  CCollectionWindow* const former = CApplication::FindWindowOfFile(*path);
+  if ((former && former != this && !former->DoClose()) || !SaveCollectionAs(*path)) return;
   // People go on with what they have saved. This window stays that of its catalogs, with all that comes into these.
   if (!IsSavedCollection()) OpenCopy(*path);
   if (CApplication* application = CApplication::Instance()) application->NoteRecentFile(*path);

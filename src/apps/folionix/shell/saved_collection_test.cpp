@@ -32,6 +32,7 @@
 #include "tests/support/failing_disk.h"
 #include "tests/support/file_dialog_input.h"
 #include "tests/support/gui.h"
+#include "tests/support/gui_input.h"
 #include "tests/support/second_process.h"
 #include "tests/support/test_resources.h"
 
@@ -414,6 +415,25 @@ TEST_F(SavedCollections, KeepWhatIsDoneToThemOnceTheyAreSavedFromAWindowOnCatalo
   close(catalogs);
   close(window);
   EXPECT_THAT(heldBy(file), ElementsAre("a1", "b2", "a3", "b5"));
+}
+
+TEST_F(SavedCollections, AreShownByOneWindowAloneWhenTheyAreReplacedFromAnother) {
+  const std::string file = folder / "Best.kfe";
+  save({"a1"}, file);
+  CCollectionWindow* former = open(file);
+  const auto formerIsOpen = former->GetWeakPointer();
+  CCollectionWindow* catalogs = openCatalogs("ab");
+  ASSERT_TRUE(catalogs->GetCollection()->showRecords(recordsOf(catalogs, {"b2", "a3"})));
+  gui::Timer agreesToReplace([] { dismissMessageBox(); });
+  agreesToReplace.start(std::chrono::milliseconds(20));
+  answerFileDialog(file);
+  catalogs->DoMenuCommand(kCmd_SaveCollection);
+  auto* window = dynamic_cast<CCollectionWindow*>(ZT_Desktop::Instance()->GetTopRegularWindow());
+  ASSERT_TRUE(window && window->GetFiles() == std::vector<CXString>{file});
+  keep(window);
+  EXPECT_TRUE(runUntil([&] { return formerIsOpen.expired(); }));
+  EXPECT_THAT(shownIn(window), ElementsAre("b2", "a3"));
+  EXPECT_THAT(heldBy(file), ElementsAre("b2", "a3"));
 }
 
 TEST_F(SavedCollections, KeepTheirOrderWhenOneRecordIsMovedInASearch) {
