@@ -27,7 +27,7 @@ using platform::joinPath;
 /// The parameter is the path that the file has now.
 enum class OptionsText : uint32_t { kSetAside = 3113 };
 
-constexpr int kMaxFilesSetAside = 1000;
+constexpr int kMaxSetAside = 1000;
 constexpr int32_t kLongestFileName = 255;
 constexpr int32_t kKeptOfLongName = 200;
 
@@ -101,16 +101,21 @@ void tellOfFileAside(const CXString& path) {
   if (updGetProductHasUI()) postToMainThread([text] { dlgMessageBox2(nullptr, text); });
 }
 
+/// Under the first free name that begins so. Nothing, with the reason in `errno`, when it stays.
+std::optional<std::string> moveToFreeName(const std::string& path, const std::string& beginning) {
+  for (int number = 0; number < kMaxSetAside; ++number) {
+    const std::string aside = beginning + (number == 0 ? "" : std::to_string(number));
+    if (platform::movePath(path, aside, Existing::kKeep)) return aside;
+    if (errno != EEXIST) break;
+  }
+  return std::nullopt;
+}
+
 /// False when the file is still there and might be written over.
 bool moveAside(const std::string& path) {
-  for (int number = 0; number < kMaxFilesSetAside; ++number) {
-    const std::string aside = path + ".damaged" + (number == 0 ? "" : std::to_string(number));
-    if (platform::movePath(path, aside, Existing::kKeep)) {
-      tellOfFileAside(aside);
-      return true;
-    }
-    if (errno != EEXIST) return errno == EROFS || errno == EACCES || errno == EPERM;
-  }
+  const auto aside = moveToFreeName(path, path + ".damaged");
+  if (!aside) return errno == EEXIST || errno == EROFS || errno == EACCES || errno == EPERM;
+  tellOfFileAside(*aside);
   return true;
 }
 
@@ -167,6 +172,13 @@ std::optional<std::string> claimFolderOf(Owner owner, const CXString& key, const
 
 bool createFolder(const std::string& folder) {
   return platform::createFolders(folder) || failFileOperation(Error::kFileError, folder);
+}
+
+bool retireUserFolder(const std::string& folder) {
+  if (platform::isMissing(folder)) return true;
+  const std::string former = joinPath(optionsFolder(), "Former Users");
+  return createFolder(former) && (moveToFreeName(folder, joinPath(former, platform::fileName(folder))) ||
+                                  failFileOperation(Error::kFileError, folder));
 }
 
 std::optional<Pack> loadKind(const std::string& folder, std::string_view stem, FileOrigin origin) {

@@ -1,6 +1,6 @@
 // The files of the options store. Paths are native.
 //
-//   Options/Server, Options/Users/<key>, Options/Roles/<key>
+//   Options/Server, Options/Users/<key>, Options/Roles/<key>, Options/Former Users/<key>
 //       <stem>.xml     one kind
 //       <stem>.pack    its big-endian binary form, used while it is not older
 #pragma once
@@ -21,6 +21,8 @@ std::optional<std::string> folderOf(Owner owner, const CXString& key);
 /// As `folderOf`, after renaming a folder that an earlier version has named after `name`.
 std::optional<std::string> claimFolderOf(Owner owner, const CXString& key, const CXString& name);
 bool createFolder(const std::string& folder);
+/// The folder is nobody's then, but what its user has saved there can still be given to others.
+bool retireUserFolder(const std::string& folder);
 
 /// A store's own files get a cache, and one that cannot be read gives way to its backup or is moved aside.
 enum class FileOrigin { kOwn, kForeign };

@@ -5,6 +5,7 @@
 #include "access/access_error.h"
 #include "access/options/option_files.h"
 #include "access/options/set_list.h"
+#include "base/error/error_state.h"
 #include "platform/system/file_system.h"
 #include "services/utilities/identifiers.h"
 
@@ -74,10 +75,13 @@ bool OptionStore::setLRU(const Caller& caller, PackView recentValues) {
 bool OptionStore::removeUser(const CXString& id) {
   const Guard guard(lock_);
   const CXString key = getUserUIDByName(id);
+  if (OptionFolder* user = findUser(key)) {
+    const ErrorSilencer whoIsToGoMustGo;
+    user->save();
+  }
   users_.remove_if([&](const OptionFolder& user) { return user.userKey() == key; });
   const auto folder = claimFolderOf(Owner::kUser, key, id);
-  if (folder) platform::removeTree(*folder);
-  return folder.has_value();
+  return folder && retireUserFolder(*folder);
 }
 
 bool OptionStore::copyUserOptions(const CXString& sourceKey, const CXString& newKey) {

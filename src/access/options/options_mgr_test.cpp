@@ -206,8 +206,14 @@ TEST(OptionsMgr, UsersAreTakenOverFromEarlierFoldersCopiedAndRemoved) {
   EXPECT_EQ(copied.view()[kViews].count(), 1);
   EXPECT_EQ(copied.view()[set_kind::kCollection].count(), 0);
 
-  for (const char16_t* name : {u"eve", u"..", u".", u""}) EXPECT_OK(manager->removeUser(name));
-  EXPECT_FALSE(platform::exists(folderOf(u"eve")));
+  // What they have saved may still be needed.
+  const std::string former = users + "/../Former Users/" + std::string(platform::fileName(folderOf(u"eve")));
+  for (const std::string& aside : {former, former + "1"}) {
+    ASSERT_TRUE(options::writeKind(folderOf(u"eve"), "RecordViewSets", list.view()));
+    for (const char16_t* name : {u"eve", u"..", u".", u""}) EXPECT_OK(manager->removeUser(name));
+    EXPECT_FALSE(platform::exists(folderOf(u"eve")));
+    EXPECT_EQ(options::loadFolder(aside, options::FileOrigin::kForeign).view()[kViews].count(), 1);
+  }
   EXPECT_TRUE(platform::exists(folderOf(u"Bob") + "/Collections.xml"));
 }
 
