@@ -53,10 +53,12 @@ CInterfacePtr<IPack> onlyStep(const CXString& module, IPack* configuration) {
   return steps;
 }
 
-/// That of an asset action which copies into the folder.
-CInterfacePtr<IPack> storingIn(const TempFolder& folder) {
+/// That of an asset action which copies into the folder, and catalogs the copies if there is a catalog's name.
+CInterfacePtr<IPack> storingIn(const TempFolder& folder, const CXString& catalog = {}) {
   const auto place = packs::record("Path"_fcc, CXString(folder.path()));
-  return onlyStep(u"{E187FB27-635D-46FE-B601-510C7226ABDB}", packs::record("WPrm"_fcc, place.get()));
+  const auto cataloging = packs::record("CatN"_fcc, catalog);
+  return onlyStep(u"{E187FB27-635D-46FE-B601-510C7226ABDB}",
+                  packs::record("WPrm"_fcc, place.get(), "CatA"_fcc, !catalog.isEmpty(), "CatS"_fcc, cataloging.get()));
 }
 
 /// Puts the desktop's programs into PATH as scripts that write their names and arguments into a pipe.
@@ -208,6 +210,17 @@ TEST_F(Operations, ConvertsWithAPlugInAndWithAnAction) {
   EXPECT_TRUE(first.record(source)->doAction("Copy", nullptr, both, nullptr));
   EXPECT_FALSE(exists(target / "a"));
   EXPECT_EQ(namesIn(target).size(), 4u);
+}
+
+TEST_F(Operations, AnActionOnASingleRecordCatalogsItsResultAlsoWithoutAWindow) {
+  const int32_t source = add(first, "a");
+  CXString name;
+  ASSERT_OK(first.catalog->getCatalogName(&name));
+  CRefPtr<CAssetActions> actions;
+  ASSERT_TRUE(CAssetActions::createAssetActions(session, false, actions.out()));
+  ASSERT_TRUE(actions->createSet("Catalog", false, packs::record("AASa"_fcc, storingIn(target, name).get())));
+  ASSERT_TRUE(first.record(source)->doAction("Catalog", nullptr, nullptr, nullptr));
+  EXPECT_EQ(pathOf(first, source + 1), target / "a");
 }
 
 TEST_F(Operations, AnArchiveIsDeletedAlsoAfterMoreHasBeenPackedIntoItFromAnyCatalogOfTheWindow) {

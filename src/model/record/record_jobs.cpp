@@ -139,6 +139,12 @@ bool CRecord::doAction(const CXString& action, CAsset* target, CMultiCatalogColl
   if (!CPermissionHelper::isAllowedSet(set_kind::kAssetAction, session_, catalog_.get(), action)) {
     return fail(RecordsError::kSetNotAllowed, action);
   }
+  // Without windows, an action can still catalog into the record's own catalog.
+  CRefPtr<CMultiCatalogCollection> own;
+  if (!collection && !isServed(catalog_)) {
+    if (!session_->newMultiCatalogCollection(own.out()) || !own->addCatalog(catalog_, nullptr)) return false;
+    collection = own.get();
+  }
   CInterfacePtr<IAssetTagSuperCollection> records;
   if (collection) collection->getAssetTagSuperCollection(records.out());
   CActionManager manager;
