@@ -282,6 +282,20 @@ TEST_F(DistantPictures, AreNotMistakenForPrivateFilesAtTheSamePath) {
   EXPECT_TRUE(folder_.read(std::string("own/") + kPhoto) == own);
 }
 
+TEST_F(DistantPictures, BringTheirXmpFilesAlong) {
+  if (!canMount()) GTEST_SKIP() << "may not mount";
+  for (const char* own : {"nothing", "own"}) {
+    folder_.write(shared_ + "/photo.xmp", own);
+    folder_.write("own/photo.xmp", "private");
+    EXPECT_THAT(client("copy", address_, own), ElementsAre("done"));
+    EXPECT_EQ(folder_.read("copies/photo.xmp"), own);
+    std::filesystem::remove_all(folder_ / "copies");
+  }
+  EXPECT_THAT(client("delete", address_), Contains(HasSubstr("on the server")));
+  EXPECT_THAT(client("turn", address_), ElementsAre("done"));
+  EXPECT_EQ(folder_.read(shared_ + "/photo.xmp"), "own") << "they are only read";
+}
+
 TEST_F(DistantPictures, AreCopiedWithTheirCategoryInPlaceOfPrivateFiles) {
   if (!canMount()) GTEST_SKIP() << "may not mount";
   folder_.write(std::string("own/") + kPhoto, "private");

@@ -6,6 +6,7 @@
 #include "access/assets/remote/pixmap_server.h"
 #include "access/assets/remote/protocol.h"
 #include "access/assets/remote/served_files.h"
+#include "base/file/companions.h"
 #include "base/file/plain_name.h"
 #include "interfaces/assets/filter_mgr.h"
 
@@ -53,8 +54,10 @@ bool CAssetAccessServer::checkUse(IUserInfo* user, IAsset* asset, AssetUse use) 
 }
 
 AssetRight CAssetAccessServer::rightTo(AssetUse use) const {
+  // An XMP file may be read by whoever may read its picture. To change it takes a record of its own.
+  IAssetAccess* const entitling = picture_ && !access_->IsContainer() && !modifies(use) ? picture_ : access_;
   return {
-      [use, rights = stores_.as<IManagerLink>(), asset = copyOf(nameOf(access_), stores_)](IUserInfo* user) mutable {
+      [use, rights = stores_.as<IManagerLink>(), asset = copyOf(nameOf(entitling), stores_)](IUserInfo* user) mutable {
         if (!rights || !asset || !rights->checkUse(user, asset, use)) return false;
         if (use == AssetUse::kModify) use = AssetUse::kModifyOn;
         return true;
@@ -107,7 +110,15 @@ HRESULT CAssetAccessServer::openOuter(IUserInfo* user, int32_t code, IPack** rep
     const auto inner = access_.as<IAssetAccessInAsset>();
     if (!inner || FAILED(inner->GetContainerAsset(outer.out())) || !outer) return E_FAIL;
   }
-  return makeObject<CAssetAccessServer>(stores_, outer, copyOf(origin_, stores_))->serve(reply, stub);
+  const bool isAround = code == message::kGetContainer && !access_->IsContainer();
+  return makeObject<CAssetAccessServer>(stores_, outer, copyOf(origin_, stores_), isAround ? access_.get() : nullptr)
+      ->serve(reply, stub);
+}
+
+bool CAssetAccessServer::isXmpFileOfPicture(const CXString& child) const {
+  CXString name;
+  const std::string file = child.toUtf8();
+  return picture_ && isXmpName(file) && SUCCEEDED(picture_->GetName(&name)) && describes(file, name.toUtf8());
 }
 
 /// A child that is not served looks like one that does not exist.
@@ -121,8 +132,12 @@ HRESULT CAssetAccessServer::openChild(IUserInfo* user, IPack* request, IPack** r
   CInterfacePtr<IAssetAccess> child;
   if (FAILED(access_->CreateChild(type, name, 0, child.out()))) return S_OK;
   const auto asset = nameOf(child);
-  if (!checkUse(user, asset, AssetUse::kTransfer)) return S_OK;
-  return makeObject<CAssetAccessServer>(stores_, child, asset)->serve(reply, stub);
+  if (checkUse(user, asset, AssetUse::kTransfer)) {
+    return makeObject<CAssetAccessServer>(stores_, child, asset)->serve(reply, stub);
+  }
+  const auto picture = isXmpFileOfPicture(name) && !child->IsContainer() ? nameOf(picture_) : nullptr;
+  if (!picture || !checkUse(user, picture, AssetUse::kTransfer)) return S_OK;
+  return makeObject<CAssetAccessServer>(stores_, child, picture, picture_)->serve(reply, stub);
 }
 
 HRESULT CAssetAccessServer::openPreview(IUserInfo* user, IPack* request, IPack** reply, IMessageSink** stub) {

@@ -15,8 +15,9 @@
 class CAssetAccessServer final : public ComObject<IMessageSink> {
  public:
   /// `origin` is the asset of a record from which the client has come here, and entitles it to see the folders above.
-  CAssetAccessServer(IAssetStoreMgr* stores, IAssetAccess* access, IAsset* origin)
-      : stores_(stores), access_(access), origin_(origin) {}
+  /// `picture` is that asset as it was opened, for the folder around it and for its XMP files.
+  CAssetAccessServer(IAssetStoreMgr* stores, IAssetAccess* access, IAsset* origin, IAssetAccess* picture = nullptr)
+      : stores_(stores), access_(access), origin_(origin), picture_(picture) {}
 
   /// Answers a request with this stub and the asset's description.
   HRESULT serve(IPack** description, IMessageSink** stub);
@@ -30,6 +31,7 @@ class CAssetAccessServer final : public ComObject<IMessageSink> {
   /// For a stub that outlives the request. It concerns what is open here: a client's reference can name several files.
   AssetRight rightTo(AssetUse use) const;
   CInterfacePtr<IAsset> nameOf(IAssetAccess* access) const;
+  bool isXmpFileOfPicture(const CXString& child) const;
   HRESULT openStream(IUserInfo* user, IPack* request, ITarget* sender, IMessageSink** stub);
   CInterfacePtr<IDataStream> openFor(AssetUse use, bool fork, bool draft);
   HRESULT openOuter(IUserInfo* user, int32_t code, IPack** reply, IMessageSink** stub);
@@ -40,6 +42,7 @@ class CAssetAccessServer final : public ComObject<IMessageSink> {
   const CInterfacePtr<IAssetStoreMgr> stores_;
   const CInterfacePtr<IAssetAccess> access_;
   const CInterfacePtr<IAsset> origin_;
+  const CInterfacePtr<IAssetAccess> picture_;
   /// In the state in which the client began to read it.
   std::optional<assets::ServerFile> readFile_;
 };
