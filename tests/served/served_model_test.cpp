@@ -50,6 +50,7 @@
 #include "model/server/server.h"
 #include "model/server/server_catalog.h"
 #include "model/server/server_catalogs.h"
+#include "operations/catalogs/catalog_helpers.h"
 #include "operations/selection/selection_helper.h"
 #include "platform/gui/composed_text.h"
 #include "platform/system/file_system.h"
@@ -887,6 +888,56 @@ TEST_F(ServedModel, AStrictCatalogKeepsTheRecordsOfWhoMayNotDeleteFiles) {
   north->reset();
   clerk->reset();
   whole->reset();
+}
+
+TEST_F(ServedModel, AFileStaysForARecordThatItsUserDoesNotSee) {
+  CRefPtr<CCatalogCollection> whole;
+  CRefPtr<CAuthenticationManager> users;
+  ASSERT_TRUE(connection_->openCatalogByID(idOf("North"), nullptr, whole.out())) << pendingErrorCode();
+  ASSERT_TRUE(CAuthenticationManager::getAuthenticationManager(connection_, users.out())) << pendingErrorCode();
+  ASSERT_NO_FATAL_FAILURE(makeRole(users, u"Clerks", "again", "x",
+                                   {permission::kDeleteRecords, permission::kModifyRecords, permission::kTransferAssets,
+                                    permission::kDeleteAssets, u"$CanAccessAllAssetHandlingSets"}));
+  CInterfacePtr<IDatabase> database;
+  CInterfacePtr<ITable> table;
+  ASSERT_OK(whole->peekICatalog()->getDatabase(database.out()));
+  ASSERT_OK(database->getTable(table_name::kAssetRecords, table.out()));
+  const auto catalogAgain = [&](int32_t id, int32_t* again) {
+    CInterfacePtr<IAssetTag> former;
+    const auto record = newRecord();
+    ASSERT_TRUE(whole->getAssetTagByID(id, former.out()));
+    const auto values = former.as<IAssetInformation>();
+    const auto reference = readBinaryValue(values, record_field_uid::kAssetRef);
+    int32_t number = 0;
+    ASSERT_TRUE(reference);
+    ASSERT_OK(values->getLong(record_field_uid::kAssetID, &number));
+    ASSERT_OK(record->putLong(record_field_id::kAssetID, number));
+    ASSERT_OK(record->putString(record_field_id::kRecordName, "again"));
+    ASSERT_OK(record->putBytes(record_field_id::kAssetRef, reference->data(), static_cast<int32_t>(reference->size())));
+    ASSERT_OK(table->addRecord(record, again));
+  };
+  int32_t needed = 0;
+  int32_t free = 0;
+  ASSERT_NO_FATAL_FAILURE(catalogAgain(1, &needed));
+  ASSERT_NO_FATAL_FAILURE(catalogAgain(2, &free));
+  ASSERT_OK(table->deleteRecord(2));
+
+  const auto clerk = addUser("clerk", "Clerks");
+  CRefPtr<CCatalogCollection> north;
+  CRefPtr<CPictaraSession> session;
+  ASSERT_TRUE(clerk->openCatalogByID(idOf("North"), nullptr, north.out()) && clerk->getPictaraSession(session.out()));
+  const std::vector<int32_t> both{needed, free};
+  CSelectionHelper helper(session, nullptr, north->peekICatalog(), north->peekIAssetTagCollection(),
+                          north->peekICategories(), &both, nullptr, false);
+  helper.DeleteSelectedAssetTagsAndAssets();
+  EXPECT_TRUE(std::filesystem::exists(folder_ / "north/0.png"));
+  EXPECT_FALSE(std::filesystem::exists(folder_ / "north/1.png"));
+  EXPECT_EQ(seenBy(whole), "0.png 2.png ");
+  uerIgnoreError();
+  north->reset();
+  clerk->reset();
+  whole->reset();
+  users->reset();
 }
 
 TEST_F(ServedModel, GivesUsersTheAssetsOfRecordsButNoneOfTheServersFiles) {

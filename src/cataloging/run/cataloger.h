@@ -104,6 +104,9 @@ class CCataloger {
   /// For many assets in one question. False for those that have no record; nothing as above.
   static std::optional<std::vector<bool>> mayHaveRecords(CAppEnv* env, ICatalog* catalog, ICategories* categories,
                                                          std::span<const CInterfacePtr<IAssetAccess>> assets);
+  /// For many assets in one question: whether a served catalog hides a record of theirs from its user.
+  static std::optional<std::vector<bool>> haveHiddenRecords(CAppEnv* env, ICatalog* catalog, ICategories* categories,
+                                                            std::span<const CInterfacePtr<IAssetAccess>> assets);
   /// False, without an error, when the asset has no record.
   static bool findAssetInCatalog(CAppEnv* env, ICatalog* catalog, ICategories* categories, IAssetAccess* asset,
                                  IIDList** recordIDs);

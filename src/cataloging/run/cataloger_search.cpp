@@ -12,6 +12,7 @@
 #include "cataloging/run/sub_asset_links.h"
 #include "cataloging/tag/cataloger_asset_tag.h"
 #include "interfaces/assets/zip_assets.h"
+#include "interfaces/database/hidden_assets.h"
 #include "interfaces/database/record_browser.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/fields/common_fields.h"
@@ -357,6 +358,27 @@ std::optional<std::vector<bool>> CCataloger::mayHaveRecords(CAppEnv* env, ICatal
     }
   }
   return mayHave;
+}
+
+std::optional<std::vector<bool>> CCataloger::haveHiddenRecords(CAppEnv* env, ICatalog* catalog, ICategories* categories,
+                                                               std::span<const CInterfacePtr<IAssetAccess>> assets) {
+  std::vector<bool> areHidden(assets.size());
+  const auto server = databaseOf(catalog).as<IHiddenAssets>();
+  if (!server) return areHidden;
+  CCataloger cataloger(env, catalog, categories);
+  std::vector<std::optional<uint32_t>> numbers;
+  std::vector<int32_t> hidden;
+  for (const auto& asset : assets) {
+    AssetBaseInfo info;
+    cataloger.GetAssetBaseInfo(asset, &info);
+    numbers.push_back(info.assetID);
+    if (info.assetID) hidden.push_back(static_cast<int32_t>(*info.assetID));
+  }
+  if (!hidden.empty() && FAILED(server->keepHidden(&hidden))) return std::nullopt;
+  for (size_t index = 0; index < assets.size(); ++index) {
+    areHidden[index] = numbers[index] && std::ranges::count(hidden, static_cast<int32_t>(*numbers[index])) > 0;
+  }
+  return areHidden;
 }
 
 bool CCataloger::findAssetInCatalog(CAppEnv* env, ICatalog* catalog, ICategories* categories, IAssetAccess* asset,

@@ -306,6 +306,7 @@ bool checkGoesWhole(const SelectedRecord& record, IAssetAccess* destination) {
 bool mayAllChange(const SelectedRecord& record, const ShownElsewhere::Found& found) {
   const ErrorSilencer quiet;
   const CatalogPlace& place = found.place;
+  if (found.records.someAreHidden) return false;
   RecordFinder records(place.catalog);
   int32_t rights = 0;
   return std::ranges::all_of(found.records.ids, [&](int32_t id) {

@@ -112,7 +112,9 @@ std::optional<OtherRecords> otherRecordsOf(const SelectedRecord& record, std::sp
   auto others = OtherRecords::kNone;
   for (const auto& [place, records] : *found) {
     int32_t catalogID = 0;
-    if (!records.areKnown || !duGetDatabaseID(place.catalog, &catalogID)) return OtherRecords::kStay;
+    if (!records.areKnown || records.someAreHidden || !duGetDatabaseID(place.catalog, &catalogID)) {
+      return OtherRecords::kStay;
+    }
     for (const int32_t id : records.ids) {
       if (place.catalog == record.catalog && id == record.id.recordID) continue;
       if (place.isElsewhere || std::ranges::find(doomed, tRecordRec{catalogID, id}) == doomed.end()) {

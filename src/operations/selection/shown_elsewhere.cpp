@@ -85,26 +85,31 @@ std::vector<AssetPtr> filesAhead(const SelectedRecord& record, std::span<const t
 
 }  // namespace
 
-std::optional<bool> ShownElsewhere::mayHaveRecords(const CatalogPlace& served, const SelectedRecord& record,
-                                                   IAssetAccess* file, std::span<const tRecordRec> left) {
+auto ShownElsewhere::ask(const CatalogPlace& served, const SelectedRecord& record, IAssetAccess* file,
+                         std::span<const tRecordRec> left) -> std::optional<Answer> {
   const ErrorSilencer quiet;
   const auto path = localFilePath(file);
-  if (!path) return true;
+  if (!path) {
+    const AssetPtr one(file);
+    const auto hidden = CCataloger::haveHiddenRecords(served.env, served.catalog, served.categories, {&one, 1});
+    return hidden ? std::optional(Answer{.mayHaveRecords = true, .someAreHidden = hidden->front()}) : std::nullopt;
+  }
   auto& [catalog, answers] = answers_[served.catalog];
   catalog = served.catalog;
   const auto now = Clock::now();
   const auto known = answers.find(*path);
-  if (known != answers.end() && now - known->second.time < kAnswersHold) return known->second.mayHaveRecords;
+  if (known != answers.end() && now - known->second.time < kAnswersHold) return known->second;
 
   std::vector<AssetPtr> files = filesAhead(record, left);
   files.emplace_back(file);
   const auto found = CCataloger::mayHaveRecords(served.env, served.catalog, served.categories, files);
+  const auto hidden = CCataloger::haveHiddenRecords(served.env, served.catalog, served.categories, files);
   answers.clear();
-  if (!found) return std::nullopt;
+  if (!found || !hidden) return std::nullopt;
   for (size_t index = 0; index < files.size(); ++index) {
-    if (const auto each = localFilePath(files[index])) answers[*each] = {(*found)[index], now};
+    if (const auto each = localFilePath(files[index])) answers[*each] = {(*found)[index], (*hidden)[index], now};
   }
-  return found->back();
+  return answers[*path];
 }
 
 std::optional<std::vector<ShownElsewhere::Found>> ShownElsewhere::recordsOf(const SelectedRecord& record,
@@ -119,16 +124,21 @@ std::optional<std::vector<ShownElsewhere::Found>> ShownElsewhere::recordsOf(cons
   }
 
   std::vector<Found> all{{own, own.recordsOf(file)}};
+  if (isServed(own.catalog)) {
+    const auto answer = ask(own, record, file, left);
+    all.front().records.areKnown &= answer.has_value();
+    all.front().records.someAreHidden = answer && answer->someAreHidden;
+  }
   for (size_t index = 1; index < places.size(); ++index) {
     const CatalogPlace& place = places[index];
     const CXString name = nameOf(place.catalog);  // As long as it tells.
-    const bool isServed = index >= local;
-    const auto mayHaveSome = isServed ? mayHaveRecords(place, record, file, left) : true;
-    if (mayHaveSome == false) continue;
-    FileRecords records = mayHaveSome ? place.recordsOf(file) : FileRecords();
+    const auto answer = isServed(place.catalog) ? ask(place, record, file, left) : Answer{.mayHaveRecords = true};
+    if (answer && !answer->mayHaveRecords && !answer->someAreHidden) continue;
+    FileRecords records = answer ? place.recordsOf(file) : FileRecords();
+    records.someAreHidden = answer && answer->someAreHidden;
     // A file that can't be read is no fault of the other catalog.
     const bool isSilent = !records.areKnown && all.front().records.areKnown;
-    if (isSilent && (isServed || !isReachable(place.catalog))) {
+    if (isSilent && (index >= local || !isReachable(place.catalog))) {
       reportError(SelectionError::kCatalogSilent, name);
       return std::nullopt;
     }

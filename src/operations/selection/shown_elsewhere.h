@@ -29,6 +29,7 @@ class ShownElsewhere {
   using Clock = std::chrono::steady_clock;
   struct Answer {
     bool mayHaveRecords;
+    bool someAreHidden;
     Clock::time_point time;
   };
 
@@ -38,8 +39,8 @@ class ShownElsewhere {
   };
 
   /// Nothing when the server gives no answer.
-  std::optional<bool> mayHaveRecords(const CatalogPlace& served, const SelectedRecord& record, IAssetAccess* file,
-                                     std::span<const tRecordRec> left);
+  std::optional<Answer> ask(const CatalogPlace& served, const SelectedRecord& record, IAssetAccess* file,
+                            std::span<const tRecordRec> left);
 
   std::map<ICatalog*, Answers> answers_;
 };

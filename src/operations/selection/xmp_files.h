@@ -41,8 +41,10 @@ struct FileRecords {
   CXString state{};
   /// False when the catalog gives no answer. Then some may name the file.
   bool areKnown = false;
+  /// There are others, which this user may not see. Only `ShownElsewhere` asks for them.
+  bool someAreHidden = false;
 
-  bool areNone() const { return areKnown && ids.empty(); }
+  bool areNone() const { return areKnown && ids.empty() && !someAreHidden; }
 };
 
 /// A catalog whose records may name a file.

@@ -16,6 +16,7 @@
 #include "interfaces/database/category_deletion.h"
 #include "interfaces/database/database.h"
 #include "interfaces/database/database_properties.h"
+#include "interfaces/database/hidden_assets.h"
 #include "interfaces/database/persistence.h"
 #include "interfaces/database/remote_database.h"
 #include "interfaces/database/server_databases.h"
@@ -41,7 +42,7 @@ struct IServerUser : IUnknown {
 class CDatabaseClient final
     : public ComObject<IDatabase, remote::CategoryProxy, IDBCategories2, IPersistence, IMessageClient, IMessageSink,
                        IRemoteDatabase, IUpdateSource, IGroups, IEnterpriseDatabase, IServerModuleMessages,
-                       IEnterpriseDatabase2, IDatabaseProperties, ICategoryDeletion>,
+                       IEnterpriseDatabase2, IDatabaseProperties, ICategoryDeletion, IHiddenAssets>,
       public CClientTargetList {
  public:
   /// `server` is the proxy of the server's database manager, which stays connected while the catalog is open.
@@ -114,6 +115,7 @@ class CDatabaseClient final
   HRESULT makeUniqueTableName(const CXString& wanted, CXString* name) override;
   HRESULT makeMasterCategory(int32_t id) override;
   HRESULT checkCategoryDeletion(int32_t id) override;
+  HRESULT keepHidden(std::vector<int32_t>* assetIDs) override;
 
   // ---- Maintenance
   HRESULT canCompact(bool* possible) override;

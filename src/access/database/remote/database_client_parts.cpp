@@ -6,6 +6,7 @@
 #include "access/tables/remote/record_browser_client.h"
 #include "access/tables/remote/record_browser_protocol.h"
 #include "base/com/registry.h"
+#include "base/error/error_state.h"
 #include "base/values/id_list_access.h"
 #include "base/values/pack_access.h"
 #include "interfaces/database/collection.h"
@@ -137,6 +138,19 @@ HRESULT CDatabaseClient::createCollection(IQuery* query, bool unfiltered, IQuery
 }
 
 HRESULT CDatabaseClient::exportCollectionCategories(ICollection*, IPack**) { return fail(AccessError::kNoTarget); }
+
+HRESULT CDatabaseClient::keepHidden(std::vector<int32_t>* assetIDs) {
+  const auto request = packs::record(key::kAssetIDs, *assetIDs);
+  HRESULT result = E_FAIL;
+  const auto failure =
+      SavedError::of([&] { result = fetch(message::kKeepHiddenAssets, key::kAssetIDs, assetIDs, request); });
+  if (failure.code() == static_cast<int32_t>(AccessError::kUnknownMessage)) {
+    assetIDs->clear();  // An older server can't tell.
+    return S_OK;
+  }
+  failure.report();
+  return result;
+}
 
 // ---- The engine's properties dialog
 

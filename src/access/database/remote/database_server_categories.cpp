@@ -5,6 +5,7 @@
 
 #include "access/database/database_error.h"
 #include "access/database/remote/database_server.h"
+#include "access/database/remote/protocol.h"
 #include "access/remote/category_protocol.h"
 #include "base/bytes/byte_order.h"
 #include "base/values/id_list_access.h"
@@ -334,6 +335,43 @@ std::optional<bool> CDatabaseServer::showsRecord(IUserInfo* user, int32_t id) {
   const auto shown = newIDList(std::array{id});
   if (!records || !shown || FAILED(records->keepFound(filter, shown))) return std::nullopt;
   return id_lists::contains(shown, id);
+}
+
+HRESULT CDatabaseServer::keepHiddenAssets(const Request& request) {
+  const auto wanted = packs::get<std::vector<int32_t>>(request.pack, database_key::kAssetIDs);
+  CInterfacePtr<IQuery> filter;
+  CInterfacePtr<ITable> table;
+  if (!wanted || FAILED(getUserFilter(request.user, table_name::kAssetRecords, filter.out())) ||
+      FAILED(request.object->getTable(table_name::kAssetRecords, table.out()))) {
+    return E_FAIL;
+  }
+  std::vector<int32_t> hidden;
+  if (filter && !wanted->empty()) {
+    const auto query = newQuery(table_name::kAssetRecords);
+    for (const int32_t assetID : *wanted) {
+      if (!query ||
+          FAILED(query->addFieldCondition(Combination::kOr, record_field_id::kAssetID, nullptr, QueryOperator::kEqual,
+                                          pack_type::kLong, &assetID, sizeof assetID))) {
+        return E_FAIL;
+      }
+    }
+    const auto all = findRecords(request.object, query);
+    const auto browsing = table.as<ITableBrowsing>();
+    const auto records = table.as<IEnterpriseTable>();
+    const auto shown = all ? newIDList(*all) : nullptr;
+    if (!browsing || !records || !shown || FAILED(browsing->keepFound(filter, shown))) return E_FAIL;
+    for (const int32_t id : *all) {
+      const ErrorSilencer oneThatHasGoneNeedsNothing;
+      CInterfacePtr<IRecord> record;
+      int32_t assetID = 0;
+      if (!id_lists::contains(shown, id) && !openRecords_.isOwn(request.user, table_name::kAssetRecords, id) &&
+          SUCCEEDED(records->getRecord(id, newIDList(std::array{record_field_id::kAssetID}), record.out())) &&
+          SUCCEEDED(record->getLong(record_field_id::kAssetID, &assetID))) {
+        hidden.push_back(assetID);
+      }
+    }
+  }
+  return packs::record(database_key::kAssetIDs, hidden).handOut(request.reply);
 }
 
 HRESULT CDatabaseServer::checkChangeable(IUserInfo* user, const CXString& tableName, int32_t id) {

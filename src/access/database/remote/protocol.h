@@ -59,6 +59,7 @@ inline constexpr int32_t kCreateIDPairs = "NIDL"_fcc;
 inline constexpr int32_t kDeleteTable = "DLTB"_fcc;
 inline constexpr int32_t kNewRecordBrowser = "NRBW"_fcc;
 inline constexpr int32_t kNewCollection = "NCOL"_fcc;
+inline constexpr int32_t kKeepHiddenAssets = "KHAs"_fcc;  ///< Of these numbers, those that hidden records have.
 inline constexpr int32_t kHasDialog = "GhPD"_fcc;
 inline constexpr int32_t kOpenDialog = "PDCC"_fcc;
 
@@ -110,6 +111,7 @@ inline constexpr FourCC kTable = "TBNM"_fcc;
 inline constexpr FourCC kQuery = "MURY"_fcc;
 inline constexpr FourCC kFields = "FLID"_fcc;
 inline constexpr FourCC kUnfiltered = "CFAL"_fcc;
+inline constexpr FourCC kAssetIDs = "AsID"_fcc;
 inline constexpr FourCC kDialogClass = "PDCl"_fcc;
 inline constexpr FourCC kCommandsClass = "DBSe"_fcc;
 inline constexpr FourCC kBackupPath = "SBkp"_fcc;
