@@ -550,6 +550,16 @@ CInterfacePtr<IPack> CDBManagerServer::listCatalogNames() {
   return names;
 }
 
+CInterfacePtr<IDatabase> CDBManagerServer::findShared(const CXString& name) const {
+  for (const Item& item : items()) {
+    CXString found;
+    if (item->shared && SUCCEEDED(item->database->getCatalogName(&found)) && found.equals(name, kCompareIgnoreCase)) {
+      return item->database;
+    }
+  }
+  return nullptr;
+}
+
 std::vector<tServerModuleDesc> CDBManagerServer::getServerPlugInModules(const IID& iid) const {
   const std::scoped_lock guard(lock_);
   return plugIns_ ? plugIns_->getModulesOffering(iid) : std::vector<tServerModuleDesc>();

@@ -68,6 +68,8 @@ class CDBManagerServer final
   HRESULT getWebPublishedDatabase(int32_t catalogID, IDatabase** database) override;
   /// A list of texts.
   CInterfacePtr<IPack> listCatalogNames();
+  /// The open and shared catalog of that name, or null.
+  CInterfacePtr<IDatabase> findShared(const CXString& name) const;
   /// From the catalog itself. Unless the server is stopping, the catalog then leaves the list too.
   bool catalogClosed(int32_t catalogID);
 

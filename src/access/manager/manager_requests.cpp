@@ -305,7 +305,11 @@ HRESULT CDBManagerServer::openAuthenticationMgr(const Request& request) {
     const auto server = getCurrent();
     return server ? server->listCatalogNames() : nullptr;
   };
-  const auto administration = makeObject<UserAdministration>(users, catalogNames);
+  const auto findCatalog = [](const CXString& name) {
+    const auto server = getCurrent();
+    return server ? server->findShared(name) : nullptr;
+  };
+  const auto administration = makeObject<UserAdministration>(users, catalogNames, findCatalog);
   return openStub(CLSID_AuthenticationManagerServer, administration->unknown(), request.newSink);
 }
 

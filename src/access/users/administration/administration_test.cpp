@@ -12,6 +12,7 @@
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/options/options_mgr.h"
 #include "interfaces/users/permission_names.h"
+#include "operations/operations_error.h"
 
 using namespace testing;
 using namespace user_pack_key;
@@ -234,6 +235,20 @@ class RoleAdministration : public Administration {
     for (const char16_t* text : texts) list.appendString(text);
     return newPack(list.bytes());
   }
+
+  using Manager = CInterfacePtr<IAuthenticationManager>;
+
+  static CInterfacePtr<IPack> open(const Manager& from) {
+    CInterfacePtr<IPack> pack;
+    EXPECT_OK(from->getRolePack(u"Editors", pack.out()));
+    return pack;
+  }
+  static HRESULT save(const Manager& to, IPack* role, const char16_t* filter) {
+    CLiveQueries queries;
+    queries.addQuery(u"Photos", {.flags = live_filtering_flag::kHasRecordQuery, .recordQuery = filter});
+    EXPECT_TRUE(packs::put(role, user_context_key::kLiveQueries, queries.toPack().get()));
+    return to->saveRole(u"Editors", role);
+  }
 };
 
 TEST_F(RoleAdministration, ARoleBecomesWhatItsPackSays) {
@@ -307,17 +322,6 @@ TEST_F(RoleAdministration, ARoleBecomesWhatItsPackSays) {
 TEST_F(RoleAdministration, AFilterReplacesNoneThatSomebodyElseHasChanged) {
   const CInterfacePtr<IAuthenticationManager> other =
       makeObject<UserAdministration>(authenticator, [] { return newListPack(); });
-  const auto open = [](const CInterfacePtr<IAuthenticationManager>& from) {
-    CInterfacePtr<IPack> pack;
-    EXPECT_OK(from->getRolePack(u"Editors", pack.out()));
-    return pack;
-  };
-  const auto save = [](const CInterfacePtr<IAuthenticationManager>& to, IPack* role, const char16_t* filter) {
-    CLiveQueries queries;
-    queries.addQuery(u"Photos", {.flags = live_filtering_flag::kHasRecordQuery, .recordQuery = filter});
-    EXPECT_TRUE(packs::put(role, user_context_key::kLiveQueries, queries.toPack().get()));
-    return to->saveRole(u"Editors", role);
-  };
   grant({u"Editors", u"$Catalogs", u"Photos"});
   ASSERT_OK(save(manager, open(manager), u"Categories != Secret"));
   const auto opened = open(other);
@@ -325,6 +329,19 @@ TEST_F(RoleAdministration, AFilterReplacesNoneThatSomebodyElseHasChanged) {
   EXPECT_FAILS(save(other, opened, u"Categories != Secret && Rating > 1"), UserError::kFilterChanged);
   EXPECT_OK(save(other, opened, u"Categories != Secret")) << "as it was read";
   EXPECT_OK(save(other, open(other), u"Categories != Confidential && Rating > 1"));
+}
+
+TEST_F(RoleAdministration, AFilterThatItsCatalogCannotReadIsRefused) {
+  const TestCatalog photos;
+  const Manager atWork = makeObject<UserAdministration>(
+      authenticator, [] { return newListPack(); },
+      [&](const CXString& name) { return name == u"Photos" ? CInterfacePtr<IDatabase>(photos.get()) : nullptr; });
+  EXPECT_FAILS(save(atWork, open(atWork), u"Caption != none"), DataError::kBadComparison);
+  EXPECT_FAILS(save(atWork, open(atWork), u"ID >"), DataError::kQuerySyntax);
+  CLiveQueries stored;
+  ASSERT_TRUE(stored.readFromPack(packs::getPack(open(atWork), user_context_key::kLiveQueries), false));
+  EXPECT_TRUE(stored.all().empty());
+  EXPECT_OK(save(atWork, open(atWork), u"ID > 0 && Categories != Places:Later"));
 }
 
 TEST_F(RoleAdministration, TwoAdministratorsDoNotTakeBackEachOthersChanges) {

@@ -6,7 +6,9 @@
 #include "access/users/administration/names.h"
 #include "access/users/permission_tree.h"
 #include "access/users/user_error.h"
+#include "base/error/error_state.h"
 #include "base/values/value_objects.h"
+#include "operations/operations_error.h"
 
 using std::ranges::all_of;
 
@@ -51,6 +53,18 @@ const CCatalogLiveQuery& firstQuery(const CLiveQueries& queries, const CXString&
   return found && !found->all().empty() ? found->all().front() : kNone;
 }
 
+/// The catalog would be closed to the role's users. A category may still be made, or made again.
+bool checkReadable(const CCatalogLiveQuery& filter, IDatabase* catalog) {
+  return all_of(std::array{LayoutKind::kCategories, LayoutKind::kRecords}, [&](LayoutKind kind) {
+    CInterfacePtr<IQuery> query;
+    bool isRead = false;
+    const auto failure = SavedError::of([&] { isRead = filter.getQuery(catalog, kind, query.out()); });
+    if (isRead || failure.code() == static_cast<int32_t>(DataError::kQueryItemNotFound)) return true;
+    failure.report();
+    return false;
+  });
+}
+
 }  // namespace
 
 RoleChange::RoleChange(RoleTree& tree, const PermissionTree& before, const RoleFields& fields, int32_t role,
@@ -65,7 +79,7 @@ const CNamedStringIDList& RoleChange::listOf(const CRoleProperties& role, const 
   return found == role.grants.end() ? kNothing : found->second;
 }
 
-bool RoleChange::check() const {
+bool RoleChange::check(const FindCatalog& findCatalog) const {
   for (const grant::Kind& kind : grant::kKinds) {
     for (const auto& [name, id] : listOf(wanted_, kind).names()) {
       const auto conversion = kind.key == grant::kConversions ? Conversion::parse(name) : Conversion{.name = name};
@@ -78,16 +92,20 @@ bool RoleChange::check() const {
   for (const auto& [catalog, queries] : wanted_.liveQueries.all()) {
     const CCatalogLiveQuery& query = firstQuery(wanted_.liveQueries, catalog);
     if (!checkName(catalog) || !checkText(query.categoryQuery) || !checkText(query.recordQuery)) return false;
-    if (!checkFilter(catalog, query)) return false;
+    if (!checkFilter(catalog, query, findCatalog)) return false;
   }
   return all_of(wanted_.catalogs(), checkName);
 }
 
-/// It may hide a category whose new name only the present filter knows.
-bool RoleChange::checkFilter(const CXString& catalog, const CCatalogLiveQuery& wanted) const {
+bool RoleChange::checkFilter(const CXString& catalog, const CCatalogLiveQuery& wanted,
+                             const FindCatalog& findCatalog) const {
   const CCatalogLiveQuery& stored = firstQuery(stored_.liveQueries, catalog);
+  if (valuesOf(wanted) == valuesOf(stored)) return true;
+  if (const auto open = findCatalog ? findCatalog(catalog) : nullptr; open && !checkReadable(wanted, open))
+    return false;
+  // It may hide a category whose new name only the present filter knows.
   const auto node = catalogs_.find(catalog);
-  if (valuesOf(wanted) == valuesOf(stored) || node == catalogs_.end()) return true;
+  if (node == catalogs_.end()) return true;
   CCatalogLiveQuery present;
   if (!fields_.readQuery(node->second, &present)) return false;
   return valuesOf(present) == valuesOf(stored) || valuesOf(present) == valuesOf(wanted) ||

@@ -2,19 +2,25 @@
 // thread, which holds the authenticator's `changeLock`.
 #pragma once
 
+#include <functional>
+
 #include "access/users/grants.h"
 #include "access/users/role_properties.h"
 #include "access/users/role_tree.h"
 
 class RoleChange {
  public:
+  /// Answers an open catalog by its name, or null.
+  using FindCatalog = std::function<CInterfacePtr<IDatabase>(const CXString& name)>;
+
   /// The four must outlive the object. `stored` is what the role grants now, or did when the
   /// administrator read it: what others have changed since then stays.
   RoleChange(RoleTree& tree, const PermissionTree& before, const RoleFields& fields, int32_t role,
              const CRoleProperties& stored, const CRoleProperties& wanted);
 
-  /// False, with an error, when an entry cannot be stored as it is. Changes nothing.
-  bool check() const;
+  /// False, with an error, when an entry cannot be stored as it is, or a catalog that is open can't read its filter.
+  /// Changes nothing. `findCatalog` may be empty.
+  bool check(const FindCatalog& findCatalog) const;
   /// Stops at the first failure.
   bool apply();
 
@@ -25,7 +31,7 @@ class RoleChange {
   bool changeEntries(const grant::Kind& kind, const CXString* catalog);
   bool addEntry(const grant::Kind& kind, int32_t parent, const CXString& entry);
   bool removeEntry(const grant::Kind& kind, int32_t parent, const CXString& entry, const Names& wanted);
-  bool checkFilter(const CXString& catalog, const CCatalogLiveQuery& wanted) const;
+  bool checkFilter(const CXString& catalog, const CCatalogLiveQuery& wanted, const FindCatalog& findCatalog) const;
   bool applyLiveQueries();
   bool changeCatalogs();
 

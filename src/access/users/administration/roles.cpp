@@ -235,7 +235,7 @@ HRESULT UserAdministration::saveRole(const CXString& roleName, IPack* role) {
   auto tree = RoleTree::load(source->users);
   if (!tree) return E_FAIL;
   RoleChange change(*tree, *source->tree, source->fields, *found, stored, wanted);
-  if (!change.check()) return E_FAIL;
+  if (!change.check(findCatalog_)) return E_FAIL;
   const bool changed = change.apply() && changeUsers(*authenticator_, *found, *userNames, knownNames);
   // What was stored before a failure holds.
   authenticator_->announceRoleUpdated(roleName);

@@ -27,8 +27,14 @@ class UserAdministration final : public ComObject<AuthenticationManagerBase, IUp
   /// Answers the names of the catalogs that the server has, as a list of texts.
   using CatalogNames = std::function<CInterfacePtr<IPack>()>;
 
-  UserAdministration(std::shared_ptr<CAuthenticator> authenticator, CatalogNames catalogNames)
-      : authenticator_(std::move(authenticator)), catalogNames_(std::move(catalogNames)) {}
+  /// Answers one of them by its name, or null.
+  using FindCatalog = std::function<CInterfacePtr<IDatabase>(const CXString& name)>;
+
+  UserAdministration(std::shared_ptr<CAuthenticator> authenticator, CatalogNames catalogNames,
+                     FindCatalog findCatalog = nullptr)
+      : authenticator_(std::move(authenticator)),
+        catalogNames_(std::move(catalogNames)),
+        findCatalog_(std::move(findCatalog)) {}
 
   // ---- Users
   HRESULT getUserNamesPack(IPack** names) override;
@@ -77,6 +83,7 @@ class UserAdministration final : public ComObject<AuthenticationManagerBase, IUp
  private:
   const std::shared_ptr<CAuthenticator> authenticator_;
   const CatalogNames catalogNames_;
+  const FindCatalog findCatalog_;
   KnownPacks knownUsers_;
   KnownPacks knownRoles_;
   KnownPacks knownFields_;  ///< By their GUIDs.
