@@ -443,9 +443,16 @@ TEST_F(Cataloger, CopiesIntoTheCentralFolder) {
   EXPECT_EQ(run("i.txt").at(0).recordID, edited) << "unchanged, but on a card that keeps local time";
 
   // A set that moves its assets there, and fills in a template.
+  CFieldDef keywords;
+  ASSERT_TRUE(keywords.initialize(env_, catalog(), LayoutKind::kRecords, kKeywords) &&
+              keywords.SetInitialValue(u"boat\rairport") && keywords.SetUseInitialValue(true) && keywords.Save());
   const auto entries = newListPack();
-  entries->listAppendPack(packs::record("GUID"_fcc, CXString(kCaption.toString()), "FTyp"_fcc, int32_t{0}, "Valu"_fcc,
-                                        CXString(u"Studio"), "Fill"_fcc, int32_t{1}));
+  entries->listAppendPack(packs::record("GUID"_fcc, CXString(kRating.toString()), "FTyp"_fcc, int32_t{7}));
+  for (const auto& [field, value, fill] :
+       {std::tuple{kCaption, u"Studio", TextFill::kReplace}, {kKeywords, u"port\rboat", TextFill::kAppend}}) {
+    entries->listAppendPack(packs::record("GUID"_fcc, CXString(field.toString()), "FTyp"_fcc, int32_t{0}, "Valu"_fcc,
+                                          CXString(value), "FilM"_fcc, fill, "Fill"_fcc, int32_t{1}));
+  }
   const CXString name = u"Moving";
   CRefPtr<CMetadataTemplates> templates;
   CRefPtr<CAssetHandlingSets> sets;
@@ -461,6 +468,7 @@ TEST_F(Cataloger, CopiesIntoTheCentralFolder) {
   const Report moved = run("b.txt").at(0);
   ASSERT_EQ(moved.method, kAssetAdded) << moved.error;
   EXPECT_EQ(text(record(moved.recordID), kCaption), u"Studio");
+  EXPECT_EQ(text(record(moved.recordID), kKeywords), u"boat\rairport\rport");
   EXPECT_EQ(files_.read("store/central/b.txt"), "moved");
   EXPECT_FALSE(fs::exists(files_ / "b.txt"));
 
@@ -614,6 +622,7 @@ TEST(RecordTemplates, AddATextOnlyOnce) {
   EXPECT_EQ(filledText(u"a b", u"b", TextFill::kAppend), u"a b");
   EXPECT_EQ(filledText(u"a b", u"b", TextFill::kPrepend), u"b a b");
   EXPECT_EQ(filledText(u"", u"b", TextFill::kPrepend), u"b");
+  EXPECT_EQ(filledKeywords(u"a\rb", u"b\rc", TextFill::kPrepend), u"c\ra\rb");
 }
 
 TEST_F(Cataloger, GivesNewRecordsThePermissionsOfTheTemplate) {

@@ -32,7 +32,7 @@ bool applyText(const CPrefsFieldDef& entry, const GUID& field, IAssetInformation
   if (!entry.getStringValue(&text, &mode)) return false;
   const CXString current = textOf(record, field).value_or(CXString());
   const auto fill = static_cast<TextFill>(mode);
-  const CXString filled = filledText(current, text, fill);
+  const CXString filled = (field == record_field_uid::kKeywords ? filledKeywords : filledText)(current, text, fill);
   return (fill != TextFill::kReplace && filled == current) || SUCCEEDED(record->setString(field, filled));
 }
 
@@ -43,6 +43,13 @@ CXString filledText(const CXString& current, const CXString& addition, TextFill 
   if (addition.isEmpty()) return current;
   if (fill == TextFill::kAppend) return current.endsWith(addition) ? current : current + u' ' + addition;
   return current.startsWith(addition) ? current : addition + u' ' + current;
+}
+
+CXString filledKeywords(const CXString& current, const CXString& addition, TextFill fill) {
+  if (fill == TextFill::kReplace) return addition;
+  const CXString missing = linesWithout(addition, current);
+  if (current.isEmpty() || missing.isEmpty()) return current + missing;
+  return fill == TextFill::kAppend ? current + u'\r' + missing : missing + u'\r' + current;
 }
 
 RecordTemplates::RecordTemplates(CAppEnv* env, ITableLayout* layout) : env_(env), layout_(layout) {}
@@ -91,6 +98,7 @@ bool RecordTemplates::applyEntry(const CPrefsFieldDef& entry, IAssetInformation*
   GUID field;
   int32_t entryType = 0;
   tTypedString type;
+  if (!entry.hasValue()) return true;
   if (!entry.getFieldID(&field) || !entry.getFieldType(&entryType)) return false;
   if (!hasField(layout_, field)) return true;
   if (FAILED(layout_->getFieldType(field, &type))) return false;

@@ -14,6 +14,8 @@ enum class TextFill : int32_t { kReplace = 0, kAppend = 1, kPrepend = 2 };
 
 /// A text that stands at that end already is not added again.
 CXString filledText(const CXString& current, const CXString& addition, TextFill fill);
+/// Each keyword is a line, and is there once.
+CXString filledKeywords(const CXString& current, const CXString& addition, TextFill fill);
 
 class RecordTemplates {
  public:

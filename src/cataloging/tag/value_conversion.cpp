@@ -71,6 +71,15 @@ std::vector<CXString> splitLines(const CXString& text) {
   return lines;
 }
 
+CXString linesWithout(const CXString& lines, const CXString& others) {
+  const std::vector<CXString> dropped = splitLines(others);
+  CXString rest;
+  for (const CXString& line : splitLines(lines)) {
+    if (std::ranges::count(dropped, line) == 0) rest += rest.isEmpty() ? line : u"\r" + line;
+  }
+  return rest;
+}
+
 std::optional<int32_t> findListEntry(IStringListTable* list, const CXString& text, uint8_t language) {
   int32_t count = 0;
   if (FAILED(list->countStrings(&count))) return std::nullopt;

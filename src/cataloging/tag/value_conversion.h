@@ -13,6 +13,8 @@ CXString boolToText(bool value);
 CXString joinNumbers(std::span<const int32_t> numbers);
 /// The lines that are not empty.
 std::vector<CXString> splitLines(const CXString& text);
+/// Those lines that `others` lack.
+CXString linesWithout(const CXString& lines, const CXString& others);
 /// The ID of the entry that has exactly this text in the language.
 std::optional<int32_t> findListEntry(IStringListTable* list, const CXString& text, uint8_t language);
 /// Those of the text that are no entries of the field's list.

@@ -47,6 +47,8 @@ bool CPrefsFieldDef::getFieldID(GUID* id) const { return prefs::readID(pack(), k
 bool CPrefsFieldDef::getFieldType(int32_t* type) const { return prefs::read(pack(), kFieldType, type); }
 bool CPrefsFieldDef::getFieldName(CXString* name) const { return prefs::read(pack(), kFieldName, name); }
 
+bool CPrefsFieldDef::hasValue() const { return packs::has(pack(), kValue); }
+
 bool CPrefsFieldDef::getStringValue(CXString* value, tFillMode* fillMode) const {
   const bool found = readValue(pack(), value, ValueType::kText);
   if (fillMode) *fillMode = found ? tFillMode{prefs::number(pack(), kFillMode)} : tFillMode::kDefault;
@@ -63,7 +65,7 @@ bool CPrefsFieldDef::getRealValue(double* value) const { return readValue(pack()
 bool CPrefsFieldDef::getLongArray(std::vector<int32_t>* values) const {
   values->clear();
   // Only the component pack widens narrower numbers.
-  return !packs::has(pack(), kValue) || prefs::read(newPack(packs::bytes(pack())), kValue, values);
+  return !hasValue() || prefs::read(newPack(packs::bytes(pack())), kValue, values);
 }
 
 bool CPrefsFieldDef::getFill() const { return prefs::number(pack(), kFill, 1) == 1; }

@@ -34,6 +34,7 @@ class CPrefsFieldDef final : public CBasePrefs {
   bool getFieldType(int32_t* type) const;
   bool getFieldName(CXString* name) const;
 
+  bool hasValue() const;
   /// Each fails for a field of another type.
   bool getStringValue(CXString* value, tFillMode* fillMode = nullptr) const;
   bool getLongValue(int32_t* value) const;

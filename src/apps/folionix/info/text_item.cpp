@@ -7,6 +7,7 @@
 #include "apps/folionix/info/value_text.h"
 #include "base/error/error.h"
 #include "base/resources/module_resources.h"
+#include "cataloging/run/record_templates.h"
 #include "cataloging/tag/value_conversion.h"
 #include "framework/graphics/theme.h"
 #include "framework/text/multi_line_field.h"
@@ -16,23 +17,15 @@
 namespace info {
 namespace {
 
+using cataloging::linesWithout;
+using cataloging::TextFill;
+
 /// Beyond it every key takes noticeably long.
 constexpr uint32_t kLongestEditable = 200'000;
 constexpr int32_t kNoLimit = 0;
-constexpr tFillMode kAppend{1};
-constexpr tFillMode kPrepend{2};
 
 CXString joined(const CXString& first, const CXString& second, char16_t between = u'\r') {
   return first.isEmpty() || second.isEmpty() ? first + second : first + between + second;
-}
-
-CXString linesWithout(const CXString& lines, const CXString& others) {
-  const auto dropped = cataloging::splitLines(others);
-  CXString rest;
-  for (const CXString& line : cataloging::splitLines(lines)) {
-    if (std::ranges::count(dropped, line) == 0) rest = joined(rest, line);
-  }
-  return rest;
 }
 
 /// The lines with what the user has taken out and added, so that what others have meanwhile stays.
@@ -207,6 +200,12 @@ class TextItem final : public CInfoItem {
 
   bool MergesEdits() const override { return field_.uid == record_field_uid::kKeywords; }
 
+  CXString FilledWith(const CXString& text, TextFill fill) const {
+    if (field_.uid == record_field_uid::kKeywords) return cataloging::filledKeywords(Entered(), text, fill);
+    if (fill == TextFill::kAppend) return Joined(Entered(), text);
+    return fill == TextFill::kPrepend ? Joined(text, Entered()) : text;
+  }
+
   void TakeTemplateValue(const CPrefsFieldDef& entry) override {
     if (isCut_) return;
     CXString text;
@@ -215,7 +214,7 @@ class TextItem final : public CInfoItem {
     int64_t wide = 0;
     double real = 0;
     if (field_.type == BaseType::kString && entry.getStringValue(&text, &mode)) {
-      SetText(mode == kAppend ? Joined(Entered(), text) : mode == kPrepend ? Joined(text, Entered()) : text);
+      SetText(FilledWith(text, static_cast<TextFill>(mode)));
     } else if (field_.type == BaseType::kReal && entry.getRealValue(&real)) {
       SetText(GetFieldValueString(field_, real));
     } else if (field_.type == BaseType::kInt64 && entry.getLong64Value(&wide)) {
