@@ -42,6 +42,9 @@ std::string seriesOf(const std::string& path) {
   return name + endingOf(path);
 }
 
+/// What tells of the file that a record has read.
+constexpr GUID kMarks[] = {kAssetRef, kAssetModificationID, kDataSize};
+
 ConditionValue nameOf(const std::string& path) {
   return ConditionValue::ofText(gui::composedText(CXString(platform::fileName(path))));
 }
@@ -171,16 +174,19 @@ FileMatching::Folder FileMatching::recordsIn(const std::string& folder, IAssetAc
   const auto query = names ? queryFor({{kFolderName, ConditionValue::ofText(*names)}}) : nullptr;
   if (!query) return {};
   Folder found;
-  const bool areKnown = allFoundRecords(cataloger_.catalog_, query, [&](IAssetTag* record) {
-    auto known = marksOf(record);
-    if (!known || platform::parentPath(known->path) != folder) return true;
-    if (!known->isWaiting && isCurrent(record, known->path)) {
-      found.unchanged.insert(known->path);
-    } else if (mayHaveLostFile(record, *known)) {
-      found.lost.push_back(std::move(*known));
-    }
-    return true;
-  });
+  const bool areKnown = allFoundRecords(
+      cataloger_.catalog_, query,
+      [&](IAssetTag* record) {
+        auto known = marksOf(record);
+        if (!known || platform::parentPath(known->path) != folder) return true;
+        if (!known->isWaiting && isCurrent(record, known->path)) {
+          found.unchanged.insert(known->path);
+        } else if (mayHaveLostFile(record, *known)) {
+          found.lost.push_back(std::move(*known));
+        }
+        return true;
+      },
+      kMarks);
   if (!areKnown) return {};
   found.lost = united(std::move(found.lost));
   return found;
@@ -192,10 +198,13 @@ std::optional<std::vector<FileMatching::Known>> FileMatching::recordsWith(const 
   const auto query = queryFor(values);
   std::vector<Known> found;
   int32_t count = 0;
-  const bool areKnown = query && allFoundRecords(cataloger_.catalog_, query, [&](IAssetTag* record) {
-                          if (auto known = marksOf(record)) found.push_back(std::move(*known));
-                          return ++count <= kMostAlike;
-                        });
+  const bool areKnown = query && allFoundRecords(
+                                     cataloger_.catalog_, query,
+                                     [&](IAssetTag* record) {
+                                       if (auto known = marksOf(record)) found.push_back(std::move(*known));
+                                       return ++count <= kMostAlike;
+                                     },
+                                     kMarks);
   return areKnown ? std::optional(united(std::move(found))) : std::nullopt;
 }
 

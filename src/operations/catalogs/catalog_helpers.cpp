@@ -158,8 +158,16 @@ bool duCreateAssetTagCollection(ICatalog* catalog, IAssetTagCollection** collect
   return CUtils::getIAssetTagCollection(nullptr, catalog, QueryType::kAllRecords, collection);
 }
 
-bool allFoundRecords(ICatalog* catalog, IQuery* query, const std::function<bool(IAssetTag* record)>& test) {
+bool allFoundRecords(ICatalog* catalog, IQuery* query, const std::function<bool(IAssetTag* record)>& test,
+                     std::span<const GUID> fields) {
   const ErrorSilencer quiet;
+  const auto layout = layoutOf(catalog, LayoutKind::kRecords);
+  std::vector<int32_t> wanted;
+  for (const GUID& field : fields) {
+    int32_t id = 0;
+    if (layout && SUCCEEDED(layout->getFieldID(field, &id))) wanted.push_back(id);
+  }
+  const auto inOneAnswer = wanted.empty() ? nullptr : newIDList(wanted);
   CInterfacePtr<IAssetTagCollection> records;
   if (FAILED(catalog->newAssetTagCollection(query, records.out()))) return false;
   const ScopeGuard close([&] { records->close(); });
@@ -169,7 +177,7 @@ bool allFoundRecords(ICatalog* catalog, IQuery* query, const std::function<bool(
   const auto ids = id_lists::read(list);
   return ids && std::ranges::all_of(*ids, [&](int32_t id) {
            CInterfacePtr<IAssetTag> record;
-           return SUCCEEDED(records->getAssetTagByID(id, nullptr, record.out())) && test(record);
+           return SUCCEEDED(records->getAssetTagByID(id, inOneAnswer, record.out())) && test(record);
          });
 }
 

@@ -52,8 +52,10 @@ bool duCreateRecordLayoutIDList(ICatalog* catalog, IIDList** fields);
 bool duGetFieldSupport(LayoutKind table, IFieldSupport** fields);
 /// Of all records. The caller closes it.
 bool duCreateAssetTagCollection(ICatalog* catalog, IAssetTagCollection** collection);
-/// Whether the test holds for every record that the query finds. False when one cannot be read.
-bool allFoundRecords(ICatalog* catalog, IQuery* query, const std::function<bool(IAssetTag* record)>& test);
+/// Whether the test holds for every record that the query finds. False when one cannot be read. A server sends many in
+/// one answer if only some `fields` are wanted.
+bool allFoundRecords(ICatalog* catalog, IQuery* query, const std::function<bool(IAssetTag* record)>& test,
+                     std::span<const GUID> fields = {});
 /// The same for those that are directly in the category.
 bool allRecordsInCategory(ICatalog* catalog, int32_t categoryID, const std::function<bool(IAssetTag* record)>& test);
 
