@@ -21,6 +21,7 @@
 #include "operations/selection/relocated_files.h"
 #include "platform/gui/composed_text.h"
 #include "platform/media/photo_moment.h"
+#include "platform/media/still_image.h"
 #include "platform/system/file_on_disk.h"
 #include "platform/system/file_system.h"
 
@@ -218,11 +219,28 @@ std::vector<FileMatching::Known> FileMatching::readersOf(const Present& file) co
   return recordsWith(values).value_or(std::vector<Known>());
 }
 
+/// Smaller copies for a page or a letter have the names and moments of their photos. True where the size can't be told.
+bool FileMatching::isOfSameSize(const Known& known, const std::string& path) const {
+  const auto record = cataloger_.fetchRecord(nullptr, known.records.front()).as<IAssetInformation>();
+  const auto source = media::openFileSource(path);
+  const auto picture = source ? std::optional(media::StillImage::open(*source)) : std::nullopt;
+  int32_t width = 0;
+  int32_t height = 0;
+  if (!picture || !*picture || !record || !hasValue(record, kHorizontalPixels) || !hasValue(record, kVerticalPixels) ||
+      FAILED(record->getLong(kHorizontalPixels, &width)) || FAILED(record->getLong(kVerticalPixels, &height))) {
+    return true;
+  }
+  const media::Size size = (*picture)->info().size;
+  return std::minmax<int64_t>({width, height}) == std::minmax<int64_t>({size.width, size.height});  // Maybe turned.
+}
+
 /// The records of photos of the same name and moment, wherever they lay.
 std::vector<FileMatching::Known> FileMatching::namesakesOf(Present& photo) const {
   if (momentOf(photo).empty()) return {};
   auto namesakes = recordsWith({{kAssetName, nameOf(photo.path)}}).value_or(std::vector<Known>());
-  std::erase_if(namesakes, [&](const Known& known) { return !media::areOfOneMoment(known.moment, photo.moment); });
+  std::erase_if(namesakes, [&](const Known& known) {
+    return !media::areOfOneMoment(known.moment, photo.moment) || !isOfSameSize(known, photo.path);
+  });
   return namesakes;
 }
 

@@ -61,7 +61,10 @@ class FileMatching::Pairs {
   /// is compared by what it holds.
   Pairs(FileMatching& marks, std::vector<Known>& lost, std::vector<Present>& files, const std::string& asked)
       : marks_(marks), lost_(lost), files_(files), asked_(asked) {
-    for (Present& file : files) byPath_.emplace(file.path, &file);
+    for (Present& file : files) {
+      byPath_.emplace(file.path, &file);
+      filesByState_.emplace(file.state, &file);
+    }
     for (Known& known : lost) {
       byState_.emplace(known.state, &known);
       if (known.isWaiting) continue;
@@ -131,7 +134,8 @@ class FileMatching::Pairs {
     if (apart == 0 && tellsMoment(file)) return true;
     if (known.isWaiting) return apart == 0 && marks_.looksAlike(known, file) == true;
     if ((apart && countCorrected(*apart) >= kEnoughClocks) || unchanged_ >= kEnoughPictures) return true;
-    if (marks_.looksAlike(known, file) != true) return false;
+    if (marks_.looksAlike(known, file) != true || isLikePutAside(known, file)) return false;
+    if (!tellsMoment(file) && leadAside(known)) return false;
     if (apart.value_or(0) != 0) {
       const bool isNextOfBurst = std::ranges::any_of(lost_, [&](Known& other) {
         return areOfOneMoment(other.moment, file.moment) && marks_.looksAlike(other, file) == true;
@@ -141,6 +145,21 @@ class FileMatching::Pairs {
     }
     ++unchanged_;
     return true;
+  }
+
+  /// Written pages look alike. Whether the file in the record's state shows its picture better, as no backup would.
+  bool isLikePutAside(const Known& known, const Present& file) const {
+    const auto [first, last] = filesByState_.equal_range(known.state);
+    const auto isOther = [&](const auto& each) {
+      return each.second != &file && endingOf(each.second->path) == endingOf(file.path);
+    };
+    const auto other = std::find_if(first, last, isOther);
+    if (other == last) return false;
+    const auto record = marks_.cataloger_.fetchRecord(nullptr, known.records.front());
+    const auto thumbnail = record ? thumbnailIn(record) : nullptr;
+    const auto present = thumbnail ? marks_.pictureOf(file.path) : nullptr;
+    const auto former = present ? marks_.pictureOf(other->second->path) : nullptr;
+    return former && differenceOf(thumbnail, former) < differenceOf(thumbnail, present) / 2;
   }
 
   int countCorrected(int64_t apart) const {
@@ -269,13 +288,15 @@ class FileMatching::Pairs {
     for (Known& known : lost_) {
       Present* const file = known.now.empty() ? fileOf(known) : nullptr;
       if (!file || marks_.isOtherPhoto(known, *file)) continue;
-      const std::string aside = tellsMoment(*file) ? std::string() : marks_.findPutAside(known);
-      if (aside.empty()) {
-        take(known, *file);
-      } else if (marks_.hasNoRecord(aside)) {
-        known.now = aside;
-      }
+      if (tellsMoment(*file) || !leadAside(known)) take(known, *file);
     }
+  }
+
+  /// Answers whether the record's own file lies under its name in another folder.
+  bool leadAside(Known& known) {
+    const std::string aside = marks_.findPutAside(known);
+    if (!aside.empty() && marks_.hasNoRecord(aside)) known.now = aside;
+    return !aside.empty();
   }
 
   FileMatching& marks_;
@@ -285,6 +306,7 @@ class FileMatching::Pairs {
   std::map<std::string_view, Present*> byPath_;
   std::map<std::string_view, Known*> places_;
   std::multimap<std::string_view, Known*> byState_;
+  std::multimap<std::string_view, Present*> filesByState_;
   bool areReplaced_ = false;
   /// By how many seconds clocks were corrected, and how many pictures say so.
   std::map<int64_t, int> corrections_;

@@ -81,6 +81,7 @@ class FileMatching {
   Folder recordsIn(const std::string& folder, IAssetAccess* file) const;
   std::optional<std::vector<Known>> recordsWith(const Values& values) const;
   std::vector<Known> readersOf(const Present& file) const;
+  bool isOfSameSize(const Known& known, const std::string& path) const;
   std::vector<Known> namesakesOf(Present& photo) const;
   bool isCurrent(IAssetTag* record, const std::string& path) const;
   bool mayHaveLostFile(IAssetTag* record, const Known& known) const;

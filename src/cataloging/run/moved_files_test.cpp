@@ -74,6 +74,12 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenKeywordsWereWrittenAtOnce) {
   fs::rename(files_ / "Rome", files_ / "Italy");
   runTool({"exiftool", "-q", "-overwrite_original", "-Keywords=holiday", files_ / "Italy/2.jpg"});
   EXPECT_EQ(captionOf("Italy/2.jpg"), "Forum;");
+
+  fs::create_directories(files_ / "Mail");
+  runTool({"convert", files_ / "Italy/2.jpg", "-resize", "50%", files_ / "Mail/2.jpg"});
+  fs::rename(files_ / "Italy", files_ / "Rome");
+  EXPECT_EQ(captionOf("Mail/2.jpg"), "(none);") << "a smaller copy";
+  EXPECT_EQ(captionOf("Rome/2.jpg"), "Forum;");
 }
 
 TEST_F(MovedFiles, KeepWhatPeopleHaveWrittenWhenACopyHasGone) {
@@ -126,6 +132,20 @@ TEST_F(MovedFiles, AreToldFromOthersOfTheirSecondByTheirPictures) {
   fs::create_directory(files_ / "best");
   copy("Rome 1.tif", "best/Rome 1.tif");
   EXPECT_EQ(captionOf("best/Rome 1.tif"), "(none);") << "a copy of a photo that is still there";
+}
+
+TEST_F(MovedFiles, AreToldFromNewPagesThatLookAlike) {
+  const auto scan = [this](const std::string& name, const char* seed) {
+    runTool({"convert", "-seed", seed, "-size", "40x30", "xc:gray50", "-attenuate", ".15", "+noise", "Gaussian",
+             "-colorspace", "gray", "-scale", "160x120", files_ / name});
+  };
+  scan("1.png", "1");
+  describe("1.png", "Ann");
+  fs::rename(files_ / "1.png", files_ / "Ann.png");
+  scan("1.png", "2");
+  run("");
+  EXPECT_EQ(captionOf("Ann.png"), "Ann;");
+  EXPECT_EQ(captionOf("1.png"), "(none);");
 }
 
 TEST_F(MovedFiles, KeepTheirRecordsWhenOtherScansGetTheirNames) {
