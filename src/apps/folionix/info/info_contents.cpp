@@ -164,6 +164,8 @@ void CInfoContents::GoOn(std::vector<tRecordRec> items) {
   const auto createdBefore = created_;
   data_.GoOn();
   changes_ = {};
+  // Where they were in the list of the former connection says nothing of this one.
+  TakeItems({});
   TakeItems(std::move(items));
   // When all of a server has been replaced by an older copy, the number may have been given to another record.
   const auto now = createdBefore ? shown_.only() : std::nullopt;

@@ -125,7 +125,11 @@ std::optional<int32_t> CInfoView::GoToPosition(int32_t command) const {
   const std::vector<tRecordRec>& shown = GetShownItems().ids();
   const bool backwards = command == kCmd_FirstItem || command == kCmd_PreviousItem;
   const auto from = shown.empty() ? std::nullopt : PositionOf(backwards ? shown.front() : shown.back());
-  const int32_t step = backwards ? from.value_or(total) - 1 : from.value_or(-1) + 1;
+  int32_t step = backwards ? from.value_or(total) - 1 : from.value_or(-1) + 1;
+  if (from && GetShownItems().areRecords()) {
+    const RecordPlace::Neighbours beside = GetShownItems().findNeighbours(!backwards);
+    step = backwards ? beside.before : beside.after;
+  }
   if (step < 0 || step >= total) return std::nullopt;
   return command == kCmd_FirstItem ? 0 : command == kCmd_LastItem ? total - 1 : step;
 }
@@ -135,10 +139,11 @@ std::optional<tRecordRec> CInfoView::FindItem(int32_t command) const {
   const bool isStep = command == kCmd_NextItem || command == kCmd_PreviousItem;
   if (isStep && GetShownItems().areRecords() && !shown.empty()) {
     const bool forwards = command == kCmd_NextItem;
-    const tRecordRec& from = forwards ? shown.back() : shown.front();
-    // Others may move them between two questions.
-    const auto beside = contents_->GetCollectionData().GetRecordBeside(from, forwards ? 1 : -1);
-    if (beside || PositionOf(from)) return beside;
+    if (PositionOf(forwards ? shown.back() : shown.front())) {
+      // Others may move them between two questions.
+      const RecordPlace::Neighbours beside = GetShownItems().findNeighbours(forwards);
+      return contents_->GetCollectionData().GetRecordOf(beside.state, forwards ? beside.after : beside.before);
+    }
   }
   const auto position = GoToPosition(command);
   return position ? ItemAt(*position) : std::nullopt;

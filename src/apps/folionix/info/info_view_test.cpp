@@ -537,6 +537,29 @@ TEST_F(InfoViewTest, AWindowStepsThroughTheRecordsAndFollowsChanges) {
   EXPECT_EQ(CInfoWindow::GetPlacement(LayoutKind::kRecords).width, 500);
 }
 
+TEST_F(InfoViewTest, StepsToWhatWasNextAlthoughASavedEditHasMovedTheRecord) {
+  for (const char* name : {"a", "b", "c", "d"}) add(name);
+  reopen();
+  desk->window->GetFirstRecordView()->SortByField(kRecordName);
+  const auto order = [&] { return desk->contents().GetCollectionData().GetRecordsAt(0, 4); };
+  const std::vector<tRecordRec> records = order();
+  desk->show({0});
+  CInfoView& panel = desk->view();
+  CInfoView& window =
+      *CInfoWindow::OpenInfoWindow(*desk->window, LayoutKind::kRecords, panel.GetShownItems().ids())->GetInfoView();
+  for (size_t index = 0; index < 3; ++index) {
+    type(kRecordName, std::u16string(1, static_cast<char16_t>(u'z' - index)));
+    ASSERT_TRUE(desk->contents().SaveChanges());
+    settleEvents();
+    ASSERT_EQ(order().front(), records[index + 1]);
+    for (CInfoView* view : {&window, &panel}) {
+      EXPECT_EQ(view->CanDo(kCmd_PreviousItem), false);
+      view->DoMenuCommand(kCmd_NextItem);
+      EXPECT_EQ(view->GetShownItems().ids(), std::vector{records[index + 1]});
+    }
+  }
+}
+
 TEST_F(InfoViewTest, WhatWasEnteredForACatalogThatHasGoneCanBeTaken) {
   add("a");
   catalog->collection->close();

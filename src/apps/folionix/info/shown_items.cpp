@@ -183,6 +183,10 @@ void ShownItems::assign(std::vector<tRecordRec> ids) {
     }
   }
   if (!missing.empty()) std::erase_if(ids_, [&](const tRecordRec& id) { return missing.contains(id.catalogID); });
+  if (ids_.empty()) first_ = last_ = {};
+  if (ids_.empty() || !areRecords()) return;
+  first_.note(data_, ids_.front());
+  last_.note(data_, ids_.back());
 }
 
 std::optional<ShownItem> ShownItems::fetch(const tRecordRec& id, bool* isOutOfReach) const {

@@ -7,7 +7,7 @@
 #include <optional>
 #include <vector>
 
-#include "apps/folionix/records/collection_data.h"
+#include "apps/folionix/records/record_place.h"
 #include "apps/folionix/records/view_fields.h"
 #include "base/pack/pack_view.h"
 #include "interfaces/catalog/catalog.h"
@@ -89,6 +89,11 @@ class ShownItems {
   /// In the order of their first items.
   const std::vector<std::shared_ptr<const ShownCatalog>>& catalogs() const { return catalogs_; }
 
+  /// The records that the user means by the next and the previous one.
+  RecordPlace::Neighbours findNeighbours(bool forwards) const {
+    return forwards ? last_.findNeighbours(data_, ids_.back()) : first_.findNeighbours(data_, ids_.front());
+  }
+
   /// Leaves out the items of catalogs that the collection does not have.
   void assign(std::vector<tRecordRec> ids);
   /// Nothing, and no error, for an item that has been deleted, or that cannot be read now, which `isOutOfReach` tells.
@@ -111,6 +116,8 @@ class ShownItems {
   const CCollectionData& data_;
   const LayoutKind kind_;
   std::vector<tRecordRec> ids_;
+  RecordPlace first_;
+  RecordPlace last_;
   std::vector<std::shared_ptr<const ShownCatalog>> catalogs_;
   mutable std::optional<ShownItem> only_;
 };

@@ -189,41 +189,12 @@ void COrvidPreviewView::OnViewSetChosen() {
 
 // ---- Stepping
 
-auto COrvidPreviewView::FindPlace() const -> Place {
-  const auto changes = GetData().GetRowChanges(place_.state);
-  if (!changes) return place_;
-  Place place{place_.index, changes->state, place_.record};
-  if (changes->reachBackTo(place_.state)) {
-    for (const RowStep step : changes->steps)
-      place.index = CUI_Listview::PlaceAfterMove(place.index, step.from, step.to);
-  } else if (const auto index = record_ ? GetData().IndexOf(*record_, &place.state) : std::nullopt) {
-    place.index = *index;
-  }
-  return place;
-}
-
-void COrvidPreviewView::NotePlace() {
-  place_ = FindPlace();
-  if (!record_ || place_.record == record_) return;
-  uint64_t state = 0;
-  if (const auto index = GetData().IndexOf(*record_, &state)) place_ = {*index, state, record_};
-}
-
-auto COrvidPreviewView::FindNeighbours() const -> Neighbours {
-  const ErrorSilencer silence;
-  const Place place = FindPlace();
-  uint64_t state = place.state;
-  const auto index = record_ ? GetData().IndexOf(*record_, &state) : std::nullopt;
-  const bool isKnown = index && place.record == record_ && place.state == state;
-  if (isKnown && *index != place.index && *index != place.index - 1) return {place.index - 1, place.index, state};
-  const int32_t row = index.value_or(place.index);
-  return {row - 1, row + 1, state};
-}
+RecordPlace::Neighbours COrvidPreviewView::FindNeighbours() const { return place_.findNeighbours(GetData(), record_); }
 
 std::optional<tRecordRec> COrvidPreviewView::FindSuccessor(int32_t distance, bool wrap) const {
   constexpr int32_t kMostTries = 5;  // Others may delete that one, too.
   for (int32_t round = 0; round < kMostTries; ++round) {
-    const Place place = FindPlace();
+    const RecordPlace place = place_.follow(GetData(), record_);
     const int32_t last = GetData().CountRecords() - 1;
     if (last < 0) return std::nullopt;
     const int32_t wanted = place.index + distance;
@@ -245,7 +216,7 @@ std::optional<tRecordRec> COrvidPreviewView::FindRecord(int32_t command, bool wr
   const bool isListed = record_ && data.IndexOf(*record_);
   if (distance == 0 && (isListed || (record_ && data.GetAssetTag(*record_)))) return record_;
   if (isListed) {
-    const Neighbours neighbours = FindNeighbours();
+    const RecordPlace::Neighbours neighbours = FindNeighbours();
     const auto beside = data.GetRecordOf(neighbours.state, distance > 0 ? neighbours.after : neighbours.before);
     return beside || !wrap ? beside : data.GetRecordAt(0);
   }
@@ -272,7 +243,7 @@ void COrvidPreviewView::GoToSuccessorAfterMenu() {
 
 void COrvidPreviewView::SetPendingRecord(const tRecordRec& record) {
   const bool isOther = std::exchange(record_, record) != record;
-  NotePlace();
+  place_.note(GetData(), record_);
   loadTimer_.startOnce(0ms);
   if (isOther && !window_) recordView_.GetRecordList()->SelectRecords({&record, 1});
 }
@@ -309,7 +280,7 @@ void COrvidPreviewView::CatchUp() {
   const RecordChanges changes = watcher_->take();
   if (!record_ || IsLoadPending() || !pixmapScrollView_) return;
   const ErrorSilencer silence;
-  place_ = FindPlace();
+  place_ = place_.follow(GetData(), record_);
   if (!changes.manyTouched && std::ranges::count(changes.touched, *record_) == 0) return;
 
   const auto tag = GetData().GetAssetTag(*record_);
@@ -333,7 +304,7 @@ bool COrvidPreviewView::LoadPreview(const std::optional<tRecordRec>& record, boo
   loader_.stop();
   audio_.stop();
   loadedRecord_ = record_ = record;
-  NotePlace();
+  place_.note(GetData(), record_);
   if (movie_) movie_->ReleaseMovie();
 
   const ErrorKeeper keep;
@@ -487,7 +458,7 @@ void COrvidPreviewView::FindNext() {
   const ErrorSilencer silence;
   next_.clear();
   std::vector<CInterfacePtr<IAsset>> assets;
-  const Neighbours neighbours = FindNeighbours();
+  const RecordPlace::Neighbours neighbours = FindNeighbours();
   for (int32_t distance = 0; distance < ReadAhead::kDepth; ++distance) {
     int32_t index = direction_ > 0 ? neighbours.after + distance : neighbours.before - distance;
     // The loop begins anew there.

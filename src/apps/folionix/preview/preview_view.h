@@ -9,6 +9,7 @@
 #include "apps/folionix/preview/preview_content.h"
 #include "apps/folionix/preview/preview_loader.h"
 #include "apps/folionix/records/record_changes.h"
+#include "apps/folionix/records/record_place.h"
 #include "cataloging/assets/audio_field.h"
 #include "framework/core/idler.h"
 #include "framework/graphics/theme.h"
@@ -133,23 +134,7 @@ class COrvidPreviewView final : public ZT_View,
   void PlaySound(const SelectedRecord& source);
   void FindNext();
   void ReadNextAhead();
-  struct Place {
-    int32_t index = 0;
-    /// Of the collection's rows.
-    uint64_t state = 0;
-    std::optional<tRecordRec> record{};
-  };
-  /// The rows on both sides of the record, or of the place that it has left.
-  struct Neighbours {
-    int32_t before = 0;
-    int32_t after = 0;
-    uint64_t state = 0;
-  };
-  /// Brings `place_` along with what others have changed.
-  Place FindPlace() const;
-  void NotePlace();
-  /// A rating may move the record in a sorted list. Who steps on means those that were beside it.
-  Neighbours FindNeighbours() const;
+  RecordPlace::Neighbours FindNeighbours() const;
   /// The one that stands where the record was, or at a distance from there. Nothing without any.
   std::optional<tRecordRec> FindSuccessor(int32_t distance, bool wrap) const;
   void GoToSuccessorAfterMenu();
@@ -177,8 +162,7 @@ class COrvidPreviewView final : public ZT_View,
   ThemedColor background_ = gui::SystemColor::kButtonFace;
   std::optional<tRecordRec> record_;
   std::optional<tRecordRec> loadedRecord_;
-  /// Where the record stood when the user came to it.
-  Place place_;
+  RecordPlace place_;
   /// 1 or -1, the way that the user last went.
   int32_t direction_ = 1;
   uint64_t seenOptions_ = 0;

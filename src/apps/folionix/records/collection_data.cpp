@@ -192,14 +192,6 @@ std::optional<tRecordRec> CCollectionData::GetRecordOf(uint64_t state, int32_t i
   return isKnown && !records.empty() ? std::optional(records.front()) : std::nullopt;
 }
 
-std::optional<tRecordRec> CCollectionData::GetRecordBeside(const tRecordRec& record, int32_t distance) const {
-  const ErrorSilencer silence;
-  uint64_t state = 0;
-  std::vector<RowRange> rows;
-  if (FAILED(GetItemRows()->getRowsOfItems({record}, &state, &rows)) || rows.empty()) return std::nullopt;
-  return GetRecordOf(state, rows.front().first + distance);
-}
-
 std::vector<tRecordRec> CCollectionData::GetSelectedRecords(size_t limit) const {
   const ErrorSilencer silence;
   std::vector<tRecordRec> selected;

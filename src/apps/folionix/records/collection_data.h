@@ -66,8 +66,6 @@ class CCollectionData : public CCommonCollectionData {
   std::optional<int32_t> IndexOf(const tRecordRec& record, uint64_t* state = nullptr) const;
   /// The one that was at this position in an earlier state. Nothing when it has gone, or nobody knows any more.
   std::optional<tRecordRec> GetRecordOf(uint64_t state, int32_t index) const;
-  /// The one at this distance from another, both at the same moment. Nothing beyond the ends.
-  std::optional<tRecordRec> GetRecordBeside(const tRecordRec& record, int32_t distance) const;
   /// What has become of the rows since a state that this has told. The selection is then in their present state.
   std::optional<RowChanges> GetRowChanges(uint64_t sinceState) const;
   /// In display order, and no more than `limit`.
