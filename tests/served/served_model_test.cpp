@@ -920,7 +920,19 @@ TEST_F(ServedModel, AFileStaysForARecordThatItsUserDoesNotSee) {
   int32_t free = 0;
   ASSERT_NO_FATAL_FAILURE(catalogAgain(1, &needed));
   ASSERT_NO_FATAL_FAILURE(catalogAgain(2, &free));
-  ASSERT_OK(table->deleteRecord(2));
+  // As if another computer had cataloged the one, which has its own path to the files of the server, and a copy of the
+  // other.
+  for (const int32_t id : {1, 2}) {
+    CInterfacePtr<IAssetTag> former;
+    ASSERT_TRUE(whole->getAssetTagByID(id, former.out()));
+    const auto values = former.as<IAssetInformation>();
+    ASSERT_OK(values->setLong(record_field_uid::kAssetID, id));
+    ASSERT_OK(values->setLong(record_field_uid::kUnixFileIdentifier, id));
+    if (id == 2) {
+      ASSERT_OK(values->setString(record_field_uid::kFolderName, "Copies"));
+    }
+    ASSERT_OK(former->saveRecord());
+  }
 
   const auto clerk = addUser("clerk", "Clerks");
   CRefPtr<CCatalogCollection> north;
@@ -932,7 +944,7 @@ TEST_F(ServedModel, AFileStaysForARecordThatItsUserDoesNotSee) {
   helper.DeleteSelectedAssetTagsAndAssets();
   EXPECT_TRUE(std::filesystem::exists(folder_ / "north/0.png"));
   EXPECT_FALSE(std::filesystem::exists(folder_ / "north/1.png"));
-  EXPECT_EQ(seenBy(whole), "0.png 2.png ");
+  EXPECT_EQ(seenBy(whole), "0.png 1.png 2.png ");
   uerIgnoreError();
   north->reset();
   clerk->reset();

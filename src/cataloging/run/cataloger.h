@@ -58,6 +58,7 @@ struct AssetBaseInfo {
   std::optional<uint32_t> fileIdentifier;
   CXString modificationID;
   CXString name;
+  CXString folder;
 };
 
 class CCataloger {

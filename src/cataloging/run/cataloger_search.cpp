@@ -3,6 +3,7 @@
 
 #include "base/file/path.h"
 #include "base/pack/pack_types.h"
+#include "base/values/pack_access.h"
 #include "base/values/value_objects.h"
 #include "cataloging/run/asset_helpers.h"
 #include "cataloging/run/container_check.h"
@@ -54,6 +55,26 @@ bool allowSameFile(IQuery* query, ITableLayout* layout, const AssetBaseInfo& inf
          allow(query, layout, kDataSize, QueryOperator::kEqual, pack_type::kLong, &size, sizeof size,
                Combination::kAnd) &&
          allowText(kAssetName, QueryOperator::kEqual, name, Combination::kAnd);
+}
+
+/// What finds the records of the asset, for a server that looks among those that its user does not see.
+CInterfacePtr<IPack> describeForServer(ITableLayout* layout, IAssetAccess* asset, const AssetBaseInfo& info) {
+  const auto marks = packs::record(record_field_id::kAssetID, *info.assetID);
+  const auto file = fileStatusOf(asset);
+  const bool isKnownByState = file && !info.name.isEmpty() && !info.modificationID.isEmpty() &&
+                              isIndexed(layout, kAssetModificationID) && isIndexed(layout, kDataSize) &&
+                              isIndexed(layout, kAssetName);
+  const bool isComplete =
+      marks &&
+      (!info.fileIdentifier || !isIndexed(layout, kUnixFileIdentifier) ||
+       packs::put(marks, record_field_id::kUnixFileIdentifier, *info.fileIdentifier)) &&
+      (!isKnownByState ||
+       packs::put(marks, record_field_id::kAssetModificationID, info.modificationID, record_field_id::kDataSize,
+                  static_cast<int32_t>(std::min<uint64_t>(file->size, INT32_MAX)), record_field_id::kAssetName,
+                  CXString(gui::composedText(info.name)))) &&
+      (!fieldID(layout, kFolderName) ||
+       packs::put(marks, record_field_id::kFolderName, CXString(gui::composedText(info.folder))));
+  return isComplete ? marks : nullptr;
 }
 
 enum class OtherPaths { kIgnored, kAllowed };
@@ -366,17 +387,21 @@ std::optional<std::vector<bool>> CCataloger::haveHiddenRecords(CAppEnv* env, ICa
   const auto server = databaseOf(catalog).as<IHiddenAssets>();
   if (!server) return areHidden;
   CCataloger cataloger(env, catalog, categories);
-  std::vector<std::optional<uint32_t>> numbers;
-  std::vector<int32_t> hidden;
-  for (const auto& asset : assets) {
-    AssetBaseInfo info;
-    cataloger.GetAssetBaseInfo(asset, &info);
-    numbers.push_back(info.assetID);
-    if (info.assetID) hidden.push_back(static_cast<int32_t>(*info.assetID));
-  }
-  if (!hidden.empty() && FAILED(server->keepHidden(&hidden))) return std::nullopt;
+  ITableLayout* const layout = cataloger.layout_;
+  const auto asked = newListPack();
+  std::vector<size_t> places;
+  if (!layout || !asked) return std::nullopt;
   for (size_t index = 0; index < assets.size(); ++index) {
-    areHidden[index] = numbers[index] && std::ranges::count(hidden, static_cast<int32_t>(*numbers[index])) > 0;
+    AssetBaseInfo info;
+    if (!cataloger.GetAssetBaseInfo(assets[index], &info) || !info.assetID) continue;
+    const auto marks = describeForServer(layout, assets[index], info);
+    if (!marks || FAILED(asked->listAppendPack(marks))) return std::nullopt;
+    places.push_back(index);
+  }
+  std::vector<int32_t> hidden;
+  if (!places.empty() && FAILED(server->findHidden(asked, &hidden))) return std::nullopt;
+  for (const int32_t place : hidden) {
+    if (place >= 0 && place < std::ssize(places)) areHidden[places[place]] = true;
   }
   return areHidden;
 }

@@ -80,6 +80,7 @@ std::optional<uint32_t>* CCatalogerAssetTag::baseNumber(const GUID& field) {
 
 CXString* CCatalogerAssetTag::baseText(const GUID& field) {
   if (field == record_field_uid::kAssetModificationID) return &base_.modificationID;
+  if (field == record_field_uid::kFolderName) return &base_.folder;
   return field == record_field_uid::kAssetName ? &base_.name : nullptr;
 }
 

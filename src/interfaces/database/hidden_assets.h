@@ -4,12 +4,14 @@
 #include <cstdint>
 #include <vector>
 
+#include "interfaces/values/pack.h"
 #include "platform/com/unknown.h"
 
 /// Offered by the proxy of a served catalog.
 struct IHiddenAssets : IUnknown {
   static constexpr IID kIID = "C3A5E7B1-64D0-4F29-8B13-5D7E90A2F6C4"_guid;
 
-  /// Keeps those of the numbers of assets that hidden records have.
-  virtual HRESULT keepHidden(std::vector<int32_t>* assetIDs) = 0;
+  /// Answers the places in the list of those assets that hidden records show. Each is a record of what a catalog knows
+  /// its file by, under the IDs of the fields: the asset's number, and others where the catalog has these fields.
+  virtual HRESULT findHidden(IPack* assets, std::vector<int32_t>* hidden) = 0;
 };

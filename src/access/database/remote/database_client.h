@@ -115,7 +115,7 @@ class CDatabaseClient final
   HRESULT makeUniqueTableName(const CXString& wanted, CXString* name) override;
   HRESULT makeMasterCategory(int32_t id) override;
   HRESULT checkCategoryDeletion(int32_t id) override;
-  HRESULT keepHidden(std::vector<int32_t>* assetIDs) override;
+  HRESULT findHidden(IPack* assets, std::vector<int32_t>* hidden) override;
 
   // ---- Maintenance
   HRESULT canCompact(bool* possible) override;

@@ -139,13 +139,13 @@ HRESULT CDatabaseClient::createCollection(IQuery* query, bool unfiltered, IQuery
 
 HRESULT CDatabaseClient::exportCollectionCategories(ICollection*, IPack**) { return fail(AccessError::kNoTarget); }
 
-HRESULT CDatabaseClient::keepHidden(std::vector<int32_t>* assetIDs) {
-  const auto request = packs::record(key::kAssetIDs, *assetIDs);
+HRESULT CDatabaseClient::findHidden(IPack* assets, std::vector<int32_t>* hidden) {
+  const auto request = packs::record(key::kAssets, assets);
   HRESULT result = E_FAIL;
   const auto failure =
-      SavedError::of([&] { result = fetch(message::kKeepHiddenAssets, key::kAssetIDs, assetIDs, request); });
+      SavedError::of([&] { result = fetch(message::kFindHiddenAssets, key::kAssets, hidden, request); });
   if (failure.code() == static_cast<int32_t>(AccessError::kUnknownMessage)) {
-    assetIDs->clear();  // An older server can't tell.
+    hidden->clear();  // An older server can't tell.
     return S_OK;
   }
   failure.report();

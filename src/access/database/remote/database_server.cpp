@@ -148,7 +148,7 @@ std::span<const CDatabaseServer::Message> CDatabaseServer::messages() const {
       {message::kDeleteTable, &Self::deleteTable, Takes::kPack, kChangeSettings},
       {message::kNewRecordBrowser, &Self::newRecordBrowser, Takes::kPack},
       {message::kNewCollection, &Self::newCollection, Takes::kPack},
-      {message::kKeepHiddenAssets, &Self::keepHiddenAssets, Takes::kPack},
+      {message::kFindHiddenAssets, &Self::findHiddenAssets, Takes::kPack},
       {message::kHasDialog, &Self::answerWith<&IDatabase::hasPropertiesDialog, key::kHasDialog>},
       {message::kOpenDialog, &Self::openDialog},
 

@@ -135,8 +135,8 @@ class CDatabaseServer final : public remote::Stub<CDatabaseServer, IDatabase, IS
   static bool checkDeletable(const CXString& table);
   HRESULT newRecordBrowser(const Request& request);
   HRESULT newCollection(const Request& request);
-  /// Tells only that somebody needs a file whose number the client knows.
-  HRESULT keepHiddenAssets(const Request& request);
+  /// Tells only that somebody needs a file that the client knows.
+  HRESULT findHiddenAssets(const Request& request);
   HRESULT openDialog(const Request& request);
   HRESULT handOutStub(const CLSID& stubClass, IUnknown* served, const PartContext& context, IMessageSink** newSink);
 

@@ -200,6 +200,57 @@ std::optional<std::vector<int32_t>> findRecords(IDatabase* database, IQuery* que
   return records && SUCCEEDED(records->findRecords(query, found)) ? id_lists::read(found) : std::nullopt;
 }
 
+/// The numbers are digests of a file's path, which is another one on each computer. An unchanged file is also known by
+/// its name, size and state.
+CInterfacePtr<IQuery> mayShowAsset(IPack* asset) {
+  using namespace record_field_id;
+  auto query = newQuery(table_name::kAssetRecords);
+  const auto allowNumber = [&](int32_t field, Combination combination) {
+    const auto number = packs::get<int32_t>(asset, field);
+    return number && SUCCEEDED(query->addFieldCondition(combination, field, nullptr, QueryOperator::kEqual,
+                                                        pack_type::kLong, &*number, sizeof *number));
+  };
+  const auto allowText = [&](int32_t field, QueryOperator op, Combination combination) {
+    const auto text = packs::get<CXString>(asset, field);
+    return text &&
+           SUCCEEDED(query->addFieldCondition(combination, field, nullptr, op, pack_type::kUnicode, text->data(),
+                                              static_cast<int32_t>(text->length() * sizeof(char16_t))));
+  };
+  // This comes first, since conditions are joined from left to right.
+  const bool isComplete =
+      query &&
+      (!packs::has(asset, kAssetModificationID) ||
+       (allowText(kAssetModificationID, QueryOperator::kBeginsWith, Combination::kOr) &&
+        allowNumber(kDataSize, Combination::kAnd) &&
+        allowText(kAssetName, QueryOperator::kEqual, Combination::kAnd))) &&
+      (!packs::has(asset, kUnixFileIdentifier) || allowNumber(kUnixFileIdentifier, Combination::kOr)) &&
+      allowNumber(kAssetID, Combination::kOr);
+  return isComplete ? query : nullptr;
+}
+
+/// Of a record that the query above has found. Where a part of the server's folders is mounted, the path of a file's
+/// folder begins there, and ends as on the server. A copy lies in another folder.
+bool showsAsset(IEnterpriseTable* records, int32_t id, IPack* asset) {
+  using namespace record_field_id;
+  const ErrorSilencer oneThatHasGoneNeedsNothing;
+  std::vector<int32_t> fields;
+  for (const int32_t field : {kAssetID, kUnixFileIdentifier, kFolderName}) {
+    if (packs::has(asset, field)) fields.push_back(field);
+  }
+  CInterfacePtr<IRecord> record;
+  if (FAILED(records->getRecord(id, newIDList(fields), record.out()))) return false;
+  const auto hasNumber = [&](int32_t field) {
+    int32_t number = 0;
+    return packs::has(asset, field) && SUCCEEDED(record->getLong(field, &number)) &&
+           packs::get<int32_t>(asset, field) == number;
+  };
+  const CXString folder = packs::find<CXString>(asset, kFolderName).value_or(CXString());
+  CXString recorded;
+  if (!folder.isEmpty()) record->getString(kFolderName, &recorded);
+  return hasNumber(kAssetID) || hasNumber(kUnixFileIdentifier) || folder.endsWith(recorded) ||
+         recorded.endsWith(folder);
+}
+
 // ---- The categories of a record
 
 std::vector<int32_t> categoriesOf(IRecord* record) {
@@ -337,8 +388,9 @@ std::optional<bool> CDatabaseServer::showsRecord(IUserInfo* user, int32_t id) {
   return id_lists::contains(shown, id);
 }
 
-HRESULT CDatabaseServer::keepHiddenAssets(const Request& request) {
-  const auto wanted = packs::get<std::vector<int32_t>>(request.pack, database_key::kAssetIDs);
+HRESULT CDatabaseServer::findHiddenAssets(const Request& request) {
+  const auto assets = packs::getPack(request.pack, database_key::kAssets);
+  const auto wanted = assets ? packs::listPacks(assets) : std::nullopt;
   CInterfacePtr<IQuery> filter;
   CInterfacePtr<ITable> table;
   if (!wanted || FAILED(getUserFilter(request.user, table_name::kAssetRecords, filter.out())) ||
@@ -346,32 +398,22 @@ HRESULT CDatabaseServer::keepHiddenAssets(const Request& request) {
     return E_FAIL;
   }
   std::vector<int32_t> hidden;
-  if (filter && !wanted->empty()) {
-    const auto query = newQuery(table_name::kAssetRecords);
-    for (const int32_t assetID : *wanted) {
-      if (!query ||
-          FAILED(query->addFieldCondition(Combination::kOr, record_field_id::kAssetID, nullptr, QueryOperator::kEqual,
-                                          pack_type::kLong, &assetID, sizeof assetID))) {
-        return E_FAIL;
-      }
-    }
-    const auto all = findRecords(request.object, query);
-    const auto browsing = table.as<ITableBrowsing>();
-    const auto records = table.as<IEnterpriseTable>();
+  const auto browsing = table.as<ITableBrowsing>();
+  const auto records = table.as<IEnterpriseTable>();
+  for (size_t index = 0; filter && index < wanted->size(); ++index) {
+    const auto& asset = (*wanted)[index];
+    const auto query = mayShowAsset(asset);
+    const auto all = query ? findRecords(request.object, query) : std::nullopt;
     const auto shown = all ? newIDList(*all) : nullptr;
-    if (!browsing || !records || !shown || FAILED(browsing->keepFound(filter, shown))) return E_FAIL;
-    for (const int32_t id : *all) {
-      const ErrorSilencer oneThatHasGoneNeedsNothing;
-      CInterfacePtr<IRecord> record;
-      int32_t assetID = 0;
-      if (!id_lists::contains(shown, id) && !openRecords_.isOwn(request.user, table_name::kAssetRecords, id) &&
-          SUCCEEDED(records->getRecord(id, newIDList(std::array{record_field_id::kAssetID}), record.out())) &&
-          SUCCEEDED(record->getLong(record_field_id::kAssetID, &assetID))) {
-        hidden.push_back(assetID);
-      }
+    if (!browsing || !records || !shown || (!all->empty() && FAILED(browsing->keepFound(filter, shown)))) return E_FAIL;
+    if (std::ranges::any_of(*all, [&](int32_t id) {
+          return !id_lists::contains(shown, id) && !openRecords_.isOwn(request.user, table_name::kAssetRecords, id) &&
+                 showsAsset(records, id, asset);
+        })) {
+      hidden.push_back(static_cast<int32_t>(index));
     }
   }
-  return packs::record(database_key::kAssetIDs, hidden).handOut(request.reply);
+  return packs::record(database_key::kAssets, hidden).handOut(request.reply);
 }
 
 HRESULT CDatabaseServer::checkChangeable(IUserInfo* user, const CXString& tableName, int32_t id) {

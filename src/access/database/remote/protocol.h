@@ -59,7 +59,7 @@ inline constexpr int32_t kCreateIDPairs = "NIDL"_fcc;
 inline constexpr int32_t kDeleteTable = "DLTB"_fcc;
 inline constexpr int32_t kNewRecordBrowser = "NRBW"_fcc;
 inline constexpr int32_t kNewCollection = "NCOL"_fcc;
-inline constexpr int32_t kKeepHiddenAssets = "KHAs"_fcc;  ///< Of these numbers, those that hidden records have.
+inline constexpr int32_t kFindHiddenAssets = "FHAs"_fcc;  ///< Which of these files hidden records show.
 inline constexpr int32_t kHasDialog = "GhPD"_fcc;
 inline constexpr int32_t kOpenDialog = "PDCC"_fcc;
 
@@ -111,7 +111,7 @@ inline constexpr FourCC kTable = "TBNM"_fcc;
 inline constexpr FourCC kQuery = "MURY"_fcc;
 inline constexpr FourCC kFields = "FLID"_fcc;
 inline constexpr FourCC kUnfiltered = "CFAL"_fcc;
-inline constexpr FourCC kAssetIDs = "AsID"_fcc;
+inline constexpr FourCC kAssets = "Asts"_fcc;
 inline constexpr FourCC kDialogClass = "PDCl"_fcc;
 inline constexpr FourCC kCommandsClass = "DBSe"_fcc;
 inline constexpr FourCC kBackupPath = "SBkp"_fcc;
