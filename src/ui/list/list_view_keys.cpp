@@ -52,6 +52,8 @@ bool CUI_Listview::HandleKey(uint16_t key, const ZT_Event& event, bool extend, b
   if (!movesFocus(key, event)) return TypeAhead(key);
   // A range goes to the item itself.
   if (extend) leftPlace_.reset();
+  const bool turnsPage = key == gui::kKeyPageUp || key == gui::kKeyPageDown;
+  if (turnsPage && leftPlace_) SetFocusedItem(std::min(*leftPlace_, count_ - 1));
   int32_t next = FocusAfter(key);
   // Who goes on after "Select All" means one item, also at the edge of the list.
   const bool leavesOthers = !extend && !control && CountSelected() > 1;

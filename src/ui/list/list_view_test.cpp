@@ -99,6 +99,19 @@ TEST_F(ListView, KeysMoveThroughTiles) {
   }
 }
 
+TEST_F(ListView, PagesTurnFromWhereAnItemWasBeforeItMoved) {
+  list->InsertItems(0, 100);
+  for (const auto& [key, end] : {std::pair("PgDown", 99), {"PgUp", 0}}) {
+    list->SelectOne(50);
+    list->AssureFocusedItemIsVisible();
+    list->MoveItem(50, end);
+    press(key);
+    EXPECT_GT(list->GetFocusedItem(), 25) << key;
+    EXPECT_LT(list->GetFocusedItem(), 75) << key;
+    EXPECT_THAT(selected(), ElementsAre(list->GetFocusedItem())) << key;
+  }
+}
+
 TEST_F(ListView, ClicksSelect) {
   list->InsertItems(0, 8);
   clickRow(1);
