@@ -139,10 +139,11 @@ bool CCommonDatabase::openContainer(IFileRef* file, ContainerKind kind) {
   if (!masterTable_->records().open(&damaged) || !miscTable_->open(&damaged) || !tables_->loadAll(&damaged)) {
     return false;
   }
-  if (!strayJournal.isEmpty() && !damaged) damaged = !recordsAgreeWithIndexes();
-  if (!strayJournal.isEmpty() && damaged && !wasDamaged) {
+  const bool mayBeTorn = container_->container().mayBeTorn();
+  if (mayBeTorn && !damaged) damaged = !recordsAgreeWithIndexes();
+  if (mayBeTorn && damaged && !wasDamaged) {
     logNotice(CXString::formatted(moduleString(CatalogText::kCopyIsTorn), path));
-    // At once: the journal that tells has another name by now.
+    // At once: the next opening finds neither the journal nor the mark that tells.
     const bool marked = isReadOnly() || (SUCCEEDED(container_->beginRepair()) && SUCCEEDED(container_->commit()));
     if (!marked) return false;
   }

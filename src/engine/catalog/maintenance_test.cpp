@@ -259,6 +259,8 @@ TEST_F(Maintenance, AFailedRepairLeavesTheFileByteForByte) {
     return storage::MutableBytes(reinterpret_cast<uint8_t*>(&file[0]), 64);
   };
   storage::StateMark::in(bytesOf(damaged)).writeTo(bytesOf(left));
+  const size_t lastPage = damaged.size() - storage::kPageSize;
+  left.replace(lastPage, std::string::npos, damaged, lastPage);  // repeats the mark
   EXPECT_TRUE(left == damaged);
   catalog.reopen();
   repair();

@@ -79,6 +79,38 @@ TEST(TornCopies, AreDamagedWhicheverIndexIsOlder) {
   EXPECT_GE(torn, 9);
 }
 
+// File managers copy a catalog without its journal, and the end of the file last.
+TEST(TornCopies, AreDamagedAlsoWithoutAJournal) {
+  TestCatalog catalog;
+  std::vector<int32_t> ids;
+  for (int32_t number = 0; number < 100; ++number) ids.push_back(catalog.addRecord(CXString(1000 + number)));
+  const auto closedFile = [&] {
+    EXPECT_OK(catalog->closeCatalog());
+    return readTestFile(catalog.path());
+  };
+  const std::string early = closedFile();
+  catalog.reopen();
+  const auto values = newRecord();
+  values->putString(kRecordName, u"2000");
+  for (const int32_t id : ids) ASSERT_OK(catalog.table()->updateRecord(id, values));
+  const std::string late = closedFile();
+  ASSERT_EQ(early.size(), late.size());
+
+  const std::string path = catalog.folder() / "Copy.kcf";
+  const auto opensAsDamaged = [&](const std::string& copy) {
+    writeTestFile(path, copy);
+    return isDamaged(openTestCatalog(path));
+  };
+  EXPECT_FALSE(opensAsDamaged(early));
+  EXPECT_FALSE(opensAsDamaged(late));
+  int torn = 0;
+  for (size_t at = kPageSize; at < late.size(); at += kPageSize) {
+    if (early.compare(at, kPageSize, late, at, kPageSize) == 0) continue;
+    torn += opensAsDamaged(early.substr(0, at) + late.substr(at)) ? 1 : 0;
+  }
+  EXPECT_GE(torn, 2);
+}
+
 // An apostrophe ended no word in those.
 TEST(TornCopies, AreToldFromOlderCatalogsThatSplitWordsOtherwise) {
   for (const bool isTorn : {false, true}) {

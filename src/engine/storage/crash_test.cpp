@@ -200,7 +200,7 @@ TEST(Crash, PowerCutDuringARecoveryLeavesNothingToSetAside) {
       Catalog survived(survivor);
       ASSERT_TRUE(survived.open(nullptr));
       EXPECT_EQ(survived.read(), (State{{1, 10}}));
-      EXPECT_EQ(survived.file->container().strayJournal(), "");
+      EXPECT_FALSE(survived.file->container().mayBeTorn());
     }
   });
   ASSERT_TRUE(Catalog(crashed).open(nullptr));

@@ -35,6 +35,8 @@ void Container::readHeader(const PageSurvey& survey) {
     superPage_.readHeader();
     mapsSound_ = superPage_.checkGeometry() && superPage_.verifyMaps();
     if (!mapsSound_) superPage_.rescue(survey);
+    isTornCopy_ = mapsSound_ && superPage_.isTornCopy();
+    if (isTornCopy_ && file_->isWritable()) superPage_.renewMark();  // what comes of it is found out only once
   } catch (const StorageError& error) {
     mapsSound_ = false;
     // No other file is likely to have whole pages only, and one that has must show more signs of a container.

@@ -58,9 +58,10 @@ class Container final : private BlockStore {
   /// Where it lies now. Empty once it has been deleted.
   std::string presentPath() const { return file_->presentPath(); }
   const CSuperPage& superPage() const { return superPage_; }
-  /// Where a journal was put that doesn't fit the file; empty if there was none. Then the pages may come from different
-  /// moments.
+  /// Where a journal was put that doesn't fit the file; empty if there was none.
   const std::string& strayJournal() const { return file_->strayJournal(); }
+  /// Whether the file may have been copied while it was being changed. Then its pages come from different moments.
+  bool mayBeTorn() const { return isTornCopy_ || !strayJournal().empty(); }
   ContainerKind kind() const { return superPage_.kind(); }
   uint16_t version() const { return superPage_.version(); }
   std::endian byteOrder() const { return superPage_.byteOrder(); }
@@ -186,6 +187,7 @@ class Container final : private BlockStore {
   mutable std::shared_mutex mapsLock_;
   CSuperPage superPage_;
   std::atomic<bool> mapsSound_ = true;
+  bool isTornCopy_ = false;
   std::atomic<bool> closed_ = false;
   std::atomic<bool> rolledBack_ = false;
   CFileCache cache_;  ///< Last, so that no block is evicted into a container that is half gone.

@@ -3,6 +3,8 @@
 #include <array>
 #include <map>
 
+#include "engine/storage/io/state_mark.h"
+
 namespace storage {
 namespace {
 
@@ -34,7 +36,8 @@ std::optional<SafetyCopy> assemble(const JournaledFile& file, const Places& plac
 bool SafetyCopy::isPageOfOne(Bytes page) { return load<uint32_t>(&page[kMarkAt]) == kMark; }
 
 uint32_t SafetyCopy::pagesNeeded() const {
-  return static_cast<uint32_t>(divideUp(headerArea.size() + definitions.size() + settings.size(), kDataSize));
+  const size_t size = headerArea.size() + definitions.size() + settings.size() + StateMark::kSizeAtEnd;
+  return static_cast<uint32_t>(divideUp(size, kDataSize));
 }
 
 std::vector<uint8_t> SafetyCopy::encode(uint32_t pages) const {

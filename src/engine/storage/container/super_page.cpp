@@ -144,8 +144,28 @@ void CSuperPage::writeHeaderArea() {
     if (offset < before.size() && std::memcmp(&before[offset], &area[offset], kBlockSize) == 0) continue;
     file_.write(offset, Bytes(area).subspan(offset, kBlockSize));
   }
+  repeatMark();
   written_ = std::move(area);
   dirty_ = false;
+}
+
+std::vector<uint8_t> CSuperPage::readLastPage() const {
+  std::vector<uint8_t> page(kPageSize);
+  file_.read(bytesOf(pageCount_ - 1), page);
+  return page;
+}
+
+void CSuperPage::repeatMark() {
+  if (!hasSafetyCopy_ || maps_.map(safetyCopySlot()).back() != pageCount_ - 1) return;
+  std::vector<uint8_t> page = readLastPage();
+  if (StateMark::atEndOf(page) == mark_) return;
+  mark_.writeToEndOf(page);
+  file_.write(bytesOf(pageCount_ - 1), page);
+}
+
+bool CSuperPage::isTornCopy() const {
+  const std::optional<StateMark> atEnd = StateMark::atEndOf(readLastPage());
+  return atEnd && *atEnd != mark_;
 }
 
 std::vector<uint8_t> CSuperPage::readFile(int32_t file) const {
@@ -215,13 +235,29 @@ void CSuperPage::updateSafetyCopy(std::shared_mutex& mapsLock) {
     const std::scoped_lock guard(mapsLock);
     setLogicalFileSize(slot, static_cast<int32_t>(copy.pagesNeeded()));
   }
+  const bool hasMoved = takeLastPage(mapsLock);
+  if (hasMoved) copy.headerArea = encodeHeaderArea();
   copy.headerArea[kFlagsAt] = 0;
   StateMark().writeTo(copy.headerArea);
-  if (old && old->hasContentOf(copy)) return;
+  if (!hasMoved && old && old->hasContentOf(copy)) return;
   const std::vector<uint8_t> pages = copy.encode(maps_.length(slot));
   for (size_t index = 0; index < maps_.map(slot).size(); ++index) {
     file_.write(bytesOf(maps_.map(slot)[index]), Bytes(pages).subspan(bytesOf(index), kPageSize));
   }
+}
+
+/// Gives the copy the last page of the file, which repeats the mark.
+bool CSuperPage::takeLastPage(std::shared_mutex& mapsLock) {
+  const uint32_t last = pageCount_ - 1;
+  uint32_t& own = maps_.map(safetyCopySlot()).back();
+  const auto place = own == last ? std::nullopt : maps_.findPage(last);
+  if (!place) return false;
+  const std::scoped_lock guard(mapsLock);
+  if (place->slot != kFreeList) copyPage(last, own);
+  if (last < blank_.size()) blank_[last] = false;
+  std::swap(own, maps_.map(place->slot)[place->position]);
+  dirty_ = true;
+  return true;
 }
 
 int32_t CSuperPage::newLogicalFile() {
@@ -426,6 +462,7 @@ void CSuperPage::backupTo(File& target, bool damaged) const {
   mark.writeTo(area);
   target.resize(bytesOf(pageCount_));
   target.write(0, area);
+  mark.writeTo(target);
 }
 
 bool CSuperPage::needsRepair() const { return (flags_ & kNeedsRepair) != 0; }

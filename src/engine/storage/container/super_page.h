@@ -42,6 +42,8 @@ class CSuperPage {
   /// the first sector, so that no journal fits an older state of the file. Others may read the maps meanwhile, whose
   /// lock is taken only if they must change.
   void prepareCheckpoint(bool updatesCopy, std::shared_mutex& mapsLock);
+  /// Whether the file's first page was read before a checkpoint, and its end after it had begun.
+  bool isTornCopy() const;
   /// The second copy, whether or not the maps still lead to it; empty if there is none.
   storage::SafetyCopy savedCopy() const;
 
@@ -92,6 +94,9 @@ class CSuperPage {
   int32_t safetyCopySlot() const { return CPageMaps::slotCapacity(mapFormat()) - 1; }
   bool findSafetyCopySlot() const;
   void updateSafetyCopy(std::shared_mutex& mapsLock);
+  bool takeLastPage(std::shared_mutex& mapsLock);
+  std::vector<uint8_t> readLastPage() const;
+  void repeatMark();
   std::vector<uint8_t> readFile(int32_t file) const;
   void copyPage(uint32_t from, uint32_t to);
   void clearPage(uint32_t page);

@@ -266,12 +266,13 @@ std::vector<Journal::Place> Journal::placesOf(uint64_t from, uint64_t end) const
 }
 
 std::optional<uint32_t> Journal::copy(std::vector<Place> places, File& container, uint64_t containerSize) const {
-  std::ranges::sort(places);
+  // The first block comes last, as a StateMark asks for.
+  std::ranges::sort(places, std::greater());
   std::optional<uint32_t> fingerprint;
   std::array<uint8_t, kBlockSize> buffer;
   for (const auto& [block, position] : places) {
     const uint64_t offset = uint64_t{block} * kBlockSize;
-    if (offset >= containerSize) break;
+    if (offset >= containerSize) continue;
     DiskPatience::read([&] { file_->read(position + kDataAt, buffer); });
     container.write(offset, buffer);
     if (block == 0) fingerprint = checksum(Bytes(buffer).first(kSectorSize));

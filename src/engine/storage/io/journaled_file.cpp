@@ -28,8 +28,7 @@ void markNewState(File& container) {
   container.read(0, header);
   StateMark mark = StateMark::in(header);
   mark.renew();
-  mark.writeTo(header);
-  container.write(0, header);
+  mark.writeTo(container);
   container.sync();
 }
 

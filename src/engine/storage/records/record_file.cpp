@@ -18,7 +18,7 @@ void CRecordFile::onEmpty() { RecordStore::create(file()); }
 
 void CRecordFile::onOpen() {
   store_ = RecordStore::open(file());
-  const bool isWhole = file().container().strayJournal().empty() || store_->agreesWithBlocks();
+  const bool isWhole = !file().container().mayBeTorn() || store_->agreesWithBlocks();
   openBatches_ = store_->isMarkedAsChanging() || !isWhole ? 1 : 0;
 }
 
