@@ -179,6 +179,16 @@ TEST(Container, ACopyThatIsPutBackOpensAsItWas) {
   EXPECT_EQ(firstByteOf(*openCatalog(system), 1, 0), 7);
 }
 
+// Else a large catalog would be compared with its indexes each time that both versions of the program are in use.
+TEST(Container, AnEarlierVersionThatChangedItLastHasNotTornIt) {
+  MemoryFileSystem system;
+  createSmallCatalog(system);
+  StateMark mark = StateMark::in(system.content(kPath));
+  mark.renew();
+  mark.writeTo(MutableBytes(system.content(kPath)));
+  EXPECT_FALSE(openCatalog(system)->mayBeTorn());
+}
+
 TEST(Container, JournalOfAReplacedFileIsDropped) {
   MemoryFileSystem system;
   createSmallCatalog(system);

@@ -156,7 +156,9 @@ std::vector<uint8_t> CSuperPage::readLastPage() const {
 }
 
 void CSuperPage::repeatMark() {
-  if (!hasSafetyCopy_ || maps_.map(safetyCopySlot()).back() != pageCount_ - 1) return;
+  // The copy has no page yet if there was no room for one.
+  if (!hasSafetyCopy_ || maps_.length(safetyCopySlot()) == 0) return;
+  if (maps_.map(safetyCopySlot()).back() != pageCount_ - 1) return;
   std::vector<uint8_t> page = readLastPage();
   if (StateMark::atEndOf(page) == mark_) return;
   mark_.writeToEndOf(page);
@@ -164,8 +166,12 @@ void CSuperPage::repeatMark() {
 }
 
 bool CSuperPage::isTornCopy() const {
-  const std::optional<StateMark> atEnd = StateMark::atEndOf(readLastPage());
-  return atEnd && *atEnd != mark_;
+  try {
+    const std::optional<StateMark> atEnd = StateMark::atEndOf(readLastPage());
+    return atEnd && atEnd->isLaterThan(mark_);
+  } catch (const StorageError&) {
+    return false;  // a bad sector there must not keep the catalog from opening
+  }
 }
 
 std::vector<uint8_t> CSuperPage::readFile(int32_t file) const {
@@ -253,8 +259,12 @@ bool CSuperPage::takeLastPage(std::shared_mutex& mapsLock) {
   const auto place = own == last ? std::nullopt : maps_.findPage(last);
   if (!place) return false;
   const std::scoped_lock guard(mapsLock);
-  if (place->slot != kFreeList) copyPage(last, own);
-  if (last < blank_.size()) blank_[last] = false;
+  // Without room for this, the copy stays as it is.
+  if (place->slot == kFreeList) {
+    copyPage(own, last);
+  } else {
+    copyPage(last, own);
+  }
   std::swap(own, maps_.map(place->slot)[place->position]);
   dirty_ = true;
   return true;

@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "engine/storage/io/file_system.h"
+#include "engine/storage/io/storage_error.h"
 
 namespace storage {
 namespace {
@@ -30,7 +31,11 @@ void StateMark::writeToEndOf(MutableBytes lastPage) const {
 void StateMark::writeTo(File& container) const {
   std::vector<uint8_t> page(kPageSize);
   const uint64_t lastPageAt = container.size() - std::min<uint64_t>(container.size(), kPageSize);
-  container.read(lastPageAt, page);
+  try {
+    container.read(lastPageAt, page);
+  } catch (const StorageError&) {
+    page.assign(kPageSize, 0);  // a bad sector there must not keep the catalog from opening
+  }
   if (atEndOf(page)) {
     writeToEndOf(page);
     container.write(lastPageAt, page);

@@ -1,7 +1,7 @@
 // What a container's header says besides its content, so that no journal of another state fits it: a counter, which one
 // file does not repeat soon, and a random number, which tells apart copies that were changed equally often.
 // The last page repeats it. Programs that copy the file read that last, so in a copy that was made during a checkpoint
-// the two differ.
+// it is the later one. Earlier versions of this program renew only the header's.
 #pragma once
 
 #include <optional>
@@ -29,6 +29,7 @@ struct StateMark {
   /// Into the header, and into the last page if that has one.
   void writeTo(File& container) const;
   bool operator==(const StateMark&) const = default;
+  bool isLaterThan(const StateMark& other) const { return static_cast<int8_t>(counter - other.counter) > 0; }
   static bool covers(size_t offset) {
     return offset == kCounterAt || (offset >= kNumberAt && offset < kNumberAt + sizeof number);
   }
