@@ -29,7 +29,7 @@ CXString numbered(const CXString& name, int32_t number) {
   constexpr size_t kRoomForCompanion = 5;
   if (number == 0) return name;
   const auto [stem, extension] = split(name.view());
-  const CXString ending = CXString(number) + CXString(extension);
+  const CXString ending = CXString(copyNumber(stem, number)) + CXString(extension);
   const CXString whole = CXString(stem) + ending;
   const size_t endingBytes = ending.toUtf8().size() + kRoomForCompanion;
   if (whole.toUtf8().size() + kRoomForCompanion <= NAME_MAX || endingBytes >= NAME_MAX) return whole;
@@ -37,6 +37,12 @@ CXString numbered(const CXString& name, int32_t number) {
 }
 
 }  // namespace
+
+std::string copyNumber(std::u16string_view stem, int64_t number) {
+  const std::string digits = std::to_string(number);
+  const bool endsWithDigit = !stem.empty() && stem.back() >= u'0' && stem.back() <= u'9';
+  return endsWithDigit ? " (" + digits + ")" : digits;
+}
 
 CXString companionName(const CXString& companion, const CXString& assetName, const CXString& newAssetName) {
   const auto [stem, extension] = split(assetName.view());

@@ -13,6 +13,10 @@
 #include "interfaces/assets/asset_processor.h"
 #include "platform/com/interface_ptr.h"
 
+/// What a copy gets behind its name, up to the extension, where that is taken: "photo1", but "12 (1)", as "121" would
+/// be taken for another scan of the series.
+std::string copyNumber(std::u16string_view stem, int64_t number);
+
 /// What a file that belongs to an asset is called once the asset has a new name. Other names stay as they are.
 CXString companionName(const CXString& companion, const CXString& assetName, const CXString& newAssetName);
 

@@ -15,6 +15,7 @@ TEST(NewNames, KeepFilesTogetherAndApartFromStrangers) {
       {{"b.jpg"}, {u"a.jpg", u"a.xmp"}, {u"a.jpg", u"a.xmp"}},
       {{"a.jpg"}, {u"a.jpg", u"a.xmp", u"a.jpg.xmp"}, {u"a1.jpg", u"a1.xmp", u"a1.jpg.xmp"}},
       {{"a.jpg", "a1.xmp"}, {u"a.jpg"}, {u"a2.jpg"}},
+      {{"2.tif"}, {u"2.tif", u"2.xmp"}, {u"2 (1).tif", u"2 (1).xmp"}},
       {{"a.xmp"}, {u"a.jpg"}, {u"a1.jpg"}},
       {{"a.jpg.XMP"}, {u"a.jpg"}, {u"a1.jpg"}},
       {{"a.png"}, {u"a.jpg", u"a.xmp"}, {u"a1.jpg", u"a1.xmp"}},
@@ -34,7 +35,7 @@ TEST(NewNames, KeepFilesTogetherAndApartFromStrangers) {
 
 TEST(NewNames, FollowNoOtherFamily) {
   NewNames names({"a.jpg", "a1.jpg", "a2.tif"});
-  EXPECT_THAT(names.add(Names{u"a2.jpg", u"a2.xmp"}), ElementsAreArray(Names{u"a21.jpg", u"a21.xmp"}));
+  EXPECT_THAT(names.add(Names{u"a2.jpg", u"a2.xmp"}), ElementsAreArray(Names{u"a2 (1).jpg", u"a2 (1).xmp"}));
   EXPECT_THAT(names.add(Names{u"a.jpg", u"a_01.jpg.xmp"}), ElementsAreArray(Names{u"a2.jpg", u"a2_01.jpg.xmp"}));
 }
 

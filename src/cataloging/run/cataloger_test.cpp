@@ -532,7 +532,7 @@ TEST_F(Cataloger, KeepsTheCopiesOfPhotosWhoseFolderIsFilledAnew) {
   const Report second = run("in").at(0);
   EXPECT_EQ(second.method, kAssetAdded);
   EXPECT_EQ(files_.read("central/1.jpg"), copy);
-  EXPECT_EQ(files_.read("central/11.jpg"), files_.read("in/1.jpg"));
+  EXPECT_EQ(files_.read("central/1 (1).jpg"), files_.read("in/1.jpg"));
   EXPECT_EQ(run("in").at(0).method, kAssetIgnored);
   change("-ImageDescription=Bert");
   EXPECT_EQ(run("in").at(0).recordID, second.recordID);

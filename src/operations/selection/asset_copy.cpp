@@ -277,7 +277,7 @@ AssetPtr CarriedFiles::findUnmarked(const std::string& source) const {
   const std::string_view extension = name.substr(stem.size());
   const auto isNumbered = [&](std::string_view other) {
     return other.size() >= name.size() && other.ends_with(extension) &&
-           other.substr(stem.size(), other.size() - name.size()).find_first_not_of("0123456789") == other.npos;
+           other.substr(stem.size(), other.size() - name.size()).find_first_not_of("0123456789 ()") == other.npos;
   };
   const auto ofSource = platform::fileStatus(source);
   if (!ofSource || ofSource->size == 0) return nullptr;

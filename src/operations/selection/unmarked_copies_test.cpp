@@ -33,6 +33,7 @@ TEST_F(SelectionTest, AMoveKnowsWhatOneBeforeItHasLeftWithoutAMark) {
     platform::Timestamp time;
   } cases[] = {{"whole.jpg", "whole.jpg", "picture", kAsKept},
                {"second.jpg", "second1.jpg", "picture", kAsKept},
+               {"3.jpg", "3 (1).jpg", "picture", kAsKept},
                {"other.jpg", "other.jpg", "paintin", kAsKept},
                {"later.jpg", "later.jpg", "picture", {kTaken.seconds + 9}},
                {"own.jpg", "own-1.jpg", "picture", kAsKept}};
@@ -43,8 +44,8 @@ TEST_F(SelectionTest, AMoveKnowsWhatOneBeforeItHasLeftWithoutAMark) {
   }
   EXPECT_TRUE(onAll(file(target.path())).MoveSelectedAssets(false, nullptr));
   EXPECT_EQ(platform::listFolder(target.path()).value(),
-            (std::vector<std::string>{"later.jpg", "later1.jpg", "other.jpg", "other1.jpg", "own-1.jpg", "own.jpg",
-                                      "second1.jpg", "whole.jpg"}));
+            (std::vector<std::string>{"3 (1).jpg", "later.jpg", "later1.jpg", "other.jpg", "other1.jpg", "own-1.jpg",
+                                      "own.jpg", "second1.jpg", "whole.jpg"}));
   EXPECT_TRUE(platform::listFolder(files.path())->empty());
 
   // A move has died once its record had noted the copy.

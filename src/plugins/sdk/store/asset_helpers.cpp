@@ -6,6 +6,7 @@
 #include <ctime>
 
 #include "base/error/error.h"
+#include "base/file/companions.h"
 #include "base/file/path.h"
 #include "base/text/utf8.h"
 #include "base/util/scope_guard.h"
@@ -64,7 +65,7 @@ std::string shortenedName(std::string_view name, size_t endingBytes) {
 }
 
 CXString CopyName::variant(int32_t number) const {
-  const CXString ending = (number ? CXString(number) : CXString()) + extension;
+  const CXString ending = (number ? CXString(copyNumber(base.view(), number)) : CXString()) + extension;
   return CXString(shortenedName(base.toUtf8(), ending.toUtf8().size())) + ending;
 }
 

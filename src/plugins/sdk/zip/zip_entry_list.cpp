@@ -4,6 +4,7 @@
 #include <numeric>
 
 #include "base/error/error.h"
+#include "base/file/companions.h"
 #include "interfaces/assets/asset_access.h"
 #include "plugins/sdk/filter/filter_helpers.h"
 
@@ -172,10 +173,11 @@ std::string CZipEntryList::freeName(const std::string& wanted) {
   const size_t dot = wanted.rfind('.');
   const size_t split =
       dot != wanted.npos && (wanted.rfind('/') == wanted.npos || dot > wanted.rfind('/')) ? dot : wanted.size();
+  const CXString stem(wanted.substr(0, split));
   uint32_t& number = lastNumbers_[wanted];
   std::string name;
   do {
-    name = wanted.substr(0, split) + std::to_string(++number) + wanted.substr(split);
+    name = wanted.substr(0, split) + copyNumber(stem.view(), ++number) + wanted.substr(split);
   } while (contains(name));
   return name;
 }
