@@ -209,6 +209,7 @@ std::optional<SaveMode> CInfoContents::AskSaveMode() const {
   int32_t count = 0;
   for (const CInfoItem* row : rows_) {
     if (!row->JoinsTexts() || !row->ValuesDiffer() || !row->IsModified() || row->ClearsAll()) continue;
+    if (row->OwnSaveMode()) continue;
     fields += (count++ == 0 ? u"" : u"\u201D, \u201C") + row->GetField().displayName;
   }
   if (count == 0) return SaveMode::kReplace;

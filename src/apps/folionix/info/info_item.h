@@ -80,6 +80,8 @@ class CInfoItem : public ZT_View, public ZT_M_Commander, public ZT_M_Listener {
   virtual bool IsEmpty() const { return false; }
   /// Whether its entry can be put before or after what the items hold.
   virtual bool JoinsTexts() const { return false; }
+  /// Where the entry goes, if that is known without asking.
+  virtual std::optional<SaveMode> OwnSaveMode() const { return std::nullopt; }
   bool AllHaveField() const;
   /// Whether the edit leaves no item a value, and may also come from taking back a slip: the row cannot show different
   /// values again.
@@ -103,7 +105,7 @@ class CInfoItem : public ZT_View, public ZT_M_Commander, public ZT_M_Listener {
   bool SaveValue(const ShownItem& item, SaveRequest request);
   /// To be called after the edit has been written to all the items.
   void FinishSaving(SaveMode mode) {
-    OnSaved(mode);
+    OnSaved(OwnSaveMode().value_or(mode));
     ForgetDecisions();
   }
   /// Gives up what has nowhere to go, since others have deleted it.

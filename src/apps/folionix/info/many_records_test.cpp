@@ -6,8 +6,10 @@
 #include "apps/folionix/info/info_test_support.h"
 #include "apps/folionix/info/tabbed_list_item.h"
 #include "cataloging/assets/audio_field.h"
+#include "cataloging/run/record_templates.h"
 #include "framework/text/text_field.h"
 #include "model/fields/field_def.h"
+#include "services/preferences/field_list.h"
 #include "tests/support/test_resources.h"
 #include "ui/buttons/image_button.h"
 
@@ -15,6 +17,7 @@ namespace {
 
 using namespace info_testing;
 using namespace record_field_uid;
+using cataloging::TextFill;
 using records_testing::OpenCatalog;
 using testing::ElementsAre;
 
@@ -91,6 +94,34 @@ TEST_F(ManyRecords, WhoeverLeavesTheTextOfOneStillChangesTheOthers) {
   EXPECT_THAT(captions(), ElementsAre("mine", "theirs", "mine", "theirs", "mine"));
   EXPECT_FALSE(desk_->contents().IsModified());
   EXPECT_TRUE(row(kCaption).ValuesDiffer());
+}
+
+TEST_F(ManyRecords, ATemplateAddsToTheirCaptionsAlsoWhereItsOtherTextsReplaceTheirs) {
+  openAndShow({makeCatalog("A.kcf", 2)}, {});
+  othersEnter(1, "other");
+  const ShownItem first = stored(0);
+  ASSERT_TRUE(first.write(kDescription, CXString("former")) && first.store());
+  desk_->show({0, 1});
+  const auto entries = newListPack();
+  for (const auto& [field, text, fill] :
+       {std::tuple{kCaption, u"Huber", TextFill::kAppend}, {kDescription, u"lent", TextFill::kReplace}}) {
+    entries->listAppendPack(packs::record("GUID"_fcc, CXString(field.toString()), "FTyp"_fcc, BaseType::kString,
+                                          "Valu"_fcc, CXString(text), "FilM"_fcc, fill));
+  }
+  CRefPtr<CPrefsFieldList> values;
+  ASSERT_TRUE(CPrefsFieldList::createFieldList(desk_->window->GetSession(), false, entries, values.out()));
+  desk_->contents().ApplyMetadataTemplate(*values);
+  save(kReplaceAll, true);
+  EXPECT_THAT(captions(), ElementsAre("old\rHuber", "other\rHuber"));
+  for (const int32_t position : {0, 1}) {
+    EXPECT_TRUE(stored(position).read(kDescription, BaseType::kString) == FieldValue(CXString("lent")));
+  }
+
+  // What somebody makes of it is his own, and so is the answer where it goes.
+  desk_->contents().ApplyMetadataTemplate(*values);
+  enter("Huber, 1910");
+  save(kReplaceAll, true);
+  EXPECT_THAT(captions(), ElementsAre("Huber, 1910", "Huber, 1910"));
 }
 
 TEST_F(ManyRecords, ASaveThatGoesOnAsksAboutWhatOthersHaveEnteredMeanwhile) {

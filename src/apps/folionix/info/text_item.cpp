@@ -79,6 +79,9 @@ class TextItem final : public CInfoItem {
   bool IsEmpty() const override { return Entered().trimmed().isEmpty(); }
 
   bool JoinsTexts() const override { return field_.type == BaseType::kString; }
+  std::optional<SaveMode> OwnSaveMode() const override {
+    return stored_.differs && added_ && added_->first == Entered() ? std::optional(added_->second) : std::nullopt;
+  }
 
   void ForgetValue() override {
     CInfoItem::ForgetValue();
@@ -214,7 +217,12 @@ class TextItem final : public CInfoItem {
     int64_t wide = 0;
     double real = 0;
     if (field_.type == BaseType::kString && entry.getStringValue(&text, &mode)) {
-      SetText(FilledWith(text, static_cast<TextFill>(mode)));
+      const auto fill = static_cast<TextFill>(mode);
+      const bool isAlone = stored_.differs && !IsModified();
+      SetText(FilledWith(text, fill));
+      added_.reset();
+      if (isAlone && fill == TextFill::kAppend) added_.emplace(Entered(), SaveMode::kAfter);
+      if (isAlone && fill == TextFill::kPrepend) added_.emplace(Entered(), SaveMode::kBefore);
     } else if (field_.type == BaseType::kReal && entry.getRealValue(&real)) {
       SetText(GetFieldValueString(field_, real));
     } else if (field_.type == BaseType::kInt64 && entry.getLong64Value(&wide)) {
@@ -246,6 +254,8 @@ class TextItem final : public CInfoItem {
   ZT_TextField_SingleLine* text_ = nullptr;
   ZT_TextField_MultiLine* lines_ = nullptr;
   CXString storedText_;
+  /// What a template adds to each of different texts, and on which side, until somebody edits it.
+  std::optional<std::pair<CXString, SaveMode>> added_;
   /// What has been put after or before other texts since the items were shown or saved.
   std::vector<std::pair<CXString, bool>> joined_;
   /// The editor holds only the beginning of the value, which must not be saved over the whole.
