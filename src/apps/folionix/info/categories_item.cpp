@@ -1,5 +1,6 @@
 // The row of the categories that all shown records hold. They are added by dropping them from a category tree.
 #include <algorithm>
+#include <map>
 
 #include "apps/folionix/categories/category_tabs.h"
 #include "apps/folionix/categories/category_view.h"
@@ -118,7 +119,23 @@ class CategoriesItem final : public TabbedListItem {
         rows.push_back({name, id});
       }
     }
+    NameParents(rows);
     return rows;
+  }
+
+  /// Where rows have the same name, such as a folder's and that of the user's own category, it would be left to luck
+  /// which of them he removes.
+  void NameParents(std::vector<Row>& rows) const {
+    std::map<CXString, int32_t> counts;
+    for (const Row& row : rows) ++counts[row.text];
+    for (Row& row : rows) {
+      int32_t parent = 0;
+      CXString name;
+      if (counts[row.text] > 1 && SUCCEEDED(Catalog()->categories->getParent(row.key, &parent)) && parent > 0 &&
+          SUCCEEDED(Catalog()->categories->getCategoryName(parent, &name))) {
+        row.text += u" (" + name + u")";
+      }
+    }
   }
 
   CXString ToolTipOf(int32_t row) const {

@@ -327,6 +327,22 @@ TEST_F(InfoViewTest, ChangesOnlyTheBoxesAndCategoriesThatTheUserTouches) {
   EXPECT_EQ(desk->contents().GetCollectionData().CountRecords(), 2);
 }
 
+TEST_F(InfoViewTest, TellsCategoriesOfTheSameNameApart) {
+  add("a");
+  reopen();
+  const ShownItem item = stored(0);
+  ICategories& categories = *item.catalog().categories.get();
+  for (const char* path : {"Families:Hill", "Places:Hill", "Places:Brook"}) {
+    int32_t id = 0;
+    ASSERT_EQ(categories.createCategoryPath(path, &id, false), S_OK);
+    item.tag().as<IAssetTagCategories>()->addCategory(id);
+  }
+  ASSERT_TRUE(item.store());
+  desk->show({0});
+  desk->contents().ApplyPendingChanges();
+  EXPECT_EQ(row(kCategories).PrintText(), u"Brook\rHill (Families)\rHill (Places)");
+}
+
 TEST_F(InfoViewTest, AChoiceOfOneValueHidesNoneOfSeveral) {
   CInterfacePtr<IStringListTable> list;
   int32_t second = 0;
