@@ -327,15 +327,11 @@ int32_t CInfoItem::PrintValueHeight(int32_t width) const {
 }
 
 void CInfoItem::PrintValue(gui::Port& port, const gui::Rect& area) const {
-  // A text that is taller than the page is cut between two lines.
-  const int32_t wholeLines = area.height() - area.height() % field_.font.lineHeight();
-  port.intersectClip({area.left, area.top, area.right, area.top + wholeLines});
   port.drawText(area, withLineFeeds(PrintText()).view(), kWrapped);
 }
 
-int32_t CInfoItem::PrintHeight(gui::Size room) const {
-  const int32_t height = std::max(PrintValueHeight(room.width - labelWidth_), field_.font.lineHeight());
-  return std::min(height + kPrintGap, room.height);
+int32_t CInfoItem::PrintHeight(int32_t width) const {
+  return std::max(PrintValueHeight(width - labelWidth_), field_.font.lineHeight()) + kPrintGap;
 }
 
 void CInfoItem::PrintItem(gui::Port& port, const gui::Rect& area) const {

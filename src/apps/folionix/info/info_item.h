@@ -126,8 +126,7 @@ class CInfoItem : public ZT_View, public ZT_M_Commander, public ZT_M_Listener {
   virtual std::vector<ZT_M_Commander*> GetTabStops() { return {this}; }
   bool CanBecomeTarget() override;
 
-  /// At most the height of `room`.
-  int32_t PrintHeight(gui::Size room) const;
+  int32_t PrintHeight(int32_t width) const;
   void PrintItem(gui::Port& port, const gui::Rect& area) const;
   /// What the editor shows. Pictures and the like have no text.
   virtual CXString PrintText() const { return {}; }

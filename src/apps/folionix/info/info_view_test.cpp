@@ -553,6 +553,21 @@ TEST_F(InfoViewTest, AWindowStepsThroughTheRecordsAndFollowsChanges) {
   EXPECT_EQ(CInfoWindow::GetPlacement(LayoutKind::kRecords).width, 500);
 }
 
+TEST_F(InfoViewTest, PrintsATextThatIsLongerThanAPageToItsEnd) {
+  constexpr int kFirst = 100;
+  constexpr int kEnd = 300;
+  std::string letter;
+  for (int line = kFirst; line < kEnd; ++line) letter += "Line" + std::to_string(line) + '\r';
+  add("a", letter);
+  reopen();
+  desk->show({0});
+  CInfoPrintView pages(desk->contents());
+  ASSERT_TRUE(pages.PrintToFile(folder / "Letter.pdf"));
+  ASSERT_EQ(std::system(("pdftotext -layout '" + folder / "Letter.pdf" + "'").c_str()), 0);
+  const std::string printed = folder.read("Letter.txt");
+  for (int line = kFirst; line < kEnd; ++line) EXPECT_THAT(printed, testing::HasSubstr("Line" + std::to_string(line)));
+}
+
 TEST_F(InfoViewTest, StepsToWhatWasNextAlthoughASavedEditHasMovedTheRecord) {
   for (const char* name : {"a", "b", "c", "d"}) add(name);
   reopen();
