@@ -84,31 +84,29 @@ std::vector<ptrdiff_t> placesOfTexts(const SlideList& slides, const SlideList& f
   return places;
 }
 
-/// Gives slides whose texts have changed the places that those before or behind them leave. It takes all of them at
-/// once, so that none gets the place of another, and leaves them alone where some must have gone. A new text elsewhere
-/// may as well be that of a new slide.
+/// Gives slides whose texts have changed the places behind or before their former neighbours. Those side by side are
+/// taken at once, so that none gets the place of another, and left alone where some of them must have gone. A new text
+/// elsewhere may as well be that of a new slide.
 void placeChanged(const SlideList& slides, const SlideList& former, bool ofText, std::vector<ptrdiff_t>& places) {
   const ptrdiff_t count = std::ssize(places);
+  const auto isOpen = [&](ptrdiff_t i) { return places[i] == kNone && isOfText(former[i].text) == ofText; };
   const auto isFree = [&](ptrdiff_t place) {
     return place >= 0 && place < std::ssize(slides) && isOfText(slides[place].text) == ofText &&
            std::ranges::find(places, place) == places.end();
   };
-  ptrdiff_t open = 0;
-  for (ptrdiff_t i = 0; i < count; ++i) open += places[i] == kNone && isOfText(former[i].text) == ofText;
-  ptrdiff_t free = 0;
-  for (ptrdiff_t place = 0; place < std::ssize(slides); ++place) free += isFree(place);
-  if (open > free) return;
-
-  const auto take = [&](ptrdiff_t index, ptrdiff_t place) {
-    if (places[index] == kNone && isOfText(former[index].text) == ofText && isFree(place)) places[index] = place;
-  };
-  for (ptrdiff_t i = 0; i < count; ++i) {
-    const ptrdiff_t before = i == 0 ? -1 : places[i - 1];
-    if (i == 0 || before != kNone) take(i, before + 1);
-  }
-  for (ptrdiff_t i = count - 1; i >= 0; --i) {
-    const ptrdiff_t behind = i == count - 1 ? std::ssize(slides) : places[i + 1];
-    if (behind != kNone) take(i, behind - 1);
+  for (ptrdiff_t start = 0, end = 0; start < count; start = std::max(end, start + 1)) {
+    for (end = start; end < count && isOpen(end);) ++end;
+    const ptrdiff_t before = start == 0 ? -1 : places[start - 1];
+    const ptrdiff_t behind = end == count ? std::ssize(slides) : places[end];
+    const auto take = [&](ptrdiff_t first) {
+      for (ptrdiff_t i = start; i < end; ++i) {
+        if (!isFree(first + i - start)) return false;
+      }
+      for (ptrdiff_t i = start; i < end; ++i) places[i] = first + i - start;
+      return true;
+    };
+    const bool isPlaced = (start == 0 || before != kNone) && take(before + 1);
+    if (!isPlaced && behind != kNone) take(behind - (end - start));
   }
 }
 
