@@ -128,8 +128,12 @@ HRESULT CPP_Filter::GetAssetInformation(IAssetAccess* asset, int32_t format, IAs
   }
   const auto storage = CStructStorage::Open(openFileStream(view->path));
   if (auto reader = storage ? CMSPowerPointReader::Open(*storage) : std::nullopt) {
+    // A text that somebody has taken out of the presentation, such as notes that others are not to see, also leaves
+    // the record.
     const auto storeText = [&](const GUID& field, auto read) {
-      if (filter::wants(record, field)) SetStringField(record, field, read());
+      if (!filter::wants(record, field)) return;
+      const CXString text = read();
+      text.isEmpty() ? record->deleteValue(field) : record->setString(field, text);
     };
     storeText(slide_show_field_uid::kSlideText, [&] { return reader->GetShapeText(view->slideID); });
     storeText(slide_show_field_uid::kNotesText, [&] { return reader->GetNotesText(UINT32_MAX, view->slideID); });

@@ -108,6 +108,14 @@ TEST_F(SlideRecords, StayWithTheirSlidesWhenAnotherProgramSaves) {
   EXPECT_EQ(text(record(ids_[2]), kAssetName), u"Slide 1 of tour.ppt");
 }
 
+TEST_F(SlideRecords, KeepNoNotesThatSomebodyHasDeleted) {
+  const auto notes = [&] { return text(record(ids_[0]), slide_show_field_uid::kNotesText).toUtf8(); };
+  EXPECT_EQ(notes(), "Note Rome\rNote Paris\rNote Oslo");
+  ASSERT_TRUE(SlideOffice::shared().ask("create", {10.0, 7.5, files_ / "tour.ppt"}));
+  run("tour.ppt");
+  EXPECT_EQ(notes(), "(none)");
+}
+
 /// Their records may be kept, and must not pass for those of new slides.
 TEST_F(SlideRecords, StayAloneWhenTheirSlidesHaveGone) {
   std::filesystem::copy_file(files_ / "tour.ppt", files_ / "former.ppt");
