@@ -20,16 +20,31 @@ void addTo(uint32_t& digest, uint32_t byte) { digest = (digest ^ byte) * 1677761
 /// Programs break and indent lines in their own ways.
 ListedSlide listSlide(CMSPowerPointReader& reader, CSlide slide) {
   uint32_t ofText = kNothing;
+  uint32_t ofTitle = kNothing;
   const CXString text = reader.GetShapeText(slide.id);
   for (const char16_t unit : text.view()) {
+    if (unit == u'\r' && ofTitle == kNothing) ofTitle = ofText;
     if (unit <= u' ' || unit == u'\u00A0') continue;
     addTo(ofText, unit & 0xFF);
     addTo(ofText, unit >> 8);
   }
+  constexpr size_t kDigestSize = 16;
   uint32_t ofPictures = kNothing;
-  for (const uint8_t byte : reader.GetPictureDigests(slide.id)) addTo(ofPictures, byte);
-  if (ofText == kNothing) return {slide, static_cast<int32_t>(ofPictures & ~kOfText)};
-  return {slide, static_cast<int32_t>(ofText | kOfText), static_cast<int32_t>(ofPictures == kNothing ? 0 : ofPictures)};
+  uint32_t ofPhoto = 0;
+  const auto pictures = reader.GetPictureDigests(slide.id);
+  for (size_t i = 0; i < pictures.size(); ++i) {
+    addTo(ofPictures, pictures[i]);
+    if (i + 1 == kDigestSize) ofPhoto = ofPictures;
+  }
+  ListedSlide listed{.slide = slide, .photo = static_cast<int32_t>(ofPhoto)};
+  if (ofText == kNothing) {
+    listed.text = static_cast<int32_t>(ofPictures & ~kOfText);
+  } else {
+    listed.text = static_cast<int32_t>(ofText | kOfText);
+    listed.pictures = static_cast<int32_t>(ofPictures == kNothing ? 0 : ofPictures);
+    listed.title = static_cast<int32_t>(ofTitle == kNothing ? ofText : ofTitle);
+  }
+  return listed;
 }
 
 bool isOfText(int32_t digest) { return (static_cast<uint32_t>(digest) & kOfText) != 0; }
@@ -84,6 +99,20 @@ std::vector<ptrdiff_t> placesOfTexts(const SlideList& slides, const SlideList& f
   return places;
 }
 
+/// Gives edited slides their places by something that has stayed, and that no other slide has.
+void placeByRest(const SlideList& slides, const SlideList& former, int32_t ListedSlide::*rest,
+                 std::vector<ptrdiff_t>& places) {
+  for (size_t i = 0; i < former.size(); ++i) {
+    const int32_t known = former[i].*rest;
+    if (places[i] != kNone || known == 0 || std::ranges::count(former, known, rest) != 1 ||
+        std::ranges::count(slides, known, rest) != 1) {
+      continue;
+    }
+    const ptrdiff_t place = std::ranges::find(slides, known, rest) - slides.begin();
+    if (std::ranges::find(places, place) == places.end()) places[i] = place;
+  }
+}
+
 /// Gives slides whose texts have changed the places behind or before their former neighbours. Those side by side are
 /// taken at once, so that none gets the place of another, and left alone where some of them must have gone. A new text
 /// elsewhere may as well be that of a new slide.
@@ -117,6 +146,8 @@ ptrdiff_t placeOfCounted(const SlideList& slides, const SlideList& former, ptrdi
     const bool isBlank = static_cast<uint32_t>(former[i].text) == (kNothing & ~kOfText);
     knowsPictures |= places[i] != kNone && !isOfText(former[i].text) && !isBlank;
   }
+  placeByRest(slides, former, &ListedSlide::title, places);
+  placeByRest(slides, former, &ListedSlide::photo, places);
   placeChanged(slides, former, true, places);
   if (!knowsPictures) placeChanged(slides, former, false, places);
   return places[own];

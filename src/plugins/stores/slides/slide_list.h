@@ -12,6 +12,8 @@ struct ListedSlide {
   CSlide slide;
   int32_t text = 0;      ///< Or of the pictures where there is no text.
   int32_t pictures = 0;  ///< Beside a text; 0 for none, or where nobody has noted them.
+  int32_t title = 0;     ///< The first line of the text; 0 likewise.
+  int32_t photo = 0;     ///< The first of the pictures, also where there is no text.
 };
 using SlideList = std::vector<ListedSlide>;
 

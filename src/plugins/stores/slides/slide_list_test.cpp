@@ -16,14 +16,17 @@ SlideList deck(std::string_view texts, std::vector<int32_t> ids = {}) {
 }
 
 /// The places of the former slides, from 1; '-' for those that have gone.
-std::string placesOf(std::string_view former, const SlideList& present, bool knowsTexts = true) {
+std::string placesIn(const SlideList& present, const SlideList& before, bool knowsTexts = true) {
   std::string places;
-  const SlideList before = deck(former);
   for (const ListedSlide& each : before) {
     const auto found = findSlide(present, each.slide, knowsTexts ? before : SlideList());
     places += found ? static_cast<char>('0' + found->index) : '-';
   }
   return places;
+}
+
+std::string placesOf(std::string_view former, const SlideList& present, bool knowsTexts = true) {
+  return placesIn(present, deck(former), knowsTexts);
 }
 
 TEST(SlideLists, KnowSlidesThatWereNumberedAnew) {
@@ -59,13 +62,40 @@ TEST(SlideLists, TellSlidesWithOneTitleByTheirPictures) {
       {"t1u2", "u2t3", "21"},      {"t0t0t0", "t1t0t1", "123"}, {"t1t0t1", "t7t0t7", "123"},
   };
   for (const auto& [former, present, places] : cases) {
-    const SlideList before = illustrated(former);
-    std::string found;
-    for (const ListedSlide& each : before) {
-      const auto slide = findSlide(illustrated(present), each.slide, before);
-      found += slide ? static_cast<char>('0' + slide->index) : '-';
-    }
-    EXPECT_EQ(found, places) << former << " " << present;
+    EXPECT_EQ(placesIn(illustrated(present), illustrated(former)), places) << former << " " << present;
+  }
+}
+
+/// Each has a letter for its title, another one for the text below, and digits for its first picture and the next.
+SlideList whole(std::string_view slides) {
+  constexpr size_t kSize = 4;
+  SlideList list;
+  for (size_t i = 0; i < slides.size(); i += kSize) {
+    const auto index = static_cast<int32_t>(i / kSize);
+    const bool hasText = slides[i] != ' ';
+    const int32_t photo = slides[i + 2] - '0';
+    const int32_t pictures = 2 * (10 * photo + slides[i + 3] - '0');
+    list.push_back({.slide = {256 + index, index + 1}, .text = pictures, .photo = photo});
+    if (!hasText) continue;
+    list.back().text = 2 * (256 * slides[i] + slides[i + 1]) + 1;
+    list.back().pictures = pictures;
+    list.back().title = slides[i];
+  }
+  return list;
+}
+
+TEST(SlideLists, KnowEditedSlidesByWhatHasStayed) {
+  const struct {
+    std::string_view former, present, places;
+  } cases[] = {
+      {"at00bu00cv00", "cV00at00bu00", "231"}, {"at00bu00cv00", "at00cV00", "1-2"},
+      {"at00av00bu00", "aX00at00bu00", "2-3"}, {"at00bu00cv00", "xt00at00bU00", "23-"},
+      {"at10bu20cv30", "Cv30at10Bu20", "231"}, {"at10bu10cv30", "Bu10Cv30", "--2"},
+      {"  10  20  30", "  10tt20  30", "123"}, {"  10tt20  30", "  30  10  20", "231"},
+      {"  10  20  30", "  30  24  10", "321"}, {"  10  20  30", "  10  40  30", "1-3"},
+  };
+  for (const auto& [former, present, places] : cases) {
+    EXPECT_EQ(placesIn(whole(present), whole(former)), places) << former << " " << present;
   }
 }
 

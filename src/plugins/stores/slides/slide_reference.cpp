@@ -16,28 +16,35 @@ constexpr FourCC kSlideIndex = "SlIX"_fcc;
 constexpr FourCC kTexts = "SlTx"_fcc;
 /// Former versions kept other digests under "SlPi".
 constexpr FourCC kPictures = "SlPh"_fcc;
+constexpr FourCC kTitles = "SlTi"_fcc;
+constexpr FourCC kFirstPhotos = "SlFi"_fcc;
 constexpr FourCC kHasGone = "SlGo"_fcc;
 constexpr int32_t kSlideWord = 116;
+
+constexpr std::pair<FourCC, int32_t ListedSlide::*> kDigests[] = {{kTexts, &ListedSlide::text},
+                                                                  {kPictures, &ListedSlide::pictures},
+                                                                  {kTitles, &ListedSlide::title},
+                                                                  {kFirstPhotos, &ListedSlide::photo}};
 
 Pack stateOf(CSlide slide, IAssetAccess* presentation) {
   Pack state = Pack::record();
   if (!state.putLong(kSlideID, slide.id) || !state.putLong(kSlideIndex, slide.index)) return {};
   const auto slides = slide.id > 0 ? listSlides(presentation) : nullptr;
   if (!slides) return state;
-  std::vector<int32_t> texts;
-  std::vector<int32_t> pictures;
-  for (const ListedSlide& each : *slides) {
-    texts.push_back(each.text);
-    pictures.push_back(each.pictures);
-  }
-  return state.putLongs(kTexts, texts) && state.putLongs(kPictures, pictures) ? std::move(state) : Pack();
+  const auto put = [&](const auto& entry) {
+    std::vector<int32_t> digests;
+    for (const ListedSlide& each : *slides) digests.push_back(each.*entry.second);
+    return state.putLongs(entry.first, digests);
+  };
+  return std::ranges::all_of(kDigests, put) ? std::move(state) : Pack();
 }
 
 SlideList slidesIn(PackView state) {
-  SlideList slides;
-  for (const int32_t text : state[kTexts].asArray<int32_t>()) slides.push_back({.text = text});
-  const auto pictures = state[kPictures].asArray<int32_t>();
-  for (size_t i = 0; i < std::min(slides.size(), pictures.size()); ++i) slides[i].pictures = pictures[i];
+  SlideList slides(state[kTexts].asArray<int32_t>().size());
+  for (const auto& [key, digest] : kDigests) {
+    const auto digests = state[key].asArray<int32_t>();
+    for (size_t i = 0; i < std::min(slides.size(), digests.size()); ++i) slides[i].*digest = digests[i];
+  }
   return slides;
 }
 
@@ -70,7 +77,7 @@ std::optional<CXString> CPowerPointAssetRef::location() const {
 }
 
 bool CPowerPointAssetRef::IsOutdated(IAssetAccess*) {
-  return state() && *state().getLong(kSlideID) > 0 && !state().has(kPictures);
+  return state() && *state().getLong(kSlideID) > 0 && !state().has(kTitles);
 }
 
 bool CPowerPointAssetRef::NoteGone() {
