@@ -176,16 +176,18 @@ bool CMultiCatalogCollection::showUnfiltered() {
   if (!former) return true;
   if (!getFoundRecords(&shown)) return false;
 
+  SortMode order{};
+  const bool isArranged = getSortingType(&order) && order == SortMode::kFrozen;
   if (former->everything) {
     const std::vector<tRecordRec> removed = without(former->left, shown);
-    return call(&IAssetTagSuperCollection::findAllRecords) && removeUnnoted(removed);
+    if (!call(&IAssetTagSuperCollection::findAllRecords) || !removeUnnoted(removed)) return false;
+    if (!isArranged) return true;
   }
   follow(shown, former->left, former->records);
-  SortMode order{};
-  if (former->freeOrder && getSortingType(&order) && order == SortMode::kFrozen) {
-    CollectionEdit{CollectionEdit::Kind::kOrder, std::move(shown)}.applyTo(former->records);
-  }
-  return findNoRecords() && (!former->freeOrder || setFreesorted()) && addUnnoted(former->records);
+  if (isArranged) CollectionEdit{CollectionEdit::Kind::kOrder, std::move(shown)}.applyTo(former->records);
+  if (former->everything) return arrangeRecords(former->records);
+  const bool freeOrder = former->freeOrder || isArranged;
+  return findNoRecords() && (!freeOrder || setFreesorted()) && addUnnoted(former->records);
 }
 
 bool CMultiCatalogCollection::setNextRecordLiveFilter(const CXString& text) {

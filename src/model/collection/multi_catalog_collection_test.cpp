@@ -125,6 +125,21 @@ TEST_F(MultiCatalog, KeepsTheOrderMadeByHandOverSearchesThatAddAndNarrow) {
   EXPECT_THAT(namesIn(both), ElementsAre("red ant", "blue jay", "red fox", "arctic fox"));
 }
 
+TEST_F(MultiCatalog, KeepsTheOrderMadeByHandWhileTheLiveFilterHidTheOthers) {
+  joinWithAnimals();
+  for (const auto& find : {std::function([&] { return both->findAll(); }),
+                           std::function([&] { return both->find(nameContains("r"), kReplace, nullptr); })}) {
+    ASSERT_TRUE(find());
+    ASSERT_TRUE(both->setRecordLiveFilter(nameContains("red")) && both->countRecords(&count) && count == 3);
+    ASSERT_TRUE(both->moveRecord(2, 0));
+    const auto arranged = namesIn(both);
+    ASSERT_TRUE(both->setRecordLiveFilter({}));
+    auto all = namesIn(both);
+    std::erase_if(all, [](const std::string& name) { return !name.starts_with("red"); });
+    EXPECT_EQ(all, arranged);
+  }
+}
+
 TEST_F(MultiCatalog, CopiesKeepTheOrderAndOutliveTheOriginal) {
   joinWithAnimals();
   ASSERT_TRUE(both->setSorting(record_field_uid::kRecordName));
