@@ -98,7 +98,10 @@ bool mirrorInto(const GUID& partner, const CAssetXRefField& before, const CAsset
   std::vector<Reference> gone = localReferences(before);
   std::set<std::pair<int32_t, GUID>> kept;
   for (const Reference& reference : present) kept.emplace(reference.recordID, reference.relation);
-  std::erase_if(gone, [&](const Reference& one) { return kept.contains({one.recordID, one.relation}); });
+  std::erase_if(gone, [&](const Reference& one) {
+    // What is still contained has one back-reference for all its relations.
+    return kept.contains({one.recordID, one.relation}) || kept.contains({one.recordID, kContainmentRelation});
+  });
   return std::ranges::all_of(gone, withdraw) && std::ranges::all_of(present, add);
 }
 

@@ -58,6 +58,20 @@ TEST(RelatedRecords, ThatStayRelatedAreLeftAlone) {
   edit([&](CAssetXRefField& value) { return value.removeAssetXRefThisCatalog(first); });
   relate(first, kAlternateRelation);
   EXPECT_EQ(relationTo(first), kAlternateRelation);
+
+  const int32_t page = catalog.addRecord("page");
+  edit([&](CAssetXRefField& value) {
+    value.appendAssetXRefThisCatalog("page", page, kContainmentRelation);
+    return true;
+  });
+  EXPECT_TRUE(editRelations(env, find(page), kRelatedMasterAssets, tWriteMetaMode::kNeverAsk, false,
+                            [&](CAssetXRefField& value) {
+                              value.appendAssetXRefThisCatalog("photo", photo, kContainmentRelation);
+                              return true;
+                            }));
+  relate(page, kVariantRelation);
+  edit([&](CAssetXRefField& value) { return value.removeAssetXRefThisCatalog(page); });
+  EXPECT_EQ(relationTo(page), kContainmentRelation) << "no variant any more, but still a page";
 }
 
 }  // namespace
