@@ -198,6 +198,11 @@ bool CCataloger::UpdateAssetInCatalog(IAssetTag* record, IAsset* asset, const CX
   return succeeded;
 }
 
+bool CCataloger::isOtherPhoto(IAssetTag* record, IAssetAccess* file) {
+  const ErrorSilencer quiet;
+  return init(nullptr, nullptr, false, Purpose::kRefreshingReference) && matching_->isOtherPhoto(record, file);
+}
+
 bool CCataloger::UpdateAssetRef(IAssetTag* record, IAssetAccess* asset, bool showProgress, const FormerAsset& former) {
   if (!init(nullptr, nullptr, showProgress, Purpose::kRefreshingReference)) return false;
   const bool succeeded = keepingOthersEntries(record, [&] { return refreshReference(record, asset, former); });

@@ -139,6 +139,13 @@ bool FileMatching::isOtherPhoto(Known& known, Present& file) const {
          looksAlike(known, file) == false;
 }
 
+bool FileMatching::isOtherPhoto(IAssetTag* record, IAssetAccess* file) const {
+  const auto path = localFilePath(file);
+  auto known = path ? marksOf(record) : std::nullopt;
+  auto present = known ? marksOf(nativePath(*path)) : std::nullopt;
+  return present && isOtherPhoto(*known, *present);
+}
+
 /// Several records may have read one file.
 std::vector<FileMatching::Known> FileMatching::united(std::vector<Known> all) {
   const auto fileOf = [](const Known& known) { return std::tie(known.path, known.isWaiting, known.state); };

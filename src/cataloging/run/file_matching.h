@@ -35,6 +35,8 @@ class FileMatching {
   bool follow(IAssetAccess* file, bool hasRecord);
   /// For a record that is to be updated from the file at its place. Answers whether that is another one's.
   bool isOfOther(IAssetTag* record, IAssetAccess* file, const CXString& state);
+  /// The same by the two photos alone, without leading any record elsewhere.
+  bool isOtherPhoto(IAssetTag* record, IAssetAccess* file) const;
   /// Null if there is none.
   CInterfacePtr<IAssetAccess> fileAt(const std::string& path) const;
 

@@ -1,15 +1,20 @@
 // A record whose file is missing waits for that file, and shows no other one that gets its name.
 #include <filesystem>
 
+#include "base/pixels/jpeg_utilities.h"
+#include "cataloging/run/asset_helpers.h"
 #include "model/catalog/central_asset_location.h"
 #include "operations/catalogs/catalog_helpers.h"
 #include "operations/saving/record_saving.h"
 #include "operations/selection/selection_test_support.h"
+#include "platform/system/file_system.h"
 #include "tests/support/central_folder.h"
+#include "tests/support/test_pictures.h"
 
 namespace {
 
 using namespace selection_testing;
+using cataloging::textOf;
 using std::filesystem::exists;
 
 class MissingFiles : public SelectionTest {
@@ -76,6 +81,55 @@ TEST_F(MissingFiles, LeaveTheirNamesToNoCopyOfAWholeCatalog) {
   CentralAssetLocation::transferAllAssetsToCentralLocation(env, second.catalog, {.folder = file(target.path())});
   EXPECT_TRUE(isStillMissing());
   EXPECT_EQ(std::filesystem::path(pathOf(second, other)).parent_path(), target.path());
+}
+
+/// A camera that numbers its photos anew gives the same names again.
+TEST_F(SelectionTest, CommandsLeaveAnotherPhotoAloneThatHasTakenThePlaceOfTheirOwn) {
+  const auto photograph = [&](const std::string& second) {
+    runTool({"convert", "-size", "64x48", "-seed", second, "plasma:fractal", files / "a.jpg"});
+    runTool({"exiftool", "-q", "-overwrite_original", "-DateTimeOriginal=2024:05:01 10:00:" + second, files / "a.jpg"});
+  };
+  photograph("11");
+  const int32_t id = add(first, "a.jpg", files.read("a.jpg"));
+  require(onAll().UpdateSelectedAssetTags(nullptr, true, false));
+  const std::string own = files.read("a.jpg");
+  std::filesystem::rename(files / "a.jpg", files / "moved.jpg");
+  photograph("22");
+  const std::string other = files.read("a.jpg");
+
+  const ErrorKeeper pending;
+  const auto refuses = [&](const auto& command) {
+    CSelectionHelper helper = onAll(file(target.path()));
+    command(helper);
+    const bool isRefused = helper.countFailedRecords() == 1 && isPendingError(SelectionError::kPlaceIsTaken);
+    uerIgnoreError();
+    return isRefused && files.read("a.jpg") == other && platform::listFolder(target.path())->empty();
+  };
+  const auto move = [](CSelectionHelper& helper) { helper.MoveSelectedAssets(false, nullptr); };
+  EXPECT_TRUE(refuses([](CSelectionHelper& helper) { helper.CopySelectedAssets(false, nullptr); }));
+  EXPECT_TRUE(
+      refuses([](CSelectionHelper& helper) { helper.TransformSelectedOriginalJPEGs(JpegTransform::kRotate90); }));
+  EXPECT_TRUE(refuses(move));
+  onAll().UpdateSelectedAssetReferences();
+  uerIgnoreError();
+  EXPECT_TRUE(refuses(move)) << "The record has been given to the other photo.";
+
+  std::filesystem::rename(files / "moved.jpg", files / "a.jpg");
+  EXPECT_TRUE(onAll(file(target.path())).MoveSelectedAssets(false, nullptr));
+  EXPECT_TRUE(readTestFile(pathOf(first, id)) == own);
+}
+
+/// Nothing but an update tells whether that is a new version of the record's own file.
+TEST_F(SelectionTest, ReferencesToChangedFilesAreNotRefreshed) {
+  const int32_t id = add(first, "scan.txt", "own");
+  require(onAll().UpdateSelectedAssetTags(nullptr, true, false));
+  const CXString state = textOf(stored(first, id), uid::kAssetModificationID).value();
+  files.write("scan.txt", "perhaps another");
+  EXPECT_TRUE(onAll().UpdateSelectedAssetReferences());
+  int32_t size = 0;
+  EXPECT_OK(stored(first, id)->getLong(uid::kDataSize, &size));
+  EXPECT_EQ(size, 3);
+  EXPECT_EQ(textOf(stored(first, id), uid::kAssetModificationID), state);
 }
 
 }  // namespace

@@ -26,6 +26,15 @@ CXString nameOf(const SelectedRecord& record) {
   return name;
 }
 
+/// A camera that numbers its photos anew, or somebody who has moved some, gives their places to others. These are not
+/// to be moved, turned, sent or described in their stead. An edited photo stays the record's own.
+bool checkIsNoOther(const SelectedRecord& record, IAssetAccess* asset) {
+  const auto status = cataloging::isPlainFile(asset) ? cataloging::fileStatusOf(asset) : std::nullopt;
+  if (!status || cataloging::KnownState(record.env, record.catalog, record.values).isCurrent(*status)) return true;
+  return !CCataloger(record.env, record.catalog, record.categories).isOtherPhoto(record.tag, asset) ||
+         fail(SelectionError::kPlaceIsTaken, nameOf(record));
+}
+
 /// S_FALSE when the server answers that it has none.
 HRESULT fetchFromServer(const SelectedRecord& record, IAssetAccess** access) {
   CInterfacePtr<IAsset> asset;
@@ -55,7 +64,9 @@ bool hasFailedWithoutCatalog(ICatalog* catalog) {
   return true;
 }
 
-AssetPtr openOwnAsset(const SelectedRecord& record, uint32_t flags, bool mayAsk) {
+namespace {
+
+AssetPtr openWhatIsThere(const SelectedRecord& record, uint32_t flags, bool mayAsk) {
   const uint32_t asking = mayAsk ? resolve_flag::kMayAskUser : 0;
   const auto mayTransfer = [&] {
     const ErrorSilencer quiet;
@@ -103,7 +114,16 @@ AssetPtr openOwnAsset(const SelectedRecord& record, uint32_t flags, bool mayAsk)
   return nullptr;
 }
 
+}  // namespace
+
+AssetPtr openOwnAsset(const SelectedRecord& record, uint32_t flags, bool mayAsk) {
+  AssetPtr found = openWhatIsThere(record, flags, mayAsk);
+  // An update leads the record to its own file.
+  return !found || (flags & run_flag::kForUpdating) || checkIsNoOther(record, found) ? found : nullptr;
+}
+
 AssetPtr openOwnAssetHere(const SelectedRecord& record) {
   AssetPtr here = cataloging::accessOf(record.env, record.tag);
-  return here && isServed(record.catalog) ? openOwnAsset(record, 0, /*mayAsk=*/false) : here;
+  if (here && isServed(record.catalog)) return openOwnAsset(record, 0, /*mayAsk=*/false);
+  return !here || checkIsNoOther(record, here) ? here : nullptr;
 }

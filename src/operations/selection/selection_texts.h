@@ -77,6 +77,7 @@ enum class SelectionError : int32_t {
   kMustStayInCatalog = 46098,
   kMustStayForOthers = 46099,
   kCatalogSilent = 46100,
+  kPlaceIsTaken = 46101,
   kCheckedOutBy = 50122,
   kCheckedOutSince = 50123,
   kCheckedOut = 50124,

@@ -7,6 +7,7 @@
 #include "base/product/product_info.h"
 #include "base/resources/module_resources.h"
 #include "cataloging/run/cataloger.h"
+#include "cataloging/run/known_state.h"
 #include "cataloging/run/sub_asset_links.h"
 #include "interfaces/assets/asset.h"
 #include "interfaces/assets/asset_store.h"
@@ -65,12 +66,20 @@ std::optional<AssetPtr> assetInPlace(const SelectedRecord& record) {
   return std::nullopt;
 }
 
+/// An update tells whether that is a new version, or another file that has taken the place. Until then the record has
+/// to know its own one.
+bool hasChanged(const SelectedRecord& record, IAssetAccess* asset) {
+  CXString state;
+  return CCataloger(record.env, record.catalog, record.categories).GetAssetModID(asset, &state) &&
+         !cataloging::KnownState(record.env, record.catalog, record.values).isAsCataloged(asset, state);
+}
+
 /// The user is asked last, for the file that can be seen on the disk.
 AssetPtr locateAsset(const SelectedRecord& record, const RelocatedFiles& relocated) {
   {
     const ErrorSilencer mayBeMissing;
     if (AssetPtr moved = relocated.find(record)) return moved;
-    if (AssetPtr inserted = cataloging::accessOf(record.env, record.tag, resolve_flag::kMayAskUser)) return inserted;
+    if (AssetPtr inserted = openOwnAsset(record, 0, /*mayAsk=*/true)) return inserted;
   }
   AssetPtr chosen;
   if (updGetProductHasUI()) {
@@ -183,6 +192,7 @@ bool CSelectionHelper::UpdateSelectedAssetReferences() {
   return DoOnSelectionHelper({SelectionText::kUpdating, 0, [&](const SelectedRecord& record) {
                                 const auto inPlace = assetInPlace(record);
                                 if (!inPlace) return false;
+                                if (*inPlace && hasChanged(record, *inPlace)) return true;
                                 SelectedRecord located = record;
                                 located.asset = *inPlace ? *inPlace : locateAsset(record, relocated);
                                 if (isPendingError(SelectionError::kNotInChosenFile)) return false;
