@@ -251,6 +251,31 @@ std::vector<FileMatching::Known> FileMatching::namesakesOf(Present& photo) const
   return namesakes;
 }
 
+/// Some of the files tell for all, unless they are copies, as in a new project that began with the files of another.
+void FileMatching::findOrigins(const std::string& path, Folder& folder) const {
+  constexpr size_t kEnough = 5;
+  const auto names = platform::listFolder(path).value_or(std::vector<std::string>());
+  for (size_t index = 0; index < names.size(); index += std::max<size_t>(1, names.size() / kEnough)) {
+    const auto file = marksOf(platform::joinPath(path, names[index]));
+    for (const Known& reader : file ? readersOf(*file) : std::vector<Known>()) {
+      const bool isMoved = platform::fileName(reader.path) == names[index] && platform::isMissing(reader.path) &&
+                           isOlder(file->path, reader);
+      if (!isMoved) continue;
+      const auto record = cataloger_.fetchRecord(nullptr, reader.records.front()).as<IAssetInformation>();
+      if (const auto origin = record ? textOf(record, kFolderName) : std::nullopt) folder.origins.insert(*origin);
+    }
+  }
+  if (folder.origins.empty()) return;
+  for (const std::string& name : names) {
+    if (auto file = marksOf(platform::joinPath(path, name))) folder.states.insert(std::move(file->state));
+  }
+}
+
+std::vector<FileMatching::Known> FileMatching::namesakesIn(const CXString& origin, const std::string& path) const {
+  return recordsWith({{kFolderName, ConditionValue::ofText(origin)}, {kAssetName, nameOf(path)}})
+      .value_or(std::vector<Known>());
+}
+
 bool FileMatching::isCurrent(IAssetTag* record, const std::string& path) const {
   const KnownState known(cataloger_.env_, cataloger_.catalog_, queryInterface<IAssetInformation>(record));
   const auto status = platform::fileStatus(path);
@@ -289,12 +314,17 @@ int64_t FileMatching::timeOfCataloging(const Known& known) const {
   return record && hasValue(record, kRecordCreated) && SUCCEEDED(record->getDate(kRecordCreated, &time)) ? time : 0;
 }
 
+/// Whether the file lay on its disk before the record was made.
+bool FileMatching::isOlder(const std::string& path, const Known& known) const {
+  const auto file = platform::fileStatus(path);
+  return file && !platform::identityOnDisk(path).empty() && file->created.seconds <= timeOfCataloging(known);
+}
+
 /// Whether the disk tells that the file is no copy. A copy with the time of its original is younger than that time, and
 /// than the record unless somebody has made it before.
 bool FileMatching::isOriginal(const Known& known, const std::string& path) const {
   const auto file = platform::fileStatus(path);
-  return file && !platform::identityOnDisk(path).empty() &&
-         (isWrittenThere(*file) || file->created.seconds <= timeOfCataloging(known));
+  return isOlder(path, known) || (file && !platform::identityOnDisk(path).empty() && isWrittenThere(*file));
 }
 
 /// Whether the disk tells that the file in the record's state is its own, which somebody has moved since, alone or with

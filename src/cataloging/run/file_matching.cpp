@@ -323,9 +323,13 @@ bool FileMatching::follow(IAssetAccess* file, bool hasRecord) {
   const std::string folder = platform::parentPath(place);
   const auto [entry, isNew] = folders_.try_emplace(folder);
   if (!isNew && hasRecord) return false;
-  if (isNew) entry->second = recordsIn(folder, file);
+  if (isNew) {
+    entry->second = recordsIn(folder, file);
+    if (!hasRecord) findOrigins(folder, entry->second);
+  }
 
-  auto& [lost, unchanged] = entry->second;
+  auto& lost = entry->second.lost;
+  auto& unchanged = entry->second.unchanged;
   std::vector<std::string> paths{place};
   std::set<std::string> places{place};
   if (isNew && !lost.empty()) {
@@ -340,6 +344,7 @@ bool FileMatching::follow(IAssetAccess* file, bool hasRecord) {
     auto marks = unchanged.contains(each) ? std::nullopt : marksOf(each);
     if (!marks) continue;
     if (places.contains(each)) addReaders(lost, *marks);
+    if (each == place && !hasRecord) addMovedWithOthers(entry->second, *marks);
     files.push_back(std::move(*marks));
   }
   unchanged.clear();
@@ -359,13 +364,32 @@ void FileMatching::addReaders(std::vector<Known>& lost, Present& file) const {
       file.copied.push_back(std::move(reader));
       continue;
     }
-    // Whole seconds are those of many files, but no two photos have the same moment too.
-    const bool isKnown =
-        momentOf(file).empty()
-            ? file.isOfExactTime &&
-                  (platform::fileName(reader.path) == platform::fileName(file.path) || isOriginal(reader, file.path))
-            : areOfOneMoment(reader.moment, file.moment);
+    // Whole seconds are those of many files, which may have the same size, but hardly the same picture too.
+    const auto mayBeIt = [&] {
+      return (platform::fileName(reader.path) == platform::fileName(file.path) || isOriginal(reader, file.path)) &&
+             (file.isOfExactTime || looksAlike(reader, file) != false);
+    };
+    const bool isKnown = momentOf(file).empty() ? mayBeIt() : areOfOneMoment(reader.moment, file.moment);
     if (isKnown && mayChange(reader.records)) lost.push_back(std::move(reader));
+  }
+}
+
+/// Somebody may have moved files, or renamed their folder, and worked on some of them since.
+void FileMatching::addMovedWithOthers(Folder& folder, Present& file) const {
+  const auto isFiled = [&](const Known& known) { return known.path == file.path || known.state == file.state; };
+  if (std::ranges::any_of(folder.lost, isFiled)) return;
+  for (const CXString& origin : folder.origins) {
+    auto found = namesakesIn(origin, file.path);
+    if (found.size() != 1 || folder.states.contains(found.front().state)) continue;
+    Known& known = found.front();
+    // Where files still come from, the next one may have got the name of a deleted one.
+    const bool mayBeNew = platform::isFolder(platform::parentPath(known.path)) && !isOlder(file.path, known);
+    if (mayBeNew || !hasLostFile(known, file.path) || isOtherPhoto(known, file) || !mayChange(known.records)) continue;
+    std::erase_if(folder.lost, [&](const Known& other) { return other.records == known.records; });
+    known.now = file.path;
+    file.isTaken = true;
+    folder.lost.push_back(std::move(known));
+    return;
   }
 }
 

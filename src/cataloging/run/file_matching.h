@@ -6,6 +6,7 @@
 //  2. anywhere, a file in the very state that the record has read;
 //  3. in its folder or under its name, a photo of its moment, or one with its picture where moments don't tell;
 //  4. at its place, what may be a new version.
+// Before these comes what lies under its name where other files of its folder have gone, in a state that nobody knows.
 // A record that is left waits for its file under `waitingPlace`, and a file that is left gets a new record.
 #pragma once
 
@@ -66,6 +67,9 @@ class FileMatching {
   struct Folder {
     std::vector<Known> lost;
     std::set<std::string> unchanged;
+    /// The folders, as records name them, from which somebody has moved files here.
+    std::set<CXString> origins{};
+    std::set<std::string> states{};  ///< Of the files, if there are origins.
   };
   using Values = std::vector<std::pair<GUID, ConditionValue>>;
   class Pairs;
@@ -85,15 +89,19 @@ class FileMatching {
   std::vector<Known> readersOf(const Present& file) const;
   bool isOfSameSize(const Known& known, const std::string& path) const;
   std::vector<Known> namesakesOf(Present& photo) const;
+  void findOrigins(const std::string& path, Folder& folder) const;
+  std::vector<Known> namesakesIn(const CXString& origin, const std::string& path) const;
   bool isCurrent(IAssetTag* record, const std::string& path) const;
   bool mayHaveLostFile(IAssetTag* record, const Known& known) const;
   bool hasLostFile(Known& known, const std::string& present) const;
   int64_t timeOfCataloging(const Known& known) const;
+  bool isOlder(const std::string& path, const Known& known) const;
   bool isOriginal(const Known& known, const std::string& path) const;
   bool wasMoved(const Known& known, const std::string& path) const;
   std::string findPutAside(const Known& known);
 
   void addReaders(std::vector<Known>& lost, Present& file) const;
+  void addMovedWithOthers(Folder& folder, Present& file) const;
   bool hasNoRecord(const std::string& path) const;
   bool mayChange(const std::vector<int32_t>& records) const;
   bool lead(const std::string& folder);

@@ -82,6 +82,25 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenKeywordsWereWrittenAtOnce) {
   EXPECT_EQ(captionOf("Rome/2.jpg"), "Forum;");
 }
 
+TEST_F(MovedFiles, KeepTheirRecordsInARenamedFolderInWhichSomebodyHasWorked) {
+  if (platform::identityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
+  const std::string names[] = {"1.txt", "Ann.txt", "Ann 3.txt", "4.png"};
+  for (const std::string& name : names) {
+    files_.write("in/" + name, "text of " + name);
+    if (name == "4.png") runTool({"convert", "-size", "80x60", "gradient:red-blue", files_ / "in/4.png"});
+    // As out of an archive.
+    fs::last_write_time(files_ / ("in/" + name), fs::file_time_type(std::chrono::seconds(0)));
+    describe("in/" + name, name);
+  }
+  fs::rename(files_ / "in", files_ / "out");
+  files_.write("out/1.txt", "a longer text");
+  files_.write("out/Ann 3.txt", "another text");
+  files_.write("out/5.txt", "a new one");
+  run("");
+  for (const std::string& name : names) EXPECT_EQ(captionOf("out/" + name), name + ";");
+  EXPECT_EQ(captionOf("out/5.txt"), "(none);");
+}
+
 TEST_F(MovedFiles, KeepWhatPeopleHaveWrittenWhenACopyHasGone) {
   take("1.jpg", {});
   describe("1.jpg", "Rome");
