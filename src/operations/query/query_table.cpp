@@ -333,6 +333,10 @@ std::optional<int32_t> QueryTable::findCategory(const CXString& path) const {
   return current;
 }
 
+bool QueryTable::hasCategoryNamed(const CXString& name) const {
+  return !findByText(table_name::kCategories, category_field_uid::kName, name, {}).empty();
+}
+
 std::optional<CXString> QueryTable::renamedPath(const CXString& path, const CategoryRename& rename) const {
   const std::vector<CXString> names = splitCategoryPath(path.view());
   const auto isSame = [](const CXString& name, const CXString& old) { return text::compareStripUpper(name, old) == 0; };

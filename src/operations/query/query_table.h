@@ -52,6 +52,7 @@ class QueryTable {
 
   /// By a path of names from the top of the tree. ":name" is the path of a category at the top.
   std::optional<int32_t> findCategory(const CXString& path) const;
+  bool hasCategoryNamed(const CXString& name) const;
   /// The path that leads through the category now. Nothing when it needs no change.
   std::optional<CXString> renamedPath(const CXString& path, const CategoryRename& rename) const;
 

@@ -378,6 +378,14 @@ TEST_F(SearchForms, WhatNoCatalogHasIsAnErrorAndARemovedEntryFindsNothing) {
   EXPECT_FALSE(queriesFor(scope, "Categories == No:Such"));
   EXPECT_TRUE(queriesFor(scope, "Budget == 1 || 'Record Name' == one"));
 
+  int32_t category = 0;
+  const CXString isNotKept = "\tCategories\tis not\tWork:Keep";
+  ASSERT_OK(members_[0].categories->createCategoryPath("Work:Keep", &category, false));
+  EXPECT_TRUE(queriesFor(scope, isNotKept));
+  ASSERT_OK(members_[0].categories->renameCategory(category, "16:9"));
+  EXPECT_FALSE(queriesFor(scope, isNotKept));
+  EXPECT_TRUE(queriesFor(scope, "\tCategories\tis not\t16:9"));
+
   for (size_t i = 0; i < members_.size(); ++i) {
     CInterfacePtr<IStringListTable> list;
     ASSERT_OK(layoutOf(members_[i].catalog, LayoutKind::kRecords)->getStringListTable(kStatus, nullptr, list.out()));
