@@ -10,6 +10,7 @@
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/users/permission_names.h"
 #include "operations/query/category_rename.h"
+#include "operations/query/query_strings.h"
 
 using namespace testing;
 
@@ -83,8 +84,8 @@ TEST_F(RoleFilters, GoOnToMeanACategoryThatIsRenamedOrMoved) {
     int32_t shown;
     bool keepsCategory = false;  ///< Without it, the hidden record would be shown.
   };
-  const auto byRecord = [](const char16_t* text) {
-    return CCatalogLiveQuery{.flags = kHasRecordQuery, .recordQuery = text};
+  const auto byRecord = [](const char16_t* text, int32_t parserFlags = 0) {
+    return CCatalogLiveQuery{.flags = kHasRecordQuery, .recordQuery = text, .recordQueryFlags = parserFlags};
   };
   const auto byCategory = [](const char16_t* text) {
     return CCatalogLiveQuery{.flags = kHasRecordQuery | kRecordsByCategory, .categoryQuery = text};
@@ -96,6 +97,7 @@ TEST_F(RoleFilters, GoOnToMeanACategoryThatIsRenamedOrMoved) {
            Case{byRecord(u"ID == 0 || Categories != Secret"), seen},
            Case{byRecord(u"Categories == Places:Secret"), hidden},
            Case{byRecord(u"ID > 0 && Categories != Places:Secret"), seen, true},
+           Case{byRecord(u"Categories == Places && Categories != Secret", parse_flag::kCategoriesBelow), seen},
            Case{byRecord(u"ID\tis greater than\t0\r\nand\tCategories\tis not\tSecret"), seen, true},
            Case{byCategory(u"ID > 0 && \"Category Name\" != Secret && \"Category Name\" != Places"), seen},
        }) {

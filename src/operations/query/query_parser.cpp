@@ -49,6 +49,15 @@ struct CategoryValue {
     return id > 0 || reportError(DataError::kQuerySyntax, options.substr(first));
   }
 
+  /// Beside a number, which would otherwise stand for the category alone, whatever the default is.
+  CXString letters() const {
+    CXString letters;
+    if (flags & parse_flag::kCategoriesAbove) letters += u'a';
+    if (flags & parse_flag::kCategoriesBelow) letters += u'b';
+    if (flags & parse_flag::kRelatedCategories) letters += u'r';
+    return letters;
+  }
+
   int32_t flags;
   int32_t id = LinkCondition::kNoEntry;
   CXString text{};
@@ -326,15 +335,15 @@ class CParser {
       const CXString name = isQuoted ? text.substring(1, text.length() - 2) : text;
       follower_->noteName(conditionLeft_, leftBehind, isBehindOr_, op, name, nullptr);
     }
-    CategoryValue category{0};
+    CategoryValue category{flags_};
     const ErrorSilencer whatCannotBeReadStays;
     if (field.id != pseudo_field::kCategories || !category.parse(text.view()) || category.text.isEmpty()) return;
-    const std::u16string_view options = text.view().substr(0, text.length() - category.text.length());
     if (category.text.view().find(u':') != std::u16string_view::npos) {
       const auto path = table.renamedPath(category.text, follower_->rename());
+      const std::u16string_view options = text.view().substr(0, text.length() - category.text.length());
       if (path) follower_->notePath(left, leftBehind, options + *path);
     } else if (category.id == LinkCondition::kNoEntry) {
-      const CXString letters = options.size() > 2 ? options.substr(1, options.size() - 2) : options;
+      const CXString letters = category.letters();
       follower_->noteName(conditionLeft_, leftBehind, isBehindOr_, op, category.text, &letters);
     }
   }
