@@ -138,6 +138,7 @@ TEST_F(RoleFilters, GoOnToMeanLabelsAndFieldsThatAreRenamedOrRemoved) {
   };
   for (const auto& [filter, showsLabelled] :
        {std::pair(u"ID > 0 && Label != \"Not yet\"", false), std::pair(u"ID == 0 || Label == \"Not yet\"", true),
+        std::pair(u"ID > 0 && ((Label != \"Not yet\"))", false),
         std::pair(u"ID\tis greater than\t0\r\nand\tLabel\tis not\tNot yet", false)}) {
     SCOPED_TRACE(CXString(filter).toUtf8());
     ASSERT_OK(fields->setExternalName(record_field_id::kLabel, u"Label", kLanguageEnglish));

@@ -72,6 +72,13 @@ bool finds(QueryOperator op, const CXString& value, const CXString& name) {
          present.find(wanted) != present.npos;
 }
 
+/// Where a condition stands. By that, "is not" finds the records without a value or doesn't.
+enum class Standing {
+  kOther,
+  kBehindOr,
+  kAloneBehindAnd,  ///< The only one between its parentheses, which is like standing behind the "and" before them.
+};
+
 /// Changes to the text that is being parsed. A place is told by how much of the text was left there.
 class TextEdits {
  public:
@@ -86,17 +93,18 @@ class TextEdits {
     edits_.push_back({text_.size() - left, left - leftBehind, token + u'"'});
   }
 
-  /// Puts one that goes by a number beside a condition that has found the same thing by its name. `isBehindOr` tells
-  /// whether that adds to what others have found.
-  void addCondition(size_t left, size_t leftBehind, bool isBehindOr, QueryOperator op, const GUID& field,
+  /// Puts one that goes by a number beside a condition that has found the same thing by its name.
+  void addCondition(size_t left, size_t leftBehind, Standing standing, QueryOperator op, const GUID& field,
                     const CXString& number) {
     const bool isNegative = op == QueryOperator::kNotEqual || op == QueryOperator::kDoesNotContain;
     const CXString known = CXString(field.toString()) + (isNegative ? u" != " : u" == ");
     const CXString condition = known + number;
     if (has(condition.view())) return;
     // A group of its own would leave out what has no value at all.
-    const bool needsGroup = isNegative ? isBehindOr : !isInGroupFor(left, leftBehind, known);
+    const bool needsGroup = isNegative ? standing == Standing::kBehindOr : !isInGroupFor(left, leftBehind, known);
     if (needsGroup) insert(left, u"(");
+    // Now that it has company, it needs an "and" of its own, behind what every record passes.
+    if (isNegative && standing == Standing::kAloneBehindAnd) insert(left, kRecordIDField.toString() + " * && ");
     insert(leftBehind, (isNegative ? u" && " : u" || ") + condition + (needsGroup ? u")" : u""));
   }
 
@@ -151,11 +159,11 @@ class RenameFollower {
   const CategoryRename& rename() const { return rename_; }
 
   /// `options` are those of a category condition in a query for records; null in one for categories.
-  void noteName(size_t left, size_t leftBehind, bool isBehindOr, QueryOperator op, const CXString& value,
+  void noteName(size_t left, size_t leftBehind, Standing standing, QueryOperator op, const CXString& value,
                 const CXString* options) {
     if (!finds(op, value, rename_.oldName()) || finds(op, value, rename_.newName())) return;
     const CXString id = CXString::fromNumber(rename_.id);
-    edits_->addCondition(left, leftBehind, isBehindOr, op, options ? record_field_uid::kCategories : kRecordIDField,
+    edits_->addCondition(left, leftBehind, standing, op, options ? record_field_uid::kCategories : kRecordIDField,
                          options ? u":" + id + *options + u":" : id);
   }
 
@@ -194,12 +202,34 @@ class CParser {
   }
 
  private:
+  /// Of parentheses, with what is being read there.
+  struct Level {
+    const Level* outer;
+    bool isFirst = true;
+    Combination combination = Combination::kOr;
+  };
+
+  /// Of the condition that has just been read.
+  Standing standing() const {
+    CParseInput rest = input_;
+    const Level* level = level_;
+    while (level->isFirst && level->outer && rest.acceptChar(u')')) level = level->outer;
+    const bool isAlone = level != level_;
+    const bool isBehindAnd = level->combination == Combination::kAnd;
+    if (level->isFirst || isAlone != isBehindAnd) return Standing::kOther;
+    return isAlone ? Standing::kAloneBehindAnd : Standing::kBehindOr;
+  }
+
   bool parseGroup(QueryTable& table, Combination combination, CInterfacePtr<IQuery>* result) {
     QueryGroup group(table.name(), flags_ & parse_flag::kEmptyValuesDiffer ? EmptyValues::kAlwaysDiffer
                                                                            : EmptyValues::kDifferBehindAnd);
+    Level level{level_};
+    const ScopedValue<const Level*> inside(level_, &level);
     for (bool first = true; !stopped_ && input_.hasMore() && !(nesting_ && input_.peekChar(u')')); first = false) {
       if (first && input_.isTabbed()) input_.acceptChar(u'\t');
       if (!first && !parseOperator(&combination)) return false;
+      level.isFirst = first;
+      level.combination = combination;
 
       CInterfacePtr<IQuery> item;
       if (!input_.isTabbed() && input_.acceptChar(u'(')) {
@@ -264,7 +294,6 @@ class CParser {
   bool parseCondition(QueryTable& table, Combination combination, QueryGroup& group, CInterfacePtr<IQuery>* item) {
     input_.hasMore();
     conditionLeft_ = input_.remaining();
-    isBehindOr_ = group.query() && combination == Combination::kOr;
     const CXString fieldToken = input_.nextToken();
     const size_t leftBehind = input_.remaining();
     const tFieldDesc* field = table.findField(fieldToken);
@@ -316,7 +345,7 @@ class CParser {
       // Beside "more than this one", a condition on the entry itself would find it, too.
       nameKeeper_->replaceToken(left, input_.remaining(), *number + text);
     } else if (number) {
-      nameKeeper_->addCondition(conditionLeft_, input_.remaining(), isBehindOr_, op, field.uid, *number);
+      nameKeeper_->addCondition(conditionLeft_, input_.remaining(), standing(), op, field.uid, *number);
     }
     if (field.id == pseudo_field::kCategories) return parseCategory(table, text, combination, op, query);
     if (field.uid == record_field_uid::kThumbnail) return table.addSimilarity(query, combination, op, text);
@@ -333,7 +362,7 @@ class CParser {
     if (table.name() == table_name::kCategories && field.uid == category_field_uid::kName) {
       const bool isQuoted = text.length() > 2 && text.startsWith("'");
       const CXString name = isQuoted ? text.substring(1, text.length() - 2) : text;
-      follower_->noteName(conditionLeft_, leftBehind, isBehindOr_, op, name, nullptr);
+      follower_->noteName(conditionLeft_, leftBehind, standing(), op, name, nullptr);
     }
     CategoryValue category{flags_};
     const ErrorSilencer whatCannotBeReadStays;
@@ -344,7 +373,7 @@ class CParser {
       if (path) follower_->notePath(left, leftBehind, options + *path);
     } else if (category.id == LinkCondition::kNoEntry) {
       const CXString letters = category.letters();
-      follower_->noteName(conditionLeft_, leftBehind, isBehindOr_, op, category.text, &letters);
+      follower_->noteName(conditionLeft_, leftBehind, standing(), op, category.text, &letters);
     }
   }
 
@@ -378,6 +407,7 @@ class CParser {
 
     QueryTable categories(database_, table_name::kCategories, languages_);
     CInterfacePtr<IQuery> inner;
+    const ScopedValue<const Level*> onItsOwn(level_, nullptr);
     if (!categories.load() || !parseNested(categories, combination, &inner)) return false;
     if (stopped_) return true;
     if (!inner) return fail(DataError::kQuerySyntax, "()");
@@ -402,7 +432,7 @@ class CParser {
   TextEdits* nameKeeper_ = nullptr;
   std::span<const int32_t> gone_;
   size_t conditionLeft_ = 0;  ///< Of the input, where the condition begins.
-  bool isBehindOr_ = false;
+  const Level* level_ = nullptr;
   int32_t nesting_ = 0;
   bool stopped_ = false;  ///< By an unknown field that is tolerated.
 };
