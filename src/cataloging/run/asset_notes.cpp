@@ -105,6 +105,13 @@ void append(std::vector<int64_t>& notes, const std::vector<int64_t>& more) {
   notes.insert(notes.end(), more.begin(), more.end());
 }
 
+CXString lastNameOf(ICategories* tree, CXString path) {
+  CXString name;
+  while (!path.isEmpty() && SUCCEEDED(tree->splitFirstPathComponent(&path, &name))) {
+  }
+  return name;
+}
+
 bool hasNeverBeenChanged(IAssetTag* record) {
   const auto values = queryInterface<IAssetInformation>(record);
   uint32_t created = 0;
@@ -223,6 +230,13 @@ void AssetNotes::keepCategories(IAssetTag* record, CCatalogerAssetTag& tag, std:
   for (const auto& each : tag.keywordCategories()) {
     notes.push_back(sourceNote(keyOf(kKeywords, each.keyword), each.module));
   }
+  // A keyword that was kept out of one category may stand for another one of that name.
+  const auto mayBeMeant = [&](const CXString& path) {
+    return std::ranges::any_of(tag.keywordCategories(), [&](const TagCategories::KeywordCategory& each) {
+      return each.isKeptOut() &&
+             lastNameOf(tree, each.keyword).compareTo(lastNameOf(tree, path), kCompareIgnoreCase) == 0;
+    });
+  };
   const auto filters = tag.filtersWithAccessTo(kCategories);
   for (const int32_t id : categoriesOf(assignments)) {
     CXString path;
@@ -232,7 +246,7 @@ void AssetNotes::keepCategories(IAssetTag* record, CCatalogerAssetTag& tag, std:
     const auto keyword = std::ranges::find(tag.keywordCategories(), id, &TagCategories::KeywordCategory::id);
     if (keyword != tag.keywordCategories().end()) {
       if (keyword->isNew || !noted.empty()) notes.push_back(sourceNote(key, keyword->module));
-    } else if (areAnyFrom(filters, noted, key)) {
+    } else if (areAnyFrom(filters, noted, key) && !mayBeMeant(path)) {
       assignments->removeCategory(id);
     } else {
       append(notes, noted);

@@ -1,6 +1,7 @@
 // What a record has from its file goes with the file's own text, and what people have entered stays.
 #include <gmock/gmock.h>
 
+#include "interfaces/catalog/catalog_properties.h"
 #include "interfaces/plugins/plug_in_ids.h"
 #include "model/fields/field_def.h"
 #include "tests/support/cataloging_rig.h"
@@ -118,6 +119,29 @@ TEST_F(AssetNotes, ACategoryThatSomebodyHasTakenTheRecordFromComesBackOnlyWithAN
   describe({"-XMP-dc:Subject=Sky", "-XMP-dc:Subject=Sea"});
   run("a.jpg");
   EXPECT_THAT(categoryNames(record(id)), IsSupersetOf({u"Sky", u"Sea"}));
+}
+
+/// A keyword may be a path, or hold a colon of its own.
+TEST_F(AssetNotes, CategoriesOfKeywordsWithColonsStayOverUpdates) {
+  linkCategoriesToKeywords();
+  int32_t elsewhere = 0;
+  ASSERT_EQ(categories()->createCategoryPath(u"Fauna:Gull", &elsewhere, false), S_OK);
+  for (const bool areUnique : {true, false}) {
+    SCOPED_TRACE(areUnique);
+    CInterfacePtr<ICatalogProperties> properties;
+    ASSERT_EQ(catalog()->getPropertiesObject(properties.out()), S_OK);
+    ASSERT_EQ(properties->setKeepCategoryNamesUnique(areUnique), S_OK);
+    write("red");
+    describe({"-XMP-dc:Subject=Birds:Gull", "-XMP-dc:Subject=12::30"});
+    const int32_t id = run("a.jpg").at(0).recordID;
+    const auto before = categoryNames(record(id));
+    EXPECT_THAT(before, IsSupersetOf({u"Gull", u"12:30"}));
+    for (const char* label : {"Red", "Blue"}) {
+      describe({"-XMP:Label=" + std::string(label)});
+      EXPECT_EQ(run("a.jpg").at(0).method, kAssetUpdated);
+      EXPECT_EQ(categoryNames(record(id)), before);
+    }
+  }
 }
 
 TEST_F(AssetNotes, WhatNobodyCouldReadStays) {

@@ -23,7 +23,6 @@ namespace cataloging {
 namespace {
 
 constexpr int32_t kTopLevel = 0;
-constexpr int32_t kNoCategory = 0;
 
 // The category flags that plug-ins get to see.
 constexpr uint32_t kRelated = 0x04;
@@ -256,16 +255,25 @@ std::optional<int32_t> TagCategories::findKeyword(const GUID& moduleField, const
   return own == namesakes.end() ? first : *own;
 }
 
+/// A line is a keyword or a path.
+std::optional<int32_t> TagCategories::findLine(const GUID& moduleField, const CXString& line) {
+  const ErrorSilencer quiet;
+  if (const auto keyword = findKeyword(moduleField, line)) return keyword;
+  int32_t category = 0;
+  const bool isPath = SUCCEEDED(tag_.categories->findCategoryByPath(line, rootOf(moduleField), &category));
+  return isPath ? std::optional(category) : std::nullopt;
+}
+
 bool TagCategories::assignFromText(const GUID& moduleField, const CXString& text) {
   if (!tag_.categories) return fail(Error::kNotInitialized);
   for (const CXString& line : splitLines(text)) {
     // Some programs write a keyword with its accents apart. It is still the same one.
     const CXString composed = gui::composedText(line);
-    auto category = findKeyword(moduleField, composed);
-    if (!category) category = findKeyword(moduleField, line);
+    auto category = findLine(moduleField, composed);
+    if (!category && line != composed) category = findLine(moduleField, line);
     const bool isNew = !category || !isInCategory(tag_.recordCategories, *category);
     if (isNew && isKnownKeyword_ && isKnownKeyword_(composed)) {
-      keywordCategories_.push_back({kNoCategory, tag_.module, composed, false});
+      keywordCategories_.push_back({KeywordCategory::kNone, tag_.module, composed, false});
       continue;
     }
     if (!category && !createFromLine(moduleField, composed, &category.emplace())) return false;

@@ -16,7 +16,10 @@ class TagCategories final : public TagFace<ICategoryList2, ICategories3, IAssetT
   /// Assigns a category for each line, making those that are missing. Stops at the first failure.
   bool assignFromText(const GUID& moduleField, const CXString& text);
   struct KeywordCategory {
-    int32_t id;  ///< None when the record was kept out of it.
+    bool isKeptOut() const { return id == kNone; }
+
+    static constexpr int32_t kNone = 0;
+    int32_t id;
     CLSID module;
     CXString keyword;
     bool isNew;  ///< The record was not in it before.
@@ -126,6 +129,7 @@ class TagCategories final : public TagFace<ICategoryList2, ICategories3, IAssetT
   bool adoptPlainKid(int32_t parent, const CXString& name, const CXString& folder, int32_t* category);
   bool findOrCreateKid(int32_t parent, const CXString& name, int32_t* category);
   std::optional<int32_t> findKeyword(const GUID& moduleField, const CXString& name);
+  std::optional<int32_t> findLine(const GUID& moduleField, const CXString& line);
   bool createFromLine(const GUID& moduleField, const CXString& line, int32_t* category);
   bool showWithParent(int32_t parent, int32_t category);
 
