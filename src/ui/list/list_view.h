@@ -338,6 +338,8 @@ class CUI_Listview : public ZT_View,
   void Fill(const ZT_Rect& area, const ZT_RGBColor& color);
 
   bool HandleKey(uint16_t key, const ZT_Event& event, bool extend, bool control);
+  /// The focused item counts as still standing where it was before it moved.
+  int32_t FocusAfterStep(int32_t distance) const;
   int32_t FocusAfter(uint16_t key) const;
   int32_t FocusAfterPageUp() const;
   int32_t FocusAfterPageDown() const;

@@ -63,19 +63,24 @@ bool CUI_Listview::HandleKey(uint16_t key, const ZT_Event& event, bool extend, b
   return true;
 }
 
+int32_t CUI_Listview::FocusAfterStep(int32_t distance) const {
+  if (!leftPlace_) return focused_ + distance;
+  // Among the others.
+  const int32_t next = *leftPlace_ - (focused_ < *leftPlace_ ? 1 : 0) + distance - (distance > 0 ? 1 : 0);
+  return next < focused_ ? next : next + 1;
+}
+
 /// A place without an item leaves the focus where it is.
 int32_t CUI_Listview::FocusAfter(uint16_t key) const {
-  const int32_t backwards = leftPlace_.value_or(focused_);
-  const int32_t forwards = leftPlace_ ? *leftPlace_ - 1 : focused_;
   switch (key) {
     case gui::kKeyLeft:
-      return backwards - 1;
+      return FocusAfterStep(-1);
     case gui::kKeyRight:
-      return forwards + 1;
+      return FocusAfterStep(1);
     case gui::kKeyUp:
-      return backwards - perLine_;
+      return FocusAfterStep(-perLine_);
     case gui::kKeyDown:
-      return focused_ == kNoItem ? 0 : forwards + perLine_;
+      return focused_ == kNoItem ? 0 : FocusAfterStep(perLine_);
     case gui::kKeyHome:
       return 0;
     case gui::kKeyEnd:

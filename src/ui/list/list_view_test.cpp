@@ -112,6 +112,25 @@ TEST_F(ListView, PagesTurnFromWhereAnItemWasBeforeItMoved) {
   }
 }
 
+TEST_F(ListView, ArrowKeysGoToWhatWasBesideAnItemBeforeItMoved) {
+  list->SetThumbnailSize(kListviewMode_Tiles, 60);
+  list->SetMinItemHeight(50);
+  list->SetViewMode(kListviewMode_Tiles);
+  list->InsertItems(0, 12);
+  const int32_t perLine = list->GetItemsPerRowItem();
+  ASSERT_EQ(perLine, 4);
+  constexpr int32_t kFrom = 5;
+  for (const auto& [key, distance] : {std::pair("Left", -1), {"Right", 1}, {"Up", -perLine}, {"Down", perLine}}) {
+    for (int32_t to = 0; to < 12; ++to) {
+      list->SelectOne(kFrom);
+      list->MoveItem(kFrom, to);
+      press(key);
+      const int32_t wanted = CUI_Listview::IndexAfterMove(kFrom + distance, kFrom, to);
+      EXPECT_THAT(selected(), ElementsAre(wanted)) << key << ", moved to " << to;
+    }
+  }
+}
+
 TEST_F(ListView, ClicksSelect) {
   list->InsertItems(0, 8);
   clickRow(1);

@@ -125,13 +125,16 @@ std::optional<int32_t> CInfoView::GoToPosition(int32_t command) const {
   const std::vector<tRecordRec>& shown = GetShownItems().ids();
   const bool backwards = command == kCmd_FirstItem || command == kCmd_PreviousItem;
   const auto from = shown.empty() ? std::nullopt : PositionOf(backwards ? shown.front() : shown.back());
+  if (command == kCmd_FirstItem || command == kCmd_LastItem) {
+    const int32_t end = backwards ? 0 : total - 1;
+    return total == 0 || from == end ? std::nullopt : std::optional(end);
+  }
   int32_t step = backwards ? from.value_or(total) - 1 : from.value_or(-1) + 1;
   if (from && GetShownItems().areRecords()) {
     const RecordPlace::Neighbours beside = GetShownItems().findNeighbours(!backwards);
     step = backwards ? beside.before : beside.after;
   }
-  if (step < 0 || step >= total) return std::nullopt;
-  return command == kCmd_FirstItem ? 0 : command == kCmd_LastItem ? total - 1 : step;
+  return step < 0 || step >= total ? std::nullopt : std::optional(step);
 }
 
 std::optional<tRecordRec> CInfoView::FindItem(int32_t command) const {

@@ -585,6 +585,7 @@ TEST_F(InfoViewTest, StepsToWhatWasNextAlthoughASavedEditHasMovedTheRecord) {
     ASSERT_EQ(order().front(), records[index + 1]);
     for (CInfoView* view : {&window, &panel}) {
       EXPECT_EQ(view->CanDo(kCmd_PreviousItem), false);
+      EXPECT_EQ(view->CanDo(kCmd_FirstItem), true);
       view->DoMenuCommand(kCmd_NextItem);
       EXPECT_EQ(view->GetShownItems().ids(), std::vector{records[index + 1]});
     }

@@ -445,6 +445,8 @@ TEST_F(Preview, StepsToWhatWasNextAlthoughARatingHasMovedTheRecord) {
     settle();
   }
   EXPECT_EQ(view().GetRecord(), unrated.back()) << "at the end";
+  command(kCmd_PreviewLastRecord);
+  EXPECT_EQ(view().GetRecord(), unrated.front());
   EXPECT_EQ(data().GetRecordsAt(0, 4), std::vector(unrated.rbegin(), unrated.rend()));
 }
 

@@ -76,10 +76,13 @@ std::optional<bool> COrvidPreviewView::CanDo(int32_t command) const {
     case kCmd_RemoveFromCollection:
       return false;
     case kCmd_PreviewFirstRecord:
+    case kCmd_PreviewLastRecord: {
+      const auto end = FindRecord(command, /*wrap=*/false);
+      return end && end != record_;
+    }
     case kCmd_PreviewPreviousRecord:
       return FindNeighbours().before >= 0;
     case kCmd_PreviewNextRecord:
-    case kCmd_PreviewLastRecord:
       return FindNeighbours().after < GetData().CountRecords();
     case kCmd_OpenRecordInfo:
       // In a collection window the record is the selected one, which that window knows about.
