@@ -202,6 +202,28 @@ TEST_F(LinkedValues, OfListsThatTakeSeveralEntriesHaveThoseThatTheFileNames) {
   EXPECT_EQ(inFile("a.iptc", kKeywordsDataset), u"Helgoland");
 }
 
+TEST_F(LinkedValues, OfATextGoBackAlthoughAListKnowsOneOfThem) {
+  const GUID subjects = addField(u"Subjects", BaseType::kStringList);
+  CFieldDef definition;
+  ASSERT_TRUE(definition.initialize(env_, catalog(), LayoutKind::kRecords, subjects) &&
+              definition.setValueInterpretation(cataloging::kSeveralEntries) &&
+              definition.AddLink(0, CLSID_IptcReader, kKeywords) && definition.SetWhenAdding(true) &&
+              definition.SetWhenUpdating(true) && definition.Save());
+  CInterfacePtr<IStringListTable> list;
+  ASSERT_OK(layoutOf(catalog(), LayoutKind::kRecords)->getStringListTable(subjects, nullptr, list.out()));
+  int32_t gull = 0;
+  ASSERT_OK(list->appendString(0, u"gull", &gull));
+  writeBack(kKeywords);
+  IptcDatasets datasets({});
+  datasets.setText(kKeywordsDataset, u"gull\rHelgoland", true);
+  const auto bytes = datasets.toBytes();
+  files_.write("a.iptc", std::string(bytes.begin(), bytes.end()));
+  const auto tag = record(run("a.iptc").at(0).recordID);
+  ASSERT_OK(tag.as<IAssetInformation>()->setString(kKeywords, u"gull\rtern"));
+  EXPECT_EQ(save(tag), 0);
+  EXPECT_EQ(inFile("a.iptc", kKeywordsDataset), u"gull\rtern");
+}
+
 /// However people arrange the categories, and whatever else they write.
 TEST_F(LinkedValues, OfCategoriesThatSomebodyHasTakenTheRecordFromStayAway) {
   CFieldDef definition;

@@ -174,6 +174,8 @@ HRESULT CCatalogerAssetTag::isFieldWrittenBack(const GUID& field, bool* wanted) 
 
 const tFieldMapEntry* CCatalogerAssetTag::fieldWithValue(const GUID& field) {
   for (const tFieldMapEntry& target : targets(field)) {
+    // A list that nobody has changed must not hold back the text of which it knows a part.
+    if (target.takesSeveralEntries && std::ranges::count(leftOut_, target.field) > 0) continue;
     const bool isCategories = target.field == record_field_uid::kCategories;
     bool present = isCategories && (context_.step != CatalogingStep::kWritingBack || field == target.field);
     present |= target.takesSeveralEntries && otherLines_.contains({context_.module, field});
