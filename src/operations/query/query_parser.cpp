@@ -402,6 +402,9 @@ class CParser {
     }
     if (input_.isTabbed() || category.id != LinkCondition::kNoEntry || !category.text.isEmpty() ||
         !input_.acceptChar(u'(')) {
+      if (together_ && category.id == LinkCondition::kNoEntry) {
+        noteUnknownCategory(*together_, languages_, op, category.text);
+      }
       return addCategory(query, combination, op, category);
     }
 

@@ -43,6 +43,8 @@ inline constexpr int32_t kUnknownPathTolerated = 0x400000;
 struct SearchedTogether {
   std::vector<CInterfacePtr<IDatabase>> databases;
   bool hasGaps = false;  ///< Set when something was lacking.
+  /// The name that a condition gives, and none of them has. It may have been another one when the text was written.
+  CXString unknownCategory{};
 };
 
 /// An empty text finds nothing.

@@ -387,3 +387,15 @@ std::vector<CInterfacePtr<IRecord>> QueryTable::findByText(const CXString& table
   });
   return records;
 }
+
+void noteUnknownCategory(SearchedTogether& together, const CParserLanguages& languages, QueryOperator op,
+                         const CXString& name) {
+  // That a path leads nowhere is an error.
+  const bool isName = (op == QueryOperator::kEqual || op == QueryOperator::kNotEqual) && !name.contains(":");
+  const auto has = [&](IDatabase* database) {
+    return QueryTable(database, table_name::kCategories, languages).hasCategoryNamed(name);
+  };
+  if (isName && !name.isEmpty() && std::ranges::none_of(together.databases, has)) {
+    together.unknownCategory = name;
+  }
+}

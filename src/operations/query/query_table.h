@@ -9,6 +9,7 @@
 struct CategoryRename;
 struct IDatabase;
 struct IRecord;
+struct SearchedTogether;
 
 struct tFieldDesc {
   GUID uid;
@@ -76,3 +77,7 @@ class QueryTable {
   int32_t meanField_ = 0;
   int32_t deviationField_ = 0;
 };
+
+/// Notes the name of a category that a condition is about, unless one of the databases has such a category.
+void noteUnknownCategory(SearchedTogether& together, const CParserLanguages& languages, QueryOperator op,
+                         const CXString& name);

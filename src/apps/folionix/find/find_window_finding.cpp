@@ -49,8 +49,10 @@ CXString countText(int32_t count, Text none, Text one, Text many) {
 bool CFindWindow::DoFind() {
   SaveSettings();
   const auto conditions = complex_ ? Conditions() : ReadRows();
+  CXString unknownCategory;
   const auto queriesIn = [&](const SearchScope& scope) {
-    return complex_ ? queriesFor(scope, complexField_->GetTextAsString_Unicode()) : queriesFor(scope, *conditions);
+    return complex_ ? queriesFor(scope, complexField_->GetTextAsString_Unicode(), &unknownCategory)
+                    : queriesFor(scope, *conditions, &unknownCategory);
   };
   const Queries queries = conditions ? queriesIn(scope_) : std::nullopt;
   bool found = false;
@@ -61,8 +63,10 @@ bool CFindWindow::DoFind() {
     found = RunFind(target, queriesIn(SearchScope(target->GetCollection(), scope_.table())));
     if (!found) target->DoClose();
   }
-  if (found) RememberQuery();
-  return found;
+  if (!found) return false;
+  RememberQuery();
+  tellUnknownCategory(unknownCategory);
+  return true;
 }
 
 bool CFindWindow::RunFind(CCollectionWindow* target, const Queries& queries) {

@@ -331,6 +331,24 @@ TEST_F(FindWindow, WhoeverConfirmsWhatIsProposedReplacesNoEarlierQuery) {
   }
 }
 
+TEST_F(FindWindow, ASavedQueryTellsOfACategoryThatHasAnotherNameNow) {
+  const QueryText queries[] = {{"\tCategories\tis not\tFlowers"},
+                               {"'Record Name' ? red && Categories != Tulips", true}};
+  const Member catalogNow = membersOf(window->GetCollection()).front();
+  for (const bool isRenamed : {false, true}) {
+    for (const QueryText& query : queries) {
+      EXPECT_TRUE(RunSavedQuery(window, query)) << query.text.toUtf8();
+      EXPECT_EQ(isPendingError(FindError::kNoSuchCategory), isRenamed) << query.text.toUtf8();
+      uerIgnoreError();
+    }
+    for (const char* name : {"Flowers", "Tulips"}) {
+      int32_t id = 0;
+      if (isRenamed || catalogNow.categories->findCategoryByName(name, &id) != S_OK) continue;
+      ASSERT_OK(catalogNow.categories->renameCategory(id, CXString(name) + " 2025"));
+    }
+  }
+}
+
 TEST_F(FindWindow, AQueryThatIsShownInPartDoesNotReplaceTheWhole) {
   const SavedQueries saved(window->GetSession(), LayoutKind::kRecords);
   const QueryText whole{"\tRecord Name\tis\ta\rand\tField of another catalog\tis\tb", false};

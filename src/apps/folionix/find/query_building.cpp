@@ -34,9 +34,9 @@ CXString tableName(const SearchScope& scope) {
 /// Adds conditions to the query of one catalog, so that all find the same wherever they stand.
 class QueryWriter {
  public:
-  QueryWriter(const Member& member, const CApplicationPreferences& preferences, QueryTable& table,
-              SearchedTogether& together)
-      : member_(member), preferences_(preferences), table_(table), together_(together) {}
+  QueryWriter(const Member& member, const CApplicationPreferences& preferences, const CParserLanguages& languages,
+              QueryTable& table, SearchedTogether& together)
+      : member_(member), preferences_(preferences), languages_(languages), table_(table), together_(together) {}
 
   /// Null while nothing has been added.
   const CInterfacePtr<IQuery>& query() const { return group_.query(); }
@@ -101,6 +101,7 @@ class QueryWriter {
   bool addCategory(const QueryGroup::Place& place, const Condition& condition) const {
     const CXString text = condition.takesValue() ? condition.comparedText() : CXString();
     const auto category = categoryID(condition);
+    if (category == LinkCondition::kNoEntry) noteUnknownCategory(together_, languages_, condition.op(), text);
     return category &&
            SUCCEEDED(place.query->addLinkCondition(place.combination, &table_.name(), table_name::kCategories,
                                                    table_name::kRecordCategoryRelations, condition.op(), *category,
@@ -122,12 +123,13 @@ class QueryWriter {
 
   const Member& member_;
   const CApplicationPreferences& preferences_;
+  const CParserLanguages& languages_;
   QueryTable& table_;
   SearchedTogether& together_;
   QueryGroup group_{table_.name(), EmptyValues::kAlwaysDiffer};
 };
 
-Queries forEachCatalog(const SearchScope& scope, const QueryMaker& make) {
+Queries forEachCatalog(const SearchScope& scope, CXString* unknownCategory, const QueryMaker& make) {
   const std::vector<Member> members = membersOf(scope.collection());
   SearchedTogether together;
   for (const Member& member : members) {
@@ -155,6 +157,7 @@ Queries forEachCatalog(const SearchScope& scope, const QueryMaker& make) {
     }
     queries.append({member.catalogID, query});
   }
+  if (unknownCategory) *unknownCategory = together.unknownCategory;
   // Those that lack a field or a category can't tell whether the rest of the conditions is right.
   if (anyWhole || (!failure && !members.empty())) return queries;
   failure.report();
@@ -163,37 +166,41 @@ Queries forEachCatalog(const SearchScope& scope, const QueryMaker& make) {
 
 }  // namespace
 
-Queries queriesFor(const SearchScope& scope, std::span<const Condition> conditions) {
+Queries queriesFor(const SearchScope& scope, std::span<const Condition> conditions, CXString* unknownCategory) {
   const auto preferences = scope.preferences();
   if (!preferences) return std::nullopt;
   const CParserLanguages languages(oiuGetModuleDefaultLanguage());
   const auto make = [&](const Member& member, IDatabase* database, SearchedTogether* together) {
     QueryTable table(database, tableName(scope), languages);
     if (!table.load()) return CInterfacePtr<IQuery>();
-    QueryWriter writer(member, *preferences.get(), table, *together);
+    QueryWriter writer(member, *preferences.get(), languages, table, *together);
     const auto add = [&](const Condition& condition) { return writer.add(condition); };
     return std::ranges::all_of(conditions, add) ? writer.query() : nullptr;
   };
-  return forEachCatalog(scope, make);
+  return forEachCatalog(scope, unknownCategory, make);
 }
 
-Queries queriesFor(const SearchScope& scope, const CXString& text) {
+Queries queriesFor(const SearchScope& scope, const CXString& text, CXString* unknownCategory) {
   const bool isStored = formOf(text) == QueryForm::kStored;
   // Rows are read as the find window reads them, so that both find the same. The parser knows some more fields.
   std::vector<Condition> conditions;
   if (isStored && scope.defaultField() && (ErrorSilencer(), readConditions(scope, text, &conditions)) &&
       !conditions.empty()) {
-    return queriesFor(scope, conditions);
+    return queriesFor(scope, conditions, unknownCategory);
   }
   const auto preferences = scope.preferences();
   const int32_t flags = (preferences ? preferences->getSearchFlags() & kCategoryFlags : 0) |
                         (isStored ? kEntryFlags : parse_flag::kUnknownEntryTolerated) | parse_flag::kEmptyValuesDiffer;
-  return forEachCatalog(scope, [&](const Member&, IDatabase* database, SearchedTogether* together) {
+  return forEachCatalog(scope, unknownCategory, [&](const Member&, IDatabase* database, SearchedTogether* together) {
     CInterfacePtr<IQuery> query;
     quFromString(isStored ? unescaped(text) : text, oiuGetModuleDefaultLanguage(), database,
                  scope.table() == LayoutKind::kCategories, flags, query.out(), together);
     return query;
   });
+}
+
+void tellUnknownCategory(const CXString& name) {
+  if (!name.isEmpty()) reportError(FindError::kNoSuchCategory, name);
 }
 
 }  // namespace finding

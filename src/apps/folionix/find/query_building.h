@@ -9,8 +9,13 @@ namespace finding {
 
 using Queries = std::optional<CListOf<tQueryRec>>;
 
-Queries queriesFor(const SearchScope& scope, std::span<const Condition> conditions);
+/// `unknownCategory`, which may be null, receives one that the query names and none of the catalogs has. What "is not"
+/// in it would be everything, so the user must hear of that.
+Queries queriesFor(const SearchScope& scope, std::span<const Condition> conditions,
+                   CXString* unknownCategory = nullptr);
 /// From a text in either form.
-Queries queriesFor(const SearchScope& scope, const CXString& text);
+Queries queriesFor(const SearchScope& scope, const CXString& text, CXString* unknownCategory = nullptr);
+/// For after the find. An empty name is none.
+void tellUnknownCategory(const CXString& name);
 
 }  // namespace finding

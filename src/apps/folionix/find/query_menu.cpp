@@ -60,8 +60,12 @@ bool HandleFindQueryMenu(int32_t command, CCollectionWindow* window) {
 }
 
 bool RunSavedQuery(CCollectionWindow* window, const QueryText& query) {
-  const auto queries = queriesFor(SearchScope(window->GetCollection(), LayoutKind::kRecords), query.text);
-  return queries && window->GetFirstRecordView()->FindRecords(*queries);
+  CXString unknownCategory;
+  const auto queries =
+      queriesFor(SearchScope(window->GetCollection(), LayoutKind::kRecords), query.text, &unknownCategory);
+  if (!queries || !window->GetFirstRecordView()->FindRecords(*queries)) return false;
+  tellUnknownCategory(unknownCategory);
+  return true;
 }
 
 bool RunQueryFile(CCollectionWindow* window, const CXString& path) {
