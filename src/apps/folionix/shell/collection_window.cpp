@@ -514,8 +514,14 @@ void CCollectionWindow::UpdateTitle() {
   // Without a connection the catalogs have no names.
   if (IsCutOff()) return;
   CXString title = GetCollectionTitle();
-  // A backup or a copied file has the name of its original.
-  if (const auto files = GetFiles(); files.size() == 1 && nameWithoutExtension(files.front()) != title) {
+  // A backup or a copied file has the name of its original, and a collection is often given that of its catalog.
+  const auto files = GetFiles();
+  const auto isAmbiguous = [&] {
+    std::vector<CXString> catalogs;
+    if (!IsSavedCollection()) return nameWithoutExtension(files.front()) != title;
+    return collection_ && collection_->getCatalogNames(&catalogs) && std::ranges::count(catalogs, title) > 0;
+  };
+  if (files.size() == 1 && isAmbiguous()) {
     title += u" – " + CXString(platform::fileName(files.front().toUtf8()));
   }
   SetTitle_Unicode(HasWritableCatalog() ? title : CXString::formatted(moduleString(Text::kReadOnlyTitle), title));

@@ -204,6 +204,11 @@ TEST_F(SavedCollections, KeepWhatOthersSaveAndWhatIsOutOfReach) {
   EXPECT_EQ(shownIn(open(file)), heldBy(file));
 }
 
+TEST_F(SavedCollections, CanBeToldFromTheCatalogWhoseNameTheyHave) {
+  save({"a1"}, folder / "a.kfe");
+  EXPECT_NE(open(folder / "a.kfe")->GetTitle(), openCatalogs("a")->GetTitle());
+}
+
 TEST_F(SavedCollections, SavedUnderTheirOwnNameKeepWhatIsOutOfReach) {
   const std::string file = folder / "Best.kfe";
   save({"b2", "a1", "b1", "a3", "b4"}, file);
