@@ -24,4 +24,5 @@ enum class FieldError : int32_t {
   kSpecialCategoryField = 45242,
   kDeleted = 45244,
   kEntryExists = 45248,
+  kCatalogMoved = 45256,
 };

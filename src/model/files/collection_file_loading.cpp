@@ -1,5 +1,6 @@
 #include "base/error/error_state.h"
 #include "base/product/product_info.h"
+#include "base/thread/main_thread.h"
 #include "base/util/scope_guard.h"
 #include "base/values/pack_access.h"
 #include "base/values/stream_access.h"
@@ -8,6 +9,7 @@
 #include "interfaces/database/remote_database.h"
 #include "model/catalog/catalog.h"
 #include "model/catalog/catalog_collection.h"
+#include "model/collection/front_collection.h"
 #include "model/collection/multi_catalog_collection.h"
 #include "model/fields/field_error.h"
 #include "model/files/collection_file.h"
@@ -72,11 +74,23 @@ class Loader {
       const auto isWanted = [&](ICatalog* catalog) {
         return isDescribed(catalog, description, dates, catalogIDs.count());
       };
-      if (description && (!openBeside(manager, description, path, isWanted, beside.out(), database.out()) ||
-                          (!beside && !open(manager, description, !contents.hasPassword(description), database.out(),
-                                            connection.out())))) {
+      const auto openAt = [&](const CXString& place) {
+        return openIfWanted(manager, description, place, isWanted, beside.out(), database.out());
+      };
+      const auto find = [&] {
+        if (!openAt(placeBeside(description, path))) return false;
+        const auto moved = beside ? nullptr : findMoved(description, path, isWanted);
+        // Only a copy of it may be open.
+        if (moved && !openAt(pathIn(description))) return false;
+        return beside || open(manager, moved ? moved : description, !contents.hasPassword(description), database.out(),
+                              connection.out());
+      };
+      if (description && !find()) {
         database.release();
         if (const SavedError error = SavedError::take()) reason = error;
+        if (updGetProductHasUI() && hasMoved(description, path)) {
+          reason = SavedError::of([&] { fail(FieldError::kCatalogMoved, pathIn(description)); });
+        }
       }
       int32_t id = kSkippedCatalog;
       if (!database && !updGetProductHasUI()) {
@@ -92,14 +106,31 @@ class Loader {
     return true;
   }
 
+  /// Where a catalog lies that people have renamed or moved, once they have opened it. Null when it is not open.
+  static CInterfacePtr<IPack> findMoved(IPack* description, const CXString& path,
+                                        const std::function<bool(ICatalog*)>& isWanted) {
+    const ErrorSilencer anyMayHaveClosed;
+    if (!isMainThread() || packs::has(description, persist_key::kAddress)) return nullptr;
+    for (const auto& window : openCollections()) {
+      std::vector<int32_t> ids;
+      if (!window->isRemote()) window->getCatalogIDs(&ids);
+      for (const int32_t id : ids) {
+        CRefPtr<CCatalog> catalog;
+        if (window->getCatalogByID(id, catalog.out()) && isWanted(catalog->peekICatalog())) {
+          return describeCatalog(catalog->peekICatalog(), path);
+        }
+      }
+    }
+    return nullptr;
+  }
+
   /// A folder with a collection and its catalogs may have been moved or copied, and the original may still be there.
-  /// `beside` keeps the catalog open until it has joined the collection; it stays null when there is none beside the
-  /// file. False when one lies there that does not open now: it may be in use, and then people must not change the
-  /// original in its place.
-  static bool openBeside(IDBPersistenceMgr3* manager, IPack* description, const CXString& path,
-                         const std::function<bool(ICatalog*)>& isWanted, CCatalogCollection** beside,
-                         IDatabase** database) {
-    const CXString place = placeBeside(description, path);
+  /// `beside` keeps the catalog at `place` open until it has joined the collection; it stays null when there is none.
+  /// False when one lies there that does not open now: it may be in use, and then people must not change another in its
+  /// place.
+  static bool openIfWanted(IDBPersistenceMgr3* manager, IPack* description, const CXString& place,
+                           const std::function<bool(ICatalog*)>& isWanted, CCatalogCollection** beside,
+                           IDatabase** database) {
     CLSID catalogClass;
     CInterfacePtr<IDatabase> found;
     CRefPtr<CCatalogCollection> catalog;

@@ -32,11 +32,6 @@ std::filesystem::path folderOf(const CXString& path) {
   return std::filesystem::absolute(path.toUtf8()).lexically_normal().parent_path();
 }
 
-CXString pathIn(IPack* description) {
-  const auto location = packs::findPack(description, persist_key::kLocation);
-  return packs::find<CXString>(location, IPersistence::kLocationKey).value_or(CXString());
-}
-
 /// Nothing for a catalog without records.
 std::optional<uint32_t> firstRecordCreated(ICatalog* catalog) {
   const ErrorSilencer silence;
@@ -81,6 +76,11 @@ CInterfacePtr<IPack> describeCatalog(ICatalog* catalog, const CXString& path) {
   const bool told = (place.empty() || packs::put(description, kPlaceBeside, CXString(place.string()))) &&
                     (!created || packs::put(description, kFirstRecordCreated, *created));
   return told ? description : nullptr;
+}
+
+CXString pathIn(IPack* description) {
+  const auto location = packs::findPack(description, persist_key::kLocation);
+  return packs::find<CXString>(location, IPersistence::kLocationKey).value_or(CXString());
 }
 
 CXString placeBeside(IPack* description, const CXString& path) {

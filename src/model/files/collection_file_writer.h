@@ -18,6 +18,8 @@ class RecordDates;
 /// How to open the catalog again. That of a file also tells where it lies from the collection file at `path`, and when
 /// its first record was created. Null on failure.
 CInterfacePtr<IPack> describeCatalog(ICatalog* catalog, const CXString& path);
+/// Where a catalog file lay when it was described. Empty for a served one.
+CXString pathIn(IPack* description);
 /// Where a catalog lies that is described in the collection file at `path`, if it has gone along with that. Another one
 /// may have its name by now. Empty without such a place.
 CXString placeBeside(IPack* description, const CXString& path);

@@ -23,6 +23,7 @@
 #include "interfaces/database/db_persistence_mgr.h"
 #include "interfaces/database/persistence.h"
 #include "model/catalog/catalog.h"
+#include "model/collection/front_collection.h"
 #include "model/collection/multi_catalog_collection.h"
 #include "model/files/collection_file.h"
 #include "model/files/collection_file_reader.h"
@@ -250,6 +251,35 @@ TEST_F(SavedCollections, OpenTheCatalogsThatHaveMovedAlong) {
   std::filesystem::remove(folder / "a.kcf");
   std::filesystem::remove(folder / "b.kcf");
   EXPECT_EQ(folderOfFirst(), copy.path());
+}
+
+TEST_F(SavedCollections, OpenACatalogThatWasRenamedOnceItIsOpen) {
+  save({"b2", "b1"}, folder / "Best.kfe");
+  std::filesystem::create_directory(folder / "Collections");
+  const std::string file = folder / "Collections/Best.kfe";
+  std::filesystem::rename(folder / "Best.kfe", file);
+  std::filesystem::copy_file(pathOf('b'), pathOf('c'));
+  static std::vector<CRefPtr<CMultiCatalogCollection>> shown;
+  const ScopeGuard forget([] {
+    setOpenCollectionsSource(nullptr);
+    shown.clear();
+  });
+  setOpenCollectionsSource([] { return shown; });
+  for (const char* letter : {"a", "c"}) shown.emplace_back(openCatalogs(letter)->GetCollection());
+
+  // A copy does not count while the original is there.
+  CCollectionWindow* window = open(file);
+  EXPECT_THAT(shownIn(window), ElementsAre("b2", "b1"));
+  close(window);
+  std::filesystem::remove(pathOf('b'));
+  window = open(file);
+  EXPECT_THAT(shownIn(window), ElementsAre("c2", "c1"));
+
+  select(window, {"c1"});
+  window->DoMenuCommand(kCmd_RemoveFromCollection);
+  close(window);
+  shown.clear();
+  EXPECT_THAT(shownIn(open(file)), ElementsAre("c2"));
 }
 
 const ProcessStep kHoldCatalog("holdCatalog", [](const StepArguments& arguments) {
