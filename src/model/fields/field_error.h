@@ -25,4 +25,5 @@ enum class FieldError : int32_t {
   kDeleted = 45244,
   kEntryExists = 45248,
   kCatalogMoved = 45256,
+  kOtherCatalog = 45257,
 };

@@ -56,6 +56,8 @@ class Loader {
   CRefPtr<CMultiCatalogCollection> collection;
   CRefPtr<CServer> server;
   CatalogIDList catalogIDs;
+  /// The place of a catalog file that has none of the collection's records. Empty when there is none.
+  CXString stranger;
 
  private:
   bool addCatalogs(const Contents& contents, const CXString& path) {
@@ -99,6 +101,11 @@ class Loader {
         return false;
       }
       if (database && !addCatalog(database, connection, &id)) return false;
+      CRefPtr<CCatalog> opened;
+      if (database && !beside && dates.areNotedAt(catalogIDs.count()) && collection->getCatalogByID(id, opened.out()) &&
+          !isWanted(opened->peekICatalog())) {
+        stranger = pathIn(description);
+      }
       catalogIDs.append(id);
     }
     // Why a catalog did not open is worth telling only when there is no other to show.
@@ -208,5 +215,6 @@ bool CCollectionFileMCC::LoadUnicode(const CXString& path, CCollectionSpec* spec
   if (!*collection) *collection = loader.collection.detach();
   if (server && loader.server) *server = loader.server.detach();
   if (loader.catalogIDs.contains(kSkippedCatalog)) reportError(FieldError::kCollectionIncomplete);
+  if (!loader.stranger.isEmpty() && updGetProductHasUI()) reportError(FieldError::kOtherCatalog, loader.stranger);
   return true;
 }

@@ -79,6 +79,10 @@ bool RecordDates::areIn(ICatalog* catalog, int32_t position) const {
   return false;
 }
 
+bool RecordDates::areNotedAt(int32_t position) const {
+  return std::ranges::any_of(dates_, [position](const auto& date) { return date.first.catalogID == position; });
+}
+
 bool RecordDates::put(IPack* content, std::span<const tRecordRec> records, const CatalogAt& catalogAt) const {
   const auto present =
       presentDates(records, catalogAt, [this](const tRecordRec& record) { return !dates_.contains(record); });

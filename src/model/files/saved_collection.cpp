@@ -281,6 +281,16 @@ bool SavedCollection::save(const CCollectionSpec* spec) {
   }
 }
 
+/// Another catalog may have taken the place of one that was renamed or moved. Whoever looks at the collection then does
+/// not mean to give that up.
+bool SavedCollection::isStranger(const Content& content, const std::vector<int32_t>& positions, size_t index) const {
+  const int32_t position = positions[index];
+  IPack* const described = content.catalogs[position];
+  if (!described || pathIn(described).isEmpty() || !content.dates.areNotedAt(position)) return false;
+  const auto shown = catalogsAt(positions)(position);
+  return shown && !isDescribed(shown, described, content.dates, position);
+}
+
 auto SavedCollection::trySave(const CCollectionSpec* spec) -> Outcome {
   auto content = read();
   if (!content) return Outcome::kFailed;
@@ -288,11 +298,11 @@ auto SavedCollection::trySave(const CCollectionSpec* spec) -> Outcome {
   if (!content->status && pending_.empty()) return Outcome::kSaved;
   const auto positions = place(*content);
   FileWriter writer(path_);
-  std::vector<std::vector<uint8_t>> own(catalogs_.size());
   for (size_t index = 0; index < catalogs_.size(); ++index) {
+    if (isStranger(*content, positions, index)) continue;
     const auto description = packs::clone(catalogs_[index].description);
     if (!description || !writer.admit(description, content->catalogs[positions[index]])) return Outcome::kFailed;
-    own[index] = content->stored[positions[index]] = packs::bytes(description);
+    content->stored[positions[index]] = packs::bytes(description);
     content->catalogs[positions[index]] = nullptr;
   }
   for (size_t position = 0; position < content->catalogs.size(); ++position) {
@@ -316,7 +326,9 @@ auto SavedCollection::trySave(const CCollectionSpec* spec) -> Outcome {
     return isPendingError(FileError::kHasChanged) ? Outcome::kChangedMeanwhile : Outcome::kFailed;
   }
   pending_.clear();
-  for (size_t index = 0; index < catalogs_.size(); ++index) catalogs_[index].stored = std::move(own[index]);
+  for (size_t index = 0; index < catalogs_.size(); ++index) {
+    catalogs_[index].stored = std::move(content->stored[positions[index]]);
+  }
   return Outcome::kSaved;
 }
 

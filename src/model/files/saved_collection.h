@@ -64,6 +64,7 @@ class SavedCollection {
   /// The records of the file after what people have done to them.
   std::vector<tRecordRec> changeRecords(Content& content, const std::vector<int32_t>& positions) const;
   collection_file::RecordDates::CatalogAt catalogsAt(const std::vector<int32_t>& positions) const;
+  bool isStranger(const Content& content, const std::vector<int32_t>& positions, size_t index) const;
   bool putSpec(const CCollectionSpec& spec, const std::vector<int32_t>& positions, IPack* pack) const;
   enum class Outcome { kSaved, kFailed, kChangedMeanwhile };
   Outcome trySave(const CCollectionSpec* spec);

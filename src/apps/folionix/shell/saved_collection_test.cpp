@@ -25,6 +25,7 @@
 #include "model/catalog/catalog.h"
 #include "model/collection/front_collection.h"
 #include "model/collection/multi_catalog_collection.h"
+#include "model/fields/field_error.h"
 #include "model/files/collection_file.h"
 #include "model/files/collection_file_reader.h"
 #include "model/files/collection_keys.h"
@@ -34,6 +35,7 @@
 #include "tests/support/file_dialog_input.h"
 #include "tests/support/gui.h"
 #include "tests/support/gui_input.h"
+#include "tests/support/program_with_user.h"
 #include "tests/support/second_process.h"
 #include "tests/support/test_resources.h"
 
@@ -280,6 +282,31 @@ TEST_F(SavedCollections, OpenACatalogThatWasRenamedOnceItIsOpen) {
   close(window);
   shown.clear();
   EXPECT_THAT(shownIn(open(file)), ElementsAre("c2"));
+}
+
+TEST_F(SavedCollections, AreNotGivenToACatalogThatHasTakenThePlaceOfTheirs) {
+  const std::string file = folder / "Best.kfe";
+  save({"a1", "a2"}, file);
+  std::filesystem::rename(pathOf('a'), pathOf('c'));
+  std::filesystem::copy_file(pathOf('b'), pathOf('a'));
+  const auto isTold = [&] {
+    const ProgramWithUser program;
+    const ErrorKeeper keeper;
+    CRefPtr<CMultiCatalogCollection> collection;
+    require(CCollectionFileMCC::LoadUnicode(file, nullptr, collection.out(), nullptr));
+    const bool told = isPendingError(FieldError::kOtherCatalog);
+    uerIgnoreError();
+    collection->close();
+    return told;
+  };
+  EXPECT_TRUE(isTold());
+  CCollectionWindow* window = open(file);
+  window->DoMenuCommand(kCmd_ShowDetails);
+  close(window);
+  EXPECT_TRUE(isTold());
+  std::filesystem::rename(pathOf('c'), pathOf('a'));
+  EXPECT_FALSE(isTold());
+  EXPECT_THAT(shownIn(open(file)), ElementsAre("a1", "a2"));
 }
 
 const ProcessStep kHoldCatalog("holdCatalog", [](const StepArguments& arguments) {
