@@ -21,6 +21,7 @@ class ZT_TextField_MultiLine : public ZT_TextField_SingleLine, public ZT_M_Liste
 
   void AddCharacter(uint16_t code, int32_t keyData = 0) override;
   void SetFocus(bool focus) override { MoveFocus(focus); }
+  CXString TextToPaste() const override { return gui::clipboardText(); }
   bool WantsWheelScrolling() override { return GetLineCount() > visibleLines_; }
   ZT_Size GetMinSize() override { return {20, 20}; }
   ZT_Size GetBestSize() override;

@@ -94,6 +94,8 @@ class ZT_TextField_SingleLine : public ZT_View,
   virtual void OnClearCommand();
   virtual void OnSelectAllCommand() { SelectAll(); }
   bool HasTextToPaste() const;
+  /// On one line: what is copied from a table or a page often ends with a line break, which nobody would see here.
+  virtual CXString TextToPaste() const;
 
   // ---- Filter, validator and undo
   void AttachFilter(ZT_KeyInputFilter* filter) { filter_ = filter; }

@@ -67,5 +67,5 @@ bool ZT_TextFieldCommand_Copy::DoSelf() {
 
 ZT_TextFieldCommand_Paste::ZT_TextFieldCommand_Paste(ZT_TextField_SingleLine* field, std::string name)
     : ZT_TextFieldCommand(field, std::move(name)) {
-  newText_ = gui::clipboardText();
+  newText_ = field->TextToPaste();
 }

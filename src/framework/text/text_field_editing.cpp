@@ -10,13 +10,27 @@
 
 bool ZT_TextField_SingleLine::HasTextToPaste() const { return gui::clipboardHas(gui::kFormatText); }
 
+CXString ZT_TextField_SingleLine::TextToPaste() const {
+  std::u16string line;
+  bool atBreak = false;
+  for (const char16_t character : gui::clipboardText()) {
+    if (character == u'\r') {
+      atBreak = !line.empty();
+    } else {
+      if (std::exchange(atBreak, false)) line += u' ';
+      line += character;
+    }
+  }
+  return line;
+}
+
 void ZT_TextField_SingleLine::OnCutCommand() {
   OnCopyCommand();
   OnClearCommand();
 }
 
 void ZT_TextField_SingleLine::OnPasteCommand() {
-  if (!IsReadOnly() && HasTextToPaste()) InsertText_Unicode(gui::clipboardText());
+  if (!IsReadOnly() && HasTextToPaste()) InsertText_Unicode(TextToPaste());
 }
 
 void ZT_TextField_SingleLine::OnClearCommand() {
@@ -89,8 +103,7 @@ int16_t ZT_TextField_SingleLine::DoMenuCommandExternal(int32_t command) {
       RunEditCommand<ZT_TextFieldCommand_Copy>("Copy Text", &Field::OnCopyCommand);
       break;
     case kCmd_Paste:
-      if (IsValidText(gui::clipboardText()))
-        RunEditCommand<ZT_TextFieldCommand_Paste>("Paste Text", &Field::OnPasteCommand);
+      if (IsValidText(TextToPaste())) RunEditCommand<ZT_TextFieldCommand_Paste>("Paste Text", &Field::OnPasteCommand);
       break;
     case kCmd_Clear:
       RunEditCommand<ZT_TextFieldCommand_Clear>("Clear Text", &Field::OnClearCommand);

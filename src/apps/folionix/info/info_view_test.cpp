@@ -293,6 +293,20 @@ TEST_F(InfoViewTest, TakesAllOfALongTextThatIsPasted) {
   EXPECT_FALSE(editor(kCaption).IsReadOnly());
 }
 
+TEST_F(InfoViewTest, PastesALineWithoutTheBreakThatNobodySees) {
+  add("a");
+  reopen();
+  desk->show({0});
+  gui::setClipboardText(u"Rome\r\n\r\nLazio\n");
+  for (const GUID& field : {kRecordName, kKeywords}) {
+    desk->contents().FocusRow(row(field));
+    editor(field).DoMenuCommand(kCmd_Paste);
+  }
+  ASSERT_TRUE(desk->contents().SaveChanges());
+  EXPECT_EQ(storedText(0, kRecordName), "Rome Lazio");
+  EXPECT_EQ(storedText(0, kKeywords), "Rome\r\rLazio\r");
+}
+
 TEST_F(InfoViewTest, ChangesOnlyTheBoxesAndCategoriesThatTheUserTouches) {
   define(kLabel, [](CFieldDef& field) { field.setValueInterpretation(info::kSeveralValues); });
   add("a");

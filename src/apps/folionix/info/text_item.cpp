@@ -46,13 +46,20 @@ class RowField : public Field {
   }
 };
 
-/// May hold line breaks, but none is typed.
+/// May hold line breaks, but none is typed, and only keywords are pasted with theirs.
 class OneLineField final : public RowField<ZT_TextField_MultiLine> {
  public:
-  using RowField::RowField;
+  OneLineField(CInfoItem& row, const ZT_S_PaneInfo& place)
+      : RowField(&row, &row, place, false, false), holdsLines_(row.GetField().uid == record_field_uid::kKeywords) {}
+
+  CXString TextToPaste() const override {
+    return holdsLines_ ? RowField::TextToPaste() : ZT_TextField_SingleLine::TextToPaste();
+  }
 
  private:
   bool IgnoreKey(uint16_t code) override { return code == gui::kKeyReturn || code == gui::kKeyEscape; }
+
+  const bool holdsLines_;
 };
 
 class TextItem final : public CInfoItem {
@@ -63,7 +70,7 @@ class TextItem final : public CInfoItem {
     if (field.lines > 1) {
       lines_ = new RowField<ZT_TextField_MultiLine>(this, this, place, false, false);
     } else if (field.type == BaseType::kString) {
-      lines_ = new OneLineField(this, this, place, false, false);
+      lines_ = new OneLineField(*this, place);
     }
     if (lines_) lines_->SetInfoItemNumberOfLines(field.lines);
     text_ = lines_;
