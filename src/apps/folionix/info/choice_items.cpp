@@ -29,6 +29,17 @@ class CInfoPopup final : public CUI_PopupMenu {
     if (owner.GetField().interpretation == ValueInterpretation::kLabel) SetStyle(kComboPopup_OwnerDrawn);
   }
 
+  bool CanBecomeTarget() override { return CUI_PopupMenu::CanBecomeTarget() && !isClicking(); }
+
+  gui::Result HandleWinProcMessage(const gui::Message& message) override {
+    // Qt has given it the keyboard already.
+    const bool isPress =
+        message.code == gui::MessageCode::kLeftButtonDown || message.code == gui::MessageCode::kLeftDoubleClick;
+    const auto* target = isPress ? dynamic_cast<ZT_Pane*>(GetSafeCurrentTarget()) : nullptr;
+    if (target && target->GetPlatformWindow()) target->GetPlatformWindow()->setFocus();
+    return CUI_PopupMenu::HandleWinProcMessage(message);
+  }
+
   void Clear() {
     RemoveAllMenuItems();
     colors_.clear();

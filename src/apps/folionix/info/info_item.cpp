@@ -16,6 +16,7 @@
 #include "model/fields/field_def.h"
 #include "model/session/pictara_session.h"
 #include "platform/gui/accessibility.h"
+#include "platform/gui/input.h"
 #include "platform/gui/port.h"
 #include "services/preferences/field_list.h"
 #include "ui/dialogs/generic_dialogs.h"
@@ -59,6 +60,8 @@ void info::setShown(ZT_Pane& pane, bool shown) {
   pane.Show();
   if (pane.GetSuperview()->IsActive()) pane.SuperviewActivate();
 }
+
+bool info::isClicking() { return (gui::currentKeyState() & gui::kLeftButton) != 0; }
 
 CInfoItem* CInfoItem::Create(CInfoContents& contents, const tViewFieldInfo& field) {
   using namespace info;

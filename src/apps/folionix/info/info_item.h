@@ -223,4 +223,8 @@ namespace info {
 /// Shows or hides a pane, also while its window is not yet on screen.
 void setShown(ZT_Pane& pane, bool shown);
 
+/// What takes its value with a click leaves the keyboard where it is meanwhile, so that the arrows go on to the next
+/// record in place of the next value.
+bool isClicking();
+
 }  // namespace info

@@ -120,6 +120,22 @@ TEST_F(InfoTyping, ListsAndRowsStayAsTheyAreWhileManyRecordsAreCompared) {
   EXPECT_TRUE(desk->runUntil([&] { return list.CountItemsInMenu() == entries - 1; }));
 }
 
+TEST_F(InfoTyping, TheArrowsLeaveALabelThatWasChosenWithTheMouse) {
+  open(1);
+  focus(kCaption);
+  CInfoItem& label = *desk->contents().FindRow(kLabel);
+  click(*label.GetEditor()->GetPlatformWindow(), {30, 10});
+  ASSERT_TRUE(desk->runUntil(gui::isListOpen));
+  for (const char* key : {"Home", "Return"}) pressKey(key);
+  ASSERT_TRUE(desk->runUntil([] { return !gui::isListOpen(); }));
+  const CXString chosen = label.PrintText();
+  EXPECT_TRUE(label.IsModified());
+  pressKey("Down");
+  settleEvents();
+  EXPECT_EQ(label.PrintText(), chosen);
+  EXPECT_TRUE(field(kCaption).IsCurrentTarget());
+}
+
 TEST_F(InfoTyping, ReturnAndEscapeLeaveALineAsItIs) {
   open(1);
   focus(kRecordName);

@@ -12,7 +12,6 @@
 #include "framework/graphics/canvas.h"
 #include "framework/graphics/theme.h"
 #include "platform/gui/accessibility.h"
-#include "platform/gui/input.h"
 #include "platform/gui/port.h"
 
 namespace info {
@@ -40,10 +39,7 @@ class CInfoItemRating final : public ZT_View, public ZT_M_Commander {
   }
   void SetMaximum(int32_t maximum) { maximum_ = maximum; }
 
-  /// A click leaves the keyboard where it is, so that the arrows go on to the next record.
-  bool CanBecomeTarget() override {
-    return IsVisible() && !owner_.IsReadOnly() && (gui::currentKeyState() & gui::kLeftButton) == 0;
-  }
+  bool CanBecomeTarget() override { return IsVisible() && !owner_.IsReadOnly() && !isClicking(); }
 
   bool OnKeyDown(uint16_t key, const ZT_Event& event) override {
     const int32_t digit = event.IsCharacter() ? key - u'0' : -1;
