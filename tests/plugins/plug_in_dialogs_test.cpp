@@ -513,14 +513,13 @@ TEST_F(PlugInDialogs, OneAnswerConvertsABatchOfPictures) {
   const auto choosing = user([&](CUI_Dialog& dialog) {
     EXPECT_FALSE(dialog.GetItemPane(kConstrain)->IsEnabled());
     choose(dialog, kWidthUnit, kPixels);
-    EXPECT_EQ(dialog.GetCheckValue(kFitBox), kCheckOn) << "a width alone squashes no picture";
     choose(dialog, kHeightUnit, kPixels);
     for (const int32_t field : {kWidth, kHeight}) {
       dialog.SetItemText(field, u"1000");
       ZT_Message typed(nullptr, kMessageType_TextEdit, kTextMessage_Typed);
       dialog.ListenForMessage(typed);
     }
-    clickItem(dialog, kFitBox);
+    EXPECT_EQ(dialog.GetCheckValue(kFitBox), kCheckOn) << "portraits and landscapes keep their proportions";
     choose(dialog, kColorSpace, kCmyk);
     choose(dialog, kFormat, kPng);
     EXPECT_EQ(dialog.GetItemPane<ZT_ComboPopupMenu>(kColorSpace)->GetControlVal(), kRgb);
@@ -535,6 +534,7 @@ TEST_F(PlugInDialogs, OneAnswerConvertsABatchOfPictures) {
   const auto again = user(
       [&](CUI_Dialog& dialog) {
         EXPECT_EQ(dialog.GetItemText(kWidth), u"100");
+        EXPECT_EQ(dialog.GetCheckValue(kFitBox), kCheckOff);
         EXPECT_EQ(dialog.GetItemPane<ZT_ComboPopupMenu>(kFormat)->GetControlVal(), kPng);
       },
       kDialogCancel);

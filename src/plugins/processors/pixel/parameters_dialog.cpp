@@ -192,19 +192,19 @@ void CPixParamsDlg::takeNumber(int32_t field, double value) {
 }
 
 void CPixParamsDlg::takeUnits() {
-  const bool wasMixed = sizes_.mixesPercentage();
+  const bool hadOneLength = sizes_.givesPicturesOneLength();
   sizes_.setSideUnit(SizeForm::kWidth, valueOf(kUnits, popup(kWidthUnit)));
   sizes_.setSideUnit(SizeForm::kHeight, valueOf(kUnits, popup(kHeightUnit)));
   sizes_.setResolutionUnit(valueOf(kResolutionUnits, popup(kResolutionUnit)));
   sizes_.setCropUnit(valueOf(kUnits, popup(kCropUnit)));
   sizes_.setPercentOfPixels(GetRadioValue(kKeepPixels) != 0);
-  // Otherwise the pictures would be squashed. Whoever wants that can take the mark away again.
-  const bool isMixed = sizes_.mixesPercentage();
+  // Otherwise pictures of other proportions would be squashed. Whoever wants that can take the mark away again.
+  const bool hasOneLength = sizes_.givesPicturesOneLength();
   isUpdating_ = true;
-  if (isMixed && !wasMixed && !isChecked(kFitBox)) {
+  if (hasOneLength && !hadOneLength && !isChecked(kFitBox)) {
     SetCheckValue(kFitBox, kCheckOn);
     isBoxImplied_ = true;
-  } else if (!isMixed && std::exchange(isBoxImplied_, false)) {
+  } else if (!hasOneLength && std::exchange(isBoxImplied_, false)) {
     SetCheckValue(kFitBox, kCheckOff);
   }
   showNumbers();

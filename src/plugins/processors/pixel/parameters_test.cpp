@@ -88,9 +88,9 @@ TEST_F(SizeFormTest, UnknownPicturesKeepTheirSizeUnlessOneIsGiven) {
 TEST_F(SizeFormTest, ANumberForUnknownPicturesStaysWhenItIsNoPercentageAnyMore) {
   SizeForm any{KnownPicture(), CViewSettings()};
   any.setSide(SizeForm::kWidth, 800);
-  EXPECT_FALSE(any.mixesPercentage());
+  EXPECT_FALSE(any.givesPicturesOneLength());
   any.setSideUnit(SizeForm::kWidth, SizeUnit::kPixels);
-  EXPECT_TRUE(any.mixesPercentage());
+  EXPECT_TRUE(any.givesPicturesOneLength());
   EXPECT_EQ(result(any), "Resolution=100.0% Width=800.00 Height=100.00%in");
   any.setSideUnit(SizeForm::kHeight, SizeUnit::kInches);
   EXPECT_EQ(any.side(SizeForm::kHeight), 100);

@@ -127,6 +127,7 @@ std::optional<CXString> CPixelConverter::RequestParameters(IAssetInformation* re
   // These belong to the picture that they were chosen for.
   request.parameters.rotation = 0;
   request.parameters.flipHorizontally = request.parameters.flipVertically = false;
+  request.parameters.isBox = false;
   request.parameters.colorSpace = request.picture ? colorSpaceOf(record) : ColorSpace::kKeep;
   if (!request.picture) request.parameters.filter = PictureFilter::kNone;
   if (runModally<CPixParamsDlg>(request) != kDialogOK) return std::nullopt;

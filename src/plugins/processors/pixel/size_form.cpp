@@ -80,8 +80,8 @@ void SizeForm::setSideUnit(Axis axis, SizeUnit unit) {
   if (isKept) setSide(axis, shown);
 }
 
-bool SizeForm::mixesPercentage() const {
-  return !isKnown_ && (sides_[kWidth].unit == SizeUnit::kPercent) != (sides_[kHeight].unit == SizeUnit::kPercent);
+bool SizeForm::givesPicturesOneLength() const {
+  return !isKnown_ && (sides_[kWidth].unit != SizeUnit::kPercent || sides_[kHeight].unit != SizeUnit::kPercent);
 }
 
 void SizeForm::setInches(Axis axis, double inches) {

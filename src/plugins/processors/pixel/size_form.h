@@ -40,8 +40,8 @@ class SizeForm {
   SizeUnit sideUnit(Axis axis) const { return sides_[axis].unit; }
   /// Nothing turns a percentage of an unknown picture into a length, so the number stays, and means the new unit.
   void setSideUnit(Axis axis, SizeUnit unit);
-  /// Whether one side has a size of its own, and the other is as large as an unknown picture's.
-  bool mixesPercentage() const;
+  /// Whether pictures of different sizes are to have the same width or height.
+  bool givesPicturesOneLength() const;
   ResolutionMode resolutionUnit() const { return resolutionUnit_; }
   void setResolutionUnit(ResolutionMode unit) { resolutionUnit_ = unit; }
   SizeUnit cropUnit() const { return cropUnit_; }
