@@ -10,6 +10,7 @@
 #include "interfaces/assets/asset_store_mgr.h"
 #include "interfaces/assets/filter_mgr.h"
 #include "interfaces/catalog/asset_information.h"
+#include "interfaces/pixmap/drawn_pixmap.h"
 #include "plugins/processors/pixel/pixmap_utils.h"
 #include "plugins/sdk/metadata/embedded_metadata.h"
 
@@ -27,6 +28,7 @@ CInterfacePtr<Interface> pictureOf(IFilterMgr* filters, IAssetAccess* source) {
 struct SourcePicture {
   std::unique_ptr<PictureRows> rows;
   uint32_t pages = 1;  ///< The rows are those of the first one.
+  CInterfacePtr<IPixmap> pixmap{};
 };
 
 uint32_t countPages(IUnknown* picture) {
@@ -42,7 +44,7 @@ SourcePicture openPicture(IFilterMgr* filters, IAssetAccess* source, bool withPr
     if (auto rows = rowsOf(picture.as<IICCPixmap>())) return {std::move(rows), countPages(picture)};
   }
   const auto picture = pictureOf<IPixmap>(filters, source);
-  return {rowsOf(picture), countPages(picture)};
+  return {rowsOf(picture), countPages(picture), picture};
 }
 
 /// The pages of such a file are frames of an animation, or layers that the first page shows together.
@@ -86,6 +88,32 @@ double cropPixelsOf(double value, SizeUnit unit, const Axis& source) {
 
 /// However long the other side, something is left of this one.
 double atLeastOnePixel(double pixels) { return pixels > 0 ? std::max(pixels, 1.0) : pixels; }
+
+/// How much larger than its source the new picture becomes.
+double enlargementOf(const PictureFormat& source, const CParameters& resolved) {
+  const double across = resolved.width / (source.width - resolved.cropLeft - resolved.cropRight);
+  const double down = resolved.height / (source.height - resolved.cropTop - resolved.cropBottom);
+  if (!resolved.isBox) return std::max(across, down);
+  return resolved.enlarge ? std::min(across, down) : 1;
+}
+
+/// A page that is to become larger is drawn anew: magnified, its small print would be illegible.
+void redrawIfEnlarged(SourcePicture& source, CParameters& resolved) {
+  const PictureFormat before = source.rows->format();
+  const double longSide = std::max(before.width, before.height) * enlargementOf(before, resolved);
+  const auto drawn = source.pixmap.as<IDrawnPixmap>();
+  if (!drawn || !(longSide > std::max(before.width, before.height)) || longSide > INT32_MAX ||
+      FAILED(drawn->Redraw(static_cast<uint32_t>(std::ceil(longSide))))) {
+    return;
+  }
+  source.rows = rowsOf(source.pixmap);
+  if (!source.rows) return;
+  const PictureFormat& now = source.rows->format();
+  resolved.cropLeft *= double(now.width) / before.width;
+  resolved.cropRight *= double(now.width) / before.width;
+  resolved.cropTop *= double(now.height) / before.height;
+  resolved.cropBottom *= double(now.height) / before.height;
+}
 
 }  // namespace
 
@@ -143,9 +171,14 @@ CParameters resolvedFor(const PictureFormat& picture, const PictureDescription& 
 
 bool ConvertPixels(IFilterMgr* filters, IAssetAccess* source, const CParameters& parameters,
                    const PictureDescription& description, IDataStream* stream) {
-  const auto [rows, pages] = openPicture(filters, source, parameters.keepProfile);
-  const bool converted = rows && SUCCEEDED(stream->setPosition(0)) && SUCCEEDED(stream->setSize(0)) &&
-                         WritePixmapToStream(*rows, resolvedFor(rows->format(), description, parameters),
+  SourcePicture picture = openPicture(filters, source, parameters.keepProfile);
+  CParameters resolved;
+  if (picture.rows) {
+    resolved = resolvedFor(picture.rows->format(), description, parameters);
+    redrawIfEnlarged(picture, resolved);
+  }
+  const bool converted = picture.rows && SUCCEEDED(stream->setPosition(0)) && SUCCEEDED(stream->setSize(0)) &&
+                         WritePixmapToStream(*picture.rows, resolved,
                                              parameters.storeIptc ? ByteSpan(description.iptc) : ByteSpan(), stream);
   const auto name = [source] {
     CXString text;
@@ -154,6 +187,6 @@ bool ConvertPixels(IFilterMgr* filters, IAssetAccess* source, const CParameters&
   };
   if (!converted && pendingErrorCode() == 0) fail(PixelError::kNotConverted, name());
   // Who takes the new file for the whole letter may delete the old one.
-  if (converted && pages > 1 && !isOnePicture(source)) remarkOnce(PixelError::kLacksPages, name());
+  if (converted && picture.pages > 1 && !isOnePicture(source)) remarkOnce(PixelError::kLacksPages, name());
   return converted;
 }

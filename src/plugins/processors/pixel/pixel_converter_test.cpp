@@ -9,9 +9,11 @@
 #include "base/error/error_state.h"
 #include "base/util/scope_guard.h"
 #include "interfaces/errors/error_info.h"
+#include "interfaces/plugins/plug_in_ids.h"
 #include "platform/media/still_image.h"
 #include "plugins/processors/pixel/pixmap_utils.h"
 #include "plugins/sdk/metadata/embedded_metadata.h"
+#include "services/utilities/identifiers.h"
 #include "tests/support/asset_managers.h"
 #include "tests/support/color_profiles.h"
 #include "tests/support/results.h"
@@ -108,6 +110,17 @@ TEST_F(PixelConversion, APdfPageShowsThePictureAndItsThumbnailIsPositive) {
   const auto small = convertPicture(bytesOf(pdf).subspan(thumbnail), "", "gray");
   EXPECT_GT(small.front(), 200);
   EXPECT_LT(small.back(), 50);
+}
+
+TEST_F(PixelConversion, AnEnlargedPdfPageStaysSharp) {
+  constexpr GUID kDrawPages = "2BF5FB01-6B05-11D5-B570-0050BAEBA6C7"_guid;
+  managers.settings->moduleValues[CLSID_PdfInspector.toString()][guidToLowerCaseString(kDrawPages)] = 1;
+  ASSERT_OK(convert(write("print.png", makePicture("-size 700x500 pattern:checkerboard", "png")),
+                    "Format=PDF SourceDPI=288"));
+  const std::string page = results / name.toUtf8();
+  ASSERT_OK(convert(page, "Format=PNG Width=400% Height=400% CropLeft=50 CropTop=25"));
+  runTool({"pdftoppm", "-r", "288", "-singlefile", page, results / "page"});
+  EXPECT_EQ(resultSamples(), samples(results / "page.ppm", "-crop 500x400+200+100 +repage"));
 }
 
 TEST_F(PixelConversion, CropsTurnsAndSizesAreThoseOfOtherPrograms) {

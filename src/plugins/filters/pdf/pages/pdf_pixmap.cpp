@@ -1,12 +1,13 @@
 #include "plugins/filters/pdf/pages/pdf_pixmap.h"
 
 #include "base/error/error.h"
+#include "interfaces/pixmap/drawn_pixmap.h"
 #include "platform/com/com_object.h"
 #include "plugins/filters/pdf/pages/page_drawing.h"
 
 namespace {
 
-class CPDFPixmap final : public ComObject<IPixmap, IMultiPage> {
+class CPDFPixmap final : public ComObject<IPixmap, IMultiPage, IDrawnPixmap> {
  public:
   CPDFPixmap(std::shared_ptr<CPDFReader> document, CXString path, IUnknown* file)
       : document_(std::move(document)), path_(std::move(path)), file_(file) {}
@@ -38,9 +39,18 @@ class CPDFPixmap final : public ComObject<IPixmap, IMultiPage> {
   }
   HRESULT GetMaxPageSize(uint32_t*, uint32_t*) override { return E_NOTIMPL; }
 
+  HRESULT Redraw(uint32_t longSide) override {
+    const ErrorSilencer silence;
+    const auto picture = draw(page_.value_or(0), longSide);
+    if (!picture) return E_FAIL;
+    shown_ = picture;
+    return S_OK;
+  }
+
  private:
-  CInterfacePtr<IPixmap> draw(uint32_t index) {
-    return path_.isEmpty() ? nullptr : drawPage(path_, index, PageCanvas(document_->GetPageBox(index), 0, 0));
+  CInterfacePtr<IPixmap> draw(uint32_t index, uint32_t longSide = 0) {
+    return path_.isEmpty() ? nullptr
+                           : drawPage(path_, index, PageCanvas(document_->GetPageBox(index), longSide, longSide));
   }
 
   const std::shared_ptr<CPDFReader> document_;
