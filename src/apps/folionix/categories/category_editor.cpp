@@ -212,9 +212,8 @@ bool CategoryEditor::DeleteOne(int32_t categoryID, DeletionMode mode) {
   return true;
 }
 
-bool CategoryEditor::Delete(int32_t categoryID, DeletionMode mode, IProgress* progress) {
-  if (categoryID == kRootCategory) return true;
-  if (!Unlock() || (mode == DeletionMode::kFromCatalog && !CheckMayDelete(categoryID))) return false;
+std::vector<int32_t> CategoryEditor::BranchOf(int32_t categoryID) const {
+  std::vector<int32_t> branch;
   std::vector<int32_t> pending{categoryID};
   std::unordered_set<int32_t> opened;
   while (!pending.empty()) {
@@ -224,6 +223,15 @@ bool CategoryEditor::Delete(int32_t categoryID, DeletionMode mode, IProgress* pr
       continue;
     }
     pending.pop_back();
+    branch.push_back(id);
+  }
+  return branch;
+}
+
+bool CategoryEditor::Delete(int32_t categoryID, DeletionMode mode, IProgress* progress) {
+  if (categoryID == kRootCategory) return true;
+  if (!Unlock() || (mode == DeletionMode::kFromCatalog && !CheckMayDelete(categoryID))) return false;
+  for (const int32_t id : BranchOf(categoryID)) {
     const auto row = section_->Describe(id);
     if (!row || (mode == DeletionMode::kFromView && row->isMaster())) continue;
     if (!categories::step(progress, row->name) || !DeleteOne(id, mode)) return false;

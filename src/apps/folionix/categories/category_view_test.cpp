@@ -182,6 +182,30 @@ TEST_F(CategoryViewTest, DeleteAsksFirstAndNamesStayUniqueOnRequest) {
   EXPECT_THAT(pane.rows(), IsSupersetOf({"  Dogs"}));
 }
 
+TEST_F(CategoryViewTest, DeletesNothingThatOthersPutThereWhileItAsks) {
+  constexpr int32_t kOnlyButton = 1;
+  constexpr int32_t kDelete = 2;
+  Pane pane(*this, {&zoo});
+  pane.clickRow("Places");
+  const int32_t places = pane.row("Places").key.categoryID;
+  const int32_t animals = pane.row("Animals").key.categoryID;
+  bool isTold = false;
+  std::optional<WhenDialogShows> next;
+  const WhenDialogShows user([&](CUI_Dialog& question) {
+    EXPECT_EQ(zoo.tree->moveCategory(animals, places), S_OK);
+    next.emplace([&](CUI_Dialog& message) {
+      isTold = true;
+      clickItem(message, kOnlyButton);
+    });
+    clickItem(question, kDelete);
+  });
+  pressKey("Delete");
+  EXPECT_TRUE(runUntil([&] { return isTold && !dlgIsVisible(); }));
+  int32_t parent = 0;
+  EXPECT_EQ(zoo.tree->getParent(animals, &parent), S_OK);
+  EXPECT_EQ(parent, places);
+}
+
 TEST_F(CategoryViewTest, DropsMoveWithinACatalogAndCopyIntoAnother) {
   Catalog farm(folder / "Farm.kcf");
   Pane other(*this, {&farm});

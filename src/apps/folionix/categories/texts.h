@@ -45,6 +45,7 @@ enum class CategoryError : int32_t {
   kMasterBelowTopLevel = 52127,
   kCannotCreateFolder = 52128,
   kRenamedMeanwhile = 52129,
+  kFilledMeanwhile = 52130,
 };
 
 }  // namespace categories

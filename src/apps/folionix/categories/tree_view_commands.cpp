@@ -1,4 +1,7 @@
 // The commands and the context menus of a category tree.
+#include <algorithm>
+#include <set>
+
 #include "apps/folionix/categories/category_dialogs.h"
 #include "apps/folionix/categories/category_files.h"
 #include "apps/folionix/categories/category_search.h"
@@ -20,6 +23,7 @@
 #include "ui/menus/menu_item.h"
 #include "ui/menus/menu_loader.h"
 
+using categories::CategoryError;
 using categories::Text;
 
 namespace {
@@ -253,10 +257,26 @@ void CTreeView::DeleteSelection(DeletionMode mode) {
   const auto alive = Alive();
   const std::vector keys = outline_.selection().keys();
   const bool forGood = mode == DeletionMode::kFromCatalog;
+  const auto listBranches = [&] {
+    std::set<CategoryKey> branches;
+    for (const CategoryKey& key : keys) {
+      const auto row = key.isRoot() || !forGood ? std::nullopt : outline_.Describe(key);
+      if (!row) continue;
+      for (const int32_t id : EditorOf(*row).BranchOf(key.categoryID)) branches.insert({id, key.catalogID});
+    }
+    return branches;
+  };
+  const auto seen = listBranches();
   if ((forGood && !confirmDeletion(outline_.GetOnlySelected(), static_cast<int32_t>(keys.size()))) || alive.expired())
     return;
 
   const ErrorCollector errors;
+  // Others may have moved theirs there while the question was open.
+  if (!std::ranges::includes(seen, listBranches())) {
+    fail(CategoryError::kFilledMeanwhile);
+    uerCollectLastError();
+    return;
+  }
   const auto progress = categories::newProgress(moduleString(forGood ? Text::kDeleting : Text::kRemoving), keys.size());
   for (auto key = keys.rbegin(); key != keys.rend() && !alive.expired(); ++key) {
     const auto row = outline_.Describe(*key);
