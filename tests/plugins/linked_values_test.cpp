@@ -3,6 +3,7 @@
 
 #include "base/time/time_value.h"
 #include "cataloging/tag/field_maps.h"
+#include "interfaces/catalog/catalog_properties.h"
 #include "interfaces/database/string_list_table.h"
 #include "interfaces/fields/plug_in_fields.h"
 #include "interfaces/plugins/plug_in_ids.h"
@@ -257,6 +258,23 @@ TEST_F(LinkedValues, OfCategoriesThatSomebodyHasTakenTheRecordFromStayAway) {
   int32_t renamed = 0;
   const ErrorSilencer quiet;
   EXPECT_FALSE(SUCCEEDED(categories()->findCategoryByName(u"auk", &renamed))) << "It would stay empty.";
+}
+
+TEST_F(LinkedValues, OfCategoriesKeepTheRecordInTheOneBesideAFolderOfThatName) {
+  CFieldDef definition;
+  CInterfacePtr<ICatalogProperties> properties;
+  int32_t places = 0;
+  int32_t folder = 0;
+  ASSERT_TRUE(definition.initialize(env_, catalog(), LayoutKind::kRecords, kCategories) &&
+              definition.AddLink(0, CLSID_IptcReader, kKeywords) && definition.Save() &&
+              SUCCEEDED(catalog()->getPropertiesObject(properties.out())) &&
+              SUCCEEDED(properties->setKeepCategoryNamesUnique(true)) && SUCCEEDED(properties->save()) &&
+              SUCCEEDED(categories()->createCategoryPath(u"Places", &places, false)) &&
+              SUCCEEDED(categories()->createWindowsDirectoryCategory(places, u"/photos/tern", u"tern", &folder)));
+  for (const char* caption : {"A bird", "Another bird"}) {
+    write("a.iptc", {{kKeywordsDataset, "tern"}, {kCaptionDataset, caption}});
+    EXPECT_THAT(categoryNames(record(run("a.iptc").at(0).recordID)), testing::Contains(CXString(u"tern 1")));
+  }
 }
 
 }  // namespace

@@ -87,8 +87,8 @@ bool CCategoriesObj::isTakenByFolder(const CXString& name) {
          SUCCEEDED(categoryNameExists(name, &exists)) && exists && FAILED(findCategoryByName(name, &id));
 }
 
-HRESULT CCategoriesObj::createBesideFolders(int32_t parentID, const CXString& name, int32_t* id) {
-  if (!isTakenByFolder(name)) return createUnlessPresent(parentID, name, id);
+HRESULT CCategoriesObj::createBesideFolders(int32_t parentID, const CXString& name, int32_t* id, bool mayCreate) {
+  if (!isTakenByFolder(name)) return mayCreate ? createUnlessPresent(parentID, name, id) : E_FAIL;
   CXString free = name;
   bool taken = true;
   for (int32_t number = 1; taken; ++number) {
@@ -96,7 +96,7 @@ HRESULT CCategoriesObj::createBesideFolders(int32_t parentID, const CXString& na
     if (const auto kid = namedKid(parentID, free)) return answer(id, *kid);
     if (FAILED(categoryNameExists(free, &taken))) return E_FAIL;
   }
-  return createUnlessPresent(parentID, free, id);
+  return mayCreate ? createUnlessPresent(parentID, free, id) : E_FAIL;
 }
 
 HRESULT CCategoriesObj::createRelatedCategory(int32_t parentID, int32_t originalID, const CXString& name, int32_t* id) {
@@ -152,6 +152,14 @@ HRESULT CCategoriesObj::createCategoryPath(const CXString& path, int32_t* id, bo
 }
 
 HRESULT CCategoriesObj::findOrCreateCategoryPath(const CXString& path, int32_t startID, int32_t* id, bool reuse) {
+  return followPath(path, startID, id, reuse, /*mayCreate=*/true);
+}
+
+HRESULT CCategoriesObj::findCreatedCategoryPath(const CXString& path, int32_t startID, int32_t* id, bool reuse) {
+  return followPath(path, startID, id, reuse, /*mayCreate=*/false);
+}
+
+HRESULT CCategoriesObj::followPath(const CXString& path, int32_t startID, int32_t* id, bool reuse, bool mayCreate) {
   if (!allGiven(id)) return E_FAIL;
   std::unique_lock<std::recursive_mutex> creating;
   int32_t current = startID;
@@ -159,14 +167,14 @@ HRESULT CCategoriesObj::findOrCreateCategoryPath(const CXString& path, int32_t s
     CXString name = category_path::takeFirst(rest);
     if (name.isEmpty()) continue;
     auto kid = nextOnPath(current, &name, &rest);
-    if (!kid && !creating) {
+    if (!kid && !creating && mayCreate) {
       creating = lockNewCategories(binding_.database);
       kid = nextOnPath(current, &name, &rest);
     }
     if (kid) {
       current = *kid;
     } else if (!reuse || FAILED(findCategoryByName(name, &current))) {
-      if (FAILED(createBesideFolders(current, name, &current))) return findCategoryByName(path, id);
+      if (FAILED(createBesideFolders(current, name, &current, mayCreate))) return findCategoryByName(path, id);
     }
   }
   return answer(id, current);

@@ -110,6 +110,7 @@ class CCategoriesObj final
   HRESULT getCategoryType(int32_t id, uint32_t* flags) override;
   HRESULT findMasterCategory(const CXString& name, int32_t* id) override;
   HRESULT findOrCreateCategoryPath(const CXString& path, int32_t startID, int32_t* id, bool reuse) override;
+  HRESULT findCreatedCategoryPath(const CXString& path, int32_t startID, int32_t* id, bool reuse) override;
 
   // ICategories3
   HRESULT getLongArrayValue(int32_t id, const GUID& field, int32_t* values, int32_t* count) override;
@@ -210,7 +211,8 @@ class CCategoriesObj final
   HRESULT completeCategory(int32_t id, const CXString* url);
   HRESULT createUnlessPresent(int32_t parentID, const CXString& name, int32_t* id);
   /// Where names are unique and a folder's category has this one, "Name 1" stands for it.
-  HRESULT createBesideFolders(int32_t parentID, const CXString& name, int32_t* id);
+  HRESULT createBesideFolders(int32_t parentID, const CXString& name, int32_t* id, bool mayCreate);
+  HRESULT followPath(const CXString& path, int32_t startID, int32_t* id, bool reuse, bool mayCreate);
   bool isTakenByFolder(const CXString& name);
 
   // Records

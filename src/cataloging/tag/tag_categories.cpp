@@ -255,13 +255,15 @@ std::optional<int32_t> TagCategories::findKeyword(const GUID& moduleField, const
   return own == namesakes.end() ? first : *own;
 }
 
-/// A line is a keyword or a path.
+/// A line is a keyword or what `createFromLine` has made something else of: a path, or a name that a folder has taken.
 std::optional<int32_t> TagCategories::findLine(const GUID& moduleField, const CXString& line) {
   const ErrorSilencer quiet;
   if (const auto keyword = findKeyword(moduleField, line)) return keyword;
+  const auto rooted = tag_.categories.as<ICategories2>();
   int32_t category = 0;
-  const bool isPath = SUCCEEDED(tag_.categories->findCategoryByPath(line, rootOf(moduleField), &category));
-  return isPath ? std::optional(category) : std::nullopt;
+  const bool isKnown = rooted && SUCCEEDED(rooted->findCreatedCategoryPath(line, rootOf(moduleField), &category,
+                                                                           keepsNamesUnique(tag_.catalog)));
+  return isKnown ? std::optional(category) : std::nullopt;
 }
 
 bool TagCategories::assignFromText(const GUID& moduleField, const CXString& text) {

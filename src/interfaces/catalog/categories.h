@@ -135,6 +135,8 @@ struct ICategories2 : IUnknown {
   /// The empty name and "$All" give the top level.
   virtual HRESULT findMasterCategory(const CXString& name, int32_t* id) = 0;
   virtual HRESULT findOrCreateCategoryPath(const CXString& path, int32_t startID, int32_t* id, bool reuse) = 0;
+  /// The category that this would answer, unless it would have to make one.
+  virtual HRESULT findCreatedCategoryPath(const CXString& path, int32_t startID, int32_t* id, bool reuse) = 0;
 };
 
 struct ICategories3 : IUnknown {
