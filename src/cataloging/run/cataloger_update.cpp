@@ -26,6 +26,9 @@
 #include "operations/saving/metadata_modules.h"
 #include "operations/saving/record_saving.h"
 #include "operations/selection/asset_copy.h"
+#include "operations/selection/asset_files.h"
+#include "operations/selection/relocated_files.h"
+#include "platform/system/file_system.h"
 #include "services/permissions/permission_helper.h"
 
 using namespace cataloging;
@@ -72,6 +75,23 @@ bool staysInFile(CAppEnv* env, const std::optional<std::vector<uint8_t>>& file, 
   if (!file || !member || FAILED(member->GetContainerAsset(container.out()))) return false;
   const auto former = accessOf(loadAsset(env, *file));
   return !former || isSameAsset(former, container);
+}
+
+/// When the record is about to get this asset for its own. The category of a folder that has gone stays: it may be all
+/// that keeps the photos together. Does not save.
+void leaveCategoryOfFormerFolder(CAppEnv* env, ICategories* categories, IAssetTag* record, IAssetAccess* asset) {
+  const ErrorSilencer quiet;
+  const auto former = referencedFile(env, record);
+  const auto present = localFilePath(asset);
+  if (!former || !present || !categories) return;
+  std::string folder = platform::parentPath(former->path);
+  if (former->path == waitingPlace(folder)) folder = platform::parentPath(folder);
+  const auto assigned = queryInterface<IAssetTagCategories>(record);
+  int32_t category = 0;
+  if (folder != platform::parentPath(present->toUtf8()) && platform::isFolder(folder) &&
+      SUCCEEDED(categories->findWindowsDirectoryCategory(folder, &category)) && isInCategory(assigned, category)) {
+    assigned->removeCategory(category);
+  }
 }
 
 }  // namespace
@@ -220,6 +240,7 @@ bool CCataloger::refreshReference(IAssetTag* record, IAssetAccess* asset, const 
   const auto known = state.beforeMove(asset, former.state, former.contentsChanged);
   // What lies on a server has no reference that could be made here, and is where it was.
   const bool stays = queryInterface<IRemoteAssetAccess>(asset) != nullptr;
+  if (!stays && !former.source) leaveCategoryOfFormerFolder(env_, categoriesInUse_, record, asset);
   if (!oldDepth || (!stays && !setReference(record, assetOf(env_, asset), nullptr)) ||
       FAILED(tag->initialize(values, CatalogingStep::kUpdating)) ||
       (former.source && !rememberSource(values, {former.source, former.state.value_or(CXString())}, asset, tag))) {

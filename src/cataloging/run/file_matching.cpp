@@ -42,16 +42,6 @@ bool isTelling(const Shades& picture) {
   return *lightest - *darkest >= kLeastContrast;
 }
 
-/// Does not save.
-void leaveCategoryOf(const std::string& folder, ICategories* categories, IAssetTag* record) {
-  const auto assigned = queryInterface<IAssetTagCategories>(record);
-  int32_t category = 0;
-  if (categories && SUCCEEDED(categories->findWindowsDirectoryCategory(folder, &category)) &&
-      isInCategory(assigned, category)) {
-    assigned->removeCategory(category);
-  }
-}
-
 }  // namespace
 
 /// Pairs records with files in the order of their marks.
@@ -440,9 +430,7 @@ void FileMatching::leadTo(int32_t id, const std::string& from, const std::string
   const auto record = cataloger_.fetchRecord(nullptr, id);
   const auto file = to.empty() ? nullptr : fileAt(to);
   if (!record || (!file && !to.empty())) return;
-  const std::string folder = platform::parentPath(from);
-  const bool hasLeft = file && folder != platform::parentPath(to);
-  if (hasLeft) {
+  if (file && platform::parentPath(from) != platform::parentPath(to)) {
     const SelectedRecord moved{.session = sessionOf(cataloger_.env_),
                                .env = cataloger_.env_,
                                .catalog = cataloger_.catalog_,
@@ -450,12 +438,8 @@ void FileMatching::leadTo(int32_t id, const std::string& from, const std::string
                                .tag = record};
     RelocatedFiles().add(moved, file);  // For the categories of the folders.
   }
-  cataloger_.keepingOthersEntries(record, [&] {
-    if (!file) return leaveToOther(record, from);
-    // That of a folder which has gone may be all that keeps its photos together.
-    if (hasLeft && platform::isFolder(folder)) leaveCategoryOf(folder, cataloger_.categoriesInUse_, record);
-    return cataloger_.refreshReference(record, file, {});
-  });
+  cataloger_.keepingOthersEntries(
+      record, [&] { return file ? cataloger_.refreshReference(record, file, {}) : leaveToOther(record, from); });
 }
 
 bool FileMatching::leaveToOther(IAssetTag* record, const std::string& place) const {

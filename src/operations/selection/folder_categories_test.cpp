@@ -189,6 +189,9 @@ TEST_F(FolderCategories, LoseWhatHasMovedToAnotherFolder) {
   catalogPath(files / "trip");
   EXPECT_EQ(filesIn(ofFolder("trip")), std::set<std::string>{"trip/b.txt"});
   EXPECT_EQ(filesIn(ofFolder("trip/day")), std::set<std::string>{"trip/day/a.txt"});
+  EXPECT_TRUE(onAll(file(files / "trip/day")).MoveSelectedAssets(false, nullptr));
+  EXPECT_EQ(filesIn(ofFolder("trip")), std::set<std::string>{});
+  EXPECT_EQ(filesIn(ofFolder("trip/day")), (std::set<std::string>{"trip/day/a.txt", "trip/day/b.txt"}));
 }
 
 TEST_F(FolderCategories, TakeOnlyWhatLiesDirectlyInTheirFolder) {
