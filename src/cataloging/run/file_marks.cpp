@@ -50,6 +50,10 @@ ConditionValue nameOf(const std::string& path) {
   return ConditionValue::ofText(gui::composedText(CXString(platform::fileName(path))));
 }
 
+ConditionValue sizeIn(const std::string& state) {
+  return ConditionValue::of(pack_type::kLong, int32_t{std::stoi(state.substr(state.rfind('/') + 1))});
+}
+
 /// And not copied there with its time.
 bool isWrittenThere(const platform::FileStatus& file) {
   return std::tie(file.created.seconds, file.created.nanoseconds) <=
@@ -218,9 +222,8 @@ std::optional<std::vector<FileMatching::Known>> FileMatching::recordsWith(const 
 
 /// The records that have read a file in this state, wherever it lay.
 std::vector<FileMatching::Known> FileMatching::readersOf(const Present& file) const {
-  const size_t end = file.state.rfind('/');
-  Values values{{kAssetModificationID, ConditionValue::ofText(file.state.substr(0, end))},
-                {kDataSize, ConditionValue::of(pack_type::kLong, int32_t{std::stoi(file.state.substr(end + 1))})}};
+  Values values{{kAssetModificationID, ConditionValue::ofText(file.state.substr(0, file.state.rfind('/')))},
+                {kDataSize, sizeIn(file.state)}};
   if (const auto readers = recordsWith(values)) return *readers;
   values.emplace_back(kAssetName, nameOf(file.path));
   return recordsWith(values).value_or(std::vector<Known>());
@@ -241,9 +244,35 @@ bool FileMatching::isOfSameSize(const Known& known, const std::string& path) con
   return std::minmax<int64_t>({width, height}) == std::minmax<int64_t>({size.width, size.height});  // Maybe turned.
 }
 
+/// Of the files and of the folders around them, from the inside. Folders may have moved with all that lies in them.
+int FileMatching::countCommonNames(std::string_view path, std::string_view other) {
+  int count = 0;
+  while (path.size() > 1 && other.size() > 1 && platform::fileName(path) == platform::fileName(other)) {
+    path.remove_suffix(std::min(path.size(), platform::fileName(path).size() + 1));
+    other.remove_suffix(std::min(other.size(), platform::fileName(other).size() + 1));
+    ++count;
+  }
+  return count;
+}
+
+/// The records of files that have gone, and were this one, though its copy or the disk has given it another time:
+/// names, sizes and pictures are the same, or those of the folders where there is nothing to see.
+std::vector<FileMatching::Known> FileMatching::formerPlacesOf(Present& file) const {
+  auto found =
+      recordsWith({{kAssetName, nameOf(file.path)}, {kDataSize, sizeIn(file.state)}}).value_or(std::vector<Known>());
+  if (std::ranges::count(found, file.path, &Known::path) > 0) return {};  // It was here before.
+  const bool mayHaveChanged = isWorkedOn(platform::fileName(file.path));
+  std::erase_if(found, [&](Known& known) {
+    return known.isWaiting || !platform::isMissing(known.path) ||
+           !looksAlike(known, file).value_or(!mayHaveChanged && countCommonNames(known.path, file.path) > 1);
+  });
+  for (Known& known : found) known.state = file.state;
+  return found;
+}
+
 /// The records of photos of the same name and moment, wherever they lay.
 std::vector<FileMatching::Known> FileMatching::namesakesOf(Present& photo) const {
-  if (momentOf(photo).empty()) return {};
+  if (momentOf(photo).empty()) return formerPlacesOf(photo);
   auto namesakes = recordsWith({{kAssetName, nameOf(photo.path)}}).value_or(std::vector<Known>());
   std::erase_if(namesakes, [&](const Known& known) {
     return !media::areOfOneMoment(known.moment, photo.moment) || !isOfSameSize(known, photo.path);
@@ -257,7 +286,10 @@ void FileMatching::findOrigins(const std::string& path, Folder& folder) const {
   const auto names = platform::listFolder(path).value_or(std::vector<std::string>());
   for (size_t index = 0; index < names.size(); index += std::max<size_t>(1, names.size() / kEnough)) {
     const auto file = marksOf(platform::joinPath(path, names[index]));
-    for (const Known& reader : file ? readersOf(*file) : std::vector<Known>()) {
+    const auto readers = file ? readersOf(*file) : std::vector<Known>();
+    // What has a record here was here before, though a copy of it may have gone from elsewhere.
+    if (file && std::ranges::count(readers, file->path, &Known::path) > 0) continue;
+    for (const Known& reader : readers) {
       const bool isMoved = platform::fileName(reader.path) == names[index] && platform::isMissing(reader.path) &&
                            isOlder(file->path, reader);
       if (!isMoved) continue;

@@ -198,24 +198,29 @@ class FileMatching::Pairs {
 
   /// Several records may have read copies of one file, or photos that were taken in the same second, as raw files may
   /// be of one size. Null for a copy of a photo that is still there.
-  Known* likeliest(const std::vector<Known*>& readers, Present& file) const {
+  Known* likeliest(std::vector<Known*> readers, Present& file) const {
     if (readers.empty()) return nullptr;
     if (readers.size() == 1 && file.copied.empty() && file.isOfExactTime) return readers.front();
     const bool isPhoto = !momentOf(file).empty();
-    // Whole seconds are those of many files.
-    if (!isPhoto && !file.isOfExactTime) return readers.size() == 1 ? readers.front() : nullptr;
+    if (!isPhoto && !file.isOfExactTime) {
+      if (readers.size() == 1) return readers.front();
+      // Whole seconds are those of many files.
+      std::erase_if(readers, [&](Known* known) {
+        return !marks_.looksAlike(*known, file).value_or(countCommonNames(known->path, file.path) > 1);
+      });
+      if (readers.empty()) return nullptr;
+    }
     const auto picture = isPhoto ? marks_.pictureOf(file.path) : nullptr;
     const auto differenceFrom = [&](const Known& known) {
       const auto record = picture ? marks_.cataloger_.fetchRecord(nullptr, known.records.front()) : nullptr;
       const auto thumbnail = record ? thumbnailIn(record) : nullptr;
       return thumbnail ? differenceOf(thumbnail, picture) : 0;
     };
-    const std::string_view name = platform::fileName(file.path);
-    std::tuple<int, bool, bool, bool, int32_t, Known*> found{INT_MIN, false, false, false, 0, nullptr};
+    std::tuple<int, int, bool, bool, int32_t, Known*> found{INT_MIN, 0, false, false, 0, nullptr};
     for (Known* const known : readers) {
       const auto record = marks_.cataloger_.fetchRecord(nullptr, known->records.front());
       const bool isWorkedOn = record && !marks_.cataloger_.notes_->entriesOf(record).empty();
-      found = std::max(found, {-differenceFrom(*known), platform::fileName(known->path) == name,
+      found = std::max(found, {-differenceFrom(*known), countCommonNames(known->path, file.path),
                                known->series == file.series, isWorkedOn, known->records.front(), known});
     }
     const int least = -std::get<0>(found);

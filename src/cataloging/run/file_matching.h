@@ -14,6 +14,7 @@
 #include <optional>
 #include <set>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "base/text/cxstring.h"
@@ -88,6 +89,8 @@ class FileMatching {
   std::optional<std::vector<Known>> recordsWith(const Values& values) const;
   std::vector<Known> readersOf(const Present& file) const;
   bool isOfSameSize(const Known& known, const std::string& path) const;
+  static int countCommonNames(std::string_view path, std::string_view other);
+  std::vector<Known> formerPlacesOf(Present& file) const;
   std::vector<Known> namesakesOf(Present& photo) const;
   void findOrigins(const std::string& path, Folder& folder) const;
   std::vector<Known> namesakesIn(const CXString& origin, const std::string& path) const;

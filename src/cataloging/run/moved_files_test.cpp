@@ -112,6 +112,37 @@ TEST_F(MovedFiles, KeepWhatPeopleHaveWrittenWhenACopyHasGone) {
   EXPECT_EQ(captionOf("Italy/1.jpg"), "Rome;");
 }
 
+/// Messengers send pictures without their moments, to several telephones, and number them on each of these.
+TEST_F(MovedFiles, KeepTheirRecordsBesideCopiesAndOthersOfTheirNames) {
+  if (platform::identityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
+  const auto receive = [&](const std::string& name, const std::string& colors) {
+    runTool({"convert", "-size", "160x120", "gradient:" + colors, files_ / name});
+    const auto anHourAgo = fs::file_time_type::clock::now() - std::chrono::hours(1);
+    fs::last_write_time(files_ / name, std::chrono::floor<std::chrono::seconds>(anHourAgo));
+  };
+  fs::create_directories(files_ / "phones/Ann");
+  fs::create_directories(files_ / "phones/Bob");
+  receive("phones/Ann/1.jpg", "red-blue");
+  copy("phones/Ann/1.jpg", "phones/Bob/1.jpg");
+  receive("phones/Ann/2.jpg", "black-white");
+  files_.write("phones/Ann/3.epub", "a book");
+  const std::string names[] = {"Ann/1.jpg", "Bob/1.jpg", "Ann/2.jpg", "Ann/3.epub"};
+  for (const std::string& name : names) describe("phones/" + name, name);
+
+  fs::rename(files_ / "phones", files_ / "photos");
+  run("");
+  for (const std::string& name : names) EXPECT_EQ(captionOf("photos/" + name), name + ";");
+
+  fs::create_directory(files_ / "album");
+  fs::copy(files_ / "photos/Ann", files_ / "album/Ann", fs::copy_options::recursive);  // Without their times.
+  fs::remove_all(files_ / "photos/Ann");
+  receive("photos/Bob/2.jpg", "white-green");
+  EXPECT_EQ(captionOf("photos/Bob/2.jpg"), "(none);");
+  for (const std::string name : {"Ann/1.jpg", "Ann/2.jpg", "Ann/3.epub"}) {
+    EXPECT_EQ(captionOf("album/" + name), name + ";");
+  }
+}
+
 TEST_F(MovedFiles, LeaveRecordsToPhotosWhoseClockWasCorrectedSinceABackup) {
   take("1.jpg", {});
   describe("1.jpg", "Rome");
