@@ -290,8 +290,9 @@ void FileMatching::findOrigins(const std::string& path, Folder& folder) const {
     // What has a record here was here before, though a copy of it may have gone from elsewhere.
     if (file && std::ranges::count(readers, file->path, &Known::path) > 0) continue;
     for (const Known& reader : readers) {
+      // Another disk may have got the files since they were cataloged, which has changed their records.
       const bool isMoved = platform::fileName(reader.path) == names[index] && platform::isMissing(reader.path) &&
-                           isOlder(file->path, reader);
+                           isOlder(file->path, reader, kRecordModified);
       if (!isMoved) continue;
       const auto record = cataloger_.fetchRecord(nullptr, reader.records.front()).as<IAssetInformation>();
       if (const auto origin = record ? textOf(record, kFolderName) : std::nullopt) folder.origins.insert(*origin);
@@ -340,16 +341,17 @@ bool FileMatching::hasLostFile(Known& known, const std::string& present) const {
                                                              (isOtherPhoto(known, *there) || wasMoved(known, present)));
 }
 
-int64_t FileMatching::timeOfCataloging(const Known& known) const {
+/// That of the record's last change where `field` is `kRecordModified`.
+int64_t FileMatching::timeOfCataloging(const Known& known, const GUID& field) const {
   const auto record = cataloger_.fetchRecord(nullptr, known.records.front()).as<IAssetInformation>();
   uint32_t time = 0;
-  return record && hasValue(record, kRecordCreated) && SUCCEEDED(record->getDate(kRecordCreated, &time)) ? time : 0;
+  return record && hasValue(record, field) && SUCCEEDED(record->getDate(field, &time)) ? time : 0;
 }
 
-/// Whether the file lay on its disk before the record was made.
-bool FileMatching::isOlder(const std::string& path, const Known& known) const {
+/// Whether the file lay on its disk before the record was made, or changed.
+bool FileMatching::isOlder(const std::string& path, const Known& known, const GUID& field) const {
   const auto file = platform::fileStatus(path);
-  return file && !platform::identityOnDisk(path).empty() && file->created.seconds <= timeOfCataloging(known);
+  return file && !platform::identityOnDisk(path).empty() && file->created.seconds <= timeOfCataloging(known, field);
 }
 
 /// Whether the disk tells that the file is no copy. A copy with the time of its original is younger than that time, and
@@ -362,7 +364,7 @@ bool FileMatching::isOriginal(const Known& known, const std::string& path) const
 /// Whether the disk tells that the file in the record's state is its own, which somebody has moved since, alone or with
 /// its folder.
 bool FileMatching::wasMoved(const Known& known, const std::string& path) const {
-  const int64_t cataloged = timeOfCataloging(known);
+  const int64_t cataloged = timeOfCataloging(known, kRecordCreated);
   const auto file = platform::fileStatus(path);
   const auto folder = platform::fileStatus(platform::parentPath(known.path));
   return file && folder && isOriginal(known, path) &&

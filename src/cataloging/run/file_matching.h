@@ -3,7 +3,7 @@
 //
 // Records that have lost their files are paired with the files that no record knows, by the strongest mark first:
 //  1. at the record's place, a photo of its moment, or a file with its picture;
-//  2. anywhere, a file in the very state that the record has read;
+//  2. anywhere, a file in the very state that the record has read, or a copy of it with another time;
 //  3. in its folder or under its name, a photo of its moment, or one with its picture where moments don't tell;
 //  4. at its place, what may be a new version.
 // Before these comes what lies under its name where other files of its folder have gone, in a state that nobody knows.
@@ -21,6 +21,7 @@
 #include "cataloging/run/other_photo.h"
 #include "interfaces/assets/asset_access.h"
 #include "interfaces/catalog/asset_tag.h"
+#include "interfaces/fields/built_in_fields.h"
 #include "operations/query/query_values.h"
 #include "platform/com/interface_ptr.h"
 
@@ -97,8 +98,8 @@ class FileMatching {
   bool isCurrent(IAssetTag* record, const std::string& path) const;
   bool mayHaveLostFile(IAssetTag* record, const Known& known) const;
   bool hasLostFile(Known& known, const std::string& present) const;
-  int64_t timeOfCataloging(const Known& known) const;
-  bool isOlder(const std::string& path, const Known& known) const;
+  int64_t timeOfCataloging(const Known& known, const GUID& field) const;
+  bool isOlder(const std::string& path, const Known& known, const GUID& field = record_field_uid::kRecordCreated) const;
   bool isOriginal(const Known& known, const std::string& path) const;
   bool wasMoved(const Known& known, const std::string& path) const;
   std::string findPutAside(const Known& known);

@@ -5,6 +5,7 @@
 #include <filesystem>
 #include <thread>
 
+#include "base/time/time_value.h"
 #include "operations/saving/record_saving.h"
 #include "operations/selection/asset_files.h"
 #include "platform/system/file_on_disk.h"
@@ -99,6 +100,22 @@ TEST_F(MovedFiles, KeepTheirRecordsInARenamedFolderInWhichSomebodyHasWorked) {
   run("");
   for (const std::string& name : names) EXPECT_EQ(captionOf("out/" + name), name + ";");
   EXPECT_EQ(captionOf("out/5.txt"), "(none);");
+
+  // A new disk makes the files younger than their records.
+  fs::create_directory(files_ / "disk");
+  for (const std::string& name : names) {
+    const auto ids = CCataloger::recordsOfAsset(env_, catalog(), categories(), access("out/" + name));
+    const auto tag = record(ids.value().at(0));
+    queryInterface<IAssetInformation>(tag.get())->setDate(kRecordCreated, oiuCurrentTime() - 3600);
+    EXPECT_EQ(tag->saveRecord(), S_OK);
+    copy("out/" + name, "disk/" + name);
+  }
+  fs::remove_all(files_ / "out");
+  run("");
+  fs::rename(files_ / "disk", files_ / "in");
+  files_.write("in/1.txt", "the longest of these texts");
+  run("");
+  for (const std::string& name : names) EXPECT_EQ(captionOf("in/" + name), name + ";");
 }
 
 TEST_F(MovedFiles, KeepWhatPeopleHaveWrittenWhenACopyHasGone) {
