@@ -361,8 +361,10 @@ void FileMatching::addReaders(std::vector<Known>& lost, Present& file) const {
     }
     // Whole seconds are those of many files, which may have the same size, but hardly the same picture too.
     const auto mayBeIt = [&] {
-      return (platform::fileName(reader.path) == platform::fileName(file.path) || isOriginal(reader, file.path)) &&
-             (file.isOfExactTime || looksAlike(reader, file) != false);
+      const bool isUnlikely =
+          platform::fileName(reader.path) != platform::fileName(file.path) && !isOriginal(reader, file.path);
+      if (isUnlikely) return platform::isMissing(reader.path) && looksAlike(reader, file) == true;
+      return file.isOfExactTime || looksAlike(reader, file) != false;
     };
     const bool isKnown = momentOf(file).empty() ? mayBeIt() : areOfOneMoment(reader.moment, file.moment);
     if (isKnown && mayChange(reader.records)) lost.push_back(std::move(reader));

@@ -31,6 +31,13 @@ class MovedFiles : public CatalogingTest {
     queryInterface<IAssetInformation>(tag.get())->setString(kCaption, caption);
     EXPECT_EQ(tag->saveRecord(), S_OK);
   }
+  /// As if the record had been made an hour ago.
+  void catalogEarlier(const std::string& name) {
+    const auto ids = CCataloger::recordsOfAsset(env_, catalog(), categories(), access(name));
+    const auto tag = record(ids.value().at(0));
+    queryInterface<IAssetInformation>(tag.get())->setDate(kRecordCreated, oiuCurrentTime() - 3600);
+    EXPECT_EQ(tag->saveRecord(), S_OK);
+  }
   /// As file managers do, which keep the time.
   void copy(const std::string& from, const std::string& to) const {
     fs::copy_file(files_ / from, files_ / to);
@@ -104,10 +111,7 @@ TEST_F(MovedFiles, KeepTheirRecordsInARenamedFolderInWhichSomebodyHasWorked) {
   // A new disk makes the files younger than their records.
   fs::create_directory(files_ / "disk");
   for (const std::string& name : names) {
-    const auto ids = CCataloger::recordsOfAsset(env_, catalog(), categories(), access("out/" + name));
-    const auto tag = record(ids.value().at(0));
-    queryInterface<IAssetInformation>(tag.get())->setDate(kRecordCreated, oiuCurrentTime() - 3600);
-    EXPECT_EQ(tag->saveRecord(), S_OK);
+    catalogEarlier("out/" + name);
     copy("out/" + name, "disk/" + name);
   }
   fs::remove_all(files_ / "out");
@@ -158,6 +162,12 @@ TEST_F(MovedFiles, KeepTheirRecordsBesideCopiesAndOthersOfTheirNames) {
   for (const std::string name : {"Ann/1.jpg", "Ann/2.jpg", "Ann/3.epub"}) {
     EXPECT_EQ(captionOf("album/" + name), name + ";");
   }
+
+  // To another disk, and under another name.
+  catalogEarlier("album/Ann/2.jpg");
+  copy("album/Ann/2.jpg", "horse.jpg");
+  fs::remove(files_ / "album/Ann/2.jpg");
+  EXPECT_EQ(captionOf("horse.jpg"), "Ann/2.jpg;");
 }
 
 TEST_F(MovedFiles, LeaveRecordsToPhotosWhoseClockWasCorrectedSinceABackup) {
