@@ -115,13 +115,21 @@ void placeByRest(const SlideList& slides, const SlideList& former, int32_t Liste
 
 /// Gives slides whose texts have changed the places behind or before their former neighbours. Those side by side are
 /// taken at once, so that none gets the place of another, and left alone where some of them must have gone. A new text
-/// elsewhere may as well be that of a new slide.
+/// elsewhere may as well be that of a new slide, and so may a new title with a new photo in the same place.
 void placeChanged(const SlideList& slides, const SlideList& former, bool ofText, std::vector<ptrdiff_t>& places) {
   const ptrdiff_t count = std::ssize(places);
   const auto isOpen = [&](ptrdiff_t i) { return places[i] == kNone && isOfText(former[i].text) == ofText; };
   const auto isFree = [&](ptrdiff_t place) {
     return place >= 0 && place < std::ssize(slides) && isOfText(slides[place].text) == ofText &&
            std::ranges::find(places, place) == places.end();
+  };
+  // Where none is known again, another program may have its own digests.
+  const bool knowsPhotos = std::ranges::any_of(former, [&](const ListedSlide& each) {
+    return each.photo != 0 && std::ranges::count(slides, each.photo, &ListedSlide::photo) > 0;
+  });
+  const auto isOther = [&](const ListedSlide& slide, const ListedSlide& before) {
+    return knowsPhotos && slide.photo != 0 && before.photo != 0 && slide.photo != before.photo &&
+           slide.title != before.title;
   };
   for (ptrdiff_t start = 0, end = 0; start < count; start = std::max(end, start + 1)) {
     for (end = start; end < count && isOpen(end);) ++end;
@@ -131,7 +139,9 @@ void placeChanged(const SlideList& slides, const SlideList& former, bool ofText,
       for (ptrdiff_t i = start; i < end; ++i) {
         if (!isFree(first + i - start)) return false;
       }
-      for (ptrdiff_t i = start; i < end; ++i) places[i] = first + i - start;
+      for (ptrdiff_t i = start; i < end; ++i) {
+        if (!isOther(slides[first + i - start], former[i])) places[i] = first + i - start;
+      }
       return true;
     };
     const bool isPlaced = (start == 0 || before != kNone) && take(before + 1);

@@ -93,6 +93,8 @@ TEST(SlideLists, KnowEditedSlidesByWhatHasStayed) {
       {"at10bu20cv30", "Cv30at10Bu20", "231"}, {"at10bu10cv30", "Bu10Cv30", "--2"},
       {"  10  20  30", "  10tt20  30", "123"}, {"  10tt20  30", "  30  10  20", "231"},
       {"  10  20  30", "  30  24  10", "321"}, {"  10  20  30", "  10  40  30", "1-3"},
+      {"at10bu20cv30", "at10xy40cv30", "1-3"}, {"at10bu20cv30", "aT10xy40cV30", "1-3"},
+      {"at10bu10cv30", "at10xy10cv30", "123"}, {"at10bu20", "xy30zz40", "12"},
   };
   for (const auto& [former, present, places] : cases) {
     EXPECT_EQ(placesIn(whole(present), whole(former)), places) << former << " " << present;
