@@ -80,7 +80,8 @@ class Loader {
         return openIfWanted(manager, description, place, isWanted, beside.out(), database.out());
       };
       const auto find = [&] {
-        if (!openAt(placeBeside(description, path))) return false;
+        if (!openAt(formerPlace(description))) return false;
+        if (!beside && !openAt(placeBeside(description, path))) return false;
         const auto moved = beside ? nullptr : findMoved(description, path, isWanted);
         // Only a copy of it may be open.
         if (moved && !openAt(pathIn(description))) return false;

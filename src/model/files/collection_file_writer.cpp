@@ -101,6 +101,16 @@ bool hasMoved(IPack* description, const CXString& path) {
          (beside.isEmpty() || platform::isMissing(beside.toUtf8()));
 }
 
+CXString formerPlace(IPack* description) {
+  return packs::find<CXString>(description, kFormerPlace).value_or(CXString());
+}
+
+bool keepFormerPlace(IPack* description, IPack* former, const CXString& path) {
+  CXString place = former ? formerPlace(former) : CXString();
+  if (place.isEmpty() && former && hasMoved(former, path)) place = pathIn(former);
+  return place.isEmpty() || place == pathIn(description) || packs::put(description, kFormerPlace, place);
+}
+
 bool describeSameCatalog(IPack* one, IPack* other) {
   using persist_key::kAddress;
   using persist_key::kLocation;

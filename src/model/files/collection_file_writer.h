@@ -28,6 +28,11 @@ CXString placeBeside(IPack* description, const CXString& path);
 bool isDescribed(ICatalog* catalog, IPack* description, const RecordDates& dates, int32_t position);
 /// Whether a catalog file is no longer where the collection file at `path` says.
 bool hasMoved(IPack* description, const CXString& path);
+/// Where a catalog lay before it was found elsewhere: its disk may only have been away, and a copy open. Empty without
+/// such a place.
+CXString formerPlace(IPack* description);
+/// `former`, which may be null, is what the collection file at `path` has said of the catalog until now.
+bool keepFormerPlace(IPack* description, IPack* former, const CXString& path);
 bool describeSameCatalog(IPack* one, IPack* other);
 
 /// A file that is there already may be a colleague's: how it logs on to a server stays, and so do the rights of others.

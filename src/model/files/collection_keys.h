@@ -28,5 +28,7 @@ inline constexpr FourCC kPasswordRemembered = "RMPW"_fcc;
 /// Its path from the collection file's folder.
 inline constexpr FourCC kPlaceBeside = "Besd"_fcc;
 inline constexpr FourCC kFirstRecordCreated = "1RcC"_fcc;
+/// Where it lay before it was found elsewhere.
+inline constexpr FourCC kFormerPlace = "Frmr"_fcc;
 
 }  // namespace collection_file

@@ -70,9 +70,10 @@ SavedCollection::SavedCollection(const CXString& path, CMultiCatalogCollection* 
   for (int32_t position = 0; position < std::ssize(catalogIDs.items()); ++position) {
     if (catalogIDs[position] == kSkippedCatalog) continue;
     const auto index = indexOf(catalogIDs[position]);
-    if (index && content && position < std::ssize(content->stored)) {
-      catalogs_[*index].stored = content->stored[position];
-    }
+    if (!index || !content || position >= std::ssize(content->stored)) continue;
+    catalogs_[*index].stored = content->stored[position];
+    IPack* const described = content->catalogs[position];
+    hasMovedCatalog_ |= described && hasMoved(described, path_);
   }
   collection_->noteEditsIn(edits_);
 }
@@ -301,7 +302,10 @@ auto SavedCollection::trySave(const CCollectionSpec* spec) -> Outcome {
   for (size_t index = 0; index < catalogs_.size(); ++index) {
     if (isStranger(*content, positions, index)) continue;
     const auto description = packs::clone(catalogs_[index].description);
-    if (!description || !writer.admit(description, content->catalogs[positions[index]])) return Outcome::kFailed;
+    IPack* const former = content->catalogs[positions[index]];
+    if (!description || !keepFormerPlace(description, former, path_) || !writer.admit(description, former)) {
+      return Outcome::kFailed;
+    }
     content->stored[positions[index]] = packs::bytes(description);
     content->catalogs[positions[index]] = nullptr;
   }

@@ -29,6 +29,8 @@ class SavedCollection {
   SavedCollection& operator=(const SavedCollection&) = delete;
   ~SavedCollection();
 
+  /// Whether a catalog was no longer where the file says, and has been found elsewhere.
+  bool hasMovedCatalog() const { return hasMovedCatalog_; }
   bool isEdited() const { return !pending_.empty() || !edits_->areNone(); }
   /// What belongs to it, in its order. Nothing on failure.
   std::optional<std::vector<tRecordRec>> getRecords();
@@ -74,6 +76,7 @@ class SavedCollection {
   const std::shared_ptr<CollectionEdits> edits_;
   /// Also those that have left the window.
   std::vector<Catalog> catalogs_;
+  bool hasMovedCatalog_ = false;
   /// Here a record's catalog ID is an index in `catalogs_`.
   std::vector<CollectionEdit> pending_;
   /// For a file that somebody removes while people go on changing the collection.

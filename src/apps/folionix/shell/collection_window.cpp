@@ -351,6 +351,7 @@ void CCollectionWindow::FollowCollectionFile(const CatalogIDList& catalogIDs) {
       if (const auto window = self.lock()) static_cast<CCollectionWindow&>(*window).MarkChanged();
     });
   });
+  changed_ |= saved_->hasMovedCatalog();
 }
 
 void CCollectionWindow::SaveCollectionFile() {
@@ -461,8 +462,8 @@ bool CCollectionWindow::AddCatalogCollection(CCatalogCollection* catalog, bool a
 void CCollectionWindow::JoinCollection(int32_t catalogID, bool asks) {
   bool isNew = false;
   if (!saved_->addCatalog(catalogID, &isNew)) return;
-  // It belongs to the collection from now on, also while none of its records does.
-  if (isNew) MarkChanged();
+  // It belongs to the collection from now on, also while none of its records does, and may have been renamed.
+  MarkChanged();
   std::vector<tRecordRec> records;
   if (isNew) collection_->getFoundRecords(&records);
   std::erase_if(records, [catalogID](const tRecordRec& record) { return record.catalogID != catalogID; });

@@ -273,15 +273,24 @@ TEST_F(SavedCollections, OpenACatalogThatWasRenamedOnceItIsOpen) {
   CCollectionWindow* window = open(file);
   EXPECT_THAT(shownIn(window), ElementsAre("b2", "b1"));
   close(window);
-  std::filesystem::remove(pathOf('b'));
+  std::filesystem::rename(pathOf('b'), folder / "away");
+  const auto look = [&] {
+    CCollectionWindow* const opened = open(file);
+    const Names names = shownIn(opened);
+    close(opened);
+    return names;
+  };
+  EXPECT_THAT(look(), ElementsAre("c2", "c1"));
+  shown.clear();
   window = open(file);
-  EXPECT_THAT(shownIn(window), ElementsAre("c2", "c1"));
+  EXPECT_THAT(shownIn(window), ElementsAre("c2", "c1")) << "although people only looked";
 
   select(window, {"c1"});
   window->DoMenuCommand(kCmd_RemoveFromCollection);
   close(window);
-  shown.clear();
-  EXPECT_THAT(shownIn(open(file)), ElementsAre("c2"));
+  EXPECT_THAT(look(), ElementsAre("c2"));
+  std::filesystem::rename(folder / "away", pathOf('b'));
+  EXPECT_THAT(look(), ElementsAre("b2")) << "Only its disk was away";
 }
 
 TEST_F(SavedCollections, AreNotGivenToACatalogThatHasTakenThePlaceOfTheirs) {
