@@ -15,7 +15,6 @@
 #include "model/files/collection_file_writer.h"
 #include "model/files/collection_keys.h"
 #include "model/files/record_dates.h"
-#include "platform/system/file_system.h"
 
 using namespace collection_file;
 
@@ -80,7 +79,23 @@ SavedCollection::SavedCollection(const CXString& path, CMultiCatalogCollection* 
 
 SavedCollection::~SavedCollection() { collection_->noteEditsIn(nullptr); }
 
+const CXString& SavedCollection::findFile() {
+  const std::string former = path_.toUtf8();
+  if (!known_ || !platform::isMissing(former)) return path_;
+  const std::string folder = platform::parentPath(former);
+  for (const std::string& name : platform::listFolder(folder).value_or(std::vector<std::string>())) {
+    const std::string path = platform::joinPath(folder, name);
+    const auto status = platform::fileStatus(path, platform::Links::kKeep);
+    // A new file may have got the number of one that was deleted.
+    const bool isRenamed = status && status->isSameFile(*known_) && status->created == known_->created &&
+                           status->modified == known_->modified && status->size == known_->size;
+    if (isRenamed) return path_ = path;
+  }
+  return path_;
+}
+
 std::optional<SavedCollection::Content> SavedCollection::read() {
+  findFile();
   Content content;
   content.status = platform::fileStatus(path_.toUtf8());
   if (!content.status && !platform::meansMissing(errno)) {
@@ -93,6 +108,7 @@ std::optional<SavedCollection::Content> SavedCollection::read() {
     if (!bytes) return std::nullopt;
     lastContent_.assign(bytes->begin(), bytes->end());
   }
+  if (content.status) known_ = content.status;
   auto parsed = parse(lastContent_);
   std::vector<int32_t> values;
   if (!parsed || !packs::readIfPresent(parsed->pack, kRecords, &values)) return std::nullopt;
@@ -330,6 +346,10 @@ auto SavedCollection::trySave(const CCollectionSpec* spec) -> Outcome {
     return isPendingError(FileError::kHasChanged) ? Outcome::kChangedMeanwhile : Outcome::kFailed;
   }
   pending_.clear();
+  known_ = platform::fileStatus(path_.toUtf8());
+  const std::vector<uint8_t> written = packs::bytes(pack);
+  lastContent_.assign(kMagic.begin(), kMagic.end());
+  lastContent_.insert(lastContent_.end(), written.begin(), written.end());
   for (size_t index = 0; index < catalogs_.size(); ++index) {
     catalogs_[index].stored = std::move(content->stored[positions[index]]);
   }

@@ -15,6 +15,7 @@
 #include "model/collection/collection_edits.h"
 #include "model/files/collection_spec.h"
 #include "model/files/record_dates.h"
+#include "platform/system/file_system.h"
 #include "services/heap/ref.h"
 
 class CMultiCatalogCollection;
@@ -29,6 +30,8 @@ class SavedCollection {
   SavedCollection& operator=(const SavedCollection&) = delete;
   ~SavedCollection();
 
+  /// Where the file lies, also once people have renamed it.
+  const CXString& findFile();
   /// Whether a catalog was no longer where the file says, and has been found elsewhere.
   bool hasMovedCatalog() const { return hasMovedCatalog_; }
   bool isEdited() const { return !pending_.empty() || !edits_->areNone(); }
@@ -71,7 +74,9 @@ class SavedCollection {
   enum class Outcome { kSaved, kFailed, kChangedMeanwhile };
   Outcome trySave(const CCollectionSpec* spec);
 
-  const CXString path_;
+  CXString path_;
+  /// As the file was when it was last read or written.
+  std::optional<platform::FileStatus> known_;
   const CRefPtr<CMultiCatalogCollection> collection_;
   const std::shared_ptr<CollectionEdits> edits_;
   /// Also those that have left the window.

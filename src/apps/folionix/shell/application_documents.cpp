@@ -98,6 +98,7 @@ CCollectionWindow* CApplication::FindWindowOfFile(const CXString& path) {
   const auto wanted = platform::fileStatus(path.toUtf8());
   for (CCollectionWindow* window : GetCollectionWindows()) {
     if (!wanted || !window->IsSavedCollection()) continue;
+    window->FollowRenamedFile();
     const auto shown = platform::fileStatus(window->GetFiles().front().toUtf8());
     if (shown && shown->isSameFile(*wanted)) return window;
   }

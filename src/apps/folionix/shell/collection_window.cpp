@@ -354,8 +354,13 @@ void CCollectionWindow::FollowCollectionFile(const CatalogIDList& catalogIDs) {
   changed_ |= saved_->hasMovedCatalog();
 }
 
+void CCollectionWindow::FollowRenamedFile() {
+  if (saved_ && saved_->findFile() != collectionFile_) SetCollectionFile(saved_->findFile());
+}
+
 void CCollectionWindow::SaveCollectionFile() {
   if (!changed_ && !saved_->isEdited()) return;
+  FollowRenamedFile();
   std::optional<ErrorSilencer> onlyTheLayout;
   if (!saved_->isEdited()) onlyTheLayout.emplace();
   CCollectionSpec spec;

@@ -153,6 +153,8 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   /// Shows what the user may do now. The menus and the tool bar are the caller's.
   void FollowRights();
   bool IsSavedCollection() const { return !collectionFile_.isEmpty(); }
+  /// Takes the new name of a saved collection's file, so that people's changes go there and not into a second file.
+  void FollowRenamedFile();
   void SetCollectionFile(const CXString& path);
   /// The next two are for a saved collection. The first shows what belongs to it, in its order; the second puts only
   /// the shown records in that order.

@@ -207,6 +207,27 @@ TEST_F(SavedCollections, KeepWhatOthersSaveAndWhatIsOutOfReach) {
   EXPECT_EQ(shownIn(open(file)), heldBy(file));
 }
 
+TEST_F(SavedCollections, FollowTheirFileWhenItIsRenamed) {
+  const std::string file = folder / "Best.kfe";
+  const std::string renamed = folder / "Holidays.kfe";
+  save({"a1", "a2"}, file);
+  CCollectionWindow* window = open(file);
+  std::filesystem::rename(file, renamed);
+  copyInto(window, {"b5"});
+  window->SaveLayout();
+  EXPECT_EQ(window->GetCollectionTitle(), "Holidays");
+  EXPECT_THAT(heldBy(renamed), ElementsAre("a1", "a2", "b5"));
+  EXPECT_FALSE(platform::exists(file));
+
+  // Not to another one that lies beside it.
+  std::filesystem::remove(renamed);
+  save({"b1"}, file);
+  copyInto(window, {"b6"});
+  close(window);
+  EXPECT_THAT(heldBy(file), ElementsAre("b1"));
+  EXPECT_THAT(heldBy(renamed), ElementsAre("a1", "a2", "b5", "b6"));
+}
+
 TEST_F(SavedCollections, CanBeToldFromTheCatalogWhoseNameTheyHave) {
   save({"a1"}, folder / "a.kfe");
   EXPECT_NE(open(folder / "a.kfe")->GetTitle(), openCatalogs("a")->GetTitle());
