@@ -33,6 +33,13 @@ namespace {
 
 std::string inOne(const CXString& state, int32_t size) { return state.toUtf8() + '/' + std::to_string(size); }
 
+/// In which the record has read its file.
+std::string stateOf(IAssetInformation* record) {
+  int32_t size = 0;
+  if (hasValue(record, kDataSize)) record->getLong(kDataSize, &size);
+  return inOne(textOf(record, kAssetModificationID).value_or(CXString()), size);
+}
+
 /// There may be several in a folder, as with smaller copies of each photo.
 std::string seriesOf(const std::string& path) {
   std::string name(platform::fileName(path));
@@ -89,13 +96,12 @@ std::optional<FileMatching::Known> FileMatching::marksOf(IAssetTag* record) cons
   const auto expected = referencedFile(cataloger_.env_, record);
   const auto values = queryInterface<IAssetInformation>(record);
   if (!expected || !values) return std::nullopt;
-  int32_t size = 0;
-  if (hasValue(values, kDataSize)) values->getLong(kDataSize, &size);
   const std::string outside = platform::parentPath(expected->path);
   const bool isWaiting = expected->path == waitingPlace(outside) && !platform::isFolder(outside);
   const std::string& path = isWaiting ? outside : expected->path;
-  const std::string state = inOne(textOf(values, kAssetModificationID).value_or(CXString()), size);
-  return Known{{path, state, seriesOf(path), cataloging::momentOf(cataloger_.env_, record)}, {idOf(record)}, isWaiting};
+  return Known{{path, stateOf(values), seriesOf(path), cataloging::momentOf(cataloger_.env_, record)},
+               {idOf(record)},
+               isWaiting};
 }
 
 /// Nothing for an empty file, which may have yet to be written.
@@ -295,13 +301,27 @@ void FileMatching::findOrigins(const std::string& path, Folder& folder) const {
                            isOlder(file->path, reader, kRecordModified);
       if (!isMoved) continue;
       const auto record = cataloger_.fetchRecord(nullptr, reader.records.front()).as<IAssetInformation>();
-      if (const auto origin = record ? textOf(record, kFolderName) : std::nullopt) folder.origins.insert(*origin);
+      if (const auto origin = record ? textOf(record, kFolderName) : std::nullopt)
+        folder.origins.emplace(*origin, false);
     }
   }
   if (folder.origins.empty()) return;
   for (const std::string& name : names) {
     if (auto file = marksOf(platform::joinPath(path, name))) folder.states.insert(std::move(file->state));
   }
+  for (auto& [origin, isHere] : folder.origins) isHere = holdsMostOf(origin, folder);
+}
+
+/// Whether the folder is the former one under another name, and not one that has only got some of its files.
+bool FileMatching::holdsMostOf(const CXString& origin, const Folder& folder) const {
+  size_t all = 0;
+  size_t here = 0;
+  const auto query = queryFor({{kFolderName, ConditionValue::ofText(origin)}});
+  const auto count = [&](IAssetTag* record) {
+    if (folder.states.contains(stateOf(queryInterface<IAssetInformation>(record)))) ++here;
+    return ++all <= 2 * folder.states.size();
+  };
+  return query && allFoundRecords(cataloger_.catalog_, query, count, kMarks) && 2 * here > all;
 }
 
 std::vector<FileMatching::Known> FileMatching::namesakesIn(const CXString& origin, const std::string& path) const {
@@ -352,6 +372,15 @@ int64_t FileMatching::timeOfCataloging(const Known& known, const GUID& field) co
 bool FileMatching::isOlder(const std::string& path, const Known& known, const GUID& field) const {
   const auto file = platform::fileStatus(path);
   return file && !platform::identityOnDisk(path).empty() && file->created.seconds <= timeOfCataloging(known, field);
+}
+
+/// Whether that is the very file which the record has read, whatever somebody has written into it since.
+bool FileMatching::isSameFile(const Known& known, const std::string& path) const {
+  const auto file = platform::fileStatus(path);
+  const auto record = cataloger_.fetchRecord(nullptr, known.records.front()).as<IAssetInformation>();
+  uint32_t created = 0;
+  return file && record && !platform::identityOnDisk(path).empty() && hasValue(record, kAssetCreated) &&
+         SUCCEEDED(record->getDate(kAssetCreated, &created)) && file->created.seconds == created;
 }
 
 /// Whether the disk tells that the file is no copy. A copy with the time of its original is younger than that time, and

@@ -375,12 +375,15 @@ void FileMatching::addReaders(std::vector<Known>& lost, Present& file) const {
 void FileMatching::addMovedWithOthers(Folder& folder, Present& file) const {
   const auto isFiled = [&](const Known& known) { return known.path == file.path || known.state == file.state; };
   if (std::ranges::any_of(folder.lost, isFiled)) return;
-  for (const CXString& origin : folder.origins) {
+  for (const auto& [origin, areMostHere] : folder.origins) {
     auto found = namesakesIn(origin, file.path);
     if (found.size() != 1 || folder.states.contains(found.front().state)) continue;
     Known& known = found.front();
-    // Where files still come from, the next one may have got the name of a deleted one.
-    const bool mayBeNew = platform::isFolder(platform::parentPath(known.path)) && !isOlder(file.path, known);
+    // Programs save by making a new file. So do people who go on with some files of a former project, and give the next
+    // ones the same names as there.
+    const bool isEdited = !platform::isFolder(platform::parentPath(known.path)) &&
+                          (areMostHere || areOfOneMoment(known.moment, momentOf(file)));
+    const bool mayBeNew = !isEdited && !isSameFile(known, file.path);
     if (mayBeNew || !hasLostFile(known, file.path) || isOtherPhoto(known, file) || !mayChange(known.records)) continue;
     std::erase_if(folder.lost, [&](const Known& other) { return other.records == known.records; });
     known.now = file.path;

@@ -69,8 +69,8 @@ class FileMatching {
   struct Folder {
     std::vector<Known> lost;
     std::set<std::string> unchanged;
-    /// The folders, as records name them, from which somebody has moved files here.
-    std::set<CXString> origins{};
+    /// The folders, as records name them, from which somebody has moved files here, and whether these are most of them.
+    std::map<CXString, bool> origins{};
     std::set<std::string> states{};  ///< Of the files, if there are origins.
   };
   using Values = std::vector<std::pair<GUID, ConditionValue>>;
@@ -94,12 +94,14 @@ class FileMatching {
   std::vector<Known> formerPlacesOf(Present& file) const;
   std::vector<Known> namesakesOf(Present& photo) const;
   void findOrigins(const std::string& path, Folder& folder) const;
+  bool holdsMostOf(const CXString& origin, const Folder& folder) const;
   std::vector<Known> namesakesIn(const CXString& origin, const std::string& path) const;
   bool isCurrent(IAssetTag* record, const std::string& path) const;
   bool mayHaveLostFile(IAssetTag* record, const Known& known) const;
   bool hasLostFile(Known& known, const std::string& present) const;
   int64_t timeOfCataloging(const Known& known, const GUID& field) const;
   bool isOlder(const std::string& path, const Known& known, const GUID& field = record_field_uid::kRecordCreated) const;
+  bool isSameFile(const Known& known, const std::string& path) const;
   bool isOriginal(const Known& known, const std::string& path) const;
   bool wasMoved(const Known& known, const std::string& path) const;
   std::string findPutAside(const Known& known);

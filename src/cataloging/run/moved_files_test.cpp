@@ -122,6 +122,25 @@ TEST_F(MovedFiles, KeepTheirRecordsInARenamedFolderInWhichSomebodyHasWorked) {
   for (const std::string& name : names) EXPECT_EQ(captionOf("in/" + name), name + ";");
 }
 
+TEST_F(MovedFiles, TakeNoRecordsOfAFormerProjectAlongForNewFilesOfTheSameNames) {
+  if (platform::identityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
+  const std::string invoices[] = {"Invoice 1.txt", "Invoice 2.txt"};
+  files_.write("2025/terms.txt", "our terms");
+  describe("2025/terms.txt", "terms");
+  for (const std::string& name : invoices) {
+    files_.write("2025/" + name, "old " + name);
+    describe("2025/" + name, name);
+  }
+  fs::create_directory(files_ / "2026");
+  fs::rename(files_ / "2025/terms.txt", files_ / "2026/terms.txt");
+  fs::rename(files_ / "2025", files_ / "away");
+  std::this_thread::sleep_for(std::chrono::milliseconds(1100));  // Records tell whole seconds.
+  for (const std::string& name : invoices) files_.write("2026/" + name, "the new " + name);
+  for (const std::string& name : invoices) EXPECT_EQ(captionOf("2026/" + name), "(none);");
+  EXPECT_EQ(captionOf("2026/terms.txt"), "terms;");
+  for (const std::string& name : invoices) EXPECT_EQ(captionOf("away/" + name), name + ";");
+}
+
 TEST_F(MovedFiles, KeepWhatPeopleHaveWrittenWhenACopyHasGone) {
   take("1.jpg", {});
   describe("1.jpg", "Rome");
