@@ -179,6 +179,27 @@ TEST_F(FolderCategories, FollowTheirFolderWhenItIsCatalogedAgain) {
   EXPECT_EQ(ofFolder("Rome"), trip);
   EXPECT_EQ(nameOf(trip), "Rome");
   EXPECT_EQ(filesIn(trip), (std::set<std::string>{"Rome/a.txt", "Rome/b.txt"}));
+
+  const auto parentOf = [&](int32_t category) {
+    int32_t parent = 0;
+    tree->getParent(category, &parent);
+    return parent;
+  };
+  std::filesystem::create_directories(files / "disk/photos");
+  std::filesystem::rename(files / "Rome", files / "disk/photos/Rome");
+  catalogPath(files / "disk");
+  EXPECT_EQ(ofFolder("disk/photos/Rome"), trip);
+  EXPECT_NE(ofFolder("disk/photos"), 0);
+  EXPECT_EQ(parentOf(trip), ofFolder("disk/photos"));
+  EXPECT_EQ(parentOf(ofFolder("disk/photos")), ofFolder("disk"));
+
+  int32_t own = 0;
+  ASSERT_OK(tree->createCategory(kTopLevelCategory, "Holidays", &own));
+  ASSERT_OK(tree->moveCategory(trip, own));
+  std::filesystem::rename(files / "disk/photos/Rome", files / "disk/Rome");
+  catalogPath(files / "disk");
+  EXPECT_EQ(ofFolder("disk/Rome"), trip);
+  EXPECT_EQ(parentOf(trip), own) << "where somebody has put it";
 }
 
 TEST_F(FolderCategories, LoseWhatHasMovedToAnotherFolder) {

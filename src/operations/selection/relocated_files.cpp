@@ -9,6 +9,7 @@
 #include "cataloging/run/known_state.h"
 #include "cataloging/run/sub_asset_links.h"
 #include "interfaces/assets/asset_store_mgr.h"
+#include "interfaces/catalog/folder_categories.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/users/permission_names.h"
 #include "model/session/app_env.h"
@@ -72,37 +73,75 @@ void renameLikeFolder(const SelectedRecord& record, int32_t category, const std:
   }
 }
 
+/// What finds the folder on its disk, wherever that is mounted.
+std::optional<std::vector<uint8_t>> referenceTo(const SelectedRecord& record, const std::string& folder) {
+  const auto present = cataloging::assetOf(record.env, accessTo(record.env, folder));
+  cataloging::nameDiskIn(record.catalog, present);
+  return cataloging::saveAsset(present);
+}
+
+void setReference(const SelectedRecord& record, int32_t category, const std::vector<uint8_t>& reference) {
+  record.categories->setBinaryValue(category, category_field_uid::kFolderReference, reference.data(),
+                                    static_cast<uint32_t>(reference.size()));
+}
+
 /// False when the category may not be changed, or another one stands for the folder already.
 bool pointCategoryAt(const SelectedRecord& record, int32_t category, const std::string& from,
                      const std::string& folder) {
   ICategories& categories = *record.categories;
   int32_t other = 0;
-  const auto present = cataloging::assetOf(record.env, accessTo(record.env, folder));
-  cataloging::nameDiskIn(record.catalog, present);
-  const auto reference = cataloging::saveAsset(present);
+  const auto reference = referenceTo(record, folder);
   if (!reference || SUCCEEDED(categories.findWindowsDirectoryCategory(folder, &other)) ||
       !CPermissionHelper::hasPermission(record.session, &categories, category, permission::kModifyCategories) ||
       !allHaveMoved(record, category, from, folder) || FAILED(categories.setWindowsFolder(category, folder))) {
     return false;
   }
   if (platform::fileName(from) != platform::fileName(folder)) renameLikeFolder(record, category, from, folder);
-  categories.setBinaryValue(category, category_field_uid::kFolderReference, reference->data(),
-                            static_cast<uint32_t>(reference->size()));
+  setReference(record, category, *reference);
   return true;
 }
 
+/// Those of the folders around it are made, too, as when a disk gets its first files.
+std::optional<int32_t> categoryOf(const SelectedRecord& record, const std::string& folder) {
+  int32_t id = 0;
+  if (SUCCEEDED(record.categories->findWindowsDirectoryCategory(folder, &id))) return id;
+  const auto parent = folder == "/" ? std::nullopt : categoryOf(record, platform::parentPath(folder));
+  const auto shared = record.categories.as<IFolderCategories>();
+  CXString name = gui::composedText(CXString(platform::fileName(folder)));
+  if (!parent || !shared || !CUtils::makeUniqueName(record.catalog, record.categories, &name) ||
+      FAILED(shared->findOrCreateFolderCategory(*parent, folder, name, &id))) {
+    return std::nullopt;
+  }
+  if (const auto reference = referenceTo(record, folder)) setReference(record, id, *reference);
+  return id;
+}
+
+/// For the category of a folder that has gone from one to another. Where people have put it elsewhere, it stays.
+void moveCategory(const SelectedRecord& record, int32_t category, const std::string& from, const std::string& to) {
+  ICategories& categories = *record.categories;
+  int32_t parent = 0;
+  int32_t former = 0;
+  if (FAILED(categories.getParent(category, &parent)) ||
+      FAILED(categories.findWindowsDirectoryCategory(from, &former)) || parent != former) {
+    return;
+  }
+  if (const auto present = categoryOf(record, to)) categories.moveCategory(category, *present);
+}
+
 void moveCategories(const SelectedRecord& record, std::string from, std::string to) {
-  while (from != to && platform::isMissing(from)) {
+  std::optional<int32_t> outermost;
+  for (bool isSameName = true; isSameName && from != to && platform::isMissing(from);) {
     int32_t category = 0;
-    if (SUCCEEDED(record.categories->findWindowsDirectoryCategory(from, &category)) &&
-        !pointCategoryAt(record, category, from, to)) {
-      return;
+    if (SUCCEEDED(record.categories->findWindowsDirectoryCategory(from, &category))) {
+      if (!pointCategoryAt(record, category, from, to)) break;
+      outermost = category;
     }
     // Only under the same name does a folder tell where the one around it is.
-    if (platform::fileName(from) != platform::fileName(to)) return;
+    isSameName = platform::fileName(from) == platform::fileName(to);
     from = platform::parentPath(from);
     to = platform::parentPath(to);
   }
+  if (outermost && from != to) moveCategory(record, *outermost, from, to);
 }
 
 }  // namespace
