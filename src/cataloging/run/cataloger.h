@@ -177,6 +177,11 @@ class CCataloger {
     /// Of an asset that was copied into the central folder.
     std::shared_ptr<const AssetCopy> copy;
   };
+  /// A file whose turn comes once the run has met all others.
+  struct PutOff {
+    CInterfacePtr<IAssetAccess> file;
+    int32_t categoryID;
+  };
   struct SourceAsset {
     IAssetAccess* asset;
     /// Its modification ID when somebody began to copy it.
@@ -309,6 +314,8 @@ class CCataloger {
   int32_t failures_ = 0;
   /// While one record is cataloged again: the records whose assets have been met.
   std::set<int32_t>* seenRecords_ = nullptr;
+  /// Null but during a run, until it has met all files.
+  std::vector<PutOff>* putOff_ = nullptr;
   /// For a file whose place another record has had.
   bool looksAgain_ = false;
   bool stop_ = false;

@@ -120,9 +120,17 @@ bool CCataloger::catalogAll(IAssetAccessCollection* assets, const Placement& pla
   const ScopedValue duringRun(readAhead_, readAhead.get());
   const ScopeGuard finish([this] { centralFolder_->deleteSources(); });
   bool succeeded = true;
-  for (int32_t index = 0; index < count && !hasEnded(); ++index) {
-    CInterfacePtr<IAssetAccess> asset;
-    succeeded = SUCCEEDED(assets->GetItem(index, asset.out())) && catalogAnyAsset(nullptr, asset, place, false);
+  std::vector<PutOff> putOff;
+  {
+    const ScopedValue untilAllAreMet(putOff_, &putOff);
+    for (int32_t index = 0; index < count && !hasEnded(); ++index) {
+      CInterfacePtr<IAssetAccess> asset;
+      succeeded = SUCCEEDED(assets->GetItem(index, asset.out())) && catalogAnyAsset(nullptr, asset, place, false);
+    }
+  }
+  for (const PutOff& each : putOff) {
+    if (hasEnded()) break;
+    succeeded &= catalogAnyAsset(nullptr, each.file, {.records = place.records, .categoryID = each.categoryID}, false);
   }
   return succeeded;
 }
@@ -201,7 +209,7 @@ std::optional<bool> CCataloger::catalogWithoutContents(IAssetTag* existing, IAss
   }
   if (succeeded) {
     uerIgnoreError();
-    return checkedIn ? std::optional(true) : std::nullopt;
+    return checkedIn || outcome->method == kAssetCounted ? std::optional(true) : std::nullopt;
   }
   if (canceled_) return false;
   collectUnderName(asset);
@@ -284,6 +292,7 @@ bool CCataloger::catalogSingleAsset(IAssetAccess* asset, const Placement& place,
       collectUnderName(asset);
     }
   }
+  if (outcome->method == kAssetCounted) --processed_;
   if (progress_) progress_->endCatalogingAsset(outcome->method);
   return succeeded;
 }
@@ -328,6 +337,12 @@ bool CCataloger::addOrUpdate(IAssetAccess* asset, const CXString& name, const Pl
       report(place.records, kAssetIgnored, asset);
       return true;
     }
+  }
+  if (found.records.empty() && hasOneRecord && putOff_ && !place.parentAsset && !centralFolder_->copiesAssets() &&
+      matching_->isCopyOfMoved(asset)) {
+    putOff_->push_back({asset, place.categoryID});
+    outcome->method = kAssetCounted;
+    return true;
   }
   if (found.records.empty() && hasOneRecord && !place.parentAsset && matching_->follow(asset, /*hasRecord=*/false) &&
       !searchRecordsOf(asset, info, true, place, &found)) {

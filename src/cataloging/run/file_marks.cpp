@@ -361,6 +361,18 @@ bool FileMatching::hasLostFile(Known& known, const std::string& present) const {
                                                              (isOtherPhoto(known, *there) || wasMoved(known, present)));
 }
 
+bool FileMatching::isCopyOfMoved(IAssetAccess* asset) const {
+  const ErrorSilencer quiet;
+  const auto native = isPlainFile(asset) ? localFilePath(asset) : std::nullopt;
+  const std::string path = native ? nativePath(*native) : std::string();
+  const auto status = platform::fileStatus(path);
+  if (!status || isWrittenThere(*status) || platform::identityOnDisk(path).empty()) return false;
+  const auto file = marksOf(path);
+  return file && std::ranges::any_of(readersOf(*file), [&](const Known& known) {
+           return platform::isMissing(known.path) && !isOlder(path, known);
+         });
+}
+
 /// That of the record's last change where `field` is `kRecordModified`.
 int64_t FileMatching::timeOfCataloging(const Known& known, const GUID& field) const {
   const auto record = cataloger_.fetchRecord(nullptr, known.records.front()).as<IAssetInformation>();

@@ -36,6 +36,9 @@ class FileMatching {
   /// For a file that has no record, or one that doesn't know its present state. Answers whether records have come to
   /// their files, so that this one may have others now.
   bool follow(IAssetAccess* file, bool hasRecord);
+  /// For a file that has no record: whether it is a copy of one that has gone from its place. That one may lie
+  /// elsewhere, and is to keep its record.
+  bool isCopyOfMoved(IAssetAccess* file) const;
   /// For a record that is to be updated from the file at its place. Answers whether that is another one's.
   bool isOfOther(IAssetTag* record, IAssetAccess* file, const CXString& state);
   /// The same by the two photos alone, without leading any record elsewhere.

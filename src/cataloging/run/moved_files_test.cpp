@@ -189,6 +189,22 @@ TEST_F(MovedFiles, KeepTheirRecordsBesideCopiesAndOthersOfTheirNames) {
   EXPECT_EQ(captionOf("horse.jpg"), "Ann/2.jpg;");
 }
 
+TEST_F(MovedFiles, KeepTheirRecordsBesideCopiesThatComeFirst) {
+  if (platform::identityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
+  fs::create_directory(files_ / "new");
+  fs::create_directory(files_ / "best");
+  take("new/1.jpg", {});
+  files_.write("new/letter.txt", "Dear Ann");
+  for (const std::string name : {"new/1.jpg", "new/letter.txt"}) describe(name, "Rome");
+  std::this_thread::sleep_for(std::chrono::milliseconds(1100));  // Records tell whole seconds.
+  copy("new/1.jpg", "best/Ann.jpg");
+  copy("new/letter.txt", "best/letter.txt");
+  fs::rename(files_ / "new", files_ / "photos");
+  EXPECT_EQ(run("").size(), 4U);
+  for (const std::string name : {"photos/1.jpg", "photos/letter.txt"}) EXPECT_EQ(captionOf(name), "Rome;") << name;
+  for (const std::string name : {"best/Ann.jpg", "best/letter.txt"}) EXPECT_EQ(captionOf(name), "(none);") << name;
+}
+
 TEST_F(MovedFiles, LeaveRecordsToPhotosWhoseClockWasCorrectedSinceABackup) {
   take("1.jpg", {});
   describe("1.jpg", "Rome");
