@@ -226,13 +226,21 @@ std::optional<std::vector<FileMatching::Known>> FileMatching::recordsWith(const 
   return areKnown ? std::optional(united(std::move(found))) : std::nullopt;
 }
 
-/// The records that have read a file in this state, wherever it lay.
+/// The records that have read a file in this state, wherever it lay, be it on a disk with finer times.
 std::vector<FileMatching::Known> FileMatching::readersOf(const Present& file) const {
-  Values values{{kAssetModificationID, ConditionValue::ofText(file.state.substr(0, file.state.rfind('/')))},
-                {kDataSize, sizeIn(file.state)}};
-  if (const auto readers = recordsWith(values)) return *readers;
+  const CXString state = file.state.substr(0, file.state.rfind('/'));
+  Values values{{kAssetModificationID, ConditionValue::ofText(state)}, {kDataSize, sizeIn(file.state)}};
+  const auto inState = recordsWith(values);
   values.emplace_back(kAssetName, nameOf(file.path));
-  return recordsWith(values).value_or(std::vector<Known>());
+  auto readers = inState ? *inState : recordsWith(values).value_or(std::vector<Known>());
+  if (!KnownState::isCutOff(state, state)) return readers;
+  values.erase(values.begin());
+  for (Known& known : recordsWith(values).value_or(std::vector<Known>())) {
+    const bool isCut =
+        known.state != file.state && KnownState::isCutOff(state, known.state.substr(0, known.state.rfind('/')));
+    if (isCut) readers.push_back(std::move(known));
+  }
+  return readers;
 }
 
 /// Smaller copies for a page or a letter have the names and moments of their photos. True where the size can't be told.
@@ -301,8 +309,7 @@ void FileMatching::findOrigins(const std::string& path, Folder& folder) const {
                            isOlder(file->path, reader, kRecordModified);
       if (!isMoved) continue;
       const auto record = cataloger_.fetchRecord(nullptr, reader.records.front()).as<IAssetInformation>();
-      if (const auto origin = record ? textOf(record, kFolderName) : std::nullopt)
-        folder.origins.emplace(*origin, false);
+      if (const auto origin = record ? textOf(record, kFolderName) : std::nullopt) folder.origins[*origin] = false;
     }
   }
   if (folder.origins.empty()) return;

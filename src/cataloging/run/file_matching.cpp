@@ -351,8 +351,9 @@ bool FileMatching::follow(IAssetAccess* file, bool hasRecord) {
 /// Adds records of other folders whose file this may be.
 void FileMatching::addReaders(std::vector<Known>& lost, Present& file) const {
   std::vector<Known> readers = readersOf(file);
+  const bool areReaders = !readers.empty();
   // Somebody may have renamed a folder, and had a program write into all of its photos.
-  if (readers.empty()) readers = namesakesOf(file);
+  if (!areReaders) readers = namesakesOf(file);
   for (Known& reader : readers) {
     if (std::ranges::count(lost, reader.records, &Known::records) > 0) continue;
     if (!hasLostFile(reader, file.path)) {
@@ -367,7 +368,9 @@ void FileMatching::addReaders(std::vector<Known>& lost, Present& file) const {
       return file.isOfExactTime || looksAlike(reader, file) != false;
     };
     const bool isKnown = momentOf(file).empty() ? mayBeIt() : areOfOneMoment(reader.moment, file.moment);
-    if (isKnown && mayChange(reader.records)) lost.push_back(std::move(reader));
+    if (!isKnown || !mayChange(reader.records)) continue;
+    if (areReaders) reader.state = file.state;  // Maybe with a coarser time.
+    lost.push_back(std::move(reader));
   }
 }
 

@@ -149,6 +149,17 @@ bool KnownState::mayLieElsewhere(IAssetAccess* asset, const CXString& present) c
   return !isAsCataloged(asset, present) || (known && differWithinSecond(*known, present));
 }
 
+bool KnownState::isCutOff(const CXString& present, const CXString& known) {
+  constexpr int64_t kSecond = 1'000'000'000;
+  constexpr int64_t kSteps[] = {2 * kSecond, kSecond, kSecond / 100, 100};  // FAT, older disks, exFAT and NTFS.
+  const auto kept = secondsOf(present);
+  const auto former = secondsOf(known);
+  if (!kept || !former || std::abs(*former - *kept) > 1) return false;
+  const int64_t rest = *kept % 2 * kSecond + nanosecondsOf(present);
+  const int64_t apart = (*former - *kept) * kSecond + nanosecondsOf(known) - nanosecondsOf(present);
+  return std::ranges::any_of(kSteps, [&](int64_t step) { return rest % step == 0 && apart >= 0 && apart < step; });
+}
+
 KnownState::Likeness KnownState::likenessOf(IAssetAccess* file, const CXString& present) const {
   const auto size = sizeOf(file);
   const auto known = stored();

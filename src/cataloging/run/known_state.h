@@ -40,6 +40,8 @@ class KnownState {
   /// Whether the record's own reference may lead to another asset: to another scene, once the video has been edited.
   /// Only a walk through the whole video tells.
   bool mayLieElsewhere(IAssetAccess* asset, const CXString& present) const;
+  /// Whether the one state is the other as a disk keeps it that cuts its times off: most external ones do.
+  static bool isCutOff(const CXString& present, const CXString& known);
   /// What a file in another place, whose state is `present`, has in common with the asset that the record has read. A
   /// slide has no size, and goes by its time.
   enum class Likeness { kNone, kSize, kSizeAndTime };

@@ -189,14 +189,37 @@ TEST_F(MovedFiles, KeepTheirRecordsBesideCopiesAndOthersOfTheirNames) {
   EXPECT_EQ(captionOf("horse.jpg"), "Ann/2.jpg;");
 }
 
+TEST_F(MovedFiles, KeepTheirRecordsOnDisksWithCoarserTimes) {
+  using std::chrono::nanoseconds;
+  const fs::file_time_type written(std::chrono::seconds(1) + nanoseconds(308'118'246));
+  const std::pair<std::string, int64_t> disks[] = {
+      {"NTFS", 1'308'118'200}, {"exFAT", 1'300'000'000}, {"HFS", 1'000'000'000}, {"FAT", 0}, {"other", 1'307'000'000}};
+  const std::string names[] = {"/Ann.txt", "/Bob.txt"};
+  for (const auto& [disk, time] : disks) {
+    const std::string home = "home " + disk;
+    for (const std::string& name : names) {
+      for (const std::string& folder : {home, disk}) files_.write(folder + name, "Dear" + name);
+      fs::last_write_time(files_ / (home + name), written);
+      fs::last_write_time(files_ / (disk + name), fs::file_time_type(nanoseconds(time)));
+      describe(home + name, name);
+    }
+    fs::remove_all(files_ / home);
+    for (const std::string& name : names) {
+      EXPECT_EQ(captionOf(disk + name), disk == "other" ? "(none);" : name + ";") << disk;
+    }
+  }
+}
+
 TEST_F(MovedFiles, KeepTheirRecordsBesideCopiesThatComeFirst) {
   if (platform::identityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
   fs::create_directory(files_ / "new");
   fs::create_directory(files_ / "best");
   take("new/1.jpg", {});
   files_.write("new/letter.txt", "Dear Ann");
-  for (const std::string name : {"new/1.jpg", "new/letter.txt"}) describe(name, "Rome");
-  std::this_thread::sleep_for(std::chrono::milliseconds(1100));  // Records tell whole seconds.
+  for (const std::string name : {"new/1.jpg", "new/letter.txt"}) {
+    describe(name, "Rome");
+    catalogEarlier(name);
+  }
   copy("new/1.jpg", "best/Ann.jpg");
   copy("new/letter.txt", "best/letter.txt");
   fs::rename(files_ / "new", files_ / "photos");
