@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "framework/events/event.h"
-#include "framework/mouse/mouse_tracker.h"
+#include "framework/geometry/rect.h"
 #include "platform/gui/input.h"
 #include "platform/gui/widget.h"
 
@@ -74,7 +74,9 @@ std::optional<gui::DataBytes> ZT_M_DragSource::data(gui::DataFormat format) cons
 
 bool ZT_M_DragSource::BeginDrag(const ZT_Event& mouseDown) {
   if (!mouseDown.Window()) return false;
-  const ZT_Rect slop = ZT_SlopRectAround(mouseDown.Where());
+  // A shaky click must not move a category into the next one, or leave selected what it was to deselect.
+  const ZT_Point slip(gui::clickSlip(), gui::clickSlip());
+  const ZT_Rect slop(mouseDown.Where() - slip, mouseDown.Where() + slip);
   bool isDrag = false;
   HoldTime held;
   gui::trackInput(*mouseDown.Window(), {.takeKeys = true, .tick = HoldTime::kTick}, [&](const gui::Message& message) {

@@ -103,6 +103,8 @@ uint16_t currentKeyState() {
   return isApplicationStarted() ? keyStateOf(QGuiApplication::keyboardModifiers(), QGuiApplication::mouseButtons()) : 0;
 }
 
+int32_t clickSlip() { return QApplication::startDragDistance(); }
+
 Point mouseScreenPosition() { return isApplicationStarted() ? fromQt(QCursor::pos()) : Point{}; }
 
 uint32_t messageTime() {

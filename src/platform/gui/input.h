@@ -13,6 +13,8 @@ uint16_t currentKeyState();
 Point mouseScreenPosition();
 /// The clock of Message::time.
 uint32_t messageTime();
+/// How far the mouse may slip during a click, in either direction, as the desktop has it.
+int32_t clickSlip();
 
 /// For a double click whose two presses were for different things: makes it an ordinary press.
 Message asFirstPress(Message press);

@@ -109,6 +109,16 @@ TEST_F(CategoryDrops, TheTreeKeepsCutCopyAndPasteToItself) {
   }
 }
 
+TEST_F(CategoryDrops, AClickThatSlipsIsNoDrag) {
+  Pane pane(*this, {&zoo});
+  pane.tree().SelectEntries(std::array{pane.row("Animals").key, pane.row("Places").key});
+  const ZT_Rect animals = pane.tree().GetTextRect(pane.row("Animals"));
+  const ZT_Point press(animals.left() + 6, animals.bottom() - 2);
+  dragMouse(*pane.tree().GetPlatformWindow(), press, press + ZT_Point(1, 5));
+  EXPECT_THAT(pane.selected(), ElementsAre("Animals"));
+  EXPECT_THAT(pane.rows(), ElementsAre("Zoo", " Animals", " Places"));
+}
+
 TEST_F(CategoryDrops, AClickThatBringsTheKeyboardBackRenamesNothing) {
   Pane pane(*this, {&zoo});
   const auto wait = [&] {
