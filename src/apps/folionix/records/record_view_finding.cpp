@@ -118,7 +118,8 @@ bool CRecordView::QuickSearch(const CXString& words) {
 }
 
 void CRecordView::TakeBackQuickSearch() {
-  if (!showsQuickSearch_) return;
+  // An empty list tells people to come here, also when a category or the Find window has led to it.
+  if (!showsQuickSearch_ && data_->CountRecords() > 0) return;
   CCollectionWindow* const saved = GetSavedWindow();
   saved ? saved->ShowSavedRecords() : FindRecords();
 }

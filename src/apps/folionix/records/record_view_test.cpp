@@ -168,6 +168,12 @@ TEST_F(RecordView, SearchesAndKeepsTheOrder) {
   pressKey("Escape");
   settleEvents();
   EXPECT_THAT(names(), ElementsAre("blue sky", "red sea", "red sky"));
+  // As from an empty category.
+  view->FindRecords([&] { return collection->findNoRecords(); });
+  ASSERT_THAT(names(), IsEmpty());
+  pressKey("Escape");
+  settleEvents();
+  EXPECT_THAT(names(), ElementsAre("blue sky", "red sea", "red sky"));
 }
 
 TEST_F(RecordView, TheLiveFilterStaysWithinWhatWasFound) {
