@@ -36,6 +36,11 @@ class FlagItem final : public CInfoItem {
     }
   }
 
+  /// A click on the empty room beside the box is not for it.
+  void PlaceEditor(const ZT_Rect& area) override {
+    CInfoItem::PlaceEditor({area.GetLeftTop(), ZT_Size(box_->GetBestSize().Width(), area.Height())});
+  }
+
   CXString DescribeValue(const FieldValue& value) const override {
     return moduleString(value == FieldValue(true) ? Text::kYes : Text::kNo);
   }

@@ -140,6 +140,19 @@ class InfoViewTest : public testing::Test {
   std::optional<InfoDesk> desk;
 };
 
+TEST_F(InfoViewTest, AClickOnEmptyRoomRatesAndTicksNothing) {
+  add("a");
+  reopen();
+  desk->show({0});
+  for (const GUID& field : {kRating, kDontDelete}) {
+    desk->contents().FocusRow(row(field));
+    settleEvents();
+    click(*row(field).GetPlatformWindow(), {row(field).Width() - 12, row(field).Height() / 2});
+    settleEvents();
+    EXPECT_FALSE(row(field).IsModified()) << row(field).GetField().displayName.toUtf8();
+  }
+}
+
 TEST_F(InfoViewTest, EditsThreeRecordsAtOnce) {
   add("a", "old");
   add("b", "Old");

@@ -88,7 +88,9 @@ class CInfoItemRating final : public ZT_View, public ZT_M_Commander {
   }
 
   void HandleClickSelf(ZT_Event&, ZT_Point& point, int16_t) override {
-    if (!owner_.IsReadOnly()) SetStars(std::clamp((point.h() + kStarWidth / 2) / kStarWidth, 0, maximum_));
+    // Further away than half a star, people only mean to leave a text.
+    if (owner_.IsReadOnly() || point.h() >= (maximum_ + 1) * kStarWidth) return;
+    SetStars(std::clamp((point.h() + kStarWidth / 2) / kStarWidth, 0, maximum_));
   }
 
   void OnDoubleClick(ZT_Event& event, ZT_Point& point, int16_t keyState) override {
