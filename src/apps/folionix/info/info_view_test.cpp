@@ -529,6 +529,12 @@ TEST_F(InfoViewTest, TurnsCopiesAndPastesThumbnailsAtTheirStoredSize) {
     EXPECT_EQ(widthAndTurns(0), expected);
   }
   desk->contents().FocusRow(row(kThumbnail));
+  for (const int32_t answer : {kNo, kYes}) {
+    const WhenDialogShows user([&](CUI_Dialog& dialog) { clickItem(dialog, answer); });
+    desk->view().DoMenuCommand(kCmd_Clear);
+    EXPECT_EQ(desk->contents().IsModified(), answer == kYes) << "who presses Delete may mean the record";
+  }
+  row(kThumbnail).RevertDisplay();
   desk->view().DoMenuCommand(kCmd_Cut);
   ASSERT_TRUE(desk->contents().SaveChanges());
   EXPECT_EQ(widthAndTurns(0), std::pair(0u, StringListValue{0}));

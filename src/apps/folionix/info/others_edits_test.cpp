@@ -146,7 +146,7 @@ TEST_F(OthersEdits, APictureIsTurnedAsOthersHaveLeftItAndReplacedOnlyWhenTold) {
   EXPECT_EQ(storedWidth(), 40u);
 
   desk_->show({0});
-  edit(kCmd_Clear);
+  edit(kCmd_Cut);
   othersPut(70, 60);
   bool isAsked = false;
   const WhenDialogShows user([&](CUI_Dialog& dialog) {

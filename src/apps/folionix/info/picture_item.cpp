@@ -157,7 +157,7 @@ class PictureItem final : public CInfoItem {
 
   void Do(int32_t command) override {
     if (command == kCmd_Copy) CopyPicture();
-    if (command == kCmd_Clear || (command == kCmd_Cut && CopyPicture())) Replace(nullptr);
+    if (command == kCmd_Clear ? ConfirmRemoval() : command == kCmd_Cut && CopyPicture()) Replace(nullptr);
     if (command == kCmd_Paste) PastePicture(gui::clipboardData(gui::kFormatDib).value_or(gui::DataBytes()));
     if (command == kCmd_RotateRight) RotatePicture(1);
     if (command == kCmd_Rotate180) RotatePicture(2);
@@ -189,6 +189,14 @@ class PictureItem final : public CInfoItem {
     const auto dib = dibOf(well_->GetPixmap());
     if (dib) gui::setClipboard(std::array{gui::FormattedData{gui::kFormatDib, *dib}});
     return dib.has_value();
+  }
+
+  /// Whoever has clicked the picture and presses Delete may well mean the record. That may be the only picture of an
+  /// asset that is out of reach.
+  bool ConfirmRemoval() const {
+    const auto alive = well_->GetPlatformWindow()->weak();
+    const auto question = CXString::formatted(moduleString(Text::kAskRemovePicture), field_.displayName);
+    return dlgShowDialog2(kDlgIconQuestion, question, kDlgYes, kDlgNo, {}, {}, kDlgNo) == kDlgYes && !alive.expired();
   }
 
   void Replace(IPixmap* picture) {

@@ -71,6 +71,7 @@ enum class Text : int32_t {
   kOutOfReach = 53030,
   kListHasChanged = 53031,
   kAskSaveSeveral = 53032,
+  kAskRemovePicture = 53033,
 };
 
 enum class InfoError : int32_t {
