@@ -1,6 +1,7 @@
 // What tells files apart, and those that records have read.
 #include <algorithm>
 #include <cctype>
+#include <filesystem>
 #include <tuple>
 
 #include "base/error/error_state.h"
@@ -65,6 +66,40 @@ ConditionValue sizeIn(const std::string& state) {
 bool isWrittenThere(const platform::FileStatus& file) {
   return std::tie(file.created.seconds, file.created.nanoseconds) <=
          std::tie(file.modified.seconds, file.modified.nanoseconds);
+}
+
+/// By their names, the files that lie elsewhere under the names of those in the folder: first inside it, then beside
+/// it, then further down, as in "Archive/2026/March", while `further` folders are left. Only on its own disk, as others
+/// hold copies at best.
+std::map<std::string, std::vector<std::string>> findNamesakesAround(const std::string& folder, int32_t* further) {
+  constexpr size_t kMostFolders = 1000;
+  std::map<std::string, std::vector<std::string>> namesakes;
+  for (const std::string& name : platform::listFolder(folder).value_or(std::vector<std::string>())) namesakes[name];
+  const auto disk = platform::fileStatus(folder);
+  std::vector<std::string> folders{folder, platform::parentPath(folder)};
+  size_t near = kMostFolders;
+  for (size_t index = 0; index < std::min(folders.size(), kMostFolders); ++index) {
+    if (index == 2) near = folders.size();
+    if (index >= near && --*further < 0) break;
+    const std::string outside = folders[index];
+    const auto status = platform::fileStatus(outside);
+    if (!disk || !status || status->device != disk->device) continue;
+    std::error_code error;
+    for (std::filesystem::directory_iterator entry(outside, error), end; !error && entry != end;
+         entry.increment(error)) {
+      const std::string path = entry->path();
+      const std::string name(platform::fileName(path));
+      std::error_code unknown;
+      if (entry->is_symlink(unknown)) continue;
+      if (entry->is_directory(unknown)) {
+        // What programs keep for themselves, and the waste basket, are hidden.
+        if (path != folder && !name.starts_with('.')) folders.push_back(path);
+      } else if (const auto namesake = namesakes.find(name); index > 0 && namesake != namesakes.end()) {
+        namesake->second.push_back(path);
+      }
+    }
+  }
+  return namesakes;
 }
 
 }  // namespace
@@ -419,22 +454,13 @@ bool FileMatching::wasMoved(const Known& known, const std::string& path) const {
          (isWrittenThere(*file) || file->changed.seconds > cataloged || folder->created.seconds > cataloged);
 }
 
-/// Where the record's own file lies now, if that is under its name in a folder beside its own, or in one inside that.
+/// Where the record's own file lies now, if that is under its name in one of the folders around its own.
 std::string FileMatching::findPutAside(const Known& known) {
-  constexpr size_t kMostFolders = 1000;
   const std::string folder = platform::parentPath(known.path);
-  auto& [around, folders] = foldersAround_;
-  if (std::exchange(around, folder) != folder) {
-    folders.clear();
-    for (const std::string& outside : {folder, platform::parentPath(folder)}) {
-      for (const std::string& name : platform::listFolder(outside).value_or(std::vector<std::string>())) {
-        const std::string path = platform::joinPath(outside, name);
-        if (folders.size() < kMostFolders && path != folder && platform::isFolder(path)) folders.push_back(path);
-      }
-    }
-  }
-  for (const std::string& other : folders) {
-    const std::string path = platform::joinPath(other, platform::fileName(known.path));
+  auto& [around, namesakes] = namesakesAround_;
+  if (std::exchange(around, folder) != folder) namesakes = findNamesakesAround(folder, &furtherFolders_);
+  const auto found = namesakes.find(std::string(platform::fileName(known.path)));
+  for (const std::string& path : found == namesakes.end() ? std::vector<std::string>() : found->second) {
     const auto file = marksOf(path);
     const auto isKnownThere = [&](const Known& reader) { return reader.path == path; };
     if (file && file->state == known.state && wasMoved(known, path) &&

@@ -121,8 +121,11 @@ class FileMatching {
   std::map<std::string, Folder> folders_;
   /// Records that stay as they are, since the user may not change all that have lost their files.
   std::set<int32_t> leftAlone_;
-  /// The folders beside and inside the one that was asked for last.
-  std::pair<std::string, std::vector<std::string>> foldersAround_;
+  /// For the folder that was asked for last.
+  std::pair<std::string, std::map<std::string, std::vector<std::string>>> namesakesAround_;
+  /// How many may still be searched that are neither in such a folder nor beside it. Each may take a slow drive some
+  /// milliseconds.
+  int32_t furtherFolders_ = 5'000;
 };
 
 }  // namespace cataloging

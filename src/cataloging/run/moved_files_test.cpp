@@ -288,7 +288,7 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenOtherScansGetTheirNames) {
     fs::create_directories((files_ / name).substr(0, (files_ / name).rfind('/')));
     runTool({"convert", "-size", "80x60", std::string("gradient:") + colour, files_ / name});
   };
-  const std::string all[] = {"edited/", "renamed/", "emptied/", "sorted/"};
+  const std::string all[] = {"edited/", "renamed/", "emptied/", "filed/", "sorted/"};
   for (const std::string& folder : all) scan(folder + "new/1.png", "red-white");
   fs::copy(files_ / "edited/new", files_ / "edited/backup", fs::copy_options::recursive);
   fs::last_write_time(files_ / "edited/backup/1.png", fs::last_write_time(files_ / "edited/new/1.png"));
@@ -299,10 +299,13 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenOtherScansGetTheirNames) {
   fs::rename(files_ / "renamed/new", files_ / "renamed/Ann");
   fs::create_directory(files_ / "emptied/Ann");
   fs::rename(files_ / "emptied/new/1.png", files_ / "emptied/Ann/1.png");
+  fs::create_directories(files_ / "filed/archive/2026/May");
+  fs::rename(files_ / "filed/new/1.png", files_ / "filed/archive/2026/May/1.png");
   fs::rename(files_ / "sorted/new/1.png", files_ / "sorted/new/1 Ann.png");
   fs::remove(files_ / "edited/new/1.png");
   for (const std::string& folder : all) scan(folder + "new/1.png", "blue-black");
-  for (const std::string name : {"renamed/Ann/1.png", "emptied/Ann/1.png", "sorted/new/1 Ann.png"}) {
+  for (const std::string name :
+       {"renamed/Ann/1.png", "emptied/Ann/1.png", "filed/archive/2026/May/1.png", "sorted/new/1 Ann.png"}) {
     EXPECT_EQ(captionOf(name.substr(0, name.find('/')) + "/new/1.png"), "(none);") << name;
     EXPECT_EQ(captionOf(name), "Ann;") << name;
   }
