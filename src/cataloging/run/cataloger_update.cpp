@@ -77,8 +77,8 @@ bool staysInFile(CAppEnv* env, const std::optional<std::vector<uint8_t>>& file, 
   return !former || isSameAsset(former, container);
 }
 
-/// When the record is about to get this asset for its own. The category of a folder that has gone stays: it may be all
-/// that keeps the photos together. Does not save.
+/// When the record is about to get this asset for its own. The category of a folder that has gone stays, as does one
+/// that people have made their own: it may be all that keeps the photos together. Does not save.
 void leaveCategoryOfFormerFolder(CAppEnv* env, ICategories* categories, IAssetTag* record, IAssetAccess* asset) {
   const ErrorSilencer quiet;
   const auto former = referencedFile(env, record);
@@ -89,7 +89,8 @@ void leaveCategoryOfFormerFolder(CAppEnv* env, ICategories* categories, IAssetTa
   const auto assigned = queryInterface<IAssetTagCategories>(record);
   int32_t category = 0;
   if (folder != platform::parentPath(present->toUtf8()) && platform::isFolder(folder) &&
-      SUCCEEDED(categories->findWindowsDirectoryCategory(folder, &category)) && isInCategory(assigned, category)) {
+      SUCCEEDED(categories->findWindowsDirectoryCategory(folder, &category)) && isInCategory(assigned, category) &&
+      isOnlyFolder(*categories, category, folder)) {
     assigned->removeCategory(category);
   }
 }

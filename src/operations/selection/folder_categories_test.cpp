@@ -215,6 +215,22 @@ TEST_F(FolderCategories, LoseWhatHasMovedToAnotherFolder) {
   EXPECT_EQ(filesIn(ofFolder("trip/day")), (std::set<std::string>{"trip/day/a.txt", "trip/day/b.txt"}));
 }
 
+TEST_F(FolderCategories, KeepWhatHasMovedOncePeopleHaveMadeThemTheirOwn) {
+  int32_t albums = 0;
+  ASSERT_OK(tree->createCategory(kTopLevelCategory, "Albums", &albums));
+  for (const std::string name : {"renamed", "dragged"}) {
+    std::filesystem::create_directories(files / (name + "/tidy"));
+    for (const char* file : {"/a.txt", "/b.txt"}) files.write(name + file, name + file);
+    catalogPath(files / name);
+    const int32_t category = ofFolder(name);
+    ASSERT_OK(name == "renamed" ? tree->renameCategory(category, "Wedding") : tree->moveCategory(category, albums));
+    std::filesystem::rename(files / (name + "/a.txt"), files / (name + "/tidy/a.txt"));
+    catalogPath(files / name);
+    EXPECT_EQ(filesIn(category), (std::set<std::string>{name + "/tidy/a.txt", name + "/b.txt"}));
+    EXPECT_EQ(filesIn(ofFolder(name + "/tidy")), std::set<std::string>{name + "/tidy/a.txt"});
+  }
+}
+
 TEST_F(FolderCategories, TakeOnlyWhatLiesDirectlyInTheirFolder) {
   std::filesystem::create_directories(files / "top/inner");
   for (const char* name : {"top/a.txt", "top/inner/b.txt"}) files.write(name, name);

@@ -60,14 +60,16 @@ bool allHaveMoved(const SelectedRecord& located, int32_t category, const std::st
   });
 }
 
+bool isNamedLike(ICategories& categories, int32_t category, const std::string& folder) {
+  CXString name;
+  return SUCCEEDED(categories.getCategoryName(category, &name)) &&
+         gui::composedText(name) == gui::composedText(CXString(platform::fileName(folder)));
+}
+
 /// A category that people have named otherwise keeps its name.
 void renameLikeFolder(const SelectedRecord& record, int32_t category, const std::string& from, const std::string& to) {
-  CXString name;
-  if (FAILED(record.categories->getCategoryName(category, &name)) ||
-      gui::composedText(name) != gui::composedText(CXString(platform::fileName(from)))) {
-    return;
-  }
-  name = gui::composedText(CXString(platform::fileName(to)));
+  if (!isNamedLike(*record.categories, category, from)) return;
+  CXString name = gui::composedText(CXString(platform::fileName(to)));
   if (CUtils::makeUniqueName(record.catalog, record.categories, &name)) {
     record.categories->renameCategory(category, name);
   }
@@ -145,6 +147,14 @@ void moveCategories(const SelectedRecord& record, std::string from, std::string 
 }
 
 }  // namespace
+
+bool isOnlyFolder(ICategories& categories, int32_t category, const std::string& folder) {
+  int32_t parent = 0;
+  int32_t above = 0;
+  const ErrorSilencer quiet;
+  return isNamedLike(categories, category, folder) && SUCCEEDED(categories.getParent(category, &parent)) &&
+         (FAILED(categories.findWindowsDirectoryCategory(platform::parentPath(folder), &above)) || parent == above);
+}
 
 AssetPtr assetInFile(const SelectedRecord& record, IAssetAccess* file) {
   const ErrorSilencer quiet;

@@ -18,6 +18,10 @@ AssetPtr assetInFile(const SelectedRecord& record, IAssetAccess* file);
 /// new file can ever lie and pass for it.
 std::string waitingPlace(const std::string& path);
 
+/// Whether a folder's category stands for no more than the folder. One that people have renamed, or dragged elsewhere,
+/// tells more of its photos.
+bool isOnlyFolder(ICategories& categories, int32_t category, const std::string& folder);
+
 class RelocatedFiles {
  public:
   /// The record's asset, if its file lies where the located ones are; null otherwise, without an error. Of folders that
