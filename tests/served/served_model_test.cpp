@@ -43,6 +43,8 @@
 #include "model/collection/multi_catalog_collection.h"
 #include "model/files/collection_file.h"
 #include "model/files/collection_file_reader.h"
+#include "model/files/collection_file_writer.h"
+#include "model/files/collection_keys.h"
 #include "model/files/collection_servers.h"
 #include "model/files/saved_collection.h"
 #include "model/server/activity_monitor.h"
@@ -110,6 +112,32 @@ class ServedModel : public ServerWithUsers, public StartedModel {
     return both;
   }
 
+  /// As the log-on dialog does.
+  void rememberPassword() const {
+    const CPrefs prefs;
+    uint8_t scrambled[64];
+    int32_t length = sizeof scrambled;
+    ASSERT_TRUE(CConnectToServerDialog::EncryptPassword(kPassword, scrambled, &length));
+    prefs.setPrefString("LastUsedAddress", address_);
+    prefs.setPrefString("LastUsedUser", kAdministrator);
+    prefs.setPrefBinary("LastUsedPassword", scrambled, length);
+    prefs.setPrefBool(CConnectToServerDialog::kRememberPasswordPreference, true);
+  }
+
+  /// Earlier versions kept in a collection the password of the time.
+  void putFormerPassword(const CXString& path) const {
+    const auto manager = CPictara::g_pIDBPersistenceMgr.as<IDBPersistenceMgr2>();
+    const auto contents = collection_file::parse(streams::readAll(openFileStream(path)).value()).value();
+    std::vector<std::vector<uint8_t>> descriptions;
+    for (const auto& catalog : contents.catalogs) {
+      ASSERT_OK(manager->setConnectParams(catalog, address_, kAdministrator, "former"));
+      descriptions.push_back(packs::bytes(catalog));
+    }
+    ASSERT_TRUE(collection_file::putCatalogs(contents.pack, descriptions) &&
+                packs::put(contents.pack, collection_file::kPasswordRemembered, int32_t{1}) &&
+                collection_file::FileWriter(path).write(collection_file::kMagic, contents.pack));
+  }
+
   static int32_t countOf(CMultiCatalogCollection* records) {
     int32_t count = -1;
     records->countRecords(&count);
@@ -120,7 +148,7 @@ class ServedModel : public ServerWithUsers, public StartedModel {
 };
 
 TEST_F(ServedModel, MergesCatalogsAndKeepsThemInCollectionFiles) {
-  CPrefs().setPrefBool(CConnectToServerDialog::kRememberPasswordPreference, true);
+  rememberPassword();
   const auto both = openBoth();
   ASSERT_EQ(countOf(both), 8);
   ASSERT_TRUE(both->setSorting(record_field_uid::kRecordName)) << pendingErrorCode();
@@ -139,7 +167,9 @@ TEST_F(ServedModel, MergesCatalogsAndKeepsThemInCollectionFiles) {
   CRefPtr<CMultiCatalogCollection> opened;
   CRefPtr<CServer> server;
   CCollectionSpec spec;
-  ASSERT_TRUE(CCollectionFileMCC::LoadUnicode(path, &spec, opened.out(), server.out())) << pendingErrorCode();
+  CollectionServers servers(path);
+  std::jthread([&] { servers.logOn(); }).join();
+  ASSERT_TRUE(CCollectionFileMCC::LoadUnicode(path, &spec, opened.out(), server.out(), &servers)) << pendingErrorCode();
   EXPECT_EQ(countOf(opened), 8);
   EXPECT_TRUE(CCollectionFileMCC::loadCollectionFromPack(opened->peekIAssetTagSuperCollection(), nullptr,
                                                          &spec.catalogIDs, spec.filePack))
@@ -148,14 +178,6 @@ TEST_F(ServedModel, MergesCatalogsAndKeepsThemInCollectionFiles) {
   opened->reset();
   server->reset();
 
-  CollectionServers servers(path);
-  std::jthread([&] { servers.logOn(); }).join();
-  CRefPtr<CMultiCatalogCollection> later;
-  CRefPtr<CServer> same;
-  ASSERT_TRUE(CCollectionFileMCC::LoadUnicode(path, nullptr, later.out(), same.out(), &servers)) << pendingErrorCode();
-  EXPECT_EQ(countOf(later), 8);
-  later->reset();
-  same->reset();
   connection_->reset();
   stop();
   server_.reset();
@@ -202,6 +224,7 @@ TEST_F(ServedModel, ASavedCollectionAsksOnceForThePasswordOfAServer) {
   const CXString path = folder_ / "both.kcc";
   ASSERT_TRUE(both->save(path)) << pendingErrorCode();
   both->reset();
+  ASSERT_NO_FATAL_FAILURE(putFormerPassword(path));
 
   ProductInfo product = productInfo();
   product.hasUI = true;

@@ -166,7 +166,7 @@ HRESULT CDBPersistenceMgr::openRemote(IPack* persistPack, IPack* location, IData
 
   if (askLogin && !login.userName.isEmpty() && updGetProductHasUI()) {
     const CXString storedAddress = login.address;
-    if (!CConnectToServerDialog::GetLoginParams(&login.address, &login.userName, &login.password)) return E_FAIL;
+    if (!CConnectToServerDialog::CompleteLoginOfFile(&login.address, &login.userName, &login.password)) return E_FAIL;
     if (login.address != storedAddress) numericAddress.clear();
   }
   auto connection = connect(login, numericAddress, connectionManager());

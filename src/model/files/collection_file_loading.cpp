@@ -85,8 +85,7 @@ class Loader {
         const auto moved = beside ? nullptr : findMoved(description, path, isWanted);
         // Only a copy of it may be open.
         if (moved && !openAt(pathIn(description))) return false;
-        return beside || open(manager, moved ? moved : description, !contents.hasPassword(description), database.out(),
-                              connection.out());
+        return beside || open(manager, moved ? moved : description, database.out(), connection.out());
       };
       if (description && !find()) {
         database.release();
@@ -157,17 +156,16 @@ class Loader {
   }
 
   /// One log-on serves all catalogs of a server, so the user is asked once, also when it fails.
-  bool open(IDBPersistenceMgr3* manager, IPack* description, bool askLogin, IDatabase** database,
-            CServer** connection) {
+  bool open(IDBPersistenceMgr3* manager, IPack* description, IDatabase** database, CServer** connection) {
     const auto login = CollectionServers::loginOf(description);
-    if (!login.first) return SUCCEEDED(manager->openDatabase(description, database, connection, askLogin));
+    if (!login.first) return SUCCEEDED(manager->openDatabase(description, database, connection, /*askLogin=*/true));
 
     if (servers_.knows(login)) {
       const auto known = servers_.find(login);
       const auto location = packs::getPack(description, persist_key::kLocation);
       return known && location && known->getDatabaseByPack(location, database) && giveRef(known, connection);
     }
-    const bool opened = SUCCEEDED(manager->openDatabase(description, database, connection, askLogin));
+    const bool opened = SUCCEEDED(manager->openDatabase(description, database, connection, /*askLogin=*/true));
     servers_.add(login, *connection);
     return opened;
   }

@@ -40,11 +40,6 @@ bool readContents(std::span<const uint8_t> bytes, Contents* contents) {
 
 }  // namespace
 
-bool Contents::hasPassword(IPack* catalog) const {
-  return packs::find<int32_t>(pack, kPasswordRemembered).value_or(0) != 0 &&
-         packs::has(catalog, persist_key::kPassword);
-}
-
 std::optional<Contents> parse(std::span<const uint8_t> bytes) {
   Contents contents;
   if (readContents(bytes, &contents)) return contents;

@@ -11,9 +11,6 @@
 namespace collection_file {
 
 struct Contents {
-  /// Whether the catalog opens without asking for its password.
-  bool hasPassword(IPack* catalog) const;
-
   CInterfacePtr<IPack> pack;
   /// The persistence pack of each catalog; null where that is damaged.
   std::vector<CInterfacePtr<IPack>> catalogs;

@@ -82,8 +82,7 @@ bool CCollectionFileMCC::SaveUnicode(const CCollectionSpec* spec, CMultiCatalogC
   return content && describeCatalogs(records, path, &writer, &catalogs, content) &&
          saveCollectionToPack(records, nullptr, &catalogs, content) &&
          (!spec || spec->SaveToPack(content, &catalogs, collection->isRemote())) &&
-         packs::put(content, kPasswordRemembered, int32_t{writer.remembersPasswords()}) &&
-         writer.write(kMagic, content);
+         packs::put(content, kPasswordRemembered, int32_t{0}) && writer.write(kMagic, content);
 }
 
 bool CCollectionFileMCC::Save5(IAssetTagCollection* records, IDatabase* database, ICatalog* catalog, IFileRef* file) {

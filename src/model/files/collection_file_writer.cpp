@@ -4,7 +4,6 @@
 #include <filesystem>
 
 #include "base/file/file_error.h"
-#include "base/settings/prefs.h"
 #include "base/util/scope_guard.h"
 #include "base/values/id_list_access.h"
 #include "base/values/pack_access.h"
@@ -19,10 +18,9 @@
 #include "model/files/collection_keys.h"
 #include "model/files/collection_servers.h"
 #include "model/files/record_dates.h"
-#include "model/server/connect_to_server_dialog.h"
 #include "operations/catalogs/catalog_files.h"
 #include "operations/catalogs/catalog_helpers.h"
-#include "platform/system/file_attributes.h"
+#include "platform/system/atomic_file.h"
 #include "platform/system/file_system.h"
 
 namespace collection_file {
@@ -49,20 +47,16 @@ std::optional<uint32_t> firstRecordCreated(ICatalog* catalog) {
                                                                                           : std::nullopt;
 }
 
-/// Both may be the same pack.
+bool removeItem(IPack* pack, FourCC key) { return !packs::has(pack, key) || SUCCEEDED(pack->recDeleteItem(key)); }
+
 bool copyLogOn(IPack* from, IPack* to) {
   using namespace persist_key;
   const auto address = packs::get<CXString>(from, kAddress);
   const auto numericAddress = packs::find<CXString>(from, kNumericAddress);
   const auto userName = packs::get<CXString>(from, kUserName);
-  const auto password = packs::find<std::vector<uint8_t>>(from, kPassword);
-  if (!address || !userName) return false;
-  for (const FourCC key : {kNumericAddress, kPassword}) {
-    if (packs::has(to, key) && FAILED(to->recDeleteItem(key))) return false;
-  }
-  return packs::put(to, kAddress, *address, kUserName, *userName) &&
-         (!numericAddress || packs::put(to, kNumericAddress, *numericAddress)) &&
-         (!password || packs::put(to, kPassword, std::span<const uint8_t>(*password)));
+  return address && userName && removeItem(to, kNumericAddress) &&
+         packs::put(to, kAddress, *address, kUserName, *userName) &&
+         (!numericAddress || packs::put(to, kNumericAddress, *numericAddress));
 }
 
 }  // namespace
@@ -123,19 +117,13 @@ bool describeSameCatalog(IPack* one, IPack* other) {
   return place && otherPlace ? *place == *otherPlace : pathIn(one) == pathIn(other);
 }
 
-FileWriter::FileWriter(const CXString& path)
-    : path_(path),
-      isShared_(platform::isReadableByOthers(path.toUtf8())),
-      remembersPasswords_(CPrefs().getPrefBool(CConnectToServerDialog::kRememberPasswordPreference, false)) {
+FileWriter::FileWriter(const CXString& path) : path_(path) {
   const ErrorSilencer mayBeNew;
   const bool isThere = !platform::isMissing(path.toUtf8());
   const auto stream = isThere ? openFileStream(path) : nullptr;
   const auto bytes = stream ? streams::readAll(stream) : std::nullopt;
   isUnread_ = isThere && !bytes;
   auto contents = bytes ? parse(*bytes) : std::nullopt;
-  if (isShared_) {
-    remembersPasswords_ = contents && packs::find<int32_t>(contents->pack, kPasswordRemembered).value_or(0) != 0;
-  }
   if (!contents) return;
   replacesCollection_ = true;
   logOns_ = std::move(contents->catalogs);
@@ -152,17 +140,11 @@ IPack* FileWriter::findLogOn(IPack* description) const {
 }
 
 bool FileWriter::admit(IPack* description, IPack* former) {
-  using persist_key::kPassword;
   if (!packs::has(description, persist_key::kAddress)) return true;
   const bool wasServed = former && packs::has(former, persist_key::kAddress);
   IPack* const known = wasServed ? former : findLogOn(description);
   const bool isOwnLogOn = !known || CollectionServers::loginOf(known) == CollectionServers::loginOf(description);
-  if (known && (isShared_ || !isOwnLogOn) && !copyLogOn(known, description)) return false;
-  const bool mayHavePassword = remembersPasswords_ && (known || !isShared_);
-  if (!packs::has(description, kPassword)) return true;
-  if (!mayHavePassword) return SUCCEEDED(description->recDeleteItem(kPassword));
-  if (!isShared_) privacy_ = platform::FilePrivacy::kOwnerOnly;
-  return true;
+  return (isOwnLogOn || copyLogOn(known, description)) && removeItem(description, persist_key::kPassword);
 }
 
 bool FileWriter::write(std::string_view magic, IPack* content, const platform::FileStatus* known) const {
@@ -170,7 +152,7 @@ bool FileWriter::write(std::string_view magic, IPack* content, const platform::F
   if (isUnread_) return fail(Error::kReadWriteFailed, path_);
   if (FAILED(content->swapByteOrder(/*toForeign=*/true))) return false;
   const packs::LockedBytes locked(content);
-  platform::AtomicFile file(path_.toUtf8(), privacy_);
+  platform::AtomicFile file(path_.toUtf8());
   return (file.write(magic) && file.write(locked.bytes().data(), locked.bytes().size()) &&
           (known ? file.commitOver(*known) : file.commit())) ||
          failFileOperation(Error::kReadWriteFailed, path_);

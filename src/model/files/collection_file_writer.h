@@ -7,7 +7,7 @@
 #include "base/text/cxstring.h"
 #include "interfaces/values/pack.h"
 #include "platform/com/interface_ptr.h"
-#include "platform/system/atomic_file.h"
+#include "platform/system/file_system.h"
 
 struct ICatalog;
 
@@ -36,12 +36,11 @@ bool keepFormerPlace(IPack* description, IPack* former, const CXString& path);
 bool describeSameCatalog(IPack* one, IPack* other);
 
 /// A file that is there already may be a colleague's: how it logs on to a server stays, and so do the rights of others.
-/// One that others can read gets no password, whatever the user wants remembered.
+/// None gets a password, whatever the user wants remembered: people give collections to each other.
 class FileWriter {
  public:
   explicit FileWriter(const CXString& path);
 
-  bool remembersPasswords() const { return remembersPasswords_; }
   /// Whether the file that is there is a collection that opens.
   bool replacesCollection() const { return replacesCollection_; }
   /// For each description that the file will hold. `former`, which may be null, is what the file says of that catalog.
@@ -55,13 +54,10 @@ class FileWriter {
   IPack* findLogOn(IPack* description) const;
 
   const CXString path_;
-  const bool isShared_;
   bool isUnread_ = false;  ///< There is one, and nobody can tell now what it holds.
-  bool remembersPasswords_;
   bool replacesCollection_ = false;
   /// The served catalogs of the file that is there.
   std::vector<CInterfacePtr<IPack>> logOns_;
-  platform::FilePrivacy privacy_ = platform::FilePrivacy::kByUmask;
 };
 
 /// Each is a description in its binary form.

@@ -22,6 +22,7 @@ inline constexpr FourCC kExpandedCategories = "EXCT"_fcc;
 inline constexpr FourCC kCategoryCollection = "CTCL"_fcc;
 inline constexpr FourCC kNormalLayout = "ReLa"_fcc;
 inline constexpr FourCC kPaletteLayout = "PaLa"_fcc;
+/// 1 in older files with the passwords of their catalogs, which nobody reads any more. Always 0 now.
 inline constexpr FourCC kPasswordRemembered = "RMPW"_fcc;
 
 // Optional items in the description of a catalog file.

@@ -21,17 +21,14 @@ using testing::ElementsAre;
 
 namespace {
 
-constexpr uint32_t kPrivate = 0600;
 constexpr uint32_t kShared = 0644;
 
 class CollectionLogOn : public SessionTest {
  protected:
-  static void rememberPasswords(bool remember) {
-    CPrefs().setPrefBool(CConnectToServerDialog::kRememberPasswordPreference, remember);
-  }
+  CollectionLogOn() { CPrefs().setPrefBool(CConnectToServerDialog::kRememberPasswordPreference, true); }
 
-  /// Saves the two catalogs of a server as somebody who has logged on there.
-  void saveAs(const CXString& user, const CXString& password) const {
+  /// Saves the two catalogs of a server as somebody who has logged on there. Earlier versions kept his password.
+  void saveAs(const CXString& user, const CXString& password, bool withPassword = false) const {
     const auto manager = CPictara::g_pIDBPersistenceMgr.as<IDBPersistenceMgr2>();
     const auto content = newRecordPack();
     FileWriter writer(path_);
@@ -39,15 +36,14 @@ class CollectionLogOn : public SessionTest {
     for (int32_t number = 0; number < 2; ++number) {
       const auto description = packs::record(persist_key::kLocation, packs::record(kRecords, number));
       ASSERT_OK(manager->setConnectParams(description, u"server", user, password));
-      ASSERT_TRUE(writer.admit(description));
+      ASSERT_TRUE(withPassword || writer.admit(description));
       descriptions.push_back(packs::bytes(description));
     }
-    ASSERT_TRUE(putCatalogs(content, descriptions) &&
-                packs::put(content, kPasswordRemembered, int32_t{writer.remembersPasswords()}) &&
+    ASSERT_TRUE(putCatalogs(content, descriptions) && packs::put(content, kPasswordRemembered, int32_t{withPassword}) &&
                 writer.write(kMagic, content));
   }
 
-  /// How each catalog opens. A user without a password is asked for it.
+  /// Of each catalog.
   std::vector<std::string> logOns() const {
     const auto manager = CPictara::g_pIDBPersistenceMgr.as<IDBPersistenceMgr2>();
     const auto contents = parse(streams::readAll(openFileStream(path_)).value()).value();
@@ -57,7 +53,7 @@ class CollectionLogOn : public SessionTest {
       CXString user;
       CXString password;
       EXPECT_OK(manager->getConnectParams(catalog, &address, &user, &password));
-      found.push_back(user.toUtf8() + (contents.hasPassword(catalog) ? ":" + password.toUtf8() : ""));
+      found.push_back(user.toUtf8() + (packs::has(catalog, persist_key::kPassword) ? ":" + password.toUtf8() : ""));
     }
     return found;
   }
@@ -67,51 +63,29 @@ class CollectionLogOn : public SessionTest {
   const CXString path_ = folder_ / "Saved.kfe";
 };
 
-TEST_F(CollectionLogOn, StaysThatOfASharedFile) {
-  rememberPasswords(false);
+TEST_F(CollectionLogOn, StaysAndGetsNoPasswordThatWouldGoAlongWithTheFile) {
   saveAs(u"ann", u"a");
   EXPECT_THAT(logOns(), ElementsAre("ann", "ann"));
   ASSERT_TRUE(platform::setPermissions(path_.toUtf8(), kShared));
-  rememberPasswords(true);
   saveAs(u"bob", u"b");
   EXPECT_THAT(logOns(), ElementsAre("ann", "ann"));
-  saveAs(u"ann", u"a");
-  EXPECT_THAT(logOns(), ElementsAre("ann", "ann"));
   EXPECT_EQ(permissions(), kShared);
-}
 
-TEST_F(CollectionLogOn, KeepsThePasswordThatItsOwnerShares) {
-  rememberPasswords(true);
-  saveAs(u"guest", u"g");
-  EXPECT_EQ(permissions(), kPrivate);
-  ASSERT_TRUE(platform::setPermissions(path_.toUtf8(), kShared));
-  for (const bool remembers : {true, false}) {
-    rememberPasswords(remembers);
-    saveAs(u"bob", u"b");
-    EXPECT_THAT(logOns(), ElementsAre("guest:g", "guest:g"));
-    EXPECT_EQ(permissions(), kShared);
+  for (const auto* user : {u"ann", u"bob"}) {
+    saveAs(u"ann", u"old", /*withPassword=*/true);
+    ASSERT_THAT(logOns(), ElementsAre("ann:old", "ann:old"));
+    saveAs(user, u"new");
+    EXPECT_THAT(logOns(), ElementsAre("ann", "ann"));
   }
 }
 
 TEST_F(CollectionLogOn, StaysWhenTheFileCannotBeReadForAMoment) {
-  rememberPasswords(true);
-  saveAs(u"guest", u"g");
+  saveAs(u"ann", u"a");
   std::optional<UnreadableFile> unreadable(path_.toUtf8());
   const FileWriter writer(path_);
   unreadable.reset();
   EXPECT_FALSE(writer.write(kMagic, newRecordPack()));
-  EXPECT_THAT(logOns(), ElementsAre("guest:g", "guest:g"));
-}
-
-TEST_F(CollectionLogOn, FollowsItsOwnerInAPrivateFile) {
-  rememberPasswords(true);
-  saveAs(u"ann", u"old");
-  saveAs(u"ann", u"new");
-  EXPECT_THAT(logOns(), ElementsAre("ann:new", "ann:new"));
-  rememberPasswords(false);
-  saveAs(u"ann", u"new");
   EXPECT_THAT(logOns(), ElementsAre("ann", "ann"));
-  EXPECT_EQ(permissions(), kPrivate);
 }
 
 }  // namespace

@@ -69,7 +69,7 @@ CollectionServers::CollectionServers(const CXString& path) {
     const Login login = catalog ? loginOf(catalog) : Login();
     if (!login.first || knows(login)) continue;
     Entry& entry = entries_[login];
-    if (contents->hasPassword(catalog) || askForPassword(catalog)) entry.catalog = catalog;
+    if (askForPassword(catalog)) entry.catalog = catalog;
     entry.error = SavedError::take();
   }
 }

@@ -337,8 +337,7 @@ auto SavedCollection::trySave(const CCollectionSpec* spec) -> Outcome {
   const std::span values(reinterpret_cast<const int32_t*>(records.data()), 2 * records.size());
   IPack* const pack = content->pack;
   if (!putCatalogs(pack, content->stored) || !packs::put(pack, kRecords, values) ||
-      !content->dates.put(pack, records, catalogsAt(positions)) ||
-      !packs::put(pack, kPasswordRemembered, int32_t{writer.remembersPasswords()}) ||
+      !content->dates.put(pack, records, catalogsAt(positions)) || !packs::put(pack, kPasswordRemembered, int32_t{0}) ||
       (spec && !putSpec(*spec, positions, pack))) {
     return Outcome::kFailed;
   }

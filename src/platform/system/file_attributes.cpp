@@ -141,13 +141,6 @@ void keepAccessOfFormerOwners(const File& old, File& successor) {
   ::fchmod(successor.descriptor(), rights & (~mode_t{S_IRWXG} | (rights & S_IRWXO) << 3));
 }
 
-bool isReadableByOthers(const std::string& path) {
-  struct stat status {};
-  if (::stat(path.c_str(), &status) != 0) return !meansMissing(errno);
-  // With a list, the group's permissions are the most that it gives anybody.
-  return status.st_uid != ::geteuid() || (status.st_mode & (S_IRGRP | S_IROTH)) != 0;
-}
-
 void removeAccessList(File& file) { ::fremovexattr(file.descriptor(), kAccessList); }
 
 void copyUserAttributes(const File& source, File& target) {

@@ -14,9 +14,6 @@ void copyAccessRights(const File& source, File& target);
 /// For a successor that has the rights of its file, but could not keep its owner or group: the list names these, so
 /// that nobody loses or wins a right. Where the file system takes no lists, the new group gets no more than everybody.
 void keepAccessOfFormerOwners(const File& old, File& successor);
-/// Whether somebody else may read the file, be it by its permissions, by its list or as its owner. False for a missing
-/// one.
-bool isReadableByOthers(const std::string& path);
 /// A new file inherits a list from its folder.
 void removeAccessList(File& file);
 
