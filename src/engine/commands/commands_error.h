@@ -10,6 +10,7 @@ enum class CommandError : int32_t {
   kNotACatalog = 8040,
   kNoPeer = 8046,
   kUnknownBackupKind = 8051,  ///< The parameter is the options text.
+  kNoPathTyped = 8052,
 };
 
 enum class CommandText : int32_t {

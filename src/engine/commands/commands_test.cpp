@@ -64,7 +64,7 @@ TEST_F(CatalogDialogs, APathIsTrimmedAndOfferedAgain) {
     ASSERT_OK(confirm(u""));
     EXPECT_EQ(path, u"/srv/Summer 26.kcf");
   }
-  EXPECT_FAILS(confirm(u" "), Error::kUserCancel);
+  EXPECT_FAILS(confirm(u" "), CommandError::kNoPathTyped);
 }
 
 /// A server that knows what lies at one path, and does not tell about another.

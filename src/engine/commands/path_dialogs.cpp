@@ -107,7 +107,9 @@ HRESULT runPathDialog(const PathQuestion& question, IUnknown* owner, CXString* p
   if (result != kDialogOK && result != kDialogCancel) return fail(CommandError::kDialogFailed);
   *path = dialog.path();
   trimString(*path);
-  if (path->isEmpty()) return toResult(reportError(Error::kUserCancel));
+  if (path->isEmpty()) {
+    return result == kDialogOK ? fail(CommandError::kNoPathTyped) : toResult(reportError(Error::kUserCancel));
+  }
   if (question.makesCatalog && !path->endsWith(kCatalogExtension, kCompareIgnoreCase)) *path += kCatalogExtension;
   return toResult(!question.replaces || mayReplace(owner, *path) || reportError(Error::kUserCancel));
 }
