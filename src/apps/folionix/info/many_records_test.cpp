@@ -117,6 +117,14 @@ TEST_F(ManyRecords, ATemplateAddsToTheirCaptionsAlsoWhereItsOtherTextsReplaceThe
     EXPECT_TRUE(stored(position).read(kDescription, BaseType::kString) == FieldValue(CXString("lent")));
   }
 
+  // So do two of them in a row.
+  othersEnter(1, "another");
+  desk_->show({0, 1});
+  desk_->contents().ApplyMetadataTemplate(*values);
+  desk_->contents().ApplyMetadataTemplate(*values);
+  save(kReplaceAll, true, 0);
+  EXPECT_THAT(captions(), ElementsAre("old\rHuber\rHuber\rHuber", "another\rHuber\rHuber"));
+
   // What somebody makes of it is his own, and so is the answer where it goes.
   desk_->contents().ApplyMetadataTemplate(*values);
   enter("Huber, 1910");

@@ -225,11 +225,11 @@ class TextItem final : public CInfoItem {
     double real = 0;
     if (field_.type == BaseType::kString && entry.getStringValue(&text, &mode)) {
       const auto fill = static_cast<TextFill>(mode);
-      const bool isAlone = stored_.differs && !IsModified();
+      const SaveMode side = fill == TextFill::kPrepend ? SaveMode::kBefore : SaveMode::kAfter;
+      const bool isAddition = fill != TextFill::kReplace && stored_.differs && (!IsModified() || OwnSaveMode() == side);
       SetText(FilledWith(text, fill));
       added_.reset();
-      if (isAlone && fill == TextFill::kAppend) added_.emplace(Entered(), SaveMode::kAfter);
-      if (isAlone && fill == TextFill::kPrepend) added_.emplace(Entered(), SaveMode::kBefore);
+      if (isAddition) added_.emplace(Entered(), side);
     } else if (field_.type == BaseType::kReal && entry.getRealValue(&real)) {
       SetText(GetFieldValueString(field_, real));
     } else if (field_.type == BaseType::kInt64 && entry.getLong64Value(&wide)) {
@@ -261,7 +261,7 @@ class TextItem final : public CInfoItem {
   ZT_TextField_SingleLine* text_ = nullptr;
   ZT_TextField_MultiLine* lines_ = nullptr;
   CXString storedText_;
-  /// What a template adds to each of different texts, and on which side, until somebody edits it.
+  /// What templates add to each of different texts, and on which side, until somebody edits it.
   std::optional<std::pair<CXString, SaveMode>> added_;
   /// What has been put after or before other texts since the items were shown or saved.
   std::vector<std::pair<CXString, bool>> joined_;
