@@ -155,7 +155,7 @@ bool CMultiCatalogCollection::rememberUnfiltered() {
   int32_t total = 0;
   if (!getFoundRecords(&found.records) || !countTotalRecords(&total) || !getSortingType(&order)) return false;
   found.freeOrder = order == SortMode::kFrozen;
-  found.everything = !found.freeOrder && std::ssize(found.records) == total;
+  found.everything = std::ssize(found.records) == total;
 
   const std::scoped_lock guard(lock_);
   if (unfiltered_) {
@@ -177,17 +177,19 @@ bool CMultiCatalogCollection::showUnfiltered() {
   if (!getFoundRecords(&shown)) return false;
 
   SortMode order{};
-  const bool isArranged = getSortingType(&order) && order == SortMode::kFrozen;
+  if (!getSortingType(&order)) return false;
+  const bool isArranged = former->freeOrder || order == SortMode::kFrozen;
   if (former->everything) {
     const std::vector<tRecordRec> removed = without(former->left, shown);
     if (!call(&IAssetTagSuperCollection::findAllRecords) || !removeUnnoted(removed)) return false;
     if (!isArranged) return true;
   }
   follow(shown, former->left, former->records);
-  if (isArranged) CollectionEdit{CollectionEdit::Kind::kOrder, std::move(shown)}.applyTo(former->records);
+  if (order == SortMode::kFrozen) {
+    CollectionEdit{CollectionEdit::Kind::kOrder, std::move(shown)}.applyTo(former->records);
+  }
   if (former->everything) return arrangeRecords(former->records);
-  const bool freeOrder = former->freeOrder || isArranged;
-  return findNoRecords() && (!freeOrder || setFreesorted()) && addUnnoted(former->records);
+  return findNoRecords() && (!isArranged || setFreesorted()) && addUnnoted(former->records);
 }
 
 bool CMultiCatalogCollection::setNextRecordLiveFilter(const CXString& text) {

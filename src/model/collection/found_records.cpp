@@ -231,7 +231,6 @@ bool CMultiCatalogCollection::arrangeRecords(std::span<const tRecordRec> order) 
     if (unfiltered_) {
       std::ranges::stable_sort(unfiltered_->records, {}, placeOf);
       unfiltered_->freeOrder = true;
-      unfiltered_->everything = false;
     }
   }
   return replaceInOrder(shown);

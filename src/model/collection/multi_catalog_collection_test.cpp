@@ -138,6 +138,15 @@ TEST_F(MultiCatalog, KeepsTheOrderMadeByHandWhileTheLiveFilterHidTheOthers) {
     std::erase_if(all, [](const std::string& name) { return !name.starts_with("red"); });
     EXPECT_EQ(all, arranged);
   }
+
+  // Others go on cataloging meanwhile.
+  ASSERT_TRUE(both->findAll() && both->moveRecord(4, 0));
+  std::vector<std::string> all = namesIn(both);
+  ASSERT_TRUE(both->setRecordLiveFilter(nameContains("red")));
+  first.add("green frog");
+  all.push_back("green frog");
+  ASSERT_TRUE(both->setRecordLiveFilter({}));
+  EXPECT_EQ(namesIn(both), all);
 }
 
 TEST_F(MultiCatalog, CopiesKeepTheOrderAndOutliveTheOriginal) {
