@@ -190,7 +190,7 @@ bool CAssetReference::getAsset(bool transfer, CCatalog* catalog, CAsset** asset)
     if (may(permission::kTransferAssets)) flags = resolve_flag::kMayTransfer;
   }
   CInterfacePtr<IAssetAccess> access;
-  if (CInterfacePtr<IAssetTag> tag; record && isServed(owner) && record->getIAssetTag(tag.out())) {
+  if (CInterfacePtr<IAssetTag> tag; record && record->getIAssetTag(tag.out())) {
     const SelectedRecord own{
         .session = ownerSession, .env = env, .catalog = owner, .tag = tag, .values = tag.as<IAssetInformation>()};
     access = flags == 0 ? openOwnAssetHere(own) : openOwnAsset(own, run_flag::kTransfer, /*mayAsk=*/false);

@@ -218,7 +218,7 @@ bool CRecord::pointAt(CAppEnv* environment, CAsset* asset) {
 bool CRecord::updateRecordFieldsAfterRename(CAsset* asset) {
   CAppEnv* environment = getAppEnv();
   return environment && pointAt(environment, asset) &&
-         runOnSelection(environment, nullptr, &CSelectionHelper::UpdateSelectedAssetReferences);
+         CCataloger(environment, catalog_, categories_).UpdateAssetRef(tag_, asset->access(), false);
 }
 
 bool CRecord::renameAsset(const CXString& name, bool makeUnique) {

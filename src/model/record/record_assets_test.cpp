@@ -122,7 +122,9 @@ TEST_F(RecordAssets, AnUpdateReadsTheFileAgain) {
   const auto size = fieldOf(record, record_field_uid::kDataSize);
   const FieldValue before = valueOf(size);
   std::ofstream(folder / "note.txt") << "a longer text";
-  ASSERT_TRUE(record->update(true, {}));
+  ASSERT_TRUE(record->renameAsset("memo.txt", false));
+  EXPECT_EQ(nameOf(record), "memo.txt");
+  ASSERT_TRUE(record->update(false, {}));
   EXPECT_FALSE(valueOf(size) == before);
 }
 

@@ -110,6 +110,7 @@ TEST_F(SelectionTest, CommandsLeaveAnotherPhotoAloneThatHasTakenThePlaceOfTheirO
   EXPECT_TRUE(
       refuses([](CSelectionHelper& helper) { helper.TransformSelectedOriginalJPEGs(JpegTransform::kRotate90); }));
   EXPECT_TRUE(refuses(move));
+  EXPECT_FALSE(first.record(id)->renameAsset("b.jpg", false));
   onAll().UpdateSelectedAssetReferences();
   uerIgnoreError();
   EXPECT_TRUE(refuses(move)) << "The record has been given to the other photo.";
