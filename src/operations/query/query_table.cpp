@@ -390,12 +390,11 @@ std::vector<CInterfacePtr<IRecord>> QueryTable::findByText(const CXString& table
 
 void noteUnknownCategory(SearchedTogether& together, const CParserLanguages& languages, QueryOperator op,
                          const CXString& name) {
-  // That a path leads nowhere is an error.
-  const bool isName = (op == QueryOperator::kEqual || op == QueryOperator::kNotEqual) && !name.contains(":");
+  const ErrorSilencer silence;
   const auto has = [&](IDatabase* database) {
-    return QueryTable(database, table_name::kCategories, languages).hasCategoryNamed(name);
+    const QueryTable categories(database, table_name::kCategories, languages);
+    return categories.hasCategoryNamed(name) || categories.findCategory(name);
   };
-  if (isName && !name.isEmpty() && std::ranges::none_of(together.databases, has)) {
-    together.unknownCategory = name;
-  }
+  const bool isWhole = op == QueryOperator::kEqual || op == QueryOperator::kNotEqual;
+  if (isWhole && !name.isEmpty() && std::ranges::none_of(together.databases, has)) together.unknownCategory = name;
 }

@@ -78,6 +78,6 @@ class QueryTable {
   int32_t deviationField_ = 0;
 };
 
-/// Notes the name of a category that a condition is about, unless one of the databases has such a category.
+/// Notes the name or path of a category that a condition is about, unless one of the databases has such a category.
 void noteUnknownCategory(SearchedTogether& together, const CParserLanguages& languages, QueryOperator op,
                          const CXString& name);

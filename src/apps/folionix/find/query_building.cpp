@@ -71,40 +71,21 @@ class QueryWriter {
     return std::ranges::find(offered, comparison) != offered.end();
   }
 
-  /// `kNoEntry` for all categories of the name.
-  std::optional<int32_t> categoryID(const Condition& condition) const {
-    const CXString& text = condition.comparedText();
+  int32_t categoryID(const Condition& condition) const {
     if (condition.comparison != kWordIs && condition.comparison != kWordIsNot) return LinkCondition::kNoEntry;
     if (condition.category && condition.category->catalog == member_.catalog) return condition.category->id;
-    if (!text.contains(":")) return LinkCondition::kNoEntry;
-    std::optional<int32_t> id;
-    const SavedError missing = SavedError::of([&] { id = table_.findCategory(text); });
-    if (id) return id;
-    // "Is not" would find everything once the category has another name or place.
-    if (!condition.category && !isKnownCategory(text)) {
-      missing.report();
-      return std::nullopt;
-    }
-    return LinkCondition::kNoEntry;
-  }
-
-  /// Whether one of the catalogs has the path, or a category with a colon in its name.
-  bool isKnownCategory(const CXString& text) const {
+    // A name alone means all categories of that name.
+    if (!condition.comparedText().contains(":")) return LinkCondition::kNoEntry;
     const ErrorSilencer silence;
-    const CParserLanguages languages(oiuGetModuleDefaultLanguage());
-    return std::ranges::any_of(together_.databases, [&](IDatabase* database) {
-      const QueryTable table(database, table_.name(), languages);
-      return table.findCategory(text) || table.hasCategoryNamed(text);
-    });
+    return table_.findCategory(condition.comparedText()).value_or(LinkCondition::kNoEntry);
   }
 
   bool addCategory(const QueryGroup::Place& place, const Condition& condition) const {
     const CXString text = condition.takesValue() ? condition.comparedText() : CXString();
-    const auto category = categoryID(condition);
+    const int32_t category = categoryID(condition);
     if (category == LinkCondition::kNoEntry) noteUnknownCategory(together_, languages_, condition.op(), text);
-    return category &&
-           SUCCEEDED(place.query->addLinkCondition(place.combination, &table_.name(), table_name::kCategories,
-                                                   table_name::kRecordCategoryRelations, condition.op(), *category,
+    return SUCCEEDED(place.query->addLinkCondition(place.combination, &table_.name(), table_name::kCategories,
+                                                   table_name::kRecordCategoryRelations, condition.op(), category,
                                                    &text, preferences_.getSearchFlags() & kCategoryFlags));
   }
 

@@ -380,11 +380,16 @@ TEST_F(SearchForms, WhatNoCatalogHasIsAnErrorAndARemovedEntryFindsNothing) {
 
   int32_t category = 0;
   const CXString isNotKept = "\tCategories\tis not\tWork:Keep";
+  const auto unknownIn = [&](const CXString& query) {
+    CXString unknown;
+    EXPECT_TRUE(queriesFor(scope, query, &unknown));
+    return unknown.toUtf8();
+  };
   ASSERT_OK(members_[0].categories->createCategoryPath("Work:Keep", &category, false));
-  EXPECT_TRUE(queriesFor(scope, isNotKept));
+  EXPECT_EQ(unknownIn(isNotKept), "");
   ASSERT_OK(members_[0].categories->renameCategory(category, "16:9"));
-  EXPECT_FALSE(queriesFor(scope, isNotKept));
-  EXPECT_TRUE(queriesFor(scope, "\tCategories\tis not\t16:9"));
+  EXPECT_EQ(unknownIn(isNotKept), "Work:Keep") << "which another catalog than the query's may never have had";
+  EXPECT_EQ(unknownIn("\tCategories\tis not\t16:9"), "");
 
   for (size_t i = 0; i < members_.size(); ++i) {
     CInterfacePtr<IStringListTable> list;
