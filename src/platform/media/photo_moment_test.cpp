@@ -27,6 +27,7 @@ TEST(PhotoMoment, StaysWhenAPhotoIsEditedAndTellsItFromAllOthers) {
     }
     EXPECT_NE(momentOf(name, {"-SubSecTimeOriginal=42"}), first) << "in one burst";
     EXPECT_EQ(momentOf(name, {"-DateTimeOriginal#=0000:00:00 00:00:00"}), "") << "by a camera without a clock";
+    EXPECT_EQ(momentOf(name, {"-DateTimeOriginal=1965:06:01 00:00:00"}), "") << "by people who date a scan";
   }
   runTool({"ffmpeg", "-loglevel", "error", "-f", "lavfi", "-i", "color=s=16x16:d=0.1", "-metadata",
            "creation_time=2024-05-01T10:00:00Z", folder / "a.mp4"});

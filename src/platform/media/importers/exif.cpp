@@ -101,8 +101,9 @@ std::string readExifMoment(ByteSource& source) {
   } catch (const Failure&) {
     // As above.
   }
-  // Cameras whose clock was never set write zeros or blanks.
-  const bool isKnown = time.find_first_of("123456789") != std::string::npos;
+  // No photo is older than digital cameras: people date scans themselves, often many to one day. Cameras whose clock
+  // was never set write zeros, blanks or the first day that they know.
+  const bool isKnown = time >= "1990" && time < ":";
   return isKnown ? time + '.' + fraction + camera : std::string();
 }
 
