@@ -84,6 +84,8 @@ int64_t sourceNote(uint32_t key, const CLSID& filter) {
 /// For a value that the asset may have got from the record, though no filter reads it back.
 constexpr CLSID kNoFilter = GUID_NULL;
 
+int64_t chosenThumbnailNote() { return sourceNote(keyOf(kThumbnail), kNoFilter); }
+
 /// Those of the key, whichever the filter.
 std::vector<int64_t> sourceNotesIn(std::span<const int64_t> notes, uint32_t key) {
   std::vector<int64_t> found;
@@ -185,6 +187,11 @@ std::optional<std::vector<AssetNotes::Digest>> AssetNotes::read(IAssetTag* recor
 }
 
 bool AssetNotes::write(IAssetTag* record, std::vector<Digest> notes) {
+  if (hasChosenThumbnail(record)) notes.push_back(chosenThumbnailNote());
+  return replace(record, std::move(notes));
+}
+
+bool AssetNotes::replace(IAssetTag* record, std::vector<Digest> notes) {
   std::ranges::sort(notes);
   notes.erase(std::ranges::unique(notes).begin(), notes.end());
   const auto numbers = queryInterface<IAssetInformation5>(record);
@@ -277,6 +284,18 @@ AssetNotes::Entries AssetNotes::entriesOf(IAssetTag* record) {
 bool AssetNotes::hasAny(IAssetTag* record) {
   const auto notes = read(record);
   return notes && !notes->empty();
+}
+
+bool AssetNotes::noteThumbnail(IAssetTag* record, bool isChosen) {
+  auto notes = read(record).value_or(std::vector<Digest>());
+  if (notes.empty() || hasChosenThumbnail(record) == isChosen) return true;
+  std::erase(notes, chosenThumbnailNote());
+  if (isChosen) notes.push_back(chosenThumbnailNote());
+  return replace(record, std::move(notes));
+}
+
+bool AssetNotes::hasChosenThumbnail(IAssetTag* record) {
+  return std::ranges::count(read(record).value_or(std::vector<Digest>()), chosenThumbnailNote()) > 0;
 }
 
 std::vector<GUID> AssetNotes::untouchedFields(IAssetTag* record, bool isChangedAsset) {

@@ -24,8 +24,8 @@ struct ICatalog;
 
 namespace cataloging {
 
-/// Covers the fields that users may edit, except pictures and relations. For the records of one catalog, whose field
-/// definitions it reads when they are first needed.
+/// Covers the fields that users may edit, except relations and, but for the thumbnail, pictures. For the records of one
+/// catalog, whose field definitions it reads when they are first needed.
 class AssetNotes {
  public:
   struct Entry {
@@ -45,6 +45,10 @@ class AssetNotes {
   static bool takeNone(IAssetTag* record) { return write(record, {}); }
   /// Whether the record can tell what people have entered from what its asset has given it.
   static bool hasAny(IAssetTag* record);
+  /// Notes whether somebody has chosen the record's thumbnail, so that it isn't the asset's any more. A record without
+  /// notes takes none.
+  static bool noteThumbnail(IAssetTag* record, bool isChosen);
+  static bool hasChosenThumbnail(IAssetTag* record);
   /// What people have entered. In a record without notes that is everything, unless it has never been changed.
   Entries entriesOf(IAssetTag* record);
   /// Those that somebody has emptied, though the asset had given a value.
@@ -83,6 +87,7 @@ class AssetNotes {
   static Digest digestOf(const Field& field, const FieldValue& value);
   static std::optional<std::vector<Digest>> read(IAssetTag* record);
   static bool write(IAssetTag* record, std::vector<Digest> notes);
+  static bool replace(IAssetTag* record, std::vector<Digest> notes);
   void keepCategories(IAssetTag* record, CCatalogerAssetTag& tag, std::span<const Digest> former,
                       std::vector<Digest>& notes);
   const std::vector<Field>& fields();

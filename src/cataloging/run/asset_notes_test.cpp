@@ -1,7 +1,10 @@
 // What a record has from its file goes with the file's own text, and what people have entered stays.
 #include <gmock/gmock.h>
 
+#include "base/values/value_objects.h"
+#include "cataloging/run/asset_notes.h"
 #include "interfaces/catalog/catalog_properties.h"
+#include "interfaces/pixmap/pixmap_operations.h"
 #include "interfaces/plugins/plug_in_ids.h"
 #include "model/fields/field_def.h"
 #include "tests/support/cataloging_rig.h"
@@ -59,6 +62,34 @@ TEST_F(AssetNotes, WhatTheFileHasNoMoreGoes) {
 }
 
 /// As that of many cameras, which their owners delete.
+TEST_F(AssetNotes, AThumbnailThatSomebodyHasChosenStaysUntilItIsDeleted) {
+  write("red");
+  const int32_t id = run("a.jpg").at(0).recordID;
+  const auto brightness = [&] { return std::stoi(now(id, kThumbnailMean).toUtf8()); };
+  const int32_t own = brightness();
+  const auto choose = [&](IPixmap* picture) {
+    const auto tag = record(id);
+    const auto values = tag.as<IAssetInformation>();
+    EXPECT_EQ(picture ? values->setPixmap(kThumbnail, picture) : values->deleteValue(kThumbnail), S_OK);
+    EXPECT_TRUE(cataloging::AssetNotes::noteThumbnail(tag, picture != nullptr));
+    EXPECT_EQ(tag->saveRecord(), S_OK);
+  };
+  CInterfacePtr<IPixmap> black;
+  componentsFactory()->newPixmap(black.out());
+  ASSERT_EQ(black.as<IPixmapOperations>()->setFormat(24, 8, 8), S_OK);
+  choose(black);
+  for (const char* caption : {"Boats", "Ships"}) {
+    describe({"-XMP-dc:Description=" + std::string(caption)});
+    run("a.jpg");
+    EXPECT_EQ(now(id, kCaption), CXString(caption));
+    EXPECT_LT(brightness(), own / 2) << caption;
+  }
+  choose(nullptr);
+  describe({"-XMP-dc:Description=Port"});
+  run("a.jpg");
+  EXPECT_EQ(brightness(), own);
+}
+
 TEST_F(AssetNotes, ATextThatSomebodyHasDeletedStaysAwayUntilTheFileHasAnother) {
   write("red");
   describe({"-XMP-dc:Description=DIGITAL CAMERA"});

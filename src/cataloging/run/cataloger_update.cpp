@@ -178,6 +178,7 @@ bool CCataloger::rereadAsset(IAssetTag* record, IAssetAccess* asset, IAsset* ass
   const auto turned = turnedThumbnailOf(values);
   if (FAILED(tag->initialize(values, CatalogingStep::kUpdating))) return false;
   if (!forceUpdate_) tag->keepOutOfKnownCategories(AssetNotes::knownKeywords(record));
+  if (AssetNotes::hasChosenThumbnail(record)) tag->leaveOut(record_field_uid::kThumbnail);
   return setReference(record, assetObject ? CInterfacePtr(assetObject) : assetOf(env_, asset), container) &&
          readAssetInformation(catalog_, asset, tag) && runPlugIns(asset, asset, record, tag) &&
          postProcessAssetInformation(tag, values, turned) && notes_->keep(record, *tag, entered, emptied);

@@ -8,6 +8,7 @@
 #include "base/pixels/windows_bitmap.h"
 #include "base/resources/module_resources.h"
 #include "base/values/value_objects.h"
+#include "cataloging/run/asset_notes.h"
 #include "framework/commander/commands.h"
 #include "framework/graphics/canvas.h"
 #include "framework/graphics/theme.h"
@@ -234,7 +235,7 @@ class PictureItem final : public CInfoItem {
 
   bool Write(const ShownItem& item, const GUID& uid, const SaveRequest&) override {
     const auto picture = replaced_ ? well_->GetPixmap() : EditStored(item, uid);
-    return item.writePicture(uid, picture) && (!IsThumbnail() || WriteRotation(item));
+    return item.writePicture(uid, picture) && (!IsThumbnail() || (WriteRotation(item) && NoteWhose(item)));
   }
 
   /// Others may have put another picture there, or turned it themselves.
@@ -258,6 +259,11 @@ class PictureItem final : public CInfoItem {
     }
     return SUCCEEDED(
         values->setStringListValue(kThumbnailRotation, replaced_ ? 0 : normalizedTurns(turns + quarterTurns_)));
+  }
+
+  /// A thumbnail that somebody has put there stays when its file changes.
+  bool NoteWhose(const ShownItem& item) const {
+    return !replaced_ || !item.tag() || cataloging::AssetNotes::noteThumbnail(item.tag(), bool(well_->GetPixmap()));
   }
 
   void ShowAccess() override {}
