@@ -261,6 +261,15 @@ std::optional<std::vector<FileMatching::Known>> FileMatching::recordsWith(const 
   return areKnown ? std::optional(united(std::move(found))) : std::nullopt;
 }
 
+/// None where many files share them, as the pages and thumbnails of programs do.
+std::vector<FileMatching::Known> FileMatching::recordsOfNameAndSize(const Present& file) const {
+  const std::string both = file.state.substr(file.state.rfind('/')) + '/' + std::string(platform::fileName(file.path));
+  if (common_.contains(both)) return {};
+  auto found = recordsWith({{kAssetName, nameOf(file.path)}, {kDataSize, sizeIn(file.state)}});
+  if (!found) common_.insert(both);
+  return std::move(found).value_or(std::vector<Known>());
+}
+
 /// The records that have read a file in this state, wherever it lay, be it on a disk with finer times.
 std::vector<FileMatching::Known> FileMatching::readersOf(const Present& file) const {
   const CXString state = file.state.substr(0, file.state.rfind('/'));
@@ -269,8 +278,7 @@ std::vector<FileMatching::Known> FileMatching::readersOf(const Present& file) co
   values.emplace_back(kAssetName, nameOf(file.path));
   auto readers = inState ? *inState : recordsWith(values).value_or(std::vector<Known>());
   if (!KnownState::isCutOff(state, state)) return readers;
-  values.erase(values.begin());
-  for (Known& known : recordsWith(values).value_or(std::vector<Known>())) {
+  for (Known& known : recordsOfNameAndSize(file)) {
     const bool isCut =
         known.state != file.state && KnownState::isCutOff(state, known.state.substr(0, known.state.rfind('/')));
     if (isCut) readers.push_back(std::move(known));
@@ -307,8 +315,7 @@ int FileMatching::countCommonNames(std::string_view path, std::string_view other
 /// The records of files that have gone, and were this one, though its copy or the disk has given it another time:
 /// names, sizes and pictures are the same, or those of the folders where there is nothing to see.
 std::vector<FileMatching::Known> FileMatching::formerPlacesOf(Present& file) const {
-  auto found =
-      recordsWith({{kAssetName, nameOf(file.path)}, {kDataSize, sizeIn(file.state)}}).value_or(std::vector<Known>());
+  std::vector<Known> found = recordsOfNameAndSize(file);
   if (std::ranges::count(found, file.path, &Known::path) > 0) return {};  // It was here before.
   const bool mayHaveChanged = isWorkedOn(platform::fileName(file.path));
   std::erase_if(found, [&](Known& known) {
@@ -403,16 +410,19 @@ bool FileMatching::hasLostFile(Known& known, const std::string& present) const {
                                                              (isOtherPhoto(known, *there) || wasMoved(known, present)));
 }
 
-bool FileMatching::isCopyOfMoved(IAssetAccess* asset) const {
+bool FileMatching::isCopyOfMoved(IAssetAccess* asset) {
   const ErrorSilencer quiet;
   const auto native = isPlainFile(asset) ? localFilePath(asset) : std::nullopt;
   const std::string path = native ? nativePath(*native) : std::string();
   const auto status = platform::fileStatus(path);
   if (!status || isWrittenThere(*status) || platform::identityOnDisk(path).empty()) return false;
   const auto file = marksOf(path);
-  return file && std::ranges::any_of(readersOf(*file), [&](const Known& known) {
-           return platform::isMissing(known.path) && !isOlder(path, known);
-         });
+  if (!file) return false;
+  std::vector<Known> readers = readersOf(*file);
+  const bool isCopy = std::ranges::any_of(
+      readers, [&](const Known& known) { return platform::isMissing(known.path) && !isOlder(path, known); });
+  if (!isCopy) readersOfNext_.emplace(path, std::move(readers));
+  return isCopy;
 }
 
 /// That of the record's last change where `field` is `kRecordModified`.

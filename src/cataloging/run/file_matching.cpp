@@ -309,6 +309,7 @@ class FileMatching::Pairs {
 };
 
 bool FileMatching::follow(IAssetAccess* file, bool hasRecord) {
+  auto readers = std::exchange(readersOfNext_, {});
   const auto path = isPlainFile(file) ? localFilePath(file) : std::nullopt;
   // Where the central folder has the copies, the records stay with these.
   const CentralFolder& central = *cataloger_.centralFolder_;
@@ -338,7 +339,10 @@ bool FileMatching::follow(IAssetAccess* file, bool hasRecord) {
   for (const std::string& each : paths) {
     auto marks = unchanged.contains(each) ? std::nullopt : marksOf(each);
     if (!marks) continue;
-    if (places.contains(each)) addReaders(lost, *marks);
+    if (places.contains(each)) {
+      const bool areKnown = readers && readers->first == each;
+      addReaders(lost, *marks, areKnown ? std::move(readers->second) : readersOf(*marks));
+    }
     if (each == place && !hasRecord) addMovedWithOthers(entry->second, *marks);
     files.push_back(std::move(*marks));
   }
@@ -349,8 +353,7 @@ bool FileMatching::follow(IAssetAccess* file, bool hasRecord) {
 }
 
 /// Adds records of other folders whose file this may be.
-void FileMatching::addReaders(std::vector<Known>& lost, Present& file) const {
-  std::vector<Known> readers = readersOf(file);
+void FileMatching::addReaders(std::vector<Known>& lost, Present& file, std::vector<Known> readers) const {
   const bool areReaders = !readers.empty();
   // Somebody may have renamed a folder, and had a program write into all of its photos.
   if (!areReaders) readers = namesakesOf(file);

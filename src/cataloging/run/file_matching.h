@@ -38,7 +38,7 @@ class FileMatching {
   bool follow(IAssetAccess* file, bool hasRecord);
   /// For a file that has no record: whether it is a copy of one that has gone from its place. That one may lie
   /// elsewhere, and is to keep its record.
-  bool isCopyOfMoved(IAssetAccess* file) const;
+  bool isCopyOfMoved(IAssetAccess* file);
   /// For a record that is to be updated from the file at its place. Answers whether that is another one's.
   bool isOfOther(IAssetTag* record, IAssetAccess* file, const CXString& state);
   /// The same by the two photos alone, without leading any record elsewhere.
@@ -91,6 +91,7 @@ class FileMatching {
   CInterfacePtr<IQuery> queryFor(const Values& values) const;
   Folder recordsIn(const std::string& folder, IAssetAccess* file) const;
   std::optional<std::vector<Known>> recordsWith(const Values& values) const;
+  std::vector<Known> recordsOfNameAndSize(const Present& file) const;
   std::vector<Known> readersOf(const Present& file) const;
   bool isOfSameSize(const Known& known, const std::string& path) const;
   static int countCommonNames(std::string_view path, std::string_view other);
@@ -109,7 +110,7 @@ class FileMatching {
   bool wasMoved(const Known& known, const std::string& path) const;
   std::string findPutAside(const Known& known);
 
-  void addReaders(std::vector<Known>& lost, Present& file) const;
+  void addReaders(std::vector<Known>& lost, Present& file, std::vector<Known> readers) const;
   void addMovedWithOthers(Folder& folder, Present& file) const;
   bool hasNoRecord(const std::string& path) const;
   bool mayChange(const std::vector<int32_t>& records) const;
@@ -126,6 +127,10 @@ class FileMatching {
   /// How many may still be searched that are neither in such a folder nor beside it. Each may take a slow drive some
   /// milliseconds.
   int32_t furtherFolders_ = 5'000;
+  /// Names and sizes of too many files to tell, which would take longer to ask for with each of them.
+  mutable std::set<std::string> common_;
+  /// Of the file that is about to be followed, so that they aren't looked for twice.
+  std::optional<std::pair<std::string, std::vector<Known>>> readersOfNext_;
 };
 
 }  // namespace cataloging
