@@ -283,7 +283,8 @@ class FileMatching::Pairs {
     for (Known& known : lost_) {
       Present* const file = known.now.empty() ? fileOf(known) : nullptr;
       if (!file || marks_.isOtherPhoto(known, *file)) continue;
-      if (tellsMoment(*file) || !leadAside(known)) take(known, *file);
+      const bool isTold = tellsMoment(*file) && !media::isMovieMoment(file->moment);
+      if (isTold || !leadAside(known)) take(known, *file);
     }
   }
 

@@ -312,4 +312,21 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenOtherScansGetTheirNames) {
   EXPECT_EQ(captionOf("edited/new/1.png"), "Ann;") << "beside a backup";
 }
 
+TEST_F(MovedFiles, KeepTheirRecordsWhenTheNextFilmsGetTheirNames) {
+  const auto film = [this](const std::string& colour, const std::string& time) {
+    fs::create_directory(files_ / "New");
+    runTool({"ffmpeg", "-loglevel", "error", "-f", "lavfi", "-i", "color=" + colour + ":s=64x48:d=0.1", "-metadata",
+             "creation_time=" + time, files_ / "New/1.mp4"});
+  };
+  film("red", "2024-05-01T10:00:00Z");
+  describe("New/1.mp4", "Ann");
+  if (platform::identityOnDisk(files_ / "New/1.mp4").empty()) GTEST_SKIP() << "The disk keeps no birth times.";
+  std::this_thread::sleep_for(std::chrono::milliseconds(1100));  // Records tell whole seconds.
+  fs::rename(files_ / "New", files_ / "Seen");
+  film("blue", "2024-06-01T10:00:00Z");
+  run("");
+  EXPECT_EQ(captionOf("New/1.mp4"), "(none);");
+  EXPECT_EQ(captionOf("Seen/1.mp4"), "Ann;");
+}
+
 }  // namespace
