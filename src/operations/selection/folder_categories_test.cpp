@@ -218,12 +218,15 @@ TEST_F(FolderCategories, LoseWhatHasMovedToAnotherFolder) {
 TEST_F(FolderCategories, KeepWhatHasMovedOncePeopleHaveMadeThemTheirOwn) {
   int32_t albums = 0;
   ASSERT_OK(tree->createCategory(kTopLevelCategory, "Albums", &albums));
-  for (const std::string name : {"renamed", "dragged"}) {
+  for (const std::string name : {"renamed", "dragged", "empty/left"}) {
     std::filesystem::create_directories(files / (name + "/tidy"));
     for (const char* file : {"/a.txt", "/b.txt"}) files.write(name + file, name + file);
     catalogPath(files / name);
     const int32_t category = ofFolder(name);
     ASSERT_OK(name == "renamed" ? tree->renameCategory(category, "Wedding") : tree->moveCategory(category, albums));
+    if (ofFolder("empty") != 0) {  // Where it was, people have tidied up.
+      ASSERT_OK(tree->deleteCategory(ofFolder("empty")));
+    }
     std::filesystem::rename(files / (name + "/a.txt"), files / (name + "/tidy/a.txt"));
     catalogPath(files / name);
     EXPECT_EQ(filesIn(category), (std::set<std::string>{name + "/tidy/a.txt", name + "/b.txt"}));

@@ -153,7 +153,7 @@ bool isOnlyFolder(ICategories& categories, int32_t category, const std::string& 
   int32_t above = 0;
   const ErrorSilencer quiet;
   return isNamedLike(categories, category, folder) && SUCCEEDED(categories.getParent(category, &parent)) &&
-         (FAILED(categories.findWindowsDirectoryCategory(platform::parentPath(folder), &above)) || parent == above);
+         SUCCEEDED(categories.findWindowsDirectoryCategory(platform::parentPath(folder), &above)) && parent == above;
 }
 
 AssetPtr assetInFile(const SelectedRecord& record, IAssetAccess* file) {
