@@ -182,6 +182,11 @@ bool CConnectToServerDialog::CompleteLoginOfFile(CXString* address, CXString* us
   return GetLoginParams(address, userName, password);
 }
 
+void CConnectToServerDialog::ReplaceRememberedPassword(const CXString& address, const CXString& userName,
+                                                       const CXString& former, const CXString* present) {
+  if (!former.isEmpty() && GetRememberedPassword(address, userName) == former) storePassword(present);
+}
+
 bool CConnectToServerDialog::EncryptPassword(const CXString& password, void* buffer, int32_t* length) {
   const std::string text = password.toUtf8();
   const OwnedHandle scrambled = OwnedHandle::create();

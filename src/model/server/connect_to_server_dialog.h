@@ -22,6 +22,10 @@ class CConnectToServerDialog {
   /// proposes the name under which the user himself has last logged on there.
   static bool CompleteLoginOfFile(CXString* address, CXString* userName, CXString* password);
 
+  /// For one that the server has refused, or that has been changed. Null forgets it, so that the next log-on asks.
+  static void ReplaceRememberedPassword(const CXString& address, const CXString& userName, const CXString& former,
+                                        const CXString* present);
+
   /// `*length` gives the buffer's capacity and receives the number of bytes.
   static bool EncryptPassword(const CXString& password, void* buffer, int32_t* length);
   /// Gives zero-terminated UTF-8.

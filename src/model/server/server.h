@@ -27,6 +27,8 @@ class CServer final : public CObjectHeap {
   /// new password and there is a user interface, the user is asked for it.
   static bool connectToServer(const CXString& address, const CXString& userName, const CXString& password,
                               const CXString* clientID, CServer** server);
+  /// Whether the pending error says that the server knows the user by another password, or not at all.
+  static bool wasLogOnRefused();
   /// Logs on only for that.
   static bool changePassword(const CXString& address, const CXString& userName, const CXString& oldPassword,
                              const CXString& newPassword);

@@ -7,6 +7,7 @@
 #include "base/thread/main_thread.h"
 #include "interfaces/database/server_databases.h"
 #include "interfaces/errors/error_info.h"
+#include "interfaces/network/target.h"
 #include "interfaces/network/user_info.h"
 #include "model/server/connect_to_server_dialog.h"
 #include "model/server/log_on_attempt.h"
@@ -23,6 +24,8 @@ constexpr int32_t kOldestServerVersion = 0x700;
 
 /// How the server's authentication says that the password must be changed.
 constexpr int32_t kPasswordExpiredError = 505;
+/// And that the user has another one.
+constexpr int32_t kWrongPasswordError = 99;
 constexpr char16_t kAuthenticatingModule[] = u"PictaraComponents";
 
 enum class Message : uint32_t { kMustChangePassword = 51010, kWrongOldPassword = 51013 };
@@ -52,6 +55,11 @@ bool checkVersion(IUnknown* client) {
 }
 
 }  // namespace
+
+bool CServer::wasLogOnRefused() {
+  return isPendingError(NetworkError::kLogOnRefused) || isPendingError(Error::kLogOnRefused) ||
+         pendingErrorCode() == kWrongPasswordError;
+}
 
 bool CServer::connectToServer(const CXString& address, const CXString& userName, const CXString& password,
                               const CXString* clientID, CServer** server) {
@@ -132,7 +140,11 @@ bool CServer::createNewConnection(IServerDatabases** databases, IUserInfo** user
     identity = newIdentity();
     if (!identity) return false;
     client = logOn(identity);
-    if (!client && !(updGetProductHasUI() && takePasswordDemand() && askForNewPassword())) return false;
+    if (client || (updGetProductHasUI() && takePasswordDemand() && askForNewPassword())) continue;
+    if (wasLogOnRefused()) {
+      CConnectToServerDialog::ReplaceRememberedPassword(address_, userName_, password_, nullptr);
+    }
+    return false;
   }
 
   const auto connection = client.as<IServerDatabases>();
@@ -170,6 +182,7 @@ CInterfacePtr<IUnknown> CServer::logOn(IUserInfo* user) {
   auto client =
       showsWaiting ? LogOnAttempt::connect(address_, user) : openServerConnection(address_, user, logOnLimit_);
   if (!client || !newPassword_) return client;
+  CConnectToServerDialog::ReplaceRememberedPassword(address_, userName_, password_, &*newPassword_);
   password_ = *std::exchange(newPassword_, std::nullopt);
   const bool settled =
       SUCCEEDED(change->setPasswordChange(false, nullptr, nullptr)) && SUCCEEDED(user->setPassword(password_));

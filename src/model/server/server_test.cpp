@@ -5,8 +5,10 @@
 #include <future>
 #include <latch>
 
+#include "base/settings/prefs.h"
 #include "interfaces/database/server_databases.h"
 #include "interfaces/network/user_info.h"
+#include "model/server/connect_to_server_dialog.h"
 #include "model/server/server_catalog.h"
 #include "model/server/server_catalogs.h"
 #include "tests/support/mock_network.h"
@@ -66,7 +68,16 @@ TEST_F(Server, AHangingCallHoldsUpNoOther) {
 }
 
 TEST_F(Server, KnowsTheUserByTheNewPasswordAfterAChange) {
+  uint8_t scrambled[64];
+  int32_t length = sizeof scrambled;
+  ASSERT_TRUE(CConnectToServerDialog::EncryptPassword("old", scrambled, &length));
+  const CPrefs prefs;
+  prefs.setPrefString("LastUsedAddress", "host");
+  prefs.setPrefString("LastUsedUser", "ann");
+  prefs.setPrefBinary("LastUsedPassword", scrambled, length);
+  prefs.setPrefBool(CConnectToServerDialog::kRememberPasswordPreference, true);
   ASSERT_TRUE(CServer::changePassword("host", "ann", "old", "new"));
+  EXPECT_EQ(CConnectToServerDialog::GetRememberedPassword("host", "ann"), u"new");
   CXString password;
   network->lastUser->getPassword(&password);
   EXPECT_EQ(password, u"new");

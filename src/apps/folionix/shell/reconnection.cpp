@@ -1,7 +1,6 @@
 #include "apps/folionix/shell/reconnection.h"
 
 #include "base/error/error.h"
-#include "interfaces/network/target.h"
 
 namespace {
 
@@ -11,19 +10,12 @@ constexpr std::chrono::minutes kPatience{1};
 /// A quit program waits for the end of one.
 constexpr std::chrono::seconds kLongestAttempt{5};
 constexpr uint32_t kPauseMs = 1000;
-/// How the server's authentication says that a user has another password.
-constexpr int32_t kWrongPasswordError = 99;
-
-bool isRefusal() {
-  return isPendingError(NetworkError::kLogOnRefused) || isPendingError(Error::kLogOnRefused) ||
-         pendingErrorCode() == kWrongPasswordError;
-}
 
 CRefPtr<CServer> logOnAgain(CServer& lost, bool* wasRefused) {
   const auto limit = Clock::now() + kPatience;
   CRefPtr<CServer> server;
   while (!lost.logOnAgain(kLongestAttempt, server.out())) {
-    *wasRefused = isRefusal();
+    *wasRefused = CServer::wasLogOnRefused();
     uerIgnoreError();
     if (*wasRefused || Clock::now() >= limit || CZthThread::currentThread()->stopRequested()) break;
     CZthThread::sleepMilliSecs(kPauseMs);
