@@ -113,11 +113,11 @@ class ServedModel : public ServerWithUsers, public StartedModel {
   }
 
   /// As the log-on dialog does.
-  void rememberPassword() const {
+  void rememberPassword(const CXString& password = kPassword) const {
     const CPrefs prefs;
     uint8_t scrambled[64];
     int32_t length = sizeof scrambled;
-    ASSERT_TRUE(CConnectToServerDialog::EncryptPassword(kPassword, scrambled, &length));
+    ASSERT_TRUE(CConnectToServerDialog::EncryptPassword(password, scrambled, &length));
     prefs.setPrefString("LastUsedAddress", address_);
     prefs.setPrefString("LastUsedUser", kAdministrator);
     prefs.setPrefBinary("LastUsedPassword", scrambled, length);
@@ -188,6 +188,26 @@ TEST_F(ServedModel, MergesCatalogsAndKeepsThemInCollectionFiles) {
   EXPECT_FALSE(CCollectionFileMCC::LoadUnicode(path, nullptr, none.out(), nullptr, &gone));
   EXPECT_TRUE(isPendingError(NetworkError::kCannotConnect)) << pendingErrorCode();
   uerIgnoreError();
+}
+
+TEST_F(ServedModel, ASavedCollectionOpensWithTheRememberedPasswordUntilTheServerHasAnother) {
+  const auto both = openBoth();
+  const CXString path = folder_ / "both.kcc";
+  ASSERT_TRUE(both->save(path)) << pendingErrorCode();
+  both->reset();
+  const auto open = [&] {
+    CRefPtr<CMultiCatalogCollection> opened;
+    if (!CCollectionFileMCC::LoadUnicode(path, nullptr, opened.out(), nullptr)) return -1;
+    const int32_t count = countOf(opened);
+    opened->reset();
+    return count;
+  };
+  rememberPassword();
+  EXPECT_EQ(open(), 8) << pendingErrorCode();
+  rememberPassword("former");
+  EXPECT_EQ(open(), -1);
+  uerIgnoreError();
+  EXPECT_EQ(CConnectToServerDialog::GetRememberedPassword(address_, kAdministrator), CXString()) << "never asks";
 }
 
 TEST_F(ServedModel, AColleagueLeavesTheLogOnOfASavedCollection) {

@@ -164,7 +164,10 @@ HRESULT CDBPersistenceMgr::openRemote(IPack* persistPack, IPack* location, IData
   }
   if (!connectionManager()) return fail(AccessError::kNotConnected);
 
-  if (askLogin && !login.userName.isEmpty() && updGetProductHasUI()) {
+  if (askLogin && !updGetProductHasUI()) {
+    const auto remembered = CConnectToServerDialog::GetRememberedPassword(login.address, login.userName);
+    if (!remembered.isEmpty()) login.password = remembered;
+  } else if (askLogin && !login.userName.isEmpty()) {
     const CXString storedAddress = login.address;
     if (!CConnectToServerDialog::CompleteLoginOfFile(&login.address, &login.userName, &login.password)) return E_FAIL;
     if (login.address != storedAddress) numericAddress.clear();
