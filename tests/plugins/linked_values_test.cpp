@@ -35,6 +35,18 @@ class LinkedValues : public WritingCatalogTest {
     return field.uid();
   }
 
+  /// Shown with check boxes.
+  GUID addListOfKeywords(CInterfacePtr<IStringListTable>& list) {
+    const GUID field = addField(u"Subjects", BaseType::kStringList);
+    CFieldDef definition;
+    EXPECT_TRUE(definition.initialize(env_, catalog(), LayoutKind::kRecords, field) &&
+                definition.setValueInterpretation(cataloging::kSeveralEntries) &&
+                definition.AddLink(0, CLSID_IptcReader, kKeywords) && definition.SetWhenAdding(true) &&
+                definition.SetWhenUpdating(true) && definition.Save());
+    EXPECT_OK(layoutOf(catalog(), LayoutKind::kRecords)->getStringListTable(field, nullptr, list.out()));
+    return field;
+  }
+
   void write(const std::string& name, std::initializer_list<std::pair<uint8_t, const char*>> texts) {
     IptcDatasets datasets({});
     for (const auto& [dataset, text] : texts) datasets.setText(dataset, text, false);
@@ -162,16 +174,9 @@ TEST_F(LinkedValues, OfFieldsThatNobodyMayEditStayAsAnotherProgramHasChangedThem
   EXPECT_EQ(text(record(id), city), u"Oslo");
 }
 
-/// Such as keywords with check boxes.
 TEST_F(LinkedValues, OfListsThatTakeSeveralEntriesHaveThoseThatTheFileNames) {
-  const GUID subjects = addField(u"Subjects", BaseType::kStringList);
-  CFieldDef definition;
-  ASSERT_TRUE(definition.initialize(env_, catalog(), LayoutKind::kRecords, subjects) &&
-              definition.setValueInterpretation(cataloging::kSeveralEntries) &&
-              definition.AddLink(0, CLSID_IptcReader, kKeywords) && definition.SetWhenAdding(true) &&
-              definition.SetWhenUpdating(true) && definition.Save());
   CInterfacePtr<IStringListTable> list;
-  ASSERT_OK(layoutOf(catalog(), LayoutKind::kRecords)->getStringListTable(subjects, nullptr, list.out()));
+  const GUID subjects = addListOfKeywords(list);
   int32_t gull = 0;
   int32_t sea = 0;
   ASSERT_TRUE(SUCCEEDED(list->appendString(0, u"gull", &gull)) && SUCCEEDED(list->appendString(0, u"sea", &sea)));
@@ -204,14 +209,8 @@ TEST_F(LinkedValues, OfListsThatTakeSeveralEntriesHaveThoseThatTheFileNames) {
 }
 
 TEST_F(LinkedValues, OfATextGoBackAlthoughAListKnowsOneOfThem) {
-  const GUID subjects = addField(u"Subjects", BaseType::kStringList);
-  CFieldDef definition;
-  ASSERT_TRUE(definition.initialize(env_, catalog(), LayoutKind::kRecords, subjects) &&
-              definition.setValueInterpretation(cataloging::kSeveralEntries) &&
-              definition.AddLink(0, CLSID_IptcReader, kKeywords) && definition.SetWhenAdding(true) &&
-              definition.SetWhenUpdating(true) && definition.Save());
   CInterfacePtr<IStringListTable> list;
-  ASSERT_OK(layoutOf(catalog(), LayoutKind::kRecords)->getStringListTable(subjects, nullptr, list.out()));
+  addListOfKeywords(list);
   int32_t gull = 0;
   ASSERT_OK(list->appendString(0, u"gull", &gull));
   writeBack(kKeywords);
