@@ -397,7 +397,6 @@ const ProcessStep kConversion("conversion", [](const StepArguments&) {
     for (const char* key : {field, "Tab", "Home", field, "ctrl+a"}) press(key);
     type("1000");
   }
-  press("alt+b");
   press("Return");
   waitUntil("the last picture", [&] { return platform::exists(copies + "/9.jpg"); });
   waitForWindow(catalog);

@@ -15,6 +15,7 @@
 #include "framework/scrolling/scroller.h"
 #include "framework/transfer/drag_source.h"
 #include "framework/transfer/drag_target.h"
+#include "platform/gui/input.h"
 #include "platform/gui/mime_data.h"
 #include "platform/gui/system_colors.h"
 #include "tests/support/gui.h"
@@ -110,10 +111,10 @@ TEST_F(PaneInput, APaneMayBeDeletedWhileItTracks) {
   EXPECT_TRUE(root.GetSubPaneList().empty());
 }
 
-TEST_F(PaneInput, APressBecomesADragAtThreePixels) {
+TEST_F(PaneInput, APressBecomesADragWhenItGoesFurtherThanAClickSlips) {
   std::vector<bool> drags;
   probe->onClick = [&](ZT_Event& event, ZT_Point&) { drags.push_back(probe->BeginDrag(event)); };
-  for (const int distance : {2, 3}) dragThrough(widgetOf(probe), {{20, 20}, {20, 20 + distance}});
+  for (const int further : {0, 1}) dragThrough(widgetOf(probe), {{20, 20}, {20, 20 + gui::clickSlip() + further}});
   EXPECT_EQ(drags, (std::vector{false, true}));
 }
 

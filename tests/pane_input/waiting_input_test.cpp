@@ -80,8 +80,8 @@ TEST_F(WaitingInput, IsHandledOneAfterTheOther) {
   click(60);
   postMouse(QEvent::MouseButtonPress, 30);
   postKey(Qt::Key_B, "b");
-  postMouse(QEvent::MouseMove, 40);
-  postMouse(QEvent::MouseButtonRelease, 40);
+  postMouse(QEvent::MouseMove, 50);
+  postMouse(QEvent::MouseButtonRelease, 50);
   click(70);
   settle();
   EXPECT_EQ(pane->log, "(20)a(60)(30 drag)b(70)");
