@@ -79,7 +79,8 @@ bool staysInFile(CAppEnv* env, const std::optional<std::vector<uint8_t>>& file, 
 
 /// When the record is about to get this asset for its own. The category of a folder that has gone stays, as does one
 /// that people have made their own: it may be all that keeps the photos together. Does not save.
-void leaveCategoryOfFormerFolder(CAppEnv* env, ICategories* categories, IAssetTag* record, IAssetAccess* asset) {
+void leaveCategoryOfFormerFolder(CAppEnv* env, ICatalog* catalog, ICategories* categories, IAssetTag* record,
+                                 IAssetAccess* asset) {
   const ErrorSilencer quiet;
   const auto former = referencedFile(env, record);
   const auto present = localFilePath(asset);
@@ -90,7 +91,7 @@ void leaveCategoryOfFormerFolder(CAppEnv* env, ICategories* categories, IAssetTa
   int32_t category = 0;
   if (folder != platform::parentPath(present->toUtf8()) && platform::isFolder(folder) &&
       SUCCEEDED(categories->findWindowsDirectoryCategory(folder, &category)) && isInCategory(assigned, category) &&
-      isOnlyFolder(*categories, category, folder)) {
+      isOnlyFolder(catalog, *categories, category, folder)) {
     assigned->removeCategory(category);
   }
 }
@@ -242,7 +243,7 @@ bool CCataloger::refreshReference(IAssetTag* record, IAssetAccess* asset, const 
   const auto known = state.beforeMove(asset, former.state, former.contentsChanged);
   // What lies on a server has no reference that could be made here, and is where it was.
   const bool stays = queryInterface<IRemoteAssetAccess>(asset) != nullptr;
-  if (!stays && !former.source) leaveCategoryOfFormerFolder(env_, categoriesInUse_, record, asset);
+  if (!stays && !former.source) leaveCategoryOfFormerFolder(env_, catalog_, categoriesInUse_, record, asset);
   if (!oldDepth || (!stays && !setReference(record, assetOf(env_, asset), nullptr)) ||
       FAILED(tag->initialize(values, CatalogingStep::kUpdating)) ||
       (former.source && !rememberSource(values, {former.source, former.state.value_or(CXString())}, asset, tag))) {

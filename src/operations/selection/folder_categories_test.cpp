@@ -105,7 +105,18 @@ TEST_F(FolderCategories, OfTheSameNameStayApartWhereNamesAreUnique) {
   catalogPath(files / "b");
   EXPECT_EQ(filesIn(ofFolder("a/Rome")), std::set<std::string>{"a/Rome/x.txt"});
   EXPECT_EQ(filesIn(ofFolder("b/Rome")), std::set<std::string>{"b/Rome/x.txt"});
-  EXPECT_EQ(nameOf(ofFolder("b/Rome")), "Rome 1");
+  const int32_t second = ofFolder("b/Rome");
+  EXPECT_EQ(nameOf(second), "Rome 1");
+
+  std::filesystem::create_directories(files / "b/Rome/day");
+  std::filesystem::rename(files / "b/Rome/x.txt", files / "b/Rome/day/x.txt");
+  files.write("b/Rome/y.txt", "text");
+  catalogPath(files / "b");
+  EXPECT_EQ(filesIn(second), std::set<std::string>{"b/Rome/y.txt"});
+  std::filesystem::rename(files / "b/Rome", files / "b/Paris");
+  catalogPath(files / "b");
+  EXPECT_EQ(ofFolder("b/Paris"), second);
+  EXPECT_EQ(nameOf(second), "Paris");
 }
 
 TEST_F(FolderCategories, LeaveFavouritesAlone) {

@@ -60,15 +60,18 @@ bool allHaveMoved(const SelectedRecord& located, int32_t category, const std::st
   });
 }
 
-bool isNamedLike(ICategories& categories, int32_t category, const std::string& folder) {
+/// Whether the category still has the name that it got for its folder.
+bool isNamedLike(ICatalog* catalog, ICategories& categories, int32_t category, const std::string& folder) {
   CXString name;
+  CXString given = gui::composedText(CXString(platform::fileName(folder)));
   return SUCCEEDED(categories.getCategoryName(category, &name)) &&
-         gui::composedText(name) == gui::composedText(CXString(platform::fileName(folder)));
+         CUtils::makeUniqueName(catalog, &categories, &given, gui::composedText(name)) &&
+         given == gui::composedText(name);
 }
 
 /// A category that people have named otherwise keeps its name.
 void renameLikeFolder(const SelectedRecord& record, int32_t category, const std::string& from, const std::string& to) {
-  if (!isNamedLike(*record.categories, category, from)) return;
+  if (!isNamedLike(record.catalog, *record.categories, category, from)) return;
   CXString name = gui::composedText(CXString(platform::fileName(to)));
   if (CUtils::makeUniqueName(record.catalog, record.categories, &name)) {
     record.categories->renameCategory(category, name);
@@ -148,11 +151,11 @@ void moveCategories(const SelectedRecord& record, std::string from, std::string 
 
 }  // namespace
 
-bool isOnlyFolder(ICategories& categories, int32_t category, const std::string& folder) {
+bool isOnlyFolder(ICatalog* catalog, ICategories& categories, int32_t category, const std::string& folder) {
   int32_t parent = 0;
   int32_t above = 0;
   const ErrorSilencer quiet;
-  return isNamedLike(categories, category, folder) && SUCCEEDED(categories.getParent(category, &parent)) &&
+  return isNamedLike(catalog, categories, category, folder) && SUCCEEDED(categories.getParent(category, &parent)) &&
          SUCCEEDED(categories.findWindowsDirectoryCategory(platform::parentPath(folder), &above)) && parent == above;
 }
 

@@ -20,7 +20,7 @@ std::string waitingPlace(const std::string& path);
 
 /// Whether a folder's category stands for no more than the folder. One that people have renamed, or dragged elsewhere,
 /// tells more of its photos.
-bool isOnlyFolder(ICategories& categories, int32_t category, const std::string& folder);
+bool isOnlyFolder(ICatalog* catalog, ICategories& categories, int32_t category, const std::string& folder);
 
 class RelocatedFiles {
  public:
