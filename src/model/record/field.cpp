@@ -3,8 +3,11 @@
 #include <optional>
 
 #include "base/values/pack_access.h"
+#include "cataloging/run/asset_notes.h"
+#include "cataloging/run/other_photo.h"
 #include "interfaces/database/pseudo_fields.h"
 #include "interfaces/fields/common_fields.h"
+#include "interfaces/pixmap/pixmap.h"
 #include "model/catalog/catalog.h"
 #include "model/catalog/catalog_collection.h"
 #include "model/fields/field_definition.h"
@@ -78,7 +81,12 @@ bool CField::withValues(bool changes, Work work) const {
   const auto use = needsAll ? CRecord::TagUse::kAny : CRecord::TagUse::kReadWithoutThumbnail;
   return owner_.record()->withAssetTag(use, [&](IAssetTag* tag) {
     RecordValueStore store(tag, field_);
-    return (!changes || CPermissionHelper::checkPermission(session, tag, permission::kModifyRecords)) && work(store);
+    if (!changes) return work(store);
+    if (!CPermissionHelper::checkPermission(session, tag, permission::kModifyRecords) || !work(store)) return false;
+    // One that can't be read makes room for that of the asset.
+    const ErrorSilencer quiet;
+    return field_ != record_field_uid::kThumbnail ||
+           cataloging::AssetNotes::noteThumbnail(tag, bool(cataloging::thumbnailIn(tag)));
   });
 }
 

@@ -128,6 +128,24 @@ TEST_F(RecordAssets, AnUpdateReadsTheFileAgain) {
   EXPECT_FALSE(valueOf(size) == before);
 }
 
+TEST_F(RecordAssets, AnUpdateLeavesAThumbnailThatAProgramHasPutThere) {
+  std::ofstream(folder / "other.txt") << "another text";
+  require(catalog.collection->catalogAsset(assetAt("other.txt"), {}, {}, 0, nullptr, nullptr));
+  CRefPtr<CRecord> other;
+  require(catalog.records->getRecord(1, {}, other.out()));
+  const FieldValue chosen = valueOf(fieldOf(other, record_field_uid::kThumbnail));
+  const auto thumbnail = fieldOf(record, record_field_uid::kThumbnail);
+  ASSERT_FALSE(valueOf(thumbnail) == chosen);
+  const FieldValue damaged = BytesValue{9, 8, 7, 6};
+  std::string text = "text";
+  for (const FieldValue& value : {chosen, damaged}) {
+    ASSERT_TRUE(thumbnail->setValue(value) && record->save());
+    std::ofstream(folder / "note.txt") << (text += " and more");
+    ASSERT_TRUE(record->update(false, {}));
+    EXPECT_EQ(valueOf(thumbnail) == value, value == chosen);
+  }
+}
+
 TEST_F(RecordAssets, AllAreCopiedAndMovedAtOnce) {
   ASSERT_TRUE(catalog.records->copyAssetsTo(assetAt("target")));
   EXPECT_TRUE(std::filesystem::remove(folder / "target/note.txt"));
