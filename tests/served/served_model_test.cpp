@@ -207,7 +207,7 @@ TEST_F(ServedModel, ASavedCollectionOpensWithTheRememberedPasswordUntilTheServer
   rememberPassword("former");
   EXPECT_EQ(open(), -1);
   uerIgnoreError();
-  EXPECT_EQ(CConnectToServerDialog::GetRememberedPassword(address_, kAdministrator), CXString()) << "never asks";
+  EXPECT_EQ(CConnectToServerDialog::GetRememberedPassword(address_, kAdministrator), std::nullopt) << "never asks";
 }
 
 TEST_F(ServedModel, AColleagueLeavesTheLogOnOfASavedCollection) {

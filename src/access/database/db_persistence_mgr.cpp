@@ -165,8 +165,8 @@ HRESULT CDBPersistenceMgr::openRemote(IPack* persistPack, IPack* location, IData
   if (!connectionManager()) return fail(AccessError::kNotConnected);
 
   if (askLogin && !updGetProductHasUI()) {
-    const auto remembered = CConnectToServerDialog::GetRememberedPassword(login.address, login.userName);
-    if (!remembered.isEmpty()) login.password = remembered;
+    login.password =
+        CConnectToServerDialog::GetRememberedPassword(login.address, login.userName).value_or(login.password);
   } else if (askLogin && !login.userName.isEmpty()) {
     const CXString storedAddress = login.address;
     if (!CConnectToServerDialog::CompleteLoginOfFile(&login.address, &login.userName, &login.password)) return E_FAIL;

@@ -1,11 +1,16 @@
 #include "model/server/connect_to_server_dialog.h"
 
+#include <map>
+#include <mutex>
+
 #include "base/error/error.h"
 #include "base/resources/module_resources.h"
 #include "base/security/passwords.h"
 #include "base/security/scrambler.h"
 #include "base/settings/prefs.h"
+#include "base/values/pack_access.h"
 #include "framework/controls/combo_popup_menu.h"
+#include "interfaces/database/db_persistence_mgr.h"
 #include "model/session/pictara.h"
 #include "services/network/remote_address_popup.h"
 #include "ui/dialogs/modal_dialog.h"
@@ -16,6 +21,8 @@ constexpr char kAddressPreference[] = "LastUsedAddress";
 constexpr char kUserPreference[] = "LastUsedUser";
 constexpr char kGuestPreference[] = "LastConnectedAsGuest";
 constexpr char kPasswordPreference[] = "LastUsedPassword";
+/// That of the last user of each server, as a scrambled list.
+constexpr char kPasswordsPreference[] = "RememberedPasswords";
 constexpr int32_t kPasswordCapacity = 256;
 
 CXString loadPassword() {
@@ -32,6 +39,62 @@ void storePassword(const CXString* password) {
   int32_t length = sizeof scrambled;
   if (!password || !CConnectToServerDialog::EncryptPassword(*password, scrambled, &length)) length = 0;
   CPrefs().setPrefBinary(kPasswordPreference, scrambled, length);
+}
+
+bool isLastLogOn(const CXString& address, const CXString& userName) {
+  const CPrefs prefs;
+  return prefs.getPrefString(kAddressPreference) == address && prefs.getPrefString(kUserPreference) == userName;
+}
+
+struct RememberedLogOn {
+  CXString userName;
+  CXString password;
+};
+/// By their servers. Several people may share an account of the computer, and none gets in as the one before.
+using LogOns = std::map<CXString, RememberedLogOn>;
+
+LogOns loadLogOns() {
+  using namespace persist_key;
+  LogOns logOns;
+  OwnedHandle scrambled;
+  const ErrorSilencer silence;
+  if (!CPrefs().getPrefHdl(kPasswordsPreference, scrambled.out()) || scrambled.size() == 0) return logOns;
+  std::vector<uint8_t> plain(scrambled.size());
+  int32_t length = scrambled.size();
+  if (!uscDecryptText(uscPasswordKey(), scrambled, plain.data(), &length)) return logOns;
+  const auto items = packs::listPacks(newPack(std::span(plain).first(length)));
+  for (IPack* item : items.value_or(std::vector<CInterfacePtr<IPack>>())) {
+    CXString address;
+    RememberedLogOn logOn;
+    if (packs::read(item, kAddress, &address, kUserName, &logOn.userName, kPassword, &logOn.password)) {
+      logOns[address] = logOn;
+    }
+  }
+  return logOns;
+}
+
+void storeLogOns(const LogOns& logOns) {
+  using namespace persist_key;
+  const auto list = newListPack();
+  for (const auto& [address, logOn] : logOns) {
+    const auto item = packs::record(kAddress, address, kUserName, logOn.userName, kPassword, logOn.password);
+    if (!list || !item || FAILED(list->listAppendPack(item))) return;
+  }
+  const std::vector<uint8_t> plain = packs::bytes(list);
+  const OwnedHandle scrambled = OwnedHandle::create();
+  if (scrambled && uscEncryptText(uscPasswordKey(), plain.data(), static_cast<int32_t>(plain.size()), scrambled)) {
+    CPrefs().setPrefHdl(kPasswordsPreference, scrambled);
+  }
+}
+
+/// Null forgets it. Servers may refuse several at once.
+void rememberLogOn(const CXString& address, const CXString& userName, const CXString* password) {
+  static std::mutex changing;
+  const std::scoped_lock guard(changing);
+  LogOns logOns = loadLogOns();
+  logOns.erase(address);
+  if (password) logOns[address] = {userName, *password};
+  storeLogOns(logOns);
 }
 
 class CConnectToServerDialogLocal final : public CUI_Dialog {
@@ -95,6 +158,8 @@ class CConnectToServerDialogLocal final : public CUI_Dialog {
     prefs.setPrefBool(kGuestPreference, isGuest());
     prefs.setPrefBool(CConnectToServerDialog::kRememberPasswordPreference, remember);
     storePassword(remember ? &password_ : nullptr);
+    if (!remember) storeLogOns({});
+    if (remember && !isGuest()) rememberLogOn(address_, userName_, &password_);
     if (isGuest()) userName_.clear();
   }
 
@@ -160,31 +225,36 @@ bool CConnectToServerDialog::GetLoginParams(CXString* address, CXString* userNam
   return DoConnectToServerDialog(address, userName, password) == kDialogOK;
 }
 
-CXString CConnectToServerDialog::GetRememberedPassword(const CXString& address, const CXString& userName) {
-  const CPrefs prefs;
-  const bool remembered = prefs.getPrefBool(kRememberPasswordPreference, false) &&
-                          prefs.getPrefString(kAddressPreference) == address &&
-                          prefs.getPrefString(kUserPreference) == userName;
-  return remembered ? loadPassword() : CXString();
+std::optional<CXString> CConnectToServerDialog::GetRememberedPassword(const CXString& address,
+                                                                      const CXString& userName) {
+  if (!CPrefs().getPrefBool(kRememberPasswordPreference, false)) return std::nullopt;
+  const LogOns logOns = loadLogOns();
+  if (const auto known = logOns.find(address); known != logOns.end() && known->second.userName == userName) {
+    return known->second.password;
+  }
+  // Earlier versions kept only that one, which a guest leaves empty.
+  const CXString last = isLastLogOn(address, userName) ? loadPassword() : CXString();
+  return last.isEmpty() ? std::nullopt : std::optional(last);
 }
 
 bool CConnectToServerDialog::CompleteLoginOfFile(CXString* address, CXString* userName, CXString* password) {
-  *password = GetRememberedPassword(*address, *userName);
-  if (userName->isEmpty() || !password->isEmpty()) return true;
+  const auto remembered = GetRememberedPassword(*address, *userName);
+  *password = remembered.value_or(CXString());
+  if (userName->isEmpty() || remembered) return true;
   const CPrefs prefs;
   const CXString own = prefs.getPrefString(kUserPreference);
-  const bool wasHere =
-      prefs.getPrefString(kAddressPreference) == *address && !prefs.getPrefBool(kGuestPreference, false);
-  if (wasHere && !own.isEmpty()) {
+  if (isLastLogOn(*address, own) && !prefs.getPrefBool(kGuestPreference, false) && !own.isEmpty()) {
     *userName = own;
-    *password = GetRememberedPassword(*address, own);
+    *password = GetRememberedPassword(*address, own).value_or(CXString());
   }
   return GetLoginParams(address, userName, password);
 }
 
 void CConnectToServerDialog::ReplaceRememberedPassword(const CXString& address, const CXString& userName,
                                                        const CXString& former, const CXString* present) {
-  if (!former.isEmpty() && GetRememberedPassword(address, userName) == former) storePassword(present);
+  if (GetRememberedPassword(address, userName) != former) return;
+  rememberLogOn(address, userName, present);
+  if (isLastLogOn(address, userName)) storePassword(present);
 }
 
 bool CConnectToServerDialog::EncryptPassword(const CXString& password, void* buffer, int32_t* length) {

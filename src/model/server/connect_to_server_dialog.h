@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 
 #include "base/text/cxstring.h"
 
@@ -16,8 +17,9 @@ class CConnectToServerDialog {
   /// Whether the user has confirmed.
   static bool GetLoginParams(CXString* address, CXString* userName, CXString* password);
 
-  /// Empty unless the user has last logged on there, under that name, and lets the password be remembered.
-  static CXString GetRememberedPassword(const CXString& address, const CXString& userName);
+  /// Nothing unless the last log-on there was under that name, and passwords may be remembered. That of a user who has
+  /// none is empty.
+  static std::optional<CXString> GetRememberedPassword(const CXString& address, const CXString& userName);
   /// The same for a log-on that a file tells, which may be a colleague's: asks for the password if need be, and then
   /// proposes the name under which the user himself has last logged on there.
   static bool CompleteLoginOfFile(CXString* address, CXString* userName, CXString* password);

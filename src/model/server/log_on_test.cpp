@@ -83,6 +83,21 @@ TEST_F(LogOnDialogs, RememberThePasswordOnlyWhileAskedTo) {
   EXPECT_EQ(openFileOf("host", "colleague"), "host/ann/sécret");
   EXPECT_EQ(openFileOf("other", "colleague"), "other/colleague/");
 
+  // Each server's own, and that of a user who has none.
+  ask([](CUI_Dialog& dialog) {
+    dialog.SetItemText(kAddress, "second");
+    dialog.SetItemText(kUser, "eve");
+    dialog.SetItemText(kPassword, "");
+  });
+  EXPECT_EQ(CConnectToServerDialog::GetRememberedPassword("host", "ann"), CXString("sécret"));
+  EXPECT_EQ(CConnectToServerDialog::GetRememberedPassword("second", "eve"), CXString());
+  EXPECT_EQ(CConnectToServerDialog::GetRememberedPassword("host", "eve"), std::nullopt);
+  CConnectToServerDialog::ReplaceRememberedPassword("second", "eve", "", nullptr);
+  EXPECT_EQ(CConnectToServerDialog::GetRememberedPassword("second", "eve"), std::nullopt);
+  ask([](CUI_Dialog& dialog) { dialog.SetCheckValue(kRemember, kCheckOff); });
+  CPrefs().setPrefBool(CConnectToServerDialog::kRememberPasswordPreference, true);
+  EXPECT_EQ(CConnectToServerDialog::GetRememberedPassword("host", "ann"), std::nullopt);
+
   const WhenDialogShows user(confirm);
   CXString address = "other", name = "bob", password = "own";
   EXPECT_TRUE(CConnectToServerDialog::GetLoginParams(&address, &name, &password));

@@ -77,7 +77,7 @@ TEST_F(Server, KnowsTheUserByTheNewPasswordAfterAChange) {
   prefs.setPrefBinary("LastUsedPassword", scrambled, length);
   prefs.setPrefBool(CConnectToServerDialog::kRememberPasswordPreference, true);
   ASSERT_TRUE(CServer::changePassword("host", "ann", "old", "new"));
-  EXPECT_EQ(CConnectToServerDialog::GetRememberedPassword("host", "ann"), u"new");
+  EXPECT_EQ(CConnectToServerDialog::GetRememberedPassword("host", "ann"), CXString("new"));
   CXString password;
   network->lastUser->getPassword(&password);
   EXPECT_EQ(password, u"new");

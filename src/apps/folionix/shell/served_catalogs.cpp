@@ -169,9 +169,9 @@ std::optional<ServerLogin> loginFor(const Document& catalog) {
 
 bool completeLogin(ServerLogin* login) {
   if (login->userName.isEmpty()) return true;
-  login->password = CConnectToServerDialog::GetRememberedPassword(login->address, login->userName);
-  return !login->password.isEmpty() ||
-         CConnectToServerDialog::GetLoginParams(&login->address, &login->userName, &login->password);
+  const auto remembered = CConnectToServerDialog::GetRememberedPassword(login->address, login->userName);
+  login->password = remembered.value_or(CXString());
+  return remembered || CConnectToServerDialog::GetLoginParams(&login->address, &login->userName, &login->password);
 }
 
 ServerLogin loginOf(CServer& server) {
