@@ -4,6 +4,7 @@
 #include "cataloging/assets/asset_error.h"
 #include "cataloging/assets/asset_reference_part.h"
 #include "cataloging/assets/environments.h"
+#include "cataloging/run/asset_helpers.h"
 #include "interfaces/assets/asset_versions.h"
 #include "interfaces/assets/network_stores.h"
 #include "interfaces/catalog/asset_tag.h"
@@ -21,6 +22,13 @@
 namespace {
 
 HRESULT answer(bool yes) { return yes ? S_OK : S_FALSE; }
+
+/// Not once the record has got another file. Programs delete the former one then.
+bool isOwnOf(IAssetTag* record, CAppEnv* env, IAsset* reference) {
+  CInterfacePtr<IAsset> present;
+  return SUCCEEDED(record->createAsset(env->assetStoreMgr, present.out())) &&
+         cataloging::saveAsset(present) == cataloging::saveAsset(reference);
+}
 
 }  // namespace
 
@@ -190,7 +198,7 @@ bool CAssetReference::getAsset(bool transfer, CCatalog* catalog, CAsset** asset)
     if (may(permission::kTransferAssets)) flags = resolve_flag::kMayTransfer;
   }
   CInterfacePtr<IAssetAccess> access;
-  if (CInterfacePtr<IAssetTag> tag; record && record->getIAssetTag(tag.out())) {
+  if (CInterfacePtr<IAssetTag> tag; record && record->getIAssetTag(tag.out()) && isOwnOf(tag, env, reference)) {
     const SelectedRecord own{
         .session = ownerSession, .env = env, .catalog = owner, .tag = tag, .values = tag.as<IAssetInformation>()};
     access = flags == 0 ? openOwnAssetHere(own) : openOwnAsset(own, run_flag::kTransfer, /*mayAsk=*/false);

@@ -146,6 +146,24 @@ TEST_F(RecordAssets, AnUpdateLeavesAThumbnailThatAProgramHasPutThere) {
   }
 }
 
+/// As in a program that replaces the files of records and then deletes the former ones.
+TEST_F(RecordAssets, AReferenceStaysWithItsFileWhenTheRecordGetsAnother) {
+  CRefPtr<CAssetReference> former;
+  CRefPtr<CCatalog> owner;
+  CRefPtr<CAsset> asset;
+  CXString path;
+  ASSERT_TRUE(catalog.collection->getCatalog(owner.out()) && record->getAssetReference(former.out()));
+  ASSERT_TRUE(record->copyAssetTo(assetAt("target"), result.out()));
+  const auto copy = makeObject<CAssetReference>();
+  ASSERT_TRUE(copy->initialize(nullptr, session, result.get(), {}) && record->setAssetReference(copy));
+  for (const bool isSaved : {false, true}) {
+    ASSERT_TRUE(!isSaved || record->save());
+    ASSERT_TRUE(former->getAsset(true, owner, asset.out()) && asset->getFilePath(&path));
+    EXPECT_EQ(path.toUtf8(), folder / "note.txt");
+  }
+  EXPECT_EQ(pathOfAsset(), folder / "target/note.txt");
+}
+
 TEST_F(RecordAssets, AllAreCopiedAndMovedAtOnce) {
   ASSERT_TRUE(catalog.records->copyAssetsTo(assetAt("target")));
   EXPECT_TRUE(std::filesystem::remove(folder / "target/note.txt"));
