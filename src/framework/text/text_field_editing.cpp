@@ -10,19 +10,7 @@
 
 bool ZT_TextField_SingleLine::HasTextToPaste() const { return gui::clipboardHas(gui::kFormatText); }
 
-CXString ZT_TextField_SingleLine::TextToPaste() const {
-  std::u16string line;
-  bool atBreak = false;
-  for (const char16_t character : gui::clipboardText()) {
-    if (character == u'\r') {
-      atBreak = !line.empty();
-    } else {
-      if (std::exchange(atBreak, false)) line += u' ';
-      line += character;
-    }
-  }
-  return line;
-}
+CXString ZT_TextField_SingleLine::TextToPaste() const { return gui::asOneLine(gui::clipboardText()); }
 
 void ZT_TextField_SingleLine::OnCutCommand() {
   OnCopyCommand();

@@ -92,6 +92,7 @@ ComboWidget::ComboWidget(Widget* parent, ComboKind kind) : Widget(makeBox(kind),
   QObject::connect(box(), &QComboBox::activated, [=] { report(Notification::kSelectionChanged); });
   if (QLineEdit* field = box()->lineEdit()) {
     watchPart(field);
+    keepToOneLine(*field);
     QObject::connect(field, &QLineEdit::textEdited, [=] { report(Notification::kValueChanged); });
   }
 }

@@ -3,6 +3,8 @@
 
 #include "platform/gui/qt_conversions.h"
 
+class QLineEdit;
+
 namespace gui {
 
 inline QString toQtText(std::u16string_view text) { return toQt(text).replace("\r\n", "\n").replace('\r', '\n'); }
@@ -14,5 +16,8 @@ inline std::u16string fromQtText(QString text) {
   }
   return text.toStdU16String();
 }
+
+/// Qt keeps the line breaks of what the user pastes there.
+void keepToOneLine(QLineEdit& field);
 
 }  // namespace gui

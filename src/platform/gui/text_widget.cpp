@@ -60,6 +60,7 @@ class LineWidget final : public BasicTextWidget<QLineEdit> {
     editor()->setFrame(options.border);
     editor()->setTextMargins(options.margin, 0, options.margin, 0);
     if (options.password) editor()->setEchoMode(QLineEdit::Password);
+    keepToOneLine(*editor());
     reportEditsOn(&QLineEdit::textEdited);
   }
 
@@ -112,6 +113,7 @@ class LineWidget final : public BasicTextWidget<QLineEdit> {
 class LimitedTextEdit final : public QPlainTextEdit {
  public:
   int32_t maxLength = INT32_MAX;
+  bool pastesOneLine = false;
 
  private:
   /// Themes have one colour for both, so the selection would look as if the keys still went there.
@@ -131,7 +133,8 @@ class LimitedTextEdit final : public QPlainTextEdit {
   void insertFromMimeData(const QMimeData* data) override {
     const QTextCursor cursor = textCursor();
     const int32_t kept = document()->characterCount() - 1 - (cursor.selectionEnd() - cursor.selectionStart());
-    insertPlainText(data->text().left(std::max(maxLength - kept, 0)));
+    const QString text = pastesOneLine ? toQt(asOneLine(fromQtText(data->text()))) : data->text();
+    insertPlainText(text.left(std::max(maxLength - kept, 0)));
   }
 };
 
@@ -214,6 +217,9 @@ class PageWidget final : public BasicTextWidget<LimitedTextEdit> {
   void wrapLines(bool wrap) override {
     if (editor()) editor()->setLineWrapMode(wrap ? QPlainTextEdit::WidgetWidth : QPlainTextEdit::NoWrap);
   }
+  void pasteAsOneLine() override {
+    if (editor()) editor()->pastesOneLine = true;
+  }
   void showVerticalScrollBar(bool show) override {
     if (editor()) editor()->setVerticalScrollBarPolicy(show ? Qt::ScrollBarAsNeeded : Qt::ScrollBarAlwaysOff);
   }
@@ -253,6 +259,30 @@ std::u16string clipboardText() {
 void setClipboardText(std::u16string_view text) {
   ensureApplication();
   QApplication::clipboard()->setText(toQtText(text));
+}
+
+std::u16string asOneLine(std::u16string_view text) {
+  std::u16string line;
+  bool atBreak = false;
+  for (const char16_t character : text) {
+    if (character == u'\r') {
+      atBreak = !line.empty();
+    } else {
+      if (std::exchange(atBreak, false)) line += u' ';
+      line += character;
+    }
+  }
+  return line;
+}
+
+void keepToOneLine(QLineEdit& field) {
+  QObject::connect(&field, &QLineEdit::textEdited, [&field](const QString& text) {
+    const QString line = toQt(asOneLine(fromQtText(text)));
+    if (line == text) return;
+    const auto behindCaret = text.size() - field.cursorPosition();
+    field.setText(line);
+    field.setCursorPosition(static_cast<int>(std::max<qsizetype>(line.size() - behindCaret, 0)));
+  });
 }
 
 }  // namespace gui

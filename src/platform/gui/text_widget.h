@@ -39,6 +39,8 @@ std::optional<EditAction> editActionOf(const Message& message);
 /// With each line break as one CR.
 std::u16string clipboardText();
 void setClipboardText(std::u16string_view text);
+/// With a blank for the line breaks between words, and without those at the ends, which nobody would see in a line.
+std::u16string asOneLine(std::u16string_view text);
 
 class TextWidget : public Widget {
  public:
@@ -69,6 +71,8 @@ class TextWidget : public Widget {
   virtual void setPrompt(std::u16string_view /*prompt*/) {}
   virtual void showVerticalScrollBar(bool /*show*/) {}
   virtual void wrapLines(bool /*wrap*/) {}
+  /// What the user pastes through the control itself becomes one line, as it always does in a control of one line.
+  virtual void pasteAsOneLine() {}
   int32_t lineHeight() const;
 
  protected:

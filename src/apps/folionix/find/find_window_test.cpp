@@ -73,6 +73,21 @@ TEST_F(FindWindow, TwoRowsFindWhatTheQueryTextFindsAndAgainWhenSavedAndReopened)
   EXPECT_EQ(found(), 1);
 }
 
+TEST_F(FindWindow, FindsAPastedLineWithoutTheBreakThatNobodySees) {
+  CFindWindow& find = show();
+  for (const char* comparison : {"contains", "is"}) {
+    ASSERT_TRUE(find.SetQueryText(CXString("\tRecord Name\t") + comparison + "\tx"));
+    settleEvents();
+    find.GetCondition(0).GetPart(kValue).SetText_Unicode({});
+    ZT_M_Commander::SwitchTarget(&find.GetCondition(0).GetPart(kValue));
+    gui::setClipboardText(u"red car\n");
+    pressKey("Ctrl+V");
+    settleEvents();
+    EXPECT_TRUE(find.DoFind());
+    EXPECT_EQ(found(), 1) << comparison;
+  }
+}
+
 TEST_F(FindWindow, ANarrowOneShowsAllItsControlsBesideEachOther) {
   CFindWindow& find = show();
   const int32_t usual = find.GetSize().Width();

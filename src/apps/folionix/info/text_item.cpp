@@ -50,7 +50,9 @@ class RowField : public Field {
 class OneLineField final : public RowField<ZT_TextField_MultiLine> {
  public:
   OneLineField(CInfoItem& row, const ZT_S_PaneInfo& place)
-      : RowField(&row, &row, place, false, false), holdsLines_(row.GetField().uid == record_field_uid::kKeywords) {}
+      : RowField(&row, &row, place, false, false), holdsLines_(row.GetField().uid == record_field_uid::kKeywords) {
+    if (!holdsLines_) static_cast<gui::TextWidget&>(*GetPlatformWindow()).pasteAsOneLine();
+  }
 
   CXString TextToPaste() const override {
     return holdsLines_ ? RowField::TextToPaste() : ZT_TextField_SingleLine::TextToPaste();
