@@ -87,6 +87,14 @@ TEST_F(WaitingInput, IsHandledOneAfterTheOther) {
   EXPECT_EQ(pane->log, "(20)a(60)(30 drag)b(70)");
 }
 
+TEST_F(WaitingInput, ALongClickIsNoDrag) {
+  postMouse(QEvent::MouseButtonPress, 20);
+  gui::Timer release([this] { postMouse(QEvent::MouseButtonRelease, 20); });
+  release.startOnce(std::chrono::milliseconds(1200));
+  while (pane->log.empty() || pane->log.back() != ')') gui::processEvents(true);
+  EXPECT_EQ(pane->log, "(20)");
+}
+
 TEST_F(WaitingInput, AKeyBetweenTwoClicksMakesThemNoDoubleClick) {
   for (const bool hasKey : {false, true}) {
     click(20);

@@ -64,16 +64,17 @@ void click(gui::Widget& widget, gui::Point point, bool isSecond) {
   constexpr quint64 kBetweenClicks = 1000;
   static quint64 time = 0;
   time += isSecond ? 1 : kBetweenClicks;
-  queue([native = QPointer(widget.native()), point, stamp = time] {
-    for (const QEvent::Type type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease}) {
+  // One by one, since the press may run a loop of its own.
+  for (const QEvent::Type type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease}) {
+    queue([native = QPointer(widget.native()), point, type, stamp = time] {
       if (!native || !native->window()->windowHandle()) return;
       const QPoint inWindow = native->mapTo(native->window(), gui::toQt(point));
       const Qt::MouseButtons held = type == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton;
       QMouseEvent event(type, inWindow, native->mapToGlobal(gui::toQt(point)), Qt::LeftButton, held, Qt::NoModifier);
       event.setTimestamp(stamp);
       QApplication::sendEvent(native->window()->windowHandle(), &event);
-    }
-  });
+    });
+  }
 }
 
 void dragMouse(gui::Widget& widget, gui::Point from, gui::Point to) {

@@ -1,36 +1,11 @@
 #include "framework/transfer/drag_source.h"
 
-#include <algorithm>
-
 #include "framework/events/event.h"
 #include "framework/geometry/rect.h"
 #include "platform/gui/input.h"
 #include "platform/gui/widget.h"
 
 using gui::MessageCode;
-
-namespace {
-
-/// Tells from the ticks how long the mouse has been held. A program that has stood still gets its tick before the input
-/// that has come meanwhile, so the time goes on for a while after that.
-class HoldTime {
- public:
-  static constexpr std::chrono::milliseconds kTick{50};
-
-  bool isOverAt(uint32_t time) {
-    const bool isLate = time - std::exchange(lastTick_, time) > 2 * kTick.count();
-    ticksLeft_ = isLate ? std::max(ticksLeft_ - 1, kTicksAfterPause) : ticksLeft_ - 1;
-    return ticksLeft_ <= 0;
-  }
-
- private:
-  static constexpr int kTicksAfterPause = 4;
-
-  int ticksLeft_ = std::chrono::seconds(1) / kTick;
-  uint32_t lastTick_ = gui::messageTime();
-};
-
-}  // namespace
 
 void ZT_IDropSource::SetCallBacks(ContinueCallback onContinue, FeedbackCallback onFeedback) {
   onContinue_ = std::move(onContinue);
@@ -74,12 +49,11 @@ std::optional<gui::DataBytes> ZT_M_DragSource::data(gui::DataFormat format) cons
 
 bool ZT_M_DragSource::BeginDrag(const ZT_Event& mouseDown) {
   if (!mouseDown.Window()) return false;
-  // A shaky click must not move a category into the next one, or leave selected what it was to deselect.
+  // A shaky or long click must not move a category into the next one, or leave selected what it was to deselect.
   const ZT_Point slip(gui::clickSlip(), gui::clickSlip());
   const ZT_Rect slop(mouseDown.Where() - slip, mouseDown.Where() + slip);
   bool isDrag = false;
-  HoldTime held;
-  gui::trackInput(*mouseDown.Window(), {.takeKeys = true, .tick = HoldTime::kTick}, [&](const gui::Message& message) {
+  gui::trackInput(*mouseDown.Window(), {.takeKeys = true}, [&](const gui::Message& message) {
     switch (message.code) {
       case MessageCode::kLeftButtonDown:
       case MessageCode::kLeftButtonUp:
@@ -92,9 +66,6 @@ bool ZT_M_DragSource::BeginDrag(const ZT_Event& mouseDown) {
         // The release may have gone elsewhere.
         if (!(message.keyState & gui::kLeftButton)) return false;
         isDrag = !slop.Contains(ZT_Point(message.position));
-        break;
-      case MessageCode::kTimer:
-        isDrag = held.isOverAt(message.time);
         break;
       default:
         break;
