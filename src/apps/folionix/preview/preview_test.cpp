@@ -326,6 +326,21 @@ TEST_F(Preview, TheRecordViewAndTheSubViewFollowTheSelection) {
   EXPECT_EQ(twin->GetCurrentRecordView()->GetViewKind(), tPreferredView::kPreview);
 }
 
+TEST_F(Preview, AWindowTakesTheSelectionAlongUnlessOthersAreSelected) {
+  for (const char* name : {"a.png", "b.png", "c.png"}) addFile(name, quadrants(40, 20));
+  catalogFiles();
+  const tRecordRec first = *data().GetRecordAt(0);
+  const tRecordRec second = *data().GetRecordAt(1);
+  records().GetRecordList()->SelectRecords({&first, 1});
+  openPreview(0);
+  command(kCmd_PreviewNextRecord);
+  EXPECT_EQ(data().GetSelectedRecords(), std::vector{second}) << "or a rating would go to the first after closing";
+
+  records().GetRecordList()->SelectRecords({&first, 1});
+  command(kCmd_PreviewNextRecord);
+  EXPECT_EQ(data().GetSelectedRecords(), std::vector{first});
+}
+
 TEST_F(Preview, AWindowFollowsItsRecordAndFile) {
   addFile("a.png", quadrants(40, 20));
   const std::string changed = addFile("b.png", quadrants(40, 20));

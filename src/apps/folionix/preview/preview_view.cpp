@@ -242,10 +242,12 @@ void COrvidPreviewView::GoToSuccessorAfterMenu() {
 }
 
 void COrvidPreviewView::SetPendingRecord(const tRecordRec& record) {
-  const bool isOther = std::exchange(record_, record) != record;
+  const auto former = std::exchange(record_, record);
   place_.note(GetData(), record_);
   loadTimer_.startOnce(0ms);
-  if (isOther && !window_) recordView_.GetRecordList()->SelectRecords({&record, 1});
+  if (former == record) return;
+  const bool isSelected = former && GetData().GetSelectedRecords(2) == std::vector{*former};
+  if (!window_ || isSelected) recordView_.GetRecordList()->SelectRecords({&record, 1});
 }
 
 void COrvidPreviewView::LoadPendingRecord() {

@@ -45,8 +45,9 @@ class COrvidPreviewView final : public ZT_View,
   /// Shows the record, or why it has no preview. Nothing empties the view. While the record's disk is silent or a large
   /// picture is being decoded, the view says so, and the rest follows from the event loop.
   bool LoadPreview(const std::optional<tRecordRec>& record, bool fit = true);
-  /// Has the record loaded from the event loop, unless another one is asked for before that. In a record view it is
-  /// selected at once, so that whatever the user does next is meant for it.
+  /// Has the record loaded from the event loop, unless another one is asked for before that. It is selected at once, so
+  /// that whatever the user does next is meant for it, also once he has closed the preview. Only where others have been
+  /// selected beside a window, they stay.
   void SetPendingRecord(const tRecordRec& record);
   /// `command` is one of the four that step, or kReload.
   void GoToRecord(int32_t command, bool wrap = false);
