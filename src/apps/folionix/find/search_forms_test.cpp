@@ -376,6 +376,7 @@ TEST_F(SearchForms, WhatNoCatalogHasIsAnErrorAndARemovedEntryFindsNothing) {
   EXPECT_FALSE(queriesFor(scope, "Nonsense == 1 || 'Record Name' == one"));
   EXPECT_FALSE(queriesFor(scope, "Budget < 3 && 'Asset Modification Date' == soon"));
   EXPECT_FALSE(queriesFor(scope, "Categories == No:Such"));
+  EXPECT_FALSE(queriesFor(scope, "Label != Green")) << "which would find the green ones, too";
   EXPECT_TRUE(queriesFor(scope, "Budget == 1 || 'Record Name' == one"));
 
   int32_t category = 0;
@@ -395,7 +396,10 @@ TEST_F(SearchForms, WhatNoCatalogHasIsAnErrorAndARemovedEntryFindsNothing) {
     CInterfacePtr<IStringListTable> list;
     ASSERT_OK(layoutOf(members_[i].catalog, LayoutKind::kRecords)->getStringListTable(kStatus, nullptr, list.out()));
     ASSERT_OK(list->removeStringByID(statuses_[i][number_]));
+    int32_t id = 0;
+    ASSERT_OK(list->appendString(0, i == 0 ? "Sold" : "Lent", &id));
   }
+  EXPECT_EQ(found(queriesFor(scope, "Status != Sold")).size(), 60u) << "also in the catalog that has no such entry";
   EXPECT_TRUE(found(queriesFor(scope, "\tStatus\tis\t" + number_)).empty());
   EXPECT_FALSE(found(queriesFor(scope, "Status == " + number_)).empty());
 }
