@@ -23,8 +23,11 @@ namespace {
 using categories_testing::Catalog;
 using categories_testing::FixedData;
 using categories_testing::Pane;
+using testing::AllOf;
 using testing::ElementsAre;
+using testing::HasSubstr;
 using testing::IsSupersetOf;
+using testing::Not;
 using testing::UnorderedElementsAre;
 
 class CategoryViewTest : public GuiTest {
@@ -180,6 +183,27 @@ TEST_F(CategoryViewTest, DeleteAsksFirstAndNamesStayUniqueOnRequest) {
   pane.tree().SelectEntries(categories::findContaining(pane.outline(), "o"));
   EXPECT_THAT(pane.selected(), UnorderedElementsAre("Zoo", "Dogs"));
   EXPECT_THAT(pane.rows(), IsSupersetOf({"  Dogs"}));
+}
+
+TEST_F(CategoryViewTest, NamesRelatedCategoriesElsewhereThatGoWithADeletedOne) {
+  int32_t related = 0;
+  ASSERT_EQ(zoo.tree->createRelatedCategory(zoo.category("Places"), zoo.category("Animals:Dogs"), "Kennel", &related),
+            S_OK);
+  ASSERT_EQ(zoo.tree->createRelatedCategory(zoo.category("Animals"), zoo.category("Animals:Dogs"), "Hounds", &related),
+            S_OK);
+  Pane pane(*this, {&zoo});
+  pane.clickRow("Animals");
+  std::string asked;
+  const WhenDialogShows user([&](CUI_Dialog& question) {
+    for (const tDialogItemRec& item : question.GetDescription().items) {
+      if (item.type == DialogItemKind::kStatic) asked += question.GetItemText(item.id).toUtf8();
+    }
+    constexpr int32_t kCancelIsFirst = 1;
+    clickItem(question, kCancelIsFirst);
+  });
+  pressKey("Delete");
+  EXPECT_TRUE(runUntil([&] { return !asked.empty() && !dlgIsVisible(); }));
+  EXPECT_THAT(asked, AllOf(HasSubstr("Places:Kennel"), Not(HasSubstr("Dogs")), Not(HasSubstr("Hounds"))));
 }
 
 TEST_F(CategoryViewTest, DeletesNothingThatOthersPutThereWhileItAsks) {

@@ -16,6 +16,7 @@ enum class Text : int32_t {
   kAskDeleteSeveral = 32819,
   kDeleteOne = 32820,
   kDeleteSeveral = 32821,
+  kRelatedGoToo = 32822,
   kSelected = 40399,
   kCategory = 40401,
   kCategories = 40400,

@@ -33,6 +33,7 @@ constexpr int32_t kSelectionMenuID = 138;
 constexpr int16_t kMenuOffset = 10;
 /// Beyond so many selected rows, a menu item is enabled without asking each of them.
 constexpr int32_t kMostRowsAsked = 50;
+constexpr size_t kMostNamed = 8;
 
 CUI_MenuPtr loadContextMenu(const CXString& name, int32_t id) {
   const CUI_MenuPtr menu(new CUI_Menu);
@@ -42,9 +43,29 @@ CUI_MenuPtr loadContextMenu(const CXString& name, int32_t id) {
   return loaded ? menu : nullptr;
 }
 
-bool confirmDeletion(const std::optional<CategoryRow>& only, int32_t count) {
-  const CXString question = only ? CXString::formatted(moduleString(Text::kAskDeleteOne), only->name)
-                                 : CXString::formatted(moduleString(Text::kAskDeleteSeveral), count);
+/// Related categories go with their original. Elsewhere in the tree nobody expects that, and records may have been
+/// filed under that name alone.
+std::vector<CXString> relatedElsewhere(const CategoryOutline& outline, const std::set<CategoryKey>& branches) {
+  const ErrorSilencer silence;
+  std::vector<CXString> paths;
+  for (const CategoryKey& key : branches) {
+    const auto row = outline.Describe(key);
+    if (!row || !row->isRelated() || outline.selection().contains(key)) continue;
+    CXString path;
+    const bool isBelow = branches.contains({row->parentID, key.catalogID});
+    if (!isBelow && SUCCEEDED(row->section->GetCategories()->getCategoryPath(key.categoryID, &path))) {
+      paths.push_back(path);
+    }
+  }
+  return paths;
+}
+
+bool confirmDeletion(const std::optional<CategoryRow>& only, int32_t count, std::span<const CXString> related) {
+  CXString question = only ? CXString::formatted(moduleString(Text::kAskDeleteOne), only->name)
+                           : CXString::formatted(moduleString(Text::kAskDeleteSeveral), count);
+  if (!related.empty()) question += u"\n\n" + moduleString(Text::kRelatedGoToo);
+  for (const CXString& path : related.first(std::min(related.size(), kMostNamed))) question += u"\n" + path;
+  if (related.size() > kMostNamed) question += u"\n\u2026";
   const CXString remove = moduleString(only ? Text::kDeleteOne : Text::kDeleteSeveral);
   return dlgShowDialog(kDlgIconWarning, question, kDlgCancel, &remove) == &remove;
 }
@@ -267,8 +288,11 @@ void CTreeView::DeleteSelection(DeletionMode mode) {
     return branches;
   };
   const auto seen = listBranches();
-  if ((forGood && !confirmDeletion(outline_.GetOnlySelected(), static_cast<int32_t>(keys.size()))) || alive.expired())
+  if (forGood && !confirmDeletion(outline_.GetOnlySelected(), static_cast<int32_t>(keys.size()),
+                                  relatedElsewhere(outline_, seen))) {
     return;
+  }
+  if (alive.expired()) return;
 
   const ErrorCollector errors;
   // Others may have moved theirs there while the question was open.
