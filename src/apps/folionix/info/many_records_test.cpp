@@ -25,6 +25,7 @@ constexpr int32_t kReplace = 1;
 constexpr int32_t kCancel = 2;
 constexpr int32_t kLeave = 3;
 /// Of texts that differ.
+constexpr int32_t kAddAfter = 1;
 constexpr int32_t kReplaceAll = 3;
 
 class ManyRecords : public testing::Test {
@@ -94,6 +95,15 @@ TEST_F(ManyRecords, WhoeverLeavesTheTextOfOneStillChangesTheOthers) {
   EXPECT_THAT(captions(), ElementsAre("mine", "theirs", "mine", "theirs", "mine"));
   EXPECT_FALSE(desk_->contents().IsModified());
   EXPECT_TRUE(row(kCaption).ValuesDiffer());
+}
+
+TEST_F(ManyRecords, ATextIsNotAddedWhereItStandsAlready) {
+  openAndShow({makeCatalog("A.kcf", 3)}, {});
+  othersEnter(1, "other");
+  desk_->show({0, 1, 2});
+  enter("old");
+  save(kAddAfter, true);
+  EXPECT_THAT(captions(), ElementsAre("old", "other\rold", "old"));
 }
 
 TEST_F(ManyRecords, ATemplateAddsToTheirCaptionsAlsoWhereItsOtherTextsReplaceTheirs) {

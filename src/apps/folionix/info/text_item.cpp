@@ -203,7 +203,8 @@ class TextItem final : public CInfoItem {
     }
     if (areKeywords) entered = linesWithout(entered, old);
     const bool after = request.mode == SaveMode::kAfter;
-    if (entered.isEmpty()) return true;
+    // Nobody wants the name in the field a second time, which some of the items had already.
+    if (entered.isEmpty() || entered == old) return true;
     if (request.repeated && !areKeywords) old = WithoutJoined(old);
     const std::pair own(entered, after);
     if (!areKeywords && std::ranges::count(joined_, own) == 0) joined_.push_back(own);
