@@ -254,6 +254,15 @@ bool CInfoItem::ConfirmReplacingAll() {
   return dlgShowDialog2(kDlgIconQuestion, question, &replace, kDlgCancel, {}, {}, kDlgCancel) == &replace;
 }
 
+bool CInfoItem::ReplacesOtherValues() const {
+  return IsModified() && std::ranges::any_of(Items().ids(), [this](const tRecordRec& id) {
+           const auto item = Items().fetch(id);
+           const auto uid = item ? GetItemFieldUID(item->catalog()) : std::nullopt;
+           const auto value = uid ? Read(*item, *uid) : std::nullopt;
+           return value && !IsAsEdited(value);
+         });
+}
+
 void CInfoItem::ForgetDecisions() {
   toldEntries_.clear();
   replaceable_.clear();
@@ -264,7 +273,12 @@ void CInfoItem::ApplyTemplate(const CPrefsFieldDef& entry) {
   GUID uid;
   int32_t type = 0;
   if (readOnly_ || !entry.getFieldID(&uid) || !entry.getFieldType(&type) || BaseType{type} != field_.type) return;
-  if (uid == field_.uid || contents_.GetFieldName(uid) == field_.displayName) TakeTemplateValue(entry);
+  if (uid != field_.uid && contents_.GetFieldName(uid) != field_.displayName) return;
+  TakeTemplateValue(entry);
+  // A template also fills fields that nobody is looking at. About different texts the save asks.
+  if (stored_.differs && !JoinsTexts() && !MergesEdits() && ReplacesOtherValues() && !ConfirmReplacingAll()) {
+    RevertDisplay();
+  }
 }
 
 // ---- Place and focus

@@ -200,6 +200,7 @@ class CInfoItem : public ZT_View, public ZT_M_Commander, public ZT_M_Listener {
   CommonValue stored_;
 
  private:
+  bool ReplacesOtherValues() const;
   void ForgetDecisions();
 
   ZT_Pane* editor_ = nullptr;

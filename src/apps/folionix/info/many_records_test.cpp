@@ -142,6 +142,34 @@ TEST_F(ManyRecords, ATemplateAddsToTheirCaptionsAlsoWhereItsOtherTextsReplaceThe
   EXPECT_THAT(captions(), ElementsAre("Huber, 1910", "Huber, 1910"));
 }
 
+TEST_F(ManyRecords, ATemplateReplacesDifferentLabelsOnlyIfTheUserSaysSo) {
+  openAndShow({makeCatalog("A.kcf", 3)}, {});
+  const auto labels = desk_->contents().GetCollectionData().GetValueList(kLabel);
+  const auto label = [&](int32_t position, size_t entry) {
+    const ShownItem item = stored(position);
+    EXPECT_TRUE(item.write(kLabel, StringListValue{labels.at(entry).id}) && item.store());
+  };
+  const auto entries = newListPack();
+  entries->listAppendPack(packs::record("GUID"_fcc, CXString(kLabel.toString()), "FTyp"_fcc, BaseType::kStringList,
+                                        "Valu"_fcc, labels.at(0).id));
+  CRefPtr<CPrefsFieldList> values;
+  ASSERT_TRUE(CPrefsFieldList::createFieldList(desk_->window->GetSession(), false, entries, values.out()));
+
+  label(1, 0);
+  desk_->show({0, 1, 2});
+  desk_->contents().ApplyMetadataTemplate(*values);
+  EXPECT_TRUE(row(kLabel).IsModified()) << "Nothing else was there.";
+  desk_->contents().ResetModified();
+
+  label(2, 1);
+  desk_->show({0, 1, 2});
+  for (const int32_t answer : {kCancel, kReplace}) {
+    const WhenDialogShows user([&](CUI_Dialog& dialog) { clickItem(dialog, answer); });
+    desk_->contents().ApplyMetadataTemplate(*values);
+    EXPECT_EQ(row(kLabel).IsModified(), answer == kReplace);
+  }
+}
+
 TEST_F(ManyRecords, ASaveThatGoesOnAsksAboutWhatOthersHaveEnteredMeanwhile) {
   openAndShow({makeCatalog("A.kcf", 4)}, {0, 1, 2, 3});
   enter("mine");
