@@ -349,6 +349,9 @@ class CParser {
     }
     if (field.id == pseudo_field::kCategories) return parseCategory(table, text, combination, op, query);
     if (field.uid == record_field_uid::kThumbnail) return table.addSimilarity(query, combination, op, text);
+    if (together_ && field.type.type == BaseType::kStringList) {
+      noteUnknownEntry(*together_, languages_, table.name(), field.uid.toString(), op, text, flags_);
+    }
     const auto value = readValue(table, field, text);
     if (value && field.type.type == BaseType::kInteger && isOrder(op) && text::readInteger(text.toUtf8()) > INT32_MAX) {
       return fail(DataError::kQuerySyntax, text);

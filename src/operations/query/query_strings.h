@@ -44,7 +44,7 @@ struct SearchedTogether {
   std::vector<CInterfacePtr<IDatabase>> databases;
   bool hasGaps = false;  ///< Set when something was lacking.
   /// The name that a condition gives, and none of them has. It may have been another one when the text was written.
-  CXString unknownCategory{};
+  CXString unknownName{};
 };
 
 /// An empty text finds nothing.

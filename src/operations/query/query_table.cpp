@@ -396,5 +396,17 @@ void noteUnknownCategory(SearchedTogether& together, const CParserLanguages& lan
     return categories.hasCategoryNamed(name) || categories.findCategory(name);
   };
   const bool isWhole = op == QueryOperator::kEqual || op == QueryOperator::kNotEqual;
-  if (isWhole && !name.isEmpty() && std::ranges::none_of(together.databases, has)) together.unknownCategory = name;
+  if (isWhole && !name.isEmpty() && std::ranges::none_of(together.databases, has)) together.unknownName = name;
+}
+
+void noteUnknownEntry(SearchedTogether& together, const CParserLanguages& languages, const CXString& table,
+                      const CXString& fieldToken, QueryOperator op, const CXString& text, int32_t parseFlags) {
+  const ErrorSilencer silence;
+  const auto has = [&](IDatabase* database) {
+    QueryTable searched(database, table, languages);
+    const tFieldDesc* const field = searched.load() ? searched.findField(fieldToken) : nullptr;
+    return field && searched.parseValue(*field, text, parseFlags & ~parse_flag::kUnknownEntryTolerated);
+  };
+  const bool isWhole = op == QueryOperator::kEqual || op == QueryOperator::kNotEqual;
+  if (isWhole && !text.isEmpty() && std::ranges::none_of(together.databases, has)) together.unknownName = text;
 }

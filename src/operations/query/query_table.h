@@ -81,3 +81,6 @@ class QueryTable {
 /// Notes the name or path of a category that a condition is about, unless one of the databases has such a category.
 void noteUnknownCategory(SearchedTogether& together, const CParserLanguages& languages, QueryOperator op,
                          const CXString& name);
+/// The same for the entry of a list that a condition compares the field with.
+void noteUnknownEntry(SearchedTogether& together, const CParserLanguages& languages, const CXString& table,
+                      const CXString& fieldToken, QueryOperator op, const CXString& text, int32_t parseFlags);

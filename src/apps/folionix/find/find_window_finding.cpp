@@ -49,10 +49,10 @@ CXString countText(int32_t count, Text none, Text one, Text many) {
 bool CFindWindow::DoFind() {
   SaveSettings();
   const auto conditions = complex_ ? Conditions() : ReadRows();
-  CXString unknownCategory;
+  CXString unknownName;
   const auto queriesIn = [&](const SearchScope& scope) {
-    return complex_ ? queriesFor(scope, complexField_->GetTextAsString_Unicode(), &unknownCategory)
-                    : queriesFor(scope, *conditions, &unknownCategory);
+    return complex_ ? queriesFor(scope, complexField_->GetTextAsString_Unicode(), &unknownName)
+                    : queriesFor(scope, *conditions, &unknownName);
   };
   const Queries queries = conditions ? queriesIn(scope_) : std::nullopt;
   bool found = false;
@@ -65,7 +65,7 @@ bool CFindWindow::DoFind() {
   }
   if (!found) return false;
   RememberQuery();
-  tellUnknownCategory(unknownCategory);
+  tellUnknownName(unknownName);
   return true;
 }
 

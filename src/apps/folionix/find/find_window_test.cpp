@@ -346,14 +346,21 @@ TEST_F(FindWindow, WhoeverConfirmsWhatIsProposedReplacesNoEarlierQuery) {
   }
 }
 
-TEST_F(FindWindow, ASavedQueryTellsOfACategoryThatHasAnotherNameNow) {
+TEST_F(FindWindow, ASavedQueryTellsOfACategoryOrEntryThatHasAnotherNameNow) {
   const QueryText queries[] = {{"\tCategories\tis not\tFlowers"},
-                               {"'Record Name' ? red && Categories != Tulips", true}};
+                               {"'Record Name' ? red && Categories != Tulips", true},
+                               {"\tStatus\tis not\tLent"},
+                               {"'Record Name' ? red && Status != Lent", true}};
   const Member catalogNow = membersOf(window->GetCollection()).front();
+  CInterfacePtr<IStringListTable> list;
+  int32_t lent = 0;
+  ASSERT_OK(layoutOf(catalogNow.catalog, LayoutKind::kRecords)
+                ->getStringListTable(record_field_uid::kStatus, nullptr, list.out()));
+  ASSERT_OK(list->appendString(0, "Lent", &lent));
   for (const bool isRenamed : {false, true}) {
     for (const QueryText& query : queries) {
       EXPECT_TRUE(RunSavedQuery(window, query)) << query.text.toUtf8();
-      EXPECT_EQ(isPendingError(FindError::kNoSuchCategory), isRenamed) << query.text.toUtf8();
+      EXPECT_EQ(isPendingError(FindError::kNoSuchName), isRenamed) << query.text.toUtf8();
       uerIgnoreError();
     }
     for (const char* name : {"Flowers", "Tulips"}) {
@@ -361,6 +368,7 @@ TEST_F(FindWindow, ASavedQueryTellsOfACategoryThatHasAnotherNameNow) {
       if (isRenamed || catalogNow.categories->findCategoryByName(name, &id) != S_OK) continue;
       ASSERT_OK(catalogNow.categories->renameCategory(id, CXString(name) + " 2025"));
     }
+    ASSERT_OK(list->setString(lent, 0, "On loan"));
   }
 }
 

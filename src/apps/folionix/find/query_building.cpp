@@ -60,6 +60,9 @@ class QueryWriter {
       return fail(FindError::kFieldNotSearchable, condition.field->name);
     }
     if (field->uid == record_field_uid::kThumbnail) return addSimilarity(place, condition);
+    if (field->type.type == BaseType::kStringList && condition.takesValue()) {
+      noteUnknownEntry(together_, languages_, table_.name(), token, condition.op(), condition.value, kEntryFlags);
+    }
     const auto value =
         condition.takesValue() ? table_.parseValue(*field, condition.value, kEntryFlags) : ConditionValue::none();
     return value && value->addTo(place.query, place.combination, field->id, condition.op());
@@ -110,7 +113,7 @@ class QueryWriter {
   QueryGroup group_{table_.name(), EmptyValues::kAlwaysDiffer};
 };
 
-Queries forEachCatalog(const SearchScope& scope, CXString* unknownCategory, const QueryMaker& make) {
+Queries forEachCatalog(const SearchScope& scope, CXString* unknownName, const QueryMaker& make) {
   const std::vector<Member> members = membersOf(scope.collection());
   SearchedTogether together;
   for (const Member& member : members) {
@@ -138,7 +141,7 @@ Queries forEachCatalog(const SearchScope& scope, CXString* unknownCategory, cons
     }
     queries.append({member.catalogID, query});
   }
-  if (unknownCategory) *unknownCategory = together.unknownCategory;
+  if (unknownName) *unknownName = together.unknownName;
   // Those that lack a field or a category can't tell whether the rest of the conditions is right.
   if (anyWhole || (!failure && !members.empty())) return queries;
   failure.report();
@@ -147,7 +150,7 @@ Queries forEachCatalog(const SearchScope& scope, CXString* unknownCategory, cons
 
 }  // namespace
 
-Queries queriesFor(const SearchScope& scope, std::span<const Condition> conditions, CXString* unknownCategory) {
+Queries queriesFor(const SearchScope& scope, std::span<const Condition> conditions, CXString* unknownName) {
   const auto preferences = scope.preferences();
   if (!preferences) return std::nullopt;
   const CParserLanguages languages(oiuGetModuleDefaultLanguage());
@@ -158,21 +161,21 @@ Queries queriesFor(const SearchScope& scope, std::span<const Condition> conditio
     const auto add = [&](const Condition& condition) { return writer.add(condition); };
     return std::ranges::all_of(conditions, add) ? writer.query() : nullptr;
   };
-  return forEachCatalog(scope, unknownCategory, make);
+  return forEachCatalog(scope, unknownName, make);
 }
 
-Queries queriesFor(const SearchScope& scope, const CXString& text, CXString* unknownCategory) {
+Queries queriesFor(const SearchScope& scope, const CXString& text, CXString* unknownName) {
   const bool isStored = formOf(text) == QueryForm::kStored;
   // Rows are read as the find window reads them, so that both find the same. The parser knows some more fields.
   std::vector<Condition> conditions;
   if (isStored && scope.defaultField() && (ErrorSilencer(), readConditions(scope, text, &conditions)) &&
       !conditions.empty()) {
-    return queriesFor(scope, conditions, unknownCategory);
+    return queriesFor(scope, conditions, unknownName);
   }
   const auto preferences = scope.preferences();
   const int32_t flags = (preferences ? preferences->getSearchFlags() & kCategoryFlags : 0) |
                         (isStored ? kEntryFlags : 0) | parse_flag::kEmptyValuesDiffer;
-  return forEachCatalog(scope, unknownCategory, [&](const Member&, IDatabase* database, SearchedTogether* together) {
+  return forEachCatalog(scope, unknownName, [&](const Member&, IDatabase* database, SearchedTogether* together) {
     CInterfacePtr<IQuery> query;
     quFromString(isStored ? unescaped(text) : text, oiuGetModuleDefaultLanguage(), database,
                  scope.table() == LayoutKind::kCategories, flags, query.out(), together);
@@ -180,8 +183,8 @@ Queries queriesFor(const SearchScope& scope, const CXString& text, CXString* unk
   });
 }
 
-void tellUnknownCategory(const CXString& name) {
-  if (!name.isEmpty()) reportError(FindError::kNoSuchCategory, name);
+void tellUnknownName(const CXString& name) {
+  if (!name.isEmpty()) reportError(FindError::kNoSuchName, name);
 }
 
 }  // namespace finding

@@ -9,13 +9,12 @@ namespace finding {
 
 using Queries = std::optional<CListOf<tQueryRec>>;
 
-/// `unknownCategory`, which may be null, receives one that the query names and none of the catalogs has. What "is not"
-/// in it would be everything, so the user must hear of that.
-Queries queriesFor(const SearchScope& scope, std::span<const Condition> conditions,
-                   CXString* unknownCategory = nullptr);
+/// `unknownName`, which may be null, receives that of a category or list entry that none of the catalogs has. What "is
+/// not" that would be everything, so the user must hear of it.
+Queries queriesFor(const SearchScope& scope, std::span<const Condition> conditions, CXString* unknownName = nullptr);
 /// From a text in either form.
-Queries queriesFor(const SearchScope& scope, const CXString& text, CXString* unknownCategory = nullptr);
+Queries queriesFor(const SearchScope& scope, const CXString& text, CXString* unknownName = nullptr);
 /// For after the find. An empty name is none.
-void tellUnknownCategory(const CXString& name);
+void tellUnknownName(const CXString& name);
 
 }  // namespace finding

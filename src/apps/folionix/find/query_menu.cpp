@@ -60,11 +60,10 @@ bool HandleFindQueryMenu(int32_t command, CCollectionWindow* window) {
 }
 
 bool RunSavedQuery(CCollectionWindow* window, const QueryText& query) {
-  CXString unknownCategory;
-  const auto queries =
-      queriesFor(SearchScope(window->GetCollection(), LayoutKind::kRecords), query.text, &unknownCategory);
+  CXString unknownName;
+  const auto queries = queriesFor(SearchScope(window->GetCollection(), LayoutKind::kRecords), query.text, &unknownName);
   if (!queries || !window->GetFirstRecordView()->FindRecords(*queries)) return false;
-  tellUnknownCategory(unknownCategory);
+  tellUnknownName(unknownName);
   return true;
 }
 

@@ -59,7 +59,7 @@ enum class FindError : int32_t {
   kFileUnwritable = 47060,
   kNothingToSearch = 47061,
   kFieldNotSearchable = 47062,
-  kNoSuchCategory = 47063,
+  kNoSuchName = 47063,
   kBadStoredLine = 51115,
 };
 
