@@ -352,27 +352,11 @@ class CParser {
     if (together_ && field.type.type == BaseType::kStringList) {
       noteUnknownEntry(*together_, languages_, table.name(), field.uid.toString(), op, text, flags_);
     }
-    const auto value = readValue(table, field, text);
+    const auto value = table.parseValue(field, text, flags_);
     if (value && field.type.type == BaseType::kInteger && isOrder(op) && text::readInteger(text.toUtf8()) > INT32_MAX) {
       return fail(DataError::kQuerySyntax, text);
     }
     return value && value->addTo(query, combination, field.id, op);
-  }
-
-  std::optional<ConditionValue> readValue(const QueryTable& table, const tFieldDesc& field, const CXString& text) {
-    std::optional<ConditionValue> value;
-    const SavedError unread = SavedError::of([&] { value = table.parseValue(field, text, flags_); });
-    if (value) return value;
-    const auto hasEntry = [&](QueryTable& other) {
-      const tFieldDesc* const same = other.findField(field.uid.toString());
-      return same && other.parseValue(*same, text, flags_);
-    };
-    // An entry that only the lists of other catalogs have is the value of no record here.
-    if (field.type.type == BaseType::kStringList && isElsewhere(table.name(), hasEntry)) {
-      return table.parseValue(field, text, flags_ | parse_flag::kUnknownEntryTolerated);
-    }
-    unread.report();
-    return std::nullopt;
   }
 
   void followRename(const QueryTable& table, const tFieldDesc& field, QueryOperator op, const CXString& text,

@@ -174,7 +174,7 @@ Queries queriesFor(const SearchScope& scope, const CXString& text, CXString* unk
   }
   const auto preferences = scope.preferences();
   const int32_t flags = (preferences ? preferences->getSearchFlags() & kCategoryFlags : 0) |
-                        (isStored ? kEntryFlags : 0) | parse_flag::kEmptyValuesDiffer;
+                        (isStored ? kEntryFlags : parse_flag::kUnknownEntryTolerated) | parse_flag::kEmptyValuesDiffer;
   return forEachCatalog(scope, unknownName, [&](const Member&, IDatabase* database, SearchedTogether* together) {
     CInterfacePtr<IQuery> query;
     quFromString(isStored ? unescaped(text) : text, oiuGetModuleDefaultLanguage(), database,

@@ -376,7 +376,9 @@ TEST_F(SearchForms, WhatNoCatalogHasIsAnErrorAndARemovedEntryFindsNothing) {
   EXPECT_FALSE(queriesFor(scope, "Nonsense == 1 || 'Record Name' == one"));
   EXPECT_FALSE(queriesFor(scope, "Budget < 3 && 'Asset Modification Date' == soon"));
   EXPECT_FALSE(queriesFor(scope, "Categories == No:Such"));
-  EXPECT_FALSE(queriesFor(scope, "Label != Green")) << "which would find the green ones, too";
+  CXString unknownName;
+  EXPECT_TRUE(queriesFor(scope, "Label != Green", &unknownName));
+  EXPECT_EQ(unknownName, "Green") << "as the user must hear that this finds the green ones, too";
   EXPECT_TRUE(queriesFor(scope, "Budget == 1 || 'Record Name' == one"));
 
   int32_t category = 0;
