@@ -63,6 +63,18 @@ bool anyOnMedium(IAsset* asset, const Test& test) {
   return false;
 }
 
+/// The first that a reference to the outermost file tells.
+std::string textOnMedium(CAppEnv* env, IAssetTag* record, HRESULT (IMediumReference::*get)(std::string*)) {
+  const ErrorSilencer quiet;
+  CInterfacePtr<IAsset> asset;
+  std::string text;
+  if (SUCCEEDED(record->createAsset(env->assetStoreMgr, asset.out()))) {
+    anyOnMedium(asset,
+                [&](IMediumReference* reference) { return SUCCEEDED((reference->*get)(&text)) && !text.empty(); });
+  }
+  return text;
+}
+
 }  // namespace
 
 std::optional<CXString> getAssetName(IAssetAccess* asset) {
@@ -195,15 +207,11 @@ bool isOfOtherMoment(CAppEnv* env, IAssetTag* record, const std::string& path, m
 }
 
 std::string momentOf(CAppEnv* env, IAssetTag* record) {
-  const ErrorSilencer quiet;
-  CInterfacePtr<IAsset> asset;
-  std::string moment;
-  if (SUCCEEDED(record->createAsset(env->assetStoreMgr, asset.out()))) {
-    anyOnMedium(asset, [&](IMediumReference* reference) {
-      return SUCCEEDED(reference->GetMoment(&moment)) && !moment.empty();
-    });
-  }
-  return moment;
+  return textOnMedium(env, record, &IMediumReference::GetMoment);
+}
+
+std::string identityOf(CAppEnv* env, IAssetTag* record) {
+  return textOnMedium(env, record, &IMediumReference::GetIdentity);
 }
 
 std::optional<int32_t> integerOption(CAppEnv* env, const GUID& option) {

@@ -54,6 +54,8 @@ bool isOfOtherMoment(CAppEnv* env, IAssetTag* record, const std::string& path,
                      media::Clocks clocks = media::Clocks::kAgree);
 /// When the photo was taken that the record has read. Empty where it didn't tell.
 std::string momentOf(CAppEnv* env, IAssetTag* record);
+/// What tells the file that the record has read from all others on its disk. Empty where the disk didn't tell.
+std::string identityOf(CAppEnv* env, IAssetTag* record);
 
 std::optional<int32_t> integerOption(CAppEnv* env, const GUID& option);
 

@@ -1,7 +1,7 @@
 // What tells files apart, and those that records have read.
 #include <algorithm>
 #include <cctype>
-#include <filesystem>
+#include <cstdlib>
 #include <tuple>
 
 #include "base/error/error_state.h"
@@ -68,38 +68,32 @@ bool isWrittenThere(const platform::FileStatus& file) {
          std::tie(file.modified.seconds, file.modified.nanoseconds);
 }
 
-/// By their names, the files that lie elsewhere under the names of those in the folder: first inside it, then beside
-/// it, then further down, as in "Archive/2026/March", while `further` folders are left. Only on its own disk, as others
-/// hold copies at best.
-std::map<std::string, std::vector<std::string>> findNamesakesAround(const std::string& folder, int32_t* further) {
+uint64_t inodeIn(const std::string& identity) { return std::strtoull(identity.c_str(), nullptr, 10); }
+
+/// By their numbers on the disk, where the files lie that aren't in this folder: first inside it, then beside it, then
+/// further down, as in "Archive/2026/March", while `further` folders are left.
+std::map<uint64_t, std::string> findAround(const std::string& folder, const std::set<uint64_t>& files,
+                                           int32_t* further) {
   constexpr size_t kMostFolders = 1000;
-  std::map<std::string, std::vector<std::string>> namesakes;
-  for (const std::string& name : platform::listFolder(folder).value_or(std::vector<std::string>())) namesakes[name];
+  std::map<uint64_t, std::string> found;
   const auto disk = platform::fileStatus(folder);
   std::vector<std::string> folders{folder, platform::parentPath(folder)};
   size_t near = kMostFolders;
-  for (size_t index = 0; index < std::min(folders.size(), kMostFolders); ++index) {
+  for (size_t index = 0; index < std::min(folders.size(), kMostFolders) && found.size() < files.size(); ++index) {
     if (index == 2) near = folders.size();
     if (index >= near && --*further < 0) break;
     const std::string outside = folders[index];
     const auto status = platform::fileStatus(outside);
     if (!disk || !status || status->device != disk->device) continue;
-    std::error_code error;
-    for (std::filesystem::directory_iterator entry(outside, error), end; !error && entry != end;
-         entry.increment(error)) {
-      const std::string path = entry->path();
-      const std::string name(platform::fileName(path));
-      std::error_code unknown;
-      if (entry->is_symlink(unknown)) continue;
-      if (entry->is_directory(unknown)) {
-        // What programs keep for themselves, and the waste basket, are hidden.
-        if (path != folder && !name.starts_with('.')) folders.push_back(path);
-      } else if (const auto namesake = namesakes.find(name); index > 0 && namesake != namesakes.end()) {
-        namesake->second.push_back(path);
-      }
+    for (const platform::FolderEntry& entry :
+         platform::listEntries(outside).value_or(std::vector<platform::FolderEntry>())) {
+      const std::string path = platform::joinPath(outside, entry.name);
+      // What programs keep for themselves, and the waste basket, are hidden.
+      if (entry.isFolder && path != folder && !entry.name.starts_with('.')) folders.push_back(path);
+      if (!entry.isFolder && index > 0 && files.contains(entry.inode)) found.emplace(entry.inode, path);
     }
   }
-  return namesakes;
+  return found;
 }
 
 }  // namespace
@@ -134,7 +128,8 @@ std::optional<FileMatching::Known> FileMatching::marksOf(IAssetTag* record) cons
   const std::string outside = platform::parentPath(expected->path);
   const bool isWaiting = expected->path == waitingPlace(outside) && !platform::isFolder(outside);
   const std::string& path = isWaiting ? outside : expected->path;
-  return Known{{path, stateOf(values), seriesOf(path), cataloging::momentOf(cataloger_.env_, record)},
+  return Known{{path, stateOf(values), seriesOf(path), cataloging::momentOf(cataloger_.env_, record),
+                cataloging::identityOf(cataloger_.env_, record)},
                {idOf(record)},
                isWaiting};
 }
@@ -146,7 +141,8 @@ std::optional<FileMatching::Present> FileMatching::marksOf(const std::string& pa
   CXString state;
   if (!status || status->size == 0 || !cataloger_.GetAssetModID(file, &state)) return std::nullopt;
   const auto size = static_cast<int32_t>(std::min<uint64_t>(status->size, INT32_MAX));
-  return Present{{path, inOne(state, size), seriesOf(path)}, status->modified.nanoseconds != 0};
+  return Present{{path, inOne(state, size), seriesOf(path), {}, platform::lastingIdentityOnDisk(path)},
+                 status->modified.nanoseconds != 0};
 }
 
 /// Reads the file when somebody asks.
@@ -286,6 +282,31 @@ std::vector<FileMatching::Known> FileMatching::readersOf(const Present& file) co
   return readers;
 }
 
+/// The records that have read this very file elsewhere, whatever somebody has written into it since.
+std::vector<FileMatching::Known> FileMatching::recordsOfSameFile(const Present& file) {
+  const auto status = file.identity.empty() ? std::nullopt : platform::fileStatus(file.path);
+  if (!status) return {};
+  const auto [together, isNew] = bornTogether_.try_emplace(status->created.seconds);
+  auto& records = together->second;
+  if (isNew) {
+    const auto born = ConditionValue::of(pack_type::kLong, static_cast<uint32_t>(status->created.seconds));
+    const auto add = [&](IAssetTag* record) {
+      records.emplace(identityOf(cataloger_.env_, record), idOf(record));
+      return true;
+    };
+    const auto query = queryFor({{kAssetCreated, born}});
+    if (!query || !allFoundRecords(cataloger_.catalog_, query, add, kMarks)) records.clear();
+  }
+  std::vector<Known> found;
+  const auto [first, last] = records.equal_range(file.identity);
+  for (auto each = first; each != last; ++each) {
+    const auto record = cataloger_.fetchRecord(nullptr, each->second);
+    auto known = record ? marksOf(record) : std::nullopt;
+    if (known && known->identity == file.identity) found.push_back(std::move(*known));
+  }
+  return united(std::move(found));
+}
+
 /// Smaller copies for a page or a letter have the names and moments of their photos. True where the size can't be told.
 bool FileMatching::isOfSameSize(const Known& known, const std::string& path) const {
   const auto record = cataloger_.fetchRecord(nullptr, known.records.front()).as<IAssetInformation>();
@@ -397,8 +418,8 @@ bool FileMatching::mayHaveLostFile(IAssetTag* record, const Known& known) const 
          (known.isWaiting || platform::isMissing(known.path));
 }
 
-/// For a record of another folder, which has read a file in the state of the present one.
-bool FileMatching::hasLostFile(Known& known, const std::string& present) const {
+/// For a record of another folder, which has read the present file, or one in its state.
+bool FileMatching::hasLostFile(Known& known, const Present& present) const {
   if (known.isWaiting) return true;
   const auto record = cataloger_.fetchRecord(nullptr, known.records.front());
   if (!record || !mayHaveLostFile(record, known)) return false;
@@ -406,8 +427,9 @@ bool FileMatching::hasLostFile(Known& known, const std::string& present) const {
   if (!there) return platform::isMissing(known.path);
   if (there->state == known.state) return false;
   const auto isOther = [&](const Known& reader) { return reader.path != known.path; };
-  return std::ranges::any_of(readersOf(*there), isOther) || (!media::areOfOneMoment(known.moment, momentOf(*there)) &&
-                                                             (isOtherPhoto(known, *there) || wasMoved(known, present)));
+  return std::ranges::any_of(readersOf(*there), isOther) ||
+         (!media::areOfOneMoment(known.moment, momentOf(*there)) &&
+          (isOtherPhoto(known, *there) || (!known.identity.empty() && known.identity == present.identity)));
 }
 
 bool FileMatching::isCopyOfMoved(IAssetAccess* asset) {
@@ -438,15 +460,6 @@ bool FileMatching::isOlder(const std::string& path, const Known& known, const GU
   return file && !platform::identityOnDisk(path).empty() && file->created.seconds <= timeOfCataloging(known, field);
 }
 
-/// Whether that is the very file which the record has read, whatever somebody has written into it since.
-bool FileMatching::isSameFile(const Known& known, const std::string& path) const {
-  const auto file = platform::fileStatus(path);
-  const auto record = cataloger_.fetchRecord(nullptr, known.records.front()).as<IAssetInformation>();
-  uint32_t created = 0;
-  return file && record && !platform::identityOnDisk(path).empty() && hasValue(record, kAssetCreated) &&
-         SUCCEEDED(record->getDate(kAssetCreated, &created)) && file->created.seconds == created;
-}
-
 /// Whether the disk tells that the file is no copy. A copy with the time of its original is younger than that time, and
 /// than the record unless somebody has made it before.
 bool FileMatching::isOriginal(const Known& known, const std::string& path) const {
@@ -454,31 +467,22 @@ bool FileMatching::isOriginal(const Known& known, const std::string& path) const
   return isOlder(path, known) || (file && !platform::identityOnDisk(path).empty() && isWrittenThere(*file));
 }
 
-/// Whether the disk tells that the file in the record's state is its own, which somebody has moved since, alone or with
-/// its folder.
-bool FileMatching::wasMoved(const Known& known, const std::string& path) const {
-  const int64_t cataloged = timeOfCataloging(known, kRecordCreated);
-  const auto file = platform::fileStatus(path);
-  const auto folder = platform::fileStatus(platform::parentPath(known.path));
-  return file && folder && isOriginal(known, path) &&
-         (isWrittenThere(*file) || file->changed.seconds > cataloged || folder->created.seconds > cataloged);
-}
-
-/// Where the record's own file lies now, if that is under its name in one of the folders around its own.
-std::string FileMatching::findPutAside(const Known& known) {
+/// Where the record's own file lies now, if that is in one of the folders around its own. `lost` are all records of the
+/// folder that may ask.
+std::string FileMatching::findPutAside(const Known& known, const std::vector<Known>& lost) {
   const std::string folder = platform::parentPath(known.path);
-  auto& [around, namesakes] = namesakesAround_;
-  if (std::exchange(around, folder) != folder) namesakes = findNamesakesAround(folder, &furtherFolders_);
-  const auto found = namesakes.find(std::string(platform::fileName(known.path)));
-  for (const std::string& path : found == namesakes.end() ? std::vector<std::string>() : found->second) {
-    const auto file = marksOf(path);
-    const auto isKnownThere = [&](const Known& reader) { return reader.path == path; };
-    if (file && file->state == known.state && wasMoved(known, path) &&
-        std::ranges::none_of(readersOf(*file), isKnownThere)) {
-      return path;
+  auto& [around, files] = filesAround_;
+  if (std::exchange(around, folder) != folder) {
+    std::set<uint64_t> inodes;
+    for (const Known& each : lost) {
+      if (!each.identity.empty()) inodes.insert(inodeIn(each.identity));
     }
+    files = findAround(folder, inodes, &furtherFolders_);
   }
-  return {};
+  const auto file = known.identity.empty() ? files.end() : files.find(inodeIn(known.identity));
+  const bool isIt = file != files.end() && endingOf(file->second) == endingOf(known.path) &&
+                    platform::lastingIdentityOnDisk(file->second) == known.identity;
+  return isIt ? file->second : std::string();
 }
 
 }  // namespace cataloging

@@ -57,6 +57,7 @@ class FileMatching::Pairs {
     }
     for (Known& known : lost) {
       byState_.emplace(known.state, &known);
+      if (!known.identity.empty()) byIdentity_.emplace(known.identity, &known);
       if (known.isWaiting) continue;
       places_.emplace(known.path, &known);
       areReplaced_ = areReplaced_ || byPath_.contains(known.path);
@@ -64,6 +65,7 @@ class FileMatching::Pairs {
   }
 
   void find() {
+    findRenamed();
     findAtTheirPlaces();
     findCorrectedClocks();
     // A file under a new name may be a copy. One that has taken the place of another one has been renamed.
@@ -97,6 +99,17 @@ class FileMatching::Pairs {
       return each.series == photo.series && areOfOneMoment(each.moment, moment);
     };
     return !moment.empty() && std::ranges::count_if(lost_, isAlike) <= 1 && std::ranges::count_if(files_, isAlike) <= 1;
+  }
+
+  /// And edited in place. What is in a state that a record has read may have been copied over another file.
+  void findRenamed() {
+    for (Present& file : files_) {
+      const auto same = byIdentity_.find(file.identity);
+      if (same == byIdentity_.end() || byState_.contains(file.state) || !file.copied.empty()) continue;
+      Known& known = *same->second;
+      const bool isRenamed = known.now.empty() && (known.isWaiting || known.path != file.path);
+      if (isRenamed && !marks_.isOtherPhoto(known, file)) take(known, file);
+    }
   }
 
   /// What lies at the place, unless it's a renamed file, in the state that another record has read.
@@ -288,9 +301,11 @@ class FileMatching::Pairs {
     }
   }
 
-  /// Answers whether the record's own file lies under its name in another folder.
+  /// Answers whether the record's own file lies in another folder.
   bool leadAside(Known& known) {
-    const std::string aside = marks_.findPutAside(known);
+    const auto file = byPath_.find(known.path);
+    const bool isOwnFile = file != byPath_.end() && file->second->identity == known.identity;
+    const std::string aside = isOwnFile ? std::string() : marks_.findPutAside(known, lost_);
     if (!aside.empty() && marks_.hasNoRecord(aside)) known.now = aside;
     return !aside.empty();
   }
@@ -302,6 +317,7 @@ class FileMatching::Pairs {
   std::map<std::string_view, Present*> byPath_;
   std::map<std::string_view, Known*> places_;
   std::multimap<std::string_view, Known*> byState_;
+  std::map<std::string_view, Known*> byIdentity_;
   std::multimap<std::string_view, Present*> filesByState_;
   bool areReplaced_ = false;
   /// By how many seconds clocks were corrected, and how many pictures say so.
@@ -354,22 +370,36 @@ bool FileMatching::follow(IAssetAccess* file, bool hasRecord) {
 }
 
 /// Adds records of other folders whose file this may be.
-void FileMatching::addReaders(std::vector<Known>& lost, Present& file, std::vector<Known> readers) const {
+void FileMatching::addReaders(std::vector<Known>& lost, Present& file, std::vector<Known> readers) {
   const bool areReaders = !readers.empty();
+  const auto isFiled = [&](const Known& known) { return std::ranges::count(lost, known.records, &Known::records) > 0; };
+  if (!areReaders) {
+    bool isFound = false;
+    for (Known& same : recordsOfSameFile(file)) {
+      if (isOtherPhoto(same, file)) continue;  // Somebody has copied that one over it.
+      if (isFiled(same)) {
+        isFound = true;
+      } else if (hasLostFile(same, file) && mayChange(same.records)) {
+        lost.push_back(std::move(same));
+        isFound = true;
+      }
+    }
+    if (isFound) return;
+  }
   // Somebody may have renamed a folder, and had a program write into all of its photos.
   if (!areReaders) readers = namesakesOf(file);
   for (Known& reader : readers) {
-    if (std::ranges::count(lost, reader.records, &Known::records) > 0) continue;
-    if (!hasLostFile(reader, file.path)) {
+    if (isFiled(reader)) continue;
+    if (!hasLostFile(reader, file)) {
       file.copied.push_back(std::move(reader));
       continue;
     }
     // Whole seconds are those of many files, which may have the same size, but hardly the same picture too.
     const auto mayBeIt = [&] {
-      const bool isUnlikely =
+      const bool isCopy =
           platform::fileName(reader.path) != platform::fileName(file.path) && !isOriginal(reader, file.path);
-      if (isUnlikely) return platform::isMissing(reader.path) && looksAlike(reader, file) == true;
-      return file.isOfExactTime || looksAlike(reader, file) != false;
+      if (isCopy && !platform::isMissing(reader.path)) return false;
+      return file.isOfExactTime || looksAlike(reader, file).value_or(!isCopy);
     };
     const bool isKnown = momentOf(file).empty() ? mayBeIt() : areOfOneMoment(reader.moment, file.moment);
     if (!isKnown || !mayChange(reader.records)) continue;
@@ -390,8 +420,7 @@ void FileMatching::addMovedWithOthers(Folder& folder, Present& file) const {
     // ones the same names as there.
     const bool isEdited = !platform::isFolder(platform::parentPath(known.path)) &&
                           (areMostHere || areOfOneMoment(known.moment, momentOf(file)));
-    const bool mayBeNew = !isEdited && !isSameFile(known, file.path);
-    if (mayBeNew || !hasLostFile(known, file.path) || isOtherPhoto(known, file) || !mayChange(known.records)) continue;
+    if (!isEdited || !hasLostFile(known, file) || isOtherPhoto(known, file) || !mayChange(known.records)) continue;
     std::erase_if(folder.lost, [&](const Known& other) { return other.records == known.records; });
     known.now = file.path;
     file.isTaken = true;

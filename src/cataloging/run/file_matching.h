@@ -2,10 +2,11 @@
 // and replace them, and programs number or export them anew.
 //
 // Records that have lost their files are paired with the files that no record knows, by the strongest mark first:
-//  1. at the record's place, a photo of its moment, or a file with its picture;
-//  2. anywhere, a file in the very state that the record has read, or a copy of it with another time;
-//  3. in its folder or under its name, a photo of its moment, or one with its picture where moments don't tell;
-//  4. at its place, what may be a new version.
+//  1. under another name, the very file on its disk that the record has read, whatever was written into it since;
+//  2. at the record's place, a photo of its moment, or a file with its picture;
+//  3. anywhere, a file in the very state that the record has read, or a copy of it with another time;
+//  4. in its folder or under its name, a photo of its moment, or one with its picture where moments don't tell;
+//  5. at its place, what may be a new version, unless the record's own file lies in a folder around.
 // Before these comes what lies under its name where other files of its folder have gone, in a state that nobody knows.
 // A record that is left waits for its file under `waitingPlace`, and a file that is left gets a new record.
 #pragma once
@@ -49,9 +50,10 @@ class FileMatching {
  private:
   struct Marks {
     std::string path;
-    std::string state;     ///< Time and size.
-    std::string series;    ///< What the names of a series have in common.
-    std::string moment{};  ///< When a photo was taken. Empty for what doesn't tell.
+    std::string state;       ///< Time and size.
+    std::string series;      ///< What the names of a series have in common.
+    std::string moment{};    ///< When a photo was taken. Empty for what doesn't tell.
+    std::string identity{};  ///< What tells the file from all others on its disk. Empty where that doesn't.
     std::optional<std::optional<TurnedShades>> picture{};
   };
   /// What records have read.
@@ -93,6 +95,7 @@ class FileMatching {
   std::optional<std::vector<Known>> recordsWith(const Values& values) const;
   std::vector<Known> recordsOfNameAndSize(const Present& file) const;
   std::vector<Known> readersOf(const Present& file) const;
+  std::vector<Known> recordsOfSameFile(const Present& file);
   bool isOfSameSize(const Known& known, const std::string& path) const;
   static int countCommonNames(std::string_view path, std::string_view other);
   std::vector<Known> formerPlacesOf(Present& file) const;
@@ -102,15 +105,13 @@ class FileMatching {
   std::vector<Known> namesakesIn(const CXString& origin, const std::string& path) const;
   bool isCurrent(IAssetTag* record, const std::string& path) const;
   bool mayHaveLostFile(IAssetTag* record, const Known& known) const;
-  bool hasLostFile(Known& known, const std::string& present) const;
+  bool hasLostFile(Known& known, const Present& present) const;
   int64_t timeOfCataloging(const Known& known, const GUID& field) const;
   bool isOlder(const std::string& path, const Known& known, const GUID& field = record_field_uid::kRecordCreated) const;
-  bool isSameFile(const Known& known, const std::string& path) const;
   bool isOriginal(const Known& known, const std::string& path) const;
-  bool wasMoved(const Known& known, const std::string& path) const;
-  std::string findPutAside(const Known& known);
+  std::string findPutAside(const Known& known, const std::vector<Known>& lost);
 
-  void addReaders(std::vector<Known>& lost, Present& file, std::vector<Known> readers) const;
+  void addReaders(std::vector<Known>& lost, Present& file, std::vector<Known> readers);
   void addMovedWithOthers(Folder& folder, Present& file) const;
   bool hasNoRecord(const std::string& path) const;
   bool mayChange(const std::vector<int32_t>& records) const;
@@ -123,12 +124,14 @@ class FileMatching {
   /// Records that stay as they are, since the user may not change all that have lost their files.
   std::set<int32_t> leftAlone_;
   /// For the folder that was asked for last.
-  std::pair<std::string, std::map<std::string, std::vector<std::string>>> namesakesAround_;
+  std::pair<std::string, std::map<uint64_t, std::string>> filesAround_;
   /// How many may still be searched that are neither in such a folder nor beside it. Each may take a slow drive some
   /// milliseconds.
   int32_t furtherFolders_ = 5'000;
   /// Names and sizes of too many files to tell, which would take longer to ask for with each of them.
   mutable std::set<std::string> common_;
+  /// By the second in which files came to their disk, their records by what tells these files apart.
+  std::map<int64_t, std::multimap<std::string, int32_t>> bornTogether_;
   /// Of the file that is about to be followed, so that they aren't looked for twice.
   std::optional<std::pair<std::string, std::vector<Known>>> readersOfNext_;
 };

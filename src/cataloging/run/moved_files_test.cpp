@@ -122,6 +122,46 @@ TEST_F(MovedFiles, KeepTheirRecordsInARenamedFolderInWhichSomebodyHasWorked) {
   for (const std::string& name : names) EXPECT_EQ(captionOf("in/" + name), name + ";");
 }
 
+TEST_F(MovedFiles, KeepTheirRecordsWhenTheyAreRenamedAndWrittenIntoAtOnce) {
+  if (platform::lastingIdentityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
+  for (const std::string name : {"1", "2"}) {
+    files_.write("in/" + name + ".txt", "song " + name);
+    describe("in/" + name + ".txt", name);
+  }
+  const auto retag = [this](const std::string& from, const std::string& to) {
+    fs::create_directories((files_ / to).substr(0, (files_ / to).rfind('/')));
+    fs::rename(files_ / from, files_ / to);
+    files_.write(to, files_.read(to) + " with tags");
+  };
+  retag("in/2.txt", "in/3.txt");
+  retag("in/1.txt", "in/2.txt");
+  run("");
+  EXPECT_EQ(captionOf("in/2.txt"), "1;");
+  EXPECT_EQ(captionOf("in/3.txt"), "2;");
+
+  // The next ones get the former names, and are met first.
+  retag("in/2.txt", "out/band/one.txt");
+  fs::rename(files_ / "in/3.txt", files_ / "out/band/two.txt");
+  for (const std::string name : {"in/2.txt", "in/3.txt"}) files_.write(name, "another song");
+  run("");
+  EXPECT_EQ(captionOf("out/band/one.txt"), "1;");
+  EXPECT_EQ(captionOf("out/band/two.txt"), "2;");
+  EXPECT_EQ(captionOf("in/2.txt"), "(none);");
+  EXPECT_EQ(captionOf("in/3.txt"), "(none);");
+
+  // Another disk makes the files others, which their records learn.
+  for (const std::string name : {"one", "two"}) {
+    copy("out/band/" + name + ".txt", name);
+    fs::rename(files_ / name, files_ / ("out/band/" + name + ".txt"));
+  }
+  run("");
+  retag("out/band/two.txt", "out/band/three.txt");
+  retag("out/band/one.txt", "out/band/two.txt");
+  run("");
+  EXPECT_EQ(captionOf("out/band/two.txt"), "1;");
+  EXPECT_EQ(captionOf("out/band/three.txt"), "2;");
+}
+
 TEST_F(MovedFiles, TakeNoRecordsOfAFormerProjectAlongForNewFilesOfTheSameNames) {
   if (platform::identityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
   const std::string invoices[] = {"Invoice 1.txt", "Invoice 2.txt"};

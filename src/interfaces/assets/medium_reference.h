@@ -28,6 +28,9 @@ struct IMediumReference : IUnknown {
   virtual HRESULT IsOfOtherMoment(const CXString& path, media::Clocks clocks, bool* isOther) = 0;
   /// The moment for which the reference was made. Empty where the file didn't tell.
   virtual HRESULT GetMoment(std::string* moment) = 0;
+  /// What tells the file for which the reference was made from all others on its disk, wherever that has moved since,
+  /// and whatever was written into it. Empty where the disk didn't tell.
+  virtual HRESULT GetIdentity(std::string* identity) = 0;
   /// What tells the removable medium, or the disk of another computer, from all others. Empty for a file elsewhere.
   virtual HRESULT GetMedium(CXString* medium) = 0;
 };

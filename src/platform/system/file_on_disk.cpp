@@ -11,6 +11,20 @@
 #include "platform/system/temporary.h"
 
 namespace platform {
+namespace {
+
+/// Empty where the disk keeps no birth times, or may only keep them in such steps.
+std::string identityUnlessBornInSteps(const std::string& path, uint32_t nanoseconds) {
+  struct statx status {};
+  if (::statx(AT_FDCWD, path.c_str(), 0, STATX_INO | STATX_BTIME, &status) != 0 || !(status.stx_mask & STATX_BTIME) ||
+      (nanoseconds != 0 && status.stx_btime.tv_nsec % nanoseconds == 0)) {
+    return {};
+  }
+  return std::to_string(status.stx_ino) + ' ' + std::to_string(status.stx_btime.tv_sec) + ' ' +
+         std::to_string(status.stx_btime.tv_nsec);
+}
+
+}  // namespace
 
 std::optional<uint64_t> sizeOnDisk(const std::string& path) {
   const File file = File::open(path, FileAccess::kRead);
@@ -29,13 +43,11 @@ std::optional<uint64_t> sizeOnDisk(const std::string& path) {
   return std::nullopt;
 }
 
-std::string identityOnDisk(const std::string& path) {
-  struct statx status {};
-  if (::statx(AT_FDCWD, path.c_str(), 0, STATX_INO | STATX_BTIME, &status) != 0 || !(status.stx_mask & STATX_BTIME)) {
-    return {};
-  }
-  return std::to_string(status.stx_ino) + ' ' + std::to_string(status.stx_btime.tv_sec) + ' ' +
-         std::to_string(status.stx_btime.tv_nsec);
+std::string identityOnDisk(const std::string& path) { return identityUnlessBornInSteps(path, 0); }
+
+std::string lastingIdentityOnDisk(const std::string& path) {
+  constexpr uint32_t kStepOnFAT = 10'000'000;  // Nanoseconds.
+  return identityUnlessBornInSteps(path, kStepOnFAT);
 }
 
 bool hasGoneFromDisk(const std::string& path) {

@@ -12,6 +12,8 @@ namespace platform {
 std::optional<uint64_t> sizeOnDisk(const std::string& path);
 /// What no other file on the disk has had, and editing in place keeps. Empty where the disk does not tell.
 std::string identityOnDisk(const std::string& path);
+/// The same, but empty where it may change, as on FAT, which numbers its files anew each time.
+std::string lastingIdentityOnDisk(const std::string& path);
 /// False also when the disk gives no answer.
 bool hasGoneFromDisk(const std::string& path);
 /// Whether two paths lead to one folder. A network disk that is mounted twice looks like two disks, so this makes a

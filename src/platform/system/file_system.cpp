@@ -76,22 +76,36 @@ bool isFolder(const std::string& path) {
   return status && status->kind == FileKind::kFolder;
 }
 
-std::optional<std::vector<std::string>> listFolder(const std::string& path) {
+std::optional<std::vector<FolderEntry>> listEntries(const std::string& path) {
   File folder = openWith(path, O_RDONLY | O_DIRECTORY);
   if (!folder) return std::nullopt;
   const std::unique_ptr<DIR, int (*)(DIR*)> stream(::fdopendir(folder.descriptor()), ::closedir);
   if (!stream) return std::nullopt;
   folder.release();
 
-  std::vector<std::string> names;
+  std::vector<FolderEntry> entries;
   while (true) {
     errno = 0;
     const dirent* entry = ::readdir(stream.get());
     if (!entry) break;
     const std::string_view name = entry->d_name;
-    if (name != "." && name != "..") names.emplace_back(name);
+    if (name == "." || name == "..") continue;
+    const auto isFolder = [&] {
+      if (entry->d_type != DT_UNKNOWN) return entry->d_type == DT_DIR;
+      const auto status = fileStatus(joinPath(path, name), Links::kKeep);
+      return status && status->kind == FileKind::kFolder;
+    };
+    entries.emplace_back(std::string(name), entry->d_ino, isFolder());
   }
   if (errno != 0) return std::nullopt;
+  return entries;
+}
+
+std::optional<std::vector<std::string>> listFolder(const std::string& path) {
+  auto entries = listEntries(path);
+  if (!entries) return std::nullopt;
+  std::vector<std::string> names;
+  for (FolderEntry& entry : *entries) names.push_back(std::move(entry.name));
   std::ranges::sort(names);
   return names;
 }

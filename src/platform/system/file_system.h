@@ -56,6 +56,13 @@ bool exists(const std::string& path);
 bool isFolder(const std::string& path);
 /// The names in a folder, without "." and "..", sorted by bytes.
 std::optional<std::vector<std::string>> listFolder(const std::string& path);
+struct FolderEntry {
+  std::string name;
+  uint64_t inode;
+  bool isFolder;  ///< And no link to one.
+};
+/// The same with what else the folder tells, in any order.
+std::optional<std::vector<FolderEntry>> listEntries(const std::string& path);
 /// The bytes that this user may still write on the path's volume.
 std::optional<uint64_t> freeSpace(const std::string& path);
 

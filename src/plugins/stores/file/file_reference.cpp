@@ -4,6 +4,7 @@
 #include "base/system/system_paths.h"
 #include "platform/gui/composed_text.h"
 #include "platform/media/photo_moment.h"
+#include "platform/system/file_on_disk.h"
 #include "platform/system/file_system.h"
 #include "plugins/sdk/store/media_ref_slot.h"
 #include "plugins/stores/file/dialogs.h"
@@ -21,10 +22,12 @@ NamedDisks namedDisks(bool isShared) { return isShared ? NamedDisks::kAll : Name
 
 HRESULT CWinFileAssetRef::SetPath(const CXString& path) {
   const std::string local = nativePath(path);
-  const std::string taken = FileReference(state()).taken;
+  const FileReference former(state());
   Pack reference = BuildReferencePack(local, *VolumeTable::current());
-  // A photo that has gone can't tell any more.
-  if (reference && !taken.empty() && !platform::exists(local) && !reference.putBytes(kTaken, bytesOf(taken))) {
+  // A file that has gone can't tell any more.
+  const bool isGone = reference && !platform::exists(local);
+  if ((isGone && !former.taken.empty() && !reference.putBytes(kTaken, bytesOf(former.taken))) ||
+      (isGone && !former.identity.empty() && !reference.putBytes(kIdentity, bytesOf(former.identity)))) {
     return E_FAIL;
   }
   setState(std::move(reference));
@@ -86,11 +89,15 @@ HRESULT CWinFileAssetRef::DescribesMediumOf(const CXString& path, bool isShared,
                                                                   : present.kind == MediumKind::kCard);
   // Former versions did not name such a drive, and its path has been enough.
   const bool isUnnamedDrive = present.kind == MediumKind::kDrive && !reference.onMedium.isNoted();
+  // Another disk may have got the files. Two computers may see a network drive's files differently.
+  const bool mayBeNew = present.isNoted() && reference.driveType == DriveType::kFixed;
+  const std::string identity = mayBeNew ? platform::lastingIdentityOnDisk(nativePath(path)) : std::string();
+  const bool isNewOnDisk = !identity.empty() && identity != reference.identity;
   // A file that gets the former name later is another one.
   const bool isRenamed = path != reference.localPath &&
                          gui::composedText(path) == gui::composedText(reference.localPath) &&
                          !platform::exists(nativePath(reference.localPath));
-  *same = (reference.onMedium == present || isUnnamedDrive) && !lacksMoment && !isRenamed;
+  *same = (reference.onMedium == present || isUnnamedDrive) && !lacksMoment && !isNewOnDisk && !isRenamed;
   return S_OK;
 }
 
@@ -130,6 +137,11 @@ HRESULT CWinFileAssetRef::IsOfOtherMoment(const CXString& path, media::Clocks cl
 
 HRESULT CWinFileAssetRef::GetMoment(std::string* moment) {
   *moment = FileReference(state()).taken;
+  return S_OK;
+}
+
+HRESULT CWinFileAssetRef::GetIdentity(std::string* identity) {
+  *identity = FileReference(state()).identity;
   return S_OK;
 }
 

@@ -23,6 +23,7 @@ class CWinFileAssetRef final
   HRESULT NameDisk(bool isShared) override;
   HRESULT IsOfOtherMoment(const CXString& path, media::Clocks clocks, bool* isOther) override;
   HRESULT GetMoment(std::string* moment) override;
+  HRESULT GetIdentity(std::string* identity) override;
   HRESULT TakeOver(bool isShared) override;
   HRESULT GetMedium(CXString* medium) override;
 

@@ -5,6 +5,7 @@
 
 #include "base/file/path.h"
 #include "base/security/md5.h"
+#include "platform/system/file_on_disk.h"
 #include "platform/system/file_system.h"
 
 using namespace reference_key;
@@ -88,6 +89,7 @@ Pack BuildReferencePack(const std::string& path, const VolumeTable& volumes, Nam
   const std::string diskRoot =
       platform::isFolder(path) ? volumes.diskOf(platform::realPath(path).value_or(path)).root : "/";
   const std::string moment = onMedium.isNoted() ? media::photoMomentOf(path) : std::string();
+  const std::string identity = onMedium.isNoted() ? platform::lastingIdentityOnDisk(path) : std::string();
   const bool isPlainPath = onMedium.path == pathBelowRoot(path, root);
 
   Pack pack = Pack::record();
@@ -102,7 +104,8 @@ Pack BuildReferencePack(const std::string& path, const VolumeTable& volumes, Nam
       putText(keyOf(onMedium.kind), onMedium.uuid) && (isPlainPath || putText(kPathOnMedium, onMedium.path)) &&
       (!onMedium.isNoted() ||
        (pack.putInt64(kFileModified, onMedium.modified) && pack.putInt64(kFileSize, onMedium.size) &&
-        pack.putInt64(kMoment, digestOf(moment)) && (moment.empty() || pack.putBytes(kTaken, bytesOf(moment)))));
+        pack.putInt64(kMoment, digestOf(moment)) && (moment.empty() || pack.putBytes(kTaken, bytesOf(moment))) &&
+        (identity.empty() || pack.putBytes(kIdentity, bytesOf(identity)))));
   return built ? std::move(pack) : Pack();
 }
 
@@ -123,6 +126,7 @@ FileReference::FileReference(PackView pack)
                kindIn(pack)},
       moment(pack.getInt64(kMoment)),
       taken(pack[kTaken].data().begin(), pack[kTaken].data().end()),
+      identity(pack[kIdentity].data().begin(), pack[kIdentity].data().end()),
       inAssetsFolder(pack.getBool(kInAssetsFolder).value_or(false)) {
   if (pack.has(kFileModified) && onMedium.path.isEmpty()) onMedium.path = pathBelowRoot(localPath, volumeRoot);
   // Without a label, the share's folders would be looked for on any volume.
