@@ -369,7 +369,7 @@ void FileMatching::findOrigins(const std::string& path, Folder& folder) const {
     for (const Known& reader : readers) {
       // Another disk may have got the files since they were cataloged, which has changed their records.
       const bool isMoved = platform::fileName(reader.path) == names[index] && platform::isMissing(reader.path) &&
-                           isOlder(file->path, reader, kRecordModified);
+                           (isOlder(file->path, reader, kRecordModified) || isFromOtherDisk(reader, path));
       if (!isMoved) continue;
       const auto record = cataloger_.fetchRecord(nullptr, reader.records.front()).as<IAssetInformation>();
       if (const auto origin = record ? textOf(record, kFolderName) : std::nullopt) folder.origins[*origin] = false;
@@ -458,6 +458,17 @@ int64_t FileMatching::timeOfCataloging(const Known& known, const GUID& field) co
 bool FileMatching::isOlder(const std::string& path, const Known& known, const GUID& field) const {
   const auto file = platform::fileStatus(path);
   return file && !platform::identityOnDisk(path).empty() && file->created.seconds <= timeOfCataloging(known, field);
+}
+
+/// Whether the record's file lay on another disk than the folder, so that only a copy can have come here. On a new
+/// computer, the folders of that place are younger than the record.
+bool FileMatching::isFromOtherDisk(const Known& known, const std::string& folder) const {
+  std::string former = platform::parentPath(known.path);
+  while (former != "/" && platform::isMissing(former)) former = platform::parentPath(former);
+  const auto there = platform::fileStatus(former);
+  const auto here = platform::fileStatus(folder);
+  const bool isYounger = !platform::identityOnDisk(former).empty() && !isOlder(former, known, kRecordModified);
+  return there && here && (there->device != here->device || isYounger);
 }
 
 /// Whether the disk tells that the file is no copy. A copy with the time of its original is younger than that time, and

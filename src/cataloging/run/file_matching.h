@@ -108,6 +108,7 @@ class FileMatching {
   bool hasLostFile(Known& known, const Present& present) const;
   int64_t timeOfCataloging(const Known& known, const GUID& field) const;
   bool isOlder(const std::string& path, const Known& known, const GUID& field = record_field_uid::kRecordCreated) const;
+  bool isFromOtherDisk(const Known& known, const std::string& folder) const;
   bool isOriginal(const Known& known, const std::string& path) const;
   std::string findPutAside(const Known& known, const std::vector<Known>& lost);
 

@@ -162,6 +162,25 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenTheyAreRenamedAndWrittenIntoAtOnce) {
   EXPECT_EQ(captionOf("out/band/three.txt"), "2;");
 }
 
+TEST_F(MovedFiles, KeepTheirRecordsWhenANewComputerGetsAFolderInWhichSomebodyHasWorked) {
+  if (platform::identityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
+  const std::string names[] = {"1.txt", "2.txt", "3.txt"};
+  for (const std::string& name : names) {
+    files_.write("old/home/Villa/" + name, "plan " + name);
+    describe("old/home/Villa/" + name, name);
+  }
+  std::this_thread::sleep_for(std::chrono::milliseconds(1100));  // Records tell whole seconds.
+  files_.write("old/home/Villa/2.txt", "a better plan");
+  fs::create_directories(files_ / "new/Villa");
+  for (const std::string& name : names) copy("old/home/Villa/" + name, "new/Villa/" + name);
+  files_.write("new/Villa/4.txt", "a new plan");
+  fs::remove_all(files_ / "old");
+  fs::create_directory(files_ / "old");
+  run("new");
+  for (const std::string& name : names) EXPECT_EQ(captionOf("new/Villa/" + name), name + ";");
+  EXPECT_EQ(captionOf("new/Villa/4.txt"), "(none);");
+}
+
 TEST_F(MovedFiles, TakeNoRecordsOfAFormerProjectAlongForNewFilesOfTheSameNames) {
   if (platform::identityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
   const std::string invoices[] = {"Invoice 1.txt", "Invoice 2.txt"};
