@@ -40,15 +40,6 @@ Likeness likenessOf(const SelectedRecord& record, IAssetAccess* file) {
              : Likeness::kNone;
 }
 
-/// Where the record's file has lain, even if another one lies there now.
-std::optional<ReferencedFile> formerFile(const SelectedRecord& record) {
-  auto file = outermostFile(record.env, record.tag);
-  if (!file) return std::nullopt;
-  const std::string outside = platform::parentPath(file->path);
-  if (file->path == waitingPlace(outside) && !platform::isFolder(outside)) file->path = outside;
-  return file;
-}
-
 /// Parts of a folder may have gone to different places, and people may have put other records into its category.
 bool allHaveMoved(const SelectedRecord& located, int32_t category, const std::string& from, const std::string& to) {
   const int32_t locatedID = cataloging::idOf(located.tag);
@@ -169,6 +160,14 @@ AssetPtr assetInFile(const SelectedRecord& record, IAssetAccess* file) {
 }
 
 std::string waitingPlace(const std::string& path) { return platform::joinPath(path, platform::fileName(path)); }
+
+std::optional<ReferencedFile> formerFile(const SelectedRecord& record) {
+  auto file = outermostFile(record.env, record.tag);
+  if (!file) return std::nullopt;
+  const std::string outside = platform::parentPath(file->path);
+  if (file->path == waitingPlace(outside) && !platform::isFolder(outside)) file->path = outside;
+  return file;
+}
 
 AssetPtr RelocatedFiles::find(const SelectedRecord& record) const {
   const ErrorSilencer quiet;

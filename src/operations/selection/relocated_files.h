@@ -18,6 +18,9 @@ AssetPtr assetInFile(const SelectedRecord& record, IAssetAccess* file);
 /// new file can ever lie and pass for it.
 std::string waitingPlace(const std::string& path);
 
+/// Where the record's file, or the one that holds its asset, has lain, even if another one lies there now.
+std::optional<ReferencedFile> formerFile(const SelectedRecord& record);
+
 /// Whether a folder's category stands for no more than the folder. One that people have renamed, or dragged elsewhere,
 /// tells more of its photos.
 bool isOnlyFolder(ICatalog* catalog, ICategories& categories, int32_t category, const std::string& folder);

@@ -53,6 +53,7 @@ enum class SelectionText : int32_t {
   kReallyTakeOut = 46086,
   kTakeOut = 46087,
   kLocateAsset = 51018,
+  kLocateFile = 51021,
   kReallyUndoCheckOut = 52020,
 };
 

@@ -8,7 +8,6 @@
 #include "base/resources/module_resources.h"
 #include "cataloging/run/cataloger.h"
 #include "cataloging/run/known_state.h"
-#include "cataloging/run/sub_asset_links.h"
 #include "interfaces/assets/asset.h"
 #include "interfaces/assets/asset_store.h"
 #include "model/record/record_list.h"
@@ -83,10 +82,12 @@ AssetPtr locateAsset(const SelectedRecord& record, const RelocatedFiles& relocat
   }
   AssetPtr chosen;
   if (updGetProductHasUI()) {
-    const bool isInside = cataloging::referenceDepth(record.tag).value_or(0) > 0;
-    const auto file = isInside ? outermostFile(record.env, record.tag) : std::nullopt;
-    const CXString name = file ? CXString(platform::fileName(file->path)) : record.assetName;
-    const CXString prompt = CXString::formatted(moduleString(SelectionText::kLocateAsset), name);
+    // Several cameras give the same names.
+    const auto file = formerFile(record);
+    const CXString prompt =
+        file ? CXString::formatted(moduleString(SelectionText::kLocateFile), CXString(platform::fileName(file->path)),
+                                   CXString(platform::parentPath(file->path)))
+             : CXString::formatted(moduleString(SelectionText::kLocateAsset), record.assetName);
     record.env->assetStoreMgr->GetAssetAccess(access_flag::kFile, prompt, chosen.out());
   }
   if (!chosen || containerOf(chosen)) return chosen;
