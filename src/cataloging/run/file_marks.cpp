@@ -41,6 +41,11 @@ std::string stateOf(IAssetInformation* record) {
   return inOne(textOf(record, kAssetModificationID).value_or(CXString()), size);
 }
 
+std::pair<std::string, std::string> sizeAndTimeIn(const std::string& state) {
+  const size_t end = state.rfind('/');
+  return {state.substr(end), state.substr(0, end)};
+}
+
 /// There may be several in a folder, as with smaller copies of each photo.
 std::string seriesOf(const std::string& path) {
   std::string name(platform::fileName(path));
@@ -377,9 +382,17 @@ void FileMatching::findOrigins(const std::string& path, Folder& folder) const {
   }
   if (folder.origins.empty()) return;
   for (const std::string& name : names) {
-    if (auto file = marksOf(platform::joinPath(path, name))) folder.states.insert(std::move(file->state));
+    if (auto file = marksOf(platform::joinPath(path, name))) folder.states.insert(sizeAndTimeIn(file->state));
   }
   for (auto& [origin, isHere] : folder.origins) isHere = holdsMostOf(origin, folder);
+}
+
+bool FileMatching::Folder::holds(const std::string& state) const {
+  const auto known = sizeAndTimeIn(state);
+  const auto next = states.upper_bound(known);
+  if (next == states.begin()) return false;
+  const auto& [size, time] = *std::prev(next);
+  return size == known.first && (time == known.second || KnownState::isCutOff(time, known.second));
 }
 
 /// Whether the folder is the former one under another name, and not one that has only got some of its files.
@@ -388,7 +401,7 @@ bool FileMatching::holdsMostOf(const CXString& origin, const Folder& folder) con
   size_t here = 0;
   const auto query = queryFor({{kFolderName, ConditionValue::ofText(origin)}});
   const auto count = [&](IAssetTag* record) {
-    if (folder.states.contains(stateOf(queryInterface<IAssetInformation>(record)))) ++here;
+    if (folder.holds(stateOf(queryInterface<IAssetInformation>(record)))) ++here;
     return ++all <= 2 * folder.states.size();
   };
   return query && allFoundRecords(cataloger_.catalog_, query, count, kMarks) && 2 * here > all;

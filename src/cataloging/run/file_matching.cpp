@@ -414,7 +414,7 @@ void FileMatching::addMovedWithOthers(Folder& folder, Present& file) const {
   if (std::ranges::any_of(folder.lost, isFiled)) return;
   for (const auto& [origin, areMostHere] : folder.origins) {
     auto found = namesakesIn(origin, file.path);
-    if (found.size() != 1 || folder.states.contains(found.front().state)) continue;
+    if (found.size() != 1 || folder.holds(found.front().state)) continue;
     Known& known = found.front();
     // Programs save by making a new file. So do people who go on with some files of a former project, and give the next
     // ones the same names as there.

@@ -76,7 +76,11 @@ class FileMatching {
     std::set<std::string> unchanged;
     /// The folders, as records name them, from which somebody has moved files here, and whether these are most of them.
     std::map<CXString, bool> origins{};
-    std::set<std::string> states{};  ///< Of the files, if there are origins.
+    /// Of the files, if there are origins: their sizes, and their times.
+    std::multiset<std::pair<std::string, std::string>> states{};
+
+    /// Whether one of the files is in that state, maybe on a disk with coarser times.
+    bool holds(const std::string& state) const;
   };
   using Values = std::vector<std::pair<GUID, ConditionValue>>;
   class Pairs;

@@ -166,13 +166,18 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenANewComputerGetsAFolderInWhichSomebodyHas
   if (platform::identityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
   const std::string names[] = {"1.txt", "2.txt", "3.txt"};
   for (const std::string& name : names) {
-    files_.write("old/home/Villa/" + name, "plan " + name);
+    files_.write("old/home/Villa/" + name, std::string(std::stoi(name), '*'));
     describe("old/home/Villa/" + name, name);
   }
   std::this_thread::sleep_for(std::chrono::milliseconds(1100));  // Records tell whole seconds.
   files_.write("old/home/Villa/2.txt", "a better plan");
   fs::create_directories(files_ / "new/Villa");
-  for (const std::string& name : names) copy("old/home/Villa/" + name, "new/Villa/" + name);
+  for (const std::string& name : names) {
+    copy("old/home/Villa/" + name, "new/Villa/" + name);
+    // As most external disks keep it.
+    const fs::path there = files_ / ("new/Villa/" + name);
+    fs::last_write_time(there, std::chrono::floor<std::chrono::seconds>(fs::last_write_time(there)));
+  }
   files_.write("new/Villa/4.txt", "a new plan");
   fs::remove_all(files_ / "old");
   fs::create_directory(files_ / "old");
