@@ -65,7 +65,7 @@ SavedCollection::SavedCollection(const CXString& path, CMultiCatalogCollection* 
                                  const CatalogIDList& catalogIDs, std::function<void()> onEdit)
     : path_(path), collection_(collection), edits_(std::make_shared<CollectionEdits>(std::move(onEdit))) {
   const ErrorSilencer toldWhenItMatters;
-  const auto content = read();
+  auto content = read();
   for (int32_t position = 0; position < std::ssize(catalogIDs.items()); ++position) {
     if (catalogIDs[position] == kSkippedCatalog) continue;
     const auto index = indexOf(catalogIDs[position]);
@@ -74,6 +74,11 @@ SavedCollection::SavedCollection(const CXString& path, CMultiCatalogCollection* 
     IPack* const described = content->catalogs[position];
     hasMovedCatalog_ |= described && hasMoved(described, path_);
   }
+  if (content) formerRecords_ = std::move(content->records);
+  replaceCatalogIDs(formerRecords_, [&](int32_t position) {
+    const bool isOpen = position >= 0 && position < catalogIDs.count() && catalogIDs[position] != kSkippedCatalog;
+    return isOpen ? std::optional(catalogIDs[position]) : std::nullopt;
+  });
   collection_->noteEditsIn(edits_);
 }
 
@@ -108,7 +113,7 @@ std::optional<SavedCollection::Content> SavedCollection::read() {
     if (!bytes) return std::nullopt;
     lastContent_.assign(bytes->begin(), bytes->end());
   }
-  if (content.status) known_ = content.status;
+  if (content.status) noteStatus(*content.status);
   auto parsed = parse(lastContent_);
   std::vector<int32_t> values;
   if (!parsed || !packs::readIfPresent(parsed->pack, kRecords, &values)) return std::nullopt;
@@ -189,6 +194,10 @@ bool SavedCollection::addCatalog(int32_t catalogID, bool* isNew) {
 
 void SavedCollection::renumber(const std::map<int32_t, int32_t>& newIDs) {
   takeEdits();
+  replaceCatalogIDs(formerRecords_, [&](int32_t catalogID) {
+    const auto found = newIDs.find(catalogID);
+    return found == newIDs.end() ? std::nullopt : std::optional(found->second);
+  });
   for (Catalog& catalog : catalogs_) {
     const auto found = newIDs.find(catalog.catalogID);
     catalog.catalogID = found == newIDs.end() ? kSkippedCatalog : found->second;
@@ -199,6 +208,7 @@ void SavedCollection::renumber(const std::map<int32_t, int32_t>& newIDs) {
 
 void SavedCollection::takeEdits() {
   for (CollectionEdit& edit : edits_->take()) {
+    edit.applyTo(formerRecords_);
     for (auto* const records : {&edit.records, &edit.moved}) {
       replaceCatalogIDs(*records, [this](int32_t catalogID) { return indexOf(catalogID); });
     }
@@ -242,6 +252,27 @@ std::optional<std::vector<tRecordRec>> SavedCollection::getRecords() {
     return found == positions.end() ? std::nullopt : std::optional(catalogs_[found - positions.begin()].catalogID);
   });
   return records;
+}
+
+void SavedCollection::noteStatus(const platform::FileStatus& status) {
+  haveOthersSaved_ |= known_ && !known_->isSameState(status);
+  known_ = status;
+}
+
+bool SavedCollection::haveOthersSaved() {
+  const auto status = platform::fileStatus(findFile().toUtf8());
+  if (status) noteStatus(*status);
+  return haveOthersSaved_;
+}
+
+const std::vector<tRecordRec>& SavedCollection::getFormerRecords() {
+  takeEdits();
+  return formerRecords_;
+}
+
+void SavedCollection::noteShown(std::vector<tRecordRec> records) {
+  formerRecords_ = std::move(records);
+  haveOthersSaved_ = false;
 }
 
 bool SavedCollection::hasRecordsOfClosedCatalogs() {

@@ -37,6 +37,12 @@ class SavedCollection {
   bool isEdited() const { return !pending_.empty() || !edits_->areNone(); }
   /// What belongs to it, in its order. Nothing on failure.
   std::optional<std::vector<tRecordRec>> getRecords();
+  /// Since the window last showed what belongs to it.
+  bool haveOthersSaved();
+  /// What belonged to it then, with what people have done in the window since.
+  const std::vector<tRecordRec>& getFormerRecords();
+  /// The window shows these, as `getRecords` has answered them.
+  void noteShown(std::vector<tRecordRec> records);
   /// Of catalogs that have left the window, or could not be opened there. Also true when nobody can tell now.
   bool hasRecordsOfClosedCatalogs();
   /// Whether saving at `path` replaces the collection file `own`. Nothing, and an error, when nobody can tell now.
@@ -64,6 +70,7 @@ class SavedCollection {
   /// The index in `catalogs_`, where it joins the others if need be. Nothing for one that is not to be had.
   std::optional<int32_t> indexOf(int32_t catalogID);
   void takeEdits();
+  void noteStatus(const platform::FileStatus& status);
   /// The position in the file of each of `catalogs_`. Those that it lacks are added to it.
   std::vector<int32_t> place(Content& content) const;
   /// The records of the file after what people have done to them.
@@ -82,6 +89,8 @@ class SavedCollection {
   /// Also those that have left the window.
   std::vector<Catalog> catalogs_;
   bool hasMovedCatalog_ = false;
+  bool haveOthersSaved_ = false;
+  std::vector<tRecordRec> formerRecords_;
   /// Here a record's catalog ID is an index in `catalogs_`.
   std::vector<CollectionEdit> pending_;
   /// For a file that somebody removes while people go on changing the collection.

@@ -210,6 +210,7 @@ void CCollectionWindow::BringToFront() {
 void CCollectionWindow::Activate() {
   ZT_Window::Activate();
   shell::noteInFront(*this);
+  if (saved_) layoutSaver_.startOnce(kLayoutSaveDelay);
 }
 
 bool CCollectionWindow::BuildPanels(IPack* layout) {
@@ -318,7 +319,7 @@ void CCollectionWindow::SaveLayout() {
   if (saved_) SaveCollectionFile();
   if (lost_ || IsCutOff()) return;
   NoteTreeState();
-  if (saved_) return;
+  if (saved_) return ShowWhatOthersSaved();
   const auto layout = GetLayout();
   if (!layout) return;
   SaveTreeState(layout);
@@ -369,8 +370,10 @@ void CCollectionWindow::SaveCollectionFile() {
 }
 
 bool CCollectionWindow::ShowSavedRecords() {
-  const auto records = saved_ ? saved_->getRecords() : std::nullopt;
-  return records && recordView_->FindRecords([&] { return collection_->showRecords(*records); });
+  auto records = saved_ ? saved_->getRecords() : std::nullopt;
+  if (!records || !recordView_->FindRecords([&] { return collection_->showRecords(*records); })) return false;
+  saved_->noteShown(std::move(*records));
+  return true;
 }
 
 bool CCollectionWindow::ArrangeAsSaved() {

@@ -266,6 +266,8 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   /// All that was shown, of catalogs that have been opened anew. Answers their new IDs by the former ones.
   std::map<int32_t, int32_t> ShowAgain(const std::shared_ptr<ServedState>& state,
                                        const std::function<void()>& renewRelatedRecords);
+  /// The saved collection as it is now, unless people look at something else there, such as a search.
+  void ShowWhatOthersSaved();
 
   // collection_window_exchange.cpp
   void ImportInto(int32_t catalogID, shell::DocumentKind kind, IDataStream* stream);

@@ -2,6 +2,7 @@
 // entered, until the program has logged on again; then the same panels show the same catalogs on the new connection.
 // In the same way it goes on with local catalogs whose files had to be opened anew.
 #include <algorithm>
+#include <unordered_set>
 
 #include "apps/folionix/categories/category_view.h"
 #include "apps/folionix/categories/tree_view.h"
@@ -305,6 +306,26 @@ std::map<int32_t, int32_t> CCollectionWindow::ShowAgain(const std::shared_ptr<Se
   }
   JavaHost::current().FireCatalogsReopened(windowID_);
   return newIDs;
+}
+
+void CCollectionWindow::ShowWhatOthersSaved() {
+  const ErrorSilencer thenLater;
+  std::vector<tRecordRec> shown;
+  if (!saved_->haveOthersSaved() || !collection_->getFoundRecords(&shown)) return;
+  const auto& former = saved_->getFormerRecords();
+  std::unordered_set<tRecordRec> missing(former.begin(), former.end());
+  const auto isExpected = [&](const tRecordRec& record) { return missing.erase(record) > 0; };
+  const CCollectionData& data = *recordView_->GetCollectionData();
+  const auto isDeleted = [&](const tRecordRec& record) { return data.IsDeleted(record); };
+  if (!std::ranges::all_of(shown, isExpected) || !std::ranges::all_of(missing, isDeleted)) return;
+  auto records = saved_->getRecords();
+  if (!records) return;
+  if (*records != former) {
+    const std::vector<tRecordRec> selected = data.GetSelectedRecords();
+    Arrangement(*collection_).restore(*collection_, std::nullopt, records);
+    data.SelectRecords(selected);
+  }
+  saved_->noteShown(std::move(*records));
 }
 
 void CCollectionWindow::Abandon() {

@@ -207,6 +207,41 @@ TEST_F(SavedCollections, KeepWhatOthersSaveAndWhatIsOutOfReach) {
   EXPECT_EQ(shownIn(open(file)), heldBy(file));
 }
 
+TEST_F(SavedCollections, ShowWhatOthersSaveMeanwhile) {
+  const std::string file = folder / "Best.kfe";
+  save({"b2", "a1", "b1", "a3"}, file);
+  CCollectionWindow* window = open(file);
+  CCollectionWindow* other = open(file);
+  const auto isToldOf = [&](const std::function<void()>& change) {
+    change();
+    other->SaveLayout();
+    window->SaveLayout();
+    return shownIn(window);
+  };
+  select(window, {"a3"});
+  // Both have moved something by now.
+  ASSERT_TRUE(window->GetCollection()->moveRecords(recordsOf(window, {"a3"}), recordsOf(window, {"b1"}).front()));
+  EXPECT_THAT(
+      isToldOf([&] {
+        copyInto(other, {"a5"});
+        select(other, {"a1"});
+        other->DoMenuCommand(kCmd_RemoveFromCollection);
+        require(other->GetCollection()->moveRecords(recordsOf(other, {"b1"}), recordsOf(other, {"b2"}).front()));
+      }),
+      ElementsAre("a3", "b1", "b2", "a5"));
+  EXPECT_EQ(window->GetFirstRecordView()->GetCollectionData()->GetSelectedRecords(), recordsOf(window, {"a3"}));
+
+  ASSERT_TRUE(window->GetFirstRecordView()->SortByField(record_field_uid::kRecordName));
+  EXPECT_THAT(isToldOf([&] { copyInto(other, {"a2"}); }), ElementsAre("a2", "a3", "a5", "b1", "b2"));
+  // Not while people look at something else.
+  ASSERT_TRUE(window->GetFirstRecordView()->QuickSearch("a3"));
+  EXPECT_THAT(isToldOf([&] { copyInto(other, {"b6"}); }), ElementsAre("a3"));
+  ASSERT_TRUE(window->ShowSavedRecords());
+  EXPECT_THAT(isToldOf([&] { copyInto(other, {"b5"}); }), ElementsAre("a3", "b1", "b2", "a5", "a2", "b6", "b5"));
+  window->RemoveCatalog(recordsOf(window, {"b1"}).front().catalogID);
+  EXPECT_THAT(isToldOf([&] { copyInto(other, {"a1", "b3"}); }), ElementsAre("a3", "a5", "a2", "a1"));
+}
+
 TEST_F(SavedCollections, FollowTheirFileWhenItIsRenamed) {
   const std::string file = folder / "Best.kfe";
   const std::string renamed = folder / "Holidays.kfe";
