@@ -158,6 +158,45 @@ const ProcessStep kTurningWheel("turningWheel", [](const StepArguments&) {
 
 TEST(Keyboard, StaysWhereItIsWhenTheWheelIsTurnedOverAText) { EXPECT_TRUE(kTurningWheel.run()); }
 
+class ListeningDialog final : public QDialog {
+ public:
+  using QDialog::QDialog;
+  std::string letters;
+
+ private:
+  void keyPressEvent(QKeyEvent* event) override { letters += event->text().toStdString(); }
+};
+
+const ProcessStep kUnseenQuestion("unseenQuestion", [](const StepArguments&) {
+  ASSERT_TRUE(startXDisplay());
+  TestProgram program;
+  Gallery gallery(&program.application);
+  gui::WindowShell& shell = *gallery.window->GetShell();
+  ASSERT_TRUE(program.runUntil([&] { return shell.isActive(); }));
+  gallery.ok->GetPlatformWindow()->setFocus();
+  ASSERT_TRUE(gallery.ok->GetPlatformWindow()->hasFocus());
+  QWidget* const text = gallery.notes->GetPlatformWindow()->native();
+  const QPoint place = text->mapToGlobal(text->rect().center());
+
+  ListeningDialog question(shell.native());
+  question.setModal(true);
+  const gui::TypingGuard guard(&question);
+  question.move(text->mapToGlobal(text->rect().bottomRight()) + QPoint(50, 50));
+  question.show();
+  ASSERT_TRUE(program.runUntil([&] { return question.isActiveWindow(); }));
+  ASSERT_TRUE(xdotool({"key", "x"}));
+  ASSERT_TRUE(program.runUntil([&] { return question.letters == "x"; }));
+  ReceivedKeys received;
+  qApp->installNativeEventFilter(&received);
+  ASSERT_TRUE(xdotool({"mousemove", std::to_string(place.x()), std::to_string(place.y()), "click", "1"}));
+  ASSERT_TRUE(xdotool({"key", "d", "o", "g"}));
+  ASSERT_TRUE(program.runUntil([&] { return received.codes.size() == 3; }));
+  settleEvents();
+  EXPECT_EQ(question.letters, "x");
+});
+
+TEST(Keyboard, AnswersNoQuestionForWhoeverHasClickedATextBehindIt) { EXPECT_TRUE(kUnseenQuestion.run()); }
+
 class InputMethod : public GuiTest {};
 
 struct SaveQuestion {

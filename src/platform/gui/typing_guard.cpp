@@ -66,6 +66,8 @@ struct Guarded {
   /// When the last key went down that was no answer, by the system's time.
   qint64 lastTyped;
   MousePress pressBefore;
+  /// Whether somebody has clicked a text behind it, and so goes on to type without having seen it.
+  bool isUnseen = false;
 };
 
 Clock::time_point gLastKey;
@@ -159,6 +161,7 @@ class InputWatch final : public QAbstractNativeEventFilter {
     const QWidget* const target = QApplication::widgetAt(QCursor::pos());
     gIsClickForText = takesText(target) || (target && takesText(target->parentWidget()));
     if (gIsClickForText) updateComposing();
+    if (gIsClickForText && !gGuarded.empty() && !guardedWindowOf(target)) gGuarded.back().isUnseen = true;
   }
 };
 
@@ -228,7 +231,7 @@ bool endsEarlierDoubleClick(Guarded* guarded, const QMouseEvent& event) {
 
 /// Whether the window may take the key; if not, it was meant for what the user was typing.
 bool takesKey(const Guarded& guarded, const QKeyEvent& key) {
-  if (isModifier(key) || (!guarded.byItself && !guarded.overText)) return true;
+  if (isModifier(key) || (!guarded.byItself && !guarded.overText && !guarded.isUnseen)) return true;
   if (!guarded.byItself && key.modifiers().testFlag(Qt::AltModifier)) return true;
   const bool isForButton = key.key() == Qt::Key_Escape || key.modifiers().testFlag(Qt::AltModifier);
   if (!guarded.asks && guarded.overText && !isForButton) return false;
@@ -251,6 +254,7 @@ bool isLate(const QWidget* window, const QKeyEvent& key) {
 
 bool guardKey(Guarded* guarded, const QWidget* window, const QKeyEvent& key) {
   if (guarded && takesKey(*guarded, key)) return false;
+  if (guarded && guarded->isUnseen) noteTyping(*guarded, timeOf(key));
   Guarded* const question = questionOverText();
   const bool late = !guarded && isLate(window, key);
   // The system goes on sending keys to the window behind until the question has the keyboard.
