@@ -1,6 +1,10 @@
 #include "apps/folionix/categories/category_files.h"
 
+#include <algorithm>
+#include <map>
+
 #include "apps/folionix/categories/texts.h"
+#include "base/error/error.h"
 #include "base/file/file_operations.h"
 #include "base/file/path.h"
 #include "base/resources/module_resources.h"
@@ -10,6 +14,14 @@
 #include "operations/selection/selection_helper.h"
 
 namespace categories {
+namespace {
+
+CXString inCapitals(CXString text) {
+  text.toUpper();
+  return text;
+}
+
+}  // namespace
 
 CXString folderNameFor(const CXString& categoryName) {
   constexpr std::u16string_view kUnsafe = u":|*/\\><?\"";
@@ -20,15 +32,41 @@ CXString folderNameFor(const CXString& categoryName) {
   return name;
 }
 
-bool copySelectedAssets(CPictaraSession* session, const CategoryOutline& outline, const CXString& folder) {
-  std::vector<CategoryRow> rows;
+std::vector<CategoryFolder> foldersOfSelection(const CategoryOutline& outline) {
+  std::vector<CategoryFolder> folders;
   for (const CategoryKey& key : outline.selection().keys()) {
-    const auto row = outline.Describe(key);
-    if (!row || row->isInaccessible()) return false;
-    rows.push_back(*row);
+    auto row = outline.Describe(key);
+    if (!row || row->isInaccessible()) return {};
+    const CXString name = folderNameFor(row->name);
+    folders.push_back({std::move(*row), name});
   }
-  return std::ranges::all_of(rows, [&](const CategoryRow& row) -> bool {
-    const CXString target = ofiAppendFileOrFolder(folder, folderNameFor(row.name));
+  const ErrorSilencer silence;
+  std::vector<int32_t> named;
+  for (const CategoryFolder& folder : folders) named.push_back(folder.row.key.categoryID);
+  for (bool hasNamesakes = true; std::exchange(hasNamesakes, false);) {
+    // Some disks don't tell capitals from small letters.
+    std::map<CXString, int32_t> counts;
+    for (const CategoryFolder& folder : folders) ++counts[inCapitals(folder.name)];
+    for (size_t index = 0; index < folders.size(); ++index) {
+      auto& [row, name] = folders[index];
+      ICategories& tree = *row.section->GetCategories();
+      CXString above;
+      if (counts[inCapitals(name)] == 1 || row.isRoot() || FAILED(tree.getParent(named[index], &named[index])) ||
+          FAILED(tree.getCategoryName(named[index], &above))) {
+        continue;
+      }
+      name = folderNameFor(above) + u' ' + name;
+      hasNamesakes = true;
+    }
+  }
+  return folders;
+}
+
+bool copySelectedAssets(CPictaraSession* session, const CategoryOutline& outline, const CXString& folder) {
+  const auto folders = foldersOfSelection(outline);
+  return !folders.empty() && std::ranges::all_of(folders, [&](const CategoryFolder& each) -> bool {
+    const auto& [row, name] = each;
+    const CXString target = ofiAppendFileOrFolder(folder, name);
     if (!ofiExistsFolder(target) && !ofiCreateFolder(target)) return fail(CategoryError::kCannotCreateFolder, target);
     ICatalog* catalog = row.section->GetCatalog();
     CAppEnv* environment = nullptr;

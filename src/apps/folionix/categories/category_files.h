@@ -11,6 +11,13 @@ namespace categories {
 
 /// A name for one folder, which cannot lead out of its parent.
 CXString folderNameFor(const CXString& categoryName);
+struct CategoryFolder {
+  CategoryRow row;
+  CXString name;
+};
+/// For each selected row. Namesakes have the categories above them in their names, so that each gets a folder of its
+/// own. Empty when one of them cannot be had.
+std::vector<CategoryFolder> foldersOfSelection(const CategoryOutline& outline);
 /// Makes a folder for each selected row in `folder`, and copies the row's assets there. Stops at the first failure.
 bool copySelectedAssets(CPictaraSession* session, const CategoryOutline& outline, const CXString& folder);
 

@@ -347,6 +347,20 @@ TEST_F(CategoryViewTest, TellsWhatIsHiddenInTheOrderOfTheCatalogs) {
   EXPECT_EQ(again.rows(), shown);
 }
 
+TEST_F(CategoryViewTest, NamesakesAreCopiedIntoFoldersOfTheirOwn) {
+  std::vector<int32_t> ids;
+  for (const char* path : {"2019:Summer", "2020:summer", "2020:Sea", "2019:Sun:Rome", "2020:Sun:Rome"}) {
+    ids.push_back(zoo.category(path));
+  }
+  const Pane pane(*this, {&zoo});
+  std::vector<CategoryKey> keys;
+  for (const int32_t id : ids) keys.push_back({id, pane.outline().GetSections().front()->GetCatalogID()});
+  pane.tree().SelectEntries(keys);
+  std::vector<std::string> names;
+  for (const auto& each : categories::foldersOfSelection(pane.outline())) names.push_back(each.name.toUtf8());
+  EXPECT_THAT(names, UnorderedElementsAre("2019 Summer", "2020 summer", "Sea", "2019 Sun Rome", "2020 Sun Rome"));
+}
+
 TEST(CategoryFolderName, NeverLeadsOutOfItsParent) {
   for (const auto& [name, folder] :
        {std::pair("", "_"), {".", "_"}, {"..", "__"}, {"../a\\b", ".._a_b"}, {"Who? Me: 5*", "Who_ Me_ 5_"}}) {

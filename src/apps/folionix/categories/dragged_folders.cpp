@@ -9,16 +9,15 @@
 
 bool DraggedFolders::MakeFolders(const CategoryOutline& outline) {
   if (!parent_.emplace()) return fail(categories::CategoryError::kNoTemporaryFolder);
-  for (const CategoryKey& key : outline.selection().keys()) {
-    const auto row = outline.Describe(key);
-    if (!row || row->isInaccessible() || outline.GetRowOfCategory(key) == kNoRow) return false;
-    const std::string path = platform::joinPath(parent_->path(), categories::folderNameFor(row->name).toUtf8());
-    // Namesakes share a folder.
+  for (const auto& [row, name] : categories::foldersOfSelection(outline)) {
+    const std::string path = platform::joinPath(parent_->path(), name.toUtf8());
+    if (outline.GetRowOfCategory(row.key) == kNoRow) return false;
+    // Those of the same place in two catalogs share a folder.
     if (platform::isFolder(path)) continue;
     if (!platform::createFolders(path)) return false;
     paths_.push_back(path);
   }
-  return true;
+  return !paths_.empty();
 }
 
 void DraggedFolders::Fill(CPictaraSession* session, const CategoryOutline& outline) {
