@@ -8,6 +8,7 @@
 #include "base/values/id_list_access.h"
 #include "framework/commander/commands.h"
 #include "interfaces/catalog/catalog_properties.h"
+#include "platform/system/file_system.h"
 
 namespace {
 
@@ -117,6 +118,16 @@ TEST_F(CategoryDrops, AClickThatSlipsIsNoDrag) {
   dragMouse(*pane.tree().GetPlatformWindow(), press, press + ZT_Point(1, 5));
   EXPECT_THAT(pane.selected(), ElementsAre("Animals"));
   EXPECT_THAT(pane.rows(), ElementsAre("Zoo", " Animals", " Places"));
+}
+
+TEST_F(CategoryDrops, ADragWithinTheTreeLeavesOthersTheFoldersThatTheyStillCopy) {
+  Pane pane(*this, {&zoo});
+  pane.tree().SelectEntries(std::array{pane.row("Places").key});
+  gui::DataBytes files;
+  ASSERT_TRUE(SUCCEEDED(pane.tree().GetIDataObject()->GetData(gui::kFormatFiles, &files)));
+  dragMouse(*pane.tree().GetPlatformWindow(), pane.pointOn("Places"), pane.pointOn("Animals"));
+  ASSERT_TRUE(runUntil([&] { return pane.tree().WasDragStarted(); }));
+  EXPECT_TRUE(platform::isFolder(gui::unpackFileList(files).at(0)));
 }
 
 TEST_F(CategoryDrops, AClickThatBringsTheKeyboardBackRenamesNothing) {

@@ -16,6 +16,7 @@ class DraggedFolders {
  public:
   /// Of the outline's selection. Nothing when one of them cannot be had.
   std::optional<std::vector<std::string>> GetPaths(CPictaraSession* session, const CategoryOutline& outline);
+  bool AreMade() const { return parent_.has_value(); }
   /// Does no work until somebody has asked for the paths.
   void NoteDrop(CPictaraSession* session, const CategoryOutline& outline);
 

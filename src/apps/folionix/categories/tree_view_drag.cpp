@@ -56,9 +56,10 @@ bool CTreeView::DragSelection(const ZT_Event& mouseDown) {
     DoDrag(mouseDown, &effect);
     uerCollectLastError();
   }
-  if (alive.expired() || WasDragStarted()) return true;
-  draggedFolders_ = std::move(earlier);
-  return false;
+  if (alive.expired()) return true;
+  // Another program may still be copying them.
+  if (!draggedFolders_.AreMade()) draggedFolders_ = std::move(earlier);
+  return WasDragStarted();
 }
 
 HRESULT CTreeView::OnGetData(gui::DataFormat format, gui::DataBytes* bytes) {
