@@ -89,6 +89,11 @@ bool updateCommandStatus(CCollectionWindow& window, int32_t command, ZT_M_MenuEn
   return true;
 }
 
+bool hasEdits(const CCollectionWindow& window) {
+  return std::ranges::any_of(CInfoView::ViewsOf(window),
+                             [](const CInfoView* view) { return view->GetContents().IsModified(); });
+}
+
 bool confirmSaveChanges(const CCollectionWindow& window) {
   return std::ranges::all_of(CInfoView::ViewsOf(window),
                              [](const CInfoView* view) { return view->GetContents().ConfirmSaveChanges(); });

@@ -32,6 +32,7 @@ namespace info {
 bool handleCommand(CCollectionWindow& window, int32_t command);
 bool updateCommandStatus(CCollectionWindow& window, int32_t command, ZT_M_MenuEnabler* enabler);
 
+bool hasEdits(const CCollectionWindow& window);
 /// Lets the user settle the unsaved edits of all the window's information views. False when some stay.
 bool confirmSaveChanges(const CCollectionWindow& window);
 /// The same before a command that takes what is stored elsewhere, such as an export. The window may be null.

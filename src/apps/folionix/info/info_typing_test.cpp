@@ -4,6 +4,8 @@
 #include "apps/folionix/info/info_commands.h"
 #include "apps/folionix/info/info_pane.h"
 #include "apps/folionix/info/info_test_support.h"
+#include "apps/folionix/preview/preview_view.h"
+#include "apps/folionix/preview/preview_window.h"
 #include "apps/folionix/print/print_commands.h"
 #include "apps/folionix/shell/commands.h"
 #include "apps/folionix/slideshow/texts.h"
@@ -134,6 +136,19 @@ TEST_F(InfoTyping, TheArrowsLeaveALabelThatWasChosenWithTheMouse) {
   settleEvents();
   EXPECT_EQ(label.PrintText(), chosen);
   EXPECT_TRUE(field(kCaption).IsCurrentTarget());
+}
+
+TEST_F(InfoTyping, GoesOnInTheSamePhotoAfterALookAtItsNeighbour) {
+  open(2);
+  desk->show({0});
+  focus(kCaption);
+  typeText(u"Roof");
+  settleEvents();
+  const std::vector<tRecordRec> first{record(0).id()};
+  COrvidPreviewView& preview = CPreviewWindow::OpenForRecord(first[0], *desk->window)->GetPreviewView();
+  preview.GoToRecord(kCmd_PreviewNextRecord);
+  EXPECT_EQ(preview.GetRecord(), record(1).id());
+  EXPECT_EQ(desk->window->GetSelectedRecords(), first) << "or the rest of the text goes to the neighbour";
 }
 
 TEST_F(InfoTyping, ReturnAndEscapeLeaveALineAsItIs) {

@@ -339,6 +339,10 @@ TEST_F(Preview, AWindowTakesTheSelectionAlongUnlessOthersAreSelected) {
   records().GetRecordList()->SelectRecords({&first, 1});
   command(kCmd_PreviewNextRecord);
   EXPECT_EQ(data().GetSelectedRecords(), std::vector{first});
+
+  records().GetRecordList()->SelectRecords({});
+  command(kCmd_PreviewFirstRecord);
+  EXPECT_EQ(data().GetSelectedRecords(), std::vector{first}) << "also after what was selected has left the list";
 }
 
 TEST_F(Preview, AWindowFollowsItsRecordAndFile) {

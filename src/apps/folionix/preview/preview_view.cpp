@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "apps/folionix/controls/choice_popup.h"
+#include "apps/folionix/info/info_commands.h"
 #include "apps/folionix/preview/movie_contents.h"
 #include "apps/folionix/preview/preview_commands.h"
 #include "apps/folionix/preview/preview_pixmap_scroll_view.h"
@@ -227,7 +228,10 @@ std::optional<tRecordRec> COrvidPreviewView::FindRecord(int32_t command, bool wr
 void COrvidPreviewView::GoToRecord(int32_t command, bool wrap) {
   direction_ = command == kCmd_PreviewPreviousRecord || command == kCmd_PreviewLastRecord ? -1 : 1;
   const auto record = FindRecord(command, wrap);
-  if (record && (record != record_ || command == kReload)) SetPendingRecord(*record);
+  if (!record || (record == record_ && command != kReload)) return;
+  const auto former = record_;
+  SetPendingRecord(*record);
+  if (window_ && former != record) SelectAfter(former);
 }
 
 void COrvidPreviewView::GoToSuccessor() {
@@ -245,9 +249,13 @@ void COrvidPreviewView::SetPendingRecord(const tRecordRec& record) {
   const auto former = std::exchange(record_, record);
   place_.note(GetData(), record_);
   loadTimer_.startOnce(0ms);
-  if (former == record) return;
-  const bool isSelected = former && GetData().GetSelectedRecords(2) == std::vector{*former};
-  if (!window_ || isSelected) recordView_.GetRecordList()->SelectRecords({&record, 1});
+  if (former != record && !window_) recordView_.GetRecordList()->SelectRecords({&record, 1});
+}
+
+void COrvidPreviewView::SelectAfter(const std::optional<tRecordRec>& former) {
+  const auto isFormer = [&](const tRecordRec& selected) { return selected == former; };
+  if (!std::ranges::all_of(GetData().GetSelectedRecords(2), isFormer) || info::hasEdits(window_->GetOwner())) return;
+  recordView_.GetRecordList()->SelectRecords({&*record_, 1});
 }
 
 void COrvidPreviewView::LoadPendingRecord() {

@@ -45,11 +45,11 @@ class COrvidPreviewView final : public ZT_View,
   /// Shows the record, or why it has no preview. Nothing empties the view. While the record's disk is silent or a large
   /// picture is being decoded, the view says so, and the rest follows from the event loop.
   bool LoadPreview(const std::optional<tRecordRec>& record, bool fit = true);
-  /// Has the record loaded from the event loop, unless another one is asked for before that. It is selected at once, so
-  /// that whatever the user does next is meant for it, also once he has closed the preview. Only where others have been
-  /// selected beside a window, they stay.
+  /// Has the record loaded from the event loop, unless another one is asked for before that. In a record view it is
+  /// selected at once, so that whatever the user does next is meant for it.
   void SetPendingRecord(const tRecordRec& record);
-  /// `command` is one of the four that step, or kReload.
+  /// `command` is one of the four that step, or kReload. A window takes the selection along, for what the user does
+  /// once he has closed it.
   void GoToRecord(int32_t command, bool wrap = false);
   /// For a record that has left the collection.
   void GoToSuccessor();
@@ -149,6 +149,9 @@ class COrvidPreviewView final : public ZT_View,
   /// Nothing for a command that is not the view's.
   std::optional<bool> CanDo(int32_t command) const;
   void DoOnRecord(int32_t command);
+  /// Selects the shown record, unless others than the `former` one have been selected beside the window, or a caption
+  /// is being written there: whoever looks at the neighbours meanwhile goes on with it.
+  void SelectAfter(const std::optional<tRecordRec>& former);
 
   CRecordView& recordView_;
   CPreviewWindow* const window_;
