@@ -284,8 +284,8 @@ std::optional<int32_t> QueryTable::findEntry(const tFieldDesc& field, const CXSt
     if (exists(number)) return number;
     const CXString name = colon == npos ? CXString() : CXString(text.view().substr(colon + 1));
     if (const auto id = name.isEmpty() ? std::nullopt : byText(name)) return id;
-    // Records keep the number of an entry that has gone, and no other gets it.
-    if (colon != npos && number && (parseFlags & parse_flag::kUnknownEntryTolerated)) return number;
+    // Records keep the number of an entry that has gone, and no other gets it. And a rating above 0 is one.
+    if (number && (parseFlags & parse_flag::kUnknownEntryTolerated)) return number;
   }
   if (!(parseFlags & parse_flag::kUnknownEntryTolerated)) return std::nullopt;
 

@@ -404,6 +404,12 @@ TEST_F(SearchForms, WhatNoCatalogHasIsAnErrorAndARemovedEntryFindsNothing) {
   EXPECT_EQ(found(queriesFor(scope, "Status != Sold")).size(), 60u) << "also in the catalog that has no such entry";
   EXPECT_TRUE(found(queriesFor(scope, "\tStatus\tis\t" + number_)).empty());
   EXPECT_FALSE(found(queriesFor(scope, "Status == " + number_)).empty());
+
+  CInterfacePtr<IAssetTag> rated;
+  ASSERT_OK(members_[0].catalog->newAssetTag(rated.out()));
+  ASSERT_OK(rated.as<IAssetInformation>()->setStringListValue(record_field_uid::kRating, 2));
+  ASSERT_OK(rated->saveRecord());
+  for (const char* query : {"Rating > 0", "Rating < 6"}) EXPECT_EQ(found(queriesFor(scope, query)).size(), 1u) << query;
 }
 
 }  // namespace
