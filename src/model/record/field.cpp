@@ -82,11 +82,18 @@ bool CField::withValues(bool changes, Work work) const {
   return owner_.record()->withAssetTag(use, [&](IAssetTag* tag) {
     RecordValueStore store(tag, field_);
     if (!changes) return work(store);
+    const auto thumbnail = [&] {
+      const ErrorSilencer mayBeNone;
+      FieldValue value = BytesValue();
+      return field_ == record_field_uid::kThumbnail && store.read(&value) ? std::optional(value) : std::nullopt;
+    };
+    const auto former = thumbnail();
     if (!CPermissionHelper::checkPermission(session, tag, permission::kModifyRecords) || !work(store)) return false;
+    // Programs that copy all fields write back what the record has got from its asset.
+    if (thumbnail() == former) return true;
     // One that can't be read makes room for that of the asset.
     const ErrorSilencer quiet;
-    return field_ != record_field_uid::kThumbnail ||
-           cataloging::AssetNotes::noteThumbnail(tag, bool(cataloging::thumbnailIn(tag)));
+    return cataloging::AssetNotes::noteThumbnail(tag, bool(cataloging::thumbnailIn(tag)));
   });
 }
 

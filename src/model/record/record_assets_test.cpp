@@ -137,8 +137,9 @@ TEST_F(RecordAssets, AnUpdateLeavesAThumbnailThatAProgramHasPutThere) {
   const auto thumbnail = fieldOf(record, record_field_uid::kThumbnail);
   ASSERT_FALSE(valueOf(thumbnail) == chosen);
   const FieldValue damaged = BytesValue{9, 8, 7, 6};
+  const FieldValue writtenBack = valueOf(thumbnail);
   std::string text = "text";
-  for (const FieldValue& value : {chosen, damaged}) {
+  for (const FieldValue& value : {writtenBack, chosen, damaged}) {
     ASSERT_TRUE(thumbnail->setValue(value) && record->save());
     std::ofstream(folder / "note.txt") << (text += " and more");
     ASSERT_TRUE(record->update(false, {}));
