@@ -27,7 +27,7 @@ HRESULT answer(bool yes) { return yes ? S_OK : S_FALSE; }
 bool isOwnOf(IAssetTag* record, CAppEnv* env, IAsset* reference) {
   CInterfacePtr<IAsset> present;
   return SUCCEEDED(record->createAsset(env->assetStoreMgr, present.out())) &&
-         cataloging::saveAsset(present) == cataloging::saveAsset(reference);
+         cataloging::isSameFile(present, reference);
 }
 
 }  // namespace

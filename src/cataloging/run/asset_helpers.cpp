@@ -64,15 +64,17 @@ bool anyOnMedium(IAsset* asset, const Test& test) {
 }
 
 /// The first that a reference to the outermost file tells.
+std::string textOnMedium(IAsset* asset, HRESULT (IMediumReference::*get)(std::string*)) {
+  const ErrorSilencer quiet;
+  std::string text;
+  anyOnMedium(asset, [&](IMediumReference* reference) { return SUCCEEDED((reference->*get)(&text)) && !text.empty(); });
+  return text;
+}
+
 std::string textOnMedium(CAppEnv* env, IAssetTag* record, HRESULT (IMediumReference::*get)(std::string*)) {
   const ErrorSilencer quiet;
   CInterfacePtr<IAsset> asset;
-  std::string text;
-  if (SUCCEEDED(record->createAsset(env->assetStoreMgr, asset.out()))) {
-    anyOnMedium(asset,
-                [&](IMediumReference* reference) { return SUCCEEDED((reference->*get)(&text)) && !text.empty(); });
-  }
-  return text;
+  return SUCCEEDED(record->createAsset(env->assetStoreMgr, asset.out())) ? textOnMedium(asset, get) : std::string();
 }
 
 }  // namespace
@@ -212,6 +214,16 @@ std::string momentOf(CAppEnv* env, IAssetTag* record) {
 
 std::string identityOf(CAppEnv* env, IAssetTag* record) {
   return textOnMedium(env, record, &IMediumReference::GetIdentity);
+}
+
+bool isSameFile(IAsset* asset, IAsset* other) {
+  const ErrorSilencer quiet;
+  const auto identity = [](IAsset* of) {
+    int32_t levels = 0;
+    const bool isFile = SUCCEEDED(of->GetLevelCount(&levels)) && levels == 1;
+    return isFile ? textOnMedium(of, &IMediumReference::GetIdentity) : std::string();
+  };
+  return saveAsset(asset) == saveAsset(other) || (!identity(asset).empty() && identity(asset) == identity(other));
 }
 
 std::optional<int32_t> integerOption(CAppEnv* env, const GUID& option) {

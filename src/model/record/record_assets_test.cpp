@@ -154,7 +154,10 @@ TEST_F(RecordAssets, AReferenceStaysWithItsFileWhenTheRecordGetsAnother) {
   CRefPtr<CAsset> asset;
   CXString path;
   ASSERT_TRUE(catalog.collection->getCatalog(owner.out()) && record->getAssetReference(former.out()));
-  ASSERT_TRUE(record->copyAssetTo(assetAt("target"), result.out()));
+  ASSERT_TRUE(record->renameAsset("memo.txt", false));
+  ASSERT_TRUE(former->getAsset(true, owner, asset.out()) && asset->getFilePath(&path));
+  EXPECT_EQ(path.toUtf8(), folder / "memo.txt");
+  ASSERT_TRUE(record->renameAsset("note.txt", false) && record->copyAssetTo(assetAt("target"), result.out()));
   const auto copy = makeObject<CAssetReference>();
   ASSERT_TRUE(copy->initialize(nullptr, session, result.get(), {}) && record->setAssetReference(copy));
   for (const bool isSaved : {false, true}) {
