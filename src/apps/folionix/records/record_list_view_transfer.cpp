@@ -89,7 +89,9 @@ void CRecordListView::Drop(IDataObject* data, const ZT_Point& point) {
   if (const auto records = recordsDraggedFrom(*data_.GetCollection(), data); !records.empty()) {
     int32_t row = kNoItem;
     const auto staying = FindRecordToMoveTo(point, records, &row);
-    if (staying && data_.GetCollection()->moveRecords(records, *staying)) ShowArrived(records);
+    if (!staying || !data_.GetCollection()->moveRecords(records, *staying)) return;
+    ShowArrived(records);
+    if (CCollectionWindow* window = ReceivingWindow()) window->NoteArranged();
   } else {
     Receive([data](gui::DataFormat format) { return offeredBytes(data, format); });
   }

@@ -39,6 +39,7 @@
 #include "model/session/pictara.h"
 #include "model/session/pictara_session.h"
 #include "operations/selection/selection_helper.h"
+#include "platform/gui/event_loop.h"
 #include "platform/system/file_system.h"
 #include "services/databases/catalog_utilities.h"
 #include "services/databases/unsaved_changes.h"
@@ -58,6 +59,7 @@ constexpr std::chrono::seconds kLayoutSaveDelay{2};
 /// Until a collection that could not be saved is saved again.
 constexpr std::chrono::seconds kSavingPause{5};
 constexpr std::chrono::milliseconds kNotingDelay{300};
+constexpr char16_t kHidesOrderNotice[] = u"HidesOrderNotice";
 
 using Panels = std::vector<CInterfacePtr<IPack>>;
 
@@ -379,6 +381,23 @@ bool CCollectionWindow::ShowSavedRecords() {
 bool CCollectionWindow::ArrangeAsSaved() {
   const auto records = saved_ ? saved_->getRecords() : std::nullopt;
   return records && collection_->arrangeRecords(*records);
+}
+
+void CCollectionWindow::NoteArranged() {
+  if (saved_ || std::exchange(toldThatOrderPasses_, true)) return;
+  // The drag must end first.
+  gui::post([self = GetWeakPointer()] {
+    const auto window = self.lock();
+    const CRefPtr<CPictaraSession> session(window ? static_cast<CCollectionWindow&>(*window).GetSession() : nullptr);
+    if (!session) return;
+    CCommonCollectionData settings(session.get());
+    if (settings.GetLRUValue(kHidesOrderNotice, 0) != 0) return;
+    const CXString dontShowAgain = moduleString(Text::kDontShowAgain);
+    // Escape stands for the second button.
+    const DialogLabel answer =
+        dlgShowDialog2(kDlgIconNone, moduleString(Text::kOrderPasses), &dontShowAgain, kDlgOK, {}, {}, kDlgOK);
+    if (answer == &dontShowAgain) settings.SetLRUValue(kHidesOrderNotice, 1);
+  });
 }
 
 bool CCollectionWindow::SaveCollectionAs(const CXString& path, bool isCopy) {

@@ -228,6 +228,12 @@ TEST_F(Windows, DraggingReordersOnlyUnsortedRecords) {
   EXPECT_EQ(drag(window, window, 1), gui::kDropNone);
   drag(window, window, 2);
   EXPECT_EQ(namesIn(window), "cabd");
+  bool isTold = false;
+  const WhenDialogShows reader([&](CUI_Dialog& dialog) {
+    isTold = true;
+    clickItem(dialog, kDialogOK);
+  });
+  EXPECT_TRUE(runUntil([&] { return isTold; })) << "only a saved collection keeps the order";
   settleEvents();  // A record goes beside the one that is drawn there.
   select(window, {1, 3});
   drag(window, window, 0);

@@ -65,6 +65,8 @@ enum class Text : int32_t {
   kAskLeaveClosed = 41069,
   kAskJoinAll = 41070,
   kCopyNotShared = 41071,
+  kOrderPasses = 41072,
+  kDontShowAgain = 41073,
   kImportedInPart = 41080,
   kCatalogFileGone = 41050,
   kSaveCopy = 41051,
