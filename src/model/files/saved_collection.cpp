@@ -212,6 +212,9 @@ void SavedCollection::takeEdits() {
     for (auto* const records : {&edit.records, &edit.moved}) {
       replaceCatalogIDs(*records, [this](int32_t catalogID) { return indexOf(catalogID); });
     }
+    if (edit.kind == CollectionEdit::Kind::kAdd || edit.kind == CollectionEdit::Kind::kRemove) {
+      addedOrRemoved_.insert(edit.records.begin(), edit.records.end());
+    }
     pending_.push_back(std::move(edit));
   }
 }
@@ -318,6 +321,26 @@ bool SavedCollection::takeShownRecords() {
   return true;
 }
 
+void SavedCollection::acceptEdits() {
+  beforeEdits_.reset();
+  addedOrRemoved_.clear();
+}
+
+bool SavedCollection::takeBackEdits() {
+  if (!beforeEdits_) return true;
+  takeEdits();
+  const std::unordered_set<tRecordRec> held(beforeEdits_->begin(), beforeEdits_->end());
+  std::vector<tRecordRec> added;
+  std::vector<tRecordRec> removed;
+  for (const tRecordRec& record : addedOrRemoved_) (held.contains(record) ? removed : added).push_back(record);
+  pending_.push_back({CollectionEdit::Kind::kRemove, std::move(added)});
+  pending_.push_back({CollectionEdit::Kind::kAdd, std::move(removed)});
+  pending_.push_back({CollectionEdit::Kind::kOrder, *beforeEdits_});
+  if (!save(nullptr)) return false;
+  acceptEdits();
+  return true;
+}
+
 // ---- Saving
 
 bool SavedCollection::save(const CCollectionSpec* spec) {
@@ -374,6 +397,13 @@ auto SavedCollection::trySave(const CCollectionSpec* spec) -> Outcome {
   }
   if (!writer.write(kMagic, pack, content->status ? &*content->status : nullptr)) {
     return isPendingError(FileError::kHasChanged) ? Outcome::kChangedMeanwhile : Outcome::kFailed;
+  }
+  if (!pending_.empty() && !beforeEdits_) {
+    beforeEdits_ = std::move(content->records);
+    replaceCatalogIDs(*beforeEdits_, [&](int32_t position) {
+      const auto found = std::ranges::find(positions, position);
+      return found == positions.end() ? std::nullopt : std::optional(static_cast<int32_t>(found - positions.begin()));
+    });
   }
   pending_.clear();
   known_ = platform::fileStatus(path_.toUtf8());

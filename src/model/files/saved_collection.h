@@ -8,6 +8,7 @@
 #include <map>
 #include <memory>
 #include <optional>
+#include <unordered_set>
 #include <vector>
 
 #include "base/text/cxstring.h"
@@ -50,6 +51,11 @@ class SavedCollection {
   /// What the window shows takes the place of what belonged to the collection, but for catalogs that are not open
   /// there.
   bool takeShownRecords();
+  /// Whether its file holds changes that people have made here since it was opened. Accepted ones don't count any more.
+  bool hasNewEdits() const { return beforeEdits_.has_value(); }
+  void acceptEdits();
+  /// Gives it back the records and the order that it had before them. What others have added or taken out stays so.
+  bool takeBackEdits();
   /// For a catalog that has joined the window's collection. With `isNew`, the file did not have it.
   bool addCatalog(int32_t catalogID, bool* isNew);
   /// The window's collection goes on with a new connection.
@@ -93,6 +99,10 @@ class SavedCollection {
   std::vector<tRecordRec> formerRecords_;
   /// Here a record's catalog ID is an index in `catalogs_`.
   std::vector<CollectionEdit> pending_;
+  /// The same goes for these two. This is what the file held before the new edits.
+  std::optional<std::vector<tRecordRec>> beforeEdits_;
+  /// Those that the new edits have added or taken out.
+  std::unordered_set<tRecordRec> addedOrRemoved_;
   /// For a file that somebody removes while people go on changing the collection.
   std::vector<uint8_t> lastContent_;
 };

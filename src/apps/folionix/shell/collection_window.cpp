@@ -100,6 +100,16 @@ bool agreesTo(const CXString& question) {
   return dlgShowDialog2(kDlgIconWarning, question, kDlgOK, kDlgCancel, {}, {}, kDlgCancel) == kDlgOK;
 }
 
+/// Changes are saved as they are made, but whoever saves under another name may have meant them for that alone. Nothing
+/// when the user cancels.
+std::optional<bool> askKeepFormer(const CXString& name) {
+  const CXString onlyNew = moduleString(Text::kOnlyNewCollection);
+  const CXString both = moduleString(Text::kBothCollections);
+  const auto question = CXString::formatted(moduleString(Text::kAskKeepFormer), name, name);
+  const DialogLabel answer = dlgShowDialog(kDlgIconQuestion, question, &onlyNew, &both, kDlgCancel);
+  return answer == &onlyNew || answer == &both ? std::optional(answer == &onlyNew) : std::nullopt;
+}
+
 /// Whether those of `order` that are among `others` stand in another order there.
 bool areReordered(std::vector<tRecordRec> order, std::vector<tRecordRec> others) {
   const std::unordered_set<tRecordRec> first(order.begin(), order.end());
@@ -409,14 +419,21 @@ bool CCollectionWindow::SaveCollectionAs(const CXString& path, bool isCopy) {
     return false;
   }
   // Its catalogs that are out of reach show nothing, and have not been given up.
-  if (*isOwn) return saved_->takeShownRecords() && saved_->save(&spec);
+  if (*isOwn) {
+    if (!saved_->takeShownRecords() || !saved_->save(&spec)) return false;
+    saved_->acceptEdits();
+    return true;
+  }
   // The new one could only hold them while their catalogs are open.
   if (saved_ && !isCopy && saved_->hasRecordsOfClosedCatalogs() &&
       !agreesTo(CXString::formatted(moduleString(Text::kAskLeaveClosed), GetCollectionTitle()))) {
     return false;
   }
-  if (!CCollectionFileMCC::SaveUnicode(&spec, collection_, path)) return false;
+  const bool isChanged = saved_ && !isCopy && saved_->hasNewEdits();
+  const auto keepsFormer = isChanged ? askKeepFormer(GetCollectionTitle()) : std::optional(false);
+  if (!keepsFormer || !CCollectionFileMCC::SaveUnicode(&spec, collection_, path)) return false;
   if (isCopy || !IsSavedCollection()) return true;
+  if (*keepsFormer) saved_->takeBackEdits();
   SetCollectionFile(path);
   FollowCollectionFile(CatalogIDList(recordView_->GetCollectionData()->GetCatalogIDs()));
   return true;

@@ -544,6 +544,41 @@ TEST_F(SavedCollections, KeepWhatIsDoneToThemOnceTheyAreSavedFromAWindowOnCatalo
   EXPECT_THAT(heldBy(file), ElementsAre("a1", "b2", "a3", "b5"));
 }
 
+TEST_F(SavedCollections, GetBackWhatWasOnlyTakenOutForAnotherOne) {
+  enum Answer { kOnlyNew = 1, kBoth, kCancel };
+  const std::string best = folder / "Best.kfe";
+  save({"b2", "a3", "a1", "b1"}, best);
+  CCollectionWindow* window = open(best);
+  const auto change = [&](const Names& removed, const char* moved, const char* beside) {
+    EXPECT_TRUE(window->GetCollection()->removeRecords(recordsOf(window, removed)));
+    EXPECT_TRUE(window->GetCollection()->moveRecords(recordsOf(window, {moved}), recordsOf(window, {beside}).front()));
+    window->SaveLayout();
+  };
+  const auto saveAs = [&](const std::string& file, Answer answer) {
+    const WhenDialogShows user([&](CUI_Dialog& question) { question.EndDialog(answer); });
+    return window->SaveCollectionAs(file);
+  };
+  change({"a3"}, "a1", "b2");
+  CCollectionWindow* colleague = open(best);
+  copyInto(colleague, {"a6"});
+  close(colleague);
+  copyInto(window, {"b5"});
+  EXPECT_FALSE(saveAs(folder / "Gift.kfe", kCancel));
+  EXPECT_THAT(heldBy(best), ElementsAre("a1", "b2", "b1", "a6", "b5"));
+  EXPECT_TRUE(saveAs(folder / "Gift.kfe", kOnlyNew));
+  EXPECT_THAT(heldBy(folder / "Gift.kfe"), ElementsAre("a1", "b2", "b1", "a6", "b5"));
+  EXPECT_THAT(heldBy(best), testing::UnorderedElementsAre("b2", "a3", "a1", "b1", "a6"));
+  Names order = heldBy(best);
+  std::erase(order, "a6");
+  EXPECT_THAT(order, ElementsAre("b2", "a3", "a1", "b1"));
+
+  EXPECT_TRUE(window->SaveCollectionAs(folder / "Copy.kfe")) << "without a question";
+  change({"b5"}, "b1", "a1");
+  EXPECT_TRUE(saveAs(folder / "Third.kfe", kBoth));
+  EXPECT_THAT(heldBy(folder / "Copy.kfe"), ElementsAre("b1", "a1", "b2", "a6"));
+  EXPECT_THAT(heldBy(folder / "Third.kfe"), ElementsAre("b1", "a1", "b2", "a6"));
+}
+
 TEST_F(SavedCollections, AreShownByOneWindowAloneWhenTheyAreReplacedFromAnother) {
   const std::string file = folder / "Best.kfe";
   save({"a1"}, file);
@@ -633,6 +668,7 @@ TEST_F(SavedCollections, HoldWhatPeoplePutIntoThem) {
   constexpr int kSteps = 150;
   std::string file = folder / "0.kfe";
   Names belonging{"b2", "a1", "b1", "a3"};
+  Names opened = belonging;
   save(belonging, file);
   CCollectionWindow* window = open(file);
   std::mt19937 random(GTEST_FLAG_GET(random_seed));
@@ -717,10 +753,14 @@ TEST_F(SavedCollections, HoldWhatPeoplePutIntoThem) {
       if (isNew && joins) join(all);
     }
     if (action == 14) {
-      file = folder / (std::to_string(step + 1) + ".kfe");
-      const WhenDialogShows user([](CUI_Dialog& question) { question.EndDialog(kDialogOK); });
+      const std::string former = std::exchange(file, folder / (std::to_string(step + 1) + ".kfe"));
+      gui::Timer user([] {
+        if (CUI_Dialog* const question = frontDialog()) question->EndDialog(kDialogOK);
+      });
+      user.start(std::chrono::milliseconds(5));
       ASSERT_TRUE(window->SaveCollectionAs(file));
-      belonging = shown;
+      EXPECT_EQ(heldBy(former), opened) << log;
+      opened = belonging = shown;
     }
     if (action == 15) {
       close(window);
@@ -729,6 +769,7 @@ TEST_F(SavedCollections, HoldWhatPeoplePutIntoThem) {
       catalog.collection->reset();
       window = open(file);
       EXPECT_EQ(shownIn(window), belonging) << log;
+      opened = belonging;
     }
     window->SaveLayout();
     ASSERT_EQ(heldBy(file), belonging) << log;
