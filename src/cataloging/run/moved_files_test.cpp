@@ -162,6 +162,16 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenTheyAreRenamedAndWrittenIntoAtOnce) {
   EXPECT_EQ(captionOf("out/band/three.txt"), "2;");
 }
 
+TEST_F(MovedFiles, LeaveNoRecordToAnotherPhotoThatIsCopiedOverTheirs) {
+  take("1.jpg", {});
+  describe("1.jpg", "Rome");
+  take("next.jpg", {"-negate"});
+  runTool({"exiftool", "-q", "-overwrite_original", "-DateTimeOriginal=2024:06:02 11:30:09", files_ / "next.jpg"});
+  fs::copy_file(files_ / "next.jpg", files_ / "1.jpg", fs::copy_options::overwrite_existing);
+  fs::remove(files_ / "next.jpg");
+  EXPECT_EQ(captionOf("1.jpg"), "(none);");
+}
+
 TEST_F(MovedFiles, KeepTheirRecordsWhenANewComputerGetsAFolderInWhichSomebodyHasWorked) {
   if (platform::identityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
   const std::string names[] = {"1.txt", "2.txt", "3.txt"};

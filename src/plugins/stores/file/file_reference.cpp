@@ -129,8 +129,8 @@ HRESULT CWinFileAssetRef::TakeOver(bool isShared) {
 
 HRESULT CWinFileAssetRef::IsOfOtherMoment(const CXString& path, media::Clocks clocks, bool* isOther) {
   const FileReference reference(state());
-  const std::string present =
-      reference.moment.value_or(0) == 0 ? std::string() : media::photoMomentOf(nativePath(path));
+  const bool isTaken = reference.moment.value_or(0) != 0 || !reference.taken.empty();
+  const std::string present = isTaken ? media::photoMomentOf(nativePath(path)) : std::string();
   *isOther = !present.empty() && !media::isMovieMoment(present) && !reference.isOfMoment(present, clocks);
   return S_OK;
 }
