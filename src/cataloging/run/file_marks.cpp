@@ -1,7 +1,6 @@
 // What tells files apart, and those that records have read.
 #include <algorithm>
 #include <cctype>
-#include <cstdlib>
 #include <tuple>
 
 #include "base/error/error_state.h"
@@ -73,18 +72,16 @@ bool isWrittenThere(const platform::FileStatus& file) {
          std::tie(file.modified.seconds, file.modified.nanoseconds);
 }
 
-uint64_t inodeIn(const std::string& identity) { return std::strtoull(identity.c_str(), nullptr, 10); }
-
-/// By their numbers on the disk, where the files lie that aren't in this folder: first inside it, then beside it, then
-/// further down, as in "Archive/2026/March", while `further` folders are left.
-std::map<uint64_t, std::string> findAround(const std::string& folder, const std::set<uint64_t>& files,
-                                           int32_t* further) {
+/// By their numbers on the disk or their names, whichever are `sought`, where the files lie that aren't in this folder:
+/// first inside it, then beside it, then further down, as in "Archive/2026/March", while `further` folders are left.
+std::multimap<std::string, std::string> findAround(const std::string& folder, std::set<std::string> sought,
+                                                   int32_t* further) {
   constexpr size_t kMostFolders = 1000;
-  std::map<uint64_t, std::string> found;
+  std::multimap<std::string, std::string> found;
   const auto disk = platform::fileStatus(folder);
   std::vector<std::string> folders{folder, platform::parentPath(folder)};
   size_t near = kMostFolders;
-  for (size_t index = 0; index < std::min(folders.size(), kMostFolders) && found.size() < files.size(); ++index) {
+  for (size_t index = 0; index < std::min(folders.size(), kMostFolders) && !sought.empty(); ++index) {
     if (index == 2) near = folders.size();
     if (index >= near && --*further < 0) break;
     const std::string outside = folders[index];
@@ -95,7 +92,10 @@ std::map<uint64_t, std::string> findAround(const std::string& folder, const std:
       const std::string path = platform::joinPath(outside, entry.name);
       // What programs keep for themselves, and the waste basket, are hidden.
       if (entry.isFolder && path != folder && !entry.name.starts_with('.')) folders.push_back(path);
-      if (!entry.isFolder && index > 0 && files.contains(entry.inode)) found.emplace(entry.inode, path);
+      if (entry.isFolder || index == 0) continue;
+      const std::string number = std::to_string(entry.inode);
+      if (sought.erase(number) > 0) found.emplace(number, path);
+      if (sought.contains(entry.name)) found.emplace(entry.name, path);
     }
   }
   return found;
@@ -293,18 +293,20 @@ std::vector<FileMatching::Known> FileMatching::recordsOfSameFile(const Present& 
   if (!status) return {};
   const auto [together, isNew] = bornTogether_.try_emplace(status->created.seconds);
   auto& records = together->second;
-  if (isNew) {
-    const auto born = ConditionValue::of(pack_type::kLong, static_cast<uint32_t>(status->created.seconds));
-    const auto add = [&](IAssetTag* record) {
-      records.emplace(identityOf(cataloger_.env_, record), idOf(record));
-      return true;
-    };
-    const auto query = queryFor({{kAssetCreated, born}});
-    if (!query || !allFoundRecords(cataloger_.catalog_, query, add, kMarks)) records.clear();
+  const auto add = [&](IAssetTag* record) {
+    records.emplace(identityOf(cataloger_.env_, record), idOf(record));
+    return true;
+  };
+  const auto born = static_cast<uint32_t>(status->created.seconds);
+  // What a program has saved as a new file keeps its former date of creation.
+  for (const auto& [field, time] :
+       {std::pair(kAssetCreated, born), {kAssetModified, born}, {kAssetModified, born + 1}}) {
+    const auto query = isNew ? queryFor({{field, ConditionValue::of(pack_type::kLong, time)}}) : nullptr;
+    if (query) allFoundRecords(cataloger_.catalog_, query, add, kMarks);
   }
   std::vector<Known> found;
-  const auto [first, last] = records.equal_range(file.identity);
-  for (auto each = first; each != last; ++each) {
+  for (auto each = records.lower_bound({file.identity, 0}); each != records.end() && each->first == file.identity;
+       ++each) {
     const auto record = cataloger_.fetchRecord(nullptr, each->second);
     auto known = record ? marksOf(record) : std::nullopt;
     if (known && known->identity == file.identity) found.push_back(std::move(*known));
@@ -442,7 +444,7 @@ bool FileMatching::hasLostFile(Known& known, const Present& present) const {
   const auto isOther = [&](const Known& reader) { return reader.path != known.path; };
   return std::ranges::any_of(readersOf(*there), isOther) ||
          (!media::areOfOneMoment(known.moment, momentOf(*there)) &&
-          (isOtherPhoto(known, *there) || (!known.identity.empty() && known.identity == present.identity)));
+          (isOtherPhoto(known, *there) || isOwnFile(known, present.path)));
 }
 
 bool FileMatching::isCopyOfMoved(IAssetAccess* asset) {
@@ -491,22 +493,38 @@ bool FileMatching::isOriginal(const Known& known, const std::string& path) const
   return isOlder(path, known) || (file && !platform::identityOnDisk(path).empty() && isWrittenThere(*file));
 }
 
+/// Whether that is the very file which the record has read, and no copy.
+bool FileMatching::isOwnFile(const Known& known, const std::string& path) const {
+  if (!known.identity.empty()) return platform::lastingIdentityOnDisk(path) == known.identity;
+  // Some disks number their files anew each time, and records of former versions don't know the number.
+  const auto file = marksOf(path);
+  const auto status = file && file->state == known.state ? platform::fileStatus(path) : std::nullopt;
+  const auto folder = platform::fileStatus(platform::parentPath(known.path));
+  const int64_t cataloged = timeOfCataloging(known, kRecordCreated);
+  return status && folder && isOriginal(known, path) &&
+         (isWrittenThere(*status) || status->changed.seconds > cataloged || folder->created.seconds > cataloged);
+}
+
 /// Where the record's own file lies now, if that is in one of the folders around its own. `lost` are all records of the
 /// folder that may ask.
 std::string FileMatching::findPutAside(const Known& known, const std::vector<Known>& lost) {
+  const auto numberOrName = [](const Known& each) {
+    return each.identity.empty() ? std::string(platform::fileName(each.path))
+                                 : each.identity.substr(0, each.identity.find(' '));
+  };
   const std::string folder = platform::parentPath(known.path);
   auto& [around, files] = filesAround_;
   if (std::exchange(around, folder) != folder) {
-    std::set<uint64_t> inodes;
-    for (const Known& each : lost) {
-      if (!each.identity.empty()) inodes.insert(inodeIn(each.identity));
-    }
-    files = findAround(folder, inodes, &furtherFolders_);
+    std::set<std::string> sought;
+    for (const Known& each : lost) sought.insert(numberOrName(each));
+    files = findAround(folder, std::move(sought), &furtherFolders_);
   }
-  const auto file = known.identity.empty() ? files.end() : files.find(inodeIn(known.identity));
-  const bool isIt = file != files.end() && endingOf(file->second) == endingOf(known.path) &&
-                    platform::lastingIdentityOnDisk(file->second) == known.identity;
-  return isIt ? file->second : std::string();
+  const auto [first, last] = files.equal_range(numberOrName(known));
+  const auto found = std::find_if(first, last, [&](const auto& file) {
+    return endingOf(file.second) == endingOf(known.path) && isOwnFile(known, file.second) &&
+           (!known.identity.empty() || hasNoRecord(file.second));
+  });
+  return found == last ? std::string() : found->second;
 }
 
 }  // namespace cataloging

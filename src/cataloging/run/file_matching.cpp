@@ -304,7 +304,7 @@ class FileMatching::Pairs {
   /// Answers whether the record's own file lies in another folder.
   bool leadAside(Known& known) {
     const auto file = byPath_.find(known.path);
-    const bool isOwnFile = file != byPath_.end() && file->second->identity == known.identity;
+    const bool isOwnFile = file != byPath_.end() && !known.identity.empty() && file->second->identity == known.identity;
     const std::string aside = isOwnFile ? std::string() : marks_.findPutAside(known, lost_);
     if (!aside.empty() && marks_.hasNoRecord(aside)) known.now = aside;
     return !aside.empty();

@@ -114,6 +114,7 @@ class FileMatching {
   bool isOlder(const std::string& path, const Known& known, const GUID& field = record_field_uid::kRecordCreated) const;
   bool isFromOtherDisk(const Known& known, const std::string& folder) const;
   bool isOriginal(const Known& known, const std::string& path) const;
+  bool isOwnFile(const Known& known, const std::string& path) const;
   std::string findPutAside(const Known& known, const std::vector<Known>& lost);
 
   void addReaders(std::vector<Known>& lost, Present& file, std::vector<Known> readers);
@@ -129,14 +130,14 @@ class FileMatching {
   /// Records that stay as they are, since the user may not change all that have lost their files.
   std::set<int32_t> leftAlone_;
   /// For the folder that was asked for last.
-  std::pair<std::string, std::map<uint64_t, std::string>> filesAround_;
+  std::pair<std::string, std::multimap<std::string, std::string>> filesAround_;
   /// How many may still be searched that are neither in such a folder nor beside it. Each may take a slow drive some
   /// milliseconds.
   int32_t furtherFolders_ = 5'000;
   /// Names and sizes of too many files to tell, which would take longer to ask for with each of them.
   mutable std::set<std::string> common_;
   /// By the second in which files came to their disk, their records by what tells these files apart.
-  std::map<int64_t, std::multimap<std::string, int32_t>> bornTogether_;
+  std::map<int64_t, std::set<std::pair<std::string, int32_t>>> bornTogether_;
   /// Of the file that is about to be followed, so that they aren't looked for twice.
   std::optional<std::pair<std::string, std::vector<Known>>> readersOfNext_;
 };

@@ -6,9 +6,12 @@
 #include <thread>
 
 #include "base/time/time_value.h"
+#include "interfaces/assets/asset_ref.h"
+#include "interfaces/assets/file_asset_access.h"
 #include "operations/saving/record_saving.h"
 #include "operations/selection/asset_files.h"
 #include "platform/system/file_on_disk.h"
+#include "platform/system/file_system.h"
 #include "tests/support/cataloging_rig.h"
 #include "tests/support/test_pictures.h"
 
@@ -31,10 +34,12 @@ class MovedFiles : public CatalogingTest {
     queryInterface<IAssetInformation>(tag.get())->setString(kCaption, caption);
     EXPECT_EQ(tag->saveRecord(), S_OK);
   }
+  CInterfacePtr<IAssetTag> recordOf(const std::string& name) {
+    return record(CCataloger::recordsOfAsset(env_, catalog(), categories(), access(name)).value().at(0));
+  }
   /// As if the record had been made an hour ago.
   void catalogEarlier(const std::string& name) {
-    const auto ids = CCataloger::recordsOfAsset(env_, catalog(), categories(), access(name));
-    const auto tag = record(ids.value().at(0));
+    const auto tag = recordOf(name);
     queryInterface<IAssetInformation>(tag.get())->setDate(kRecordCreated, oiuCurrentTime() - 3600);
     EXPECT_EQ(tag->saveRecord(), S_OK);
   }
@@ -160,6 +165,48 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenTheyAreRenamedAndWrittenIntoAtOnce) {
   run("");
   EXPECT_EQ(captionOf("out/band/two.txt"), "1;");
   EXPECT_EQ(captionOf("out/band/three.txt"), "2;");
+}
+
+TEST_F(MovedFiles, KeepTheirRecordsWhenTheyWereSavedAsNewFilesBefore) {
+  if (platform::lastingIdentityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
+  files_.write("in/1.txt", "a letter");
+  describe("in/1.txt", "letter");
+  const auto tag = recordOf("in/1.txt");
+  queryInterface<IAssetInformation>(tag.get())->setDate(kAssetCreated, oiuCurrentTime() - 3600);
+  EXPECT_EQ(tag->saveRecord(), S_OK);
+  files_.write("in/draft", "a better letter");
+  const std::chrono::sys_seconds born(std::chrono::seconds(platform::fileStatus(files_ / "in/draft")->created.seconds));
+  fs::last_write_time(files_ / "in/draft", std::chrono::file_clock::from_sys(born));
+  fs::rename(files_ / "in/draft", files_ / "in/1.txt");
+  run("");
+  fs::create_directory(files_ / "out");
+  fs::rename(files_ / "in/1.txt", files_ / "out/Ann.txt");
+  files_.write("out/Ann.txt", "the best of these letters");
+  EXPECT_EQ(captionOf("out/Ann.txt"), "letter;");
+}
+
+TEST_F(MovedFiles, KeepTheRecordsOfFormerVersionsWhenTheNextOnesGetTheirNames) {
+  if (platform::identityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
+  files_.write("in/1.txt", "a scanned letter");
+  describe("in/1.txt", "letter");
+  // They don't know what tells the file from all others on its disk.
+  const auto tag = recordOf("in/1.txt");
+  CInterfacePtr<IAsset> asset;
+  CInterfacePtr<IAssetRef> reference;
+  ASSERT_EQ(tag->createAsset(env_->assetStoreMgr, asset.out()), S_OK);
+  ASSERT_EQ(asset->GetRef(0, 0, reference.out()), S_OK);
+  fs::create_directories(files_ / "taxes/2026/May");
+  fs::rename(files_ / "in/1.txt", files_ / "taxes/2026/May/1.txt");
+  for (const std::string& path : {std::string("/proc/version"), files_ / "in/1.txt"}) {
+    ASSERT_EQ(reference.as<IWinFileAssetRef>()->SetPath(path), S_OK);
+  }
+  ASSERT_EQ(tag->setAsset(asset), S_OK);
+  ASSERT_EQ(tag->saveRecord(), S_OK);
+
+  files_.write("in/1.txt", "the next one");
+  run("");
+  EXPECT_EQ(captionOf("taxes/2026/May/1.txt"), "letter;");
+  EXPECT_EQ(captionOf("in/1.txt"), "(none);");
 }
 
 TEST_F(MovedFiles, LeaveNoRecordToAnotherPhotoThatIsCopiedOverTheirs) {
