@@ -73,16 +73,24 @@ bool isWrittenThere(const platform::FileStatus& file) {
 }
 
 /// By their numbers on the disk or their names, whichever are `sought`, where the files lie that aren't in this folder:
-/// first inside it, then beside it, then further down, as in "Archive/2026/March", while `further` folders are left.
+/// first inside it, then beside it, then further down, as in "Archive/2026/March", and last around these, as in
+/// "Pictures/Slides" for "Scans/New", while `further` folders are left.
 std::multimap<std::string, std::string> findAround(const std::string& folder, std::set<std::string> sought,
                                                    int32_t* further) {
   constexpr size_t kMostFolders = 1000;
   std::multimap<std::string, std::string> found;
   const auto disk = platform::fileStatus(folder);
-  std::vector<std::string> folders{folder, platform::parentPath(folder)};
+  std::string inner = folder;
+  std::string outer = platform::parentPath(folder);
+  std::vector<std::string> folders{inner, outer};
   size_t near = kMostFolders;
-  for (size_t index = 0; index < std::min(folders.size(), kMostFolders) && !sought.empty(); ++index) {
+  for (size_t index = 0; index < kMostFolders && !sought.empty(); ++index) {
     if (index == 2) near = folders.size();
+    if (index == folders.size()) {
+      inner = std::exchange(outer, platform::parentPath(outer));
+      if (outer == "/") break;
+      folders.push_back(outer);
+    }
     if (index >= near && --*further < 0) break;
     const std::string outside = folders[index];
     const auto status = platform::fileStatus(outside);
@@ -91,7 +99,7 @@ std::multimap<std::string, std::string> findAround(const std::string& folder, st
          platform::listEntries(outside).value_or(std::vector<platform::FolderEntry>())) {
       const std::string path = platform::joinPath(outside, entry.name);
       // What programs keep for themselves, and the waste basket, are hidden.
-      if (entry.isFolder && path != folder && !entry.name.starts_with('.')) folders.push_back(path);
+      if (entry.isFolder && path != inner && !entry.name.starts_with('.')) folders.push_back(path);
       if (entry.isFolder || index == 0) continue;
       const std::string number = std::to_string(entry.inode);
       if (sought.erase(number) > 0) found.emplace(number, path);

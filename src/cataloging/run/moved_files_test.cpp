@@ -417,7 +417,7 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenOtherScansGetTheirNames) {
     fs::create_directories((files_ / name).substr(0, (files_ / name).rfind('/')));
     runTool({"convert", "-size", "80x60", std::string("gradient:") + colour, files_ / name});
   };
-  const std::string all[] = {"edited/", "renamed/", "emptied/", "filed/", "sorted/"};
+  const std::string all[] = {"edited/", "renamed/", "emptied/", "filed/", "sorted/", "kept apart/Scans/"};
   for (const std::string& folder : all) scan(folder + "new/1.png", "red-white");
   fs::copy(files_ / "edited/new", files_ / "edited/backup", fs::copy_options::recursive);
   fs::last_write_time(files_ / "edited/backup/1.png", fs::last_write_time(files_ / "edited/new/1.png"));
@@ -431,6 +431,8 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenOtherScansGetTheirNames) {
   fs::create_directories(files_ / "filed/archive/2026/May");
   fs::rename(files_ / "filed/new/1.png", files_ / "filed/archive/2026/May/1.png");
   fs::rename(files_ / "sorted/new/1.png", files_ / "sorted/new/1 Ann.png");
+  fs::create_directories(files_ / "kept apart/Pictures/Slides");
+  fs::rename(files_ / "kept apart/Scans/new/1.png", files_ / "kept apart/Pictures/Slides/1.png");
   fs::remove(files_ / "edited/new/1.png");
   for (const std::string& folder : all) scan(folder + "new/1.png", "blue-black");
   for (const std::string name :
@@ -438,6 +440,8 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenOtherScansGetTheirNames) {
     EXPECT_EQ(captionOf(name.substr(0, name.find('/')) + "/new/1.png"), "(none);") << name;
     EXPECT_EQ(captionOf(name), "Ann;") << name;
   }
+  EXPECT_EQ(captionOf("kept apart/Scans/new/1.png"), "(none);");
+  EXPECT_EQ(captionOf("kept apart/Pictures/Slides/1.png"), "Ann;");
   EXPECT_EQ(captionOf("edited/new/1.png"), "Ann;") << "beside a backup";
 }
 
