@@ -104,6 +104,11 @@ TEST_F(ManyRecords, ATextIsNotAddedWhereItStandsAlready) {
   enter("old");
   save(kAddAfter, true);
   EXPECT_THAT(captions(), ElementsAre("old", "other\rold", "old"));
+  // Nor where it was added before, to some of them.
+  desk_->show({0, 1, 2});
+  enter("old");
+  save(kAddAfter, true);
+  EXPECT_THAT(captions(), ElementsAre("old", "other\rold", "old"));
 }
 
 TEST_F(ManyRecords, ATemplateAddsToTheirCaptionsAlsoWhereItsOtherTextsReplaceTheirs) {

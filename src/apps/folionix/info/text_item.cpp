@@ -146,13 +146,17 @@ class TextItem final : public CInfoItem {
   /// A second line would be out of sight in a field of one.
   char16_t Separator() const { return field_.lines == 1 && field_.uid != record_field_uid::kKeywords ? u' ' : u'\r'; }
   CXString Joined(const CXString& first, const CXString& second) const { return joined(first, second, Separator()); }
+  /// The text without what stands after or before it. Nothing when it stands elsewhere.
+  std::optional<CXString> Without(const CXString& own, bool after, const CXString& text) const {
+    if (text == own) return CXString();
+    if (after && text.endsWith(CXString(Separator()) + own)) return text.substring(0, text.length() - own.length() - 1);
+    if (!after && text.startsWith(own + Separator())) return text.substring(own.length() + 1);
+    return std::nullopt;
+  }
   /// Without what a save that was cut short has added, since the user may have corrected it in between.
   CXString WithoutJoined(const CXString& text) const {
     for (const auto& [own, after] : joined_) {
-      if (text == own) return {};
-      if (after && text.endsWith(CXString(Separator()) + own))
-        return text.substring(0, text.length() - own.length() - 1);
-      if (!after && text.startsWith(own + Separator())) return text.substring(own.length() + 1);
+      if (const auto rest = Without(own, after, text)) return *rest;
     }
     return text;
   }
@@ -204,7 +208,7 @@ class TextItem final : public CInfoItem {
     if (areKeywords) entered = linesWithout(entered, old);
     const bool after = request.mode == SaveMode::kAfter;
     // Nobody wants the name in the field a second time, which some of the items had already.
-    if (entered.isEmpty() || entered == old) return true;
+    if (entered.isEmpty() || Without(entered, after, old)) return true;
     if (request.repeated && !areKeywords) old = WithoutJoined(old);
     const std::pair own(entered, after);
     if (!areKeywords && std::ranges::count(joined_, own) == 0) joined_.push_back(own);
