@@ -265,6 +265,14 @@ class CheckListItem final : public ValueListItem {
   }
   bool MergesEdits() const override { return true; }
 
+  bool ReplacesOtherValues() const override {
+    const std::vector<int16_t> states = States();
+    for (size_t index = 0; index < states.size(); ++index) {
+      if (states[index] == CUI_CheckboxList::kOff && storedStates_[index] != CUI_CheckboxList::kOff) return true;
+    }
+    return false;
+  }
+
   void TakeTemplateValue(const CPrefsFieldDef& entry) override {
     const auto ids = IDsOf(entry);
     for (int16_t box = 1; box <= list_->CountItems(); ++box) {

@@ -255,7 +255,7 @@ bool CInfoItem::ConfirmReplacingAll() {
 }
 
 bool CInfoItem::ReplacesOtherValues() const {
-  return IsModified() && std::ranges::any_of(Items().ids(), [this](const tRecordRec& id) {
+  return IsModified() && !MergesEdits() && std::ranges::any_of(Items().ids(), [this](const tRecordRec& id) {
            const auto item = Items().fetch(id);
            const auto uid = item ? GetItemFieldUID(item->catalog()) : std::nullopt;
            const auto value = uid ? Read(*item, *uid) : std::nullopt;
@@ -276,7 +276,7 @@ void CInfoItem::ApplyTemplate(const CPrefsFieldDef& entry) {
   if (uid != field_.uid && contents_.GetFieldName(uid) != field_.displayName) return;
   TakeTemplateValue(entry);
   // A template also fills fields that nobody is looking at. About different texts the save asks.
-  if (stored_.differs && !JoinsTexts() && !MergesEdits() && ReplacesOtherValues() && !ConfirmReplacingAll()) {
+  if (stored_.differs && !JoinsTexts() && ReplacesOtherValues() && !ConfirmReplacingAll()) {
     RevertDisplay();
   }
 }

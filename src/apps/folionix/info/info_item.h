@@ -182,6 +182,8 @@ class CInfoItem : public ZT_View, public ZT_M_Commander, public ZT_M_Listener {
   /// Whether the edit comes to the same, so that nothing is lost by it.
   virtual bool IsAsEdited(const std::optional<FieldValue>& value) const;
   virtual void TakeTemplateValue(const CPrefsFieldDef&) {}
+  /// Whether some of the items would lose something to the edit.
+  virtual bool ReplacesOtherValues() const;
   virtual void ShowAccess();
   virtual void PlaceEditor(const ZT_Rect& area);
 
@@ -200,7 +202,6 @@ class CInfoItem : public ZT_View, public ZT_M_Commander, public ZT_M_Listener {
   CommonValue stored_;
 
  private:
-  bool ReplacesOtherValues() const;
   void ForgetDecisions();
 
   ZT_Pane* editor_ = nullptr;

@@ -5,6 +5,7 @@
 #include "apps/folionix/categories/tree_view.h"
 #include "apps/folionix/info/info_test_support.h"
 #include "apps/folionix/info/tabbed_list_item.h"
+#include "apps/folionix/info/value_text.h"
 #include "cataloging/assets/audio_field.h"
 #include "cataloging/run/record_templates.h"
 #include "framework/text/text_field.h"
@@ -147,31 +148,50 @@ TEST_F(ManyRecords, ATemplateAddsToTheirCaptionsAlsoWhereItsOtherTextsReplaceThe
   EXPECT_THAT(captions(), ElementsAre("Huber, 1910", "Huber, 1910"));
 }
 
-TEST_F(ManyRecords, ATemplateReplacesDifferentLabelsOnlyIfTheUserSaysSo) {
-  openAndShow({makeCatalog("A.kcf", 3)}, {});
-  const auto labels = desk_->contents().GetCollectionData().GetValueList(kLabel);
-  const auto label = [&](int32_t position, size_t entry) {
-    const ShownItem item = stored(position);
-    EXPECT_TRUE(item.write(kLabel, StringListValue{labels.at(entry).id}) && item.store());
+TEST_F(ManyRecords, ATemplateReplacesDifferentChoicesOnlyIfTheUserSaysSo) {
+  const auto takeSeveral = [](OpenCatalog& catalog) {
+    CFieldDef field;
+    ASSERT_TRUE(field.initialize(nullptr, catalog.catalog, LayoutKind::kRecords, kLabel));
+    field.setValueInterpretation(info::kSeveralValues);
+    ASSERT_TRUE(field.Save());
   };
-  const auto entries = newListPack();
-  entries->listAppendPack(packs::record("GUID"_fcc, CXString(kLabel.toString()), "FTyp"_fcc, BaseType::kStringList,
-                                        "Valu"_fcc, labels.at(0).id));
-  CRefPtr<CPrefsFieldList> values;
-  ASSERT_TRUE(CPrefsFieldList::createFieldList(desk_->window->GetSession(), false, entries, values.out()));
+  const std::string several = makeCatalog("Several.kcf", 3, takeSeveral);
+  const std::string usual = makeCatalog("A.kcf", 3);
+  for (const auto& [catalog, field] : {std::pair{usual, kLabel}, {usual, kRating}, {several, kLabel}}) {
+    openAndShow({catalog}, {});
+    const auto choices = desk_->contents().GetCollectionData().GetValueList(field);
+    const auto choose = [&](int32_t position, size_t entry) {
+      const ShownItem item = stored(position);
+      EXPECT_TRUE(item.write(field, StringListValue{choices.at(entry).id}) && item.store());
+    };
+    const auto entries = newListPack();
+    entries->listAppendPack(packs::record("GUID"_fcc, CXString(field.toString()), "FTyp"_fcc, BaseType::kStringList,
+                                          "Valu"_fcc, choices.at(0).id));
+    CRefPtr<CPrefsFieldList> values;
+    ASSERT_TRUE(CPrefsFieldList::createFieldList(desk_->window->GetSession(), false, entries, values.out()));
+    int32_t questions = 0;
+    const auto isTakenAfter = [&](int32_t answer) {
+      const WhenDialogShows user([&](CUI_Dialog& dialog) {
+        ++questions;
+        clickItem(dialog, answer);
+      });
+      desk_->contents().ApplyMetadataTemplate(*values);
+      return row(field).IsModified();
+    };
 
-  label(1, 0);
-  desk_->show({0, 1, 2});
-  desk_->contents().ApplyMetadataTemplate(*values);
-  EXPECT_TRUE(row(kLabel).IsModified()) << "Nothing else was there.";
-  desk_->contents().ResetModified();
+    choose(1, 0);
+    desk_->show({0, 1, 2});
+    EXPECT_TRUE(isTakenAfter(kCancel));
+    EXPECT_EQ(questions, 0) << "Nothing else was there.";
+    desk_->contents().ResetModified();
 
-  label(2, 1);
-  desk_->show({0, 1, 2});
-  for (const int32_t answer : {kCancel, kReplace}) {
-    const WhenDialogShows user([&](CUI_Dialog& dialog) { clickItem(dialog, answer); });
-    desk_->contents().ApplyMetadataTemplate(*values);
-    EXPECT_EQ(row(kLabel).IsModified(), answer == kReplace);
+    choose(2, 1);
+    desk_->contents().ApplyPendingChanges();
+    desk_->show({0, 1, 2});
+    EXPECT_FALSE(isTakenAfter(kCancel));
+    EXPECT_TRUE(isTakenAfter(kReplace));
+    EXPECT_EQ(questions, 2);
+    desk_->contents().ResetModified();
   }
 }
 

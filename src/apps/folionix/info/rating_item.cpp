@@ -150,6 +150,11 @@ class RatingItem final : public ValueListItem {
 
   void ShowAccess() override { rating_->DoRefresh(); }
 
+  CXString PrintText() const override {
+    const auto index = IsEmpty() ? std::nullopt : rating::entryFor(Entries(), *rating_->GetStars());
+    return index ? Entries()[*index].text : CXString();
+  }
+
   int32_t PrintValueHeight(int32_t) const override { return kStarWidth; }
   void PrintValue(gui::Port& port, const gui::Rect& area) const override {
     rating_->DrawRatingRow(port, {area.left, area.top, area.right, area.top + kStarWidth});
