@@ -408,5 +408,9 @@ void noteUnknownEntry(SearchedTogether& together, const CParserLanguages& langua
     return field && searched.parseValue(*field, text, parseFlags & ~parse_flag::kUnknownEntryTolerated);
   };
   const bool isWhole = op == QueryOperator::kEqual || op == QueryOperator::kNotEqual;
-  if (isWhole && !text.isEmpty() && std::ranges::none_of(together.databases, has)) together.unknownName = text;
+  if (!isWhole || text.isEmpty() || std::ranges::any_of(together.databases, has)) return;
+  // Nobody has typed the number that a saved query keeps before the name.
+  const size_t colon = parseFlags & parse_flag::kEntriesByText ? npos : text.view().find(u':');
+  const bool isNumbered = colon != npos && asInteger(text.view().substr(0, colon));
+  together.unknownName = isNumbered ? CXString(text.view().substr(colon + 1)) : text;
 }

@@ -404,6 +404,7 @@ TEST_F(SearchForms, WhatNoCatalogHasIsAnErrorAndARemovedEntryFindsNothing) {
   EXPECT_EQ(found(queriesFor(scope, "Status != Sold")).size(), 60u) << "also in the catalog that has no such entry";
   EXPECT_TRUE(found(queriesFor(scope, "\tStatus\tis\t" + number_)).empty());
   EXPECT_FALSE(found(queriesFor(scope, "Status == " + number_)).empty());
+  EXPECT_EQ(unknownIn("Status != '99:On loan'"), "On loan") << "without the number, which only the program knows";
 
   CInterfacePtr<IAssetTag> rated;
   ASSERT_OK(members_[0].catalog->newAssetTag(rated.out()));
