@@ -129,8 +129,8 @@ class CCataloger {
   bool UpdateAssetInCatalog(IAssetTag* record, IAsset* asset, const CXString& modificationID, bool* unchanged);
   bool IsUpdatingAssetTagsCanceled() const;
   bool EndUpdatingAssetTags() { return true; }
-  /// Whether the file at a record's place is certainly another photo than the one that the record has read.
-  bool isOtherPhoto(IAssetTag* record, IAssetAccess* file);
+  /// Whether the file at a record's place is certainly another one than that which the record has read.
+  bool isOtherFile(IAssetTag* record, IAssetAccess* file);
   /// What a record's asset was until now.
   struct FormerAsset {
     /// It stays, and is found by its record, which has a copy of it.

@@ -221,9 +221,9 @@ bool CCataloger::UpdateAssetInCatalog(IAssetTag* record, IAsset* asset, const CX
   return succeeded;
 }
 
-bool CCataloger::isOtherPhoto(IAssetTag* record, IAssetAccess* file) {
+bool CCataloger::isOtherFile(IAssetTag* record, IAssetAccess* file) {
   const ErrorSilencer quiet;
-  return init(nullptr, nullptr, false, Purpose::kRefreshingReference) && matching_->isOtherPhoto(record, file);
+  return init(nullptr, nullptr, false, Purpose::kRefreshingReference) && matching_->isOtherFile(record, file);
 }
 
 bool CCataloger::UpdateAssetRef(IAssetTag* record, IAssetAccess* asset, bool showProgress, const FormerAsset& former) {

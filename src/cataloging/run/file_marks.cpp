@@ -193,11 +193,22 @@ bool FileMatching::isOtherPhoto(Known& known, Present& file) const {
          looksAlike(known, file) == false;
 }
 
-bool FileMatching::isOtherPhoto(IAssetTag* record, IAssetAccess* file) const {
+/// Photos tell by their moments. What has none may have a new version, whose former one has gone.
+bool FileMatching::isOtherFile(IAssetTag* record, IAssetAccess* file) {
   const auto path = localFilePath(file);
   auto known = path ? marksOf(record) : std::nullopt;
   auto present = known ? marksOf(nativePath(*path)) : std::nullopt;
-  return present && isOtherPhoto(*known, *present);
+  if (!present) return false;
+  if (!known->moment.empty() && !momentOf(*present).empty()) return isOtherPhoto(*known, *present);
+  const bool isSameFile = known->identity.empty() || present->identity.empty() || known->identity == present->identity;
+  if (isSameFile || (looksAlike(*known, *present) == true && isTelling(present->picture->value().front()))) {
+    return false;
+  }
+  const auto isElsewhere = [&](const Known& other) { return other.path != known->path; };
+  if (std::ranges::any_of(recordsOfSameFile(*present), isElsewhere)) return true;
+  // People may have kept the former version of a letter under another name.
+  furtherFolders_ = 0;  // Somebody waits for each file.
+  return !isWorkedOn(platform::fileName(known->path)) && (isRenamed(*known) || !findPutAside(*known, {*known}).empty());
 }
 
 /// Several records may have read one file.
@@ -529,6 +540,17 @@ bool FileMatching::isOwnFile(const Known& known, const std::string& path) const 
   const int64_t cataloged = timeOfCataloging(known, kRecordCreated);
   return status && folder && isOriginal(known, path) &&
          (isWrittenThere(*status) || status->changed.seconds > cataloged || folder->created.seconds > cataloged);
+}
+
+/// Whether the record's own file has another name in its folder.
+bool FileMatching::isRenamed(const Known& known) const {
+  const std::string folder = platform::parentPath(known.path);
+  const std::string number = known.identity.substr(0, known.identity.find(' '));
+  const auto entries = platform::listEntries(folder).value_or(std::vector<platform::FolderEntry>());
+  return std::ranges::any_of(entries, [&](const platform::FolderEntry& entry) {
+    return !entry.isFolder && std::to_string(entry.inode) == number && endingOf(entry.name) == endingOf(known.path) &&
+           isOwnFile(known, platform::joinPath(folder, entry.name));
+  });
 }
 
 /// Where the record's own file lies now, if that is in one of the folders around its own. `lost` are all records of the

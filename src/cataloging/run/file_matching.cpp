@@ -35,13 +35,6 @@ bool areOfOneMoment(const std::string& moment, const std::string& other) {
   return moment.compare(0, kSeconds, other, 0, kSeconds) == 0 && media::areOfOneMoment(moment, other);
 }
 
-/// Pages of text and bare walls look like others of their kind.
-bool isTelling(const Shades& picture) {
-  constexpr int kLeastContrast = 48;
-  const auto [darkest, lightest] = std::ranges::minmax_element(picture);
-  return *lightest - *darkest >= kLeastContrast;
-}
-
 }  // namespace
 
 /// Pairs records with files in the order of their marks.

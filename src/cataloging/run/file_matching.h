@@ -46,8 +46,8 @@ class FileMatching {
   bool followPhoto(IAssetAccess* file, IAssetTag* reading);
   /// For a record that is to be updated from the file at its place. Answers whether that is another one's.
   bool isOfOther(IAssetTag* record, IAssetAccess* file, const CXString& state);
-  /// The same by the two photos alone, without leading any record elsewhere.
-  bool isOtherPhoto(IAssetTag* record, IAssetAccess* file) const;
+  /// The same where that is certain, without leading any record elsewhere.
+  bool isOtherFile(IAssetTag* record, IAssetAccess* file);
   /// Null if there is none.
   CInterfacePtr<IAssetAccess> fileAt(const std::string& path) const;
 
@@ -120,6 +120,7 @@ class FileMatching {
   bool isFromOtherDisk(const Known& known, const std::string& folder) const;
   bool isOriginal(const Known& known, const std::string& path) const;
   bool isOwnFile(const Known& known, const std::string& path) const;
+  bool isRenamed(const Known& known) const;
   std::string findPutAside(const Known& known, const std::vector<Known>& lost);
 
   void addReaders(std::vector<Known>& lost, Present& file, std::vector<Known> readers);

@@ -98,6 +98,12 @@ bool lookAlike(const TurnedShades& thumbnail, const TurnedShades& other) {
       other, [&](const Shades& shades) { return std::ranges::equal(thumbnail.front(), shades, isAsDark); });
 }
 
+bool isTelling(const Shades& picture) {
+  constexpr int kLeastContrast = 48;
+  const auto [darkest, lightest] = std::ranges::minmax_element(picture);
+  return *lightest - *darkest >= kLeastContrast;
+}
+
 int differenceOf(IPixmap* thumbnail, IPixmap* other) {
   std::array<uint8_t, 128 * 128> known;
   std::array<uint8_t, 128 * 128> shades;

@@ -29,6 +29,9 @@ std::optional<TurnedShades> turnedShadesOf(IPixmap* picture);
 /// Whether both thumbnails are of one picture, however it is turned. An edited one differs.
 bool lookAlike(const TurnedShades& thumbnail, const TurnedShades& other);
 
+/// Pages of text and bare walls look like others of their kind.
+bool isTelling(const Shades& picture);
+
 /// How much they differ in all, to tell which of some pictures that look alike is the other one's.
 int differenceOf(IPixmap* thumbnail, IPixmap* other);
 

@@ -503,7 +503,9 @@ TEST_F(FileOperations, OnlyTheFileThatTheUserSeesIsDeleted) {
   std::filesystem::rename(files / "b.jpg", files / "a.jpg");
   for (const TempFolder* folder : {&files, &target}) {
     EXPECT_TRUE(onAll().DeleteSelectedAssetTagsAndAssets());
-    EXPECT_TRUE(isPendingError(SelectionError::kChangedSinceCataloged));
+    // Some disks tell that it is the one of the other record.
+    EXPECT_TRUE(isPendingError(SelectionError::kChangedSinceCataloged) ||
+                isPendingError(SelectionError::kPlaceIsTaken));
     EXPECT_EQ(total(), 1);
     EXPECT_EQ(folder->read("a.jpg"), "two picture");
     uerResetError_func();

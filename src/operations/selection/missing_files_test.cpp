@@ -7,6 +7,7 @@
 #include "operations/catalogs/catalog_helpers.h"
 #include "operations/saving/record_saving.h"
 #include "operations/selection/selection_test_support.h"
+#include "platform/system/file_on_disk.h"
 #include "platform/system/file_system.h"
 #include "tests/support/central_folder.h"
 #include "tests/support/test_pictures.h"
@@ -83,12 +84,28 @@ TEST_F(MissingFiles, LeaveTheirNamesToNoCopyOfAWholeCatalog) {
   EXPECT_EQ(std::filesystem::path(pathOf(second, other)).parent_path(), target.path());
 }
 
-/// A camera that numbers its photos anew gives the same names again.
-TEST_F(SelectionTest, CommandsLeaveAnotherPhotoAloneThatHasTakenThePlaceOfTheirOwn) {
-  const auto photograph = [&](const std::string& second) {
-    runTool({"convert", "-size", "64x48", "-seed", second, "plasma:fractal", files / "a.jpg"});
-    runTool({"exiftool", "-q", "-overwrite_original", "-DateTimeOriginal=2024:05:01 10:00:" + second, files / "a.jpg"});
-  };
+/// Cameras and scanners that number their pictures anew give the same names again.
+class OtherPictures : public SelectionTest, public testing::WithParamInterface<bool> {
+ protected:
+  void SetUp() override {
+    if (!tellMoments && platform::identityOnDisk(files.path()).empty())
+      GTEST_SKIP() << "The disk keeps no birth times.";
+  }
+
+  void make(const std::string& name, const std::string& second) {
+    const std::string path = files / name;
+    runTool({"convert", "-size", "64x48", "-seed", second, "plasma:fractal", path});
+    if (!tellMoments) return;
+    runTool({"exiftool", "-q", "-overwrite_original", "-DateTimeOriginal=2024:05:01 10:00:" + second, path});
+  }
+
+  const bool tellMoments = GetParam();
+};
+
+INSTANTIATE_TEST_SUITE_P(WithAndWithoutMoments, OtherPictures, testing::Bool());
+
+TEST_P(OtherPictures, AreLeftAloneInThePlaceOfTheRecordsOwn) {
+  const auto photograph = [&](const std::string& second) { make("a.jpg", second); };
   photograph("11");
   const int32_t id = add(first, "a.jpg", files.read("a.jpg"));
   require(onAll().UpdateSelectedAssetTags(nullptr, true, false));
@@ -118,6 +135,43 @@ TEST_F(SelectionTest, CommandsLeaveAnotherPhotoAloneThatHasTakenThePlaceOfTheirO
   std::filesystem::rename(files / "moved.jpg", files / "a.jpg");
   EXPECT_TRUE(onAll(file(target.path())).MoveSelectedAssets(false, nullptr));
   EXPECT_TRUE(readTestFile(pathOf(first, id)) == own);
+}
+
+TEST_P(OtherPictures, AreLeftAloneAfterTheFormerOnesWereDeletedOrMovedWithTheirFolder) {
+  std::filesystem::create_directory(files / "new");
+  for (const auto& [name, second] : {std::pair("1.jpg", "11"), {"2.jpg", "12"}, {"new/1.jpg", "13"}}) {
+    make(name, second);
+    add(first, name, files.read(name));
+  }
+  require(onAll().UpdateSelectedAssetTags(nullptr, true, false));
+  std::filesystem::rename(files / "2.jpg", files / "1.jpg");
+  std::filesystem::rename(files / "new", files / "May");
+  std::filesystem::create_directory(files / "new");
+  make("new/1.jpg", "22");
+
+  const ErrorKeeper pending;
+  CSelectionHelper helper = onAll(file(target.path()));
+  helper.MoveSelectedAssets(false, nullptr);
+  EXPECT_EQ(helper.countFailedRecords(), 3);
+  EXPECT_TRUE(platform::listFolder(target.path())->empty());
+  uerIgnoreError();
+}
+
+TEST_F(SelectionTest, LettersThatHaveExchangedTheirNamesAreLeftAloneToo) {
+  if (platform::identityOnDisk(files.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
+  add(first, "a.txt", "first");
+  add(first, "b.txt", "the second");
+  require(onAll().UpdateSelectedAssetTags(nullptr, true, false));
+  std::filesystem::rename(files / "a.txt", files / "c.txt");
+  std::filesystem::rename(files / "b.txt", files / "a.txt");
+  std::filesystem::rename(files / "c.txt", files / "b.txt");
+  onAll(file(target.path())).MoveSelectedAssets(false, nullptr);
+  EXPECT_TRUE(platform::listFolder(target.path())->empty());
+  uerIgnoreError();
+
+  require(onAll().UpdateSelectedAssetTags(nullptr, false, false));
+  EXPECT_TRUE(onAll(file(target.path())).MoveSelectedAssets(false, nullptr));
+  EXPECT_EQ(platform::listFolder(target.path())->size(), 2u);
 }
 
 /// Nothing but an update tells whether that is a new version of the record's own file.

@@ -31,7 +31,7 @@ CXString nameOf(const SelectedRecord& record) {
 bool checkIsNoOther(const SelectedRecord& record, IAssetAccess* asset) {
   const auto status = cataloging::isPlainFile(asset) ? cataloging::fileStatusOf(asset) : std::nullopt;
   if (!status || cataloging::KnownState(record.env, record.catalog, record.values).isCurrent(*status)) return true;
-  return !CCataloger(record.env, record.catalog, record.categories).isOtherPhoto(record.tag, asset) ||
+  return !CCataloger(record.env, record.catalog, record.categories).isOtherFile(record.tag, asset) ||
          fail(SelectionError::kPlaceIsTaken, nameOf(record));
 }
 

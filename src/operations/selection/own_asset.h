@@ -11,7 +11,7 @@ bool isServed(ICatalog* catalog);
 /// that is told in place of what came of it, such as half an asset.
 bool hasFailedWithoutCatalog(ICatalog* catalog);
 /// `flags` are those of `run_flag`. Null, with the reason reported: SelectionError::kOnServer when only the server can
-/// reach it, SelectionError::kPlaceIsTaken when another photo lies in its place, and Error::kFileNotFound when nobody
+/// reach it, SelectionError::kPlaceIsTaken when another file lies in its place, and Error::kFileNotFound when nobody
 /// has it any more. After any other error it may still be there. The user is asked for its medium if `mayAsk`.
 AssetPtr openOwnAsset(const SelectedRecord& record, uint32_t flags, bool mayAsk = updGetProductHasUI());
 /// Null for one that is not here. No server is asked for that, so it is quick for thousands that are missing.
