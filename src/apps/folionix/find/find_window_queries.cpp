@@ -79,6 +79,8 @@ void CFindWindow::SaveQueryToFile() {
 }
 
 CXString CFindWindow::ShowQuery(const QueryText& query, const CXString& name) {
+  // Saved in the other way, it is a new one, and no longer that which was shown before.
+  lastQueryName_ = lastFileName_ = {};
   if (query.complex) complexField_->SetText_Unicode(query.text);
   SetComplexView(query.complex);
   const bool isWhole = query.complex || SetQueryText(query.text);

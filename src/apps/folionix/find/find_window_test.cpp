@@ -389,6 +389,19 @@ TEST_F(FindWindow, AQueryThatIsShownInPartDoesNotReplaceTheWhole) {
   });
   find.SaveQuery();
   EXPECT_EQ(saved.load({"Orders"}), whole);
+
+  // Nor does one that was loaded from a file replace that which was shown before.
+  const QueryText part{"\tRecord Name\tis\ta", false};
+  ASSERT_TRUE(saved.save("Mine", part, false));
+  ASSERT_TRUE(WriteQueryFile(GetQueryFolderPath(LayoutKind::kRecords) + "/Theirs.kqe", "\tRecord Name\tis\tb"));
+  find.LoadQuery({"Mine"});
+  find.LoadQuery({"Theirs.kqe", true});
+  const WhenDialogShows sameUser([&](CUI_Dialog& dialog) {
+    confirming.emplace([](CUI_Dialog&) { pressKey("Return"); });
+    dialog.EndDialog(kDialogOK);
+  });
+  find.SaveQuery();
+  EXPECT_EQ(saved.load({"Mine"}), part);
 }
 
 TEST_F(FindWindow, AFieldRemembersItsLastTwentyValues) {
