@@ -214,6 +214,8 @@ void SavedCollection::takeEdits() {
     }
     if (edit.kind == CollectionEdit::Kind::kAdd || edit.kind == CollectionEdit::Kind::kRemove) {
       addedOrRemoved_.insert(edit.records.begin(), edit.records.end());
+    } else {
+      isNewlyArranged_ = true;
     }
     pending_.push_back(std::move(edit));
   }
@@ -324,6 +326,7 @@ bool SavedCollection::takeShownRecords() {
 void SavedCollection::acceptEdits() {
   beforeEdits_.reset();
   addedOrRemoved_.clear();
+  isNewlyArranged_ = false;
 }
 
 bool SavedCollection::takeBackEdits() {

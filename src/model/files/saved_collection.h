@@ -53,6 +53,8 @@ class SavedCollection {
   bool takeShownRecords();
   /// Whether its file holds changes that people have made here since it was opened. Accepted ones don't count any more.
   bool hasNewEdits() const { return beforeEdits_.has_value(); }
+  /// Whether these have put records in order by hand.
+  bool isNewlyArranged() const { return isNewlyArranged_; }
   void acceptEdits();
   /// Gives it back the records and the order that it had before them. What others have added or taken out stays so.
   bool takeBackEdits();
@@ -103,6 +105,7 @@ class SavedCollection {
   std::optional<std::vector<tRecordRec>> beforeEdits_;
   /// Those that the new edits have added or taken out.
   std::unordered_set<tRecordRec> addedOrRemoved_;
+  bool isNewlyArranged_ = false;
   /// For a file that somebody removes while people go on changing the collection.
   std::vector<uint8_t> lastContent_;
 };

@@ -119,26 +119,46 @@ bool areReordered(std::vector<tRecordRec> order, std::vector<tRecordRec> others)
   return order != others;
 }
 
-/// Asks before a collection loses, under its own name, what a search or filter only hides, or its order to that of a
-/// field, or gets all that a search finds.
-bool mayTakeShownRecords(SavedCollection& saved, const CCollectionData& data, const CXString& name) {
+/// How a collection would differ from what belongs to it now if it held what the window shows.
+struct Difference {
+  bool leavesOut = false;
+  int32_t takenIn = 0;
+  bool reorders = false;
+
+  bool isNone() const { return !leavesOut && takenIn == 0 && !reorders; }
+};
+
+std::optional<Difference> compareWithShown(SavedCollection& saved, const CCollectionData& data) {
   const auto belonging = saved.getRecords();
   std::vector<tRecordRec> found;
-  if (!belonging || !data.GetCollection()->getFoundRecords(&found)) return false;
+  if (!belonging || !data.GetCollection()->getFoundRecords(&found)) return std::nullopt;
   std::unordered_set<tRecordRec> shown(found.begin(), found.end());
   // Nobody misses those that have been deleted.
   const auto isHidden = [&](const tRecordRec& record) { return !shown.contains(record) && !data.IsDeleted(record); };
   const bool leavesOut = std::ranges::any_of(*belonging, isHidden);
   for (const tRecordRec& record : *belonging) shown.erase(record);
-  const bool reorders = areReordered(*belonging, std::move(found));
-  if (!leavesOut && shown.empty()) {
-    return !reorders || agreesTo(CXString::formatted(moduleString(Text::kAskReorder), name));
-  }
-  CXString question =
-      leavesOut ? CXString::formatted(moduleString(Text::kAskLeaveOut), name)
-                : CXString::formatted(moduleString(Text::kAskTakeIn), static_cast<int32_t>(shown.size()), name);
+  return Difference{leavesOut, static_cast<int32_t>(shown.size()), areReordered(*belonging, std::move(found))};
+}
+
+/// Asks before a collection loses, under its own name, what a search or filter only hides, or its order to that of a
+/// field, or gets all that a search finds.
+bool mayTakeShownRecords(SavedCollection& saved, const CCollectionData& data, const CXString& name) {
+  const auto difference = compareWithShown(saved, data);
+  if (!difference || difference->isNone()) return difference && !difference->leavesOut && !(difference->reorders && saved.isNewlyArranged());
+  const auto& [leavesOut, takenIn, reorders] = *difference;
+  if (!leavesOut && takenIn == 0) return agreesTo(CXString::formatted(moduleString(Text::kAskReorder), name));
+  CXString question = leavesOut ? CXString::formatted(moduleString(Text::kAskLeaveOut), name)
+                                : CXString::formatted(moduleString(Text::kAskTakeIn), takenIn, name);
   if (reorders) question += u"\n\n" + moduleString(Text::kAlsoReorders);
   return agreesTo(question);
+}
+
+/// Whether people have changed the collection since it was opened, and another one that holds what the window shows has
+/// all these changes. What a search hides, or a field's order replaces, would be in neither if the first lost them.
+bool showsNewEdits(SavedCollection& saved, const CCollectionData& data) {
+  const ErrorSilencer thenItKeepsThem;
+  const auto difference = saved.hasNewEdits() ? compareWithShown(saved, data) : std::nullopt;
+  return difference && !difference->leavesOut && !(difference->reorders && saved.isNewlyArranged());
 }
 
 }  // namespace
@@ -425,12 +445,13 @@ bool CCollectionWindow::SaveCollectionAs(const CXString& path, bool isCopy) {
     return true;
   }
   // The new one could only hold them while their catalogs are open.
-  if (saved_ && !isCopy && saved_->hasRecordsOfClosedCatalogs() &&
-      !agreesTo(CXString::formatted(moduleString(Text::kAskLeaveClosed), GetCollectionTitle()))) {
+  const bool leavesClosed = saved_ && !isCopy && saved_->hasRecordsOfClosedCatalogs();
+  if (leavesClosed && !agreesTo(CXString::formatted(moduleString(Text::kAskLeaveClosed), GetCollectionTitle()))) {
     return false;
   }
-  const bool isChanged = saved_ && !isCopy && saved_->hasNewEdits();
-  const auto keepsFormer = isChanged ? askKeepFormer(GetCollectionTitle()) : std::optional(false);
+  const bool mayTakeBack =
+      saved_ && !isCopy && !leavesClosed && showsNewEdits(*saved_, *recordView_->GetCollectionData());
+  const auto keepsFormer = mayTakeBack ? askKeepFormer(GetCollectionTitle()) : std::optional(false);
   if (!keepsFormer || !CCollectionFileMCC::SaveUnicode(&spec, collection_, path)) return false;
   if (isCopy || !IsSavedCollection()) return true;
   if (*keepsFormer) saved_->takeBackEdits();

@@ -577,6 +577,16 @@ TEST_F(SavedCollections, GetBackWhatWasOnlyTakenOutForAnotherOne) {
   EXPECT_TRUE(saveAs(folder / "Third.kfe", kBoth));
   EXPECT_THAT(heldBy(folder / "Copy.kfe"), ElementsAre("b1", "a1", "b2", "a6"));
   EXPECT_THAT(heldBy(folder / "Third.kfe"), ElementsAre("b1", "a1", "b2", "a6"));
+
+  // What the new one lacks would be in neither, so there is no question.
+  copyInto(window, {"b3", "a3"});
+  ASSERT_TRUE(window->GetFirstRecordView()->QuickSearch("a"));
+  EXPECT_TRUE(saveAs(folder / "Search.kfe", kOnlyNew));
+  EXPECT_THAT(heldBy(folder / "Third.kfe"), ElementsAre("b1", "a1", "b2", "a6", "a3", "b3"));
+  change({}, "a6", "a1");
+  ASSERT_TRUE(window->GetFirstRecordView()->SortByField(record_field_uid::kRecordName));
+  EXPECT_TRUE(saveAs(folder / "Sorted.kfe", kOnlyNew));
+  EXPECT_THAT(heldBy(folder / "Search.kfe"), ElementsAre("a6", "a1", "a2", "a3", "a4", "a5"));
 }
 
 TEST_F(SavedCollections, AreShownByOneWindowAloneWhenTheyAreReplacedFromAnother) {
@@ -759,7 +769,11 @@ TEST_F(SavedCollections, HoldWhatPeoplePutIntoThem) {
       });
       user.start(std::chrono::milliseconds(5));
       ASSERT_TRUE(window->SaveCollectionAs(file));
-      EXPECT_EQ(heldBy(former), opened) << log;
+      const Names kept = heldBy(former);
+      EXPECT_TRUE(kept == opened || kept == belonging) << log;
+      for (const std::string& name : belonging) {
+        EXPECT_TRUE(std::ranges::count(kept, name) + std::ranges::count(shown, name) > 0) << name << ": " << log;
+      }
       opened = belonging = shown;
     }
     if (action == 15) {
