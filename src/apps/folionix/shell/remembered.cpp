@@ -8,6 +8,7 @@
 #include "base/values/pack_access.h"
 #include "framework/windows/window.h"
 #include "platform/gui/screen.h"
+#include "platform/system/folders.h"
 #include "ui/views/layout_keys.h"
 
 namespace shell {
@@ -34,6 +35,17 @@ CInterfacePtr<IPack> load(std::string_view preference) {
   return pack;
 }
 
+// What lies in the user's home folder is found again when that has another name, as on a new computer.
+
+CXString withoutHome(const CXString& path) {
+  const CXString home = platform::homeFolder();
+  return path.startsWith(home + '/') ? CXString("~") + path.substring(home.length()) : path;
+}
+
+CXString withHome(const CXString& path) {
+  return path.startsWith("~/") ? CXString(platform::homeFolder()) + path.substring(1) : path;
+}
+
 std::vector<CInterfacePtr<IPack>> itemsOf(IPack* list) {
   const ErrorSilencer silence;
   if (!list) return {};
@@ -45,7 +57,7 @@ Documents documentsOf(IPack* list) {
   Documents documents;
   for (const auto& item : itemsOf(list)) {
     const auto path = packs::find<CXString>(item, kPathKey);
-    if (path) documents.emplace_back(*path, packs::find<Bytes>(item, kReferenceKey).value_or(Bytes()));
+    if (path) documents.emplace_back(withHome(*path), packs::find<Bytes>(item, kReferenceKey).value_or(Bytes()));
   }
   return documents;
 }
@@ -53,7 +65,7 @@ Documents documentsOf(IPack* list) {
 CInterfacePtr<IPack> listOf(const Documents& documents) {
   const auto list = newListPack();
   for (const Document& document : documents) {
-    const auto item = packs::record(kPathKey, document.path);
+    const auto item = packs::record(kPathKey, withoutHome(document.path));
     if (document.isServed()) packs::put(item, kReferenceKey, document.reference);
     list->listAppendPack(item);
   }

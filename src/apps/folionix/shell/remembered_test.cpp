@@ -1,6 +1,8 @@
 #include "apps/folionix/shell/remembered.h"
 
+#include "base/util/scope_guard.h"
 #include "platform/system/file.h"
+#include "platform/system/folders.h"
 #include "tests/support/gui.h"
 #include "tests/support/second_process.h"
 #include "tests/support/temp_folder.h"
@@ -42,6 +44,19 @@ TEST(Remembered, TheMainWindowComesBackNoLargerThanItsScreen) {
   EXPECT_TRUE(kReturn.run({folder / "wide", "1920 1900"}));
   EXPECT_TRUE(kReturn.run({screens("narrow", first + second(1280)), "1600 1280"}));
   EXPECT_TRUE(kReturn.run({screens("alone", first), "0 1600"}));
+}
+
+TEST(Remembered, FilesAreFoundAgainInAHomeFolderThatHasAnotherName) {
+  const std::string home = platform::homeFolder();
+  const ScopeGuard restore([&] { setenv("HOME", home.c_str(), 1); });
+  const auto filesOf = [](const char* user) {
+    const CXString folder = CXString("/home/") + user;
+    return Documents{folder + "/My Catalog.kcf", CXString("/home/annabel/b.kcf"), CXString("/media/c.kcf")};
+  };
+  setenv("HOME", "/home/anna", 1);
+  rememberOpenWindows(std::vector<Documents>(1, filesOf("anna")));
+  setenv("HOME", "/home/anna.berg", 1);
+  EXPECT_EQ(lastOpenWindows(), std::vector<Documents>(1, filesOf("anna.berg")));
 }
 
 TEST(Remembered, WindowsWhoseDiskWasAwayAreAwaitedUntilTheUserOpensSomethingElse) {
