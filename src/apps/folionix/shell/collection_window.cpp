@@ -144,7 +144,7 @@ std::optional<Difference> compareWithShown(SavedCollection& saved, const CCollec
 /// field, or gets all that a search finds.
 bool mayTakeShownRecords(SavedCollection& saved, const CCollectionData& data, const CXString& name) {
   const auto difference = compareWithShown(saved, data);
-  if (!difference || difference->isNone()) return difference && !difference->leavesOut && !(difference->reorders && saved.isNewlyArranged());
+  if (!difference || difference->isNone()) return difference.has_value();
   const auto& [leavesOut, takenIn, reorders] = *difference;
   if (!leavesOut && takenIn == 0) return agreesTo(CXString::formatted(moduleString(Text::kAskReorder), name));
   CXString question = leavesOut ? CXString::formatted(moduleString(Text::kAskLeaveOut), name)
