@@ -20,7 +20,9 @@
 #include "base/values/id_list_access.h"
 #include "base/values/pack_access.h"
 #include "base/values/stream_access.h"
+#include "cataloging/run/cataloger.h"
 #include "engine/catalog/catalog_error.h"
+#include "interfaces/assets/asset_access.h"
 #include "interfaces/assets/remote_module.h"
 #include "interfaces/catalog/asset_information.h"
 #include "interfaces/catalog/asset_tag.h"
@@ -52,7 +54,9 @@
 #include "model/server/server.h"
 #include "model/server/server_catalog.h"
 #include "model/server/server_catalogs.h"
+#include "model/session/app_env.h"
 #include "operations/catalogs/catalog_helpers.h"
+#include "operations/references/xml_asset_ref.h"
 #include "operations/selection/selection_helper.h"
 #include "platform/gui/composed_text.h"
 #include "platform/system/file_system.h"
@@ -711,10 +715,11 @@ void makeRole(CAuthenticationManager* users, const CXString& name, const CXStrin
   ASSERT_TRUE(CCachedProperties::buildProperties(names, &all, nullptr, permissions.out()));
   const auto queries = newListPack();
   const auto inNorth = newListPack();
+  const int32_t ofCategories = category.isEmpty() ? 0 : live_filtering_flag::kHasCategoryQuery;
   queries->listAppendPack(packs::record("RUID"_fcc, CXString(), "QFlg"_fcc,
-                                        live_filtering_flag::kHasCategoryQuery | live_filtering_flag::kHasRecordQuery,
-                                        "CQer"_fcc, CXString(category_field_uid::kName.toString()) + " == " + category,
-                                        "RQer"_fcc, CXString("\"Record Name\" ^ ") + record));
+                                        ofCategories | live_filtering_flag::kHasRecordQuery, "CQer"_fcc,
+                                        CXString(category_field_uid::kName.toString()) + " == " + category, "RQer"_fcc,
+                                        CXString("\"Record Name\" ^ ") + record));
   inNorth->listAppendPack(packs::record("CNam"_fcc, CXString(u"North"), "Qeri"_fcc, queries));
   ASSERT_TRUE(packs::put(role, kCatalogs, textList({u"North"}).get()) &&
               packs::put(role, "Perm"_fcc, permissions.get()) && packs::put(role, "LQer"_fcc, inNorth.get()));
@@ -991,6 +996,43 @@ TEST_F(ServedModel, AFileStaysForARecordThatItsUserDoesNotSee) {
   uerIgnoreError();
   north->reset();
   clerk->reset();
+  whole->reset();
+  users->reset();
+}
+
+TEST_F(ServedModel, CatalogingAFolderAgainAddsNothingThatIsThereUnseen) {
+  CRefPtr<CCatalogCollection> whole;
+  CRefPtr<CAuthenticationManager> users;
+  ASSERT_TRUE(connection_->openCatalogByID(idOf("North"), nullptr, whole.out()) &&
+              CAuthenticationManager::getAuthenticationManager(connection_, users.out()))
+      << pendingErrorCode();
+  ASSERT_NO_FATAL_FAILURE(
+      makeRole(users, u"Guides", "0", "",
+               {permission::kCreateRecords, permission::kModifyRecords, u"$CanAccessAllAssetHandlingSets"}));
+  const auto guide = addUser("guide", "Guides");
+  CRefPtr<CCatalogCollection> north;
+  CRefPtr<CPictaraSession> session;
+  CAppEnv* env = nullptr;
+  ASSERT_TRUE(guide->openCatalogByID(idOf("North"), nullptr, north.out()) && guide->getPictaraSession(session.out()) &&
+              session->getAppEnv({}, &env))
+      << pendingErrorCode();
+  EXPECT_EQ(seenBy(north), "0.png ");
+  folder_.write("north/new.txt", "new");
+  folder_.write("north/2.png", "as on another computer");
+  CInterfacePtr<IAssetAccess> folder;
+  ASSERT_OK(env->assetStoreMgr->CreateFileAssetAccess(folder_ / "north", folder.out()));
+  for (int run = 0; run < 2; ++run) {
+    CInterfacePtr<IAssetAccessCollection> assets;
+    ASSERT_TRUE(duGetIAssetAccessCollection(folder, assets.out()));
+    CCataloger(env, north->peekICatalog(), north->peekICategories())
+        .CatalogAssets(nullptr, assets, {}, 0, nullptr, nullptr, CCataloger::kNoCategory, false, nullptr);
+    int32_t count = 0;
+    ASSERT_OK(whole->peekIAssetTagCollection()->findAll());
+    ASSERT_OK(whole->peekIAssetTagCollection()->countRecords(&count));
+    EXPECT_EQ(count, 5);
+  }
+  north->reset();
+  guide->reset();
   whole->reset();
   users->reset();
 }

@@ -262,6 +262,11 @@ std::optional<RemoteCatalogAccess> CDBManagerClient::accessTo(int32_t catalogID)
   return std::nullopt;
 }
 
+bool CDBManagerClient::mayMissRecordsOf(const CXString& catalog) {
+  const auto rights = userRights();
+  return !rights || (!rights->isAdministrator() && !rights->roles->showAll(catalog, LayoutKind::kRecords));
+}
+
 // ---- The server's other managers
 
 template <class Manager>

@@ -71,6 +71,7 @@ class CDBManagerClient final
   HRESULT getUserContext(IUserContext** user) override;
   void rightsHaveChanged() override;
   std::optional<RemoteCatalogAccess> accessTo(int32_t catalogID) override;
+  bool mayMissRecordsOf(const CXString& catalog) override;
 
   // ---- Its other managers
   HRESULT getOptions(int32_t catalogID, IOptions** options) override;

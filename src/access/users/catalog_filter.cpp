@@ -167,13 +167,8 @@ bool CAuthenticator::getCatalogFilterQuery(IUserInfo* connection, IDatabase* cat
   const auto user = rightsOf(connection);
   if (!user) return false;
 
+  if (user->roles->showAll(catalogName, kind)) return true;
   CInterfacePtr<IQuery> selected;
-  for (const CRolePermissions& role : user->roles->rolesPermissions) {
-    if (!role.canOpenCatalog(catalogName)) continue;
-    const bool restricted =
-        !role.canView(catalogName, kind) || user->roles->liveQueries.isRestricted(&catalogName, kind, &role.roleID());
-    if (!restricted) return true;
-  }
   SavedError unreadable;
   for (const CRolePermissions& role : user->roles->rolesPermissions) {
     if (!role.canOpenCatalog(catalogName)) continue;

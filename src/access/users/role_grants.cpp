@@ -20,6 +20,13 @@ bool RoleGrants::read(IPack* userContext) {
           readRolesPermissions(packs::getPack(userContext, kRolesPermissions), &rolesPermissions));
 }
 
+bool RoleGrants::showAll(const CXString& catalog, LayoutKind kind) const {
+  return std::ranges::any_of(rolesPermissions, [&](const CRolePermissions& role) {
+    return role.canOpenCatalog(catalog) && role.canView(catalog, kind) &&
+           !liveQueries.isRestricted(&catalog, kind, &role.roleID());
+  });
+}
+
 std::shared_ptr<const RoleGrants> RoleGrants::fromPack(IPack* userContext) {
   const auto grants = std::make_shared<RoleGrants>();
   return grants->read(userContext) ? grants : nullptr;

@@ -16,6 +16,9 @@ struct RoleGrants {
   /// Keeps the pack in which they travel.
   static std::shared_ptr<const RoleGrants> of(const CUserProperties& properties);
 
+  /// Whether nothing of the catalog is hidden from who has these roles.
+  bool showAll(const CXString& catalog, LayoutKind kind) const;
+
   Pack pack;
   /// By the keys of `grant::kKinds`.
   std::map<FourCC, CCachedProperties> kinds;

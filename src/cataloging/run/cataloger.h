@@ -175,7 +175,9 @@ class CCataloger {
     assetProcessingMethod method = kAssetFailed;
     CInterfacePtr<IAssetTag> record;
     /// Of an asset that was copied into the central folder.
-    std::shared_ptr<const AssetCopy> copy;
+    std::shared_ptr<const AssetCopy> copy{};
+    /// The asset has a record that the user does not see, and so has what lies in it.
+    bool isHidden = false;
   };
   /// A file whose turn comes once the run has met all others.
   struct PutOff {
@@ -238,6 +240,7 @@ class CCataloger {
   /// Those of the asset at its place, and of none of its neighbours there.
   bool searchRecordsOf(IAssetAccess* asset, const AssetBaseInfo& info, bool alsoBySource, const Placement& place,
                        Matches* found);
+  bool hasHiddenRecord(IAssetAccess* asset, const AssetBaseInfo& info);
   bool isInside(int32_t recordID, IAssetTag* container);
   /// Whether the record's copy of a source has been edited, and so has the source, which then gets a record too.
   bool hasOwnEdits(IRecord* found, IAssetAccess* source, const CXString& sourceState);

@@ -406,6 +406,15 @@ std::optional<std::vector<bool>> CCataloger::haveHiddenRecords(CAppEnv* env, ICa
   return areHidden;
 }
 
+/// A second record would show everybody what a role hides.
+bool CCataloger::hasHiddenRecord(IAssetAccess* asset, const AssetBaseInfo& info) {
+  const auto server = databaseOf(catalog_).as<IHiddenAssets>();
+  const auto marks = server && info.assetID ? describeForServer(layout_, asset, info) : nullptr;
+  bool hidden = false;
+  const ErrorSilencer addingSaysWhatIsWrong;
+  return marks && SUCCEEDED(server->hasHiddenRecord(marks, &hidden)) && hidden;
+}
+
 bool CCataloger::findAssetInCatalog(CAppEnv* env, ICatalog* catalog, ICategories* categories, IAssetAccess* asset,
                                     IIDList** recordIDs) {
   const auto records = recordsOfAsset(env, catalog, categories, asset);

@@ -209,7 +209,7 @@ std::optional<bool> CCataloger::catalogWithoutContents(IAssetTag* existing, IAss
   }
   if (succeeded) {
     uerIgnoreError();
-    return checkedIn || outcome->method == kAssetCounted ? std::optional(true) : std::nullopt;
+    return checkedIn || outcome->method == kAssetCounted || outcome->isHidden ? std::optional(true) : std::nullopt;
   }
   if (canceled_) return false;
   collectUnderName(asset);
@@ -337,6 +337,11 @@ bool CCataloger::addOrUpdate(IAssetAccess* asset, const CXString& name, const Pl
       report(place.records, kAssetIgnored, asset);
       return true;
     }
+  }
+  if (found.records.empty() && hasOneRecord && !place.parentAsset && hasHiddenRecord(asset, info)) {
+    *outcome = {.method = kAssetIgnored, .isHidden = true};
+    report(place.records, kAssetIgnored, asset);
+    return true;
   }
   if (found.records.empty() && hasOneRecord && putOff_ && !place.parentAsset && !centralFolder_->copiesAssets() &&
       matching_->isCopyOfMoved(asset)) {

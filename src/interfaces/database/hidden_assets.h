@@ -1,4 +1,5 @@
-// What a client asks before it moves or deletes a file: a record that the user may not see can need it as well.
+// What a client asks before it moves, deletes or catalogs a file: a record that the user may not see can show it as
+// well.
 #pragma once
 
 #include <cstdint>
@@ -14,4 +15,6 @@ struct IHiddenAssets : IUnknown {
   /// Answers the places in the list of those assets that hidden records show. Each is a record of what a catalog knows
   /// its file by, under the IDs of the fields: the asset's number, and others where the catalog has these fields.
   virtual HRESULT findHidden(IPack* assets, std::vector<int32_t>* hidden) = 0;
+  /// Whether a record that the user does not see, be it his own, has read this very file in its present state.
+  virtual HRESULT hasHiddenRecord(IPack* asset, bool* hidden) = 0;
 };

@@ -37,6 +37,7 @@ struct IServerUser : IUnknown {
   virtual void rightsHaveChanged() = 0;
   /// Nothing when the user may not open the catalog, or the server does not answer.
   virtual std::optional<RemoteCatalogAccess> accessTo(int32_t catalogID) = 0;
+  virtual bool mayMissRecordsOf(const CXString& catalog) = 0;
 };
 
 class CDatabaseClient final
@@ -116,6 +117,7 @@ class CDatabaseClient final
   HRESULT makeMasterCategory(int32_t id) override;
   HRESULT checkCategoryDeletion(int32_t id) override;
   HRESULT findHidden(IPack* assets, std::vector<int32_t>* hidden) override;
+  HRESULT hasHiddenRecord(IPack* asset, bool* hidden) override;
 
   // ---- Maintenance
   HRESULT canCompact(bool* possible) override;
@@ -179,6 +181,8 @@ class CDatabaseClient final
   HRESULT tell(int32_t code, IPack* request) const;
   /// Sent as a long task; a null `request` is a failure of whoever built it.
   HRESULT work(int32_t code, IPack* request, IProgress* progress, uint32_t timeoutMs) const;
+  template <class Ask>
+  static HRESULT askForHidden(const Ask& ask);
   template <class T>
   HRESULT fetch(int32_t code, FourCC key, T* value, IPack* request = nullptr) const;
   HRESULT fetchPack(int32_t code, IPack** pack) const;

@@ -139,17 +139,29 @@ HRESULT CDatabaseClient::createCollection(IQuery* query, bool unfiltered, IQuery
 
 HRESULT CDatabaseClient::exportCollectionCategories(ICollection*, IPack**) { return fail(AccessError::kNoTarget); }
 
-HRESULT CDatabaseClient::findHidden(IPack* assets, std::vector<int32_t>* hidden) {
-  const auto request = packs::record(key::kAssets, assets);
+template <class Ask>
+HRESULT CDatabaseClient::askForHidden(const Ask& ask) {
   HRESULT result = E_FAIL;
-  const auto failure =
-      SavedError::of([&] { result = fetch(message::kFindHiddenAssets, key::kAssets, hidden, request); });
-  if (failure.code() == static_cast<int32_t>(AccessError::kUnknownMessage)) {
-    hidden->clear();  // An older server can't tell.
-    return S_OK;
-  }
+  const auto failure = SavedError::of([&] { result = ask(); });
+  // An older server can't tell.
+  if (failure.code() == static_cast<int32_t>(AccessError::kUnknownMessage)) return S_OK;
   failure.report();
   return result;
+}
+
+HRESULT CDatabaseClient::findHidden(IPack* assets, std::vector<int32_t>* hidden) {
+  hidden->clear();
+  const auto request = packs::record(key::kAssets, assets);
+  return askForHidden([&] { return fetch(message::kFindHiddenAssets, key::kAssets, hidden, request); });
+}
+
+HRESULT CDatabaseClient::hasHiddenRecord(IPack* asset, bool* hidden) {
+  *hidden = false;
+  CXString name;
+  const auto user = server().as<IServerUser>();
+  if (FAILED(getCatalogName(&name))) return E_FAIL;
+  if (user && !user->mayMissRecordsOf(name)) return S_OK;
+  return askForHidden([&] { return fetch(message::kHasHiddenRecord, message::kHasHiddenRecord, hidden, asset); });
 }
 
 // ---- The engine's properties dialog

@@ -149,6 +149,7 @@ std::span<const CDatabaseServer::Message> CDatabaseServer::messages() const {
       {message::kNewRecordBrowser, &Self::newRecordBrowser, Takes::kPack},
       {message::kNewCollection, &Self::newCollection, Takes::kPack},
       {message::kFindHiddenAssets, &Self::findHiddenAssets, Takes::kPack},
+      {message::kHasHiddenRecord, &Self::hasHiddenRecord, Takes::kPack},
       {message::kHasDialog, &Self::answerWith<&IDatabase::hasPropertiesDialog, key::kHasDialog>},
       {message::kOpenDialog, &Self::openDialog},
 

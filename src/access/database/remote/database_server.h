@@ -137,6 +137,9 @@ class CDatabaseServer final : public remote::Stub<CDatabaseServer, IDatabase, IS
   HRESULT newCollection(const Request& request);
   /// Tells only that somebody needs a file that the client knows.
   HRESULT findHiddenAssets(const Request& request);
+  HRESULT hasHiddenRecord(const Request& request);
+  /// Nothing, with an error, when that can't be told. `user` is null where what he has added himself counts too.
+  std::optional<bool> isShownByHidden(IDatabase* catalog, IQuery* filter, IUserInfo* user, IPack* asset, IQuery* query);
   HRESULT openDialog(const Request& request);
   HRESULT handOutStub(const CLSID& stubClass, IUnknown* served, const PartContext& context, IMessageSink** newSink);
 

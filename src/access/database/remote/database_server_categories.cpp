@@ -202,7 +202,7 @@ std::optional<std::vector<int32_t>> findRecords(IDatabase* database, IQuery* que
 
 /// The numbers are digests of a file's path, which is another one on each computer. An unchanged file is also known by
 /// its name, size and state.
-CInterfacePtr<IQuery> mayShowAsset(IPack* asset) {
+CInterfacePtr<IQuery> mayShowAsset(IPack* asset, bool onlyUnchanged = false) {
   using namespace record_field_id;
   auto query = newQuery(table_name::kAssetRecords);
   const auto allowNumber = [&](int32_t field, Combination combination) {
@@ -217,14 +217,13 @@ CInterfacePtr<IQuery> mayShowAsset(IPack* asset) {
                                               static_cast<int32_t>(text->length() * sizeof(char16_t))));
   };
   // This comes first, since conditions are joined from left to right.
-  const bool isComplete =
-      query &&
-      (!packs::has(asset, kAssetModificationID) ||
-       (allowText(kAssetModificationID, QueryOperator::kBeginsWith, Combination::kOr) &&
-        allowNumber(kDataSize, Combination::kAnd) &&
-        allowText(kAssetName, QueryOperator::kEqual, Combination::kAnd))) &&
-      (!packs::has(asset, kUnixFileIdentifier) || allowNumber(kUnixFileIdentifier, Combination::kOr)) &&
-      allowNumber(kAssetID, Combination::kOr);
+  const bool allowsState = query && (!packs::has(asset, kAssetModificationID) ||
+                                     (allowText(kAssetModificationID, QueryOperator::kBeginsWith, Combination::kOr) &&
+                                      allowNumber(kDataSize, Combination::kAnd) &&
+                                      allowText(kAssetName, QueryOperator::kEqual, Combination::kAnd)));
+  const bool isComplete = allowsState && (onlyUnchanged || ((!packs::has(asset, kUnixFileIdentifier) ||
+                                                             allowNumber(kUnixFileIdentifier, Combination::kOr)) &&
+                                                            allowNumber(kAssetID, Combination::kOr)));
   return isComplete ? query : nullptr;
 }
 
@@ -392,28 +391,43 @@ HRESULT CDatabaseServer::findHiddenAssets(const Request& request) {
   const auto assets = packs::getPack(request.pack, database_key::kAssets);
   const auto wanted = assets ? packs::listPacks(assets) : std::nullopt;
   CInterfacePtr<IQuery> filter;
-  CInterfacePtr<ITable> table;
-  if (!wanted || FAILED(getUserFilter(request.user, table_name::kAssetRecords, filter.out())) ||
-      FAILED(request.object->getTable(table_name::kAssetRecords, table.out()))) {
-    return E_FAIL;
-  }
+  if (!wanted || FAILED(getUserFilter(request.user, table_name::kAssetRecords, filter.out()))) return E_FAIL;
   std::vector<int32_t> hidden;
-  const auto browsing = table.as<ITableBrowsing>();
-  const auto records = table.as<IEnterpriseTable>();
   for (size_t index = 0; filter && index < wanted->size(); ++index) {
     const auto& asset = (*wanted)[index];
-    const auto query = mayShowAsset(asset);
-    const auto all = query ? findRecords(request.object, query) : std::nullopt;
-    const auto shown = all ? newIDList(*all) : nullptr;
-    if (!browsing || !records || !shown || (!all->empty() && FAILED(browsing->keepFound(filter, shown)))) return E_FAIL;
-    if (std::ranges::any_of(*all, [&](int32_t id) {
-          return !id_lists::contains(shown, id) && !openRecords_.isOwn(request.user, table_name::kAssetRecords, id) &&
-                 showsAsset(records, id, asset);
-        })) {
-      hidden.push_back(static_cast<int32_t>(index));
-    }
+    const auto isHidden = isShownByHidden(request.object, filter, request.user, asset, mayShowAsset(asset));
+    if (!isHidden) return E_FAIL;
+    if (*isHidden) hidden.push_back(static_cast<int32_t>(index));
   }
   return packs::record(database_key::kAssets, hidden).handOut(request.reply);
+}
+
+HRESULT CDatabaseServer::hasHiddenRecord(const Request& request) {
+  CInterfacePtr<IQuery> filter;
+  if (FAILED(getUserFilter(request.user, table_name::kAssetRecords, filter.out()))) return E_FAIL;
+  std::optional<bool> isHidden = false;
+  // Other computers have other files at the same path, so only the file's state tells.
+  if (filter && packs::has(request.pack, record_field_id::kAssetModificationID)) {
+    isHidden = isShownByHidden(request.object, filter, nullptr, request.pack, mayShowAsset(request.pack, true));
+  }
+  return isHidden ? packs::record(database_message::kHasHiddenRecord, *isHidden).handOut(request.reply) : E_FAIL;
+}
+
+std::optional<bool> CDatabaseServer::isShownByHidden(IDatabase* catalog, IQuery* filter, IUserInfo* user, IPack* asset,
+                                                     IQuery* query) {
+  CInterfacePtr<ITable> table;
+  if (!query || FAILED(catalog->getTable(table_name::kAssetRecords, table.out()))) return std::nullopt;
+  const auto browsing = table.as<ITableBrowsing>();
+  const auto records = table.as<IEnterpriseTable>();
+  const auto all = findRecords(catalog, query);
+  const auto shown = all ? newIDList(*all) : nullptr;
+  if (!browsing || !records || !shown || (!all->empty() && FAILED(browsing->keepFound(filter, shown)))) {
+    return std::nullopt;
+  }
+  return std::ranges::any_of(*all, [&](int32_t id) {
+    return !id_lists::contains(shown, id) && !(user && openRecords_.isOwn(user, table_name::kAssetRecords, id)) &&
+           showsAsset(records, id, asset);
+  });
 }
 
 HRESULT CDatabaseServer::checkChangeable(IUserInfo* user, const CXString& tableName, int32_t id) {
