@@ -244,8 +244,11 @@ class RoleAdministration : public Administration {
     return pack;
   }
   static HRESULT save(const Manager& to, IPack* role, const char16_t* filter) {
+    return save(to, role, {.flags = live_filtering_flag::kHasRecordQuery, .recordQuery = filter});
+  }
+  static HRESULT save(const Manager& to, IPack* role, const CCatalogLiveQuery& filter) {
     CLiveQueries queries;
-    queries.addQuery(u"Photos", {.flags = live_filtering_flag::kHasRecordQuery, .recordQuery = filter});
+    queries.addQuery(u"Photos", filter);
     EXPECT_TRUE(packs::put(role, user_context_key::kLiveQueries, queries.toPack().get()));
     return to->saveRole(u"Editors", role);
   }
@@ -338,6 +341,11 @@ TEST_F(RoleAdministration, AFilterThatItsCatalogCannotReadIsRefused) {
       [&](const CXString& name) { return name == u"Photos" ? CInterfacePtr<IDatabase>(photos.get()) : nullptr; });
   EXPECT_FAILS(save(atWork, open(atWork), u"Caption != none"), DataError::kBadComparison);
   EXPECT_FAILS(save(atWork, open(atWork), u"ID >"), DataError::kQuerySyntax);
+  photos.addCategory(u"Secret");
+  EXPECT_EQ(save(atWork, open(atWork),
+                 {.flags = live_filtering_flag::kHasCategoryQuery, .categoryQuery = u"Categories != :b:Secret"}),
+            E_FAIL);
+  uerIgnoreError();
   CLiveQueries stored;
   ASSERT_TRUE(stored.readFromPack(packs::getPack(open(atWork), user_context_key::kLiveQueries), false));
   EXPECT_TRUE(stored.all().empty());

@@ -8,6 +8,8 @@
 #include "access/users/user_error.h"
 #include "base/error/error_state.h"
 #include "base/values/value_objects.h"
+#include "interfaces/database/table_browsing.h"
+#include "interfaces/fields/table_names.h"
 #include "operations/operations_error.h"
 
 using std::ranges::all_of;
@@ -53,12 +55,26 @@ const CCatalogLiveQuery& firstQuery(const CLiveQueries& queries, const CXString&
   return found && !found->all().empty() ? found->all().front() : kNone;
 }
 
+/// Some conditions can be read, and not be asked of the table: records have categories, and categories have none.
+bool canBeAsked(IDatabase* catalog, LayoutKind kind, IQuery* query) {
+  CInterfacePtr<ITable> table;
+  const auto anyRecord = newIDList(std::array{1});
+  if (!query) return true;
+  if (FAILED(catalog->getTable(kind == LayoutKind::kCategories ? table_name::kCategories : table_name::kAssetRecords,
+                               table.out()))) {
+    return false;
+  }
+  const auto browsing = table.as<ITableBrowsing>();
+  return browsing && SUCCEEDED(browsing->keepFound(query, anyRecord));
+}
+
 /// The catalog would be closed to the role's users. A category may still be made, or made again.
 bool checkReadable(const CCatalogLiveQuery& filter, IDatabase* catalog) {
   return all_of(std::array{LayoutKind::kCategories, LayoutKind::kRecords}, [&](LayoutKind kind) {
     CInterfacePtr<IQuery> query;
     bool isRead = false;
-    const auto failure = SavedError::of([&] { isRead = filter.getQuery(catalog, kind, query.out()); });
+    const auto failure = SavedError::of(
+        [&] { isRead = filter.getQuery(catalog, kind, query.out()) && canBeAsked(catalog, kind, query); });
     if (isRead || failure.code() == static_cast<int32_t>(DataError::kQueryItemNotFound)) return true;
     failure.report();
     return false;
