@@ -243,12 +243,21 @@ class FileMatching::Pairs {
            !marks_.isOtherPhoto(known, *own);
   }
 
-  /// What alone has got another one's name in the folder may be its new version.
+  /// What alone has got another one's name in the folder may be its new version. Several of a series have new numbers.
   void leaveToNewVersions() {
+    const auto formerAt = [this](const Known& known) {
+      return known.now == known.path ? places_.end() : places_.find(known.now);
+    };
+    std::map<std::string_view, int> renumbered;
+    for (const Known& known : lost_) {
+      const auto former = formerAt(known);
+      if (former != places_.end() && former->second->series == known.series) ++renumbered[known.series];
+    }
     for (Known& known : lost_) {
-      const auto former = known.now == known.path ? places_.end() : places_.find(known.now);
+      const auto former = formerAt(known);
       if (former == places_.end() || !former->second->now.empty() || byPath_.contains(known.path) ||
-          platform::parentPath(known.path) != platform::parentPath(known.now)) {
+          platform::parentPath(known.path) != platform::parentPath(known.now) ||
+          (former->second->series == known.series && renumbered[known.series] > 1)) {
         continue;
       }
       Present& file = *byPath_.at(known.now);

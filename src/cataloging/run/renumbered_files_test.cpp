@@ -48,6 +48,10 @@ TEST_F(RenumberedFiles, KeepTheirRecords) {
   } cases[] = {
       {"one more comes first", {{"3", "4"}, {"2", "3"}, {"1", "2"}}, "1", {{"a", "a"}, {"bb", "bb"}, {"ccc", "ccc"}}},
       {"the first one goes", {{"1", ""}, {"2", "1"}, {"3", "2"}}, "", {{"a", "missing"}, {"bb", "bb"}, {"ccc", "ccc"}}},
+      {"the first two go",
+       {{"1", ""}, {"2", ""}, {"3", "1"}, {"4", "2"}},
+       "",
+       {{"a", "missing"}, {"bb", "missing"}, {"ccc", "ccc"}, {"dddd", "dddd"}}},
       {"the last one goes", {{"3", ""}, {"2", "3"}, {"1", "2"}}, "1", {{"a", "a"}, {"bb", "bb"}, {"ccc", "missing"}}},
       {"the first one goes, and another one comes last",
        {{"1", ""}, {"2", "1"}, {"3", "2"}},
@@ -61,8 +65,8 @@ TEST_F(RenumberedFiles, KeepTheirRecords) {
     for (const auto& [how, names, added, expected] : cases) {
       SCOPED_TRACE(how);
       const std::string folder = std::string(how) + (isSelected ? " selected/" : "/");
-      const std::string contents[] = {"a", "bb", "ccc"};
-      for (int i = 0; i < 3; ++i) files_.write(folder + std::to_string(i + 1), contents[i]);
+      const std::string contents[] = {"a", "bb", "ccc", "dddd"};
+      for (size_t i = 0; i < expected.size(); ++i) files_.write(folder + std::to_string(i + 1), contents[i]);
       ids_.clear();
       for (const Report& each : run(folder)) {
         ids_.push_back(each.recordID);
