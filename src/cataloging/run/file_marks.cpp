@@ -55,6 +55,12 @@ std::string seriesOf(const std::string& path) {
   return name + endingOf(path);
 }
 
+/// And not the icon that all files of a kind have, as raw ones do. Those don't tell how large their pictures are.
+bool showsPicture(IAssetTag* record) {
+  const auto values = queryInterface<IAssetInformation>(record);
+  return values && hasValue(values, kWidth);
+}
+
 /// What tells of the file that a record has read.
 constexpr GUID kMarks[] = {kAssetRef, kAssetModificationID, kDataSize};
 
@@ -167,14 +173,14 @@ const std::string& FileMatching::momentOf(Present& file) {
 /// The thumbnail that a record would get from the file. Null if there is none.
 CInterfacePtr<IPixmap> FileMatching::pictureOf(const std::string& path) const {
   const auto reading = read(fileAt(path), /*withPicture=*/true);
-  return reading ? thumbnailIn(reading) : nullptr;
+  return reading && showsPicture(reading) ? thumbnailIn(reading) : nullptr;
 }
 
 /// Nothing where there is nothing to compare.
 std::optional<bool> FileMatching::looksAlike(Known& known, Present& file) const {
   if (!known.picture) {
     const auto record = cataloger_.fetchRecord(nullptr, known.records.front());
-    const auto thumbnail = record ? thumbnailIn(record) : nullptr;
+    const auto thumbnail = record && showsPicture(record) ? thumbnailIn(record) : nullptr;
     known.picture = thumbnail ? turnedShadesOf(thumbnail) : std::nullopt;
   }
   if (!*known.picture) return std::nullopt;
@@ -186,11 +192,11 @@ std::optional<bool> FileMatching::looksAlike(Known& known, Present& file) const 
 }
 
 /// Whether the photo is neither an edited version of the one that the record has read, nor the same with a corrected
-/// time zone.
+/// time zone. Where there are no pictures to compare, the moments alone tell.
 bool FileMatching::isOtherPhoto(Known& known, Present& file) const {
   const auto record = cataloger_.fetchRecord(nullptr, known.records.front());
   return record && isOfOtherMoment(cataloger_.env_, record, file.path, media::Clocks::kMayBeHoursApart) &&
-         looksAlike(known, file) == false;
+         looksAlike(known, file) != true;
 }
 
 /// Photos tell by their moments. What has none may have a new version, whose former one has gone.

@@ -154,6 +154,18 @@ TEST_F(NewPhotos, GetRecordsOfTheirOwnUnderFormerNames) {
   for (const char* name : {"1.jpg", "2.jpg"}) EXPECT_EQ(run(name).at(0).method, kAssetIgnored);
 }
 
+TEST_F(NewPhotos, GetRecordsOfTheirOwnAlsoAsRawFiles) {
+  std::vector<int32_t> ids;
+  for (const int number : {1, 2}) {
+    take("raw.tif", number);
+    std::filesystem::remove(files_ / "1.nef");
+    std::filesystem::rename(files_ / "raw.tif", files_ / "1.nef");
+    ids.push_back(run("1.nef").at(0).recordID);
+  }
+  EXPECT_EQ(fileOf(ids[0]), "missing") << "which shows but the icon of its kind";
+  EXPECT_EQ(fileOf(ids[1]), "1.nef");
+}
+
 TEST_F(NewPhotos, AreNoneWhereRenamedOnesAreNumberedAnew) {
   for (const int number : {1, 2, 3}) add(std::to_string(number) + ".jpg", number);
   std::vector<int32_t> ids;
