@@ -106,7 +106,9 @@ std::optional<bool> askKeepFormer(const CXString& name) {
   const CXString onlyNew = moduleString(Text::kOnlyNewCollection);
   const CXString both = moduleString(Text::kBothCollections);
   const auto question = CXString::formatted(moduleString(Text::kAskKeepFormer), name, name);
-  const DialogLabel answer = dlgShowDialog(kDlgIconQuestion, question, &onlyNew, &both, kDlgCancel);
+  // Either answer may lose what people have arranged or taken out.
+  const DialogLabel answer =
+      dlgShowDialog2(kDlgIconQuestion, question, &onlyNew, &both, kDlgCancel, {}, /*defaultLabel=*/kDlgCancel);
   return answer == &onlyNew || answer == &both ? std::optional(answer == &onlyNew) : std::nullopt;
 }
 

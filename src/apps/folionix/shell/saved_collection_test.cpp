@@ -545,7 +545,7 @@ TEST_F(SavedCollections, KeepWhatIsDoneToThemOnceTheyAreSavedFromAWindowOnCatalo
 }
 
 TEST_F(SavedCollections, GetBackWhatWasOnlyTakenOutForAnotherOne) {
-  enum Answer { kOnlyNew = 1, kBoth, kCancel };
+  enum Answer { kOnlyNew = 1, kBoth, kReturnKey };
   const std::string best = folder / "Best.kfe";
   save({"b2", "a3", "a1", "b1"}, best);
   CCollectionWindow* window = open(best);
@@ -555,7 +555,8 @@ TEST_F(SavedCollections, GetBackWhatWasOnlyTakenOutForAnotherOne) {
     window->SaveLayout();
   };
   const auto saveAs = [&](const std::string& file, Answer answer) {
-    const WhenDialogShows user([&](CUI_Dialog& question) { question.EndDialog(answer); });
+    const WhenDialogShows user(
+        [&](CUI_Dialog& question) { answer == kReturnKey ? pressKey("Return") : question.EndDialog(answer); });
     return window->SaveCollectionAs(file);
   };
   change({"a3"}, "a1", "b2");
@@ -563,7 +564,7 @@ TEST_F(SavedCollections, GetBackWhatWasOnlyTakenOutForAnotherOne) {
   copyInto(colleague, {"a6"});
   close(colleague);
   copyInto(window, {"b5"});
-  EXPECT_FALSE(saveAs(folder / "Gift.kfe", kCancel));
+  EXPECT_FALSE(saveAs(folder / "Gift.kfe", kReturnKey)) << "which may be a slip";
   EXPECT_THAT(heldBy(best), ElementsAre("a1", "b2", "b1", "a6", "b5"));
   EXPECT_TRUE(saveAs(folder / "Gift.kfe", kOnlyNew));
   EXPECT_THAT(heldBy(folder / "Gift.kfe"), ElementsAre("a1", "b2", "b1", "a6", "b5"));
