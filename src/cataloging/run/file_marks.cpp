@@ -17,6 +17,7 @@
 #include "interfaces/pixmap/pixmap.h"
 #include "operations/catalogs/catalog_helpers.h"
 #include "operations/query/query_values.h"
+#include "operations/selection/asset_copy.h"
 #include "operations/selection/asset_files.h"
 #include "operations/selection/relocated_files.h"
 #include "platform/gui/composed_text.h"
@@ -210,11 +211,12 @@ bool FileMatching::isOtherFile(IAssetTag* record, IAssetAccess* file) {
   if (isSameFile || (looksAlike(*known, *present) == true && isTelling(present->picture->value().front()))) {
     return false;
   }
-  const auto isElsewhere = [&](const Known& other) { return other.path != known->path; };
-  if (std::ranges::any_of(recordsOfSameFile(*present), isElsewhere)) return true;
-  // People may have kept the former version of a letter under another name.
-  furtherFolders_ = 0;  // Somebody waits for each file.
-  return !isWorkedOn(platform::fileName(known->path)) && (isRenamed(*known) || !findPutAside(*known, {*known}).empty());
+  // Links to one file lie in several places.
+  const auto hasLost = [&](const Known& other) { return other.path != known->path && !isOwnFile(other, other.path); };
+  if (std::ranges::any_of(recordsOfSameFile(*present), hasLost)) return true;
+  // People may have kept the former version of a letter under another name, or a damaged folder beside its backup.
+  const std::string own = isWorkedOn(platform::fileName(known->path)) ? std::string() : findNear(*known);
+  return !own.empty() && !holdSameBytes(own, present->path);
 }
 
 /// Several records may have read one file.
@@ -548,15 +550,33 @@ bool FileMatching::isOwnFile(const Known& known, const std::string& path) const 
          (isWrittenThere(*status) || status->changed.seconds > cataloged || folder->created.seconds > cataloged);
 }
 
-/// Whether the record's own file has another name in its folder.
-bool FileMatching::isRenamed(const Known& known) const {
-  const std::string folder = platform::parentPath(known.path);
+/// Where the record's own file lies now, if that is in its folder, or inside or beside that. Somebody waits for each
+/// file, so where there are many folders, most are only asked for its name.
+std::string FileMatching::findNear(const Known& known) const {
+  constexpr size_t kMostFolders = 1000;
+  constexpr size_t kMostRead = 100;
+  const std::string own = platform::parentPath(known.path);
   const std::string number = known.identity.substr(0, known.identity.find(' '));
-  const auto entries = platform::listEntries(folder).value_or(std::vector<platform::FolderEntry>());
-  return std::ranges::any_of(entries, [&](const platform::FolderEntry& entry) {
-    return !entry.isFolder && std::to_string(entry.inode) == number && endingOf(entry.name) == endingOf(known.path) &&
-           isOwnFile(known, platform::joinPath(folder, entry.name));
-  });
+  std::vector<std::string> folders{own, platform::parentPath(own)};
+  for (size_t index = 0; index < std::min(folders.size(), kMostFolders); ++index) {
+    const std::string folder = folders[index];
+    if (index >= kMostRead) {
+      std::string path = platform::joinPath(folder, platform::fileName(known.path));
+      if (isOwnFile(known, path)) return path;
+      continue;
+    }
+    for (const platform::FolderEntry& entry :
+         platform::listEntries(folder).value_or(std::vector<platform::FolderEntry>())) {
+      std::string path = platform::joinPath(folder, entry.name);
+      if (entry.isFolder) {
+        if (index < 2 && path != own && !entry.name.starts_with('.')) folders.push_back(std::move(path));
+      } else if (std::to_string(entry.inode) == number && endingOf(path) == endingOf(known.path) &&
+                 isOwnFile(known, path)) {
+        return path;
+      }
+    }
+  }
+  return {};
 }
 
 /// Where the record's own file lies now, if that is in one of the folders around its own. `lost` are all records of the

@@ -120,7 +120,7 @@ class FileMatching {
   bool isFromOtherDisk(const Known& known, const std::string& folder) const;
   bool isOriginal(const Known& known, const std::string& path) const;
   bool isOwnFile(const Known& known, const std::string& path) const;
-  bool isRenamed(const Known& known) const;
+  std::string findNear(const Known& known) const;
   std::string findPutAside(const Known& known, const std::vector<Known>& lost);
 
   void addReaders(std::vector<Known>& lost, Present& file, std::vector<Known> readers);

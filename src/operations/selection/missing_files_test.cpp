@@ -1,4 +1,5 @@
 // A record whose file is missing waits for that file, and shows no other one that gets its name.
+#include <chrono>
 #include <filesystem>
 
 #include "base/pixels/jpeg_utilities.h"
@@ -17,6 +18,7 @@ namespace {
 using namespace selection_testing;
 using cataloging::textOf;
 using std::filesystem::exists;
+using namespace std::chrono_literals;
 
 class MissingFiles : public SelectionTest {
  protected:
@@ -146,6 +148,7 @@ TEST_P(OtherPictures, AreLeftAloneAfterTheFormerOnesWereDeletedOrMovedWithTheirF
   require(onAll().UpdateSelectedAssetTags(nullptr, true, false));
   std::filesystem::rename(files / "2.jpg", files / "1.jpg");
   std::filesystem::rename(files / "new", files / "May");
+  std::filesystem::rename(files / "May/1.jpg", files / "May/garden.jpg");
   std::filesystem::create_directory(files / "new");
   make("new/1.jpg", "22");
 
@@ -172,6 +175,20 @@ TEST_F(SelectionTest, LettersThatHaveExchangedTheirNamesAreLeftAloneToo) {
   require(onAll().UpdateSelectedAssetTags(nullptr, false, false));
   EXPECT_TRUE(onAll(file(target.path())).MoveSelectedAssets(false, nullptr));
   EXPECT_EQ(platform::listFolder(target.path())->size(), 2u);
+}
+
+/// Programs save space by linking equal files, and backups are restored beside what they replace.
+TEST_F(SelectionTest, LinksAndRestoredCopiesAreTheRecordsOwn) {
+  for (const char* name : {"a.pdf", "b.pdf", "c.pdf"}) add(first, name, "letter");
+  std::filesystem::last_write_time(files / "b.pdf", std::filesystem::file_time_type::clock::now() - 24h);
+  require(onAll().UpdateSelectedAssetTags(nullptr, true, false));
+  std::filesystem::remove(files / "b.pdf");
+  std::filesystem::create_hard_link(files / "a.pdf", files / "b.pdf");
+  std::filesystem::create_directory(files / "damaged");
+  std::filesystem::rename(files / "c.pdf", files / "damaged/c.pdf");
+  files.write("c.pdf", "letter");
+  EXPECT_TRUE(onAll(file(target.path())).CopySelectedAssets(false, nullptr));
+  EXPECT_EQ(platform::listFolder(target.path())->size(), 3u);
 }
 
 /// Nothing but an update tells whether that is a new version of the record's own file.
