@@ -7,7 +7,6 @@
 #include "cataloging/run/asset_notes.h"
 #include "cataloging/run/central_folder.h"
 #include "cataloging/run/field_presets.h"
-#include "cataloging/run/file_matching.h"
 #include "cataloging/run/known_state.h"
 #include "cataloging/run/own_values.h"
 #include "cataloging/run/read_ahead.h"
@@ -39,16 +38,11 @@ bool CCataloger::addAssetToCatalog(IAssetAccess* source, const Placement& place,
   const auto copy = centralFolder_->newCopy();
   CInterfacePtr<IAssetTag> record;
   CXString sourceState;
-  const bool filled = (!centralFolder_->copiesAssets() || GetAssetModID(source, &sourceState)) &&
-                      centralFolder_->copyIfWanted(source, place.parentAsset != nullptr, copy.get()) &&
-                      SUCCEEDED(catalog_->newAssetTag(record.out())) &&
-                      fillNewRecord(record, {source, sourceState}, copy->asset(), place);
-  const bool mayBeMoved = filled && info && !copy->asset() && !place.parentAsset;
-  if (mayBeMoved && matching_->followPhoto(source, record) && searchRecordsOf(source, *info, true, place, found) &&
-      !found->records.empty()) {
-    return true;
-  }
-  const bool saved = filled && duSaveAssetTag(env_, record, tWriteMetaMode::kMayAsk, false);
+  const bool saved = (!centralFolder_->copiesAssets() || GetAssetModID(source, &sourceState)) &&
+                     centralFolder_->copyIfWanted(source, place.parentAsset != nullptr, copy.get()) &&
+                     SUCCEEDED(catalog_->newAssetTag(record.out())) &&
+                     fillNewRecord(record, {source, sourceState}, copy->asset(), place) &&
+                     duSaveAssetTag(env_, record, tWriteMetaMode::kMayAsk, false);
   // Records of copies whose sources go remember no source to find them by.
   const bool mayGiveWay = info && !(copy->asset() && centralFolder_->deletesSources());
   if (saved && mayGiveWay && giveWayToOthers(record, source, place, *info, found)) return true;

@@ -391,24 +391,6 @@ std::vector<FileMatching::Known> FileMatching::namesakesOf(Present& photo) const
   return namesakes;
 }
 
-/// The records of photos with the moment, the shades and the size of this one, whatever they were called.
-std::vector<FileMatching::Known> FileMatching::recordsOfSamePhoto(IAssetTag* reading, const std::string& path) const {
-  const std::string moment = cataloging::momentOf(cataloger_.env_, reading);
-  if (moment.empty() || media::isMovieMoment(moment)) return {};
-  const auto picture = queryInterface<IAssetInformation>(reading);
-  Values values;
-  for (const GUID& field : {kThumbnailMean, kThumbnailStddev}) {
-    int32_t value = 0;
-    if (!hasValue(picture, field) || FAILED(picture->getLong(field, &value))) return {};
-    values.emplace_back(field, ConditionValue::of(pack_type::kLong, value));
-  }
-  auto found = recordsWith(values).value_or(std::vector<Known>());
-  std::erase_if(found, [&](const Known& known) {
-    return !media::areOfOneMoment(known.moment, moment) || !isOfSameSize(known, path);
-  });
-  return found;
-}
-
 /// Some of the files tell for all, unless they are copies, as in a new project that began with the files of another.
 void FileMatching::findOrigins(const std::string& path, Folder& folder) const {
   constexpr size_t kEnough = 5;

@@ -508,31 +508,6 @@ bool FileMatching::leaveToOther(IAssetTag* record, const std::string& place) con
   return duSaveAssetTag(env, record, tWriteMetaMode::kStoreOnly, false) && links.updateXRefFields(record, 0);
 }
 
-bool FileMatching::followPhoto(IAssetAccess* file, IAssetTag* reading) {
-  const ErrorSilencer quiet;
-  const auto path = isPlainFile(file) ? localFilePath(file) : std::nullopt;
-  std::vector<Known> same = path ? recordsOfSamePhoto(reading, nativePath(*path)) : std::vector<Known>();
-  const auto picture = same.empty() ? nullptr : thumbnailIn(reading);
-  const auto photo = picture ? marksOf(nativePath(*path)) : std::nullopt;
-  if (!photo) return false;
-  std::pair<int, const Known*> likeliest{INT_MAX, nullptr};
-  for (Known& known : same) {
-    if (endingOf(known.path) != endingOf(photo->path) || !hasLostFile(known, *photo) || !mayChange(known.records)) {
-      continue;
-    }
-    const auto thumbnail = thumbnailIn(cataloger_.fetchRecord(nullptr, known.records.front()));
-    if (thumbnail) likeliest = std::min(likeliest, {differenceOf(thumbnail, picture), &known});
-  }
-  const Known* const known = likeliest.second;
-  if (!known) return false;
-  for (const int32_t id : known->records) leadTo(id, known->path, photo->path);
-  const auto former = folders_.find(platform::parentPath(known->path));
-  if (former != folders_.end()) {
-    std::erase_if(former->second.lost, [&](const Known& other) { return other.records == known->records; });
-  }
-  return true;
-}
-
 bool FileMatching::isOfOther(IAssetTag* record, IAssetAccess* file, const CXString& state) {
   const auto values = queryInterface<IAssetInformation>(record);
   if (!isPlainFile(file) || KnownState(cataloger_.env_, cataloger_.catalog_, values).isCurrent(file, state)) {

@@ -6,8 +6,7 @@
 //  2. at the record's place, a photo of its moment, or a file with its picture;
 //  3. anywhere, a file in the very state that the record has read, or a copy of it with another time;
 //  4. in its folder or under its name, a photo of its moment, or one with its picture where moments don't tell;
-//  5. at its place, what may be a new version, unless the record's own file lies in a folder around;
-//  6. anywhere, a photo of its moment with its very picture, as where one was filed, renamed and saved as a new file.
+//  5. at its place, what may be a new version, unless the record's own file lies in a folder around.
 // Before these comes what lies under its name where other files of its folder have gone, in a state that nobody knows.
 // A record that is left waits for its file under `waitingPlace`, and a file that is left gets a new record.
 #pragma once
@@ -41,9 +40,6 @@ class FileMatching {
   /// For a file that has no record: whether it is a copy of one that has gone from its place. That one may lie
   /// elsewhere, and is to keep its record.
   bool isCopyOfMoved(IAssetAccess* file);
-  /// For a photo that gets a record of its own, which has yet to be saved. Answers whether the one that knows the photo
-  /// from elsewhere has come to it.
-  bool followPhoto(IAssetAccess* file, IAssetTag* reading);
   /// For a record that is to be updated from the file at its place. Answers whether that is another one's.
   bool isOfOther(IAssetTag* record, IAssetAccess* file, const CXString& state);
   /// The same where that is certain, without leading any record elsewhere.
@@ -108,7 +104,6 @@ class FileMatching {
   static int countCommonNames(std::string_view path, std::string_view other);
   std::vector<Known> formerPlacesOf(Present& file) const;
   std::vector<Known> namesakesOf(Present& photo) const;
-  std::vector<Known> recordsOfSamePhoto(IAssetTag* reading, const std::string& path) const;
   void findOrigins(const std::string& path, Folder& folder) const;
   bool holdsMostOf(const CXString& origin, const Folder& folder) const;
   std::vector<Known> namesakesIn(const CXString& origin, const std::string& path) const;

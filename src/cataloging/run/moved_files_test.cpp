@@ -88,14 +88,6 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenKeywordsWereWrittenAtOnce) {
   runTool({"exiftool", "-q", "-overwrite_original", "-Keywords=holiday", files_ / "Italy/2.jpg"});
   EXPECT_EQ(captionOf("Italy/2.jpg"), "Forum;");
 
-  fs::rename(files_ / "Italy", files_ / "2024");
-  fs::rename(files_ / "2024/2.jpg", files_ / "2024/05-01.jpg");
-  runTool({"exiftool", "-q", "-overwrite_original", "-Keywords=forum", files_ / "2024/05-01.jpg"});
-  EXPECT_EQ(captionOf("2024/05-01.jpg"), "Forum;");
-  fs::rename(files_ / "2024/05-01.jpg", files_ / "2024/2.jpg");
-  fs::rename(files_ / "2024", files_ / "Italy");
-  run("");
-
   fs::create_directories(files_ / "Mail");
   runTool({"convert", files_ / "Italy/2.jpg", "-resize", "50%", files_ / "Mail/2.jpg"});
   fs::rename(files_ / "Italy", files_ / "Rome");
