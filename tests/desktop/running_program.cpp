@@ -18,7 +18,6 @@
 
 namespace {
 
-constexpr std::chrono::seconds kPatience{60};
 constexpr std::chrono::milliseconds kLookingPause{50};
 /// Messages that open by themselves take no keys at first.
 constexpr std::chrono::milliseconds kDeafTime{1100};
@@ -67,8 +66,8 @@ void pressUntil(const std::string& what, const std::string& keys, const std::fun
 
 }  // namespace
 
-void waitUntil(const std::string& what, const std::function<bool()>& happened) {
-  const auto limit = std::chrono::steady_clock::now() + kPatience;
+void waitUntil(const std::string& what, const std::function<bool()>& happened, std::chrono::seconds patience) {
+  const auto limit = std::chrono::steady_clock::now() + patience;
   while (!happened()) {
     if (std::chrono::steady_clock::now() > limit) {
       throw std::runtime_error("Waited in vain for " + what + ". In front: " + activeTitle());
@@ -119,7 +118,9 @@ bool RunningProgram::hasEnded() {
 }
 
 int RunningProgram::waitForEnd() {
-  waitUntil("the program's end", [&] { return hasEnded(); });
+  // Its extensions may have much to do before.
+  waitUntil(
+      "the program's end", [&] { return hasEnded(); }, std::chrono::minutes(10));
   return status_;
 }
 

@@ -4,11 +4,13 @@
 
 #include <sys/types.h>
 
+#include <chrono>
 #include <functional>
 #include <string>
 #include <vector>
 
-void waitUntil(const std::string& what, const std::function<bool()>& happened);
+void waitUntil(const std::string& what, const std::function<bool()>& happened,
+               std::chrono::seconds patience = std::chrono::minutes(1));
 
 /// Whether the catalog has been saved with the file's name. Somebody else may be using it.
 bool holdsRecordOf(const std::string& file, const std::string& catalog);
