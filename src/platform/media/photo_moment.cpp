@@ -16,16 +16,22 @@ using namespace std::string_view_literals;
 
 constexpr std::string_view kMovieMoment = "movie of ";
 
-/// Where the photo itself comes first, so does its Exif data.
+/// Where the photo itself comes first, so does its Exif data. Some photos have a list of their parts before both, which
+/// names it as well.
 std::string momentInExifBlock(ByteSource& source) {
   constexpr std::string_view kSignature = "Exif\0\0"sv;
   constexpr uint64_t kSearched = 1 << 18;
   std::vector<uint8_t> start(std::min(source.size(), kSearched));
   start.resize(source.readAt(0, start));
-  const auto found = std::ranges::search(start, kSignature);
-  if (found.empty()) return {};
-  MemorySource exif({found.end(), start.end()});
-  return readExifMoment(exif);
+  std::span<const uint8_t> rest = start;
+  while (true) {
+    const auto found = std::ranges::search(rest, kSignature);
+    if (found.empty()) return {};
+    rest = {found.end(), rest.end()};
+    if (!startsWith(rest, "II") && !startsWith(rest, "MM")) continue;
+    MemorySource exif({rest.begin(), rest.end()});
+    return readExifMoment(exif);
+  }
 }
 
 std::string momentInBoxes(ByteSource& source) {

@@ -7,6 +7,8 @@
 
 namespace {
 
+using namespace std::string_literals;
+
 TEST(PhotoMoment, StaysWhenAPhotoIsEditedAndTellsItFromAllOthers) {
   const TempFolder folder;
   const auto momentOf = [&](const std::string& name, const std::vector<std::string>& changes) {
@@ -24,6 +26,8 @@ TEST(PhotoMoment, StaysWhenAPhotoIsEditedAndTellsItFromAllOthers) {
     if (name == "a.jpg") {
       runTool({"convert", folder / name, "-resize", "8x8", folder / name});
       EXPECT_EQ(media::photoMomentOf(folder / name), first) << "by an editor that writes it anew";
+      const std::string listed = "\0\0\0\10ftyp\0\0\0\21metainfeExif\0\0\0\0\10mdat"s + folder.read(name);
+      EXPECT_EQ(media::photoMomentOf(folder.write("a.heic", listed)), first) << "after a list of its parts";
     }
     EXPECT_NE(momentOf(name, {"-SubSecTimeOriginal=42"}), first) << "in one burst";
     EXPECT_EQ(momentOf(name, {"-DateTimeOriginal#=0000:00:00 00:00:00"}), "") << "by a camera without a clock";
