@@ -283,7 +283,7 @@ class FileMatching::Pairs {
       const auto isInSeries = [&](const Known* known) { return known->series == file.series; };
       const bool isTold = tellsMoment(file);
       if (!areReplaced_ || !isTold || std::ranges::none_of(photos, isInSeries)) {
-        std::erase_if(photos, [&](Known* known) { return marks_.looksAlike(*known, file) != true; });
+        std::erase_if(photos, [&](Known* known) { return !marks_.looksAlike(*known, file).value_or(isTold); });
         if (!isTold && !photos.empty() && !isTelling((*file.picture)->front())) continue;
       }
       if (std::ranges::any_of(photos, isInSeries)) std::erase_if(photos, std::not_fn(isInSeries));

@@ -164,6 +164,11 @@ TEST_F(NewPhotos, GetRecordsOfTheirOwnAlsoAsRawFiles) {
   }
   EXPECT_EQ(fileOf(ids[0]), "missing") << "which shows but the icon of its kind";
   EXPECT_EQ(fileOf(ids[1]), "1.nef");
+
+  std::filesystem::rename(files_ / "1.nef", files_ / "Anna.nef");
+  change("Anna.nef", "-XMP:Subject=wedding");
+  run("Anna.nef");
+  EXPECT_EQ(fileOf(ids[1]), "Anna.nef") << "which a program has saved as a new file";
 }
 
 TEST_F(NewPhotos, AreNoneWhereRenamedOnesAreNumberedAnew) {
