@@ -298,7 +298,7 @@ class FileMatching::Pairs {
     for (Known& known : lost_) {
       Present* const file = known.now.empty() ? fileOf(known) : nullptr;
       if (!file || marks_.isOtherPhoto(known, *file)) continue;
-      const bool isTold = tellsMoment(*file) && !media::isMovieMoment(file->moment);
+      const bool isTold = !known.moment.empty() && tellsMoment(*file) && !media::isMovieMoment(file->moment);
       if (isTold || !leadAside(known)) take(known, *file);
     }
   }
@@ -403,7 +403,9 @@ void FileMatching::addReaders(std::vector<Known>& lost, Present& file, std::vect
       if (isCopy && !platform::isMissing(reader.path)) return false;
       return file.isOfExactTime || looksAlike(reader, file).value_or(!isCopy);
     };
-    const bool isKnown = momentOf(file).empty() ? mayBeIt() : areOfOneMoment(reader.moment, file.moment);
+    // Former versions have found no moments in some kinds of photos.
+    const bool areDated = !reader.moment.empty() && !momentOf(file).empty();
+    const bool isKnown = areDated ? areOfOneMoment(reader.moment, file.moment) : mayBeIt();
     if (!isKnown || !mayChange(reader.records)) continue;
     if (areReaders) reader.state = file.state;  // Maybe with a coarser time.
     lost.push_back(std::move(reader));
