@@ -222,11 +222,13 @@ class FileMatching::Pairs {
       const auto thumbnail = record ? thumbnailIn(record) : nullptr;
       return thumbnail ? differenceOf(thumbnail, picture) : 0;
     };
-    std::tuple<int, int, bool, bool, int32_t, Known*> found{INT_MIN, 0, false, false, 0, nullptr};
+    std::tuple<int, int, int, bool, bool, int32_t, Known*> found{INT_MIN, 0, 0, false, false, 0, nullptr};
     for (Known* const known : readers) {
       const auto record = marks_.cataloger_.fetchRecord(nullptr, known->records.front());
       const bool isWorkedOn = record && !marks_.cataloger_.notes_->entriesOf(record).empty();
-      found = std::max(found, {-differenceFrom(*known), countCommonNames(known->path, file.path),
+      const bool isSameFile = !file.identity.empty() && known->identity == file.identity;
+      const int marks = int{isSameFile} + int{areOfOneMoment(known->moment, file.moment)};
+      found = std::max(found, {-differenceFrom(*known), marks, countCommonNames(known->path, file.path),
                                known->series == file.series, isWorkedOn, known->records.front(), known});
     }
     const int least = -std::get<0>(found);

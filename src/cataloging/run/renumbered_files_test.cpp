@@ -171,6 +171,23 @@ TEST_F(NewPhotos, GetRecordsOfTheirOwnAlsoAsRawFiles) {
   EXPECT_EQ(fileOf(ids[1]), "Anna.nef") << "which a program has saved as a new file";
 }
 
+TEST_F(NewPhotos, AreKnownInABurstOfRawFilesOfOneSize) {
+  std::vector<int32_t> ids;
+  const auto written = std::filesystem::file_time_type::clock::now();
+  for (const int number : {1, 2}) {
+    const std::string name = std::to_string(number) + ".nef";
+    take("raw.tif", number);
+    std::filesystem::rename(files_ / "raw.tif", files_ / name);
+    std::filesystem::last_write_time(files_ / name, written);
+    ids.push_back(run(name).at(0).recordID);
+  }
+  ASSERT_EQ(std::filesystem::file_size(files_ / "1.nef"), std::filesystem::file_size(files_ / "2.nef"));
+  for (const std::string name : {"1.nef", "2.nef"}) std::filesystem::rename(files_ / name, files_ / ("Rome " + name));
+  run("");
+  EXPECT_EQ(fileOf(ids[0]), "Rome 1.nef");
+  EXPECT_EQ(fileOf(ids[1]), "Rome 2.nef");
+}
+
 TEST_F(NewPhotos, AreNoneWhereRenamedOnesAreNumberedAnew) {
   for (const int number : {1, 2, 3}) add(std::to_string(number) + ".jpg", number);
   std::vector<int32_t> ids;
