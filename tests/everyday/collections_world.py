@@ -52,6 +52,7 @@ class Collections(Desk, World):
         self.saved += 1
         self.file = self.home / f"{self.saved}.kfe"
         self.ask("save", self.file)
+        if self.question: self.ask("answer", "Both")
         self.belonging = list(self.records)
 
     @rule(row=rows)
