@@ -102,8 +102,10 @@ HRESULT CClientTargetList::registerSink(Finder finder) {
     if (sink_ == sink) {
       state_ = registered ? State::kRegistered : State::kNone;
       registrationID_ = id;
-      if (!registered) sink_.release();
-      return toResult(registered);
+      if (registered) return S_OK;
+      sink_.release();
+      sink->detach();  // The network layer may hold it longer than the proxy lives.
+      return E_FAIL;
     }
   }
   // Somebody has unregistered meanwhile.
