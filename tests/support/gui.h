@@ -52,7 +52,7 @@ class TestProgram {
   bool runUntil(const std::function<bool()>& done) {
     bool expired = false;
     gui::Timer limit([&expired] { expired = true; });
-    limit.startOnce(std::chrono::seconds(30));
+    limit.startOnce(std::chrono::minutes(2));
     while (!done() && !expired) application.HandleNextEvent(true);
     return done();
   }

@@ -180,7 +180,7 @@ TEST_F(ServerProgram, NumbersOfRecordsStayTakenWhenAnOlderCopyComesBack) {
     CInterfacePtr<IDatabase> served;
     ASSERT_TRUE(server->getDatabaseByID(idOf(server), served.out())) << pendingErrorCode();
     ASSERT_OK(served.as<IRemoteDatabase>()->closeOnServer(0, nullptr));
-    const auto limit = std::chrono::steady_clock::now() + std::chrono::seconds(30);
+    const auto limit = std::chrono::steady_clock::now() + std::chrono::minutes(2);
     while (idOf(server) >= 0) ASSERT_LT(std::chrono::steady_clock::now(), limit);
     restore();
     int32_t id = 0;

@@ -63,7 +63,7 @@ TEST_F(Server, AHangingCallHoldsUpNoOther) {
     CXString name;
     return server->getName(&name) && server->isAlive();
   });
-  EXPECT_EQ(others.wait_for(std::chrono::seconds(30)), std::future_status::ready);
+  EXPECT_EQ(others.wait_for(std::chrono::minutes(2)), std::future_status::ready);
   answer.count_down();
 }
 

@@ -197,8 +197,10 @@ TEST_F(Windows, AMixedPasteTellsOfTheRecordsThatItLeavesOut) {
   source->GetFirstRecordView()->FindRecords();
   select(source, {0, 1, 2, 3, 4});
   source->DoMenuCommand(kCmd_Copy);
+  uerResetError_func();  // The first error that is pending keeps out others until the program has shown it.
   target->DoMenuCommand(kCmd_Paste);
-  EXPECT_TRUE(runUntil([] { return isPendingError(shell::ShellError::kForeignRecordsLeftOut); }));
+  EXPECT_TRUE(runUntil([] { return isPendingError(shell::ShellError::kForeignRecordsLeftOut); }))
+      << pendingErrorCode() << " " << CXString(pendingErrorParameter()).toUtf8();
   EXPECT_EQ(namesIn(target), "a");
 }
 
