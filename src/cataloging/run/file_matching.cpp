@@ -208,11 +208,15 @@ class FileMatching::Pairs {
     if (readers.empty()) return nullptr;
     if (readers.size() == 1 && file.copied.empty() && file.isOfExactTime) return readers.front();
     const bool isPhoto = !momentOf(file).empty();
+    const auto isSameFile = [&](const Known* known) {
+      return !file.identity.empty() && known->identity == file.identity;
+    };
     if (!isPhoto && !file.isOfExactTime) {
       if (readers.size() == 1) return readers.front();
       // Whole seconds are those of many files.
       std::erase_if(readers, [&](Known* known) {
-        return !marks_.looksAlike(*known, file).value_or(countCommonNames(known->path, file.path) > 1);
+        return !isSameFile(known) &&
+               !marks_.looksAlike(*known, file).value_or(countCommonNames(known->path, file.path) > 1);
       });
       if (readers.empty()) return nullptr;
     }
@@ -226,8 +230,7 @@ class FileMatching::Pairs {
     for (Known* const known : readers) {
       const auto record = marks_.cataloger_.fetchRecord(nullptr, known->records.front());
       const bool isWorkedOn = record && !marks_.cataloger_.notes_->entriesOf(record).empty();
-      const bool isSameFile = !file.identity.empty() && known->identity == file.identity;
-      const int marks = int{isSameFile} + int{areOfOneMoment(known->moment, file.moment)};
+      const int marks = int{isSameFile(known)} + int{areOfOneMoment(known->moment, file.moment)};
       found = std::max(found, {-differenceFrom(*known), marks, countCommonNames(known->path, file.path),
                                known->series == file.series, isWorkedOn, known->records.front(), known});
     }

@@ -331,6 +331,22 @@ TEST_F(MovedFiles, KeepTheirRecordsOnDisksWithCoarserTimes) {
   }
 }
 
+/// Recorders write one file for each microphone.
+TEST_F(MovedFiles, KeepTheirRecordsWhenTheyWereRecordedAtOnceAndGetNames) {
+  if (platform::identityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
+  const auto written = std::chrono::floor<std::chrono::seconds>(fs::file_time_type::clock::now());
+  for (const std::string number : {"1", "2"}) {
+    files_.write("Track " + number + ".txt", "sound " + number);
+    fs::last_write_time(files_ / ("Track " + number + ".txt"), written - std::chrono::hours(1));
+    describe("Track " + number + ".txt", number);
+  }
+  fs::rename(files_ / "Track 1.txt", files_ / "Voice.txt");
+  fs::rename(files_ / "Track 2.txt", files_ / "Bass.txt");
+  run("");
+  EXPECT_EQ(captionOf("Voice.txt"), "1;");
+  EXPECT_EQ(captionOf("Bass.txt"), "2;");
+}
+
 TEST_F(MovedFiles, KeepTheirRecordsBesideCopiesThatComeFirst) {
   if (platform::identityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
   fs::create_directory(files_ / "new");
