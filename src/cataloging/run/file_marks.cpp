@@ -298,6 +298,23 @@ std::vector<FileMatching::Known> FileMatching::recordsOfNameAndSize(const Presen
   return std::move(found).value_or(std::vector<Known>());
 }
 
+/// Within the step of the coarsest disks. Where many files share time and size, as tracks that were recorded at once,
+/// only those of its name.
+std::vector<FileMatching::Known> FileMatching::recordsOfTimeAndSize(const Present& file) const {
+  const auto status = platform::fileStatus(file.path);
+  if (!status) return {};
+  std::vector<Known> all;
+  const int64_t first = status->modified.seconds;
+  for (int64_t time = first; time <= first + int{status->modified.nanoseconds == 0}; ++time) {
+    if (!std::in_range<uint32_t>(time)) return recordsOfNameAndSize(file);  // Records keep no such date.
+    auto found = recordsWith({{kAssetModified, ConditionValue::of(pack_type::kLong, static_cast<uint32_t>(time))},
+                              {kDataSize, sizeIn(file.state)}});
+    if (!found) return recordsOfNameAndSize(file);
+    std::ranges::move(*found, std::back_inserter(all));
+  }
+  return all;
+}
+
 /// The records that have read a file in this state, wherever it lay, be it on a disk with finer times.
 std::vector<FileMatching::Known> FileMatching::readersOf(const Present& file) const {
   const CXString state = file.state.substr(0, file.state.rfind('/'));
@@ -306,7 +323,7 @@ std::vector<FileMatching::Known> FileMatching::readersOf(const Present& file) co
   values.emplace_back(kAssetName, nameOf(file.path));
   auto readers = inState ? *inState : recordsWith(values).value_or(std::vector<Known>());
   if (!KnownState::isCutOff(state, state)) return readers;
-  for (Known& known : recordsOfNameAndSize(file)) {
+  for (Known& known : recordsOfTimeAndSize(file)) {
     const bool isCut =
         known.state != file.state && KnownState::isCutOff(state, known.state.substr(0, known.state.rfind('/')));
     if (isCut) readers.push_back(std::move(known));
@@ -439,6 +456,17 @@ bool FileMatching::holdsMostOf(const CXString& origin, const Folder& folder) con
 std::vector<FileMatching::Known> FileMatching::namesakesIn(const CXString& origin, const std::string& path) const {
   return recordsWith({{kFolderName, ConditionValue::ofText(origin)}, {kAssetName, nameOf(path)}})
       .value_or(std::vector<Known>());
+}
+
+/// Those that have read it there under any name.
+std::vector<FileMatching::Known> FileMatching::readersIn(const CXString& origin, Present& file) const {
+  std::vector<Known> readers = readersOf(file);
+  std::erase_if(readers, [&](Known& known) {
+    const auto record = cataloger_.fetchRecord(nullptr, known.records.front()).as<IAssetInformation>();
+    return endingOf(known.path) != endingOf(file.path) || !record || textOf(record, kFolderName) != origin ||
+           looksAlike(known, file) == false;
+  });
+  return readers;
 }
 
 bool FileMatching::isCurrent(IAssetTag* record, const std::string& path) const {

@@ -422,14 +422,19 @@ void FileMatching::addMovedWithOthers(Folder& folder, Present& file) const {
   const auto isFiled = [&](const Known& known) { return known.path == file.path || known.state == file.state; };
   if (std::ranges::any_of(folder.lost, isFiled)) return;
   for (const auto& [origin, areMostHere] : folder.origins) {
-    auto found = namesakesIn(origin, file.path);
-    if (found.size() != 1 || folder.holds(found.front().state)) continue;
+    auto found = readersIn(origin, file);
+    const bool isUnchanged = !found.empty();  // And maybe numbered anew, so that its name is another one's there.
+    if (!isUnchanged) found = namesakesIn(origin, file.path);
+    if (found.size() != 1 || (!isUnchanged && folder.holds(found.front().state))) continue;
     Known& known = found.front();
     // Programs save by making a new file. So do people who go on with some files of a former project, and give the next
     // ones the same names as there.
     const bool isEdited = !platform::isFolder(platform::parentPath(known.path)) &&
                           (areMostHere || areOfOneMoment(known.moment, momentOf(file)));
-    if (!isEdited || !hasLostFile(known, file) || isOtherPhoto(known, file) || !mayChange(known.records)) continue;
+    if (!(isUnchanged || isEdited) || !hasLostFile(known, file) || isOtherPhoto(known, file) ||
+        !mayChange(known.records)) {
+      continue;
+    }
     std::erase_if(folder.lost, [&](const Known& other) { return other.records == known.records; });
     known.now = file.path;
     file.isTaken = true;

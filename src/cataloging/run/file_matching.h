@@ -98,6 +98,7 @@ class FileMatching {
   Folder recordsIn(const std::string& folder, IAssetAccess* file) const;
   std::optional<std::vector<Known>> recordsWith(const Values& values) const;
   std::vector<Known> recordsOfNameAndSize(const Present& file) const;
+  std::vector<Known> recordsOfTimeAndSize(const Present& file) const;
   std::vector<Known> readersOf(const Present& file) const;
   std::vector<Known> recordsOfSameFile(const Present& file);
   bool isOfSameSize(const Known& known, const std::string& path) const;
@@ -107,6 +108,7 @@ class FileMatching {
   void findOrigins(const std::string& path, Folder& folder) const;
   bool holdsMostOf(const CXString& origin, const Folder& folder) const;
   std::vector<Known> namesakesIn(const CXString& origin, const std::string& path) const;
+  std::vector<Known> readersIn(const CXString& origin, Present& file) const;
   bool isCurrent(IAssetTag* record, const std::string& path) const;
   bool mayHaveLostFile(IAssetTag* record, const Known& known) const;
   bool hasLostFile(Known& known, const Present& present) const;

@@ -331,6 +331,31 @@ TEST_F(MovedFiles, KeepTheirRecordsOnDisksWithCoarserTimes) {
   }
 }
 
+TEST_F(MovedFiles, KeepTheirRecordsWhenTheyAreNumberedAnewOnDisksWithCoarserTimes) {
+  using std::chrono::nanoseconds;
+  if (platform::identityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
+  const auto taken = [](int number) { return fs::file_time_type(std::chrono::hours(-1'300'000 + number)); };
+  const auto nameOf = [](int number) { return "/Take " + std::to_string(number) + ".txt"; };
+  const std::pair<std::string, int64_t> disks[] = {{"NTFS", 308'118'200}, {"FAT", 0}};
+  for (const auto& [disk, fraction] : disks) {
+    const std::string home = "home " + disk;
+    for (const int number : {1, 2, 3, 4}) {
+      const std::string present = disk + nameOf(number > 2 ? number - 1 : number);  // The second one was no good.
+      for (const std::string& name : {home + nameOf(number), present}) {
+        files_.write(name, disk + " sound " + std::to_string(number));
+      }
+      fs::last_write_time(files_ / (home + nameOf(number)), taken(number) + nanoseconds(308'118'246));
+      fs::last_write_time(files_ / present, taken(number) + nanoseconds(fraction));
+      describe(home + nameOf(number), std::to_string(number));
+    }
+    fs::remove_all(files_ / home);
+    run(disk);
+    EXPECT_EQ(captionOf(disk + nameOf(1)), "1;") << disk;
+    EXPECT_EQ(captionOf(disk + nameOf(2)), "3;") << disk;
+    EXPECT_EQ(captionOf(disk + nameOf(3)), "4;") << disk;
+  }
+}
+
 /// Recorders write one file for each microphone.
 TEST_F(MovedFiles, KeepTheirRecordsWhenTheyWereRecordedAtOnceAndGetNames) {
   if (platform::identityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
