@@ -280,6 +280,7 @@ class FileMatching::Pairs {
       std::vector<Known*> photos;
       for (Known& known : lost_) {
         if (!known.now.empty() || endingOf(known.path) != endingOf(file.path)) continue;
+        // Undated pictures may be scans of forms. The next one looks like one that somebody has deleted.
         const bool mayBeIt =
             momentOf(file).empty() ? areReplaced_ && known.moment.empty() : areOfOneMoment(known.moment, file.moment);
         if (mayBeIt) photos.push_back(&known);
