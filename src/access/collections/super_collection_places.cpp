@@ -42,6 +42,8 @@ class CSuperCollectionLocal::ItemOrder {
   /// Where the record belongs among the other items. `own` is where it is now.
   int32_t search(const ItemList& items, const tRecordRec& item, int32_t own) const {
     if (only_) return searchByPosition(items, item, own);
+    // Among equal records it would leave its place with each change, and the next click would meet another one.
+    if (own != ItemList::kNotFound && suitsAt(items, item, own)) return own;
     const int32_t others = items.count() - (own == ItemList::kNotFound ? 0 : 1);
     MergeKey key;
     if (!read(item, key)) return own;
@@ -85,6 +87,12 @@ class CSuperCollectionLocal::ItemOrder {
     if (FAILED(only_->getRecordPositions(ids, &positions))) return {};
     std::erase(positions, ItemList::kNotFound);
     return positions;
+  }
+
+  bool suitsAt(const ItemList& items, const tRecordRec& item, int32_t own) const {
+    const auto previous = otherAt(items, own, own - 1);
+    const auto next = otherAt(items, own, own);
+    return (!previous || suit(*previous, item)) && (!next || suit(item, *next));
   }
 
   std::optional<int32_t> positionOf(const tRecordRec& item) const {

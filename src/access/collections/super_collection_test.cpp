@@ -244,6 +244,23 @@ TEST_F(SuperCollection, StaysSortedAndAnnouncesEveryChange) {
   }
 }
 
+TEST_F(SuperCollection, KeepsARecordAmongItsEqualsWhenAnotherFieldChanges) {
+  library.join();
+  for (int32_t i = 0; i < 4; ++i) {
+    for (Member& member : library.members) i % 2 ? member.add(kRank, 5) : member.add(kWord, "unranked");
+  }
+  ASSERT_TRUE(library.sort(kRankUID));
+  for (const SortDirection direction : {SortDirection::kDescending, SortDirection::kAscending}) {
+    ASSERT_OK(library.collection->setSortDirection(direction));
+    const Items sorted = library.items();
+    for (const auto& [catalogID, recordID] : sorted) {
+      const auto member = std::ranges::find(library.members, catalogID, &Member::id);
+      ASSERT_OK(member->table()->updateRecord(recordID, record(kWord, "captioned")));
+      ASSERT_EQ(library.items(), sorted);
+    }
+  }
+}
+
 TEST_F(SuperCollection, StaysSortedWhenAChangedRecordIsDeletedBeforeItsChangeIsTold) {
   constexpr int32_t kOthers = 200;
   auto& members = library.members;
