@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "base/error/error_state.h"
 #include "base/product/product_info.h"
 #include "base/thread/main_thread.h"
@@ -82,7 +84,7 @@ class Loader {
       const auto find = [&] {
         if (!openAt(formerPlace(description))) return false;
         if (!beside && !openAt(placeBeside(description, path))) return false;
-        const auto moved = beside ? nullptr : findMoved(description, path, isWanted);
+        const auto moved = beside ? nullptr : findMoved(description, contents, path, isWanted);
         // Only a copy of it may be open.
         if (moved && !openAt(pathIn(description))) return false;
         return beside || open(manager, moved ? moved : description, database.out(), connection.out());
@@ -114,18 +116,23 @@ class Loader {
   }
 
   /// Where a catalog lies that people have renamed or moved, once they have opened it. Null when it is not open.
-  static CInterfacePtr<IPack> findMoved(IPack* description, const CXString& path,
+  /// One that the collection has itself is the original or a copy of the wanted one, which may be on a disk that is
+  /// away.
+  static CInterfacePtr<IPack> findMoved(IPack* description, const Contents& contents, const CXString& path,
                                         const std::function<bool(ICatalog*)>& isWanted) {
     const ErrorSilencer anyMayHaveClosed;
     if (!isMainThread() || packs::has(description, persist_key::kAddress)) return nullptr;
+    const auto isOwn = [&](IPack* found) {
+      return std::ranges::any_of(contents.catalogs,
+                                 [&](const auto& own) { return own && describeSameCatalog(own, found); });
+    };
     for (const auto& window : openCollections()) {
       std::vector<int32_t> ids;
       if (!window->isRemote()) window->getCatalogIDs(&ids);
       for (const int32_t id : ids) {
         CRefPtr<CCatalog> catalog;
-        if (window->getCatalogByID(id, catalog.out()) && isWanted(catalog->peekICatalog())) {
-          return describeCatalog(catalog->peekICatalog(), path);
-        }
+        if (!window->getCatalogByID(id, catalog.out()) || !isWanted(catalog->peekICatalog())) continue;
+        if (auto found = describeCatalog(catalog->peekICatalog(), path); found && !isOwn(found)) return found;
       }
     }
     return nullptr;

@@ -374,6 +374,37 @@ TEST_F(SavedCollections, AreNotGivenToACatalogThatHasTakenThePlaceOfTheirs) {
   EXPECT_THAT(shownIn(open(file)), ElementsAre("a1", "a2"));
 }
 
+TEST_F(SavedCollections, TakeNoCatalogOfTheirOwnForACopyThatIsAway) {
+  const std::string file = folder / "Best.kfe";
+  std::filesystem::copy_file(pathOf('b'), pathOf('c'));
+  CCollectionWindow* window = openCatalogs("bc");
+  ASSERT_TRUE(window->GetCollection()->showRecords(recordsOf(window, {"b1", "c2"})) && window->SaveCollectionAs(file));
+  close(window);
+  static std::vector<CRefPtr<CMultiCatalogCollection>> shown;
+  const ScopeGuard forget([] {
+    setOpenCollectionsSource(nullptr);
+    shown.clear();
+  });
+  setOpenCollectionsSource([] { return shown; });
+  shown.emplace_back(openCatalogs("b")->GetCollection());
+
+  std::filesystem::remove(pathOf('c'));
+  const ProductInfo before = productInfo();
+  ProductInfo withWindows = before;
+  withWindows.hasUI = true;
+  updSetInfo(withWindows);
+  CRefPtr<CMultiCatalogCollection> collection;
+  {
+    const ErrorSilencer catalogIsMissing;
+    EXPECT_TRUE(CCollectionFileMCC::LoadUnicode(file, nullptr, collection.out(), nullptr));
+  }
+  updSetInfo(before);
+  std::vector<int32_t> ids;
+  EXPECT_TRUE(collection->getCatalogIDs(&ids));
+  EXPECT_EQ(ids.size(), 1u);
+  collection->reset();
+}
+
 const ProcessStep kHoldCatalog("holdCatalog", [](const StepArguments& arguments) {
   const records_testing::StartedModel model;
   const records_testing::OpenCatalog catalog(arguments[0], /*create=*/false);
