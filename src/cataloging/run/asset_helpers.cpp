@@ -18,6 +18,7 @@
 #include "operations/catalogs/catalog_helpers.h"
 #include "platform/gui/composed_text.h"
 #include "platform/system/file.h"
+#include "platform/system/file_on_disk.h"
 
 namespace cataloging {
 namespace {
@@ -214,6 +215,12 @@ std::string momentOf(CAppEnv* env, IAssetTag* record) {
 
 std::string identityOf(CAppEnv* env, IAssetTag* record) {
   return textOnMedium(env, record, &IMediumReference::GetIdentity);
+}
+
+bool hasOtherNumber(CAppEnv* env, IAssetTag* record, const std::string& path) {
+  const std::string known = identityOf(env, record);
+  const std::string present = known.empty() ? std::string() : platform::lastingIdentityOnDisk(path);
+  return !present.empty() && present != known;
 }
 
 bool isSameFile(IAsset* asset, IAsset* other) {

@@ -56,6 +56,8 @@ bool isOfOtherMoment(CAppEnv* env, IAssetTag* record, const std::string& path,
 std::string momentOf(CAppEnv* env, IAssetTag* record);
 /// What tells the file that the record has read from all others on its disk. Empty where the disk didn't tell.
 std::string identityOf(CAppEnv* env, IAssetTag* record);
+/// Whether the disk tells that another file lies there. Programs save by making one, and so do backups and other disks.
+bool hasOtherNumber(CAppEnv* env, IAssetTag* record, const std::string& path);
 /// Also where it has been renamed, or moved on its disk, between the two.
 bool isSameFile(IAsset* asset, IAsset* other);
 

@@ -206,6 +206,9 @@ bool FileMatching::isOtherFile(IAssetTag* record, IAssetAccess* file) {
   auto known = path ? marksOf(record) : std::nullopt;
   auto present = known ? marksOf(nativePath(*path)) : std::nullopt;
   if (!present) return false;
+  if (known->state == present->state) {
+    return hasOtherNumber(cataloger_.env_, record, known->path) && isOfOtherRecord(*known);
+  }
   if (!known->moment.empty() && !momentOf(*present).empty()) return isOtherPhoto(*known, *present);
   const bool isSameFile = known->identity.empty() || present->identity.empty() || known->identity == present->identity;
   if (isSameFile || (looksAlike(*known, *present) == true && isTelling(present->picture->value().front()))) {
@@ -249,19 +252,24 @@ CInterfacePtr<IQuery> FileMatching::queryFor(const Values& values) const {
 }
 
 /// The folder's records. None if the catalog gives no answer.
-FileMatching::Folder FileMatching::recordsIn(const std::string& folder, IAssetAccess* file) const {
+FileMatching::Folder FileMatching::recordsIn(const std::string& folder, IAssetAccess* file) {
   const auto here = read(file, /*withPicture=*/false).as<IAssetInformation>();
   const auto names = here ? textOf(here, kFolderName) : std::nullopt;
   const auto query = names ? queryFor({{kFolderName, ConditionValue::ofText(*names)}}) : nullptr;
   if (!query) return {};
   Folder found;
+  std::vector<Known> exchanged;
   const bool areKnown = allFoundRecords(
       cataloger_.catalog_, query,
       [&](IAssetTag* record) {
         auto known = marksOf(record);
         if (!known || platform::parentPath(known->path) != folder) return true;
         if (!known->isWaiting && isCurrent(record, known->path)) {
-          found.unchanged.insert(known->path);
+          if (hasOtherNumber(cataloger_.env_, record, known->path)) {
+            exchanged.push_back(std::move(*known));
+          } else {
+            found.unchanged.insert(known->path);
+          }
         } else if (mayHaveLostFile(record, *known)) {
           found.lost.push_back(std::move(*known));
         }
@@ -269,8 +277,42 @@ FileMatching::Folder FileMatching::recordsIn(const std::string& folder, IAssetAc
       },
       kMarks);
   if (!areKnown) return {};
+  keepExchanged(exchanged, found);
   found.lost = united(std::move(found.lost));
   return found;
+}
+
+/// Of records whose files are in the states that they have read, but have other numbers on the disk. A backup or
+/// another disk gives new ones, while exchanged files have those that other records know.
+void FileMatching::keepExchanged(std::vector<Known>& all, Folder& folder) {
+  constexpr int kEnoughUnknown = 100;  // To tell that the disk has numbered its files anew.
+  using NumberAndState = std::pair<std::string, std::string>;
+  std::set<NumberAndState> known;
+  std::set<NumberAndState> present;
+  for (const std::vector<Known>* records : {&all, &folder.lost}) {
+    for (const Known& each : *records) known.emplace(each.identity, each.state);
+  }
+  for (const Known& each : all) present.emplace(platform::lastingIdentityOnDisk(each.path), each.state);
+  for (Known& each : all) {
+    const bool isExchanged = present.contains({each.identity, each.state}) ||
+                             known.contains({platform::lastingIdentityOnDisk(each.path), each.state}) ||
+                             (unknownNumbers_ < kEnoughUnknown && isOfOtherRecord(each));
+    if (isExchanged) {
+      folder.lost.push_back(std::move(each));
+    } else {
+      ++unknownNumbers_;
+      folder.unchanged.insert(each.path);
+    }
+  }
+}
+
+/// Whether another record has read the very file that lies at this one's place, and has lost it.
+bool FileMatching::isOfOtherRecord(const Known& known) {
+  const auto file = marksOf(known.path);
+  std::vector<Known> others = file ? recordsOfSameFile(*file) : std::vector<Known>();
+  return std::ranges::any_of(others, [&](Known& other) {
+    return other.path != known.path && isSameUnchanged(other, *file) && hasLostFile(other, *file);
+  });
 }
 
 /// Nothing if that can't be told, or where many records hold these values.
@@ -488,6 +530,11 @@ bool FileMatching::mayHaveLostFile(IAssetTag* record, const Known& known) const 
          (known.isWaiting || platform::isMissing(known.path));
 }
 
+/// The very file that the record has read, with nothing written into it or copied over it since.
+bool FileMatching::isSameUnchanged(const Marks& known, const Marks& present) {
+  return !known.identity.empty() && known.identity == present.identity && known.state == present.state;
+}
+
 /// For a record of another folder, which has read the present file, or one in its state.
 bool FileMatching::hasLostFile(Known& known, const Present& present) const {
   if (known.isWaiting) return true;
@@ -495,7 +542,7 @@ bool FileMatching::hasLostFile(Known& known, const Present& present) const {
   if (!record || !mayHaveLostFile(record, known)) return false;
   auto there = marksOf(known.path);
   if (!there) return platform::isMissing(known.path);
-  if (there->state == known.state) return false;
+  if (there->state == known.state) return isSameUnchanged(known, present) && there->identity != known.identity;
   const auto isOther = [&](const Known& reader) { return reader.path != known.path; };
   return std::ranges::any_of(readersOf(*there), isOther) ||
          (!media::areOfOneMoment(known.moment, momentOf(*there)) &&

@@ -58,6 +58,7 @@ class FileMatching::Pairs {
   }
 
   void find() {
+    findUnchanged();
     findRenamed();
     findAtTheirPlaces();
     findCorrectedClocks();
@@ -94,6 +95,16 @@ class FileMatching::Pairs {
     return !moment.empty() && std::ranges::count_if(lost_, isAlike) <= 1 && std::ranges::count_if(files_, isAlike) <= 1;
   }
 
+  /// Unless a new version may lie at the record's place.
+  void findUnchanged() {
+    for (Present& file : files_) {
+      const auto same = byIdentity_.find(file.identity);
+      if (same == byIdentity_.end() || !isSameUnchanged(*same->second, file) || !same->second->now.empty()) continue;
+      const Present* const there = fileOf(*same->second);
+      if (!there || byState_.contains(there->state)) take(*same->second, file);
+    }
+  }
+
   /// And edited in place. What is in a state that a record has read may have been copied over another file.
   void findRenamed() {
     for (Present& file : files_) {
@@ -108,8 +119,9 @@ class FileMatching::Pairs {
   /// What lies at the place, unless it's a renamed file, in the state that another record has read.
   Present* changedFileAt(const Known& known) const {
     const auto file = byPath_.find(known.path);
-    const bool isChanged = file != byPath_.end() && !file->second->isTaken &&
-                           (file->second->state == known.state || !byState_.contains(file->second->state));
+    const bool isChanged =
+        file != byPath_.end() && !file->second->isTaken &&
+        (file->second->state == known.state ? known.now.empty() : !byState_.contains(file->second->state));
     return isChanged ? file->second : nullptr;
   }
 
@@ -261,7 +273,7 @@ class FileMatching::Pairs {
     for (Known& known : lost_) {
       const auto former = formerAt(known);
       if (former == places_.end() || !former->second->now.empty() || byPath_.contains(known.path) ||
-          platform::parentPath(known.path) != platform::parentPath(known.now) ||
+          platform::parentPath(known.path) != platform::parentPath(known.now) || former->second->state == known.state ||
           (former->second->series == known.series && renumbered[known.series] > 1)) {
         continue;
       }
@@ -380,6 +392,12 @@ bool FileMatching::follow(IAssetAccess* file, bool hasRecord) {
 /// Adds records of other folders whose file this may be.
 void FileMatching::addReaders(std::vector<Known>& lost, Present& file, std::vector<Known> readers) {
   const bool areReaders = !readers.empty();
+  if (areReaders) {
+    // Of many files in one state, this is the one.
+    std::vector<Known> same = recordsOfSameFile(file);
+    std::erase_if(same, [&](const Known& known) { return !isSameUnchanged(known, file); });
+    if (!same.empty()) readers = std::move(same);
+  }
   const auto isFiled = [&](const Known& known) { return std::ranges::count(lost, known.records, &Known::records) > 0; };
   if (!areReaders) {
     bool isFound = false;
@@ -411,7 +429,8 @@ void FileMatching::addReaders(std::vector<Known>& lost, Present& file, std::vect
     };
     // Former versions have found no moments in some kinds of photos.
     const bool areDated = !reader.moment.empty() && !momentOf(file).empty();
-    const bool isKnown = areDated ? areOfOneMoment(reader.moment, file.moment) : mayBeIt();
+    const bool isKnown =
+        isSameUnchanged(reader, file) || (areDated ? areOfOneMoment(reader.moment, file.moment) : mayBeIt());
     if (!isKnown || !mayChange(reader.records)) continue;
     if (areReaders) reader.state = file.state;  // Maybe with a coarser time.
     lost.push_back(std::move(reader));
@@ -523,7 +542,9 @@ bool FileMatching::leaveToOther(IAssetTag* record, const std::string& place) con
 
 bool FileMatching::isOfOther(IAssetTag* record, IAssetAccess* file, const CXString& state) {
   const auto values = queryInterface<IAssetInformation>(record);
-  if (!isPlainFile(file) || KnownState(cataloger_.env_, cataloger_.catalog_, values).isCurrent(file, state)) {
+  const auto path = isPlainFile(file) ? localFilePath(file) : std::nullopt;
+  if (!path || (KnownState(cataloger_.env_, cataloger_.catalog_, values).isCurrent(file, state) &&
+                !hasOtherNumber(cataloger_.env_, record, nativePath(*path)))) {
     return false;
   }
   follow(file, /*hasRecord=*/true);

@@ -2,7 +2,7 @@
 // and replace them, and programs number or export them anew.
 //
 // Records that have lost their files are paired with the files that no record knows, by the strongest mark first:
-//  1. under another name, the very file on its disk that the record has read, whatever was written into it since;
+//  1. the very file on its disk that the record has read, and under another name whatever was written into it since;
 //  2. at the record's place, a photo of its moment, or a file with its picture;
 //  3. anywhere, a file in the very state that the record has read, or a copy of it with another time;
 //  4. in its folder or under its name, a photo of its moment, or one with its picture where moments don't tell;
@@ -95,7 +95,10 @@ class FileMatching {
   bool isOtherPhoto(Known& known, Present& file) const;
   static std::vector<Known> united(std::vector<Known> all);
   CInterfacePtr<IQuery> queryFor(const Values& values) const;
-  Folder recordsIn(const std::string& folder, IAssetAccess* file) const;
+  Folder recordsIn(const std::string& folder, IAssetAccess* file);
+  void keepExchanged(std::vector<Known>& all, Folder& folder);
+  bool isOfOtherRecord(const Known& known);
+  static bool isSameUnchanged(const Marks& known, const Marks& present);
   std::optional<std::vector<Known>> recordsWith(const Values& values) const;
   std::vector<Known> recordsOfNameAndSize(const Present& file) const;
   std::vector<Known> recordsOfTimeAndSize(const Present& file) const;
@@ -137,6 +140,8 @@ class FileMatching {
   /// How many may still be searched that are neither in such a folder nor beside it. Each may take a slow drive some
   /// milliseconds.
   int32_t furtherFolders_ = 5'000;
+  /// How many files have numbers that no record knows.
+  int unknownNumbers_ = 0;
   /// Names and sizes of too many files to tell, which would take longer to ask for with each of them.
   mutable std::set<std::string> common_;
   /// By the second in which files came to their disk, their records by what tells these files apart.

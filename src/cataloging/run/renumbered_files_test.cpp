@@ -7,8 +7,10 @@
 #include "base/values/pack_access.h"
 #include "operations/saving/record_saving.h"
 #include "operations/selection/asset_files.h"
+#include "operations/selection/own_asset.h"
 #include "operations/selection/relocated_files.h"
 #include "operations/selection/selection_helper.h"
+#include "platform/system/file_on_disk.h"
 #include "services/sets/asset_handling_sets.h"
 #include "tests/support/cataloging_rig.h"
 #include "tests/support/central_folder.h"
@@ -89,6 +91,57 @@ TEST_F(RenumberedFiles, KeepTheirRecords) {
       }
       EXPECT_EQ(captions(folder), expected) << isSelected;
     }
+  }
+}
+
+TEST_F(RenumberedFiles, KeepTheirRecordsAlsoWhereAllAreOfOneSizeAndTime) {
+  if (platform::lastingIdentityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
+  const struct {
+    std::string folder;
+    Names names;  ///< None for a file that is deleted.
+    std::map<std::string, std::string> captions;
+  } cases[] = {
+      {"exchanged/", {{"1", "x"}, {"2", "1"}, {"x", "2"}}, {{"a", "a"}, {"b", "b"}, {"c", "c"}}},
+      {"moved up/", {{"1", ""}, {"2", "1"}, {"3", "2"}}, {{"a", "missing"}, {"b", "b"}, {"c", "c"}}},
+      {"moved up alone/", {{"2", ""}, {"3", "2"}}, {{"a", "a"}, {"b", "missing"}, {"c", "c"}}},
+      {"out of a backup/", {{"1", "1"}, {"2", "2"}, {"3", "3"}}, {{"a", "a"}, {"b", "b"}, {"c", "c"}}},
+  };
+  for (const auto& [folder, names, expected] : cases) {
+    const platform::Timestamp written{.seconds = 1'714'557'600 + 60 * std::ssize(folder)};
+    const auto write = [&](const std::string& name, const std::string& content) {
+      files_.write(folder + name, content);
+      platform::setFileTimes(files_ / (folder + name), written, {});
+    };
+    for (const std::string content : {"a", "b", "c"}) write({static_cast<char>(content[0] - 'a' + '1')}, content);
+    ids_.clear();
+    for (const Report& each : run(folder)) {
+      ids_.push_back(each.recordID);
+      const auto tag = record(each.recordID);
+      const std::string content = files_.read(folder + text(tag, kAssetName).toUtf8());
+      queryInterface<IAssetInformation>(tag.get())->setString(kCaption, content);
+      ASSERT_EQ(tag->saveRecord(), S_OK);
+    }
+    for (const auto& [from, to] : names) {
+      const std::string content = files_.read(folder + from);
+      const bool isRestored = std::string(from) == to;
+      if (*to && !isRestored) std::filesystem::rename(files_ / (folder + from), files_ / (folder + to));
+      if (!*to || isRestored) std::filesystem::remove(files_ / (folder + from));
+      if (isRestored) write(to, content);
+    }
+    const auto first = record(ids_.front());
+    const SelectedRecord selected{.session = model_.session,
+                                  .env = env_,
+                                  .catalog = catalog(),
+                                  .categories = categories(),
+                                  .tag = first,
+                                  .values = first.as<IAssetInformation>()};
+    {
+      const ErrorKeeper isOther;
+      const bool isOwn = files_.read(folder + "1") == "a";
+      EXPECT_EQ(openOwnAsset(selected, 0, false) != nullptr, isOwn) << folder << ": commands take no other file";
+    }
+    for (const Report& each : run(folder)) EXPECT_EQ(each.method, kAssetIgnored) << folder;
+    EXPECT_EQ(captions(folder), expected) << folder;
   }
 }
 

@@ -1,6 +1,7 @@
 #include "operations/selection/own_asset.h"
 
 #include "base/error/error_state.h"
+#include "base/file/path.h"
 #include "cataloging/run/cataloger.h"
 #include "cataloging/run/known_state.h"
 #include "interfaces/assets/asset.h"
@@ -30,7 +31,11 @@ CXString nameOf(const SelectedRecord& record) {
 /// to be moved, turned, sent or described in their stead. An edited photo stays the record's own.
 bool checkIsNoOther(const SelectedRecord& record, IAssetAccess* asset) {
   const auto status = cataloging::isPlainFile(asset) ? cataloging::fileStatusOf(asset) : std::nullopt;
-  if (!status || cataloging::KnownState(record.env, record.catalog, record.values).isCurrent(*status)) return true;
+  const auto path = status ? localFilePath(asset) : std::nullopt;
+  if (!path || (cataloging::KnownState(record.env, record.catalog, record.values).isCurrent(*status) &&
+                !cataloging::hasOtherNumber(record.env, record.tag, nativePath(*path)))) {
+    return true;
+  }
   return !CCataloger(record.env, record.catalog, record.categories).isOtherFile(record.tag, asset) ||
          fail(SelectionError::kPlaceIsTaken, nameOf(record));
 }
