@@ -15,30 +15,103 @@ namespace {
 using namespace std::string_view_literals;
 
 constexpr std::string_view kMovieMoment = "movie of ";
+constexpr uint64_t kMostExif = 1 << 18;
 
-/// Where the photo itself comes first, so does its Exif data. Some photos have a list of their parts before both, which
-/// names it as well.
+std::vector<uint8_t> bytesAt(ByteSource& source, uint64_t position, uint64_t count) {
+  std::vector<uint8_t> bytes(std::min(source.size() - std::min(position, source.size()), count));
+  bytes.resize(source.readAt(position, bytes));
+  return bytes;
+}
+
+/// Where the photo itself comes first, so does its Exif data.
 std::string momentInExifBlock(ByteSource& source) {
   constexpr std::string_view kSignature = "Exif\0\0"sv;
-  constexpr uint64_t kSearched = 1 << 18;
-  std::vector<uint8_t> start(std::min(source.size(), kSearched));
-  start.resize(source.readAt(0, start));
-  std::span<const uint8_t> rest = start;
-  while (true) {
-    const auto found = std::ranges::search(rest, kSignature);
-    if (found.empty()) return {};
-    rest = {found.end(), rest.end()};
-    if (!startsWith(rest, "II") && !startsWith(rest, "MM")) continue;
-    MemorySource exif({rest.begin(), rest.end()});
-    return readExifMoment(exif);
+  const std::vector<uint8_t> start = bytesAt(source, 0, kMostExif);
+  const auto found = std::ranges::search(start, kSignature);
+  MemorySource exif({found.end(), start.end()});
+  return found.empty() ? std::string() : readExifMoment(exif);
+}
+
+/// Stands behind the header of a list of boxes, and visits each with its content.
+template <class Visit>
+void visitInnerBoxes(std::span<const uint8_t> boxes, const Visit& visit) {
+  while (!boxes.empty()) {
+    MemorySource source(boxes);
+    SourceReader reader(source, std::endian::big);
+    const uint64_t size = reader.u32();
+    require(size >= 8 && size <= boxes.size());
+    visit(boxes.subspan(4, 4), boxes.subspan(8, size - 8));
+    boxes = boxes.subspan(size);
   }
 }
 
+/// Photos like these list their parts, of which the Exif data is one. Some programs write it behind the picture.
+std::string momentInParts(ByteSource& source, std::span<const uint8_t> list) {
+  constexpr size_t kFlags = 4;
+  std::optional<uint32_t> exifPart;
+  std::span<const uint8_t> places;
+  visitInnerBoxes(list.subspan(std::min(list.size(), kFlags)), [&](auto type, std::span<const uint8_t> content) {
+    if (startsWith(type, "iloc")) places = content;
+    if (!startsWith(type, "iinf") || content.size() < 8) return;
+    visitInnerBoxes(content.subspan(content[0] == 0 ? 6 : 8), [&](auto, std::span<const uint8_t> part) {
+      MemorySource partSource(part);
+      SourceReader reader(partSource, std::endian::big);
+      const bool isLong = reader.u8() > 2;
+      reader.skip(3);
+      const uint32_t number = isLong ? reader.u32() : reader.u16();
+      reader.skip(2);
+      if (startsWith(reader.block(4), "Exif")) exifPart = number;
+    });
+  });
+  if (!exifPart) return {};
+
+  MemorySource placeSource(places);
+  SourceReader reader(placeSource, std::endian::big);
+  const auto number = [&](int byteCount) {
+    uint64_t value = 0;
+    for (int index = 0; index < byteCount; ++index) value = value << 8 | reader.u8();
+    return value;
+  };
+  const uint8_t version = reader.u8();
+  reader.skip(3);
+  const uint16_t sizes = reader.u16();
+  const int offsetSize = sizes >> 12;
+  const int lengthSize = sizes >> 8 & 15;
+  const int baseSize = sizes >> 4 & 15;
+  const int indexSize = version == 0 ? 0 : sizes & 15;
+  for (uint64_t left = number(version < 2 ? 2 : 4); left > 0; --left) {
+    const uint64_t part = number(version < 2 ? 2 : 4);
+    reader.skip(version == 0 ? 2 : 4);
+    const uint64_t base = number(baseSize);
+    const uint64_t pieces = number(2);
+    if (part != exifPart || pieces == 0) {
+      reader.skip(pieces * (indexSize + offsetSize + lengthSize));
+      continue;
+    }
+    reader.skip(indexSize);
+    const std::vector<uint8_t> block = bytesAt(source, base + number(offsetSize), kMostExif);
+    // Programs write various things in front.
+    for (size_t start = 0; start < std::min<size_t>(block.size(), 16); ++start) {
+      const auto rest = std::span(block).subspan(start);
+      if (!startsWith(rest, "II*\0"sv) && !startsWith(rest, "MM\0*"sv)) continue;
+      MemorySource exif(rest);
+      return readExifMoment(exif);
+    }
+    return {};
+  }
+  return {};
+}
+
 std::string momentInBoxes(ByteSource& source) {
+  constexpr uint64_t kMostListed = 1 << 20;
   std::string moment;
   visitBoxes(source, [&](std::span<const uint8_t> type, SourceReader& reader) {
     if (startsWith(type, "meta")) {
-      moment = momentInExifBlock(source);
+      const uint64_t start = reader.position();
+      reader.seek(start - 8);
+      const uint64_t size = reader.u32();
+      require(size >= 8 && size <= kMostListed);
+      moment = momentInParts(source, bytesAt(source, start, size - 8));
       return true;
     }
     if (!startsWith(type, "mvhd")) return false;

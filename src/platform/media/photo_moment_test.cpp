@@ -8,6 +8,24 @@
 namespace {
 
 using namespace std::string_literals;
+using namespace std::string_view_literals;
+
+std::string box(const std::string& type, const std::string& content) {
+  return "\0\0\0"s + static_cast<char>(8 + content.size()) + type + content;
+}
+
+/// As HEIC and AVIF files are: the picture is the first part, and the Exif data the second one.
+std::string photoOfParts(const std::string& exif) {
+  const std::string names = box("infe", "\2\0\0\0\0\1\0\0hvc1\0"s) + box("infe", "\2\0\0\0\0\2\0\0Exif\0"s);
+  const std::string places =
+      "\0\0\0\0\x44\0\0\2"
+      "\0\1\0\0\0\1\0\0\2\0\0\7\0\0"
+      "\0\2\0\0\0\1\0\x09\0\0\0\0\0\x40"s;
+  std::string photo =
+      box("ftyp", "heic") + box("meta", "\0\0\0\0"s + box("iloc", places) + box("iinf", "\0\0\0\0\0\2"s + names));
+  photo.resize(0x90000);
+  return photo + exif;
+}
 
 TEST(PhotoMoment, StaysWhenAPhotoIsEditedAndTellsItFromAllOthers) {
   const TempFolder folder;
@@ -26,8 +44,11 @@ TEST(PhotoMoment, StaysWhenAPhotoIsEditedAndTellsItFromAllOthers) {
     if (name == "a.jpg") {
       runTool({"convert", folder / name, "-resize", "8x8", folder / name});
       EXPECT_EQ(media::photoMomentOf(folder / name), first) << "by an editor that writes it anew";
-      const std::string listed = "\0\0\0\10ftyp\0\0\0\21metainfeExif\0\0\0\0\10mdat"s + folder.read(name);
-      EXPECT_EQ(media::photoMomentOf(folder.write("a.heic", listed)), first) << "after a list of its parts";
+    } else {
+      for (const std::string_view header : {"\0\0\0\0"sv, "\0\0\0\6Exif\0\0"sv}) {
+        const std::string photo = photoOfParts(std::string(header) + folder.read(name));
+        EXPECT_EQ(media::photoMomentOf(folder.write("a.heic", photo)), first) << "behind a large picture";
+      }
     }
     EXPECT_NE(momentOf(name, {"-SubSecTimeOriginal=42"}), first) << "in one burst";
     EXPECT_EQ(momentOf(name, {"-DateTimeOriginal#=0000:00:00 00:00:00"}), "") << "by a camera without a clock";
