@@ -591,6 +591,8 @@ bool FileMatching::isFromOtherDisk(const Known& known, const std::string& folder
 /// Whether the disk tells that the file is no copy. A copy with the time of its original is younger than that time, and
 /// than the record unless somebody has made it before.
 bool FileMatching::isOriginal(const Known& known, const std::string& path) const {
+  // A whole folder may have been copied and cataloged again, as on a new computer.
+  if (!known.identity.empty() && platform::lastingIdentityOnDisk(path) == known.identity) return true;
   const auto file = platform::fileStatus(path);
   return isOlder(path, known) || (file && !platform::identityOnDisk(path).empty() && isWrittenThere(*file));
 }

@@ -209,6 +209,20 @@ TEST_F(MovedFiles, KeepTheRecordsOfFormerVersionsWhenTheNextOnesGetTheirNames) {
   EXPECT_EQ(captionOf("in/1.txt"), "(none);");
 }
 
+TEST_F(MovedFiles, KeepTheirRecordsAlsoOutOfABackupWhenTheNextOnesGetTheirNames) {
+  if (platform::lastingIdentityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
+  files_.write("1.txt", "a scanned letter");
+  describe("1.txt", "letter");
+  catalogEarlier("1.txt");
+  copy("1.txt", "backup");
+  fs::rename(files_ / "backup", files_ / "1.txt");
+  run("");
+  fs::rename(files_ / "1.txt", files_ / "Ann.txt");
+  files_.write("1.txt", "the next one");
+  EXPECT_EQ(captionOf("Ann.txt"), "letter;");
+  EXPECT_EQ(captionOf("1.txt"), "(none);");
+}
+
 TEST_F(MovedFiles, LeaveNoRecordToAnotherPhotoThatIsCopiedOverTheirs) {
   take("1.jpg", {});
   describe("1.jpg", "Rome");
