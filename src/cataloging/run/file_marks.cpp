@@ -605,6 +605,12 @@ bool FileMatching::isOwnFile(const Known& known, const std::string& path) const 
   const auto status = file && file->state == known.state ? platform::fileStatus(path) : std::nullopt;
   const auto folder = platform::fileStatus(platform::parentPath(known.path));
   const int64_t cataloged = timeOfCataloging(known, kRecordCreated);
+  if (status && platform::identityOnDisk(path).empty()) {
+    // Nothing tells a copy there. Who keeps one of a scan hardly has another picture under the former name.
+    Known own = known;
+    auto there = status->changed.seconds > cataloged ? marksOf(known.path) : std::nullopt;
+    return there && looksAlike(own, *there) == false;
+  }
   return status && folder && isOriginal(known, path) &&
          (isWrittenThere(*status) || status->changed.seconds > cataloged || folder->created.seconds > cataloged);
 }

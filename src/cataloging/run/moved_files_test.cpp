@@ -1,11 +1,14 @@
 // Which records follow files that were renamed or moved outside of the program, where several might.
 #include <gtest/gtest.h>
+#include <sched.h>
+#include <sys/mount.h>
 
 #include <chrono>
 #include <filesystem>
 #include <thread>
 
 #include "base/time/time_value.h"
+#include "base/util/scope_guard.h"
 #include "interfaces/assets/asset_ref.h"
 #include "interfaces/assets/file_asset_access.h"
 #include "operations/saving/record_saving.h"
@@ -490,6 +493,34 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenOtherScansGetTheirNames) {
   EXPECT_EQ(captionOf("kept apart/Scans/new/1.png"), "(none);");
   EXPECT_EQ(captionOf("kept apart/Pictures/Slides/1.png"), "Ann;");
   EXPECT_EQ(captionOf("edited/new/1.png"), "Ann;") << "beside a backup";
+}
+
+TEST_F(MovedFiles, KeepTheirRecordsOnDisksWithoutBirthTimesWhenOtherScansGetTheirNames) {
+  fs::create_directory(files_ / "disk");
+  const std::string disk = files_ / "disk";
+  if (::unshare(CLONE_NEWNS) != 0 || ::mount(nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr) != 0 ||
+      ::mount("ramfs", disk.c_str(), "ramfs", 0, nullptr) != 0) {
+    GTEST_SKIP() << "This process may not mount.";
+  }
+  const ScopeGuard unmounted([&] { ::umount2(disk.c_str(), MNT_DETACH); });
+  const auto scan = [&](const std::string& name, const char* colour) {
+    runTool({"convert", "-size", "80x60", std::string("gradient:") + colour, files_ / name});
+  };
+  for (const std::string folder : {"disk/filed/", "disk/backed up/"}) {
+    fs::create_directories(files_ / (folder + "Ann"));
+    scan(folder + "1.png", "red-white");
+    describe(folder + "1.png", "Ann");
+    catalogEarlier(folder + "1.png");
+  }
+  fs::rename(files_ / "disk/filed/1.png", files_ / "disk/filed/Ann/1.png");
+  scan("disk/filed/1.png", "blue-black");
+  copy("disk/backed up/1.png", "disk/backed up/Ann/1.png");
+  runTool({"exiftool", "-q", "-overwrite_original", "-XMP:Title=Ann", files_ / "disk/backed up/1.png"});
+  run("disk");
+  EXPECT_EQ(captionOf("disk/filed/Ann/1.png"), "Ann;");
+  EXPECT_EQ(captionOf("disk/filed/1.png"), "(none);");
+  EXPECT_EQ(captionOf("disk/backed up/Ann/1.png"), "(none);");
+  EXPECT_EQ(captionOf("disk/backed up/1.png"), "Ann;");
 }
 
 TEST_F(MovedFiles, KeepTheirRecordsWhenTheNextFilmsGetTheirNames) {
