@@ -316,7 +316,8 @@ class FileMatching::Pairs {
     for (Known& known : lost_) {
       Present* const file = known.now.empty() ? fileOf(known) : nullptr;
       if (!file || marks_.isOtherPhoto(known, *file)) continue;
-      const bool isTold = !known.moment.empty() && tellsMoment(*file) && !media::isMovieMoment(file->moment);
+      const bool isTold =
+          !known.moment.empty() && tellsMoment(*file) && !media::isMovieMoment(file->moment, file->path);
       if (isTold || !leadAside(known)) take(known, *file);
     }
   }

@@ -19,6 +19,7 @@
 namespace {
 
 using namespace record_field_uid;
+using namespace std::string_literals;
 
 using Names = std::vector<std::pair<const char*, const char*>>;
 
@@ -222,6 +223,20 @@ TEST_F(NewPhotos, GetRecordsOfTheirOwnAlsoAsRawFiles) {
   change("Anna.nef", "-XMP:Subject=wedding");
   run("Anna.nef");
   EXPECT_EQ(fileOf(ids[1]), "Anna.nef") << "which a program has saved as a new file";
+}
+
+TEST_F(NewPhotos, GetRecordsOfTheirOwnAlsoAsRawFilesThatAreBuiltLikeMovies) {
+  std::vector<int32_t> ids;
+  for (const std::string second : {"1", "2"}) {
+    std::filesystem::remove(files_ / "1.CR3");
+    files_.write("1.CR3",
+                 "\0\0\0\x08"
+                 "ftyp\0\0\0\x20moov\0\0\0\x18mvhd\0\0\0\0\xE2\x58\0"s +
+                     second + std::string(second == "1" ? 4 : 40, ' '));
+    ids.push_back(run("1.CR3").at(0).recordID);
+  }
+  EXPECT_EQ(fileOf(ids[0]), "missing");
+  EXPECT_EQ(fileOf(ids[1]), "1.CR3");
 }
 
 TEST_F(NewPhotos, AreKnownInABurstOfRawFilesOfOneSize) {

@@ -185,6 +185,10 @@ bool areOfOneMoment(std::string_view moment, std::string_view other, Clocks cloc
          (*apart == 0 || (clocks == Clocks::kMayBeHoursApart && platform::isOtherTimeZone(std::abs(*apart), 0)));
 }
 
-bool isMovieMoment(const std::string& moment) { return moment.starts_with(kMovieMoment); }
+bool isMovieMoment(const std::string& moment, std::string_view path) {
+  // Some raw photos are built like movies, and nobody exports these.
+  const std::string_view ending = path.substr(std::min(path.rfind('.'), path.size()));
+  return moment.starts_with(kMovieMoment) && ending != ".CR3" && ending != ".cr3";
+}
 
 }  // namespace media

@@ -24,7 +24,7 @@ enum class Clocks {
 bool areOfOneMoment(std::string_view moment, std::string_view other, Clocks clocks = Clocks::kAgree);
 /// From the first to the other one, if both may come from one camera, and so from one photo whose clock was corrected.
 std::optional<int64_t> secondsBetween(std::string_view moment, std::string_view other);
-/// Whether it is that of a movie, which changes each time somebody exports it.
-bool isMovieMoment(const std::string& moment);
+/// Whether the file is a movie, whose moment changes each time somebody exports it.
+bool isMovieMoment(const std::string& moment, std::string_view path);
 
 }  // namespace media

@@ -43,7 +43,7 @@ std::string photoMarkOf(IAssetAccess* member) {
   if (!size) return {};
   StreamSource start(data, std::min(*size, kStart));
   const std::string moment = media::photoMomentOf(start);
-  return moment.empty() || media::isMovieMoment(moment) ? "" : moment + kSeparator + pictureDigest(start);
+  return moment.empty() || media::isMovieMoment(moment, "") ? "" : moment + kSeparator + pictureDigest(start);
 }
 
 std::string_view pictureIn(std::string_view photoMark) {
