@@ -56,6 +56,14 @@ std::string seriesOf(const std::string& path) {
   return name + endingOf(path);
 }
 
+/// As devices name what they make. People give other names to posters, maps and the like, of which they make new
+/// versions.
+bool isNumbered(const std::string& path) {
+  const std::string_view name = platform::fileName(path);
+  return std::ranges::any_of(name.substr(0, name.rfind('.')),
+                             [](char letter) { return letter >= '0' && letter <= '9'; });
+}
+
 /// And not the icon that all files of a kind have, as raw ones do. Those don't tell how large their pictures are.
 bool showsPicture(IAssetTag* record) {
   const auto values = queryInterface<IAssetInformation>(record);
@@ -114,6 +122,26 @@ std::multimap<std::string, std::string> findAround(const std::string& folder, st
     }
   }
   return found;
+}
+
+/// Of the picture that the record has read, and of the one in the file. Nothing where either can't be told.
+std::optional<std::pair<media::Size, media::Size>> sizesOf(IAssetTag* record, const std::string& path) {
+  const auto values = queryInterface<IAssetInformation>(record);
+  const auto source = media::openFileSource(path);
+  const auto picture = source ? std::optional(media::StillImage::open(*source)) : std::nullopt;
+  int32_t width = 0;
+  int32_t height = 0;
+  if (!picture || !*picture || !values || !hasValue(values, kHorizontalPixels) || !hasValue(values, kVerticalPixels) ||
+      FAILED(values->getLong(kHorizontalPixels, &width)) || FAILED(values->getLong(kVerticalPixels, &height))) {
+    return std::nullopt;
+  }
+  return std::pair(media::Size{static_cast<uint32_t>(width), static_cast<uint32_t>(height)}, (*picture)->info().size);
+}
+
+/// As a photo is that somebody has cut out of the whole scan.
+bool mayBeSmallPart(IAssetTag* record, const std::string& path) {
+  const auto sizes = sizesOf(record, path);
+  return sizes && 2 * sizes->second.area() < sizes->first.area();
 }
 
 }  // namespace
@@ -193,11 +221,29 @@ std::optional<bool> FileMatching::looksAlike(Known& known, Present& file) const 
 }
 
 /// Whether the photo is neither an edited version of the one that the record has read, nor the same with a corrected
-/// time zone. Where there are no pictures to compare, the moments alone tell.
+/// time zone. Where there are no pictures to compare, the moments alone tell. Where there are no moments, as in scans,
+/// the pictures do.
 bool FileMatching::isOtherPhoto(Known& known, Present& file) const {
   const auto record = cataloger_.fetchRecord(nullptr, known.records.front());
-  return record && isOfOtherMoment(cataloger_.env_, record, file.path, media::Clocks::kMayBeHoursApart) &&
-         looksAlike(known, file) != true;
+  if (!record) return false;
+  if (isOfOtherMoment(cataloger_.env_, record, file.path, media::Clocks::kMayBeHoursApart)) {
+    return looksAlike(known, file) != true;
+  }
+  return known.moment.empty() && momentOf(file).empty() && isPicture(file.path) && showsOther(known, file);
+}
+
+/// Whether a device has certainly given the name of the record's file to another one, as that shows something else.
+bool FileMatching::showsOther(Known& known, Present& file) const {
+  if (areOneFile(known, file) || !isNumbered(file.path) || looksAlike(known, file) == true) return false;
+  const auto record = cataloger_.fetchRecord(nullptr, known.records.front());
+  const auto thumbnail = record && showsPicture(record) ? thumbnailIn(record) : nullptr;
+  if (!thumbnail || media::areOfOneMoment(known.moment, momentOf(file)) || mayBeSmallPart(record, file.path)) {
+    return false;
+  }
+  if (file.picture && *file.picture) return showsNothingOf(thumbnail, **file.picture);
+  const auto picture = pictureOf(file.path);
+  const auto shades = picture ? turnedShadesOf(picture) : std::nullopt;
+  return shades && showsNothingOf(thumbnail, *shades);
 }
 
 /// Photos tell by their moments. What has none may have a new version, whose former one has gone.
@@ -209,7 +255,8 @@ bool FileMatching::isOtherFile(IAssetTag* record, IAssetAccess* file) {
   if (known->state == present->state) {
     return hasOtherNumber(cataloger_.env_, record, known->path) && isOfOtherRecord(*known);
   }
-  if (!known->moment.empty() && !momentOf(*present).empty()) return isOtherPhoto(*known, *present);
+  const bool isOther = isOtherPhoto(*known, *present);
+  if (isOther || (!known->moment.empty() && !momentOf(*present).empty())) return isOther;
   const bool isSameFile = known->identity.empty() || present->identity.empty() || known->identity == present->identity;
   if (isSameFile || (looksAlike(*known, *present) == true && isTelling(present->picture->value().front()))) {
     return false;
@@ -402,17 +449,9 @@ std::vector<FileMatching::Known> FileMatching::recordsOfSameFile(const Present& 
 
 /// Smaller copies for a page or a letter have the names and moments of their photos. True where the size can't be told.
 bool FileMatching::isOfSameSize(const Known& known, const std::string& path) const {
-  const auto record = cataloger_.fetchRecord(nullptr, known.records.front()).as<IAssetInformation>();
-  const auto source = media::openFileSource(path);
-  const auto picture = source ? std::optional(media::StillImage::open(*source)) : std::nullopt;
-  int32_t width = 0;
-  int32_t height = 0;
-  if (!picture || !*picture || !record || !hasValue(record, kHorizontalPixels) || !hasValue(record, kVerticalPixels) ||
-      FAILED(record->getLong(kHorizontalPixels, &width)) || FAILED(record->getLong(kVerticalPixels, &height))) {
-    return true;
-  }
-  const media::Size size = (*picture)->info().size;
-  return std::minmax<int64_t>({width, height}) == std::minmax<int64_t>({size.width, size.height});  // Maybe turned.
+  const auto sizes = sizesOf(cataloger_.fetchRecord(nullptr, known.records.front()), path);
+  const auto sides = [](const media::Size& size) { return std::minmax<int64_t>({size.width, size.height}); };
+  return !sizes || sides(sizes->first) == sides(sizes->second);  // Maybe turned.
 }
 
 /// Of the files and of the folders around them, from the inside. Folders may have moved with all that lies in them.
@@ -532,11 +571,11 @@ bool FileMatching::mayHaveLostFile(IAssetTag* record, const Known& known) const 
 
 /// The very file that the record has read, with nothing written into it or copied over it since.
 bool FileMatching::isSameUnchanged(const Marks& known, const Marks& present) {
-  return !known.identity.empty() && known.identity == present.identity && known.state == present.state;
+  return areOneFile(known, present) && known.state == present.state;
 }
 
 /// For a record of another folder, which has read the present file, or one in its state.
-bool FileMatching::hasLostFile(Known& known, const Present& present) const {
+bool FileMatching::hasLostFile(Known& known, const Present& present) {
   if (known.isWaiting) return true;
   const auto record = cataloger_.fetchRecord(nullptr, known.records.front());
   if (!record || !mayHaveLostFile(record, known)) return false;
@@ -546,7 +585,19 @@ bool FileMatching::hasLostFile(Known& known, const Present& present) const {
   const auto isOther = [&](const Known& reader) { return reader.path != known.path; };
   return std::ranges::any_of(readersOf(*there), isOther) ||
          (!media::areOfOneMoment(known.moment, momentOf(*there)) &&
-          (isOtherPhoto(known, *there) || isOwnFile(known, present.path)));
+          (isOtherPhoto(known, *there) || isOwnFile(known, present.path))) ||
+         (known.moment.empty() && hasLeftPlace(known));
+}
+
+/// The other files of its folder may tell what this one alone doesn't.
+bool FileMatching::hasLeftPlace(Known& known) {
+  follow(fileAt(known.path), /*hasRecord=*/true);
+  const auto record = cataloger_.fetchRecord(nullptr, known.records.front());
+  auto present = record ? marksOf(record) : std::nullopt;
+  if (!present || !present->isWaiting) return false;
+  present->records = known.records;
+  known = std::move(*present);
+  return true;
 }
 
 bool FileMatching::isCopyOfMoved(IAssetAccess* asset) {

@@ -315,17 +315,41 @@ class FileMatching::Pairs {
   void findNewVersions() {
     for (Known& known : lost_) {
       Present* const file = known.now.empty() ? fileOf(known) : nullptr;
-      if (!file || marks_.isOtherPhoto(known, *file)) continue;
+      const bool isOther = file && marks_.isOtherPhoto(known, *file);
+      if (!file || (isOther && !known.moment.empty())) continue;
       const bool isTold =
           !known.moment.empty() && tellsMoment(*file) && !media::isMovieMoment(file->moment, file->path);
-      if (isTold || !leadAside(known)) take(known, *file);
+      const bool isKept = isTold || areOneFile(known, *file);
+      if (isKept || (!leadAside(known) && !isOther && !isReplaced(known.series))) take(known, *file);
     }
+  }
+
+  /// Scanners and other devices give the names of a series anew once its files have been filed, be it on a disk that
+  /// isn't here. Nobody edits most of them beyond recognition at once. Some tell for all.
+  bool isReplaced(std::string_view series) {
+    constexpr size_t kMostRead = 9;
+    constexpr size_t kLeastOthers = 3;
+    const auto [answer, isNew] = replaced_.try_emplace(series);
+    if (!isNew) return answer->second;
+    std::vector<std::pair<Known*, Present*>> places;
+    for (Known& known : lost_) {
+      Present* const file = known.now.empty() && known.series == series ? fileOf(known) : nullptr;
+      if (file) places.emplace_back(&known, file);
+    }
+    if (places.size() < kLeastOthers) return false;
+    const size_t step = (places.size() + kMostRead - 1) / kMostRead;
+    size_t read = 0;
+    size_t others = 0;
+    for (size_t index = 0; index < places.size(); index += step, ++read) {
+      if (marks_.showsOther(*places[index].first, *places[index].second)) ++others;
+    }
+    return answer->second = others >= kLeastOthers && 2 * others > read;
   }
 
   /// Answers whether the record's own file lies in another folder.
   bool leadAside(Known& known) {
     const auto file = byPath_.find(known.path);
-    const bool isOwnFile = file != byPath_.end() && !known.identity.empty() && file->second->identity == known.identity;
+    const bool isOwnFile = file != byPath_.end() && areOneFile(known, *file->second);
     const std::string aside = isOwnFile ? std::string() : marks_.findPutAside(known, lost_);
     if (!aside.empty() && marks_.hasNoRecord(aside)) known.now = aside;
     return !aside.empty();
@@ -341,6 +365,7 @@ class FileMatching::Pairs {
   std::map<std::string_view, Known*> byIdentity_;
   std::multimap<std::string_view, Present*> filesByState_;
   bool areReplaced_ = false;
+  std::map<std::string_view, bool> replaced_;  ///< By series.
   /// By how many seconds clocks were corrected, and how many pictures say so.
   std::map<int64_t, int> corrections_;
   int unchanged_ = 0;
@@ -439,7 +464,7 @@ void FileMatching::addReaders(std::vector<Known>& lost, Present& file, std::vect
 }
 
 /// Somebody may have moved files, or renamed their folder, and worked on some of them since.
-void FileMatching::addMovedWithOthers(Folder& folder, Present& file) const {
+void FileMatching::addMovedWithOthers(Folder& folder, Present& file) {
   const auto isFiled = [&](const Known& known) { return known.path == file.path || known.state == file.state; };
   if (std::ranges::any_of(folder.lost, isFiled)) return;
   for (const auto& [origin, areMostHere] : folder.origins) {

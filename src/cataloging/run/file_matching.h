@@ -6,7 +6,8 @@
 //  2. at the record's place, a photo of its moment, or a file with its picture;
 //  3. anywhere, a file in the very state that the record has read, or a copy of it with another time;
 //  4. in its folder or under its name, a photo of its moment, or one with its picture where moments don't tell;
-//  5. at its place, what may be a new version, unless the record's own file lies in a folder around.
+//  5. at its place, what may be a new version, unless the record's own file lies in a folder around, or the picture is
+//     certainly another one, as are most of its series.
 // Before these comes what lies under its name where other files of its folder have gone, in a state that nobody knows.
 // A record that is left waits for its file under `waitingPlace`, and a file that is left gets a new record.
 #pragma once
@@ -92,7 +93,11 @@ class FileMatching {
   static const std::string& momentOf(Present& file);
   CInterfacePtr<IPixmap> pictureOf(const std::string& path) const;
   std::optional<bool> looksAlike(Known& known, Present& file) const;
+  static bool areOneFile(const Marks& known, const Marks& file) {
+    return !known.identity.empty() && known.identity == file.identity;
+  }
   bool isOtherPhoto(Known& known, Present& file) const;
+  bool showsOther(Known& known, Present& file) const;
   static std::vector<Known> united(std::vector<Known> all);
   CInterfacePtr<IQuery> queryFor(const Values& values) const;
   Folder recordsIn(const std::string& folder, IAssetAccess* file);
@@ -114,7 +119,8 @@ class FileMatching {
   std::vector<Known> readersIn(const CXString& origin, Present& file) const;
   bool isCurrent(IAssetTag* record, const std::string& path) const;
   bool mayHaveLostFile(IAssetTag* record, const Known& known) const;
-  bool hasLostFile(Known& known, const Present& present) const;
+  bool hasLostFile(Known& known, const Present& present);
+  bool hasLeftPlace(Known& known);
   int64_t timeOfCataloging(const Known& known, const GUID& field) const;
   bool isOlder(const std::string& path, const Known& known, const GUID& field = record_field_uid::kRecordCreated) const;
   bool isFromOtherDisk(const Known& known, const std::string& folder) const;
@@ -124,7 +130,7 @@ class FileMatching {
   std::string findPutAside(const Known& known, const std::vector<Known>& lost);
 
   void addReaders(std::vector<Known>& lost, Present& file, std::vector<Known> readers);
-  void addMovedWithOthers(Folder& folder, Present& file) const;
+  void addMovedWithOthers(Folder& folder, Present& file);
   bool hasNoRecord(const std::string& path) const;
   bool mayChange(const std::vector<int32_t>& records) const;
   bool lead(const std::string& folder);

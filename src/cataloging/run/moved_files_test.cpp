@@ -540,4 +540,48 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenTheNextFilmsGetTheirNames) {
   EXPECT_EQ(captionOf("Seen/1.mp4"), "Ann;");
 }
 
+/// The disk with the archive may be cataloged later, or never.
+TEST_F(MovedFiles, KeepTheirRecordsWhenScansAreArchivedOnAnotherDiskAndOthersGetTheirNames) {
+  const std::string names[] = {"/1.png", "/2.png", "/3.png", "/4.png"};
+  int seed = 0;
+  const auto scan = [&](const std::string& folder) {
+    fs::create_directories(files_ / folder);
+    for (const std::string& name : names) {
+      runTool({"convert", "-seed", std::to_string(++seed), "-size", "10x8", "xc:gray50", "+noise", "Random",
+               "-colorspace", "gray", "-scale", "160x128", files_ / (folder + name)});
+    }
+  };
+  const auto archive = [&](const std::string& folder) {
+    fs::create_directories(files_ / (folder + " archive"));
+    for (const std::string& name : names) {
+      copy(folder + name, folder + " archive" + name);
+      fs::remove(files_ / (folder + name));
+    }
+  };
+  const std::string all[] = {"later", "before", "edited"};
+  for (const std::string& folder : all) {
+    scan(folder);
+    for (const std::string& name : names) describe(folder + name, folder + name);
+  }
+  archive("later");
+  scan("later");
+  archive("before");
+  scan("before");
+  run("before archive");
+  for (const std::string& name : names) {
+    const std::string file = files_ / ("edited" + name);
+    const std::string saved = files_ / "saved.png";
+    runTool({"convert", file, "-crop", "120x100+30+20", "+repage", "-negate", "-gamma", "1.5", saved});
+    fs::rename(saved, file);
+  }
+  run("edited");
+  for (const std::string& name : names) {
+    EXPECT_EQ(captionOf("later" + name), "(none);") << name;
+    EXPECT_EQ(captionOf("before" + name), "(none);") << name;
+    EXPECT_EQ(captionOf("later archive" + name), "later" + name + ";");
+    EXPECT_EQ(captionOf("before archive" + name), "before" + name + ";");
+    EXPECT_EQ(captionOf("edited" + name), "edited" + name + ";");
+  }
+}
+
 }  // namespace

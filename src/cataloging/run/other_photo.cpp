@@ -6,6 +6,7 @@
 #include <cmath>
 #include <cstdlib>
 #include <functional>
+#include <numbers>
 #include <numeric>
 #include <optional>
 #include <vector>
@@ -52,6 +53,95 @@ bool reduce(IPixmap* picture, int32_t quarterTurns, std::array<uint8_t, kParts>&
          SUCCEEDED(reduced->getPixels(0, 0, side, side, shades.size(), shades.data()));
 }
 
+bool isAsDark(uint8_t a, uint8_t b) {
+  constexpr int kMostApart = 8;  // Records keep thumbnails as JPEGs.
+  return std::abs(a - b) <= kMostApart;
+}
+
+constexpr int kSide = 16;
+constexpr int kFineSide = 128;
+using FineShades = std::array<uint8_t, kFineSide * kFineSide>;
+/// With the mean at 0 and the length 1, so that the product of two tells their likeness in whatever light they are.
+using Pattern = std::array<float, kSide * kSide>;
+
+Pattern normalized(Pattern pattern) {
+  const float mean = std::accumulate(pattern.begin(), pattern.end(), 0.F) / pattern.size();
+  for (float& shade : pattern) shade -= mean;
+  const float length = std::sqrt(std::inner_product(pattern.begin(), pattern.end(), pattern.begin(), 0.F));
+  for (float& shade : pattern) shade /= std::max(length, 1.F);
+  return pattern;
+}
+
+/// Upright and turned, each also mirrored, as slides may be scanned from behind.
+std::vector<Pattern> patternsOf(const TurnedShades& picture) {
+  std::vector<Pattern> patterns;
+  for (const Shades& shades : picture) {
+    Pattern pattern;
+    std::ranges::copy(shades, pattern.begin());
+    patterns.push_back(normalized(pattern));
+    for (auto row = pattern.begin(); row != pattern.end(); row += kSide) std::reverse(row, row + kSide);
+    patterns.push_back(normalized(pattern));
+  }
+  return patterns;
+}
+
+FineShades rotated(const FineShades& picture, double degrees) {
+  constexpr double kMiddle = (kFineSide - 1) / 2.0;
+  const double sine = std::sin(degrees * std::numbers::pi / 180);
+  const double cosine = std::cos(degrees * std::numbers::pi / 180);
+  const auto within = [](double place) { return std::clamp(static_cast<int>(std::lround(place)), 0, kFineSide - 1); };
+  FineShades result;
+  for (int y = 0; y < kFineSide; ++y) {
+    for (int x = 0; x < kFineSide; ++x) {
+      const int column = within(kMiddle + (x - kMiddle) * cosine - (y - kMiddle) * sine);
+      const int row = within(kMiddle + (x - kMiddle) * sine + (y - kMiddle) * cosine);
+      result[y * kFineSide + x] = picture[row * kFineSide + column];
+    }
+  }
+  return result;
+}
+
+/// Whether one of the patterns may be of a part of the picture that has at least half of its width and height.
+bool mayShowPartOf(const FineShades& picture, const std::vector<Pattern>& patterns) {
+  constexpr float kLeastLikeness = 0.7F;
+  constexpr int kStep = kFineSide / kSide;
+  constexpr int kRow = kFineSide + 1;
+  std::vector<int> sums(kRow * kRow);  // Of all that is above and to the left.
+  for (int y = 0; y < kFineSide; ++y) {
+    for (int x = 0; x < kFineSide; ++x) {
+      const int above = y * kRow + x;
+      sums[above + kRow + 1] = picture[y * kFineSide + x] + sums[above + 1] + sums[above + kRow] - sums[above];
+    }
+  }
+  const auto isLike = [&](int left, int top, int width, int height) {
+    Pattern part;
+    for (int row = 0; row < kSide; ++row) {
+      const int first = (top * kStep + row * height * kStep / kSide) * kRow;
+      const int last = (top * kStep + (row + 1) * height * kStep / kSide) * kRow;
+      for (int column = 0; column < kSide; ++column) {
+        const int start = left * kStep + column * width * kStep / kSide;
+        const int end = left * kStep + (column + 1) * width * kStep / kSide;
+        const int sum = sums[last + end] - sums[last + start] - sums[first + end] + sums[first + start];
+        part[row * kSide + column] = static_cast<float>(sum) / ((last - first) / kRow * (end - start));
+      }
+    }
+    part = normalized(part);
+    return std::ranges::any_of(patterns, [&](const Pattern& pattern) {
+      return std::abs(std::inner_product(part.begin(), part.end(), pattern.begin(), 0.F)) >= kLeastLikeness;
+    });
+  };
+  for (int width = kSide; width >= kSide / 2; --width) {
+    for (int height = kSide; height >= kSide / 2; --height) {
+      for (int top = 0; top + height <= kSide; ++top) {
+        for (int left = 0; left + width <= kSide; ++left) {
+          if (isLike(left, top, width, height)) return true;
+        }
+      }
+    }
+  }
+  return false;
+}
+
 }  // namespace
 
 bool isWorkedOn(std::string_view name) {
@@ -92,10 +182,23 @@ std::optional<TurnedShades> turnedShadesOf(IPixmap* picture) {
 }
 
 bool lookAlike(const TurnedShades& thumbnail, const TurnedShades& other) {
-  constexpr int kMostApart = 8;  // Records keep thumbnails as JPEGs.
-  const auto isAsDark = [](uint8_t a, uint8_t b) { return std::abs(a - b) <= kMostApart; };
   return std::ranges::any_of(
       other, [&](const Shades& shades) { return std::ranges::equal(thumbnail.front(), shades, isAsDark); });
+}
+
+bool showsNothingOf(IPixmap* thumbnail, const TurnedShades& other) {
+  constexpr int kMostAlike = kSide * kSide / 4;
+  Shades coarse;
+  FineShades fine;
+  if (!reduce(thumbnail, 0, coarse) || !reduce(thumbnail, 0, fine) || !isTelling(coarse) || !isTelling(other.front())) {
+    return false;
+  }
+  const int alike =
+      std::transform_reduce(coarse.begin(), coarse.end(), other.front().begin(), 0, std::plus(), isAsDark);
+  const auto patterns = patternsOf(other);
+  return alike <= kMostAlike && std::ranges::none_of(std::array{0, -3, 3, -6, 6}, [&](int degrees) {
+           return mayShowPartOf(degrees == 0 ? fine : rotated(fine, degrees), patterns);
+         });
 }
 
 bool isTelling(const Shades& picture) {

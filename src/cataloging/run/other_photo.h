@@ -29,6 +29,11 @@ std::optional<TurnedShades> turnedShadesOf(IPixmap* picture);
 /// Whether both thumbnails are of one picture, however it is turned. An edited one differs.
 bool lookAlike(const TurnedShades& thumbnail, const TurnedShades& other);
 
+/// Whether the other picture is certainly another one. An edited version shows at least half of the thumbnail's width
+/// and height, or has many of its parts as they were: it may be cropped, turned, mirrored, straightened, in other
+/// colours or retouched.
+bool showsNothingOf(IPixmap* thumbnail, const TurnedShades& other);
+
 /// Pages of text and bare walls look like others of their kind.
 bool isTelling(const Shades& picture);
 
