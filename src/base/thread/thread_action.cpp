@@ -16,22 +16,16 @@ class FunctionAction final : public CThreadAction {
   std::function<bool()> work_;
 };
 
-bool runKeepingErrors(CThreadAction& action) {
-  const ErrorKeeper keep;
-  return action.run();
-}
-
 }  // namespace
 
 bool CThreadAction::doAction() {
   MainThreadQueue& queue = MainThreadQueue::instance();
   if (queue.menuLoopActive && !isMainThread()) uerSetShow_func(uerShow::kKeepPending);
 
-  // An error that the running thread had before is not this action's, and would hide the one that is.
-  uerIgnoreError();
-  const bool succeeded = runKeepingErrors(*this);
-  if (!succeeded) error_ = SavedError::take();
-  uerIgnoreError();
+  // An error that the running thread had before is not this action's. Its user has yet to be told of it.
+  bool succeeded = false;
+  const SavedError error = SavedError::of([&] { succeeded = run(); });
+  if (!succeeded) error_ = error;
   succeeded_ = succeeded;
 
   if (autoDelete_) {
@@ -45,10 +39,7 @@ bool CThreadAction::doAction() {
 bool CThreadAction::executeInMainThreadInternal() {
   if (!waitFinished_) return MainThreadQueue::instance().post(this);
   if (isMainThread()) {
-    // The caller's own pending error came first, so it stays the one that counts.
-    const SavedError earlier = SavedError::take();
     doAction();
-    earlier.restore();
   } else {
     if (!MainThreadQueue::instance().post(this)) return false;
     waitFinished();

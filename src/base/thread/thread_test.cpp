@@ -186,6 +186,16 @@ TEST(ThreadAction, ResultAndErrorReachTheWaitingWorker) {
   EXPECT_EQ(pendingErrorCode(), 0);
 }
 
+TEST(ThreadAction, KeepsTheErrorOfWhichTheUserOfTheMainThreadHasYetToBeTold) {
+  fail(Error::kFileNotFound);
+  const ErrorSilencer silence;
+  runOnWorkerThread([] {
+    EXPECT_FALSE(callInMainThread([] { return reportError(Error::kDiskFull); }));
+    EXPECT_TRUE(isPendingError(Error::kDiskFull));
+  });
+  EXPECT_TRUE(isPendingError(Error::kFileNotFound));
+}
+
 TEST(ThreadAction, PostedWorkRunsLaterAndInOrder) {
   std::string order;
   postToMainThread([&] {
