@@ -1,11 +1,22 @@
 #include "apps/folionix/categories/dragged_folders.h"
 
 #include <algorithm>
+#include <chrono>
+#include <utility>
 
 #include "apps/folionix/categories/category_files.h"
 #include "apps/folionix/categories/texts.h"
 #include "base/error/error_state.h"
 #include "platform/system/file_system.h"
+
+DraggedFolders::~DraggedFolders() {
+  using Clock = std::chrono::steady_clock;
+  constexpr std::chrono::hours kLongestCopying{1};
+  static std::vector<std::pair<Clock::time_point, platform::TemporaryFolder>> left;
+  const auto now = Clock::now();
+  std::erase_if(left, [&](const auto& entry) { return now - entry.first > kLongestCopying; });
+  if (parent_) left.emplace_back(now, *std::move(parent_));
+}
 
 bool DraggedFolders::MakeFolders(const CategoryOutline& outline) {
   if (!parent_.emplace()) return fail(categories::CategoryError::kNoTemporaryFolder);

@@ -1,6 +1,6 @@
 // What another program gets when categories are dragged to it: a folder of copied assets for each. The folders are made
 // when a target asks for them, and filled only once the drop has come. They lie in a private temporary folder, which
-// goes with the object. Main thread only.
+// outlives the object: the target may go on copying while other categories are dragged. Main thread only.
 #pragma once
 
 #include <optional>
@@ -14,9 +14,12 @@ class CPictaraSession;
 
 class DraggedFolders {
  public:
+  DraggedFolders() = default;
+  DraggedFolders(const DraggedFolders&) = delete;
+  ~DraggedFolders();
+
   /// Of the outline's selection. Nothing when one of them cannot be had.
   std::optional<std::vector<std::string>> GetPaths(CPictaraSession* session, const CategoryOutline& outline);
-  bool AreMade() const { return parent_.has_value(); }
   /// Does no work until somebody has asked for the paths.
   void NoteDrop(CPictaraSession* session, const CategoryOutline& outline);
 

@@ -209,8 +209,7 @@ class CTreeView final : public ZT_View,
   CXString nameBeforeEdit_;
   std::optional<CategoryKey> hovered_;
   uint32_t hoveredSince_ = 0;
-  /// Of the last drag: its target may go on reading them long after the drop.
-  DraggedFolders draggedFolders_;
+  std::optional<DraggedFolders> draggedFolders_{std::in_place};  ///< Of the last drag.
 
   TreeAppearance appearance_;
   gui::Font plainFont_;

@@ -43,9 +43,9 @@ std::vector<gui::DataFormat> CTreeView::DragFormats() {
 
 bool CTreeView::DragSelection(const ZT_Event& mouseDown) {
   const auto alive = Alive();
-  DraggedFolders earlier = std::exchange(draggedFolders_, {});
+  draggedFolders_.emplace();
   const auto noteDrop = [this](uint16_t keyState) {
-    if (!(keyState & gui::kLeftButton)) draggedFolders_.NoteDrop(Session(), outline_);
+    if (!(keyState & gui::kLeftButton)) draggedFolders_->NoteDrop(Session(), outline_);
   };
   GetIDropSource()->SetCallBacks(noteDrop, nullptr);
   SetDragOffset(mouseDown.Where());
@@ -56,10 +56,7 @@ bool CTreeView::DragSelection(const ZT_Event& mouseDown) {
     DoDrag(mouseDown, &effect);
     uerCollectLastError();
   }
-  if (alive.expired()) return true;
-  // Another program may still be copying them.
-  if (!draggedFolders_.AreMade()) draggedFolders_ = std::move(earlier);
-  return WasDragStarted();
+  return alive.expired() || WasDragStarted();
 }
 
 HRESULT CTreeView::OnGetData(gui::DataFormat format, gui::DataBytes* bytes) {
@@ -72,7 +69,7 @@ HRESULT CTreeView::OnGetData(gui::DataFormat format, gui::DataBytes* bytes) {
     return S_OK;
   }
   if (format == gui::kFormatFiles) {
-    const auto paths = draggedFolders_.GetPaths(Session(), outline_);
+    const auto paths = draggedFolders_->GetPaths(Session(), outline_);
     if (paths) *bytes = gui::packFileList(*paths);
     return paths ? S_OK : DV_E_FORMATETC;
   }

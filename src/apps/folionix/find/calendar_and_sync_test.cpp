@@ -133,17 +133,17 @@ TEST_F(CatalogedFolder, ADraggedCategoryIsAFolderThatFillsAtTheDrop) {
   CTreeView& tree = *window->GetCategoryView()->GetCurrentTree();
   tree.SelectEntries(std::array{CategoryKey{category, member.catalogID}});
 
-  std::string copy;
+  std::vector<std::string> copies;
   for (const bool asksBeforeTheDrop : {true, false}) {
     DraggedFolders dragged;
     const auto path = [&] { return dragged.GetPaths(window->GetSession(), tree.GetOutline()).value().at(0); };
     EXPECT_TRUE(!asksBeforeTheDrop || platform::listFolder(path()).value().empty());
     dragged.NoteDrop(window->GetSession(), tree.GetOutline());
-    copy = path();
-    EXPECT_EQ(platform::fileName(copy), "__");
-    EXPECT_EQ(platform::readFile(copy + "/a.txt", 100), "Text of a.txt");
+    copies.push_back(path());
+    EXPECT_EQ(platform::fileName(copies.back()), "__");
   }
-  EXPECT_FALSE(platform::isFolder(copy));
+  // A file manager may still be copying both.
+  for (const std::string& copy : copies) EXPECT_EQ(platform::readFile(copy + "/a.txt", 100), "Text of a.txt");
 }
 
 TEST(AutoSync, TheNextStartMovesByWholePeriods) {
