@@ -110,7 +110,7 @@ TEST_F(RenamedByAClient, WhatComesUnderANameOfAFilterIsHiddenFromThoseWhoAreConn
   const int32_t permissions = tree->ensure(role(), grant::findKind(grant::kPermissions)->node).value();
   for (const auto* name : {permission::kOpenCatalog, permission::kViewRecords})
     ASSERT_TRUE(tree->ensure(permissions, name));
-  setFilter(u"ID > 0 && Label != Embargo && Categories != Secret");
+  setFilter(u"ID > 0 && Label != Embargo && Categories != :b:Secret");
   const auto administration = makeObject<UserAdministration>(server->authenticator(), nullptr);
   const auto ann = newUser(u"ann", u"");
   ASSERT_OK(administration->createUser(u"ann", nullptr));
@@ -154,15 +154,24 @@ TEST_F(RenamedByAClient, WhatComesUnderANameOfAFilterIsHiddenFromThoseWhoAreConn
     EXPECT_TRUE(record_values::putNumbers(record, record_field_id::kLabel, &id, 1) == S_OK);
   });
   EXPECT_EQ(count(), 1) << "label";
-  const auto secret =
-      ask(admin, catalog, category_message::kAdd,
-          packs::record(category_key::kParentID, kTopLevelCategory, category_key::kName, CXString(u"Secret")))
-          .first;
-  add([&](IRecord* record) {
-    EXPECT_TRUE(
-        CAuthenticator::writeRecordCategories(record, {packs::get<int32_t>(secret, category_key::kID).value()}));
-  });
+  const auto addCategory = [&](const char16_t* name) {
+    const auto added =
+        ask(admin, catalog, category_message::kAdd,
+            packs::record(category_key::kParentID, kTopLevelCategory, category_key::kName, CXString(name)));
+    return packs::get<int32_t>(added.first, category_key::kID).value();
+  };
+  const int32_t secret = addCategory(u"Secret");
+  const int32_t party = addCategory(u"Party");
+  const auto addIn = [&](int32_t category) {
+    add([&](IRecord* record) { EXPECT_TRUE(CAuthenticator::writeRecordCategories(record, {category})); });
+  };
+  addIn(secret);
   EXPECT_EQ(count(), 1) << "category";
+  addIn(party);
+  EXPECT_EQ(count(), 2);
+  ask(admin, catalog, category_message::kMove,
+      packs::record(category_key::kID, party, category_key::kParentID, secret));
+  EXPECT_EQ(count(), 1) << "moved category";
 }
 
 }  // namespace

@@ -81,7 +81,14 @@ bool CAuthenticator::renameCatalog(const CXString& oldName, const CXString& newN
 }
 
 bool CAuthenticator::followCategory(IDatabase* catalog, const CategoryRename& rename) {
-  return changeFilters(catalog, [&](CCatalogLiveQuery* filter) { return filter->followRename(catalog, rename); });
+  bool hidesRecords = false;
+  const bool followed = changeFilters(catalog, [&](CCatalogLiveQuery* filter) {
+    hidesRecords |= filter->isInForce(LayoutKind::kRecords);
+    return filter->followRename(catalog, rename);
+  });
+  // Lists stay open, and hear of no change of the records that have moved below a hidden category.
+  if (hidesRecords) rightsHaveChanged();
+  return followed;
 }
 
 bool CAuthenticator::keepFilterNames(IDatabase* catalog) {
