@@ -92,6 +92,20 @@ CXString ratingIn(const CXString& text) {
   return isWhole ? CXString(static_cast<int32_t>(*number)) : text;
 }
 
+std::optional<int32_t> findBuiltInLabel(IStringListTable* list, const CXString& name) {
+  int32_t count = 0;
+  list->countStrings(&count);
+  for (int32_t index = 0; index < count; ++index) {
+    int32_t id = 0;
+    CXString text;
+    if (SUCCEEDED(list->getStringAt(index, kLanguageNone, &id, &text, nullptr)) &&
+        duBuiltInLabelName(id, text).equals(name, kCompareIgnoreCase)) {
+      return id;
+    }
+  }
+  return std::nullopt;
+}
+
 }  // namespace
 
 template <class RecordMethod, class CategoryMethod, class... Arguments>
@@ -233,9 +247,10 @@ bool FieldValues::setEntries(const GUID& field, const CXString& typed, ValueInte
   const bool isRating = interpretation == ValueInterpretation::kRating;
   const CXString text = isRating ? ratingIn(typed) : typed;
   const auto find = [&](const CXString& name) {
-    const auto entry = findEntryByText(list, name, {&language, 1}, kCompareExact);
     const CXString plain = name.trimmed();
-    return entry || plain == name ? entry : findEntryByText(list, plain, {&language, 1}, kCompareExact);
+    auto entry = findEntryByText(list, name, {&language, 1}, kCompareExact);
+    if (!entry && plain != name) entry = findEntryByText(list, plain, {&language, 1}, kCompareExact);
+    return entry || interpretation != ValueInterpretation::kLabel ? entry : findBuiltInLabel(list, plain);
   };
   // An entry for it would come behind the best.
   if (isRating && text == "0" && !find(text)) return true;

@@ -15,37 +15,45 @@ using namespace record_field_uid;
 
 namespace {
 
-TEST(ImportedEntries, OfRatingsAreTheStarsThatWereTyped) {
+constexpr int32_t kNone = -1;
+
+/// The entries that the records of the file have, which adds none to the list.
+std::vector<int32_t> import(const GUID& field, const std::string& name, std::initializer_list<const char*> typed) {
   const StartedModel model;
   const TestCatalogObject target;
   CAppEnv* env = nullptr;
-  ASSERT_TRUE(model.session->getDefaultAppEnvByICatalog(target.catalog, &env));
-  CInterfacePtr<IStringListTable> ratings;
-  ASSERT_OK(layoutOf(target.catalog, LayoutKind::kRecords)->getStringListTable(kRating, nullptr, ratings.out()));
+  EXPECT_TRUE(model.session->getDefaultAppEnvByICatalog(target.catalog, &env));
+  CInterfacePtr<IStringListTable> list;
+  EXPECT_OK(layoutOf(target.catalog, LayoutKind::kRecords)->getStringListTable(field, nullptr, list.out()));
   int32_t before = 0;
-  ASSERT_OK(ratings->countStrings(&before));
+  EXPECT_OK(list->countStrings(&before));
 
-  std::string text = "v5.0 Orvid(r) Pictara(r) Record Export\r%Fieldnames\rRecord Name\tRating\r%Data\r";
-  for (const char* typed : {"0", "4", "4 ", "4.0", "0.0", " ", "1"}) text += std::string("photo\t") + typed + '\r';
+  std::string text = "v5.0 Orvid(r) Pictara(r) Record Export\r%Fieldnames\rRecord Name\t" + name + "\r%Data\r";
+  for (const char* each : typed) text += std::string("photo\t") + each + '\r';
   CImport reader;
   std::vector<int32_t> records;
   const auto stream = newMemoryStream({reinterpret_cast<const uint8_t*>(text.data()), text.size()});
-  ASSERT_TRUE(reader.initialize(env, target.catalog, target.categories, nullptr, stream, LayoutKind::kRecords, true) &&
+  EXPECT_TRUE(reader.initialize(env, target.catalog, target.categories, nullptr, stream, LayoutKind::kRecords, true) &&
               reader.ImportAssetTags(&records));
 
-  constexpr int32_t kNone = -1;
   std::vector<int32_t> found;
   for (const int32_t id : records) {
     const auto values = RecordFinder(target.catalog).find(id).as<IAssetInformation>();
     bool present = false;
     int32_t entry = 0;
-    EXPECT_OK(values->hasValue(kRating, &present));
-    found.push_back(present && SUCCEEDED(values->getStringListValue(kRating, &entry)) ? entry : kNone);
+    EXPECT_OK(values->hasValue(field, &present));
+    found.push_back(present && SUCCEEDED(values->getStringListValue(field, &entry)) ? entry : kNone);
   }
-  EXPECT_THAT(found, testing::ElementsAre(kNone, 4, 4, 4, kNone, kNone, 1));
   int32_t after = 0;
-  EXPECT_OK(ratings->countStrings(&after));
+  EXPECT_OK(list->countStrings(&after));
   EXPECT_EQ(after, before);
+  return found;
+}
+
+TEST(ImportedEntries, AreTheStarsAndColoursThatWereTyped) {
+  EXPECT_THAT(import(kRating, "Rating", {"0", "4", "4 ", "4.0", "0.0", " ", "1"}),
+              testing::ElementsAre(kNone, 4, 4, 4, kNone, kNone, 1));
+  EXPECT_THAT(import(kLabel, "Label", {"Red", "-34453", "white ", ""}), testing::ElementsAre(1, 1, 8, kNone));
 }
 
 }  // namespace

@@ -1,6 +1,8 @@
 #include "services/databases/list_entries.h"
 
 #include "base/error/error.h"
+#include "base/resources/module_resources.h"
+#include "base/text/number_text.h"
 #include "interfaces/database/string_list_table.h"
 
 std::optional<int32_t> duAddListEntry(IStringListTable* list, uint8_t language, const CXString& text,
@@ -19,4 +21,10 @@ std::optional<int32_t> duAddListEntry(IStringListTable* list, uint8_t language, 
     return id;
   }
   return added;
+}
+
+CXString duBuiltInLabelName(int32_t id, const CXString& text) {
+  constexpr int32_t kFirstName = 45260;
+  constexpr int32_t kCount = 8;
+  return id >= 1 && id <= kCount && text::readInteger(text.toUtf8()) ? moduleString(kFirstName + id - 1) : CXString();
 }

@@ -10,6 +10,7 @@
 #include "apps/folionix/shell/commands.h"
 #include "apps/folionix/slideshow/texts.h"
 #include "model/collection/multi_catalog_collection.h"
+#include "services/databases/list_entries.h"
 
 namespace {
 
@@ -72,15 +73,11 @@ CUI_MenuPtr withEntries(const ZT_Menu& menu) {
 
 }  // namespace
 
-bool isBuiltInLabel(const tValueListEntry& entry) {
-  constexpr int32_t kCount =
-      static_cast<int32_t>(RecordText::kLastLabel) - static_cast<int32_t>(RecordText::kFirstLabel) + 1;
-  return entry.id >= 1 && entry.id <= kCount && labelColorOf(entry);
-}
+bool isBuiltInLabel(const tValueListEntry& entry) { return !duBuiltInLabelName(entry.id, entry.text).isEmpty(); }
 
 CXString labelName(const tValueListEntry& entry, size_t index) {
   if (!labelColorOf(entry)) return entry.text;
-  if (isBuiltInLabel(entry)) return moduleString(static_cast<int32_t>(RecordText::kFirstLabel) + entry.id - 1);
+  if (CXString name = duBuiltInLabelName(entry.id, entry.text); !name.isEmpty()) return name;
   return CXString::formatted(moduleString(RecordText::kNumberedLabel), index + 1);
 }
 

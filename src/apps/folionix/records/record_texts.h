@@ -62,8 +62,4 @@ enum class RecordText : int32_t {
 
   kExportName = 40060,
   kAskManyPrograms,
-
-  /// The names of the labels that a new catalog has.
-  kFirstLabel = 40080,
-  kLastLabel = 40087,
 };
