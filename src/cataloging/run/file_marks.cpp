@@ -70,6 +70,13 @@ bool showsPicture(IAssetTag* record) {
   return values && hasValue(values, kWidth);
 }
 
+/// In seconds. 0 for what doesn't play.
+double lengthOf(IAssetTag* record) {
+  const auto values = queryInterface<IAssetInformation>(record);
+  double length = 0;
+  return values && hasValue(values, kDuration) && SUCCEEDED(values->getDouble(kDuration, &length)) ? length : 0;
+}
+
 /// What tells of the file that a record has read.
 constexpr GUID kMarks[] = {kAssetRef, kAssetModificationID, kDataSize};
 
@@ -244,6 +251,16 @@ bool FileMatching::showsOther(Known& known, Present& file) const {
   const auto picture = pictureOf(file.path);
   const auto shades = picture ? turnedShadesOf(picture) : std::nullopt;
   return shades && showsNothingOf(thumbnail, *shades);
+}
+
+/// How many times as long as the record's sound that one is which now has its numbered name. 1 for all else.
+double FileMatching::growthOf(const Known& known, const Present& file) const {
+  if (areOneFile(known, file) || !isNumbered(file.path)) return 1;
+  const auto record = cataloger_.fetchRecord(nullptr, known.records.front());
+  const double former = record && !showsPicture(record) ? lengthOf(record) : 0;
+  const auto reading = former > 0 ? read(fileAt(file.path), /*withPicture=*/true) : nullptr;
+  const double present = reading ? lengthOf(reading) : 0;
+  return present > 0 ? present / former : 1;
 }
 
 /// Photos tell by their moments. What has none may have a new version, whose former one has gone.

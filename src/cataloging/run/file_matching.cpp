@@ -325,10 +325,12 @@ class FileMatching::Pairs {
   }
 
   /// Scanners and other devices give the names of a series anew once its files have been filed, be it on a disk that
-  /// isn't here. Nobody edits most of them beyond recognition at once. Some tell for all.
+  /// isn't here. Nobody edits most of them beyond recognition at once, or cuts some sounds and lengthens others. Some
+  /// tell for all.
   bool isReplaced(std::string_view series) {
     constexpr size_t kMostRead = 9;
     constexpr size_t kLeastOthers = 3;
+    constexpr double kMostGrowth = 1.2;
     const auto [answer, isNew] = replaced_.try_emplace(series);
     if (!isNew) return answer->second;
     std::vector<std::pair<Known*, Present*>> places;
@@ -340,9 +342,16 @@ class FileMatching::Pairs {
     const size_t step = (places.size() + kMostRead - 1) / kMostRead;
     size_t read = 0;
     size_t others = 0;
+    size_t longer = 0;
+    size_t shorter = 0;
     for (size_t index = 0; index < places.size(); index += step, ++read) {
-      if (marks_.showsOther(*places[index].first, *places[index].second)) ++others;
+      const auto& [known, file] = places[index];
+      const double growth = marks_.growthOf(*known, *file);
+      if (marks_.showsOther(*known, *file)) ++others;
+      if (growth > kMostGrowth) ++longer;
+      if (growth < 1 / kMostGrowth) ++shorter;
     }
+    if (longer > 0 && shorter > 0) others += longer + shorter;
     return answer->second = others >= kLeastOthers && 2 * others > read;
   }
 

@@ -98,6 +98,7 @@ class FileMatching {
   }
   bool isOtherPhoto(Known& known, Present& file) const;
   bool showsOther(Known& known, Present& file) const;
+  double growthOf(const Known& known, const Present& file) const;
   static std::vector<Known> united(std::vector<Known> all);
   CInterfacePtr<IQuery> queryFor(const Values& values) const;
   Folder recordsIn(const std::string& folder, IAssetAccess* file);

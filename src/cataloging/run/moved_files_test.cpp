@@ -11,6 +11,7 @@
 #include "base/util/scope_guard.h"
 #include "interfaces/assets/asset_ref.h"
 #include "interfaces/assets/file_asset_access.h"
+#include "model/fields/layout_table.h"
 #include "operations/saving/record_saving.h"
 #include "operations/selection/asset_files.h"
 #include "platform/system/file_on_disk.h"
@@ -581,6 +582,52 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenScansAreArchivedOnAnotherDiskAndOthersGet
     EXPECT_EQ(captionOf("later archive" + name), "later" + name + ";");
     EXPECT_EQ(captionOf("before archive" + name), "before" + name + ";");
     EXPECT_EQ(captionOf("edited" + name), "edited" + name + ";");
+  }
+}
+
+/// Recorders note when they began. Where nobody does, the lengths of several sounds tell.
+TEST_F(MovedFiles, KeepTheirRecordsWhenSoundsAreArchivedOnAnotherDiskAndOthersGetTheirNames) {
+  using Texts = std::vector<std::string>;
+  const auto record = [&](const std::string& folder, const Texts& lengths, const Texts& notes) {
+    fs::create_directory(files_ / folder);
+    for (size_t index = 0; index < lengths.size(); ++index) {
+      Texts command{"ffmpeg", "-loglevel", "error", "-f", "lavfi", "-i", "sine=r=8000:d=" + lengths[index]};
+      for (const std::string& note : notes) command.insert(command.end(), {"-metadata", note});
+      command.insert(command.end(), {"-write_bext", notes.empty() ? "0" : "1", files_ / "new.wav"});
+      runTool(command);
+      fs::rename(files_ / "new.wav", files_ / (folder + '/' + std::to_string(index) + ".wav"));
+    }
+  };
+  const Texts first{"origination_date=2024-05-01", "origination_time=10:00:00", "time_reference=288000000"};
+  const Texts next{"origination_date=2024-05-01", "origination_time=11:12:00", "time_reference=322560000"};
+  const Texts mixed{"origination_date=2024-05-01", "origination_time=10:00:00", "time_reference=0"};
+  const Texts mixedAgain{"origination_date=2024-05-01", "origination_time=11:12:00", "time_reference=0"};
+  const struct {
+    std::string folder;
+    Texts lengths, notes, laterLengths, laterNotes;
+    bool isKept;
+  } cases[] = {
+      {"recorded", {"1"}, first, {"2"}, next, false},
+      {"cut", {"2"}, first, {"1"}, first, true},
+      {"exported", {"2"}, first, {"1"}, {}, true},
+      {"mixed", {"1"}, mixed, {"2"}, mixedAgain, true},
+      {"takes", {"1", "2", "3"}, {}, {"2", "1", "4"}, {}, false},
+      {"cut takes", {"2", "3", "4"}, {}, {"1", "1", "1"}, {}, true},
+  };
+  ASSERT_EQ(layoutOf(catalog(), LayoutKind::kRecords)->createField(kDuration, u"Duration", {BaseType::kReal, {}}),
+            S_OK);
+  for (const auto& [folder, lengths, notes, laterLengths, laterNotes, isKept] : cases) {
+    record(folder, lengths, notes);
+    describe(folder + "/0.wav", "Ann");
+    run(folder);
+    fs::rename(files_ / folder, files_ / "former");
+    fs::create_directory(files_ / (folder + " archive"));
+    copy("former/0.wav", folder + " archive/0.wav");
+    record(folder, laterLengths, laterNotes);
+    fs::remove_all(files_ / "former");
+    run(folder);
+    EXPECT_EQ(captionOf(folder + "/0.wav"), isKept ? "Ann;" : "(none);") << folder;
+    EXPECT_EQ(captionOf(folder + " archive/0.wav"), isKept ? "(none);" : "Ann;") << folder;
   }
 }
 

@@ -131,8 +131,9 @@ HRESULT CWinFileAssetRef::IsOfOtherMoment(const CXString& path, media::Clocks cl
   const FileReference reference(state());
   const bool isTaken = reference.moment.value_or(0) != 0 || !reference.taken.empty();
   const std::string present = isTaken ? media::photoMomentOf(nativePath(path)) : std::string();
-  *isOther =
-      !present.empty() && !media::isMovieMoment(present, nativePath(path)) && !reference.isOfMoment(present, clocks);
+  *isOther = (!present.empty() && !media::isMovieMoment(present, nativePath(path)) &&
+              !reference.isOfMoment(present, clocks)) ||
+             reference.isOfRecording(nativePath(path), clocks) == false;
   return S_OK;
 }
 

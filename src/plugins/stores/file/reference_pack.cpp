@@ -5,6 +5,7 @@
 
 #include "base/file/path.h"
 #include "base/security/md5.h"
+#include "platform/media/recording_moment.h"
 #include "platform/system/file_on_disk.h"
 #include "platform/system/file_system.h"
 
@@ -89,6 +90,7 @@ Pack BuildReferencePack(const std::string& path, const VolumeTable& volumes, Nam
   const std::string diskRoot =
       platform::isFolder(path) ? volumes.diskOf(platform::realPath(path).value_or(path)).root : "/";
   const std::string moment = onMedium.isNoted() ? media::photoMomentOf(path) : std::string();
+  const std::string recorded = onMedium.isNoted() && moment.empty() ? media::recordingMomentOf(path) : std::string();
   const std::string identity = onMedium.isNoted() ? platform::lastingIdentityOnDisk(path) : std::string();
   const bool isPlainPath = onMedium.path == pathBelowRoot(path, root);
 
@@ -105,12 +107,18 @@ Pack BuildReferencePack(const std::string& path, const VolumeTable& volumes, Nam
       (!onMedium.isNoted() ||
        (pack.putInt64(kFileModified, onMedium.modified) && pack.putInt64(kFileSize, onMedium.size) &&
         pack.putInt64(kMoment, digestOf(moment)) && (moment.empty() || pack.putBytes(kTaken, bytesOf(moment))) &&
+        (recorded.empty() || pack.putBytes(kRecorded, bytesOf(recorded))) &&
         (identity.empty() || pack.putBytes(kIdentity, bytesOf(identity)))));
   return built ? std::move(pack) : Pack();
 }
 
 bool FileReference::isOfMoment(const std::string& present, media::Clocks clocks) const {
   return digestOf(present) == moment.value_or(0) || media::areOfOneMoment(taken, present, clocks);
+}
+
+std::optional<bool> FileReference::isOfRecording(const std::string& path, media::Clocks clocks) const {
+  const std::string present = recorded.empty() ? std::string() : media::recordingMomentOf(path);
+  return present.empty() ? std::nullopt : std::optional(media::areOfOneMoment(recorded, present, clocks));
 }
 
 FileReference::FileReference(PackView pack)
@@ -126,6 +134,7 @@ FileReference::FileReference(PackView pack)
                kindIn(pack)},
       moment(pack.getInt64(kMoment)),
       taken(pack[kTaken].data().begin(), pack[kTaken].data().end()),
+      recorded(pack[kRecorded].data().begin(), pack[kRecorded].data().end()),
       identity(pack[kIdentity].data().begin(), pack[kIdentity].data().end()),
       inAssetsFolder(pack.getBool(kInAssetsFolder).value_or(false)) {
   if (pack.has(kFileModified) && onMedium.path.isEmpty()) onMedium.path = pathBelowRoot(localPath, volumeRoot);

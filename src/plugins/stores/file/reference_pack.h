@@ -21,6 +21,7 @@ inline constexpr FourCC kFileModified = "FMod"_fcc;  ///< Seconds since 1970, fo
 inline constexpr FourCC kFileSize = "FSiz"_fcc;      ///< Of the same file.
 inline constexpr FourCC kMoment = "Momt"_fcc;        ///< Of a photo on one of them. 0 for a file without one.
 inline constexpr FourCC kTaken = "Takn"_fcc;         ///< The same in full, where the photo has one.
+inline constexpr FourCC kRecorded = "Rcdd"_fcc;      ///< That of a sound, where a recorder has written one.
 inline constexpr FourCC kIdentity = "Idty"_fcc;      ///< Of the same file on its disk, where that tells.
 inline constexpr FourCC kPathOnMedium = "MPth"_fcc;  ///< Unless it is the local path below the volume's root.
 inline constexpr FourCC kShares = "WShs"_fcc;
@@ -75,6 +76,9 @@ struct FileReference {
   /// Whether the photo of this moment may be the one that the reference means, or an edited version of it.
   bool isOfMoment(const std::string& present, media::Clocks clocks = media::Clocks::kAgree) const;
 
+  /// Whether a recorder has made both sounds, and at one moment. Nothing where that can't be told.
+  std::optional<bool> isOfRecording(const std::string& path, media::Clocks clocks = media::Clocks::kAgree) const;
+
   DriveType driveType = DriveType::kUnknown;
   CXString localPath;
   CXString networkName;
@@ -85,6 +89,7 @@ struct FileReference {
   FileOnMedium onMedium;
   std::optional<int64_t> moment;            ///< A digest. Nothing where nobody has looked for one.
   std::string taken;                        ///< The moment itself. Former versions kept only the digest.
+  std::string recorded;                     ///< When a recorder made the sound. Empty in those of former versions.
   std::string identity;                     ///< Of the file on its disk. Empty in those of former versions.
   std::vector<CXString> otherNetworkNames;  ///< Through each share that held the file.
   bool inAssetsFolder = false;

@@ -73,6 +73,7 @@ bool mayBeFile(const FileReference& reference, const VolumeTable& volumes, const
   // shows.
   const bool isOnShare = volumes.diskOf(real).type == DriveType::kRemote;
   if (!isOwn && !isOnShare && known.kind == MediumKind::kCard) return false;
+  if (const auto isOfRecording = reference.isOfRecording(path)) return *isOfRecording;
   // Some programs drop the moment when they save, but whole drives are only copied.
   const bool isTaken = reference.moment.value_or(0) != 0;
   const std::string moment = isTaken || (reference.moment && !isOwn) ? media::photoMomentOf(path) : std::string();
