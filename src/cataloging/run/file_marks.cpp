@@ -603,7 +603,7 @@ bool FileMatching::hasLostFile(Known& known, const Present& present) {
   return std::ranges::any_of(readersOf(*there), isOther) ||
          (!media::areOfOneMoment(known.moment, momentOf(*there)) &&
           (isOtherPhoto(known, *there) || isOwnFile(known, present.path))) ||
-         (known.moment.empty() && hasLeftPlace(known));
+         ((known.moment.empty() || media::isMovieMoment(known.moment, known.path)) && hasLeftPlace(known));
 }
 
 /// The other files of its folder may tell what this one alone doesn't.

@@ -588,46 +588,52 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenScansAreArchivedOnAnotherDiskAndOthersGet
 /// Recorders note when they began. Where nobody does, the lengths of several sounds tell.
 TEST_F(MovedFiles, KeepTheirRecordsWhenSoundsAreArchivedOnAnotherDiskAndOthersGetTheirNames) {
   using Texts = std::vector<std::string>;
-  const auto record = [&](const std::string& folder, const Texts& lengths, const Texts& notes) {
+  const auto record = [&](const std::string& folder, const std::string& ending, const Texts& lengths,
+                          const Texts& notes) {
     fs::create_directory(files_ / folder);
     for (size_t index = 0; index < lengths.size(); ++index) {
       Texts command{"ffmpeg", "-loglevel", "error", "-f", "lavfi", "-i", "sine=r=8000:d=" + lengths[index]};
       for (const std::string& note : notes) command.insert(command.end(), {"-metadata", note});
-      command.insert(command.end(), {"-write_bext", notes.empty() ? "0" : "1", files_ / "new.wav"});
+      if (notes.size() > 1) command.insert(command.end(), {"-write_bext", "1"});
+      command.push_back(files_ / ("new" + ending));
       runTool(command);
-      fs::rename(files_ / "new.wav", files_ / (folder + '/' + std::to_string(index) + ".wav"));
+      fs::rename(command.back(), files_ / (folder + '/' + std::to_string(index) + ending));
     }
   };
   const Texts first{"origination_date=2024-05-01", "origination_time=10:00:00", "time_reference=288000000"};
   const Texts next{"origination_date=2024-05-01", "origination_time=11:12:00", "time_reference=322560000"};
   const Texts mixed{"origination_date=2024-05-01", "origination_time=10:00:00", "time_reference=0"};
   const Texts mixedAgain{"origination_date=2024-05-01", "origination_time=11:12:00", "time_reference=0"};
+  const Texts memo{"creation_time=2024-05-01T10:00:00Z"};
+  const Texts nextMemo{"creation_time=2024-05-01T11:12:00Z"};
   const struct {
-    std::string folder;
+    std::string folder, ending;
     Texts lengths, notes, laterLengths, laterNotes;
-    bool isKept;
+    bool isKept, isArchiveFirst = false;
   } cases[] = {
-      {"recorded", {"1"}, first, {"2"}, next, false},
-      {"cut", {"2"}, first, {"1"}, first, true},
-      {"exported", {"2"}, first, {"1"}, {}, true},
-      {"mixed", {"1"}, mixed, {"2"}, mixedAgain, true},
-      {"takes", {"1", "2", "3"}, {}, {"2", "1", "4"}, {}, false},
-      {"cut takes", {"2", "3", "4"}, {}, {"1", "1", "1"}, {}, true},
+      {"recorded", ".wav", {"1"}, first, {"2"}, next, false},
+      {"cut", ".wav", {"2"}, first, {"1"}, first, true},
+      {"exported", ".wav", {"2"}, first, {"1"}, {}, true},
+      {"mixed", ".wav", {"1"}, mixed, {"2"}, mixedAgain, true},
+      {"takes", ".wav", {"1", "2", "3"}, {}, {"2", "1", "4"}, {}, false},
+      {"cut takes", ".wav", {"2", "3", "4"}, {}, {"1", "1", "1"}, {}, true},
+      {"memos", ".m4a", {"1", "2", "3"}, memo, {"2", "1", "4"}, nextMemo, false, true},
   };
   ASSERT_EQ(layoutOf(catalog(), LayoutKind::kRecords)->createField(kDuration, u"Duration", {BaseType::kReal, {}}),
             S_OK);
-  for (const auto& [folder, lengths, notes, laterLengths, laterNotes, isKept] : cases) {
-    record(folder, lengths, notes);
-    describe(folder + "/0.wav", "Ann");
+  for (const auto& [folder, ending, lengths, notes, laterLengths, laterNotes, isKept, isArchiveFirst] : cases) {
+    const std::string name = "/0" + ending;
+    record(folder, ending, lengths, notes);
+    describe(folder + name, "Ann");
     run(folder);
     fs::rename(files_ / folder, files_ / "former");
     fs::create_directory(files_ / (folder + " archive"));
-    copy("former/0.wav", folder + " archive/0.wav");
-    record(folder, laterLengths, laterNotes);
+    copy("former" + name, folder + " archive" + name);
+    record(folder, ending, laterLengths, laterNotes);
     fs::remove_all(files_ / "former");
-    run(folder);
-    EXPECT_EQ(captionOf(folder + "/0.wav"), isKept ? "Ann;" : "(none);") << folder;
-    EXPECT_EQ(captionOf(folder + " archive/0.wav"), isKept ? "(none);" : "Ann;") << folder;
+    run(isArchiveFirst ? folder + " archive" : folder);
+    EXPECT_EQ(captionOf(folder + name), isKept ? "Ann;" : "(none);") << folder;
+    EXPECT_EQ(captionOf(folder + " archive" + name), isKept ? "(none);" : "Ann;") << folder;
   }
 }
 
