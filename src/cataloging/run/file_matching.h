@@ -6,8 +6,8 @@
 //  2. at the record's place, a photo of its moment, or a file with its picture;
 //  3. anywhere, a file in the very state that the record has read, or a copy of it with another time;
 //  4. in its folder or under its name, a photo of its moment, or one with its picture where moments don't tell;
-//  5. at its place, what may be a new version, unless the record's own file lies in a folder around, or the picture is
-//     certainly another one, as are most of its series.
+//  5. at its place, what may be a new version, unless the record's own file lies in a folder around, or the picture or
+//     sound is certainly another one, as are most of its series.
 // Before these comes what lies under its name where other files of its folder have gone, in a state that nobody knows.
 // A record that is left waits for its file under `waitingPlace`, and a file that is left gets a new record.
 #pragma once

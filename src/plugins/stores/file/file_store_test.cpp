@@ -327,6 +327,22 @@ TEST(FileStore, FindsPhotosThatWereEditedSinceAFormerVersionCatalogedThem) {
   EXPECT_EQ(ResolveReference(reference, card, false), std::nullopt);
 }
 
+TEST(FileStore, TellsTheSoundsOfARecorderApart) {
+  const TempFolder folder;
+  const VolumeTable card{{{"/", "Computer"}, {folder.path(), "RECORDER", DriveType::kRemovable, "", "9016-4EF8"}}};
+  const auto record = [&](const std::string& minute, const std::string& samples, const char* length) {
+    runTool({"ffmpeg", "-loglevel", "error", "-y", "-f", "lavfi", "-i", std::string("sine=r=8000:d=") + length,
+             "-write_bext", "1", "-metadata", "origination_date=2024-05-01", "-metadata",
+             "origination_time=10:" + minute + ":00", "-metadata", "time_reference=" + samples, folder / "1.wav"});
+  };
+  record("00", "288000000", "0.2");
+  const FileReference reference(BuildReferencePack(folder / "1.wav", card));
+  record("00", "288000000", "0.1");
+  EXPECT_EQ(ResolveReference(reference, card, false), folder / "1.wav") << "cut";
+  record("12", "293760000", "0.3");
+  EXPECT_EQ(ResolveReference(reference, card, false), std::nullopt) << "the next one on the emptied card";
+}
+
 TEST(FileStore, TellsThePhotosOfACameraOnACableApart) {
   const TempFolder folder;
   const std::string photo = folder.write("gphoto2:host=Canon/store_00010001/DCIM/100CANON/1.AVI", "");
