@@ -247,10 +247,8 @@ bool FileMatching::showsOther(Known& known, Present& file) const {
   if (!thumbnail || media::areOfOneMoment(known.moment, momentOf(file)) || mayBeSmallPart(record, file.path)) {
     return false;
   }
-  if (file.picture && *file.picture) return showsNothingOf(thumbnail, **file.picture);
   const auto picture = pictureOf(file.path);
-  const auto shades = picture ? turnedShadesOf(picture) : std::nullopt;
-  return shades && showsNothingOf(thumbnail, *shades);
+  return picture && showNothingInCommon(thumbnail, picture);
 }
 
 /// How many times as long as the record's sound that one is which now has its numbered name. 1 for all else.

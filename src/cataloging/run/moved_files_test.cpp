@@ -549,7 +549,7 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenScansAreArchivedOnAnotherDiskAndOthersGet
     fs::create_directories(files_ / folder);
     for (const std::string& name : names) {
       runTool({"convert", "-seed", std::to_string(++seed), "-size", "10x8", "xc:gray50", "+noise", "Random",
-               "-colorspace", "gray", "-scale", "160x128", files_ / (folder + name)});
+               "-colorspace", "gray", "-scale", "160x128", "-spread", "10", files_ / (folder + name)});
     }
   };
   const auto archive = [&](const std::string& folder) {
@@ -569,10 +569,18 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenScansAreArchivedOnAnotherDiskAndOthersGet
   archive("before");
   scan("before");
   run("before archive");
-  for (const std::string& name : names) {
-    const std::string file = files_ / ("edited" + name);
+  const std::vector<std::string> edits[] = {
+      {"-crop", "120x100+30+20", "+repage", "-negate", "-gamma", "1.5"},
+      {"-bordercolor", "white", "-border", "30"},
+      {"-rotate", "90", "-bordercolor", "black", "-border", "20"},
+      {"-crop", "90x72+35+28", "+repage", "-gravity", "center", "-background", "white", "-extent", "160x128"}};
+  for (size_t index = 0; index < std::size(edits); ++index) {
+    const std::string file = files_ / ("edited" + names[index]);
     const std::string saved = files_ / "saved.png";
-    runTool({"convert", file, "-crop", "120x100+30+20", "+repage", "-negate", "-gamma", "1.5", saved});
+    std::vector<std::string> command{"convert", file};
+    command.insert(command.end(), edits[index].begin(), edits[index].end());
+    command.push_back(saved);
+    runTool(command);
     fs::rename(saved, file);
   }
   run("edited");

@@ -62,14 +62,41 @@ constexpr int kSide = 16;
 constexpr int kFineSide = 128;
 using FineShades = std::array<uint8_t, kFineSide * kFineSide>;
 /// With the mean at 0 and the length 1, so that the product of two tells their likeness in whatever light they are.
+/// Shorter where there is hardly more than noise.
 using Pattern = std::array<float, kSide * kSide>;
 
 Pattern normalized(Pattern pattern) {
   const float mean = std::accumulate(pattern.begin(), pattern.end(), 0.F) / pattern.size();
   for (float& shade : pattern) shade -= mean;
   const float length = std::sqrt(std::inner_product(pattern.begin(), pattern.end(), pattern.begin(), 0.F));
-  for (float& shade : pattern) shade /= std::max(length, 1.F);
+  constexpr float kNoise = 2 * kSide;
+  for (float& shade : pattern) shade /= std::max(length, kNoise);
   return pattern;
+}
+
+/// That of a negative counts too.
+float likenessOf(const Pattern& pattern, const Pattern& other) {
+  return std::abs(std::inner_product(pattern.begin(), pattern.end(), other.begin(), 0.F));
+}
+
+/// Whether parts at the same places show the same, as where somebody has changed the light, or cut out a person.
+bool haveCommonParts(const FineShades& picture, const FineShades& other) {
+  constexpr float kLeastLikeness = 0.8F;
+  constexpr int kEnough = 6;  // Other photos have up to three by chance.
+  const auto partOf = [](const FineShades& shades, int top, int left) {
+    Pattern part;
+    for (int row = 0; row < kSide; ++row) {
+      std::copy_n(shades.begin() + (top + row) * kFineSide + left, kSide, part.begin() + row * kSide);
+    }
+    return normalized(part);
+  };
+  int common = 0;
+  for (int top = 0; top < kFineSide; top += kSide) {
+    for (int left = 0; left < kFineSide; left += kSide) {
+      if (likenessOf(partOf(picture, top, left), partOf(other, top, left)) >= kLeastLikeness) ++common;
+    }
+  }
+  return common >= kEnough;
 }
 
 /// Upright and turned, each also mirrored, as slides may be scanned from behind.
@@ -102,8 +129,7 @@ FineShades rotated(const FineShades& picture, double degrees) {
 }
 
 /// Whether one of the patterns may be of a part of the picture that has at least half of its width and height.
-bool mayShowPartOf(const FineShades& picture, const std::vector<Pattern>& patterns) {
-  constexpr float kLeastLikeness = 0.7F;
+bool isPartLike(const FineShades& picture, const std::vector<Pattern>& patterns, float leastLikeness) {
   constexpr int kStep = kFineSide / kSide;
   constexpr int kRow = kFineSide + 1;
   std::vector<int> sums(kRow * kRow);  // Of all that is above and to the left.
@@ -126,9 +152,8 @@ bool mayShowPartOf(const FineShades& picture, const std::vector<Pattern>& patter
       }
     }
     part = normalized(part);
-    return std::ranges::any_of(patterns, [&](const Pattern& pattern) {
-      return std::abs(std::inner_product(part.begin(), part.end(), pattern.begin(), 0.F)) >= kLeastLikeness;
-    });
+    return std::ranges::any_of(patterns,
+                               [&](const Pattern& pattern) { return likenessOf(part, pattern) >= leastLikeness; });
   };
   for (int width = kSide; width >= kSide / 2; --width) {
     for (int height = kSide; height >= kSide / 2; --height) {
@@ -140,6 +165,14 @@ bool mayShowPartOf(const FineShades& picture, const std::vector<Pattern>& patter
     }
   }
   return false;
+}
+
+/// The same where the part may also have been straightened.
+bool mayShowPartOf(const FineShades& picture, const TurnedShades& part, float leastLikeness) {
+  const auto patterns = patternsOf(part);
+  return std::ranges::any_of(std::array{0, -3, 3, -6, 6}, [&](int degrees) {
+    return isPartLike(degrees == 0 ? picture : rotated(picture, degrees), patterns, leastLikeness);
+  });
 }
 
 }  // namespace
@@ -186,19 +219,22 @@ bool lookAlike(const TurnedShades& thumbnail, const TurnedShades& other) {
       other, [&](const Shades& shades) { return std::ranges::equal(thumbnail.front(), shades, isAsDark); });
 }
 
-bool showsNothingOf(IPixmap* thumbnail, const TurnedShades& other) {
+bool showNothingInCommon(IPixmap* thumbnail, IPixmap* other) {
   constexpr int kMostAlike = kSide * kSide / 4;
-  Shades coarse;
-  FineShades fine;
-  if (!reduce(thumbnail, 0, coarse) || !reduce(thumbnail, 0, fine) || !isTelling(coarse) || !isTelling(other.front())) {
+  constexpr float kCropped = 0.7F;
+  constexpr float kFramed = 0.8F;  // The whole picture is there.
+  const auto known = turnedShadesOf(thumbnail);
+  const auto present = turnedShadesOf(other);
+  FineShades fineKnown;
+  FineShades finePresent;
+  if (!known || !present || !isTelling(known->front()) || !isTelling(present->front()) ||
+      !reduce(thumbnail, 0, fineKnown) || !reduce(other, 0, finePresent)) {
     return false;
   }
-  const int alike =
-      std::transform_reduce(coarse.begin(), coarse.end(), other.front().begin(), 0, std::plus(), isAsDark);
-  const auto patterns = patternsOf(other);
-  return alike <= kMostAlike && std::ranges::none_of(std::array{0, -3, 3, -6, 6}, [&](int degrees) {
-           return mayShowPartOf(degrees == 0 ? fine : rotated(fine, degrees), patterns);
-         });
+  const int alike = std::transform_reduce(known->front().begin(), known->front().end(), present->front().begin(), 0,
+                                          std::plus(), isAsDark);
+  return alike <= kMostAlike && !haveCommonParts(fineKnown, finePresent) &&
+         !mayShowPartOf(fineKnown, *present, kCropped) && !mayShowPartOf(finePresent, *known, kFramed);
 }
 
 bool isTelling(const Shades& picture) {

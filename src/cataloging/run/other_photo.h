@@ -30,9 +30,9 @@ std::optional<TurnedShades> turnedShadesOf(IPixmap* picture);
 bool lookAlike(const TurnedShades& thumbnail, const TurnedShades& other);
 
 /// Whether the other picture is certainly another one. An edited version shows at least half of the thumbnail's width
-/// and height, or has many of its parts as they were: it may be cropped, turned, mirrored, straightened, in other
-/// colours or retouched.
-bool showsNothingOf(IPixmap* thumbnail, const TurnedShades& other);
+/// and height, or the whole in a frame, or has many of its parts at their places: it may be cropped, turned, mirrored,
+/// straightened, in other colours, retouched or cut out.
+bool showNothingInCommon(IPixmap* thumbnail, IPixmap* other);
 
 /// Pages of text and bare walls look like others of their kind.
 bool isTelling(const Shades& picture);
