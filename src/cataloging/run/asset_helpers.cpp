@@ -2,6 +2,7 @@
 
 #include <cerrno>
 #include <mutex>
+#include <sstream>
 
 #include "base/error/error_state.h"
 #include "base/file/path.h"
@@ -9,6 +10,7 @@
 #include "base/values/stream_access.h"
 #include "base/values/value_objects.h"
 #include "cataloging/run/cataloging_error.h"
+#include "cataloging/run/known_state.h"
 #include "interfaces/assets/asset_ref.h"
 #include "interfaces/assets/file_asset_access.h"
 #include "interfaces/assets/medium_reference.h"
@@ -183,7 +185,7 @@ void takeOverReference(CAppEnv* env, IAssetTag* record) {
   if (hasChanged) record->setAsset(asset);
 }
 
-bool followMedium(CAppEnv* env, IAssetTag* record, IAssetAccess* file) {
+bool followMedium(CAppEnv* env, IAssetTag* record, IAssetAccess* file, bool learnsContents) {
   const ErrorSilencer quiet;
   const auto access = queryInterface<IWinFileAssetAccess>(file);
   CXString path;
@@ -194,7 +196,8 @@ bool followMedium(CAppEnv* env, IAssetTag* record, IAssetAccess* file) {
   const bool shared = isShared(catalogOf(record));
   const bool isElsewhere = anyOnMedium(asset, [&](IMediumReference* reference) {
     bool same = true;
-    return SUCCEEDED(reference->DescribesMediumOf(path, shared, &same)) && !same;
+    return (SUCCEEDED(reference->DescribesMediumOf(path, shared, &same)) && !same) ||
+           (learnsContents && reference->KnowsContentsOf(path) == S_FALSE);
   });
   return isElsewhere && setReference(record, assetOf(env, file), nullptr);
 }
@@ -215,6 +218,16 @@ std::string momentOf(CAppEnv* env, IAssetTag* record) {
 
 std::string identityOf(CAppEnv* env, IAssetTag* record) {
   return textOnMedium(env, record, &IMediumReference::GetIdentity);
+}
+
+std::string contentsOf(CAppEnv* env, IAssetTag* record) {
+  std::istringstream known(textOnMedium(env, record, &IMediumReference::GetContents));
+  platform::FileStatus file;
+  std::string mark;
+  known >> file.modified.seconds >> file.modified.nanoseconds >> file.size >> mark;
+  const bool isRead =
+      known && KnownState(env, catalogOf(record), queryInterface<IAssetInformation>(record)).isCurrent(file);
+  return isRead ? std::to_string(file.size) + ' ' + mark : std::string();
 }
 
 bool hasOtherNumber(CAppEnv* env, IAssetTag* record, const std::string& path) {

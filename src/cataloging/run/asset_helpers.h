@@ -47,8 +47,9 @@ bool setReference(IAssetTag* record, IAsset* asset, IAssetTag* container);
 /// For a new record with the reference of one in another catalog, perhaps of another computer. Does not save.
 void takeOverReference(CAppEnv* env, IAssetTag* record);
 /// For the record of a file that lies on another disk than its reference says, or has another time there: makes the
-/// reference anew, and answers true. Does not save.
-bool followMedium(CAppEnv* env, IAssetTag* record, IAssetAccess* file);
+/// reference anew, and answers true. With `learnsContents` also where it doesn't know what the file holds, as in
+/// records of former versions. Does not save.
+bool followMedium(CAppEnv* env, IAssetTag* record, IAssetAccess* file, bool learnsContents = false);
 /// Whether the photo at the path was taken at another moment than the one that the record has read.
 bool isOfOtherMoment(CAppEnv* env, IAssetTag* record, const std::string& path,
                      media::Clocks clocks = media::Clocks::kAgree);
@@ -56,6 +57,8 @@ bool isOfOtherMoment(CAppEnv* env, IAssetTag* record, const std::string& path,
 std::string momentOf(CAppEnv* env, IAssetTag* record);
 /// What tells the file that the record has read from all others on its disk. Empty where the disk didn't tell.
 std::string identityOf(CAppEnv* env, IAssetTag* record);
+/// A mark of what the record has read. Empty where it has none, as after a change that the program itself has made.
+std::string contentsOf(CAppEnv* env, IAssetTag* record);
 /// Whether the disk tells that another file lies there. Programs save by making one, and so do backups and other disks.
 bool hasOtherNumber(CAppEnv* env, IAssetTag* record, const std::string& path);
 /// Also where it has been renamed, or moved on its disk, between the two.

@@ -315,6 +315,9 @@ class CCataloger {
   int32_t total_ = 0;
   int32_t processed_ = 0;
   int32_t failures_ = 0;
+  /// How many records of former versions may still learn what their files hold. Each may take a slow disk some
+  /// milliseconds.
+  int32_t toLearn_ = 1'000;
   /// While one record is cataloged again: the records whose assets have been met.
   std::set<int32_t>* seenRecords_ = nullptr;
   /// Null but during a run, until it has met all files.

@@ -53,8 +53,9 @@ bool CCataloger::completeIdentity(IAssetTag* record, IAssetAccess* asset, const 
            changed;
   }
   const auto depth = referenceDepth(record);
-  const bool refersAnew = depth && followMedium(env_, record, asset);
+  const bool refersAnew = depth && followMedium(env_, record, asset, /*learnsContents=*/toLearn_ > 0);
   if (refersAnew) {
+    --toLearn_;
     changed = true;
     // The references to what lies in the file begin with its own.
     SubAssetLinks(env_, [this](int32_t id) { return fetchRecord(nullptr, id); }).updateXRefFields(record, *depth);

@@ -80,9 +80,13 @@ double lengthOf(IAssetTag* record) {
 /// What tells of the file that a record has read.
 constexpr GUID kMarks[] = {kAssetRef, kAssetModificationID, kDataSize};
 
+constexpr int kMostAlike = 20;
+
 ConditionValue nameOf(const std::string& path) {
   return ConditionValue::ofText(gui::composedText(CXString(platform::fileName(path))));
 }
+
+std::string_view sizeTextIn(std::string_view state) { return state.substr(state.rfind('/')); }
 
 ConditionValue sizeIn(const std::string& state) {
   return ConditionValue::of(pack_type::kLong, int32_t{std::stoi(state.substr(state.rfind('/') + 1))});
@@ -184,7 +188,7 @@ std::optional<FileMatching::Known> FileMatching::marksOf(IAssetTag* record) cons
   const bool isWaiting = expected->path == waitingPlace(outside) && !platform::isFolder(outside);
   const std::string& path = isWaiting ? outside : expected->path;
   return Known{{path, stateOf(values), seriesOf(path), cataloging::momentOf(cataloger_.env_, record),
-                cataloging::identityOf(cataloger_.env_, record)},
+                cataloging::identityOf(cataloger_.env_, record), cataloging::contentsOf(cataloger_.env_, record)},
                {idOf(record)},
                isWaiting};
 }
@@ -204,6 +208,36 @@ std::optional<FileMatching::Present> FileMatching::marksOf(const std::string& pa
 const std::string& FileMatching::momentOf(Present& file) {
   if (!std::exchange(file.isRead, true)) file.moment = media::photoMomentOf(file.path);
   return file.moment;
+}
+
+const std::string& FileMatching::contentsOf(Present& file) {
+  if (!std::exchange(file.isMarked, true)) file.contents = platform::contentsOnDisk(file.path);
+  return file.contents;
+}
+
+/// Nothing where that isn't known. What has another size isn't read.
+std::optional<bool> FileMatching::holdsSame(const Marks& known, Present& file) {
+  if (known.contents.empty()) return std::nullopt;
+  if (sizeTextIn(known.state) != sizeTextIn(file.state)) return false;
+  const std::string& present = contentsOf(file);
+  return present.empty() ? std::nullopt : std::optional(known.contents == present);
+}
+
+/// Contents tell better than time and size which files records have read. Files that need not be read for that aren't.
+void FileMatching::compareContents(std::vector<Known>& lost, std::vector<Present>& files) {
+  std::set<std::string_view> sizes;
+  std::set<std::string_view> contents;
+  for (Known& known : lost) {
+    known.version = known.contents.empty() ? known.state : known.contents;
+    if (known.contents.empty()) continue;
+    contents.insert(known.contents);
+    sizes.insert(sizeTextIn(known.state));
+  }
+  for (Present& file : files) {
+    const bool isRead = sizes.contains(sizeTextIn(file.state)) && contents.contains(contentsOf(file));
+    file.version = isRead ? file.contents : file.state;
+    file.isOfExactTime |= isRead;
+  }
 }
 
 /// The thumbnail that a record would get from the file. Null if there is none.
@@ -356,9 +390,12 @@ void FileMatching::keepExchanged(std::vector<Known>& all, Folder& folder) {
   }
   for (const Known& each : all) present.emplace(platform::lastingIdentityOnDisk(each.path), each.state);
   for (Known& each : all) {
-    const bool isExchanged = present.contains({each.identity, each.state}) ||
-                             known.contains({platform::lastingIdentityOnDisk(each.path), each.state}) ||
-                             (unknownNumbers_ < kEnoughUnknown && isOfOtherRecord(each));
+    auto file = marksOf(each.path);
+    const auto isSame = file ? holdsSame(each, *file) : std::nullopt;
+    const bool isExchanged = isSame ? !*isSame
+                                    : present.contains({each.identity, each.state}) ||
+                                          known.contains({platform::lastingIdentityOnDisk(each.path), each.state}) ||
+                                          (unknownNumbers_ < kEnoughUnknown && isOfOtherRecord(each));
     if (isExchanged) {
       folder.lost.push_back(std::move(each));
     } else {
@@ -379,7 +416,6 @@ bool FileMatching::isOfOtherRecord(const Known& known) {
 
 /// Nothing if that can't be told, or where many records hold these values.
 std::optional<std::vector<FileMatching::Known>> FileMatching::recordsWith(const Values& values) const {
-  constexpr int32_t kMostAlike = 20;
   const auto query = queryFor(values);
   std::vector<Known> found;
   int32_t count = 0;
@@ -419,18 +455,48 @@ std::vector<FileMatching::Known> FileMatching::recordsOfTimeAndSize(const Presen
   return all;
 }
 
+/// The records that have read what the file holds, whatever its time and its name were. None whose own file is still
+/// in its place.
+std::vector<FileMatching::Known> FileMatching::recordsOfContents(Present& file) {
+  constexpr int kMostOfSize = 50'000;
+  const auto [ofSize, isNew] = ofSize_.try_emplace(std::string(sizeTextIn(file.state)));
+  auto& records = ofSize->second;
+  const auto query = isNew ? queryFor({{kDataSize, sizeIn(file.state)}}) : nullptr;
+  int count = 0;
+  const auto add = [&](IAssetTag* record) {
+    std::string contents = cataloging::contentsOf(cataloger_.env_, record);
+    if (!contents.empty()) records.emplace(std::move(contents), idOf(record));
+    return ++count < kMostOfSize;
+  };
+  if (query) allFoundRecords(cataloger_.catalog_, query, add, kMarks);
+  if (records.empty() || common_.contains(contentsOf(file))) return {};
+  auto found = recordsAmong(records, file.contents, &Marks::contents);
+  if (found.size() > kMostAlike) {
+    common_.insert(file.contents);
+    return {};
+  }
+  std::erase_if(found, [&](const Known& known) {
+    const auto own = marksOf(known.path);
+    return own && own->state == known.state;
+  });
+  return found;
+}
+
 /// The records that have read a file in this state, wherever it lay, be it on a disk with finer times.
-std::vector<FileMatching::Known> FileMatching::readersOf(const Present& file) const {
+std::vector<FileMatching::Known> FileMatching::readersOf(Present& file) {
   const CXString state = file.state.substr(0, file.state.rfind('/'));
   Values values{{kAssetModificationID, ConditionValue::ofText(state)}, {kDataSize, sizeIn(file.state)}};
   const auto inState = recordsWith(values);
   values.emplace_back(kAssetName, nameOf(file.path));
   auto readers = inState ? *inState : recordsWith(values).value_or(std::vector<Known>());
-  if (!KnownState::isCutOff(state, state)) return readers;
-  for (Known& known : recordsOfTimeAndSize(file)) {
+  for (Known& known : KnownState::isCutOff(state, state) ? recordsOfTimeAndSize(file) : std::vector<Known>()) {
     const bool isCut =
         known.state != file.state && KnownState::isCutOff(state, known.state.substr(0, known.state.rfind('/')));
     if (isCut) readers.push_back(std::move(known));
+  }
+  std::erase_if(readers, [&](const Known& known) { return holdsSame(known, file) == false; });
+  for (Known& known : recordsOfContents(file)) {
+    if (std::ranges::count(readers, known.path, &Known::path) == 0) readers.push_back(std::move(known));
   }
   return readers;
 }
@@ -452,12 +518,17 @@ std::vector<FileMatching::Known> FileMatching::recordsOfSameFile(const Present& 
     const auto query = isNew ? queryFor({{field, ConditionValue::of(pack_type::kLong, time)}}) : nullptr;
     if (query) allFoundRecords(cataloger_.catalog_, query, add, kMarks);
   }
+  return recordsAmong(records, file.identity, &Marks::identity);
+}
+
+/// Those that still have the mark.
+std::vector<FileMatching::Known> FileMatching::recordsAmong(const ByMark& records, const std::string& mark,
+                                                            std::string Marks::*kind) const {
   std::vector<Known> found;
-  for (auto each = records.lower_bound({file.identity, 0}); each != records.end() && each->first == file.identity;
-       ++each) {
+  for (auto each = records.lower_bound({mark, 0}); each != records.end() && each->first == mark; ++each) {
     const auto record = cataloger_.fetchRecord(nullptr, each->second);
     auto known = record ? marksOf(record) : std::nullopt;
-    if (known && known->identity == file.identity) found.push_back(std::move(*known));
+    if (known && (*known).*kind == mark) found.push_back(std::move(*known));
   }
   return united(std::move(found));
 }
@@ -505,11 +576,11 @@ std::vector<FileMatching::Known> FileMatching::namesakesOf(Present& photo) const
 }
 
 /// Some of the files tell for all, unless they are copies, as in a new project that began with the files of another.
-void FileMatching::findOrigins(const std::string& path, Folder& folder) const {
+void FileMatching::findOrigins(const std::string& path, Folder& folder) {
   constexpr size_t kEnough = 5;
   const auto names = platform::listFolder(path).value_or(std::vector<std::string>());
   for (size_t index = 0; index < names.size(); index += std::max<size_t>(1, names.size() / kEnough)) {
-    const auto file = marksOf(platform::joinPath(path, names[index]));
+    auto file = marksOf(platform::joinPath(path, names[index]));
     const auto readers = file ? readersOf(*file) : std::vector<Known>();
     // What has a record here was here before, though a copy of it may have gone from elsewhere.
     if (file && std::ranges::count(readers, file->path, &Known::path) > 0) continue;
@@ -555,7 +626,7 @@ std::vector<FileMatching::Known> FileMatching::namesakesIn(const CXString& origi
 }
 
 /// Those that have read it there under any name.
-std::vector<FileMatching::Known> FileMatching::readersIn(const CXString& origin, Present& file) const {
+std::vector<FileMatching::Known> FileMatching::readersIn(const CXString& origin, Present& file) {
   std::vector<Known> readers = readersOf(file);
   std::erase_if(readers, [&](Known& known) {
     const auto record = cataloger_.fetchRecord(nullptr, known.records.front()).as<IAssetInformation>();
@@ -596,7 +667,9 @@ bool FileMatching::hasLostFile(Known& known, const Present& present) {
   if (!record || !mayHaveLostFile(record, known)) return false;
   auto there = marksOf(known.path);
   if (!there) return platform::isMissing(known.path);
-  if (there->state == known.state) return isSameUnchanged(known, present) && there->identity != known.identity;
+  if (holdsSame(known, *there).value_or(there->state == known.state)) {
+    return isSameUnchanged(known, present) && there->identity != known.identity;
+  }
   const auto isOther = [&](const Known& reader) { return reader.path != known.path; };
   return std::ranges::any_of(readersOf(*there), isOther) ||
          (!media::areOfOneMoment(known.moment, momentOf(*there)) &&
@@ -621,7 +694,7 @@ bool FileMatching::isCopyOfMoved(IAssetAccess* asset) {
   const std::string path = native ? nativePath(*native) : std::string();
   const auto status = platform::fileStatus(path);
   if (!status || isWrittenThere(*status) || platform::identityOnDisk(path).empty()) return false;
-  const auto file = marksOf(path);
+  auto file = marksOf(path);
   if (!file) return false;
   std::vector<Known> readers = readersOf(*file);
   const bool isCopy = std::ranges::any_of(

@@ -46,10 +46,10 @@ class FileMatching::Pairs {
       : marks_(marks), lost_(lost), files_(files), asked_(asked) {
     for (Present& file : files) {
       byPath_.emplace(file.path, &file);
-      filesByState_.emplace(file.state, &file);
+      filesByState_.emplace(file.version, &file);
     }
     for (Known& known : lost) {
-      byState_.emplace(known.state, &known);
+      byState_.emplace(known.version, &known);
       if (!known.identity.empty()) byIdentity_.emplace(known.identity, &known);
       if (known.isWaiting) continue;
       places_.emplace(known.path, &known);
@@ -101,7 +101,7 @@ class FileMatching::Pairs {
       const auto same = byIdentity_.find(file.identity);
       if (same == byIdentity_.end() || !isSameUnchanged(*same->second, file) || !same->second->now.empty()) continue;
       const Present* const there = fileOf(*same->second);
-      if (!there || byState_.contains(there->state)) take(*same->second, file);
+      if (!there || byState_.contains(there->version)) take(*same->second, file);
     }
   }
 
@@ -109,7 +109,7 @@ class FileMatching::Pairs {
   void findRenamed() {
     for (Present& file : files_) {
       const auto same = byIdentity_.find(file.identity);
-      if (same == byIdentity_.end() || byState_.contains(file.state) || !file.copied.empty()) continue;
+      if (same == byIdentity_.end() || byState_.contains(file.version) || !file.copied.empty()) continue;
       Known& known = *same->second;
       const bool isRenamed = known.now.empty() && (known.isWaiting || known.path != file.path);
       if (isRenamed && !marks_.isOtherPhoto(known, file)) take(known, file);
@@ -121,7 +121,7 @@ class FileMatching::Pairs {
     const auto file = byPath_.find(known.path);
     const bool isChanged =
         file != byPath_.end() && !file->second->isTaken &&
-        (file->second->state == known.state ? known.now.empty() : !byState_.contains(file->second->state));
+        (file->second->version == known.version ? known.now.empty() : !byState_.contains(file->second->version));
     return isChanged ? file->second : nullptr;
   }
 
@@ -157,7 +157,7 @@ class FileMatching::Pairs {
 
   /// Written pages look alike. Whether the file in the record's state shows its picture better, as no backup would.
   bool isLikePutAside(const Known& known, const Present& file) const {
-    const auto [first, last] = filesByState_.equal_range(known.state);
+    const auto [first, last] = filesByState_.equal_range(known.version);
     const auto isOther = [&](const auto& each) {
       return each.second != &file && endingOf(each.second->path) == endingOf(file.path);
     };
@@ -201,7 +201,7 @@ class FileMatching::Pairs {
   /// The record that has read the file in this state.
   void findReader(Present& file) {
     std::vector<Known*> readers;
-    const auto [first, last] = byState_.equal_range(file.state);
+    const auto [first, last] = byState_.equal_range(file.version);
     for (auto each = first; each != last; ++each) {
       Known& known = *each->second;
       if (!known.now.empty() || endingOf(known.path) != endingOf(file.path)) continue;
@@ -256,7 +256,10 @@ class FileMatching::Pairs {
   /// Whether somebody has copied the file from the record's place before it got a new version.
   bool isFormerVersion(const Present& file, Known& known) const {
     Present* const own = fileOf(known);
-    return own && own != &file && !places_.contains(file.path) && !marks_.isOriginal(known, file.path) &&
+    if (!own || own == &file || places_.contains(file.path)) return false;
+    // Of a copy with a time of its own, that doesn't tell.
+    const bool hasItsTime = file.state == known.state;
+    return !(hasItsTime ? marks_.isOriginal(known, file.path) : areOneFile(known, file)) &&
            !marks_.isOtherPhoto(known, *own);
   }
 
@@ -420,6 +423,7 @@ bool FileMatching::follow(IAssetAccess* file, bool hasRecord) {
   }
   unchanged.clear();
   if (lost.empty()) return false;
+  compareContents(lost, files);
   Pairs(*this, lost, files, place).find();
   return lead(folder);
 }
@@ -464,8 +468,8 @@ void FileMatching::addReaders(std::vector<Known>& lost, Present& file, std::vect
     };
     // Former versions have found no moments in some kinds of photos.
     const bool areDated = !reader.moment.empty() && !momentOf(file).empty();
-    const bool isKnown =
-        isSameUnchanged(reader, file) || (areDated ? areOfOneMoment(reader.moment, file.moment) : mayBeIt());
+    const bool isKnown = isSameUnchanged(reader, file) || holdsSame(reader, file) == true ||
+                         (areDated ? areOfOneMoment(reader.moment, file.moment) : mayBeIt());
     if (!isKnown || !mayChange(reader.records)) continue;
     if (areReaders) reader.state = file.state;  // Maybe with a coarser time.
     lost.push_back(std::move(reader));

@@ -4,7 +4,8 @@
 // Records that have lost their files are paired with the files that no record knows, by the strongest mark first:
 //  1. the very file on its disk that the record has read, and under another name whatever was written into it since;
 //  2. at the record's place, a photo of its moment, or a file with its picture;
-//  3. anywhere, a file in the very state that the record has read, or a copy of it with another time;
+//  3. anywhere, a file that holds what the record has read or, where records of former versions don't know that, one in
+//     the very state;
 //  4. in its folder or under its name, a photo of its moment, or one with its picture where moments don't tell;
 //  5. at its place, what may be a new version, unless the record's own file lies in a folder around, or the picture or
 //     sound is certainly another one, as are most of its series.
@@ -55,6 +56,8 @@ class FileMatching {
     std::string series;      ///< What the names of a series have in common.
     std::string moment{};    ///< When a photo was taken. Empty for what doesn't tell.
     std::string identity{};  ///< What tells the file from all others on its disk. Empty where that doesn't.
+    std::string contents{};  ///< A mark of what the file holds. Empty where that isn't known.
+    std::string version{};   ///< The same, or the state where no contents tell.
     std::optional<std::optional<TurnedShades>> picture{};
   };
   /// What records have read.
@@ -67,6 +70,7 @@ class FileMatching {
   struct Present : Marks {
     bool isOfExactTime;  ///< And not of a whole second, as many files are.
     bool isRead = false;
+    bool isMarked = false;
     bool isTaken = false;
     bool isCopy = false;
     /// Those that have read files in the same state, which are still there.
@@ -83,6 +87,7 @@ class FileMatching {
     /// Whether one of the files is in that state, maybe on a disk with coarser times.
     bool holds(const std::string& state) const;
   };
+  using ByMark = std::set<std::pair<std::string, int32_t>>;
   using Values = std::vector<std::pair<GUID, ConditionValue>>;
   class Pairs;
 
@@ -91,6 +96,9 @@ class FileMatching {
   std::optional<Known> marksOf(IAssetTag* record) const;
   std::optional<Present> marksOf(const std::string& path) const;
   static const std::string& momentOf(Present& file);
+  static const std::string& contentsOf(Present& file);
+  static std::optional<bool> holdsSame(const Marks& known, Present& file);
+  static void compareContents(std::vector<Known>& lost, std::vector<Present>& files);
   CInterfacePtr<IPixmap> pictureOf(const std::string& path) const;
   std::optional<bool> looksAlike(Known& known, Present& file) const;
   static bool areOneFile(const Marks& known, const Marks& file) {
@@ -108,16 +116,18 @@ class FileMatching {
   std::optional<std::vector<Known>> recordsWith(const Values& values) const;
   std::vector<Known> recordsOfNameAndSize(const Present& file) const;
   std::vector<Known> recordsOfTimeAndSize(const Present& file) const;
-  std::vector<Known> readersOf(const Present& file) const;
+  std::vector<Known> readersOf(Present& file);
+  std::vector<Known> recordsOfContents(Present& file);
   std::vector<Known> recordsOfSameFile(const Present& file);
+  std::vector<Known> recordsAmong(const ByMark& records, const std::string& mark, std::string Marks::*kind) const;
   bool isOfSameSize(const Known& known, const std::string& path) const;
   static int countCommonNames(std::string_view path, std::string_view other);
   std::vector<Known> formerPlacesOf(Present& file) const;
   std::vector<Known> namesakesOf(Present& photo) const;
-  void findOrigins(const std::string& path, Folder& folder) const;
+  void findOrigins(const std::string& path, Folder& folder);
   bool holdsMostOf(const CXString& origin, const Folder& folder) const;
   std::vector<Known> namesakesIn(const CXString& origin, const std::string& path) const;
-  std::vector<Known> readersIn(const CXString& origin, Present& file) const;
+  std::vector<Known> readersIn(const CXString& origin, Present& file);
   bool isCurrent(IAssetTag* record, const std::string& path) const;
   bool mayHaveLostFile(IAssetTag* record, const Known& known) const;
   bool hasLostFile(Known& known, const Present& present);
@@ -149,10 +159,12 @@ class FileMatching {
   int32_t furtherFolders_ = 5'000;
   /// How many files have numbers that no record knows.
   int unknownNumbers_ = 0;
-  /// Names and sizes of too many files to tell, which would take longer to ask for with each of them.
+  /// Names and sizes, or contents, of too many files to tell, which would take longer to ask for with each of them.
   mutable std::set<std::string> common_;
   /// By the second in which files came to their disk, their records by what tells these files apart.
-  std::map<int64_t, std::set<std::pair<std::string, int32_t>>> bornTogether_;
+  std::map<int64_t, ByMark> bornTogether_;
+  /// By the sizes of files, their records by what these hold.
+  std::map<std::string, ByMark> ofSize_;
   /// Of the file that is about to be followed, so that they aren't looked for twice.
   std::optional<std::pair<std::string, std::vector<Known>>> readersOfNext_;
 };

@@ -328,6 +328,35 @@ TEST_F(MovedFiles, KeepTheirRecordsBesideCopiesAndOthersOfTheirNames) {
   EXPECT_EQ(captionOf("horse.jpg"), "Ann/2.jpg;");
 }
 
+TEST_F(MovedFiles, AreKnownByWhatTheyHoldWhateverTheirNamesAndTimes) {
+  const fs::file_time_type former(std::chrono::seconds(7));
+  for (const std::string name : {"1", "2", "3", "4"}) {
+    files_.write("in/" + name + ".txt", "letter " + name);
+    fs::last_write_time(files_ / ("in/" + name + ".txt"), former);
+    describe("in/" + name + ".txt", name);
+  }
+  // Copied to a telephone, say, which gives them new times. Another letter looks like the fourth.
+  const std::pair<std::string, std::string> copies[] = {{"1", "2"}, {"2", "3"}, {"3", "Ann"}, {"5", "4"}};
+  for (const auto& [letter, name] : copies) files_.write("out/" + name + ".txt", "letter " + letter);
+  fs::last_write_time(files_ / "out/4.txt", former);
+  fs::remove_all(files_ / "in");
+  run("");
+  for (const auto& [letter, name] : copies) {
+    EXPECT_EQ(captionOf("out/" + name + ".txt"), (letter == "5" ? "(none)" : letter) + ";");
+  }
+}
+
+TEST_F(MovedFiles, KeepTheirRecordsWhenTheyAreEditedBesideANewCopy) {
+  files_.write("letter.txt", "Dear Ann");
+  fs::last_write_time(files_ / "letter.txt", fs::file_time_type(std::chrono::seconds(7)));
+  describe("letter.txt", "Ann");
+  fs::copy_file(files_ / "letter.txt", files_ / "copy.txt");
+  files_.write("letter.txt", "Dear Bob and Carol");
+  run("");
+  EXPECT_EQ(captionOf("letter.txt"), "Ann;");
+  EXPECT_EQ(captionOf("copy.txt"), "(none);");
+}
+
 TEST_F(MovedFiles, KeepTheirRecordsOnDisksWithCoarserTimes) {
   using std::chrono::nanoseconds;
   const fs::file_time_type written(std::chrono::seconds(1) + nanoseconds(308'118'246));
@@ -344,7 +373,7 @@ TEST_F(MovedFiles, KeepTheirRecordsOnDisksWithCoarserTimes) {
     }
     fs::remove_all(files_ / home);
     for (const std::string& name : names) {
-      EXPECT_EQ(captionOf(disk + name), disk == "other" ? "(none);" : name + ";") << disk;
+      EXPECT_EQ(captionOf(disk + name), name + ";") << disk;
     }
   }
 }
@@ -596,11 +625,18 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenScansAreArchivedOnAnotherDiskAndOthersGet
 /// Recorders note when they began. Where nobody does, the lengths of several sounds tell.
 TEST_F(MovedFiles, KeepTheirRecordsWhenSoundsAreArchivedOnAnotherDiskAndOthersGetTheirNames) {
   using Texts = std::vector<std::string>;
+  int pitch = 400;  // No two sounds are the same.
   const auto record = [&](const std::string& folder, const std::string& ending, const Texts& lengths,
                           const Texts& notes) {
     fs::create_directory(files_ / folder);
     for (size_t index = 0; index < lengths.size(); ++index) {
-      Texts command{"ffmpeg", "-loglevel", "error", "-f", "lavfi", "-i", "sine=r=8000:d=" + lengths[index]};
+      Texts command{"ffmpeg",
+                    "-loglevel",
+                    "error",
+                    "-f",
+                    "lavfi",
+                    "-i",
+                    "sine=f=" + std::to_string(++pitch) + ":r=8000:d=" + lengths[index]};
       for (const std::string& note : notes) command.insert(command.end(), {"-metadata", note});
       if (notes.size() > 1) command.insert(command.end(), {"-write_bext", "1"});
       command.push_back(files_ / ("new" + ending));

@@ -3,6 +3,7 @@
 #include <fcntl.h>
 #include <sys/stat.h>
 
+#include <algorithm>
 #include <array>
 
 #include "platform/system/file.h"
@@ -48,6 +49,28 @@ std::string identityOnDisk(const std::string& path) { return identityUnlessBornI
 std::string lastingIdentityOnDisk(const std::string& path) {
   constexpr uint32_t kStepOnFAT = 10'000'000;  // Nanoseconds.
   return identityUnlessBornInSteps(path, kStepOnFAT);
+}
+
+std::string contentsOnDisk(const std::string& path) {
+  constexpr uint64_t kMostBlocks = 5;  // A disk may take some milliseconds to come to each.
+  constexpr uint64_t kBlockSize = 8192;
+  constexpr uint64_t kFactor = 0x9E37'79B9'7F4A'7C15;
+  const File file = File::open(path, FileAccess::kRead);
+  const auto size = file ? file.size() : std::nullopt;
+  if (!size) return {};
+  const uint64_t first = std::min(*size, kBlockSize);
+  const uint64_t further = std::min(kMostBlocks - 1, (*size - first + kBlockSize - 1) / kBlockSize);
+  uint64_t mark = *size;
+  for (uint64_t block = 0; block <= further; ++block) {
+    std::array<uint64_t, kBlockSize / sizeof(uint64_t)> data{};
+    const uint64_t start = (*size - first) * block / std::max<uint64_t>(further, 1);
+    if (file.readAt(start, data.data(), kBlockSize) != first) return {};
+    for (const uint64_t each : data) {
+      mark = (mark ^ each) * kFactor;
+      mark ^= mark >> 32;
+    }
+  }
+  return std::to_string(*size) + ' ' + std::to_string(mark);
 }
 
 bool hasGoneFromDisk(const std::string& path) {

@@ -14,6 +14,9 @@ std::optional<uint64_t> sizeOnDisk(const std::string& path);
 std::string identityOnDisk(const std::string& path);
 /// The same, but empty where it may change, as on FAT, which numbers its files anew each time.
 std::string lastingIdentityOnDisk(const std::string& path);
+/// A short mark of what the file holds, made of its size and a few blocks, which copies share. Empty where it can't be
+/// read.
+std::string contentsOnDisk(const std::string& path);
 /// False also when the disk gives no answer.
 bool hasGoneFromDisk(const std::string& path);
 /// Whether two paths lead to one folder. A network disk that is mounted twice looks like two disks, so this makes a

@@ -27,7 +27,8 @@ HRESULT CWinFileAssetRef::SetPath(const CXString& path) {
   // A file that has gone can't tell any more.
   const bool isGone = reference && !platform::exists(local);
   if ((isGone && !former.taken.empty() && !reference.putBytes(kTaken, bytesOf(former.taken))) ||
-      (isGone && !former.identity.empty() && !reference.putBytes(kIdentity, bytesOf(former.identity)))) {
+      (isGone && !former.identity.empty() && !reference.putBytes(kIdentity, bytesOf(former.identity))) ||
+      (isGone && !former.contents.empty() && !reference.putBytes(kContents, bytesOf(former.contents)))) {
     return E_FAIL;
   }
   setState(std::move(reference));
@@ -145,6 +146,18 @@ HRESULT CWinFileAssetRef::GetMoment(std::string* moment) {
 HRESULT CWinFileAssetRef::GetIdentity(std::string* identity) {
   *identity = FileReference(state()).identity;
   return S_OK;
+}
+
+HRESULT CWinFileAssetRef::GetContents(std::string* contents) {
+  *contents = FileReference(state()).contents;
+  return S_OK;
+}
+
+HRESULT CWinFileAssetRef::KnowsContentsOf(const CXString& path) {
+  const FileReference reference(state());
+  // Nobody waits for a network drive or a card because of that.
+  if (!reference.onMedium.isNoted() || reference.driveType != DriveType::kFixed) return S_OK;
+  return reference.contents.starts_with(timeOfContents(nativePath(path))) ? S_OK : S_FALSE;
 }
 
 HRESULT CWinFileAssetRef::GetMedium(CXString* medium) {

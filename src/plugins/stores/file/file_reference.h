@@ -24,6 +24,8 @@ class CWinFileAssetRef final
   HRESULT IsOfOtherMoment(const CXString& path, media::Clocks clocks, bool* isOther) override;
   HRESULT GetMoment(std::string* moment) override;
   HRESULT GetIdentity(std::string* identity) override;
+  HRESULT GetContents(std::string* contents) override;
+  HRESULT KnowsContentsOf(const CXString& path) override;
   HRESULT TakeOver(bool isShared) override;
   HRESULT GetMedium(CXString* medium) override;
 

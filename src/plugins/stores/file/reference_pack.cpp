@@ -78,6 +78,12 @@ FileOnMedium describeOnMedium(const std::string& path, const VolumeTable& volume
   return {volume.uuid, volume.pathOnMedium(real), file->modified.seconds, static_cast<int64_t>(file->size), kind};
 }
 
+std::string timeOfContents(const std::string& path) {
+  const auto file = platform::fileStatus(path);
+  if (!file || file->kind != platform::FileKind::kRegular) return {};
+  return std::to_string(file->modified.seconds) + ' ' + std::to_string(file->modified.nanoseconds) + ' ';
+}
+
 Pack BuildReferencePack(const std::string& path, const VolumeTable& volumes, NamedDisks disks) {
   const Volume& volume = volumes.volumeOf(path);
   const auto networkName = path.starts_with("//") ? CXString(path) : volumes.LocalPathToUNCPath(path);
@@ -92,6 +98,9 @@ Pack BuildReferencePack(const std::string& path, const VolumeTable& volumes, Nam
   const std::string moment = onMedium.isNoted() ? media::photoMomentOf(path) : std::string();
   const std::string recorded = onMedium.isNoted() && moment.empty() ? media::recordingMomentOf(path) : std::string();
   const std::string identity = onMedium.isNoted() ? platform::lastingIdentityOnDisk(path) : std::string();
+  // Whoever writes into the file meanwhile gives it another time.
+  std::string contents = onMedium.isNoted() ? timeOfContents(path) : std::string();
+  if (!contents.empty()) contents += platform::contentsOnDisk(path);
   const bool isPlainPath = onMedium.path == pathBelowRoot(path, root);
 
   Pack pack = Pack::record();
@@ -108,7 +117,8 @@ Pack BuildReferencePack(const std::string& path, const VolumeTable& volumes, Nam
        (pack.putInt64(kFileModified, onMedium.modified) && pack.putInt64(kFileSize, onMedium.size) &&
         pack.putInt64(kMoment, digestOf(moment)) && (moment.empty() || pack.putBytes(kTaken, bytesOf(moment))) &&
         (recorded.empty() || pack.putBytes(kRecorded, bytesOf(recorded))) &&
-        (identity.empty() || pack.putBytes(kIdentity, bytesOf(identity)))));
+        (identity.empty() || pack.putBytes(kIdentity, bytesOf(identity))) &&
+        (contents.empty() || pack.putBytes(kContents, bytesOf(contents)))));
   return built ? std::move(pack) : Pack();
 }
 
@@ -136,6 +146,7 @@ FileReference::FileReference(PackView pack)
       taken(pack[kTaken].data().begin(), pack[kTaken].data().end()),
       recorded(pack[kRecorded].data().begin(), pack[kRecorded].data().end()),
       identity(pack[kIdentity].data().begin(), pack[kIdentity].data().end()),
+      contents(pack[kContents].data().begin(), pack[kContents].data().end()),
       inAssetsFolder(pack.getBool(kInAssetsFolder).value_or(false)) {
   if (pack.has(kFileModified) && onMedium.path.isEmpty()) onMedium.path = pathBelowRoot(localPath, volumeRoot);
   // Without a label, the share's folders would be looked for on any volume.

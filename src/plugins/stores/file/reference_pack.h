@@ -23,6 +23,7 @@ inline constexpr FourCC kMoment = "Momt"_fcc;        ///< Of a photo on one of t
 inline constexpr FourCC kTaken = "Takn"_fcc;         ///< The same in full, where the photo has one.
 inline constexpr FourCC kRecorded = "Rcdd"_fcc;      ///< That of a sound, where a recorder has written one.
 inline constexpr FourCC kIdentity = "Idty"_fcc;      ///< Of the same file on its disk, where that tells.
+inline constexpr FourCC kContents = "Cont"_fcc;      ///< What it held, behind the time at which that was written.
 inline constexpr FourCC kPathOnMedium = "MPth"_fcc;  ///< Unless it is the local path below the volume's root.
 inline constexpr FourCC kShares = "WShs"_fcc;
 inline constexpr FourCC kShareName = "WShN"_fcc;
@@ -63,6 +64,9 @@ struct FileOnMedium {
 };
 FileOnMedium describeOnMedium(const std::string& path, const VolumeTable& volumes, NamedDisks disks);
 
+/// The time of the file's present contents. Empty where there is none.
+std::string timeOfContents(const std::string& path);
+
 /// The path may be a network name.
 Pack BuildReferencePack(const std::string& path, const VolumeTable& volumes, NamedDisks disks = NamedDisks::kRemovable);
 
@@ -91,6 +95,7 @@ struct FileReference {
   std::string taken;                        ///< The moment itself. Former versions kept only the digest.
   std::string recorded;                     ///< When a recorder made the sound. Empty in those of former versions.
   std::string identity;                     ///< Of the file on its disk. Empty in those of former versions.
+  std::string contents;                     ///< Of the file, behind the time at which that was written.
   std::vector<CXString> otherNetworkNames;  ///< Through each share that held the file.
   bool inAssetsFolder = false;
 };
