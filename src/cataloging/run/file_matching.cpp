@@ -35,6 +35,13 @@ bool areOfOneMoment(const std::string& moment, const std::string& other) {
   return moment.compare(0, kSeconds, other, 0, kSeconds) == 0 && media::areOfOneMoment(moment, other);
 }
 
+/// Not everybody can open the photos of phones, so people convert them, and delete the originals.
+bool isConverted(const std::string& original, const std::string& file) {
+  const std::string ending = endingOf(original);
+  return (ending == ".heic" || ending == ".heif") && endingOf(file) == ".jpg" &&
+         original.substr(0, original.rfind('.')) == file.substr(0, file.rfind('.'));
+}
+
 }  // namespace
 
 /// Pairs records with files in the order of their marks.
@@ -294,7 +301,8 @@ class FileMatching::Pairs {
       if (file.isTaken || file.isCopy || !(areReplaced_ || file.path == asked_)) continue;
       std::vector<Known*> photos;
       for (Known& known : lost_) {
-        if (!known.now.empty() || endingOf(known.path) != endingOf(file.path)) continue;
+        const bool isOfKind = endingOf(known.path) == endingOf(file.path) || isConverted(known.path, file.path);
+        if (!known.now.empty() || !isOfKind) continue;
         // Undated pictures may be scans of forms. The next one looks like one that somebody has deleted.
         const bool mayBeIt =
             momentOf(file).empty() ? areReplaced_ && known.moment.empty() : areOfOneMoment(known.moment, file.moment);

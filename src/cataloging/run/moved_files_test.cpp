@@ -357,6 +357,15 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenTheyAreEditedBesideANewCopy) {
   EXPECT_EQ(captionOf("copy.txt"), "(none);");
 }
 
+TEST_F(MovedFiles, KeepTheirRecordsWhenPhotosOfTelephonesAreConverted) {
+  take("IMG_1.jpg", {});
+  fs::rename(files_ / "IMG_1.jpg", files_ / "IMG_1.HEIC");  // Not all machines can write real ones.
+  describe("IMG_1.HEIC", "Rome");
+  take("IMG_1.jpg", {"-quality", "60"});
+  fs::remove(files_ / "IMG_1.HEIC");
+  EXPECT_EQ(captionOf("IMG_1.jpg"), "Rome;");
+}
+
 TEST_F(MovedFiles, KeepTheirRecordsOnDisksWithCoarserTimes) {
   using std::chrono::nanoseconds;
   const fs::file_time_type written(std::chrono::seconds(1) + nanoseconds(308'118'246));
