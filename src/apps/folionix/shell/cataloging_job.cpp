@@ -153,18 +153,19 @@ void CatalogingJob::catalogAssets() {
   CInterfacePtr<IAssetAccessCollection> assets = order_.assets;
   if (!assets) assets = makeObject<FileAssets>(*env_->assetStoreMgr.get(), order_.paths);
   CCataloger cataloger(env_, order_.target->peekICatalog(), order_.target->peekICategories());
-  cataloger.CatalogAssets(order_.target->peekIAssetTagCollection(), assets, order_.templateName, order_.flags, onAsset,
-                          this, order_.categoryID, false, progress_.get());
+  IAssetTagCollection* const records = order_.leavesShownRecords ? nullptr : order_.target->peekIAssetTagCollection();
+  cataloger.CatalogAssets(records, assets, order_.templateName, order_.flags, onAsset, this, order_.categoryID, false,
+                          progress_.get());
   // What is dropped on a category is meant for that.
   const bool isForCollection = order_.collection && order_.categoryID == CCataloger::kNoCategory;
   if (isForCollection && !progress_->isCanceled()) addKnownFiles(env_, order_, &added_);
   handOverRecords();
 }
 
-void CatalogingJob::onAsset(IAssetTagCollection* records, assetProcessingMethod method, IAssetAccess* asset,
-                            int32_t recordID, int32_t, int32_t, void* data) {
-  reportAsset(records, method, asset, recordID);
+void CatalogingJob::onAsset(IAssetTagCollection*, assetProcessingMethod method, IAssetAccess* asset, int32_t recordID,
+                            int32_t, int32_t, void* data) {
   auto& job = *static_cast<CatalogingJob*>(data);
+  reportAsset(job.order_.target->peekIAssetTagCollection(), method, asset, recordID);
   if (method != kAssetAdded || !job.order_.collection) return;
   job.added_.push_back({job.order_.catalogID, recordID});
   if (std::chrono::steady_clock::now() - job.handedOver_ > kHandOverPause) job.handOverRecords();

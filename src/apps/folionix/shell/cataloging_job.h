@@ -28,6 +28,8 @@ struct CatalogingOrder {
   CRefPtr<CCatalogCollection> target{};
   /// Receives the new records. May be null.
   CRefPtr<CMultiCatalogCollection> collection{};
+  /// That of the target may be what the window shows. A saved collection shows nothing that doesn't belong to it.
+  bool leavesShownRecords = false;
   /// Records that an earlier run has made, but could not hand over.
   std::vector<int32_t> madeBefore{};
   /// Null stands for the files and folders at `paths`.

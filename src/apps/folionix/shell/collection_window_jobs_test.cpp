@@ -129,9 +129,10 @@ TEST_F(WorkingWindow, ASavedCollectionTakesInWhatIsDroppedOnItButNotWhatAFolderB
   const CXString file = folder / "Best.kfe";
   ASSERT_TRUE(owner->GetCollection()->findNoRecords() &&
               CCollectionFileMCC::SaveUnicode(nullptr, owner->GetCollection(), file));
-  CCollectionSpec saved;
+  // As it opens when it has just been saved from a window on catalogs.
+  const CCollectionSpec saved;
   CRefPtr<CMultiCatalogCollection> collection;
-  ASSERT_TRUE(CCollectionFileMCC::LoadUnicode(file, &saved, collection.out(), nullptr));
+  ASSERT_TRUE(owner->GetCollection()->clone(collection.out(), /*keepFound=*/true, {}));
   CCollectionWindow* window = open(collection, &saved, file);
   ASSERT_TRUE(window);
   CCollectionData& shown = *window->GetFirstRecordView()->GetCollectionData();
@@ -153,6 +154,10 @@ TEST_F(WorkingWindow, ASavedCollectionTakesInWhatIsDroppedOnItButNotWhatAFolderB
   ASSERT_TRUE(window->CatalogAssetCollection(contents, {}, {}, catalogID, CCollectionWindow::kNoCategory));
   ASSERT_TRUE(program.runUntil([&] { return !window->IsCataloging(); }));
   EXPECT_EQ(shown.CountTotalRecords(), 3);
+  EXPECT_EQ(shown.CountRecords(), 1);
+  // Of a folder that people choose, only new files join, and the others must not look as if they did.
+  window->CatalogPaths({CXString(watched.path())});
+  ASSERT_TRUE(program.runUntil([&] { return !window->IsCataloging(); }));
   EXPECT_EQ(shown.CountRecords(), 1);
   ASSERT_TRUE(close(window));
 }
