@@ -215,28 +215,36 @@ const std::string& FileMatching::contentsOf(Present& file) {
   return file.contents;
 }
 
-/// Nothing where that isn't known. What has another size isn't read.
+/// Nothing where that isn't known, as some programs keep the time of what they write into. What has another size isn't
+/// read.
 std::optional<bool> FileMatching::holdsSame(const Marks& known, Present& file) {
   if (known.contents.empty()) return std::nullopt;
   if (sizeTextIn(known.state) != sizeTextIn(file.state)) return false;
   const std::string& present = contentsOf(file);
-  return present.empty() ? std::nullopt : std::optional(known.contents == present);
+  if (known.contents == present) return true;
+  const bool mayBeWrittenInto = file.isOfExactTime && known.state == file.state;
+  return present.empty() || mayBeWrittenInto ? std::nullopt : std::optional(false);
 }
 
 /// Contents tell better than time and size which files records have read. Files that need not be read for that aren't.
 void FileMatching::compareContents(std::vector<Known>& lost, std::vector<Present>& files) {
   std::set<std::string_view> sizes;
   std::set<std::string_view> contents;
-  for (Known& known : lost) {
-    known.version = known.contents.empty() ? known.state : known.contents;
+  for (const Known& known : lost) {
     if (known.contents.empty()) continue;
     contents.insert(known.contents);
     sizes.insert(sizeTextIn(known.state));
   }
+  std::set<std::string_view> versions;
   for (Present& file : files) {
     const bool isRead = sizes.contains(sizeTextIn(file.state)) && contents.contains(contentsOf(file));
     file.version = isRead ? file.contents : file.state;
     file.isOfExactTime |= isRead;
+    if (file.isOfExactTime) versions.insert(file.version);
+  }
+  for (Known& known : lost) {
+    const bool isWrittenInto = !versions.contains(known.contents) && versions.contains(known.state);
+    known.version = known.contents.empty() || isWrittenInto ? known.state : known.contents;
   }
 }
 
@@ -482,6 +490,11 @@ std::vector<FileMatching::Known> FileMatching::recordsOfContents(Present& file) 
   return found;
 }
 
+/// Whether the file has the time that the record has read, or what its disk keeps of that.
+bool FileMatching::isOfCoarserTime(const Marks& file, const Marks& known) {
+  return KnownState::isCutOff(sizeAndTimeIn(file.state).second, sizeAndTimeIn(known.state).second);
+}
+
 /// The records that have read a file in this state, wherever it lay, be it on a disk with finer times.
 std::vector<FileMatching::Known> FileMatching::readersOf(Present& file) {
   const CXString state = file.state.substr(0, file.state.rfind('/'));
@@ -490,9 +503,7 @@ std::vector<FileMatching::Known> FileMatching::readersOf(Present& file) {
   values.emplace_back(kAssetName, nameOf(file.path));
   auto readers = inState ? *inState : recordsWith(values).value_or(std::vector<Known>());
   for (Known& known : KnownState::isCutOff(state, state) ? recordsOfTimeAndSize(file) : std::vector<Known>()) {
-    const bool isCut =
-        known.state != file.state && KnownState::isCutOff(state, known.state.substr(0, known.state.rfind('/')));
-    if (isCut) readers.push_back(std::move(known));
+    if (known.state != file.state && isOfCoarserTime(file, known)) readers.push_back(std::move(known));
   }
   std::erase_if(readers, [&](const Known& known) { return holdsSame(known, file) == false; });
   for (Known& known : recordsOfContents(file)) {

@@ -70,9 +70,10 @@ class FileMatching::Pairs {
     findAtTheirPlaces();
     findCorrectedClocks();
     // A file under a new name may be a copy. One that has taken the place of another one has been renamed.
-    for (const bool isNewName : {false, true}) {
+    // Files that hold the same may still have times of their own.
+    for (const auto& [isNewName, hasItsTime] : {std::pair(false, true), {false, false}, {true, true}, {true, false}}) {
       for (Present& file : files_) {
-        if (!file.isTaken && places_.contains(file.path) != isNewName) findReader(file);
+        if (!file.isTaken && places_.contains(file.path) != isNewName) findReader(file, hasItsTime);
       }
     }
     leaveToNewVersions();
@@ -206,12 +207,13 @@ class FileMatching::Pairs {
   }
 
   /// The record that has read the file in this state.
-  void findReader(Present& file) {
+  void findReader(Present& file, bool hasItsTime) {
     std::vector<Known*> readers;
     const auto [first, last] = byState_.equal_range(file.version);
     for (auto each = first; each != last; ++each) {
       Known& known = *each->second;
       if (!known.now.empty() || endingOf(known.path) != endingOf(file.path)) continue;
+      if (hasItsTime && known.state != file.state) continue;
       if (isFormerVersion(file, known)) {
         file.isCopy = true;
       } else {
@@ -262,12 +264,15 @@ class FileMatching::Pairs {
 
   /// Whether somebody has copied the file from the record's place before it got a new version.
   bool isFormerVersion(const Present& file, Known& known) const {
-    Present* const own = fileOf(known);
-    if (!own || own == &file || places_.contains(file.path)) return false;
+    Present* const own = changedFileAt(known);
+    if (!own || own == &file) return false;
+    const auto replaced = places_.find(file.path);
     // Of a copy with a time of its own, that doesn't tell.
     const bool hasItsTime = file.state == known.state;
-    return !(hasItsTime ? marks_.isOriginal(known, file.path) : areOneFile(known, file)) &&
-           !marks_.isOtherPhoto(known, *own);
+    const bool isCopy = replaced != places_.end() ? areOneFile(*replaced->second, file)
+                        : hasItsTime              ? !marks_.isOriginal(known, file.path)
+                                                  : !areOneFile(known, file);
+    return isCopy && !marks_.isOtherPhoto(known, *own);
   }
 
   /// What alone has got another one's name in the folder may be its new version. Several of a series have new numbers.
@@ -479,7 +484,7 @@ void FileMatching::addReaders(std::vector<Known>& lost, Present& file, std::vect
     const bool isKnown = isSameUnchanged(reader, file) || holdsSame(reader, file) == true ||
                          (areDated ? areOfOneMoment(reader.moment, file.moment) : mayBeIt());
     if (!isKnown || !mayChange(reader.records)) continue;
-    if (areReaders) reader.state = file.state;  // Maybe with a coarser time.
+    if (areReaders && isOfCoarserTime(file, reader)) reader.state = file.state;  // Maybe with a coarser time.
     lost.push_back(std::move(reader));
   }
 }

@@ -116,6 +116,7 @@ class FileMatching {
   std::optional<std::vector<Known>> recordsWith(const Values& values) const;
   std::vector<Known> recordsOfNameAndSize(const Present& file) const;
   std::vector<Known> recordsOfTimeAndSize(const Present& file) const;
+  static bool isOfCoarserTime(const Marks& file, const Marks& known);
   std::vector<Known> readersOf(Present& file);
   std::vector<Known> recordsOfContents(Present& file);
   std::vector<Known> recordsOfSameFile(const Present& file);

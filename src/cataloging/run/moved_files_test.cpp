@@ -366,6 +366,62 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenPhotosOfTelephonesAreConverted) {
   EXPECT_EQ(captionOf("IMG_1.jpg"), "Rome;");
 }
 
+/// As from a template, or of a recording in which most tracks are silent most of the time.
+TEST_F(MovedFiles, KeepTheirRecordsBesideOthersThatHoldNearlyTheSame) {
+  const std::string names[] = {"1", "2", "3"};
+  const std::string silence(100'000, ' ');
+  for (const std::string& before : {std::string(), silence}) {
+    const auto write = [&](const std::string& name) {
+      files_.write(name + ".wav", before.substr(0, 10'000) + (before.empty() ? "a template" : name.substr(3)) + before);
+    };
+    for (const std::string& name : names) {
+      write("in/" + name);
+      describe("in/" + name + ".wav", name);
+    }
+    // To another disk, where they are numbered anew.
+    fs::create_directory(files_ / "out");
+    for (const auto& [from, to] : {std::pair("1", "2"), {"2", "3"}, {"3", "1"}}) {
+      copy(std::string("in/") + from + ".wav", std::string("out/") + to + ".wav");
+    }
+    fs::remove_all(files_ / "in");
+    run("");
+    EXPECT_EQ(captionOf("out/2.wav") + captionOf("out/3.wav") + captionOf("out/1.wav"), "1;2;3;");
+    fs::remove_all(files_ / "out");
+    if (before.empty()) continue;
+    write("in/4");
+    EXPECT_EQ(captionOf("in/4.wav"), "(none);");
+  }
+}
+
+TEST_F(MovedFiles, KeepTheirRecordsWhenAProgramHasWrittenIntoThemAndKeptTheirTime) {
+  files_.write("in/1.mp3", "a song by Ann");
+  describe("in/1.mp3", "song");
+  const auto time = fs::last_write_time(files_ / "in/1.mp3");
+  files_.write("in/1.mp3", "a song by Bob");
+  fs::last_write_time(files_ / "in/1.mp3", time);
+  run("");
+  fs::create_directory(files_ / "out");
+  copy("in/1.mp3", "out/Bob.mp3");
+  fs::remove_all(files_ / "in");
+  EXPECT_EQ(captionOf("out/Bob.mp3"), "song;");
+}
+
+TEST_F(MovedFiles, KeepTheirRecordsWhenTheyAreEditedAfterACopyOverTheirFormerBackup) {
+  if (platform::lastingIdentityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
+  for (const std::string name : {"letter.txt", "backup.txt"}) {
+    files_.write(name, name);
+    describe(name, name);
+  }
+  for (const bool keepsTime : {false, true}) {
+    const auto time = fs::last_write_time(files_ / "letter.txt");
+    files_.write("backup.txt", files_.read("letter.txt"));
+    if (keepsTime) fs::last_write_time(files_ / "backup.txt", time);
+    files_.write("letter.txt", files_.read("letter.txt") + " for Ann");
+    run("");
+    for (const std::string name : {"letter.txt", "backup.txt"}) EXPECT_EQ(captionOf(name), name + ";") << keepsTime;
+  }
+}
+
 TEST_F(MovedFiles, KeepTheirRecordsOnDisksWithCoarserTimes) {
   using std::chrono::nanoseconds;
   const fs::file_time_type written(std::chrono::seconds(1) + nanoseconds(308'118'246));

@@ -60,6 +60,8 @@ std::string contentsOnDisk(const std::string& path) {
   if (!size) return {};
   const uint64_t first = std::min(*size, kBlockSize);
   const uint64_t further = std::min(kMostBlocks - 1, (*size - first + kBlockSize - 1) / kBlockSize);
+  // Many files share what programs write at the beginning and the end, and silence or white paper between.
+  bool isTelling = *size <= kMostBlocks * kBlockSize;
   uint64_t mark = *size;
   for (uint64_t block = 0; block <= further; ++block) {
     std::array<uint64_t, kBlockSize / sizeof(uint64_t)> data{};
@@ -69,8 +71,11 @@ std::string contentsOnDisk(const std::string& path) {
       mark = (mark ^ each) * kFactor;
       mark ^= mark >> 32;
     }
+    constexpr size_t kPeriod = 3;  // Of words, after which colours of three bytes come again.
+    const bool isInside = block > 0 && block < further;
+    isTelling |= isInside && !std::equal(data.begin() + kPeriod, data.end(), data.begin());
   }
-  return std::to_string(*size) + ' ' + std::to_string(mark);
+  return isTelling ? std::to_string(*size) + ' ' + std::to_string(mark) : std::string();
 }
 
 bool hasGoneFromDisk(const std::string& path) {

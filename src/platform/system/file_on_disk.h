@@ -15,7 +15,7 @@ std::string identityOnDisk(const std::string& path);
 /// The same, but empty where it may change, as on FAT, which numbers its files anew each time.
 std::string lastingIdentityOnDisk(const std::string& path);
 /// A short mark of what the file holds, made of its size and a few blocks, which copies share. Empty where it can't be
-/// read.
+/// read, or where these blocks hold nothing that would tell it from others.
 std::string contentsOnDisk(const std::string& path);
 /// False also when the disk gives no answer.
 bool hasGoneFromDisk(const std::string& path);
