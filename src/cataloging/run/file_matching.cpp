@@ -111,6 +111,11 @@ class FileMatching::Pairs {
       const Present* const there = fileOf(*same->second);
       if (!there || byState_.contains(there->version)) take(*same->second, file);
     }
+    // Many files may hold the same, and have new times.
+    for (Known& known : lost_) {
+      Present* const there = known.now.empty() ? fileOf(known) : nullptr;
+      if (there && there->version == known.contents) take(known, *there);
+    }
   }
 
   /// And edited in place. What is in a state that a record has read may have been copied over another file.

@@ -4,8 +4,8 @@
 // Records that have lost their files are paired with the files that no record knows, by the strongest mark first:
 //  1. the very file on its disk that the record has read, and under another name whatever was written into it since;
 //  2. at the record's place, a photo of its moment, or a file with its picture;
-//  3. anywhere, a file that holds what the record has read or, where records of former versions don't know that, one in
-//     the very state;
+//  3. anywhere, a file that holds what the record has read, if possible with its time, or one in the very state where
+//     contents don't tell, as in records of former versions;
 //  4. in its folder or under its name, a photo of its moment, or one with its picture where moments don't tell;
 //  5. at its place, what may be a new version, unless the record's own file lies in a folder around, or the picture or
 //     sound is certainly another one, as are most of its series.
