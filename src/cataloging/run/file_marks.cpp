@@ -281,16 +281,19 @@ bool FileMatching::isOtherPhoto(Known& known, Present& file) const {
   return known.moment.empty() && momentOf(file).empty() && isPicture(file.path) && showsOther(known, file);
 }
 
+/// Whether the file's picture is certainly no edited version of the one that the record has read.
+bool FileMatching::hasNothingOf(Known& known, Present& file) const {
+  if (looksAlike(known, file) == true) return false;
+  const auto record = cataloger_.fetchRecord(nullptr, known.records.front());
+  const auto thumbnail = record && !mayBeSmallPart(record, file.path) ? thumbnailIn(record) : nullptr;
+  const auto picture = thumbnail ? pictureOf(file.path) : nullptr;
+  return picture && showNothingInCommon(thumbnail, picture);
+}
+
 /// Whether a device has certainly given the name of the record's file to another one, as that shows something else.
 bool FileMatching::showsOther(Known& known, Present& file) const {
-  if (areOneFile(known, file) || !isNumbered(file.path) || looksAlike(known, file) == true) return false;
-  const auto record = cataloger_.fetchRecord(nullptr, known.records.front());
-  const auto thumbnail = record && showsPicture(record) ? thumbnailIn(record) : nullptr;
-  if (!thumbnail || media::areOfOneMoment(known.moment, momentOf(file)) || mayBeSmallPart(record, file.path)) {
-    return false;
-  }
-  const auto picture = pictureOf(file.path);
-  return picture && showNothingInCommon(thumbnail, picture);
+  return !areOneFile(known, file) && isNumbered(file.path) && !media::areOfOneMoment(known.moment, momentOf(file)) &&
+         hasNothingOf(known, file);
 }
 
 /// How many times as long as the record's sound that one is which now has its numbered name. 1 for all else.

@@ -322,14 +322,18 @@ class FileMatching::Pairs {
       const auto isInSeries = [&](const Known* known) { return known->series == file.series; };
       const bool isTold = tellsMoment(file);
       if (!areReplaced_ || !isTold || std::ranges::none_of(photos, isInSeries)) {
-        std::erase_if(photos, [&](Known* known) { return !marks_.looksAlike(*known, file).value_or(isTold); });
+        std::erase_if(photos, [&](Known* known) {
+          // People have brightened or cropped what they save under another name.
+          return isTold ? marks_.hasNothingOf(*known, file) : marks_.looksAlike(*known, file) != true;
+        });
         if (!isTold && !photos.empty() && !isTelling((*file.picture)->front())) continue;
       }
       if (std::ranges::any_of(photos, isInSeries)) std::erase_if(photos, std::not_fn(isInSeries));
       if (photos.size() == 1) found[photos.front()].push_back(&file);
     }
     for (const auto& [known, files] : found) {
-      if (files.size() == 1) take(*known, *files.front());
+      // The original may have been put aside.
+      if (files.size() == 1 && !leadAside(*known)) take(*known, *files.front());
     }
   }
 

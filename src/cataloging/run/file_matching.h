@@ -105,6 +105,7 @@ class FileMatching {
     return !known.identity.empty() && known.identity == file.identity;
   }
   bool isOtherPhoto(Known& known, Present& file) const;
+  bool hasNothingOf(Known& known, Present& file) const;
   bool showsOther(Known& known, Present& file) const;
   double growthOf(const Known& known, const Present& file) const;
   static std::vector<Known> united(std::vector<Known> all);

@@ -502,6 +502,30 @@ TEST_F(MovedFiles, KeepTheirRecordsBesideCopiesThatComeFirst) {
   for (const std::string name : {"best/Ann.jpg", "best/letter.txt"}) EXPECT_EQ(captionOf(name), "(none);") << name;
 }
 
+TEST_F(MovedFiles, LeaveTheirRecordsToEditedPhotosUnderOtherNamesOnceTheyAreGone) {
+  if (platform::identityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
+  const std::vector<std::string> brighter{"-modulate", "125"};
+  const std::vector<std::string> cropped{"-gravity", "center", "-crop", "70%x70%+0+0", "+repage"};
+  for (const auto& [folder, edit] :
+       {std::pair("brighter", brighter), {"cropped", cropped}, {"brighter, kept", brighter}, {"kept", {}}}) {
+    const bool isKept = std::string_view(folder).ends_with("kept");
+    const std::string former = std::string(folder) + '/' + folder + ".jpg";
+    const std::string edited = std::string(folder) + "/Rome.jpg";
+    fs::create_directories(files_ / (std::string(folder) + "/originals"));
+    take(former, {"-roll", '+' + std::to_string(5 * former.size()) + "+0"});
+    describe(former, "Rome");
+    std::vector<std::string> command{"convert", files_ / former, "-quality", "80"};
+    command.insert(command.end(), edit.begin(), edit.end());
+    command.push_back(files_ / edited);
+    runTool(command);
+    const std::string original = std::string(folder) + "/originals/1.jpg";
+    if (isKept) fs::rename(files_ / former, files_ / original);
+    fs::remove(files_ / former);
+    EXPECT_EQ(captionOf(edited), isKept ? "(none);" : "Rome;") << folder;
+    EXPECT_TRUE(!isKept || captionOf(original) == "Rome;") << folder;
+  }
+}
+
 TEST_F(MovedFiles, LeaveRecordsToPhotosWhoseClockWasCorrectedSinceABackup) {
   take("1.jpg", {});
   describe("1.jpg", "Rome");
