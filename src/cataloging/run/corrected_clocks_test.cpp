@@ -56,4 +56,18 @@ TEST_F(CorrectedClocks, KeepCaptionsWithTheirPhotosWhereAllWereEdited) {
   EXPECT_EQ(captions(), "1 2 3 4 5 ");
 }
 
+TEST_F(CorrectedClocks, KeepCaptionsWithTheirPhotosAlsoWhereTheseAreNamedByTheirTimes) {
+  runTool({"exiftool", "-q", "-overwrite_original", "-AllDates+=0:7:23", files_ / ""});
+  const auto newNameOf = [](int number) { return "2024-05-01 " + std::to_string(6 - number) + ".jpg"; };
+  for (int number = 1; number <= 5; ++number) {
+    std::filesystem::rename(files_ / nameOf(number), files_ / newNameOf(number));
+  }
+  run("");
+  for (int number = 1; number <= 5; ++number) {
+    const auto ids = CCataloger::recordsOfAsset(env_, catalog(), categories(), access(newNameOf(number)));
+    ASSERT_EQ(ids.value_or(std::vector<int32_t>()).size(), 1U);
+    EXPECT_EQ(text(record(ids->front()), kCaption), std::to_string(number));
+  }
+}
+
 }  // namespace

@@ -77,6 +77,7 @@ class FileMatching::Pairs {
       }
     }
     leaveToNewVersions();
+    followCorrectedClock();
     findPhotos();
     findNewVersions();
     for (Known& known : lost_) {
@@ -304,11 +305,65 @@ class FileMatching::Pairs {
     }
   }
 
+  /// Who names photos by their times renames them when he corrects these. What most of the lost ones have in common
+  /// with the new files is that correction, and from then on the moments tell again.
+  void followCorrectedClock() {
+    constexpr size_t kEnough = 3;
+    constexpr size_t kMostCompared = 50;
+    std::set<std::string_view> lost;
+    for (const Known& known : lost_) {
+      if (known.now.empty() && !known.moment.empty()) lost.insert(known.moment);
+    }
+    if (lost.size() < kEnough || files_.size() < kEnough) return;
+    std::set<std::string_view> present;
+    for (Present& file : files_) {
+      if (!file.isTaken && !momentOf(file).empty()) present.insert(file.moment);
+    }
+    std::erase_if(lost, [&](std::string_view moment) { return present.contains(moment); });
+
+    std::map<int64_t, size_t> counts;
+    const size_t step = lost.size() / kMostCompared + 1;
+    size_t index = 0;
+    for (const std::string_view moment : lost) {
+      if (index++ % step != 0) continue;
+      for (const std::string_view other : present) {
+        if (const auto apart = media::secondsBetween(moment, other)) ++counts[*apart];
+      }
+    }
+    // Photos at even steps fit nearly as well to their neighbours.
+    std::pair<size_t, int64_t> best;
+    size_t next = 0;
+    for (const auto& [apart, count] : counts) {
+      next = std::max(next, std::min(count, best.first));
+      best = std::max(best, {count, apart});
+    }
+    if (best.first < kEnough || 2 * best.first * step <= lost.size() || 2 * next > best.first) return;
+    // Other photos may fit by chance. Pictures tell, and where there are none, as of raw photos, only many moments do.
+    std::vector<std::pair<Known*, std::string>> corrected;
+    size_t alike = 0;
+    for (Known& known : lost_) {
+      std::string moment = media::movedBy(best.second, known.moment);
+      if (!known.now.empty() || present.contains(known.moment) || !present.contains(moment)) continue;
+      std::optional<bool> isAlike;
+      for (Present& file : files_) {
+        const bool isOfMoment = !file.isTaken && file.moment == moment && endingOf(file.path) == endingOf(known.path);
+        const auto same = isOfMoment && alike < kEnough ? marks_.looksAlike(known, file) : std::nullopt;
+        if (same) isAlike = *same || isAlike == true;
+      }
+      if (isAlike == false) return;
+      if (isAlike) ++alike;
+      corrected.emplace_back(&known, std::move(moment));
+    }
+    if (alike < kEnough && best.first < 3 * kEnough) return;
+    for (auto& [known, moment] : corrected) known->moment = std::move(moment);
+    isClockCorrected_ = !corrected.empty();
+  }
+
   /// By their moments, and by their pictures where several have one or none tells.
   void findPhotos() {
     std::map<Known*, std::vector<Present*>> found;
     for (Present& file : files_) {
-      if (file.isTaken || file.isCopy || !(areReplaced_ || file.path == asked_)) continue;
+      if (file.isTaken || file.isCopy || !(areReplaced_ || isClockCorrected_ || file.path == asked_)) continue;
       std::vector<Known*> photos;
       for (Known& known : lost_) {
         const bool isOfKind = endingOf(known.path) == endingOf(file.path) || isConverted(known.path, file.path);
@@ -399,6 +454,7 @@ class FileMatching::Pairs {
   std::map<std::string_view, Known*> byIdentity_;
   std::multimap<std::string_view, Present*> filesByState_;
   bool areReplaced_ = false;
+  bool isClockCorrected_ = false;
   std::map<std::string_view, bool> replaced_;  ///< By series.
   /// By how many seconds clocks were corrected, and how many pictures say so.
   std::map<int64_t, int> corrections_;

@@ -179,6 +179,17 @@ std::optional<int64_t> secondsBetween(std::string_view moment, std::string_view 
   return time && otherTime ? std::optional(*otherTime - *time) : std::nullopt;
 }
 
+std::string movedBy(int64_t seconds, std::string_view moment) {
+  const std::string_view time = MomentParts(moment).time;
+  const auto former = secondsOf(time);
+  if (!former) return std::string(moment);
+  const std::time_t present = *former + seconds;
+  std::tm parts{};
+  char text[32];
+  const size_t length = std::strftime(text, sizeof text, "%Y:%m:%d %H:%M:%S", ::gmtime_r(&present, &parts));
+  return std::string(text, length).append(moment.substr(time.size()));
+}
+
 bool areOfOneMoment(std::string_view moment, std::string_view other, Clocks clocks) {
   const auto apart = secondsBetween(moment, other);
   return apart &&

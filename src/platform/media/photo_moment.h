@@ -24,6 +24,8 @@ enum class Clocks {
 bool areOfOneMoment(std::string_view moment, std::string_view other, Clocks clocks = Clocks::kAgree);
 /// From the first to the other one, if both may come from one camera, and so from one photo whose clock was corrected.
 std::optional<int64_t> secondsBetween(std::string_view moment, std::string_view other);
+/// As it would be if the camera's clock had been that much later.
+std::string movedBy(int64_t seconds, std::string_view moment);
 /// Whether the file is a movie, whose moment changes each time somebody exports it.
 bool isMovieMoment(const std::string& moment, std::string_view path);
 
