@@ -88,6 +88,10 @@ struct Window {
   void click(const char* category) const {
     int32_t id = 0;
     require(SUCCEEDED(catalog.collection->peekICategories()->findCategoryByName(category, &id)));
+    click(id);
+  }
+
+  void click(int32_t id) const {
     CMultiCatalogCollection::CategoriesByCatalog chosen;
     chosen[catalogID] = {id};
     const int32_t flags = IDBCategories3::kWithDescendants;
@@ -161,7 +165,7 @@ void removeFolder(const std::string& file, const std::string& folder) {
   ICategories* categories = window.catalog.collection->peekICategories();
   int32_t category = 0;
   require(SUCCEEDED(categories->findWindowsDirectoryCategory(folder, &category)));
-  window.click(folder.substr(folder.rfind('/') + 1).c_str());
+  window.click(category);
   std::vector<tRecordRec> found;
   require(window.collection->getFoundRecords(&found) && window.collection->removeAllRecords());
   for (const tRecordRec& added : found) {
