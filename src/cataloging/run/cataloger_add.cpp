@@ -3,10 +3,12 @@
 
 #include "base/thread/cancel_scope.h"
 #include "base/util/scope_guard.h"
+#include "base/values/pack_access.h"
 #include "cataloging/progress/cataloging_progress.h"
 #include "cataloging/run/asset_notes.h"
 #include "cataloging/run/central_folder.h"
 #include "cataloging/run/field_presets.h"
+#include "cataloging/run/file_matching.h"
 #include "cataloging/run/known_state.h"
 #include "cataloging/run/own_values.h"
 #include "cataloging/run/read_ahead.h"
@@ -16,8 +18,11 @@
 #include "interfaces/catalog/asset_tag_collection.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/fields/common_fields.h"
+#include "model/record/value_store.h"
 #include "operations/saving/record_saving.h"
+#include "operations/selection/relocated_files.h"
 #include "platform/system/read_faults.h"
+#include "services/permissions/permissions.h"
 
 using namespace cataloging;
 
@@ -82,13 +87,39 @@ bool CCataloger::fillNewRecord(IAssetTag* record, const SourceAsset& from, IAsse
   IAssetAccess* const asset = copy ? copy : source;
   IAssetAccess* const filterSource = isPlainFile(copy) && !isPlainFile(source) ? copy : source;
   const bool remembersSource = (copy || place.parentCopied) && !centralFolder_->deletesSources();
-  return SUCCEEDED(tag->initialize(values, CatalogingStep::kAdding)) &&
-         setReference(record, assetOf(env_, asset), copy ? nullptr : place.parentRecord) &&
-         (!remembersSource || rememberSource(values, from, copy, tag)) && presets_->presetFields(values) &&
-         assignCategory(record, place.categoryID) && readAssetInformation(catalog_, asset, tag) &&
-         runPlugIns(filterSource, asset, record, tag) && postProcessAssetInformation(tag, values) &&
-         notes_->take(record, *tag) && templates_->applyMetadataFieldList(values) &&
-         templates_->applyPermissionTemplate(values);
+  const bool isFilled = SUCCEEDED(tag->initialize(values, CatalogingStep::kAdding)) &&
+                        setReference(record, assetOf(env_, asset), copy ? nullptr : place.parentRecord) &&
+                        (!remembersSource || rememberSource(values, from, copy, tag)) &&
+                        presets_->presetFields(values) && assignCategory(record, place.categoryID) &&
+                        readAssetInformation(catalog_, asset, tag) && runPlugIns(filterSource, asset, record, tag) &&
+                        postProcessAssetInformation(tag, values) && notes_->take(record, *tag) &&
+                        templates_->applyMetadataFieldList(values) && templates_->applyPermissionTemplate(values);
+  const auto other = isFilled && !copy && !place.parentAsset ? matching_->describedAs(source) : nullptr;
+  if (other) describeLike(record, other);
+  return isFilled;
+}
+
+/// Takes over what people have entered in the other record, and who may see that.
+void CCataloger::describeLike(IAssetTag* record, IAssetTag* other) {
+  const ErrorSilencer quiet;
+  const auto permitted = queryInterface<IAssetInformation5>(other);
+  const auto guarded = queryInterface<IAssetInformation5>(record);
+  CPermissions permissions;
+  if (!permitted || !guarded || FAILED(permitted->getPermissions(&permissions)) ||
+      (packs::count(permissions.peekIPermissionsPack()) > 0 && FAILED(guarded->setPermissions(&permissions)))) {
+    return;
+  }
+  for (const AssetNotes::Entry& entry : notes_->entriesOf(other)) {
+    RecordValueStore(record, entry.field).write(entry.value);
+  }
+  const auto file = referencedFile(env_, other);
+  const std::string folder = file ? platform::parentPath(file->path) : std::string();
+  for (const int32_t category : categoriesOf(queryInterface<IAssetTagCategories>(other))) {
+    const bool isOfFolder = categoriesInUse_ && isOnlyFolder(catalog_, *categoriesInUse_, category, folder);
+    if (!isOfFolder && !isInCategory(queryInterface<IAssetTagCategories>(record), category)) {
+      assignCategory(record, category);
+    }
+  }
 }
 
 /// `copy` is null for what lies inside a copied asset.

@@ -440,6 +440,15 @@ std::optional<std::vector<FileMatching::Known>> FileMatching::recordsWith(const 
   return areKnown ? std::optional(united(std::move(found))) : std::nullopt;
 }
 
+/// None where many files share it.
+std::vector<FileMatching::Known> FileMatching::recordsOfName(const Present& file) const {
+  const std::string name(platform::fileName(file.path));
+  if (common_.contains(name)) return {};
+  auto found = recordsWith({{kAssetName, nameOf(file.path)}});
+  if (!found) common_.insert(name);
+  return std::move(found).value_or(std::vector<Known>());
+}
+
 /// None where many files share them, as the pages and thumbnails of programs do.
 std::vector<FileMatching::Known> FileMatching::recordsOfNameAndSize(const Present& file) const {
   const std::string both = file.state.substr(file.state.rfind('/')) + '/' + std::string(platform::fileName(file.path));
@@ -496,6 +505,44 @@ std::vector<FileMatching::Known> FileMatching::recordsOfContents(Present& file) 
 /// Whether the file has the time that the record has read, or what its disk keeps of that.
 bool FileMatching::isOfCoarserTime(const Marks& file, const Marks& known) {
   return KnownState::isCutOff(sizeAndTimeIn(file.state).second, sizeAndTimeIn(known.state).second);
+}
+
+void FileMatching::noteFormerContents(IAssetTag* record, const AssetNotes::Entries& entries) {
+  // Dated photos tell by themselves what has become of them.
+  const std::string contents = cataloging::momentOf(cataloger_.env_, record).empty()
+                                   ? cataloging::contentsOf(cataloger_.env_, record)
+                                   : std::string();
+  if (contents.empty()) return;
+  AssetNotes::noteContents(record, entries, contents);
+  updated_.emplace(contents, idOf(record));
+}
+
+CInterfacePtr<IAssetTag> FileMatching::describedAs(IAssetAccess* asset) {
+  const ErrorSilencer quiet;
+  const auto path = isPlainFile(asset) ? localFilePath(asset) : std::nullopt;
+  auto file = path ? marksOf(nativePath(*path)) : std::nullopt;
+  if (!file) return nullptr;
+  const auto readers = recordsOfContents(*file);
+  const auto namesakes = recordsOfName(*file);
+  if ((readers.empty() && namesakes.empty() && updated_.empty()) || !momentOf(*file).empty()) return nullptr;
+  for (const Known& known : readers) {
+    auto present = marksOf(known.path);
+    if (present && holdsSame(known, *present) == false) return cataloger_.fetchRecord(nullptr, known.records.front());
+  }
+  std::vector<int32_t> ids;
+  for (const Known& known : namesakes) ids.insert(ids.end(), known.records.begin(), known.records.end());
+  const std::string& contents = contentsOf(*file);
+  for (auto each = updated_.lower_bound({contents, 0}); each != updated_.end() && each->first == contents; ++each) {
+    ids.push_back(each->second);
+  }
+  for (const int32_t id : ids) {
+    auto record = cataloger_.fetchRecord(nullptr, id);
+    if (record && cataloging::contentsOf(cataloger_.env_, record) != contents &&
+        cataloger_.notes_->hasDescribed(record, contents)) {
+      return record;
+    }
+  }
+  return nullptr;
 }
 
 /// The records that have read a file in this state, wherever it lay, be it on a disk with finer times.

@@ -12,6 +12,8 @@
 //     sound is certainly another one, as are most of its series.
 // Before these comes what lies under its name where other files of its folder have gone, in a state that nobody knows.
 // A record that is left waits for its file under `waitingPlace`, and a file that is left gets a new record.
+// Where nobody can tell a new version from another file, the record stays at its place, and what it had read gets a new
+// one with the same captions wherever that turns up.
 #pragma once
 
 #include <map>
@@ -22,6 +24,7 @@
 #include <vector>
 
 #include "base/text/cxstring.h"
+#include "cataloging/run/asset_notes.h"
 #include "cataloging/run/other_photo.h"
 #include "interfaces/assets/asset_access.h"
 #include "interfaces/catalog/asset_tag.h"
@@ -47,6 +50,11 @@ class FileMatching {
   bool isOfOther(IAssetTag* record, IAssetAccess* file, const CXString& state);
   /// The same where that is certain, without leading any record elsewhere.
   bool isOtherFile(IAssetTag* record, IAssetAccess* file);
+  /// Comes before the record is updated from what lies at its place, which may be another file by now.
+  void noteFormerContents(IAssetTag* record, const AssetNotes::Entries& entries);
+  /// For a file that gets a new record: the one that people have described while its own file held the same, though
+  /// that holds something else now. Nobody can tell whether it was edited, or has come after this one was put aside.
+  CInterfacePtr<IAssetTag> describedAs(IAssetAccess* file);
   /// Null if there is none.
   CInterfacePtr<IAssetAccess> fileAt(const std::string& path) const;
 
@@ -116,6 +124,7 @@ class FileMatching {
   bool isOfOtherRecord(const Known& known);
   static bool isSameUnchanged(const Marks& known, const Marks& present);
   std::optional<std::vector<Known>> recordsWith(const Values& values) const;
+  std::vector<Known> recordsOfName(const Present& file) const;
   std::vector<Known> recordsOfNameAndSize(const Present& file) const;
   std::vector<Known> recordsOfTimeAndSize(const Present& file) const;
   static bool isOfCoarserTime(const Marks& file, const Marks& known);
@@ -168,6 +177,8 @@ class FileMatching {
   std::map<int64_t, ByMark> bornTogether_;
   /// By the sizes of files, their records by what these hold.
   std::map<std::string, ByMark> ofSize_;
+  /// The records that have been updated, by what they had read before.
+  ByMark updated_;
   /// Of the file that is about to be followed, so that they aren't looked for twice.
   std::optional<std::pair<std::string, std::vector<Known>>> readersOfNext_;
 };

@@ -1,5 +1,5 @@
 // Which records follow files that were renamed or moved outside of the program, where several might.
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 #include <sched.h>
 #include <sys/mount.h>
 
@@ -9,6 +9,7 @@
 
 #include "base/time/time_value.h"
 #include "base/util/scope_guard.h"
+#include "base/values/pack_access.h"
 #include "interfaces/assets/asset_ref.h"
 #include "interfaces/assets/file_asset_access.h"
 #include "model/fields/layout_table.h"
@@ -16,6 +17,7 @@
 #include "operations/selection/asset_files.h"
 #include "platform/system/file_on_disk.h"
 #include "platform/system/file_system.h"
+#include "services/permissions/permissions.h"
 #include "tests/support/cataloging_rig.h"
 #include "tests/support/test_pictures.h"
 
@@ -354,7 +356,47 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenTheyAreEditedBesideANewCopy) {
   files_.write("letter.txt", "Dear Bob and Carol");
   run("");
   EXPECT_EQ(captionOf("letter.txt"), "Ann;");
-  EXPECT_EQ(captionOf("copy.txt"), "(none);");
+  EXPECT_EQ(captionOf("copy.txt"), "Ann;") << "which may be the letter itself, before the next one got its name";
+}
+
+/// Nobody can tell whether the file that has the name now is another letter, or the same after an edit.
+TEST_F(MovedFiles, ShareTheirCaptionsWithLettersThatWereArchivedBeforeTheNextOnesGotTheirNames) {
+  const struct {
+    std::string folder, archived;
+    std::vector<std::string> runs;
+  } cases[] = {
+      {"together", "1.txt", {""}},
+      {"renamed", "2 Ann.txt", {""}},
+      {"archive first", "Ann.txt", {"archive", "letters"}},
+      {"archive later", "1.txt", {"letters", "letters", "archive"}},
+  };
+  constexpr FourCC kMark = "Mark"_fcc;
+  int32_t friends = 0;
+  ASSERT_EQ(categories()->createCategoryPath(u"Friends", &friends, true), S_OK);
+  for (const auto& [folder, archived, runs] : cases) {
+    const std::string letter = folder + "/letters/1.txt";
+    const std::string archive = folder + "/archive/" + archived;
+    files_.write(letter, "Dear Ann, " + folder);
+    describe(letter, "Ann");
+    const auto tag = recordOf(letter);
+    queryInterface<IAssetTagCategories>(tag.get())->addCategory(friends);
+    CPermissions permissions(packs::record(kMark, int32_t{7}));
+    ASSERT_EQ(queryInterface<IAssetInformation5>(tag.get())->setPermissions(&permissions), S_OK);
+    ASSERT_EQ(tag->saveRecord(), S_OK);
+    fs::create_directory(files_ / (folder + "/archive"));
+    fs::copy_file(files_ / letter, files_ / archive);
+    fs::remove(files_ / letter);
+    std::string text = "Dear Bob";
+    for (const std::string& place : runs) {
+      files_.write(letter, text += ", hello");
+      run(folder + "/" + place);
+    }
+    EXPECT_EQ(captionOf(archive), "Ann;") << folder;
+    EXPECT_THAT(categoryNames(recordOf(archive)), testing::UnorderedElementsAre(u"archive", u"Friends")) << folder;
+    ASSERT_EQ(queryInterface<IAssetInformation5>(recordOf(archive).get())->getPermissions(&permissions), S_OK);
+    EXPECT_EQ(packs::find<int32_t>(permissions.peekIPermissionsPack(), kMark), 7) << folder;
+    EXPECT_EQ(captionOf(letter), "Ann;") << folder;
+  }
 }
 
 TEST_F(MovedFiles, KeepTheirRecordsWhenPhotosOfTelephonesAreConverted) {
@@ -638,7 +680,7 @@ TEST_F(MovedFiles, KeepTheirRecordsOnDisksWithoutBirthTimesWhenOtherScansGetThei
   run("disk");
   EXPECT_EQ(captionOf("disk/filed/Ann/1.png"), "Ann;");
   EXPECT_EQ(captionOf("disk/filed/1.png"), "(none);");
-  EXPECT_EQ(captionOf("disk/backed up/Ann/1.png"), "(none);");
+  EXPECT_EQ(captionOf("disk/backed up/Ann/1.png"), "Ann;");
   EXPECT_EQ(captionOf("disk/backed up/1.png"), "Ann;");
 }
 
@@ -766,7 +808,7 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenSoundsAreArchivedOnAnotherDiskAndOthersGe
     fs::remove_all(files_ / "former");
     run(isArchiveFirst ? folder + " archive" : folder);
     EXPECT_EQ(captionOf(folder + name), isKept ? "Ann;" : "(none);") << folder;
-    EXPECT_EQ(captionOf(folder + " archive" + name), isKept ? "(none);" : "Ann;") << folder;
+    EXPECT_EQ(captionOf(folder + " archive" + name), "Ann;") << folder;
   }
 }
 
