@@ -84,13 +84,6 @@ int64_t sourceNote(uint32_t key, const CLSID& filter) {
 /// For a value that the asset may have got from the record, though no filter reads it back.
 constexpr CLSID kNoFilter = GUID_NULL;
 
-uint32_t lowerHalf(int64_t note) { return static_cast<uint32_t>(note); }
-
-/// A note that the asset held this when the record had the entries with this key.
-int64_t contentsNote(const std::string& contents, uint32_t entries) {
-  return static_cast<int64_t>(uint64_t{keyOf(kAssetRef, contents)} << 32 | entries);
-}
-
 int64_t chosenThumbnailNote() { return sourceNote(keyOf(kThumbnail), kNoFilter); }
 
 /// Those of the key, whichever the filter.
@@ -288,26 +281,6 @@ AssetNotes::Entries AssetNotes::entriesOf(IAssetTag* record) {
   return entries;
 }
 
-uint32_t AssetNotes::keyOfEntries(const Entries& entries) {
-  uint32_t key = keyOf(kAssetRef);
-  for (const Entry& entry : entries) key ^= static_cast<uint32_t>(digestOf({.uid = entry.field}, entry.value));
-  return key;
-}
-
-void AssetNotes::noteContents(IAssetTag* record, const Entries& entries, const std::string& contents) {
-  constexpr int kMostVersions = 100;
-  auto notes = read(record).value_or(std::vector<Digest>());
-  const uint32_t key = keyOfEntries(entries);
-  if (notes.empty() || contents.empty() || std::ranges::count(notes, key, lowerHalf) >= kMostVersions) return;
-  notes.push_back(contentsNote(contents, key));
-  replace(record, std::move(notes));
-}
-
-bool AssetNotes::hasDescribed(IAssetTag* record, const std::string& contents) {
-  const auto notes = read(record);
-  return notes && std::ranges::count(*notes, contentsNote(contents, keyOfEntries(entriesOf(record)))) > 0;
-}
-
 bool AssetNotes::hasAny(IAssetTag* record) {
   const auto notes = read(record);
   return notes && !notes->empty();
@@ -359,8 +332,6 @@ bool AssetNotes::keep(IAssetTag* record, CCatalogerAssetTag& tag, const Entries&
   std::vector<Digest> notes;
   // Nothing else tells what the asset had given for the empty fields.
   if (!tag.hasCalledFilters()) notes = former;
-  std::ranges::copy_if(former, std::back_inserter(notes),
-                       [key = keyOfEntries(entries)](int64_t note) { return lowerHalf(note) == key; });
   for (const Field& field : fields()) {
     const auto entry = std::ranges::find(entries, field.uid, &Entry::field);
     const bool isEntered = entry != entries.end();

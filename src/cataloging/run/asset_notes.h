@@ -4,14 +4,11 @@
 //
 // The notes also say which filter has filled a field, or added a category for a keyword. When that filter finds nothing
 // for it any more, it goes with the file's own text.
-//
-// For undated files, they also keep marks of what these held while people's entries were the same.
 #pragma once
 
 #include <functional>
 #include <optional>
 #include <span>
-#include <string>
 #include <vector>
 
 #include "model/record/field_value.h"
@@ -54,10 +51,6 @@ class AssetNotes {
   static bool hasChosenThumbnail(IAssetTag* record);
   /// What people have entered. In a record without notes that is everything, unless it has never been changed.
   Entries entriesOf(IAssetTag* record);
-  /// Comes before an update: notes that the record had these entries while its asset held what the mark tells.
-  static void noteContents(IAssetTag* record, const Entries& entries, const std::string& contents);
-  /// Whether the record had its present entries while its asset held that.
-  bool hasDescribed(IAssetTag* record, const std::string& contents);
   /// Those that somebody has emptied, though the asset had given a value.
   std::vector<GUID> emptiedFields(IAssetTag* record);
   /// Tells those that the asset had when the notes were taken, wherever their categories are now.
@@ -92,7 +85,6 @@ class AssetNotes {
 
   Reading readAsset(IAssetTag* record, IAssetAccess* asset, std::span<const uint8_t> catalogReference) const;
   static Digest digestOf(const Field& field, const FieldValue& value);
-  static uint32_t keyOfEntries(const Entries& entries);
   static std::optional<std::vector<Digest>> read(IAssetTag* record);
   static bool write(IAssetTag* record, std::vector<Digest> notes);
   static bool replace(IAssetTag* record, std::vector<Digest> notes);

@@ -94,20 +94,29 @@ bool CCataloger::fillNewRecord(IAssetTag* record, const SourceAsset& from, IAsse
                         readAssetInformation(catalog_, asset, tag) && runPlugIns(filterSource, asset, record, tag) &&
                         postProcessAssetInformation(tag, values) && notes_->take(record, *tag) &&
                         templates_->applyMetadataFieldList(values) && templates_->applyPermissionTemplate(values);
-  const auto other = isFilled && !copy && !place.parentAsset ? matching_->describedAs(source) : nullptr;
+  const auto other =
+      isFilled && !copy && !place.parentAsset && isPlainFile(source) ? matching_->describedAs(record) : nullptr;
   if (other) describeLike(record, other);
   return isFilled;
 }
 
-/// Takes over what people have entered in the other record, and who may see that.
+/// Takes over what people have entered in the other record, and who may see that. Nothing if the new record has got
+/// other permissions, so that nobody sees more than before.
 void CCataloger::describeLike(IAssetTag* record, IAssetTag* other) {
   const ErrorSilencer quiet;
   const auto permitted = queryInterface<IAssetInformation5>(other);
   const auto guarded = queryInterface<IAssetInformation5>(record);
   CPermissions permissions;
+  CPermissions present;
   if (!permitted || !guarded || FAILED(permitted->getPermissions(&permissions)) ||
-      (packs::count(permissions.peekIPermissionsPack()) > 0 && FAILED(guarded->setPermissions(&permissions)))) {
+      FAILED(guarded->getPermissions(&present))) {
     return;
+  }
+  if (packs::count(permissions.peekIPermissionsPack()) > 0) {
+    const bool areOthers =
+        packs::count(present.peekIPermissionsPack()) > 0 &&
+        packs::bytes(present.peekIPermissionsPack()) != packs::bytes(permissions.peekIPermissionsPack());
+    if (areOthers || FAILED(guarded->setPermissions(&permissions))) return;
   }
   for (const AssetNotes::Entry& entry : notes_->entriesOf(other)) {
     RecordValueStore(record, entry.field).write(entry.value);

@@ -440,15 +440,6 @@ std::optional<std::vector<FileMatching::Known>> FileMatching::recordsWith(const 
   return areKnown ? std::optional(united(std::move(found))) : std::nullopt;
 }
 
-/// None where many files share it.
-std::vector<FileMatching::Known> FileMatching::recordsOfName(const Present& file) const {
-  const std::string name(platform::fileName(file.path));
-  if (common_.contains(name)) return {};
-  auto found = recordsWith({{kAssetName, nameOf(file.path)}});
-  if (!found) common_.insert(name);
-  return std::move(found).value_or(std::vector<Known>());
-}
-
 /// None where many files share them, as the pages and thumbnails of programs do.
 std::vector<FileMatching::Known> FileMatching::recordsOfNameAndSize(const Present& file) const {
   const std::string both = file.state.substr(file.state.rfind('/')) + '/' + std::string(platform::fileName(file.path));
@@ -507,40 +498,38 @@ bool FileMatching::isOfCoarserTime(const Marks& file, const Marks& known) {
   return KnownState::isCutOff(sizeAndTimeIn(file.state).second, sizeAndTimeIn(known.state).second);
 }
 
-void FileMatching::noteFormerContents(IAssetTag* record, const AssetNotes::Entries& entries) {
-  // Dated photos tell by themselves what has become of them.
-  const std::string contents = cataloging::momentOf(cataloger_.env_, record).empty()
-                                   ? cataloging::contentsOf(cataloger_.env_, record)
-                                   : std::string();
-  if (contents.empty()) return;
-  AssetNotes::noteContents(record, entries, contents);
-  updated_.emplace(contents, idOf(record));
+/// Copies of a template or a form hold the same as others, whose captions don't belong to them. They are younger than
+/// their time, or have one of their own.
+bool FileMatching::isWrittenAtPlace(const Known& known) const {
+  return timeOfCataloging(known, kAssetCreated) <= timeOfCataloging(known, kAssetModified);
 }
 
-CInterfacePtr<IAssetTag> FileMatching::describedAs(IAssetAccess* asset) {
+void FileMatching::noteFormerContents(IAssetTag* record) {
+  // Dated photos tell by themselves what has become of them.
+  if (!cataloging::momentOf(cataloger_.env_, record).empty()) return;
+  auto known = marksOf(record);
+  if (!known || known->contents.empty() || !isWrittenAtPlace(*known)) return;
+  const auto present = marksOf(known->path);
+  if (present && present->state != known->state) updated_.try_emplace(known->contents, std::move(*known));
+}
+
+CInterfacePtr<IAssetTag> FileMatching::describedAs(IAssetTag* record) {
   const ErrorSilencer quiet;
-  const auto path = isPlainFile(asset) ? localFilePath(asset) : std::nullopt;
-  auto file = path ? marksOf(nativePath(*path)) : std::nullopt;
+  if (!cataloging::momentOf(cataloger_.env_, record).empty()) return nullptr;
+  const std::string contents = cataloging::contentsOf(cataloger_.env_, record);
+  const auto reference = contents.empty() ? std::nullopt : referencedFile(cataloger_.env_, record);
+  auto file = reference ? marksOf(reference->path) : std::nullopt;
   if (!file) return nullptr;
-  const auto readers = recordsOfContents(*file);
-  const auto namesakes = recordsOfName(*file);
-  if ((readers.empty() && namesakes.empty() && updated_.empty()) || !momentOf(*file).empty()) return nullptr;
-  for (const Known& known : readers) {
-    auto present = marksOf(known.path);
+  const auto hasItsTime = [&](const Known& known) {
+    return known.state == file->state || isOfCoarserTime(*file, known);
+  };
+  const auto updated = updated_.find(contents);
+  if (updated != updated_.end() && hasItsTime(updated->second)) {
+    return cataloger_.fetchRecord(nullptr, updated->second.records.front());
+  }
+  for (const Known& known : recordsOfContents(*file)) {
+    auto present = hasItsTime(known) && isWrittenAtPlace(known) ? marksOf(known.path) : std::nullopt;
     if (present && holdsSame(known, *present) == false) return cataloger_.fetchRecord(nullptr, known.records.front());
-  }
-  std::vector<int32_t> ids;
-  for (const Known& known : namesakes) ids.insert(ids.end(), known.records.begin(), known.records.end());
-  const std::string& contents = contentsOf(*file);
-  for (auto each = updated_.lower_bound({contents, 0}); each != updated_.end() && each->first == contents; ++each) {
-    ids.push_back(each->second);
-  }
-  for (const int32_t id : ids) {
-    auto record = cataloger_.fetchRecord(nullptr, id);
-    if (record && cataloging::contentsOf(cataloger_.env_, record) != contents &&
-        cataloger_.notes_->hasDescribed(record, contents)) {
-      return record;
-    }
   }
   return nullptr;
 }

@@ -12,8 +12,8 @@
 //     sound is certainly another one, as are most of its series.
 // Before these comes what lies under its name where other files of its folder have gone, in a state that nobody knows.
 // A record that is left waits for its file under `waitingPlace`, and a file that is left gets a new record.
-// Where nobody can tell a new version from another file, the record stays at its place, and what it had read gets a new
-// one with the same captions wherever that turns up.
+// Where nobody can tell a new version from another file, the record stays at its place, and a copy of what it had read
+// gets a new one with the same captions if it turns up in the same run or before.
 #pragma once
 
 #include <map>
@@ -24,7 +24,6 @@
 #include <vector>
 
 #include "base/text/cxstring.h"
-#include "cataloging/run/asset_notes.h"
 #include "cataloging/run/other_photo.h"
 #include "interfaces/assets/asset_access.h"
 #include "interfaces/catalog/asset_tag.h"
@@ -51,10 +50,11 @@ class FileMatching {
   /// The same where that is certain, without leading any record elsewhere.
   bool isOtherFile(IAssetTag* record, IAssetAccess* file);
   /// Comes before the record is updated from what lies at its place, which may be another file by now.
-  void noteFormerContents(IAssetTag* record, const AssetNotes::Entries& entries);
-  /// For a file that gets a new record: the one that people have described while its own file held the same, though
-  /// that holds something else now. Nobody can tell whether it was edited, or has come after this one was put aside.
-  CInterfacePtr<IAssetTag> describedAs(IAssetAccess* file);
+  void noteFormerContents(IAssetTag* record);
+  /// For a new record: the one whose own file was written at its place, held the same and had the same
+  /// time, but holds something else now. Nobody can tell whether that was edited, or has come after this one was put
+  /// aside.
+  CInterfacePtr<IAssetTag> describedAs(IAssetTag* record);
   /// Null if there is none.
   CInterfacePtr<IAssetAccess> fileAt(const std::string& path) const;
 
@@ -124,7 +124,6 @@ class FileMatching {
   bool isOfOtherRecord(const Known& known);
   static bool isSameUnchanged(const Marks& known, const Marks& present);
   std::optional<std::vector<Known>> recordsWith(const Values& values) const;
-  std::vector<Known> recordsOfName(const Present& file) const;
   std::vector<Known> recordsOfNameAndSize(const Present& file) const;
   std::vector<Known> recordsOfTimeAndSize(const Present& file) const;
   static bool isOfCoarserTime(const Marks& file, const Marks& known);
@@ -132,6 +131,7 @@ class FileMatching {
   std::vector<Known> recordsOfContents(Present& file);
   std::vector<Known> recordsOfSameFile(const Present& file);
   std::vector<Known> recordsAmong(const ByMark& records, const std::string& mark, std::string Marks::*kind) const;
+  bool isWrittenAtPlace(const Known& known) const;
   bool isOfSameSize(const Known& known, const std::string& path) const;
   static int countCommonNames(std::string_view path, std::string_view other);
   std::vector<Known> formerPlacesOf(Present& file) const;
@@ -177,8 +177,8 @@ class FileMatching {
   std::map<int64_t, ByMark> bornTogether_;
   /// By the sizes of files, their records by what these hold.
   std::map<std::string, ByMark> ofSize_;
-  /// The records that have been updated, by what they had read before.
-  ByMark updated_;
+  /// What records had read that have been updated in this run, by what the files held.
+  std::map<std::string, Known> updated_;
   /// Of the file that is about to be followed, so that they aren't looked for twice.
   std::optional<std::pair<std::string, std::vector<Known>>> readersOfNext_;
 };

@@ -356,7 +356,7 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenTheyAreEditedBesideANewCopy) {
   files_.write("letter.txt", "Dear Bob and Carol");
   run("");
   EXPECT_EQ(captionOf("letter.txt"), "Ann;");
-  EXPECT_EQ(captionOf("copy.txt"), "Ann;") << "which may be the letter itself, before the next one got its name";
+  EXPECT_EQ(captionOf("copy.txt"), "(none);");
 }
 
 /// Nobody can tell whether the file that has the name now is another letter, or the same after an edit.
@@ -368,7 +368,6 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithLettersThatWereArchivedBeforeTheNextOne
       {"together", "1.txt", {""}},
       {"renamed", "2 Ann.txt", {""}},
       {"archive first", "Ann.txt", {"archive", "letters"}},
-      {"archive later", "1.txt", {"letters", "letters", "archive"}},
   };
   constexpr FourCC kMark = "Mark"_fcc;
   int32_t friends = 0;
@@ -384,7 +383,7 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithLettersThatWereArchivedBeforeTheNextOne
     ASSERT_EQ(queryInterface<IAssetInformation5>(tag.get())->setPermissions(&permissions), S_OK);
     ASSERT_EQ(tag->saveRecord(), S_OK);
     fs::create_directory(files_ / (folder + "/archive"));
-    fs::copy_file(files_ / letter, files_ / archive);
+    copy(letter, archive);
     fs::remove(files_ / letter);
     std::string text = "Dear Bob";
     for (const std::string& place : runs) {
@@ -396,6 +395,29 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithLettersThatWereArchivedBeforeTheNextOne
     ASSERT_EQ(queryInterface<IAssetInformation5>(recordOf(archive).get())->getPermissions(&permissions), S_OK);
     EXPECT_EQ(packs::find<int32_t>(permissions.peekIPermissionsPack(), kMark), 7) << folder;
     EXPECT_EQ(captionOf(letter), "Ann;") << folder;
+  }
+}
+
+TEST_F(MovedFiles, DontShareCaptionsWhereTheyWereMadeFromOneTemplate) {
+  if (platform::lastingIdentityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
+  files_.write("template.txt", "To whom it may concern");
+  fs::last_write_time(files_ / "template.txt", fs::file_time_type::clock::now() - std::chrono::hours(24));
+  for (const bool keepsTime : {false, true}) {
+    const std::string folder = keepsTime ? "with its time/" : "with their own times/";
+    files_.write(folder + "1/letter.txt", "To whom it may concern");
+    fs::create_directory(files_ / (folder + "2"));
+    const auto make = [&](const std::string& name, int hour) {
+      fs::remove(files_ / name);
+      copy("template.txt", name);
+      if (!keepsTime) fs::last_write_time(files_ / name, fs::file_time_type::clock::now() + std::chrono::hours(hour));
+    };
+    make(folder + "1/letter.txt", 1);
+    describe(folder + "1/letter.txt", "Ann");
+    files_.write(folder + "1/letter.txt", "Dear Ann");
+    make(folder + "2/letter.txt", 2);
+    run(folder);
+    EXPECT_EQ(captionOf(folder + "1/letter.txt"), "Ann;") << folder;
+    EXPECT_EQ(captionOf(folder + "2/letter.txt"), "(none);") << folder;
   }
 }
 
@@ -808,7 +830,7 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenSoundsAreArchivedOnAnotherDiskAndOthersGe
     fs::remove_all(files_ / "former");
     run(isArchiveFirst ? folder + " archive" : folder);
     EXPECT_EQ(captionOf(folder + name), isKept ? "Ann;" : "(none);") << folder;
-    EXPECT_EQ(captionOf(folder + " archive" + name), "Ann;") << folder;
+    EXPECT_EQ(captionOf(folder + " archive" + name), isKept ? "(none);" : "Ann;") << folder;
   }
 }
 
