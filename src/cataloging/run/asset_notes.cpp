@@ -281,6 +281,14 @@ AssetNotes::Entries AssetNotes::entriesOf(IAssetTag* record) {
   return entries;
 }
 
+bool AssetNotes::isOfKeyword(IAssetTag* record, int32_t category) const {
+  const auto tree = categoriesInUse(catalog_, nullptr);
+  const ErrorSilencer quiet;
+  CXString path;
+  return tree && SUCCEEDED(tree->getCategoryPath(category, &path)) &&
+         !sourceNotesIn(read(record).value_or(std::vector<Digest>()), keyOf(kCategories, path)).empty();
+}
+
 bool AssetNotes::hasAny(IAssetTag* record) {
   const auto notes = read(record);
   return notes && !notes->empty();

@@ -51,6 +51,8 @@ class AssetNotes {
   static bool hasChosenThumbnail(IAssetTag* record);
   /// What people have entered. In a record without notes that is everything, unless it has never been changed.
   Entries entriesOf(IAssetTag* record);
+  /// Whether the record is in the category since its asset has a keyword for that.
+  bool isOfKeyword(IAssetTag* record, int32_t category) const;
   /// Those that somebody has emptied, though the asset had given a value.
   std::vector<GUID> emptiedFields(IAssetTag* record);
   /// Tells those that the asset had when the notes were taken, wherever their categories are now.

@@ -1,6 +1,8 @@
 // What a record has from its file goes with the file's own text, and what people have entered stays.
 #include <gmock/gmock.h>
 
+#include <filesystem>
+
 #include "base/values/value_objects.h"
 #include "cataloging/run/asset_notes.h"
 #include "interfaces/catalog/catalog_properties.h"
@@ -150,6 +152,21 @@ TEST_F(AssetNotes, ACategoryThatSomebodyHasTakenTheRecordFromComesBackOnlyWithAN
   describe({"-XMP-dc:Subject=Sky", "-XMP-dc:Subject=Sea"});
   run("a.jpg");
   EXPECT_THAT(categoryNames(record(id)), IsSupersetOf({u"Sky", u"Sea"}));
+}
+
+TEST_F(AssetNotes, CategoriesOfANewVersionsKeywordsDontGoToTheFormerOne) {
+  linkCategoriesToKeywords();
+  write("red");
+  std::filesystem::create_directory(files_ / "kept");
+  enter(run("a.jpg").at(0).recordID, kCaption, u"Boats");
+  runTool({"cp", "-p", files_ / "a.jpg", files_ / "kept/a.jpg"});
+  write("blue");
+  describe({"-XMP-dc:Subject=Sea"});
+  run("");
+  const auto ids = CCataloger::recordsOfAsset(env_, catalog(), categories(), access("kept/a.jpg"));
+  ASSERT_TRUE(ids && ids->size() == 1);
+  EXPECT_EQ(now(ids->front(), kCaption), u"Boats");
+  EXPECT_THAT(categoryNames(record(ids->front())), Not(Contains(u"Sea")));
 }
 
 /// A keyword may be a path, or hold a colon of its own.

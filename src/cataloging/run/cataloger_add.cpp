@@ -125,7 +125,8 @@ void CCataloger::describeLike(IAssetTag* record, IAssetTag* other) {
   const std::string folder = file ? platform::parentPath(file->path) : std::string();
   for (const int32_t category : categoriesOf(queryInterface<IAssetTagCategories>(other))) {
     const bool isOfFolder = categoriesInUse_ && isOnlyFolder(catalog_, *categoriesInUse_, category, folder);
-    if (!isOfFolder && !isInCategory(queryInterface<IAssetTagCategories>(record), category)) {
+    if (!isOfFolder && !notes_->isOfKeyword(other, category) &&
+        !isInCategory(queryInterface<IAssetTagCategories>(record), category)) {
       assignCategory(record, category);
     }
   }
