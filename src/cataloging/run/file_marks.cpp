@@ -285,7 +285,8 @@ bool FileMatching::isOtherPhoto(Known& known, Present& file) const {
 bool FileMatching::hasNothingOf(Known& known, Present& file) const {
   if (looksAlike(known, file) == true) return false;
   const auto record = cataloger_.fetchRecord(nullptr, known.records.front());
-  const auto thumbnail = record && !mayBeSmallPart(record, file.path) ? thumbnailIn(record) : nullptr;
+  const bool isComparable = record && showsPicture(record) && !mayBeSmallPart(record, file.path);
+  const auto thumbnail = isComparable ? thumbnailIn(record) : nullptr;
   const auto picture = thumbnail ? pictureOf(file.path) : nullptr;
   return picture && showNothingInCommon(thumbnail, picture);
 }
