@@ -730,8 +730,10 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenScansAreArchivedOnAnotherDiskAndOthersGet
   const auto scan = [&](const std::string& folder) {
     fs::create_directories(files_ / folder);
     for (const std::string& name : names) {
+      // Lighter above, like most photos.
       runTool({"convert", "-seed", std::to_string(++seed), "-size", "10x8", "xc:gray50", "+noise", "Random",
-               "-colorspace", "gray", "-scale", "160x128", "-spread", "10", files_ / (folder + name)});
+               "-colorspace", "gray", "gradient:white-gray33", "-average", "-normalize", "-scale", "160x128", "-spread",
+               "10", files_ / (folder + name)});
     }
   };
   const auto archive = [&](const std::string& folder) {

@@ -61,28 +61,39 @@ bool isAsDark(uint8_t a, uint8_t b) {
 constexpr int kSide = 16;
 constexpr int kFineSide = 128;
 using FineShades = std::array<uint8_t, kFineSide * kFineSide>;
-/// With the mean at 0 and the length 1, so that the product of two tells their likeness in whatever light they are.
-/// Shorter where there is hardly more than noise.
+/// With the mean of each row and column at 0, as many photos are alike in having the sky above, and the length 1, so
+/// that the product of two tells their likeness in whatever light they are. Shorter where there is hardly more than
+/// noise.
 using Pattern = std::array<float, kSide * kSide>;
 
 Pattern normalized(Pattern pattern) {
-  const float mean = std::accumulate(pattern.begin(), pattern.end(), 0.F) / pattern.size();
-  for (float& shade : pattern) shade -= mean;
+  const auto level = [&](int first, int step) {
+    float sum = 0;
+    for (int index = 0; index < kSide; ++index) sum += pattern[first + index * step];
+    for (int index = 0; index < kSide; ++index) pattern[first + index * step] -= sum / kSide;
+  };
+  for (int row = 0; row < kSide; ++row) level(row * kSide, 1);
+  for (int column = 0; column < kSide; ++column) level(column, kSide);
   const float length = std::sqrt(std::inner_product(pattern.begin(), pattern.end(), pattern.begin(), 0.F));
   constexpr float kNoise = 2 * kSide;
-  for (float& shade : pattern) shade /= std::max(length, kNoise);
+  const float scale = 1 / std::max(length, kNoise);
+  for (float& shade : pattern) shade *= scale;
   return pattern;
 }
 
 /// That of a negative counts too.
 float likenessOf(const Pattern& pattern, const Pattern& other) {
-  return std::abs(std::inner_product(pattern.begin(), pattern.end(), other.begin(), 0.F));
+  std::array<float, kSide> sums{};  // Faster than one sum, each step of which waits for the last.
+  for (int row = 0; row < kSide * kSide; row += kSide) {
+    for (int column = 0; column < kSide; ++column) sums[column] += pattern[row + column] * other[row + column];
+  }
+  return std::abs(std::accumulate(sums.begin(), sums.end(), 0.F));
 }
 
 /// Whether parts at the same places show the same, as where somebody has changed the light, or cut out a person.
 bool haveCommonParts(const FineShades& picture, const FineShades& other) {
   constexpr float kLeastLikeness = 0.8F;
-  constexpr int kEnough = 6;  // Other photos have up to three by chance.
+  constexpr int kEnough = 4;  // Other photos hardly have one by chance.
   const auto partOf = [](const FineShades& shades, int top, int left) {
     Pattern part;
     for (int row = 0; row < kSide; ++row) {
@@ -128,8 +139,10 @@ FineShades rotated(const FineShades& picture, double degrees) {
   return result;
 }
 
-/// Whether one of the patterns may be of a part of the picture that has at least half of its width and height.
-bool isPartLike(const FineShades& picture, const std::vector<Pattern>& patterns, float leastLikeness) {
+/// Whether one of the patterns may be of a part of the picture with at least so many sixteenths of its width and
+/// height.
+bool isPartLike(const FineShades& picture, const std::vector<Pattern>& patterns, int leastSide) {
+  constexpr float kLeastLikeness = 0.74F;
   constexpr int kStep = kFineSide / kSide;
   constexpr int kRow = kFineSide + 1;
   std::vector<int> sums(kRow * kRow);  // Of all that is above and to the left.
@@ -153,10 +166,10 @@ bool isPartLike(const FineShades& picture, const std::vector<Pattern>& patterns,
     }
     part = normalized(part);
     return std::ranges::any_of(patterns,
-                               [&](const Pattern& pattern) { return likenessOf(part, pattern) >= leastLikeness; });
+                               [&](const Pattern& pattern) { return likenessOf(part, pattern) >= kLeastLikeness; });
   };
-  for (int width = kSide; width >= kSide / 2; --width) {
-    for (int height = kSide; height >= kSide / 2; --height) {
+  for (int width = kSide; width >= leastSide; --width) {
+    for (int height = kSide; height >= leastSide; --height) {
       for (int top = 0; top + height <= kSide; ++top) {
         for (int left = 0; left + width <= kSide; ++left) {
           if (isLike(left, top, width, height)) return true;
@@ -168,10 +181,12 @@ bool isPartLike(const FineShades& picture, const std::vector<Pattern>& patterns,
 }
 
 /// The same where the part may also have been straightened.
-bool mayShowPartOf(const FineShades& picture, const TurnedShades& part, float leastLikeness) {
+bool mayShowPartOf(const FineShades& picture, const TurnedShades& part, int leastSide) {
   const auto patterns = patternsOf(part);
+  constexpr float kTelling = 0.99F;
+  if (likenessOf(patterns.front(), patterns.front()) < kTelling) return true;  // Open sea, or a bare wall.
   return std::ranges::any_of(std::array{0, -3, 3, -6, 6}, [&](int degrees) {
-    return isPartLike(degrees == 0 ? picture : rotated(picture, degrees), patterns, leastLikeness);
+    return isPartLike(degrees == 0 ? picture : rotated(picture, degrees), patterns, leastSide);
   });
 }
 
@@ -221,8 +236,8 @@ bool lookAlike(const TurnedShades& thumbnail, const TurnedShades& other) {
 
 bool showNothingInCommon(IPixmap* thumbnail, IPixmap* other) {
   constexpr int kMostAlike = kSide * kSide / 4;
-  constexpr float kCropped = 0.7F;
-  constexpr float kFramed = 0.8F;  // The whole picture is there.
+  constexpr int kCropped = kSide / 2;
+  constexpr int kFramed = kSide * 3 / 8;  // Wide mats, and pictures side by side.
   const auto known = turnedShadesOf(thumbnail);
   const auto present = turnedShadesOf(other);
   FineShades fineKnown;
