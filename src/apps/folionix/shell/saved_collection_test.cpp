@@ -219,16 +219,16 @@ TEST_F(SavedCollections, ShowWhatOthersSaveMeanwhile) {
     return shownIn(window);
   };
   select(window, {"a3"});
-  // Both have moved something by now.
+  // Both have moved something by now, and either may be saved first.
   ASSERT_TRUE(window->GetCollection()->moveRecords(recordsOf(window, {"a3"}), recordsOf(window, {"b1"}).front()));
   EXPECT_THAT(
       isToldOf([&] {
         copyInto(other, {"a5"});
         select(other, {"a1"});
         other->DoMenuCommand(kCmd_RemoveFromCollection);
-        require(other->GetCollection()->moveRecords(recordsOf(other, {"b1"}), recordsOf(other, {"b2"}).front()));
+        require(other->GetCollection()->moveRecords(recordsOf(other, {"a5"}), recordsOf(other, {"b2"}).front()));
       }),
-      ElementsAre("a3", "b1", "b2", "a5"));
+      ElementsAre("a5", "b2", "a3", "b1"));
   EXPECT_EQ(window->GetFirstRecordView()->GetCollectionData()->GetSelectedRecords(), recordsOf(window, {"a3"}));
 
   ASSERT_TRUE(window->GetFirstRecordView()->SortByField(record_field_uid::kRecordName));
@@ -237,9 +237,9 @@ TEST_F(SavedCollections, ShowWhatOthersSaveMeanwhile) {
   ASSERT_TRUE(window->GetFirstRecordView()->QuickSearch("a3"));
   EXPECT_THAT(isToldOf([&] { copyInto(other, {"b6"}); }), ElementsAre("a3"));
   ASSERT_TRUE(window->ShowSavedRecords());
-  EXPECT_THAT(isToldOf([&] { copyInto(other, {"b5"}); }), ElementsAre("a3", "b1", "b2", "a5", "a2", "b6", "b5"));
+  EXPECT_THAT(isToldOf([&] { copyInto(other, {"b5"}); }), ElementsAre("a5", "b2", "a3", "b1", "a2", "b6", "b5"));
   window->RemoveCatalog(recordsOf(window, {"b1"}).front().catalogID);
-  EXPECT_THAT(isToldOf([&] { copyInto(other, {"a1", "b3"}); }), ElementsAre("a3", "a5", "a2", "a1"));
+  EXPECT_THAT(isToldOf([&] { copyInto(other, {"a1", "b3"}); }), ElementsAre("a5", "a3", "a2", "a1"));
 }
 
 TEST_F(SavedCollections, FollowTheirFileWhenItIsRenamed) {
