@@ -50,6 +50,9 @@ class MovedFiles : public CatalogingTest {
     EXPECT_EQ(tag->saveRecord(), S_OK);
   }
   /// As file managers do, which keep the time.
+  void tag(const std::string& name, const std::string& value) const {
+    runTool({"exiftool", "-q", "-overwrite_original", value, files_ / name});
+  }
   void copy(const std::string& from, const std::string& to) const {
     fs::copy_file(files_ / from, files_ / to);
     fs::last_write_time(files_ / to, fs::last_write_time(files_ / from));
@@ -84,14 +87,14 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenKeywordsWereWrittenAtOnce) {
   take("IMG_1.jpg", {});
   describe("IMG_1.jpg", "Rome");
   fs::rename(files_ / "IMG_1.jpg", files_ / "Rome 1.jpg");
-  runTool({"exiftool", "-q", "-overwrite_original", "-Keywords=holiday", files_ / "Rome 1.jpg"});
+  tag("Rome 1.jpg", "-Keywords=holiday");
   EXPECT_EQ(captionOf("Rome 1.jpg"), "Rome;");
 
   fs::create_directory(files_ / "Rome");
   take("Rome/2.jpg", {});
   describe("Rome/2.jpg", "Forum");
   fs::rename(files_ / "Rome", files_ / "Italy");
-  runTool({"exiftool", "-q", "-overwrite_original", "-Keywords=holiday", files_ / "Italy/2.jpg"});
+  tag("Italy/2.jpg", "-Keywords=holiday");
   EXPECT_EQ(captionOf("Italy/2.jpg"), "Forum;");
 
   fs::create_directories(files_ / "Mail");
@@ -233,7 +236,7 @@ TEST_F(MovedFiles, LeaveNoRecordToAnotherPhotoThatIsCopiedOverTheirs) {
   take("1.jpg", {});
   describe("1.jpg", "Rome");
   take("next.jpg", {"-negate"});
-  runTool({"exiftool", "-q", "-overwrite_original", "-DateTimeOriginal=2024:06:02 11:30:09", files_ / "next.jpg"});
+  tag("next.jpg", "-DateTimeOriginal=2024:06:02 11:30:09");
   fs::copy_file(files_ / "next.jpg", files_ / "1.jpg", fs::copy_options::overwrite_existing);
   fs::remove(files_ / "next.jpg");
   EXPECT_EQ(captionOf("1.jpg"), "(none);");
@@ -594,7 +597,7 @@ TEST_F(MovedFiles, LeaveRecordsToPhotosWhoseClockWasCorrectedSinceABackup) {
   take("1.jpg", {});
   describe("1.jpg", "Rome");
   copy("1.jpg", "0 backup.jpg");
-  runTool({"exiftool", "-q", "-overwrite_original", "-AllDates+=1:07", files_ / "1.jpg"});
+  tag("1.jpg", "-AllDates+=1:07");
   run("");
   EXPECT_EQ(captionOf("1.jpg"), "Rome;");
   EXPECT_EQ(captionOf("0 backup.jpg"), "(none);");
@@ -698,7 +701,7 @@ TEST_F(MovedFiles, KeepTheirRecordsOnDisksWithoutBirthTimesWhenOtherScansGetThei
   fs::rename(files_ / "disk/filed/1.png", files_ / "disk/filed/Ann/1.png");
   scan("disk/filed/1.png", "blue-black");
   copy("disk/backed up/1.png", "disk/backed up/Ann/1.png");
-  runTool({"exiftool", "-q", "-overwrite_original", "-XMP:Title=Ann", files_ / "disk/backed up/1.png"});
+  tag("disk/backed up/1.png", "-XMP:Title=Ann");
   run("disk");
   EXPECT_EQ(captionOf("disk/filed/Ann/1.png"), "Ann;");
   EXPECT_EQ(captionOf("disk/filed/1.png"), "(none);");
