@@ -796,10 +796,12 @@ bool FileMatching::isOwnFile(const Known& known, const std::string& path) const 
   const auto folder = platform::fileStatus(platform::parentPath(known.path));
   const int64_t cataloged = timeOfCataloging(known, kRecordCreated);
   if (status && platform::identityOnDisk(path).empty()) {
-    // Nothing tells a copy there. Who keeps one of a scan hardly has another picture under the former name.
+    // Nothing tells a copy there. Who keeps one beside an edited photo still has something of that under its name. Of
+    // written pages, that doesn't tell, and they are hardly edited.
     Known own = known;
     auto there = status->changed.seconds > cataloged ? marksOf(known.path) : std::nullopt;
-    return there && looksAlike(own, *there) == false;
+    return there && looksAlike(own, *there) == false &&
+           (!isTelling((*own.picture)->front()) || isOtherPhoto(own, *there));
   }
   return status && folder && isOriginal(known, path) &&
          (isWrittenThere(*status) || status->changed.seconds > cataloged || folder->created.seconds > cataloged);

@@ -689,24 +689,31 @@ TEST_F(MovedFiles, KeepTheirRecordsOnDisksWithoutBirthTimesWhenOtherScansGetThei
     GTEST_SKIP() << "This process may not mount.";
   }
   const ScopeGuard unmounted([&] { ::umount2(disk.c_str(), MNT_DETACH); });
-  const auto scan = [&](const std::string& name, const char* colour) {
-    runTool({"convert", "-size", "80x60", std::string("gradient:") + colour, files_ / name});
+  const auto scan = [&](const std::string& name, const char* seed, const char* shades) {
+    runTool({"convert", "-seed", seed, "-size", "10x8", "xc:gray50", "+noise", "Random", "-colorspace", "gray",
+             "-scale", "160x128", "+level", shades, files_ / name});
   };
-  for (const std::string folder : {"disk/filed/", "disk/backed up/"}) {
-    fs::create_directories(files_ / (folder + "Ann"));
-    scan(folder + "1.png", "red-white");
-    describe(folder + "1.png", "Ann");
-    catalogEarlier(folder + "1.png");
+  constexpr const char* kPhoto = "0,100%";
+  constexpr const char* kPage = "88%,100%";
+  for (const auto& [folder, shades] :
+       {std::pair("disk/photos/", kPhoto), {"disk/pages/", kPage}, {"disk/edited photos/", kPhoto}}) {
+    const bool isEdited = std::string_view(folder).starts_with("disk/edited");
+    const std::string name = std::string(folder) + "1.png";
+    const std::string filed = std::string(folder) + "Ann/1.png";
+    fs::create_directories(files_ / (std::string(folder) + "Ann"));
+    scan(name, "1", shades);
+    describe(name, "Ann");
+    catalogEarlier(name);
+    copy(name, filed);
+    if (isEdited) {
+      runTool({"mogrify", "-gravity", "center", "-crop", "80%x80%+0+0", "+repage", files_ / name});
+    } else {
+      scan(name, "2", shades);
+    }
+    run("disk");
+    EXPECT_EQ(captionOf(filed), "Ann;") << folder;
+    EXPECT_EQ(captionOf(name), isEdited ? "Ann;" : "(none);") << folder;
   }
-  fs::rename(files_ / "disk/filed/1.png", files_ / "disk/filed/Ann/1.png");
-  scan("disk/filed/1.png", "blue-black");
-  copy("disk/backed up/1.png", "disk/backed up/Ann/1.png");
-  tag("disk/backed up/1.png", "-XMP:Title=Ann");
-  run("disk");
-  EXPECT_EQ(captionOf("disk/filed/Ann/1.png"), "Ann;");
-  EXPECT_EQ(captionOf("disk/filed/1.png"), "(none);");
-  EXPECT_EQ(captionOf("disk/backed up/Ann/1.png"), "Ann;");
-  EXPECT_EQ(captionOf("disk/backed up/1.png"), "Ann;");
 }
 
 TEST_F(MovedFiles, KeepTheirRecordsWhenTheNextFilmsGetTheirNames) {
