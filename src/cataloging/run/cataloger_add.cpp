@@ -112,12 +112,10 @@ void CCataloger::describeLike(IAssetTag* record, IAssetTag* other) {
       FAILED(guarded->getPermissions(&present))) {
     return;
   }
-  if (packs::count(permissions.peekIPermissionsPack()) > 0) {
-    const bool areOthers =
-        packs::count(present.peekIPermissionsPack()) > 0 &&
-        packs::bytes(present.peekIPermissionsPack()) != packs::bytes(permissions.peekIPermissionsPack());
-    if (areOthers || FAILED(guarded->setPermissions(&permissions))) return;
-  }
+  const auto grants = permissions.peekIPermissionsPack();
+  const auto presentGrants = present.peekIPermissionsPack();
+  if (packs::count(presentGrants) > 0 && packs::bytes(presentGrants) != packs::bytes(grants)) return;
+  if (packs::count(grants) > 0 && FAILED(guarded->setPermissions(&permissions))) return;
   for (const AssetNotes::Entry& entry : notes_->entriesOf(other)) {
     RecordValueStore(record, entry.field).write(entry.value);
   }

@@ -18,6 +18,7 @@
 #include "platform/system/file_on_disk.h"
 #include "platform/system/file_system.h"
 #include "services/permissions/permissions.h"
+#include "services/sets/named_sets.h"
 #include "tests/support/cataloging_rig.h"
 #include "tests/support/test_pictures.h"
 
@@ -399,6 +400,21 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithLettersThatWereArchivedBeforeTheNextOne
     EXPECT_EQ(packs::find<int32_t>(permissions.peekIPermissionsPack(), kMark), 7) << folder;
     EXPECT_EQ(captionOf(letter), "Ann;") << folder;
   }
+}
+
+TEST_F(MovedFiles, DontShareCaptionsWithThoseWhoMaySeeOnlyTheNewRecords) {
+  files_.write("letters/1.txt", "Dear Ann");
+  describe("letters/1.txt", "secret");
+  fs::create_directory(files_ / "archive");
+  copy("letters/1.txt", "archive/1.txt");
+  files_.write("letters/1.txt", "Dear Bob, hello");
+  // New records get the permissions of the only template.
+  const auto grants = packs::record(permission_key::kNames, packs::record(1, u"P:$ViewRecords", 2, u"ann"),
+                                    permission_key::kGrants, packs::record(1, std::vector{2}));
+  CRefPtr<CNamedSets> templates;
+  ASSERT_TRUE(CNamedSets::createNamedSets(model_.session, false, set_kind::kPermissionTemplate, templates.out()) &&
+              templates->createSet(u"Guests", false, grants));
+  EXPECT_EQ(captionOf("archive/1.txt"), "(none);");
 }
 
 TEST_F(MovedFiles, DontShareCaptionsWhereTheyWereMadeFromOneTemplate) {
