@@ -275,10 +275,21 @@ class FileMatching::Pairs {
     const auto replaced = places_.find(file.path);
     // Of a copy with a time of its own, that doesn't tell.
     const bool hasItsTime = file.state == known.state;
-    const bool isCopy = replaced != places_.end() ? areOneFile(*replaced->second, file)
+    const bool isCopy = replaced != places_.end() ? isCopiedOver(*replaced->second, file, known)
                         : hasItsTime              ? !marks_.isOriginal(known, file.path)
                                                   : !areOneFile(known, file);
     return isCopy && !marks_.isOtherPhoto(known, *own);
+  }
+
+  /// Copying programs may write into the replaced file, or make a new one. Where that one was renamed, what it held is
+  /// still here.
+  bool isCopiedOver(const Known& replaced, const Present& file, const Known& known) const {
+    return areOneFile(replaced, file) ||
+           (isNumberedOtherwise(known, file) && !filesByState_.contains(replaced.version));
+  }
+  /// Whether the disk tells that the file isn't the record's own, but may be a copy.
+  static bool isNumberedOtherwise(const Marks& known, const Marks& file) {
+    return !known.identity.empty() && !file.identity.empty() && known.identity != file.identity;
   }
 
   /// What alone has got another one's name in the folder may be its new version. Several of a series have new numbers.
@@ -293,15 +304,17 @@ class FileMatching::Pairs {
     }
     for (Known& known : lost_) {
       const auto former = formerAt(known);
-      if (former == places_.end() || !former->second->now.empty() || byPath_.contains(known.path) ||
-          platform::parentPath(known.path) != platform::parentPath(known.now) || former->second->state == known.state ||
+      if (former == places_.end() || !former->second->now.empty() || former->second->state == known.state ||
           (former->second->series == known.series && renumbered[known.series] > 1)) {
         continue;
       }
       Present& file = *byPath_.at(known.now);
+      // Copies come from anywhere, and something else may have come to the original's place.
+      const bool isFromHere = platform::parentPath(known.path) == platform::parentPath(known.now);
+      if (!isNumberedOtherwise(known, file) && (!isFromHere || byPath_.contains(known.path))) continue;
       const bool isOther = momentOf(file).empty() ? marks_.looksAlike(*former->second, file) == false
                                                   : marks_.isOtherPhoto(*former->second, file);
-      if (!isOther) former->second->now = std::exchange(known.now, {});
+      if (!isOther && !leadAside(*former->second)) former->second->now = std::exchange(known.now, {});
     }
   }
 

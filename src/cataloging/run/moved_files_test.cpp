@@ -505,6 +505,27 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenTheyAreEditedAfterACopyOverTheirFormerBac
   }
 }
 
+TEST_F(MovedFiles, KeepTheirRecordsWhenTheyAreEditedOrRenamedAfterACopyThatReplacesAnother) {
+  if (platform::lastingIdentityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
+  for (const std::string folder : {"edited", "renamed"}) {
+    const bool isRenamed = folder == "renamed";
+    const std::string letter = folder + (isRenamed ? "/drafts/letter.txt" : "/letter.txt");
+    const std::string report = folder + "/report.txt";
+    for (const std::string& name : {letter, report}) {
+      files_.write(name, name);
+      describe(name, name);
+    }
+    fs::copy_file(files_ / letter, files_ / "copy");
+    fs::rename(files_ / "copy", files_ / report);
+    const std::string present = isRenamed ? folder + "/drafts/Ann.txt" : letter;
+    fs::rename(files_ / letter, files_ / present);
+    if (!isRenamed) files_.write(letter, "a longer letter");
+    run(folder);
+    EXPECT_EQ(captionOf(report), report + ";");
+    EXPECT_EQ(captionOf(present), letter + ";");
+  }
+}
+
 TEST_F(MovedFiles, KeepTheirRecordsOnDisksWithCoarserTimes) {
   using std::chrono::nanoseconds;
   const fs::file_time_type written(std::chrono::seconds(1) + nanoseconds(308'118'246));
