@@ -743,13 +743,14 @@ bool FileMatching::isCopyOfMoved(IAssetAccess* asset) {
   const ErrorSilencer quiet;
   const auto native = isPlainFile(asset) ? localFilePath(asset) : std::nullopt;
   const std::string path = native ? nativePath(*native) : std::string();
-  const auto status = platform::fileStatus(path);
-  if (!status || isWrittenThere(*status) || platform::identityOnDisk(path).empty()) return false;
+  if (platform::identityOnDisk(path).empty()) return false;
   auto file = marksOf(path);
   if (!file) return false;
   std::vector<Known> readers = readersOf(*file);
-  const bool isCopy = std::ranges::any_of(
-      readers, [&](const Known& known) { return platform::isMissing(known.path) && !isOlder(path, known); });
+  const bool isCopy = std::ranges::any_of(readers, [&](const Known& known) {
+    const bool isOwn = known.identity.empty() ? isOriginal(known, path) : areOneFile(known, *file);
+    return !isOwn && platform::isMissing(known.path);
+  });
   if (!isCopy) readersOfNext_.emplace(path, std::move(readers));
   return isCopy;
 }

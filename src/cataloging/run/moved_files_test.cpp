@@ -526,6 +526,19 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenTheyAreEditedOrRenamedAfterACopyThatRepla
   }
 }
 
+TEST_F(MovedFiles, KeepTheirRecordsBesideNewCopiesInFoldersThatComeFirst) {
+  if (platform::identityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
+  files_.write("photos/1.txt", "a photo");
+  describe("photos/1.txt", "Rome");
+  fs::rename(files_ / "photos/1.txt", files_ / "photos/Rome.txt");
+  std::this_thread::sleep_for(std::chrono::milliseconds(1100));  // Records tell whole seconds.
+  fs::create_directory(files_ / "album");
+  fs::copy_file(files_ / "photos/Rome.txt", files_ / "album/Rome.txt");
+  run("");
+  EXPECT_EQ(captionOf("photos/Rome.txt"), "Rome;");
+  EXPECT_EQ(captionOf("album/Rome.txt"), "(none);");
+}
+
 TEST_F(MovedFiles, KeepTheirRecordsOnDisksWithCoarserTimes) {
   using std::chrono::nanoseconds;
   const fs::file_time_type written(std::chrono::seconds(1) + nanoseconds(308'118'246));

@@ -74,7 +74,8 @@ TEST_F(RenumberedFiles, KeepTheirRecords) {
       for (const Report& each : run(folder)) {
         ids_.push_back(each.recordID);
         const auto tag = record(each.recordID);
-        queryInterface<IAssetInformation>(tag.get())->setString(kCaption, contents[ids_.size() - 1]);
+        queryInterface<IAssetInformation>(tag.get())->setString(kCaption,
+                                                                files_.read(folder + text(tag, kAssetName).toUtf8()));
         ASSERT_EQ(tag->saveRecord(), S_OK);
       }
       for (const auto& [from, to] : names) {
