@@ -569,7 +569,9 @@ void FileMatching::addReaders(std::vector<Known>& lost, Present& file, std::vect
 
 /// Somebody may have moved files, or renamed their folder, and worked on some of them since.
 void FileMatching::addMovedWithOthers(Folder& folder, Present& file) {
-  const auto isFiled = [&](const Known& known) { return known.path == file.path || known.state == file.state; };
+  const auto isFiled = [&](const Known& known) {
+    return known.path == file.path || known.state == file.state || holdsSame(known, file) == true;
+  };
   if (std::ranges::any_of(folder.lost, isFiled)) return;
   for (const auto& [origin, areMostHere] : folder.origins) {
     auto found = readersIn(origin, file);

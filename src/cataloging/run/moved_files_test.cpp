@@ -539,6 +539,18 @@ TEST_F(MovedFiles, KeepTheirRecordsBesideNewCopiesInFoldersThatComeFirst) {
   EXPECT_EQ(captionOf("album/Rome.txt"), "(none);");
 }
 
+TEST_F(MovedFiles, KeepTheirRecordsApartWhenAlbumsWithOnePhotoGetNewTimes) {
+  const std::string albums[] = {"Ann/1.txt", "Bob/1.txt", "Carol/1.txt"};
+  for (const std::string& photo : albums) {
+    files_.write("albums/" + photo, "a photo");
+    describe("albums/" + photo, photo);
+  }
+  fs::copy(files_ / "albums", files_ / "disk", fs::copy_options::recursive);
+  fs::remove_all(files_ / "albums");
+  for (const std::string album : {"disk/Carol", "disk"}) run(album);
+  for (const std::string& photo : albums) EXPECT_EQ(captionOf("disk/" + photo), photo + ";");
+}
+
 TEST_F(MovedFiles, KeepTheirRecordsOnDisksWithCoarserTimes) {
   using std::chrono::nanoseconds;
   const fs::file_time_type written(std::chrono::seconds(1) + nanoseconds(308'118'246));
