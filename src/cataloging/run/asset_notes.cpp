@@ -273,7 +273,10 @@ AssetNotes::Entries AssetNotes::entriesOf(IAssetTag* record) {
   const auto notes = read(record);
   if (!notes && hasNeverBeenChanged(record)) return entries;
   const Values valueOf(record);
+  const auto values = queryInterface<IAssetInformation>(record);
   for (const Field& field : fields()) {
+    // A name that follows the asset's is nobody's choice.
+    if (field.uid == kRecordName && textOf(values, kRecordName) == textOf(values, kAssetName)) continue;
     auto value = valueOf(field);
     if (!value || (notes && std::ranges::find(*notes, digestOf(field, *value)) != notes->end())) continue;
     entries.push_back({field.uid, std::move(*value)});

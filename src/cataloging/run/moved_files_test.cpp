@@ -379,8 +379,11 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithLettersThatWereArchivedBeforeTheNextOne
   for (const auto& [folder, archived, runs] : cases) {
     const std::string letter = folder + "/letters/1.txt";
     const std::string archive = folder + "/archive/" + archived;
-    files_.write(letter, "Dear Ann, " + folder);
-    describe(letter, "Ann");
+    const std::string draft = folder + "/letters/draft.txt";
+    files_.write(draft, "Dear Ann, " + folder);
+    describe(draft, "Ann");
+    fs::rename(files_ / draft, files_ / letter);
+    run(letter);
     const auto tag = recordOf(letter);
     queryInterface<IAssetTagCategories>(tag.get())->addCategory(friends);
     CPermissions permissions(packs::record(kMark, int32_t{7}));
@@ -395,6 +398,7 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithLettersThatWereArchivedBeforeTheNextOne
       run(folder + "/" + place);
     }
     EXPECT_EQ(captionOf(archive), "Ann;") << folder;
+    EXPECT_EQ(MovedFiles::text(recordOf(archive), kRecordName), CXString(archived));
     EXPECT_THAT(categoryNames(recordOf(archive)), testing::UnorderedElementsAre(u"archive", u"Friends")) << folder;
     ASSERT_EQ(queryInterface<IAssetInformation5>(recordOf(archive).get())->getPermissions(&permissions), S_OK);
     EXPECT_EQ(packs::find<int32_t>(permissions.peekIPermissionsPack(), kMark), 7) << folder;
