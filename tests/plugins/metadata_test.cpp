@@ -268,7 +268,7 @@ TEST_F(HostedFilters, WhatHasBeenWrittenBackFollowsTheFileAgain) {
   files_.write("a.iptc", iptcFile("puffin", "A bird"));
   EXPECT_EQ(text(record(run("a.iptc").at(0).recordID), kKeywords), u"puffin");
   runTool({"exiftool", "-q", "-overwrite_original", "-IPTC:Keywords=puffin", path});
-  EXPECT_EQ(text(record(run("a.jpg").at(0).recordID), kKeywords), u"edited") << "pictures are not written";
+  EXPECT_EQ(text(record(run("a.jpg").at(0).recordID), kKeywords), u"puffin\redited") << "pictures are not written";
 }
 
 /// With "gull" among the keywords that Photoshop keeps in it.

@@ -6,6 +6,7 @@
 #include "base/security/md5.h"
 #include "cataloging/run/asset_helpers.h"
 #include "cataloging/tag/cataloger_asset_tag.h"
+#include "cataloging/tag/value_conversion.h"
 #include "interfaces/assets/asset_store_mgr.h"
 #include "interfaces/assets/filter_mgr.h"
 #include "interfaces/catalog/unsaved_changes.h"
@@ -81,6 +82,9 @@ int64_t sourceNote(uint32_t key, const CLSID& filter) {
   return static_cast<int64_t>(uint64_t{key} << 32 | keyOf(filter));
 }
 
+/// Under which the notes keep each of the asset's keywords. None has a line break in it.
+uint32_t keyOfKeywords() { return keyOf(kKeywords, u"\r"); }
+
 /// For a value that the asset may have got from the record, though no filter reads it back.
 constexpr CLSID kNoFilter = GUID_NULL;
 
@@ -92,6 +96,45 @@ std::vector<int64_t> sourceNotesIn(std::span<const int64_t> notes, uint32_t key)
   std::ranges::copy_if(notes, std::back_inserter(found),
                        [&](int64_t note) { return static_cast<uint64_t>(note) >> 32 == key; });
   return found;
+}
+
+int64_t keywordNote(const CXString& keyword) {
+  return static_cast<int64_t>(uint64_t{keyOfKeywords()} << 32 | keyOf(kKeywords, keyword));
+}
+
+/// Nothing where no filter has found any.
+std::optional<CXString> keywordsFrom(const CCatalogerAssetTag& tag, IAssetTag* record) {
+  return tag.isWritten(kKeywords) ? textOf(queryInterface<IAssetInformation>(record), kKeywords) : std::nullopt;
+}
+
+/// Of the keywords that `tag` has given the record, or of those that the asset had before.
+std::vector<int64_t> keywordNotes(IAssetTag* record, const CCatalogerAssetTag& tag, std::span<const int64_t> former) {
+  const auto given = keywordsFrom(tag, record);
+  if (!given) return sourceNotesIn(former, keyOfKeywords());
+  std::vector<int64_t> notes;
+  std::ranges::transform(splitLines(*given), std::back_inserter(notes), keywordNote);
+  return notes;
+}
+
+/// Brings the keywords that people have entered in line with what others have done to those of the asset.
+void followKeywords(IAssetTag* record, const CCatalogerAssetTag& tag, std::span<const int64_t> former,
+                    AssetNotes::Entries& entries, std::span<const GUID> emptied) {
+  const auto given = keywordsFrom(tag, record);
+  const auto known = sourceNotesIn(former, keyOfKeywords());
+  // Former versions have noted only all of them together.
+  const bool canTell = !former.empty() && (!known.empty() || sourceNotesIn(former, keyOf(kKeywords)).empty());
+  if (!given || !canTell) return;
+  auto entry = std::ranges::find(entries, kKeywords, &AssetNotes::Entry::field);
+  if (entry == entries.end()) {
+    if (std::ranges::count(emptied, kKeywords) == 0) return;
+    entry = entries.insert(entry, {kKeywords, CXString()});
+  }
+  auto& own = std::get<CXString>(entry->value);
+  CXString before;
+  for (const CXString& keyword : splitLines(*given + u'\r' + own)) {
+    if (std::ranges::count(known, keywordNote(keyword)) > 0) before += keyword + u'\r';
+  }
+  own = linesWithEdits(*given, before, own);
 }
 
 /// A note that the record's value, by its digest, is to stay apart from the asset's, though nobody can tell which of
@@ -216,6 +259,7 @@ bool AssetNotes::take(IAssetTag* record, CCatalogerAssetTag& tag) {
     if (const auto value = valueOf(field)) notes.push_back(digestOf(field, *value));
     if (const auto filter = tag.filterBehind(field.uid)) notes.push_back(sourceNote(field.key, *filter));
   }
+  append(notes, keywordNotes(record, tag, {}));
   keepCategories(record, tag, {}, notes);
   return write(record, notes);
 }
@@ -336,11 +380,11 @@ std::vector<GUID> AssetNotes::emptiedFields(IAssetTag* record) {
   return emptied;
 }
 
-bool AssetNotes::keep(IAssetTag* record, CCatalogerAssetTag& tag, const Entries& entries,
-                      std::span<const GUID> emptied) {
+bool AssetNotes::keep(IAssetTag* record, CCatalogerAssetTag& tag, Entries entries, std::span<const GUID> emptied) {
   const Values valueOf(record);
   const std::vector<Digest> former = read(record).value_or(std::vector<Digest>());
-  std::vector<Digest> notes;
+  followKeywords(record, tag, former, entries, emptied);
+  std::vector<Digest> notes = keywordNotes(record, tag, former);
   // Nothing else tells what the asset had given for the empty fields.
   if (!tag.hasCalledFilters()) notes = former;
   for (const Field& field : fields()) {
@@ -371,7 +415,11 @@ bool AssetNotes::keep(IAssetTag* record, CCatalogerAssetTag& tag, const Entries&
           std::ranges::count(emptied, field.uid) > 0 && std::ranges::count(former, notes.back()) > 0;
       if (staysEmpty && FAILED(queryInterface<IAssetInformation>(record)->deleteValue(field.uid))) return false;
     }
-    if (isEntered && !RecordValueStore(record, field.uid).write(entry->value)) return false;
+    if (!isEntered) continue;
+    const bool isPutBack = isEmpty(entry->value)
+                               ? SUCCEEDED(queryInterface<IAssetInformation>(record)->deleteValue(field.uid))
+                               : RecordValueStore(record, field.uid).write(entry->value);
+    if (!isPutBack) return false;
   }
   keepCategories(record, tag, former, notes);
   return write(record, notes);
@@ -444,6 +492,8 @@ bool AssetNotes::takeAgain(IAssetTag* record, IAssetAccess* asset, std::span<con
     }
     if (value) notes.push_back(digestOf(field, *value));
   }
+  const bool areKeywordsBehind = std::ranges::count(leftOut, kKeywords) > 0;
+  append(notes, areKeywordsBehind ? sourceNotesIn(former, keyOfKeywords()) : keywordNotes(reading, *tag, former));
   keepCategories(record, *tag, former, notes);
   return write(record, notes) && SUCCEEDED(record->saveRecord());
 }

@@ -109,6 +109,26 @@ TEST_F(AssetNotes, ATextThatSomebodyHasDeletedStaysAwayUntilTheFileHasAnother) {
   EXPECT_EQ(now(id, kCaption), u"Boats");
 }
 
+/// Each of them is a value of its own.
+TEST_F(AssetNotes, KeywordsOfOtherProgramsJoinThoseThatPeopleHaveEntered) {
+  write("red");
+  describe({"-XMP-dc:Subject=Sky", "-XMP-dc:Subject=Sea"});
+  const int32_t id = run("a.jpg").at(0).recordID;
+  const auto after = [&](const std::string& tag) {
+    describe({tag});
+    run("a.jpg");
+    return now(id, kKeywords);
+  };
+  enter(id, kKeywords, u"Sky\rSea\rOur port");
+  EXPECT_EQ(after("-XMP-dc:Subject+=Ann"), u"Sky\rSea\rAnn\rOur port");
+  EXPECT_EQ(after("-XMP-dc:Subject-=Sea"), u"Sky\rAnn\rOur port");
+  enter(id, kKeywords, u"Ann\rOur port");
+  EXPECT_EQ(after("-XMP-dc:Subject+=Bob"), u"Ann\rBob\rOur port") << "Somebody has taken the sky out.";
+  enter(id, kKeywords, u"");
+  EXPECT_EQ(after("-XMP-dc:Subject+=Tim"), u"Tim");
+  EXPECT_EQ(after("-XMP-dc:Subject-=Tim"), u"(none)");
+}
+
 TEST_F(AssetNotes, CategoriesGoWithTheirKeywordsUnlessTheyWereThereBefore) {
   linkCategoriesToKeywords();
   write("red");

@@ -80,6 +80,13 @@ CXString linesWithout(const CXString& lines, const CXString& others) {
   return rest;
 }
 
+CXString linesWithEdits(const CXString& lines, const CXString& before, const CXString& after) {
+  if (splitLines(lines) == splitLines(before)) return after;
+  const CXString kept = linesWithout(lines, linesWithout(before, after));
+  const CXString added = linesWithout(after, before + u'\r' + lines);
+  return kept.isEmpty() || added.isEmpty() ? kept + added : kept + u'\r' + added;
+}
+
 std::optional<int32_t> findListEntry(IStringListTable* list, const CXString& text, uint8_t language) {
   int32_t count = 0;
   if (FAILED(list->countStrings(&count))) return std::nullopt;

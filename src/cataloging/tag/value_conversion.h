@@ -15,6 +15,8 @@ CXString joinNumbers(std::span<const int32_t> numbers);
 std::vector<CXString> splitLines(const CXString& text);
 /// Those lines that `others` lack.
 CXString linesWithout(const CXString& lines, const CXString& others);
+/// The lines with what somebody has taken out and added, so that what others have meanwhile stays.
+CXString linesWithEdits(const CXString& lines, const CXString& before, const CXString& after);
 /// The ID of the entry that has exactly this text in the language.
 std::optional<int32_t> findListEntry(IStringListTable* list, const CXString& text, uint8_t language);
 /// Those of the text that are no entries of the field's list.

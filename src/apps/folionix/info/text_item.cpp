@@ -28,12 +28,6 @@ CXString joined(const CXString& first, const CXString& second, char16_t between 
   return first.isEmpty() || second.isEmpty() ? first + second : first + between + second;
 }
 
-/// The lines with what the user has taken out and added, so that what others have meanwhile stays.
-CXString withEdits(const CXString& lines, const CXString& before, const CXString& after) {
-  if (cataloging::splitLines(lines) == cataloging::splitLines(before)) return after;
-  return joined(linesWithout(lines, linesWithout(before, after)), linesWithout(after, joined(before, lines)));
-}
-
 /// Return and Escape are the window's keys. They change neither the text nor the selection.
 template <class Field>
 class RowField : public Field {
@@ -202,7 +196,7 @@ class TextItem final : public CInfoItem {
     auto old = std::get<CXString>(Read(item, uid).value_or(CXString()));
     const bool areKeywords = field_.uid == record_field_uid::kKeywords;
     if ((!stored_.differs && !request.besideOthers) || request.mode == SaveMode::kReplace) {
-      if (areKeywords && !stored_.differs) entered = withEdits(old, storedText_, entered);
+      if (areKeywords && !stored_.differs) entered = cataloging::linesWithEdits(old, storedText_, entered);
       return item.write(uid, entered.isEmpty() ? std::nullopt : std::optional<FieldValue>(entered));
     }
     if (areKeywords) entered = linesWithout(entered, old);
