@@ -102,6 +102,8 @@ int64_t keywordNote(const CXString& keyword) {
   return static_cast<int64_t>(uint64_t{keyOfKeywords()} << 32 | keyOf(kKeywords, keyword));
 }
 
+bool isKeywordNote(int64_t note) { return static_cast<uint64_t>(note) >> 32 == keyOfKeywords(); }
+
 /// Nothing where no filter has found any.
 std::optional<CXString> keywordsFrom(const CCatalogerAssetTag& tag, IAssetTag* record) {
   return tag.isWritten(kKeywords) ? textOf(queryInterface<IAssetInformation>(record), kKeywords) : std::nullopt;
@@ -380,7 +382,8 @@ std::vector<GUID> AssetNotes::emptiedFields(IAssetTag* record) {
   return emptied;
 }
 
-bool AssetNotes::keep(IAssetTag* record, CCatalogerAssetTag& tag, Entries entries, std::span<const GUID> emptied) {
+bool AssetNotes::keep(IAssetTag* record, CCatalogerAssetTag& tag, Entries entries, std::span<const GUID> emptied,
+                      bool isOnlyCopy) {
   const Values valueOf(record);
   const std::vector<Digest> former = read(record).value_or(std::vector<Digest>());
   followKeywords(record, tag, former, entries, emptied);
@@ -394,11 +397,19 @@ bool AssetNotes::keep(IAssetTag* record, CCatalogerAssetTag& tag, Entries entrie
     if (const auto filter = tag.filterBehind(field.uid)) {
       notes.push_back(sourceNote(key, *filter));
     } else if (const auto noted = sourceNotesIn(former, key); !noted.empty() && !tag.isWritten(field.uid)) {
-      if (!isEntered && areAnyFrom(tag.filtersWithAccessTo(field.uid), noted, key)) {
+      const bool isLost = areAnyFrom(tag.filtersWithAccessTo(field.uid), noted, key);
+      if (isLost && isOnlyCopy) {
+        // It stays until the asset has another one. New keywords join these.
+        if (field.uid == kKeywords) {
+          std::erase_if(notes, isKeywordNote);
+          continue;
+        }
+      } else if (isLost && !isEntered) {
         if (FAILED(queryInterface<IAssetInformation>(record)->deleteValue(field.uid))) return false;
         continue;
+      } else {
+        append(notes, noted);
       }
-      append(notes, noted);
     }
     const auto own = isEntered ? std::optional(entry->value) : tag.isWritten(field.uid) ? std::nullopt : valueOf(field);
     // Somebody has changed the asset's own value as well.

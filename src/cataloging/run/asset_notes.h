@@ -64,8 +64,10 @@ class AssetNotes {
   std::vector<GUID> fieldsOfOthers(IAssetTag* record, IAssetAccess* asset, std::span<const uint8_t> catalogReference);
   /// After `tag` has updated the record: empties what the asset has no more, takes the notes anew, then puts back what
   /// people had entered. The fields `emptied` stay so where the asset has nothing new for them. Keywords that others
-  /// have added to the asset, or taken out of it, join those that people had entered, or leave them.
-  bool keep(IAssetTag* record, CCatalogerAssetTag& tag, Entries entries, std::span<const GUID> emptied);
+  /// have added to the asset, or taken out of it, join those that people had entered, or leave them. If it
+  /// `isOnlyCopy`, the record keeps the texts that the asset has lost.
+  bool keep(IAssetTag* record, CCatalogerAssetTag& tag, Entries entries, std::span<const GUID> emptied,
+            bool isOnlyCopy = false);
   /// After the record's values, but for those of the fields `leftOut`, have been written into its asset. Stores the
   /// notes of what the asset gives from now on.
   bool takeAgain(IAssetTag* record, IAssetAccess* asset, std::span<const uint8_t> catalogReference,

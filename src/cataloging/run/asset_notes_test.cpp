@@ -109,6 +109,21 @@ TEST_F(AssetNotes, ATextThatSomebodyHasDeletedStaysAwayUntilTheFileHasAnother) {
   EXPECT_EQ(now(id, kCaption), u"Boats");
 }
 
+TEST_F(AssetNotes, TextsStayWhenAProgramSavesAPhotoWithoutAny) {
+  write("red");
+  describe({"-DateTimeOriginal=2024:05:01 10:00:07", "-XMP-dc:Description=Boats", "-XMP-dc:Subject=Port"});
+  const int32_t id = run("a.jpg").at(0).recordID;
+  write("darkred");
+  run("a.jpg");
+  describe({"-XMP-dc:Subject=Ann"});
+  run("a.jpg");
+  EXPECT_EQ(now(id, kCaption), u"Boats");
+  EXPECT_EQ(now(id, kKeywords), u"Ann\rPort");
+  describe({"-XMP-dc:Description=Ships"});
+  run("a.jpg");
+  EXPECT_EQ(now(id, kCaption), u"Ships");
+}
+
 /// Each of them is a value of its own.
 TEST_F(AssetNotes, KeywordsOfOtherProgramsJoinThoseThatPeopleHaveEntered) {
   write("red");

@@ -9,6 +9,7 @@
 #include "cataloging/run/central_folder.h"
 #include "cataloging/run/file_matching.h"
 #include "cataloging/run/known_state.h"
+#include "cataloging/run/other_photo.h"
 #include "cataloging/run/own_values.h"
 #include "cataloging/run/sub_asset_links.h"
 #include "cataloging/tag/cataloger_asset_tag.h"
@@ -178,12 +179,21 @@ bool CCataloger::rereadAsset(IAssetTag* record, IAssetAccess* asset, IAsset* ass
   // Whoever has unchanged assets read again wants what they hold.
   const auto emptied = forceUpdate_ ? std::vector<GUID>() : notes_->emptiedFields(record);
   const auto turned = turnedThumbnailOf(values);
+  const bool isDated = !momentOf(env_, record).empty();
+  const auto formerPicture = isDated ? thumbnailIn(record) : nullptr;
+  // Nobody deletes the moment at which a photo was taken. Some programs save what they have edited without any texts.
+  const auto hasLostTexts = [&] {
+    if (!isDated || !momentOf(env_, record).empty()) return false;
+    const auto picture = thumbnailIn(record);
+    return !formerPicture || !picture || !showNothingInCommon(formerPicture, picture);
+  };
   if (FAILED(tag->initialize(values, CatalogingStep::kUpdating))) return false;
   if (!forceUpdate_) tag->keepOutOfKnownCategories(AssetNotes::knownKeywords(record));
   if (AssetNotes::hasChosenThumbnail(record)) tag->leaveOut(record_field_uid::kThumbnail);
   return setReference(record, assetObject ? CInterfacePtr(assetObject) : assetOf(env_, asset), container) &&
          readAssetInformation(catalog_, asset, tag) && runPlugIns(asset, asset, record, tag) &&
-         postProcessAssetInformation(tag, values, turned) && notes_->keep(record, *tag, entered, emptied);
+         postProcessAssetInformation(tag, values, turned) &&
+         notes_->keep(record, *tag, entered, emptied, hasLostTexts());
 }
 
 bool CCataloger::StartUpdatingAssetTags(uint32_t recordCount, bool forceUpdate, bool showProgress,
