@@ -134,6 +134,7 @@ class FileMatching {
   bool isWrittenAtPlace(const Known& known) const;
   bool isOfSameSize(const Known& known, const std::string& path) const;
   static int countCommonNames(std::string_view path, std::string_view other);
+  std::optional<Known> filedAfterWork(Present& file) const;
   std::vector<Known> formerPlacesOf(Present& file) const;
   std::vector<Known> namesakesOf(Present& photo) const;
   void findOrigins(const std::string& path, Folder& folder);

@@ -352,6 +352,34 @@ TEST_F(MovedFiles, AreKnownByWhatTheyHoldWhateverTheirNamesAndTimes) {
   }
 }
 
+/// Most programs save by making a new file.
+TEST_F(MovedFiles, KeepTheirRecordsWhenSomebodyHasWorkedOnThemAndFiledThem) {
+  const std::string names[] = {"dated.jpg", "undated.jpg"};
+  files_.write("in/stays.txt", "here");
+  take(names[0], {});
+  runTool({"convert", files_ / names[0], "-negate", "-strip", files_ / names[1]});
+  for (const std::string& name : names) {
+    fs::rename(files_ / name, files_ / ("in/" + name));
+    describe("in/" + name, name);
+  }
+  runTool({"convert", files_ / "in/dated.jpg", "-crop", "120x60+20+10", "+repage", files_ / "dated.jpg"});
+  fs::copy_file(files_ / "in/undated.jpg", files_ / "undated.jpg");
+  tag("undated.jpg", "-Keywords=holiday");
+  fs::create_directory(files_ / "filed");
+  for (const std::string& name : names) {
+    fs::remove(files_ / ("in/" + name));
+    fs::rename(files_ / name, files_ / ("filed/" + name));
+  }
+  run("");
+  for (const std::string& name : names) EXPECT_EQ(captionOf("filed/" + name), name + ";");
+
+  fs::create_directory(files_ / "best");
+  runTool({"convert", files_ / "filed/dated.jpg", "-crop", "60x50+30+5", "+repage", files_ / "best/dated.jpg"});
+  fs::rename(files_ / "filed", files_ / "friends");
+  EXPECT_EQ(captionOf("best/dated.jpg"), "(none);") << "a copy";
+  EXPECT_EQ(captionOf("friends/dated.jpg"), "dated.jpg;");
+}
+
 TEST_F(MovedFiles, KeepTheirRecordsWhenTheyAreEditedBesideANewCopy) {
   files_.write("letter.txt", "Dear Ann");
   fs::last_write_time(files_ / "letter.txt", fs::file_time_type(std::chrono::seconds(7)));
