@@ -287,9 +287,23 @@ class FileMatching::Pairs {
     return areOneFile(replaced, file) ||
            (isNumberedOtherwise(known, file) && !filesByState_.contains(replaced.version));
   }
+
   /// Whether the disk tells that the file isn't the record's own, but may be a copy.
   static bool isNumberedOtherwise(const Marks& known, const Marks& file) {
     return !known.identity.empty() && !file.identity.empty() && known.identity != file.identity;
+  }
+
+  /// Whether it lay under the other's name in another folder, or beside it as in "Lion edited.jpg", and nobody has
+  /// entered anything there. People replace files by such versions.
+  bool isDraftOf(const Known& known, const Known& original) const {
+    std::string_view name = platform::fileName(known.path);
+    std::string_view stem = platform::fileName(original.path);
+    stem = stem.substr(0, stem.rfind('.'));
+    if (!name.starts_with(stem)) return false;
+    name.remove_prefix(stem.size());
+    const auto record = marks_.cataloger_.fetchRecord(nullptr, known.records.front());
+    return !name.empty() && (name.front() < '0' || name.front() > '9') && record &&
+           marks_.cataloger_.notes_->entriesOf(record).empty();
   }
 
   /// What alone has got another one's name in the folder may be its new version. Several of a series have new numbers.
@@ -304,16 +318,18 @@ class FileMatching::Pairs {
     }
     for (Known& known : lost_) {
       const auto former = formerAt(known);
-      if (former == places_.end() || !former->second->now.empty() || former->second->state == known.state ||
-          (former->second->series == known.series && renumbered[known.series] > 1)) {
-        continue;
-      }
+      if (former == places_.end() || !former->second->now.empty() || former->second->state == known.state) continue;
       Present& file = *byPath_.at(known.now);
       // Copies come from anywhere, and something else may have come to the original's place.
-      const bool isFromHere = platform::parentPath(known.path) == platform::parentPath(known.now);
-      if (!isNumberedOtherwise(known, file) && (!isFromHere || byPath_.contains(known.path))) continue;
-      const bool isOther = momentOf(file).empty() ? marks_.looksAlike(*former->second, file) == false
-                                                  : marks_.isOtherPhoto(*former->second, file);
+      const bool isReplaced = byPath_.contains(known.path);
+      const bool isCopyOrFromHere =
+          isNumberedOtherwise(known, file) ||
+          (!isReplaced && platform::parentPath(known.path) == platform::parentPath(known.now));
+      const bool isRenumbered = former->second->series == known.series && renumbered[known.series] > 1;
+      const bool isDraft = !isReplaced && isDraftOf(known, *former->second);
+      if (!isDraft && (isRenumbered || !isCopyOrFromHere)) continue;
+      const bool isOther = momentOf(file).empty() && !isDraft ? marks_.looksAlike(*former->second, file) == false
+                                                              : marks_.isOtherPhoto(*former->second, file);
       if (!isOther && !leadAside(*former->second)) former->second->now = std::exchange(known.now, {});
     }
   }

@@ -313,6 +313,27 @@ TEST_F(MovedFiles, KeepWhatPeopleHaveWrittenWhenACopyHasGone) {
   EXPECT_EQ(captionOf("Italy/1.jpg"), "Rome;");
 }
 
+TEST_F(MovedFiles, LeaveTheirRecordsToEditedVersionsThatWereCatalogedBefore) {
+  for (const std::string draft : {"corrected/plan.txt", "plans/plan new.txt"}) {
+    fs::remove(files_ / "plans/plan.txt");
+    files_.write("plans/plan.txt", "our plan before " + draft);
+    describe("plans/plan.txt", draft);
+    files_.write(draft, "a better plan than " + draft);
+    run("");
+    fs::rename(files_ / draft, files_ / "plans/plan.txt");
+    run("");
+    EXPECT_EQ(captionOf("plans/plan.txt"), draft + ";");
+  }
+  if (platform::lastingIdentityOnDisk(files_.path()).empty()) return;
+  files_.write("plans/plan new.txt", "the plan for another house");
+  run("");
+  fs::create_directory(files_ / "plans/old");
+  fs::rename(files_ / "plans/plan.txt", files_ / "plans/old/plan.txt");
+  fs::rename(files_ / "plans/plan new.txt", files_ / "plans/plan.txt");
+  EXPECT_EQ(captionOf("plans/plan.txt"), "(none);");
+  EXPECT_EQ(captionOf("plans/old/plan.txt"), "plans/plan new.txt;");
+}
+
 /// Messengers send pictures without their moments, to several telephones, and number them on each of these.
 TEST_F(MovedFiles, KeepTheirRecordsBesideCopiesAndOthersOfTheirNames) {
   if (platform::identityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
