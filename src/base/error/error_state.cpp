@@ -147,12 +147,7 @@ HRESULT takePendingErrorInfo(IOrvidErrorInfo** error) {
   return (pending ? pending->toObject() : nullptr).handOut(error);
 }
 
-CXString takePendingErrorText() {
-  CInterfacePtr<IOrvidErrorInfo> error;
-  CXString text;
-  if (SUCCEEDED(takePendingErrorInfo(error.out()))) error->getFullText(&text);
-  return text;
-}
+CXString takePendingErrorText() { return SavedError::take().text(); }
 
 SavedError SavedError::take() {
   SavedError saved;
@@ -169,6 +164,12 @@ void SavedError::report() const {
 }
 
 int32_t SavedError::code() const { return error_ ? error_->code() : 0; }
+
+CXString SavedError::text() const {
+  CXString text;
+  if (const auto error = error_ ? error_->toObject() : nullptr) error->getFullText(&text);
+  return text;
+}
 
 bool uerBeginCollectingErrors() {
   if (!state.collectedErrors) {

@@ -75,6 +75,9 @@ class SavedError {
 
   /// 0 when empty.
   int32_t code() const;
+
+  /// Empty when there is none.
+  CXString text() const;
   explicit operator bool() const { return error_ != nullptr; }
 
  private:

@@ -20,8 +20,7 @@ constexpr int32_t kCatalogOverwritten = 8074;
 
 std::vector<CXString> accepted;
 
-SavingTrouble troubleOf(IDatabase* database) {
-  const int32_t error = pendingErrorCode();
+SavingTrouble troubleOf(IDatabase* database, int32_t error) {
   if (error == kCatalogFileGone) return SavingTrouble::kFileGone;
   if (error == kCatalogOverwritten) return SavingTrouble::kForGood;
   return duIsBrokenOff(database) ? SavingTrouble::kBrokenOff : SavingTrouble::kPassing;
@@ -31,10 +30,11 @@ SavingTrouble troubleOf(IDatabase* database) {
 
 std::optional<CXString> duSaveOrExplain(IDatabase* database, SavingTrouble* trouble) {
   const auto file = queryInterface<IQorDB>(database);
-  const ErrorKeeper toldWithTheQuestion;
-  if (!file || SUCCEEDED(file->commitForShutdown())) return std::nullopt;
-  if (trouble) *trouble = troubleOf(database);
-  return takePendingErrorText();
+  bool isSaved = true;
+  const SavedError failure = SavedError::of([&] { isSaved = !file || SUCCEEDED(file->commitForShutdown()); });
+  if (isSaved) return std::nullopt;
+  if (trouble) *trouble = troubleOf(database, failure.code());
+  return failure.text();
 }
 
 bool duIsBrokenOff(IDatabase* database) {

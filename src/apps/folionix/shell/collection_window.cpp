@@ -463,10 +463,8 @@ bool CCollectionWindow::SaveCollectionAs(const CXString& path, bool isCopy) {
 }
 
 std::optional<CXString> CCollectionWindow::SaveOrExplain() {
-  const ErrorKeeper toldByTheCaller;
-  SaveLayout();
-  const CXString reason = takePendingErrorText();
-  return saved_ && saved_->isEdited() && !reason.isEmpty() ? std::optional(reason) : std::nullopt;
+  const SavedError failure = SavedError::of([this] { SaveLayout(); });
+  return saved_ && saved_->isEdited() && failure ? std::optional(failure.text()) : std::nullopt;
 }
 
 void CCollectionWindow::SaveInPassing() {

@@ -197,10 +197,13 @@ TEST_F(Windows, AMixedPasteTellsOfTheRecordsThatItLeavesOut) {
   source->GetFirstRecordView()->FindRecords();
   select(source, {0, 1, 2, 3, 4});
   source->DoMenuCommand(kCmd_Copy);
-  uerResetError_func();  // The first error that is pending keeps out others until the program has shown it.
+  // An error that is pending keeps out others until the program has shown it, which no program does here.
+  gui::post([] { uerResetError_func(); });
   target->DoMenuCommand(kCmd_Paste);
-  EXPECT_TRUE(runUntil([] { return isPendingError(shell::ShellError::kForeignRecordsLeftOut); }))
-      << pendingErrorCode() << " " << CXString(pendingErrorParameter()).toUtf8();
+  std::optional<int32_t> told;
+  gui::post([&] { told = pendingErrorCode(); });
+  ASSERT_TRUE(runUntil([&] { return told.has_value(); }));
+  EXPECT_EQ(told, static_cast<int32_t>(shell::ShellError::kForeignRecordsLeftOut));
   EXPECT_EQ(namesIn(target), "a");
 }
 
