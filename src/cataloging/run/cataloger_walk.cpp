@@ -412,21 +412,26 @@ bool CCataloger::linkFoundRecords(IAssetAccess* asset, const CXString& modificat
 bool CCataloger::updateFoundRecords(IAssetAccess* asset, const CXString& modificationID, const Matches& found,
                                     const Placement& place, Outcome* outcome, bool* isRenumbered) {
   for (const int32_t id : found.records) {
-    outcome->record = fetchRecord(place.records, id);
-    if (!outcome->record && wasDeletedMeanwhile()) continue;
-    if (!outcome->record) return false;
-    *isRenumbered = !found.bySource && matching_->isOfOther(outcome->record, asset, modificationID);
+    const auto record = fetchRecord(place.records, id);
+    if (!record && wasDeletedMeanwhile()) continue;
+    if (!record) return false;
+    *isRenumbered = !found.bySource && matching_->isOfOther(record, asset, modificationID);
     if (*isRenumbered) return true;
-    const auto own = found.bySource ? accessOf(env_, outcome->record) : CInterfacePtr(asset);
+    const auto own = found.bySource ? accessOf(env_, record) : CInterfacePtr(asset);
     CXString ownState = modificationID;
     bool refreshed = false;
     bool unchanged = false;
     if (!own ||
         (found.bySource &&
-         (!refreshCopy(outcome->record, asset, modificationID, own, &refreshed) || !GetAssetModID(own, &ownState))) ||
-        !updateAssetInCatalog(outcome->record, own, nullptr, ownState, place, &unchanged)) {
-      return false;
+         (!refreshCopy(record, asset, modificationID, own, &refreshed) || !GetAssetModID(own, &ownState))) ||
+        !updateAssetInCatalog(record, own, nullptr, ownState, place, &unchanged)) {
+      // Another client that catalogs the same folder may have given way with the record.
+      const SavedError fetching = SavedError::of([&] { fetchRecord(nullptr, id); });
+      if (!meansNoSuchRecord(fetching.code())) return false;
+      uerIgnoreError();
+      continue;
     }
+    outcome->record = record;
     if (unchanged && !refreshed) continue;
     outcome->method = kAssetUpdated;
     report(place.records, kAssetUpdated, asset, id);
