@@ -118,14 +118,14 @@ std::vector<int64_t> keywordNotes(IAssetTag* record, const CCatalogerAssetTag& t
   return notes;
 }
 
-/// Brings the keywords that people have entered in line with what others have done to those of the asset.
-void followKeywords(IAssetTag* record, const CCatalogerAssetTag& tag, std::span<const int64_t> former,
-                    AssetNotes::Entries& entries, std::span<const GUID> emptied) {
-  const auto given = keywordsFrom(tag, record);
+/// Brings the keywords that people have entered in line with those that an asset has `given`. Where `former` was noted,
+/// it had others, or another one had.
+void followKeywords(const CXString& given, std::span<const int64_t> former, AssetNotes::Entries& entries,
+                    std::span<const GUID> emptied) {
   const auto known = sourceNotesIn(former, keyOfKeywords());
   // Former versions have noted only all of them together.
   const bool canTell = !former.empty() && (!known.empty() || sourceNotesIn(former, keyOf(kKeywords)).empty());
-  if (!given || !canTell) return;
+  if (!canTell) return;
   auto entry = std::ranges::find(entries, kKeywords, &AssetNotes::Entry::field);
   if (entry == entries.end()) {
     if (std::ranges::count(emptied, kKeywords) == 0) return;
@@ -133,10 +133,10 @@ void followKeywords(IAssetTag* record, const CCatalogerAssetTag& tag, std::span<
   }
   auto& own = std::get<CXString>(entry->value);
   CXString before;
-  for (const CXString& keyword : splitLines(*given + u'\r' + own)) {
+  for (const CXString& keyword : splitLines(given + u'\r' + linesWithout(own, given))) {
     if (std::ranges::count(known, keywordNote(keyword)) > 0) before += keyword + u'\r';
   }
-  own = linesWithEdits(*given, before, own);
+  own = linesWithEdits(given, before, own);
 }
 
 /// A note that the record's value, by its digest, is to stay apart from the asset's, though nobody can tell which of
@@ -275,7 +275,7 @@ std::function<bool(const CXString& keyword)> AssetNotes::knownKeywords(IAssetTag
 
 /// A category that the record was in before its keyword came stays when that goes.
 void AssetNotes::keepCategories(IAssetTag* record, CCatalogerAssetTag& tag, std::span<const Digest> former,
-                                std::vector<Digest>& notes) {
+                                std::vector<Digest>& notes, bool isOnlyCopy) {
   if (former.empty() && tag.keywordCategories().empty()) return;
   const auto tree = categoriesInUse(catalog_, nullptr);
   const auto assignments = queryInterface<IAssetTagCategories>(record);
@@ -300,7 +300,8 @@ void AssetNotes::keepCategories(IAssetTag* record, CCatalogerAssetTag& tag, std:
     if (keyword != tag.keywordCategories().end()) {
       if (keyword->isNew || !noted.empty()) notes.push_back(sourceNote(key, keyword->module));
     } else if (areAnyFrom(filters, noted, key) && !mayBeMeant(path)) {
-      assignments->removeCategory(id);
+      // Those of keywords that stay are the record's own from now on.
+      if (!isOnlyCopy || !tag.keywordCategories().empty()) assignments->removeCategory(id);
     } else {
       append(notes, noted);
     }
@@ -327,6 +328,13 @@ AssetNotes::Entries AssetNotes::entriesOf(IAssetTag* record) {
     if (!value || (notes && std::ranges::find(*notes, digestOf(field, *value)) != notes->end())) continue;
     entries.push_back({field.uid, std::move(*value)});
   }
+  return entries;
+}
+
+AssetNotes::Entries AssetNotes::entriesFor(IAssetTag* record, IAssetTag* other) {
+  Entries entries = entriesOf(other);
+  const auto given = textOf(queryInterface<IAssetInformation>(record), kKeywords);
+  followKeywords(given.value_or(CXString()), read(other).value_or(std::vector<Digest>()), entries, {});
   return entries;
 }
 
@@ -386,7 +394,7 @@ bool AssetNotes::keep(IAssetTag* record, CCatalogerAssetTag& tag, Entries entrie
                       bool isOnlyCopy) {
   const Values valueOf(record);
   const std::vector<Digest> former = read(record).value_or(std::vector<Digest>());
-  followKeywords(record, tag, former, entries, emptied);
+  if (const auto given = keywordsFrom(tag, record)) followKeywords(*given, former, entries, emptied);
   std::vector<Digest> notes = keywordNotes(record, tag, former);
   // Nothing else tells what the asset had given for the empty fields.
   if (!tag.hasCalledFilters()) notes = former;
@@ -398,12 +406,11 @@ bool AssetNotes::keep(IAssetTag* record, CCatalogerAssetTag& tag, Entries entrie
       notes.push_back(sourceNote(key, *filter));
     } else if (const auto noted = sourceNotesIn(former, key); !noted.empty() && !tag.isWritten(field.uid)) {
       const bool isLost = areAnyFrom(tag.filtersWithAccessTo(field.uid), noted, key);
+      const bool areKeywordsLost = isLost && field.uid == kKeywords && (isOnlyCopy || !isEntered);
+      if (areKeywordsLost) std::erase_if(notes, isKeywordNote);
       if (isLost && isOnlyCopy) {
         // It stays until the asset has another one. New keywords join these.
-        if (field.uid == kKeywords) {
-          std::erase_if(notes, isKeywordNote);
-          continue;
-        }
+        if (areKeywordsLost) continue;
       } else if (isLost && !isEntered) {
         if (FAILED(queryInterface<IAssetInformation>(record)->deleteValue(field.uid))) return false;
         continue;
@@ -432,7 +439,7 @@ bool AssetNotes::keep(IAssetTag* record, CCatalogerAssetTag& tag, Entries entrie
                                : RecordValueStore(record, field.uid).write(entry->value);
     if (!isPutBack) return false;
   }
-  keepCategories(record, tag, former, notes);
+  keepCategories(record, tag, former, notes, isOnlyCopy);
   return write(record, notes);
 }
 

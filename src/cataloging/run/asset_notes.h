@@ -51,6 +51,8 @@ class AssetNotes {
   static bool hasChosenThumbnail(IAssetTag* record);
   /// What people have entered. In a record without notes that is everything, unless it has never been changed.
   Entries entriesOf(IAssetTag* record);
+  /// What people have entered in the other record, beside the keywords that this one has from its own asset.
+  Entries entriesFor(IAssetTag* record, IAssetTag* other);
   /// Whether the record is in the category since its asset has a keyword for that.
   bool isOfKeyword(IAssetTag* record, int32_t category) const;
   /// Those that somebody has emptied, though the asset had given a value.
@@ -94,7 +96,7 @@ class AssetNotes {
   static bool write(IAssetTag* record, std::vector<Digest> notes);
   static bool replace(IAssetTag* record, std::vector<Digest> notes);
   void keepCategories(IAssetTag* record, CCatalogerAssetTag& tag, std::span<const Digest> former,
-                      std::vector<Digest>& notes);
+                      std::vector<Digest>& notes, bool isOnlyCopy = false);
   const std::vector<Field>& fields();
 
   CAppEnv* const env_;

@@ -110,18 +110,28 @@ TEST_F(AssetNotes, ATextThatSomebodyHasDeletedStaysAwayUntilTheFileHasAnother) {
 }
 
 TEST_F(AssetNotes, TextsStayWhenAProgramSavesAPhotoWithoutAny) {
-  write("red");
-  describe({"-DateTimeOriginal=2024:05:01 10:00:07", "-XMP-dc:Description=Boats", "-XMP-dc:Subject=Port"});
-  const int32_t id = run("a.jpg").at(0).recordID;
-  write("darkred");
-  run("a.jpg");
-  describe({"-XMP-dc:Subject=Ann"});
-  run("a.jpg");
-  EXPECT_EQ(now(id, kCaption), u"Boats");
-  EXPECT_EQ(now(id, kKeywords), u"Ann\rPort");
-  describe({"-XMP-dc:Description=Ships"});
-  run("a.jpg");
-  EXPECT_EQ(now(id, kCaption), u"Ships");
+  linkCategoriesToKeywords();
+  const std::string moment = "-DateTimeOriginal=2024:05:01 10:00:07";
+  for (const bool keepsMoment : {true, false}) {
+    SCOPED_TRACE(keepsMoment);
+    write("red");
+    describe({moment, "-XMP-dc:Description=Boats", "-XMP-dc:Subject=Port"});
+    const int32_t id = run("a.jpg").at(0).recordID;
+    write("darkred");
+    if (keepsMoment) describe({moment});
+    run("a.jpg");
+    describe({"-XMP-dc:Subject=Ann"});
+    run("a.jpg");
+    EXPECT_EQ(now(id, kCaption), u"Boats");
+    EXPECT_EQ(now(id, kKeywords), u"Ann\rPort");
+    EXPECT_THAT(categoryNames(record(id)), IsSupersetOf({u"Ann", u"Port"}));
+    describe({"-XMP-dc:Description=Ships"});
+    run("a.jpg");
+    EXPECT_EQ(now(id, kCaption), u"Ships");
+    describe({"-XMP-dc:Description="});
+    run("a.jpg");
+    EXPECT_EQ(now(id, kCaption), u"(none)") << "Somebody has deleted it.";
+  }
 }
 
 /// Each of them is a value of its own.
@@ -142,6 +152,11 @@ TEST_F(AssetNotes, KeywordsOfOtherProgramsJoinThoseThatPeopleHaveEntered) {
   enter(id, kKeywords, u"");
   EXPECT_EQ(after("-XMP-dc:Subject+=Tim"), u"Tim");
   EXPECT_EQ(after("-XMP-dc:Subject-=Tim"), u"(none)");
+  EXPECT_EQ(after("-XMP-dc:Subject="), u"(none)");
+  enter(id, kKeywords, u"Our port");
+  EXPECT_EQ(after("-XMP-dc:Subject=Ann"), u"Ann\rOur port");
+  enter(id, kKeywords, u"Our port\rAnn");
+  EXPECT_EQ(after("-XMP:Label=Red"), u"Our port\rAnn") << "in their order";
 }
 
 TEST_F(AssetNotes, CategoriesGoWithTheirKeywordsUnlessTheyWereThereBefore) {
@@ -189,11 +204,13 @@ TEST_F(AssetNotes, ACategoryThatSomebodyHasTakenTheRecordFromComesBackOnlyWithAN
   EXPECT_THAT(categoryNames(record(id)), IsSupersetOf({u"Sky", u"Sea"}));
 }
 
-TEST_F(AssetNotes, CategoriesOfANewVersionsKeywordsDontGoToTheFormerOne) {
+TEST_F(AssetNotes, KeywordsOfANewVersionDontGoToTheFormerOne) {
   linkCategoriesToKeywords();
   write("red");
   std::filesystem::create_directory(files_ / "kept");
-  enter(run("a.jpg").at(0).recordID, kCaption, u"Boats");
+  const int32_t id = run("a.jpg").at(0).recordID;
+  enter(id, kCaption, u"Boats");
+  enter(id, kKeywords, u"Our port");
   runTool({"cp", "-p", files_ / "a.jpg", files_ / "kept/a.jpg"});
   write("blue");
   describe({"-XMP-dc:Subject=Sea"});
@@ -201,6 +218,7 @@ TEST_F(AssetNotes, CategoriesOfANewVersionsKeywordsDontGoToTheFormerOne) {
   const auto ids = CCataloger::recordsOfAsset(env_, catalog(), categories(), access("kept/a.jpg"));
   ASSERT_TRUE(ids && ids->size() == 1);
   EXPECT_EQ(now(ids->front(), kCaption), u"Boats");
+  EXPECT_EQ(now(ids->front(), kKeywords), u"Our port");
   EXPECT_THAT(categoryNames(record(ids->front())), Not(Contains(u"Sea")));
 }
 

@@ -116,7 +116,7 @@ void CCataloger::describeLike(IAssetTag* record, IAssetTag* other) {
   const auto presentGrants = present.peekIPermissionsPack();
   if (packs::count(presentGrants) > 0 && packs::bytes(presentGrants) != packs::bytes(grants)) return;
   if (packs::count(grants) > 0 && FAILED(guarded->setPermissions(&permissions))) return;
-  for (const AssetNotes::Entry& entry : notes_->entriesOf(other)) {
+  for (const AssetNotes::Entry& entry : notes_->entriesFor(record, other)) {
     RecordValueStore(record, entry.field).write(entry.value);
   }
   const auto file = referencedFile(env_, other);

@@ -29,6 +29,7 @@
 #include "operations/selection/asset_copy.h"
 #include "operations/selection/asset_files.h"
 #include "operations/selection/relocated_files.h"
+#include "platform/media/photo_moment.h"
 #include "platform/system/file_system.h"
 #include "services/permissions/permission_helper.h"
 
@@ -95,6 +96,21 @@ void leaveCategoryOfFormerFolder(CAppEnv* env, ICatalog* catalog, ICategories* c
       isOnlyFolder(catalog, *categories, category, folder)) {
     assigned->removeCategory(category);
   }
+}
+
+/// Many programs save a photo that they have edited without its texts, and some without the moment at which it was
+/// taken. Whoever deletes a text leaves both that and the picture alone. The moment and the picture are the former
+/// ones.
+bool mayHaveDroppedTexts(CAppEnv* env, IAssetTag* record, const std::string& moment, IPixmap* picture) {
+  if (moment.empty()) return false;
+  if (const std::string present = momentOf(env, record); !present.empty()) {
+    const auto changes = queryInterface<IAssetTagChangeInfo>(record);
+    bool isDrawnAnew = false;
+    return media::areOfOneMoment(moment, present) && changes &&
+           SUCCEEDED(changes->isChanged(record_field_uid::kThumbnail, &isDrawnAnew)) && isDrawnAnew;
+  }
+  const auto present = thumbnailIn(record);
+  return !picture || !present || !showNothingInCommon(picture, present);
 }
 
 }  // namespace
@@ -179,21 +195,15 @@ bool CCataloger::rereadAsset(IAssetTag* record, IAssetAccess* asset, IAsset* ass
   // Whoever has unchanged assets read again wants what they hold.
   const auto emptied = forceUpdate_ ? std::vector<GUID>() : notes_->emptiedFields(record);
   const auto turned = turnedThumbnailOf(values);
-  const bool isDated = !momentOf(env_, record).empty();
-  const auto formerPicture = isDated ? thumbnailIn(record) : nullptr;
-  // Nobody deletes the moment at which a photo was taken. Some programs save what they have edited without any texts.
-  const auto hasLostTexts = [&] {
-    if (!isDated || !momentOf(env_, record).empty()) return false;
-    const auto picture = thumbnailIn(record);
-    return !formerPicture || !picture || !showNothingInCommon(formerPicture, picture);
-  };
+  const std::string moment = momentOf(env_, record);
+  const auto formerPicture = moment.empty() ? nullptr : thumbnailIn(record);
   if (FAILED(tag->initialize(values, CatalogingStep::kUpdating))) return false;
   if (!forceUpdate_) tag->keepOutOfKnownCategories(AssetNotes::knownKeywords(record));
   if (AssetNotes::hasChosenThumbnail(record)) tag->leaveOut(record_field_uid::kThumbnail);
   return setReference(record, assetObject ? CInterfacePtr(assetObject) : assetOf(env_, asset), container) &&
          readAssetInformation(catalog_, asset, tag) && runPlugIns(asset, asset, record, tag) &&
          postProcessAssetInformation(tag, values, turned) &&
-         notes_->keep(record, *tag, entered, emptied, hasLostTexts());
+         notes_->keep(record, *tag, entered, emptied, mayHaveDroppedTexts(env_, record, moment, formerPicture));
 }
 
 bool CCataloger::StartUpdatingAssetTags(uint32_t recordCount, bool forceUpdate, bool showProgress,
