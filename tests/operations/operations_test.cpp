@@ -15,6 +15,7 @@
 #include "interfaces/assets/opi_processor.h"
 #include "interfaces/plugins/plug_in_module.h"
 #include "interfaces/values/progress.h"
+#include "model/collection/collection_edits.h"
 #include "operations/references/xml_asset_ref.h"
 #include "operations/selection/selection_test_support.h"
 #include "services/sets/asset_actions.h"
@@ -221,6 +222,28 @@ TEST_F(Operations, AnActionOnASingleRecordCatalogsItsResultAlsoWithoutAWindow) {
   ASSERT_TRUE(actions->createSet("Catalog", false, packs::record("AASa"_fcc, storingIn(target, name).get())));
   ASSERT_TRUE(first.record(source)->doAction("Catalog", nullptr, nullptr, nullptr));
   EXPECT_EQ(pathOf(first, source + 1), target / "a");
+}
+
+TEST_F(Operations, WhatAnActionCatalogsIsKeptInTheSavedCollectionThatShowsIt) {
+  const int32_t source = add(first, "a");
+  CXString name;
+  ASSERT_OK(first.catalog->getCatalogName(&name));
+  CRefPtr<CAssetActions> actions;
+  ASSERT_TRUE(CAssetActions::createAssetActions(session, false, actions.out()));
+  ASSERT_TRUE(actions->createSet("Catalog", false, packs::record("AASa"_fcc, storingIn(target, name).get())));
+  int32_t catalogID = 0;
+  ASSERT_OK(records()->getIndCatalog(0, nullptr, &catalogID, nullptr, nullptr));
+  const tRecordRec copy{catalogID, source + 1};
+  const auto edits = std::make_shared<CollectionEdits>([] {});
+  both->noteEditsIn(edits);
+  EXPECT_TRUE(onAll().AssetActionForSelectedAssets("Catalog"));
+  std::vector<tRecordRec> shown;
+  EXPECT_TRUE(both->getFoundRecords(&shown));
+  EXPECT_EQ(std::ranges::count(shown, copy), 1);
+  std::vector<tRecordRec> kept;
+  for (const CollectionEdit& edit : edits->take()) edit.applyTo(kept);
+  EXPECT_THAT(kept, ElementsAre(copy));
+  both->noteEditsIn(nullptr);
 }
 
 TEST_F(Operations, AnArchiveIsDeletedAlsoAfterMoreHasBeenPackedIntoItFromAnyCatalogOfTheWindow) {

@@ -63,9 +63,15 @@ std::optional<CXString> unlessEmpty(const CXString& name) {
   return name.isEmpty() ? std::nullopt : std::optional(name);
 }
 
-void noteFirstRecord(assetProcessingMethod method, const CXString&, int32_t recordID, const CXString&, void* data) {
-  auto& first = *static_cast<std::optional<int32_t>*>(data);
+struct Cataloged {
+  std::optional<int32_t> first{};
+  std::vector<int32_t> added{};
+};
+
+void noteRecord(assetProcessingMethod method, const CXString&, int32_t recordID, const CXString&, void* data) {
+  auto& [first, added] = *static_cast<Cataloged*>(data);
   if (!first && (method == kAssetAdded || method == kAssetUpdated)) first = recordID;
+  if (method == kAssetAdded) added.push_back(recordID);
 }
 
 /// Only records of one catalog can be linked. The source may have got other variants since the action began.
@@ -162,8 +168,12 @@ HRESULT CActionCataloger::RunAction(IAssetAccessCollection2* assets, IPackSDK* p
   const auto place = findCatalog(catalogs_, chosen);
   if (!place) return E_FAIL;
   const auto target = openTarget(*place);
+  int32_t catalogID = 0;
   bool locked = false;
-  if (!target || FAILED(target->peekICatalog()->getIsLocked(&locked))) return E_FAIL;
+  if (!target || FAILED(catalogs_->getIndCatalog(*place, nullptr, &catalogID, nullptr, nullptr)) ||
+      FAILED(target->peekICatalog()->getIsLocked(&locked))) {
+    return E_FAIL;
+  }
   if (locked) return fail(ClassesError::kCatalogLocked);
 
   const bool areSourcesKnown = std::ssize(sources_) == count;
@@ -172,9 +182,12 @@ HRESULT CActionCataloger::RunAction(IAssetAccessCollection2* assets, IPackSDK* p
   for (int32_t index = 0; index < count; ++index) {
     CInterfacePtr<IAssetAccess> access;
     const auto asset = makeObject<CAsset>();
-    std::optional<int32_t> recordID;
-    if (FAILED(assets->GetItem(index, access.out())) || !asset->initialize(nullptr, session_, access, true) ||
-        !target->catalogAsset(asset, chosen.handlingSet, chosen.permissionTemplate, 0, noteFirstRecord, &recordID)) {
+    Cataloged records;
+    const bool succeeded =
+        SUCCEEDED(assets->GetItem(index, access.out())) && asset->initialize(nullptr, session_, access, true) &&
+        target->catalogAsset(asset, chosen.handlingSet, chosen.permissionTemplate, 0, noteRecord, &records);
+    for (const int32_t id : records.added) newRecords_.push_back({catalogID, id});
+    if (!succeeded) {
       const SavedError failure = SavedError::take();
       const bool isLost = !isReachable(target->peekICatalog());
       // Some files that belong to others, such as colour plates, have no records of their own.
@@ -185,8 +198,8 @@ HRESULT CActionCataloger::RunAction(IAssetAccessCollection2* assets, IPackSDK* p
       if (isLost) break;
       continue;
     }
-    if (recordID && areSourcesKnown) {
-      linkToSource(*session_.get(), chosen.handlingSet, target->peekICatalog(), *recordID, *asset.get(),
+    if (records.first && areSourcesKnown) {
+      linkToSource(*session_.get(), chosen.handlingSet, target->peekICatalog(), *records.first, *asset.get(),
                    sources_[index]);
     }
   }

@@ -7,6 +7,7 @@
 #include "interfaces/assets/asset_action.h"
 #include "interfaces/catalog/asset_tag.h"
 #include "interfaces/catalog/asset_tag_super_collection.h"
+#include "interfaces/catalog/super_collection_types.h"
 #include "interfaces/values/pack.h"
 #include "platform/com/com_object.h"
 #include "services/heap/ref.h"
@@ -31,6 +32,7 @@ class CActionCataloger final : public ComObject<IParametersDialog, IAssetAction>
   HRESULT EditParameters(IPackSDK* source, IPackSDK* result) override;
   HRESULT RunAction(IAssetAccessCollection2* assets, IPackSDK* parameters, bool interactive,
                     IAssetAccessCollection2* results) override;
+  const std::vector<tRecordRec>& newRecords() const { return newRecords_; }
 
  private:
   CRefPtr<CCatalogCollection> openTarget(int32_t index) const;
@@ -38,6 +40,7 @@ class CActionCataloger final : public ComObject<IParametersDialog, IAssetAction>
   const CRefPtr<CPictaraSession> session_;
   const CInterfacePtr<IAssetTagSuperCollection> catalogs_;
   const Records sources_;
+  std::vector<tRecordRec> newRecords_;
 };
 
 CInterfacePtr<IPackSDK> newRecordPackSDK();

@@ -411,6 +411,8 @@ bool CActionManager::runActionStep(tLevelActionData& entry, bool mayCatalog, IAs
   const auto cataloger = CActionCataloger::createActionCataloger(session_, records_, handed.records());
   if (!withCataloger || !cataloger)
     return SUCCEEDED(action->RunAction(handed.assets(), entry.parameters, entry.showUI, results));
-  return SUCCEEDED(
+  const bool succeeded = SUCCEEDED(
       withCataloger->RunActionWithCataloger(handed.assets(), cataloger, entry.parameters, entry.showUI, results));
+  newRecords_.insert(newRecords_.end(), cataloger->newRecords().begin(), cataloger->newRecords().end());
+  return succeeded;
 }

@@ -13,6 +13,7 @@
 #include "base/text/cxstring.h"
 #include "interfaces/assets/asset_action.h"
 #include "interfaces/catalog/asset_tag.h"
+#include "interfaces/catalog/super_collection_types.h"
 #include "interfaces/values/pack.h"
 #include "platform/com/interface_ptr.h"
 #include "platform/system/temporary.h"
@@ -44,6 +45,8 @@ class CActionManager {
   bool processCollectedAssets();
   /// With a folder, the assets are stored there and the action's destination is not used. Both may be null.
   bool storeResults(IAssetAccessCollection2* results, const CXString* folder);
+  /// Of the results that were cataloged.
+  const std::vector<tRecordRec>& newRecords() const { return newRecords_; }
 
   void cancel() { cancelled_ = true; }
   bool isCancelled() const { return cancelled_; }
@@ -90,6 +93,7 @@ class CActionManager {
   std::array<std::vector<tLevelActionData>, 3> levels_;
   /// What the levels have produced so far.
   std::vector<tSingleAssetData> collected_;
+  std::vector<tRecordRec> newRecords_;
   uint32_t nextFolderNumber_ = 0;
   bool failed_ = false;
   std::atomic<bool> cancelled_ = false;

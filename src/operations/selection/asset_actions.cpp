@@ -13,6 +13,7 @@
 #include "cataloging/assets/asset.h"
 #include "interfaces/assets/asset_action.h"
 #include "interfaces/assets/asset_processor.h"
+#include "model/collection/multi_catalog_collection.h"
 #include "model/session/app_env.h"
 #include "operations/dialogs/use_asset_action_dialog.h"
 #include "operations/selection/asset_files.h"
@@ -117,10 +118,18 @@ bool CSelectionHelper::DoAssetAction(CActionManager& action, const CXString& nam
   return DoOnSelectionHelper(std::move(operation)) && action.processCollectedAssets();
 }
 
+bool CSelectionHelper::storeResults(CActionManager& action, IAssetAccessCollection2* results, const CXString* folder) {
+  const bool stored = action.storeResults(results, folder);
+  // What has been cataloged is shown there, so a saved collection is to keep it.
+  const ErrorSilencer quiet;
+  if (shown_) shown_->addRecords(action.newRecords(), nullptr, false);
+  return stored;
+}
+
 bool CSelectionHelper::AssetActionForSelectedAssets(const CXString& name) {
   CActionManager action;
   const AwaitedFiles awaited = leaveNamesOfMissingFiles();
-  return DoAssetAction(action, name, SelectionText::kConverting, 0) && action.storeResults(nullptr, nullptr);
+  return DoAssetAction(action, name, SelectionText::kConverting, 0) && storeResults(action, nullptr, nullptr);
 }
 
 bool CSelectionHelper::AssetActionForAllAssets(const CXString& name, CAsset* destination,
@@ -130,7 +139,7 @@ bool CSelectionHelper::AssetActionForAllAssets(const CXString& name, CAsset* des
   CActionManager action;
   const AwaitedFiles awaited = leaveNamesOfMissingFiles();
   return DoAssetAction(action, name, SelectionText::kConverting, run_flag::kAllRecords) &&
-         action.storeResults(results, folder.isEmpty() ? nullptr : &folder);
+         storeResults(action, results, folder.isEmpty() ? nullptr : &folder);
 }
 
 bool CSelectionHelper::MailSelectedAssets(bool allRecords) {
@@ -163,7 +172,7 @@ bool CSelectionHelper::MailSelectedAssets(bool allRecords) {
     CAppEnv* env = nullptr;
     const auto results = makeObject<CAssetCollection2>();
     if (!DoAssetAction(action, actionName, SelectionText::kMailing, flags & ~run_flag::kProcess, &env) ||
-        !action.storeResults(results, nullptr) || (env && !attachResults(env, results, mail, &attached))) {
+        !storeResults(action, results, nullptr) || (env && !attachResults(env, results, mail, &attached))) {
       return false;
     }
   }

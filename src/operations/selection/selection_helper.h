@@ -202,6 +202,7 @@ class CSelectionHelper {
   /// All but storing the results. `usedEnv`, which may be null, receives the environment of the last record.
   bool DoAssetAction(CActionManager& action, const CXString& name, SelectionText title, uint32_t flags,
                      CAppEnv** usedEnv = nullptr);
+  bool storeResults(CActionManager& action, IAssetAccessCollection2* results, const CXString* folder);
 
   CPictaraSession* session_;
   CAppEnv* env_ = nullptr;
