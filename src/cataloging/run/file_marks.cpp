@@ -603,45 +603,9 @@ int FileMatching::countCommonNames(std::string_view path, std::string_view other
   return count;
 }
 
-/// The records of files that have gone, and were this one, though its copy or the disk has given it another time:
-/// names, sizes and pictures are the same, or those of the folders where there is nothing to see.
-std::vector<FileMatching::Known> FileMatching::formerPlacesOf(Present& file) const {
-  if (auto worked = filedAfterWork(file)) return {std::move(*worked)};
-  std::vector<Known> found = recordsOfNameAndSize(file);
-  if (std::ranges::count(found, file.path, &Known::path) > 0) return {};  // It was here before.
-  const bool mayHaveChanged = isWorkedOn(platform::fileName(file.path));
-  std::erase_if(found, [&](Known& known) {
-    return known.isWaiting || !platform::isMissing(known.path) ||
-           !looksAlike(known, file).value_or(!mayHaveChanged && countCommonNames(known.path, file.path) > 1);
-  });
-  for (Known& known : found) known.state = file.state;
-  return found;
-}
-
-/// The record of a picture that doesn't tell when it was made, which somebody has worked on and then put into another
-/// folder. Most programs save by making a new file, so only its name and looks are left. No other may have that name.
-std::optional<FileMatching::Known> FileMatching::filedAfterWork(Present& file) const {
-  const std::string name(platform::fileName(file.path));
-  if (common_.contains(name) || !isPicture(file.path)) return std::nullopt;
-  auto found = recordsWith({{kAssetName, nameOf(file.path)}});
-  if (!found) common_.insert(name);
-  if (!found || found->size() != 1) return std::nullopt;
-  Known& known = found->front();
-  // Whole folders are archived elsewhere, and the next ones have the same names.
-  const auto stayed = platform::listFolder(platform::parentPath(known.path));
-  const bool hasLeft =
-      !known.isWaiting && known.state < file.state && platform::isMissing(known.path) && stayed && !stayed->empty();
-  if (!hasLeft || looksAlike(known, file) != true || !isOfSameSize(known, file.path) || !findNear(known).empty()) {
-    return std::nullopt;
-  }
-  known.state = file.state;
-  known.contents.clear();
-  return std::move(known);
-}
-
 /// The records of photos of the same name and moment, wherever they lay.
 std::vector<FileMatching::Known> FileMatching::namesakesOf(Present& photo) const {
-  if (momentOf(photo).empty()) return formerPlacesOf(photo);
+  if (momentOf(photo).empty()) return {};
   auto namesakes = recordsWith({{kAssetName, nameOf(photo.path)}}).value_or(std::vector<Known>());
   std::erase_if(namesakes, [&](Known& known) {
     // Smaller copies show the whole picture.

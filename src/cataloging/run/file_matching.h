@@ -134,8 +134,6 @@ class FileMatching {
   bool mayBeFromTemplate(const Known& known) const;
   bool isOfSameSize(const Known& known, const std::string& path) const;
   static int countCommonNames(std::string_view path, std::string_view other);
-  std::optional<Known> filedAfterWork(Present& file) const;
-  std::vector<Known> formerPlacesOf(Present& file) const;
   std::vector<Known> namesakesOf(Present& photo) const;
   void findOrigins(const std::string& path, Folder& folder);
   bool holdsMostOf(const CXString& origin, const Folder& folder) const;

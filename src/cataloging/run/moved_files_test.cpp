@@ -390,31 +390,36 @@ TEST_F(MovedFiles, AreKnownByWhatTheyHoldWhateverTheirNamesAndTimes) {
 }
 
 /// Most programs save by making a new file.
-TEST_F(MovedFiles, KeepTheirRecordsWhenSomebodyHasWorkedOnThemAndFiledThem) {
-  const std::string names[] = {"dated.jpg", "undated.jpg"};
+TEST_F(MovedFiles, KeepTheirRecordsWhenSomebodyHasCroppedAndFiledThem) {
   files_.write("in/stays.txt", "here");
-  take(names[0], {});
-  runTool({"convert", files_ / names[0], "-negate", "-strip", files_ / names[1]});
-  for (const std::string& name : names) {
-    fs::rename(files_ / name, files_ / ("in/" + name));
-    describe("in/" + name, name);
-  }
-  runTool({"convert", files_ / "in/dated.jpg", "-crop", "120x60+20+10", "+repage", files_ / "dated.jpg"});
-  fs::copy_file(files_ / "in/undated.jpg", files_ / "undated.jpg");
-  tag("undated.jpg", "-Keywords=holiday");
+  take("in/1.jpg", {});
+  describe("in/1.jpg", "Rome");
   fs::create_directory(files_ / "filed");
-  for (const std::string& name : names) {
-    fs::remove(files_ / ("in/" + name));
-    fs::rename(files_ / name, files_ / ("filed/" + name));
-  }
+  runTool({"convert", files_ / "in/1.jpg", "-crop", "120x60+20+10", "+repage", files_ / "filed/1.jpg"});
+  fs::remove(files_ / "in/1.jpg");
   run("");
-  for (const std::string& name : names) EXPECT_EQ(captionOf("filed/" + name), name + ";");
+  EXPECT_EQ(captionOf("filed/1.jpg"), "Rome;");
 
   fs::create_directory(files_ / "best");
-  runTool({"convert", files_ / "filed/dated.jpg", "-crop", "60x50+30+5", "+repage", files_ / "best/dated.jpg"});
+  runTool({"convert", files_ / "filed/1.jpg", "-crop", "60x50+30+5", "+repage", files_ / "best/1.jpg"});
   fs::rename(files_ / "filed", files_ / "friends");
-  EXPECT_EQ(captionOf("best/dated.jpg"), "(none);") << "a copy";
-  EXPECT_EQ(captionOf("friends/dated.jpg"), "dated.jpg;");
+  EXPECT_EQ(captionOf("best/1.jpg"), "(none);") << "a copy";
+  EXPECT_EQ(captionOf("friends/1.jpg"), "Rome;");
+}
+
+/// A bank's letters look alike, and scanners begin with the same number in each folder.
+TEST_F(MovedFiles, LeaveNoRecordToTheNextScanThatLooksAlike) {
+  files_.write("May/stays.txt", "here");
+  const auto scan = [&](const std::string& name, const std::string& balance) {
+    fs::create_directory(files_ / name);
+    runTool({"convert", "-size", "160x120", "xc:white", "-fill", "gray", "-draw", "rectangle 20,20 140,40", "-draw",
+             "point " + balance + ",80", files_ / (name + "/Scan.png")});
+  };
+  scan("May", "20");
+  describe("May/Scan.png", "paid");
+  fs::remove(files_ / "May/Scan.png");
+  scan("June", "40");
+  EXPECT_EQ(captionOf("June/Scan.png"), "(none);");
 }
 
 TEST_F(MovedFiles, KeepTheirRecordsWhenTheyAreEditedBesideANewCopy) {
