@@ -76,7 +76,7 @@ class FileMatching::Pairs {
         if (!file.isTaken && places_.contains(file.path) != isNewName) findReader(file, hasItsTime);
       }
     }
-    leaveToNewVersions();
+    leaveToEditedPhotos();
     followCorrectedClock();
     findPhotos();
     findNewVersions();
@@ -293,44 +293,20 @@ class FileMatching::Pairs {
     return !known.identity.empty() && !file.identity.empty() && known.identity != file.identity;
   }
 
-  /// Whether it lay under the other's name in another folder, or beside it as in "Lion edited.jpg", and nobody has
-  /// entered anything there. People replace files by such versions.
-  bool isDraftOf(const Known& known, const Known& original) const {
-    std::string_view name = platform::fileName(known.path);
-    std::string_view stem = platform::fileName(original.path);
-    stem = stem.substr(0, stem.rfind('.'));
-    if (!name.starts_with(stem)) return false;
-    name.remove_prefix(stem.size());
-    const auto record = marks_.cataloger_.fetchRecord(nullptr, known.records.front());
-    return !name.empty() && (name.front() < '0' || name.front() > '9') && record &&
-           marks_.cataloger_.notes_->entriesOf(record).empty();
-  }
-
-  /// What alone has got another one's name in the folder may be its new version. Several of a series have new numbers.
-  void leaveToNewVersions() {
-    const auto formerAt = [this](const Known& known) {
-      return known.now == known.path ? places_.end() : places_.find(known.now);
-    };
-    std::map<std::string_view, int> renumbered;
-    for (const Known& known : lost_) {
-      const auto former = formerAt(known);
-      if (former != places_.end() && former->second->series == known.series) ++renumbered[known.series];
-    }
+  /// People replace photos by edited versions, which may have got records of their own. Those leave them if they hold
+  /// nothing that somebody has entered. All other files stay with the records that have read them, as nobody can tell a
+  /// new version from another file that has got the name of a deleted one.
+  void leaveToEditedPhotos() {
     for (Known& known : lost_) {
-      const auto former = formerAt(known);
-      if (former == places_.end() || !former->second->now.empty() || former->second->state == known.state) continue;
-      Present& file = *byPath_.at(known.now);
-      // Copies come from anywhere, and something else may have come to the original's place.
-      const bool isReplaced = byPath_.contains(known.path);
-      const bool isCopyOrFromHere =
-          isNumberedOtherwise(known, file) ||
-          (!isReplaced && platform::parentPath(known.path) == platform::parentPath(known.now));
-      const bool isRenumbered = former->second->series == known.series && renumbered[known.series] > 1;
-      const bool isDraft = !isReplaced && isDraftOf(known, *former->second);
-      if (!isDraft && (isRenumbered || !isCopyOrFromHere)) continue;
-      const bool isOther = momentOf(file).empty() && !isDraft ? marks_.looksAlike(*former->second, file) == false
-                                                              : marks_.isOtherPhoto(*former->second, file);
-      if (!isOther && !leadAside(*former->second)) former->second->now = std::exchange(known.now, {});
+      const auto replaced = known.now == known.path ? places_.end() : places_.find(known.now);
+      if (replaced == places_.end() || !replaced->second->now.empty()) continue;
+      Known& former = *replaced->second;
+      const std::string& moment = momentOf(*byPath_.at(known.now));
+      const auto isOfMoment = [&](const Known& each) { return areOfOneMoment(each.moment, moment); };
+      if (moment.empty() || !isOfMoment(former) || std::ranges::count_if(lost_, isOfMoment) > 2) continue;
+      const auto record = marks_.cataloger_.fetchRecord(nullptr, known.records.front());
+      const bool isEmpty = record && marks_.cataloger_.notes_->entriesOf(record).empty();
+      if (isEmpty && !leadAside(former)) former.now = std::exchange(known.now, {});
     }
   }
 

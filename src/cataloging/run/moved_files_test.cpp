@@ -313,25 +313,26 @@ TEST_F(MovedFiles, KeepWhatPeopleHaveWrittenWhenACopyHasGone) {
   EXPECT_EQ(captionOf("Italy/1.jpg"), "Rome;");
 }
 
-TEST_F(MovedFiles, LeaveTheirRecordsToEditedVersionsThatWereCatalogedBefore) {
-  for (const std::string draft : {"corrected/plan.txt", "plans/plan new.txt"}) {
-    fs::remove(files_ / "plans/plan.txt");
-    files_.write("plans/plan.txt", "our plan before " + draft);
-    describe("plans/plan.txt", draft);
-    files_.write(draft, "a better plan than " + draft);
-    run("");
-    fs::rename(files_ / draft, files_ / "plans/plan.txt");
-    run("");
-    EXPECT_EQ(captionOf("plans/plan.txt"), draft + ";");
-  }
-  if (platform::lastingIdentityOnDisk(files_.path()).empty()) return;
-  files_.write("plans/plan new.txt", "the plan for another house");
+TEST_F(MovedFiles, LeaveTheirRecordsToEditedPhotosThatWereCatalogedBefore) {
+  take("Lion.jpg", {});
+  describe("Lion.jpg", "at the zoo");
+  runTool({"convert", files_ / "Lion.jpg", "-modulate", "130", files_ / "Lion edited.jpg"});
   run("");
-  fs::create_directory(files_ / "plans/old");
-  fs::rename(files_ / "plans/plan.txt", files_ / "plans/old/plan.txt");
-  fs::rename(files_ / "plans/plan new.txt", files_ / "plans/plan.txt");
-  EXPECT_EQ(captionOf("plans/plan.txt"), "(none);");
-  EXPECT_EQ(captionOf("plans/old/plan.txt"), "plans/plan new.txt;");
+  fs::rename(files_ / "Lion edited.jpg", files_ / "Lion.jpg");
+  run("");
+  EXPECT_EQ(captionOf("Lion.jpg"), "at the zoo;");
+}
+
+/// As with downloads, once the former one has been deleted.
+TEST_F(MovedFiles, TakeNoCaptionsOfDeletedFilesWhoseNamesTheyGet) {
+  files_.write("Invoice.txt", "shoes");
+  describe("Invoice.txt", "May");
+  for (const std::string caption : {"June", "(none)"}) {
+    files_.write("Invoice (1).txt", "a journey in " + caption);
+    caption == "June" ? describe("Invoice (1).txt", caption) : void(run(""));
+    fs::rename(files_ / "Invoice (1).txt", files_ / "Invoice.txt");
+    EXPECT_EQ(captionOf("Invoice.txt"), caption + ";");
+  }
 }
 
 /// Messengers send pictures without their moments, to several telephones, and number them on each of these.

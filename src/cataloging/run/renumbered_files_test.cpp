@@ -62,7 +62,7 @@ TEST_F(RenumberedFiles, KeepTheirRecords) {
        {{"a", "missing"}, {"bb", "bb"}, {"ccc", "ccc"}}},
       {"two change places", {{"1", "x"}, {"2", "1"}, {"x", "2"}}, "", {{"a", "a"}, {"bb", "bb"}, {"ccc", "ccc"}}},
       {"the last comes first", {{"3", "0"}, {"1", "3"}}, "", {{"a", "a"}, {"bb", "bb"}, {"ccc", "ccc"}}},
-      {"a new version", {{"2", "1"}}, "", {{"a", "bb"}, {"bb", "missing"}, {"ccc", "ccc"}}},
+      {"one replaces another", {{"2", "1"}}, "", {{"a", "missing"}, {"bb", "bb"}, {"ccc", "ccc"}}},
   };
   for (const bool isSelected : {false, true}) {
     for (const auto& [how, names, added, expected] : cases) {
