@@ -617,11 +617,9 @@ std::vector<FileMatching::Known> FileMatching::namesakesOf(Present& photo) const
   return namesakes;
 }
 
-/// Some of the files tell for all. Where they are copies, most of them must be here: a new project may begin with some
-/// files of another, while programs that keep folders alike move none, but copy and delete them.
+/// Some of the files tell for all, unless they are copies, as in a new project that began with the files of another.
 void FileMatching::findOrigins(const std::string& path, Folder& folder) {
   constexpr size_t kEnough = 5;
-  std::map<CXString, bool> origins;
   const auto names = platform::listFolder(path).value_or(std::vector<std::string>());
   for (size_t index = 0; index < names.size(); index += std::max<size_t>(1, names.size() / kEnough)) {
     auto file = marksOf(platform::joinPath(path, names[index]));
@@ -629,22 +627,20 @@ void FileMatching::findOrigins(const std::string& path, Folder& folder) {
     // What has a record here was here before, though a copy of it may have gone from elsewhere.
     if (file && std::ranges::count(readers, file->path, &Known::path) > 0) continue;
     for (const Known& reader : readers) {
-      if (platform::fileName(reader.path) != names[index] || !platform::isMissing(reader.path)) continue;
-      const auto record = cataloger_.fetchRecord(nullptr, reader.records.front()).as<IAssetInformation>();
-      const auto origin = record ? textOf(record, kFolderName) : std::nullopt;
+      const bool isCopy = !reader.identity.empty() && !file->identity.empty() && !areOneFile(reader, *file);
       // Another disk may have got the files since they were cataloged, which has changed their records.
-      const bool isMoved = isOlder(file->path, reader, kRecordModified) || isFromOtherDisk(reader, path);
-      if (origin) origins[*origin] |= isMoved;
+      const bool isMoved = platform::fileName(reader.path) == names[index] && platform::isMissing(reader.path) &&
+                           ((!isCopy && isOlder(file->path, reader, kRecordModified)) || isFromOtherDisk(reader, path));
+      if (!isMoved) continue;
+      const auto record = cataloger_.fetchRecord(nullptr, reader.records.front()).as<IAssetInformation>();
+      if (const auto origin = record ? textOf(record, kFolderName) : std::nullopt) folder.origins[*origin] = false;
     }
   }
-  if (origins.empty()) return;
+  if (folder.origins.empty()) return;
   for (const std::string& name : names) {
     if (auto file = marksOf(platform::joinPath(path, name))) folder.states.insert(sizeAndTimeIn(file->state));
   }
-  for (const auto& [origin, isMoved] : origins) {
-    const bool isHere = holdsMostOf(origin, folder);
-    if (isMoved || isHere) folder.origins.emplace(origin, isHere);
-  }
+  for (auto& [origin, isHere] : folder.origins) isHere = holdsMostOf(origin, folder);
 }
 
 bool FileMatching::Folder::holds(const std::string& state) const {

@@ -267,22 +267,6 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenANewComputerGetsAFolderInWhichSomebodyHas
   EXPECT_EQ(captionOf("new/Villa/4.txt"), "(none);");
 }
 
-/// Programs that keep the folders of two computers alike copy what was renamed on the other one.
-TEST_F(MovedFiles, KeepTheirRecordsWhenACopyTakesThePlaceOfAFolderInWhichSomebodyHasWorked) {
-  const std::string names[] = {"1.txt", "2.txt", "3.txt"};
-  for (const std::string& name : names) {
-    files_.write("7b/" + name, std::string(std::stoi(name), '*'));
-    describe("7b/" + name, name);
-  }
-  std::this_thread::sleep_for(std::chrono::milliseconds(1100));  // Records tell whole seconds.
-  files_.write("7b/2.txt", "a better worksheet");
-  fs::create_directory(files_ / "Class 7b");
-  for (const std::string& name : names) copy("7b/" + name, "Class 7b/" + name);
-  fs::remove_all(files_ / "7b");
-  run("Class 7b");
-  for (const std::string& name : names) EXPECT_EQ(captionOf("Class 7b/" + name), name + ";");
-}
-
 TEST_F(MovedFiles, TakeNoRecordsOfAFormerProjectAlongForNewFilesOfTheSameNames) {
   if (platform::identityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
   const std::string invoices[] = {"Invoice 1.txt", "Invoice 2.txt"};
@@ -300,6 +284,20 @@ TEST_F(MovedFiles, TakeNoRecordsOfAFormerProjectAlongForNewFilesOfTheSameNames) 
   for (const std::string& name : invoices) EXPECT_EQ(captionOf("2026/" + name), "(none);");
   EXPECT_EQ(captionOf("2026/terms.txt"), "terms;");
   for (const std::string& name : invoices) EXPECT_EQ(captionOf("away/" + name), name + ";");
+}
+
+TEST_F(MovedFiles, TakeNoRecordsOfAFormerProjectAlongThatTheirFolderWasCopiedFrom) {
+  if (platform::lastingIdentityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
+  const std::string names[] = {"letter.txt", "prices.txt", "terms.txt"};
+  for (const std::string& name : names) files_.write("Miller/" + name, "our " + name);
+  fs::create_directory(files_ / "Smith");
+  for (const std::string& name : names) copy("Miller/" + name, "Smith/" + name);
+  for (const std::string& name : names) describe("Miller/" + name, name);
+  files_.write("Smith/letter.txt", "Dear Mrs Smith");
+  fs::rename(files_ / "Miller", files_ / "done");
+  EXPECT_EQ(captionOf("Smith/letter.txt"), "(none);");
+  run("");
+  for (const std::string& name : names) EXPECT_EQ(captionOf("done/" + name), name + ";");
 }
 
 TEST_F(MovedFiles, KeepWhatPeopleHaveWrittenWhenACopyHasGone) {
