@@ -499,18 +499,17 @@ bool FileMatching::isOfCoarserTime(const Marks& file, const Marks& known) {
   return KnownState::isCutOff(sizeAndTimeIn(file.state).second, sizeAndTimeIn(known.state).second);
 }
 
-/// Copies of a template hold the same as others, whose captions don't belong to them. They are younger than their time,
-/// or have one of their own. Scans, photos, sounds and films aren't made from templates.
-bool FileMatching::mayBeFromTemplate(const Known& known) const {
-  return isWorkedOn(platform::fileName(known.path)) &&
-         timeOfCataloging(known, kAssetCreated) > timeOfCataloging(known, kAssetModified);
+/// Copies of a template or a form hold the same as others, whose captions don't belong to them. They are younger than
+/// their time, or have one of their own.
+bool FileMatching::isWrittenAtPlace(const Known& known) const {
+  return timeOfCataloging(known, kAssetCreated) <= timeOfCataloging(known, kAssetModified);
 }
 
 void FileMatching::noteFormerContents(IAssetTag* record) {
   // Dated photos tell by themselves what has become of them.
   if (!cataloging::momentOf(cataloger_.env_, record).empty()) return;
   auto known = marksOf(record);
-  if (!known || known->contents.empty() || mayBeFromTemplate(*known)) return;
+  if (!known || known->contents.empty() || !isWrittenAtPlace(*known)) return;
   const auto present = marksOf(known->path);
   if (present && present->state != known->state) updated_.try_emplace(known->contents, std::move(*known));
 }
@@ -530,7 +529,7 @@ CInterfacePtr<IAssetTag> FileMatching::describedAs(IAssetTag* record) {
     return cataloger_.fetchRecord(nullptr, updated->second.records.front());
   }
   for (const Known& known : recordsOfContents(*file)) {
-    auto present = hasItsTime(known) && !mayBeFromTemplate(known) ? marksOf(known.path) : std::nullopt;
+    auto present = hasItsTime(known) && isWrittenAtPlace(known) ? marksOf(known.path) : std::nullopt;
     if (present && holdsSame(known, *present) == false) return cataloger_.fetchRecord(nullptr, known.records.front());
   }
   return nullptr;

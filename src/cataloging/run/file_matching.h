@@ -131,7 +131,7 @@ class FileMatching {
   std::vector<Known> recordsOfContents(Present& file);
   std::vector<Known> recordsOfSameFile(const Present& file);
   std::vector<Known> recordsAmong(const ByMark& records, const std::string& mark, std::string Marks::*kind) const;
-  bool mayBeFromTemplate(const Known& known) const;
+  bool isWrittenAtPlace(const Known& known) const;
   bool isOfSameSize(const Known& known, const std::string& path) const;
   static int countCommonNames(std::string_view path, std::string_view other);
   std::vector<Known> namesakesOf(Present& photo) const;

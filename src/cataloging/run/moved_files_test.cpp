@@ -513,22 +513,6 @@ TEST_F(MovedFiles, DontShareCaptionsWhereTheyWereMadeFromOneTemplate) {
   }
 }
 
-/// A program that keeps the folders of two computers alike brings copies with their times.
-TEST_F(MovedFiles, ShareTheirCaptionsWithScansThatWereFiledOnAnotherComputerBeforeTheNextOnesGotTheirNames) {
-  const auto bring = [this](const std::string& name, const std::string& scan) {
-    fs::remove(files_ / name);
-    files_.write(name, scan);
-    fs::last_write_time(files_ / name, fs::file_time_type::clock::now() - std::chrono::hours(24));
-  };
-  bring("scans/1.pdf", "Ann's test");
-  describe("scans/1.pdf", "Ann");
-  fs::create_directory(files_ / "tests");
-  copy("scans/1.pdf", "tests/Ann.pdf");
-  bring("scans/1.pdf", "the test of Bob");
-  run("");
-  EXPECT_EQ(captionOf("tests/Ann.pdf"), "Ann;");
-}
-
 TEST_F(MovedFiles, KeepTheirRecordsWhenPhotosOfTelephonesAreConverted) {
   take("IMG_1.jpg", {});
   fs::rename(files_ / "IMG_1.jpg", files_ / "IMG_1.HEIC");  // Not all machines can write real ones.
@@ -995,6 +979,19 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenSoundsAreArchivedOnAnotherDiskAndOthersGe
     EXPECT_EQ(captionOf(folder + name), isKept ? "Ann;" : "(none);") << folder;
     EXPECT_EQ(captionOf(folder + " archive" + name), isKept ? "(none);" : "Ann;") << folder;
   }
+}
+
+TEST_F(MovedFiles, ShareNoCaptionsOfFilledFormsWithBlankOnes) {
+  files_.write("form.pdf", "a blank form");
+  fs::last_write_time(files_ / "form.pdf", fs::file_time_type::clock::now() - std::chrono::hours(24));
+  copy("form.pdf", "Ann.pdf");
+  describe("Ann.pdf", "Ann");
+  catalogEarlier("Ann.pdf");
+  files_.write("Ann.pdf", "the form that Ann has filled in");
+  copy("form.pdf", "Bob.pdf");
+  run("");
+  EXPECT_EQ(captionOf("Ann.pdf"), "Ann;");
+  EXPECT_EQ(captionOf("Bob.pdf"), "(none);");
 }
 
 }  // namespace
