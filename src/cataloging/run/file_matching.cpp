@@ -275,22 +275,11 @@ class FileMatching::Pairs {
     const auto replaced = places_.find(file.path);
     // Of a copy with a time of its own, that doesn't tell.
     const bool hasItsTime = file.state == known.state;
-    const bool isCopy = replaced != places_.end() ? isCopiedOver(*replaced->second, file, known)
+    // Copying programs may write into the replaced file, or make a new one.
+    const bool isCopy = replaced != places_.end() ? areOneFile(*replaced->second, file) || areOneFile(known, *own)
                         : hasItsTime              ? !marks_.isOriginal(known, file.path)
                                                   : !areOneFile(known, file);
     return isCopy && !marks_.isOtherPhoto(known, *own);
-  }
-
-  /// Copying programs may write into the replaced file, or make a new one. Where that one was renamed, what it held is
-  /// still here.
-  bool isCopiedOver(const Known& replaced, const Present& file, const Known& known) const {
-    return areOneFile(replaced, file) ||
-           (isNumberedOtherwise(known, file) && !filesByState_.contains(replaced.version));
-  }
-
-  /// Whether the disk tells that the file isn't the record's own, but may be a copy.
-  static bool isNumberedOtherwise(const Marks& known, const Marks& file) {
-    return !known.identity.empty() && !file.identity.empty() && known.identity != file.identity;
   }
 
   /// People replace photos by edited versions, which may have got records of their own. Those leave them if they hold

@@ -994,4 +994,19 @@ TEST_F(MovedFiles, ShareNoCaptionsOfFilledFormsWithBlankOnes) {
   EXPECT_EQ(captionOf("Bob.pdf"), "(none);");
 }
 
+/// A program that keeps the folders of two computers alike brings each as a new file.
+TEST_F(MovedFiles, KeepTheirRecordsWhenTheyReplaceOthersOnAnotherComputerBeforeTheNextOnesAreWritten) {
+  files_.write("menu.txt", "soup");
+  describe("menu.txt", "first week");
+  files_.write("next menu.txt", "fish and chips");
+  describe("next menu.txt", "second week");
+  copy("next menu.txt", "brought");
+  fs::rename(files_ / "brought", files_ / "menu.txt");
+  files_.write("brought", "the pizza of the third week");
+  fs::rename(files_ / "brought", files_ / "next menu.txt");
+  run("");
+  EXPECT_EQ(captionOf("menu.txt"), "second week;");
+  EXPECT_EQ(captionOf("next menu.txt"), "(none);");
+}
+
 }  // namespace
