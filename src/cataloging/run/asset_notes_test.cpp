@@ -57,7 +57,7 @@ TEST_F(AssetNotes, WhatTheFileHasNoMoreGoes) {
   EXPECT_EQ(now(id, kCaption), u"(none)");
   EXPECT_EQ(now(id, kCopyrightNotice), u"(c) 2019");
 
-  write("blue");
+  describe({"-all="});
   run("a.jpg");
   EXPECT_EQ(now(id, kCopyrightNotice), u"(none)");
   EXPECT_EQ(now(id, kKeywords), u"Our port");
@@ -109,16 +109,17 @@ TEST_F(AssetNotes, ATextThatSomebodyHasDeletedStaysAwayUntilTheFileHasAnother) {
   EXPECT_EQ(now(id, kCaption), u"Boats");
 }
 
-TEST_F(AssetNotes, TextsStayWhenAProgramSavesAPhotoWithoutAny) {
+TEST_F(AssetNotes, TextsStayWhenAProgramSavesAPictureWithoutAny) {
   linkCategoriesToKeywords();
   const std::string moment = "-DateTimeOriginal=2024:05:01 10:00:07";
-  for (const bool keepsMoment : {true, false}) {
-    SCOPED_TRACE(keepsMoment);
+  const std::string scanner = "-Software=Scanner";
+  for (const auto& [before, after] : {std::pair{moment, moment}, {moment, ""}, {scanner, ""}}) {
+    SCOPED_TRACE(before + after);
     write("red");
-    describe({moment, "-XMP-dc:Description=Boats", "-XMP-dc:Subject=Port"});
+    describe({before, "-XMP-dc:Description=Boats", "-XMP-dc:Subject=Port"});
     const int32_t id = run("a.jpg").at(0).recordID;
     write("darkred");
-    if (keepsMoment) describe({moment});
+    if (!after.empty()) describe({after});
     run("a.jpg");
     describe({"-XMP-dc:Subject=Ann"});
     run("a.jpg");

@@ -1,6 +1,7 @@
 // Brings existing records up to date from their assets.
 #include <algorithm>
 
+#include "base/file/path.h"
 #include "base/thread/changes_together.h"
 #include "base/util/scope_guard.h"
 #include "cataloging/progress/cataloging_progress.h"
@@ -98,19 +99,36 @@ void leaveCategoryOfFormerFolder(CAppEnv* env, ICatalog* catalog, ICategories* c
   }
 }
 
+/// What a record knows of its photo before it is read again.
+struct FormerPhoto {
+  FormerPhoto(CAppEnv* env, IAssetTag* record)
+      : moment(momentOf(env, record)), identity(identityOf(env, record)), picture(thumbnailIn(record)) {}
+
+  std::string moment;
+  std::string identity;
+  CInterfacePtr<IPixmap> picture;
+};
+
 /// Many programs save a photo that they have edited without its texts, and some without the moment at which it was
-/// taken. Whoever deletes a text leaves both that and the picture alone. The moment and the picture are the former
-/// ones.
-bool mayHaveDroppedTexts(CAppEnv* env, IAssetTag* record, const std::string& moment, IPixmap* picture) {
-  if (moment.empty()) return false;
-  if (const std::string present = momentOf(env, record); !present.empty()) {
+/// taken. Whoever deletes a text leaves both that and the picture alone. Scans don't tell such a moment, and the next
+/// one may have got the name of one that was filed. So only the same file counts there.
+bool mayHaveDroppedTexts(CAppEnv* env, IAssetTag* record, IAssetAccess* asset, const FormerPhoto& former) {
+  const std::string moment = momentOf(env, record);
+  if (former.moment.empty() || !moment.empty()) {
     const auto changes = queryInterface<IAssetTagChangeInfo>(record);
     bool isDrawnAnew = false;
-    return media::areOfOneMoment(moment, present) && changes &&
-           SUCCEEDED(changes->isChanged(record_field_uid::kThumbnail, &isDrawnAnew)) && isDrawnAnew;
+    if (!changes || FAILED(changes->isChanged(record_field_uid::kThumbnail, &isDrawnAnew)) || !isDrawnAnew) {
+      return false;
+    }
+    if (!former.moment.empty()) return media::areOfOneMoment(former.moment, moment);
+    const auto path = localFilePath(asset);
+    if (former.identity.empty() || former.identity != identityOf(env, record) || !path ||
+        !isPicture(nativePath(*path))) {
+      return false;
+    }
   }
-  const auto present = thumbnailIn(record);
-  return !picture || !present || !showNothingInCommon(picture, present);
+  const auto picture = thumbnailIn(record);
+  return !former.picture || !picture || !showNothingInCommon(former.picture, picture);
 }
 
 }  // namespace
@@ -195,15 +213,14 @@ bool CCataloger::rereadAsset(IAssetTag* record, IAssetAccess* asset, IAsset* ass
   // Whoever has unchanged assets read again wants what they hold.
   const auto emptied = forceUpdate_ ? std::vector<GUID>() : notes_->emptiedFields(record);
   const auto turned = turnedThumbnailOf(values);
-  const std::string moment = momentOf(env_, record);
-  const auto formerPicture = moment.empty() ? nullptr : thumbnailIn(record);
+  const FormerPhoto former(env_, record);
   if (FAILED(tag->initialize(values, CatalogingStep::kUpdating))) return false;
   if (!forceUpdate_) tag->keepOutOfKnownCategories(AssetNotes::knownKeywords(record));
   if (AssetNotes::hasChosenThumbnail(record)) tag->leaveOut(record_field_uid::kThumbnail);
   return setReference(record, assetObject ? CInterfacePtr(assetObject) : assetOf(env_, asset), container) &&
          readAssetInformation(catalog_, asset, tag) && runPlugIns(asset, asset, record, tag) &&
          postProcessAssetInformation(tag, values, turned) &&
-         notes_->keep(record, *tag, entered, emptied, mayHaveDroppedTexts(env_, record, moment, formerPicture));
+         notes_->keep(record, *tag, entered, emptied, mayHaveDroppedTexts(env_, record, asset, former));
 }
 
 bool CCataloger::StartUpdatingAssetTags(uint32_t recordCount, bool forceUpdate, bool showProgress,
