@@ -325,9 +325,11 @@ bool FileMatching::isOtherFile(IAssetTag* record, IAssetAccess* file) {
   // Links to one file lie in several places.
   const auto hasLost = [&](const Known& other) { return other.path != known->path && !isOwnFile(other, other.path); };
   if (std::ranges::any_of(recordsOfSameFile(*present), hasLost)) return true;
-  // People may have kept the former version of a letter under another name, or a damaged folder beside its backup.
-  const std::string own = isWorkedOn(platform::fileName(known->path)) ? std::string() : findNear(*known);
-  return !own.empty() && !holdSameBytes(own, present->path);
+  // People may have kept the former version of a letter beside it, or a damaged folder beside its backup.
+  const std::string own = findNear(*known);
+  const bool isFormerVersion =
+      isWorkedOn(platform::fileName(known->path)) && platform::parentPath(own) == platform::parentPath(known->path);
+  return !own.empty() && !isFormerVersion && !holdSameBytes(own, present->path);
 }
 
 /// Several records may have read one file.

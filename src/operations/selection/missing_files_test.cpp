@@ -177,6 +177,22 @@ TEST_F(SelectionTest, LettersThatHaveExchangedTheirNamesAreLeftAloneToo) {
   EXPECT_EQ(platform::listFolder(target.path())->size(), 2u);
 }
 
+TEST_F(SelectionTest, TheNextLetterIsLeftAloneThatHasGotTheNameOfAFiledOne) {
+  if (platform::identityOnDisk(files.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
+  add(first, "a.txt", "first");
+  require(onAll().UpdateSelectedAssetTags(nullptr, true, false));
+  std::filesystem::create_directory(files / "filed");
+  std::filesystem::rename(files / "a.txt", files / "filed/a.txt");
+  files.write("a.txt", "the next one");
+  onAll(file(target.path())).MoveSelectedAssets(false, nullptr);
+  EXPECT_EQ(files.read("a.txt"), "the next one");
+  uerIgnoreError();
+
+  std::filesystem::rename(files / "filed/a.txt", files / "a, former version.txt");
+  EXPECT_TRUE(onAll(file(target.path())).MoveSelectedAssets(false, nullptr));
+  EXPECT_EQ(target.read("a.txt"), "the next one");
+}
+
 /// Programs save space by linking equal files, and backups are restored beside what they replace.
 TEST_F(SelectionTest, LinksAndRestoredCopiesAreTheRecordsOwn) {
   for (const char* name : {"a.pdf", "b.pdf", "c.pdf"}) add(first, name, "letter");
