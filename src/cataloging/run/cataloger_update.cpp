@@ -32,6 +32,7 @@
 #include "operations/selection/relocated_files.h"
 #include "platform/media/photo_moment.h"
 #include "platform/system/file_system.h"
+#include "services/databases/unsaved_changes.h"
 #include "services/permissions/permission_helper.h"
 
 using namespace cataloging;
@@ -97,6 +98,15 @@ void leaveCategoryOfFormerFolder(CAppEnv* env, ICatalog* catalog, ICategories* c
       isOnlyFolder(catalog, *categories, category, folder)) {
     assigned->removeCategory(category);
   }
+}
+
+/// Under a name of its own. It may be all that is left of it.
+bool keepFormerVersion(IAssetAccess* copy) {
+  const auto path = localFilePath(copy);
+  if (!path) return true;
+  const CXString kept = duPathForCopy(nativePath(*path), "former version");
+  return (!kept.isEmpty() && platform::copyFile(nativePath(*path), kept.toUtf8(), platform::Existing::kKeep)) ||
+         fail(Error::kFileError, *path, SystemError{errno});
 }
 
 /// What a record knows of its photo before it is read again.
@@ -199,6 +209,10 @@ bool CCataloger::refreshCopy(IAssetTag* record, IAssetAccess* source, const CXSt
   // Half of a new version must not take the place of the former one.
   const CopiedFile present = formerCopy(source, nullptr);
   if (!areSettled({&present, 1}, SourcesAre::kToStay)) return false;
+  // Most programs save documents as new files, so this one may as well be the next that has got the name.
+  const bool mayBeAnother =
+      !known.isCopyOfFile(sourceState) && isWorkedOn(getAssetName(source).value_or(CXString()).toUtf8());
+  if (mayBeAnother && !keepFormerVersion(copy)) return false;
   *refreshed = SUCCEEDED(copy->CopyFrom(source)) && rememberCopiedState(values, sourceState, copy) &&
                duSaveAssetTag(env_, record, tWriteMetaMode::kStoreOnly, false);
   return *refreshed;

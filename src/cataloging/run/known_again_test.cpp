@@ -112,11 +112,17 @@ TEST_F(KnownAgain, UnlessAnotherScanOrMovieLiesWhereItLay) {
   EXPECT_EQ(accessOf(env_, record(first)), nullptr);
   EXPECT_NE(accessOf(env_, record(second.recordID)), nullptr);
 
-  // Documents are replaced whenever they are saved.
+  // Documents are replaced whenever they are saved, but this may also be the next one.
   files_.write("letter.txt", "first");
   const int32_t letter = run("letter.txt").at(0).recordID;
   replace("letter.txt", "edited");
   EXPECT_EQ(run("letter.txt").at(0).recordID, letter);
+  EXPECT_EQ(platform::readFile(files_ / "central/letter.txt"), "edited");
+  EXPECT_EQ(platform::readFile(files_ / "central/letter (former version).txt"), "first");
+  files_.write("letter.txt", "edited again");
+  EXPECT_EQ(run("letter.txt").at(0).recordID, letter);
+  EXPECT_EQ(platform::readFile(files_ / "central/letter.txt"), "edited again");
+  EXPECT_FALSE(fs::exists(files_ / "central/letter (former version 2).txt"));
 }
 
 }  // namespace

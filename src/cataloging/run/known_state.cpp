@@ -202,6 +202,11 @@ struct KnownState::Copied {
     return Copied{text.view().substr(0, end), text.view().substr(end + 1)};
   }
 
+  bool isOfFile(const CXString& present) const {
+    const SourceParts parts(present);
+    return !parts.identity.empty() && SourceParts(source).identity == parts.identity;
+  }
+
   CXString source;
   CXString copy;
 };
@@ -224,13 +229,17 @@ bool KnownState::isCopiedSource(const CXString& text, const CXString& source) {
 
 bool KnownState::isCopiedFile(const CXString& text, const CXString& source) {
   const auto known = Copied::in(text);
-  const SourceParts present(source);
-  return known && !present.identity.empty() && SourceParts(known->source).identity == present.identity;
+  return known && known->isOfFile(source);
 }
 
 bool KnownState::hasChangedSource(const CXString& source) const {
   const auto known = copied();
   return known && !SourceParts(known->source).isUnchangedIn(SourceParts(source));
+}
+
+bool KnownState::isCopyOfFile(const CXString& source) const {
+  const auto known = copied();
+  return known && known->isOfFile(source);
 }
 
 bool KnownState::isUnchangedCopy(IAssetAccess* copy, const CXString& copyState) const {
