@@ -101,6 +101,8 @@ class FileMatching {
   class Pairs;
 
   // file_marks.cpp
+  static std::string stateOf(IAssetInformation* record);
+  static std::string_view sizeTextIn(std::string_view state);
   CInterfacePtr<IAssetTag> read(IAssetAccess* file, bool withPicture) const;
   std::optional<Known> marksOf(IAssetTag* record) const;
   std::optional<Present> marksOf(const std::string& path) const;
@@ -117,28 +119,8 @@ class FileMatching {
   bool hasNothingOf(Known& known, Present& file) const;
   bool showsOther(Known& known, Present& file) const;
   double growthOf(const Known& known, const Present& file) const;
-  static std::vector<Known> united(std::vector<Known> all);
-  CInterfacePtr<IQuery> queryFor(const Values& values) const;
-  Folder recordsIn(const std::string& folder, IAssetAccess* file);
-  void keepExchanged(std::vector<Known>& all, Folder& folder);
-  bool isOfOtherRecord(const Known& known);
   static bool isSameUnchanged(const Marks& known, const Marks& present);
-  std::optional<std::vector<Known>> recordsWith(const Values& values) const;
-  std::vector<Known> recordsOfNameAndSize(const Present& file) const;
-  std::vector<Known> recordsOfTimeAndSize(const Present& file) const;
-  static bool isOfCoarserTime(const Marks& file, const Marks& known);
-  std::vector<Known> readersOf(Present& file);
-  std::vector<Known> recordsOfContents(Present& file);
-  std::vector<Known> recordsOfSameFile(const Present& file);
-  std::vector<Known> recordsAmong(const ByMark& records, const std::string& mark, std::string Marks::*kind) const;
-  bool isWrittenAtPlace(const Known& known) const;
   bool isOfSameSize(const Known& known, const std::string& path) const;
-  static int countCommonNames(std::string_view path, std::string_view other);
-  std::vector<Known> namesakesOf(Present& photo) const;
-  void findOrigins(const std::string& path, Folder& folder);
-  bool holdsMostOf(const CXString& origin, const Folder& folder) const;
-  std::vector<Known> namesakesIn(const CXString& origin, const std::string& path) const;
-  std::vector<Known> readersIn(const CXString& origin, Present& file);
   bool isCurrent(IAssetTag* record, const std::string& path) const;
   bool mayHaveLostFile(IAssetTag* record, const Known& known) const;
   bool hasLostFile(Known& known, const Present& present);
@@ -151,6 +133,29 @@ class FileMatching {
   std::string findNear(const Known& known) const;
   std::string findPutAside(const Known& known, const std::vector<Known>& lost);
 
+  // file_records.cpp
+  static std::vector<Known> united(std::vector<Known> all);
+  CInterfacePtr<IQuery> queryFor(const Values& values) const;
+  Folder recordsIn(const std::string& folder, IAssetAccess* file);
+  void keepExchanged(std::vector<Known>& all, Folder& folder);
+  bool isOfOtherRecord(const Known& known);
+  std::optional<std::vector<Known>> recordsWith(const Values& values) const;
+  std::vector<Known> recordsOfNameAndSize(const Present& file) const;
+  std::vector<Known> recordsOfTimeAndSize(const Present& file) const;
+  static bool isOfCoarserTime(const Marks& file, const Marks& known);
+  std::vector<Known> readersOf(Present& file);
+  std::vector<Known> recordsOfContents(Present& file);
+  std::vector<Known> recordsOfSameFile(const Present& file);
+  std::vector<Known> recordsAmong(const ByMark& records, const std::string& mark, std::string Marks::*kind) const;
+  bool isWrittenAtPlace(const Known& known) const;
+  static int countCommonNames(std::string_view path, std::string_view other);
+  std::vector<Known> namesakesOf(Present& photo) const;
+  void findOrigins(const std::string& path, Folder& folder);
+  bool holdsMostOf(const CXString& origin, const Folder& folder) const;
+  std::vector<Known> namesakesIn(const CXString& origin, const std::string& path) const;
+  std::vector<Known> readersIn(const CXString& origin, Present& file);
+
+  // file_matching.cpp
   void addReaders(std::vector<Known>& lost, Present& file, std::vector<Known> readers);
   void addMovedWithOthers(Folder& folder, Present& file);
   bool hasNoRecord(const std::string& path) const;

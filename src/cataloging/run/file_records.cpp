@@ -1,0 +1,406 @@
+// Which records have read a file, or what lay in its folder.
+#include <algorithm>
+#include <tuple>
+
+#include "base/error/error_state.h"
+#include "base/file/path.h"
+#include "cataloging/run/asset_helpers.h"
+#include "cataloging/run/cataloger.h"
+#include "cataloging/run/file_matching.h"
+#include "cataloging/run/known_state.h"
+#include "interfaces/catalog/catalog.h"
+#include "interfaces/fields/built_in_fields.h"
+#include "interfaces/fields/common_fields.h"
+#include "operations/catalogs/catalog_helpers.h"
+#include "operations/selection/asset_copy.h"
+#include "operations/selection/asset_files.h"
+#include "operations/selection/relocated_files.h"
+#include "platform/gui/composed_text.h"
+#include "platform/media/photo_moment.h"
+#include "platform/system/file_on_disk.h"
+#include "platform/system/file_system.h"
+
+namespace cataloging {
+
+using namespace record_field_uid;
+
+namespace {
+
+std::pair<std::string, std::string> sizeAndTimeIn(const std::string& state) {
+  const size_t end = state.rfind('/');
+  return {state.substr(end), state.substr(0, end)};
+}
+
+/// What tells of the file that a record has read.
+constexpr GUID kMarks[] = {kAssetRef, kAssetModificationID, kDataSize};
+
+constexpr int kMostAlike = 20;
+
+ConditionValue nameOf(const std::string& path) {
+  return ConditionValue::ofText(gui::composedText(CXString(platform::fileName(path))));
+}
+
+ConditionValue sizeIn(const std::string& state) {
+  return ConditionValue::of(pack_type::kLong, int32_t{std::stoi(state.substr(state.rfind('/') + 1))});
+}
+
+}  // namespace
+
+/// Several records may have read one file.
+std::vector<FileMatching::Known> FileMatching::united(std::vector<Known> all) {
+  const auto fileOf = [](const Known& known) { return std::tie(known.path, known.isWaiting, known.state); };
+  std::ranges::sort(all, {}, fileOf);
+  std::vector<Known> files;
+  for (Known& known : all) {
+    if (!files.empty() && fileOf(files.back()) == fileOf(known)) {
+      files.back().records.push_back(known.records.front());
+    } else {
+      files.push_back(std::move(known));
+    }
+  }
+  return files;
+}
+
+/// For records that hold all these values. Null unless they are indexed.
+CInterfacePtr<IQuery> FileMatching::queryFor(const Values& values) const {
+  const auto query = newRecordQuery(QueryType::kByConditions);
+  auto combination = Combination::kOr;
+  for (const auto& [field, value] : values) {
+    int32_t id = 0;
+    if (!query || !isIndexed(cataloger_.layout_, field) || FAILED(cataloger_.layout_->getFieldID(field, &id)) ||
+        !value.addTo(query, std::exchange(combination, Combination::kAnd), id, QueryOperator::kEqual)) {
+      return nullptr;
+    }
+  }
+  return query;
+}
+
+/// The folder's records. None if the catalog gives no answer.
+FileMatching::Folder FileMatching::recordsIn(const std::string& folder, IAssetAccess* file) {
+  const auto here = read(file, /*withPicture=*/false).as<IAssetInformation>();
+  const auto names = here ? textOf(here, kFolderName) : std::nullopt;
+  const auto query = names ? queryFor({{kFolderName, ConditionValue::ofText(*names)}}) : nullptr;
+  if (!query) return {};
+  Folder found;
+  std::vector<Known> exchanged;
+  const bool areKnown = allFoundRecords(
+      cataloger_.catalog_, query,
+      [&](IAssetTag* record) {
+        auto known = marksOf(record);
+        if (!known || platform::parentPath(known->path) != folder) return true;
+        if (!known->isWaiting && isCurrent(record, known->path)) {
+          if (hasOtherNumber(cataloger_.env_, record, known->path)) {
+            exchanged.push_back(std::move(*known));
+          } else {
+            found.unchanged.insert(known->path);
+          }
+        } else if (mayHaveLostFile(record, *known)) {
+          found.lost.push_back(std::move(*known));
+        }
+        return true;
+      },
+      kMarks);
+  if (!areKnown) return {};
+  keepExchanged(exchanged, found);
+  found.lost = united(std::move(found.lost));
+  return found;
+}
+
+/// Of records whose files are in the states that they have read, but have other numbers on the disk. A backup or
+/// another disk gives new ones, while exchanged files have those that other records know.
+void FileMatching::keepExchanged(std::vector<Known>& all, Folder& folder) {
+  constexpr int kEnoughUnknown = 100;  // To tell that the disk has numbered its files anew.
+  using NumberAndState = std::pair<std::string, std::string>;
+  std::set<NumberAndState> known;
+  std::set<NumberAndState> present;
+  for (const std::vector<Known>* records : {&all, &folder.lost}) {
+    for (const Known& each : *records) known.emplace(each.identity, each.state);
+  }
+  for (const Known& each : all) present.emplace(platform::lastingIdentityOnDisk(each.path), each.state);
+  for (Known& each : all) {
+    auto file = marksOf(each.path);
+    const auto isSame = file ? holdsSame(each, *file) : std::nullopt;
+    const bool isExchanged = isSame ? !*isSame
+                                    : present.contains({each.identity, each.state}) ||
+                                          known.contains({platform::lastingIdentityOnDisk(each.path), each.state}) ||
+                                          (unknownNumbers_ < kEnoughUnknown && isOfOtherRecord(each));
+    if (isExchanged) {
+      folder.lost.push_back(std::move(each));
+    } else {
+      ++unknownNumbers_;
+      folder.unchanged.insert(each.path);
+    }
+  }
+}
+
+/// Whether another record has read the very file that lies at this one's place, and has lost it.
+bool FileMatching::isOfOtherRecord(const Known& known) {
+  const auto file = marksOf(known.path);
+  std::vector<Known> others = file ? recordsOfSameFile(*file) : std::vector<Known>();
+  return std::ranges::any_of(others, [&](Known& other) {
+    return other.path != known.path && isSameUnchanged(other, *file) && hasLostFile(other, *file);
+  });
+}
+
+/// Nothing if that can't be told, or where many records hold these values.
+std::optional<std::vector<FileMatching::Known>> FileMatching::recordsWith(const Values& values) const {
+  const auto query = queryFor(values);
+  std::vector<Known> found;
+  int32_t count = 0;
+  const bool areKnown = query && allFoundRecords(
+                                     cataloger_.catalog_, query,
+                                     [&](IAssetTag* record) {
+                                       if (auto known = marksOf(record)) found.push_back(std::move(*known));
+                                       return ++count <= kMostAlike;
+                                     },
+                                     kMarks);
+  return areKnown ? std::optional(united(std::move(found))) : std::nullopt;
+}
+
+/// None where many files share them, as the pages and thumbnails of programs do.
+std::vector<FileMatching::Known> FileMatching::recordsOfNameAndSize(const Present& file) const {
+  const std::string both = file.state.substr(file.state.rfind('/')) + '/' + std::string(platform::fileName(file.path));
+  if (common_.contains(both)) return {};
+  auto found = recordsWith({{kAssetName, nameOf(file.path)}, {kDataSize, sizeIn(file.state)}});
+  if (!found) common_.insert(both);
+  return std::move(found).value_or(std::vector<Known>());
+}
+
+/// Within the step of the coarsest disks. Where many files share time and size, as tracks that were recorded at once,
+/// only those of its name.
+std::vector<FileMatching::Known> FileMatching::recordsOfTimeAndSize(const Present& file) const {
+  const auto status = platform::fileStatus(file.path);
+  if (!status) return {};
+  std::vector<Known> all;
+  const int64_t first = status->modified.seconds;
+  for (int64_t time = first; time <= first + int{status->modified.nanoseconds == 0}; ++time) {
+    if (!std::in_range<uint32_t>(time)) return recordsOfNameAndSize(file);  // Records keep no such date.
+    auto found = recordsWith({{kAssetModified, ConditionValue::of(pack_type::kLong, static_cast<uint32_t>(time))},
+                              {kDataSize, sizeIn(file.state)}});
+    if (!found) return recordsOfNameAndSize(file);
+    std::ranges::move(*found, std::back_inserter(all));
+  }
+  return all;
+}
+
+/// The records that have read what the file holds, whatever its time and its name were. None whose own file is still
+/// in its place.
+std::vector<FileMatching::Known> FileMatching::recordsOfContents(Present& file) {
+  constexpr int kMostOfSize = 50'000;
+  const auto [ofSize, isNew] = ofSize_.try_emplace(std::string(sizeTextIn(file.state)));
+  auto& records = ofSize->second;
+  const auto query = isNew ? queryFor({{kDataSize, sizeIn(file.state)}}) : nullptr;
+  int count = 0;
+  const auto add = [&](IAssetTag* record) {
+    std::string contents = cataloging::contentsOf(cataloger_.env_, record);
+    if (!contents.empty()) records.emplace(std::move(contents), idOf(record));
+    return ++count < kMostOfSize;
+  };
+  if (query) allFoundRecords(cataloger_.catalog_, query, add, kMarks);
+  if (records.empty() || common_.contains(contentsOf(file))) return {};
+  auto found = recordsAmong(records, file.contents, &Marks::contents);
+  if (found.size() > kMostAlike) {
+    common_.insert(file.contents);
+    return {};
+  }
+  std::erase_if(found, [&](const Known& known) {
+    const auto own = marksOf(known.path);
+    return own && own->state == known.state;
+  });
+  return found;
+}
+
+/// Whether the file has the time that the record has read, or what its disk keeps of that.
+bool FileMatching::isOfCoarserTime(const Marks& file, const Marks& known) {
+  return KnownState::isCutOff(sizeAndTimeIn(file.state).second, sizeAndTimeIn(known.state).second);
+}
+
+/// Copies of a template or a form hold the same as others, whose captions don't belong to them. They are younger than
+/// their time, or have one of their own.
+bool FileMatching::isWrittenAtPlace(const Known& known) const {
+  return timeOfCataloging(known, kAssetCreated) <= timeOfCataloging(known, kAssetModified);
+}
+
+void FileMatching::noteFormerContents(IAssetTag* record) {
+  // Dated photos tell by themselves what has become of them.
+  if (!cataloging::momentOf(cataloger_.env_, record).empty()) return;
+  auto known = marksOf(record);
+  if (!known || known->contents.empty() || !isWrittenAtPlace(*known)) return;
+  const auto present = marksOf(known->path);
+  if (present && present->state != known->state) updated_.try_emplace(known->contents, std::move(*known));
+}
+
+CInterfacePtr<IAssetTag> FileMatching::describedAs(IAssetTag* record) {
+  const ErrorSilencer quiet;
+  if (!cataloging::momentOf(cataloger_.env_, record).empty()) return nullptr;
+  const std::string contents = cataloging::contentsOf(cataloger_.env_, record);
+  const auto reference = contents.empty() ? std::nullopt : referencedFile(cataloger_.env_, record);
+  auto file = reference ? marksOf(reference->path) : std::nullopt;
+  if (!file) return nullptr;
+  const auto hasItsTime = [&](const Known& known) {
+    return known.state == file->state || isOfCoarserTime(*file, known);
+  };
+  const auto updated = updated_.find(contents);
+  if (updated != updated_.end() && hasItsTime(updated->second)) {
+    return cataloger_.fetchRecord(nullptr, updated->second.records.front());
+  }
+  for (const Known& known : recordsOfContents(*file)) {
+    auto present = hasItsTime(known) && isWrittenAtPlace(known) ? marksOf(known.path) : std::nullopt;
+    if (present && holdsSame(known, *present) == false) return cataloger_.fetchRecord(nullptr, known.records.front());
+  }
+  return nullptr;
+}
+
+/// The records that have read a file in this state, wherever it lay, be it on a disk with finer times.
+std::vector<FileMatching::Known> FileMatching::readersOf(Present& file) {
+  const CXString state = file.state.substr(0, file.state.rfind('/'));
+  Values values{{kAssetModificationID, ConditionValue::ofText(state)}, {kDataSize, sizeIn(file.state)}};
+  const auto inState = recordsWith(values);
+  values.emplace_back(kAssetName, nameOf(file.path));
+  auto readers = inState ? *inState : recordsWith(values).value_or(std::vector<Known>());
+  for (Known& known : KnownState::isCutOff(state, state) ? recordsOfTimeAndSize(file) : std::vector<Known>()) {
+    if (known.state != file.state && isOfCoarserTime(file, known)) readers.push_back(std::move(known));
+  }
+  std::erase_if(readers, [&](const Known& known) { return holdsSame(known, file) == false; });
+  for (Known& known : recordsOfContents(file)) {
+    if (std::ranges::count(readers, known.path, &Known::path) == 0) readers.push_back(std::move(known));
+  }
+  return readers;
+}
+
+/// The records that have read this very file elsewhere, whatever somebody has written into it since.
+std::vector<FileMatching::Known> FileMatching::recordsOfSameFile(const Present& file) {
+  const auto status = file.identity.empty() ? std::nullopt : platform::fileStatus(file.path);
+  if (!status) return {};
+  const auto [together, isNew] = bornTogether_.try_emplace(status->created.seconds);
+  auto& records = together->second;
+  const auto add = [&](IAssetTag* record) {
+    records.emplace(identityOf(cataloger_.env_, record), idOf(record));
+    return true;
+  };
+  const auto born = static_cast<uint32_t>(status->created.seconds);
+  // What a program has saved as a new file keeps its former date of creation.
+  for (const auto& [field, time] :
+       {std::pair(kAssetCreated, born), {kAssetModified, born}, {kAssetModified, born + 1}}) {
+    const auto query = isNew ? queryFor({{field, ConditionValue::of(pack_type::kLong, time)}}) : nullptr;
+    if (query) allFoundRecords(cataloger_.catalog_, query, add, kMarks);
+  }
+  return recordsAmong(records, file.identity, &Marks::identity);
+}
+
+/// Those that still have the mark.
+std::vector<FileMatching::Known> FileMatching::recordsAmong(const ByMark& records, const std::string& mark,
+                                                            std::string Marks::*kind) const {
+  std::vector<Known> found;
+  for (auto each = records.lower_bound({mark, 0}); each != records.end() && each->first == mark; ++each) {
+    const auto record = cataloger_.fetchRecord(nullptr, each->second);
+    auto known = record ? marksOf(record) : std::nullopt;
+    if (known && (*known).*kind == mark) found.push_back(std::move(*known));
+  }
+  return united(std::move(found));
+}
+
+/// Of the files and of the folders around them, from the inside. Folders may have moved with all that lies in them.
+int FileMatching::countCommonNames(std::string_view path, std::string_view other) {
+  int count = 0;
+  while (path.size() > 1 && other.size() > 1 && platform::fileName(path) == platform::fileName(other)) {
+    path.remove_suffix(std::min(path.size(), platform::fileName(path).size() + 1));
+    other.remove_suffix(std::min(other.size(), platform::fileName(other).size() + 1));
+    ++count;
+  }
+  return count;
+}
+
+/// The records of photos of the same name and moment, wherever they lay.
+std::vector<FileMatching::Known> FileMatching::namesakesOf(Present& photo) const {
+  if (momentOf(photo).empty()) return {};
+  auto namesakes = recordsWith({{kAssetName, nameOf(photo.path)}}).value_or(std::vector<Known>());
+  std::erase_if(namesakes, [&](Known& known) {
+    // Smaller copies show the whole picture.
+    const auto isCropped = [&] {
+      return platform::isMissing(known.path) && looksAlike(known, photo) == false && findNear(known).empty();
+    };
+    return !media::areOfOneMoment(known.moment, photo.moment) || !(isOfSameSize(known, photo.path) || isCropped());
+  });
+  return namesakes;
+}
+
+/// Some of the files tell for all, unless they are copies, as in a new project that began with the files of another.
+void FileMatching::findOrigins(const std::string& path, Folder& folder) {
+  constexpr size_t kEnough = 5;
+  const auto names = platform::listFolder(path).value_or(std::vector<std::string>());
+  for (size_t index = 0; index < names.size(); index += std::max<size_t>(1, names.size() / kEnough)) {
+    auto file = marksOf(platform::joinPath(path, names[index]));
+    const auto readers = file ? readersOf(*file) : std::vector<Known>();
+    // What has a record here was here before, though a copy of it may have gone from elsewhere.
+    if (file && std::ranges::count(readers, file->path, &Known::path) > 0) continue;
+    for (const Known& reader : readers) {
+      const bool isCopy = !reader.identity.empty() && !file->identity.empty() && !areOneFile(reader, *file);
+      // Another disk may have got the files since they were cataloged, which has changed their records.
+      const bool isMoved = platform::fileName(reader.path) == names[index] && platform::isMissing(reader.path) &&
+                           ((!isCopy && isOlder(file->path, reader, kRecordModified)) || isFromOtherDisk(reader, path));
+      if (!isMoved) continue;
+      const auto record = cataloger_.fetchRecord(nullptr, reader.records.front()).as<IAssetInformation>();
+      if (const auto origin = record ? textOf(record, kFolderName) : std::nullopt) folder.origins[*origin] = false;
+    }
+  }
+  if (folder.origins.empty()) return;
+  for (const std::string& name : names) {
+    if (auto file = marksOf(platform::joinPath(path, name))) folder.states.insert(sizeAndTimeIn(file->state));
+  }
+  for (auto& [origin, isHere] : folder.origins) isHere = holdsMostOf(origin, folder);
+}
+
+bool FileMatching::Folder::holds(const std::string& state) const {
+  const auto known = sizeAndTimeIn(state);
+  const auto next = states.upper_bound(known);
+  if (next == states.begin()) return false;
+  const auto& [size, time] = *std::prev(next);
+  return size == known.first && (time == known.second || KnownState::isCutOff(time, known.second));
+}
+
+/// Whether the folder is the former one under another name, and not one that has only got some of its files.
+bool FileMatching::holdsMostOf(const CXString& origin, const Folder& folder) const {
+  size_t all = 0;
+  size_t here = 0;
+  const auto query = queryFor({{kFolderName, ConditionValue::ofText(origin)}});
+  const auto count = [&](IAssetTag* record) {
+    if (folder.holds(stateOf(queryInterface<IAssetInformation>(record)))) ++here;
+    return ++all <= 2 * folder.states.size();
+  };
+  return query && allFoundRecords(cataloger_.catalog_, query, count, kMarks) && 2 * here > all;
+}
+
+std::vector<FileMatching::Known> FileMatching::namesakesIn(const CXString& origin, const std::string& path) const {
+  return recordsWith({{kFolderName, ConditionValue::ofText(origin)}, {kAssetName, nameOf(path)}})
+      .value_or(std::vector<Known>());
+}
+
+/// Those that have read it there under any name.
+std::vector<FileMatching::Known> FileMatching::readersIn(const CXString& origin, Present& file) {
+  std::vector<Known> readers = readersOf(file);
+  std::erase_if(readers, [&](Known& known) {
+    const auto record = cataloger_.fetchRecord(nullptr, known.records.front()).as<IAssetInformation>();
+    return endingOf(known.path) != endingOf(file.path) || !record || textOf(record, kFolderName) != origin ||
+           looksAlike(known, file) == false;
+  });
+  return readers;
+}
+
+bool FileMatching::isCopyOfMoved(IAssetAccess* asset) {
+  const ErrorSilencer quiet;
+  const auto native = isPlainFile(asset) ? localFilePath(asset) : std::nullopt;
+  const std::string path = native ? nativePath(*native) : std::string();
+  if (platform::identityOnDisk(path).empty()) return false;
+  auto file = marksOf(path);
+  if (!file) return false;
+  std::vector<Known> readers = readersOf(*file);
+  const bool isCopy = std::ranges::any_of(readers, [&](const Known& known) {
+    const bool isOwn = known.identity.empty() ? isOriginal(known, path) : areOneFile(known, *file);
+    return !isOwn && platform::isMissing(known.path);
+  });
+  if (!isCopy) readersOfNext_.emplace(path, std::move(readers));
+  return isCopy;
+}
+
+}  // namespace cataloging
