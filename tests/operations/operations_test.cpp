@@ -104,6 +104,15 @@ class Operations : WithPlugIns, public SelectionTest {
     untouched = add(second, "c");
   }
 
+  /// "Catalog", which copies into the target folder and catalogs the copies.
+  void addCatalogingAction() {
+    CXString name;
+    CRefPtr<CAssetActions> actions;
+    ASSERT_OK(first.catalog->getCatalogName(&name));
+    ASSERT_TRUE(CAssetActions::createAssetActions(session, false, actions.out()));
+    ASSERT_TRUE(actions->createSet("Catalog", false, packs::record("AASa"_fcc, storingIn(target, name).get())));
+  }
+
   int32_t untouched = 0;
 };
 
@@ -215,22 +224,14 @@ TEST_F(Operations, ConvertsWithAPlugInAndWithAnAction) {
 
 TEST_F(Operations, AnActionOnASingleRecordCatalogsItsResultAlsoWithoutAWindow) {
   const int32_t source = add(first, "a");
-  CXString name;
-  ASSERT_OK(first.catalog->getCatalogName(&name));
-  CRefPtr<CAssetActions> actions;
-  ASSERT_TRUE(CAssetActions::createAssetActions(session, false, actions.out()));
-  ASSERT_TRUE(actions->createSet("Catalog", false, packs::record("AASa"_fcc, storingIn(target, name).get())));
+  ASSERT_NO_FATAL_FAILURE(addCatalogingAction());
   ASSERT_TRUE(first.record(source)->doAction("Catalog", nullptr, nullptr, nullptr));
   EXPECT_EQ(pathOf(first, source + 1), target / "a");
 }
 
 TEST_F(Operations, WhatAnActionCatalogsIsKeptInTheSavedCollectionThatShowsIt) {
   const int32_t source = add(first, "a");
-  CXString name;
-  ASSERT_OK(first.catalog->getCatalogName(&name));
-  CRefPtr<CAssetActions> actions;
-  ASSERT_TRUE(CAssetActions::createAssetActions(session, false, actions.out()));
-  ASSERT_TRUE(actions->createSet("Catalog", false, packs::record("AASa"_fcc, storingIn(target, name).get())));
+  ASSERT_NO_FATAL_FAILURE(addCatalogingAction());
   int32_t catalogID = 0;
   ASSERT_OK(records()->getIndCatalog(0, nullptr, &catalogID, nullptr, nullptr));
   const tRecordRec copy{catalogID, source + 1};
