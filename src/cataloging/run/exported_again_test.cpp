@@ -28,21 +28,24 @@ class ExportedAgain : public CatalogingTest {
     }
     run("");
   }
+  static std::vector<std::string> names(size_t count) {
+    std::vector<std::string> names;
+    for (size_t index = 1; index <= count; ++index) names.push_back(std::to_string(index) + ".jpg");
+    return names;
+  }
   /// Of the records of each file in turn.
-  std::string captions(size_t count) {
+  std::string captions(const std::vector<std::string>& files) {
     std::string all;
-    for (size_t index = 1; index <= count; ++index) {
-      const auto ids =
-          CCataloger::recordsOfAsset(env_, catalog(), categories(), access(std::to_string(index) + ".jpg"));
+    for (const std::string& file : files) {
+      const auto ids = CCataloger::recordsOfAsset(env_, catalog(), categories(), access(file));
       for (const int32_t id : ids.value_or(std::vector<int32_t>())) all += text(record(id), kCaption).toUtf8();
       all += ' ';
     }
     return all;
   }
-  void describe(const std::vector<int>& photos) {
+  void describe(const std::vector<std::string>& files, const std::vector<int>& photos) {
     for (size_t index = 0; index < photos.size(); ++index) {
-      const auto ids =
-          CCataloger::recordsOfAsset(env_, catalog(), categories(), access(std::to_string(index + 1) + ".jpg"));
+      const auto ids = CCataloger::recordsOfAsset(env_, catalog(), categories(), access(files[index]));
       ASSERT_TRUE(ids && ids->size() == 1);
       const auto tag = record(ids->front());
       queryInterface<IAssetInformation>(tag.get())->setString(kCaption, std::to_string(photos[index]));
@@ -58,18 +61,37 @@ TEST_F(ExportedAgain, PhotosKeepTheirRecords) {
     SCOPED_TRACE(moment);
     const std::vector<int> photos{1, 2, 3, 4, 6, 7, 8, 9, 10};
     exportPhotos(photos, moment);
-    ASSERT_NO_FATAL_FAILURE(describe(photos));
+    ASSERT_NO_FATAL_FAILURE(describe(names(photos.size()), photos));
     exportPhotos({2, 3, 4, 6, 7, 8, 9, 10}, moment);
-    EXPECT_EQ(captions(8), "2 3 4 6 7 8 9 10 ") << "the first one is left out";
+    EXPECT_EQ(captions(names(8)), "2 3 4 6 7 8 9 10 ") << "the first one is left out";
     exportPhotos({2, 3, 4, 5, 6, 7, 8, 9, 10, 11}, moment);
-    EXPECT_EQ(captions(10), "2 3 4 (none) 6 7 8 9 10 (none) ")
+    EXPECT_EQ(captions(names(10)), "2 3 4 (none) 6 7 8 9 10 (none) ")
         << "two more, and a name that is listed before the others";
 
     runTool({"mogrify", "-negate", files_ / "3.jpg"});
     fs::remove(files_ / "4.jpg");
     run("");
-    EXPECT_EQ(captions(3), "2 3 4 ") << "one is edited, and another one deleted";
+    EXPECT_EQ(captions(names(3)), "2 3 4 ") << "one is edited, and another one deleted";
   }
+}
+
+/// The next bill looks like the last one, which may no longer look quite like itself.
+TEST_F(ExportedAgain, ScansKeepTheirRecordsWhenTheyAreCroppedBeforeTheNextOneIsMade) {
+  const auto scan = [this](const std::string& name, const std::string& sum) {
+    runTool({"convert", "-size", "1240x1754", "xc:white", "-fill", "#203060", "-draw", "rectangle 0,0 1240,160",
+             "-fill", "black", "-pointsize", "34", "-annotate", "+80+300",
+             "Mrs Anna Miller\nGarden Street 12\n\n\n\nDear customer, we charge you the following amounts.\n"
+             "Please pay within 14 days.\n\nEnergy             " +
+                 sum + "\nNetwork          21.50",
+             files_ / name});
+  };
+  scan("January.jpg", "81.20");
+  run("");
+  ASSERT_NO_FATAL_FAILURE(describe({"January.jpg"}, {1}));
+  runTool({"mogrify", "-shave", "60x60", "+repage", files_ / "January.jpg"});
+  scan("February.jpg", "77.90");
+  run("");
+  EXPECT_EQ(captions({"January.jpg", "February.jpg"}), "1 (none) ");
 }
 
 }  // namespace

@@ -362,9 +362,10 @@ class FileMatching::Pairs {
       for (Known& known : lost_) {
         const bool isOfKind = endingOf(known.path) == endingOf(file.path) || isConverted(known.path, file.path);
         if (!known.now.empty() || !isOfKind) continue;
-        // Undated pictures may be scans of forms. The next one looks like one that somebody has deleted.
-        const bool mayBeIt =
-            momentOf(file).empty() ? areReplaced_ && known.moment.empty() : areOfOneMoment(known.moment, file.moment);
+        // Undated pictures may be scans of forms, and the next one looks like the last. So only those are looked for
+        // whose names have gone to others.
+        const bool mayBeIt = momentOf(file).empty() ? areReplaced_ && known.moment.empty() && hasNewName(known, file)
+                                                    : areOfOneMoment(known.moment, file.moment);
         if (mayBeIt) photos.push_back(&known);
       }
       if (photos.empty()) continue;
@@ -384,6 +385,19 @@ class FileMatching::Pairs {
       // The original may have been put aside.
       if (files.size() == 1 && !leadAside(*known)) take(*known, *files.front());
     }
+  }
+
+  /// Whether the record's picture may have got another name, as the file has that of a record, or as another record's
+  /// picture lies at its place.
+  bool hasNewName(Known& known, const Present& file) {
+    const auto there = byPath_.find(known.path);
+    if (places_.contains(file.path) || there == byPath_.end()) return places_.contains(file.path);
+    const auto [answer, isNew] = renamed_.try_emplace(&known);
+    if (isNew) {
+      answer->second = std::ranges::any_of(
+          lost_, [&](Known& other) { return &other != &known && marks_.looksAlike(other, *there->second) == true; });
+    }
+    return answer->second;
   }
 
   void findNewVersions() {
@@ -448,6 +462,7 @@ class FileMatching::Pairs {
   std::map<std::string_view, Known*> byIdentity_;
   std::multimap<std::string_view, Present*> filesByState_;
   bool areReplaced_ = false;
+  std::map<const Known*, bool> renamed_;
   bool isClockCorrected_ = false;
   std::map<std::string_view, bool> replaced_;  ///< By series.
   /// By how many seconds clocks were corrected, and how many pictures say so.
