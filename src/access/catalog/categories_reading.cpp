@@ -157,8 +157,7 @@ HRESULT CCategoriesObj::findCategoriesByName(int32_t match, const CXString& text
 HRESULT CCategoriesObj::findCategoryByName(const CXString& name, int32_t* id) {
   const auto found = withTree([&]() -> std::optional<int32_t> {
     for (const int32_t candidate : tree_.findByName(category_match::kEquals, name)) {
-      uint32_t flags = 0;
-      if (dkwGetType(tree_.list(), candidate, &flags) && !(flags & kwKindBits)) return candidate;
+      if (!tree_.isOfFolder(candidate)) return candidate;
     }
     return std::nullopt;
   });

@@ -90,6 +90,17 @@ std::vector<int32_t> CCategoryTree::findByName(int32_t match, const CXString& te
   return ids;
 }
 
+bool CCategoryTree::isOfFolder(int32_t id) const {
+  uint32_t flags = 0;
+  if (!dkwGetType(list(), id, &flags) || (flags & kwKindBits)) return true;
+  int32_t sources = 0;
+  if (!dkwMasterCategoryExists(list(), kTopLevelCategory, u"$Sources", &sources)) return false;
+  while (dkwGetParent(list(), id, &id) && id != kTopLevelCategory) {
+    if (id == sources) return true;
+  }
+  return false;
+}
+
 bool CCategoryTree::getPath(int32_t id, CXString* path) const {
   path->clear();
   do {

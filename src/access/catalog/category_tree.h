@@ -31,6 +31,8 @@ class CCategoryTree {
   std::optional<std::vector<int32_t>> getAllWriteableCategories() const;
   /// The writeable categories whose names match as `category_match` says, in the order of the tree.
   std::vector<int32_t> findByName(int32_t match, const CXString& text) const;
+  /// Copied and imported records bring the categories of their folders as plain ones below "$Sources".
+  bool isOfFolder(int32_t id) const;
   /// On failure `*path` holds as much as is known.
   bool getPath(int32_t id, CXString* path) const;
 

@@ -22,6 +22,7 @@
 #include "tests/support/test_pictures.h"
 
 using namespace record_field_uid;
+using testing::ElementsAre;
 using testing::HasSubstr;
 
 namespace {
@@ -396,6 +397,29 @@ TEST_F(Exchange, CategoriesJoinThoseOfFoldersByTheFolderAlone) {
     EXPECT_EQ(id, categoryAt("Photos:Oslo 1"));
     ASSERT_EQ(target_.categories->findWindowsDirectoryCategory("/b/Oslo", &id), S_OK);
     EXPECT_EQ(id, oslo);
+  }
+}
+
+TEST_F(Exchange, RecordsJoinNoCategoryOfAnotherFolderWhereNamesAreUnique) {
+  CInterfacePtr<ICatalogProperties> properties;
+  ASSERT_EQ(target_.catalog->getPropertiesObject(properties.out()), S_OK);
+  ASSERT_EQ(properties->setKeepCategoryNamesUnique(true), S_OK);
+  ASSERT_EQ(properties->save(), S_OK);
+  int32_t sources = 0;
+  ASSERT_EQ(target_.categories->createCategoryPath("$Sources", &sources, false), S_OK);
+  ASSERT_EQ(target_.categories.as<ICategories2>()->makeMasterCategory(sources, false), S_OK);
+  const std::string text = exported(source_, LayoutKind::kRecords,
+                                    {source_.addRecord("kitchen", {}, "$Sources:Lake Road 3:Photos"),
+                                     source_.addRecord("garden", {}, "$Sources:Market 7:Photos")});
+  for (int round = 0; round < 2; ++round) {
+    ASSERT_EQ(import(text, LayoutKind::kRecords), 0);
+    std::vector<int32_t> categories(imported_.size());
+    for (size_t index = 0; index < imported_.size(); ++index) {
+      const auto record = recordOf(target_, imported_[index]);
+      ASSERT_EQ(record.as<IAssetTagCategories>()->getCategoryID(0, &categories[index]), S_OK);
+    }
+    EXPECT_THAT(categories,
+                ElementsAre(categoryAt("$Sources:Lake Road 3:Photos"), categoryAt("$Sources:Market 7:Photos 1")));
   }
 }
 
