@@ -273,6 +273,7 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
 
   // collection_window_exchange.cpp
   void ImportInto(int32_t catalogID, shell::DocumentKind kind, IDataStream* stream);
+  void AddToFound(int32_t catalogID, const std::vector<int32_t>& recordIDs);
   void CopyRecordsIn(std::span<const uint8_t> exported, int32_t count);
   void Export(shell::DocumentKind kind);
 

@@ -41,7 +41,8 @@ void CCollectionWindow::ImportInto(int32_t catalogID, DocumentKind kind, IDataSt
     const auto self = GetWeakPointer();
     std::vector<int32_t> added;
     importer.ImportAssetTags(&added);
-    if (!self.expired()) TakeIn(catalogID, added);
+    // Who sees nothing of them in the result of a search imports them again.
+    if (!self.expired()) AddToFound(catalogID, added);
     if (importer.hasStoppedEarly() && !added.empty()) {
       const auto count = static_cast<int32_t>(added.size());
       dlgShowDialog(kDlgIconWarning, CXString::formatted(moduleString(Text::kImportedInPart), count), kDlgOK);
@@ -50,7 +51,10 @@ void CCollectionWindow::ImportInto(int32_t catalogID, DocumentKind kind, IDataSt
 }
 
 void CCollectionWindow::TakeIn(int32_t catalogID, const std::vector<int32_t>& recordIDs) {
-  if (!saved_) return;
+  if (saved_) AddToFound(catalogID, recordIDs);
+}
+
+void CCollectionWindow::AddToFound(int32_t catalogID, const std::vector<int32_t>& recordIDs) {
   std::vector<tRecordRec> records;
   for (const int32_t id : recordIDs) records.push_back({catalogID, id});
   collection_->addRecords(records, nullptr, false);

@@ -147,9 +147,13 @@ TEST_F(Windows, RecordsOfAnotherCatalogAreImportedAfterAQuestion) {
   CCollectionWindow* target = open(second);
   select(source, {1, 3});
   source->DoMenuCommand(kCmd_Copy);
-  const WhenDialogShows answer([](CUI_Dialog& dialog) { clickItem(dialog, kDialogOK); });
-  target->DoMenuCommand(kCmd_Paste);
-  EXPECT_TRUE(runUntil([&] { return namesIn(target) == "bd"; }));
+  for (const bool amongFound : {false, true}) {
+    if (amongFound) target->GetFirstRecordView()->QuickSearch("lost");
+    ASSERT_EQ(namesIn(target), "");
+    const WhenDialogShows answer([](CUI_Dialog& dialog) { clickItem(dialog, kDialogOK); });
+    target->DoMenuCommand(kCmd_Paste);
+    EXPECT_TRUE(runUntil([&] { return namesIn(target) == "bd"; })) << amongFound;
+  }
   EXPECT_EQ(namesIn(source), "abcd");
 
   const CCollectionData& data = *source->GetFirstRecordView()->GetCollectionData();
