@@ -112,10 +112,11 @@ class CConnectToServerDialogLocal final : public CUI_Dialog {
 
     const CPrefs prefs;
     const bool remembers = prefs.getPrefBool(CConnectToServerDialog::kRememberPasswordPreference, false);
-    if (remembers) SetCheckValue(kRememberBox, kCheckOn);
+    const CXString lastUser = prefs.getPrefString(kUserPreference);
+    if (remembers) whoRemembers_ = lastUser;
     if (address_.isEmpty()) {
       servers_.setAddressText(prefs.getPrefString(kAddressPreference));
-      SetItemText(kUserField, prefs.getPrefString(kUserPreference));
+      SetItemText(kUserField, lastUser);
       SetRadioValue(prefs.getPrefBool(kGuestPreference, false) ? kGuestButton : kNamedUserButton, 1);
       if (remembers) SetItemText(kPasswordField, loadPassword());
     } else {  // The server of a saved collection may not be the last one.
@@ -132,6 +133,7 @@ class CConnectToServerDialogLocal final : public CUI_Dialog {
 
   void EnableButtons() override {
     dropPasswordOfAnother();
+    proposeTick();
     for (const Item item : {kUserField, kPasswordField, kRememberBox}) EnableItem(item, !isGuest());
     EnableItem(kDialogOK, isComplete());
     servers_.CheckServers();
@@ -147,6 +149,7 @@ class CConnectToServerDialogLocal final : public CUI_Dialog {
   void ExitDialog(bool ok) override {
     if (!ok) return;
     dropPasswordOfAnother();
+    proposeTick();
     address_ = servers_.getAddressText();
     userName_ = GetItemText(kUserField);
     password_ = GetItemText(kPasswordField);
@@ -158,8 +161,8 @@ class CConnectToServerDialogLocal final : public CUI_Dialog {
     prefs.setPrefBool(kGuestPreference, isGuest());
     prefs.setPrefBool(CConnectToServerDialog::kRememberPasswordPreference, remember);
     storePassword(remember ? &password_ : nullptr);
-    if (!remember) storeLogOns({});
-    if (remember && !isGuest()) rememberLogOn(address_, userName_, &password_);
+    if (!remember && isTicked_) storeLogOns({});  // The user takes back what he has said.
+    if (!isGuest()) rememberLogOn(address_, userName_, remember ? &password_ : nullptr);
     if (isGuest()) userName_.clear();
   }
 
@@ -202,6 +205,12 @@ class CConnectToServerDialogLocal final : public CUI_Dialog {
     filled_.reset();
   }
 
+  /// Whoever logs on at a colleague's computer leaves his password there only if he ticks the box himself.
+  void proposeTick() {
+    const bool isOwn = whoRemembers_ == GetItemText(kUserField);
+    if (std::exchange(isTicked_, isOwn) != isOwn) SetCheckValue(kRememberBox, isOwn ? kCheckOn : kCheckOff);
+  }
+
   void setUpNetwork() {
     if (!CPictara::g_pIConnectionManager || FAILED(CPictara::g_pIConnectionManager->showProtocolSetup())) return;
     servers_.restart();
@@ -209,7 +218,9 @@ class CConnectToServerDialogLocal final : public CUI_Dialog {
   }
 
   CRemoteAddressPopup servers_{CPictara::g_pIConnectionManager, false};
-  std::optional<Input> filled_;  ///< Until the user changes it.
+  std::optional<Input> filled_;           ///< Until the user changes it.
+  std::optional<CXString> whoRemembers_;  ///< The last user, if he has ticked the box.
+  bool isTicked_ = false;                 ///< As it was proposed for the present name.
   CXString& address_;
   CXString& userName_;
   CXString& password_;
@@ -227,7 +238,6 @@ bool CConnectToServerDialog::GetLoginParams(CXString* address, CXString* userNam
 
 std::optional<CXString> CConnectToServerDialog::GetRememberedPassword(const CXString& address,
                                                                       const CXString& userName) {
-  if (!CPrefs().getPrefBool(kRememberPasswordPreference, false)) return std::nullopt;
   const LogOns logOns = loadLogOns();
   if (const auto known = logOns.find(address); known != logOns.end() && known->second.userName == userName) {
     return known->second.password;

@@ -9,7 +9,7 @@
 
 class CConnectToServerDialog {
  public:
-  /// The preference that says whether passwords may be stored.
+  /// The preference that says whether the last user has let his password be stored.
   static constexpr char kRememberPasswordPreference[] = "RememberPassword";
 
   /// 1 for OK, 2 for Cancel, -1 when the dialog could not be shown. A guest's user name is empty.
@@ -17,8 +17,8 @@ class CConnectToServerDialog {
   /// Whether the user has confirmed.
   static bool GetLoginParams(CXString* address, CXString* userName, CXString* password);
 
-  /// Nothing unless the last log-on there was under that name, and passwords may be remembered. That of a user who has
-  /// none is empty.
+  /// Nothing unless the last log-on there was under that name, and its password may be remembered. That of a user who
+  /// has none is empty.
   static std::optional<CXString> GetRememberedPassword(const CXString& address, const CXString& userName);
   /// The same for a log-on that a file tells, which may be a colleague's: asks for the password if need be, and then
   /// proposes the name under which the user himself has last logged on there.

@@ -88,6 +88,8 @@ TEST_F(LogOnDialogs, RememberThePasswordOnlyWhileAskedTo) {
     dialog.SetItemText(kAddress, "second");
     dialog.SetItemText(kUser, "eve");
     dialog.SetItemText(kPassword, "");
+    dialog.EnableButtons();
+    dialog.SetCheckValue(kRemember, kCheckOn);
   });
   EXPECT_EQ(CConnectToServerDialog::GetRememberedPassword("host", "ann"), CXString("sécret"));
   EXPECT_EQ(CConnectToServerDialog::GetRememberedPassword("second", "eve"), CXString());
@@ -97,6 +99,22 @@ TEST_F(LogOnDialogs, RememberThePasswordOnlyWhileAskedTo) {
   ask([](CUI_Dialog& dialog) { dialog.SetCheckValue(kRemember, kCheckOff); });
   CPrefs().setPrefBool(CConnectToServerDialog::kRememberPasswordPreference, true);
   EXPECT_EQ(CConnectToServerDialog::GetRememberedPassword("host", "ann"), std::nullopt);
+
+  // An administrator helps at somebody's computer, twice. The box has been ticked by its owner.
+  const auto logOnAs = [&](const char* host, const char* name, bool ticks) {
+    ask([&](CUI_Dialog& dialog) {
+      dialog.SetItemText(kAddress, host);
+      dialog.SetItemText(kUser, name);
+      dialog.SetItemText(kPassword, "secret");
+      dialog.EnableButtons();
+      if (ticks) dialog.SetCheckValue(kRemember, kCheckOn);
+    });
+    return CConnectToServerDialog::GetRememberedPassword(host, name).has_value();
+  };
+  EXPECT_TRUE(logOnAs("second", "ann", true) && logOnAs("host", "ann", false));
+  EXPECT_FALSE(logOnAs("host", "admin", false) || logOnAs("host", "admin", false));
+  EXPECT_EQ(CConnectToServerDialog::GetRememberedPassword("host", "ann"), std::nullopt) << "he would get in as her";
+  EXPECT_EQ(CConnectToServerDialog::GetRememberedPassword("second", "ann"), CXString("secret"));
 
   const WhenDialogShows user(confirm);
   CXString address = "other", name = "bob", password = "own";
