@@ -65,14 +65,32 @@ TEST_F(ExportedAgain, PhotosKeepTheirRecords) {
     exportPhotos({2, 3, 4, 6, 7, 8, 9, 10}, moment);
     EXPECT_EQ(captions(names(8)), "2 3 4 6 7 8 9 10 ") << "the first one is left out";
     exportPhotos({2, 3, 4, 5, 6, 7, 8, 9, 10, 11}, moment);
-    EXPECT_EQ(captions(names(10)), "2 3 4 (none) 6 7 8 9 10 (none) ")
-        << "two more, and a name that is listed before the others";
+    EXPECT_EQ(captions(names(10)), "2 3 4 (none) 6 7 8 9 (none) (none) ")
+        << "two more, and the last of the others has a name that no record knows";
 
     runTool({"mogrify", "-negate", files_ / "3.jpg"});
     fs::remove(files_ / "4.jpg");
     run("");
     EXPECT_EQ(captions(names(3)), "2 3 4 ") << "one is edited, and another one deleted";
   }
+}
+
+/// As the second one that somebody has cut out of a photo.
+TEST_F(ExportedAgain, PhotosLeaveNoRecordToAnotherOneOfTheirMoment) {
+  const auto take = [this](const std::string& name, const std::string& seed) {
+    runTool({"convert", "-seed", seed, "-size", "10x8", "xc:gray50", "+noise", "Random", "-colorspace", "gray",
+             "-normalize", "-scale", "160x128", files_ / name});
+    runTool({"exiftool", "-q", "-overwrite_original", "-DateTimeOriginal=2024:05:01 10:00:07", files_ / name});
+  };
+  take("1.jpg", "1");
+  files_.write("list.txt", "one");
+  run("");
+  ASSERT_NO_FATAL_FAILURE(describe({"1.jpg"}, {1}));
+  fs::remove(files_ / "1.jpg");
+  take("2.jpg", "2");
+  files_.write("list.txt", "one and two");
+  run("");
+  EXPECT_EQ(captions({"2.jpg"}), "(none) ");
 }
 
 /// The next bill looks like the last one, which may no longer look quite like itself.

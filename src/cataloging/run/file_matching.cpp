@@ -353,31 +353,32 @@ class FileMatching::Pairs {
     isClockCorrected_ = !corrected.empty();
   }
 
-  /// By their moments, and by their pictures where several have one or none tells.
+  /// By their moments, and by their pictures where several have one or none tells. The next scan of a form looks like
+  /// the last, so undated ones are only looked for where the names of a series have changed places.
   void findPhotos() {
     std::map<Known*, std::vector<Present*>> found;
     for (Present& file : files_) {
       if (file.isTaken || file.isCopy || !(areReplaced_ || isClockCorrected_ || file.path == asked_)) continue;
+      const bool isDated = !momentOf(file).empty();
+      if (!isDated && !places_.contains(file.path)) continue;
+      const bool isTold = tellsMoment(file);
+      const auto mayBeIt = [&](Known& known) {
+        if (!known.now.empty()) return false;
+        if (!isDated) {
+          return known.moment.empty() && !known.isWaiting && known.series == file.series &&
+                 marks_.looksAlike(known, file) == true;
+        }
+        const bool isOfKind = endingOf(known.path) == endingOf(file.path) || isConverted(known.path, file.path);
+        if (!isOfKind || !areOfOneMoment(known.moment, file.moment)) return false;
+        // People have brightened or cropped what they save under another name.
+        return isTold ? !marks_.hasNothingOf(known, file) : marks_.looksAlike(known, file) == true;
+      };
       std::vector<Known*> photos;
       for (Known& known : lost_) {
-        const bool isOfKind = endingOf(known.path) == endingOf(file.path) || isConverted(known.path, file.path);
-        if (!known.now.empty() || !isOfKind) continue;
-        // Undated pictures may be scans of forms, and the next one looks like the last. So only those are looked for
-        // whose names have gone to others.
-        const bool mayBeIt = momentOf(file).empty() ? areReplaced_ && known.moment.empty() && hasNewName(known, file)
-                                                    : areOfOneMoment(known.moment, file.moment);
-        if (mayBeIt) photos.push_back(&known);
+        if (mayBeIt(known)) photos.push_back(&known);
       }
-      if (photos.empty()) continue;
+      if (!isTold && !photos.empty() && !isTelling((*file.picture)->front())) continue;
       const auto isInSeries = [&](const Known* known) { return known->series == file.series; };
-      const bool isTold = tellsMoment(file);
-      if (!areReplaced_ || !isTold || std::ranges::none_of(photos, isInSeries)) {
-        std::erase_if(photos, [&](Known* known) {
-          // People have brightened or cropped what they save under another name.
-          return isTold ? marks_.hasNothingOf(*known, file) : marks_.looksAlike(*known, file) != true;
-        });
-        if (!isTold && !photos.empty() && !isTelling((*file.picture)->front())) continue;
-      }
       if (std::ranges::any_of(photos, isInSeries)) std::erase_if(photos, std::not_fn(isInSeries));
       if (photos.size() == 1) found[photos.front()].push_back(&file);
     }
@@ -385,19 +386,6 @@ class FileMatching::Pairs {
       // The original may have been put aside.
       if (files.size() == 1 && !leadAside(*known)) take(*known, *files.front());
     }
-  }
-
-  /// Whether the record's picture may have got another name, as the file has that of a record, or as another record's
-  /// picture lies at its place.
-  bool hasNewName(Known& known, const Present& file) {
-    const auto there = byPath_.find(known.path);
-    if (places_.contains(file.path) || there == byPath_.end()) return places_.contains(file.path);
-    const auto [answer, isNew] = renamed_.try_emplace(&known);
-    if (isNew) {
-      answer->second = std::ranges::any_of(
-          lost_, [&](Known& other) { return &other != &known && marks_.looksAlike(other, *there->second) == true; });
-    }
-    return answer->second;
   }
 
   void findNewVersions() {
@@ -462,7 +450,6 @@ class FileMatching::Pairs {
   std::map<std::string_view, Known*> byIdentity_;
   std::multimap<std::string_view, Present*> filesByState_;
   bool areReplaced_ = false;
-  std::map<const Known*, bool> renamed_;
   bool isClockCorrected_ = false;
   std::map<std::string_view, bool> replaced_;  ///< By series.
   /// By how many seconds clocks were corrected, and how many pictures say so.
