@@ -100,10 +100,15 @@ void leaveCategoryOfFormerFolder(CAppEnv* env, ICatalog* catalog, ICategories* c
   }
 }
 
-/// Under a name of its own. It may be all that is left of it.
-bool keepFormerVersion(IAssetAccess* copy) {
+/// Before the copy gets what the source holds now. Only the moment of a photo tells an edited file from the next one
+/// that has got its name, so all else is kept under a name of its own. It may be all that is left of it.
+bool keepFormerVersion(IAssetAccess* copy, IAssetAccess* source) {
   const auto path = localFilePath(copy);
-  if (!path) return true;
+  const auto present = localFilePath(source);
+  if (!path || (present && (!media::photoMomentOf(nativePath(*present)).empty() ||
+                            holdSameBytes(nativePath(*present), nativePath(*path))))) {
+    return true;
+  }
   const CXString kept = duPathForCopy(nativePath(*path), "former version");
   return (!kept.isEmpty() && platform::copyFile(nativePath(*path), kept.toUtf8(), platform::Existing::kKeep)) ||
          fail(Error::kFileError, *path, SystemError{errno});
@@ -209,10 +214,7 @@ bool CCataloger::refreshCopy(IAssetTag* record, IAssetAccess* source, const CXSt
   // Half of a new version must not take the place of the former one.
   const CopiedFile present = formerCopy(source, nullptr);
   if (!areSettled({&present, 1}, SourcesAre::kToStay)) return false;
-  // Most programs save documents as new files, so this one may as well be the next that has got the name.
-  const bool mayBeAnother =
-      !known.isCopyOfFile(sourceState) && isWorkedOn(getAssetName(source).value_or(CXString()).toUtf8());
-  if (mayBeAnother && !keepFormerVersion(copy)) return false;
+  if (!keepFormerVersion(copy, source)) return false;
   *refreshed = SUCCEEDED(copy->CopyFrom(source)) && rememberCopiedState(values, sourceState, copy) &&
                duSaveAssetTag(env_, record, tWriteMetaMode::kStoreOnly, false);
   return *refreshed;

@@ -89,8 +89,11 @@ TEST_F(KnownAgain, UnlessAnotherScanOrMovieLiesWhereItLay) {
     files_.write(name, "first, edited");
     EXPECT_EQ(run(name).at(0).recordID, first);
     EXPECT_EQ(platform::readFile(copy), "first, edited");
+    const std::string former = std::string(copy).insert(copy.rfind('.'), " (former version)");
+    EXPECT_EQ(platform::readFile(former), "first") << "which the next one may have been written over";
     replace(name, "first, edited");
     EXPECT_EQ(run(name).at(0).recordID, first) << "the same, copied there again";
+    EXPECT_FALSE(fs::exists(std::string(former).insert(former.rfind(')'), " 2")));
 
     fs::rename(files_ / ("next/" + name), files_ / name);
     EXPECT_EQ(run(name).at(0).method, kAssetAdded) << "older than the copy";
@@ -119,10 +122,6 @@ TEST_F(KnownAgain, UnlessAnotherScanOrMovieLiesWhereItLay) {
   EXPECT_EQ(run("letter.txt").at(0).recordID, letter);
   EXPECT_EQ(platform::readFile(files_ / "central/letter.txt"), "edited");
   EXPECT_EQ(platform::readFile(files_ / "central/letter (former version).txt"), "first");
-  files_.write("letter.txt", "edited again");
-  EXPECT_EQ(run("letter.txt").at(0).recordID, letter);
-  EXPECT_EQ(platform::readFile(files_ / "central/letter.txt"), "edited again");
-  EXPECT_FALSE(fs::exists(files_ / "central/letter (former version 2).txt"));
 }
 
 }  // namespace

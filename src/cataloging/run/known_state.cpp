@@ -237,11 +237,6 @@ bool KnownState::hasChangedSource(const CXString& source) const {
   return known && !SourceParts(known->source).isUnchangedIn(SourceParts(source));
 }
 
-bool KnownState::isCopyOfFile(const CXString& source) const {
-  const auto known = copied();
-  return known && known->isOfFile(source);
-}
-
 bool KnownState::isUnchangedCopy(IAssetAccess* copy, const CXString& copyState) const {
   const auto known = copied();
   return known && known->copy == copyState && hasKnownSize(copy);

@@ -73,7 +73,6 @@ class KnownState {
   static bool isCopiedSource(const CXString& text, const CXString& source);
   /// Whether that very file lies there, which may have been edited. False where the disk does not tell.
   static bool isCopiedFile(const CXString& text, const CXString& source);
-  bool isCopyOfFile(const CXString& source) const;
   /// False also for a record that remembers no source.
   bool hasChangedSource(const CXString& source) const;
   bool isUnchangedCopy(IAssetAccess* copy, const CXString& copyState) const;
