@@ -68,6 +68,23 @@ class MovedFiles : public CatalogingTest {
   }
 };
 
+/// By a disk, or as a program is just writing it. The catalog may have all that is left of its picture.
+TEST_F(MovedFiles, KeepTheirThumbnailsWhileTheyAreDamaged) {
+  const auto brightness = [&] {
+    int32_t mean = 0;
+    EXPECT_EQ(recordOf("1.jpg").as<IAssetInformation>()->getLong(kThumbnailMean, &mean), S_OK);
+    return mean;
+  };
+  take("1.jpg", {"-level", "0,400%"});
+  run("1.jpg");
+  const int32_t dark = brightness();
+  for (const std::string damaged : {"no picture", ""}) {
+    files_.write("1.jpg", damaged);
+    EXPECT_EQ(run("1.jpg").at(0).method, kAssetUpdated);
+    EXPECT_EQ(brightness(), dark);
+  }
+}
+
 TEST_F(MovedFiles, KeepTheirRecordsUnderOtherSpellingsOfTheirEndings) {
   take("IMG_1.JPG", {});
   describe("IMG_1.JPG", "Rome");

@@ -83,14 +83,6 @@ bool matches(IAssetAccess* asset, int32_t format, const std::optional<CGenericFo
          (!entry->macType.isEmpty() && entry->macType == filter::macTypeOf(asset));
 }
 
-/// Whether the record shows what its asset held before it got out of reach, as by a password on its archive. An icon
-/// would tell less.
-bool knowsMoreThanAsset(IAssetInformation* record, IAssetAccess* asset) {
-  const ErrorSilencer silence;
-  bool hasPicture = false;
-  return SUCCEEDED(record->hasValue(kThumbnail, &hasPicture)) && hasPicture && !filter::openData(asset);
-}
-
 }  // namespace
 
 CAnyFileReader::CAnyFileReader() : CFilterModule(kFields) {}
@@ -146,12 +138,13 @@ HRESULT CAnyFileReader::GetFieldString(CXString* text) {
 }
 
 CInterfacePtr<IPixmap> CAnyFileReader::thumbnail(IAssetAccess* asset, const CGenericFormat* format,
-                                                 const CMacResFile& fork) {
+                                                 const CMacResFile& fork, bool mayBeIcon) {
   const ErrorSilencer silence;
   CInterfacePtr<IPixmap> pixmap;
   CGWorldPixmap::CreateFromPicture(firstResource(fork, kPictureResource, kLargestPicture), pixmap.out());
   if (!pixmap && format) pixmap = filter::pixmapFromJpeg(format->samplePicture);
-  if (!pixmap) GetTypeIconPixmap(asset, {}, pixmap.out());
+  if (pixmap || !mayBeIcon) return pixmap;
+  GetTypeIconPixmap(asset, {}, pixmap.out());
   return pixmap ? pixmap : filter::builtInPixmap(CGenericFormat::kBuiltInPicture);
 }
 
@@ -164,10 +157,13 @@ HRESULT CAnyFileReader::GetAssetInformation(IAssetAccess* asset, int32_t format,
 
   CMacResFile fork;
   fork.Open(asset);
-  if (filter::wants(record, kThumbnail) && !knowsMoreThanAsset(record, asset)) {
-    const auto picture = thumbnail(asset, entry ? &*entry : nullptr, fork);
-    if (!picture) return E_FAIL;
-    record->setPixmap(kThumbnail, picture);
+  if (filter::wants(record, kThumbnail)) {
+    // An icon would tell less than what the asset showed before it was damaged, or a password kept it out of reach.
+    bool hasPicture = false;
+    const bool isShown = SUCCEEDED(record->hasValue(kThumbnail, &hasPicture)) && hasPicture;
+    const auto picture = thumbnail(asset, entry ? &*entry : nullptr, fork, !isShown);
+    if (!picture && !isShown) return E_FAIL;
+    if (picture) record->setPixmap(kThumbnail, picture);
   }
   SetStringField(record, kDescription, descriptionIn(fork));
   assignCategories(fork, record);

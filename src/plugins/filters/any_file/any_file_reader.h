@@ -35,7 +35,8 @@ class CAnyFileReader final : public CFilterModule {
   /// Nothing outside the list.
   std::optional<CGenericFormat> formatAt(int32_t index);
   HRESULT formatText(int32_t format, CXString CGenericFormat::*member, CXString* text);
-  CInterfacePtr<IPixmap> thumbnail(IAssetAccess* asset, const CGenericFormat* format, const CMacResFile& fork);
+  CInterfacePtr<IPixmap> thumbnail(IAssetAccess* asset, const CGenericFormat* format, const CMacResFile& fork,
+                                   bool mayBeIcon);
 
   std::mutex lock_;
   GenericFormatList list_;
