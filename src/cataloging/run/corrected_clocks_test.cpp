@@ -50,12 +50,6 @@ TEST_F(CorrectedClocks, KeepCaptionsWithTheirPhotosAlsoWhereSomeWereEdited) {
   }
 }
 
-TEST_F(CorrectedClocks, KeepCaptionsWithTheirPhotosWhereAllWereEdited) {
-  runTool({"exiftool", "-q", "-overwrite_original", "-AllDates+=0:7:23", files_ / ""});
-  for (int number = 1; number <= 5; ++number) runTool({"mogrify", "-negate", files_ / nameOf(number)});
-  EXPECT_EQ(captions(), "1 2 3 4 5 ");
-}
-
 TEST_F(CorrectedClocks, KeepCaptionsWithTheirPhotosAlsoWhereTheseAreNamedByTheirTimes) {
   runTool({"exiftool", "-q", "-overwrite_original", "-AllDates+=0:7:23", files_ / ""});
   const auto newNameOf = [](int number) { return "2024-05-01 " + std::to_string(6 - number) + ".jpg"; };

@@ -189,26 +189,13 @@ class FileMatching::Pairs {
     return count == corrections_.end() ? 0 : count->second;
   }
 
-  /// Edited photos whose clock was corrected like that of others, or of most edited ones.
+  /// Edited photos whose clock was corrected like that of others. Where no picture says so, a series in which each
+  /// photo has got the name of the one before it looks the same.
   void findCorrectedClocks() {
-    constexpr size_t kEnoughSteps = 3;
-    std::map<int64_t, std::vector<std::pair<Known*, Present*>>> bySeconds;
-    size_t count = 0;
     for (Known& known : lost_) {
       Present* const file = known.now.empty() && !known.isWaiting ? changedFileAt(known) : nullptr;
       const auto apart = file ? media::secondsBetween(known.moment, file->moment) : std::nullopt;
-      if (apart.value_or(0) == 0) continue;
-      bySeconds[*apart].emplace_back(&known, file);
-      ++count;
-    }
-    for (const auto& [apart, photos] : bySeconds) {
-      // Other photos don't come at the same uneven steps.
-      std::set<int64_t> steps;
-      for (size_t index = 1; index < photos.size(); ++index) {
-        steps.insert(media::secondsBetween(photos[index - 1].first->moment, photos[index].first->moment).value_or(0));
-      }
-      if (countCorrected(apart) == 0 && (2 * photos.size() <= count || steps.size() < kEnoughSteps)) continue;
-      for (const auto& [known, file] : photos) take(*known, *file);
+      if (apart && countCorrected(*apart) > 0) take(known, *file);
     }
   }
 

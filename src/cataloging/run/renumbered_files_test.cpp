@@ -325,22 +325,24 @@ TEST_F(NewPhotos, DontKeepTheFormerOnesFromBeingLocated) {
 
 TEST_F(NewPhotos, AreNoneWhenASeriesIsExportedAgain) {
   using testing::ElementsAre;
-  const std::string names[] = {"1.jpg", "2.jpg", "3.jpg"};
+  const auto nameOf = [](size_t index) { return std::to_string(index + 1) + ".jpg"; };
+  const std::vector<int> seconds{0, 1, 2, 4, 5, 8, 9};  // Most are as far from the next one as by a corrected clock.
   std::vector<int32_t> ids;
-  for (int i = 0; i < 3; ++i) ids.push_back(add(names[i], i + 1));
+  for (const int second : seconds) ids.push_back(add(nameOf(ids.size()), second));
   const auto filesAfterExportOf = [&](const std::vector<int>& numbers) {
-    for (const std::string& name : names) std::filesystem::remove(files_ / name);
+    for (size_t i = 0; i < seconds.size(); ++i) std::filesystem::remove(files_ / nameOf(i));
     for (size_t i = 0; i < numbers.size(); ++i) {
-      take(names[i], numbers[i]);
-      change(names[i], "-Software=Export of " + std::to_string(numbers.size()));
+      take(nameOf(i), numbers[i]);
+      change(nameOf(i), "-Software=Export of " + std::to_string(numbers.size()));
     }
     run("");
     std::vector<std::string> files;
     for (const int32_t id : ids) files.push_back(fileOf(id));
     return files;
   };
-  EXPECT_THAT(filesAfterExportOf({2, 3}), ElementsAre("missing", "1.jpg", "2.jpg"));
-  EXPECT_THAT(filesAfterExportOf({1, 2, 3}), ElementsAre("1.jpg", "2.jpg", "3.jpg"));
+  EXPECT_THAT(filesAfterExportOf({1, 2, 4, 5, 8, 9}),
+              ElementsAre("missing", "1.jpg", "2.jpg", "3.jpg", "4.jpg", "5.jpg", "6.jpg"));
+  EXPECT_THAT(filesAfterExportOf(seconds), ElementsAre("1.jpg", "2.jpg", "3.jpg", "4.jpg", "5.jpg", "6.jpg", "7.jpg"));
   for (const Report& each : run("")) EXPECT_EQ(each.method, kAssetIgnored);
 }
 
