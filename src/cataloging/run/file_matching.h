@@ -7,7 +7,7 @@
 //  3. anywhere, a file that holds what the record has read, if possible with its time, or one in the very state where
 //     contents don't tell, as in records of former versions;
 //  4. in its folder or under its name, a photo of its moment, maybe by a clock that was corrected for most of them, or
-//     one with its picture where moments don't tell;
+//     where moments don't tell, one with its picture that has got the name of another one of its series;
 //  5. at its place, what may be a new version, unless the record's own file lies in a folder around, or the picture or
 //     sound is certainly another one, as are most of its series.
 // Before these comes what lies under its name where other files of its folder have gone, in a state that nobody knows.
