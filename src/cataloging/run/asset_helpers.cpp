@@ -100,6 +100,15 @@ CInterfacePtr<IAssetAccess> accessOf(IAsset* asset, uint32_t flags) {
   return asset && SUCCEEDED(asset->GetAssetAccess(flags, access.out())) ? access : nullptr;
 }
 
+CInterfacePtr<IAssetRef> innermostReference(CAppEnv* env, IAssetTag* record, CInterfacePtr<IAsset>* asset) {
+  CInterfacePtr<IAssetRef> reference;
+  int32_t levels = 0;
+  if (SUCCEEDED(record->createAsset(env->assetStoreMgr, asset->out())) && SUCCEEDED((*asset)->GetLevelCount(&levels))) {
+    (*asset)->GetRef(levels - 1, 0, reference.out());
+  }
+  return reference;
+}
+
 CInterfacePtr<IAssetAccess> accessOf(CAppEnv* env, IAssetTag* record, uint32_t flags) {
   CInterfacePtr<IAsset> asset;
   return SUCCEEDED(record->createAsset(env->assetStoreMgr, asset.out())) ? accessOf(asset, flags) : nullptr;

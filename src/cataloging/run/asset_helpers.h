@@ -25,6 +25,8 @@ CInterfacePtr<IAsset> assetOf(CAppEnv* env, IAssetAccess* access);
 CInterfacePtr<IAssetAccess> accessOf(IAsset* asset, uint32_t flags = 0);
 /// The record's own asset.
 CInterfacePtr<IAssetAccess> accessOf(CAppEnv* env, IAssetTag* record, uint32_t flags = 0);
+/// Of the record's own asset, even where that has gone. Null if it cannot be read. `asset` keeps the references.
+CInterfacePtr<IAssetRef> innermostReference(CAppEnv* env, IAssetTag* record, CInterfacePtr<IAsset>* asset);
 bool isSameAsset(IAssetAccess* a, IAssetAccess* b);
 /// A file or folder of the file system.
 bool isPlainFile(IAssetAccess* asset);

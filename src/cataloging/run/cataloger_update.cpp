@@ -42,16 +42,6 @@ namespace {
 /// Of an update, when others enter something in the record each time.
 constexpr int32_t kMostAttempts = 6;
 
-/// Null for an asset that cannot be read. `asset` keeps the references.
-CInterfacePtr<IAssetRef> innermostReference(CAppEnv* env, IAssetTag* record, CInterfacePtr<IAsset>* asset) {
-  CInterfacePtr<IAssetRef> reference;
-  int32_t levels = 0;
-  if (SUCCEEDED(record->createAsset(env->assetStoreMgr, asset->out())) && SUCCEEDED((*asset)->GetLevelCount(&levels))) {
-    (*asset)->GetRef(levels - 1, 0, reference.out());
-  }
-  return reference;
-}
-
 /// Whether the store that has listed the record's asset in its container would do so now. Otherwise nobody knows what
 /// lies there.
 bool isListedByStore(CAppEnv* env, IAssetTag* record) {

@@ -89,12 +89,13 @@ KnownContents CCataloger::recognizeContents(IAssetParser* parser, IAssetTag* rec
   const SubAssetLinks links(env_, [this](int32_t id) { return fetchRecord(nullptr, id); });
   const auto below = links.recordsBelow(record);
   const std::vector<int32_t> ids(below.begin(), below.end());
-  std::vector<CInterfacePtr<IAssetAccess>> former;
+  std::vector<CInterfacePtr<IAssetRef>> former;
   {
     const ErrorSilencer quiet;
     for (const int32_t id : ids) {
+      CInterfacePtr<IAsset> asset;
       const auto inner = fetchRecord(nullptr, id);
-      former.push_back(inner ? accessOf(env_, inner) : nullptr);
+      former.push_back(inner ? innermostReference(env_, inner, &asset) : nullptr);
     }
   }
   std::vector<int32_t> matches;

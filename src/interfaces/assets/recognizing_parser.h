@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "interfaces/assets/asset_access.h"
+#include "interfaces/assets/asset_ref.h"
 #include "platform/com/interface_ptr.h"
 
 /// Answered by a parser that knows its assets again by what they show.
@@ -13,8 +14,8 @@ struct IRecognizingParser : IUnknown {
 
   static constexpr int32_t kNone = -1;
 
-  /// `former` are the assets that records name, as they were when these read them; some may be null. `matches` receives
-  /// the index of the former one for each asset of the parser, in their order. Each former one has at most one. Comes
-  /// before the first asset.
-  virtual HRESULT Recognize(std::span<const CInterfacePtr<IAssetAccess>> former, std::vector<int32_t>* matches) = 0;
+  /// `former` are the references of records, which know their assets as these have read them, and may lead nowhere by
+  /// now; some may be null. `matches` receives the index of the former one for each asset of the parser, in their
+  /// order. Each former one has at most one. Comes before the first asset.
+  virtual HRESULT Recognize(std::span<const CInterfacePtr<IAssetRef>> former, std::vector<int32_t>* matches) = 0;
 };

@@ -3,6 +3,7 @@
 
 #include <filesystem>
 
+#include "cataloging/run/asset_helpers.h"
 #include "model/fields/plug_in_fields.h"
 #include "model/record/record_list.h"
 #include "operations/selection/selection_helper.h"
@@ -139,8 +140,13 @@ TEST_F(KnownScenes, LeaveNothingToNewOnesWhenTheyHaveGone) {
                   : void(CCataloger(env_, catalog(), categories())
                              .CatalogAsset(model_.session, record(first[0].recordID), access(name), nullptr, true,
                                            &kept, CCataloger::kNoCategory));
+    EXPECT_FALSE(cataloging::accessOf(env_, record(first[2].recordID))) << "whose frames show the next scene";
     encode(name, {"red", "gray", "blue"}, "500k");
     EXPECT_THAT(catalogAgain(name), testing::Contains("(none)2"));
+    if (!isWholeFolder) continue;  // The record is no longer related to the video.
+    encode(name, {"red", "white", "blue"}, "500k");
+    EXPECT_THAT(catalogAgain(name), testing::Contains("white2"));
+    EXPECT_TRUE(cataloging::accessOf(env_, record(first[2].recordID)));
   }
 }
 

@@ -17,9 +17,6 @@ using enum tVideoKind;
 
 namespace {
 
-/// Another scene may have the number of one that has gone.
-CXString keyOf(const VideoScene& scene) { return CXString::fromNumber(scene.hasGone ? -scene.number : scene.number); }
-
 AssetDescription describe(IAssetAccess* container, int32_t number) {
   constexpr int32_t kSceneName = 520;
   AssetDescription description;
@@ -37,7 +34,8 @@ AssetDescription describe(IAssetAccess* container, int32_t number) {
 }  // namespace
 
 CMPEGAssetAccess::CMPEGAssetAccess(IAssetAccess* container, VideoScene scene, std::vector<uint8_t> keyFrame)
-    : ComDerived(CLSID_MPEGAssetStore, container, keyOf(scene), describe(container, scene.number)),
+    : ComDerived(CLSID_MPEGAssetStore, container, CXString::fromNumber(scene.number),
+                 describe(container, scene.number)),
       scene_(std::move(scene)),
       keyFrame_(std::move(keyFrame)) {}
 

@@ -22,6 +22,7 @@
 #include "plugins/stores/video/scenes/scene_asset.h"
 #include "plugins/stores/video/scenes/scene_error.h"
 #include "plugins/stores/video/scenes/scene_look.h"
+#include "plugins/stores/video/scenes/scene_reference.h"
 #include "plugins/stores/video/scenes/scene_search.h"
 
 using enum tVideoKind;
@@ -102,15 +103,15 @@ KeptScene CMPEGAssetParser::sceneAt(int32_t index) const {
   return found;
 }
 
-HRESULT CMPEGAssetParser::Recognize(std::span<const CInterfacePtr<IAssetAccess>> former,
-                                    std::vector<int32_t>* matches) {
+HRESULT CMPEGAssetParser::Recognize(std::span<const CInterfacePtr<IAssetRef>> former, std::vector<int32_t>* matches) {
   if (!findScenes()) return E_FAIL;
   std::vector<VideoScene> before;
   std::vector<int32_t> indexes;
   for (size_t i = 0; i < former.size(); ++i) {
-    const auto scene = queryInterface<IVideoScene>(former[i].get());
+    const auto reference = queryInterface<IMPEGAssetRef>(former[i].get());
+    auto scene = reference ? reference->GetScene() : std::nullopt;
     if (!scene) continue;
-    before.push_back(scene->GetScene());
+    before.push_back(std::move(*scene));
     indexes.push_back(static_cast<int32_t>(i));
   }
   *matches = recognizeScenes(presentScenes(before), before);

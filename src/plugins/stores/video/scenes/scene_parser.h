@@ -16,7 +16,7 @@ class CMPEGAssetParser final : public ComObject<IAssetParser, IRecognizingParser
   /// False for what is no video, or cannot be read as one.
   bool Init(IAssetAccess* container);
   HRESULT Next(IAssetAccess** asset, GUID* type) override;
-  HRESULT Recognize(std::span<const CInterfacePtr<IAssetAccess>> former, std::vector<int32_t>* matches) override;
+  HRESULT Recognize(std::span<const CInterfacePtr<IAssetRef>> former, std::vector<int32_t>* matches) override;
 
  private:
   bool measure();

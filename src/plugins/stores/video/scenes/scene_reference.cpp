@@ -29,9 +29,11 @@ std::optional<CXString> CMPEGAssetRef::location() const {
 }
 
 HRESULT CMPEGAssetRef::Resolve(uint32_t, IAssetAccess* container, IAssetAccess** scene) {
-  auto found = container ? unpackScene(state()) : std::nullopt;
-  return found ? makeObject<CMPEGAssetAccess>(container, std::move(*found)).handOut(scene) : E_FAIL;
+  auto found = container ? GetScene() : std::nullopt;
+  return found && !found->hasGone ? makeObject<CMPEGAssetAccess>(container, std::move(*found)).handOut(scene) : E_FAIL;
 }
+
+std::optional<VideoScene> CMPEGAssetRef::GetScene() { return unpackScene(state()); }
 
 HRESULT CMPEGAssetRef::GetQuery(CXString* query) {
   const auto first = state().getLong(kFirst);
@@ -50,7 +52,7 @@ HRESULT CMPEGAssetRef::GetContainerName(CXString* name) {
   return S_OK;
 }
 
-bool CMPEGAssetRef::IsOutdated(IAssetAccess*) { return state() && !state().has(kLook); }
+bool CMPEGAssetRef::IsOutdated(IAssetAccess*) { return state() && (!state().has(kLook) || state().has(kHasGone)); }
 
 bool CMPEGAssetRef::NoteGone() {
   if (!state() || state().has(kHasGone)) return false;

@@ -6,11 +6,12 @@
 #include "plugins/sdk/store/pack_reference.h"
 #include "plugins/stores/video/scenes/video_scene.h"
 
-/// For the addresses of streaming servers.
 struct IMPEGAssetRef : IUnknown {
   static constexpr IID kIID = "8D2A83A6-B5DC-4637-9D9F-AF0C5494A1C7"_guid;
 
-  /// "?start=...&end=...&duration=..."
+  /// As it was noted.
+  virtual std::optional<VideoScene> GetScene() = 0;
+  /// For the addresses of streaming servers: "?start=...&end=...&duration=..."
   virtual HRESULT GetQuery(CXString* query) = 0;
   virtual HRESULT GetContainerName(CXString* name) = 0;
 };
@@ -22,8 +23,10 @@ class CMPEGAssetRef final : public ComDerived<CPackReference, IMPEGAssetRef, IOu
   /// Empty as well when the scene lacks what its kind needs.
   CMPEGAssetRef(const VideoScene& scene, const CXString& container);
 
+  /// Fails for one that was cut out, as its frames show something else.
   HRESULT Resolve(uint32_t flags, IAssetAccess* container, IAssetAccess** scene) override;
 
+  std::optional<VideoScene> GetScene() override;
   HRESULT GetQuery(CXString* query) override;
   HRESULT GetContainerName(CXString* name) override;
   bool IsOutdated(IAssetAccess* scene) override;
