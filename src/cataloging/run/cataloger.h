@@ -275,6 +275,7 @@ class CCataloger {
   /// Begins again with what somebody has entered in the record meanwhile.
   bool keepingOthersEntries(IAssetTag* record, const std::function<bool()>& update);
   void leadContentsTo(IAssetTag* container);
+  bool noteGone(IAssetTag* record);
   void noteGoneContents(IAssetTag* file, const cataloging::NewLinks& present);
   bool refreshCopy(IAssetTag* record, IAssetAccess* source, const CXString& sourceState, IAssetAccess* copy,
                    bool* refreshed);

@@ -323,17 +323,25 @@ void CCataloger::followContents(IAssetTag* record, const CXString& formerState) 
   }
 }
 
-/// Their records may stay, with all that people have written about them. No new slide or scene may get that.
+/// The record of something inside a file may stay, with all that people have written about it. What is new in that file
+/// may not get that.
+bool CCataloger::noteGone(IAssetTag* record) {
+  const ErrorSilencer quiet;
+  CInterfacePtr<IAsset> asset;
+  const auto reference = innermostReference(env_, record, &asset).as<IPlacedReference>();
+  if (!reference || !reference->NoteGone() || !setReference(record, asset, nullptr) ||
+      !duSaveAssetTag(env_, record, tWriteMetaMode::kStoreOnly, false)) {
+    return false;
+  }
+  leadContentsTo(record);
+  return true;
+}
+
 void CCataloger::noteGoneContents(IAssetTag* file, const NewLinks& present) {
   const ErrorSilencer quiet;
   const SubAssetLinks links(env_, [this](int32_t id) { return fetchRecord(nullptr, id); });
   for (const auto& record : links.recordsOfGone(file, present)) {
-    CInterfacePtr<IAsset> asset;
-    const auto reference = innermostReference(env_, record, &asset).as<IPlacedReference>();
-    if (reference && isListedByStore(env_, record) && reference->NoteGone() && setReference(record, asset, nullptr) &&
-        duSaveAssetTag(env_, record, tWriteMetaMode::kStoreOnly, false)) {
-      leadContentsTo(record);
-    }
+    if (isListedByStore(env_, record)) noteGone(record);
   }
 }
 

@@ -395,7 +395,7 @@ bool CCataloger::canOpenCopies(const Matches& found) {
 bool CCataloger::linkFoundRecords(IAssetAccess* asset, const CXString& modificationID, const Matches& found,
                                   const Placement& place, Outcome* outcome, bool* isRenumbered) {
   if (!canOpenCopies(found)) return false;
-  *isRenumbered = !found.bySource && isPlainFile(asset) && std::ranges::any_of(found.records, [&](int32_t id) {
+  *isRenumbered = !found.bySource && std::ranges::any_of(found.records, [&](int32_t id) {
     const ErrorSilencer quiet;
     const auto record = fetchRecord(nullptr, id);
     return record && matching_->isOfOther(record, asset, modificationID);

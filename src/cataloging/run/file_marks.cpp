@@ -3,6 +3,7 @@
 #include <cctype>
 #include <tuple>
 
+#include "base/error/error.h"
 #include "base/error/error_state.h"
 #include "base/file/path.h"
 #include "cataloging/run/asset_helpers.h"
@@ -273,6 +274,23 @@ bool FileMatching::hasNothingOf(Known& known, Present& file) const {
 bool FileMatching::showsOther(Known& known, Present& file) const {
   return !areOneFile(known, file) && isNumbered(file.path) && !media::areOfOneMoment(known.moment, momentOf(file)) &&
          hasNothingOf(known, file);
+}
+
+/// The same for a picture in an archive or a document. Movies and scenes begin with another one once they are trimmed,
+/// and people go on working on slides.
+bool FileMatching::isOtherMember(IAssetTag* record, IAssetAccess* member) const {
+  const ErrorSilencer quiet;
+  const auto name = getAssetName(member);
+  CXString extension;
+  if (!queryInterface<IAssetAccessInAsset>(member) || lengthOf(record) > 0 ||
+      FAILED(member->GetExtension(&extension)) || isWorkedOn('.' + extension.toUtf8()) || !name ||
+      !isNumbered(name->toUtf8()) || !showsPicture(record)) {
+    return false;
+  }
+  const auto thumbnail = thumbnailIn(record);
+  const auto reading = thumbnail ? read(member, /*withPicture=*/true) : nullptr;
+  const auto picture = reading && showsPicture(reading) ? thumbnailIn(reading) : nullptr;
+  return picture && showNothingInCommon(thumbnail, picture);
 }
 
 /// How many times as long as the record's sound that one is which now has its numbered name. 1 for all else.

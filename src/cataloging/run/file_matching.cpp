@@ -647,10 +647,9 @@ bool FileMatching::leaveToOther(IAssetTag* record, const std::string& place) con
 bool FileMatching::isOfOther(IAssetTag* record, IAssetAccess* file, const CXString& state) {
   const auto values = queryInterface<IAssetInformation>(record);
   const auto path = isPlainFile(file) ? localFilePath(file) : std::nullopt;
-  if (!path || (KnownState(cataloger_.env_, cataloger_.catalog_, values).isCurrent(file, state) &&
-                !hasOtherNumber(cataloger_.env_, record, nativePath(*path)))) {
-    return false;
-  }
+  const bool isCurrent = KnownState(cataloger_.env_, cataloger_.catalog_, values).isCurrent(file, state);
+  if (!path) return !isCurrent && isOtherMember(record, file) && cataloger_.noteGone(record);
+  if (isCurrent && !hasOtherNumber(cataloger_.env_, record, nativePath(*path))) return false;
   follow(file, /*hasRecord=*/true);
   const ErrorSilencer quiet;
   const auto present = cataloger_.fetchRecord(nullptr, idOf(record));

@@ -168,6 +168,28 @@ TEST_F(RenumberedContents, GiveNoRecordToAnotherPhotoOfItsName) {
   }
 }
 
+TEST_F(RenumberedContents, GiveNoRecordToAnotherScanOfItsName) {
+  const auto scan = [](const std::string& arguments) {
+    const auto bytes = makePicture(arguments, "png");
+    return std::string(bytes.begin(), bytes.end());
+  };
+  const std::string rose = scan("rose: -resize 160x120!");
+  const std::string darker = scan("rose: -resize 160x120! -modulate 80");
+  const std::string logo = scan("logo: -resize 160x120!");
+  for (const std::string name : {"a.zip", "a.odt"}) {
+    const auto put = [&](const std::string& data) {
+      const Files pictures{{"Pictures/1.png", data}};
+      return save(name, name == "a.zip" ? pictures : documentWith(pictures));
+    };
+    const auto first = put(rose);
+    ASSERT_EQ(first.size(), 2u) << name;
+    put(darker);
+    EXPECT_TRUE(contentOf(first[1].recordID) == darker) << name;
+    EXPECT_EQ(put(logo).back().method, kAssetAdded) << name;
+    EXPECT_EQ(contentOf(first[1].recordID), "") << name;
+  }
+}
+
 TEST_F(RenumberedContents, KeepRecordsWithTheirOwnArchiveInAnother) {
   const auto archiveOf = [&](const std::string& text) {
     std::filesystem::remove(files_ / "day.zip");
