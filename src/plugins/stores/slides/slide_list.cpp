@@ -1,6 +1,7 @@
 #include "plugins/stores/slides/slide_list.h"
 
 #include <algorithm>
+#include <ranges>
 #include <set>
 
 #include "base/error/error.h"
@@ -114,8 +115,9 @@ void placeByRest(const SlideList& slides, const SlideList& former, int32_t Liste
 }
 
 /// Gives slides whose texts have changed the places behind or before their former neighbours. Those side by side are
-/// taken at once, so that none gets the place of another, and left alone where some of them must have gone. A new text
-/// elsewhere may as well be that of a new slide, and so may a new title with a new photo in the same place.
+/// taken at once, so that none gets the place of another, and left alone where some of them must have gone, or new ones
+/// have come between them. New ones hardly come before the title. A new text elsewhere may as well be that of a new
+/// slide, and so may a new title with a new photo in the same place.
 void placeChanged(const SlideList& slides, const SlideList& former, bool ofText, std::vector<ptrdiff_t>& places) {
   const ptrdiff_t count = std::ssize(places);
   const auto isOpen = [&](ptrdiff_t i) { return places[i] == kNone && isOfText(former[i].text) == ofText; };
@@ -135,6 +137,10 @@ void placeChanged(const SlideList& slides, const SlideList& former, bool ofText,
     for (end = start; end < count && isOpen(end);) ++end;
     const ptrdiff_t before = start == 0 ? -1 : places[start - 1];
     const ptrdiff_t behind = end == count ? std::ssize(slides) : places[end];
+    if (before != kNone) {
+      const auto between = std::views::iota(before + 1, std::max(behind, before + 1));
+      if (std::ranges::count_if(between, isFree) > end - start) continue;
+    }
     const auto take = [&](ptrdiff_t first) {
       for (ptrdiff_t i = start; i < end; ++i) {
         if (!isFree(first + i - start)) return false;
