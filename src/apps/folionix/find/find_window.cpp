@@ -181,8 +181,14 @@ std::optional<QueryText> CFindWindow::GetQueryText() {
 
 void CFindWindow::SetComplexView(bool complex) {
   if (std::exchange(complex_, complex) == complex) return;
-  if (complex && complexField_->GetTextLength() == 0) {
-    complexField_->SetText_Unicode(queryText(ReadValidRows(), QueryForm::kComplex));
+  const CXString rows = queryText(ReadValidRows(), QueryForm::kComplex);
+  const CXString text = complexField_->GetTextAsString_Unicode();
+  if (text == rows || (complex && text.isEmpty())) {
+    // The rows may change while the text is out of sight. Only what somebody has written stays beside them.
+    complexField_->SetText_Unicode(complex ? rows : CXString());
+  } else {
+    // This is another query, and must not replace the one that was shown before.
+    lastQueryName_ = lastFileName_ = {};
   }
   Arrange();
   FocusQuery();

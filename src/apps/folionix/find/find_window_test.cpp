@@ -404,6 +404,31 @@ TEST_F(FindWindow, AQueryThatIsShownInPartDoesNotReplaceTheWhole) {
   EXPECT_EQ(saved.load({"Mine"}), part);
 }
 
+TEST_F(FindWindow, ATextFollowsTheRowsOrReplacesNoQueryThatWasSavedFromThem) {
+  const SavedQueries saved(window->GetSession(), LayoutKind::kRecords);
+  const QueryText churches{"\tRecord Name\tis\tchurch", false};
+  ASSERT_TRUE(saved.save("Churches", churches, false));
+  CFindWindow& find = show();
+  ASSERT_TRUE(find.SetQueryText("\tRecord Name\tis\tharbour"));
+  find.SetComplexView(true);
+  find.SetComplexView(false);
+  find.LoadQuery({"Churches"});
+  find.SetComplexView(true);
+  EXPECT_TRUE(find.GetQueryText()->text.contains("church"));
+
+  find.GetComplexField().SetText_Unicode("'Record Name' ? harbour");
+  find.LoadQuery({"Churches"});
+  find.SetComplexView(true);
+  EXPECT_EQ(find.GetQueryText()->text, "'Record Name' ? harbour");
+  std::optional<WhenDialogShows> confirming;
+  const WhenDialogShows user([&](CUI_Dialog& dialog) {
+    confirming.emplace([](CUI_Dialog&) { pressKey("Return"); });
+    dialog.EndDialog(kDialogOK);
+  });
+  find.SaveQuery();
+  EXPECT_EQ(saved.load({"Churches"}), churches);
+}
+
 TEST_F(FindWindow, AFieldRemembersItsLastTwentyValues) {
   FindSettings settings(window->GetSession(), LayoutKind::kRecords);
   for (int32_t number = 0; number <= 20; ++number) settings.rememberFieldValue({}, "v" + CXString(number));
