@@ -20,8 +20,12 @@ using namespace finding;
 
 namespace {
 
-bool findRecords(CRecordView& view, const CListOf<tQueryRec>& queries, tQueryCombine method) {
-  const bool found = view.FindRecords([&] { return view.GetCollectionData()->FindRecords(queries, method); });
+bool findRecords(CCollectionWindow& window, const CListOf<tQueryRec>& queries, tQueryCombine method) {
+  CRecordView& view = *window.GetFirstRecordView();
+  const auto find = [&] {
+    return view.FindRecords([&] { return view.GetCollectionData()->FindRecords(queries, method); });
+  };
+  const bool found = method == tQueryCombine::kExtend ? window.AddToShown(find) : find();
   view.UpdateSortIndicator();
   return found;
 }
@@ -73,9 +77,8 @@ bool CFindWindow::RunFind(CCollectionWindow* target, const Queries& queries) {
   if (!queries) return false;
   const ZT_Cursor waiting(gui::Cursor::kWait, true);
   const auto method = static_cast<tQueryCombine>(methods_.GetOnButton() - 1);
-  const bool found = scope_.table() == LayoutKind::kRecords
-                         ? findRecords(*target->GetFirstRecordView(), *queries, method)
-                         : findCategories(*target, *queries, method);
+  const bool found = scope_.table() == LayoutKind::kRecords ? findRecords(*target, *queries, method)
+                                                            : findCategories(*target, *queries, method);
   ShowResult(target);
   return found;
 }

@@ -25,6 +25,7 @@
 #include "base/resources/module_resources.h"
 #include "base/thread/thread_action.h"
 #include "base/values/pack_access.h"
+#include "framework/mouse/cursor.h"
 #include "framework/windows/desktop.h"
 #include "framework/windows/mdi_main_window.h"
 #include "interfaces/catalog/asset_tag_super_collection.h"
@@ -408,6 +409,24 @@ bool CCollectionWindow::ShowSavedRecords() {
   if (!records || !recordView_->FindRecords([&] { return collection_->showRecords(*records); })) return false;
   saved_->noteShown(std::move(*records));
   return true;
+}
+
+bool CCollectionWindow::AddToShown(const std::function<bool()>& find) {
+  const auto compare = [this] {
+    const ErrorSilencer thenNobodyIsAsked;
+    return saved_ ? compareWithShown(*saved_, *recordView_->GetCollectionData()) : std::nullopt;
+  };
+  // What is added to a search belongs to that.
+  const auto before = compare();
+  const bool showsCollection = before && !before->leavesOut && before->takenIn == 0;
+  if (!find()) return false;
+  const auto after = showsCollection ? compare() : std::nullopt;
+  std::vector<tRecordRec> shown;
+  if (!after || after->takenIn == 0 || !collection_->getFoundRecords(&shown)) return true;
+  const auto question = CXString::formatted(moduleString(Text::kAskJoinFound), after->takenIn, GetCollectionTitle());
+  const ZT_Cursor arrow(gui::Cursor::kArrow, true);
+  const bool join = dlgShowDialog2(kDlgIconQuestion, question, kDlgYes, kDlgNo, {}, {}, kDlgNo) == kDlgYes;
+  return !join || collection_->addRecords(shown, nullptr, false);
 }
 
 bool CCollectionWindow::ArrangeAsSaved() {

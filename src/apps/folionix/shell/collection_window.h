@@ -160,6 +160,8 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   /// the shown records in that order.
   bool ShowSavedRecords();
   bool ArrangeAsSaved();
+  /// `find` adds to what is shown. Where that is a saved collection, the user says whether the records join it.
+  bool AddToShown(const std::function<bool()>& find);
   /// After people have put records in an order by hand. Tells them in time that only a saved collection keeps it.
   void NoteArranged();
   /// Writes what is shown. A window on a saved collection goes on with the new one, unless that is only a copy.

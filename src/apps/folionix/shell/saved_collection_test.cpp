@@ -509,6 +509,28 @@ TEST_F(SavedCollections, TakeWhatASearchShowsOnlyWhenThatIsMeant) {
   }
 }
 
+TEST_F(SavedCollections, TakeWhatASearchAddsToThemWhenTheUserAgrees) {
+  const std::string file = folder / "Best.kfe";
+  save({"b2", "a3", "a1"}, file);
+  CCollectionWindow* window = open(file);
+  const auto add = [&](const char* name) {
+    const CXString query = CXString("'Record Name' ? ") + name;
+    const auto mode = static_cast<uint32_t>(tQueryCombine::kExtend);
+    return window->AddToShown([&] { return window->GetCollection()->find(query, mode, nullptr); });
+  };
+  for (const int32_t answer : {kDialogCancel, kDialogOK}) {
+    ASSERT_TRUE(window->ShowSavedRecords());
+    const WhenDialogShows user([&](CUI_Dialog& question) { question.EndDialog(answer); });
+    EXPECT_TRUE(add("a5"));
+    window->SaveLayout();
+    EXPECT_EQ(heldBy(file), answer == kDialogOK ? Names({"b2", "a3", "a1", "a5"}) : Names({"b2", "a3", "a1"}));
+  }
+  ASSERT_TRUE(window->GetFirstRecordView()->QuickSearch("b4"));
+  EXPECT_TRUE(add("b5")) << "without a question";
+  window->SaveLayout();
+  EXPECT_THAT(heldBy(file), ElementsAre("b2", "a3", "a1", "a5"));
+}
+
 TEST_F(SavedCollections, KeepTheirOrderUnlessTheShownOneIsMeant) {
   const std::string file = folder / "Best.kfe";
   save({"b2", "a3", "a1"}, file);

@@ -70,6 +70,7 @@ enum class Text : int32_t {
   kAskKeepFormer = 41074,
   kOnlyNewCollection = 41075,
   kBothCollections = 41076,
+  kAskJoinFound = 41077,
   kImportedInPart = 41080,
   kCatalogFileGone = 41050,
   kSaveCopy = 41051,
