@@ -1,7 +1,10 @@
 #include "base/settings/prefs.h"
+#include "framework/controls/combo_popup_menu.h"
 #include "model/server/auto_collection_server_list.h"
 #include "model/server/connect_to_server_dialog.h"
 #include "model/server/set_password_dialog.h"
+#include "platform/com/com_object.h"
+#include "services/network/remote_address_popup.h"
 #include "tests/support/gui.h"
 #include "tests/support/test_resources.h"
 
@@ -120,6 +123,66 @@ TEST_F(LogOnDialogs, RememberThePasswordOnlyWhileAskedTo) {
   CXString address = "other", name = "bob", password = "own";
   EXPECT_TRUE(CConnectToServerDialog::GetLoginParams(&address, &name, &password));
   EXPECT_TRUE(address == u"other" && name == u"bob" && password == u"own") << "not those of the last log-on";
+}
+
+/// A network with one server, which calls that machine `name`, and says that `name` has the address `leadsTo`.
+struct OneServer final
+    : ComObject<IConnectionManager, IConnectionManager7, IConnectionMgrServices, IConnectionMgrServices2> {
+  static constexpr char16_t kAddress[] = u"192.0.2.1";
+
+  OneServer(const char* name, const char* leadsTo) : name_(name), leadsTo_(leadsTo) {}
+
+  HRESULT start(const CLSID&, bool, bool, bool) override { return E_FAIL; }
+  HRESULT shutdown(uint32_t) override { return S_OK; }
+  HRESULT registerServerObject(const CLSID&, IMessageSink*) override { return E_FAIL; }
+  HRESULT connect(const CLSID&, const CLSID&, const CXString&, IUserInfo*, IUnknown**) override { return E_FAIL; }
+  HRESULT searchServers(const CLSID&, int32_t* search) override {
+    *search = 1;
+    return S_OK;
+  }
+  HRESULT getServer(int32_t, CXString*, int32_t*, CXString*) override { return S_FALSE; }
+  HRESULT service(uint32_t) override { return S_OK; }
+  HRESULT showProtocolSetup() override { return S_OK; }
+  HRESULT getNextServer(int32_t, CXString* name, uint32_t*, uint32_t*) override {
+    *name = kAddress;
+    return S_OK;
+  }
+  HRESULT getActivity(double*) override { return E_FAIL; }
+  HRESULT addressToName(const CXString&, CXString* named) override {
+    *named = name_;
+    return S_OK;
+  }
+  HRESULT resolveAddress(const CXString& address, CXString* numeric) override {
+    *numeric = address == name_ ? leadsTo_ : address;
+    return numeric->isEmpty() ? E_FAIL : S_OK;
+  }
+
+ private:
+  const CXString name_;
+  const CXString leadsTo_;
+};
+
+TEST_F(LogOnDialogs, OfferNamesThatLeadToTheirServersAndKeepTheGivenAddress) {
+  const auto offeredFor = [](const char* name, const char* leadsTo) {
+    CXString offered;
+    const WhenDialogShows user([&](CUI_Dialog& dialog) {
+      constexpr int32_t kAddressField = 6;
+      auto* const menu = dialog.GetItemPane<ZT_ComboPopupMenu>(kAddressField);
+      CRemoteAddressPopup servers(makeObject<OneServer>(name, leadsTo), false);
+      servers.initialize(menu);
+      servers.setAddressText(OneServer::kAddress);
+      servers.CheckServers();
+      offered = menu->GetMenuItemText_Unicode(1);
+      EXPECT_EQ(servers.getAddressText(), OneServer::kAddress);
+      dialog.EndDialog(kDialogCancel);
+    });
+    CXString address, userName, password;
+    CConnectToServerDialog::GetLoginParams(&address, &userName, &password);
+    return offered.toUtf8();
+  };
+  EXPECT_EQ(offeredFor("files", "192.0.2.1"), "files");
+  EXPECT_EQ(offeredFor("nowhere", ""), "192.0.2.1");
+  EXPECT_EQ(offeredFor("somebody-elses", "192.0.2.9"), "192.0.2.1");
 }
 
 TEST_F(LogOnDialogs, TakeANewPasswordThatIsRepeated) {

@@ -75,7 +75,7 @@ void CRemoteAddressPopup::UpdateServerList() {
     const intptr_t addressNumber = menu_->GetItemData(entry);
     menu_->RemoveMenuItem(entry);
     appendEntry(name, addressNumber);
-    setAddressText(typed == address ? name : typed);
+    setAddressText(typed);
   }
   lastUpdate_ = oiuCurrentTime();
 }
@@ -86,7 +86,19 @@ CXString CRemoteAddressPopup::findName(const CXString& address) {
   if (!resolver || FAILED(resolver->addressToName(address, &name))) {
     name = address;
     ++interval_;
+  } else if (name != address && !leadsTo(name, address)) {
+    name = address;
+    interval_ = kLongestInterval;  // The answer may have taken long, and will be the same.
   }
   interval_ = name == address ? interval_ + 1 : kShortestInterval;
   return name;
+}
+
+/// Many networks name their machines in one direction only, or by what had the address before.
+bool CRemoteAddressPopup::leadsTo(const CXString& name, const CXString& address) const {
+  const auto resolver = connections_.as<IConnectionMgrServices2>();
+  CXString wanted;
+  CXString found;
+  return resolver && SUCCEEDED(resolver->resolveAddress(address, &wanted)) &&
+         SUCCEEDED(resolver->resolveAddress(name, &found)) && found == wanted;
 }

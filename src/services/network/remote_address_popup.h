@@ -1,5 +1,6 @@
 // Fills the menu of an address field with the catalog servers that answer on the local network, and replaces their
-// numeric addresses by names. Main thread only.
+// numeric addresses by names. The field itself keeps its text: passwords and lost connections are known by the address
+// with which somebody has logged on. Main thread only.
 #pragma once
 
 #include "base/containers/sparse_array.h"
@@ -32,6 +33,7 @@ class CRemoteAddressPopup {
   void appendEntry(const CXString& name, intptr_t addressNumber);
   void UpdateServerList();
   CXString findName(const CXString& address);
+  bool leadsTo(const CXString& name, const CXString& address) const;
 
   CInterfacePtr<IConnectionManager> connections_;
   const bool onlyMarked_;
