@@ -4,6 +4,8 @@
 #include "apps/folionix/records/record_transfer.h"
 #include "apps/folionix/records/record_view.h"
 #include "apps/folionix/shell/collection_window.h"
+#include "model/catalog/catalog.h"
+#include "model/catalog/same_catalog.h"
 #include "tests/served/breaking_line.h"
 #include "tests/served/served_collection.h"
 #include "tests/support/gui.h"
@@ -39,7 +41,44 @@ const ProcessStep kDrag("distantDrag", [](const StepArguments& arguments) {
   server->reset();
 });
 
+/// Shows the same catalog in two windows, which know the server by its name and by its number.
+const ProcessStep kTwoNames("twoNamesOfAServer", [](const StepArguments& arguments) {
+  struct Connection : ServedCollection {
+    using ServedCollection::connect;
+  };
+  const records_testing::StartedModel model;
+  TestProgram program;
+  const CCollectionData* shown[2];
+  CCollectionWindow* windows[2];
+  CRefPtr<CServer> servers[2];
+  for (const int index : {0, 1}) {
+    windows[index] = new CCollectionWindow(&program.application);
+    const std::string address = (index == 0 ? "localhost:" : "127.0.0.1:") + arguments[0];
+    require(windows[index]->OpenCollection(Connection::connect(CXString(address), &servers[index]), nullptr));
+    shown[index] = windows[index]->GetCurrentRecordView()->GetCollectionData();
+  }
+  program.handleEvents();
+  windows[0]->GetCurrentRecordView()->GetRecordList()->SelectRecords(shown[0]->GetRecordsAt(0, 2));
+  int32_t files = 0;
+  const auto ids = record_transfer::packSelection(*shown[0], record_transfer::idFormat(), &files);
+  const auto listed = record_transfer::unpackIDs(*shown[1], ids.value());
+  EXPECT_EQ(listed.own, shown[1]->GetRecordsAt(0, 2)) << "the user would get each of them a second time";
+  const auto catalogOf = [](CCollectionWindow* window) { return window->GetCatalogAt(0)->peekICatalog(); };
+  EXPECT_TRUE(isSameCatalog(catalogOf(windows[0]), catalogOf(windows[1])));
+  for (CCollectionWindow* window : windows) window->DoClose();
+  program.handleEvents();
+  for (const auto& server : servers) server->reset();
+});
+
 class DistantDrag : public ServerFixture {};
+
+TEST_F(DistantDrag, KnowsTheCatalogByWhateverNameTheServerHas) {
+  copies("photos", 2);
+  makeCatalog("Trip", "photos");
+  start();
+  EXPECT_TRUE(kTwoNames.run({port()}));
+  stop();
+}
 
 TEST_F(DistantDrag, GivesTheOtherProgramAllRecordsOrNone) {
   constexpr int kParts = 10;

@@ -2,10 +2,13 @@
 
 #include "base/error/error.h"
 #include "operations/catalogs/catalog_helpers.h"
+#include "operations/catalogs/catalog_names.h"
 
 bool isSameCatalog(ICatalog* a, ICatalog* b) {
   if (a == b) return a != nullptr;
   const ErrorSilencer quiet;
+  const CXString place = placeOnServer(a);
+  if (!place.isEmpty()) return place == placeOnServer(b);
   const auto isWhereOtherIs = [](ICatalog* catalog, ICatalog* other) {
     const auto reference = other ? catalogReferenceOf(other) : std::nullopt;
     return reference && isCatalogAt(catalog, *reference);

@@ -2,11 +2,14 @@
 
 #include <algorithm>
 
+#include "base/error/error.h"
 #include "interfaces/catalog/asset_tag_super_collection.h"
 #include "interfaces/catalog/catalog.h"
 #include "interfaces/database/database.h"
 #include "interfaces/database/remote_database.h"
+#include "interfaces/network/connection_manager.h"
 #include "interfaces/network/user_info.h"
+#include "model/session/pictara.h"
 
 CXString catalogPathOf(ICatalog* catalog) {
   CXString path;
@@ -22,6 +25,22 @@ CXString catalogPathOf(ICatalog* catalog) {
   }
   if (!userName.isEmpty()) userName += u"@";
   return u"//" + userName + address + (path.view().starts_with(u'/') ? u"" : u"/") + path;
+}
+
+CXString placeOnServer(ICatalog* catalog) {
+  const ErrorSilencer quiet;
+  CInterfacePtr<IDatabase> database;
+  CInterfacePtr<IUserInfo> user;
+  CXString path;
+  CXString address;
+  if (!catalog || FAILED(catalog->getDatabase(database.out())) || !database.as<IRemoteDatabase>() ||
+      FAILED(database->getFilePath(&path)) || FAILED(catalog->getUserInfo(user.out())) || !user ||
+      FAILED(user->getServerName(&address))) {
+    return {};
+  }
+  const auto resolver = CPictara::g_pIConnectionManager.as<IConnectionMgrServices2>();
+  if (CXString number; resolver && SUCCEEDED(resolver->resolveAddress(address, &number))) address = number;
+  return u"//" + address + u'/' + path;
 }
 
 std::vector<CXString> distinctCatalogNames(IAssetTagSuperCollection& records) {

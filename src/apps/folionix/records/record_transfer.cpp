@@ -17,6 +17,7 @@
 #include "model/collection/multi_catalog_collection.h"
 #include "model/session/app_env.h"
 #include "model/session/pictara_session.h"
+#include "operations/catalogs/catalog_names.h"
 #include "operations/selection/own_asset.h"
 #include "operations/selection/selection_helper.h"
 #include "platform/system/file.h"
@@ -33,9 +34,10 @@ std::string pathOfCatalog(const CCollectionData& data, int32_t catalogID) {
   const ErrorSilencer silence;
   CRefPtr<CCatalog> catalog;
   data.GetCollection()->getCatalogByID(catalogID, catalog.out());
+  if (catalog && shell::isServed(catalog)) return placeOnServer(catalog->peekICatalog()).toUtf8();
   const CXString path = shell::pathOf(catalog);
   // That of one whose file was replaced leads to another catalog.
-  const bool isOwn = path.isEmpty() || shell::isServed(catalog) || shell::isFileOf(catalog, path);
+  const bool isOwn = path.isEmpty() || shell::isFileOf(catalog, path);
   return (isOwn ? path : path + u'/').toUtf8();
 }
 
