@@ -93,6 +93,27 @@ TEST_F(ExportedAgain, PhotosLeaveNoRecordToAnotherOneOfTheirMoment) {
   EXPECT_EQ(captions({"2.jpg"}), "(none) ");
 }
 
+/// Many cameras don't write the fraction of the second.
+TEST_F(ExportedAgain, PhotosLeaveNoRecordToTheNextOneOfTheirBurst) {
+  const auto take = [this](const std::string& name, const std::string& step) {
+    runTool({"convert", "-size", "160x128", "-seed", "7", "plasma:fractal", "-roll", '+' + step + "+0", files_ / name});
+    runTool({"exiftool", "-q", "-overwrite_original", "-DateTimeOriginal=2024:05:01 10:00:07", files_ / name});
+  };
+  for (const std::string folder : {"both/", "one/"}) {
+    fs::create_directory(files_ / folder);
+    const bool isCopied = folder == "both/";
+    take(folder + "1.jpg", "0");
+    if (isCopied) take(folder + "2.jpg", "1");
+    run(folder);
+    ASSERT_NO_FATAL_FAILURE(describe({folder + "1.jpg"}, {1}));
+    fs::remove(files_ / (folder + "1.jpg"));
+    if (isCopied) runTool({"convert", files_ / "both/2.jpg", "-resize", "50%", files_ / "both/small.jpg"});
+    if (!isCopied) take("one/2.jpg", "16");
+    run(folder);
+    EXPECT_EQ(captions({folder + (isCopied ? "small.jpg" : "2.jpg")}), "(none) ") << folder;
+  }
+}
+
 /// The next bill looks like the last one, which may no longer look quite like itself.
 TEST_F(ExportedAgain, ScansKeepTheirRecordsWhenTheyAreCroppedBeforeTheNextOneIsMade) {
   const auto scan = [this](const std::string& name, const std::string& sum) {

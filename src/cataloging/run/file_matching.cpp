@@ -35,6 +35,13 @@ bool areOfOneMoment(const std::string& moment, const std::string& other) {
   return moment.compare(0, kSeconds, other, 0, kSeconds) == 0 && media::areOfOneMoment(moment, other);
 }
 
+/// Whatever their folders and endings are.
+bool haveOneName(std::string_view path, std::string_view other) {
+  path = platform::fileName(path);
+  other = platform::fileName(other);
+  return path.substr(0, path.rfind('.')) == other.substr(0, other.rfind('.'));
+}
+
 /// Not everybody can open the photos of phones, so people convert them, and delete the originals.
 bool isConverted(const std::string& original, const std::string& file) {
   const std::string ending = endingOf(original);
@@ -49,13 +56,13 @@ class FileMatching::Pairs {
  public:
   /// Files with new names may be many. Unless others have got the names of a series, only the one that was `asked` for
   /// is compared by what it holds.
-  Pairs(FileMatching& marks, std::vector<Known>& lost, std::vector<Present>& files, const std::string& asked)
-      : marks_(marks), lost_(lost), files_(files), asked_(asked) {
+  Pairs(FileMatching& marks, Folder& folder, std::vector<Present>& files, const std::string& asked)
+      : marks_(marks), lost_(folder.lost), standing_(folder.unchanged), files_(files), asked_(asked) {
     for (Present& file : files) {
       byPath_.emplace(file.path, &file);
       filesByState_.emplace(file.version, &file);
     }
-    for (Known& known : lost) {
+    for (Known& known : lost_) {
       byState_.emplace(known.version, &known);
       if (!known.identity.empty()) byIdentity_.emplace(known.identity, &known);
       if (known.isWaiting) continue;
@@ -341,31 +348,34 @@ class FileMatching::Pairs {
     isClockCorrected_ = !corrected.empty();
   }
 
-  /// By their moments, and by their pictures where several have one or none tells. The next scan of a form looks like
-  /// the last, so undated ones are only looked for where the names of a series have changed places.
+  /// By their moments and pictures. The next scan of a form looks like the last, so undated ones are only looked for
+  /// where the names of a series have changed places.
   void findPhotos() {
     std::map<Known*, std::vector<Present*>> found;
     for (Present& file : files_) {
       if (file.isTaken || file.isCopy || !(areReplaced_ || isClockCorrected_ || file.path == asked_)) continue;
       const bool isDated = !momentOf(file).empty();
-      if (!isDated && !places_.contains(file.path)) continue;
-      const bool isTold = tellsMoment(file);
+      const bool hasNewName = !places_.contains(file.path);
+      if (!isDated && hasNewName) continue;
       const auto mayBeIt = [&](Known& known) {
         if (!known.now.empty()) return false;
-        if (!isDated) {
-          return known.moment.empty() && !known.isWaiting && known.series == file.series &&
-                 marks_.looksAlike(known, file) == true;
-        }
         const bool isOfKind = endingOf(known.path) == endingOf(file.path) || isConverted(known.path, file.path);
-        if (!isOfKind || !areOfOneMoment(known.moment, file.moment)) return false;
-        // People have brightened or cropped what they save under another name.
-        return isTold ? !marks_.hasNothingOf(known, file) : marks_.looksAlike(known, file) == true;
+        const bool isOfMoment = isDated ? isOfKind && areOfOneMoment(known.moment, file.moment)
+                                        : known.moment.empty() && !known.isWaiting && known.series == file.series;
+        if (!isOfMoment) return false;
+        const bool isNamed = haveOneName(known.path, file.path);
+        if (hasNewName && !isNamed && mayBeOfNeighbour(file)) return false;
+        // People have brightened or cropped what they save elsewhere. The next photo of a burst has the same second,
+        // and shows nearly the same.
+        const bool isTold =
+            tellsMoment(file) && (isNamed || (media::isExact(known.moment) && media::isExact(file.moment)));
+        return isTold ? !marks_.hasNothingOf(known, file)
+                      : marks_.looksAlike(known, file) == true && isTelling((*file.picture)->front());
       };
       std::vector<Known*> photos;
       for (Known& known : lost_) {
         if (mayBeIt(known)) photos.push_back(&known);
       }
-      if (!isTold && !photos.empty() && !isTelling((*file.picture)->front())) continue;
       const auto isInSeries = [&](const Known* known) { return known->series == file.series; };
       if (std::ranges::any_of(photos, isInSeries)) std::erase_if(photos, std::not_fn(isInSeries));
       if (photos.size() == 1) found[photos.front()].push_back(&file);
@@ -374,6 +384,17 @@ class FileMatching::Pairs {
       // The original may have been put aside.
       if (files.size() == 1 && !leadAside(*known)) take(*known, *files.front());
     }
+  }
+
+  /// Whether it may have been made from another photo of its moment that still lies in its place, as from the next one
+  /// of a burst.
+  bool mayBeOfNeighbour(const Present& file) const {
+    const auto isAlike = [&](const std::string& path, const std::string& moment) {
+      return areOfOneMoment(moment, file.moment) && endingOf(path) == endingOf(file.path);
+    };
+    return std::ranges::any_of(standing_, [&](const auto& each) { return isAlike(each.first, each.second); }) ||
+           std::ranges::any_of(
+               lost_, [&](const Known& known) { return known.now == known.path && isAlike(known.path, known.moment); });
   }
 
   void findNewVersions() {
@@ -430,6 +451,7 @@ class FileMatching::Pairs {
 
   FileMatching& marks_;
   std::vector<Known>& lost_;
+  const std::map<std::string, std::string>& standing_;
   std::vector<Present>& files_;
   const std::string& asked_;
   std::map<std::string_view, Present*> byPath_;
@@ -475,7 +497,7 @@ bool FileMatching::follow(IAssetAccess* file, bool hasRecord) {
   }
   std::vector<Present> files;
   for (const std::string& each : paths) {
-    auto marks = unchanged.contains(each) ? std::nullopt : marksOf(each);
+    auto marks = isNew && unchanged.contains(each) ? std::nullopt : marksOf(each);
     if (!marks) continue;
     if (places.contains(each)) {
       const bool areKnown = readers && readers->first == each;
@@ -484,10 +506,12 @@ bool FileMatching::follow(IAssetAccess* file, bool hasRecord) {
     if (each == place && !hasRecord) addMovedWithOthers(entry->second, *marks);
     files.push_back(std::move(*marks));
   }
-  unchanged.clear();
-  if (lost.empty()) return false;
+  if (lost.empty()) {
+    unchanged.clear();
+    return false;
+  }
   compareContents(lost, files);
-  Pairs(*this, lost, files, place).find();
+  Pairs(*this, entry->second, files, place).find();
   return lead(folder);
 }
 

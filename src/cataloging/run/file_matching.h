@@ -6,8 +6,9 @@
 //  2. at the record's place, a photo of its moment, or a file with its picture;
 //  3. anywhere, a file that holds what the record has read, if possible with its time, or one in the very state where
 //     contents don't tell, as in records of former versions;
-//  4. in its folder or under its name, a photo of its moment, maybe by a clock that was corrected for most of them, or
-//     where moments don't tell, one with its picture that has got the name of another one of its series;
+//  4. in its folder or under its name, a photo of its moment, maybe by a clock that was corrected for most of them. A
+//     burst has several in one second, so one under another name also needs the picture or the fraction of the second.
+//     Where moments don't tell, one with its picture that has got the name of another one of its series;
 //  5. at its place, what may be a new version, unless the record's own file lies in a folder around, or the picture or
 //     sound is certainly another one, as are most of its series.
 // Before these comes what lies under its name where other files of its folder have gone, in a state that nobody knows.
@@ -87,7 +88,8 @@ class FileMatching {
   };
   struct Folder {
     std::vector<Known> lost;
-    std::set<std::string> unchanged;
+    /// Files that lie there as their records have read them, with their moments.
+    std::map<std::string, std::string> unchanged;
     /// The folders, as records name them, from which somebody has moved files here, and whether these are most of them.
     std::map<CXString, bool> origins{};
     /// Of the files, if there are origins: their sizes, and their times.

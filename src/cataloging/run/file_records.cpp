@@ -92,7 +92,7 @@ FileMatching::Folder FileMatching::recordsIn(const std::string& folder, IAssetAc
           if (hasOtherNumber(cataloger_.env_, record, known->path)) {
             exchanged.push_back(std::move(*known));
           } else {
-            found.unchanged.insert(known->path);
+            found.unchanged.emplace(known->path, known->moment);
           }
         } else if (mayHaveLostFile(record, *known)) {
           found.lost.push_back(std::move(*known));
@@ -128,7 +128,7 @@ void FileMatching::keepExchanged(std::vector<Known>& all, Folder& folder) {
       folder.lost.push_back(std::move(each));
     } else {
       ++unknownNumbers_;
-      folder.unchanged.insert(each.path);
+      folder.unchanged.emplace(each.path, each.moment);
     }
   }
 }

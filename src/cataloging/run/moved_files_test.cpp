@@ -732,6 +732,7 @@ TEST_F(MovedFiles, LeaveTheirRecordsToEditedPhotosUnderOtherNamesOnceTheyAreGone
     const std::string edited = std::string(folder) + "/Rome.jpg";
     fs::create_directories(files_ / (std::string(folder) + "/originals"));
     take(former, {"-roll", '+' + std::to_string(5 * former.size()) + "+0"});
+    runTool({"exiftool", "-q", "-overwrite_original", "-SubSecTimeOriginal=42", files_ / former});
     describe(former, "Rome");
     std::vector<std::string> command{"convert", files_ / former, "-quality", "80"};
     command.insert(command.end(), edit.begin(), edit.end());

@@ -213,6 +213,7 @@ TEST_F(NewPhotos, GetRecordsOfTheirOwnAlsoAsRawFiles) {
   std::vector<int32_t> ids;
   for (const int number : {1, 2}) {
     take("raw.tif", number);
+    change("raw.tif", "-SubSecTimeOriginal=42");
     std::filesystem::remove(files_ / "1.nef");
     std::filesystem::rename(files_ / "raw.tif", files_ / "1.nef");
     ids.push_back(run("1.nef").at(0).recordID);

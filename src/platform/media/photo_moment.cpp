@@ -196,6 +196,11 @@ bool areOfOneMoment(std::string_view moment, std::string_view other, Clocks cloc
          (*apart == 0 || (clocks == Clocks::kMayBeHoursApart && platform::isOtherTimeZone(std::abs(*apart), 0)));
 }
 
+bool isExact(std::string_view moment) {
+  return MomentParts(moment).fraction.find_first_not_of('0') !=
+         std::string_view::npos;  // Some cameras write only these.
+}
+
 bool isMovieMoment(const std::string& moment, std::string_view path) {
   // Some raw photos are built like movies, and nobody exports these.
   const std::string_view ending = path.substr(std::min(path.rfind('.'), path.size()));

@@ -22,6 +22,8 @@ enum class Clocks {
 
 /// Whether both may be of one photo. Some editors keep the time, but drop its fraction, or what they say of the camera.
 bool areOfOneMoment(std::string_view moment, std::string_view other, Clocks clocks = Clocks::kAgree);
+/// Whether it tells the part of the second, so that no other photo of a burst has it.
+bool isExact(std::string_view moment);
 /// From the first to the other one, if both may come from one camera, and so from one photo whose clock was corrected.
 std::optional<int64_t> secondsBetween(std::string_view moment, std::string_view other);
 /// As it would be if the camera's clock had been that much later.
