@@ -67,7 +67,7 @@ class FileMatching::Pairs {
       if (!known.identity.empty()) byIdentity_.emplace(known.identity, &known);
       if (known.isWaiting) continue;
       places_.emplace(known.path, &known);
-      (byPath_.contains(known.path) ? areReplaced_ : haveGone_) = true;
+      areReplaced_ = areReplaced_ || byPath_.contains(known.path);
     }
   }
 
@@ -158,12 +158,10 @@ class FileMatching::Pairs {
 
   bool isOwn(Known& known, Present& file) {
     constexpr int kEnoughClocks = 3;
-    constexpr int kEnoughPictures = 1000;  // Somebody has only written something into all of them, if none has gone.
     const auto apart = media::secondsBetween(known.moment, momentOf(file));
     if (apart == 0 && tellsMoment(file)) return true;
     if (known.isWaiting) return apart == 0 && marks_.looksAlike(known, file) == true;
     if (apart && countCorrected(*apart) >= kEnoughClocks) return true;
-    if (unchanged_ >= kEnoughPictures && !haveGone_) return true;
     if (marks_.looksAlike(known, file) != true || isLikePutAside(known, file)) return false;
     if (!tellsMoment(file) && leadAside(known)) return false;
     if (apart.value_or(0) != 0) {
@@ -173,7 +171,6 @@ class FileMatching::Pairs {
       if (isNextOfBurst) return false;
       ++corrections_[*apart];
     }
-    ++unchanged_;
     return true;
   }
 
@@ -460,12 +457,10 @@ class FileMatching::Pairs {
   std::map<std::string_view, Known*> byIdentity_;
   std::multimap<std::string_view, Present*> filesByState_;
   bool areReplaced_ = false;
-  bool haveGone_ = false;
   bool isClockCorrected_ = false;
   std::map<std::string_view, bool> replaced_;  ///< By series.
   /// By how many seconds clocks were corrected, and how many pictures say so.
   std::map<int64_t, int> corrections_;
-  int unchanged_ = 0;
 };
 
 bool FileMatching::follow(IAssetAccess* file, bool hasRecord) {
