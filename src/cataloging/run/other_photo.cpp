@@ -212,6 +212,12 @@ bool showAnother(const std::string& source, const std::string& copy, bool isSame
   return !isEdited && !holdSameBytes(source, copy);
 }
 
+bool holdsSameOrEdited(const std::string& source, const std::string& copy) {
+  const std::string moment = media::photoMomentOf(source);
+  return media::isExact(moment) || media::isMovieMoment(moment, source) || holdSameBytes(source, copy) ||
+         (!moment.empty() && holdSamePicture(source, copy));
+}
+
 CInterfacePtr<IPixmap> thumbnailIn(IAssetTag* record) {
   const auto values = queryInterface<IAssetInformation>(record);
   CInterfacePtr<IPixmap> picture;

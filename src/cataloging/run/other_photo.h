@@ -18,6 +18,10 @@ namespace cataloging {
 /// they were made. In doubt they are different, so that none is lost.
 bool showAnother(const std::string& source, const std::string& copy, bool isSameFile);
 
+/// Whether the source certainly holds what its copy does, or an edited version of that. Others of a burst may have been
+/// taken in the same second.
+bool holdsSameOrEdited(const std::string& source, const std::string& copy);
+
 /// Null for a record without one.
 CInterfacePtr<IPixmap> thumbnailIn(IAssetTag* record);
 

@@ -413,4 +413,19 @@ TEST_F(NewPhotos, AreNoneAfterAnEditOrWithACorrectedClock) {
   }
 }
 
+/// As when a series is exported again without its first photo.
+TEST_F(NewPhotos, KeepTheCopyOfAnotherOneOfTheirSecond) {
+  ASSERT_NO_FATAL_FAILURE(setCentralFolder(env_, catalog(), files_ / "central"));
+  add("1.jpg", 1);
+  const std::string first = files_.read("central/1.jpg");
+  take("1.jpg", 2);
+  change("1.jpg", "-DateTimeOriginal=2024:05:01 10:00:01");
+  run("1.jpg");
+  EXPECT_EQ(files_.read("central/1 (former version).jpg"), first);
+
+  change("1.jpg", "-Rating=5");
+  run("1.jpg");
+  EXPECT_FALSE(std::filesystem::exists(files_ / "central/1 (former version 2).jpg")) << "of the same picture";
+}
+
 }  // namespace
