@@ -114,6 +114,23 @@ TEST_F(ExportedAgain, PhotosLeaveNoRecordToTheNextOneOfTheirBurst) {
   }
 }
 
+TEST_F(ExportedAgain, PhotosKeepTheirRecordsWhereTheLastOnesLookAlike) {
+  const auto exportFrom = [this](int first) {
+    for (int number = 1; number <= 4; ++number) {
+      const std::string photo = std::to_string(first + number);
+      const std::string file = files_ / (std::to_string(number) + ".jpg");
+      const std::string picture = std::to_string(std::min(first + number, 4));
+      runTool({"convert", "-size", "96x72", "-seed", picture, "plasma:fractal", file});
+      runTool({"exiftool", "-q", "-overwrite_original", "-DateTimeOriginal=2024:05:01 10:00:0" + photo, file});
+    }
+    run("");
+  };
+  exportFrom(0);
+  ASSERT_NO_FATAL_FAILURE(describe(names(4), {1, 2, 3, 4}));
+  exportFrom(1);
+  EXPECT_EQ(captions(names(3)), "2 3 4 ") << "without the first one, and with another one at the end";
+}
+
 /// The next bill looks like the last one, which may no longer look quite like itself.
 TEST_F(ExportedAgain, ScansKeepTheirRecordsWhenTheyAreCroppedBeforeTheNextOneIsMade) {
   const auto scan = [this](const std::string& name, const std::string& sum) {

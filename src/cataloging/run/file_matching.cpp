@@ -165,10 +165,14 @@ class FileMatching::Pairs {
     if (marks_.looksAlike(known, file) != true || isLikePutAside(known, file)) return false;
     if (!tellsMoment(file) && leadAside(known)) return false;
     if (apart.value_or(0) != 0) {
-      const bool isNextOfBurst = std::ranges::any_of(lost_, [&](Known& other) {
+      // Each photo of a burst may have got the name of the one before it.
+      const auto isOfFile = [&](Known& other) {
         return areOfOneMoment(other.moment, file.moment) && marks_.looksAlike(other, file) == true;
-      });
-      if (isNextOfBurst) return false;
+      };
+      const auto isOfRecord = [&](Present& other) {
+        return areOfOneMoment(known.moment, other.moment) && marks_.looksAlike(known, other) == true;
+      };
+      if (std::ranges::any_of(lost_, isOfFile) || std::ranges::any_of(files_, isOfRecord)) return false;
       ++corrections_[*apart];
     }
     return true;
