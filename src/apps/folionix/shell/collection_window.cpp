@@ -412,21 +412,26 @@ bool CCollectionWindow::ShowSavedRecords() {
 }
 
 bool CCollectionWindow::AddToShown(const std::function<bool()>& find) {
-  const auto compare = [this] {
+  std::vector<tRecordRec> before;
+  const auto showsCollection = [&] {
     const ErrorSilencer thenNobodyIsAsked;
-    return saved_ ? compareWithShown(*saved_, *recordView_->GetCollectionData()) : std::nullopt;
+    const auto difference = saved_ ? compareWithShown(*saved_, *recordView_->GetCollectionData()) : std::nullopt;
+    // What is added to a search belongs to that.
+    return difference && !difference->leavesOut && collection_->getFoundRecords(&before);
   };
-  // What is added to a search belongs to that.
-  const auto before = compare();
-  const bool showsCollection = before && !before->leavesOut && before->takenIn == 0;
+  const bool asks = showsCollection();
   if (!find()) return false;
-  const auto after = showsCollection ? compare() : std::nullopt;
-  std::vector<tRecordRec> shown;
-  if (!after || after->takenIn == 0 || !collection_->getFoundRecords(&shown)) return true;
-  const auto question = CXString::formatted(moduleString(Text::kAskJoinFound), after->takenIn, GetCollectionTitle());
+  std::vector<tRecordRec> added;
+  if (!asks || !collection_->getFoundRecords(&added)) return true;
+  // Others that do not belong to it may have been shown already, and were perhaps refused.
+  const std::unordered_set<tRecordRec> known(before.begin(), before.end());
+  std::erase_if(added, [&](const tRecordRec& record) { return known.contains(record); });
+  if (added.empty()) return true;
+  const auto count = static_cast<int32_t>(added.size());
+  const auto question = CXString::formatted(moduleString(Text::kAskJoinFound), count, GetCollectionTitle());
   const ZT_Cursor arrow(gui::Cursor::kArrow, true);
   const bool join = dlgShowDialog2(kDlgIconQuestion, question, kDlgYes, kDlgNo, {}, {}, kDlgNo) == kDlgYes;
-  return !join || collection_->addRecords(shown, nullptr, false);
+  return !join || collection_->addRecords(added, nullptr, false);
 }
 
 bool CCollectionWindow::ArrangeAsSaved() {

@@ -518,12 +518,12 @@ TEST_F(SavedCollections, TakeWhatASearchAddsToThemWhenTheUserAgrees) {
     const auto mode = static_cast<uint32_t>(tQueryCombine::kExtend);
     return window->AddToShown([&] { return window->GetCollection()->find(query, mode, nullptr); });
   };
-  for (const int32_t answer : {kDialogCancel, kDialogOK}) {
-    ASSERT_TRUE(window->ShowSavedRecords());
-    const WhenDialogShows user([&](CUI_Dialog& question) { question.EndDialog(answer); });
-    EXPECT_TRUE(add("a5"));
+  // What has been refused stays in sight, and does not join with the next ones.
+  for (const bool joins : {false, true}) {
+    const WhenDialogShows user([&](CUI_Dialog& question) { question.EndDialog(joins ? kDialogOK : kDialogCancel); });
+    EXPECT_TRUE(add(joins ? "a5" : "a6"));
     window->SaveLayout();
-    EXPECT_EQ(heldBy(file), answer == kDialogOK ? Names({"b2", "a3", "a1", "a5"}) : Names({"b2", "a3", "a1"}));
+    EXPECT_EQ(heldBy(file), joins ? Names({"b2", "a3", "a1", "a5"}) : Names({"b2", "a3", "a1"}));
   }
   ASSERT_TRUE(window->GetFirstRecordView()->QuickSearch("b4"));
   EXPECT_TRUE(add("b5")) << "without a question";
