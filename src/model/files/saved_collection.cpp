@@ -183,6 +183,20 @@ std::vector<int32_t> SavedCollection::place(Content& content) const {
   return positions;
 }
 
+bool SavedCollection::getCatalogIDs(CMultiCatalogCollection& copy, CatalogIDList* catalogIDs) {
+  auto content = read();
+  std::vector<int32_t> own;
+  std::vector<int32_t> copied;
+  if (!content || !collection_->getCatalogIDs(&own) || !copy.getCatalogIDs(&copied)) return false;
+  const std::vector<int32_t> positions = place(*content);
+  catalogIDs->items().assign(content->stored.size(), kSkippedCatalog);
+  for (size_t index = 0; index < catalogs_.size(); ++index) {
+    const auto found = std::ranges::find(own, catalogs_[index].catalogID) - own.begin();
+    if (found < std::ssize(copied)) catalogIDs->items()[positions[index]] = copied[found];
+  }
+  return true;
+}
+
 bool SavedCollection::addCatalog(int32_t catalogID, bool* isNew) {
   auto content = read();
   const auto index = content ? indexOf(catalogID) : std::nullopt;

@@ -58,6 +58,8 @@ class SavedCollection {
   void acceptEdits();
   /// Gives it back the records and the order that it had before them. What others have added or taken out stays so.
   bool takeBackEdits();
+  /// For another window on the same file, whose collection is a copy of this one's: its catalogs, as a load lists them.
+  bool getCatalogIDs(CMultiCatalogCollection& copy, CatalogIDList* catalogIDs);
   /// For a catalog that has joined the window's collection. With `isNew`, the file did not have it.
   bool addCatalog(int32_t catalogID, bool* isNew);
   /// The window's collection goes on with a new connection.

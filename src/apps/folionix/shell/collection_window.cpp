@@ -194,8 +194,9 @@ bool CCollectionWindow::OpenCollection(CMultiCatalogCollection* collection, cons
     return false;
   }
   if (IsSavedCollection()) {
-    FollowCollectionFile(hasRecords ? spec->catalogIDs
-                                    : CatalogIDList(recordView_->GetCollectionData()->GetCatalogIDs()));
+    FollowCollectionFile(spec && !spec->catalogIDs.empty()
+                             ? spec->catalogIDs
+                             : CatalogIDList(recordView_->GetCollectionData()->GetCatalogIDs()));
   }
   if (spec && categoryView_) categoryView_->RestoreState(*spec);
   if (!spec) RestoreTreeState(layout);
@@ -230,6 +231,7 @@ CCollectionWindow* CCollectionWindow::OpenCopy(const CXString& collectionFile) {
   CRefPtr<CMultiCatalogCollection> copy;
   spec.normalLayout = GetLayout();
   if (!collection_->clone(copy.out(), /*keepFound=*/true, {})) return nullptr;
+  if (saved_ && !collectionFile.isEmpty() && !saved_->getCatalogIDs(*copy.get(), &spec.catalogIDs)) return nullptr;
   auto* window = new CCollectionWindow(GetSuperCommander());
   window->SetCollectionFile(collectionFile);
   if (!window->OpenCollection(copy, &spec)) return nullptr;

@@ -69,7 +69,7 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   bool IsCollectionOpen() const { return opened_; }
   /// No other window of this run has it.
   int32_t GetWindowID() const { return windowID_; }
-  /// A second window with the same found records and layout. Null when that fails.
+  /// A second window with the same found records and layout, but no collection file. Null when that fails.
   CCollectionWindow* DuplicateWindow() { return OpenCopy({}); }
   bool GetCollectionSpec(CCollectionSpec* spec);
   /// Has the layout saved soon, and the file of a saved collection with it.
@@ -214,8 +214,8 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
 
  private:
   // collection_window.cpp
-  /// A duplicate that goes on with a collection file, which has just been saved from this window. The path may be
-  /// empty.
+  /// A duplicate that goes on with a collection file, which is this window's own or has just been saved from it. The
+  /// path may be empty.
   CCollectionWindow* OpenCopy(const CXString& collectionFile);
   void ListenForClosing();
   bool BuildPanels(IPack* layout);

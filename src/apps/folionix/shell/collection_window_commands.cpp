@@ -163,7 +163,9 @@ void CCollectionWindow::Do(int32_t command) {
     case kCmd_CatalogFolder:
       return CatalogPaths(shell::askFolderToCatalog());
     case kCmd_DuplicateWindow:
-      DuplicateWindow();
+      // What people do to a saved collection is kept in whichever window they do it.
+      SaveLayout();
+      OpenCopy(collectionFile_);
       return;
     case kCmd_ToggleRelatedRecords:
       return ToggleRelatedRecords();
@@ -270,9 +272,10 @@ void CCollectionWindow::RecoverRecords(int32_t catalogIndex) {
 void CCollectionWindow::SaveCollection() {
   const auto path = askFileToSave(Text::kSaveCollection, DocumentKind::kCollection, GetCollectionTitle());
   if (!path) return;
-  // Another window would go on showing, and changing, what the file had before.
+  // Another window would go on showing, and changing, what the file had before. A duplicate of this one follows it.
   CCollectionWindow* const former = CApplication::FindWindowOfFile(*path);
-  if ((former && former != this && !former->DoClose()) || !SaveCollectionAs(*path)) return;
+  const bool isOther = former && former->GetFiles() != GetFiles();
+  if ((isOther && !former->DoClose()) || !SaveCollectionAs(*path)) return;
   // People go on with what they have saved. This window stays that of its catalogs, with all that comes into these.
   if (!IsSavedCollection()) OpenCopy(*path);
   if (CApplication* application = CApplication::Instance()) application->NoteRecentFile(*path);

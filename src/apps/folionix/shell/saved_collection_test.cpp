@@ -597,6 +597,34 @@ TEST_F(SavedCollections, KeepWhatIsDoneToThemOnceTheyAreSavedFromAWindowOnCatalo
   EXPECT_THAT(heldBy(file), ElementsAre("a1", "b2", "a3", "b5"));
 }
 
+TEST_F(SavedCollections, KeepWhatIsDoneToThemInADuplicateOfTheirWindow) {
+  const std::string file = folder / "Best.kfe";
+  save({"b2", "a3", "b1"}, file);
+  CCollectionWindow* window = open(file);
+  // The catalogs of the window need not be those of the file.
+  for (const tRecordRec& record : recordsOf(window, {"a3"})) window->RemoveCatalog(record.catalogID);
+  window->DoMenuCommand(kCmd_DuplicateWindow);
+  auto* duplicate = dynamic_cast<CCollectionWindow*>(ZT_Desktop::Instance()->GetTopRegularWindow());
+  ASSERT_TRUE(duplicate && duplicate != window);
+  keep(duplicate);
+  EXPECT_THAT(shownIn(duplicate), ElementsAre("b2", "b1"));
+  select(duplicate, {"b2"});
+  duplicate->DoMenuCommand(kCmd_RemoveFromCollection);
+  copyInto(duplicate, {"b5"});
+  gui::Timer agreesToReplace([] { dismissMessageBox(); });
+  agreesToReplace.start(std::chrono::milliseconds(20));
+  for (CCollectionWindow* each : {window, duplicate}) {
+    answerFileDialog(file);
+    each->DoMenuCommand(kCmd_SaveCollection);
+    EXPECT_TRUE(window->IsCollectionOpen() && duplicate->IsCollectionOpen());
+  }
+  agreesToReplace.stop();
+  close(duplicate);
+  EXPECT_THAT(heldBy(file), ElementsAre("a3", "b1", "b5"));
+  window->SaveLayout();
+  EXPECT_THAT(shownIn(window), ElementsAre("b1", "b5"));
+}
+
 TEST_F(SavedCollections, GetBackWhatWasOnlyTakenOutForAnotherOne) {
   enum Answer { kOnlyNew = 1, kBoth, kReturnKey };
   const std::string best = folder / "Best.kfe";
