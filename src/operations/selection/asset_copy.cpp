@@ -14,6 +14,7 @@
 #include "interfaces/assets/file_asset_access.h"
 #include "model/session/app_env.h"
 #include "operations/selection/selection_texts.h"
+#include "platform/media/photo_moment.h"
 #include "platform/system/file.h"
 #include "platform/system/file_attributes.h"
 #include "platform/system/file_on_disk.h"
@@ -156,6 +157,39 @@ bool isForAnother(IAssetAccess* xmpFile, IAssetAccess* copy, FoldersOfRun& folde
            return ofOther && !platform::isFolder(other) &&
                   (isRenamed || (ofOwn && !haveSameSizeAndTime(*ofOwn, *ofOther)));
          });
+}
+
+std::string withoutEnding(const std::string& path) {
+  const size_t dot = path.rfind('.');
+  return dot == path.npos || path.find('/', dot) != path.npos ? path : path.substr(0, dot);
+}
+
+/// Files of one name belong together, such as a raw picture and its JPEG, or a photo and its movie. Some of them don't
+/// tell the moment of their photo.
+bool joinsStranger(IAssetAccess* source, IAssetAccess* copy, FoldersOfRun& folders) {
+  const auto sourcePath = localFilePath(source);
+  const auto copyPath = localFilePath(copy);
+  if (!sourcePath || !copyPath) return false;
+  const std::string from = nativePath(*sourcePath);
+  const std::string to = nativePath(*copyPath);
+  auto beside = folders.targets.assetsOf(to).value_or(std::vector<std::string>());
+  std::erase(beside, platform::fileName(to));
+  if (beside.empty()) return false;
+  const auto family = folders.families.find(withoutEnding(from));
+  if (family != folders.families.end()) return family->second != withoutEnding(to);
+
+  const auto momentOf = [](const std::string& path) {
+    std::string moment = media::photoMomentOf(path);
+    return media::isMovieMoment(moment, {}) ? std::string() : moment;
+  };
+  std::string moment = momentOf(from);
+  for (const std::string& name : folders.sources.assetsOf(from).value_or(std::vector<std::string>())) {
+    if (moment.empty()) moment = momentOf(platform::joinPath(platform::parentPath(from), name));
+  }
+  return !moment.empty() && std::ranges::any_of(beside, [&](const std::string& name) {
+    const std::string other = momentOf(platform::joinPath(platform::parentPath(to), name));
+    return !other.empty() && !media::areOfOneMoment(moment, other, media::Clocks::kMayBeHoursApart);
+  });
 }
 
 bool meetsForeignFile(CAppEnv* env, IAssetAccess* source, IAssetAccess* copy, FoldersOfRun& folders) {
@@ -387,6 +421,7 @@ bool AssetCopy::create(CAppEnv* env, IAssetAccess* container, IAssetAccess* sour
     created = makeCounterpart([&] { return createContainedAsset(container, source, catalog, withSourceContainer); });
     if (!created || created->IsContainer() ||
         !((known_.catalog && known_.awaits(created)) || isForAnother(source, created, folders()) ||
+          (carried_ && joinsStranger(source, created, folders())) ||
           meetsForeignFile(env, source, created, folders()))) {
       break;
     }
@@ -410,7 +445,15 @@ bool AssetCopy::copyData() {
   CopiedFile file{source_, asset_, stateOf(source_), wasThere_, moves_.empty() ? nullptr : moves_.back()};
   if (!asset_ || (!wasThere_ && FAILED(asset_->CopyFrom(source_)))) return false;
   files_.insert(files_.begin(), std::move(file));
-  if (const auto path = localFilePath(asset_)) folders().targets.add(nativePath(*path));
+  const auto path = localFilePath(asset_);
+  if (!path) return true;
+  folders().targets.add(nativePath(*path));
+  if (const auto from = carried_ ? localFilePath(source_) : std::nullopt) {
+    const auto family = folders().sources.assetsOf(nativePath(*from));
+    if (family && family->size() > 1) {
+      folders().families.emplace(withoutEnding(nativePath(*from)), withoutEnding(nativePath(*path)));
+    }
+  }
   return true;
 }
 

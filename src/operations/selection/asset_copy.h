@@ -57,6 +57,8 @@ std::optional<CopiedFile> findRemainingSource(CAppEnv* env, IAssetAccess* copy);
 struct FoldersOfRun {
   XmpFileUse sources;
   XmpFileUse targets;
+  /// What files of one name are called there. Both paths are without endings.
+  std::map<std::string, std::string> families{};
 };
 
 /// Copies that are there when the turn of their source comes, which takes them: XMP files that a run has copied
@@ -94,9 +96,9 @@ class CarriedFiles {
   FoldersOfRun folders_;
 };
 
-/// A copy in the making. The asset's copy comes first and gets a name under which no foreign side file lies, and no
-/// foreign asset that its own XMP files would describe too; the companions are named after it. All are deleted with
-/// this object, unless kept. For one thread.
+/// A copy in the making. The asset's copy comes first and gets a name under which no foreign side file lies, no foreign
+/// asset that its own XMP files would describe too and, in a run, no other photo; the companions are named after it.
+/// All are deleted with this object, unless kept. For one thread.
 class AssetCopy {
  public:
   /// `carried`, which may be null, must outlive the object.

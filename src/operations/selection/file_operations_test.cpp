@@ -302,6 +302,44 @@ TEST_F(XmpFiles, DescribeNoStranger) {
   }
 }
 
+/// Also when they come one after the other, or somebody has corrected the time of the JPEG alone.
+TEST_F(FileOperations, ARawPictureStaysWithItsJpegBesideAnotherPhotoOfThatName) {
+  const auto photo = [](const std::string& format, const std::string& time) {
+    const TempFolder folder;
+    const std::string path = folder / ("a." + format);
+    runTool({"convert", "-size", "8x8", "xc:teal", path});
+    runTool({"exiftool", "-q", "-overwrite_original", "-DateTimeOriginal=2024:05:01 " + time, path});
+    return readTestFile(path);
+  };
+  const std::string raw = photo("tif", "10:00:11");
+  const std::string jpeg = photo("jpg", "10:00:11");
+  const std::string corrected = photo("jpg", "10:07:11");
+  const std::string stranger = photo("jpg", "12:34:56");
+  struct Pair {
+    std::string raw;
+    std::string jpeg;
+    bool isRawFirst;
+    bool comeTogether;
+    bool meetStranger = true;
+  };
+  for (const Pair& pair : {Pair{raw, jpeg, true, true}, Pair{raw, jpeg, false, true}, Pair{raw, jpeg, true, false},
+                           Pair{raw, jpeg, false, false}, Pair{"without a moment", jpeg, true, true},
+                           Pair{raw, corrected, false, true}, Pair{raw, corrected, true, true, false}}) {
+    const TempFolder folder;
+    if (pair.meetStranger) folder.write("a.jpg", stranger);
+    const auto move = [&] { EXPECT_TRUE(onAll(file(folder.path())).MoveSelectedAssets(false, nullptr)); };
+    for (const bool isRaw : {pair.isRawFirst, !pair.isRawFirst}) {
+      add(first, isRaw ? "a.cr2" : "a.jpg", isRaw ? pair.raw : pair.jpeg);
+      if (!pair.comeTogether) move();
+    }
+    move();
+    using Names = std::vector<std::string>;
+    EXPECT_EQ(platform::listFolder(folder.path()).value(),
+              pair.meetStranger ? (Names{"a.jpg", "a1.cr2", "a1.jpg"}) : (Names{"a.cr2", "a.jpg"}));
+    require(onAll().DeleteSelectedAssetTags(false));
+  }
+}
+
 TEST_F(XmpFiles, ThatGoAloneDescribeNoStrangerEither) {
   files.write("a.jpg", "picture that stays");
   target.write("a.jpg", "stranger");

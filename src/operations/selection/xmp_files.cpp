@@ -51,16 +51,16 @@ std::optional<std::vector<std::string>> XmpFileUse::assetsOf(const std::string& 
   const std::string folder = platform::parentPath(xmpPath);
   auto known = folders_.find(folder);
   if (known == folders_.end()) {
-    auto names = platform::listFolder(folder);
+    const auto names = platform::listFolder(folder);
     if (!names) return std::nullopt;
-    known = folders_.emplace(folder, std::move(*names)).first;
+    known = folders_.emplace(folder, Names(names->begin(), names->end())).first;
   }
 
   const std::string_view name = platform::fileName(xmpPath);
   const std::string_view stem = name.substr(0, name.rfind('.'));
   std::vector<std::string> assets;
-  for (auto other = std::ranges::lower_bound(known->second, stem);
-       other != known->second.end() && other->starts_with(stem); ++other) {
+  for (auto other = known->second.lower_bound(stem); other != known->second.end() && other->starts_with(stem);
+       ++other) {
     if (describes(name, *other)) assets.push_back(*other);
   }
   return assets;
@@ -68,10 +68,7 @@ std::optional<std::vector<std::string>> XmpFileUse::assetsOf(const std::string& 
 
 void XmpFileUse::add(const std::string& path) {
   const auto known = folders_.find(platform::parentPath(path));
-  if (known == folders_.end()) return;
-  const std::string name(platform::fileName(path));
-  const auto place = std::ranges::lower_bound(known->second, name);
-  if (place == known->second.end() || *place != name) known->second.insert(place, name);
+  if (known != folders_.end()) known->second.emplace(platform::fileName(path));
 }
 
 bool XmpFileUse::describesAny(IAssetAccess* xmpFile, IAssetAccess* except) {

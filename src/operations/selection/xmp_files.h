@@ -4,6 +4,7 @@
 
 #include <map>
 #include <optional>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -26,7 +27,9 @@ class XmpFileUse {
   bool describesAny(IAssetAccess* xmpFile, IAssetAccess* except = nullptr);
 
  private:
-  std::map<std::string, std::vector<std::string>> folders_;
+  using Names = std::set<std::string, std::less<>>;
+
+  std::map<std::string, Names> folders_;
 };
 
 /// Whether a side file that waits under the new name of `asset` describes something else. `own` are the asset's side
