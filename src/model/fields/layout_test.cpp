@@ -111,6 +111,23 @@ TEST_F(Layout, AFieldTakesNoListOfAnotherCatalog) {
   EXPECT_TRUE(fields_->addFieldDefinition(uid_, BaseType::kStringList, "Season", own));
 }
 
+TEST_F(Layout, ListsWhoseNamesDifferInCaseKeepTheirOwnEntries) {
+  for (const char* name : {"Season", "season", "label"}) {
+    CRefPtr<CStringEnumList> list;
+    int32_t count = -1;
+    int32_t id = 0;
+    ASSERT_TRUE(layout_->createStringEnumList(name, list.out()) && list->countString(&count)) << name;
+    EXPECT_EQ(count, 0) << name;
+    EXPECT_TRUE(list->addString("Winter", &id));
+  }
+  CRefPtr<CFieldDefinition> label;
+  CRefPtr<CStringEnumList> colors;
+  int32_t count = 0;
+  ASSERT_TRUE(fields_->getFieldDefinitionByID(record_field_uid::kLabel, label.out()) &&
+              label->getStringEnumList(colors.out()) && colors->countString(&count));
+  EXPECT_EQ(count, 8);
+}
+
 TEST_F(Layout, RemovesTheEntryThatIsShownAtAnIndex) {
   using namespace field_option;
   CRefPtr<CStringEnumList> list;

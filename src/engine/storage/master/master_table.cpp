@@ -1,5 +1,7 @@
 #include "engine/storage/master/master_table.h"
 
+#include <algorithm>
+
 #include "base/error/error.h"
 #include "base/language/language.h"
 #include "engine/storage/master/definition_keys.h"
@@ -71,7 +73,10 @@ bool CDBMasterTable::createTable(const CXString& name, PackView definition) {
 }
 
 CXString CDBMasterTable::proposeTableName(const CXString& wanted) const {
-  return makeUniqueName(wanted, u"Table", [&](const CXString& name) { return records_.hasRecord(name); });
+  // Lists of values are known by their names whatever the case.
+  return makeUniqueName(wanted, u"Table", [all = records_.names()](const CXString& name) {
+    return std::ranges::any_of(all, [&](const CXString& taken) { return taken.equals(name, kCompareIgnoreCase); });
+  });
 }
 
 bool CDBMasterTable::defineRelation(const Relation& relation) {
