@@ -204,6 +204,27 @@ TEST_F(DatabaseManagers, EditsFieldsAndTheirValues) {
   EXPECT_EQ(found, 1);
 }
 
+TEST_F(DatabaseManagers, ANewValueTakesNoPlaceOfOneThatOthersHaveAddedMeanwhile) {
+  CInterfacePtr<IStringListTable> list;
+  ASSERT_OK(catalog->getStringListTable(table_name::kRating, list.out()));
+  int32_t others = 0;
+  const auto edit = [&](const GUID& guid, IPack* description) {
+    if (guid != record_field_uid::kRating) return true;
+    if (others == 0) list->appendString(kLanguageEnglish, u"Outstanding", &others);
+    const auto added = packs::record(kLanguageEnglish, CXString(u"Poor"), kValueIsNew, true);
+    return packs::put(description, kIsModified, 1, kListValues, packs::record(others, added));
+  };
+  for (const char* time : {"first", "again"}) {
+    ASSERT_OK(editFields(edit)) << time;
+    CXString text;
+    int32_t count = 0;
+    EXPECT_OK(list->getStringByID(others, kLanguageEnglish, &text, nullptr));
+    EXPECT_EQ(text, u"Outstanding") << time;
+    EXPECT_OK(list->countStrings(&count));
+    EXPECT_EQ(count, 7) << time;
+  }
+}
+
 TEST(FieldIDCache, ForgetsAFieldThatIsNoLongerAskedFor) {
   CFieldIDCache cache;
   for (const int32_t field : {1, 2, 3, 1, 1, 1}) cache.touchField(field);

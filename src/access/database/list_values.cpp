@@ -8,6 +8,7 @@
 #include "interfaces/database/database_properties.h"
 #include "interfaces/database/string_list_table.h"
 #include "interfaces/fields/table_names.h"
+#include "services/databases/list_entries.h"
 
 namespace {
 
@@ -44,6 +45,22 @@ bool storeTexts(IStringListTable* list, const Value& value) {
     return SUCCEEDED(list->getStringByID(value.id, language, &current, &exact)) &&
            ((exact && current == *text) || SUCCEEDED(list->setString(value.id, language, *text)));
   });
+}
+
+bool isNew(const Value& value) { return packs::find<bool>(value.texts, kValueIsNew).value_or(false); }
+
+/// Others may have added a value with the ID of a new one since the settings were read. Records have theirs already.
+bool storeNewTexts(IStringListTable* list, const Value& value) {
+  for (const uint8_t language : nameLanguages()) {
+    const auto text = packs::find<CXString>(value.texts, language);
+    if (!text || text->isEmpty()) continue;
+    CXString current;
+    const bool isTaken = hasListValue(list, value.id) &&
+                         (FAILED(list->getStringByID(value.id, language, &current, nullptr)) || current != *text);
+    const auto id = isTaken ? duAddListEntry(list, language, *text, 0) : std::optional(value.id);
+    return id && storeTexts(list, {*id, value.texts});
+  }
+  return true;
 }
 
 std::optional<int32_t> replacementOf(const Value& value) {
@@ -90,10 +107,10 @@ bool applyListValues(const FieldTable& fields, const CXString& listName, IPack* 
   if (!edited || FAILED(fields.database->getStringListTable(listName, list.out()))) return false;
 
   const auto storeIfKept = [&](const Value& value) {
-    return packs::has(value.texts, kValueDeleted) || storeTexts(list, value);
+    return packs::has(value.texts, kValueDeleted) || (isNew(value) ? storeNewTexts : storeTexts)(list, value);
   };
   const auto removeIfDeleted = [&](const Value& value) {
-    return !packs::has(value.texts, kValueDeleted) || packs::find<bool>(value.texts, kValueIsNew).value_or(false) ||
+    return !packs::has(value.texts, kValueDeleted) || isNew(value) ||
            deleteValue(fields.database, listName, list, value);
   };
   return std::ranges::all_of(*edited, storeIfKept) && std::ranges::all_of(*edited, removeIfDeleted);
