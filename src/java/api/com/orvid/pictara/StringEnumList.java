@@ -25,7 +25,10 @@ public final class StringEnumList extends NativeObject {
 
   public native String getName();
 
-  /** Records that hold the entry get the replacement, another entry's ID. */
+  /**
+   * Records that hold the entry get the replacement, another entry's ID. 0 is the ID of a list's first entry, and leaves
+   * them without a value only where no entry has it.
+   */
   public native void removeString(int index, int replacementID);
 
   public native void removeStringByID(int id, int replacementID);
