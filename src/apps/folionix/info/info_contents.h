@@ -143,6 +143,7 @@ class CInfoContents final : public ZT_View, public ZT_M_Commander, public ZT_M_L
   bool StoreChanges();
   bool CheckAndStore();
   std::optional<SaveMode> AskSaveMode() const;
+  void TellOfItemsPassedOver(const std::vector<CInfoItem*>& edited) const;
   /// Asks about each edit that would replace what others have entered in the item meanwhile. False when one goes on
   /// being edited.
   bool SettleOthersEntries(const ShownItem& item, std::vector<CInfoItem*>* edited, bool* replaces, bool isInPassing);

@@ -225,6 +225,15 @@ std::optional<SaveMode> CInfoContents::AskSaveMode() const {
   return answer == &replace ? std::optional(SaveMode::kReplace) : std::nullopt;
 }
 
+/// The row shows what was entered as if all had it.
+void CInfoContents::TellOfItemsPassedOver(const std::vector<CInfoItem*>& edited) const {
+  for (const CInfoItem* row : edited) {
+    if (SavesUnasked() || !row->PassesOverSome()) continue;
+    const CXString& field = row->GetField().displayName;
+    dlgShowDialog(kDlgIconWarning, CXString::formatted(moduleString(Text::kSomeLackField), field), kDlgOK);
+  }
+}
+
 bool CInfoContents::SettleOthersEntries(const ShownItem& item, std::vector<CInfoItem*>* edited, bool* replaces,
                                         bool isInPassing) {
   const CXString replace = moduleString(Text::kReplaceOthers);
@@ -340,6 +349,9 @@ bool CInfoContents::StoreItems(SaveMode mode) {
   // Without any, their server has gone or others have deleted them, which the user is about to hear or see.
   const bool found =
       std::ranges::any_of(shown_.ids(), [this](const tRecordRec& id) { return storedItems_.contains(id); });
-  if (found) std::ranges::for_each(edited, [mode](CInfoItem* row) { row->FinishSaving(mode); });
+  if (found) {
+    std::ranges::for_each(edited, [mode](CInfoItem* row) { row->FinishSaving(mode); });
+    TellOfItemsPassedOver(edited);
+  }
   return found;
 }

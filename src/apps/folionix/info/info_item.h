@@ -92,6 +92,8 @@ class CInfoItem : public ZT_View, public ZT_M_Commander, public ZT_M_Listener {
   virtual bool CheckValue() { return true; }
   /// Whether somebody has deleted the field, so that an edit has nowhere to go.
   bool HasLostField() const;
+  /// Whether the catalogs of some items lack the field, so that an edit passes these over.
+  bool PassesOverSome() const { return uids_.size() < Items().catalogs().size(); }
   /// What others have entered in the item since it was loaded, if the edit would replace it and the user has not
   /// decided about that. `isInPassing` leaves out what he has been told of before.
   std::optional<CXString> FindOthersEntry(const ShownItem& item, bool isInPassing);

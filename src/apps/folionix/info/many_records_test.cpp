@@ -259,7 +259,17 @@ TEST_F(ManyRecords, AFieldOfThatNameIsAnotherOneWhenItHoldsNumbers) {
   openAndShow({texts, numbers}, {0, 1});
   const int32_t position = stored(0).read(kCaption, BaseType::kString) ? 1 : 0;
   enter("mine");
-  save(kReplaceAll, true);
+  bool isTold = false;
+  std::list<WhenDialogShows> user;
+  user.emplace_back([&](CUI_Dialog& question) {
+    clickItem(question, kReplaceAll);
+    user.emplace_back([&](CUI_Dialog& warning) {
+      isTold = true;
+      clickItem(warning, kDialogOK);
+    });
+  });
+  EXPECT_TRUE(desk_->contents().SaveChanges());
+  EXPECT_TRUE(isTold) << "that one has not got the text";
   EXPECT_EQ(stored(position).read(kNumber, BaseType::kInteger), FieldValue(42));
   EXPECT_EQ(captions()[1 - position], "mine");
 }

@@ -72,6 +72,7 @@ enum class Text : int32_t {
   kListHasChanged = 53031,
   kAskSaveSeveral = 53032,
   kAskRemovePicture = 53033,
+  kSomeLackField = 53034,
 };
 
 enum class InfoError : int32_t {
