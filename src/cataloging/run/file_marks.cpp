@@ -249,15 +249,15 @@ std::optional<bool> FileMatching::looksAlike(Known& known, Present& file) const 
 }
 
 /// Whether the photo is neither an edited version of the one that the record has read, nor the same with a corrected
-/// time zone. Where there are no pictures to compare, the moments alone tell. Where there are no moments, as in scans,
-/// the pictures do.
+/// time zone. Where there are no pictures to compare, the moments alone tell. Where one has no moment, as a scan or
+/// what some editors save, the pictures do.
 bool FileMatching::isOtherPhoto(Known& known, Present& file) const {
   const auto record = cataloger_.fetchRecord(nullptr, known.records.front());
   if (!record) return false;
   if (isOfOtherMoment(cataloger_.env_, record, file.path, media::Clocks::kMayBeHoursApart)) {
     return looksAlike(known, file) != true;
   }
-  return known.moment.empty() && momentOf(file).empty() && isPicture(file.path) && showsOther(known, file);
+  return !media::areOfOneMoment(known.moment, momentOf(file)) && isPicture(file.path) && showsOther(known, file);
 }
 
 /// Whether the file's picture is certainly no edited version of the one that the record has read.
@@ -272,8 +272,7 @@ bool FileMatching::hasNothingOf(Known& known, Present& file) const {
 
 /// Whether a device has certainly given the name of the record's file to another one, as that shows something else.
 bool FileMatching::showsOther(Known& known, Present& file) const {
-  return !areOneFile(known, file) && isNumbered(file.path) && !media::areOfOneMoment(known.moment, momentOf(file)) &&
-         hasNothingOf(known, file);
+  return !areOneFile(known, file) && isNumbered(file.path) && hasNothingOf(known, file);
 }
 
 /// The same for a picture in an archive or a document. Movies and scenes begin with another one once they are trimmed,

@@ -111,6 +111,11 @@ class FileMatching::Pairs {
     return !moment.empty() && std::ranges::count_if(lost_, isAlike) <= 1 && std::ranges::count_if(files_, isAlike) <= 1;
   }
 
+  /// A moment that several photos share tells nothing, as when somebody has dated a whole series to one day.
+  bool showsOther(Known& known, Present& file) const {
+    return !(tellsMoment(file) && areOfOneMoment(known.moment, file.moment)) && marks_.showsOther(known, file);
+  }
+
   /// Unless a new version may lie at the record's place.
   void findUnchanged() {
     for (Present& file : files_) {
@@ -401,7 +406,9 @@ class FileMatching::Pairs {
   void findNewVersions() {
     for (Known& known : lost_) {
       Present* const file = known.now.empty() ? fileOf(known) : nullptr;
-      const bool isOther = file && marks_.isOtherPhoto(known, *file);
+      const bool isOther =
+          file && (areOfOneMoment(known.moment, momentOf(*file)) ? isPicture(file->path) && showsOther(known, *file)
+                                                                 : marks_.isOtherPhoto(known, *file));
       if (!file || (isOther && !known.moment.empty())) continue;
       const bool isTold =
           !known.moment.empty() && tellsMoment(*file) && !media::isMovieMoment(file->moment, file->path);
@@ -433,7 +440,7 @@ class FileMatching::Pairs {
     for (size_t index = 0; index < places.size(); index += step, ++read) {
       const auto& [known, file] = places[index];
       const double growth = marks_.growthOf(*known, *file);
-      if (marks_.showsOther(*known, *file)) ++others;
+      if (showsOther(*known, *file)) ++others;
       if (growth > kMostGrowth) ++longer;
       if (growth < 1 / kMostGrowth) ++shorter;
     }

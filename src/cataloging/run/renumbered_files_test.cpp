@@ -413,6 +413,32 @@ TEST_F(NewPhotos, AreNoneAfterAnEditOrWithACorrectedClock) {
   }
 }
 
+/// Scans have no dates, or all get the same one from somebody.
+TEST_F(NewPhotos, AreKnownByTheirPicturesWhereDatesDontTell) {
+  const std::string undated = "-AllDates=";
+  const std::string dated = "-DateTimeOriginal=1998:07:01 12:00:00";
+  int number = 0;
+  for (const auto& [former, present] : {std::pair(dated, undated), {undated, dated}, {dated, dated}}) {
+    SCOPED_TRACE(former + present);
+    const std::string folder = std::to_string(++number) + "/";
+    const std::string names[] = {folder + "1.jpg", folder + "2.jpg"};
+    const auto scan = [&](const std::string& seed, const std::string& date) {
+      for (const std::string& name : names) {
+        runTool({"convert", "-seed", seed + name.substr(2, 1), "-size", "10x8", "xc:gray50", "+noise", "Random",
+                 "-colorspace", "gray", "-normalize", "-scale", "160x128", files_ / name});
+        change(name, date);
+      }
+    };
+    std::filesystem::create_directory(files_ / folder);
+    scan("1", former);
+    const auto reports = run(folder);
+    for (const std::string& name : names) std::filesystem::remove(files_ / name);
+    scan("2", present);
+    run(folder);
+    for (const Report& report : reports) EXPECT_EQ(fileOf(report.recordID), "missing");
+  }
+}
+
 /// As when a series is exported again without its first photo.
 TEST_F(NewPhotos, KeepTheCopyOfAnotherOneOfTheirSecond) {
   ASSERT_NO_FATAL_FAILURE(setCentralFolder(env_, catalog(), files_ / "central"));
