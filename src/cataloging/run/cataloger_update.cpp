@@ -90,12 +90,12 @@ void leaveCategoryOfFormerFolder(CAppEnv* env, ICatalog* catalog, ICategories* c
   }
 }
 
-/// Before the copy gets what the source holds now. Only the exact moment of a photo tells an edited file from the next
-/// one that has got its name, so all else is kept under a name of its own. It may be all that is left of it.
+/// Before the copy gets what the source holds now. That may be the next photo under the same name, a smaller version or
+/// half of a file, and the copy all that is left of the former one. So only new texts are written over it.
 bool keepFormerVersion(IAssetAccess* copy, IAssetAccess* source) {
   const auto path = localFilePath(copy);
   const auto present = localFilePath(source);
-  if (!path || (present && holdsSameOrEdited(nativePath(*present), nativePath(*path)))) return true;
+  if (!path || (present && holdsAllOf(nativePath(*path), nativePath(*present)))) return true;
   const CXString kept = duPathForCopy(nativePath(*path), "former version");
   return (!kept.isEmpty() && platform::copyFile(nativePath(*path), kept.toUtf8(), platform::Existing::kKeep)) ||
          fail(Error::kFileError, *path, SystemError{errno});

@@ -212,10 +212,14 @@ bool showAnother(const std::string& source, const std::string& copy, bool isSame
   return !isEdited && !holdSameBytes(source, copy);
 }
 
-bool holdsSameOrEdited(const std::string& source, const std::string& copy) {
+bool holdsAllOf(const std::string& copy, const std::string& source) {
+  if (holdSameBytes(source, copy)) return true;
   const std::string moment = media::photoMomentOf(source);
-  return media::isExact(moment) || media::isMovieMoment(moment, source) || holdSameBytes(source, copy) ||
-         (!moment.empty() && holdSamePicture(source, copy));
+  if (moment.empty()) return false;
+  const uint64_t played = media::playedSizeOf(source);
+  if (played > 0 && played == media::playedSizeOf(copy)) return true;
+  const auto picture = pixelsOf(copy);
+  return picture ? picture == pixelsOf(source) : media::isExact(moment);
 }
 
 CInterfacePtr<IPixmap> thumbnailIn(IAssetTag* record) {

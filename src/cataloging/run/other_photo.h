@@ -18,9 +18,9 @@ namespace cataloging {
 /// they were made. In doubt they are different, so that none is lost.
 bool showAnother(const std::string& source, const std::string& copy, bool isSameFile);
 
-/// Whether the source certainly holds what its copy does, or an edited version of that. Others of a burst may have been
-/// taken in the same second.
-bool holdsSameOrEdited(const std::string& source, const std::string& copy);
+/// Whether the source still has the very picture, or the pictures and sound, of its copy, whatever texts have been
+/// written into it. Of raw photos, which can't be compared and are hardly edited, the exact moment tells.
+bool holdsAllOf(const std::string& copy, const std::string& source);
 
 /// Null for a record without one.
 CInterfacePtr<IPixmap> thumbnailIn(IAssetTag* record);

@@ -454,4 +454,31 @@ TEST_F(NewPhotos, KeepTheCopyOfAnotherOneOfTheirSecond) {
   EXPECT_FALSE(std::filesystem::exists(files_ / "central/1 (former version 2).jpg")) << "of the same picture";
 }
 
+/// Which may be all that is left of what was there.
+TEST_F(NewPhotos, KeepTheCopyOfWhatWasCutShort) {
+  ASSERT_NO_FATAL_FAILURE(setCentralFolder(env_, catalog(), files_ / "central"));
+  take("1.jpg", 1);
+  change("1.jpg", "-SubSecTimeOriginal=42");
+  const auto film = [](const std::string& title, const std::string& played) {
+    return "\0\0\0\x08"
+           "ftyp\0\0\0\x20moov\0\0\0\x18mvhd\0\0\0\0\xE2\x58\0\0\0\0\0\0\0\0\0\0\0\0\0"s +
+           static_cast<char>(8 + title.size()) + "free" + title + "\0\0\0"s + static_cast<char>(8 + played.size()) +
+           "mdat" + played;
+  };
+  for (const char* name : {"1.mov", "2.CR3"}) files_.write(name, film("", "long film"));
+  run("");
+  change("1.jpg", "-Rating=5");
+  for (const char* name : {"1.mov", "2.CR3"}) files_.write(name, film("Rome", "long film"));
+  run("");
+  EXPECT_EQ(files_.read("central/1.mov"), film("Rome", "long film"));
+  for (const std::string name : {"1.jpg", "1.mov", "2.CR3"}) {
+    const std::string whole = files_.read("central/" + name);
+    const std::string kept = "central/" + std::string(name).insert(1, " (former version)");
+    EXPECT_FALSE(std::filesystem::exists(files_ / kept)) << "which differs in its texts alone";
+    files_.write(name, whole.substr(0, whole.size() - 4));
+    run(name);
+    EXPECT_EQ(files_.read(kept), whole);
+  }
+}
+
 }  // namespace

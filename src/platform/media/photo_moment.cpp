@@ -105,7 +105,7 @@ std::string momentInParts(ByteSource& source, std::span<const uint8_t> list) {
 std::string momentInBoxes(ByteSource& source) {
   constexpr uint64_t kMostListed = 1 << 20;
   std::string moment;
-  visitBoxes(source, [&](std::span<const uint8_t> type, SourceReader& reader) {
+  visitBoxes(source, [&](std::span<const uint8_t> type, SourceReader& reader, uint64_t) {
     if (startsWith(type, "meta")) {
       const uint64_t start = reader.position();
       reader.seek(start - 8);
@@ -205,6 +205,22 @@ bool isMovieMoment(const std::string& moment, std::string_view path) {
   // Some raw photos are built like movies, and nobody exports these.
   const std::string_view ending = path.substr(std::min(path.rfind('.'), path.size()));
   return moment.starts_with(kMovieMoment) && ending != ".CR3" && ending != ".cr3";
+}
+
+uint64_t playedSizeOf(const std::string& path) {
+  const auto source = openFileSource(path);
+  if (!source) return 0;
+  const auto played = catchFailure([&] {
+    uint64_t sum = 0;
+    visitBoxes(*source, [&](std::span<const uint8_t> type, SourceReader& reader, uint64_t size) {
+      if (!startsWith(type, "mdat")) return false;
+      require(size <= source->size() - reader.position());
+      sum += size;
+      return false;
+    });
+    return sum;
+  });
+  return played ? *played : 0;
 }
 
 }  // namespace media

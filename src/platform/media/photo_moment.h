@@ -30,5 +30,8 @@ std::optional<int64_t> secondsBetween(std::string_view moment, std::string_view 
 std::string movedBy(int64_t seconds, std::string_view moment);
 /// Whether the file is a movie, whose moment changes each time somebody exports it.
 bool isMovieMoment(const std::string& moment, std::string_view path);
+/// How many bytes of a movie, or a raw photo that is built like one, are pictures and sound. These stay as they are
+/// while texts are written into it. 0 for one that is cut off, and for most other files.
+uint64_t playedSizeOf(const std::string& path);
 
 }  // namespace media

@@ -26,7 +26,7 @@ bool isQuickTime(const AVFormatContext& format) { return std::string_view(format
 /// AV_NOPTS_VALUE when the header doesn't tell it, or only that of a movie's first fragment.
 int64_t durationInHeader(ByteSource& source) {
   int64_t duration = AV_NOPTS_VALUE;
-  const auto note = [&](std::span<const uint8_t> type, SourceReader& reader) {
+  const auto note = [&](std::span<const uint8_t> type, SourceReader& reader, uint64_t) {
     if (startsWith(type, "mvex")) duration = AV_NOPTS_VALUE;
     if (startsWith(type, "mvhd")) {
       const bool isLong = reader.u8() != 0;

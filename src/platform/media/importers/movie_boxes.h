@@ -7,8 +7,8 @@
 
 namespace media {
 
-/// Of the file, and of the header of a movie. Ends when `visit(type, reader)` answers true; the reader stands behind
-/// the type. Throws Failure where a box is damaged.
+/// Of the file, and of the header of a movie. Ends when `visit(type, reader, size)` answers true; the reader stands
+/// before the content, which has that size. Throws Failure where a box is damaged.
 template <class Visit>
 void visitBoxes(ByteSource& source, const Visit& visit) {
   constexpr int kMostBoxes = 1000;
@@ -21,7 +21,7 @@ void visitBoxes(ByteSource& source, const Visit& visit) {
     reader.read(type);
     if (size == 1) size = uint64_t{reader.u32()} << 32 | reader.u32();
     const uint64_t content = reader.position();
-    if (visit(type, reader)) return;
+    if (visit(type, reader, size - (content - next))) return;
     const bool isOuter = startsWith(type, "moov");
     require(isOuter || (size >= content - next && size <= source.size()));
     next = isOuter ? content : next + size;
