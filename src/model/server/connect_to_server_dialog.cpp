@@ -2,6 +2,7 @@
 
 #include <map>
 #include <mutex>
+#include <set>
 
 #include "base/error/error.h"
 #include "base/resources/module_resources.h"
@@ -113,7 +114,8 @@ class CConnectToServerDialogLocal final : public CUI_Dialog {
     const CPrefs prefs;
     const bool remembers = prefs.getPrefBool(CConnectToServerDialog::kRememberPasswordPreference, false);
     const CXString lastUser = prefs.getPrefString(kUserPreference);
-    if (remembers) whoRemembers_ = lastUser;
+    if (remembers) whoRemember_.insert(lastUser);
+    for (const auto& [server, logOn] : loadLogOns()) whoRemember_.insert(logOn.userName);
     if (address_.isEmpty()) {
       servers_.setAddressText(prefs.getPrefString(kAddressPreference));
       SetItemText(kUserField, lastUser);
@@ -207,7 +209,7 @@ class CConnectToServerDialogLocal final : public CUI_Dialog {
 
   /// Whoever logs on at a colleague's computer leaves his password there only if he ticks the box himself.
   void proposeTick() {
-    const bool isOwn = whoRemembers_ == GetItemText(kUserField);
+    const bool isOwn = whoRemember_.contains(GetItemText(kUserField));
     if (std::exchange(isTicked_, isOwn) != isOwn) SetCheckValue(kRememberBox, isOwn ? kCheckOn : kCheckOff);
   }
 
@@ -218,9 +220,10 @@ class CConnectToServerDialogLocal final : public CUI_Dialog {
   }
 
   CRemoteAddressPopup servers_{CPictara::g_pIConnectionManager, false};
-  std::optional<Input> filled_;           ///< Until the user changes it.
-  std::optional<CXString> whoRemembers_;  ///< The last user, if he has ticked the box.
-  bool isTicked_ = false;                 ///< As it was proposed for the present name.
+  std::optional<Input> filled_;  ///< Until the user changes it.
+  /// Those who have ticked the box. Many people have one name at each server.
+  std::set<CXString> whoRemember_;
+  bool isTicked_ = false;  ///< As it was proposed for the present name.
   CXString& address_;
   CXString& userName_;
   CXString& password_;

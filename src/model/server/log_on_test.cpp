@@ -118,6 +118,8 @@ TEST_F(LogOnDialogs, RememberThePasswordOnlyWhileAskedTo) {
   EXPECT_FALSE(logOnAs("host", "admin", false) || logOnAs("host", "admin", false));
   EXPECT_EQ(CConnectToServerDialog::GetRememberedPassword("host", "ann"), std::nullopt) << "he would get in as her";
   EXPECT_EQ(CConnectToServerDialog::GetRememberedPassword("second", "ann"), CXString("secret"));
+  EXPECT_TRUE(logOnAs("second", "ann", false)) << "her tick has not passed with his log-on";
+  EXPECT_TRUE(logOnAs("third", "ann.smith", true) && logOnAs("second", "ann", false)) << "nor with another own name";
 
   const WhenDialogShows user(confirm);
   CXString address = "other", name = "bob", password = "own";
