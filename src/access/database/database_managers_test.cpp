@@ -207,12 +207,16 @@ TEST_F(DatabaseManagers, EditsFieldsAndTheirValues) {
 TEST_F(DatabaseManagers, ANewValueTakesNoPlaceOfOneThatOthersHaveAddedMeanwhile) {
   CInterfacePtr<IStringListTable> list;
   ASSERT_OK(catalog->getStringListTable(table_name::kRating, list.out()));
+  const auto record = newRecord();
+  record->putLong(record_field_id::kRating, 2);
+  ASSERT_OK(table().table->addRecord(record, nullptr));
   int32_t others = 0;
   const auto edit = [&](const GUID& guid, IPack* description) {
     if (guid != record_field_uid::kRating) return true;
     if (others == 0) list->appendString(kLanguageEnglish, u"Outstanding", &others);
     const auto added = packs::record(kLanguageEnglish, CXString(u"Poor"), kValueIsNew, true);
-    return packs::put(description, kIsModified, 1, kListValues, packs::record(others, added));
+    const auto replaced = packs::record(kValueDeleted, others);
+    return packs::put(description, kIsModified, 1, kListValues, packs::record(others, added, 2, replaced));
   };
   for (const char* time : {"first", "again"}) {
     ASSERT_OK(editFields(edit)) << time;
@@ -221,7 +225,9 @@ TEST_F(DatabaseManagers, ANewValueTakesNoPlaceOfOneThatOthersHaveAddedMeanwhile)
     EXPECT_OK(list->getStringByID(others, kLanguageEnglish, &text, nullptr));
     EXPECT_EQ(text, u"Outstanding") << time;
     EXPECT_OK(list->countStrings(&count));
-    EXPECT_EQ(count, 7) << time;
+    EXPECT_EQ(count, 6) << time;
+    table().browse(table().queryEqual(record_field_id::kRating, others), {})->browseCount(&count);
+    EXPECT_EQ(count, 0) << "the record was to get the new value";
   }
 }
 

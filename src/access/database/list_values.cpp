@@ -1,6 +1,7 @@
 #include "access/database/list_values.h"
 
 #include <algorithm>
+#include <map>
 
 #include "base/error/error.h"
 #include "base/language/language.h"
@@ -49,8 +50,9 @@ bool storeTexts(IStringListTable* list, const Value& value) {
 
 bool isNew(const Value& value) { return packs::find<bool>(value.texts, kValueIsNew).value_or(false); }
 
-/// Others may have added a value with the ID of a new one since the settings were read. Records have theirs already.
-bool storeNewTexts(IStringListTable* list, const Value& value) {
+/// Answers the ID. Others may have added a value with that of a new one since the settings were read. Records have
+/// theirs already.
+std::optional<int32_t> storeNewTexts(IStringListTable* list, const Value& value) {
   for (const uint8_t language : nameLanguages()) {
     const auto text = packs::find<CXString>(value.texts, language);
     if (!text || text->isEmpty()) continue;
@@ -58,9 +60,9 @@ bool storeNewTexts(IStringListTable* list, const Value& value) {
     const bool isTaken = hasListValue(list, value.id) &&
                          (FAILED(list->getStringByID(value.id, language, &current, nullptr)) || current != *text);
     const auto id = isTaken ? duAddListEntry(list, language, *text, 0) : std::optional(value.id);
-    return id && storeTexts(list, {*id, value.texts});
+    return id && storeTexts(list, {*id, value.texts}) ? id : std::nullopt;
   }
-  return true;
+  return value.id;
 }
 
 std::optional<int32_t> replacementOf(const Value& value) {
@@ -70,12 +72,13 @@ std::optional<int32_t> replacementOf(const Value& value) {
 }
 
 /// The records come first, so that a failure leaves none with a value that the list has lost.
-bool deleteValue(IDatabase* database, const CXString& listName, IStringListTable* list, const Value& value) {
+bool deleteValue(IDatabase* database, const CXString& listName, IStringListTable* list, int32_t id,
+                 std::optional<int32_t> replacement) {
   const auto replace = [&](const FieldTable& fields, const FieldDescription& field) {
-    return fields.replaceListValue(field.id, value.id, replacementOf(value));
+    return fields.replaceListValue(field.id, id, replacement);
   };
   return forEachFieldOfList(database, listName, replace) &&
-         (!hasListValue(list, value.id) || SUCCEEDED(list->removeStringByID(value.id)));
+         (!hasListValue(list, id) || SUCCEEDED(list->removeStringByID(id)));
 }
 
 }  // namespace
@@ -106,12 +109,21 @@ bool applyListValues(const FieldTable& fields, const CXString& listName, IPack* 
   CInterfacePtr<IStringListTable> list;
   if (!edited || FAILED(fields.database->getStringListTable(listName, list.out()))) return false;
 
+  std::map<int32_t, int32_t> newIDs;
   const auto storeIfKept = [&](const Value& value) {
-    return packs::has(value.texts, kValueDeleted) || (isNew(value) ? storeNewTexts : storeTexts)(list, value);
+    if (packs::has(value.texts, kValueDeleted)) return true;
+    if (!isNew(value)) return storeTexts(list, value);
+    const auto id = storeNewTexts(list, value);
+    if (id) newIDs[value.id] = *id;
+    return id.has_value();
   };
   const auto removeIfDeleted = [&](const Value& value) {
-    return !packs::has(value.texts, kValueDeleted) || isNew(value) ||
-           deleteValue(fields.database, listName, list, value);
+    if (!packs::has(value.texts, kValueDeleted) || isNew(value)) return true;
+    auto replacement = replacementOf(value);
+    if (const auto found = replacement ? newIDs.find(*replacement) : newIDs.end(); found != newIDs.end()) {
+      replacement = found->second;
+    }
+    return deleteValue(fields.database, listName, list, value.id, replacement);
   };
   return std::ranges::all_of(*edited, storeIfKept) && std::ranges::all_of(*edited, removeIfDeleted);
 }
