@@ -172,11 +172,12 @@ bool joinsStranger(IAssetAccess* source, IAssetAccess* copy, FoldersOfRun& folde
   if (!sourcePath || !copyPath) return false;
   const std::string from = nativePath(*sourcePath);
   const std::string to = nativePath(*copyPath);
+  const auto family = folders.families.find(withoutEnding(from));
+  const bool isKnown = family != folders.families.end();
+  if (isKnown && family->second == withoutEnding(to)) return false;
   auto beside = folders.targets.assetsOf(to).value_or(std::vector<std::string>());
   std::erase(beside, platform::fileName(to));
-  if (beside.empty()) return false;
-  const auto family = folders.families.find(withoutEnding(from));
-  if (family != folders.families.end()) return family->second != withoutEnding(to);
+  if (beside.empty() || isKnown) return !beside.empty();
 
   const auto momentOf = [](const std::string& path) {
     std::string moment = media::photoMomentOf(path);
@@ -448,11 +449,12 @@ bool AssetCopy::copyData() {
   const auto path = localFilePath(asset_);
   if (!path) return true;
   folders().targets.add(nativePath(*path));
-  if (const auto from = carried_ ? localFilePath(source_) : std::nullopt) {
+  const auto from = carried_ ? localFilePath(source_) : std::nullopt;
+  const std::string name = from ? withoutEnding(nativePath(*from)) : std::string();
+  // Thousands may have one name, as where a number stands in place of an ending.
+  if (from && !folders().families.contains(name)) {
     const auto family = folders().sources.assetsOf(nativePath(*from));
-    if (family && family->size() > 1) {
-      folders().families.emplace(withoutEnding(nativePath(*from)), withoutEnding(nativePath(*path)));
-    }
+    if (family && family->size() > 1) folders().families.emplace(name, withoutEnding(nativePath(*path)));
   }
   return true;
 }
