@@ -1,4 +1,5 @@
 // Records of a server that somebody drags to another program while the line breaks.
+#include "apps/folionix/categories/category_section.h"
 #include "apps/folionix/categories/category_test_support.h"
 #include "apps/folionix/records/record_list_view.h"
 #include "apps/folionix/records/record_transfer.h"
@@ -65,6 +66,15 @@ const ProcessStep kTwoNames("twoNamesOfAServer", [](const StepArguments& argumen
   EXPECT_EQ(listed.own, shown[1]->GetRecordsAt(0, 2)) << "the user would get each of them a second time";
   const auto catalogOf = [](CCollectionWindow* window) { return window->GetCatalogAt(0)->peekICatalog(); };
   EXPECT_TRUE(isSameCatalog(catalogOf(windows[0]), catalogOf(windows[1])));
+  std::shared_ptr<CCategoryRec> trees[2];
+  for (const int index : {0, 1}) {
+    trees[index] = std::make_shared<CCategoryRec>(catalogOf(windows[index]), index);
+    CInterfacePtr<ICategories> categories;
+    require(SUCCEEDED(catalogOf(windows[index])->newCategories(categories.out())));
+    require(trees[index]->Open(categories, {}));
+  }
+  EXPECT_TRUE(trees[0]->IsSameCatalog(*trees[1])) << "a category would be copied beside itself in place of moved";
+  for (const auto& tree : trees) tree->Release();
   for (CCollectionWindow* window : windows) window->DoClose();
   program.handleEvents();
   for (const auto& server : servers) server->reset();

@@ -3,14 +3,11 @@
 #include "base/containers/value_list.h"
 #include "base/memory/handle.h"
 #include "base/values/value_objects.h"
-#include "interfaces/database/database.h"
 #include "interfaces/fields/table_names.h"
 
 bool CCategoryRec::Open(ICategories* categories, CategoryWatcher::Handler onChange) {
-  CInterfacePtr<IDatabase> database;
-  if (!categories || !RefreshName() || FAILED(catalog_->getDatabase(database.out()))) return false;
+  if (!categories || !RefreshName()) return false;
   categories_ = categories;
-  database_ = database.as<IUnknown>();
   watcher_ = makeObject<CategoryWatcher>();
   if (!watcher_->start(catalog_, categories_, std::move(onChange))) return false;
   categories_->collapseAll();

@@ -14,6 +14,7 @@
 #include "base/containers/list_of.h"
 #include "interfaces/catalog/catalog.h"
 #include "interfaces/catalog/categories.h"
+#include "model/catalog/same_catalog.h"
 
 /// False stops the walk.
 using CategoryRowVisitor = std::function<bool(const CategoryRow&)>;
@@ -37,7 +38,7 @@ class CCategoryRec : public std::enable_shared_from_this<CCategoryRec> {
   const CXString& GetName() const { return name_; }
   bool RefreshName();
   /// Also true for another window's section of the catalog, whose catalog ID may differ.
-  bool IsSameCatalog(const CCategoryRec& other) const { return database_.get() == other.database_.get(); }
+  bool IsSameCatalog(const CCategoryRec& other) const { return isSameCatalog(catalog_, other.catalog_); }
 
   // ---- Rows. The counts include the root row, and are those of the last RecountSection.
   void RecountSection();
@@ -79,7 +80,6 @@ class CCategoryRec : public std::enable_shared_from_this<CCategoryRec> {
   const CInterfacePtr<ICatalog> catalog_;
   const int32_t catalogID_;
   CInterfacePtr<ICategories> categories_;
-  CInterfacePtr<IUnknown> database_;
   CInterfacePtr<CategoryWatcher> watcher_;
   CXString name_;
   std::optional<int32_t> masterID_;

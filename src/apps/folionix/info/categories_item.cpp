@@ -13,7 +13,7 @@
 #include "apps/folionix/shell/collection_window.h"
 #include "base/error/error.h"
 #include "base/resources/module_resources.h"
-#include "interfaces/database/database.h"
+#include "model/catalog/same_catalog.h"
 #include "ui/list/list_view.h"
 
 namespace info {
@@ -26,14 +26,6 @@ std::vector<int32_t> categoriesOf(const ShownItem& item) {
   std::vector<int32_t> ids(count);
   for (int32_t index = 0; index < count; ++index) assigned->getCategoryID(index, &ids[index]);
   return ids;
-}
-
-/// Another window may know the catalog under another ID.
-bool isSameCatalog(ICatalog* a, ICatalog* b) {
-  CInterfacePtr<IDatabase> first;
-  CInterfacePtr<IDatabase> second;
-  return SUCCEEDED(a->getDatabase(first.out())) && SUCCEEDED(b->getDatabase(second.out())) &&
-         first.get() == second.get();
 }
 
 class CategoriesItem final : public TabbedListItem {
