@@ -165,6 +165,7 @@ void CCollectionWindow::Do(int32_t command) {
     case kCmd_DuplicateWindow:
       // What people do to a saved collection is kept in whichever window they do it.
       SaveLayout();
+      FollowRenamedFile();
       OpenCopy(collectionFile_);
       return;
     case kCmd_ToggleRelatedRecords:

@@ -599,10 +599,12 @@ TEST_F(SavedCollections, KeepWhatIsDoneToThemOnceTheyAreSavedFromAWindowOnCatalo
 
 TEST_F(SavedCollections, KeepWhatIsDoneToThemInADuplicateOfTheirWindow) {
   const std::string file = folder / "Best.kfe";
-  save({"b2", "a3", "b1"}, file);
-  CCollectionWindow* window = open(file);
+  save({"b2", "a3", "b1"}, folder / "Former.kfe");
+  CCollectionWindow* window = open(folder / "Former.kfe");
   // The catalogs of the window need not be those of the file.
   for (const tRecordRec& record : recordsOf(window, {"a3"})) window->RemoveCatalog(record.catalogID);
+  window->SaveLayout();
+  ASSERT_EQ(std::rename((folder / "Former.kfe").c_str(), file.c_str()), 0);
   window->DoMenuCommand(kCmd_DuplicateWindow);
   auto* duplicate = dynamic_cast<CCollectionWindow*>(ZT_Desktop::Instance()->GetTopRegularWindow());
   ASSERT_TRUE(duplicate && duplicate != window);
