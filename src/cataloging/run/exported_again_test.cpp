@@ -131,6 +131,30 @@ TEST_F(ExportedAgain, PhotosKeepTheirRecordsWhereTheLastOnesLookAlike) {
   EXPECT_EQ(captions(names(3)), "2 3 4 ") << "without the first one, and with another one at the end";
 }
 
+/// Or what looks like them, while they have gone to another folder unchanged.
+TEST_F(ExportedAgain, PhotosKeepTheirRecordsBesideEditedCopies) {
+  const auto take = [this](const std::string& name, const std::string& seed, const std::string& date) {
+    runTool({"convert", "-size", "96x72", "-seed", seed, "plasma:fractal", files_ / name});
+    runTool({"exiftool", "-q", "-overwrite_original", "-DateTimeOriginal=" + date + " 10:00:0" + seed, files_ / name});
+  };
+  for (const char* folder : {"Rome", "Scans", "Taxes"}) fs::create_directory(files_ / folder);
+  for (const char* number : {"1", "2", "3"}) take("Rome/" + std::string(number) + ".jpg", number, "2024:05:01");
+  take("Scans/1.jpg", "4", "2024:05:01");
+  run("");
+  ASSERT_NO_FATAL_FAILURE(describe({"Rome/1.jpg", "Rome/2.jpg", "Rome/3.jpg", "Scans/1.jpg"}, {1, 2, 3, 4}));
+
+  fs::create_directory(files_ / "Mail");
+  for (const std::string number : {"1.jpg", "2.jpg", "3.jpg"}) {
+    runTool({"convert", files_ / ("Rome/" + number), "-modulate", "115", files_ / ("Mail/" + number)});
+  }
+  fs::rename(files_ / "Rome", files_ / "Rome 2024");
+  fs::rename(files_ / "Scans/1.jpg", files_ / "Taxes/May.jpg");
+  take("Scans/1.jpg", "4", "2024:06:02");
+  run("");
+  EXPECT_EQ(captions({"Rome 2024/1.jpg", "Rome 2024/2.jpg", "Rome 2024/3.jpg", "Taxes/May.jpg"}), "1 2 3 4 ");
+  EXPECT_EQ(captions({"Mail/1.jpg", "Mail/2.jpg", "Mail/3.jpg", "Scans/1.jpg"}), "(none) (none) (none) (none) ");
+}
+
 /// The next bill looks like the last one, which may no longer look quite like itself.
 TEST_F(ExportedAgain, ScansKeepTheirRecordsWhenTheyAreCroppedBeforeTheNextOneIsMade) {
   const auto scan = [this](const std::string& name, const std::string& sum) {

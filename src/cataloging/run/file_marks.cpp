@@ -68,43 +68,6 @@ bool isWrittenThere(const platform::FileStatus& file) {
          std::tie(file.modified.seconds, file.modified.nanoseconds);
 }
 
-/// By their numbers on the disk or their names, whichever are `sought`, where the files lie that aren't in this folder:
-/// first inside it, then beside it, then further down, as in "Archive/2026/March", and last around these, as in
-/// "Pictures/Slides" for "Scans/New", while `further` folders are left.
-std::multimap<std::string, std::string> findAround(const std::string& folder, std::set<std::string> sought,
-                                                   int32_t* further) {
-  constexpr size_t kMostFolders = 1000;
-  std::multimap<std::string, std::string> found;
-  const auto disk = platform::fileStatus(folder);
-  std::string inner = folder;
-  std::string outer = platform::parentPath(folder);
-  std::vector<std::string> folders{inner, outer};
-  size_t near = kMostFolders;
-  for (size_t index = 0; index < kMostFolders && !sought.empty(); ++index) {
-    if (index == 2) near = folders.size();
-    if (index == folders.size()) {
-      inner = std::exchange(outer, platform::parentPath(outer));
-      if (outer == "/") break;
-      folders.push_back(outer);
-    }
-    if (index >= near && --*further < 0) break;
-    const std::string outside = folders[index];
-    const auto status = platform::fileStatus(outside);
-    if (!disk || !status || status->device != disk->device) continue;
-    for (const platform::FolderEntry& entry :
-         platform::listEntries(outside).value_or(std::vector<platform::FolderEntry>())) {
-      const std::string path = platform::joinPath(outside, entry.name);
-      // What programs keep for themselves, and the waste basket, are hidden.
-      if (entry.isFolder && path != inner && !entry.name.starts_with('.')) folders.push_back(path);
-      if (entry.isFolder || index == 0) continue;
-      const std::string number = std::to_string(entry.inode);
-      if (sought.erase(number) > 0) found.emplace(number, path);
-      if (sought.contains(entry.name)) found.emplace(entry.name, path);
-    }
-  }
-  return found;
-}
-
 /// Of the picture that the record has read, and of the one in the file. Nothing where either can't be told.
 std::optional<std::pair<media::Size, media::Size>> sizesOf(IAssetTag* record, const std::string& path) {
   const auto values = queryInterface<IAssetInformation>(record);
@@ -468,26 +431,16 @@ std::string FileMatching::findNear(const Known& known) const {
   return {};
 }
 
-/// Where the record's own file lies now, if that is in one of the folders around its own. `lost` are all records of the
-/// folder that may ask.
-std::string FileMatching::findPutAside(const Known& known, const std::vector<Known>& lost) {
-  const auto numberOrName = [](const Known& each) {
-    return each.identity.empty() ? std::string(platform::fileName(each.path))
-                                 : each.identity.substr(0, each.identity.find(' '));
-  };
+/// Where the record's own file lies now, if that is in one of the folders around its own.
+std::string FileMatching::findPutAside(const Known& known) {
   const std::string folder = platform::parentPath(known.path);
-  auto& [around, files] = filesAround_;
-  if (std::exchange(around, folder) != folder) {
-    std::set<std::string> sought;
-    for (const Known& each : lost) sought.insert(numberOrName(each));
-    files = findAround(folder, std::move(sought), &furtherFolders_);
-  }
-  const auto [first, last] = files.equal_range(numberOrName(known));
-  const auto found = std::find_if(first, last, [&](const auto& file) {
-    return endingOf(file.second) == endingOf(known.path) && isOwnFile(known, file.second) &&
-           (!known.identity.empty() || hasNoRecord(file.second));
+  const bool byName = known.identity.empty();
+  if (!filesAround_ || !filesAround_->isOf(folder, byName)) filesAround_.emplace(folder, byName);
+  const std::string mark =
+      byName ? std::string(platform::fileName(known.path)) : known.identity.substr(0, known.identity.find(' '));
+  return filesAround_->find(mark, &furtherFolders_, [&](const std::string& path) {
+    return endingOf(path) == endingOf(known.path) && isOwnFile(known, path) && (!byName || hasNoRecord(path));
   });
-  return found == last ? std::string() : found->second;
 }
 
 }  // namespace cataloging

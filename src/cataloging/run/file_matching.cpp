@@ -168,7 +168,7 @@ class FileMatching::Pairs {
     if (known.isWaiting) return apart == 0 && marks_.looksAlike(known, file) == true;
     if (apart && countCorrected(*apart) >= kEnoughClocks) return true;
     if (marks_.looksAlike(known, file) != true || isLikePutAside(known, file)) return false;
-    if (!tellsMoment(file) && leadAside(known)) return false;
+    if (leadAside(known)) return false;
     if (apart.value_or(0) != 0) {
       // Each photo of a burst may have got the name of the one before it.
       const auto isOfFile = [&](Known& other) {
@@ -452,7 +452,7 @@ class FileMatching::Pairs {
   bool leadAside(Known& known) {
     const auto file = byPath_.find(known.path);
     const bool isOwnFile = file != byPath_.end() && areOneFile(known, *file->second);
-    const std::string aside = isOwnFile ? std::string() : marks_.findPutAside(known, lost_);
+    const std::string aside = isOwnFile ? std::string() : marks_.findPutAside(known);
     if (!aside.empty() && marks_.hasNoRecord(aside)) known.now = aside;
     return !aside.empty();
   }
@@ -585,8 +585,8 @@ void FileMatching::addMovedWithOthers(Folder& folder, Present& file) {
     // ones the same names as there.
     const bool isEdited = !platform::isFolder(platform::parentPath(known.path)) &&
                           (areMostHere || areOfOneMoment(known.moment, momentOf(file)));
-    if (!(isUnchanged || isEdited) || !hasLostFile(known, file) || isOtherPhoto(known, file) ||
-        !mayChange(known.records)) {
+    if (!(isUnchanged || (isEdited && findPutAside(known).empty())) || !hasLostFile(known, file) ||
+        isOtherPhoto(known, file) || !mayChange(known.records)) {
       continue;
     }
     std::erase_if(folder.lost, [&](const Known& other) { return other.records == known.records; });

@@ -25,6 +25,7 @@
 #include <vector>
 
 #include "base/text/cxstring.h"
+#include "cataloging/run/files_around.h"
 #include "cataloging/run/other_photo.h"
 #include "interfaces/assets/asset_access.h"
 #include "interfaces/catalog/asset_tag.h"
@@ -134,7 +135,7 @@ class FileMatching {
   bool isOriginal(const Known& known, const std::string& path) const;
   bool isOwnFile(const Known& known, const std::string& path) const;
   std::string findNear(const Known& known) const;
-  std::string findPutAside(const Known& known, const std::vector<Known>& lost);
+  std::string findPutAside(const Known& known);
 
   // file_records.cpp
   static std::vector<Known> united(std::vector<Known> all);
@@ -172,7 +173,7 @@ class FileMatching {
   /// Records that stay as they are, since the user may not change all that have lost their files.
   std::set<int32_t> leftAlone_;
   /// For the folder that was asked for last.
-  std::pair<std::string, std::multimap<std::string, std::string>> filesAround_;
+  std::optional<FilesAround> filesAround_;
   /// How many may still be searched that are neither in such a folder nor beside it. Each may take a slow drive some
   /// milliseconds.
   int32_t furtherFolders_ = 5'000;
