@@ -13,6 +13,17 @@ namespace {
 using namespace cataloging;
 using Files = std::vector<std::pair<std::string, std::string>>;
 
+Files documentWith(const Files& pictures) {
+  Files files{
+      {"META-INF/manifest.xml",
+       "<?xml version=\"1.0\"?><manifest><file-entry full-path='/' "
+       "media-type='application/vnd.oasis.opendocument.text'/><file-entry full-path='content.xml'/></manifest>"},
+      {"content.xml", "<?xml version=\"1.0\"?><document-content><body/></document-content>"},
+      {"meta.xml", "<?xml version=\"1.0\"?><document-meta><meta/></document-meta>"}};
+  files.insert(files.end(), pictures.begin(), pictures.end());
+  return files;
+}
+
 class RenumberedContents : public CatalogingTest {
  protected:
   /// Packs the files and catalogs the archive.
@@ -24,6 +35,10 @@ class RenumberedContents : public CatalogingTest {
           std::system(("cd '" + files_ / "in" + "' && zip -qX '" + files_ / archive + "' '" + name + "'").c_str()), 0);
     }
     return run(archive);
+  }
+  /// In a ZIP archive or a document.
+  std::vector<Report> savePictures(const std::string& name, const Files& pictures) {
+    return save(name, name.ends_with(".zip") ? pictures : documentWith(pictures));
   }
 
   /// What the record's asset holds now; empty when it has gone.
@@ -106,24 +121,11 @@ TEST_F(RenumberedContents, StayWithPhotosThatAreExportedAgain) {
   EXPECT_TRUE(contentOf(all[3].recordID) == third);
 }
 
-Files documentWith(const Files& pictures) {
-  Files files{
-      {"META-INF/manifest.xml",
-       "<?xml version=\"1.0\"?><manifest><file-entry full-path='/' "
-       "media-type='application/vnd.oasis.opendocument.text'/><file-entry full-path='content.xml'/></manifest>"},
-      {"content.xml", "<?xml version=\"1.0\"?><document-content><body/></document-content>"},
-      {"meta.xml", "<?xml version=\"1.0\"?><document-meta><meta/></document-meta>"}};
-  files.insert(files.end(), pictures.begin(), pictures.end());
-  return files;
-}
-
 TEST_F(RenumberedContents, KnowWhatHasComeToThemSince) {
   const std::string one = "Pictures/1.png";
   const std::string two = "Pictures/2.png";
   for (const std::string name : {"a.zip", "a.odt"}) {
-    const auto put = [&](const Files& pictures) {
-      return save(name, name == "a.zip" ? pictures : documentWith(pictures));
-    };
+    const auto put = [&](const Files& pictures) { return savePictures(name, pictures); };
     const auto first = put({{one, "red"}});
     ASSERT_EQ(first.size(), 2u);
     const int32_t red = first[1].recordID;
@@ -151,10 +153,7 @@ TEST_F(RenumberedContents, GiveNoRecordToAnotherPhotoOfItsName) {
   const std::string edited = photo(32, "2024:05:01 12:07:03", "Ann");
   const std::string paris = photo(80, "2025:07:14 11:30:00", "");
   for (const std::string name : {"a.zip", "a.odt"}) {
-    const auto put = [&](const std::string& data) {
-      const Files pictures{{"Pictures/1.jpg", data}};
-      return save(name, name == "a.zip" ? pictures : documentWith(pictures));
-    };
+    const auto put = [&](const std::string& data) { return savePictures(name, {{"Pictures/1.jpg", data}}); };
     const auto first = put(rome);
     ASSERT_EQ(first.size(), 2u) << name;
     for (const std::string& data : {corrected, edited}) {
@@ -177,10 +176,7 @@ TEST_F(RenumberedContents, GiveNoRecordToAnotherScanOfItsName) {
   const std::string darker = scan("rose: -resize 160x120! -modulate 80");
   const std::string logo = scan("logo: -resize 160x120!");
   for (const std::string name : {"a.zip", "a.odt"}) {
-    const auto put = [&](const std::string& data) {
-      const Files pictures{{"Pictures/1.png", data}};
-      return save(name, name == "a.zip" ? pictures : documentWith(pictures));
-    };
+    const auto put = [&](const std::string& data) { return savePictures(name, {{"Pictures/1.png", data}}); };
     const auto first = put(rose);
     ASSERT_EQ(first.size(), 2u) << name;
     put(darker);

@@ -46,6 +46,15 @@ class FindWindow : public WindowOnCatalog {
   static void enter(CFindWindow& find, int32_t row, const CXString& value) {
     find.GetCondition(row).GetPart(kValue).SetText_Unicode(value);
   }
+  /// As somebody does who confirms the proposed name, and then the answer that a question proposes.
+  static void saveWithTwoReturns(CFindWindow& find) {
+    std::optional<WhenDialogShows> confirming;
+    const WhenDialogShows user([&](CUI_Dialog& dialog) {
+      confirming.emplace([](CUI_Dialog&) { pressKey("Return"); });
+      dialog.EndDialog(kDialogOK);
+    });
+    find.SaveQuery();
+  }
 };
 
 TEST_F(FindWindow, TwoRowsFindWhatTheQueryTextFindsAndAgainWhenSavedAndReopened) {
@@ -382,12 +391,7 @@ TEST_F(FindWindow, AQueryThatIsShownInPartDoesNotReplaceTheWhole) {
     find.LoadQuery({"Orders"});
   }
   find.RemoveCondition(1);
-  std::optional<WhenDialogShows> confirming;
-  const WhenDialogShows user([&](CUI_Dialog& dialog) {
-    confirming.emplace([](CUI_Dialog&) { pressKey("Return"); });
-    dialog.EndDialog(kDialogOK);
-  });
-  find.SaveQuery();
+  saveWithTwoReturns(find);
   EXPECT_EQ(saved.load({"Orders"}), whole);
 
   // Nor does one that was loaded from a file replace that which was shown before.
@@ -396,11 +400,7 @@ TEST_F(FindWindow, AQueryThatIsShownInPartDoesNotReplaceTheWhole) {
   ASSERT_TRUE(WriteQueryFile(GetQueryFolderPath(LayoutKind::kRecords) + "/Theirs.kqe", "\tRecord Name\tis\tb"));
   find.LoadQuery({"Mine"});
   find.LoadQuery({"Theirs.kqe", true});
-  const WhenDialogShows sameUser([&](CUI_Dialog& dialog) {
-    confirming.emplace([](CUI_Dialog&) { pressKey("Return"); });
-    dialog.EndDialog(kDialogOK);
-  });
-  find.SaveQuery();
+  saveWithTwoReturns(find);
   EXPECT_EQ(saved.load({"Mine"}), part);
 }
 
@@ -420,12 +420,7 @@ TEST_F(FindWindow, ATextFollowsTheRowsOrReplacesNoQueryThatWasSavedFromThem) {
   find.LoadQuery({"Churches"});
   find.SetComplexView(true);
   EXPECT_EQ(find.GetQueryText()->text, "'Record Name' ? harbour");
-  std::optional<WhenDialogShows> confirming;
-  const WhenDialogShows user([&](CUI_Dialog& dialog) {
-    confirming.emplace([](CUI_Dialog&) { pressKey("Return"); });
-    dialog.EndDialog(kDialogOK);
-  });
-  find.SaveQuery();
+  saveWithTwoReturns(find);
   EXPECT_EQ(saved.load({"Churches"}), churches);
 }
 
