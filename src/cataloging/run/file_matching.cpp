@@ -453,7 +453,10 @@ class FileMatching::Pairs {
     const auto file = byPath_.find(known.path);
     const bool isOwnFile = file != byPath_.end() && areOneFile(known, *file->second);
     const std::string aside = isOwnFile ? std::string() : marks_.findPutAside(known);
-    if (!aside.empty() && marks_.hasNoRecord(aside)) known.now = aside;
+    if (!aside.empty() && marks_.hasNoRecord(aside)) {
+      known.now = aside;
+      if (const auto present = byPath_.find(aside); present != byPath_.end()) present->second->isTaken = true;
+    }
     return !aside.empty();
   }
 
@@ -585,8 +588,12 @@ void FileMatching::addMovedWithOthers(Folder& folder, Present& file) {
     // ones the same names as there.
     const bool isEdited = !platform::isFolder(platform::parentPath(known.path)) &&
                           (areMostHere || areOfOneMoment(known.moment, momentOf(file)));
-    if (!(isUnchanged || (isEdited && findPutAside(known).empty())) || !hasLostFile(known, file) ||
-        isOtherPhoto(known, file) || !mayChange(known.records)) {
+    const auto hasPutAside = [&] {
+      const std::string own = findPutAside(known);
+      return !own.empty() && own != file.path;
+    };
+    if (!(isUnchanged || (isEdited && !hasPutAside())) || !hasLostFile(known, file) || isOtherPhoto(known, file) ||
+        !mayChange(known.records)) {
       continue;
     }
     std::erase_if(folder.lost, [&](const Known& other) { return other.records == known.records; });
