@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <climits>
+#include <ranges>
 
 #include "base/file/path.h"
 #include "base/text/utf8.h"
@@ -112,12 +113,15 @@ bool NewNames::meetsStranger(std::span<const CXString> names, bool areVaried) co
   for (const CXString& name : names) own.push_back(lowerCase(name));
   const auto& strangers = !areVaried && std::ranges::all_of(own, isXmpName) ? added_ : taken_;
   return std::ranges::any_of(own, [&](const std::string& name) {
-    const bool isXmp = isXmpName(name);
     const std::string stem(split(std::string_view(name)).first);
-    if (isXmp && strangers.contains(stem)) return true;
+    // Thousands may have one name, where a number stands in place of an ending.
+    if (!isXmpName(name)) {
+      return strangers.contains(name + ".xmp") || (!isBackup(name) && strangers.contains(stem + ".xmp"));
+    }
+    if (strangers.contains(stem)) return true;
     const std::string start = stem + '.';
     for (auto other = strangers.lower_bound(start); other != strangers.end() && other->starts_with(start); ++other) {
-      if (isXmp ? describes(name, *other) : isXmpName(*other) && describes(*other, name)) return true;
+      if (describes(name, *other)) return true;
     }
     return false;
   });
@@ -130,28 +134,35 @@ CXString NewNames::take(const CXString& name) {
   return free;
 }
 
-std::vector<CXString> NewNames::add(std::span<const CXString> family) {
+std::vector<CXString> NewNames::add(std::span<const CXString> family, const IsThere& isThere) {
   if (family.empty()) return {};
   const CXString& first = family.front();
   int32_t& number = lastNumbers_[first];
   std::vector<CXString> names;
   // Names that don't follow the first one's are varied by themselves.
-  std::vector<CXString> together;
+  std::vector<bool> areVaried;
   for (;; ++number) {
     const CXString newFirst = numbered(first, number);
-    names = together = {newFirst};
+    const CXString next = numbered(first, number + 1);
+    names = {newFirst};
+    areVaried = {true};
+    std::vector<CXString> together{newFirst};
     for (const CXString& name : family.subspan(1)) {
       names.push_back(companionName(name, first, newFirst));
-      if (companionName(name, first, numbered(first, number + 1)) != names.back()) together.push_back(names.back());
+      areVaried.push_back(companionName(name, first, next) != names.back());
+      if (areVaried.back()) together.push_back(names.back());
     }
-    if (std::ranges::all_of(together, [&](const CXString& name) { return isFree(name); }) &&
+    const auto mayHave = [&](size_t index) {
+      return !areVaried[index] || isFree(names[index]) || (isThere && isThere(index, names[index]));
+    };
+    if (std::ranges::all_of(std::views::iota(size_t{0}, names.size()), mayHave) &&
         !meetsStranger(together, number > 0)) {
       break;
     }
   }
-  for (CXString& name : names) {
-    const bool isChosen = std::ranges::find(together, name) != together.end();
-    if (!isChosen || !taken_.insert(lowerCase(name)).second) name = take(name);
+  for (size_t index = 0; index < names.size(); ++index) {
+    CXString& name = names[index];
+    if (!areVaried[index] || !taken_.insert(lowerCase(name)).second) name = take(name);
     added_.insert(lowerCase(name));
   }
   return names;

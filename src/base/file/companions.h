@@ -2,6 +2,7 @@
 // they are named together wherever they go.
 #pragma once
 
+#include <functional>
 #include <map>
 #include <optional>
 #include <set>
@@ -40,7 +41,10 @@ class NewNames {
   /// The names of a family, each of which becomes a free one. They get the same number, so that they still belong
   /// together, and to no other file: neither does a foreign XMP file describe one of them, nor theirs a stranger. Only
   /// an XMP file that comes alone is meant for what was there before.
-  std::vector<CXString> add(std::span<const CXString> family);
+  /// `isThere` tells whether the place holds that very file under the name already, as when a raw picture follows its
+  /// JPEG. That one counts as free, but would get a name of its own.
+  using IsThere = std::function<bool(size_t index, const CXString& name)>;
+  std::vector<CXString> add(std::span<const CXString> family, const IsThere& isThere = {});
   /// The name of a single file, whatever else it belongs to.
   CXString take(const CXString& name);
 

@@ -1,6 +1,7 @@
 #include "plugins/processors/zip/packing_run.h"
 
 #include <algorithm>
+#include <set>
 
 #include "base/error/error_state.h"
 #include "base/file/path.h"
@@ -69,20 +70,37 @@ bool PackingRun::prepare(IAssetAccess* source, const CXString& parameters, IAsse
   return true;
 }
 
-/// Selected files come one by one, in any order. Those that belong together are named when the first of them comes.
-void PackingRun::reserveNames(const std::string& folder, const std::string& name) {
+/// Whether the archive holds the file as it is now, under that name.
+bool PackingRun::holds(const std::string& path, const CXString& name) const {
+  const auto stored = zip::encodeName(settings_->encoding, name);
+  const auto member = stored ? draft_->members().find(*stored) : std::nullopt;
+  const auto state = member ? platform::fileStatus(path) : std::nullopt;
+  if (!state) return false;
+  const tZipEntry& entry = draft_->members()[*member];
+  const auto [time, date] = zip::toDosTime(static_cast<uint32_t>(state->modified.seconds));
+  return entry.size == state->size && entry.time == time && entry.date == date;
+}
+
+/// Selected files come one by one, in any order. Those that belong together, such as a raw picture, its JPEG and their
+/// XMP file, are named when the first of them comes.
+void PackingRun::reserveNames(const std::string& folder, std::span<const CXString> coming) {
   const auto [known, isNew] = folders_.try_emplace(folder);
   if (isNew) known->second = platform::listFolder(folder).value_or(std::vector<std::string>());
   const std::vector<std::string>& there = known->second;
-  std::vector<std::string> family{name};
+  std::vector<std::string> family;
+  for (const CXString& name : coming) family.push_back(nativePath(name));
+  const std::set<std::string> come(family.begin(), family.end());
+  std::set<std::string> members = come;
+  std::set<std::string> stems;
   for (size_t next = 0; next < family.size(); ++next) {
     const std::string member = family[next];
     const std::string stem = member.substr(0, member.rfind('.'));
-    for (auto other = std::ranges::lower_bound(there, stem); other != there.end() && other->starts_with(stem);
+    // Thousands may have one stem, where a number stands in place of an ending.
+    const std::string& start = stems.insert(stem).second ? stem : member;
+    for (auto other = std::ranges::lower_bound(there, start); other != there.end() && other->starts_with(start);
          ++other) {
-      const bool isRelated =
-          isXmpName(member) ? describes(member, *other) : isXmpName(*other) && describes(*other, member);
-      if (isRelated && std::ranges::find(family, *other) == family.end()) family.push_back(*other);
+      const bool isRelated = describes(member, *other) || (isXmpName(*other) && describes(*other, member));
+      if (isRelated && members.insert(*other).second) family.push_back(*other);
     }
   }
   const bool isLate = std::ranges::any_of(family, [&](const std::string& member) {
@@ -90,18 +108,32 @@ void PackingRun::reserveNames(const std::string& folder, const std::string& name
   });
   if (family.size() == 1 || isLate) return;
   std::ranges::stable_partition(family, [](const std::string& member) { return !isXmpName(member); });
-  const std::vector<CXString> names = names_.add(std::vector<CXString>(family.begin(), family.end()));
+  const auto isThere = [&](size_t index, const CXString& newName) {
+    return !come.contains(family[index]) && holds(platform::joinPath(folder, family[index]), newName);
+  };
+  const std::vector<CXString> names = names_.add(std::vector<CXString>(family.begin(), family.end()), isThere);
   for (size_t index = 0; index < family.size(); ++index) {
     reserved_[{folder, family[index]}] = nativePath(names[index]);
   }
 }
 
-CXString PackingRun::nameOfSingle(const std::string& folder, const CXString& name) {
-  const std::pair key(folder, nativePath(name));
-  if (!folder.empty() && !packed_.contains(key) && !reserved_.contains(key)) reserveNames(folder, key.second);
-  if (const auto reserved = reserved_.extract(key)) return CXString(reserved.mapped());
-  const auto following = isXmpName(key.second) ? nameBesideItsAsset(folder, name) : std::nullopt;
-  return following ? names_.take(*following) : names_.add(std::span(&name, 1)).front();
+std::vector<CXString> PackingRun::namesFor(const std::string& folder, std::span<const CXString> family) {
+  const auto isReserved = [&](const CXString& name) { return reserved_.contains({folder, nativePath(name)}); };
+  const auto isKnown = [&](const CXString& name) {
+    return isReserved(name) || packed_.contains({folder, nativePath(name)});
+  };
+  if (!folder.empty() && std::ranges::none_of(family, isKnown)) reserveNames(folder, family);
+  if (std::ranges::all_of(family, isReserved)) {
+    std::vector<CXString> names;
+    for (const CXString& name : family) {
+      const auto reserved = reserved_.extract({folder, nativePath(name)});
+      names.push_back(reserved ? CXString(reserved.mapped()) : names_.take(name));
+    }
+    return names;
+  }
+  const bool isSingleXmpFile = family.size() == 1 && isXmpName(nativePath(family[0]));
+  const auto following = isSingleXmpFile ? nameBesideItsAsset(folder, family[0]) : std::nullopt;
+  return following ? std::vector{names_.take(*following)} : names_.add(family);
 }
 
 /// For an XMP file that has come to the folder since. Nothing for one that lies beside no packed file.
@@ -123,7 +155,7 @@ PackingResult PackingRun::add(std::span<const PackedAsset> family, const CXStrin
   for (const PackedAsset& source : family) names.push_back(memberNameOf(source.asset));
   const std::string folder = folderOf(family.front().asset);
   const std::vector<CXString> formerNames = names;
-  names = names.size() == 1 ? std::vector{nameOfSingle(folder, names[0])} : names_.add(names);
+  names = namesFor(folder, names);
   for (size_t index = 0; index < names.size(); ++index) {
     packed_[{folder, nativePath(formerNames[index])}] = nativePath(names[index]);
   }

@@ -28,8 +28,9 @@ class PackingRun {
  private:
   bool prepare(IAssetAccess* source, const CXString& parameters, IAssetAccess* destination);
   bool openArchive(const TargetFile& target, IAssetAccess* destination);
-  void reserveNames(const std::string& folder, const std::string& name);
-  CXString nameOfSingle(const std::string& folder, const CXString& name);
+  bool holds(const std::string& path, const CXString& name) const;
+  void reserveNames(const std::string& folder, std::span<const CXString> coming);
+  std::vector<CXString> namesFor(const std::string& folder, std::span<const CXString> family);
   std::optional<CXString> nameBesideItsAsset(const std::string& folder, const CXString& xmpName) const;
 
   const CInterfacePtr<IAssetStoreMgr> stores_;

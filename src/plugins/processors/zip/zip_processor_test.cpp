@@ -156,6 +156,31 @@ TEST_F(ZipPacker, NamesPicturesLikeTheirXmpFilesThatComeFirst) {
   EXPECT_THAT(names("a.zip"), ElementsAre("a.xmp", "a1.xmp", "a1.jpg", "a.tif", "a2.png"));
 }
 
+TEST_F(ZipPacker, NamesARawPictureLikeItsJpegWhereOtherPhotosHaveTheirNames) {
+  const auto packOneByOne = [&](const std::vector<std::string>& sources) {
+    CInterfacePtr<IConversionBatch> batch;
+    ASSERT_OK(packer_->NewBatch(batch.out()));
+    const auto destination = file(folder_.path());
+    for (const std::string& name : sources) {
+      CInterfacePtr<IAssetAccess> archive;
+      EXPECT_OK(batch->ConvertInto(file(files_ / name), nullptr, u"ZipFile=a", destination, archive.out()));
+    }
+    ASSERT_OK(batch->Finish());
+  };
+  for (const char* name : {"1/a.jpg", "2/a.cr2", "2/a.jpg", "3/a.cr2", "3/a.jpg", "4/b.jpg", "4/b.cr2"}) {
+    files_.write(name, std::string(name[0], 'x'));
+  }
+  packOneByOne({"1/a.jpg"});
+  packOneByOne({"2/a.cr2", "2/a.jpg"});
+  ASSERT_OK(pack({file(files_ / "3/a.cr2"), file(files_ / "3/a.jpg")}, u"ZipFile=a"));
+  EXPECT_THAT(names("a.zip"), ElementsAre("a.jpg", "a1.cr2", "a1.jpg", "a2.cr2", "a2.jpg"));
+
+  // The raw picture may also follow later.
+  packOneByOne({"4/b.jpg"});
+  packOneByOne({"4/b.cr2"});
+  EXPECT_THAT(names("a.zip"), testing::IsSupersetOf({"b.jpg", "b.cr2"}));
+}
+
 TEST_F(ZipPacker, LeavesWhatAnotherProgramSavesMeanwhile) {
   const auto asset = file(files_.write("a", "text"));
   ASSERT_OK(pack({asset}, u"ZipFile=a"));
