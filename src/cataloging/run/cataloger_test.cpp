@@ -448,6 +448,9 @@ TEST_F(Cataloger, CopiesIntoTheCentralFolder) {
               keywords.SetInitialValue(u"boat\rairport") && keywords.SetUseInitialValue(true) && keywords.Save());
   const auto entries = newListPack();
   entries->listAppendPack(packs::record("GUID"_fcc, CXString(kRating.toString()), "FTyp"_fcc, int32_t{7}));
+  constexpr int32_t kRemovedLabel = 77;
+  entries->listAppendPack(packs::record("GUID"_fcc, CXString(kLabel.toString()), "FTyp"_fcc, int32_t{7}, "Valu"_fcc,
+                                        kRemovedLabel, "Fill"_fcc, int32_t{1}));
   for (const auto& [field, value, fill] :
        {std::tuple{kCaption, u"Studio", TextFill::kReplace}, {kKeywords, u"port\rboat", TextFill::kAppend}}) {
     entries->listAppendPack(packs::record("GUID"_fcc, CXString(field.toString()), "FTyp"_fcc, int32_t{0}, "Valu"_fcc,
@@ -469,6 +472,9 @@ TEST_F(Cataloger, CopiesIntoTheCentralFolder) {
   ASSERT_EQ(moved.method, kAssetAdded) << moved.error;
   EXPECT_EQ(text(record(moved.recordID), kCaption), u"Studio");
   EXPECT_EQ(text(record(moved.recordID), kKeywords), u"boat\rairport\rport");
+  bool hasLabel = true;
+  EXPECT_OK(record(moved.recordID).as<IAssetInformation>()->hasValue(kLabel, &hasLabel));
+  EXPECT_FALSE(hasLabel);
   EXPECT_EQ(files_.read("store/central/b.txt"), "moved");
   EXPECT_FALSE(fs::exists(files_ / "b.txt"));
 

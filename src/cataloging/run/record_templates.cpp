@@ -114,8 +114,13 @@ bool RecordTemplates::applyEntry(const CPrefsFieldDef& entry, IAssetInformation*
       return entry.getLongValue(&number) && writeInteger(record, target, number);
     case BaseType::kDate:
       return entry.getLongValue(&number) && writeDate(record, target, static_cast<uint32_t>(number));
-    case BaseType::kStringList:
-      return entry.getLongValue(&number) && SUCCEEDED(record->setStringListValue(field, number));
+    case BaseType::kStringList: {
+      std::vector<int32_t> entries;
+      if (!entry.getLongArray(&entries)) return false;
+      // Somebody may have removed some from the list since.
+      std::erase_if(entries, [&](int32_t id) { return listEntryText(layout_, field, id).isEmpty(); });
+      return entries.empty() || writeIntegers(record, target, entries);
+    }
     case BaseType::kReal: {
       double real = 0;
       return entry.getRealValue(&real) && writeReal(record, target, real);

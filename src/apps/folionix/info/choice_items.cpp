@@ -275,6 +275,8 @@ class CheckListItem final : public ValueListItem {
 
   void TakeTemplateValue(const CPrefsFieldDef& entry) override {
     const auto ids = IDsOf(entry);
+    // Somebody may have removed them from the list since.
+    if (!ids.empty() && std::ranges::none_of(ids, [&](int32_t id) { return IndexOf(id).has_value(); })) return;
     for (int16_t box = 1; box <= list_->CountItems(); ++box) {
       const bool wanted = std::ranges::count(ids, Entries()[box - 1].id) > 0;
       list_->SetItemControlVal(box, wanted ? CUI_CheckboxList::kOn : CUI_CheckboxList::kOff);

@@ -192,6 +192,15 @@ TEST_F(ManyRecords, ATemplateReplacesDifferentChoicesOnlyIfTheUserSaysSo) {
     EXPECT_TRUE(isTakenAfter(kReplace));
     EXPECT_EQ(questions, 2);
     desk_->contents().ResetModified();
+
+    // Somebody has removed the template's choice from the list.
+    constexpr int32_t kRemoved = 999;
+    const auto gone = newListPack();
+    gone->listAppendPack(
+        packs::record("GUID"_fcc, CXString(field.toString()), "FTyp"_fcc, BaseType::kStringList, "Valu"_fcc, kRemoved));
+    ASSERT_TRUE(CPrefsFieldList::createFieldList(desk_->window->GetSession(), false, gone, values.out()));
+    desk_->show({1});
+    EXPECT_FALSE(isTakenAfter(kReplace));
   }
 }
 
