@@ -229,6 +229,14 @@ TEST_F(Operations, AnActionOnASingleRecordCatalogsItsResultAlsoWithoutAWindow) {
   EXPECT_EQ(pathOf(first, source + 1), target / "a");
 }
 
+TEST_F(Operations, AnActionNamesARawPictureLikeItsJpegWhereAnotherPhotoHasItsName) {
+  for (const char* name : {"a.cr2", "b.jpg", "a.jpg"}) add(first, name);
+  target.write("a.jpg", "stranger");
+  ASSERT_NO_FATAL_FAILURE(addCatalogingAction());
+  EXPECT_TRUE(onAll().AssetActionForSelectedAssets("Catalog"));
+  EXPECT_THAT(namesIn(target), ElementsAre("a.jpg", "a1.cr2", "a1.jpg", "b.jpg"));
+}
+
 TEST_F(Operations, WhatAnActionCatalogsIsKeptInTheSavedCollectionThatShowsIt) {
   const int32_t source = add(first, "a");
   ASSERT_NO_FATAL_FAILURE(addCatalogingAction());

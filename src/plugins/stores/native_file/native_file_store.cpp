@@ -2,6 +2,8 @@
 
 #include <unistd.h>
 
+#include <map>
+
 #include "base/error/error.h"
 #include "base/file/companions.h"
 #include "base/file/path.h"
@@ -80,6 +82,23 @@ std::vector<ResultAsset> placesFor(IAssetStoreMgr* stores, IAssetAccess* folder,
   }
 }
 
+/// The families, and in one with them those of the same name, such as a raw picture and its JPEG. Each asset has its
+/// position in the whole list.
+std::vector<std::vector<size_t>> namedTogether(const std::vector<AssetFamily>& families) {
+  std::vector<std::vector<size_t>> groups;
+  std::map<CXString, size_t> byName;
+  size_t position = 0;
+  for (const AssetFamily& family : families) {
+    const auto file = family.front().as<IWinFileAssetAccess>();
+    CXString name;
+    if (file && SUCCEEDED(file->GetPath(&name))) ofiStripFileNameExtension(&name);
+    const size_t group = name.isEmpty() ? groups.size() : byName.try_emplace(name, groups.size()).first->second;
+    groups.resize(std::max(groups.size(), group + 1));
+    for (size_t count = family.size(); count > 0; --count) groups[group].push_back(position++);
+  }
+  return groups;
+}
+
 /// All of the assets, or none.
 bool CopyAssetsIntoFolder(IAssetStoreMgr* stores, IAssetAccessCollection* assets, IAssetAccess* folder,
                           IAssetAccessCollection2* results) {
@@ -90,15 +109,19 @@ bool CopyAssetsIntoFolder(IAssetStoreMgr* stores, IAssetAccessCollection* assets
   const bool isLocal = place && SUCCEEDED(place->GetPath(&path));
   NewNames newNames(isLocal ? platform::listFolder(nativePath(path)).value_or(std::vector<std::string>())
                             : std::vector<std::string>());
-  std::vector<ResultAsset> copies;
-  for (const AssetFamily& family : *families) {
-    std::vector<ResultAsset> places = placesFor(stores, folder, family, newNames);
+  AssetFamily all;
+  for (const AssetFamily& family : *families) all.insert(all.end(), family.begin(), family.end());
+  std::vector<std::optional<ResultAsset>> copies(all.size());
+  for (const std::vector<size_t>& group : namedTogether(*families)) {
+    AssetFamily sources;
+    for (const size_t index : group) sources.push_back(all[index]);
+    std::vector<ResultAsset> places = placesFor(stores, folder, sources, newNames);
     if (places.empty()) return false;
-    for (size_t index = 0; index < family.size(); ++index) {
-      if (FAILED(copies.emplace_back(std::move(places[index]))->CopyFrom(family[index]))) return false;
+    for (size_t index = 0; index < group.size(); ++index) {
+      if (FAILED(copies[group[index]].emplace(std::move(places[index]))->CopyFrom(sources[index]))) return false;
     }
   }
-  for (ResultAsset& copy : copies) results->Append(copy.keep());
+  for (auto& copy : copies) results->Append(copy->keep());
   return true;
 }
 
