@@ -410,6 +410,12 @@ TEST_F(OperationsWithAUser, MailedFilesOfOneNameStayWithTheirSideFiles) {
   const DesktopPrograms desktop;
   answering({kDialogOK}, [&] { EXPECT_TRUE(onAll().MailSelectedAssets(false)); });
   EXPECT_THAT(desktop.nextCall(), testing::MatchesRegex(".*/1/IMG.jpg\\].*/IMG1.xmp\\].*/IMG1.jpg\\]"));
+
+  std::filesystem::remove(files / "2/IMG.xmp");
+  require(onAll().DeleteSelectedAssetTags(false));
+  for (const char* name : {"1/IMG.jpg", "2/IMG.cr2", "2/IMG.jpg"}) add(first, name);
+  answering({kDialogOK}, [&] { EXPECT_TRUE(onAll().MailSelectedAssets(false)); });
+  EXPECT_THAT(desktop.nextCall(), testing::MatchesRegex(".*/1/IMG.jpg\\].*/IMG1.jpg\\].*/IMG1.cr2\\]"));
 }
 
 TEST_F(OperationsWithAUser, ACancelledPasswordLeavesNoArchiveOfTheOtherFilesOnly) {

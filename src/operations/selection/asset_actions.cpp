@@ -46,7 +46,8 @@ bool attachResults(CAppEnv* env, IAssetAccessCollection* results, CInternetMail&
 }
 
 /// The originals for a message. Whoever gets it has all of them in one folder, so those whose names others have too are
-/// attached as copies under other names, together with the files that belong to them.
+/// attached as copies under other names, together with the files that belong to them, and with those of their name, as
+/// a raw picture with its JPEG.
 class MailedOriginals {
  public:
   /// Related files come before their asset.
@@ -56,7 +57,13 @@ class MailedOriginals {
     std::ranges::rotate(related_, related_.end() - 1);
     // An XMP file may belong to several assets.
     const auto known = std::ranges::find_if(related_, [&](const osFileSpec& each) { return families_.contains(each); });
-    const size_t family = known == related_.end() ? files_.size() : families_.at(*known);
+    osFileSpec name = file;
+    ofiStripFileNameExtension(&name);
+    const auto namesakes = familiesByName_.find(name);
+    const size_t family = known != related_.end()              ? families_.at(*known)
+                          : namesakes != familiesByName_.end() ? namesakes->second
+                                                               : files_.size();
+    familiesByName_.try_emplace(name, family);
     files_.resize(std::max(files_.size(), family + 1));
     for (const osFileSpec& each : std::exchange(related_, {})) {
       if (families_.emplace(each, family).second) files_[family].push_back(each);
@@ -99,6 +106,7 @@ class MailedOriginals {
   /// Those that belong together, each under the first of them.
   std::vector<std::vector<osFileSpec>> files_;
   std::map<osFileSpec, size_t> families_;
+  std::map<osFileSpec, size_t> familiesByName_;  ///< By the paths without their endings.
 };
 
 }  // namespace
