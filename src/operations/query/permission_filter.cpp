@@ -160,7 +160,8 @@ class FilterReader {
     if (FAILED(layout_->getStringListTable(condition.field, &name, list.out()))) return std::nullopt;
     auto entry = findEntryByText(list, condition.value, {&language_, 1}, kCompareExact);
     if (!entry) entry = findEntryByText(list, condition.value, {&language_, 1}, kCompareIgnoreCase);
-    return ConditionValue::of(pack_type::kLong, entry.value_or(0));
+    // The first entry of a list has the ID 0.
+    return ConditionValue::of(pack_type::kLong, entry.value_or(LinkCondition::kNoEntry));
   }
 
   bool addCategory(const tCondition& condition, IQuery* query) const {

@@ -4,9 +4,11 @@
 #include <random>
 
 #include "base/error/error_state.h"
+#include "base/language/language.h"
 #include "base/time/date_only.h"
 #include "base/values/id_list_access.h"
 #include "base/values/pack_access.h"
+#include "interfaces/database/string_list_table.h"
 #include "interfaces/fields/common_fields.h"
 #include "model/fields/layout_table.h"
 #include "operations/query/query_strings.h"
@@ -139,6 +141,28 @@ TEST_F(Queries, ReadCategoriesDatesAndAwkwardTexts) {
   EXPECT_THAT(found(filter), ElementsAre(texas));
   quConvertToComplexQuery(&tabbed);
   EXPECT_THAT(find(tabbed), ElementsAre(paris));
+}
+
+TEST_F(Queries, AFilterShowsNoOtherEntryInPlaceOfOneThatTheListLacks) {
+  const GUID place = GUID::generate();
+  const auto layout = layoutOf(catalog, LayoutKind::kRecords);
+  CXString name;
+  CInterfacePtr<IStringListTable> list;
+  int32_t attic = 0;
+  ASSERT_EQ(layout->createStringList("Places", &name, list.out()), S_OK);
+  ASSERT_EQ(list->appendString(kLanguageEnglish, u"Attic", &attic), S_OK);
+  ASSERT_EQ(layout->createField(place, "Place", {BaseType::kStringList, name}), S_OK);
+  ASSERT_EQ(layout->setFieldName(place, kLanguageEnglish, "Place"), S_OK);
+  ASSERT_EQ(layout->setIndexKind(place, index_bits::kWholeValue), S_OK);
+  ASSERT_EQ(layout->buildIndex(place, index_bits::kWholeValue, nullptr, false), S_OK);
+  const int32_t record = addRecord("a", [&](IAssetInformation* values) { values->setStringListValue(place, attic); });
+  const auto shownBy = [&](const char* text) {
+    CInterfacePtr<IQuery> filter;
+    EXPECT_TRUE(duCreateIQueryFromRecordQueryString(nullptr, catalog, categories, text, filter.out()));
+    return found(filter);
+  };
+  EXPECT_THAT(shownBy("Place\tis\tAttic"), ElementsAre(record));
+  EXPECT_THAT(shownBy("Place\tis\tCellar"), IsEmpty());
 }
 
 TEST_F(Queries, TakeAShortYearForARecentOneUnlessItIsStored) {
