@@ -41,6 +41,17 @@ tWriteMetaMode writeModeOfCategoriesField(ICatalog* catalog) {
   return flags & field_flag::kLinkWhenSaving ? tWriteMetaMode::kNeverAsk : tWriteMetaMode::kStoreOnly;
 }
 
+/// The categories below, and the related ones that stand for it.
+void addDependents(ICategories& tree, int32_t categoryID, std::vector<int32_t>& dependents) {
+  int32_t count = 0;
+  int32_t next = 0;
+  tree.countKids(categoryID, &count);
+  while (count > 0 && SUCCEEDED(tree.getIndKid(categoryID, --count, &next))) dependents.push_back(next);
+  count = 0;
+  tree.countAliases(categoryID, &count);
+  while (count > 0 && SUCCEEDED(tree.getIndAlias(categoryID, --count, &next))) dependents.push_back(next);
+}
+
 }  // namespace
 
 namespace categories {
@@ -162,37 +173,14 @@ bool CategoryEditor::Rename(int32_t categoryID, const CXString& name) {
 
 // ---- Deleting
 
-std::vector<int32_t> CategoryEditor::DependentsOf(int32_t categoryID) const {
-  std::vector<int32_t> dependents = section_->GetKids(categoryID);
-  int32_t count = 0;
-  categories_->countAliases(categoryID, &count);
-  for (int32_t alias = 0; count > 0 && SUCCEEDED(categories_->getIndAlias(categoryID, --count, &alias));) {
-    dependents.push_back(alias);
-  }
-  return dependents;
-}
-
-/// Of all that would go, also where the view hides it. Otherwise the part before the first refusal would be gone.
+/// Otherwise the part before the first refusal would be gone.
 bool CategoryEditor::CheckMayDelete(int32_t categoryID) const {
   if (!duCheckCategoryDeletion(section_->GetCatalog(), categoryID)) return false;
   if (Allows(permission::kDeleteCategories)) return true;
   const auto all = cataloging::categoriesInUse(section_->GetCatalog(), categories_);
-  std::vector<int32_t> pending{categoryID};
-  std::unordered_set<int32_t> seen;
-  while (!pending.empty()) {
-    const int32_t id = pending.back();
-    pending.pop_back();
-    if (!seen.insert(id).second) continue;
-    if (!CPermissionHelper::checkPermission(session_, all, id, permission::kDeleteCategories)) return false;
-    int32_t count = 0;
-    int32_t next = 0;
-    all->countKids(id, &count);
-    while (count > 0 && SUCCEEDED(all->getIndKid(id, --count, &next))) pending.push_back(next);
-    count = 0;
-    all->countAliases(id, &count);
-    while (count > 0 && SUCCEEDED(all->getIndAlias(id, --count, &next))) pending.push_back(next);
-  }
-  return true;
+  return std::ranges::all_of(BranchOf(categoryID, DeletionMode::kFromCatalog), [&](int32_t id) {
+    return CPermissionHelper::checkPermission(session_, all, id, permission::kDeleteCategories);
+  });
 }
 
 bool CategoryEditor::DeleteOne(int32_t categoryID, DeletionMode mode) {
@@ -212,14 +200,16 @@ bool CategoryEditor::DeleteOne(int32_t categoryID, DeletionMode mode) {
   return true;
 }
 
-std::vector<int32_t> CategoryEditor::BranchOf(int32_t categoryID) const {
+std::vector<int32_t> CategoryEditor::BranchOf(int32_t categoryID, DeletionMode mode) const {
+  const auto tree =
+      mode == DeletionMode::kFromView ? categories_ : cataloging::categoriesInUse(section_->GetCatalog(), categories_);
   std::vector<int32_t> branch;
   std::vector<int32_t> pending{categoryID};
   std::unordered_set<int32_t> opened;
   while (!pending.empty()) {
     const int32_t id = pending.back();
     if (opened.insert(id).second) {
-      std::ranges::copy(DependentsOf(id), std::back_inserter(pending));
+      addDependents(*tree, id, pending);
       continue;
     }
     pending.pop_back();
@@ -231,7 +221,7 @@ std::vector<int32_t> CategoryEditor::BranchOf(int32_t categoryID) const {
 bool CategoryEditor::Delete(int32_t categoryID, DeletionMode mode, IProgress* progress) {
   if (categoryID == kRootCategory) return true;
   if (!Unlock() || (mode == DeletionMode::kFromCatalog && !CheckMayDelete(categoryID))) return false;
-  for (const int32_t id : BranchOf(categoryID)) {
+  for (const int32_t id : BranchOf(categoryID, mode)) {
     const auto row = section_->Describe(id);
     if (!row || (mode == DeletionMode::kFromView && row->isMaster())) continue;
     if (!categories::step(progress, row->name) || !DeleteOne(id, mode)) return false;

@@ -33,8 +33,8 @@ class CategoryEditor {
   /// With all below it, and the related categories that stand for any of them. Nothing goes when the user may not
   /// delete them all. False also after a cancel.
   bool Delete(int32_t categoryID, DeletionMode mode, IProgress* progress);
-  /// All that would go, each one behind what goes with it.
-  std::vector<int32_t> BranchOf(int32_t categoryID) const;
+  /// All that would go, each one behind what goes with it. From the catalog, this is also what the view hides.
+  std::vector<int32_t> BranchOf(int32_t categoryID, DeletionMode mode) const;
   /// Moves a category of this catalog, and copies one of another with all below it.
   bool Take(CCategoryRec& source, int32_t sourceID, int32_t targetID);
   bool Assign(int32_t categoryID, IAssetTag* record);
@@ -47,7 +47,6 @@ class CategoryEditor {
  private:
   CXString UniqueName(const CXString& proposed) const;
   int32_t OriginalOf(int32_t categoryID) const;
-  std::vector<int32_t> DependentsOf(int32_t categoryID) const;
   bool CheckMayDelete(int32_t categoryID) const;
   bool DeleteOne(int32_t categoryID, DeletionMode mode);
   std::optional<int32_t> CreateLike(ICategories* source, const CategoryRow& model, int32_t parentID);

@@ -192,6 +192,10 @@ TEST_F(CategoryViewTest, NamesRelatedCategoriesElsewhereThatGoWithADeletedOne) {
   ASSERT_EQ(zoo.tree->createRelatedCategory(zoo.category("Animals"), zoo.category("Animals:Dogs"), "Hounds", &related),
             S_OK);
   Pane pane(*this, {&zoo});
+  const CategoryRow places = pane.row("Places");
+  CategoryEditor(pane.collection->peekPictaraSession(), places.section)
+      .Delete(places.key.categoryID, DeletionMode::kFromView, nullptr);
+  EXPECT_THAT(pane.rows(), ElementsAre("Zoo", " Animals")) << "It must also be named where it is hidden.";
   pane.clickRow("Animals");
   std::string asked;
   const WhenDialogShows user([&](CUI_Dialog& question) {

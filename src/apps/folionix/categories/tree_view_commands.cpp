@@ -13,6 +13,7 @@
 #include "apps/folionix/shell/java_host.h"
 #include "base/error/error_state.h"
 #include "base/resources/module_resources.h"
+#include "cataloging/tag/tag_context.h"
 #include "framework/commander/commands.h"
 #include "framework/mouse/cursor.h"
 #include "framework/windows/window.h"
@@ -49,11 +50,16 @@ std::vector<CXString> relatedElsewhere(const CategoryOutline& outline, const std
   const ErrorSilencer silence;
   std::vector<CXString> paths;
   for (const CategoryKey& key : branches) {
-    const auto row = outline.Describe(key);
-    if (!row || !row->isRelated() || outline.selection().contains(key)) continue;
+    const auto section = outline.FindCatalogSection(key.catalogID);
+    if (!section || outline.selection().contains(key)) continue;
+    // The view may hide them.
+    const auto tree = cataloging::categoriesInUse(section->GetCatalog(), section->GetCategories());
+    int32_t parentID = 0;
+    uint32_t flags = 0;
     CXString path;
-    const bool isBelow = branches.contains({row->parentID, key.catalogID});
-    if (!isBelow && SUCCEEDED(row->section->GetCategories()->getCategoryPath(key.categoryID, &path))) {
+    if (SUCCEEDED(tree->getCategory(false, key.categoryID, nullptr, &parentID, &flags, nullptr, nullptr)) &&
+        (flags & kwAlias) && !branches.contains({parentID, key.catalogID}) &&
+        SUCCEEDED(tree->getCategoryPath(key.categoryID, &path))) {
       paths.push_back(path);
     }
   }
@@ -283,7 +289,7 @@ void CTreeView::DeleteSelection(DeletionMode mode) {
     for (const CategoryKey& key : keys) {
       const auto row = key.isRoot() || !forGood ? std::nullopt : outline_.Describe(key);
       if (!row) continue;
-      for (const int32_t id : EditorOf(*row).BranchOf(key.categoryID)) branches.insert({id, key.catalogID});
+      for (const int32_t id : EditorOf(*row).BranchOf(key.categoryID, mode)) branches.insert({id, key.catalogID});
     }
     return branches;
   };
