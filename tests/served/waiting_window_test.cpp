@@ -1,4 +1,7 @@
 // A window that waits for its server, which has gone without a word, and work in another one meanwhile.
+#include <filesystem>
+
+#include "apps/folionix/records/record_view.h"
 #include "apps/folionix/shell/application.h"
 #include "apps/folionix/shell/collection_window.h"
 #include "base/error/error_state.h"
@@ -7,22 +10,37 @@
 #include "services/classes_error.h"
 #include "tests/served/served_collection.h"
 #include "tests/support/gui.h"
+#include "tests/support/test_resources.h"
 
 namespace {
 
 class WaitingWindow : public ServedCollection {};
+
+struct Desktop {
+  Desktop() {
+    ZT_M_Commander::SwitchTarget(&application);
+    application.SetMainFrameWindow(new ZT_MDIMainWindow(&application, {20, 20}, {760, 520}, "Test"));
+  }
+
+  void close(CCollectionWindow* window) {
+    const auto alive = window->GetWeakPointer();
+    window->DoClose();
+    while (!alive.expired()) application.HandleNextEvent(true);
+  }
+
+  const int offscreen = setenv("QT_QPA_PLATFORM", "offscreen", 0);
+  const records_testing::StartedModel model;
+  const ZT_Startup startup{nullptr, u"", gui::WindowState::kNormal, true};
+  CApplication application{{}, nullptr};
+};
 
 TEST_F(WaitingWindow, KeepsNoErrorsOfOthersFromTheUser) {
   folder_.write("plans/team.txt", "everybody's");
   makeCatalog("Team", "plans");
   run({"add", folder_ / "Own.kcf", folder_ / "plans"});
   ASSERT_NO_FATAL_FAILURE(start());
-  setenv("QT_QPA_PLATFORM", "offscreen", 0);
-  const records_testing::StartedModel model;
-  const ZT_Startup startup(nullptr, u"", gui::WindowState::kNormal, true);
-  CApplication application({}, nullptr);
-  ZT_M_Commander::SwitchTarget(&application);
-  application.SetMainFrameWindow(new ZT_MDIMainWindow(&application, {20, 20}, {760, 520}, "Test"));
+  Desktop desktop;
+  CApplication& application = desktop.application;
   CCollectionWindow* const own = application.OpenLocalCatalog(folder_ / "Own.kcf");
   CRefPtr<CServer> server;
   auto* const served = new CCollectionWindow(&application);
@@ -43,11 +61,48 @@ TEST_F(WaitingWindow, KeepsNoErrorsOfOthersFromTheUser) {
   EXPECT_FALSE(served->GetCatalogAt(0));
   EXPECT_EQ(pendingErrorCode(), 0);
 
-  for (CCollectionWindow* window : {served, own}) {
-    const auto alive = window->GetWeakPointer();
-    window->DoClose();
-    while (!alive.expired()) application.HandleNextEvent(true);
+  for (CCollectionWindow* window : {served, own}) desktop.close(window);
+  server->reset();
+}
+
+TEST_F(WaitingWindow, GoesOnWithoutACatalogThatItsServerHasNoMore) {
+  folder_.write("plans/team.txt", "everybody's");
+  folder_.write("plans/budget.txt", "everybody's");
+  makeCatalog("Plans", "plans");
+  folder_.write("photos/team.txt", "everybody's");
+  makeCatalog("Photos", "photos");
+  ASSERT_NO_FATAL_FAILURE(start());
+  Desktop desktop;
+  CRefPtr<CServer> server;
+  const auto shown = connect(address_, &server);
+  int32_t second = 0;
+  ASSERT_TRUE(server->getIndDatabaseInfo(1, &second, nullptr, nullptr, nullptr, nullptr) &&
+              shown->addRemoteDatabase(second, nullptr));
+  auto* const window = new CCollectionWindow(&desktop.application);
+  ASSERT_TRUE(window->OpenCollection(shown, nullptr));
+  const CCollectionData& records = *window->GetCurrentRecordView()->GetCollectionData();
+  EXPECT_EQ(records.CountRecords(), 3);
+
+  server_->signal(SIGKILL);
+  server_->waitForEnd();
+  std::filesystem::rename(file("Plans"), file("Plans") + ".away");
+  ASSERT_NO_FATAL_FAILURE(start());
+  const WhenDialogShows closeMissing([](CUI_Dialog& dialog) {
+    for (const tDialogItemRec& item : dialog.GetDescription().items) {
+      const bool isMeant = item.type == DialogItemKind::kButton && dialog.GetItemText(item.id).startsWith(u"Close");
+      if (isMeant) return clickItem(dialog, item.id);
+    }
+  });
+  gui::Timer idle([&] { desktop.application.OnIdle(); });
+  idle.start(std::chrono::milliseconds(100));
+  const auto alive = window->GetWeakPointer();
+  while (!alive.expired() && (window->IsCutOff() || window->CountCatalogs() == 2)) {
+    desktop.application.HandleNextEvent(true);
   }
+  ASSERT_FALSE(alive.expired());
+  EXPECT_EQ(window->GetCollectionTitle(), "Photos");
+  EXPECT_EQ(records.CountRecords(), 1);
+  desktop.close(window);
   server->reset();
 }
 

@@ -228,27 +228,32 @@ void CApplication::RestoreConnections() {
 }
 
 void CApplication::FinishReconnection(const Reconnection& reconnection) {
-  const auto goOnWith = [&](const CRefPtr<CServer>& server) {
+  const auto goOnWith = [&](const CRefPtr<CServer>& server, std::optional<CXString>* lostEdits = nullptr) {
     if (!server) return;
     const ErrorSilencer theUserIsAsked;
-    for (CCollectionWindow* window : WindowsCutOffFrom(reconnection.lost())) window->GoOnWith(*server.get());
+    for (CCollectionWindow* window : WindowsCutOffFrom(reconnection.lost())) window->GoOnWith(*server.get(), lostEdits);
     // The log-on may have taken long, and errors of the time before it are still on their way.
     NoteCutOff();
     UpdateMenus();
   };
-  goOnWith(reconnection.server());
-  if (WindowsCutOffFrom(reconnection.lost()).empty()) return;
-  // The line worked, and was cut once more.
-  if (const auto& server = reconnection.server(); server && server->wasCutOff()) {
+  const CRefPtr<CServer>& server = reconnection.server();
+  const auto hasGoneAgain = [&] {
+    if (!server || server->isAlive()) return false;
     reconnections_.push_back(std::make_unique<Reconnection>(reconnection.lost()));
-    return;
-  }
+    return true;
+  };
+  goOnWith(server);
+  if (WindowsCutOffFrom(reconnection.lost()).empty() || hasGoneAgain()) return;
+  // A server that is there lacks some of their catalogs.
   const CXString question =
-      CXString::formatted(moduleString(shell::Text::kAskLogOnAgain), shell::loginOf(reconnection.lost()).address);
+      CXString::formatted(moduleString(server ? shell::Text::kAskForMissingCatalogs : shell::Text::kAskLogOnAgain),
+                          shell::loginOf(reconnection.lost()).address);
   const CXString tryAgain = moduleString(shell::Text::kTryAgain);
-  const CXString close = moduleString(shell::Text::kCloseWindows);
+  const CXString close = moduleString(server ? shell::Text::kCloseMissingCatalogs : shell::Text::kCloseWindows);
   // Whoever dismisses the question loses nothing.
   if (dlgShowDialog2(kDlgIconQuestion, question, &close, &tryAgain, {}, {}, &tryAgain) == &close) {
+    goOnWith(server, &lostEdits_);
+    if (hasGoneAgain()) return;
     std::ranges::for_each(WindowsCutOffFrom(reconnection.lost()), &CCollectionWindow::Abandon);
     // The question has told of it.
     workWasCutOff_ = false;

@@ -134,8 +134,8 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   /// Before anything reads what has just been selected, as the connection may be cut meanwhile.
   void NoteSelection();
   /// Shows the same catalogs on another connection, with what the user has found, selected and entered. False when one
-  /// of them is not there.
-  bool GoOnWith(CServer& server);
+  /// of them is not there. With `lostEdits` those leave the window, and the texts of any edits in them are added there.
+  bool GoOnWith(CServer& server, std::optional<CXString>* lostEdits = nullptr);
   /// Before these files of its local catalogs close only to be opened anew. Until then it counts as cut off.
   void PrepareReopening(const std::vector<CXString>& closing);
   /// Those of `PrepareReopening`, until it goes on with them.

@@ -2,6 +2,7 @@
 // entered, until the program has logged on again; then the same panels show the same catalogs on the new connection.
 // In the same way it goes on with local catalogs whose files had to be opened anew.
 #include <algorithm>
+#include <set>
 #include <unordered_set>
 
 #include "apps/folionix/categories/category_view.h"
@@ -61,14 +62,20 @@ std::vector<tRecordRec> translate(const std::vector<tRecordRec>& items, const Ne
   return translated;
 }
 
-/// A server that has been started anew numbers its catalogs in another way.
-std::vector<int32_t> findAll(const shell::Documents& catalogs, CServer& server) {
+/// Their present numbers, as a server that has been started anew numbers its catalogs in another way. Nothing for those
+/// that it does not offer to this user now.
+std::vector<std::optional<int32_t>> findAll(const shell::Documents& catalogs, CServer& server) {
   const ErrorSilencer silence;
-  std::vector<int32_t> ids;
+  std::set<int32_t> offered;
+  int32_t count = 0;
+  server.countDatabases(&count);
+  for (int32_t index = 0, id = 0; index < count; ++index) {
+    if (server.getIndDatabaseInfo(index, &id, nullptr, nullptr, nullptr, nullptr)) offered.insert(id);
+  }
+  std::vector<std::optional<int32_t>> ids;
   for (const shell::Document& catalog : catalogs) {
     const auto id = shell::findServedCatalog(server, catalog);
-    if (!id) return {};
-    ids.push_back(*id);
+    ids.push_back(id && offered.contains(*id) ? id : std::nullopt);
   }
   return ids;
 }
@@ -206,14 +213,23 @@ void CCollectionWindow::ShowCutOff() {
   recordView_->GetRecordList()->DoRefresh();
 }
 
-bool CCollectionWindow::GoOnWith(CServer& server) {
+bool CCollectionWindow::GoOnWith(CServer& server, std::optional<CXString>* lostEdits) {
   if (!servedState_) return false;
   const ZT_Cursor waiting(gui::Cursor::kWait, true);
   const auto state = std::make_shared<ServedState>(*servedState_);
   if (!state->arrangement) state->arrangement.emplace(*collection_);
   CRefPtr<CServer> formerServer = GetServer();
   CRefPtr<CMultiCatalogCollection> former;
-  const std::vector<int32_t> servedIDs = findAll(state->catalogs, server);
+  std::vector<int32_t> servedIDs;
+  for (const auto& id : findAll(state->catalogs, server)) {
+    if (id) {
+      servedIDs.push_back(*id);
+      continue;
+    }
+    if (!lostEdits) return false;
+    state->catalogs.erase(state->catalogs.begin() + std::ssize(servedIDs));
+    state->catalogIDs.erase(state->catalogIDs.begin() + std::ssize(servedIDs));
+  }
   if (servedIDs.empty() || !collection_->goOnWith(&server, servedIDs, former.out())) return false;
 
   const ErrorSilencer silence;
@@ -222,6 +238,7 @@ bool CCollectionWindow::GoOnWith(CServer& server) {
     if (CRelatedRecordsView* related = FindRelatedRecordsView()) related->GoOnWith(server, servedIDs);
   });
   former->close();
+  if (lostEdits) info::takeOrphanedEdits(*this, lostEdits);
   // A preview that is still being decoded works with the session of the old connection.
   formerServer_ = std::move(formerServer);
   UpdateTitle();

@@ -48,6 +48,8 @@ enum class Text : int32_t {
   kAskLogOnAgain = 41041,
   kTryAgain = 41042,
   kCloseWindows = 41043,
+  kAskForMissingCatalogs = 41052,
+  kCloseMissingCatalogs = 41053,
   kCutOff = 41044,
   kWorkWasCutOff = 41045,
   kViewSetNamed = 41046,
