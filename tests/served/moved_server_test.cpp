@@ -7,6 +7,7 @@
 #include <filesystem>
 #include <map>
 #include <numeric>
+#include <thread>
 
 #include "base/product/product_codes.h"
 #include "base/values/pack_access.h"
@@ -410,6 +411,12 @@ TEST_F(MovedServer, ANewPasswordEndsWhatTheOldOneHasOpened) {
   saveUser({"ann"}, "new");
   EXPECT_FALSE(canSearch());
   uerIgnoreError();
+  // Windows log on again then, and keep what has been typed there.
+  const auto limit = std::chrono::steady_clock::now() + std::chrono::minutes(1);
+  while (!laptop->wasCutOff() && std::chrono::steady_clock::now() < limit) {
+    std::this_thread::sleep_for(std::chrono::milliseconds(10));
+  }
+  EXPECT_TRUE(laptop->wasCutOff());
   trip->reset();
   laptop->reset();
   EXPECT_FALSE(logOn(u"ann", u"pw"));

@@ -36,7 +36,7 @@ bool isConnected(const Entry& entry) {
   return SUCCEEDED(entry.target->isConnected(&connected)) && connected;
 }
 
-void cutOff(const std::vector<Entry>& clients) {
+void endConnectionsOf(const std::vector<Entry>& clients) {
   const ErrorSilencer quiet;
   for (const Entry& entry : clients) {
     if (const auto connection = entry.target.as<ICutOff>()) connection->cutOff();
@@ -151,9 +151,9 @@ void CServerTargetList::closeTargets(const Selector& selector) {
   for (const Entry& entry : extract(selector)) entry.target->post(kMessagePeerGone, nullptr);
 }
 
-void CServerTargetList::cutOffExpired() { cutOff(extractExpired()); }
+void CServerTargetList::cutOffExpired() { endConnectionsOf(extractExpired()); }
 
-void CServerTargetList::cutOffAll() { cutOff(extract(everybody())); }
+void CServerTargetList::cutOff(const Selector& selector) { endConnectionsOf(extract(selector)); }
 
 void CServerTargetList::removeDeadTargets() {
   const ErrorSilencer quiet;

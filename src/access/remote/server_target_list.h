@@ -63,8 +63,8 @@ class CServerTargetList {
   /// Tells clients that what they have registered with is gone. Their connections and their other objects stay.
   void closeTargets(const Selector& selector);
   void closeAllTargets() { closeTargets(everybody()); }
-  /// Ends the connections of all, who then log on again by themselves.
-  void cutOffAll();
+  /// Ends the connections of clients, which then log on again by themselves.
+  void cutOff(const Selector& selector);
   void removeDeadTargets();
 
   int32_t getCount() const;

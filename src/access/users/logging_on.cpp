@@ -227,8 +227,9 @@ class CAuthenticator::ConnectedUser {
     const AsServer server;
     KnownUserPtr found;
     const auto failure = SavedError::of([&] { found = authenticator.findUserByKey(user->rights->userKey); });
-    const bool isKnown =
-        found && found->recordID == user->recordID && authenticator.known_.endingsOf(found->recordID) == endings_;
+    const bool isSame = found && found->recordID == user->recordID;
+    hasOldPassword_ = isSame && authenticator.known_.endingsOf(found->recordID) != endings_;
+    const bool isKnown = isSame && !hasOldPassword_;
     // A catalog that can't be read just now says nothing about it.
     if (found || failure.code() == static_cast<int32_t>(UserError::kNoUserForKey)) isKnown_ = isKnown;
     if (!isKnown) return nullptr;
@@ -238,13 +239,16 @@ class CAuthenticator::ConnectedUser {
     return found;
   }
 
-  static std::shared_ptr<const UserRights> rightsOf(const KnownUserPtr& user) {
-    return user && user->account.mayLogOn() ? user->rights : UserRights::nobody();
+  std::shared_ptr<const UserRights> rightsOf(const KnownUserPtr& user) const {
+    static const auto withOldPassword = std::make_shared<const UserRights>(UserRights{.hasOldPassword = true});
+    if (user && user->account.mayLogOn()) return user->rights;
+    return !user && hasOldPassword_ ? withOldPassword : UserRights::nobody();
   }
 
   const std::weak_ptr<CAuthenticator> authenticator_;
   const uint32_t endings_;
   std::atomic<bool> isKnown_ = true;  ///< When the catalog was last asked.
+  std::atomic<bool> hasOldPassword_ = false;
   std::mutex lock_;
   KnownUserPtr user_;
   uint64_t changes_;

@@ -55,4 +55,6 @@ struct UserRights {
   uint32_t flags = 0;
   std::vector<CXString> roleNames;
   std::vector<CXString> roleKeys;
+  /// Of nobody whose connection was made with a password that an administrator has replaced. He may log on again.
+  bool hasOldPassword = false;
 };

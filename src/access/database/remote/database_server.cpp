@@ -283,7 +283,7 @@ void CDatabaseServer::closed(IDatabase* database) {
 
 void CDatabaseServer::closeNow() {
   const auto database = served();
-  if (clientsWait_) clients_.cutOffAll();
+  if (clientsWait_) clients_.cutOff(CServerTargetList::everybody());
   close();
   clients_.closeAllTargets();
   if (database) database->closeCatalog();

@@ -1,6 +1,8 @@
 // Who has the catalog open, and how they are asked to leave it.
 #include "access/database/remote/database_server.h"
 #include "access/database/remote/protocol.h"
+#include "access/remote/rights.h"
+#include "access/users/user_rights.h"
 #include "base/time/time_value.h"
 #include "base/values/pack_access.h"
 
@@ -55,7 +57,10 @@ void CDatabaseServer::closeForRefused() {
   const ErrorSilencer theyLearnItAsAClosedCatalog;
   for (const auto& user : clients_.getUsers()) {
     if (SUCCEEDED(admit(user))) continue;
-    clients_.closeTargets([&](const CServerTargetList::CRegisteredTarget& client) { return client.user == user; });
+    const auto isOfUser = [&](const CServerTargetList::CRegisteredTarget& client) { return client.user == user; };
+    const auto rights = remote::presentRights(user);
+    // Who logs on again with his new password finds his windows and what he has typed there.
+    rights && rights->hasOldPassword ? clients_.cutOff(isOfUser) : clients_.closeTargets(isOfUser);
   }
 }
 
