@@ -290,13 +290,6 @@ bool FileMatching::isOtherFile(IAssetTag* record, IAssetAccess* file) {
   return !own.empty() && !isFormerVersion && !holdSameBytes(own, present->path);
 }
 
-/// Smaller copies for a page or a letter have the names and moments of their photos. True where the size can't be told.
-bool FileMatching::isOfSameSize(const Known& known, const std::string& path) const {
-  const auto sizes = sizesOf(cataloger_.fetchRecord(nullptr, known.records.front()), path);
-  const auto sides = [](const media::Size& size) { return std::minmax<int64_t>({size.width, size.height}); };
-  return !sizes || sides(sizes->first) == sides(sizes->second);  // Maybe turned.
-}
-
 bool FileMatching::isCurrent(IAssetTag* record, const std::string& path) const {
   const KnownState known(cataloger_.env_, cataloger_.catalog_, queryInterface<IAssetInformation>(record));
   const auto status = platform::fileStatus(path);

@@ -526,29 +526,20 @@ bool FileMatching::follow(IAssetAccess* file, bool hasRecord) {
 
 /// Adds records of other folders whose file this may be.
 void FileMatching::addReaders(std::vector<Known>& lost, Present& file, std::vector<Known> readers) {
-  const bool areReaders = !readers.empty();
-  if (areReaders) {
-    // Of many files in one state, this is the one.
-    std::vector<Known> same = recordsOfSameFile(file);
-    std::erase_if(same, [&](const Known& known) { return !isSameUnchanged(known, file); });
-    if (!same.empty()) readers = std::move(same);
-  }
   const auto isFiled = [&](const Known& known) { return std::ranges::count(lost, known.records, &Known::records) > 0; };
-  if (!areReaders) {
-    bool isFound = false;
-    for (Known& same : recordsOfSameFile(file)) {
-      if (isOtherPhoto(same, file)) continue;  // Somebody has copied that one over it.
-      if (isFiled(same)) {
-        isFound = true;
-      } else if (hasLostFile(same, file) && mayChange(same.records)) {
-        lost.push_back(std::move(same));
-        isFound = true;
+  std::vector<Known> same = recordsOfSameFile(file);
+  if (readers.empty()) {
+    for (Known& known : same) {
+      // Somebody may have copied another photo over it.
+      if (!isFiled(known) && !isOtherPhoto(known, file) && hasLostFile(known, file) && mayChange(known.records)) {
+        lost.push_back(std::move(known));
       }
     }
-    if (isFound) return;
+    return;
   }
-  // Somebody may have renamed a folder, and had a program write into all of its photos.
-  if (!areReaders) readers = namesakesOf(file);
+  // Of many files in one state, this is the one.
+  std::erase_if(same, [&](const Known& known) { return !isSameUnchanged(known, file); });
+  if (!same.empty()) readers = std::move(same);
   for (Known& reader : readers) {
     if (isFiled(reader)) continue;
     if (!hasLostFile(reader, file)) {
@@ -567,7 +558,7 @@ void FileMatching::addReaders(std::vector<Known>& lost, Present& file, std::vect
     const bool isKnown = isSameUnchanged(reader, file) || holdsSame(reader, file) == true ||
                          (areDated ? areOfOneMoment(reader.moment, file.moment) : mayBeIt());
     if (!isKnown || !mayChange(reader.records)) continue;
-    if (areReaders && isOfCoarserTime(file, reader)) reader.state = file.state;  // Maybe with a coarser time.
+    if (isOfCoarserTime(file, reader)) reader.state = file.state;  // Maybe with a coarser time.
     lost.push_back(std::move(reader));
   }
 }
@@ -586,8 +577,7 @@ void FileMatching::addMovedWithOthers(Folder& folder, Present& file) {
     Known& known = found.front();
     // Programs save by making a new file. So do people who go on with some files of a former project, and give the next
     // ones the same names as there.
-    const bool isEdited = !platform::isFolder(platform::parentPath(known.path)) &&
-                          (areMostHere || areOfOneMoment(known.moment, momentOf(file)));
+    const bool isEdited = areMostHere && !platform::isFolder(platform::parentPath(known.path));
     const auto hasPutAside = [&] {
       const std::string own = findPutAside(known);
       return !own.empty() && own != file.path;

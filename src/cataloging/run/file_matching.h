@@ -6,12 +6,13 @@
 //  2. at the record's place, a photo of its moment, or a file with its picture;
 //  3. anywhere, a file that holds what the record has read, if possible with its time, or one in the very state where
 //     contents don't tell, as in records of former versions;
-//  4. in its folder or under its name, a photo of its moment, maybe by a clock that was corrected for most of them. A
-//     burst has several in one second, so one under another name also needs the picture or the fraction of the second.
-//     Where moments don't tell, one with its picture that has got the name of another one of its series;
+//  4. in its folder, a photo of its moment, maybe by a clock that was corrected for most of them. A burst has several
+//     in one second, so one under another name also needs the picture or the fraction of the second. Where moments
+//     don't tell, one with its picture that has got the name of another one of its series;
 //  5. at its place, what may be a new version, unless the record's own file lies in a folder around, or the picture or
 //     sound is certainly another one, as are most of its series.
 // Before these comes what lies under its name where other files of its folder have gone, in a state that nobody knows.
+// Elsewhere, a photo of its name and moment may be an edited or smaller copy, so it gets a record of its own.
 // A record that is left waits for its file under `waitingPlace`, and a file that is left gets a new record.
 // Where nobody can tell a new version from another file, the record stays at its place, and a copy of what it had read
 // gets a new one with the same captions if it turns up in the same run or before.
@@ -124,7 +125,6 @@ class FileMatching {
   bool isOtherMember(IAssetTag* record, IAssetAccess* member) const;
   double growthOf(const Known& known, const Present& file) const;
   static bool isSameUnchanged(const Marks& known, const Marks& present);
-  bool isOfSameSize(const Known& known, const std::string& path) const;
   bool isCurrent(IAssetTag* record, const std::string& path) const;
   bool mayHaveLostFile(IAssetTag* record, const Known& known) const;
   bool hasLostFile(Known& known, const Present& present);
@@ -153,7 +153,6 @@ class FileMatching {
   std::vector<Known> recordsAmong(const ByMark& records, const std::string& mark, std::string Marks::*kind) const;
   bool isWrittenAtPlace(const Known& known) const;
   static int countCommonNames(std::string_view path, std::string_view other);
-  std::vector<Known> namesakesOf(Present& photo) const;
   void findOrigins(const std::string& path, Folder& folder);
   bool holdsMostOf(const CXString& origin, const Folder& folder) const;
   std::vector<Known> namesakesIn(const CXString& origin, const std::string& path) const;

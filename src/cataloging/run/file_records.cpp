@@ -311,20 +311,6 @@ int FileMatching::countCommonNames(std::string_view path, std::string_view other
   return count;
 }
 
-/// The records of photos of the same name and moment, wherever they lay.
-std::vector<FileMatching::Known> FileMatching::namesakesOf(Present& photo) const {
-  if (momentOf(photo).empty()) return {};
-  auto namesakes = recordsWith({{kAssetName, nameOf(photo.path)}}).value_or(std::vector<Known>());
-  std::erase_if(namesakes, [&](Known& known) {
-    // Smaller copies show the whole picture.
-    const auto isCropped = [&] {
-      return platform::isMissing(known.path) && looksAlike(known, photo) == false && findNear(known).empty();
-    };
-    return !media::areOfOneMoment(known.moment, photo.moment) || !(isOfSameSize(known, photo.path) || isCropped());
-  });
-  return namesakes;
-}
-
 /// Some of the files tell for all, unless they are copies, as in a new project that began with the files of another.
 void FileMatching::findOrigins(const std::string& path, Folder& folder) {
   constexpr size_t kEnough = 5;

@@ -112,14 +112,8 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenKeywordsWereWrittenAtOnce) {
   take("Rome/2.jpg", {});
   describe("Rome/2.jpg", "Forum");
   fs::rename(files_ / "Rome", files_ / "Italy");
-  tag("Italy/2.jpg", "-Keywords=holiday");
+  runTool({"exiftool", "-q", "-overwrite_original_in_place", "-Keywords=holiday", files_ / "Italy/2.jpg"});
   EXPECT_EQ(captionOf("Italy/2.jpg"), "Forum;");
-
-  fs::create_directories(files_ / "Mail");
-  runTool({"convert", files_ / "Italy/2.jpg", "-resize", "50%", files_ / "Mail/2.jpg"});
-  fs::rename(files_ / "Italy", files_ / "Rome");
-  EXPECT_EQ(captionOf("Mail/2.jpg"), "(none);") << "a smaller copy";
-  EXPECT_EQ(captionOf("Rome/2.jpg"), "Forum;");
 }
 
 TEST_F(MovedFiles, KeepTheirRecordsInARenamedFolderInWhichSomebodyHasWorked) {
@@ -405,22 +399,20 @@ TEST_F(MovedFiles, AreKnownByWhatTheyHoldWhateverTheirNamesAndTimes) {
   }
 }
 
-/// Most programs save by making a new file.
-TEST_F(MovedFiles, KeepTheirRecordsWhenSomebodyHasCroppedAndFiledThem) {
+/// Most programs save by making a new file, so a copy may look like a photo that somebody has edited and moved.
+TEST_F(MovedFiles, LeaveNoRecordToEditedCopiesOfTheirNames) {
   files_.write("in/stays.txt", "here");
   take("in/1.jpg", {});
   describe("in/1.jpg", "Rome");
-  fs::create_directory(files_ / "filed");
-  runTool({"convert", files_ / "in/1.jpg", "-crop", "120x60+20+10", "+repage", files_ / "filed/1.jpg"});
+  for (const char* folder : {"best", "edited", "other disk"}) fs::create_directory(files_ / folder);
+  runTool({"convert", files_ / "in/1.jpg", "-crop", "120x60+20+10", "+repage", files_ / "best/1.jpg"});
+  runTool({"convert", files_ / "in/1.jpg", "-modulate", "115", files_ / "edited/1.jpg"});
+  copy("in/1.jpg", "other disk/1.jpg");
   fs::remove(files_ / "in/1.jpg");
   run("");
-  EXPECT_EQ(captionOf("filed/1.jpg"), "Rome;");
-
-  fs::create_directory(files_ / "best");
-  runTool({"convert", files_ / "filed/1.jpg", "-crop", "60x50+30+5", "+repage", files_ / "best/1.jpg"});
-  fs::rename(files_ / "filed", files_ / "friends");
-  EXPECT_EQ(captionOf("best/1.jpg"), "(none);") << "a copy";
-  EXPECT_EQ(captionOf("friends/1.jpg"), "Rome;");
+  EXPECT_EQ(captionOf("best/1.jpg"), "(none);");
+  EXPECT_EQ(captionOf("edited/1.jpg"), "(none);");
+  EXPECT_EQ(captionOf("other disk/1.jpg"), "Rome;");
 }
 
 /// A bank's letters look alike, and scanners begin with the same number in each folder.
