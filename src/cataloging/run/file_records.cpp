@@ -382,8 +382,8 @@ bool FileMatching::isCopyOfMoved(IAssetAccess* asset) {
   if (!file) return false;
   std::vector<Known> readers = readersOf(*file);
   const bool isCopy = std::ranges::any_of(readers, [&](const Known& known) {
-    const bool isOwn = known.identity.empty() ? isOriginal(known, path) : areOneFile(known, *file);
-    return !isOwn && platform::isMissing(known.path);
+    if (known.identity.empty()) return !isOriginal(known, path) && platform::isMissing(known.path);
+    return !areOneFile(known, *file) && platform::lastingIdentityOnDisk(known.path) != known.identity;
   });
   if (!isCopy) readersOfNext_.emplace(path, std::move(readers));
   return isCopy;

@@ -713,6 +713,22 @@ TEST_F(MovedFiles, KeepTheirRecordsBesideCopiesThatComeFirst) {
   for (const std::string name : {"best/Ann.jpg", "best/letter.txt"}) EXPECT_EQ(captionOf(name), "(none);") << name;
 }
 
+TEST_F(MovedFiles, KeepTheirRecordsBesideCopiesThatComeFirstWhenTheyAreNumberedAnew) {
+  if (platform::lastingIdentityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
+  for (const std::string number : {"1", "2", "3"}) {
+    files_.write("letters/" + number + ".txt", "Dear number " + number);
+    describe("letters/" + number + ".txt", number);
+  }
+  fs::rename(files_ / "letters/2.txt", files_ / "letters/1.txt");
+  fs::rename(files_ / "letters/3.txt", files_ / "letters/2.txt");
+  fs::create_directory(files_ / "backup");
+  for (const std::string name : {"/1.txt", "/2.txt"}) copy("letters" + name, "backup" + name);
+  run("");
+  EXPECT_EQ(captionOf("letters/1.txt"), "2;");
+  EXPECT_EQ(captionOf("letters/2.txt"), "3;");
+  EXPECT_EQ(captionOf("backup/1.txt"), "(none);");
+}
+
 TEST_F(MovedFiles, LeaveTheirRecordsToEditedPhotosUnderOtherNamesOnceTheyAreGone) {
   if (platform::identityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
   const std::vector<std::string> brighter{"-modulate", "125"};
