@@ -436,4 +436,10 @@ std::string FileMatching::findPutAside(const Known& known) {
   });
 }
 
+/// Whether the record's own file is not this one, and lies in one of those folders.
+bool FileMatching::liesElsewhere(const Known& known, const Present& file) {
+  const std::string own = findPutAside(known);
+  return !own.empty() && own != file.path;
+}
+
 }  // namespace cataloging

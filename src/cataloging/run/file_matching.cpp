@@ -542,7 +542,9 @@ void FileMatching::addReaders(std::vector<Known>& lost, Present& file, std::vect
   if (!same.empty()) readers = std::move(same);
   for (Known& reader : readers) {
     if (isFiled(reader)) continue;
-    if (!hasLostFile(reader, file)) {
+    // Somebody may have moved the file itself, and catalog only a folder with a copy of it.
+    const bool mayBeOwn = reader.identity.empty() || areOneFile(reader, file);
+    if (!hasLostFile(reader, file) || (!mayBeOwn && liesElsewhere(reader, file))) {
       file.copied.push_back(std::move(reader));
       continue;
     }
@@ -578,12 +580,8 @@ void FileMatching::addMovedWithOthers(Folder& folder, Present& file) {
     // Programs save by making a new file. So do people who go on with some files of a former project, and give the next
     // ones the same names as there.
     const bool isEdited = areMostHere && !platform::isFolder(platform::parentPath(known.path));
-    const auto hasPutAside = [&] {
-      const std::string own = findPutAside(known);
-      return !own.empty() && own != file.path;
-    };
-    if (!(isUnchanged || (isEdited && !hasPutAside())) || !hasLostFile(known, file) || isOtherPhoto(known, file) ||
-        !mayChange(known.records)) {
+    if (!(isUnchanged || (isEdited && !liesElsewhere(known, file))) || !hasLostFile(known, file) ||
+        isOtherPhoto(known, file) || !mayChange(known.records)) {
       continue;
     }
     std::erase_if(folder.lost, [&](const Known& other) { return other.records == known.records; });

@@ -136,6 +136,7 @@ class FileMatching {
   bool isOwnFile(const Known& known, const std::string& path) const;
   std::string findNear(const Known& known) const;
   std::string findPutAside(const Known& known);
+  bool liesElsewhere(const Known& known, const Present& file);
 
   // file_records.cpp
   static std::vector<Known> united(std::vector<Known> all);

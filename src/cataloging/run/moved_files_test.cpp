@@ -729,6 +729,21 @@ TEST_F(MovedFiles, KeepTheirRecordsBesideCopiesThatComeFirstWhenTheyAreNumberedA
   EXPECT_EQ(captionOf("backup/1.txt"), "(none);");
 }
 
+TEST_F(MovedFiles, KeepTheirRecordsWhenOnlyAFolderWithCopiesIsCataloged) {
+  if (platform::lastingIdentityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
+  fs::create_directories(files_ / "2024");
+  fs::create_directories(files_ / "best");
+  files_.write("new/letter.txt", "Dear Ann");
+  take("new/1.jpg", {});
+  for (const std::string name : {"new/1.jpg", "new/letter.txt"}) describe(name, "Rome");
+  fs::rename(files_ / "new", files_ / "2024/Rome");
+  for (const std::string name : {"/1.jpg", "/letter.txt"}) {
+    copy("2024/Rome" + name, "best" + name);
+    EXPECT_EQ(captionOf("best" + name), "(none);") << name;
+    EXPECT_EQ(captionOf("2024/Rome" + name), "Rome;") << name;
+  }
+}
+
 TEST_F(MovedFiles, LeaveTheirRecordsToEditedPhotosUnderOtherNamesOnceTheyAreGone) {
   if (platform::identityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
   const std::vector<std::string> brighter{"-modulate", "125"};
