@@ -219,6 +219,31 @@ TEST_F(CatalogDriver, ACatalogOnAStickTellsThePhotosOfTwoComputersApart) {
   EXPECT_THAT(run(adding, on("laptop")), ElementsAre("I\t1.png"));
 }
 
+TEST_F(CatalogDriver, CaptionsFollowARenamedFolderAlthoughABackupOfItsDiskIsThereToo) {
+  // Disks of one make get their places in the order in which they are plugged in.
+  const auto plugged = [](const std::vector<std::string>& disks) {
+    std::string commands =
+        "cp -a /dev/null null && mount -t tmpfs none /dev && mv null /dev/ && mount -t tmpfs none /media";
+    for (const std::string& disk : disks) {
+      const std::string place = "/media/disk" + std::to_string(&disk - disks.data());
+      commands += " && mkdir -p /dev/disk/by-uuid " + place + " && touch /dev/" + disk + " && ln -s /dev/" + disk +
+                  " /dev/disk/by-uuid/ && mount -t tmpfs /dev/" + disk + ' ' + place + " && cp -a " + disk + "/. " +
+                  place;
+    }
+    return "unshare -m sh -c '" + commands + " && exec \"$@\"' sh";
+  };
+  picture("main/trip/1.png", 10, 10, "png");
+  if (std::system(("cd '" + folder_.path() + "' && " + plugged({"main"}) + " true").c_str()) != 0) {
+    GTEST_SKIP() << "may not mount";
+  }
+  run("add c.kcf /media/disk0", plugged({"main"}));
+  run("enter c.kcf 1.png Notes Ann", plugged({"main"}));
+  runTool({"cp", "-a", folder_ / "main", folder_ / "backup"});
+  fs::rename(folder_ / "main/trip", folder_ / "main/Rome");
+  run("add c.kcf /media/disk1", plugged({"backup", "main"}));
+  EXPECT_THAT(run("files c.kcf Notes", plugged({"backup", "main"})), ElementsAre("/media/disk1/Rome/1.png\tAnn"));
+}
+
 TEST_F(CatalogDriver, ExportedRecordsCanBeImported) {
   run("add c.kcf files");
   run("export c.kcf records.kre");

@@ -225,6 +225,10 @@ std::string momentOf(CAppEnv* env, IAssetTag* record) {
   return textOnMedium(env, record, &IMediumReference::GetMoment);
 }
 
+std::string placeOnMedium(CAppEnv* env, IAssetTag* record) {
+  return textOnMedium(env, record, &IMediumReference::GetPlace);
+}
+
 std::string identityOf(CAppEnv* env, IAssetTag* record) {
   return textOnMedium(env, record, &IMediumReference::GetIdentity);
 }

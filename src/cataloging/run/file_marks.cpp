@@ -123,9 +123,11 @@ CInterfacePtr<IAssetTag> FileMatching::read(IAssetAccess* file, bool withPicture
 
 /// Nothing for what is no file.
 std::optional<FileMatching::Known> FileMatching::marksOf(IAssetTag* record) const {
-  const auto expected = referencedFile(cataloger_.env_, record);
+  auto expected = referencedFile(cataloger_.env_, record);
   const auto values = queryInterface<IAssetInformation>(record);
   if (!expected || !values) return std::nullopt;
+  std::string place = placeOnMedium(cataloger_.env_, record);
+  if (!place.empty()) expected->path = std::move(place);
   const std::string outside = platform::parentPath(expected->path);
   const bool isWaiting = expected->path == waitingPlace(outside) && !platform::isFolder(outside);
   const std::string& path = isWaiting ? outside : expected->path;

@@ -69,7 +69,7 @@ HRESULT CWinFileAssetRef::Resolve(uint32_t flags, IAssetAccess*, IAssetAccess** 
   const bool labelCheck =
       reference.driveType == DriveType::kOptical && file_option::isOn(options_, file_option::kCDROMLabelCheck);
   auto path = ResolveReference(reference, *VolumeTable::current(), labelCheck);
-  while (!path && flags != 0 && liesOnRemovableMedium(reference)) {
+  while (!path && flags != 0 && needsRemovableMedium(reference, *VolumeTable::current())) {
     if (!askToInsertMedium(reference.volumeLabel)) return fail(Error::kUserCancel);
     path = ResolveReference(reference, *VolumeTable::read(), labelCheck);
   }
@@ -165,6 +165,11 @@ HRESULT CWinFileAssetRef::GetMedium(CXString* medium) {
   const MediumKind kind = reference.onMedium.kind;
   const bool isElsewhere = kind == MediumKind::kDisk && isDiskAway(reference, *VolumeTable::current());
   *medium = kind == MediumKind::kCard || isElsewhere ? reference.onMedium.uuid : CXString();
+  return S_OK;
+}
+
+HRESULT CWinFileAssetRef::GetPlace(std::string* place) {
+  *place = placeOnRemovableMedium(FileReference(state()), *VolumeTable::current());
   return S_OK;
 }
 

@@ -28,6 +28,7 @@ class CWinFileAssetRef final
   HRESULT KnowsContentsOf(const CXString& path) override;
   HRESULT TakeOver(bool isShared) override;
   HRESULT GetMedium(CXString* medium) override;
+  HRESULT GetPlace(std::string* place) override;
 
   HRESULT LoadFromMediaRefSlot(ConstHandle slot) override;
   HRESULT SaveToMediaRefSlot(Handle* slot) override;

@@ -260,6 +260,12 @@ TEST(FileStore, TellsTheFilesOfCardsApartThatHaveTheSameNames) {
   photo("first/DCIM/1.JPG", kTaken);
   const VolumeTable both{{{"/", "Computer"}, card("first", "B"), card("second", "A")}};
   EXPECT_EQ(ResolveReference(reference, both, false), moved);
+  EXPECT_EQ(placeOnRemovableMedium(reference, both), moved);
+  std::filesystem::remove(moved);
+  EXPECT_EQ(ResolveReference(reference, both, false), std::nullopt) << "deleted, and kept on a backup";
+  EXPECT_FALSE(needsRemovableMedium(reference, both));
+  EXPECT_EQ(placeOnRemovableMedium(reference, replaced), "");
+  EXPECT_TRUE(needsRemovableMedium(reference, replaced));
 }
 
 TEST(FileStore, TellsAnEditedPhotoFromTheNextOneOnTheSameOrAnEqualCard) {
@@ -296,6 +302,7 @@ TEST(FileStore, TellsAnEditedPhotoFromTheNextOneOnTheSameOrAnEqualCard) {
   for (const char* uuid : {"9016-4EF8", ""}) {
     const VolumeTable card{{{"/", "Computer"}, {folder / "card", "CAMERA", DriveType::kRemovable, "", uuid}}};
     const VolumeTable share{{{"/", "Computer"}, {folder / "card", "card", DriveType::kRemote, "//srv/card"}}};
+    const VolumeTable backup{{{"/", "Computer"}, {folder / "card", "CAMERA", DriveType::kRemovable, "", "backup"}}};
     for (const Case& each : cases) {
       const std::string name = std::string("card/") + each.name;
       write(name, each.moment, kTaken);
@@ -304,6 +311,8 @@ TEST(FileStore, TellsAnEditedPhotoFromTheNextOneOnTheSameOrAnEqualCard) {
       const auto expected = each.isSame ? std::optional(folder / name) : std::nullopt;
       EXPECT_EQ(ResolveReference(reference, card, false), expected) << &each - cases << uuid;
       EXPECT_EQ(ResolveReference(reference, share, false), expected) << &each - cases << uuid;
+      if (!*each.moment) continue;
+      EXPECT_EQ(ResolveReference(reference, backup, false), expected) << &each - cases << uuid;
     }
   }
 }

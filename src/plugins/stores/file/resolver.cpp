@@ -69,13 +69,13 @@ bool mayBeFile(const FileReference& reference, const VolumeTable& volumes, const
   const std::string real = platform::realPath(path).value_or(path);
   const bool isOwn = isOwnPlace(known, volumes, real);
   if (isOwn && known.kind != MediumKind::kCard) return true;
-  // Of a card's files, another disk has only copies, and copies keep the time. A share does not tell which disk it
-  // shows.
+  // Of a card's files, another disk has only copies, and copies keep the time. Photos on a backup may be edited. A
+  // share does not tell which disk it shows.
   const bool isOnShare = volumes.diskOf(real).type == DriveType::kRemote;
-  if (!isOwn && !isOnShare && known.kind == MediumKind::kCard) return false;
+  const bool isTaken = reference.moment.value_or(0) != 0;
+  if (!isOwn && !isOnShare && known.kind == MediumKind::kCard && !isTaken) return false;
   if (const auto isOfRecording = reference.isOfRecording(path)) return *isOfRecording;
   // Some programs drop the moment when they save, but whole drives are only copied.
-  const bool isTaken = reference.moment.value_or(0) != 0;
   const std::string moment = isTaken || (reference.moment && !isOwn) ? media::photoMomentOf(path) : std::string();
   if (!moment.empty() || (isTaken && !isOwn)) return reference.isOfMoment(moment);
   if (known.kind != MediumKind::kCard) return isOnShare || known.kind == MediumKind::kDrive;
@@ -163,26 +163,32 @@ bool isNamed(const Volume& volume, const CXString& name, NameForm form) {
   return labelsMatch(volume.label, name, form) || labelsMatch(platform::fileName(volume.root), name, form);
 }
 
-/// On the very medium that held the file, wherever and under whatever label it is mounted.
-Path findOnOwnMedium(const FileReference& reference, const VolumeTable& volumes) {
+/// Where the file's place on its own medium is now, under whatever label that is mounted, and maybe more than once.
+std::vector<std::string> placesOnOwnMedium(const FileReference& reference, const VolumeTable& volumes) {
   const FileOnMedium& known = reference.onMedium;
   const std::string onMedium = nativePath(known.path);
+  std::vector<std::string> places;
   // The path of a reference from elsewhere may lead out of the volume.
-  if (known.uuid.isEmpty() || platform::absolutePath(onMedium) != onMedium) return std::nullopt;
-  // The medium may be mounted more than once, and the user may have chosen a link.
-  const std::string chosen = nativePath(reference.localPath);
-  const auto real = platform::realPath(chosen);
-  if (real && isOwnPlace(known, volumes, *real) && mayBeFile(reference, volumes, chosen)) return chosen;
-
+  if (known.uuid.isEmpty() || platform::absolutePath(onMedium) != onMedium) return places;
   for (const auto* const disks : {&volumes.volumes, &volumes.fixedDisks}) {
     for (const Volume& volume : *disks) {
       const auto below = platform::pathBelow(onMedium, volume.shownFolder);
       if (known.uuid != volume.uuid || !below) continue;
-      const std::string path = (volume.root == "/" ? "" : volume.root) + std::string(*below);
+      std::string path = (volume.root == "/" ? "" : volume.root) + std::string(*below);
       // Another volume may be mounted over this one.
-      if (&volumes.diskOf(path) != &volume) continue;
-      if (auto found = fileAt(reference, volumes, path)) return found;
+      if (&volumes.diskOf(path) == &volume) places.push_back(std::move(path));
     }
+  }
+  return places;
+}
+
+Path findAmong(const FileReference& reference, const VolumeTable& volumes, const std::vector<std::string>& places) {
+  // The user may have chosen one of them, or a link.
+  const std::string chosen = nativePath(reference.localPath);
+  const auto real = places.empty() ? std::nullopt : platform::realPath(chosen);
+  if (real && isOwnPlace(reference.onMedium, volumes, *real) && mayBeFile(reference, volumes, chosen)) return chosen;
+  for (const std::string& place : places) {
+    if (auto found = fileAt(reference, volumes, place)) return found;
   }
   return std::nullopt;
 }
@@ -205,12 +211,26 @@ Path ResolveByVolumeSearch(const FileReference& reference, const VolumeTable& vo
 }  // namespace
 
 Path ResolveReference(const FileReference& reference, const VolumeTable& volumes, bool labelCheck) {
-  if (auto own = findOnOwnMedium(reference, volumes)) return own;
+  const std::vector<std::string> places = placesOnOwnMedium(reference, volumes);
+  if (auto own = findAmong(reference, volumes, places)) return own;
+  // A backup on another medium goes on having what was renamed or deleted. Fixed disks take each other's places.
+  if (!places.empty() && reference.onMedium.kind == MediumKind::kCard) return std::nullopt;
   const Path stored = ResolveByCandidates(reference, volumes, labelCheck);
   return stored ? stored : ResolveByVolumeSearch(reference, volumes);
 }
 
-bool liesOnRemovableMedium(const FileReference& reference) { return isRemovable(reference.driveType); }
+std::string placeOnRemovableMedium(const FileReference& reference, const VolumeTable& volumes) {
+  if (reference.onMedium.kind != MediumKind::kCard) return {};
+  const std::vector<std::string> places = placesOnOwnMedium(reference, volumes);
+  if (places.empty()) return {};
+  std::string former = nativePath(reference.localPath);
+  const std::string real = platform::realPath(former).value_or(former);
+  return volumes.diskOf(real).uuid == reference.onMedium.uuid ? former : places.front();
+}
+
+bool needsRemovableMedium(const FileReference& reference, const VolumeTable& volumes) {
+  return isRemovable(reference.driveType) && (reference.onMedium.uuid.isEmpty() || isDiskAway(reference, volumes));
+}
 
 bool isDiskAway(const FileReference& reference, const VolumeTable& volumes) {
   const auto isShown = [&](auto member, const auto& value) {

@@ -9,7 +9,11 @@
 std::optional<std::string> ResolveReference(const FileReference& reference, const VolumeTable& volumes,
                                             bool labelCheck);
 
-/// Whether the user could make the file appear by inserting a medium.
-bool liesOnRemovableMedium(const FileReference& reference);
+/// Where the file should lie now. Its medium may be mounted elsewhere than when the reference was made, and another one
+/// in that place. Empty for files on other disks, and while the medium is away.
+std::string placeOnRemovableMedium(const FileReference& reference, const VolumeTable& volumes);
+
+/// For a file that is not found: whether the user could make it appear by inserting a medium.
+bool needsRemovableMedium(const FileReference& reference, const VolumeTable& volumes);
 /// For a file that is not found: whether it may still lie on a disk or network folder that is not there now.
 bool isDiskAway(const FileReference& reference, const VolumeTable& volumes);
