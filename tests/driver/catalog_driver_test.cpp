@@ -219,29 +219,46 @@ TEST_F(CatalogDriver, ACatalogOnAStickTellsThePhotosOfTwoComputersApart) {
   EXPECT_THAT(run(adding, on("laptop")), ElementsAre("I\t1.png"));
 }
 
-TEST_F(CatalogDriver, CaptionsFollowARenamedFolderAlthoughABackupOfItsDiskIsThereToo) {
-  // Disks of one make get their places in the order in which they are plugged in.
-  const auto plugged = [](const std::vector<std::string>& disks) {
-    std::string commands =
-        "cp -a /dev/null null && mount -t tmpfs none /dev && mv null /dev/ && mount -t tmpfs none /media";
-    for (const std::string& disk : disks) {
-      const std::string place = "/media/disk" + std::to_string(&disk - disks.data());
-      commands += " && mkdir -p /dev/disk/by-uuid " + place + " && touch /dev/" + disk + " && ln -s /dev/" + disk +
-                  " /dev/disk/by-uuid/ && mount -t tmpfs /dev/" + disk + ' ' + place + " && cp -a " + disk + "/. " +
-                  place;
-    }
-    return "unshare -m sh -c '" + commands + " && exec \"$@\"' sh";
+/// Disks of one make get their places in the order in which they are plugged in.
+std::string plugged(const std::vector<std::string>& disks) {
+  std::string commands =
+      "cp -a /dev/null null && mount -t tmpfs none /dev && mv null /dev/ && mount -t tmpfs none /media";
+  for (const std::string& disk : disks) {
+    const std::string place = "/media/disk" + std::to_string(&disk - disks.data());
+    commands += " && mkdir -p /dev/disk/by-uuid " + place + " && touch /dev/" + disk + " && ln -s /dev/" + disk +
+                " /dev/disk/by-uuid/ && mount -t tmpfs /dev/" + disk + ' ' + place + " && cp -a " + disk + "/. " +
+                place;
+  }
+  return "unshare -m sh -c '" + commands + " && exec \"$@\"' sh";
+}
+
+TEST_F(CatalogDriver, CaptionsGoWithPhotosFromAnExternalDiskWhateverHasTheirPlaces) {
+  const auto take = [&](const char* day) {
+    picture("main/trip/1.jpg", 10, 10, "jpg");
+    runTool({"exiftool", "-q", "-overwrite_original", std::string("-DateTimeOriginal=2024:05:") + day + " 10:00:00",
+             folder_ / "main/trip/1.jpg"});
+    runTool({"touch", "-d", std::string("2024-05-") + day + " 10:00:02", folder_ / "main/trip/1.jpg"});
   };
-  picture("main/trip/1.png", 10, 10, "png");
+  take("01");
   if (std::system(("cd '" + folder_.path() + "' && " + plugged({"main"}) + " true").c_str()) != 0) {
     GTEST_SKIP() << "may not mount";
   }
   run("add c.kcf /media/disk0", plugged({"main"}));
-  run("enter c.kcf 1.png Notes Ann", plugged({"main"}));
+  run("enter c.kcf 1.jpg Notes Ann", plugged({"main"}));
   runTool({"cp", "-a", folder_ / "main", folder_ / "backup"});
   fs::rename(folder_ / "main/trip", folder_ / "main/Rome");
-  run("add c.kcf /media/disk1", plugged({"backup", "main"}));
-  EXPECT_THAT(run("files c.kcf Notes", plugged({"backup", "main"})), ElementsAre("/media/disk1/Rome/1.png\tAnn"));
+  const std::string both = plugged({"backup", "main"});
+  run("add c.kcf /media/disk1", both);
+  EXPECT_THAT(run("files c.kcf Notes", both), ElementsAre("/media/disk1/Rome/1.jpg\tAnn"));
+
+  // The next one gets the name on the disk, and then the first one is cataloged where it was put aside.
+  fs::rename(folder_ / "main/Rome", folder_ / "home");
+  take("02");
+  fs::rename(folder_ / "main/trip", folder_ / "main/Rome");
+  run("add c.kcf /media/disk1", both);
+  run("add c.kcf home", both);
+  EXPECT_THAT(run("files c.kcf Notes", both),
+              UnorderedElementsAre(folder_ / "home/1.jpg\tAnn", "/media/disk1/Rome/1.jpg\t"));
 }
 
 TEST_F(CatalogDriver, ExportedRecordsCanBeImported) {

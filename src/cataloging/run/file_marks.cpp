@@ -311,6 +311,13 @@ bool FileMatching::mayHaveLostFile(IAssetTag* record, const Known& known) const 
          (known.isWaiting || platform::isMissing(known.path));
 }
 
+/// Whether a removable medium has certainly got another photo at the place of the record's.
+bool FileMatching::hasLostPlace(IAssetTag* record) const {
+  const SavedError missing = SavedError::of([&] { accessOf(cataloger_.env_, record); });
+  return missing.code() == static_cast<int32_t>(Error::kFileNotFound) &&
+         !placeOnMedium(cataloger_.env_, record).empty();
+}
+
 /// The very file that the record has read, with nothing written into it or copied over it since.
 bool FileMatching::isSameUnchanged(const Marks& known, const Marks& present) {
   return areOneFile(known, present) && known.state == present.state;
@@ -320,7 +327,7 @@ bool FileMatching::isSameUnchanged(const Marks& known, const Marks& present) {
 bool FileMatching::hasLostFile(Known& known, const Present& present) {
   if (known.isWaiting) return true;
   const auto record = cataloger_.fetchRecord(nullptr, known.records.front());
-  if (!record || !mayHaveLostFile(record, known)) return false;
+  if (!record || !mayHaveLostFile(record, known)) return record && hasLostPlace(record);
   auto there = marksOf(known.path);
   if (!there) return platform::isMissing(known.path);
   if (holdsSame(known, *there).value_or(there->state == known.state)) {
