@@ -24,6 +24,7 @@
 #include "base/error/error_state.h"
 #include "base/resources/module_resources.h"
 #include "base/thread/thread_action.h"
+#include "base/util/scope_guard.h"
 #include "base/values/pack_access.h"
 #include "framework/mouse/cursor.h"
 #include "framework/windows/desktop.h"
@@ -414,10 +415,18 @@ bool CCollectionWindow::ShowSavedRecords() {
 }
 
 bool CCollectionWindow::AddToShown(const std::function<bool()>& find) {
+  if (!saved_) return find();
+  // What a live filter hides has been found as well, and people are to see what they are asked about.
+  CXString filter;
+  collection_->getRecordLiveFilter(&filter);
+  const ScopeGuard filterAgain([&filter, collection = collection_] {
+    if (!filter.isEmpty()) collection->setRecordLiveFilter(filter);
+  });
+  if (!filter.isEmpty() && !collection_->setRecordLiveFilter({})) return false;
   std::vector<tRecordRec> before;
   const auto showsCollection = [&] {
     const ErrorSilencer thenNobodyIsAsked;
-    const auto difference = saved_ ? compareWithShown(*saved_, *recordView_->GetCollectionData()) : std::nullopt;
+    const auto difference = compareWithShown(*saved_, *recordView_->GetCollectionData());
     // What is added to a search belongs to that.
     return difference && !difference->leavesOut && collection_->getFoundRecords(&before);
   };

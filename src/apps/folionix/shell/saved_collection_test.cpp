@@ -525,10 +525,20 @@ TEST_F(SavedCollections, TakeWhatASearchAddsToThemWhenTheUserAgrees) {
     window->SaveLayout();
     EXPECT_EQ(heldBy(file), joins ? Names({"b2", "a3", "a1", "a5"}) : Names({"b2", "a3", "a1"}));
   }
-  ASSERT_TRUE(window->GetFirstRecordView()->QuickSearch("b4"));
+  CRecordView& view = *window->GetFirstRecordView();
+  {
+    ASSERT_TRUE(view.ApplyLiveFilter("a1"));
+    const WhenDialogShows user([&](CUI_Dialog& question) { question.EndDialog(kDialogOK); });
+    EXPECT_TRUE(add("b6"));
+    EXPECT_THAT(shownIn(window), ElementsAre("a1"));
+    window->SaveLayout();
+    EXPECT_THAT(heldBy(file), ElementsAre("b2", "a3", "a1", "a5", "b6")) << "also what a live filter hides";
+    ASSERT_TRUE(view.ClearLiveFilter());
+  }
+  ASSERT_TRUE(view.QuickSearch("b4"));
   EXPECT_TRUE(add("b5")) << "without a question";
   window->SaveLayout();
-  EXPECT_THAT(heldBy(file), ElementsAre("b2", "a3", "a1", "a5"));
+  EXPECT_THAT(heldBy(file), ElementsAre("b2", "a3", "a1", "a5", "b6"));
 }
 
 TEST_F(SavedCollections, KeepTheirOrderUnlessTheShownOneIsMeant) {
