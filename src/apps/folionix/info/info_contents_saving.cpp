@@ -152,7 +152,8 @@ bool CInfoContents::ConfirmSaveChanges(Text question) {
           ? dlgShowDialog2(kDlgIconWarning, moduleString(Text::kAskDiscardInvalid), &discard, &keep, {}, {}, &keep)
           : dlgAskToSave(text, &save, kDlgCancel, &discard);
   busy_ = false;
-  if (answer == &save) return StoreChanges();
+  // Edits that no catalog takes any more must not keep the other windows from being saved.
+  if (answer == &save) return StoreChanges() || SavesUnasked();
   if (answer != &discard) return false;
   ResetModified();
   ReloadValues();
