@@ -463,8 +463,11 @@ struct TripServer {
   /// Has the program log on again, also if it has asked meanwhile whether to try that. Tells whether it has said
   /// anything.
   bool comeBack(const std::string& window) {
-    constexpr std::chrono::seconds kLastMessage{2};
     startServer(folder, address, program);
+    return waitUntilBack(window);
+  }
+  static bool waitUntilBack(const std::string& window) {
+    constexpr std::chrono::seconds kLastMessage{2};
     auto since = std::chrono::steady_clock::now();
     bool hasSpoken = false;
     waitUntil("the window " + window, [&] {
@@ -610,6 +613,23 @@ const ProcessStep kStillLine("stillLine", [](const StepArguments&) {
   type("sunset");
   press("Return");
   desk.waitUntilShown("Trip", {"beach.png"});
+
+  // What is typed for the records that a search would have found goes to no others.
+  press("ctrl+shift+f");
+  desk.waitUntilShown("Trip", kPictures);
+  press("ctrl+f");
+  type("city");
+  server.program->halt();
+  for (const char* key : {"Return", "Down", "Home", "Tab", "Tab", "Tab"}) press(key);
+  type("dusk");
+  press("ctrl+s");
+  waitForWindow("Trip (connecting again)");
+  server.program->signal(SIGCONT);
+  server.waitUntilBack("[Trip]");
+  press("ctrl+shift+f");
+  desk.waitUntilShown("Trip", kPictures);
+  const std::string all = desk.exportFound("Trip");
+  EXPECT_EQ(all.substr(0, all.find("city.jpg")).find("dusk"), std::string::npos);
   EXPECT_EQ(program.quit(), 0);
 });
 

@@ -10,6 +10,7 @@
 #include "framework/events/event.h"
 #include "framework/transfer/drag_source.h"
 #include "platform/gui/event_loop.h"
+#include "platform/gui/kept_input.h"
 #include "platform/gui/typing_guard.h"
 #include "tests/support/late_input.h"
 #include "tests/support/root_view.h"
@@ -106,6 +107,34 @@ TEST_F(WaitingInput, AKeyBetweenTwoClicksMakesThemNoDoubleClick) {
     settle();
   }
   EXPECT_EQ(pane->log, "(20)double(20)(20)a(20)");
+}
+
+TEST_F(WaitingInput, WaitsForSomeWorkUntilTheUserWantsSomethingElse) {
+  ZT_M_Commander::SwitchTarget(pane);
+  using Clock = std::chrono::steady_clock;
+  for (const auto& [until, next, expected] :
+       {std::tuple{Clock::now(), "", "a"}, {Clock::now(), "b", "b"}, {Clock::time_point::max(), "b", "ab"}}) {
+    pane->log.clear();
+    bool isBusy = true;
+    bool isFirst = true;
+    const auto turn = [&, until = until] {
+      gui::processEvents(false, [&](const gui::Message& input) {
+        const bool isKept = input.code == gui::MessageCode::kKeyDown && std::exchange(isFirst, false);
+        if (!isKept || !gui::keepForLater(
+                           input, [&] { return isBusy; }, until))
+          gui::deliverInput(input);
+      });
+    };
+    postKey(Qt::Key_A, "a");
+    for (int count = 0; count < 50; ++count) turn();
+    EXPECT_EQ(pane->log, "");
+    if (*next) postKey(Qt::Key_B, next);
+    for (int count = 0; count < 50; ++count) turn();
+    isBusy = false;
+    while (gui::isInputKept()) gui::processEvents(true);
+    settle();
+    EXPECT_EQ(pane->log, expected);
+  }
 }
 
 TEST_F(WaitingInput, NoPressCountsAsLaterThanItWas) {

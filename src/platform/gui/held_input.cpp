@@ -117,11 +117,12 @@ void HeldInput::open(std::vector<HeldEvent> earlier) {
   scheduleNext();
 }
 
-void HeldInput::keepWhile(std::function<bool()> isBusy, QObject* window, const QEvent& event) {
+void HeldInput::keepWhile(std::function<bool()> isBusy, QObject* window, const QEvent& event, Clock::time_point until) {
   if (events_.empty()) waitsSince_ = Clock::now();
   // What was typed while a question was open, as the work's progress is one, came before this.
   if (!waitsForWork() && &event != sent_) addTexts(takeWaitingKeys(), Place::kFirst);
   work_ = std::move(isBusy);
+  waitsUntil_ = until;
   lastKept_ = Clock::now();
   // What has been sent once comes before all that waits behind it.
   events_.emplace(&event == sent_ ? events_.begin() : events_.end(), window, event);
@@ -180,7 +181,15 @@ bool HeldInput::keepClosing(QObject& window, const QEvent& event) {
   return true;
 }
 
+bool HeldInput::endsWaiting(QObject& window, const QEvent& event) const {
+  constexpr QEvent::Type kActions[] = {QEvent::KeyPress, QEvent::MouseButtonPress, QEvent::Close};
+  if (!waitsForWork() || closed_ > 0 || std::ranges::count(kActions, event.type()) == 0) return false;
+  const auto made = event.isInputEvent() ? whenMade(static_cast<const QInputEvent&>(event)) : Clock::now();
+  return made > waitsUntil_ && isKept(&window, event);
+}
+
 bool HeldInput::eventFilter(QObject* receiver, QEvent* event) {
+  if (event != sent_ && receiver->isWindowType() && endsWaiting(*receiver, *event)) giveUp(true);
   if (event->type() == QEvent::MouseButtonPress && receiver->isWindowType() && passesKeysOn(*receiver)) {
     receiver->setProperty(kWasClicked, true);
   }
@@ -230,9 +239,7 @@ void HeldInput::waitOrGiveUp() {
   const bool isAway = !findKeyboardWindow();
   if (isAway || (work_ && work_()) || isTextBehindQuestion() || hasWaitingKeys()) lastWorked_ = now;
   if (now - waitsSince_ > gLongestWait && now - lastKept_ > kPause) giveUp(now - lastWorked_ > gLongestWait);
-  if (events_.empty()) {
-    work_ = nullptr;
-  } else if (!std::exchange(isScheduled_, true)) {
+  if (!events_.empty() && !std::exchange(isScheduled_, true)) {
     QTimer::singleShot(kBusyCheck, this, [this] { sendNext(); });
   }
 }
@@ -250,6 +257,7 @@ void HeldInput::giveUp(bool withKeys) {
   }
   if (first == events_.end()) return;
   events_.erase(first, events_.end());
+  if (events_.empty()) work_ = nullptr;
   QApplication::beep();
 }
 
@@ -343,13 +351,15 @@ std::chrono::steady_clock::time_point whenMade(const Message& input) {
   return whenMade(static_cast<const QInputEvent&>(*input.nativeEvent));
 }
 
-bool keepForLater(const Message& input, std::function<bool()> isBusy) {
+void giveUpKeptInput() { HeldInput::instance().giveUp(true); }
+
+bool keepForLater(const Message& input, std::function<bool()> isBusy, Clock::time_point until) {
   if (!input.nativeEvent || !input.nativeReceiver->isWindowType()) return false;
   if (!isOfWorkWindow(*input.nativeReceiver) && !takesNoKeys(*input.nativeReceiver)) return false;
   if (isReplayed(*input.nativeEvent)) {
-    replayAfter(std::move(isBusy), *input.nativeEvent);
+    replayAfter([isBusy = std::move(isBusy), until] { return isBusy() && Clock::now() < until; }, *input.nativeEvent);
   } else {
-    HeldInput::instance().keepWhile(std::move(isBusy), input.nativeReceiver, *input.nativeEvent);
+    HeldInput::instance().keepWhile(std::move(isBusy), input.nativeReceiver, *input.nativeEvent, until);
   }
   return true;
 }

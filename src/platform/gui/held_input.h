@@ -61,8 +61,10 @@ class HeldInput final : public QObject {
   /// `earlier` has come before what is kept.
   void open(std::vector<HeldEvent> earlier);
 
-  /// Keeps this event and all later ones, except for dialogs and menus, for as long as `isBusy` answers true.
-  void keepWhile(std::function<bool()> isBusy, QObject* window, const QEvent& event);
+  /// Keeps this event and all later ones, except for dialogs and menus, for as long as `isBusy` answers true, or until
+  /// the user does something after that time.
+  void keepWhile(std::function<bool()> isBusy, QObject* window, const QEvent& event,
+                 std::chrono::steady_clock::time_point until = std::chrono::steady_clock::time_point::max());
   /// Whether it has waited, and is on its way now.
   bool isSent(const QEvent& event) const { return &event == sent_; }
   bool isSending() const { return sent_; }
@@ -81,6 +83,7 @@ class HeldInput final : public QObject {
   /// To be called when the user has cancelled a question. What waits behind the input that has led to it was meant for
   /// the next place.
   void dropRest();
+  void giveUp(bool withKeys);
 
  private:
   using QObject::QObject;
@@ -92,11 +95,12 @@ class HeldInput final : public QObject {
   void sendTexts();
   bool isBusy() const;
   void waitOrGiveUp();
-  void giveUp(bool withKeys);
+  bool endsWaiting(QObject& window, const QEvent& event) const;
 
   std::deque<HeldEvent> events_;
   /// What all but dialogs and menus wait for, while something waits.
   std::function<bool()> work_;
+  std::chrono::steady_clock::time_point waitsUntil_;
   std::chrono::steady_clock::time_point waitsSince_;
   std::chrono::steady_clock::time_point lastKept_;
   std::chrono::steady_clock::time_point lastWorked_;

@@ -23,8 +23,11 @@ std::chrono::steady_clock::time_point whenMade(const Message& input);
 /// Keeps the key or click that an input hook was given, and from now on all that the user does in the program's
 /// windows, but for other dialogs and menus. It comes again, in order, once `isBusy` answers false. Clicks that have
 /// waited for too long, and behind which nothing was typed, are given up, with a beep. False for keys of other dialogs,
-/// which don't wait.
-bool keepForLater(const Message& input, std::function<bool()> isBusy);
+/// which don't wait. What is pressed or closed after `until` doesn't wait either, and all that is kept is given up.
+bool keepForLater(const Message& input, std::function<bool()> isBusy,
+                  std::chrono::steady_clock::time_point until = std::chrono::steady_clock::time_point::max());
+/// To be called when what it was meant for has gone.
+void giveUpKeptInput();
 /// How long that is: half a minute, unless a test has less time.
 void setLongestWait(std::chrono::milliseconds time);
 

@@ -276,6 +276,8 @@ void CRecordView::GoOn(const std::vector<tRecordRec>& selected) {
   const bool previews = preview_ && viewKind_ == tPreferredView::kPreview && !selected.empty();
   if (preview_) preview_->GoOn(previews ? std::optional(selected.front()) : std::nullopt);
   CatchUp();
+  // It may have been typed just before.
+  if (bar_->IsLive()) ApplyLiveFilter(bar_->GetSearchField()->GetWords());
 }
 
 void CRecordView::Reload() {

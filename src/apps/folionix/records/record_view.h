@@ -153,6 +153,7 @@ class CRecordView : public CUI_BaseView, public ZT_M_Commander, public ZT_M_Broa
   /// Keeps the selection.
   bool Reorder(const std::function<bool()>& change);
   bool Find(const std::function<bool()>& find);
+  void NoteLostResult();
   /// The window, if it is one on a saved collection and this its main view. Else null.
   CCollectionWindow* GetSavedWindow();
 

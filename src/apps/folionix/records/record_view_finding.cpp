@@ -84,11 +84,16 @@ void CRecordView::OnColumnClicked(const GUID& field) {
 
 // ---- Finding
 
+void CRecordView::NoteLostResult() {
+  if (CCollectionWindow* const window = CCollectionWindow::Containing(this)) window->NoteLostResult();
+}
+
 bool CRecordView::Find(const std::function<bool()>& find) {
   const ZT_Cursor waiting(gui::Cursor::kWait, true);
   const bool found = find();
   if (found) list_->BeginAnew();
   CatchUp();
+  NoteLostResult();
   return found;
 }
 
@@ -131,6 +136,8 @@ CCollectionWindow* CRecordView::GetSavedWindow() {
 
 bool CRecordView::ApplyLiveFilter(const CXString& words) {
   const CXString query = queryFor(words, *data_);
+  // Without a connection there is no query either.
+  NoteLostResult();
   CXString current;
   if (collection_->getRecordLiveFilter(&current) && current == query) return true;
   return Find([&] { return collection_->setRecordLiveFilter(query); });

@@ -32,7 +32,7 @@ constexpr int32_t kLostCatalogErrors[] = {
     static_cast<int32_t>(Error::kCatalogNotOpen), static_cast<int32_t>(ClassesError::kCollectionNotOpen),
     static_cast<int32_t>(NetworkError::kConnectionLost), static_cast<int32_t>(NetworkError::kTimeout),
     static_cast<int32_t>(NetworkError::kObjectGone)};
-/// Then people want to do something else, such as to close the window.
+/// What people do then, such as to close the window, doesn't wait for the connection.
 constexpr std::chrono::seconds kLongestWaitOfInput{15};
 /// While windows leave the catalogs of a server that has gone. Main thread only.
 bool leavesCatalogs = false;
@@ -195,11 +195,16 @@ bool CApplication::KeepForNewConnection(const gui::Message& input) {
   if (!cutOffSince_) cutOffSince_ = now;
   const auto end = *cutOffSince_ + kLongestWaitOfInput;
   if (now >= end || gui::whenMade(input) >= *cutOffSince_) return false;
-  return gui::keepForLater(input, [end] {
+  if (window->IsResultLost()) {
+    NoteWorkWasCutOff();
+    return true;
+  }
+  const auto isCutOff = [] {
     const CApplication* const application = Instance();
     const CCollectionWindow* const front = application ? application->GetFrontCollectionWindow() : nullptr;
-    return front && front->IsCutOff() && std::chrono::steady_clock::now() < end;
-  });
+    return front && front->IsCutOff();
+  };
+  return gui::keepForLater(input, isCutOff, end);
 }
 
 void CApplication::RestoreConnections() {
@@ -252,6 +257,7 @@ void CApplication::FinishReconnection(const Reconnection& reconnection) {
   const CXString close = moduleString(server ? shell::Text::kCloseMissingCatalogs : shell::Text::kCloseWindows);
   // Whoever dismisses the question loses nothing.
   if (dlgShowDialog2(kDlgIconQuestion, question, &close, &tryAgain, {}, {}, &tryAgain) == &close) {
+    gui::giveUpKeptInput();
     goOnWith(server, &lostEdits_);
     if (hasGoneAgain()) return;
     std::ranges::for_each(WindowsCutOffFrom(reconnection.lost()), &CCollectionWindow::Abandon);

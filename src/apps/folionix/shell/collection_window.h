@@ -133,6 +133,10 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   void ShowCutOff();
   /// Before anything reads what has just been selected, as the connection may be cut meanwhile.
   void NoteSelection();
+  /// To be called after anything that shows or selects other records. Should the connection have been cut meanwhile,
+  /// what the user did next was meant for them, and must not go to those that come back.
+  void NoteLostResult() { isResultLost_ = isResultLost_ || IsCutOff(); }
+  bool IsResultLost() const { return isResultLost_; }
   /// Shows the same catalogs on another connection, with what the user has found, selected and entered. False when one
   /// of them is not there. With `lostEdits` those leave the window, and the texts of any edits in them are added there.
   bool GoOnWith(CServer& server, std::optional<CXString>* lostEdits = nullptr);
@@ -335,4 +339,6 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   mutable bool relatedRecordsAreCurrent_ = false;
   /// What has been selected since `servedState_` was noted. Empty when that is not known.
   std::optional<std::vector<tRecordRec>> newSelection_;
+  /// Until there is a new connection.
+  bool isResultLost_ = false;
 };

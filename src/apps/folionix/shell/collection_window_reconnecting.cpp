@@ -172,7 +172,10 @@ void CCollectionWindow::NoteSelection() {
   if (!servedState_ || IsCutOff()) return;
   const CCollectionData& data = *recordView_->GetCollectionData();
   const bool isQuick = data.CountSelected() <= kMostSelectedAtOnce;
-  newSelection_ = isQuick ? data.GetSelectedRecords() : std::vector<tRecordRec>();
+  const ErrorSilencer silence;
+  const auto selected = isQuick ? data.TakeSelectedRecords() : std::vector<tRecordRec>();
+  if (!selected) NoteLostResult();
+  newSelection_ = selected.value_or(std::vector<tRecordRec>());
 }
 
 void CCollectionWindow::NoteState() {
@@ -286,6 +289,7 @@ bool CCollectionWindow::GoOnWithFiles() {
 std::map<int32_t, int32_t> CCollectionWindow::ShowAgain(const std::shared_ptr<ServedState>& state,
                                                         const std::function<void()>& renewRelatedRecords) {
   ListenForClosing();
+  isResultLost_ = false;
   std::vector<int32_t> catalogIDs;
   collection_->getCatalogIDs(&catalogIDs);
   const NewIDs newIDs = newIDsOf(state->catalogIDs, catalogIDs);
