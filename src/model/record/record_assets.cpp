@@ -47,7 +47,7 @@ class OtherRecords {
  public:
   OtherRecords(CatalogPlace place, IAssetAccess* asset, std::optional<int32_t> renamedRecord)
       : place_(std::move(place)), ofAsset_(place_.recordsOf(asset)) {
-    if (renamedRecord) std::erase(ofAsset_.ids, *renamedRecord);
+    std::erase_if(ofAsset_.ids, [&](int32_t id) { return id == renamedRecord || place_.isOfFormerFile(id, asset); });
     asset->GetName(&assetName_);
     for (const AssetPtr& file : sideFilesOf(place_.env, asset, Modules::kAll)) {
       CXString name;

@@ -94,7 +94,7 @@ class Move {
     }
     if (!firstMoved) firstMoved = placement.assetCopy();
     placement.finish();
-    const auto moved = std::make_shared<MovedFile>(MovedFile{files, {withoutValues(record)}, {}});
+    const auto moved = std::make_shared<MovedFile>(MovedFile{files, {withoutValues(record)}, {}, {}});
     // It lasts until the source has been deleted.
     for (CopiedFile& file : moved->files) file.move = nullptr;
     if (!letOthersFollow(*moved, *shown, toDo)) {
@@ -113,7 +113,8 @@ class Move {
   bool follow(const SelectedRecord& record) {
     const auto file = moved_.empty() ? std::nullopt : referencedFile(record.env, record.tag);
     const auto moved = file ? moved_.find(*file) : moved_.end();
-    if (moved == moved_.end() || !selection::require(record, permission::kModifyRecords) ||
+    if (moved == moved_.end() || std::ranges::count(moved->second->strangers, record.id) > 0 ||
+        !selection::require(record, permission::kModifyRecords) ||
         !pointAt(record, record.tag, moved->second->files.front().copy, false)) {
       return false;
     }
@@ -140,6 +141,8 @@ class Move {
     /// Of the run, all that name the copy.
     std::vector<SelectedRecord> records;
     OtherRecords others;
+    /// Of the run, those that name its former place, but mean a file that lay there before.
+    std::vector<tRecordRec> strangers;
   };
 
   /// A run keeps one of each file that it moves, and the values hold the thumbnail.
@@ -160,7 +163,11 @@ class Move {
       int32_t catalogID = 0;
       if (records.ids.empty() || !duGetDatabaseID(place.catalog, &catalogID)) return true;
       std::erase_if(records.ids, [&](int32_t id) {
-        return !place.isElsewhere && std::ranges::count(toDo, tRecordRec{catalogID, id}) > 0;
+        const tRecordRec inRun{catalogID, id};
+        if (!place.isElsewhere && inRun == toDo.front()) return true;
+        const bool isStranger = place.isOfFormerFile(id, moved.files.front().source);
+        if (isStranger && !place.isElsewhere) moved.strangers.push_back(inRun);
+        return isStranger || (!place.isElsewhere && std::ranges::count(toDo, inRun) > 0);
       });
       if (records.ids.empty()) return true;
       moved.others.emplace_back(place, records);

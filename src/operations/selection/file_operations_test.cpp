@@ -446,6 +446,25 @@ TEST_F(FileOperations, RecordsThatAreNotChosenFollowTheirFileToo) {
   for (const auto& [catalog, id] : others) EXPECT_EQ(pathOf(*catalog, id), target / "a.jpg");
 }
 
+/// Its catalog doesn't know yet that the photo was renamed, and the next one has got the name.
+TEST_F(FileOperations, TheRecordOfAFormerPhotoDoesNotFollowTheOneThatHasItsNameNow) {
+  const int32_t former = add(second, "1.jpg", picture(quadrantArguments(64, 32)));
+  ASSERT_TRUE(onAll().UpdateSelectedAssetTags(nullptr, true, false));
+  std::filesystem::rename(files / "1.jpg", files / "Rome.jpg");
+  for (const bool isChosenToo : {false, true}) {
+    SCOPED_TRACE(isChosenToo);
+    const int32_t next = add(first, "1.jpg", picture("-size 90x60 plasma:red-yellow"));
+    const TempFolder folder;
+    CSelectionHelper helper = onAll(file(folder.path()));
+    int32_t catalogID = 0;
+    ASSERT_TRUE(duGetDatabaseID(first.catalog.get(), &catalogID));
+    if (!isChosenToo) helper.SetExternalWorkingList({{catalogID, next}});
+    ASSERT_TRUE(helper.MoveSelectedAssets(false, nullptr));
+    EXPECT_EQ(pathOf(first, next), folder / "1.jpg");
+    EXPECT_EQ(referencedFile(env, stored(second, former).as<IAssetTag>())->path, files / "1.jpg");
+  }
+}
+
 /// Cameras give the files of every card the same names, and the system mounts every card in the same place.
 TEST_F(FileOperations, TheRecordOfAnotherCardDoesNotFollowAFileThatIsMoved) {
   const int32_t id = add(first, "1.jpg");

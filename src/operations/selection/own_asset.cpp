@@ -30,14 +30,7 @@ CXString nameOf(const SelectedRecord& record) {
 /// A camera that numbers its photos anew, or somebody who has moved some, gives their places to others. These are not
 /// to be moved, turned, sent or described in their stead. An edited photo stays the record's own.
 bool checkIsNoOther(const SelectedRecord& record, IAssetAccess* asset) {
-  const auto status = cataloging::isPlainFile(asset) ? cataloging::fileStatusOf(asset) : std::nullopt;
-  const auto path = status ? localFilePath(asset) : std::nullopt;
-  if (!path || (cataloging::KnownState(record.env, record.catalog, record.values).isCurrent(*status) &&
-                !cataloging::hasOtherNumber(record.env, record.tag, nativePath(*path)))) {
-    return true;
-  }
-  return !CCataloger(record.env, record.catalog, record.categories).isOtherFile(record.tag, asset) ||
-         fail(SelectionError::kPlaceIsTaken, nameOf(record));
+  return !isOtherInItsPlace(record, asset) || fail(SelectionError::kPlaceIsTaken, nameOf(record));
 }
 
 /// S_FALSE when the server answers that it has none.
@@ -53,6 +46,16 @@ HRESULT fetchFromServer(const SelectedRecord& record, IAssetAccess** access) {
 bool isServed(ICatalog* catalog) {
   bool served = false;
   return SUCCEEDED(catalog->getIsRemote(&served)) && served;
+}
+
+bool isOtherInItsPlace(const SelectedRecord& record, IAssetAccess* asset) {
+  const auto status = cataloging::isPlainFile(asset) ? cataloging::fileStatusOf(asset) : std::nullopt;
+  const auto path = status ? localFilePath(asset) : std::nullopt;
+  if (!path || (cataloging::KnownState(record.env, record.catalog, record.values).isCurrent(*status) &&
+                !cataloging::hasOtherNumber(record.env, record.tag, nativePath(*path)))) {
+    return false;
+  }
+  return CCataloger(record.env, record.catalog, record.categories).isOtherFile(record.tag, asset);
 }
 
 bool hasFailedWithoutCatalog(ICatalog* catalog) {

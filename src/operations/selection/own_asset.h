@@ -10,6 +10,8 @@ bool isServed(ICatalog* catalog);
 /// Whether a record failed because its catalog, which may be null, no longer answers. Then what the catalog says of
 /// that is told in place of what came of it, such as half an asset.
 bool hasFailedWithoutCatalog(ICatalog* catalog);
+/// Whether a file that lies where the record's own one did is certainly another one.
+bool isOtherInItsPlace(const SelectedRecord& record, IAssetAccess* asset);
 /// `flags` are those of `run_flag`. Null, with the reason reported: SelectionError::kOnServer when only the server can
 /// reach it, SelectionError::kPlaceIsTaken when another file lies in its place, and Error::kFileNotFound when nobody
 /// has it any more. After any other error it may still be there. The user is asked for its medium if `mayAsk`.

@@ -19,6 +19,7 @@
 #include "model/collection/front_collection.h"
 #include "model/collection/multi_catalog_collection.h"
 #include "operations/catalogs/catalog_helpers.h"
+#include "operations/saving/record_finder.h"
 #include "operations/selection/own_asset.h"
 #include "platform/system/file_system.h"
 #include "services/databases/catalog_utilities.h"
@@ -143,6 +144,17 @@ FileRecords CatalogPlace::recordsOf(IAssetAccess* file) const {
   FileRecords records{.ids = *ids, .areKnown = true};
   CCataloger(env, catalog, categories).GetAssetModID(file, &records.state);
   return records;
+}
+
+bool CatalogPlace::isOfFormerFile(int32_t id, IAssetAccess* file) const {
+  RecordFinder records(catalog);
+  const auto tag = records.find(id);
+  return tag && isOtherInItsPlace({.env = env,
+                                   .catalog = catalog,
+                                   .categories = categories,
+                                   .tag = tag,
+                                   .values = tag.as<IAssetInformation>()},
+                                  file);
 }
 
 bool CatalogPlace::awaits(IAssetAccess* newFile) const {

@@ -64,6 +64,9 @@ struct CatalogPlace {
   /// asks the served ones.
   std::vector<CatalogPlace> withThoseBeside() const;
   FileRecords recordsOf(IAssetAccess* file) const;
+  /// Whether the record names the place of the file, but certainly means another one that lay there before. The catalog
+  /// may not know yet where that is now.
+  bool isOfFormerFile(int32_t id, IAssetAccess* file) const;
   /// Whether a record here or beside it names a file that has just been made. It means one that has gone, perhaps only
   /// into another folder, and would show this one in its place.
   bool awaits(IAssetAccess* newFile) const;
