@@ -7,6 +7,7 @@
 #include "base/file/path.h"
 #include "base/text/utf8.h"
 #include "interfaces/assets/asset_families.h"
+#include "platform/system/file_system.h"
 
 namespace {
 
@@ -86,6 +87,25 @@ bool leavesOut(std::string_view xmpText, std::string_view name) {
   return !extension.equals(CXString(split(name).second), kCompareIgnoreCase);
 }
 
+std::string_view notedFile(std::string_view path, const std::function<bool(std::string_view)>& isThere) {
+  const size_t ending = path.find('.', path.rfind('/') + 1);
+  for (size_t end = path.rfind('.'); end != path.npos && end > ending; end = path.rfind('.', end - 1)) {
+    if (isThere(path.substr(0, end))) return path.substr(0, end);
+  }
+  return {};
+}
+
+CXString familyName(const CXString& path) {
+  const std::string own = nativePath(path);
+  const std::string_view noted = notedFile(own, [](std::string_view other) {
+    const std::string file(other);
+    return platform::exists(file) && !platform::isFolder(file);
+  });
+  CXString name = noted.empty() ? path : CXString(noted);
+  ofiStripFileNameExtension(&name);
+  return name;
+}
+
 std::optional<std::vector<AssetFamily>> familiesOf(IAssetAccessCollection* assets) {
   const auto known = queryInterface<IAssetFamilies>(assets);
   std::vector<AssetFamily> families;
@@ -136,7 +156,10 @@ CXString NewNames::take(const CXString& name) {
 
 std::vector<CXString> NewNames::add(std::span<const CXString> family, const IsThere& isThere) {
   if (family.empty()) return {};
-  const CXString& first = family.front();
+  // "a.jpg.json" follows "a.jpg", but not the other way round.
+  const auto noted = std::ranges::find_if(
+      family, [&](const CXString& name) { return family.front().view().starts_with((name + u'.').view()); });
+  const CXString& first = noted == family.end() ? family.front() : *noted;
   int32_t& number = lastNumbers_[first];
   std::vector<CXString> names;
   // Names that don't follow the first one's are varied by themselves.
@@ -144,10 +167,10 @@ std::vector<CXString> NewNames::add(std::span<const CXString> family, const IsTh
   for (;; ++number) {
     const CXString newFirst = numbered(first, number);
     const CXString next = numbered(first, number + 1);
-    names = {newFirst};
-    areVaried = {true};
-    std::vector<CXString> together{newFirst};
-    for (const CXString& name : family.subspan(1)) {
+    names.clear();
+    areVaried.clear();
+    std::vector<CXString> together;
+    for (const CXString& name : family) {
       names.push_back(companionName(name, first, newFirst));
       areVaried.push_back(companionName(name, first, next) != names.back());
       if (areVaried.back()) together.push_back(names.back());

@@ -28,6 +28,12 @@ bool describes(std::string_view xmpName, std::string_view name);
 /// name beside it.
 bool leavesOut(std::string_view xmpText, std::string_view name);
 
+/// The file that other programs note something about in the one at `path`, as about "a.jpg" in "a.jpg.json". Empty when
+/// there is none.
+std::string_view notedFile(std::string_view path, const std::function<bool(std::string_view)>& isThere);
+/// What the paths of files that are named together have in common: "a" for "a.cr2", "a.jpg" and "a.jpg.json".
+CXString familyName(const CXString& path);
+
 using AssetFamily = std::vector<CInterfacePtr<IAssetAccess>>;
 /// The assets in their order, each with those that belong to it. Nothing when one cannot be had.
 std::optional<std::vector<AssetFamily>> familiesOf(IAssetAccessCollection* assets);

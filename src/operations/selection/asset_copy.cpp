@@ -402,6 +402,19 @@ AssetPtr AssetCopy::makeCounterpart(const std::function<AssetPtr()>& make) {
   return made;
 }
 
+/// What other programs note about "a.jpg" in "a.jpg.json" follows it to "a1.jpg". Null for all other files.
+AssetPtr AssetCopy::createBesideNotedFile() {
+  const auto& renamed = folders().renamed;
+  const auto path = carried_ && !renamed.empty() ? localFilePath(source_) : std::nullopt;
+  const std::string from = path ? nativePath(*path) : std::string();
+  const auto isRenamed = [&](std::string_view file) { return renamed.contains(file); };
+  const auto noted = renamed.find(notedFile(from, isRenamed));
+  if (noted == renamed.end()) return nullptr;
+  const auto& [folder, name] = noted->second;
+  const AssetPtr model = modelNamed(env_, osFileSpec(name + from.substr(noted->first.size())), source_);
+  return model ? createContainedAsset(folder, model, catalog_) : nullptr;
+}
+
 bool AssetCopy::create(CAppEnv* env, IAssetAccess* container, IAssetAccess* source, ICatalog* catalog,
                        bool withSourceContainer) {
   discard();
@@ -419,7 +432,10 @@ bool AssetCopy::create(CAppEnv* env, IAssetAccess* container, IAssetAccess* sour
   std::vector<AssetPtr> rejected;
   AssetPtr created;
   for (;;) {
-    created = makeCounterpart([&] { return createContainedAsset(container, source, catalog, withSourceContainer); });
+    created = makeCounterpart([&] {
+      AssetPtr beside = createBesideNotedFile();
+      return beside ? beside : createContainedAsset(container, source, catalog, withSourceContainer);
+    });
     if (!created || created->IsContainer() ||
         !((known_.catalog && known_.awaits(created)) || isForAnother(source, created, folders()) ||
           (carried_ && joinsStranger(source, created, folders())) ||
@@ -450,6 +466,10 @@ bool AssetCopy::copyData() {
   if (!path) return true;
   folders().targets.add(nativePath(*path));
   const auto from = carried_ ? localFilePath(source_) : std::nullopt;
+  const std::string newName(platform::fileName(nativePath(*path)));
+  if (from && newName != platform::fileName(nativePath(*from))) {
+    folders().renamed.insert_or_assign(nativePath(*from), FoldersOfRun::Renamed{folder_, newName});
+  }
   const std::string name = from ? withoutEnding(nativePath(*from)) : std::string();
   // Thousands may have one name, as where a number stands in place of an ending.
   if (from && !folders().families.contains(name)) {

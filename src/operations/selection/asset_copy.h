@@ -59,6 +59,12 @@ struct FoldersOfRun {
   XmpFileUse targets;
   /// What files of one name are called there. Both paths are without endings.
   std::map<std::string, std::string> families{};
+  /// By the paths of their sources, those that got other names.
+  struct Renamed {
+    AssetPtr folder;
+    std::string name;
+  };
+  std::map<std::string, Renamed, std::less<>> renamed{};
 };
 
 /// Copies that are there when the turn of their source comes, which takes them: XMP files that a run has copied
@@ -130,6 +136,7 @@ class AssetCopy {
  private:
   FoldersOfRun& folders() { return carried_ ? carried_->folders() : ownFolders_; }
   AssetPtr makeCounterpart(const std::function<AssetPtr()>& make);
+  AssetPtr createBesideNotedFile();
 
   CarriedFiles* const carried_;
   CatalogPlace known_;

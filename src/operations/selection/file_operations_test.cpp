@@ -340,6 +340,15 @@ TEST_F(FileOperations, ARawPictureStaysWithItsJpegBesideAnotherPhotoOfThatName) 
   }
 }
 
+TEST_F(FileOperations, WhatIsNotedAboutAPhotoFollowsItToANewName) {
+  target.write("a.jpg", "stranger");
+  for (const char* name : {"a.jpg", "a.jpg.json", "b.jpg", "b.jpg.json"}) add(first, name, name);
+  EXPECT_TRUE(onAll(file(target.path())).MoveSelectedAssets(false, nullptr));
+  EXPECT_EQ(platform::listFolder(target.path()).value(),
+            (std::vector<std::string>{"a.jpg", "a1.jpg", "a1.jpg.json", "b.jpg", "b.jpg.json"}));
+  EXPECT_EQ(target.read("a1.jpg.json"), "a.jpg.json");
+}
+
 TEST_F(XmpFiles, ThatGoAloneDescribeNoStrangerEither) {
   files.write("a.jpg", "picture that stays");
   target.write("a.jpg", "stranger");
