@@ -230,11 +230,11 @@ TEST_F(Operations, AnActionOnASingleRecordCatalogsItsResultAlsoWithoutAWindow) {
 }
 
 TEST_F(Operations, AnActionNamesARawPictureLikeItsJpegWhereAnotherPhotoHasItsName) {
-  for (const char* name : {"a.cr2", "b.jpg", "a.jpg"}) add(first, name);
+  for (const char* name : {"a.jpg.json", "a.cr2", "b.jpg", "a.jpg"}) add(first, name);
   target.write("a.jpg", "stranger");
   ASSERT_NO_FATAL_FAILURE(addCatalogingAction());
   EXPECT_TRUE(onAll().AssetActionForSelectedAssets("Catalog"));
-  EXPECT_THAT(namesIn(target), ElementsAre("a.jpg", "a1.cr2", "a1.jpg", "b.jpg"));
+  EXPECT_THAT(namesIn(target), ElementsAre("a.jpg", "a1.cr2", "a1.jpg", "a1.jpg.json", "b.jpg"));
 }
 
 TEST_F(Operations, WhatAnActionCatalogsIsKeptInTheSavedCollectionThatShowsIt) {
@@ -413,9 +413,10 @@ TEST_F(OperationsWithAUser, MailedFilesOfOneNameStayWithTheirSideFiles) {
 
   std::filesystem::remove(files / "2/IMG.xmp");
   require(onAll().DeleteSelectedAssetTags(false));
-  for (const char* name : {"1/IMG.jpg", "2/IMG.cr2", "2/IMG.jpg"}) add(first, name);
+  for (const char* name : {"1/IMG.jpg", "2/IMG.cr2", "2/IMG.jpg", "2/IMG.jpg.json"}) add(first, name);
   answering({kDialogOK}, [&] { EXPECT_TRUE(onAll().MailSelectedAssets(false)); });
-  EXPECT_THAT(desktop.nextCall(), testing::MatchesRegex(".*/1/IMG.jpg\\].*/IMG1.jpg\\].*/IMG1.cr2\\]"));
+  EXPECT_THAT(desktop.nextCall(),
+              testing::MatchesRegex(".*/1/IMG.jpg\\].*/IMG1.jpg\\].*/IMG1.jpg.json\\].*/IMG1.cr2\\]"));
 }
 
 TEST_F(OperationsWithAUser, ACancelledPasswordLeavesNoArchiveOfTheOtherFilesOnly) {

@@ -57,8 +57,7 @@ class MailedOriginals {
     std::ranges::rotate(related_, related_.end() - 1);
     // An XMP file may belong to several assets.
     const auto known = std::ranges::find_if(related_, [&](const osFileSpec& each) { return families_.contains(each); });
-    osFileSpec name = file;
-    ofiStripFileNameExtension(&name);
+    const CXString name = familyName(file);
     const auto namesakes = familiesByName_.find(name);
     const size_t family = known != related_.end()              ? families_.at(*known)
                           : namesakes != familiesByName_.end() ? namesakes->second

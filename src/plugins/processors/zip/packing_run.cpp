@@ -97,9 +97,11 @@ void PackingRun::reserveNames(const std::string& folder, std::span<const CXStrin
     const std::string stem = member.substr(0, member.rfind('.'));
     // Thousands may have one stem, where a number stands in place of an ending.
     const std::string& start = stems.insert(stem).second ? stem : member;
+    const auto isMember = [&](std::string_view name) { return name == member; };
     for (auto other = std::ranges::lower_bound(there, start); other != there.end() && other->starts_with(start);
          ++other) {
-      const bool isRelated = describes(member, *other) || (isXmpName(*other) && describes(*other, member));
+      const bool isRelated = describes(member, *other) || !notedFile(*other, isMember).empty() ||
+                             (isXmpName(*other) && describes(*other, member));
       if (isRelated && members.insert(*other).second) family.push_back(*other);
     }
   }

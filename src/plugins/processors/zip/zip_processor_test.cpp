@@ -167,13 +167,17 @@ TEST_F(ZipPacker, NamesARawPictureLikeItsJpegWhereOtherPhotosHaveTheirNames) {
     }
     ASSERT_OK(batch->Finish());
   };
-  for (const char* name : {"1/a.jpg", "2/a.cr2", "2/a.jpg", "3/a.cr2", "3/a.jpg", "4/b.jpg", "4/b.cr2"}) {
+  for (const char* name :
+       {"1/a.jpg", "2/a.cr2", "2/a.jpg", "3/a.cr2", "3/a.jpg", "4/b.jpg", "4/b.cr2", "5/a.jpg", "5/a.jpg.json"}) {
     files_.write(name, std::string(name[0], 'x'));
   }
   packOneByOne({"1/a.jpg"});
   packOneByOne({"2/a.cr2", "2/a.jpg"});
   ASSERT_OK(pack({file(files_ / "3/a.cr2"), file(files_ / "3/a.jpg")}, u"ZipFile=a"));
   EXPECT_THAT(names("a.zip"), ElementsAre("a.jpg", "a1.cr2", "a1.jpg", "a2.cr2", "a2.jpg"));
+
+  packOneByOne({"5/a.jpg", "5/a.jpg.json"});
+  EXPECT_THAT(names("a.zip"), testing::IsSupersetOf({"a3.jpg", "a3.jpg.json"}));
 
   // The raw picture may also follow later.
   packOneByOne({"4/b.jpg"});

@@ -82,16 +82,16 @@ std::vector<ResultAsset> placesFor(IAssetStoreMgr* stores, IAssetAccess* folder,
   }
 }
 
-/// The families, and in one with them those of the same name, such as a raw picture and its JPEG. Each asset has its
-/// position in the whole list.
+/// The families, and in one with them those of the same name, such as a raw picture and its JPEG, and what other
+/// programs have noted about these. Each asset has its position in the whole list.
 std::vector<std::vector<size_t>> namedTogether(const std::vector<AssetFamily>& families) {
   std::vector<std::vector<size_t>> groups;
   std::map<CXString, size_t> byName;
   size_t position = 0;
   for (const AssetFamily& family : families) {
     const auto file = family.front().as<IWinFileAssetAccess>();
-    CXString name;
-    if (file && SUCCEEDED(file->GetPath(&name))) ofiStripFileNameExtension(&name);
+    CXString path;
+    const CXString name = file && SUCCEEDED(file->GetPath(&path)) ? familyName(path) : CXString();
     const size_t group = name.isEmpty() ? groups.size() : byName.try_emplace(name, groups.size()).first->second;
     groups.resize(std::max(groups.size(), group + 1));
     for (size_t count = family.size(); count > 0; --count) groups[group].push_back(position++);
