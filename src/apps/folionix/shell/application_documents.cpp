@@ -29,6 +29,17 @@ bool confirmImport(const std::string& path, const CCollectionWindow& window) {
   return dlgShowDialog(kDlgIconQuestion, question, kDlgOK, kDlgCancel) == kDlgOK;
 }
 
+/// Only files have disks.
+bool confirmDisksOf(CMultiCatalogCollection& collection) {
+  std::vector<int32_t> ids;
+  collection.getCatalogIDs(&ids);
+  return std::ranges::all_of(ids, [&](int32_t id) {
+    CRefPtr<CCatalog> catalog;
+    return !collection.getCatalogByID(id, catalog.out()) || shell::isServed(catalog) ||
+           shell::confirmDisk(shell::pathOf(catalog));
+  });
+}
+
 }  // namespace
 
 CCollectionWindow* CApplication::CreateCollectionWindow() { return new CCollectionWindow(this); }
@@ -90,7 +101,9 @@ CCollectionWindow* CApplication::OpenDefaultCatalog() {
 void CApplication::NewCatalog(const CCatalog* pattern) {
   const auto catalog = shell::askAndCreateCatalog(pattern);
   if (const auto* window = catalog ? OpenWindowOn({catalog}) : nullptr) {
-    NoteRecentFile(shell::documentOf(window->GetCatalogAt(0)));
+    const shell::Document document = shell::documentOf(window->GetCatalogAt(0));
+    shell::noteDisk(document.path);
+    NoteRecentFile(document);
   }
 }
 
@@ -114,6 +127,10 @@ CCollectionWindow* CApplication::OpenCollectionFile(const CXString& path, const 
   CRefPtr<CMultiCatalogCollection> collection;
   if (!shell::checkReadable(path) ||
       !CCollectionFileMCC::LoadUnicode(path, &spec, collection.out(), nullptr, servers)) {
+    return nullptr;
+  }
+  if (!confirmDisksOf(*collection.get())) {
+    collection->close();
     return nullptr;
   }
   CCollectionWindow* window = CreateCollectionWindow();

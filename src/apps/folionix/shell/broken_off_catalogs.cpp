@@ -33,6 +33,7 @@ Databases brokenOffIn(const CCollectionWindow& window) {
 
 /// Asks the disk itself, as the system still has in memory what it has read before.
 bool canBeRead(const CXString& path) {
+  if (isOnOtherDisk(path)) return false;
   const auto file = platform::File::open(path.toUtf8(), platform::FileAccess::kRead);
   if (!file) return false;
   posix_fadvise(file.descriptor(), 0, 0, POSIX_FADV_DONTNEED);

@@ -1,5 +1,6 @@
 #include "apps/folionix/shell/catalog_files.h"
 
+#include "apps/folionix/shell/remembered.h"
 #include "apps/folionix/shell/texts.h"
 #include "base/error/error.h"
 #include "base/resources/module_resources.h"
@@ -18,7 +19,9 @@
 #include "operations/catalogs/catalog_names.h"
 #include "platform/system/file.h"
 #include "platform/system/file_system.h"
+#include "platform/system/mounts.h"
 #include "platform/system/read_faults.h"
+#include "ui/dialogs/generic_dialogs.h"
 
 namespace shell {
 namespace {
@@ -39,6 +42,12 @@ bool checkIsCatalog(IFileRef* file, const CXString& path) {
   if (recognised) return true;
   if (const int reason = faults.first()) return fail(ShellError::kCannotBeRead, path, SystemError{reason});
   return fail(ShellError::kNotACatalog, path);
+}
+
+/// Empty for one that has no number, and for a file elsewhere.
+CXString removableDiskOf(const CXString& path) {
+  const auto mount = platform::mountOf(platform::realPath(path.toUtf8()).value_or(path.toUtf8()));
+  return mount && mount->isRemovable() ? CXString(mount->uuid()) : CXString();
 }
 
 /// The catalog, if this process has it open already.
@@ -63,12 +72,35 @@ bool checkReadable(const CXString& path) {
   return fail(cause.number == EACCES ? ShellError::kFileUnreadable : ShellError::kCannotBeRead, path, cause);
 }
 
+bool isOnOtherDisk(const CXString& path) {
+  const CXString disk = removableDiskOf(path);
+  const CXString former = disk.isEmpty() ? CXString() : rememberedDisk(path);
+  return !former.isEmpty() && disk != former;
+}
+
+bool confirmDisk(const CXString& path) {
+  if (isOnOtherDisk(path)) {
+    const CXString open = moduleString(Text::kOpenAnyway);
+    const CXString name(platform::fileName(path.toUtf8()));
+    const auto question = CXString::formatted(moduleString(Text::kAskOpenOnOtherDisk), name);
+    if (dlgShowDialog2(kDlgIconQuestion, question, &open, kDlgCancel, {}, {}, kDlgCancel) != &open) return false;
+  }
+  noteDisk(path);
+  return true;
+}
+
+void noteDisk(const CXString& path) {
+  const CXString disk = removableDiskOf(path);
+  if (!disk.isEmpty() && disk != rememberedDisk(path)) rememberDisk(path, disk);
+}
+
 CRefPtr<CCatalogCollection> openCatalogFile(const CXString& path) {
   if (!checkReadable(path)) return nullptr;
   if (platform::isFileHeld(path.toUtf8())) return allRecordsOf(shareHeldCatalog(path));
   const auto file = newFileRef(path);
   CInterfacePtr<IDatabase> database;
-  if (file && checkIsCatalog(file, path)) CPictara::g_pILocalDBMgrCommands->openCatalogFile(file, database.out());
+  if (file && checkIsCatalog(file, path) && confirmDisk(path))
+    CPictara::g_pILocalDBMgrCommands->openCatalogFile(file, database.out());
   return allRecordsOf(database);
 }
 

@@ -12,6 +12,13 @@ struct IDatabase;
 namespace shell {
 
 bool checkReadable(const CXString& path);
+/// Whether another removable disk is now in the place of the one on which the catalog was last opened. Disks of one
+/// make have the same name, and so have a disk and its backup.
+bool isOnOtherDisk(const CXString& path);
+/// If so, asks whether to open the catalog there, which may be an older copy.
+bool confirmDisk(const CXString& path);
+/// For a new catalog.
+void noteDisk(const CXString& path);
 CRefPtr<CCatalogCollection> openCatalogFile(const CXString& path);
 /// Asks the user where it is to lie. `pattern`, which may be null, lends it its fields.
 CRefPtr<CCatalogCollection> askAndCreateCatalog(const CCatalog* pattern);

@@ -21,6 +21,7 @@ constexpr char kRecentFiles[] = "RecentFiles";
 constexpr char kOpenWindows[] = "OpenWindows";
 constexpr char kFramePlacement[] = "MainWindowPlacement";
 constexpr char kLayoutPrefix[] = "CollectionWindow";
+constexpr char kDiskPrefix[] = "CatalogDisk:";
 constexpr FourCC kPathKey = "Path"_fcc;
 constexpr FourCC kReferenceKey = "CRef"_fcc;
 constexpr size_t kMostRecentFiles = kCmd_RecentLast - kCmd_RecentFirst + 1;
@@ -135,6 +136,12 @@ std::vector<Documents> AwaitedWindows::with(std::vector<Documents> openWindows) 
 CInterfacePtr<IPack> rememberedLayout(const Paths& catalogs) { return load(layoutPreference(catalogs)); }
 
 void rememberLayout(const Paths& catalogs, IPack* layout) { CPrefs().setPrefPack(layoutPreference(catalogs), layout); }
+
+CXString rememberedDisk(const CXString& catalog) { return CPrefs().getPrefString(kDiskPrefix + catalog.toUtf8()); }
+
+void rememberDisk(const CXString& catalog, const CXString& disk) {
+  CPrefs().setPrefString(kDiskPrefix + catalog.toUtf8(), disk);
+}
 
 ZT_Rect rememberedFrameRect() {
   using namespace layout;

@@ -43,6 +43,10 @@ class AwaitedWindows {
 CInterfacePtr<IPack> rememberedLayout(const Paths& catalogs);
 void rememberLayout(const Paths& catalogs, IPack* layout);
 
+/// What tells the removable disk on which the catalog was last opened from all others. Empty for one elsewhere.
+CXString rememberedDisk(const CXString& catalog);
+void rememberDisk(const CXString& catalog, const CXString& disk);
+
 /// Whether the user wants to choose the asset handling set each time that files are cataloged.
 bool asksForHandlingSet();
 void rememberAskingForHandlingSet(bool ask);

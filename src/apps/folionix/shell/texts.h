@@ -74,6 +74,8 @@ enum class Text : int32_t {
   kBothCollections = 41076,
   kAskJoinFound = 41077,
   kImportedInPart = 41080,
+  kAskOpenOnOtherDisk = 41078,
+  kOpenAnyway = 41079,
   kCatalogFileGone = 41050,
   kSaveCopy = 41051,
   kCatalogHasClosed = 41032,

@@ -1,6 +1,8 @@
 // Backups, copies and recovery bring back what they promise, and nothing else.
 #include <gmock/gmock.h>
+#include <sched.h>
 
+#include <cstdlib>
 #include <filesystem>
 
 #include "apps/folionix/records/record_transfer.h"
@@ -21,6 +23,7 @@
 #include "platform/system/file_system.h"
 #include "tests/support/failing_disk.h"
 #include "tests/support/gui.h"
+#include "tests/support/second_process.h"
 #include "tests/support/test_resources.h"
 
 using records_testing::OpenCatalog;
@@ -167,6 +170,53 @@ TEST_F(WaysBack, ABackupOpensThatWasPutInThePlaceOfAnOpenCatalog) {
   EXPECT_THAT(shownIn(openCatalog(putAway)), ElementsAre(1));
   window->GetFirstRecordView()->FindRecords();
   expectApart();
+}
+
+const ProcessStep kBackupDisk("backupDisk", [](const StepArguments& arguments) {
+  const auto runsShell = [](const std::string& commands) { return std::system(commands.c_str()) == 0; };
+  // The disks have the same name, and so the same place.
+  const auto plugIn = [&](const std::string& disk) {
+    const std::string device = "/dev/" + disk;
+    return runsShell("umount /media/disk 2>/dev/null; touch " + device + " && ln -sf " + device +
+                     " /dev/disk/by-uuid/ && mount -t tmpfs " + device + " /media/disk");
+  };
+  if (::unshare(CLONE_NEWNS) != 0 ||
+      !runsShell("mount --make-rprivate / && cp -a /dev/null " + arguments[0] + " && mount -t tmpfs none /dev && mv " +
+                 arguments[0] +
+                 "/null /dev/ && mkdir -p /dev/disk/by-uuid && mount -t tmpfs none /media && "
+                 "mkdir /media/disk") ||
+      !plugIn("main")) {
+    GTEST_SKIP() << "may not mount";
+  }
+  const records_testing::StartedModel model;
+  const TestProgram program;
+  const std::string path = "/media/disk/Photos.kcf";
+  const std::string copy = arguments[0] + "/Photos.kcf";
+  OpenCatalog(path).collection->reset();
+  int questions = 0;
+  const auto opens = [&](int32_t answer) {
+    const WhenDialogShows user([&](CUI_Dialog& question) {
+      ++questions;
+      question.EndDialog(answer);
+    });
+    const auto records = shell::openCatalogFile(path);
+    if (records) records->reset();
+    return records != nullptr;
+  };
+  EXPECT_TRUE(opens(kDialogCancel));
+  std::filesystem::copy_file(path, copy);
+  require(plugIn("backup"));
+  std::filesystem::copy_file(copy, path);
+  EXPECT_EQ(questions, 0);
+  EXPECT_FALSE(opens(kDialogCancel));
+  EXPECT_TRUE(shell::isOnOtherDisk(path));
+  EXPECT_TRUE(opens(kDialogOK));
+  EXPECT_TRUE(opens(kDialogCancel));
+  EXPECT_EQ(questions, 2);
+});
+
+TEST_F(WaysBack, ACatalogOnABackupDiskDoesNotTakeThePlaceOfTheUsualOneWithoutAQuestion) {
+  EXPECT_TRUE(kBackupDisk.run({folder.path()}));
 }
 
 TEST_F(WaysBack, ABackupStaysAsItIsAndItsCopyGoesOnWithTheNumbers) {
