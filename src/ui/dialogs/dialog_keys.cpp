@@ -27,11 +27,10 @@ char16_t markedLetterOf(const tDialogItemRec& item) {
   return prefix && prefix[1] != u' ' ? upperCase(prefix[1]) : 0;
 }
 
-/// Without Alt a letter is an access key only where it cannot be typed.
+/// Without Alt a letter is none, as it may have been meant for a text. It must not answer whether to delete files.
 bool isAccessKeyPress() {
   const uint16_t keys = gui::currentKeyState();
-  if (keys & gui::kControl) return false;
-  return (keys & gui::kAlt) || dynamic_cast<ZT_NativeButton*>(ZT_M_Commander::GetSafeCurrentTarget());
+  return (keys & gui::kAlt) && !(keys & gui::kControl);
 }
 
 }  // namespace

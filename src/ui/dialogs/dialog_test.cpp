@@ -271,6 +271,14 @@ TEST_F(Dialog, AMessageThatOpensByItselfIsNotAnsweredByWhatSomebodyTypes) {
   EXPECT_EQ(answer, waited ? kDlgNo : kDlgYes);
 }
 
+TEST_F(Dialog, AQuestionIsNotAnsweredByWhatSomebodyTypesWithoutATextField) {
+  const WhenDialogShows user([](CUI_Dialog&) {
+    typeText(u"yes");
+    pressKey("Alt+N");
+  });
+  EXPECT_EQ(dlgShowDialog(kDlgIconQuestion, "Delete?", kDlgYes, kDlgNo), kDlgNo);
+}
+
 TEST_F(Dialog, AMessageBoxShowsItsText) {
   std::string shown;
   thenRun([&shown] {
