@@ -256,6 +256,14 @@ TEST(FileStore, TellsTheFilesOfCardsApartThatHaveTheSameNames) {
   EXPECT_EQ(ResolveReference(reference, replaced, false), std::nullopt);
   EXPECT_EQ(ResolveReference(container, replaced, false), folder / "first/DCIM");
 
+  const std::string letter = folder.write("first/Letters/1.txt", "Peru");
+  const FileReference written(BuildReferencePack(letter, before));
+  platform::setFileTimes(letter, platform::Timestamp{kTaken}, std::nullopt);
+  EXPECT_EQ(ResolveReference(written, replaced, false), letter) << "a copy with a new time";
+  folder.write("first/Letters/1.txt", "Rome");
+  platform::setFileTimes(letter, platform::Timestamp{kTaken}, std::nullopt);
+  EXPECT_EQ(ResolveReference(written, replaced, false), std::nullopt);
+
   const std::string moved = photo("second/DCIM/1.JPG", kTaken);
   photo("first/DCIM/1.JPG", kTaken);
   const VolumeTable both{{{"/", "Computer"}, card("first", "B"), card("second", "A")}};

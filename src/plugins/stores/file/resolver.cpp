@@ -51,6 +51,13 @@ bool isOwnPlace(const FileOnMedium& known, const VolumeTable& volumes, const std
   return disk.uuid == known.uuid && disk.pathOnMedium(real) == known.path;
 }
 
+/// Empty files don't tell.
+bool holdsSame(const FileReference& reference, const std::string& path) {
+  if (reference.onMedium.size <= 0 || reference.contents.empty()) return false;
+  const std::string present = platform::contentsOnDisk(path);
+  return !present.empty() && reference.contents.ends_with(' ' + present);
+}
+
 /// Whether the file that lies there is the one that the reference means. Names and numbers of cards don't tell, and
 /// what has another time may have been edited or be another photo. In doubt it is another one, which then gets a record
 /// too.
@@ -69,11 +76,11 @@ bool mayBeFile(const FileReference& reference, const VolumeTable& volumes, const
   const std::string real = platform::realPath(path).value_or(path);
   const bool isOwn = isOwnPlace(known, volumes, real);
   if (isOwn && known.kind != MediumKind::kCard) return true;
-  // Of a card's files, another disk has only copies, and copies keep the time. Photos on a backup may be edited. A
+  // Of a card's files, another disk has only copies, and most copies keep the time. Photos on a backup may be edited. A
   // share does not tell which disk it shows.
   const bool isOnShare = volumes.diskOf(real).type == DriveType::kRemote;
   const bool isTaken = reference.moment.value_or(0) != 0;
-  if (!isOwn && !isOnShare && known.kind == MediumKind::kCard && !isTaken) return false;
+  if (!isOwn && !isOnShare && known.kind == MediumKind::kCard && !isTaken) return holdsSame(reference, path);
   if (const auto isOfRecording = reference.isOfRecording(path)) return *isOfRecording;
   // Some programs drop the moment when they save, but whole drives are only copied.
   const std::string moment = isTaken || (reference.moment && !isOwn) ? media::photoMomentOf(path) : std::string();
