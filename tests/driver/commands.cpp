@@ -351,7 +351,7 @@ bool locate(const std::string& path, Arguments formerAndPresent) {
     }
     if (!file) return true;
     relocated.add(record, file);
-    return CCataloger(env, record.catalog, record.categories).UpdateAssetRef(tag, file, false);
+    return CCataloger(env, record.catalog, record.categories).leadToFile(tag, file);
   };
   return env && catalog.forEachRecord({}, lead) && catalog.close();
 }

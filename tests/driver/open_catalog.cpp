@@ -9,6 +9,7 @@
 #include "base/error/error.h"
 #include "base/values/id_list_access.h"
 #include "base/values/value_objects.h"
+#include "cataloging/run/asset_helpers.h"
 #include "interfaces/catalog/asset_tag.h"
 #include "interfaces/catalog/catalog.h"
 #include "interfaces/database/db_commands.h"
@@ -148,8 +149,9 @@ bool OpenCatalog::forEachRecord(FieldList fields, const RecordVisitor& visit) co
   const auto ids = id_lists::read(list);
   return ids && std::ranges::all_of(*ids, [&](int32_t id) {
            CInterfacePtr<IAssetTag> record;
-           return SUCCEEDED(records->getAssetTagByID(id, wanted, record.out())) &&
-                  visit(record.as<IAssetInformation>());
+           return SUCCEEDED(records->getAssetTagByID(id, wanted, record.out()))
+                      ? visit(record.as<IAssetInformation>())
+                      : cataloging::wasDeletedMeanwhile();  // Maybe by the visitor.
          });
 }
 

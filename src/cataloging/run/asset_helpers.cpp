@@ -18,6 +18,7 @@
 #include "interfaces/database/database.h"
 #include "model/fields/module_fields.h"
 #include "operations/catalogs/catalog_helpers.h"
+#include "operations/selection/asset_files.h"
 #include "platform/gui/composed_text.h"
 #include "platform/system/file.h"
 #include "platform/system/file_on_disk.h"
@@ -219,6 +220,15 @@ bool isOfOtherMoment(CAppEnv* env, IAssetTag* record, const std::string& path, m
            bool isOther = false;
            return SUCCEEDED(reference->IsOfOtherMoment(path, clocks, &isOther)) && isOther;
          });
+}
+
+bool isSameOrEdited(CAppEnv* env, IAssetTag* record, IAssetAccess* file) {
+  const auto path = isPlainFile(file) ? localFilePath(file) : std::nullopt;
+  if (!path) return false;
+  const std::string moment = momentOf(env, record);
+  if (!moment.empty() && media::areOfOneMoment(moment, media::photoMomentOf(nativePath(*path)))) return true;
+  const std::string contents = contentsOf(env, record);
+  return !contents.empty() && contents == platform::contentsOnDisk(nativePath(*path));
 }
 
 std::string momentOf(CAppEnv* env, IAssetTag* record) {

@@ -40,6 +40,15 @@ Likeness likenessOf(const SelectedRecord& record, IAssetAccess* file) {
              : Likeness::kNone;
 }
 
+bool isSameOrEdited(const SelectedRecord& record, IAssetAccess* file) {
+  return cataloging::isSameOrEdited(record.env, record.tag, file);
+}
+
+bool isOfOtherMoment(const SelectedRecord& record, IAssetAccess* file) {
+  const auto path = localFilePath(file);
+  return path && cataloging::isOfOtherMoment(record.env, record.tag, nativePath(*path));
+}
+
 /// Parts of a folder may have gone to different places, and people may have put other records into its category.
 bool allHaveMoved(const SelectedRecord& located, int32_t category, const std::string& from, const std::string& to) {
   const int32_t locatedID = cataloging::idOf(located.tag);
@@ -178,7 +187,9 @@ AssetPtr RelocatedFiles::find(const SelectedRecord& record) const {
     const auto& [file, likeness] = known->second;
     const bool isFile = cataloging::referenceDepth(record.tag).value_or(0) == 0;
     AssetPtr asset = assetInFile(record, file);
-    if (asset && (!isFile || likenessOf(record, asset) >= std::min(likeness, Likeness::kSize))) return asset;
+    const bool isLikeIt = asset && likenessOf(record, asset) >= std::min(likeness, Likeness::kSize);
+    if (asset && (!isFile || (isLikeIt && !isOfOtherMoment(record, asset)) || isSameOrEdited(record, asset)))
+      return asset;
   }
   for (const Move& move : moves_) {
     if (former->medium != move.medium || !former->path.starts_with(move.from)) continue;
@@ -186,7 +197,8 @@ AssetPtr RelocatedFiles::find(const SelectedRecord& record) const {
     if (!platform::exists(path) || platform::isFolder(path)) continue;
     const AssetPtr file = accessTo(record.env, path);
     AssetPtr asset = file ? assetInFile(record, file) : nullptr;
-    if (asset && likenessOf(record, asset) >= (move.keptTimes ? Likeness::kSizeAndTime : Likeness::kSize)) return asset;
+    const Likeness least = move.keptTimes ? Likeness::kSizeAndTime : Likeness::kSize;
+    if (asset && (likenessOf(record, asset) >= least || isSameOrEdited(record, asset))) return asset;
   }
   return nullptr;
 }

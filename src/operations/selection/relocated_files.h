@@ -28,7 +28,8 @@ bool isOnlyFolder(ICatalog* catalog, ICategories& categories, int32_t category, 
 class RelocatedFiles {
  public:
   /// The record's asset, if its file lies where the located ones are; null otherwise, without an error. Of folders that
-  /// have been merged, another photo may have the name, so that the file must also be the one that the record has read.
+  /// have been merged, another photo may have the name, so that the file must also be the one that the record has read,
+  /// or a photo of its moment.
   AssetPtr find(const SelectedRecord& record) const;
   /// Comes before the record is told of its file. The categories of folders that have gone follow to where the file is
   /// now, or it would get new ones.

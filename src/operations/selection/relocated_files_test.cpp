@@ -11,9 +11,10 @@ using namespace selection_testing;
 TEST_F(SelectionTest, LocatedFilesLeadToNoPhotoOfTheSameName) {
   constexpr platform::Timestamp kTimes[] = {{1'000'000'000}, {1'000'000'100}, {1'000'000'200}, {1'000'000'300}};
   const char* const names[] = {"1.jpg", "2.jpg", "3.jpg", "4.jpg"};
+  const std::string photo(50'000, ' ');  // Holds what many files do.
   std::vector<int32_t> ids;
   for (int i = 0; i < 4; ++i) {
-    ids.push_back(add(first, names[i], "photo"));
+    ids.push_back(add(first, names[i], photo));
     require(platform::setFileTimes(files / names[i], kTimes[i], {}));
   }
   require(onAll().UpdateSelectedAssetTags(nullptr, true, false));
@@ -21,9 +22,9 @@ TEST_F(SelectionTest, LocatedFilesLeadToNoPhotoOfTheSameName) {
     require(platform::setFileTimes(target.write(names[index], bytes), time, {}));
     platform::removeFile(files / names[index]);
   };
-  place(0, "photo", kTimes[0]);
-  place(1, "photo", kTimes[1]);
-  place(2, "photo", kTimes[0]);
+  place(0, photo, kTimes[0]);
+  place(1, photo, kTimes[1]);
+  place(2, photo, kTimes[0]);
   place(3, "another", kTimes[3]);
   const auto found = [&](const RelocatedFiles& relocated) {
     std::string result;

@@ -188,7 +188,7 @@ class CSelectionHelper {
 
   // update_records.cpp
   bool UpdateOrRecatalogSelectedAssetTags_Common(Catalogers& catalogers, bool recatalog, uint32_t flags);
-  bool UpdateAssetReference(const SelectedRecord& record);
+  bool passOverMissing(const SelectedRecord& record);
 
   // convert_assets.cpp
   /// Keeps what the run makes from taking the names of missing files that records wait for.

@@ -190,23 +190,25 @@ bool CSelectionHelper::UpdateOrRecatalogSelectedAssetTags_Common(Catalogers& cat
 
 bool CSelectionHelper::UpdateSelectedAssetReferences() {
   RelocatedFiles relocated;
-  return DoOnSelectionHelper({SelectionText::kUpdating, 0, [&](const SelectedRecord& record) {
+  return DoOnSelectionHelper({SelectionText::kUpdating, run_flag::kWithoutGone, [&](const SelectedRecord& record) {
                                 const auto inPlace = assetInPlace(record);
                                 if (!inPlace) return false;
-                                if (*inPlace && hasChanged(record, *inPlace)) return true;
-                                SelectedRecord located = record;
-                                located.asset = *inPlace ? *inPlace : locateAsset(record, relocated);
-                                if (isPendingError(SelectionError::kNotInChosenFile)) return false;
-                                if (located.asset) relocated.add(record, located.asset);
-                                return UpdateAssetReference(located);
+                                CCataloger cataloger(record.env, record.catalog, record.categories);
+                                if (*inPlace) {
+                                  if (hasChanged(record, *inPlace)) return true;
+                                  relocated.add(record, *inPlace);
+                                  return cataloger.UpdateAssetRef(record.tag, *inPlace, false);
+                                }
+                                const AssetPtr located = locateAsset(record, relocated);
+                                if (!located)
+                                  return !isPendingError(SelectionError::kNotInChosenFile) && passOverMissing(record);
+                                relocated.add(record, located);
+                                return cataloger.leadToFile(record.tag, located);
                               }});
 }
 
-bool CSelectionHelper::UpdateAssetReference(const SelectedRecord& record) {
-  if (record.asset) {
-    CCataloger cataloger(record.env, record.catalog, record.categories);
-    return cataloger.UpdateAssetRef(record.tag, record.asset, false);
-  }
+/// For a record whose file nobody has shown.
+bool CSelectionHelper::passOverMissing(const SelectedRecord& record) {
   if (!updGetProductHasUI()) return fail(Error::kFileNotFound, record.assetName);
 
   cancelled_ =

@@ -1,0 +1,100 @@
+// Leads a record to the file that somebody has shown, which may have been cataloged anew meanwhile.
+#include <algorithm>
+#include <array>
+
+#include "base/error/error.h"
+#include "base/values/pack_access.h"
+#include "cataloging/run/asset_helpers.h"
+#include "cataloging/run/asset_notes.h"
+#include "cataloging/run/cataloger.h"
+#include "cataloging/run/own_values.h"
+#include "cataloging/tag/value_conversion.h"
+#include "interfaces/fields/built_in_fields.h"
+#include "interfaces/fields/common_fields.h"
+#include "interfaces/options/option_ids.h"
+#include "interfaces/users/permission_names.h"
+#include "model/record/value_store.h"
+#include "operations/catalogs/environment.h"
+#include "operations/saving/record_saving.h"
+#include "services/permissions/permission_helper.h"
+#include "services/permissions/permissions.h"
+
+using namespace cataloging;
+using namespace record_field_uid;
+
+namespace {
+
+/// Nothing if they can't be read.
+std::optional<std::vector<uint8_t>> grantsOf(IAssetTag* record) {
+  const auto guarded = queryInterface<IAssetInformation5>(record);
+  CPermissions permissions;
+  if (!guarded || FAILED(guarded->getPermissions(&permissions))) return std::nullopt;
+  const auto grants = permissions.peekIPermissionsPack();
+  if (packs::count(grants) == 0) return std::vector<uint8_t>();
+  const auto bytes = packs::bytes(grants);
+  return std::vector<uint8_t>(bytes.begin(), bytes.end());
+}
+
+}  // namespace
+
+/// Whether nothing is lost with the record but what people have entered in its fields and categories.
+bool CCataloger::mayBeJoined(IAssetTag* record) {
+  const auto values = queryInterface<IAssetInformation>(record);
+  const auto holds = [&](const GUID& field) { return hasValue(values, field); };
+  return duCheckNotProtected(record) &&
+         CPermissionHelper::hasPermission(sessionOf(env_), record, permission::kDeleteRecords) &&
+         !AssetNotes::hasChosenThumbnail(record) && turnedThumbnailOf(values).quarterTurns == 0 &&
+         notes_->emptiedFields(record).empty() &&
+         std::ranges::none_of(std::array{kRelatedSubAssets, kRelatedMasterAssets, kCheckOutAsset}, holds);
+}
+
+/// Gives the record what people have entered in the other one. Does not save. False where they contradict each other, or
+/// where that may have been entered for another photo.
+bool CCataloger::takeEntriesOf(IAssetTag* other, IAssetTag* record, bool maybeAnother) {
+  const ErrorSilencer quiet;
+  const auto grants = grantsOf(record);
+  if (!mayBeJoined(other) || !grants || grants != grantsOf(other)) return false;
+  AssetNotes::Entries entries = notes_->entriesOf(other);
+  if (maybeAnother && !entries.empty()) return false;
+  for (const AssetNotes::Entry& own : notes_->entriesOf(record)) {
+    const auto entry = std::ranges::find(entries, own.field, &AssetNotes::Entry::field);
+    if (entry == entries.end() || entry->value == own.value) continue;
+    if (own.field != kKeywords) return false;
+    const auto& keywords = std::get<CXString>(own.value);
+    entry->value = keywords + u'\r' + linesWithout(std::get<CXString>(entry->value), keywords);
+  }
+  for (const AssetNotes::Entry& entry : entries) {
+    if (!RecordValueStore(record, entry.field).write(entry.value)) return false;
+  }
+  const auto assigned = queryInterface<IAssetTagCategories>(record);
+  return std::ranges::all_of(categoriesOf(queryInterface<IAssetTagCategories>(other)), [&](int32_t category) {
+    return notes_->isOfKeyword(other, category) || isInCategory(assigned, category) || assignCategory(record, category);
+  });
+}
+
+bool CCataloger::leadToFile(IAssetTag* record, IAssetAccess* file) {
+  if (!init(nullptr, nullptr, false, Purpose::kUpdating)) return false;
+  // Where files may have several records, these are wanted.
+  const bool mayJoin = isPlainFile(file) && integerOption(env_, option_id::kHandleDuplicates) == 0;
+  const auto found = mayJoin ? recordsOfAsset(env_, catalog_, categories_, file) : std::vector<int32_t>();
+  if (!found) return false;
+  const bool maybeAnother = !isSameOrEdited(env_, record, file);
+  std::vector<CInterfacePtr<IAssetTag>> joined;
+  const auto lead = [&] {
+    joined.clear();
+    for (const int32_t id : *found) {
+      auto other = id == idOf(record) ? nullptr : fetchRecord(nullptr, id);
+      if (other && takeEntriesOf(other, record, maybeAnother)) joined.push_back(std::move(other));
+    }
+    return refreshReference(record, file, {});
+  };
+  if (!keepingOthersEntries(record, lead)) return false;
+  if (joined.empty()) return true;
+  // What those have read there is to stay in the catalog.
+  CXString state;
+  bool unchanged = false;
+  return GetAssetModID(file, &state) && updateAssetInCatalog(record, file, nullptr, state, {}, &unchanged) &&
+         std::ranges::all_of(joined, [&](const auto& other) {
+           return duDeleteAssetTag(env_, other, categories_, /*interactive=*/false, /*removeMetadata=*/false);
+         });
+}

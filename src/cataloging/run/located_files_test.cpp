@@ -1,0 +1,104 @@
+// Records whose files the user has led them to, after these were edited, moved and cataloged anew.
+#include <filesystem>
+
+#include "operations/selection/relocated_files.h"
+#include "tests/support/cataloging_rig.h"
+#include "tests/support/test_pictures.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+using namespace record_field_uid;
+
+class LocatedFiles : public CatalogingTest {
+ protected:
+  void photograph(const std::string& name, const std::string& second) const {
+    fs::create_directories(fs::path(files_ / name).parent_path());
+    runTool({"convert", "-size", "160x120", "-seed", second, "plasma:fractal", files_ / name});
+    write(name, "-DateTimeOriginal=2024:05:01 10:00:" + second);
+  }
+  void write(const std::string& name, const std::string& value) const {
+    runTool({"exiftool", "-q", "-m", "-overwrite_original", value, files_ / name});
+  }
+  std::vector<int32_t> recordsOf(const std::string& name) {
+    return CCataloger::recordsOfAsset(env_, catalog(), categories(), access(name)).value();
+  }
+  /// Answers the record's number.
+  int32_t enter(const std::string& name, const GUID& field, const CXString& value) {
+    run(name);
+    const int32_t id = recordsOf(name).at(0);
+    const auto tag = record(id);
+    queryInterface<IAssetInformation>(tag.get())->setString(field, value);
+    EXPECT_EQ(tag->saveRecord(), S_OK);
+    return id;
+  }
+  /// Answers whether the record has come to a file. Without one that the user has `shown`, the others tell.
+  bool locate(int32_t id, const std::string& shown = {}) {
+    const SelectedRecord missing{
+        .session = model_.session, .env = env_, .catalog = catalog(), .categories = categories(), .tag = record(id)};
+    const auto file = shown.empty() ? relocated_.find(missing) : access(shown);
+    if (!file) return false;
+    relocated_.add(missing, file);
+    return CCataloger(env_, catalog(), categories()).leadToFile(missing.tag, file);
+  }
+  std::string valuesOf(const std::string& name, const GUID& field) {
+    std::string all;
+    for (const int32_t id : recordsOf(name)) all += text(record(id), field).toUtf8() + ';';
+    return all;
+  }
+
+ private:
+  RelocatedFiles relocated_;
+};
+
+TEST_F(LocatedFiles, LeadToTheOthersOfTheirFolderAndTakeOverTheirNewRecords) {
+  std::vector<int32_t> ids;
+  for (const std::string number : {"1", "2", "3", "4"}) {
+    photograph("Rome/" + number + ".jpg", "1" + number);
+    ids.push_back(enter("Rome/" + number + ".jpg", kCaption, "Rome " + number));
+  }
+  fs::rename(files_ / "Rome", files_ / "Italy");
+  photograph("Italy/4.jpg", "44");
+  for (const char* name : {"Italy/1.jpg", "Italy/2.jpg", "Italy/3.jpg"}) write(name, "-IPTC:Keywords=holiday");
+  run("Italy");
+  enter("Italy/2.jpg", kKeywords, u"holiday\rsun");
+  enter("Italy/3.jpg", kCaption, "Forum");
+
+  EXPECT_TRUE(locate(ids[0], "Italy/1.jpg"));
+  EXPECT_TRUE(locate(ids[1]));
+  EXPECT_TRUE(locate(ids[2]));
+  EXPECT_FALSE(locate(ids[3])) << "a photo of another moment";
+  EXPECT_EQ(valuesOf("Italy/1.jpg", kCaption), "Rome 1;");
+  EXPECT_EQ(valuesOf("Italy/1.jpg", kKeywords), "holiday;");
+  EXPECT_EQ(categoryNames(record(ids[0])), categoryNames(record(ids[1])));
+  EXPECT_EQ(valuesOf("Italy/2.jpg", kCaption), "Rome 2;");
+  EXPECT_EQ(valuesOf("Italy/2.jpg", kKeywords), "holiday\rsun;");
+  EXPECT_EQ(valuesOf("Italy/3.jpg", kCaption), "Rome 3;Forum;") << "Nobody but the user can choose.";
+  EXPECT_EQ(valuesOf("Italy/4.jpg", kCaption), "(none);");
+}
+
+TEST_F(LocatedFiles, KeepTheirDescribedRecordsWhenTheUserHasChosenAnotherOne) {
+  photograph("1.jpg", "11");
+  photograph("2.jpg", "12");
+  const int32_t missing = enter("1.jpg", kKeywords, "Rome");
+  enter("2.jpg", kCaption, "Paris");
+  fs::remove(files_ / "1.jpg");
+  EXPECT_TRUE(locate(missing, "2.jpg"));
+  EXPECT_EQ(valuesOf("2.jpg", kCaption), "(none);Paris;");
+}
+
+/// A camera has given the name again, and then both photos have gone with their folder.
+TEST_F(LocatedFiles, AreNotThoseOfRecordsThatHadTheirPlaceBefore) {
+  photograph("card/1.jpg", "11");
+  const int32_t former = enter("card/1.jpg", kCaption, "Rome");
+  fs::remove(files_ / "card/1.jpg");
+  photograph("card/1.jpg", "22");
+  const int32_t present = enter("card/1.jpg", kCaption, "Paris");
+  ASSERT_NE(former, present);
+  fs::rename(files_ / "card", files_ / "disk");
+  write("disk/1.jpg", "-IPTC:Keywords=holiday");
+  EXPECT_TRUE(locate(present, "disk/1.jpg"));
+  EXPECT_FALSE(locate(former));
+}
+
+}  // namespace
