@@ -187,6 +187,7 @@ class CCataloger {
   struct PutOff {
     CInterfacePtr<IAssetAccess> file;
     int32_t categoryID;
+    bool isLast;
   };
   struct SourceAsset {
     IAssetAccess* asset;

@@ -1,4 +1,6 @@
 // The walk over assets and what lies inside them, and the decision on each.
+#include <algorithm>
+#include <functional>
 #include <mutex>
 
 #include "base/error/error_state.h"
@@ -129,6 +131,7 @@ bool CCataloger::catalogAll(IAssetAccessCollection* assets, const Placement& pla
       succeeded = SUCCEEDED(assets->GetItem(index, asset.out())) && catalogAnyAsset(nullptr, asset, place, false);
     }
   }
+  std::ranges::stable_partition(putOff, std::logical_not(), &PutOff::isLast);
   for (const PutOff& each : putOff) {
     if (hasEnded()) break;
     succeeded &= catalogAnyAsset(nullptr, each.file, {.records = place.records, .categoryID = each.categoryID}, false);
@@ -344,11 +347,13 @@ bool CCataloger::addOrUpdate(IAssetAccess* asset, const CXString& name, const Pl
     report(place.records, kAssetIgnored, asset);
     return true;
   }
-  if (found.records.empty() && hasOneRecord && putOff_ && !place.parentAsset && !centralFolder_->copiesAssets() &&
-      matching_->isCopyOfMoved(asset)) {
-    putOff_->push_back({asset, place.categoryID});
-    outcome->method = kAssetCounted;
-    return true;
+  if (found.records.empty() && hasOneRecord && putOff_ && !place.parentAsset && !centralFolder_->copiesAssets()) {
+    const auto turn = matching_->turnOf(asset);
+    if (turn != FileMatching::Turn::kAtOnce) {
+      putOff_->push_back({asset, place.categoryID, turn == FileMatching::Turn::kLast});
+      outcome->method = kAssetCounted;
+      return true;
+    }
   }
   if (found.records.empty() && hasOneRecord && !place.parentAsset && matching_->follow(asset, /*hasRecord=*/false) &&
       !searchRecordsOf(asset, info, true, place, &found)) {

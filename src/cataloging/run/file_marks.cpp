@@ -225,6 +225,15 @@ bool FileMatching::isOtherPhoto(Known& known, Present& file) const {
   return !media::areOfOneMoment(known.moment, momentOf(file)) && isPicture(file.path) && showsOther(known, file);
 }
 
+/// Whether nothing but texts may have been written into the photo that the record has read.
+bool FileMatching::hasSamePicture(const Known& known, const Present& photo) const {
+  const auto record = cataloger_.fetchRecord(nullptr, known.records.front());
+  const auto sizes = record ? sizesOf(record, photo.path) : std::nullopt;
+  const auto thumbnail = sizes && sizes->first == sizes->second ? thumbnailIn(record) : nullptr;
+  const auto picture = thumbnail ? pictureOf(photo.path) : nullptr;
+  return picture && areIdentical(thumbnail, picture);
+}
+
 /// Whether the file's picture is certainly no edited version of the one that the record has read.
 bool FileMatching::hasNothingOf(Known& known, Present& file) const {
   if (looksAlike(known, file) == true) return false;

@@ -512,7 +512,11 @@ bool FileMatching::follow(IAssetAccess* file, bool hasRecord) {
       const bool areKnown = readers && readers->first == each;
       addReaders(lost, *marks, areKnown ? std::move(readers->second) : readersOf(*marks));
     }
-    if (each == place && !hasRecord) addMovedWithOthers(entry->second, *marks);
+    if (each == place && !hasRecord) {
+      addMovedWithOthers(entry->second, *marks);
+      // `turnOf` has found none for a file that needs not wait.
+      if (!marks->isTaken && !(readers && readers->first == place)) addWrittenInto(entry->second, *marks);
+    }
     files.push_back(std::move(*marks));
   }
   if (lost.empty()) {
@@ -565,12 +569,23 @@ void FileMatching::addReaders(std::vector<Known>& lost, Present& file, std::vect
   }
 }
 
+/// Whether the file may be that of a record which is compared with all files of the folder.
+bool FileMatching::isFiled(const Folder& folder, Present& file) {
+  return std::ranges::any_of(folder.lost, [&](const Known& known) {
+    return known.path == file.path || known.state == file.state || holdsSame(known, file) == true;
+  });
+}
+
+void FileMatching::give(Folder& folder, Known& known, Present& file) {
+  std::erase_if(folder.lost, [&](const Known& other) { return other.records == known.records; });
+  known.now = file.path;
+  file.isTaken = true;
+  folder.lost.push_back(std::move(known));
+}
+
 /// Somebody may have moved files, or renamed their folder, and worked on some of them since.
 void FileMatching::addMovedWithOthers(Folder& folder, Present& file) {
-  const auto isFiled = [&](const Known& known) {
-    return known.path == file.path || known.state == file.state || holdsSame(known, file) == true;
-  };
-  if (std::ranges::any_of(folder.lost, isFiled)) return;
+  if (isFiled(folder, file)) return;
   for (const auto& [origin, areMostHere] : folder.origins) {
     auto found = readersIn(origin, file);
     const bool isUnchanged = !found.empty();  // And maybe numbered anew, so that its name is another one's there.
@@ -584,11 +599,18 @@ void FileMatching::addMovedWithOthers(Folder& folder, Present& file) {
         isOtherPhoto(known, file) || !mayChange(known.records)) {
       continue;
     }
-    std::erase_if(folder.lost, [&](const Known& other) { return other.records == known.records; });
-    known.now = file.path;
-    file.isTaken = true;
-    folder.lost.push_back(std::move(known));
-    return;
+    return give(folder, known, file);
+  }
+}
+
+/// A program may have written texts into all photos of a renamed folder, so that none tells where they were.
+void FileMatching::addWrittenInto(Folder& folder, Present& file) {
+  std::vector<Known> photos = namesakesOfGoneFolders(file);
+  if (photos.size() != 1 || isFiled(folder, file)) return;
+  Known& known = photos.front();
+  if (haveAllGoneTo(platform::parentPath(file.path), known) && hasLostFile(known, file) &&
+      !liesElsewhere(known, file) && hasSamePicture(known, file) && mayChange(known.records)) {
+    give(folder, known, file);
   }
 }
 

@@ -12,7 +12,9 @@
 //  5. at its place, what may be a new version, unless the record's own file lies in a folder around, or the picture or
 //     sound is certainly another one, as are most of its series.
 // Before these comes what lies under its name where other files of its folder have gone, in a state that nobody knows.
-// Elsewhere, a photo of its name and moment may be an edited or smaller copy, so it gets a record of its own.
+// Elsewhere, a photo of its name and moment may be an edited or smaller copy, so it gets a record of its own. But where
+// the folder has gone, and another one has all of its names, a photo whose thumbnail has the very same pixels has only
+// got other texts.
 // A record that is left waits for its file under `waitingPlace`, and a file that is left gets a new record.
 // Where nobody can tell a new version from another file, the record stays at its place, and a copy of what it had read
 // gets a new one with the same captions if it turns up in the same run or before.
@@ -45,9 +47,13 @@ class FileMatching {
   /// For a file that has no record, or one that doesn't know its present state. Answers whether records have come to
   /// their files, so that this one may have others now.
   bool follow(IAssetAccess* file, bool hasRecord);
-  /// For a file that has no record: whether it is a copy of one that has gone from its place. That one may lie
-  /// elsewhere, and is to keep its record.
-  bool isCopyOfMoved(IAssetAccess* file);
+  enum class Turn {
+    kAtOnce,
+    kAfterOriginals,  ///< A copy of a file that has gone from its place. That may lie elsewhere, and keeps its record.
+    kLast,            ///< A photo with other texts, maybe, than one that has gone. What has these still comes first.
+  };
+  /// When a run should catalog a file that has no record.
+  Turn turnOf(IAssetAccess* file);
   /// For a record that is to be updated from the file at its place. Answers whether that is another one's.
   bool isOfOther(IAssetTag* record, IAssetAccess* file, const CXString& state);
   /// The same where that is certain, without leading any record elsewhere.
@@ -138,6 +144,7 @@ class FileMatching {
   std::string findNear(const Known& known) const;
   std::string findPutAside(const Known& known);
   bool liesElsewhere(const Known& known, const Present& file);
+  bool hasSamePicture(const Known& known, const Present& photo) const;
 
   // file_records.cpp
   static std::vector<Known> united(std::vector<Known> all);
@@ -159,10 +166,15 @@ class FileMatching {
   bool holdsMostOf(const CXString& origin, const Folder& folder) const;
   std::vector<Known> namesakesIn(const CXString& origin, const std::string& path) const;
   std::vector<Known> readersIn(const CXString& origin, Present& file);
+  std::vector<Known> namesakesOfGoneFolders(Present& photo) const;
+  bool haveAllGoneTo(const std::string& folder, const Known& known);
 
   // file_matching.cpp
   void addReaders(std::vector<Known>& lost, Present& file, std::vector<Known> readers);
+  static bool isFiled(const Folder& folder, Present& file);
+  static void give(Folder& folder, Known& known, Present& file);
   void addMovedWithOthers(Folder& folder, Present& file);
+  void addWrittenInto(Folder& folder, Present& file);
   bool hasNoRecord(const std::string& path) const;
   bool mayChange(const std::vector<int32_t>& records) const;
   bool lead(const std::string& folder);
@@ -178,6 +190,8 @@ class FileMatching {
   /// How many may still be searched that are neither in such a folder nor beside it. Each may take a slow drive some
   /// milliseconds.
   int32_t furtherFolders_ = 5'000;
+  /// By the names of folders that have gone, and by other folders: whether these have files of all their names.
+  std::map<std::pair<CXString, std::string>, bool> renamed_;
   /// How many files have numbers that no record knows.
   int unknownNumbers_ = 0;
   /// Names and sizes, or contents, of too many files to tell, which would take longer to ask for with each of them.

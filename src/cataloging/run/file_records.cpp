@@ -1,5 +1,6 @@
 // Which records have read a file, or what lay in its folder.
 #include <algorithm>
+#include <array>
 #include <tuple>
 
 #include "base/error/error_state.h"
@@ -373,20 +374,50 @@ std::vector<FileMatching::Known> FileMatching::readersIn(const CXString& origin,
   return readers;
 }
 
-bool FileMatching::isCopyOfMoved(IAssetAccess* asset) {
+/// The records of photos of the same name and moment whose folders have gone.
+std::vector<FileMatching::Known> FileMatching::namesakesOfGoneFolders(Present& photo) const {
+  if (momentOf(photo).empty()) return {};
+  auto namesakes = recordsWith({{kAssetName, nameOf(photo.path)}}).value_or(std::vector<Known>());
+  std::erase_if(namesakes, [&](const Known& known) {
+    return !media::areOfOneMoment(known.moment, photo.moment) || !platform::isMissing(platform::parentPath(known.path));
+  });
+  return namesakes;
+}
+
+/// Whether the folder has files of all names that records know from this one's.
+bool FileMatching::haveAllGoneTo(const std::string& folder, const Known& known) {
+  const auto values = cataloger_.fetchRecord(nullptr, known.records.front()).as<IAssetInformation>();
+  const auto origin = values ? textOf(values, kFolderName) : std::nullopt;
+  if (!origin) return false;
+  const auto [answer, isNew] = renamed_.try_emplace({*origin, folder});
+  if (!isNew) return answer->second;
+  const auto query = queryFor({{kFolderName, ConditionValue::ofText(*origin)}});
+  bool areHere = true;
+  const auto isHere = [&](IAssetTag* record) {
+    const auto name = textOf(queryInterface<IAssetInformation>(record), kAssetName);
+    areHere = name && platform::exists(platform::joinPath(folder, name->toUtf8()));
+    return areHere;
+  };
+  answer->second = query && allFoundRecords(cataloger_.catalog_, query, isHere, std::array{kAssetName}) && areHere;
+  return answer->second;
+}
+
+FileMatching::Turn FileMatching::turnOf(IAssetAccess* asset) {
   const ErrorSilencer quiet;
   const auto native = isPlainFile(asset) ? localFilePath(asset) : std::nullopt;
   const std::string path = native ? nativePath(*native) : std::string();
-  if (platform::identityOnDisk(path).empty()) return false;
+  if (platform::identityOnDisk(path).empty()) return Turn::kAtOnce;
   auto file = marksOf(path);
-  if (!file) return false;
+  if (!file) return Turn::kAtOnce;
   std::vector<Known> readers = readersOf(*file);
   const bool isCopy = std::ranges::any_of(readers, [&](const Known& known) {
     if (known.identity.empty()) return !isOriginal(known, path) && platform::isMissing(known.path);
     return !areOneFile(known, *file) && platform::lastingIdentityOnDisk(known.path) != known.identity;
   });
-  if (!isCopy) readersOfNext_.emplace(path, std::move(readers));
-  return isCopy;
+  if (isCopy) return Turn::kAfterOriginals;
+  if (readers.empty() && !namesakesOfGoneFolders(*file).empty()) return Turn::kLast;
+  readersOfNext_.emplace(path, std::move(readers));
+  return Turn::kAtOnce;
 }
 
 }  // namespace cataloging

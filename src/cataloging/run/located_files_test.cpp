@@ -59,7 +59,10 @@ TEST_F(LocatedFiles, LeadToTheOthersOfTheirFolderAndTakeOverTheirNewRecords) {
   }
   fs::rename(files_ / "Rome", files_ / "Italy");
   photograph("Italy/4.jpg", "44");
-  for (const char* name : {"Italy/1.jpg", "Italy/2.jpg", "Italy/3.jpg"}) write(name, "-IPTC:Keywords=holiday");
+  for (const char* name : {"Italy/1.jpg", "Italy/2.jpg", "Italy/3.jpg"}) {
+    runTool({"mogrify", "-modulate", "110", files_ / name});
+    write(name, "-IPTC:Keywords=holiday");
+  }
   run("Italy");
   enter("Italy/2.jpg", kKeywords, u"holiday\rsun");
   enter("Italy/3.jpg", kCaption, "Forum");

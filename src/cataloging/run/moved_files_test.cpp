@@ -399,6 +399,43 @@ TEST_F(MovedFiles, AreKnownByWhatTheyHoldWhateverTheirNamesAndTimes) {
   }
 }
 
+/// Only what the pixels of the thumbnails tell is known then, as a copy of the folder may have been edited.
+TEST_F(MovedFiles, KeepTheirRecordsWhenTextsWereWrittenIntoAllPhotosOfARenamedFolder) {
+  fs::create_directories(files_ / "Rome");
+  for (const std::string name : {"Rome/1.jpg", "Rome/2.jpg"}) {
+    take(name, {"-quality", "90"});
+    describe(name, name);
+  }
+  for (const std::string copies : {"a web page", "Rome edited", "Rome for Ann", "best"})
+    fs::create_directory(files_ / copies);
+  for (const std::string name : {"/1.jpg", "/2.jpg"}) {
+    runTool({"convert", files_ / ("Rome" + name), "-resize", "90%", files_ / ("a web page" + name)});
+    runTool({"convert", files_ / ("Rome" + name), "-modulate", "101", files_ / ("Rome edited" + name)});
+  }
+  copy("Rome/1.jpg", "best/1.jpg");
+  tag("best/1.jpg", "-Keywords=best");
+  fs::rename(files_ / "Rome", files_ / "the photos");
+  for (const std::string name : {"/1.jpg", "/2.jpg"}) tag("the photos" + name, "-Keywords=holiday");
+  run("");
+  for (const std::string name : {"/1.jpg", "/2.jpg"}) {
+    EXPECT_EQ(captionOf("the photos" + name), "Rome" + name + ';');
+    for (const std::string copies : {"a web page", "Rome edited"}) EXPECT_EQ(captionOf(copies + name), "(none);");
+  }
+  EXPECT_EQ(captionOf("best/1.jpg"), "(none);");
+
+  // Another disk has got them as they were.
+  for (const std::string name : {"/1.jpg", "/2.jpg"}) {
+    copy("the photos" + name, "Rome for Ann" + name);
+    tag("Rome for Ann" + name, "-Keywords=Ann");
+  }
+  fs::create_directory(files_ / "second disk");
+  for (const std::string name : {"/1.jpg", "/2.jpg"}) copy("the photos" + name, "second disk" + name);
+  fs::remove_all(files_ / "the photos");
+  run("");
+  EXPECT_EQ(captionOf("second disk/1.jpg"), "Rome/1.jpg;");
+  EXPECT_EQ(captionOf("Rome for Ann/1.jpg"), "(none);");
+}
+
 /// Most programs save by making a new file, so a copy may look like a photo that somebody has edited and moved.
 TEST_F(MovedFiles, LeaveNoRecordToEditedCopiesOfTheirNames) {
   files_.write("in/stays.txt", "here");

@@ -244,6 +244,23 @@ bool lookAlike(const TurnedShades& thumbnail, const TurnedShades& other) {
       other, [&](const Shades& shades) { return std::ranges::equal(thumbnail.front(), shades, isAsDark); });
 }
 
+bool areIdentical(IPixmap* thumbnail, IPixmap* other) {
+  const auto pixelsOf = [](IPixmap* picture) {
+    std::array<uint32_t, 3> sizes{};
+    auto& [depth, width, height] = sizes;
+    std::vector<uint8_t> pixels;
+    if (SUCCEEDED(picture->getDimensions(&depth, &width, &height))) {
+      pixels.resize(packedRowBytes(depth, width) * height);
+      if (FAILED(picture->getPixels(0, 0, width, height, static_cast<uint32_t>(pixels.size()), pixels.data()))) {
+        pixels.clear();
+      }
+    }
+    return std::pair(sizes, std::move(pixels));
+  };
+  const auto pixels = pixelsOf(thumbnail);
+  return !pixels.second.empty() && pixels == pixelsOf(other);
+}
+
 bool showNothingInCommon(IPixmap* thumbnail, IPixmap* other) {
   constexpr int kMostAlike = kSide * kSide / 4;
   constexpr int kCropped = kSide / 2;
