@@ -203,6 +203,10 @@ TEST(SceneLooks, DecideBeforeTimes) {
       {"aabbcc", "ccaabb", {2, 0, 1}},
       {"aabbbbcc", "aaccdddd", {0, 2, -1}},  // One was taken out, and another came behind the last.
       {"aabbbbcc", "ddddaacc", {-1, 0, 2}},
+      {"aabb", "ddee", {0, 1}},
+      {"aabb", "dddee", {0, 1}},
+      {"aabb", "dddcee", {-1, -1, -1}},  // Another video.
+      {"aa", "d", {0}},
   };
   for (const auto& [former, present, matches] : cases) {
     EXPECT_EQ(recognizeScenes(cut(present), cut(former)), matches) << present;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <functional>
 #include <map>
 #include <ranges>
 #include <set>
@@ -75,6 +76,7 @@ class Recognition {
   std::vector<int32_t> run() {
     findMoved(areAlike, 1);
     findMoved(haveSameShape, kFewestOfShape);
+    if (isOtherVideo()) return matches_;
     const std::vector<Gap> gaps = gapsAroundFormer();
     forEachFormer([&](const VideoScene& scene) {
       return scene.hasGone ? kNone : atTimeOf(scene, gaps[static_cast<size_t>(&scene - former_.data())]);
@@ -88,6 +90,21 @@ class Recognition {
     int32_t before = kNone;
     int32_t behind = 0;
   };
+
+  /// Whether nothing looks as before in a video with other cuts. One that shows all its scenes in another size, or a
+  /// single scene from another frame on, has as many as before.
+  bool isOtherVideo() const {
+    const auto hasLook = [](const VideoScene& scene) { return !scene.look.empty(); };
+    const auto lengthOf = [](std::span<const VideoScene> scenes) {
+      double length = 0;
+      for (const VideoScene& scene : scenes) length = std::max(length, scene.hasGone ? 0 : endOf(scene));
+      return length;
+    };
+    const auto count = std::ranges::count(former_, false, &VideoScene::hasGone);
+    return count > 1 && count != std::ssize(present_) && std::ranges::none_of(isFound_, std::identity()) &&
+           std::ranges::all_of(former_, hasLook) && std::ranges::all_of(present_, hasLook) &&
+           std::abs(lengthOf(present_) - lengthOf(former_)) > kSameMove;
+  }
 
   /// For each former scene, the present ones between those that lay next to it. One that is elsewhere is another scene.
   std::vector<Gap> gapsAroundFormer() const {
