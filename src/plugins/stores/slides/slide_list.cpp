@@ -169,6 +169,22 @@ ptrdiff_t placeOfCounted(const SlideList& slides, const SlideList& former, ptrdi
   return places[own];
 }
 
+/// Whether another presentation has taken the place: one of another length, with other titles, texts and photos.
+/// Without texts, nothing can be told. A single slide may have been edited.
+bool isOtherDeck(const SlideList& slides, const SlideList& former) {
+  const auto hasText = [](const ListedSlide& each) { return isOfText(each.text); };
+  if (former.size() < 2 || former.size() == slides.size() || std::ranges::none_of(former, hasText) ||
+      std::ranges::none_of(slides, hasText)) {
+    return false;
+  }
+  std::set<int32_t> known;
+  for (const ListedSlide& each : former) known.insert({hasText(each) ? each.text : 0, each.title, each.photo});
+  known.erase(0);
+  return std::ranges::none_of(slides, [&](const ListedSlide& each) {
+    return known.contains(each.text) || known.contains(each.title) || known.contains(each.photo);
+  });
+}
+
 }  // namespace
 
 std::shared_ptr<const SlideList> listSlides(IAssetAccess* presentation) {
@@ -183,6 +199,7 @@ std::shared_ptr<const SlideList> listSlides(IAssetAccess* presentation) {
 std::optional<CSlide> findSlide(const SlideList& slides, CSlide former, const SlideList& before) {
   const ptrdiff_t own = former.index - 1;
   const bool knowsText = own >= 0 && own < std::ssize(before);
+  if (isOtherDeck(slides, before)) return std::nullopt;
   if (areCounted(slides)) {
     const ptrdiff_t inPlace = own < std::ssize(slides) ? own : kNone;
     const ptrdiff_t place = knowsText ? placeOfCounted(slides, before, own) : inPlace;

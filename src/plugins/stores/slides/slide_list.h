@@ -21,8 +21,9 @@ using SlideList = std::vector<ListedSlide>;
 std::shared_ptr<const SlideList> listSlides(IAssetAccess* presentation);
 
 /// The slide that was `former` when the slides were `before`, which are none where nobody has noted them. Their numbers
-/// don't count. It may have moved, or have another text or number. Nothing when it has gone. Two slides are never taken
-/// for one unless their texts have changed too.
+/// don't count. It may have moved, or have another text or number. Nothing when it has gone, or
+/// when another presentation has taken the place. Two slides are never taken for one unless their texts have changed
+/// too.
 std::optional<CSlide> findSlide(const SlideList& slides, CSlide former, const SlideList& before);
 /// The same for one that had gone, and may be back. Another slide may have its place or its number by now.
 std::optional<CSlide> findSlideOfText(const SlideList& slides, CSlide former, const SlideList& before);

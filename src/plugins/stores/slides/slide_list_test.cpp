@@ -110,6 +110,7 @@ TEST(SlideLists, TrustNumbersThatProgramsKeep) {
       {"ppp", deck("ppp", {258, 256, 257}), "231"}, {"ppp", deck("pp", {257, 258}), "-12"},
       {"abc", deck("Cab", {258, 256, 257}), "231"}, {"app", deck("ppp", {258, 256, 257}), "231"},
       {"abc", deck("bc", {257, 258}), "-12"},       {"abc", deck("bac", {256, 300, 258}), "213"},
+      {"abc", deck("xyz", {256, 257, 259}), "12-"}, {"abc", deck("wxyz", {256, 258, 257, 259}), "---"},
   };
   for (const auto& [former, present, places] : cases) EXPECT_EQ(placesOf(former, present), places) << &former;
   EXPECT_EQ(placesOf("abc", deck("cab", {258, 256, 257}), false), "231");
