@@ -4,6 +4,7 @@
 #include "framework/menus/menu_enabler.h"
 #include "framework/text/multi_line_field.h"
 #include "platform/gui/kept_input.h"
+#include "tests/support/late_input.h"
 #include "ui/dialogs/generic_dialogs.h"
 
 namespace {
@@ -95,6 +96,25 @@ TEST_F(KeysDuringProgress, StayInOrderWhenOneOfThemLeadsToAQuestion) {
   focus();
   EXPECT_TRUE(runUntil([&] { return field->GetTextAsString().size() >= 6; }));
   EXPECT_EQ(field->GetTextAsString(), "bcdefg");
+}
+
+// Somebody works on while the program stands still, which only then asks about what he did first.
+TEST_F(KeysDuringProgress, AClickWaitsBehindAQuestionThatOpensLate) {
+  constexpr std::chrono::milliseconds kPause{700};
+  const CXString save = "Save";
+  for (const auto& [key, place, expected] :
+       {std::tuple{"Return", gui::Point{60, 60}, "*."}, {"Escape", gui::Point{30, 90}, "."}}) {
+    const auto input = [&, key = key, place = place] {
+      const auto when = momentOfClick();
+      gui::Timer answer([key] { pressKey(key); });
+      const WhenDialogShows user([&](CUI_Dialog&) {
+        clickLate(*desk->GetPlatformWindow(), place, when);
+        thenRun([&] { answer.startOnce(kPause); });
+      });
+      dlgShowDialog(kDlgIconQuestion, "Save?", &save, kDlgCancel);
+    };
+    EXPECT_EQ(afterOperation(input, false, 0), expected) << key;
+  }
 }
 
 TEST_F(KeysDuringProgress, GoNowhereElseAfterAClickIntoItsDialog) {

@@ -39,12 +39,16 @@ bool isOfWorkWindow(const QObject& receiver) {
   return window->type() == Qt::Window || window->type() == Qt::Tool;
 }
 
-/// A question that is open besides would have to be answered first, and whoever clicks elsewhere does so in vain.
-bool isOnlyWorkShown() {
+/// A question that he has seen has to be answered first, and whoever clicks elsewhere does so in vain.
+bool isMeantForLater(const QMouseEvent& press) {
   const auto isDialog = [](const QWindow* window) { return window->isVisible() && window->type() == Qt::Dialog; };
+  const auto wasSeen = [&](const QWindow* window) {
+    return isDialog(window) && !passesKeysOn(*window) && !isQuestion(*window);
+  };
   const QWindowList all = QGuiApplication::topLevelWindows();
-  return std::ranges::any_of(all, isDialog) &&
-         std::ranges::all_of(all, [&](const QWindow* window) { return !isDialog(window) || passesKeysOn(*window); });
+  if (std::ranges::any_of(all, wasSeen)) return false;
+  // One that is only about to show keeps input from the windows already.
+  return isAnyQuestionOpen() ? isBeforeQuestions(press) : std::ranges::any_of(all, isDialog);
 }
 
 /// Qt withholds input from such windows before any filter sees it.
@@ -122,6 +126,7 @@ void HeldInput::keepWhile(std::function<bool()> isBusy, QObject* window, const Q
   // What was typed while a question was open, as the work's progress is one, came before this.
   if (!waitsForWork() && &event != sent_) addTexts(takeWaitingKeys(), Place::kFirst);
   work_ = std::move(isBusy);
+  waitsForAnswer_ = false;
   waitsUntil_ = until;
   lastKept_ = Clock::now();
   // What has been sent once comes before all that waits behind it.
@@ -145,7 +150,9 @@ void HeldInput::addTexts(std::deque<std::unique_ptr<QEvent>> texts, Place place)
 }
 
 void HeldInput::dropRest() {
-  if (work_ && !work_() && (sent_ || isReplaying())) events_.clear();
+  if (!work_ || (!waitsForAnswer_ && (work_() || (!sent_ && !isReplaying())))) return;
+  waitsForAnswer_ = false;
+  events_.clear();
 }
 
 bool HeldInput::isKept(QObject* window, const QEvent& event) const {
@@ -314,11 +321,13 @@ bool keepBlockedClick(QObject& window, QEvent& event) {
   }
   const QWidgetList all = QApplication::topLevelWidgets();
   const auto found = std::ranges::find(all, &window, &QWidget::windowHandle);
-  if (found == all.end() || !isOfWorkWindow(window) || !isOnlyWorkShown()) return false;
-  QWidget* const child = (*found)->childAt(static_cast<QMouseEvent&>(event).scenePosition().toPoint());
+  const auto& press = static_cast<QMouseEvent&>(event);
+  if (found == all.end() || !isOfWorkWindow(window) || !isMeantForLater(press)) return false;
+  QWidget* const child = (*found)->childAt(press.scenePosition().toPoint());
   const QPointer<QWidget> place = child ? child : *found;
   if (!isInputBlocked(place)) return false;
   held.keepWhile([place] { return isInputBlocked(place); }, &window, event);
+  if (isAnyQuestionOpen()) held.noteQuestion();
   event.accept();
   return true;
 }

@@ -44,8 +44,8 @@ class HeldEvent {
 /// Whether the window is a dialog that only shows how far some work has come.
 bool passesKeysOn(const QObject& window);
 
-/// Whether the event was a click into a part of the window that some work has blocked. It waits for the end of that,
-/// with all that comes behind it, which was meant for the clicked place.
+/// Whether the event was a click into a part of the window that some work has blocked, or a question that opened only
+/// after the click. It waits for the end of that, with all that comes behind it, which was meant for the clicked place.
 bool keepBlockedClick(QObject& window, QEvent& event);
 
 /// Qt hands out all input that is there in one go, also to a loop that has just ended. What that was not meant for is
@@ -83,6 +83,8 @@ class HeldInput final : public QObject {
   /// To be called when the user has cancelled a question. What waits behind the input that has led to it was meant for
   /// the next place.
   void dropRest();
+  /// To be called when what waits came after the input that has led to the question that is open.
+  void noteQuestion() { waitsForAnswer_ = true; }
   void giveUp(bool withKeys);
 
  private:
@@ -100,6 +102,7 @@ class HeldInput final : public QObject {
   std::deque<HeldEvent> events_;
   /// What all but dialogs and menus wait for, while something waits.
   std::function<bool()> work_;
+  bool waitsForAnswer_ = false;
   std::chrono::steady_clock::time_point waitsUntil_;
   std::chrono::steady_clock::time_point waitsSince_;
   std::chrono::steady_clock::time_point lastKept_;

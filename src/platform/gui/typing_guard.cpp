@@ -61,6 +61,7 @@ struct Guarded {
   bool byItself;
   /// Whether it has taken the keyboard from a text field.
   bool overText;
+  Clock::time_point opened;
   /// No key answers earlier.
   Clock::time_point answersFrom;
   /// When the last key went down that was no answer, by the system's time.
@@ -215,16 +216,19 @@ void noteInput(const QEvent& event) {
   if (isClick || (isKey && !isTyping(static_cast<const QKeyEvent&>(event)))) gLastCommand = Clock::now();
 }
 
+bool isSamePlace(const QPoint& one, const QPoint& other) {
+  return (one - other).manhattanLength() <= QGuiApplication::styleHints()->mouseDoubleClickDistance();
+}
+
 /// Whether the press belongs to a double click whose first half opened the window.
 bool endsEarlierDoubleClick(Guarded* guarded, const QMouseEvent& event) {
   const MousePress press{event.globalPosition().toPoint(), timeOf(event)};
   const MousePress before = guarded ? guarded->pressBefore : gLastPress;
   gLastPress = press;
   if (!guarded) return false;
-  const QStyleHints& hints = *QGuiApplication::styleHints();
   const qint64 elapsed = press.time - before.time;
-  const bool isSecond = elapsed >= 0 && elapsed < hints.mouseDoubleClickInterval() &&
-                        (press.place - before.place).manhattanLength() <= hints.mouseDoubleClickDistance();
+  const bool isSecond = elapsed >= 0 && elapsed < QGuiApplication::styleHints()->mouseDoubleClickInterval() &&
+                        isSamePlace(press.place, before.place);
   if (isSecond) guarded->pressBefore = press;
   return isSecond;
 }
@@ -384,6 +388,20 @@ bool guardComposed(const QWidget& widget, bool isOnItsWay, QInputMethodEvent& ev
 
 bool isTextBehindQuestion() { return questionOverText(); }
 
+bool isQuestion(const QObject& window) {
+  const Guarded* const guarded = guardedWindowOf(widgetOf(&window));
+  return guarded && guarded->asks;
+}
+
+bool isBeforeQuestions(const QMouseEvent& press) {
+  return std::ranges::all_of(gGuarded, [&](const Guarded& each) {
+    const bool isRepeated = isSamePlace(press.globalPosition().toPoint(), each.pressBefore.place);
+    return !each.asks || (whenMade(press) < each.opened && !isRepeated);
+  });
+}
+
+bool isAnyQuestionOpen() { return std::ranges::any_of(gGuarded, &Guarded::asks); }
+
 bool hasWaitingKeys() { return !gWaiting.empty(); }
 
 bool hasTextForWaitingKeys() { return gWorkWindow && takesText(gWorkWindow->focusWidget()); }
@@ -518,6 +536,7 @@ TypingGuard::TypingGuard(const QWidget* window, bool asks) {
                       .asks = asks,
                       .byItself = byItself,
                       .overText = overText,
+                      .opened = now,
                       .answersFrom = now + (byItself ? kDeafTime : kAnswerPause),
                       .lastTyped = gLastKeyPress,
                       .pressBefore = gLastPress});

@@ -7,6 +7,7 @@
 
 class QEvent;
 class QKeyEvent;
+class QMouseEvent;
 class QObject;
 class QWindow;
 
@@ -19,6 +20,11 @@ bool guardWidgetEvent(QObject* widget, QEvent& event);
 
 /// Whether a question has taken the keyboard from a text field. That is still given what was being composed.
 bool isTextBehindQuestion();
+bool isQuestion(const QObject& window);
+/// Whether all questions have opened only after that press, and so without the user's having seen them. One that
+/// repeats the press before a question was only impatient, and doesn't count.
+bool isBeforeQuestions(const QMouseEvent& press);
+bool isAnyQuestionOpen();
 /// Whether keys that came while a question was open have still to reach a text field.
 bool hasWaitingKeys();
 /// Whether a text field has the keyboard, or is getting it back, so that they need no click into another.
