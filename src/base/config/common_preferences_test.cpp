@@ -24,13 +24,12 @@ void writeClientFile(const std::string& settings) {
                 "<!DOCTYPE Config><Config xmlns=" + uri + " xmlns:ns=" + uri + ">" + settings + "</Config>");
 }
 
-std::vector<CXString> favorites() {
+std::vector<CXString> favorites(FourCC key = config::kPlaceName) {
   OwnedHandle stored;
   CPrefs().getPrefHdl(config::kFavorites.preference, stored.out());
-  std::vector<CXString> names;
-  for (const PackItem& place : PackView(stored.get()))
-    names.push_back(place.value.getString(config::kPlaceName).value());
-  return names;
+  std::vector<CXString> texts;
+  for (const PackItem& place : PackView(stored.get())) texts.push_back(place.value.getString(key).value());
+  return texts;
 }
 
 TEST(CommonPreferences, LoadTakesValidSettingsAndResetsTheRest) {
@@ -67,6 +66,15 @@ TEST(CommonPreferences, OnlyAListWithoutContentOpensAllVolumes) {
   writeClientFile("<Favorites>\n</Favorites>");
   ASSERT_TRUE(CCommonPreferences::load());
   EXPECT_THAT(favorites(), ElementsAre());
+}
+
+TEST(CommonPreferences, ValuesMayHaveLinesOfTheirOwn) {
+  writeClientFile(
+      "<Administrator>\n    ada\n  </Administrator>"
+      "<Favorites><Favorite name='A'>\n  /srv/my backups\n</Favorite></Favorites>");
+  ASSERT_TRUE(CCommonPreferences::load());
+  EXPECT_EQ(CCommonPreferences::getAdministrator(), u"ada");
+  EXPECT_THAT(favorites(config::kPlacePath), ElementsAre(u"/srv/my backups"));
 }
 
 const ProcessStep kLoadSaved("loadSaved", [](const StepArguments&) {

@@ -20,7 +20,10 @@ bool appendPlace(Pack& places, const CXString& name, const CXString& path) {
          places.appendPack(place);
 }
 
-int32_t toInteger(const CXString& value) { return text::parseInteger(value.trimmed().toUtf8()); }
+int32_t toInteger(const CXString& value) { return text::parseInteger(value.toUtf8()); }
+
+/// Editors that format a file give long values lines of their own.
+CXString valueOf(IDOMElement* element) { return xml::textOf(element).trimmed(); }
 
 /// Gathers all values and stores them at once, so that no other process sees the defaults in between.
 class Loader {
@@ -33,13 +36,13 @@ class Loader {
     if (name == kFavorites.name) return readPlaces(element, kFavorites);
     if (name == kBaseWebURLs.name) return readPlaces(element, kBaseWebURLs);
 
-    const CXString value = xml::textOf(element);
-    if (value.isEmpty()) return;
-    if (const Key* key = findKey(name)) return readSetting(*key, value);
+    const CXString value = valueOf(element);
+    if (const Key* key = findKey(name)) return value.isEmpty() ? void() : readSetting(*key, value);
 
+    const CXString text = xml::textOf(element);
     CXString preference;
-    if (FAILED(element->getAttribute(u"key", &preference))) return;
-    if (name == "String") values_.setString(preference.toUtf8(), value);
+    if (text.isEmpty() || FAILED(element->getAttribute(u"key", &preference))) return;
+    if (name == "String") values_.setString(preference.toUtf8(), text);
     if (name == "Integer") values_.setInteger(preference.toUtf8(), toInteger(value));
   }
 
@@ -79,7 +82,7 @@ class Loader {
     for (IDOMElement* entry : xml::childElements(element)) {
       if (xml::namespaceOf(entry) != uri_) continue;
       CXString name;
-      if (FAILED(entry->getAttribute(u"name", &name)) || !appendPlace(places, name, xml::textOf(entry))) return;
+      if (FAILED(entry->getAttribute(u"name", &name)) || !appendPlace(places, name, valueOf(entry))) return;
     }
     // A server with an empty list opens all volumes, which is not what somebody means who writes a folder into it, or
     // makes a comment of the only one.
