@@ -95,7 +95,8 @@ TEST(CommonPreferences, WhatAClientSavesIsLoadedByTheNextProcess) {
   CPrefs().setPrefString(config::kLanguage.preference, u"de");
   ASSERT_TRUE(CCommonPreferences::save());
 
-  EXPECT_THAT(readTestFile(clientFile()), AllOf(HasSubstr(">9287<"), HasSubstr(">kept<"), Not(HasSubstr("ViewCache"))));
+  EXPECT_THAT(readTestFile(clientFile()), AllOf(HasSubstr(">9287<"), HasSubstr(">kept<"), Not(HasSubstr("ViewCache")),
+                                                HasSubstr("\n"), Not(HasSubstr("\r"))));
   EXPECT_TRUE(kLoadSaved.run());
 }
 

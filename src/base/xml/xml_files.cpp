@@ -1,5 +1,6 @@
 #include "base/xml/xml_files.h"
 
+#include <algorithm>
 #include <cerrno>
 
 #include "base/error/error.h"
@@ -12,6 +13,19 @@
 #include "platform/system/atomic_file.h"
 #include "platform/system/file_system.h"
 
+namespace {
+
+/// To XML all line ends are the same.
+bool writeFile(IDOMNode* node, const CXString& path, uint8_t lineEnd) {
+  OwnedHandle text;
+  if (!xmlBeautifyNode(node) || !xmlNodeToNewHdl(node, XMLEncoding::kUTF8, text.out())) return false;
+  std::ranges::replace(text.bytes(), uint8_t{'\r'}, lineEnd);
+  platform::AtomicFile file(nativePath(path));
+  return file.write(text.data(), text.size()) && file.commit();
+}
+
+}  // namespace
+
 bool xmlReadFile(const CXString& path, IDOMDocument** document) {
   const auto bytes = platform::readFile(nativePath(path));
   if (!bytes || xmlBufferToDocument(bytes->data(), bytes->size(), document)) return bytes.has_value();
@@ -19,12 +33,7 @@ bool xmlReadFile(const CXString& path, IDOMDocument** document) {
   return false;
 }
 
-bool xmlWriteFile(IDOMNode* node, const CXString& path) {
-  OwnedHandle text;
-  if (!xmlBeautifyNode(node) || !xmlNodeToNewHdl(node, XMLEncoding::kUTF8, text.out())) return false;
-  platform::AtomicFile file(nativePath(path));
-  return file.write(text.data(), text.size()) && file.commit();
-}
+bool xmlWriteFile(IDOMNode* node, const CXString& path) { return writeFile(node, path, '\r'); }
 
 bool xmlReadConfigFile(const CXString& name, ConfigFolder first, IDOMDocument** document) {
   if (first == ConfigFolder::kUser) {
@@ -37,7 +46,8 @@ bool xmlReadConfigFile(const CXString& name, ConfigFolder first, IDOMDocument** 
 
 bool xmlWriteConfigFile(IDOMNode* node, ConfigFolder folder, const CXString& name) {
   const CXString path = configFilePath(folder, name);
-  return platform::createFolders(platform::parentPath(nativePath(path))) && xmlWriteFile(node, path);
+  // People edit these. With carriage returns the file would be one line to them, which goes as a whole.
+  return platform::createFolders(platform::parentPath(nativePath(path))) && writeFile(node, path, '\n');
 }
 
 CXString configFilePath(ConfigFolder folder, const CXString& name) {
