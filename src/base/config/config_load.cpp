@@ -37,7 +37,10 @@ class Loader {
     if (name == kBaseWebURLs.name) return readPlaces(element, kBaseWebURLs);
 
     const CXString value = valueOf(element);
-    if (const Key* key = findKey(name)) return value.isEmpty() ? void() : readSetting(*key, value);
+    if (const Key* key = findKey(name)) {
+      if (!value.isEmpty()) readSetting(*key, value);
+      return;
+    }
 
     const CXString text = xml::textOf(element);
     CXString preference;
