@@ -38,6 +38,17 @@ CXString numbered(const CXString& name, int32_t number) {
   return CXString(text::utf8Prefix(CXString(stem).toUtf8(), NAME_MAX - endingBytes)) + ending;
 }
 
+/// The name that the others follow, whichever comes first: "a.raw.json" and "a.jpg.json" follow "a.jpg", but not the
+/// other way round.
+const CXString& leaderOf(std::span<const CXString> family) {
+  const std::u16string_view front = family.front();
+  return *std::ranges::min_element(family, {}, [front](const CXString& name) {
+    const auto [stem, extension] = split(name.view());
+    const bool mayLead = !stem.empty() && front.starts_with(stem) && front.substr(stem.size()).starts_with(u'.');
+    return std::pair(mayLead ? stem.size() : front.size(), !extension.empty());
+  });
+}
+
 }  // namespace
 
 std::string copyNumber(std::u16string_view stem, int64_t number) {
@@ -47,6 +58,7 @@ std::string copyNumber(std::u16string_view stem, int64_t number) {
 }
 
 CXString companionName(const CXString& companion, const CXString& assetName, const CXString& newAssetName) {
+  if (companion == assetName) return newAssetName;
   const auto [stem, extension] = split(assetName.view());
   const auto [newStem, newExtension] = split(newAssetName.view());
   const std::u16string_view name = companion.view();
@@ -156,10 +168,7 @@ CXString NewNames::take(const CXString& name) {
 
 std::vector<CXString> NewNames::add(std::span<const CXString> family, const IsThere& isThere) {
   if (family.empty()) return {};
-  // "a.jpg.json" follows "a.jpg", but not the other way round.
-  const auto noted = std::ranges::find_if(
-      family, [&](const CXString& name) { return family.front().view().starts_with((name + u'.').view()); });
-  const CXString& first = noted == family.end() ? family.front() : *noted;
+  const CXString& first = leaderOf(family);
   int32_t& number = lastNumbers_[first];
   std::vector<CXString> names;
   // Names that don't follow the first one's are varied by themselves.

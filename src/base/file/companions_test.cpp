@@ -25,6 +25,8 @@ TEST(NewNames, KeepFilesTogetherAndApartFromStrangers) {
       {{"a.jpg"}, {u"a.xmp"}, {u"a.xmp"}},
       {{"a.jpg"}, {u"a.cr2", u"a.xmp", u"a.jpg"}, {u"a1.cr2", u"a1.xmp", u"a1.jpg"}},
       {{"a.tif"}, {u"a.tif", u"a.jpg", u"a_01.jpg.xmp"}, {u"a1.tif", u"a1.jpg", u"a1_01.jpg.xmp"}},
+      {{"a.jpg"}, {u"a.cr2.xmp", u"a.jpg", u"a.xmp"}, {u"a1.cr2.xmp", u"a1.jpg", u"a1.xmp"}},
+      {{"a"}, {u"a.json", u"a"}, {u"a1.json", u"a1"}},
       {{"a.eps", "cyan"}, {u"a.eps", u"cyan", u"a.K"}, {u"a1.eps", u"cyan1", u"a1.K"}},
       {{}, {u"a.jpg", u"a.jpg", u"a.xmp"}, {u"a.jpg", u"a1.jpg", u"a.xmp"}},
   };
