@@ -4,6 +4,7 @@
 #include <filesystem>
 
 #include "base/com/registry.h"
+#include "base/values/pack_access.h"
 #include "cataloging/actions/action_manager.h"
 #include "cataloging/run/sub_asset_links.h"
 #include "interfaces/assets/zip_assets.h"
@@ -11,6 +12,8 @@
 #include "operations/catalogs/catalog_helpers.h"
 #include "operations/selection/asset_files.h"
 #include "operations/selection/selection_helper.h"
+#include "platform/system/file_system.h"
+#include "services/sets/asset_actions.h"
 #include "services/values/asset_xref_field.h"
 #include "tests/support/cataloging_rig.h"
 #include "tests/support/temp_folder.h"
@@ -117,6 +120,31 @@ TEST_F(SubAssets, TheThumbnailsOfRecordsAreSavedWithoutTheirOriginals) {
   const std::string saved = target.read("photo.jpg");
   const auto size = convertPicture(bytesOf(saved), "-format %wx%h", "info");
   EXPECT_EQ(std::string(size.begin(), size.end()), "64x48");
+}
+
+TEST_F(SubAssets, PicturesOfAnArchiveThatShareAnXmpFileKeepItInAnAssetAction) {
+  for (const char* name : {"a.dng", "a.jpg", "a.xmp"}) files_.write(name, name);
+  ASSERT_EQ(std::system(("cd '" + files_.path() + "' && zip -q x.zip a.dng a.xmp a.jpg").c_str()), 0);
+  const auto reports = run("x.zip");
+  ASSERT_EQ(reports.size(), 4u);
+
+  const TempFolder target;
+  const CXString folder = target.path();
+  const CXString action = GUID::generate().toString();
+  CRefPtr<CAssetActions> actions;
+  const auto store = packs::record("Pos "_fcc, 0, option_key::kModuleID, CLSID_NativeFileStore.toString());
+  const auto stores = newListPack();
+  stores->listAppendPack(store);
+  ASSERT_TRUE(CAssetActions::createAssetActions(model_.session, false, actions.out()) &&
+              actions->createSet(action, false, packs::record("AASa"_fcc, stores.get())));
+  CActionManager manager;
+  ASSERT_TRUE(manager.prepareAction(model_.session, nullptr, &action, nullptr));
+  for (const Report& report : std::span(reports).subspan(1)) {
+    const auto member = record(report.recordID);
+    ASSERT_TRUE(manager.processAsset(env_, member, accessOf(env_, member), nullptr));
+  }
+  ASSERT_TRUE(manager.processCollectedAssets() && manager.storeResults(nullptr, &folder));
+  EXPECT_THAT(platform::listFolder(target.path()).value(), ElementsAre("a.dng", "a.jpg", "a.xmp"));
 }
 
 }  // namespace

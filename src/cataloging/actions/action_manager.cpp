@@ -21,6 +21,7 @@
 #include "model/session/app_env.h"
 #include "model/session/pictara_session.h"
 #include "operations/dialogs/module_list_dialog.h"
+#include "operations/references/xml_asset_ref.h"
 #include "operations/selection/asset_files.h"
 #include "platform/system/folders.h"
 #include "services/sets/asset_actions.h"
@@ -59,26 +60,34 @@ bool applyZipFileParameter(const CLSID& module, IPackSDK* parameters) {
   return text.replaceAllSubstrings(u"ZipFile=\"\"", placeholder) == 0 || packs::put(pack, kParameterTextKey, text);
 }
 
+/// Tells whether two of the assets are one file, or one member of an archive.
+std::optional<CXString> placeOf(CAppEnv* env, IAssetAccess* asset) {
+  if (const auto path = localFilePath(asset)) return path;
+  const ErrorSilencer quiet;
+  CXString reference;
+  return duAssetAccessToXMLAssetRef(env, asset, &reference, true) ? std::optional(reference) : std::nullopt;
+}
+
 /// What is handed to a module: assets, each followed by the files that belong to it. An XMP file may belong to several
 /// assets, which then follow each other, and be one of those at hand.
 class HandedAssets {
  public:
   template <class Items>
-  HandedAssets(CAppEnv* env, const Items& items) {
+  HandedAssets(CAppEnv* env, const Items& items) : env_(env) {
     for (const auto& item : items) {
       const size_t index = entries_.size();
       Entry& entry = entries_.emplace_back(Entry{item.asset, item.assetTag});
       if (!item.asset) continue;
       entry.related = relatedFilesOf(env, item.asset);
-      if (const auto path = localFilePath(item.asset)) atHand_.emplace(*path, index);
+      if (const auto path = placeOf(env, item.asset)) atHand_.emplace(*path, index);
       for (const auto& file : entry.related) {
-        if (const auto path = localFilePath(file)) users_[*path].push_back(index);
+        if (const auto path = placeOf(env, file)) users_[*path].push_back(index);
       }
     }
     // What belongs to another asset waits for it.
     for (const bool onlyFirst : {true, false}) {
       for (size_t index = 0; index < entries_.size(); ++index) {
-        const auto path = onlyFirst && entries_[index].asset ? localFilePath(entries_[index].asset) : std::nullopt;
+        const auto path = onlyFirst && entries_[index].asset ? placeOf(env, entries_[index].asset) : std::nullopt;
         if (!entries_[index].isListed && !(path && users_.contains(*path))) listFamily(index);
       }
     }
@@ -106,7 +115,7 @@ class HandedAssets {
       const Entry& entry = entries_[family[next]];
       list(entry.asset, entry.record, next > 0);
       for (const auto& file : entry.related) {
-        const auto path = localFilePath(file);
+        const auto path = placeOf(env_, file);
         const auto known = path ? atHand_.find(*path) : atHand_.end();
         if (known != atHand_.end()) {
           join(known->second);
@@ -124,6 +133,7 @@ class HandedAssets {
     records_.emplace_back(record);
   }
 
+  CAppEnv* const env_;
   const CInterfacePtr<CAssetCollection2> assets_ = makeObject<CAssetCollection2>();
   CActionCataloger::Records records_;
   std::vector<Entry> entries_;
