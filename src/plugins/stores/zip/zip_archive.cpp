@@ -121,8 +121,12 @@ std::shared_ptr<CZipArchive> CZipArchive::open(const ZipStoreContext& context, I
 }
 
 bool CZipArchive::isDocument() const {
-  constexpr std::string_view kTheirs[] = {"META-INF/manifest.xml", "META-INF/container.xml", "[Content_Types].xml",
-                                          "buildVersionHistory.plist", "Metadata/BuildVersionHistory.plist"};
+  constexpr std::string_view kTheirs[] = {"META-INF/manifest.xml",
+                                          "META-INF/container.xml",
+                                          "[Content_Types].xml",
+                                          "buildVersionHistory.plist",
+                                          "Metadata/BuildVersionHistory.plist",
+                                          "Document.archive"};
   return std::ranges::any_of(kTheirs, [&](std::string_view name) { return members().contains(name); }) ||
          (members().size() > 0 && members()[0].name == "mimetype");
 }

@@ -280,6 +280,7 @@ TEST_F(ZipStore, DocumentsAreNotTakenApart) {
                                                   {"META-INF/container.xml", 0},
                                                   {"buildVersionHistory.plist", 0},
                                                   {"Metadata/BuildVersionHistory.plist", 0},
+                                                  {"Document.archive", 0},
                                                   {"mimetype", 0},
                                                   {"META-INF/MANIFEST.MF", 0},
                                                   {"x", 2}};
