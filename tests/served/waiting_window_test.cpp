@@ -1,16 +1,21 @@
 // A window that waits for its server, which has gone without a word, and work in another one meanwhile.
 #include <filesystem>
 
+#include "apps/folionix/info/info_sub_view.h"
+#include "apps/folionix/info/info_view.h"
 #include "apps/folionix/records/record_view.h"
 #include "apps/folionix/shell/application.h"
 #include "apps/folionix/shell/collection_window.h"
+#include "apps/folionix/shell/commands.h"
 #include "base/error/error_state.h"
 #include "framework/windows/mdi_main_window.h"
 #include "model/catalog/catalog.h"
+#include "platform/gui/idle_timer.h"
 #include "services/classes_error.h"
 #include "tests/served/served_collection.h"
 #include "tests/support/gui.h"
 #include "tests/support/test_resources.h"
+#include "ui/dialogs/generic_dialogs.h"
 
 namespace {
 
@@ -103,6 +108,57 @@ TEST_F(WaitingWindow, GoesOnWithoutACatalogThatItsServerHasNoMore) {
   EXPECT_EQ(window->GetCollectionTitle(), "Photos");
   EXPECT_EQ(records.CountRecords(), 1);
   desktop.close(window);
+  server->reset();
+}
+
+/// The question whether to log on again has another one behind it, which asks for the new password.
+TEST_F(WaitingWindow, KeepsNothingThatWasTypedInOthersFromBeingSavedWhenTheSessionEnds) {
+  folder_.write("plans/team.txt", "everybody's");
+  makeCatalog("Team", "plans");
+  run({"add", folder_ / "Own.kcf", folder_ / "plans"});
+  ASSERT_NO_FATAL_FAILURE(start());
+  Desktop desktop;
+  CApplication& application = desktop.application;
+  application.GetMainFrameWindow()->SetSize({1400, 1000});
+  const auto typeInto = [&](CCollectionWindow& window) -> CInfoContents& {
+    window.BringToFront();
+    window.DoMenuCommand(kCmd_SelectAll);
+    const auto* panel = dynamic_cast<CInfoSubView*>(window.FindMiniView(CInfoSubView::ViewID(LayoutKind::kRecords)));
+    CInfoContents& contents = panel->GetInfoView()->GetContents();
+    while (!contents.FindRow(record_field_uid::kCaption) || contents.IsLoading()) application.HandleNextEvent(true);
+    window.GetPlatformWindow()->activateWindow();
+    settleEvents();
+    contents.FocusRow(*contents.FindRow(record_field_uid::kCaption));
+    typeText(u"typed");
+    settleEvents();
+    EXPECT_TRUE(contents.IsModified());
+    return contents;
+  };
+  CRefPtr<CServer> server;
+  auto* const served = new CCollectionWindow(&application);
+  ASSERT_TRUE(served->OpenCollection(connect(address_, &server), nullptr));
+  typeInto(*served);
+  CCollectionWindow* const own = application.OpenLocalCatalog(folder_ / "Own.kcf");
+  ASSERT_TRUE(own);
+  const CInfoContents& typed = typeInto(*own);
+
+  Program setting({CATALOG_SERVER, "--folder", serverFolder_, "--set-password"}, "next\n");
+  EXPECT_EQ(setting.waitForEnd(), 0);
+  gui::IdleTimer idle([&application] { application.OnIdle(); });
+  idle.start(std::chrono::milliseconds(100));
+  bool isAsked = false;
+  gui::Timer shutdown([&] {
+    if (!isAsked && dlgIsVisible()) {
+      isAsked = true;
+      application.EndSession(std::chrono::minutes(2));
+    }
+  });
+  shutdown.start(std::chrono::milliseconds(20));
+  while (typed.IsModified()) application.HandleNextEvent(true);
+  EXPECT_TRUE(served->IsCutOff());
+  served->Abandon();
+  while (!application.GetCollectionWindows().empty()) application.HandleNextEvent(true);
+  EXPECT_TRUE(application.IsQuitting());
   server->reset();
 }
 

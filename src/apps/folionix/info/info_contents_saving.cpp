@@ -119,6 +119,8 @@ bool CInfoContents::ConfirmSaveChanges(Text question) {
   if (question == Text::kAskSave) gui::finishComposing();
   DropDeletedEdits();
   if (!IsModified()) return true;
+  // There may soon be a connection again.
+  if (CApplication::IsEndingSession() && window_.IsCutOff()) return false;
   FindOutdatedEdits();
   if (IsShown(changes_.items.touched) || question == Text::kAskSaveAfterChange) {
     // The other fields still follow the changes.
@@ -152,8 +154,7 @@ bool CInfoContents::ConfirmSaveChanges(Text question) {
           ? dlgShowDialog2(kDlgIconWarning, moduleString(Text::kAskDiscardInvalid), &discard, &keep, {}, {}, &keep)
           : dlgAskToSave(text, &save, kDlgCancel, &discard);
   busy_ = false;
-  // Edits that no catalog takes any more must not keep the other windows from being saved.
-  if (answer == &save) return StoreChanges() || SavesUnasked();
+  if (answer == &save) return StoreChanges() || (SavesUnasked() && CApplication::GivesUpEdits());
   if (answer != &discard) return false;
   ResetModified();
   ReloadValues();

@@ -109,8 +109,8 @@ void saveChangedOptions() {
   if (const auto options = CPictara::g_pIOptionsMgr.as<INotifyIdle>()) options->onIdle(&saved);
 }
 
-/// For how long the program tries to end when it is told to.
-constexpr std::chrono::seconds kEndingTime{30};
+/// How often the program tries to end when it is told to.
+constexpr std::chrono::milliseconds kEndingPeriod{500};
 
 /// As its close box does. False when none is open.
 bool dismissDialog() {
@@ -235,8 +235,9 @@ bool CApplication::HandleQuitCommand() {
   quitWhenStarted_ = GetDoAppInitRunning();
   if (quitWhenStarted_) return false;
   const auto windows = GetCollectionWindows();
-  // A cancel in one window leaves the jobs of all running.
-  if (!std::ranges::all_of(windows, &CCollectionWindow::ConfirmClosing)) {
+  const auto mustStay = [](CCollectionWindow* window) { return !window->ConfirmClosing(); };
+  // A cancel in one window leaves the jobs of all running. Where nobody is asked, each one saves what it can.
+  if (endingSession_ ? std::ranges::count_if(windows, mustStay) > 0 : std::ranges::any_of(windows, mustStay)) {
     std::ranges::for_each(windows, &CCollectionWindow::ForgetAcceptedLosses);
     return false;
   }
@@ -251,8 +252,8 @@ bool CApplication::HandleQuitCommand() {
   return finished;
 }
 
-void CApplication::EndSession() {
-  endRequested_ = std::chrono::steady_clock::now();
+void CApplication::EndSession(std::chrono::seconds patience) {
+  endingTime_ = std::chrono::steady_clock::now() + patience;
   gui::setUnattended(true);
   FollowEndRequest();
 }
@@ -269,13 +270,18 @@ void CApplication::SaveAtOnce() {
 }
 
 void CApplication::FollowEndRequest() {
-  if (!endRequested_ || dismissDialog() || isInOperation() || gui::hasKeptInput()) return;
-  const auto requested = std::exchange(endRequested_, std::nullopt);
+  if (!endingTime_ || IsQuitting()) return;
+  // Not in idle time, as that stands still while one of its questions is open.
+  endRequest_.startOnce(kEndingPeriod);
+  if (dismissDialog() || isInOperation() || gui::hasKeptInput()) return;
+  const auto end = std::exchange(endingTime_, std::nullopt);
+  const bool isOver = std::chrono::steady_clock::now() >= *end;
   const ScopedValue ending(endingSession_, true);
+  const ScopedValue last(givesUpEdits_, isOver);
   HandleQuitCommand();
   // Jobs that have been cancelled keep the program from ending until their windows have gone.
-  if (!IsQuitting() && std::chrono::steady_clock::now() < *requested + kEndingTime) endRequested_ = requested;
-  gui::setUnattended(endRequested_.has_value());
+  if (!IsQuitting() && !isOver) endingTime_ = end;
+  gui::setUnattended(endingTime_.has_value());
 }
 
 void CApplication::DispatchEvent_Win(ZT_Event& event) {
@@ -297,7 +303,6 @@ void CApplication::OnIdle() {
   FinishLogOns();
   ReopenFilesThatAnswer();
   OpenWaitingDocuments();
-  FollowEndRequest();
   DoEngineIdleWork();
   if (!ZT_Desktop::Instance()->HasModalScope()) ReopenBrokenOffCatalogs();
   TellOfTroubleSaving();

@@ -72,8 +72,9 @@ class CApplication final : public CUI_Application {
   void HandleStartupAction() override;
   void HandleAboutCommand() override;
   bool HandleQuitCommand() override;
-  /// Somebody else asks the program to end, as when the computer is shut down. Open dialogs are cancelled.
-  void EndSession();
+  /// Somebody else asks the program to end, as when the computer is shut down. Open dialogs are cancelled. What can't
+  /// be saved now may be later, as when a disk answers again, so the program tries that for a while.
+  void EndSession(std::chrono::seconds patience = std::chrono::seconds(30));
   /// Saves what was typed, when the program can do nothing else any more.
   void SaveAtOnce();
   /// Nobody may be there to answer questions, so what was typed is saved without them.
@@ -81,6 +82,8 @@ class CApplication final : public CUI_Application {
     const CApplication* application = Instance();
     return application && application->endingSession_;
   }
+  /// Whether the time is over in which edits might still have been saved.
+  static bool GivesUpEdits() { return IsEndingSession() && Instance()->givesUpEdits_; }
   ZT_Rect GetInitialAppFrameRect() override;
   void SetInitialMainframeWindowPlacement(ZT_Window* frame) override;
   void HandleMDIFrameWinProcMessage(const gui::Message& message) override;
@@ -144,9 +147,11 @@ class CApplication final : public CUI_Application {
   std::deque<std::vector<std::string>> waitingDocuments_;
   std::unique_ptr<JavaExtensions> extensions_;
   bool quitWhenStarted_ = false;
-  /// Since when somebody else has been asking the program to end.
-  std::optional<std::chrono::steady_clock::time_point> endRequested_;
+  /// Until when the program tries to end, once somebody else has asked it to.
+  std::optional<std::chrono::steady_clock::time_point> endingTime_;
+  gui::Timer endRequest_{[this] { FollowEndRequest(); }};
   bool endingSession_ = false;
+  bool givesUpEdits_ = false;
   /// Extensions that keep a dialog open.
   int32_t javaDialogs_ = 0;
   bool callingPLX_ = false;

@@ -8,6 +8,7 @@
 #include "base/error/error.h"
 #include "model/catalog/catalog.h"
 #include "model/record/records_test_support.h"
+#include "platform/gui/idle_timer.h"
 #include "services/databases/unsaved_changes.h"
 #include "tests/support/failing_disk.h"
 #include "tests/support/gui.h"
@@ -16,7 +17,8 @@
 
 namespace {
 
-const ProcessStep kEndSession("endSession", [](const StepArguments&) {
+const ProcessStep kEndSession("endSession", [](const StepArguments& arguments) {
+  const bool isBack = !arguments.empty();
   setenv("QT_QPA_PLATFORM", "offscreen", 0);
   const records_testing::StartedModel model;
   const TestCatalog failing;
@@ -48,7 +50,7 @@ const ProcessStep kEndSession("endSession", [](const StepArguments&) {
     return *window;
   };
 
-  const CRefPtr<CCatalog> catalog = openAndType(failing).GetCatalogAt(0);
+  CRefPtr<CCatalog> catalog = openAndType(failing).GetCatalogAt(0);
   openAndType(sound);
   std::optional<FailingDisk> disk;
   for (int attempt = 0; attempt < 100 && !duIsBrokenOff(shell::databaseOf(catalog)); ++attempt) {
@@ -60,20 +62,28 @@ const ProcessStep kEndSession("endSession", [](const StepArguments&) {
     tag->saveRecord();
   }
   ASSERT_TRUE(duIsBrokenOff(shell::databaseOf(catalog)));
-  disk.emplace(failing.path());
-  application.EndSession();
+  catalog = nullptr;
+  isBack ? disk.reset() : void(disk.emplace(failing.path()));
+  gui::IdleTimer idle([&application] { application.OnIdle(); });
+  idle.start(std::chrono::milliseconds(100));
+  application.EndSession(std::chrono::seconds(isBack ? 60 : 1));
   runUntil([&] { return application.IsQuitting() && application.GetCollectionWindows().empty(); });
   EXPECT_TRUE(application.IsQuitting());
 
-  const records_testing::OpenCatalog saved(sound.path(), /*create=*/false);
-  CInterfacePtr<IAssetTag> photo;
-  CXString caption;
-  ASSERT_TRUE(SUCCEEDED(saved.collection->peekIAssetTagCollection()->getAssetTagByID(1, nullptr, photo.out())));
-  EXPECT_TRUE(SUCCEEDED(photo.as<IAssetInformation>()->getString(record_field_uid::kCaption, &caption)));
-  EXPECT_EQ(caption, "typed");
-  saved.collection->reset();
+  for (const TestCatalog* catalog : {&sound, &failing}) {
+    if (catalog == &failing && !isBack) continue;
+    const records_testing::OpenCatalog saved(catalog->path(), /*create=*/false);
+    CInterfacePtr<IAssetTag> photo;
+    CXString caption;
+    ASSERT_TRUE(SUCCEEDED(saved.collection->peekIAssetTagCollection()->getAssetTagByID(1, nullptr, photo.out())));
+    EXPECT_TRUE(SUCCEEDED(photo.as<IAssetInformation>()->getString(record_field_uid::kCaption, &caption)));
+    EXPECT_EQ(caption, "typed");
+    saved.collection->reset();
+  }
 });
 
 TEST(EndingSession, SavesWhatWasTypedAlsoBesideACatalogWhoseDiskFails) { EXPECT_TRUE(kEndSession.run()); }
+
+TEST(EndingSession, SavesWhatWasTypedOnceTheDiskAnswersAgain) { EXPECT_TRUE(kEndSession.run({"answers again"})); }
 
 }  // namespace
