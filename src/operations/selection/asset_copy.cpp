@@ -219,6 +219,23 @@ bool holdSameBytes(const std::string& path, const std::string& otherPath) {
   return false;
 }
 
+bool wouldJoinStranger(IAssetAccess* file, IAssetAccess* folder) {
+  const auto path = localFilePath(file);
+  const auto target = path ? localFilePath(folder) : std::nullopt;
+  if (!target) return false;
+  std::optional<platform::FileStatus> ofNoted;
+  const std::string from = nativePath(*path);
+  const std::string_view noted = notedFile(from, [&](std::string_view other) {
+    ofNoted = platform::fileStatus(std::string(other));
+    return ofNoted && !platform::isFolder(std::string(other));
+  });
+  const auto there =
+      noted.empty()
+          ? std::nullopt
+          : platform::fileStatus(platform::joinPath(nativePath(*target), std::string(platform::fileName(noted))));
+  return there && !haveSameSizeAndAlmostTime(*ofNoted, *there);
+}
+
 AssetPtr copyUnderName(CAppEnv* env, IAssetAccess* folder, const CXString& name, IAssetAccess* file,
                        ICatalog* catalog) {
   const AssetPtr model = nameOf(file) == name ? nullptr : modelNamed(env, name, file);

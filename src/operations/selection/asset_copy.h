@@ -17,6 +17,8 @@ AssetPtr copyUnderName(CAppEnv* env, IAssetAccess* folder, const CXString& name,
 
 /// False also when one cannot be read.
 bool holdSameBytes(const std::string& path, const std::string& otherPath);
+/// Whether a file such as "a.jpg.json" would lie beside another "a.jpg" in the folder than the one that it is about.
+bool wouldJoinStranger(IAssetAccess* file, IAssetAccess* folder);
 
 struct CopiedFile {
   AssetPtr source;

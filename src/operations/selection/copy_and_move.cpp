@@ -352,6 +352,11 @@ bool mayTakeOut(const SelectedRecord& record) {
 
 }  // namespace
 
+bool CSelectionHelper::waitsForNotedFile(const SelectedRecord& record) {
+  if (!postponed_ && wouldJoinStranger(record.ownAsset, destination_)) postponed_ = waited_.insert(record.id).second;
+  return postponed_;
+}
+
 bool CSelectionHelper::CopySelectedAssets(bool allRecords, IAssetAccess** firstCopy) {
   Placement placement;
   AssetPtr first;
@@ -361,6 +366,7 @@ bool CSelectionHelper::CopySelectedAssets(bool allRecords, IAssetAccess** firstC
                                     &placement.chooserOption)) {
       return false;
     }
+    if (waitsForNotedFile(record)) return true;
     if (!placement.copy(record, destination_)) return false;
     if (record.related) return true;
     const AssetPtr copy = placement.finish();
@@ -392,7 +398,8 @@ bool CSelectionHelper::MoveSelectedAssets(bool allRecords, IAssetAccess** firstM
            selection::require(record, permission::kModifyRecords) &&
            assureDestinationContainer(record.env, SelectionText::kChooseMoveFolder, FolderUse::kCopies,
                                       &move.placement.chooserOption) &&
-           checkGoesWhole(record, destination_) && move.MoveAsset(record, destination_, GetWorkingList());
+           checkGoesWhole(record, destination_) &&
+           (waitsForNotedFile(record) || move.MoveAsset(record, destination_, GetWorkingList()));
   };
   const uint32_t flags =
       run_flag::kNeedAsset | run_flag::kRelatedFiles | run_flag::kOnceWithFile | run_flag::allRecordsIf(allRecords);

@@ -341,12 +341,20 @@ TEST_F(FileOperations, ARawPictureStaysWithItsJpegBesideAnotherPhotoOfThatName) 
 }
 
 TEST_F(FileOperations, WhatIsNotedAboutAPhotoFollowsItToANewName) {
-  target.write("a.jpg", "stranger");
-  for (const char* name : {"a.jpg", "a.jpg.json", "b.jpg", "b.jpg.json"}) add(first, name, name);
-  EXPECT_TRUE(onAll(file(target.path())).MoveSelectedAssets(false, nullptr));
-  EXPECT_EQ(platform::listFolder(target.path()).value(),
-            (std::vector<std::string>{"a.jpg", "a1.jpg", "a1.jpg.json", "b.jpg", "b.jpg.json"}));
-  EXPECT_EQ(target.read("a1.jpg.json"), "a.jpg.json");
+  using Names = std::vector<std::string>;
+  for (const auto operation : {&CSelectionHelper::CopySelectedAssets, &CSelectionHelper::MoveSelectedAssets}) {
+    for (const Names& order :
+         {Names{"a.jpg", "a.jpg.json", "b.jpg", "b.jpg.json"}, Names{"b.jpg.json", "b.jpg", "a.jpg.json", "a.jpg"}}) {
+      const TempFolder folder;
+      folder.write("a.jpg", "stranger");
+      for (const std::string& name : order) add(first, name, name);
+      EXPECT_TRUE((onAll(file(folder.path())).*operation)(false, nullptr));
+      EXPECT_EQ(platform::listFolder(folder.path()).value(),
+                (Names{"a.jpg", "a1.jpg", "a1.jpg.json", "b.jpg", "b.jpg.json"}));
+      EXPECT_EQ(folder.read("a1.jpg.json"), "a.jpg.json");
+      require(onAll().DeleteSelectedAssetTags(false));
+    }
+  }
 }
 
 TEST_F(XmpFiles, ThatGoAloneDescribeNoStrangerEither) {

@@ -9,6 +9,7 @@
 #include <map>
 #include <optional>
 #include <span>
+#include <unordered_set>
 #include <vector>
 
 #include "base/containers/list_of.h"
@@ -194,6 +195,10 @@ class CSelectionHelper {
   /// Keeps what the run makes from taking the names of missing files that records wait for.
   AwaitedFiles leaveNamesOfMissingFiles() const;
 
+  // copy_and_move.cpp
+  /// What is noted about another file comes after that, which may get a new name. Each record waits once.
+  bool waitsForNotedFile(const SelectedRecord& record);
+
   // hand_over.cpp
   bool getFileSpec(const SelectedRecord& record, bool forEditing, osFileSpec* file);
   bool handToProgram(const SelectedRecord& record, const osFileSpec* program, bool print);
@@ -232,6 +237,7 @@ class CSelectionHelper {
   std::optional<RecordsTogether> together_;
   /// The record at hand comes again, as the last one.
   bool postponed_ = false;
+  std::unordered_set<tRecordRec> waited_;
 };
 
 /// Copies the assets of a category's records into a folder, and writes the category's metadata there.

@@ -157,6 +157,7 @@ bool CSelectionHelper::DoOnSelectionHelper(SelectionOperation operation) {
   failedRelated_ = 0;
   cancelled_ = false;
   contained_.reset();
+  waited_.clear();
   if (operation.flags & run_flag::kOnceWithFile) contained_.emplace(workingList_);
 
   const int32_t mainThreadRuns = isMainThread() ? 1 : 0;
