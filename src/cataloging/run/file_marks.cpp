@@ -419,7 +419,7 @@ std::string FileMatching::findNear(const Known& known) const {
   constexpr size_t kMostFolders = 1000;
   constexpr size_t kMostRead = 100;
   const std::string own = platform::parentPath(known.path);
-  const std::string number = known.identity.substr(0, known.identity.find(' '));
+  const uint64_t number = std::strtoull(known.identity.c_str(), nullptr, 10);
   std::vector<std::string> folders{own, platform::parentPath(own)};
   for (size_t index = 0; index < std::min(folders.size(), kMostFolders); ++index) {
     const std::string folder = folders[index];
@@ -430,11 +430,11 @@ std::string FileMatching::findNear(const Known& known) const {
     }
     for (const platform::FolderEntry& entry :
          platform::listEntries(folder).value_or(std::vector<platform::FolderEntry>())) {
+      if (entry.isFolder ? index >= 2 || entry.name.starts_with('.') : entry.inode != number) continue;
       std::string path = platform::joinPath(folder, entry.name);
       if (entry.isFolder) {
-        if (index < 2 && path != own && !entry.name.starts_with('.')) folders.push_back(std::move(path));
-      } else if (std::to_string(entry.inode) == number && endingOf(path) == endingOf(known.path) &&
-                 isOwnFile(known, path)) {
+        if (path != own) folders.push_back(std::move(path));
+      } else if (endingOf(path) == endingOf(known.path) && isOwnFile(known, path)) {
         return path;
       }
     }
