@@ -78,8 +78,9 @@ class Collections(Desk, World):
 
     @rule(name=st.sampled_from(FILES))
     def search(self, name):
-        """Finds it in the catalogs, and changes nothing."""
-        self.ask("search", name[:2])
+        """Finds it in the catalogs, and changes nothing. The folder is a category, so "a2" might find all that is in it:
+        its name is random, but has no dot."""
+        self.ask("search", name)
         assert set(self.records) == {name}, f"{name} finds {set(self.records)}"
 
     @rule(field=st.sampled_from(["Name", "Caption"]))
