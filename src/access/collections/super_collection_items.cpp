@@ -38,6 +38,20 @@ HRESULT findWith(IAssetTagCollection* collection, IQuery* query, tQueryCombine m
   return fail(AccessError::kBadArgument);
 }
 
+/// Gives the member back the records that it held before a find.
+void restore(const tCollectionRec& member, std::span<const int32_t> former) {
+  const ErrorSilencer findCounts;
+  auto found = member.recordIDs();
+  const auto count = static_cast<int32_t>(former.size());
+  if (!found || FAILED(member.collection->addRecordsWithoutProgress(former.data(), count, nullptr))) return;
+  const std::unordered_set<int32_t> kept(former.begin(), former.end());
+  std::erase_if(*found, [&](int32_t id) { return kept.contains(id); });
+  const auto records = member.collection.as<IAssetTagCollection2>();
+  if (records && !found->empty()) {
+    records->removeRecordsByID(found->data(), static_cast<int32_t>(found->size()), nullptr);
+  }
+}
+
 /// Takes the items of those IDs out again that the member does not hold.
 void dropRefused(const tCollectionRec& member, std::span<const int32_t> ids, ItemList& items) {
   const ErrorSilencer silence;
@@ -232,9 +246,14 @@ HRESULT CSuperCollectionLocal::findInMembers(const std::function<bool(const tCol
   bool succeeded = true;
   {
     const auto bulk = bulkChange();
-    succeeded = std::ranges::all_of(catalogs, find);
+    const auto failed = std::ranges::find_if_not(catalogs, find);
+    succeeded = failed == catalogs.end();
+    // What one catalog has found, together with all that is in the next, would look like the outcome.
+    const ItemList::Items former = succeeded ? ItemList::Items() : items_.all();
+    for (auto member = catalogs.begin(); !succeeded && member != failed; ++member) {
+      restore(*member, recordIDsOf(member->catalogID, former));
+    }
   }
-  // Also after a failure, since the members before it have changed.
   for (const tCollectionRec& member : catalogs) {
     if (FAILED(loadCatalogRecords(member.catalogID, true))) succeeded = false;
   }

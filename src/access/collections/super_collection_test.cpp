@@ -383,6 +383,22 @@ TEST_F(SuperCollection, KeepsWhatComesAndGoesWhileACatalogIsRead) {
   EXPECT_THAT(list.all(), ElementsAre(tRecordRec{2, 1}, tRecordRec{1, 2}, tRecordRec{1, 3}));
 }
 
+TEST_F(SuperCollection, HoldsWhatItDidWhenOneCatalogCannotBeSearched) {
+  fill(3);
+  Member& first = library.members[0];
+  const tRecordRec hidden{first.id, first.add(kRank, 99)};
+  const CListOf<tQueryRec> queries{{first.id, where(kRank, kEqual, 99)},
+                                   {library.members[1].id, where(kRank, kEqual, true)}};
+  ASSERT_OK(collection->removeAssetTagByID(hidden.catalogID, hidden.recordID, nullptr));
+  for (const size_t held : {9, 0}) {
+    const Items before = library.items();
+    ASSERT_EQ(before.size(), held);
+    EXPECT_TRUE(FAILED(collection->findRecords(queries, tQueryCombine::kReplace)));
+    EXPECT_EQ(library.items(), before);
+    ASSERT_OK(collection->findRecords({}, tQueryCombine::kReplace));
+  }
+}
+
 TEST_F(SuperCollection, FindsAddsAndRemovesItems) {
   fill(4);
   const Items all = library.items();
