@@ -17,7 +17,8 @@
 // got other texts.
 // A record that is left waits for its file under `waitingPlace`, and a file that is left gets a new record.
 // Where nobody can tell a new version from another file, the record stays at its place, and a copy of what it had read
-// gets a new one with the same captions if it turns up in the same run or before.
+// gets a new one with the same captions if it turns up in the same run or before. So does a copy of what lies on a disk
+// that isn't here: that may have been given away.
 #pragma once
 
 #include <map>
@@ -60,9 +61,9 @@ class FileMatching {
   bool isOtherFile(IAssetTag* record, IAssetAccess* file);
   /// Comes before the record is updated from what lies at its place, which may be another file by now.
   void noteFormerContents(IAssetTag* record);
-  /// For a new record: the one whose own file was written at its place, held the same and had the same
-  /// time, but holds something else now. Nobody can tell whether that was edited, or has come after this one was put
-  /// aside.
+  /// For a new record: one whose file held the same, and lies on a disk that isn't here, as when somebody has copied
+  /// all to a new one. Or one whose own file was written at its place and had the same time, but holds something else
+  /// now. Nobody can tell whether that was edited, or has come after this one was put aside.
   CInterfacePtr<IAssetTag> describedAs(IAssetTag* record);
   /// Null if there is none.
   CInterfacePtr<IAssetAccess> fileAt(const std::string& path) const;
@@ -161,6 +162,7 @@ class FileMatching {
   std::vector<Known> recordsOfSameFile(const Present& file);
   std::vector<Known> recordsAmong(const ByMark& records, const std::string& mark, std::string Marks::*kind) const;
   bool isWrittenAtPlace(const Known& known) const;
+  bool isOnDiskAway(const Known& known) const;
   static int countCommonNames(std::string_view path, std::string_view other);
   void findOrigins(const std::string& path, Folder& folder);
   bool holdsMostOf(const CXString& origin, const Folder& folder) const;

@@ -6,9 +6,11 @@
 #include "base/error/error_state.h"
 #include "base/file/path.h"
 #include "cataloging/run/asset_helpers.h"
+#include "cataloging/run/asset_notes.h"
 #include "cataloging/run/cataloger.h"
 #include "cataloging/run/file_matching.h"
 #include "cataloging/run/known_state.h"
+#include "interfaces/assets/medium_reference.h"
 #include "interfaces/catalog/catalog.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/fields/common_fields.h"
@@ -231,13 +233,21 @@ void FileMatching::noteFormerContents(IAssetTag* record) {
   if (present && present->state != known->state) updated_.try_emplace(known->contents, std::move(*known));
 }
 
+/// That may come again, or somebody may have given it away.
+bool FileMatching::isOnDiskAway(const Known& known) const {
+  const auto record = cataloger_.fetchRecord(nullptr, known.records.front());
+  return record && SavedError::of([&] { accessOf(cataloger_.env_, record); }).code() == kDiskAwayError;
+}
+
 CInterfacePtr<IAssetTag> FileMatching::describedAs(IAssetTag* record) {
   const ErrorSilencer quiet;
-  if (!cataloging::momentOf(cataloger_.env_, record).empty()) return nullptr;
+  const bool isDated = !cataloging::momentOf(cataloger_.env_, record).empty();
   const std::string contents = cataloging::contentsOf(cataloger_.env_, record);
   const auto reference = contents.empty() ? std::nullopt : referencedFile(cataloger_.env_, record);
   auto file = reference ? marksOf(reference->path) : std::nullopt;
   if (!file) return nullptr;
+  file->contents = contents;
+  file->isMarked = true;
   const auto hasItsTime = [&](const Known& known) {
     return known.state == file->state || isOfCoarserTime(*file, known);
   };
@@ -245,11 +255,20 @@ CInterfacePtr<IAssetTag> FileMatching::describedAs(IAssetTag* record) {
   if (updated != updated_.end() && hasItsTime(updated->second)) {
     return cataloger_.fetchRecord(nullptr, updated->second.records.front());
   }
+  const auto isOfTemplate = [&](const Known& known) { return !hasItsTime(known) || !isWrittenAtPlace(known); };
+  const auto hasChanged = [&](const Known& known) {
+    auto present = marksOf(known.path);
+    return present && holdsSame(known, *present) == false;
+  };
+  CInterfacePtr<IAssetTag> found;
   for (const Known& known : recordsOfContents(*file)) {
-    auto present = hasItsTime(known) && isWrittenAtPlace(known) ? marksOf(known.path) : std::nullopt;
-    if (present && holdsSame(known, *present) == false) return cataloger_.fetchRecord(nullptr, known.records.front());
+    const bool isSame = isOnDiskAway(known) ? isDated || isPicture(file->path) || !isOfTemplate(known)
+                                            : !isDated && !isOfTemplate(known) && hasChanged(known);
+    if (!isSame) continue;
+    found = cataloger_.fetchRecord(nullptr, known.records.front());
+    if (found && !cataloger_.notes_->entriesOf(found).empty()) break;
   }
-  return nullptr;
+  return found;
 }
 
 /// The records that have read a file in this state, wherever it lay, be it on a disk with finer times.

@@ -7,9 +7,13 @@
 #include <filesystem>
 #include <thread>
 
+#include "base/pack/pack.h"
+#include "base/pack/upk.h"
 #include "base/time/time_value.h"
 #include "base/util/scope_guard.h"
 #include "base/values/pack_access.h"
+#include "base/values/stream_access.h"
+#include "base/values/value_objects.h"
 #include "interfaces/assets/asset_ref.h"
 #include "interfaces/assets/file_asset_access.h"
 #include "model/fields/layout_table.h"
@@ -519,6 +523,34 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithLettersThatWereArchivedBeforeTheNextOne
     EXPECT_EQ(packs::find<int32_t>(permissions.peekIPermissionsPack(), kMark), 7) << folder;
     EXPECT_EQ(captionOf(letter), "Ann;") << folder;
   }
+}
+
+/// Somebody has copied all to a new disk, and given the old one away.
+TEST_F(MovedFiles, ShareTheirCaptionsWithCopiesWhileTheirDiskIsAway) {
+  fs::create_directories(files_ / "old");
+  fs::create_directories(files_ / "new");
+  take("old/dated.jpg", {});
+  runTool({"convert", "-size", "160x120", "-seed", "8", "plasma:fractal", files_ / "old/scan.png"});
+  files_.write("old/form.txt", "Name:");
+  const std::string names[] = {"dated.jpg", "scan.png", "form.txt"};
+  for (const std::string& name : names) {
+    describe("old/" + name, "Ann");
+    const auto tag = recordOf("old/" + name);
+    CInterfacePtr<IAsset> asset;
+    CInterfacePtr<IAssetRef> reference;
+    const auto stream = newMemoryStream();
+    ASSERT_TRUE(SUCCEEDED(tag->createAsset(env_->assetStoreMgr, asset.out())) &&
+                SUCCEEDED(asset->GetRef(0, 0, reference.out())) && SUCCEEDED(reference->SaveToPack(stream)));
+    Pack pack = Pack::fromBytes(streams::readAll(stream).value());
+    pack.putString("DrNm"_fcc, u"the old disk");
+    ASSERT_TRUE(upkSwap(pack.get(), false) && SUCCEEDED(reference->LoadFromPack(newMemoryStream(pack.bytes()))) &&
+                SUCCEEDED(tag->setAsset(asset)) && SUCCEEDED(tag->saveRecord()));
+    fs::copy_file(files_ / ("old/" + name), files_ / ("new/" + name));
+  }
+  fs::remove_all(files_ / "old");
+  EXPECT_EQ(captionOf("new/dated.jpg"), "Ann;");
+  EXPECT_EQ(captionOf("new/scan.png"), "Ann;");
+  EXPECT_EQ(captionOf("new/form.txt"), "(none);") << "It may be the next copy of a template.";
 }
 
 TEST_F(MovedFiles, DontShareCaptionsWithThoseWhoMaySeeOnlyTheNewRecords) {
