@@ -226,7 +226,9 @@ bool isSameOrEdited(CAppEnv* env, IAssetTag* record, IAssetAccess* file) {
   const auto path = isPlainFile(file) ? localFilePath(file) : std::nullopt;
   if (!path) return false;
   const std::string moment = momentOf(env, record);
-  if (!moment.empty() && media::areOfOneMoment(moment, media::photoMomentOf(nativePath(*path)))) return true;
+  const bool isNamed =
+      textOf(queryInterface<IAssetInformation>(record), record_field_uid::kAssetName) == getAssetName(file);
+  if (isNamed && !moment.empty() && media::areOfOneMoment(moment, media::photoMomentOf(nativePath(*path)))) return true;
   const std::string contents = contentsOf(env, record);
   return !contents.empty() && contents == platform::contentsOnDisk(nativePath(*path));
 }

@@ -55,8 +55,8 @@ bool followMedium(CAppEnv* env, IAssetTag* record, IAssetAccess* file, bool lear
 /// Whether the photo at the path was taken at another moment than the one that the record has read.
 bool isOfOtherMoment(CAppEnv* env, IAssetTag* record, const std::string& path,
                      media::Clocks clocks = media::Clocks::kAgree);
-/// Whether the file holds what the record has read, or is a photo of its moment: other programs write keywords and
-/// corrections into photos. Smaller copies have that, too.
+/// Whether the file holds what the record has read, or is a photo of its name and moment: other programs write keywords
+/// and corrections into photos. Smaller copies have these, too, and a burst has several photos of one moment.
 bool isSameOrEdited(CAppEnv* env, IAssetTag* record, IAssetAccess* file);
 /// When the photo was taken that the record has read. Empty where it didn't tell.
 std::string momentOf(CAppEnv* env, IAssetTag* record);

@@ -119,15 +119,21 @@ void CCataloger::describeLike(IAssetTag* record, IAssetTag* other) {
   for (const AssetNotes::Entry& entry : notes_->entriesFor(record, other)) {
     RecordValueStore(record, entry.field).write(entry.value);
   }
-  const auto file = referencedFile(env_, other);
-  const std::string folder = file ? platform::parentPath(file->path) : std::string();
-  for (const int32_t category : categoriesOf(queryInterface<IAssetTagCategories>(other))) {
-    const bool isOfFolder = categoriesInUse_ && isOnlyFolder(catalog_, *categoriesInUse_, category, folder);
-    if (!isOfFolder && !notes_->isOfKeyword(other, category) &&
-        !isInCategory(queryInterface<IAssetTagCategories>(record), category)) {
-      assignCategory(record, category);
-    }
+  for (const int32_t category : chosenCategoriesOf(other)) {
+    if (!isInCategory(queryInterface<IAssetTagCategories>(record), category)) assignCategory(record, category);
   }
+}
+
+/// But for those of its folder and of its file's own keywords.
+std::vector<int32_t> CCataloger::chosenCategoriesOf(IAssetTag* record) {
+  const auto file = referencedFile(env_, record);
+  const std::string folder = file ? platform::parentPath(file->path) : std::string();
+  std::vector<int32_t> categories = categoriesOf(queryInterface<IAssetTagCategories>(record));
+  std::erase_if(categories, [&](int32_t category) {
+    return notes_->isOfKeyword(record, category) ||
+           (categoriesInUse_ && isOnlyFolder(catalog_, *categoriesInUse_, category, folder));
+  });
+  return categories;
 }
 
 /// `copy` is null for what lies inside a copied asset.

@@ -48,20 +48,21 @@ bool CCataloger::mayBeJoined(IAssetTag* record) {
          std::ranges::none_of(std::array{kRelatedSubAssets, kRelatedMasterAssets, kCheckOutAsset}, holds);
 }
 
-/// Gives the record what people have entered in the other one. Does not save. False where they contradict each other, or
-/// where that may have been entered for another photo.
+/// Gives the record what people have entered in the other one. Does not save. False where they contradict each other,
+/// or where that may have been entered for another photo.
 bool CCataloger::takeEntriesOf(IAssetTag* other, IAssetTag* record, bool maybeAnother) {
   const ErrorSilencer quiet;
   const auto grants = grantsOf(record);
   if (!mayBeJoined(other) || !grants || grants != grantsOf(other)) return false;
   AssetNotes::Entries entries = notes_->entriesOf(other);
-  if (maybeAnother && !entries.empty()) return false;
+  if (maybeAnother && !(entries.empty() && chosenCategoriesOf(other).empty())) return false;
   for (const AssetNotes::Entry& own : notes_->entriesOf(record)) {
     const auto entry = std::ranges::find(entries, own.field, &AssetNotes::Entry::field);
     if (entry == entries.end() || entry->value == own.value) continue;
     if (own.field != kKeywords) return false;
     const auto& keywords = std::get<CXString>(own.value);
-    entry->value = keywords + u'\r' + linesWithout(std::get<CXString>(entry->value), keywords);
+    const CXString more = linesWithout(std::get<CXString>(entry->value), keywords);
+    entry->value = more.isEmpty() ? keywords : keywords + u'\r' + more;
   }
   for (const AssetNotes::Entry& entry : entries) {
     if (!RecordValueStore(record, entry.field).write(entry.value)) return false;

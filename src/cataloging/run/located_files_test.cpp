@@ -81,13 +81,23 @@ TEST_F(LocatedFiles, LeadToTheOthersOfTheirFolderAndTakeOverTheirNewRecords) {
 }
 
 TEST_F(LocatedFiles, KeepTheirDescribedRecordsWhenTheUserHasChosenAnotherOne) {
+  int32_t friends = 0;
+  ASSERT_EQ(categories()->createCategoryPath(u"Friends", &friends, true), S_OK);
   photograph("1.jpg", "11");
+  photograph("next of a burst.jpg", "11");
+  write("next of a burst.jpg", "-Artist=Ann");
+  enter("next of a burst.jpg", kCaption, "Paris");
   photograph("2.jpg", "12");
+  run("2.jpg");
+  const auto sorted = record(recordsOf("2.jpg").at(0));
+  queryInterface<IAssetTagCategories>(sorted.get())->addCategory(friends);
+  ASSERT_EQ(sorted->saveRecord(), S_OK);
   const int32_t missing = enter("1.jpg", kKeywords, "Rome");
-  enter("2.jpg", kCaption, "Paris");
   fs::remove(files_ / "1.jpg");
-  EXPECT_TRUE(locate(missing, "2.jpg"));
-  EXPECT_EQ(valuesOf("2.jpg", kCaption), "(none);Paris;");
+  for (const char* chosen : {"next of a burst.jpg", "2.jpg"}) {
+    EXPECT_TRUE(locate(missing, chosen));
+    EXPECT_EQ(recordsOf(chosen).size(), 2U) << chosen;
+  }
 }
 
 /// A camera has given the name again, and then both photos have gone with their folder.
@@ -102,6 +112,32 @@ TEST_F(LocatedFiles, AreNotThoseOfRecordsThatHadTheirPlaceBefore) {
   write("disk/1.jpg", "-IPTC:Keywords=holiday");
   EXPECT_TRUE(locate(present, "disk/1.jpg"));
   EXPECT_FALSE(locate(former));
+}
+
+/// Somebody has put the best photos of a burst into a new folder, where each has got another one's name.
+TEST_F(LocatedFiles, AreNotThoseOfTheirMomentWhereNamesHaveChanged) {
+  std::vector<int32_t> ids;
+  for (const std::string number : {"1", "2"}) {
+    photograph("Rome/" + number + ".jpg", "11");
+    ids.push_back(enter("Rome/" + number + ".jpg", number == "1" ? kCaption : kKeywords, "Rome " + number));
+  }
+  fs::create_directory(files_ / "best");
+  fs::rename(files_ / "Rome/1.jpg", files_ / "best/2.jpg");
+  write("best/2.jpg", "-IPTC:Keywords=holiday");
+  fs::remove_all(files_ / "Rome");
+  EXPECT_TRUE(locate(ids[0], "best/2.jpg"));
+  EXPECT_FALSE(locate(ids[1]));
+}
+
+TEST_F(LocatedFiles, HaveTheKeywordsOfBothRecordsOnce) {
+  photograph("Rome/1.jpg", "11");
+  const int32_t id = enter("Rome/1.jpg", kKeywords, u"Rome\rsun");
+  fs::remove_all(files_ / "Rome");
+  photograph("Italy/1.jpg", "11");
+  runTool({"mogrify", "-modulate", "110", files_ / "Italy/1.jpg"});
+  enter("Italy/1.jpg", kKeywords, "sun");
+  EXPECT_TRUE(locate(id, "Italy/1.jpg"));
+  EXPECT_EQ(valuesOf("Italy/1.jpg", kKeywords), "Rome\rsun;");
 }
 
 }  // namespace

@@ -198,7 +198,8 @@ AssetPtr RelocatedFiles::find(const SelectedRecord& record) const {
     const AssetPtr file = accessTo(record.env, path);
     AssetPtr asset = file ? assetInFile(record, file) : nullptr;
     const Likeness least = move.keptTimes ? Likeness::kSizeAndTime : Likeness::kSize;
-    if (asset && (likenessOf(record, asset) >= least || isSameOrEdited(record, asset))) return asset;
+    if (asset && (likenessOf(record, asset) >= least || (move.keptNames && isSameOrEdited(record, asset))))
+      return asset;
   }
   return nullptr;
 }
@@ -222,6 +223,7 @@ void RelocatedFiles::add(const SelectedRecord& record, IAssetAccess* located) {
     to = platform::parentPath(to);
   }
   const auto withSlash = [](const std::string& folder) { return folder.ends_with('/') ? folder : folder + '/'; };
-  const Move move{withSlash(from), withSlash(to), former->medium, likeness != Likeness::kSize};
+  const bool keptNames = platform::fileName(former->path) == platform::fileName(nativePath(*file));
+  const Move move{withSlash(from), withSlash(to), former->medium, likeness != Likeness::kSize, keptNames};
   if (std::ranges::find(moves_, move) == moves_.end()) moves_.insert(moves_.begin(), move);
 }

@@ -41,6 +41,7 @@ class RelocatedFiles {
     std::string to;
     std::string medium;  ///< That of the former files.
     bool keptTimes;
+    bool keptNames;  ///< Or the next photo of a burst may have got the name.
     bool operator==(const Move&) const = default;
   };
 
