@@ -247,6 +247,11 @@ TEST_F(Exchange, ListsFromSpreadsheetsComeInWholeOrAreRefused) {
       {plain + "a\tx\nb\t\"cut\nc\"\ty\nd\tz\n", 51103, {"x"}},
       {plain + "a\tx\n\"b\ty\nc\tz\"\n", 51103, {"x"}},
       {plain + "a\tx\n\"b\ty\"\n", 51103, {"x"}},
+      // The spreadsheet has joined texts when it opened the list, as the first one began with a quote.
+      {plain + "\"Kiss\"\" by Klimt\tThe \"\"Kiss\"\t\nb\tx\n", 0, {"The \"Kiss\"", "x"}},
+      {quoted + "\"Kiss\"\" by Klimt\t\"\"Kiss\"\t\"\"\n\"b\"\t\"x\"\n", 0, {"\"Kiss\"", "x"}},
+      {plain + "a\tx\n\"Kiss\ty\nc\tThe \"\"Kiss\"\t\nd\tz\n", 51103, {"x"}},
+      {plain + "a\t\"pasted\ttab\"\n", 0, {"pasted\ttab"}},
       {quoted + "\"a\"\t\"tab\tand\nline\"\n\"b\"\t\"x\"\n", 0, {"tab\tand\nline", "x"}},
       {quoted + "\"a\"\t\"x\"\n\"b\"\t\"y\n\"c\"\t\"z\"\n", 51103, {"x"}},
       {quoted + "\"a\"\t\"x\"\n\"b\"\t\"y\n", 51103, {"x"}},

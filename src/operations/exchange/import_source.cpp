@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <ranges>
 #include <utility>
 
 #include "base/com/registry.h"
@@ -49,6 +50,26 @@ void unquote(std::string& token, std::string_view reasons, char quote = kQuote) 
     text += token[i];
   }
   if (reasons.empty() || text.find_first_of(reasons) != text.npos) token = std::move(text);
+}
+
+/// To a spreadsheet, a text that begins with a quoted word goes on to the next quote before a separator, in another
+/// text. It takes off the first and the last quote, and leaves all between in one cell.
+std::vector<std::string> splitJoined(std::string token) {
+  const std::string written = token;
+  unquote(token, {});
+  const size_t separator = token.find(kSeparator);
+  const bool isJoined =
+      separator != token.npos && std::count(token.begin(), token.begin() + separator, kQuote) % 2 == 1;
+  if (!isJoined) return {written};
+  std::vector<std::string> texts;
+  for (const auto part : std::views::split(kQuote + token + kQuote, kSeparator)) {
+    std::string& text = texts.emplace_back();
+    const bool isQuoted = !part.empty() && part.front() == kQuote;
+    if (isQuoted) text += kQuote;
+    for (const char unit : part) text.append(isQuoted && unit == kQuote ? 2 : 1, unit);
+    if (isQuoted) text += kQuote;
+  }
+  return texts;
 }
 
 /// `shown` itself where it has all categories.
@@ -232,14 +253,23 @@ std::optional<ImportSource::Tokens> ImportSource::readLine() {
   if (!line) return std::nullopt;
   std::vector<std::string> texts;
   bool hasSeparators = false;
+  bool hasStrayQuote = false;
   for (size_t start = 0; start <= line->size();) {
     const auto end = endOfToken(*line, start);
     if (!end) {
       refuseLine();
       return std::nullopt;
     }
-    texts.push_back(line->substr(start, *end - start));
-    hasSeparators |= texts.back().find(kSeparator) != std::string::npos;
+    std::string token = line->substr(start, *end - start);
+    if (token.find(kSeparator) == token.npos) {
+      texts.push_back(std::move(token));
+    } else {
+      const auto parts = splitJoined(std::move(token));
+      hasSeparators |= parts.size() == 1;
+      // Each is written twice, between two more.
+      hasStrayQuote |= parts.size() == 1 && std::ranges::count(parts.front(), kQuote) % 4 == 0;
+      texts.insert(texts.end(), parts.begin(), parts.end());
+    }
     start = *end + 1;
   }
   if (quoting_ == Quoting::kSomeTexts && hasQuotedNumber(texts)) quoting_ = Quoting::kEveryText;
@@ -249,9 +279,10 @@ std::optional<ImportSource::Tokens> ImportSource::readLine() {
     for (size_t i = 0; i < kReserved.size(); ++i) std::ranges::replace(token, kSubstitutes[i], kReserved[i]);
     tokens.push_back(decode(token));
   }
-  // Quotes that belong to two texts would make one of them. A line may lack only empty tokens at its end.
-  if (quoting_ == Quoting::kSomeTexts &&
-      (tokens.size() > width_ ? addedLines_ > 0 : hasSeparators && tokens.size() < width_)) {
+  // Quotes that belong to two texts would make one of them, perhaps with whole lines between. A line may lack only
+  // empty tokens at its end.
+  const bool isCut = tokens.size() > width_ ? addedLines_ > 0 : hasSeparators && tokens.size() < width_;
+  if (hasStrayQuote || (quoting_ == Quoting::kSomeTexts && isCut)) {
     refuseLine();
     return std::nullopt;
   }
