@@ -246,6 +246,11 @@ TEST_F(CatalogDriver, CaptionsGoWithPhotosFromAnExternalDiskWhateverHasTheirPlac
   run("add c.kcf /media/disk0", plugged({"main"}));
   run("enter c.kcf 1.jpg Notes Ann", plugged({"main"}));
   runTool({"cp", "-a", folder_ / "main", folder_ / "backup"});
+  {
+    const UnreadableFile photo(folder_ / "main/trip/1.jpg");
+    fs::copy_file(folder_ / "c.kcf", folder_ / "d.kcf");
+    EXPECT_THAT(run("add d.kcf backup", plugged({"main"})), ElementsAre("A\t1.jpg"));
+  }
   fs::rename(folder_ / "main/trip", folder_ / "main/Rome");
   const std::string both = plugged({"backup", "main"});
   run("add c.kcf /media/disk1", both);

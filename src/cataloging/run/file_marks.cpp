@@ -321,9 +321,10 @@ bool FileMatching::mayHaveLostFile(IAssetTag* record, const Known& known) const 
 }
 
 /// Whether a removable medium has certainly got another photo at the place of the record's.
-bool FileMatching::hasLostPlace(IAssetTag* record) const {
+bool FileMatching::hasLostPlace(IAssetTag* record, const Known& known) const {
   const SavedError missing = SavedError::of([&] { accessOf(cataloger_.env_, record); });
-  return missing.code() == static_cast<int32_t>(Error::kFileNotFound) &&
+  // What can't be read there isn't found either, and has not gone.
+  return missing.code() == static_cast<int32_t>(Error::kFileNotFound) && platform::exists(known.path) &&
          !placeOnMedium(cataloger_.env_, record).empty();
 }
 
@@ -336,7 +337,7 @@ bool FileMatching::isSameUnchanged(const Marks& known, const Marks& present) {
 bool FileMatching::hasLostFile(Known& known, const Present& present) {
   if (known.isWaiting) return true;
   const auto record = cataloger_.fetchRecord(nullptr, known.records.front());
-  if (!record || !mayHaveLostFile(record, known)) return record && hasLostPlace(record);
+  if (!record || !mayHaveLostFile(record, known)) return record && hasLostPlace(record, known);
   auto there = marksOf(known.path);
   if (!there) return platform::isMissing(known.path);
   if (holdsSame(known, *there).value_or(there->state == known.state)) {

@@ -134,7 +134,7 @@ class FileMatching {
   static bool isSameUnchanged(const Marks& known, const Marks& present);
   bool isCurrent(IAssetTag* record, const std::string& path) const;
   bool mayHaveLostFile(IAssetTag* record, const Known& known) const;
-  bool hasLostPlace(IAssetTag* record) const;
+  bool hasLostPlace(IAssetTag* record, const Known& known) const;
   bool hasLostFile(Known& known, const Present& present);
   bool hasLeftPlace(Known& known);
   int64_t timeOfCataloging(const Known& known, const GUID& field) const;
