@@ -595,7 +595,7 @@ void FileMatching::addMovedWithOthers(Folder& folder, Present& file) {
     // Programs save by making a new file. So do people who go on with some files of a former project, and give the next
     // ones the same names as there.
     const bool isEdited = areMostHere && !platform::isFolder(platform::parentPath(known.path));
-    if (!(isUnchanged || (isEdited && !liesElsewhere(known, file))) || !hasLostFile(known, file) ||
+    if (!(isUnchanged || isEdited) || !hasLostFile(known, file) || liesElsewhere(known, file) ||
         isOtherPhoto(known, file) || !mayChange(known.records)) {
       continue;
     }

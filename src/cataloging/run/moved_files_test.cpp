@@ -21,6 +21,7 @@
 #include "operations/selection/asset_files.h"
 #include "platform/system/file_on_disk.h"
 #include "platform/system/file_system.h"
+#include "platform/system/temporary.h"
 #include "services/permissions/permissions.h"
 #include "services/sets/named_sets.h"
 #include "tests/support/cataloging_rig.h"
@@ -811,6 +812,19 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenOnlyAFolderWithCopiesIsCataloged) {
     EXPECT_EQ(captionOf("best" + name), "(none);") << name;
     EXPECT_EQ(captionOf("2024/Rome" + name), "Rome;") << name;
   }
+}
+
+TEST_F(MovedFiles, KeepTheirRecordsWhenABackupOnAnotherDiskIsCatalogedFirst) {
+  const platform::TemporaryFolder disk("backup", "/dev/shm");
+  if (platform::lastingIdentityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
+  if (!disk) GTEST_SKIP() << "There is no second disk.";
+  fs::create_directory_symlink(disk.path(), files_ / "backup");
+  files_.write("new/letter.txt", "Dear Ann");
+  describe("new/letter.txt", "Rome");
+  fs::rename(files_ / "new", files_ / "Rome");
+  copy("Rome/letter.txt", "backup/letter.txt");
+  EXPECT_EQ(captionOf("backup/letter.txt"), "(none);");
+  EXPECT_EQ(captionOf("Rome/letter.txt"), "Rome;");
 }
 
 TEST_F(MovedFiles, LeaveTheirRecordsToEditedPhotosUnderOtherNamesOnceTheyAreGone) {
