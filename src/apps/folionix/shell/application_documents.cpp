@@ -84,6 +84,8 @@ CCollectionWindow* CApplication::OpenLocalCatalog(const CXString& path, CCollect
     // A saved collection shows only some records of its catalogs.
     const bool suits = target ? window == target : !window->IsSavedCollection();
     if (!suits || !window->HasCatalog(path)) continue;
+    // The window may wait for a disk that won't come back, such as one that was copied to a larger one.
+    shell::confirmDisk(path);
     window->BringToFront();
     return window;
   }

@@ -675,7 +675,7 @@ bool CCollectionWindow::SaveBeforeClosing() {
       // The user is told what is lost, and may want to enter that again.
       CApplication* const application = CApplication::Instance();
       const bool isReopened = answer == &tryAgain && trouble == SavingTrouble::kBrokenOff && application &&
-                              application->ReopenBrokenOffCatalogs();
+                              shell::confirmDisk(path) && application->ReopenBrokenOffCatalogs();
       if (isReopened || IsCutOff()) return false;
     }
     return true;

@@ -7,6 +7,7 @@
 
 #include "apps/folionix/records/record_transfer.h"
 #include "apps/folionix/records/record_view.h"
+#include "apps/folionix/shell/application.h"
 #include "apps/folionix/shell/catalog_files.h"
 #include "apps/folionix/shell/collection_window.h"
 #include "apps/folionix/shell/commands.h"
@@ -21,6 +22,7 @@
 #include "operations/catalogs/catalog_helpers.h"
 #include "operations/saving/record_saving.h"
 #include "platform/system/file_system.h"
+#include "services/databases/unsaved_changes.h"
 #include "tests/support/failing_disk.h"
 #include "tests/support/gui.h"
 #include "tests/support/second_process.h"
@@ -177,7 +179,7 @@ const ProcessStep kBackupDisk("backupDisk", [](const StepArguments& arguments) {
   // The disks have the same name, and so the same place.
   const auto plugIn = [&](const std::string& disk) {
     const std::string device = "/dev/" + disk;
-    return runsShell("umount /media/disk 2>/dev/null; touch " + device + " && ln -sf " + device +
+    return runsShell("umount -l /media/disk 2>/dev/null; touch " + device + " && ln -sf " + device +
                      " /dev/disk/by-uuid/ && mount -t tmpfs " + device + " /media/disk");
   };
   if (::unshare(CLONE_NEWNS) != 0 ||
@@ -189,7 +191,10 @@ const ProcessStep kBackupDisk("backupDisk", [](const StepArguments& arguments) {
     GTEST_SKIP() << "may not mount";
   }
   const records_testing::StartedModel model;
-  const TestProgram program;
+  const ZT_Startup startup(nullptr, u"", gui::WindowState::kNormal, true);
+  CApplication application({}, nullptr);
+  ZT_M_Commander::SwitchTarget(&application);
+  application.SetMainFrameWindow(new ZT_MDIMainWindow(&application, {20, 20}, {1400, 1000}, "Test"));
   const std::string path = "/media/disk/Photos.kcf";
   const std::string copy = arguments[0] + "/Photos.kcf";
   OpenCatalog(path).collection->reset();
@@ -213,6 +218,31 @@ const ProcessStep kBackupDisk("backupDisk", [](const StepArguments& arguments) {
   EXPECT_TRUE(opens(kDialogOK));
   EXPECT_TRUE(opens(kDialogCancel));
   EXPECT_EQ(questions, 2);
+
+  // A window waits for its disk, until the user opens the catalog on the one that he has got instead.
+  const CCollectionWindow* const window = application.OpenLocalCatalog(path);
+  const auto isBrokenOff = [&] { return duIsBrokenOff(shell::databaseOf(window->GetCatalogAt(0))); };
+  for (int attempt = 0; attempt < 100 && !isBrokenOff(); ++attempt) {
+    const ErrorSilencer mayFail;
+    const FailingDisk disk(path, FailingDisk::Fails::kReading, 2);
+    CInterfacePtr<IAssetTag> tag;
+    if (FAILED(window->GetCatalogAt(0)->peekICatalog()->newAssetTag(tag.out()))) continue;
+    tag.as<IAssetInformation>()->setString(record_field_uid::kRecordName, u"lost");
+    tag->saveRecord();
+  }
+  ASSERT_TRUE(isBrokenOff());
+  require(plugIn("larger"));
+  std::filesystem::copy_file(copy, path);
+  for (const int32_t answer : {kDialogCancel, kDialogOK}) {
+    const auto end = [answer](CUI_Dialog& question) { question.EndDialog(answer); };
+    {
+      const WhenDialogShows user(end);
+      EXPECT_EQ(application.OpenLocalCatalog(path), window);
+    }
+    const WhenDialogShows notice(end);
+    EXPECT_EQ(application.ReopenBrokenOffCatalogs(), answer == kDialogOK);
+  }
+  EXPECT_FALSE(isBrokenOff());
 });
 
 TEST_F(WaysBack, ACatalogOnABackupDiskDoesNotTakeThePlaceOfTheUsualOneWithoutAQuestion) {
