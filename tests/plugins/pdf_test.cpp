@@ -67,6 +67,20 @@ TEST_F(PdfFiles, LeaveTheCategoriesOfTheirKeywordsAsSomebodyHasArrangedThem) {
   EXPECT_EQ(namesakes, 1);
 }
 
+TEST_F(PdfFiles, KeepTheirThumbnailsWhenNobodyCanDrawThemAnyMore) {
+  const std::string whole = readTestFile(PDF_FIXTURES "/tables.pdf");
+  const auto thumbnail = [&](const std::string& content) {
+    files_.write("boats.pdf", content);
+    CInterfacePtr<IPixmap> picture;
+    const auto tag = record(run("boats.pdf").at(0).recordID);
+    EXPECT_OK(tag.as<IAssetInformation>()->getPixmap(kThumbnail, picture.out()));
+    return ReadPixels(picture).bytes;
+  };
+  const auto page = thumbnail(whole);
+  EXPECT_TRUE(thumbnail(whole.substr(0, whole.size() / 2)) == page) << "cut off";
+  EXPECT_TRUE(thumbnail(readTestFile(PDF_FIXTURES "/locked.pdf")) == page) << "with a password";
+}
+
 TEST_F(PdfFiles, PutTheirTextBesideWhatTheUserNotes) {
   addPlugInFields(catalog());
   ASSERT_TRUE(model_.session->getAppEnv(u"Standard with Document Text", &env_));

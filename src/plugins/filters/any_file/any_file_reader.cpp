@@ -158,9 +158,7 @@ HRESULT CAnyFileReader::GetAssetInformation(IAssetAccess* asset, int32_t format,
   CMacResFile fork;
   fork.Open(asset);
   if (filter::wants(record, kThumbnail)) {
-    // An icon would tell less than what the asset showed before it was damaged, or a password kept it out of reach.
-    bool hasPicture = false;
-    const bool isShown = SUCCEEDED(record->hasValue(kThumbnail, &hasPicture)) && hasPicture;
+    const bool isShown = filter::hasThumbnail(record);
     const auto picture = thumbnail(asset, entry ? &*entry : nullptr, fork, !isShown);
     if (!picture && !isShown) return E_FAIL;
     if (picture) record->setPixmap(kThumbnail, picture);

@@ -205,6 +205,7 @@ bool CPdfInspector::MakePDFThumbnail(IAssetAccess* asset, PdfDocument& document,
   CInterfacePtr<IPixmap> picture = prefersStored ? storedThumbnail(document) : document.drawnPage();
   if (!picture) picture = prefersStored ? document.drawnPage() : storedThumbnail(document);
   const bool showsDocument = picture != nullptr;
+  if (!picture && filter::hasThumbnail(record)) return false;
   if (!picture) {
     GetTypeIconPixmap(asset, {.extension = u"pdf", .macType = u"PDF ", .macCreator = u"CARO"}, picture.out());
   }

@@ -10,6 +10,7 @@
 #include "base/values/stream_access.h"
 #include "base/values/value_objects.h"
 #include "interfaces/assets/file_asset_access.h"
+#include "interfaces/fields/common_fields.h"
 #include "interfaces/options/option_ids.h"
 #include "interfaces/options/options.h"
 #include "interfaces/plugins/filter_results.h"
@@ -127,6 +128,12 @@ std::optional<bool> wantsAny(IAssetInformation* record, std::span<const GUID> fi
     if (wanted) return true;
   }
   return false;
+}
+
+bool hasThumbnail(IAssetInformation* record) {
+  const ErrorSilencer silence;
+  bool present = false;
+  return SUCCEEDED(record->hasValue(record_field_uid::kThumbnail, &present)) && present;
 }
 
 bool storeReal(IAssetInformation* record, const GUID& field, double value) {

@@ -71,6 +71,10 @@ bool wants(IAssetInformation* record, const GUID& field);
 /// Nothing when the record cannot tell.
 std::optional<bool> wantsAny(IAssetInformation* record, std::span<const GUID> fields);
 
+/// From an earlier reading. An icon would tell less than what the asset showed before it was damaged, a password kept
+/// it out of reach, or the program was missing that draws it.
+bool hasThumbnail(IAssetInformation* record);
+
 /// Tells a record that wants to know it: the file is whole, so what no filter finds in it isn't there.
 void noteReadableFile(IAssetInformation* record);
 
