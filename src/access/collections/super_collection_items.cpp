@@ -1,4 +1,5 @@
 // Reading, adding and removing items, and the finds.
+#include <algorithm>
 #include <unordered_set>
 
 #include "access/access_error.h"
@@ -38,20 +39,6 @@ HRESULT findWith(IAssetTagCollection* collection, IQuery* query, tQueryCombine m
   return fail(AccessError::kBadArgument);
 }
 
-/// Gives the member back the records that it held before a find.
-void restore(const tCollectionRec& member, std::span<const int32_t> former) {
-  const ErrorSilencer findCounts;
-  auto found = member.recordIDs();
-  const auto count = static_cast<int32_t>(former.size());
-  if (!found || FAILED(member.collection->addRecordsWithoutProgress(former.data(), count, nullptr))) return;
-  const std::unordered_set<int32_t> kept(former.begin(), former.end());
-  std::erase_if(*found, [&](int32_t id) { return kept.contains(id); });
-  const auto records = member.collection.as<IAssetTagCollection2>();
-  if (records && !found->empty()) {
-    records->removeRecordsByID(found->data(), static_cast<int32_t>(found->size()), nullptr);
-  }
-}
-
 /// Takes the items of those IDs out again that the member does not hold.
 void dropRefused(const tCollectionRec& member, std::span<const int32_t> ids, ItemList& items) {
   const ErrorSilencer silence;
@@ -60,6 +47,28 @@ void dropRefused(const tCollectionRec& member, std::span<const int32_t> ids, Ite
   for (const int32_t id : ids) {
     if (!held.contains(id)) items.remove({member.catalogID, id});
   }
+}
+
+/// Has the member hold again what is listed, as it did before a find.
+void restore(const tCollectionRec& member, ItemList& items) {
+  const ErrorSilencer findCounts;
+  const auto records = member.collection.as<IAssetTagCollection2>();
+  auto found = member.recordIDs();
+  if (!found || !records) return;
+  std::vector<int32_t> listed = recordIDsOf(member.catalogID, items.all());
+  std::ranges::sort(*found);
+  std::ranges::sort(listed);
+  std::vector<int32_t> lost;
+  std::vector<int32_t> strange;
+  std::ranges::set_difference(listed, *found, std::back_inserter(lost));
+  std::ranges::set_difference(*found, listed, std::back_inserter(strange));
+
+  int32_t taken = 0;
+  const auto asked = static_cast<int32_t>(lost.size());
+  if (asked > 0 && FAILED(member.collection->addRecordsWithoutProgress(lost.data(), asked, &taken))) return;
+  // Nobody has told of those that were deleted meanwhile.
+  if (taken != asked) dropRefused(member, lost, items);
+  if (!strange.empty()) records->removeRecordsByID(strange.data(), static_cast<int32_t>(strange.size()), nullptr);
 }
 
 }  // namespace
@@ -236,28 +245,39 @@ void CSuperCollectionLocal::admitLate(const ItemList::Items& late) {
 HRESULT CSuperCollectionLocal::loadCatalogRecords(int32_t catalogID, bool replace) {
   const ItemList::Reading reading(items_);
   const auto member = findMember(catalogID);
-  const auto ids = member ? member->recordIDs() : std::nullopt;
-  loadItems(reading, catalogID, ids ? std::span<const int32_t>(*ids) : std::span<const int32_t>(), replace);
-  return toResult(ids.has_value());
+  const auto ids = member ? member->recordIDs() : std::vector<int32_t>();
+  // A catalog that can't be read now, as it is being compacted, has not lost its records.
+  if (!ids) return E_FAIL;
+  loadItems(reading, catalogID, *ids, replace);
+  return toResult(member.has_value());
 }
 
 HRESULT CSuperCollectionLocal::findInMembers(const std::function<bool(const tCollectionRec&)>& find) {
   const Members catalogs = members();
-  bool succeeded = true;
+  std::vector<std::vector<int32_t>> found;
+  const auto read = [&](const tCollectionRec& member) {
+    auto ids = member.recordIDs();
+    if (ids) found.push_back(std::move(*ids));
+    return ids.has_value();
+  };
+  std::optional<ItemList::Reading> reading;
+  bool succeeded = false;
   {
     const auto bulk = bulkChange();
-    const auto failed = std::ranges::find_if_not(catalogs, find);
-    succeeded = failed == catalogs.end();
-    // What one catalog has found, together with all that is in the next, would look like the outcome.
-    const ItemList::Items former = succeeded ? ItemList::Items() : items_.all();
-    for (auto member = catalogs.begin(); !succeeded && member != failed; ++member) {
-      restore(*member, recordIDsOf(member->catalogID, former));
+    const bool searched = std::ranges::all_of(catalogs, find);
+    reading.emplace(items_);
+    succeeded = searched && std::ranges::all_of(catalogs, read);
+    if (!succeeded) {
+      // What one catalog has found, together with all that is in the next, would look like the outcome.
+      for (const tCollectionRec& member : catalogs) restore(member, items_);
     }
   }
-  for (const tCollectionRec& member : catalogs) {
-    if (FAILED(loadCatalogRecords(member.catalogID, true))) succeeded = false;
+  if (succeeded) {
+    for (size_t index = 0; index < catalogs.size(); ++index) {
+      loadItems(*reading, catalogs[index].catalogID, found[index], true);
+    }
+    items_.forgetFormerRows();
   }
-  items_.forgetFormerRows();
   if (!catalogs.empty()) announceAllChanged();
   return toResult(succeeded);
 }

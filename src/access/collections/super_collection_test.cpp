@@ -399,6 +399,34 @@ TEST_F(SuperCollection, HoldsWhatItDidWhenOneCatalogCannotBeSearched) {
   }
 }
 
+TEST_F(SuperCollection, StaysAsItIsWhileACatalogIsCompacted) {
+  fill(3);
+  ASSERT_TRUE(library.sort(kRankUID));
+  ASSERT_OK(collection->moveAssetTag(8, 0));
+  const Items before = library.items();
+  const CListOf<tQueryRec> queries{{kAllCatalogs, where(kRank, kEqual, 1000)}};
+  for (Member& member : library.members) {
+    int refused = 0;
+    const auto progress = makeObject<SilentProgress>([&] {
+      const std::jthread somebodyElse([&] {
+        for (const tQueryCombine mode : {tQueryCombine::kReplace, tQueryCombine::kNarrow}) {
+          refused += FAILED(collection->findRecords(queries, mode));
+        }
+        refused += FAILED(collection->findAllRecords());
+      });
+      return false;
+    });
+    ASSERT_OK(member->compact(progress));
+    EXPECT_GE(refused, 3);
+    EXPECT_EQ(refused % 3, 0);
+    EXPECT_EQ(library.items(), before);
+  }
+  for (const tRecordRec& item : before) {
+    CInterfacePtr<IAssetTag> tag;
+    EXPECT_OK(collection->getAssetTag(item.catalogID, item.recordID, nullptr, tag.out()));
+  }
+}
+
 TEST_F(SuperCollection, FindsAddsAndRemovesItems) {
   fill(4);
   const Items all = library.items();

@@ -253,12 +253,13 @@ ItemList::Meeting ItemList::meetingAround(int32_t position) const {
 
 int32_t ItemList::remove(const tRecordRec& item, Meeting* meeting) {
   const std::scoped_lock guard(lock_);
+  // It may have been read already.
+  note(item, ChangeKind::kWent);
   const int32_t position = positionOf(item);
   if (position == kNotFound) return position;
   if (meeting) *meeting = meetingAround(position);
   removeAt(position);
   history_.add({.from = position});
-  note(item, ChangeKind::kWent);
   return position;
 }
 
