@@ -118,7 +118,10 @@ bool CMultiCatalogCollection::addCatalogsFromCollectionSet(const CXString& setNa
 
 bool CMultiCatalogCollection::fillFromCollectionSet(const CXString& setName, CCollectionSpec* spec,
                                                     tFillFromSetMode mode, bool addCatalogs) {
+  if ((addCatalogs && !addCatalogsFromCollectionSet(setName)) ||
+      !call(&IAssetTagSuperCollection6::fillFromCollectionSet, setName, spec, mode)) {
+    return false;
+  }
   forgetUnfiltered();
-  return (!addCatalogs || addCatalogsFromCollectionSet(setName)) &&
-         call(&IAssetTagSuperCollection6::fillFromCollectionSet, setName, spec, mode);
+  return true;
 }

@@ -43,6 +43,7 @@ std::vector<tRecordRec> without(std::span<const tRecordRec> records, std::span<c
 
 /// Has `list` lose and gain what a part of it has lost and gained, which was `before` and is `now`.
 void follow(std::span<const tRecordRec> now, std::span<const tRecordRec> before, std::vector<tRecordRec>& list) {
+  if (std::ranges::equal(now, before)) return;
   list = without(list, without(before, now));
   const std::vector<tRecordRec> added = without(now, before);
   const std::vector<tRecordRec> unknown = without(added, list);
@@ -102,8 +103,9 @@ bool CMultiCatalogCollection::findCategories(const CXString& text, uint32_t mode
 }
 
 bool CMultiCatalogCollection::findAll() {
+  if (!call(&IAssetTagSuperCollection::findAllRecords)) return false;
   forgetUnfiltered();
-  return call(&IAssetTagSuperCollection::findAllRecords) && performPostProcessQuery();
+  return performPostProcessQuery();
 }
 
 bool CMultiCatalogCollection::findAllCategories() { return call(&IAssetTagSuperCollection::findAllCategories); }
@@ -133,15 +135,19 @@ bool CMultiCatalogCollection::findMatchingRecords(const CategoriesByCatalog& cat
 bool CMultiCatalogCollection::findRecords(const CListOf<tQueryRec>& queries, tQueryCombine combine) {
   const auto find = [&] { return call(&IAssetTagSuperCollection::findRecords, queries, combine); };
   if (combine == tQueryCombine::kReplace) {
+    if (!find()) return false;
     forgetUnfiltered();
-    return find();
+    return true;
   }
   // Whoever combines finds applies the filter to the outcome.
   SortMode order{};
   std::vector<tRecordRec> arranged;
   if (!showUnfiltered()) return false;
-  if (!getSortingType(&order) || order != SortMode::kFrozen) return find();
-  return getFoundRecords(&arranged) && find() && arrangeRecords(arranged);
+  const bool isArranged = getSortingType(&order) && order == SortMode::kFrozen;
+  if (isArranged ? getFoundRecords(&arranged) && find() && arrangeRecords(arranged) : find()) return true;
+  const ErrorSilencer theRefusalCounts;
+  performPostProcessQuery();
+  return false;
 }
 
 void CMultiCatalogCollection::forgetUnfiltered() {
@@ -162,6 +168,7 @@ bool CMultiCatalogCollection::rememberUnfiltered() {
     const size_t before = unfiltered_->records.size();
     follow(found.records, unfiltered_->left, unfiltered_->records);
     unfiltered_->everything &= unfiltered_->records.size() >= before;
+    unfiltered_->left.clear();
   } else {
     unfiltered_ = std::move(found);
   }
@@ -170,26 +177,38 @@ bool CMultiCatalogCollection::rememberUnfiltered() {
 
 bool CMultiCatalogCollection::showUnfiltered() {
   std::unique_lock guard(lock_);
-  std::optional<Unfiltered> former = std::exchange(unfiltered_, std::nullopt);
+  if (!unfiltered_) return true;
   guard.unlock();
   std::vector<tRecordRec> shown;
-  if (!former) return true;
-  if (!getFoundRecords(&shown)) return false;
-
   SortMode order{};
-  if (!getSortingType(&order)) return false;
-  const bool isArranged = former->freeOrder || order == SortMode::kFrozen;
-  if (former->everything) {
-    const std::vector<tRecordRec> removed = without(former->left, shown);
+  if (!getFoundRecords(&shown) || !getSortingType(&order)) return false;
+
+  guard.lock();
+  std::optional<Unfiltered> hidden = std::exchange(unfiltered_, std::nullopt);
+  guard.unlock();
+  if (!hidden || bringBack(*hidden, std::move(shown), order)) return true;
+  // A catalog that refuses now, as it is being compacted, may give them back later.
+  const ErrorSilencer theRefusalCounts;
+  if (!getFoundRecords(&hidden->left)) hidden->left.clear();
+  guard.lock();
+  unfiltered_ = std::move(hidden);
+  return false;
+}
+
+bool CMultiCatalogCollection::bringBack(Unfiltered& hidden, std::vector<tRecordRec> shown, SortMode order) {
+  const bool isArranged = hidden.freeOrder || order == SortMode::kFrozen;
+  const std::vector<tRecordRec> removed = hidden.everything ? without(hidden.left, shown) : std::vector<tRecordRec>();
+  const bool wereAll = std::exchange(hidden.everything, hidden.everything && removed.empty());
+  follow(shown, hidden.left, hidden.records);
+  if (wereAll) {
     if (!call(&IAssetTagSuperCollection::findAllRecords) || !removeUnnoted(removed)) return false;
     if (!isArranged) return true;
   }
-  follow(shown, former->left, former->records);
   if (order == SortMode::kFrozen) {
-    CollectionEdit{CollectionEdit::Kind::kOrder, std::move(shown)}.applyTo(former->records);
+    CollectionEdit{CollectionEdit::Kind::kOrder, std::move(shown)}.applyTo(hidden.records);
   }
-  if (former->everything) return arrangeRecords(former->records);
-  return findNoRecords() && (!isArranged || setFreesorted()) && addUnnoted(former->records);
+  if (wereAll) return arrangeRecords(hidden.records);
+  return findNoRecords() && (!isArranged || setFreesorted()) && addUnnoted(hidden.records);
 }
 
 bool CMultiCatalogCollection::setNextRecordLiveFilter(const CXString& text) {
@@ -226,16 +245,14 @@ bool CMultiCatalogCollection::performPostProcessQuery() {
   getRecordLiveFilter(&filter);
   if (filter.isEmpty()) return true;
   CListOf<tQueryRec> queries;
-  if (!parse(filter, false, kLiveFilterFlags, &queries) || !rememberUnfiltered() ||
-      !call(&IAssetTagSuperCollection::findRecords, queries, tQueryCombine::kNarrow)) {
-    return false;
-  }
+  if (!parse(filter, false, kLiveFilterFlags, &queries) || !rememberUnfiltered()) return false;
+  const bool isNarrowed = call(&IAssetTagSuperCollection::findRecords, queries, tQueryCombine::kNarrow);
   std::vector<tRecordRec> left;
   if (!getFoundRecords(&left)) return false;
   std::unique_lock guard(lock_);
-  if (!unfiltered_) return true;
+  if (!unfiltered_) return isNarrowed;
   unfiltered_->left = left;
-  if (!unfiltered_->freeOrder) return true;
+  if (!isNarrowed || !unfiltered_->freeOrder) return isNarrowed;
   // A find puts what it leaves in the order of its IDs.
   const auto ordered = without(unfiltered_->records, without(unfiltered_->records, left));
   guard.unlock();

@@ -211,8 +211,9 @@ bool CMultiCatalogCollection::replaceInOrder(std::span<const tRecordRec> records
 }
 
 bool CMultiCatalogCollection::showRecords(std::span<const tRecordRec> records) {
+  if (!replaceInOrder(records)) return false;
   forgetUnfiltered();
-  return replaceInOrder(records) && performPostProcessQuery();
+  return performPostProcessQuery();
 }
 
 bool CMultiCatalogCollection::arrangeRecords(std::span<const tRecordRec> order) {

@@ -243,8 +243,10 @@ class CMultiCatalogCollection final : public CObjectHeap {
   CRefPtr<CApplicationPreferences> applicationPreferences();
   bool parse(const CXString& text, bool categories, int32_t flags, CListOf<tQueryRec>* queries);
   bool rememberUnfiltered();
-  /// Brings back what the live filter has hidden.
+  /// Brings back what the live filter has hidden. If that fails, it stays hidden.
   bool showUnfiltered();
+  /// The same for `hidden`, which follows what is shown and so remains right after a failure.
+  bool bringBack(Unfiltered& hidden, std::vector<tRecordRec> shown, SortMode order);
   void forgetUnfiltered();
   bool finishFind(int32_t* count);
   template <class Listener>

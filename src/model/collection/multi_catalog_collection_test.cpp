@@ -1,9 +1,13 @@
 #include "model/collection/multi_catalog_collection.h"
 
+#include <future>
+
 #include "model/collection/record_filter_state.h"
 #include "model/record/records_test_support.h"
 #include "platform/system/file.h"
+#include "services/databases/catalog_utilities.h"
 #include "services/sets/named_sets.h"
+#include "tests/support/silent_progress.h"
 
 using namespace records_testing;
 using testing::ElementsAre;
@@ -112,6 +116,42 @@ TEST_F(MultiCatalog, ClearingTheLiveFilterBringsBackTheListAsItWas) {
   ASSERT_OK(fox->saveRecord());
   ASSERT_TRUE(both->setRecordLiveFilter({}));
   EXPECT_THAT(namesIn(both), ElementsAre("old fox", "red ant", "red deer"));
+}
+
+TEST_F(MultiCatalog, ARefusedSearchLosesNothingThatTheLiveFilterHides) {
+  joinWithAnimals();
+  const CListOf<tQueryRec> everything{{kAllCatalogs, newRecordQuery(QueryType::kAllRecords)}};
+  const std::function<bool()> searches[] = {
+      [&] { return both->findAll(); },
+      [&] { return both->findRecords(everything, tQueryCombine::kReplace); },
+      [&] { return both->findRecords(everything, tQueryCombine::kExtend); },
+      [&] { return both->showRecords({}); },
+      [&] { return both->setRecordLiveFilter({}); },
+  };
+  for (const bool isArranged : {false, true}) {
+    ASSERT_TRUE(both->find(nameContains("red"), kReplace, nullptr));
+    ASSERT_TRUE(!isArranged || both->moveRecord(2, 0));
+    const auto found = namesIn(both);
+    for (const auto& search : searches) {
+      ASSERT_TRUE(both->setRecordLiveFilter(nameContains("fox")));
+      std::future<bool> outcome;
+      const auto progress = makeObject<SilentProgress>([&] {
+        if (outcome.valid()) return false;
+        outcome = std::async(std::launch::async, search);
+        // The last one is refused, and then waits for the catalog to apply the former filter again.
+        if (&search == std::end(searches) - 1) {
+          outcome.wait_for(std::chrono::milliseconds(50));
+        } else {
+          outcome.wait();
+        }
+        return false;
+      });
+      ASSERT_OK(second.database->compact(progress));
+      outcome.wait();
+      ASSERT_TRUE(both->setRecordLiveFilter({}));
+      EXPECT_EQ(namesIn(both), found) << &search - searches;
+    }
+  }
 }
 
 TEST_F(MultiCatalog, KeepsTheOrderMadeByHandOverSearchesThatAddAndNarrow) {
