@@ -229,7 +229,7 @@ bool CAsset::rename(const CXString& name, bool makeUnique) {
   };
   AssetPtr folder;
   access()->GetContainer(folder.out());
-  for (int32_t number = 1; meetsForeignFile(); ++number) {
+  for (int32_t number = 1; meetsForeignFile() || (makeUnique && bearsNameOfOtherPhoto(access())); ++number) {
     const CXString variant = variantOf(name, number);
     if (makeUnique && hasChild(folder, variant)) continue;
     if (makeUnique && SUCCEEDED(renamable->Rename(variant, false))) continue;

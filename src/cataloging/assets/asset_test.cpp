@@ -11,6 +11,7 @@
 #include "services/classes_error.h"
 #include "tests/support/started_model.h"
 #include "tests/support/temp_folder.h"
+#include "tests/support/test_pictures.h"
 
 namespace {
 
@@ -86,6 +87,20 @@ TEST_F(Assets, TheXmpFileOfARenamedPictureDescribesNoStranger) {
   ASSERT_TRUE(asset->rename(u"sea.tif", true));
   EXPECT_EQ(platform::listFolder(folder.path()).value(),
             (std::vector<std::string>{"sea (1).tif", "sea (1).xmp", "sea.jpg"}));
+}
+
+TEST_F(Assets, AUniqueNameKeepsARawPictureAndItsJpegApartFromOtherPhotos) {
+  const auto take = [&](const std::string& name, const std::string& time) {
+    runTool({"convert", "-size", "8x8", "xc:teal", folder / name});
+    runTool({"exiftool", "-q", "-overwrite_original", "-DateTimeOriginal=2024:05:01 " + time, folder / name});
+  };
+  take("sea.tif", "10:00:11");
+  folder.write("sea.xmp", "of the first photo");
+  for (const char* name : {"b.tif", "b.jpg"}) take(name, "11:30:07");
+  ASSERT_TRUE(assetAt(folder / "b.tif")->rename(u"sea.tif", true));
+  ASSERT_TRUE(assetAt(folder / "b.jpg")->rename(u"sea.jpg", true));
+  EXPECT_EQ(platform::listFolder(folder.path()).value(),
+            (std::vector<std::string>{"sea (1).jpg", "sea (1).tif", "sea.tif", "sea.xmp"}));
 }
 
 TEST_F(Assets, ACopyGoesIntoAFolder) {

@@ -164,6 +164,20 @@ std::string withoutEnding(const std::string& path) {
   return dot == path.npos || path.find('/', dot) != path.npos ? path : path.substr(0, dot);
 }
 
+/// Empty for a movie, too.
+std::string photoMomentAt(const std::string& path) {
+  std::string moment = media::photoMomentOf(path);
+  return media::isMovieMoment(moment, {}) ? std::string() : moment;
+}
+
+/// Whether one of the files is certainly another photo.
+bool areOfOtherMoment(const std::string& moment, const std::string& folder, std::span<const std::string> names) {
+  return !moment.empty() && std::ranges::any_of(names, [&](const std::string& name) {
+    const std::string other = photoMomentAt(platform::joinPath(folder, name));
+    return !other.empty() && !media::areOfOneMoment(moment, other, media::Clocks::kMayBeHoursApart);
+  });
+}
+
 /// Files of one name belong together, such as a raw picture and its JPEG, or a photo and its movie. Some of them don't
 /// tell the moment of their photo.
 bool joinsStranger(IAssetAccess* source, IAssetAccess* copy, FoldersOfRun& folders) {
@@ -179,18 +193,11 @@ bool joinsStranger(IAssetAccess* source, IAssetAccess* copy, FoldersOfRun& folde
   std::erase(beside, platform::fileName(to));
   if (beside.empty() || isKnown) return !beside.empty();
 
-  const auto momentOf = [](const std::string& path) {
-    std::string moment = media::photoMomentOf(path);
-    return media::isMovieMoment(moment, {}) ? std::string() : moment;
-  };
-  std::string moment = momentOf(from);
+  std::string moment = photoMomentAt(from);
   for (const std::string& name : folders.sources.assetsOf(from).value_or(std::vector<std::string>())) {
-    if (moment.empty()) moment = momentOf(platform::joinPath(platform::parentPath(from), name));
+    if (moment.empty()) moment = photoMomentAt(platform::joinPath(platform::parentPath(from), name));
   }
-  return !moment.empty() && std::ranges::any_of(beside, [&](const std::string& name) {
-    const std::string other = momentOf(platform::joinPath(platform::parentPath(to), name));
-    return !other.empty() && !media::areOfOneMoment(moment, other, media::Clocks::kMayBeHoursApart);
-  });
+  return areOfOtherMoment(moment, platform::parentPath(to), beside);
 }
 
 bool meetsForeignFile(CAppEnv* env, IAssetAccess* source, IAssetAccess* copy, FoldersOfRun& folders) {
@@ -217,6 +224,22 @@ bool holdSameBytes(const std::string& path, const std::string& otherPath) {
     if (*count < kPiece) return true;
   }
   return false;
+}
+
+bool bearsNameOfOtherPhoto(IAssetAccess* photo) {
+  const auto path = localFilePath(photo);
+  const std::string own = path ? nativePath(*path) : std::string();
+  const std::string moment = path ? photoMomentAt(own) : std::string();
+  const std::string folder = platform::parentPath(own);
+  const auto entries = moment.empty() ? std::nullopt : platform::listEntries(folder);
+  if (!entries) return false;
+  std::vector<std::string> beside;
+  for (const auto& entry : *entries) {
+    if (entry.name != platform::fileName(own) && describes(platform::fileName(own), entry.name)) {
+      beside.push_back(entry.name);
+    }
+  }
+  return areOfOtherMoment(moment, folder, beside);
 }
 
 bool wouldJoinStranger(IAssetAccess* file, IAssetAccess* folder) {

@@ -17,6 +17,10 @@ AssetPtr copyUnderName(CAppEnv* env, IAssetAccess* folder, const CXString& name,
 
 /// False also when one cannot be read.
 bool holdSameBytes(const std::string& path, const std::string& otherPath);
+/// Whether a file beside the photo differs from it only in its ending, but shows another moment. Other programs take
+/// the two for a raw picture and its JPEG, with one XMP file.
+bool bearsNameOfOtherPhoto(IAssetAccess* photo);
+
 /// Whether a file such as "a.jpg.json" would lie beside another "a.jpg" in the folder than the one that it is about.
 bool wouldJoinStranger(IAssetAccess* file, IAssetAccess* folder);
 
