@@ -11,6 +11,7 @@
 #include "framework/windows/mdi_main_window.h"
 #include "model/catalog/catalog.h"
 #include "platform/gui/idle_timer.h"
+#include "platform/gui/text_widget.h"
 #include "services/classes_error.h"
 #include "tests/served/served_collection.h"
 #include "tests/support/gui.h"
@@ -19,18 +20,66 @@
 
 namespace {
 
-class WaitingWindow : public ServedCollection {};
+class WaitingWindow : public ServedCollection {
+ protected:
+  void setPassword(const std::string& password) const {
+    Program setting({CATALOG_SERVER, "--folder", serverFolder_, "--set-password"}, password + '\n');
+    EXPECT_EQ(setting.waitForEnd(), 0);
+  }
+};
+
+/// Of a user who tries again, enters the new password, and closes only what is missing.
+class Answers {
+ public:
+  static constexpr char kNewPassword[] = "next";
+
+ private:
+  static constexpr int32_t kPasswordField = 10;
+
+  void answer(CUI_Dialog& dialog) {
+    former_ = std::move(next_);
+    next_ = std::make_unique<WhenDialogShows>([this](CUI_Dialog& shown) { answer(shown); });
+    for (const char16_t* wanted : {u"Close Missing", u"Try Again", u"&Copy"}) {
+      for (const tDialogItemRec& item : dialog.GetDescription().items) {
+        const bool isMeant = item.type == DialogItemKind::kButton && dialog.GetItemText(item.id).startsWith(wanted);
+        if (isMeant) return clickItem(dialog, item.id);
+      }
+    }
+    dialog.SetItemText(kPasswordField, kNewPassword);
+    clickItem(dialog, kDialogOK);
+  }
+
+  std::unique_ptr<WhenDialogShows> former_;
+  std::unique_ptr<WhenDialogShows> next_ =
+      std::make_unique<WhenDialogShows>([this](CUI_Dialog& shown) { answer(shown); });
+};
 
 struct Desktop {
   Desktop() {
     ZT_M_Commander::SwitchTarget(&application);
-    application.SetMainFrameWindow(new ZT_MDIMainWindow(&application, {20, 20}, {760, 520}, "Test"));
+    application.SetMainFrameWindow(new ZT_MDIMainWindow(&application, {20, 20}, {1400, 1000}, "Test"));
   }
 
   void close(CCollectionWindow* window) {
     const auto alive = window->GetWeakPointer();
     window->DoClose();
     while (!alive.expired()) application.HandleNextEvent(true);
+  }
+
+  /// Into the captions of all its records.
+  CInfoContents& typeInto(CCollectionWindow& window) {
+    window.BringToFront();
+    window.DoMenuCommand(kCmd_SelectAll);
+    const auto* panel = dynamic_cast<CInfoSubView*>(window.FindMiniView(CInfoSubView::ViewID(LayoutKind::kRecords)));
+    CInfoContents& contents = panel->GetInfoView()->GetContents();
+    while (!contents.FindRow(record_field_uid::kCaption) || contents.IsLoading()) application.HandleNextEvent(true);
+    window.GetPlatformWindow()->activateWindow();
+    settleEvents();
+    contents.FocusRow(*contents.FindRow(record_field_uid::kCaption));
+    typeText(u"typed");
+    settleEvents();
+    EXPECT_TRUE(contents.IsModified());
+    return contents;
   }
 
   const int offscreen = setenv("QT_QPA_PLATFORM", "offscreen", 0);
@@ -87,17 +136,17 @@ TEST_F(WaitingWindow, GoesOnWithoutACatalogThatItsServerHasNoMore) {
   ASSERT_TRUE(window->OpenCollection(shown, nullptr));
   const CCollectionData& records = *window->GetCurrentRecordView()->GetCollectionData();
   EXPECT_EQ(records.CountRecords(), 3);
+  CRefPtr<CServer> other;
+  auto* const plans = new CCollectionWindow(&desktop.application);
+  ASSERT_TRUE(plans->OpenCollection(connect(address_, &other), nullptr));
+  desktop.typeInto(*plans);
 
   server_->signal(SIGKILL);
   server_->waitForEnd();
   std::filesystem::rename(file("Plans"), file("Plans") + ".away");
+  setPassword(Answers::kNewPassword);
   ASSERT_NO_FATAL_FAILURE(start());
-  const WhenDialogShows closeMissing([](CUI_Dialog& dialog) {
-    for (const tDialogItemRec& item : dialog.GetDescription().items) {
-      const bool isMeant = item.type == DialogItemKind::kButton && dialog.GetItemText(item.id).startsWith(u"Close");
-      if (isMeant) return clickItem(dialog, item.id);
-    }
-  });
+  const Answers user;
   gui::Timer idle([&] { desktop.application.OnIdle(); });
   idle.start(std::chrono::milliseconds(100));
   const auto alive = window->GetWeakPointer();
@@ -107,8 +156,10 @@ TEST_F(WaitingWindow, GoesOnWithoutACatalogThatItsServerHasNoMore) {
   ASSERT_FALSE(alive.expired());
   EXPECT_EQ(window->GetCollectionTitle(), "Photos");
   EXPECT_EQ(records.CountRecords(), 1);
+  // What was typed in a window that closes can be copied.
+  while (gui::clipboardText() != u"typed") desktop.application.HandleNextEvent(true);
   desktop.close(window);
-  server->reset();
+  for (const auto& connection : {server, other}) connection->reset();
 }
 
 /// The question whether to log on again has another one behind it, which asks for the new password.
@@ -119,31 +170,15 @@ TEST_F(WaitingWindow, KeepsNothingThatWasTypedInOthersFromBeingSavedWhenTheSessi
   ASSERT_NO_FATAL_FAILURE(start());
   Desktop desktop;
   CApplication& application = desktop.application;
-  application.GetMainFrameWindow()->SetSize({1400, 1000});
-  const auto typeInto = [&](CCollectionWindow& window) -> CInfoContents& {
-    window.BringToFront();
-    window.DoMenuCommand(kCmd_SelectAll);
-    const auto* panel = dynamic_cast<CInfoSubView*>(window.FindMiniView(CInfoSubView::ViewID(LayoutKind::kRecords)));
-    CInfoContents& contents = panel->GetInfoView()->GetContents();
-    while (!contents.FindRow(record_field_uid::kCaption) || contents.IsLoading()) application.HandleNextEvent(true);
-    window.GetPlatformWindow()->activateWindow();
-    settleEvents();
-    contents.FocusRow(*contents.FindRow(record_field_uid::kCaption));
-    typeText(u"typed");
-    settleEvents();
-    EXPECT_TRUE(contents.IsModified());
-    return contents;
-  };
   CRefPtr<CServer> server;
   auto* const served = new CCollectionWindow(&application);
   ASSERT_TRUE(served->OpenCollection(connect(address_, &server), nullptr));
-  typeInto(*served);
+  desktop.typeInto(*served);
   CCollectionWindow* const own = application.OpenLocalCatalog(folder_ / "Own.kcf");
   ASSERT_TRUE(own);
-  const CInfoContents& typed = typeInto(*own);
+  const CInfoContents& typed = desktop.typeInto(*own);
 
-  Program setting({CATALOG_SERVER, "--folder", serverFolder_, "--set-password"}, "next\n");
-  EXPECT_EQ(setting.waitForEnd(), 0);
+  setPassword("next");
   gui::IdleTimer idle([&application] { application.OnIdle(); });
   idle.start(std::chrono::milliseconds(100));
   bool isAsked = false;

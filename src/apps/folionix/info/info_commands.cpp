@@ -105,7 +105,7 @@ bool settleEditsBefore(int32_t command, const CCollectionWindow* window) {
 
 void takeOrphanedEdits(const CCollectionWindow& window, std::optional<CXString>* texts) {
   std::vector<int32_t> left;
-  window.GetCollection()->getCatalogIDs(&left);
+  if (!window.IsCutOff()) window.GetCollection()->getCatalogIDs(&left);
   const auto isLeft = [&](const tRecordRec& item) { return std::ranges::count(left, item.catalogID) > 0; };
   for (const CInfoView* view : CInfoView::ViewsOf(window)) {
     if (std::ranges::any_of(view->GetShownItems().ids(), isLeft)) continue;

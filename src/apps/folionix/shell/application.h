@@ -139,7 +139,8 @@ class CApplication final : public CUI_Application {
   /// What the user did while the windows stood still, until one showed that its connection is cut, comes after that.
   bool KeepForNewConnection(const gui::Message& input);
   std::vector<CCollectionWindow*> WindowsCutOffFrom(const CServer& server) const;
-  void FinishReconnection(const Reconnection& reconnection);
+  /// `server` is the new connection, if there is one.
+  void FinishReconnection(CServer& lost, const CRefPtr<CServer>& server, bool wasRefused);
   void FollowRights();
 
   shell::SingleInstance* const instance_;

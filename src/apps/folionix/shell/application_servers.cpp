@@ -221,7 +221,7 @@ void CApplication::RestoreConnections() {
     const auto isOfIt = [&](const auto& reconnection) { return &reconnection->lost() == server.get(); };
     if (!server || std::ranges::any_of(reconnections_, isOfIt)) continue;
     std::ranges::for_each(WindowsCutOffFrom(*server.get()), &CCollectionWindow::ShowCutOff);
-    reconnections_.push_back(std::make_unique<Reconnection>(*server.get()));
+    reconnections_.push_back(std::make_unique<Reconnection>(*server.get(), *server.get()));
   }
   const auto done =
       std::ranges::find_if(reconnections_, [](const auto& reconnection) { return reconnection->isDone(); });
@@ -229,45 +229,53 @@ void CApplication::RestoreConnections() {
   // Taken first, since a question lets events through.
   const auto reconnection = std::move(*done);
   reconnections_.erase(done);
-  FinishReconnection(*reconnection);
+  FinishReconnection(reconnection->lost(), reconnection->server(), reconnection->wasRefused());
 }
 
-void CApplication::FinishReconnection(const Reconnection& reconnection) {
-  const auto goOnWith = [&](const CRefPtr<CServer>& server, std::optional<CXString>* lostEdits = nullptr) {
+void CApplication::FinishReconnection(CServer& lost, const CRefPtr<CServer>& server, bool wasRefused) {
+  const auto goOn = [&](std::optional<CXString>* lostEdits = nullptr) {
     if (!server) return;
     const ErrorSilencer theUserIsAsked;
-    for (CCollectionWindow* window : WindowsCutOffFrom(reconnection.lost())) window->GoOnWith(*server.get(), lostEdits);
+    for (CCollectionWindow* window : WindowsCutOffFrom(lost)) window->GoOnWith(*server.get(), lostEdits);
     // The log-on may have taken long, and errors of the time before it are still on their way.
     NoteCutOff();
     UpdateMenus();
   };
-  const CRefPtr<CServer>& server = reconnection.server();
+  // As the user who may have entered a new password.
+  const auto logOnAgain = [&] {
+    reconnections_.push_back(std::make_unique<Reconnection>(lost, server ? *server.get() : lost));
+  };
   const auto hasGoneAgain = [&] {
     if (!server || server->isAlive()) return false;
-    reconnections_.push_back(std::make_unique<Reconnection>(reconnection.lost()));
+    logOnAgain();
     return true;
   };
-  goOnWith(server);
-  if (WindowsCutOffFrom(reconnection.lost()).empty() || hasGoneAgain()) return;
+  goOn();
+  if (WindowsCutOffFrom(lost).empty() || hasGoneAgain()) return;
   // A server that is there lacks some of their catalogs.
   const CXString question =
       CXString::formatted(moduleString(server ? shell::Text::kAskForMissingCatalogs : shell::Text::kAskLogOnAgain),
-                          shell::loginOf(reconnection.lost()).address);
+                          shell::loginOf(lost).address);
   const CXString tryAgain = moduleString(shell::Text::kTryAgain);
   const CXString close = moduleString(server ? shell::Text::kCloseMissingCatalogs : shell::Text::kCloseWindows);
   // Whoever dismisses the question loses nothing.
   if (dlgShowDialog2(kDlgIconQuestion, question, &close, &tryAgain, {}, {}, &tryAgain) == &close) {
     gui::giveUpKeptInput();
-    goOnWith(server, &lostEdits_);
+    goOn(&lostEdits_);
     if (hasGoneAgain()) return;
-    std::ranges::for_each(WindowsCutOffFrom(reconnection.lost()), &CCollectionWindow::Abandon);
+    for (CCollectionWindow* window : WindowsCutOffFrom(lost)) {
+      info::takeOrphanedEdits(*window, &lostEdits_);
+      window->Abandon();
+    }
     // The question has told of it.
     workWasCutOff_ = false;
     return;
   }
-  if (reconnection.wasRefused()) goOnWith(shell::connectWithNewPassword(reconnection.lost()));
-  if (WindowsCutOffFrom(reconnection.lost()).empty()) return;
-  reconnections_.push_back(std::make_unique<Reconnection>(reconnection.lost()));
+  if (const auto renewed = wasRefused ? shell::connectWithNewPassword(lost) : nullptr) {
+    FinishReconnection(lost, renewed, false);
+  } else if (!WindowsCutOffFrom(lost).empty()) {
+    logOnAgain();
+  }
 }
 
 /// The windows first: they can do no more with these catalogs, and the message stays until the user has seen it.

@@ -11,10 +11,10 @@ constexpr std::chrono::minutes kPatience{1};
 constexpr std::chrono::seconds kLongestAttempt{5};
 constexpr uint32_t kPauseMs = 1000;
 
-CRefPtr<CServer> logOnAgain(CServer& lost, bool* wasRefused) {
+CRefPtr<CServer> logOnAgain(CServer& latest, bool* wasRefused) {
   const auto limit = Clock::now() + kPatience;
   CRefPtr<CServer> server;
-  while (!lost.logOnAgain(kLongestAttempt, server.out())) {
+  while (!latest.logOnAgain(kLongestAttempt, server.out())) {
     *wasRefused = CServer::wasLogOnRefused();
     uerIgnoreError();
     if (*wasRefused || Clock::now() >= limit || CZthThread::currentThread()->stopRequested()) break;
@@ -25,8 +25,8 @@ CRefPtr<CServer> logOnAgain(CServer& lost, bool* wasRefused) {
 
 }  // namespace
 
-Reconnection::Reconnection(CServer& lost)
+Reconnection::Reconnection(CServer& lost, CServer& latest)
     : lost_(&lost),
-      logOn_(
-          [lost = lost_, server = server_, refused = wasRefused_] { *server = logOnAgain(*lost.get(), refused.get()); },
-          [] {}) {}
+      logOn_([latest = CRefPtr<CServer>(&latest), server = server_,
+              refused = wasRefused_] { *server = logOnAgain(*latest.get(), refused.get()); },
+             [] {}) {}

@@ -7,7 +7,8 @@
 
 class Reconnection {
  public:
-  explicit Reconnection(CServer& lost);
+  /// `latest` is the last connection of the same user, whose password is tried.
+  Reconnection(CServer& lost, CServer& latest);
 
   CServer& lost() const { return *lost_.get(); }
   bool isDone() const { return logOn_.isDone(); }
