@@ -32,6 +32,7 @@ class WaitingWindow : public ServedCollection {
 class Answers {
  public:
   static constexpr char kNewPassword[] = "next";
+  int passwords = 0;
 
  private:
   static constexpr int32_t kPasswordField = 10;
@@ -45,6 +46,7 @@ class Answers {
         if (isMeant) return clickItem(dialog, item.id);
       }
     }
+    ++passwords;
     dialog.SetItemText(kPasswordField, kNewPassword);
     clickItem(dialog, kDialogOK);
   }
@@ -160,6 +162,30 @@ TEST_F(WaitingWindow, GoesOnWithoutACatalogThatItsServerHasNoMore) {
   while (gui::clipboardText() != u"typed") desktop.application.HandleNextEvent(true);
   desktop.close(window);
   for (const auto& connection : {server, other}) connection->reset();
+}
+
+TEST_F(WaitingWindow, AsksOnceForANewPasswordAlsoForOthersWithConnectionsOfTheirOwn) {
+  folder_.write("plans/team.txt", "everybody's");
+  makeCatalog("Team", "plans");
+  ASSERT_NO_FATAL_FAILURE(start());
+  Desktop desktop;
+  CRefPtr<CServer> servers[2];
+  std::vector<CCollectionWindow*> windows;
+  for (auto& server : servers) {
+    windows.push_back(new CCollectionWindow(&desktop.application));
+    ASSERT_TRUE(windows.back()->OpenCollection(connect(address_, &server), nullptr));
+  }
+  setPassword(Answers::kNewPassword);
+  while (!std::ranges::all_of(windows, &CCollectionWindow::IsCutOff)) {
+    std::this_thread::sleep_for(std::chrono::milliseconds(10));
+  }
+  const Answers user;
+  gui::Timer idle([&] { desktop.application.OnIdle(); });
+  idle.start(std::chrono::milliseconds(100));
+  while (std::ranges::any_of(windows, &CCollectionWindow::IsCutOff)) desktop.application.HandleNextEvent(true);
+  EXPECT_EQ(user.passwords, 1);
+  std::ranges::for_each(windows, [&](CCollectionWindow* window) { desktop.close(window); });
+  for (const auto& server : servers) server->reset();
 }
 
 /// The question whether to log on again has another one behind it, which asks for the new password.

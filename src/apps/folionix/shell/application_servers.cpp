@@ -233,6 +233,10 @@ void CApplication::RestoreConnections() {
 }
 
 void CApplication::FinishReconnection(CServer& lost, const CRefPtr<CServer>& server, bool wasRefused) {
+  // The user may have entered his new password for another window.
+  if (const auto other = wasRefused ? FindServer(shell::loginOf(lost)) : nullptr) {
+    return FinishReconnection(lost, other, false);
+  }
   const auto goOn = [&](std::optional<CXString>* lostEdits = nullptr) {
     if (!server) return;
     const ErrorSilencer theUserIsAsked;
