@@ -283,17 +283,20 @@ class FileMatching::Pairs {
     return isCopy && !marks_.isOtherPhoto(known, *own);
   }
 
-  /// People replace photos by edited versions, which may have got records of their own. Those leave them if they hold
-  /// nothing that somebody has entered. All other files stay with the records that have read them, as nobody can tell a
-  /// new version from another file that has got the name of a deleted one.
+  /// People replace photos by edited versions, or take back what they were before another program wrote texts into
+  /// them. Those files may have got records of their own, which leave them if they hold nothing that somebody has
+  /// entered. All other files stay with the records that have read them, as nobody can tell a new version from another
+  /// file that has got the name of a deleted one.
   void leaveToEditedPhotos() {
     for (Known& known : lost_) {
       const auto replaced = known.now == known.path ? places_.end() : places_.find(known.now);
       if (replaced == places_.end() || !replaced->second->now.empty()) continue;
       Known& former = *replaced->second;
-      const std::string& moment = momentOf(*byPath_.at(known.now));
+      Present& file = *byPath_.at(known.now);
+      const std::string& moment = momentOf(file);
       const auto isOfMoment = [&](const Known& each) { return areOfOneMoment(each.moment, moment); };
-      if (moment.empty() || !isOfMoment(former) || std::ranges::count_if(lost_, isOfMoment) > 2) continue;
+      const bool isTold = !moment.empty() && isOfMoment(former) && std::ranges::count_if(lost_, isOfMoment) <= 2;
+      if (!isTold && !marks_.hasSamePicture(former, file)) continue;
       const auto record = marks_.cataloger_.fetchRecord(nullptr, known.records.front());
       const bool isEmpty = record && marks_.cataloger_.notes_->entriesOf(record).empty();
       if (isEmpty && !leadAside(former)) former.now = std::exchange(known.now, {});

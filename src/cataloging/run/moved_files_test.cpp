@@ -337,6 +337,16 @@ TEST_F(MovedFiles, LeaveTheirRecordsToEditedPhotosThatWereCatalogedBefore) {
   EXPECT_EQ(captionOf("Lion.jpg"), "at the zoo;");
 }
 
+/// Also without a moment, as of scans.
+TEST_F(MovedFiles, KeepTheirRecordsWhenTextsAreTakenOutOfThemAgain) {
+  runTool({"convert", "-size", "160x120", "-seed", "7", "plasma:fractal", files_ / "Lion.jpg"});
+  describe("Lion.jpg", "at the zoo");
+  runTool({"exiftool", "-q", "-Keywords=animal", files_ / "Lion.jpg"});  // This keeps the former version.
+  run("");
+  runTool({"exiftool", "-q", "-restore_original", files_ / "Lion.jpg"});
+  EXPECT_EQ(captionOf("Lion.jpg"), "at the zoo;");
+}
+
 /// As with downloads, once the former one has been deleted.
 TEST_F(MovedFiles, TakeNoCaptionsOfDeletedFilesWhoseNamesTheyGet) {
   files_.write("Invoice.txt", "shoes");
