@@ -81,6 +81,18 @@ std::string textOnMedium(CAppEnv* env, IAssetTag* record, HRESULT (IMediumRefere
   return SUCCEEDED(record->createAsset(env->assetStoreMgr, asset.out())) ? textOnMedium(asset, get) : std::string();
 }
 
+/// Whether the record's file still lies in its own place, to which the other path is a hard link. People replace equal
+/// files by such links, to save room. Another spelling on a disk that takes any is none.
+bool isLinkToOwnFile(CAppEnv* env, IAssetTag* record, const CXString& path) {
+  const auto known = referencedFile(env, record);
+  const auto own = known ? platform::realPath(known->path) : std::nullopt;
+  const auto other = platform::realPath(nativePath(path));
+  if (!own || !other || CXString(*own).equals(*other, kCompareIgnoreCase)) return false;
+  const auto ownFile = platform::fileStatus(*own);
+  const auto otherFile = platform::fileStatus(*other);
+  return ownFile && otherFile && ownFile->isSameFile(*otherFile);
+}
+
 }  // namespace
 
 std::optional<CXString> getAssetName(IAssetAccess* asset) {
@@ -209,7 +221,7 @@ bool followMedium(CAppEnv* env, IAssetTag* record, IAssetAccess* file, bool lear
     return (SUCCEEDED(reference->DescribesMediumOf(path, shared, &same)) && !same) ||
            (learnsContents && reference->KnowsContentsOf(path) == S_FALSE);
   });
-  return isElsewhere && setReference(record, assetOf(env, file), nullptr);
+  return isElsewhere && !isLinkToOwnFile(env, record, path) && setReference(record, assetOf(env, file), nullptr);
 }
 
 bool isOfOtherMoment(CAppEnv* env, IAssetTag* record, const std::string& path, media::Clocks clocks) {

@@ -451,7 +451,8 @@ std::string FileMatching::findPutAside(const Known& known) {
   const std::string mark =
       byName ? std::string(platform::fileName(known.path)) : known.identity.substr(0, known.identity.find(' '));
   return filesAround_->find(mark, &furtherFolders_, [&](const std::string& path) {
-    return endingOf(path) == endingOf(known.path) && isOwnFile(known, path) && (!byName || hasNoRecord(path));
+    return endingOf(path) == endingOf(known.path) && isOwnFile(known, path) &&
+           (!byName || recordsAt(path) == std::vector<int32_t>());
   });
 }
 

@@ -451,16 +451,22 @@ class FileMatching::Pairs {
     return answer->second = others >= kLeastOthers && 2 * others > read;
   }
 
-  /// Answers whether the record's own file lies in another folder.
+  /// Answers whether the record's own file lies in another folder. One that another record has read there was linked to
+  /// both places, and has not been put aside.
   bool leadAside(Known& known) {
     const auto file = byPath_.find(known.path);
     const bool isOwnFile = file != byPath_.end() && areOneFile(known, *file->second);
     const std::string aside = isOwnFile ? std::string() : marks_.findPutAside(known);
-    if (!aside.empty() && marks_.hasNoRecord(aside)) {
+    if (aside.empty()) return false;
+    const auto records = marks_.recordsAt(aside);
+    if (records && records->empty()) {
       known.now = aside;
       if (const auto present = byPath_.find(aside); present != byPath_.end()) present->second->isTaken = true;
     }
-    return !aside.empty();
+    return !records || std::ranges::none_of(*records, [&](int32_t id) {
+      const auto record = marks_.cataloger_.fetchRecord(nullptr, id);
+      return record && identityOf(marks_.cataloger_.env_, record) == known.identity;
+    });
   }
 
   FileMatching& marks_;
@@ -617,9 +623,9 @@ void FileMatching::addWrittenInto(Folder& folder, Present& file) {
   }
 }
 
-bool FileMatching::hasNoRecord(const std::string& path) const {
-  return CCataloger::recordsOfAsset(cataloger_.env_, cataloger_.catalog_, cataloger_.categories_, fileAt(path)) ==
-         std::vector<int32_t>();
+/// Nothing when the catalog gives no answer.
+std::optional<std::vector<int32_t>> FileMatching::recordsAt(const std::string& path) const {
+  return CCataloger::recordsOfAsset(cataloger_.env_, cataloger_.catalog_, cataloger_.categories_, fileAt(path));
 }
 
 bool FileMatching::mayChange(const std::vector<int32_t>& records) const {

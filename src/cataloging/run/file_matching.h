@@ -177,7 +177,7 @@ class FileMatching {
   static void give(Folder& folder, Known& known, Present& file);
   void addMovedWithOthers(Folder& folder, Present& file);
   void addWrittenInto(Folder& folder, Present& file);
-  bool hasNoRecord(const std::string& path) const;
+  std::optional<std::vector<int32_t>> recordsAt(const std::string& path) const;
   bool mayChange(const std::vector<int32_t>& records) const;
   bool lead(const std::string& folder);
   void leadTo(int32_t id, const std::string& from, const std::string& to);

@@ -62,6 +62,28 @@ TEST_F(KnownAgain, ByAnotherPath) {
   EXPECT_EQ(run("M\u00FCller/2\u00E9.txt").at(0).method, kAssetAdded);
 }
 
+/// Programs replace equal files by hard links, to save room.
+TEST_F(KnownAgain, InTheirOwnPlacesWhenTheyAreLinksToOneFile) {
+  const std::string names[] = {"Ann/1.txt", "Bob/1.txt"};
+  std::vector<int32_t> ids;
+  for (const std::string& name : names) {
+    files_.write(name, "a letter");
+    fs::last_write_time(files_ / name, fs::file_time_type(std::chrono::seconds(0)));
+    ids.push_back(run(name).at(0).recordID);
+  }
+  fs::remove(files_ / names[1]);
+  fs::create_hard_link(files_ / names[0], files_ / names[1]);
+  for (const std::string& last : names) {
+    run(last);
+    for (const int index : {0, 1}) {
+      EXPECT_EQ(nativePath(*localFilePath(accessOf(env_, record(ids[index])))), files_ / names[index]) << last;
+    }
+  }
+  fs::remove(files_ / names[0]);
+  files_.write(names[0], "a longer letter");
+  EXPECT_EQ(run(names[0]).at(0).recordID, ids[0]);
+}
+
 TEST_F(KnownAgain, InTheCentralFolderAtAnyDepth) {
   const char* const sorted[] = {"Pics/1.txt", "Pics/2019/Rome/Forum/1.txt"};
   for (const char* name : sorted) files_.write(name, name);
