@@ -234,11 +234,12 @@ std::string plugged(const std::vector<std::string>& disks) {
 
 TEST_F(CatalogDriver, CaptionsGoWithPhotosFromAnExternalDiskWhateverHasTheirPlaces) {
   const auto take = [&](const char* day) {
-    picture("main/trip/1.jpg", 10, 10, "jpg");
+    runTool({"convert", "-size", "96x72", "-seed", day, "plasma:fractal", folder_ / "main/trip/1.jpg"});
     runTool({"exiftool", "-q", "-overwrite_original", std::string("-DateTimeOriginal=2024:05:") + day + " 10:00:00",
              folder_ / "main/trip/1.jpg"});
     runTool({"touch", "-d", std::string("2024-05-") + day + " 10:00:02", folder_ / "main/trip/1.jpg"});
   };
+  fs::create_directories(folder_ / "main/trip");
   take("01");
   if (std::system(("cd '" + folder_.path() + "' && " + plugged({"main"}) + " true").c_str()) != 0) {
     GTEST_SKIP() << "may not mount";
@@ -258,12 +259,41 @@ TEST_F(CatalogDriver, CaptionsGoWithPhotosFromAnExternalDiskWhateverHasTheirPlac
 
   // The next one gets the name on the disk, and then the first one is cataloged where it was put aside.
   fs::rename(folder_ / "main/Rome", folder_ / "home");
+  fs::create_directory(folder_ / "main/trip");
   take("02");
   fs::rename(folder_ / "main/trip", folder_ / "main/Rome");
   run("add c.kcf /media/disk1", both);
   run("add c.kcf home", both);
   EXPECT_THAT(run("files c.kcf Notes", both),
               UnorderedElementsAre(folder_ / "home/1.jpg\tAnn", "/media/disk1/Rome/1.jpg\t"));
+}
+
+TEST_F(CatalogDriver, CaptionsStayWithPhotosOnAnExternalDiskWhoseClockIsCorrected) {
+  const auto date = [&](const std::string& change, const std::string& file) {
+    runTool({"exiftool", "-q", "-overwrite_original", change, folder_ / ("main/trip/" + file)});
+  };
+  const auto take = [&](const std::string& day) {
+    for (const std::string name : {"1.jpg", "2.jpg", "3.jpg"}) {
+      runTool({"convert", "-size", "96x72", "-seed", day + name[0], "plasma:fractal", folder_ / ("main/trip/" + name)});
+      date("-DateTimeOriginal=2024:05:" + day + " 10:0" + name[0] + ":00", name);
+      runTool({"touch", "-d", "2024-05-" + day + " 10:00", folder_ / ("main/trip/" + name)});
+    }
+  };
+  fs::create_directories(folder_ / "main/trip");
+  take("01");
+  const std::string disk = plugged({"main"});
+  if (std::system(("cd '" + folder_.path() + "' && " + disk + " true").c_str()) != 0) GTEST_SKIP() << "may not mount";
+  run("add c.kcf /media/disk0", disk);
+  run("enter c.kcf 2.jpg Notes Ann", disk);
+  date("-AllDates+=1", "");
+  run("add c.kcf /media/disk0", disk);
+  EXPECT_THAT(
+      run("files c.kcf Notes", disk),
+      UnorderedElementsAre("/media/disk0/trip/1.jpg\t", "/media/disk0/trip/2.jpg\tAnn", "/media/disk0/trip/3.jpg\t"));
+
+  take("02");
+  run("add c.kcf /media/disk0", disk);
+  EXPECT_THAT(run("files c.kcf Notes", disk), testing::IsSupersetOf({"gone\t2.jpg\tAnn", "/media/disk0/trip/2.jpg\t"}));
 }
 
 TEST_F(CatalogDriver, ExportedRecordsCanBeImported) {

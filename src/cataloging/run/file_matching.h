@@ -84,6 +84,7 @@ class FileMatching {
     std::vector<int32_t> records;
     bool isWaiting;  ///< Since another file has taken the place.
     bool isReplaced = false;
+    bool isRedated = false;  ///< On a removable medium, which doesn't tell it from the next one of its name any more.
     std::string now{};
   };
   struct Present : Marks {

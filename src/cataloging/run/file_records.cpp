@@ -84,6 +84,8 @@ FileMatching::Folder FileMatching::recordsIn(const std::string& folder, IAssetAc
   const auto names = here ? textOf(here, kFolderName) : std::nullopt;
   const auto query = names ? queryFor({{kFolderName, ConditionValue::ofText(*names)}}) : nullptr;
   if (!query) return {};
+  constexpr int kMostOthers = 10;  // A card may be full of new photos.
+  int others = 0;
   Folder found;
   std::vector<Known> exchanged;
   const bool areKnown = allFoundRecords(
@@ -99,6 +101,15 @@ FileMatching::Folder FileMatching::recordsIn(const std::string& folder, IAssetAc
           }
         } else if (mayHaveLostFile(record, *known)) {
           found.lost.push_back(std::move(*known));
+        } else if (others < kMostOthers && hasLostPlace(record, *known)) {
+          auto there = marksOf(known->path);
+          known->isRedated = there && looksAlike(*known, *there) == true &&
+                             isTelling(there->picture->value().front()) && hasSamePicture(*known, *there);
+          if (known->isRedated) {
+            found.lost.push_back(std::move(*known));
+          } else {
+            ++others;
+          }
         }
         return true;
       },
