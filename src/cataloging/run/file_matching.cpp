@@ -550,9 +550,13 @@ void FileMatching::addReaders(std::vector<Known>& lost, Present& file, std::vect
     }
     return;
   }
-  // Of many files in one state, this is the one.
-  std::erase_if(same, [&](const Known& known) { return !isSameUnchanged(known, file); });
-  if (!same.empty()) readers = std::move(same);
+  // Of many files in one state, this is the one. Other records may have read it, too.
+  const auto isOther = [&](const Known& known) { return !isSameUnchanged(known, file); };
+  std::erase_if(same, isOther);
+  if (!same.empty()) {
+    std::erase_if(readers, isOther);
+    if (readers.empty()) readers = std::move(same);
+  }
   for (Known& reader : readers) {
     if (isFiled(reader)) continue;
     // Somebody may have moved the file itself, and catalog only a folder with a copy of it.

@@ -129,6 +129,19 @@ TEST_F(LocatedFiles, AreNotThoseOfTheirMomentWhereNamesHaveChanged) {
   EXPECT_FALSE(locate(ids[1]));
 }
 
+TEST_F(LocatedFiles, KeepBothRecordsWhenTheirFolderIsRenamed) {
+  photograph("Rome/1.jpg", "11");
+  const int32_t id = enter("Rome/1.jpg", kCaption, "Rome");
+  runTool({"sleep", "1"});  // So that the disk tells when the copy was made.
+  runTool({"cp", "-a", files_ / "Rome", files_ / "Italy"});
+  enter("Italy/1.jpg", kCaption, "Forum");
+  fs::remove_all(files_ / "Rome");
+  EXPECT_TRUE(locate(id, "Italy/1.jpg"));
+  fs::rename(files_ / "Italy", files_ / "Holidays");
+  run("Holidays");
+  EXPECT_EQ(valuesOf("Holidays/1.jpg", kCaption), "Rome;Forum;");
+}
+
 TEST_F(LocatedFiles, HaveTheKeywordsOfBothRecordsOnce) {
   photograph("Rome/1.jpg", "11");
   const int32_t id = enter("Rome/1.jpg", kKeywords, u"Rome\rsun");
