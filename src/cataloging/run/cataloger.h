@@ -131,6 +131,8 @@ class CCataloger {
   bool EndUpdatingAssetTags() { return true; }
   /// Whether the file at a record's place is certainly another one than that which the record has read.
   bool isOtherFile(IAssetTag* record, IAssetAccess* file);
+  /// Whether nothing but texts may have been written into the picture that the record has read.
+  bool hasSamePicture(IAssetTag* record, IAssetAccess* file);
   /// What a record's asset was until now.
   struct FormerAsset {
     /// It stays, and is found by its record, which has a copy of it.

@@ -267,6 +267,13 @@ bool CCataloger::isOtherFile(IAssetTag* record, IAssetAccess* file) {
   return init(nullptr, nullptr, false, Purpose::kRefreshingReference) && matching_->isOtherFile(record, file);
 }
 
+bool CCataloger::hasSamePicture(IAssetTag* record, IAssetAccess* file) {
+  const ErrorSilencer quiet;
+  const auto path = localFilePath(file);
+  return path && init(nullptr, nullptr, false, Purpose::kRefreshingReference) &&
+         matching_->hasSamePicture(record, nativePath(*path));
+}
+
 bool CCataloger::UpdateAssetRef(IAssetTag* record, IAssetAccess* asset, bool showProgress, const FormerAsset& former) {
   if (!init(nullptr, nullptr, showProgress, Purpose::kRefreshingReference)) return false;
   const bool succeeded = keepingOthersEntries(record, [&] { return refreshReference(record, asset, former); });

@@ -225,12 +225,10 @@ bool FileMatching::isOtherPhoto(Known& known, Present& file) const {
   return !media::areOfOneMoment(known.moment, momentOf(file)) && isPicture(file.path) && showsOther(known, file);
 }
 
-/// Whether nothing but texts may have been written into the photo that the record has read.
-bool FileMatching::hasSamePicture(const Known& known, const Present& photo) const {
-  const auto record = cataloger_.fetchRecord(nullptr, known.records.front());
-  const auto sizes = record ? sizesOf(record, photo.path) : std::nullopt;
+bool FileMatching::hasSamePicture(IAssetTag* record, const std::string& path) const {
+  const auto sizes = record ? sizesOf(record, path) : std::nullopt;
   const auto thumbnail = sizes && sizes->first == sizes->second ? thumbnailIn(record) : nullptr;
-  const auto picture = thumbnail ? pictureOf(photo.path) : nullptr;
+  const auto picture = thumbnail ? pictureOf(path) : nullptr;
   return picture && areIdentical(thumbnail, picture);
 }
 

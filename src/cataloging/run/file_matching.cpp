@@ -622,7 +622,8 @@ void FileMatching::addWrittenInto(Folder& folder, Present& file) {
   if (photos.size() != 1 || isFiled(folder, file)) return;
   Known& known = photos.front();
   if (haveAllGoneTo(platform::parentPath(file.path), known) && hasLostFile(known, file) &&
-      !liesElsewhere(known, file) && hasSamePicture(known, file) && mayChange(known.records)) {
+      !liesElsewhere(known, file) &&
+      hasSamePicture(cataloger_.fetchRecord(nullptr, known.records.front()), file.path) && mayChange(known.records)) {
     give(folder, known, file);
   }
 }

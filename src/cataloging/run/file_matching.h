@@ -59,6 +59,8 @@ class FileMatching {
   bool isOfOther(IAssetTag* record, IAssetAccess* file, const CXString& state);
   /// The same where that is certain, without leading any record elsewhere.
   bool isOtherFile(IAssetTag* record, IAssetAccess* file);
+  /// Whether nothing but texts may have been written into the picture that the record has read.
+  bool hasSamePicture(IAssetTag* record, const std::string& path) const;
   /// Comes before the record is updated from what lies at its place, which may be another file by now.
   void noteFormerContents(IAssetTag* record);
   /// For a new record: one whose file held the same, and lies on a disk that isn't here, as when somebody has copied
@@ -146,7 +148,6 @@ class FileMatching {
   std::string findNear(const Known& known) const;
   std::string findPutAside(const Known& known);
   bool liesElsewhere(const Known& known, const Present& file);
-  bool hasSamePicture(const Known& known, const Present& photo) const;
 
   // file_records.cpp
   static std::vector<Known> united(std::vector<Known> all);

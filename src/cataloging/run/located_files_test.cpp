@@ -1,4 +1,5 @@
 // Records whose files the user has led them to, after these were edited, moved and cataloged anew.
+#include <chrono>
 #include <filesystem>
 
 #include "operations/selection/relocated_files.h"
@@ -98,6 +99,52 @@ TEST_F(LocatedFiles, KeepTheirDescribedRecordsWhenTheUserHasChosenAnotherOne) {
     EXPECT_TRUE(locate(missing, chosen));
     EXPECT_EQ(recordsOf(chosen).size(), 2U) << chosen;
   }
+}
+
+/// Uncompressed ones have the same size, and the next ones get the same names.
+TEST_F(LocatedFiles, AreNotOtherScansOfTheirSize) {
+  const auto scan = [&](const std::string& name, const std::string& seed) {
+    fs::create_directories(fs::path(files_ / name).parent_path());
+    runTool({"convert", "-size", "160x120", "-seed", seed, "plasma:fractal", files_ / name});
+  };
+  std::vector<int32_t> ids;
+  for (const std::string number : {"1", "2", "3"}) {
+    scan("scans/" + number + ".bmp", number);
+    ids.push_back(enter("scans/" + number + ".bmp", kCaption, "Letter " + number));
+  }
+  photograph("scans/4.jpg", "14");
+  ids.push_back(enter("scans/4.jpg", kCaption, "Rome"));
+  scan("filed/2.bmp", "22");
+  for (const std::string name : {"1.bmp", "2.bmp", "3.bmp"}) {
+    if (name != "2.bmp") fs::copy_file(files_ / ("scans/" + name), files_ / ("filed/" + name));
+    fs::last_write_time(files_ / ("filed/" + name), fs::file_time_type(std::chrono::hours(1)));
+  }
+  fs::rename(files_ / "scans/4.jpg", files_ / "filed/4.jpg");
+  write("filed/4.jpg", "-DateTimeOriginal=2024:05:01 11:30:14");
+  fs::remove_all(files_ / "scans");
+  EXPECT_TRUE(locate(ids[0], "filed/1.bmp"));
+  EXPECT_FALSE(locate(ids[1]));
+  EXPECT_TRUE(locate(ids[2]));
+  EXPECT_TRUE(locate(ids[3])) << "Only its clock was corrected.";
+}
+
+/// A scanner has given the name again, and then both scans have gone with their folder.
+TEST_F(LocatedFiles, AreNotThoseOfScansThatHadTheirPlaceBefore) {
+  const auto scan = [&](const std::string& seed) {
+    runTool({"convert", "-seed", seed, "-size", "10x8", "xc:gray50", "+noise", "Random", "-colorspace", "gray",
+             "-normalize", "-scale", "160x128", files_ / "in/1.png"});
+  };
+  fs::create_directory(files_ / "in");
+  scan("1");
+  const int32_t former = enter("in/1.png", kCaption, "Letter");
+  fs::remove(files_ / "in/1.png");
+  scan("2");
+  const int32_t present = enter("in/1.png", kKeywords, "Bill");
+  fs::rename(files_ / "in", files_ / "out");
+  runTool({"mogrify", "-modulate", "110", files_ / "out/1.png"});
+  ASSERT_NE(former, present);
+  EXPECT_TRUE(locate(present, "out/1.png"));
+  EXPECT_FALSE(locate(former));
 }
 
 /// A camera has given the name again, and then both photos have gone with their folder.

@@ -16,6 +16,7 @@
 #include "operations/catalogs/catalog_helpers.h"
 #include "operations/selection/contained_assets.h"
 #include "platform/gui/composed_text.h"
+#include "platform/system/file_on_disk.h"
 #include "platform/system/file_system.h"
 #include "platform/system/folders.h"
 #include "services/permissions/permission_helper.h"
@@ -47,6 +48,16 @@ bool isSameOrEdited(const SelectedRecord& record, IAssetAccess* file) {
 bool isOfOtherMoment(const SelectedRecord& record, IAssetAccess* file) {
   const auto path = localFilePath(file);
   return path && cataloging::isOfOtherMoment(record.env, record.tag, nativePath(*path));
+}
+
+/// Whether the file certainly holds something else than the record has read, and not only other texts. Many scans and
+/// raw photos have the same size, and what was copied at once has nearly the same time.
+bool holdsOther(const SelectedRecord& record, IAssetAccess* file) {
+  const auto path = localFilePath(file);
+  const std::string known = path ? cataloging::contentsOf(record.env, record.tag) : std::string();
+  const std::string present = known.empty() ? std::string() : platform::contentsOnDisk(nativePath(*path));
+  const bool hasChanged = (!present.empty() && present != known) || isOfOtherMoment(record, file);
+  return hasChanged && !CCataloger(record.env, record.catalog, record.categories).hasSamePicture(record.tag, file);
 }
 
 /// Parts of a folder may have gone to different places, and people may have put other records into its category.
@@ -182,7 +193,7 @@ AssetPtr RelocatedFiles::find(const SelectedRecord& record) const {
   const ErrorSilencer quiet;
   const auto former = files_.empty() ? std::nullopt : formerFile(record);
   if (!former) return nullptr;
-  if (const auto known = files_.find(*former); known != files_.end()) {
+  if (const auto known = files_.find(*outermostFile(record.env, record.tag)); known != files_.end()) {
     // Photos of another day may have lain there before.
     const auto& [file, likeness] = known->second;
     const bool isFile = cataloging::referenceDepth(record.tag).value_or(0) == 0;
@@ -198,8 +209,8 @@ AssetPtr RelocatedFiles::find(const SelectedRecord& record) const {
     const AssetPtr file = accessTo(record.env, path);
     AssetPtr asset = file ? assetInFile(record, file) : nullptr;
     const Likeness least = move.keptTimes ? Likeness::kSizeAndTime : Likeness::kSize;
-    if (asset && (likenessOf(record, asset) >= least || (move.keptNames && isSameOrEdited(record, asset))))
-      return asset;
+    const bool isLikeIt = asset && likenessOf(record, asset) >= least && !holdsOther(record, asset);
+    if (isLikeIt || (asset && move.keptNames && isSameOrEdited(record, asset))) return asset;
   }
   return nullptr;
 }
@@ -212,7 +223,7 @@ void RelocatedFiles::add(const SelectedRecord& record, IAssetAccess* located) {
   const auto file = localFilePath(outermost);
   if (!former || !file) return;
   const Likeness likeness = likenessOf(record, located);
-  files_.insert_or_assign(*former, Located{outermost, likeness});
+  files_.insert_or_assign(*outermostFile(record.env, record.tag), Located{outermost, likeness});
   std::string from = platform::parentPath(former->path);
   std::string to = platform::parentPath(nativePath(*file));
   if (from == to) return;

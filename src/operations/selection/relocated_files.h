@@ -51,6 +51,7 @@ class RelocatedFiles {
     cataloging::KnownState::Likeness likeness;  ///< To what its record has read.
   };
 
-  /// Where the files are whose records, or those of their contents, have been located.
+  /// Where the files are whose records, or those of their contents, have been located. What has lain there before waits
+  /// in a place of its own.
   std::map<ReferencedFile, Located> files_;
 };
