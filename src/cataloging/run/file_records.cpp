@@ -271,15 +271,26 @@ CInterfacePtr<IAssetTag> FileMatching::describedAs(IAssetTag* record) {
     auto present = marksOf(known.path);
     return present && holdsSame(known, *present) == false;
   };
-  CInterfacePtr<IAssetTag> found;
+  // One disk may have the same photo in several folders, described differently, and another one a backup without texts.
+  std::map<std::string, std::tuple<int, bool, int32_t>> nearestOnDisks;
   for (const Known& known : recordsOfContents(*file)) {
     const bool isSame = isOnDiskAway(known) ? isDated || isPicture(file->path) || !isOfTemplate(known)
                                             : !isDated && !isOfTemplate(known) && hasChanged(known);
-    if (!isSame) continue;
-    found = cataloger_.fetchRecord(nullptr, known.records.front());
-    if (found && !cataloger_.notes_->entriesOf(found).empty()) break;
+    const auto other = isSame ? cataloger_.fetchRecord(nullptr, known.records.front()) : nullptr;
+    const auto place = other ? referencedFile(cataloger_.env_, other) : std::nullopt;
+    if (!place) continue;
+    const bool isDescribed =
+        !cataloger_.notes_->entriesOf(other).empty() || !cataloger_.chosenCategoriesOf(other).empty();
+    auto& nearest = nearestOnDisks[place->medium];
+    nearest = std::max(nearest, {countCommonNames(known.path, file->path), isDescribed, idOf(other)});
   }
-  return found;
+  std::tuple<bool, int, int32_t> found{false, -1, IAssetTag::kNewRecord};
+  for (const auto& [disk, nearest] : nearestOnDisks) {
+    const auto& [commonNames, isDescribed, id] = nearest;
+    found = std::max(found, {isDescribed, commonNames, id});
+  }
+  // Also one without texts tells who may see the photo.
+  return nearestOnDisks.empty() ? nullptr : cataloger_.fetchRecord(nullptr, std::get<2>(found));
 }
 
 /// The records that have read a file in this state, wherever it lay, be it on a disk with finer times.

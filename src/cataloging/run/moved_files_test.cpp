@@ -49,6 +49,19 @@ class MovedFiles : public CatalogingTest {
   CInterfacePtr<IAssetTag> recordOf(const std::string& name) {
     return record(CCataloger::recordsOfAsset(env_, catalog(), categories(), access(name)).value().at(0));
   }
+  /// As if the file's record had read it on a disk that isn't here now.
+  void putOnOtherDisk(const std::string& name) {
+    const auto tag = recordOf(name);
+    CInterfacePtr<IAsset> asset;
+    CInterfacePtr<IAssetRef> reference;
+    const auto stream = newMemoryStream();
+    ASSERT_TRUE(SUCCEEDED(tag->createAsset(env_->assetStoreMgr, asset.out())) &&
+                SUCCEEDED(asset->GetRef(0, 0, reference.out())) && SUCCEEDED(reference->SaveToPack(stream)));
+    Pack pack = Pack::fromBytes(streams::readAll(stream).value());
+    pack.putString("DrNm"_fcc, u"the old disk");
+    ASSERT_TRUE(upkSwap(pack.get(), false) && SUCCEEDED(reference->LoadFromPack(newMemoryStream(pack.bytes()))) &&
+                SUCCEEDED(tag->setAsset(asset)) && SUCCEEDED(tag->saveRecord()));
+  }
   /// As if the record had been made an hour ago.
   void catalogEarlier(const std::string& name) {
     const auto tag = recordOf(name);
@@ -539,29 +552,43 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithLettersThatWereArchivedBeforeTheNextOne
 /// Somebody has copied all to a new disk, and given the old one away.
 TEST_F(MovedFiles, ShareTheirCaptionsWithCopiesWhileTheirDiskIsAway) {
   fs::create_directories(files_ / "old");
-  fs::create_directories(files_ / "new");
   take("old/dated.jpg", {});
   runTool({"convert", "-size", "160x120", "-seed", "8", "plasma:fractal", files_ / "old/scan.png"});
   files_.write("old/form.txt", "Name:");
-  const std::string names[] = {"dated.jpg", "scan.png", "form.txt"};
-  for (const std::string& name : names) {
+  for (const std::string name : {"dated.jpg", "scan.png", "form.txt"}) {
     describe("old/" + name, "Ann");
-    const auto tag = recordOf("old/" + name);
-    CInterfacePtr<IAsset> asset;
-    CInterfacePtr<IAssetRef> reference;
-    const auto stream = newMemoryStream();
-    ASSERT_TRUE(SUCCEEDED(tag->createAsset(env_->assetStoreMgr, asset.out())) &&
-                SUCCEEDED(asset->GetRef(0, 0, reference.out())) && SUCCEEDED(reference->SaveToPack(stream)));
-    Pack pack = Pack::fromBytes(streams::readAll(stream).value());
-    pack.putString("DrNm"_fcc, u"the old disk");
-    ASSERT_TRUE(upkSwap(pack.get(), false) && SUCCEEDED(reference->LoadFromPack(newMemoryStream(pack.bytes()))) &&
-                SUCCEEDED(tag->setAsset(asset)) && SUCCEEDED(tag->saveRecord()));
-    fs::copy_file(files_ / ("old/" + name), files_ / ("new/" + name));
+    putOnOtherDisk("old/" + name);
   }
+  fs::copy(files_ / "old", files_ / "new");
   fs::remove_all(files_ / "old");
   EXPECT_EQ(captionOf("new/dated.jpg"), "Ann;");
   EXPECT_EQ(captionOf("new/scan.png"), "Ann;");
   EXPECT_EQ(captionOf("new/form.txt"), "(none);") << "It may be the next copy of a template.";
+}
+
+/// The third one has only been hidden from some people.
+TEST_F(MovedFiles, ShareOnlyTheirOwnCaptionsWithCopiesWhileTheirDiskIsAway) {
+  constexpr FourCC kMark = "Mark"_fcc;
+  const std::string names[] = {"Ann/1.jpg", "Bob/1.jpg", "Zoe/1.jpg"};
+  CPermissions permissions(packs::record(kMark, int32_t{7}));
+  for (const std::string& name : names) {
+    fs::create_directories(fs::path(files_ / ("old/" + name)).parent_path());
+    take("old/" + name, {});
+    if (name == names[2]) {
+      const auto tag = record(run("old/" + name).at(0).recordID);
+      ASSERT_EQ(queryInterface<IAssetInformation5>(tag.get())->setPermissions(&permissions), S_OK);
+      ASSERT_EQ(tag->saveRecord(), S_OK);
+    } else {
+      describe("old/" + name, name);
+    }
+    putOnOtherDisk("old/" + name);
+  }
+  fs::rename(files_ / "old", files_ / "new");
+  for (const std::string& name : names) {
+    EXPECT_EQ(captionOf("new/" + name), name == names[2] ? "(none);" : name + ';');
+    ASSERT_EQ(queryInterface<IAssetInformation5>(recordOf("new/" + name).get())->getPermissions(&permissions), S_OK);
+    EXPECT_EQ(packs::find<int32_t>(permissions.peekIPermissionsPack(), kMark).value_or(0), name == names[2] ? 7 : 0);
+  }
 }
 
 TEST_F(MovedFiles, DontShareCaptionsWithThoseWhoMaySeeOnlyTheNewRecords) {
