@@ -8,7 +8,9 @@
 #include "cataloging/run/asset_notes.h"
 #include "cataloging/run/cataloger.h"
 #include "cataloging/run/own_values.h"
+#include "cataloging/run/record_templates.h"
 #include "cataloging/tag/value_conversion.h"
+#include "interfaces/catalog/catalog.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/fields/common_fields.h"
 #include "interfaces/options/option_ids.h"
@@ -35,6 +37,14 @@ std::optional<std::vector<uint8_t>> grantsOf(IAssetTag* record) {
   return std::vector<uint8_t>(bytes.begin(), bytes.end());
 }
 
+/// What a new record gets from the metadata template, which nobody has entered.
+AssetNotes::Entries entriesOfTemplate(const RecordTemplates& templates, ICatalog* catalog, AssetNotes& notes) {
+  CInterfacePtr<IAssetTag> blank;
+  const bool isFilled = SUCCEEDED(catalog->newAssetTag(blank.out())) && AssetNotes::takeNone(blank) &&
+                        templates.applyMetadataFieldList(blank.as<IAssetInformation>());
+  return isFilled ? notes.entriesOf(blank) : AssetNotes::Entries();
+}
+
 }  // namespace
 
 /// Whether nothing is lost with the record but what people have entered in its fields and categories.
@@ -55,14 +65,24 @@ bool CCataloger::takeEntriesOf(IAssetTag* other, IAssetTag* record, bool maybeAn
   const auto grants = grantsOf(record);
   if (!mayBeJoined(other) || !grants || grants != grantsOf(other)) return false;
   AssetNotes::Entries entries = notes_->entriesOf(other);
-  if (maybeAnother && !(entries.empty() && chosenCategoriesOf(other).empty())) return false;
+  const AssetNotes::Entries given = entriesOfTemplate(*templates_, catalog_, *notes_);
+  const auto isOfTemplate = [&](const AssetNotes::Entry& entry) {
+    return std::ranges::any_of(
+        given, [&](const auto& each) { return each.field == entry.field && each.value == entry.value; });
+  };
+  if (maybeAnother && !(std::ranges::all_of(entries, isOfTemplate) && chosenCategoriesOf(other).empty())) return false;
   for (const AssetNotes::Entry& own : notes_->entriesOf(record)) {
     const auto entry = std::ranges::find(entries, own.field, &AssetNotes::Entry::field);
     if (entry == entries.end() || entry->value == own.value) continue;
-    if (own.field != kKeywords) return false;
-    const auto& keywords = std::get<CXString>(own.value);
-    const CXString more = linesWithout(std::get<CXString>(entry->value), keywords);
-    entry->value = more.isEmpty() ? keywords : keywords + u'\r' + more;
+    if (own.field == kKeywords) {
+      const auto& keywords = std::get<CXString>(own.value);
+      const CXString more = linesWithout(std::get<CXString>(entry->value), keywords);
+      entry->value = more.isEmpty() ? keywords : keywords + u'\r' + more;
+    } else if (isOfTemplate(*entry)) {
+      entries.erase(entry);
+    } else if (!isOfTemplate(own)) {
+      return false;
+    }
   }
   for (const AssetNotes::Entry& entry : entries) {
     if (!RecordValueStore(record, entry.field).write(entry.value)) return false;
