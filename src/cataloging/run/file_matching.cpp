@@ -296,7 +296,8 @@ class FileMatching::Pairs {
       const std::string& moment = momentOf(file);
       const auto isOfMoment = [&](const Known& each) { return areOfOneMoment(each.moment, moment); };
       const bool isTold = !moment.empty() && isOfMoment(former) && std::ranges::count_if(lost_, isOfMoment) <= 2;
-      if (!isTold && !marks_.hasSamePicture(former, file)) continue;
+      if (!isTold && !marks_.hasSamePicture(marks_.cataloger_.fetchRecord(nullptr, former.records.front()), file.path))
+        continue;
       const auto record = marks_.cataloger_.fetchRecord(nullptr, known.records.front());
       const bool isEmpty = record && marks_.cataloger_.notes_->entriesOf(record).empty();
       if (isEmpty && !leadAside(former)) former.now = std::exchange(known.now, {});
