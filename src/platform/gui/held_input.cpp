@@ -36,12 +36,15 @@ bool takesNoKeys(const QObject& window) { return passesKeysOn(window) && !window
 bool isOfWorkWindow(const QObject& receiver) {
   auto* window = static_cast<const QWindow*>(&receiver);
   while (window->parent()) window = window->parent();
-  return window->type() == Qt::Window || window->type() == Qt::Tool;
+  // One that covers the screen shows a picture, whatever its type.
+  return window->type() == Qt::Window || window->type() == Qt::Tool || window->windowState() == Qt::WindowFullScreen;
 }
 
 /// A question that he has seen has to be answered first, and whoever clicks elsewhere does so in vain.
 bool isMeantForLater(const QMouseEvent& press) {
-  const auto isDialog = [](const QWindow* window) { return window->isVisible() && window->type() == Qt::Dialog; };
+  const auto isDialog = [](const QWindow* window) {
+    return window->isVisible() && window->type() == Qt::Dialog && !isOfWorkWindow(*window);
+  };
   const auto wasSeen = [&](const QWindow* window) {
     return isDialog(window) && !passesKeysOn(*window) && !isQuestion(*window);
   };
@@ -57,6 +60,9 @@ bool isReachable(const QWindow& window) {
   const QWindow* modal = QGuiApplication::modalWindow();
   return !modal || modal == &window || modal->isAncestorOf(&window, QWindow::IncludeTransients);
 }
+
+/// Until it is answered, the windows behind it take nothing.
+bool isQuestionOpen() { return isTextBehindQuestion() || isAnyQuestionOpen(); }
 
 /// Whether what was typed before is still on its way to a text of the window.
 bool isBehindTexts(const QObject& window) {
@@ -119,6 +125,19 @@ void HeldInput::open(std::vector<HeldEvent> earlier) {
   events_.insert(events_.begin(), std::move_iterator(earlier.begin()), std::move_iterator(earlier.end()));
   --closed_;
   scheduleNext();
+}
+
+void HeldInput::repeatClick(QWindow& window, const QMouseEvent& press) {
+  QMouseEvent release(QEvent::MouseButtonRelease, press.scenePosition(), press.scenePosition(), press.globalPosition(),
+                      press.button(), Qt::NoButton, press.modifiers(), press.pointingDevice());
+  release.setTimestamp(press.timestamp());
+  std::vector<HeldEvent> click;
+  click.emplace_back(&window, press);
+  click.emplace_back(&window, release);
+  for (std::unique_ptr<QEvent>& text : takeWaitingKeys()) click.emplace_back(std::move(text));
+  standFirst();
+  close();
+  open(std::move(click));
 }
 
 void HeldInput::keepWhile(std::function<bool()> isBusy, QObject* window, const QEvent& event, Clock::time_point until) {
@@ -226,7 +245,7 @@ bool HeldInput::isBusy() const {
   const HeldEvent& next = events_.front();
   // A window that only shows how far some work has come has the keyboard until that ends.
   if (!work_) return (!sent_ && waitsForSyllable(*next.get())) || (next.isPassedOn() && !next.findWindow());
-  if (work_() || isTextBehindQuestion() || hasWaitingKeys()) return true;
+  if (work_() || isQuestionOpen() || hasWaitingKeys()) return true;
   if (sent_) return false;
   if (waitsForSyllable(*next.get())) return true;
   const QWindow* const focused = findKeyboardWindow();
@@ -244,7 +263,7 @@ void HeldInput::waitOrGiveUp() {
   const auto now = Clock::now();
   // Who uses another program meanwhile comes back to what he has typed.
   const bool isAway = !findKeyboardWindow();
-  if (isAway || (work_ && work_()) || isTextBehindQuestion() || hasWaitingKeys()) lastWorked_ = now;
+  if (isAway || (work_ && work_()) || isQuestionOpen() || hasWaitingKeys()) lastWorked_ = now;
   if (now - waitsSince_ > gLongestWait && now - lastKept_ > kPause) giveUp(now - lastWorked_ > gLongestWait);
   if (!events_.empty() && !std::exchange(isScheduled_, true)) {
     QTimer::singleShot(kBusyCheck, this, [this] { sendNext(); });

@@ -11,6 +11,8 @@
 #include <memory>
 #include <vector>
 
+class QMouseEvent;
+
 namespace gui {
 
 /// An input event of a window that can be sent again.
@@ -60,6 +62,10 @@ class HeldInput final : public QObject {
   void close() { ++closed_; }
   /// `earlier` has come before what is kept.
   void open(std::vector<HeldEvent> earlier);
+
+  /// To be called when a question has opened under a press and has taken its release. Both come again, before all that
+  /// waits, which the user did behind them.
+  void repeatClick(QWindow& window, const QMouseEvent& press);
 
   /// Keeps this event and all later ones, except for dialogs and menus, for as long as `isBusy` answers true, or until
   /// the user does something after that time.

@@ -4,15 +4,17 @@
 #include <QMouseEvent>
 #include <QPointer>
 #include <QWidget>
+#include <QWindow>
 
 #include "platform/gui/event_loop.h"
+#include "platform/gui/held_input.h"
 #include "platform/gui/widget.h"
 
 namespace gui {
 
 class PressWatch::Filter final : public QObject {
  public:
-  Filter(QWidget* area, std::function<void()> beforePress) : area_(area), beforePress_(std::move(beforePress)) {
+  Filter(QWidget* area, std::function<bool()> beforePress) : area_(area), beforePress_(std::move(beforePress)) {
     qApp->installEventFilter(this);
   }
 
@@ -28,15 +30,19 @@ class PressWatch::Filter final : public QObject {
     const bool wasDown = QGuiApplication::mouseButtons().testFlag(button);
     // The filter may go meanwhile.
     const auto beforePress = beforePress_;
-    beforePress();
-    return !alive || (wasDown && !QGuiApplication::mouseButtons().testFlag(button));
+    const bool isMeant = beforePress();
+    if (!alive) return true;
+    if (!wasDown || QGuiApplication::mouseButtons().testFlag(button)) return false;
+    QWindow* const window = widget->window()->windowHandle();
+    if (isMeant && window) HeldInput::instance().repeatClick(*window, static_cast<QMouseEvent&>(*event));
+    return true;
   }
 
   const QPointer<QWidget> area_;
-  const std::function<void()> beforePress_;
+  const std::function<bool()> beforePress_;
 };
 
-PressWatch::PressWatch(Widget& area, std::function<void()> beforePress)
+PressWatch::PressWatch(Widget& area, std::function<bool()> beforePress)
     : filter_(std::make_unique<Filter>(area.native(), std::move(beforePress))) {}
 
 PressWatch::~PressWatch() = default;

@@ -10,9 +10,9 @@ class Widget;
 
 class PressWatch {
  public:
-  /// Calls back before each press on the area or anything inside it. A press is dropped when its button has come up
-  /// meanwhile, as after a question.
-  PressWatch(Widget& area, std::function<void()> beforePress);
+  /// Calls back before each press on the area or anything inside it. When its button has come up meanwhile, as after a
+  /// question, the whole click comes afterwards, or not at all if the callback has answered false.
+  PressWatch(Widget& area, std::function<bool()> beforePress);
   ~PressWatch();
 
  private:

@@ -203,7 +203,11 @@ class CInfoContents final : public ZT_View, public ZT_M_Commander, public ZT_M_L
   int32_t rowsPerPage_ = 0;
 
   std::function<void()> follow_;
-  const gui::PressWatch presses_{*GetPlatformWindow(), [this] { PrepareForInput(); }};
+  const gui::PressWatch presses_{*GetPlatformWindow(), [this] {
+                                   PrepareForInput();
+                                   // Edits that are still there are what the user has chosen to go on with.
+                                   return !IsModified();
+                                 }};
   gui::Timer loadTimer_{[this] { ContinueLoading(); }};
   struct OutsideChanges {
     RecordChanges items;

@@ -228,6 +228,7 @@ std::optional<tRecordRec> COrvidPreviewView::FindRecord(int32_t command, bool wr
 void COrvidPreviewView::GoToRecord(int32_t command, bool wrap) {
   direction_ = command == kCmd_PreviewPreviousRecord || command == kCmd_PreviewLastRecord ? -1 : 1;
   const auto record = FindRecord(command, wrap);
+  if (CCollectionWindow* const owner = CCollectionWindow::Containing(&recordView_)) owner->NoteLostResult();
   if (!record || (record == record_ && command != kReload)) return;
   const auto former = record_;
   SetPendingRecord(*record);
