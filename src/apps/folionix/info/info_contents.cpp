@@ -412,7 +412,8 @@ void CInfoContents::DropDeletedEdits() {
   for (CInfoItem* row : rows_) row->DropDeletedParts();
   std::vector<CInfoItem*> lost = ModifiedRows();
   std::erase_if(lost, [](const CInfoItem* row) { return !row->HasLostField(); });
-  if (lost.empty()) return;
+  // Without a connection no catalog seems to have any fields.
+  if (lost.empty() || window_.IsCutOff()) return;
   const CXString texts = TextsOf(lost);
   for (CInfoItem* row : lost) row->RevertDisplay();
   if (!SavesUnasked()) info::tellOfLostEdits(moduleString(info::Text::kFieldIsGone), texts);

@@ -117,11 +117,14 @@ bool CInfoContents::ConfirmSaveChanges(Text question) {
   if (busy_ && !(SavesUnasked() && dlgIsVisible())) return false;
   // What others have changed is no reason to end a word in the middle.
   if (question == Text::kAskSave) gui::finishComposing();
+  const bool wasCutOff = window_.IsCutOff();
   DropDeletedEdits();
   if (!IsModified()) return true;
-  // There may soon be a connection again.
-  if (CApplication::IsEndingSession() && window_.IsCutOff()) return false;
   FindOutdatedEdits();
+  const auto item = shown_.only();
+  const CXString name = item ? item->name() : CXString();
+  // There may soon be a connection again. Until then nothing can be saved, which he has not seen yet.
+  if (window_.IsCutOff() && (!wasCutOff || CApplication::IsEndingSession())) return false;
   if (IsShown(changes_.items.touched) || question == Text::kAskSaveAfterChange) {
     // The other fields still follow the changes.
     changes_.items.touched.clear();
@@ -136,8 +139,6 @@ bool CInfoContents::ConfirmSaveChanges(Text question) {
     }
     if (question == Text::kAskSaveAfterChange) return false;
   }
-  const auto item = shown_.only();
-  const CXString name = item ? item->name() : CXString();
   CXString text = moduleString(Text::kAskSave);
   if (!name.isEmpty()) text = CXString::formatted(moduleString(Text::kAskSaveOne), name);
   // Whoever has forgotten that he has selected them all was editing one.

@@ -101,16 +101,20 @@ void CInfoView::SyncToSelection(bool force, WithoutSelection otherwise) {
     return items;
   };
   std::vector<tRecordRec> selected = wanted();
-  if (selected == GetShownItems().ids() || contents_->HoldsItems()) return;
+  // When the connection is cut meanwhile, nothing seems to be selected. The next one brings all this up again.
+  if (window_.IsCutOff() || selected == GetShownItems().ids() || contents_->HoldsItems()) return;
   if (contents_->IsModified()) {
     // What could not be selected again is no reason to ask again.
     if (selected == keptSelection_) return;
-    if (!contents_->ConfirmSaveChanges()) {
+    const bool mayLeave = contents_->ConfirmSaveChanges();
+    if (window_.IsCutOff()) return;
+    if (!mayLeave) {
       SelectShownItems();
       keptSelection_ = wanted();
       return;
     }
     selected = wanted();
+    if (window_.IsCutOff()) return;
   }
   keptSelection_.reset();
   contents_->ShowItems(std::move(selected));

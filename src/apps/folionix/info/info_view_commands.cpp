@@ -156,18 +156,22 @@ void CInfoView::GoTo(int32_t command) {
   // A save may move the shown item in a sorted list, away from the one that the user means.
   const auto wanted = FindItem(command);
   // What is typed after a step is meant for the next item.
-  if (!contents_->ConfirmSaveChanges()) return gui::dropWaitingKeys();
+  if (!contents_->ConfirmSaveChanges()) {
+    window_.NoteLostResult();
+    return gui::dropWaitingKeys();
+  }
   const auto item = wanted && PositionOf(*wanted) ? wanted : FindItem(command);
-  if (!item) return;
-  contents_->ShowItems({*item});
-  if (IsInOwnWindow()) return;
-  if (GetShownItems().areRecords()) {
+  window_.NoteLostResult();
+  if (!item || window_.IsCutOff()) return;
+  // First selected, as that is what comes back when the connection is cut before its values are there.
+  if (!IsInOwnWindow() && GetShownItems().areRecords()) {
     CRecordListView& list = *window_.GetFirstRecordView()->GetRecordList();
     list.SelectRecords(std::array{*item});
     list.BroadcastSelectionChanged();
-  } else {
+  } else if (!IsInOwnWindow()) {
     Tree()->SelectForOthers(std::array{CategoryKey{item->recordID, item->catalogID}});
   }
+  contents_->ShowItems({*item});
 }
 
 void CInfoContents::PreviewShownItems() {
