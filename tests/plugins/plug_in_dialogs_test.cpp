@@ -504,8 +504,9 @@ TEST_F(PlugInDialogs, OneAnswerConvertsABatchOfPictures) {
     kFitBox = 151,
     kFormat = 511,
     kColorSpace = 551,
+    kStoreIptc = 560,
   };
-  enum Entry : int16_t { kPixels = 1, kRgb = 3, kCmyk = 4, kPng = 6 };
+  enum Entry : int16_t { kPixels = 1, kJpeg = 1, kRgb = 3, kCmyk = 4, kPng = 6 };
   const auto choose = [](CUI_Dialog& dialog, int32_t item, int16_t entry) {
     dialog.GetItemPane<ZT_ComboPopupMenu>(item)->SetControlVal(entry);
   };
@@ -521,7 +522,9 @@ TEST_F(PlugInDialogs, OneAnswerConvertsABatchOfPictures) {
     }
     EXPECT_EQ(dialog.GetCheckValue(kFitBox), kCheckOn) << "portraits and landscapes keep their proportions";
     choose(dialog, kColorSpace, kCmyk);
+    EXPECT_EQ(dialog.GetCheckValue(kStoreIptc), kCheckOn);
     choose(dialog, kFormat, kPng);
+    EXPECT_EQ(dialog.GetCheckValue(kStoreIptc), kCheckOff) << "such a file takes no description";
     EXPECT_EQ(dialog.GetItemPane<ZT_ComboPopupMenu>(kColorSpace)->GetControlVal(), kRgb);
     if (const char* shot = std::getenv("SHOT")) saveScreenshot(*dialog.GetWindow()->GetShell(), shot);
   });
@@ -530,12 +533,19 @@ TEST_F(PlugInDialogs, OneAnswerConvertsABatchOfPictures) {
   EXPECT_THAT(parameters.toUtf8(), testing::StartsWith("Resolution=100.0% Width=1000.00 Height=1000.00 BBox=1 "));
   EXPECT_THAT(parameters.toUtf8(), testing::HasSubstr("Format=PNG Compression=None ColorSpace=RGB"));
 
-  // The format is remembered, and the sizes are not.
+  // The format is remembered, and the sizes are not. Neither is it forgotten that descriptions are wanted.
   const auto again = user(
       [&](CUI_Dialog& dialog) {
         EXPECT_EQ(dialog.GetItemText(kWidth), u"100");
         EXPECT_EQ(dialog.GetCheckValue(kFitBox), kCheckOff);
         EXPECT_EQ(dialog.GetItemPane<ZT_ComboPopupMenu>(kFormat)->GetControlVal(), kPng);
+        choose(dialog, kFormat, kJpeg);
+        EXPECT_EQ(dialog.GetCheckValue(kStoreIptc), kCheckOn);
+        clickItem(dialog, kStoreIptc);
+        settleEvents();
+        choose(dialog, kFormat, kPng);
+        choose(dialog, kFormat, kJpeg);
+        EXPECT_EQ(dialog.GetCheckValue(kStoreIptc), kCheckOff);
       },
       kDialogCancel);
   EXPECT_EQ(converter.as<IAssetConvert3>()->AskConvertParameters(&parameters), E_FAIL);

@@ -131,7 +131,6 @@ void CPixParamsDlg::showChoices() {
   const bool isUsable = parameters_.jpegQuality >= 0 && parameters_.jpegQuality <= CParameters::kBestQuality;
   setPopup(kQuality, (isUsable ? parameters_.jpegQuality : kUsualQuality) + 1);
   setPopup(kColorSpace, entryOf(kSpaces, parameters_.colorSpace));
-  SetCheckValue(kStoreIptc, parameters_.storeIptc);
 }
 
 void CPixParamsDlg::showNumbers(int32_t exceptField) {
@@ -226,10 +225,15 @@ void CPixParamsDlg::enableForFormat() {
   const auto format = static_cast<OutputFormat>(popup(kFormat) - 1);
   const bool isJpeg = format == OutputFormat::kJpeg;
   const bool isTiff = format == OutputFormat::kTiff;
+  const bool takesIptc = isJpeg || isTiff;
   EnableItem(kFormat, !isFormatLocked_);
   EnableItem(kQuality, isJpeg || format == OutputFormat::kPdf);
   EnableItem(kCompression, isTiff);
-  EnableItem(kStoreIptc, isJpeg || isTiff);
+  EnableItem(kStoreIptc, takesIptc);
+  // A gray mark would tell that the description is always stored.
+  isUpdating_ = true;
+  SetCheckValue(kStoreIptc, takesIptc && parameters_.storeIptc);
+  isUpdating_ = false;
   chooseAllowedSpace();
 }
 
@@ -269,6 +273,9 @@ void CPixParamsDlg::ListenForMessage(ZT_Message& message) {
       return enableSizes();
     case kConstrain:
       return enableSizes();
+    case kStoreIptc:
+      parameters_.storeIptc = isChecked(kStoreIptc);
+      return;
   }
   CUI_Dialog::ListenForMessage(message);
 }
@@ -296,7 +303,6 @@ void CPixParamsDlg::ExitDialog(bool ok) {
   if (parameters_.format == OutputFormat::kPcx) parameters_.compression = Compression::kRunLength;
   parameters_.jpegQuality = popup(kQuality) - 1;
   parameters_.colorSpace = valueOf(kSpaces, popup(kColorSpace));
-  parameters_.storeIptc = isChecked(kStoreIptc);
   parameters_.interlace = false;
   request_.parameters = parameters_;
 }
