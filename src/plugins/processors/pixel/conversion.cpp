@@ -187,6 +187,10 @@ bool ConvertPixels(IFilterMgr* filters, IAssetAccess* source, const CParameters&
   };
   if (!converted && pendingErrorCode() == 0) fail(PixelError::kNotConverted, name());
   // Who takes the new file for the whole letter may delete the old one.
-  if (converted && picture.pages > 1 && !isOnePicture(source)) remarkOnce(PixelError::kLacksPages, name());
+  if (converted && description.isDocument && !picture.pixmap.as<IDrawnPixmap>()) {
+    remarkOnce(PixelError::kOnlyPreview, name());
+  } else if (converted && picture.pages > 1 && !isOnePicture(source)) {
+    remarkOnce(PixelError::kLacksPages, name());
+  }
   return converted;
 }

@@ -16,6 +16,7 @@ struct PictureDescription {
   double horizontalResolution = 0;  ///< In dots per inch. Below 1 it is unknown.
   double verticalResolution = 0;
   std::vector<uint8_t> iptc;  ///< Datasets, or nothing.
+  bool isDocument = false;    ///< With pages of its own, such as a letter or a layout.
 };
 
 /// The record's descriptions as the filters write them; nothing for a record without any.

@@ -8,6 +8,7 @@
 #include "interfaces/assets/filter_mgr.h"
 #include "interfaces/catalog/asset_information.h"
 #include "interfaces/fields/built_in_fields.h"
+#include "interfaces/fields/common_fields.h"
 #include "plugins/processors/pixel/parameters_dialog.h"
 #include "plugins/sdk/module/option_table.h"
 #include "plugins/sdk/processor/parameters.h"
@@ -33,16 +34,18 @@ constexpr FormatInfo kFormatInfo[] = {{"jpg", "JPEG", "8BIM"}, {"tif", "TIFF", "
                                       {"pdf", "PDF ", "CARO"}, {"sct", "..CT", "8BIM"}, {"png", "PNGf", "8BIM"},
                                       {"pcx", "PCX ", "8BIM"}, {"gif", "GIFf", "8BIM"}};
 
+bool hasValue(IAssetInformation* record, const GUID& field) {
+  const ErrorSilencer quiet;
+  bool present = false;
+  return record && SUCCEEDED(record->hasValue(field, &present)) && present;
+}
+
 template <class T>
 std::optional<T> valueOf(IAssetInformation* record, const GUID& field,
                          HRESULT (IAssetInformation::*getter)(const GUID&, T*)) {
   const ErrorSilencer quiet;
-  bool present = false;
   T value{};
-  if (!record || FAILED(record->hasValue(field, &present)) || !present || FAILED((record->*getter)(field, &value))) {
-    return std::nullopt;
-  }
-  return value;
+  return hasValue(record, field) && SUCCEEDED((record->*getter)(field, &value)) ? std::optional(value) : std::nullopt;
 }
 
 double numberOf(IAssetInformation* record, const GUID& field) {
@@ -81,7 +84,8 @@ PictureDescription CPixelConverter::describe(IAssetInformation* record, bool wit
   if (!record) return {};
   return {numberOf(record, record_field_uid::kHorizontalResolution),
           numberOf(record, record_field_uid::kVerticalResolution),
-          withIptc ? ExportIptc(stores(), host<IFilterMgr>(), record) : std::vector<uint8_t>()};
+          withIptc ? ExportIptc(stores(), host<IFilterMgr>(), record) : std::vector<uint8_t>(),
+          hasValue(record, record_field_uid::kPageCount)};
 }
 
 HRESULT CPixelConverter::convert(const Conversion& job, bool*, IAssetAccess** result) {

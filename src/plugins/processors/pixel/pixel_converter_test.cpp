@@ -17,6 +17,7 @@
 #include "tests/support/asset_managers.h"
 #include "tests/support/color_profiles.h"
 #include "tests/support/results.h"
+#include "tests/support/tagged_record.h"
 #include "tests/support/temp_folder.h"
 
 namespace {
@@ -278,10 +279,16 @@ TEST_F(PixelConversion, TheUserLearnsThatALetterHasLostPages) {
   ASSERT_OK(convert(sources / "page.tif", u"Format=PDF"));
   const std::string page = results / name.toUtf8();
   runTool({"qpdf", "--empty", "--pages", page, "1", page, "1", "--", sources / "letter.pdf"});
-  for (const auto& [file, remarks] : std::initializer_list<std::pair<const char*, int>>{
-           {"letter.tif", 1}, {"letter.pdf", 1}, {"page.tif", 0}, {"dance.gif", 0}}) {
+  std::filesystem::copy_file(page, sources / "page.pdf");
+  const auto document = makeObject<TaggedRecord>();
+  document->setLong(record_field_uid::kPageCount, 1);
+  const std::tuple<const char*, IAssetInformation*, int> cases[] = {
+      {"letter.tif", nullptr, 1}, {"letter.pdf", document, 1}, {"page.tif", nullptr, 0},
+      {"dance.gif", nullptr, 0},  {"page.pdf", document, 0},   {"page.tif", document, 1},  // As the preview of a text.
+  };
+  for (const auto& [file, record, remarks] : cases) {
     const ErrorCollector collecting;
-    ASSERT_OK(convert(sources / file, u"Format=PNG"));
+    ASSERT_OK(convert(sources / file, u"Format=PNG", record));
     CInterfacePtr<IOrvidErrorList> collected;
     int32_t count = 0;
     ASSERT_TRUE(uerGetCollectedErrors(collected.out()));
