@@ -114,7 +114,7 @@ void CRecordBar::OnSearchEvent(CSearchField::Event event) {
     if (IsLive()) view_.ClearLiveFilter();
     view_.TakeBackQuickSearch();
   } else if (IsLive()) {
-    view_.ApplyLiveFilter(search_->GetWords());
+    view_.ApplyLiveFilter(search_->GetWords(), /*anew=*/event == CSearchField::Event::kConfirmed);
   } else if (event == CSearchField::Event::kConfirmed) {
     view_.QuickSearch(search_->GetWords());
   }

@@ -87,8 +87,9 @@ class CRecordView : public CUI_BaseView, public ZT_M_Commander, public ZT_M_Broa
   bool QuickSearch(const CXString& words);
   /// While its result is shown: goes back to what the window is for, a saved collection or else all records.
   void TakeBackQuickSearch();
-  /// The words narrow what has been found, and whatever is found later.
-  bool ApplyLiveFilter(const CXString& words);
+  /// The words narrow what has been found, and whatever is found later. Records that are edited meanwhile stay as they
+  /// are, shown or hidden, until somebody asks `anew`.
+  bool ApplyLiveFilter(const CXString& words, bool anew = false);
   bool ClearLiveFilter() { return ApplyLiveFilter({}); }
 
   /// The records as they are shown now. `set` may be null.

@@ -134,11 +134,11 @@ CCollectionWindow* CRecordView::GetSavedWindow() {
   return window && window->IsSavedCollection() && window->GetFirstRecordView() == this ? window : nullptr;
 }
 
-bool CRecordView::ApplyLiveFilter(const CXString& words) {
+bool CRecordView::ApplyLiveFilter(const CXString& words, bool anew) {
   const CXString query = queryFor(words, *data_);
   // Without a connection there is no query either.
   NoteLostResult();
   CXString current;
-  if (collection_->getRecordLiveFilter(&current) && current == query) return true;
+  if (!anew && collection_->getRecordLiveFilter(&current) && current == query) return true;
   return Find([&] { return collection_->setRecordLiveFilter(query); });
 }

@@ -186,8 +186,16 @@ TEST_F(RecordView, TheLiveFilterStaysWithinWhatWasFound) {
   EXPECT_THAT(names(), ElementsAre("red sky"));
   search(u"blue");
   EXPECT_THAT(names(), ElementsAre("blue sky"));
+  // What is edited stays in sight, but not when it is asked for again.
+  for (const auto& [id, name] : {std::pair(1, "blue evening sky"), std::pair(2, "grey sky")}) {
+    const auto record = catalog.record(id);
+    ASSERT_TRUE(fieldOf(record, record_field_uid::kRecordName)->setValue(CXString(name)) && record->save());
+  }
+  EXPECT_TRUE(runUntil([&] { return names() == std::vector<std::string>{"grey sky"}; }));
+  search(u"blue");
+  EXPECT_THAT(names(), ElementsAre("blue evening sky"));
   view->HandleCommand(kCmd_LiveFilter);
-  EXPECT_THAT(names(), ElementsAre("red sky", "blue sky"));
+  EXPECT_THAT(names(), ElementsAre("blue evening sky", "grey sky"));
 }
 
 TEST_F(RecordView, WhoeverLeavesTheSearchFieldComesToWhatHeHasTyped) {
