@@ -31,6 +31,7 @@
 #include "model/server/server_catalog.h"
 #include "model/server/server_catalogs.h"
 #include "platform/gui/application.h"
+#include "tests/served/client_program.h"
 #include "tests/support/test_resources.h"
 #include "tests/support/test_runtime.h"
 
@@ -51,6 +52,7 @@ const std::map<std::string, int32_t> kCommands{
     {"Remove", kCmd_RemoveFromCollection},
     {"Categories", kCmd_ToggleCategoryPane},
     {"New Category", kCmd_NewCategory},
+    {"New Related Category", kCmd_DuplicateCategories},
     {"Rename Category", kCmd_RenameCategory},
     {"Delete Categories", kCmd_DeleteCategories},
 };
@@ -235,7 +237,8 @@ class User {
     for (const tDialogItemRec& item : dialog->GetDescription().items) {
       if (item.type == DialogItemKind::kStatic) text += '\t' + dialog->GetItemText(item.id).toUtf8();
     }
-    std::ranges::replace(text, '\n', ' ');
+    std::ranges::replace_if(
+        text, [](char character) { return character == '\n' || character == '\r'; }, ' ');
     text += "\nbuttons";
     forEachButton(*dialog, [&](const tDialogItemRec&, const std::string& label) { text += '\t' + label; });
     return text + '\n';
@@ -358,6 +361,7 @@ void workUntilInputEnds() {
 int main() {
   setenv("QT_QPA_PLATFORM", "offscreen", 0);
   startTestRuntime();
+  becomeClientProgram();
   const records_testing::StartedModel model;
   gui::ensureApplication();
   workUntilInputEnds();
