@@ -40,6 +40,7 @@ class Categories(Desk, World):
         self.home = Path(tempfile.mkdtemp(dir=self.root))
         self.above = {}    # Of each category that people have made, the one in which it lies.
         self.members = {}  # And its records.
+        self.originals = {}  # Of each related category, the one for which it stands.
         self.made = 0
         self.catalog = shutil.copy(self.pattern, self.home / "c.kcf")
         self.ask("open", self.catalog)
@@ -49,6 +50,8 @@ class Categories(Desk, World):
         if self.program.process and getattr(self, "question", ""): self.ask("answer", "Cancel")
 
     def any(self, place): return list(self.above)[place % len(self.above)]
+
+    def original(self, name): return self.originals.get(name, name)
 
     def line_above(self, name):
         """With the category itself."""
@@ -65,12 +68,27 @@ class Categories(Desk, World):
     def make(self, place, below):
         if len(self.above) == MOST: return
         above = self.any(place) if below and self.above else TOP
+        if above in self.originals: return
         self.made += 1
         name = f"c{self.made}"
         self.ask("click", above)
         self.ask("choose", "New Category")
         self.type_name(name)
         self.above[name], self.members[name] = above, set()
+
+    @precondition(lambda self: self.above)
+    @rule(place=places)
+    def relate(self, place):
+        """Beside it, and with the same records."""
+        if len(self.above) == MOST: return
+        name = self.any(place)
+        self.made += 1
+        related = f"c{self.made}"
+        self.ask("click", name)
+        self.ask("choose", "New Related Category")
+        self.type_name(related)
+        self.above[related], self.members[related] = self.above[name], set()
+        self.originals[related] = self.original(name)
 
     @precondition(lambda self: self.above)
     @rule(place=places)
@@ -85,6 +103,7 @@ class Categories(Desk, World):
         changed = {old: new}
         self.above = {changed.get(name, name): changed.get(above, above) for name, above in self.above.items()}
         self.members[new] = self.members.pop(old)
+        self.originals = {changed.get(name, name): changed.get(of, of) for name, of in self.originals.items()}
 
     @precondition(lambda self: self.above)
     @rule(row=rows, place=places)
@@ -94,7 +113,7 @@ class Categories(Desk, World):
         name = list(self.records)[row]
         moved = set(self.marked) if name in self.marked else {name}
         self.ask("drag", row, self.any(place))
-        self.members[self.any(place)] |= moved
+        self.members[self.original(self.any(place))] |= moved
 
     @rule()
     def mark_all(self): self.ask("choose", "Select All")
@@ -111,22 +130,29 @@ class Categories(Desk, World):
             self.ask("press", "Shift+Down")
             moved.add(below[0])
         self.ask("drag", name, into)
-        if moved & set(self.line_above(into)): return
+        if into in self.originals or moved & set(self.line_above(into)): return
         for one in moved:
             if not moved & set(self.line_above(self.above[one])): self.above[one] = into
 
     @precondition(lambda self: self.above)
     @rule(place=places, answer=st.sampled_from(["Delete Category", "Cancel"]))
     def delete(self, place, answer):
-        """Takes along what lies in it, but no records."""
+        """Takes along what lies in it and what is related to that, but no records."""
         name = self.any(place)
         self.ask("click", name)
         self.ask("choose", "Delete Categories")
-        assert name in self.question, f"{name} is to be deleted, and the question is: {self.question}"
+        gone, before = {name}, set()
+        while gone != before:
+            before = set(gone)
+            gone |= {other for other in self.above if before & {self.above[other], self.original(other)}}
+        for other in gone:
+            if other == name or self.above[other] not in gone:
+                assert other in self.question, f"{other} is to be deleted, and the question is: {self.question}"
         self.ask("answer", answer)
         if answer == "Cancel": return
-        gone = {other for other in self.above if name in self.line_above(other)}
-        for other in gone: del self.above[other], self.members[other]
+        for other in gone:
+            del self.above[other], self.members[other]
+            self.originals.pop(other, None)
 
     @precondition(lambda self: self.above)
     @rule(place=places)
@@ -136,7 +162,7 @@ class Categories(Desk, World):
         self.ask("press", "Return")
         found = set(self.records)
         self.ask("choose", "Show All")
-        expected = self.members[self.any(place)]
+        expected = self.members[self.original(self.any(place))]
         assert found == expected, f"{self.any(place)} shows {found} instead of {expected}"
 
     @rule(name=st.sampled_from(FILES))
