@@ -14,6 +14,7 @@ enum RecordType : uint16_t {
   kNotesAtom = 1009,
   kEnvironment = 1010,
   kSlidePersistAtom = 1011,
+  kExternalObjects = 1033,
   kDrawingGroup = 1035,
   kFontCollection = 2005,
   kOutlineTextAtom = 3998,
@@ -24,6 +25,7 @@ enum RecordType : uint16_t {
   kSlideList = 4080,
   kUserEditAtom = 4085,
   kCurrentUserAtom = 4086,
+  kEmbeddedSound = 4111,
   kPersistDirectoryAtom = 6002,
   kPictureEntry = 0xF007,
   kDrawingProperties = 0xF00B,
@@ -537,4 +539,9 @@ std::vector<CMSPowerPointReader::SlideID> CMSPowerPointReader::GetSlideIDsOfNote
   };
   forEachPage(kNotesPages, {}, visitNotes, [](const RecordHeader&) { return true; });
   return ids;
+}
+
+bool CMSPowerPointReader::HasSoundsOnSlides() {
+  const auto objects = findInDocument(kExternalObjects, 0);
+  return objects && FindChildRecord(*objects, kEmbeddedSound, 0);
 }

@@ -1,8 +1,10 @@
 #include "plugins/stores/slides/deck.h"
 
 #include "plugins/sdk/filter/filter_helpers.h"
+#include "plugins/sdk/store/asset_helpers.h"
 #include "plugins/sdk/store/read_only_asset.h"
 #include "plugins/stores/slides/powerpoint.h"
+#include "plugins/stores/slides/slide_ids.h"
 
 bool IsPresentationAsset(IAssetAccess* asset) {
   const ErrorSilencer silence;
@@ -22,9 +24,13 @@ std::optional<CXString> Deck::path() {
   return file_.path;
 }
 
-bool Deck::isWritable() const {
-  const ErrorSilencer silence;
-  return filter::openData(asset_, StreamMode::kWrite) != nullptr;
+bool Deck::mayChange() const {
+  const bool isWritable = [&] {
+    const ErrorSilencer silence;
+    return filter::openData(asset_, StreamMode::kWrite) != nullptr;
+  }();
+  if (!isWritable) return fail(SlideError::kProtected, copyNameOf(asset_));
+  return !hasSoundsOnSlides(asset_) || fail(SlideError::kHasSounds, copyNameOf(asset_));
 }
 
 bool Deck::writeBack() {

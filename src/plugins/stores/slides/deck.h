@@ -26,8 +26,8 @@ class Deck {
 
   /// Nothing, with an error, when there is no file and no copy can be made.
   std::optional<CXString> path();
-  /// Reports a presentation that cannot be changed.
-  bool isWritable() const;
+  /// Reports a presentation that cannot be changed, or not without a loss.
+  bool mayChange() const;
   /// To be called after each change of the file. A copy takes the presentation's place; if that fails, it is kept and
   /// the error names it.
   bool writeBack();

@@ -211,6 +211,7 @@ class BuildingRun {
     name_ = target.name;
     deck_ = existingDeck(folder, name_);
     if (!deck_) return begin(input, target);
+    if (!Deck(stores_, deck_).mayChange()) return false;
     builder_.emplace(stores_, deck_);
     return builder_->add(input);
   }

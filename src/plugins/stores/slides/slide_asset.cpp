@@ -78,7 +78,7 @@ HRESULT CPowerPointAssetAccess::OpenDescriptiveData(IDataStream** stream) {
 
 HRESULT CPowerPointAssetAccess::Delete() {
   if (slide_.id < 1) return S_OK;
-  if (!deck_->isWritable()) return fail(SlideError::kProtected, copyNameOf(deck_->asset()));
+  if (!deck_->mayChange()) return E_FAIL;
   const auto slide = presentSlide();
   const auto path = slide ? deck_->path() : std::nullopt;
   return toResult(path && CPowerPoint(*path).DeleteSlide(slide->id) && deck_->writeBack());
@@ -144,7 +144,7 @@ HRESULT CPresentationAccess::CopyInto(const GUID& type, int32_t, IAssetAccess* s
   if (type != kFileAssetType || (!slideBehind(source) && !IsPresentationAsset(source))) {
     return fail(SlideError::kNoSlide);
   }
-  if (!deck_->isWritable()) return fail(SlideError::kProtected, copyNameOf(deck_->asset()));
+  if (!deck_->mayChange()) return E_FAIL;
   return makeObject<CPowerPointAssetAccess>(deck_, CSlide()).handOut(copy);
 }
 

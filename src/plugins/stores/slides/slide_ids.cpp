@@ -29,6 +29,12 @@ std::optional<std::vector<int32_t>> readSlideIDs(IUnknown* presentation) {
   return ids;
 }
 
+bool hasSoundsOnSlides(IUnknown* presentation) {
+  const ErrorSilencer silence;
+  auto reader = open(presentation);
+  return reader && reader->HasSoundsOnSlides();
+}
+
 bool writeSlideIDs(const std::string& path, std::span<const int32_t> ids) {
   const ErrorSilencer silence;
   const std::span<const int32_t> wanted = ids.empty() ? std::span(&kPlaceholder, 1) : ids;

@@ -297,6 +297,26 @@ TEST_F(SlideDecks, AChangeThatCannotBePutBackIsKept) {
   EXPECT_EQ(CPowerPoint(kept).GetSlideCount(), 2);
 }
 
+TEST_F(SlideDecks, StayAsTheyAreWhereSoundsWouldGetLost) {
+  // What LibreOffice has noted of the show becomes a list of one sound.
+  constexpr std::string_view kShow("\x01\x00\x01\x04\x50\x00\x00\x00", 8);
+  constexpr std::string_view kSounds("\x0F\x00\x09\x04\x50\x00\x00\x00\x0F\x00\x0F\x10\x48\x00\x00\x00", 16);
+  std::string noisy = original();
+  const size_t show = noisy.find(kShow);
+  ASSERT_NE(show, noisy.npos);
+  noisy.replace(show, kSounds.size(), kSounds);
+  folder_.write("noisy.ppt", noisy);
+  folder_.write("tour.ppt", original());
+
+  EXPECT_FAILS(slidesOf("noisy.ppt").at(0)->Delete(), SlideError::kHasSounds);
+  const auto processor = makeObject<CPowerPointProcessor>();
+  ASSERT_OK(processor->Initialize(env_->assetStoreMgr, makeObject<MemoryOptions>()));
+  AssetPtr deck;
+  EXPECT_FAILS(processor->ConvertInto(file("tour.ppt"), nullptr, "FileName=noisy PPT", file("."), deck.out()),
+               SlideError::kHasSounds);
+  EXPECT_EQ(folder_.read("noisy.ppt"), noisy);
+}
+
 TEST_F(SlideDecks, DamagedAndForeignFilesHaveNoSlides) {
   folder_.write("cut.ppt", original().substr(0, 100'000));
   std::string encrypted = original();
