@@ -31,6 +31,7 @@ class AssetNotes {
   struct Entry {
     GUID field;
     FieldValue value;
+    bool operator==(const Entry&) const = default;
   };
   using Entries = std::vector<Entry>;
 

@@ -150,10 +150,10 @@ class CCataloger {
   bool UpdateAssetRef(IAssetTag* record, IAssetAccess* asset, bool showProgress) {
     return UpdateAssetRef(record, asset, showProgress, FormerAsset());
   }
-  /// For a record whose missing file somebody has shown. If that was cataloged anew meanwhile, its new record leaves it
-  /// to this one, with all that people have entered there. Both stay where they contradict each other, and where the
-  /// user may have chosen another photo that somebody has described.
-  bool leadToFile(IAssetTag* record, IAssetAccess* file);
+  /// For a record whose missing file somebody has shown. If that was cataloged anew meanwhile, and `mayJoin` agrees to
+  /// give up that new record, this one takes over all that people have entered there. Both stay without `mayJoin`,
+  /// where they contradict each other, and where the user may have chosen another photo that somebody has described.
+  bool leadToFile(IAssetTag* record, IAssetAccess* file, const std::function<bool(int32_t newRecord)>& mayJoin = {});
   /// Catalogs one record's asset again, with its sub-assets. `orphans`, which may be null, receives the records of the
   /// sub-assets that have gone, as far as the user may delete them.
   bool CatalogAsset(CPictaraSession* session, IAssetTag* record, IAssetAccess* asset, IAssetTagCollection* records,
@@ -278,6 +278,7 @@ class CCataloger {
   // cataloger_locate.cpp
   bool mayBeJoined(IAssetTag* record);
   bool takeEntriesOf(IAssetTag* other, IAssetTag* record, bool maybeAnother);
+  bool isAsJoined(IAssetTag* joined);
 
   // cataloger_update.cpp
   bool updateAssetInCatalog(IAssetTag* record, IAssetAccess* asset, IAsset* assetObject, const CXString& modificationID,

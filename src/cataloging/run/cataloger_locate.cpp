@@ -93,18 +93,34 @@ bool CCataloger::takeEntriesOf(IAssetTag* other, IAssetTag* record, bool maybeAn
   });
 }
 
-bool CCataloger::leadToFile(IAssetTag* record, IAssetAccess* file) {
+/// Whether the record still says no more than what another one has taken over.
+bool CCataloger::isAsJoined(IAssetTag* joined) {
+  const ErrorSilencer quiet;
+  const auto categories = [](IAssetTag* record) { return categoriesOf(queryInterface<IAssetTagCategories>(record)); };
+  const auto present = fetchRecord(nullptr, idOf(joined));
+  return present && mayBeJoined(present) && notes_->entriesOf(present) == notes_->entriesOf(joined) &&
+         categories(present) == categories(joined);
+}
+
+bool CCataloger::leadToFile(IAssetTag* record, IAssetAccess* file, const std::function<bool(int32_t)>& mayJoin) {
   if (!init(nullptr, nullptr, false, Purpose::kUpdating)) return false;
   // Where files may have several records, these are wanted.
-  const bool mayJoin = isPlainFile(file) && integerOption(env_, option_id::kHandleDuplicates) == 0;
-  const auto found = mayJoin ? recordsOfAsset(env_, catalog_, categories_, file) : std::vector<int32_t>();
-  if (!found) return false;
-  const bool maybeAnother = !isSameOrEdited(env_, record, file);
+  const bool looksForOthers = mayJoin && isPlainFile(file) && integerOption(env_, option_id::kHandleDuplicates) == 0;
+  auto others = looksForOthers ? recordsOfAsset(env_, catalog_, categories_, file) : std::vector<int32_t>();
+  if (!others) return false;
+  // Those that are older were not made anew.
+  std::erase_if(*others, [own = idOf(record)](int32_t id) { return id <= own; });
+  const bool maybeAnother = !others->empty() && !isSameOrEdited(env_, record, file);
+  const auto trial = others->empty() ? nullptr : fetchRecord(nullptr, idOf(record));
+  std::erase_if(*others, [&](int32_t id) {
+    const auto other = fetchRecord(nullptr, id);
+    return !trial || !other || !takeEntriesOf(other, trial, maybeAnother) || !mayJoin(id);
+  });
   std::vector<CInterfacePtr<IAssetTag>> joined;
   const auto lead = [&] {
     joined.clear();
-    for (const int32_t id : *found) {
-      auto other = id == idOf(record) ? nullptr : fetchRecord(nullptr, id);
+    for (const int32_t id : *others) {
+      auto other = fetchRecord(nullptr, id);
       if (other && takeEntriesOf(other, record, maybeAnother)) joined.push_back(std::move(other));
     }
     return refreshReference(record, file, {});
@@ -116,6 +132,7 @@ bool CCataloger::leadToFile(IAssetTag* record, IAssetAccess* file) {
   bool unchanged = false;
   return GetAssetModID(file, &state) && updateAssetInCatalog(record, file, nullptr, state, {}, &unchanged) &&
          std::ranges::all_of(joined, [&](const auto& other) {
-           return duDeleteAssetTag(env_, other, categories_, /*interactive=*/false, /*removeMetadata=*/false);
+           return !isAsJoined(other) ||
+                  duDeleteAssetTag(env_, other, categories_, /*interactive=*/false, /*removeMetadata=*/false);
          });
 }

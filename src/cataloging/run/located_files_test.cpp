@@ -44,13 +44,15 @@ class LocatedFiles : public CatalogingTest {
     const auto file = shown.empty() ? relocated_.find(missing) : access(shown);
     if (!file) return false;
     relocated_.add(missing, file);
-    return CCataloger(env_, catalog(), categories()).leadToFile(missing.tag, file);
+    return CCataloger(env_, catalog(), categories()).leadToFile(missing.tag, file, mayJoin_);
   }
   std::string valuesOf(const std::string& name, const GUID& field) {
     std::string all;
     for (const int32_t id : recordsOf(name)) all += text(record(id), field).toUtf8() + ';';
     return all;
   }
+
+  std::function<bool(int32_t)> mayJoin_ = [](int32_t) { return true; };
 
  private:
   RelocatedFiles relocated_;
@@ -191,6 +193,65 @@ TEST_F(LocatedFiles, KeepBothRecordsWhenTheirFolderIsRenamed) {
   fs::rename(files_ / "Italy", files_ / "Holidays");
   run("Holidays");
   EXPECT_EQ(valuesOf("Holidays/1.jpg", kCaption), "Rome;Forum;");
+}
+
+/// Each of the two keeps the photo, and what was entered there, whatever comes next.
+TEST_F(LocatedFiles, KeepTheirNewRecordsUnlessTheUserAgrees) {
+  const std::string names[] = {"1.jpg", "2.jpg"};
+  std::vector<int32_t> former;
+  for (const std::string& name : names) {
+    photograph("Rome/" + name, "1" + name.substr(0, 1));
+    former.push_back(enter("Rome/" + name, kCaption, "Rome"));
+  }
+  runTool({"sleep", "1"});  // So that the disk tells when the copies were made.
+  runTool({"cp", "-a", files_ / "Rome", files_ / "Italy"});
+  for (const std::string& name : names) enter("Italy/" + name, kKeywords, "sun");
+  fs::remove_all(files_ / "Rome");
+
+  int asked = 0;
+  mayJoin_ = [&asked](int32_t) {
+    ++asked;
+    return false;
+  };
+  EXPECT_TRUE(locate(former[0], "Italy/1.jpg"));
+  EXPECT_EQ(asked, 1);
+  mayJoin_ = nullptr;  // There is nobody to ask.
+  EXPECT_TRUE(locate(former[1]));
+
+  const auto expectBoth = [&](const std::string& folder) {
+    for (const std::string& name : names) {
+      EXPECT_EQ(valuesOf(folder + name, kCaption), "Rome;(none);") << folder << name;
+      EXPECT_EQ(valuesOf(folder + name, kKeywords), "(none);sun;") << folder << name;
+    }
+  };
+  run("Italy");
+  expectBoth("Italy/");
+  fs::rename(files_ / "Italy", files_ / "Holidays");
+  run("Holidays");
+  expectBoth("Holidays/");
+  fs::create_directory(files_ / "best");
+  for (const std::string& name : names) fs::rename(files_ / ("Holidays/" + name), files_ / ("best/" + name));
+  run("best");
+  expectBoth("best/");
+  for (const std::string& name : names) write("best/" + name, "-Artist=Ann");
+  run("best");
+  expectBoth("best/");
+}
+
+/// The question may stay open for long.
+TEST_F(LocatedFiles, TakeOverWhatAColleagueEntersDuringTheQuestion) {
+  photograph("Rome/1.jpg", "11");
+  const int32_t id = enter("Rome/1.jpg", kCaption, "Rome");
+  runTool({"cp", "-a", files_ / "Rome", files_ / "Italy"});
+  run("Italy");
+  fs::remove_all(files_ / "Rome");
+  mayJoin_ = [&](int32_t) {
+    enter("Italy/1.jpg", kKeywords, "sun");
+    return true;
+  };
+  EXPECT_TRUE(locate(id, "Italy/1.jpg"));
+  EXPECT_EQ(valuesOf("Italy/1.jpg", kCaption), "Rome;");
+  EXPECT_EQ(valuesOf("Italy/1.jpg", kKeywords), "sun;");
 }
 
 TEST_F(LocatedFiles, HaveTheKeywordsOfBothRecordsOnce) {

@@ -1,7 +1,12 @@
 #include "operations/selection/relocated_files.h"
 
+#include <filesystem>
+#include <optional>
+
 #include "operations/selection/selection_test_support.h"
 #include "platform/system/file_system.h"
+#include "tests/support/file_dialog_input.h"
+#include "tests/support/program_with_user.h"
 
 namespace {
 
@@ -59,6 +64,65 @@ TEST_F(SelectionTest, ALocatedFileIsNotTakenForAnotherThatHadItsPlace) {
   relocated.add(records[0], file(target.write("1.jpg", "one day")));
   EXPECT_FALSE(relocated.find(records[1]));
   EXPECT_TRUE(relocated.find(records[2]));
+}
+
+/// Saved collections know the new records by their numbers.
+TEST_F(SelectionTest, LocatedFilesLoseTheirNewRecordsOnlyWhenTheUserAgrees) {
+  const auto copy = [](const std::string& from, const std::string& to) {
+    std::filesystem::copy_file(from, to);
+    std::filesystem::last_write_time(to, std::filesystem::last_write_time(from));
+  };
+  const auto catalogAnew = [&](OpenCatalog& catalog, const std::vector<std::string>& names) {
+    for (const std::string& name : names) add(catalog, name, "photo " + name);
+    require(onAll().UpdateSelectedAssetTags(nullptr, true, false));
+    for (const std::string& name : names) {
+      copy(files / name, target / name);
+      catalog.add(name, [&](IAssetTag* tag) {
+        CInterfacePtr<IAsset> asset;
+        require(SUCCEEDED(env->assetStoreMgr->NewAsset(asset.out())));
+        require(SUCCEEDED(asset->SetFromAssetAccess(file(target / name))) && SUCCEEDED(tag->setAsset(asset)));
+      });
+    }
+    require(onAll().UpdateSelectedAssetTags(nullptr, true, false));
+    for (const std::string& name : names) platform::removeFile(files / name);
+  };
+  const ProgramWithUser program;
+  int questions = 0;
+  const auto locate = [&](const std::string& shown, const std::function<void(CUI_Dialog&)>& answer) {
+    std::optional<WhenDialogShows> again;
+    const auto answerIt = [&](CUI_Dialog& question) {
+      ++questions;
+      answer(question);
+    };
+    const WhenDialogShows user([&](CUI_Dialog& question) {
+      again.emplace(answerIt);
+      answerIt(question);
+    });
+    answerFileDialog(shown);
+    CSelectionHelper helper = onAll();
+    EXPECT_TRUE(helper.UpdateSelectedAssetReferences());
+    EXPECT_EQ(helper.countFailedRecords(), 0);
+    require(SUCCEEDED(records()->findAllRecords()));
+    return total();
+  };
+  const auto hastily = [](CUI_Dialog&) { pressKey("Return"); };
+  const auto joining = [](CUI_Dialog& question) { clickItem(question, 1); };
+
+  catalogAnew(first, {"1.jpg", "2.jpg"});
+  EXPECT_EQ(locate(target / "1.jpg", hastily), 4);
+  EXPECT_EQ(questions, 1);
+  std::filesystem::create_directory(files / "May");
+  for (const char* name : {"1.jpg", "2.jpg"}) {
+    copy(target / name, files / (std::string("May/") + name));
+    platform::removeFile(target / name);
+  }
+  EXPECT_EQ(locate(files / "May/1.jpg", joining), 4) << "None of these was made anew.";
+  for (const int32_t id : {1, 2, 3, 4}) EXPECT_EQ(pathOf(first, id), files / (id % 2 ? "May/1.jpg" : "May/2.jpg"));
+  EXPECT_EQ(questions, 1);
+
+  catalogAnew(second, {"3.jpg", "4.jpg"});
+  EXPECT_EQ(locate(target / "3.jpg", joining), 4 + 2);
+  EXPECT_EQ(questions, 2);
 }
 
 }  // namespace

@@ -1,6 +1,8 @@
 // Bringing records up to date with their assets.
 #include <algorithm>
 #include <memory>
+#include <optional>
+#include <unordered_set>
 
 #include "base/error/error_state.h"
 #include "base/file/path.h"
@@ -71,6 +73,14 @@ bool hasChanged(const SelectedRecord& record, IAssetAccess* asset) {
   CXString state;
   return CCataloger(record.env, record.catalog, record.categories).GetAssetModID(asset, &state) &&
          !cataloging::KnownState(record.env, record.catalog, record.values).isAsCataloged(asset, state);
+}
+
+/// Closing the question leaves the records alone.
+bool askToJoinRecords() {
+  const CXString join = moduleString(SelectionText::kJoinRecords);
+  const CXString keepBoth = moduleString(SelectionText::kKeepBothRecords);
+  return updGetProductHasUI() && dlgShowDialog2(kDlgIconQuestion, moduleString(SelectionText::kMayJoinRecords), &join,
+                                                &keepBoth, {}, {}, &keepBoth) == &join;
 }
 
 /// The user is asked last, for the file that can be seen on the disk.
@@ -190,6 +200,8 @@ bool CSelectionHelper::UpdateOrRecatalogSelectedAssetTags_Common(Catalogers& cat
 
 bool CSelectionHelper::UpdateSelectedAssetReferences() {
   RelocatedFiles relocated;
+  std::unordered_set<tRecordRec> led;
+  std::optional<bool> joins;
   return DoOnSelectionHelper({SelectionText::kUpdating, run_flag::kWithoutGone, [&](const SelectedRecord& record) {
                                 const auto inPlace = assetInPlace(record);
                                 if (!inPlace) return false;
@@ -203,7 +215,14 @@ bool CSelectionHelper::UpdateSelectedAssetReferences() {
                                 if (!located)
                                   return !isPendingError(SelectionError::kNotInChosenFile) && passOverMissing(record);
                                 relocated.add(record, located);
-                                return cataloger.leadToFile(record.tag, located);
+                                // A file that has several records keeps them.
+                                const auto mayJoin = [&](int32_t other) {
+                                  if (led.contains({record.id.catalogID, other})) return false;
+                                  if (!joins) joins = askToJoinRecords();
+                                  return *joins;
+                                };
+                                led.insert(record.id);
+                                return cataloger.leadToFile(record.tag, located, mayJoin);
                               }});
 }
 
