@@ -60,8 +60,8 @@ bool isOfOtherMoment(CAppEnv* env, IAssetTag* record, const std::string& path,
 bool isSameOrEdited(CAppEnv* env, IAssetTag* record, IAssetAccess* file);
 /// When the photo was taken that the record has read. Empty where it didn't tell.
 std::string momentOf(CAppEnv* env, IAssetTag* record);
-/// Where the record's file should lie on its removable medium, which may be mounted elsewhere than before. Empty while
-/// that is away, and for a file elsewhere.
+/// Where the record's file should lie on its removable medium or network drive, which may be mounted elsewhere than
+/// before, or on another computer. Empty while that is away, and for a file elsewhere.
 std::string placeOnMedium(CAppEnv* env, IAssetTag* record);
 /// What tells the file that the record has read from all others on its disk. Empty where the disk didn't tell.
 std::string identityOf(CAppEnv* env, IAssetTag* record);

@@ -79,11 +79,17 @@ void leaveCategoryOfFormerFolder(CAppEnv* env, ICatalog* catalog, ICategories* c
   const auto former = referencedFile(env, record);
   const auto present = localFilePath(asset);
   if (!former || !present || !categories) return;
-  std::string folder = platform::parentPath(former->path);
-  if (former->path == waitingPlace(folder)) folder = platform::parentPath(folder);
+  const auto folderOf = [](const std::string& path) {
+    std::string folder = platform::parentPath(path);
+    return path == waitingPlace(folder) ? platform::parentPath(folder) : folder;
+  };
+  const std::string folder = folderOf(former->path);
+  // Somebody else may have cataloged it, whose computer has the drive at another place.
+  const std::string place = placeOnMedium(env, record);
+  const std::string folderHere = place.empty() ? folder : folderOf(place);
   const auto assigned = queryInterface<IAssetTagCategories>(record);
   int32_t category = 0;
-  if (folder != platform::parentPath(present->toUtf8()) && platform::isFolder(folder) &&
+  if (folderHere != platform::parentPath(present->toUtf8()) && platform::isFolder(folderHere) &&
       SUCCEEDED(categories->findWindowsDirectoryCategory(folder, &category)) && isInCategory(assigned, category) &&
       isOnlyFolder(catalog, *categories, category, folder)) {
     assigned->removeCategory(category);

@@ -38,7 +38,7 @@ struct IMediumReference : IUnknown {
   virtual HRESULT KnowsContentsOf(const CXString& path) = 0;
   /// What tells the removable medium, or the disk of another computer, from all others. Empty for a file elsewhere.
   virtual HRESULT GetMedium(CXString* medium) = 0;
-  /// Where the file should lie on its removable medium, which may be mounted elsewhere than before. Empty while that is
-  /// away, and for a file elsewhere.
+  /// Where the file should lie on its removable medium or network drive, which may be mounted elsewhere than before.
+  /// Empty while that is away, and for a file elsewhere.
   virtual HRESULT GetPlace(std::string* place) = 0;
 };

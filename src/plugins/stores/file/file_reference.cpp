@@ -169,7 +169,7 @@ HRESULT CWinFileAssetRef::GetMedium(CXString* medium) {
 }
 
 HRESULT CWinFileAssetRef::GetPlace(std::string* place) {
-  *place = placeOnRemovableMedium(FileReference(state()), *VolumeTable::current());
+  *place = placeOnMedium(FileReference(state()), *VolumeTable::current());
   return S_OK;
 }
 

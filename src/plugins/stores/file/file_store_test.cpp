@@ -268,12 +268,30 @@ TEST(FileStore, TellsTheFilesOfCardsApartThatHaveTheSameNames) {
   photo("first/DCIM/1.JPG", kTaken);
   const VolumeTable both{{{"/", "Computer"}, card("first", "B"), card("second", "A")}};
   EXPECT_EQ(ResolveReference(reference, both, false), moved);
-  EXPECT_EQ(placeOnRemovableMedium(reference, both), moved);
+  EXPECT_EQ(placeOnMedium(reference, both), moved);
   std::filesystem::remove(moved);
   EXPECT_EQ(ResolveReference(reference, both, false), std::nullopt) << "deleted, and kept on a backup";
   EXPECT_FALSE(needsRemovableMedium(reference, both));
-  EXPECT_EQ(placeOnRemovableMedium(reference, replaced), "");
+  EXPECT_EQ(placeOnMedium(reference, replaced), "");
   EXPECT_TRUE(needsRemovableMedium(reference, replaced));
+}
+
+TEST(FileStore, KnowsThePlacesOfSharedFilesOnComputersThatMountTheirDriveElsewhere) {
+  const TempFolder folder;
+  const std::string file = folder.write("anna/Rome/1.jpg", "Rome");
+  const std::string gone = folder / "anna/Rome/2.jpg";
+  const auto mounted = [&](const char* root, const char* share, const char* source) {
+    return VolumeTable{{{"/", "Computer"}, {folder / root, root, DriveType::kRemote, share, source}}};
+  };
+  for (const auto& [share, source] : {std::pair("//nas/photos", "//nas/photos"), {"", "nas:/photos"}}) {
+    const VolumeTable anna = mounted("anna", share, source);
+    const FileReference reference(BuildReferencePack(file, anna, NamedDisks::kAll));
+    EXPECT_EQ(placeOnMedium(reference, anna), file);
+    EXPECT_EQ(placeOnMedium(reference, mounted("ben", share, source)), folder / "ben/Rome/1.jpg") << source;
+    EXPECT_EQ(placeOnMedium(reference, VolumeTable{{{"/", "Computer"}}}), "") << source;
+  }
+  const FileReference missing(BuildReferencePack(gone, mounted("anna", "//nas/photos", ""), NamedDisks::kAll));
+  EXPECT_EQ(placeOnMedium(missing, mounted("ben", "//NAS/photos", "")), folder / "ben/Rome/2.jpg");
 }
 
 TEST(FileStore, TellsAnEditedPhotoFromTheNextOneOnTheSameOrAnEqualCard) {

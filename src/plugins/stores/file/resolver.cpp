@@ -226,13 +226,17 @@ Path ResolveReference(const FileReference& reference, const VolumeTable& volumes
   return stored ? stored : ResolveByVolumeSearch(reference, volumes);
 }
 
-std::string placeOnRemovableMedium(const FileReference& reference, const VolumeTable& volumes) {
-  if (reference.onMedium.kind != MediumKind::kCard) return {};
-  const std::vector<std::string> places = placesOnOwnMedium(reference, volumes);
+std::string placeOnMedium(const FileReference& reference, const VolumeTable& volumes) {
+  if (reference.onMedium.kind != MediumKind::kCard && reference.driveType != DriveType::kRemote) return {};
+  std::vector<std::string> places = placesOnOwnMedium(reference, volumes);
+  if (places.empty() && !reference.networkName.isEmpty()) {
+    if (auto place = volumes.UNCPathToLocalPath(reference.networkName)) places.push_back(std::move(*place));
+  }
   if (places.empty()) return {};
   std::string former = nativePath(reference.localPath);
   const std::string real = platform::realPath(former).value_or(former);
-  return volumes.diskOf(real).uuid == reference.onMedium.uuid ? former : places.front();
+  const CXString& medium = reference.onMedium.uuid;
+  return !medium.isEmpty() && volumes.diskOf(real).uuid == medium ? former : places.front();
 }
 
 bool needsRemovableMedium(const FileReference& reference, const VolumeTable& volumes) {

@@ -9,9 +9,10 @@
 std::optional<std::string> ResolveReference(const FileReference& reference, const VolumeTable& volumes,
                                             bool labelCheck);
 
-/// Where the file should lie now. Its medium may be mounted elsewhere than when the reference was made, and another one
-/// in that place. Empty for files on other disks, and while the medium is away.
-std::string placeOnRemovableMedium(const FileReference& reference, const VolumeTable& volumes);
+/// Where the file of a removable medium or a network drive should lie now. That may be mounted elsewhere than when the
+/// reference was made, as on another computer, and another one in that place. Empty for files on other disks, and while
+/// the medium is away.
+std::string placeOnMedium(const FileReference& reference, const VolumeTable& volumes);
 
 /// For a file that is not found: whether the user could make it appear by inserting a medium.
 bool needsRemovableMedium(const FileReference& reference, const VolumeTable& volumes);
