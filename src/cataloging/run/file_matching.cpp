@@ -516,7 +516,9 @@ bool FileMatching::follow(IAssetAccess* file, bool hasRecord) {
   }
   std::vector<Present> files;
   for (const std::string& each : paths) {
-    auto marks = isNew && unchanged.contains(each) ? std::nullopt : marksOf(each);
+    // Where another record has read what lies there now, this one may still be that of the former file.
+    const bool isSettled = isNew && unchanged.contains(each) && !places.contains(each);
+    auto marks = isSettled ? std::nullopt : marksOf(each);
     if (!marks) continue;
     if (places.contains(each)) {
       const bool areKnown = readers && readers->first == each;

@@ -147,6 +147,31 @@ TEST_F(RenumberedFiles, KeepTheirRecordsAlsoWhereAllAreOfOneSizeAndTime) {
   }
 }
 
+TEST_F(RenumberedFiles, KeepTheirRecordsBesideThoseOfSomebodyElse) {
+  for (const std::string content : {"a", "bb", "ccc"}) files_.write(std::to_string(content.size()), content);
+  for (const Report& each : run("")) {
+    const auto tag = record(each.recordID);
+    ids_.push_back(each.recordID);
+    tag.as<IAssetInformation>()->setString(kCaption, files_.read(text(tag, kAssetName).toUtf8()));
+    ASSERT_EQ(tag->saveRecord(), S_OK);
+  }
+  std::filesystem::remove(files_ / "1");
+  for (const std::string name : {"2", "3"}) {
+    const std::string present(1, static_cast<char>(name[0] - 1));
+    std::filesystem::rename(files_ / name, files_ / present);
+    // A computer that can't tell which records the files have adds others.
+    const auto file = access(present);
+    CInterfacePtr<IAssetTag> other;
+    ASSERT_TRUE(SUCCEEDED(catalog()->newAssetTag(other.out())) &&
+                cataloging::setReference(other, cataloging::assetOf(env_, file), nullptr) &&
+                SUCCEEDED(other->saveRecord()) &&
+                CCataloger(env_, catalog(), categories()).UpdateAssetRef(other, file, false));
+  }
+  run("");
+  const std::map<std::string, std::string> expected{{"a", "missing"}, {"bb", "bb"}, {"ccc", "ccc"}};
+  EXPECT_EQ(captions(""), expected);
+}
+
 TEST_F(RenumberedFiles, AreKnownFromNewVersionsByTheirMoments) {
   for (const bool isEdited : {true, false}) {
     const std::string folder = isEdited ? "edited/" : "another/";

@@ -294,6 +294,25 @@ TEST(FileStore, KnowsThePlacesOfSharedFilesOnComputersThatMountTheirDriveElsewhe
   EXPECT_EQ(placeOnMedium(missing, mounted("ben", "//NAS/photos", "")), folder / "ben/Rome/2.jpg");
 }
 
+TEST(FileStore, KnowsThePlaceOfAPhotoAlsoThroughAShareOfTheComputerThatHasIt) {
+  const TempFolder folder;
+  const auto take = [&](const std::string& name, const char* moment) {
+    std::string path = folder.write(name, "");
+    runTool({"convert", "-size", "8x8", "xc:red", path});
+    runTool({"exiftool", "-q", "-overwrite_original", std::string("-DateTimeOriginal=") + moment, path});
+    platform::setFileTimes(path, platform::Timestamp{1'700'000'000 + std::ssize(name)}, std::nullopt);
+    return path;
+  };
+  const std::string photo = take("anna/1.jpg", "2024:05:01 10:00:00");
+  const std::string next = take("ben's view/1.jpg", "2024:05:01 10:00:07");
+  const VolumeTable anna{
+      {{"/", "Computer"}}, {{"photos", folder / "anna"}}, {{"/", "", DriveType::kFixed, "", "anna's disk", "/"}}};
+  const FileReference reference(BuildReferencePack(photo, anna, NamedDisks::kAll));
+  const std::string share = "//" + GetLocalComputerName().toUtf8() + "/photos";
+  const VolumeTable ben{{{"/", "Computer"}, {folder / "ben's view", "photos", DriveType::kRemote, share, share}}};
+  EXPECT_EQ(ResolveReference(reference, ben, false), next) << "an update tells that it is another one";
+}
+
 TEST(FileStore, TellsAnEditedPhotoFromTheNextOneOnTheSameOrAnEqualCard) {
   const TempFolder folder;
   constexpr int64_t kTaken = 1'700'000'001;

@@ -51,6 +51,13 @@ bool isOwnPlace(const FileOnMedium& known, const VolumeTable& volumes, const std
   return disk.uuid == known.uuid && disk.pathOnMedium(real) == known.path;
 }
 
+/// Whether the path leads through a share to the disk of the computer that has cataloged the file there, and shares it.
+bool isOwnPlaceOnShare(const FileReference& reference, const VolumeTable& volumes, const std::string& path) {
+  const auto name = volumes.LocalPathToUNCPath(path);
+  return reference.onMedium.kind == MediumKind::kDisk && name &&
+         name->equals(reference.networkName, kCompareIgnoreCase);
+}
+
 /// Empty files don't tell.
 bool holdsSame(const FileReference& reference, const std::string& path) {
   if (reference.onMedium.size <= 0 || reference.contents.empty()) return false;
@@ -74,7 +81,7 @@ bool mayBeFile(const FileReference& reference, const VolumeTable& volumes, const
   if (secondsApart <= kCoarsestTime && hasSameSize) return true;
 
   const std::string real = platform::realPath(path).value_or(path);
-  const bool isOwn = isOwnPlace(known, volumes, real);
+  const bool isOwn = isOwnPlace(known, volumes, real) || isOwnPlaceOnShare(reference, volumes, path);
   if (isOwn && known.kind != MediumKind::kCard) return true;
   // Of a card's files, another disk has only copies, and most copies keep the time. Photos on a backup may be edited. A
   // share does not tell which disk it shows.
