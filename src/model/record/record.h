@@ -28,7 +28,7 @@ struct IAssetTag;
 struct IAssetTagCollection;
 struct ICatalog;
 struct ICategories;
-struct IPixmapOperations;
+struct SelectedRecord;
 
 class CRecord final : public CObjectHeap {
  public:
@@ -119,7 +119,7 @@ class CRecord final : public CObjectHeap {
   bool convertOnServer(CAppEnv* environment, const CXString& handlingSet, CAsset* folder, const CXString& options,
                        const CLSID& converter, CAsset** converted);
   bool updateRecordFieldsAfterRename(CAsset* asset);
-  bool changeThumbnail(const std::function<HRESULT(IPixmapOperations*)>& change);
+  bool changeThumbnail(const std::function<bool(const SelectedRecord&)>& change);
 
   CZthRecursiveLock lock_;
   CRefPtr<IRef> parent_;

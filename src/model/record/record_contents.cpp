@@ -4,31 +4,30 @@
 #include "interfaces/catalog/asset_information.h"
 #include "interfaces/catalog/asset_tag.h"
 #include "interfaces/fields/built_in_fields.h"
-#include "interfaces/pixmap/pixmap_operations.h"
 #include "interfaces/users/permission_names.h"
 #include "model/record/record.h"
 #include "model/record/records_error.h"
 #include "operations/catalogs/catalog_files.h"
 #include "operations/exchange/export.h"
+#include "operations/selection/selected_record.h"
+#include "operations/selection/thumbnails.h"
 #include "platform/system/atomic_file.h"
 
-bool CRecord::changeThumbnail(const std::function<HRESULT(IPixmapOperations*)>& change) {
+bool CRecord::changeThumbnail(const std::function<bool(const SelectedRecord&)>& change) {
   const std::scoped_lock guard(lock_);
   CAppEnv* environment = beginOperation({permission::kModifyRecords});
-  const auto values = environment ? tag_.as<IAssetInformation>() : nullptr;
-  CInterfacePtr<IPixmap> thumbnail;
-  if (!values || FAILED(values->getPixmap(record_field_uid::kThumbnail, thumbnail.out()))) return false;
-  const auto operations = thumbnail.as<IPixmapOperations>();
-  return operations && SUCCEEDED(change(operations)) &&
-         SUCCEEDED(values->setPixmap(record_field_uid::kThumbnail, thumbnail)) && saveTag(environment);
+  if (!environment) return false;
+  const SelectedRecord record{.env = environment, .tag = tag_, .values = tag_.as<IAssetInformation>()};
+  return record.values && change(record) && saveTag(environment);
 }
 
-bool CRecord::optimizeThumbnail() { return changeThumbnail(&IPixmapOperations::optimize); }
+bool CRecord::optimizeThumbnail() { return changeThumbnail(::optimizeThumbnail); }
 
 bool CRecord::rotateThumbnail(int32_t degrees) {
   constexpr int32_t kQuarterTurn = 90;
   if (degrees % kQuarterTurn != 0) return fail(RecordsError::kBadAngle);
-  return changeThumbnail([degrees](IPixmapOperations* pixels) { return pixels->rotate(degrees / kQuarterTurn); });
+  return changeThumbnail(
+      [degrees](const SelectedRecord& record) { return ::rotateThumbnail(record, degrees / kQuarterTurn); });
 }
 
 bool CRecord::exportRecord(const CXString& path, bool utf8) {

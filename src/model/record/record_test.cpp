@@ -218,6 +218,11 @@ TEST_F(Records, TheThumbnailIsFetchedWhenNeededAndCanBeRotated) {
   EXPECT_REFUSED(record->rotateThumbnail(45), RecordsError::kBadAngle);
   ASSERT_TRUE(record->rotateThumbnail(-90));
   EXPECT_FALSE(valueOf(thumbnail) == before);
+  ASSERT_TRUE(record->withAssetTag(CRecord::TagUse::kAny, [&](IAssetTag* tag) {
+    int32_t turns = 0;
+    queryInterface<IAssetInformation>(tag)->getStringListValue(record_field_uid::kThumbnailRotation, &turns);
+    return turns == 3;
+  })) << "The next update would take it back.";
 }
 
 /// More than keep their values at hand.

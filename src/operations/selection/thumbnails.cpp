@@ -8,26 +8,6 @@
 using record_field_uid::kThumbnail;
 using record_field_uid::kThumbnailRotation;
 
-namespace {
-
-bool RotateThumbnail(const SelectedRecord& record, int32_t quarterTurns) {
-  const int32_t rotation = normalizedTurns(thumbnailRotationOf(record) + quarterTurns);
-  return transformThumbnail(record, quarterTurns) &&
-         (!selection::takesValue(record, kThumbnailRotation) ||
-          SUCCEEDED(record.values->setStringListValue(kThumbnailRotation, rotation))) &&
-         selection::save(record);
-}
-
-bool OptimizeThumbnail(const SelectedRecord& record) {
-  CInterfacePtr<IPixmap> picture;
-  if (FAILED(record.values->getPixmap(kThumbnail, picture.out()))) return false;
-  const auto operations = picture.as<IPixmapOperations>();
-  return operations && operations->optimize() == S_OK && SUCCEEDED(record.values->setPixmap(kThumbnail, picture)) &&
-         selection::save(record);
-}
-
-}  // namespace
-
 int32_t thumbnailRotationOf(const SelectedRecord& record) {
   int32_t turns = 0;
   if (selection::hasValue(record, kThumbnailRotation)) record.values->getStringListValue(kThumbnailRotation, &turns);
@@ -56,13 +36,30 @@ bool transformThumbnail(const SelectedRecord& record, int32_t quarterTurns, bool
          selection::setLongIfTaken(record, record_field_uid::kThumbnailHeight, static_cast<int32_t>(height));
 }
 
+bool rotateThumbnail(const SelectedRecord& record, int32_t quarterTurns) {
+  const int32_t rotation = normalizedTurns(thumbnailRotationOf(record) + quarterTurns);
+  return transformThumbnail(record, quarterTurns) &&
+         (!selection::takesValue(record, kThumbnailRotation) ||
+          SUCCEEDED(record.values->setStringListValue(kThumbnailRotation, rotation)));
+}
+
+bool optimizeThumbnail(const SelectedRecord& record) {
+  CInterfacePtr<IPixmap> picture;
+  if (FAILED(record.values->getPixmap(kThumbnail, picture.out()))) return false;
+  const auto operations = picture.as<IPixmapOperations>();
+  return operations && operations->optimize() == S_OK && SUCCEEDED(record.values->setPixmap(kThumbnail, picture));
+}
+
 bool CSelectionHelper::RotateSelectedThumbnails(int32_t quarterTurns) {
   const auto rotate = [=](const SelectedRecord& record) {
-    return RotateThumbnail(record, normalizedTurns(quarterTurns));
+    return rotateThumbnail(record, quarterTurns) && selection::save(record);
   };
   return DoOnSelectionHelper({SelectionText::kRotating, 0, rotate});
 }
 
 bool CSelectionHelper::OptimizeSelectedThumbnails() {
-  return DoOnSelectionHelper({SelectionText::kOptimizing, 0, OptimizeThumbnail});
+  const auto optimize = [](const SelectedRecord& record) {
+    return optimizeThumbnail(record) && selection::save(record);
+  };
+  return DoOnSelectionHelper({SelectionText::kOptimizing, 0, optimize});
 }

@@ -1,4 +1,4 @@
-// Turning a record's thumbnail. Nothing here saves the record.
+// Changes to a record's thumbnail. Nothing here saves the record.
 #pragma once
 
 #include <cstdint>
@@ -14,3 +14,8 @@ int32_t thumbnailRotationOf(const SelectedRecord& record);
 /// Rotates clockwise, then flips.
 bool transformThumbnail(const SelectedRecord& record, int32_t quarterTurns, bool flipHorizontal = false,
                         bool flipVertical = false);
+
+/// Rotates clockwise, and notes it, so that previews follow and updates do it again.
+bool rotateThumbnail(const SelectedRecord& record, int32_t quarterTurns);
+
+bool optimizeThumbnail(const SelectedRecord& record);
