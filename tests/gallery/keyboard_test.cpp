@@ -306,6 +306,11 @@ TEST_F(InputMethod, GivesNoCommandToAQuestionNorToOneThatHasClosed) {
   SaveQuestion question(*window);
   {
     const gui::TypingGuard guard(&question.dialog);
+    // Until it has the keyboard, nor does its answer open a menu of the window behind.
+    QKeyEvent answer(QEvent::ShortcutOverride, Qt::Key_S, Qt::AltModifier, "s");
+    answer.ignore();
+    QCoreApplication::sendEvent(window->GetShell()->native()->window()->windowHandle(), &answer);
+    EXPECT_TRUE(answer.isAccepted());
     question.dialog.show();
     const auto later = std::chrono::steady_clock::now() + 600ms;
     runUntil([&] { return std::chrono::steady_clock::now() >= later; });

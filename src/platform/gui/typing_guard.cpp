@@ -479,7 +479,10 @@ bool guardWindowEvent(QObject* window, QEvent& event) {
   if (isPress && std::exchange(gIsClickForText, false)) QTimer::singleShot(0ms, qApp, updateComposing);
   const QWidget* const widget = widgetOf(window);
   Guarded* const guarded = guardedWindowOf(widget);
-  const bool strays = isKey ? guardKey(guarded, widget, static_cast<const QKeyEvent&>(event))
+  // Before a question that has just opened has the keyboard, its answer would open a menu of the window behind.
+  const bool isForMenu = type == QEvent::ShortcutOverride && !guarded && isAnyQuestionOpen() && widget &&
+                         widget->windowType() == Qt::Window;
+  const bool strays = isKey ? guardKey(guarded, widget, static_cast<const QKeyEvent&>(event)) || isForMenu
                             : endsEarlierDoubleClick(guarded, static_cast<const QMouseEvent&>(event));
   if (strays) event.accept();
   return strays;
