@@ -1,4 +1,6 @@
 // The server program with its clients: it runs as a process of its own, and this one logs on to it.
+#include <pty.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
 #include <chrono>
@@ -249,6 +251,23 @@ TEST_F(ServerProgram, AdministersItsUsersFromTheCommandLine) {
   EXPECT_TRUE(CServer::connectToServer(address, "ann", "second", nullptr, ann.out())) << pendingErrorCode();
   EXPECT_EQ(run({"--remove-user", "ann"}, "secret\n"), done);
   EXPECT_EQ(run({"--users"}, "secret\n"), std::pair(0, std::string("bob\n")));
+
+  // Who types the name of a colleague for a new user reads so before he replaces that one's password.
+  const std::string path = platform::parentPath(platform::executablePath()) + "/FolionixServer";
+  const std::string port = address.substr(address.find(':') + 1);
+  int terminal = -1;
+  const pid_t typed = ::forkpty(&terminal, nullptr, nullptr, nullptr);
+  if (typed == 0) {
+    ::execl(path.c_str(), path.c_str(), "--folder", folder.path().c_str(), "--port", port.c_str(), "--user", "Bob",
+            nullptr);
+    ::_exit(127);
+  }
+  platform::File keys(terminal);
+  ASSERT_TRUE(keys.write("secret\n\n"));
+  std::string shown;
+  for (char character = 0; ::read(terminal, &character, 1) == 1;) shown += character;
+  EXPECT_NE(shown.find("\"bob\", who is a user already"), std::string::npos) << shown;
+  ::waitpid(typed, nullptr, 0);
 }
 
 TEST_F(ServerProgram, EndsTheAdministratorsConnectionsWithHisPassword) {

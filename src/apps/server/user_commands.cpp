@@ -76,15 +76,16 @@ CInterfacePtr<IPack> findRoles(Administrator& server, const std::vector<std::str
   return newPack(roles.bytes());
 }
 
-bool userExists(Administrator& server, const CXString& name, bool* exists) {
+/// As the user is called there; empty when nobody is.
+std::optional<CXString> findUserName(Administrator& server, const CXString& name) {
   CInterfacePtr<IPack> names;
-  if (!server->getUserNamesPack(names.out())) return false;
+  if (!server->getUserNamesPack(names.out())) return std::nullopt;
   const packs::LockedBytes locked(names);
-  *exists = false;
   for (const PackItem& user : locked.view()) {
-    *exists |= name.equals(CXString(user.value.asString().value_or(u"")), kCompareIgnoreCase);
+    CXString known = user.value.asString().value_or(u"");
+    if (name.equals(known, kCompareIgnoreCase)) return known;
   }
-  return true;
+  return CXString();
 }
 
 }  // namespace
@@ -95,10 +96,14 @@ bool saveUser(const std::string& name, const std::vector<std::string>& roleNames
   // No user's record changes how he logs on.
   if (secIsAdministratorName(name)) return fail(ServerError::kIsAdministrator, CXString(name));
   Administrator server;
-  bool exists = false;
-  if (!server.logOn() || !userExists(server, name, &exists)) return false;
+  const auto known = server.logOn() ? findUserName(server, name) : std::nullopt;
+  if (!known) return false;
+  const bool exists = !known->isEmpty();
   const auto roles = findRoles(server, roleNames);
-  const CXString password = readPassword("New password of the user");
+  // Two people may go by one name, and the first would lose his password and his roles to the second.
+  const std::string prompt =
+      exists ? "New password of \"" + known->toUtf8() + "\", who is a user already" : "Password of the new user";
+  const CXString password = readPassword(prompt.c_str());
   if (!roles) return false;
   if (password.isEmpty()) return fail(ServerError::kNoPassword);
 
