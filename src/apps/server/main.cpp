@@ -72,7 +72,9 @@ bool addCatalog(const std::string& path) {
 }
 
 bool setPassword() {
-  const std::string password = readPassword("New password of the administrator");
+  // Without its folder, somebody would give a new server a password, and leave the one that he means its old one.
+  const std::string prompt = "New password of the administrator of the server in " + serverFolder();
+  const std::string password = readPassword(prompt.c_str());
   if (password.empty()) return fail(ServerError::kNoPassword);
   // A running server reads the preferences at each log-on, and the file when it starts.
   return completeConfiguration() && CCommonPreferences::load() && secSetAdministratorPassword(password)

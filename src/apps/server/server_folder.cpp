@@ -62,9 +62,9 @@ void closeToOthers(const std::string& folder) {
   }
 }
 
-std::string serverFolder() { return platform::parentPath(nativePath(ospGetUserConfDir())); }
-
 }  // namespace
+
+std::string serverFolder() { return platform::parentPath(nativePath(ospGetUserConfDir())); }
 
 bool useServerFolder(const std::string& folder) {
   ospSetServerFolder(folder.empty() ? ospGetAppDataDir() : CXString(platform::absolutePath(folder)));

@@ -5,6 +5,7 @@
 
 /// Prepares the folder, and makes it the process's. An empty path stands for the default one. False, with an error.
 bool useServerFolder(const std::string& folder);
+std::string serverFolder();
 
 /// Held by a running server, and while its list is changed; empty, with an error, when somebody else holds it.
 platform::File lockServerFolder();

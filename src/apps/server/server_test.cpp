@@ -35,6 +35,26 @@ Program runServer(Program::Words arguments, const std::string& input = {}) {
   return Program(std::move(arguments), input);
 }
 
+/// What somebody sees who types `keys` there.
+std::string runAtTerminal(Program::Words arguments, const std::string& keys) {
+  arguments.insert(arguments.begin(), platform::parentPath(platform::executablePath()) + "/FolionixServer");
+  std::vector<char*> words;
+  for (std::string& word : arguments) words.push_back(word.data());
+  words.push_back(nullptr);
+  int descriptor = -1;
+  const pid_t process = ::forkpty(&descriptor, nullptr, nullptr, nullptr);
+  if (process == 0) {
+    ::execv(words[0], words.data());
+    ::_exit(EXIT_FAILURE);
+  }
+  platform::File terminal(descriptor);
+  EXPECT_TRUE(terminal.write(keys));
+  std::string shown;
+  for (char character = 0; ::read(descriptor, &character, 1) == 1;) shown += character;
+  ::waitpid(process, nullptr, 0);
+  return shown;
+}
+
 class ServerProgram : public testing::Test, public StartedModel {
  protected:
   ServerProgram() {
@@ -253,21 +273,9 @@ TEST_F(ServerProgram, AdministersItsUsersFromTheCommandLine) {
   EXPECT_EQ(run({"--users"}, "secret\n"), std::pair(0, std::string("bob\n")));
 
   // Who types the name of a colleague for a new user reads so before he replaces that one's password.
-  const std::string path = platform::parentPath(platform::executablePath()) + "/FolionixServer";
   const std::string port = address.substr(address.find(':') + 1);
-  int terminal = -1;
-  const pid_t typed = ::forkpty(&terminal, nullptr, nullptr, nullptr);
-  if (typed == 0) {
-    ::execl(path.c_str(), path.c_str(), "--folder", folder.path().c_str(), "--port", port.c_str(), "--user", "Bob",
-            nullptr);
-    ::_exit(127);
-  }
-  platform::File keys(terminal);
-  ASSERT_TRUE(keys.write("secret\n\n"));
-  std::string shown;
-  for (char character = 0; ::read(terminal, &character, 1) == 1;) shown += character;
+  const std::string shown = runAtTerminal({"--folder", folder.path(), "--port", port, "--user", "Bob"}, "secret\n\n");
   EXPECT_NE(shown.find("\"bob\", who is a user already"), std::string::npos) << shown;
-  ::waitpid(typed, nullptr, 0);
 }
 
 TEST_F(ServerProgram, EndsTheAdministratorsConnectionsWithHisPassword) {
@@ -287,6 +295,11 @@ TEST_F(ServerProgram, EndsTheAdministratorsConnectionsWithHisPassword) {
   ASSERT_TRUE(present);
   std::this_thread::sleep_for(std::chrono::seconds(2));
   EXPECT_FALSE(present->wasCutOff());
+}
+
+TEST_F(ServerProgram, NamesItsFolderToWhomeverChangesTheAdministratorsPassword) {
+  const std::string shown = runAtTerminal({"--folder", folder.path(), "--set-password"}, "\n");
+  EXPECT_NE(shown.find("of the server in " + folder.path() + ": "), std::string::npos) << shown;
 }
 
 TEST_F(ServerProgram, KeepsThePasswordWhenAnotherCannotBeStored) {
