@@ -432,6 +432,14 @@ TEST(FileStore, ReferencesForSeveralComputersNameTheirDisk) {
   EXPECT_EQ(ResolveReference(own, computer("desktop"), false), file);
   const VolumeTable network{{{"/", "Computer"}, {folder.path(), "export", DriveType::kRemote}}};
   EXPECT_EQ(ResolveReference(shared, network, false), file) << "the same disk, seen from elsewhere";
+
+  // People catalog whole disks, too.
+  const FileReference disk(BuildReferencePack(folder.path(), computer("laptop"), NamedDisks::kAll));
+  platform::setFileTimes(folder.path(), platform::Timestamp{kTaken}, std::nullopt);
+  EXPECT_EQ(ResolveReference(disk, computer("desktop"), false), std::nullopt);
+  EXPECT_EQ(ResolveReference(disk, computer("laptop"), false), folder.path()) << "with new files";
+  const VolumeTable elsewhere{{{"/", "Computer"}}, {}, {{folder / "me", "", DriveType::kFixed, "", "laptop"}}};
+  EXPECT_EQ(ResolveReference(disk, elsewhere, false), folder / "me");
 }
 
 TEST(FileStore, FindsAFileOnItsMediumWhateverPathHasLedThere) {

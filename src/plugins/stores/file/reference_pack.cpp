@@ -59,6 +59,11 @@ int64_t digestOf(const std::string& moment) {
 
 bool isRemovable(DriveType type) { return type == DriveType::kRemovable || type == DriveType::kOptical; }
 
+std::string placeOnMedium(const Volume& medium, const std::string& realPath) {
+  std::string place = medium.pathOnMedium(realPath);
+  return place.empty() ? "/" : place;
+}
+
 FileOnMedium describeOnMedium(const std::string& path, const VolumeTable& volumes, NamedDisks disks) {
   const auto isNamed = [&](const Volume& volume) {
     return isRemovable(volume.type) || disks != NamedDisks::kRemovable;
@@ -75,7 +80,7 @@ FileOnMedium describeOnMedium(const std::string& path, const VolumeTable& volume
   const MediumKind kind = isRemovable(volume.type) ? MediumKind::kCard
                           : isOfOneComputer        ? MediumKind::kDrive
                                                    : MediumKind::kDisk;
-  return {volume.uuid, volume.pathOnMedium(real), file->modified.seconds, static_cast<int64_t>(file->size), kind};
+  return {volume.uuid, placeOnMedium(volume, real), file->modified.seconds, static_cast<int64_t>(file->size), kind};
 }
 
 std::string timeOfContents(const std::string& path) {

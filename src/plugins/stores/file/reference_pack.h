@@ -56,13 +56,16 @@ struct FileOnMedium {
   static constexpr int64_t kUnknownSize = -1;  ///< In references of former versions.
 
   CXString uuid;  ///< Cards may have the same, or none.
-  /// From the medium's own root. Links, shares and mounts of a part of the medium lead to the file by other paths.
+  /// From the medium's own root, which is "/". Links, shares and mounts of a part of the medium lead to the file by
+  /// other paths.
   CXString path;
   int64_t modified = 0;
   int64_t size = kUnknownSize;  ///< Cameras without a clock give all their files the same time.
   MediumKind kind = MediumKind::kCard;
 };
 FileOnMedium describeOnMedium(const std::string& path, const VolumeTable& volumes, NamedDisks disks);
+/// As in a `FileOnMedium`.
+std::string placeOnMedium(const Volume& medium, const std::string& realPath);
 
 /// The time of the file's present contents. Empty where there is none.
 std::string timeOfContents(const std::string& path);

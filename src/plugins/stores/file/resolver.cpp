@@ -48,7 +48,7 @@ bool isBareMountPoint(const FileReference& reference, const VolumeTable& volumes
 /// Whether the real path is on the very disk that held the file, and leads to its place there.
 bool isOwnPlace(const FileOnMedium& known, const VolumeTable& volumes, const std::string& real) {
   const Volume& disk = volumes.diskOf(real);
-  return disk.uuid == known.uuid && disk.pathOnMedium(real) == known.path;
+  return disk.uuid == known.uuid && placeOnMedium(disk, real) == known.path;
 }
 
 /// Whether the path leads through a share to the disk of the computer that has cataloged the file there, and shares it.
@@ -188,7 +188,8 @@ std::vector<std::string> placesOnOwnMedium(const FileReference& reference, const
     for (const Volume& volume : *disks) {
       const auto below = platform::pathBelow(onMedium, volume.shownFolder);
       if (known.uuid != volume.uuid || !below) continue;
-      std::string path = (volume.root == "/" ? "" : volume.root) + std::string(*below);
+      std::string path = volume.root;
+      if (*below != "/") path = (path == "/" ? "" : path) + std::string(*below);
       // Another volume may be mounted over this one.
       if (&volumes.diskOf(path) == &volume) places.push_back(std::move(path));
     }
