@@ -1,6 +1,7 @@
-// Where a text goes that is typed while its record can't be read.
+// Where a text goes that is typed while its record can't be read, and what a preview says then.
 #include "apps/folionix/info/info_contents.h"
 #include "apps/folionix/info/info_test_support.h"
+#include "apps/folionix/preview/preview_source.h"
 #include "framework/text/text_field.h"
 #include "interfaces/catalog/asset_information.h"
 #include "tests/support/failing_disk.h"
@@ -50,6 +51,22 @@ class OutOfReach : public testing::Test {
   const std::string path_ = folder_ / "Test.kcf";
   std::optional<InfoDesk> desk_;
 };
+
+TEST_F(OutOfReach, APreviewTakesNoneForDeleted) {
+  const CCollectionData& data = contents().GetCollectionData();
+  const auto reasonFor = [&](const tRecordRec& record) {
+    SelectedRecord source;
+    CInterfacePtr<IAsset> asset;
+    EXPECT_FALSE(findPreviewSource(data, record, &source, &asset));
+    return takePreviewErrorText({}).toUtf8();
+  };
+  const tRecordRec last = data.GetRecordAt(kLast).value();
+  const std::string deleted = reasonFor({last.catalogID, last.recordID + 1});
+  const FailingDisk disk(path_);
+  const std::string unread = reasonFor(last);
+  EXPECT_GT(disk.calls(), 0);
+  EXPECT_NE(unread, deleted);
+}
 
 TEST_F(OutOfReach, ItGoesOnInItsField) {
   int32_t position = kLast;

@@ -25,8 +25,13 @@ bool fetchRecord(const CCollectionData& data, SelectedRecord* source) {
                                                        source->collection.out(), nullptr))) {
     return false;
   }
-  source->tag = data.GetAssetTag(source->id);
-  if (!source->tag) return fail(PreviewError::kRecordDeleted);
+  bool isOutOfReach = false;
+  source->tag = data.GetAssetTag(source->id, &isOutOfReach);
+  if (!source->tag && !isOutOfReach) return fail(PreviewError::kRecordDeleted);
+  // Asked once more, the catalog says why it cannot tell.
+  if (!source->tag && FAILED(source->collection->getAssetTagByID(source->id.recordID, nullptr, source->tag.out()))) {
+    return false;
+  }
   source->values = source->tag.as<IAssetInformation>();
   duGetRecordName(source->tag, &source->name);
   return source->session->getDefaultAppEnvByICatalog(source->catalog, &source->env);
