@@ -277,7 +277,7 @@ bool CCataloger::hasSamePicture(IAssetTag* record, IAssetAccess* file) {
   const ErrorSilencer quiet;
   const auto path = localFilePath(file);
   return path && init(nullptr, nullptr, false, Purpose::kRefreshingReference) &&
-         matching_->hasSamePicture(record, nativePath(*path));
+         matching_->hasSamePicture(idOf(record), nativePath(*path));
 }
 
 bool CCataloger::UpdateAssetRef(IAssetTag* record, IAssetAccess* asset, bool showProgress, const FormerAsset& former) {

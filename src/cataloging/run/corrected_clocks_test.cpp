@@ -3,6 +3,10 @@
 
 #include <filesystem>
 
+#include "base/pack/pack.h"
+#include "base/values/stream_access.h"
+#include "base/values/value_objects.h"
+#include "interfaces/assets/medium_reference.h"
 #include "operations/saving/record_saving.h"
 #include "tests/support/cataloging_rig.h"
 #include "tests/support/test_pictures.h"
@@ -23,6 +27,28 @@ class CorrectedClocks : public CatalogingTest {
       const int32_t id = run(nameOf(number)).at(0).recordID;
       const auto tag = record(id);
       queryInterface<IAssetInformation>(tag.get())->setString(kCaption, std::to_string(number));
+      ASSERT_EQ(tag->saveRecord(), S_OK);
+    }
+  }
+  /// As if the files had been cataloged from a disk that is plugged in.
+  void moveToExternalDisk() {
+    for (int number = 1; number <= 5; ++number) {
+      const auto ids = CCataloger::recordsOfAsset(env_, catalog(), categories(), access(nameOf(number)));
+      ASSERT_TRUE(ids && ids->size() == 1);
+      const auto tag = record(ids->front());
+      CInterfacePtr<IAsset> asset;
+      CInterfacePtr<IAssetRef> reference;
+      ASSERT_EQ(env_->assetStoreMgr->NewAsset(asset.out()), S_OK);
+      ASSERT_EQ(asset->SetFromAssetAccess(access(nameOf(number))), S_OK);
+      ASSERT_EQ(asset->GetRef(0, 0, reference.out()), S_OK);
+      ASSERT_EQ(reference.as<IMediumReference>()->NameDisk(true), S_OK);
+      const auto stream = newMemoryStream();
+      ASSERT_EQ(reference->SaveToPack(stream), S_OK);
+      Pack pack = Pack::fromBytes(streams::readAll(stream).value());
+      const auto disk = pack.view().getString("FDsk"_fcc);
+      ASSERT_TRUE(disk && pack.putString("VUID"_fcc, *disk) && pack.remove("FDsk"_fcc));
+      ASSERT_EQ(reference->LoadFromPack(newMemoryStream(pack.bytes())), S_OK);
+      ASSERT_EQ(tag->setAsset(asset), S_OK);
       ASSERT_EQ(tag->saveRecord(), S_OK);
     }
   }
@@ -48,6 +74,12 @@ TEST_F(CorrectedClocks, KeepCaptionsWithTheirPhotosAlsoWhereSomeWereEdited) {
       EXPECT_EQ(captions(), "1 2 3 4 5 ") << correction << ", and an edit of " << edited;
     }
   }
+}
+
+TEST_F(CorrectedClocks, KeepCaptionsWithThePhotosOfAnExternalDisk) {
+  moveToExternalDisk();
+  runTool({"exiftool", "-q", "-overwrite_original", "-AllDates+=1", files_ / ""});
+  EXPECT_EQ(captions(), "1 2 3 4 5 ");
 }
 
 TEST_F(CorrectedClocks, KeepCaptionsWithTheirPhotosAlsoWhereTheseAreNamedByTheirTimes) {

@@ -225,7 +225,8 @@ bool FileMatching::isOtherPhoto(Known& known, Present& file) const {
   return !media::areOfOneMoment(known.moment, momentOf(file)) && isPicture(file.path) && showsOther(known, file);
 }
 
-bool FileMatching::hasSamePicture(IAssetTag* record, const std::string& path) const {
+bool FileMatching::hasSamePicture(int32_t id, const std::string& path) const {
+  const auto record = cataloger_.fetchRecord(nullptr, id);
   const auto sizes = record ? sizesOf(record, path) : std::nullopt;
   const auto thumbnail = sizes && sizes->first == sizes->second ? thumbnailIn(record) : nullptr;
   const auto picture = thumbnail ? pictureOf(path) : nullptr;

@@ -296,8 +296,7 @@ class FileMatching::Pairs {
       const std::string& moment = momentOf(file);
       const auto isOfMoment = [&](const Known& each) { return areOfOneMoment(each.moment, moment); };
       const bool isTold = !moment.empty() && isOfMoment(former) && std::ranges::count_if(lost_, isOfMoment) <= 2;
-      if (!isTold && !marks_.hasSamePicture(marks_.cataloger_.fetchRecord(nullptr, former.records.front()), file.path))
-        continue;
+      if (!isTold && !marks_.hasSamePicture(former.records.front(), file.path)) continue;
       const auto record = marks_.cataloger_.fetchRecord(nullptr, known.records.front());
       const bool isEmpty = record && marks_.cataloger_.notes_->entriesOf(record).empty();
       if (isEmpty && !leadAside(former)) former.now = std::exchange(known.now, {});
@@ -625,8 +624,7 @@ void FileMatching::addWrittenInto(Folder& folder, Present& file) {
   if (photos.size() != 1 || isFiled(folder, file)) return;
   Known& known = photos.front();
   if (haveAllGoneTo(platform::parentPath(file.path), known) && hasLostFile(known, file) &&
-      !liesElsewhere(known, file) &&
-      hasSamePicture(cataloger_.fetchRecord(nullptr, known.records.front()), file.path) && mayChange(known.records)) {
+      !liesElsewhere(known, file) && hasSamePicture(known.records.front(), file.path) && mayChange(known.records)) {
     give(folder, known, file);
   }
 }

@@ -60,7 +60,7 @@ class FileMatching {
   /// The same where that is certain, without leading any record elsewhere.
   bool isOtherFile(IAssetTag* record, IAssetAccess* file);
   /// Whether nothing but texts may have been written into the picture that the record has read.
-  bool hasSamePicture(IAssetTag* record, const std::string& path) const;
+  bool hasSamePicture(int32_t id, const std::string& path) const;
   /// Comes before the record is updated from what lies at its place, which may be another file by now.
   void noteFormerContents(IAssetTag* record);
   /// For a new record: one whose file held the same, and lies on a disk that isn't here, as when somebody has copied

@@ -104,7 +104,7 @@ FileMatching::Folder FileMatching::recordsIn(const std::string& folder, IAssetAc
         } else if (others < kMostOthers && hasLostPlace(record, *known)) {
           auto there = marksOf(known->path);
           known->isRedated = there && looksAlike(*known, *there) == true &&
-                             isTelling(there->picture->value().front()) && hasSamePicture(record, there->path);
+                             isTelling(there->picture->value().front()) && hasSamePicture(idOf(record), there->path);
           if (known->isRedated) {
             found.lost.push_back(std::move(*known));
           } else {
