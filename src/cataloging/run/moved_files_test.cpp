@@ -348,6 +348,18 @@ TEST_F(MovedFiles, LeaveTheirRecordsToEditedPhotosThatWereCatalogedBefore) {
   fs::rename(files_ / "Lion edited.jpg", files_ / "Lion.jpg");
   run("");
   EXPECT_EQ(captionOf("Lion.jpg"), "at the zoo;");
+
+  take("Bear.jpg", {});
+  runTool({"convert", files_ / "Bear.jpg", "-modulate", "130", files_ / "Bear edited.jpg"});
+  run("");
+  int32_t best = 0;
+  ASSERT_EQ(categories()->createCategoryPath(u"Best", &best, true), S_OK);
+  const auto sorted = recordOf("Bear edited.jpg");
+  ASSERT_EQ(sorted.as<IAssetTagCategories>()->addCategory(best), S_OK);
+  ASSERT_EQ(sorted->saveRecord(), S_OK);
+  fs::rename(files_ / "Bear edited.jpg", files_ / "Bear.jpg");
+  run("");
+  EXPECT_THAT(categoryNames(recordOf("Bear.jpg")), testing::Contains(u"Best"));
 }
 
 /// Also without a moment, as of scans.
