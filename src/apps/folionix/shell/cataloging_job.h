@@ -28,6 +28,8 @@ struct CatalogingOrder {
   CRefPtr<CCatalogCollection> target{};
   /// Receives the new records. May be null.
   CRefPtr<CMultiCatalogCollection> collection{};
+  /// Where the window has a saved one.
+  bool joinsCollection = true;
   /// That of the target may be what the window shows. A saved collection shows nothing that doesn't belong to it.
   bool leavesShownRecords = false;
   /// Records that an earlier run has made, but could not hand over.

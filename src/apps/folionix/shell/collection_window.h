@@ -178,7 +178,10 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   CXString GetCollectionTitle() const;
 
   /// Catalogs files and folders on a worker thread, after any that are waiting.
-  void CatalogPaths(std::vector<CXString> paths, int32_t categoryID = kNoCategory);
+  void CatalogPaths(std::vector<CXString> paths, int32_t categoryID = kNoCategory, bool joinsCollection = true);
+  /// The same for what people choose from the menu, which is for the catalog first. They say whether it also joins a
+  /// saved collection.
+  void CatalogChosen(std::vector<CXString> paths);
   /// The same for assets, into one catalog. After a true answer `whenDone` is called at the end of the run, unless the
   /// window is closed before.
   bool CatalogAssetCollection(IAssetAccessCollection* assets, const CXString& setName, const CXString& templateName,
@@ -297,7 +300,8 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
 
   // collection_window_cataloging.cpp
   bool QueueJob(int32_t catalogID, CatalogingOrder order);
-  void CatalogPathsInto(int32_t catalogID, std::vector<CXString> paths, int32_t categoryID);
+  void CatalogPathsInto(int32_t catalogID, std::vector<CXString> paths, int32_t categoryID,
+                        bool joinsCollection = true);
   void StartNextJob();
   /// With a new connection, where the catalogs have other IDs.
   void StartJobsAnew(const std::map<int32_t, int32_t>& newIDs);

@@ -5,8 +5,10 @@
 #include "apps/folionix/shell/cataloging_job.h"
 #include "apps/folionix/shell/collection_window.h"
 #include "apps/folionix/shell/sets_for_cataloging.h"
+#include "apps/folionix/shell/texts.h"
 #include "apps/folionix/shell/write_access.h"
 #include "base/error/error.h"
+#include "base/resources/module_resources.h"
 #include "cataloging/run/processing_method.h"
 #include "framework/windows/desktop.h"
 #include "model/catalog/catalog.h"
@@ -15,6 +17,7 @@
 #include "model/collection/multi_catalog_collection.h"
 #include "model/session/pictara_session.h"
 #include "services/databases/catalog_utilities.h"
+#include "ui/dialogs/generic_dialogs.h"
 
 bool CCollectionWindow::ResolveHandlingSetAndTemplate(ICatalog* catalog, CXString* setName, CXString* templateName) {
   const auto found = shell::setsForCataloging(*collection_.get(), catalog, *setName, *templateName);
@@ -63,20 +66,33 @@ void CCollectionWindow::DropFiles(const std::vector<std::string>& paths) {
   });
 }
 
-void CCollectionWindow::CatalogPaths(std::vector<CXString> paths, int32_t categoryID) {
+void CCollectionWindow::CatalogChosen(std::vector<CXString> paths) {
+  if (paths.empty()) return;
+  const auto agrees = [this] {
+    const auto question = CXString::formatted(moduleString(shell::Text::kAskJoinNew), GetCollectionTitle());
+    return dlgShowDialog2(kDlgIconQuestion, question, kDlgYes, kDlgNo, {}, {}, kDlgNo) == kDlgYes;
+  };
+  const bool joins = !IsSavedCollection() || agrees();
+  CatalogPaths(std::move(paths), kNoCategory, joins);
+}
+
+void CCollectionWindow::CatalogPaths(std::vector<CXString> paths, int32_t categoryID, bool joinsCollection) {
   const auto index =
       paths.empty() || !opened_ ? std::nullopt : ChooseWritableCatalog(tModificationUsage::kCatalogAssets);
   int32_t catalogID = 0;
-  if (index && GetCatalogAt(*index, &catalogID)) CatalogPathsInto(catalogID, std::move(paths), categoryID);
+  if (index && GetCatalogAt(*index, &catalogID)) {
+    CatalogPathsInto(catalogID, std::move(paths), categoryID, joinsCollection);
+  }
 }
 
-void CCollectionWindow::CatalogPathsInto(int32_t catalogID, std::vector<CXString> paths, int32_t categoryID) {
+void CCollectionWindow::CatalogPathsInto(int32_t catalogID, std::vector<CXString> paths, int32_t categoryID,
+                                         bool joinsCollection) {
   CRefPtr<CCatalog> catalog;
   if (paths.empty() || !opened_ || !collection_->getCatalogByID(catalogID, catalog.out()) ||
       !shell::unlockForEditing(catalog->peekICatalog())) {
     return;
   }
-  CatalogingOrder order{.paths = std::move(paths), .categoryID = categoryID};
+  CatalogingOrder order{.joinsCollection = joinsCollection, .paths = std::move(paths), .categoryID = categoryID};
   if (ResolveHandlingSetAndTemplate(catalog->peekICatalog(), &order.setName, &order.templateName)) {
     QueueJob(catalogID, std::move(order));
   }
@@ -132,7 +148,7 @@ bool CCollectionWindow::QueueJob(int32_t catalogID, CatalogingOrder order) {
   order.catalogID = catalogID;
   order.leavesShownRecords = IsSavedCollection();
   // What a synchronized folder brings is nobody's choice for a saved collection.
-  if (saved_ && !order.assets) order.collection = collection_;
+  if (saved_ && order.joinsCollection && !order.assets) order.collection = collection_;
   jobs_.push_back(std::make_unique<CatalogingJob>(std::move(order)));
   if (jobs_.size() == 1) StartNextJob();
   return !jobs_.empty();

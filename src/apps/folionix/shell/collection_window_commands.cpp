@@ -159,9 +159,9 @@ void CCollectionWindow::Do(int32_t command) {
       }
       return;
     case kCmd_CatalogFiles:
-      return CatalogPaths(shell::askFilesToCatalog());
+      return CatalogChosen(shell::askFilesToCatalog());
     case kCmd_CatalogFolder:
-      return CatalogPaths(shell::askFolderToCatalog());
+      return CatalogChosen(shell::askFolderToCatalog());
     case kCmd_DuplicateWindow:
       // What people do to a saved collection is kept in whichever window they do it.
       SaveLayout();

@@ -159,6 +159,16 @@ TEST_F(WorkingWindow, ASavedCollectionTakesInWhatIsDroppedOnItButNotWhatAFolderB
   window->CatalogPaths({CXString(watched.path())});
   ASSERT_TRUE(program.runUntil([&] { return !window->IsCataloging(); }));
   EXPECT_EQ(shown.CountRecords(), 1);
+  // The menu also serves those who only look at the collection while they catalog what has come.
+  const std::pair<const char*, int32_t> answers[] = {{"c.png", kDialogCancel}, {"d.png", kDialogOK}};
+  for (const auto& [name, answer] : answers) {
+    const std::string path = addFile(name, plainPicture(8, 8));
+    const WhenDialogShows user([&](CUI_Dialog& question) { question.EndDialog(answer); });
+    window->CatalogChosen({CXString(path)});
+    ASSERT_TRUE(program.runUntil([&] { return !window->IsCataloging(); }));
+    EXPECT_EQ(shown.CountRecords(), answer == kDialogOK ? 2 : 1);
+  }
+  EXPECT_EQ(shown.CountTotalRecords(), 5);
   ASSERT_TRUE(close(window));
 }
 

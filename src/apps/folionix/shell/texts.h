@@ -73,6 +73,7 @@ enum class Text : int32_t {
   kOnlyNewCollection = 41075,
   kBothCollections = 41076,
   kAskJoinFound = 41077,
+  kAskJoinNew = 41081,
   kImportedInPart = 41080,
   kAskOpenOnOtherDisk = 41078,
   kOpenAnyway = 41079,
