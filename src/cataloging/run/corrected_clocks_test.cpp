@@ -82,6 +82,18 @@ TEST_F(CorrectedClocks, KeepCaptionsWithThePhotosOfAnExternalDisk) {
   EXPECT_EQ(captions(), "1 2 3 4 5 ");
 }
 
+TEST_F(CorrectedClocks, AreNotSeenInTheNextPhotosOfACameraThatStandsStill) {
+  const std::string next = files_ / "next.jpg";
+  for (int number = 1; number <= 5; ++number) {
+    // It takes most of them at even steps, and others when something moves.
+    const std::string later = number == 5 ? "-AllDates+=0:0:14 3:5" : "-AllDates+=0:0:14 3:23";
+    runTool({"convert", files_ / nameOf(number), "-attenuate", "0.3", "+noise", "Gaussian", next});
+    runTool({"exiftool", "-q", "-overwrite_original", later, next});
+    std::filesystem::rename(next, files_ / nameOf(number));
+  }
+  EXPECT_EQ(captions(), "(none) (none) (none) (none) (none) ");
+}
+
 TEST_F(CorrectedClocks, KeepCaptionsWithTheirPhotosAlsoWhereTheseAreNamedByTheirTimes) {
   runTool({"exiftool", "-q", "-overwrite_original", "-AllDates+=0:7:23", files_ / ""});
   const auto newNameOf = [](int number) { return "2024-05-01 " + std::to_string(6 - number) + ".jpg"; };

@@ -10,6 +10,7 @@
 #include "cataloging/run/cataloger.h"
 #include "cataloging/run/file_matching.h"
 #include "cataloging/run/known_state.h"
+#include "cataloging/run/own_values.h"
 #include "cataloging/tag/cataloger_asset_tag.h"
 #include "interfaces/assets/filter_mgr.h"
 #include "interfaces/fields/built_in_fields.h"
@@ -213,6 +214,20 @@ std::optional<bool> FileMatching::looksAlike(Known& known, Present& file) const 
   return *file.picture ? std::optional(lookAlike(**known.picture, **file.picture)) : std::nullopt;
 }
 
+/// For a photo of another moment: whether its clock was corrected. That leaves the picture as it is, while a camera
+/// that stands still takes nearly the same one again and again.
+bool FileMatching::isSameRedated(Known& known, Present& file) const {
+  if (looksAlike(known, file) != true) return false;
+  if (areOneFile(known, file)) return true;
+  const auto record = cataloger_.fetchRecord(nullptr, known.records.front());
+  const auto thumbnail = record ? thumbnailIn(record) : nullptr;
+  const auto picture = thumbnail ? pictureOf(file.path) : nullptr;
+  // One that somebody has turned was saved anew, which changes each shade by about one.
+  constexpr int kMostBySaving = 128 * 128;
+  const bool isTurned = picture && turnedThumbnailOf(queryInterface<IAssetInformation>(record.get())).quarterTurns != 0;
+  return picture && differenceOf(thumbnail, picture) <= (isTurned ? kMostBySaving : 0);
+}
+
 /// Whether the photo is neither an edited version of the one that the record has read, nor the same with a corrected
 /// time zone. Where there are no pictures to compare, the moments alone tell. Where one has no moment, as a scan or
 /// what some editors save, the pictures do.
@@ -220,7 +235,7 @@ bool FileMatching::isOtherPhoto(Known& known, Present& file) const {
   const auto record = cataloger_.fetchRecord(nullptr, known.records.front());
   if (!record) return false;
   if (isOfOtherMoment(cataloger_.env_, record, file.path, media::Clocks::kMayBeHoursApart)) {
-    return looksAlike(known, file) != true;
+    return !isSameRedated(known, file);
   }
   return !media::areOfOneMoment(known.moment, momentOf(file)) && isPicture(file.path) && showsOther(known, file);
 }

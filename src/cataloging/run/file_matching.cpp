@@ -167,9 +167,11 @@ class FileMatching::Pairs {
     if (apart == 0 && tellsMoment(file)) return true;
     if (known.isWaiting) return apart == 0 && marks_.looksAlike(known, file) == true;
     if (apart && countCorrected(*apart) >= kEnoughClocks) return true;
-    if (marks_.looksAlike(known, file) != true || isLikePutAside(known, file)) return false;
+    const bool isRedated = apart.value_or(0) != 0;
+    const bool isAlike = isRedated ? marks_.isSameRedated(known, file) : marks_.looksAlike(known, file) == true;
+    if (!isAlike || isLikePutAside(known, file)) return false;
     if (leadAside(known)) return false;
-    if (apart.value_or(0) != 0) {
+    if (isRedated) {
       // Each photo of a burst may have got the name of the one before it.
       const auto isOfFile = [&](Known& other) {
         return areOfOneMoment(other.moment, file.moment) && marks_.looksAlike(other, file) == true;
@@ -348,6 +350,7 @@ class FileMatching::Pairs {
     // Other photos may fit by chance. Pictures tell, and where there are none, as of raw photos, only many moments do.
     std::vector<std::pair<Known*, std::string>> corrected;
     size_t alike = 0;
+    bool isAnyRedated = false;
     for (Known& known : lost_) {
       std::string moment = media::movedBy(best.second, known.moment);
       if (!known.now.empty() || present.contains(known.moment) || !present.contains(moment)) continue;
@@ -356,12 +359,14 @@ class FileMatching::Pairs {
         const bool isOfMoment = !file.isTaken && file.moment == moment && endingOf(file.path) == endingOf(known.path);
         const auto same = isOfMoment && alike < kEnough ? marks_.looksAlike(known, file) : std::nullopt;
         if (same) isAlike = *same || isAlike == true;
+        isAnyRedated = isAnyRedated || (same == true && marks_.isSameRedated(known, file));
       }
       if (isAlike == false) return;
       if (isAlike) ++alike;
       corrected.emplace_back(&known, std::move(moment));
     }
     if (alike < kEnough && best.first < 3 * kEnough) return;
+    if (alike > 0 && !isAnyRedated) return;  // Cameras that stand still may take photos at even steps.
     for (auto& [known, moment] : corrected) known->moment = std::move(moment);
     isClockCorrected_ = !corrected.empty();
   }
