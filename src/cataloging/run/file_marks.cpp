@@ -69,6 +69,12 @@ bool isWrittenThere(const platform::FileStatus& file) {
          std::tie(file.modified.seconds, file.modified.nanoseconds);
 }
 
+/// As a program does that keeps the folders of several computers alike.
+bool isCopiedThere(const std::string& path) {
+  const auto file = platform::fileStatus(path);
+  return file && !isWrittenThere(*file);
+}
+
 /// Of the picture that the record has read, and of the one in the file. Nothing where either can't be told.
 std::optional<std::pair<media::Size, media::Size>> sizesOf(IAssetTag* record, const std::string& path) {
   const auto values = queryInterface<IAssetInformation>(record);
@@ -408,6 +414,29 @@ bool FileMatching::isOriginal(const Known& known, const std::string& path) const
   return isOlder(path, known) || (file && !platform::identityOnDisk(path).empty() && isWrittenThere(*file));
 }
 
+/// Whether what lies at the record's place is hardly its file. Who keeps a copy beside an edited photo still has
+/// something of that under its name. Of written pages, that doesn't tell, and they are hardly edited.
+bool FileMatching::isHardlyFileOf(Known known, Present& there) const {
+  return looksAlike(known, there) == false && (!isTelling((*known.picture)->front()) || isOtherPhoto(known, there));
+}
+
+/// Whether another computer has sent the next file of a device to the record's place. An edited version was written
+/// there, and people go on working on letters.
+bool FileMatching::hasNextFromElsewhere(const Known& known) const {
+  if (!isCopiedThere(known.path) || !isNumbered(known.path) || isWorkedOn(platform::fileName(known.path))) return false;
+  auto there = marksOf(known.path);
+  const auto page = there ? pictureOf(known.path) : nullptr;  // Also of a document, as most scanners make them.
+  if (page) there->picture = turnedShadesOf(page);
+  return page && isHardlyFileOf(known, *there);
+}
+
+/// Whether a program that keeps the folders of several computers alike has written the record's file there anew, as
+/// some do with those that somebody has moved on another one.
+bool FileMatching::isSynchronised(const Known& known, const std::string& path) const {
+  auto file = known.contents.empty() ? std::nullopt : marksOf(path);
+  return file && holdsSame(known, *file) == true && !isOlder(path, known) && hasNextFromElsewhere(known);
+}
+
 /// Whether that is the very file which the record has read, and no copy.
 bool FileMatching::isOwnFile(const Known& known, const std::string& path) const {
   if (!known.identity.empty()) return platform::lastingIdentityOnDisk(path) == known.identity;
@@ -416,13 +445,10 @@ bool FileMatching::isOwnFile(const Known& known, const std::string& path) const 
   const auto status = file && file->state == known.state ? platform::fileStatus(path) : std::nullopt;
   const auto folder = platform::fileStatus(platform::parentPath(known.path));
   const int64_t cataloged = timeOfCataloging(known, kRecordCreated);
+  // Nothing tells a copy there.
   if (status && platform::identityOnDisk(path).empty()) {
-    // Nothing tells a copy there. Who keeps one beside an edited photo still has something of that under its name. Of
-    // written pages, that doesn't tell, and they are hardly edited.
-    Known own = known;
     auto there = status->changed.seconds > cataloged ? marksOf(known.path) : std::nullopt;
-    return there && looksAlike(own, *there) == false &&
-           (!isTelling((*own.picture)->front()) || isOtherPhoto(own, *there));
+    return there && isHardlyFileOf(known, *there);
   }
   return status && folder && isOriginal(known, path) &&
          (isWrittenThere(*status) || status->changed.seconds > cataloged || folder->created.seconds > cataloged);
@@ -460,14 +486,20 @@ std::string FileMatching::findNear(const Known& known) const {
 /// Where the record's own file lies now, if that is in one of the folders around its own.
 std::string FileMatching::findPutAside(const Known& known) {
   const std::string folder = platform::parentPath(known.path);
-  const bool byName = known.identity.empty();
-  if (!filesAround_ || !filesAround_->isOf(folder, byName)) filesAround_.emplace(folder, byName);
-  const std::string mark =
-      byName ? std::string(platform::fileName(known.path)) : known.identity.substr(0, known.identity.find(' '));
-  return filesAround_->find(mark, &furtherFolders_, [&](const std::string& path) {
-    return endingOf(path) == endingOf(known.path) && isOwnFile(known, path) &&
-           (!byName || recordsAt(path) == std::vector<int32_t>());
-  });
+  const auto find = [&](bool byName, const auto& isIt) {
+    std::optional<FilesAround>& files = byName ? namesAround_ : filesAround_;
+    if (!files || !files->isOf(folder)) files.emplace(folder, byName);
+    const std::string mark =
+        byName ? std::string(platform::fileName(known.path)) : known.identity.substr(0, known.identity.find(' '));
+    return files->find(mark, &furtherFolders_, [&](const std::string& path) {
+      return endingOf(path) == endingOf(known.path) && isIt(path) &&
+             (!byName || recordsAt(path) == std::vector<int32_t>());
+    });
+  };
+  const bool hasNumber = !known.identity.empty();
+  std::string own = find(!hasNumber, [&](const std::string& path) { return isOwnFile(known, path); });
+  if (!own.empty() || !hasNumber || !isCopiedThere(known.path)) return own;
+  return find(true, [&](const std::string& path) { return isSynchronised(known, path); });
 }
 
 /// Whether the record's own file is not this one, and lies in one of those folders.

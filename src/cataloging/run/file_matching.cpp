@@ -423,9 +423,11 @@ class FileMatching::Pairs {
   void findNewVersions() {
     for (Known& known : lost_) {
       Present* const file = known.now.empty() ? fileOf(known) : nullptr;
-      const bool isOther =
-          file && (areOfOneMoment(known.moment, momentOf(*file)) ? isPicture(file->path) && showsOther(known, *file)
-                                                                 : marks_.isOtherPhoto(known, *file));
+      // Another computer may have cataloged it there already.
+      const bool isOfOther = file && standing_.contains(file->path) && marks_.hasNextFromElsewhere(known);
+      const bool isOther = isOfOther || (file && (areOfOneMoment(known.moment, momentOf(*file))
+                                                      ? isPicture(file->path) && showsOther(known, *file)
+                                                      : marks_.isOtherPhoto(known, *file)));
       if (!file || (isOther && !known.moment.empty())) continue;
       const bool isTold =
           !known.moment.empty() && tellsMoment(*file) && !media::isMovieMoment(file->moment, file->path);

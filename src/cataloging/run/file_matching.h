@@ -145,6 +145,9 @@ class FileMatching {
   bool isOlder(const std::string& path, const Known& known, const GUID& field = record_field_uid::kRecordCreated) const;
   bool isFromOtherDisk(const Known& known, const std::string& folder) const;
   bool isOriginal(const Known& known, const std::string& path) const;
+  bool isHardlyFileOf(Known known, Present& there) const;
+  bool hasNextFromElsewhere(const Known& known) const;
+  bool isSynchronised(const Known& known, const std::string& path) const;
   bool isOwnFile(const Known& known, const std::string& path) const;
   std::string findNear(const Known& known) const;
   std::string findPutAside(const Known& known);
@@ -190,8 +193,9 @@ class FileMatching {
   std::map<std::string, Folder> folders_;
   /// Records that stay as they are, since the user may not change all that have lost their files.
   std::set<int32_t> leftAlone_;
-  /// For the folder that was asked for last.
+  /// For the folder that was asked for last, by the numbers and by the names of files.
   std::optional<FilesAround> filesAround_;
+  std::optional<FilesAround> namesAround_;
   /// How many may still be searched that are neither in such a folder nor beside it. Each may take a slow drive some
   /// milliseconds.
   int32_t furtherFolders_ = 5'000;

@@ -1024,6 +1024,41 @@ TEST_F(MovedFiles, KeepTheirRecordsOnDisksWithoutBirthTimesWhenOtherScansGetThei
   }
 }
 
+/// A program that keeps folders alike may write files anew that somebody has moved on another computer. That computer
+/// may have cataloged them, too.
+TEST_F(MovedFiles, KeepTheirRecordsWhenAnotherComputerSendsFiledPagesAndTheNextOnes) {
+  const auto receive = [&](const std::string& name, const char* seed) {
+    fs::create_directories(platform::parentPath(files_ / name));
+    runTool({"convert", "-seed", seed, "-size", "10x8", "xc:gray50", "+noise", "Random", "-colorspace", "gray",
+             "-scale", "160x128", "+level", "88%,100%", files_ / "arriving.png"});
+    platform::setFileTimes(files_ / "arriving.png", platform::Timestamp{1'700'000'000 + *seed}, std::nullopt);
+    fs::rename(files_ / "arriving.png", files_ / name);
+  };
+  for (const std::string folder : {"letters/", "cataloged letters/"}) {
+    const std::string name = folder + "Scan 1.png";
+    const std::string filed = folder + "Ann/Scan 1.png";
+    receive(name, "1");
+    if (platform::identityOnDisk(files_ / name).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
+    describe(name, "Ann");
+    catalogEarlier(name);
+    const int32_t id = cataloging::idOf(recordOf(name));
+    receive(filed, "1");
+    receive(name, "2");
+    const bool isCataloged = folder.starts_with("cataloged");
+    for (const std::string& each : isCataloged ? std::vector{name, filed} : std::vector<std::string>()) {
+      CInterfacePtr<IAssetTag> other;
+      ASSERT_TRUE(SUCCEEDED(catalog()->newAssetTag(other.out())) &&
+                  cataloging::setReference(other, cataloging::assetOf(env_, access(each)), nullptr) &&
+                  SUCCEEDED(other->saveRecord()) &&
+                  CCataloger(env_, catalog(), categories()).UpdateAssetRef(other, access(each), false));
+    }
+    run(folder);
+    EXPECT_EQ(captionOf(name), "(none);") << folder;
+    EXPECT_EQ(captionOf(filed), isCataloged ? "(none);" : "Ann;") << folder;
+    EXPECT_EQ(text(record(id), kCaption), u"Ann") << folder;
+  }
+}
+
 TEST_F(MovedFiles, KeepTheirRecordsWhenTheNextFilmsGetTheirNames) {
   const auto film = [this](const std::string& colour, const std::string& time) {
     fs::create_directory(files_ / "New");
