@@ -28,8 +28,11 @@ struct CategoryHost {
   /// To be called before a command, which may take what is stored while somebody is still editing it. False when it is
   /// not to go on. This one may be null.
   std::function<bool(int32_t command)> settleEdits{};
-  /// To be called before something is dropped. The result is kept until that is done. This one may be null.
+  /// To be called before a command, and before something is dropped. The result is kept until that is done. This one
+  /// may be null.
   std::function<std::shared_ptr<void>()> startWork{};
+  /// No name can be typed where the user has asked for that. This one may be null.
+  std::function<void()> editDidNotStart{};
   /// A category did not get the name that was typed for it, perhaps because it `isGone`. This one may be null.
   std::function<void(const CXString& name, bool isGone)> nameWasRefused{};
   /// Categories of the catalog have changed, as the tree of that tab shows. This one may be null.

@@ -41,6 +41,7 @@ struct Pane {
         .markChanged = [] {},
         .selectionChanged = [] {},
         .namesChanged = [] {},
+        .editDidNotStart = [this] { ++editsNotStarted; },
         .nameWasRefused = [this](const CXString& name, bool) { refusedName = name; }};
     view = new CCategoryView(window, window, host, layout);
     view->SetSize(window->GetSize());
@@ -128,6 +129,7 @@ struct Pane {
   CRefPtr<CMultiCatalogCollection> collection;
   CCategoryView* view;
   std::pair<std::vector<CXString>, CategoryKey> cataloged;
+  int32_t editsNotStarted = 0;
   CXString refusedName;
 };
 

@@ -131,6 +131,13 @@ TEST_F(CategoryViewTest, CreatesRenamesAndDeletesInSightOfASecondWindow) {
   pane.run(kCmd_ShowRelatedCategories);
   EXPECT_THAT(pane.selected(), ElementsAre("Animals (related)"));
 
+  EXPECT_EQ(pane.editsNotStarted, 0);
+  pane.clickRow("Zoo");
+  pressKey("F2");
+  pane.settle();
+  pane.tree().HandleCommand(kCmd_RenameCategory);
+  EXPECT_EQ(pane.editsNotStarted, 2) << "a name that is typed now is for nothing in the tree";
+
   pane.clickRow("Animals");
   pressKey("F2");
   typeText(u"Bea");

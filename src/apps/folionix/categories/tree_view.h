@@ -170,6 +170,8 @@ class CTreeView final : public ZT_View,
   // ---- Renaming in place
   bool CanModifyRow(const CategoryRow& row) const;
   void StartInPlaceEdit();
+  /// To be called when a name should be typed now.
+  void NoteUnlessEditing();
   void PlaceEditField();
   void EndEditOfGoneRow();
   void EndInPlaceEdit(EditEnd end = EditEnd::kCommit);

@@ -172,10 +172,14 @@ void CTreeView::UpdateMenuStatus(int32_t command, ZT_M_MenuEnabler* enabler) {
 }
 
 bool CTreeView::HandleCommand(int32_t command) {
-  const auto enabled = IsCommandEnabled(command);
   const auto alive = Alive();
+  const auto work = host_.startWork ? host_.startWork() : nullptr;
+  const auto enabled = IsCommandEnabled(command);
   const bool goesOn = enabled.value_or(false) && (!host_.settleEdits || host_.settleEdits(command));
   if (goesOn && !alive.expired()) Run(command);
+  const bool asksForName =
+      command == kCmd_NewCategory || command == kCmd_RenameCategory || command == kCmd_DuplicateCategories;
+  if (asksForName && !alive.expired()) NoteUnlessEditing();
   return enabled.has_value();
 }
 

@@ -159,6 +159,7 @@ bool CTreeView::OnKeyDown(uint16_t key, const ZT_Event& event) {
   }
   if (isCode && key == kKeyF2) {
     StartInPlaceEdit();
+    NoteUnlessEditing();
     return true;
   }
   const bool used = isCode ? Navigate(key, keyState) : !event.IsCtrlKeyDown() && TypeAhead(key, event.When());
@@ -240,6 +241,10 @@ void CTreeView::StartInPlaceEdit() {
   SwitchTarget(editField_);
   editField_->SelectAll();
   Invalidate();
+}
+
+void CTreeView::NoteUnlessEditing() {
+  if (!IsEditing() && host_.editDidNotStart) host_.editDidNotStart();
 }
 
 /// The field follows its row while other people's changes move it.

@@ -52,6 +52,8 @@ CCategoryView* CCollectionWindow::MakeCategoryView(ZT_View* superview, IPack* la
   host.namesChanged = [this] { recordView_->Reload(); };
   host.settleEdits = [this](int32_t command) { return info::settleEditsBefore(command, this); };
   host.startWork = [this] { return std::make_shared<CutOffWatch>(this); };
+  // No record nor category is meant by a name that is typed then.
+  host.editDidNotStart = [this] { NoteLostResult(); };
   host.nameWasRefused = [this](const CXString& name, bool isGone) {
     // Else an error says why.
     if (!isGone && !IsCutOff()) return;
