@@ -80,6 +80,8 @@ bool CFindWindow::RunFind(CCollectionWindow* target, const Queries& queries) {
   const bool found = scope_.table() == LayoutKind::kRecords ? findRecords(*target, *queries, method)
                                                             : findCategories(*target, *queries, method);
   ShowResult(target);
+  // What is shown then has not been found.
+  if (!found) result_->SetText({});
   return found;
 }
 
