@@ -54,11 +54,11 @@ class CorrectedClocks : public CatalogingTest {
   }
   static std::string nameOf(int number) { return "IMG_" + std::to_string(number) + ".jpg"; }
   /// Of the records of each file in turn.
-  std::string captions() {
+  std::string captions(const std::string& folder = "") {
     run("");
     std::string all;
     for (int number = 1; number <= 5; ++number) {
-      const auto ids = CCataloger::recordsOfAsset(env_, catalog(), categories(), access(nameOf(number)));
+      const auto ids = CCataloger::recordsOfAsset(env_, catalog(), categories(), access(folder + nameOf(number)));
       for (const int32_t id : ids.value_or(std::vector<int32_t>())) all += text(record(id), kCaption).toUtf8();
       all += ' ';
     }
@@ -106,6 +106,27 @@ TEST_F(CorrectedClocks, KeepCaptionsWithTheirPhotosAlsoWhereTheseAreNamedByTheir
     ASSERT_EQ(ids.value_or(std::vector<int32_t>()).size(), 1U);
     EXPECT_EQ(text(record(ids->front()), kCaption), std::to_string(number));
   }
+}
+
+TEST_F(CorrectedClocks, KeepCaptionsWithTheirPhotosAlsoWhereTheFolderIsRenamed) {
+  const std::filesystem::path home = files_ / "";
+  std::filesystem::create_directory(home / "Rome");
+  for (int number = 1; number <= 5; ++number)
+    std::filesystem::rename(home / nameOf(number), home / "Rome" / nameOf(number));
+  ASSERT_EQ(captions("Rome/"), "1 2 3 4 5 ");
+  runTool({"exiftool", "-q", "-overwrite_original", "-AllDates+=1", home / "Rome"});
+  std::filesystem::rename(home / "Rome", home / "Italy");
+  EXPECT_EQ(captions("Italy/"), "1 2 3 4 5 ");
+
+  // The camera begins to count anew.
+  std::filesystem::remove_all(home / "Italy");
+  std::filesystem::create_directory(home / "Paris");
+  for (int number = 1; number <= 5; ++number) {
+    const std::string file = home / "Paris" / nameOf(number);
+    runTool({"convert", "-size", "96x72", "-seed", std::to_string(10 + number), "plasma:fractal", file});
+    runTool({"exiftool", "-q", "-overwrite_original", "-DateTimeOriginal=2024:06:01 09:00:00", file});
+  }
+  EXPECT_EQ(captions("Paris/"), "(none) (none) (none) (none) (none) ");
 }
 
 }  // namespace

@@ -634,13 +634,17 @@ void FileMatching::addMovedWithOthers(Folder& folder, Present& file) {
   }
 }
 
-/// A program may have written texts into all photos of a renamed folder, so that none tells where they were.
+/// A program may have written texts or dates into all photos of a renamed folder, so that none tells where they were.
 void FileMatching::addWrittenInto(Folder& folder, Present& file) {
   std::vector<Known> photos = namesakesOfGoneFolders(file);
   if (photos.size() != 1 || isFiled(folder, file)) return;
   Known& known = photos.front();
+  const auto isSamePhoto = [&] {
+    if (media::areOfOneMoment(known.moment, file.moment)) return hasSamePicture(known.records.front(), file.path);
+    return isSameRedated(known, file) && isTelling(file.picture->value().front());
+  };
   if (haveAllGoneTo(platform::parentPath(file.path), known) && hasLostFile(known, file) &&
-      !liesElsewhere(known, file) && hasSamePicture(known.records.front(), file.path) && mayChange(known.records)) {
+      !liesElsewhere(known, file) && isSamePhoto() && mayChange(known.records)) {
     give(folder, known, file);
   }
 }

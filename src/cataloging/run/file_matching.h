@@ -14,7 +14,7 @@
 // Before these comes what lies under its name where other files of its folder have gone, in a state that nobody knows.
 // Elsewhere, a photo of its name and moment may be an edited or smaller copy, so it gets a record of its own. But where
 // the folder has gone, and another one has all of its names, a photo whose thumbnail has the very same pixels has only
-// got other texts.
+// got other texts or dates.
 // A record that is left waits for its file under `waitingPlace`, and a file that is left gets a new record.
 // Where nobody can tell a new version from another file, the record stays at its place, and a copy of what it had read
 // gets a new one with the same captions if it turns up in the same run or before. So does a copy of what lies on a disk
@@ -174,7 +174,7 @@ class FileMatching {
   bool holdsMostOf(const CXString& origin, const Folder& folder) const;
   std::vector<Known> namesakesIn(const CXString& origin, const std::string& path) const;
   std::vector<Known> readersIn(const CXString& origin, Present& file);
-  std::vector<Known> namesakesOfGoneFolders(Present& photo) const;
+  std::vector<Known> namesakesOfGoneFolders(Present& photo);
   bool haveAllGoneTo(const std::string& folder, const Known& known);
 
   // file_matching.cpp
@@ -199,6 +199,8 @@ class FileMatching {
   /// How many may still be searched that are neither in such a folder nor beside it. Each may take a slow drive some
   /// milliseconds.
   int32_t furtherFolders_ = 5'000;
+  /// Whether the folders have gone. A slow drive would take long to tell with each new photo.
+  std::map<std::string, bool> goneFolders_;
   /// By the names of folders that have gone, and by other folders: whether these have files of all their names.
   std::map<std::pair<CXString, std::string>, bool> renamed_;
   /// How many files have numbers that no record knows.

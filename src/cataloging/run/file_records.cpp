@@ -1,6 +1,7 @@
 // Which records have read a file, or what lay in its folder.
 #include <algorithm>
 #include <array>
+#include <functional>
 #include <tuple>
 
 #include "base/error/error_state.h"
@@ -415,13 +416,20 @@ std::vector<FileMatching::Known> FileMatching::readersIn(const CXString& origin,
   return readers;
 }
 
-/// The records of photos of the same name and moment whose folders have gone.
-std::vector<FileMatching::Known> FileMatching::namesakesOfGoneFolders(Present& photo) const {
+/// The records of photos of the same name whose folders have gone, if they are of its moment. Otherwise those from
+/// folders that may have got their dates corrected.
+std::vector<FileMatching::Known> FileMatching::namesakesOfGoneFolders(Present& photo) {
   if (momentOf(photo).empty()) return {};
   auto namesakes = recordsWith({{kAssetName, nameOf(photo.path)}}).value_or(std::vector<Known>());
+  const std::string folder = platform::parentPath(photo.path);
+  const auto isOfMoment = [&](const Known& known) { return media::areOfOneMoment(known.moment, photo.moment); };
   std::erase_if(namesakes, [&](const Known& known) {
-    return !media::areOfOneMoment(known.moment, photo.moment) || !platform::isMissing(platform::parentPath(known.path));
+    const std::string former = platform::parentPath(known.path);
+    const auto [isGone, isNew] = goneFolders_.try_emplace(former);
+    if (isNew) isGone->second = platform::isMissing(former);
+    return !isGone->second || !(isOfMoment(known) || (!known.moment.empty() && haveAllGoneTo(folder, known)));
   });
+  if (std::ranges::any_of(namesakes, isOfMoment)) std::erase_if(namesakes, std::not_fn(isOfMoment));
   return namesakes;
 }
 
