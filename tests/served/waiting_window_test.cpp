@@ -164,6 +164,38 @@ TEST_F(WaitingWindow, GoesOnWithoutACatalogThatItsServerHasNoMore) {
   for (const auto& connection : {server, other}) connection->reset();
 }
 
+TEST_F(WaitingWindow, GoesOnWithWhatTheLiveFilterNarrowed) {
+  for (const char* name : {"Rome beach", "Rome market", "Oslo beach", "Oslo market"}) {
+    folder_.write("photos/" + std::string(name) + ".txt", "a day there");
+  }
+  makeCatalog("Photos", "photos");
+  ASSERT_NO_FATAL_FAILURE(start());
+  Desktop desktop;
+  CRefPtr<CServer> server;
+  auto* const window = new CCollectionWindow(&desktop.application);
+  ASSERT_TRUE(window->OpenCollection(connect(address_, &server), nullptr));
+  CRecordView& view = *window->GetCurrentRecordView();
+  ASSERT_TRUE(view.QuickSearch("Rome") && view.ApplyLiveFilter("beach"));
+  gui::Timer idle([&] { desktop.application.OnIdle(); });
+  idle.start(std::chrono::milliseconds(100));
+  // A window notes what it shows once nothing has changed for a moment.
+  const auto noted = std::chrono::steady_clock::now() + std::chrono::milliseconds(600);
+  while (std::chrono::steady_clock::now() < noted) desktop.application.HandleNextEvent(true);
+  const CCollectionData& records = *view.GetCollectionData();
+  EXPECT_EQ(records.CountRecords(), 1);
+
+  server_->signal(SIGKILL);
+  server_->waitForEnd();
+  while (!window->IsCutOff()) desktop.application.HandleNextEvent(true);
+  ASSERT_NO_FATAL_FAILURE(start());
+  while (window->IsCutOff()) desktop.application.HandleNextEvent(true);
+  EXPECT_EQ(records.CountRecords(), 1);
+  ASSERT_TRUE(view.ClearLiveFilter());
+  EXPECT_EQ(records.CountRecords(), 2);
+  desktop.close(window);
+  server->reset();
+}
+
 TEST_F(WaitingWindow, AsksOnceForANewPasswordAlsoForOthersWithConnectionsOfTheirOwn) {
   folder_.write("plans/team.txt", "everybody's");
   makeCatalog("Team", "plans");

@@ -175,6 +175,17 @@ bool CMultiCatalogCollection::rememberUnfiltered() {
   return true;
 }
 
+std::optional<std::vector<tRecordRec>> CMultiCatalogCollection::getUnfilteredRecords() {
+  std::vector<tRecordRec> shown;
+  if (!getFoundRecords(&shown)) return std::nullopt;
+  const std::scoped_lock guard(lock_);
+  if (!unfiltered_) return shown;
+  if (unfiltered_->everything && without(unfiltered_->left, shown).empty()) return std::nullopt;
+  std::vector<tRecordRec> all = unfiltered_->records;
+  follow(shown, unfiltered_->left, all);
+  return all;
+}
+
 bool CMultiCatalogCollection::showUnfiltered() {
   std::unique_lock guard(lock_);
   if (!unfiltered_) return true;

@@ -107,6 +107,8 @@ class CMultiCatalogCollection final : public CObjectHeap {
   /// `start` and `count` count entries, of which each record has two: its catalog ID and its record ID.
   bool getCatalogRecordIDs(int32_t start, int32_t count, IUnsortedIDList** ids);
   bool getFoundRecords(std::vector<tRecordRec>* records);
+  /// With what the live filter hides. Nothing if they are all that the catalogs hold, or can't be read.
+  std::optional<std::vector<tRecordRec>> getUnfilteredRecords();
   bool getRecordCatalogID(int32_t index, int32_t* catalogID);
   bool getCatalogAndRecordID(int32_t index, int32_t* catalogID, int32_t* recordID);
   bool containsRecordByID(int32_t catalogID, int32_t recordID, bool* contains);

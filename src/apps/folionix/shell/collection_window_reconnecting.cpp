@@ -88,18 +88,18 @@ class Arrangement {
     collection.getRecordLiveFilter(&filter_);
   }
 
-  /// `found` are the records of a search, and `saved` those of a saved collection. Without them, and without a live
-  /// filter, all are shown.
+  /// `found` are the records of a search, and `saved` those of a saved collection. Without them all are shown. The live
+  /// filter narrows what is there, and brings that back later.
   void restore(CMultiCatalogCollection& collection, const std::optional<std::vector<tRecordRec>>& found,
                const std::optional<std::vector<tRecordRec>>& saved) const {
-    const auto& shown = found && filter_.isEmpty() ? found : saved;
-    if (shown) collection.showRecords(*shown);
+    if (const auto& shown = found ? found : saved) collection.showRecords(*shown);
+    if (field_ != IAssetTagSuperCollection::kNoSortField && mode_ != SortMode::kFrozen) {
+      bool sorted = false;
+      collection.setPreferredSorting(field_);
+      collection.setPreferredSortDirection(direction_);
+      collection.sortIfAllowed(&sorted);
+    }
     if (!filter_.isEmpty()) collection.setRecordLiveFilter(filter_);
-    if (field_ == IAssetTagSuperCollection::kNoSortField || mode_ == SortMode::kFrozen) return;
-    bool sorted = false;
-    collection.setPreferredSorting(field_);
-    collection.setPreferredSortDirection(direction_);
-    collection.sortIfAllowed(&sorted);
   }
 
  private:
@@ -192,7 +192,8 @@ void CCollectionWindow::NoteState() {
   if (sameCatalogs && foundIsNoted_) {
     state->found = servedState_->found;
   } else if (count < data.CountTotalRecords() && count <= kMostKeptFound) {
-    collection_->getFoundRecords(&state->found.emplace());
+    state->found = collection_->getUnfilteredRecords();
+    if (state->found && std::cmp_greater(state->found->size(), kMostKeptFound)) state->found.reset();
   }
   // The connection may have been cut meanwhile.
   if (IsCutOff() || state->catalogs.size() != state->catalogIDs.size()) return;
