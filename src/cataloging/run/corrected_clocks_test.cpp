@@ -4,10 +4,12 @@
 #include <filesystem>
 
 #include "base/pack/pack.h"
+#include "base/pixels/jpeg_utilities.h"
 #include "base/values/stream_access.h"
 #include "base/values/value_objects.h"
 #include "interfaces/assets/medium_reference.h"
 #include "operations/saving/record_saving.h"
+#include "operations/selection/selection_helper.h"
 #include "tests/support/cataloging_rig.h"
 #include "tests/support/test_pictures.h"
 
@@ -76,6 +78,24 @@ TEST_F(CorrectedClocks, KeepCaptionsWithTheirPhotosAlsoWhereSomeWereEdited) {
   }
 }
 
+TEST_F(CorrectedClocks, KeepCaptionsWithPhotosThatWereTurned) {
+  const std::string file = files_ / "beach.jpg";
+  runTool({"convert", "-size", "320x240", "-seed", "7", "plasma:fractal", "+noise", "Gaussian", file});
+  runTool({"exiftool", "-q", "-overwrite_original", "-DateTimeOriginal=2024:05:01 12:00:00", file});
+  const std::vector<int32_t> ids{run("beach.jpg").at(0).recordID};
+  CSelectionHelper photo(model_.session, env_, catalog(), collection_->peekIAssetTagCollection(), categories(), &ids,
+                         nullptr, false);
+  const auto expectSameRecord = [&](const char* correction) {
+    runTool({"exiftool", "-q", "-overwrite_original", correction, file});
+    run("");
+    EXPECT_EQ(CCataloger::recordsOfAsset(env_, catalog(), categories(), access("beach.jpg")), ids) << correction;
+  };
+  ASSERT_TRUE(photo.RotateSelectedThumbnails(1));
+  expectSameRecord("-AllDates+=1");
+  ASSERT_TRUE(photo.TransformSelectedOriginalJPEGs(JpegTransform::kRotate270));
+  expectSameRecord("-AllDates+=0:7");
+}
+
 TEST_F(CorrectedClocks, KeepCaptionsWithThePhotosOfAnExternalDisk) {
   moveToExternalDisk();
   runTool({"exiftool", "-q", "-overwrite_original", "-AllDates+=1", files_ / ""});
@@ -89,6 +109,7 @@ TEST_F(CorrectedClocks, AreNotSeenInTheNextPhotosOfACameraThatStandsStill) {
     const std::string later = number == 5 ? "-AllDates+=0:0:14 3:5" : "-AllDates+=0:0:14 3:23";
     runTool({"convert", files_ / nameOf(number), "-attenuate", "0.3", "+noise", "Gaussian", next});
     runTool({"exiftool", "-q", "-overwrite_original", later, next});
+    runTool({"touch", "-d", "2024-05-15 12:00", next});  // As the camera has written them.
     std::filesystem::rename(next, files_ / nameOf(number));
   }
   EXPECT_EQ(captions(), "(none) (none) (none) (none) (none) ");

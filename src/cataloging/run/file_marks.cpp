@@ -6,11 +6,11 @@
 #include "base/error/error.h"
 #include "base/error/error_state.h"
 #include "base/file/path.h"
+#include "base/time/time_value.h"
 #include "cataloging/run/asset_helpers.h"
 #include "cataloging/run/cataloger.h"
 #include "cataloging/run/file_matching.h"
 #include "cataloging/run/known_state.h"
-#include "cataloging/run/own_values.h"
 #include "cataloging/tag/cataloger_asset_tag.h"
 #include "interfaces/assets/filter_mgr.h"
 #include "interfaces/fields/built_in_fields.h"
@@ -220,6 +220,17 @@ std::optional<bool> FileMatching::looksAlike(Known& known, Present& file) const 
   return *file.picture ? std::optional(lookAlike(**known.picture, **file.picture)) : std::nullopt;
 }
 
+/// Whether the photo was taken before the record was made, and its file written since. The next photos of a camera are
+/// younger, and others that have got the names of deleted ones are as the camera has written them.
+bool FileMatching::isWrittenSinceCataloging(const Known& known, Present& file) const {
+  const int64_t cataloged = timeOfCataloging(known, kRecordCreated);
+  const auto status = platform::fileStatus(file.path);
+  if (!status || status->modified.seconds < cataloged) return false;
+  uint32_t clock = 0;
+  oiuConvertDateToLocal(static_cast<uint32_t>(cataloged), &clock);
+  return media::secondsBetween(momentOf(file), media::movedBy(clock, "1970:01:01 00:00:00")).value_or(0) > 0;
+}
+
 /// For a photo of another moment: whether its clock was corrected. That leaves the picture as it is, while a camera
 /// that stands still takes nearly the same one again and again.
 bool FileMatching::isSameRedated(Known& known, Present& file) const {
@@ -228,10 +239,13 @@ bool FileMatching::isSameRedated(Known& known, Present& file) const {
   const auto record = cataloger_.fetchRecord(nullptr, known.records.front());
   const auto thumbnail = record ? thumbnailIn(record) : nullptr;
   const auto picture = thumbnail ? pictureOf(file.path) : nullptr;
-  // One that somebody has turned was saved anew, which changes each shade by about one.
-  constexpr int kMostBySaving = 128 * 128;
-  const bool isTurned = picture && turnedThumbnailOf(queryInterface<IAssetInformation>(record.get())).quarterTurns != 0;
-  return picture && differenceOf(thumbnail, picture) <= (isTurned ? kMostBySaving : 0);
+  if (!picture) return false;
+  // Thumbnails that somebody has turned, alone or with their photos, were saved anew, which changes their shades. Short
+  // letters differ as little.
+  constexpr int kMostBySaving = 4 * 128 * 128;
+  const int difference = differenceOf(thumbnail, picture);
+  return difference == 0 || (difference <= kMostBySaving && isTelling(file.picture->value().front()) &&
+                             isWrittenSinceCataloging(known, file));
 }
 
 /// Whether the photo is neither an edited version of the one that the record has read, nor the same with a corrected

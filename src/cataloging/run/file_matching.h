@@ -129,6 +129,7 @@ class FileMatching {
   static bool areOneFile(const Marks& known, const Marks& file) {
     return !known.identity.empty() && known.identity == file.identity;
   }
+  bool isWrittenSinceCataloging(const Known& known, Present& file) const;
   bool isSameRedated(Known& known, Present& file) const;
   bool isOtherPhoto(Known& known, Present& file) const;
   bool hasNothingOf(Known& known, Present& file) const;

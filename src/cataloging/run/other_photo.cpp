@@ -41,15 +41,31 @@ bool holdSamePicture(const std::string& path, const std::string& otherPath) {
   return pixels && pixels == pixelsOf(otherPath);
 }
 
+CInterfacePtr<IPixmap> turned(IPixmap* picture, int32_t quarterTurns) {
+  uint32_t depth = 0;
+  uint32_t width = 0;
+  uint32_t height = 0;
+  CInterfacePtr<IPixmap> copy;
+  if (FAILED(picture->getDimensions(&depth, &width, &height)) || FAILED(componentsFactory()->newPixmap(copy.out()))) {
+    return nullptr;
+  }
+  const auto operations = copy.as<IPixmapOperations>();
+  const bool isTurned = SUCCEEDED(operations->setFormat(24, width, height)) &&
+                        SUCCEEDED(operations->copyFromPixmap(picture, 0, 0, width, height)) &&
+                        operations->rotate(quarterTurns) == S_OK;
+  return isTurned ? copy : nullptr;
+}
+
+/// Turns the picture first, as what is reduced lies a little to one side.
 template <size_t kParts>
 bool reduce(IPixmap* picture, int32_t quarterTurns, std::array<uint8_t, kParts>& shades) {
   const auto side = static_cast<uint32_t>(std::lround(std::sqrt(kParts)));
+  const CInterfacePtr<IPixmap> upright = quarterTurns == 0 ? CInterfacePtr(picture) : turned(picture, quarterTurns);
   CInterfacePtr<IPixmap> reduced;
-  if (FAILED(componentsFactory()->newPixmap(reduced.out()))) return false;
+  if (!upright || FAILED(componentsFactory()->newPixmap(reduced.out()))) return false;
   const auto operations = reduced.as<IPixmapOperations>();
   return SUCCEEDED(operations->setFormat(8, side, side)) &&
-         SUCCEEDED(operations->copyFromPixmap(picture, 0, 0, side, side)) &&
-         (quarterTurns == 0 || operations->rotate(quarterTurns) == S_OK) &&
+         SUCCEEDED(operations->copyFromPixmap(upright, 0, 0, side, side)) &&
          SUCCEEDED(reduced->getPixels(0, 0, side, side, shades.size(), shades.data()));
 }
 
