@@ -1030,7 +1030,8 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenAnotherComputerSendsFiledPagesAndTheNextO
   const auto receive = [&](const std::string& name, const char* seed) {
     fs::create_directories(platform::parentPath(files_ / name));
     runTool({"convert", "-seed", seed, "-size", "10x8", "xc:gray50", "+noise", "Random", "-colorspace", "gray",
-             "-scale", "160x128", "+level", "88%,100%", files_ / "arriving.png"});
+             "-scale", "160x128", "+level", "88%,100%", "-define", "png:exclude-chunks=date,time",
+             files_ / "arriving.png"});
     platform::setFileTimes(files_ / "arriving.png", platform::Timestamp{1'700'000'000 + *seed}, std::nullopt);
     fs::rename(files_ / "arriving.png", files_ / name);
   };
