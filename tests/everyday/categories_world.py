@@ -59,21 +59,23 @@ class Categories(Desk, World):
             yield name
             name = self.above[name]
 
-    def type_name(self, name):
+    def choose_and_name(self, clicked, command):
+        """Answers the new name."""
+        self.made += 1
+        name = f"c{self.made}"
+        self.ask("click", clicked)
+        self.ask("choose", command)
         self.ask("press", "Ctrl+A")
         self.ask("type", name)
         self.ask("press", "Return")
+        return name
 
     @rule(place=places, below=st.booleans())
     def make(self, place, below):
         if len(self.above) == MOST: return
         above = self.any(place) if below and self.above else TOP
         if above in self.originals: return
-        self.made += 1
-        name = f"c{self.made}"
-        self.ask("click", above)
-        self.ask("choose", "New Category")
-        self.type_name(name)
+        name = self.choose_and_name(above, "New Category")
         self.above[name], self.members[name] = above, set()
 
     @precondition(lambda self: self.above)
@@ -82,11 +84,7 @@ class Categories(Desk, World):
         """Beside it, and with the same records."""
         if len(self.above) == MOST: return
         name = self.any(place)
-        self.made += 1
-        related = f"c{self.made}"
-        self.ask("click", name)
-        self.ask("choose", "New Related Category")
-        self.type_name(related)
+        related = self.choose_and_name(name, "New Related Category")
         self.above[related], self.members[related] = self.above[name], set()
         self.originals[related] = self.original(name)
 
@@ -95,11 +93,7 @@ class Categories(Desk, World):
     def rename(self, place):
         """Its records stay in it, and so do the categories."""
         old = self.any(place)
-        self.made += 1
-        new = f"c{self.made}"
-        self.ask("click", old)
-        self.ask("choose", "Rename Category")
-        self.type_name(new)
+        new = self.choose_and_name(old, "Rename Category")
         changed = {old: new}
         self.above = {changed.get(name, name): changed.get(above, above) for name, above in self.above.items()}
         self.members[new] = self.members.pop(old)
