@@ -200,7 +200,9 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   bool IsCataloging() const { return !jobs_.empty(); }
   /// Or another window does so in one of the same catalogs.
   bool AreCatalogsBusy() const;
-  void Import(shell::DocumentKind kind, const CXString& path);
+  void Import(shell::DocumentKind kind, const CXString& path, bool joinsCollection = true);
+  /// The same for a file that people choose from the menu.
+  void ImportChosen(shell::DocumentKind kind, const CXString& path);
   /// Has records that this window has brought into one of its catalogs join a saved collection.
   void TakeIn(int32_t catalogID, const std::vector<int32_t>& recordIDs);
 
@@ -281,7 +283,7 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   void ShowWhatOthersSaved();
 
   // collection_window_exchange.cpp
-  void ImportInto(int32_t catalogID, shell::DocumentKind kind, IDataStream* stream);
+  void ImportInto(int32_t catalogID, shell::DocumentKind kind, IDataStream* stream, bool joinsCollection = true);
   void AddToFound(int32_t catalogID, const std::vector<int32_t>& recordIDs);
   void CopyRecordsIn(std::span<const uint8_t> exported, int32_t count);
   void Export(shell::DocumentKind kind);
@@ -299,6 +301,7 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   void CloseFindWindows();
 
   // collection_window_cataloging.cpp
+  bool MayJoinCollection() const;
   bool QueueJob(int32_t catalogID, CatalogingOrder order);
   void CatalogPathsInto(int32_t catalogID, std::vector<CXString> paths, int32_t categoryID,
                         bool joinsCollection = true);

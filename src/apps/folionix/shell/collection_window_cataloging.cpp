@@ -68,12 +68,15 @@ void CCollectionWindow::DropFiles(const std::vector<std::string>& paths) {
 
 void CCollectionWindow::CatalogChosen(std::vector<CXString> paths) {
   if (paths.empty()) return;
-  const auto agrees = [this] {
-    const auto question = CXString::formatted(moduleString(shell::Text::kAskJoinNew), GetCollectionTitle());
-    return dlgShowDialog2(kDlgIconQuestion, question, kDlgYes, kDlgNo, {}, {}, kDlgNo) == kDlgYes;
-  };
-  const bool joins = !IsSavedCollection() || agrees();
+  const bool joins = MayJoinCollection();
   CatalogPaths(std::move(paths), kNoCategory, joins);
+}
+
+/// Asks about what people bring in from the menu.
+bool CCollectionWindow::MayJoinCollection() const {
+  if (!IsSavedCollection()) return true;
+  const auto question = CXString::formatted(moduleString(shell::Text::kAskJoinNew), GetCollectionTitle());
+  return dlgShowDialog2(kDlgIconQuestion, question, kDlgYes, kDlgNo, {}, {}, kDlgNo) == kDlgYes;
 }
 
 void CCollectionWindow::CatalogPaths(std::vector<CXString> paths, int32_t categoryID, bool joinsCollection) {

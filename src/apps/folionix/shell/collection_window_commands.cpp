@@ -147,7 +147,7 @@ void CCollectionWindow::Do(int32_t command) {
   if (CanDoFindCommand(command)) return DoFindCommand(command);
   if (!info::settleEditsBefore(command, this)) return;
   const auto import = [this](Text title, DocumentKind kind) {
-    if (const auto path = askFileToOpen(title, kind)) Import(kind, *path);
+    if (const auto path = askFileToOpen(title, kind)) ImportChosen(kind, *path);
   };
   switch (command) {
     case kCmd_ToggleCategoryPane:

@@ -16,14 +16,18 @@
 using shell::DocumentKind;
 using shell::Text;
 
-void CCollectionWindow::Import(DocumentKind kind, const CXString& path) {
+void CCollectionWindow::ImportChosen(DocumentKind kind, const CXString& path) {
+  Import(kind, path, kind != DocumentKind::kRecordExport || MayJoinCollection());
+}
+
+void CCollectionWindow::Import(DocumentKind kind, const CXString& path, bool joinsCollection) {
   const auto index = ChooseWritableCatalog(tModificationUsage::kImport);
   int32_t catalogID = 0;
   if (!index || !GetCatalogAt(*index, &catalogID)) return;
-  if (const auto file = openFileStream(path)) ImportInto(catalogID, kind, file);
+  if (const auto file = openFileStream(path)) ImportInto(catalogID, kind, file, joinsCollection);
 }
 
-void CCollectionWindow::ImportInto(int32_t catalogID, DocumentKind kind, IDataStream* stream) {
+void CCollectionWindow::ImportInto(int32_t catalogID, DocumentKind kind, IDataStream* stream, bool joinsCollection) {
   const bool ofRecords = kind == DocumentKind::kRecordExport;
   CRefPtr<CCatalogCollection> target;
   CAppEnv* env = nullptr;
@@ -31,7 +35,7 @@ void CCollectionWindow::ImportInto(int32_t catalogID, DocumentKind kind, IDataSt
   if (!collection_->getCatalogCollectionByCatalogID(catalogID, target.out()) ||
       !GetSession()->getDefaultAppEnvByICatalog(target->peekICatalog(), &env) ||
       !importer.initialize(env, target->peekICatalog(), target->peekICategories(),
-                           ofRecords ? target->peekIAssetTagCollection() : nullptr, stream,
+                           ofRecords && joinsCollection ? target->peekIAssetTagCollection() : nullptr, stream,
                            ofRecords ? LayoutKind::kRecords : LayoutKind::kCategories, /*silent=*/false)) {
     return;
   }
@@ -42,7 +46,7 @@ void CCollectionWindow::ImportInto(int32_t catalogID, DocumentKind kind, IDataSt
     std::vector<int32_t> added;
     importer.ImportAssetTags(&added);
     // Who sees nothing of them in the result of a search imports them again.
-    if (!self.expired()) AddToFound(catalogID, added);
+    if (!self.expired() && joinsCollection) AddToFound(catalogID, added);
     if (importer.hasStoppedEarly() && !added.empty()) {
       const auto count = static_cast<int32_t>(added.size());
       dlgShowDialog(kDlgIconWarning, CXString::formatted(moduleString(Text::kImportedInPart), count), kDlgOK);

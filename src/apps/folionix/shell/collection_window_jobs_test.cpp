@@ -169,6 +169,13 @@ TEST_F(WorkingWindow, ASavedCollectionTakesInWhatIsDroppedOnItButNotWhatAFolderB
     EXPECT_EQ(shown.CountRecords(), answer == kDialogOK ? 2 : 1);
   }
   EXPECT_EQ(shown.CountTotalRecords(), 5);
+  folder.write("list.kre", "v5.0 Orvid(r) Pictara(r) Record Export\r%Fieldnames\rRecord Name\r%Data\re.png\r");
+  for (const int32_t answer : {kDialogCancel, kDialogOK}) {
+    const WhenDialogShows user([&](CUI_Dialog& question) { question.EndDialog(answer); });
+    window->ImportChosen(shell::DocumentKind::kRecordExport, folder / "list.kre");
+    EXPECT_EQ(shown.CountRecords(), answer == kDialogOK ? 3 : 2);
+  }
+  EXPECT_EQ(shown.CountTotalRecords(), 7);
   ASSERT_TRUE(close(window));
 }
 
