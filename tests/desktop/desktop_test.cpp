@@ -53,7 +53,7 @@ class Desk {
   /// The text that "Export Found Records" writes.
   std::string exportFound(const std::string& catalog) {
     const std::string path = folder / ("export" + std::to_string(++exports_) + ".kre");
-    chooseFile("ctrl+e", "Export Records", path);
+    chooseFile("ctrl+e", "Export Found Records", path);
     waitUntil("the export", [&] { return platform::exists(path); });
     waitForWindow(catalog);
     return readTestFile(path);

@@ -40,7 +40,7 @@ bool transformFiles(Helper& helper) {
 }
 
 bool exportRecords(Helper& helper) {
-  const auto path = askFileToSave(shell::Text::kExportRecords, shell::DocumentKind::kRecordExport,
+  const auto path = askFileToSave(shell::Text::kExportSelected, shell::DocumentKind::kRecordExport,
                                   moduleString(RecordText::kExportName));
   return path &&
          helper.ExportSelectedAssetTags(nullptr, *path, /*allRecords=*/false, /*interactive=*/false, /*utf8=*/true);

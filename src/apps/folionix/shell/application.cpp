@@ -197,7 +197,7 @@ void CApplication::DoAppInit() {
       new CUI_Toolbar(frame, this, place, "Toolbar Main", moduleString(Text::kToolbarTitle), GetModuleSpec(), false);
   // The other buttons take their tips from the menus, where this one's text leans on its submenu.
   if (CUI_AbstractToolbarButton* item = nullptr; toolbar_->getButtonByID(kCmd_ExportFoundRecords, &item)) {
-    item->getButton()->setTooltip(moduleString(Text::kExportRecords));
+    item->getButton()->setTooltip(moduleString(Text::kExportFound));
   }
   if (!CPrefs().getPrefBool(kToolbarPreference, true)) toolbar_->Hide();
   StartExtensions();

@@ -90,8 +90,7 @@ void CCollectionWindow::CopyRecordsIn(std::span<const uint8_t> exported, int32_t
 
 void CCollectionWindow::Export(DocumentKind kind) {
   const bool ofRecords = kind == DocumentKind::kRecordExport;
-  const auto path =
-      askFileToSave(ofRecords ? Text::kExportRecords : Text::kExportCategories, kind, GetCollectionTitle());
+  const auto path = askFileToSave(ofRecords ? Text::kExportFound : Text::kExportCategories, kind, GetCollectionTitle());
   if (!path) return;
   ofRecords ? collection_->exportRecords(*path, true) : collection_->exportCategories(*path, true);
 }
