@@ -154,6 +154,28 @@ void CInfoContents::CreateRows() {
   PlaceRows();
 }
 
+void CInfoContents::AddRowsFor(std::span<const CRefPtr<CPrefsFieldDef>> entries) {
+  if (readOnly_ || isOutOfReach_) return;
+  std::vector<CInfoItem*> loading = gathering_;
+  std::erase_if(loading, &CInfoItem::IsModified);
+  const size_t others = loading.size();
+  for (const auto& entry : entries) {
+    GUID uid;
+    int32_t type = 0;
+    if (std::ranges::any_of(rows_, [&](const CInfoItem* row) { return row->IsFilledBy(*entry); }) ||
+        !entry->getFieldID(&uid) || !entry->getFieldType(&type)) {
+      continue;
+    }
+    const auto field = describeField(data_, uid);
+    if (!field || field->type != BaseType{type}) continue;
+    rows_.push_back(CInfoItem::Create(*this, *field));
+    loading.push_back(rows_.back());
+  }
+  if (loading.size() == others) return;
+  rowsOutdated_ = true;
+  StartLoading(std::move(loading));
+}
+
 void CInfoContents::TakeItems(std::vector<tRecordRec> items) {
   shown_.assign(std::move(items));
   categoryWatches_.clear();

@@ -112,6 +112,9 @@ class CInfoContents final : public ZT_View, public ZT_M_Commander, public ZT_M_L
 
   // info_contents.cpp
   void CreateRows();
+  /// For the fields that a template fills, but the view set leaves out. They stay until the edits are saved or given
+  /// up.
+  void AddRowsFor(std::span<const CRefPtr<CPrefsFieldDef>> entries);
   void TakeItems(std::vector<tRecordRec> items);
   void StartLoading(std::vector<CInfoItem*> rows);
   void ContinueLoading();

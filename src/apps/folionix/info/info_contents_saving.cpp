@@ -103,10 +103,14 @@ CXString CInfoContents::TextsOf(std::span<CInfoItem* const> edited) {
 
 void CInfoContents::ApplyMetadataTemplate(const CPrefsFieldList& values) {
   const ErrorSilencer silence;
+  std::vector<CRefPtr<CPrefsFieldDef>> entries;
   for (int32_t index = 0; index < values.countFields(); ++index) {
     CRefPtr<CPrefsFieldDef> entry;
     if (!values.getPrefsIndFieldDefinition(index, entry.out())) break;
-    if (!entry->getFill()) continue;
+    if (entry->getFill()) entries.push_back(entry);
+  }
+  AddRowsFor(entries);
+  for (const auto& entry : entries) {
     for (CInfoItem* row : rows_) row->ApplyTemplate(*entry);
   }
   PlaceRows();

@@ -269,11 +269,15 @@ void CInfoItem::ForgetDecisions() {
   left_.clear();
 }
 
-void CInfoItem::ApplyTemplate(const CPrefsFieldDef& entry) {
+bool CInfoItem::IsFilledBy(const CPrefsFieldDef& entry) const {
   GUID uid;
   int32_t type = 0;
-  if (readOnly_ || !entry.getFieldID(&uid) || !entry.getFieldType(&type) || BaseType{type} != field_.type) return;
-  if (uid != field_.uid && contents_.GetFieldName(uid) != field_.displayName) return;
+  return entry.getFieldID(&uid) && entry.getFieldType(&type) && BaseType{type} == field_.type &&
+         (uid == field_.uid || contents_.GetFieldName(uid) == field_.displayName);
+}
+
+void CInfoItem::ApplyTemplate(const CPrefsFieldDef& entry) {
+  if (readOnly_ || !IsFilledBy(entry)) return;
   TakeTemplateValue(entry);
   // A template also fills fields that nobody is looking at. About different texts the save asks.
   if (stored_.differs && !JoinsTexts() && ReplacesOtherValues() && !ConfirmReplacingAll()) {

@@ -112,7 +112,9 @@ class CInfoItem : public ZT_View, public ZT_M_Commander, public ZT_M_Listener {
   }
   /// Gives up what has nowhere to go, since others have deleted it.
   virtual void DropDeletedParts() {}
-  /// Takes the value of a template's entry, if that is for this field.
+  /// Whether a template's entry is for this field.
+  bool IsFilledBy(const CPrefsFieldDef& entry) const;
+  /// Takes the entry's value, if it is.
   void ApplyTemplate(const CPrefsFieldDef& entry);
 
   /// Cut, copy, paste, clear, and what can be done to a picture.

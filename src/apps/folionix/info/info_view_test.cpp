@@ -389,6 +389,7 @@ TEST_F(InfoViewTest, AChoiceOfOneValueHidesNoneOfSeveral) {
 }
 
 TEST_F(InfoViewTest, ATemplateFillsTheRowsAndOnlyASaveStoresIt) {
+  require(addPlugInFields(catalog->catalog));
   add("a", "old");
   reopen();
   ASSERT_TRUE(desk->view().SwitchViewSet(kOtherViewSet));
@@ -400,12 +401,16 @@ TEST_F(InfoViewTest, ATemplateFillsTheRowsAndOnlyASaveStoresIt) {
                                           "FilM"_fcc, int32_t{1}));
   };
   fill(kDescription, BaseType::kString, CXString("more"));
+  fill(press_field_uid::kCaptionWriter, BaseType::kString, CXString("Ann"));
   fill(kDontDelete, BaseType::kBool, int32_t{1});
   fill(kStatus, BaseType::kStringList, status);
   CRefPtr<CPrefsFieldList> values;
   ASSERT_TRUE(CPrefsFieldList::createFieldList(desk->window->GetSession(), false, entries, values.out()));
 
+  // The view set leaves it out.
+  ASSERT_EQ(desk->contents().FindRow(press_field_uid::kCaptionWriter), nullptr);
   desk->contents().ApplyMetadataTemplate(*values);
+  EXPECT_EQ(shownText(press_field_uid::kCaptionWriter), "Ann");
   EXPECT_EQ(editor<CUI_RadiobuttonList>(kStatus).GetControlVal(), 1);
   desk->contents().ResetModified();
   EXPECT_EQ(shownText(kDescription), "old");
@@ -414,8 +419,10 @@ TEST_F(InfoViewTest, ATemplateFillsTheRowsAndOnlyASaveStoresIt) {
   desk->contents().ApplyMetadataTemplate(*values);
   ASSERT_TRUE(desk->contents().SaveChanges());
   EXPECT_EQ(storedText(0, kDescription), "old\rmore");
+  EXPECT_EQ(storedText(0, press_field_uid::kCaptionWriter), "Ann");
   EXPECT_EQ(storedList(0, kStatus), StringListValue{status});
   EXPECT_TRUE(stored(0).read(kDontDelete, BaseType::kBool) == FieldValue(true));
+  EXPECT_EQ(desk->contents().FindRow(press_field_uid::kCaptionWriter), nullptr);
 }
 
 TEST_F(InfoViewTest, TheKeyboardRemovesASoundAndARelationOnlyWhenSaved) {
