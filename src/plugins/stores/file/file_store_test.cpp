@@ -414,6 +414,21 @@ TEST(FileStore, TellsThePhotosOfACameraOnACableApart) {
   EXPECT_EQ(ResolveReference(reference, table, false), std::nullopt) << "taken after the camera had been emptied";
 }
 
+TEST(FileStore, FilesOnAShareThatTheDesktopHasClosedAreNotMissing) {
+  const TempFolder folder;
+  const VolumeTable table{{{"/", "Computer"}, {folder.path(), "gvfs", DriveType::kRemote, "", "gvfsd-fuse"}}};
+  const std::string file = folder.write("smb-share:server=nas,share=photos/Rome/1.jpg", "");
+  for (const std::string& path : {file, platform::parentPath(file)}) {
+    const FileReference reference(BuildReferencePack(path, table));
+    std::filesystem::rename(path, path + " of 2024");
+    EXPECT_FALSE(isDiskAway(reference, table)) << "renamed " << path;
+    std::filesystem::rename(folder / "smb-share:server=nas,share=photos", folder / "closed");
+    EXPECT_TRUE(isDiskAway(reference, table)) << path;
+    std::filesystem::rename(folder / "closed", folder / "smb-share:server=nas,share=photos");
+    std::filesystem::rename(path + " of 2024", path);
+  }
+}
+
 TEST(FileStore, ReferencesForSeveralComputersNameTheirDisk) {
   const TempFolder folder;
   const std::string file = folder.write("me/1.jpg", "of the laptop");

@@ -45,6 +45,17 @@ bool isBareMountPoint(const FileReference& reference, const VolumeTable& volumes
   return names && names->empty();
 }
 
+/// Desktops show network shares as folders of one mount, but only while they are open.
+bool isOnClosedShare(const FileReference& reference, const VolumeTable& volumes) {
+  const auto desktop = std::ranges::find(volumes.volumes, "gvfsd-fuse", &Volume::uuid);
+  if (desktop == volumes.volumes.end()) return false;
+  const bool isThere = reference.onMedium.isNoted() && reference.onMedium.uuid == desktop->uuid;
+  const std::string path =
+      isThere ? desktop->root + nativePath(reference.onMedium.path) : nativePath(reference.localPath);
+  const auto below = platform::pathBelow(path, desktop->root);
+  return below && platform::isMissing(desktop->root + std::string(below->substr(0, below->find('/', 1))));
+}
+
 /// Whether the real path is on the very disk that held the file, and leads to its place there.
 bool isOwnPlace(const FileOnMedium& known, const VolumeTable& volumes, const std::string& real) {
   const Volume& disk = volumes.diskOf(real);
@@ -252,6 +263,7 @@ bool needsRemovableMedium(const FileReference& reference, const VolumeTable& vol
 }
 
 bool isDiskAway(const FileReference& reference, const VolumeTable& volumes) {
+  if (isOnClosedShare(reference, volumes)) return true;
   const auto isShown = [&](auto member, const auto& value) {
     return std::ranges::count(volumes.volumes, value, member) > 0 ||
            std::ranges::count(volumes.fixedDisks, value, member) > 0;
