@@ -429,6 +429,22 @@ TEST(FileStore, FilesOnAShareThatTheDesktopHasClosedAreNotMissing) {
   }
 }
 
+TEST(FileStore, TellsDrivesOfProgramsThatAreClosedFromEmptyOnes) {
+  const TempFolder folder;
+  const std::string vault = folder / "vault";
+  const std::string file = folder.write("vault/1.jpg", "");
+  const auto drive = [](const std::string& root) {
+    return Volume{root, "", DriveType::kFixed, "", "of this computer", root};
+  };
+  const VolumeTable closed{{{"/", "Computer"}}, {}, {{"/", "", DriveType::kFixed, "", "disk"}, drive("/dev/shm")}};
+  VolumeTable open = closed;
+  open.fixedDisks.push_back(drive(vault));
+  const FileReference reference(BuildReferencePack(file, open, NamedDisks::kAllOfOneComputer));
+  std::filesystem::remove(file);
+  EXPECT_FALSE(isDiskAway(reference, open));
+  EXPECT_TRUE(isDiskAway(reference, closed));
+}
+
 TEST(FileStore, ReferencesForSeveralComputersNameTheirDisk) {
   const TempFolder folder;
   const std::string file = folder.write("me/1.jpg", "of the laptop");

@@ -264,17 +264,17 @@ bool needsRemovableMedium(const FileReference& reference, const VolumeTable& vol
 
 bool isDiskAway(const FileReference& reference, const VolumeTable& volumes) {
   if (isOnClosedShare(reference, volumes)) return true;
-  const auto isShown = [&](auto member, const auto& value) {
-    return std::ranges::count(volumes.volumes, value, member) > 0 ||
-           std::ranges::count(volumes.fixedDisks, value, member) > 0;
-  };
-  if (!reference.onMedium.uuid.isEmpty()) return !isShown(&Volume::uuid, reference.onMedium.uuid);
+  // Drives of programs, as cloud storage and encrypted folders are, go by this computer's number. That of a disk may
+  // belong to several parts of it, which are mounted apart.
+  if (!reference.onMedium.uuid.isEmpty()) return placesOnOwnMedium(reference, volumes).empty();
   if (reference.driveType == DriveType::kRemote && !reference.networkName.isEmpty()) {
     return !volumes.UNCPathToLocalPath(reference.networkName);
   }
   const std::string root = nativePath(reference.diskRoot.isEmpty() ? reference.volumeRoot : reference.diskRoot);
   const std::string folder = platform::parentPath(nativePath(reference.localPath));
+  const bool isShown = std::ranges::count(volumes.volumes, root, &Volume::root) > 0 ||
+                       std::ranges::count(volumes.fixedDisks, root, &Volume::root) > 0;
   // The disk may have become a folder of another one.
-  return !root.empty() && platform::pathBelow(folder, root) && !isShown(&Volume::root, root) &&
+  return !root.empty() && platform::pathBelow(folder, root) && !isShown &&
          (!platform::isFolder(folder) || isBareMountPoint(reference, volumes, folder));
 }
