@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <ctime>
+#include <filesystem>
 #include <utility>
 
 #include "base/file/path.h"
@@ -54,6 +55,14 @@ bool isOnClosedShare(const FileReference& reference, const VolumeTable& volumes)
       isThere ? desktop->root + nativePath(reference.onMedium.path) : nativePath(reference.localPath);
   const auto below = platform::pathBelow(path, desktop->root);
   return below && platform::isMissing(desktop->root + std::string(below->substr(0, below->find('/', 1))));
+}
+
+/// Whether another disk has the folder now, as that of a new computer, or of the next one that a synchronised catalog
+/// is used on. An empty one may be where the disk was mounted.
+bool hasItsFolderHere(const FileReference& reference) {
+  if (reference.onMedium.kind != MediumKind::kDrive || reference.driveType != DriveType::kFixed) return false;
+  std::error_code missing;
+  return !std::filesystem::is_empty(platform::parentPath(nativePath(reference.localPath)), missing) && !missing;
 }
 
 /// Whether the real path is on the very disk that held the file, and leads to its place there.
@@ -246,8 +255,10 @@ Path ResolveReference(const FileReference& reference, const VolumeTable& volumes
 }
 
 std::string placeOnMedium(const FileReference& reference, const VolumeTable& volumes) {
-  if (reference.onMedium.kind != MediumKind::kCard && reference.driveType != DriveType::kRemote) return {};
   std::vector<std::string> places = placesOnOwnMedium(reference, volumes);
+  if (reference.onMedium.kind != MediumKind::kCard && reference.driveType != DriveType::kRemote) {
+    return places.empty() && hasItsFolderHere(reference) ? nativePath(reference.localPath) : std::string();
+  }
   if (places.empty() && !reference.networkName.isEmpty()) {
     if (auto place = volumes.UNCPathToLocalPath(reference.networkName)) places.push_back(std::move(*place));
   }
@@ -266,7 +277,9 @@ bool isDiskAway(const FileReference& reference, const VolumeTable& volumes) {
   if (isOnClosedShare(reference, volumes)) return true;
   // Drives of programs, as cloud storage and encrypted folders are, go by this computer's number. That of a disk may
   // belong to several parts of it, which are mounted apart.
-  if (!reference.onMedium.uuid.isEmpty()) return placesOnOwnMedium(reference, volumes).empty();
+  if (!reference.onMedium.uuid.isEmpty()) {
+    return placesOnOwnMedium(reference, volumes).empty() && !hasItsFolderHere(reference);
+  }
   if (reference.driveType == DriveType::kRemote && !reference.networkName.isEmpty()) {
     return !volumes.UNCPathToLocalPath(reference.networkName);
   }

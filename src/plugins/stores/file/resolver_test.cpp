@@ -95,6 +95,21 @@ TEST(Resolver, TakesNoPhotoOfAnotherServerOrComputerForTheRecords) {
   }
 }
 
+TEST(Resolver, KnowsTheFoldersThatComputersKeepAlike) {
+  const TempFolder folder;
+  const auto computer = [&](const char* disk) {
+    return VolumeTable{{{"/", "Computer"}}, {}, {{"/", "", DriveType::kFixed, "", disk}}};
+  };
+  const std::string photo = writePhoto(folder.write("trip/1.jpg", ""), kMoment, kTaken);
+  const FileReference reference(BuildReferencePack(photo, computer("desktop"), NamedDisks::kAllOfOneComputer));
+  std::filesystem::rename(photo, folder / "trip/2.jpg");
+  EXPECT_FALSE(isDiskAway(reference, computer("laptop")));
+  writePhoto(photo, kOther, kTaken + 500);
+  EXPECT_EQ(placeOnMedium(reference, computer("laptop")), photo) << "which another one has taken";
+  std::filesystem::rename(folder / "trip", folder / "elsewhere");
+  EXPECT_TRUE(isDiskAway(reference, computer("laptop")));
+}
+
 TEST(Resolver, FindsADriveWhereverItIsMounted) {
   const TempFolder folder;
   const auto mounted = [&](const char* root, DriveType type) {
