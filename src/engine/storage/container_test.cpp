@@ -2,6 +2,7 @@
 
 #include <filesystem>
 #include <semaphore>
+#include <set>
 #include <thread>
 
 #include "base/text/cxstring.h"
@@ -177,6 +178,54 @@ TEST(Container, ACopyThatIsPutBackOpensAsItWas) {
   container.reset();
   system.content(kPath) = system.content("backup.kcf");
   EXPECT_EQ(firstByteOf(*openCatalog(system), 1, 0), 7);
+}
+
+// File managers and backup programs copy a catalog that is in use, without its journal.
+TEST(Container, ACopyMadeDuringALongCheckpointHasOneStateOrShowsThatItIsTorn) {
+  constexpr int32_t kPages = 320;  // which take two portions
+  constexpr auto kNow = Container::Checkpoint::kNow;
+  using State = std::vector<uint8_t>;
+  MemoryFileSystem system;
+  system.tracksSyncs = false;
+  createSmallCatalog(system);
+  const auto container = openCatalog(system);
+  const auto stateOf = [](Container& catalog) {
+    State state(kPages);
+    for (int32_t page = 0; page < catalog.pagesOf(1); ++page) state[page] = firstByteOf(catalog, 1, page);
+    return state;
+  };
+  std::set<State> states{stateOf(*container)};
+  const auto write = [&](uint8_t value, uint64_t distance) {
+    const Container::Change change(*container);
+    container->resizeFile(1, kPages);
+    for (uint64_t at = 0; at < kPages * kPageSize; at += distance) LogicalFile(*container, 1).write(at, {&value, 1});
+    states.insert(stateOf(*container));
+    container->commitStep([] {}, kNow);
+  };
+  int torn = 0;
+  // Who copies it reads the beginning before the end.
+  MemoryFileSystem::Content readSoFar = system.content(kPath);
+  const auto openCopy = [&, calls = 0](bool changes) mutable {
+    if (!changes || ++calls % 400 != 0) return;
+    MemoryFileSystem others;
+    others.content(kPath) = system.content(kPath);
+    std::copy_n(readSoFar.begin(), readSoFar.size() / 2, others.content(kPath).begin());
+    if (calls % 1200 == 0) readSoFar = system.content(kPath);
+    const auto copy = openCatalog(others);
+    const bool isTold = copy->mayBeTorn() || copy->isDamaged();
+    EXPECT_TRUE(isTold || states.contains(stateOf(*copy))) << calls;
+    torn += isTold ? 1 : 0;
+  };
+  for (uint8_t value = 10; value < 40; value += 10) {
+    write(value, kBlockSize);
+    system.beforeCall = openCopy;
+    container->copyAhead(kNow);
+    write(value + 1, 7 * kPageSize);
+    while (container->copyAhead(kNow)) {
+    }
+    system.beforeCall = [](bool) {};
+  }
+  EXPECT_GT(torn, 5);
 }
 
 // Else a large catalog would be compared with its indexes each time that both versions of the program are in use.

@@ -256,9 +256,10 @@ bool Container::commitStep(const std::function<void()>& gathered, Checkpoint che
 bool Container::copyAhead(Checkpoint checkpoint) {
   const DiskPatience patience;
   const std::scoped_lock guard(commitLock_);
-  if (isReadOnly() || isAbandoned() || !isWanted(checkpoint)) return false;
+  if (isReadOnly() || isAbandoned() || !isCheckpointPrepared_ || !isWanted(checkpoint)) return false;
   if (file_->copyAhead()) return true;
-  if (isCheckpointPrepared_ && file_->endCheckpoint()) isCheckpointPrepared_ = false;
+  file_->endCheckpoint();
+  isCheckpointPrepared_ = false;  // where a long transaction goes on, what follows is another checkpoint
   return false;
 }
 

@@ -443,6 +443,21 @@ bool JournaledFile::isCompleteAlone() const {
   return !journal_ || (journal_->endedLength() <= Journal::kEmptyLength && size_ >= sizeOnDisk_);
 }
 
+/// A copy that others make of the file meanwhile must show that it is torn. So the last page, with the later StateMark,
+/// comes before everything else, and the first block after it, however many portions there are.
+std::vector<Journal::Place> JournaledFile::placesToCopy(uint64_t end) const {
+  const uint64_t size = journal_->containerSize();
+  const uint64_t lastPage = (size - std::min<uint64_t>(size, kPageSize)) / kBlockSize;
+  std::vector<Journal::Place> places = journal_->placesOf(0, journal_->endedLength());
+  std::erase_if(places, [&](const Journal::Place& place) {
+    const auto& [block, position] = place;
+    if (block == 0) return end < journal_->endedLength();
+    if (!hasBegunCheckpoint_ && block >= lastPage) return false;
+    return position < copiedLength_ || position >= end;
+  });
+  return places;
+}
+
 bool JournaledFile::copyAhead() {
   std::unique_lock writing(writeLock_);
   if (!journal_ || unfinishedCommit_ || copiedLength_ == journal_->endedLength()) return false;
@@ -450,7 +465,7 @@ bool JournaledFile::copyAhead() {
   const uint64_t end = std::min(journal_->endedLength(), copiedLength_ + kCopiedAtOnce);
   const bool isMoreLeft = end < journal_->endedLength();
   const uint64_t size = journal_->containerSize();
-  const std::vector<Journal::Place> places = journal_->placesOf(copiedLength_, end);
+  const std::vector<Journal::Place> places = placesToCopy(end);
   isCopying_ = true;
   const ScopeGuard finished([&] { isCopying_ = false; });
   writing.unlock();
@@ -465,6 +480,7 @@ bool JournaledFile::copyAhead() {
     throw;
   }
   copiedLength_ = end;
+  hasBegunCheckpoint_ = isMoreLeft;
   return isMoreLeft;
 }
 

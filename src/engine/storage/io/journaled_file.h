@@ -72,7 +72,8 @@ class JournaledFile {
   bool isCheckpointOverdue() const;
   /// Whether the file has everything that was committed. Else a copy of it alone lacks what is in the journal.
   bool isCompleteAlone() const;
-  /// Copies a portion of what has been committed into the file. Others may write meanwhile. Whether more is left.
+  /// Copies a portion of what has been committed into the file. Others may write meanwhile. Whether more is left. The
+  /// StateMark must have been renewed since the last portion of the checkpoint before.
   bool copyAhead();
   /// After that, starts the journal anew. The first block must have been changed since it was last. False when a long
   /// transaction is under way, which would have to move.
@@ -120,6 +121,7 @@ class JournaledFile {
   void requireNotOverwritten(bool thoroughly);
   uint64_t checkpointLength() const;
   void worsen(State state);
+  std::vector<Journal::Place> placesToCopy(uint64_t end) const;
   void prepareChange();
   void writeBlock(uint32_t block, Bytes bytes);
   template <typename Step>
@@ -152,6 +154,7 @@ class JournaledFile {
   bool mustWriteAgain_ = false;              ///< What that has put into the journal.
   bool mustEndCheckpoint_ = false;
   uint64_t copiedLength_ = 0;                          ///< Of the journal, by copyAhead().
+  bool hasBegunCheckpoint_ = false;                    ///< Some of its portions are copied, and more are left.
   uint32_t fingerprint_ = 0;                           ///< Of the file on disk, which only copyAhead() changes.
   std::optional<std::unordered_set<uint32_t>> noted_;  ///< While somebody wants to know which blocks are changed.
   std::atomic<State> state_ = State::kSound;
