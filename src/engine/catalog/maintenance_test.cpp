@@ -148,6 +148,34 @@ TEST_F(Maintenance, ClosingOnANearlyFullDiskSavesTheLastChanges) {
   EXPECT_EQ(find(record_field_id::kDescription, u"harbour"), 1000u);
 }
 
+// People do so to make room.
+TEST_F(Maintenance, DeletingOnAFullDiskDamagesNothing) {
+  for (const bool keepsDeleted : {false, true}) {
+    ASSERT_OK(catalog.table()->setRecordRecovery(keepsDeleted));
+    std::vector<int32_t> ids;
+    for (int number = 0; number < 500; ++number) {
+      const auto record = newRecord();
+      record->putString(record_field_id::kRecordName,
+                        CXString(number * 7919 % 500) + CXString(std::string(900 + number, 'x')));
+      ASSERT_OK(catalog.table()->addRecord(record, &ids.emplace_back()));
+    }
+    std::ranges::shuffle(ids, std::mt19937(1));
+    ASSERT_OK(catalog.as<IQorDB>()->commitForShutdown());
+    std::vector<int32_t> deleted;
+    {
+      const FullDisk full(64 << 10);
+      const ErrorSilencer someAreRefused;
+      std::ranges::copy_if(ids, std::back_inserter(deleted),
+                           [&](int32_t id) { return SUCCEEDED(catalog.table()->deleteRecord(id)); });
+    }
+    EXPECT_FALSE(isDamaged(catalog.get()));
+    catalog.reopen();
+    EXPECT_FALSE(isDamaged(catalog.get()));
+    const auto left = id_lists::read(catalog.table().as<IIDList>()).value();
+    EXPECT_TRUE(std::ranges::none_of(deleted, [&](int32_t id) { return std::ranges::binary_search(left, id); }));
+  }
+}
+
 TEST_F(Maintenance, SpoiledTreePagesAreRepaired) {
   spoil([](std::string& file) {
     constexpr size_t kNodeSize = 4096;

@@ -172,7 +172,9 @@ class CQorTable final : public ComDerived<CCommonTable, ITable3, ITableRecordAcc
   bool checkInterrupt() const;
   bool assignID(int32_t* id);
   /// When the mirror refuses, nothing has been stored, and the change fails with its error.
-  bool inUpdateBracket(const std::function<bool()>& tellMirror, const std::function<bool()>& write);
+  /// `store` is the step of the record file, and `follow` brings all else in step.
+  bool inUpdateBracket(const std::function<bool()>& tellMirror, const std::function<HRESULT()>& store,
+                       const std::function<bool()>& follow);
 
   CInterfacePtr<IRecord> loadRecord(int32_t id, IIDList* fields);
   /// A record that is missing or damaged is no failure, and leaves `*record` null.

@@ -18,11 +18,9 @@ bool CQorTable::storeList(int32_t pseudoField, IPack* list, int32_t recordID, IR
   const auto oldViewers = viewKeys().viewersOf(record);
   if (!checkWritable() || !oldViewers || !writeStoredList(record, pseudoField, list)) return false;
   const auto newViewers = viewKeys().viewersOf(record);
-  const auto write = [&] {
-    return SUCCEEDED(recordFile().writeRecord(recordID, record_values::packOf(record).get())) &&
-           viewKeys().updateViewKeys(*oldViewers, *newViewers, recordID);
-  };
-  return newViewers && inUpdateBracket([&] { return mirrorChange(context(), recordID, record); }, write);
+  const auto store = [&] { return recordFile().writeRecord(recordID, record_values::packOf(record).get()); };
+  const auto follow = [&] { return viewKeys().updateViewKeys(*oldViewers, *newViewers, recordID); };
+  return newViewers && inUpdateBracket([&] { return mirrorChange(context(), recordID, record); }, store, follow);
 }
 
 HRESULT CQorTable::editTriggers(int32_t recordID, const TriggerEdit& edit) {

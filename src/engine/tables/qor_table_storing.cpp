@@ -57,12 +57,17 @@ HRESULT CQorTable::deleteRecordRawSimple(int32_t id) {
   return toResult(storeDeletion(change));
 }
 
-// After a failure half-way the record file stays marked, so that the catalog is repaired even if it is never closed.
-bool CQorTable::inUpdateBracket(const std::function<bool()>& tellMirror, const std::function<bool()>& write) {
-  if (!checkInterrupt() || !tellMirror() || FAILED(recordFile().beginBatch())) return false;
+// The record file claims its room before it changes anything, so a full disk refuses the change and damages nothing.
+// After a failure half-way the file stays marked, so that the catalog is repaired even if it is never closed.
+bool CQorTable::inUpdateBracket(const std::function<bool()>& tellMirror, const std::function<HRESULT()>& store,
+                                const std::function<bool()>& follow) {
+  if (!checkInterrupt() || !tellMirror()) return false;
   const storage::DiskPatience patience;
   try {
-    if (write() && SUCCEEDED(recordFile().endBatch())) return true;
+    const bool isStored = SUCCEEDED(store());
+    const bool isBrokenOff = context().container->physicalFile().container().isAbandoned();
+    if (!isStored && !isBrokenOff && !context().catalog.activeMirroringID()) return false;
+    if (isStored && SUCCEEDED(recordFile().beginBatch()) && follow() && SUCCEEDED(recordFile().endBatch())) return true;
   } catch (const std::exception&) {
     // What was written so far has no end either.
   }
@@ -105,12 +110,12 @@ bool CQorTable::storeAddition(IRecord* record, Change& change) {
 
   const int32_t id = change.id;
   change.after = record;
-  const auto write = [&] {
-    return SUCCEEDED(recordFile().addRecord(id, values.get())) &&
-           indexFiles_.addRecord(record, change.positions.get()) && updatePendingIndex(id, nullptr, record) &&
+  const auto store = [&] { return recordFile().addRecord(id, values.get()); };
+  const auto follow = [&] {
+    return indexFiles_.addRecord(record, change.positions.get()) && updatePendingIndex(id, nullptr, record) &&
            replaceLegacyCategoryRelations(table, record, id) && viewKeys().updateViewKeys({}, *viewers, id);
   };
-  return inUpdateBracket([&] { return mirrorAddition(table, id, record); }, write);
+  return inUpdateBracket([&] { return mirrorAddition(table, id, record); }, store, follow);
 }
 
 // The right to change a record does not include its permissions and triggers.
@@ -153,13 +158,13 @@ bool CQorTable::storeUpdate(IRecord* values, Bulk bulk, Change& change) {
 
   change.before = before;
   change.after = after;
-  const auto write = [&] {
-    return SUCCEEDED(recordFile().writeRecord(id, packOf(after).get())) &&
-           indexFiles_.changeRecord(before, values, change.positions.get()) && updatePendingIndex(id, before, values) &&
+  const auto store = [&] { return recordFile().writeRecord(id, packOf(after).get()); };
+  const auto follow = [&] {
+    return indexFiles_.changeRecord(before, values, change.positions.get()) && updatePendingIndex(id, before, values) &&
            (sameCategories || replaceLegacyCategoryRelations(table, after, id)) &&
            viewKeys().updateViewKeys(*oldViewers, *newViewers, id);
   };
-  return inUpdateBracket([&] { return mirrorChange(table, id, after); }, write);
+  return inUpdateBracket([&] { return mirrorChange(table, id, after); }, store, follow);
 }
 
 bool CQorTable::storeDeletion(Change& change) {
@@ -180,23 +185,23 @@ bool CQorTable::storeDeletion(Change& change) {
   if (keep && !collectRecordRelations(table, id, related.out())) return false;
 
   change.before = record;
-  const auto write = [&] {
-    return SUCCEEDED(recordFile().deleteRecord(id, keep, related)) &&
-           (!record || indexFiles_.removeRecord(record, change.positions.get())) &&
+  const auto store = [&] { return recordFile().deleteRecord(id, keep, related); };
+  const auto follow = [&] {
+    return (!record || indexFiles_.removeRecord(record, change.positions.get())) &&
            updatePendingIndex(id, record, nullptr) && replaceLegacyCategoryRelations(table, nullptr, id) &&
            viewKeys().updateViewKeys(*viewers, {}, id);
   };
-  return inUpdateBracket([&] { return mirrorDeletion(table, id); }, write);
+  return inUpdateBracket([&] { return mirrorDeletion(table, id); }, store, follow);
 }
 
 bool CQorTable::storeRecovery(Change& change) {
   const TableContext& table = context();
   if (!checkWritable() || !spaceCheck_.hasRoom(table)) return false;
   bool refused = false;
-  const auto write = [&] {
-    bool found = false;
-    CInterfacePtr<IIDList> related;
-    if (FAILED(recordFile().takeBackRecord(&found, &change.id, related.out()))) return false;
+  bool found = false;
+  CInterfacePtr<IIDList> related;
+  const auto store = [&] { return recordFile().takeBackRecord(&found, &change.id, related.out()); };
+  const auto follow = [&] {
     if (!found) return true;
     const int32_t id = change.id;
     if (!restoreRecordRelations(table, id, related)) return false;
@@ -212,5 +217,5 @@ bool CQorTable::storeRecovery(Change& change) {
     return indexFiles_.addRecord(record, change.positions.get()) && updatePendingIndex(id, nullptr, record) &&
            viewKeys().addViewKeys(record, id);
   };
-  return inUpdateBracket([] { return true; }, write) && !refused;
+  return inUpdateBracket([] { return true; }, store, follow) && !refused;
 }

@@ -202,15 +202,28 @@ std::optional<uint64_t> Journal::write(uint32_t block, Bytes bytes) {
     return std::nullopt;
   }
   const uint32_t sum = writeFrame(end_, block, bytes);
-  if (end_ + kFrameSize == waitingAt_ + kMostWaiting) file_->write(waitingAt_, Bytes(waiting_).first(kMostWaiting));
+  const uint64_t waiting = end_ + kFrameSize - waitingAt_;
+  isWaitingWritten_ = waiting % kMostWaiting == 0 && writeIfThereIsRoom(waiting);
   openChecksums_.push_back(sum);
   if (found != positions_.end()) committedPositions_[block] = found->second;
   return std::exchange(end_, end_ + kFrameSize);
 }
 
+/// Failing here would break off a change half way. The commit meets a full disk again, and reports it.
+bool Journal::writeIfThereIsRoom(uint64_t length) {
+  try {
+    file_->write(waitingAt_, Bytes(waiting_).first(length));
+    return true;
+  } catch (const StorageError& error) {
+    if (!isLackOfRoom(error.fault())) throw;
+    return false;
+  }
+}
+
 void Journal::enter(uint32_t block, uint64_t position) {
   positions_[block] = position;
-  if (end_ == waitingAt_ + kMostWaiting) waitingAt_ = end_;
+  if (std::exchange(isWaitingWritten_, false)) waitingAt_ = end_;
+  waiting_.resize(std::max(waiting_.size(), end_ - waitingAt_ + kFrameSize + kCommitSize));
 }
 
 void Journal::writeWaiting() {

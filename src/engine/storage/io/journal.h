@@ -48,8 +48,9 @@ class Journal {
   std::optional<uint64_t> write(uint32_t block, Bytes bytes);
   /// Nobody may read meanwhile.
   void enter(uint32_t block, uint64_t position);
-  /// The frames of a transaction are written many at a time. This writes those that still wait, and claims the room of
-  /// the mark. It must come before the end of the transaction, so that a full disk shows while that is still open.
+  /// The frames of a transaction are written many at a time, or wait in memory while the disk is full. This writes
+  /// those that still wait, and claims the room of the mark. It must come before the end of the transaction, so that a
+  /// full disk shows while that is still open.
   void writeWaiting();
   /// Ends the transaction. What is written from here on belongs to the next one. Nobody may read meanwhile.
   void endTransaction(uint64_t containerSize);
@@ -79,6 +80,7 @@ class Journal {
   explicit Journal(std::unique_ptr<File> file) : file_(std::move(file)) {}
   bool replay(File& container);
   void writeHeader(File& container, uint64_t salt);
+  bool writeIfThereIsRoom(uint64_t length);
   uint32_t writeFrame(uint64_t position, uint32_t block, Bytes bytes);
   uint32_t frameChecksum(uint64_t position, Bytes frame) const;
   void readFrame(uint64_t position, uint32_t offset, MutableBytes bytes) const;
@@ -87,6 +89,7 @@ class Journal {
   /// What belongs into the file from this position on is only here yet.
   uint64_t waitingAt_ = UINT64_MAX;
   std::vector<uint8_t> waiting_;
+  bool isWaitingWritten_ = false;  ///< Until enter() tells readers.
   uint64_t salt_ = 0;
   uint64_t containerSize_ = 0;
   uint64_t end_ = 0;
