@@ -15,6 +15,8 @@
 #include "framework/text/text_field.h"
 #include "model/fields/field_def.h"
 #include "platform/gui/combo_widget.h"
+#include "platform/gui/event_loop.h"
+#include "platform/gui/kept_input.h"
 #include "tests/support/test_resources.h"
 
 namespace {
@@ -149,6 +151,32 @@ TEST_F(InfoTyping, GoesOnInTheSamePhotoAfterALookAtItsNeighbour) {
   preview.GoToRecord(kCmd_PreviewNextRecord);
   EXPECT_EQ(preview.GetRecord(), record(1).id());
   EXPECT_EQ(desk->window->GetSelectedRecords(), first) << "or the rest of the text goes to the neighbour";
+}
+
+TEST_F(InfoTyping, WhoeverStaysWithAPhotoFindsNothingThereThatHeTypedForTheNext) {
+  open(2);
+  desk->show({0});
+  focus(kCaption);
+  typeText(u"dawn");
+  settleEvents();
+  desk->select({1});
+  // As while a server stands still.
+  typeText(u"sunset");
+  bool isBusy = true;
+  while (!gui::isInputKept()) {
+    gui::processEvents(false, [&](const gui::Message& input) {
+      if (input.code != gui::MessageCode::kKeyDown || !gui::keepForLater(input, [&] { return isBusy; }))
+        gui::deliverInput(input);
+    });
+  }
+  isBusy = false;
+  {
+    const WhenDialogShows user([](CUI_Dialog& dialog) { clickItem(dialog, kDialogCancel); });
+    desk->view().SyncToSelection(true);
+  }
+  require(desk->runUntil([] { return !gui::isInputKept(); }));
+  settleEvents();
+  EXPECT_EQ(field(kCaption).GetTextAsString(), "dawn");
 }
 
 TEST_F(InfoTyping, ReturnAndEscapeLeaveALineAsItIs) {

@@ -10,6 +10,7 @@
 #include "apps/folionix/records/record_view.h"
 #include "apps/folionix/shell/collection_window.h"
 #include "base/resources/module_resources.h"
+#include "platform/gui/kept_input.h"
 #include "services/preferences/application_preferences.h"
 #include "ui/list/list_types.h"
 
@@ -109,6 +110,8 @@ void CInfoView::SyncToSelection(bool force, WithoutSelection otherwise) {
     const bool mayLeave = contents_->ConfirmSaveChanges();
     if (window_.IsCutOff()) return;
     if (!mayLeave) {
+      // What he has typed behind his step was meant for the next items.
+      gui::giveUpKeptInput();
       SelectShownItems();
       keptSelection_ = wanted();
       return;
