@@ -599,14 +599,20 @@ const ProcessStep kStillLine("stillLine", [](const StepArguments&) {
   press("ctrl+f");
   for (const char* key : {"Down", "Home"}) press(key);
   desk.waitUntilShown("Trip", kPictures);
+  for (const char* key : {"Tab", "Tab", "Tab"}) press(key);
+  type("dawn");
+  for (const char* key : {"ctrl+f", "Down", "Home"}) press(key);
 
   server.program->halt();
   const auto start = std::chrono::steady_clock::now();
-  for (const char* key : {"Right", "Tab", "Tab", "Tab"}) press(key);
+  program.signal(SIGSTOP);  // Somebody is quicker than the program.
+  press("Right Tab Tab Tab");
   type("sunset");
+  program.signal(SIGCONT);
   waitForWindow("Trip (connecting again)");
   EXPECT_LT(std::chrono::steady_clock::now() - start, kLongestFreeze);
   server.program->signal(SIGCONT);
+  endMessage(kMessageTitle);  // It asks whether to save the first text once it can.
   waitForWindow("[Trip]");
   press("ctrl+s");
   press("ctrl+f");
@@ -630,6 +636,7 @@ const ProcessStep kStillLine("stillLine", [](const StepArguments&) {
   desk.waitUntilShown("Trip", kPictures);
   const std::string all = desk.exportFound("Trip");
   EXPECT_EQ(all.substr(0, all.find("city.jpg")).find("dusk"), std::string::npos);
+  EXPECT_THAT(all, testing::ContainsRegex("alps[^\r\n]*dawn"));
   EXPECT_EQ(program.quit(), 0);
 });
 

@@ -103,6 +103,10 @@ bool settleEditsBefore(int32_t command, const CCollectionWindow* window) {
   return !window || !takesStoredValues(command) || confirmSaveChanges(*window);
 }
 
+void followSelection(const CCollectionWindow& window) {
+  for (const CInfoView* view : CInfoView::ViewsOf(window)) view->GetContents().PrepareForInput();
+}
+
 void takeOrphanedEdits(const CCollectionWindow& window, std::optional<CXString>* texts) {
   std::vector<int32_t> left;
   if (!window.IsCutOff()) window.GetCollection()->getCatalogIDs(&left);

@@ -239,11 +239,15 @@ void CApplication::FinishReconnection(CServer& lost, const CRefPtr<CServer>& ser
   }
   const auto goOn = [&](std::optional<CXString>* lostEdits = nullptr) {
     if (!server) return;
-    const ErrorSilencer theUserIsAsked;
-    for (CCollectionWindow* window : WindowsCutOffFrom(lost)) window->GoOnWith(*server.get(), lostEdits);
+    {
+      const ErrorSilencer theUserIsAsked;
+      for (CCollectionWindow* window : WindowsCutOffFrom(lost)) window->GoOnWith(*server.get(), lostEdits);
+    }
     // The log-on may have taken long, and errors of the time before it are still on their way.
     NoteCutOff();
     UpdateMenus();
+    // What somebody typed meanwhile comes next, and was meant for what he had selected.
+    if (const CCollectionWindow* front = GetFrontCollectionWindow()) info::followSelection(*front);
   };
   // As the user who may have entered a new password.
   const auto logOnAgain = [&] {
