@@ -23,7 +23,11 @@ class CorrectedClocks : public CatalogingTest {
     const char* const moments[] = {"09:00:00", "09:00:00", "10:00:01", "10:07:01", "11:00:01"};
     for (int number = 1; number <= 5; ++number) {
       const std::string file = files_ / nameOf(number);
-      runTool({"convert", "-size", "96x72", "-seed", std::to_string(number), "plasma:fractal", file});
+      if (number == 2) {  // The next one of a burst.
+        runTool({"convert", files_ / nameOf(1), "-attenuate", "0.3", "+noise", "Gaussian", file});
+      } else {
+        runTool({"convert", "-size", "96x72", "-seed", std::to_string(number), "plasma:fractal", file});
+      }
       runTool({"exiftool", "-q", "-overwrite_original",
                std::string("-DateTimeOriginal=2024:05:01 ") + moments[number - 1], file});
       const int32_t id = run(nameOf(number)).at(0).recordID;

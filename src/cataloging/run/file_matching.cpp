@@ -401,6 +401,11 @@ class FileMatching::Pairs {
       }
       const auto isInSeries = [&](const Known* known) { return known->series == file.series; };
       if (std::ranges::any_of(photos, isInSeries)) std::erase_if(photos, std::not_fn(isInSeries));
+      // Those of a burst all look alike, but only its own has the very same shades.
+      const auto hasItsShades = [&](const Known* known) {
+        return known->picture && file.picture && *known->picture && *known->picture == *file.picture;
+      };
+      if (std::ranges::any_of(photos, hasItsShades)) std::erase_if(photos, std::not_fn(hasItsShades));
       if (photos.size() == 1) found[photos.front()].push_back(&file);
     }
     for (const auto& [known, files] : found) {
