@@ -113,7 +113,8 @@ TEST_F(CorrectedClocks, AreNotSeenInTheNextPhotosOfACameraThatStandsStill) {
     const std::string later = number == 5 ? "-AllDates+=0:0:14 3:5" : "-AllDates+=0:0:14 3:23";
     runTool({"convert", files_ / nameOf(number), "-attenuate", "0.3", "+noise", "Gaussian", next});
     runTool({"exiftool", "-q", "-overwrite_original", later, next});
-    runTool({"touch", "-d", "2024-05-15 12:00", next});  // As the camera has written them.
+    // As the camera has written them, or copied by a program that doesn't keep their times.
+    if (number > 3) runTool({"touch", "-d", "2024-05-15 12:00", next});
     std::filesystem::rename(next, files_ / nameOf(number));
   }
   EXPECT_EQ(captions(), "(none) (none) (none) (none) (none) ");

@@ -233,7 +233,7 @@ bool FileMatching::isWrittenSinceCataloging(const Known& known, Present& file) c
 
 /// For a photo of another moment: whether its clock was corrected. That leaves the picture as it is, while a camera
 /// that stands still takes nearly the same one again and again.
-bool FileMatching::isSameRedated(Known& known, Present& file) const {
+bool FileMatching::isSameRedated(Known& known, Present& file, bool mayBeSavedAnew) const {
   if (looksAlike(known, file) != true) return false;
   if (areOneFile(known, file)) return true;
   const auto record = cataloger_.fetchRecord(nullptr, known.records.front());
@@ -241,11 +241,11 @@ bool FileMatching::isSameRedated(Known& known, Present& file) const {
   const auto picture = thumbnail ? pictureOf(file.path) : nullptr;
   if (!picture) return false;
   // Thumbnails that somebody has turned, alone or with their photos, were saved anew, which changes their shades. Short
-  // letters differ as little.
+  // letters differ as little, and so do the photos of a camera that stands still.
   constexpr int kMostBySaving = 4 * 128 * 128;
   const int difference = differenceOf(thumbnail, picture);
-  return difference == 0 || (difference <= kMostBySaving && isTelling(file.picture->value().front()) &&
-                             isWrittenSinceCataloging(known, file));
+  return difference == 0 || (mayBeSavedAnew && difference <= kMostBySaving &&
+                             isTelling(file.picture->value().front()) && isWrittenSinceCataloging(known, file));
 }
 
 /// Whether the photo is neither an edited version of the one that the record has read, nor the same with a corrected

@@ -152,9 +152,14 @@ class FileMatching::Pairs {
   }
 
   void findAtTheirPlaces() {
+    // Whoever corrects a clock does it by the same time for all photos, while a camera goes on at its own pace.
+    std::set<int64_t> steps;
     for (const Known& known : lost_) {
-      if (Present* const file = fileOf(known)) momentOf(*file);
+      Present* const file = fileOf(known);
+      const auto apart = file ? media::secondsBetween(known.moment, momentOf(*file)) : std::nullopt;
+      if (apart.value_or(0) != 0) steps.insert(*apart);
     }
+    isOneCorrection_ = steps.size() == 1;
     for (Known& known : lost_) {
       Present* const file = changedFileAt(known);
       if (file && isOwn(known, *file)) take(known, *file);
@@ -168,7 +173,8 @@ class FileMatching::Pairs {
     if (known.isWaiting) return apart == 0 && marks_.looksAlike(known, file) == true;
     if (apart && countCorrected(*apart) >= kEnoughClocks) return true;
     const bool isRedated = apart.value_or(0) != 0;
-    const bool isAlike = isRedated ? marks_.isSameRedated(known, file) : marks_.looksAlike(known, file) == true;
+    const bool isAlike =
+        isRedated ? marks_.isSameRedated(known, file, isOneCorrection_) : marks_.looksAlike(known, file) == true;
     if (!isAlike || isLikePutAside(known, file)) return false;
     if (leadAside(known)) return false;
     if (isRedated) {
@@ -502,6 +508,7 @@ class FileMatching::Pairs {
   std::multimap<std::string_view, Present*> filesByState_;
   bool areReplaced_ = false;
   bool isClockCorrected_ = false;
+  bool isOneCorrection_ = false;
   std::map<std::string_view, bool> replaced_;  ///< By series.
   /// By how many seconds clocks were corrected, and how many pictures say so.
   std::map<int64_t, int> corrections_;

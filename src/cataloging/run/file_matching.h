@@ -130,7 +130,7 @@ class FileMatching {
     return !known.identity.empty() && known.identity == file.identity;
   }
   bool isWrittenSinceCataloging(const Known& known, Present& file) const;
-  bool isSameRedated(Known& known, Present& file) const;
+  bool isSameRedated(Known& known, Present& file, bool mayBeSavedAnew = false) const;
   bool isOtherPhoto(Known& known, Present& file) const;
   bool hasNothingOf(Known& known, Present& file) const;
   bool showsOther(Known& known, Present& file) const;
