@@ -120,6 +120,21 @@ TEST_F(CorrectedClocks, AreNotSeenInTheNextPhotosOfACameraThatStandsStill) {
   EXPECT_EQ(captions(), "(none) (none) (none) (none) (none) ");
 }
 
+/// Somebody exports the photos of a book in portions, and each portion begins with the same name.
+TEST_F(CorrectedClocks, AreNotSeenInOtherPagesOfAnOldBook) {
+  const auto exportPage = [&](const std::string& page) {
+    const std::string file = files_ / "1.jpg";
+    runTool({"convert", "-size", "280x200", "xc:gray75", "-seed", page, "+noise", "Gaussian", "-blur", "0x1.5",
+             "-bordercolor", "gray20", "-border", "20", file});
+    runTool({"exiftool", "-q", "-overwrite_original", "-DateTimeOriginal=2024:05:01 12:00:0" + page, file});
+    run("1.jpg");
+    return CCataloger::recordsOfAsset(env_, catalog(), categories(), access("1.jpg"));
+  };
+  const auto first = exportPage("1");
+  std::filesystem::remove(files_ / "1.jpg");
+  EXPECT_NE(exportPage("2"), first);
+}
+
 TEST_F(CorrectedClocks, KeepCaptionsWithTheirPhotosAlsoWhereTheseAreNamedByTheirTimes) {
   runTool({"exiftool", "-q", "-overwrite_original", "-AllDates+=0:7:23", files_ / ""});
   const auto newNameOf = [](int number) { return "2024-05-01 " + std::to_string(6 - number) + ".jpg"; };

@@ -240,12 +240,11 @@ bool FileMatching::isSameRedated(Known& known, Present& file, bool mayBeSavedAne
   const auto thumbnail = record ? thumbnailIn(record) : nullptr;
   const auto picture = thumbnail ? pictureOf(file.path) : nullptr;
   if (!picture) return false;
-  // Thumbnails that somebody has turned, alone or with their photos, were saved anew, which changes their shades. Short
-  // letters differ as little, and so do the photos of a camera that stands still.
-  constexpr int kMostBySaving = 4 * 128 * 128;
-  const int difference = differenceOf(thumbnail, picture);
-  return difference == 0 || (mayBeSavedAnew && difference <= kMostBySaving &&
-                             isTelling(file.picture->value().front()) && isWrittenSinceCataloging(known, file));
+  // Thumbnails that somebody has turned, alone or with their photos, were saved anew. Short letters differ as little,
+  // and so do the photos of a camera that stands still.
+  return differenceOf(thumbnail, picture) == 0 ||
+         (mayBeSavedAnew && isSavedAnew(thumbnail, picture) && isTelling(file.picture->value().front()) &&
+          isWrittenSinceCataloging(known, file));
 }
 
 /// Whether the photo is neither an edited version of the one that the record has read, nor the same with a corrected

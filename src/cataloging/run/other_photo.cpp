@@ -97,6 +97,9 @@ Pattern normalized(Pattern pattern) {
   return pattern;
 }
 
+/// The likeness to itself of a pattern that is more than noise.
+constexpr float kTelling = 0.99F;
+
 /// That of a negative counts too.
 float likenessOf(const Pattern& pattern, const Pattern& other) {
   std::array<float, kSide> sums{};  // Faster than one sum, each step of which waits for the last.
@@ -106,10 +109,16 @@ float likenessOf(const Pattern& pattern, const Pattern& other) {
   return std::abs(std::accumulate(sums.begin(), sums.end(), 0.F));
 }
 
-/// Whether parts at the same places show the same, as where somebody has changed the light, or cut out a person.
-bool haveCommonParts(const FineShades& picture, const FineShades& other) {
-  constexpr float kLeastLikeness = 0.8F;
-  constexpr int kEnough = 4;  // Other photos hardly have one by chance.
+int differenceOf(const FineShades& picture, const FineShades& other) {
+  return std::transform_reduce(picture.begin(), picture.end(), other.begin(), 0, std::plus(),
+                               [](int a, int b) { return std::abs(a - b); });
+}
+
+constexpr float kLeastLikenessOfParts = 0.8F;
+
+/// Calls `compare` with the patterns of both pictures at each place.
+void forEachPart(const FineShades& picture, const FineShades& other,
+                 const std::function<void(const Pattern&, const Pattern&)>& compare) {
   const auto partOf = [](const FineShades& shades, int top, int left) {
     Pattern part;
     for (int row = 0; row < kSide; ++row) {
@@ -117,13 +126,32 @@ bool haveCommonParts(const FineShades& picture, const FineShades& other) {
     }
     return normalized(part);
   };
-  int common = 0;
   for (int top = 0; top < kFineSide; top += kSide) {
-    for (int left = 0; left < kFineSide; left += kSide) {
-      if (likenessOf(partOf(picture, top, left), partOf(other, top, left)) >= kLeastLikeness) ++common;
-    }
+    for (int left = 0; left < kFineSide; left += kSide) compare(partOf(picture, top, left), partOf(other, top, left));
   }
+}
+
+/// Whether parts at the same places show the same, as where somebody has changed the light, or cut out a person.
+bool haveCommonParts(const FineShades& picture, const FineShades& other) {
+  constexpr int kEnough = 4;  // Other photos hardly have one by chance.
+  int common = 0;
+  forEachPart(picture, other, [&](const Pattern& part, const Pattern& there) {
+    if (likenessOf(part, there) >= kLeastLikenessOfParts) ++common;
+  });
   return common >= kEnough;
+}
+
+/// Whether what is drawn in the picture is in the other one, too. The pages of a book are as dark, but each has other
+/// lines.
+bool hasSameLines(const FineShades& picture, const FineShades& other) {
+  int telling = 0;
+  int alike = 0;
+  forEachPart(picture, other, [&](const Pattern& part, const Pattern& there) {
+    if (likenessOf(part, part) < kTelling) return;
+    ++telling;
+    if (likenessOf(part, there) >= kLeastLikenessOfParts) ++alike;
+  });
+  return 4 * alike >= 3 * telling;  // Saving blurs the faintest.
 }
 
 /// Upright and turned, each also mirrored, as slides may be scanned from behind.
@@ -199,7 +227,6 @@ bool isPartLike(const FineShades& picture, const std::vector<Pattern>& patterns,
 /// The same where the part may also have been straightened.
 bool mayShowPartOf(const FineShades& picture, const TurnedShades& part, int leastSide) {
   const auto patterns = patternsOf(part);
-  constexpr float kTelling = 0.99F;
   if (likenessOf(patterns.front(), patterns.front()) < kTelling) return true;  // Open sea, or a bare wall.
   return std::ranges::any_of(std::array{0, -3, 3, -6, 6}, [&](int degrees) {
     return isPartLike(degrees == 0 ? picture : rotated(picture, degrees), patterns, leastSide);
@@ -302,15 +329,25 @@ bool isTelling(const Shades& picture) {
 }
 
 int differenceOf(IPixmap* thumbnail, IPixmap* other) {
-  std::array<uint8_t, 128 * 128> known;
-  std::array<uint8_t, 128 * 128> shades;
+  FineShades known;
+  FineShades shades;
   int least = INT_MAX;
   if (!reduce(thumbnail, 0, known)) return least;
   for (int32_t quarterTurns = 0; quarterTurns < 4 && reduce(other, quarterTurns, shades); ++quarterTurns) {
-    least = std::min(least, std::transform_reduce(known.begin(), known.end(), shades.begin(), 0, std::plus(),
-                                                  [](int a, int b) { return std::abs(a - b); }));
+    least = std::min(least, differenceOf(known, shades));
   }
   return least;
+}
+
+bool isSavedAnew(IPixmap* thumbnail, IPixmap* other) {
+  constexpr int kMostBySaving = 4 * kFineSide * kFineSide;
+  FineShades known;
+  FineShades shades;
+  if (!reduce(thumbnail, 0, known)) return false;
+  for (int32_t quarterTurns = 0; quarterTurns < 4 && reduce(other, quarterTurns, shades); ++quarterTurns) {
+    if (differenceOf(known, shades) <= kMostBySaving && hasSameLines(known, shades)) return true;
+  }
+  return false;
 }
 
 std::string endingOf(const std::string& path) {

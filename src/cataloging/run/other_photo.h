@@ -48,6 +48,9 @@ bool isTelling(const Shades& picture);
 /// How much they differ in all, to tell which of some pictures that look alike is the other one's.
 int differenceOf(IPixmap* thumbnail, IPixmap* other);
 
+/// Whether they differ by no more than saving a thumbnail anew changes it, as when somebody has turned it.
+bool isSavedAnew(IPixmap* thumbnail, IPixmap* other);
+
 /// The ending of the name in one form: programs that rename photos may write "JPG" or "jpeg" as "jpg". One that really
 /// differs may be that of a former version, which some programs keep beside the present one.
 std::string endingOf(const std::string& path);
