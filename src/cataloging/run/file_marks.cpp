@@ -282,6 +282,18 @@ bool FileMatching::showsOther(Known& known, Present& file) const {
   return !areOneFile(known, file) && isNumbered(file.path) && hasNothingOf(known, file);
 }
 
+/// The same for a written page, of which one alone doesn't tell.
+bool FileMatching::showsOtherPage(Known& known, Present& file) const {
+  if (areOneFile(known, file) || !isNumbered(file.path) || !isPicture(file.path) || looksAlike(known, file) != false) {
+    return false;
+  }
+  const auto record = cataloger_.fetchRecord(nullptr, known.records.front());
+  const auto sizes = record ? sizesOf(record, file.path) : std::nullopt;
+  const auto thumbnail = sizes && sizes->first == sizes->second ? thumbnailIn(record) : nullptr;
+  const auto picture = thumbnail ? pictureOf(file.path) : nullptr;
+  return picture && areOtherPages(thumbnail, picture);
+}
+
 /// The same for a picture in an archive or a document. Movies and scenes begin with another one once they are trimmed,
 /// and people go on working on slides.
 bool FileMatching::isOtherMember(IAssetTag* record, IAssetAccess* member) const {

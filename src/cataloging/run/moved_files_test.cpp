@@ -1060,6 +1060,31 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenAnotherComputerSendsFiledPagesAndTheNextO
   }
 }
 
+/// One written page alone doesn't tell whether it was cleaned.
+TEST_F(MovedFiles, KeepTheirRecordsWhenLettersAreArchivedOnAnotherDiskAndOthersGetTheirNames) {
+  const std::string names[] = {"/1.png", "/2.png", "/3.png"};
+  const auto scan = [&](const std::string& folder, int letter, const char* shades) {
+    fs::create_directories(files_ / folder);
+    for (const std::string& name : names) {
+      runTool({"convert", "-seed", std::to_string(letter++), "-size", "60x80", "xc:gray50", "+noise", "Random",
+               "-colorspace", "gray", "-threshold", "50%", "-scale", "240x320", "+level", shades, files_ / "new.png"});
+      fs::rename(files_ / "new.png", files_ / (folder + name));
+    }
+  };
+  for (const std::string folder : {"filed", "cleaned"}) {
+    const bool isCleaned = folder == "cleaned";
+    scan(folder, 1, "82%,100%");
+    for (const std::string& name : names) {
+      describe(folder + name, "Ann");
+      fs::create_directories(files_ / (folder + " archive"));
+      copy(folder + name, folder + " archive" + name);
+    }
+    scan(folder, isCleaned ? 1 : 4, isCleaned ? "62%,90%" : "82%,100%");
+    run(folder);
+    for (const std::string& name : names) EXPECT_EQ(captionOf(folder + name), isCleaned ? "Ann;" : "(none);") << folder;
+  }
+}
+
 TEST_F(MovedFiles, KeepTheirRecordsWhenTheNextFilmsGetTheirNames) {
   const auto film = [this](const std::string& colour, const std::string& time) {
     fs::create_directory(files_ / "New");

@@ -9,6 +9,7 @@
 #include <numbers>
 #include <numeric>
 #include <optional>
+#include <ranges>
 #include <vector>
 
 #include "base/file/path.h"
@@ -320,6 +321,18 @@ bool showNothingInCommon(IPixmap* thumbnail, IPixmap* other) {
                                           std::plus(), isAsDark);
   return alike <= kMostAlike && !haveCommonParts(fineKnown, finePresent) &&
          !mayShowPartOf(fineKnown, *present, kCropped) && !mayShowPartOf(finePresent, *known, kFramed);
+}
+
+bool areOtherPages(IPixmap* thumbnail, IPixmap* other) {
+  FineShades known;
+  FineShades present;
+  FineShades turned;
+  if (!reduce(thumbnail, 0, known) || !reduce(other, 0, present) || !reduce(other, 2, turned)) return false;
+  constexpr int kMostHalfDegrees = 8;
+  return std::ranges::none_of(std::views::iota(-kMostHalfDegrees, kMostHalfDegrees + 1), [&](int halfDegrees) {
+    const FineShades straightened = rotated(known, halfDegrees / 2.0);
+    return haveCommonParts(straightened, present) || haveCommonParts(straightened, turned);
+  });
 }
 
 bool isTelling(const Shades& picture) {

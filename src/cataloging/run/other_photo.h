@@ -42,6 +42,10 @@ bool areIdentical(IPixmap* thumbnail, IPixmap* other);
 /// straightened, in other colours, retouched or cut out.
 bool showNothingInCommon(IPixmap* thumbnail, IPixmap* other);
 
+/// The same for pages of text, of which that doesn't tell: whether no part of one is at its place on the other, as it
+/// would be after somebody has cleaned or straightened it. Both are to be of one size, and so not cropped.
+bool areOtherPages(IPixmap* thumbnail, IPixmap* other);
+
 /// Pages of text and bare walls look like others of their kind.
 bool isTelling(const Shades& picture);
 
