@@ -186,11 +186,13 @@ bool ConvertPixels(IFilterMgr* filters, IAssetAccess* source, const CParameters&
     return text;
   };
   if (!converted && pendingErrorCode() == 0) fail(PixelError::kNotConverted, name());
-  // Who takes the new file for the whole letter may delete the old one.
+  // Who takes the new file for the whole letter or film may delete the old one.
   if (converted && description.isDocument && !picture.pixmap.as<IDrawnPixmap>()) {
     remarkOnce(PixelError::kOnlyPreview, name());
   } else if (converted && picture.pages > 1 && !isOnePicture(source)) {
     remarkOnce(PixelError::kLacksPages, name());
+  } else if (converted && description.isPlayed) {
+    remarkOnce(PixelError::kOnlyStill, name());
   }
   return converted;
 }

@@ -17,6 +17,7 @@ struct PictureDescription {
   double verticalResolution = 0;
   std::vector<uint8_t> iptc;  ///< Datasets, or nothing.
   bool isDocument = false;    ///< With pages of its own, such as a letter or a layout.
+  bool isPlayed = false;      ///< A film or a sound, but no scene of one.
 };
 
 /// The record's descriptions as the filters write them; nothing for a record without any.

@@ -6,7 +6,13 @@
 
 #include "base/text/cxstring.h"
 
-enum class PixelError : int32_t { kBadParameters = 101, kNotConverted = 103, kLacksPages = 104, kOnlyPreview = 105 };
+enum class PixelError : int32_t {
+  kBadParameters = 101,
+  kNotConverted = 103,
+  kLacksPages = 104,
+  kOnlyPreview = 105,
+  kOnlyStill = 106,
+};
 
 enum class SizeUnit : uint8_t {
   kPercent = 0,

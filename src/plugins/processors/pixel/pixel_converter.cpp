@@ -9,6 +9,7 @@
 #include "interfaces/catalog/asset_information.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/fields/common_fields.h"
+#include "interfaces/fields/plug_in_fields.h"
 #include "plugins/processors/pixel/parameters_dialog.h"
 #include "plugins/sdk/module/option_table.h"
 #include "plugins/sdk/processor/parameters.h"
@@ -85,7 +86,8 @@ PictureDescription CPixelConverter::describe(IAssetInformation* record, bool wit
   return {numberOf(record, record_field_uid::kHorizontalResolution),
           numberOf(record, record_field_uid::kVerticalResolution),
           withIptc ? ExportIptc(stores(), host<IFilterMgr>(), record) : std::vector<uint8_t>(),
-          hasValue(record, record_field_uid::kPageCount)};
+          hasValue(record, record_field_uid::kPageCount),
+          hasValue(record, record_field_uid::kDuration) && !hasValue(record, movie_field_uid::kSceneTime)};
 }
 
 HRESULT CPixelConverter::convert(const Conversion& job, bool*, IAssetAccess** result) {

@@ -9,6 +9,7 @@
 #include "base/error/error_state.h"
 #include "base/util/scope_guard.h"
 #include "interfaces/errors/error_info.h"
+#include "interfaces/fields/plug_in_fields.h"
 #include "interfaces/plugins/plug_in_ids.h"
 #include "platform/media/still_image.h"
 #include "plugins/processors/pixel/pixmap_utils.h"
@@ -272,7 +273,7 @@ TEST_F(PixelConversion, AFailureIsReportedAndLeavesNoFile) {
   EXPECT_TRUE(std::filesystem::is_empty(results.path()));
 }
 
-TEST_F(PixelConversion, TheUserLearnsThatALetterHasLostPages) {
+TEST_F(PixelConversion, TheUserLearnsWhatALetterOrFilmHasLost) {
   write("letter.tif", makePicture("-size 8x8 xc:red xc:green xc:blue", "tiff"));
   write("page.tif", makePicture("-size 8x8 xc:red", "tiff"));
   write("dance.gif", makePicture("-size 8x8 xc:red xc:blue", "gif"));
@@ -282,9 +283,15 @@ TEST_F(PixelConversion, TheUserLearnsThatALetterHasLostPages) {
   std::filesystem::copy_file(page, sources / "page.pdf");
   const auto document = makeObject<TaggedRecord>();
   document->setLong(record_field_uid::kPageCount, 1);
+  const auto film = makeObject<TaggedRecord>();
+  film->setDouble(record_field_uid::kDuration, 4);
+  const auto scene = makeObject<TaggedRecord>();
+  scene->setDouble(record_field_uid::kDuration, 2);
+  scene->setString(movie_field_uid::kSceneTime, u"00:00:02.000 - 00:00:04.000");
   const std::tuple<const char*, IAssetInformation*, int> cases[] = {
       {"letter.tif", nullptr, 1}, {"letter.pdf", document, 1}, {"page.tif", nullptr, 0},
       {"dance.gif", nullptr, 0},  {"page.pdf", document, 0},   {"page.tif", document, 1},  // As the preview of a text.
+      {"page.tif", film, 1},      {"page.tif", scene, 0},
   };
   for (const auto& [file, record, remarks] : cases) {
     const ErrorCollector collecting;
