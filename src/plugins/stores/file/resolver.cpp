@@ -17,6 +17,8 @@ namespace {
 
 using Path = std::optional<std::string>;
 
+constexpr int64_t kCoarsestTime = 2;  // FAT counts in steps of two seconds.
+
 /// Where cameras write. They name their files anew from 1 on once a card is empty, and edit none.
 bool isFolderOfCamera(const CXString& pathOnMedium) {
   constexpr std::u16string_view kFolders[] = {u"/DCIM/", u"/PRIVATE/AVCHD/", u"/PRIVATE/M4ROOT/"};
@@ -89,7 +91,6 @@ bool holdsSame(const FileReference& reference, const std::string& path) {
 /// what has another time may have been edited or be another photo. In doubt it is another one, which then gets a record
 /// too.
 bool mayBeFile(const FileReference& reference, const VolumeTable& volumes, const std::string& path) {
-  constexpr int64_t kCoarsestTime = 2;  // FAT counts in steps of two seconds.
   const FileOnMedium& known = reference.onMedium;
   const auto status = platform::fileStatus(path);
   if (!status || (status->kind == platform::FileKind::kFolder && isBareMountPoint(reference, volumes, path))) {
@@ -217,11 +218,22 @@ std::vector<std::string> placesOnOwnMedium(const FileReference& reference, const
   return places;
 }
 
+/// A bigger disk gets the place of the former one, which people leave connected, or use for backups.
+bool isOnDisksSuccessor(const FileReference& reference, const std::string& path) {
+  const FileOnMedium& known = reference.onMedium;
+  const auto status = known.kind != MediumKind::kCard && reference.driveType == DriveType::kFixed
+                          ? platform::fileStatus(path)
+                          : std::nullopt;
+  return status && status->kind == platform::FileKind::kRegular && std::cmp_equal(status->size, known.size) &&
+         (std::abs(status->modified.seconds - known.modified) <= kCoarsestTime || holdsSame(reference, path));
+}
+
 Path findAmong(const FileReference& reference, const VolumeTable& volumes, const std::vector<std::string>& places) {
   // The user may have chosen one of them, or a link.
   const std::string chosen = nativePath(reference.localPath);
   const auto real = places.empty() ? std::nullopt : platform::realPath(chosen);
-  if (real && isOwnPlace(reference.onMedium, volumes, *real) && mayBeFile(reference, volumes, chosen)) return chosen;
+  const bool isOwn = real && isOwnPlace(reference.onMedium, volumes, *real);
+  if (real && (isOwn ? mayBeFile(reference, volumes, chosen) : isOnDisksSuccessor(reference, chosen))) return chosen;
   for (const std::string& place : places) {
     if (auto found = fileAt(reference, volumes, place)) return found;
   }

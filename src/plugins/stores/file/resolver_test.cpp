@@ -126,4 +126,25 @@ TEST(Resolver, FindsADriveWhereverItIsMounted) {
   }
 }
 
+TEST(Resolver, FollowsTheFilesToABiggerDiskWhileTheFormerOneIsConnected) {
+  const TempFolder folder;
+  const auto disk = [&](const char* root, DriveType type, const char* uuid) {
+    return Volume{folder / root, "", type, "", uuid};
+  };
+  const VolumeTable before{{{"/", "Computer"}}, {}, {disk("home", DriveType::kFixed, "small")}};
+  const VolumeTable after{
+      {{"/", "Computer"}, disk("media", DriveType::kRemovable, "small")}, {}, {disk("home", DriveType::kFixed, "big")}};
+  for (const NamedDisks disks : {NamedDisks::kAllOfOneComputer, NamedDisks::kAll}) {
+    const std::string file = folder.write("home/1.txt", "Peru");
+    const FileReference reference(BuildReferencePack(file, before, disks));
+    const std::string former = folder.write("media/1.txt", "Peru");
+    EXPECT_EQ(ResolveReference(reference, after, false), file);
+    platform::setFileTimes(file, platform::Timestamp{kTaken}, std::nullopt);
+    EXPECT_EQ(ResolveReference(reference, after, false), file) << "copied with a new time";
+    folder.write("home/1.txt", "Rome");
+    platform::setFileTimes(file, platform::Timestamp{kTaken}, std::nullopt);
+    EXPECT_EQ(ResolveReference(reference, after, false), former) << "another one";
+  }
+}
+
 }  // namespace
