@@ -278,6 +278,14 @@ std::vector<Journal::Place> Journal::placesOf(uint64_t from, uint64_t end) const
   return places;
 }
 
+std::optional<Journal::Place> Journal::placeOf(uint32_t block) const {
+  for (const auto* const positions : {&committedPositions_, &positions_}) {
+    const auto found = positions->find(block);
+    if (found != positions->end() && found->second < transactionStart_) return *found;
+  }
+  return std::nullopt;
+}
+
 std::optional<uint32_t> Journal::copy(std::vector<Place> places, File& container, uint64_t containerSize) const {
   // The first block comes last, as a StateMark asks for.
   std::ranges::sort(places, std::greater());

@@ -65,6 +65,8 @@ class Journal {
   using Place = std::pair<uint32_t, uint64_t>;
   /// Where the blocks are whose newest committed versions lie between two positions.
   std::vector<Place> placesOf(uint64_t from, uint64_t end) const;
+  /// The same for one block, wherever it lies.
+  std::optional<Place> placeOf(uint32_t block) const;
   /// Copies those blocks into the container, as far as it reaches. Others may read and write meanwhile. Answers the
   /// container's new fingerprint if its first block was among them.
   std::optional<uint32_t> copy(std::vector<Place> places, File& container, uint64_t containerSize) const;

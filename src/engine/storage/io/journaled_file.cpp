@@ -446,15 +446,18 @@ bool JournaledFile::isCompleteAlone() const {
 /// A copy that others make of the file meanwhile must show that it is torn. So the last page, with the later StateMark,
 /// comes before everything else, and the first block after it, however many portions there are.
 std::vector<Journal::Place> JournaledFile::placesToCopy(uint64_t end) const {
-  const uint64_t size = journal_->containerSize();
-  const uint64_t lastPage = (size - std::min<uint64_t>(size, kPageSize)) / kBlockSize;
-  std::vector<Journal::Place> places = journal_->placesOf(0, journal_->endedLength());
-  std::erase_if(places, [&](const Journal::Place& place) {
-    const auto& [block, position] = place;
-    if (block == 0) return end < journal_->endedLength();
-    if (!hasBegunCheckpoint_ && block >= lastPage) return false;
-    return position < copiedLength_ || position >= end;
-  });
+  std::vector<Journal::Place> places = journal_->placesOf(copiedLength_, end);
+  std::erase_if(places, [](const Journal::Place& place) { return place.first == 0; });
+  const auto add = [&](uint64_t block) {
+    if (const auto place = journal_->placeOf(static_cast<uint32_t>(block))) places.push_back(*place);
+  };
+  if (!hasBegunCheckpoint_) {
+    const uint64_t blocks = journal_->containerSize() / kBlockSize;
+    for (uint64_t block = std::max<uint64_t>(blocks, kBlocksPerPage + 1) - kBlocksPerPage; block < blocks; ++block) {
+      add(block);
+    }
+  }
+  if (end == journal_->endedLength()) add(0);
   return places;
 }
 
