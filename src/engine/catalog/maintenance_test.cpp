@@ -176,6 +176,28 @@ TEST_F(Maintenance, DeletingOnAFullDiskDamagesNothing) {
   }
 }
 
+// A volume does not tell of quotas. The same happens to writes that go ahead on trust when it has just had much room.
+TEST_F(Maintenance, AddingUntilAHiddenLimitDamagesNothing) {
+  std::mt19937 random(1);
+  const auto add = [&](int records) {
+    for (; records > 0; --records) {
+      std::string text(8 + random() % 60, ' ');
+      for (char& letter : text) letter = static_cast<char>('a' + random() % 26);
+      const auto record = newRecord();
+      record->putString(record_field_id::kRecordName, CXString(text));
+      record->putString(record_field_id::kDescription, CXString(text.substr(0, 30)));
+      catalog.table()->addRecord(record, nullptr);
+    }
+  };
+  for (int round = 0; round < 100; ++round) {
+    add(10);
+    const FullDisk full(std::filesystem::file_size(catalog.path()));
+    const ErrorSilencer someAreRefused;
+    add(60);
+    ASSERT_FALSE(isDamaged(catalog.get())) << round;
+  }
+}
+
 TEST_F(Maintenance, SpoiledTreePagesAreRepaired) {
   spoil([](std::string& file) {
     constexpr size_t kNodeSize = 4096;

@@ -2,6 +2,9 @@
 
 #include <algorithm>
 
+#include "engine/storage/container/container.h"
+#include "engine/storage/io/guarded.h"
+#include "engine/storage/physical_file.h"
 #include "engine/storage/temp_file.h"
 #include "engine/tables/table_error.h"
 
@@ -10,6 +13,8 @@ namespace {
 constexpr int64_t kKilobyte = 1024;
 /// A write may add a page to every logical file, and this many more.
 constexpr int32_t kSparePages = 16;
+/// Few of its logical files need another page at once.
+constexpr int32_t kPagesOfAWrite = 8;
 constexpr uint32_t kPlentyOfBytes = 1u << 30;
 constexpr int32_t kWritesOnTrust = 64;
 
@@ -43,6 +48,11 @@ bool SpaceCheck::checkFreeSpace(const TableContext& table) {
   if (spare < 0) return fail(TableError::kDiskFull);
   if (spare >= kPlentyOfBytes) writesOnTrust_ = kWritesOnTrust;
   return true;
+}
+
+bool SpaceCheck::claimRoom(const TableContext& table) {
+  return SUCCEEDED(
+      storage::guarded([&] { table.container->physicalFile().container().claimFreePages(kPagesOfAWrite); }));
 }
 
 bool SpaceCheck::checkSizeLimit(const TableContext& table) {

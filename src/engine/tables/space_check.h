@@ -8,11 +8,13 @@ int64_t maxCatalogSize(int32_t formatVersion);
 
 class SpaceCheck {
  public:
-  bool hasRoom(const TableContext& table) { return checkFreeSpace(table) && checkSizeLimit(table); }
+  bool hasRoom(const TableContext& table) { return checkFreeSpace(table) && checkSizeLimit(table) && claimRoom(table); }
 
  private:
   /// Error 2017.
   bool checkFreeSpace(const TableContext& table);
+  /// The volume does not tell of quotas.
+  static bool claimRoom(const TableContext& table);
   /// Error 8004.
   static bool checkSizeLimit(const TableContext& table);
 

@@ -118,6 +118,13 @@ void Container::createFileAt(int32_t file) {
   for (const int32_t filler : fillers) superPage_.deleteLogicalFile(filler);
 }
 
+void Container::claimFreePages(int32_t pages) {
+  const Change change(*this);
+  requireSoundMaps();
+  const std::scoped_lock guard(mapsLock_);
+  superPage_.claimFreePages(pages);
+}
+
 void Container::deleteFile(int32_t file) {
   const Change change(*this);
   resizeFile(file, 0);

@@ -81,6 +81,8 @@ class Container final : private BlockStore {
   int32_t createFile();
   /// Creates the logical file with just that number, which must be vacant.
   void createFileAt(int32_t file);
+  /// Makes the file grow until so many pages are free, for logical files that must not lack room later.
+  void claimFreePages(int32_t pages);
   void deleteFile(int32_t file);
   /// CPageMaps::kVacant when there is no such file.
   int32_t pagesOf(int32_t file) const;

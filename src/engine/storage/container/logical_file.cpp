@@ -18,7 +18,13 @@ void LogicalFile::growTo(uint64_t bytes) const {
 
 void LogicalFile::reserve(uint64_t bytes) const {
   const uint64_t present = size();
-  if (bytes > present) growTo(std::max(bytes, present + std::min(present / kGrowthShare, kLargestSpare)));
+  if (bytes <= present) return;
+  try {
+    growTo(std::max(bytes, present + std::min(present / kGrowthShare, kLargestSpare)));
+  } catch (const StorageError& error) {
+    if (!isLackOfRoom(error.fault())) throw;
+    growTo(bytes);
+  }
 }
 
 void LogicalFile::read(uint64_t offset, MutableBytes bytes) const {

@@ -298,9 +298,13 @@ uint32_t CSuperPage::headerPagesFor(uint64_t entries) const {
   return static_cast<uint32_t>(divideUp(CPageMaps::wideAreaSize(entries), kPageSize));
 }
 
+void CSuperPage::claimFreePages(int32_t pages) {
+  while (freePages() < pages) growContainer(pages - freePages());
+}
+
 void CSuperPage::growLogicalFile(int32_t file, int32_t pages) {
   require(file > kFreeList && maps_.length(file) != CPageMaps::kVacant && pages >= 0, Fault::kBadArgument);
-  while (freePages() < pages) growContainer(pages - freePages());
+  claimFreePages(pages);
 
   // In ascending order, so that a file is read from the disk in the order of its pages.
   CLFileMap& free = maps_.map(kFreeList);

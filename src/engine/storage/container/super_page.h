@@ -53,6 +53,8 @@ class CSuperPage {
   /// The new pages read as zeros, except in a temporary container. Nothing changes when the disk is full.
   void growLogicalFile(int32_t file, int32_t pages);
   void shrinkLogicalFile(int32_t file, int32_t pages);
+  /// Makes the file grow until so many pages are free.
+  void claimFreePages(int32_t pages);
   void growContainer(uint32_t pages);
   void addFreePages(uint32_t newCount);
   /// Creates a logical file for each entry but the first, so that files can be given fixed numbers.
