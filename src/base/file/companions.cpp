@@ -19,7 +19,11 @@ std::pair<View, View> split(View name) {
 }
 
 /// Editors leave the former state of a file beside it.
-bool isBackup(std::string_view name) { return name.ends_with("_original") || name.ends_with('~'); }
+constexpr std::string_view kBackupEndings[] = {"_original", "~"};
+
+bool isBackup(std::string_view name) {
+  return std::ranges::any_of(kBackupEndings, [&](std::string_view ending) { return name.ends_with(ending); });
+}
 
 std::string lowerCase(CXString name) {
   name.toLower();
@@ -85,6 +89,10 @@ bool isXmpName(std::string_view name) { return CXString(split(name).second).equa
 bool describes(std::string_view xmpName, std::string_view name) {
   const std::string_view stem = split(xmpName).first;
   return name == stem || (split(name).first == stem && !isXmpName(name) && !isBackup(name));
+}
+
+bool isBackupOf(std::string_view path, std::string_view original) {
+  return path.starts_with(original) && std::ranges::count(kBackupEndings, path.substr(original.size())) > 0;
 }
 
 bool leavesOut(std::string_view xmpText, std::string_view name) {

@@ -24,6 +24,8 @@ CXString companionName(const CXString& companion, const CXString& assetName, con
 bool isXmpName(std::string_view name);
 /// Whether the XMP file of that name describes the file beside it.
 bool describes(std::string_view xmpName, std::string_view name);
+/// Whether the path is the one to which programs move the former state of the original when they save it anew.
+bool isBackupOf(std::string_view path, std::string_view original);
 /// Programs that write "a.xmp" for a raw picture alone say so in its text. Whether that leaves out the file of that
 /// name beside it.
 bool leavesOut(std::string_view xmpText, std::string_view name);

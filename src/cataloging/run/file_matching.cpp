@@ -6,6 +6,7 @@
 #include <tuple>
 
 #include "base/error/error_state.h"
+#include "base/file/companions.h"
 #include "base/file/path.h"
 #include "cataloging/run/asset_helpers.h"
 #include "cataloging/run/asset_notes.h"
@@ -116,13 +117,14 @@ class FileMatching::Pairs {
     return !(tellsMoment(file) && areOfOneMoment(known.moment, file.moment)) && marks_.showsOther(known, file);
   }
 
-  /// Unless a new version may lie at the record's place.
+  /// Unless a new version may lie at the record's place. Programs save one also where nothing has changed.
   void findUnchanged() {
     for (Present& file : files_) {
       const auto same = byIdentity_.find(file.identity);
       if (same == byIdentity_.end() || !isSameUnchanged(*same->second, file) || !same->second->now.empty()) continue;
       const Present* const there = fileOf(*same->second);
-      if (!there || byState_.contains(there->version)) take(*same->second, file);
+      const bool isSavedAnew = there && there->version == file.version && isBackupOf(file.path, there->path);
+      if (!there || (!isSavedAnew && byState_.contains(there->version))) take(*same->second, file);
     }
     // Many files may hold the same, and have new times.
     for (Known& known : lost_) {

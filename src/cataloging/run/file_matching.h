@@ -2,7 +2,8 @@
 // and replace them, and programs number or export them anew.
 //
 // Records that have lost their files are paired with the files that no record knows, by the strongest mark first:
-//  1. the very file on its disk that the record has read, and under another name whatever was written into it since;
+//  1. the very file on its disk that the record has read, and under another name whatever was written into it since.
+//     Where a program has only put it aside as a backup, and saved the same again, what lies at the record's place;
 //  2. at the record's place, a photo of its moment, or a file with its picture;
 //  3. anywhere, a file that holds what the record has read, if possible with its time, or one in the very state where
 //     contents don't tell, as in records of former versions;

@@ -103,6 +103,22 @@ TEST_F(MovedFiles, KeepTheirThumbnailsWhileTheyAreDamaged) {
   }
 }
 
+/// Many programs do that whether or not there is anything new, and people delete the backups.
+TEST_F(MovedFiles, KeepTheirCaptionsWhenAProgramSavesThemAsTheyWereAndLeavesABackup) {
+  for (const std::string ending : {"_original", "~"}) {
+    for (const char* name : {"1.jpg", "2.txt"}) {
+      const std::string file = ending + name;
+      files_.write(file, file);
+      describe(file, CXString(file));
+      fs::rename(files_ / file, files_ / (file + ending));
+      files_.write(file, file);
+      run("");
+      fs::remove(files_ / (file + ending));
+      EXPECT_EQ(captionOf(file), file + ';');
+    }
+  }
+}
+
 TEST_F(MovedFiles, KeepTheirRecordsUnderOtherSpellingsOfTheirEndings) {
   take("IMG_1.JPG", {});
   describe("IMG_1.JPG", "Rome");
