@@ -108,9 +108,10 @@ bool CCataloger::leadToFile(IAssetTag* record, IAssetAccess* file, const std::fu
   const bool looksForOthers = mayJoin && isPlainFile(file) && integerOption(env_, option_id::kHandleDuplicates) == 0;
   auto others = looksForOthers ? recordsOfAsset(env_, catalog_, categories_, file) : std::vector<int32_t>();
   if (!others) return false;
+  const bool isShared = std::ranges::any_of(*others, [own = idOf(record)](int32_t id) { return id != own; });
+  const bool maybeAnother = isShared && !isSameOrEdited(env_, record, file);
   // Those that are older were not made anew.
   std::erase_if(*others, [own = idOf(record)](int32_t id) { return id <= own; });
-  const bool maybeAnother = !others->empty() && !isSameOrEdited(env_, record, file);
   const auto trial = others->empty() ? nullptr : fetchRecord(nullptr, idOf(record));
   std::erase_if(*others, [&](int32_t id) {
     const auto other = fetchRecord(nullptr, id);
@@ -126,8 +127,9 @@ bool CCataloger::leadToFile(IAssetTag* record, IAssetAccess* file, const std::fu
     return refreshReference(record, file, {});
   };
   if (!keepingOthersEntries(record, lead)) return false;
-  if (joined.empty()) return true;
-  // What those have read there is to stay in the catalog.
+  if (joined.empty() && (!isShared || maybeAnother)) return true;
+  // What joined ones have read there is to stay in the catalog. Others stay with the file, and when that is moved, only
+  // records that know its present state follow it together.
   CXString state;
   bool unchanged = false;
   return GetAssetModID(file, &state) && updateAssetInCatalog(record, file, nullptr, state, {}, &unchanged) &&

@@ -185,8 +185,8 @@ TEST_F(LocatedFiles, AreNotThoseOfTheirMomentWhereNamesHaveChanged) {
 TEST_F(LocatedFiles, KeepBothRecordsWhenTheirFolderIsRenamed) {
   photograph("Rome/1.jpg", "11");
   const int32_t id = enter("Rome/1.jpg", kCaption, "Rome");
-  runTool({"sleep", "1"});  // So that the disk tells when the copy was made.
-  runTool({"cp", "-a", files_ / "Rome", files_ / "Italy"});
+  runTool({"sleep", "1"});                                   // So that the disk tells when the copy was made.
+  runTool({"cp", "-r", files_ / "Rome", files_ / "Italy"});  // As many programs do, without its time.
   enter("Italy/1.jpg", kCaption, "Forum");
   fs::remove_all(files_ / "Rome");
   EXPECT_TRUE(locate(id, "Italy/1.jpg"));
