@@ -257,6 +257,13 @@ std::string identityOf(CAppEnv* env, IAssetTag* record) {
   return textOnMedium(env, record, &IMediumReference::GetIdentity);
 }
 
+bool hasGone(CAppEnv* env, IAssetTag* record) {
+  const ErrorSilencer quiet;
+  CInterfacePtr<IAsset> asset;
+  return SUCCEEDED(record->createAsset(env->assetStoreMgr, asset.out())) &&
+         anyOnMedium(asset, std::mem_fn(&IMediumReference::HasGone));
+}
+
 std::string contentsOf(CAppEnv* env, IAssetTag* record) {
   std::istringstream known(textOnMedium(env, record, &IMediumReference::GetContents));
   platform::FileStatus file;

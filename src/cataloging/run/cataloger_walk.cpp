@@ -136,6 +136,7 @@ bool CCataloger::catalogAll(IAssetAccessCollection* assets, const Placement& pla
     if (hasEnded()) break;
     succeeded &= catalogAnyAsset(nullptr, each.file, {.records = place.records, .categoryID = each.categoryID}, false);
   }
+  if (!hasEnded()) matching_->noteGone();
   return succeeded;
 }
 
@@ -247,6 +248,7 @@ bool CCataloger::catalogContents(IAssetAccess* asset, const Placement& place, co
     collectUnderName(asset);
   }
   if (stop_ || canceled_) return listed;
+  if (isFolder && complete) matching_->addWalked(asset);
   if (complete && known.areListed && outcome.record && !isFolder && failures_ == failuresBefore && !hasEnded()) {
     noteGoneContents(outcome.record, found);
   }

@@ -16,7 +16,8 @@
 // Elsewhere, a photo of its name and moment may be an edited or smaller copy, so it gets a record of its own. But where
 // the folder has gone, and another one has all of its names, a photo whose thumbnail has the very same pixels has only
 // got other texts or dates.
-// A record that is left waits for its file under `waitingPlace`, and a file that is left gets a new record.
+// A record that is left waits for its file under `waitingPlace`, and a file that is left gets a new record. So does
+// what has come to the place of a file that a run had found missing, unless it proves to be that one by marks 1 to 4.
 // Where nobody can tell a new version from another file, the record stays at its place, and a copy of what it had read
 // gets a new one with the same captions if it turns up in the same run or before. So does a copy of what lies on a disk
 // that isn't here: that may have been given away.
@@ -68,6 +69,10 @@ class FileMatching {
   /// all to a new one. Or one whose own file was written at its place and had the same time, but holds something else
   /// now. Nobody can tell whether that was edited, or has come after this one was put aside.
   CInterfacePtr<IAssetTag> describedAs(IAssetTag* record);
+  /// For a folder all of whose files the run has met.
+  void addWalked(IAssetAccess* folder) { walked_.emplace_back(folder); }
+  /// Comes once the run has met all files: notes which records have lost theirs from such folders.
+  void noteGone();
   /// Null if there is none.
   CInterfacePtr<IAssetAccess> fileAt(const std::string& path) const;
 
@@ -160,6 +165,8 @@ class FileMatching {
   static std::vector<Known> united(std::vector<Known> all);
   CInterfacePtr<IQuery> queryFor(const Values& values) const;
   Folder recordsIn(const std::string& folder, IAssetAccess* file);
+  void leavePlaces(std::vector<Known>& lost);
+  void noteGoneFrom(IAssetAccess* folder);
   void keepExchanged(std::vector<Known>& all, Folder& folder);
   bool isOfOtherRecord(const Known& known);
   std::optional<std::vector<Known>> recordsWith(const Values& values) const;
@@ -193,6 +200,7 @@ class FileMatching {
   bool leaveToOther(IAssetTag* record, const std::string& place) const;
 
   CCataloger& cataloger_;
+  std::vector<CInterfacePtr<IAssetAccess>> walked_;
   std::map<std::string, Folder> folders_;
   /// Records that stay as they are, since the user may not change all that have lost their files.
   std::set<int32_t> leftAlone_;

@@ -118,7 +118,53 @@ FileMatching::Folder FileMatching::recordsIn(const std::string& folder, IAssetAc
   if (!areKnown) return {};
   keepExchanged(exchanged, found);
   found.lost = united(std::move(found.lost));
+  leavePlaces(found.lost);
   return found;
+}
+
+/// Who deletes or files a scan gives its name to the next one. So what has come to the place of a file that had gone is
+/// another one, unless it proves to be that.
+void FileMatching::leavePlaces(std::vector<Known>& lost) {
+  for (Known& known : lost) {
+    const auto record = known.isWaiting ? nullptr : cataloger_.fetchRecord(nullptr, known.records.front());
+    if (!record || !hasGone(cataloger_.env_, record) || !platform::exists(known.path) || !mayChange(known.records)) {
+      continue;
+    }
+    for (const int32_t id : known.records) leadTo(id, known.path, {});
+    known.isWaiting = true;
+  }
+}
+
+void FileMatching::noteGone() {
+  const ErrorSilencer quiet;
+  for (const auto& folder : std::exchange(walked_, {})) noteGoneFrom(folder);
+}
+
+void FileMatching::noteGoneFrom(IAssetAccess* folder) {
+  AssetBaseInfo info;
+  const auto path = localFilePath(folder);
+  const auto status = path ? platform::fileStatus(nativePath(*path)) : std::nullopt;
+  const auto listed = status ? platform::listFolder(nativePath(*path)) : std::nullopt;
+  if (!listed || !cataloger_.GetAssetBaseInfo(folder, &info)) return;
+  const std::set<std::string_view> names(listed->begin(), listed->end());
+  const CXString within = info.folder.isEmpty() ? info.name : info.folder + u'/' + info.name;
+  const auto query = queryFor({{kFolderName, ConditionValue::ofText(within)}});
+  std::vector<int32_t> missing;
+  const auto compare = [&](IAssetTag* record) {
+    const auto name = textOf(queryInterface<IAssetInformation>(record), kAssetName);
+    if (name && !names.contains(name->toUtf8()) && !hasGone(cataloger_.env_, record)) missing.push_back(idOf(record));
+    return true;
+  };
+  if (!query || !allFoundRecords(cataloger_.catalog_, query, compare, std::array{kAssetName, kAssetRef})) return;
+  for (const int32_t id : missing) {
+    const auto record = cataloger_.fetchRecord(nullptr, id);
+    const auto known = record ? marksOf(record) : std::nullopt;
+    // Whatever goes from a folder changes it. While a drive is closed, the folder shows that was there before.
+    const bool isLost = known && !known->isWaiting && platform::parentPath(known->path) == nativePath(*path) &&
+                        status->modified.seconds >= timeOfCataloging(*known, kRecordCreated) &&
+                        platform::isMissing(known->path) && mayHaveLostFile(record, *known);
+    if (isLost && mayChange({id})) cataloger_.noteGone(record);
+  }
 }
 
 /// Of records whose files are in the states that they have read, but have other numbers on the disk. A backup or

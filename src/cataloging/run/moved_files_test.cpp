@@ -972,6 +972,44 @@ TEST_F(MovedFiles, AreToldFromNewPagesThatLookAlike) {
   EXPECT_EQ(captionOf("1.png"), "(none);");
 }
 
+/// A new version and the next letter look alike to everybody who has not seen that the former one was missing.
+TEST_F(MovedFiles, TakeNoCaptionsOfThoseThatWereMissingBefore) {
+  const std::string name = "New/Scan.txt";
+  fs::create_directory(files_ / "New");
+  const auto save = [&](const std::string& text) {
+    files_.write("saved", text);
+    fs::rename(files_ / "saved", files_ / name);
+  };
+  save("Dear Ann");
+  describe(name, "Ann");
+  save("Dear Ann, dear Ben");
+  EXPECT_EQ(captionOf(name), "Ann;");
+
+  fs::rename(files_ / name, files_ / "basket");
+  run("New");
+  fs::rename(files_ / "basket", files_ / name);
+  run("New");
+  save("Dear Ann, dear Ben, dear Carl");
+  EXPECT_EQ(captionOf(name), "Ann;") << "It had come back before";
+
+  fs::rename(files_ / "New", files_ / "open");
+  fs::create_directory(files_ / "New");
+  fs::last_write_time(files_ / "New", fs::file_time_type::clock::now() - std::chrono::hours(1));
+  run("New");
+  fs::remove(files_ / "New");
+  fs::rename(files_ / "open", files_ / "New");
+  save("Dear Ann, dear Ben, dear Carl, dear Dan");
+  EXPECT_EQ(captionOf(name), "Ann;") << "Its drive was closed";
+
+  fs::copy_file(files_ / name, files_ / "backup");
+  fs::remove(files_ / name);
+  run("New");
+  save("Dear Dora");
+  EXPECT_EQ(captionOf(name), "(none);");
+  fs::rename(files_ / "backup", files_ / name);
+  EXPECT_EQ(captionOf(name), "Ann;");
+}
+
 TEST_F(MovedFiles, KeepTheirRecordsWhenOtherScansGetTheirNames) {
   const auto scan = [this](const std::string& name, const char* colour) {
     fs::create_directories((files_ / name).substr(0, (files_ / name).rfind('/')));

@@ -41,4 +41,6 @@ struct IMediumReference : IUnknown {
   /// Where the file should lie on its removable medium or network drive, which may be mounted elsewhere than before.
   /// Empty while that is away, and for a file elsewhere.
   virtual HRESULT GetPlace(std::string* place) = 0;
+  /// Whether the file has been missing at its place, as `IPlacedReference::NoteGone` says.
+  virtual bool HasGone() = 0;
 };

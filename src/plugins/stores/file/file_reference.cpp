@@ -98,7 +98,7 @@ HRESULT CWinFileAssetRef::DescribesMediumOf(const CXString& path, bool isShared,
   const bool isRenamed = path != reference.localPath &&
                          gui::composedText(path) == gui::composedText(reference.localPath) &&
                          !platform::exists(nativePath(reference.localPath));
-  *same = (reference.onMedium == present || isUnnamedDrive) && !lacksMoment && !isNewOnDisk && !isRenamed;
+  *same = (reference.onMedium == present || isUnnamedDrive) && !lacksMoment && !isNewOnDisk && !isRenamed && !HasGone();
   return S_OK;
 }
 
@@ -171,6 +171,18 @@ HRESULT CWinFileAssetRef::GetMedium(CXString* medium) {
 HRESULT CWinFileAssetRef::GetPlace(std::string* place) {
   *place = placeOnMedium(FileReference(state()), *VolumeTable::current());
   return S_OK;
+}
+
+bool CWinFileAssetRef::HasGone() { return state().has(kHasGone); }
+
+bool CWinFileAssetRef::NoteGone() {
+  const FileReference reference(state());
+  // Nothing else tells the file if it comes back.
+  const bool isKnown = !reference.taken.empty() || !reference.identity.empty() || !reference.contents.empty();
+  Pack noted = isKnown && !HasGone() ? Pack::copyOf(state()) : Pack();
+  if (!noted || !noted.putBool(kHasGone, true)) return false;
+  setState(std::move(noted));
+  return true;
 }
 
 HRESULT CWinFileAssetRef::LoadFromMediaRefSlot(ConstHandle slot) {

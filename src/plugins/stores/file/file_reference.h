@@ -3,12 +3,13 @@
 
 #include "interfaces/assets/asset_store.h"
 #include "interfaces/assets/medium_reference.h"
+#include "interfaces/assets/placed_reference.h"
 #include "plugins/sdk/store/pack_reference.h"
 #include "plugins/stores/file/reference_pack.h"
 #include "plugins/stores/file/store_context.h"
 
 class CWinFileAssetRef final
-    : public ComDerived<CPackReference, IWinFileAssetRef, IPictara4ToAssetRef, IMediumReference> {
+    : public ComDerived<CPackReference, IWinFileAssetRef, IPictara4ToAssetRef, IMediumReference, IPlacedReference> {
  public:
   explicit CWinFileAssetRef(IOptions* options) : ComDerived(CLSID_WindowsFileStore), options_(options) {}
 
@@ -29,6 +30,8 @@ class CWinFileAssetRef final
   HRESULT TakeOver(bool isShared) override;
   HRESULT GetMedium(CXString* medium) override;
   HRESULT GetPlace(std::string* place) override;
+  bool HasGone() override;
+  bool NoteGone() override;
 
   HRESULT LoadFromMediaRefSlot(ConstHandle slot) override;
   HRESULT SaveToMediaRefSlot(Handle* slot) override;

@@ -24,6 +24,7 @@ inline constexpr FourCC kTaken = "Takn"_fcc;         ///< The same in full, wher
 inline constexpr FourCC kRecorded = "Rcdd"_fcc;      ///< That of a sound, where a recorder has written one.
 inline constexpr FourCC kIdentity = "Idty"_fcc;      ///< Of the same file on its disk, where that tells.
 inline constexpr FourCC kContents = "Cont"_fcc;      ///< What it held, behind the time at which that was written.
+inline constexpr FourCC kHasGone = "Gone"_fcc;       ///< Since a run that has not met the file any more.
 inline constexpr FourCC kPathOnMedium = "MPth"_fcc;  ///< Unless it is the local path below the volume's root.
 inline constexpr FourCC kShares = "WShs"_fcc;
 inline constexpr FourCC kShareName = "WShN"_fcc;
