@@ -284,6 +284,31 @@ TEST_F(Preview, WhatIsChosenFromAMenuIsMeantForTheRecordOnWhichItOpened) {
   EXPECT_TRUE(program.runUntil([&] { return view().GetRecord() == next; }));
 }
 
+TEST_F(Preview, WhatIsDoneJustAfterAStepByTheClockIsMeantForTheRecordBefore) {
+  for (const char* name : {"a.png", "b.png"}) addFile(name, quadrants(40, 20));
+  catalogFiles();
+  openPreview(0);
+  command(kCmd_FullScreen);
+  command(kCmd_Loop);
+  view().GoOnByClock();
+  command(kCmd_RatingFirst + 4);
+  EXPECT_EQ(starsOf(0), 4);
+  EXPECT_EQ(starsOf(1), 0);
+  command(kCmd_Loop);
+  EXPECT_EQ(view().GetRecord(), data().GetRecordAt(0));
+
+  view().GoOnByClock();
+  ASSERT_TRUE(program.runUntil([end = std::chrono::steady_clock::now() + 1s] {  //
+    return std::chrono::steady_clock::now() > end;
+  }));
+  command(kCmd_RatingFirst + 5);
+  EXPECT_EQ(starsOf(0), 4);
+  EXPECT_EQ(starsOf(1), 5);
+  command(kCmd_FullScreen);
+  ASSERT_TRUE(program.runUntil([&] { return !window->GetFullScreenWindow(); }));
+  EXPECT_EQ(view().GetRecord(), data().GetRecordAt(1));
+}
+
 TEST_F(Preview, IsInFrontForTheWindowToWhichItBelongs) {
   addFile("a.png", quadrants(40, 20));
   catalogFiles();

@@ -235,6 +235,26 @@ void COrvidPreviewView::GoToRecord(int32_t command, bool wrap) {
   if (window_ && former != record) SelectAfter(former);
 }
 
+void COrvidPreviewView::GoOnByClock() {
+  const auto former = record_;
+  GoToRecord(kCmd_PreviewNextRecord, true);
+  if (former == record_) return;
+  beforeClock_ = former;
+  seenSince_.reset();
+}
+
+void COrvidPreviewView::StopClock() {
+  const auto judged = GetJudgedRecord();
+  const auto shown = record_;
+  if (!shown || judged == shown) return;
+  SetPendingRecord(*judged);
+  SelectAfter(shown);
+}
+
+void COrvidPreviewView::NoteSeen() {
+  if (!seenSince_) seenSince_ = std::chrono::steady_clock::now();
+}
+
 void COrvidPreviewView::GoToSuccessor() {
   // What the user chooses from an open menu is meant for the record that he sees.
   if (gui::isListOpen()) return successorTimer_.startOnce(kRetryDelay);
@@ -248,6 +268,7 @@ void COrvidPreviewView::GoToSuccessorAfterMenu() {
 
 void COrvidPreviewView::SetPendingRecord(const tRecordRec& record) {
   const auto former = std::exchange(record_, record);
+  if (former != record) beforeClock_.reset();
   place_.note(GetData(), record_);
   loadTimer_.startOnce(0ms);
   if (former != record && !window_) recordView_.GetRecordList()->SelectRecords({&record, 1});
@@ -279,6 +300,7 @@ void COrvidPreviewView::Watch() {
 void COrvidPreviewView::GoOn(const std::optional<tRecordRec>& record) {
   watcher_->moveTo(GetData().GetSuperCollection());
   place_ = {};
+  beforeClock_.reset();
   loadedRecord_ = record_ = record;
   if (record) return loadTimer_.startOnce(0ms);
   LoadPreview(std::nullopt);
@@ -345,6 +367,7 @@ void COrvidPreviewView::ShowWaiting() {
   if (!opening_.fit && !movie_ && GetPixmapView().HasPicture()) return;
   ShowContent(nullptr);
   GetPixmapView().SetMessageText(moduleString(PreviewText::kWaitingForDisk), opening_.source.name);
+  NoteSeen();
 }
 
 bool COrvidPreviewView::Open(Opening& opening) {
@@ -410,6 +433,7 @@ bool COrvidPreviewView::Finish(Opening opened, bool isMovie) {
     GetPixmapView().SetMessageText(opened.fetched->reason.isEmpty() ? reason : opened.fetched->reason, source.name);
   }
   lastLoad_ = std::chrono::steady_clock::now();
+  NoteSeen();
   if (!source.tag) return false;
 
   const ErrorSilencer silence;

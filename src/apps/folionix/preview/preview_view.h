@@ -51,6 +51,10 @@ class COrvidPreviewView final : public ZT_View,
   /// `command` is one of the four that step, or kReload. A window takes the selection along, for what the user does
   /// once he has closed it.
   void GoToRecord(int32_t command, bool wrap = false);
+  /// To the next one, which the user has not asked for.
+  void GoOnByClock();
+  /// Back to the former one, if the user can't have meant the next.
+  void StopClock();
   /// For a record that has left the collection.
   void GoToSuccessor();
   /// The window's catalogs have been opened anew, on another connection to their server, and `record` is the one that
@@ -129,6 +133,7 @@ class COrvidPreviewView final : public ZT_View,
   /// With what `opened` has of the picture, unless its movie is shown. Else the view says why it shows none.
   bool Finish(Opening opened, bool isMovie);
   void ShowWaiting();
+  void NoteSeen();
   bool ShowMovie(const Opening& opened);
   bool ShowMovie(const SelectedRecord& source);
   void ShowContent(PreviewMovieContent* movie);
@@ -149,6 +154,8 @@ class COrvidPreviewView final : public ZT_View,
   /// Nothing for a command that is not the view's.
   std::optional<bool> CanDo(int32_t command) const;
   void DoOnRecord(int32_t command);
+  /// The one that the user has judged: after a step by the clock he needs a moment for the next.
+  const std::optional<tRecordRec>& GetJudgedRecord() const;
   /// Selects the shown record, unless others than the `former` one have been selected beside the window, or a caption
   /// is being written there: whoever looks at the neighbours meanwhile goes on with it.
   void SelectAfter(const std::optional<tRecordRec>& former);
@@ -167,6 +174,9 @@ class COrvidPreviewView final : public ZT_View,
   std::optional<tRecordRec> record_;
   std::optional<tRecordRec> loadedRecord_;
   RecordPlace place_;
+  /// From which the clock has gone on, and since when something else can be seen. Until the next step.
+  std::optional<tRecordRec> beforeClock_;
+  std::optional<std::chrono::steady_clock::time_point> seenSince_;
   /// 1 or -1, the way that the user last went.
   int32_t direction_ = 1;
   uint64_t seenOptions_ = 0;

@@ -26,6 +26,8 @@ namespace {
 
 constexpr int32_t kContextMenuID = 340;
 constexpr char kWheelPreference[] = "PreviewWndWheelNav";
+/// Nobody sees a picture, judges it and presses two keys within that time.
+constexpr std::chrono::milliseconds kShortestJudgement{400};
 
 constexpr int32_t kContentCommands[] = {kCmd_Copy,
                                         kCmd_SelectAll,
@@ -97,9 +99,14 @@ std::optional<bool> COrvidPreviewView::CanDo(int32_t command) const {
   return *available && record_ && (isMark(command) ? mayModify_ : !fullScreen_);
 }
 
+const std::optional<tRecordRec>& COrvidPreviewView::GetJudgedRecord() const {
+  const bool isSeen = seenSince_ && std::chrono::steady_clock::now() - *seenSince_ > kShortestJudgement;
+  return beforeClock_ && !isSeen ? beforeClock_ : record_;
+}
+
 void COrvidPreviewView::DoOnRecord(int32_t command) {
   // While the user is asked something, the view may move on.
-  const tRecordRec record = *record_;
+  const tRecordRec record = isMark(command) ? *GetJudgedRecord() : *record_;
   if (command == kCmd_OpenRecordInfo) {
     CInfoWindow::OpenInfoWindow(window_->GetOwner(), LayoutKind::kRecords, {record});
     return;

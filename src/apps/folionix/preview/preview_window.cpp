@@ -155,6 +155,7 @@ void CPreviewWindow::ToggleFullScreen(bool closeOnLeave) {
     closeOnLeaveFullScreen_ = closeOnLeave;
     return EnterFullScreen();
   }
+  if (IsLooping()) StopLooping();
   // The command may have come from the window that has to go.
   leaveFullScreenRequested_ = true;
 }
@@ -198,8 +199,13 @@ void CPreviewWindow::ToggleLoop() {
   }
   isLate_ = false;
   waited_ = {};
-  IsLooping() ? loopTimer_.stop() : loopTimer_.start(std::chrono::seconds(loopInterval_));
+  IsLooping() ? StopLooping() : loopTimer_.start(std::chrono::seconds(loopInterval_));
   fullScreenWindow_->ShowLooping(IsLooping());
+}
+
+void CPreviewWindow::StopLooping() {
+  loopTimer_.stop();
+  view_->StopClock();
 }
 
 /// Each picture is seen for the whole interval, and until the next one is there. But a disk may never answer.
@@ -215,7 +221,7 @@ void CPreviewWindow::GoOnLooping() {
   }
   waited_ = {};
   loopTimer_.start(std::chrono::seconds(loopInterval_));
-  if (!std::exchange(isLate_, false) || isAwaited) view_->GoToRecord(kCmd_PreviewNextRecord, true);
+  if (!std::exchange(isLate_, false) || isAwaited) view_->GoOnByClock();
 }
 
 // ---- Commands

@@ -60,6 +60,7 @@ class CPreviewWindow final : public ZT_Window, public ZT_M_Listener {
   void LeaveFullScreen();
   void WatchFullScreen();
   void GoOnLooping();
+  void StopLooping();
 
   CCollectionWindow& owner_;
   COrvidPreviewView* view_ = nullptr;
