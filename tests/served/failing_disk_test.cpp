@@ -105,6 +105,20 @@ TEST_F(FailingServer, OpensACatalogAnewWhoseChangeWasBrokenOff) {
   stopAll();
 }
 
+TEST_F(FailingServer, GoesOnWithABackupThatIsCopiedOverTheOpenCatalog) {
+  const std::string backup = readTestFile(file("Trip"));
+  run({"enter", file("Trip"), "5.png", "Notes", "newer"});
+  ASSERT_NO_FATAL_FAILURE(start());
+  ASSERT_TRUE(enters("newest"));
+  writeTestFile(file("Trip"), backup);
+  EXPECT_FALSE(enters("lost"));
+
+  const Clock::time_point limit = Clock::now() + 60s;
+  while (!enters("after") && Clock::now() < limit) std::this_thread::sleep_for(200ms);
+  EXPECT_THAT(run({"fields", served("Trip"), "5.png"}), testing::Contains("Notes\tafter"));
+  stop();
+}
+
 TEST_F(FailingServer, KeepsTheDamagedFileOfACatalogThatItRepairs) {
   // Its spelling is in the record only, as indexes fold it.
   const std::u16string_view note = u"UnMistakable";

@@ -208,18 +208,22 @@ HRESULT CDBManagerServer::onIdle(bool* moreWork) {
   return S_OK;
 }
 
-/// A disk that has failed for a moment must not keep anybody from a catalog that is sound. Its clients wait meanwhile.
+/// A disk that has failed for a moment must not keep anybody from a catalog that is sound, nor whoever copies a backup
+/// over it. Its clients wait meanwhile.
 void CDBManagerServer::reopenBrokenOffCatalogs() {
   for (const Item& item : items()) {
     bool brokenOff = false;
+    bool overwritten = false;
     const auto file = item->database.as<IBrokenOffFile>();
-    if (!file || FAILED(file->isBrokenOff(&brokenOff)) || !brokenOff) continue;
+    if (!file || FAILED(file->isBrokenOff(&brokenOff)) || FAILED(file->isOverwritten(&overwritten))) continue;
+    if (!brokenOff && !overwritten) continue;
     item->reopens = true;
     if (const auto users = item->holdsUsers ? authenticator() : nullptr) users->awaitUsersCatalog();
     closeCatalogs({item}, ServerStop::kAtOnce, false);
-    WaitingCatalog waiting(item->listed(), WaitingCatalog::Was::kServed);
+    WaitingCatalog waiting(item->listed(),
+                           overwritten ? WaitingCatalog::Was::kOverwritten : WaitingCatalog::Was::kServed);
     // Without the users nobody can log on, so that is tried at once.
-    if (!item->holdsUsers || !openWaitingCatalog(waiting)) waiting_.push_back(std::move(waiting));
+    if (!item->holdsUsers || overwritten || !openWaitingCatalog(waiting)) waiting_.push_back(std::move(waiting));
   }
 }
 

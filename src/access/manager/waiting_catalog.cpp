@@ -18,6 +18,7 @@ std::optional<uint64_t> diskOf(std::string path) {
 WaitingCatalog::WaitingCatalog(const ListedCatalog& entry, Was was)
     : entry_(entry), path_(nativePath(catalogPath(entry.location))), seen_(platform::fileStatus(path_)) {
   if (was == Was::kNotYetOpen && platform::isMissing(path_)) emptyDisk_ = diskOf(path_);
+  if (was == Was::kOverwritten) next_ = Clock::now() + pause_;
 }
 
 bool WaitingCatalog::isReady() {

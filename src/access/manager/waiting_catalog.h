@@ -12,8 +12,9 @@
 class WaitingCatalog {
  public:
   enum class Was {
-    kServed,      ///< Until now.
-    kNotYetOpen,  ///< Since the server has started.
+    kServed,       ///< Until now.
+    kOverwritten,  ///< While it was served. The new content may still be on its way.
+    kNotYetOpen,   ///< Since the server has started.
   };
 
   WaitingCatalog(const ListedCatalog& entry, Was was);

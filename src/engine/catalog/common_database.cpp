@@ -266,6 +266,11 @@ HRESULT CCommonDatabase::isBrokenOff(bool* brokenOff) {
   return S_OK;
 }
 
+HRESULT CCommonDatabase::isOverwritten(bool* overwritten) {
+  *overwritten = state_ == State::kOpen && container_->container().isOverwritten();
+  return S_OK;
+}
+
 HRESULT CCommonDatabase::processIdleAt(std::chrono::steady_clock::time_point now, bool* moreWork) {
   if (state_ != State::kOpen || !tryLockShared()) return S_OK;
   const auto work = [&] {

@@ -163,6 +163,7 @@ class CCommonDatabase final
   HRESULT commitForShutdown() override;
   HRESULT hasTroubleSaving(bool* trouble) override;
   HRESULT isBrokenOff(bool* brokenOff) override;
+  HRESULT isOverwritten(bool* overwritten) override;
   HRESULT getFormatVersion(int32_t* version, int32_t* minorVersion) override;
   HRESULT getSortLanguages(std::vector<uint8_t>* languages) override;
   HRESULT markDamagedFromContainer() override;

@@ -125,6 +125,8 @@ class Container final : private BlockStore {
   bool isAbandoned() const { return file_->isAbandoned(); }
   /// Whether a change was broken off, though nobody wanted it, and the file has what was committed before.
   bool isBrokenOff() const { return !closed_ && !rolledBack_ && file_->isBrokenOff(); }
+  /// Whether a change has shown that another program has overwritten the open file.
+  bool isOverwritten() const { return !closed_ && file_->isOverwritten(); }
   /// Whether another program is known to have deleted, replaced or overwritten the open file, so that no commit can
   /// succeed. It does not wait for one that is under way.
   bool isTakenAway();

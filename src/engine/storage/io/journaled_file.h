@@ -85,6 +85,8 @@ class JournaledFile {
   bool isAbandoned() const { return state_ != State::kSound; }
   /// Whether that is all that is wrong, so that the next opener can go on from there.
   bool isBrokenOff() const { return state_ == State::kAbandoned || state_ == State::kSyncFailed; }
+  /// Whether a change has shown that another program has overwritten the file. `isTakenAway` looks itself.
+  bool isOverwritten() const { return state_ == State::kOverwritten; }
   /// Throws where no change can be saved any more.
   void requireChangeable() const;
   /// Whether another program has deleted, replaced or overwritten the open file, or another computer changes it too.
