@@ -82,9 +82,10 @@ TEST_F(FailingServer, OpensACatalogAnewWhoseChangeWasBrokenOff) {
   setDisk({});
   stopAll();
 
-  // A change waits some seconds for the disk, while mere reading fails at once.
+  // A change waits some seconds for the disk, while the reading before it fails at once. A change that the disk refuses
+  // later breaks nothing off.
   bool isBrokenOff = false;
-  for (int32_t first = reads; first > 0 && !isBrokenOff; --first) {
+  for (int32_t first = reads / 3; first <= reads && !isBrokenOff; ++first) {
     ASSERT_NO_FATAL_FAILURE(startWithClient());
     setDisk({.error = EIO, .first = first, .milliseconds = 20'000});
     const Clock::time_point begin = Clock::now();
