@@ -180,6 +180,24 @@ TEST_F(FolderCategories, FollowTheirFolderOnlyWithAllThatItHeld) {
   EXPECT_EQ(nameOf(split), "split");
 }
 
+TEST_F(FolderCategories, StayWhereTheyWereWhenOnlyTheFolderBesideThemHasMoved) {
+  for (const char* folder : {"year/wedding", "year/match", "stick"}) {
+    std::filesystem::create_directories(files / folder);
+  }
+  for (const char* name : {"year/wedding/a.txt", "year/match/b.txt"}) files.write(name, name);
+  catalogPath(files / "year");
+  const int32_t year = ofFolder("year");
+  const int32_t match = ofFolder("year/match");
+  const int32_t wedding = ofFolder("year/wedding");
+  std::filesystem::rename(files / "year/wedding", files / "stick/wedding");
+  std::filesystem::remove_all(files / "year");
+  catalogPath(files / "stick");
+  EXPECT_EQ(ofFolder("stick/wedding"), wedding);
+  EXPECT_EQ(ofFolder("year"), year);
+  EXPECT_EQ(nameOf(year), "year");
+  EXPECT_EQ(ofFolder("year/match"), match);
+}
+
 TEST_F(FolderCategories, FollowTheirFolderWhenItIsCatalogedAgain) {
   std::filesystem::create_directories(files / "trip");
   for (const char* name : {"trip/a.txt", "trip/b.txt"}) files.write(name, name);

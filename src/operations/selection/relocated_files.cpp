@@ -71,6 +71,25 @@ bool allHaveMoved(const SelectedRecord& located, int32_t category, const std::st
   });
 }
 
+/// A folder may hold several jobs, of which only some have gone to the other place.
+bool haveFoldersMoved(const SelectedRecord& located, int32_t category, const std::string& from, const std::string& to) {
+  ICategories& categories = *located.categories;
+  int32_t count = 0;
+  if (FAILED(categories.countKids(category, &count))) return false;
+  for (int32_t index = 0; index < count; ++index) {
+    int32_t kid = 0;
+    CXString folder;
+    if (FAILED(categories.getIndKid(category, index, &kid))) return false;
+    if (FAILED(categories.getWindowsFolder(kid, &folder))) continue;
+    const std::string inner = folder.toUtf8();
+    const std::string present = platform::joinPath(to, platform::fileName(inner));
+    if (platform::parentPath(inner) != from || platform::isFolder(present)) continue;
+    const bool isEmpty = allRecordsInCategory(located.catalog, kid, [](IAssetTag*) { return false; });
+    if (!isEmpty || !haveFoldersMoved(located, kid, inner, present)) return false;
+  }
+  return true;
+}
+
 /// Whether the category still has the name that it got for its folder.
 bool isNamedLike(ICatalog* catalog, ICategories& categories, int32_t category, const std::string& folder) {
   CXString name;
@@ -109,7 +128,8 @@ bool pointCategoryAt(const SelectedRecord& record, int32_t category, const std::
   const auto reference = referenceTo(record, folder);
   if (!reference || SUCCEEDED(categories.findWindowsDirectoryCategory(folder, &other)) ||
       !CPermissionHelper::hasPermission(record.session, &categories, category, permission::kModifyCategories) ||
-      !allHaveMoved(record, category, from, folder) || FAILED(categories.setWindowsFolder(category, folder))) {
+      !haveFoldersMoved(record, category, from, folder) || !allHaveMoved(record, category, from, folder) ||
+      FAILED(categories.setWindowsFolder(category, folder))) {
     return false;
   }
   if (platform::fileName(from) != platform::fileName(folder)) renameLikeFolder(record, category, from, folder);
