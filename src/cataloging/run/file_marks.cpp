@@ -256,7 +256,10 @@ bool FileMatching::isOtherPhoto(Known& known, Present& file) const {
   if (isOfOtherMoment(cataloger_.env_, record, file.path, media::Clocks::kMayBeHoursApart)) {
     return !isSameRedated(known, file);
   }
-  return !media::areOfOneMoment(known.moment, momentOf(file)) && isPicture(file.path) && showsOther(known, file);
+  // Films get a new moment with each export, and begin with another picture once they are trimmed. But that writes them
+  // there, while the next ones of a camera are copied.
+  const bool isComparable = isPicture(file.path) || (lengthOf(record) > 0 && isCopiedThere(file.path));
+  return !media::areOfOneMoment(known.moment, momentOf(file)) && isComparable && showsOther(known, file);
 }
 
 bool FileMatching::hasSamePicture(int32_t id, const std::string& path) const {

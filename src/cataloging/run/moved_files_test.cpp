@@ -1156,6 +1156,31 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenTheNextFilmsGetTheirNames) {
   EXPECT_EQ(captionOf("Seen/1.mp4"), "Ann;");
 }
 
+/// Also where the former one has gone to another disk. Trimming writes a film anew, which may begin with other
+/// pictures.
+TEST_F(MovedFiles, KeepTheirRecordsOffTheNextFilmThatIsCopiedThere) {
+  ASSERT_EQ(layoutOf(catalog(), LayoutKind::kRecords)->createField(kDuration, u"Duration", {BaseType::kReal, {}}),
+            S_OK);
+  const auto film = [this](const std::string& file, const std::string& seed) {
+    runTool({"convert", "-seed", seed, "-size", "10x8", "xc:gray50", "+noise", "Random", "-colorspace", "gray",
+             "-normalize", "-scale", "160x128", files_ / "frame.png"});
+    runTool({"ffmpeg", "-loglevel", "error", "-y", "-loop", "1", "-i", files_ / "frame.png", "-t", "1", "-r", "5",
+             "-metadata", "creation_time=2024-05-0" + seed + "T10:00:00Z", files_ / "new.mp4"});
+    fs::remove(files_ / "frame.png");
+    fs::rename(files_ / "new.mp4", files_ / file);
+  };
+  for (const bool isCopied : {false, true}) {
+    const std::string name = isCopied ? "1.mp4" : "2.mp4";
+    film(name, "1");
+    describe(name, "Ann");
+    film(name, "2");
+    const fs::path path = files_ / name;
+    if (isCopied) fs::last_write_time(path, fs::last_write_time(path) - std::chrono::hours(1));
+    run("");
+    EXPECT_EQ(captionOf(name), isCopied ? "(none);" : "Ann;");
+  }
+}
+
 /// The disk with the archive may be cataloged later, or never.
 TEST_F(MovedFiles, KeepTheirRecordsWhenScansAreArchivedOnAnotherDiskAndOthersGetTheirNames) {
   const std::string names[] = {"/1.png", "/2.png", "/3.png", "/4.png"};
