@@ -1001,6 +1001,14 @@ TEST_F(MovedFiles, TakeNoCaptionsOfThoseThatWereMissingBefore) {
   save("Dear Ann, dear Ben, dear Carl, dear Dan");
   EXPECT_EQ(captionOf(name), "Ann;") << "Its drive was closed";
 
+  putOnOtherDisk(name);
+  fs::rename(files_ / name, files_ / "desktop");
+  files_.write("New/List.txt", "of the laptop");
+  run("New");
+  fs::rename(files_ / "desktop", files_ / name);
+  save("Dear Ann, dear Ben, dear Carl, dear Dan, dear Eva");
+  EXPECT_EQ(captionOf(name), "Ann;") << "Another computer with the same catalog has other files there";
+
   fs::copy_file(files_ / name, files_ / "backup");
   fs::remove(files_ / name);
   run("New");

@@ -179,7 +179,8 @@ bool CWinFileAssetRef::NoteGone() {
   const FileReference reference(state());
   // Nothing else tells the file if it comes back.
   const bool isKnown = !reference.taken.empty() || !reference.identity.empty() || !reference.contents.empty();
-  Pack noted = isKnown && !HasGone() ? Pack::copyOf(state()) : Pack();
+  const bool canTell = isKnown && isDiskHere(reference, *VolumeTable::current());
+  Pack noted = canTell && !HasGone() ? Pack::copyOf(state()) : Pack();
   if (!noted || !noted.putBool(kHasGone, true)) return false;
   setState(std::move(noted));
   return true;

@@ -281,6 +281,10 @@ std::string placeOnMedium(const FileReference& reference, const VolumeTable& vol
   return !medium.isEmpty() && volumes.diskOf(real).uuid == medium ? former : places.front();
 }
 
+bool isDiskHere(const FileReference& reference, const VolumeTable& volumes) {
+  return !placesOnOwnMedium(reference, volumes).empty();
+}
+
 bool needsRemovableMedium(const FileReference& reference, const VolumeTable& volumes) {
   return isRemovable(reference.driveType) && (reference.onMedium.uuid.isEmpty() || isDiskAway(reference, volumes));
 }

@@ -14,6 +14,9 @@ std::optional<std::string> ResolveReference(const FileReference& reference, cons
 /// the medium is away.
 std::string placeOnMedium(const FileReference& reference, const VolumeTable& volumes);
 
+/// Whether the disk that held the file is here. That of another computer may have other files in the same folder.
+bool isDiskHere(const FileReference& reference, const VolumeTable& volumes);
+
 /// For a file that is not found: whether the user could make it appear by inserting a medium.
 bool needsRemovableMedium(const FileReference& reference, const VolumeTable& volumes);
 /// For a file that is not found: whether it may still lie on a disk or network folder that is not there now.
