@@ -260,7 +260,8 @@ TEST_F(ServedModel, ASavedCollectionAsksOnceForThePasswordOfAServer) {
     int asked = 0;
     gui::Timer user([&, button = answer] {
       CUI_Dialog* const dialog = frontDialog();
-      if (!dialog || !dialog->GetWindow()->IsVisible()) return;
+      // A slow log-on shows its progress.
+      if (!dialog || !dialog->GetWindow()->IsVisible() || !dialog->GetItemPane(kPasswordField)) return;
       // An answered dialog goes a little later.
       if (dialog->GetItemText(kPasswordField) == kPassword) return;
       ++asked;
