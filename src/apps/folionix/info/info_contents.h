@@ -145,19 +145,21 @@ class CInfoContents final : public ZT_View, public ZT_M_Commander, public ZT_M_L
   static CXString TextsOf(std::span<CInfoItem* const> edited);
   bool StoreChanges();
   bool CheckAndStore();
-  std::optional<SaveMode> AskSaveMode() const;
+  /// Where the texts go that would replace different ones. False when the user cancels.
+  bool AskSaveModes() const;
+  bool AskSaveMode(std::span<CInfoItem* const> rows) const;
   void TellOfItemsPassedOver(const std::vector<CInfoItem*>& edited) const;
   /// Asks about each edit that would replace what others have entered in the item meanwhile. False when one goes on
   /// being edited.
   bool SettleOthersEntries(const ShownItem& item, std::vector<CInfoItem*>* edited, bool* replaces, bool isInPassing);
   /// The same for all items, as far as there is time.
   bool SettleOthersEntries(bool* replaces, bool isInPassing);
-  bool StoreItems(SaveMode mode);
+  bool StoreItems();
   /// The one at that place, which may have gone. Begins again while others are quicker.
-  bool StoreItemAt(size_t index, std::vector<CInfoItem*>* edited, SaveMode mode);
-  bool StoreItem(const ShownItem& item, std::vector<CInfoItem*>* edited, const SaveRequest& request);
+  bool StoreItemAt(size_t index, std::vector<CInfoItem*>* edited);
+  bool StoreItem(const ShownItem& item, std::vector<CInfoItem*>* edited, bool repeated);
   /// Waits for the answers to what has been stored, and stores again what others have changed in between.
-  bool FinishStoring(ChangesTogether& changes, std::vector<CInfoItem*>* edited, SaveMode mode);
+  bool FinishStoring(ChangesTogether& changes, std::vector<CInfoItem*>* edited);
 
   // info_contents_layout.cpp
   void Layout();

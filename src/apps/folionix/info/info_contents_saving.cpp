@@ -15,6 +15,7 @@
 #include "framework/windows/desktop.h"
 #include "interfaces/catalog/unsaved_changes.h"
 #include "interfaces/errors/error_info.h"
+#include "interfaces/fields/built_in_fields.h"
 #include "interfaces/users/permission_names.h"
 #include "interfaces/values/progress.h"
 #include "platform/gui/typing_guard.h"
@@ -206,30 +207,41 @@ bool CInfoContents::CheckAndStore() {
   if (!std::ranges::all_of(ModifiedRows(), &CInfoItem::CheckValue)) return false;
   if (!IsModified()) return true;
   if (!shell::unlockForEditing(*GetCollectionData().GetSuperCollection(), shown_.ids())) return false;
-  const auto mode = AskSaveMode();
-  return mode && StoreItems(*mode);
+  return AskSaveModes() && StoreItems();
 }
 
-std::optional<SaveMode> CInfoContents::AskSaveMode() const {
-  // The answer goes for all of them.
-  CXString fields;
-  int32_t count = 0;
-  for (const CInfoItem* row : rows_) {
-    if (!row->JoinsTexts() || !row->ValuesDiffer() || !row->IsModified() || row->ClearsAll()) continue;
-    if (row->OwnSaveMode()) continue;
-    fields += (count++ == 0 ? u"" : u"\u201D, \u201C") + row->GetField().displayName;
+bool CInfoContents::AskSaveModes() const {
+  std::vector<CInfoItem*> texts;
+  std::vector<CInfoItem*> keywords;
+  for (CInfoItem* row : ModifiedRows()) {
+    row->ChooseSaveMode(SaveMode::kReplace);
+    if (!row->JoinsTexts() || !row->ValuesDiffer() || row->ClearsAll() || row->OwnSaveMode()) continue;
+    (row->GetField().uid == record_field_uid::kKeywords ? keywords : texts).push_back(row);
   }
-  if (count == 0) return SaveMode::kReplace;
-  if (SavesUnasked()) return SaveMode::kAfter;
-  const CXString before = moduleString(Text::kJoinBefore);
-  const CXString after = moduleString(Text::kJoinAfter);
-  const CXString replace = moduleString(Text::kJoinReplace);
-  const CXString question =
-      CXString::formatted(moduleString(count == 1 ? Text::kAskHowToJoin : Text::kAskHowToJoinSeveral), fields);
-  const DialogLabel answer = dlgAskToSave(question, &after, &before, &replace, kDlgCancel);
-  if (answer == &before) return SaveMode::kBefore;
-  if (answer == &after) return SaveMode::kAfter;
-  return answer == &replace ? std::optional(SaveMode::kReplace) : std::nullopt;
+  // Whoever replaces the captions mostly wants to keep the keywords.
+  return AskSaveMode(texts) && AskSaveMode(keywords);
+}
+
+bool CInfoContents::AskSaveMode(std::span<CInfoItem* const> rows) const {
+  if (rows.empty()) return true;
+  SaveMode mode = SaveMode::kAfter;
+  if (!SavesUnasked()) {
+    // The answer goes for all of them.
+    CXString fields;
+    for (const CInfoItem* row : rows) {
+      fields += (fields.isEmpty() ? u"" : u"\u201D, \u201C") + row->GetField().displayName;
+    }
+    const CXString before = moduleString(Text::kJoinBefore);
+    const CXString after = moduleString(Text::kJoinAfter);
+    const CXString replace = moduleString(Text::kJoinReplace);
+    const Text question = rows.size() == 1 ? Text::kAskHowToJoin : Text::kAskHowToJoinSeveral;
+    const DialogLabel answer =
+        dlgAskToSave(CXString::formatted(moduleString(question), fields), &after, &before, &replace, kDlgCancel);
+    if (answer != &before && answer != &after && answer != &replace) return false;
+    if (answer != &after) mode = answer == &before ? SaveMode::kBefore : SaveMode::kReplace;
+  }
+  for (CInfoItem* row : rows) row->ChooseSaveMode(mode);
+  return true;
 }
 
 /// The row shows what was entered as if all had it.
@@ -286,21 +298,21 @@ bool CInfoContents::SettleOthersEntries(bool* replaces, bool isInPassing) {
   return true;
 }
 
-bool CInfoContents::StoreItem(const ShownItem& item, std::vector<CInfoItem*>* edited, const SaveRequest& request) {
+bool CInfoContents::StoreItem(const ShownItem& item, std::vector<CInfoItem*>* edited, bool repeated) {
   bool replaces = false;
   if (!checkRight(item) || !SettleOthersEntries(item, edited, &replaces, false)) return false;
   std::vector<CInfoItem*> rows = *edited;
   std::erase_if(rows, [&](const CInfoItem* row) { return row->LeavesEntryOf(item); });
-  return std::ranges::all_of(rows, [&](CInfoItem* row) { return row->SaveValue(item, request); }) &&
-         (rows.empty() || item.store());
+  const auto save = [&](CInfoItem* row) { return row->SaveValue(item, {row->GetSaveMode(), repeated}); };
+  return std::ranges::all_of(rows, save) && (rows.empty() || item.store());
 }
 
-bool CInfoContents::StoreItemAt(size_t index, std::vector<CInfoItem*>* edited, SaveMode mode) {
+bool CInfoContents::StoreItemAt(size_t index, std::vector<CInfoItem*>* edited) {
   // Fetched anew, so that what others have changed in other fields stays.
   bool isOutOfReach = false;
   const tRecordRec id = shown_.ids()[index];
   auto item = shown_.fetch(id, &isOutOfReach);
-  for (int32_t attempt = 1; item && !StoreItem(*item, edited, {mode, storedItems_.contains(id)}); ++attempt) {
+  for (int32_t attempt = 1; item && !StoreItem(*item, edited, storedItems_.contains(id)); ++attempt) {
     // Only somebody who has just changed the same field is a reason to try again.
     if (!isPendingError(SaveError::kChangedByOthers)) return false;
     CInterfacePtr<IOrvidErrorInfo> refusal;
@@ -318,7 +330,7 @@ bool CInfoContents::StoreItemAt(size_t index, std::vector<CInfoItem*>* edited, S
   return !isOutOfReach;
 }
 
-bool CInfoContents::FinishStoring(ChangesTogether& changes, std::vector<CInfoItem*>* edited, SaveMode mode) {
+bool CInfoContents::FinishStoring(ChangesTogether& changes, std::vector<CInfoItem*>* edited) {
   changes.finish();
   const auto failures = changes.takeFailures();
   // Without a connection nobody knows.
@@ -331,12 +343,12 @@ bool CInfoContents::FinishStoring(ChangesTogether& changes, std::vector<CInfoIte
       error.report();
       return false;
     }
-    if (!StoreItemAt(index, edited, mode)) return false;
+    if (!StoreItemAt(index, edited)) return false;
   }
   return true;
 }
 
-bool CInfoContents::StoreItems(SaveMode mode) {
+bool CInfoContents::StoreItems() {
   std::vector<CInfoItem*> edited = ModifiedRows();
   const auto progress = progressFor(shown_.size());
   // What is typed meanwhile waits for the end, or it would be lost, or go to some of the items.
@@ -346,18 +358,18 @@ bool CInfoContents::StoreItems(SaveMode mode) {
   bool succeeded = true;
   for (size_t index = 0; index < shown_.size() && succeeded; ++index) {
     if (index % kItemsInAGroup == 0) {
-      if (!FinishStoring(changes, &edited, mode)) return false;
+      if (!FinishStoring(changes, &edited)) return false;
       shown_.readAhead(index, kItemsInAGroup);
     }
     changes.beginStep(index);
-    succeeded = StoreItemAt(index, &edited, mode) && (!isCancelledAfterStep(progress) || index + 1 == shown_.size());
+    succeeded = StoreItemAt(index, &edited) && (!isCancelledAfterStep(progress) || index + 1 == shown_.size());
   }
-  if (!FinishStoring(changes, &edited, mode) || !succeeded) return false;
+  if (!FinishStoring(changes, &edited) || !succeeded) return false;
   // Without any, their server has gone or others have deleted them, which the user is about to hear or see.
   const bool found =
       std::ranges::any_of(shown_.ids(), [this](const tRecordRec& id) { return storedItems_.contains(id); });
   if (found) {
-    std::ranges::for_each(edited, [mode](CInfoItem* row) { row->FinishSaving(mode); });
+    std::ranges::for_each(edited, &CInfoItem::FinishSaving);
     TellOfItemsPassedOver(edited);
   }
   return found;

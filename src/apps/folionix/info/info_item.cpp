@@ -217,7 +217,6 @@ bool CInfoItem::LeavesEntryOf(const ShownItem& item) const {
 bool CInfoItem::SaveValue(const ShownItem& item, SaveRequest request) {
   const auto uid = GetItemFieldUID(item.catalog());
   if (!uid) return true;
-  request.mode = OwnSaveMode().value_or(request.mode);
   if (contents_.SavesUnasked() && FindOthersEntry(item, false)) {
     if (!JoinsTexts()) return true;
     request.mode = SaveMode::kAfter;

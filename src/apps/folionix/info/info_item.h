@@ -82,6 +82,9 @@ class CInfoItem : public ZT_View, public ZT_M_Commander, public ZT_M_Listener {
   virtual bool JoinsTexts() const { return false; }
   /// Where the entry goes, if that is known without asking.
   virtual std::optional<SaveMode> OwnSaveMode() const { return std::nullopt; }
+  /// What the user has answered for the save that follows.
+  void ChooseSaveMode(SaveMode mode) { chosenMode_ = mode; }
+  SaveMode GetSaveMode() const { return OwnSaveMode().value_or(chosenMode_); }
   bool AllHaveField() const;
   /// Whether the edit leaves no item a value, and may also come from taking back a slip: the row cannot show different
   /// values again.
@@ -106,8 +109,8 @@ class CInfoItem : public ZT_View, public ZT_M_Commander, public ZT_M_Listener {
   /// then fails with `SaveError::kChangedByOthers` if others have changed the field since the item was fetched.
   bool SaveValue(const ShownItem& item, SaveRequest request);
   /// To be called after the edit has been written to all the items.
-  void FinishSaving(SaveMode mode) {
-    OnSaved(OwnSaveMode().value_or(mode));
+  void FinishSaving() {
+    OnSaved(GetSaveMode());
     ForgetDecisions();
   }
   /// Gives up what has nowhere to go, since others have deleted it.
@@ -218,6 +221,7 @@ class CInfoItem : public ZT_View, public ZT_M_Commander, public ZT_M_Listener {
   std::vector<std::optional<FieldValue>> toldEntries_;
   std::vector<std::optional<FieldValue>> replaceable_;
   std::vector<std::optional<FieldValue>> left_;
+  SaveMode chosenMode_ = SaveMode::kReplace;
   int32_t labelWidth_ = 0;
   bool fieldReadOnly_ = true;
   bool readOnly_ = true;

@@ -112,6 +112,26 @@ TEST_F(ManyRecords, ATextIsNotAddedWhereItStandsAlready) {
   EXPECT_THAT(captions(), ElementsAre("old", "other\rold", "old"));
 }
 
+TEST_F(ManyRecords, KeepTheirKeywordsWhenTheirCaptionsAreReplaced) {
+  openAndShow({makeCatalog("A.kcf", 2)}, {});
+  othersEnter(1, "other");
+  for (const int32_t position : {0, 1}) {
+    const ShownItem item = stored(position);
+    ASSERT_TRUE(item.write(kKeywords, CXString::fromNumber(position)) && item.store());
+  }
+  desk_->show({0, 1});
+  enter("mine");
+  dynamic_cast<ZT_TextField_SingleLine&>(*row(kKeywords).GetEditor()).SetText_Unicode(u"boat");
+  std::list<WhenDialogShows> user;
+  user.emplace_back([&](CUI_Dialog& ofCaptions) {
+    clickItem(ofCaptions, kReplaceAll);
+    user.emplace_back([](CUI_Dialog& ofKeywords) { clickItem(ofKeywords, kAddAfter); });
+  });
+  EXPECT_TRUE(desk_->contents().SaveChanges());
+  EXPECT_THAT(captions(), ElementsAre("mine", "mine"));
+  EXPECT_EQ(stored(1).read(kKeywords, BaseType::kString), FieldValue(CXString("1\rboat")));
+}
+
 TEST_F(ManyRecords, ATemplateAddsToTheirCaptionsAlsoWhereItsOtherTextsReplaceTheirs) {
   openAndShow({makeCatalog("A.kcf", 2)}, {});
   othersEnter(1, "other");
