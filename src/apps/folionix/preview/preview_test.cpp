@@ -29,8 +29,10 @@
 #include "platform/gui/combo_widget.h"
 #include "platform/gui/port.h"
 #include "platform/gui/transfer.h"
+#include "platform/system/file_system.h"
 #include "services/preferences/preference_keys.h"
 #include "services/utilities/option_path.h"
+#include "tests/support/silent_disk.h"
 
 using testing::HasSubstr;
 using namespace std::chrono_literals;
@@ -307,6 +309,26 @@ TEST_F(Preview, WhatIsDoneJustAfterAStepByTheClockIsMeantForTheRecordBefore) {
   command(kCmd_FullScreen);
   ASSERT_TRUE(program.runUntil([&] { return !window->GetFullScreenWindow(); }));
   EXPECT_EQ(view().GetRecord(), data().GetRecordAt(1));
+}
+
+TEST_F(Preview, WhatIsDoneWhileTheClockWaitsForADiskIsMeantForTheLastRecordThatWasSeen) {
+  addFile("a.png", quadrants(40, 20));
+  const std::string share = platform::parentPath(addFile("share/b.png", quadrants(40, 20)));
+  addFile("share/c.png", quadrants(40, 20));
+  catalogFiles();
+  openPreview(0);
+  command(kCmd_FullScreen);
+  SilentDisk disk(share);
+  if (!disk.isMounted()) GTEST_SKIP() << "may not mount";
+  for (const int32_t stars : {3, 4}) {
+    view().GoOnByClock();
+    program.runUntil([end = std::chrono::steady_clock::now() + 1s] { return std::chrono::steady_clock::now() > end; });
+    ZT_M_Commander::SendMenuCommand(kCmd_RatingFirst + stars);
+    EXPECT_EQ(starsOf(0), stars);
+  }
+  disk.remove();
+  command(kCmd_FullScreen);
+  ASSERT_TRUE(program.runUntil([&] { return !window->GetFullScreenWindow(); }));
 }
 
 TEST_F(Preview, IsInFrontForTheWindowToWhichItBelongs) {

@@ -237,9 +237,11 @@ void COrvidPreviewView::GoToRecord(int32_t command, bool wrap) {
 
 void COrvidPreviewView::GoOnByClock() {
   const auto former = record_;
+  // Nobody has seen what its disk has not given yet.
+  const auto seen = beforeClock_ && !seenSince_ ? beforeClock_ : former;
   GoToRecord(kCmd_PreviewNextRecord, true);
   if (former == record_) return;
-  beforeClock_ = former;
+  beforeClock_ = seen;
   seenSince_.reset();
 }
 
@@ -249,10 +251,6 @@ void COrvidPreviewView::StopClock() {
   if (!shown || judged == shown) return;
   SetPendingRecord(*judged);
   SelectAfter(shown);
-}
-
-void COrvidPreviewView::NoteSeen() {
-  if (!seenSince_) seenSince_ = std::chrono::steady_clock::now();
 }
 
 void COrvidPreviewView::GoToSuccessor() {
@@ -367,7 +365,6 @@ void COrvidPreviewView::ShowWaiting() {
   if (!opening_.fit && !movie_ && GetPixmapView().HasPicture()) return;
   ShowContent(nullptr);
   GetPixmapView().SetMessageText(moduleString(PreviewText::kWaitingForDisk), opening_.source.name);
-  NoteSeen();
 }
 
 bool COrvidPreviewView::Open(Opening& opening) {
@@ -433,7 +430,7 @@ bool COrvidPreviewView::Finish(Opening opened, bool isMovie) {
     GetPixmapView().SetMessageText(opened.fetched->reason.isEmpty() ? reason : opened.fetched->reason, source.name);
   }
   lastLoad_ = std::chrono::steady_clock::now();
-  NoteSeen();
+  if (!seenSince_) seenSince_ = lastLoad_;
   if (!source.tag) return false;
 
   const ErrorSilencer silence;

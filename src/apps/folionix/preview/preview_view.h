@@ -133,7 +133,6 @@ class COrvidPreviewView final : public ZT_View,
   /// With what `opened` has of the picture, unless its movie is shown. Else the view says why it shows none.
   bool Finish(Opening opened, bool isMovie);
   void ShowWaiting();
-  void NoteSeen();
   bool ShowMovie(const Opening& opened);
   bool ShowMovie(const SelectedRecord& source);
   void ShowContent(PreviewMovieContent* movie);
@@ -174,7 +173,8 @@ class COrvidPreviewView final : public ZT_View,
   std::optional<tRecordRec> record_;
   std::optional<tRecordRec> loadedRecord_;
   RecordPlace place_;
-  /// From which the clock has gone on, and since when something else can be seen. Until the next step.
+  /// The last one that could be seen before the clock went on, and since when the next one can be, or why it can't.
+  /// Until the next step.
   std::optional<tRecordRec> beforeClock_;
   std::optional<std::chrono::steady_clock::time_point> seenSince_;
   /// 1 or -1, the way that the user last went.

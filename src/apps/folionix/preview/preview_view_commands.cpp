@@ -111,8 +111,8 @@ void COrvidPreviewView::DoOnRecord(int32_t command) {
     CInfoWindow::OpenInfoWindow(window_->GetOwner(), LayoutKind::kRecords, {record});
     return;
   }
-  const auto reload = [this, alive = GetPlatformWindow()->weak()] {
-    if (!alive.expired() && !movie_) GoToRecord(kReload);
+  const auto reload = [this, record, alive = GetPlatformWindow()->weak()] {
+    if (!alive.expired() && !movie_ && record_ == record) GoToRecord(kReload);
   };
   if (const auto update = record_operations::updateOf(command)) {
     if (CCollectionWindow* owner = CCollectionWindow::Containing(&recordView_)) {
