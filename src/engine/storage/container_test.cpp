@@ -228,6 +228,32 @@ TEST(Container, ACopyMadeDuringALongCheckpointHasOneStateOrShowsThatItIsTorn) {
   EXPECT_GT(torn, 5);
 }
 
+// Whoever copies a folder may come to the journal before the catalog, whose beginning it then still fits.
+TEST(Container, ACopyWhoseJournalIsOlderThanItsEndShowsThatItIsTorn) {
+  for (const int32_t newPages : {0, 40}) {
+    SCOPED_TRACE(newPages);
+    const std::string journal = JournaledFile::journalPath(kPath);
+    MemoryFileSystem system, others;
+    createSmallCatalog(system);
+    const auto container = openCatalog(system);
+    save(*container, 7);
+    others.content(journal) = system.content(journal);
+    const MemoryFileSystem::Content before = system.content(kPath);
+    container->resizeFile(1, 2 + newPages);
+    others.content(kPath) = system.content(kPath);
+    EXPECT_FALSE(openCatalog(others)->mayBeTorn());
+
+    save(*container, 8);
+    container->commitStep([] {}, Container::Checkpoint::kNow);
+    while (container->copyAhead(Container::Checkpoint::kNow)) {
+    }
+    container->resizeFile(1, 12 + newPages);
+    others.content(kPath) = system.content(kPath);
+    std::copy_n(before.begin(), kPageSize, others.content(kPath).begin());
+    EXPECT_TRUE(openCatalog(others)->mayBeTorn());
+  }
+}
+
 // Else a large catalog would be compared with its indexes each time that both versions of the program are in use.
 TEST(Container, AnEarlierVersionThatChangedItLastHasNotTornIt) {
   MemoryFileSystem system;

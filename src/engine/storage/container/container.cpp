@@ -35,7 +35,7 @@ void Container::readHeader(const PageSurvey& survey) {
     superPage_.readHeader();
     mapsSound_ = superPage_.checkGeometry() && superPage_.verifyMaps();
     if (!mapsSound_) superPage_.rescue(survey);
-    isTornCopy_ = mapsSound_ && superPage_.isTornCopy();
+    isTornCopy_ = mapsSound_ && (file_->endsLaterThanJournal() || superPage_.isTornCopy());
     if (isTornCopy_ && file_->isWritable()) superPage_.renewMark();  // what comes of it is found out only once
   } catch (const StorageError& error) {
     mapsSound_ = false;

@@ -45,6 +45,24 @@ bool isOwnAnew(FileSystem& system, const std::string& path, bool ifMissing, Ques
   }
 }
 
+/// Whether the end of the file, which a checkpoint writes first, is later than what the journal makes of its beginning.
+/// The file may have grown since the journal's last commit, and since that checkpoint.
+bool endsLaterThan(const Journal& journal, File& file) {
+  try {
+    std::array<uint8_t, StateMark::kEnd> header;
+    if (!journal.read(0, 0, header)) file.read(0, header);
+    std::vector<uint8_t> page(kPageSize);
+    for (uint64_t end = std::max<uint64_t>(journal.containerSize(), kPageSize); end <= file.size(); end += kPageSize) {
+      file.read(end - kPageSize, page);
+      const std::optional<StateMark> mark = StateMark::atEndOf(page);
+      if (mark && mark->isLaterThan(StateMark::in(header))) return true;
+    }
+  } catch (const StorageError&) {
+    // A bad sector there must not keep the file from opening.
+  }
+  return false;
+}
+
 }  // namespace
 
 JournaledFile::JournaledFile(FileSystem& system, const std::string& path, OpenMode mode)
@@ -75,6 +93,7 @@ void JournaledFile::recover() {
   OwnJournal found = findOwnJournal(system_, *file_, journalPath_);
   hasStrayJournal_ = found.isOthersBeside;
   if (!found.journal) return;
+  endsLaterThanJournal_ = endsLaterThan(*found.journal, *file_);
   if (writable_ && found.isForFile) {
     found.journal->copyInto(*file_);
     return endJournal(std::move(found.journal), found.path);

@@ -40,7 +40,9 @@ class JournaledFile {
   /// That name; empty if there was no such journal. Else the file may be a copy that was made while the original was
   /// being changed.
   const std::string& strayJournal() const { return strayJournal_; }
-  /// Whether such a journal is waiting.
+  /// Whether the file fitted its journal, but was copied after it, while the original was being changed.
+  bool endsLaterThanJournal() const { return endsLaterThanJournal_; }
+  /// Whether a journal is waiting that came here with the file.
   bool hasJournalToFoldIn() const;
   /// Brings the file to the state that it shows. The first change does so too. Whether either has since the last call.
   bool foldIn();
@@ -145,6 +147,7 @@ class JournaledFile {
   /// The identity of one that a failing disk has left there half begun.
   uint64_t begunJournal_ = 0;
   bool hasStrayJournal_ = false;
+  bool endsLaterThanJournal_ = false;
   std::string strayJournal_;
   const bool writable_;
   uint64_t size_ = 0;

@@ -29,22 +29,22 @@ void StateMark::writeToEndOf(MutableBytes lastPage) const {
 }
 
 void StateMark::writeTo(File& container) const {
+  std::array<uint8_t, kEnd> header;
+  container.read(0, header);
+  writeTo(header);
+  container.write(0, header);
+
   std::vector<uint8_t> page(kPageSize);
   const uint64_t lastPageAt = container.size() - std::min<uint64_t>(container.size(), kPageSize);
   try {
     container.read(lastPageAt, page);
   } catch (const StorageError&) {
-    page.assign(kPageSize, 0);  // a bad sector there must not keep the catalog from opening
+    return;  // a bad sector there must not keep the catalog from opening
   }
-  if (atEndOf(page)) {
-    writeToEndOf(page);
-    container.write(lastPageAt, page);
-    container.sync();
-  }
-  std::array<uint8_t, kEnd> header;
-  container.read(0, header);
-  writeTo(header);
-  container.write(0, header);
+  if (!atEndOf(page)) return;
+  container.sync();  // a crash must not leave the file like a torn copy
+  writeToEndOf(page);
+  container.write(lastPageAt, page);
 }
 
 }  // namespace storage
