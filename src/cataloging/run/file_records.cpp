@@ -123,11 +123,12 @@ FileMatching::Folder FileMatching::recordsIn(const std::string& folder, IAssetAc
 }
 
 /// Who deletes or files a scan gives its name to the next one. So what has come to the place of a file that had gone is
-/// another one, unless it proves to be that.
+/// another one, unless it proves to be that. A program that exports the same picture again writes other bytes.
 void FileMatching::leavePlaces(std::vector<Known>& lost) {
   for (Known& known : lost) {
     const auto record = known.isWaiting ? nullptr : cataloger_.fetchRecord(nullptr, known.records.front());
-    if (!record || !hasGone(cataloger_.env_, record) || !platform::exists(known.path) || !mayChange(known.records)) {
+    if (!record || !hasGone(cataloger_.env_, record) || !platform::exists(known.path) ||
+        hasSamePicture(known.records.front(), known.path) || !mayChange(known.records)) {
       continue;
     }
     for (const int32_t id : known.records) leadTo(id, known.path, {});
@@ -140,6 +141,8 @@ void FileMatching::noteGone() {
   for (const auto& folder : std::exchange(walked_, {})) noteGoneFrom(folder);
 }
 
+/// Only of those whose names other files may get. People take letters and drawings elsewhere, and bring back what they
+/// have made of them. Of an archive that was packed anew, its contents tell.
 void FileMatching::noteGoneFrom(IAssetAccess* folder) {
   AssetBaseInfo info;
   const auto path = localFilePath(folder);
@@ -152,7 +155,9 @@ void FileMatching::noteGoneFrom(IAssetAccess* folder) {
   std::vector<int32_t> missing;
   const auto compare = [&](IAssetTag* record) {
     const auto name = textOf(queryInterface<IAssetInformation>(record), kAssetName);
-    if (name && !names.contains(name->toUtf8()) && !hasGone(cataloger_.env_, record)) missing.push_back(idOf(record));
+    const std::string file = name ? name->toUtf8() : std::string();
+    const bool isMissing = !file.empty() && !names.contains(file);
+    if (isMissing && !isWorkedOn(file) && !hasGone(cataloger_.env_, record)) missing.push_back(idOf(record));
     return true;
   };
   if (!query || !allFoundRecords(cataloger_.catalog_, query, compare, std::array{kAssetName, kAssetRef})) return;
@@ -163,7 +168,9 @@ void FileMatching::noteGoneFrom(IAssetAccess* folder) {
     const bool isLost = known && !known->isWaiting && platform::parentPath(known->path) == nativePath(*path) &&
                         status->modified.seconds >= timeOfCataloging(*known, kRecordCreated) &&
                         platform::isMissing(known->path) && mayHaveLostFile(record, *known);
-    if (isLost && mayChange({id})) cataloger_.noteGone(record);
+    if (isLost && !hasValue(record.as<IAssetInformation>(), kRelatedSubAssets) && mayChange({id})) {
+      cataloger_.noteGone(record);
+    }
   }
 }
 

@@ -974,7 +974,7 @@ TEST_F(MovedFiles, AreToldFromNewPagesThatLookAlike) {
 
 /// A new version and the next letter look alike to everybody who has not seen that the former one was missing.
 TEST_F(MovedFiles, TakeNoCaptionsOfThoseThatWereMissingBefore) {
-  const std::string name = "New/Scan.txt";
+  const std::string name = "New/Scan.pdf";
   fs::create_directory(files_ / "New");
   const auto save = [&](const std::string& text) {
     files_.write("saved", text);
@@ -1016,6 +1016,21 @@ TEST_F(MovedFiles, TakeNoCaptionsOfThoseThatWereMissingBefore) {
   EXPECT_EQ(captionOf(name), "(none);");
   fs::rename(files_ / "backup", files_ / name);
   EXPECT_EQ(captionOf(name), "Ann;");
+}
+
+/// No scanner gives their names to others, or their pictures tell.
+TEST_F(MovedFiles, MayComeBackChangedAfterTheyWereMissing) {
+  const std::vector<std::string> names{"Offer.docx", "Logo.png", "Trip.zip"};
+  const auto make = [&](const std::string& version) {
+    runTool({"convert", "-size", "64x48", "gradient:navy-white", "-set", "comment", version, files_ / "Logo.png"});
+    runTool({"zip", "-qj", files_ / "Trip.zip", files_.write("Offer.docx", version)});
+  };
+  make("first");
+  for (const std::string& name : names) describe(name, CXString(name));
+  for (const std::string& name : names) fs::remove(files_ / name);
+  run("");
+  make("second");
+  for (const std::string& name : names) EXPECT_EQ(captionOf(name), name + ';');
 }
 
 TEST_F(MovedFiles, KeepTheirRecordsWhenOtherScansGetTheirNames) {
