@@ -233,6 +233,7 @@ class CCataloger {
   bool catalogSingleAsset(IAssetAccess* asset, const Placement& place, bool update, Outcome* outcome);
   bool addOrUpdate(IAssetAccess* asset, const CXString& name, const Placement& place, bool update, Outcome* outcome);
   bool canOpenCopies(const Matches& found);
+  void noteReturned(IAssetAccess* file, const CXString& modificationID, const std::vector<int32_t>& records);
   bool linkFoundRecords(IAssetAccess* asset, const CXString& modificationID, const Matches& found,
                         const Placement& place, Outcome* outcome, bool* isRenumbered);
   bool updateFoundRecords(IAssetAccess* asset, const CXString& modificationID, const Matches& found,

@@ -399,6 +399,19 @@ bool CCataloger::canOpenCopies(const Matches& found) {
   });
 }
 
+/// Otherwise, the next version of the file would pass for another one.
+void CCataloger::noteReturned(IAssetAccess* file, const CXString& modificationID, const std::vector<int32_t>& records) {
+  const ErrorSilencer quiet;
+  for (const int32_t id : records) {
+    const auto record = fetchRecord(nullptr, id);
+    bool unchanged = false;
+    if (record && hasGone(env_, record) && checkAssetIsUpToDate(record, file, modificationID, &unchanged) &&
+        unchanged) {
+      updateAssetInCatalog(record, file, nullptr, modificationID, {}, &unchanged);
+    }
+  }
+}
+
 bool CCataloger::linkFoundRecords(IAssetAccess* asset, const CXString& modificationID, const Matches& found,
                                   const Placement& place, Outcome* outcome, bool* isRenumbered) {
   if (!canOpenCopies(found)) return false;
@@ -408,6 +421,7 @@ bool CCataloger::linkFoundRecords(IAssetAccess* asset, const CXString& modificat
     return record && matching_->isOfOther(record, asset, modificationID);
   });
   if (*isRenumbered) return true;
+  if (!found.bySource) noteReturned(asset, modificationID, found.records);
   if (seenRecords_) seenRecords_->insert(found.records.begin(), found.records.end());
   if (!place.parentAsset || !place.parentRecord) return true;
   for (const int32_t id : found.records) {

@@ -23,6 +23,7 @@
 #include "platform/system/file_system.h"
 #include "platform/system/temporary.h"
 #include "services/permissions/permissions.h"
+#include "services/sets/asset_handling_sets.h"
 #include "services/sets/named_sets.h"
 #include "tests/support/cataloging_rig.h"
 #include "tests/support/test_pictures.h"
@@ -1016,6 +1017,21 @@ TEST_F(MovedFiles, TakeNoCaptionsOfThoseThatWereMissingBefore) {
   EXPECT_EQ(captionOf(name), "(none);");
   fs::rename(files_ / "backup", files_ / name);
   EXPECT_EQ(captionOf(name), "Ann;");
+}
+
+TEST_F(MovedFiles, AreMissingNoMoreOnceTheyAreBackWhereRecordsAreNotUpdated) {
+  files_.write("New/Plan.pdf", "first");
+  describe("New/Plan.pdf", "Plan");
+  CRefPtr<CAssetHandlingSets> sets;
+  ASSERT_TRUE(CAssetHandlingSets::createAssetHandlingSets(model_.session, false, sets.out()) &&
+              sets->createSet(u"Add only", false, packs::record(handling_key::kAddAndUpdate, int32_t{0})) &&
+              model_.session->getAppEnv("Add only", &env_));
+  fs::rename(files_ / "New/Plan.pdf", files_ / "basket");
+  run("New");
+  fs::rename(files_ / "basket", files_ / "New/Plan.pdf");
+  run("New");
+  fs::rename(files_.write("saved", "second"), files_ / "New/Plan.pdf");
+  EXPECT_EQ(captionOf("New/Plan.pdf"), "Plan;");
 }
 
 /// No scanner gives their names to others, or their pictures tell.
