@@ -352,6 +352,33 @@ TEST_F(MovedServer, ABackupFromBeforeARenamingAndAMovedFileAreForTheSameUsers) {
   administrator->reset();
 }
 
+// Whoever forgets to stop the server would else have people work in the file that he has moved away, until the next
+// start.
+TEST_F(MovedServer, GoesOnWithBackupsThatTakeThePlacesOfOpenCatalogs) {
+  ASSERT_NO_FATAL_FAILURE(serve());
+  ASSERT_NO_FATAL_FAILURE(makeRole(u"Reporters", u"Press"));
+  saveUser({"bob", "Reporters"});
+  withCatalog("Trip", [&](CCatalog* catalog) { EXPECT_TRUE(catalog->backup(u"Old Trip.kcf")) << pendingErrorCode(); });
+  run({"add", served("Trip"), folder_ / "one"});
+  EXPECT_EQ(recordsIn("Trip"), 4u);
+  withCatalog("Press", [&](CCatalog* catalog) {
+    EXPECT_TRUE(catalog->backup(u"Old Press.kcf")) << pendingErrorCode();
+    CInterfacePtr<IDatabase> database;
+    EXPECT_OK(catalog->peekICatalog()->getDatabase(database.out()));
+    EXPECT_OK(database->setCatalogName(u"News"));
+  });
+  std::filesystem::rename(file("Old Trip"), file("Trip"));
+  std::filesystem::rename(file("Press"), file("Former"));
+  std::filesystem::rename(file("Old Press"), file("Press"));
+
+  const auto limit = std::chrono::steady_clock::now() + std::chrono::seconds(60);
+  while (seenBy(u"bob") != std::vector<std::string>{"Press"} && std::chrono::steady_clock::now() < limit) {
+    std::this_thread::sleep_for(std::chrono::milliseconds(200));
+  }
+  EXPECT_THAT(seenBy(u"bob"), ElementsAre("Press"));
+  EXPECT_EQ(recordsIn("Trip"), 3u);
+}
+
 TEST_F(MovedServer, IsNotMistakenForTheMachineThatItHasLeft) {
   ASSERT_NO_FATAL_FAILURE(serve());
   saveUser({"ann", "Editors"});

@@ -218,10 +218,11 @@ void CDBManagerServer::reopenBrokenOffCatalogs() {
     if (!file || FAILED(file->isBrokenOff(&brokenOff)) || FAILED(file->isOverwritten(&overwritten))) continue;
     if (!brokenOff && !overwritten) continue;
     item->reopens = true;
+    // With the name that roles know it by.
+    const ListedCatalog entry = list_->find(item->location).value_or(item->listed());
     if (const auto users = item->holdsUsers ? authenticator() : nullptr) users->awaitUsersCatalog();
     closeCatalogs({item}, ServerStop::kAtOnce, false);
-    WaitingCatalog waiting(item->listed(),
-                           overwritten ? WaitingCatalog::Was::kOverwritten : WaitingCatalog::Was::kServed);
+    WaitingCatalog waiting(entry, overwritten ? WaitingCatalog::Was::kOverwritten : WaitingCatalog::Was::kServed);
     // Without the users nobody can log on, so that is tried at once.
     if (!item->holdsUsers || overwritten || !openWaitingCatalog(waiting)) waiting_.push_back(std::move(waiting));
   }

@@ -8,6 +8,7 @@
 #include "engine/catalog/catalog_error.h"
 #include "engine/tables/common_table.h"
 #include "engine/tables/space_check.h"
+#include "platform/system/file_system.h"
 
 namespace {
 
@@ -267,8 +268,23 @@ HRESULT CCommonDatabase::isBrokenOff(bool* brokenOff) {
 }
 
 HRESULT CCommonDatabase::isOverwritten(bool* overwritten) {
-  *overwritten = state_ == State::kOpen && container_->container().isOverwritten();
+  *overwritten = state_ == State::kOpen && (container_->container().isOverwritten() || hasNewFile());
   return S_OK;
+}
+
+/// Whether others have put a file where this one was opened. The content is compared only once it seems to be damaged.
+bool CCommonDatabase::hasNewFile() {
+  bool isNew = false;
+  const ErrorSilencer nobodyCanTellNow;
+  storage::guarded([&] {
+    storage::Container& container = container_->container();
+    const auto named = platform::fileStatus(container.path());
+    if (!named) return;
+    const std::string present = container.presentPath();
+    const auto own = platform::fileStatus(present);
+    isNew = present.empty() || (own && !own->isSameFile(*named)) || (damaged_ && container.isTakenAway());
+  });
+  return isNew;
 }
 
 HRESULT CCommonDatabase::processIdleAt(std::chrono::steady_clock::time_point now, bool* moreWork) {

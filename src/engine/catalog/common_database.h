@@ -303,6 +303,7 @@ class CCommonDatabase final
   bool applyStoredSettings();
   /// False when the catalog has to be opened again.
   bool updateToThisVersion();
+  bool hasNewFile();
   /// For a catalog that an older version has made.
   bool completeTextIndexes();
   bool recordsAgreeWithIndexes() const;

@@ -9,8 +9,8 @@ struct IBrokenOffFile : IUnknown {
   /// Whether the disk has broken a change off, so that the open catalog takes no more of them. Its file is whole:
   /// whoever opens that anew finds what was saved last.
   virtual HRESULT isBrokenOff(bool* brokenOff) = 0;
-  /// Whether a change has shown that another program has overwritten the open file, as when somebody copies a backup
-  /// there. The open catalog takes no more changes, and can be read no longer: only a new one knows the present
-  /// content.
+  /// Whether another program has put other content in the place of the open file, as when somebody copies a backup
+  /// there. Where it has overwritten the file itself, only a change or damage shows that. The open catalog then takes
+  /// no more changes, and can be read no longer: only a new one knows the present content.
   virtual HRESULT isOverwritten(bool* overwritten) = 0;
 };
