@@ -8,7 +8,6 @@
 #include "engine/catalog/catalog_error.h"
 #include "engine/tables/common_table.h"
 #include "engine/tables/space_check.h"
-#include "platform/system/file_system.h"
 
 namespace {
 
@@ -272,17 +271,18 @@ HRESULT CCommonDatabase::isOverwritten(bool* overwritten) {
   return S_OK;
 }
 
-/// Whether others have put a file where this one was opened. The content is compared only once it seems to be damaged.
+/// Whether others have put a file where this one was opened, or have overwritten it.
 bool CCommonDatabase::hasNewFile() {
-  bool isNew = false;
   const ErrorSilencer nobodyCanTellNow;
+  bool isNew = false;
   storage::guarded([&] {
     storage::Container& container = container_->container();
     const auto named = platform::fileStatus(container.path());
-    if (!named) return;
+    if (!named || (ownFile_ && named->isSameState(*ownFile_))) return;
     const std::string present = container.presentPath();
     const auto own = platform::fileStatus(present);
-    isNew = present.empty() || (own && !own->isSameFile(*named)) || (damaged_ && container.isTakenAway());
+    isNew = present.empty() || (own && !own->isSameFile(*named)) || container.isTakenAway();
+    if (!isNew) ownFile_ = named;
   });
   return isNew;
 }

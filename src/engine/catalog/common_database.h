@@ -29,6 +29,7 @@
 #include "interfaces/database/related_categories.h"
 #include "interfaces/notify/update_source.h"
 #include "interfaces/values/progress.h"
+#include "platform/system/file_system.h"
 
 class CTriggerList;
 
@@ -363,6 +364,8 @@ class CCommonDatabase final
   std::atomic<bool> forcedReadOnly_ = false;
   std::atomic<bool> damaged_ = false;
   std::atomic<bool> categoriesDamaged_ = false;
+  /// The state in which `isOverwritten` has last found it to be the open one.
+  std::optional<platform::FileStatus> ownFile_;
   std::atomic<std::chrono::steady_clock::time_point> lastCategorySave_ = std::chrono::steady_clock::now();
   ContainerFormat creationFormat_;
   int32_t formatVersion_ = 0;

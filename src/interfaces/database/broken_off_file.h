@@ -10,7 +10,7 @@ struct IBrokenOffFile : IUnknown {
   /// whoever opens that anew finds what was saved last.
   virtual HRESULT isBrokenOff(bool* brokenOff) = 0;
   /// Whether another program has put other content in the place of the open file, as when somebody copies a backup
-  /// there. Where it has overwritten the file itself, only a change or damage shows that. The open catalog then takes
-  /// no more changes, and can be read no longer: only a new one knows the present content.
+  /// there. The open catalog then takes no more changes, and can be read no longer: only a new one knows the present
+  /// content. To be called from one thread at a time.
   virtual HRESULT isOverwritten(bool* overwritten) = 0;
 };
