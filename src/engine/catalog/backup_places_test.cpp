@@ -1,6 +1,7 @@
 #include <filesystem>
 
 #include "engine/catalog/catalog_test_support.h"
+#include "interfaces/database/broken_off_file.h"
 #include "tests/support/silent_progress.h"
 
 namespace catalog_test {
@@ -35,6 +36,33 @@ TEST(BackupPlaces, AFileThatAppearsMeanwhileStays) {
   EXPECT_FAILS(catalog->backupTo(target, nullptr, progress), storage::Fault::kFileInUse);
   EXPECT_TRUE(readTestFile(target) == "of somebody else");
   EXPECT_FALSE(fs::exists(target + "-incomplete"));
+}
+
+TEST(BackupPlaces, AnOpenCatalogTellsOfABackupThatIsCopiedOverIt) {
+  const auto isOverwritten = [](IDatabase* open) {
+    bool overwritten = false;
+    EXPECT_OK(queryInterface<IBrokenOffFile>(open)->isOverwritten(&overwritten));
+    return overwritten;
+  };
+  const TestCatalog catalog;
+  const std::string backup = catalog.folder() / "Backup.kcf";
+  ASSERT_OK(catalog->backupTo(backup, nullptr, nullptr));
+  EXPECT_FALSE(isOverwritten(catalog.get()));
+  catalog.addRecord(u"new");
+  ASSERT_OK(catalog.as<IQorDB>()->commitForShutdown());
+  EXPECT_FALSE(isOverwritten(catalog.get()));
+  const std::string content = readTestFile(backup);
+  writeTestFile(catalog.path(), content);
+  EXPECT_TRUE(isOverwritten(catalog.get()));
+
+  // The copying had stopped for a while.
+  const std::string copy = catalog.folder() / "Copy.kcf";
+  writeTestFile(copy, content.substr(0, content.size() / 2));
+  const auto half = openTestCatalog(copy);
+  ASSERT_TRUE(isDamaged(half));
+  EXPECT_FALSE(isOverwritten(half));
+  writeTestFile(copy, content);
+  EXPECT_TRUE(isOverwritten(half));
 }
 
 }  // namespace

@@ -281,7 +281,9 @@ bool CCommonDatabase::hasNewFile() {
     if (!named || (ownFile_ && named->isSameState(*ownFile_))) return;
     const std::string present = container.presentPath();
     const auto own = platform::fileStatus(present);
-    isNew = present.empty() || (own && !own->isSameFile(*named)) || container.isTakenAway();
+    // It may have been opened while its copying had stopped for a while.
+    const bool hasGrown = ownFile_ && named->size != ownFile_->size && damaged_ && !container.hasChanges();
+    isNew = present.empty() || (own && !own->isSameFile(*named)) || hasGrown || container.isTakenAway();
     if (!isNew) ownFile_ = named;
   });
   return isNew;
