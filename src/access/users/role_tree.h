@@ -16,7 +16,7 @@ namespace role_node {
 inline constexpr char16_t kRoles[] = u"$Roles";
 inline constexpr char16_t kConfiguration[] = u"$Configuration";
 inline constexpr char16_t kOpenCatalogClientGroups[] = u"$OpenCatalogClientGroups";  ///< In the configuration.
-inline constexpr char16_t kFormerUsers[] = u"$FormerUsers";  ///< There too; the IDs of those who have been deleted.
+inline constexpr char16_t kFormerUsers[] = u"$FormerUsers";  ///< There too; the IDs that users have had.
 
 // In a role
 inline constexpr char16_t kPermissions[] = u"$Permissions";  ///< Also in each of its catalogs.

@@ -179,6 +179,13 @@ TEST_F(Administration, ANewUserNeverGetsTheOptionsAndRecordsOfOneWhoHadTheNameOn
   ASSERT_OK(manager->deleteUser(u"copy"));
   ASSERT_OK(manager->createUser(u"Copy", CInterfacePtr<IPack>().out()));
   EXPECT_EQ(storedText(u"Copy", user_field_uid::kUserID), u"Copy 2");
+
+  // In a window of the catalog.
+  int32_t record = 0;
+  ASSERT_OK(authenticator->findUserRecord(u"ann").value()->getRecordID(&record));
+  ASSERT_OK(authenticator->fields()->table().table->deleteRecord(record));
+  ASSERT_OK(manager->createUser(u"ann", CInterfacePtr<IPack>().out()));
+  EXPECT_EQ(storedText(u"ann", user_field_uid::kUserID), u"ann 3");
 }
 
 TEST_F(Administration, OldUsersWhoseNamesAreMuchAlikeStayAsTheyAre) {

@@ -34,7 +34,7 @@ bool wasUsed(const PermissionTree& tree, const CXString& id) {
                              [&](int32_t former) { return text::compareStripUpper(tree.nameOf(former), id) == 0; });
 }
 
-bool noteFormerUser(IDatabase* users, const CXString& id) {
+bool noteUserID(IDatabase* users, const CXString& id) {
   auto tree = RoleTree::load(users);
   const auto configuration = tree ? tree->ensure(kTopLevelCategory, role_node::kConfiguration) : std::nullopt;
   const auto former = configuration ? tree->ensure(*configuration, role_node::kFormerUsers) : std::nullopt;
@@ -382,6 +382,11 @@ HRESULT UserAdministration::createUser(const CXString& loginName, IPack** user) 
   }
   int32_t recordID = 0;
   if (FAILED(fields->table().table->addRecord(record, &recordID))) return E_FAIL;
+  {
+    // Now, as administrators also delete users in the catalog itself.
+    const ErrorSilencer theUserIsThere;
+    noteUserID(authenticator_->users(), *id);
+  }
   knownUsers_.forget(loginName);
   authenticator_->announceUserAdded(loginName);
   return user ? getUserPack(loginName, user) : S_OK;
@@ -414,7 +419,7 @@ HRESULT UserAdministration::deleteUser(const CXString& loginName) {
   const auto principal = key->isEmpty() ? std::nullopt : parsePrincipalKey(*key);
   {
     const ErrorSilencer whoIsToGoMustGo;
-    if (principal) noteFormerUser(authenticator_->users(), principal->id);
+    if (principal) noteUserID(authenticator_->users(), principal->id);
   }
   if (tree->isSimpleMode() && !silently([&] { return deleteRole(loginName); })) {
     return fail(UserError::kUserNotFound, loginName);
