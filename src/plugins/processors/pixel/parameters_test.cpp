@@ -98,6 +98,20 @@ TEST_F(SizeFormTest, ANumberForUnknownPicturesStaysWhenItIsNoPercentageAnyMore) 
   EXPECT_EQ(any.side(SizeForm::kHeight), 254);
 }
 
+TEST_F(SizeFormTest, OnePercentageSquashesNoUnknownPictures) {
+  const SizeForm forms[] = {{KnownPicture(), CViewSettings()}, {*CParameters::read("Scale=80%"), CViewSettings()}};
+  for (SizeForm any : forms) {
+    for (const SizeUnit unit : {SizeUnit::kPixels, SizeUnit::kPercent}) {
+      any.setSideUnit(SizeForm::kWidth, unit);
+      any.setSideUnit(SizeForm::kHeight, unit);
+    }
+    any.setSide(SizeForm::kWidth, 50);
+    EXPECT_EQ(any.side(SizeForm::kHeight), 50);
+    any.setSide(SizeForm::kHeight, 25);
+    EXPECT_EQ(any.side(SizeForm::kWidth), 50) << "both were chosen";
+  }
+}
+
 TEST_F(SizeFormTest, EditedParametersComeBackAsTheyWere) {
   for (const char* text : {"Resolution=150.0 Width=50.00% Height=25.00%", "Resolution=50.0% Width=2.50cm Height=6.00pc",
                            "Resolution=300.0 SourceDPI=200.0 Width=640.00 Height=50.00%in CropLeft=10.00%"}) {

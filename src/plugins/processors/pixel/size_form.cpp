@@ -60,6 +60,7 @@ SizeForm::SizeForm(const CParameters& parameters, const CViewSettings& view)
     sides_[axis].unit = isPercentage ? SizeUnit::kPercent : unit;
     setSide(axis, value);
   }
+  if (stored[kWidth] == stored[kHeight]) sides_[kWidth].isChosen = sides_[kHeight].isChosen = false;
 }
 
 double SizeForm::croppedSide(Axis axis) const {
@@ -70,14 +71,19 @@ double SizeForm::side(Axis axis) const {
   const Side& side = sides_[axis];
   if (side.unit == SizeUnit::kPixels) return side.pixels;
   if (const double perInch = unitsPerInch(side.unit)) return side.inches * perInch;
-  return isKnown_ ? side.inches * resolutionForPercent() * 100 / croppedSide(axis) : side.percent;
+  if (isKnown_) return side.inches * resolutionForPercent() * 100 / croppedSide(axis);
+  const Side& other = sides_[axis == kWidth ? kHeight : kWidth];
+  return !side.isChosen && other.isChosen && other.unit == SizeUnit::kPercent ? other.percent : side.percent;
 }
 
 void SizeForm::setSideUnit(Axis axis, SizeUnit unit) {
   const double shown = side(axis);
   const bool isKept = !isKnown_ && (sides_[axis].unit == SizeUnit::kPercent) != (unit == SizeUnit::kPercent);
+  const bool wasChosen = sides_[axis].isChosen;
   sides_[axis].unit = unit;
-  if (isKept) setSide(axis, shown);
+  if (!isKept) return;
+  setSide(axis, shown);
+  sides_[axis].isChosen = wasChosen;
 }
 
 bool SizeForm::givesPicturesOneLength() const {

@@ -30,6 +30,7 @@ class SizeForm {
   bool isPictureKnown() const { return isKnown_; }
 
   // Each of these is in the unit shown.
+  /// Unknown pictures would be squashed by one percentage, so it is also the other side's until that gets its own.
   double side(Axis axis) const;
   void setSide(Axis axis, double value);
   double resolution() const;
