@@ -22,10 +22,16 @@ enum RecordType : uint16_t {
   kTextCharsAtom = 4000,
   kTextBytesAtom = 4008,
   kFontEntityAtom = 4023,
+  kTextOfObject = 4026,
   kSlideList = 4080,
   kUserEditAtom = 4085,
   kCurrentUserAtom = 4086,
+  kAviMovie = 4102,
+  kOtherMovie = 4103,
+  kMidiSound = 4109,
+  kCdSound = 4110,
   kEmbeddedSound = 4111,
+  kLinkedSound = 4112,
   kPersistDirectoryAtom = 6002,
   kPictureEntry = 0xF007,
   kDrawingProperties = 0xF00B,
@@ -541,7 +547,34 @@ std::vector<CMSPowerPointReader::SlideID> CMSPowerPointReader::GetSlideIDsOfNote
   return ids;
 }
 
-bool CMSPowerPointReader::HasSoundsOnSlides() {
+bool CMSPowerPointReader::HasMediaOfPowerPoint() {
   const auto objects = findInDocument(kExternalObjects, 0);
-  return objects && FindChildRecord(*objects, kEmbeddedSound, 0);
+  bool has = false;
+  const auto hasForeignLink = [this](const RecordHeader& movie) {
+    std::u16string link;
+    forEachChild(movie, true, [&](const RecordHeader& record) {
+      if (record.type != kTextOfObject) return true;
+      ByteReader text = document_.at(record.body, record.end - record.body);
+      link = text.utf16(text.remaining() / 2);
+      return false;
+    });
+    return !link.starts_with(u"file:") && !link.starts_with(u'/');
+  };
+  const auto visit = [&](const RecordHeader& object) {
+    switch (object.type) {
+      case kMidiSound:
+      case kCdSound:
+      case kEmbeddedSound:
+      case kLinkedSound:
+        has = true;
+        break;
+      case kAviMovie:
+      case kOtherMovie:
+        has = hasForeignLink(object);
+        break;
+    }
+    return !has;
+  };
+  if (objects) forEachChild(*objects, false, visit);
+  return has;
 }

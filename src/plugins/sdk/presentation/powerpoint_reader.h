@@ -33,8 +33,8 @@ class CMSPowerPointReader {
   std::vector<CXString> GetLinkedFiles(std::optional<int32_t> slideID = {});
   /// Of the pictures that a slide shows, one after the other. Those of photos stay when another program saves them.
   std::vector<uint8_t> GetPictureDigests(int32_t slideID);
-  /// Those that are in the file. Sounds of transitions don't count.
-  bool HasSoundsOnSlides();
+  /// Whether slides have sounds, or films whose links only Windows understands. Sounds of transitions don't count.
+  bool HasMediaOfPowerPoint();
 
  private:
   struct RecordHeader {

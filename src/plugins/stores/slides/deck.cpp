@@ -30,7 +30,7 @@ bool Deck::mayChange() const {
     return filter::openData(asset_, StreamMode::kWrite) != nullptr;
   }();
   if (!isWritable) return fail(SlideError::kProtected, copyNameOf(asset_));
-  return !hasSoundsOnSlides(asset_) || fail(SlideError::kHasSounds, copyNameOf(asset_));
+  return !hasMediaOfPowerPoint(asset_) || fail(SlideError::kHasMedia, copyNameOf(asset_));
 }
 
 bool Deck::writeBack() {

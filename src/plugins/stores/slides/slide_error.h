@@ -24,5 +24,5 @@ enum class SlideError : int32_t {
   kNotConverted = 36,
   kNotPlaced = 37,
   kDeckRefused = 38,
-  kHasSounds = 39,
+  kHasMedia = 39,
 };

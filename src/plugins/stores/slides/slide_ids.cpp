@@ -29,10 +29,10 @@ std::optional<std::vector<int32_t>> readSlideIDs(IUnknown* presentation) {
   return ids;
 }
 
-bool hasSoundsOnSlides(IUnknown* presentation) {
+bool hasMediaOfPowerPoint(IUnknown* presentation) {
   const ErrorSilencer silence;
   auto reader = open(presentation);
-  return reader && reader->HasSoundsOnSlides();
+  return reader && reader->HasMediaOfPowerPoint();
 }
 
 bool writeSlideIDs(const std::string& path, std::span<const int32_t> ids) {

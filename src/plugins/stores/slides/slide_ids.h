@@ -11,7 +11,7 @@
 
 /// Of an asset or a stream, in the order of the slides. Nothing for a file that cannot be read.
 std::optional<std::vector<int32_t>> readSlideIDs(IUnknown* presentation);
-/// Whether it holds sounds that somebody has put on slides. LibreOffice leaves them out when it saves.
-bool hasSoundsOnSlides(IUnknown* presentation);
+/// Whether it has sounds or films on slides that LibreOffice leaves out when it saves.
+bool hasMediaOfPowerPoint(IUnknown* presentation);
 /// Fails for a file with another number of slides. One without any has a slide that doesn't count.
 bool writeSlideIDs(const std::string& path, std::span<const int32_t> ids);

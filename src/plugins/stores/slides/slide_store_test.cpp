@@ -297,23 +297,35 @@ TEST_F(SlideDecks, AChangeThatCannotBePutBackIsKept) {
   EXPECT_EQ(CPowerPoint(kept).GetSlideCount(), 2);
 }
 
-TEST_F(SlideDecks, StayAsTheyAreWhereSoundsWouldGetLost) {
-  // What LibreOffice has noted of the show becomes a list of one sound.
-  constexpr std::string_view kShow("\x01\x00\x01\x04\x50\x00\x00\x00", 8);
-  constexpr std::string_view kSounds("\x0F\x00\x09\x04\x50\x00\x00\x00\x0F\x00\x0F\x10\x48\x00\x00\x00", 16);
-  std::string noisy = original();
-  const size_t show = noisy.find(kShow);
-  ASSERT_NE(show, noisy.npos);
-  noisy.replace(show, kSounds.size(), kSounds);
+TEST_F(SlideDecks, StayAsTheyAreWhereSoundsOrFilmsWouldGetLost) {
+  // What LibreOffice has noted of the show becomes a list of one sound or film.
+  const auto deckWith = [](std::string_view object) {
+    constexpr std::string_view kShow("\x01\x00\x01\x04\x50\x00\x00\x00", 8);
+    constexpr std::string_view kList("\x0F\x00\x09\x04\x50\x00\x00\x00", 8);
+    std::string deck = original();
+    return deck.replace(deck.find(kShow), kList.size() + object.size(), std::string(kList) + std::string(object));
+  };
+  const auto filmAt = [](std::string_view start) {
+    std::string film("\x0F\x00\x07\x10\x48\x00\x00\x00\x0F\x00\x05\x10\x40\x00\x00\x00\x00\x00\xBA\x0F\x38\x00\x00\x00",
+                     24);
+    for (const char letter : start) film += {letter, '\0'};
+    return film;
+  };
+  const std::string noisy = deckWith({"\x0F\x00\x0F\x10\x48\x00\x00\x00", 8});
+  for (const char* link : {"C:\\Rome.avi", "Rome.avi"}) {
+    EXPECT_TRUE(hasMediaOfPowerPoint(newMemoryStream(bytesOf(deckWith(filmAt(link)))))) << link;
+  }
+  EXPECT_FALSE(hasMediaOfPowerPoint(newMemoryStream(bytesOf(deckWith(filmAt("file:///Rome.avi"))))))
+      << "LibreOffice finds it";
   folder_.write("noisy.ppt", noisy);
   folder_.write("tour.ppt", original());
 
-  EXPECT_FAILS(slidesOf("noisy.ppt").at(0)->Delete(), SlideError::kHasSounds);
+  EXPECT_FAILS(slidesOf("noisy.ppt").at(0)->Delete(), SlideError::kHasMedia);
   const auto processor = makeObject<CPowerPointProcessor>();
   ASSERT_OK(processor->Initialize(env_->assetStoreMgr, makeObject<MemoryOptions>()));
   AssetPtr deck;
   EXPECT_FAILS(processor->ConvertInto(file("tour.ppt"), nullptr, "FileName=noisy PPT", file("."), deck.out()),
-               SlideError::kHasSounds);
+               SlideError::kHasMedia);
   EXPECT_EQ(folder_.read("noisy.ppt"), noisy);
 }
 
