@@ -1038,6 +1038,33 @@ TEST_F(ServedModel, CatalogingAFolderAgainAddsNothingThatIsThereUnseen) {
   users->reset();
 }
 
+TEST_F(ServedModel, WhatARoleHidesInAnArchiveKeepsItsOnlyRecord) {
+  CRefPtr<CAuthenticationManager> users;
+  ASSERT_TRUE(CAuthenticationManager::getAuthenticationManager(connection_, users.out())) << pendingErrorCode();
+  ASSERT_NO_FATAL_FAILURE(
+      makeRole(users, u"Guides", "0", "",
+               {permission::kCreateRecords, permission::kModifyRecords, permission::kModifyRecordAssetReference,
+                permission::kCreateCategories, u"$CanAccessAllAssetHandlingSets"}));
+  createUser("guide", "Guides");
+  folder_.write("packed/archives/keep", "");
+  for (const char* name : {"0.txt", "1.txt"}) {
+    runTool({"zip", "-qj", folder_ / "packed/0.zip", folder_.write(std::string("texts/") + name, name)});
+  }
+  std::filesystem::remove(folder_ / "packed/archives/keep");
+  const auto catalogAs = [&](const char* user, const char* password) {
+    setenv("CATALOG_USER", user, 1);
+    setenv("CATALOG_PASSWORD", password, 1);
+    return run({"add", served("North"), folder_ / "packed"});
+  };
+  EXPECT_THAT(catalogAs(kAdministrator, kPassword), testing::ElementsAre("A\t0.zip", "A\t0.txt", "A\t1.txt"));
+  const auto ignored = testing::ElementsAre("I\t0.zip", "I\t0.txt", "I\t1.txt");
+  EXPECT_THAT(catalogAs("guide", "pw"), ignored);
+  std::filesystem::rename(folder_ / "packed/0.zip", folder_ / "packed/archives/0.zip");
+  EXPECT_THAT(catalogAs("guide", "pw"), ignored);
+  EXPECT_THAT(catalogAs(kAdministrator, kPassword), ignored);
+  users->reset();
+}
+
 TEST_F(ServedModel, GivesUsersTheAssetsOfRecordsButNoneOfTheServersFiles) {
   const auto ed = addUser("ed", "Editors");
   const auto eve = addUser("eve", "Viewers");

@@ -248,7 +248,7 @@ class CCataloger {
   /// Those of the asset at its place, and of none of its neighbours there.
   bool searchRecordsOf(IAssetAccess* asset, const AssetBaseInfo& info, bool alsoBySource, const Placement& place,
                        Matches* found);
-  bool hasHiddenRecord(IAssetAccess* asset, const AssetBaseInfo& info);
+  bool hasHiddenRecord(IAssetAccess* asset, const AssetBaseInfo& info, const Placement& place);
   bool isInside(int32_t recordID, IAssetTag* container);
   /// Whether the record's copy of a source has been edited, and so has the source, which then gets a record too.
   bool hasOwnEdits(IRecord* found, IAssetAccess* source, const CXString& sourceState);

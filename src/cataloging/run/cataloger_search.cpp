@@ -77,6 +77,19 @@ CInterfacePtr<IPack> describeForServer(ITableLayout* layout, IAssetAccess* asset
   return isComplete ? marks : nullptr;
 }
 
+/// The same for what lies inside another asset. Its number counts from the path on this computer, so it is found by the
+/// record of that one.
+CInterfacePtr<IPack> describeForServer(ITableLayout* layout, IAssetAccess* asset, const AssetBaseInfo& info,
+                                       IAssetTag* container) {
+  const auto name = getAssetName(asset);
+  const bool isKnown = name && !info.modificationID.isEmpty() && isIndexed(layout, kAssetModificationID) &&
+                       isIndexed(layout, kAssetName);
+  return isKnown ? packs::record(record_field_id::kRelatedMasterAssets, idOf(container),
+                                 record_field_id::kAssetModificationID, info.modificationID,
+                                 record_field_id::kAssetName, CXString(gui::composedText(*name)))
+                 : nullptr;
+}
+
 enum class OtherPaths { kIgnored, kAllowed };
 
 /// The numbers are digests of the asset's path. The name alone selects only when no number can: it is shared by too
@@ -288,12 +301,18 @@ std::shared_ptr<const RecordsByNumber> CCataloger::recordsInside(IAssetAccess* c
   for (const int32_t owner : owners.records) {
     const auto record = fetchRecord(nullptr, owner);
     if (!record) continue;
-    for (const int32_t id : links.recordsBelow(record)) {
+    const auto addNumberOf = [&](int32_t id) {
       const auto inner = fetchRecord(nullptr, id);
       const auto access = inner ? accessOf(env_, inner) : nullptr;
       AssetBaseInfo ofInner;
       if (access && GetAssetBaseInfo(access, &ofInner) && ofInner.assetID) inside->emplace(*ofInner.assetID, id);
-    }
+      return access != nullptr;
+    };
+    std::vector<int32_t> leftBehind;
+    std::ranges::remove_copy_if(links.recordsBelow(record), std::back_inserter(leftBehind), addNumberOf);
+    // Whoever has moved the container may not have seen these.
+    if (!leftBehind.empty()) leadContentsTo(record);
+    std::ranges::for_each(leftBehind, addNumberOf);
   }
   return inside;
 }
@@ -407,9 +426,14 @@ std::optional<std::vector<bool>> CCataloger::haveHiddenRecords(CAppEnv* env, ICa
 }
 
 /// A second record would show everybody what a role hides.
-bool CCataloger::hasHiddenRecord(IAssetAccess* asset, const AssetBaseInfo& info) {
+bool CCataloger::hasHiddenRecord(IAssetAccess* asset, const AssetBaseInfo& info, const Placement& place) {
   const auto server = databaseOf(catalog_).as<IHiddenAssets>();
-  const auto marks = server && info.assetID ? describeForServer(layout_, asset, info) : nullptr;
+  CInterfacePtr<IPack> marks;
+  if (server && place.parentAsset) {
+    if (place.parentRecord) marks = describeForServer(layout_, asset, info, place.parentRecord);
+  } else if (server && info.assetID) {
+    marks = describeForServer(layout_, asset, info);
+  }
   bool hidden = false;
   const ErrorSilencer addingSaysWhatIsWrong;
   return marks && SUCCEEDED(server->hasHiddenRecord(marks, &hidden)) && hidden;

@@ -344,7 +344,7 @@ bool CCataloger::addOrUpdate(IAssetAccess* asset, const CXString& name, const Pl
       return true;
     }
   }
-  if (found.records.empty() && hasOneRecord && !place.parentAsset && hasHiddenRecord(asset, info)) {
+  if (found.records.empty() && hasOneRecord && hasHiddenRecord(asset, info, place)) {
     *outcome = {.method = kAssetIgnored, .isHidden = true};
     report(place.records, kAssetIgnored, asset);
     return true;

@@ -17,6 +17,7 @@
 #include "interfaces/values/query_conditions.h"
 #include "operations/query/category_rename.h"
 #include "services/databases/catalog_utilities.h"
+#include "services/values/asset_xref_field.h"
 
 namespace message = category_message;
 namespace key = category_key;
@@ -201,7 +202,7 @@ std::optional<std::vector<int32_t>> findRecords(IDatabase* database, IQuery* que
 }
 
 /// The numbers are digests of a file's path, which is another one on each computer. An unchanged file is also known by
-/// its name, size and state.
+/// its name, size and state. What lies inside one has no size there.
 CInterfacePtr<IQuery> mayShowAsset(IPack* asset, bool onlyUnchanged = false) {
   using namespace record_field_id;
   auto query = newQuery(table_name::kAssetRecords);
@@ -219,12 +220,21 @@ CInterfacePtr<IQuery> mayShowAsset(IPack* asset, bool onlyUnchanged = false) {
   // This comes first, since conditions are joined from left to right.
   const bool allowsState = query && (!packs::has(asset, kAssetModificationID) ||
                                      (allowText(kAssetModificationID, QueryOperator::kBeginsWith, Combination::kOr) &&
-                                      allowNumber(kDataSize, Combination::kAnd) &&
+                                      (!packs::has(asset, kDataSize) || allowNumber(kDataSize, Combination::kAnd)) &&
                                       allowText(kAssetName, QueryOperator::kEqual, Combination::kAnd)));
   const bool isComplete = allowsState && (onlyUnchanged || ((!packs::has(asset, kUnixFileIdentifier) ||
                                                              allowNumber(kUnixFileIdentifier, Combination::kOr)) &&
                                                             allowNumber(kAssetID, Combination::kOr)));
   return isComplete ? query : nullptr;
+}
+
+bool liesIn(IRecord* record, int32_t container) {
+  int32_t size = 0;
+  CAssetXRefField masters;
+  if (FAILED(record->getBytes(record_field_id::kRelatedMasterAssets, nullptr, &size)) || size <= 0) return false;
+  std::vector<uint8_t> stored(size);
+  return SUCCEEDED(record->getBytes(record_field_id::kRelatedMasterAssets, stored.data(), &size)) &&
+         masters.setData(stored) && masters.findAssetXRef({}, container);
 }
 
 /// Of a record that the query above has found. Where a part of the server's folders is mounted, the path of a file's
@@ -233,11 +243,12 @@ bool showsAsset(IEnterpriseTable* records, int32_t id, IPack* asset) {
   using namespace record_field_id;
   const ErrorSilencer oneThatHasGoneNeedsNothing;
   std::vector<int32_t> fields;
-  for (const int32_t field : {kAssetID, kUnixFileIdentifier, kFolderName}) {
+  for (const int32_t field : {kAssetID, kUnixFileIdentifier, kFolderName, kRelatedMasterAssets}) {
     if (packs::has(asset, field)) fields.push_back(field);
   }
   CInterfacePtr<IRecord> record;
   if (FAILED(records->getRecord(id, newIDList(fields), record.out()))) return false;
+  if (const auto container = packs::find<int32_t>(asset, kRelatedMasterAssets)) return liesIn(record, *container);
   const auto hasNumber = [&](int32_t field) {
     int32_t number = 0;
     return packs::has(asset, field) && SUCCEEDED(record->getLong(field, &number)) &&
