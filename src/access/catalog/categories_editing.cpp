@@ -2,7 +2,6 @@
 #include "access/catalog/catalog_object_error.h"
 #include "access/catalog/categories_obj.h"
 #include "access/catalog/initial_values.h"
-#include "base/file/path.h"
 #include "base/values/value_objects.h"
 #include "interfaces/catalog/catalog_properties.h"
 #include "interfaces/database/shared_categories.h"
@@ -122,8 +121,7 @@ HRESULT CCategoriesObj::createMacDirectoryCategoryWithURL(int32_t parentID, cons
 HRESULT CCategoriesObj::createWindowsDirectoryCategory(int32_t parentID, const CXString& folder, const CXString& name,
                                                        int32_t* id) {
   if (!allGiven(id) || FAILED(service_->createFolderCategory(parentID, folder, name, id))) return E_FAIL;
-  const CXString url = ofiGetURI(folder);
-  return adopt(parentID, *id, CategoryType::kFolder, name, &url);
+  return adopt(parentID, *id, CategoryType::kFolder, name);
 }
 
 HRESULT CCategoriesObj::findOrCreateFolderCategory(int32_t parentID, const CXString& folder, const CXString& name,
@@ -134,8 +132,7 @@ HRESULT CCategoriesObj::findOrCreateFolderCategory(int32_t parentID, const CXStr
   if (!shared) return createWindowsDirectoryCategory(parentID, folder, name, id);
   bool created = false;
   if (FAILED(shared->findOrCreateFolderCategory(parentID, folder, name, id, &created))) return E_FAIL;
-  const CXString url = ofiGetURI(folder);
-  if (created) return adopt(parentID, *id, CategoryType::kFolder, name, &url);
+  if (created) return adopt(parentID, *id, CategoryType::kFolder, name);
   // Its notice may be on the way.
   categoryAdded(parentID, *id, CategoryType::kFolder, name);
   return collection_->addRecord(*id, nullptr, nullptr);
