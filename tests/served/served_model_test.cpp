@@ -59,6 +59,7 @@
 #include "operations/references/xml_asset_ref.h"
 #include "operations/selection/selection_helper.h"
 #include "platform/gui/composed_text.h"
+#include "platform/system/file_on_disk.h"
 #include "platform/system/file_system.h"
 #include "services/sets/collection_sets.h"
 #include "services/users/authentication_manager.h"
@@ -1031,6 +1032,9 @@ TEST_F(ServedModel, CatalogingAFolderAgainAddsNothingThatIsThereUnseen) {
     ASSERT_OK(whole->peekIAssetTagCollection()->findAll());
     ASSERT_OK(whole->peekIAssetTagCollection()->countRecords(&count));
     EXPECT_EQ(count, 5);
+    // Some disks keep no birth times, and don't tell that it is the same file.
+    const bool canTell = !platform::lastingIdentityOnDisk(folder_ / "north/1.png").empty();
+    if (canTell) std::filesystem::rename(folder_ / "north/1.png", folder_ / "north/renamed.png");
   }
   north->reset();
   guide->reset();

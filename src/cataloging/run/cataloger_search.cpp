@@ -22,6 +22,7 @@
 #include "operations/saving/related_records.h"
 #include "operations/selection/asset_files.h"
 #include "platform/gui/composed_text.h"
+#include "platform/system/file_on_disk.h"
 #include "services/databases/catalog_utilities.h"
 
 using namespace cataloging;
@@ -433,6 +434,10 @@ bool CCataloger::hasHiddenRecord(IAssetAccess* asset, const AssetBaseInfo& info,
     if (place.parentRecord) marks = describeForServer(layout_, asset, info, place.parentRecord);
   } else if (server && info.assetID) {
     marks = describeForServer(layout_, asset, info);
+    // It may have been moved or renamed since.
+    const auto path = localFilePath(asset);
+    const std::string identity = path ? platform::lastingIdentityOnDisk(nativePath(*path)) : std::string();
+    if (marks && !identity.empty() && !packs::put(marks, record_field_id::kAssetRef, CXString(identity))) return false;
   }
   bool hidden = false;
   const ErrorSilencer addingSaysWhatIsWrong;

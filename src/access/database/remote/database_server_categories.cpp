@@ -3,6 +3,7 @@
 #include <array>
 #include <unordered_set>
 
+#include "access/catalog/record_values.h"
 #include "access/database/database_error.h"
 #include "access/database/remote/database_server.h"
 #include "access/database/remote/protocol.h"
@@ -202,7 +203,7 @@ std::optional<std::vector<int32_t>> findRecords(IDatabase* database, IQuery* que
 }
 
 /// The numbers are digests of a file's path, which is another one on each computer. An unchanged file is also known by
-/// its name, size and state. What lies inside one has no size there.
+/// its name, size and state. What lies inside one has no size there, and one that its disk knows may have another name.
 CInterfacePtr<IQuery> mayShowAsset(IPack* asset, bool onlyUnchanged = false) {
   using namespace record_field_id;
   auto query = newQuery(table_name::kAssetRecords);
@@ -218,10 +219,11 @@ CInterfacePtr<IQuery> mayShowAsset(IPack* asset, bool onlyUnchanged = false) {
                                               static_cast<int32_t>(text->length() * sizeof(char16_t))));
   };
   // This comes first, since conditions are joined from left to right.
-  const bool allowsState = query && (!packs::has(asset, kAssetModificationID) ||
-                                     (allowText(kAssetModificationID, QueryOperator::kBeginsWith, Combination::kOr) &&
-                                      (!packs::has(asset, kDataSize) || allowNumber(kDataSize, Combination::kAnd)) &&
-                                      allowText(kAssetName, QueryOperator::kEqual, Combination::kAnd)));
+  const bool allowsState =
+      query && (!packs::has(asset, kAssetModificationID) ||
+                (allowText(kAssetModificationID, QueryOperator::kBeginsWith, Combination::kOr) &&
+                 (!packs::has(asset, kDataSize) || allowNumber(kDataSize, Combination::kAnd)) &&
+                 (packs::has(asset, kAssetRef) || allowText(kAssetName, QueryOperator::kEqual, Combination::kAnd))));
   const bool isComplete = allowsState && (onlyUnchanged || ((!packs::has(asset, kUnixFileIdentifier) ||
                                                              allowNumber(kUnixFileIdentifier, Combination::kOr)) &&
                                                             allowNumber(kAssetID, Combination::kOr)));
@@ -229,12 +231,9 @@ CInterfacePtr<IQuery> mayShowAsset(IPack* asset, bool onlyUnchanged = false) {
 }
 
 bool liesIn(IRecord* record, int32_t container) {
-  int32_t size = 0;
+  const auto stored = record_values::bytes(record, record_field_id::kRelatedMasterAssets);
   CAssetXRefField masters;
-  if (FAILED(record->getBytes(record_field_id::kRelatedMasterAssets, nullptr, &size)) || size <= 0) return false;
-  std::vector<uint8_t> stored(size);
-  return SUCCEEDED(record->getBytes(record_field_id::kRelatedMasterAssets, stored.data(), &size)) &&
-         masters.setData(stored) && masters.findAssetXRef({}, container);
+  return stored && masters.setData(*stored) && masters.findAssetXRef({}, container);
 }
 
 /// Of a record that the query above has found. Where a part of the server's folders is mounted, the path of a file's
@@ -243,12 +242,20 @@ bool showsAsset(IEnterpriseTable* records, int32_t id, IPack* asset) {
   using namespace record_field_id;
   const ErrorSilencer oneThatHasGoneNeedsNothing;
   std::vector<int32_t> fields;
-  for (const int32_t field : {kAssetID, kUnixFileIdentifier, kFolderName, kRelatedMasterAssets}) {
+  for (const int32_t field :
+       {kAssetID, kUnixFileIdentifier, kFolderName, kRelatedMasterAssets, kAssetRef, kAssetName}) {
     if (packs::has(asset, field)) fields.push_back(field);
   }
   CInterfacePtr<IRecord> record;
   if (FAILED(records->getRecord(id, newIDList(fields), record.out()))) return false;
   if (const auto container = packs::find<int32_t>(asset, kRelatedMasterAssets)) return liesIn(record, *container);
+  if (const auto identity = packs::find<CXString>(asset, kAssetRef)) {
+    const auto reference = record_values::bytes(record, kAssetRef).value_or(std::vector<uint8_t>());
+    if (!std::ranges::search(reference, identity->toUtf8()).empty()) return true;
+    CXString name;
+    record->getString(kAssetName, &name);
+    if (!name.equals(packs::find<CXString>(asset, kAssetName).value_or(CXString()), kCompareIgnoreCase)) return false;
+  }
   const auto hasNumber = [&](int32_t field) {
     int32_t number = 0;
     return packs::has(asset, field) && SUCCEEDED(record->getLong(field, &number)) &&
