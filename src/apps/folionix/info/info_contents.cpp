@@ -156,7 +156,8 @@ void CInfoContents::CreateRows() {
 
 void CInfoContents::AddRowsFor(std::span<const CRefPtr<CPrefsFieldDef>> entries) {
   if (readOnly_ || isOutOfReach_) return;
-  std::vector<CInfoItem*> loading = gathering_;
+  // All of them, as each gets its list of values anew and must show that one.
+  std::vector<CInfoItem*> loading = rows_;
   std::erase_if(loading, &CInfoItem::IsModified);
   const size_t others = loading.size();
   for (const auto& entry : entries) {

@@ -4,7 +4,12 @@
 #include "apps/folionix/info/info_contents.h"
 #include "apps/folionix/info/info_test_support.h"
 #include "base/language/language.h"
+#include "base/values/pack_access.h"
+#include "base/values/value_objects.h"
 #include "interfaces/database/string_list_table.h"
+#include "interfaces/fields/plug_in_fields.h"
+#include "model/fields/plug_in_fields.h"
+#include "services/preferences/field_list.h"
 #include "tests/support/test_resources.h"
 #include "ui/dialogs/controls.h"
 
@@ -23,6 +28,7 @@ TEST(ListChanges, AValueIsStoredOnlyWhileItMeansWhatWasChosen) {
   const std::string path = folder / "Test.kcf";
   {
     records_testing::OpenCatalog catalog(path);
+    require(addPlugInFields(catalog.catalog));
     catalog.add("a");
     catalog.collection->close();
   }
@@ -76,11 +82,24 @@ TEST(ListChanges, AValueIsStoredOnlyWhileItMeansWhatWasChosen) {
   EXPECT_TRUE(contents.SaveChanges());
   EXPECT_EQ(stored(), StringListValue{draft});
 
+  // A template may bring a new row. The others show their lists as these are then.
+  const auto entries = newListPack();
+  entries->listAppendPack(packs::record("GUID"_fcc, CXString(press_field_uid::kCaptionWriter.toString()), "FTyp"_fcc,
+                                        BaseType::kString, "Valu"_fcc, CXString("Ann"), "FilM"_fcc, int32_t{1}));
+  CRefPtr<CPrefsFieldList> values;
+  ASSERT_TRUE(CPrefsFieldList::createFieldList(desk.window->GetSession(), false, entries, values.out()));
+  require(SUCCEEDED(list->removeStringByID(draft)) && SUCCEEDED(list->appendString(language, u"Urgent", &draft)));
+  contents.ApplyMetadataTemplate(*values);
+  ASSERT_TRUE(contents.FindRow(press_field_uid::kCaptionWriter));
+  ASSERT_TRUE(choose("Approved"));
+  EXPECT_TRUE(contents.SaveChanges());
+  EXPECT_EQ(stored(), StringListValue{approved});
+
   // Whoever is asked about a new value hears which one it is.
   ASSERT_TRUE(choose("(none)"));
   ShownItems others(contents.GetCollectionData(), LayoutKind::kRecords);
   others.assign({record});
-  require(SUCCEEDED(list->appendString(language, u"Urgent", &approved)) &&
+  require(SUCCEEDED(list->appendString(language, u"Late", &approved)) &&
           others.only()->write(kStatus, StringListValue{approved}) && others.only()->store());
   CXString question;
   const WhenDialogShows user([&](CUI_Dialog& dialog) {
@@ -88,7 +107,7 @@ TEST(ListChanges, AValueIsStoredOnlyWhileItMeansWhatWasChosen) {
     clickItem(dialog, kCancelButton);
   });
   EXPECT_FALSE(contents.SaveChanges());
-  EXPECT_THAT(question.toUtf8(), testing::HasSubstr("Urgent"));
+  EXPECT_THAT(question.toUtf8(), testing::HasSubstr("Late"));
   EXPECT_EQ(stored(), StringListValue{approved});
 }
 
