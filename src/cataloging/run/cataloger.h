@@ -92,7 +92,6 @@ class CCataloger {
   static bool isCatalogBusy();
   /// False when the catalog has closed, or the run ends.
   bool waitUntilAccessible();
-  bool getForceUpdate() const { return forceUpdate_; }
 
   // ---- Identifying assets
 
@@ -115,17 +114,13 @@ class CCataloger {
   static bool isBeingAdded(IAssetAccess* asset);
   bool checkAssetIsUpToDate(IAssetTag* record, IAssetAccess* asset, const CXString& modificationID, bool* upToDate);
 
-  /// For a record whose asset has not changed: adds what finds the asset on another mount or medium, or tells of a
-  /// change, and composes its names. Answers whether the record must be saved, which needs no new modification time.
-  bool completeIdentity(IAssetTag* record, IAssetAccess* asset, const CXString& modificationID);
-
   // ---- Existing records
 
   /// Comes before `UpdateAssetInCatalog` and `CatalogAsset`. `progress` is the caller's, and may be null.
   bool StartUpdatingAssetTags(uint32_t recordCount, bool forceUpdate, bool showProgress,
                               CCatalogingProgress* progress = nullptr);
-  /// Counts a record that needs neither of the two, or whose asset is missing.
-  void PassOverAssetTag(const CXString& name, assetProcessingMethod method);
+  /// Counts a record whose asset is missing.
+  void PassOverAssetTag(const CXString& name);
   bool UpdateAssetInCatalog(IAssetTag* record, IAsset* asset, const CXString& modificationID, bool* unchanged);
   bool IsUpdatingAssetTagsCanceled() const;
   bool EndUpdatingAssetTags() { return true; }
@@ -275,6 +270,11 @@ class CCataloger {
   bool runFilters(IAssetAccess* filterSource, IAssetAccess* asset, CCatalogerAssetTag* tag);
   static bool assignCategory(IAssetTag* record, int32_t categoryID);
   bool postProcessSaveAssetTag(IAssetTag* record, IAssetAccess* asset, const Placement& place);
+
+  // cataloger_identity.cpp
+  /// For a record whose asset has not changed: adds what finds the asset on another mount or medium, or tells of a
+  /// change, and composes its names. Answers whether the record must be saved, which needs no new modification time.
+  bool completeIdentity(IAssetTag* record, IAssetAccess* asset, const CXString& modificationID);
 
   // cataloger_locate.cpp
   bool mayBeJoined(IAssetTag* record);

@@ -241,10 +241,10 @@ bool CCataloger::StartUpdatingAssetTags(uint32_t recordCount, bool forceUpdate, 
   return true;
 }
 
-void CCataloger::PassOverAssetTag(const CXString& name, assetProcessingMethod method) {
+void CCataloger::PassOverAssetTag(const CXString& name) {
   if (!progress_) return;
   progress_->startCatalogingAsset(name);
-  progress_->endCatalogingAsset(method);
+  progress_->endCatalogingAsset(kAssetFailed);
 }
 
 bool CCataloger::IsUpdatingAssetTagsCanceled() const { return progress_ && progress_->getCanceled(); }

@@ -3,7 +3,9 @@
 #include <filesystem>
 #include <optional>
 
+#include "cataloging/run/asset_helpers.h"
 #include "operations/selection/selection_test_support.h"
+#include "platform/system/file_on_disk.h"
 #include "platform/system/file_system.h"
 #include "tests/support/file_dialog_input.h"
 #include "tests/support/program_with_user.h"
@@ -64,6 +66,22 @@ TEST_F(SelectionTest, ALocatedFileIsNotTakenForAnotherThatHadItsPlace) {
   relocated.add(records[0], file(target.write("1.jpg", "one day")));
   EXPECT_FALSE(relocated.find(records[1]));
   EXPECT_TRUE(relocated.find(records[2]));
+}
+
+/// Cameras that don't compress their photos give many the same size, and cards cut their times to whole seconds.
+TEST_F(SelectionTest, RenumberedPhotosOfOneTimeAndSizeKeepTheirRecords) {
+  std::vector<int32_t> ids;
+  for (const std::string name : {"1.jpg", "2.jpg"}) {
+    ids.push_back(add(first, name, "photo " + name));
+    require(platform::setFileTimes(files / name, platform::Timestamp{1'000'000'000}, {}));
+  }
+  if (platform::identityOnDisk(files / "1.jpg").empty()) GTEST_SKIP() << "The disk keeps no birth times.";
+  require(onAll().UpdateSelectedAssetTags(nullptr, true, false));
+  platform::removeFile(files / "1.jpg");
+  std::filesystem::rename(std::string(files / "2.jpg"), std::string(files / "1.jpg"));
+  onAll().UpdateSelectedAssetTags(nullptr, false, false);
+  EXPECT_FALSE(cataloging::accessOf(env, recordOf(first, ids[0]).tag));
+  EXPECT_EQ(pathOf(first, ids[1]), files / "1.jpg");
 }
 
 /// Saved collections know the new records by their numbers.

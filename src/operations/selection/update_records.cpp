@@ -36,18 +36,8 @@ bool updateOrRecatalogRecord(const tCatalogerListEntry& entry, const SelectedRec
     return false;
   }
   bool unchanged = false;
-  if (!cataloger.getForceUpdate()) {
-    if (!cataloger.checkAssetIsUpToDate(record.tag, record.asset, modificationID, &unchanged)) return false;
-    if (unchanged) {
-      if (cataloger.completeIdentity(record.tag, record.asset, modificationID) &&
-          !duSaveAssetTag(entry.env, record.tag, tWriteMetaMode::kStoreOnly, false)) {
-        return false;
-      }
-      cataloger.PassOverAssetTag(record.name, kAssetIgnored);
-      return true;
-    }
-  }
-  if (orphans) {
+  if (orphans && !cataloger.checkAssetIsUpToDate(record.tag, record.asset, modificationID, &unchanged)) return false;
+  if (orphans && !unchanged) {
     return cataloger.CatalogAsset(record.session, record.tag, record.asset, record.collection, true, orphans,
                                   CCataloger::kNoCategory);
   }
@@ -186,7 +176,7 @@ bool CSelectionHelper::UpdateOrRecatalogSelectedAssetTags_Common(Catalogers& cat
   operation.onMissingAsset = [&](const SelectedRecord& record) {
     const tCatalogerListEntry* const entry = catalogers.entryFor(record, GetWorkingList());
     if (!entry) return false;
-    entry->cataloger->PassOverAssetTag(record.name, kAssetFailed);
+    entry->cataloger->PassOverAssetTag(record.name);
     cancelled_ = entry->cataloger->IsUpdatingAssetTagsCanceled();
     return false;
   };
