@@ -19,7 +19,9 @@
 #include "operations/selection/selection_helper.h"
 #include "tests/served/breaking_line.h"
 #include "tests/served/served_collection.h"
+#include "tests/support/file_dialog_input.h"
 #include "tests/support/gui.h"
+#include "tests/support/program_with_user.h"
 #include "tests/support/second_process.h"
 #include "tests/support/started_model.h"
 #include "tests/support/test_resources.h"
@@ -28,6 +30,7 @@ namespace {
 
 using testing::AnyOf;
 using testing::Contains;
+using testing::Each;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsSupersetOf;
@@ -97,6 +100,12 @@ bool runCommand(const std::string& command, CSelectionHelper& helper) {
   if (command == "turn") return helper.TransformSelectedOriginalJPEGs(JpegTransform::kRotate90);
   if (command == "update") return helper.UpdateSelectedAssetTags(nullptr, true, false);
   if (command == "locate") return helper.UpdateSelectedAssetReferences();
+  if (command.starts_with("locate ")) {
+    const ProgramWithUser program;
+    const WhenDialogShows user([](CUI_Dialog& mayJoin) { mayJoin.EndDialog(kDialogOK); });
+    answerFileDialog(command.substr(command.find(' ') + 1));
+    return helper.UpdateSelectedAssetReferences();
+  }
   if (command == "delete") return helper.DeleteSelectedAssetTagsAndAssets();
   if (command == "copy") return helper.CopySelectedAssets(false, nullptr);
   const osFileSpec program("/bin/true");
@@ -166,9 +175,16 @@ class DistantPictures : public ServerFixture {
 
   /// On a computer that has only `own` in place of the server's folder.
   Words client(const std::string& command, const CXString& address, const std::string& own = "nothing") const {
+    return runWith(own, clientStep(command, address));
+  }
+  Words clientStep(const std::string& command, const CXString& address) const {
     std::filesystem::create_directories(folder_ / "copies");
-    return runWith(own, {std::filesystem::read_symlink("/proc/self/exe"), "--step", "client", address.toUtf8(), command,
-                         folder_ / "copies"});
+    return {std::filesystem::read_symlink("/proc/self/exe"),
+            "--step",
+            "client",
+            address.toUtf8(),
+            command,
+            folder_ / "copies"};
   }
   Words runWith(const std::string& own, const Words& command) const {
     std::filesystem::create_directories(folder_ / own);
@@ -249,6 +265,37 @@ TEST_F(DistantPictures, StayWithTheirRecordsAndTheReasonIsTold) {
   std::filesystem::remove(folder_ / shared_ + '/' + kPhoto);
   EXPECT_THAT(client("delete", address_), ElementsAre("done")) << "nobody has it any more";
   EXPECT_TRUE(run({"list", served("Trip")}).empty());
+}
+
+TEST_F(DistantPictures, AreLedToAnotherFileOfTheServerWhenTheirDiskIsAway) {
+  if (!canMount()) GTEST_SKIP() << "may not mount";
+  const auto other = makePicture("-seed 9 -size 64x48 plasma:", "jpg");
+  folder_.write("other.jpg", std::string(other.begin(), other.end()));
+  const std::string place = folder_ / shared_ + "/other.jpg";
+  // On a computer with a disk of its own, which has the picture.
+  const auto withDisk = [&](const std::string& disk, const std::string& folder, const Words& command) {
+    Words words{"/usr/bin/unshare",
+                "-rm",
+                "sh",
+                "-c",
+                "mount -t tmpfs /dev/card \"$1\" && mkdir -p \"$2\" && cp -p \"$3\" \"$2\" && shift 3 && exec \"$@\"",
+                "sh",
+                disk,
+                folder,
+                folder_ / "other.jpg"};
+    words.insert(words.end(), command.begin(), command.end());
+    Program program(words);
+    return program.lines();
+  };
+  withDisk("/media", "/media/card", {CATALOG_DRIVER, "add", served("Trip"), "/media/card"});
+  run({"delete", served("Trip"), kPhoto});
+
+  EXPECT_THAT(withDisk(folder_ / shared_, folder_ / shared_, clientStep("locate " + place, address_)),
+              ElementsAre(HasSubstr("does not know the file")));
+  std::filesystem::rename(folder_ / "other.jpg", place);
+  update();
+  EXPECT_THAT(client("locate " + place, address_, shared_), ElementsAre("done"));
+  EXPECT_THAT(run({"files", served("Trip")}), Each(place));
 }
 
 TEST_F(DistantPictures, StayWithTheirRecordsWhereverTheLineBreaks) {

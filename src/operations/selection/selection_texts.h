@@ -82,6 +82,7 @@ enum class SelectionError : int32_t {
   kMustStayForOthers = 46099,
   kCatalogSilent = 46100,
   kPlaceIsTaken = 46101,
+  kNotOnServer = 46105,
   kCheckedOutBy = 50122,
   kCheckedOutSince = 50123,
   kCheckedOut = 50124,

@@ -8,10 +8,12 @@
 #include "base/file/path.h"
 #include "base/product/product_info.h"
 #include "base/resources/module_resources.h"
+#include "cataloging/run/asset_helpers.h"
 #include "cataloging/run/cataloger.h"
 #include "cataloging/run/known_state.h"
 #include "interfaces/assets/asset.h"
 #include "interfaces/assets/asset_store.h"
+#include "interfaces/assets/medium_reference.h"
 #include "model/record/record_list.h"
 #include "operations/dialogs/delete_records_dialog.h"
 #include "operations/saving/record_saving.h"
@@ -47,14 +49,37 @@ bool updateOrRecatalogRecord(const tCatalogerListEntry& entry, const SelectedRec
          cataloger.UpdateAssetInCatalog(record.tag, asset, modificationID, &unchanged);
 }
 
-/// Null for one that is missing. Nothing, with the reason reported, unless it is certain that the server has none: that
-/// one stays where all the others find it.
-std::optional<AssetPtr> assetInPlace(const SelectedRecord& record) {
-  AssetPtr asset;
-  const SavedError missing = SavedError::of([&] { asset = openOwnAsset(record, 0, /*mayAsk=*/false); });
-  if (asset || !isServed(record.catalog) || missing.code() == static_cast<int32_t>(Error::kFileNotFound)) return asset;
+struct InPlace {
+  AssetPtr asset;         ///< Null for one that is missing, or whose disk is.
+  bool isForAll = false;  ///< The server's disk may come back, so that only another file of the server may replace it.
+};
+
+/// Nothing, with the reason reported, when the server may have one: that stays where all the others find it.
+std::optional<InPlace> assetInPlace(const SelectedRecord& record) {
+  InPlace found;
+  const SavedError missing = SavedError::of([&] { found.asset = openOwnAsset(record, 0, /*mayAsk=*/false); });
+  if (found.asset || !isServed(record.catalog) || missing.code() == static_cast<int32_t>(Error::kFileNotFound)) {
+    return found;
+  }
+  found.isForAll = missing.code() == kDiskAwayError;
+  if (found.isForAll) return found;
   missing.report();
   return std::nullopt;
+}
+
+/// A server tells only of files that have records. A private one may lie at the same path.
+bool checkIsOnServer(const SelectedRecord& record, IAssetAccess* file) {
+  bool isSame = false;
+  SavedError::of([&] {
+    AssetPtr there;
+    CXString state;
+    CXString stateThere;
+    CCataloger cataloger(record.env, record.catalog, record.categories);
+    const auto asset = cataloging::assetOf(record.env, file).as<IAsset6>();
+    isSame = asset && asset->GetAccessOnServer(there.out()) == S_OK && there && cataloger.GetAssetModID(file, &state) &&
+             cataloger.GetAssetModID(there, &stateThere) && state == stateThere;
+  });
+  return isSame || fail(SelectionError::kNotOnServer, record.assetName);
 }
 
 /// An update tells whether that is a new version, or another file that has taken the place. Until then the record has
@@ -196,14 +221,18 @@ bool CSelectionHelper::UpdateSelectedAssetReferences() {
                                 const auto inPlace = assetInPlace(record);
                                 if (!inPlace) return false;
                                 CCataloger cataloger(record.env, record.catalog, record.categories);
-                                if (*inPlace) {
-                                  if (hasChanged(record, *inPlace)) return true;
-                                  relocated.add(record, *inPlace);
-                                  return cataloger.UpdateAssetRef(record.tag, *inPlace, false);
+                                if (const AssetPtr& asset = inPlace->asset) {
+                                  if (hasChanged(record, asset)) return true;
+                                  relocated.add(record, asset);
+                                  return cataloger.UpdateAssetRef(record.tag, asset, false);
                                 }
                                 const AssetPtr located = locateAsset(record, relocated);
                                 if (!located)
                                   return !isPendingError(SelectionError::kNotInChosenFile) && passOverMissing(record);
+                                if (inPlace->isForAll && !checkIsOnServer(record, located)) {
+                                  cancelled_ = true;
+                                  return false;
+                                }
                                 relocated.add(record, located);
                                 // A file that has several records keeps them.
                                 const auto mayJoin = [&](int32_t other) {
