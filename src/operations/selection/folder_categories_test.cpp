@@ -95,6 +95,23 @@ TEST_F(FolderCategories, AreNotMeantByANameAlone) {
   }
 }
 
+TEST_F(FolderCategories, LeadToTheirFoldersAlsoWhenTheseHaveBeenRenamed) {
+  std::filesystem::create_directories(files / "trip/old");
+  files.write("trip/old/a.txt", "text");
+  const auto sizeOfReference = [&](const std::string& folder) {
+    catalogPath(files / "trip");
+    uint32_t size = 0;
+    EXPECT_OK(tree->getBinarySize(ofFolder(folder), category_field_uid::kFolderReference, &size));
+    return size;
+  };
+  EXPECT_GT(sizeOfReference("trip/old"), 0U);
+  std::filesystem::rename(files / "trip/old", files / "trip/new");
+  std::filesystem::create_directory(files / "trip/old");
+  files.write("trip/old/b.txt", "another text");
+  EXPECT_GT(sizeOfReference("trip/new"), 0U);
+  EXPECT_EQ(total(), 2);
+}
+
 TEST_F(FolderCategories, OfTheSameNameStayApartWhereNamesAreUnique) {
   keepNamesUnique();
   for (const char* folder : {"a/Rome", "b/Rome"}) {
