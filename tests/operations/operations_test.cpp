@@ -11,6 +11,7 @@
 #include "base/values/pack_access.h"
 #include "cataloging/run/asset_helpers.h"
 #include "cataloging/run/cataloger.h"
+#include "framework/controls/combo_popup_menu.h"
 #include "interfaces/assets/asset_processor.h"
 #include "interfaces/assets/opi_processor.h"
 #include "interfaces/plugins/plug_in_module.h"
@@ -391,6 +392,16 @@ class OperationsWithAUser : TestProgram, public Operations {
     operation();
     EXPECT_THAT(buttons, ElementsAre());
   }
+
+  /// "Pack" makes an archive "all.zip" in `target`.
+  void definePacking() {
+    const auto packing = onlyStep(kZipPackager.toString(), packs::record("Parm"_fcc, CXString(u"ZipFile=\"all\"")));
+    const auto destination = storingIn(target);
+    CRefPtr<CAssetActions> actions;
+    ASSERT_TRUE(CAssetActions::createAssetActions(session, false, actions.out()));
+    ASSERT_TRUE(
+        actions->createSet("Pack", false, packs::record("AAPa"_fcc, packing.get(), "AASa"_fcc, destination.get())));
+  }
 };
 
 TEST_F(OperationsWithAUser, MailsTheOriginalsWithTheirSideFiles) {
@@ -419,6 +430,22 @@ TEST_F(OperationsWithAUser, MailedFilesOfOneNameStayWithTheirSideFiles) {
               testing::MatchesRegex(".*/1/IMG.jpg\\].*/IMG1.jpg\\].*/IMG1.jpg.json\\].*/IMG1.cr2\\]"));
 }
 
+TEST_F(OperationsWithAUser, AMailedArchiveHoldsASideFileOnceAndBesideNoStranger) {
+  enum Item : int32_t { kAction = 5, kActionMenu = 6 };
+  for (const char* name : {"1/IMG.cr2", "1/IMG.jpg", "2/IMG.jpg"}) add(first, name);
+  files.write("1/IMG.xmp", "first");
+  definePacking();
+  const WhenDialogShows choosing([](CUI_Dialog& dialog) {
+    dialog.SetRadioValue(kAction, 1);
+    dialog.GetItemPane<ZT_ComboPopupMenu>(kActionMenu)->SetText_Unicode(u"Pack");
+    dialog.EndDialog(kDialogOK);
+  });
+  const DesktopPrograms desktop;
+  EXPECT_TRUE(onAll().MailSelectedAssets(false));
+  EXPECT_THAT(desktop.nextCall(), testing::HasSubstr("all.zip"));
+  EXPECT_THAT(membersOf(target / "all.zip"), ElementsAre("IMG.cr2", "IMG.jpg", "IMG.xmp", "IMG1.jpg"));
+}
+
 TEST_F(OperationsWithAUser, ACancelledPasswordLeavesNoArchiveOfTheOtherFilesOnly) {
   add(first, "a");
   const std::string archive = files / "locked.zip";
@@ -435,12 +462,7 @@ TEST_F(OperationsWithAUser, ACancelledPasswordLeavesNoArchiveOfTheOtherFilesOnly
   });
   setHasUI(true);
 
-  const auto packing = onlyStep(kZipPackager.toString(), packs::record("Parm"_fcc, CXString(u"ZipFile=\"all\"")));
-  const auto destination = storingIn(target);
-  CRefPtr<CAssetActions> actions;
-  ASSERT_TRUE(CAssetActions::createAssetActions(session, false, actions.out()));
-  ASSERT_TRUE(
-      actions->createSet("Pack", false, packs::record("AAPa"_fcc, packing.get(), "AASa"_fcc, destination.get())));
+  definePacking();
   answering({kDialogCancel}, [&] { EXPECT_FALSE(onAll().AssetActionForSelectedAssets("Pack")); });
   EXPECT_THAT(namesIn(target), ElementsAre());
 }

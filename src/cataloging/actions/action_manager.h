@@ -38,8 +38,6 @@ class CActionManager {
                      CXString* handlingSet);
   /// The flags of the first processor: with `IAssetProcessor::kNeedsAsset` the records' assets must be resolved.
   uint32_t queryProcessorMode();
-  /// Whether each asset is converted.
-  bool hasProcessors() const { return !levels_.front().empty(); }
   /// `cancel`, which may be null, is set when the user cancels a dialog.
   bool processAsset(CAppEnv* env, IAssetTag* record, IAssetAccess* asset, bool* cancel);
   bool processCollectedAssets();

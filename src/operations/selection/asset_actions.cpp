@@ -114,8 +114,6 @@ bool CSelectionHelper::DoAssetAction(CActionManager& action, const CXString& nam
                                      CAppEnv** usedEnv) {
   SelectionOperation operation{title, flags, [&](const SelectedRecord& record) {
                                  if (usedEnv) *usedEnv = record.env;
-                                 // What is converted leaves them behind, and none of them can be converted.
-                                 if (record.related && action.hasProcessors()) return true;
                                  return action.processAsset(record.env, record.tag, record.asset, &cancelled_);
                                }};
   operation.onCancel = [&] { action.cancel(); };
@@ -158,7 +156,7 @@ bool CSelectionHelper::MailSelectedAssets(bool allRecords) {
       !mail.init()) {
     return false;
   }
-  const uint32_t flags = run_flag::kDeliverAsset | run_flag::kRelatedFiles | run_flag::allRecordsIf(allRecords);
+  const uint32_t flags = run_flag::kDeliverAsset | run_flag::allRecordsIf(allRecords);
   bool attached = false;
   if (originals) {
     MailedOriginals files;
@@ -169,8 +167,8 @@ bool CSelectionHelper::MailSelectedAssets(bool allRecords) {
       if (!isThere && !record.related) files.dropRelated();
       return isThere;
     };
-    if (!DoOnSelectionHelper({SelectionText::kMailing, flags | run_flag::kOnceWithFile, MailAsset}) ||
-        !files.attachTo(mail)) {
+    const uint32_t withRelated = flags | run_flag::kRelatedFiles | run_flag::kOnceWithFile;
+    if (!DoOnSelectionHelper({SelectionText::kMailing, withRelated, MailAsset}) || !files.attachTo(mail)) {
       return false;
     }
     attached = !files.isEmpty();
@@ -178,6 +176,7 @@ bool CSelectionHelper::MailSelectedAssets(bool allRecords) {
     CActionManager action;
     CAppEnv* env = nullptr;
     const auto results = makeObject<CAssetCollection2>();
+    // The action finds the files that belong to the assets by itself.
     if (!DoAssetAction(action, actionName, SelectionText::kMailing, flags & ~run_flag::kProcess, &env) ||
         !storeResults(action, results, nullptr) || (env && !attachResults(env, results, mail, &attached))) {
       return false;
