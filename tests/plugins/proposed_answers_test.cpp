@@ -73,9 +73,10 @@ TEST_F(ProposedAnswers, OtherFilesAreNotAddedToTheLastArchive) {
   EXPECT_EQ(platform::listFolder(results_.path()).value().size(), 2u);
 }
 
-TEST_F(ProposedAnswers, APictureKeepsItsOwnColours) {
-  enum Entry : int16_t { kKeep = 1, kGrey = 2 };
+TEST_F(ProposedAnswers, APictureKeepsItsOwnColoursAndGetsNoEffectOfTheLastOne) {
+  enum Entry : int16_t { kKeep = 1, kGrey = 2, kNoEffect = 1, kBlur = 2 };
   constexpr int32_t kColorSpace = 551;
+  constexpr int32_t kEffect = 311;
   const auto red = makePicture("-size 8x8 xc:red", "png");
   const std::string picture = files_.write("a.png", std::string(red.begin(), red.end()));
   const auto proposedFor = [&](std::optional<int32_t> colorMode) {
@@ -90,8 +91,12 @@ TEST_F(ProposedAnswers, APictureKeepsItsOwnColours) {
       EXPECT_OK(record->setStringListValue(kColorMode, *colorMode));
     }
     int32_t proposed = 0;
-    const auto choosing = user(
-        [&](CUI_Dialog& dialog) { proposed = dialog.GetItemPane<ZT_ComboPopupMenu>(kColorSpace)->GetControlVal(); });
+    const auto choosing = user([&](CUI_Dialog& dialog) {
+      proposed = dialog.GetItemPane<ZT_ComboPopupMenu>(kColorSpace)->GetControlVal();
+      auto* const effect = dialog.GetItemPane<ZT_ComboPopupMenu>(kEffect);
+      EXPECT_EQ(effect->GetControlVal(), kNoEffect);
+      effect->SetControlVal(kBlur);
+    });
     convert(module(CLSID_PixelConverter), picture, record, {});
     return proposed;
   };

@@ -134,8 +134,8 @@ std::optional<CXString> CPixelConverter::RequestParameters(IAssetInformation* re
   request.parameters.rotation = 0;
   request.parameters.flipHorizontally = request.parameters.flipVertically = false;
   request.parameters.isBox = false;
+  request.parameters.filter = PictureFilter::kNone;
   request.parameters.colorSpace = request.picture ? colorSpaceOf(record) : ColorSpace::kKeep;
-  if (!request.picture) request.parameters.filter = PictureFilter::kNone;
   if (runModally<CPixParamsDlg>(request) != kDialogOK) return std::nullopt;
   const CXString chosen = request.parameters.toText();
   if (!option_values::write(options(), kLastParametersOption, chosen) || !request.view.save(options())) {
