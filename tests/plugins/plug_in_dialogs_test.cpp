@@ -448,6 +448,7 @@ TEST_F(PlugInDialogs, TheDeckSetupKeepsMarginsInEachUnit) {
     kName = 11,
     kDecks = 21,
     kFirstOnly = 22,
+    kOwnSettings = 31,
     kTop = 50,
     kLeft = 51,
     kRight = 52,
@@ -487,11 +488,15 @@ TEST_F(PlugInDialogs, TheDeckSetupKeepsMarginsInEachUnit) {
   }
   EXPECT_EQ(parameters, u"FileName=\"My Deck\" PPT ScaleD ImgHor=2 ImgVer=1 ImgLeft=0.700 ImgRight=0.290");
 
-  // Other pictures are not added to the last deck.
-  const auto accepting = user([](CUI_Dialog&) {});
-  CXString again;
-  ASSERT_OK(processor->AskConvertParameters(&again));
-  EXPECT_EQ(again, u"FileName=\"_noname.ppt\" PPT ScaleD ImgHor=2 ImgVer=1 ImgLeft=0.700 ImgRight=0.290");
+  // Other pictures are not added to the last deck. The choices are kept, with a name for the new one and without.
+  for (const bool isChanged : {true, false}) {
+    const auto accepting = user([&](CUI_Dialog& dialog) {
+      if (isChanged) dialog.SetCheckValue(kOwnSettings, kCheckOn);
+    });
+    CXString again;
+    ASSERT_OK(processor->AskConvertParameters(&again));
+    EXPECT_EQ(again, u"FileName=\"_noname.ppt\" PPT ImgPreProc ScaleD ImgHor=2 ImgVer=1 ImgLeft=0.700 ImgRight=0.290");
+  }
 }
 
 TEST_F(PlugInDialogs, OneAnswerConvertsABatchOfPictures) {

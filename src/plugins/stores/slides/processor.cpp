@@ -310,8 +310,9 @@ std::optional<CXString> CPowerPointProcessor::askParameters(const CXString& curr
   parameters.fileName.clear();
   if (!current.isEmpty()) parameters = CPowerPointProcParams::fromText(current);
   if (!runSetup(parameters)) return std::nullopt;
-  if (current.isEmpty()) parameters.storeAsDefaults(options());
   if (parameters.fileName.isEmpty()) parameters.fileName = deckFor({}).name;
+  // From there the conversion takes the choices that a text has no room for.
+  if (current.isEmpty()) parameters.storeAsDefaults(options());
   return parameters.toText();
 }
 
