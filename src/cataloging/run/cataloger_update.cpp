@@ -218,7 +218,9 @@ bool CCataloger::rereadAsset(IAssetTag* record, IAssetAccess* asset, IAsset* ass
   const auto tag = newTag();
   followAssetName(asset, values);
   const auto entered = notes_->entriesOf(record);
-  if (isPlainFile(asset)) matching_->noteFormerContents(record);
+  if (const auto path = isPlainFile(asset) ? localFilePath(asset) : std::nullopt) {
+    matching_->noteFormerContents(record, nativePath(*path));
+  }
   // Whoever has unchanged assets read again wants what they hold.
   const auto emptied = forceUpdate_ ? std::vector<GUID>() : notes_->emptiedFields(record);
   const auto turned = turnedThumbnailOf(values);

@@ -442,6 +442,16 @@ bool FileMatching::isOriginal(const Known& known, const std::string& path) const
   return isOlder(path, known) || (file && !platform::identityOnDisk(path).empty() && isWrittenThere(*file));
 }
 
+/// Whether the record's file still lies in its place, and is younger than what was last written into the other one. So
+/// that can't be a copy of it, even if both hold the same.
+bool FileMatching::isYounger(const Known& known, const Present& file) {
+  const auto own = known.identity.empty() ? std::nullopt : platform::fileStatus(known.path);
+  const auto other = own ? platform::fileStatus(file.path) : std::nullopt;
+  return other && platform::lastingIdentityOnDisk(known.path) == known.identity &&
+         std::tie(own->created.seconds, own->created.nanoseconds) >
+             std::tie(other->changed.seconds, other->changed.nanoseconds);
+}
+
 /// Whether what lies at the record's place is hardly its file. Who keeps a copy beside an edited photo still has
 /// something of that under its name. Of written pages, that doesn't tell, and they are hardly edited.
 bool FileMatching::isHardlyFileOf(Known known, Present& there) const {

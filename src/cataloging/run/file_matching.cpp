@@ -710,6 +710,7 @@ void FileMatching::leadTo(int32_t id, const std::string& from, const std::string
   const auto record = cataloger_.fetchRecord(nullptr, id);
   const auto file = to.empty() ? nullptr : fileAt(to);
   if (!record || (!file && !to.empty())) return;
+  if (file) noteFormerContents(record, to);
   if (file && platform::parentPath(from) != platform::parentPath(to)) {
     const SelectedRecord moved{.session = sessionOf(cataloger_.env_),
                                .env = cataloger_.env_,

@@ -63,8 +63,8 @@ class FileMatching {
   bool isOtherFile(IAssetTag* record, IAssetAccess* file);
   /// Whether nothing but texts may have been written into the picture that the record has read.
   bool hasSamePicture(int32_t id, const std::string& path) const;
-  /// Comes before the record is updated from what lies at its place, which may be another file by now.
-  void noteFormerContents(IAssetTag* record);
+  /// Comes before the record is updated from what lies at the path, which may be another file by now.
+  void noteFormerContents(IAssetTag* record, const std::string& path);
   /// For a new record: one whose file held the same, and lies on a disk that isn't here, as when somebody has copied
   /// all to a new one. Or one whose own file was written at its place and had the same time, but holds something else
   /// now. Nobody can tell whether that was edited, or has come after this one was put aside.
@@ -153,6 +153,7 @@ class FileMatching {
   bool isOlder(const std::string& path, const Known& known, const GUID& field = record_field_uid::kRecordCreated) const;
   bool isFromOtherDisk(const Known& known, const std::string& folder) const;
   bool isOriginal(const Known& known, const std::string& path) const;
+  static bool isYounger(const Known& known, const Present& file);
   bool isHardlyFileOf(Known known, Present& there) const;
   bool hasNextFromElsewhere(const Known& known) const;
   bool isSynchronised(const Known& known, const std::string& path) const;

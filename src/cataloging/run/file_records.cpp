@@ -289,13 +289,14 @@ bool FileMatching::isWrittenAtPlace(const Known& known) const {
   return timeOfCataloging(known, kAssetCreated) <= timeOfCataloging(known, kAssetModified);
 }
 
-void FileMatching::noteFormerContents(IAssetTag* record) {
+void FileMatching::noteFormerContents(IAssetTag* record, const std::string& path) {
   // Dated photos tell by themselves what has become of them.
   if (!cataloging::momentOf(cataloger_.env_, record).empty()) return;
   auto known = marksOf(record);
   if (!known || known->contents.empty() || !isWrittenAtPlace(*known)) return;
-  const auto present = marksOf(known->path);
-  if (present && present->state != known->state) updated_.try_emplace(known->contents, std::move(*known));
+  auto present = marksOf(path);
+  const bool hasChanged = present && present->state != known->state && holdsSame(*known, *present) == false;
+  if (hasChanged) updated_.try_emplace(known->contents, std::move(*known));
 }
 
 /// That may come again, or somebody may have given it away.
@@ -347,7 +348,8 @@ CInterfacePtr<IAssetTag> FileMatching::describedAs(IAssetTag* record) {
   return nearestOnDisks.empty() ? nullptr : cataloger_.fetchRecord(nullptr, std::get<2>(found));
 }
 
-/// The records that have read a file in this state, wherever it lay, be it on a disk with finer times.
+/// The records that have read a file in this state, wherever it lay, be it on a disk with finer times. None of copies
+/// that somebody has made of this one.
 std::vector<FileMatching::Known> FileMatching::readersOf(Present& file) {
   const CXString state = file.state.substr(0, file.state.rfind('/'));
   Values values{{kAssetModificationID, ConditionValue::ofText(state)}, {kDataSize, sizeIn(file.state)}};
@@ -361,6 +363,7 @@ std::vector<FileMatching::Known> FileMatching::readersOf(Present& file) {
   for (Known& known : recordsOfContents(file)) {
     if (std::ranges::count(readers, known.path, &Known::path) == 0) readers.push_back(std::move(known));
   }
+  std::erase_if(readers, [&](const Known& known) { return isYounger(known, file); });
   return readers;
 }
 

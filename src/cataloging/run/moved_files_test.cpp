@@ -578,6 +578,26 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithLettersThatWereArchivedBeforeTheNextOne
   }
 }
 
+/// People keep each version of a plan under its date, too.
+TEST_F(MovedFiles, KeepTheirCaptionsWhenEachVersionIsCopied) {
+  if (platform::lastingIdentityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
+  for (const std::string folder : {"Lake House", "2401 Lake House"}) {
+    files_.write("Lake House/plan.txt", "Ground floor of " + folder);
+    describe("Lake House/plan.txt", "Ann");
+    catalogEarlier("Lake House/plan.txt");
+    copy("Lake House/plan.txt", "Lake House/plan of May.txt");
+    files_.write("Lake House/plan.txt", "Ground floor with a terrace of " + folder);
+    std::this_thread::sleep_for(std::chrono::milliseconds(20));  // Disks don't tell what happens at once.
+    copy("Lake House/plan.txt", "Lake House/plan of June.txt");
+    if (folder != "Lake House") fs::rename(files_ / "Lake House", files_ / folder);
+    run("");
+    EXPECT_EQ(captionOf(folder + "/plan.txt"), "Ann;") << folder;
+    EXPECT_EQ(captionOf(folder + "/plan of May.txt"), "Ann;") << folder << ", which is what Ann was entered for";
+    EXPECT_EQ(captionOf(folder + "/plan of June.txt"), "(none);") << folder;
+    fs::remove_all(files_ / folder);
+  }
+}
+
 /// Somebody has copied all to a new disk, and given the old one away.
 TEST_F(MovedFiles, ShareTheirCaptionsWithCopiesWhileTheirDiskIsAway) {
   fs::create_directories(files_ / "old");
