@@ -6,6 +6,7 @@
 #include "engine/catalog/catalog_test_support.h"
 #include "engine/catalog/draft_file.h"
 #include "engine/storage/io/state_mark.h"
+#include "engine/tables/space_check.h"
 #include "engine/tables/table_error.h"
 #include "interfaces/database/id_pair_table.h"
 #include "platform/system/file_system.h"
@@ -174,6 +175,41 @@ TEST_F(Maintenance, DeletingOnAFullDiskDamagesNothing) {
     const auto left = id_lists::read(catalog.table().as<IIDList>()).value();
     EXPECT_TRUE(std::ranges::none_of(deleted, [&](int32_t id) { return std::ranges::binary_search(left, id); }));
   }
+}
+
+// The words of the last records enter their indexes later, and take much more room than the records.
+TEST_F(Maintenance, DeletionsAreSavedWhenAnOldFormatCatalogHasReachedItsLargestSize) {
+  const auto full = makeObject<CCommonDatabase>();
+  full->setFormatForCreation({.version = kOldFormatVersion});
+  ASSERT_OK(full->createWithLayout(nullptr, newFileRef(target)));
+  storage::Container& container = full->container()->container();
+  // This takes no room on the disk, as the pages are never written.
+  const uint64_t filled = maxCatalogSize(kOldFormatVersion) - container.fileSize() - (3 << 20);
+  container.resizeFile(container.createFile(), static_cast<int32_t>(filled / storage::kPageSize));
+
+  std::mt19937 random(1);
+  const auto table = full->tables().tableAs<ITable>(table_name::kAssetRecords);
+  std::vector<int32_t> ids;
+  for (int32_t id = 0;; ids.push_back(id)) {
+    std::u16string text(4000, u' ');
+    for (size_t at = 0; at < text.size(); ++at) {
+      if (at % 40 != 0) text[at] = static_cast<char16_t>(0x4E00 + random() % 3000);
+    }
+    const auto record = newRecord();
+    record->putString(record_field_id::kKeywords, text);
+    if (FAILED(table->addRecord(record, &id))) break;
+  }
+  EXPECT_TRUE(isPendingError(TableError::kCatalogTooLarge));
+  uerResetError_func();
+  ASSERT_GT(ids.size(), 3u);
+  EXPECT_NO_THROW(while (container.doSomeDeferred()){});
+  for (size_t deleted = 1; deleted < ids.size(); ++deleted) ASSERT_OK(table->deleteRecord(ids[deleted]));
+  ASSERT_OK(full->closeCatalog());
+
+  const auto reopened = openTestCatalog(target);
+  EXPECT_FALSE(isDamaged(reopened));
+  EXPECT_EQ(id_lists::read(engineOf(reopened).tables().tableAs<IIDList>(table_name::kAssetRecords)),
+            std::vector{ids.front()});
 }
 
 // A volume does not tell of quotas. The same happens to writes that go ahead on trust when it has just had much room.

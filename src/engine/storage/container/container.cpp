@@ -74,6 +74,11 @@ uint64_t Container::freeBytes() const {
   return uint64_t{kPageSize} * superPage_.freePages();
 }
 
+uint64_t Container::roomToGrow() const {
+  const std::shared_lock guard(mapsLock_);
+  return uint64_t{kPageSize} * (superPage_.pageLimit() - superPage_.pageCount() + superPage_.freePages());
+}
+
 uint64_t Container::freeBytesOnVolume() const { return file_->freeBytesOnVolume(); }
 
 int64_t Container::spareBytesOnVolume() {

@@ -71,6 +71,8 @@ class Container final : private BlockStore {
   bool isDamaged() const;
   uint64_t fileSize() const { return file_->size(); }
   uint64_t freeBytes() const;
+  /// How much more its logical files can take in before the container has reached the limit of its format.
+  uint64_t roomToGrow() const;
   uint64_t freeBytesOnVolume() const;
   /// What is left of those when the changes so far have been committed, at a guess; negative when they may not fit.
   int64_t spareBytesOnVolume();

@@ -20,7 +20,8 @@ void LogicalFile::reserve(uint64_t bytes) const {
   const uint64_t present = size();
   if (bytes <= present) return;
   try {
-    growTo(std::max(bytes, present + std::min(present / kGrowthShare, kLargestSpare)));
+    const uint64_t others = container_->roomToGrow() / kGrowthShare;
+    growTo(std::max(bytes, present + std::min({present / kGrowthShare, kLargestSpare, others})));
   } catch (const StorageError& error) {
     if (!isLackOfRoom(error.fault())) throw;
     growTo(bytes);

@@ -298,6 +298,8 @@ uint32_t CSuperPage::headerPagesFor(uint64_t entries) const {
   return static_cast<uint32_t>(divideUp(CPageMaps::wideAreaSize(entries), kPageSize));
 }
 
+uint64_t CSuperPage::pageLimit() const { return hasWideMaps() ? kWidePageLimit : kNarrowPageLimit; }
+
 void CSuperPage::claimFreePages(int32_t pages) {
   while (freePages() < pages) growContainer(pages - freePages());
 }
@@ -333,9 +335,7 @@ void CSuperPage::growContainer(uint32_t pages) {
   const uint64_t wanted = uint64_t{pageCount_} + std::max(pages, kLeastGrowth);
   const uint32_t newHeaderPages = std::max(headerPages_, headerPagesFor(wanted - headerPages_));
   const uint64_t newCount = wanted + (newHeaderPages - headerPages_);
-  if (newCount > (hasWideMaps() ? kWidePageLimit : kNarrowPageLimit)) {
-    throw StorageError(Fault::kContainerTooLarge, file_.path());
-  }
+  if (newCount > pageLimit()) throw StorageError(Fault::kContainerTooLarge, file_.path());
   file_.resize(bytesOf(newCount));
   blank_.resize(pageCount_, false);
   blank_.resize(newCount, true);

@@ -78,6 +78,8 @@ class CSuperPage {
   std::endian byteOrder() const { return order_; }
   uint32_t headerPages() const { return headerPages_; }
   uint32_t pageCount() const { return pageCount_; }
+  /// The format has no larger page numbers.
+  uint64_t pageLimit() const;
   /// Without the second copy.
   int32_t logicalFileCount() const { return fileCount_ - (hasSafetyCopy_ ? 1 : 0); }
   int32_t freePages() const { return maps_.length(CPageMaps::kFreeList); }

@@ -4,6 +4,7 @@
 
 #include "engine/storage/index/sort_distinct.h"
 #include "engine/storage/index/spellings.h"
+#include "engine/storage/index_interfaces.h"
 
 namespace storage {
 namespace {
@@ -20,6 +21,15 @@ uint64_t headOf(std::u16string_view characters) {
   uint64_t head = 0;
   for (size_t i = 0; i < kHeadLength; ++i) head = head << 16 | (i < characters.size() ? characters[i] : 0);
   return head;
+}
+
+/// What an index needs for the entries of a word in one record, at a guess.
+uint32_t bytesOfKeys(std::u16string_view word, PendingWords::Entries entries) {
+  constexpr size_t kLongest = IStringIndex::kKeyLength;
+  const bool isWhole = entries == PendingWords::Entries::kWholeWord;
+  const size_t characters = std::min(isWhole ? word.size() : word.size() / 2 + 1, kLongest);
+  const size_t bytesOfCharacter = std::ranges::all_of(word, [](char16_t unit) { return unit < 0x80; }) ? 1 : 3;
+  return static_cast<uint32_t>((isWhole ? 1 : word.size()) * (characters * bytesOfCharacter + sizeof(uint32_t)));
 }
 
 void append(PendingWords::Changes& all, const PendingWords::Changes& more) {
@@ -74,7 +84,8 @@ PendingWords::Word& PendingWords::findOrAdd(std::u16string foldedWord, Entries e
   if (slot.wordNumber == 0) {
     const size_t length = foldedWord.size();
     const bool mayVary = SoughtText::mayVary(foldedWord);
-    words_.push_back({std::move(foldedWord), entries, mayVary, {}});
+    const uint32_t bytes = bytesOfKeys(foldedWord, entries);
+    words_.push_back({std::move(foldedWord), entries, mayVary, bytes, {}});
     slot = {hash, static_cast<uint32_t>(words_.size())};
     textCount_ += entries == Entries::kWholeWord ? 1 : length;
     bytes_ += kBytesPerWord + length * (sizeof(char16_t) + sizeof(Text));
@@ -85,7 +96,8 @@ PendingWords::Word& PendingWords::findOrAdd(std::u16string foldedWord, Entries e
 void PendingWords::note(Direction direction, std::u16string foldedWord, Entries entries, int32_t recordID) {
   const auto record = static_cast<uint32_t>(recordID);
   const size_t keys = entries == Entries::kWholeWord ? 1 : foldedWord.size();
-  Changes& changes = findOrAdd(std::move(foldedWord), entries).changes;
+  Word& word = findOrAdd(std::move(foldedWord), entries);
+  Changes& changes = word.changes;
   mayHaveGot_.resize(kRecordsToldApart);
   std::vector<bool>::reference mayHaveGot = mayHaveGot_[record % kRecordsToldApart];
   if (direction == Direction::kComes) {
@@ -98,6 +110,7 @@ void PendingWords::note(Direction direction, std::u16string foldedWord, Entries 
   records.push_back(record);
   bytes_ += kBytesPerRecord;
   keyCount_ += keys;
+  if (direction == Direction::kComes) bytesOfNewKeys_ += word.bytesOfKeys;
 }
 
 bool PendingWords::isAdded(const std::u16string& foldedWord, Entries entries, int32_t recordID) const {

@@ -41,6 +41,8 @@ class PendingWords {
   bool isEmpty() const { return words_.empty(); }
   /// How many keys come or go, at most.
   size_t keyCount() const { return keyCount_; }
+  /// How much an index needs for those that come, at a guess.
+  size_t bytesOfNewKeys() const { return bytesOfNewKeys_; }
   /// What happens to the words that are the sought text, or that have it as a part, together.
   Changes changesOf(const SoughtText& text) const;
 
@@ -49,7 +51,8 @@ class PendingWords {
   struct Word {
     std::u16string characters;
     Entries entries;
-    bool mayVary;  ///< It may not have the usual spelling.
+    bool mayVary;          ///< It may not have the usual spelling.
+    uint32_t bytesOfKeys;  ///< In each record.
     Changes changes;
   };
   /// A word or the end of one.
@@ -83,6 +86,7 @@ class PendingWords {
   std::vector<bool> mayHaveGot_;
   size_t textCount_ = 0;
   size_t keyCount_ = 0;
+  size_t bytesOfNewKeys_ = 0;
   size_t bytes_ = 0;  ///< An estimate, which includes what sortedTexts() needs.
 };
 

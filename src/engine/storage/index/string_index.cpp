@@ -35,6 +35,9 @@ constexpr uint32_t kSearchedAtOnce = 1 << 17;
 constexpr size_t kLongLog = size_t{4} << 20;
 constexpr size_t kMostKeysForEachNew = 4;
 
+/// Waiting words leave the container so much room below its limit. Otherwise no deletion could be saved any more.
+constexpr uint64_t kRoomForLogs = uint64_t{8} << 20;
+
 /// The notes of the tree that name the logical files with waiting words: of those that are entering, and the others.
 constexpr size_t kEnteringNote = 1, kPendingNote = 2;
 constexpr uint64_t kLogMark = uint64_t{0x576F7264} << 32;  // "Word"
@@ -236,6 +239,7 @@ void CStringIndex::mergeSome(EnteringWords& words) {
     }
   }
   tree.removeSorted(gone);
+  if (come.size() > 0) require(file().container().roomToGrow() > kRoomForLogs, Fault::kContainerTooLarge);
   tree.insertSorted(come);
 }
 
@@ -466,16 +470,34 @@ void CStringIndex::forEachWord(std::u16string_view text, Split split, Work work)
 /// Changes wait in memory. They are merged when nobody writes, or between the writes when they become many.
 HRESULT CStringIndex::changeWords(const std::function<void()>& work) {
   return deferring([&] {
-    while (pending_.isFull()) {
+    mergeWhenTooMuchWaits();
+    work();
+    shortenLog();
+    if (pending_.isNearlyFull()) owner()->doDeferredSoon();
+  });
+}
+
+/// A change that failed here would be half made. Without room the words go on waiting, and the next commit reports it.
+void CStringIndex::mergeWhenTooMuchWaits() {
+  try {
+    while (pending_.isFull() || mayOutgrowContainer()) {
       const bool isLargeChange = pendingLog_.isPaused();
       while (onDoSomeDeferred() && isLargeChange) {
       }
       if (isLargeChange) pendingLog_.pause();
     }
-    work();
-    shortenLog();
-    if (pending_.isNearlyFull()) owner()->doDeferredSoon();
-  });
+  } catch (const StorageError& error) {
+    if (!isLackOfRoom(error.fault())) throw;
+  }
+}
+
+/// Close to the limit of the container the words enter early, so that the records that it still takes leave it room for
+/// deletions.
+bool CStringIndex::mayOutgrowContainer() const {
+  constexpr uint64_t kShareOfRoom = 4;  // leaves are not full, and other indexes have waiting words too
+  const uint64_t bytes = pending_.bytesOfNewKeys() + (entering_ ? entering_->words().bytesOfNewKeys() : 0);
+  const uint64_t room = file().container().roomToGrow();
+  return kShareOfRoom * bytes > room && room > kRoomForLogs;
 }
 
 /// Keeps the log from filling the memory during a long change.

@@ -77,6 +77,8 @@ class CStringIndex final : public IndexObject<IStringIndex> {
   void nameLogs();
   void mergeSome(storage::EnteringWords& words);
   void dropWaiting();
+  void mergeWhenTooMuchWaits();
+  bool mayOutgrowContainer() const;
   void shortenLog();
   /// Those in the tree.
   SoughtText::Spellings spellingsOf(const SoughtText& text) const;

@@ -54,7 +54,9 @@ enum class Fault : int32_t {
 };
 
 /// Whether a file cannot grow any more, which keeps nothing from being saved that needs no room.
-inline bool isLackOfRoom(Fault fault) { return fault == Fault::kDiskFull || fault == Fault::kFileTooLarge; }
+inline bool isLackOfRoom(Fault fault) {
+  return fault == Fault::kDiskFull || fault == Fault::kFileTooLarge || fault == Fault::kContainerTooLarge;
+}
 
 class StorageError : public std::exception {
  public:
