@@ -203,13 +203,40 @@ TEST_F(Maintenance, DeletionsAreSavedWhenAnOldFormatCatalogHasReachedItsLargestS
   uerResetError_func();
   ASSERT_GT(ids.size(), 3u);
   EXPECT_NO_THROW(while (container.doSomeDeferred()){});
-  for (size_t deleted = 1; deleted < ids.size(); ++deleted) ASSERT_OK(table->deleteRecord(ids[deleted]));
+  for (size_t deleted = 1; deleted < ids.size(); ++deleted) {
+    ASSERT_OK(table->deleteRecord(ids[deleted]));
+    if (deleted != ids.size() / 2) continue;
+    ASSERT_OK(full->commitForShutdown());
+    container.resizeFile(container.createFile(), static_cast<int32_t>(container.roomToGrow() / storage::kPageSize));
+  }
   ASSERT_OK(full->closeCatalog());
 
   const auto reopened = openTestCatalog(target);
   EXPECT_FALSE(isDamaged(reopened));
   EXPECT_EQ(id_lists::read(engineOf(reopened).tables().tableAs<IIDList>(table_name::kAssetRecords)),
             std::vector{ids.front()});
+}
+
+// Some file systems have no larger ones. The journal is a file of its own.
+TEST_F(Maintenance, DeletionsAreSavedWhenTheFileCannotGrow) {
+  std::string manyWords;
+  for (int number = 10'000; number < 10'500; ++number) manyWords += std::to_string(number) + ' ';
+  const auto record = newRecord();
+  record->putString(record_field_id::kKeywords, CXString(manyWords));
+  ASSERT_OK(catalog.table()->addRecord(record, nullptr));
+  storage::Container& container = engineOf(catalog.get()).container()->container();
+  while (container.doSomeDeferred()) {
+  }
+  container.resizeFile(container.createFile(), static_cast<int32_t>(container.freeBytes() / storage::kPageSize));
+  ASSERT_OK(catalog.as<IQorDB>()->commitForShutdown());
+  {
+    const FullDisk largest(std::filesystem::file_size(catalog.path()));
+    const std::vector<int32_t> ids = id_lists::read(catalog.table().as<IIDList>()).value();
+    for (const int32_t id : ids) ASSERT_OK(catalog.table()->deleteRecord(id));
+    ASSERT_OK(catalog->closeCatalog());
+  }
+  catalog.reopen();
+  EXPECT_TRUE(id_lists::read(catalog.table().as<IIDList>()).value().empty());
 }
 
 // A volume does not tell of quotas. The same happens to writes that go ahead on trust when it has just had much room.

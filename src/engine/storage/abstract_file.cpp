@@ -105,7 +105,11 @@ bool CAbstractFile::doSomeDeferred() {
 
 bool CAbstractFile::saveDeferred() {
   if (workForContainer([this] { return doesDeferredBeforeCommit(); })) {
-    while (workForContainer([this] { return doSomeDeferred(); })) {
+    try {
+      while (workForContainer([this] { return doSomeDeferred(); })) {
+      }
+    } catch (const StorageError& error) {
+      if (!isLackOfRoom(error.fault())) throw;  // there may still be room to save it for later
     }
   }
   return workForContainer([this] { return behind_ = onSaveDeferred(); });

@@ -206,7 +206,9 @@ bool CStringIndex::onSaveDeferred() {
     pendingLog_.save(file().container(), file().number(), pending_);
     nameLogs();
   } catch (const StorageError& error) {
-    if (error.fault() != Fault::kTooManyLogicalFiles) throw;
+    // Words that only leave the index need no room in it.
+    constexpr std::array kNoRoomForLog{Fault::kTooManyLogicalFiles, Fault::kContainerTooLarge, Fault::kFileTooLarge};
+    if (std::ranges::find(kNoRoomForLog, error.fault()) == kNoRoomForLog.end()) throw;
     while (onDoSomeDeferred()) {
     }
   }
