@@ -199,6 +199,7 @@ TEST(SceneLooks, DecideBeforeTimes) {
       {"aabbc", "ddaabbc", {-1, 0, 1, 2}},
       {"aabbaabb", "dddaabbaabb", {-1, 0, 1, 2, 3}},  // A conversation.
       {"aabbaabb", "bbaabb", {1, 2, 3}},
+      {"abbaababaabbaab", "abbaabaabbaab", {0, 1, 2, 3, 6, 7, 8, 9}},
       {"aabbcc", "aaddcc", {0, 1, 2}},  // Its colours were corrected.
       {"aabbcc", "ccaabb", {2, 0, 1}},
       {"aabbbbcc", "aaccdddd", {0, 2, -1}},  // One was taken out, and another came behind the last.

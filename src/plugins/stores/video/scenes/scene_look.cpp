@@ -8,6 +8,7 @@
 #include <ranges>
 #include <set>
 #include <tuple>
+#include <utility>
 
 namespace {
 
@@ -20,6 +21,8 @@ constexpr double kLeastCorrelation = 0.9;
 /// How many scenes of the same shapes must have moved together. Single ones are often alike, as all are that a
 /// telephone has taken upright, between black bars.
 constexpr int32_t kFewestOfShape = 2;
+/// How many scenes must have moved side by side to be found before single ones.
+constexpr size_t kLongRow = 4;
 /// In seconds. Scenes that have moved together differ by no more.
 constexpr double kSameMove = 0.25;
 constexpr int32_t kNone = -1;
@@ -71,9 +74,15 @@ double overlapOf(const VideoScene& a, const VideoScene& b) {
 class Recognition {
  public:
   Recognition(std::span<const VideoScene> present, std::span<const VideoScene> former)
-      : present_(present), former_(former), matches_(present.size(), kNone), isFound_(former.size()) {}
+      : present_(present), former_(former), matches_(present.size(), kNone), isFound_(former.size()) {
+    for (size_t i = 0; i < former.size(); ++i) {
+      if (!former[i].hasGone) order_.push_back(i);
+    }
+    std::ranges::sort(order_, {}, [this](size_t i) { return startOf(former_[i]); });
+  }
 
   std::vector<int32_t> run() {
+    findMovedRows();
     findMoved(areAlike, 1);
     findMoved(haveSameShape, kFewestOfShape);
     if (isOtherVideo()) return matches_;
@@ -112,19 +121,14 @@ class Recognition {
     for (size_t i = 0; i < matches_.size(); ++i) {
       if (matches_[i] != kNone) places[static_cast<size_t>(matches_[i])] = static_cast<int32_t>(i);
     }
-    std::vector<size_t> order;  // What had gone before has no place among the others.
-    for (size_t i = 0; i < former_.size(); ++i) {
-      if (!former_[i].hasGone) order.push_back(i);
-    }
-    std::ranges::sort(order, {}, [this](size_t i) { return startOf(former_[i]); });
     std::vector<Gap> gaps(former_.size());
     int32_t before = kNone;
-    for (const size_t i : order) {
+    for (const size_t i : order_) {
       gaps[i].before = before;
       if (places[i] != kNone) before = places[i];
     }
     auto behind = static_cast<int32_t>(present_.size());
-    for (const size_t i : std::views::reverse(order)) {
+    for (const size_t i : std::views::reverse(order_)) {
       gaps[i].behind = behind;
       if (places[i] != kNone) behind = places[i];
     }
@@ -139,6 +143,39 @@ class Recognition {
       if (votes < fewest) break;
       forEachFormer([&](const VideoScene& scene) { return findAt(scene, startOf(scene) + move * kSameMove, areSame); });
     }
+  }
+
+  /// Those that have moved in long rows. In a conversation, some scenes always look like others that lie as far from
+  /// them as the rest has moved.
+  void findMovedRows() {
+    for (const auto& [votes, move] : commonMoves(areAlike)) {
+      if (std::cmp_less(votes, kLongRow)) break;
+      findRows(move * kSameMove);
+    }
+  }
+
+  /// Scenes that still follow each other, and last as long as before.
+  void findRows(double move) {
+    std::vector<size_t> row;
+    int32_t next = kNone;  // Behind the row.
+    const auto endRow = [&] {
+      if (row.size() >= kLongRow) {
+        for (const size_t i : std::views::reverse(row)) take(--next, i);
+      }
+      row.clear();
+    };
+    for (const size_t i : order_) {
+      const VideoScene& scene = former_[i];
+      const int32_t place = isFound_[i] ? kNone : findAt(scene, startOf(scene) + move, areAlike);
+      if (place != next) endRow();  // It may have taken the same place.
+      if (place == kNone || matches_[static_cast<size_t>(place)] != kNone ||
+          std::abs(endOf(present_[static_cast<size_t>(place)]) - endOf(scene) - move) > kSameMove) {
+        continue;
+      }
+      row.push_back(i);
+      next = place + 1;
+    }
+    endRow();
   }
 
   /// By how many steps of `kSameMove` scenes that are still to be found have moved. What most have in common comes
@@ -164,10 +201,13 @@ class Recognition {
   void forEachFormer(const Find& find) {
     for (size_t i = 0; i < former_.size(); ++i) {
       const int32_t place = isFound_[i] ? kNone : find(former_[i]);
-      if (place == kNone) continue;
-      matches_[static_cast<size_t>(place)] = static_cast<int32_t>(i);
-      isFound_[i] = true;
+      if (place != kNone) take(place, i);
     }
+  }
+
+  void take(int32_t place, size_t former) {
+    matches_[static_cast<size_t>(place)] = static_cast<int32_t>(former);
+    isFound_[former] = true;
   }
 
   /// The free scene that is the same as this one and begins at that time.
@@ -198,6 +238,8 @@ class Recognition {
   const std::span<const VideoScene> former_;
   std::vector<int32_t> matches_;
   std::vector<bool> isFound_;
+  /// The former scenes by their times. What had gone before has no place among the others.
+  std::vector<size_t> order_;
 };
 
 }  // namespace
