@@ -747,8 +747,11 @@ bool FileMatching::isOfOther(IAssetTag* record, IAssetAccess* file, const CXStri
   const bool isCurrent = KnownState(cataloger_.env_, cataloger_.catalog_, values).isCurrent(file, state);
   if (!path) return !isCurrent && isOtherMember(record, file) && cataloger_.noteGone(record);
   if (isCurrent && !hasOtherNumber(cataloger_.env_, record, nativePath(*path))) return false;
-  follow(file, /*hasRecord=*/true);
   const ErrorSilencer quiet;
+  // The record may have read it through a link or another mount, and so may those of its neighbours.
+  const auto known = marksOf(record);
+  const auto own = known ? fileAt(known->path) : nullptr;
+  follow(isSameAsset(own, file) ? own.get() : file, /*hasRecord=*/true);
   const auto present = cataloger_.fetchRecord(nullptr, idOf(record));
   return leftAlone_.contains(idOf(record)) ||
          (present && referencedFile(cataloger_.env_, present) != referencedFile(cataloger_.env_, record));

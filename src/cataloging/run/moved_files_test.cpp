@@ -913,6 +913,25 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenABackupOnAnotherDiskIsCatalogedFirst) {
   EXPECT_EQ(captionOf("Rome/letter.txt"), "Rome;");
 }
 
+TEST_F(MovedFiles, KeepTheirRecordsWhenALinkLeadsToThemOnceTheyHaveExchangedTheirNames) {
+  if (platform::lastingIdentityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
+  const std::string one = "Pictures/1.txt";
+  const std::string two = "Pictures/2.txt";
+  files_.write(one, "of Rome");
+  files_.write(two, "of Paris, too");
+  fs::create_directory_symlink("Pictures", files_ / "link");
+  describe(one, "Rome");
+  describe("link/2.txt", "Paris");
+  for (const char* folder : {"link", "Pictures"}) {
+    fs::rename(files_ / one, files_ / "between");
+    fs::rename(files_ / two, files_ / one);
+    fs::rename(files_ / "between", files_ / two);
+    run(folder);
+    EXPECT_EQ(captionOf(one), files_.read(one) == "of Rome" ? "Rome;" : "Paris;") << folder;
+    EXPECT_EQ(captionOf(two), files_.read(two) == "of Rome" ? "Rome;" : "Paris;") << folder;
+  }
+}
+
 TEST_F(MovedFiles, LeaveTheirRecordsToEditedPhotosUnderOtherNamesOnceTheyAreGone) {
   if (platform::identityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
   const std::vector<std::string> brighter{"-modulate", "125"};
