@@ -913,6 +913,25 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenABackupOnAnotherDiskIsCatalogedFirst) {
   EXPECT_EQ(captionOf("Rome/letter.txt"), "Rome;");
 }
 
+TEST_F(MovedFiles, KeepTheirRecordsWhenANewVersionWasCatalogedBeforeItWasWhole) {
+  if (platform::lastingIdentityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
+  for (const std::string unfinished : {"A1B2C300", "letter.txt.part"}) {
+    const std::string file = "of " + unfinished + ".txt";
+    files_.write(file, "first");
+    describe(file, "Rome");
+    files_.write(unfinished, "the second");
+    run("");
+    fs::rename(files_ / unfinished, files_ / file);
+    EXPECT_EQ(captionOf(file), "Rome;") << unfinished;
+  }
+  files_.write("deleted.txt", "first");
+  describe("deleted.txt", "Rome");
+  files_.write("other.txt", "another one");
+  run("");
+  fs::rename(files_ / "other.txt", files_ / "deleted.txt");
+  EXPECT_EQ(captionOf("deleted.txt"), "(none);");
+}
+
 TEST_F(MovedFiles, KeepTheirRecordsWhenALinkLeadsToThemOnceTheyHaveExchangedTheirNames) {
   if (platform::lastingIdentityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
   const std::string one = "Pictures/1.txt";
