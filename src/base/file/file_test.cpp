@@ -165,6 +165,10 @@ TEST(Volumes, NetworkNamesUseTheOuterShare) {
   CXString local;
   ASSERT_TRUE(fsuUNCToLocalPathUnicode(name, &local, shares));
   EXPECT_EQ(local, u"/srv/a/b/f");
+  // Others mount the share by the machine's full name, or by its address.
+  for (const CXString& server : {GetLocalComputerName() + u".example", CXString("127.0.0.1")}) {
+    EXPECT_TRUE(fsuUNCToLocalPathUnicode(u"//" + server + u"/outer/b/f", &local, shares)) << server.toUtf8();
+  }
   EXPECT_FALSE(fsuUNCToLocalPathUnicode("//elsewhere!/outer/f", &local, shares));
   EXPECT_EQ(fsuGetCanonicalPathname("/srv/ab/f", shares), u"/srv/ab/f");
 

@@ -1,6 +1,7 @@
 #include "base/file/volumes.h"
 
 #include "base/file/path.h"
+#include "base/system/host.h"
 #include "platform/system/accounts.h"
 #include "platform/system/file_system.h"
 
@@ -18,6 +19,11 @@ std::optional<platform::Mount> mountOfExisting(const CXString& path) {
 CXString GetLocalComputerName() {
   const std::string host = platform::hostName();
   return host.substr(0, host.find('.'));
+}
+
+bool fsuIsThisComputer(const CXString& server) {
+  const CXString name = server.view().substr(0, server.view().find(u'.'));
+  return name.equals(GetLocalComputerName(), kCompareIgnoreCase) || oneIsLocalAddress(server);
 }
 
 DriveType GetDriveType_Unicode(const CXString& path) {
@@ -74,7 +80,7 @@ bool fsuGetIndWinShare(const CXString& path, size_t index, CXString* shareName, 
 
 bool fsuUNCToLocalPathUnicode(const CXString& networkName, CXString* localPath, const Shares& shares) {
   const PathParts parts = cruSplitPath_Unicode(networkName);
-  if (!parts.isUNC || !parts.server.equals(GetLocalComputerName(), kCompareIgnoreCase)) return false;
+  if (!parts.isUNC || !fsuIsThisComputer(parts.server)) return false;
   for (const platform::Share& share : shares) {
     if (!parts.share.equals(share.name, kCompareIgnoreCase)) continue;
     *localPath = ofiAppendFileOrFolder(ofiAppendFileOrFolder(share.folder, parts.folders), parts.file);

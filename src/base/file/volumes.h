@@ -35,6 +35,9 @@ bool GetDiskFreeSpace_Unicode(const CXString& path, uint64_t* freeBytes);
 
 /// What stands for this machine in network names: its name without the domain.
 CXString GetLocalComputerName();
+/// Whether the server of a network name is this machine. Others may reach it by its name, with or without the domain,
+/// or by an address.
+bool fsuIsThisComputer(const CXString& server);
 
 /// The network name of a path on a mounted SMB share; a network name stays as it is.
 bool ofiGetUniversalName(const CXString& path, CXString* networkName);

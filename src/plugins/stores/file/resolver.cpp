@@ -146,9 +146,8 @@ Path ResolveByCandidates(const FileReference& reference, const VolumeTable& volu
   if (!reference.networkName.isEmpty()) candidates.push_back(volumes.UNCPathToLocalPath(reference.networkName));
 
   // The local path of a file on another machine's share means nothing here.
-  const bool isLocal =
-      reference.localPath != reference.networkName &&
-      (reference.server.isEmpty() || reference.server.equals(GetLocalComputerName(), kCompareIgnoreCase));
+  const bool isLocal = reference.localPath != reference.networkName &&
+                       (reference.server.isEmpty() || fsuIsThisComputer(reference.server));
   const bool mayBeOtherDisc = labelCheck && reference.driveType == DriveType::kOptical;
   if (isLocal && !mayBeOtherDisc && reference.localPath.startsWith("/")) {
     candidates.push_back(nativePath(reference.localPath));

@@ -153,7 +153,7 @@ Pack answerMacPathRequest(CFileSharingInfo& sharing, PackView request, IRemoteMo
   if (networkName && user) {
     std::u16string name = *networkName;
     std::ranges::replace(name, u'\\', u'/');
-    const bool isOurs = cruSplitPath_Unicode(name).server.equals(GetLocalComputerName(), kCompareIgnoreCase);
+    const bool isOurs = fsuIsThisComputer(cruSplitPath_Unicode(name).server);
     const auto path = isOurs ? VolumeTable::current()->UNCPathToLocalPath(name) : std::nullopt;
     if (Pack pack = path ? MacRefFromSFMPath(sharing, *path, *user, servers) : Pack()) return pack;
   }
