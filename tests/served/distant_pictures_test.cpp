@@ -267,31 +267,44 @@ TEST_F(DistantPictures, StayWithTheirRecordsAndTheReasonIsTold) {
   EXPECT_TRUE(run({"list", served("Trip")}).empty());
 }
 
-TEST_F(DistantPictures, AreLedToAnotherFileOfTheServerWhenTheirDiskIsAway) {
+TEST_F(DistantPictures, AreLedToAnotherFileForAllWhenTheirDiskIsAway) {
   if (!canMount()) GTEST_SKIP() << "may not mount";
   const auto other = makePicture("-seed 9 -size 64x48 plasma:", "jpg");
   folder_.write("other.jpg", std::string(other.begin(), other.end()));
   const std::string place = folder_ / shared_ + "/other.jpg";
   // On a computer with a disk of its own, which has the picture.
-  const auto withDisk = [&](const std::string& disk, const std::string& folder, const Words& command) {
-    Words words{"/usr/bin/unshare",
-                "-rm",
-                "sh",
-                "-c",
-                "mount -t tmpfs /dev/card \"$1\" && mkdir -p \"$2\" && cp -p \"$3\" \"$2\" && shift 3 && exec \"$@\"",
-                "sh",
-                disk,
-                folder,
-                folder_ / "other.jpg"};
+  const auto withDisk = [&](const std::string& disk, const std::string& folder, const Words& command,
+                            const std::string& shownAs = "tmpfs /dev/card") {
+    Words words{
+        "/usr/bin/unshare",
+        "-rm",
+        "sh",
+        "-c",
+        "mount -t tmpfs /dev/card \"$1\" && mkdir -p \"$2\" && cp -p \"$3\" \"$2\" && "
+        "sed \"s|tmpfs /dev/card|$4|\" /proc/self/mountinfo > \"$5\" && mount --bind \"$5\" /proc/$$/mountinfo && "
+        "shift 5 && exec \"$@\"",
+        "sh",
+        disk,
+        folder,
+        folder_ / "other.jpg",
+        shownAs,
+        folder_ / "mounts"};
     words.insert(words.end(), command.begin(), command.end());
     Program program(words);
     return program.lines();
   };
-  withDisk("/media", "/media/card", {CATALOG_DRIVER, "add", served("Trip"), "/media/card"});
+  const auto addFromCard = [&] {
+    withDisk("/media", "/media/card", {CATALOG_DRIVER, "add", served("Trip"), "/media/card"});
+  };
+  const Words locate = clientStep("locate " + place, address_);
+  addFromCard();
   run({"delete", served("Trip"), kPhoto});
 
-  EXPECT_THAT(withDisk(folder_ / shared_, folder_ / shared_, clientStep("locate " + place, address_)),
-              ElementsAre(HasSubstr("does not know the file")));
+  EXPECT_THAT(withDisk(folder_ / shared_, folder_ / shared_, locate), ElementsAre(HasSubstr("does not know the file")));
+  EXPECT_THAT(withDisk(folder_ / shared_, folder_ / shared_, locate, "nfs4 nas:/pictures"), ElementsAre("done"));
+  run({"forget", served("Trip"), "other.jpg"});
+
+  addFromCard();
   std::filesystem::rename(folder_ / "other.jpg", place);
   update();
   EXPECT_THAT(client("locate " + place, address_, shared_), ElementsAre("done"));

@@ -6,6 +6,7 @@
 
 #include "base/error/error_state.h"
 #include "base/file/path.h"
+#include "base/file/volumes.h"
 #include "base/product/product_info.h"
 #include "base/resources/module_resources.h"
 #include "cataloging/run/asset_helpers.h"
@@ -18,6 +19,7 @@
 #include "operations/dialogs/delete_records_dialog.h"
 #include "operations/saving/record_saving.h"
 #include "operations/selection/asset_files.h"
+#include "operations/selection/contained_assets.h"
 #include "operations/selection/own_asset.h"
 #include "operations/selection/record_values.h"
 #include "operations/selection/relocated_files.h"
@@ -51,7 +53,7 @@ bool updateOrRecatalogRecord(const tCatalogerListEntry& entry, const SelectedRec
 
 struct InPlace {
   AssetPtr asset;         ///< Null for one that is missing, or whose disk is.
-  bool isForAll = false;  ///< The server's disk may come back, so that only another file of the server may replace it.
+  bool isForAll = false;  ///< The server's disk may come back, so that only another file for all may replace it.
 };
 
 /// Nothing, with the reason reported, when the server may have one: that stays where all the others find it.
@@ -67,8 +69,13 @@ std::optional<InPlace> assetInPlace(const SelectedRecord& record) {
   return std::nullopt;
 }
 
-/// A server tells only of files that have records. A private one may lie at the same path.
-bool checkIsOnServer(const SelectedRecord& record, IAssetAccess* file) {
+/// Whether others find the file, too. What lies on a network drive has a name for all, though the server may not have
+/// mounted it. A server tells only of files that have records, as a private one may lie at the same path.
+bool checkIsForAll(const SelectedRecord& record, IAssetAccess* file) {
+  AssetPtr outermost(file);
+  while (const AssetPtr outside = containerOf(outermost)) outermost = outside;
+  const auto path = localFilePath(outermost);
+  if (path && GetDriveType_Unicode(*path) == DriveType::kRemote) return true;
   bool isSame = false;
   SavedError::of([&] {
     AssetPtr there;
@@ -229,7 +236,7 @@ bool CSelectionHelper::UpdateSelectedAssetReferences() {
                                 const AssetPtr located = locateAsset(record, relocated);
                                 if (!located)
                                   return !isPendingError(SelectionError::kNotInChosenFile) && passOverMissing(record);
-                                if (inPlace->isForAll && !checkIsOnServer(record, located)) {
+                                if (inPlace->isForAll && !checkIsForAll(record, located)) {
                                   cancelled_ = true;
                                   return false;
                                 }
