@@ -23,6 +23,7 @@
 #include "interfaces/database/qor_db.h"
 #include "interfaces/options/option_ids.h"
 #include "operations/saving/record_saving.h"
+#include "operations/selection/relocated_files.h"
 #include "platform/system/read_faults.h"
 #include "services/values/asset_xref_field.h"
 
@@ -248,7 +249,10 @@ bool CCataloger::catalogContents(IAssetAccess* asset, const Placement& place, co
     collectUnderName(asset);
   }
   if (stop_ || canceled_) return listed;
-  if (isFolder && complete) matching_->addWalked(asset);
+  if (isFolder && complete) {
+    matching_->addWalked(asset);
+    completeFolderCategory({.env = env_, .catalog = catalog_, .categories = categoriesInUse_, .asset = asset});
+  }
   if (complete && known.areListed && outcome.record && !isFolder && failures_ == failuresBefore && !hasEnded()) {
     noteGoneContents(outcome.record, found);
   }

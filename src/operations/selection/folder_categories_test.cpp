@@ -110,6 +110,10 @@ TEST_F(FolderCategories, LeadToTheirFoldersAlsoWhenTheseHaveBeenRenamed) {
   files.write("trip/old/b.txt", "another text");
   EXPECT_GT(sizeOfReference("trip/new"), 0U);
   EXPECT_EQ(total(), 2);
+
+  // As former versions left it.
+  EXPECT_OK(tree->deleteFieldValue(ofFolder("trip/new"), category_field_uid::kFolderReference));
+  EXPECT_GT(sizeOfReference("trip/new"), 0U);
 }
 
 TEST_F(FolderCategories, OfTheSameNameStayApartWhereNamesAreUnique) {

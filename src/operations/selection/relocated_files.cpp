@@ -190,6 +190,19 @@ bool isOnlyFolder(ICatalog* catalog, ICategories& categories, int32_t category, 
          SUCCEEDED(categories.findWindowsDirectoryCategory(platform::parentPath(folder), &above)) && parent == above;
 }
 
+void completeFolderCategory(const SelectedRecord& folder) {
+  const ErrorSilencer quiet;
+  const auto path = localFilePath(folder.asset);
+  int32_t category = 0;
+  bool isComplete = false;
+  if (!path || !folder.categories || FAILED(folder.categories->findWindowsDirectoryCategory(*path, &category)) ||
+      FAILED(folder.categories->hasFieldValue(category, category_field_uid::kFolderReference, &isComplete)) ||
+      isComplete) {
+    return;
+  }
+  if (const auto reference = referenceTo(folder, nativePath(*path))) setReference(folder, category, *reference);
+}
+
 AssetPtr assetInFile(const SelectedRecord& record, IAssetAccess* file) {
   const ErrorSilencer quiet;
   if (cataloging::referenceDepth(record.tag).value_or(0) == 0) return file;

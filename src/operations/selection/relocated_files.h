@@ -25,6 +25,10 @@ std::optional<ReferencedFile> formerFile(const SelectedRecord& record);
 /// tells more of its photos.
 bool isOnlyFolder(ICatalog* catalog, ICategories& categories, int32_t category, const std::string& folder);
 
+/// Gives the category of a folder that has been cataloged the reference that synchronizing needs. Former versions made
+/// those of moved photos without it. `folder` tells whose it is, and has no record.
+void completeFolderCategory(const SelectedRecord& folder);
+
 class RelocatedFiles {
  public:
   /// The record's asset, if its file lies where the located ones are; null otherwise, without an error. Of folders that
