@@ -300,6 +300,7 @@ TEST_F(DistantPictures, AreLedToAnotherFileForAllWhenTheirDiskIsAway) {
   addFromCard();
   run({"delete", served("Trip"), kPhoto});
 
+  EXPECT_THAT(client("locate", address_), ElementsAre(HasSubstr("not connected"))) << "nobody can be asked";
   EXPECT_THAT(withDisk(folder_ / shared_, folder_ / shared_, locate), ElementsAre(HasSubstr("does not know the file")));
   EXPECT_THAT(withDisk(folder_ / shared_, folder_ / shared_, locate, "nfs4 nas:/pictures"), ElementsAre("done"));
   run({"forget", served("Trip"), "other.jpg"});

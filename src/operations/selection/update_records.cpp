@@ -63,7 +63,8 @@ std::optional<InPlace> assetInPlace(const SelectedRecord& record) {
   if (found.asset || !isServed(record.catalog) || missing.code() == static_cast<int32_t>(Error::kFileNotFound)) {
     return found;
   }
-  found.isForAll = missing.code() == kDiskAwayError;
+  // Where nobody can show another file, one whose disk is away is not to pass for one that has gone.
+  found.isForAll = missing.code() == kDiskAwayError && updGetProductHasUI();
   if (found.isForAll) return found;
   missing.report();
   return std::nullopt;
