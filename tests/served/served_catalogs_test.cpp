@@ -187,6 +187,25 @@ TEST_F(ServedCatalogs, ClientsThatCatalogTheSameFolderAtOnceMakeOneRecordOfEachF
   stop();
 }
 
+TEST_F(ServedCatalogs, ClientsThatCatalogAMovedFolderAtOnceMakeNoSecondRecords) {
+  constexpr size_t kFiles = 60;
+  for (size_t number = 0; number < kFiles; ++number) {
+    const std::string name = std::to_string(number);
+    folder_.write("files/" + name + ".txt", "about " + name);
+  }
+  makeCatalog("Shared", "files");
+  ASSERT_NO_FATAL_FAILURE(start());
+  std::filesystem::rename(folder_ / "files", folder_ / "moved");
+  const Words adding{CATALOG_DRIVER, "add", served("Shared"), folder_ / "moved"};
+  std::array clients{Program(adding), Program(adding), Program(adding)};
+  for (Program& client : clients) {
+    const Words lines = client.lines();
+    EXPECT_EQ(client.waitForEnd(), 0) << testing::PrintToString(lines);
+  }
+  EXPECT_EQ(run({"list", served("Shared")}).size(), kFiles);
+  stop();
+}
+
 TEST_F(ServedCatalogs, AKilledServerHasSavedWhatItAnswered) {
   copies("files", 200);
   makeCatalog("Edited", "files");

@@ -314,8 +314,6 @@ class CCataloger {
   std::unique_ptr<cataloging::RecordTemplates> templates_;
   std::unique_ptr<cataloging::AssetNotes> notes_;
   const std::unique_ptr<cataloging::FileMatching> matching_;
-  /// The record that was made last.
-  int32_t lastAdded_ = 0;
   /// During a run.
   cataloging::ReadAhead* readAhead_ = nullptr;
   int32_t decodingThreads_;

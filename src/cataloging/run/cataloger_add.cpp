@@ -64,13 +64,13 @@ bool CCataloger::addAssetToCatalog(IAssetAccess* source, const Placement& place,
   return succeeded;
 }
 
-/// Two clients that catalog the same folder both find that a file has no record, and both make one. The first stays.
+/// Two clients that catalog the same folder both find that a file has no record, and both make one. The first stays. Or
+/// one has led the record of a moved file there while the other was looking for it.
 bool CCataloger::giveWayToOthers(IAssetTag* record, IAssetAccess* asset, const Placement& place,
                                  const AssetBaseInfo& info, Matches* found) {
   const int32_t own = idOf(record);
-  // Only a gap in the numbers can hold records that others have added since the asset was looked for.
   bool isServed = false;
-  if (std::exchange(lastAdded_, own) == own - 1 || FAILED(catalog_->getIsRemote(&isServed)) || !isServed) return false;
+  if (FAILED(catalog_->getIsRemote(&isServed)) || !isServed) return false;
   const ScopeGuard bothMayStay(uerIgnoreError);
   Matches earlier;
   if (!searchRecordsOf(asset, info, centralFolder_->copiesAssets(), place, &earlier)) return false;
