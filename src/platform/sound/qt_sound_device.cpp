@@ -89,6 +89,8 @@ class QtSoundDevice final : public sound::Device {
     if (isRecording()) takeInput();
     if (source_ && source_->error() != QAudio::NoError && source_->error() != QAudio::UnderrunError) recorded_.clear();
     input_ = nullptr;
+    // Qt handles events while it destroys a source. Those of one that still runs would read from a closed stream.
+    if (source_) source_->stop();
     source_.reset();
     return std::exchange(recorded_, {});
   }
