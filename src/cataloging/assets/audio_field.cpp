@@ -16,6 +16,7 @@ constexpr FourCC kChannelsKey = "CHAN"_fcc;
 constexpr FourCC kLengthKey = "MSEC"_fcc;
 constexpr FourCC kSamplesKey = "DATA"_fcc;
 
+/// The recording dialog names them.
 constexpr size_t kRecordingSeconds = 30;
 constexpr size_t kSmallestRecordingBuffer = 1 << 20;
 constexpr int32_t kMostChannels = 8;
