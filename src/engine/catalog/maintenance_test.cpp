@@ -217,6 +217,36 @@ TEST_F(Maintenance, DeletionsAreSavedWhenAnOldFormatCatalogHasReachedItsLargestS
             std::vector{ids.front()});
 }
 
+// The last records leave words that wait for good, and a deletion of many others uses up the room for their log.
+TEST_F(Maintenance, DeletionsAreSavedWhenWordsFindNoRoomInAnOldFormatCatalog) {
+  const auto full = makeObject<CCommonDatabase>();
+  full->setFormatForCreation({.version = kOldFormatVersion});
+  ASSERT_OK(full->createWithLayout(nullptr, newFileRef(target)));
+  storage::Container& container = full->container()->container();
+  const int32_t others = container.createFile();
+  const auto leaveRoom = [&](uint64_t bytes) {
+    const uint64_t taken = (container.roomToGrow() - bytes) / storage::kPageSize;
+    container.resizeFile(others, container.pagesOf(others) + static_cast<int32_t>(taken));
+  };
+  const auto table = full->tables().tableAs<ITable>(table_name::kAssetRecords);
+  std::string manyWords;
+  for (int number = 10'000; number < 12'000; ++number) manyWords += std::to_string(number) + ' ';
+  const auto record = newRecord();
+  record->putString(record_field_id::kKeywords, CXString(manyWords));
+  std::array<int32_t, 2> ids;
+  for (int32_t& id : ids) ASSERT_OK(table->addRecord(record, &id));
+  leaveRoom(4 << 20);
+  ASSERT_OK(full->commitForShutdown());
+  EXPECT_THROW(while (container.doSomeDeferred()){}, storage::StorageError);
+
+  leaveRoom(0);
+  for (const int32_t id : ids) ASSERT_OK(table->deleteRecord(id));
+  ASSERT_OK(full->closeCatalog());
+  const auto reopened = openTestCatalog(target);
+  EXPECT_FALSE(isDamaged(reopened));
+  EXPECT_TRUE(id_lists::read(engineOf(reopened).tables().tableAs<IIDList>(table_name::kAssetRecords)).value().empty());
+}
+
 // Some file systems have no larger ones. The journal is a file of its own.
 TEST_F(Maintenance, DeletionsAreSavedWhenTheFileCannotGrow) {
   std::string manyWords;

@@ -176,13 +176,15 @@ void CStringIndex::dropWaiting() {
   enteringLog_.discard(file().container());
 }
 
-bool CStringIndex::onDoSomeDeferred() {
+bool CStringIndex::onDoSomeDeferred() { return mergeNext(kRoomForLogs); }
+
+bool CStringIndex::mergeNext(uint64_t roomToLeave) {
   if (!entering_) {
     entering_.emplace(std::exchange(pending_, {}), kKeyLength);
     enteringLog_ = std::exchange(pendingLog_, {});
   }
   try {
-    mergeSome(*entering_);
+    mergeSome(*entering_, roomToLeave);
   } catch (...) {
     entering_->startAgain();
     throw;
@@ -206,13 +208,29 @@ bool CStringIndex::onSaveDeferred() {
     pendingLog_.save(file().container(), file().number(), pending_);
     nameLogs();
   } catch (const StorageError& error) {
-    // Words that only leave the index need no room in it.
     constexpr std::array kNoRoomForLog{Fault::kTooManyLogicalFiles, Fault::kContainerTooLarge, Fault::kFileTooLarge};
     if (std::ranges::find(kNoRoomForLog, error.fault()) == kNoRoomForLog.end()) throw;
-    while (onDoSomeDeferred()) {
+    joinWaiting();
+    while (mergeNext(0)) {
     }
   }
   return entering_ || !pending_.isEmpty();
+}
+
+/// For a container without room for logs. The index needs none for words that leave it, nor for those that a record has
+/// lost again before they had entered.
+void CStringIndex::joinWaiting() {
+  if (entering_) {
+    PendingWords all = entering_->words();
+    pending_.repeat([&](auto direction, const auto& word, auto entries, uint32_t record) {
+      all.note(direction, word, entries, static_cast<int32_t>(record));
+    });
+    pending_ = std::move(all);
+    entering_.reset();
+  }
+  enteringLog_.discard(file().container());
+  pendingLog_.discard(file().container());
+  pendingLog_.pause();
 }
 
 bool CStringIndex::deferredTakesLong() const {
@@ -220,7 +238,7 @@ bool CStringIndex::deferredTakesLong() const {
   return std::min(keys, (keys_->count() + keys) / kKeysInALeaf) > kManyLeaves;
 }
 
-void CStringIndex::mergeSome(EnteringWords& words) {
+void CStringIndex::mergeSome(EnteringWords& words, uint64_t roomToLeave) {
   auto& tree = static_cast<BTree&>(*keys_);
   KeyList gone;
   KeyList come;
@@ -241,7 +259,7 @@ void CStringIndex::mergeSome(EnteringWords& words) {
     }
   }
   tree.removeSorted(gone);
-  if (come.size() > 0) require(file().container().roomToGrow() > kRoomForLogs, Fault::kContainerTooLarge);
+  if (come.size() > 0) require(file().container().roomToGrow() >= roomToLeave, Fault::kContainerTooLarge);
   tree.insertSorted(come);
 }
 

@@ -75,7 +75,10 @@ class CStringIndex final : public IndexObject<IStringIndex> {
   void forEachWord(std::u16string_view text, Split split, Work work) const;
   void takeUpWaiting();
   void nameLogs();
-  void mergeSome(storage::EnteringWords& words);
+  /// Whether there is more.
+  bool mergeNext(uint64_t roomToLeave);
+  void mergeSome(storage::EnteringWords& words, uint64_t roomToLeave);
+  void joinWaiting();
   void dropWaiting();
   void mergeWhenTooMuchWaits();
   bool mayOutgrowContainer() const;
