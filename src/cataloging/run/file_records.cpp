@@ -515,9 +515,12 @@ FileMatching::Turn FileMatching::turnOf(IAssetAccess* asset) {
   auto file = marksOf(path);
   if (!file) return Turn::kAtOnce;
   std::vector<Known> readers = readersOf(*file);
-  const bool isCopy = std::ranges::any_of(readers, [&](const Known& known) {
+  // Equal files may have been moved together, where each is its own record's.
+  const bool isOriginalOfOne =
+      std::ranges::any_of(readers, [&](const Known& known) { return areOneFile(known, *file); });
+  const bool isCopy = !isOriginalOfOne && std::ranges::any_of(readers, [&](const Known& known) {
     if (known.identity.empty()) return !isOriginal(known, path) && platform::isMissing(known.path);
-    return !areOneFile(known, *file) && platform::lastingIdentityOnDisk(known.path) != known.identity;
+    return platform::lastingIdentityOnDisk(known.path) != known.identity;
   });
   if (isCopy) return Turn::kAfterOriginals;
   if (readers.empty() && !namesakesOfGoneFolders(*file).empty()) return Turn::kLast;

@@ -885,6 +885,21 @@ TEST_F(MovedFiles, KeepTheirRecordsBesideCopiesThatComeFirstWhenTheyAreNumberedA
   EXPECT_EQ(captionOf("backup/1.txt"), "(none);");
 }
 
+/// A stick between two computers brings back what was filed on one of them.
+TEST_F(MovedFiles, KeepTheirRecordsWhenEqualOnesAreFiledAndACopyComesBack) {
+  if (platform::lastingIdentityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
+  files_.write("lessons/lava.txt", "Name the volcanoes");
+  copy("lessons/lava.txt", "lessons/volcano.txt");
+  for (const std::string name : {"lava", "volcano"}) describe("lessons/" + name + ".txt", CXString(name));
+  fs::rename(files_ / "lessons", files_ / "2026");
+  fs::create_directory(files_ / "lessons");
+  copy("2026/volcano.txt", "lessons/volcano.txt");
+  run("");
+  EXPECT_EQ(captionOf("2026/lava.txt"), "lava;");
+  EXPECT_EQ(captionOf("2026/volcano.txt"), "volcano;");
+  EXPECT_EQ(captionOf("lessons/volcano.txt"), "(none);");
+}
+
 TEST_F(MovedFiles, KeepTheirRecordsWhenOnlyAFolderWithCopiesIsCataloged) {
   if (platform::lastingIdentityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
   fs::create_directories(files_ / "2024");
