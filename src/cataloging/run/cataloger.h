@@ -48,6 +48,7 @@ class FieldPresets;
 class FileMatching;
 class ReadAhead;
 class RecordTemplates;
+enum class Turn : uint8_t;
 struct KnownContents;
 struct NewLinks;
 }  // namespace cataloging
@@ -184,7 +185,7 @@ class CCataloger {
   struct PutOff {
     CInterfacePtr<IAssetAccess> file;
     int32_t categoryID;
-    bool isLast;
+    cataloging::Turn turn;
   };
   struct SourceAsset {
     IAssetAccess* asset;

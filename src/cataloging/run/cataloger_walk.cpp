@@ -1,6 +1,5 @@
 // The walk over assets and what lies inside them, and the decision on each.
 #include <algorithm>
-#include <functional>
 #include <mutex>
 
 #include "base/error/error_state.h"
@@ -132,7 +131,7 @@ bool CCataloger::catalogAll(IAssetAccessCollection* assets, const Placement& pla
       succeeded = SUCCEEDED(assets->GetItem(index, asset.out())) && catalogAnyAsset(nullptr, asset, place, false);
     }
   }
-  std::ranges::stable_partition(putOff, std::logical_not(), &PutOff::isLast);
+  std::ranges::stable_sort(putOff, {}, &PutOff::turn);
   for (const PutOff& each : putOff) {
     if (hasEnded()) break;
     succeeded &= catalogAnyAsset(nullptr, each.file, {.records = place.records, .categoryID = each.categoryID}, false);
@@ -355,8 +354,8 @@ bool CCataloger::addOrUpdate(IAssetAccess* asset, const CXString& name, const Pl
   }
   if (found.records.empty() && hasOneRecord && putOff_ && !place.parentAsset && !centralFolder_->copiesAssets()) {
     const auto turn = matching_->turnOf(asset);
-    if (turn != FileMatching::Turn::kAtOnce) {
-      putOff_->push_back({asset, place.categoryID, turn == FileMatching::Turn::kLast});
+    if (turn != Turn::kAtOnce) {
+      putOff_->push_back({asset, place.categoryID, turn});
       outcome->method = kAssetCounted;
       return true;
     }

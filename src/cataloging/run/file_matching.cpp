@@ -650,17 +650,22 @@ void FileMatching::addMovedWithOthers(Folder& folder, Present& file) {
   }
 }
 
-/// A program may have written texts or dates into all photos of a renamed folder, so that none tells where they were.
+/// A program may have written texts into a photo before somebody has filed it, or texts or dates into all photos of a
+/// renamed folder, so that none tells where they were.
 void FileMatching::addWrittenInto(Folder& folder, Present& file) {
-  std::vector<Known> photos = namesakesOfGoneFolders(file);
-  if (photos.size() != 1 || isFiled(folder, file)) return;
+  std::vector<Known> photos = namesakesThatHaveGone(file);
+  if (photos.size() != 1) return;
   Known& known = photos.front();
+  const bool isOfMoment = areOfOneMoment(known.moment, file.moment);
+  const auto isOfPlace = [&](const Known& other) {
+    return other.path == file.path && areOfOneMoment(other.moment, file.moment);
+  };
+  if (isOfMoment ? std::ranges::any_of(folder.lost, isOfPlace) : isFiled(folder, file)) return;
   const auto isSamePhoto = [&] {
-    if (media::areOfOneMoment(known.moment, file.moment)) return hasSamePicture(known.records.front(), file.path);
+    if (isOfMoment) return hasSamePicture(known.records.front(), file.path);
     return isSameRedated(known, file) && isTelling(file.picture->value().front());
   };
-  if (haveAllGoneTo(platform::parentPath(file.path), known) && hasLostFile(known, file) &&
-      !liesElsewhere(known, file) && isSamePhoto() && mayChange(known.records)) {
+  if (hasLostFile(known, file) && !liesElsewhere(known, file) && isSamePhoto() && mayChange(known.records)) {
     give(folder, known, file);
   }
 }

@@ -14,8 +14,8 @@
 //     sound is certainly another one, as are most of its series.
 // Before these comes what lies under its name where other files of its folder have gone, in a state that nobody knows.
 // Elsewhere, a photo of its name and moment may be an edited or smaller copy, so it gets a record of its own. But where
-// the folder has gone, and another one has all of its names, a photo whose thumbnail has the very same pixels has only
-// got other texts or dates.
+// its thumbnail has the very same pixels as that of one that has gone, it has only got other texts. One of another
+// moment has got another date, if its folder has gone, and another one has all of the names.
 // A record that is left waits for its file under `waitingPlace`, and a file that is left gets a new record. So does
 // what has come to the place of a file that a run had found missing, unless it proves to be that one by marks 1 to 4.
 // Where nobody can tell a new version from another file, the record stays at its place, and a copy of what it had read
@@ -23,6 +23,7 @@
 // that isn't here: that may have been given away.
 #pragma once
 
+#include <cstdint>
 #include <map>
 #include <optional>
 #include <set>
@@ -43,6 +44,14 @@ class CCataloger;
 
 namespace cataloging {
 
+/// When a run should catalog a file that has no record.
+enum class Turn : uint8_t {
+  kAtOnce,
+  kAfterOriginals,  ///< A copy of a file that has gone from its place. That may lie elsewhere, and keeps its record.
+  kWithFolder,      ///< A photo with other texts, maybe, than one that has gone. What has these still comes first.
+  kLast,            ///< The same where the others of its folder aren't here, as in a copy of the best ones.
+};
+
 class FileMatching {
  public:
   explicit FileMatching(CCataloger& cataloger) : cataloger_(cataloger) {}
@@ -50,12 +59,6 @@ class FileMatching {
   /// For a file that has no record, or one that doesn't know its present state. Answers whether records have come to
   /// their files, so that this one may have others now.
   bool follow(IAssetAccess* file, bool hasRecord);
-  enum class Turn {
-    kAtOnce,
-    kAfterOriginals,  ///< A copy of a file that has gone from its place. That may lie elsewhere, and keeps its record.
-    kLast,            ///< A photo with other texts, maybe, than one that has gone. What has these still comes first.
-  };
-  /// When a run should catalog a file that has no record.
   Turn turnOf(IAssetAccess* file);
   /// For a record that is to be updated from the file at its place. Answers whether that is another one's.
   bool isOfOther(IAssetTag* record, IAssetAccess* file, const CXString& state);
@@ -185,7 +188,8 @@ class FileMatching {
   bool holdsMostOf(const CXString& origin, const Folder& folder) const;
   std::vector<Known> namesakesIn(const CXString& origin, const std::string& path) const;
   std::vector<Known> readersIn(const CXString& origin, Present& file);
-  std::vector<Known> namesakesOfGoneFolders(Present& photo);
+  std::vector<Known> namesakesThatHaveGone(Present& photo);
+  bool isFolderGone(const Known& known);
   bool haveAllGoneTo(const std::string& folder, const Known& known);
 
   // file_matching.cpp

@@ -472,21 +472,26 @@ std::vector<FileMatching::Known> FileMatching::readersIn(const CXString& origin,
   return readers;
 }
 
-/// The records of photos of the same name whose folders have gone, if they are of its moment. Otherwise those from
-/// folders that may have got their dates corrected.
-std::vector<FileMatching::Known> FileMatching::namesakesOfGoneFolders(Present& photo) {
+/// The records of photos of the same name and moment that have gone from their places. If there are none, those from
+/// folders that have gone, and may have got their dates corrected.
+std::vector<FileMatching::Known> FileMatching::namesakesThatHaveGone(Present& photo) {
   if (momentOf(photo).empty()) return {};
   auto namesakes = recordsWith({{kAssetName, nameOf(photo.path)}}).value_or(std::vector<Known>());
   const std::string folder = platform::parentPath(photo.path);
   const auto isOfMoment = [&](const Known& known) { return media::areOfOneMoment(known.moment, photo.moment); };
   std::erase_if(namesakes, [&](const Known& known) {
-    const std::string former = platform::parentPath(known.path);
-    const auto [isGone, isNew] = goneFolders_.try_emplace(former);
-    if (isNew) isGone->second = platform::isMissing(former);
-    return !isGone->second || !(isOfMoment(known) || (!known.moment.empty() && haveAllGoneTo(folder, known)));
+    if (isOfMoment(known)) return !isFolderGone(known) && !platform::isMissing(known.path);
+    return known.moment.empty() || !isFolderGone(known) || !haveAllGoneTo(folder, known);
   });
   if (std::ranges::any_of(namesakes, isOfMoment)) std::erase_if(namesakes, std::not_fn(isOfMoment));
   return namesakes;
+}
+
+bool FileMatching::isFolderGone(const Known& known) {
+  const std::string folder = platform::parentPath(known.path);
+  const auto [isGone, isNew] = goneFolders_.try_emplace(folder);
+  if (isNew) isGone->second = platform::isMissing(folder);
+  return isGone->second;
 }
 
 /// Whether the folder has files of all names that records know from this one's.
@@ -507,7 +512,7 @@ bool FileMatching::haveAllGoneTo(const std::string& folder, const Known& known) 
   return answer->second;
 }
 
-FileMatching::Turn FileMatching::turnOf(IAssetAccess* asset) {
+Turn FileMatching::turnOf(IAssetAccess* asset) {
   const ErrorSilencer quiet;
   const auto native = isPlainFile(asset) ? localFilePath(asset) : std::nullopt;
   const std::string path = native ? nativePath(*native) : std::string();
@@ -523,7 +528,10 @@ FileMatching::Turn FileMatching::turnOf(IAssetAccess* asset) {
     return platform::lastingIdentityOnDisk(known.path) != known.identity;
   });
   if (isCopy) return Turn::kAfterOriginals;
-  if (readers.empty() && !namesakesOfGoneFolders(*file).empty()) return Turn::kLast;
+  const auto written = readers.empty() ? namesakesThatHaveGone(*file) : std::vector<Known>();
+  if (!written.empty()) {
+    return haveAllGoneTo(platform::parentPath(path), written.front()) ? Turn::kWithFolder : Turn::kLast;
+  }
   readersOfNext_.emplace(path, std::move(readers));
   return Turn::kAtOnce;
 }

@@ -493,6 +493,32 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenTextsWereWrittenIntoAllPhotosOfARenamedFo
   EXPECT_EQ(captionOf("Rome for Ann/1.jpg"), "(none);");
 }
 
+TEST_F(MovedFiles, KeepTheirRecordsWhenTextsWereWrittenIntoThemBeforeTheyWereFiled) {
+  for (const char* folder : {"in", "disk", "filed"}) fs::create_directory(files_ / folder);
+  for (const std::string name : {"in/1.jpg", "in/2.jpg", "disk/3.jpg"}) {
+    take(name, {"-quality", "90"});
+    describe(name, name);
+    const std::string filed = "filed/" + fs::path(name).filename().string();
+    copy(name, filed);
+    tag(filed, "-Keywords=holiday");
+  }
+  putOnOtherDisk("disk/3.jpg");
+  fs::remove(files_ / "in/1.jpg");
+  fs::remove(files_ / "disk/3.jpg");
+  EXPECT_EQ(captionOf("filed/1.jpg"), "in/1.jpg;");
+  EXPECT_EQ(captionOf("filed/2.jpg"), "(none);") << "a copy";
+  EXPECT_EQ(captionOf("filed/3.jpg"), "(none);") << "a copy, for all that is known";
+
+  fs::create_directory(files_ / "best");
+  take("best/2.jpg", {"-negate"});
+  tag("best/2.jpg", "-DateTimeOriginal=2024:06:01 12:00:00");
+  run("best");
+  fs::rename(files_ / "in/2.jpg", files_ / "best/2.jpg");
+  tag("best/2.jpg", "-Keywords=best");
+  fs::remove_all(files_ / "in");
+  EXPECT_EQ(captionOf("best/2.jpg"), "in/2.jpg;") << "Its folder was empty then.";
+}
+
 /// Most programs save by making a new file, so a copy may look like a photo that somebody has edited and moved.
 TEST_F(MovedFiles, LeaveNoRecordToEditedCopiesOfTheirNames) {
   files_.write("in/stays.txt", "here");
