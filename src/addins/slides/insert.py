@@ -1,4 +1,5 @@
 """Puts the assets that are selected in Folionix into the open presentation."""
+import collections
 import os
 import shutil
 import subprocess
@@ -78,6 +79,7 @@ class Helper(unohelper.Base, XJobExecutor):
             self.show("WARNINGBOX", "BUTTONS_OK", self.text(0))
             return
         self.offset = 0
+        self.masters = collections.defaultdict(dict)  # their new names, by their file
         self.wait(True)
         try:
             count = self.attempt(lambda: int(ask("ctSR") or 0)) or 0
@@ -106,6 +108,7 @@ class Helper(unohelper.Base, XJobExecutor):
         finally:
             if is_temporary and os.path.exists(path):
                 os.remove(path)
+                self.masters.pop(path, None)
 
     def insert_slide(self, path, number):
         source = self.service("com.sun.star.frame.Desktop").loadComponentFromURL(
@@ -118,7 +121,7 @@ class Helper(unohelper.Base, XJobExecutor):
         try:
             page = source.DrawPages.getByIndex(number - 1)
             fit_pages(source, page, self.deck.DrawPages.getByIndex(0))
-            copy_page(self.command, source, page, self.deck)
+            copy_page(self.command, source, page, self.deck, self.masters[path])
         finally:
             source.close(True)
             clipboard.setContents(before, None)

@@ -170,6 +170,19 @@ TEST_F(SlideDecks, TextShrinksWithASlideThatGoesIntoASmallerPresentation) {
   EXPECT_LT(different, drawn.bytes.size() / 150);
 }
 
+TEST_F(SlideDecks, SlidesBringTheirMasterIntoAPresentationWithOneOfTheSameName) {
+  folder_.write("red.ppt", readDeflatedFile(SLIDE_FIXTURES "/heading.ppt.z"));  // The master makes its heading red.
+  folder_.write("tour.ppt", original());
+  GrowingDeck deck(folder_ / "tour.ppt");
+  for (int32_t count = 0; count < 2; ++count) ASSERT_TRUE(deck.CopySlide(0, folder_ / "red.ppt"));
+  ASSERT_TRUE(deck.save());
+  const ReadPixels red(RenderSlideToPixmap(CPowerPoint(folder_ / "red.ppt"), 1));
+  for (const int32_t index : {4, 5}) {
+    const ReadPixels copy(RenderSlideToPixmap(CPowerPoint(folder_ / "tour.ppt"), index));
+    EXPECT_LE(largestDifference(copy.bytes, red.bytes), 8);
+  }
+}
+
 TEST_F(SlideDecks, PicturesSlidesAndPresentationsBecomeOneDeck) {
   folder_.write("tour.ppt", original());
   CAssetCollection& assets = *makeObject<CAssetCollection>().detach();

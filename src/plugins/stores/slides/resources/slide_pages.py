@@ -1,4 +1,6 @@
 """What is needed to copy slides from one open deck of LibreOffice to another."""
+import itertools
+
 import uno
 from com.sun.star.awt import Point, Size
 
@@ -45,7 +47,7 @@ def fit_pages(deck, page, pattern):
     if (page.Width, page.Height) == (width, height):
         return False
     factor = min(width / page.Width, height / page.Height)
-    for shape in items(page):
+    for shape in items(page) + items(page.MasterPage):
         at, size = shape.getPosition(), shape.getSize()
         scale_texts(shape, factor)  # first, since a shape may not become smaller than its text
         shape.setSize(Size(round(size.Width * factor), round(size.Height * factor)))
@@ -55,14 +57,32 @@ def fit_pages(deck, page, pattern):
     return True
 
 
-def copy_page(command, source, page, deck):
-    """To the end of the other deck. `command` runs a command of a deck's window, and waits for it."""
+def free_name(name, decks):
+    """For one more master."""
+    taken = {master.Name for deck in decks for master in items(deck.MasterPages)}
+    return next(each for each in ("%s %d" % (name, number) for number in itertools.count(2)) if each not in taken)
+
+
+def copy_page(command, source, page, deck, masters):
+    """To the end of the other deck, with its master. `command` runs a command of a deck's window, and waits for it.
+
+    A slide would get the colours and fonts of a master that has the same name there, as most have, and dark text could
+    come to stand on its dark background. `masters` holds the names that those of the source have got in the deck.
+    """
     count = deck.DrawPages.Count
+    master, name = page.MasterPage, page.MasterPage.Name
+    if name not in masters:
+        is_taken = any(each.Name == name for each in items(deck.MasterPages))
+        masters[name] = free_name(name, (source, deck)) if is_taken else name
     command(source, "DiaMode")
     command(deck, "DiaMode")
     select(source, page)
-    command(source, "Copy")
-    select(deck, deck.DrawPages.getByIndex(count - 1))
-    command(deck, "Paste")
+    master.Name = masters[name]
+    try:
+        command(source, "Copy")
+        select(deck, deck.DrawPages.getByIndex(count - 1))
+        command(deck, "Paste")
+    finally:
+        master.Name = name
     if deck.DrawPages.Count != count + 1:
         raise RuntimeError("LibreOffice did not copy the slide")

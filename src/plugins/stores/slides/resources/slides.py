@@ -9,6 +9,7 @@ deck is always written whole.
 
 Arguments: LibreOffice's program, and an empty folder for its settings. Ends with its standard input.
 """
+import collections
 import contextlib
 import ctypes
 import itertools
@@ -199,6 +200,7 @@ class Slides:
         self.restored = set()  # those whose slides were removed for a while
         self.changed = None
         self.growing = {}  # by a number of the caller's: the file's state, its deck with new slides, and how many
+        self.masters = collections.defaultdict(dict)  # their new names, by the deck they were copied to and their file
         self.picture = None, None  # the one read last, with the state of its file
 
     def deck(self, path):
@@ -346,7 +348,8 @@ class Slides:
         with self.new_slide(*target) as deck:
             is_resized = fit_pages(source, page, deck.DrawPages.getByIndex(0))
             try:
-                copy_page(self.office.command, source, page, deck)
+                masters = self.masters[deck.RuntimeUID, state_of(source_path)]
+                copy_page(self.office.command, source, page, deck, masters)
             finally:
                 if is_resized:
                     self.discard(state_of(source_path))
