@@ -170,7 +170,7 @@ TEST_F(SlideDecks, TextShrinksWithASlideThatGoesIntoASmallerPresentation) {
   EXPECT_LT(different, drawn.bytes.size() / 150);
 }
 
-TEST_F(SlideDecks, SlidesBringTheirMasterIntoAPresentationWithOneOfTheSameName) {
+TEST_F(SlideDecks, CopiedSlidesKeepTheirCommentsAndTheLooksOfTheirMaster) {
   folder_.write("red.ppt", readDeflatedFile(SLIDE_FIXTURES "/heading.ppt.z"));  // The master makes its heading red.
   folder_.write("tour.ppt", original());
   GrowingDeck deck(folder_ / "tour.ppt");
@@ -181,6 +181,7 @@ TEST_F(SlideDecks, SlidesBringTheirMasterIntoAPresentationWithOneOfTheSameName) 
     const ReadPixels copy(RenderSlideToPixmap(CPowerPoint(folder_ / "tour.ppt"), index));
     EXPECT_LE(largestDifference(copy.bytes, red.bytes), 8);
   }
+  EXPECT_TRUE(folder_.read("tour.ppt").find(std::string_view("W\0h\0y\0?\0", 8)) != std::string::npos);
 }
 
 TEST_F(SlideDecks, PicturesSlidesAndPresentationsBecomeOneDeck) {

@@ -12,6 +12,12 @@ def items(collection):
     return [collection.getByIndex(i) for i in range(collection.Count)]
 
 
+def comments(page):
+    found = page.createAnnotationEnumeration()
+    while found.hasMoreElements():
+        yield found.nextElement()
+
+
 def select(deck, page):
     chosen = uno.Any("[]com.sun.star.drawing.XDrawPage", (page,))
     uno.invoke(deck.CurrentController, "select", (chosen,))
@@ -86,3 +92,5 @@ def copy_page(command, source, page, deck, masters):
         master.Name = name
     if deck.DrawPages.Count != count + 1:
         raise RuntimeError("LibreOffice did not copy the slide")
+    for copy, comment in zip(comments(deck.DrawPages.getByIndex(count)), comments(page)):
+        copy.TextRange.String = comment.TextRange.String  # They come without their texts.
