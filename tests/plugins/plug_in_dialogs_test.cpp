@@ -497,6 +497,12 @@ TEST_F(PlugInDialogs, TheDeckSetupKeepsMarginsInEachUnit) {
     ASSERT_OK(processor->AskConvertParameters(&again));
     EXPECT_EQ(again, u"FileName=\"_noname.ppt\" PPT ImgPreProc ScaleD ImgHor=2 ImgVer=1 ImgLeft=0.700 ImgRight=0.290");
   }
+
+  // Nor does an asset action need a name.
+  const auto allowingDecks = user([&](CUI_Dialog& dialog) { dialog.SetCheckValue(kDecks, kCheckOn); });
+  const auto chosen = newRecordPack();
+  ASSERT_OK(processor.as<IParametersDialog>()->EditParameters(nullptr, chosen.as<IPackSDK>()));
+  EXPECT_EQ(packs::find<CXString>(chosen, "Parm"_fcc), u"FileName=\"_noname.ppt\" PPT ScaleD");
 }
 
 TEST_F(PlugInDialogs, OneAnswerConvertsABatchOfPictures) {

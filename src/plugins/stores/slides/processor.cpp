@@ -301,7 +301,10 @@ bool CPowerPointProcessor::runSetup(CPowerPointProcParams& parameters) const {
   if (!stores() || FAILED(stores()->GetModule(CLSID_PixelConverter, module.out()))) return false;
   const auto converter = module.as<IParametersDialog3>();
   IParametersDialog3* const dialog = converter;
-  return dialog && runModally<CPowerPointProcessorDlg>(parameters, dialog) == kDialogOK;
+  if (!dialog || runModally<CPowerPointProcessorDlg>(parameters, dialog) != kDialogOK) return false;
+  // Only with a name can the choices be stored.
+  if (parameters.fileName.isEmpty()) parameters.fileName = deckFor({}).name;
+  return true;
 }
 
 std::optional<CXString> CPowerPointProcessor::askParameters(const CXString& current) {
@@ -310,7 +313,6 @@ std::optional<CXString> CPowerPointProcessor::askParameters(const CXString& curr
   parameters.fileName.clear();
   if (!current.isEmpty()) parameters = CPowerPointProcParams::fromText(current);
   if (!runSetup(parameters)) return std::nullopt;
-  if (parameters.fileName.isEmpty()) parameters.fileName = deckFor({}).name;
   // From there the conversion takes the choices that a text has no room for.
   if (current.isEmpty()) parameters.storeAsDefaults(options());
   return parameters.toText();
