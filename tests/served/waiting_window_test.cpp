@@ -1,6 +1,7 @@
 // A window that waits for its server, which has gone without a word, and work in another one meanwhile.
 #include <filesystem>
 
+#include "apps/folionix/find/find_window.h"
 #include "apps/folionix/info/info_sub_view.h"
 #include "apps/folionix/info/info_view.h"
 #include "apps/folionix/records/record_view.h"
@@ -8,6 +9,7 @@
 #include "apps/folionix/shell/collection_window.h"
 #include "apps/folionix/shell/commands.h"
 #include "base/error/error_state.h"
+#include "framework/text/text_field.h"
 #include "framework/windows/mdi_main_window.h"
 #include "model/catalog/catalog.h"
 #include "platform/gui/idle_timer.h"
@@ -118,6 +120,41 @@ TEST_F(WaitingWindow, KeepsNoErrorsOfOthersFromTheUser) {
   EXPECT_EQ(pendingErrorCode(), 0);
 
   for (CCollectionWindow* window : {served, own}) desktop.close(window);
+  server->reset();
+}
+
+TEST_F(WaitingWindow, TellsThatItHasSavedNoQueryMeanwhile) {
+  folder_.write("plans/team.txt", "everybody's");
+  makeCatalog("Team", "plans");
+  ASSERT_NO_FATAL_FAILURE(start());
+  Desktop desktop;
+  CRefPtr<CServer> server;
+  auto* const window = new CCollectionWindow(&desktop.application);
+  ASSERT_TRUE(window->OpenCollection(connect(address_, &server), nullptr));
+  CFindWindow* const find = window->ShowFindWindow(LayoutKind::kRecords);
+  find->SetComplexView(true);
+  find->GetComplexField().SetText_Unicode("Rating = 5");
+
+  server_->signal(SIGKILL);
+  server_->waitForEnd();
+  while (!window->IsCutOff()) desktop.application.HandleNextEvent(true);
+  {
+    const WhenDialogShows save([](CUI_Dialog& dialog) { clickItem(dialog, kDialogOK); });
+    find->SaveQuery();
+  }
+  ASSERT_NO_FATAL_FAILURE(start());
+  bool isTold = false;
+  const WhenDialogShows notice([&](CUI_Dialog& dialog) {
+    isTold = true;
+    clickItem(dialog, kDialogOK);
+  });
+  while (window->IsCutOff()) {
+    desktop.application.HandleNextEvent(false);
+    desktop.application.OnIdle();
+  }
+  desktop.application.OnIdle();
+  EXPECT_TRUE(isTold);
+  desktop.close(window);
   server->reset();
 }
 

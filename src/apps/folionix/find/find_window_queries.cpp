@@ -4,6 +4,7 @@
 #include "apps/folionix/find/find_window.h"
 #include "apps/folionix/find/query_dialogs.h"
 #include "apps/folionix/find/texts.h"
+#include "apps/folionix/shell/application.h"
 #include "apps/folionix/shell/collection_window.h"
 #include "base/references/portable_file_ref.h"
 #include "base/resources/module_resources.h"
@@ -56,7 +57,8 @@ void CFindWindow::SaveQuery() {
   const bool isNew = std::ranges::count(saved.names(), name) == 0;
   if (!isNew && !confirmReplacing(name, saved.isShared(name) && !shared, name == lastQueryName_)) return;
   lastQueryName_ = name;
-  saved.save(name, *query, shared);
+  // No error shows before the connection is back.
+  if (!saved.save(name, *query, shared) && owner_->IsCutOff()) CApplication::Instance()->NoteWorkWasCutOff();
 }
 
 std::optional<CXString> CFindWindow::AskForFile(bool toSave) {
