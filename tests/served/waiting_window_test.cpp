@@ -9,6 +9,7 @@
 #include "apps/folionix/shell/collection_window.h"
 #include "apps/folionix/shell/commands.h"
 #include "base/error/error_state.h"
+#include "framework/menus/menu_enabler.h"
 #include "framework/text/text_field.h"
 #include "framework/windows/mdi_main_window.h"
 #include "model/catalog/catalog.h"
@@ -57,6 +58,23 @@ class Answers {
   std::unique_ptr<WhenDialogShows> next_ =
       std::make_unique<WhenDialogShows>([this](CUI_Dialog& shown) { answer(shown); });
 };
+
+/// Which of the commands that write what a window shows are offered.
+std::vector<int32_t> offeredBy(CCollectionWindow& window) {
+  struct Enabler final : ZT_M_MenuEnabler {
+    void EnableMenuCommand(int32_t command) override { enabled.push_back(command); }
+    void DisableMenuCommand(int32_t /*command*/) override {}
+    void SetItemMark(int32_t /*command*/, int16_t /*mark*/, bool /*on*/) override {}
+    void GetItemText(int32_t /*command*/, std::string& /*text*/) override {}
+    void SetItemText(int32_t /*command*/, const std::string& /*text*/) override {}
+    void SetItemText_Unicode(int32_t /*command*/, const CXString& /*text*/) override {}
+    std::vector<int32_t> enabled;
+  } enabler;
+  for (const int32_t command : {kCmd_SaveCollection, kCmd_ExportFoundRecords, kCmd_ExportAllCategories}) {
+    window.UpdateMenuStatus(command, &enabler);
+  }
+  return enabler.enabled;
+}
 
 struct Desktop {
   Desktop() {
@@ -123,7 +141,7 @@ TEST_F(WaitingWindow, KeepsNoErrorsOfOthersFromTheUser) {
   server->reset();
 }
 
-TEST_F(WaitingWindow, TellsThatItHasSavedNoQueryMeanwhile) {
+TEST_F(WaitingWindow, SavesNothingMeanwhileWithoutAWord) {
   folder_.write("plans/team.txt", "everybody's");
   makeCatalog("Team", "plans");
   ASSERT_NO_FATAL_FAILURE(start());
@@ -134,10 +152,12 @@ TEST_F(WaitingWindow, TellsThatItHasSavedNoQueryMeanwhile) {
   CFindWindow* const find = window->ShowFindWindow(LayoutKind::kRecords);
   find->SetComplexView(true);
   find->GetComplexField().SetText_Unicode("Rating = 5");
+  EXPECT_EQ(offeredBy(*window).size(), 3u);
 
   server_->signal(SIGKILL);
   server_->waitForEnd();
   while (!window->IsCutOff()) desktop.application.HandleNextEvent(true);
+  EXPECT_TRUE(offeredBy(*window).empty());
   {
     const WhenDialogShows save([](CUI_Dialog& dialog) { clickItem(dialog, kDialogOK); });
     find->SaveQuery();
@@ -154,6 +174,7 @@ TEST_F(WaitingWindow, TellsThatItHasSavedNoQueryMeanwhile) {
   }
   desktop.application.OnIdle();
   EXPECT_TRUE(isTold);
+  EXPECT_EQ(offeredBy(*window).size(), 3u);
   desktop.close(window);
   server->reset();
 }

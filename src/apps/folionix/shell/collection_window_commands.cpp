@@ -113,11 +113,13 @@ std::optional<bool> CCollectionWindow::CanDo(int32_t command) const {
     case kCmd_ToggleCategoryPane:
     case kCmd_DuplicateWindow:
     case kCmd_AddCatalog:
-    case kCmd_SaveCollection:
     case kCmd_CatalogProperties:
+      return true;
+    case kCmd_SaveCollection:
     case kCmd_ExportFoundRecords:
     case kCmd_ExportAllCategories:
-      return true;
+      // Nothing could be read, and no error would show.
+      return !IsCutOff();
     case kCmd_CatalogFiles:
     case kCmd_CatalogFolder:
       return Allows(permission::kCreateRecords);
