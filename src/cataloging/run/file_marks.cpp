@@ -262,6 +262,15 @@ bool FileMatching::isOtherPhoto(Known& known, Present& file) const {
   return !media::areOfOneMoment(known.moment, momentOf(file)) && isComparable && showsOther(known, file);
 }
 
+/// Programs write a new version beside the former one, under an ending of their own, until it is whole. Pictures, films
+/// and letters with another ending are people's own.
+bool FileMatching::isNewVersion(Known& former, const Known& unfinished, Present& file) const {
+  const auto record = cataloger_.fetchRecord(nullptr, unfinished.records.front());
+  return record && endingOf(unfinished.path) != endingOf(file.path) &&
+         !isWorkedOn(platform::fileName(unfinished.path)) && lengthOf(record) == 0 && !isOtherPhoto(former, file) &&
+         looksAlike(former, file) != false;
+}
+
 bool FileMatching::hasSamePicture(int32_t id, const std::string& path) const {
   const auto record = cataloger_.fetchRecord(nullptr, id);
   const auto sizes = record ? sizesOf(record, path) : std::nullopt;

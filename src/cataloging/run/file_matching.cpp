@@ -306,9 +306,9 @@ class FileMatching::Pairs {
       const std::string& moment = momentOf(file);
       const auto isOfMoment = [&](const Known& each) { return areOfOneMoment(each.moment, moment); };
       const bool isTold = !moment.empty() && isOfMoment(former) && std::ranges::count_if(lost_, isOfMoment) <= 2;
-      // Programs write a new version beside the former one, under an ending of their own, until it is whole.
-      const bool isSaved = endingOf(known.path) != endingOf(known.now) && !marks_.isOtherPhoto(former, file);
-      if (!isTold && !isSaved && !marks_.hasSamePicture(former.records.front(), file.path)) continue;
+      const bool isOwn = isTold || marks_.isNewVersion(former, known, file) ||
+                         marks_.hasSamePicture(former.records.front(), file.path);
+      if (!isOwn) continue;
       if (addsNothingTo(former, known) && !leadAside(former)) former.now = std::exchange(known.now, {});
     }
   }

@@ -157,6 +157,7 @@ class FileMatching {
   bool isFromOtherDisk(const Known& known, const std::string& folder) const;
   bool isOriginal(const Known& known, const std::string& path) const;
   static bool isYounger(const Known& known, const Present& file);
+  bool isNewVersion(Known& former, const Known& unfinished, Present& file) const;
   bool isHardlyFileOf(Known known, Present& there) const;
   bool hasNextFromElsewhere(const Known& known) const;
   bool isSynchronised(const Known& known, const std::string& path) const;

@@ -965,12 +965,28 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenANewVersionWasCatalogedBeforeItWasWhole) 
     fs::rename(files_ / unfinished, files_ / file);
     EXPECT_EQ(captionOf(file), "Rome;") << unfinished;
   }
+  // What people have under another ending is another file.
+  ASSERT_EQ(layoutOf(catalog(), LayoutKind::kRecords)->createField(kDuration, u"Duration", {BaseType::kReal, {}}),
+            S_OK);
+  const std::map<std::string, std::string> others{
+      {"other.txt", "deleted.txt"}, {"idea.md", "letter.txt"}, {"saved.jfif", "portrait.jpg"}, {"sea.mov", "boat.mp4"}};
+  const auto film = [&](const std::string& name, const std::string& color) {
+    runTool({"ffmpeg", "-loglevel", "error", "-f", "lavfi", "-i", "color=" + color + ":s=64x48:d=0.1", files_ / name});
+  };
   files_.write("deleted.txt", "first");
-  describe("deleted.txt", "Rome");
+  files_.write("letter.txt", "the first");
+  runTool({"convert", "-size", "160x120", "gradient:red-blue", files_ / "portrait.jpg"});
+  film("boat.mp4", "red");
+  for (const auto& [other, deleted] : others) describe(deleted, "Rome");
   files_.write("other.txt", "another one");
+  files_.write("idea.md", "an idea");
+  runTool({"convert", "-size", "160x120", "gradient:white-black", "jpg:" + (files_ / "saved.jfif")});
+  film("sea.mov", "blue");
   run("");
-  fs::rename(files_ / "other.txt", files_ / "deleted.txt");
-  EXPECT_EQ(captionOf("deleted.txt"), "(none);");
+  for (const auto& [other, deleted] : others) {
+    fs::rename(files_ / other, files_ / deleted);
+    EXPECT_EQ(captionOf(deleted), "(none);") << other;
+  }
 }
 
 TEST_F(MovedFiles, KeepTheirRecordsWhenALinkLeadsToThemOnceTheyHaveExchangedTheirNames) {
