@@ -479,8 +479,14 @@ std::vector<FileMatching::Known> FileMatching::namesakesThatHaveGone(Present& ph
   auto namesakes = recordsWith({{kAssetName, nameOf(photo.path)}}).value_or(std::vector<Known>());
   const std::string folder = platform::parentPath(photo.path);
   const auto isOfMoment = [&](const Known& known) { return media::areOfOneMoment(known.moment, photo.moment); };
+  // Cameras and phones may have given it to the next photo.
+  const auto hasLeftName = [&](const Known& known) {
+    auto there = marksOf(known.path);
+    return there ? !momentOf(*there).empty() && !media::areOfOneMoment(known.moment, there->moment)
+                 : platform::isMissing(known.path);
+  };
   std::erase_if(namesakes, [&](const Known& known) {
-    if (isOfMoment(known)) return !isFolderGone(known) && !platform::isMissing(known.path);
+    if (isOfMoment(known)) return !isFolderGone(known) && !hasLeftName(known);
     return known.moment.empty() || !isFolderGone(known) || !haveAllGoneTo(folder, known);
   });
   if (std::ranges::any_of(namesakes, isOfMoment)) std::erase_if(namesakes, std::not_fn(isOfMoment));

@@ -517,6 +517,17 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenTextsWereWrittenIntoThemBeforeTheyWereFil
   tag("best/2.jpg", "-Keywords=best");
   fs::remove_all(files_ / "in");
   EXPECT_EQ(captionOf("best/2.jpg"), "in/2.jpg;") << "Its folder was empty then.";
+
+  fs::create_directory(files_ / "in");
+  take("in/4.jpg", {});
+  describe("in/4.jpg", "in/4.jpg");
+  tag("in/4.jpg", "-Keywords=best");
+  fs::rename(files_ / "in/4.jpg", files_ / "best/4.jpg");
+  take("in/4.jpg", {"-negate"});
+  tag("in/4.jpg", "-DateTimeOriginal=2024:06:02 12:00:00");
+  run("");
+  EXPECT_EQ(captionOf("best/4.jpg"), "in/4.jpg;");
+  EXPECT_EQ(captionOf("in/4.jpg"), "(none);") << "the next photo with that name";
 }
 
 /// Most programs save by making a new file, so a copy may look like a photo that somebody has edited and moved.
