@@ -29,6 +29,12 @@ class WaitingWindow : public ServedCollection {
     Program setting({CATALOG_SERVER, "--folder", serverFolder_, "--set-password"}, password + '\n');
     EXPECT_EQ(setting.waitForEnd(), 0);
   }
+
+  CCollectionWindow* openServed(CApplication& application, CRefPtr<CServer>* server) const {
+    auto* const window = new CCollectionWindow(&application);
+    records_testing::require(window->OpenCollection(connect(address_, server), nullptr));
+    return window;
+  }
 };
 
 /// Of a user who tries again, enters the new password, and closes only what is missing.
@@ -119,8 +125,8 @@ TEST_F(WaitingWindow, KeepsNoErrorsOfOthersFromTheUser) {
   CApplication& application = desktop.application;
   CCollectionWindow* const own = application.OpenLocalCatalog(folder_ / "Own.kcf");
   CRefPtr<CServer> server;
-  auto* const served = new CCollectionWindow(&application);
-  ASSERT_TRUE(own && served->OpenCollection(connect(address_, &server), nullptr));
+  CCollectionWindow* const served = openServed(application, &server);
+  ASSERT_TRUE(own);
 
   const auto fullDisk = static_cast<int32_t>(Error::kDiskFull);
   server_->signal(SIGKILL);
@@ -147,8 +153,7 @@ TEST_F(WaitingWindow, SavesNothingMeanwhileWithoutAWord) {
   ASSERT_NO_FATAL_FAILURE(start());
   Desktop desktop;
   CRefPtr<CServer> server;
-  auto* const window = new CCollectionWindow(&desktop.application);
-  ASSERT_TRUE(window->OpenCollection(connect(address_, &server), nullptr));
+  CCollectionWindow* const window = openServed(desktop.application, &server);
   CFindWindow* const find = window->ShowFindWindow(LayoutKind::kRecords);
   find->SetComplexView(true);
   find->GetComplexField().SetText_Unicode("Rating = 5");
@@ -230,8 +235,7 @@ TEST_F(WaitingWindow, GoesOnWithWhatTheLiveFilterNarrowed) {
   ASSERT_NO_FATAL_FAILURE(start());
   Desktop desktop;
   CRefPtr<CServer> server;
-  auto* const window = new CCollectionWindow(&desktop.application);
-  ASSERT_TRUE(window->OpenCollection(connect(address_, &server), nullptr));
+  CCollectionWindow* const window = openServed(desktop.application, &server);
   CRecordView& view = *window->GetCurrentRecordView();
   ASSERT_TRUE(view.QuickSearch("Rome") && view.ApplyLiveFilter("beach"));
   gui::Timer idle([&] { desktop.application.OnIdle(); });
@@ -287,8 +291,7 @@ TEST_F(WaitingWindow, KeepsNothingThatWasTypedInOthersFromBeingSavedWhenTheSessi
   Desktop desktop;
   CApplication& application = desktop.application;
   CRefPtr<CServer> server;
-  auto* const served = new CCollectionWindow(&application);
-  ASSERT_TRUE(served->OpenCollection(connect(address_, &server), nullptr));
+  CCollectionWindow* const served = openServed(application, &server);
   desktop.typeInto(*served);
   CCollectionWindow* const own = application.OpenLocalCatalog(folder_ / "Own.kcf");
   ASSERT_TRUE(own);
