@@ -16,6 +16,8 @@ enum RecordType : uint16_t {
   kSlidePersistAtom = 1011,
   kExternalObjects = 1033,
   kDrawingGroup = 1035,
+  kShows = 1040,
+  kSlidesOfShow = 1042,
   kFontCollection = 2005,
   kOutlineTextAtom = 3998,
   kTextHeaderAtom = 3999,
@@ -23,6 +25,7 @@ enum RecordType : uint16_t {
   kTextBytesAtom = 4008,
   kFontEntityAtom = 4023,
   kTextOfObject = 4026,
+  kHyperlink = 4055,
   kSlideList = 4080,
   kUserEditAtom = 4085,
   kCurrentUserAtom = 4086,
@@ -545,6 +548,37 @@ std::vector<CMSPowerPointReader::SlideID> CMSPowerPointReader::GetSlideIDsOfNote
   };
   forEachPage(kNotesPages, {}, visitNotes, [](const RecordHeader&) { return true; });
   return ids;
+}
+
+std::vector<CMSPowerPointReader::SlideID> CMSPowerPointReader::GetSlideIDsOfShows() {
+  std::vector<SlideID> ids;
+  const auto shows = findInDocument(kShows, 0);
+  if (!shows) return ids;
+  forEachChild(*shows, true, [&](const RecordHeader& record) {
+    if (record.type != kSlidesOfShow) return true;
+    for (uint64_t at = record.body; at + sizeof(int32_t) <= record.end; at += sizeof(int32_t)) {
+      ids.push_back(ReadSlideID(at));
+    }
+    return true;
+  });
+  return ids;
+}
+
+std::vector<CMSPowerPointReader::SlideLink> CMSPowerPointReader::GetSlideLinks() {
+  constexpr uint16_t kFile = 1;
+  constexpr uint16_t kPlaceInFile = 3;
+  std::vector<SlideLink> links;
+  const auto objects = findInDocument(kExternalObjects, 0);
+  if (!objects) return links;
+  forEachChild(*objects, false, [&](const RecordHeader& object) {
+    if (object.type != kHyperlink || FindChildRecord(object, kTextOfObject, kFile)) return true;
+    if (const auto place = FindChildRecord(object, kTextOfObject, kPlaceInFile)) {
+      ByteReader text = document_.at(place->body, place->end - place->body);
+      links.push_back({text.utf16(text.remaining() / 2), place->body});
+    }
+    return true;
+  });
+  return links;
 }
 
 bool CMSPowerPointReader::HasMediaOfPowerPoint() {

@@ -21,6 +21,15 @@ class CMSPowerPointReader {
   std::vector<SlideID> GetSlideIDs();
   /// Of the slides to which the notes pages belong.
   std::vector<SlideID> GetSlideIDsOfNotes();
+  /// Of the slides in shows that consist of some of them.
+  std::vector<SlideID> GetSlideIDsOfShows();
+
+  /// From one slide to another. The text is the other one's id, its place and its title, with commas between them.
+  struct SlideLink {
+    std::u16string text;
+    uint64_t position = 0;  ///< Of the text.
+  };
+  std::vector<SlideLink> GetSlideLinks();
 
   // Of one slide where an id is given, or else of all. What a damaged presentation lacks is missing.
   /// At most `limit` characters.

@@ -13,5 +13,6 @@
 std::optional<std::vector<int32_t>> readSlideIDs(IUnknown* presentation);
 /// Whether it has sounds or films on slides that LibreOffice leaves out when it saves.
 bool hasMediaOfPowerPoint(IUnknown* presentation);
-/// Fails for a file with another number of slides. One without any has a slide that doesn't count.
+/// Also where links, notes and shows refer to the slides. Fails for a file with another number of slides. One without
+/// any has a slide that doesn't count.
 bool writeSlideIDs(const std::string& path, std::span<const int32_t> ids);

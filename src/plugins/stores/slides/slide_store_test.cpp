@@ -7,6 +7,7 @@
 
 #include "base/error/error_state.h"
 #include "base/settings/prefs.h"
+#include "base/text/number_text.h"
 #include "base/values/stream_access.h"
 #include "cataloging/assets/environments.h"
 #include "cataloging/run/asset_helpers.h"
@@ -237,6 +238,33 @@ TEST_F(SlideDecks, NewSlidesJoinWhatTheFileHoldsWhenTheyAreSaved) {
   folder_.write("tour.ppt", exchanged());  // LibreOffice has the old one open.
   ASSERT_TRUE(deck.save());
   EXPECT_THAT(titlesIn("tour.ppt"), ElementsAre("Oslo", "Paris", "Rome", "", "Rome"));
+}
+
+TEST_F(SlideDecks, LinksAndShowsFollowTheirSlides) {
+  // On the slide "Contents" a shape and a text lead to "Oslo", behind "Rome" and "Paris". A show has that slide alone.
+  const std::string linked = readDeflatedFile(SLIDE_FIXTURES "/linked.ppt.z");
+  const auto followed = [this](const std::string& name) {
+    auto reader = CMSPowerPointReader::Open(*CStructStorage::Open(openFileStream(folder_ / name)));
+    std::vector<std::string> titles;
+    const auto add = [&](int32_t id) { titles.push_back(reader->GetShapeText(id).toUtf8()); };
+    for (const auto& link : reader->GetSlideLinks()) add(text::parseInteger(CXString(link.text).toUtf8()));
+    for (const auto& slide : reader->GetSlideIDsOfShows()) add(slide.id);
+    return titles;
+  };
+  folder_.write("linked.ppt", linked);
+  ASSERT_OK(slidesOf("linked.ppt").at(1)->Delete());
+  EXPECT_THAT(followed("linked.ppt"), ElementsAre("Oslo", "Oslo", "Oslo"));
+  folder_.write("again.ppt", folder_.read("linked.ppt"));  // LibreOffice has the other one open.
+  ASSERT_OK(slidesOf("again.ppt").at(1)->Delete());
+  EXPECT_THAT(followed("again.ppt"), ElementsAre("Oslo", "Oslo", "Oslo"));
+
+  folder_.write("tour.ppt", exchanged());
+  folder_.write("linked.ppt", linked);
+  GrowingDeck deck(folder_ / "tour.ppt");
+  for (const int32_t id : {256, 258, 259}) ASSERT_TRUE(deck.CopySlide(id, folder_ / "linked.ppt"));
+  ASSERT_TRUE(deck.save());
+  EXPECT_THAT(titlesIn("tour.ppt"), ElementsAre("Oslo", "Paris", "Rome", "Contents", "Paris", "Oslo"));
+  EXPECT_THAT(followed("tour.ppt"), ElementsAre("Oslo", "Oslo"));
 }
 
 TEST_F(SlideDecks, ABatchWritesItsDeckOnceAndKeepsWhatCouldBeAdded) {

@@ -63,6 +63,23 @@ def fit_pages(deck, page, pattern):
     return True
 
 
+def name_pages(deck, number):
+    """Links lead to names, which are mere places for slides without any: once a slide goes or comes, to another slide.
+
+    No two decks may have one number, so that links of copied slides find each other, and nothing else. LibreOffice does
+    not write the names.
+    """
+    pages = items(deck.DrawPages)
+    show = deck.Presentation
+    first = show.FirstPage  # Empty for a show of all slides.
+    for place in range(len(pages), 0, -1):  # "Slide 10" first, as it begins like "Slide 1".
+        page, name = pages[place - 1], "s%d.%d" % (number, place)
+        is_first = first and page.Name == first
+        page.Name = name
+        if is_first:
+            show.FirstPage = name
+
+
 def free_name(name, decks):
     """For one more master."""
     taken = {master.Name for deck in decks for master in items(deck.MasterPages)}

@@ -28,7 +28,7 @@ import unohelper
 from com.sun.star.awt import Point, Size, XCallback
 from com.sun.star.beans import PropertyValue
 
-from slide_pages import copy_page, fit_pages, items
+from slide_pages import copy_page, fit_pages, items, name_pages
 
 PPT = "MS PowerPoint 97"
 MOST_DECKS = 2  # enough to copy from one to the other
@@ -201,6 +201,8 @@ class Slides:
         self.changed = None
         self.growing = {}  # by a number of the caller's: the file's state, its deck with new slides, and how many
         self.masters = collections.defaultdict(dict)  # their new names, by the deck they were copied to and their file
+        self.named = set()  # the decks whose slides have names
+        self.numbers = {}  # of their files, for the names
         self.picture = None, None  # the one read last, with the state of its file
 
     def deck(self, path):
@@ -214,9 +216,14 @@ class Slides:
 
     def pristine_deck(self, path):
         """LibreOffice would crash when it closes a restored deck that slides were copied from."""
-        if state_of(path) in self.restored:
-            self.discard(state_of(path))
-        return self.deck(path)
+        state = state_of(path)
+        if state in self.restored:
+            self.discard(state)
+        deck = self.deck(path)
+        if deck.RuntimeUID not in self.named:
+            self.named.add(deck.RuntimeUID)
+            name_pages(deck, self.numbers.setdefault(state, len(self.numbers)))
+        return deck
 
     def discard(self, state):
         self.restored.discard(state)
