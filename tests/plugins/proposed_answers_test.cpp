@@ -36,6 +36,23 @@ class ProposedAnswers : public GuiTestWithUser {
     return found;
   }
 
+  /// Of a picture of 64 x 64 pixels.
+  CInterfacePtr<IAssetInformation> newRecord() const {
+    CInterfacePtr<IAssetTag> tag;
+    EXPECT_OK(collection_->peekICatalog()->newAssetTag(tag.out()));
+    auto record = tag.as<IAssetInformation>();
+    using namespace record_field_uid;
+    for (const GUID& field : {kWidth, kHeight, kHorizontalResolution, kVerticalResolution}) {
+      EXPECT_OK(record->setDouble(field, 8));
+    }
+    return record;
+  }
+
+  std::string redPicture() const {
+    const auto red = makePicture("-size 8x8 xc:red", "png");
+    return files_.write("a.png", std::string(red.begin(), red.end()));
+  }
+
   /// Into `results_`.
   void convert(IPlugInModule* converter, const std::string& path, IAssetInformation* record,
                const CXString& parameters) {
@@ -77,18 +94,11 @@ TEST_F(ProposedAnswers, APictureKeepsItsOwnColoursAndGetsNoEffectOfTheLastOne) {
   enum Entry : int16_t { kKeep = 1, kGrey = 2, kNoEffect = 1, kBlur = 2 };
   constexpr int32_t kColorSpace = 551;
   constexpr int32_t kEffect = 311;
-  const auto red = makePicture("-size 8x8 xc:red", "png");
-  const std::string picture = files_.write("a.png", std::string(red.begin(), red.end()));
+  const std::string picture = redPicture();
   const auto proposedFor = [&](std::optional<int32_t> colorMode) {
-    CInterfacePtr<IAssetTag> tag;
-    EXPECT_OK(collection_->peekICatalog()->newAssetTag(tag.out()));
-    const auto record = tag.as<IAssetInformation>();
-    using namespace record_field_uid;
-    for (const GUID& field : {kWidth, kHeight, kHorizontalResolution, kVerticalResolution}) {
-      EXPECT_OK(record->setDouble(field, 8));
-    }
+    const auto record = newRecord();
     if (colorMode) {
-      EXPECT_OK(record->setStringListValue(kColorMode, *colorMode));
+      EXPECT_OK(record->setStringListValue(record_field_uid::kColorMode, *colorMode));
     }
     int32_t proposed = 0;
     const auto choosing = user([&](CUI_Dialog& dialog) {
@@ -104,6 +114,28 @@ TEST_F(ProposedAnswers, APictureKeepsItsOwnColoursAndGetsNoEffectOfTheLastOne) {
   EXPECT_EQ(proposedFor(color_mode::kColor), kKeep);
   EXPECT_EQ(proposedFor(color_mode::kGrayscale), kGrey);
   EXPECT_EQ(proposedFor({}), kKeep) << "a page or a slide";
+}
+
+TEST_F(ProposedAnswers, PercentagesOfSeveralPicturesAreNotThoseOfTheNextOne) {
+  constexpr int32_t kUnits[] = {123, 132, 142};
+  const std::string picture = redPicture();
+  const auto converter = module(CLSID_PixelConverter);
+  const auto shownWhen = [&](const std::function<void()>& asks) {
+    std::vector<int32_t> units;
+    const auto choosing = user([&](CUI_Dialog& dialog) {
+      for (const int32_t item : kUnits) units.push_back(dialog.GetItemPane<ZT_ComboPopupMenu>(item)->GetControlVal());
+    });
+    asks();
+    return units;
+  };
+  const auto forOne = [&] { convert(converter, picture, newRecord(), {}); };
+  const auto forSeveral = [&] {
+    CXString parameters;
+    EXPECT_OK(converter.as<IAssetConvert3>()->AskConvertParameters(&parameters));
+  };
+  const auto before = shownWhen(forOne);
+  EXPECT_NE(shownWhen(forSeveral), before);
+  EXPECT_EQ(shownWhen(forOne), before);
 }
 
 }  // namespace

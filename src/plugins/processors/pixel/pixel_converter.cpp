@@ -136,7 +136,14 @@ std::optional<CXString> CPixelConverter::RequestParameters(IAssetInformation* re
   request.parameters.isBox = false;
   request.parameters.filter = PictureFilter::kNone;
   request.parameters.colorSpace = request.picture ? colorSpaceOf(record) : ColorSpace::kKeep;
+  const CViewSettings before = request.view;
   if (runModally<CPixParamsDlg>(request) != kDialogOK) return std::nullopt;
+  // Without a picture the dialog opens with percentages, which nobody has chosen for the next one.
+  if (!request.picture) {
+    request.view.widthUnit = before.widthUnit;
+    request.view.heightUnit = before.heightUnit;
+    request.view.resolutionUnit = before.resolutionUnit;
+  }
   const CXString chosen = request.parameters.toText();
   if (!option_values::write(options(), kLastParametersOption, chosen) || !request.view.save(options())) {
     return std::nullopt;
