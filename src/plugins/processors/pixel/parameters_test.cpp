@@ -64,6 +64,18 @@ TEST_F(SizeFormTest, AKnownPictureKeepsItsProportions) {
   EXPECT_EQ(result(screen), "Resolution=144.0 Width=0.00 Height=1536.00") << "the width follows";
 }
 
+TEST_F(SizeFormTest, AScanOfAnotherResolutionKeepsTheSizeShown) {
+  screen.setResolutionUnit(ResolutionMode::kPercent);
+  screen.setSideUnit(SizeForm::kWidth, SizeUnit::kPercent);
+  screen.setSideUnit(SizeForm::kHeight, SizeUnit::kInches);
+  screen.setSide(SizeForm::kHeight, 2);
+  screen.setSourceResolution(300);
+  EXPECT_EQ(screen.side(SizeForm::kWidth), 100);
+  EXPECT_EQ(screen.side(SizeForm::kHeight), 2);
+  screen.setResolution(50);
+  EXPECT_EQ(result(screen), "Resolution=150.0 SourceDPI=300.0 Width=512.00 Height=300.00");
+}
+
 TEST_F(SizeFormTest, WhatIsCutOffLeavesAtLeastOnePixelAndTheScale) {
   screen.setCrop(SizeForm::kTop, 384);
   EXPECT_EQ(result(screen), "Resolution=72.0 Width=100.00% Height=100.00% CropTop=384.00") << "nobody chose a size";

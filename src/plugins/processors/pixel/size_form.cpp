@@ -144,7 +144,16 @@ void SizeForm::setSourceResolution(double dotsPerInch) {
   const double percent = resolution_ / sourceResolution_;
   givenSourceResolution_ = dotsPerInch > 1 ? dotsPerInch : 0;
   sourceResolution_ = givenSourceResolution_ > 0 ? givenSourceResolution_ : ownResolution_;
-  if (resolutionUnit_ == ResolutionMode::kPercent) resolution_ = percent * sourceResolution_;
+  if (resolutionUnit_ != ResolutionMode::kPercent) return;
+  resolution_ = percent * sourceResolution_;
+  for (const Axis axis : {kWidth, kHeight}) {
+    Side& side = sides_[axis];
+    if (unitsPerInch(side.unit) > 0) {
+      setInches(axis, side.inches);
+    } else {
+      side.inches = side.pixels / resolution_;
+    }
+  }
 }
 
 double SizeForm::cropUnitsPerPixel(Axis axis) const {
