@@ -286,9 +286,9 @@ void CPixParamsDlg::EnableButtons() {
 
 void CPixParamsDlg::ExitDialog(bool ok) {
   if (!ok) return;
+  parameters_.isBox = isChecked(kFitBox);
   sizes_.writeTo(parameters_, request_.view);
   if (sizes_.isPictureKnown()) request_.view.constrain = isChecked(kConstrain);
-  parameters_.isBox = isChecked(kFitBox);
   parameters_.enlarge = isChecked(kEnlarge);
   parameters_.filter = static_cast<PictureFilter>(popup(kFilter) - 1);
   parameters_.filterSize = static_cast<FilterSize>(popup(kFilterSize) - 1);

@@ -124,6 +124,23 @@ TEST_F(SizeFormTest, OnePercentageSquashesNoUnknownPictures) {
   }
 }
 
+TEST_F(SizeFormTest, UnknownPicturesGrowToTheOneLengthOfTheirBox) {
+  for (const char* text : {"BBox=1", "BBox=1 Width=1920 Height=0"}) {
+    SizeForm any{*CParameters::read(text), CViewSettings()};
+    EXPECT_EQ(any.side(SizeForm::kHeight), 100) << text;
+    any.setSideUnit(SizeForm::kWidth, SizeUnit::kPixels);
+    any.setSide(SizeForm::kWidth, 1920);
+    CParameters box;
+    box.isBox = true;
+    CViewSettings view;
+    any.writeTo(box, view);
+    EXPECT_EQ(box.height, 0) << text;
+    any.setSide(SizeForm::kHeight, 100);
+    any.writeTo(box, view);
+    EXPECT_EQ(box.height, 100) << "it was chosen";
+  }
+}
+
 TEST_F(SizeFormTest, EditedParametersComeBackAsTheyWere) {
   for (const char* text : {"Resolution=150.0 Width=50.00% Height=25.00%", "Resolution=50.0% Width=2.50cm Height=6.00pc",
                            "Resolution=300.0 SourceDPI=200.0 Width=640.00 Height=50.00%in CropLeft=10.00%"}) {

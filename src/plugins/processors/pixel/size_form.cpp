@@ -55,6 +55,7 @@ SizeForm::SizeForm(const CParameters& parameters, const CViewSettings& view)
                                                 {parameters.height, parameters.heightUnit}};
   for (const Axis axis : {kWidth, kHeight}) {
     const auto [value, unit] = stored[axis];
+    if (value == 0) continue;  // It follows the other side.
     const bool isPercentage = unit == SizeUnit::kPercent || unit == SizeUnit::kPercentOfPaper;
     if (isPercentage) percentOfPixels_ = unit == SizeUnit::kPercent;
     sides_[axis].unit = isPercentage ? SizeUnit::kPercent : unit;
@@ -203,9 +204,13 @@ void SizeForm::writeTo(CParameters& parameters, CViewSettings& view) const {
   parameters.resolutionMode = isRelative ? ResolutionMode::kPercent : ResolutionMode::kPerInch;
   parameters.resolution = isRelative ? resolution() : resolution_;
 
-  const auto write = [this](Axis axis, double& value, SizeUnit& unit) {
+  const auto isLeftOpen = [&](Axis axis) {
+    return parameters.isBox && !isKnown_ && !sides_[axis].isChosen && sides_[axis].unit == SizeUnit::kPercent &&
+           sides_[axis == kWidth ? kHeight : kWidth].unit != SizeUnit::kPercent;
+  };
+  const auto write = [&](Axis axis, double& value, SizeUnit& unit) {
     // The picture may have been turned or cropped since its size was noted, so only what was chosen is given in pixels.
-    if (sides_[axis].followsOther) {
+    if (sides_[axis].followsOther || isLeftOpen(axis)) {
       value = 0;
       unit = SizeUnit::kPixels;
       return;

@@ -57,6 +57,7 @@ class SizeForm {
   void setPercentOfPixels(bool isOn) { percentOfPixels_ = isOn; }
   void setConstrained(bool isOn) { constrained_ = isOn; }
 
+  /// For a box, a side of unknown pictures that nobody chose is left open, as their own length would let none grow.
   void writeTo(CParameters& parameters, CViewSettings& view) const;
 
  private:
