@@ -341,10 +341,14 @@ bool keepBlockedClick(QObject& window, QEvent& event) {
   const QWidgetList all = QApplication::topLevelWidgets();
   const auto found = std::ranges::find(all, &window, &QWidget::windowHandle);
   const auto& press = static_cast<QMouseEvent&>(event);
-  if (found == all.end() || !isOfWorkWindow(window) || !isMeantForLater(press)) return false;
+  if (found == all.end() || !isOfWorkWindow(window)) return false;
   QWidget* const child = (*found)->childAt(press.scenePosition().toPoint());
   const QPointer<QWidget> place = child ? child : *found;
   if (!isInputBlocked(place)) return false;
+  if (!isMeantForLater(press)) {
+    noteVainClick(press, *place);
+    return false;
+  }
   held.keepWhile([place] { return isInputBlocked(place); }, &window, event);
   if (isAnyQuestionOpen()) held.noteQuestion();
   event.accept();

@@ -69,6 +69,8 @@ struct Guarded {
   MousePress pressBefore;
   /// Whether somebody has clicked a text behind it, and so goes on to type without having seen it.
   bool isUnseen = false;
+  /// Whether somebody has clicked another place behind it, for which he goes on to type.
+  bool isPassedBy = false;
 };
 
 Clock::time_point gLastKey;
@@ -433,8 +435,20 @@ bool isReplaying() { return gReplayed; }
 void keepForText(const QEvent& event) {
   Guarded* const question = questionOverText();
   if (!question) return passOn(single(event));
-  gWaiting.emplace_back(event.clone());
   noteTyping(*question, gLastKeyPress);
+  // The text field behind is not where that belongs.
+  if (std::ranges::any_of(gGuarded, &Guarded::isPassedBy)) return QApplication::beep();
+  gWaiting.emplace_back(event.clone());
+}
+
+void noteVainClick(const QMouseEvent& press, const QWidget& place) {
+  if (!questionOverText() || !gWorkWindow) return;
+  Guarded& question = gGuarded.back();
+  const QWidget* const text = gWorkWindow->focusWidget();
+  const bool isInText = text && (text == &place || text->isAncestorOf(&place));
+  // Whoever only repeats what has led to the question gets there with the answer.
+  const bool isRepeated = isSamePlace(press.globalPosition().toPoint(), question.pressBefore.place);
+  question.isPassedBy |= question.asks && !isInText && !isRepeated;
 }
 
 void replayTexts(std::deque<std::unique_ptr<QEvent>> texts) {

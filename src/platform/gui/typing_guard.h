@@ -16,9 +16,9 @@ std::chrono::steady_clock::time_point timeOfPress();
 /// Guards a window in which there is nothing to type, for as long as it is open.
 ///
 /// Where a text field had the keyboard, the window takes letters only with Alt, and other keys only after a pause. All
-/// else waits, and goes on to the field that has the keyboard afterwards. Once somebody has clicked a text behind it,
-/// it takes the same keys, and the others go nowhere. A window that has opened by itself takes no key in its first
-/// second, and letters only with Alt. Any other takes all keys.
+/// else waits, and goes on to the field that has the keyboard afterwards. Once somebody has clicked another place
+/// behind it, or a text where none had the keyboard, it takes the same keys, and the others go nowhere. A window that
+/// has opened by itself takes no key in its first second, and letters only with Alt. Any other takes all keys.
 ///
 /// One that asks nothing, since it shows how far some work has come, takes only Escape in place of a text field,
 /// however long the pause was.

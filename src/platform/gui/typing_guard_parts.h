@@ -9,6 +9,7 @@ class QEvent;
 class QKeyEvent;
 class QMouseEvent;
 class QObject;
+class QWidget;
 class QWindow;
 
 namespace gui {
@@ -40,6 +41,9 @@ bool isReplayed(const QEvent& event);
 bool isReplaying();
 /// Has a key press, or a text from an input method, wait for a text field to get the keyboard.
 void keepForText(const QEvent& event);
+/// To be called for a click that an open question keeps from its place. What is typed behind it must not go to the text
+/// field that had the keyboard, unless that is the place.
+void noteVainClick(const QMouseEvent& press, const QWidget& place);
 /// Gives key presses, and texts from input methods, to the text field that has the keyboard.
 void replayTexts(std::deque<std::unique_ptr<QEvent>> texts);
 /// Whether what has waited has to wait on. A command may open a question or load other texts, and would end in the

@@ -12,6 +12,7 @@
 #include "platform/gui/kept_input.h"
 #include "platform/gui/text_widget.h"
 #include "services/values/asset_xref_field.h"
+#include "tests/support/late_input.h"
 #include "tests/support/test_resources.h"
 #include "ui/dialogs/dialog.h"
 #include "ui/dialogs/generic_dialogs.h"
@@ -24,6 +25,7 @@ using records_testing::OpenCatalog;
 
 constexpr int32_t kReplace = 1;
 constexpr int32_t kCancel = 2;
+constexpr int32_t kDiscard = 3;
 
 class OthersEdits : public testing::Test {
  protected:
@@ -115,6 +117,30 @@ TEST_F(OthersEdits, WhoeverGoesOnEditingHasNotAgreedToReplaceATextYet) {
     EXPECT_EQ(questions, asked);
   }
   EXPECT_EQ(storedText(kCaption), "theirs");
+}
+
+TEST_F(OthersEdits, WhatIsTypedForTheNextPictureDoesNotGoToTheOneAskedAbout) {
+  open();
+  type(kCaption, u"mine");
+  othersEnter(kCaption, u"theirs");
+  const CRecordListView& list = *desk_->window->GetCurrentRecordView()->GetRecordList();
+  gui::Widget& caption = *desk_->contents().FindRow(kCaption)->GetEditor()->GetPlatformWindow();
+  bool isAnswered = false;
+  const WhenDialogShows user([&](CUI_Dialog& dialog) {
+    const auto now = std::chrono::steady_clock::now();
+    clickLate(caption, {5, 5}, now);
+    typeText(u"and ");
+    clickLate(*list.GetPlatformWindow(), {5, 5}, now);
+    clickLate(caption, {5, 5}, now);
+    typeText(u"next");
+    thenRun([&] {
+      clickItem(dialog, kDiscard);
+      isAnswered = true;
+    });
+  });
+  ASSERT_TRUE(desk_->runUntil([&] { return isAnswered && !frontDialog() && !gui::isInputKept(); }));
+  EXPECT_TRUE(desk_->contents().SaveChanges());
+  EXPECT_EQ(storedText(kCaption), "and theirs");
 }
 
 TEST_F(OthersEdits, APictureIsTurnedAsOthersHaveLeftItAndReplacedOnlyWhenTold) {
