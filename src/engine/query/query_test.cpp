@@ -167,6 +167,8 @@ TEST_F(Query, TextsAreFoundHoweverTheyAreSpelled) {
       {u"\u0219coal\u0103", u"\u0218COALA"},                       // a letter that the sort map does not know
       {u"stra\u00DFen", u"STRASSEN"},
       {u"\u0915\u093C\u0932\u092E", u"\u0958\u0932\u092E"},  // a letter that is only written in two
+      {u"\u0926\u0941\u0938\u0930\u093C\u094D\u092F\u093E", u"\u0926\u0941\u0938\u0931\u094D\u092F\u093E"},  // Marathi
+      {u"\u0BAA\u0BC7\u0BBE\u0BA9\u0BCD", u"\u0BAA\u0BCB\u0BA9\u0BCD"},  // a vowel of two parts
       {u"l\u2019homme", u"l'homme"},
       {u"jean\u2011luc", u"Jean-Luc"},
       {u"\u05E9\u05C1\u05B8\u05DC\u05D5\u05B9\u05DD", u"\u05E9\u05DC\u05D5\u05DD"},  // Hebrew with vowel points
