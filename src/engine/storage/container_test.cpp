@@ -254,6 +254,22 @@ TEST(Container, ACopyWhoseJournalIsOlderThanItsEndShowsThatItIsTorn) {
   }
 }
 
+// Or to the catalog long before the journal, which lacks what was written behind the file's former end meanwhile.
+TEST(Container, ACopyWithoutPagesThatItsJournalCountsOnShowsThatItMayBeTorn) {
+  const std::string journal = JournaledFile::journalPath(kPath);
+  MemoryFileSystem system, others;
+  createSmallCatalog(system);
+  const auto container = openCatalog(system);
+  container->resizeFile(1, 40);
+  others.content(kPath) = system.content(kPath);
+  LogicalFile(*container, 1).write(39 * kPageSize, std::array<uint8_t, 1>{7});
+  container->commit();
+  others.content(journal) = system.content(journal);
+  EXPECT_EQ(firstByteOf(*openCatalog(others), 1, 39), 0);
+  EXPECT_TRUE(openCatalog(others)->mayBeTorn());
+  EXPECT_FALSE(openCatalog(system)->mayBeTorn());  // as after a crash
+}
+
 // Else a large catalog would be compared with its indexes each time that both versions of the program are in use.
 TEST(Container, AnEarlierVersionThatChangedItLastHasNotTornIt) {
   MemoryFileSystem system;

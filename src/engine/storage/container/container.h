@@ -61,7 +61,7 @@ class Container final : private BlockStore {
   /// Where a journal was put that doesn't fit the file; empty if there was none.
   const std::string& strayJournal() const { return file_->strayJournal(); }
   /// Whether the file may have been copied while it was being changed. Then its pages come from different moments.
-  bool mayBeTorn() const { return isTornCopy_ || !strayJournal().empty(); }
+  bool mayBeTorn() const { return isTornCopy_ || file_->mayLackPages() || !strayJournal().empty(); }
   ContainerKind kind() const { return superPage_.kind(); }
   uint16_t version() const { return superPage_.version(); }
   std::endian byteOrder() const { return superPage_.byteOrder(); }

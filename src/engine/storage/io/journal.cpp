@@ -134,8 +134,7 @@ bool Journal::replay(File& container) {
   if (load<uint32_t>(&header[kMagicAt]) != kMagic || load<uint32_t>(&header[0]) != frameChecksum(0, header)) {
     return false;
   }
-  const auto baseSize = load<uint64_t>(&header[kBaseSizeAt]);
-  containerSize_ = baseSize;
+  containerSize_ = baseSize_ = load<uint64_t>(&header[kBaseSizeAt]);
   // A crash during copyInto() may have brought any version of the first sector into the container.
   std::vector<uint32_t> fingerprints{load<uint32_t>(&header[kFingerprintAt])};
 
@@ -165,7 +164,7 @@ bool Journal::replay(File& container) {
   // What a transaction adds behind the former end is in the container before the mark. Without it, this is an earlier
   // copy of the file, which somebody has put back.
   const uint64_t size = container.size();
-  if (size >= baseSize && size < containerSize_) return false;
+  if (size >= baseSize_ && size < containerSize_) return false;
   return belongsTo(container, fingerprints, end_ > 0);
 }
 

@@ -37,6 +37,8 @@ class Journal {
   bool isLike(const Journal& other) const { return salt_ == other.salt_ && end_ == other.end_; }
   /// The container's size at the last commit.
   uint64_t containerSize() const { return containerSize_; }
+  /// Whether the container has grown since the journal was begun. What lies there came straight into it.
+  bool hasContainerGrown() const { return containerSize_ > baseSize_; }
   uint64_t length() const { return end_; }
   /// Without the open transaction.
   uint64_t endedLength() const { return transactionStart_; }
@@ -94,6 +96,7 @@ class Journal {
   bool isWaitingWritten_ = false;  ///< Until enter() tells readers.
   uint64_t salt_ = 0;
   uint64_t containerSize_ = 0;
+  uint64_t baseSize_ = 0;  ///< The same when the journal was begun, for one that was recovered.
   uint64_t end_ = 0;
   uint64_t transactionStart_ = 0;
   std::vector<uint32_t> openChecksums_;  ///< One for each frame of the open transaction.

@@ -83,7 +83,9 @@ OwnJournal findOwnJournal(FileSystem& system, File& file, const std::string& bes
   const bool isBeside = system.exists(beside);
   const uint64_t owner = isBeside ? Journal::ownerOf(*system.peek(beside)) : 0;
   const bool isForFile = owner == file.identity();
-  const auto openBeside = [&] { return OwnJournal{open(system, beside, file), beside, isForFile && owner != 0}; };
+  const auto openBeside = [&] {
+    return OwnJournal{open(system, beside, file), beside, isForFile && owner != 0, !isForFile};
+  };
 
   OwnJournal found;
   if (isBeside && isForFile) found = openBeside();

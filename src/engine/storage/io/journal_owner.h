@@ -22,6 +22,7 @@ struct OwnJournal {
   std::unique_ptr<Journal> journal;  ///< Null when the file is complete without one.
   std::string path;
   bool isForFile = false;       ///< It was started for this very file, and not where the file has come from.
+  bool isCopied = false;        ///< It was started for another file, so both were copied, maybe not at one moment.
   bool isOthersBeside = false;  ///< There is a journal under the file's name to set aside.
 };
 

@@ -94,6 +94,7 @@ void JournaledFile::recover() {
   hasStrayJournal_ = found.isOthersBeside;
   if (!found.journal) return;
   endsLaterThanJournal_ = endsLaterThan(*found.journal, *file_);
+  mayLackPages_ = found.isCopied && found.journal->hasContainerGrown();
   if (writable_ && found.isForFile) {
     found.journal->copyInto(*file_);
     return endJournal(std::move(found.journal), found.path);

@@ -42,6 +42,8 @@ class JournaledFile {
   const std::string& strayJournal() const { return strayJournal_; }
   /// Whether the file fitted its journal, but was copied after it, while the original was being changed.
   bool endsLaterThanJournal() const { return endsLaterThanJournal_; }
+  /// Whether the file may have been copied before its journal, and before new pages were written that this counts on.
+  bool mayLackPages() const { return mayLackPages_; }
   /// Whether a journal is waiting that came here with the file.
   bool hasJournalToFoldIn() const;
   /// Brings the file to the state that it shows. The first change does so too. Whether either has since the last call.
@@ -148,6 +150,7 @@ class JournaledFile {
   uint64_t begunJournal_ = 0;
   bool hasStrayJournal_ = false;
   bool endsLaterThanJournal_ = false;
+  bool mayLackPages_ = false;
   std::string strayJournal_;
   const bool writable_;
   uint64_t size_ = 0;
