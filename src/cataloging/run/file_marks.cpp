@@ -530,15 +530,22 @@ std::string FileMatching::findNear(const Known& known) const {
   return {};
 }
 
+FilesAround& FileMatching::filesAround(const std::string& folder, bool byName) {
+  constexpr size_t kMostKept = 8;  // Each may hold the names of a hundred thousand files.
+  const auto known =
+      std::ranges::find_if(filesAround_, [&](const FilesAround& files) { return files.isOf(folder, byName); });
+  if (known != filesAround_.end()) return *known;
+  if (filesAround_.size() == kMostKept) filesAround_.pop_back();
+  return filesAround_.emplace_front(folder, byName);
+}
+
 /// Where the record's own file lies now, if that is in one of the folders around its own.
 std::string FileMatching::findPutAside(const Known& known) {
   const std::string folder = platform::parentPath(known.path);
   const auto find = [&](bool byName, const auto& isIt) {
-    std::optional<FilesAround>& files = byName ? namesAround_ : filesAround_;
-    if (!files || !files->isOf(folder)) files.emplace(folder, byName);
     const std::string mark =
         byName ? std::string(platform::fileName(known.path)) : known.identity.substr(0, known.identity.find(' '));
-    return files->find(mark, &furtherFolders_, [&](const std::string& path) {
+    return filesAround(folder, byName).find(mark, &furtherFolders_, [&](const std::string& path) {
       return endingOf(path) == endingOf(known.path) && isIt(path) &&
              (!byName || recordsAt(path) == std::vector<int32_t>());
     });

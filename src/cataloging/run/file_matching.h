@@ -24,6 +24,7 @@
 #pragma once
 
 #include <cstdint>
+#include <deque>
 #include <map>
 #include <optional>
 #include <set>
@@ -163,6 +164,7 @@ class FileMatching {
   bool isSynchronised(const Known& known, const std::string& path) const;
   bool isOwnFile(const Known& known, const std::string& path) const;
   std::string findNear(const Known& known) const;
+  FilesAround& filesAround(const std::string& folder, bool byName);
   std::string findPutAside(const Known& known);
   bool liesElsewhere(const Known& known, const Present& file);
 
@@ -210,9 +212,9 @@ class FileMatching {
   std::map<std::string, Folder> folders_;
   /// Records that stay as they are, since the user may not change all that have lost their files.
   std::set<int32_t> leftAlone_;
-  /// For the folder that was asked for last, by the numbers and by the names of files.
-  std::optional<FilesAround> filesAround_;
-  std::optional<FilesAround> namesAround_;
+  /// For the folders that were asked for last. People sort the photos of several cameras into one folder, where they
+  /// come in turn.
+  std::deque<FilesAround> filesAround_;
   /// How many may still be searched that are neither in such a folder nor beside it. Each may take a slow drive some
   /// milliseconds.
   int32_t furtherFolders_ = 5'000;

@@ -15,7 +15,7 @@ class FilesAround {
   /// The folder may have gone, or got another name. Files are known by their numbers on the disk, or `byName`.
   FilesAround(const std::string& folder, bool byName);
 
-  bool isOf(const std::string& folder) const { return folder == folder_; }
+  bool isOf(const std::string& folder, bool byName) const { return folder == folder_ && byName == byName_; }
   /// The first file with the number or name for which `isIt` answers true, or an empty path. Searched are the folders
   /// inside this one, then those beside it, then further ones down, as in "Archive/2026/March", and last those around
   /// these, as in "Pictures/Slides" for "Scans/New", while `further` folders are left.
