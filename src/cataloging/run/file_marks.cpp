@@ -400,6 +400,7 @@ bool FileMatching::hasLostFile(Known& known, const Present& present) {
   if (holdsSame(known, *there).value_or(there->state == known.state)) {
     return isSameUnchanged(known, present) && there->identity != known.identity;
   }
+  if (areOneFile(known, present) && renamedFolderOf(known) == platform::parentPath(present.path)) return true;
   const auto isOther = [&](const Known& reader) { return reader.path != known.path; };
   return std::ranges::any_of(readersOf(*there), isOther) ||
          (!media::areOfOneMoment(known.moment, momentOf(*there)) &&
@@ -499,6 +500,45 @@ bool FileMatching::isOwnFile(const Known& known, const std::string& path) const 
   }
   return status && folder && isOriginal(known, path) &&
          (isWrittenThere(*status) || status->changed.seconds > cataloged || folder->created.seconds > cataloged);
+}
+
+/// Without hidden ones, where programs keep things for themselves.
+std::vector<FileMatching::FolderOnDisk>& FileMatching::foldersIn(const std::string& folder) {
+  const auto [folders, isNew] = foldersIn_.try_emplace(folder);
+  if (!isNew) return folders->second;
+  for (const platform::FolderEntry& entry :
+       platform::listEntries(folder).value_or(std::vector<platform::FolderEntry>())) {
+    std::string path = platform::joinPath(folder, entry.name);
+    const auto status = entry.isFolder && !entry.name.starts_with('.') ? platform::fileStatus(path) : std::nullopt;
+    if (status) folders->second.emplace_back(std::move(path), *status);
+  }
+  return folders->second;
+}
+
+/// The folder with the record's own file, if that or one around it has got another name, and another folder its place.
+/// Only those beside it are asked that were there before, and have changed since.
+std::string FileMatching::renamedFolderOf(const Known& known) {
+  if (known.identity.empty() || isOwnFile(known, known.path)) return {};
+  const int64_t cataloged = timeOfCataloging(known, kRecordCreated);
+  const int64_t changed = timeOfCataloging(known, kRecordModified);
+  std::string inner(platform::fileName(known.path));
+  for (std::string folder = platform::parentPath(known.path); folder != "/"; folder = platform::parentPath(folder)) {
+    const auto status = platform::fileStatus(folder);
+    if (!status || status->created.seconds < cataloged) break;
+    std::vector<FolderOnDisk>& sisters = foldersIn(platform::parentPath(folder));
+    for (FolderOnDisk& each : sisters) {
+      const auto& [sister, its] = each;
+      if (sister == folder || its.created.seconds > changed || its.changed.seconds < cataloged) continue;
+      const std::string path = platform::joinPath(sister, inner);
+      if (isOwnFile(known, path)) {
+        std::swap(sisters.front(), each);  // Most likely, it also has the next one.
+        return platform::parentPath(path);
+      }
+      if (--leftToAsk_ < 0) return {};
+    }
+    inner = platform::joinPath(std::string(platform::fileName(folder)), inner);
+  }
+  return {};
 }
 
 /// Where the record's own file lies now, if that is in its folder, or inside or beside that. Somebody waits for each

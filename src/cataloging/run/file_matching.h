@@ -3,7 +3,8 @@
 //
 // Records that have lost their files are paired with the files that no record knows, by the strongest mark first:
 //  1. the very file on its disk that the record has read, and under another name whatever was written into it since.
-//     Where a program has only put it aside as a backup, and saved the same again, what lies at the record's place;
+//     Where a program has only put it aside as a backup, and saved the same again, what lies at the record's place.
+//     All files of a folder that was renamed keep their records, whatever has come to its former place;
 //  2. at the record's place, a photo of its moment, or a file with its picture;
 //  3. anywhere, a file that holds what the record has read, if possible with its time, or one in the very state where
 //     contents don't tell, as in records of former versions;
@@ -40,6 +41,7 @@
 #include "interfaces/fields/built_in_fields.h"
 #include "operations/query/query_values.h"
 #include "platform/com/interface_ptr.h"
+#include "platform/system/file_system.h"
 
 class CCataloger;
 
@@ -120,6 +122,7 @@ class FileMatching {
     /// Whether one of the files is in that state, maybe on a disk with coarser times.
     bool holds(const std::string& state) const;
   };
+  using FolderOnDisk = std::pair<std::string, platform::FileStatus>;
   using ByMark = std::set<std::pair<std::string, int32_t>>;
   using Values = std::vector<std::pair<GUID, ConditionValue>>;
   class Pairs;
@@ -163,6 +166,8 @@ class FileMatching {
   bool hasNextFromElsewhere(const Known& known) const;
   bool isSynchronised(const Known& known, const std::string& path) const;
   bool isOwnFile(const Known& known, const std::string& path) const;
+  std::vector<FolderOnDisk>& foldersIn(const std::string& folder);
+  std::string renamedFolderOf(const Known& known);
   std::string findNear(const Known& known) const;
   FilesAround& filesAround(const std::string& folder, bool byName);
   std::string findPutAside(const Known& known);
@@ -172,6 +177,7 @@ class FileMatching {
   static std::vector<Known> united(std::vector<Known> all);
   CInterfacePtr<IQuery> queryFor(const Values& values) const;
   Folder recordsIn(const std::string& folder, IAssetAccess* file);
+  void stayInRenamedFolder(std::vector<Known>& records);
   void leavePlaces(std::vector<Known>& lost);
   void noteGoneFrom(IAssetAccess* folder);
   void keepExchanged(std::vector<Known>& all, Folder& folder);
@@ -220,6 +226,10 @@ class FileMatching {
   int32_t furtherFolders_ = 5'000;
   /// Whether the folders have gone. A slow drive would take long to tell with each new photo.
   std::map<std::string, bool> goneFolders_;
+  /// By the folders around them. A backup that was copied back has many.
+  std::map<std::string, std::vector<FolderOnDisk>> foldersIn_;
+  /// How many of these may still be asked in vain for a file of a renamed one.
+  int32_t leftToAsk_ = 10'000;
   /// By the names of folders that have gone, and by other folders: whether these have files of all their names.
   std::map<std::pair<CXString, std::string>, bool> renamed_;
   /// How many files have numbers that no record knows.

@@ -116,10 +116,30 @@ FileMatching::Folder FileMatching::recordsIn(const std::string& folder, IAssetAc
       },
       kMarks);
   if (!areKnown) return {};
+  for (std::vector<Known>* const records : {&exchanged, &found.lost}) stayInRenamedFolder(*records);
   keepExchanged(exchanged, found);
   found.lost = united(std::move(found.lost));
   leavePlaces(found.lost);
   return found;
+}
+
+/// Somebody may have renamed the folder, and goes on with a copy of it under the former name. The records stay with the
+/// files that they have read.
+void FileMatching::stayInRenamedFolder(std::vector<Known>& records) {
+  constexpr size_t kEnough = 3;  // To tell for all.
+  std::string folder;
+  for (size_t index = 0; index < std::min(kEnough, records.size()) && folder.empty(); ++index) {
+    folder = renamedFolderOf(records[index]);
+  }
+  if (folder.empty()) return;
+  records = united(std::move(records));
+  std::erase_if(records, [&](const Known& known) {
+    const std::string own = platform::joinPath(folder, platform::fileName(known.path));
+    const bool isThere = !known.identity.empty() && isOwnFile(known, own) && !isOwnFile(known, known.path);
+    if (!isThere || recordsAt(own) != std::vector<int32_t>() || !mayChange(known.records)) return false;
+    for (const int32_t id : known.records) leadTo(id, known.path, own);
+    return true;
+  });
 }
 
 /// Who deletes or files a scan gives its name to the next one. So what has come to the place of a file that had gone is

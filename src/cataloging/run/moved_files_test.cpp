@@ -937,6 +937,31 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenEqualOnesAreFiledAndACopyComesBack) {
   EXPECT_EQ(captionOf("lessons/volcano.txt"), "(none);");
 }
 
+/// People archive a folder, and go on with a copy of it, or of some of its files.
+TEST_F(MovedFiles, KeepTheirRecordsWhenACopyGetsTheFormerNameOfTheirFolder) {
+  if (platform::lastingIdentityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
+  const std::vector<std::string> names{"/letter.txt", "/plan.txt", "/May/1.jpg", "/May/2.jpg"};
+  for (const std::string archive : {"work 2025", "2025 work"}) {  // One comes after the copy, the other before it.
+    fs::create_directories(files_ / "work/May");
+    for (const std::string& name : names) {
+      if (name.ends_with(".txt")) files_.write("work" + name, archive + name);
+      if (name.ends_with(".jpg")) take("work" + name, {"-resize", name[5] == '1' ? "100%" : "50%"});
+      describe("work" + name, CXString(archive));
+    }
+    fs::rename(files_ / "work", files_ / archive);
+    fs::create_directories(files_ / "work/May");
+    for (const std::string name : {"/letter.txt", "/May/1.jpg", "/May/2.jpg"}) copy(archive + name, "work" + name);
+    take("work/May/2.jpg", {"-resize", "50%", "-modulate", "120"});
+    run("");
+    for (const std::string& name : names) EXPECT_EQ(captionOf(archive + name), archive + ';') << name;
+    for (const std::string name : {"/letter.txt", "/May/1.jpg", "/May/2.jpg"}) {
+      EXPECT_EQ(captionOf("work" + name), "(none);") << archive << name;
+    }
+    fs::remove_all(files_ / "work");
+    run("");
+  }
+}
+
 TEST_F(MovedFiles, KeepTheirRecordsWhenOnlyAFolderWithCopiesIsCataloged) {
   if (platform::lastingIdentityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
   fs::create_directories(files_ / "2024");
