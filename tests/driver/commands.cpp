@@ -189,8 +189,8 @@ bool runOnRecords(const std::string& path, const std::string& folder, Arguments 
       FAILED(env->assetStoreMgr->CreateFileAssetAccess(absolutePath(folder), destination.out()))) {
     return false;
   }
-  CSelectionHelper helper(CPictara::peekLocalPictaraSession(), env, catalog->peekICatalog(),
-                          catalog->peekIAssetTagCollection(), catalog->peekICategories(), &ids, destination, false);
+  CSelectionHelper helper(catalog.session(), env, catalog->peekICatalog(), catalog->peekIAssetTagCollection(),
+                          catalog->peekICategories(), &ids, destination, false);
   return work(env, helper) && helper.countFailedRecords() == 0;
 }
 
@@ -294,8 +294,8 @@ bool convert(const std::string& path, Arguments arguments) {
   }
   const auto announcing = makeObject<AnnouncingConverter>(converter.as<IAssetConvert2>());
   const CXString parameters = arguments[1];
-  CSelectionHelper helper(CPictara::peekLocalPictaraSession(), env, catalog->peekICatalog(),
-                          catalog->peekIAssetTagCollection(), catalog->peekICategories(), &records, folder, false);
+  CSelectionHelper helper(catalog.session(), env, catalog->peekICatalog(), catalog->peekIAssetTagCollection(),
+                          catalog->peekICategories(), &records, folder, false);
   const ErrorKeeper pending;
   return helper.ConvertSelectedAssets(announcing, &parameters, nullptr) && helper.countFailedRecords() == 0;
 }
@@ -337,7 +337,7 @@ bool locate(const std::string& path, Arguments formerAndPresent) {
   RelocatedFiles relocated;
   const auto lead = [&](IAssetInformation* values) {
     const CInterfacePtr<IAssetTag> tag = queryInterface<IAssetTag>(values);
-    const SelectedRecord record{.session = CPictara::peekLocalPictaraSession(),
+    const SelectedRecord record{.session = catalog.session(),
                                 .env = env,
                                 .catalog = catalog->peekICatalog(),
                                 .categories = catalog->peekICategories(),
