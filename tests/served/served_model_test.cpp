@@ -940,6 +940,37 @@ TEST_F(ServedModel, AStrictCatalogKeepsTheRecordsOfWhoMayNotDeleteFiles) {
   whole->reset();
 }
 
+TEST_F(ServedModel, AssetsStayForWhoMayOnlyDescribeThem) {
+  CRefPtr<CAuthenticationManager> users;
+  ASSERT_TRUE(CAuthenticationManager::getAuthenticationManager(connection_, users.out())) << pendingErrorCode();
+  ASSERT_NO_FATAL_FAILURE(makeRole(users, u"Writers", "0", "",
+                                   {permission::kModifyRecords, permission::kTransferAssets,
+                                    permission::kCreateCategories, u"$CanAccessAllAssetHandlingSets"}));
+  const auto writer = addUser("writer", "Writers");
+  CRefPtr<CCatalogCollection> north;
+  CRefPtr<CPictaraSession> session;
+  ASSERT_TRUE(writer->openCatalogByID(idOf("North"), nullptr, north.out()) && writer->getPictaraSession(session.out()));
+  folder_.write("away/keep", "");
+  CAppEnv* env = nullptr;
+  CInterfacePtr<IAssetAccess> away;
+  ASSERT_TRUE(session->getAppEnv({}, north->peekICatalog(), nullptr, &env));
+  ASSERT_OK(env->assetStoreMgr->CreateFileAssetAccess(CXString(folder_ / "away"), away.out()));
+  const std::vector<int32_t> first{1};
+  const auto failuresOf = [&](const std::function<bool(CSelectionHelper&)>& work) {
+    CSelectionHelper helper(session, env, north->peekICatalog(), north->peekIAssetTagCollection(),
+                            north->peekICategories(), &first, away, false);
+    work(helper);
+    return helper.countFailedRecords();
+  };
+  EXPECT_EQ(failuresOf([](CSelectionHelper& helper) { return helper.MoveSelectedAssets(false, nullptr); }), 1);
+  EXPECT_EQ(failuresOf([](CSelectionHelper& helper) { return helper.UpdateSelectedAssetReferences(); }), 1);
+  EXPECT_TRUE(std::filesystem::exists(folder_ / "north/0.png"));
+  uerIgnoreError();
+  north->reset();
+  writer->reset();
+  users->reset();
+}
+
 TEST_F(ServedModel, AFileStaysForARecordThatItsUserDoesNotSee) {
   CRefPtr<CCatalogCollection> whole;
   CRefPtr<CAuthenticationManager> users;

@@ -114,7 +114,7 @@ class Move {
     const auto file = moved_.empty() ? std::nullopt : referencedFile(record.env, record.tag);
     const auto moved = file ? moved_.find(*file) : moved_.end();
     if (moved == moved_.end() || std::ranges::count(moved->second->strangers, record.id) > 0 ||
-        !selection::require(record, permission::kModifyRecords) ||
+        !selection::requireToRelocate(record) ||
         !pointAt(record, record.tag, moved->second->files.front().copy, false)) {
       return false;
     }
@@ -320,7 +320,7 @@ bool mayAllChange(const SelectedRecord& record, const ShownElsewhere::Found& fou
     if (place.catalog == record.catalog && id == record.id.recordID) return true;
     const auto other = records.find(id);
     return !other || (SUCCEEDED(place.catalog->getAccessRights(&rights)) && (rights & catalog_rights::kWrite) != 0 &&
-                      CPermissionHelper::hasPermission(record.session, other.get(), permission::kModifyRecords));
+                      selection::requireToRelocate({.session = record.session, .tag = other}));
   });
 }
 
@@ -394,8 +394,7 @@ bool CSelectionHelper::MoveSelectedAssets(bool allRecords, IAssetAccess** firstM
       cancelled_ = !takesOut;
       if (cancelled_) return true;
     }
-    return checkTransferPermission(session_, record.tag, record.asset) &&
-           selection::require(record, permission::kModifyRecords) &&
+    return checkTransferPermission(session_, record.tag, record.asset) && selection::requireToRelocate(record) &&
            assureDestinationContainer(record.env, SelectionText::kChooseMoveFolder, FolderUse::kCopies,
                                       &move.placement.chooserOption) &&
            checkGoesWhole(record, destination_) &&

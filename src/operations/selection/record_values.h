@@ -44,6 +44,11 @@ inline bool require(const SelectedRecord& record, const CXString& right) {
   return CPermissionHelper::checkPermission(record.session, record.tag.get(), right);
 }
 
+/// Whether the user may have the record name its asset elsewhere, which takes a right of its own. Reports a denial.
+inline bool requireToRelocate(const SelectedRecord& record) {
+  return require(record, permission::kModifyRecords) && require(record, permission::kModifyRecordAssetReference);
+}
+
 /// Whether an integer option of the handling set can be read and is 0.
 inline bool optionIsZero(CAppEnv* env, const GUID& option) { return cataloging::integerOption(env, option) == 0; }
 

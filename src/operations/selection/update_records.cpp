@@ -226,6 +226,7 @@ bool CSelectionHelper::UpdateSelectedAssetReferences() {
   std::unordered_set<tRecordRec> led;
   std::optional<bool> joins;
   return DoOnSelectionHelper({SelectionText::kUpdating, run_flag::kWithoutGone, [&](const SelectedRecord& record) {
+                                if (!selection::requireToRelocate(record)) return false;
                                 const auto inPlace = assetInPlace(record);
                                 if (!inPlace) return false;
                                 CCataloger cataloger(record.env, record.catalog, record.categories);

@@ -61,13 +61,13 @@ constexpr Operation kOperations[] = {
     {kCmd_CopyAssets, kChangesNothing, [](Helper& helper) { return helper.CopySelectedAssets(false, nullptr); }},
     {kCmd_MailAssets, kChangesNothing, [](Helper& helper) { return helper.MailSelectedAssets(false); }},
     {kCmd_RemoveFromCollection, kChangesNothing, [](Helper& helper) { return helper.RemoveSelectedAssetTags(); }},
-    {kCmd_MoveAssets, permission::kModifyRecords,
+    {kCmd_MoveAssets, permission::kModifyRecordAssetReference,
      [](Helper& helper) { return helper.MoveSelectedAssets(false, nullptr); }},
     {kCmd_Clear, permission::kDeleteRecords, [](Helper& helper) { return helper.DeleteSelectedAssetTags(true); }},
     {kCmd_RotateRight, permission::kModifyRecords, [](Helper& helper) { return helper.RotateSelectedThumbnails(1); }},
     {kCmd_Rotate180, permission::kModifyRecords, [](Helper& helper) { return helper.RotateSelectedThumbnails(2); }},
     {kCmd_RotateLeft, permission::kModifyRecords, [](Helper& helper) { return helper.RotateSelectedThumbnails(3); }},
-    {kCmd_UpdateAssetReferences, permission::kModifyRecords,
+    {kCmd_UpdateAssetReferences, permission::kModifyRecordAssetReference,
      [](Helper& helper) { return helper.UpdateSelectedAssetReferences(); }},
 };
 
