@@ -907,14 +907,12 @@ HRESULT tell(const CXString& module, IPack* message, const Send& send) {
   return result;
 }
 
-/// Nobody would find the file any more.
-TEST_F(ServedModel, AStrictCatalogKeepsTheRecordsOfWhoMayNotDeleteFiles) {
+/// Nobody would find the file any more, and who wants both gone would think so.
+TEST_F(ServedModel, TheRecordsOfWhoMayNotDeleteTheirFilesStay) {
   CRefPtr<CCatalogCollection> whole;
   CInterfacePtr<ICatalogProperties> properties;
   ASSERT_TRUE(connection_->openCatalogByID(idOf("North"), nullptr, whole.out())) << pendingErrorCode();
   ASSERT_OK(whole->peekICatalog()->getPropertiesObject(properties.out()));
-  ASSERT_OK(properties->setCentralAssetLocationUsage(3));
-  ASSERT_OK(properties->save());
   CRefPtr<CAuthenticationManager> users;
   ASSERT_TRUE(CAuthenticationManager::getAuthenticationManager(connection_, users.out())) << pendingErrorCode();
   ASSERT_NO_FATAL_FAILURE(makeRole(users, u"Clerks", "0", "x",
@@ -922,20 +920,26 @@ TEST_F(ServedModel, AStrictCatalogKeepsTheRecordsOfWhoMayNotDeleteFiles) {
                                     u"$CanAccessAllAssetHandlingSets"}));
 
   const auto clerk = addUser("clerk", "Clerks");
-  CRefPtr<CCatalogCollection> north;
-  CRefPtr<CPictaraSession> session;
-  CInterfacePtr<IUnsortedIDList> list;
-  ASSERT_TRUE(clerk->openCatalogByID(idOf("North"), nullptr, north.out()) && clerk->getPictaraSession(session.out()));
-  ASSERT_OK(north->peekIAssetTagCollection()->getRecordIDs(0, 1, list.out()));
-  const auto ids = id_lists::read(list);
-  ASSERT_TRUE(ids && ids->size() == 1);
-  CSelectionHelper helper(session, nullptr, north->peekICatalog(), north->peekIAssetTagCollection(),
-                          north->peekICategories(), &*ids, nullptr, false);
-  EXPECT_TRUE(helper.DeleteSelectedAssetTagsAndAssets());
-  EXPECT_EQ(helper.countFailedRecords(), 1);
-  EXPECT_TRUE(std::filesystem::exists(folder_ / "north/0.png"));
-  EXPECT_EQ(seenBy(whole), "0.png 1.png 2.png ");
-  north->reset();
+  for (const bool isStrict : {false, true}) {
+    if (isStrict) {
+      ASSERT_OK(properties->setCentralAssetLocationUsage(3));
+      ASSERT_OK(properties->save());
+    }
+    CRefPtr<CCatalogCollection> north;
+    CRefPtr<CPictaraSession> session;
+    CInterfacePtr<IUnsortedIDList> list;
+    ASSERT_TRUE(clerk->openCatalogByID(idOf("North"), nullptr, north.out()) && clerk->getPictaraSession(session.out()));
+    ASSERT_OK(north->peekIAssetTagCollection()->getRecordIDs(0, 1, list.out()));
+    const auto ids = id_lists::read(list);
+    ASSERT_TRUE(ids && ids->size() == 1);
+    CSelectionHelper helper(session, nullptr, north->peekICatalog(), north->peekIAssetTagCollection(),
+                            north->peekICategories(), &*ids, nullptr, false);
+    EXPECT_TRUE(helper.DeleteSelectedAssetTagsAndAssets());
+    EXPECT_EQ(helper.countFailedRecords(), 1);
+    EXPECT_TRUE(std::filesystem::exists(folder_ / "north/0.png"));
+    EXPECT_EQ(seenBy(whole), "0.png 1.png 2.png ");
+    north->reset();
+  }
   clerk->reset();
   whole->reset();
 }

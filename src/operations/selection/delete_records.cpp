@@ -236,15 +236,14 @@ void CSelectionHelper::DeleteWarning(const SelectedRecord& first, bool* deleteAs
 
 bool CSelectionHelper::DeleteRecord(const SelectedRecord& record, DeleteOptions& options) {
   if (!duCheckNotProtected(record.tag)) return false;
-  const bool mayNot = record.asset && !selection::may(record, permission::kDeleteAssets);
-  bool assetGoes = record.asset && !mayNot;
+  // As where deleting the file fails, both stay.
+  if (record.asset && !selection::require(record, permission::kDeleteAssets)) return false;
+  bool assetGoes = record.asset != nullptr;
   if (assetGoes && !checkOwnAsset(record)) {
     uerCollectLastError(record.name);
     assetGoes = false;
   }
-  if ((mayNot || !options.deleteAssets) && duCatalogIsStrict(record.catalog)) {
-    return mayNot ? selection::require(record, permission::kDeleteAssets) : fail(SelectionError::kStrictNeedsAsset);
-  }
+  if (!options.deleteAssets && duCatalogIsStrict(record.catalog)) return fail(SelectionError::kStrictNeedsAsset);
   if (assetGoes && !checkIsAsCataloged(record)) return false;
 
   int32_t version = kCurrentVersion;
