@@ -267,6 +267,23 @@ TEST_F(SlideDecks, LinksAndShowsFollowTheirSlides) {
   EXPECT_THAT(followed("tour.ppt"), ElementsAre("Oslo", "Oslo"));
 }
 
+TEST_F(SlideDecks, LinksOfShapesOutOfTheDeckStay) {
+  // On its first slide one shape leads to "Budget.xls", beside the deck, and another to a website.
+  std::string deck = readDeflatedFile(SLIDE_FIXTURES "/outside.ppt.z");
+  folder_.write("tour.ppt", original());
+  for (const char* name : {"once.ppt", "twice.ppt"}) {  // LibreOffice has the former one open.
+    folder_.write(name, deck);
+    ASSERT_TRUE(CPowerPoint(folder_ / name).CopySlide(256, folder_ / "tour.ppt"));
+    deck = folder_.read(name);
+    for (const std::string_view link : {"Budget.xls", "http://example.org/"}) {
+      std::string record("\x10\x00\xBA\x0F", 4);
+      record += {static_cast<char>(2 * link.size()), 0, 0, 0};
+      for (const char letter : link) record += {letter, 0};
+      EXPECT_NE(deck.find(record), std::string::npos) << name << ' ' << link;
+    }
+  }
+}
+
 TEST_F(SlideDecks, ABatchWritesItsDeckOnceAndKeepsWhatCouldBeAdded) {
   const auto processor = makeObject<CPowerPointProcessor>();
   ASSERT_OK(processor->Initialize(env_->assetStoreMgr, makeObject<MemoryOptions>()));

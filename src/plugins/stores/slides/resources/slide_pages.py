@@ -1,8 +1,13 @@
 """What is needed to copy slides from one open deck of LibreOffice to another."""
 import itertools
+import mmap
+import re
+import struct
+from urllib.parse import unquote
 
 import uno
 from com.sun.star.awt import Point, Size
+from com.sun.star.presentation.ClickAction import DOCUMENT, PROGRAM
 
 HEIGHTS = "CharHeight", "CharHeightAsian", "CharHeightComplex"
 INSETS = "TextLeftDistance", "TextRightDistance", "TextUpperDistance", "TextLowerDistance"
@@ -36,7 +41,7 @@ def scale_texts(shape, factor):
     if shape.supportsService("com.sun.star.drawing.GroupShape"):
         for each in items(shape):
             scale_texts(each, factor)
-    elif shape.supportsService("com.sun.star.drawing.TableShape"):
+    elif shape.ShapeType.endswith(".TableShape"):
         table = shape.Model
         for row in range(table.RowCount):
             for column in range(table.ColumnCount):
@@ -78,6 +83,37 @@ def name_pages(deck, number):
         page.Name = name
         if is_first:
             show.FirstPage = name
+
+
+def read_links(path):
+    """Where the links of a deck's file lead, by the URLs that LibreOffice takes them for."""
+    start = re.compile(rb"\x10\x00\xBA\x0F(....)", re.DOTALL)  # Of the records that hold such a place.
+    found = {}
+    with open(path, "rb") as file, mmap.mmap(file.fileno(), 0, access=mmap.ACCESS_READ) as data:
+        for record in start.finditer(data):
+            length, = struct.unpack("<I", record[1])
+            link = data[record.end():record.end() + min(length, 1 << 16)].decode("utf-16-le", "replace")
+            found["file:///" + unquote(link.replace("\\", "/"))] = link
+    return found
+
+
+def mend_links(deck, path):
+    """LibreOffice writes no links of shapes that it has read, and looks for files beside a deck in the root.
+
+    Texts are left as they are: to look for links in all of them would take minutes.
+    """
+    links = read_links(path)
+
+    def mend(shape):
+        if getattr(shape, "OnClick", None) == PROGRAM and re.match(r"\w+:", shape.Bookmark):
+            shape.OnClick, shape.Bookmark = DOCUMENT, links.get(unquote(shape.Bookmark), shape.Bookmark)
+        if shape.ShapeType.endswith(".GroupShape"):
+            for each in items(shape):
+                mend(each)
+
+    for page in items(deck.DrawPages) + items(deck.MasterPages) if links else ():
+        for shape in items(page):
+            mend(shape)
 
 
 def free_name(name, decks):

@@ -28,7 +28,7 @@ import unohelper
 from com.sun.star.awt import Point, Size, XCallback
 from com.sun.star.beans import PropertyValue
 
-from slide_pages import copy_page, fit_pages, items, name_pages
+from slide_pages import copy_page, fit_pages, items, mend_links, name_pages
 
 PPT = "MS PowerPoint 97"
 MOST_DECKS = 2  # enough to copy from one to the other
@@ -223,6 +223,7 @@ class Slides:
         if deck.RuntimeUID not in self.named:
             self.named.add(deck.RuntimeUID)
             name_pages(deck, self.numbers.setdefault(state, len(self.numbers)))
+            mend_links(deck, path)
         return deck
 
     def discard(self, state):
@@ -257,7 +258,8 @@ class Slides:
         return getattr(self, name)(*arguments) or ()
 
     def write(self, deck, draft):
-        deck.storeToURL(uno.systemPathToFileUrl(draft), values(FilterName=PPT))
+        """Links to files would be stored as seen from the draft, unless the base is no file."""
+        deck.storeToURL(uno.systemPathToFileUrl(draft), values(FilterName=PPT, DocumentBaseURL="private:deck"))
         deck.UndoManager.clear()
 
     def start(self):
