@@ -267,7 +267,11 @@ TEST(Container, ACopyWithoutPagesThatItsJournalCountsOnShowsThatItMayBeTorn) {
   others.content(journal) = system.content(journal);
   EXPECT_EQ(firstByteOf(*openCatalog(others), 1, 39), 0);
   EXPECT_TRUE(openCatalog(others)->mayBeTorn());
-  EXPECT_FALSE(openCatalog(system)->mayBeTorn());  // as after a crash
+  // As after a crash, also of a drive that was taken away.
+  for (const uint32_t connections : {1, 0}) {
+    system.connections = connections;
+    EXPECT_FALSE(openCatalog(system)->mayBeTorn());
+  }
 }
 
 // Else a large catalog would be compared with its indexes each time that both versions of the program are in use.

@@ -59,6 +59,8 @@ class MemoryFileSystem final : public FileSystem {
   std::atomic<uint64_t> bytesWritten = 0;
   /// What the volume claims to have left. Nothing enforces it.
   std::atomic<uint64_t> room = UINT64_MAX;
+  /// For a drive that gives its files other numbers each time that it is connected.
+  std::atomic<uint32_t> connections = 0;
 
   Content& content(const std::string& path) { return nodeAt(path)->current; }
 
@@ -111,7 +113,7 @@ class MemoryFileSystem final : public FileSystem {
   std::vector<Entry> listFolderOf(const std::string&) override {
     const Lock lock(mutex_);
     std::vector<Entry> entries;
-    for (const auto& [path, node] : nodes_) entries.push_back({path, static_cast<uint32_t>(node->identity)});
+    for (const auto& [path, node] : nodes_) entries.push_back({path, static_cast<uint32_t>(identityOf(*node))});
     return entries;
   }
 
@@ -129,9 +131,11 @@ class MemoryFileSystem final : public FileSystem {
     Content current;
     Content synced;
     std::vector<Change> unsynced;
-    uint64_t identity = ++lastIdentity;
+    uint64_t identity = ++lastIdentity * 0x1'0000'0001;  // the same in both halves
     static inline std::atomic<uint64_t> lastIdentity;
   };
+
+  uint64_t identityOf(const Node& node) const { return node.identity + 1000 * connections; }
 
   static void put(Content& content, uint64_t offset, Bytes bytes) {
     content.resize(std::max<size_t>(content.size(), offset + bytes.size()));
@@ -181,7 +185,7 @@ class MemoryFileSystem final : public FileSystem {
       if (system_.tracksSyncs) node_->synced = node_->current;
       node_->unsynced.clear();
     }
-    uint64_t identity() override { return node_->identity; }
+    uint64_t identity() override { return system_.identityOf(*node_); }
     std::string path() override {
       const Lock lock(system_.mutex_);
       const auto found = std::ranges::find(system_.nodes_, node_, [](const auto& entry) { return entry.second; });

@@ -24,6 +24,7 @@ class File {
   virtual void sync() = 0;
 
   /// What a file keeps when it is renamed, and no other gets, even after it has been deleted. 0 if that is unknown.
+  /// The upper half tells when the file was made, the lower one is its number.
   virtual uint64_t identity() { return 0; }
   /// Where the file lies now, as others may rename it or the folders above it. Empty once it has been deleted.
   virtual std::string path() { return {}; }
@@ -62,7 +63,7 @@ class FileSystem {
 
   struct Entry {
     std::string path;
-    uint32_t number;  ///< The lower half of the file's identity.
+    uint32_t number;  ///< As in the file's identity.
   };
   /// Everything in the folder that holds `path`; nothing when this user may not list it. Throws when nobody can tell.
   virtual std::vector<Entry> listFolderOf(const std::string& path) = 0;

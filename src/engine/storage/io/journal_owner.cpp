@@ -77,6 +77,9 @@ bool isOfNoUse(FileSystem& system, const std::string& journal) {
   }
 }
 
+/// Some drives give a file another number each time that they are connected, but it is as old as before.
+bool areSameAge(uint64_t identity, uint64_t other) { return identity >> 32 == other >> 32; }
+
 }  // namespace
 
 OwnJournal findOwnJournal(FileSystem& system, File& file, const std::string& beside) {
@@ -84,7 +87,7 @@ OwnJournal findOwnJournal(FileSystem& system, File& file, const std::string& bes
   const uint64_t owner = isBeside ? Journal::ownerOf(*system.peek(beside)) : 0;
   const bool isForFile = owner == file.identity();
   const auto openBeside = [&] {
-    return OwnJournal{open(system, beside, file), beside, isForFile && owner != 0, !isForFile};
+    return OwnJournal{open(system, beside, file), beside, isForFile && owner != 0, !areSameAge(owner, file.identity())};
   };
 
   OwnJournal found;
