@@ -177,7 +177,7 @@ class FileMatching::Pairs {
     const bool isRedated = apart.value_or(0) != 0;
     const bool isAlike =
         isRedated ? marks_.isSameRedated(known, file, isOneCorrection_) : marks_.looksAlike(known, file) == true;
-    if (!isAlike || isLikePutAside(known, file)) return false;
+    if (!isAlike || isLikePutAside(known, file) || isOfOtherName(known, file)) return false;
     if (leadAside(known)) return false;
     if (isRedated) {
       // Each photo of a burst may have got the name of the one before it.
@@ -191,6 +191,18 @@ class FileMatching::Pairs {
       ++corrections_[*apart];
     }
     return true;
+  }
+
+  /// Whether scans that look alike have changed names: the record's own one, or this one, which is another record's.
+  bool isOfOtherName(Known& known, Present& file) {
+    if (!known.moment.empty() || haveSameShades(known, file)) return false;
+    const auto isRenamed = [&](Known& scan, Present& present) {
+      return !present.isTaken && scan.series == present.series && marks_.looksAlike(scan, present) == true &&
+             hasItsPixels(scan, present);
+    };
+    return std::ranges::any_of(lost_, [&](Known& other) { return isRenamed(other, file); }) ||
+           std::ranges::any_of(files_,
+                               [&](Present& other) { return places_.contains(other.path) && isRenamed(known, other); });
   }
 
   /// Written pages look alike. Whether the file in the record's state shows its picture better, as no backup would.
@@ -403,7 +415,8 @@ class FileMatching::Pairs {
         const bool isTold =
             tellsMoment(file) && (isNamed || (media::isExact(known.moment) && media::isExact(file.moment)));
         return isTold ? !marks_.hasNothingOf(known, file)
-                      : marks_.looksAlike(known, file) == true && isTelling((*file.picture)->front());
+                      : marks_.looksAlike(known, file) == true &&
+                            (isTelling((*file.picture)->front()) || hasItsPixels(known, file));
       };
       std::vector<Known*> photos;
       for (Known& known : lost_) {
@@ -411,17 +424,30 @@ class FileMatching::Pairs {
       }
       const auto isInSeries = [&](const Known* known) { return known->series == file.series; };
       if (std::ranges::any_of(photos, isInSeries)) std::erase_if(photos, std::not_fn(isInSeries));
-      // Those of a burst all look alike, but only its own has the very same shades.
-      const auto hasItsShades = [&](const Known* known) {
-        return known->picture && file.picture && *known->picture && *known->picture == *file.picture;
-      };
-      if (std::ranges::any_of(photos, hasItsShades)) std::erase_if(photos, std::not_fn(hasItsShades));
+      keepSame(photos, [&](const Known* known) { return haveSameShades(*known, file); });
       if (photos.size() == 1) found[photos.front()].push_back(&file);
     }
-    for (const auto& [known, files] : found) {
+    for (auto& [known, files] : found) {
+      keepSame(files, [&](const Present* file) { return haveSameShades(*known, *file); });
       // The original may have been put aside.
       if (files.size() == 1 && !leadAside(*known)) take(*known, *files.front());
     }
+  }
+
+  /// Those of a burst all look alike, and so do written pages, but only its own has the very same shades.
+  static bool haveSameShades(const Known& known, const Present& file) {
+    return known.picture && file.picture && *known.picture && *known.picture == *file.picture;
+  }
+
+  /// For two that look alike. Blank pages are the same, too.
+  bool hasItsPixels(const Known& known, const Present& file) const {
+    return haveSameShades(known, file) && !isBlank((*file.picture)->front()) &&
+           marks_.hasSamePicture(known.records.front(), file.path);
+  }
+
+  /// All stay if none is the same.
+  static void keepSame(auto& photos, const auto& isSame) {
+    if (std::ranges::any_of(photos, isSame)) std::erase_if(photos, std::not_fn(isSame));
   }
 
   /// Whether it may have been made from another photo of its moment that still lies in its place, as from the next one

@@ -5,7 +5,8 @@
 //  1. the very file on its disk that the record has read, and under another name whatever was written into it since.
 //     Where a program has only put it aside as a backup, and saved the same again, what lies at the record's place.
 //     All files of a folder that was renamed keep their records, whatever has come to its former place;
-//  2. at the record's place, a photo of its moment, or a file with its picture;
+//  2. at the record's place, a photo of its moment, or a file with its picture. Written pages look alike, so the very
+//     same picture under the name of another one of its series tells better;
 //  3. anywhere, a file that holds what the record has read, if possible with its time, or one in the very state where
 //     contents don't tell, as in records of former versions;
 //  4. in its folder, a photo of its moment, maybe by a clock that was corrected for most of them. A burst has several

@@ -75,6 +75,11 @@ bool isAsDark(uint8_t a, uint8_t b) {
   return std::abs(a - b) <= kMostApart;
 }
 
+int contrastOf(const Shades& picture) {
+  const auto [darkest, lightest] = std::ranges::minmax_element(picture);
+  return *lightest - *darkest;
+}
+
 constexpr int kSide = 16;
 constexpr int kFineSide = 128;
 using FineShades = std::array<uint8_t, kFineSide * kFineSide>;
@@ -337,9 +342,10 @@ bool areOtherPages(IPixmap* thumbnail, IPixmap* other) {
 
 bool isTelling(const Shades& picture) {
   constexpr int kLeastContrast = 48;
-  const auto [darkest, lightest] = std::ranges::minmax_element(picture);
-  return *lightest - *darkest >= kLeastContrast;
+  return contrastOf(picture) >= kLeastContrast;
 }
+
+bool isBlank(const Shades& picture) { return contrastOf(picture) <= 1; }
 
 int differenceOf(IPixmap* thumbnail, IPixmap* other) {
   FineShades known;

@@ -48,6 +48,8 @@ bool areOtherPages(IPixmap* thumbnail, IPixmap* other);
 
 /// Pages of text and bare walls look like others of their kind.
 bool isTelling(const Shades& picture);
+/// As the backs of old photos.
+bool isBlank(const Shades& picture);
 
 /// How much they differ in all, to tell which of some pictures that look alike is the other one's.
 int differenceOf(IPixmap* thumbnail, IPixmap* other);

@@ -464,6 +464,29 @@ TEST_F(NewPhotos, AreKnownByTheirPicturesWhereDatesDontTell) {
   }
 }
 
+/// Written pages look alike, above all faint ones, but keywords that a program writes into one leave its pixels as they
+/// are.
+TEST_F(NewPhotos, AreNoneWhereTaggedPagesChangePlaces) {
+  for (const std::string faintness : {"0%", "80%"}) {
+    SCOPED_TRACE(faintness);
+    const std::string names[] = {faintness + "/1.jpg", faintness + "/2.jpg"};
+    std::filesystem::create_directory(files_ / faintness);
+    std::vector<int32_t> ids;
+    for (const std::string& name : names) {
+      runTool({"convert", "-seed", std::to_string(ids.size()), "-size", "160x128", "xc:gray50", "+noise", "Random",
+               "-colorspace", "gray", "-threshold", "5%", "-fill", "white", "-colorize", faintness, files_ / name});
+      ids.push_back(run(name).at(0).recordID);
+      change(name, "-Keywords=Ann");
+    }
+    std::filesystem::rename(files_ / names[0], files_ / "x");
+    std::filesystem::rename(files_ / names[1], files_ / names[0]);
+    std::filesystem::rename(files_ / "x", files_ / names[1]);
+    run(faintness);
+    EXPECT_EQ(fileOf(ids[0]), "2.jpg");
+    EXPECT_EQ(fileOf(ids[1]), "1.jpg");
+  }
+}
+
 /// As when a series is exported again without its first photo.
 TEST_F(NewPhotos, KeepTheCopyOfAnotherOneOfTheirSecond) {
   ASSERT_NO_FATAL_FAILURE(setCentralFolder(env_, catalog(), files_ / "central"));
