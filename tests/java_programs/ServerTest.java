@@ -68,6 +68,9 @@ final class ServerTest {
     assert server.getIsAdministrator() && server.sendMessage1("any", null) == null;
     ServerCatalogs catalogs = server.getServerCatalogs();
     int others = catalogs.countServerCatalogs();
+    Server waiting = Server.connectToServer1(address, false, "pictara", "secret", null);
+    ServerCatalogs known = waiting.getServerCatalogs();
+    assert known.countServerCatalogs() == others;
     ServerCatalog catalog = catalogs.newServerCatalog("Pictures.kcf", "Pictures", ENGINE);
     assert catalogs.countServerCatalogs() == others + 1 && catalogs.getServerCatalog(others).equals(catalog);
     assert catalogs.getServerCatalog1("Pictures").getID() == catalog.getID();
@@ -78,10 +81,26 @@ final class ServerTest {
     assert catalog.getIsShared() && !catalog.getIsPublishedToInternet();
     assert catalog.getParent().equals(catalogs) && catalogs.getParent().equals(server);
 
+    // Others hear of it, also when it has taken the name of another one.
+    assert waiting.getServerCatalogs().countServerCatalogs() == others + 1;
+    ServerCatalog former = catalogs.newServerCatalog("Former.kcf", "Today", ENGINE);
+    assert known.getServerCatalog1("Today").getID() == former.getID();
+    rename(former, "Yesterday");
+    ServerCatalog present = catalogs.newServerCatalog("Present.kcf", "Today", ENGINE);
+    assert known.getServerCatalog1("Today").getID() == present.getID();
+    catalogs.removeServerCatalogByID(former.getID());
+    catalogs.removeServerCatalogByID(present.getID());
+
     catalogs.newServerCatalog("Other.kcf", "", ENGINE).open(null);
     catalogs.removeServerCatalog1("Other");  // also while somebody uses it
     assert catalogs.countServerCatalogs() == others + 1;
     return catalog;
+  }
+
+  private static void rename(ServerCatalog catalog, String name) {
+    CatalogCollection records = catalog.open(null);
+    records.getCatalog1().setName(name);
+    records.close();
   }
 
   /** What one connection writes, another reads. */

@@ -64,6 +64,7 @@ bool CServer::getIsAdministrator(bool* administrator) {
 }
 
 bool CServer::getServerCatalogs(CServerCatalogs** catalogs) {
+  forgetListOfCatalogs();
   const std::scoped_lock guard(lock_);
   auto created = makeObject<CServerCatalogs>();
   return created->initialize(this, session_, this) && giveRef(std::move(created), catalogs);
@@ -92,6 +93,11 @@ bool CServer::changePassword(const CXString& oldPassword, const CXString& newPas
 }
 
 bool CServer::getBaseWebURLs(IPack** urls) { return call(&IServerInfo2::getWebURL, urls); }
+
+void CServer::forgetListOfCatalogs() {
+  const ErrorSilencer silence;  // Without a connection there is none.
+  call(&IServerDatabases::closeServerDBs);
+}
 
 bool CServer::countDatabases(int32_t* count) { return call(&IServerDatabases::countDatabases, count); }
 

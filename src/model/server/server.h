@@ -55,6 +55,7 @@ class CServer final : public CObjectHeap {
   bool getServerDatabases(IServerDatabases** databases);
   bool getIsAdministrator(bool* administrator);
   bool getRememberPassword() const { return rememberPassword_; }
+  /// Lists what the server offers from now on.
   bool getServerCatalogs(CServerCatalogs** catalogs);
   int32_t getSerial() const { return serial_; }
   /// Whether the connection has ended, though neither side had said that it would.
@@ -69,6 +70,8 @@ class CServer final : public CObjectHeap {
   bool connectedAsAdmin(bool* administrator);
   bool changePassword(const CXString& oldPassword, const CXString& newPassword);
   bool getBaseWebURLs(IPack** urls);
+  /// So that it is read anew, with what others have added, renamed and removed.
+  void forgetListOfCatalogs();
   bool countDatabases(int32_t* count);
   /// Every out argument may be null.
   bool getIndDatabaseInfo(int32_t index, int32_t* id, bool* damaged, CXString* name, bool* shared, bool* webShared);

@@ -104,6 +104,7 @@ bool CServerCatalogs::getIDFromIndex(int32_t index, int32_t* id) {
 
 bool CServerCatalogs::getIDFromName(const CXString& name, int32_t* id) {
   const auto connection = server();
+  if (connection) connection->forgetListOfCatalogs();  // The name may be another catalog's by now.
   return connection && findCatalog(*connection, id, [&](int32_t, const CXString& candidate, bool* matches) {
            *matches = candidate == name;
            return true;

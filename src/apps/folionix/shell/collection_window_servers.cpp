@@ -53,10 +53,7 @@ bool CCollectionWindow::ShowsServedCatalogs(CServer& server, const std::vector<i
 void CCollectionWindow::AddServedCatalogs() {
   const auto server = GetServer();
   if (!server) return;
-  // So that the list shows what others have added since.
-  if (CInterfacePtr<IServerDatabases> databases; server->getServerDatabases(databases.out()) && databases) {
-    databases->closeServerDBs();
-  }
+  server->forgetListOfCatalogs();
   for (const int32_t id : shell::chooseServedCatalogs(*server.get(), GetServedIDs())) {
     CRefPtr<CCatalogCollection> catalog;
     if (!server->openCatalogByID(id, nullptr, catalog.out())) continue;
