@@ -322,6 +322,30 @@ TEST(Crash, AFileGrowsWhileItsJournalStartsAnew) {
   EXPECT_EQ(file.size(), 2 * kBlockSize);
 }
 
+TEST(Crash, WhatAShorterFileNoLongerHasLeavesItsJournalToo) {
+  MemoryFileSystem system;
+  JournaledFile file(system, kPath, OpenMode::kCreate);
+  const auto save = [&](uint64_t blocks, uint8_t value) {
+    file.resize(blocks * kBlockSize);
+    for (uint64_t block = 0; block < blocks; ++block) file.write(block * kBlockSize, std::vector(kBlockSize, value));
+    ASSERT_TRUE(file.beginCommit());
+    file.finishCommit();
+    while (file.copyAhead()) {
+    }
+    ASSERT_TRUE(file.endCheckpoint());
+  };
+  save(3, 1);
+  save(3, 2);
+  const std::string journal = std::string(kPath) + "-journal";
+  EXPECT_GT(system.peek(journal)->size(), 3 * kBlockSize);
+  save(1, 3);
+  EXPECT_EQ(system.peek(journal)->size(), Journal::kEmptyLength);
+  save(2, 4);
+  std::vector<uint8_t> last(kBlockSize);
+  file.read(kBlockSize, last);
+  EXPECT_EQ(last, std::vector<uint8_t>(kBlockSize, 4));
+}
+
 TEST(Crash, EveryCallFailsInTurn) {
   const ErrorSilencer expected;
   for (int victim = 1, calls = 1; victim <= calls && !HasFailure(); ++victim) {

@@ -514,7 +514,8 @@ bool JournaledFile::endCheckpoint() {
   if (unfinishedCommit_ || copiedLength_ != journal_->endedLength()) return false;
   if (openLength > kLongTransaction && !mustEndCheckpoint_) return false;
   requireOwnContent();
-  if (!changes_.any && size_ < sizeOnDisk_) {
+  const bool isToBeCut = !changes_.any && size_ < sizeOnDisk_;
+  if (isToBeCut) {
     // Once the file is cut, the journal still has blocks that lay behind its end: nobody may write before they go.
     abandonOnFailure([&] {
       file_->resize(size_);
@@ -532,6 +533,8 @@ bool JournaledFile::endCheckpoint() {
   abandonOnFailure([&] {
     const std::scoped_lock guard(lock_);
     journal_->moveToFront();
+    // Records that somebody deleted before he compacted the catalog must not be found here.
+    if (isToBeCut) journal_->file().resize(Journal::kEmptyLength);
   });
   copiedLength_ = 0;
   mustEndCheckpoint_ = false;
