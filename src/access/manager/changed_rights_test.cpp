@@ -100,6 +100,8 @@ TEST_F(ChangedRights, NobodyLocksHimselfOutByNoLongerSharingACatalog) {
   ask(ann, catalog, database_message::kGetName);
   ASSERT_TRUE(packs::put(settings, settings_key::kShared, 1));
   ask(ann, catalog, database_message::kSetSettings, settings);
+  ask(ann, server, manager_message::kSetShared,
+      packs::record(manager_key::kDatabaseID, catalogID, manager_key::kShared, true));
 }
 
 TEST_F(ChangedRights, ACopyClosesToTheUsersOfItsOriginalWhenItGetsAnotherName) {

@@ -59,8 +59,7 @@ std::span<const CDBManagerServer::Message> CDBManagerServer::messages() {
       {message::kOpenDatabase, &Self::openDatabase, kPack, Right::kEverybody, true},
       {message::kGetCommandsClass, &Self::getCommandsClass, kPack, Right::kSeesCatalog},
       {message::kGetShared, &Self::answerShared, kPack, Right::kSeesCatalog},
-      // Nobody else could take it back, as nobody else sees a catalog that is not shared.
-      {message::kSetShared, &Self::changeShared, kPack, Right::kAdministrator},
+      {message::kSetShared, &Self::changeShared, kPack, Right::kChangesSettings},
       {message::kGetWebShared, &Self::answerWebShared, kPack, Right::kSeesCatalog},
       {message::kSetWebShared, &Self::changeWebShared, kPack, Right::kChangesSettings},
       {message::kFindLocation, &Self::findLocation, kPack},
@@ -212,7 +211,12 @@ HRESULT CDBManagerServer::answerWebShared(const Request& request) {
 HRESULT CDBManagerServer::changeShared(const Request& request) {
   int32_t id = 0;
   bool shared = false;
-  return packs::read(request.pack, kDatabaseID, &id, kShared, &shared) ? setShared(id, shared) : E_FAIL;
+  if (!packs::read(request.pack, kDatabaseID, &id, kShared, &shared)) return E_FAIL;
+  bool isSharedNow = false;
+  isShared(id, &isSharedNow);
+  // Nobody else could take it back, as nobody else sees a catalog that is not shared. Who has compacted or repaired one
+  // only says that it still is.
+  return isSharedNow == shared || remote::checkAdministrator(request.user) ? setShared(id, shared) : E_FAIL;
 }
 
 HRESULT CDBManagerServer::changeWebShared(const Request& request) {
