@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 
 #include "cataloging/assets/environments.h"
+#include "cataloging/run/cataloger.h"
 #include "framework/controls/combo_popup_menu.h"
 #include "interfaces/assets/asset_processor.h"
 #include "interfaces/assets/asset_store_mgr.h"
@@ -11,6 +12,8 @@
 #include "interfaces/fields/common_fields.h"
 #include "interfaces/plugins/plug_in_ids.h"
 #include "model/session/app_env.h"
+#include "operations/references/xml_asset_ref.h"
+#include "operations/selection/selection_helper.h"
 #include "platform/system/file_system.h"
 #include "tests/support/program_with_user.h"
 #include "tests/support/results.h"
@@ -88,6 +91,42 @@ TEST_F(ProposedAnswers, OtherFilesAreNotAddedToTheLastArchive) {
   pack("secret", [](CUI_Dialog&) {});
   EXPECT_TRUE(results_.read("Ann.zip") == archive);
   EXPECT_EQ(platform::listFolder(results_.path()).value().size(), 2u);
+}
+
+TEST_F(ProposedAnswers, FilesJoinAnArchiveThatIsThereOnlyIfTheUserAgrees) {
+  constexpr CLSID kSlideProcessor = "0EB6F116-D812-4534-8F9C-927A6EBCB3CC"_guid;
+  constexpr int32_t kArchiveName = 4;
+  enum Button : int32_t { kCancel = 1, kAdd = 2 };
+  // Of several converters the user would have to choose one.
+  for (const CLSID& other : {kSlideProcessor, CLSID_PixelConverter}) {
+    env_->assetStoreMgr.as<IAssetStoreMgr7>()->SetModuleRole(other, ModuleRole::kProcessor, false);
+  }
+  ICatalog* const catalog = collection_->peekICatalog();
+  std::vector<int32_t> records;
+  const auto hear = [](IAssetTagCollection*, assetProcessingMethod method, IAssetAccess*, int32_t id, int32_t, int32_t,
+                       void* data) {
+    if (method == kAssetAdded) static_cast<std::vector<int32_t>*>(data)->push_back(id);
+  };
+  CInterfacePtr<IAssetAccessCollection> assets;
+  ASSERT_TRUE(duGetIAssetAccessCollection(access(redPicture()), assets.out()));
+  ASSERT_TRUE(CCataloger(env_, catalog, collection_->peekICategories())
+                  .CatalogAssets(nullptr, assets, {}, 0, hear, &records, CCataloger::kNoCategory, false, nullptr));
+  const auto packAnswering = [&](Button button) {
+    std::optional<WhenDialogShows> answering;
+    const auto naming = user([&](CUI_Dialog& dialog) {
+      dialog.SetItemText(kArchiveName, u"Ann");
+      answering.emplace([button](CUI_Dialog& question) { clickItem(question, button); });
+    });
+    CSelectionHelper(model_.session, env_, catalog, collection_->peekIAssetTagCollection(),
+                     collection_->peekICategories(), &records, access(results_.path()), false)
+        .ConvertSelectedAssets(nullptr, nullptr, nullptr);
+    uerIgnoreError();
+    return results_.read("Ann.zip").size();
+  };
+  const size_t size = packAnswering(kCancel);
+  EXPECT_GT(size, 0u) << "a new archive needs no question";
+  EXPECT_EQ(packAnswering(kCancel), size);
+  EXPECT_GT(packAnswering(kAdd), size);
 }
 
 TEST_F(ProposedAnswers, APictureKeepsItsOwnColoursAndGetsNoEffectOfTheLastOne) {

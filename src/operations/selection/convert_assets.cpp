@@ -4,6 +4,9 @@
 #include <set>
 
 #include "base/error/error.h"
+#include "base/error/error_state.h"
+#include "base/file/path.h"
+#include "base/resources/module_resources.h"
 #include "cataloging/run/asset_helpers.h"
 #include "interfaces/assets/asset_processor.h"
 #include "model/session/app_env.h"
@@ -13,6 +16,8 @@
 #include "operations/selection/asset_files.h"
 #include "operations/selection/selection_helper.h"
 #include "operations/selection/xmp_files.h"
+#include "platform/system/file_system.h"
+#include "ui/dialogs/generic_dialogs.h"
 
 namespace {
 
@@ -32,6 +37,30 @@ CInterfacePtr<IAssetConvert2> chooseConverter(IAssetStoreMgr* stores) {
   // With nobody to choose among several, a guess would write files in a format that nobody asked for.
   if (!chosen.module) reportError(Error::kUserCancel);
   return chosen.module.as<IAssetConvert2>();
+}
+
+/// The name of the file that the converter puts its results into. Empty if every asset gives it another one.
+CXString nameOfResult(IAssetConvert2* converter, const CXString& parameters) {
+  const ErrorSilencer itHasNone;
+  const auto target = queryInterface<IAssetConvert4>(converter);
+  CXString name, extension, type, creator;
+  const bool isNamed =
+      target && SUCCEEDED(target->GetTargetInfoForName({}, parameters, &name, &extension, &type, &creator));
+  return isNamed ? name : CXString();
+}
+
+/// An archive or a slide deck of that name may be from another day, and go to people who must not see what is in it.
+bool mayAddToResult(IAssetConvert2* converter, const CXString& parameters, IAssetAccess* folder) {
+  const auto path = localFilePath(folder);
+  const CXString name = nameOfResult(converter, parameters);
+  // What the user has not named is always new.
+  if (!path || name.isEmpty() || name == nameOfResult(converter, {}) ||
+      !platform::exists(platform::joinPath(nativePath(*path), nativePath(name)))) {
+    return true;
+  }
+  const CXString add = moduleString(SelectionText::kAddToFile);
+  const CXString question = CXString::formatted(moduleString(SelectionText::kMayAddToFile), name);
+  return dlgShowDialog(kDlgIconQuestion, question, kDlgCancel, &add) == &add || fail(Error::kUserCancel);
 }
 
 /// The files that a batch adds to. Some may have records of their own.
@@ -89,7 +118,8 @@ bool CSelectionHelper::ConvertSelectedAssets(IAssetConvert2* given, const CXStri
     converter = chooseConverter(env->assetStoreMgr);
     const bool asksOnce = workingList_.size() > 1 || converter.as<IBatchConverter>();
     const auto batch = asksOnce ? converter.as<IAssetConvert3>() : nullptr;
-    cancelled_ = !converter || (batch && FAILED(batch->AskConvertParameters(&parameters)));
+    cancelled_ = !converter || (batch && FAILED(batch->AskConvertParameters(&parameters))) ||
+                 (converter.as<IBatchConverter>() && !mayAddToResult(converter, parameters, destination_));
     return !cancelled_;
   };
   CInterfacePtr<IConversionBatch> batch;

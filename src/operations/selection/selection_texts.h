@@ -55,6 +55,8 @@ enum class SelectionText : int32_t {
   kMayJoinRecords = 46102,
   kJoinRecords = 46103,
   kKeepBothRecords = 46104,
+  kMayAddToFile = 46106,
+  kAddToFile = 46107,
   kLocateAsset = 51018,
   kLocateFile = 51021,
   kReallyUndoCheckOut = 52020,
