@@ -502,33 +502,37 @@ bool FileMatching::isOwnFile(const Known& known, const std::string& path) const 
          (isWrittenThere(*status) || status->changed.seconds > cataloged || folder->created.seconds > cataloged);
 }
 
-/// Without hidden ones, where programs keep things for themselves.
+/// Without links, and without hidden ones, where programs keep things for themselves.
 std::vector<FileMatching::FolderOnDisk>& FileMatching::foldersIn(const std::string& folder) {
   const auto [folders, isNew] = foldersIn_.try_emplace(folder);
   if (!isNew) return folders->second;
   for (const platform::FolderEntry& entry :
        platform::listEntries(folder).value_or(std::vector<platform::FolderEntry>())) {
     std::string path = platform::joinPath(folder, entry.name);
-    const auto status = entry.isFolder && !entry.name.starts_with('.') ? platform::fileStatus(path) : std::nullopt;
-    if (status) folders->second.emplace_back(std::move(path), *status);
+    const bool isShown = entry.isFolder && !entry.name.starts_with('.');
+    const auto status = isShown ? platform::fileStatus(path, platform::Links::kKeep) : std::nullopt;
+    if (status && status->kind == platform::FileKind::kFolder) folders->second.emplace_back(std::move(path), *status);
   }
   return folders->second;
 }
 
 /// The folder with the record's own file, if that or one around it has got another name, and another folder its place.
-/// Only those beside it are asked that were there before, and have changed since.
+/// Only those beside it are asked that were there when the record was last changed, and have changed since. Where its
+/// own folder was there, too, somebody has put away single files. Who gives a new disk, or a link to a copy, the place
+/// of the former one has renamed no folder.
 std::string FileMatching::renamedFolderOf(const Known& known) {
   if (known.identity.empty() || isOwnFile(known, known.path)) return {};
-  const int64_t cataloged = timeOfCataloging(known, kRecordCreated);
   const int64_t changed = timeOfCataloging(known, kRecordModified);
   std::string inner(platform::fileName(known.path));
   for (std::string folder = platform::parentPath(known.path); folder != "/"; folder = platform::parentPath(folder)) {
-    const auto status = platform::fileStatus(folder);
-    if (!status || status->created.seconds < cataloged) break;
+    const auto status = platform::fileStatus(folder, platform::Links::kKeep);
+    if (!status || status->kind != platform::FileKind::kFolder || status->created.seconds < changed) break;
     std::vector<FolderOnDisk>& sisters = foldersIn(platform::parentPath(folder));
     for (FolderOnDisk& each : sisters) {
       const auto& [sister, its] = each;
-      if (sister == folder || its.created.seconds > changed || its.changed.seconds < cataloged) continue;
+      const bool mayBeIt = its.device == status->device && its.inode != status->inode &&
+                           its.created.seconds <= changed && its.changed.seconds >= changed;
+      if (!mayBeIt) continue;
       const std::string path = platform::joinPath(sister, inner);
       if (isOwnFile(known, path)) {
         std::swap(sisters.front(), each);  // Most likely, it also has the next one.

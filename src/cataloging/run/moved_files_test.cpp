@@ -962,6 +962,56 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenACopyGetsTheFormerNameOfTheirFolder) {
   }
 }
 
+/// Photos are often filed in an album that is younger than their records.
+TEST_F(MovedFiles, LeaveTheirRecordsWithEditedPhotosWhenTheyAreFiledBesideTheAlbum) {
+  fs::create_directories(files_ / "originals");
+  take("1.jpg", {});
+  describe("1.jpg", "Anna");
+  catalogEarlier("1.jpg");
+  fs::create_directories(files_ / "album");
+  fs::rename(files_ / "1.jpg", files_ / "album/1.jpg");
+  std::this_thread::sleep_for(std::chrono::milliseconds(1100));  // Records tell whole seconds.
+  run("album");
+  fs::rename(files_ / "album/1.jpg", files_ / "originals/1.jpg");
+  take("album/1.jpg", {"-modulate", "120"});
+  run("");
+  EXPECT_EQ(captionOf("album/1.jpg"), "Anna;");
+  EXPECT_EQ(captionOf("originals/1.jpg"), "(none);");
+}
+
+/// The former disk is still there for a while, as is what the link has led to.
+TEST_F(MovedFiles, LeaveTheirRecordsWithTheCopiesOnANewDiskOrBehindALink) {
+  const auto prepare = [&](const std::string& folder) {
+    files_.write(folder + "/letter.txt", folder);
+    describe(folder + "/letter.txt", "Anna");
+    files_.write(folder + "/further.txt", "further");
+  };
+  fs::create_directories(files_ / "2024");
+  fs::create_directories(files_ / "2025");
+  fs::create_directory_symlink("2024", files_ / "latest");
+  prepare("latest");
+  copy("2024/letter.txt", "2025/letter.txt");
+  fs::remove(files_ / "latest");
+  fs::create_directory_symlink("2025", files_ / "latest");
+  EXPECT_EQ(captionOf("latest/letter.txt"), "Anna;");
+
+  const std::string disk = files_ / "disk";
+  const std::string former = files_ / "former disk";
+  for (const std::string& each : {disk, former}) fs::create_directory(each);
+  const auto mount = [&] { return ::mount(nullptr, disk.c_str(), "tmpfs", 0, nullptr) == 0; };
+  if (::unshare(CLONE_NEWNS) != 0 || ::mount(nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr) != 0 || !mount()) {
+    GTEST_SKIP() << "This process may not mount.";
+  }
+  const ScopeGuard unmounted([&] {
+    for (const std::string& each : {disk, former}) ::umount2(each.c_str(), MNT_DETACH);
+  });
+  prepare("disk");
+  ASSERT_EQ(::mount(disk.c_str(), former.c_str(), nullptr, MS_MOVE, nullptr), 0);
+  ASSERT_TRUE(mount());
+  copy("former disk/letter.txt", "disk/letter.txt");
+  EXPECT_EQ(captionOf("disk/letter.txt"), "Anna;");
+}
+
 TEST_F(MovedFiles, KeepTheirRecordsWhenOnlyAFolderWithCopiesIsCataloged) {
   if (platform::lastingIdentityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
   fs::create_directories(files_ / "2024");
