@@ -9,11 +9,13 @@
 #include "base/file/path.h"
 #include "base/security/md5.h"
 #include "base/system/system_paths.h"
+#include "base/values/stream_access.h"
 #include "cataloging/run/asset_helpers.h"
 #include "interfaces/assets/asset_store_mgr.h"
 #include "interfaces/assets/file_asset_access.h"
 #include "model/session/app_env.h"
 #include "operations/selection/selection_texts.h"
+#include "platform/media/byte_source.h"
 #include "platform/media/photo_moment.h"
 #include "platform/system/file.h"
 #include "platform/system/file_attributes.h"
@@ -24,6 +26,12 @@ namespace {
 
 constexpr const char* kMovedFrom = "user.folionix.moved-from";
 constexpr int64_t kCoarsestTime = 2;  ///< FAT counts in steps of two seconds.
+
+CInterfacePtr<IDataStream> dataOf(IAssetAccess* asset) {
+  CInterfacePtr<IDataStream> data;
+  asset->OpenDataStream(StreamMode::kRead, data.out());
+  return data;
+}
 
 CXString nameOf(IAssetAccess* asset) {
   const ErrorSilencer quiet;
@@ -141,21 +149,35 @@ bool wouldDescribeStranger(IAssetAccess* xmpFile, IAssetAccess* source, IAssetAc
          });
 }
 
+/// Of the file with that name beside what lies on a server or inside another file.
+std::optional<uint64_t> sizeBeside(IAssetAccess* asset, const std::string& name) {
+  const ErrorSilencer quiet;
+  AssetPtr folder;
+  AssetPtr file;
+  const bool isThere = SUCCEEDED(asset->GetContainer(folder.out())) && folder &&
+                       SUCCEEDED(folder->CreateChild(kFileAssetType, osFileSpec(name), 0, file.out())) && file;
+  const auto data = isThere ? dataOf(file) : nullptr;
+  return data ? streams::size(data) : std::nullopt;
+}
+
 /// An XMP file that goes alone is meant for the picture there, unless its own one has the same name and stays.
 bool isForAnother(IAssetAccess* xmpFile, IAssetAccess* copy, FoldersOfRun& folders) {
-  const auto xmpPath = isXmpFile(xmpFile) ? localFilePath(xmpFile) : std::nullopt;
-  const auto copyPath = localFilePath(copy);
-  if (!xmpPath || !copyPath) return false;
-  const std::string from = nativePath(*xmpPath);
+  const auto copyPath = isXmpFile(xmpFile) ? localFilePath(copy) : std::nullopt;
+  if (!copyPath) return false;
+  const auto xmpPath = localFilePath(xmpFile);
+  const std::string from = nativePath(xmpPath ? *xmpPath : osFileSpec(nameOf(xmpFile)));
   const std::string to = nativePath(*copyPath);
   const bool isRenamed = platform::fileName(from) != platform::fileName(to);
+  const auto hasOtherBeside = [&](const std::string& name, const platform::FileStatus& there) {
+    if (!xmpPath) return sizeBeside(xmpFile, name).value_or(there.size) != there.size;
+    const auto own = platform::fileStatus(platform::joinPath(platform::parentPath(from), name));
+    return own && !haveSameSizeAndTime(*own, there);
+  };
   const auto assets = folders.targets.assetsOf(to);
   return assets && std::ranges::any_of(*assets, [&](const std::string& name) {
            const std::string other = platform::joinPath(platform::parentPath(to), name);
-           const auto ofOther = platform::fileStatus(other);
-           const auto ofOwn = platform::fileStatus(platform::joinPath(platform::parentPath(from), name));
-           return ofOther && !platform::isFolder(other) &&
-                  (isRenamed || (ofOwn && !haveSameSizeAndTime(*ofOwn, *ofOther)));
+           const auto there = platform::fileStatus(other);
+           return there && !platform::isFolder(other) && (isRenamed || hasOtherBeside(name, *there));
          });
 }
 
@@ -167,6 +189,19 @@ std::string withoutEnding(const std::string& path) {
 /// Empty for a movie, too.
 std::string photoMomentAt(const std::string& path) {
   std::string moment = media::photoMomentOf(path);
+  return media::isMovieMoment(moment, {}) ? std::string() : moment;
+}
+
+/// The same of what lies on a server or inside another file, from where a whole movie would take long to come.
+std::string photoMomentOf(IAssetAccess* asset) {
+  constexpr uint64_t kStart = 1 << 20;  // Photos tell it there.
+  const ErrorSilencer quiet;
+  const auto data = dataOf(asset);
+  const auto size = data ? streams::size(data) : std::nullopt;
+  const auto start = size ? streams::readRange(data, 0, std::min(*size, kStart)) : std::nullopt;
+  if (!start) return {};
+  media::MemorySource source(*start);
+  std::string moment = media::photoMomentOf(source);
   return media::isMovieMoment(moment, {}) ? std::string() : moment;
 }
 
@@ -183,14 +218,17 @@ bool areOfOtherMoment(const std::string& moment, const std::string& folder, std:
 bool joinsStranger(IAssetAccess* source, IAssetAccess* copy, FoldersOfRun& folders) {
   const auto sourcePath = localFilePath(source);
   const auto copyPath = localFilePath(copy);
-  if (!sourcePath || !copyPath) return false;
-  const std::string from = nativePath(*sourcePath);
+  if (!copyPath) return false;
   const std::string to = nativePath(*copyPath);
+  auto beside = folders.targets.assetsOf(to).value_or(std::vector<std::string>());
+  std::erase(beside, platform::fileName(to));
+  if (!sourcePath) {
+    return !beside.empty() && areOfOtherMoment(photoMomentOf(source), platform::parentPath(to), beside);
+  }
+  const std::string from = nativePath(*sourcePath);
   const auto family = folders.families.find(withoutEnding(from));
   const bool isKnown = family != folders.families.end();
   if (isKnown && family->second == withoutEnding(to)) return false;
-  auto beside = folders.targets.assetsOf(to).value_or(std::vector<std::string>());
-  std::erase(beside, platform::fileName(to));
   if (beside.empty() || isKnown) return !beside.empty();
 
   std::string moment = photoMomentAt(from);

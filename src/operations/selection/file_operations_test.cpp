@@ -153,6 +153,22 @@ class XmpFiles : public FileOperations {
     EXPECT_TRUE(onAll(file(folder.path())).MoveSelectedAssets(false, nullptr));
     EXPECT_EQ(pendingErrorCode(), 0);
   }
+
+  void copyMembersOf(const std::string& archive) {
+    CInterfacePtr<IAssetAccessCollection> assets;
+    require(duGetIAssetAccessCollection(file(archive), assets.out()));
+    std::vector<int32_t> ids;
+    const auto hear = [](IAssetTagCollection*, assetProcessingMethod method, IAssetAccess*, int32_t id, int32_t,
+                         int32_t, void* data) {
+      if (method == kAssetAdded) static_cast<std::vector<int32_t>*>(data)->push_back(id);
+    };
+    require(CCataloger(env, first.catalog, first.collection->peekICategories())
+                .CatalogAssets(nullptr, assets, {}, 0, hear, &ids, CCataloger::kNoCategory, false, nullptr));
+    ids.erase(ids.begin());  // The archive would keep them together.
+    CSelectionHelper members(session, env, first.catalog, first.collection->peekIAssetTagCollection(), nullptr, &ids,
+                             file(target.path()), false);
+    EXPECT_TRUE(members.CopySelectedAssets(false, nullptr));
+  }
 };
 
 TEST_F(XmpFiles, FollowTheirPictureAndStayForTheOther) {
@@ -369,20 +385,25 @@ TEST_F(XmpFiles, ThatGoAloneDescribeNoStrangerEither) {
 TEST_F(XmpFiles, InAnArchiveAreCopiedOnceToo) {
   files.write("a.jpg", "picture");
   runTool({"zip", "-q", "-j", files / "a.zip", files / "a.jpg", files / "a.xmp"});
-  CInterfacePtr<IAssetAccessCollection> assets;
-  require(duGetIAssetAccessCollection(file(files / "a.zip"), assets.out()));
-  std::vector<int32_t> ids;
-  const auto hear = [](IAssetTagCollection*, assetProcessingMethod method, IAssetAccess*, int32_t id, int32_t, int32_t,
-                       void* data) {
-    if (method == kAssetAdded) static_cast<std::vector<int32_t>*>(data)->push_back(id);
-  };
-  require(CCataloger(env, first.catalog, first.collection->peekICategories())
-              .CatalogAssets(nullptr, assets, {}, 0, hear, &ids, CCataloger::kNoCategory, false, nullptr));
-  ids.erase(ids.begin());  // The archive would keep them together.
-  CSelectionHelper members(session, env, first.catalog, first.collection->peekIAssetTagCollection(), nullptr, &ids,
-                           file(target.path()), false);
-  EXPECT_TRUE(members.CopySelectedAssets(false, nullptr));
+  copyMembersOf(files / "a.zip");
   EXPECT_EQ(namesIn(target), (Names{"a.jpg", "a.xmp"}));
+}
+
+/// Neither an XMP file that comes before its picture nor a raw picture, although their names are free.
+TEST_F(XmpFiles, FromAnArchiveJoinNoStranger) {
+  const auto photo = [&](const std::string& name, const std::string& time) {
+    runTool({"convert", "-size", "8x8", "xc:teal", files / name});
+    runTool({"exiftool", "-q", "-overwrite_original", "-DateTimeOriginal=2024:05:01 " + time, files / name});
+  };
+  files.write("two/a.xmp", "both");
+  std::filesystem::create_directory(files / "one");
+  photo("one/a.jpg", "10:00:11");
+  photo("two/a.tif", "12:34:56");
+  runTool({"convert", "-size", "16x16", files / "two/a.tif", files / "two/a.jpg"});
+  runTool({"sh", "-c", "cd \"$0\" && zip -q a.zip one/a.jpg two/a.xmp two/a.tif two/a.jpg", files.path()});
+  copyMembersOf(files / "a.zip");
+  EXPECT_EQ(namesIn(target), (Names{"a.jpg", "a1.jpg", "a1.tif", "a1.xmp"}));
+  EXPECT_EQ(target.read("a.jpg"), files.read("one/a.jpg"));
 }
 
 TEST_F(XmpFiles, AreDeletedWithTheLastPicture) {
