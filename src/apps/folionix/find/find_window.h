@@ -136,6 +136,7 @@ class CFindWindow final : public ZT_Window, public ZT_M_Listener {
   int32_t current_ = 0;
   bool complex_ = false;
   CXString lastQueryName_;
+  finding::QueryText lastQuery_;  ///< What has been saved under `lastQueryName_`, unless somebody else has changed it.
   CXString lastFileName_;
 
   /// While the window is as wide as `sizeWithOneRow_`.

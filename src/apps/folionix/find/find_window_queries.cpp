@@ -35,11 +35,10 @@ CXString unusedName(const CXString& proposed, const std::vector<CXString>& names
 }
 
 /// `isExpected` is for the query that the user has been working on. Another one may only happen to have the name.
-bool confirmReplacing(const CXString& name, bool stopsSharing, bool isExpected) {
+bool confirmReplacing(const CXString& name, Text question, bool isExpected) {
   const CXString replace = moduleString(Text::kReplace);
-  const Text question = stopsSharing ? Text::kAskUnshareQuery : Text::kAskReplaceQuery;
   return dlgShowDialog2(kDlgIconWarning, CXString::formatted(moduleString(question), name), &replace, kDlgCancel, {},
-                        {}, stopsSharing || !isExpected ? DialogLabel(kDlgCancel) : &replace) == &replace;
+                        {}, isExpected ? &replace : DialogLabel(kDlgCancel)) == &replace;
 }
 
 CXString fileNameOf(const CXString& path) { return platform::fileName(path.toUtf8()); }
@@ -54,11 +53,22 @@ void CFindWindow::SaveQuery() {
   CXString name = lastQueryName_.isEmpty() ? unusedName(proposedName(*owner_), saved.names()) : lastQueryName_;
   bool shared = false;
   if (!query || !RunSaveQueryDialog(this, saved, &name, &shared)) return;
-  const bool isNew = std::ranges::count(saved.names(), name) == 0;
-  if (!isNew && !confirmReplacing(name, saved.isShared(name) && !shared, name == lastQueryName_)) return;
+  if (std::ranges::count(saved.names(), name) > 0) {
+    const bool stopsSharing = saved.isShared(name) && !shared;
+    const bool isLast = name == lastQueryName_;
+    const bool isChanged = isLast && saved.load({name}) != lastQuery_;
+    const Text question = stopsSharing ? Text::kAskUnshareQuery
+                          : isChanged  ? Text::kAskReplaceChangedQuery
+                                       : Text::kAskReplaceQuery;
+    if (!confirmReplacing(name, question, isLast && !isChanged && !stopsSharing)) return;
+  }
   lastQueryName_ = name;
-  // No error shows before the connection is back.
-  if (!saved.save(name, *query, shared) && owner_->IsCutOff()) CApplication::Instance()->NoteWorkWasCutOff();
+  if (saved.save(name, *query, shared)) {
+    lastQuery_ = *query;
+  } else if (owner_->IsCutOff()) {
+    // No error shows before the connection is back.
+    CApplication::Instance()->NoteWorkWasCutOff();
+  }
 }
 
 std::optional<CXString> CFindWindow::AskForFile(bool toSave) {
@@ -91,7 +101,9 @@ CXString CFindWindow::ShowQuery(const QueryText& query, const CXString& name) {
 
 void CFindWindow::LoadQuery(const QueryEntry& entry) {
   const auto query = GetSavedQueries().load(entry);
-  if (query) (entry.isFile ? lastFileName_ : lastQueryName_) = ShowQuery(*query, entry.name);
+  if (!query) return;
+  (entry.isFile ? lastFileName_ : lastQueryName_) = ShowQuery(*query, entry.name);
+  if (!entry.isFile) lastQuery_ = *query;
 }
 
 void CFindWindow::LoadQuery() {

@@ -88,6 +88,15 @@ TEST_F(SharedQueries, AreNotReplacedByReturnWhenAnotherOneGetsTheirName) {
   EXPECT_EQ(saved().load({"Team picks"}), (QueryText{"other", true}));
 }
 
+TEST_F(SharedQueries, AreNotReplacedByReturnWhenSomebodyElseHasChangedThem) {
+  find->LoadQuery({"Team picks"});
+  ASSERT_TRUE(saved().save("Team picks", {"of others", true}, true));
+  find->GetComplexField().SetText_Unicode("mine");
+  answer({pressReturn, pressReturn});
+  find->SaveQuery();
+  EXPECT_EQ(saved().load({"Team picks"}), (QueryText{"of others", true}));
+}
+
 TEST_F(SharedQueries, AreMarkedAndNotDeletedByADoubleClick) {
   ASSERT_TRUE(saved().save("Mine", {"x", true}, false));
   const auto doubleClickLast = [](CUI_Dialog& dialog) {

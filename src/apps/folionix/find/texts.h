@@ -43,6 +43,7 @@ enum class Text : int32_t {
   kAskDeleteQueries = 47019,
   kAskUnshareQuery = 47021,
   kAskDeleteShared = 47022,
+  kAskReplaceChangedQuery = 47023,
 };
 
 enum class FindError : int32_t {
