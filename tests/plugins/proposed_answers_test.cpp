@@ -114,14 +114,14 @@ TEST_F(ProposedAnswers, FilesJoinAnArchiveThatIsThereOnlyIfTheUserAgrees) {
   const auto packAnswering = [&](Button button) {
     std::optional<WhenDialogShows> answering;
     const auto naming = user([&](CUI_Dialog& dialog) {
-      dialog.SetItemText(kArchiveName, u"Ann");
+      dialog.SetItemText(kArchiveName, u"Archive");  // As those without a name are called.
       answering.emplace([button](CUI_Dialog& question) { clickItem(question, button); });
     });
     CSelectionHelper(model_.session, env_, catalog, collection_->peekIAssetTagCollection(),
                      collection_->peekICategories(), &records, access(results_.path()), false)
         .ConvertSelectedAssets(nullptr, nullptr, nullptr);
     uerIgnoreError();
-    return results_.read("Ann.zip").size();
+    return results_.read("Archive.zip").size();
   };
   const size_t size = packAnswering(kCancel);
   EXPECT_GT(size, 0u) << "a new archive needs no question";

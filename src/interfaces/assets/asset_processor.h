@@ -90,4 +90,6 @@ struct IBatchConverter : IUnknown {
   static constexpr IID kIID = "6B0E5D35-2C1F-4A7E-9D58-E13F0A92C7B1"_guid;
 
   virtual HRESULT NewBatch(IConversionBatch** batch) = 0;
+  /// The name of the file that the results are added to if it is there. Empty if they always make a new one.
+  virtual HRESULT GetCollectingFile(const CXString& parameters, CXString* name) = 0;
 };

@@ -39,23 +39,12 @@ CInterfacePtr<IAssetConvert2> chooseConverter(IAssetStoreMgr* stores) {
   return chosen.module.as<IAssetConvert2>();
 }
 
-/// The name of the file that the converter puts its results into. Empty if every asset gives it another one.
-CXString nameOfResult(IAssetConvert2* converter, const CXString& parameters) {
-  const ErrorSilencer itHasNone;
-  const auto target = queryInterface<IAssetConvert4>(converter);
-  CXString name, extension, type, creator;
-  const bool isNamed =
-      target && SUCCEEDED(target->GetTargetInfoForName({}, parameters, &name, &extension, &type, &creator));
-  return isNamed ? name : CXString();
-}
-
 /// An archive or a slide deck of that name may be from another day, and go to people who must not see what is in it.
-bool mayAddToResult(IAssetConvert2* converter, const CXString& parameters, IAssetAccess* folder) {
+bool mayAddToFile(IBatchConverter* converter, const CXString& parameters, IAssetAccess* folder) {
   const auto path = localFilePath(folder);
-  const CXString name = nameOfResult(converter, parameters);
-  // What the user has not named is always new.
-  if (!path || name.isEmpty() || name == nameOfResult(converter, {}) ||
-      !platform::exists(platform::joinPath(nativePath(*path), nativePath(name)))) {
+  CXString name;
+  if (FAILED(converter->GetCollectingFile(parameters, &name))) return false;
+  if (!path || name.isEmpty() || !platform::exists(platform::joinPath(nativePath(*path), nativePath(name)))) {
     return true;
   }
   const CXString add = moduleString(SelectionText::kAddToFile);
@@ -116,10 +105,11 @@ bool CSelectionHelper::ConvertSelectedAssets(IAssetConvert2* given, const CXStri
   const auto assureConverter = [&](CAppEnv* env) {
     if (converter) return true;
     converter = chooseConverter(env->assetStoreMgr);
-    const bool asksOnce = workingList_.size() > 1 || converter.as<IBatchConverter>();
+    const auto collecting = converter.as<IBatchConverter>();
+    const bool asksOnce = workingList_.size() > 1 || collecting;
     const auto batch = asksOnce ? converter.as<IAssetConvert3>() : nullptr;
     cancelled_ = !converter || (batch && FAILED(batch->AskConvertParameters(&parameters))) ||
-                 (converter.as<IBatchConverter>() && !mayAddToResult(converter, parameters, destination_));
+                 (collecting && !mayAddToFile(collecting, parameters, destination_));
     return !cancelled_;
   };
   CInterfacePtr<IConversionBatch> batch;

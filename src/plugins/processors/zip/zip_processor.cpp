@@ -75,6 +75,13 @@ HRESULT CZipProcessor::PackAssets(IAssetAccessCollection* assets, IPackSDK* para
 
 HRESULT CZipProcessor::NewBatch(IConversionBatch** batch) { return makeObject<PackingBatch>(stores()).handOut(batch); }
 
+HRESULT CZipProcessor::GetCollectingFile(const CXString& parameters, CXString* name) {
+  const auto settings = ParseZipParameters(parameters);
+  const auto target = settings && settings->isNamed ? archiveFor({}, parameters) : std::nullopt;
+  *name = target ? target->name : CXString();
+  return toResult(settings.has_value());
+}
+
 std::optional<CXString> CZipProcessor::askParameters(const CXString& current) {
   ZipParameters shown;
   if (const auto given = current.isEmpty() ? std::nullopt : ParseZipParameters(current)) {

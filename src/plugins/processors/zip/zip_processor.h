@@ -13,6 +13,7 @@ class CZipProcessor final : public ComDerived<CConverterModule, IAssetPackaging,
   HRESULT PackAssets(IAssetAccessCollection* assets, IPackSDK* parameters, IAssetAccess* destination, bool interactive,
                      IProgress* progress, bool* cancelled, IAssetAccess** result) override;
   HRESULT NewBatch(IConversionBatch** batch) override;
+  HRESULT GetCollectingFile(const CXString& parameters, CXString* name) override;
 
  private:
   HRESULT convert(const Conversion& job, bool* created, IAssetAccess** result) override;

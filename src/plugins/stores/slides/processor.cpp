@@ -395,3 +395,9 @@ HRESULT CPowerPointProcessor::PackAssets(IAssetAccessCollection* assets, IPackSD
 HRESULT CPowerPointProcessor::NewBatch(IConversionBatch** batch) {
   return makeObject<DeckBatch>(this, stores()).handOut(batch);
 }
+
+HRESULT CPowerPointProcessor::GetCollectingFile(const CXString& parameters, CXString* name) {
+  *name = deckFor(parametersIn(parameters).fileName).name;
+  if (*name == kUnnamed) name->clear();
+  return S_OK;
+}

@@ -19,6 +19,7 @@ class CPowerPointProcessor final : public ComDerived<CConverterModule, IAssetPac
   HRESULT PackAssets(IAssetAccessCollection* assets, IPackSDK* parameters, IAssetAccess* destination, bool interactive,
                      IProgress* progress, bool* cancelled, IAssetAccess** result) override;
   HRESULT NewBatch(IConversionBatch** batch) override;
+  HRESULT GetCollectingFile(const CXString& parameters, CXString* name) override;
 
   CPowerPointProcParams parametersIn(const CXString& text) const;
 
