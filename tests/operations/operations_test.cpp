@@ -17,6 +17,7 @@
 #include "interfaces/plugins/plug_in_module.h"
 #include "interfaces/values/progress.h"
 #include "model/collection/collection_edits.h"
+#include "operations/dialogs/use_asset_action_dialog.h"
 #include "operations/references/xml_asset_ref.h"
 #include "operations/selection/selection_test_support.h"
 #include "services/sets/asset_actions.h"
@@ -393,14 +394,14 @@ class OperationsWithAUser : TestProgram, public Operations {
     EXPECT_THAT(buttons, ElementsAre());
   }
 
-  /// "Pack" makes an archive "all.zip" in `target`.
-  void definePacking() {
+  /// An action that makes an archive "all.zip" in `target`.
+  void definePacking(const CXString& name = u"Pack") {
     const auto packing = onlyStep(kZipPackager.toString(), packs::record("Parm"_fcc, CXString(u"ZipFile=\"all\"")));
     const auto destination = storingIn(target);
     CRefPtr<CAssetActions> actions;
     ASSERT_TRUE(CAssetActions::createAssetActions(session, false, actions.out()));
     ASSERT_TRUE(
-        actions->createSet("Pack", false, packs::record("AAPa"_fcc, packing.get(), "AASa"_fcc, destination.get())));
+        actions->createSet(name, false, packs::record("AAPa"_fcc, packing.get(), "AASa"_fcc, destination.get())));
   }
 };
 
@@ -444,6 +445,30 @@ TEST_F(OperationsWithAUser, AMailedArchiveHoldsASideFileOnceAndBesideNoStranger)
   EXPECT_TRUE(onAll().MailSelectedAssets(false));
   EXPECT_THAT(desktop.nextCall(), testing::HasSubstr("all.zip"));
   EXPECT_THAT(membersOf(target / "all.zip"), ElementsAre("IMG.cr2", "IMG.jpg", "IMG.xmp", "IMG1.jpg"));
+}
+
+TEST_F(OperationsWithAUser, ProposesTheActionThatWasMailedWithLast) {
+  enum Item : int32_t { kAction = 5, kActionMenu = 6 };
+  add(first, "a");
+  definePacking(u"A");
+  definePacking(u"Small pictures");
+  bool originals = false;
+  CXString action;
+  const auto ask = [&](const std::function<void(CUI_Dialog&)>& steps) {
+    const WhenDialogShows choosing([&](CUI_Dialog& dialog) {
+      steps(dialog);
+      dialog.EndDialog(kDialogOK);
+    });
+    require(SUCCEEDED(records()->findAllRecords()) && SUCCEEDED(selection()->selectAll(true)));
+    EXPECT_EQ(CUseAssetActionDialog::DoUseAssetActionDialog({}, session, records(), &originals, &action), kDialogOK);
+  };
+  ask([](CUI_Dialog& dialog) {
+    dialog.SetRadioValue(kAction, 1);
+    dialog.GetItemPane<ZT_ComboPopupMenu>(kActionMenu)->SetText_Unicode(u"Small pictures");
+  });
+  ask([](CUI_Dialog&) {});
+  EXPECT_FALSE(originals);
+  EXPECT_EQ(action, u"Small pictures");
 }
 
 TEST_F(OperationsWithAUser, ACancelledPasswordLeavesNoArchiveOfTheOtherFilesOnly) {

@@ -16,6 +16,7 @@ enum Item : int32_t { kOriginals = 4, kAction = 5, kActionMenu = 6 };
 
 constexpr char16_t kSettingsName[] = u"com.orvid.application.pictara";
 constexpr char16_t kUseOriginalSetting[] = u"com.orvid.pictara.use.original.asset";
+constexpr char16_t kActionSetting[] = u"com.orvid.pictara.use.asset.action";
 
 CRefPtr<CLRUSettings> lastUsedSettings(CPictaraSession* session) {
   CRefPtr<CPreferences> preferences;
@@ -57,11 +58,16 @@ CUseAssetActionDialog::CUseAssetActionDialog(const CXString& title, CPictaraSess
 bool CUseAssetActionDialog::InitDialog() {
   auto* const menu = GetItemPane<ZT_ComboPopupMenu>(kActionMenu);
   if (!menu) return false;
-  for (const CXString& name : allowedActions(session_, selection_)) menu->AppendMenuItem_Unicode(name);
-  hasActions_ = menu->CountItemsInMenu() > 0;
-  if (hasActions_) menu->SetText_Unicode(menu->GetMenuItemText_Unicode(1));
-
   const auto settings = lastUsedSettings(session_);
+  const CXString last = settings ? settings->getOptionStringValue(kActionSetting).value_or(CXString()) : CXString();
+  CXString proposed;
+  for (const CXString& name : allowedActions(session_, selection_)) {
+    menu->AppendMenuItem_Unicode(name);
+    if (proposed.isEmpty() || name == last) proposed = name;
+  }
+  hasActions_ = menu->CountItemsInMenu() > 0;
+  if (hasActions_) menu->SetText_Unicode(proposed);
+
   const bool original =
       !hasActions_ || !settings || settings->getOptionIntegerValue(kUseOriginalSetting).value_or(1) == 1;
   SetRadioValue(original ? kOriginals : kAction, 1);
@@ -77,6 +83,8 @@ void CUseAssetActionDialog::ExitDialog(bool ok) {
   if (!ok) return;
   *useOriginal_ = GetRadioValue(kOriginals) != 0;
   *actionName_ = GetItemText(kActionMenu);
-  if (const auto settings = lastUsedSettings(session_))
-    settings->setOptionIntegerValue(kUseOriginalSetting, *useOriginal_);
+  const auto settings = lastUsedSettings(session_);
+  if (!settings) return;
+  settings->setOptionIntegerValue(kUseOriginalSetting, *useOriginal_);
+  if (!*useOriginal_) settings->setOptionStringValue(kActionSetting, *actionName_);
 }
