@@ -43,6 +43,11 @@ bool haveOneName(std::string_view path, std::string_view other) {
   return path.substr(0, path.rfind('.')) == other.substr(0, other.rfind('.'));
 }
 
+bool mayHavePages(const std::string& path) {
+  const std::string ending = endingOf(path);
+  return ending == ".tif" || ending == ".gif";
+}
+
 /// Not everybody can open the photos of phones, so people convert them, and delete the originals.
 bool isConverted(const std::string& original, const std::string& file) {
   const std::string ending = endingOf(original);
@@ -425,6 +430,13 @@ class FileMatching::Pairs {
       const auto isInSeries = [&](const Known* known) { return known->series == file.series; };
       if (std::ranges::any_of(photos, isInSeries)) std::erase_if(photos, std::not_fn(isInSeries));
       keepSame(photos, [&](const Known* known) { return haveSameShades(*known, file); });
+      // Copies of one page show the same, so each may go to any of their records. What has more may share only the
+      // first.
+      if (!isDated && photos.size() > 1 && !mayHavePages(file.path)) {
+        const auto own = std::ranges::find_if(
+            photos, [&](Known* known) { return !found.contains(known) && hasItsPixels(*known, file); });
+        photos = own == photos.end() ? std::vector<Known*>() : std::vector{*own};
+      }
       if (photos.size() == 1) found[photos.front()].push_back(&file);
     }
     for (auto& [known, files] : found) {

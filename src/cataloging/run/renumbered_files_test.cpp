@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 
 #include <filesystem>
+#include <set>
 
 #include "base/file/path.h"
 #include "base/values/pack_access.h"
@@ -485,6 +486,26 @@ TEST_F(NewPhotos, AreNoneWhereTaggedPagesChangePlaces) {
     EXPECT_EQ(fileOf(ids[0]), "2.jpg");
     EXPECT_EQ(fileOf(ids[1]), "1.jpg");
   }
+}
+
+/// Somebody has scanned or exported some pages twice.
+TEST_F(NewPhotos, AreNoneWhereTaggedPagesWithCopiesChangePlaces) {
+  const std::string names[] = {"1.png", "2.png", "3.png", "4.png"};
+  std::vector<int32_t> ids;
+  for (const std::string& name : names) {
+    runTool({"convert", "-seed", std::to_string(ids.size() / 2), "-size", "160x128", "xc:gray50", "+noise", "Random",
+             "-colorspace", "gray", "-threshold", "5%", files_ / name});
+    ids.push_back(run(name).at(0).recordID);
+    change(name, "-XMP-dc:Subject=Ann");
+  }
+  for (const int first : {0, 1}) {
+    std::filesystem::rename(files_ / names[first], files_ / "x");
+    std::filesystem::rename(files_ / names[first + 2], files_ / names[first]);
+    std::filesystem::rename(files_ / "x", files_ / names[first + 2]);
+  }
+  run("");
+  EXPECT_EQ((std::set{fileOf(ids[0]), fileOf(ids[1])}), (std::set<std::string>{"3.png", "4.png"}));
+  EXPECT_EQ((std::set{fileOf(ids[2]), fileOf(ids[3])}), (std::set<std::string>{"1.png", "2.png"}));
 }
 
 /// As when a series is exported again without its first photo.
