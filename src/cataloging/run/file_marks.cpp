@@ -89,6 +89,13 @@ std::optional<std::pair<media::Size, media::Size>> sizesOf(IAssetTag* record, co
   return std::pair(media::Size{static_cast<uint32_t>(width), static_cast<uint32_t>(height)}, (*picture)->info().size);
 }
 
+/// Of the thumbnail, and the size of its picture. Empty where there is none.
+std::string pixelsIn(IAssetTag* record, media::Size size) {
+  const auto thumbnail = record && showsPicture(record) ? thumbnailIn(record) : nullptr;
+  const std::string digest = thumbnail ? digestOf(thumbnail) : std::string();
+  return digest.empty() ? digest : std::to_string(size.width) + ' ' + std::to_string(size.height) + ' ' + digest;
+}
+
 /// As a photo is that somebody has cut out of the whole scan.
 bool mayBeSmallPart(IAssetTag* record, const std::string& path) {
   const auto sizes = sizesOf(record, path);
@@ -218,6 +225,18 @@ std::optional<bool> FileMatching::looksAlike(Known& known, Present& file) const 
     file.picture = picture ? turnedShadesOf(picture) : std::nullopt;
   }
   return *file.picture ? std::optional(lookAlike(**known.picture, **file.picture)) : std::nullopt;
+}
+
+/// Reads each only once, as there may be many copies of one picture.
+bool FileMatching::haveSamePixels(Known& known, Present& file) const {
+  if (!known.pixels || !file.pixels) {
+    const auto record = cataloger_.fetchRecord(nullptr, known.records.front());
+    const auto sizes = record ? sizesOf(record, file.path) : std::nullopt;
+    if (!sizes) return false;
+    if (!known.pixels) known.pixels = pixelsIn(record, sizes->first);
+    if (!file.pixels) file.pixels = pixelsIn(read(fileAt(file.path), /*withPicture=*/true), sizes->second);
+  }
+  return !known.pixels->empty() && known.pixels == file.pixels;
 }
 
 /// Whether the photo was taken before the record was made, and its file written since. The next photos of a camera are

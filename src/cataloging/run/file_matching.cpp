@@ -452,9 +452,8 @@ class FileMatching::Pairs {
   }
 
   /// For two that look alike. Blank pages are the same, too.
-  bool hasItsPixels(const Known& known, const Present& file) const {
-    return haveSameShades(known, file) && !isBlank((*file.picture)->front()) &&
-           marks_.hasSamePicture(known.records.front(), file.path);
+  bool hasItsPixels(Known& known, Present& file) const {
+    return haveSameShades(known, file) && !isBlank((*file.picture)->front()) && marks_.haveSamePixels(known, file);
   }
 
   /// All stay if none is the same.

@@ -93,6 +93,7 @@ class FileMatching {
     std::string contents{};  ///< A mark of what the file holds. Empty where that isn't known.
     std::string version{};   ///< The same, or the state where no contents tell.
     std::optional<std::optional<TurnedShades>> picture{};
+    std::optional<std::string> pixels{};  ///< A mark of them. Empty where there are none.
   };
   /// What records have read.
   struct Known : Marks {
@@ -140,6 +141,7 @@ class FileMatching {
   static void compareContents(std::vector<Known>& lost, std::vector<Present>& files);
   CInterfacePtr<IPixmap> pictureOf(const std::string& path) const;
   std::optional<bool> looksAlike(Known& known, Present& file) const;
+  bool haveSamePixels(Known& known, Present& file) const;
   static bool areOneFile(const Marks& known, const Marks& file) {
     return !known.identity.empty() && known.identity == file.identity;
   }

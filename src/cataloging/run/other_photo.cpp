@@ -13,6 +13,7 @@
 #include <vector>
 
 #include "base/file/path.h"
+#include "base/security/md5.h"
 #include "base/text/cxstring.h"
 #include "base/values/value_objects.h"
 #include "cataloging/run/asset_helpers.h"
@@ -294,20 +295,22 @@ bool lookAlike(const TurnedShades& thumbnail, const TurnedShades& other) {
 }
 
 bool areIdentical(IPixmap* thumbnail, IPixmap* other) {
-  const auto pixelsOf = [](IPixmap* picture) {
-    std::array<uint32_t, 3> sizes{};
-    auto& [depth, width, height] = sizes;
-    std::vector<uint8_t> pixels;
-    if (SUCCEEDED(picture->getDimensions(&depth, &width, &height))) {
-      pixels.resize(packedRowBytes(depth, width) * height);
-      if (FAILED(picture->getPixels(0, 0, width, height, static_cast<uint32_t>(pixels.size()), pixels.data()))) {
-        pixels.clear();
-      }
-    }
-    return std::pair(sizes, std::move(pixels));
-  };
-  const auto pixels = pixelsOf(thumbnail);
-  return !pixels.second.empty() && pixels == pixelsOf(other);
+  const std::string digest = digestOf(thumbnail);
+  return !digest.empty() && digest == digestOf(other);
+}
+
+std::string digestOf(IPixmap* picture) {
+  uint32_t depth = 0;
+  uint32_t width = 0;
+  uint32_t height = 0;
+  if (FAILED(picture->getDimensions(&depth, &width, &height))) return {};
+  std::vector<uint8_t> pixels(packedRowBytes(depth, width) * height);
+  if (pixels.empty() ||
+      FAILED(picture->getPixels(0, 0, width, height, static_cast<uint32_t>(pixels.size()), pixels.data()))) {
+    return {};
+  }
+  const MD5Digest digest = md5Of(pixels);
+  return std::to_string(depth) + ' ' + std::to_string(width) + ' ' + std::string(digest.begin(), digest.end());
 }
 
 bool showNothingInCommon(IPixmap* thumbnail, IPixmap* other) {

@@ -36,6 +36,8 @@ bool lookAlike(const TurnedShades& thumbnail, const TurnedShades& other);
 /// Whether each pixel is the same, as after texts have been written into the file. In a thumbnail, this tells even of a
 /// copy that a program has only saved anew.
 bool areIdentical(IPixmap* thumbnail, IPixmap* other);
+/// Equal for identical pictures. Empty for what can't be read.
+std::string digestOf(IPixmap* picture);
 
 /// Whether the other picture is certainly another one. An edited version shows at least half of the thumbnail's width
 /// and height, or the whole in a frame, or has many of its parts at their places: it may be cropped, turned, mirrored,
