@@ -131,6 +131,7 @@ bool CCataloger::catalogAll(IAssetAccessCollection* assets, const Placement& pla
       succeeded = SUCCEEDED(assets->GetItem(index, asset.out())) && catalogAnyAsset(nullptr, asset, place, false);
     }
   }
+  for (PutOff& each : putOff) each.turn = matching_->turnAfterAll(each.file, each.turn);
   std::ranges::stable_sort(putOff, {}, &PutOff::turn);
   for (const PutOff& each : putOff) {
     if (hasEnded()) break;

@@ -51,9 +51,10 @@ namespace cataloging {
 /// When a run should catalog a file that has no record.
 enum class Turn : uint8_t {
   kAtOnce,
-  kAfterOriginals,  ///< A copy of a file that has gone from its place. That may lie elsewhere, and keeps its record.
-  kWithFolder,      ///< A photo with other texts, maybe, than one that has gone. What has these still comes first.
-  kLast,            ///< The same where the others of its folder aren't here, as in a copy of the best ones.
+  kInRenamedFolder,  ///< One of the two below, where the run has found the very files of others from its folder.
+  kAfterOriginals,   ///< A copy of a file that has gone from its place. That may lie elsewhere, and keeps its record.
+  kWithFolder,       ///< A photo with other texts, maybe, than one that has gone. What has these still comes first.
+  kLast,             ///< The same where the others of its folder aren't here, as in a copy of the best ones.
 };
 
 class FileMatching {
@@ -64,6 +65,8 @@ class FileMatching {
   /// their files, so that this one may have others now.
   bool follow(IAssetAccess* file, bool hasRecord);
   Turn turnOf(IAssetAccess* file);
+  /// The same once the run has met all files.
+  Turn turnAfterAll(IAssetAccess* file, Turn turn) const;
   /// For a record that is to be updated from the file at its place. Answers whether that is another one's.
   bool isOfOther(IAssetTag* record, IAssetAccess* file, const CXString& state);
   /// The same where that is certain, without leading any record elsewhere.
@@ -227,6 +230,8 @@ class FileMatching {
   /// How many may still be searched that are neither in such a folder nor beside it. Each may take a slow drive some
   /// milliseconds.
   int32_t furtherFolders_ = 5'000;
+  /// Folders to which records have followed their very files from others.
+  std::set<std::string> movedTo_;
   /// Whether the folders have gone. A slow drive would take long to tell with each new photo.
   std::map<std::string, bool> goneFolders_;
   /// By the folders around them. A backup that was copied back has many.

@@ -562,4 +562,10 @@ Turn FileMatching::turnOf(IAssetAccess* asset) {
   return Turn::kAtOnce;
 }
 
+/// A backup of a renamed folder holds the same, or what its photos held before somebody has written texts into them.
+Turn FileMatching::turnAfterAll(IAssetAccess* file, Turn turn) const {
+  const auto path = turn == Turn::kAfterOriginals ? std::nullopt : localFilePath(file);
+  return path && movedTo_.contains(platform::parentPath(nativePath(*path))) ? Turn::kInRenamedFolder : turn;
+}
+
 }  // namespace cataloging

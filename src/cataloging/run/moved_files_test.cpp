@@ -493,6 +493,27 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenTextsWereWrittenIntoAllPhotosOfARenamedFo
   EXPECT_EQ(captionOf("Rome for Ann/1.jpg"), "(none);");
 }
 
+TEST_F(MovedFiles, KeepTheirRecordsInARenamedFolderThatSomebodyHasBackedUpAndWorkedIn) {
+  const std::string names[] = {"/1.jpg", "/2.jpg", "/3.jpg", "/4.jpg"};
+  for (const char* folder : {"Rome", "a backup", "second backup"}) fs::create_directory(files_ / folder);
+  for (const std::string& name : names) {
+    take("Rome" + name, {});
+    tag("Rome" + name, "-DateTimeOriginal=2024:06:01 12:00:0" + name.substr(1, 1));
+    describe("Rome" + name, name);
+  }
+  fs::rename(files_ / "Rome", files_ / "photos");
+  tag("photos/1.jpg", "-Keywords=before");
+  for (const std::string& name : names) {
+    for (const std::string backup : {"a backup", "second backup"}) copy("photos" + name, backup + name);
+  }
+  tag("photos/2.jpg", "-Keywords=after");
+  run("");
+  for (const std::string& name : names) {
+    EXPECT_EQ(captionOf("photos" + name), name + ';');
+    for (const std::string backup : {"a backup", "second backup"}) EXPECT_EQ(captionOf(backup + name), "(none);");
+  }
+}
+
 TEST_F(MovedFiles, KeepTheirRecordsWhenTextsWereWrittenIntoThemBeforeTheyWereFiled) {
   for (const char* folder : {"in", "disk", "filed"}) fs::create_directory(files_ / folder);
   for (const std::string name : {"in/1.jpg", "in/2.jpg", "disk/3.jpg"}) {
