@@ -556,7 +556,9 @@ Turn FileMatching::turnOf(IAssetAccess* asset) {
   if (isCopy) return Turn::kAfterOriginals;
   const auto written = readers.empty() ? namesakesThatHaveGone(*file) : std::vector<Known>();
   if (!written.empty()) {
-    return haveAllGoneTo(platform::parentPath(path), written.front()) ? Turn::kWithFolder : Turn::kLast;
+    const std::string folder = platform::parentPath(path);
+    if (!haveAllGoneTo(folder, written.front())) return Turn::kLast;
+    return isOlder(folder, written.front(), kRecordModified) ? Turn::kWithFolder : Turn::kWithNewFolder;
   }
   readersOfNext_.emplace(path, std::move(readers));
   return Turn::kAtOnce;

@@ -494,8 +494,9 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenTextsWereWrittenIntoAllPhotosOfARenamedFo
 }
 
 TEST_F(MovedFiles, KeepTheirRecordsInARenamedFolderThatSomebodyHasBackedUpAndWorkedIn) {
-  const std::string names[] = {"/1.jpg", "/2.jpg", "/3.jpg", "/4.jpg"};
-  for (const char* folder : {"Rome", "a backup", "second backup"}) fs::create_directory(files_ / folder);
+  if (platform::lastingIdentityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
+  const std::string names[] = {"/1.jpg", "/2.jpg", "/3.jpg"};
+  for (const char* folder : {"Rome", "a backup"}) fs::create_directory(files_ / folder);
   for (const std::string& name : names) {
     take("Rome" + name, {});
     tag("Rome" + name, "-DateTimeOriginal=2024:06:01 12:00:0" + name.substr(1, 1));
@@ -503,14 +504,23 @@ TEST_F(MovedFiles, KeepTheirRecordsInARenamedFolderThatSomebodyHasBackedUpAndWor
   }
   fs::rename(files_ / "Rome", files_ / "photos");
   tag("photos/1.jpg", "-Keywords=before");
-  for (const std::string& name : names) {
-    for (const std::string backup : {"a backup", "second backup"}) copy("photos" + name, backup + name);
-  }
+  for (const std::string& name : names) copy("photos" + name, "a backup" + name);
   tag("photos/2.jpg", "-Keywords=after");
   run("");
   for (const std::string& name : names) {
     EXPECT_EQ(captionOf("photos" + name), name + ';');
-    for (const std::string backup : {"a backup", "second backup"}) EXPECT_EQ(captionOf(backup + name), "(none);");
+    EXPECT_EQ(captionOf("a backup" + name), "(none);");
+  }
+
+  std::this_thread::sleep_for(std::chrono::milliseconds(1100));  // Records tell whole seconds.
+  fs::rename(files_ / "photos", files_ / "the photos");
+  runTool({"exiftool", "-q", "-overwrite_original", "-Keywords=in all", files_ / "the photos"});
+  fs::create_directory(files_ / "next backup");
+  for (const std::string& name : names) copy("the photos" + name, "next backup" + name);
+  run("");
+  for (const std::string& name : names) {
+    EXPECT_EQ(captionOf("the photos" + name), name + ';');
+    EXPECT_EQ(captionOf("next backup" + name), "(none);");
   }
 }
 
