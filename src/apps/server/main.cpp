@@ -58,8 +58,11 @@ bool addCatalog(const std::string& path) {
   const bool isThere = !platform::isMissing(path);
   const CXString location = isThere ? CXString(platform::absolutePath(path)) : CXString(path);
   const std::string served = platform::joinPath(nativePath(ospGetCatalogsDir()), path);
-  if (!isThere && (path.starts_with('/') || platform::isMissing(served))) {
-    return fail(ServerError::kNoSuchCatalog, location);
+  const bool isServed = !path.starts_with('/') && !platform::isMissing(served);
+  if (!isThere && !isServed) return fail(ServerError::kNoSuchCatalog, location);
+  // Whoever has just copied a catalog to the server means the copy, but everybody would go on working on the original.
+  if (isThere && isServed && platform::realPath(path) != platform::realPath(served)) {
+    return fail(ServerError::kTwoCatalogs, CXString::formatted(moduleString(ServerText::kTwoPaths), location, served));
   }
   const auto list = createInstance<IDBManagerServer7>(CLSID_DBManagerServer);
   CXString takenName;

@@ -14,9 +14,11 @@ enum class ServerError : int32_t {
   kBelongsToAnother = 8,  ///< The parameter is `ServerText::kPathAndOwner`.
   kIsAdministrator = 9,   ///< The parameter is the user.
   kDamagedSettings = 10,  ///< The parameter is the file.
+  kTwoCatalogs = 11,      ///< The parameter is `ServerText::kTwoPaths`.
 };
 
 enum class ServerText : uint32_t {
   kPathAndOwner = 100,
   kListedUnshared = 101,  ///< The parameter is the catalog's name.
+  kTwoPaths = 102,
 };

@@ -110,14 +110,21 @@ TEST_F(ServerProgram, ServesItsAdministratorAndKeepsWhatItLists) {
     Program adding = runServer({"--folder", folder.path(), "--add", wrong});
     EXPECT_EQ(adding.waitForEnd(), 1) << wrong;
   }
-  // A name means the file in the current folder, also while that can't be asked.
+  // A name that is in the current folder, too, may mean either file, also while that one can't be asked.
   const std::filesystem::path current = std::filesystem::current_path();
   const TempFolder elsewhere;
   std::filesystem::current_path(elsewhere.path());
+  const auto refuseName = [&] {
+    Program adding = runServer({"--folder", folder.path(), "--add", "Pictures.kcf"});
+    const std::string both = "\"" + elsewhere / "Pictures.kcf" + "\" and \"" + folder / "catalogs/Pictures.kcf" + "\"";
+    EXPECT_NE(adding.nextLine().value_or("").find(both), std::string::npos);
+    EXPECT_EQ(adding.waitForEnd(), 1);
+  };
   std::filesystem::create_symlink("Pictures.kcf", "Pictures.kcf");
-  Program adding = runServer({"--folder", folder.path(), "--add", "Pictures.kcf"});
-  EXPECT_EQ(adding.nextLine().value_or("not a catalog").find("not a catalog"), std::string::npos);
-  EXPECT_EQ(adding.waitForEnd(), 1);
+  refuseName();
+  std::filesystem::remove("Pictures.kcf");
+  std::filesystem::copy_file(folder / "catalogs/Pictures.kcf", "Pictures.kcf");
+  refuseName();
   std::filesystem::current_path(current);
   EXPECT_EQ(list(), listed);
   writeTestFile(folder / "conf/databases.xml", "<torn");
