@@ -133,11 +133,18 @@ std::optional<CDBManagerClient::Chooser> CDBManagerClient::chooserFor(const CLSI
 }
 
 template <auto plain, auto browsing>
-std::optional<CXString> CDBManagerClient::askForPath(const Chooser& chooser) const {
-  CXString path;
+std::optional<CXString> CDBManagerClient::askForPath(const Chooser& chooser, CXString path) const {
   const HRESULT chosen = chooser.browsing ? (chooser.browsing.get()->*browsing)(chooser.files, &path)
                                           : (chooser.dialogs.get()->*plain)(&path);
   return SUCCEEDED(chosen) ? std::optional(path) : std::nullopt;
+}
+
+CXString CDBManagerClient::locationOf(int32_t id) {
+  const ErrorSilencer theCopyWillTell;
+  CInterfacePtr<IDatabase> catalog;
+  CXString location;
+  if (SUCCEEDED(getDatabaseByID(id, catalog.out()))) catalog->getFilePath(&location);
+  return location;
 }
 
 HRESULT CDBManagerClient::addNew(int32_t* id) {
@@ -170,9 +177,9 @@ HRESULT CDBManagerClient::addFromBackup(int32_t* id) {
 
 HRESULT CDBManagerClient::addCopy(int32_t sourceID, int32_t* id) {
   const auto chooser = chooserFor(CLSID_DBSelector);
-  const auto path = chooser
-                        ? askForPath<&IDBSelectorDialogs::askClonePath, &IDBSelectorDialogs2::askClonePath>(*chooser)
-                        : std::nullopt;
+  const auto path = chooser ? askForPath<&IDBSelectorDialogs::askClonePath, &IDBSelectorDialogs2::askClonePath>(
+                                  *chooser, locationOf(sourceID))
+                            : std::nullopt;
   const auto request = path ? newRequest(*path, chooser->engine, chooser->engineName) : nullptr;
   // The dialog has asked whether a file may be replaced.
   if (!request || !packs::put(request, kDatabaseID, sourceID, kMayReplace, true)) return E_FAIL;
@@ -181,7 +188,8 @@ HRESULT CDBManagerClient::addCopy(int32_t sourceID, int32_t* id) {
 
 HRESULT CDBManagerClient::copyDatabase(int32_t sourceID, IProgress* progress) {
   const auto chooser = chooserFor(CLSID_DBSelector);
-  const auto path = chooser ? askForPath<&IDBSelectorDialogs::askCopyPath, &IDBSelectorDialogs2::askCopyPath>(*chooser)
+  const auto path = chooser ? askForPath<&IDBSelectorDialogs::askCopyPath, &IDBSelectorDialogs2::askCopyPath>(
+                                  *chooser, locationOf(sourceID))
                             : std::nullopt;
   const auto request = path ? newRequest(*path, chooser->engine, chooser->engineName) : nullptr;
   // The dialog has asked whether a file may be replaced.

@@ -105,7 +105,9 @@ class CDBManagerClient final
   std::optional<Chooser> chooserFor(const CLSID& engine);
   std::optional<CLSID> chooseEngine();
   template <auto plain, auto browsing>
-  std::optional<CXString> askForPath(const Chooser& chooser) const;
+  std::optional<CXString> askForPath(const Chooser& chooser, CXString path = {}) const;
+  /// Empty when the server does not tell.
+  CXString locationOf(int32_t id);
   /// Adds the new catalog to what this object knows.
   HRESULT add(int32_t code, IPack* request, const remote::Sending& sending, int32_t* id);
   HRESULT copy(int32_t sourceID, IPack* request, IProgress* progress);

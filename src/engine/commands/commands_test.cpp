@@ -115,6 +115,24 @@ TEST_F(CatalogDialogs, AFileOnTheServerIsOnlyReplacedAfterAQuestion) {
   EXPECT_OK(choose(u"/srv/There.kcf", true, backUp));
 }
 
+TEST_F(CatalogDialogs, TheBackupOfOneCatalogIsNotProposedForThatOfAnother) {
+  const auto commands = makeObject<CDBSelector>();
+  const auto files = makeObject<FilesOfServer>();
+  const auto backUp = [&](const CXString& catalog, const char16_t* typed) {
+    const WhenDialogShows user([&](CUI_Dialog&) {
+      typeText(typed);
+      pressKey("Return");
+    });
+    CXString path = catalog;
+    commands->askBackupPath(files, &path, nullptr, nullptr);
+    uerIgnoreError();
+    return path;
+  };
+  EXPECT_EQ(backUp(u"/srv/Birds.kcf", u"/srv/Birds.bak"), u"/srv/Birds.bak");
+  EXPECT_EQ(backUp(u"/srv/Trips.kcf", u""), u"");
+  EXPECT_EQ(backUp(u"/srv/Birds.kcf", u""), u"/srv/Birds.bak");
+}
+
 TEST_F(CatalogDialogs, CommandsWorkOnTheFileThatTheUserNames) {
   const TempFolder folder;
   const auto commands = makeObject<CDBSelector>();

@@ -36,23 +36,24 @@ constexpr PathQuestion kBackup{u"Dlg Backup Catalog", "{3AC99CE4-3C34-4f91-B9B7-
 
 class CQorDBSelectorGenericDlg final : public CUI_Dialog {
  public:
-  CQorDBSelectorGenericDlg(const PathQuestion& question, IUnknown* fileManager)
+  CQorDBSelectorGenericDlg(const PathQuestion& question, const CXString& catalog, IUnknown* fileManager)
       : CUI_Dialog(nullptr, question.dialog, &GetModuleRsrcFile()->module),
         question_(question),
+        lastPathPreference_(question.lastPathPreference + catalog.toUtf8()),
         fileManager_(fileManager) {}
 
   const CXString& path() const { return path_; }
 
   bool InitDialog() override {
     SetHelpID(question_.helpTopic);
-    ShowPath(CPrefs().getPrefString(question_.lastPathPreference));
+    ShowPath(CPrefs().getPrefString(lastPathPreference_));
     FocusItem(kPathField);
     ShowHideItem(kBrowseButton, fileManager_ && chooseFile_);
     return true;
   }
 
   void ExitDialog(bool ok) override {
-    if (ok && GetItemText(kPathField, path_)) CPrefs().setPrefString(question_.lastPathPreference, path_);
+    if (ok && GetItemText(kPathField, path_)) CPrefs().setPrefString(lastPathPreference_, path_);
   }
 
   void ListenForMessage(ZT_Message& message) override {
@@ -76,6 +77,7 @@ class CQorDBSelectorGenericDlg final : public CUI_Dialog {
   }
 
   const PathQuestion& question_;
+  const std::string lastPathPreference_;
   IUnknown* const fileManager_;
   const ServerFileChooser chooseFile_ = serverFileChooser();
   CXString path_;
@@ -101,8 +103,10 @@ bool mayReplace(IUnknown* fileManager, const CXString& path) {
 
 HRESULT runPathDialog(const PathQuestion& question, IUnknown* owner, CXString* path) {
   if (!path) return fail(CommandError::kNoPlaceForPath);
+  // Else the copy of one catalog would be proposed, week after week, for the place of another one's.
+  const CXString catalog = question.replaces ? *path : CXString();
   path->clear();
-  CQorDBSelectorGenericDlg dialog(question, owner);
+  CQorDBSelectorGenericDlg dialog(question, catalog, owner);
   const int32_t result = dialog.DoModalDialog();
   if (result != kDialogOK && result != kDialogCancel) return fail(CommandError::kDialogFailed);
   *path = dialog.path();

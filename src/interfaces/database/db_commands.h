@@ -32,7 +32,8 @@ struct IDBSelector : IUnknown {
   virtual HRESULT isDefaultLayoutUserDefined(bool* userDefined) = 0;
 };
 
-/// Dialogs that only ask for a path, as for a catalog on a server. A cancel is error 1.
+/// Dialogs that only ask for a path, as for a catalog on a server. A cancel is error 1. Where a catalog is copied,
+/// cloned or backed up, `*path` may hold its location before. What was entered for that one is then proposed again.
 struct IDBSelectorDialogs : IUnknown {
   static constexpr IID kIID = "9AA82890-9045-11D3-BC16-0080AD78309B"_guid;
 

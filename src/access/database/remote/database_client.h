@@ -202,7 +202,7 @@ class CDatabaseClient final
   std::optional<ClientCounts> countAllClients() const;
   bool waitForOthersToLeave(int32_t delay);
   HRESULT repairOnServer(int32_t code, IProgress* progress);
-  bool askForBackupPath(CXString* path, CXString* options, bool* exclusive) const;
+  bool askForBackupPath(CXString* path, CXString* options, bool* exclusive);
   void forgetCatalogList() const;
   /// Unless it is registered already.
   HRESULT registerForNotices();

@@ -243,13 +243,13 @@ HRESULT CDatabaseClient::backupOnServer(const CXString& path, const CXString& op
               kOneDay);
 }
 
-bool CDatabaseClient::askForBackupPath(CXString* path, CXString* options, bool* exclusive) const {
+bool CDatabaseClient::askForBackupPath(CXString* path, CXString* options, bool* exclusive) {
   CLSID commandsClass;
   if (FAILED(fetch(message::kGetCommandsClass, key::kCommandsClass, &commandsClass))) return false;
   const auto dialogs = createInstance<IDBSelectorDialogs2>(commandsClass);
   const auto databases = server().as<IServerDatabases5>();
   if (!dialogs || !databases) return fail(DatabaseError::kMissingInterface);
   CInterfacePtr<IRemoteFileManager> files;
-  return SUCCEEDED(databases->getRemoteFileManager(files.out())) &&
+  return SUCCEEDED(databases->getRemoteFileManager(files.out())) && SUCCEEDED(getFilePath(path)) &&
          SUCCEEDED(dialogs->askBackupPath(files, path, options, exclusive));
 }
