@@ -357,6 +357,22 @@ TEST_F(DistantPictures, BringTheirXmpFilesAlong) {
   EXPECT_EQ(folder_.read(shared_ + "/photo.xmp"), "own") << "they are only read";
 }
 
+/// So do slides that get other numbers when one before them goes.
+TEST_F(DistantPictures, KeepTheirRecordsWhenTheyGetOtherNamesInAnArchive) {
+  if (!canMount()) GTEST_SKIP() << "may not mount";
+  const auto picture = makePicture("-seed 8 -size 64x48 plasma:", "jpg");
+  const auto packAs = [&](const std::string& name) {
+    std::filesystem::remove(folder_ / shared_ + "/trip.zip");
+    runTool({"zip", "-qj", folder_ / shared_ + "/trip.zip",
+             folder_.write(name, std::string(picture.begin(), picture.end()))});
+  };
+  packAs("beach.jpg");
+  update();
+  packAs("sea.jpg");
+  runWith("nothing", {CATALOG_DRIVER, "delete", served("Trip"), "beach.jpg"});
+  EXPECT_THAT(run({"list", served("Trip")}), Contains(HasSubstr("beach.jpg")));
+}
+
 TEST_F(DistantPictures, AreCopiedWithTheirCategoryInPlaceOfPrivateFiles) {
   if (!canMount()) GTEST_SKIP() << "may not mount";
   folder_.write(std::string("own/") + kPhoto, "private");

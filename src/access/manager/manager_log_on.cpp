@@ -253,8 +253,13 @@ HRESULT CDBManagerServer::MayUseAsset(IUserInfo* user, IAsset* asset, AssetUse u
     if (use != AssetUse::kView && !may(permission::kTransferAssets)) continue;
     if (modifies(use) && !may(permission::kModifyRecords)) continue;
     CInterfacePtr<IQuery> filter;
-    *allowed = SUCCEEDED(getRecordFilter(item->id, user, LayoutKind::kRecords, filter.out())) &&
-               served_assets::isAssetOfRecord(item->database, filter, stores, asset);
+    if (FAILED(getRecordFilter(item->id, user, LayoutKind::kRecords, filter.out()))) continue;
+    // What lies in an archive may have got another name since it was cataloged. Who may take the whole may take it.
+    const bool takesWhole = may(permission::kTransferAssets);
+    for (CInterfacePtr<IAsset> part = asset; part && !*allowed;
+         part = takesWhole ? served_assets::containerOf(stores, part) : nullptr) {
+      *allowed = served_assets::isAssetOfRecord(item->database, filter, stores, part);
+    }
     if (*allowed) break;
   }
   return S_OK;

@@ -6,7 +6,6 @@
 #include "base/system/system_paths.h"
 #include "base/util/scope_guard.h"
 #include "base/values/value_objects.h"
-#include "interfaces/assets/asset.h"
 #include "interfaces/assets/asset_access.h"
 #include "interfaces/assets/asset_store_mgr.h"
 #include "interfaces/assets/file_asset_access.h"
@@ -128,6 +127,18 @@ bool isAssetOfRecord(IDatabase* catalog, IQuery* filter, IAssetStoreMgr* stores,
     if (own && SUCCEEDED(own->IsSameAsset(asset, 0, &same)) && same) return true;
   }
   return false;
+}
+
+CInterfacePtr<IAsset> containerOf(IAssetStoreMgr* stores, IAsset* asset) {
+  CInterfacePtr<IAssetAccess> access;
+  if (FAILED(asset->GetAssetAccess(0, access.out()))) return nullptr;
+  const auto member = access.as<IAssetAccessInAsset>();
+  CInterfacePtr<IAssetAccess> container;
+  CInterfacePtr<IAsset> found;
+  if (!member || FAILED(member->GetContainerAsset(container.out())) || FAILED(stores->NewAsset(found.out()))) {
+    return nullptr;
+  }
+  return SUCCEEDED(found.as<IAsset3>()->SetFromAssetAccess2(container, false)) ? found : nullptr;
 }
 
 }  // namespace served_assets

@@ -22,8 +22,8 @@ struct IAssetHost : IUnknown {
   static constexpr IID kIID = "3E7A90C1-5B28-4D6F-A1C4-87F2D09B6E53"_guid;
 
   virtual HRESULT IsLoggedOn(IUserInfo* user, bool* loggedOn) = 0;
-  /// Only for the asset of a record that the user may see in a served catalog. The references come from the client,
-  /// so the answer must hold for what they resolve to.
+  /// Only for the asset of a record that the user may see in a served catalog, or what lies in one that he may take.
+  /// The references come from the client, so the answer must hold for what they resolve to.
   virtual HRESULT MayUseAsset(IUserInfo* user, IAsset* asset, AssetUse use, bool* allowed) = 0;
   /// Whether users can be given that file at all. Asked once it is open, since links on the way to it may have changed.
   virtual HRESULT MayReachFile(IUserInfo* user, const CXString& path, AssetUse use, bool* allowed) = 0;
