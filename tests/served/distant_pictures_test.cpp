@@ -357,20 +357,27 @@ TEST_F(DistantPictures, BringTheirXmpFilesAlong) {
   EXPECT_EQ(folder_.read(shared_ + "/photo.xmp"), "own") << "they are only read";
 }
 
-/// So do slides that get other numbers when one before them goes.
-TEST_F(DistantPictures, KeepTheirRecordsWhenTheyGetOtherNamesInAnArchive) {
+/// So do slides that get other numbers when one before them goes, or that the server has no program for.
+TEST_F(DistantPictures, KeepTheirRecordsAsLongAsTheirArchiveIsThere) {
   if (!canMount()) GTEST_SKIP() << "may not mount";
   const auto picture = makePicture("-seed 8 -size 64x48 plasma:", "jpg");
+  const std::string archive = folder_ / shared_ + "/trip.zip";
   const auto packAs = [&](const std::string& name) {
-    std::filesystem::remove(folder_ / shared_ + "/trip.zip");
-    runTool({"zip", "-qj", folder_ / shared_ + "/trip.zip",
-             folder_.write(name, std::string(picture.begin(), picture.end()))});
+    std::filesystem::remove(archive);
+    runTool({"zip", "-qj", archive, folder_.write(name, std::string(picture.begin(), picture.end()))});
+  };
+  const auto afterDeletion = [&] {
+    runWith("nothing", {CATALOG_DRIVER, "delete", served("Trip"), "beach.jpg"});
+    return run({"list", served("Trip")});
   };
   packAs("beach.jpg");
   update();
   packAs("sea.jpg");
-  runWith("nothing", {CATALOG_DRIVER, "delete", served("Trip"), "beach.jpg"});
-  EXPECT_THAT(run({"list", served("Trip")}), Contains(HasSubstr("beach.jpg")));
+  EXPECT_THAT(afterDeletion(), Contains(HasSubstr("beach.jpg"))) << "under another name";
+  std::filesystem::resize_file(archive, std::filesystem::file_size(archive) / 2);
+  EXPECT_THAT(afterDeletion(), Contains(HasSubstr("beach.jpg"))) << "while another program writes it";
+  std::filesystem::remove(archive);
+  EXPECT_THAT(afterDeletion(), Each(testing::Not(HasSubstr("beach.jpg"))));
 }
 
 TEST_F(DistantPictures, AreCopiedWithTheirCategoryInPlaceOfPrivateFiles) {

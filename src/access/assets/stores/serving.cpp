@@ -33,6 +33,23 @@ CXString addressOf(IUserInfo* user) {
   return address;
 }
 
+/// The file that holds a slide, or a picture of an archive, which may be there when these can't be read. Null for an
+/// asset that lies in no other.
+CInterfacePtr<IAsset> outermostFileOf(IAssetStoreMgr* stores, IAsset* asset) {
+  int32_t levels = 0;
+  int32_t count = 0;
+  CInterfacePtr<IAsset> file;
+  if (FAILED(asset->GetLevelCount(&levels)) || levels < 2 || FAILED(asset->GetRefCount(0, &count)) ||
+      FAILED(stores->NewAsset(file.out()))) {
+    return nullptr;
+  }
+  for (int32_t index = 0; index < count; ++index) {
+    CInterfacePtr<IAssetRef> reference;
+    if (FAILED(asset->GetRef(0, index, reference.out())) || FAILED(file->AddAssetRef(reference))) return nullptr;
+  }
+  return file;
+}
+
 /// A message inside another.
 struct Envelope {
   explicit Envelope(IPack* pack)
@@ -149,11 +166,17 @@ HRESULT CAssetStoreMgr::serveAsset(IUserInfo* user, IPack* request, IPack** repl
   if (!asset) return E_FAIL;
   // A refusal would seem to say that the file has gone.
   const SavedError missing = SavedError::of([&] { asset->GetAssetAccess(0, access.out()); });
-  if (missing.code() == kDiskAwayError) missing.report();
-  if (missing.code() == kDiskAwayError || !checkUse(user, asset, AssetUse::kTransfer) ||
-      FAILED(asset->GetAssetAccess(0, access.out()))) {
+  const auto isOutOfReach = [&] {
+    if (!missing || missing.code() == static_cast<int32_t>(Error::kFileNotFound)) return false;
+    const ErrorSilencer quiet;
+    const auto file = outermostFileOf(this, asset);
+    return file && checkUse(user, file, AssetUse::kTransfer);
+  };
+  if (missing.code() == kDiskAwayError || isOutOfReach()) {
+    missing.report();
     return E_FAIL;
   }
+  if (!checkUse(user, asset, AssetUse::kTransfer) || FAILED(asset->GetAssetAccess(0, access.out()))) return E_FAIL;
   return makeObject<CAssetAccessServer>(this, access, asset)->serve(reply, stub);
 }
 
