@@ -250,6 +250,22 @@ TEST_F(FolderCategories, FollowTheirFolderWhenItIsCatalogedAgain) {
   catalogPath(files / "disk");
   EXPECT_EQ(ofFolder("disk/Rome"), trip);
   EXPECT_EQ(parentOf(trip), own) << "where somebody has put it";
+
+  std::filesystem::remove(files / "disk/Rome/a.txt");
+  std::filesystem::rename(files / "disk/Rome", files / "disk/Roma");
+  catalogPath(files / "disk");
+  EXPECT_EQ(ofFolder("disk/Roma"), trip) << "also without what has been deleted there";
+
+  for (const char* folder : {"job", "done"}) std::filesystem::create_directories(files / folder);
+  for (const char* name : {"job/a.txt", "job/b.txt", "job/logo.txt"}) files.write(name, name);
+  catalogPath(files / "job");
+  const int32_t job = ofFolder("job");
+  for (const char* name : {"/a.txt", "/b.txt"}) {
+    std::filesystem::rename(files / ("job" + std::string(name)), files / ("done" + std::string(name)));
+  }
+  std::filesystem::rename(files / "job", files / "next");
+  catalogPath(files / "next");
+  EXPECT_NE(ofFolder("next"), job) << "which has only kept the folder";
 }
 
 TEST_F(FolderCategories, LoseWhatHasMovedToAnotherFolder) {

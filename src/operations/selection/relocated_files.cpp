@@ -60,15 +60,27 @@ bool holdsOther(const SelectedRecord& record, IAssetAccess* file) {
   return hasChanged && !CCataloger(record.env, record.catalog, record.categories).hasSamePicture(record.tag, file);
 }
 
-/// Parts of a folder may have gone to different places, and people may have put other records into its category.
-bool allHaveMoved(const SelectedRecord& located, int32_t category, const std::string& from, const std::string& to) {
+/// Parts of a folder may have gone to different places, and people may have put other records into its category. From
+/// the folder that `isSame` some files may have been deleted or taken out before, but not most: emptied, it serves the
+/// next job under another name.
+bool haveMoved(const SelectedRecord& located, int32_t category, const std::string& from, const std::string& to,
+               bool isSame) {
   const int32_t locatedID = cataloging::idOf(located.tag);
-  return allRecordsInCategory(located.catalog, category, [&](IAssetTag* record) {
+  int32_t there = 0;
+  int32_t elsewhere = 0;
+  const auto isThere = [&](IAssetTag* record) {
     if (cataloging::idOf(record) == locatedID) return true;
     const auto file = referencedFile(located.env, record);
     const std::string folder = file ? platform::parentPath(file->path) : std::string();
     return folder == to || (folder == from && platform::exists(platform::joinPath(to, platform::fileName(file->path))));
-  });
+  };
+  return allRecordsInCategory(located.catalog, category,
+                              [&](IAssetTag* record) {
+                                const bool hasMoved = isThere(record);
+                                ++(hasMoved ? there : elsewhere);
+                                return hasMoved || isSame;
+                              }) &&
+         there >= elsewhere;
 }
 
 /// A folder may hold several jobs, of which only some have gone to the other place.
@@ -120,6 +132,19 @@ void setReference(const SelectedRecord& record, int32_t category, const std::vec
                                     static_cast<uint32_t>(reference.size()));
 }
 
+/// Whether the disk itself tells that this is the category's folder, under another name or in another place.
+bool isFolderOf(const SelectedRecord& record, int32_t category, const std::vector<uint8_t>& folder) {
+  ICategories& categories = *record.categories;
+  const GUID& field = category_field_uid::kFolderReference;
+  uint32_t size = 0;
+  if (FAILED(categories.getBinarySize(category, field, &size))) return false;
+  std::vector<uint8_t> reference(size);
+  if (FAILED(categories.getBinaryValue(category, field, reference.data(), size, &size))) return false;
+  const auto known = cataloging::loadAsset(record.env, reference);
+  const auto present = cataloging::loadAsset(record.env, folder);
+  return known && present && cataloging::isSameFile(known, present);
+}
+
 /// False when the category may not be changed, or another one stands for the folder already.
 bool pointCategoryAt(const SelectedRecord& record, int32_t category, const std::string& from,
                      const std::string& folder) {
@@ -128,7 +153,8 @@ bool pointCategoryAt(const SelectedRecord& record, int32_t category, const std::
   const auto reference = referenceTo(record, folder);
   if (!reference || SUCCEEDED(categories.findWindowsDirectoryCategory(folder, &other)) ||
       !CPermissionHelper::hasPermission(record.session, &categories, category, permission::kModifyCategories) ||
-      !haveFoldersMoved(record, category, from, folder) || !allHaveMoved(record, category, from, folder) ||
+      !haveFoldersMoved(record, category, from, folder) ||
+      !haveMoved(record, category, from, folder, isFolderOf(record, category, *reference)) ||
       FAILED(categories.setWindowsFolder(category, folder))) {
     return false;
   }

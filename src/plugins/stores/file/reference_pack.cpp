@@ -102,7 +102,9 @@ Pack BuildReferencePack(const std::string& path, const VolumeTable& volumes, Nam
       platform::isFolder(path) ? volumes.diskOf(platform::realPath(path).value_or(path)).root : "/";
   const std::string moment = onMedium.isNoted() ? media::photoMomentOf(path) : std::string();
   const std::string recorded = onMedium.isNoted() && moment.empty() ? media::recordingMomentOf(path) : std::string();
-  const std::string identity = onMedium.isNoted() ? platform::lastingIdentityOnDisk(path) : std::string();
+  // A catalog's folders are known by it when they have moved.
+  const bool isFolder = disks != NamedDisks::kRemovable && platform::isFolder(path);
+  const std::string identity = onMedium.isNoted() || isFolder ? platform::lastingIdentityOnDisk(path) : std::string();
   // Whoever writes into the file meanwhile gives it another time.
   std::string contents = onMedium.isNoted() ? timeOfContents(path) : std::string();
   if (!contents.empty()) contents += platform::contentsOnDisk(path);
@@ -121,9 +123,9 @@ Pack BuildReferencePack(const std::string& path, const VolumeTable& volumes, Nam
       (!onMedium.isNoted() ||
        (pack.putInt64(kFileModified, onMedium.modified) && pack.putInt64(kFileSize, onMedium.size) &&
         pack.putInt64(kMoment, digestOf(moment)) && (moment.empty() || pack.putBytes(kTaken, bytesOf(moment))) &&
-        (recorded.empty() || pack.putBytes(kRecorded, bytesOf(recorded))) &&
-        (identity.empty() || pack.putBytes(kIdentity, bytesOf(identity))) &&
-        (contents.empty() || pack.putBytes(kContents, bytesOf(contents)))));
+        (recorded.empty() || pack.putBytes(kRecorded, bytesOf(recorded))))) &&
+      (identity.empty() || pack.putBytes(kIdentity, bytesOf(identity))) &&
+      (contents.empty() || pack.putBytes(kContents, bytesOf(contents)));
   return built ? std::move(pack) : Pack();
 }
 
