@@ -10,8 +10,13 @@ RecordFinder::~RecordFinder() {
 
 CInterfacePtr<IAssetTag> RecordFinder::find(int32_t id) {
   const ErrorSilencer quiet;
-  if (!fetched_) CUtils::getIAssetTagCollection(nullptr, catalog_, QueryType::kNoRecords, fetched_.out());
   CInterfacePtr<IAssetTag> record;
-  if (fetched_ && SUCCEEDED(fetched_->addRecordByID(id, nullptr))) fetched_->getAssetTagByID(id, nullptr, record.out());
-  return record;
+  return fetch(id, record.out()) ? record : nullptr;
+}
+
+bool RecordFinder::fetch(int32_t id, IAssetTag** record) {
+  if (!fetched_ && !CUtils::getIAssetTagCollection(nullptr, catalog_, QueryType::kNoRecords, fetched_.out())) {
+    return false;
+  }
+  return SUCCEEDED(fetched_->addRecordByID(id, nullptr)) && SUCCEEDED(fetched_->getAssetTagByID(id, nullptr, record));
 }

@@ -15,6 +15,10 @@ class RecordFinder {
 
   /// Null, with no error, when it does not exist.
   CInterfacePtr<IAssetTag> find(int32_t id);
+  /// Reports why there is none.
+  bool fetch(int32_t id, IAssetTag** record);
+  /// Holds the records that were fetched.
+  const CInterfacePtr<IAssetTagCollection>& collection() const { return fetched_; }
 
  private:
   ICatalog* const catalog_;

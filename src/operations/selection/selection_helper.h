@@ -15,6 +15,7 @@
 #include "base/containers/list_of.h"
 #include "base/file/awaited_files.h"
 #include "interfaces/catalog/asset_tag_super_collection.h"
+#include "operations/saving/record_finder.h"
 #include "operations/selection/contained_assets.h"
 #include "operations/selection/records_together.h"
 #include "operations/selection/selected_record.h"
@@ -172,6 +173,7 @@ class CSelectionHelper {
   bool walkWorkingList(SelectionOperation& operation);
   bool finishGroup();
   bool loadRecord(const SelectionOperation& operation, SelectedRecord* record);
+  bool readRecord(SelectedRecord* record);
   CAppEnv* environmentOf(const SelectionOperation& operation, const SelectedRecord& record);
   bool treatRecord(SelectionOperation& operation, SelectedRecord& record);
   bool treatWithFile(const SelectionOperation& operation, const SelectedRecord& record);
@@ -227,6 +229,8 @@ class CSelectionHelper {
   std::vector<tRecordRec> workingList_;
   /// By catalog ID. Finding one costs several times as much as reading a record.
   std::map<int32_t, CAppEnv*> environments_;
+  /// By catalog ID.
+  std::map<int32_t, RecordFinder> noLongerShown_;
   size_t done_ = 0;
   int32_t failed_ = 0;
   int32_t failedRelated_ = 0;

@@ -238,6 +238,28 @@ TEST_F(SelectionTest, GivenRecordsStandInForTheSelection) {
   EXPECT_EQ(text.find("omega"), std::string::npos);
 }
 
+TEST_F(SelectionTest, ARunGoesOnWhenTheUserSearchesForOthersMeanwhile) {
+  for (const char* name : {"a", "b"}) add(first, name);
+  add(second, "c");
+  const int32_t deleted = add(second, "d");
+  CSelectionHelper helper = onAll();
+  const auto all = helper.CreateWorkingList(true).value();
+  std::string treated;
+  const auto treat = [&](const SelectedRecord& record) {
+    if (treated.empty()) {
+      const auto tag = stored(second, deleted).as<IAssetTag>();
+      const auto shown = queryInterface<IAssetTagSuperCollection4>(records());
+      EXPECT_EQ(shown->removeRecords(all.data(), static_cast<int32_t>(all.size())), S_OK);
+      EXPECT_TRUE(duDeleteAssetTag(env, tag, nullptr, false, true));
+    }
+    treated += record.name.toUtf8();
+    return true;
+  };
+  ASSERT_TRUE(helper.MakeSlidesOfSelectedAssets(treat));
+  EXPECT_EQ(treated, "abc");
+  EXPECT_EQ(helper.countFailedRecords(), 1);
+}
+
 TEST_F(SelectionTest, TheCategoriesOfSeveralCatalogsStayApartInOneFile) {
   int32_t id = 0;
   first.collection->peekICategories()->createCategoryPath("Animals:Cats", &id, false);

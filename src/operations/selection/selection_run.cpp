@@ -61,12 +61,6 @@ class RunProgress {
   CInterfacePtr<IProgress> dialog_;
 };
 
-bool readRecord(SelectedRecord* record) {
-  if (FAILED(record->collection->getAssetTagByID(record->id.recordID, nullptr, record->tag.out()))) return false;
-  record->values = record->tag.as<IAssetInformation>();
-  return true;
-}
-
 /// That a record or category has gone is told at once, and answered. Other errors wait for the end of the run, under
 /// `name`.
 void collectFailure(const CXString& name) {
@@ -247,6 +241,20 @@ bool CSelectionHelper::loadRecord(const SelectionOperation& operation, SelectedR
   duGetRecordName(record->tag, &record->name);
   duGetRecordName(record->tag, &record->assetName, true);
   if (record->assetName.isEmpty()) record->assetName = record->name;
+  return true;
+}
+
+/// The user, who may go on meanwhile, may have searched for others, so that the window no longer shows the record.
+bool CSelectionHelper::readRecord(SelectedRecord* record) {
+  const int32_t id = record->id.recordID;
+  if (FAILED(record->collection->getAssetTagByID(id, nullptr, record->tag.out()))) {
+    if (!superCollection_ || !meansNoSuchRecord(pendingErrorCode())) return false;
+    uerIgnoreError();
+    RecordFinder& others = noLongerShown_.try_emplace(record->id.catalogID, record->catalog).first->second;
+    if (!others.fetch(id, record->tag.out())) return false;
+    record->collection = others.collection();
+  }
+  record->values = record->tag.as<IAssetInformation>();
   return true;
 }
 
