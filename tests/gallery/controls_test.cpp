@@ -2,7 +2,9 @@
 #include <QtGui/qevent.h>
 #include <QApplication>
 #include <QDialog>
+#include <QFileSystemModel>
 #include <QScreen>
+#include <QTreeView>
 
 #include "framework/files/file_dialogs.h"
 #include "framework/graphics/offscreen_canvas.h"
@@ -263,6 +265,22 @@ TEST_F(Controls, ASaveDialogFitsTheScreenAddsTheExtensionAndCanBeCancelled) {
   EXPECT_TRUE(ask(u"Ärger", &QDialog::accept));
   EXPECT_FALSE(ask(u"other", &QDialog::reject));
   EXPECT_EQ(dialog.GetFileSpec().GetFullPath().toUtf8(), folder / "Ärger.kcf");
+}
+
+TEST_F(Controls, TheNameOfANewFileIsFreeInTheFolderThatIsOpened) {
+  const TempFolder folder;
+  for (const char* name : {"New.kcf", "Trips/New.kcf", "Trips/New 2.kcf"}) folder.write(name, "");
+  ZT_FileSaveAs_Dialog dialog;
+  dialog.SetDefaultLocation(ZT_FileSpec(folder / "", true));
+  dialog.SetForNewFile();
+  thenRun([&] {
+    auto* open = qobject_cast<QDialog*>(QApplication::activeModalWidget());
+    auto* list = open->findChild<QTreeView*>("treeView");
+    Q_EMIT list->activated(open->findChild<QFileSystemModel*>()->index(QString::fromStdString(folder / "Trips")));
+    open->accept();
+  });
+  EXPECT_TRUE(dialog.AskForFileName(u"Save", u"New", 0, nullptr, window, u"kcf", 0, u"Catalogs|*.kcf|"));
+  EXPECT_EQ(dialog.GetFileSpec().GetFullPath().toUtf8(), folder / "Trips/New 3.kcf");
 }
 
 TEST_F(Controls, ATipGoesWithItsPane) {

@@ -46,3 +46,13 @@ void confirmFileDialog() {
     dialog ? dialog->accept() : confirmFileDialog();
   });
 }
+
+void declineFileDialog(std::string* proposed) {
+  gui::ensureApplication();
+  QTimer::singleShot(std::chrono::milliseconds(10), qApp, [proposed] {
+    QDialog* dialog = qobject_cast<QFileDialog*>(QApplication::activeModalWidget());
+    if (!dialog) return declineFileDialog(proposed);
+    *proposed = dialog->findChild<QLineEdit*>("fileNameEdit")->text().toStdString();
+    dialog->reject();
+  });
+}

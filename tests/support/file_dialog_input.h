@@ -11,3 +11,5 @@ void answerFileDialog(const std::string& path, std::optional<int> type = {});
 void chooseFolderInFileDialog(const std::string& path);
 /// Confirms the name that the next such dialog proposes.
 void confirmFileDialog();
+/// Answers that name instead, and cancels.
+void declineFileDialog(std::string* proposed);

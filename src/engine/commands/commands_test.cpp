@@ -162,6 +162,31 @@ TEST_F(CatalogDialogs, CommandsWorkOnTheFileThatTheUserNames) {
   }
 }
 
+TEST_F(CatalogDialogs, OnlyTheFormerBackupOfACatalogIsProposedForReplacement) {
+  const TempFolder folder;
+  const auto commands = makeObject<CDBSelector>();
+  CInterfacePtr<IDatabase> catalogs[2];
+  for (const auto& [index, name] : {std::pair{0, "Untitled Catalog"}, {1, "Copy of Trips"}}) {
+    answerFileDialog(folder / name);
+    ASSERT_OK(commands->newCatalog(catalogs[index].out()));
+    ASSERT_OK(catalogs[index]->setCatalogName(u"Trips"));
+  }
+  answerFileDialog(folder / "Copy of Trips.bak");
+  ASSERT_OK(commands->backupCatalog(catalogs[0]));
+
+  const auto proposed = [&](auto command) {
+    std::string name;
+    declineFileDialog(&name);
+    EXPECT_EQ(command(), E_FAIL);
+    return name;
+  };
+  CInterfacePtr<IDatabase> made;
+  EXPECT_EQ(proposed([&] { return commands->backupCatalog(catalogs[0]); }), "Copy of Trips.bak");
+  EXPECT_EQ(proposed([&] { return commands->backupCatalog(catalogs[1]); }), "Copy of Trips 2.bak");
+  EXPECT_EQ(proposed([&] { return commands->copyCatalog(catalogs[1]); }), "Copy of Trips 2");
+  EXPECT_EQ(proposed([&] { return commands->newCatalog(made.out()); }), "Untitled Catalog 2");
+}
+
 TEST_F(CatalogDialogs, AdvancedSettingsStoreTheSaveMode) {
   const TestCatalog catalog;
   const auto settings = catalog.as<IQorDBSettings>();

@@ -19,6 +19,8 @@
 namespace {
 
 constexpr char kNewWindowPreference[] = "kOpenDatabaseInNewCollectionWindow";
+/// Followed by the path of the catalog.
+constexpr char kLastBackupPreference[] = "LastBackupOf:";
 constexpr char16_t kDefaultExtension[] = u"kcf";
 constexpr int32_t kCurrentWindowButton = 0;
 constexpr int32_t kNewWindowButton = 1;
@@ -35,10 +37,15 @@ bool askWithWindowChoice(ZT_FileDialog& dialog, WindowChoice* window, const std:
   return true;
 }
 
-/// Empty for a cancel. Only a file about which the dialog has asked is replaced.
-CInterfacePtr<IFileRef> askForNewFile(const CXString& name, CommandText prompt, WindowChoice* window = nullptr,
-                                      CommandText filter = CommandText::kSaveFilter) {
+/// Empty for a cancel. Only a file about which the dialog has asked is replaced. It proposes `former` if that is given
+/// and its folder is there, else a new file.
+CInterfacePtr<IFileRef> askForNewFile(const CXString& newName, CommandText prompt, WindowChoice* window = nullptr,
+                                      CommandText filter = CommandText::kSaveFilter, const std::string& former = {}) {
   ZT_FileSaveAs_Dialog dialog;
+  const std::string formerFolder = platform::parentPath(former);
+  const bool isNew = former.empty() || !platform::isFolder(formerFolder);
+  const CXString name = isNew ? newName : CXString(platform::fileName(former));
+  isNew ? dialog.SetForNewFile() : dialog.SetDefaultLocation(ZT_FileSpec(formerFolder, true));
   const CXString extension = filter == CommandText::kBackupFilter ? kBackupExtension : kDefaultExtension;
   const bool confirmed = askWithWindowChoice(dialog, window, [&] {
     return dialog.AskForFileName(moduleString(prompt), name, 0, nullptr, libAfxGetMainWnd(), extension,
@@ -63,13 +70,13 @@ CInterfacePtr<IFileRef> askForCatalogFile(WindowChoice* window) {
 }
 
 CInterfacePtr<IFileRef> askForCopyOf(IDatabase* source, CommandText prompt,
-                                     CommandText filter = CommandText::kSaveFilter) {
+                                     CommandText filter = CommandText::kSaveFilter, const std::string& former = {}) {
   CXString name;
   if (!source) reportError(CatalogError::kNullPointer);
   if (!source || FAILED(source->getCatalogName(&name))) return nullptr;
   // The dialog exchanges the extension, and so needs one, when the user picks the other type.
   if (filter == CommandText::kBackupFilter) name += CXString(u".") + kBackupExtension;
-  return askForNewFile(moduleString(CatalogText::kCopyPrefix) + name, prompt, nullptr, filter);
+  return askForNewFile(moduleString(CatalogText::kCopyPrefix) + name, prompt, nullptr, filter, former);
 }
 
 CInterfacePtr<IProgress> newProgressDialog() { return createInstance<IProgress>(CLSID_ProgressDialog); }
@@ -110,8 +117,15 @@ HRESULT CDBSelector::cloneCatalog(IDatabase* source, IDatabase** catalog) {
 }
 
 HRESULT CDBSelector::backupCatalog(IDatabase* source) {
-  const auto file = askForCopyOf(source, CommandText::kBackupPrompt, CommandText::kBackupFilter);
-  return file ? fullBackup(source, file, newProgressDialog()) : E_FAIL;
+  // People replace the former backup week after week. Another catalog may have the same name.
+  CXString location;
+  if (source) source->getFilePath(&location);
+  const std::string preference = kLastBackupPreference + location.toUtf8();
+  const auto file = askForCopyOf(source, CommandText::kBackupPrompt, CommandText::kBackupFilter,
+                                 CPrefs().getPrefString(preference).toUtf8());
+  const HRESULT result = file ? fullBackup(source, file, newProgressDialog()) : E_FAIL;
+  if (CXString path; SUCCEEDED(result) && SUCCEEDED(file->getPath(&path))) CPrefs().setPrefString(preference, path);
+  return result;
 }
 
 HRESULT CDBSelector::copyCatalog(IDatabase* source) {

@@ -49,6 +49,7 @@ void ZT_FileDialog::SetChoice(std::vector<CXString> labels, int32_t chosen) {
 
 std::vector<CXString> ZT_FileDialog::Ask(FileRequest request, ZT_Window* owner, const CXString& filter) {
   request.folder = defaultLocation_.GetFullPath();
+  request.isNew = isNew_;
   request.types = fileTypesOf(filter);
   request.choices = choiceLabels_;
   request.choice = choice_;

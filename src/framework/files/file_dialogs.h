@@ -22,6 +22,8 @@ class ZT_FileDialog {
   virtual ~ZT_FileDialog() = default;
 
   void SetDefaultLocation(const ZT_FileSpec& folder) { defaultLocation_ = folder; }
+  /// The default name is for a new file, and gets a number where another file has it.
+  void SetForNewFile() { isNew_ = true; }
   /// Adds radio buttons below the files. GetChoice counts from 0 and follows the user when the dialog is confirmed.
   void SetChoice(std::vector<CXString> labels, int32_t chosen);
   int32_t GetChoice() const { return choice_; }
@@ -33,6 +35,7 @@ class ZT_FileDialog {
 
  private:
   ZT_FileSpec defaultLocation_;
+  bool isNew_ = false;
   std::vector<CXString> choiceLabels_;
   int32_t choice_ = 0;
   bool replaces_ = false;

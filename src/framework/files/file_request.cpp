@@ -69,6 +69,15 @@ QStringList extensionsOf(const FileRequest& request) {
   return extensions;
 }
 
+/// With a number when there is a file of that name, which people who only confirm the proposal would lose.
+QString unusedName(const QDir& folder, const QString& proposed, const QString& extension) {
+  const QString ending = proposed.endsWith(extension, Qt::CaseInsensitive) ? extension : QString();
+  const QString stem = proposed.chopped(ending.size());
+  QString name = stem;
+  for (int number = 2; folder.exists(name + extension); ++number) name = stem + ' ' + QString::number(number);
+  return name + ending;
+}
+
 /// Qt selects what is named on the way while a path is typed, prefers that to the typed text, and may answer both.
 class FileDialog final : public QFileDialog {
  public:
@@ -76,6 +85,16 @@ class FileDialog final : public QFileDialog {
 
   /// A new name that ends with none of them gets the first. Qt takes what follows any dot for an extension.
   void setExtensions(const QStringList& extensions) { extensions_ = extensions; }
+
+  /// For a new file. The name that is shown follows the folder until the user edits it.
+  void proposeNewName(const QString& name, const QString& extension) {
+    auto* const field = findChild<QLineEdit*>("fileNameEdit");
+    const auto propose = [=, shown = QString()](const QString& folder) mutable {
+      if (field->text() == shown) field->setText(shown = unusedName(folder, name, extension));
+    };
+    connect(this, &QFileDialog::directoryEntered, this, propose);
+    Q_EMIT directoryEntered(directory().path());
+  }
 
   /// Whether Qt has asked about the file that was chosen at last.
   bool hasAskedToReplace() const { return asksToReplace_; }
@@ -154,7 +173,12 @@ void configure(FileDialog& dialog, const FileRequest& request) {
   CXString name = request.name;
   // A proposal may come from a catalog that is called "2024/25", which would be a file in another folder.
   if (saves) ufiSubstituteSecureName(&name);
-  if (!name.isEmpty()) dialog.selectFile(toQt(name.view()));
+  if (name.isEmpty()) return;
+  if (saves && request.isNew) {
+    dialog.proposeNewName(toQt(name.view()), '.' + toQt(request.defaultExtension.view()));
+  } else {
+    dialog.selectFile(toQt(name.view()));
+  }
 }
 
 /// As it comes, Qt's own dialog cuts off sizes, types and dates.

@@ -22,6 +22,7 @@ struct FileRequest {
   CXString title{};
   CXString folder{};
   CXString name{};
+  bool isNew = false;  ///< The name is proposed for a new file, and gets a number where another file has it.
   CXString defaultExtension{};
   bool confirmOverwrite = true;
   std::vector<FileType> types{};

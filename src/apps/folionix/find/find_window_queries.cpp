@@ -78,7 +78,8 @@ std::optional<CXString> CFindWindow::AskForFile(bool toSave) {
                       .defaultExtension = kExtension,
                       .types = {{moduleString(Text::kQueryFiles), {CXString("*.") + kExtension}}},
                       .owner = GetPlatformWindow()};
-  if (toSave) request.name = lastFileName_.isEmpty() ? proposedName(*owner_) + '.' + kExtension : lastFileName_;
+  request.isNew = lastFileName_.isEmpty();
+  if (toSave) request.name = request.isNew ? proposedName(*owner_) + '.' + kExtension : lastFileName_;
   const ZT_ModalScope modal;
   const std::vector<CXString> paths = askForFiles(request).paths;
   return paths.empty() ? std::nullopt : std::optional(paths.front());

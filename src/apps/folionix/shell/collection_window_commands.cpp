@@ -273,7 +273,8 @@ void CCollectionWindow::RecoverRecords(int32_t catalogIndex) {
 }
 
 void CCollectionWindow::SaveCollection() {
-  const auto path = askFileToSave(Text::kSaveCollection, DocumentKind::kCollection, GetCollectionTitle());
+  const auto path = askFileToSave(Text::kSaveCollection, DocumentKind::kCollection, GetCollectionTitle(),
+                                  /*isNew=*/!IsSavedCollection());
   if (!path) return;
   // Another window would go on showing, and changing, what the file had before. A duplicate of this one follows it.
   CCollectionWindow* const former = CApplication::FindWindowOfFile(*path);

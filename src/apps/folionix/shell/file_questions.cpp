@@ -63,9 +63,10 @@ std::optional<CXString> askFileToOpen(Text title, DocumentKind kind) {
   return askDocument({.kind = FileRequestKind::kOpen, .title = moduleString(title)}, kind);
 }
 
-std::optional<CXString> askFileToSave(Text title, DocumentKind kind, const CXString& name) {
+std::optional<CXString> askFileToSave(Text title, DocumentKind kind, const CXString& name, bool isNew) {
   const CXString fileName = name + '.' + typeOf(kind).extension;
-  return askDocument({.kind = FileRequestKind::kSave, .title = moduleString(title), .name = fileName}, kind);
+  return askDocument({.kind = FileRequestKind::kSave, .title = moduleString(title), .name = fileName, .isNew = isNew},
+                     kind);
 }
 
 std::optional<CXString> askOldCatalog() {

@@ -15,6 +15,7 @@
 #include "apps/folionix/shell/commands.h"
 #include "base/error/error.h"
 #include "base/product/product_info.h"
+#include "base/settings/prefs.h"
 #include "base/util/scope_guard.h"
 #include "base/values/pack_access.h"
 #include "base/values/stream_access.h"
@@ -700,6 +701,19 @@ TEST_F(SavedCollections, AreShownByOneWindowAloneWhenTheyAreReplacedFromAnother)
   EXPECT_TRUE(runUntil([&] { return formerIsOpen.expired(); }));
   EXPECT_THAT(shownIn(window), ElementsAre("b2", "a3"));
   EXPECT_THAT(heldBy(file), ElementsAre("b2", "a3"));
+}
+
+TEST_F(SavedCollections, AreOnlyProposedForReplacementInTheirOwnWindow) {
+  CPrefs().setPrefString("LastDocumentFolder", folder.path());
+  CCollectionWindow* catalogs = openCatalogs("a");
+  const std::string title = catalogs->GetCollectionTitle().toUtf8();
+  save({"a1"}, folder / (title + ".kfe"));
+  for (const auto& [window, name] : {std::pair{catalogs, " 2.kfe"}, {open(folder / (title + ".kfe")), ".kfe"}}) {
+    std::string proposed;
+    declineFileDialog(&proposed);
+    window->DoMenuCommand(kCmd_SaveCollection);
+    EXPECT_EQ(proposed, title + name);
+  }
 }
 
 TEST_F(SavedCollections, KeepTheirOrderWhenOneRecordIsMovedInASearch) {
