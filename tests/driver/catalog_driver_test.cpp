@@ -296,6 +296,35 @@ TEST_F(CatalogDriver, CaptionsStayWithPhotosOnAnExternalDiskWhoseClockIsCorrecte
   EXPECT_THAT(run("files c.kcf Notes", disk), testing::IsSupersetOf({"gone\t2.jpg\tAnn", "/media/disk0/trip/2.jpg\t"}));
 }
 
+TEST_F(CatalogDriver, CaptionsStayWithScansAtTheTopOfAnExternalDisk) {
+  const auto scan = [&](const std::string& page, const std::string& name) {
+    fs::create_directories(folder_ / "main");
+    runTool({"convert", "-size", "96x72", "-seed", page, "plasma:", folder_ / ("main/" + name)});
+  };
+  for (const std::string page : {"1", "2", "3"}) scan(page, "scan" + page + ".png");
+  const std::string disk = plugged({"main"});
+  if (std::system(("cd '" + folder_.path() + "' && " + disk + " true").c_str()) != 0) GTEST_SKIP() << "may not mount";
+  run("add c.kcf /media/disk0", disk);
+  for (const std::string page : {"1", "2", "3"}) run("enter c.kcf scan" + page + ".png Notes page" + page, disk);
+  for (const std::string page : {"3", "2", "1"}) {
+    fs::rename(folder_ / ("main/scan" + page + ".png"),
+               folder_ / ("main/scan" + std::to_string(page[0] - '0' + 1) + ".png"));
+  }
+  scan("4", "scan1.png");
+  run("add c.kcf /media/disk0", disk);
+  EXPECT_THAT(run("files c.kcf Notes", disk),
+              UnorderedElementsAre("/media/disk0/scan1.png\t", "/media/disk0/scan2.png\tpage1",
+                                   "/media/disk0/scan3.png\tpage2", "/media/disk0/scan4.png\tpage3"));
+
+  // The name of one that was deleted goes to the next.
+  fs::remove(folder_ / "main/scan4.png");
+  run("add c.kcf /media/disk0", disk);
+  scan("5", "scan4.png");
+  run("add c.kcf /media/disk0", disk);
+  EXPECT_THAT(run("files c.kcf Notes", disk),
+              testing::IsSupersetOf({"gone\tscan4.png\tpage3", "/media/disk0/scan4.png\t"}));
+}
+
 TEST_F(CatalogDriver, ExportedRecordsCanBeImported) {
   run("add c.kcf files");
   run("export c.kcf records.kre");

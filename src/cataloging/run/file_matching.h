@@ -27,9 +27,11 @@
 
 #include <cstdint>
 #include <deque>
+#include <functional>
 #include <map>
 #include <optional>
 #include <set>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -183,6 +185,8 @@ class FileMatching {
   // file_records.cpp
   static std::vector<Known> united(std::vector<Known> all);
   CInterfacePtr<IQuery> queryFor(const Values& values) const;
+  bool allBeside(IAssetAccess* file, const std::function<bool(IAssetTag* record)>& visit,
+                 std::span<const GUID> fields) const;
   Folder recordsIn(const std::string& folder, IAssetAccess* file);
   void stayInRenamedFolder(std::vector<Known>& records);
   void leavePlaces(std::vector<Known>& lost);

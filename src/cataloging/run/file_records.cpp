@@ -79,18 +79,39 @@ CInterfacePtr<IQuery> FileMatching::queryFor(const Values& values) const {
   return query;
 }
 
+/// All records of files in the folder of this one. False if the catalog gives no answer.
+bool FileMatching::allBeside(IAssetAccess* file, const std::function<bool(IAssetTag* record)>& visit,
+                             std::span<const GUID> fields) const {
+  const auto here = read(file, /*withPicture=*/false).as<IAssetInformation>();
+  if (!here) return false;
+  const auto names = textOf(here, kFolderName);
+  if (names && !names->isEmpty()) {
+    const auto query = queryFor({{kFolderName, ConditionValue::ofText(*names)}});
+    return query && allFoundRecords(cataloger_.catalog_, query, visit, fields);
+  }
+  // The top of a volume has no name, and no index finds a text that is empty.
+  constexpr int kMostOnVolume = 10'000;
+  const auto volume = textOf(here, kVolumeName);
+  const auto query =
+      volume && !volume->isEmpty() ? queryFor({{kVolumeName, ConditionValue::ofText(*volume)}}) : nullptr;
+  std::vector<GUID> wanted(fields.begin(), fields.end());
+  wanted.push_back(kFolderName);
+  int count = 0;
+  const auto visitAtTop = [&](IAssetTag* record) {
+    const bool isAtTop = textOf(queryInterface<IAssetInformation>(record), kFolderName).value_or(CXString()).isEmpty();
+    return ++count <= kMostOnVolume && (!isAtTop || visit(record));
+  };
+  return query && allFoundRecords(cataloger_.catalog_, query, visitAtTop, wanted);
+}
+
 /// The folder's records. None if the catalog gives no answer.
 FileMatching::Folder FileMatching::recordsIn(const std::string& folder, IAssetAccess* file) {
-  const auto here = read(file, /*withPicture=*/false).as<IAssetInformation>();
-  const auto names = here ? textOf(here, kFolderName) : std::nullopt;
-  const auto query = names ? queryFor({{kFolderName, ConditionValue::ofText(*names)}}) : nullptr;
-  if (!query) return {};
   constexpr int kMostOthers = 10;  // A card may be full of new photos.
   int others = 0;
   Folder found;
   std::vector<Known> exchanged;
-  const bool areKnown = allFoundRecords(
-      cataloger_.catalog_, query,
+  const bool areKnown = allBeside(
+      file,
       [&](IAssetTag* record) {
         auto known = marksOf(record);
         if (!known || platform::parentPath(known->path) != folder) return true;
@@ -180,7 +201,16 @@ void FileMatching::noteGoneFrom(IAssetAccess* folder) {
     if (isMissing && !isWorkedOn(file) && !hasGone(cataloger_.env_, record)) missing.push_back(idOf(record));
     return true;
   };
-  if (!query || !allFoundRecords(cataloger_.catalog_, query, compare, std::array{kAssetName, kAssetRef})) return;
+  constexpr std::array kCompared{kAssetName, kAssetRef};
+  // Records don't name the top of a volume as that itself is named. What lies there tells.
+  const auto around = platform::fileStatus(platform::parentPath(nativePath(*path)));
+  CInterfacePtr<IAssetAccess> inside;
+  for (auto name = names.begin(); around && around->device != status->device && !inside && name != names.end();) {
+    inside = fileAt(platform::joinPath(nativePath(*path), *name++));
+  }
+  const bool areKnown = inside ? allBeside(inside, compare, kCompared)
+                               : query && allFoundRecords(cataloger_.catalog_, query, compare, kCompared);
+  if (!areKnown) return;
   for (const int32_t id : missing) {
     const auto record = cataloger_.fetchRecord(nullptr, id);
     const auto known = record ? marksOf(record) : std::nullopt;
