@@ -377,6 +377,9 @@ TEST_F(DistantPictures, KeepTheirRecordsAsLongAsTheirArchiveIsThere) {
   std::filesystem::resize_file(archive, std::filesystem::file_size(archive) / 2);
   EXPECT_THAT(afterDeletion(), Contains(HasSubstr("beach.jpg"))) << "while another program writes it";
   std::filesystem::remove(archive);
+  std::filesystem::create_symlink("trip.zip", archive);
+  EXPECT_THAT(afterDeletion(), Contains(HasSubstr("beach.jpg"))) << "where nobody can look";
+  std::filesystem::remove(archive);
   EXPECT_THAT(afterDeletion(), Each(testing::Not(HasSubstr("beach.jpg"))));
 }
 

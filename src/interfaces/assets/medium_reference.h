@@ -9,6 +9,9 @@
 
 /// How the file store reports a file that may still lie on a disk or network folder that is not there now.
 inline constexpr int32_t kDiskAwayError = 2022;
+/// The same of a file that can't be asked for: its folder is closed to this account, or a drive has lost its
+/// connection.
+inline constexpr int32_t kOutOfReachError = 2023;
 
 /// Answered by the references of the file store.
 struct IMediumReference : IUnknown {

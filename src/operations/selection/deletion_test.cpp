@@ -1,6 +1,7 @@
 // Which files go with their records.
 #include <filesystem>
 
+#include "interfaces/assets/medium_reference.h"
 #include "operations/catalogs/catalog_helpers.h"
 #include "operations/operations_error.h"
 #include "operations/selection/selection_test_support.h"
@@ -73,6 +74,17 @@ TEST_F(Deletion, AFileThatTheRecordHasNeverShownStays) {
   require(onAll().UpdateSelectedAssetTags(nullptr, true, false));
   EXPECT_TRUE(first.record(id)->deleteRecord(true));
   EXPECT_FALSE(exists(files / "a.jpg"));
+}
+
+/// A drive that has lost its connection can't tell either, nor a folder that others have closed.
+TEST_F(Deletion, KeepsTheRecordOfAFileThatNobodyCanLookFor) {
+  addKnown(first, "a.jpg");
+  std::filesystem::remove(files / "a.jpg");
+  std::filesystem::create_symlink("a.jpg", files / "a.jpg");
+  onAll().DeleteSelectedAssetTagsAndAssets();
+  EXPECT_EQ(pendingErrorCode(), kOutOfReachError);
+  uerResetError_func();
+  EXPECT_EQ(total(), 1);
 }
 
 /// The question may stay open for long.

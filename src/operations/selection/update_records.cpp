@@ -64,7 +64,8 @@ std::optional<InPlace> assetInPlace(const SelectedRecord& record) {
     return found;
   }
   // Where nobody can show another file, one whose disk is away is not to pass for one that has gone.
-  found.isForAll = missing.code() == kDiskAwayError && updGetProductHasUI();
+  const bool isAway = missing.code() == kDiskAwayError || missing.code() == kOutOfReachError;
+  found.isForAll = isAway && updGetProductHasUI();
   if (found.isForAll) return found;
   missing.report();
   return std::nullopt;

@@ -9,7 +9,6 @@
 #include "base/error/error_state.h"
 #include "base/pack/pack.h"
 #include "base/values/stream_access.h"
-#include "interfaces/assets/medium_reference.h"
 #include "interfaces/users/permission_names.h"
 #include "interfaces/values/open_file.h"
 
@@ -33,16 +32,11 @@ CXString addressOf(IUserInfo* user) {
   return address;
 }
 
-/// The file that holds a slide, or a picture of an archive, which may be there when these can't be read. Null for an
-/// asset that lies in no other.
+/// The file that the asset is, or that holds it. That may be there when a slide or a picture in it can't be read.
 CInterfacePtr<IAsset> outermostFileOf(IAssetStoreMgr* stores, IAsset* asset) {
-  int32_t levels = 0;
   int32_t count = 0;
   CInterfacePtr<IAsset> file;
-  if (FAILED(asset->GetLevelCount(&levels)) || levels < 2 || FAILED(asset->GetRefCount(0, &count)) ||
-      FAILED(stores->NewAsset(file.out()))) {
-    return nullptr;
-  }
+  if (FAILED(asset->GetRefCount(0, &count)) || FAILED(stores->NewAsset(file.out()))) return nullptr;
   for (int32_t index = 0; index < count; ++index) {
     CInterfacePtr<IAssetRef> reference;
     if (FAILED(asset->GetRef(0, index, reference.out())) || FAILED(file->AddAssetRef(reference))) return nullptr;
@@ -170,9 +164,10 @@ HRESULT CAssetStoreMgr::serveAsset(IUserInfo* user, IPack* request, IPack** repl
     if (!missing || missing.code() == static_cast<int32_t>(Error::kFileNotFound)) return false;
     const ErrorSilencer quiet;
     const auto file = outermostFileOf(this, asset);
-    return file && checkUse(user, file, AssetUse::kTransfer);
+    CInterfacePtr<IAssetAccess> opened;
+    return file && (FAILED(file->GetAssetAccess(0, opened.out())) || checkUse(user, file, AssetUse::kTransfer));
   };
-  if (missing.code() == kDiskAwayError || isOutOfReach()) {
+  if (isOutOfReach()) {
     missing.report();
     return E_FAIL;
   }

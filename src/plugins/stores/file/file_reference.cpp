@@ -79,6 +79,9 @@ HRESULT CWinFileAssetRef::Resolve(uint32_t flags, IAssetAccess*, IAssetAccess** 
   if (!path && isDiskAway(reference, *VolumeTable::current())) {
     return fail(FileStoreError::kDiskAway, stored, SystemError{ENOENT});
   }
+  if (!path && !platform::isMissing(nativePath(stored)) && errno != EEXIST) {
+    return failOnPath(FileStoreError::kOutOfReach, nativePath(stored));
+  }
   if (!path) return fail(FileStoreError::kAssetMissing, stored, SystemError{ENOENT});
   return CWinFileAssetAccess::open(options_, *path).handOut(asset);
 }

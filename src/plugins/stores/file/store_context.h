@@ -28,6 +28,7 @@ enum class FileStoreError : int32_t {
   kReadingFailed = 17,
   kNoPath = 203,
   kDiskAway = kDiskAwayError,
+  kOutOfReach = kOutOfReachError,
   kAssetMissing = static_cast<int32_t>(Error::kFileNotFound),  ///< With a message that tells of a way out.
 };
 
