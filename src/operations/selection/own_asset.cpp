@@ -27,12 +27,6 @@ CXString nameOf(const SelectedRecord& record) {
   return name;
 }
 
-/// A camera that numbers its photos anew, or somebody who has moved some, gives their places to others. These are not
-/// to be moved, turned, sent or described in their stead. An edited photo stays the record's own.
-bool checkIsNoOther(const SelectedRecord& record, IAssetAccess* asset) {
-  return !isOtherInItsPlace(record, asset) || fail(SelectionError::kPlaceIsTaken, nameOf(record));
-}
-
 /// S_FALSE when the server answers that it has none.
 HRESULT fetchFromServer(const SelectedRecord& record, IAssetAccess** access) {
   CInterfacePtr<IAsset> asset;
@@ -56,6 +50,10 @@ bool isOtherInItsPlace(const SelectedRecord& record, IAssetAccess* asset) {
     return false;
   }
   return CCataloger(record.env, record.catalog, record.categories).isOtherFile(record.tag, asset);
+}
+
+bool checkIsNoOther(const SelectedRecord& record, IAssetAccess* asset) {
+  return !isOtherInItsPlace(record, asset) || fail(SelectionError::kPlaceIsTaken, nameOf(record));
 }
 
 bool hasFailedWithoutCatalog(ICatalog* catalog) {

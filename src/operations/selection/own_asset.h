@@ -12,6 +12,10 @@ bool isServed(ICatalog* catalog);
 bool hasFailedWithoutCatalog(ICatalog* catalog);
 /// Whether a file that lies where the record's own one did is certainly another one.
 bool isOtherInItsPlace(const SelectedRecord& record, IAssetAccess* asset);
+/// A camera that numbers its photos anew, or somebody who has moved some, gives their places to others. These are not
+/// to be moved, turned, sent, shown or described in their stead, which fails with SelectionError::kPlaceIsTaken. An
+/// edited photo stays the record's own.
+bool checkIsNoOther(const SelectedRecord& record, IAssetAccess* asset);
 /// `flags` are those of `run_flag`. Null, with the reason reported: SelectionError::kOnServer when only the server can
 /// reach it, SelectionError::kPlaceIsTaken when another file lies in its place, and Error::kFileNotFound when nobody
 /// has it any more. After any other error it may still be there. The user is asked for its medium if `mayAsk`.

@@ -25,7 +25,7 @@ void PreviewLoader::start(const SelectedRecord& source, IAsset* asset, ReadAhead
            turns = previewRotationOf(source.tag), sizer = std::move(sizer)] {
     const ErrorKeeper keep;
     LoadedPicture loaded;
-    const auto access = opener.open();
+    const auto access = opener.open(&loaded.isFromServer);
     if (!access || !loaded.picture.load(filters, access, {})) {
       loaded.reason = takePreviewErrorText(name);
       return loaded;

@@ -51,4 +51,5 @@ struct LoadedPicture {
   PreviewPicture picture;
   /// Why there is none.
   CXString reason;
+  bool isFromServer = false;
 };

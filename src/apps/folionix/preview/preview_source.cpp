@@ -22,7 +22,7 @@ namespace {
 
 bool fetchRecord(const CCollectionData& data, SelectedRecord* source) {
   if (FAILED(data.GetSuperCollection()->getCatalogByID(source->id.catalogID, source->catalog.out(),
-                                                       source->collection.out(), nullptr))) {
+                                                       source->collection.out(), source->categories.out()))) {
     return false;
   }
   bool isOutOfReach = false;
@@ -56,6 +56,7 @@ bool resolve(SelectedRecord* source, IAsset* asset, PreviewQuestions questions) 
   const uint32_t flags = questions == PreviewQuestions::kAllowed ? resolve_flag::kMayAskUser : 0;
   if (FAILED(asset->GetAssetAccess(flags, source->asset.out()))) return false;
   if (!checkTransferPermission(source->session, source->tag, source->asset)) return false;
+  if (!checkIsNoOther(*source, source->asset)) return false;
   source->asset = processed(stores, source->asset);
   return true;
 }
@@ -123,9 +124,10 @@ CInterfacePtr<IAssetAccess> PreviewOpener::openOnServer() const {
   return isThere ? admitted(access) : nullptr;
 }
 
-CInterfacePtr<IAssetAccess> PreviewOpener::open() const {
+CInterfacePtr<IAssetAccess> PreviewOpener::open(bool* isFromServer) const {
   const auto here = cataloging::accessOf(asset_);
   auto served = openOnServer();
+  if (isFromServer) *isFromServer = served != nullptr;
   return served || !here ? served : admitted(here);
 }
 

@@ -30,7 +30,7 @@ class PreviewOpener {
   /// The asset as it is stored, or null if it takes a server.
   CInterfacePtr<IAssetAccess> findHere() const { return cataloging::accessOf(asset_); }
   /// Null, with the reason reported, after a failure.
-  CInterfacePtr<IAssetAccess> open() const;
+  CInterfacePtr<IAssetAccess> open(bool* isFromServer = nullptr) const;
   /// Only what a server has to send. Null, without an error, when the asset is here.
   CInterfacePtr<IAssetAccess> openOnServer() const;
 

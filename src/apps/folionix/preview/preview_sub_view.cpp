@@ -16,6 +16,7 @@
 #include "framework/graphics/theme.h"
 #include "interfaces/pixmap/pixmap.h"
 #include "model/session/app_env.h"
+#include "operations/selection/own_asset.h"
 #include "platform/gui/input.h"
 #include "platform/gui/port.h"
 #include "platform/gui/screen.h"
@@ -136,13 +137,17 @@ bool CPreviewSubView::LoadThumbnail() {
   return SUCCEEDED(values->getPixmap(record_field_uid::kThumbnail, thumbnail.out())) && picture_.take(thumbnail);
 }
 
-/// The thumbnail stands in for as long as that takes.
-bool CPreviewSubView::LoadPreview() {
+bool CPreviewSubView::FindSource(SelectedRecord* source, CInterfacePtr<IAsset>* asset) const {
   const CCollectionData& data = *window_->GetCurrentRecordView()->GetCollectionData();
   const auto selected = data.GetSelectedRecords(1);
+  return !selected.empty() && findPreviewSource(data, selected.front(), source, asset);
+}
+
+/// The thumbnail stands in for as long as that takes.
+bool CPreviewSubView::LoadPreview() {
   SelectedRecord source;
   CInterfacePtr<IAsset> asset;
-  if (selected.empty() || !findPreviewSource(data, selected.front(), &source, &asset)) return false;
+  if (!FindSource(&source, &asset)) return false;
   const ErrorSilencer mayHaveNoThumbnail;
   isStandIn_ = LoadThumbnail();
   loader_.start(source, asset, [room = PictureFrame().size(), density = gui::screenScale()](gui::Size picture) {
@@ -152,6 +157,14 @@ bool CPreviewSubView::LoadPreview() {
 }
 
 void CPreviewSubView::TakePreview(LoadedPicture loaded) {
+  const ErrorKeeper keep;
+  SelectedRecord source;
+  CInterfacePtr<IAsset> asset;
+  // The disk has just answered, so this waits for nothing.
+  if (!loaded.picture.isEmpty() && !loaded.isFromServer && FindSource(&source, &asset) &&
+      !checkIsNoOther(source, cataloging::accessOf(asset))) {
+    loaded = {.reason = takePreviewErrorText(firstName_)};
+  }
   isStandIn_ = false;
   picture_ = std::move(loaded.picture);
   message_ = std::move(loaded.reason);

@@ -40,6 +40,8 @@ class CPreviewSubView final : public CGenericSubView {
 
   bool ShowsThumbnail() const { return getID() == kThumbnailKind; }
   bool LoadThumbnail();
+  /// Of the first selected record.
+  bool FindSource(SelectedRecord* source, CInterfacePtr<IAsset>* asset) const;
   bool LoadPreview();
   void TakePreview(LoadedPicture loaded);
   void CatchUp();

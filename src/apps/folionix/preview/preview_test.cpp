@@ -416,6 +416,33 @@ TEST_F(Preview, AWindowFollowsItsRecordAndFile) {
   EXPECT_TRUE(program.runUntil([&] { return view().GetRecord() == next && title().starts_with("c.png"); }));
 }
 
+TEST_F(Preview, ShowsNoOtherPhotoThatHasTakenThePlaceOfTheRecordsOwn) {
+  const auto photograph = [](const std::string& path, const std::string& second, const std::string& seed) {
+    std::filesystem::remove(path);
+    runTool({"convert", "-size", "64x48", "-seed", seed, "plasma:fractal", path});
+    runTool({"exiftool", "-q", "-overwrite_original", "-DateTimeOriginal=2024:05:01 10:00:" + second, path});
+  };
+  const std::string edited = addFile("IMG_0001.jpg", {});
+  const std::string replaced = addFile("IMG_0002.jpg", {});
+  photograph(edited, "01", "1");
+  photograph(replaced, "02", "1");
+  catalogFiles();
+  photograph(edited, "01", "2");
+  photograph(replaced, "03", "3");
+  for (const auto& path : {edited, replaced}) {
+    std::filesystem::last_write_time(path, std::filesystem::last_write_time(path) + 1h);
+  }
+
+  owner->DoMenuCommand(kCmd_TogglePreviewPane);
+  openPreview(0);
+  EXPECT_TRUE(picture().HasPicture());
+  command(kCmd_PreviewNextRecord);
+  EXPECT_FALSE(picture().HasPicture()) << "or its caption would be taken for that of the other one";
+  const CPreviewSubView& small = dynamic_cast<CPreviewSubView&>(*owner->FindMiniView(CPreviewSubView::kPreviewKind));
+  EXPECT_TRUE(program.runUntil([&] { return small.GetMessageText().contains("Another file"); }));
+  EXPECT_TRUE(small.GetPicture().isEmpty());
+}
+
 TEST(PreviewLoader, WaitsForNoPictureThatTakesLong) {
   TestProgram program;
   std::vector<std::string> reasons;
