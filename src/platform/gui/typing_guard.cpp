@@ -537,6 +537,8 @@ std::chrono::milliseconds timeSinceKey() {
 
 std::chrono::steady_clock::time_point timeOfPress() { return gTimeOfPress; }
 
+bool hasKeyboard() { return QGuiApplication::focusWindow() != nullptr; }
+
 TypingGuard::TypingGuard(const QWidget* window, bool asks) {
   watchEvents();
   const auto now = Clock::now();

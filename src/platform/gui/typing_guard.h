@@ -12,6 +12,9 @@ namespace gui {
 std::chrono::milliseconds timeSinceKey();
 /// When the last press of a mouse button that came to the program was made. It may have waited since.
 std::chrono::steady_clock::time_point timeOfPress();
+/// Whether one of the program's windows has the keyboard. What opens by itself while another program has it may take it
+/// away, and what is typed there would go nowhere.
+bool hasKeyboard();
 
 /// Guards a window in which there is nothing to type, for as long as it is open.
 ///

@@ -449,6 +449,8 @@ void CInfoContents::FollowChanges() {
   if (WaitsForRun() || gui::isInputKept()) return changeTimer_.startOnce(kPauseForMany);
   const auto sinceKey = gui::timeSinceKey();
   if (IsModified() && sinceKey < kPauseWhileEditing) return changeTimer_.startOnce(kPauseWhileEditing - sinceKey);
+  // Whoever is typing in another program is asked once he comes back.
+  if (IsModified() && !gui::hasKeyboard()) return changeTimer_.startOnce(kPauseForMany);
   const bool comparesMany = !busy_ && shown_.size() > kItemsAtOnce;
   if (comparesMany && CollectChanges()) return changeTimer_.startOnce(kPauseForMany);
   ApplyPendingChanges();

@@ -11,9 +11,12 @@
 #include "operations/saving/record_saving.h"
 #include "platform/gui/kept_input.h"
 #include "platform/gui/text_widget.h"
+#include "platform/gui/typing_guard.h"
 #include "services/values/asset_xref_field.h"
 #include "tests/support/late_input.h"
+#include "tests/support/second_process.h"
 #include "tests/support/test_resources.h"
+#include "tests/support/x_display.h"
 #include "ui/dialogs/dialog.h"
 #include "ui/dialogs/generic_dialogs.h"
 
@@ -118,6 +121,39 @@ TEST_F(OthersEdits, WhoeverGoesOnEditingHasNotAgreedToReplaceATextYet) {
   }
   EXPECT_EQ(storedText(kCaption), "theirs");
 }
+
+const ProcessStep kOtherProgram("otherProgram", [](const StepArguments&) {
+  TestProgram program;
+  program.runUntil([] { return false; });
+});
+
+class EditsLeftOpen final : public OthersEdits {
+ public:
+  void TestBody() override {
+    open();
+    type(kCaption, u"mine");
+    bool isAsked = false;
+    const WhenDialogShows user([&](CUI_Dialog& dialog) {
+      isAsked = true;
+      clickItem(dialog, kCancel);
+    });
+    {
+      const StepProcess other = kOtherProgram.start();
+      ASSERT_TRUE(desk_->runUntil([] { return !gui::hasKeyboard(); }));
+      othersEnter(kCaption, u"theirs");
+      desk_->runUntil([] { return gui::timeSinceKey() > std::chrono::milliseconds(2500); });
+      EXPECT_FALSE(isAsked) << "what is typed there would go to the question";
+    }
+    EXPECT_TRUE(desk_->runUntil([&] { return isAsked && !frontDialog(); }));
+  }
+};
+
+const ProcessStep kTypingElsewhere("typingElsewhere", [](const StepArguments&) {
+  ASSERT_TRUE(startXDisplay());
+  EditsLeftOpen().TestBody();
+});
+
+TEST(OthersEditsElsewhere, AskNobodyWhoIsBusyInAnotherProgram) { EXPECT_TRUE(kTypingElsewhere.run()); }
 
 TEST_F(OthersEdits, WhatIsTypedForTheNextPictureDoesNotGoToTheOneAskedAbout) {
   open();
