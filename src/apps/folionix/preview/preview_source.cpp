@@ -56,7 +56,8 @@ bool resolve(SelectedRecord* source, IAsset* asset, PreviewQuestions questions) 
   const uint32_t flags = questions == PreviewQuestions::kAllowed ? resolve_flag::kMayAskUser : 0;
   if (FAILED(asset->GetAssetAccess(flags, source->asset.out()))) return false;
   if (!checkTransferPermission(source->session, source->tag, source->asset)) return false;
-  if (!checkIsNoOther(*source, source->asset)) return false;
+  // A server would be asked many questions, and the window wait for the answers.
+  if (!isServed(source->catalog) && !checkIsNoOther(*source, source->asset)) return false;
   source->asset = processed(stores, source->asset);
   return true;
 }

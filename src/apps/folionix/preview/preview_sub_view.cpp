@@ -148,6 +148,7 @@ bool CPreviewSubView::LoadPreview() {
   SelectedRecord source;
   CInterfacePtr<IAsset> asset;
   if (!FindSource(&source, &asset)) return false;
+  isServed_ = isServed(source.catalog);
   const ErrorSilencer mayHaveNoThumbnail;
   isStandIn_ = LoadThumbnail();
   loader_.start(source, asset, [room = PictureFrame().size(), density = gui::screenScale()](gui::Size picture) {
@@ -160,8 +161,8 @@ void CPreviewSubView::TakePreview(LoadedPicture loaded) {
   const ErrorKeeper keep;
   SelectedRecord source;
   CInterfacePtr<IAsset> asset;
-  // The disk has just answered, so this waits for nothing.
-  if (!loaded.picture.isEmpty() && !loaded.isFromServer && FindSource(&source, &asset) &&
+  // The disk has just answered, so this waits for nothing. A server would be asked many questions.
+  if (!isServed_ && !loaded.picture.isEmpty() && !loaded.isFromServer && FindSource(&source, &asset) &&
       !checkIsNoOther(source, cataloging::accessOf(asset))) {
     loaded = {.reason = takePreviewErrorText(firstName_)};
   }

@@ -52,6 +52,8 @@ class CPreviewSubView final : public CGenericSubView {
   PreviewPicture picture_;
   /// `picture_` is the thumbnail, in the place of the preview that is being decoded.
   bool isStandIn_ = false;
+  /// Whether a server has the catalog of the previewed record.
+  bool isServed_ = false;
   /// When the asset that is shown was last changed, as its record says.
   uint32_t assetModified_ = 0;
   bool isWatching_ = false;
