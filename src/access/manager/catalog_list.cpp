@@ -201,8 +201,11 @@ class CatalogList::Document {
 
   bool moveEntry(const CXString& location, const CXString& newLocation) {
     const auto element = find(location);
+    const int32_t lastRecord = lastNumberOf(element);
+    // Saved collections still know the catalog by its former place. One that is made there has other records.
     return element && move(element, catalogLocation(newLocation)) &&
-           SUCCEEDED(find(newLocation)->setAttribute(kFormer, catalogLocation(location)));
+           SUCCEEDED(find(newLocation)->setAttribute(kFormer, catalogLocation(location))) &&
+           (lastRecord == 0 || noteLastRecord(location, lastRecord));
   }
 
   bool noteName(const CXString& location, const CXString& name) {

@@ -216,6 +216,17 @@ TEST_F(ServerProgram, NumbersOfRecordsStayTakenWhenAnOlderCopyComesBack) {
     ASSERT_TRUE(server->addExisting_silent({}, location, &id)) << pendingErrorCode();
     EXPECT_EQ(addRecord(server), ++last);
   });
+
+  // Last year's catalog gets another name, and this year's has its place.
+  ASSERT_TRUE(platform::movePath(file, folder / "catalogs/Last Year.kcf", platform::Existing::kKeep));
+  withServer(SIGTERM, [&](CServer* server) {
+    int32_t id = 0;
+    CInterfacePtr<IDatabase> former;
+    ASSERT_TRUE(server->addExisting_silent({}, u"Last Year.kcf", &id) && server->getDatabaseByID(id, former.out()));
+    ASSERT_OK(former->setCatalogName(u"Last Year"));
+    ASSERT_TRUE(server->addNew_silent({}, nullptr, location, &id)) << pendingErrorCode();
+    EXPECT_EQ(addRecord(server), last + 1);
+  });
 }
 
 TEST_F(ServerProgram, ACatalogThatIsOpenedAgainIsTheSame) {
