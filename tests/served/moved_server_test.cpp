@@ -350,6 +350,16 @@ TEST_F(MovedServer, ABackupFromBeforeARenamingAndAMovedFileAreForTheSameUsers) {
   ASSERT_TRUE(administrator) << pendingErrorCode();
   EXPECT_EQ(catalogsOf(administrator).size(), 3u);
   administrator->reset();
+
+  // And so are all when their users have moved with them, whichever is added first.
+  halt();
+  const std::filesystem::path disk = folder_ / "disk";
+  std::filesystem::rename(home_ + "/catalogs", disk);
+  for (const char* name : {"Trip.kcf", "Users.kcf"}) EXPECT_EQ(command({"--add", disk / name}), "");
+  ASSERT_NO_FATAL_FAILURE(serve());
+  EXPECT_THAT(seenBy(u"bob"), ElementsAre("Press"));
+  EXPECT_EQ(recordsIn("Trip"), 3);
+  EXPECT_TRUE(std::filesystem::is_empty(home_ + "/catalogs"));
 }
 
 // Whoever forgets to stop the server would else have people work in the file that he has moved away, until the next

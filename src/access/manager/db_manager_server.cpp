@@ -469,12 +469,20 @@ void CDBManagerServer::takeEntryAlong(const CXString& name, const CXString& loca
     return platform::isMissing(nativePath(catalogPath(listed)), platform::Links::kKeep);
   };
   const auto listed = list_->load();
-  // The folder may be on such a disk itself.
-  if (!listed || list_->find(location) || isMissing(kDefaultUsersCatalog)) return;
+  if (!listed || list_->find(location)) return;
+  // The folder may be on such a disk itself, unless its users have moved to the same place.
+  const auto users = std::ranges::find_if(*listed, &ListedCatalog::holdsUsers);
+  const CXString usersFile = users == listed->end() ? CXString(kDefaultUsersCatalog) : users->location;
+  const std::string newFolder = platform::parentPath(nativePath(catalogPath(location)));
+  if (isMissing(usersFile) &&
+      platform::isMissing(platform::joinPath(newFolder, platform::fileName(nativePath(usersFile))))) {
+    return;
+  }
   const auto open = items();
   const auto entry = std::ranges::find_if(*listed, [&](const ListedCatalog& other) {
-    return !other.holdsUsers && !other.location.contains(u"/") && other.knownName().equals(name, kCompareIgnoreCase) &&
-           isMissing(other.location) && std::ranges::find(open, other.location, &CDBNotifyItem::location) == open.end();
+    return other.holdsUsers == isUsersCatalogName(name) && !other.location.contains(u"/") &&
+           other.knownName().equals(name, kCompareIgnoreCase) && isMissing(other.location) &&
+           std::ranges::find(open, other.location, &CDBNotifyItem::location) == open.end();
   });
   if (entry != listed->end()) list_->move(entry->location, location);
 }
