@@ -351,10 +351,12 @@ TEST_F(MovedServer, ABackupFromBeforeARenamingAndAMovedFileAreForTheSameUsers) {
   EXPECT_EQ(catalogsOf(administrator).size(), 3u);
   administrator->reset();
 
-  // And so are all when their users have moved with them, whichever is added first.
+  // And so are all when their users have moved with them, whichever is added first, and once the old files have gone.
   halt();
   const std::filesystem::path disk = folder_ / "disk";
-  std::filesystem::rename(home_ + "/catalogs", disk);
+  std::filesystem::copy(home_ + "/catalogs", disk);
+  EXPECT_THAT(command({"--add", disk / "Trip.kcf"}), HasSubstr("not shared"));
+  std::filesystem::remove_all(home_ + "/catalogs");
   for (const char* name : {"Trip.kcf", "Users.kcf"}) EXPECT_EQ(command({"--add", disk / name}), "");
   ASSERT_NO_FATAL_FAILURE(serve());
   EXPECT_THAT(seenBy(u"bob"), ElementsAre("Press"));

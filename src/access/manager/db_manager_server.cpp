@@ -469,7 +469,9 @@ void CDBManagerServer::takeEntryAlong(const CXString& name, const CXString& loca
     return platform::isMissing(nativePath(catalogPath(listed)), platform::Links::kKeep);
   };
   const auto listed = list_->load();
-  if (!listed || list_->find(location)) return;
+  const auto present = list_->find(location);
+  // Whoever first makes a copy, and later removes the old file, adds it twice.
+  if (!listed || (present && present->shared)) return;
   // The folder may be on such a disk itself, unless its users have moved to the same place.
   const auto users = std::ranges::find_if(*listed, &ListedCatalog::holdsUsers);
   const CXString usersFile = users == listed->end() ? CXString(kDefaultUsersCatalog) : users->location;
