@@ -121,12 +121,18 @@ AssetPtr modelNamed(CAppEnv* env, const CXString& name, IAssetAccess* file) {
   return SUCCEEDED(env->assetStoreMgr->CreateStreamAssetAccess(description, model.out())) ? model : nullptr;
 }
 
+std::string withoutEnding(const std::string& path) {
+  const size_t dot = path.rfind('.');
+  return dot == path.npos || path.find('/', dot) != path.npos ? path : path.substr(0, dot);
+}
+
 /// Whether the source's XMP file would describe another picture too where the copy is. One that lies there already is
 /// not asked about.
 bool wouldDescribeStranger(IAssetAccess* xmpFile, IAssetAccess* source, IAssetAccess* copy, FoldersOfRun& folders) {
   const auto xmpPath = localFilePath(xmpFile);
+  const auto sourcePath = localFilePath(source);
   const auto copyPath = localFilePath(copy);
-  if (!xmpPath || !copyPath) return false;
+  if (!xmpPath || !sourcePath || !copyPath) return false;
   const std::string from = nativePath(*xmpPath);
   const std::string folder = platform::parentPath(nativePath(*copyPath));
   const CXString newName = companionName(nameOf(xmpFile), nameOf(source), nameOf(copy));
@@ -139,11 +145,13 @@ bool wouldDescribeStranger(IAssetAccess* xmpFile, IAssetAccess* source, IAssetAc
   if (!isNumbered && platform::exists(to)) return false;
 
   const auto assets = isForOneAlone ? folders.targets.assetsOf(to) : folders.sources.assetsOf(from);
+  const auto family = folders.families.find(withoutEnding(nativePath(*sourcePath)));
   return assets && std::ranges::any_of(*assets, [&](const std::string& name) {
            const std::string other = platform::joinPath(folder, name);
            const auto ofOther = platform::fileStatus(other);
            if (!ofOther || other == nativePath(*copyPath) || platform::isFolder(other)) return false;
-           // A raw picture may follow its JPEG.
+           // A raw picture may follow its JPEG, which a move may have deleted by now where it was.
+           if (family != folders.families.end() && family->second == withoutEnding(other)) return false;
            const auto ofSource = platform::fileStatus(platform::joinPath(platform::parentPath(from), name));
            return isForOneAlone || !ofSource || !haveSameSizeAndTime(*ofSource, *ofOther);
          });
@@ -179,11 +187,6 @@ bool isForAnother(IAssetAccess* xmpFile, IAssetAccess* copy, FoldersOfRun& folde
            const auto there = platform::fileStatus(other);
            return there && !platform::isFolder(other) && (isRenamed || hasOtherBeside(name, *there));
          });
-}
-
-std::string withoutEnding(const std::string& path) {
-  const size_t dot = path.rfind('.');
-  return dot == path.npos || path.find('/', dot) != path.npos ? path : path.substr(0, dot);
 }
 
 /// Empty for a movie, too.

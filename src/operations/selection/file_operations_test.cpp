@@ -208,6 +208,14 @@ TEST_F(XmpFiles, StayForTheRawPicturesThatTheyName) {
   EXPECT_EQ(namesIn(files), (Names{"a.tif"}));
 }
 
+TEST_F(XmpFiles, OfRawPicturesAloneLetTheseFollowTheirJpegs) {
+  target.write("b.jpg", "stranger");
+  files.write("b.xmp", R"(<rdf:Description photoshop:SidecarForExtension="NEF"/>)");
+  for (const char* name : {"b.jpg", "b.nef"}) add(first, name);
+  moveTo(target);
+  EXPECT_EQ(namesIn(target), (Names{"b.jpg", "b1.jpg", "b1.nef", "b1.xmp"}));
+}
+
 TEST_F(XmpFiles, OfFurtherDevelopmentsFollowUnderTheNewName) {
   target.write("a.jpg", "stranger");
   for (const char* name : {"a_01.jpg.xmp", "a_02.jpg.xmp", "a_04.jpg.xmp"}) files.write(name, name);
