@@ -153,7 +153,7 @@ bool wouldDescribeStranger(IAssetAccess* xmpFile, IAssetAccess* source, IAssetAc
            // A raw picture may follow its JPEG, which a move may have deleted by now where it was.
            if (family != folders.families.end() && family->second == withoutEnding(other)) return false;
            const auto ofSource = platform::fileStatus(platform::joinPath(platform::parentPath(from), name));
-           return isForOneAlone || !ofSource || !haveSameSizeAndTime(*ofSource, *ofOther);
+           return isForOneAlone || !ofSource || !haveSameSizeAndAlmostTime(*ofSource, *ofOther);
          });
 }
 
@@ -179,7 +179,7 @@ bool isForAnother(IAssetAccess* xmpFile, IAssetAccess* copy, FoldersOfRun& folde
   const auto hasOtherBeside = [&](const std::string& name, const platform::FileStatus& there) {
     if (!xmpPath) return sizeBeside(xmpFile, name).value_or(there.size) != there.size;
     const auto own = platform::fileStatus(platform::joinPath(platform::parentPath(from), name));
-    return own && !haveSameSizeAndTime(*own, there);
+    return own && !haveSameSizeAndAlmostTime(*own, there);
   };
   const auto assets = folders.targets.assetsOf(to);
   return assets && std::ranges::any_of(*assets, [&](const std::string& name) {
@@ -238,7 +238,15 @@ bool joinsStranger(IAssetAccess* source, IAssetAccess* copy, FoldersOfRun& folde
   for (const std::string& name : folders.sources.assetsOf(from).value_or(std::vector<std::string>())) {
     if (moment.empty()) moment = photoMomentAt(platform::joinPath(platform::parentPath(from), name));
   }
-  return areOfOtherMoment(moment, platform::parentPath(to), beside);
+  // The movie of a photo has its name too, and another one may lie there under that.
+  const auto isOtherMovie = [&](const std::string& name) {
+    const std::string other = platform::joinPath(platform::parentPath(to), name);
+    const auto own = platform::fileStatus(withoutEnding(from) + other.substr(withoutEnding(other).size()));
+    const auto there = own ? platform::fileStatus(other) : std::nullopt;
+    return there && !haveSameSizeAndAlmostTime(*own, *there) && media::isMovieMoment(media::photoMomentOf(other), {});
+  };
+  return areOfOtherMoment(moment, platform::parentPath(to), beside) ||
+         (!moment.empty() && std::ranges::any_of(beside, isOtherMovie));
 }
 
 bool meetsForeignFile(CAppEnv* env, IAssetAccess* source, IAssetAccess* copy, FoldersOfRun& folders) {

@@ -364,6 +364,21 @@ TEST_F(FileOperations, ARawPictureStaysWithItsJpegBesideAnotherPhotoOfThatName) 
   }
 }
 
+TEST_F(FileOperations, APhotoStaysWithItsMovieBesideAnotherMovieOfThatName) {
+  const auto film = [&](const std::string& path, const std::string& day) {
+    runTool({"ffmpeg", "-loglevel", "error", "-f", "lavfi", "-i", "color=s=16x16:d=0.1", "-metadata",
+             "creation_time=2024-05-" + day + "T10:00:11Z", path});
+  };
+  film(target / "a.mov", "01");
+  require(platform::setFileTimes(target / "a.mov", platform::Timestamp{1'000'000'000}, {}));
+  film(files / "a.mov", "02");
+  runTool({"convert", "-size", "8x8", "xc:teal", files / "a.jpg"});
+  runTool({"exiftool", "-q", "-overwrite_original", "-DateTimeOriginal=2024:05:02 10:00:11", files / "a.jpg"});
+  for (const char* name : {"a.jpg", "a.mov"}) add(first, name, files.read(name));
+  ASSERT_TRUE(onAll(file(target.path())).CopySelectedAssets(false, nullptr));
+  EXPECT_EQ(platform::listFolder(target.path()).value(), (std::vector<std::string>{"a.mov", "a1.jpg", "a1.mov"}));
+}
+
 TEST_F(FileOperations, WhatIsNotedAboutAPhotoFollowsItToANewName) {
   using Names = std::vector<std::string>;
   for (const auto operation : {&CSelectionHelper::CopySelectedAssets, &CSelectionHelper::MoveSelectedAssets}) {
