@@ -15,9 +15,10 @@
 //  5. at its place, what may be a new version, unless the record's own file lies in a folder around, or the picture or
 //     sound is certainly another one, as are most of its series.
 // Before these comes what lies under its name where other files of its folder have gone, in a state that nobody knows.
-// Elsewhere, a photo of its name and moment may be an edited or smaller copy, so it gets a record of its own. But where
-// its thumbnail has the very same pixels as that of one that has gone, it has only got other texts. One of another
-// moment has got another date, if its folder has gone, and another one has all of the names.
+// Elsewhere, a photo of its name and moment may be an edited or smaller copy, so it gets a record of its own, with the
+// same captions if that one has gone from a folder that wasn't renamed. But where its thumbnail has the very same
+// pixels as that of one that has gone, it has only got other texts. One of another moment has got another date, if its
+// folder has gone, and another one has all of the names.
 // A record that is left waits for its file under `waitingPlace`, and a file that is left gets a new record. So does
 // what has come to the place of a file that a run had found missing, unless it proves to be that one by marks 1 to 4.
 // Where nobody can tell a new version from another file, the record stays at its place, and a copy of what it had read
@@ -80,7 +81,8 @@ class FileMatching {
   void noteFormerContents(IAssetTag* record, const std::string& path);
   /// For a new record: one whose file held the same, and lies on a disk that isn't here, as when somebody has copied
   /// all to a new one. Or one whose own file was written at its place and had the same time, but holds something else
-  /// now. Nobody can tell whether that was edited, or has come after this one was put aside.
+  /// now. Nobody can tell whether that was edited, or has come after this one was put aside. Or one whose photo has
+  /// gone, where this is an edited version.
   CInterfacePtr<IAssetTag> describedAs(IAssetTag* record);
   /// For a folder all of whose files the run has met.
   void addWalked(IAssetAccess* folder) { walked_.emplace_back(folder); }
@@ -209,6 +211,7 @@ class FileMatching {
   std::vector<Known> namesakesIn(const CXString& origin, const std::string& path) const;
   std::vector<Known> readersIn(const CXString& origin, Present& file);
   std::vector<Known> namesakesThatHaveGone(Present& photo);
+  std::vector<Known> editedOriginalsOf(Present& photo);
   bool isFolderGone(const Known& known);
   bool haveAllGoneTo(const std::string& folder, const Known& known);
 
@@ -245,6 +248,8 @@ class FileMatching {
   int32_t leftToAsk_ = 10'000;
   /// By the names of folders that have gone, and by other folders: whether these have files of all their names.
   std::map<std::pair<CXString, std::string>, bool> renamed_;
+  /// Photos with the names and moments of others that have gone from folders which weren't renamed.
+  std::set<std::string> mayBeEdited_;
   /// How many files have numbers that no record knows.
   int unknownNumbers_ = 0;
   /// Names and sizes, or contents, of too many files to tell, which would take longer to ask for with each of them.

@@ -355,6 +355,19 @@ bool FileMatching::isOnDiskAway(const Known& known) const {
   return record && SavedError::of([&] { accessOf(cataloger_.env_, record); }).code() == kDiskAwayError;
 }
 
+/// The records of photos that have gone from their places, and of which this one seems to be an edited version. It may
+/// also be a copy, so they wait for their own files.
+std::vector<FileMatching::Known> FileMatching::editedOriginalsOf(Present& photo) {
+  if (!mayBeEdited_.contains(photo.path)) return {};
+  std::vector<Known> originals = namesakesThatHaveGone(photo);
+  std::erase_if(originals, [&](Known& known) {
+    const bool isSamePhoto = media::areOfOneMoment(known.moment, photo.moment) &&
+                             (media::isExact(photo.moment) || looksAlike(known, photo) == true);
+    return !isSamePhoto || isOnDiskAway(known) || liesElsewhere(known, photo);
+  });
+  return originals;
+}
+
 CInterfacePtr<IAssetTag> FileMatching::describedAs(IAssetTag* record) {
   const ErrorSilencer quiet;
   const bool isDated = !cataloging::momentOf(cataloger_.env_, record).empty();
@@ -378,10 +391,14 @@ CInterfacePtr<IAssetTag> FileMatching::describedAs(IAssetTag* record) {
   };
   // One disk may have the same photo in several folders, described differently, and another one a backup without texts.
   std::map<std::string, std::tuple<int, bool, int32_t>> nearestOnDisks;
-  for (const Known& known : recordsOfContents(*file)) {
-    const bool isSame = isOnDiskAway(known) ? isDated || isPicture(file->path) || !isOfTemplate(known)
-                                            : !isDated && !isOfTemplate(known) && hasChanged(known);
-    const auto other = isSame ? cataloger_.fetchRecord(nullptr, known.records.front()) : nullptr;
+  std::vector<Known> same = recordsOfContents(*file);
+  std::erase_if(same, [&](const Known& known) {
+    return isOnDiskAway(known) ? !isDated && !isPicture(file->path) && isOfTemplate(known)
+                               : isDated || isOfTemplate(known) || !hasChanged(known);
+  });
+  if (same.empty()) same = editedOriginalsOf(*file);
+  for (const Known& known : same) {
+    const auto other = cataloger_.fetchRecord(nullptr, known.records.front());
     const auto place = other ? referencedFile(cataloger_.env_, other) : std::nullopt;
     if (!place) continue;
     const bool isDescribed =
@@ -587,7 +604,9 @@ Turn FileMatching::turnOf(IAssetAccess* asset) {
   const auto written = readers.empty() ? namesakesThatHaveGone(*file) : std::vector<Known>();
   if (!written.empty()) {
     const std::string folder = platform::parentPath(path);
-    if (!haveAllGoneTo(folder, written.front())) return Turn::kLast;
+    const bool areAllHere = haveAllGoneTo(folder, written.front());
+    if (!areAllHere || !isFolderGone(written.front())) mayBeEdited_.insert(path);
+    if (!areAllHere) return Turn::kLast;
     return isOlder(folder, written.front(), kRecordModified) ? Turn::kWithFolder : Turn::kWithNewFolder;
   }
   readersOfNext_.emplace(path, std::move(readers));

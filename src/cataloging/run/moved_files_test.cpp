@@ -577,6 +577,23 @@ TEST_F(MovedFiles, LeaveNoRecordToEditedCopiesOfTheirNames) {
   EXPECT_EQ(captionOf("other disk/1.jpg"), "Rome;");
 }
 
+TEST_F(MovedFiles, ShareTheirCaptionsWithPhotosThatWereEditedAndFiled) {
+  for (const char* folder : {"in", "best"}) fs::create_directory(files_ / folder);
+  for (const std::string name : {"in/1.jpg", "in/2.jpg", "in/3.jpg", "in/stays.jpg"}) {
+    take(name, {});
+    if (name == "in/2.jpg") tag(name, "-SubSecTimeOriginal=25");
+    describe(name, name);
+  }
+  runTool({"convert", files_ / "in/1.jpg", "-modulate", "103", files_ / "best/1.jpg"});
+  runTool({"convert", files_ / "in/2.jpg", "-crop", "60x50+30+5", "+repage", files_ / "best/2.jpg"});
+  take("best/3.jpg", {"-negate"});
+  for (const char* name : {"in/1.jpg", "in/2.jpg", "in/3.jpg"}) fs::remove(files_ / name);
+  run("");
+  EXPECT_EQ(captionOf("best/1.jpg"), "in/1.jpg;");
+  EXPECT_EQ(captionOf("best/2.jpg"), "in/2.jpg;") << "No other photo has its moment.";
+  EXPECT_EQ(captionOf("best/3.jpg"), "(none);") << "another photo of that second";
+}
+
 /// A bank's letters look alike, and scanners begin with the same number in each folder.
 TEST_F(MovedFiles, LeaveNoRecordToTheNextScanThatLooksAlike) {
   files_.write("May/stays.txt", "here");
