@@ -132,6 +132,7 @@ bool CSelectionHelper::storeResults(CActionManager& action, IAssetAccessCollecti
 }
 
 bool CSelectionHelper::AssetActionForSelectedAssets(const CXString& name) {
+  const Running running;
   CActionManager action;
   const AwaitedFiles awaited = leaveNamesOfMissingFiles();
   return DoAssetAction(action, name, SelectionText::kConverting, 0) && storeResults(action, nullptr, nullptr);
@@ -141,6 +142,7 @@ bool CSelectionHelper::AssetActionForAllAssets(const CXString& name, CAsset* des
                                                IAssetAccessCollection2* results) {
   CXString folder;
   if (destination && !destination->getFilePath(&folder)) return false;
+  const Running running;
   CActionManager action;
   const AwaitedFiles awaited = leaveNamesOfMissingFiles();
   return DoAssetAction(action, name, SelectionText::kConverting, run_flag::kAllRecords) &&
@@ -156,6 +158,7 @@ bool CSelectionHelper::MailSelectedAssets(bool allRecords) {
       !mail.init()) {
     return false;
   }
+  const Running running;
   const uint32_t flags = run_flag::kDeliverAsset | run_flag::allRecordsIf(allRecords);
   bool attached = false;
   if (originals) {

@@ -423,6 +423,7 @@ bool CSelectionHelper::MoveSelectedAssets(bool allRecords, IAssetAccess** firstM
 
 bool CopyCategoryAssetsToFolder(CAppEnv* env, ICatalog* catalog, ICategories* categories, int32_t categoryID,
                                 const osFileSpec& path) {
+  const CSelectionHelper::Running running;
   const ErrorCollector collector;
   const auto records = recordsOfCategory(env, catalog, categoryID);
   if (!records) return false;

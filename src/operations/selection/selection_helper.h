@@ -69,6 +69,17 @@ class CSelectionHelper {
 
   /// On the main thread, where its dialogs let the user go on. Meanwhile the collection must not be closed.
   static bool IsSelectionHelperRunning();
+  /// Makes a command count as running that has more to do than to walk its records.
+  class Running {
+   public:
+    Running();
+    Running(const Running&) = delete;
+    Running& operator=(const Running&) = delete;
+    ~Running();
+
+   private:
+    const int32_t count_;
+  };
 
   // ---- The records
   /// They stand in for the selection. Each run uses up those that it gets to.

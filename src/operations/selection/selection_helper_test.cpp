@@ -36,6 +36,7 @@
 #include "tests/support/central_folder.h"
 #include "tests/support/failing_disk.h"
 #include "tests/support/full_disk.h"
+#include "tests/support/program_with_user.h"
 #include "tests/support/test_pictures.h"
 #include "tests/support/versioned_asset.h"
 
@@ -129,6 +130,25 @@ TEST_F(SelectionTest, RecordsFollowTheirMovedFiles) {
   }
   EXPECT_EQ(target.read("b.txt"), "two");
   EXPECT_TRUE(std::filesystem::is_empty(files.path()));
+}
+
+/// The second archive would wait for the first one, on the thread that makes that.
+TEST_F(SelectionTest, NoOtherCommandStartsWhileAnActionPacksAndStores) {
+  add(first, "a");
+  const ProgramWithUser program;
+  std::vector<bool> running;
+  std::optional<WhenDialogShows> forFolder;
+  const WhenDialogShows forArchive([&](CUI_Dialog& archive) {
+    running.push_back(CSelectionHelper::IsSelectionHelperRunning());
+    forFolder.emplace([&](CUI_Dialog& folder) {
+      running.push_back(CSelectionHelper::IsSelectionHelperRunning());
+      folder.EndDialog(kDialogCancel);
+    });
+    archive.EndDialog(kDialogOK);
+  });
+  EXPECT_FALSE(onAll().AssetActionForSelectedAssets("Pack into a ZIP Archive"));
+  EXPECT_EQ(running, (std::vector{true, true}));
+  EXPECT_FALSE(CSelectionHelper::IsSelectionHelperRunning());
 }
 
 TEST_F(SelectionTest, SetsAndClearsRatings) {

@@ -140,6 +140,10 @@ AssetPtr presetFolder(CAppEnv* env) {
 
 bool CSelectionHelper::IsSelectionHelperRunning() { return runsInProgress > 0; }
 
+CSelectionHelper::Running::Running() : count_(isMainThread() ? 1 : 0) { runsInProgress += count_; }
+
+CSelectionHelper::Running::~Running() { runsInProgress -= count_; }
+
 bool CSelectionHelper::DoOnSelectionHelper(SelectionOperation operation) {
   if (!superCollection_ && (!catalog_ || !collection_)) return fail(Error::kCatalogNotOpen);
   auto records = externalList_ ? externalList_ : CreateWorkingList(operation.flags & run_flag::kAllRecords);
@@ -154,9 +158,7 @@ bool CSelectionHelper::DoOnSelectionHelper(SelectionOperation operation) {
   waited_.clear();
   if (operation.flags & run_flag::kOnceWithFile) contained_.emplace(workingList_);
 
-  const int32_t mainThreadRuns = isMainThread() ? 1 : 0;
-  runsInProgress += mainThreadRuns;
-  const ScopeGuard leave([mainThreadRuns] { runsInProgress -= mainThreadRuns; });
+  const Running running;
   const bool worked = walkWorkingList(operation);
   if (externalList_) externalList_->assign(GetWorkingList().begin(), GetWorkingList().end());
   return worked;
