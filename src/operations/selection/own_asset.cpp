@@ -66,6 +66,9 @@ bool hasFailedWithoutCatalog(ICatalog* catalog) {
   if (reason) {
     uerIgnoreError();
     reason.restore();
+  } else if (pendingErrorCode() == 0) {
+    // The collection has gone on with another connection, and knows nothing of this one.
+    reportError(Error::kCatalogNotOpen);
   }
   return true;
 }

@@ -151,6 +151,23 @@ TEST_F(SelectionTest, NoOtherCommandStartsWhileAnActionPacksAndStores) {
   EXPECT_FALSE(CSelectionHelper::IsSelectionHelperRunning());
 }
 
+/// As after a laptop has slept while its user was to choose a folder.
+TEST_F(SelectionTest, TellsOfRecordsThatAreLeftWhenTheWindowGoesOnWithOtherCatalogs) {
+  for (const char* name : {"a.txt", "b.txt"}) add(first, name);
+  int32_t done = 0;
+  CSelectionHelper helper = onAll();
+  helper.MakeSlidesOfSelectedAssets([&](const SelectedRecord&) {
+    CRefPtr<CMultiCatalogCollection> renewed;
+    CRefPtr<CMultiCatalogCollection> former;
+    require(CMultiCatalogCollection::createLocalMultiCatalogCollection(renewed.out()));
+    both->goOnAs(renewed, former.out());
+    require(former->close());
+    return ++done > 0;
+  });
+  EXPECT_EQ(done, 1);
+  EXPECT_TRUE(isPendingError(Error::kCatalogNotOpen));
+}
+
 TEST_F(SelectionTest, SetsAndClearsRatings) {
   const int32_t id = add(second, "a");
   bool present = false;
