@@ -55,11 +55,6 @@ bool maySave(CAppEnv* env, IAssetTag* record) {
              session, record, id == IAssetTag::kNewRecord ? permission::kCreateRecords : permission::kModifyRecords);
 }
 
-CInterfacePtr<IAssetAccess> openQuietly(CAppEnv* env, IAssetTag* record, uint32_t flags) {
-  const ErrorSilencer quiet;
-  return cataloging::accessOf(env, record, flags);
-}
-
 bool writesBack(CAppEnv* env, ICatalog* catalog, IAssetTag* record) {
   bool interactive = false;
   return duCheckWriteMetadata(env, catalog, record, false, &interactive) && anythingWritesBack(env, catalog);
@@ -234,7 +229,12 @@ std::optional<CXString> describeVersion(IAssetAccessVersions* versions, int32_t 
 
 bool copyIntoAssetFolder(CAppEnv* env, ICatalog* catalog, IAssetTag* record, uint32_t flags) {
   const ErrorSilencer quiet;
-  const auto original = openQuietly(env, record, flags);
+  const SelectedRecord own{.session = sessionOf(env),
+                           .env = env,
+                           .catalog = catalog,
+                           .tag = record,
+                           .values = queryInterface<IAssetInformation>(record)};
+  const AssetPtr original = openOwnAssetHere(own);
   CInterfacePtr<ICatalogProperties> properties;
   CInterfacePtr<IAsset> location;
   CInterfacePtr<IAssetAccess> folder;

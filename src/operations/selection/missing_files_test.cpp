@@ -139,6 +139,19 @@ TEST_P(OtherPictures, AreLeftAloneInThePlaceOfTheRecordsOwn) {
   EXPECT_TRUE(readTestFile(pathOf(first, id)) == own);
 }
 
+/// Records come there from lists and from other catalogs, which may not have been updated for long.
+TEST_P(OtherPictures, AreNotCopiedIntoTheFolderOfAStrictCatalog) {
+  make("a.jpg", "11");
+  const int32_t id = add(first, "a.jpg", files.read("a.jpg"));
+  require(onAll().UpdateSelectedAssetTags(nullptr, true, false));
+  std::filesystem::rename(files / "a.jpg", files / "moved.jpg");
+  make("a.jpg", "22");
+  ASSERT_NO_FATAL_FAILURE(setCentralFolder(env, first.catalog, target.path(), CentralFolderUse::kStrict));
+  EXPECT_FALSE(duSynchronizeStrictCatalog(stored(first, id).as<IAssetTag>().get(), env, 0));
+  EXPECT_TRUE(platform::listFolder(target.path())->empty());
+  uerIgnoreError();
+}
+
 TEST_P(OtherPictures, AreLeftAloneAfterTheFormerOnesWereDeletedOrMovedWithTheirFolder) {
   std::filesystem::create_directory(files / "new");
   for (const auto& [name, second] : {std::pair("1.jpg", "11"), {"2.jpg", "12"}, {"new/1.jpg", "13"}}) {
