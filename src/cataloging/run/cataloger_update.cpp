@@ -72,7 +72,8 @@ bool staysInFile(CAppEnv* env, const std::optional<std::vector<uint8_t>>& file, 
 }
 
 /// When the record is about to get this asset for its own. The category of a folder that has gone stays, as does one
-/// that people have made their own: it may be all that keeps the photos together. Does not save.
+/// that people have made their own: it may be all that keeps the photos together. A folder that has only been renamed
+/// or moved does so itself. Does not save.
 void leaveCategoryOfFormerFolder(CAppEnv* env, ICatalog* catalog, ICategories* categories, IAssetTag* record,
                                  IAssetAccess* asset) {
   const ErrorSilencer quiet;
@@ -88,10 +89,12 @@ void leaveCategoryOfFormerFolder(CAppEnv* env, ICatalog* catalog, ICategories* c
   const std::string place = placeOnMedium(env, record);
   const std::string folderHere = place.empty() ? folder : folderOf(place);
   const auto assigned = queryInterface<IAssetTagCategories>(record);
+  const std::string folderNow = platform::parentPath(present->toUtf8());
+  const SelectedRecord moved{.env = env, .catalog = catalog, .categories = categories};
   int32_t category = 0;
-  if (folderHere != platform::parentPath(present->toUtf8()) && platform::isFolder(folderHere) &&
-      SUCCEEDED(categories->findWindowsDirectoryCategory(folder, &category)) && isInCategory(assigned, category) &&
-      isOnlyFolder(catalog, *categories, category, folder)) {
+  if (folderHere != folderNow && SUCCEEDED(categories->findWindowsDirectoryCategory(folder, &category)) &&
+      isInCategory(assigned, category) && isOnlyFolder(catalog, *categories, category, folder) &&
+      (platform::isFolder(folderHere) || isFolderOf(moved, category, folderNow))) {
     assigned->removeCategory(category);
   }
 }

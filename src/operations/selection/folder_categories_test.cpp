@@ -281,6 +281,29 @@ TEST_F(FolderCategories, LoseWhatHasMovedToAnotherFolder) {
   EXPECT_EQ(filesIn(ofFolder("trip/day")), (std::set<std::string>{"trip/day/a.txt", "trip/day/b.txt"}));
 }
 
+/// Where they can't follow, as to their inner folders that have gone.
+TEST_F(FolderCategories, LoseWhatHasMovedWithTheirFolder) {
+  for (const char* folder : {"offer/house/rejects", "sold"}) std::filesystem::create_directories(files / folder);
+  for (const char* name : {"offer/house/a.txt", "offer/house/rejects/b.txt"}) files.write(name, name);
+  catalogPath(files.path());
+  const int32_t offer = ofFolder("offer/house");
+  std::filesystem::remove_all(files / "offer/house/rejects");
+  std::filesystem::rename(files / "offer/house", files / "sold/house");
+  catalogPath(files.path());
+  EXPECT_EQ(filesIn(offer), std::set<std::string>{});
+  EXPECT_EQ(filesIn(ofFolder("sold/house")), std::set<std::string>{"sold/house/a.txt"});
+
+  // Another folder may have got the place since.
+  std::filesystem::create_directories(files / "offer/house/rejects");
+  for (const char* name : {"offer/house/c.txt", "offer/house/rejects/d.txt"}) files.write(name, name);
+  catalogPath(files.path());
+  std::filesystem::remove_all(files / "offer/house/rejects");
+  std::filesystem::rename(files / "offer/house", files / "sold/villa");
+  catalogPath(files.path());
+  EXPECT_EQ(filesIn(offer), std::set<std::string>{});
+  EXPECT_EQ(filesIn(ofFolder("sold/villa")), std::set<std::string>{"sold/villa/c.txt"});
+}
+
 TEST_F(FolderCategories, KeepWhatHasMovedOncePeopleHaveMadeThemTheirOwn) {
   int32_t albums = 0;
   ASSERT_OK(tree->createCategory(kTopLevelCategory, "Albums", &albums));

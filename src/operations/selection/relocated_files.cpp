@@ -132,17 +132,15 @@ void setReference(const SelectedRecord& record, int32_t category, const std::vec
                                     static_cast<uint32_t>(reference.size()));
 }
 
-/// Whether the disk itself tells that this is the category's folder, under another name or in another place.
-bool isFolderOf(const SelectedRecord& record, int32_t category, const std::vector<uint8_t>& folder) {
+/// Null if the category has none.
+CInterfacePtr<IAsset> folderReferenceOf(const SelectedRecord& record, int32_t category) {
   ICategories& categories = *record.categories;
   const GUID& field = category_field_uid::kFolderReference;
   uint32_t size = 0;
-  if (FAILED(categories.getBinarySize(category, field, &size))) return false;
+  if (FAILED(categories.getBinarySize(category, field, &size))) return nullptr;
   std::vector<uint8_t> reference(size);
-  if (FAILED(categories.getBinaryValue(category, field, reference.data(), size, &size))) return false;
-  const auto known = cataloging::loadAsset(record.env, reference);
-  const auto present = cataloging::loadAsset(record.env, folder);
-  return known && present && cataloging::isSameFile(known, present);
+  const bool isRead = SUCCEEDED(categories.getBinaryValue(category, field, reference.data(), size, &size));
+  return isRead ? cataloging::loadAsset(record.env, reference) : nullptr;
 }
 
 /// False when the category may not be changed, or another one stands for the folder already.
@@ -154,7 +152,7 @@ bool pointCategoryAt(const SelectedRecord& record, int32_t category, const std::
   if (!reference || SUCCEEDED(categories.findWindowsDirectoryCategory(folder, &other)) ||
       !CPermissionHelper::hasPermission(record.session, &categories, category, permission::kModifyCategories) ||
       !haveFoldersMoved(record, category, from, folder) ||
-      !haveMoved(record, category, from, folder, isFolderOf(record, category, *reference)) ||
+      !haveMoved(record, category, from, folder, isFolderOf(record, category, folder)) ||
       FAILED(categories.setWindowsFolder(category, folder))) {
     return false;
   }
@@ -216,17 +214,29 @@ bool isOnlyFolder(ICatalog* catalog, ICategories& categories, int32_t category, 
          SUCCEEDED(categories.findWindowsDirectoryCategory(platform::parentPath(folder), &above)) && parent == above;
 }
 
+bool isFolderOf(const SelectedRecord& record, int32_t category, const std::string& folder) {
+  const auto known = folderReferenceOf(record, category);
+  const auto present = cataloging::assetOf(record.env, accessTo(record.env, folder));
+  cataloging::nameDiskIn(record.catalog, present);
+  return known && present && cataloging::isSameFile(known, present);
+}
+
 void completeFolderCategory(const SelectedRecord& folder) {
   const ErrorSilencer quiet;
   const auto path = localFilePath(folder.asset);
   int32_t category = 0;
-  bool isComplete = false;
+  bool hasReference = false;
   if (!path || !folder.categories || FAILED(folder.categories->findWindowsDirectoryCategory(*path, &category)) ||
-      FAILED(folder.categories->hasFieldValue(category, category_field_uid::kFolderReference, &isComplete)) ||
-      isComplete) {
+      FAILED(folder.categories->hasFieldValue(category, category_field_uid::kFolderReference, &hasReference))) {
     return;
   }
-  if (const auto reference = referenceTo(folder, nativePath(*path))) setReference(folder, category, *reference);
+  const std::string present = nativePath(*path);
+  const auto known = hasReference ? folderReferenceOf(folder, category) : nullptr;
+  const auto found = known ? cataloging::accessOf(known) : nullptr;
+  const bool isOutdated = found && localFilePath(found) == path && !platform::lastingIdentityOnDisk(present).empty() &&
+                          !isFolderOf(folder, category, present);
+  if (hasReference && !isOutdated) return;
+  if (const auto reference = referenceTo(folder, present)) setReference(folder, category, *reference);
 }
 
 AssetPtr assetInFile(const SelectedRecord& record, IAssetAccess* file) {

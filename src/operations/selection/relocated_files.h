@@ -25,8 +25,14 @@ std::optional<ReferencedFile> formerFile(const SelectedRecord& record);
 /// tells more of its photos.
 bool isOnlyFolder(ICatalog* catalog, ICategories& categories, int32_t category, const std::string& folder);
 
-/// Gives the category of a folder that has been cataloged the reference that synchronizing needs. Former versions made
-/// those of moved photos without it. `folder` tells whose it is, and has no record.
+/// Whether the disk itself tells that this is the category's folder, under another name or in another place. Of
+/// `record`, only the catalog counts.
+bool isFolderOf(const SelectedRecord& record, int32_t category, const std::string& folder);
+
+/// Gives the category of a folder that has been cataloged the reference that synchronizing needs, and by which the
+/// folder is known again when it has moved. Former versions made those of moved photos without it, and others without
+/// the folder's number on its disk. That changes when another folder gets the place. `folder` tells whose it is, and
+/// has no record.
 void completeFolderCategory(const SelectedRecord& folder);
 
 class RelocatedFiles {
