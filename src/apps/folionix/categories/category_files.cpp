@@ -106,6 +106,7 @@ bool exportCategories(CMultiCatalogCollection* collection, const CategoryOutline
 
 void ExportCategories(CMultiCatalogCollection* collection, const CategoryOutline& outline, ZT_Window* owner) {
   ZT_FileSaveAs_Dialog dialog;
+  dialog.SetForNewFile();
   if (dialog.AskForFileName(moduleString(Text::kExportSelected), moduleString(Text::kExportFileName), 0, nullptr, owner,
                             u"kce", kFileDialog_HideReadOnly | kFileDialog_OverwritePrompt,
                             moduleString(Text::kExportFilter))) {

@@ -12,7 +12,7 @@ namespace shell {
 
 std::optional<CXString> askFileToOpen(Text title, DocumentKind kind);
 /// With `isNew` the name is only proposed where no other file has it.
-std::optional<CXString> askFileToSave(Text title, DocumentKind kind, const CXString& name, bool isNew = false);
+std::optional<CXString> askFileToSave(Text title, DocumentKind kind, const CXString& name, bool isNew = true);
 std::optional<CXString> askOldCatalog();
 /// Both are empty for a cancel.
 std::vector<CXString> askFilesToCatalog();

@@ -22,7 +22,7 @@ std::optional<CXString> AskForNewCatalogFile(const CXString& oldPath) {
   CXString name = ofiGetBaseName(oldPath);
   ofiStripFileNameExtension(&name);
   return askFileToSave(Text::kSaveConverted, DocumentKind::kCatalog,
-                       CXString::formatted(moduleString(Text::kConvertedName), name), /*isNew=*/true);
+                       CXString::formatted(moduleString(Text::kConvertedName), name));
 }
 
 }  // namespace

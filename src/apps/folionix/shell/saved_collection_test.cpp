@@ -714,6 +714,12 @@ TEST_F(SavedCollections, AreOnlyProposedForReplacementInTheirOwnWindow) {
     window->DoMenuCommand(kCmd_SaveCollection);
     EXPECT_EQ(proposed, title + name);
   }
+
+  folder.write(title + ".kre", "what somebody else was sent");
+  std::string proposed;
+  declineFileDialog(&proposed);
+  catalogs->DoMenuCommand(kCmd_ExportFoundRecords);
+  EXPECT_EQ(proposed, title + " 2.kre");
 }
 
 TEST_F(SavedCollections, KeepTheirOrderWhenOneRecordIsMovedInASearch) {
