@@ -128,6 +128,9 @@ TEST_F(FolderCategories, OfTheSameNameStayApartWhereNamesAreUnique) {
   EXPECT_EQ(filesIn(ofFolder("b/Rome")), std::set<std::string>{"b/Rome/x.txt"});
   const int32_t second = ofFolder("b/Rome");
   EXPECT_EQ(nameOf(second), "Rome 1");
+  std::filesystem::rename(files / "a/Rome", files / "a/Oslo");
+  catalogPath(files / "a");
+  EXPECT_EQ(nameOf(ofFolder("a/Oslo")), "Oslo") << "which leaves the name to no other";
 
   std::filesystem::create_directories(files / "b/Rome/day");
   std::filesystem::rename(files / "b/Rome/x.txt", files / "b/Rome/day/x.txt");

@@ -9,6 +9,7 @@
 #include "cataloging/run/known_state.h"
 #include "cataloging/run/sub_asset_links.h"
 #include "interfaces/assets/asset_store_mgr.h"
+#include "interfaces/catalog/catalog_properties.h"
 #include "interfaces/catalog/folder_categories.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/users/permission_names.h"
@@ -102,13 +103,24 @@ bool haveFoldersMoved(const SelectedRecord& located, int32_t category, const std
   return true;
 }
 
-/// Whether the category still has the name that it got for its folder.
+bool keepsNamesUnique(ICatalog* catalog) {
+  CInterfacePtr<ICatalogProperties> properties;
+  bool unique = false;
+  return SUCCEEDED(catalog->getPropertiesObject(properties.out())) &&
+         SUCCEEDED(properties->getKeepCategoryNamesUnique(&unique)) && unique;
+}
+
+/// Whether the category still has the name that it got for its folder, maybe with a number. Whatever had the name
+/// without it may have gone since.
 bool isNamedLike(ICatalog* catalog, ICategories& categories, int32_t category, const std::string& folder) {
   CXString name;
-  CXString given = gui::composedText(CXString(platform::fileName(folder)));
-  return SUCCEEDED(categories.getCategoryName(category, &name)) &&
-         CUtils::makeUniqueName(catalog, &categories, &given, gui::composedText(name)) &&
-         given == gui::composedText(name);
+  if (FAILED(categories.getCategoryName(category, &name))) return false;
+  const CXString present = gui::composedText(name);
+  const CXString given = gui::composedText(CXString(platform::fileName(folder)));
+  if (!present.startsWith(given + u' ')) return present == given;
+  const auto number = present.view().substr(given.length() + 1);
+  return !number.empty() && number.find_first_not_of(u"0123456789") == std::u16string_view::npos &&
+         keepsNamesUnique(catalog);
 }
 
 /// A category that people have named otherwise keeps its name.

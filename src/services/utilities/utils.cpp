@@ -194,7 +194,7 @@ bool CUtils::getCategoryIDFromName(CPictaraSession* /*session*/, ICategories* ca
          reportError(ClassesError::kCategoryNotFound, name);
 }
 
-bool CUtils::makeUniqueName(ICatalog* catalog, ICategories* categories, CXString* name, const CXString& own) {
+bool CUtils::makeUniqueName(ICatalog* catalog, ICategories* categories, CXString* name) {
   CInterfacePtr<ICatalogProperties> properties;
   bool unique = false;
   if (FAILED(catalog->getPropertiesObject(properties.out())) ||
@@ -203,8 +203,7 @@ bool CUtils::makeUniqueName(ICatalog* catalog, ICategories* categories, CXString
   }
   const CXString original = *name;
   bool taken = false;
-  for (int32_t number = 1; *name != own && SUCCEEDED(categories->categoryNameExists(*name, &taken)) && taken;
-       ++number) {
+  for (int32_t number = 1; SUCCEEDED(categories->categoryNameExists(*name, &taken)) && taken; ++number) {
     *name = original + u' ' + CXString(number);
   }
   return true;

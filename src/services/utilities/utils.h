@@ -40,8 +40,8 @@ class CUtils {
   static bool getCategoryIDFromIndex(CPictaraSession* session, ICategories* categories, int32_t index, int32_t* id);
   static bool getCategoryIDFromName(CPictaraSession* session, ICategories* categories, const CXString& name,
                                     int32_t* id);
-  /// Appends a number if the catalog wants unique category names and has this one, unless it is the category's `own`.
-  static bool makeUniqueName(ICatalog* catalog, ICategories* categories, CXString* name, const CXString& own = {});
+  /// Appends a number if the catalog wants unique category names and has this one.
+  static bool makeUniqueName(ICatalog* catalog, ICategories* categories, CXString* name);
 
   /// A served catalog is shared and published afterwards as it was before.
   static bool rebuildCatalog(CPictaraSession* session, ICatalog* catalog);
