@@ -765,6 +765,11 @@ void FileMatching::leadTo(int32_t id, const std::string& from, const std::string
                                .catalog = cataloger_.catalog_,
                                .categories = cataloger_.categories_,
                                .tag = record};
+    const auto [former, isNew] = formerFolders_.try_emplace(platform::parentPath(from));
+    if (const ErrorSilencer mayHaveNone; isNew && moved.categories) {
+      moved.categories->findWindowsDirectoryCategory(former->first, &former->second.category);
+    }
+    former->second.records[platform::parentPath(to)].push_back(id);
     RelocatedFiles().add(moved, file);  // For the categories of the folders.
   }
   cataloger_.keepingOthersEntries(

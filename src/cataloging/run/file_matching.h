@@ -86,12 +86,18 @@ class FileMatching {
   CInterfacePtr<IAssetTag> describedAs(IAssetTag* record);
   /// For a folder all of whose files the run has met.
   void addWalked(IAssetAccess* folder) { walked_.emplace_back(folder); }
-  /// Comes once the run has met all files: notes which records have lost theirs from such folders.
+  /// Comes once the run has met all files: notes which records have lost theirs from such folders, and takes those that
+  /// have gone elsewhere out of the categories that have followed a renamed folder.
   void noteGone();
   /// Null if there is none.
   CInterfacePtr<IAssetAccess> fileAt(const std::string& path) const;
 
  private:
+  /// Whose files the run has found in others.
+  struct FormerFolder {
+    int32_t category = 0;
+    std::map<std::string, std::vector<int32_t>> records{};  ///< By the folders of their files.
+  };
   struct Marks {
     std::string path;
     std::string state;       ///< Time and size.
@@ -193,6 +199,7 @@ class FileMatching {
   void stayInRenamedFolder(std::vector<Known>& records);
   void leavePlaces(std::vector<Known>& lost);
   void noteGoneFrom(IAssetAccess* folder);
+  void leaveRenamedFolder(const FormerFolder& former) const;
   void keepExchanged(std::vector<Known>& all, Folder& folder);
   bool isOfOtherRecord(const Known& known);
   std::optional<std::vector<Known>> recordsWith(const Values& values) const;
@@ -240,6 +247,8 @@ class FileMatching {
   int32_t furtherFolders_ = 5'000;
   /// Folders to which records have followed their very files from others.
   std::set<std::string> movedTo_;
+  /// By their paths.
+  std::map<std::string, FormerFolder> formerFolders_;
   /// Whether the folders have gone. A slow drive would take long to tell with each new photo.
   std::map<std::string, bool> goneFolders_;
   /// By the folders around them. A backup that was copied back has many.

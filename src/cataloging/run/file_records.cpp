@@ -16,6 +16,7 @@
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/fields/common_fields.h"
 #include "operations/catalogs/catalog_helpers.h"
+#include "operations/saving/record_saving.h"
 #include "operations/selection/asset_copy.h"
 #include "operations/selection/asset_files.h"
 #include "operations/selection/relocated_files.h"
@@ -180,6 +181,30 @@ void FileMatching::leavePlaces(std::vector<Known>& lost) {
 void FileMatching::noteGone() {
   const ErrorSilencer quiet;
   for (const auto& folder : std::exchange(walked_, {})) noteGoneFrom(folder);
+  for (const auto& [path, folder] : std::exchange(formerFolders_, {})) leaveRenamedFolder(folder);
+}
+
+/// Somebody may have sorted out some photos before.
+void FileMatching::leaveRenamedFolder(const FormerFolder& former) const {
+  ICategories* const categories = cataloger_.categoriesInUse_;
+  CXString present;
+  if (former.category == 0 || !categories || FAILED(categories->getWindowsFolder(former.category, &present)) ||
+      !former.records.contains(present.toUtf8()) ||
+      !isOnlyFolder(cataloger_.catalog_, *categories, former.category, present.toUtf8())) {
+    return;
+  }
+  for (const auto& [folder, records] : former.records) {
+    if (folder == present.toUtf8()) continue;
+    for (const int32_t id : records) {
+      const auto record = cataloger_.fetchRecord(nullptr, id);
+      const auto assigned = record.as<IAssetTagCategories>();
+      if (!assigned || !isInCategory(assigned, former.category)) continue;
+      cataloger_.keepingOthersEntries(record, [&] {
+        return SUCCEEDED(assigned->removeCategory(former.category)) &&
+               duSaveAssetTag(cataloger_.env_, record, tWriteMetaMode::kStoreOnly, false);
+      });
+    }
+  }
 }
 
 /// Only of those whose names other files may get. People take letters and drawings elsewhere, and bring back what they

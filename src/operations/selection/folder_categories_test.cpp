@@ -307,6 +307,21 @@ TEST_F(FolderCategories, LoseWhatHasMovedWithTheirFolder) {
   EXPECT_EQ(filesIn(ofFolder("sold/villa")), std::set<std::string>{"sold/villa/c.txt"});
 }
 
+TEST_F(FolderCategories, LeaveWhatWasSortedOutBeforeTheirFolderWasRenamed) {
+  for (const char* folder : {"best", "import", "work"}) std::filesystem::create_directories(files / folder);
+  for (const char* name : {"a.txt", "b.txt", "c.txt", "d.txt"}) files.write("import/" + std::string(name), name);
+  catalogPath(files.path());
+  const int32_t import = ofFolder("import");
+  std::filesystem::rename(files / "import/a.txt", files / "best/a.txt");
+  std::filesystem::rename(files / "import/b.txt", files / "work/b.txt");
+  std::filesystem::rename(files / "import", files / "rome");
+  catalogPath(files.path());
+  EXPECT_EQ(ofFolder("rome"), import);
+  EXPECT_EQ(filesIn(import), (std::set<std::string>{"rome/c.txt", "rome/d.txt"}));
+  EXPECT_EQ(filesIn(ofFolder("best")), std::set<std::string>{"best/a.txt"});
+  EXPECT_EQ(filesIn(ofFolder("work")), std::set<std::string>{"work/b.txt"});
+}
+
 TEST_F(FolderCategories, KeepWhatHasMovedOncePeopleHaveMadeThemTheirOwn) {
   int32_t albums = 0;
   ASSERT_OK(tree->createCategory(kTopLevelCategory, "Albums", &albums));
