@@ -151,7 +151,7 @@ bool wouldDescribeStranger(IAssetAccess* xmpFile, IAssetAccess* source, IAssetAc
            const auto ofOther = platform::fileStatus(other);
            if (!ofOther || other == nativePath(*copyPath) || platform::isFolder(other)) return false;
            // A raw picture may follow its JPEG, which a move may have deleted by now where it was.
-           if (family != folders.families.end() && family->second == withoutEnding(other)) return false;
+           if (family != folders.families.end() && family->second.path == withoutEnding(other)) return false;
            const auto ofSource = platform::fileStatus(platform::joinPath(platform::parentPath(from), name));
            return isForOneAlone || !ofSource || !haveSameSizeAndAlmostTime(*ofSource, *ofOther);
          });
@@ -216,6 +216,15 @@ bool areOfOtherMoment(const std::string& moment, const std::string& folder, std:
   });
 }
 
+/// What the run has copied keeps its new name for the files beside its source that are called the same, such as the
+/// movie of a photo.
+bool isKeptForAnother(const std::string& from, const std::string& to, const FoldersOfRun& folders) {
+  const std::string name = withoutEnding(to);
+  const auto family = folders.sourcesOfFamilies.find(name);
+  return family != folders.sourcesOfFamilies.end() && family->second != withoutEnding(from) &&
+         platform::exists(family->second + to.substr(name.size()));
+}
+
 /// Files of one name belong together, such as a raw picture and its JPEG, or a photo and its movie. Some of them don't
 /// tell the moment of their photo.
 bool joinsStranger(IAssetAccess* source, IAssetAccess* copy, FoldersOfRun& folders) {
@@ -229,9 +238,10 @@ bool joinsStranger(IAssetAccess* source, IAssetAccess* copy, FoldersOfRun& folde
     return !beside.empty() && areOfOtherMoment(photoMomentOf(source), platform::parentPath(to), beside);
   }
   const std::string from = nativePath(*sourcePath);
+  if (isKeptForAnother(from, to, folders)) return true;
   const auto family = folders.families.find(withoutEnding(from));
   const bool isKnown = family != folders.families.end();
-  if (isKnown && family->second == withoutEnding(to)) return false;
+  if (isKnown && family->second.path == withoutEnding(to)) return false;
   if (beside.empty() || isKnown) return !beside.empty();
 
   std::string moment = photoMomentAt(from);
@@ -491,17 +501,21 @@ AssetPtr AssetCopy::makeCounterpart(const std::function<AssetPtr()>& make) {
   return made;
 }
 
-/// What other programs note about "a.jpg" in "a.jpg.json" follows it to "a1.jpg". Null for all other files.
-AssetPtr AssetCopy::createBesideNotedFile() {
+/// A raw picture follows its JPEG to the name that this has got, and what other programs note about "a.jpg" in
+/// "a.jpg.json" follows it to "a1.jpg". Null for files that follow none.
+AssetPtr AssetCopy::createBesideRelative() {
   const auto& renamed = folders().renamed;
-  const auto path = carried_ && !renamed.empty() ? localFilePath(source_) : std::nullopt;
+  const auto& families = folders().families;
+  const auto path = carried_ ? localFilePath(source_) : std::nullopt;
   const std::string from = path ? nativePath(*path) : std::string();
-  const auto isRenamed = [&](std::string_view file) { return renamed.contains(file); };
-  const auto noted = renamed.find(notedFile(from, isRenamed));
-  if (noted == renamed.end()) return nullptr;
-  const auto& [folder, name] = noted->second;
-  const AssetPtr model = modelNamed(env_, osFileSpec(name + from.substr(noted->first.size())), source_);
-  return model ? createContainedAsset(folder, model, catalog_) : nullptr;
+  const auto noted = renamed.find(notedFile(from, [&](std::string_view file) { return renamed.contains(file); }));
+  const bool isNoted = noted != renamed.end();
+  const auto family = isNoted ? families.end() : families.find(withoutEnding(from));
+  if (!isNoted && family == families.end()) return nullptr;
+  const auto& [relative, copy] = isNoted ? *noted : *family;
+  const CXString name = osFileSpec(std::string(platform::fileName(copy.path)) + from.substr(relative.size()));
+  const AssetPtr model = name == nameOf(source_) ? source_ : modelNamed(env_, name, source_);
+  return model ? createContainedAsset(copy.folder, model, catalog_) : nullptr;
 }
 
 bool AssetCopy::create(CAppEnv* env, IAssetAccess* container, IAssetAccess* source, ICatalog* catalog,
@@ -522,7 +536,7 @@ bool AssetCopy::create(CAppEnv* env, IAssetAccess* container, IAssetAccess* sour
   AssetPtr created;
   for (;;) {
     created = makeCounterpart([&] {
-      AssetPtr beside = createBesideNotedFile();
+      AssetPtr beside = createBesideRelative();
       return beside ? beside : createContainedAsset(container, source, catalog, withSourceContainer);
     });
     if (!created || created->IsContainer() ||
@@ -553,17 +567,23 @@ bool AssetCopy::copyData() {
   files_.insert(files_.begin(), std::move(file));
   const auto path = localFilePath(asset_);
   if (!path) return true;
-  folders().targets.add(nativePath(*path));
-  const auto from = carried_ ? localFilePath(source_) : std::nullopt;
-  const std::string newName(platform::fileName(nativePath(*path)));
-  if (from && newName != platform::fileName(nativePath(*from))) {
-    folders().renamed.insert_or_assign(nativePath(*from), FoldersOfRun::Renamed{folder_, newName});
+  const std::string to = nativePath(*path);
+  folders().targets.add(to);
+  const auto sourcePath = carried_ ? localFilePath(source_) : std::nullopt;
+  if (!sourcePath) return true;
+  const std::string from = nativePath(*sourcePath);
+  if (platform::fileName(to) != platform::fileName(from)) {
+    folders().renamed.insert_or_assign(from, FoldersOfRun::Copied{folder_, to});
   }
-  const std::string name = from ? withoutEnding(nativePath(*from)) : std::string();
+  const std::string name = withoutEnding(from);
+  const std::string newName = withoutEnding(to);
+  auto& families = folders().families;
   // Thousands may have one name, as where a number stands in place of an ending.
-  if (from && !folders().families.contains(name)) {
-    const auto family = folders().sources.assetsOf(nativePath(*from));
-    if (family && family->size() > 1) folders().families.emplace(name, withoutEnding(nativePath(*path)));
+  const auto known = families.find(name);
+  const auto family = known == families.end() ? folders().sources.assetsOf(from) : std::nullopt;
+  if (known != families.end() ? known->second.path != newName : family && family->size() > 1) {
+    families.insert_or_assign(name, FoldersOfRun::Copied{folder_, newName});
+    folders().sourcesOfFamilies.emplace(newName, name);
   }
   return true;
 }

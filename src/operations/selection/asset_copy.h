@@ -63,14 +63,16 @@ std::optional<CopiedFile> findRemainingSource(CAppEnv* env, IAssetAccess* copy);
 struct FoldersOfRun {
   XmpFileUse sources;
   XmpFileUse targets;
-  /// What files of one name are called there. Both paths are without endings.
-  std::map<std::string, std::string> families{};
-  /// By the paths of their sources, those that got other names.
-  struct Renamed {
+  struct Copied {
     AssetPtr folder;
-    std::string name;
+    std::string path;
   };
-  std::map<std::string, Renamed, std::less<>> renamed{};
+  /// By the paths of the sources, what others are named after: files that got other names, and what several have in
+  /// common, without its ending.
+  std::map<std::string, Copied, std::less<>> renamed{};
+  std::map<std::string, Copied, std::less<>> families{};
+  /// The sources of the families by the paths of their copies.
+  std::map<std::string, std::string> sourcesOfFamilies{};
 };
 
 /// Copies that are there when the turn of their source comes, which takes them: XMP files that a run has copied
@@ -142,7 +144,7 @@ class AssetCopy {
  private:
   FoldersOfRun& folders() { return carried_ ? carried_->folders() : ownFolders_; }
   AssetPtr makeCounterpart(const std::function<AssetPtr()>& make);
-  AssetPtr createBesideNotedFile();
+  AssetPtr createBesideRelative();
 
   CarriedFiles* const carried_;
   CatalogPlace known_;
