@@ -301,21 +301,13 @@ bool bearsNameOfOtherPhoto(IAssetAccess* photo) {
   return areOfOtherMoment(moment, folder, beside);
 }
 
-bool wouldJoinStranger(IAssetAccess* file, IAssetAccess* folder) {
+bool isNotedAboutAnother(IAssetAccess* file) {
   const auto path = localFilePath(file);
-  const auto target = path ? localFilePath(folder) : std::nullopt;
-  if (!target) return false;
-  std::optional<platform::FileStatus> ofNoted;
-  const std::string from = nativePath(*path);
-  const std::string_view noted = notedFile(from, [&](std::string_view other) {
-    ofNoted = platform::fileStatus(std::string(other));
-    return ofNoted && !platform::isFolder(std::string(other));
-  });
-  const auto there =
-      noted.empty()
-          ? std::nullopt
-          : platform::fileStatus(platform::joinPath(nativePath(*target), std::string(platform::fileName(noted))));
-  return there && !haveSameSizeAndAlmostTime(*ofNoted, *there);
+  const auto isThere = [](std::string_view other) {
+    const std::string name(other);
+    return platform::exists(name) && !platform::isFolder(name);
+  };
+  return path && !notedFile(nativePath(*path), isThere).empty();
 }
 
 AssetPtr copyUnderName(CAppEnv* env, IAssetAccess* folder, const CXString& name, IAssetAccess* file,

@@ -21,8 +21,8 @@ bool holdSameBytes(const std::string& path, const std::string& otherPath);
 /// the two for a raw picture and its JPEG, with one XMP file.
 bool bearsNameOfOtherPhoto(IAssetAccess* photo);
 
-/// Whether a file such as "a.jpg.json" would lie beside another "a.jpg" in the folder than the one that it is about.
-bool wouldJoinStranger(IAssetAccess* file, IAssetAccess* folder);
+/// Whether the file is about another one beside it, as "a.jpg.json" is about "a.jpg", and is named after that.
+bool isNotedAboutAnother(IAssetAccess* file);
 
 struct CopiedFile {
   AssetPtr source;

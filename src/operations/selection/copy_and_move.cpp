@@ -353,7 +353,7 @@ bool mayTakeOut(const SelectedRecord& record) {
 }  // namespace
 
 bool CSelectionHelper::waitsForNotedFile(const SelectedRecord& record) {
-  if (!postponed_ && wouldJoinStranger(record.ownAsset, destination_)) postponed_ = waited_.insert(record.id).second;
+  if (!postponed_ && isNotedAboutAnother(record.ownAsset)) postponed_ = waited_.insert(record.id).second;
   return postponed_;
 }
 

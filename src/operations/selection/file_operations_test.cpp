@@ -380,15 +380,18 @@ TEST_F(FileOperations, APhotoStaysWithItsMovieBesideAnotherMovieOfThatName) {
 }
 
 TEST_F(FileOperations, FilesOfOneNameStayTogetherWhenThoseOfSeveralFoldersAreSortedByName) {
-  for (const char* path : {"y/a.jpg", "z/a.jpg", "x/a.mov", "y/a.mov", "z/a.mov"}) add(first, path, path);
+  for (const char* path : {"y/a.jpg", "z/a.jpg", "x/a.mov.json", "x/a.mov", "y/a.mov", "z/a.mov"})
+    add(first, path, path);
   ASSERT_TRUE(onAll(file(target.path())).CopySelectedAssets(false, nullptr));
   std::map<std::string, std::string> sources;
-  for (const char* name : {"a.jpg", "a.mov", "a1.jpg", "a1.mov", "a2.mov"}) sources[name] = target.read(name);
+  for (const char* name : {"a.jpg", "a.mov", "a1.jpg", "a1.mov", "a2.mov", "a2.mov.json"})
+    sources[name] = target.read(name);
   EXPECT_EQ(sources, (std::map<std::string, std::string>{{"a.jpg", "y/a.jpg"},
                                                          {"a.mov", "y/a.mov"},
                                                          {"a1.jpg", "z/a.jpg"},
                                                          {"a1.mov", "z/a.mov"},
-                                                         {"a2.mov", "x/a.mov"}}));
+                                                         {"a2.mov", "x/a.mov"},
+                                                         {"a2.mov.json", "x/a.mov.json"}}));
 }
 
 TEST_F(FileOperations, WhatIsNotedAboutAPhotoFollowsItToANewName) {
