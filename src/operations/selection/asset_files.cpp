@@ -67,6 +67,14 @@ AssetPtr createOnServer(IRemoteAssetContainer* container, IAssetAccess* source, 
   return SUCCEEDED(container->CopyIntoAsUser(kFileAssetType, 0, source, name, created.out())) ? created : nullptr;
 }
 
+/// Of a reference that was made on another system: "D:\Photos\a.jpg" or "Disk:Photos:a.jpg".
+CXString withSlashes(const CXString& path) {
+  if (path.startsWith("/")) return path;
+  std::u16string present(path.view());
+  std::ranges::replace(present, path.contains(u"\\") ? u'\\' : u':', u'/');
+  return present;
+}
+
 std::optional<ReferencedFile> outermostFile(IAsset* asset) {
   int32_t count = 0;
   if (FAILED(asset->GetRefCount(0, &count))) return std::nullopt;
@@ -78,7 +86,7 @@ std::optional<ReferencedFile> outermostFile(IAsset* asset) {
         SUCCEEDED(reference->GetDisplayName(&kind, &path))) {
       CXString medium;
       if (const auto onMedium = reference.as<IMediumReference>()) onMedium->GetMedium(&medium);
-      return ReferencedFile{nativePath(path), medium.toUtf8()};
+      return ReferencedFile{nativePath(withSlashes(path)), medium.toUtf8()};
     }
   }
   return std::nullopt;

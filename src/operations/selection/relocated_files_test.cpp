@@ -3,7 +3,12 @@
 #include <filesystem>
 #include <optional>
 
+#include "base/pack/pack.h"
+#include "base/pack/upk.h"
+#include "base/values/value_objects.h"
 #include "cataloging/run/asset_helpers.h"
+#include "interfaces/assets/asset_store.h"
+#include "interfaces/plugins/plug_in_module.h"
 #include "operations/selection/selection_test_support.h"
 #include "platform/system/file_on_disk.h"
 #include "platform/system/file_system.h"
@@ -82,6 +87,40 @@ TEST_F(SelectionTest, RenumberedPhotosOfOneTimeAndSizeKeepTheirRecords) {
   onAll().UpdateSelectedAssetTags(nullptr, false, false);
   EXPECT_FALSE(cataloging::accessOf(env, recordOf(first, ids[0]).tag));
   EXPECT_EQ(pathOf(first, ids[1]), files / "1.jpg");
+}
+
+/// Such as an old catalog that has been converted.
+TEST_F(SelectionTest, OneLocatedFileLeadsToTheOthersOfACatalogFromAnotherSystem) {
+  constexpr auto kMacintoshVolumes = "A5298D51-4643-11D2-8F00-0000C0E166DC"_guid;
+  const auto addForeign = [&](const CLSID& storeID, const std::string& name, const std::string& disk) {
+    Pack values = Pack::record();
+    const bool isWindows = storeID == CLSID_WindowsFileStore;
+    values.putString(isWindows ? "VlLb"_fcc : "VNAM"_fcc, CXString(disk).view());
+    if (isWindows) values.putString("LocP"_fcc, u"D:\\Photos\\Rome\\" + CXString(name));
+    if (!isWindows) values.putString("FOLD"_fcc, u"Photos:Rome");
+    if (!isWindows) values.putString("FNAM"_fcc, CXString(name).view());
+    const int32_t id = first.add(name, [&](IAssetTag* tag) {
+      CInterfacePtr<IAsset> asset;
+      CInterfacePtr<IPlugInModule> store;
+      CInterfacePtr<IAssetRef> reference;
+      require(SUCCEEDED(env->assetStoreMgr->NewAsset(asset.out())));
+      require(SUCCEEDED(env->assetStoreMgr->GetModule(storeID, store.out())));
+      require(SUCCEEDED(store.as<IAssetStore>()->CreateAssetRef(nullptr, reference.out())));
+      require(upkSwap(values.get(), false) && SUCCEEDED(reference->LoadFromPack(newMemoryStream(values.bytes()))));
+      require(SUCCEEDED(asset->AddAssetRef(reference)) && SUCCEEDED(tag->setAsset(asset)));
+      queryInterface<IAssetInformation>(tag)->setLong(uid::kDataSize, static_cast<int32_t>(name.size()));
+    });
+    return recordOf(first, id);
+  };
+  for (const std::string name : {"1.jpg", "2.jpg"}) target.write(name, name);
+  for (const CLSID& storeID : {CLSID_WindowsFileStore, kMacintoshVolumes}) {
+    RelocatedFiles relocated;
+    relocated.add(addForeign(storeID, "1.jpg", "Trips"), file(target / "1.jpg"));
+    const AssetPtr found = relocated.find(addForeign(storeID, "2.jpg", "Trips"));
+    ASSERT_TRUE(found) << storeID.toString();
+    EXPECT_EQ(localFilePath(found)->toUtf8(), target / "2.jpg");
+    EXPECT_FALSE(relocated.find(addForeign(storeID, "2.jpg", "Another CD"))) << storeID.toString();
+  }
 }
 
 /// Saved collections know the new records by their numbers.

@@ -168,6 +168,9 @@ HRESULT CWinFileAssetRef::GetMedium(CXString* medium) {
   const MediumKind kind = reference.onMedium.kind;
   const bool isElsewhere = kind == MediumKind::kDisk && isDiskAway(reference, *VolumeTable::current());
   *medium = kind == MediumKind::kCard || isElsewhere ? reference.onMedium.uuid : CXString();
+  // Under one drive letter, many disks follow each other.
+  const bool hasDriveLetter = !reference.localPath.isEmpty() && !reference.localPath.startsWith("/");
+  if (hasDriveLetter) *medium = reference.volumeLabel;
   return S_OK;
 }
 
