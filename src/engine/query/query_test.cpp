@@ -124,6 +124,19 @@ TEST_F(Query, EachMomentBelongsToItsLocalDayOnly) {
   }
 }
 
+TEST_F(Query, AKeywordIsFoundAmongOthers) {
+  constexpr int32_t kKeywords = record_field_id::kKeywords;
+  const int32_t alone = catalog_.add(kKeywords, CXString("Café"));
+  const int32_t first = catalog_.add(kKeywords, CXString("cafe\nred wine"));
+  const int32_t last = catalog_.add(kKeywords, CXString("red\r\ncafe"));
+  const int32_t longer = catalog_.add(kKeywords, CXString("cafeteria\nred wine bar"));
+  const auto withoutCafe = with(where(kKeywords, kHasValue), kAnd, kKeywords, kNotEqual, CXString("cafe"));
+  EXPECT_THAT(catalog_.find(where(kKeywords, kEqual, CXString("cafe"))), ElementsAre(alone, first, last));
+  EXPECT_THAT(catalog_.find(withoutCafe), ElementsAre(longer));
+  EXPECT_THAT(catalog_.find(where(kKeywords, kEqual, CXString("red wine"))), ElementsAre(first));
+  EXPECT_THAT(catalog_.find(where(kKeywords, kEqual, CXString("cafe\nred wine"))), ElementsAre(first));
+}
+
 TEST_F(Query, ApostrophesMakeAPhraseOnlyWithAWordIndex) {
   const int32_t city = catalog_.add(kCaption, CXString("In New York."), kNotes, CXString("new york"));
   const int32_t county = catalog_.add(kCaption, CXString("new yorkshire"), kNotes, CXString("'new york'"));

@@ -11,6 +11,7 @@
 #include "engine/storage/index/sort_map.h"
 #include "engine/storage/index/spellings.h"
 #include "engine/storage/index/word_reader.h"
+#include "interfaces/fields/built_in_fields.h"
 
 using namespace storage;
 using namespace index_bits;
@@ -41,6 +42,11 @@ const SortMap& orderOf(IStringIndex* index) {
   return *map;
 }
 
+/// Each line of the keywords is one of its own.
+bool isForOneKeyword(QueryOperator op, int32_t field, std::u16string_view text) {
+  return op == kEqual && field == record_field_id::kKeywords && text.find_first_of(u"\r\n") == text.npos;
+}
+
 struct TextSearch {
   TextSearch(const QueriedTable& queried, QueryOperator comparison, int32_t searched, BoundIndex<IStringIndex> index,
              std::u16string_view text)
@@ -49,11 +55,13 @@ struct TextSearch {
         field(searched),
         bound(std::move(index)),
         map(orderOf(bound.index)),
-        wanted(text, matchOf(comparison, bound.flavour), map) {
+        wanted(text, matchOf(comparison, bound.flavour), map),
+        isKeyword(bound.flavour == kSuffixes && isForOneKeyword(op, field, text)) {
     // Whole words must be those of the text, as its usual spelling may have others. Parts may be smaller.
     const auto parts = wordsOf(bound.flavour == kWords ? text : wanted.usual(), bound.flavour);
-    if (op != kContains || parts.size() < 2) return;
-    for (const std::u16string_view word : parts) words.emplace_back(word, wanted.match(), map);
+    if (!isKeyword && (op != kContains || parts.size() < 2)) return;
+    const auto match = isKeyword ? SoughtText::Match::kPart : wanted.match();
+    for (const std::u16string_view word : parts) words.emplace_back(word, match, map);
   }
 
   static SoughtText::Match matchOf(QueryOperator op, int32_t flavour) {
@@ -62,7 +70,8 @@ struct TextSearch {
   }
 
   IDSet operator()() const {
-    if (table.among && op != kEqual && bound.flavour != kWords) return confirmed(*table.among);
+    if (table.among && (op != kEqual || isKeyword) && bound.flavour != kWords) return confirmed(*table.among);
+    if (isKeyword) return words.empty() ? IDSet() : confirmed(candidatesWithAll());
     if (!words.empty()) return containingAmong(candidatesWithAll());
     bool undecided = false;
     IDSet found = op == kContains ? recordsWith(wanted, &undecided) : recordsWithValue(undecided);
@@ -149,9 +158,19 @@ struct TextSearch {
       const auto soughtWords = words.empty() ? std::span(&wanted, 1) : std::span(words);
       return !std::ranges::search(textWords, soughtWords, same).empty();
     }
+    if (isKeyword) return isAmongLines(text);
     const std::u16string folded = foldText(text, &map);
     if (bound.flavour == kSuffixes) return wanted.isIn(folded);
     return op == kEqual ? wanted.isAllOf(folded) : wanted.endIn(folded, 0).has_value();
+  }
+
+  bool isAmongLines(std::u16string_view text) const {
+    while (!text.empty()) {
+      const size_t end = std::min(text.find_first_of(u"\r\n"), text.size());
+      if (wanted.isAllOf(foldText(text.substr(0, end), &map))) return true;
+      text.remove_prefix(std::min(end + 1, text.size()));
+    }
+    return false;
   }
 
   const QueriedTable& table;
@@ -160,7 +179,8 @@ struct TextSearch {
   BoundIndex<IStringIndex> bound;
   const SortMap& map;
   SoughtText wanted;
-  std::vector<SoughtText> words;  ///< If there are several.
+  bool isKeyword;
+  std::vector<SoughtText> words;  ///< If there are several, or for a keyword.
 };
 
 }  // namespace
@@ -178,7 +198,11 @@ CSingleResult bindTextCondition(const QueriedTable& table, QueryOperator op, int
   std::u16string_view wanted = text;
   const bool phrase = op == kContains && isPhrase(wanted) && findIndex<IStringIndex>(table, field, kWords);
   if (phrase) wanted = wanted.substr(1, wanted.size() - 2);
-  const auto bound = phrase ? bind({kWords}) : op == kContains ? bind({kSuffixes, kWords}) : bind({kWholeValue});
+  const bool byParts = isForOneKeyword(op, field, wanted) && findIndex<IStringIndex>(table, field, kSuffixes);
+  const auto bound = phrase            ? bind({kWords})
+                     : byParts         ? bind({kSuffixes})
+                     : op == kContains ? bind({kSuffixes, kWords})
+                                       : bind({kWholeValue});
   return {TextSearch(table, op, field, bound, wanted), valuesIn(bound)};
 }
 
