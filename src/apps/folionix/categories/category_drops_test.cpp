@@ -8,6 +8,11 @@
 #include "base/values/id_list_access.h"
 #include "framework/commander/commands.h"
 #include "interfaces/catalog/catalog_properties.h"
+#include "interfaces/database/table.h"
+#include "interfaces/database/table_notifications.h"
+#include "interfaces/fields/table_names.h"
+#include "interfaces/notify/update_source.h"
+#include "operations/selection/selection_helper.h"
 #include "platform/system/file_system.h"
 
 namespace {
@@ -99,6 +104,32 @@ TEST_F(CategoryDrops, RecordsGoIntoTheMarkedCategoryPastThoseThatHaveGone) {
   Pane::settle();
   EXPECT_EQ(pane.tree().GetDropTarget()->drop(records, state), gui::kDropCopy);
   EXPECT_EQ(recordsIn(pane, places), std::vector{tom});
+}
+
+/// Else the rest of the records would be left out without a word.
+TEST_F(CategoryDrops, TheWindowStaysOpenUntilAllRecordsHaveTheirCategory) {
+  struct Listener final : ComObject<INotifyTableRecords> {
+    HRESULT recordAdded(int32_t) override { return S_OK; }
+    HRESULT recordUpdated(int32_t) override {
+      mayClose |= !CSelectionHelper::IsSelectionHelperRunning();
+      ++updates;
+      return S_OK;
+    }
+    HRESULT recordDeleted(int32_t) override { return S_OK; }
+    int updates = 0;
+    bool mayClose = false;
+  };
+  Pane pane(*this, {&zoo});
+  CInterfacePtr<ITable> records;
+  ASSERT_OK(zoo.database->getTable(table_name::kAssetRecords, records.out()));
+  const auto listener = makeObject<Listener>();
+  const auto source = records.as<IUpdateSource>();
+  ASSERT_OK(source->addListener(INotifyTableRecords::kIID, listener));
+  EXPECT_EQ(pane.drop(dragged(pane, std::array{tom, zoo.add("kim")}), "Places"), gui::kDropCopy);
+  source->removeListener(listener);
+  EXPECT_EQ(listener->updates, 2);
+  EXPECT_FALSE(listener->mayClose);
+  EXPECT_FALSE(CSelectionHelper::IsSelectionHelperRunning());
 }
 
 TEST_F(CategoryDrops, TheTreeKeepsCutCopyAndPasteToItself) {

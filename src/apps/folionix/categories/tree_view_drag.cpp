@@ -16,6 +16,7 @@
 #include "interfaces/values/progress.h"
 #include "model/collection/multi_catalog_collection.h"
 #include "operations/catalogs/catalog_helpers.h"
+#include "operations/selection/selection_helper.h"
 #include "platform/gui/drag_time.h"
 
 namespace {
@@ -217,6 +218,7 @@ void CTreeView::DropCategories(const DraggedCategories& dragged, const CategoryR
 
 void CTreeView::DropRecords(std::span<const tRecordRec> records, const CategoryRow& target) {
   const auto alive = Alive();
+  const CSelectionHelper::Running windowStaysOpen;
   CategoryEditor editor = EditorOf(target);
   // What is shown may change meanwhile, and the rest belongs into the category all the same.
   CInterfacePtr<IAssetTagCollection> collection;
