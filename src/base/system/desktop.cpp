@@ -1,5 +1,6 @@
 #include "base/system/desktop.h"
 
+#include <algorithm>
 #include <cerrno>
 #include <cstdlib>
 #include <utility>
@@ -10,7 +11,9 @@
 #include "base/language/language.h"
 #include "base/system/system_paths.h"
 #include "base/text/url_escape.h"
+#include "platform/system/file_system.h"
 #include "platform/system/process.h"
+#include "platform/system/temporary.h"
 
 namespace {
 
@@ -102,6 +105,18 @@ bool CInternetMail::init() {
 bool CInternetMail::attachFile(const osFileSpec& file) {
   osFileSpec fullPath;
   if (!ofiGetFullPath(file, &fullPath)) return false;
+  // Thunderbird gets a list of paths with commas between them, and would look for the parts of this one.
+  if (fullPath.contains(u",")) {
+    platform::TemporaryFolder folder;
+    std::string name = nativePath(ofiGetBaseName(fullPath));
+    std::ranges::replace(name, ',', '_');
+    const std::string copy = platform::joinPath(folder.path(), name);
+    if (!folder || !platform::copyFile(nativePath(fullPath), copy, platform::Existing::kKeep)) {
+      return fail(Error::kFileError, SystemError{errno});
+    }
+    folder.keep();  // The mail program reads it later.
+    fullPath = osFileSpec(copy);
+  }
   attachments_.push_back(std::move(fullPath));
   return true;
 }

@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 
+#include <filesystem>
+
 #include "base/config/config_keys.h"
 #include "base/error/error.h"
 #include "base/security/password_hash.h"
@@ -144,6 +146,20 @@ TEST_F(Desktop, MailForgetsItsAttachments) {
   EXPECT_EQ(received(), "[--utf8][--subject][Hi there][--attach][" + file + "]");
   ASSERT_TRUE(mail.send());
   EXPECT_EQ(received(), "[--utf8][--subject][Hi there]");
+}
+
+/// Thunderbird would take each for the end of a path.
+TEST_F(Desktop, NoPathOfAnAttachmentHasCommas) {
+  CInternetMail mail;
+  ASSERT_TRUE(mail.init() && mail.attachFile(folder_.write("Rome, 2019/Anna, Tom.jpg", "photo")) && mail.send());
+  const std::string sent = received();
+  const std::string start = "[--utf8][--attach][";
+  ASSERT_THAT(sent, testing::StartsWith(start));
+  EXPECT_THAT(sent, testing::EndsWith("/Anna_ Tom.jpg]"));
+  EXPECT_THAT(sent, testing::Not(testing::HasSubstr(",")));
+  const std::string copy = sent.substr(start.size(), sent.size() - start.size() - 1);
+  EXPECT_EQ(readTestFile(copy), "photo");
+  std::filesystem::remove_all(std::filesystem::path(copy).parent_path());
 }
 
 }  // namespace
