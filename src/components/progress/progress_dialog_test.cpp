@@ -1,9 +1,11 @@
 #include <thread>
 
 #include "base/com/registry.h"
+#include "base/error/error_state.h"
 #include "base/thread/asker_scope.h"
 #include "base/thread/main_thread.h"
 #include "components/progress/progress_window.h"
+#include "framework/app/event_pump.h"
 #include "interfaces/values/progress.h"
 #include "tests/support/program_with_user.h"
 
@@ -58,6 +60,26 @@ TEST_F(Progress, LeavesTheKeyboardInTheFieldThatWasClickedMeanwhile) {
   handleEvents();
   progress = nullptr;
   EXPECT_TRUE(second->IsCurrentTarget());
+}
+
+/// Whoever saves or backs up something meanwhile would believe that it is done.
+TEST_F(Progress, KeepsNoErrorsOfTheUsersOwnCommandsBack) {
+  const ErrorCollector ofTheOperation;
+  fail(Error::kRecordNotFound);
+  bool isTold = false;
+  const WhenDialogShows user([&](CUI_Dialog& dialog) {
+    isTold = true;
+    dialog.EndDialog(kDialogOK);
+  });
+  gui::post([] { fail(Error::kFileNotFound, "a.jpg"); });
+  for (int step = 0; step < 1000 && !isTold; ++step) {
+    std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    pumpEvents();
+  }
+  EXPECT_TRUE(isTold);
+  EXPECT_TRUE(isPendingError(Error::kRecordNotFound)) << "of the operation";
+  EXPECT_TRUE(uerIsCollectingErrors());
+  uerIgnoreError();
 }
 
 TEST_F(Progress, IsSilentWithoutAUserInterface) {
