@@ -126,7 +126,7 @@ void CCataloger::describeLike(IAssetTag* record, IAssetTag* other) {
 
 /// But for those of its folder and of its file's own keywords.
 std::vector<int32_t> CCataloger::chosenCategoriesOf(IAssetTag* record) {
-  const auto file = referencedFile(env_, record);
+  const auto file = formerFile({.env = env_, .tag = record});
   const std::string folder = file ? platform::parentPath(file->path) : std::string();
   std::vector<int32_t> categories = categoriesOf(queryInterface<IAssetTagCategories>(record));
   std::erase_if(categories, [&](int32_t category) {

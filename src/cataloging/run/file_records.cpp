@@ -384,12 +384,27 @@ bool FileMatching::isOnDiskAway(const Known& known) const {
 /// also be a copy, so they wait for their own files.
 std::vector<FileMatching::Known> FileMatching::editedOriginalsOf(Present& photo) {
   if (!mayBeEdited_.contains(photo.path)) return {};
+  const auto isSamePhoto = [&](Known& known) {
+    return media::areOfOneMoment(known.moment, photo.moment) &&
+           (media::isExact(photo.moment) || looksAlike(known, photo) == true);
+  };
   std::vector<Known> originals = namesakesThatHaveGone(photo);
   std::erase_if(originals, [&](Known& known) {
-    const bool isSamePhoto = media::areOfOneMoment(known.moment, photo.moment) &&
-                             (media::isExact(photo.moment) || looksAlike(known, photo) == true);
-    return !isSamePhoto || isOnDiskAway(known) || liesElsewhere(known, photo);
+    return !isSamePhoto(known) || isOnDiskAway(known) || liesElsewhere(known, photo);
   });
+  // Since one was missed, somebody may have changed or deleted its texts at an edited version. This is a copy of that.
+  const auto wasMissing = [&](const Known& known) {
+    const auto record = cataloger_.fetchRecord(nullptr, known.records.front());
+    return known.isWaiting || (record && hasGone(cataloger_.env_, record));
+  };
+  const auto isDescribedAnew = [&](Known& known) {
+    return timeOfCataloging(known, kRecordModified) > timeOfCataloging(known, kRecordCreated) && !wasMissing(known) &&
+           isSamePhoto(known);
+  };
+  if (std::ranges::any_of(originals, wasMissing)) {
+    auto versions = recordsWith({{kAssetName, nameOf(photo.path)}}).value_or(std::vector<Known>());
+    if (std::ranges::any_of(versions, isDescribedAnew)) std::erase_if(originals, wasMissing);
+  }
   return originals;
 }
 

@@ -594,6 +594,34 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithPhotosThatWereEditedAndFiled) {
   EXPECT_EQ(captionOf("best/3.jpg"), "(none);") << "another photo of that second";
 }
 
+TEST_F(MovedFiles, ShareNoTextsThatWereChangedAtAnEditedVersionSince) {
+  for (const char* folder : {"best", "in", "web"}) fs::create_directory(files_ / folder);
+  const std::string names[] = {"1.jpg", "2.jpg"};
+  for (const std::string& name : names) {
+    take("in/" + name, {});
+    describe("in/" + name, "Rome");
+  }
+  for (const std::string& name : names) {
+    runTool({"convert", files_ / ("in/" + name), "-modulate", "103", files_ / ("best/" + name)});
+    fs::remove(files_ / ("in/" + name));
+  }
+  take("in/1.jpg", {"-negate"});  // The next photo gets the name.
+  tag("in/1.jpg", "-DateTimeOriginal=2024:06:02 11:11:11");
+  run("");
+  for (const std::string& name : names) {
+    const auto edited = recordOf("best/" + name);
+    EXPECT_EQ(text(edited, kCaption), u"Rome");
+    EXPECT_THAT(categoryNames(edited), testing::ElementsAre(u"best"));
+    const auto values = edited.as<IAssetInformation>();
+    EXPECT_EQ(values->deleteValue(kCaption), S_OK);
+    EXPECT_EQ(values->setDate(kRecordModified, oiuCurrentTime() + 3600), S_OK);
+    EXPECT_EQ(edited->saveRecord(), S_OK);
+    runTool({"convert", files_ / ("best/" + name), "-resize", "50%", files_ / ("web/" + name)});
+  }
+  run("");
+  for (const std::string& name : names) EXPECT_EQ(captionOf("web/" + name), "(none);");
+}
+
 /// A bank's letters look alike, and scanners begin with the same number in each folder.
 TEST_F(MovedFiles, LeaveNoRecordToTheNextScanThatLooksAlike) {
   files_.write("May/stays.txt", "here");
