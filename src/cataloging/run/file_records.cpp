@@ -386,7 +386,8 @@ std::vector<FileMatching::Known> FileMatching::editedOriginalsOf(Present& photo)
   if (!mayBeEdited_.contains(photo.path)) return {};
   const auto isSamePhoto = [&](Known& known) {
     return media::areOfOneMoment(known.moment, photo.moment) &&
-           (media::isExact(photo.moment) || looksAlike(known, photo) == true);
+           (media::isExact(photo.moment) ||
+            (media::isOfClock(known.moment) ? !hasNothingOf(known, photo) : looksAlike(known, photo) == true));
   };
   std::vector<Known> originals = namesakesThatHaveGone(photo);
   std::erase_if(originals, [&](Known& known) {

@@ -579,19 +579,25 @@ TEST_F(MovedFiles, LeaveNoRecordToEditedCopiesOfTheirNames) {
 
 TEST_F(MovedFiles, ShareTheirCaptionsWithPhotosThatWereEditedAndFiled) {
   for (const char* folder : {"in", "best"}) fs::create_directory(files_ / folder);
-  for (const std::string name : {"in/1.jpg", "in/2.jpg", "in/3.jpg", "in/stays.jpg"}) {
+  for (const std::string name : {"in/1.jpg", "in/2.jpg", "in/3.jpg", "in/4.jpg", "in/5.jpg", "in/stays.jpg"}) {
     take(name, {});
     if (name == "in/2.jpg") tag(name, "-SubSecTimeOriginal=25");
+    if (name == "in/4.jpg" || name == "in/5.jpg") tag(name, "-Model=X100");
+    if (name == "in/5.jpg") tag(name, "-DateTimeOriginal=2024:05:01 12:00:00");
     describe(name, name);
   }
   runTool({"convert", files_ / "in/1.jpg", "-modulate", "103", files_ / "best/1.jpg"});
   runTool({"convert", files_ / "in/2.jpg", "-crop", "60x50+30+5", "+repage", files_ / "best/2.jpg"});
   take("best/3.jpg", {"-negate"});
-  for (const char* name : {"in/1.jpg", "in/2.jpg", "in/3.jpg"}) fs::remove(files_ / name);
+  runTool({"convert", files_ / "in/4.jpg", "-modulate", "125", files_ / "best/4.jpg"});
+  runTool({"convert", files_ / "in/5.jpg", "-modulate", "125", files_ / "best/5.jpg"});
+  for (const char* name : {"in/1.jpg", "in/2.jpg", "in/3.jpg", "in/4.jpg", "in/5.jpg"}) fs::remove(files_ / name);
   run("");
   EXPECT_EQ(captionOf("best/1.jpg"), "in/1.jpg;");
   EXPECT_EQ(captionOf("best/2.jpg"), "in/2.jpg;") << "No other photo has its moment.";
   EXPECT_EQ(captionOf("best/3.jpg"), "(none);") << "another photo of that second";
+  EXPECT_EQ(captionOf("best/4.jpg"), "in/4.jpg;") << "A camera has told the second.";
+  EXPECT_EQ(captionOf("best/5.jpg"), "(none);") << "Somebody may have dated a series of scans.";
 }
 
 TEST_F(MovedFiles, ShareNoTextsThatWereChangedAtAnEditedVersionSince) {

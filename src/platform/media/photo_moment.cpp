@@ -201,6 +201,11 @@ bool isExact(std::string_view moment) {
          std::string_view::npos;  // Some cameras write only these.
 }
 
+bool isOfClock(std::string_view moment) {
+  const MomentParts parts(moment);
+  return !parts.camera.empty() && !parts.time.ends_with(":00");
+}
+
 bool isMovieMoment(const std::string& moment, std::string_view path) {
   // Some raw photos are built like movies, and nobody exports these.
   const std::string_view ending = path.substr(std::min(path.rfind('.'), path.size()));

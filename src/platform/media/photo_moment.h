@@ -24,6 +24,8 @@ enum class Clocks {
 bool areOfOneMoment(std::string_view moment, std::string_view other, Clocks clocks = Clocks::kAgree);
 /// Whether it tells the part of the second, so that no other photo of a burst has it.
 bool isExact(std::string_view moment);
+/// Whether a camera's clock has told the second. People date scans to a day or an hour, often whole series to one.
+bool isOfClock(std::string_view moment);
 /// From the first to the other one, if both may come from one camera, and so from one photo whose clock was corrected.
 std::optional<int64_t> secondsBetween(std::string_view moment, std::string_view other);
 /// As it would be if the camera's clock had been that much later.
