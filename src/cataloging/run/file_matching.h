@@ -257,7 +257,7 @@ class FileMatching {
   int32_t leftToAsk_ = 10'000;
   /// By the names of folders that have gone, and by other folders: whether these have files of all their names.
   std::map<std::pair<CXString, std::string>, bool> renamed_;
-  /// Photos with the names and moments of others that have gone from folders which weren't renamed.
+  /// Photos with the names and moments of others that have gone, unless their folder may be the renamed one.
   std::set<std::string> mayBeEdited_;
   /// How many files have numbers that no record knows.
   int unknownNumbers_ = 0;

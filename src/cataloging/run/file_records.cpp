@@ -646,9 +646,9 @@ Turn FileMatching::turnOf(IAssetAccess* asset) {
   if (!written.empty()) {
     const std::string folder = platform::parentPath(path);
     const bool areAllHere = haveAllGoneTo(folder, written.front());
-    if (!areAllHere || !isFolderGone(written.front())) mayBeEdited_.insert(path);
-    if (!areAllHere) return Turn::kLast;
-    return isOlder(folder, written.front(), kRecordModified) ? Turn::kWithFolder : Turn::kWithNewFolder;
+    const bool mayBeRenamed = areAllHere && isOlder(folder, written.front(), kRecordModified);
+    if (!mayBeRenamed || !isFolderGone(written.front())) mayBeEdited_.insert(path);
+    return mayBeRenamed ? Turn::kWithFolder : areAllHere ? Turn::kWithNewFolder : Turn::kLast;
   }
   readersOfNext_.emplace(path, std::move(readers));
   return Turn::kAtOnce;

@@ -600,6 +600,24 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithPhotosThatWereEditedAndFiled) {
   EXPECT_EQ(captionOf("best/5.jpg"), "(none);") << "Somebody may have dated a series of scans.";
 }
 
+/// As when somebody has a program brighten them all, and deletes the folder with the originals.
+TEST_F(MovedFiles, ShareTheirCaptionsWithANewFolderOfEditedOnes) {
+  const std::string names[] = {"1.jpg", "2.jpg"};
+  for (const char* folder : {"in", "best"}) fs::create_directory(files_ / folder);
+  for (const std::string& name : names) {
+    take("in/" + name, {});
+    tag("in/" + name, "-SubSecTimeOriginal=2" + name.substr(0, 1));
+    describe("in/" + name, name);
+    const auto tag = recordOf("in/" + name);
+    queryInterface<IAssetInformation>(tag.get())->setDate(kRecordModified, oiuCurrentTime() - 3600);
+    EXPECT_EQ(tag->saveRecord(), S_OK);
+    runTool({"convert", files_ / ("in/" + name), "-modulate", "125", files_ / ("best/" + name)});
+  }
+  fs::remove_all(files_ / "in");
+  run("");
+  for (const std::string& name : names) EXPECT_EQ(captionOf("best/" + name), name + ';');
+}
+
 TEST_F(MovedFiles, ShareNoTextsThatWereChangedAtAnEditedVersionSince) {
   for (const char* folder : {"best", "in", "web"}) fs::create_directory(files_ / folder);
   const std::string names[] = {"1.jpg", "2.jpg"};
