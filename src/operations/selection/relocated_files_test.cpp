@@ -182,4 +182,21 @@ TEST_F(SelectionTest, LocatedFilesLoseTheirNewRecordsOnlyWhenTheUserAgrees) {
   EXPECT_EQ(questions, 2);
 }
 
+/// Between the photos of a folder some have been deleted, and nobody can show these.
+TEST_F(SelectionTest, LocatedFilesLeadToTheOthersBeforeTheUserIsAskedAgain) {
+  for (const char* name : {"1.jpg", "2.jpg", "3.jpg"}) add(first, name, std::string("photo ") + name);
+  require(onAll().UpdateSelectedAssetTags(nullptr, true, false));
+  for (const char* name : {"1.jpg", "3.jpg"}) std::filesystem::rename(files / name, target / name);
+  platform::removeFile(files / "2.jpg");
+
+  const ProgramWithUser program;
+  std::string proposed;
+  answerFileDialog(target / "1.jpg");
+  declineFileDialog(&proposed);
+  CSelectionHelper helper = onAll();
+  EXPECT_TRUE(helper.UpdateSelectedAssetReferences());
+  EXPECT_EQ(helper.countFailedRecords(), 1);
+  EXPECT_EQ(pathOf(first, 3), target / "3.jpg");
+}
+
 }  // namespace

@@ -108,10 +108,9 @@ bool askToJoinRecords() {
 }
 
 /// The user is asked last, for the file that can be seen on the disk.
-AssetPtr locateAsset(const SelectedRecord& record, const RelocatedFiles& relocated) {
+AssetPtr locateAsset(const SelectedRecord& record) {
   {
     const ErrorSilencer mayBeMissing;
-    if (AssetPtr moved = relocated.find(record)) return moved;
     if (AssetPtr inserted = openOwnAsset(record, 0, /*mayAsk=*/true)) return inserted;
   }
   AssetPtr chosen;
@@ -226,6 +225,7 @@ bool CSelectionHelper::UpdateSelectedAssetReferences() {
   RelocatedFiles relocated;
   std::unordered_set<tRecordRec> led;
   std::optional<bool> joins;
+  bool hasShown = false;
   return DoOnSelectionHelper({SelectionText::kUpdating, run_flag::kWithoutGone, [&](const SelectedRecord& record) {
                                 if (!selection::requireToRelocate(record)) return false;
                                 const auto inPlace = assetInPlace(record);
@@ -236,7 +236,14 @@ bool CSelectionHelper::UpdateSelectedAssetReferences() {
                                   relocated.add(record, asset);
                                   return cataloger.UpdateAssetRef(record.tag, asset, false);
                                 }
-                                const AssetPtr located = locateAsset(record, relocated);
+                                AssetPtr located = relocated.find(record);
+                                // Those that a shown file leads to come before the user is asked for another.
+                                postponed_ = !located && hasShown && waited_.insert(record.id).second;
+                                if (postponed_) return true;
+                                if (!located && (located = locateAsset(record))) {
+                                  hasShown = true;
+                                  waited_.clear();
+                                }
                                 if (!located)
                                   return !isPendingError(SelectionError::kNotInChosenFile) && passOverMissing(record);
                                 if (inPlace->isForAll && !checkIsForAll(record, located)) {
