@@ -1,4 +1,5 @@
 // Records of a catalog that several computers use. At one path, each of them may have another file.
+#include <array>
 #include <filesystem>
 
 #include "base/pack/pack.h"
@@ -8,6 +9,9 @@
 #include "interfaces/assets/medium_reference.h"
 #include "operations/selection/relocated_files.h"
 #include "operations/selection/selection_test_support.h"
+#include "tests/support/file_dialog_input.h"
+#include "tests/support/program_with_user.h"
+#include "tests/support/test_resources.h"
 
 namespace {
 
@@ -59,6 +63,25 @@ TEST_F(OtherComputers, KeepTheirRecordsWhenAFileOfThisOneIsLocated) {
   relocated.add(recordOf(first, own), file(target / "1.jpg"));
   EXPECT_TRUE(relocated.find(recordOf(first, sharing)));
   EXPECT_FALSE(relocated.find(recordOf(first, other)));
+}
+
+/// Their files may be many, and are not at hand.
+TEST_F(OtherComputers, AreNotAskedForBeforeTheFilesOfThisOneAreLocated) {
+  for (const char* name : {"1.jpg", "2.jpg", "3.jpg", "4.jpg"}) files.write(name, std::string("photo ") + name);
+  for (const char* name : {"1.jpg", "2.jpg"}) addShared(name, true);
+  const std::array own{addShared("3.jpg", false), addShared("4.jpg", false)};
+  require(onAll().UpdateSelectedAssetTags(nullptr, true, false));
+  for (const char* name : {"3.jpg", "4.jpg"}) std::filesystem::rename(files / name, target / name);
+
+  const ProgramWithUser program;
+  std::string proposed;
+  const WhenDialogShows goOn([](CUI_Dialog&) { pressKey("Return"); });
+  declineFileDialog(&proposed);
+  answerFileDialog(target / "3.jpg");
+  declineFileDialog(&proposed);
+  EXPECT_TRUE(onAll().UpdateSelectedAssetReferences());
+  EXPECT_EQ(pathOf(first, own[0]), target / "3.jpg");
+  EXPECT_EQ(pathOf(first, own[1]), target / "4.jpg");
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <memory>
 #include <optional>
+#include <string>
 #include <unordered_set>
 
 #include "base/error/error_state.h"
@@ -105,6 +106,11 @@ bool askToJoinRecords() {
   const CXString keepBoth = moduleString(SelectionText::kKeepBothRecords);
   return updGetProductHasUI() && dlgShowDialog2(kDlgIconQuestion, moduleString(SelectionText::kMayJoinRecords), &join,
                                                 &keepBoth, {}, {}, &keepBoth) == &join;
+}
+
+std::string formerDisk(const SelectedRecord& record) {
+  const auto file = formerFile(record);
+  return file ? file->medium : std::string();
 }
 
 /// The user is asked last, for the file that can be seen on the disk.
@@ -226,6 +232,12 @@ bool CSelectionHelper::UpdateSelectedAssetReferences() {
   std::unordered_set<tRecordRec> led;
   std::optional<bool> joins;
   bool hasShown = false;
+  std::optional<std::string> declinedDisk;
+  // All that a shown file leads to go before the user is asked for another. Until one is shown, those of other disks go
+  // before the ones of a disk that may not be at hand.
+  const auto mayWait = [&](const SelectedRecord& record) {
+    return updGetProductHasUI() && (hasShown || formerDisk(record) == declinedDisk);
+  };
   return DoOnSelectionHelper({SelectionText::kUpdating, run_flag::kWithoutGone, [&](const SelectedRecord& record) {
                                 if (!selection::requireToRelocate(record)) return false;
                                 const auto inPlace = assetInPlace(record);
@@ -237,15 +249,17 @@ bool CSelectionHelper::UpdateSelectedAssetReferences() {
                                   return cataloger.UpdateAssetRef(record.tag, asset, false);
                                 }
                                 AssetPtr located = relocated.find(record);
-                                // Those that a shown file leads to come before the user is asked for another.
-                                postponed_ = !located && hasShown && waited_.insert(record.id).second;
+                                postponed_ = !located && mayWait(record) && waited_.insert(record.id).second;
                                 if (postponed_) return true;
-                                if (!located && (located = locateAsset(record))) {
-                                  hasShown = true;
-                                  waited_.clear();
+                                if (!located) {
+                                  located = locateAsset(record);
+                                  if (located || !hasShown) waited_.clear();
+                                  hasShown |= located != nullptr;
                                 }
-                                if (!located)
+                                if (!located) {
+                                  declinedDisk = formerDisk(record);
                                   return !isPendingError(SelectionError::kNotInChosenFile) && passOverMissing(record);
+                                }
                                 if (inPlace->isForAll && !checkIsForAll(record, located)) {
                                   cancelled_ = true;
                                   return false;
