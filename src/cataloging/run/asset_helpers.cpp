@@ -257,6 +257,8 @@ std::string identityOf(CAppEnv* env, IAssetTag* record) {
   return textOnMedium(env, record, &IMediumReference::GetIdentity);
 }
 
+std::string identityOf(IAsset* fileOrFolder) { return textOnMedium(fileOrFolder, &IMediumReference::GetIdentity); }
+
 bool hasGone(CAppEnv* env, IAssetTag* record) {
   const ErrorSilencer quiet;
   CInterfacePtr<IAsset> asset;

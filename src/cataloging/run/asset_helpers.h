@@ -65,6 +65,7 @@ std::string momentOf(CAppEnv* env, IAssetTag* record);
 std::string placeOnMedium(CAppEnv* env, IAssetTag* record);
 /// What tells the file that the record has read from all others on its disk. Empty where the disk didn't tell.
 std::string identityOf(CAppEnv* env, IAssetTag* record);
+std::string identityOf(IAsset* fileOrFolder);
 /// Whether a run has found the record's file missing, so that what lies there now is hardly a new version of it.
 bool hasGone(CAppEnv* env, IAssetTag* record);
 /// A mark of what the record has read. Empty where it has none, as after a change that the program itself has made.

@@ -25,6 +25,7 @@
 #include "operations/selection/asset_files.h"
 #include "operations/selection/relocated_files.h"
 #include "platform/media/photo_moment.h"
+#include "platform/system/file_on_disk.h"
 #include "platform/system/file_system.h"
 #include "services/permissions/permission_helper.h"
 
@@ -753,6 +754,18 @@ bool FileMatching::lead(const std::string& folder) {
   return !concerned.empty();
 }
 
+/// Somebody may have sorted the record's file out of it before.
+void FileMatching::followRenamedFolder(const SelectedRecord& record, int32_t category, const std::string& folder) {
+  const std::string identity = platform::isMissing(folder) ? identityOfFolder(record, category) : std::string();
+  if (identity.empty()) return;
+  const uint64_t number = std::strtoull(identity.c_str(), nullptr, 10);
+  for (const auto& [sister, status] : foldersIn(platform::parentPath(folder))) {
+    if (status.inode == number && platform::lastingIdentityOnDisk(sister) == identity) {
+      return followFolder(record, folder, sister);
+    }
+  }
+}
+
 /// Without a file, the record waits at its former place.
 void FileMatching::leadTo(int32_t id, const std::string& from, const std::string& to) {
   const auto record = cataloger_.fetchRecord(nullptr, id);
@@ -766,8 +779,10 @@ void FileMatching::leadTo(int32_t id, const std::string& from, const std::string
                                .categories = cataloger_.categories_,
                                .tag = record};
     const auto [former, isNew] = formerFolders_.try_emplace(platform::parentPath(from));
-    if (const ErrorSilencer mayHaveNone; isNew && moved.categories) {
-      moved.categories->findWindowsDirectoryCategory(former->first, &former->second.category);
+    if (const ErrorSilencer mayHaveNone;
+        isNew && moved.categories &&
+        SUCCEEDED(moved.categories->findWindowsDirectoryCategory(former->first, &former->second.category))) {
+      followRenamedFolder(moved, former->second.category, former->first);
     }
     former->second.records[platform::parentPath(to)].push_back(id);
     RelocatedFiles().add(moved, file);  // For the categories of the folders.

@@ -48,6 +48,7 @@
 #include "platform/system/file_system.h"
 
 class CCataloger;
+struct SelectedRecord;
 
 namespace cataloging {
 
@@ -199,7 +200,7 @@ class FileMatching {
   void stayInRenamedFolder(std::vector<Known>& records);
   void leavePlaces(std::vector<Known>& lost);
   void noteGoneFrom(IAssetAccess* folder);
-  void leaveRenamedFolder(const FormerFolder& former) const;
+  void leaveRenamedFolder(const std::string& path, const FormerFolder& former) const;
   void keepExchanged(std::vector<Known>& all, Folder& folder);
   bool isOfOtherRecord(const Known& known);
   std::optional<std::vector<Known>> recordsWith(const Values& values) const;
@@ -231,6 +232,7 @@ class FileMatching {
   std::optional<std::vector<int32_t>> recordsAt(const std::string& path) const;
   bool mayChange(const std::vector<int32_t>& records) const;
   bool lead(const std::string& folder);
+  void followRenamedFolder(const SelectedRecord& record, int32_t category, const std::string& folder);
   void leadTo(int32_t id, const std::string& from, const std::string& to);
   bool leaveToOther(IAssetTag* record, const std::string& place) const;
 

@@ -181,16 +181,15 @@ void FileMatching::leavePlaces(std::vector<Known>& lost) {
 void FileMatching::noteGone() {
   const ErrorSilencer quiet;
   for (const auto& folder : std::exchange(walked_, {})) noteGoneFrom(folder);
-  for (const auto& [path, folder] : std::exchange(formerFolders_, {})) leaveRenamedFolder(folder);
+  for (const auto& [path, folder] : std::exchange(formerFolders_, {})) leaveRenamedFolder(path, folder);
 }
 
 /// Somebody may have sorted out some photos before.
-void FileMatching::leaveRenamedFolder(const FormerFolder& former) const {
+void FileMatching::leaveRenamedFolder(const std::string& path, const FormerFolder& former) const {
   ICategories* const categories = cataloger_.categoriesInUse_;
   CXString present;
   if (former.category == 0 || !categories || FAILED(categories->getWindowsFolder(former.category, &present)) ||
-      !former.records.contains(present.toUtf8()) ||
-      !isOnlyFolder(cataloger_.catalog_, *categories, former.category, present.toUtf8())) {
+      present.toUtf8() == path || !isOnlyFolder(cataloger_.catalog_, *categories, former.category, present.toUtf8())) {
     return;
   }
   for (const auto& [folder, records] : former.records) {

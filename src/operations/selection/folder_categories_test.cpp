@@ -322,6 +322,20 @@ TEST_F(FolderCategories, LeaveWhatWasSortedOutBeforeTheirFolderWasRenamed) {
   EXPECT_EQ(filesIn(ofFolder("work")), std::set<std::string>{"work/b.txt"});
 }
 
+TEST_F(FolderCategories, LeaveWhatWasSortedOutAlsoWhenThatIsCatalogedFirst) {
+  for (const char* folder : {"best", "import"}) std::filesystem::create_directories(files / folder);
+  for (const char* name : {"a.txt", "b.txt", "c.txt"}) files.write(std::string("import/") + name, name);
+  catalogPath(files.path());
+  const int32_t import = ofFolder("import");
+  std::filesystem::rename(files / "import/a.txt", files / "best/a.txt");
+  std::filesystem::rename(files / "import", files / "rome");
+  catalogPath(files / "best");
+  catalogPath(files.path());
+  EXPECT_EQ(ofFolder("rome"), import);
+  EXPECT_EQ(filesIn(import), (std::set<std::string>{"rome/b.txt", "rome/c.txt"}));
+  EXPECT_EQ(filesIn(ofFolder("best")), std::set<std::string>{"best/a.txt"});
+}
+
 TEST_F(FolderCategories, KeepWhatHasMovedOncePeopleHaveMadeThemTheirOwn) {
   int32_t albums = 0;
   ASSERT_OK(tree->createCategory(kTopLevelCategory, "Albums", &albums));

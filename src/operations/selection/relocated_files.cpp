@@ -200,22 +200,6 @@ void moveCategory(const SelectedRecord& record, int32_t category, const std::str
   if (const auto present = categoryOf(record, to)) categories.moveCategory(category, *present);
 }
 
-void moveCategories(const SelectedRecord& record, std::string from, std::string to) {
-  std::optional<int32_t> outermost;
-  for (bool isSameName = true; isSameName && from != to && platform::isMissing(from);) {
-    int32_t category = 0;
-    if (SUCCEEDED(record.categories->findWindowsDirectoryCategory(from, &category))) {
-      if (!pointCategoryAt(record, category, from, to)) break;
-      outermost = category;
-    }
-    // Only under the same name does a folder tell where the one around it is.
-    isSameName = platform::fileName(from) == platform::fileName(to);
-    from = platform::parentPath(from);
-    to = platform::parentPath(to);
-  }
-  if (outermost && from != to) moveCategory(record, *outermost, from, to);
-}
-
 }  // namespace
 
 bool isOnlyFolder(ICatalog* catalog, ICategories& categories, int32_t category, const std::string& folder) {
@@ -231,6 +215,29 @@ bool isFolderOf(const SelectedRecord& record, int32_t category, const std::strin
   const auto present = cataloging::assetOf(record.env, accessTo(record.env, folder));
   cataloging::nameDiskIn(record.catalog, present);
   return known && present && cataloging::isSameFile(known, present);
+}
+
+std::string identityOfFolder(const SelectedRecord& record, int32_t category) {
+  const auto known = folderReferenceOf(record, category);
+  return known ? cataloging::identityOf(known) : std::string();
+}
+
+void followFolder(const SelectedRecord& record, const std::string& formerFolder, const std::string& folder) {
+  std::string from = formerFolder;
+  std::string to = folder;
+  std::optional<int32_t> outermost;
+  for (bool isSameName = true; isSameName && from != to && platform::isMissing(from);) {
+    int32_t category = 0;
+    if (SUCCEEDED(record.categories->findWindowsDirectoryCategory(from, &category))) {
+      if (!pointCategoryAt(record, category, from, to)) break;
+      outermost = category;
+    }
+    // Only under the same name does a folder tell where the one around it is.
+    isSameName = platform::fileName(from) == platform::fileName(to);
+    from = platform::parentPath(from);
+    to = platform::parentPath(to);
+  }
+  if (outermost && from != to) moveCategory(record, *outermost, from, to);
 }
 
 void completeFolderCategory(const SelectedRecord& folder) {
@@ -308,7 +315,7 @@ void RelocatedFiles::add(const SelectedRecord& record, IAssetAccess* located) {
   std::string from = platform::parentPath(former->path);
   std::string to = platform::parentPath(nativePath(*file));
   if (from == to) return;
-  moveCategories(record, from, to);
+  followFolder(record, from, to);
 
   while (from != "/" && to != "/" && platform::fileName(from) == platform::fileName(to)) {
     from = platform::parentPath(from);

@@ -29,6 +29,12 @@ bool isOnlyFolder(ICatalog* catalog, ICategories& categories, int32_t category, 
 /// `record`, only the catalog counts.
 bool isFolderOf(const SelectedRecord& record, int32_t category, const std::string& folder);
 
+/// What tells the category's folder from all others on its disk. Empty where that isn't known.
+std::string identityOfFolder(const SelectedRecord& record, int32_t category);
+
+/// Comes before a record leaves a folder that has gone. Its category follows to where it is now, with those around it.
+void followFolder(const SelectedRecord& record, const std::string& from, const std::string& to);
+
 /// Gives the category of a folder that has been cataloged the reference that synchronizing needs, and by which the
 /// folder is known again when it has moved. Former versions made those of moved photos without it, and others without
 /// the folder's number on its disk. That changes when another folder gets the place. `folder` tells whose it is, and
