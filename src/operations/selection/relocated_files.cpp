@@ -317,7 +317,9 @@ void RelocatedFiles::add(const SelectedRecord& record, IAssetAccess* located) {
   if (from == to) return;
   followFolder(record, from, to);
 
-  while (from != "/" && to != "/" && platform::fileName(from) == platform::fileName(to)) {
+  // The path of a file from a Macintosh begins with the disk's name.
+  const auto isInFolder = [](const std::string& path) { return path != "/" && path.find('/') != path.npos; };
+  while (isInFolder(from) && to != "/" && platform::fileName(from) == platform::fileName(to)) {
     from = platform::parentPath(from);
     to = platform::parentPath(to);
   }

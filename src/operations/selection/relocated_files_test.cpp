@@ -112,13 +112,16 @@ TEST_F(SelectionTest, OneLocatedFileLeadsToTheOthersOfACatalogFromAnotherSystem)
     });
     return recordOf(first, id);
   };
-  for (const std::string name : {"1.jpg", "2.jpg"}) target.write(name, name);
+  // The whole disk was copied into a folder of its name.
+  const std::filesystem::path copied = std::filesystem::path(target / "Trips") / "Photos" / "Rome";
+  std::filesystem::create_directories(copied);
+  for (const std::string name : {"1.jpg", "2.jpg"}) target.write("Trips/Photos/Rome/" + name, name);
   for (const CLSID& storeID : {CLSID_WindowsFileStore, kMacintoshVolumes}) {
     RelocatedFiles relocated;
-    relocated.add(addForeign(storeID, "1.jpg", "Trips"), file(target / "1.jpg"));
+    relocated.add(addForeign(storeID, "1.jpg", "Trips"), file(copied / "1.jpg"));
     const AssetPtr found = relocated.find(addForeign(storeID, "2.jpg", "Trips"));
     ASSERT_TRUE(found) << storeID.toString();
-    EXPECT_EQ(localFilePath(found)->toUtf8(), target / "2.jpg");
+    EXPECT_EQ(localFilePath(found)->toUtf8(), copied / "2.jpg");
     EXPECT_FALSE(relocated.find(addForeign(storeID, "2.jpg", "Another CD"))) << storeID.toString();
   }
 }
