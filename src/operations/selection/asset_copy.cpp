@@ -225,6 +225,14 @@ bool isKeptForAnother(const std::string& from, const std::string& to, const Fold
          platform::exists(family->second + to.substr(name.size()));
 }
 
+/// Whether what has got the name, such as edits that come before their photo, is still to be followed by another photo.
+bool awaitsOtherPhoto(const std::string& moment, const std::string& to, FoldersOfRun& folders) {
+  const auto family = folders.sourcesOfFamilies.find(withoutEnding(to));
+  const auto names =
+      family == folders.sourcesOfFamilies.end() ? std::nullopt : folders.sources.assetsOf(family->second + '.');
+  return names && areOfOtherMoment(moment, platform::parentPath(family->second), *names);
+}
+
 /// Files of one name belong together, such as a raw picture and its JPEG, or a photo and its movie. Some of them don't
 /// tell the moment of their photo.
 bool joinsStranger(IAssetAccess* source, IAssetAccess* copy, FoldersOfRun& folders) {
@@ -255,7 +263,7 @@ bool joinsStranger(IAssetAccess* source, IAssetAccess* copy, FoldersOfRun& folde
     const auto there = own ? platform::fileStatus(other) : std::nullopt;
     return there && !haveSameSizeAndAlmostTime(*own, *there) && media::isMovieMoment(media::photoMomentOf(other), {});
   };
-  return areOfOtherMoment(moment, platform::parentPath(to), beside) ||
+  return areOfOtherMoment(moment, platform::parentPath(to), beside) || awaitsOtherPhoto(moment, to, folders) ||
          (!moment.empty() && std::ranges::any_of(beside, isOtherMovie));
 }
 

@@ -362,6 +362,16 @@ TEST_F(FileOperations, ARawPictureStaysWithItsJpegBesideAnotherPhotoOfThatName) 
               pair.meetStranger ? (Names{"a.jpg", "a1.cr2", "a1.jpg"}) : (Names{"a.cr2", "a.jpg"}));
     require(onAll().DeleteSelectedAssetTags(false));
   }
+
+  // Sorted by name, the stranger's edits come before all photos.
+  add(first, "y/a.aae", "edits");
+  add(first, "x/a.cr2", raw);
+  add(first, "x/a.jpg", jpeg);
+  add(first, "y/a.jpg", stranger);
+  ASSERT_TRUE(onAll(file(target.path())).CopySelectedAssets(false, nullptr));
+  EXPECT_EQ(platform::listFolder(target.path()).value(),
+            (std::vector<std::string>{"a.aae", "a.jpg", "a1.cr2", "a1.jpg"}));
+  EXPECT_EQ(target.read("a.jpg"), stranger);
 }
 
 TEST_F(FileOperations, APhotoStaysWithItsMovieBesideAnotherMovieOfThatName) {
