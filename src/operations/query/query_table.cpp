@@ -333,8 +333,8 @@ std::optional<int32_t> QueryTable::findCategory(const CXString& path) const {
   return current;
 }
 
-bool QueryTable::hasCategoryNamed(const CXString& name) const {
-  return !findByText(table_name::kCategories, category_field_uid::kName, name, {}).empty();
+bool QueryTable::hasCategoryNamed(QueryOperator op, const CXString& text) const {
+  return !findByText(table_name::kCategories, category_field_uid::kName, text, {}, op).empty();
 }
 
 std::optional<CXString> QueryTable::renamedPath(const CXString& path, const CategoryRename& rename) const {
@@ -362,15 +362,15 @@ std::optional<int32_t> QueryTable::fieldID(const CXString& tableName, const GUID
 }
 
 std::vector<CInterfacePtr<IRecord>> QueryTable::findByText(const CXString& table, const GUID& field,
-                                                           const CXString& text,
-                                                           std::span<const int32_t> wanted) const {
+                                                           const CXString& text, std::span<const int32_t> wanted,
+                                                           QueryOperator op) const {
   const auto id = fieldID(table, field);
   const auto query = newQuery(table);
   CInterfacePtr<IRecordBrowser> browser;
   int32_t count = 0;
   std::vector<int32_t> fields(wanted.begin(), wanted.end());
   if (id) fields.push_back(*id);
-  if (!id || !query || !ConditionValue::ofText(text).addTo(query, Combination::kOr, *id, QueryOperator::kEqual) ||
+  if (!id || !query || !ConditionValue::ofText(text).addTo(query, Combination::kOr, *id, op) ||
       FAILED(database_->createRecordBrowser(query, newIDList(fields), browser.out())) ||
       FAILED(browser->browseCount(&count))) {
     return {};
@@ -390,13 +390,17 @@ std::vector<CInterfacePtr<IRecord>> QueryTable::findByText(const CXString& table
 
 void noteUnknownCategory(SearchedTogether& together, const CParserLanguages& languages, QueryOperator op,
                          const CXString& name) {
+  using enum QueryOperator;
   const ErrorSilencer silence;
+  const bool isWhole = op == kEqual || op == kNotEqual;
   const auto has = [&](IDatabase* database) {
     const QueryTable categories(database, table_name::kCategories, languages);
-    return categories.hasCategoryNamed(name) || categories.findCategory(name);
+    return categories.hasCategoryNamed(isWhole ? kEqual : kContains, name) ||
+           (isWhole && categories.findCategory(name));
   };
-  const bool isWhole = op == QueryOperator::kEqual || op == QueryOperator::kNotEqual;
-  if (isWhole && !name.isEmpty() && std::ranges::none_of(together.databases, has)) together.unknownName = name;
+  // Where "contains" finds nothing, everybody sees it.
+  const bool mayMislead = isWhole || op == kDoesNotContain;
+  if (mayMislead && !name.isEmpty() && std::ranges::none_of(together.databases, has)) together.unknownName = name;
 }
 
 void noteUnknownEntry(SearchedTogether& together, const CParserLanguages& languages, const CXString& table,

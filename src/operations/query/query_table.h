@@ -53,7 +53,8 @@ class QueryTable {
 
   /// By a path of names from the top of the tree. ":name" is the path of a category at the top.
   std::optional<int32_t> findCategory(const CXString& path) const;
-  bool hasCategoryNamed(const CXString& name) const;
+  /// Equal to the text, or containing it.
+  bool hasCategoryNamed(QueryOperator op, const CXString& text) const;
   /// The path that leads through the category now. Nothing when it needs no change.
   std::optional<CXString> renamedPath(const CXString& path, const CategoryRename& rename) const;
 
@@ -66,7 +67,8 @@ class QueryTable {
   std::optional<int32_t> fieldID(const CXString& table, const GUID& field) const;
   /// Regardless of case and accents; those with exactly this text come first.
   std::vector<CInterfacePtr<IRecord>> findByText(const CXString& table, const GUID& field, const CXString& text,
-                                                 std::span<const int32_t> wanted) const;
+                                                 std::span<const int32_t> wanted,
+                                                 QueryOperator op = QueryOperator::kEqual) const;
 
   IDatabase* const database_;
   const CXString name_;

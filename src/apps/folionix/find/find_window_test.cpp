@@ -357,6 +357,7 @@ TEST_F(FindWindow, WhoeverConfirmsWhatIsProposedReplacesNoEarlierQuery) {
 
 TEST_F(FindWindow, ASavedQueryTellsOfACategoryOrEntryThatHasAnotherNameNow) {
   const QueryText queries[] = {{"\tCategories\tis not\tFlowers"},
+                               {"\tCategories\tdoes not contain\tFlower"},
                                {"'Record Name' ? red && Categories != Tulips", true},
                                {"\tStatus\tis not\tLent"},
                                {"'Record Name' ? red && Status != Lent", true}};
@@ -375,7 +376,7 @@ TEST_F(FindWindow, ASavedQueryTellsOfACategoryOrEntryThatHasAnotherNameNow) {
     for (const char* name : {"Flowers", "Tulips"}) {
       int32_t id = 0;
       if (isRenamed || catalogNow.categories->findCategoryByName(name, &id) != S_OK) continue;
-      ASSERT_OK(catalogNow.categories->renameCategory(id, CXString(name) + " 2025"));
+      ASSERT_OK(catalogNow.categories->renameCategory(id, CXString(name).substring(0, 3) + " 2025"));
     }
     ASSERT_OK(list->setString(lent, 0, "On loan"));
   }
