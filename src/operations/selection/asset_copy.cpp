@@ -216,21 +216,17 @@ bool areOfOtherMoment(const std::string& moment, const std::string& folder, std:
   });
 }
 
-/// What the run has copied keeps its new name for the files beside its source that are called the same, such as the
-/// movie of a photo.
-bool isKeptForAnother(const std::string& from, const std::string& to, const FoldersOfRun& folders) {
+/// What the run has copied keeps its new name for the files beside its source that are called the same and have still
+/// to come, such as the movie of a photo, or the photo that Apple's "a.AAE" is about. `moment` is that of the file to
+/// copy.
+bool isKeptForAnother(const std::string& from, const std::string& to, const std::string& moment,
+                      FoldersOfRun& folders) {
   const std::string name = withoutEnding(to);
   const auto family = folders.sourcesOfFamilies.find(name);
-  return family != folders.sourcesOfFamilies.end() && family->second != withoutEnding(from) &&
-         platform::exists(family->second + to.substr(name.size()));
-}
-
-/// Whether what has got the name, such as edits that come before their photo, is still to be followed by another photo.
-bool awaitsOtherPhoto(const std::string& moment, const std::string& to, FoldersOfRun& folders) {
-  const auto family = folders.sourcesOfFamilies.find(withoutEnding(to));
-  const auto names =
-      family == folders.sourcesOfFamilies.end() ? std::nullopt : folders.sources.assetsOf(family->second + '.');
-  return names && areOfOtherMoment(moment, platform::parentPath(family->second), *names);
+  if (family == folders.sourcesOfFamilies.end() || family->second == withoutEnding(from)) return false;
+  const std::string sameKind = family->second + to.substr(name.size());
+  const auto toCome = folders.sources.assetsOf(sameKind);
+  return platform::exists(sameKind) || (toCome && areOfOtherMoment(moment, platform::parentPath(sameKind), *toCome));
 }
 
 /// Files of one name belong together, such as a raw picture and its JPEG, or a photo and its movie. Some of them don't
@@ -246,11 +242,11 @@ bool joinsStranger(IAssetAccess* source, IAssetAccess* copy, FoldersOfRun& folde
     return !beside.empty() && areOfOtherMoment(photoMomentOf(source), platform::parentPath(to), beside);
   }
   const std::string from = nativePath(*sourcePath);
-  if (isKeptForAnother(from, to, folders)) return true;
   const auto family = folders.families.find(withoutEnding(from));
   const bool isKnown = family != folders.families.end();
   if (isKnown && family->second.path == withoutEnding(to)) return false;
-  if (beside.empty() || isKnown) return !beside.empty();
+  const bool isKept = folders.sourcesOfFamilies.contains(withoutEnding(to));
+  if (isKnown || (beside.empty() && !isKept)) return isKept || !beside.empty();
 
   std::string moment = photoMomentAt(from);
   for (const std::string& name : folders.sources.assetsOf(from).value_or(std::vector<std::string>())) {
@@ -263,7 +259,7 @@ bool joinsStranger(IAssetAccess* source, IAssetAccess* copy, FoldersOfRun& folde
     const auto there = own ? platform::fileStatus(other) : std::nullopt;
     return there && !haveSameSizeAndAlmostTime(*own, *there) && media::isMovieMoment(media::photoMomentOf(other), {});
   };
-  return areOfOtherMoment(moment, platform::parentPath(to), beside) || awaitsOtherPhoto(moment, to, folders) ||
+  return isKeptForAnother(from, to, moment, folders) || areOfOtherMoment(moment, platform::parentPath(to), beside) ||
          (!moment.empty() && std::ranges::any_of(beside, isOtherMovie));
 }
 
@@ -581,7 +577,8 @@ bool AssetCopy::copyData() {
   // Thousands may have one name, as where a number stands in place of an ending.
   const auto known = families.find(name);
   const auto family = known == families.end() ? folders().sources.assetsOf(from) : std::nullopt;
-  if (known != families.end() ? known->second.path != newName : family && family->size() > 1) {
+  if (known != families.end() ? known->second.path != newName
+                              : family && family->size() > (isXmpFile(source_) ? 0 : 1)) {
     families.insert_or_assign(name, FoldersOfRun::Copied{folder_, newName});
     folders().sourcesOfFamilies.emplace(newName, name);
   }

@@ -404,6 +404,26 @@ TEST_F(FileOperations, FilesOfOneNameStayTogetherWhenThoseOfSeveralFoldersAreSor
                                                          {"a2.mov.json", "x/a.mov.json"}}));
 }
 
+/// Sorted by name or by the date taken, it comes before them.
+TEST_F(FileOperations, WhatTellsNoMomentKeepsItsNameForItsPhoto) {
+  const auto photo = [&](const std::string& path, const std::string& time) {
+    const TempFolder folder;
+    runTool({"convert", "-size", "8x8", "xc:teal", folder / "a.jpg"});
+    runTool({"exiftool", "-q", "-overwrite_original", "-DateTimeOriginal=2024:05:01 " + time, folder / "a.jpg"});
+    add(first, path, folder.read("a.jpg"));
+  };
+  for (const std::string name : {"a.AAE", "a.XMP"}) {
+    const TempFolder folder;
+    add(first, "one/" + name, "about one");
+    photo("two/a.heic", "10:00:11");
+    photo("one/a.jpg", "12:34:56");
+    EXPECT_TRUE(onAll(file(folder.path())).CopySelectedAssets(false, nullptr));
+    EXPECT_EQ(platform::listFolder(folder.path()).value(), (std::vector<std::string>{name, "a.jpg", "a1.heic"}));
+    require(onAll().DeleteSelectedAssetTags(false));
+    platform::removeFile(files / ("one/" + name));
+  }
+}
+
 TEST_F(FileOperations, WhatIsNotedAboutAPhotoFollowsItToANewName) {
   using Names = std::vector<std::string>;
   for (const auto operation : {&CSelectionHelper::CopySelectedAssets, &CSelectionHelper::MoveSelectedAssets}) {
