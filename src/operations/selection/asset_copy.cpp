@@ -305,13 +305,13 @@ bool bearsNameOfOtherPhoto(IAssetAccess* photo) {
   return areOfOtherMoment(moment, folder, beside);
 }
 
-bool isNotedAboutAnother(IAssetAccess* file) {
+std::string fileNotedIn(IAssetAccess* file) {
   const auto path = localFilePath(file);
   const auto isThere = [](std::string_view other) {
     const std::string name(other);
     return platform::exists(name) && !platform::isFolder(name);
   };
-  return path && !notedFile(nativePath(*path), isThere).empty();
+  return path ? std::string(notedFile(nativePath(*path), isThere)) : std::string();
 }
 
 AssetPtr copyUnderName(CAppEnv* env, IAssetAccess* folder, const CXString& name, IAssetAccess* file,

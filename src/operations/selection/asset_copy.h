@@ -21,8 +21,9 @@ bool holdSameBytes(const std::string& path, const std::string& otherPath);
 /// the two for a raw picture and its JPEG, with one XMP file.
 bool bearsNameOfOtherPhoto(IAssetAccess* photo);
 
-/// Whether the file is about another one beside it, as "a.jpg.json" is about "a.jpg", and is named after that.
-bool isNotedAboutAnother(IAssetAccess* file);
+/// The path of the file beside it that this one is about and is named after, as "a.jpg.json" is about "a.jpg". Empty
+/// for others.
+std::string fileNotedIn(IAssetAccess* file);
 
 struct CopiedFile {
   AssetPtr source;

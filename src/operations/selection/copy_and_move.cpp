@@ -1,6 +1,7 @@
 // Copying and moving assets into a folder.
 #include "base/com/registry.h"
 #include "base/error/error_state.h"
+#include "base/file/path.h"
 #include "base/product/product_info.h"
 #include "base/resources/module_resources.h"
 #include "base/util/scope_guard.h"
@@ -353,7 +354,11 @@ bool mayTakeOut(const SelectedRecord& record) {
 }  // namespace
 
 bool CSelectionHelper::waitsForNotedFile(const SelectedRecord& record) {
-  if (!postponed_ && isNotedAboutAnother(record.ownAsset)) postponed_ = waited_.insert(record.id).second;
+  if (postponed_) return true;
+  const std::string noted = fileNotedIn(record.ownAsset);
+  postponed_ = !noted.empty() && !hadTurn_.contains(noted) && waited_.insert(record.id).second;
+  const auto path = postponed_ ? std::nullopt : localFilePath(record.ownAsset);
+  if (path) hadTurn_.insert(nativePath(*path));
   return postponed_;
 }
 

@@ -441,6 +441,13 @@ TEST_F(FileOperations, WhatIsNotedAboutAPhotoFollowsItToANewName) {
   }
 }
 
+/// A run that is cancelled, or finds the disk full, leaves behind what comes later.
+TEST_F(FileOperations, WhatIsNotedAboutAPhotoFollowsItAtOnce) {
+  for (const char* path : {"one/a.jpg", "one/a.jpg.json", "two/a.jpg.json"}) add(first, path, path);
+  ASSERT_TRUE(onAll(file(target.path())).CopySelectedAssets(false, nullptr));
+  EXPECT_EQ(target.read("a.jpg.json"), "one/a.jpg.json");
+}
+
 TEST_F(XmpFiles, ThatGoAloneDescribeNoStrangerEither) {
   files.write("a.jpg", "picture that stays");
   target.write("a.jpg", "stranger");

@@ -9,6 +9,7 @@
 #include <map>
 #include <optional>
 #include <span>
+#include <string>
 #include <unordered_set>
 #include <vector>
 
@@ -209,7 +210,8 @@ class CSelectionHelper {
   AwaitedFiles leaveNamesOfMissingFiles() const;
 
   // copy_and_move.cpp
-  /// What is noted about another file comes after that, which may get a new name. Each record waits once.
+  /// What is noted about another file comes after that, which may get a new name. Each record waits once, and none
+  /// without need: a run that is cancelled leaves behind what waits.
   bool waitsForNotedFile(const SelectedRecord& record);
 
   // hand_over.cpp
@@ -253,6 +255,8 @@ class CSelectionHelper {
   /// The record at hand comes again, as the last one.
   bool postponed_ = false;
   std::unordered_set<tRecordRec> waited_;
+  /// The paths of the files that waited for none, or no longer.
+  std::unordered_set<std::string> hadTurn_;
 };
 
 /// Copies the assets of a category's records into a folder, and writes the category's metadata there.

@@ -156,6 +156,7 @@ bool CSelectionHelper::DoOnSelectionHelper(SelectionOperation operation) {
   cancelled_ = false;
   contained_.reset();
   waited_.clear();
+  hadTurn_.clear();
   if (operation.flags & run_flag::kOnceWithFile) contained_.emplace(workingList_);
 
   const Running running;
