@@ -392,19 +392,18 @@ std::vector<FileMatching::Known> FileMatching::editedOriginalsOf(Present& photo)
   std::erase_if(originals, [&](Known& known) {
     return !isSamePhoto(known) || isOnDiskAway(known) || liesElsewhere(known, photo);
   });
-  // Since one was missed, somebody may have changed or deleted its texts at an edited version. This is a copy of that.
-  const auto wasMissing = [&](const Known& known) {
-    const auto record = cataloger_.fetchRecord(nullptr, known.records.front());
-    return known.isWaiting || (record && hasGone(cataloger_.env_, record));
-  };
-  const auto isDescribedAnew = [&](Known& known) {
-    return timeOfCataloging(known, kRecordModified) > timeOfCataloging(known, kRecordCreated) && !wasMissing(known) &&
-           isSamePhoto(known);
-  };
-  if (std::ranges::any_of(originals, wasMissing)) {
-    auto versions = recordsWith({{kAssetName, nameOf(photo.path)}}).value_or(std::vector<Known>());
-    if (std::ranges::any_of(versions, isDescribedAnew)) std::erase_if(originals, wasMissing);
-  }
+  if (originals.empty()) return originals;
+  // Somebody may have changed or deleted the texts since at a version that is still there. This may be a copy of that.
+  const auto timeOfChange = [&](const Known& known) { return timeOfCataloging(known, kRecordModified); };
+  auto changed = recordsWith({{kAssetName, nameOf(photo.path)}}).value_or(std::vector<Known>());
+  std::erase_if(changed, [&](Known& known) {
+    return timeOfChange(known) == timeOfCataloging(known, kRecordCreated) ||
+           std::ranges::count(originals, known.records, &Known::records) > 0 || !isSamePhoto(known);
+  });
+  std::erase_if(originals, [&](const Known& original) {
+    return std::ranges::any_of(changed,
+                               [&](const Known& known) { return timeOfChange(known) > timeOfChange(original); });
+  });
   return originals;
 }
 

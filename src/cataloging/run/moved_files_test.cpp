@@ -619,16 +619,21 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithANewFolderOfEditedOnes) {
 }
 
 TEST_F(MovedFiles, ShareNoTextsThatWereChangedAtAnEditedVersionSince) {
-  for (const char* folder : {"best", "in", "web"}) fs::create_directory(files_ / folder);
-  const std::string names[] = {"1.jpg", "2.jpg"};
-  for (const std::string& name : names) {
-    take("in/" + name, {});
-    describe("in/" + name, "Rome");
+  for (const char* folder : {"best", "in", "trip", "web"}) fs::create_directory(files_ / folder);
+  const std::string photos[] = {"in/1.jpg", "in/2.jpg", "trip/3.jpg"};
+  for (const std::string& photo : photos) {
+    take(photo, {});
+    describe(photo, "Rome");
   }
-  for (const std::string& name : names) {
-    runTool({"convert", files_ / ("in/" + name), "-modulate", "103", files_ / ("best/" + name)});
-    fs::remove(files_ / ("in/" + name));
+  take("trip/blurred.jpg", {});
+  run("trip");
+  std::vector<std::string> names;
+  for (const std::string& photo : photos) {
+    names.push_back(fs::path(photo).filename());
+    runTool({"convert", files_ / photo, "-modulate", "103", files_ / ("best/" + names.back())});
+    fs::remove(files_ / photo);
   }
+  fs::remove_all(files_ / "trip");
   take("in/1.jpg", {"-negate"});  // The next photo gets the name.
   tag("in/1.jpg", "-DateTimeOriginal=2024:06:02 11:11:11");
   run("");
