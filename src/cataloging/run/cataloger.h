@@ -229,6 +229,7 @@ class CCataloger {
   bool catalogSingleAsset(IAssetAccess* asset, const Placement& place, bool update, Outcome* outcome);
   bool addOrUpdate(IAssetAccess* asset, const CXString& name, const Placement& place, bool update, Outcome* outcome);
   bool canOpenCopies(const Matches& found);
+  bool hasOtherFile(IAssetTag* record, IAssetAccess* asset, const CXString& modificationID, bool bySource);
   void noteReturned(IAssetAccess* file, const CXString& modificationID, const std::vector<int32_t>& records);
   bool linkFoundRecords(IAssetAccess* asset, const CXString& modificationID, const Matches& found,
                         const Placement& place, Outcome* outcome, bool* isRenumbered);

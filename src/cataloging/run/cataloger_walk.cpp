@@ -403,6 +403,16 @@ bool CCataloger::canOpenCopies(const Matches& found) {
   });
 }
 
+/// Whether another file has come to the place of the record's own one, which is the copy if that was found by its
+/// source.
+bool CCataloger::hasOtherFile(IAssetTag* record, IAssetAccess* asset, const CXString& modificationID, bool bySource) {
+  if (!bySource) return matching_->isOfOther(record, asset, modificationID);
+  const ErrorSilencer quiet;
+  const auto copy = accessOf(env_, record);
+  CXString state;
+  return copy && GetAssetModID(copy, &state) && matching_->isOfOther(record, copy, state);
+}
+
 /// Otherwise, the next version of the file would pass for another one.
 void CCataloger::noteReturned(IAssetAccess* file, const CXString& modificationID, const std::vector<int32_t>& records) {
   const ErrorSilencer quiet;
@@ -419,10 +429,10 @@ void CCataloger::noteReturned(IAssetAccess* file, const CXString& modificationID
 bool CCataloger::linkFoundRecords(IAssetAccess* asset, const CXString& modificationID, const Matches& found,
                                   const Placement& place, Outcome* outcome, bool* isRenumbered) {
   if (!canOpenCopies(found)) return false;
-  *isRenumbered = !found.bySource && std::ranges::any_of(found.records, [&](int32_t id) {
+  *isRenumbered = std::ranges::any_of(found.records, [&](int32_t id) {
     const ErrorSilencer quiet;
     const auto record = fetchRecord(nullptr, id);
-    return record && matching_->isOfOther(record, asset, modificationID);
+    return record && hasOtherFile(record, asset, modificationID, found.bySource);
   });
   if (*isRenumbered) return true;
   if (!found.bySource) noteReturned(asset, modificationID, found.records);
@@ -441,7 +451,7 @@ bool CCataloger::updateFoundRecords(IAssetAccess* asset, const CXString& modific
     const auto record = fetchRecord(place.records, id);
     if (!record && wasDeletedMeanwhile()) continue;
     if (!record) return false;
-    *isRenumbered = !found.bySource && matching_->isOfOther(record, asset, modificationID);
+    *isRenumbered = hasOtherFile(record, asset, modificationID, found.bySource);
     if (*isRenumbered) return true;
     const auto own = found.bySource ? accessOf(env_, record) : CInterfacePtr(asset);
     CXString ownState = modificationID;

@@ -2,6 +2,7 @@
 #include <fstream>
 
 #include "base/values/pack_access.h"
+#include "operations/selection/asset_files.h"
 #include "operations/selection/selection_texts.h"
 #include "platform/system/file_system.h"
 #include "services/sets/asset_handling_sets.h"
@@ -70,6 +71,20 @@ TEST_F(CentralCopies, KeepTheirRecordsWhenPeopleRenameOrSortThem) {
     former = present;
   }
   EXPECT_EQ(run("1.txt").at(0).method, kAssetIgnored) << "the source still has its copy";
+}
+
+TEST_F(CentralCopies, KeepTheirRecordsWhenOthersHaveGotTheirNames) {
+  ASSERT_NO_FATAL_FAILURE(setCentralFolder(env_, catalog(), files_ / "central"));
+  for (const std::string trip : {"Rome", "Paris"}) files_.write(trip + "/1.txt", trip);
+  const int32_t rome = run("Rome/1.txt").at(0).recordID;
+  const int32_t paris = run("Paris/1.txt").at(0).recordID;
+  const auto copyOf = [&](int32_t id) { return cataloging::accessOf(env_, record(id)); };
+  const std::filesystem::path other = localFilePath(copyOf(paris))->toUtf8();
+  std::filesystem::rename(files_ / "central/1.txt", files_ / "central/best.txt");
+  std::filesystem::rename(other, files_ / "central/1.txt");
+  for (const std::string trip : {"Rome", "Paris"}) run(trip + "/1.txt");
+  EXPECT_TRUE(cataloging::isSameAsset(copyOf(rome), access("central/best.txt")));
+  EXPECT_TRUE(cataloging::isSameAsset(copyOf(paris), access("central/1.txt")));
 }
 
 }  // namespace
