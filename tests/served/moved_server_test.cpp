@@ -15,6 +15,8 @@
 #include "interfaces/database/database.h"
 #include "interfaces/database/db_persistence_mgr.h"
 #include "interfaces/users/permission_names.h"
+#include "model/collection/multi_catalog_collection.h"
+#include "model/files/saved_collection.h"
 #include "model/server/server.h"
 #include "services/users/authentication_manager.h"
 #include "services/users/cached_properties.h"
@@ -431,6 +433,49 @@ TEST_F(MovedServer, ItsClientsWaitWhileItIsStopped) {
   ASSERT_TRUE(client->logOnAgain(std::chrono::seconds(10), again.out())) << pendingErrorCode();
   EXPECT_EQ(catalogsOf(again).size(), 3u);
   trip->reset();
+  client->reset();
+  again->reset();
+}
+
+TEST_F(MovedServer, AWindowThatGoesOnKnowsItsCollectionOnceAColleagueHasSavedThat) {
+  ASSERT_NO_FATAL_FAILURE(serve());
+  const std::string path = folder_ / "Yearbook.kfe";
+  const auto open = [&](CServer* server) {
+    CRefPtr<CMultiCatalogCollection> collection;
+    CListOf<int32_t> ids;
+    ids.append(idOf(server, "Trip"));
+    EXPECT_TRUE(server->newMultiCatalogCollection(collection.out()) && collection->addRemoteDatabases(ids));
+    return collection;
+  };
+  const auto idsOf = [](CMultiCatalogCollection* collection) {
+    CListOf<int32_t> ids;
+    EXPECT_TRUE(collection->createCatalogMap(&ids)) << pendingErrorCode();
+    return ids;
+  };
+  const auto client = logOn(kAdministrator, kPassword);
+  ASSERT_TRUE(client) << pendingErrorCode();
+  const auto shown = open(client);
+  ASSERT_TRUE(shown->save(CXString(path))) << pendingErrorCode();
+  const CListOf<int32_t> former = idsOf(shown);
+  SavedCollection window(path, shown, CatalogIDList(former), [] {});
+
+  halt();
+  std::filesystem::rename(home_, folder_ / "another computer");
+  home_ = folder_ / "another computer";
+  ASSERT_NO_FATAL_FAILURE(serve());
+  CRefPtr<CServer> again;
+  CRefPtr<CMultiCatalogCollection> cutOff;
+  ASSERT_TRUE(client->logOnAgain(std::chrono::seconds(10), again.out()) &&
+              shown->goOnWith(again, {idOf(again, "Trip")}, cutOff.out()))
+      << pendingErrorCode();
+  window.renumber({{former[0], idsOf(shown)[0]}});
+
+  const auto colleagues = open(again);
+  EXPECT_TRUE(SavedCollection(path, colleagues, CatalogIDList(idsOf(colleagues)), [] {}).save(nullptr));
+  const auto records = window.getRecords();
+  ASSERT_TRUE(records) << pendingErrorCode();
+  EXPECT_EQ(records->size(), 3u);
+  for (const auto& collection : {colleagues, shown, cutOff}) collection->reset();
   client->reset();
   again->reset();
 }

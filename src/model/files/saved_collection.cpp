@@ -215,6 +215,10 @@ void SavedCollection::renumber(const std::map<int32_t, int32_t>& newIDs) {
   for (Catalog& catalog : catalogs_) {
     const auto found = newIDs.find(catalog.catalogID);
     catalog.catalogID = found == newIDs.end() ? kSkippedCatalog : found->second;
+    // Its server may have moved, and others then save the new place.
+    CRefPtr<CCatalog> open;
+    if (catalog.catalogID == kSkippedCatalog || !collection_->getCatalogByID(catalog.catalogID, open.out())) continue;
+    if (auto description = describeCatalog(open->peekICatalog(), path_)) catalog.description = std::move(description);
   }
 }
 
