@@ -8,6 +8,7 @@
 #include "engine/collection/collection_error.h"
 #include "engine/collection/collection_test_support.h"
 #include "interfaces/database/db_notifications.h"
+#include "interfaces/database/filtered_collection.h"
 #include "interfaces/database/object_permissions.h"
 #include "interfaces/database/record_browser.h"
 #include "interfaces/database/table_notifications.h"
@@ -272,6 +273,15 @@ TEST_F(Collection, BatchIsAnnouncedOnceAndCountsWhatTheTableHas) {
   EXPECT_EQ(count, 3);
   EXPECT_EQ(listener->reloads, 1);
   EXPECT_THAT(listener->order, ElementsAre(large_, medium_, small_));
+}
+
+TEST_F(Collection, WhatARoleStillShowsKeepsItsOrder) {
+  ASSERT_OK(all_->sortByField(kSize));
+  all_->freezeOrder();
+  const auto listener = Replayer::of(all_);
+  ASSERT_OK(all_.as<IFilteredCollection>()->setPermissionQuery(where(kSize, kGreater, 10)));
+  EXPECT_THAT(orderOf(all_), ElementsAre(medium_, large_));
+  EXPECT_EQ(listener->order, orderOf(all_));
 }
 
 TEST_F(Collection, CloneKeepsItsSortAndFollowsTheTable) {

@@ -77,8 +77,14 @@ HRESULT CQorCollection::setPermissionQuery(IQuery* permissionQuery) {
     IDSet visible = withinLiveFilter(showedAll ? allRecords() : shown);
     if (visible == shown) return;
     additionalCategoryIDs_.release();
-    show(visible);
-    announceChanged();
+    if (found_->mode() != SortMode::kFrozen) {
+      show(visible);
+      return announceChanged();
+    }
+    // What stays keeps its order, as in a saved collection.
+    found_->setHoldsAllRecords(std::ssize(visible) == tableCount());
+    found_->catchUp(query::differenceOf(shown, visible), query::differenceOf(visible, shown));
+    ++revision_;
   });
 }
 
