@@ -13,7 +13,9 @@ CFileDialogUnicode::CFileDialogUnicode(bool openDialog, const CXString* defaultE
       parent_(parent),
       defaultExtension_(orEmpty(defaultExtension)),
       fileName_(orEmpty(fileName)),
-      filter_(orEmpty(filter)) {}
+      filter_(orEmpty(filter)) {
+  if (!openDialog) SetForNewFile();
+}
 
 int32_t CFileDialogUnicode::DoModal() {
   const auto openKind = flags_ & kFileDialog_AllowMultiSelect ? FileRequestKind::kOpenMany : FileRequestKind::kOpen;

@@ -15,6 +15,7 @@ class CFileDialogUnicode : public ZT_FileDialog {
   static constexpr int32_t kCancelled = 2;
 
   /// The filter reads "Text files|*.txt;*.text|All files|*.*||". Any of the texts may be null.
+  /// A name that is proposed for saving gets a number where another file has it.
   CFileDialogUnicode(bool openDialog, const CXString* defaultExtension, const CXString* fileName, uint32_t flags,
                      const CXString* filter, ZT_Window* parent = nullptr);
 

@@ -21,6 +21,7 @@
 #include "model/collection/multi_catalog_collection.h"
 #include "platform/gui/screen.h"
 #include "platform/system/file_system.h"
+#include "tests/support/file_dialog_input.h"
 #include "tests/support/gui.h"
 #include "tests/support/second_process.h"
 #include "tests/support/started_model.h"
@@ -333,6 +334,15 @@ TEST_F(SlideShowTest, ShowsTheSelectedRecordsAndOutlivesTheirWindow) {
     });
     view->DoMenuCommand(kCmd_SlideShowSettings);
   }
+  // All shows of a catalog have its name.
+  const std::string name = window_->GetCollectionTitle().toUtf8();
+  answerFileDialog(folder_ / (name + ".mov"));
+  view->DoMenuCommand(kCmd_SaveSlideShow);
+  std::string proposed;
+  declineFileDialog(&proposed);
+  view->DoMenuCommand(kCmd_SaveSlideShow);
+  EXPECT_EQ(proposed, name + " 2.mov");
+
   close(window_);
   view->DoMenuCommand(kCmd_SlideShowSettings);
   folder_.write("show.mov", "an older file");
