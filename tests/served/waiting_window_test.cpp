@@ -316,4 +316,24 @@ TEST_F(WaitingWindow, KeepsNothingThatWasTypedInOthersFromBeingSavedWhenTheSessi
   server->reset();
 }
 
+TEST_F(WaitingWindow, KeepsNothingThatWasTypedInOthersFromBeingSavedWhenTheDisplayGoes) {
+  folder_.write("plans/team.txt", "everybody's");
+  makeCatalog("Team", "plans");
+  run({"add", folder_ / "Own.kcf", folder_ / "plans"});
+  ASSERT_NO_FATAL_FAILURE(start());
+  Desktop desktop;
+  CRefPtr<CServer> server;
+  CCollectionWindow* const served = openServed(desktop.application, &server);
+  CCollectionWindow* const own = desktop.application.OpenLocalCatalog(folder_ / "Own.kcf");
+  ASSERT_TRUE(own);
+  const CInfoContents& typed = desktop.typeInto(*own);
+
+  server_->signal(SIGKILL);
+  while (!served->IsCutOff()) std::this_thread::sleep_for(std::chrono::milliseconds(10));
+  desktop.application.SaveAtOnce();
+  EXPECT_FALSE(typed.IsModified());
+  for (CCollectionWindow* window : {served, own}) desktop.close(window);
+  server->reset();
+}
+
 }  // namespace

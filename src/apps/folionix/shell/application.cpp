@@ -264,7 +264,8 @@ void CApplication::SaveAtOnce() {
   for (CCollectionWindow* window : GetCollectionWindows()) {
     window->ConfirmClosing();
     for (int32_t index = 0; index < window->CountCatalogs(); ++index) {
-      duSaveToDisk(window->GetCatalogAt(index)->peekICatalog());
+      // Without its connection a window has none.
+      if (const auto catalog = window->GetCatalogAt(index)) duSaveToDisk(catalog->peekICatalog());
     }
   }
 }
