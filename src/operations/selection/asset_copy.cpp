@@ -14,6 +14,7 @@
 #include "interfaces/assets/asset_store_mgr.h"
 #include "interfaces/assets/file_asset_access.h"
 #include "model/session/app_env.h"
+#include "operations/catalogs/catalog_helpers.h"
 #include "operations/selection/selection_texts.h"
 #include "platform/media/byte_source.h"
 #include "platform/media/photo_moment.h"
@@ -231,22 +232,18 @@ bool isKeptForAnother(const std::string& from, const std::string& to, const std:
 
 /// Files of one name belong together, such as a raw picture and its JPEG, or a photo and its movie. Some of them don't
 /// tell the moment of their photo.
-bool joinsStranger(IAssetAccess* source, IAssetAccess* copy, FoldersOfRun& folders) {
-  const auto sourcePath = localFilePath(source);
+bool joinsStranger(IAssetAccess* source, const std::string& from, IAssetAccess* copy, FoldersOfRun& folders) {
   const auto copyPath = localFilePath(copy);
   if (!copyPath) return false;
   const std::string to = nativePath(*copyPath);
   auto beside = folders.targets.assetsOf(to).value_or(std::vector<std::string>());
   std::erase(beside, platform::fileName(to));
-  if (!sourcePath) {
-    return !beside.empty() && areOfOtherMoment(photoMomentOf(source), platform::parentPath(to), beside);
-  }
-  const std::string from = nativePath(*sourcePath);
   const auto family = folders.families.find(withoutEnding(from));
   const bool isKnown = family != folders.families.end();
   if (isKnown && family->second.path == withoutEnding(to)) return false;
   const bool isKept = folders.sourcesOfFamilies.contains(withoutEnding(to));
   if (isKnown || (beside.empty() && !isKept)) return isKept || !beside.empty();
+  if (!localFilePath(source)) return areOfOtherMoment(photoMomentOf(source), platform::parentPath(to), beside);
 
   std::string moment = photoMomentAt(from);
   for (const std::string& name : folders.sources.assetsOf(from).value_or(std::vector<std::string>())) {
@@ -497,13 +494,21 @@ AssetPtr AssetCopy::makeCounterpart(const std::function<AssetPtr()>& make) {
   return made;
 }
 
+std::string AssetCopy::pathOfSource() const {
+  if (!carried_) return {};
+  if (const auto path = localFilePath(source_)) return nativePath(*path);
+  int32_t catalogID = 0;
+  const std::string path = record_ ? recordedPath(env_, record_, nameOf(source_)) : std::string();
+  return !path.empty() && duGetDatabaseID(known_.catalog, &catalogID) ? std::to_string(catalogID) + path
+                                                                      : std::string();
+}
+
 /// A raw picture follows its JPEG to the name that this has got, and what other programs note about "a.jpg" in
 /// "a.jpg.json" follows it to "a1.jpg". Null for files that follow none.
 AssetPtr AssetCopy::createBesideRelative() {
   const auto& renamed = folders().renamed;
   const auto& families = folders().families;
-  const auto path = carried_ ? localFilePath(source_) : std::nullopt;
-  const std::string from = path ? nativePath(*path) : std::string();
+  const std::string& from = sourcePath_;
   const auto noted = renamed.find(notedFile(from, [&](std::string_view file) { return renamed.contains(file); }));
   const bool isNoted = noted != renamed.end();
   const auto family = isNoted ? families.end() : families.find(withoutEnding(from));
@@ -520,6 +525,7 @@ bool AssetCopy::create(CAppEnv* env, IAssetAccess* container, IAssetAccess* sour
   env_ = env;
   catalog_ = catalog;
   source_ = source;
+  sourcePath_ = pathOfSource();
   if (const AssetPtr copy = carried_ ? carried_->copyOf(source) : nullptr;
       copy && !meetsForeignFile(env, source, copy, folders())) {
     asset_ = makeCounterpart([&] { return copy; });
@@ -537,7 +543,7 @@ bool AssetCopy::create(CAppEnv* env, IAssetAccess* container, IAssetAccess* sour
     });
     if (!created || created->IsContainer() ||
         !((known_.catalog && known_.awaits(created)) || isForAnother(source, created, folders()) ||
-          (carried_ && joinsStranger(source, created, folders())) ||
+          (carried_ && joinsStranger(source, sourcePath_, created, folders())) ||
           meetsForeignFile(env, source, created, folders()))) {
       break;
     }
@@ -565,9 +571,9 @@ bool AssetCopy::copyData() {
   if (!path) return true;
   const std::string to = nativePath(*path);
   folders().targets.add(to);
-  const auto sourcePath = carried_ ? localFilePath(source_) : std::nullopt;
-  if (!sourcePath) return true;
-  const std::string from = nativePath(*sourcePath);
+  const std::string& from = sourcePath_;
+  if (from.empty()) return true;
+  const bool isLocal = localFilePath(source_).has_value();
   if (platform::fileName(to) != platform::fileName(from)) {
     folders().renamed.insert_or_assign(from, FoldersOfRun::Copied{folder_, to});
   }
@@ -576,9 +582,9 @@ bool AssetCopy::copyData() {
   auto& families = folders().families;
   // Thousands may have one name, as where a number stands in place of an ending.
   const auto known = families.find(name);
-  const auto family = known == families.end() ? folders().sources.assetsOf(from) : std::nullopt;
+  const auto family = known == families.end() && isLocal ? folders().sources.assetsOf(from) : std::nullopt;
   if (known != families.end() ? known->second.path != newName
-                              : family && family->size() > (isXmpFile(source_) ? 0 : 1)) {
+                              : !isLocal || (family && family->size() > (isXmpFile(source_) ? 0 : 1))) {
     families.insert_or_assign(name, FoldersOfRun::Copied{folder_, newName});
     folders().sourcesOfFamilies.emplace(newName, name);
   }

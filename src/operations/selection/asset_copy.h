@@ -6,6 +6,7 @@
 
 #include "base/file/companions.h"
 #include "cataloging/run/moving_file.h"
+#include "interfaces/catalog/asset_tag.h"
 #include "interfaces/catalog/catalog.h"
 #include "operations/selection/asset_files.h"
 #include "operations/selection/xmp_files.h"
@@ -124,6 +125,8 @@ class AssetCopy {
 
   /// No copy gets the name of a file that has gone, but that a record there still means.
   void keepNamesOf(const CatalogPlace& place) { known_ = place; }
+  /// Whose asset comes next. By it, also what lies on a server or inside another file stays with the files beside it.
+  void comesFrom(IAssetTag* record) { record_ = record; }
   /// The asset's records are to name the copy.
   void takeRecordsAlong() { takesRecords_ = true; }
   /// Makes an empty counterpart of `source`, as `createContainedAsset` does.
@@ -145,13 +148,17 @@ class AssetCopy {
  private:
   FoldersOfRun& folders() { return carried_ ? carried_->folders() : ownFolders_; }
   AssetPtr makeCounterpart(const std::function<AssetPtr()>& make);
+  /// As `recordedPath` for what is no local file. Empty for one that nothing follows.
+  std::string pathOfSource() const;
   AssetPtr createBesideRelative();
 
   CarriedFiles* const carried_;
   CatalogPlace known_;
   CAppEnv* env_ = nullptr;
   CInterfacePtr<ICatalog> catalog_;
+  CInterfacePtr<IAssetTag> record_;
   AssetPtr source_;
+  std::string sourcePath_;
   AssetPtr asset_;
   AssetPtr folder_;
   std::vector<CopiedFile> files_;

@@ -199,6 +199,28 @@ std::optional<ReferencedFile> referencedFile(CAppEnv* env, IAssetTag* record) {
   return isFile ? outermostFile(asset) : std::nullopt;
 }
 
+std::string recordedPath(CAppEnv* env, IAssetTag* record, const CXString& assetName) {
+  const ErrorSilencer quiet;
+  CInterfacePtr<IAsset> asset;
+  int32_t levels = 0;
+  const auto file =
+      SUCCEEDED(record->createAsset(env->assetStoreMgr, asset.out())) && SUCCEEDED(asset->GetLevelCount(&levels))
+          ? outermostFile(asset)
+          : std::nullopt;
+  if (!file) return {};
+  std::string path = file->medium + ':' + file->path;
+  for (int32_t level = 1; level < levels; ++level) {
+    CInterfacePtr<IAssetRef> reference;
+    CXString kind;
+    CXString member;
+    if (FAILED(asset->GetRef(level, 0, reference.out())) || FAILED(reference->GetDisplayName(&kind, &member))) {
+      return {};
+    }
+    path += '/' + member.toUtf8();
+  }
+  return path.ends_with('/' + assetName.toUtf8()) ? path : std::string();
+}
+
 std::optional<ReferencedFile> outermostFile(CAppEnv* env, IAssetTag* record) {
   const ErrorSilencer quiet;
   CInterfacePtr<IAsset> asset;

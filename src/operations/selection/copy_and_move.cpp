@@ -35,6 +35,7 @@ class Placement {
     if (record.id != record_) copy_.discard();
     record_ = record.id;
     copy_.keepNamesOf({record.env, record.catalog, record.categories, record.superCollection});
+    copy_.comesFrom(record.tag);
     if (!copy_.asset() && !copy_.create(record.env, destination, record.ownAsset, record.catalog, chooserOption != 0)) {
       return false;
     }
@@ -288,6 +289,7 @@ CInterfacePtr<IAssetTagCollection> recordsOfCategory(CAppEnv* env, ICatalog* cat
 bool copyWithRelatedFiles(const SelectedRecord& record, IAssetAccess* folder, CarriedFiles* carried) {
   AssetCopy copy(carried);
   copy.keepNamesOf({record.env, record.catalog, record.categories});
+  copy.comesFrom(record.tag);
   if (!copy.create(record.env, folder, record.asset) || !copy.copyData() ||
       !std::ranges::all_of(relatedFilesOf(record.env, record.asset),
                            [&](IAssetAccess* file) { return copy.addCompanion(file); })) {

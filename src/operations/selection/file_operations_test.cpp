@@ -481,6 +481,15 @@ TEST_F(XmpFiles, FromAnArchiveJoinNoStranger) {
   EXPECT_EQ(target.read("a.jpg"), files.read("one/a.jpg"));
 }
 
+/// So do those that only a server reaches.
+TEST_F(XmpFiles, AndAllOthersOfOneNameStayTogetherFromFoldersOfAnArchive) {
+  for (const char* path : {"one/a.ai", "two/a.ai", "two/a.eps", "two/a.ai.json"}) files.write(path, path);
+  runTool({"sh", "-c", "cd \"$0\" && zip -q a.zip one/a.ai two/a.ai two/a.eps two/a.ai.json", files.path()});
+  copyMembersOf(files / "a.zip");
+  EXPECT_EQ(namesIn(target), (Names{"a.ai", "a1.ai", "a1.ai.json", "a1.eps"}));
+  EXPECT_EQ(target.read("a.ai"), "one/a.ai");
+}
+
 TEST_F(XmpFiles, AreDeletedWithTheLastPicture) {
   const auto deletePicture = [&](const char* name) {
     add(first, name);
