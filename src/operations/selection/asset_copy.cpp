@@ -169,6 +169,14 @@ std::optional<uint64_t> sizeBeside(IAssetAccess* asset, const std::string& name)
   return data ? streams::size(data) : std::nullopt;
 }
 
+/// Whether such a file is another one than `there`.
+bool hasOtherBeside(IAssetAccess* asset, const std::string& name, const platform::FileStatus& there) {
+  const auto path = localFilePath(asset);
+  if (!path) return sizeBeside(asset, name).value_or(there.size) != there.size;
+  const auto own = platform::fileStatus(platform::joinPath(platform::parentPath(nativePath(*path)), name));
+  return own && !haveSameSizeAndAlmostTime(*own, there);
+}
+
 /// An XMP file that goes alone is meant for the picture there, unless its own one has the same name and stays.
 bool isForAnother(IAssetAccess* xmpFile, IAssetAccess* copy, FoldersOfRun& folders) {
   const auto copyPath = isXmpFile(xmpFile) ? localFilePath(copy) : std::nullopt;
@@ -177,16 +185,11 @@ bool isForAnother(IAssetAccess* xmpFile, IAssetAccess* copy, FoldersOfRun& folde
   const std::string from = nativePath(xmpPath ? *xmpPath : osFileSpec(nameOf(xmpFile)));
   const std::string to = nativePath(*copyPath);
   const bool isRenamed = platform::fileName(from) != platform::fileName(to);
-  const auto hasOtherBeside = [&](const std::string& name, const platform::FileStatus& there) {
-    if (!xmpPath) return sizeBeside(xmpFile, name).value_or(there.size) != there.size;
-    const auto own = platform::fileStatus(platform::joinPath(platform::parentPath(from), name));
-    return own && !haveSameSizeAndAlmostTime(*own, there);
-  };
   const auto assets = folders.targets.assetsOf(to);
   return assets && std::ranges::any_of(*assets, [&](const std::string& name) {
            const std::string other = platform::joinPath(platform::parentPath(to), name);
            const auto there = platform::fileStatus(other);
-           return there && !platform::isFolder(other) && (isRenamed || hasOtherBeside(name, *there));
+           return there && !platform::isFolder(other) && (isRenamed || hasOtherBeside(xmpFile, name, *there));
          });
 }
 
@@ -243,18 +246,20 @@ bool joinsStranger(IAssetAccess* source, const std::string& from, IAssetAccess* 
   if (isKnown && family->second.path == withoutEnding(to)) return false;
   const bool isKept = folders.sourcesOfFamilies.contains(withoutEnding(to));
   if (isKnown || (beside.empty() && !isKept)) return isKept || !beside.empty();
-  if (!localFilePath(source)) return areOfOtherMoment(photoMomentOf(source), platform::parentPath(to), beside);
 
-  std::string moment = photoMomentAt(from);
-  for (const std::string& name : folders.sources.assetsOf(from).value_or(std::vector<std::string>())) {
+  const bool isLocal = localFilePath(source).has_value();
+  std::string moment = isLocal ? photoMomentAt(from) : photoMomentOf(source);
+  const auto ownBeside = isLocal ? folders.sources.assetsOf(from) : std::nullopt;
+  for (const std::string& name : ownBeside.value_or(std::vector<std::string>())) {
     if (moment.empty()) moment = photoMomentAt(platform::joinPath(platform::parentPath(from), name));
   }
   // The movie of a photo has its name too, and another one may lie there under that.
   const auto isOtherMovie = [&](const std::string& name) {
     const std::string other = platform::joinPath(platform::parentPath(to), name);
-    const auto own = platform::fileStatus(withoutEnding(from) + other.substr(withoutEnding(other).size()));
-    const auto there = own ? platform::fileStatus(other) : std::nullopt;
-    return there && !haveSameSizeAndAlmostTime(*own, *there) && media::isMovieMoment(media::photoMomentOf(other), {});
+    const std::string ending = other.substr(withoutEnding(other).size());
+    const auto there = platform::fileStatus(other);
+    return there && hasOtherBeside(source, std::string(platform::fileName(withoutEnding(from))) + ending, *there) &&
+           media::isMovieMoment(media::photoMomentOf(other), {});
   };
   return isKeptForAnother(from, to, moment, folders) || areOfOtherMoment(moment, platform::parentPath(to), beside) ||
          (!moment.empty() && std::ranges::any_of(beside, isOtherMovie));

@@ -481,6 +481,20 @@ TEST_F(XmpFiles, FromAnArchiveJoinNoStranger) {
   EXPECT_EQ(target.read("a.jpg"), files.read("one/a.jpg"));
 }
 
+TEST_F(XmpFiles, AndPhotosFromAnArchiveStayWithTheirMoviesBesideOthers) {
+  const auto film = [](const std::string& path, const char* length) {
+    runTool({"ffmpeg", "-loglevel", "error", "-f", "lavfi", "-i", std::string("testsrc=s=64x64:d=") + length,
+             "-metadata", "creation_time=2024-05-01T10:00:11Z", path});
+  };
+  film(target / "a.mov", "1");
+  film(files / "a.mov", "0.1");
+  runTool({"convert", "-size", "8x8", "xc:teal", files / "a.jpg"});
+  runTool({"exiftool", "-q", "-overwrite_original", "-DateTimeOriginal=2024:05:02 10:00:11", files / "a.jpg"});
+  runTool({"zip", "-q", "-j", files / "a.zip", files / "a.jpg", files / "a.mov"});
+  copyMembersOf(files / "a.zip");
+  EXPECT_EQ(namesIn(target), (Names{"a.mov", "a1.jpg", "a1.mov"}));
+}
+
 /// So do those that only a server reaches.
 TEST_F(XmpFiles, AndAllOthersOfOneNameStayTogetherFromFoldersOfAnArchive) {
   for (const char* path : {"one/a.ai", "two/a.ai", "two/a.eps", "two/a.ai.json"}) files.write(path, path);
