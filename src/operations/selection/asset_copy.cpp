@@ -243,26 +243,30 @@ bool joinsStranger(IAssetAccess* source, const std::string& from, IAssetAccess* 
   std::erase(beside, platform::fileName(to));
   const auto family = folders.families.find(withoutEnding(from));
   const bool isKnown = family != folders.families.end();
-  if (isKnown && family->second.path == withoutEnding(to)) return false;
+  const bool isLocal = localFilePath(source).has_value();
+  if (isKnown && family->second.path == withoutEnding(to)) {
+    // What tells no moment, and came first from a server, may have joined a stranger.
+    return !isLocal && !beside.empty() && areOfOtherMoment(photoMomentOf(source), platform::parentPath(to), beside);
+  }
   const bool isKept = folders.sourcesOfFamilies.contains(withoutEnding(to));
   if (isKnown || (beside.empty() && !isKept)) return isKept || !beside.empty();
 
-  const bool isLocal = localFilePath(source).has_value();
   std::string moment = isLocal ? photoMomentAt(from) : photoMomentOf(source);
   const auto ownBeside = isLocal ? folders.sources.assetsOf(from) : std::nullopt;
   for (const std::string& name : ownBeside.value_or(std::vector<std::string>())) {
     if (moment.empty()) moment = photoMomentAt(platform::joinPath(platform::parentPath(from), name));
   }
-  // The movie of a photo has its name too, and another one may lie there under that.
-  const auto isOtherMovie = [&](const std::string& name) {
+  // The movie of a photo has its name too, and another one may lie there under that. The same holds for the photo of
+  // what tells no moment. On a server, one only asks for files by name.
+  const auto isOtherThanOwn = [&](const std::string& name) {
     const std::string other = platform::joinPath(platform::parentPath(to), name);
     const std::string ending = other.substr(withoutEnding(other).size());
     const auto there = platform::fileStatus(other);
     return there && hasOtherBeside(source, std::string(platform::fileName(withoutEnding(from))) + ending, *there) &&
-           media::isMovieMoment(media::photoMomentOf(other), {});
+           (moment.empty() || media::isMovieMoment(media::photoMomentOf(other), {}));
   };
   return isKeptForAnother(from, to, moment, folders) || areOfOtherMoment(moment, platform::parentPath(to), beside) ||
-         (!moment.empty() && std::ranges::any_of(beside, isOtherMovie));
+         ((!moment.empty() || !isLocal) && std::ranges::any_of(beside, isOtherThanOwn));
 }
 
 bool meetsForeignFile(CAppEnv* env, IAssetAccess* source, IAssetAccess* copy, FoldersOfRun& folders) {

@@ -497,10 +497,11 @@ TEST_F(XmpFiles, AndPhotosFromAnArchiveStayWithTheirMoviesBesideOthers) {
 
 /// So do those that only a server reaches.
 TEST_F(XmpFiles, AndAllOthersOfOneNameStayTogetherFromFoldersOfAnArchive) {
-  for (const char* path : {"one/a.ai", "two/a.ai", "two/a.eps", "two/a.ai.json"}) files.write(path, path);
-  runTool({"sh", "-c", "cd \"$0\" && zip -q a.zip one/a.ai two/a.ai two/a.eps two/a.ai.json", files.path()});
+  for (const char* path : {"one/a.ai", "three/a.aae", "three/a.ai", "three/a.eps", "three/a.ai.json"})
+    files.write(path, path);
+  runTool({"sh", "-c", "cd \"$0\" && zip -q a.zip one/a.ai three/*", files.path()});
   copyMembersOf(files / "a.zip");
-  EXPECT_EQ(namesIn(target), (Names{"a.ai", "a1.ai", "a1.ai.json", "a1.eps"}));
+  EXPECT_EQ(namesIn(target), (Names{"a.ai", "a1.aae", "a1.ai", "a1.ai.json", "a1.eps"}));
   EXPECT_EQ(target.read("a.ai"), "one/a.ai");
 }
 
