@@ -30,6 +30,14 @@ class WaitingWindow : public ServedCollection {
     EXPECT_EQ(setting.waitForEnd(), 0);
   }
 
+  /// Serves "Team". "Own.kcf" has the same records, and needs no server.
+  void startBesideOwnCatalog() {
+    folder_.write("plans/team.txt", "everybody's");
+    makeCatalog("Team", "plans");
+    run({"add", folder_ / "Own.kcf", folder_ / "plans"});
+    ASSERT_NO_FATAL_FAILURE(start());
+  }
+
   CCollectionWindow* openServed(CApplication& application, CRefPtr<CServer>* server) const {
     auto* const window = new CCollectionWindow(&application);
     records_testing::require(window->OpenCollection(connect(address_, server), nullptr));
@@ -117,10 +125,7 @@ struct Desktop {
 };
 
 TEST_F(WaitingWindow, KeepsNoErrorsOfOthersFromTheUser) {
-  folder_.write("plans/team.txt", "everybody's");
-  makeCatalog("Team", "plans");
-  run({"add", folder_ / "Own.kcf", folder_ / "plans"});
-  ASSERT_NO_FATAL_FAILURE(start());
+  ASSERT_NO_FATAL_FAILURE(startBesideOwnCatalog());
   Desktop desktop;
   CApplication& application = desktop.application;
   CCollectionWindow* const own = application.OpenLocalCatalog(folder_ / "Own.kcf");
@@ -284,10 +289,7 @@ TEST_F(WaitingWindow, AsksOnceForANewPasswordAlsoForOthersWithConnectionsOfTheir
 
 /// The question whether to log on again has another one behind it, which asks for the new password.
 TEST_F(WaitingWindow, KeepsNothingThatWasTypedInOthersFromBeingSavedWhenTheSessionEnds) {
-  folder_.write("plans/team.txt", "everybody's");
-  makeCatalog("Team", "plans");
-  run({"add", folder_ / "Own.kcf", folder_ / "plans"});
-  ASSERT_NO_FATAL_FAILURE(start());
+  ASSERT_NO_FATAL_FAILURE(startBesideOwnCatalog());
   Desktop desktop;
   CApplication& application = desktop.application;
   CRefPtr<CServer> server;
@@ -317,10 +319,7 @@ TEST_F(WaitingWindow, KeepsNothingThatWasTypedInOthersFromBeingSavedWhenTheSessi
 }
 
 TEST_F(WaitingWindow, KeepsNothingThatWasTypedInOthersFromBeingSavedWhenTheDisplayGoes) {
-  folder_.write("plans/team.txt", "everybody's");
-  makeCatalog("Team", "plans");
-  run({"add", folder_ / "Own.kcf", folder_ / "plans"});
-  ASSERT_NO_FATAL_FAILURE(start());
+  ASSERT_NO_FATAL_FAILURE(startBesideOwnCatalog());
   Desktop desktop;
   CRefPtr<CServer> server;
   CCollectionWindow* const served = openServed(desktop.application, &server);
