@@ -39,7 +39,8 @@ bool closeInTurn(const QWidget* window, std::function<bool()> isBusy);
 bool hasKeptInput();
 /// The same, also while it waits for the user to come back to this program.
 bool isInputKept();
-/// Once the program has been told to end, nobody comes back to what he has typed, and it must not wait for that.
+/// Once the program has been told to end, nobody comes back to what he has typed, nor answers a question, and it must
+/// not wait for that.
 void setUnattended(bool unattended);
 bool isUnattended();
 

@@ -6,6 +6,7 @@
 #include <cstdio>
 
 #include "platform/gui/application.h"
+#include "platform/gui/kept_input.h"
 #include "platform/gui/qt_conversions.h"
 #include "platform/gui/typing_guard.h"
 #include "platform/gui/widget.h"
@@ -59,7 +60,7 @@ BoxAnswer showMessageBox(const MessageBox& box) {
   const ButtonSet set = buttonSetOf(box.buttons);
   const QString text = toQt(box.text).replace("\r\n", "\n").replace('\r', '\n');
   if (hasDisplay()) ensureApplication();  // Only now is it known whether the display can be reached.
-  if (!isInteractive()) {
+  if (!isInteractive() || isUnattended()) {
     std::fprintf(stderr, "%s: %s\n", qUtf8Printable(toQt(box.title)), qUtf8Printable(text));
     return set.declining;
   }

@@ -10,6 +10,7 @@
 #include "framework/controls/radio_button_group.h"
 #include "framework/windows/mdi_main_window.h"
 #include "platform/gui/application.h"
+#include "platform/gui/kept_input.h"
 #include "platform/gui/typing_guard.h"
 #include "ui/dialogs/control_maker.h"
 #include "ui/dialogs/dialog_loader.h"
@@ -138,6 +139,8 @@ void CUI_Dialog::EndDialog(int32_t result) {
 
 void CUI_Dialog::DoDialog(ZT_Message& message) {
   ZT_Dialog::DoDialog(message);
+  // What comes after a question that nobody answers may still have to be saved.
+  if (gui::isUnattended() && GetWindow()) GetWindow()->GetPlatformWindow()->send({.code = gui::MessageCode::kClose});
   if (!GetWindow() || GetWindow()->IsClosing()) message = {nullptr, kMessageType_Control, kDialogCancel};
 }
 

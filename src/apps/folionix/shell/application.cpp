@@ -283,6 +283,8 @@ void CApplication::FollowEndRequest() {
   // Jobs that have been cancelled keep the program from ending until their windows have gone.
   if (!IsQuitting() && !isOver) endingTime_ = end;
   gui::setUnattended(endingTime_.has_value());
+  // It may have run out meanwhile.
+  endRequest_.startOnce(kEndingPeriod);
 }
 
 void CApplication::DispatchEvent_Win(ZT_Event& event) {

@@ -1,4 +1,6 @@
 // What is left of people's typing when the computer is shut down.
+#include <algorithm>
+
 #include "apps/folionix/info/info_sub_view.h"
 #include "apps/folionix/info/info_view.h"
 #include "apps/folionix/shell/application.h"
@@ -18,7 +20,8 @@
 namespace {
 
 const ProcessStep kEndSession("endSession", [](const StepArguments& arguments) {
-  const bool isBack = !arguments.empty();
+  const bool isBack = std::ranges::count(arguments, "answers again") > 0;
+  const bool isLocked = std::ranges::count(arguments, "locked") > 0;
   setenv("QT_QPA_PLATFORM", "offscreen", 0);
   const records_testing::StartedModel model;
   const TestCatalog failing;
@@ -35,6 +38,7 @@ const ProcessStep kEndSession("endSession", [](const StepArguments& arguments) {
   };
   const auto openAndType = [&](const TestCatalog& catalog) -> CCollectionWindow& {
     catalog.addRecord("photo");
+    if (isLocked && &catalog == &failing) catalog->setWriteAccessPassword("sesame");
     catalog->closeCatalog();
     CCollectionWindow* const window = application.OpenLocalCatalog(catalog.path());
     window->DoMenuCommand(kCmd_SelectAll);
@@ -53,7 +57,7 @@ const ProcessStep kEndSession("endSession", [](const StepArguments& arguments) {
   CRefPtr<CCatalog> catalog = openAndType(failing).GetCatalogAt(0);
   openAndType(sound);
   std::optional<FailingDisk> disk;
-  for (int attempt = 0; attempt < 100 && !duIsBrokenOff(shell::databaseOf(catalog)); ++attempt) {
+  for (int attempt = 0; !isLocked && attempt < 100 && !duIsBrokenOff(shell::databaseOf(catalog)); ++attempt) {
     const ErrorSilencer mayFail;
     CInterfacePtr<IAssetTag> tag;
     disk.emplace(failing.path(), FailingDisk::Fails::kReading, 2);
@@ -61,9 +65,9 @@ const ProcessStep kEndSession("endSession", [](const StepArguments& arguments) {
     tag.as<IAssetInformation>()->setString(record_field_uid::kRecordName, u"lost");
     tag->saveRecord();
   }
-  ASSERT_TRUE(duIsBrokenOff(shell::databaseOf(catalog)));
+  ASSERT_TRUE(isLocked || duIsBrokenOff(shell::databaseOf(catalog)));
   catalog = nullptr;
-  isBack ? disk.reset() : void(disk.emplace(failing.path()));
+  isBack || isLocked ? disk.reset() : void(disk.emplace(failing.path()));
   gui::IdleTimer idle([&application] { application.OnIdle(); });
   idle.start(std::chrono::milliseconds(100));
   application.EndSession(std::chrono::seconds(isBack ? 60 : 1));
@@ -83,6 +87,10 @@ const ProcessStep kEndSession("endSession", [](const StepArguments& arguments) {
 });
 
 TEST(EndingSession, SavesWhatWasTypedAlsoBesideACatalogWhoseDiskFails) { EXPECT_TRUE(kEndSession.run()); }
+
+TEST(EndingSession, SavesWhatWasTypedAlsoBesideACatalogThatWantsItsPassword) {
+  EXPECT_TRUE(kEndSession.run({"locked"}));
+}
 
 TEST(EndingSession, SavesWhatWasTypedOnceTheDiskAnswersAgain) { EXPECT_TRUE(kEndSession.run({"answers again"})); }
 
