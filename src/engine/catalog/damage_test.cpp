@@ -236,6 +236,40 @@ TEST(LostHeader, CostsNoLargeRecordWhoseOrderOfPagesTheSecondCopyHas) {
   ASSERT_OK(damaged->closeCatalog());
 }
 
+// As in a copy that was made while the original was being changed, or after a write that the disk has lost. Together
+// the two moments may name every page once.
+TEST(LostHeader, WithPageNumbersOfAnEarlierMomentCostsNoRecords) {
+  constexpr size_t kPageNumbersAt = 4 * kSector;
+  for (const bool hasCopy : {true, false}) {
+    SCOPED_TRACE(hasCopy);
+    TestCatalog catalog;
+    for (int32_t number = 0; number < 300; ++number) catalog.addRecord(CXString::formatted(u"picture %d", number));
+    const auto close = [&] {
+      ASSERT_OK(catalog->closeCatalog());
+      if (!hasCopy) removeSafetyCopy(catalog.path());
+    };
+    close();
+    const std::string earlier = readTestFile(catalog.path());
+    catalog.reopen();
+    const std::vector<uint8_t> picture(storage::kPageSize, 0xAB);
+    const auto values = newRecord();
+    ASSERT_OK(values->putBytes(record_field_id::kThumbnail, picture.data(), static_cast<int32_t>(picture.size())));
+    ASSERT_OK(catalog.table()->addRecord(values, nullptr));
+    const Dump original = dumpOf(catalog.get());
+    close();
+
+    std::string file = readTestFile(catalog.path());
+    ASSERT_EQ(file.size(), earlier.size());
+    ASSERT_NE(file.compare(kPageNumbersAt, kSector, earlier, kPageNumbersAt, kSector), 0);
+    writeTestFile(catalog.path(), file.replace(kPageNumbersAt, kSector, earlier, kPageNumbersAt, kSector));
+    const auto damaged = openTestCatalog(catalog.path());
+    ASSERT_TRUE(isDamaged(damaged));
+    ASSERT_OK(damaged->repairCatalog(nullptr));
+    EXPECT_EQ(dumpOf(damaged), original);
+    ASSERT_OK(damaged->closeCatalog());
+  }
+}
+
 // Nothing but the pages themselves tells then whose they are.
 TEST(LostHeader, AndADamagedPageCostOnlyTheRecordsOfThatPage) {
   constexpr int32_t kRecords = 3000;

@@ -2,6 +2,7 @@
 
 #include "engine/storage/container/container_kind.h"
 #include "engine/storage/container/safety_copy.h"
+#include "engine/storage/container/super_page.h"
 #include "engine/storage/io/storage_error.h"
 
 namespace storage {
@@ -78,10 +79,20 @@ Rescued readCheckedMaps(const Area& area, Format format) {
   return header && CPageMaps::isIntact(area, format, header->maps.totalEntries()) ? std::move(header) : std::nullopt;
 }
 
-/// No single error leaves the maps complete in a file of that size.
+/// No single wrong byte leaves the maps complete in a file of that size.
 Rescued readCompleteMaps(const Area& area, Format format, uint64_t pages) {
   Rescued header = readMaps(area, format);
   return header && header->headerPages + header->maps.totalEntries() == pages ? std::move(header) : std::nullopt;
+}
+
+/// An area with blocks from different moments can list every page once, and yet give the files each other's pages. The
+/// definitions begin with a record, and each of these with its own offset.
+bool leadsToDefinitions(const JournaledFile& file, const RescuedHeader& header) {
+  constexpr uint32_t kFirstRecordAt = 20;
+  if (header.maps.length(CSuperPage::kDefinitionsFile) <= 0) return true;
+  std::array<uint8_t, sizeof(uint32_t)> offset;
+  file.read(uint64_t{header.maps.map(CSuperPage::kDefinitionsFile).front()} * kPageSize + kFirstRecordAt, offset);
+  return load<uint32_t>(offset.data(), header.format.order) == kFirstRecordAt;
 }
 
 /// The copy may be older than the area, so it only stands in for a block that it makes right.
@@ -191,8 +202,12 @@ std::optional<RescuedHeader> rescueHeader(const JournaledFile& file, const PageS
   const uint64_t pages = file.size() / kPageSize;
   if (pages < 2) return std::nullopt;
   const Area area = readArea(file);
+  Rescued doubtful;
   for (const Format format : kFormats) {
-    if (Rescued header = readCompleteMaps(area, format, pages)) return header;
+    if (Rescued header = readCompleteMaps(area, format, pages)) {
+      if (leadsToDefinitions(file, *header)) return header;
+      doubtful = std::move(header);
+    }
     if (format.wideEntries) {
       if (Rescued header = readCheckedMaps(area, format)) return header;
     }
@@ -214,10 +229,10 @@ std::optional<RescuedHeader> rescueHeader(const JournaledFile& file, const PageS
   }
   if (survey) {
     const Format stated = older ? older->format : statedFormat(area);
-    const CPageMaps known = older ? older->maps : loadMaps(area, stated).value_or(CPageMaps());
+    const CPageMaps known = older ? older->maps : doubtful ? CPageMaps() : loadMaps(area, stated).value_or(CPageMaps());
     if (Rescued header = survey(file, stated.wideEntries, known)) return header;
   }
-  return older;
+  return older ? std::move(older) : std::move(doubtful);
 }
 
 }  // namespace storage
