@@ -206,6 +206,10 @@ bool CCatalog::getCentralAssetLocation(CAssetReference** location) {
 }
 
 bool CCatalog::setCentralAssetLocation(CAssetReference* location) {
-  return store(properties(Access::kModifyCentralLocation), &ICatalogProperties::setCentralAssetLocation,
-               location ? location->peekIAsset() : nullptr);
+  if (!store(properties(Access::kModifyCentralLocation), &ICatalogProperties::setCentralAssetLocation,
+             location ? location->peekIAsset() : nullptr)) {
+    return false;
+  }
+  if (location) CentralAssetLocation::prepareCatalog(session_.get(), catalog_);
+  return true;
 }

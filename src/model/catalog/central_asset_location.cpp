@@ -95,6 +95,12 @@ bool getNames(ICatalog* catalog, CXString* catalogName, CXString* serverName) {
 
 }  // namespace
 
+void CentralAssetLocation::prepareCatalog(CPictaraSession* session, ICatalog* catalog) {
+  const ErrorSilencer theNextRunTriesAgain;
+  CAppEnv* env = nullptr;
+  if (session && session->getDefaultAppEnvByICatalog(catalog, &env)) cataloging::createSourceFields(env, catalog);
+}
+
 CentralAssetLocation::CentralAssetLocation(IPack* properties) {
   const ErrorSilencer silence;
   packs::readIfPresent(properties, settings_key::kAssetLocationMode, &usage_);
@@ -138,6 +144,7 @@ bool CentralAssetLocation::transferAllAssetsToCentralLocation(CAppEnv* env, ICat
 bool CentralAssetLocation::updateCentralAssetLocationMode(CPictaraSession* session, ICatalog* catalog,
                                                           Change change) const {
   if (reference_.empty()) return true;
+  if (change == Change::kRegister) prepareCatalog(session, catalog);
   CAppEnv* env = nullptr;
   CXString catalogName;
   CXString serverName;

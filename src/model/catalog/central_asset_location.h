@@ -28,6 +28,10 @@ class CentralAssetLocation {
   /// fails, such as a missing file, keeps no other from its place.
   static bool transferAllAssetsToCentralLocation(CAppEnv* env, ICatalog* catalog, const Target& target);
 
+  /// Adds the fields by which the originals of copies are known, as those who catalog there later may not be allowed
+  /// to.
+  static void prepareCatalog(CPictaraSession* session, ICatalog* catalog);
+
   explicit CentralAssetLocation(IPack* properties);
   bool operator==(const CentralAssetLocation&) const = default;
 

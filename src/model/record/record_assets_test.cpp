@@ -12,6 +12,7 @@
 #include "model/collection/multi_catalog_collection.h"
 #include "model/record/field_list.h"
 #include "model/record/records_test_support.h"
+#include "operations/selection/record_values.h"
 
 using namespace records_testing;
 using std::filesystem::exists;
@@ -187,6 +188,16 @@ TEST_F(RecordAssets, ATransferPointsTheRecordAtItsCopyAndKeepsTheOriginal) {
   ASSERT_TRUE(catalog.collection->catalogAsset(assetAt("note.txt"), {}, {}, 0, nullptr, nullptr));
   ASSERT_TRUE(catalog.records->countRecord(&count));
   EXPECT_EQ(count, 1) << "the original is taken for a new asset";
+}
+
+/// Users who may not add fields would copy each photo once more with every run.
+TEST_F(RecordAssets, ACatalogWithACentralFolderCanKnowTheOriginals) {
+  CRefPtr<CCatalog> owner;
+  const auto target = makeObject<CAssetReference>();
+  ASSERT_TRUE(catalog.collection->getCatalog(owner.out()) &&
+              target->initialize(nullptr, session, assetAt("target").get(), {}) &&
+              owner->setCentralAssetLocation(target));
+  EXPECT_TRUE(selection::hasField(catalog.catalog, record_field_uid::kSourceAssetRef));
 }
 
 TEST_F(RecordAssets, AMissingFileKeepsNoOtherFromTheCentralFolder) {
