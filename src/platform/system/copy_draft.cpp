@@ -31,10 +31,15 @@ bool unlinkLocked(const std::string& path) {
   return ::unlinkat(at.folder(), at.name(), 0) == 0;
 }
 
+enum class Leftover { kRemoved, kRemains, kIsInUse };
+
 /// Only with a lock is it certain that the draft's owner has gone.
-bool removeLeftover(const std::string& path) {
+Leftover removeLeftover(const std::string& path) {
   File old = File::open(path, FileAccess::kRead);
-  return old && old.tryLock(FileLock::kExclusive) && isAt(path, old) && unlinkLocked(path);
+  if (!old) return errno == ENOENT ? Leftover::kIsInUse : Leftover::kRemains;
+  if (!old.tryLock(FileLock::kExclusive)) return errno == EWOULDBLOCK ? Leftover::kIsInUse : Leftover::kRemains;
+  if (!isAt(path, old)) return Leftover::kIsInUse;
+  return unlinkLocked(path) ? Leftover::kRemoved : Leftover::kRemains;
 }
 
 bool isEmptyFile(const std::string& path) {
@@ -61,13 +66,16 @@ CopyDraft::CopyDraft(const std::string& target) {
     return static_cast<bool>(file_);
   };
   if (!create()) {
-    hadLeftover_ = errno == EEXIST && removeLeftover(path);
-    if (!hadLeftover_ || !create()) return;
+    const Leftover leftover = errno == EEXIST ? removeLeftover(path) : Leftover::kRemains;
+    hadLeftover_ = leftover == Leftover::kRemoved;
+    isInUse_ = leftover == Leftover::kIsInUse || (hadLeftover_ && !create() && errno == EEXIST);
+    if (!file_) return;
   }
   if (lockOrIgnore(file_) && isAt(path, file_)) {
     path_ = path;
   } else {
     file_ = {};  // Somebody has taken it for a leftover.
+    isInUse_ = true;
   }
 }
 
@@ -76,6 +84,7 @@ CopyDraft& CopyDraft::operator=(CopyDraft&& other) noexcept {
   path_ = std::exchange(other.path_, {});
   file_ = std::move(other.file_);
   hadLeftover_ = other.hadLeftover_;
+  isInUse_ = other.isInUse_;
   return *this;
 }
 
@@ -93,6 +102,10 @@ std::optional<CopyDraft> CopyDraft::reserve(const std::string& target) {
     return std::nullopt;
   }
   CopyDraft draft(target);
+  if (draft.isInUse_) {
+    errno = taken ? EEXIST : EBUSY;
+    return std::nullopt;
+  }
   if (taken && draft && draft.hadLeftover_ && isEmptyFile(target)) removeFile(target);
   if (!File::open(target, FileAccess::kWrite, FileCreation::kCreateNew)) return std::nullopt;
   return draft;

@@ -18,12 +18,16 @@ class CopyDraft {
   /// take such a file.
   explicit CopyDraft(const std::string& target);
   CopyDraft(CopyDraft&& other) noexcept
-      : path_(std::exchange(other.path_, {})), file_(std::move(other.file_)), hadLeftover_(other.hadLeftover_) {}
+      : path_(std::exchange(other.path_, {})),
+        file_(std::move(other.file_)),
+        hadLeftover_(other.hadLeftover_),
+        isInUse_(other.isInUse_) {}
   CopyDraft& operator=(CopyDraft&& other) noexcept;
   ~CopyDraft();
 
   /// Makes an empty file, so that nobody else takes the name before the copy is there. Fails with EEXIST when the name
-  /// is taken by more than the leftover of an earlier copy. The draft may be empty all the same.
+  /// is taken by more than the leftover of an earlier copy, and with EBUSY when somebody else is about to take it. The
+  /// draft may be empty all the same.
   static std::optional<CopyDraft> reserve(const std::string& target);
 
   explicit operator bool() const { return !path_.empty(); }
@@ -39,6 +43,7 @@ class CopyDraft {
   std::string path_;
   File file_;
   bool hadLeftover_ = false;
+  bool isInUse_ = false;  ///< By another copy to the same name.
 };
 
 }  // namespace platform

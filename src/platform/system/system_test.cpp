@@ -228,6 +228,11 @@ TEST(CopyDraft, ACopyTakesThePlaceOfOneThatWasKilled) {
   }
   // An empty file that is nobody's leftover.
   EXPECT_FALSE(CopyDraft::reserve(folder.write("empty", "")));
+
+  // Both would else write into one file.
+  const CopyDraft other(folder / "new.jpg");
+  EXPECT_FALSE(CopyDraft::reserve(folder / "new.jpg"));
+  EXPECT_EQ(errno, EBUSY);
 }
 
 TEST(File, TellsWhetherItIsBeingWritten) {

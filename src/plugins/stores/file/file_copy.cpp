@@ -98,6 +98,7 @@ std::optional<std::string> CWinFileAssetAccess::createFreeFile(const std::string
       if (draft) *draft = std::move(*reserved);
       return path;
     }
+    if (errno == EBUSY) continue;
     if (errno != EEXIST) return std::nullopt;
     // Where a file system cuts names that it cannot hold, they would all be taken.
     if (!platform::fileStatus(path, platform::Links::kKeep)) {
