@@ -754,14 +754,47 @@ bool FileMatching::lead(const std::string& folder) {
   return !concerned.empty();
 }
 
+/// The categories of the folders around it may soon follow with its own one, so they are noted, too.
+FileMatching::FormerFolder& FileMatching::formerFolder(const std::string& path) {
+  const ErrorSilencer mayHaveNone;
+  const auto [former, isNew] = formerFolders_.try_emplace(path);
+  if (isNew && cataloger_.categories_ &&
+      SUCCEEDED(cataloger_.categories_->findWindowsDirectoryCategory(path, &former->second.category))) {
+    formerFolder(platform::parentPath(path));
+  }
+  return former->second;
+}
+
+/// Of folders that have moved together. What was sorted into an inner one would get another category there.
+void FileMatching::followInnerFolders(const SelectedRecord& record, int32_t category, const std::string& from,
+                                      const std::string& to) {
+  ICategories& categories = *record.categories;
+  int32_t count = 0;
+  categories.countKids(category, &count);
+  for (int32_t index = 0, kid = 0; index < count; ++index) {
+    CXString folder;
+    if (FAILED(categories.getIndKid(category, index, &kid)) || FAILED(categories.getWindowsFolder(kid, &folder))) {
+      continue;
+    }
+    const std::string inner = folder.toUtf8();
+    const std::string present = platform::joinPath(to, platform::fileName(inner));
+    if (platform::parentPath(inner) != from || !platform::isFolder(present)) continue;
+    formerFolder(inner);
+    followFolder(record, inner, present);
+    followInnerFolders(record, kid, inner, present);
+  }
+}
+
 /// Somebody may have sorted the record's file out of it before.
 void FileMatching::followRenamedFolder(const SelectedRecord& record, int32_t category, const std::string& folder) {
+  const ErrorSilencer quiet;
   const std::string identity = platform::isMissing(folder) ? identityOfFolder(record, category) : std::string();
   if (identity.empty()) return;
   const uint64_t number = std::strtoull(identity.c_str(), nullptr, 10);
   for (const auto& [sister, status] : foldersIn(platform::parentPath(folder))) {
     if (status.inode == number && platform::lastingIdentityOnDisk(sister) == identity) {
-      return followFolder(record, folder, sister);
+      followFolder(record, folder, sister);
+      return followInnerFolders(record, category, folder, sister);
     }
   }
 }
@@ -778,13 +811,10 @@ void FileMatching::leadTo(int32_t id, const std::string& from, const std::string
                                .catalog = cataloger_.catalog_,
                                .categories = cataloger_.categories_,
                                .tag = record};
-    const auto [former, isNew] = formerFolders_.try_emplace(platform::parentPath(from));
-    if (const ErrorSilencer mayHaveNone;
-        isNew && moved.categories &&
-        SUCCEEDED(moved.categories->findWindowsDirectoryCategory(former->first, &former->second.category))) {
-      followRenamedFolder(moved, former->second.category, former->first);
-    }
-    former->second.records[platform::parentPath(to)].push_back(id);
+    const std::string folder = platform::parentPath(from);
+    FormerFolder& former = formerFolder(folder);
+    if (former.category != 0 && former.records.empty()) followRenamedFolder(moved, former.category, folder);
+    former.records[platform::parentPath(to)].push_back(id);
     RelocatedFiles().add(moved, file);  // For the categories of the folders.
   }
   cataloger_.keepingOthersEntries(

@@ -232,6 +232,9 @@ class FileMatching {
   std::optional<std::vector<int32_t>> recordsAt(const std::string& path) const;
   bool mayChange(const std::vector<int32_t>& records) const;
   bool lead(const std::string& folder);
+  FormerFolder& formerFolder(const std::string& path);
+  void followInnerFolders(const SelectedRecord& record, int32_t category, const std::string& from,
+                          const std::string& to);
   void followRenamedFolder(const SelectedRecord& record, int32_t category, const std::string& folder);
   void leadTo(int32_t id, const std::string& from, const std::string& to);
   bool leaveToOther(IAssetTag* record, const std::string& place) const;

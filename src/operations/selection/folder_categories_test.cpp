@@ -322,6 +322,28 @@ TEST_F(FolderCategories, LeaveWhatWasSortedOutBeforeTheirFolderWasRenamed) {
   EXPECT_EQ(filesIn(ofFolder("work")), std::set<std::string>{"work/b.txt"});
 }
 
+/// Whichever comes first, the inner folder's category and that of the one around it follow together.
+TEST_F(FolderCategories, LeaveWhatWasSortedIntoAnInnerFolderBeforeTheirsWasRenamed) {
+  for (const std::string sorted : {"a.txt", "c.txt"}) {
+    const std::string from = "import " + sorted;
+    const std::string to = "rome " + sorted;
+    std::filesystem::create_directories(files / (from + "/best"));
+    for (const char* name : {"/best/b.txt", "/a.txt", "/c.txt", "/d.txt", "/e.txt"}) {
+      files.write(from + name, from + name);
+    }
+    catalogPath(files / from);
+    const int32_t import = ofFolder(from);
+    const int32_t best = ofFolder(from + "/best");
+    std::filesystem::rename(files / (from + '/' + sorted), files / (from + "/best/" + sorted));
+    std::filesystem::rename(files / from, files / to);
+    catalogPath(files / to);
+    EXPECT_EQ(ofFolder(to), import);
+    EXPECT_EQ(ofFolder(to + "/best"), best);
+    EXPECT_EQ(filesIn(import).size(), 3U);
+    EXPECT_EQ(filesIn(best), (std::set<std::string>{to + "/best/b.txt", to + "/best/" + sorted}));
+  }
+}
+
 TEST_F(FolderCategories, LeaveWhatWasSortedOutAlsoWhenThatIsCatalogedFirst) {
   for (const char* folder : {"best", "import"}) std::filesystem::create_directories(files / folder);
   for (const char* name : {"a.txt", "b.txt", "c.txt"}) files.write(std::string("import/") + name, name);
