@@ -17,6 +17,7 @@
 #include "operations/catalogs/catalog_helpers.h"
 #include "operations/selection/selection_texts.h"
 #include "platform/media/byte_source.h"
+#include "platform/media/formats.h"
 #include "platform/media/photo_moment.h"
 #include "platform/system/file.h"
 #include "platform/system/file_attributes.h"
@@ -158,21 +159,26 @@ bool wouldDescribeStranger(IAssetAccess* xmpFile, IAssetAccess* source, IAssetAc
          });
 }
 
-/// Of the file with that name beside what lies on a server or inside another file.
-std::optional<uint64_t> sizeBeside(IAssetAccess* asset, const std::string& name) {
+/// Of the file with that name in a folder on a server or inside another file.
+std::optional<uint64_t> sizeIn(IAssetAccess* folder, const std::string& name) {
   const ErrorSilencer quiet;
-  AssetPtr folder;
   AssetPtr file;
-  const bool isThere = SUCCEEDED(asset->GetContainer(folder.out())) && folder &&
-                       SUCCEEDED(folder->CreateChild(kFileAssetType, osFileSpec(name), 0, file.out())) && file;
+  const bool isThere =
+      folder && SUCCEEDED(folder->CreateChild(kFileAssetType, osFileSpec(name), 0, file.out())) && file;
   const auto data = isThere ? dataOf(file) : nullptr;
   return data ? streams::size(data) : std::nullopt;
+}
+
+AssetPtr folderOf(IAssetAccess* asset) {
+  const ErrorSilencer quiet;
+  AssetPtr folder;
+  return SUCCEEDED(asset->GetContainer(folder.out())) ? folder : nullptr;
 }
 
 /// Whether such a file is another one than `there`.
 bool hasOtherBeside(IAssetAccess* asset, const std::string& name, const platform::FileStatus& there) {
   const auto path = localFilePath(asset);
-  if (!path) return sizeBeside(asset, name).value_or(there.size) != there.size;
+  if (!path) return sizeIn(folderOf(asset), name).value_or(there.size) != there.size;
   const auto own = platform::fileStatus(platform::joinPath(platform::parentPath(nativePath(*path)), name));
   return own && !haveSameSizeAndAlmostTime(*own, there);
 }
@@ -193,23 +199,47 @@ bool isForAnother(IAssetAccess* xmpFile, IAssetAccess* copy, FoldersOfRun& folde
          });
 }
 
-/// Empty for a movie, too.
-std::string photoMomentAt(const std::string& path) {
-  std::string moment = media::photoMomentOf(path);
-  return media::isMovieMoment(moment, {}) ? std::string() : moment;
+/// What a file shows, or several of one name.
+struct Shown {
+  void add(media::ByteSource& source) {
+    if (photoMoment.empty()) photoMoment = media::photoMomentOf(source);
+    if (media::isMovieMoment(photoMoment, {})) photoMoment.clear();
+    hasMovie |= media::IsRegisteredMediaFile(source);
+  }
+  /// Of two that come from different folders. The movie of a photo lies beside it.
+  bool isOther(const Shown& other) const {
+    return !photoMoment.empty() && !other.photoMoment.empty()
+               ? !media::areOfOneMoment(photoMoment, other.photoMoment, media::Clocks::kMayBeHoursApart)
+               : (hasMovie && !other.photoMoment.empty()) || (other.hasMovie && !photoMoment.empty());
+  }
+
+  std::string photoMoment{};
+  bool hasMovie = false;
+};
+
+Shown shownAt(std::span<const std::string> paths) {
+  Shown shown;
+  for (const std::string& path : paths) {
+    if (const auto source = media::openFileSource(path)) shown.add(*source);
+  }
+  return shown;
 }
 
-/// The same of what lies on a server or inside another file, from where a whole movie would take long to come.
-std::string photoMomentOf(IAssetAccess* asset) {
-  constexpr uint64_t kStart = 1 << 20;  // Photos tell it there.
+std::string photoMomentAt(const std::string& path) { return shownAt({&path, 1}).photoMoment; }
+
+/// For what lies on a server or inside another file, from where a whole movie would take long to come.
+Shown shownBy(IAssetAccess* asset) {
+  constexpr uint64_t kStart = 1 << 20;  // Photos tell their moment there.
   const ErrorSilencer quiet;
   const auto data = dataOf(asset);
   const auto size = data ? streams::size(data) : std::nullopt;
   const auto start = size ? streams::readRange(data, 0, std::min(*size, kStart)) : std::nullopt;
-  if (!start) return {};
-  media::MemorySource source(*start);
-  std::string moment = media::photoMomentOf(source);
-  return media::isMovieMoment(moment, {}) ? std::string() : moment;
+  Shown shown;
+  if (start) {
+    media::MemorySource source(*start);
+    shown.add(source);
+  }
+  return shown;
 }
 
 /// Whether one of the files is certainly another photo.
@@ -220,17 +250,36 @@ bool areOfOtherMoment(const std::string& moment, const std::string& folder, std:
   });
 }
 
-/// What the run has copied keeps its new name for the files beside its source that are called the same and have still
-/// to come, such as the movie of a photo, or the photo that Apple's "a.AAE" is about. `moment` is that of the file to
-/// copy.
-bool isKeptForAnother(const std::string& from, const std::string& to, const std::string& moment,
-                      FoldersOfRun& folders) {
+/// Of the assets with the file's name in its folder.
+std::vector<std::string> pathsOf(XmpFileUse& folder, const std::string& path) {
+  auto paths = folder.assetsOf(path).value_or(std::vector<std::string>());
+  for (std::string& name : paths) name = platform::joinPath(platform::parentPath(path), name);
+  return paths;
+}
+
+/// Files of one name in another folder that the run copies, of which some may have still to come, have theirs in the
+/// target for themselves. They share it with those that show nothing else and have no ending in common with them, as
+/// where a camera keeps its raw pictures in a folder of their own. `own` are the paths of the source, which comes
+/// first, and of those beside it.
+bool isNameOfOthers(std::span<const std::string> own, const Shown& shown, const std::string& to,
+                    FoldersOfRun& folders) {
   const std::string name = withoutEnding(to);
-  const auto family = folders.sourcesOfFamilies.find(name);
-  if (family == folders.sourcesOfFamilies.end() || family->second == withoutEnding(from)) return false;
-  const std::string sameKind = family->second + to.substr(name.size());
-  const auto toCome = folders.sources.assetsOf(sameKind);
-  return platform::exists(sameKind) || (toCome && areOfOtherMoment(moment, platform::parentPath(sameKind), *toCome));
+  const auto isOfOther = [&](const std::string& theirs) {
+    if (theirs == withoutEnding(own.front())) return false;
+    const auto distant = folders.distantSources.find(platform::parentPath(theirs));
+    const auto isTaken = [&](const std::string& path) {
+      const std::string ending = path.substr(withoutEnding(path).size());
+      const std::string same = theirs + ending;
+      return (name + ending != to && platform::exists(name + ending)) ||
+             (distant == folders.distantSources.end()
+                  ? platform::exists(same)
+                  : sizeIn(distant->second, std::string(platform::fileName(same))).has_value());
+    };
+    return std::ranges::any_of(own, isTaken) || shown.isOther(shownAt(pathsOf(folders.sources, theirs + ".*"))) ||
+           shown.isOther(shownAt(pathsOf(folders.targets, to)));
+  };
+  const auto [first, last] = folders.sourcesOfFamilies.equal_range(name);
+  return std::any_of(first, last, [&](const auto& family) { return isOfOther(family.second); });
 }
 
 /// Files of one name belong together, such as a raw picture and its JPEG, or a photo and its movie. Some of them don't
@@ -246,16 +295,16 @@ bool joinsStranger(IAssetAccess* source, const std::string& from, IAssetAccess* 
   const bool isLocal = localFilePath(source).has_value();
   if (isKnown && family->second.path == withoutEnding(to)) {
     // What tells no moment, and came first from a server, may have joined a stranger.
-    return !isLocal && !beside.empty() && areOfOtherMoment(photoMomentOf(source), platform::parentPath(to), beside);
+    return !isLocal && !beside.empty() &&
+           areOfOtherMoment(shownBy(source).photoMoment, platform::parentPath(to), beside);
   }
   const bool isKept = folders.sourcesOfFamilies.contains(withoutEnding(to));
   if (isKnown || (beside.empty() && !isKept)) return isKept || !beside.empty();
 
-  std::string moment = isLocal ? photoMomentAt(from) : photoMomentOf(source);
-  const auto ownBeside = isLocal ? folders.sources.assetsOf(from) : std::nullopt;
-  for (const std::string& name : ownBeside.value_or(std::vector<std::string>())) {
-    if (moment.empty()) moment = photoMomentAt(platform::joinPath(platform::parentPath(from), name));
-  }
+  std::vector<std::string> own{from};
+  if (isLocal) std::ranges::copy(pathsOf(folders.sources, from), std::back_inserter(own));
+  const Shown shown = isLocal ? shownAt(own) : shownBy(source);
+  const std::string& moment = shown.photoMoment;
   // The movie of a photo has its name too, and another one may lie there under that. The same holds for the photo of
   // what tells no moment. On a server, one only asks for files by name.
   const auto isOtherThanOwn = [&](const std::string& name) {
@@ -265,7 +314,7 @@ bool joinsStranger(IAssetAccess* source, const std::string& from, IAssetAccess* 
     return there && hasOtherBeside(source, std::string(platform::fileName(withoutEnding(from))) + ending, *there) &&
            (moment.empty() || media::isMovieMoment(media::photoMomentOf(other), {}));
   };
-  return isKeptForAnother(from, to, moment, folders) || areOfOtherMoment(moment, platform::parentPath(to), beside) ||
+  return isNameOfOthers(own, shown, to, folders) || areOfOtherMoment(moment, platform::parentPath(to), beside) ||
          ((!moment.empty() || !isLocal) && std::ranges::any_of(beside, isOtherThanOwn));
 }
 
@@ -589,13 +638,13 @@ bool AssetCopy::copyData() {
   const std::string name = withoutEnding(from);
   const std::string newName = withoutEnding(to);
   auto& families = folders().families;
-  // Thousands may have one name, as where a number stands in place of an ending.
-  const auto known = families.find(name);
-  const auto family = known == families.end() && isLocal ? folders().sources.assetsOf(from) : std::nullopt;
-  if (known != families.end() ? known->second.path != newName
-                              : !isLocal || (family && family->size() > (isXmpFile(source_) ? 0 : 1))) {
+  if (const auto known = families.find(name); known == families.end() || known->second.path != newName) {
     families.insert_or_assign(name, FoldersOfRun::Copied{folder_, newName});
     folders().sourcesOfFamilies.emplace(newName, name);
+    auto& distant = folders().distantSources;
+    if (!isLocal && !distant.contains(platform::parentPath(from))) {
+      distant.emplace(platform::parentPath(from), folderOf(source_));
+    }
   }
   return true;
 }

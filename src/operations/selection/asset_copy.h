@@ -74,7 +74,9 @@ struct FoldersOfRun {
   std::map<std::string, Copied, std::less<>> renamed{};
   std::map<std::string, Copied, std::less<>> families{};
   /// The sources of the families by the paths of their copies.
-  std::map<std::string, std::string> sourcesOfFamilies{};
+  std::multimap<std::string, std::string> sourcesOfFamilies{};
+  /// The folders on servers and inside other files from which families come, by their paths.
+  std::map<std::string, AssetPtr> distantSources{};
 };
 
 /// Copies that are there when the turn of their source comes, which takes them: XMP files that a run has copied

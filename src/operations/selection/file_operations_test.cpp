@@ -404,6 +404,19 @@ TEST_F(FileOperations, FilesOfOneNameStayTogetherWhenThoseOfSeveralFoldersAreSor
                                                          {"a2.mov.json", "x/a.mov.json"}}));
 }
 
+/// Also where the first ones have different endings.
+TEST_F(FileOperations, FilesOfOneNameShareItWithThoseOfAnotherFolderOnlyIfAllCan) {
+  for (const char* path : {"x/a.ai", "y/a.eps", "x/a.pdf", "y/a.pdf", "x/b.ai", "y/b.pdf"}) add(first, path, path);
+  runTool({"convert", "-size", "8x8", "xc:teal", files / "c.jpg"});
+  runTool({"exiftool", "-q", "-overwrite_original", "-DateTimeOriginal=2024:05:02 10:00:11", files / "c.jpg"});
+  add(first, "x/c.jpg", files.read("c.jpg"));
+  add(first, "y/c.mov", "1234ftypqt  movie");
+  ASSERT_TRUE(onAll(file(target.path())).CopySelectedAssets(false, nullptr));
+  EXPECT_EQ(platform::listFolder(target.path()).value(),
+            (std::vector<std::string>{"a.ai", "a.pdf", "a1.eps", "a1.pdf", "b.ai", "b.pdf", "c.jpg", "c1.mov"}));
+  EXPECT_EQ(target.read("a1.pdf"), "y/a.pdf");
+}
+
 /// Sorted by name or by the date taken, it comes before them.
 TEST_F(FileOperations, WhatTellsNoMomentKeepsItsNameForItsPhoto) {
   const auto photo = [&](const std::string& path, const std::string& time) {
@@ -503,6 +516,14 @@ TEST_F(XmpFiles, AndAllOthersOfOneNameStayTogetherFromFoldersOfAnArchive) {
   copyMembersOf(files / "a.zip");
   EXPECT_EQ(namesIn(target), (Names{"a.ai", "a1.aae", "a1.ai", "a1.ai.json", "a1.eps"}));
   EXPECT_EQ(target.read("a.ai"), "one/a.ai");
+}
+
+TEST_F(XmpFiles, AndAPhotosMovieStaysWithItWhenAnotherComesBetweenThem) {
+  for (const char* path : {"one/a.heic", "one/a.mov", "two/a.mov"}) files.write(path, path);
+  runTool({"sh", "-c", "cd \"$0\" && zip -q a.zip one/a.heic two/a.mov one/a.mov", files.path()});
+  copyMembersOf(files / "a.zip");
+  EXPECT_EQ(namesIn(target), (Names{"a.heic", "a.mov", "a1.mov"}));
+  EXPECT_EQ(target.read("a.mov"), "one/a.mov");
 }
 
 TEST_F(XmpFiles, AreDeletedWithTheLastPicture) {
