@@ -25,6 +25,12 @@ bool isAt(const std::string& path, const File& file) {
          named.st_ino == open.st_ino;
 }
 
+/// Not told by `isAt` where a file system numbers its files anew.
+bool hasNoName(const File& file) {
+  struct stat open {};
+  return ::fstat(file.descriptor(), &open) == 0 && open.st_nlink == 0;
+}
+
 /// `removeFile` would refuse one that this process has locked.
 bool unlinkLocked(const std::string& path) {
   const PathAt at(path);
@@ -38,7 +44,7 @@ Leftover removeLeftover(const std::string& path) {
   File old = File::open(path, FileAccess::kRead);
   if (!old) return errno == ENOENT ? Leftover::kIsInUse : Leftover::kRemains;
   if (!old.tryLock(FileLock::kExclusive)) return errno == EWOULDBLOCK ? Leftover::kIsInUse : Leftover::kRemains;
-  if (!isAt(path, old)) return Leftover::kIsInUse;
+  if (!isAt(path, old)) return hasNoName(old) ? Leftover::kIsInUse : Leftover::kRemains;
   return unlinkLocked(path) ? Leftover::kRemoved : Leftover::kRemains;
 }
 
@@ -71,11 +77,12 @@ CopyDraft::CopyDraft(const std::string& target) {
     isInUse_ = leftover == Leftover::kIsInUse || (hadLeftover_ && !create() && errno == EEXIST);
     if (!file_) return;
   }
-  if (lockOrIgnore(file_) && isAt(path, file_)) {
+  const bool isLocked = lockOrIgnore(file_);
+  if (isLocked && isAt(path, file_)) {
     path_ = path;
   } else {
-    file_ = {};  // Somebody has taken it for a leftover.
-    isInUse_ = true;
+    isInUse_ = !isLocked || hasNoName(file_);  // Somebody has taken it for a leftover.
+    file_ = {};
   }
 }
 
