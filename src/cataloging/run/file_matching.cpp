@@ -725,7 +725,7 @@ bool FileMatching::mayChange(const std::vector<int32_t>& records) const {
 bool FileMatching::lead(const std::string& folder) {
   std::vector<Known>& lost = folders_[folder].lost;
   const auto hasMoved = [](const Known& known) {
-    return !known.now.empty() && (known.isWaiting || known.isRedated || known.now != known.path);
+    return !known.now.empty() && (known.isWaiting || known.isRedated || known.isRespelled || known.now != known.path);
   };
   std::vector<int32_t> concerned;
   for (const Known& known : lost) {

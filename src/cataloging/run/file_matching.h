@@ -115,7 +115,8 @@ class FileMatching {
     std::vector<int32_t> records;
     bool isWaiting;  ///< Since another file has taken the place.
     bool isReplaced = false;
-    bool isRedated = false;  ///< On a removable medium, which doesn't tell it from the next one of its name any more.
+    bool isRedated = false;    ///< On a removable medium, which doesn't tell it from the next one of its name any more.
+    bool isRespelled = false;  ///< The case or the accents of its path have changed, which still leads there.
     std::string now{};
   };
   struct Present : Marks {
@@ -140,6 +141,7 @@ class FileMatching {
     bool holds(const std::string& state) const;
   };
   using FolderOnDisk = std::pair<std::string, platform::FileStatus>;
+  using Spellings = std::multimap<std::string, std::string>;  ///< Names as they are now, by what they have in common.
   using ByMark = std::set<std::pair<std::string, int32_t>>;
   using Values = std::vector<std::pair<GUID, ConditionValue>>;
   class Pairs;
@@ -197,6 +199,7 @@ class FileMatching {
   bool allBeside(IAssetAccess* file, const std::function<bool(IAssetTag* record)>& visit,
                  std::span<const GUID> fields) const;
   Folder recordsIn(const std::string& folder, IAssetAccess* file);
+  void followSpelling(IAssetTag* record, Known& known, const std::string& folder, const Spellings& names) const;
   void stayInRenamedFolder(std::vector<Known>& records);
   void leavePlaces(std::vector<Known>& lost);
   void noteGoneFrom(IAssetAccess* folder);

@@ -45,6 +45,13 @@ ConditionValue nameOf(const std::string& path) {
   return ConditionValue::ofText(gui::composedText(CXString(platform::fileName(path))));
 }
 
+/// The same for all spellings that some disk takes for one.
+std::string anySpellingOf(std::string_view name) {
+  CXString text = gui::composedText(CXString(name));
+  text.toLower();
+  return text.toUtf8();
+}
+
 ConditionValue sizeIn(const std::string& state) {
   return ConditionValue::of(pack_type::kLong, int32_t{std::stoi(state.substr(state.rfind('/') + 1))});
 }
@@ -105,16 +112,42 @@ bool FileMatching::allBeside(IAssetAccess* file, const std::function<bool(IAsset
   return query && allFoundRecords(cataloger_.catalog_, query, visitAtTop, wanted);
 }
 
+/// Otherwise a file that has also been changed since would pass for a new one, and have two records.
+void FileMatching::followSpelling(IAssetTag* record, Known& known, const std::string& folder,
+                                  const Spellings& names) const {
+  const std::string name(platform::fileName(known.path));
+  const auto [first, last] = names.equal_range(anySpellingOf(name));
+  const auto isItself = [&](const auto& each) { return each.second == name; };
+  const std::string former = platform::parentPath(known.path);
+  if (known.isWaiting || first == last || (former == folder && std::any_of(first, last, isItself)) ||
+      (former != folder && anySpellingOf(former) != anySpellingOf(folder))) {
+    return;
+  }
+  const auto own = accessOf(cataloger_.env_, record);
+  for (auto each = first; own && each != last; ++each) {
+    const std::string present = platform::joinPath(folder, each->second);
+    if (!isSameAsset(own, fileAt(present))) continue;
+    known.path = present;
+    known.isRespelled = true;
+    return;
+  }
+}
+
 /// The folder's records. None if the catalog gives no answer.
 FileMatching::Folder FileMatching::recordsIn(const std::string& folder, IAssetAccess* file) {
   constexpr int kMostOthers = 10;  // A card may be full of new photos.
   int others = 0;
   Folder found;
   std::vector<Known> exchanged;
+  Spellings names;
+  for (std::string& name : platform::listFolder(folder).value_or(std::vector<std::string>())) {
+    names.emplace(anySpellingOf(name), std::move(name));
+  }
   const bool areKnown = allBeside(
       file,
       [&](IAssetTag* record) {
         auto known = marksOf(record);
+        if (known) followSpelling(record, *known, folder, names);
         if (!known || platform::parentPath(known->path) != folder) return true;
         if (!known->isWaiting && isCurrent(record, known->path)) {
           if (hasOtherNumber(cataloger_.env_, record, known->path)) {
@@ -122,7 +155,7 @@ FileMatching::Folder FileMatching::recordsIn(const std::string& folder, IAssetAc
           } else {
             found.unchanged.emplace(known->path, known->moment);
           }
-        } else if (mayHaveLostFile(record, *known)) {
+        } else if (known->isRespelled || mayHaveLostFile(record, *known)) {
           found.lost.push_back(std::move(*known));
         } else if (others < kMostOthers && hasLostPlace(record, *known)) {
           auto there = marksOf(known->path);

@@ -45,6 +45,12 @@ TEST_F(KnownAgain, ByAnotherPath) {
          rename("M\u00FCller", "Mu\u0308ller");
        },
        "Mu\u0308ller/2e\u0301.txt"},
+      {"accents apart, and changed since", "B\u00E4r/1.txt",
+       [&] {
+         rename("B\u00E4r", "Ba\u0308r");
+         files_.write("Ba\u0308r/1.txt", "the next version");
+       },
+       "Ba\u0308r/1.txt"},
       // Where case makes no difference, the former name goes on leading to the file.
       {"case", "IMG_3.TXT", [&] { fs::create_hard_link(files_ / "IMG_3.TXT", files_ / "img_3.txt"); }, "img_3.txt"},
   };
