@@ -353,7 +353,9 @@ bool CCataloger::addOrUpdate(IAssetAccess* asset, const CXString& name, const Pl
     report(place.records, kAssetIgnored, asset);
     return true;
   }
-  if (found.records.empty() && hasOneRecord && putOff_ && !place.parentAsset && !centralFolder_->copiesAssets()) {
+  // Of what is copied to the central folder, the copies have the records.
+  if (found.records.empty() && hasOneRecord && putOff_ && !place.parentAsset &&
+      (!centralFolder_->copiesAssets() || centralFolder_->holds(asset))) {
     const auto turn = matching_->turnOf(asset);
     if (turn != Turn::kAtOnce) {
       putOff_->push_back({asset, place.categoryID, turn});

@@ -26,6 +26,7 @@
 #include "services/sets/asset_handling_sets.h"
 #include "services/sets/named_sets.h"
 #include "tests/support/cataloging_rig.h"
+#include "tests/support/central_folder.h"
 #include "tests/support/test_pictures.h"
 
 namespace {
@@ -598,6 +599,17 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithPhotosThatWereEditedAndFiled) {
   EXPECT_EQ(captionOf("best/3.jpg"), "(none);") << "another photo of that second";
   EXPECT_EQ(captionOf("best/4.jpg"), "in/4.jpg;") << "A camera has told the second.";
   EXPECT_EQ(captionOf("best/5.jpg"), "(none);") << "Somebody may have dated a series of scans.";
+}
+
+TEST_F(MovedFiles, ShareTheirCaptionsAlsoInsideTheCentralFolder) {
+  ASSERT_NO_FATAL_FAILURE(setCentralFolder(env_, catalog(), files_ / "central"));
+  fs::create_directory(files_ / "central/best");
+  take("central/1.jpg", {});
+  describe("central/1.jpg", "Rome");
+  runTool({"convert", files_ / "central/1.jpg", "-modulate", "103", files_ / "central/best/1.jpg"});
+  fs::remove(files_ / "central/1.jpg");
+  run("central");
+  EXPECT_EQ(captionOf("central/best/1.jpg"), "Rome;");
 }
 
 /// As when somebody has a program brighten them all, and deletes the folder with the originals.
