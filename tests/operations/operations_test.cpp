@@ -115,6 +115,24 @@ class Operations : WithPlugIns, public SelectionTest {
     ASSERT_TRUE(actions->createSet("Catalog", false, packs::record("AASa"_fcc, storingIn(target, name).get())));
   }
 
+  /// A record waits for the file.
+  void deleteCataloged(const std::string& path) {
+    second.add(platform::fileName(path), [&](IAssetTag* tag) {
+      CInterfacePtr<IAsset> asset;
+      require(SUCCEEDED(env->assetStoreMgr->NewAsset(asset.out())));
+      require(SUCCEEDED(asset->SetFromAssetAccess(file(path))) && SUCCEEDED(tag->setAsset(asset)));
+    });
+    require(onAll().UpdateSelectedAssetTags(nullptr, true, false));
+    std::filesystem::remove(path);
+  }
+
+  /// A record of the first catalog.
+  std::vector<tRecordRec> ofFirst(int32_t id) {
+    int32_t catalogID = 0;
+    require(SUCCEEDED(records()->getIndCatalog(0, nullptr, &catalogID, nullptr, nullptr)));
+    return {{catalogID, id}};
+  }
+
   int32_t untouched = 0;
 };
 
@@ -203,18 +221,10 @@ TEST_F(Operations, ConvertsWithAPlugInAndWithAnAction) {
   EXPECT_THAT(namesIn(target), ElementsAre("a", "b"));
 
   // A record whose file has gone waits for it, and shows no result in its place.
-  second.add("a", [&](IAssetTag* tag) {
-    CInterfacePtr<IAsset> asset;
-    require(SUCCEEDED(env->assetStoreMgr->NewAsset(asset.out())));
-    require(SUCCEEDED(asset->SetFromAssetAccess(file(target / "a"))) && SUCCEEDED(tag->setAsset(asset)));
-  });
-  ASSERT_TRUE(onAll().UpdateSelectedAssetTags(nullptr, true, false));
-  std::filesystem::remove(target / "a");
-  int32_t catalogID = 0;
-  ASSERT_OK(records()->getIndCatalog(0, nullptr, &catalogID, nullptr, nullptr));
+  deleteCataloged(target / "a");
   for (const bool byAction : {false, true}) {
     CSelectionHelper helper(both, nullptr, true, file(target.path()));
-    helper.SetExternalWorkingList({{catalogID, source}});
+    helper.SetExternalWorkingList(ofFirst(source));
     EXPECT_TRUE(byAction ? helper.AssetActionForSelectedAssets("Copy")
                          : helper.ConvertSelectedAssets(nullptr, nullptr, nullptr));
     EXPECT_FALSE(exists(target / "a")) << byAction;
@@ -433,18 +443,31 @@ TEST_F(OperationsWithAUser, MailedFilesOfOneNameStayWithTheirSideFiles) {
 
 TEST_F(OperationsWithAUser, AMailedArchiveHoldsASideFileOnceAndBesideNoStranger) {
   enum Item : int32_t { kAction = 5, kActionMenu = 6 };
-  for (const char* name : {"1/IMG.cr2", "1/IMG.jpg", "2/IMG.jpg"}) add(first, name);
+  for (const char* name : {"1/IMG.cr2", "1/IMG.jpg"}) add(first, name);
+  const int32_t last = add(first, "2/IMG.jpg");
   files.write("1/IMG.xmp", "first");
   definePacking();
-  const WhenDialogShows choosing([](CUI_Dialog& dialog) {
-    dialog.SetRadioValue(kAction, 1);
-    dialog.GetItemPane<ZT_ComboPopupMenu>(kActionMenu)->SetText_Unicode(u"Pack");
-    dialog.EndDialog(kDialogOK);
-  });
+  const auto mailPacked = [](CSelectionHelper& helper) {
+    const WhenDialogShows choosing([](CUI_Dialog& dialog) {
+      dialog.SetRadioValue(kAction, 1);
+      dialog.GetItemPane<ZT_ComboPopupMenu>(kActionMenu)->SetText_Unicode(u"Pack");
+      dialog.EndDialog(kDialogOK);
+    });
+    return helper.MailSelectedAssets(false);
+  };
   const DesktopPrograms desktop;
-  EXPECT_TRUE(onAll().MailSelectedAssets(false));
+  CSelectionHelper all = onAll();
+  ASSERT_TRUE(mailPacked(all));
   EXPECT_THAT(desktop.nextCall(), testing::HasSubstr("all.zip"));
   EXPECT_THAT(membersOf(target / "all.zip"), ElementsAre("IMG.cr2", "IMG.jpg", "IMG.xmp", "IMG1.jpg"));
+
+  // The next one is no record's former archive.
+  deleteCataloged(target / "all.zip");
+  CSelectionHelper again(both, nullptr, true, nullptr);
+  again.SetExternalWorkingList(ofFirst(last));
+  ASSERT_TRUE(mailPacked(again));
+  EXPECT_THAT(desktop.nextCall(), testing::HasSubstr("all1.zip"));
+  EXPECT_THAT(namesIn(target), ElementsAre("all1.zip"));
 }
 
 TEST_F(OperationsWithAUser, ProposesTheActionThatWasMailedWithLast) {

@@ -124,6 +124,7 @@ bool CSelectionHelper::DoAssetAction(CActionManager& action, const CXString& nam
 }
 
 bool CSelectionHelper::storeResults(CActionManager& action, IAssetAccessCollection2* results, const CXString* folder) {
+  const AwaitedFiles awaited = leaveNamesOfMissingFiles();
   const bool stored = action.storeResults(results, folder);
   // What has been cataloged is shown there, so a saved collection is to keep it.
   const ErrorSilencer quiet;
@@ -134,7 +135,6 @@ bool CSelectionHelper::storeResults(CActionManager& action, IAssetAccessCollecti
 bool CSelectionHelper::AssetActionForSelectedAssets(const CXString& name) {
   const Running running;
   CActionManager action;
-  const AwaitedFiles awaited = leaveNamesOfMissingFiles();
   return DoAssetAction(action, name, SelectionText::kConverting, 0) && storeResults(action, nullptr, nullptr);
 }
 
@@ -144,7 +144,6 @@ bool CSelectionHelper::AssetActionForAllAssets(const CXString& name, CAsset* des
   if (destination && !destination->getFilePath(&folder)) return false;
   const Running running;
   CActionManager action;
-  const AwaitedFiles awaited = leaveNamesOfMissingFiles();
   return DoAssetAction(action, name, SelectionText::kConverting, run_flag::kAllRecords) &&
          storeResults(action, results, folder.isEmpty() ? nullptr : &folder);
 }
