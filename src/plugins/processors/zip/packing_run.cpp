@@ -5,6 +5,7 @@
 
 #include "base/error/error_state.h"
 #include "base/file/path.h"
+#include "base/values/stream_access.h"
 #include "interfaces/assets/asset_store_mgr.h"
 #include "interfaces/assets/file_asset_access.h"
 #include "platform/system/file_system.h"
@@ -21,6 +22,12 @@ std::string folderOf(IAssetAccess* asset) {
   const auto file = queryInterface<IWinFileAssetAccess>(asset);
   CXString path;
   return file && SUCCEEDED(file->GetPath(&path)) ? platform::parentPath(nativePath(path)) : std::string();
+}
+
+/// Such a file holds the name for somebody who is still packing, and who deletes it after a failure.
+bool isEmpty(IAssetAccess* file) {
+  CInterfacePtr<IDataStream> data;
+  return SUCCEEDED(file->OpenDataStream(StreamMode::kRead, data.out())) && data && streams::size(data) == 0;
 }
 
 }  // namespace
@@ -40,7 +47,7 @@ std::optional<TargetFile> archiveFor(const CXString& sourceName, const CXString&
 bool PackingRun::openArchive(const TargetFile& target, IAssetAccess* destination) {
   const ErrorSilencer quiet;
   if (!settings_->isNamed || FAILED(destination->CreateChild(kFileAssetType, target.name, 0, archive_.out())) ||
-      !archive_) {
+      !archive_ || isEmpty(archive_)) {
     made_.emplace(stores_, destination, target);
     archive_ = made_->get();
   }

@@ -197,6 +197,18 @@ TEST_F(ZipPacker, LeavesWhatAnotherProgramSavesMeanwhile) {
   EXPECT_EQ(folder_.read("a.zip"), "theirs");
 }
 
+TEST_F(ZipPacker, TwoWhoStartOneArchiveAtOnceGetTwo) {
+  CInterfacePtr<IConversionBatch> slow;
+  CInterfacePtr<IAssetAccess> archive;
+  ASSERT_OK(packer_->NewBatch(slow.out()));
+  ASSERT_OK(
+      slow->ConvertInto(file(files_.write("a", "a")), nullptr, u"ZipFile=x", file(folder_.path()), archive.out()));
+  ASSERT_OK(pack({file(files_.write("b", "b"))}, u"ZipFile=x"));
+  ASSERT_OK(slow->Finish());
+  EXPECT_THAT(names("x.zip"), ElementsAre("a"));
+  EXPECT_THAT(names("x1.zip"), ElementsAre("b"));
+}
+
 TEST_F(ZipPacker, LeavesTheOldArchiveAfterAFailure) {
   const std::string path = files_.write("a.txt", "text");
   ASSERT_OK(pack({file(path)}, u"ZipFile=a"));
