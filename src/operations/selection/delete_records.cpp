@@ -13,6 +13,7 @@
 #include "operations/catalogs/catalog_helpers.h"
 #include "operations/operations_error.h"
 #include "operations/saving/related_records.h"
+#include "operations/selection/own_asset.h"
 #include "operations/selection/record_values.h"
 #include "operations/selection/selection_helper.h"
 #include "operations/selection/versions.h"
@@ -98,6 +99,14 @@ bool isStillUnprotected(const SelectedRecord& record) {
   CInterfacePtr<IAssetTag> present;
   return SUCCEEDED(record.collection->getAssetTagByID(record.id.recordID, nullptr, present.out())) &&
          duCheckNotProtected(present);
+}
+
+/// With its place: a catalog that was copied together with its photos still means the original ones.
+CXString fileThatGoes(const SelectedRecord& record) {
+  const ErrorSilencer mayBeMissing;
+  const AssetPtr asset = openOwnAsset(record, 0, /*mayAsk=*/false);
+  const auto path = asset ? localFilePath(asset) : std::nullopt;
+  return path ? *path : record.assetName;
 }
 
 /// What becomes of the other records that show a record's asset.
@@ -226,8 +235,9 @@ void CSelectionHelper::DeleteWarning(const SelectedRecord& first, bool* deleteAs
   *deleteAssets = answer.text == &withAssets;
   if (*deleteAssets) {
     const CXString deleteFiles = moduleString(SelectionText::kDeleteFiles);
-    cancelled_ = !confirm(single ? CXString::formatted(moduleString(SelectionText::kReallyDeleteAsset), first.assetName)
-                                 : CXString::formatted(moduleString(SelectionText::kReallyDeleteAssets), count),
+    const CXString file = fileThatGoes(first);
+    cancelled_ = !confirm(single ? CXString::formatted(moduleString(SelectionText::kReallyDeleteAsset), file)
+                                 : CXString::formatted(moduleString(SelectionText::kReallyDeleteAssets), count, file),
                           &deleteFiles);
   } else {
     cancelled_ = answer.text != &recordsOnly;

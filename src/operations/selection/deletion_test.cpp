@@ -94,6 +94,7 @@ TEST_F(Deletion, HeedsWhatAColleagueDoesDuringTheQuestion) {
     const int32_t id = addKnown(first, "a.jpg");
     addKnown(first, "b.jpg");
     bool isFirst = true;
+    CXString asked;
     gui::Timer user([&] {
       CUI_Dialog* const shown = frontDialog();
       if (!shown || !shown->GetWindow()->IsVisible()) return;
@@ -102,11 +103,14 @@ TEST_F(Deletion, HeedsWhatAColleagueDoesDuringTheQuestion) {
         record->setBool(uid::kDontDelete, true);
         EXPECT_OK(deletes ? record.as<IAssetTag>()->deleteRecord() : record.as<IAssetTag>()->saveRecord());
       }
-      constexpr int32_t kWithAssets = 4, kDeleteFiles = 2;
+      constexpr int32_t kWithAssets = 4, kDeleteFiles = 2, kMessage = 5;
+      asked = shown->GetItemText(kMessage);
       clickItem(*shown, shown->GetItemPane(kWithAssets)->IsVisible() ? kWithAssets : kDeleteFiles);
     });
     user.start(std::chrono::milliseconds(20));
     EXPECT_TRUE(onAll().DeleteSelectedAssetTags(true));
+    EXPECT_TRUE(asked.contains(CXString(files / "a.jpg")))
+        << "its copy elsewhere has the same name: " << asked.toUtf8();
     EXPECT_NE(pendingErrorCode(), 0);
     uerResetError_func();
     EXPECT_EQ(total(), deletes ? 0 : 1);
