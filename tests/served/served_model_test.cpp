@@ -68,6 +68,7 @@
 #include "tests/served/client_program.h"
 #include "tests/served/server_with_users.h"
 #include "tests/support/asset_managers.h"
+#include "tests/support/central_folder.h"
 #include "tests/support/gui.h"
 #include "tests/support/results.h"
 #include "tests/support/started_model.h"
@@ -115,6 +116,13 @@ class ServedModel : public ServerWithUsers, public StartedModel {
     EXPECT_TRUE(connection_->newMultiCatalogCollection(both.out()) && both->addRemoteDatabases(ids))
         << pendingErrorCode();
     return both;
+  }
+
+  /// Catalogs into "North".
+  Words addAs(const char* user, const char* password, const std::string& folder) {
+    setenv("CATALOG_USER", user, 1);
+    setenv("CATALOG_PASSWORD", password, 1);
+    return run({"add", served("North"), folder});
   }
 
   /// As the log-on dialog does.
@@ -1091,9 +1099,7 @@ TEST_F(ServedModel, WhatARoleHidesInAnArchiveKeepsItsOnlyRecord) {
   }
   std::filesystem::remove(folder_ / "packed/archives/keep");
   const auto catalogAs = [&](const char* user, const char* password) {
-    setenv("CATALOG_USER", user, 1);
-    setenv("CATALOG_PASSWORD", password, 1);
-    return run({"add", served("North"), folder_ / "packed"});
+    return addAs(user, password, folder_ / "packed");
   };
   EXPECT_THAT(catalogAs(kAdministrator, kPassword), testing::ElementsAre("A\t0.zip", "A\t0.txt", "A\t1.txt"));
   const auto ignored = testing::ElementsAre("I\t0.zip", "I\t0.txt", "I\t1.txt");
@@ -1101,6 +1107,26 @@ TEST_F(ServedModel, WhatARoleHidesInAnArchiveKeepsItsOnlyRecord) {
   std::filesystem::rename(folder_ / "packed/0.zip", folder_ / "packed/archives/0.zip");
   EXPECT_THAT(catalogAs("guide", "pw"), ignored);
   EXPECT_THAT(catalogAs(kAdministrator, kPassword), ignored);
+  users->reset();
+}
+
+TEST_F(ServedModel, WhatARoleHidesInTheCentralFolderKeepsItsOnlyRecord) {
+  CRefPtr<CAuthenticationManager> users;
+  CRefPtr<CCatalogCollection> north;
+  CRefPtr<CPictaraSession> session;
+  CAppEnv* env = nullptr;
+  ASSERT_TRUE(CAuthenticationManager::getAuthenticationManager(connection_, users.out()) &&
+              connection_->openCatalogByID(idOf("North"), nullptr, north.out()) &&
+              connection_->getPictaraSession(session.out()) && session->getAppEnv({}, &env))
+      << pendingErrorCode();
+  ASSERT_NO_FATAL_FAILURE(
+      makeRole(users, u"Guides", "0", "", {permission::kCreateRecords, u"$CanAccessAllAssetHandlingSets"}));
+  createUser("guide", "Guides");
+  ASSERT_NO_FATAL_FAILURE(setCentralFolder(env, north->peekICatalog(), folder_ / "central"));
+  for (const char* name : {"0.txt", "1.txt"}) folder_.write(std::string("card/") + name, name);
+  EXPECT_THAT(addAs(kAdministrator, kPassword, folder_ / "card"), testing::ElementsAre("A\t0.txt", "A\t1.txt"));
+  EXPECT_THAT(addAs("guide", "pw", folder_ / "card"), testing::ElementsAre("I\t0.txt", "I\t1.txt"));
+  north->reset();
   users->reset();
 }
 

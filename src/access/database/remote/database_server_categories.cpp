@@ -15,6 +15,7 @@
 #include "interfaces/database/pseudo_fields.h"
 #include "interfaces/database/table_browsing.h"
 #include "interfaces/fields/built_in_fields.h"
+#include "interfaces/fields/common_fields.h"
 #include "interfaces/values/query_conditions.h"
 #include "operations/query/category_rename.h"
 #include "services/databases/catalog_utilities.h"
@@ -268,6 +269,20 @@ bool showsAsset(IEnterpriseTable* records, int32_t id, IPack* asset) {
          recorded.endsWith(folder);
 }
 
+/// Whether the record's own file is a copy of the asset, as in a central folder.
+bool showsCopyOf(IEnterpriseTable* records, int32_t id, IPack* asset) {
+  const ErrorSilencer noneWithoutTheField;
+  const auto fields = queryInterface<IFieldProperties>(records);
+  CInterfacePtr<IRecord> record;
+  int32_t field = 0;
+  int32_t source = 0;
+  return fields &&
+         SUCCEEDED(
+             fields->findFieldByGUID(record_field_uid::kSourceAssetID, &field, nullptr, nullptr, nullptr, nullptr)) &&
+         SUCCEEDED(records->getRecord(id, newIDList(std::array{field}), record.out())) &&
+         SUCCEEDED(record->getLong(field, &source)) && packs::find<int32_t>(asset, record_field_id::kAssetID) == source;
+}
+
 // ---- The categories of a record
 
 std::vector<int32_t> categoriesOf(IRecord* record) {
@@ -444,7 +459,7 @@ std::optional<bool> CDatabaseServer::isShownByHidden(IDatabase* catalog, IQuery*
   }
   return std::ranges::any_of(*all, [&](int32_t id) {
     return !id_lists::contains(shown, id) && !(user && openRecords_.isOwn(user, table_name::kAssetRecords, id)) &&
-           showsAsset(records, id, asset);
+           (showsAsset(records, id, asset) || (!user && showsCopyOf(records, id, asset)));
   });
 }
 
