@@ -785,16 +785,21 @@ void FileMatching::followInnerFolders(const SelectedRecord& record, int32_t cate
   }
 }
 
-/// Somebody may have sorted the record's file out of it before.
-void FileMatching::followRenamedFolder(const SelectedRecord& record, int32_t category, const std::string& folder) {
+/// Comes before the first of its records leaves it, whose file somebody may have sorted out of it before. If the folder
+/// around it was renamed, all follow that.
+void FileMatching::followRenamedFolder(const SelectedRecord& record, const std::string& folder) {
   const ErrorSilencer quiet;
-  const std::string identity = platform::isMissing(folder) ? identityOfFolder(record, category) : std::string();
+  FormerFolder& former = formerFolder(folder);
+  if (former.category == 0 || std::exchange(former.hasFollowed, true) || !platform::isMissing(folder)) return;
+  const std::string outside = platform::parentPath(folder);
+  if (platform::isMissing(outside)) return followRenamedFolder(record, outside);
+  const std::string identity = identityOfFolder(record, former.category);
   if (identity.empty()) return;
   const uint64_t number = std::strtoull(identity.c_str(), nullptr, 10);
   for (const auto& [sister, status] : foldersIn(platform::parentPath(folder))) {
     if (status.inode == number && platform::lastingIdentityOnDisk(sister) == identity) {
       followFolder(record, folder, sister);
-      return followInnerFolders(record, category, folder, sister);
+      return followInnerFolders(record, former.category, folder, sister);
     }
   }
 }
@@ -812,9 +817,8 @@ void FileMatching::leadTo(int32_t id, const std::string& from, const std::string
                                .categories = cataloger_.categories_,
                                .tag = record};
     const std::string folder = platform::parentPath(from);
-    FormerFolder& former = formerFolder(folder);
-    if (former.category != 0 && former.records.empty()) followRenamedFolder(moved, former.category, folder);
-    former.records[platform::parentPath(to)].push_back(id);
+    followRenamedFolder(moved, folder);
+    formerFolder(folder).records[platform::parentPath(to)].push_back(id);
     RelocatedFiles().add(moved, file);  // For the categories of the folders.
   }
   cataloger_.keepingOthersEntries(

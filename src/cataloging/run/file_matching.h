@@ -97,6 +97,7 @@ class FileMatching {
   /// Whose files the run has found in others.
   struct FormerFolder {
     int32_t category = 0;
+    bool hasFollowed = false;
     std::map<std::string, std::vector<int32_t>> records{};  ///< By the folders of their files.
   };
   struct Marks {
@@ -238,7 +239,7 @@ class FileMatching {
   FormerFolder& formerFolder(const std::string& path);
   void followInnerFolders(const SelectedRecord& record, int32_t category, const std::string& from,
                           const std::string& to);
-  void followRenamedFolder(const SelectedRecord& record, int32_t category, const std::string& folder);
+  void followRenamedFolder(const SelectedRecord& record, const std::string& folder);
   void leadTo(int32_t id, const std::string& from, const std::string& to);
   bool leaveToOther(IAssetTag* record, const std::string& place) const;
 

@@ -358,6 +358,28 @@ TEST_F(FolderCategories, LeaveWhatWasSortedOutAlsoWhenThatIsCatalogedFirst) {
   EXPECT_EQ(filesIn(ofFolder("best")), std::set<std::string>{"best/a.txt"});
 }
 
+/// Years often hold nothing but folders.
+TEST_F(FolderCategories, FollowTheYearAroundThemWhateverWasSortedOut) {
+  for (const char* folder : {"2024/best", "2024/import"}) std::filesystem::create_directories(files / folder);
+  for (const char* name : {"2024/best/z.txt", "2024/import/a.txt", "2024/import/b.txt", "2024/import/c.txt"}) {
+    files.write(name, name);
+  }
+  catalogPath(files / "2024");
+  const int32_t year = ofFolder("2024");
+  const int32_t best = ofFolder("2024/best");
+  const int32_t import = ofFolder("2024/import");
+  for (const char* name : {"a.txt", "b.txt"}) {
+    std::filesystem::rename(files / ("2024/import/" + std::string(name)), files / ("2024/best/" + std::string(name)));
+  }
+  std::filesystem::rename(files / "2024", files / "travel");
+  catalogPath(files / "travel");
+  EXPECT_EQ(ofFolder("travel"), year);
+  EXPECT_EQ(ofFolder("travel/best"), best);
+  EXPECT_EQ(ofFolder("travel/import"), import);
+  EXPECT_EQ(filesIn(best), (std::set<std::string>{"travel/best/a.txt", "travel/best/b.txt", "travel/best/z.txt"}));
+  EXPECT_EQ(filesIn(import), std::set<std::string>{"travel/import/c.txt"});
+}
+
 TEST_F(FolderCategories, KeepWhatHasMovedOncePeopleHaveMadeThemTheirOwn) {
   int32_t albums = 0;
   ASSERT_OK(tree->createCategory(kTopLevelCategory, "Albums", &albums));

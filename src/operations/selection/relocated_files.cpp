@@ -62,10 +62,11 @@ bool holdsOther(const SelectedRecord& record, IAssetAccess* file) {
 }
 
 /// Parts of a folder may have gone to different places, and people may have put other records into its category. From
-/// the folder that `isSame` some files may have been deleted or taken out before, but not most: emptied, it serves the
-/// next job under another name.
-bool haveMoved(const SelectedRecord& located, int32_t category, const std::string& from, const std::string& to,
-               bool isSame) {
+/// the very folder some files may have been deleted or taken out before, but not most if it has got another name:
+/// emptied, it serves the next job.
+bool haveMoved(const SelectedRecord& located, int32_t category, const std::string& from, const std::string& to) {
+  const bool isSame = isFolderOf(located, category, to);
+  if (isSame && platform::fileName(from) == platform::fileName(to)) return true;
   const int32_t locatedID = cataloging::idOf(located.tag);
   int32_t there = 0;
   int32_t elsewhere = 0;
@@ -163,8 +164,7 @@ bool pointCategoryAt(const SelectedRecord& record, int32_t category, const std::
   const auto reference = referenceTo(record, folder);
   if (!reference || SUCCEEDED(categories.findWindowsDirectoryCategory(folder, &other)) ||
       !CPermissionHelper::hasPermission(record.session, &categories, category, permission::kModifyCategories) ||
-      !haveFoldersMoved(record, category, from, folder) ||
-      !haveMoved(record, category, from, folder, isFolderOf(record, category, folder)) ||
+      !haveFoldersMoved(record, category, from, folder) || !haveMoved(record, category, from, folder) ||
       FAILED(categories.setWindowsFolder(category, folder))) {
     return false;
   }
