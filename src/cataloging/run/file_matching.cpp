@@ -760,6 +760,8 @@ FileMatching::FormerFolder& FileMatching::formerFolder(const std::string& path) 
   const auto [former, isNew] = formerFolders_.try_emplace(path);
   if (isNew && cataloger_.categories_ &&
       SUCCEEDED(cataloger_.categories_->findWindowsDirectoryCategory(path, &former->second.category))) {
+    former->second.isNamedByPeople =
+        !isNamedLike(cataloger_.catalog_, *cataloger_.categories_, former->second.category, path);
     formerFolder(platform::parentPath(path));
   }
   return former->second;

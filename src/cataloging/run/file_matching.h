@@ -98,6 +98,7 @@ class FileMatching {
   struct FormerFolder {
     int32_t category = 0;
     bool hasFollowed = false;
+    bool isNamedByPeople = false;                           ///< The folder may get that name, too.
     std::map<std::string, std::vector<int32_t>> records{};  ///< By the folders of their files.
   };
   struct Marks {

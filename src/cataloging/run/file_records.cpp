@@ -221,8 +221,9 @@ void FileMatching::noteGone() {
 void FileMatching::leaveRenamedFolder(const std::string& path, const FormerFolder& former) const {
   ICategories* const categories = cataloger_.categoriesInUse_;
   CXString present;
-  if (former.category == 0 || !categories || FAILED(categories->getWindowsFolder(former.category, &present)) ||
-      present.toUtf8() == path || !isOnlyFolder(cataloger_.catalog_, *categories, former.category, present.toUtf8())) {
+  if (former.category == 0 || former.isNamedByPeople || !categories ||
+      FAILED(categories->getWindowsFolder(former.category, &present)) || present.toUtf8() == path ||
+      !isOnlyFolder(cataloger_.catalog_, *categories, former.category, present.toUtf8())) {
     return;
   }
   for (const auto& [folder, records] : former.records) {

@@ -380,6 +380,19 @@ TEST_F(FolderCategories, FollowTheYearAroundThemWhateverWasSortedOut) {
   EXPECT_EQ(filesIn(import), std::set<std::string>{"travel/import/c.txt"});
 }
 
+TEST_F(FolderCategories, KeepWhatWasSortedOutOnceTheirFolderGetsTheNameThatPeopleGaveThem) {
+  for (const char* folder : {"best", "import"}) std::filesystem::create_directories(files / folder);
+  for (const char* name : {"a.txt", "b.txt", "c.txt"}) files.write(std::string("import/") + name, name);
+  catalogPath(files.path());
+  const int32_t rome = ofFolder("import");
+  ASSERT_OK(tree->renameCategory(rome, "rome"));
+  std::filesystem::rename(files / "import/a.txt", files / "best/a.txt");
+  std::filesystem::rename(files / "import", files / "rome");
+  catalogPath(files.path());
+  EXPECT_EQ(ofFolder("rome"), rome);
+  EXPECT_EQ(filesIn(rome), (std::set<std::string>{"best/a.txt", "rome/b.txt", "rome/c.txt"}));
+}
+
 TEST_F(FolderCategories, KeepWhatHasMovedOncePeopleHaveMadeThemTheirOwn) {
   int32_t albums = 0;
   ASSERT_OK(tree->createCategory(kTopLevelCategory, "Albums", &albums));

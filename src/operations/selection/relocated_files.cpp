@@ -111,19 +111,6 @@ bool keepsNamesUnique(ICatalog* catalog) {
          SUCCEEDED(properties->getKeepCategoryNamesUnique(&unique)) && unique;
 }
 
-/// Whether the category still has the name that it got for its folder, maybe with a number. Whatever had the name
-/// without it may have gone since.
-bool isNamedLike(ICatalog* catalog, ICategories& categories, int32_t category, const std::string& folder) {
-  CXString name;
-  if (FAILED(categories.getCategoryName(category, &name))) return false;
-  const CXString present = gui::composedText(name);
-  const CXString given = gui::composedText(CXString(platform::fileName(folder)));
-  if (!present.startsWith(given + u' ')) return present == given;
-  const auto number = present.view().substr(given.length() + 1);
-  return !number.empty() && number.find_first_not_of(u"0123456789") == std::u16string_view::npos &&
-         keepsNamesUnique(catalog);
-}
-
 /// A category that people have named otherwise keeps its name.
 void renameLikeFolder(const SelectedRecord& record, int32_t category, const std::string& from, const std::string& to) {
   if (!isNamedLike(record.catalog, *record.categories, category, from)) return;
@@ -201,6 +188,17 @@ void moveCategory(const SelectedRecord& record, int32_t category, const std::str
 }
 
 }  // namespace
+
+bool isNamedLike(ICatalog* catalog, ICategories& categories, int32_t category, const std::string& folder) {
+  CXString name;
+  if (FAILED(categories.getCategoryName(category, &name))) return false;
+  const CXString present = gui::composedText(name);
+  const CXString given = gui::composedText(CXString(platform::fileName(folder)));
+  if (!present.startsWith(given + u' ')) return present == given;
+  const auto number = present.view().substr(given.length() + 1);
+  return !number.empty() && number.find_first_not_of(u"0123456789") == std::u16string_view::npos &&
+         keepsNamesUnique(catalog);
+}
 
 bool isOnlyFolder(ICatalog* catalog, ICategories& categories, int32_t category, const std::string& folder) {
   int32_t parent = 0;

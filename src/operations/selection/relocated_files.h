@@ -21,6 +21,10 @@ std::string waitingPlace(const std::string& path);
 /// Where the record's file, or the one that holds its asset, has lain, even if another one lies there now.
 std::optional<ReferencedFile> formerFile(const SelectedRecord& record);
 
+/// Whether the category still has the name that it got for its folder, maybe with a number. Whatever had the name
+/// without it may have gone since.
+bool isNamedLike(ICatalog* catalog, ICategories& categories, int32_t category, const std::string& folder);
+
 /// Whether a folder's category stands for no more than the folder. One that people have renamed, or dragged elsewhere,
 /// tells more of its photos.
 bool isOnlyFolder(ICatalog* catalog, ICategories& categories, int32_t category, const std::string& folder);
