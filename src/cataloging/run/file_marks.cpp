@@ -352,7 +352,8 @@ double FileMatching::growthOf(const Known& known, const Present& file) const {
   return present > 0 ? present / former : 1;
 }
 
-/// Photos tell by their moments. What has none may have a new version, whose former one has gone.
+/// Photos tell by their moments. What has none may have a new version, whose former one has gone. Films, which get a
+/// new moment with each export, tell when they are certainly those of other records.
 bool FileMatching::isOtherFile(IAssetTag* record, IAssetAccess* file) {
   const auto path = localFilePath(file);
   auto known = path ? marksOf(record) : std::nullopt;
@@ -361,15 +362,17 @@ bool FileMatching::isOtherFile(IAssetTag* record, IAssetAccess* file) {
   if (known->state == present->state) {
     return hasOtherNumber(cataloger_.env_, record, known->path) && isOfOtherRecord(*known);
   }
+  const bool haveMoments = !known->moment.empty() && !momentOf(*present).empty();
   const bool isOther = isOtherPhoto(*known, *present);
-  if (isOther || (!known->moment.empty() && !momentOf(*present).empty())) return isOther;
+  if (isOther || (haveMoments && !media::isMovieMoment(known->moment, known->path))) return isOther;
   const bool isSameFile = known->identity.empty() || present->identity.empty() || known->identity == present->identity;
-  if (isSameFile || (looksAlike(*known, *present) == true && isTelling(present->picture->value().front()))) {
-    return false;
-  }
   // Links to one file lie in several places.
   const auto hasLost = [&](const Known& other) { return other.path != known->path && !isOwnFile(other, other.path); };
-  if (std::ranges::any_of(recordsOfSameFile(*present), hasLost)) return true;
+  const auto isOfOther = [&] { return std::ranges::any_of(recordsOfSameFile(*present), hasLost); };
+  if (isSameFile) return false;
+  if (haveMoments) return isOfOther();
+  if (looksAlike(*known, *present) == true && isTelling(present->picture->value().front())) return false;
+  if (isOfOther()) return true;
   // People may have kept the former version of a letter beside it, or a damaged folder beside its backup.
   const std::string own = findNear(*known);
   const bool isFormerVersion =

@@ -173,21 +173,29 @@ TEST_P(OtherPictures, AreLeftAloneAfterTheFormerOnesWereDeletedOrMovedWithTheirF
   uerIgnoreError();
 }
 
-TEST_F(SelectionTest, LettersThatHaveExchangedTheirNamesAreLeftAloneToo) {
+/// Films that begin dark have nothing to compare, and each export gives them another moment.
+TEST_F(SelectionTest, LettersAndFilmsThatHaveExchangedTheirNamesAreLeftAloneToo) {
   if (platform::identityOnDisk(files.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
   add(first, "a.txt", "first");
   add(first, "b.txt", "the second");
+  for (const auto& [name, length] : {std::pair("a.mp4", "1"), {"b.mp4", "2"}}) {
+    runTool({"ffmpeg", "-loglevel", "error", "-f", "lavfi", "-i", std::string("color=black:s=16x16:d=") + length,
+             "-metadata", std::string("creation_time=2024-05-01T10:00:1") + length + "Z", files / name});
+    add(first, name, files.read(name));
+  }
   require(onAll().UpdateSelectedAssetTags(nullptr, true, false));
-  std::filesystem::rename(files / "a.txt", files / "c.txt");
-  std::filesystem::rename(files / "b.txt", files / "a.txt");
-  std::filesystem::rename(files / "c.txt", files / "b.txt");
+  for (const std::string ending : {".txt", ".mp4"}) {
+    std::filesystem::rename(files / ("a" + ending), files / ("c" + ending));
+    std::filesystem::rename(files / ("b" + ending), files / ("a" + ending));
+    std::filesystem::rename(files / ("c" + ending), files / ("b" + ending));
+  }
   onAll(file(target.path())).MoveSelectedAssets(false, nullptr);
   EXPECT_TRUE(platform::listFolder(target.path())->empty());
   uerIgnoreError();
 
   require(onAll().UpdateSelectedAssetTags(nullptr, false, false));
   EXPECT_TRUE(onAll(file(target.path())).MoveSelectedAssets(false, nullptr));
-  EXPECT_EQ(platform::listFolder(target.path())->size(), 2u);
+  EXPECT_EQ(platform::listFolder(target.path())->size(), 4u);
 }
 
 TEST_F(SelectionTest, TheNextLetterIsLeftAloneThatHasGotTheNameOfAFiledOne) {
