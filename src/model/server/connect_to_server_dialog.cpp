@@ -11,6 +11,7 @@
 #include "base/settings/prefs.h"
 #include "base/values/pack_access.h"
 #include "framework/controls/combo_popup_menu.h"
+#include "framework/text/text_field.h"
 #include "interfaces/database/db_persistence_mgr.h"
 #include "model/session/pictara.h"
 #include "services/network/remote_address_popup.h"
@@ -129,7 +130,11 @@ class CConnectToServerDialogLocal final : public CUI_Dialog {
     }
     filled_ = input();
     EnableButtons();
-    if (isComplete() && !isGuest()) FocusItem(kPasswordField);
+    if (isComplete() && !isGuest()) {
+      // Whoever types his password although it is remembered does not type it before that one.
+      if (auto* const field = GetItemPane<ZT_TextField_SingleLine>(kPasswordField)) field->SelectAll();
+      FocusItem(kPasswordField);
+    }
     return true;
   }
 

@@ -6,6 +6,7 @@
 #include "platform/com/com_object.h"
 #include "services/network/remote_address_popup.h"
 #include "tests/support/gui.h"
+#include "tests/support/gui_input.h"
 #include "tests/support/test_resources.h"
 
 namespace {
@@ -39,7 +40,7 @@ TEST_F(LogOnDialogs, RememberThePasswordOnlyWhileAskedTo) {
   const auto ask = [](std::function<void(CUI_Dialog&)> fillIn) {
     const WhenDialogShows user([&](CUI_Dialog& dialog) {
       fillIn(dialog);
-      dialog.EndDialog(kDialogOK);
+      thenRun([&dialog] { dialog.EndDialog(kDialogOK); });
     });
     CXString address, name, password;
     EXPECT_TRUE(CConnectToServerDialog::GetLoginParams(&address, &name, &password));
@@ -51,6 +52,7 @@ TEST_F(LogOnDialogs, RememberThePasswordOnlyWhileAskedTo) {
     dialog.SetItemText(kPassword, "sécret");
     dialog.SetCheckValue(kRemember, kCheckOn);
   });
+  EXPECT_EQ(ask([](CUI_Dialog&) { typeText(u"sécret"); }), "host/ann/sécret") << "typed although it is there";
   EXPECT_EQ(ask([](CUI_Dialog& dialog) { dialog.SetCheckValue(kRemember, kCheckOff); }), "host/ann/sécret");
   EXPECT_EQ(CPrefs().getPrefBinarySize("LastUsedPassword"), 0u);
 
