@@ -71,9 +71,18 @@ bool staysInFile(CAppEnv* env, const std::optional<std::vector<uint8_t>>& file, 
   return !former || isSameAsset(former, container);
 }
 
+/// Whether those that have gone with the former folder, if any, are around the present one under the same names.
+bool isWithinSameFolders(std::string former, std::string present) {
+  while (former != present && platform::fileName(former) == platform::fileName(present)) {
+    former = platform::parentPath(former);
+    present = platform::parentPath(present);
+  }
+  return platform::isFolder(former);
+}
+
 /// When the record is about to get this asset for its own. The category of a folder that has gone stays, as does one
 /// that people have made their own: it may be all that keeps the photos together. A folder that has only been renamed
-/// or moved does so itself. Does not save.
+/// or moved does so itself, and so does one whose path ends in the same names. Does not save.
 void leaveCategoryOfFormerFolder(CAppEnv* env, ICatalog* catalog, ICategories* categories, IAssetTag* record,
                                  IAssetAccess* asset) {
   const ErrorSilencer quiet;
@@ -94,7 +103,7 @@ void leaveCategoryOfFormerFolder(CAppEnv* env, ICatalog* catalog, ICategories* c
   int32_t category = 0;
   if (folderHere != folderNow && SUCCEEDED(categories->findWindowsDirectoryCategory(folder, &category)) &&
       isInCategory(assigned, category) && isOnlyFolder(catalog, *categories, category, folder) &&
-      (platform::isFolder(folderHere) || isFolderOf(moved, category, folderNow))) {
+      (isWithinSameFolders(folderHere, folderNow) || isFolderOf(moved, category, folderNow))) {
     assigned->removeCategory(category);
   }
 }

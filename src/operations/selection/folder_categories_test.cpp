@@ -307,6 +307,24 @@ TEST_F(FolderCategories, LoseWhatHasMovedWithTheirFolder) {
   EXPECT_EQ(filesIn(ofFolder("sold/villa")), std::set<std::string>{"sold/villa/c.txt"});
 }
 
+/// An archive has the job's folder from last time, and the job may come back. Only what no other name tells stays.
+TEST_F(FolderCategories, LoseWhatHasMovedIntoAnotherFolderOfTheirName) {
+  for (const char* folder : {"jobs/Rex/photos", "jobs/Rome/photos", "archive/Rex/photos", "archive/best/photos"}) {
+    std::filesystem::create_directories(files / folder);
+    files.write(folder + std::string("/a.txt"), folder);
+  }
+  catalogPath(files.path());
+  const int32_t rex = ofFolder("jobs/Rex/photos");
+  const int32_t rome = ofFolder("jobs/Rome/photos");
+  std::filesystem::rename(files / "jobs/Rex/photos/a.txt", files / "archive/Rex/photos/b.txt");
+  std::filesystem::rename(files / "jobs/Rome/photos/a.txt", files / "archive/best/photos/b.txt");
+  for (const char* folder : {"jobs/Rex", "jobs/Rome"}) std::filesystem::remove_all(files / folder);
+  catalogPath(files.path());
+  EXPECT_EQ(filesIn(rex), std::set<std::string>{});
+  EXPECT_EQ(filesIn(ofFolder("archive/Rex/photos")).size(), 2U);
+  EXPECT_EQ(filesIn(rome), std::set<std::string>{"archive/best/photos/b.txt"});
+}
+
 TEST_F(FolderCategories, LeaveWhatWasSortedOutBeforeTheirFolderWasRenamed) {
   for (const char* folder : {"best", "import", "work"}) std::filesystem::create_directories(files / folder);
   for (const char* name : {"a.txt", "b.txt", "c.txt", "d.txt"}) files.write("import/" + std::string(name), name);
