@@ -3,6 +3,9 @@
 
 #include <QtGui/qevent.h>
 #include <QApplication>
+#include <QDialog>
+#include <QEventLoop>
+#include <QTimer>
 #include <QWidget>
 #include <QWindow>
 
@@ -94,6 +97,30 @@ TEST_F(WaitingInput, ALongClickIsNoDrag) {
   release.startOnce(std::chrono::milliseconds(1200));
   while (pane->log.empty() || pane->log.back() != ')') gui::processEvents(true);
   EXPECT_EQ(pane->log, "(20)");
+}
+
+TEST_F(WaitingInput, ADialogThatOpensDuringAPressCanBeAnswered) {
+  for (const bool isReleased : {true, false}) {
+    bool isAnswered = false;
+    postMouse(QEvent::MouseButtonPress, 20);
+    gui::post([&] {
+      QDialog dialog;
+      QEventLoop loop;
+      QObject::connect(&dialog, &QDialog::finished, &loop, [&] {
+        isAnswered = true;
+        loop.quit();
+      });
+      QTimer::singleShot(std::chrono::seconds(1), &loop, &QEventLoop::quit);
+      dialog.show();
+      if (isReleased) postMouse(QEvent::MouseButtonRelease, 20);
+      QCoreApplication::postEvent(dialog.windowHandle(), new QKeyEvent(QEvent::KeyPress, Qt::Key_Escape, {}));
+      loop.exec();
+      postMouse(QEvent::MouseButtonRelease, 20);
+    });
+    settle();
+    EXPECT_TRUE(isAnswered);
+    EXPECT_EQ(std::exchange(pane->log, {}), "(20)");
+  }
 }
 
 TEST_F(WaitingInput, AKeyBetweenTwoClicksMakesThemNoDoubleClick) {

@@ -43,9 +43,12 @@ bool gRunsByItself = false;
 
 /// One call of processEvents.
 struct Step {
-  explicit Step(const InputHook& inputHook) : hook(&inputHook), outer(std::exchange(innermost, this)) {}
+  explicit Step(const InputHook& inputHook) : hook(&inputHook), outer(std::exchange(innermost, this)) { ++count; }
   Step(const Step&) = delete;
-  ~Step() { innermost = outer; }
+  ~Step() {
+    innermost = outer;
+    --count;
+  }
 
   /// Null inside a loop that Qt runs itself, such as that of a pop-up menu or a message box.
   static Step* current() {
@@ -59,6 +62,7 @@ struct Step {
   }
 
   static inline Step* innermost = nullptr;
+  static inline int count = 0;
 
   const InputHook* hook;
   Step* const outer;
@@ -292,6 +296,8 @@ bool isKeyHeld(uint16_t virtualKey) {
 }
 
 bool runsByItself() { return gRunsByItself; }
+
+int loopDepth() { return QThread::currentThread()->loopLevel() + Step::count; }
 
 void watchEvents() { LoopFilter::install(); }
 

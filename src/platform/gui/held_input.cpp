@@ -123,7 +123,7 @@ void HeldInput::standFirst() { qApp->installEventFilter(this); }
 
 void HeldInput::open(std::vector<HeldEvent> earlier) {
   events_.insert(events_.begin(), std::move_iterator(earlier.begin()), std::move_iterator(earlier.end()));
-  --closed_;
+  closed_.pop_back();
   scheduleNext();
 }
 
@@ -136,7 +136,7 @@ void HeldInput::repeatClick(QWindow& window, const QMouseEvent& press) {
   click.emplace_back(&window, release);
   for (std::unique_ptr<QEvent>& text : takeWaitingKeys()) click.emplace_back(std::move(text));
   standFirst();
-  close();
+  close(loopDepth());
   open(std::move(click));
 }
 
@@ -175,7 +175,7 @@ void HeldInput::dropRest() {
 }
 
 bool HeldInput::isKept(QObject* window, const QEvent& event) const {
-  if (closed_ > 0) return true;
+  if (!closed_.empty()) return !hasOpenedInside(closed_.back(), *window);
   if (events_.empty()) return false;
   if (!work_ || isOfWorkWindow(*window)) return true;
   const bool isKey = event.type() == QEvent::KeyPress || event.type() == QEvent::KeyRelease;
@@ -197,7 +197,7 @@ bool HeldInput::keepClosing(QObject& window, const QEvent& event) {
   const bool isForWindowBehind = takesNoKeys(window) && Clock::now() - lastModifier_ < kSystemKey;
   if (!isForWindowBehind && !isBehindTexts(window) && !isKept(&window, event)) return false;
   if (waitsToClose()) return true;
-  if (work_ || !events_.empty() || closed_ > 0) {
+  if (work_ || !events_.empty() || !closed_.empty()) {
     events_.emplace_back(&window, event);
     scheduleNext();
   } else {
@@ -209,7 +209,7 @@ bool HeldInput::keepClosing(QObject& window, const QEvent& event) {
 
 bool HeldInput::endsWaiting(QObject& window, const QEvent& event) const {
   constexpr QEvent::Type kActions[] = {QEvent::KeyPress, QEvent::MouseButtonPress, QEvent::Close};
-  if (!waitsForWork() || closed_ > 0 || std::ranges::count(kActions, event.type()) == 0) return false;
+  if (!waitsForWork() || !closed_.empty() || std::ranges::count(kActions, event.type()) == 0) return false;
   const auto made = event.isInputEvent() ? whenMade(static_cast<const QInputEvent&>(event)) : Clock::now();
   return made > waitsUntil_ && isKept(&window, event);
 }
@@ -227,10 +227,10 @@ bool HeldInput::eventFilter(QObject* receiver, QEvent* event) {
     event->ignore();
     return true;
   }
-  if ((closed_ == 0 && events_.empty()) || event == sent_) return false;
+  if ((closed_.empty() && events_.empty()) || event == sent_) return false;
   if (!receiver->isWindowType() || !event->isInputEvent() || event->type() == QEvent::Enter) return false;
   // What has waited for a text field is older than all that waits here.
-  if (closed_ == 0 && isReplayed(*event)) return false;
+  if (closed_.empty() && isReplayed(*event)) return false;
   if (!isKept(receiver, *event)) return false;
   lastKept_ = Clock::now();
   if (event->type() == QEvent::KeyPress) noteNoAnswer(static_cast<const QKeyEvent&>(*event));
@@ -288,14 +288,14 @@ void HeldInput::giveUp(bool withKeys) {
 }
 
 void HeldInput::scheduleNext() {
-  if (closed_ > 0 || events_.empty() || std::exchange(isScheduled_, true)) return;
+  if (!closed_.empty() || events_.empty() || std::exchange(isScheduled_, true)) return;
   QMetaObject::invokeMethod(
       this, [this] { sendNext(); }, Qt::QueuedConnection);
 }
 
 void HeldInput::sendNext() {
   isScheduled_ = false;
-  if (closed_ > 0 || events_.empty()) return;
+  if (!closed_.empty() || events_.empty()) return;
   if (isBusy()) return waitOrGiveUp();
   if (events_.front().isForText()) return sendTexts();
   const HeldEvent next = std::move(events_.front());
@@ -328,6 +328,8 @@ void passKeysOn(QWidget* dialog) {
 }
 
 bool passesKeysOn(const QObject& window) { return window.property(kPassesKeysOn).toBool(); }
+
+bool hasOpenedInside(int depth, const QObject& window) { return loopDepth() > depth && !isOfWorkWindow(window); }
 
 bool keepBlockedClick(QObject& window, QEvent& event) {
   if (event.type() != QEvent::MouseButtonPress && event.type() != QEvent::MouseButtonDblClick) return false;

@@ -46,6 +46,9 @@ class HeldEvent {
 /// Whether the window is a dialog that only shows how far some work has come.
 bool passesKeysOn(const QObject& window);
 
+/// Whether the window is a dialog or a menu, and a loop runs inside the one of that depth. It has to be answered first.
+bool hasOpenedInside(int loopDepth, const QObject& window);
+
 /// Whether the event was a click into a part of the window that some work has blocked, or a question that opened only
 /// after the click. It waits for the end of that, with all that comes behind it, which was meant for the clicked place.
 bool keepBlockedClick(QObject& window, QEvent& event);
@@ -58,8 +61,9 @@ class HeldInput final : public QObject {
 
   /// From now on this sees input before the event filters that exist.
   void standFirst();
-  /// Between the two, all input is kept.
-  void close() { ++closed_; }
+  /// Between the two, all input is kept, but for dialogs that have opened inside the loop of that depth, which is about
+  /// to end.
+  void close(int loopDepth) { closed_.push_back(loopDepth); }
   /// `earlier` has come before what is kept.
   void open(std::vector<HeldEvent> earlier);
 
@@ -116,7 +120,8 @@ class HeldInput final : public QObject {
   /// When a key such as Alt went down, unless something else was pressed after it.
   std::chrono::steady_clock::time_point lastModifier_;
   const QEvent* sent_ = nullptr;
-  int closed_ = 0;
+  /// The depths of the loops that are about to end.
+  std::vector<int> closed_;
   bool isScheduled_ = false;
 };
 

@@ -12,6 +12,7 @@
 #include "platform/gui/event_translation.h"
 #include "platform/gui/held_input.h"
 #include "platform/gui/qt_conversions.h"
+#include "platform/gui/typing_guard_parts.h"
 #include "platform/gui/widget.h"
 
 namespace gui {
@@ -37,6 +38,9 @@ class InputTracker final : public QObject {
 
  private:
   bool eventFilter(QObject* receiver, QEvent* event) override {
+    if (done_) return false;
+    // The release has gone elsewhere, and the dialog needs its input.
+    if (receiver->isWindowType() && event->isInputEvent() && hasOpenedInside(depth_, *receiver)) finish();
     if (done_) return false;
     if (receiver->isWindowType()) return takeKeys_ && takeKey(receiver, *event);
     if (!receiver->isWidgetType()) return false;
@@ -85,7 +89,7 @@ class InputTracker final : public QObject {
 
   void finish() {
     if (std::exchange(done_, true)) return;
-    HeldInput::instance().close();
+    HeldInput::instance().close(depth_);
     loop_.quit();
   }
 
@@ -93,6 +97,7 @@ class InputTracker final : public QObject {
   const bool takeKeys_;
   const std::function<bool(const Message&)>& onMessage_;
   QEventLoop loop_;
+  const int depth_ = loopDepth() + 1;
   std::vector<HeldEvent> left_;
   bool done_ = false;
 };

@@ -17,6 +17,7 @@
 #include "platform/gui/input.h"
 #include "platform/gui/mime_data.h"
 #include "platform/gui/typing_guard.h"
+#include "platform/gui/typing_guard_parts.h"
 #include "platform/gui/widget.h"
 
 namespace gui {
@@ -90,7 +91,7 @@ class ReleaseWatch final : public QObject {
     isEnding_ = true;
     QCoreApplication::sendEvent(receiver, event);
     isOver_ = true;
-    HeldInput::instance().close();
+    HeldInput::instance().close(depth_);
     qApp->installEventFilter(this);
     return true;
   }
@@ -116,6 +117,8 @@ class ReleaseWatch final : public QObject {
 
   std::function<void()> onRelease_;
   std::vector<HeldEvent> left_;
+  /// Of the loop that Qt runs for the drag.
+  const int depth_ = loopDepth() + 1;
   bool isBusy_ = false;
   bool isEnding_ = false;
   bool isOver_ = false;

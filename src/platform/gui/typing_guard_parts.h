@@ -56,6 +56,8 @@ void replayAfter(std::function<bool()> isBusy, const QEvent& event);
 
 /// Whether a timer or posted work is running, and not what the user has just done.
 bool runsByItself();
+/// How many loops run inside each other, Qt's own ones included.
+int loopDepth();
 /// Makes the event loop call the functions above.
 void watchEvents();
 
