@@ -568,6 +568,7 @@ bool FileMatching::follow(IAssetAccess* file, bool hasRecord) {
   const auto [entry, isNew] = folders_.try_emplace(folder);
   if (!isNew && hasRecord) return false;
   if (isNew) {
+    followFolderTo(folder);
     entry->second = recordsIn(folder, file);
     if (!hasRecord) findOrigins(folder, entry->second);
   }
@@ -804,6 +805,41 @@ void FileMatching::followRenamedFolder(const SelectedRecord& record, const std::
       return followInnerFolders(record, former.category, folder, sister);
     }
   }
+}
+
+/// The identities of those that have gone, and their paths.
+std::map<std::string, std::string> FileMatching::missingFoldersIn(const SelectedRecord& run, int32_t category) const {
+  std::map<std::string, std::string> missing;
+  int32_t count = 0;
+  run.categories->countKids(category, &count);
+  for (int32_t index = 0, kid = 0; index < count; ++index) {
+    CXString path;
+    const bool isFolder = SUCCEEDED(run.categories->getIndKid(category, index, &kid)) &&
+                          SUCCEEDED(run.categories->getWindowsFolder(kid, &path)) && !path.isEmpty();
+    if (isFolder && platform::isMissing(path.toUtf8())) missing.emplace(identityOfFolder(run, kid), path.toUtf8());
+  }
+  missing.erase(std::string());
+  return missing;
+}
+
+/// Before a file gets it a new category: the first one there may be new, or come from elsewhere.
+void FileMatching::followFolderTo(const std::string& folder) {
+  const SelectedRecord run{.session = sessionOf(cataloger_.env_),
+                           .env = cataloger_.env_,
+                           .catalog = cataloger_.catalog_,
+                           .categories = cataloger_.categories_};
+  int32_t category = 0;
+  const auto isKnown = [&](const std::string& path) {
+    return SUCCEEDED(run.categories->findWindowsDirectoryCategory(path, &category));
+  };
+  const std::string outside = platform::parentPath(folder);
+  if (!run.categories || folder == outside || isKnown(folder)) return;
+  followFolderTo(outside);
+  if (isKnown(folder) || !isKnown(outside)) return;
+  const auto [missing, isNew] = missingFolders_.try_emplace(outside);
+  if (isNew) missing->second = missingFoldersIn(run, category);
+  const auto former = missing->second.find(platform::lastingIdentityOnDisk(folder));
+  if (former != missing->second.end()) followRenamedFolder(run, former->second);
 }
 
 /// Without a file, the record waits at its former place.

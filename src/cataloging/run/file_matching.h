@@ -241,6 +241,8 @@ class FileMatching {
   void followInnerFolders(const SelectedRecord& record, int32_t category, const std::string& from,
                           const std::string& to);
   void followRenamedFolder(const SelectedRecord& record, const std::string& folder);
+  std::map<std::string, std::string> missingFoldersIn(const SelectedRecord& run, int32_t category) const;
+  void followFolderTo(const std::string& folder);
   void leadTo(int32_t id, const std::string& from, const std::string& to);
   bool leaveToOther(IAssetTag* record, const std::string& place) const;
 
@@ -259,6 +261,8 @@ class FileMatching {
   std::set<std::string> movedTo_;
   /// By their paths.
   std::map<std::string, FormerFolder> formerFolders_;
+  /// With a category, by the folders around them. Their paths, by their identities.
+  std::map<std::string, std::map<std::string, std::string>> missingFolders_;
   /// Whether the folders have gone. A slow drive would take long to tell with each new photo.
   std::map<std::string, bool> goneFolders_;
   /// By the folders around them. A backup that was copied back has many.

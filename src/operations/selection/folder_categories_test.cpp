@@ -398,6 +398,23 @@ TEST_F(FolderCategories, FollowTheYearAroundThemWhateverWasSortedOut) {
   EXPECT_EQ(filesIn(import), std::set<std::string>{"travel/import/c.txt"});
 }
 
+/// Whatever comes first in a renamed folder, this gets no second category.
+TEST_F(FolderCategories, FollowFoldersThatAlsoHaveNewPhotos) {
+  for (const char* folder : {"import", "2024/day"}) std::filesystem::create_directories(files / folder);
+  for (const char* name : {"import/b.txt", "import/c.txt", "2024/day/b.txt"}) files.write(name, name);
+  catalogPath(files.path());
+  const int32_t import = ofFolder("import");
+  const int32_t year = ofFolder("2024");
+  std::filesystem::rename(files / "import", files / "rome");
+  std::filesystem::rename(files / "2024", files / "travel");
+  std::filesystem::create_directory(files / "travel/card");
+  for (const char* name : {"rome/a.txt", "travel/card/a.txt"}) files.write(name, name);
+  catalogPath(files.path());
+  EXPECT_EQ(ofFolder("rome"), import);
+  EXPECT_EQ(ofFolder("travel"), year);
+  EXPECT_EQ(filesIn(import), (std::set<std::string>{"rome/a.txt", "rome/b.txt", "rome/c.txt"}));
+}
+
 TEST_F(FolderCategories, KeepWhatWasSortedOutOnceTheirFolderGetsTheNameThatPeopleGaveThem) {
   for (const char* folder : {"best", "import"}) std::filesystem::create_directories(files / folder);
   for (const char* name : {"a.txt", "b.txt", "c.txt"}) files.write(std::string("import/") + name, name);

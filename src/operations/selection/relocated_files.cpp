@@ -67,7 +67,7 @@ bool holdsOther(const SelectedRecord& record, IAssetAccess* file) {
 bool haveMoved(const SelectedRecord& located, int32_t category, const std::string& from, const std::string& to) {
   const bool isSame = isFolderOf(located, category, to);
   if (isSame && platform::fileName(from) == platform::fileName(to)) return true;
-  const int32_t locatedID = cataloging::idOf(located.tag);
+  const int32_t locatedID = located.tag ? cataloging::idOf(located.tag) : IAssetTag::kNewRecord;
   int32_t there = 0;
   int32_t elsewhere = 0;
   const auto isThere = [&](IAssetTag* record) {
