@@ -208,8 +208,23 @@ class CConnectToServerDialogLocal final : public CUI_Dialog {
     const Input now = input();
     const bool isForSame = now.address == filled_->address && now.userName == filled_->userName;
     if (now.password == filled_->password && isForSame) return;
-    if (now.password == filled_->password) SetItemText(kPasswordField, {});
+    if (now.password == filled_->password) {
+      SetItemText(kPasswordField, {});
+    } else {
+      replaceByWhatWasTyped(now.password);
+    }
     filled_.reset();
+  }
+
+  /// Nobody sees where among the dots he has clicked, and what he types there is his whole password.
+  void replaceByWhatWasTyped(const CXString& password) {
+    auto* const field = GetItemPane<ZT_TextField_SingleLine>(kPasswordField);
+    if (!field || password.length() <= filled_->password.length()) return;
+    const uint32_t count = password.length() - filled_->password.length();
+    const auto end = static_cast<uint32_t>(field->GetSelection().end);
+    if (end < count || password.substring(0, end - count) + password.substring(end) != filled_->password) return;
+    field->SetText_Unicode(password.substring(end - count, count));
+    field->SetSelection(static_cast<int32_t>(count), static_cast<int32_t>(count));
   }
 
   /// Whoever logs on at a colleague's computer leaves his password there only if he ticks the box himself.

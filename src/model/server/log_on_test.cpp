@@ -1,5 +1,6 @@
 #include "base/settings/prefs.h"
 #include "framework/controls/combo_popup_menu.h"
+#include "framework/text/text_field.h"
 #include "model/server/auto_collection_server_list.h"
 #include "model/server/connect_to_server_dialog.h"
 #include "model/server/set_password_dialog.h"
@@ -53,6 +54,11 @@ TEST_F(LogOnDialogs, RememberThePasswordOnlyWhileAskedTo) {
     dialog.SetCheckValue(kRemember, kCheckOn);
   });
   EXPECT_EQ(ask([](CUI_Dialog&) { typeText(u"sécret"); }), "host/ann/sécret") << "typed although it is there";
+  const auto typeBehind = [](CUI_Dialog& dialog) {
+    dialog.GetItemPane<ZT_TextField_SingleLine>(kPassword)->SetSelection(6, 6);
+    typeText(u"sécret");
+  };
+  EXPECT_EQ(ask(typeBehind), "host/ann/sécret") << "typed after a click into it";
   EXPECT_EQ(ask([](CUI_Dialog& dialog) { dialog.SetCheckValue(kRemember, kCheckOff); }), "host/ann/sécret");
   EXPECT_EQ(CPrefs().getPrefBinarySize("LastUsedPassword"), 0u);
 
