@@ -592,4 +592,10 @@ void dropWaitingKeys() {
   HeldInput::instance().dropRest();
 }
 
+void runBeforeWaitingKeys(const std::function<void()>& dialog) {
+  std::deque<std::unique_ptr<QEvent>> texts = takeWaitingKeys();
+  dialog();
+  passOn(std::move(texts));
+}
+
 }  // namespace gui

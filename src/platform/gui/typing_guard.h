@@ -3,6 +3,7 @@
 #pragma once
 
 #include <chrono>
+#include <functional>
 
 class QWidget;
 
@@ -41,5 +42,8 @@ void finishComposing();
 
 /// To be called when the user stays where the question came from: what waits was meant for the next place.
 void dropWaitingKeys();
+
+/// Runs a dialog with a text field of its own, which gets nothing of what waits for the text behind it.
+void runBeforeWaitingKeys(const std::function<void()>& dialog);
 
 }  // namespace gui

@@ -1,5 +1,6 @@
 // Questions that open under the hands of somebody who types or clicks on.
 #include "framework/text/multi_line_field.h"
+#include "platform/gui/typing_guard.h"
 #include "tests/support/gui.h"
 #include "tests/support/test_resources.h"
 #include "ui/dialogs/generic_dialogs.h"
@@ -57,6 +58,17 @@ TEST_F(Typing, GoesOnInTheFieldThatFollowsTheAnswer) {
   focus(1);
   typeText(u"!");
   EXPECT_TRUE(runUntil([&] { return fields[1]->GetTextAsString() == "Dinner at the lakeside!"; }));
+}
+
+TEST_F(Typing, GoesOnBehindADialogThatAsksForAnotherText) {
+  EXPECT_TRUE(ask(u"Dinner", "Return") == &save);
+  gui::runBeforeWaitingKeys([&] {
+    focus(1);
+    typeText(u"secret");
+    EXPECT_TRUE(runUntil([&] { return fields[1]->GetTextAsString() == "secret"; }));
+  });
+  focus(0);
+  EXPECT_TRUE(runUntil([&] { return fields[0]->GetTextAsString() == "Dinner"; }));
 }
 
 // Saving over a slow line takes as long, and only then the next text is there.

@@ -19,6 +19,7 @@
 #include "model/server/connect_to_server_dialog.h"
 #include "model/server/server.h"
 #include "model/session/pictara.h"
+#include "platform/gui/typing_guard.h"
 #include "platform/system/file_system.h"
 #include "ui/dialogs/modal_dialog.h"
 #include "ui/list/list_control.h"
@@ -197,10 +198,11 @@ CRefPtr<CServer> connectTo(const ServerLogin& login) {
 
 CRefPtr<CServer> connectWithNewPassword(CServer& lost) {
   ServerLogin login = loginOf(lost);
-  return CConnectToServerDialog::GetLoginParams(&login.address, &login.userName, &login.password) &&
-                 login == loginOf(lost)
-             ? connectTo(login)
-             : nullptr;
+  bool isConfirmed = false;
+  // Who was typing when the connection was lost has not typed a password.
+  gui::runBeforeWaitingKeys(
+      [&] { isConfirmed = CConnectToServerDialog::GetLoginParams(&login.address, &login.userName, &login.password); });
+  return isConfirmed && login == loginOf(lost) ? connectTo(login) : nullptr;
 }
 
 std::vector<int32_t> chooseServedCatalogs(CServer& server, const std::vector<int32_t>& hidden) {
