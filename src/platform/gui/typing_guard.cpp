@@ -595,7 +595,7 @@ void dropWaitingKeys() {
 void runBeforeWaitingKeys(const std::function<void()>& dialog) {
   std::deque<std::unique_ptr<QEvent>> texts = takeWaitingKeys();
   dialog();
-  passOn(std::move(texts));
+  if (!texts.empty()) passOn(std::move(texts));
 }
 
 }  // namespace gui

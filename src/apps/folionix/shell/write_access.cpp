@@ -11,6 +11,7 @@
 #include "interfaces/catalog/asset_tag_super_collection.h"
 #include "interfaces/catalog/catalog.h"
 #include "interfaces/users/permission_names.h"
+#include "platform/gui/typing_guard.h"
 #include "services/permissions/permission_helper.h"
 #include "ui/dialogs/dialog.h"
 #include "ui/dialogs/generic_dialogs.h"
@@ -45,6 +46,18 @@ bool isLocked(ICatalog* catalog) {
   return catalog && SUCCEEDED(catalog->getIsLocked(&locked)) && locked;
 }
 
+bool askForPassword(ICatalog* catalog) {
+  CXString name;
+  catalog->getCatalogName(&name);
+  while (true) {
+    PasswordDialog dialog(name);
+    if (dialog.DoModalDialog() != kDialogOK) return false;
+    const ErrorSilencer silence;
+    if (SUCCEEDED(catalog->unlock(dialog.password))) return true;
+    dlgShowDialog(kDlgIconWarning, moduleString(Text::kWrongPassword), kDlgOK);
+  }
+}
+
 }  // namespace
 
 bool allowsNow(CPictaraSession* session, ICatalog* catalog, const CXString& permission) {
@@ -67,15 +80,12 @@ bool isEditable(CPictaraSession* session, ICatalog* catalog) {
 bool unlockForEditing(ICatalog* catalog) {
   // The change itself tells what else is wrong.
   if (!isLocked(catalog) || !CPermissionHelper::isWritable(catalog, true)) return true;
-  CXString name;
-  catalog->getCatalogName(&name);
-  while (true) {
-    PasswordDialog dialog(name);
-    if (dialog.DoModalDialog() != kDialogOK) return fail(Error::kUserCancel);
-    const ErrorSilencer silence;
-    if (SUCCEEDED(catalog->unlock(dialog.password))) return true;
-    dlgShowDialog(kDlgIconWarning, moduleString(Text::kWrongPassword), kDlgOK);
-  }
+  bool isUnlocked = false;
+  // Whoever goes on to the next record has typed its text, and no password.
+  gui::runBeforeWaitingKeys([&] { isUnlocked = askForPassword(catalog); });
+  if (isUnlocked) return true;
+  gui::dropWaitingKeys();
+  return fail(Error::kUserCancel);
 }
 
 bool unlockForEditing(IAssetTagSuperCollection& collection, std::span<const tRecordRec> records) {
