@@ -1125,7 +1125,14 @@ TEST_F(ServedModel, WhatARoleHidesInTheCentralFolderKeepsItsOnlyRecord) {
   ASSERT_NO_FATAL_FAILURE(setCentralFolder(env, north->peekICatalog(), folder_ / "central"));
   for (const char* name : {"0.txt", "1.txt"}) folder_.write(std::string("card/") + name, name);
   EXPECT_THAT(addAs(kAdministrator, kPassword, folder_ / "card"), testing::ElementsAre("A\t0.txt", "A\t1.txt"));
-  EXPECT_THAT(addAs("guide", "pw", folder_ / "card"), testing::ElementsAre("I\t0.txt", "I\t1.txt"));
+  const auto ignored = testing::ElementsAre("I\t0.txt", "I\t1.txt");
+  EXPECT_THAT(addAs("guide", "pw", folder_ / "card"), ignored);
+
+  folder_.write("central/1.txt", "with a caption");
+  addAs(kAdministrator, kPassword, folder_ / "central");
+  EXPECT_THAT(addAs("guide", "pw", folder_ / "card"), ignored);
+  folder_.write("card/1.txt", "the next one");
+  EXPECT_THAT(addAs("guide", "pw", folder_ / "card"), testing::ElementsAre("I\t0.txt", "A\t1 (1).txt"));
   north->reset();
   users->reset();
 }

@@ -7,7 +7,6 @@
 #include "base/values/value_objects.h"
 #include "cataloging/run/asset_helpers.h"
 #include "cataloging/run/container_check.h"
-#include "cataloging/run/copied_sources.h"
 #include "cataloging/run/known_state.h"
 #include "cataloging/run/other_photo.h"
 #include "cataloging/run/sub_asset_links.h"

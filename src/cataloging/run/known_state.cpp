@@ -8,7 +8,6 @@
 #include "base/error/error.h"
 #include "base/file/path.h"
 #include "cataloging/run/asset_helpers.h"
-#include "cataloging/run/copied_sources.h"
 #include "interfaces/assets/mpeg_asset_access.h"
 #include "interfaces/assets/remote_module.h"
 #include "interfaces/assets/zip_assets.h"
@@ -29,7 +28,6 @@ constexpr char16_t kUnread = u'?';      ///< The record has yet to read the asse
 constexpr char16_t kChecksum = u' ';    ///< Of what lies in an archive. Former versions knew its time alone.
 constexpr char16_t kFraction = u'.';    ///< Of the second.
 constexpr char16_t kCopyState = u'\n';  ///< Behind what is known of its source.
-constexpr char16_t kSourceFile = u'|';  ///< Comes before the source's size, and again before its identity.
 
 CXString unread(const CXString& state) { return state + kUnread; }
 

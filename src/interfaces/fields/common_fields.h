@@ -24,6 +24,9 @@ inline constexpr GUID kThumbnailHeight = "0BC13111-5DD0-4F6C-BE94-2059FBBE5FA5"_
 inline constexpr GUID kSourceAssetID = "32BB2908-B0D3-4776-AD9A-96953A157AAF"_guid;
 inline constexpr GUID kSourceAssetName = "345B73BF-DF8C-474C-A5B2-71C81C2E0BD8"_guid;
 inline constexpr GUID kSourceAssetRef = "67E920E5-CD3D-4AC2-B89D-499A26FACBD0"_guid;
+/// Text: the source's state, size and identity, each with `kSourceFile` before the next one, and the copy's state.
+inline constexpr GUID kSourceAssetState = "FEC753C8-7B95-47B2-9C59-A253CAF5795E"_guid;
+inline constexpr char16_t kSourceFile = u'|';
 inline constexpr GUID kVersionHistory = "AF4B2E70-5F6A-11D2-8F20-0000C0E166DC"_guid;
 inline constexpr GUID kDocumentText = "50B69355-0FA0-4D6C-85D1-FCBD11883221"_guid;
 

@@ -138,8 +138,11 @@ class CDatabaseServer final : public remote::Stub<CDatabaseServer, IDatabase, IS
   /// Tells only that somebody needs a file that the client knows.
   HRESULT findHiddenAssets(const Request& request);
   HRESULT hasHiddenRecord(const Request& request);
+  /// Whether the record that the query has found shows the asset.
+  using Comparison = bool(IEnterpriseTable* records, int32_t id, IPack* asset);
   /// Nothing, with an error, when that can't be told. `user` is null where what he has added himself counts too.
-  std::optional<bool> isShownByHidden(IDatabase* catalog, IQuery* filter, IUserInfo* user, IPack* asset, IQuery* query);
+  std::optional<bool> isShownByHidden(IDatabase* catalog, IQuery* filter, IUserInfo* user, IPack* asset, IQuery* query,
+                                      Comparison* shows);
   HRESULT openDialog(const Request& request);
   HRESULT handOutStub(const CLSID& stubClass, IUnknown* served, const PartContext& context, IMessageSink** newSink);
 

@@ -269,18 +269,40 @@ bool showsAsset(IEnterpriseTable* records, int32_t id, IPack* asset) {
          recorded.endsWith(folder);
 }
 
-/// Whether the record's own file is a copy of the asset, as in a central folder.
-bool showsCopyOf(IEnterpriseTable* records, int32_t id, IPack* asset) {
-  const ErrorSilencer noneWithoutTheField;
+std::optional<int32_t> fieldIn(IUnknown* records, const GUID& uid) {
+  const ErrorSilencer mayHaveNone;
   const auto fields = queryInterface<IFieldProperties>(records);
-  CInterfacePtr<IRecord> record;
   int32_t field = 0;
-  int32_t source = 0;
-  return fields &&
-         SUCCEEDED(
-             fields->findFieldByGUID(record_field_uid::kSourceAssetID, &field, nullptr, nullptr, nullptr, nullptr)) &&
-         SUCCEEDED(records->getRecord(id, newIDList(std::array{field}), record.out())) &&
-         SUCCEEDED(record->getLong(field, &source)) && packs::find<int32_t>(asset, record_field_id::kAssetID) == source;
+  const bool isFound = fields && SUCCEEDED(fields->findFieldByGUID(uid, &field, nullptr, nullptr, nullptr, nullptr));
+  return isFound ? std::optional(field) : std::nullopt;
+}
+
+/// Of the asset's copies, as in a central folder. Null where the catalog knows no sources.
+CInterfacePtr<IQuery> mayShowCopyOf(IDatabase* catalog, IPack* asset) {
+  CInterfacePtr<ITable> records;
+  if (FAILED(catalog->getTable(table_name::kAssetRecords, records.out()))) return nullptr;
+  const auto source = fieldIn(records, record_field_uid::kSourceAssetID);
+  const auto number = packs::find<int32_t>(asset, record_field_id::kAssetID);
+  auto query = source && number ? newQuery(table_name::kAssetRecords) : nullptr;
+  return query && SUCCEEDED(query->addFieldCondition(Combination::kAnd, *source, nullptr, QueryOperator::kEqual,
+                                                     pack_type::kLong, &*number, sizeof *number))
+             ? query
+             : nullptr;
+}
+
+/// Other computers have other files at the same path, and cards get the next photos. The copy may have changed since.
+bool showsCopyOf(IEnterpriseTable* records, int32_t id, IPack* asset) {
+  const ErrorSilencer oneThatHasGoneNeedsNothing;
+  const auto field = fieldIn(records, record_field_uid::kSourceAssetState);
+  const auto state = packs::find<CXString>(asset, record_field_id::kAssetModificationID);
+  const auto size = packs::find<int32_t>(asset, record_field_id::kDataSize);
+  if (!field || !state || !size) return false;
+  CXString known = *state + record_field_uid::kSourceFile;
+  if (*size < INT32_MAX) known = known + std::to_string(*size) + record_field_uid::kSourceFile;  // Else it is larger.
+  CInterfacePtr<IRecord> record;
+  CXString source;
+  return SUCCEEDED(records->getRecord(id, newIDList(std::array{*field}), record.out())) &&
+         SUCCEEDED(record->getString(*field, &source)) && source.startsWith(known);
 }
 
 // ---- The categories of a record
@@ -428,7 +450,7 @@ HRESULT CDatabaseServer::findHiddenAssets(const Request& request) {
   std::vector<int32_t> hidden;
   for (size_t index = 0; filter && index < wanted->size(); ++index) {
     const auto& asset = (*wanted)[index];
-    const auto isHidden = isShownByHidden(request.object, filter, request.user, asset, mayShowAsset(asset));
+    const auto isHidden = isShownByHidden(request.object, filter, request.user, asset, mayShowAsset(asset), showsAsset);
     if (!isHidden) return E_FAIL;
     if (*isHidden) hidden.push_back(static_cast<int32_t>(index));
   }
@@ -441,13 +463,18 @@ HRESULT CDatabaseServer::hasHiddenRecord(const Request& request) {
   std::optional<bool> isHidden = false;
   // Other computers have other files at the same path, so only the file's state tells.
   if (filter && packs::has(request.pack, record_field_id::kAssetModificationID)) {
-    isHidden = isShownByHidden(request.object, filter, nullptr, request.pack, mayShowAsset(request.pack, true));
+    const auto copies = mayShowCopyOf(request.object, request.pack);
+    isHidden =
+        isShownByHidden(request.object, filter, nullptr, request.pack, mayShowAsset(request.pack, true), showsAsset);
+    if (isHidden == false && copies) {
+      isHidden = isShownByHidden(request.object, filter, nullptr, request.pack, copies, showsCopyOf);
+    }
   }
   return isHidden ? packs::record(database_message::kHasHiddenRecord, *isHidden).handOut(request.reply) : E_FAIL;
 }
 
 std::optional<bool> CDatabaseServer::isShownByHidden(IDatabase* catalog, IQuery* filter, IUserInfo* user, IPack* asset,
-                                                     IQuery* query) {
+                                                     IQuery* query, Comparison* shows) {
   CInterfacePtr<ITable> table;
   if (!query || FAILED(catalog->getTable(table_name::kAssetRecords, table.out()))) return std::nullopt;
   const auto browsing = table.as<ITableBrowsing>();
@@ -459,7 +486,7 @@ std::optional<bool> CDatabaseServer::isShownByHidden(IDatabase* catalog, IQuery*
   }
   return std::ranges::any_of(*all, [&](int32_t id) {
     return !id_lists::contains(shown, id) && !(user && openRecords_.isOwn(user, table_name::kAssetRecords, id)) &&
-           (showsAsset(records, id, asset) || (!user && showsCopyOf(records, id, asset)));
+           shows(records, id, asset);
   });
 }
 
