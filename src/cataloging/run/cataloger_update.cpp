@@ -80,15 +80,16 @@ bool isWithinSameFolders(std::string former, std::string present) {
   return platform::isFolder(former);
 }
 
-/// When the record is about to get this asset for its own. The category of a folder that has gone stays, as does one
-/// that people have made their own: it may be all that keeps the photos together. A folder that has only been renamed
-/// or moved does so itself, and so does one whose path ends in the same names. Does not save.
-void leaveCategoryOfFormerFolder(CAppEnv* env, ICatalog* catalog, ICategories* categories, IAssetTag* record,
-                                 IAssetAccess* asset) {
+/// What the record, which is about to get this asset for its own, may leave for the category of its next folder. That
+/// of a folder that has gone stays, as does one that people have made their own: it may be all that keeps the photos
+/// together. A folder that has only been renamed or moved does so itself, and so does one whose path ends in the same
+/// names.
+std::optional<int32_t> categoryOfFormerFolder(CAppEnv* env, ICatalog* catalog, ICategories* categories,
+                                              IAssetTag* record, IAssetAccess* asset) {
   const ErrorSilencer quiet;
   const auto former = referencedFile(env, record);
   const auto present = localFilePath(asset);
-  if (!former || !present || !categories) return;
+  if (!former || !present || !categories) return std::nullopt;
   const auto folderOf = [](const std::string& path) {
     std::string folder = platform::parentPath(path);
     return path == waitingPlace(folder) ? platform::parentPath(folder) : folder;
@@ -101,11 +102,11 @@ void leaveCategoryOfFormerFolder(CAppEnv* env, ICatalog* catalog, ICategories* c
   const std::string folderNow = platform::parentPath(present->toUtf8());
   const SelectedRecord moved{.env = env, .catalog = catalog, .categories = categories};
   int32_t category = 0;
-  if (folderHere != folderNow && SUCCEEDED(categories->findWindowsDirectoryCategory(folder, &category)) &&
-      isInCategory(assigned, category) && isOnlyFolder(catalog, *categories, category, folder) &&
-      (isWithinSameFolders(folderHere, folderNow) || isFolderOf(moved, category, folderNow))) {
-    assigned->removeCategory(category);
-  }
+  const bool isLeft = folderHere != folderNow &&
+                      SUCCEEDED(categories->findWindowsDirectoryCategory(folder, &category)) &&
+                      isInCategory(assigned, category) && isOnlyFolder(catalog, *categories, category, folder) &&
+                      (isWithinSameFolders(folderHere, folderNow) || isFolderOf(moved, category, folderNow));
+  return isLeft ? std::optional(category) : std::nullopt;
 }
 
 /// Before the copy gets what the source holds now. That may be the next photo under the same name, a smaller version or
@@ -311,7 +312,8 @@ bool CCataloger::refreshReference(IAssetTag* record, IAssetAccess* asset, const 
   const auto known = state.beforeMove(asset, former.state, former.contentsChanged);
   // What lies on a server has no reference that could be made here, and is where it was.
   const bool stays = queryInterface<IRemoteAssetAccess>(asset) != nullptr;
-  if (!stays && !former.source) leaveCategoryOfFormerFolder(env_, catalog_, categoriesInUse_, record, asset);
+  const auto formerCategory =
+      stays || former.source ? std::nullopt : categoryOfFormerFolder(env_, catalog_, categoriesInUse_, record, asset);
   if (!oldDepth || (!stays && !setReference(record, assetOf(env_, asset), nullptr)) ||
       FAILED(tag->initialize(values, CatalogingStep::kUpdating)) ||
       (former.source && !rememberSource(values, {former.source, former.state.value_or(CXString())}, asset, tag))) {
@@ -321,9 +323,15 @@ bool CCataloger::refreshReference(IAssetTag* record, IAssetAccess* asset, const 
   const auto entered = notes_->entriesOf(record);
   const auto emptied = notes_->emptiedFields(record);
   const SubAssetLinks links(env_, [this](int32_t id) { return fetchRecord(nullptr, id); });
+  const bool isRead = SUCCEEDED(env_->assetStoreMgr->GetAssetInformation(asset, tag));
+  if (const auto assigned = queryInterface<IAssetTagCategories>(record);
+      isRead && formerCategory &&
+      isFiledUnder(platform::parentPath(localFilePath(asset)->toUtf8()), *categoriesInUse_, assigned)) {
+    assigned->removeCategory(*formerCategory);
+  }
   const bool succeeded =
-      SUCCEEDED(env_->assetStoreMgr->GetAssetInformation(asset, tag)) && state.finishMove(known) &&
-      notes_->keep(record, *tag, entered, emptied) && duSaveAssetTag(env_, record, tWriteMetaMode::kMayAsk, true) &&
+      isRead && state.finishMove(known) && notes_->keep(record, *tag, entered, emptied) &&
+      duSaveAssetTag(env_, record, tWriteMetaMode::kMayAsk, true) &&
       (stays || (links.updateXRefFields(record, *oldDepth) &&
                  (*oldDepth == 0 || staysInFile(env_, formerFile, asset) || links.detachFromMasters(record))));
   if (succeeded && former.stateOfContents) followContents(record, *former.stateOfContents);

@@ -231,7 +231,9 @@ void FileMatching::leaveRenamedFolder(const std::string& path, const FormerFolde
     for (const int32_t id : records) {
       const auto record = cataloger_.fetchRecord(nullptr, id);
       const auto assigned = record.as<IAssetTagCategories>();
-      if (!assigned || !isInCategory(assigned, former.category)) continue;
+      const bool isInBoth =
+          assigned && isInCategory(assigned, former.category) && isFiledUnder(folder, *categories, assigned);
+      if (!isInBoth) continue;
       cataloger_.keepingOthersEntries(record, [&] {
         return SUCCEEDED(assigned->removeCategory(former.category)) &&
                duSaveAssetTag(cataloger_.env_, record, tWriteMetaMode::kStoreOnly, false);

@@ -7,6 +7,7 @@
 #include "cataloging/run/cataloger.h"
 #include "interfaces/catalog/catalog_properties.h"
 #include "interfaces/fields/table_names.h"
+#include "model/fields/field_def.h"
 #include "operations/references/xml_asset_ref.h"
 #include "operations/selection/relocated_files.h"
 #include "operations/selection/selection_test_support.h"
@@ -323,6 +324,28 @@ TEST_F(FolderCategories, LoseWhatHasMovedIntoAnotherFolderOfTheirName) {
   EXPECT_EQ(filesIn(rex), std::set<std::string>{});
   EXPECT_EQ(filesIn(ofFolder("archive/Rex/photos")).size(), 2U);
   EXPECT_EQ(filesIn(rome), std::set<std::string>{"archive/best/photos/b.txt"});
+}
+
+/// It gets no other one.
+TEST_F(FolderCategories, KeepWhatHasMovedIfUpdatesLeaveCategoriesAlone) {
+  CFieldDef field;
+  ASSERT_TRUE(field.initialize(env, first.catalog, LayoutKind::kRecords, record_field_uid::kCategories) &&
+              field.SetWhenUpdating(false) && field.Save());
+  for (const std::string folder : {"archive/Rex", "best", "import", "jobs/Rex", "trip"}) {
+    std::filesystem::create_directories(files / folder);
+    for (const char* name : {"/1.txt", "/2.txt"}) files.write(folder + name, folder + name);
+  }
+  catalogPath(files.path());
+  const int32_t former[] = {ofFolder("import"), ofFolder("jobs/Rex"), ofFolder("trip")};
+  std::filesystem::rename(files / "import/1.txt", files / "best/3.txt");
+  std::filesystem::rename(files / "import", files / "rome");
+  std::filesystem::rename(files / "jobs/Rex/1.txt", files / "archive/Rex/3.txt");
+  std::filesystem::remove_all(files / "jobs/Rex");
+  std::filesystem::rename(files / "trip/1.txt", files / "best/4.txt");
+  catalogPath(files.path());
+  EXPECT_EQ(filesIn(former[0]), (std::set<std::string>{"best/3.txt", "rome/2.txt"}));
+  EXPECT_EQ(filesIn(former[1]), (std::set<std::string>{"archive/Rex/3.txt", "jobs/Rex/2.txt"}));
+  EXPECT_EQ(filesIn(former[2]), (std::set<std::string>{"best/4.txt", "trip/2.txt"}));
 }
 
 TEST_F(FolderCategories, LeaveWhatWasSortedOutBeforeTheirFolderWasRenamed) {

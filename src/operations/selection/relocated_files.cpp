@@ -215,6 +215,13 @@ bool isFolderOf(const SelectedRecord& record, int32_t category, const std::strin
   return known && present && cataloging::isSameFile(known, present);
 }
 
+bool isFiledUnder(const std::string& folder, ICategories& categories, IAssetTagCategories* record) {
+  const ErrorSilencer quiet;
+  int32_t category = 0;
+  return SUCCEEDED(categories.findWindowsDirectoryCategory(folder, &category)) &&
+         cataloging::isInCategory(record, category);
+}
+
 std::string identityOfFolder(const SelectedRecord& record, int32_t category) {
   const auto known = folderReferenceOf(record, category);
   return known ? cataloging::identityOf(known) : std::string();

@@ -32,6 +32,9 @@ bool isOnlyFolder(ICatalog* catalog, ICategories& categories, int32_t category, 
 /// Whether the disk itself tells that this is the category's folder, under another name or in another place. Of
 /// `record`, only the catalog counts.
 bool isFolderOf(const SelectedRecord& record, int32_t category, const std::string& folder);
+/// Whether the record is in the folder's category, and may leave that of its former one. Where updates leave the
+/// categories alone, it has got no other.
+bool isFiledUnder(const std::string& folder, ICategories& categories, IAssetTagCategories* record);
 
 /// What tells the category's folder from all others on its disk. Empty where that isn't known.
 std::string identityOfFolder(const SelectedRecord& record, int32_t category);
