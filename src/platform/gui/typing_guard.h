@@ -11,6 +11,9 @@ namespace gui {
 
 /// Since a key last went down in one of the program's windows.
 std::chrono::milliseconds timeSinceKey();
+/// Whether somebody is typing into a text field, or makes one of the pauses in which people look for a word. False
+/// after a command or an answer, whose dialog he may await.
+bool isTypingText();
 /// When the last press of a mouse button that came to the program was made. It may have waited since.
 std::chrono::steady_clock::time_point timeOfPress();
 /// Whether one of the program's windows has the keyboard. What opens by itself while another program has it may take it

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <array>
 #include <atomic>
+#include <chrono>
+#include <thread>
 
 #include "base/resources/module_resources.h"
 #include "framework/app/environment.h"
@@ -10,6 +12,7 @@
 #include "framework/dialogs/alert.h"
 #include "framework/graphics/icon.h"
 #include "platform/gui/kept_input.h"
+#include "platform/gui/typing_guard.h"
 #include "ui/dialogs/dialog.h"
 #include "ui/dialogs/dialog_metrics.h"
 #include "ui/dialogs/following_notice.h"
@@ -187,6 +190,16 @@ void dlgShowFollowingNotice(const std::function<CXString()>& text, const CXStrin
 }
 
 bool dlgIsVisible() { return openDialogs > 0; }
+
+void dlgWaitWhileTyping() {
+  constexpr std::chrono::milliseconds kCheck{100};
+  const auto isTyping = [] {
+    bool typing = false;
+    whereWindowsAre([&typing] { typing = gui::isTypingText(); });
+    return typing;
+  };
+  while (!isMainThread() && isTyping()) std::this_thread::sleep_for(kCheck);
+}
 
 void dlgShowWarning(const tRsrcFileRec* strings, uint32_t number) {
   showInformation(nullptr, false, CXString::fromRsrc(strings, number), moduleString(kWarningTitle));

@@ -32,6 +32,9 @@ DialogLabel dlgShowDialog2(DialogIcon icon, const CXString& message, DialogLabel
                            const CXString* title = nullptr);
 /// Whether such a question is open.
 bool dlgIsVisible();
+/// To be called before a dialog with a text field. What another thread asks opens by itself, and would get the rest of
+/// what somebody is typing, so it waits until he pauses.
+void dlgWaitWhileTyping();
 
 /// Boxes with one button. Without an owner the last two lie over the main window. Any thread may call them.
 void dlgShowWarning(const tRsrcFileRec* strings, uint32_t number);

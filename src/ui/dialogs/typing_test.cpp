@@ -1,8 +1,13 @@
 // Questions that open under the hands of somebody who types or clicks on.
+#include <optional>
+#include <thread>
+
+#include "base/thread/thread_action.h"
 #include "framework/text/multi_line_field.h"
 #include "platform/gui/typing_guard.h"
 #include "tests/support/gui.h"
 #include "tests/support/test_resources.h"
+#include "tests/support/test_runtime.h"
 #include "ui/dialogs/generic_dialogs.h"
 
 namespace {
@@ -69,6 +74,34 @@ TEST_F(Typing, GoesOnBehindADialogThatAsksForAnotherText) {
   });
   focus(0);
   EXPECT_TRUE(runUntil([&] { return fields[0]->GetTextAsString() == "Dinner"; }));
+}
+
+TEST_F(Typing, IsOverBeforeAWorkerAsksForAnotherText) {
+  ProductInfo product = testProductInfo();
+  product.hasUI = true;
+  updSetInfo(product);
+  std::optional<CXString> typedBefore;
+  gui::Timer later([] { typeText(u" at the lake"); });
+  typeText(u"Dinner");
+  settleEvents();
+  later.startOnce(kPause);
+  const auto askFromWorker = [&] {
+    typedBefore.reset();
+    const std::jthread worker([&] {
+      dlgWaitWhileTyping();
+      postToMainThread([&] { typedBefore = fields[0]->GetTextAsString(); });
+    });
+    EXPECT_TRUE(runUntil([&] { return typedBefore.has_value(); }));
+    return *typedBefore;
+  };
+  EXPECT_EQ(askFromWorker(), "Dinner at the lake");
+
+  typeText(u"!");
+  pressKey("Ctrl+O");
+  settleEvents();
+  later.startOnce(kPause);
+  EXPECT_EQ(askFromWorker(), "Dinner at the lake!") << "which he may await";
+  updSetInfo(testProductInfo());
 }
 
 // Saving over a slow line takes as long, and only then the next text is there.

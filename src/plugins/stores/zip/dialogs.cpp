@@ -91,6 +91,7 @@ class CZipSetupDlg final : public PlugInDialog {
 }  // namespace
 
 PasswordAnswer askForPassword(const PasswordPrompt& prompt, CXString* password) {
+  dlgWaitWhileTyping();
   switch (runModally<CAskPasswordDlg>(prompt, *password)) {
     case kDialogOK:
       return PasswordAnswer::kGiven;
