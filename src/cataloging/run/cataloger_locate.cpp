@@ -37,6 +37,16 @@ std::optional<std::vector<uint8_t>> grantsOf(IAssetTag* record) {
   return std::vector<uint8_t>(bytes.begin(), bytes.end());
 }
 
+/// Whether it was made anew, for a file that has the other one. A copy from another catalog keeps its date, and gets
+/// the latest number.
+bool isNewerThan(IAssetTag* record, IAssetTag* other) {
+  const auto dateOf = [](IAssetTag* each) {
+    uint32_t date = 0;
+    return SUCCEEDED(queryInterface<IAssetInformation>(each)->getDate(kRecordCreated, &date)) ? date : 0;
+  };
+  return record && (idOf(record) > idOf(other) || dateOf(record) > dateOf(other));
+}
+
 /// What a new record gets from the metadata template, which nobody has entered.
 AssetNotes::Entries entriesOfTemplate(const RecordTemplates& templates, ICatalog* catalog, AssetNotes& notes) {
   CInterfacePtr<IAssetTag> blank;
@@ -110,8 +120,7 @@ bool CCataloger::leadToFile(IAssetTag* record, IAssetAccess* file, const std::fu
   if (!others) return false;
   const bool isShared = std::ranges::any_of(*others, [own = idOf(record)](int32_t id) { return id != own; });
   const bool maybeAnother = isShared && !isSameOrEdited(env_, record, file);
-  // Those that are older were not made anew.
-  std::erase_if(*others, [own = idOf(record)](int32_t id) { return id <= own; });
+  std::erase_if(*others, [&](int32_t id) { return !isNewerThan(fetchRecord(nullptr, id), record); });
   const auto trial = others->empty() ? nullptr : fetchRecord(nullptr, idOf(record));
   std::erase_if(*others, [&](int32_t id) {
     const auto other = fetchRecord(nullptr, id);

@@ -238,6 +238,21 @@ TEST_F(LocatedFiles, KeepTheirNewRecordsUnlessTheUserAgrees) {
   expectBoth("best/");
 }
 
+/// The photos of a journey are often cataloged at home before their records come from the laptop's catalog.
+TEST_F(LocatedFiles, JoinARecordFromAnotherCatalogWithTheOneThatWasThereBefore) {
+  photograph("home/1.jpg", "11");
+  runTool({"cp", "-a", files_ / "home", files_ / "laptop"});
+  enter("home/1.jpg", kKeywords, "sun");
+  const int32_t brought = enter("laptop/1.jpg", kCaption, "Rome");
+  const auto tag = record(brought);
+  ASSERT_EQ(queryInterface<IAssetInformation>(tag.get())->setDate(kRecordCreated, 1700000000), S_OK);
+  ASSERT_EQ(tag->saveRecord(), S_OK);
+  fs::remove_all(files_ / "laptop");
+  EXPECT_TRUE(locate(brought, "home/1.jpg"));
+  EXPECT_EQ(valuesOf("home/1.jpg", kCaption), "Rome;");
+  EXPECT_EQ(valuesOf("home/1.jpg", kKeywords), "sun;");
+}
+
 /// The question may stay open for long.
 TEST_F(LocatedFiles, TakeOverWhatAColleagueEntersDuringTheQuestion) {
   photograph("Rome/1.jpg", "11");
