@@ -80,6 +80,9 @@ Clock::time_point gLastKey;
 qint64 gLastKeyPress = 0;
 /// The last click or key that typed nothing.
 Clock::time_point gLastCommand;
+/// Where somebody types, and when he last did so or went on to the next text.
+QPointer<const QWidget> gTypingWindow;
+Clock::time_point gLastTyping;
 MousePress gLastPress;
 Clock::time_point gTimeOfPress;
 /// The window that last had the keyboard, apart from the guarded ones.
@@ -206,6 +209,16 @@ qint64 timeOf(const QInputEvent& event) {
   return std::chrono::duration_cast<std::chrono::milliseconds>(Clock::now().time_since_epoch()).count();
 }
 
+/// Keys and clicks that lead from one text to the next belong to the typing.
+void noteWork(bool types) {
+  if (types && hasTextForWaitingKeys()) {
+    gTypingWindow = gWorkWindow;
+  } else if (!isTypingText()) {
+    return;
+  }
+  gLastTyping = Clock::now();
+}
+
 void noteInput(const QEvent& event) {
   const bool isKey = event.type() == QEvent::KeyPress;
   // One that has waited says nothing about when the last one was pressed.
@@ -217,7 +230,9 @@ void noteInput(const QEvent& event) {
     gTimeOfPress = whenMade(static_cast<const QInputEvent&>(event));
   }
   const bool isClick = event.type() == QEvent::MouseButtonPress || event.type() == QEvent::MouseButtonRelease;
-  if (isClick || (isKey && !isTyping(static_cast<const QKeyEvent&>(event)))) gLastCommand = Clock::now();
+  const bool types = isKey && isTyping(static_cast<const QKeyEvent&>(event));
+  if (isClick || (isKey && !types)) gLastCommand = Clock::now();
+  if (isClick || isKey || event.type() == QEvent::Wheel) noteWork(types);
 }
 
 bool isSamePlace(const QPoint& one, const QPoint& other) {
@@ -349,6 +364,7 @@ bool isHandedOverAgain(const QInputMethodEvent& event) {
   const QString text = event.commitString();
   const QString before = std::exchange(gComposing, event.preeditString());
   gLastComposed = Clock::now();
+  noteWork(!text.isEmpty() || !gComposing.isEmpty());
   gAskedSince = {};
   if (!gComposing.isEmpty() && (before.isEmpty() || !text.isEmpty())) {
     gComposesForLater = questionOverText() || !gWaiting.empty() || !HeldInput::instance().isEmpty();
@@ -537,7 +553,9 @@ std::chrono::milliseconds timeSinceKey() {
   return std::chrono::duration_cast<std::chrono::milliseconds>(Clock::now() - gLastKey);
 }
 
-bool isTypingText() { return hasTextForWaitingKeys() && gLastCommand < gLastKey && timeSinceKey() < kPauseWhileTyping; }
+bool isTypingText() {
+  return gTypingWindow && gTypingWindow->isVisible() && Clock::now() - gLastTyping < kPauseWhileTyping;
+}
 
 std::chrono::steady_clock::time_point timeOfPress() { return gTimeOfPress; }
 

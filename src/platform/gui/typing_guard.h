@@ -11,8 +11,8 @@ namespace gui {
 
 /// Since a key last went down in one of the program's windows.
 std::chrono::milliseconds timeSinceKey();
-/// Whether somebody is typing into a text field, or makes one of the pauses in which people look for a word. False
-/// after a command or an answer, whose dialog he may await.
+/// Whether somebody is typing into text fields, goes on to the next one, or makes one of the pauses in which people
+/// look for a word. False after the answer to a dialog, as he may await the next one.
 bool isTypingText();
 /// When the last press of a mouse button that came to the program was made. It may have waited since.
 std::chrono::steady_clock::time_point timeOfPress();

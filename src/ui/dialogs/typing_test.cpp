@@ -80,27 +80,27 @@ TEST_F(Typing, IsOverBeforeAWorkerAsksForAnotherText) {
   ProductInfo product = testProductInfo();
   product.hasUI = true;
   updSetInfo(product);
-  std::optional<CXString> typedBefore;
-  gui::Timer later([] { typeText(u" at the lake"); });
+  // Whoever has described one photo goes on to the next.
   typeText(u"Dinner");
+  pressKey("Tab");
   settleEvents();
+  focus(1);
+  gui::Timer later([] { typeText(u"at the lake"); });
   later.startOnce(kPause);
-  const auto askFromWorker = [&] {
-    typedBefore.reset();
-    const std::jthread worker([&] {
-      dlgWaitWhileTyping();
-      postToMainThread([&] { typedBefore = fields[0]->GetTextAsString(); });
-    });
-    EXPECT_TRUE(runUntil([&] { return typedBefore.has_value(); }));
-    return *typedBefore;
-  };
-  EXPECT_EQ(askFromWorker(), "Dinner at the lake");
+  std::optional<CXString> typedBefore;
+  const std::jthread worker([&] {
+    dlgWaitWhileTyping();
+    postToMainThread([&] { typedBefore = fields[1]->GetTextAsString(); });
+  });
+  EXPECT_TRUE(runUntil([&] { return typedBefore.has_value(); }));
+  EXPECT_EQ(*typedBefore, "at the lake");
 
+  // The answer to a dialog may have led to the question.
   typeText(u"!");
-  pressKey("Ctrl+O");
   settleEvents();
-  later.startOnce(kPause);
-  EXPECT_EQ(askFromWorker(), "Dinner at the lake!") << "which he may await";
+  EXPECT_TRUE(gui::isTypingText());
+  frame->Hide();
+  EXPECT_FALSE(gui::isTypingText());
   updSetInfo(testProductInfo());
 }
 
