@@ -153,7 +153,8 @@ TEST(MediaFilter, ReadsMoviesAndSounds) {
   const TempFolder folder;
   runTool({"ffmpeg", "-v", "error", "-f", "lavfi", "-i", "color=red:s=144x72:d=2", "-metadata", "copyright=One\nTwo",
            folder / "a.mov"});
-  runTool({"ffmpeg", "-v", "error", "-f", "lavfi", "-i", "sine=d=1", folder / "a.wav"});
+  runTool({"ffmpeg", "-v", "error", "-f", "lavfi", "-i", "sine=d=1", "-metadata", "copyright=\xA9 M\xFCller",
+           folder / "a.wav"});
 
   const auto movie = read(memoryAsset(u"a.mov", bytesOf(folder.read("a.mov"))));
   ASSERT_TRUE(movie);
@@ -170,6 +171,7 @@ TEST(MediaFilter, ReadsMoviesAndSounds) {
   ASSERT_TRUE(sound);
   EXPECT_NEAR(sound->numbers[kDuration], 1, 0.1);
   EXPECT_FALSE(sound->numbers.contains(kWidth));
+  EXPECT_EQ(sound->texts[kCopyrightNotice], u"\u00A9 M\u00FCller");
   EXPECT_EQ(ReadPixels(sound->pictures[kThumbnail]).width, 128u);
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/text/code_page.h"
 #include "base/text/utf8.h"
 #include "plugins/sdk/filter/filter_helpers.h"
 #include "plugins/sdk/filter/filter_module.h"
@@ -37,11 +38,12 @@ std::optional<bool> wantsAnything(IAssetInformation* record) {
   return filter::wantsAny(record, fields);
 }
 
+/// Sounds and films in RIFF files have theirs in the encoding of the computer that wrote them.
 CXString asOneLine(std::string_view annotation) {
   std::string line(text::utf8Prefix(annotation, kLongestAnnotation));
   std::ranges::replace(line, '\r', ' ');
   std::ranges::replace(line, '\n', ' ');
-  return line;
+  return text::isValidUtf8(line) ? text::fromUtf8(line) : text::fromForeign(line);
 }
 
 bool writeSummary(IAssetInformation* record, const MovieSummary& movie) {
