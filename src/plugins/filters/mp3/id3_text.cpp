@@ -48,7 +48,8 @@ std::optional<CXString> id3::decodeText(Id3Encoding encoding, ByteSpan bytes) {
       text = text.substr(0, text.find('\0'));
       const bool isAscii = std::ranges::all_of(text, [](char byte) { return static_cast<uint8_t>(byte) < 0x80; });
       if (!isAscii && text::isValidUtf8(text)) return decodeText(Id3Encoding::kUtf8, bytes);
-      return fromUnits({bytes.begin(), bytes.end()});
+      // Programs for Windows have quotation marks and dashes where ISO 8859-1 has nothing that could be read.
+      return text::decode(kEncodingWindows1252, text);
     }
     case Id3Encoding::kUtf16WithMark:
       return fromMarkedUtf16(bytes);

@@ -103,12 +103,15 @@ TEST(Mp3Filter, FindsTheTitleInEveryFormOfTag) {
   }
 }
 
-TEST(Mp3Filter, ReadsUtf8WhereLatinLettersAreAnnounced) {
-  for (const std::string name : {"M\xC3\xB6we", "M\xF6we"}) {
+TEST(Mp3Filter, ReadsWhatProgramsWriteWhereLatinLettersAreAnnounced) {
+  const std::pair<std::string, CXString> cases[] = {{"M\xC3\xB6we", u"M\u00F6we"},
+                                                    {"M\xF6we", u"M\u00F6we"},
+                                                    {"Don\x92t \x96 M\xF6we", u"Don\u2019t \u2013 M\u00F6we"}};
+  for (const auto& [name, title] : cases) {
     for (const std::string& file : {tag(3, 0, frame("TIT2", '\0' + name)) + kSound, kSound + shortTag(name, 0)}) {
       const auto record = read(file);
       ASSERT_TRUE(record);
-      EXPECT_EQ(record->texts[kTitle], u"M\u00F6we");
+      EXPECT_EQ(record->texts[kTitle], title);
     }
   }
 }
