@@ -59,6 +59,14 @@ class Categories(Desk, World):
             yield name
             name = self.above[name]
 
+    def branch(self, name):
+        """The category and all that lie in it, with the originals in place of their related ones."""
+        branch, before = {self.original(name)}, set()
+        while branch != before:
+            before = set(branch)
+            branch |= {self.original(other) for other, above in self.above.items() if above in before}
+        return branch
+
     def choose_and_name(self, clicked, command):
         """Answers the new name."""
         self.made += 1
@@ -151,12 +159,12 @@ class Categories(Desk, World):
     @precondition(lambda self: self.above)
     @rule(place=places)
     def show(self, place):
-        """A category shows its records."""
+        """A category shows its records, and those of the ones that lie in it."""
         self.ask("click", self.any(place))
         self.ask("press", "Return")
         found = set(self.records)
         self.ask("choose", "Show All")
-        expected = self.members[self.original(self.any(place))]
+        expected = set().union(*(self.members[name] for name in self.branch(self.any(place))))
         assert found == expected, f"{self.any(place)} shows {found} instead of {expected}"
 
     @rule(name=st.sampled_from(FILES))
