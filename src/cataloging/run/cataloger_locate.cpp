@@ -7,6 +7,7 @@
 #include "cataloging/run/asset_helpers.h"
 #include "cataloging/run/asset_notes.h"
 #include "cataloging/run/cataloger.h"
+#include "cataloging/run/copied_sources.h"
 #include "cataloging/run/own_values.h"
 #include "cataloging/run/record_templates.h"
 #include "cataloging/tag/value_conversion.h"
@@ -97,6 +98,7 @@ bool CCataloger::takeEntriesOf(IAssetTag* other, IAssetTag* record, bool maybeAn
   for (const AssetNotes::Entry& entry : entries) {
     if (!RecordValueStore(record, entry.field).write(entry.value)) return false;
   }
+  if (!takeSourceOf(other, record)) return false;
   const auto assigned = queryInterface<IAssetTagCategories>(record);
   return std::ranges::all_of(categoriesOf(queryInterface<IAssetTagCategories>(other)), [&](int32_t category) {
     return notes_->isOfKeyword(other, category) || isInCategory(assigned, category) || assignCategory(record, category);

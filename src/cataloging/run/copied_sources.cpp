@@ -13,6 +13,7 @@
 #include "interfaces/database/record_browser.h"
 #include "interfaces/fields/common_fields.h"
 #include "model/fields/field_def.h"
+#include "model/record/value_store.h"
 #include "services/databases/catalog_utilities.h"
 
 namespace cataloging {
@@ -77,6 +78,16 @@ void createSourceFields(CAppEnv* env, ICatalog* catalog) {
   while (!std::ranges::all_of(kFields, isReady) && std::chrono::steady_clock::now() < deadline) {
     std::this_thread::sleep_for(kPause);
   }
+}
+
+bool takeSourceOf(IAssetTag* copied, IAssetTag* record) {
+  const auto known = queryInterface<IAssetInformation>(copied);
+  const auto own = queryInterface<IAssetInformation>(record);
+  return !hasValue(known, kSourceAssetRef) || std::ranges::all_of(kFields, [&](const SourceField& field) {
+    auto value = emptyValueOf(field.type);
+    if (!hasValue(known, field.uid)) return !hasValue(own, field.uid) || SUCCEEDED(own->deleteValue(field.uid));
+    return RecordValueStore(copied, field.uid).read(&*value) && RecordValueStore(record, field.uid).write(*value);
+  });
 }
 
 }  // namespace cataloging

@@ -8,6 +8,7 @@
 #include "services/sets/asset_handling_sets.h"
 #include "services/sets/metadata_templates.h"
 #include "tests/support/cataloging_rig.h"
+#include "tests/support/central_folder.h"
 #include "tests/support/test_pictures.h"
 
 namespace {
@@ -251,6 +252,19 @@ TEST_F(LocatedFiles, JoinARecordFromAnotherCatalogWithTheOneThatWasThereBefore) 
   EXPECT_TRUE(locate(brought, "home/1.jpg"));
   EXPECT_EQ(valuesOf("home/1.jpg", kCaption), "Rome;");
   EXPECT_EQ(valuesOf("home/1.jpg", kKeywords), "sun;");
+}
+
+/// The card may come again with new photos.
+TEST_F(LocatedFiles, AreNotCopiedAgainIntoTheCentralFolderOnceTheirRecordsAreJoined) {
+  photograph("card/1.jpg", "11");
+  runTool({"cp", "-a", files_ / "card", files_ / "laptop"});
+  const int32_t brought = enter("laptop/1.jpg", kCaption, "Rome");
+  ASSERT_NO_FATAL_FAILURE(setCentralFolder(env_, catalog(), files_ / "central"));
+  run("card");
+  fs::remove_all(files_ / "laptop");
+  EXPECT_TRUE(locate(brought, "central/1.jpg"));
+  EXPECT_EQ(valuesOf("central/1.jpg", kCaption), "Rome;");
+  EXPECT_EQ(run("card").at(0).method, kAssetIgnored);
 }
 
 /// The question may stay open for long.
