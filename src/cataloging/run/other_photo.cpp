@@ -315,6 +315,7 @@ std::string digestOf(IPixmap* picture) {
 
 bool showNothingInCommon(IPixmap* thumbnail, IPixmap* other) {
   constexpr int kMostAlike = kSide * kSide / 4;
+  constexpr int kWhite = 3;
   constexpr int kCropped = kSide / 2;
   constexpr int kFramed = kSide * 3 / 8;  // Wide mats, and pictures side by side.
   const auto known = turnedShadesOf(thumbnail);
@@ -325,8 +326,10 @@ bool showNothingInCommon(IPixmap* thumbnail, IPixmap* other) {
       !reduce(thumbnail, 0, fineKnown) || !reduce(other, 0, finePresent)) {
     return false;
   }
-  const int alike = std::transform_reduce(known->front().begin(), known->front().end(), present->front().begin(), 0,
-                                          std::plus(), isAsDark);
+  // White around both says nothing, as all goods of a shop are cut out.
+  const int alike = std::transform_reduce(
+      known->front().begin(), known->front().end(), present->front().begin(), 0, std::plus(),
+      [](uint8_t shade, uint8_t there) { return isAsDark(shade, there) && std::max(shade, there) > kWhite; });
   return alike <= kMostAlike && !haveCommonParts(fineKnown, finePresent) &&
          !mayShowPartOf(fineKnown, *present, kCropped) && !mayShowPartOf(finePresent, *known, kFramed);
 }

@@ -465,6 +465,21 @@ TEST_F(NewPhotos, AreKnownByTheirPicturesWhereDatesDontTell) {
   }
 }
 
+/// As a shop does with all its goods.
+TEST_F(NewPhotos, AreKnownByTheirPicturesWhereTheseAreCutOut) {
+  const auto cutOut = [&](const std::string& seed, const std::string& size) {
+    std::filesystem::remove(files_ / "1.jpg");
+    runTool({"convert", "-seed", seed, "-size", "10x8", "xc:gray50", "+noise", "Random", "-colorspace", "gray",
+             "-normalize", "-scale", size, "-gravity", "center", "-extent", "200x200", files_ / "1.jpg"});
+    return run("1.jpg");
+  };
+  const int32_t chair = cutOut("1", "120x96").front().recordID;
+  cutOut("1", "150x120");
+  EXPECT_EQ(fileOf(chair), "1.jpg") << "an edited version";
+  cutOut("2", "80x160");
+  EXPECT_EQ(fileOf(chair), "missing") << "the next one of its name";
+}
+
 /// Written pages look alike, above all faint ones, but keywords that a program writes into one leave its pixels as they
 /// are.
 TEST_F(NewPhotos, AreNoneWhereTaggedPagesChangePlaces) {
