@@ -1,9 +1,10 @@
-// Changes that meet a damaged block in a record file.
+// Changes that meet a damaged block in a record file, or a disk that fails.
 #include <gtest/gtest.h>
 
 #include "base/pack/pack.h"
 #include "engine/storage/records/record_file.h"
 #include "engine/storage/storage_test_support.h"
+#include "tests/support/results.h"
 
 namespace storage::testing {
 namespace {
@@ -43,7 +44,7 @@ class RecordDamage : public ::testing::Test {
     throw std::logic_error("no such block");
   }
 
-  void openDamaged() {
+  void openRecords() {
     ASSERT_EQ(file->openPath(kPath, nullptr), S_OK);
     ASSERT_EQ(records->open(file, number), S_OK);
   }
@@ -65,7 +66,7 @@ TEST_F(RecordDamage, DeletingOrReplacingTheRecordSparesItsNeighbours) {
       victim()[damagedWord] ^= 1;
       file = newContainer(system);
       records = makeObject<CRecordFile>();
-      openDamaged();
+      openRecords();
       EXPECT_EQ(replaces ? records->writeRecord(kVictim, recordOf(kVictim).view())
                          : records->deleteRecord(kVictim, true, nullptr),
                 S_OK);
@@ -85,6 +86,31 @@ TEST_F(RecordDamage, DeletingOrReplacingTheRecordSparesItsNeighbours) {
       }
     }
   }
+}
+
+TEST_F(RecordDamage, ARecordWhoseChangeWasBrokenOffIsNotTakenForDeleted) {
+  const Pack longer = Pack::of("Byte"_fcc, std::vector<uint8_t>(300));
+  int unreadable = 0;
+  bool isBrokenOff = true;
+  for (int call = 1; isBrokenOff; ++call) {
+    SCOPED_TRACE(call);
+    records = makeObject<CRecordFile>();
+    file->close(false);
+    file = newContainer(system);
+    openRecords();
+    {
+      const ErrorSilencer mayFail;
+      system.beforeCall = [left = call](bool) mutable { require(--left > 0, Fault::kWriteFailed); };
+      isBrokenOff = FAILED(records->writeRecord(kVictim, longer.view()));
+      system.beforeCall = [](bool) {};
+    }
+    Pack record;
+    const auto read = [&] { return records->readRecord(kVictim, &record); };
+    if (SUCCEEDED(read())) continue;
+    ++unreadable;
+    EXPECT_FAILS(read(), Fault::kReadFailed);
+  }
+  EXPECT_GT(unreadable, 0);
 }
 
 TEST_F(RecordDamage, CompactionWorksInWholePortions) {

@@ -115,8 +115,10 @@ void RecordStore::markAsChanging(bool changing) {
 
 std::optional<uint64_t> RecordStore::offsetOf(int32_t id) const {
   const std::optional<Key> key = ids_.firstFrom(makeKey(id));
-  if (!key || numberAt<int32_t>(*key, 0) != id) return std::nullopt;
-  return numberAt<uint64_t>(*key, sizeof id);
+  if (key && numberAt<int32_t>(*key, 0) == id) return numberAt<uint64_t>(*key, sizeof id);
+  // A change that was broken off half way may have taken out a record that the disk still has.
+  require(!blocks_.file().container().isAbandoned(), Fault::kReadFailed);
+  return std::nullopt;
 }
 
 KeySet::Place RecordStore::find(int32_t id) const {
