@@ -41,6 +41,7 @@ std::optional<std::vector<uint8_t>> grantsOf(IAssetTag* record) {
 /// Whether it was made anew, for a file that has the other one. A copy from another catalog keeps its date, and gets
 /// the latest number.
 bool isNewerThan(IAssetTag* record, IAssetTag* other) {
+  const ErrorSilencer mayLackDates;
   const auto dateOf = [](IAssetTag* each) {
     uint32_t date = 0;
     return SUCCEEDED(queryInterface<IAssetInformation>(each)->getDate(kRecordCreated, &date)) ? date : 0;
@@ -122,6 +123,13 @@ bool CCataloger::leadToFile(IAssetTag* record, IAssetAccess* file, const std::fu
   if (!others) return false;
   const bool isShared = std::ranges::any_of(*others, [own = idOf(record)](int32_t id) { return id != own; });
   const bool maybeAnother = isShared && !isSameOrEdited(env_, record, file);
+  // This may be the new record: another computer, where the file has another path, has made it.
+  const auto former = std::ranges::find_if(*others, [&](int32_t id) {
+    const auto other = fetchRecord(nullptr, id);
+    return !maybeAnother && other && isNewerThan(record, other) && !isNewerThan(other, record) &&
+           isSameOrEdited(env_, other, file) && takeEntriesOf(record, other, false) && mayJoin(id);
+  });
+  const int32_t formerID = former == others->end() ? 0 : *former;
   std::erase_if(*others, [&](int32_t id) { return !isNewerThan(fetchRecord(nullptr, id), record); });
   const auto trial = others->empty() ? nullptr : fetchRecord(nullptr, idOf(record));
   std::erase_if(*others, [&](int32_t id) {
@@ -143,9 +151,13 @@ bool CCataloger::leadToFile(IAssetTag* record, IAssetAccess* file, const std::fu
   // records that know its present state follow it together.
   CXString state;
   bool unchanged = false;
-  return GetAssetModID(file, &state) && updateAssetInCatalog(record, file, nullptr, state, {}, &unchanged) &&
-         std::ranges::all_of(joined, [&](const auto& other) {
-           return !isAsJoined(other) ||
-                  duDeleteAssetTag(env_, other, categories_, /*interactive=*/false, /*removeMetadata=*/false);
-         });
+  const bool isLed = GetAssetModID(file, &state) &&
+                     updateAssetInCatalog(record, file, nullptr, state, {}, &unchanged) &&
+                     std::ranges::all_of(joined, [&](const auto& other) {
+                       return !isAsJoined(other) || duDeleteAssetTag(env_, other, categories_, /*interactive=*/false,
+                                                                     /*removeMetadata=*/false);
+                     });
+  if (!isLed || formerID == 0) return isLed;
+  const auto keeper = fetchRecord(nullptr, formerID);
+  return !keeper || leadToFile(keeper, file, [own = idOf(record)](int32_t id) { return id == own; });
 }

@@ -267,6 +267,45 @@ TEST_F(LocatedFiles, AreNotCopiedAgainIntoTheCentralFolderOnceTheirRecordsAreJoi
   EXPECT_EQ(run("card").at(0).method, kAssetIgnored);
 }
 
+/// A synced folder has another path on each of two computers, and the catalog in it goes from one to the other.
+TEST_F(LocatedFiles, JoinTheFormerRecordThatTheOtherComputerHasLeftThere) {
+  const std::string names[] = {"1.jpg", "2.jpg", "3.jpg"};
+  for (const std::string& name : names) {
+    photograph("eva/" + name, "1" + name.substr(0, 1));
+    enter("eva/" + name, kCaption, "Rome");
+  }
+  const int32_t former = recordsOf("eva/1.jpg").at(0);
+  runTool({"cp", "-a", files_ / "eva", files_ / "tom"});
+  const int32_t ids[] = {enter("tom/1.jpg", kKeywords, "sun"), enter("tom/2.jpg", kCaption, "Forum"),
+                         enter("tom/3.jpg", kKeywords, "sun")};
+  fs::remove_all(files_ / "tom");
+
+  EXPECT_TRUE(locate(ids[0], "eva/1.jpg"));
+  EXPECT_EQ(recordsOf("eva/1.jpg"), std::vector{former});
+  EXPECT_EQ(valuesOf("eva/1.jpg", kCaption), "Rome;");
+  EXPECT_EQ(valuesOf("eva/1.jpg", kKeywords), "sun;");
+  EXPECT_TRUE(locate(ids[1], "eva/2.jpg"));
+  EXPECT_EQ(valuesOf("eva/2.jpg", kCaption), "Rome;Forum;") << "Nobody but the user can choose.";
+  mayJoin_ = [](int32_t) { return false; };
+  EXPECT_TRUE(locate(ids[2], "eva/3.jpg"));
+  EXPECT_EQ(recordsOf("eva/3.jpg").size(), 2U);
+}
+
+TEST_F(LocatedFiles, DontJoinTheRecordOfAScanThatWasReplacedThere) {
+  const auto scan = [&](const std::string& seed) {
+    runTool({"convert", "-size", "160x120", "-seed", seed, "plasma:fractal", files_ / "1.png"});
+  };
+  scan("1");
+  enter("1.png", kCaption, "Letter");
+  scan("2");
+  fs::copy_file(files_ / "1.png", files_ / "copy.png");
+  run("copy.png");
+  const int32_t present = recordsOf("copy.png").at(0);
+  fs::remove(files_ / "copy.png");
+  EXPECT_TRUE(locate(present, "1.png"));
+  EXPECT_EQ(text(record(present), kCaption), "(none)");
+}
+
 /// The question may stay open for long.
 TEST_F(LocatedFiles, TakeOverWhatAColleagueEntersDuringTheQuestion) {
   photograph("Rome/1.jpg", "11");
