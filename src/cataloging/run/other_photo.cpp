@@ -122,6 +122,7 @@ int differenceOf(const FineShades& picture, const FineShades& other) {
 }
 
 constexpr float kLeastLikenessOfParts = 0.8F;
+constexpr float kLeastLikeness = 0.74F;
 
 /// Calls `compare` with the patterns of both pictures at each place.
 void forEachPart(const FineShades& picture, const FineShades& other,
@@ -193,7 +194,6 @@ FineShades rotated(const FineShades& picture, double degrees) {
 /// Whether one of the patterns may be of a part of the picture with at least so many sixteenths of its width and
 /// height.
 bool isPartLike(const FineShades& picture, const std::vector<Pattern>& patterns, int leastSide) {
-  constexpr float kLeastLikeness = 0.74F;
   constexpr int kStep = kFineSide / kSide;
   constexpr int kRow = kFineSide + 1;
   std::vector<int> sums(kRow * kRow);  // Of all that is above and to the left.
@@ -238,6 +238,54 @@ bool mayShowPartOf(const FineShades& picture, const TurnedShades& part, int leas
   return std::ranges::any_of(std::array{0, -3, 3, -6, 6}, [&](int degrees) {
     return isPartLike(degrees == 0 ? picture : rotated(picture, degrees), patterns, leastSide);
   });
+}
+
+/// Null for a white one.
+CInterfacePtr<IPixmap> withoutWhiteAround(IPixmap* picture) {
+  constexpr uint32_t kDepth = 8;
+  constexpr uint8_t kLightest = 32;  // JPEGs have traces of dark edges beside them.
+  uint32_t depth = 0;
+  uint32_t width = 0;
+  uint32_t height = 0;
+  CInterfacePtr<IPixmap> copy;
+  if (FAILED(picture->getDimensions(&depth, &width, &height)) || FAILED(componentsFactory()->newPixmap(copy.out()))) {
+    return nullptr;
+  }
+  const auto operations = copy.as<IPixmapOperations>();
+  const uint32_t rowBytes = packedRowBytes(kDepth, width);
+  std::vector<uint8_t> shades(rowBytes * height);
+  if (FAILED(operations->setFormat(kDepth, width, height)) ||
+      FAILED(operations->copyFromPixmap(picture, 0, 0, width, height)) ||
+      FAILED(copy->getPixels(0, 0, width, height, static_cast<uint32_t>(shades.size()), shades.data()))) {
+    return nullptr;
+  }
+  uint32_t left = width;
+  uint32_t top = height;
+  uint32_t right = 0;
+  uint32_t bottom = 0;
+  for (uint32_t y = 0; y < height; ++y) {
+    for (uint32_t x = 0; x < width; ++x) {
+      if (shades[y * rowBytes + x] <= kLightest) continue;
+      left = std::min(left, x);
+      top = std::min(top, y);
+      right = std::max(right, x + 1);
+      bottom = y + 1;
+    }
+  }
+  const bool isCut = left < right && copy.as<IPixmapOperations3>()->crop(left, top, right - left, bottom - top) == S_OK;
+  return isCut ? copy : nullptr;
+}
+
+/// Whether they show the same thing on white, wherever and however large it is there, as after somebody has trimmed it.
+bool areAlikeWithoutWhiteAround(IPixmap* picture, IPixmap* other) {
+  const auto cut = withoutWhiteAround(picture);
+  const auto otherCut = withoutWhiteAround(other);
+  const auto known = cut ? turnedShadesOf(cut) : std::nullopt;
+  const auto present = otherCut ? turnedShadesOf(otherCut) : std::nullopt;
+  if (!known || !present) return false;
+  const Pattern pattern = patternsOf(*known).front();
+  return std::ranges::any_of(patternsOf(*present),
+                             [&](const Pattern& each) { return likenessOf(pattern, each) >= kLeastLikeness; });
 }
 
 }  // namespace
@@ -331,7 +379,8 @@ bool showNothingInCommon(IPixmap* thumbnail, IPixmap* other) {
       known->front().begin(), known->front().end(), present->front().begin(), 0, std::plus(),
       [](uint8_t shade, uint8_t there) { return isAsDark(shade, there) && std::max(shade, there) > kWhite; });
   return alike <= kMostAlike && !haveCommonParts(fineKnown, finePresent) &&
-         !mayShowPartOf(fineKnown, *present, kCropped) && !mayShowPartOf(finePresent, *known, kFramed);
+         !areAlikeWithoutWhiteAround(thumbnail, other) && !mayShowPartOf(fineKnown, *present, kCropped) &&
+         !mayShowPartOf(finePresent, *known, kFramed);
 }
 
 bool areOtherPages(IPixmap* thumbnail, IPixmap* other) {

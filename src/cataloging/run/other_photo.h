@@ -41,7 +41,7 @@ std::string digestOf(IPixmap* picture);
 
 /// Whether the other picture is certainly another one. An edited version shows at least half of the thumbnail's width
 /// and height, or the whole in a frame, or has many of its parts at their places: it may be cropped, turned, mirrored,
-/// straightened, in other colours, retouched or cut out.
+/// straightened, in other colours, retouched or cut out. What stands on white may also be enlarged or moved there.
 bool showNothingInCommon(IPixmap* thumbnail, IPixmap* other);
 
 /// The same for pages of text, of which that doesn't tell: whether no part of one is at its place on the other, as it

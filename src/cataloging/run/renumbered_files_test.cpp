@@ -473,9 +473,9 @@ TEST_F(NewPhotos, AreKnownByTheirPicturesWhereTheseAreCutOut) {
              "-normalize", "-scale", size, "-gravity", "center", "-extent", "200x200", files_ / "1.jpg"});
     return run("1.jpg");
   };
-  const int32_t chair = cutOut("1", "120x96").front().recordID;
-  cutOut("1", "150x120");
-  EXPECT_EQ(fileOf(chair), "1.jpg") << "an edited version";
+  const int32_t chair = cutOut("1", "40x32").front().recordID;
+  cutOut("1", "160x128");
+  EXPECT_EQ(fileOf(chair), "1.jpg") << "enlarged";
   cutOut("2", "80x160");
   EXPECT_EQ(fileOf(chair), "missing") << "the next one of its name";
 }
