@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "base/text/code_page.h"
-#include "base/text/encoding.h"
 #include "base/text/utf8.h"
 #include "base/time/time_value.h"
 
@@ -82,7 +81,7 @@ CXString decodeName(int32_t encoding, std::string_view name) {
   if (encoding == kEncodingCodePage) {
     if (text::isValidUtf8(name)) return name;
     if (std::ranges::count(kEastAsian, oiuGetCodePage()) > 0) return text::fromForeign(name);
-    encoding = kEncodingDos437;
+    encoding = kWindowsNames;
   }
   const auto decoded = text::decode(encoding, name);
   return decoded ? CXString(*decoded) : CXString(name);

@@ -10,6 +10,7 @@
 #include "base/bytes/byte_reader.h"
 #include "base/bytes/byte_writer.h"
 #include "base/text/cxstring.h"
+#include "base/text/encoding.h"
 
 namespace zip {
 
@@ -80,7 +81,11 @@ struct DosTime {
 DosTime toDosTime(uint32_t time);
 uint32_t fromDosTime(DosTime time);
 
-/// The library's own code page stands for UTF-8, and where a name is no UTF-8, for the code page that MS-DOS has used.
+/// Of names that are no UTF-8 where no encoding is set. Windows still writes those of MS-DOS, in Western Europe this
+/// one. That of the United States has fewer Latin letters, in the same places.
+inline constexpr int32_t kWindowsNames = kEncodingDos850;
+
+/// The library's own code page stands for UTF-8, and where a name is no UTF-8, for `kWindowsNames`.
 CXString decodeName(int32_t encoding, std::string_view name);
 /// As the identifiers that catalogs have were made from it: what is no UTF-8 was once read as Windows text.
 CXString decodeIdentifyingName(int32_t encoding, std::string_view name);

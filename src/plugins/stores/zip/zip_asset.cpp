@@ -163,7 +163,7 @@ HRESULT CZipContainer::CreateChild(const GUID& type, const CXString& name, int32
   const int32_t encoding = archive_->context().options.nameEncoding;
   CInterfacePtr<IAssetAccess> member;
   // Where no encoding is set, names may be in either of two.
-  for (const int32_t each : {encoding, encoding == kEncodingCodePage ? kEncodingDos437 : encoding}) {
+  for (const int32_t each : {encoding, encoding == kEncodingCodePage ? zip::kWindowsNames : encoding}) {
     const auto stored = zip::encodeName(each, name);
     if (!stored || member) continue;
     member = memberNamed(archive_, path_.empty() ? *stored : path_ + '/' + *stored, PasswordQuestion::kNone);

@@ -324,17 +324,20 @@ TEST_F(ZipStore, ArchivesInArchivesShareALimit) {
 }
 
 TEST_F(ZipStore, NamesFromWindowsAreReadAndFound) {
-  files_.write("Mxller.jpg", "text");
+  files_.write("Mxllers Sy.jpg", "text");
   zip("a.zip", "");
   std::string bytes = folder_.read("a.zip");
-  for (size_t place = 0; (place = bytes.find("Mxller", place)) != bytes.npos;) bytes[place + 1] = '\x81';
+  for (size_t place = 0; (place = bytes.find("Mxllers Sy", place)) != bytes.npos;) {
+    bytes[place + 1] = '\x81';
+    bytes[place + 9] = '\x9B';
+  }
   folder_.write("a.zip", bytes);
   const auto member = membersOf(file("a.zip")).at(0);
   CXString name;
   CInterfacePtr<IAssetAccess> folder;
   CInterfacePtr<IAssetAccess> found;
   EXPECT_OK(member->GetName(&name));
-  EXPECT_EQ(name, CXString(u"M\u00FCller.jpg"));
+  EXPECT_EQ(name, CXString(u"M\u00FCllers S\u00F8.jpg"));
   ASSERT_OK(member->GetContainer(folder.out()));
   ASSERT_OK(folder->CreateChild(kFileAssetType, name, 0, found.out()));
   EXPECT_EQ(contentOf(found), "text");
@@ -343,7 +346,7 @@ TEST_F(ZipStore, NamesFromWindowsAreReadAndFound) {
   CInterfacePtr<IPlugInModule> store;
   ASSERT_OK(env_->assetStoreMgr->GetModule(CLSID_ZipArchiveStore, store.out()));
   EXPECT_OK(store.as<IAssetStore>()->GetAssetInformation(member, record));
-  EXPECT_EQ(record->numbers[record_field_uid::kAssetID], AssetStoreHashName(u"M\uFFFDller.jpg"));
+  EXPECT_EQ(record->numbers[record_field_uid::kAssetID], AssetStoreHashName(u"M\uFFFDllers S\u203A.jpg"));
 }
 
 TEST_F(ZipStore, FoldersLeadUpToTheRoot) {
