@@ -103,7 +103,9 @@ bool isGrowing(const std::string& path, const platform::FileStatus& state) {
 
 bool isSettled(const CopiedFile& file, SourcesAre sources) {
   if (!file.state || file.hasGone()) return true;
-  if (!file.hasCopy()) return reportError(SelectionError::kCopyHasGone, nameOf(file.source));
+  if (!(sources == SourcesAre::kToGo ? file.hasOwnCopy() : file.hasCopy())) {
+    return reportError(SelectionError::kCopyHasGone, nameOf(file.source));
+  }
   const std::string path = nativePath(*localFilePath(file.source));
   const auto size = platform::sizeOnDisk(path);
   if (!size) return cataloging::failToRead(file.source, errno);
@@ -388,6 +390,12 @@ bool CopiedFile::hasCopy() const {
   if (!path) return true;
   const auto size = platform::sizeOnDisk(nativePath(*path));
   return size && (*size > 0 || !state || state->size == 0);
+}
+
+bool CopiedFile::hasOwnCopy() const {
+  const auto from = state && !wasThere ? localFilePath(source) : std::nullopt;
+  const auto to = from && copy ? localFilePath(copy) : std::nullopt;
+  return hasCopy() && (!to || platform::contentsOnDisk(nativePath(*from)) == platform::contentsOnDisk(nativePath(*to)));
 }
 
 CopiedFile formerCopy(AssetPtr source, AssetPtr copy) {

@@ -40,6 +40,8 @@ struct CopiedFile {
   bool hasGone() const;
   /// One that can be read to its end, or is no local file.
   bool hasCopy() const;
+  /// The same, unless another computer has put a file of that name there meanwhile. Some network disks share no locks.
+  bool hasOwnCopy() const;
 };
 
 /// For a copy that has been made before.

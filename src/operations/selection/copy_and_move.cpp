@@ -236,7 +236,7 @@ class Move {
   void discardLater(const SelectedRecord& record, const std::vector<CopiedFile>& files) {
     std::vector<CopiedFile> copies;
     for (const CopiedFile& file : files) {
-      if (file.wasThere || !file.hasCopy()) continue;
+      if (file.wasThere || !file.hasOwnCopy()) continue;
       copies.push_back(formerCopy(file.copy, file.source));
       copies.back().move = file.move;
     }

@@ -1,5 +1,6 @@
 // Operations that touch several files, or one file for several records.
 #include <filesystem>
+#include <fstream>
 #include <thread>
 
 #include "base/error/error_state.h"
@@ -123,7 +124,8 @@ TEST_F(FileOperations, AMovedFileGetsNoSecondRecordFromARunThatMeetsIt) {
 TEST_F(FileOperations, ASourceStaysWhenItsCopyGoesBeforeIt) {
   const std::function<void(const std::string& copy)> losses[] = {
       [](const std::string& copy) { std::filesystem::remove(copy); },
-      [](const std::string& copy) { std::filesystem::resize_file(copy, 0); }};
+      [](const std::string& copy) { std::filesystem::resize_file(copy, 0); },
+      [](const std::string& copy) { std::ofstream(copy) << "another"; }};
   for (const auto& lose : losses) {
     const AssetPtr source = file(files.write("a.jpg", "picture"));
     const CopiedFile copied{source, file(target.write("a.jpg", "picture")), platform::fileStatus(files / "a.jpg")};
