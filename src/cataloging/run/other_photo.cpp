@@ -43,19 +43,24 @@ bool holdSamePicture(const std::string& path, const std::string& otherPath) {
   return pixels && pixels == pixelsOf(otherPath);
 }
 
-CInterfacePtr<IPixmap> turned(IPixmap* picture, int32_t quarterTurns) {
-  uint32_t depth = 0;
+CInterfacePtr<IPixmap> copyOf(IPixmap* picture, uint32_t depth) {
+  uint32_t formerDepth = 0;
   uint32_t width = 0;
   uint32_t height = 0;
   CInterfacePtr<IPixmap> copy;
-  if (FAILED(picture->getDimensions(&depth, &width, &height)) || FAILED(componentsFactory()->newPixmap(copy.out()))) {
+  if (FAILED(picture->getDimensions(&formerDepth, &width, &height)) ||
+      FAILED(componentsFactory()->newPixmap(copy.out()))) {
     return nullptr;
   }
   const auto operations = copy.as<IPixmapOperations>();
-  const bool isTurned = SUCCEEDED(operations->setFormat(24, width, height)) &&
-                        SUCCEEDED(operations->copyFromPixmap(picture, 0, 0, width, height)) &&
-                        operations->rotate(quarterTurns) == S_OK;
-  return isTurned ? copy : nullptr;
+  const bool isCopied = SUCCEEDED(operations->setFormat(depth, width, height)) &&
+                        SUCCEEDED(operations->copyFromPixmap(picture, 0, 0, width, height));
+  return isCopied ? copy : nullptr;
+}
+
+CInterfacePtr<IPixmap> turned(IPixmap* picture, int32_t quarterTurns) {
+  auto copy = copyOf(picture, 24);
+  return copy && copy.as<IPixmapOperations>()->rotate(quarterTurns) == S_OK ? copy : nullptr;
 }
 
 /// Turns the picture first, as what is reduced lies a little to one side.
@@ -242,23 +247,15 @@ bool mayShowPartOf(const FineShades& picture, const TurnedShades& part, int leas
 
 /// Null for a white one.
 CInterfacePtr<IPixmap> withoutWhiteAround(IPixmap* picture) {
-  constexpr uint32_t kDepth = 8;
   constexpr uint8_t kLightest = 32;  // JPEGs have traces of dark edges beside them.
-  uint32_t depth = 0;
+  uint32_t depth = 8;
   uint32_t width = 0;
   uint32_t height = 0;
-  CInterfacePtr<IPixmap> copy;
-  if (FAILED(picture->getDimensions(&depth, &width, &height)) || FAILED(componentsFactory()->newPixmap(copy.out()))) {
-    return nullptr;
-  }
-  const auto operations = copy.as<IPixmapOperations>();
-  const uint32_t rowBytes = packedRowBytes(kDepth, width);
+  const auto copy = copyOf(picture, depth);
+  if (!copy || FAILED(copy->getDimensions(&depth, &width, &height))) return nullptr;
+  const uint32_t rowBytes = packedRowBytes(depth, width);
   std::vector<uint8_t> shades(rowBytes * height);
-  if (FAILED(operations->setFormat(kDepth, width, height)) ||
-      FAILED(operations->copyFromPixmap(picture, 0, 0, width, height)) ||
-      FAILED(copy->getPixels(0, 0, width, height, static_cast<uint32_t>(shades.size()), shades.data()))) {
-    return nullptr;
-  }
+  if (FAILED(copy->getPixels(0, 0, width, height, static_cast<uint32_t>(shades.size()), shades.data()))) return nullptr;
   uint32_t left = width;
   uint32_t top = height;
   uint32_t right = 0;
