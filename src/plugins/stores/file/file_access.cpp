@@ -181,6 +181,7 @@ HRESULT CWinFileAssetAccess::OpenForkStream(StreamMode mode, IDataStream** strea
 
 HRESULT CWinFileAssetAccess::Delete() {
   draft_ = {};
+  if (isTaken()) return S_OK;
   const bool removed = isFolder_ ? platform::removeEmptyFolder(path_) : platform::removeFile(path_);
   const SystemError cause{errno};
   // Only the disk's answer may have got lost.

@@ -55,6 +55,8 @@ class CWinFileAssetAccess final
 
  private:
   std::optional<std::string> createFolderChain(IAssetAccess* source);
+  /// Whether another computer has put its own file where a copy has failed. Some network disks share no locks.
+  bool isTaken() const;
   HRESULT copyFromFile(const std::string& source);
   HRESULT copyFromStreams(IAssetAccess* source);
 
@@ -67,6 +69,8 @@ class CWinFileAssetAccess final
   std::map<CXString, int32_t> copyNumbers_;
   /// Of a new file whose content is still to be copied.
   platform::CopyDraft draft_;
+  /// Whether the content of a new file could not be copied.
+  bool isUnfilled_ = false;
 };
 
 /// Nothing for an asset of another store.

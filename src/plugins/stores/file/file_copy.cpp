@@ -8,6 +8,7 @@
 #include "base/values/value_objects.h"
 #include "interfaces/values/progress.h"
 #include "platform/system/atomic_file.h"
+#include "platform/system/file_on_disk.h"
 #include "platform/system/file_system.h"
 #include "platform/system/read_faults.h"
 #include "plugins/sdk/mac/mac_data.h"
@@ -145,16 +146,21 @@ std::optional<std::string> CWinFileAssetAccess::createFolderChain(IAssetAccess* 
 HRESULT CWinFileAssetAccess::CopyFrom(IAssetAccess* source) {
   bool same = false;
   if (!source || (SUCCEEDED(IsSameAsset(source, &same)) && same)) return fail(FileStoreError::kCannotCopy, path_);
+  if (isTaken()) return fail(FileStoreError::kCannotCopy, path_);
   const auto file = filePathOf(source);
+  isUnfilled_ |= static_cast<bool>(draft_);
   return file ? copyFromFile(*file) : copyFromStreams(source);
 }
 
+bool CWinFileAssetAccess::isTaken() const { return isUnfilled_ && platform::sizeOnDisk(path_) != 0; }
+
 HRESULT CWinFileAssetAccess::copyFromFile(const std::string& source) {
   const platform::ReadFaults faults;
-  if (!platform::copyFile(source, path_, platform::Existing::kReplace, std::move(draft_)) ||
-      !copySideFile(source, path_)) {
+  if (!platform::copyFile(source, path_, platform::Existing::kReplace, std::move(draft_))) {
     return failToCopy(source, faults);
   }
+  isUnfilled_ = false;
+  if (!copySideFile(source, path_)) return failToCopy(source, faults);
   const auto status = platform::fileStatus(path_);
   if (status && VolumeTable::current()->volumeOf(source).type == DriveType::kOptical) {
     platform::setPermissions(path_, status->permissions | kOwnerMayWrite);
@@ -177,9 +183,9 @@ HRESULT CWinFileAssetAccess::copyFromStreams(IAssetAccess* source) {
   if (const HRESULT copied = copyStream(data, output, progress); FAILED(copied)) {
     return output ? copied : failToCopy(path_, faults);
   }
-  if (!output.commit() || !(fork->empty() ? removeSideFile(path_) : mac_data::writeFork(path_, *fork))) {
-    return failToCopy(path_, faults);
-  }
+  if (!output.commit()) return failToCopy(path_, faults);
+  isUnfilled_ = false;
+  if (!(fork->empty() ? removeSideFile(path_) : mac_data::writeFork(path_, *fork))) return failToCopy(path_, faults);
 
   const ErrorSilencer quiet;
   uint32_t created = 0;

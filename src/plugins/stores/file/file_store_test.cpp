@@ -13,6 +13,7 @@
 #include "base/values/stream_access.h"
 #include "base/values/value_objects.h"
 #include "interfaces/plugins/plug_in_module.h"
+#include "platform/system/file.h"
 #include "platform/system/file_system.h"
 #include "plugins/sdk/mac/mac_data.h"
 #include "plugins/sdk/mac/mac_file_info.h"
@@ -138,6 +139,24 @@ TEST(FileStore, CopiesGetFreeNamesAndTheirForkButNeverOverwriteTheirSource) {
 
   ASSERT_EQ(assetAt(folder / "out")->CopyInto(kFileAssetType, 0, assetAt(folder / "in"), copy.out()), S_OK);
   EXPECT_EQ(filePathOf(copy), folder / "out" + folder.path() + "/in");
+}
+
+/// As happens on a network disk that shares no locks.
+TEST(FileStore, ACopyThatFailsLeavesWhatAnotherComputerHasPutInItsPlace) {
+  const TempFolder folder;
+  const auto source = assetAt(folder.write("in/photo.jpg", "pixels"));
+  std::filesystem::create_directory(folder / "out");
+  for (const std::string there : {"", "another"}) {
+    CInterfacePtr<IAssetAccess> copy;
+    ASSERT_EQ(assetAt(folder / "out")->CopyInto(kFileAssetType, 0, source, copy.out()), S_OK);
+    std::filesystem::remove(folder / "out/.incomplete-photo.jpg");
+    folder.write("out/photo.jpg", there);
+    EXPECT_EQ(copy->CopyFrom(source), E_FAIL);
+    EXPECT_EQ(copy->CopyFrom(source), there.empty() ? S_OK : E_FAIL) << "once there is room";
+    EXPECT_EQ(copy->Delete(), S_OK);
+    EXPECT_EQ(platform::readFile(folder / "out/photo.jpg").value_or(""), there);
+  }
+  uerResetError_func();
 }
 
 TEST(FileStore, AListingFailsOnceWhenItsFolderHasGone) {
