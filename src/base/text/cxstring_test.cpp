@@ -152,6 +152,9 @@ TEST(NumberText, ReadsOnlyWhatMeansOneNumber) {
   for (const auto& [typed, point, number] : decimals) {
     EXPECT_EQ(text::readDecimal(typed, kUnit, point), number) << typed;
   }
+  const std::tuple<const char*, char, std::optional<double>> typed[] = {
+      {"1.250", ',', {}}, {"1,250", ',', 1.25}, {"12.5", ',', 12.5}, {"1.250", '.', 1.25}, {"1,250", '.', {}}};
+  for (const auto& [text, point, number] : typed) EXPECT_EQ(text::readTypedDecimal(text, kUnit, point), number) << text;
   EXPECT_EQ(text::readDecimal("5p06", kUnit), 5);
   EXPECT_EQ(text::readDecimal("5 cm", kNothing), std::nullopt);
   for (const double number : {52.520008, -1e-7, 1.0 / 3, 1e21}) {

@@ -63,12 +63,12 @@ std::string_view withoutBlanks(std::string_view text) {
   return text.substr(0, text.find_last_not_of(kBlanks) + 1);
 }
 
-/// Whether the comma stands where one divides thousands.
-bool dividesGroups(std::string_view text, size_t comma) {
+/// Whether the comma or point stands where one divides thousands.
+bool dividesGroups(std::string_view text, size_t separator) {
   constexpr size_t kGroup = 3;
   const size_t first = text.find_first_of(kDigits);
-  const size_t end = std::min(text.find_first_not_of(kDigits, comma + 1), text.size());
-  return first < comma && comma - first <= kGroup && text[first] != '0' && end - comma - 1 == kGroup;
+  const size_t end = std::min(text.find_first_not_of(kDigits, separator + 1), text.size());
+  return first < separator && separator - first <= kGroup && text[first] != '0' && end - separator - 1 == kGroup;
 }
 
 }  // namespace
@@ -119,6 +119,13 @@ std::optional<double> readDecimal(std::string_view text, NumberRest rest, char d
   }
   const auto number = readNumber<double>(plain, rest);
   return number && std::isfinite(*number) ? number : std::nullopt;
+}
+
+std::optional<double> readTypedDecimal(std::string_view text, NumberRest rest, char decimalPoint) {
+  const std::string_view plain = withoutBlanks(text);
+  const size_t separator = plain.find_first_of(".,");
+  const bool isGrouped = separator != plain.npos && plain[separator] != decimalPoint && dividesGroups(plain, separator);
+  return isGrouped ? std::nullopt : readDecimal(plain, rest, decimalPoint);
 }
 
 double parseDecimal(std::string_view text) {

@@ -31,6 +31,9 @@ std::optional<int64_t> readInteger(std::string_view text, NumberRest rest = Numb
 /// `decimalPoint` is the user's. A point always is one, and a comma unless it seems to divide groups.
 std::optional<double> readDecimal(std::string_view text, NumberRest rest = NumberRest::kNothing,
                                   char decimalPoint = oiuGetDecimalPtChar());
+/// The same for what people type where they see their own decimal point. To those who write a comma, "1.250" is 1250.
+std::optional<double> readTypedDecimal(std::string_view text, NumberRest rest,
+                                       char decimalPoint = oiuGetDecimalPtChar());
 
 /// A sign, digits, and a fraction after the first '.' or ','; other characters are skipped.
 double parseDecimal(std::string_view text);

@@ -1,5 +1,6 @@
 #include "apps/folionix/info/value_text.h"
 
+#include <algorithm>
 #include <array>
 #include <charconv>
 
@@ -24,9 +25,12 @@ CXString integerText(const tViewFieldInfo& field, int32_t number) {
   return CXString::fromNumber(number);
 }
 
+/// With the user's decimal point, as in lists of records.
 CXString realText(double number) {
   std::array<char, 32> digits{};
-  return std::string_view(digits.data(), std::to_chars(digits.begin(), digits.end(), number).ptr);
+  char* const end = std::to_chars(digits.begin(), digits.end(), number).ptr;
+  std::replace(digits.begin(), end, '.', oiuGetDecimalPtChar());
+  return std::string_view(digits.data(), end);
 }
 
 template <class Number>
@@ -80,7 +84,7 @@ std::optional<FieldValue> parseFieldValue(const tViewFieldInfo& field, const CXS
     case BaseType::kInt64:
       return parseInteger<int64_t>(field, text);
     case BaseType::kReal:
-      return text::readDecimal(text.toUtf8(), text::NumberRest::kUnit);
+      return text::readTypedDecimal(text.toUtf8(), text::NumberRest::kUnit);
     case BaseType::kDate:
       return oiuStrToTime(text, &time) ? std::optional<FieldValue>(DateValue{time}) : std::nullopt;
     default:
