@@ -10,6 +10,7 @@
 #include "base/language/language.h"
 #include "base/resources/module_resources.h"
 #include "base/text/code_page.h"
+#include "base/text/number_text.h"
 #include "base/text/utf8.h"
 #include "base/values/pack_access.h"
 #include "base/values/stream_access.h"
@@ -495,6 +496,11 @@ void ImportSource::setValue(const FieldValues& values, size_t column, const Toke
     if (!comesFirst || tokens[i].isEmpty()) continue;
     if (tokens[i] != tokens[column]) noteLeftOut(column);
     return;
+  }
+  // An export leaves no three digits behind a point. A spreadsheet does, where that divides thousands.
+  const bool isWrittenByPeople = isFromSpreadsheet() && target.type == BaseType::kReal;
+  if (isWrittenByPeople && !text::readTypedDecimal(tokens[column].toUtf8(), text::NumberRest::kNothing)) {
+    return noteLeftOut(column);
   }
   const bool needsOrder = holdsDates(target) && hasDayAndMonthFirst(tokens[column]);
   if (needsOrder && !dates_) dates_ = findDateConventions();
