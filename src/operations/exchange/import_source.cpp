@@ -17,6 +17,8 @@
 #include "cataloging/tag/tag_context.h"
 #include "interfaces/catalog/catalog_properties.h"
 #include "interfaces/fields/built_in_fields.h"
+#include "interfaces/fields/common_fields.h"
+#include "interfaces/fields/plug_in_fields.h"
 #include "operations/catalogs/catalog_helpers.h"
 #include "operations/exchange/export_format.h"
 #include "operations/exchange/list_dates.h"
@@ -35,6 +37,15 @@ constexpr int32_t kUnreadColumn = 52026;
 /// The last byte of the first word of each column's UID in a version-4 record file. The oldest files lack the first.
 constexpr uint8_t kFixedColumns[] = {0x0D, 0x17, 0x18, 0x05, 0x06, 0x14, 0x15, 0x0E, 0x0F, 0x10, 0x11, 0x12,
                                      0x03, 0x04, 0x01, 0x02, 0x00, 0x07, 0x08, 0x09, 0x0B, 0x16, 0x0A, 0x13};
+
+/// What files tell in decimals. "15.625" never means thousands there, but comes from a spreadsheet with English
+/// settings, which it has on many desktops that otherwise write a comma.
+constexpr GUID kMeasured[] = {record_field_uid::kHorizontalResolution,
+                              record_field_uid::kVerticalResolution,
+                              record_field_uid::kWidth,
+                              record_field_uid::kHeight,
+                              record_field_uid::kDuration,
+                              movie_field_uid::kFrameRate};
 
 constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
 constexpr char kQuote = '"';
@@ -498,7 +509,8 @@ void ImportSource::setValue(const FieldValues& values, size_t column, const Toke
     return;
   }
   // An export leaves no three digits behind a point. A spreadsheet does, where that divides thousands.
-  const bool isWrittenByPeople = isFromSpreadsheet() && target.type == BaseType::kReal;
+  const bool isWrittenByPeople =
+      isFromSpreadsheet() && target.type == BaseType::kReal && std::ranges::count(kMeasured, *target.field) == 0;
   if (isWrittenByPeople && !text::readTypedDecimal(tokens[column].toUtf8(), text::NumberRest::kNothing)) {
     return noteLeftOut(column);
   }
