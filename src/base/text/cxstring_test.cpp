@@ -157,6 +157,9 @@ TEST(NumberText, ReadsOnlyWhatMeansOneNumber) {
   for (const auto& [text, point, number] : typed) EXPECT_EQ(text::readTypedDecimal(text, kUnit, point), number) << text;
   EXPECT_EQ(text::readDecimal("5p06", kUnit), 5);
   EXPECT_EQ(text::readDecimal("5 cm", kNothing), std::nullopt);
+  const std::pair<const char*, std::optional<int64_t>> integers[] = {
+      {"2e5", 200000}, {"-1.5E+06 cells", -1500000}, {"5 em", 5}, {"12e-1", {}}, {"1e19", {}}};
+  for (const auto& [typed, number] : integers) EXPECT_EQ(text::readInteger(typed, kUnit), number) << typed;
   for (const double number : {52.520008, -1e-7, 1.0 / 3, 1e21}) {
     EXPECT_EQ(text::readDecimal(text::exactDecimal(number)), number);
     EXPECT_EQ(text::parseDecimal(text::exactDecimal(number)), number);

@@ -13,6 +13,8 @@ namespace {
 constexpr int kMaxDecimals = 100;
 constexpr std::string_view kBlanks = " \t\r\n";
 constexpr std::string_view kDigits = "0123456789";
+/// The first that 64 bits can't hold.
+constexpr double kInt64Limit = 0x1p63;
 
 bool isDigit(char32_t character) { return character >= '0' && character <= '9'; }
 
@@ -45,6 +47,14 @@ bool isUnit(std::string_view text) {
     at = std::min(text.find_first_not_of(kDigits, at), text.size());
   }
   return true;
+}
+
+/// As in "2e5", whose end would pass for a unit.
+bool hasExponent(std::string_view text) {
+  const size_t mark = text.find_first_not_of("+-.,0123456789");
+  if (mark == text.npos || (text[mark] | 0x20) != 'e') return false;
+  const size_t exponent = text.find_first_not_of("+-", mark + 1);
+  return exponent != text.npos && isDigit(text[exponent]);
 }
 
 template <class Number>
@@ -107,7 +117,11 @@ std::string exactDecimal(double value) {
 }
 
 std::optional<int64_t> readInteger(std::string_view text, NumberRest rest) {
-  return readNumber<int64_t>(withoutBlanks(text), rest);
+  const std::string_view plain = withoutBlanks(text);
+  if (!hasExponent(plain)) return readNumber<int64_t>(plain, rest);
+  const auto number = readDecimal(plain, rest);
+  const bool isWhole = number && std::trunc(*number) == *number && std::fabs(*number) < kInt64Limit;
+  return isWhole ? std::optional(static_cast<int64_t>(*number)) : std::nullopt;
 }
 
 std::optional<double> readDecimal(std::string_view text, NumberRest rest, char decimalPoint) {
@@ -156,10 +170,10 @@ int32_t parseInteger(std::string_view text) {
 }
 
 int64_t parseInteger64(std::string_view text) {
-  constexpr double kLimit = 0x1p63;
   if (const auto number = readInteger(text, NumberRest::kUnit)) return *number;
   const auto decimal = text.find_first_of(".,") == text.npos ? std::nullopt : readDecimal(text, NumberRest::kUnit, '.');
-  return decimal && std::fabs(*decimal) < kLimit ? static_cast<int64_t>(*decimal) : uiuStringToInt64(CXString(text));
+  return decimal && std::fabs(*decimal) < kInt64Limit ? static_cast<int64_t>(*decimal)
+                                                      : uiuStringToInt64(CXString(text));
 }
 
 }  // namespace text
