@@ -23,6 +23,7 @@
 #include "platform/media/still_image.h"
 #include "platform/system/file_on_disk.h"
 #include "platform/system/file_system.h"
+#include "platform/system/waste_baskets.h"
 
 namespace cataloging {
 
@@ -588,7 +589,7 @@ std::string FileMatching::findNear(const Known& known) const {
       std::string path = platform::joinPath(folder, entry.name);
       if (entry.isFolder) {
         if (path != own) folders.push_back(std::move(path));
-      } else if (endingOf(path) == endingOf(known.path) && isOwnFile(known, path)) {
+      } else if (endingOf(path) == endingOf(known.path) && isOwnFile(known, path) && !isThrownAway(known, path)) {
         return path;
       }
     }
@@ -605,6 +606,14 @@ FilesAround& FileMatching::filesAround(const std::string& folder, bool byName) {
   return filesAround_.emplace_front(folder, byName);
 }
 
+/// Whether the record's file was thrown away to make room for a new version. Devices give the names of deleted files to
+/// the next ones, whose sounds can't be told apart.
+bool FileMatching::isThrownAway(const Known& known, const std::string& path) const {
+  if (!platform::isInWasteBasket(path)) return false;
+  const bool mayBeNext = isCopiedThere(known.path) && isNumbered(known.path);
+  return !mayBeNext || (pictureOf(known.path) && !hasNextFromElsewhere(known));
+}
+
 /// Where the record's own file lies now, if that is in one of the folders around its own.
 std::string FileMatching::findPutAside(const Known& known) {
   const std::string folder = platform::parentPath(known.path);
@@ -617,7 +626,8 @@ std::string FileMatching::findPutAside(const Known& known) {
     });
   };
   const bool hasNumber = !known.identity.empty();
-  std::string own = find(!hasNumber, [&](const std::string& path) { return isOwnFile(known, path); });
+  std::string own =
+      find(!hasNumber, [&](const std::string& path) { return isOwnFile(known, path) && !isThrownAway(known, path); });
   if (!own.empty() || !hasNumber || !isCopiedThere(known.path)) return own;
   return find(true, [&](const std::string& path) { return isSynchronised(known, path); });
 }

@@ -192,6 +192,7 @@ class FileMatching {
   std::string renamedFolderOf(const Known& known);
   std::string findNear(const Known& known) const;
   FilesAround& filesAround(const std::string& folder, bool byName);
+  bool isThrownAway(const Known& known, const std::string& path) const;
   std::string findPutAside(const Known& known);
   bool liesElsewhere(const Known& known, const Present& file);
 

@@ -1337,6 +1337,31 @@ TEST_F(MovedFiles, TakeNoCaptionsOfThoseThatWereMissingBefore) {
   EXPECT_EQ(captionOf(name), "Ann;");
 }
 
+/// Who cuts a film saves it beside the whole one, deletes that, and gives the new one its name.
+TEST_F(MovedFiles, LeaveTheirCaptionsToNewVersionsOnceTheyAreInAWasteBasket) {
+  for (const std::string basket : {".Trash-1000", "#recycle", "@Recycle", "$Recycle.Bin"}) {
+    const std::string share = "of " + basket;
+    const std::string name = share + "/Films/Talk.txt";
+    files_.write(name, "the whole talk " + share);
+    describe(name, u"Talk");
+    fs::create_directories(files_ / (share + '/' + basket + "/Films"));
+    fs::rename(files_ / name, files_ / (share + '/' + basket + "/Films/Talk.txt"));
+    files_.write(name, "the talk " + share);
+    run(share);
+    EXPECT_EQ(captionOf(name), "Talk;") << basket;
+  }
+
+  // The next one of a recorder.
+  const std::string name = "of #recycle/Films/REC0001.wav";
+  files_.write(name, "the first rehearsal");
+  describe(name, u"First");
+  fs::rename(files_ / name, files_ / "of #recycle/#recycle/Films/REC0001.wav");
+  files_.write(name, "the second one");
+  fs::last_write_time(files_ / name, fs::file_time_type::clock::now() - std::chrono::hours(1));
+  run("of #recycle");
+  EXPECT_EQ(captionOf(name), "(none);");
+}
+
 TEST_F(MovedFiles, AreMissingNoMoreOnceTheyAreBackWhereRecordsAreNotUpdated) {
   files_.write("New/Plan.pdf", "first");
   describe("New/Plan.pdf", "Plan");

@@ -2,6 +2,7 @@
 
 #include "platform/system/file_system.h"
 #include "platform/system/mounts.h"
+#include "platform/system/waste_baskets.h"
 #include "plugins/stores/file/file_access.h"
 
 namespace {
@@ -83,7 +84,7 @@ bool CWinFileAssetParser::isFolderThere() const {
 }
 
 std::optional<std::string> CWinFileAssetParser::assetPath(const std::string& name) {
-  if (name.starts_with('.')) return std::nullopt;
+  if (name.starts_with('.') || platform::isWasteBasket(name)) return std::nullopt;
   std::string path = platform::joinPath(folder_, name);
   const auto status = platform::fileStatus(path, platform::Links::kKeep);
   if (status && status->kind == platform::FileKind::kLink) {
