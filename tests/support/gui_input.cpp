@@ -52,8 +52,9 @@ QMessageBox* openMessageBox() { return qobject_cast<QMessageBox*>(QApplication::
 void pressKey(const std::string& keys) {
   gui::ensureApplication();
   const QKeyCombination combination = QKeySequence(QString::fromStdString(keys))[0];
-  const bool typesNothing = combination.keyboardModifiers().testFlag(Qt::ControlModifier);
-  queueKey(combination.key(), combination.keyboardModifiers(), typesNothing ? "" : textOfKey(combination.key()));
+  const bool hasControl = combination.keyboardModifiers().testFlag(Qt::ControlModifier);
+  const QString withControl = combination.key() == Qt::Key_Space ? QString(QChar()) : QString();
+  queueKey(combination.key(), combination.keyboardModifiers(), hasControl ? withControl : textOfKey(combination.key()));
 }
 
 void typeText(std::u16string_view text) {

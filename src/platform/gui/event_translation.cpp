@@ -95,7 +95,8 @@ uint16_t keyStateOf(Qt::KeyboardModifiers modifiers, Qt::MouseButtons buttons) {
 std::u16string typedText(const QKeyEvent& event) {
   if (event.modifiers() & Qt::AltModifier) return {};
   const NamedKey* named = findNamedKey(event);
-  if (!named) return event.text().toStdU16String();
+  // Systems give Ctrl+Space the text of a zero.
+  if (!named) return event.text() == QChar() ? std::u16string() : event.text().toStdU16String();
   return named->isCharacter ? std::u16string(1, named->key) : std::u16string();
 }
 
