@@ -337,9 +337,12 @@ const ProcessStep kSpoken("spoken", [](const StepArguments&) {
   const std::string catalog = "My Catalog";
   waitUntilCataloged(program, (ospGetAppDataDir() + "/My Catalog.kcf").toUtf8());
   desk.waitUntilShown(catalog, kPictures);
+  xdotool({"getactivewindow", "windowsize", "700", "350"});  // Not all records are in sight.
 
   reader.hear("ctrl+f", {"> text, Search"});
   reader.hear("Down", {"> list item, "});
+  reader.hear("End", {"> list item, city.jpg, selected"});
+  reader.hear("Home", {"> list item, alps.jpg, selected"});
   reader.hear("End", {"> list item, city.jpg, selected"});
   reader.hear("F6", {"> text, Search"});
   reader.hear("F6", {"> check box, Live filter"});

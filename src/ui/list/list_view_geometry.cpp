@@ -211,8 +211,11 @@ void CUI_Listview::VScrollTo(int32_t item, bool refresh) {
 
 void CUI_Listview::AssureFocusedItemIsVisible() {
   if (!HasItem(focused_) || FocusedItemIsInVisibleArea()) return;
+  const bool wasSpoken = focused_ >= first_ && focused_ < first_ + countAccessibleRows();
   const int32_t lineStart = focused_ / perLine_ * perLine_;
   ShowFromItem(FocusedItemIsAboveVisibleArea() ? lineStart : lineStart + perLine_ - visibleItems_);
+  // Screen readers know only the rows in sight.
+  if (!wasSpoken) gui::announceFocusedRow(*GetPlatformWindow());
 }
 
 void CUI_Listview::OnVerticalScroll(const gui::Message& message) {
