@@ -367,7 +367,10 @@ const ProcessStep kSpoken("spoken", [](const StepArguments&) {
   reader.hear("ctrl+k", {"> text, Category Name"});
   press("Escape");
   reader.hear("ctrl+g", {"panel, Search", "radio button, Everything in the catalog, Search, on"});
-  press("Escape");
+  reader.hear("ctrl+f", {"> text, Search"});
+  for (const char* key : {"Down", "Home"}) press(key);
+  openWindow("F3", "Information on");
+  reader.hear("ctrl+f", {"> text, Search"});
   waitForWindow(catalog);
   EXPECT_EQ(program.quit(), 0);
 });

@@ -12,6 +12,7 @@
 #include "apps/folionix/preview/window_commands.h"
 #include "apps/folionix/records/record_view.h"
 #include "apps/folionix/shell/collection_window.h"
+#include "apps/folionix/shell/commands.h"
 #include "apps/folionix/shell/front_window.h"
 #include "base/error/error.h"
 #include "base/resources/module_resources.h"
@@ -273,6 +274,8 @@ void CInfoWindow::UpdateGoToButtons() {
 int16_t CInfoWindow::DoMenuCommand(int32_t command) {
   if (infoView_ && infoView_->CanDo(command)) return infoView_->DoMenuCommand(command);
   if (infoView_ && doOwnersCommand(owner_, command)) return kCommandHandled;
+  // Otherwise the words would be typed into a field here.
+  if (command == kCmd_QuickSearch) return owner_.DoMenuCommand(command);
   if (command == kCmd_WindowHelp || command == kCmd_Help) {
     CApplicationMgr().ShowHelp(kHelpTopic);
     return kCommandHandled;
@@ -281,7 +284,8 @@ int16_t CInfoWindow::DoMenuCommand(int32_t command) {
 }
 
 void CInfoWindow::UpdateMenuStatus(int32_t command, ZT_M_MenuEnabler* enabler) {
-  if (command == kCmd_CloseWindow || command == kCmd_WindowHelp) return enabler->EnableMenuCommand(command);
+  const bool isAlwaysThere = command == kCmd_CloseWindow || command == kCmd_WindowHelp || command == kCmd_QuickSearch;
+  if (isAlwaysThere) return enabler->EnableMenuCommand(command);
   if (infoView_ && infoView_->CanDo(command)) return infoView_->UpdateMenuStatus(command, enabler);
   if (!updateOwnersCommand(command, enabler)) ZT_Window::UpdateMenuStatus(command, enabler);
 }

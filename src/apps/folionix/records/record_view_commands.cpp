@@ -77,6 +77,8 @@ void CRecordView::Run(int32_t command) {
       bar_->SetLive(!bar_->IsLive());
       break;
     case kCmd_QuickSearch:
+      // The shortcut may have been pressed in another window, such as the one for searches.
+      GetContainingWindow()->Select();
       SwitchTarget(bar_->GetSearchField());
       bar_->GetSearchField()->SelectAll();
       break;
