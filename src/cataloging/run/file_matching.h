@@ -57,6 +57,7 @@ enum class Turn : uint8_t {
   kAtOnce,
   kInRenamedFolder,  ///< One of the last ones, where the run has found the very files of others from its folder.
   kAfterOriginals,   ///< A copy of a file that has gone from its place. That may lie elsewhere, and keeps its record.
+  kAfterOthers,      ///< The same in a folder of another name that lacks others. On a new disk, all are copies.
   kWithFolder,       ///< A photo with other texts, maybe, than one that has gone. What has these still comes first.
   kWithNewFolder,    ///< The same in a folder that is younger than the record, as is a copy of the renamed one.
   kLast,             ///< The same where the others of its folder aren't here, as in a copy of the best ones.

@@ -664,8 +664,7 @@ Turn FileMatching::turnOf(IAssetAccess* asset) {
   const ErrorSilencer quiet;
   const auto native = isPlainFile(asset) ? localFilePath(asset) : std::nullopt;
   const std::string path = native ? nativePath(*native) : std::string();
-  if (platform::identityOnDisk(path).empty()) return Turn::kAtOnce;
-  auto file = marksOf(path);
+  auto file = path.empty() ? std::nullopt : marksOf(path);
   if (!file) return Turn::kAtOnce;
   std::vector<Known> readers = readersOf(*file);
   // Equal files may have been moved together, where each is its own record's.
@@ -675,10 +674,15 @@ Turn FileMatching::turnOf(IAssetAccess* asset) {
     if (known.identity.empty()) return !isOriginal(known, path) && platform::isMissing(known.path);
     return platform::lastingIdentityOnDisk(known.path) != known.identity;
   });
+  const std::string folder = platform::parentPath(path);
+  const auto isWithOthers = [&](const Known& known) {
+    return countCommonNames(platform::parentPath(known.path), folder) > 0 || haveAllGoneTo(folder, known);
+  };
+  if (isCopy && std::ranges::none_of(readers, isWithOthers)) return Turn::kAfterOthers;
+  if (platform::identityOnDisk(path).empty()) return Turn::kAtOnce;
   if (isCopy) return Turn::kAfterOriginals;
   const auto written = readers.empty() ? namesakesThatHaveGone(*file) : std::vector<Known>();
   if (!written.empty()) {
-    const std::string folder = platform::parentPath(path);
     const bool areAllHere = haveAllGoneTo(folder, written.front());
     const bool mayBeRenamed = areAllHere && isOlder(folder, written.front(), kRecordModified);
     if (!mayBeRenamed || !isFolderGone(written.front())) mayBeEdited_.insert(path);
@@ -690,7 +694,8 @@ Turn FileMatching::turnOf(IAssetAccess* asset) {
 
 /// A backup of a renamed folder holds the same, or what its photos held before somebody has written texts into them.
 Turn FileMatching::turnAfterAll(IAssetAccess* file, Turn turn) const {
-  const auto path = turn == Turn::kAfterOriginals ? std::nullopt : localFilePath(file);
+  const bool isCopy = turn == Turn::kAfterOriginals || turn == Turn::kAfterOthers;
+  const auto path = isCopy ? std::nullopt : localFilePath(file);
   return path && movedTo_.contains(platform::parentPath(nativePath(*path))) ? Turn::kInRenamedFolder : turn;
 }
 

@@ -1023,6 +1023,39 @@ TEST_F(MovedFiles, KeepTheirRecordsBesideCopiesThatComeFirst) {
   for (const std::string name : {"best/Ann.jpg", "best/letter.txt"}) EXPECT_EQ(captionOf(name), "(none);") << name;
 }
 
+/// As of a calendar that nobody has cataloged. On the new disk, all are copies.
+TEST_F(MovedFiles, KeepTheirRecordsBesideCopiesThatComeFirstWhenAllGoToANewDisk) {
+  using Names = std::pair<std::string, std::string>;
+  const auto move = [&](const std::string& disk) {
+    for (const auto& [folder, name] : {Names("/photos", "/3.txt"), Names("/summer", "/1.txt")}) {
+      const std::string place = disk + folder;
+      for (const std::string each : {"old/photos/1.txt", "old/photos/2.txt"}) {
+        files_.write(each, place + each);
+        describe(each, "Anna");
+      }
+      for (const std::string& inner : {std::string("/calendar"), folder})
+        fs::create_directories(files_ / (place + inner));
+      copy("old/photos/1.txt", place + "/calendar/1.txt");
+      copy("old/photos/1.txt", place + folder + name);
+      copy("old/photos/2.txt", place + folder + "/2.txt");
+      fs::remove_all(files_ / "old");
+      run(place);
+      EXPECT_EQ(captionOf(place + folder + name), "Anna;");
+      EXPECT_EQ(captionOf(place + "/calendar/1.txt"), "(none);") << "beside " << place + folder;
+    }
+  };
+  move("disk");
+
+  const std::string disk = files_ / "disk without birth times";
+  fs::create_directory(disk);
+  if (::unshare(CLONE_NEWNS) != 0 || ::mount(nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr) != 0 ||
+      ::mount("ramfs", disk.c_str(), "ramfs", 0, nullptr) != 0) {
+    GTEST_SKIP() << "This process may not mount.";
+  }
+  const ScopeGuard unmounted([&] { ::umount2(disk.c_str(), MNT_DETACH); });
+  move("disk without birth times");
+}
+
 TEST_F(MovedFiles, KeepTheirRecordsBesideCopiesThatComeFirstWhenTheyAreNumberedAnew) {
   if (platform::lastingIdentityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
   for (const std::string number : {"1", "2", "3"}) {
