@@ -219,7 +219,8 @@ bool tAutoSyncRec::CanRunSelected() const {
 
 void tAutoSyncRec::AutoSyncRunSelected() {
   const auto category = SelectedCategory();
-  if (!category) return;
+  const auto member = category ? memberOf(window_, category->key.catalogID) : std::nullopt;
+  if (!member || !shell::unlockForEditing(member->catalog)) return;
   AutoSyncRunCategory(category->key, [this, key = category->key] { AutoSyncRunCategory(key); });
 }
 

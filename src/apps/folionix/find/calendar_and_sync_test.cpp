@@ -14,6 +14,8 @@
 #include "tests/support/gui_input.h"
 #include "tests/support/results.h"
 #include "tests/support/silent_disk.h"
+#include "tests/support/test_resources.h"
+#include "ui/dialogs/dialog.h"
 
 namespace {
 
@@ -169,6 +171,28 @@ TEST_F(CatalogedFolder, ADueFolderCategoryTakesInANewFileEvenBehindOneThatCannot
   ASSERT_OK(categories()->getDateValue(category, category_field_uid::kAutoSyncNextStart, &next));
   EXPECT_GT(next, kSyncStart);
   EXPECT_EQ((next - kSyncStart) % kHour, 0u);
+}
+
+TEST_F(CatalogedFolder, ALockedCatalogAsksForItsPasswordBeforeItTakesInWhatSomebodySynchronizes) {
+  const auto givePassword = [](CUI_Dialog& dialog) {
+    constexpr int32_t kPassword = 11;
+    dialog.SetItemText(kPassword, "sesame");
+    dialog.EnableButtons();
+    clickItem(dialog, kDialogOK);
+  };
+  std::optional<WhenDialogShows> user(std::in_place, givePassword);
+  ASSERT_OK(catalog->setWriteAccessPassword("sesame"));
+  addFile("old.txt", kHour);
+  catalogFolder();
+  close();
+  open();
+  user.emplace(givePassword);
+  addFile("new.txt", kHour);
+  const int32_t catalogID = finding::membersOf(window->GetCollection()).front().catalogID;
+  window->GetCategoryView()->GetCurrentTree()->SelectEntries(std::array{CategoryKey{folderCategory(), catalogID}});
+  window->GetAutoSync()->AutoSyncRunSelected();
+  ASSERT_TRUE(program.runUntil([&] { return countRecords() == 2; }));
+  finishCataloging();
 }
 
 TEST_F(CatalogedFolder, ADueFolderOnASilentDiskHoldsNobodyUp) {
