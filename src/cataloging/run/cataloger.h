@@ -127,6 +127,8 @@ class CCataloger {
   bool EndUpdatingAssetTags() { return true; }
   /// Whether the file at a record's place is certainly another one than that which the record has read.
   bool isOtherFile(IAssetTag* record, IAssetAccess* file);
+  /// The same for one that somebody has shown in place of the record's, which is missing.
+  bool isPlainlyOther(IAssetTag* record, IAssetAccess* shown);
   /// Whether nothing but texts may have been written into the picture that the record has read.
   bool hasSamePicture(IAssetTag* record, IAssetAccess* file);
   /// What a record's asset was until now.

@@ -288,6 +288,13 @@ bool CCataloger::isOtherFile(IAssetTag* record, IAssetAccess* file) {
   return init(nullptr, nullptr, false, Purpose::kRefreshingReference) && matching_->isOtherFile(record, file);
 }
 
+bool CCataloger::isPlainlyOther(IAssetTag* record, IAssetAccess* shown) {
+  const ErrorSilencer quiet;
+  const auto path = isPlainFile(shown) ? localFilePath(shown) : std::nullopt;
+  return path && init(nullptr, nullptr, false, Purpose::kRefreshingReference) &&
+         matching_->isPlainlyOther(record, nativePath(*path));
+}
+
 bool CCataloger::hasSamePicture(IAssetTag* record, IAssetAccess* file) {
   const ErrorSilencer quiet;
   const auto path = localFilePath(file);

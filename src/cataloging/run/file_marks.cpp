@@ -381,6 +381,16 @@ bool FileMatching::isOtherFile(IAssetTag* record, IAssetAccess* file) {
   return !own.empty() && !isFormerVersion && !holdSameBytes(own, present->path);
 }
 
+/// Whole series of scans may be dated to one day, so that only a camera's clock tells more than the pictures.
+bool FileMatching::isPlainlyOther(IAssetTag* record, const std::string& shown) {
+  auto known = marksOf(record);
+  auto file = known ? marksOf(shown) : std::nullopt;
+  if (!file || areOneFile(*known, *file) || holdsSame(*known, *file) == true) return false;
+  if (isOtherPhoto(*known, *file)) return true;
+  const bool isTold = media::isOfClock(known->moment) && media::areOfOneMoment(known->moment, momentOf(*file));
+  return !isTold && isPicture(shown) && (hasNothingOf(*known, *file) || showsOtherPage(*known, *file));
+}
+
 bool FileMatching::isCurrent(IAssetTag* record, const std::string& path) const {
   const KnownState known(cataloger_.env_, cataloger_.catalog_, queryInterface<IAssetInformation>(record));
   const auto status = platform::fileStatus(path);

@@ -77,6 +77,8 @@ class FileMatching {
   bool isOfOther(IAssetTag* record, IAssetAccess* file, const CXString& state);
   /// The same where that is certain, without leading any record elsewhere.
   bool isOtherFile(IAssetTag* record, IAssetAccess* file);
+  /// For a missing file in whose place somebody has shown this one. An edited version is none, nor is a copy.
+  bool isPlainlyOther(IAssetTag* record, const std::string& shown);
   /// Whether nothing but texts may have been written into the picture that the record has read.
   bool hasSamePicture(int32_t id, const std::string& path) const;
   /// Comes before the record is updated from what lies at the path, which may be another file by now.

@@ -11,6 +11,8 @@
 #include "platform/system/file_on_disk.h"
 #include "platform/system/file_system.h"
 #include "tests/support/central_folder.h"
+#include "tests/support/file_dialog_input.h"
+#include "tests/support/program_with_user.h"
 #include "tests/support/test_pictures.h"
 
 namespace {
@@ -239,6 +241,36 @@ TEST_F(SelectionTest, ReferencesToChangedFilesAreNotRefreshed) {
   EXPECT_OK(stored(first, id)->getLong(uid::kDataSize, &size));
   EXPECT_EQ(size, 3);
   EXPECT_EQ(textOf(stored(first, id), uid::kAssetModificationID), state);
+}
+
+/// Several folders may have files of the same name.
+TEST_F(SelectionTest, OtherPhotosAreLocatedOnlyWhenTheUserInsists) {
+  for (const std::string second : {"11", "22"}) {
+    const std::string path = files / (second == "11" ? "a.jpg" : "other.jpg");
+    runTool({"convert", "-size", "64x48", "-seed", second, "plasma:fractal", path});
+    runTool({"exiftool", "-q", "-overwrite_original", "-DateTimeOriginal=2024:05:01 10:00:" + second, path});
+  }
+  const int32_t id = add(first, "a.jpg", files.read("a.jpg"));
+  require(onAll().UpdateSelectedAssetTags(nullptr, true, false));
+  runTool({"convert", files / "a.jpg", "-modulate", "120", target / "a.jpg"});
+  std::filesystem::remove(files / "a.jpg");
+
+  const ProgramWithUser program;
+  int questions = 0;
+  const auto locate = [&](const std::vector<std::string>& shown, const std::function<void(CUI_Dialog&)>& answer) {
+    const WhenDialogShows user([&](CUI_Dialog& question) {
+      ++questions;
+      answer(question);
+    });
+    for (const std::string& path : shown) answerFileDialog(path);
+    EXPECT_TRUE(onAll().UpdateSelectedAssetReferences());
+    return pathOf(first, id);
+  };
+  EXPECT_EQ(locate({files / "other.jpg", target / "a.jpg"}, [](CUI_Dialog&) { pressKey("Return"); }), target / "a.jpg");
+  EXPECT_EQ(questions, 1) << "An edited version needs none.";
+  std::filesystem::remove(target / "a.jpg");
+  EXPECT_EQ(locate({files / "other.jpg"}, [](CUI_Dialog& question) { clickItem(question, 1); }), files / "other.jpg");
+  EXPECT_EQ(questions, 2);
 }
 
 }  // namespace

@@ -13,6 +13,7 @@
 #include "cataloging/run/asset_helpers.h"
 #include "cataloging/run/cataloger.h"
 #include "cataloging/run/known_state.h"
+#include "cataloging/run/sub_asset_links.h"
 #include "interfaces/assets/asset.h"
 #include "interfaces/assets/asset_store.h"
 #include "interfaces/assets/medium_reference.h"
@@ -113,6 +114,23 @@ std::string formerDisk(const SelectedRecord& record) {
   return file ? file->medium : std::string();
 }
 
+/// Other folders have files of the same name, and the wrong one would get all that was entered for the missing one.
+/// Closing the question doesn't take it.
+bool mayTake(const SelectedRecord& record, IAssetAccess* shown) {
+  const auto missing = formerFile(record);
+  const auto path = localFilePath(shown);
+  const bool isFile = cataloging::referenceDepth(record.tag).value_or(0) == 0;
+  if (!missing || !path || !isFile ||
+      !CCataloger(record.env, record.catalog, record.categories).isPlainlyOther(record.tag, shown)) {
+    return true;
+  }
+  const CXString use = moduleString(SelectionText::kUseOtherFile);
+  const CXString chooseAgain = moduleString(SelectionText::kChooseAgain);
+  const CXString question = CXString::formatted(moduleString(SelectionText::kMayBeOtherFile),
+                                                CXString(nativePath(*path)), CXString(missing->path));
+  return dlgShowDialog2(kDlgIconQuestion, question, &use, &chooseAgain, {}, {}, &chooseAgain) == &use;
+}
+
 /// The user is asked last, for the file that can be seen on the disk.
 AssetPtr locateAsset(const SelectedRecord& record) {
   {
@@ -127,7 +145,9 @@ AssetPtr locateAsset(const SelectedRecord& record) {
         file ? CXString::formatted(moduleString(SelectionText::kLocateFile), CXString(platform::fileName(file->path)),
                                    CXString(platform::parentPath(file->path)))
              : CXString::formatted(moduleString(SelectionText::kLocateAsset), record.assetName);
-    record.env->assetStoreMgr->GetAssetAccess(access_flag::kFile, prompt, chosen.out());
+    do {
+      record.env->assetStoreMgr->GetAssetAccess(access_flag::kFile, prompt, chosen.out());
+    } while (chosen && !mayTake(record, chosen));
   }
   if (!chosen || containerOf(chosen)) return chosen;
   AssetPtr asset = assetInFile(record, chosen);
