@@ -273,4 +273,24 @@ TEST_F(SelectionTest, OtherPhotosAreLocatedOnlyWhenTheUserInsists) {
   EXPECT_EQ(questions, 2);
 }
 
+TEST_F(SelectionTest, ScansWithNewKeywordsFollowTheOneThatTheUserShows) {
+  const std::vector<std::string> names = {"a.jpg", "b.jpg"};
+  std::vector<int32_t> ids;
+  for (const std::string& name : names) {
+    runTool({"convert", "-size", "64x48", "-seed", std::to_string(name[0]), "plasma:fractal", files / name});
+    ids.push_back(add(first, name, files.read(name)));
+  }
+  require(onAll().UpdateSelectedAssetTags(nullptr, true, false));
+  for (const std::string& name : names) {
+    runTool({"exiftool", "-q", "-Keywords=Anna", "-o", target / name, files / name});
+    std::filesystem::remove(files / name);
+  }
+
+  const ProgramWithUser program;
+  answerFileDialog(target / names[0]);
+  answerFileDialog("");  // In case that the other one is asked for, too.
+  onAll().UpdateSelectedAssetReferences();
+  for (size_t i = 0; i < names.size(); ++i) EXPECT_EQ(pathOf(first, ids[i]), target / names[i]);
+}
+
 }  // namespace

@@ -51,6 +51,11 @@ bool isOfOtherMoment(const SelectedRecord& record, IAssetAccess* file) {
   return path && cataloging::isOfOtherMoment(record.env, record.tag, nativePath(*path));
 }
 
+/// Whether nothing but texts may have been written into the picture that the record has read.
+bool hasSamePicture(const SelectedRecord& record, IAssetAccess* file) {
+  return CCataloger(record.env, record.catalog, record.categories).hasSamePicture(record.tag, file);
+}
+
 /// Whether the file certainly holds something else than the record has read, and not only other texts. Many scans and
 /// raw photos have the same size, and what was copied at once has nearly the same time.
 bool holdsOther(const SelectedRecord& record, IAssetAccess* file) {
@@ -58,7 +63,7 @@ bool holdsOther(const SelectedRecord& record, IAssetAccess* file) {
   const std::string known = path ? cataloging::contentsOf(record.env, record.tag) : std::string();
   const std::string present = known.empty() ? std::string() : platform::contentsOnDisk(nativePath(*path));
   const bool hasChanged = (!present.empty() && present != known) || isOfOtherMoment(record, file);
-  return hasChanged && !CCataloger(record.env, record.catalog, record.categories).hasSamePicture(record.tag, file);
+  return hasChanged && !hasSamePicture(record, file);
 }
 
 /// Parts of a folder may have gone to different places, and people may have put other records into its category. From
@@ -303,7 +308,8 @@ AssetPtr RelocatedFiles::find(const SelectedRecord& record) const {
     AssetPtr asset = file ? assetInFile(record, file) : nullptr;
     const Likeness least = move.keptTimes ? Likeness::kSizeAndTime : Likeness::kSize;
     const bool isLikeIt = asset && likenessOf(record, asset) >= least && !holdsOther(record, asset);
-    if (isLikeIt || (asset && move.keptNames && isSameOrEdited(record, asset))) return asset;
+    const auto isItsOwn = [&] { return isSameOrEdited(record, asset) || hasSamePicture(record, asset); };
+    if (isLikeIt || (asset && move.keptNames && isItsOwn())) return asset;
   }
   return nullptr;
 }
