@@ -117,6 +117,36 @@ TEST_F(ArchivedAgain, AnotherArchiveInItsPlaceHasRecordsOfItsOwn) {
   }
 }
 
+/// People pack finished jobs, and take them out again.
+TEST_F(ArchivedAgain, LeavesCaptionsToWhatWasPackedOrUnpacked) {
+  const auto describe = [&](const std::string& name) {
+    for (const Report& each : run(name)) {
+      const auto tag = record(each.recordID);
+      tag.as<IAssetInformation>()->setString(kCaption, "Ann");
+      EXPECT_EQ(tag->saveRecord(), S_OK);
+    }
+  };
+  const auto captionAt = [&](const std::string& name) {
+    const auto tag = record(run(name).back().recordID);
+    EXPECT_EQ(std::ranges::count(categoryNames(tag), u"a.zip"), name == "a.zip");
+    return text(tag, kCaption);
+  };
+  files_.write("job/1.txt", "one");
+  describe("job");
+  runTool({"zip", "-qrj", files_ / "a.zip", files_ / "job"});
+  fs::remove_all(files_ / "job");
+  EXPECT_EQ(captionAt("a.zip"), u"Ann");
+
+  pack({{"2.txt", "two"}});
+  describe("a.zip");
+  fs::remove_all(files_ / "in");
+  runTool({"unzip", "-q", files_ / "a.zip", "-d", files_ / "copy"});
+  EXPECT_EQ(captionAt("copy"), u"(none)") << "it is still in its archive";
+  runTool({"unzip", "-q", files_ / "a.zip", "-d", files_ / "job"});
+  fs::remove(files_ / "a.zip");
+  EXPECT_EQ(captionAt("job"), u"Ann");
+}
+
 TEST_F(ArchivedAgain, KeepsWhatIsRelatedToItMeanwhile) {
   files_.write("variant.txt", "text");
   const int32_t variant = run("variant.txt").at(0).recordID;

@@ -16,6 +16,7 @@
 #include "cataloging/run/sub_asset_links.h"
 #include "cataloging/tag/cataloger_asset_tag.h"
 #include "interfaces/catalog/asset_tag_collection.h"
+#include "interfaces/database/db_categories.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/fields/common_fields.h"
 #include "model/record/value_store.h"
@@ -94,8 +95,9 @@ bool CCataloger::fillNewRecord(IAssetTag* record, const SourceAsset& from, IAsse
                         readAssetInformation(catalog_, asset, tag) && runPlugIns(filterSource, asset, record, tag) &&
                         postProcessAssetInformation(tag, values) && notes_->take(record, *tag) &&
                         templates_->applyMetadataFieldList(values) && templates_->applyPermissionTemplate(values);
-  const auto other =
-      isFilled && !copy && !place.parentAsset && isPlainFile(source) ? matching_->describedAs(record) : nullptr;
+  CInterfacePtr<IAssetTag> other;
+  if (isFilled && !copy && !place.parentAsset && isPlainFile(source)) other = matching_->describedAs(record);
+  if (isFilled && !copy && !other) other = matching_->describedBeforePacking(record, source);
   if (other) describeLike(record, other);
   return isFilled;
 }
@@ -124,13 +126,21 @@ void CCataloger::describeLike(IAssetTag* record, IAssetTag* other) {
   }
 }
 
-/// But for those of its folder and of its file's own keywords.
+/// But for those of its folder, of the archive that it lies in, and of its file's own keywords.
 std::vector<int32_t> CCataloger::chosenCategoriesOf(IAssetTag* record) {
   const auto file = formerFile({.env = env_, .tag = record});
   const std::string folder = file ? platform::parentPath(file->path) : std::string();
+  const bool isPacked = file && categoriesInUse_ && referenceDepth(record).value_or(0) > 0;
+  const auto isOfArchive = [&](int32_t category) {
+    while (isPacked && category != kTopLevelCategory) {
+      if (isNamedLike(catalog_, *categoriesInUse_, category, file->path)) return true;
+      if (FAILED(categoriesInUse_->getParent(category, &category))) break;
+    }
+    return false;
+  };
   std::vector<int32_t> categories = categoriesOf(queryInterface<IAssetTagCategories>(record));
   std::erase_if(categories, [&](int32_t category) {
-    return notes_->isOfKeyword(record, category) ||
+    return notes_->isOfKeyword(record, category) || isOfArchive(category) ||
            (categoriesInUse_ && isOnlyFolder(catalog_, *categoriesInUse_, category, folder));
   });
   return categories;

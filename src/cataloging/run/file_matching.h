@@ -23,7 +23,8 @@
 // what has come to the place of a file that a run had found missing, unless it proves to be that one by marks 1 to 4.
 // Where nobody can tell a new version from another file, the record stays at its place, and a copy of what it had read
 // gets a new one with the same captions if it turns up in the same run or before. So does a copy of what lies on a disk
-// that isn't here: that may have been given away.
+// that isn't here: that may have been given away. And so does what somebody has packed into an archive, or unpacked
+// from one, if it has gone from there.
 #pragma once
 
 #include <cstdint>
@@ -88,6 +89,9 @@ class FileMatching {
   /// now. Nobody can tell whether that was edited, or has come after this one was put aside. Or one whose photo has
   /// gone, where this is an edited version.
   CInterfacePtr<IAssetTag> describedAs(IAssetTag* record);
+  /// For a new record: that of the same file before somebody packed it into an archive, or unpacked it from one, and
+  /// deleted it there. Null if there is none.
+  CInterfacePtr<IAssetTag> describedBeforePacking(IAssetTag* record, IAssetAccess* asset) const;
   /// For a folder all of whose files the run has met.
   void addWalked(IAssetAccess* folder) { walked_.emplace_back(folder); }
   /// Comes once the run has met all files: notes which records have lost theirs from such folders, and takes those that

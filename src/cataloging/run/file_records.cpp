@@ -1,16 +1,22 @@
 // Which records have read a file, or what lay in its folder.
+#include <zlib.h>
+
 #include <algorithm>
 #include <array>
+#include <cstdlib>
 #include <functional>
 #include <tuple>
 
 #include "base/error/error_state.h"
 #include "base/file/path.h"
+#include "base/values/stream_access.h"
+#include "base/values/value_objects.h"
 #include "cataloging/run/asset_helpers.h"
 #include "cataloging/run/asset_notes.h"
 #include "cataloging/run/cataloger.h"
 #include "cataloging/run/file_matching.h"
 #include "cataloging/run/known_state.h"
+#include "cataloging/run/sub_asset_links.h"
 #include "interfaces/assets/medium_reference.h"
 #include "interfaces/catalog/catalog.h"
 #include "interfaces/fields/built_in_fields.h"
@@ -24,6 +30,7 @@
 #include "platform/media/photo_moment.h"
 #include "platform/system/file_on_disk.h"
 #include "platform/system/file_system.h"
+#include "platform/system/temporary.h"
 
 namespace cataloging {
 
@@ -54,6 +61,30 @@ std::string anySpellingOf(std::string_view name) {
 
 ConditionValue sizeIn(const std::string& state) {
   return ConditionValue::of(pack_type::kLong, int32_t{std::stoi(state.substr(state.rfind('/') + 1))});
+}
+
+/// Whether the file holds what the record of something in an archive has read. Its state ends with the checksum.
+bool holdsPacked(const std::string& path, IAssetTag* packed) {
+  platform::File file = platform::File::open(path, platform::FileAccess::kRead);
+  std::vector<uint8_t> piece(size_t{1} << 20);
+  uLong checksum = 0;
+  while (const auto count = file ? file.read(piece.data(), piece.size()) : std::nullopt) {
+    if (*count == 0) {
+      const auto state = textOf(queryInterface<IAssetInformation>(packed), kAssetModificationID);
+      return state && state->endsWith(u" " + CXString::fromNumber(checksum));
+    }
+    checksum = crc32_z(checksum, piece.data(), *count);
+  }
+  return false;
+}
+
+/// Whether what lies in an archive has the mark of a file's contents.
+bool holdsUnpacked(IAssetAccess* packed, const std::string& contents) {
+  const platform::TemporaryFile file;
+  const auto unpacked = file ? openFileStream(file.path(), StreamMode::kWrite) : nullptr;
+  CInterfacePtr<IDataStream> data;
+  return unpacked && SUCCEEDED(packed->OpenDataStream(StreamMode::kRead, data.out())) &&
+         streams::copyAll(data, unpacked) && platform::contentsOnDisk(file.path()) == contents;
 }
 
 }  // namespace
@@ -488,6 +519,53 @@ CInterfacePtr<IAssetTag> FileMatching::describedAs(IAssetTag* record) {
   }
   // Also one without texts tells who may see the photo.
   return nearestOnDisks.empty() ? nullptr : cataloger_.fetchRecord(nullptr, std::get<2>(found));
+}
+
+/// Archives, and programs that unpack them, keep names and times.
+CInterfacePtr<IAssetTag> FileMatching::describedBeforePacking(IAssetTag* record, IAssetAccess* asset) const {
+  constexpr int64_t kCoarsestTime = 2;  // Archives count in steps of two seconds.
+  const ErrorSilencer quiet;
+  const auto timeIn = [](IAssetTag* tag) {
+    const auto values = queryInterface<IAssetInformation>(tag);
+    uint32_t time = 0;
+    return hasValue(values, kAssetModified) && SUCCEEDED(values->getDate(kAssetModified, &time)) ? int64_t{time} : 0;
+  };
+  const auto values = queryInterface<IAssetInformation>(record);
+  const auto name = textOf(values, kAssetName);
+  const auto path = localFilePath(asset);
+  int32_t size = 0;
+  if (!name || !hasValue(values, kDataSize) || FAILED(values->getLong(kDataSize, &size)) || size == 0) return nullptr;
+  const auto holdsSame = [&](IAssetTag* other) {
+    if (path) return holdsPacked(nativePath(*path), other);
+    const std::string contents = cataloging::contentsOf(cataloger_.env_, other);
+    return !contents.empty() && holdsUnpacked(asset, contents);
+  };
+  const auto hasGone = [&](IAssetTag* other) {
+    const SavedError missing = SavedError::of([&] { accessOf(cataloger_.env_, other); });
+    return missing.code() == static_cast<int32_t>(Error::kFileNotFound);
+  };
+  const auto placeOf = [&](IAssetTag* tag) { return recordedPath(cataloger_.env_, tag, *name); };
+  CInterfacePtr<IAssetTag> former;
+  // Several folders may have the same logo. Also one without texts tells who may see it.
+  std::pair<bool, int> nearest{false, -1};
+  int count = 0;
+  const auto compare = [&](IAssetTag* each) {
+    const bool isPacked = referenceDepth(each).value_or(0) > 0;
+    if (isPacked == path.has_value() && std::abs(timeIn(each) - timeIn(record)) <= kCoarsestTime && hasGone(each)) {
+      const auto other = cataloger_.fetchRecord(nullptr, idOf(each));
+      const std::pair rank{other && !cataloger_.notes_->entriesOf(other).empty(),
+                           countCommonNames(placeOf(each), placeOf(record))};
+      if (other && rank > nearest && holdsSame(other)) {
+        former = other;
+        nearest = rank;
+      }
+    }
+    return ++count <= kMostAlike;
+  };
+  const auto query =
+      queryFor({{kAssetName, ConditionValue::ofText(*name)}, {kDataSize, ConditionValue::of(pack_type::kLong, size)}});
+  if (query) allFoundRecords(cataloger_.catalog_, query, compare, std::array{kAssetRef, kAssetModified});
+  return former;
 }
 
 /// The records that have read a file in this state, wherever it lay, be it on a disk with finer times. None of copies
