@@ -495,10 +495,10 @@ void ImportSource::setValue(const FieldValues& values, size_t column, const Toke
   if (tokens[column].isEmpty()) return;
   ColumnRec& target = columns[column];
   if (!target.field) {
-    // Only a field of another catalog has an ID. People add columns of their own to lists, too, but may also have named
-    // or moved one with categories.
-    const bool isMissed = target.uid != GUID_NULL ? target.uid != kRecordNumberColumn
-                                                  : isAdded(column) || (exportedColumns_ > 0 && target.name.isEmpty());
+    // People add columns of their own to an exported list, such as prices, and expect them here, or move or name one
+    // with categories. A list from elsewhere may hold what nobody wants in a catalog.
+    const bool isRecordNumber = target.uid == kRecordNumberColumn || target.name == kRecordNumberName;
+    const bool isMissed = !isRecordNumber && (target.uid != GUID_NULL || exportedColumns_ > 0);
     if (isMissed && !target.holdsCategories && !hasFixedColumns()) noteLeftOut(column);
     return;
   }

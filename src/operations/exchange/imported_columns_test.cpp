@@ -68,18 +68,19 @@ TEST(ImportedColumns, NoneWritesOverItsNamesake) {
   }
 }
 
-TEST(ImportedColumns, FieldsThatTheCatalogLacksAreNamed) {
+TEST(ImportedColumns, ThoseThatTheCatalogHasNoFieldForAreNamed) {
   constexpr GUID kRecordNumber = "5B0C1E6E-6D3B-4C0B-9A4B-7E2F4D1C8A35"_guid;
   const StartedModel model;
   const TestCatalogObject target;
   CAppEnv* env = nullptr;
   ASSERT_TRUE(model.session->getDefaultAppEnvByICatalog(target.catalog, &env));
   const std::string header =
-      "v5.0 Orvid(r) Pictara(r) Record Export\r%Fieldnames\rRecord Name\tClient\tHelper\tNumber\r" +
+      "v5.0 Orvid(r) Pictara(r) Record Export\r%Fieldnames\rRecord Name\tClient\tPrice\tNumber\r" +
       ("%FieldUIDs\r" + kRecordName.toString()) + "\t" + kOwnCaption.toString() + "\t\t" + kRecordNumber.toString() +
       "\r%Data\r";
-  for (const auto& [line, complaint] : {std::pair<std::string, std::u16string>{"a\t\tx\t7\r", u""},
-                                        {"a\tMiller\tx\t7\r", u"\nClient: 1, first in line 7"}}) {
+  for (const auto& [line, complaint] : {std::pair<std::string, std::u16string>{"a\t\t\t7\r", u""},
+                                        {"a\tMiller\t\t7\r", u"\nClient: 1, first in line 7"},
+                                        {"a\t\t120\t7\r", u"\nPrice: 1, first in line 7"}}) {
     const std::string text = header + line;
     CImport reader;
     std::vector<int32_t> records;

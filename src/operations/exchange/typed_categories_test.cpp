@@ -64,7 +64,7 @@ TEST(TypedCategories, AreReadWhateverColumnsPeopleHaveNamed) {
       {"Record Name\t\t\tClient", name, line, {"Trips:Rome", "Best"}, u"\nClient: 1, first in line 7"},
       {"Record Name\tPlaces\t\t", name, line, {"Best", "Miller"}, u"\nPlaces: 1, first in line 7"},
       {"\tRecord Name\t\t", "\t" + name, "Best\ta\tTrips:Rome\t", {"Trips:Rome"}, u"\nCategories: 1, first in line 7"},
-      {"Remarks\tRecord Name\t\t", "\t" + name, "x\ta\tTrips:Rome\t", {"Trips:Rome"}, u""},
+      {"Remarks\tRecord Name\t\t", "\t" + name, "x\ta\tTrips:Rome\t", {"Trips:Rome"}, u"\nRemarks: 1, first in line 7"},
   };
   for (const auto& [titles, ids, values, expected, complaint] : cases) {
     const std::string text = "v5.0 Orvid(r) Pictara(r) Record Export\t\t\t\r\n%Fieldnames\t\t\t\r\n" + titles +
