@@ -14,8 +14,11 @@
 #include "base/values/stream_access.h"
 #include "base/values/value_objects.h"
 #include "base/xml/pack_xml.h"
+#include "interfaces/options/option_keys.h"
+#include "platform/system/accounts.h"
 #include "platform/system/atomic_file.h"
 #include "platform/system/file_system.h"
+#include "services/utilities/identifiers.h"
 #include "ui/dialogs/generic_dialogs.h"
 
 namespace options {
@@ -144,6 +147,27 @@ std::optional<Pack> readKind(const std::string& base, FileOrigin origin) {
   return pack;
 }
 
+/// What the machine's user has saved under another login name, as on his former computer: a program that is no server
+/// keeps the options of nobody else. Empty where accounts still have their names, or several have gone.
+std::string folderOfFormerLogin() {
+  const std::string users = parentOf(Owner::kUser);
+  const std::string prefix = lowerCase(escapeName(kLocalUserIDPrefix)).toUtf8();
+  const std::string pattern = lowerCase(kDefaultUserName).toUtf8();
+  std::string found;
+  for (const std::string& name : platform::listFolder(users).value_or(std::vector<std::string>())) {
+    const std::string login = name.starts_with(prefix) ? name.substr(prefix.size()) : std::string();
+    const bool isEscaped = login.find('%') != std::string::npos;
+    if (login.empty() || login == pattern || isEscaped || platform::hasAccount(login) != false) continue;
+    if (!found.empty()) return {};
+    found = joinPath(users, name);
+  }
+  return found;
+}
+
+bool isMachinesUser(const CXString& key) {
+  return !productInfo().isAnyServer() && key == getUserUIDByName(getLocalUserName());
+}
+
 }  // namespace
 
 std::string sharedFolder() { return joinPath(optionsFolder(), "Server"); }
@@ -160,9 +184,12 @@ std::optional<std::string> claimFolderOf(Owner owner, const CXString& key, const
   const CXString earlierName = fittingName(escapeName(name));
   // A name with a colon could be taken for the key of somebody else.
   if (!folder || !platform::isMissing(*folder) || !isPlainFileName(earlierName) || name.contains(u":{")) return folder;
-  for (const CXString& candidate : {earlierName, lowerCase(earlierName)}) {
-    const std::string earlier = joinPath(parentOf(owner), candidate.toUtf8());
-    if (platform::isMissing(earlier)) continue;
+  const std::string parent = parentOf(owner);
+  const bool mayHaveOtherLogin = owner == Owner::kUser && isMachinesUser(key);
+  for (const std::string& earlier :
+       {joinPath(parent, earlierName.toUtf8()), joinPath(parent, lowerCase(earlierName).toUtf8()),
+        mayHaveOtherLogin ? folderOfFormerLogin() : std::string()}) {
+    if (earlier.empty() || platform::isMissing(earlier)) continue;
     if (platform::movePath(earlier, *folder, Existing::kKeep)) break;
     // Where nothing can be renamed, it can still be read.
     if (!platform::meansMissing(errno)) return earlier;

@@ -217,6 +217,28 @@ TEST(OptionsMgr, UsersAreTakenOverFromEarlierFoldersCopiedAndRemoved) {
   EXPECT_TRUE(platform::exists(folderOf(u"Bob") + "/Collections.xml"));
 }
 
+TEST(OptionsMgr, TheMachinesUserKeepsHisSetsUnderANewLoginName) {
+  const packs::LockedBytes list(listOf({u"copy", kAwkward}));
+  const auto save = [&](const CXString& login) {
+    const std::string folder = *options::folderOf(options::Owner::kUser, getUserUIDByName(login));
+    EXPECT_TRUE(options::writeKind(folder, "RecordViewSets", list.view()));
+    return folder;
+  };
+  const auto setsAtStart = [] { return namesIn(packAt(openManager(), ownPath(u"/RCVW"))); };
+  const std::string ofOther = save(getLocalUserName() == u"root" ? u"nobody" : u"root");
+  const std::string ofPattern = save(kDefaultUserName);
+  const std::string former = save(u"no-login-any-more");
+  EXPECT_EQ(setsAtStart(), (Names{u"copy", kAwkward}));
+  EXPECT_FALSE(platform::exists(former));
+  EXPECT_TRUE(platform::exists(ofOther) && platform::exists(ofPattern));
+
+  // Nobody can tell whose they are.
+  ASSERT_TRUE(platform::removeTree(ownFolder()) && platform::removeTree(ofPattern));
+  for (const char16_t* login : {u"no-login-any-more", u"nor-this"}) save(login);
+  EXPECT_EQ(setsAtStart(), Names{});
+  EXPECT_TRUE(platform::exists(former));
+}
+
 TEST(OptionsMgr, UsersWithLongNamesHaveFoldersToo) {
   const packs::LockedBytes list(listOf({u"set"}));
   std::set<std::string> folders;

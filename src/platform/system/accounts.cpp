@@ -7,6 +7,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <cerrno>
 #include <climits>
 #include <cstdlib>
 #include <cstring>
@@ -34,8 +35,9 @@ int answerPrompts(int count, const pam_message** prompts, pam_response** answers
   return PAM_SUCCESS;
 }
 
+constexpr size_t kEntryBytes = 16384;
+
 std::optional<Account> readAccount(uid_t id) {
-  constexpr size_t kEntryBytes = 16384;
   std::vector<char> buffer(kEntryBytes);
   passwd entry{};
   passwd* found = nullptr;
@@ -58,6 +60,15 @@ std::optional<Account> currentAccount() {
   const auto account = readAccount(id);
   if (account) known.emplace(id, *account);
   return account;
+}
+
+std::optional<bool> hasAccount(const std::string& name) {
+  std::vector<char> buffer(kEntryBytes);
+  passwd entry{};
+  passwd* found = nullptr;
+  const int error = ::getpwnam_r(name.c_str(), &entry, buffer.data(), buffer.size(), &found);
+  if (error != 0 && error != ENOENT) return std::nullopt;
+  return found != nullptr;
 }
 
 std::optional<std::string> ownerOf(const std::string& path) {

@@ -14,6 +14,8 @@ struct Account {
 
 /// The account that the process runs under.
 std::optional<Account> currentAccount();
+/// Whether the machine has an account of that name. Nothing when that can't be told now.
+std::optional<bool> hasAccount(const std::string& name);
 /// The name of the account that a file or folder belongs to, or its number if it has none.
 std::optional<std::string> ownerOf(const std::string& path);
 
