@@ -267,6 +267,8 @@ class FileMatching {
   int32_t furtherFolders_ = 5'000;
   /// Folders to which records have followed their very files from others.
   std::set<std::string> movedTo_;
+  /// The same to copies of these.
+  std::set<std::string> copiedTo_;
   /// By their paths.
   std::map<std::string, FormerFolder> formerFolders_;
   /// With a category, by the folders around them. Their paths, by their identities.
@@ -279,8 +281,9 @@ class FileMatching {
   int32_t leftToAsk_ = 10'000;
   /// By the names of folders that have gone, and by other folders: whether these have files of all their names.
   std::map<std::pair<CXString, std::string>, bool> renamed_;
-  /// Photos with the names and moments of others that have gone, unless their folder may be the renamed one.
-  std::set<std::string> mayBeEdited_;
+  /// Photos with the names and moments of others that have gone, and whether their folder may be the renamed one. It is
+  /// older than the records also where all has come back from another computer, but then it only has copies.
+  std::map<std::string, bool> mayBeEdited_;
   /// How many files have numbers that no record knows.
   int unknownNumbers_ = 0;
   /// Names and sizes, or contents, of too many files to tell, which would take longer to ask for with each of them.

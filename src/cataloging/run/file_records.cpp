@@ -449,7 +449,11 @@ bool FileMatching::isOnDiskAway(const Known& known) const {
 /// The records of photos that have gone from their places, and of which this one seems to be an edited version. It may
 /// also be a copy, so they wait for their own files.
 std::vector<FileMatching::Known> FileMatching::editedOriginalsOf(Present& photo) {
-  if (!mayBeEdited_.contains(photo.path)) return {};
+  const auto edited = mayBeEdited_.find(photo.path);
+  if (edited == mayBeEdited_.end()) return {};
+  const auto& [path, mayBeInRenamedFolder] = *edited;
+  const std::string folder = platform::parentPath(path);
+  if (mayBeInRenamedFolder && (movedTo_.contains(folder) || !copiedTo_.contains(folder))) return {};
   const auto isSamePhoto = [&](Known& known) {
     return media::areOfOneMoment(known.moment, photo.moment) &&
            (media::isExact(photo.moment) ||
@@ -763,7 +767,7 @@ Turn FileMatching::turnOf(IAssetAccess* asset) {
   if (!written.empty()) {
     const bool areAllHere = haveAllGoneTo(folder, written.front());
     const bool mayBeRenamed = areAllHere && isOlder(folder, written.front(), kRecordModified);
-    if (!mayBeRenamed || !isFolderGone(written.front())) mayBeEdited_.insert(path);
+    mayBeEdited_.emplace(path, mayBeRenamed && isFolderGone(written.front()));
     return mayBeRenamed ? Turn::kWithFolder : areAllHere ? Turn::kWithNewFolder : Turn::kLast;
   }
   readersOfNext_.emplace(path, std::move(readers));

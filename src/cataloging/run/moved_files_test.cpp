@@ -630,6 +630,27 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithANewFolderOfEditedOnes) {
   for (const std::string& name : names) EXPECT_EQ(captionOf("best/" + name), name + ';');
 }
 
+/// As where the catalog comes home from a journey, on which the folder lay elsewhere on a laptop.
+TEST_F(MovedFiles, ShareTheirCaptionsWithEditedPhotosInAnOlderFolderOfAnotherComputer) {
+  if (platform::lastingIdentityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
+  const std::string names[] = {"1.jpg", "2.jpg", "3.jpg"};
+  for (const char* folder : {"home", "laptop"}) fs::create_directories(files_ / (std::string(folder) + "/Rome"));
+  for (const std::string& name : names) {
+    take("home/Rome/" + name, {});
+    tag("home/Rome/" + name, "-SubSecTimeOriginal=2" + name.substr(0, 1));
+  }
+  std::this_thread::sleep_for(std::chrono::milliseconds(1100));  // Records tell whole seconds.
+  for (const std::string& name : names) {
+    copy("home/Rome/" + name, "laptop/Rome/" + name);
+    describe("laptop/Rome/" + name, name);
+  }
+  fs::remove_all(files_ / "laptop");
+  const fs::path edited = files_ / "home/Rome/2.jpg";
+  runTool({"convert", edited, "-modulate", "125", edited});
+  run("home");
+  for (const std::string& name : names) EXPECT_EQ(captionOf("home/Rome/" + name), name + ';');
+}
+
 TEST_F(MovedFiles, ShareNoTextsThatWereChangedAtAnEditedVersionSince) {
   for (const char* folder : {"best", "in", "trip", "web"}) fs::create_directory(files_ / folder);
   const std::string photos[] = {"in/1.jpg", "in/2.jpg", "trip/3.jpg"};
