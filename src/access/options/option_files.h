@@ -18,8 +18,8 @@ enum class Owner { kUser, kRole };
 std::string sharedFolder();
 /// Need not exist. Nothing, with an error, for a key that would name some other folder.
 std::optional<std::string> folderOf(Owner owner, const CXString& key);
-/// As `folderOf`, after renaming a folder that an earlier version has named after `name`, or that the machine's user had
-/// under a former login name.
+/// As `folderOf`, after renaming a folder that an earlier version has named after `name`, or that the machine's user
+/// had under a former login name.
 std::optional<std::string> claimFolderOf(Owner owner, const CXString& key, const CXString& name);
 bool createFolder(const std::string& folder);
 /// The folder is nobody's then, but what its user has saved there can still be given to others.
