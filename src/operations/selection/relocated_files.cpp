@@ -308,7 +308,9 @@ AssetPtr RelocatedFiles::find(const SelectedRecord& record) const {
     AssetPtr asset = file ? assetInFile(record, file) : nullptr;
     const Likeness least = move.keptTimes ? Likeness::kSizeAndTime : Likeness::kSize;
     const bool isLikeIt = asset && likenessOf(record, asset) >= least && !holdsOther(record, asset);
-    const auto isItsOwn = [&] { return isSameOrEdited(record, asset) || hasSamePicture(record, asset); };
+    const auto isItsOwn = [&] {
+      return isSameOrEdited(record, asset) || (!isOfOtherMoment(record, asset) && hasSamePicture(record, asset));
+    };
     if (isLikeIt || (asset && move.keptNames && isItsOwn())) return asset;
   }
   return nullptr;
