@@ -516,8 +516,12 @@ void ImportSource::setValue(const FieldValues& values, size_t column, const Toke
   }
   const bool needsOrder = holdsDates(target) && hasDayAndMonthFirst(tokens[column]);
   if (needsOrder && !dates_) dates_ = findDateConventions();
-  const auto result = values.setFromText(*target.field, target.type, tokens[column], interpretationOf(target),
-                                         needsOrder ? *dates_ : DateConventions::user());
+  const DateConventions& dates = needsOrder ? *dates_ : DateConventions::user();
+  if (isFromSpreadsheet() && holdsDates(target) &&
+      hasDoubtfulCentury(tokens[column], target.type != BaseType::kDate, dates)) {
+    return noteLeftOut(column);
+  }
+  const auto result = values.setFromText(*target.field, target.type, tokens[column], interpretationOf(target), dates);
   if (result == TextResult::kUnreadable) noteLeftOut(column);
 }
 

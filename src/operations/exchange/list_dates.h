@@ -6,6 +6,8 @@
 
 /// Such as "3/4/2024", which is in March or in April.
 bool hasDayAndMonthFirst(const CXString& date);
+/// Such as "3/4/65". To a spreadsheet that is in 1965, and in 2065 to who types it into a field.
+bool hasDoubtfulCentury(const CXString& date, bool isDateOnly, const DateConventions& style);
 
 class ListDates {
  public:
