@@ -126,6 +126,7 @@ bool CUI_Listview::HandleSpaceKey(bool control) {
     ClearSelection(kNoItem, kNoItem);
   }
   SetSelected(focused_, select);
+  anchor_ = focused_;
   gui::announceFocusedRow(*GetPlatformWindow());
   BroadcastSelectionChanged();
   return true;

@@ -90,6 +90,8 @@ TEST_F(ListView, KeysMoveThroughTiles) {
   press("Ctrl+Down");
   press("Ctrl+Space");
   EXPECT_THAT(selected(), ElementsAre(3, 7));
+  press("Shift+Right");
+  EXPECT_THAT(selected(), ElementsAre(7, 8));
 
   for (const char* key : {"Home", "Up"}) {
     press("End");
