@@ -168,6 +168,16 @@ bool isMachinesUser(const CXString& key) {
   return !productInfo().isAnyServer() && key == getUserUIDByName(getLocalUserName());
 }
 
+/// As after a first look at the program, which keeps preferences and recent values by itself, and empty lists of sets.
+bool holdsNoSets(const std::string& folder) {
+  return std::ranges::all_of(kKinds, [&](const Kind& kind) {
+    const std::string base = joinPath(folder, kind.fileStem);
+    if (kind.code == set_kind::kModulePreferences || platform::isMissing(base + ".xml")) return true;
+    const auto sets = readKind(base, FileOrigin::kForeign);
+    return sets && *sets && sets->view().count() == 0;
+  });
+}
+
 }  // namespace
 
 std::string sharedFolder() { return joinPath(optionsFolder(), "Server"); }
@@ -181,11 +191,16 @@ std::optional<std::string> folderOf(Owner owner, const CXString& key) {
 
 std::optional<std::string> claimFolderOf(Owner owner, const CXString& key, const CXString& name) {
   auto folder = folderOf(owner, key);
+  const bool mayHaveOtherLogin = folder && owner == Owner::kUser && isMachinesUser(key);
+  // Many start the program on a new computer before they copy their files there.
+  if (mayHaveOtherLogin && platform::isFolder(*folder) && holdsNoSets(*folder) && !folderOfFormerLogin().empty()) {
+    const ErrorSilencer itStays;
+    retireUserFolder(*folder);
+  }
   const CXString earlierName = fittingName(escapeName(name));
   // A name with a colon could be taken for the key of somebody else.
   if (!folder || !platform::isMissing(*folder) || !isPlainFileName(earlierName) || name.contains(u":{")) return folder;
   const std::string parent = parentOf(owner);
-  const bool mayHaveOtherLogin = owner == Owner::kUser && isMachinesUser(key);
   for (const std::string& earlier :
        {joinPath(parent, earlierName.toUtf8()), joinPath(parent, lowerCase(earlierName).toUtf8()),
         mayHaveOtherLogin ? folderOfFormerLogin() : std::string()}) {

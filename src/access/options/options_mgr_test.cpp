@@ -232,6 +232,16 @@ TEST(OptionsMgr, TheMachinesUserKeepsHisSetsUnderANewLoginName) {
   EXPECT_FALSE(platform::exists(former));
   EXPECT_TRUE(platform::exists(ofOther) && platform::exists(ofPattern));
 
+  // He has looked at the program before he copied his files there.
+  ASSERT_TRUE(platform::removeTree(ownFolder()));
+  EXPECT_TRUE(options::writeKind(ownFolder(), "RecordViewSets", packs::LockedBytes(listOf({})).view()));
+  save(u"no-login-any-more");
+  EXPECT_EQ(setsAtStart(), (Names{u"copy", kAwkward}));
+  // Sets of his own stay.
+  EXPECT_TRUE(options::writeKind(ownFolder(), "RecordViewSets", packs::LockedBytes(listOf({u"new"})).view()));
+  save(u"no-login-any-more");
+  EXPECT_EQ(setsAtStart(), Names{u"new"});
+
   // Nobody can tell whose they are.
   ASSERT_TRUE(platform::removeTree(ownFolder()) && platform::removeTree(ofPattern));
   for (const char16_t* login : {u"no-login-any-more", u"nor-this"}) save(login);
