@@ -2,23 +2,96 @@
 
 #include <algorithm>
 #include <map>
+#include <set>
 
 #include "apps/folionix/categories/texts.h"
 #include "base/error/error.h"
 #include "base/file/file_operations.h"
 #include "base/file/path.h"
 #include "base/resources/module_resources.h"
+#include "base/security/md5.h"
 #include "framework/files/file_dialogs.h"
 #include "model/collection/multi_catalog_collection.h"
 #include "model/session/pictara_session.h"
+#include "operations/catalogs/catalog_names.h"
 #include "operations/selection/selection_helper.h"
+#include "platform/system/file_attributes.h"
 
 namespace categories {
 namespace {
 
+constexpr const char* kCategoryMark = "user.folionix.category";
+
 CXString inCapitals(CXString text) {
   text.toUpper();
   return text;
+}
+
+/// Puts the name of the next category above in front, and at last that of the catalog. False when nothing is left.
+bool addNameAbove(CategoryFolder& folder) {
+  if (folder.row.isRoot() || folder.named == kRootCategory) return false;
+  const ErrorSilencer silence;
+  ICategories& tree = *folder.row.section->GetCategories();
+  CXString above;
+  if (FAILED(tree.getParent(folder.named, &folder.named)) || folder.named == kTopLevelCategory ||
+      FAILED(tree.getCategoryName(folder.named, &above))) {
+    folder.named = kRootCategory;
+    above = folder.row.section->GetName();
+  }
+  folder.name = folderNameFor(above) + u' ' + folder.name;
+  return true;
+}
+
+/// Tells whose assets were copied into a folder. The same for a category and those that stand for it.
+std::string markOf(const CategoryRow& row) {
+  const ErrorSilencer silence;
+  ICatalog* const catalog = row.section->GetCatalog();
+  int32_t categoryID = row.key.categoryID;
+  int32_t originalID = 0;
+  bool related = false;
+  if (!row.isRoot() && SUCCEEDED(row.section->GetCategories()->getAliasOriginal(categoryID, &originalID, &related)) &&
+      related) {
+    categoryID = originalID;
+  }
+  const CXString place = placeOnServer(catalog);
+  const std::string text =
+      (place.isEmpty() ? catalogPathOf(catalog) : place).toUtf8() + '\n' + std::to_string(categoryID);
+  char digest[kMD5TextSize];
+  MD5String(digest, text.data(), text.size());
+  return digest;
+}
+
+/// For a folder on a disk that takes no attributes, as long as the program runs.
+std::string& notedMark(const CXString& folder) {
+  static std::map<CXString, std::string> marks;
+  return marks[inCapitals(folder)];
+}
+
+/// The folder in which the category's assets are, or else the first one that has none of another category.
+CXString targetFor(CategoryFolder folder, const CXString& parent) {
+  const std::string mark = markOf(folder.row);
+  std::optional<CXString> free;
+  const auto isOwn = [&](const CXString& path) {
+    const std::string present =
+        ofiExistsFolder(path) ? platform::readAttribute(nativePath(path), kCategoryMark).value_or(notedMark(path)) : "";
+    if (present.empty() && !free) free = path;
+    return present == mark;
+  };
+  CXString path;
+  do {
+    path = ofiAppendFileOrFolder(parent, folder.name);
+    if (isOwn(path)) return path;
+  } while (addNameAbove(folder));
+  for (int32_t number = 2; !free; ++number) {
+    path = ofiAppendFileOrFolder(parent, CXString::formatted(u"%s %d", folder.name, number));
+    if (isOwn(path)) return path;
+  }
+  return *free;
+}
+
+void noteCategory(const CategoryRow& row, const CXString& folder) {
+  const std::string mark = markOf(row);
+  if (!platform::writeAttribute(nativePath(folder), kCategoryMark, mark)) notedMark(folder) = mark;
 }
 
 }  // namespace
@@ -38,25 +111,21 @@ std::vector<CategoryFolder> foldersOfSelection(const CategoryOutline& outline) {
     auto row = outline.Describe(key);
     if (!row || row->isInaccessible()) return {};
     const CXString name = folderNameFor(row->name);
-    folders.push_back({std::move(*row), name});
+    folders.push_back({std::move(*row), name, key.categoryID});
   }
-  const ErrorSilencer silence;
-  std::vector<int32_t> named;
-  for (const CategoryFolder& folder : folders) named.push_back(folder.row.key.categoryID);
   for (bool hasNamesakes = true; std::exchange(hasNamesakes, false);) {
     // Some disks don't tell capitals from small letters.
     std::map<CXString, int32_t> counts;
     for (const CategoryFolder& folder : folders) ++counts[inCapitals(folder.name)];
-    for (size_t index = 0; index < folders.size(); ++index) {
-      auto& [row, name] = folders[index];
-      ICategories& tree = *row.section->GetCategories();
-      CXString above;
-      if (counts[inCapitals(name)] == 1 || row.isRoot() || FAILED(tree.getParent(named[index], &named[index])) ||
-          FAILED(tree.getCategoryName(named[index], &above))) {
-        continue;
-      }
-      name = folderNameFor(above) + u' ' + name;
-      hasNamesakes = true;
+    for (CategoryFolder& folder : folders) {
+      if (counts[inCapitals(folder.name)] > 1 && addNameAbove(folder)) hasNamesakes = true;
+    }
+  }
+  std::set<CXString> names;
+  for (CategoryFolder& folder : folders) {
+    const CXString name = folder.name;
+    for (int32_t number = 2; !names.insert(inCapitals(folder.name)).second; ++number) {
+      folder.name = CXString::formatted(u"%s %d", name, number);
     }
   }
   return folders;
@@ -65,9 +134,10 @@ std::vector<CategoryFolder> foldersOfSelection(const CategoryOutline& outline) {
 bool copySelectedAssets(CPictaraSession* session, const CategoryOutline& outline, const CXString& folder) {
   const auto folders = foldersOfSelection(outline);
   return !folders.empty() && std::ranges::all_of(folders, [&](const CategoryFolder& each) -> bool {
-    const auto& [row, name] = each;
-    const CXString target = ofiAppendFileOrFolder(folder, name);
+    const CategoryRow& row = each.row;
+    const CXString target = targetFor(each, folder);
     if (!ofiExistsFolder(target) && !ofiCreateFolder(target)) return fail(CategoryError::kCannotCreateFolder, target);
+    noteCategory(row, target);
     ICatalog* catalog = row.section->GetCatalog();
     CAppEnv* environment = nullptr;
     return session->getDefaultAppEnvByICatalog(catalog, &environment) &&

@@ -14,11 +14,14 @@ CXString folderNameFor(const CXString& categoryName);
 struct CategoryFolder {
   CategoryRow row;
   CXString name;
+  /// The highest category whose name is in it, or `kRootCategory` for that of the catalog.
+  int32_t named = kRootCategory;
 };
 /// For each selected row. Namesakes have the categories above them in their names, so that each gets a folder of its
 /// own. Empty when one of them cannot be had.
 std::vector<CategoryFolder> foldersOfSelection(const CategoryOutline& outline);
-/// Makes a folder for each selected row in `folder`, and copies the row's assets there. Stops at the first failure.
+/// Makes a folder for each selected row in `folder`, and copies the row's assets there. They join what was copied of
+/// the same category before, but not what was copied of a namesake. Stops at the first failure.
 bool copySelectedAssets(CPictaraSession* session, const CategoryOutline& outline, const CXString& folder);
 
 /// Without `selectedOnly`, all categories.

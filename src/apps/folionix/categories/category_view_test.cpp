@@ -13,6 +13,7 @@
 #include "framework/commander/commands.h"
 #include "interfaces/catalog/catalog_properties.h"
 #include "model/files/collection_spec.h"
+#include "platform/system/file_system.h"
 #include "services/preferences/application_preferences.h"
 #include "tests/support/late_input.h"
 #include "tests/support/test_resources.h"
@@ -23,6 +24,7 @@ namespace {
 using categories_testing::Catalog;
 using categories_testing::FixedData;
 using categories_testing::Pane;
+using records_testing::require;
 using testing::AllOf;
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -370,6 +372,32 @@ TEST_F(CategoryViewTest, NamesakesAreCopiedIntoFoldersOfTheirOwn) {
   std::vector<std::string> names;
   for (const auto& each : categories::foldersOfSelection(pane.outline())) names.push_back(each.name.toUtf8());
   EXPECT_THAT(names, UnorderedElementsAre("2019 Summer", "2020 summer", "Sea", "2019 Sun Rome", "2020 Sun Rome"));
+}
+
+TEST_F(CategoryViewTest, NamesakesThatAreCopiedLaterGetFoldersOfTheirOwn) {
+  Catalog farm(folder / "Farm.kcf");
+  const int32_t klein = zoo.category("Klein:Emma");
+  const int32_t schulz = zoo.category("Schulz:Emma");
+  const int32_t atFarm = farm.category("Schulz:Emma");
+  const Pane pane(*this, {&zoo, &farm});
+  const int32_t zooID = pane.row("Zoo").key.catalogID;
+  const int32_t farmID = pane.row("Farm").key.catalogID;
+  const TempFolder target;
+  const auto copy = [&](const CategoryKey& key) {
+    pane.tree().SelectEntries(std::array{key});
+    require(categories::copySelectedAssets(pane.collection->peekPictaraSession(), pane.outline(), target.path()));
+    auto names = platform::listFolder(target.path()).value();
+    std::ranges::sort(names);
+    return names;
+  };
+  EXPECT_THAT(copy({klein, zooID}), ElementsAre("Emma"));
+  EXPECT_THAT(copy({schulz, zooID}), ElementsAre("Emma", "Schulz Emma"));
+  EXPECT_THAT(copy({atFarm, farmID}), ElementsAre("Emma", "Farm Schulz Emma", "Schulz Emma"));
+  for (const CategoryKey& again : {CategoryKey{klein, zooID}, {schulz, zooID}, {atFarm, farmID}}) {
+    EXPECT_EQ(copy(again).size(), 3u);
+  }
+  platform::createFolders(target / "Klein");
+  EXPECT_EQ(copy({zoo.category("Klein"), zooID}).size(), 4u) << "a folder that the user has made is used";
 }
 
 TEST(CategoryFolderName, NeverLeadsOutOfItsParent) {

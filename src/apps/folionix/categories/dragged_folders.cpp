@@ -20,12 +20,9 @@ DraggedFolders::~DraggedFolders() {
 
 bool DraggedFolders::MakeFolders(const CategoryOutline& outline) {
   if (!parent_.emplace()) return fail(categories::CategoryError::kNoTemporaryFolder);
-  for (const auto& [row, name] : categories::foldersOfSelection(outline)) {
-    const std::string path = platform::joinPath(parent_->path(), name.toUtf8());
-    if (outline.GetRowOfCategory(row.key) == kNoRow) return false;
-    // Those of the same place in two catalogs share a folder.
-    if (platform::isFolder(path)) continue;
-    if (!platform::createFolders(path)) return false;
+  for (const auto& folder : categories::foldersOfSelection(outline)) {
+    const std::string path = platform::joinPath(parent_->path(), folder.name.toUtf8());
+    if (outline.GetRowOfCategory(folder.row.key) == kNoRow || !platform::createFolders(path)) return false;
     paths_.push_back(path);
   }
   return !paths_.empty();
