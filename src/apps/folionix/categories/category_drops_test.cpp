@@ -92,6 +92,35 @@ TEST_F(CategoryDrops, ABranchArrivesWholeWhereItsNamesAreTaken) {
   EXPECT_THAT(other.rows(), ElementsAre("Farm", " Animals", "  Cats 1", "  Dogs", " Cats"));
 }
 
+TEST_F(CategoryDrops, RelatedCategoriesStandForTheCopiesOfTheirOriginals) {
+  const int32_t cats = zoo.category("Animals:Cats");
+  const int32_t places = zoo.category("Places");
+  const auto relate = [&](const CXString& name, int32_t originalID) {
+    int32_t id = 0;
+    require(SUCCEEDED(zoo.tree->createRelatedCategory(places, originalID, name, &id)));
+  };
+  relate("Cats at home", cats);
+  relate("Known there", zoo.category("Known"));
+  relate("Unknown there", zoo.category("Unknown"));
+  Catalog farm(folder / "Farm.kcf");
+  const int32_t known = farm.category("Known");
+  farm.category("Other:Unknown");
+  Pane other(*this, {&farm});
+  Pane pane(*this, {&zoo});
+  pane.outline().ExpandAll();
+  EXPECT_EQ(other.drop(dragged(pane, {pane.row("Places").key, pane.row("Animals").key}), "Farm"), gui::kDropCopy);
+  other.outline().ExpandAll();
+  const auto originalOf = [&](const char* name) {
+    int32_t id = 0;
+    bool related = false;
+    require(SUCCEEDED(farm.tree->getAliasOriginal(other.row(name).key.categoryID, &id, &related)));
+    return related ? id : 0;
+  };
+  EXPECT_EQ(originalOf("Cats at home"), farm.category("Animals:Cats"));
+  EXPECT_EQ(originalOf("Known there"), known);
+  EXPECT_EQ(originalOf("Unknown there"), 0);
+}
+
 TEST_F(CategoryDrops, RecordsGoIntoTheMarkedCategoryPastThoseThatHaveGone) {
   Pane pane(*this, {&zoo});
   const int32_t gone = zoo.add("gone");

@@ -259,19 +259,56 @@ std::optional<int32_t> CategoryEditor::CreateLike(ICategories* source, const Cat
   return created ? std::optional(id) : std::nullopt;
 }
 
-std::optional<int32_t> CategoryEditor::CopySubtree(CCategoryRec& source, int32_t sourceID, int32_t parentID) {
-  std::optional<int32_t> top;
+bool CategoryEditor::CopySubtree(CCategoryRec& source, int32_t sourceID, int32_t parentID) {
   std::vector<std::pair<int32_t, int32_t>> pending{{sourceID, parentID}};
   while (!pending.empty()) {
     const auto [modelID, newParentID] = pending.back();
     pending.pop_back();
     const auto model = source.Describe(modelID);
+    if (model && model->isRelated()) {
+      LetWait(*model, newParentID);
+      continue;
+    }
     const auto copy = model ? CreateLike(source.GetCategories(), *model, newParentID) : std::nullopt;
-    if (!copy) return std::nullopt;
-    if (!top) top = copy;
+    if (!copy) return false;
+    copies_[model->key] = *copy;
     for (const int32_t kid : source.GetKids(modelID)) pending.emplace_back(kid, *copy);
   }
-  return top;
+  return true;
+}
+
+void CategoryEditor::LetWait(const CategoryRow& related, int32_t parentID) {
+  const ErrorSilencer silence;
+  ICategories& tree = *related.section->GetCategories();
+  WaitingCategory waiting{.model = related, .parentID = parentID, .original = related.key, .originalPath = {}};
+  bool isRelated = false;
+  tree.getAliasOriginal(related.key.categoryID, &waiting.original.categoryID, &isRelated);
+  tree.getCategoryPath(waiting.original.categoryID, &waiting.originalPath);
+  related_.push_back(std::move(waiting));
+}
+
+int32_t CategoryEditor::OriginalFor(const WaitingCategory& related) const {
+  const auto copy = copies_.find(related.original);
+  if (copy != copies_.end()) return copy->second;
+  const ErrorSilencer silence;
+  int32_t id = 0;
+  CXString path;
+  // A search by path also finds by name alone.
+  const bool found = !related.originalPath.isEmpty() &&
+                     SUCCEEDED(categories_->findCategoryByPath(related.originalPath, kTopLevelCategory, &id)) &&
+                     SUCCEEDED(categories_->getCategoryPath(id, &path)) && path == related.originalPath;
+  return found ? id : 0;
+}
+
+bool CategoryEditor::TakeRelated() {
+  return std::ranges::all_of(std::exchange(related_, {}), [this](const WaitingCategory& related) {
+    const int32_t originalID = OriginalFor(related);
+    int32_t id = 0;
+    return originalID == 0
+               ? CreateLike(related.model.section->GetCategories(), related.model, related.parentID).has_value()
+               : SUCCEEDED(categories_->createRelatedCategory(related.parentID, originalID,
+                                                              UniqueName(related.model.name), &id));
+  });
 }
 
 bool CategoryEditor::Take(CCategoryRec& source, int32_t sourceID, int32_t targetID) {
@@ -284,10 +321,11 @@ bool CategoryEditor::Take(CCategoryRec& source, int32_t sourceID, int32_t target
   // The source does the moving, since the category may be hidden in this window.
   const bool moves = section_->IsSameCatalog(source);
   if (moves && FAILED(source.GetCategories()->moveCategory(sourceID, *parentID))) return false;
-  const auto changedID = moves ? sourceID : CopySubtree(source, sourceID, *parentID);
-  if (!changedID) return false;
-  if (CAppEnv* environment = Environment()) {
-    duWriteCategoryMetadata(environment, section_->GetCatalog(), categories_.get(), *changedID);
+  if (!moves && !CopySubtree(source, sourceID, *parentID)) return false;
+  const auto copy = copies_.find(dragged->key);
+  const int32_t changedID = moves ? sourceID : copy == copies_.end() ? kTopLevelCategory : copy->second;
+  if (CAppEnv* environment = changedID == kTopLevelCategory ? nullptr : Environment()) {
+    duWriteCategoryMetadata(environment, section_->GetCatalog(), categories_.get(), changedID);
   }
   return true;
 }

@@ -2,6 +2,7 @@
 // are left in the thread's error state, and what was done before one stays. Main thread only.
 #pragma once
 
+#include <map>
 #include <span>
 
 #include "apps/folionix/categories/category_section.h"
@@ -35,8 +36,11 @@ class CategoryEditor {
   bool Delete(int32_t categoryID, DeletionMode mode, IProgress* progress);
   /// All that would go, each one behind what goes with it. From the catalog, this is also what the view hides.
   std::vector<int32_t> BranchOf(int32_t categoryID, DeletionMode mode) const;
-  /// Moves a category of this catalog, and copies one of another with all below it.
+  /// Moves a category of this catalog, and copies one of another with all below it. The related categories there wait.
   bool Take(CCategoryRec& source, int32_t sourceID, int32_t targetID);
+  /// Copies the related categories of all that was taken. They stand for the copies of their originals, or else for
+  /// what has the original's path here. Without either they become ordinary ones.
+  bool TakeRelated();
   bool Assign(int32_t categoryID, IAssetTag* record);
 
   /// The default asset-handling environment; null when there is none.
@@ -50,11 +54,24 @@ class CategoryEditor {
   bool CheckMayDelete(int32_t categoryID) const;
   bool DeleteOne(int32_t categoryID, DeletionMode mode);
   std::optional<int32_t> CreateLike(ICategories* source, const CategoryRow& model, int32_t parentID);
-  std::optional<int32_t> CopySubtree(CCategoryRec& source, int32_t sourceID, int32_t parentID);
+  bool CopySubtree(CCategoryRec& source, int32_t sourceID, int32_t parentID);
+
+  struct WaitingCategory {
+    CategoryRow model;
+    int32_t parentID;
+    CategoryKey original;
+    CXString originalPath;
+  };
+  void LetWait(const CategoryRow& related, int32_t parentID);
+  /// 0 when there is none.
+  int32_t OriginalFor(const WaitingCategory& related) const;
 
   CPictaraSession* const session_;
   const std::shared_ptr<CCategoryRec> section_;
   const CInterfacePtr<ICategories> categories_;
+  /// What was copied from other catalogs, by its key there.
+  std::map<CategoryKey, int32_t> copies_;
+  std::vector<WaitingCategory> related_;
 };
 
 namespace categories {

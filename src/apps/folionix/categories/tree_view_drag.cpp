@@ -210,6 +210,7 @@ void CTreeView::DropCategories(const DraggedCategories& dragged, const CategoryR
     const auto source = sourceAlive.expired() ? nullptr : dragged.source->outline_.FindCatalogSection(key.catalogID);
     if (!source || !editor.Take(*source, key.categoryID, target.key.categoryID)) break;
   }
+  editor.TakeRelated();
   if (alive.expired()) return;
   outline_.ExpandRow(target.key);
   OnExpansionChanged();
