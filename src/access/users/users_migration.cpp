@@ -5,11 +5,10 @@
 #include "access/catalog/record_values.h"
 #include "access/database/database_migration.h"
 #include "access/server_modules/server_plug_ins.h"
+#include "access/users/password_value.h"
 #include "access/users/role_tree.h"
 #include "base/language/language.h"
 #include "base/resources/module_resources.h"
-#include "base/security/md5.h"
-#include "base/security/passwords.h"
 #include "base/text/system_string.h"
 #include "base/values/pack_access.h"
 #include "interfaces/database/record_browser.h"
@@ -283,11 +282,6 @@ bool convertUsers(IDatabase* database, const GUID& first, const GUID& second, Us
   });
 }
 
-bool isDigest(const CXString& text) {
-  return text.length() == kMD5TextSize - 1 &&
-         text.view().find_first_not_of(u"0123456789abcdefABCDEF") == std::u16string_view::npos;
-}
-
 bool convertPassword(IRecord* user, int32_t providerField, int32_t passwordField, IRecord* change) {
   CXString password;
   int32_t provider = kBuiltInProvider.valueID;
@@ -302,10 +296,8 @@ bool convertPassword(IRecord* user, int32_t providerField, int32_t passwordField
     return SUCCEEDED(change->putLong(providerField, kSystemAccountProvider.valueID)) &&
            SUCCEEDED(change->setUndefined(passwordField));
   }
-  CXString digest = password;
-  return (isDigest(password) || uscHashString(password, kHashGuard, &digest)) &&
-         SUCCEEDED(change->putLong(providerField, kBuiltInProvider.valueID)) &&
-         SUCCEEDED(change->putString(passwordField, digest));
+  return digestPassword(&password) && SUCCEEDED(change->putLong(providerField, kBuiltInProvider.valueID)) &&
+         SUCCEEDED(change->putString(passwordField, password));
 }
 
 bool convertUserPasswords(IDatabase* database) {

@@ -10,6 +10,7 @@
 #include "access/remote/progress_link.h"
 #include "access/remote/query_pack.h"
 #include "access/tables/remote/table_protocol.h"
+#include "access/users/password_value.h"
 #include "base/thread/asker_scope.h"
 #include "base/values/id_list_access.h"
 #include "interfaces/database/db_categories.h"
@@ -142,9 +143,13 @@ HRESULT CTableServer::addRecord(const Request& request) {
   if (!holdsAssets() && !checkPermission(request, permission::kCreateCategories)) return E_FAIL;
   const auto record = recordFrom(request.pack);
   int32_t id = 0;
-  if (!record || FAILED(request.object->addRecord(record, &id))) return E_FAIL;
+  if (!record || !digestPassword(request, record) || FAILED(request.object->addRecord(record, &id))) return E_FAIL;
   if (context().catalog) context().catalog->noteAdded(request.user, context().tableName, id);
   return packs::record(key::kRecordID, id).handOut(request.reply);
+}
+
+bool CTableServer::digestPassword(const Request& request, IRecord* values) const {
+  return !holdsAssets() || digestPasswordValue(request.object.template as<IFieldProperties>(), values);
 }
 
 HRESULT CTableServer::checkChangeable(const Request& request, int32_t id) const {
@@ -158,7 +163,7 @@ HRESULT CTableServer::updateRecord(const Request& request) {
 
 HRESULT CTableServer::storeValues(const Request& request, int32_t id) {
   const auto values = valuesOf(request.pack);
-  if (!values) return E_FAIL;
+  if (!values || !digestPassword(request, values)) return E_FAIL;
   if (context().catalog && holdsAssets() &&
       FAILED(context().catalog->keepHiddenCategories(request.user, request.object, id, values))) {
     return E_FAIL;
@@ -193,7 +198,7 @@ HRESULT CTableServer::updateByQuery(const Request& request) {
   const auto query = remote::loadQuery(packs::getPack(request.pack, key::kQuery), context().catalog, request.user);
   const auto values = query ? valuesOf(request.pack) : nullptr;
   std::optional<std::vector<int32_t>> ids;
-  if (!values || FAILED(findForUser(request, query, &ids))) return E_FAIL;
+  if (!values || !digestPassword(request, values) || FAILED(findForUser(request, query, &ids))) return E_FAIL;
   if (!ids && (!holdsAssets() || !changes(values, pseudo_field::kCategories)))
     return request.object->updateRecordsByQuery(query, values);
 

@@ -34,6 +34,8 @@ class CTableServer final : public remote::PartStub<CTableServer, ITable, INotify
   /// Refuses what the user's roles hide.
   HRESULT checkChangeable(const Request& request, int32_t id) const;
   HRESULT storeValues(const Request& request, int32_t id);
+  /// The users catalog holds no password in the clear, whoever writes it.
+  bool digestPassword(const Request& request, IRecord* values) const;
   HRESULT updateByQuery(const Request& request);
   /// Nothing when the query can go to the table as it is, because the user sees all records.
   HRESULT findForUser(const Request& request, IQuery* query, std::optional<std::vector<int32_t>>* ids) const;

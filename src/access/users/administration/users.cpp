@@ -23,9 +23,6 @@ using namespace user_packs;
 
 namespace {
 
-/// What a new user has in place of a digest. It belongs to no password.
-constexpr char16_t kNoPassword[] = u"$NO_PASSWORD$";
-
 /// The IDs of deleted users stay in the permissions of records and categories, which must be nobody else's.
 bool wasUsed(const PermissionTree& tree, const CXString& id) {
   const auto configuration = tree.find(kTopLevelCategory, role_node::kConfiguration);

@@ -6,6 +6,8 @@
 #include <future>
 #include <thread>
 
+#include "access/tables/remote/table_protocol.h"
+#include "access/tables/remote/table_server.h"
 #include "access/users/administration/user_administration.h"
 #include "access/users/as_server.h"
 #include "access/users/remote/authentication_manager_server.h"
@@ -256,6 +258,31 @@ TEST_F(RemoteAdministration, NobodyOnTheLineReadsANewPassword) {
 }
 
 /// Straight to the stub, as a client that keeps to no rule would.
+/// Programs may write the catalog itself.
+TEST_F(RemoteAdministration, APasswordThatIsWrittenAsAFieldIsStoredAsItsDigest) {
+  const auto stub = makeObject<CTableServer>();
+  ASSERT_OK(stub->initialize({.tableName = table_name::kAssetRecords}));
+  ASSERT_OK(stub->setBaseObject(table()));
+  const int32_t user = addUser(u"ann", u"old", {u"Viewers"});
+  const auto store = [&](const CXString& password) {
+    const auto values = newRecord();
+    CInterfacePtr<IPack> pack;
+    CInterfacePtr<IPack> reply;
+    CInterfacePtr<IMessageSink> sink;
+    put(values, user_field_uid::kPassword, password);
+    ASSERT_OK(values->saveRecordToPack(pack.out()));
+    EXPECT_OK(stub->handleMessage(nullptr, table_message::kUpdateRecord,
+                                  packs::record(table_key::kChangedRecordID, user, table_key::kValues, pack.get()),
+                                  nullptr, reply.out(), sink.out()));
+  };
+  store(u"new");
+  EXPECT_EQ(logOn(u"ann", u"new"), 0);
+  CXString digest;
+  ASSERT_TRUE(uscHashString(u"newer", kHashGuard, &digest));
+  store(digest);
+  EXPECT_EQ(logOn(u"ann", u"newer"), 0) << "programs could store digests only";
+}
+
 TEST_F(RemoteAdministration, BadRequestsChangeNothing) {
   const auto stub = makeObject<CAuthenticationManagerServer>();
   const auto admin = connect(u"admin");
