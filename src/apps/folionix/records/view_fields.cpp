@@ -9,6 +9,7 @@
 #include "interfaces/catalog/catalog.h"
 #include "interfaces/catalog/table_layout.h"
 #include "interfaces/fields/common_fields.h"
+#include "interfaces/users/users_catalog.h"
 #include "model/fields/field_def.h"
 #include "services/sets/view_sets.h"
 
@@ -82,6 +83,13 @@ std::vector<tViewFieldInfo> fieldsOf(const CCollectionData& data, const CPrefsFi
   return fields;
 }
 
+/// The users of a server have no record name, but log on with one.
+std::optional<tViewFieldInfo> describeRecordField(const CCollectionData& data, const GUID& uid) {
+  auto field = describeField(data, uid);
+  if (!field && uid == record_field_uid::kRecordName) field = describeField(data, user_field_uid::kLoginName);
+  return field;
+}
+
 }  // namespace
 
 std::optional<tViewFieldInfo> describeField(const CCollectionData& data, const GUID& uid) {
@@ -114,7 +122,7 @@ void CViewFields::BuildLayout(const CCollectionData& data, const CRecordViewSet*
   if (set) {
     CRefPtr<CPrefsFieldList> list;
     set->getFieldList(view, list.out());
-    fields = fieldsOf(data, list, describeField);
+    fields = fieldsOf(data, list, describeRecordField);
     background = backgroundOf(*set, view);
     spacing = std::clamp(set->getSpacing(view), 0, kWidestSpacing);
     showFrame = set->getShowFrame(view);
@@ -122,7 +130,7 @@ void CViewFields::BuildLayout(const CCollectionData& data, const CRecordViewSet*
     if (GUID field; set->getUseLabelColor(view, &field)) labelField = field;
   }
   if (!fields.empty()) return;
-  if (const auto name = describeField(data, record_field_uid::kRecordName)) fields.push_back(*name);
+  if (const auto name = describeRecordField(data, record_field_uid::kRecordName)) fields.push_back(*name);
 }
 
 std::vector<GUID> CViewFields::GetFieldUIDs() const {
