@@ -119,10 +119,12 @@ ThemedColor backgroundOf(const CRecordViewSet& set, const CXString& view) {
 void CViewFields::BuildLayout(const CCollectionData& data, const CRecordViewSet* set, const CXString& view) {
   const ErrorSilencer silence;
   *this = {};
+  // The information would let people change a login name, also into one that somebody has.
+  const Describer describe = view == view_id::kInfoView ? describeField : describeRecordField;
   if (set) {
     CRefPtr<CPrefsFieldList> list;
     set->getFieldList(view, list.out());
-    fields = fieldsOf(data, list, describeRecordField);
+    fields = fieldsOf(data, list, describe);
     background = backgroundOf(*set, view);
     spacing = std::clamp(set->getSpacing(view), 0, kWidestSpacing);
     showFrame = set->getShowFrame(view);
@@ -130,7 +132,7 @@ void CViewFields::BuildLayout(const CCollectionData& data, const CRecordViewSet*
     if (GUID field; set->getUseLabelColor(view, &field)) labelField = field;
   }
   if (!fields.empty()) return;
-  if (const auto name = describeRecordField(data, record_field_uid::kRecordName)) fields.push_back(*name);
+  if (const auto name = describe(data, record_field_uid::kRecordName)) fields.push_back(*name);
 }
 
 std::vector<GUID> CViewFields::GetFieldUIDs() const {
