@@ -13,8 +13,7 @@ enum class AccessError : int32_t {
   kCannotCreate = 22,
   kNotAllowed = 27,  ///< The parameter is the permission or the set.
   kUnknownMessage = 42,
-  kNoSuchModule = 55,  ///< Of the server's. The parameter is the name.
-  kSetNameInUse = 504,
+  kNoSuchModule = 55,    ///< Of the server's. The parameter is the name.
   kChangeRefused = 509,  ///< By a server module that gave no reason.
   kRowsReplaced = 510,   ///< Nobody knows any more what was in a row.
   kImportNeedsLogOn = 2656,

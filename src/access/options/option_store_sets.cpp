@@ -184,7 +184,7 @@ OptionFolder* OptionStore::folderWithSet(const Caller& caller, const Kind& kind,
 bool OptionStore::checkNameIsFree(const Caller& caller, const Kind& kind, const CXString& name, Scope scope) {
   const auto folders = foldersInSight(caller, scope);
   for (const OptionFolder* folder : folders) {
-    if (SetList(folder->view(), kind).find(name)) return fail(AccessError::kSetNameInUse, name);
+    if (SetList(folder->view(), kind).find(name)) return fail(OptionsError::kSetNameInUse, name);
   }
   return !folders.empty();
 }

@@ -75,7 +75,7 @@ TEST(OptionsMgr, ANewProcessSeesTheSameFromCachesAndFromXML) {
   const auto set = packs::record(kValue, u"not allowed in XML: \x01\xDC80");
   ASSERT_OK(manager->newSet({}, kViews, u"shared", true, set));
   ASSERT_OK(manager->newSet({}, kViews, u"own", false, set));
-  EXPECT_FAILS(manager->newSet({}, kViews, u"own", true, set), AccessError::kSetNameInUse);
+  EXPECT_FAILS(manager->newSet({}, kViews, u"own", true, set), OptionsError::kSetNameInUse);
   ASSERT_OK(manager->copySet({}, kViews, u"shared", u"copy", false));
   ASSERT_OK(manager->renameSet({}, kViews, u"own", kAwkward));
   ASSERT_OK(manager->newSet({}, set_kind::kPrint, u"last", true, set));

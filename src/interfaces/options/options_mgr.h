@@ -96,6 +96,9 @@ struct INotifyOptionsMgr : IUnknown {
   virtual HRESULT removeListenerEverywhere(INotifyPrefsChanged* listener) = 0;
 };
 
+/// Another set has the name, which may be one that only a colleague sees.
+enum class OptionsError : int32_t { kSetNameInUse = 504 };
+
 /// What an options manager needs of the catalog server that it runs in.
 struct IOptionsHost : IUnknown {
   static constexpr IID kIID = "5C1D7E0A-93B4-4F62-8A17-D2E6B0F4C935"_guid;

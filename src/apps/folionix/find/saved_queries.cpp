@@ -5,10 +5,11 @@
 
 #include "apps/folionix/find/condition.h"
 #include "apps/folionix/find/texts.h"
-#include "base/error/error.h"
+#include "base/error/error_state.h"
 #include "base/resources/module_resources.h"
 #include "base/system/system_paths.h"
 #include "base/values/pack_access.h"
+#include "interfaces/options/options_mgr.h"
 #include "model/session/pictara_session.h"
 #include "operations/catalogs/catalog_files.h"
 #include "platform/system/atomic_file.h"
@@ -124,11 +125,15 @@ bool SavedQueries::save(const CXString& name, const QueryText& query, bool share
   const bool meetsHidden = replacesOwn && shared && all->isSharedSet(name);
   if (meetsHidden || (replacesShared && !mayDeleteShared())) return fail(FindError::kMayNotReplace, name);
   const auto store = [&] {
-    const ErrorSilencer silence;
     if (!replacesOwn && !replacesShared) return all->createSet(name, shared, set);
     return shared == replacesShared ? all->replaceSet(name, set) : moveSet(*all.get(), name, shared, set);
   };
-  return store() || reportError(FindError::kQueryNotSaved, name);
+  bool stored = false;
+  const SavedError reason = SavedError::of([&] { stored = store(); });
+  if (stored) return true;
+  // The user doesn't see what takes the name.
+  const bool isOfOthers = shared && reason.code() == static_cast<int32_t>(OptionsError::kSetNameInUse);
+  return reportError(isOfOthers ? FindError::kNameOfOthers : FindError::kQueryNotSaved, name);
 }
 
 bool SavedQueries::remove(const CXString& name, bool shared) const {

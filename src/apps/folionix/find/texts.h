@@ -61,6 +61,7 @@ enum class FindError : int32_t {
   kNothingToSearch = 47061,
   kFieldNotSearchable = 47062,
   kNoSuchName = 47063,
+  kNameOfOthers = 47064,
   kBadStoredLine = 51115,
 };
 
