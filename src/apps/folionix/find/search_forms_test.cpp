@@ -139,7 +139,7 @@ class SearchForms : public testing::Test {
       ASSERT_OK(values->setLong(kBudget, *entry.budget));
     }
     if (random_() % 4 > 0) {
-      entry.price = oneOf({0.5, 2.5, 1234.25});
+      entry.price = oneOf({0.5, 2.125, 1234.25});
       ASSERT_OK(values->setDouble(kPrice, *entry.price));
     }
     if (random_() % 4 > 0) {
@@ -261,7 +261,7 @@ class SearchForms : public testing::Test {
       case 4: {
         const QueryWord comparison = oneOf({kWordLess, kWordAtMost, kWordIs, kWordIsNot, kWordAtLeast, kWordGreater});
         const auto& [typed, number] =
-            oneOf<std::pair<std::string, double>>({{"0.5", 0.5}, {"2.50", 2.5}, {"1234.25", 1234.25}});
+            oneOf<std::pair<std::string, double>>({{"0.5", 0.5}, {"2.125", 2.125}, {"1234.25", 1234.25}});
         std::string written = typed;
         std::ranges::replace(written, '.', country_.decimalPoint);
         return ask(scope, kPrice, comparison, written, [=, number = number](const Entry& entry) {
@@ -339,6 +339,14 @@ class SearchFormsAbroad : public SearchForms {
     ASSERT_FALSE(platform::userLocale().monthNames.empty()) << country_.locale;
     ASSERT_NO_FATAL_FAILURE(SetUp());
     searchAtRandom(60);
+    // Where people write a comma, it means a thousand and more.
+    const SearchScope scope(collection_.get(), LayoutKind::kRecords);
+    const ErrorSilencer silence;
+    const bool isAmbiguous = country_.decimalPoint == ',';
+    EXPECT_EQ(!storedValue(scope, {{}, "Price", BaseType::kReal}, "1.250"), isAmbiguous) << country_.locale;
+    EXPECT_EQ(!storedValue(scope, {{}, "Size", BaseType::kInteger, ValueInterpretation::kDataSize}, "1.250 KB"),
+              isAmbiguous)
+        << country_.locale;
   }
 };
 

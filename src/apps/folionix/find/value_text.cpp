@@ -71,7 +71,7 @@ std::optional<QueryDate> dateIn(const CXString& text) {
 // ---- From what the user has typed
 
 bool isNumberWithUnit(const CXString& text) {
-  return text::readDecimal(text.toUtf8(), text::NumberRest::kUnit).has_value();
+  return text::readTypedDecimal(text.toUtf8(), text::NumberRest::kUnit).has_value();
 }
 
 Stored storedInteger(const Field& field, const CXString& text) {
@@ -98,7 +98,7 @@ Stored storedReal(const SearchScope& scope, const Field& field, const CXString& 
   }
   CXString digits = text;
   if (field.interpretation == kResolution) digits.replaceAllSubstrings(kResolutionUnit, {});
-  const auto number = text::readDecimal(digits.toUtf8());
+  const auto number = text::readTypedDecimal(digits.toUtf8(), text::NumberRest::kNothing);
   return number ? Stored(text::exactDecimal(*number)) : refuse(FindError::kNotANumber, text);
 }
 
@@ -137,6 +137,11 @@ Stored storedThumbnail(const SearchScope& scope, const CXString& text) {
 
 // ---- For the user
 
+CXString withOwnPoint(CXString stored) {
+  stored.replaceAllSubstrings(u".", CXString(std::string(1, oiuGetDecimalPtChar())));
+  return stored;
+}
+
 /// May be rounded.
 CXString friendlyText(const SearchScope& scope, const Field& field, const CXString& stored) {
   CXString text = stored;
@@ -145,7 +150,8 @@ CXString friendlyText(const SearchScope& scope, const Field& field, const CXStri
     const auto date = stored.startsWith("$") ? std::nullopt : dateIn(stored);
     if (date) text = date->hasTimeOfDay ? oiuTimeToStr(date->time) : oiuTimeToDateStr(date->time);
   } else if (field.type == BaseType::kReal) {
-    if (field.interpretation == kResolution) text = stored + ' ' + kResolutionUnit;
+    text = withOwnPoint(stored);
+    if (field.interpretation == kResolution) text += CXString(" ") + kResolutionUnit;
     if (field.interpretation == kLength) text.measurementToString(text::parseDecimal(stored.toUtf8()), scope.unit(), 0);
   } else if (field.interpretation == kDataSize) {
     if (const auto bytes = numberIn<uint64_t>(stored)) text.byteCountToString(*bytes);
@@ -160,7 +166,7 @@ CXString friendlyText(const SearchScope& scope, const Field& field, const CXStri
 CXString exactInches(const CXString& stored) {
   CXString oneInch;
   oneInch.measurementToString(1, MeasurementUnit::kInches, 0);
-  return stored + oneInch.substring(oneInch.indexOf(u' '));
+  return withOwnPoint(stored) + oneInch.substring(oneInch.indexOf(u' '));
 }
 
 Stored entryText(ICatalog* catalog, const Field& field, int32_t entry) {
@@ -216,7 +222,8 @@ CXString shownValue(const SearchScope& scope, const Field& field, const CXString
   const ErrorSilencer silence;
   const CXString friendly = friendlyText(scope, field, stored);
   if (storedValue(scope, field, friendly) == stored) return friendly;
-  return field.interpretation == kLength ? exactInches(stored) : stored;
+  if (field.interpretation == kLength) return exactInches(stored);
+  return field.type == BaseType::kReal ? withOwnPoint(stored) : stored;
 }
 
 CXString initialValue(const Field& field) {

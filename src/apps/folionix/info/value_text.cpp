@@ -43,7 +43,7 @@ std::optional<FieldValue> parseInteger(const tViewFieldInfo& field, const CXStri
                                                     : std::nullopt;
   }
   const uint64_t bytes = text.trimmed().byteCountFromString();
-  const bool isNumber = text::readDecimal(plain, text::NumberRest::kUnit).value_or(-1) >= 0;
+  const bool isNumber = text::readTypedDecimal(plain, text::NumberRest::kUnit).value_or(-1) >= 0;
   return isNumber && std::in_range<Number>(bytes) ? std::optional<FieldValue>(static_cast<Number>(bytes))
                                                   : std::nullopt;
 }
