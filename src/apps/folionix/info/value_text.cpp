@@ -1,8 +1,6 @@
 #include "apps/folionix/info/value_text.h"
 
 #include <algorithm>
-#include <array>
-#include <charconv>
 
 #include "base/text/number_text.h"
 #include "base/time/time_text.h"
@@ -27,10 +25,9 @@ CXString integerText(const tViewFieldInfo& field, int32_t number) {
 
 /// With the user's decimal point, as in lists of records.
 CXString realText(double number) {
-  std::array<char, 32> digits{};
-  char* const end = std::to_chars(digits.begin(), digits.end(), number).ptr;
-  std::replace(digits.begin(), end, '.', oiuGetDecimalPtChar());
-  return std::string_view(digits.data(), end);
+  std::string digits = text::exactDecimal(number);
+  std::ranges::replace(digits, '.', oiuGetDecimalPtChar());
+  return digits;
 }
 
 template <class Number>

@@ -33,6 +33,7 @@ TEST(ValueText, ReadsBackAsTheSameValue) {
     const CXString text = info::GetFieldValueString(field, value);
     EXPECT_TRUE(info::parseFieldValue(field, text) == value) << text.toUtf8();
   }
+  EXPECT_EQ(info::GetFieldValueString(fieldOf(kReal, kPlain), 100'000.0), "100000");
   for (const auto& [interpretation, text] : {std::pair(info::kDateOnly, "2021-03-04"), {info::kTimeOnly, "13:14:15"}}) {
     const tViewFieldInfo field = fieldOf(kInteger, interpretation);
     const auto value = info::parseFieldValue(field, text);
