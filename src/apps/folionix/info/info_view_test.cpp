@@ -416,8 +416,10 @@ TEST_F(InfoViewTest, ATemplateFillsTheRowsAndOnlyASaveStoresIt) {
   EXPECT_EQ(shownText(kDescription), "old");
   EXPECT_EQ(editor<ZT_CheckBox>(kDontDelete).GetControlVal(), kCheckState_Off);
 
-  desk->contents().ApplyMetadataTemplate(*values);
-  ASSERT_TRUE(desk->contents().SaveChanges());
+  for (int time = 0; time < 2; ++time) {
+    desk->contents().ApplyMetadataTemplate(*values);
+    ASSERT_TRUE(desk->contents().SaveChanges());
+  }
   EXPECT_EQ(storedText(0, kDescription), "old\rmore");
   EXPECT_EQ(storedText(0, press_field_uid::kCaptionWriter), "Ann");
   EXPECT_EQ(storedList(0, kStatus), StringListValue{status});

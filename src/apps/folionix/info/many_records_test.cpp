@@ -153,13 +153,17 @@ TEST_F(ManyRecords, ATemplateAddsToTheirCaptionsAlsoWhereItsOtherTextsReplaceThe
     EXPECT_TRUE(stored(position).read(kDescription, BaseType::kString) == FieldValue(CXString("lent")));
   }
 
-  // So do two of them in a row.
+  // So do two of them in a row, and each only once.
   othersEnter(1, "another");
   desk_->show({0, 1});
-  desk_->contents().ApplyMetadataTemplate(*values);
-  desk_->contents().ApplyMetadataTemplate(*values);
+  const auto other = newListPack();
+  other->listAppendPack(packs::record("GUID"_fcc, CXString(kCaption.toString()), "FTyp"_fcc, BaseType::kString,
+                                      "Valu"_fcc, CXString("1910"), "FilM"_fcc, TextFill::kAppend));
+  CRefPtr<CPrefsFieldList> year;
+  ASSERT_TRUE(CPrefsFieldList::createFieldList(desk_->window->GetSession(), false, other, year.out()));
+  for (const auto& list : {values, values, year, year}) desk_->contents().ApplyMetadataTemplate(*list);
   save(kReplaceAll, true, 0);
-  EXPECT_THAT(captions(), ElementsAre("old\rHuber\rHuber\rHuber", "another\rHuber\rHuber"));
+  EXPECT_THAT(captions(), ElementsAre("old\rHuber\rHuber\r1910", "another\rHuber\r1910"));
 
   // What somebody makes of it is his own, and so is the answer where it goes.
   desk_->contents().ApplyMetadataTemplate(*values);

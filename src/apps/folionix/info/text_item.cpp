@@ -213,8 +213,11 @@ class TextItem final : public CInfoItem {
 
   CXString FilledWith(const CXString& text, TextFill fill) const {
     if (field_.uid == record_field_uid::kKeywords) return cataloging::filledKeywords(Entered(), text, fill);
-    if (fill == TextFill::kAppend) return Joined(Entered(), text);
-    return fill == TextFill::kPrepend ? Joined(text, Entered()) : text;
+    if (fill == TextFill::kReplace) return text;
+    const bool after = fill == TextFill::kAppend;
+    // The same template may be chosen again by mistake.
+    if (Without(text, after, Entered())) return Entered();
+    return after ? Joined(Entered(), text) : Joined(text, Entered());
   }
 
   void TakeTemplateValue(const CPrefsFieldDef& entry) override {
