@@ -143,9 +143,8 @@ std::optional<FileMatching::Known> FileMatching::marksOf(IAssetTag* record) cons
   if (!expected || !values) return std::nullopt;
   std::string place = placeOnMedium(cataloger_.env_, record);
   if (!place.empty()) expected->path = std::move(place);
-  const std::string outside = platform::parentPath(expected->path);
-  const bool isWaiting = expected->path == waitingPlace(outside) && !platform::isFolder(outside);
-  const std::string& path = isWaiting ? outside : expected->path;
+  const std::string path = placeOfWaiting(expected->path);
+  const bool isWaiting = path != expected->path;
   return Known{{path, stateOf(values), seriesOf(path), cataloging::momentOf(cataloger_.env_, record),
                 cataloging::identityOf(cataloger_.env_, record), cataloging::contentsOf(cataloger_.env_, record)},
                {idOf(record)},

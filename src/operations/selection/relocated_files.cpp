@@ -277,13 +277,9 @@ AssetPtr assetInFile(const SelectedRecord& record, IAssetAccess* file) {
   return reference ? cataloging::accessOf(cataloging::loadAsset(record.env, *reference)) : nullptr;
 }
 
-std::string waitingPlace(const std::string& path) { return platform::joinPath(path, platform::fileName(path)); }
-
 std::optional<ReferencedFile> formerFile(const SelectedRecord& record) {
   auto file = outermostFile(record.env, record.tag);
-  if (!file) return std::nullopt;
-  const std::string outside = platform::parentPath(file->path);
-  if (file->path == waitingPlace(outside) && !platform::isFolder(outside)) file->path = outside;
+  if (file) file->path = placeOfWaiting(file->path);
   return file;
 }
 

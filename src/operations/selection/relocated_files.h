@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "base/file/waiting_place.h"
 #include "cataloging/run/known_state.h"
 #include "operations/selection/asset_files.h"
 #include "operations/selection/selected_record.h"
@@ -13,10 +14,6 @@
 /// The record's asset in a file that has taken the place of its own. It is the file itself unless the asset lies inside
 /// one, and null if that isn't there.
 AssetPtr assetInFile(const SelectedRecord& record, IAssetAccess* file);
-
-/// Where the record waits for its own file when another one has taken that one's place: inside the other one, where no
-/// new file can ever lie and pass for it.
-std::string waitingPlace(const std::string& path);
 
 /// Where the record's file, or the one that holds its asset, has lain, even if another one lies there now.
 std::optional<ReferencedFile> formerFile(const SelectedRecord& record);

@@ -1,6 +1,7 @@
 #include "plugins/stores/file/file_reference.h"
 
 #include "base/file/path.h"
+#include "base/file/waiting_place.h"
 #include "base/system/system_paths.h"
 #include "platform/gui/composed_text.h"
 #include "platform/media/photo_moment.h"
@@ -76,13 +77,14 @@ HRESULT CWinFileAssetRef::Resolve(uint32_t flags, IAssetAccess*, IAssetAccess** 
   if (!path && reference.inAssetsFolder) {
     path = nativePath(ofiAppendFileOrFolder(ospGetAssetsDir(), ofiGetBaseName(stored)));
   }
+  const std::string known = placeOfWaiting(nativePath(stored));
   if (!path && isDiskAway(reference, *VolumeTable::current())) {
-    return fail(FileStoreError::kDiskAway, stored, SystemError{ENOENT});
+    return fail(FileStoreError::kDiskAway, known, SystemError{ENOENT});
   }
   if (!path && !platform::isMissing(nativePath(stored)) && errno != EEXIST) {
-    return failOnPath(FileStoreError::kOutOfReach, nativePath(stored));
+    return failOnPath(FileStoreError::kOutOfReach, known);
   }
-  if (!path) return fail(FileStoreError::kAssetMissing, stored, SystemError{ENOENT});
+  if (!path) return fail(FileStoreError::kAssetMissing, known, SystemError{ENOENT});
   return CWinFileAssetAccess::open(options_, *path).handOut(asset);
 }
 
