@@ -10,12 +10,14 @@
 #include "base/file/path.h"
 #include "base/resources/module_resources.h"
 #include "base/security/md5.h"
+#include "base/settings/prefs.h"
 #include "framework/files/file_dialogs.h"
 #include "model/collection/multi_catalog_collection.h"
 #include "model/session/pictara_session.h"
 #include "operations/catalogs/catalog_names.h"
 #include "operations/selection/selection_helper.h"
 #include "platform/system/file_attributes.h"
+#include "platform/system/mounts.h"
 
 namespace categories {
 namespace {
@@ -61,10 +63,16 @@ std::string markOf(const CategoryRow& row) {
   return digest;
 }
 
-/// For a folder on a disk that takes no attributes, as long as the program runs.
-std::string& notedMark(const CXString& folder) {
-  static std::map<CXString, std::string> marks;
-  return marks[inCapitals(folder)];
+/// Holds the mark of a folder on a disk that takes no attributes, as most sticks do. Many of them appear at one place.
+std::string preferenceFor(const CXString& folder) {
+  const auto disk = platform::mountOf(nativePath(folder));
+  return "CategoryFolder" + (disk ? disk->uuid() : std::string()) + ':' + inCapitals(folder).toUtf8();
+}
+
+std::string markAt(const CXString& folder) {
+  if (!ofiExistsFolder(folder)) return {};
+  const auto mark = platform::readAttribute(nativePath(folder), kCategoryMark);
+  return mark ? *mark : CPrefs().getPrefString(preferenceFor(folder)).toUtf8();
 }
 
 /// The folder in which the category's assets are, or else the first one that has none of another category.
@@ -72,8 +80,7 @@ CXString targetFor(CategoryFolder folder, const CXString& parent) {
   const std::string mark = markOf(folder.row);
   std::optional<CXString> free;
   const auto isOwn = [&](const CXString& path) {
-    const std::string present =
-        ofiExistsFolder(path) ? platform::readAttribute(nativePath(path), kCategoryMark).value_or(notedMark(path)) : "";
+    const std::string present = markAt(path);
     if (present.empty() && !free) free = path;
     return present == mark;
   };
@@ -91,7 +98,9 @@ CXString targetFor(CategoryFolder folder, const CXString& parent) {
 
 void noteCategory(const CategoryRow& row, const CXString& folder) {
   const std::string mark = markOf(row);
-  if (!platform::writeAttribute(nativePath(folder), kCategoryMark, mark)) notedMark(folder) = mark;
+  if (!platform::writeAttribute(nativePath(folder), kCategoryMark, mark)) {
+    CPrefs().setPrefString(preferenceFor(folder), mark);
+  }
 }
 
 }  // namespace

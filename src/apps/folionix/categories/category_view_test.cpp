@@ -1,6 +1,8 @@
 #include "apps/folionix/categories/category_view.h"
 
 #include <gmock/gmock.h>
+#include <sched.h>
+#include <sys/mount.h>
 
 #include <thread>
 
@@ -10,6 +12,7 @@
 #include "apps/folionix/controls/status_item.h"
 #include "apps/folionix/records/record_drag.h"
 #include "apps/folionix/shell/commands.h"
+#include "base/util/scope_guard.h"
 #include "framework/commander/commands.h"
 #include "interfaces/catalog/catalog_properties.h"
 #include "model/files/collection_spec.h"
@@ -398,6 +401,16 @@ TEST_F(CategoryViewTest, NamesakesThatAreCopiedLaterGetFoldersOfTheirOwn) {
   }
   platform::createFolders(target / "Klein");
   EXPECT_EQ(copy({zoo.category("Klein"), zooID}).size(), 4u) << "a folder that the user has made is used";
+
+  // Sticks take no marks.
+  const char* const stick = target.path().c_str();
+  if (::unshare(CLONE_NEWNS) != 0 || ::mount(nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr) != 0 ||
+      ::mount("stick", stick, "ramfs", 0, nullptr) != 0) {
+    GTEST_SKIP() << "may not mount";
+  }
+  const ScopeGuard unmount([&] { ::umount2(stick, MNT_DETACH); });
+  EXPECT_THAT(copy({schulz, zooID}), ElementsAre("Emma"));
+  for (int time = 0; time < 2; ++time) EXPECT_THAT(copy({klein, zooID}), ElementsAre("Emma", "Klein Emma"));
 }
 
 TEST(CategoryFolderName, NeverLeadsOutOfItsParent) {
