@@ -1,6 +1,7 @@
 #include "plugins/stores/slides/slide_list.h"
 
 #include <algorithm>
+#include <optional>
 #include <ranges>
 #include <set>
 
@@ -70,18 +71,33 @@ bool areCounted(const SlideList& slides) {
 
 constexpr ptrdiff_t kNone = -1;
 
+/// How many of a slide's two neighbours have the same texts as those of the former one. The ends are neighbours, too.
+int commonNeighbours(const SlideList& slides, ptrdiff_t place, const SlideList& former, ptrdiff_t own) {
+  const auto textAt = [](const SlideList& list, ptrdiff_t index) {
+    return index >= 0 && index < std::ssize(list) ? std::optional(list[index].text) : std::nullopt;
+  };
+  return int{textAt(slides, place - 1) == textAt(former, own - 1)} +
+         int{textAt(slides, place + 1) == textAt(former, own + 1)};
+}
+
 /// For each former slide, the place where its text is now. Where several have one text, such as the title of a journey
-/// above each of its photos, their pictures tell, or else their order.
+/// above each of its photos, their pictures tell, or else the slides around them, as with an agenda that is shown again
+/// and again, or else their order.
 std::vector<ptrdiff_t> placesOfTexts(const SlideList& slides, const SlideList& former) {
   std::vector<ptrdiff_t> places(former.size(), kNone);
   std::vector<bool> isTaken(slides.size());
   const auto takePlaces = [&](auto isSame) {
-    for (size_t i = 0; i < former.size(); ++i) {
-      ptrdiff_t place = places[i] == kNone ? 0 : std::ssize(slides);
-      while (place < std::ssize(slides) && (isTaken[place] || !isSame(slides[place], former[i]))) ++place;
-      if (place == std::ssize(slides)) continue;
-      places[i] = place;
-      isTaken[place] = true;
+    for (const int neighbours : {2, 1, 0}) {
+      for (ptrdiff_t i = 0; i < std::ssize(former); ++i) {
+        ptrdiff_t place = places[i] == kNone ? 0 : std::ssize(slides);
+        while (place < std::ssize(slides) && (isTaken[place] || !isSame(slides[place], former[i]) ||
+                                              commonNeighbours(slides, place, former, i) < neighbours)) {
+          ++place;
+        }
+        if (place == std::ssize(slides)) continue;
+        places[i] = place;
+        isTaken[place] = true;
+      }
     }
   };
   if (std::ranges::any_of(former, [](const ListedSlide& each) { return each.pictures != 0; })) {

@@ -37,7 +37,8 @@ TEST(SlideLists, KnowSlidesThatWereNumberedAnew) {
       {"abc", "Bac", "2-3"},      {"abc", "ac", "1-2"},     {"abc", "ab", "12-"},     {"apbpc", "xapbpc", "23456"},
       {"abc", "aB", "1--"},       {"abcd", "aBCd", "1234"}, {"1234", "3x24", "-314"}, {"1234", "5678", "1234"},
       {"a12b", "x1Ab", "12-4"},   {"abc", "acx", "1-2"},    {"abc", "xab", "23-"},    {"abc", "bcx", "-12"},
-      {"abcde", "aBcd", "1234-"}, {"abc", "axBc", "1-4"},   {"abc", "Axbc", "134"},
+      {"abcde", "aBcd", "1234-"}, {"abc", "axBc", "1-4"},   {"abc", "Axbc", "134"},   {"apbpc", "aPbpc", "12345"},
+      {"apbpc", "abpc", "1-234"},
   };
   for (const auto& [former, present, places] : cases) EXPECT_EQ(placesOf(former, deck(present)), places) << present;
   EXPECT_EQ(placesOf("abc", deck("cab"), false), "123") << "of a former version";
