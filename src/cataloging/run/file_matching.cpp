@@ -150,11 +150,17 @@ class FileMatching::Pairs {
     }
   }
 
+  /// Whether the file has come to the place of another one that had gone, and has a record of its own by now. The
+  /// photos of a burst and the parts of a film may share a moment, so that doesn't bring the former one back.
+  bool isOfSuccessor(const Known& known, const Present& file) const {
+    return known.isWaiting && standing_.contains(file.path);
+  }
+
   /// What lies at the place, unless it's a renamed file, in the state that another record has read.
   Present* changedFileAt(const Known& known) const {
     const auto file = byPath_.find(known.path);
     const bool isChanged =
-        file != byPath_.end() && !file->second->isTaken &&
+        file != byPath_.end() && !file->second->isTaken && !isOfSuccessor(known, *file->second) &&
         (file->second->version == known.version ? known.now.empty() : !byState_.contains(file->second->version));
     return isChanged ? file->second : nullptr;
   }
@@ -409,7 +415,7 @@ class FileMatching::Pairs {
       const bool hasNewName = !places_.contains(file.path);
       if (!isDated && hasNewName) continue;
       const auto mayBeIt = [&](Known& known) {
-        if (!known.now.empty()) return false;
+        if (!known.now.empty() || isOfSuccessor(known, file)) return false;
         const bool isOfKind = endingOf(known.path) == endingOf(file.path) || isConverted(known.path, file.path);
         const bool isOfMoment = isDated ? isOfKind && areOfOneMoment(known.moment, file.moment)
                                         : known.moment.empty() && !known.isWaiting && known.series == file.series;

@@ -538,6 +538,25 @@ TEST_F(NewPhotos, KeepTheCopyOfAnotherOneOfTheirSecond) {
   EXPECT_FALSE(std::filesystem::exists(files_ / "central/1 (former version 2).jpg")) << "of the same picture";
 }
 
+TEST_F(NewPhotos, DontBringBackADeletedOneOfTheirSecond) {
+  const int32_t deleted = add("1.jpg", 1);
+  take("2.jpg", 2);
+  change("2.jpg", "-DateTimeOriginal=2024:05:01 10:00:01");
+  const int32_t next = run("2.jpg").at(0).recordID;
+  const auto tag = record(next);
+  queryInterface<IAssetInformation>(tag.get())->setString(kCaption, CXString("2"));
+  EXPECT_EQ(tag->saveRecord(), S_OK);
+  std::filesystem::remove(files_ / "1.jpg");
+  std::filesystem::rename(files_ / "2.jpg", files_ / "1.jpg");
+  run("1.jpg");
+  ASSERT_EQ(fileOf(next), "1.jpg");
+
+  take("3.jpg", 3);
+  run("3.jpg");
+  EXPECT_EQ(fileOf(deleted), "missing");
+  EXPECT_EQ(fileOf(next), "1.jpg");
+}
+
 /// Which may be all that is left of what was there.
 TEST_F(NewPhotos, KeepTheCopyOfWhatWasCutShort) {
   ASSERT_NO_FATAL_FAILURE(setCentralFolder(env_, catalog(), files_ / "central"));
