@@ -58,6 +58,7 @@ bool CCataloger::addAssetToCatalog(IAssetAccess* source, const Placement& place,
   const bool succeeded = saved && postProcessSaveAssetTag(record, asset, place) &&
                          (!place.records || SUCCEEDED(place.records->addAssetTag(record)));
   if (succeeded) {
+    if (!copy->asset() && !place.parentAsset) matching_->noteAdded(record);
     *outcome = {kAssetAdded, record, copy->asset() ? copy : nullptr};
     report(place.records, kAssetAdded, asset, idOf(record));
   }

@@ -18,7 +18,8 @@
 // Elsewhere, a photo of its name and moment may be an edited or smaller copy, so it gets a record of its own, with the
 // same captions if that one has gone from a folder that wasn't renamed. But where its thumbnail has the very same
 // pixels as that of one that has gone, it has only got other texts. One of another moment has got another date, if its
-// folder has gone, and another one has all of the names.
+// folder has gone, and another one has all of the names. What has got texts, a new name and another folder at once gets
+// the same captions, too, once the run has found that the photo of its moment and picture has gone.
 // A record that is left waits for its file under `waitingPlace`, and a file that is left gets a new record. So does
 // what has come to the place of a file that a run had found missing, unless it proves to be that one by marks 1 to 4.
 // Where nobody can tell a new version from another file, the record stays at its place, and a copy of what it had read
@@ -92,6 +93,8 @@ class FileMatching {
   /// For a new record: that of the same file before somebody packed it into an archive, or unpacked it from one, and
   /// deleted it there. Null if there is none.
   CInterfacePtr<IAssetTag> describedBeforePacking(IAssetTag* record, IAssetAccess* asset) const;
+  /// For a new record that has been saved. Its photo may be one that the run finds gone from its place.
+  void noteAdded(IAssetTag* record);
   /// For a folder all of whose files the run has met.
   void addWalked(IAssetAccess* folder) { walked_.emplace_back(folder); }
   /// Comes once the run has met all files: notes which records have lost theirs from such folders, and takes those that
@@ -213,6 +216,7 @@ class FileMatching {
   void stayInRenamedFolder(std::vector<Known>& records);
   void leavePlaces(std::vector<Known>& lost);
   void noteGoneFrom(IAssetAccess* folder);
+  void describeFiled(IAssetTag* gone, const Known& known);
   void leaveRenamedFolder(const std::string& path, const FormerFolder& former) const;
   void keepExchanged(std::vector<Known>& all, Folder& folder);
   bool isOfOtherRecord(const Known& known);
@@ -284,6 +288,8 @@ class FileMatching {
   /// Photos with the names and moments of others that have gone, and whether their folder may be the renamed one. It is
   /// older than the records also where all has come back from another computer, but then it only has copies.
   std::map<std::string, bool> mayBeEdited_;
+  /// The photos that have got new records, by the seconds in which they were taken.
+  std::map<std::string, std::vector<int32_t>> added_;
   /// How many files have numbers that no record knows.
   int unknownNumbers_ = 0;
   /// Names and sizes, or contents, of too many files to tell, which would take longer to ask for with each of them.

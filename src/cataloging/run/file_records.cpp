@@ -87,6 +87,11 @@ bool holdsUnpacked(IAssetAccess* packed, const std::string& contents) {
          streams::copyAll(data, unpacked) && platform::contentsOnDisk(file.path()) == contents;
 }
 
+std::string secondOf(const std::string& moment) {
+  constexpr size_t kSeconds = 19;
+  return moment.substr(0, kSeconds);
+}
+
 }  // namespace
 
 /// Several records may have read one file.
@@ -242,6 +247,32 @@ void FileMatching::leavePlaces(std::vector<Known>& lost) {
   }
 }
 
+void FileMatching::noteAdded(IAssetTag* record) {
+  const ErrorSilencer quiet;
+  const std::string moment = cataloging::momentOf(cataloger_.env_, record);
+  if (!moment.empty()) added_[secondOf(moment)].push_back(idOf(record));
+}
+
+/// A program may have written texts into the photo, renamed and filed it before the run, so that only its moment and
+/// its picture tell. To look for these in the whole catalog would take too long with each new photo.
+void FileMatching::describeFiled(IAssetTag* gone, const Known& known) {
+  constexpr size_t kLongestBurst = 30;  // Somebody may have dated all scans to one day.
+  const auto added = added_.find(secondOf(known.moment));
+  if (added == added_.end() || added->second.size() > kLongestBurst) return;
+  std::erase_if(added->second, [&](int32_t id) {
+    const auto record = cataloger_.fetchRecord(nullptr, id);
+    const auto photo = record ? marksOf(record) : std::nullopt;
+    // Somebody may have worked on the new record already.
+    const bool isNew = photo && timeOfCataloging(*photo, kRecordModified) == timeOfCataloging(*photo, kRecordCreated);
+    if (!isNew || !media::areOfOneMoment(known.moment, photo->moment) ||
+        !hasSamePicture(known.records.front(), photo->path)) {
+      return false;
+    }
+    cataloger_.describeLike(record, gone);
+    return duSaveAssetTag(cataloger_.env_, record, tWriteMetaMode::kStoreOnly, true);
+  });
+}
+
 void FileMatching::noteGone() {
   const ErrorSilencer quiet;
   for (const auto& folder : std::exchange(walked_, {})) noteGoneFrom(folder);
@@ -310,6 +341,7 @@ void FileMatching::noteGoneFrom(IAssetAccess* folder) {
                         status->modified.seconds >= timeOfCataloging(*known, kRecordCreated) &&
                         platform::isMissing(known->path) && mayHaveLostFile(record, *known);
     if (isLost && !hasValue(record.as<IAssetInformation>(), kRelatedSubAssets) && mayChange({id})) {
+      describeFiled(record, *known);
       cataloger_.noteGone(record);
     }
   }

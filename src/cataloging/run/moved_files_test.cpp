@@ -601,6 +601,21 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithPhotosThatWereEditedAndFiled) {
   EXPECT_EQ(captionOf("best/5.jpg"), "(none);") << "Somebody may have dated a series of scans.";
 }
 
+/// By another program, before the next run. Both are of one burst.
+TEST_F(MovedFiles, ShareTheirCaptionsWithPhotosThatWereTaggedRenamedAndFiledAtOnce) {
+  for (const char* folder : {"Album", "Inbox"}) fs::create_directory(files_ / folder);
+  take("Inbox/IMG_1.jpg", {});
+  take("Inbox/IMG_2.jpg", {"-negate"});
+  describe("Inbox/IMG_1.jpg", "Anna");
+  describe("Inbox/IMG_2.jpg", "Ben");
+  fs::rename(files_ / "Inbox/IMG_1.jpg", files_ / "Album/b.jpg");
+  fs::rename(files_ / "Inbox/IMG_2.jpg", files_ / "Album/a.jpg");
+  take("Album/c.jpg", {"-flop"});
+  for (const char* name : {"Album/a.jpg", "Album/b.jpg"}) tag(name, "-Keywords=drawing");
+  run("");
+  EXPECT_EQ(captionOf("Album/a.jpg") + captionOf("Album/b.jpg") + captionOf("Album/c.jpg"), "Ben;Anna;(none);");
+}
+
 TEST_F(MovedFiles, ShareTheirCaptionsAlsoInsideTheCentralFolder) {
   ASSERT_NO_FATAL_FAILURE(setCentralFolder(env_, catalog(), files_ / "central"));
   fs::create_directory(files_ / "central/best");
