@@ -360,7 +360,7 @@ bool FileMatching::isOtherFile(IAssetTag* record, IAssetAccess* file) {
   auto present = known ? marksOf(nativePath(*path)) : std::nullopt;
   if (!present) return false;
   if (known->state == present->state) {
-    return hasOtherNumber(cataloger_.env_, record, known->path) && isOfOtherRecord(*known);
+    return hasOtherNumber(cataloger_.env_, record, known->path) && !ownersOfFileAt(*known).empty();
   }
   const bool haveMoments = !known->moment.empty() && !momentOf(*present).empty();
   const bool isOther = isOtherPhoto(*known, *present);

@@ -333,19 +333,8 @@ class FileMatching::Pairs {
       const bool isOwn = isTold || marks_.isNewVersion(former, known, file) ||
                          marks_.hasSamePicture(former.records.front(), file.path);
       if (!isOwn) continue;
-      if (addsNothingTo(former, known) && !leadAside(former)) former.now = std::exchange(known.now, {});
+      if (marks_.addsNothingTo(former, known) && !leadAside(former)) former.now = std::exchange(known.now, {});
     }
-  }
-
-  /// Whether nobody has entered anything for the other one, or sorted it into a category that this one lacks.
-  bool addsNothingTo(const Known& known, const Known& other) const {
-    CCataloger& cataloger = marks_.cataloger_;
-    const auto record = cataloger.fetchRecord(nullptr, known.records.front());
-    const auto added = cataloger.fetchRecord(nullptr, other.records.front());
-    if (!record || !added || !cataloger.notes_->entriesOf(added).empty()) return false;
-    return std::ranges::all_of(cataloger.chosenCategoriesOf(added), [&](int32_t category) {
-      return isInCategory(record.as<IAssetTagCategories>(), category);
-    });
   }
 
   /// Who names photos by their times renames them when he corrects these. What most of the lost ones have in common

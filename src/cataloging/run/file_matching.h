@@ -219,7 +219,8 @@ class FileMatching {
   void describeFiled(IAssetTag* gone, const Known& known);
   void leaveRenamedFolder(const std::string& path, const FormerFolder& former) const;
   void keepExchanged(std::vector<Known>& all, Folder& folder);
-  bool isOfOtherRecord(const Known& known);
+  std::vector<Known> ownersOfFileAt(const Known& known);
+  bool addsNothingTo(const Known& known, const Known& other) const;
   std::optional<std::vector<Known>> recordsWith(const Values& values) const;
   std::vector<Known> recordsOfNameAndSize(const Present& file) const;
   std::vector<Known> recordsOfTimeAndSize(const Present& file) const;

@@ -361,25 +361,42 @@ void FileMatching::keepExchanged(std::vector<Known>& all, Folder& folder) {
   for (Known& each : all) {
     auto file = marksOf(each.path);
     const auto isSame = file ? holdsSame(each, *file) : std::nullopt;
-    const bool isExchanged = isSame ? !*isSame
-                                    : present.contains({each.identity, each.state}) ||
-                                          known.contains({platform::lastingIdentityOnDisk(each.path), each.state}) ||
-                                          (unknownNumbers_ < kEnoughUnknown && isOfOtherRecord(each));
+    const bool isNumberKnown = present.contains({each.identity, each.state}) ||
+                               known.contains({platform::lastingIdentityOnDisk(each.path), each.state});
+    const bool mayHaveOwner = (isSame ? *isSame : !isNumberKnown) && unknownNumbers_ < kEnoughUnknown;
+    std::vector<Known> owners = mayHaveOwner ? ownersOfFileAt(each) : std::vector<Known>();
+    // Of two that hold the same, as when folders with copies are merged, the texts tell which record stays.
+    const auto isDescribed = [&](const Known& owner) {
+      return platform::isMissing(owner.path) && !addsNothingTo(each, owner) && addsNothingTo(owner, each);
+    };
+    const bool isExchanged =
+        isSame ? !*isSame || std::ranges::any_of(owners, isDescribed) : isNumberKnown || !owners.empty();
     if (isExchanged) {
       folder.lost.push_back(std::move(each));
     } else {
-      ++unknownNumbers_;
+      if (owners.empty()) ++unknownNumbers_;
       folder.unchanged.emplace(each.path, each.moment);
     }
   }
 }
 
-/// Whether another record has read the very file that lies at this one's place, and has lost it.
-bool FileMatching::isOfOtherRecord(const Known& known) {
+/// Other records that have read the very file that lies at this one's place, and have lost it.
+std::vector<FileMatching::Known> FileMatching::ownersOfFileAt(const Known& known) {
   const auto file = marksOf(known.path);
-  std::vector<Known> others = file ? recordsOfSameFile(*file) : std::vector<Known>();
-  return std::ranges::any_of(others, [&](Known& other) {
-    return other.path != known.path && isSameUnchanged(other, *file) && hasLostFile(other, *file);
+  std::vector<Known> owners = file ? recordsOfSameFile(*file) : std::vector<Known>();
+  std::erase_if(owners, [&](Known& owner) {
+    return owner.path == known.path || !isSameUnchanged(owner, *file) || !hasLostFile(owner, *file);
+  });
+  return owners;
+}
+
+/// Whether nobody has entered anything for the other one, or sorted it into a category that this one lacks.
+bool FileMatching::addsNothingTo(const Known& known, const Known& other) const {
+  const auto record = cataloger_.fetchRecord(nullptr, known.records.front());
+  const auto added = cataloger_.fetchRecord(nullptr, other.records.front());
+  if (!record || !added || !cataloger_.notes_->entriesOf(added).empty()) return false;
+  return std::ranges::all_of(cataloger_.chosenCategoriesOf(added), [&](int32_t category) {
+    return isInCategory(record.as<IAssetTagCategories>(), category);
   });
 }
 

@@ -954,6 +954,22 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenTheyAreEditedOrRenamedAfterACopyThatRepla
   }
 }
 
+TEST_F(MovedFiles, KeepTheirRecordsWhenTheyReplaceCopiesInAnotherFolder) {
+  if (platform::lastingIdentityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
+  const std::string names[] = {"soup.jpg", "soup.txt", "stew.txt"};
+  for (const std::string folder : {"phone", "winter"}) fs::create_directory(files_ / folder);
+  take("phone/soup.jpg", {});
+  for (const std::string name : {"soup.txt", "stew.txt"}) files_.write("phone/" + name, name);
+  for (const std::string& name : names) {
+    describe("phone/" + name, name);
+    copy("phone/" + name, "winter/" + name);
+  }
+  run("");
+  for (const std::string& name : names) fs::rename(files_ / ("phone/" + name), files_ / ("winter/" + name));
+  run("");
+  for (const std::string& name : names) EXPECT_EQ(captionOf("winter/" + name), name + ";");
+}
+
 TEST_F(MovedFiles, KeepTheirRecordsBesideNewCopiesInFoldersThatComeFirst) {
   if (platform::identityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
   files_.write("photos/1.txt", "a photo");
