@@ -90,6 +90,17 @@ std::optional<std::pair<media::Size, media::Size>> sizesOf(IAssetTag* record, co
   return std::pair(media::Size{static_cast<uint32_t>(width), static_cast<uint32_t>(height)}, (*picture)->info().size);
 }
 
+/// Of a document that holds pictures of pages alone. Nothing for others: programs write these, and people export them
+/// anew after any change.
+std::optional<std::pair<double, double>> scannedSizeOf(IAssetTag* record) {
+  const auto values = queryInterface<IAssetInformation>(record);
+  std::pair<double, double> size;
+  const bool isScanned = values && wants(values, kFonts) && !hasValue(values, kFonts) && hasValue(values, kWidth) &&
+                         hasValue(values, kHeight) && SUCCEEDED(values->getDouble(kWidth, &size.first)) &&
+                         SUCCEEDED(values->getDouble(kHeight, &size.second));
+  return isScanned ? std::optional(size) : std::nullopt;
+}
+
 /// Of the thumbnail, and the size of its picture. Empty where there is none.
 std::string pixelsIn(IAssetTag* record, media::Size size) {
   const auto thumbnail = record && showsPicture(record) ? thumbnailIn(record) : nullptr;
@@ -311,6 +322,20 @@ bool FileMatching::hasNothingOf(Known& known, Present& file) const {
 /// Whether a device has certainly given the name of the record's file to another one, as that shows something else.
 bool FileMatching::showsOther(Known& known, Present& file) const {
   return !areOneFile(known, file) && isNumbered(file.path) && hasNothingOf(known, file);
+}
+
+/// The same for a letter that the scanner has saved as a document.
+bool FileMatching::showsOtherScan(Known& known, Present& file) const {
+  if (areOneFile(known, file) || !isNumbered(file.path) || endingOf(file.path) != ".pdf") return false;
+  const auto record = cataloger_.fetchRecord(nullptr, known.records.front());
+  const auto size = record ? scannedSizeOf(record) : std::nullopt;
+  const auto reading = size ? read(fileAt(file.path), /*withPicture=*/true) : nullptr;
+  if (!reading || scannedSizeOf(reading) != size) return false;
+  const auto thumbnail = thumbnailIn(record);
+  const auto picture = thumbnailIn(reading);
+  const auto former = thumbnail ? turnedShadesOf(thumbnail) : std::nullopt;
+  const auto present = picture ? turnedShadesOf(picture) : std::nullopt;
+  return former && present && !lookAlike(*former, *present) && areOtherPages(thumbnail, picture);
 }
 
 /// The same for a written page, of which one alone doesn't tell.

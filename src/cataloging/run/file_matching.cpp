@@ -507,7 +507,9 @@ class FileMatching::Pairs {
     for (size_t index = 0; index < places.size(); index += step, ++read) {
       const auto& [known, file] = places[index];
       const double growth = marks_.growthOf(*known, *file);
-      if (showsOther(*known, *file) || marks_.showsOtherPage(*known, *file)) ++others;
+      const bool isOther =
+          showsOther(*known, *file) || marks_.showsOtherPage(*known, *file) || marks_.showsOtherScan(*known, *file);
+      if (isOther) ++others;
       if (growth > kMostGrowth) ++longer;
       if (growth < 1 / kMostGrowth) ++shorter;
     }

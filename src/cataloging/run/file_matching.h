@@ -179,6 +179,7 @@ class FileMatching {
   bool isOtherPhoto(Known& known, Present& file) const;
   bool hasNothingOf(Known& known, Present& file) const;
   bool showsOther(Known& known, Present& file) const;
+  bool showsOtherScan(Known& known, Present& file) const;
   bool showsOtherPage(Known& known, Present& file) const;
   bool isOtherMember(IAssetTag* record, IAssetAccess* member) const;
   double growthOf(const Known& known, const Present& file) const;

@@ -1581,28 +1581,49 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenAnotherComputerSendsFiledPagesAndTheNextO
   }
 }
 
+/// As scanners save a letter.
+std::string scannedDocument(const std::string& jpeg) {
+  const auto stream = [](const std::string& entries, const std::string& data) {
+    return "<</Length " + std::to_string(data.size()) + entries + ">>stream\n" + data + "\nendstream endobj\n";
+  };
+  const std::string format = "/Subtype/Image/Width 240/Height 320/ColorSpace/DeviceGray/BitsPerComponent 8";
+  return "%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj\n2 0 obj<</Type/Pages/Kids[3 0 R]/Count 1>>endobj\n"
+         "3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 240 320]/Resources<</XObject<</P 4 0 R>>>>"
+         "/Contents 5 0 R>>endobj\n4 0 obj" +
+         stream(format + "/Filter/DCTDecode", jpeg) + "5 0 obj" + stream("", "240 0 0 320 0 0 cm /P Do") +
+         "trailer<</Root 1 0 R>>\n%%EOF\n";
+}
+
 /// One written page alone doesn't tell whether it was cleaned.
 TEST_F(MovedFiles, KeepTheirRecordsWhenLettersAreArchivedOnAnotherDiskAndOthersGetTheirNames) {
-  const std::string names[] = {"/1.png", "/2.png", "/3.png"};
-  const auto scan = [&](const std::string& folder, int letter, const char* shades) {
+  ASSERT_EQ(layoutOf(catalog(), LayoutKind::kRecords)->createField(kFonts, u"Fonts", {BaseType::kString, {}}), S_OK);
+  const auto scan = [&](const std::string& folder, const std::string& ending, int letter, const char* shades) {
     fs::create_directories(files_ / folder);
-    for (const std::string& name : names) {
+    for (const std::string name : {"/1", "/2", "/3"}) {
+      const std::string page = files_ / (ending == ".pdf" ? "new.jpg" : "new.png");
       runTool({"convert", "-seed", std::to_string(letter++), "-size", "60x80", "xc:gray50", "+noise", "Random",
-               "-colorspace", "gray", "-threshold", "50%", "-scale", "240x320", "+level", shades, files_ / "new.png"});
-      fs::rename(files_ / "new.png", files_ / (folder + name));
+               "-colorspace", "gray", "-threshold", "50%", "-scale", "240x320", "+level", shades, page});
+      if (ending == ".pdf") files_.write("new.jpg", scannedDocument(readTestFile(page)));
+      fs::rename(page, files_ / (folder + name + ending));
     }
   };
-  for (const std::string folder : {"filed", "cleaned"}) {
-    const bool isCleaned = folder == "cleaned";
-    scan(folder, 1, "82%,100%");
-    for (const std::string& name : names) {
-      describe(folder + name, "Ann");
+  for (const std::string ending : {".png", ".pdf"}) {
+    for (const std::string kind : {"filed", "cleaned"}) {
+      const bool isCleaned = kind == "cleaned";
+      const std::string folder = kind + ending;
+      const std::string names[] = {"/1" + ending, "/2" + ending, "/3" + ending};
+      scan(folder, ending, 1, "82%,100%");
       fs::create_directories(files_ / (folder + " archive"));
-      copy(folder + name, folder + " archive" + name);
+      for (const std::string& name : names) {
+        describe(folder + name, "Ann");
+        copy(folder + name, folder + " archive" + name);
+      }
+      scan(folder, ending, isCleaned ? 1 : 4, isCleaned ? "62%,90%" : "82%,100%");
+      run(folder);
+      for (const std::string& name : names) {
+        EXPECT_EQ(captionOf(folder + name), isCleaned ? "Ann;" : "(none);") << folder;
+      }
     }
-    scan(folder, isCleaned ? 1 : 4, isCleaned ? "62%,90%" : "82%,100%");
-    run(folder);
-    for (const std::string& name : names) EXPECT_EQ(captionOf(folder + name), isCleaned ? "Ann;" : "(none);") << folder;
   }
 }
 
