@@ -90,6 +90,9 @@ constexpr CLSID kNoFilter = GUID_NULL;
 
 int64_t chosenThumbnailNote() { return sourceNote(keyOf(kThumbnail), kNoFilter); }
 
+/// No category has a line break in its path.
+int64_t inheritedNote() { return sourceNote(keyOf(kCategories, u"\r"), kNoFilter); }
+
 /// Those of the key, whichever the filter.
 std::vector<int64_t> sourceNotesIn(std::span<const int64_t> notes, uint32_t key) {
   std::vector<int64_t> found;
@@ -233,6 +236,7 @@ std::optional<std::vector<AssetNotes::Digest>> AssetNotes::read(IAssetTag* recor
 
 bool AssetNotes::write(IAssetTag* record, std::vector<Digest> notes) {
   if (hasChosenThumbnail(record)) notes.push_back(chosenThumbnailNote());
+  if (hasInherited(record)) notes.push_back(inheritedNote());
   return replace(record, std::move(notes));
 }
 
@@ -361,6 +365,17 @@ bool AssetNotes::noteThumbnail(IAssetTag* record, bool isChosen) {
 
 bool AssetNotes::hasChosenThumbnail(IAssetTag* record) {
   return std::ranges::count(read(record).value_or(std::vector<Digest>()), chosenThumbnailNote()) > 0;
+}
+
+bool AssetNotes::noteInherited(IAssetTag* record) {
+  auto notes = read(record).value_or(std::vector<Digest>());
+  if (notes.empty()) return true;
+  notes.push_back(inheritedNote());
+  return replace(record, std::move(notes));
+}
+
+bool AssetNotes::hasInherited(IAssetTag* record) {
+  return std::ranges::count(read(record).value_or(std::vector<Digest>()), inheritedNote()) > 0;
 }
 
 std::vector<GUID> AssetNotes::untouchedFields(IAssetTag* record, bool isChangedAsset) {

@@ -50,6 +50,10 @@ class AssetNotes {
   /// notes takes none.
   static bool noteThumbnail(IAssetTag* record, bool isChosen);
   static bool hasChosenThumbnail(IAssetTag* record);
+  /// Notes that the record has got what people had entered for an equal file that has gone. It gets that only once, as
+  /// they may delete it again. A record without notes takes none.
+  static bool noteInherited(IAssetTag* record);
+  static bool hasInherited(IAssetTag* record);
   /// What people have entered. In a record without notes that is everything, unless it has never been changed.
   Entries entriesOf(IAssetTag* record);
   /// What people have entered in the other record, beside the keywords that this one has from its own asset.

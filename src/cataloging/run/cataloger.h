@@ -14,6 +14,7 @@
 #include <vector>
 
 #include "base/text/cxstring.h"
+#include "cataloging/run/met_asset.h"
 #include "cataloging/run/processing_method.h"
 #include "platform/com/interface_ptr.h"
 
@@ -284,6 +285,7 @@ class CCataloger {
   bool mayBeJoined(IAssetTag* record);
   bool takeEntriesOf(IAssetTag* other, IAssetTag* record, bool maybeAnother);
   bool isAsJoined(IAssetTag* joined);
+  void describeRemainingCopies();
 
   // cataloger_update.cpp
   bool updateAssetInCatalog(IAssetTag* record, IAssetAccess* asset, IAsset* assetObject, const CXString& modificationID,
@@ -340,6 +342,8 @@ class CCataloger {
   std::set<int32_t>* seenRecords_ = nullptr;
   /// Null but during a run, until it has met all files.
   std::vector<PutOff>* putOff_ = nullptr;
+  /// What a run has met that had its record.
+  std::vector<cataloging::MetAsset> met_;
   /// For a file whose place another record has had.
   bool looksAgain_ = false;
   bool stop_ = false;

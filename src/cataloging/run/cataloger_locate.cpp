@@ -1,4 +1,5 @@
-// Leads a record to the file that somebody has shown, which may have been cataloged anew meanwhile.
+// Brings what people have entered back to their files where these have got new records meanwhile: leads a record to the
+// file that somebody has shown, and describes the copies that remain of what has gone.
 #include <algorithm>
 #include <array>
 
@@ -8,6 +9,7 @@
 #include "cataloging/run/asset_notes.h"
 #include "cataloging/run/cataloger.h"
 #include "cataloging/run/copied_sources.h"
+#include "cataloging/run/file_matching.h"
 #include "cataloging/run/own_values.h"
 #include "cataloging/run/record_templates.h"
 #include "cataloging/tag/value_conversion.h"
@@ -160,4 +162,39 @@ bool CCataloger::leadToFile(IAssetTag* record, IAssetAccess* file, const std::fu
   if (!isLed || formerID == 0) return isLed;
   const auto keeper = fetchRecord(nullptr, formerID);
   return !keeper || leadToFile(keeper, file, [own = idOf(record)](int32_t id) { return id == own; });
+}
+
+/// Who copies files may delete the originals only when the copies are cataloged. These would have taken over the
+/// records if it had been done before. Now they have their own ones, which may be in saved collections, and the
+/// originals may come back. So all records stay, and the copies get what people had entered.
+void CCataloger::describeRemainingCopies() {
+  const ErrorSilencer quiet;
+  std::vector<MetAsset> met = std::exchange(met_, {});
+  if (met.empty() || hasEnded()) return;
+  const AssetNotes::Entries given = entriesOfTemplate(*templates_, catalog_, *notes_);
+  const auto isDescribed = [&](IAssetTag* record) {
+    return std::ranges::any_of(notes_->entriesOf(record),
+                               [&](const auto& entry) { return std::ranges::count(given, entry) == 0; }) ||
+           !chosenCategoriesOf(record).empty();
+  };
+  const auto isUntouched = [&](IAssetTag* record) {
+    return !AssetNotes::hasInherited(record) && !AssetNotes::hasChosenThumbnail(record) && !isDescribed(record) &&
+           notes_->emptiedFields(record).empty();
+  };
+  for (const int32_t id : matching_->besideGone(std::move(met), isDescribed)) {
+    if (hasEnded()) return;
+    const auto copy = fetchRecord(nullptr, id);
+    if (!copy || !isUntouched(copy) ||
+        !CPermissionHelper::hasPermission(sessionOf(env_), copy, permission::kModifyRecords)) {
+      continue;
+    }
+    const auto original = matching_->describedOriginalOf(copy, isDescribed);
+    const auto grants = original ? grantsOf(original) : std::nullopt;
+    if (!grants || grants != grantsOf(copy)) continue;  // Others would see more than before, or less.
+    keepingOthersEntries(copy, [&] {
+      if (!isUntouched(copy)) return true;
+      describeLike(copy, original);
+      return AssetNotes::noteInherited(copy) && duSaveAssetTag(env_, copy, tWriteMetaMode::kMayAsk, true);
+    });
+  }
 }

@@ -124,6 +124,7 @@ bool CCataloger::catalogAll(IAssetAccessCollection* assets, const Placement& pla
   const ScopeGuard finish([this] { centralFolder_->deleteSources(); });
   bool succeeded = true;
   std::vector<PutOff> putOff;
+  met_.clear();
   {
     const ScopedValue untilAllAreMet(putOff_, &putOff);
     for (int32_t index = 0; index < count && !hasEnded(); ++index) {
@@ -138,6 +139,7 @@ bool CCataloger::catalogAll(IAssetAccessCollection* assets, const Placement& pla
     succeeded &= catalogAnyAsset(nullptr, each.file, {.records = place.records, .categoryID = each.categoryID}, false);
   }
   if (!hasEnded()) matching_->noteGone();
+  describeRemainingCopies();
   return succeeded;
 }
 
@@ -394,6 +396,10 @@ bool CCataloger::addOrUpdate(IAssetAccess* asset, const CXString& name, const Pl
     return addOrUpdate(asset, name, place, update, outcome);
   }
   if (succeeded && outcome->method == kAssetIgnored) report(place.records, kAssetIgnored, asset);
+  if (succeeded && putOff_ && hasOneRecord && !found.bySource && found.records.size() == 1) {
+    const uint64_t size = KnownState::sizeOf(asset).value_or(0);
+    if (size != 0) met_.push_back({static_cast<int32_t>(std::min<uint64_t>(size, INT32_MAX)), found.records.front()});
+  }
   return succeeded;
 }
 

@@ -607,6 +607,35 @@ bool FileMatching::follow(IAssetAccess* file, bool hasRecord) {
   return lead(folder);
 }
 
+CInterfacePtr<IAssetTag> FileMatching::describedOriginalOf(IAssetTag* record,
+                                                           const std::function<bool(IAssetTag*)>& isDescribed) {
+  const ErrorSilencer quiet;
+  CAppEnv* const env = cataloger_.env_;
+  const auto asset = accessOf(env, record);
+  const auto own = isPlainFile(asset) ? localFilePath(asset) : std::nullopt;
+  auto file = own ? marksOf(nativePath(*own)) : std::nullopt;
+  const auto isKnownAs = [&](const Known& known) {
+    const auto other = cataloger_.fetchRecord(nullptr, known.records.front());
+    return other && isDescribed(other);
+  };
+  CInterfacePtr<IAssetTag> original;
+  if (file) {
+    file->identity.clear();  // By which this record would be found.
+    std::vector<Known> readers = readersOf(*file);
+    std::erase_if(readers, [&](const Known& known) { return known.path == file->path || !isKnownAs(known); });
+    Folder folder;
+    addReaders(folder.lost, *file, std::move(readers));
+    std::vector<Present> files{*file};
+    compareContents(folder.lost, files);
+    Pairs(*this, folder, files, file->path).find();
+    const auto known = std::ranges::find(folder.lost, file->path, &Known::now);
+    if (known != folder.lost.end()) original = cataloger_.fetchRecord(nullptr, known->records.front());
+    if (original && hasBetterCopy(*known, *file, isKnownAs)) return nullptr;
+  }
+  if (!original && asset) original = describedBeforePacking(record, asset);
+  return original && isDescribed(original) ? original : nullptr;
+}
+
 /// Adds records of other folders whose file this may be.
 void FileMatching::addReaders(std::vector<Known>& lost, Present& file, std::vector<Known> readers) {
   const auto isFiled = [&](const Known& known) { return std::ranges::count(lost, known.records, &Known::records) > 0; };

@@ -25,7 +25,8 @@
 // Where nobody can tell a new version from another file, the record stays at its place, and a copy of what it had read
 // gets a new one with the same captions if it turns up in the same run or before. So does a copy of what lies on a disk
 // that isn't here: that may have been given away. And so does what somebody has packed into an archive, or unpacked
-// from one, if it has gone from there.
+// from one, if it has gone from there. A copy that was cataloged beside its original gets them once that has gone,
+// unless somebody has described it, or another copy.
 #pragma once
 
 #include <cstdint>
@@ -41,6 +42,7 @@
 
 #include "base/text/cxstring.h"
 #include "cataloging/run/files_around.h"
+#include "cataloging/run/met_asset.h"
 #include "cataloging/run/other_photo.h"
 #include "interfaces/assets/asset_access.h"
 #include "interfaces/catalog/asset_tag.h"
@@ -95,6 +97,14 @@ class FileMatching {
   CInterfacePtr<IAssetTag> describedBeforePacking(IAssetTag* record, IAssetAccess* asset) const;
   /// For a new record that has been saved. Its photo may be one that the run finds gone from its place.
   void noteAdded(IAssetTag* record);
+  /// Those of the assets beside which another record, which somebody has described, knows one of their size that has
+  /// gone.
+  std::vector<int32_t> besideGone(std::vector<MetAsset> met,
+                                  const std::function<bool(IAssetTag* record)>& isDescribed) const;
+  /// For a record that nobody has described: that of an equal file which has gone, if somebody had described that, and
+  /// no other copy of it. It's the one that would have come to the file if that were new. Null if there is none.
+  CInterfacePtr<IAssetTag> describedOriginalOf(IAssetTag* record,
+                                               const std::function<bool(IAssetTag* record)>& isDescribed);
   /// For a folder all of whose files the run has met.
   void addWalked(IAssetAccess* folder) { walked_.emplace_back(folder); }
   /// Comes once the run has met all files: notes which records have lost theirs from such folders, and takes those that
@@ -229,9 +239,11 @@ class FileMatching {
   std::vector<Known> readersOf(Present& file);
   std::vector<Known> recordsOfContents(Present& file);
   std::vector<Known> recordsOfSameFile(const Present& file);
+  bool hasBetterCopy(const Known& original, Present& copy, const std::function<bool(const Known&)>& isDescribed);
   std::vector<Known> recordsAmong(const ByMark& records, const std::string& mark, std::string Marks::*kind) const;
   bool isWrittenAtPlace(const Known& known) const;
   bool isOnDiskAway(const Known& known) const;
+  bool hasLeft(IAssetTag* record) const;
   static int countCommonNames(std::string_view path, std::string_view other);
   void findOrigins(const std::string& path, Folder& folder);
   bool holdsMostOf(const CXString& origin, const Folder& folder) const;

@@ -19,8 +19,10 @@
 #include "cataloging/run/sub_asset_links.h"
 #include "interfaces/assets/medium_reference.h"
 #include "interfaces/catalog/catalog.h"
+#include "interfaces/database/record_browser.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/fields/common_fields.h"
+#include "interfaces/values/record.h"
 #include "operations/catalogs/catalog_helpers.h"
 #include "operations/saving/record_saving.h"
 #include "operations/selection/asset_copy.h"
@@ -31,6 +33,7 @@
 #include "platform/system/file_on_disk.h"
 #include "platform/system/file_system.h"
 #include "platform/system/temporary.h"
+#include "services/databases/catalog_utilities.h"
 
 namespace cataloging {
 
@@ -574,6 +577,12 @@ CInterfacePtr<IAssetTag> FileMatching::describedAs(IAssetTag* record) {
   return nearestOnDisks.empty() ? nullptr : cataloger_.fetchRecord(nullptr, std::get<2>(found));
 }
 
+/// Whether what the record has read isn't there any more. False while nobody can tell, as without its disk.
+bool FileMatching::hasLeft(IAssetTag* record) const {
+  const SavedError missing = SavedError::of([&] { accessOf(cataloger_.env_, record); });
+  return missing.code() == static_cast<int32_t>(Error::kFileNotFound);
+}
+
 /// Archives, and programs that unpack them, keep names and times.
 CInterfacePtr<IAssetTag> FileMatching::describedBeforePacking(IAssetTag* record, IAssetAccess* asset) const {
   constexpr int64_t kCoarsestTime = 2;  // Archives count in steps of two seconds.
@@ -593,10 +602,6 @@ CInterfacePtr<IAssetTag> FileMatching::describedBeforePacking(IAssetTag* record,
     const std::string contents = cataloging::contentsOf(cataloger_.env_, other);
     return !contents.empty() && holdsUnpacked(asset, contents);
   };
-  const auto hasGone = [&](IAssetTag* other) {
-    const SavedError missing = SavedError::of([&] { accessOf(cataloger_.env_, other); });
-    return missing.code() == static_cast<int32_t>(Error::kFileNotFound);
-  };
   const auto placeOf = [&](IAssetTag* tag) { return recordedPath(cataloger_.env_, tag, *name); };
   CInterfacePtr<IAssetTag> former;
   // Several folders may have the same logo. Also one without texts tells who may see it.
@@ -604,7 +609,7 @@ CInterfacePtr<IAssetTag> FileMatching::describedBeforePacking(IAssetTag* record,
   int count = 0;
   const auto compare = [&](IAssetTag* each) {
     const bool isPacked = referenceDepth(each).value_or(0) > 0;
-    if (isPacked == path.has_value() && std::abs(timeIn(each) - timeIn(record)) <= kCoarsestTime && hasGone(each)) {
+    if (isPacked == path.has_value() && std::abs(timeIn(each) - timeIn(record)) <= kCoarsestTime && hasLeft(each)) {
       const auto other = cataloger_.fetchRecord(nullptr, idOf(each));
       const std::pair rank{other && !cataloger_.notes_->entriesOf(other).empty(),
                            countCommonNames(placeOf(each), placeOf(record))};
@@ -638,6 +643,67 @@ std::vector<FileMatching::Known> FileMatching::readersOf(Present& file) {
   }
   std::erase_if(readers, [&](const Known& known) { return isYounger(known, file); });
   return readers;
+}
+
+/// Whether another copy is still there that somebody has described, or that lies in folders more like the original's.
+bool FileMatching::hasBetterCopy(const Known& original, Present& copy,
+                                 const std::function<bool(const Known&)>& isDescribed) {
+  const auto ofSize = ofSize_.find(std::string(sizeTextIn(copy.state)));
+  if (ofSize == ofSize_.end()) return false;
+  return std::ranges::any_of(recordsAmong(ofSize->second, contentsOf(copy), &Marks::contents), [&](const Known& other) {
+    return other.path != copy.path && !other.isWaiting && platform::exists(other.path) &&
+           (isDescribed(other) ||
+            countCommonNames(other.path, original.path) > countCommonNames(copy.path, original.path));
+  });
+}
+
+std::vector<int32_t> FileMatching::besideGone(std::vector<MetAsset> met,
+                                              const std::function<bool(IAssetTag*)>& isDescribed) const {
+  constexpr size_t kAtOnce = 100;
+  constexpr int kMostAsked = 100;  // Scans of one size may be many.
+  const ErrorSilencer quiet;
+  int32_t sizeField = 0;
+  if (!isIndexed(cataloger_.layout_, kDataSize) || FAILED(cataloger_.layout_->getFieldID(kDataSize, &sizeField))) {
+    return {};
+  }
+  std::vector<int32_t> all;
+  std::ranges::transform(met, std::back_inserter(all), &MetAsset::recordID);
+  std::ranges::sort(met);
+  std::set<int32_t> found;
+  for (auto next = met.begin(); next != met.end();) {
+    const auto first = next;
+    const auto query = newRecordQuery(QueryType::kByConditions);
+    for (size_t sizes = 0; query && sizes < kAtOnce && next != met.end(); ++sizes) {
+      const int32_t size = next->size;
+      ConditionValue::of(pack_type::kLong, size).addTo(query, Combination::kOr, sizeField, QueryOperator::kEqual);
+      next = std::ranges::upper_bound(next, met.end(), size, {}, &MetAsset::size);
+    }
+    CInterfacePtr<IRecordBrowser> records;
+    int32_t count = 0;
+    if (!query ||
+        FAILED(cataloger_.catalog_->newRecordBrowser(query, newIDList(std::array{sizeField}), records.out())) ||
+        FAILED(records->browseCount(&count))) {
+      return {};
+    }
+    if (count <= next - first) continue;
+    std::map<int32_t, int> asked;  // By size.
+    std::set<int32_t> gone;
+    for (int32_t index = 0; index < count; ++index) {
+      CInterfacePtr<IRecord> record;
+      MetAsset other{};
+      if (FAILED(index == 0 ? records->browseFirst(record.out()) : records->browseNext(record.out()))) break;
+      const bool mayTell = SUCCEEDED(record->getRecordID(&other.recordID)) &&
+                           SUCCEEDED(record->getLong(sizeField, &other.size)) && !gone.contains(other.size) &&
+                           !std::binary_search(first, next, other) && ++asked[other.size] <= kMostAsked;
+      const auto tag = mayTell ? cataloger_.fetchRecord(nullptr, other.recordID) : nullptr;
+      if (tag && hasLeft(tag) && isDescribed(tag)) gone.insert(other.size);
+    }
+    for (auto each = first; each != next; ++each) {
+      if (gone.contains(each->size)) found.insert(each->recordID);
+    }
+  }
+  std::erase_if(all, [&](int32_t id) { return !found.contains(id); });
+  return all;
 }
 
 /// The records that have read this very file elsewhere, whatever somebody has written into it since.

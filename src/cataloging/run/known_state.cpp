@@ -31,18 +31,6 @@ constexpr char16_t kCopyState = u'\n';  ///< Behind what is known of its source.
 
 CXString unread(const CXString& state) { return state + kUnread; }
 
-/// Of a file, or of what is packed in one.
-std::optional<uint64_t> sizeOf(IAssetAccess* asset) {
-  const auto member = queryInterface<IZipAssetAccess>(asset);
-  uint32_t packed = 0;
-  uint32_t size = 0;
-  if (member && SUCCEEDED(member->GetSizes(&packed, &size))) return size;
-  const auto served = queryInterface<IServedFile>(asset);
-  if (ServedFileState state; served && SUCCEEDED(served->GetState(&state))) return state.size;
-  const auto status = asset->IsContainer() ? std::nullopt : fileStatusOf(asset);
-  return status ? std::optional(status->size) : std::nullopt;
-}
-
 /// The time alone, without what says more than some disks and backups keep.
 CXString inSeconds(const CXString& state) {
   constexpr char16_t kEnds[] = {kFraction, kUnread, 0};
@@ -101,6 +89,17 @@ bool followsAsset(CAppEnv* env, ICatalog* catalog, const GUID& field) {
 }
 
 }  // namespace
+
+std::optional<uint64_t> KnownState::sizeOf(IAssetAccess* asset) {
+  const auto member = queryInterface<IZipAssetAccess>(asset);
+  uint32_t packed = 0;
+  uint32_t size = 0;
+  if (member && SUCCEEDED(member->GetSizes(&packed, &size))) return size;
+  const auto served = queryInterface<IServedFile>(asset);
+  if (ServedFileState state; served && SUCCEEDED(served->GetState(&state))) return state.size;
+  const auto status = asset->IsContainer() ? std::nullopt : fileStatusOf(asset);
+  return status ? std::optional(status->size) : std::nullopt;
+}
 
 CXString KnownState::toKeep(IAssetAccess* asset, const CXString& present) {
   constexpr int64_t kCoarsestTime = 2;  // FAT counts in steps of two seconds, and others in whole ones.

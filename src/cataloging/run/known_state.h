@@ -29,6 +29,9 @@ class KnownState {
   /// showing it.
   static CXString toKeep(IAssetAccess* asset, const CXString& present);
 
+  /// Of a file, or of what is packed in one.
+  static std::optional<uint64_t> sizeOf(IAssetAccess* asset);
+
   // ---- Has the asset changed? `present` is its state now.
 
   /// Whether the record has read all that the asset holds.

@@ -1,0 +1,95 @@
+// Copies that were cataloged while their originals were still there, which somebody deletes later.
+#include <filesystem>
+
+#include "interfaces/catalog/catalog.h"
+#include "tests/support/cataloging_rig.h"
+#include "tests/support/test_pictures.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+using namespace record_field_uid;
+
+class RemainingCopies : public CatalogingTest {
+ protected:
+  CInterfacePtr<IAssetTag> recordOf(const std::string& name) {
+    return record(CCataloger::recordsOfAsset(env_, catalog(), categories(), access(name)).value().at(0));
+  }
+  void enter(const CInterfacePtr<IAssetTag>& tag, const CXString& caption) {
+    const auto values = tag.as<IAssetInformation>();
+    EXPECT_EQ(caption.isEmpty() ? values->deleteValue(kCaption) : values->setString(kCaption, caption), S_OK);
+    EXPECT_EQ(tag->saveRecord(), S_OK);
+  }
+  void copy(const std::string& from, const std::string& to, bool keepsTime = true) const {
+    fs::create_directories(fs::path(files_ / to).parent_path());
+    fs::copy_file(files_ / from, files_ / to);
+    if (keepsTime) fs::last_write_time(files_ / to, fs::last_write_time(files_ / from));
+  }
+  std::string captionOf(const std::string& name) { return text(recordOf(name), kCaption).toUtf8(); }
+};
+
+TEST_F(RemainingCopies, GetTheTextsOfTheirOriginalsOnce) {
+  int32_t friends = 0;
+  ASSERT_EQ(categories()->createCategoryPath(u"Friends", &friends, true), S_OK);
+  for (const std::string name : {"1", "2", "3", "4"}) files_.write("May/" + name + ".txt", "letter " + name);
+  run("");
+  for (const std::string name : {"1", "2", "3"}) enter(recordOf("May/" + name + ".txt"), CXString("Ann " + name));
+  const auto sorted = recordOf("May/4.txt");
+  ASSERT_EQ(sorted.as<IAssetTagCategories>()->addCategory(friends), S_OK);
+  ASSERT_EQ(sorted->saveRecord(), S_OK);
+  copy("May/1.txt", "copies/1.txt");
+  copy("May/2.txt", "copies/renamed.txt", /*keepsTime=*/false);
+  copy("May/3.txt", "copies/3.txt");
+  copy("May/4.txt", "copies/4.txt");
+  run("");
+  enter(recordOf("copies/3.txt"), "Bob");
+  const int32_t original = CCataloger::recordsOfAsset(env_, catalog(), categories(), access("May/1.txt")).value().at(0);
+  run("");
+  EXPECT_EQ(captionOf("copies/1.txt"), "(none)") << "The original is still there.";
+
+  fs::remove_all(files_ / "May");
+  run("copies");
+  EXPECT_EQ(captionOf("copies/1.txt"), "Ann 1");
+  EXPECT_EQ(captionOf("copies/renamed.txt"), "Ann 2");
+  EXPECT_EQ(captionOf("copies/3.txt"), "Bob");
+  EXPECT_EQ(std::ranges::count(categoryNames(recordOf("copies/4.txt")), u"Friends"), 1);
+  EXPECT_EQ(text(record(original), kCaption), u"Ann 1") << "It may come back.";
+
+  enter(recordOf("copies/1.txt"), {});
+  run("copies");
+  EXPECT_EQ(captionOf("copies/1.txt"), "(none)") << "Somebody has deleted it.";
+}
+
+/// As a new file would.
+TEST_F(RemainingCopies, GetThemWhereTheirFoldersAreMostLikeTheFormerOnes) {
+  files_.write("old/May/1.txt", "letter");
+  run("");
+  enter(recordOf("old/May/1.txt"), "Ann");
+  copy("old/May/1.txt", "calendar/1.txt");
+  copy("old/May/1.txt", "new/May/1.txt");
+  run("");
+  fs::remove_all(files_ / "old");
+  run("");
+  EXPECT_EQ(captionOf("new/May/1.txt"), "Ann");
+  EXPECT_EQ(captionOf("calendar/1.txt"), "(none)");
+}
+
+TEST_F(RemainingCopies, MayBePackedOrUnpacked) {
+  files_.write("job/1.txt", "letter");
+  run("job");
+  enter(recordOf("job/1.txt"), "Ann");
+  runTool({"zip", "-qrj", files_ / "a.zip", files_ / "job"});
+  const int32_t packed = run("a.zip").at(1).recordID;
+  EXPECT_EQ(text(record(packed), kCaption), u"(none)");
+  fs::remove_all(files_ / "job");
+  run("a.zip");
+  EXPECT_EQ(text(record(packed), kCaption), u"Ann");
+
+  runTool({"unzip", "-q", files_ / "a.zip", "-d", files_ / "copy"});
+  run("copy");
+  fs::remove(files_ / "a.zip");
+  run("copy");
+  EXPECT_EQ(captionOf("copy/1.txt"), "Ann");
+}
+
+}  // namespace
