@@ -150,6 +150,10 @@ class FileMatching {
     /// Those that have read files in the same state, which are still there.
     std::vector<Known> copied{};
   };
+  struct Added {
+    int32_t record;
+    std::optional<Present> file{};  ///< Once it has been compared, as its picture is read only once.
+  };
   struct Folder {
     std::vector<Known> lost;
     /// Files that lie there as their records have read them, with their moments.
@@ -227,7 +231,7 @@ class FileMatching {
   void stayInRenamedFolder(std::vector<Known>& records);
   void leavePlaces(std::vector<Known>& lost);
   void noteGoneFrom(IAssetAccess* folder);
-  void describeFiled(IAssetTag* gone, const Known& known);
+  void describeFiled(IAssetTag* gone, Known& known);
   void leaveRenamedFolder(const std::string& path, const FormerFolder& former) const;
   void keepExchanged(std::vector<Known>& all, Folder& folder);
   std::vector<Known> ownersOfFileAt(const Known& known);
@@ -303,7 +307,7 @@ class FileMatching {
   /// older than the records also where all has come back from another computer, but then it only has copies.
   std::map<std::string, bool> mayBeEdited_;
   /// The photos that have got new records, by the seconds in which they were taken.
-  std::map<std::string, std::vector<int32_t>> added_;
+  std::map<std::string, std::vector<Added>> added_;
   /// How many files have numbers that no record knows.
   int unknownNumbers_ = 0;
   /// Names and sizes, or contents, of too many files to tell, which would take longer to ask for with each of them.

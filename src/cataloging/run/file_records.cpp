@@ -253,24 +253,23 @@ void FileMatching::leavePlaces(std::vector<Known>& lost) {
 void FileMatching::noteAdded(IAssetTag* record) {
   const ErrorSilencer quiet;
   const std::string moment = cataloging::momentOf(cataloger_.env_, record);
-  if (!moment.empty()) added_[secondOf(moment)].push_back(idOf(record));
+  if (!moment.empty()) added_[secondOf(moment)].push_back({.record = idOf(record)});
 }
 
 /// A program may have written texts into the photo, renamed and filed it before the run, so that only its moment and
 /// its picture tell. To look for these in the whole catalog would take too long with each new photo.
-void FileMatching::describeFiled(IAssetTag* gone, const Known& known) {
+void FileMatching::describeFiled(IAssetTag* gone, Known& known) {
   constexpr size_t kLongestBurst = 30;  // Somebody may have dated all scans to one day.
   const auto added = added_.find(secondOf(known.moment));
   if (added == added_.end() || added->second.size() > kLongestBurst) return;
-  std::erase_if(added->second, [&](int32_t id) {
-    const auto record = cataloger_.fetchRecord(nullptr, id);
+  std::erase_if(added->second, [&](Added& each) {
+    const auto record = cataloger_.fetchRecord(nullptr, each.record);
     const auto photo = record ? marksOf(record) : std::nullopt;
     // Somebody may have worked on the new record already.
     const bool isNew = photo && timeOfCataloging(*photo, kRecordModified) == timeOfCataloging(*photo, kRecordCreated);
-    if (!isNew || !media::areOfOneMoment(known.moment, photo->moment) ||
-        !hasSamePicture(known.records.front(), photo->path)) {
-      return false;
-    }
+    if (!isNew || !media::areOfOneMoment(known.moment, photo->moment)) return false;
+    if (!each.file) each.file = marksOf(photo->path);
+    if (!each.file || !haveSamePixels(known, *each.file)) return false;
     cataloger_.describeLike(record, gone);
     return duSaveAssetTag(cataloger_.env_, record, tWriteMetaMode::kStoreOnly, true);
   });
@@ -338,7 +337,7 @@ void FileMatching::noteGoneFrom(IAssetAccess* folder) {
   if (!areKnown) return;
   for (const int32_t id : missing) {
     const auto record = cataloger_.fetchRecord(nullptr, id);
-    const auto known = record ? marksOf(record) : std::nullopt;
+    auto known = record ? marksOf(record) : std::nullopt;
     // Whatever goes from a folder changes it. While a drive is closed, the folder shows that was there before.
     const bool isLost = known && !known->isWaiting && platform::parentPath(known->path) == nativePath(*path) &&
                         status->modified.seconds >= timeOfCataloging(*known, kRecordCreated) &&
