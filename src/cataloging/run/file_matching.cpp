@@ -151,7 +151,8 @@ class FileMatching::Pairs {
   }
 
   /// Whether the file has come to the place of another one that had gone, and has a record of its own by now. The
-  /// photos of a burst and the parts of a film may share a moment, so that doesn't bring the former one back.
+  /// photos of a burst and the parts of a film may share a moment, and copies all else, so that doesn't bring the
+  /// former one back.
   bool isOfSuccessor(const Known& known, const Present& file) const {
     return known.isWaiting && standing_.contains(file.path);
   }
@@ -253,7 +254,7 @@ class FileMatching::Pairs {
     const auto [first, last] = byState_.equal_range(file.version);
     for (auto each = first; each != last; ++each) {
       Known& known = *each->second;
-      if (!known.now.empty() || endingOf(known.path) != endingOf(file.path)) continue;
+      if (!known.now.empty() || isOfSuccessor(known, file) || endingOf(known.path) != endingOf(file.path)) continue;
       if (hasItsTime && known.state != file.state) continue;
       if (isFormerVersion(file, known)) {
         file.isCopy = true;

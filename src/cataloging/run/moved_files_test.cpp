@@ -967,6 +967,8 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenTheyReplaceCopiesInAnotherFolder) {
   run("");
   for (const std::string& name : names) fs::rename(files_ / ("phone/" + name), files_ / ("winter/" + name));
   run("");
+  files_.write("winter/new.txt", "new");  // Must not bring the copies' records back.
+  run("");
   for (const std::string& name : names) EXPECT_EQ(captionOf("winter/" + name), name + ";");
 }
 
