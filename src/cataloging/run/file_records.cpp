@@ -645,14 +645,16 @@ std::vector<FileMatching::Known> FileMatching::readersOf(Present& file) {
 }
 
 /// Whether another copy is still there that somebody has described, or that lies in folders more like the original's.
+/// Projects may share a logo or a form, which no date tells from a copy. So another one as near is enough there.
 bool FileMatching::hasBetterCopy(const Known& original, Present& copy,
                                  const std::function<bool(const Known&)>& isDescribed) {
   const auto ofSize = ofSize_.find(std::string(sizeTextIn(copy.state)));
   if (ofSize == ofSize_.end()) return false;
+  if (common_.contains(contentsOf(copy))) return true;  // Too many to compare each with all.
+  const int wanted = countCommonNames(copy.path, original.path) + (momentOf(copy).empty() ? 0 : 1);
   return std::ranges::any_of(recordsAmong(ofSize->second, contentsOf(copy), &Marks::contents), [&](const Known& other) {
     return other.path != copy.path && !other.isWaiting && platform::exists(other.path) &&
-           (isDescribed(other) ||
-            countCommonNames(other.path, original.path) > countCommonNames(copy.path, original.path));
+           (isDescribed(other) || countCommonNames(other.path, original.path) >= wanted);
   });
 }
 

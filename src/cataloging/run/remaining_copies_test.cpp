@@ -74,6 +74,19 @@ TEST_F(RemainingCopies, GetThemWhereTheirFoldersAreMostLikeTheFormerOnes) {
   EXPECT_EQ(captionOf("calendar/1.txt"), "(none)");
 }
 
+/// Neither project has got it from the one that has gone.
+TEST_F(RemainingCopies, GetNoneWhereProjectsShareALogo) {
+  files_.write("Miller/logo.txt", "logo");
+  run("");
+  enter(recordOf("Miller/logo.txt"), "Miller");
+  for (const std::string project : {"Adams", "Smith"}) copy("Miller/logo.txt", project + "/logo.txt");
+  run("");
+  fs::remove_all(files_ / "Miller");
+  run("");
+  EXPECT_EQ(captionOf("Adams/logo.txt"), "(none)");
+  EXPECT_EQ(captionOf("Smith/logo.txt"), "(none)");
+}
+
 TEST_F(RemainingCopies, MayBePackedOrUnpacked) {
   files_.write("job/1.txt", "letter");
   run("job");
