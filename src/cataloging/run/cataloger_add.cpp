@@ -127,13 +127,12 @@ void CCataloger::describeLike(IAssetTag* record, IAssetTag* other) {
   }
 }
 
-/// But for those of its folder, of the archive that it lies in, and of its file's own keywords.
+/// But for those of its folder, of the archive or document that it is or lies in, and of its file's own keywords.
 std::vector<int32_t> CCataloger::chosenCategoriesOf(IAssetTag* record) {
   const auto file = formerFile({.env = env_, .tag = record});
   const std::string folder = file ? platform::parentPath(file->path) : std::string();
-  const bool isPacked = file && categoriesInUse_ && referenceDepth(record).value_or(0) > 0;
   const auto isOfArchive = [&](int32_t category) {
-    while (isPacked && category != kTopLevelCategory) {
+    while (file && categoriesInUse_ && category != kTopLevelCategory) {
       if (isNamedLike(catalog_, *categoriesInUse_, category, file->path)) return true;
       if (FAILED(categoriesInUse_->getParent(category, &category))) break;
     }

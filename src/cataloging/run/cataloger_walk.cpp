@@ -397,7 +397,10 @@ bool CCataloger::addOrUpdate(IAssetAccess* asset, const CXString& name, const Pl
   }
   if (succeeded && outcome->method == kAssetIgnored) report(place.records, kAssetIgnored, asset);
   if (succeeded && putOff_ && hasOneRecord && !found.bySource && found.records.size() == 1) {
-    const uint64_t size = KnownState::sizeOf(asset).value_or(0);
+    auto size = KnownState::sizeOf(asset).value_or(0);
+    // Many documents hold assets of their own.
+    const auto document = size == 0 ? fileStatusOf(asset) : std::nullopt;
+    if (document && document->kind == platform::FileKind::kRegular) size = document->size;
     if (size != 0) met_.push_back({static_cast<int32_t>(std::min<uint64_t>(size, INT32_MAX)), found.records.front()});
   }
   return succeeded;

@@ -87,6 +87,19 @@ TEST_F(RemainingCopies, GetNoneWhereProjectsShareALogo) {
   EXPECT_EQ(captionOf("Smith/logo.txt"), "(none)");
 }
 
+TEST_F(RemainingCopies, MayHoldAssetsOfTheirOwn) {
+  files_.write("job/1.txt", "letter");
+  fs::create_directories(files_ / "May");
+  runTool({"zip", "-qrj", files_ / "May/a.zip", files_ / "job"});
+  run("May");
+  enter(recordOf("May/a.zip"), "Ann");
+  copy("May/a.zip", "copies/a.zip");
+  run("copies");
+  fs::remove_all(files_ / "May");
+  run("copies");
+  EXPECT_EQ(captionOf("copies/a.zip"), "Ann");
+}
+
 TEST_F(RemainingCopies, MayBePackedOrUnpacked) {
   files_.write("job/1.txt", "letter");
   run("job");
