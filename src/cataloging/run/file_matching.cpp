@@ -633,6 +633,11 @@ CInterfacePtr<IAssetTag> FileMatching::describedOriginalOf(IAssetTag* record,
     if (known != folder.lost.end()) original = cataloger_.fetchRecord(nullptr, known->records.front());
     if (original && hasBetterCopy(*known, *file, isKnownAs)) return nullptr;
   }
+  if (file && !original) {
+    original = describedAs(record);
+    const auto known = original ? marksOf(original) : std::nullopt;
+    if (!known || !isOnDiskAway(original) || hasBetterCopy(*known, *file, isKnownAs)) original = nullptr;
+  }
   if (!original && asset) original = describedBeforePacking(record, asset);
   return original && isDescribed(original) ? original : nullptr;
 }

@@ -25,8 +25,8 @@
 // Where nobody can tell a new version from another file, the record stays at its place, and a copy of what it had read
 // gets a new one with the same captions if it turns up in the same run or before. So does a copy of what lies on a disk
 // that isn't here: that may have been given away. And so does what somebody has packed into an archive, or unpacked
-// from one, if it has gone from there. A copy that was cataloged beside its original gets them once that has gone,
-// unless somebody has described it, or another copy.
+// from one, if it has gone from there. A copy that was cataloged beside its original gets them once that has gone, or
+// its disk is away, unless somebody has described it, or another copy.
 #pragma once
 
 #include <cstdint>
@@ -98,11 +98,12 @@ class FileMatching {
   /// For a new record that has been saved. Its photo may be one that the run finds gone from its place.
   void noteAdded(IAssetTag* record);
   /// Those of the assets beside which another record, which somebody has described, knows one of their size that has
-  /// gone.
+  /// gone, or lies on a disk that isn't here.
   std::vector<int32_t> besideGone(std::vector<MetAsset> met,
                                   const std::function<bool(IAssetTag* record)>& isDescribed) const;
-  /// For a record that nobody has described: that of an equal file which has gone, if somebody had described that, and
-  /// no other copy of it. It's the one that would have come to the file if that were new. Null if there is none.
+  /// For a record that nobody has described: that of an equal file which has gone, or lies on a disk that isn't here,
+  /// if somebody had described that, and no other copy of it. It's the one that would have come to the file if that
+  /// were new. Null if there is none.
   CInterfacePtr<IAssetTag> describedOriginalOf(IAssetTag* record,
                                                const std::function<bool(IAssetTag* record)>& isDescribed);
   /// For a folder all of whose files the run has met.
@@ -246,6 +247,7 @@ class FileMatching {
   bool hasBetterCopy(const Known& original, Present& copy, const std::function<bool(const Known&)>& isDescribed);
   std::vector<Known> recordsAmong(const ByMark& records, const std::string& mark, std::string Marks::*kind) const;
   bool isWrittenAtPlace(const Known& known) const;
+  bool isOnDiskAway(IAssetTag* record) const;
   bool isOnDiskAway(const Known& known) const;
   bool hasLeft(IAssetTag* record) const;
   static int countCommonNames(std::string_view path, std::string_view other);

@@ -492,9 +492,11 @@ void FileMatching::noteFormerContents(IAssetTag* record, const std::string& path
 }
 
 /// That may come again, or somebody may have given it away.
-bool FileMatching::isOnDiskAway(const Known& known) const {
-  const auto record = cataloger_.fetchRecord(nullptr, known.records.front());
+bool FileMatching::isOnDiskAway(IAssetTag* record) const {
   return record && SavedError::of([&] { accessOf(cataloger_.env_, record); }).code() == kDiskAwayError;
+}
+bool FileMatching::isOnDiskAway(const Known& known) const {
+  return isOnDiskAway(cataloger_.fetchRecord(nullptr, known.records.front()).get());
 }
 
 /// The records of photos that have gone from their places, and of which this one seems to be an edited version. It may
@@ -697,7 +699,7 @@ std::vector<int32_t> FileMatching::besideGone(std::vector<MetAsset> met,
                            SUCCEEDED(record->getLong(sizeField, &other.size)) && !gone.contains(other.size) &&
                            !std::binary_search(first, next, other) && ++asked[other.size] <= kMostAsked;
       const auto tag = mayTell ? cataloger_.fetchRecord(nullptr, other.recordID) : nullptr;
-      if (tag && hasLeft(tag) && isDescribed(tag)) gone.insert(other.size);
+      if (tag && (hasLeft(tag) || isOnDiskAway(tag)) && isDescribed(tag)) gone.insert(other.size);
     }
     for (auto each = first; each != next; ++each) {
       if (gone.contains(each->size)) found.insert(each->recordID);

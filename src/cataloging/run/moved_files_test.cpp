@@ -805,6 +805,25 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithCopiesWhileTheirDiskIsAway) {
   EXPECT_EQ(captionOf("new/form.txt"), "(none);") << "It may be the next copy of a template.";
 }
 
+/// The new disk was cataloged before the old one was put away.
+TEST_F(MovedFiles, ShareTheirCaptionsWithFormerCopiesOnceTheirDiskIsAway) {
+  const std::string copies[] = {"new/dated.jpg", "new/scan.png", "Adams/logo.png", "Smith/logo.png"};
+  for (const char* folder : {"old", "new", "Adams", "Smith"}) fs::create_directories(files_ / folder);
+  take("old/dated.jpg", {});
+  runTool({"convert", "-size", "160x120", "-seed", "8", "plasma:fractal", files_ / "old/scan.png"});
+  runTool({"convert", "-size", "160x120", "-seed", "9", "plasma:fractal", files_ / "old/logo.png"});
+  for (const std::string name : {"old/dated.jpg", "old/scan.png", "old/logo.png"}) describe(name, "Ann");
+  for (const std::string& name : copies) {
+    copy("old/" + fs::path(name).filename().string(), name);
+    EXPECT_EQ(captionOf(name), "(none);") << name;
+  }
+  for (const std::string name : {"old/dated.jpg", "old/scan.png", "old/logo.png"}) putOnOtherDisk(name);
+  fs::remove_all(files_ / "old");
+  for (const std::string& name : copies) {
+    EXPECT_EQ(captionOf(name), name.starts_with("new/") ? "Ann;" : "(none);") << name;
+  }
+}
+
 /// The third one has only been hidden from some people.
 TEST_F(MovedFiles, ShareOnlyTheirOwnCaptionsWithCopiesWhileTheirDiskIsAway) {
   constexpr FourCC kMark = "Mark"_fcc;
