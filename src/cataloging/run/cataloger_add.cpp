@@ -31,6 +31,28 @@ namespace {
 
 thread_local std::vector<IAssetAccess*> g_beingAdded;
 
+/// Records from another catalog have brought the categories of their folders as plain ones below "$Sources".
+bool isBroughtFolder(ICatalog* catalog, ICategories& categories, int32_t category, const std::string& folder) {
+  const ErrorSilencer quiet;
+  const auto masters = queryInterface<ICategories2>(&categories);
+  int32_t sources = 0;
+  if (!isNamedLike(catalog, categories, category, folder) || !masters ||
+      FAILED(masters->findMasterCategory(u"$Sources", &sources)) || sources == ICategories2::kNoMasterCategory) {
+    return false;
+  }
+  constexpr uint32_t kNotPlain =
+      static_cast<uint32_t>(CategoryType::kRelated) | static_cast<uint32_t>(CategoryType::kNumbered);
+  uint32_t type = 0;
+  if (FAILED(categories.getCategory(false, category, nullptr, nullptr, &type, nullptr, nullptr)) ||
+      (type & kNotPlain)) {
+    return false;
+  }
+  while (category != sources && category != kTopLevelCategory) {
+    if (FAILED(categories.getParent(category, &category))) return false;
+  }
+  return category == sources;
+}
+
 }  // namespace
 
 bool CCataloger::isBeingAdded(IAssetAccess* asset) {
@@ -141,7 +163,8 @@ std::vector<int32_t> CCataloger::chosenCategoriesOf(IAssetTag* record) {
   std::vector<int32_t> categories = categoriesOf(queryInterface<IAssetTagCategories>(record));
   std::erase_if(categories, [&](int32_t category) {
     return notes_->isOfKeyword(record, category) || isOfArchive(category) ||
-           (categoriesInUse_ && isOnlyFolder(catalog_, *categoriesInUse_, category, folder));
+           (categoriesInUse_ && (isOnlyFolder(catalog_, *categoriesInUse_, category, folder) ||
+                                 isBroughtFolder(catalog_, *categoriesInUse_, category, folder)));
   });
   return categories;
 }

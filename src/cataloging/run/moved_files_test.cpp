@@ -824,6 +824,31 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithFormerCopiesOnceTheirDiskIsAway) {
   }
 }
 
+/// Whoever deletes all that lay on the old disk would lose the copies, too.
+TEST_F(MovedFiles, ShareNoCategoriesOfFoldersThatTheirRecordsHaveBroughtFromAnotherCatalog) {
+  fs::create_directories(files_ / "old/May");
+  take("old/May/1.jpg", {});
+  describe("old/May/1.jpg", "Ann");
+  int32_t sources = 0;
+  int32_t folder = 0;
+  int32_t friends = 0;
+  ASSERT_EQ(categories()->createCategoryPath(u"$Sources", &sources, true), S_OK);
+  ASSERT_EQ(queryInterface<ICategories2>(categories())->makeMasterCategory(sources, true), S_OK);
+  ASSERT_EQ(categories()->createCategory(sources, u"May", &folder), S_OK);
+  ASSERT_EQ(categories()->createCategoryPath(u"Friends", &friends, true), S_OK);
+  const auto original = recordOf("old/May/1.jpg");
+  for (const int32_t category : {folder, friends}) {
+    ASSERT_EQ(original.as<IAssetTagCategories>()->addCategory(category), S_OK);
+  }
+  ASSERT_EQ(original->saveRecord(), S_OK);
+  putOnOtherDisk("old/May/1.jpg");
+  fs::rename(files_ / "old", files_ / "new");
+  EXPECT_EQ(captionOf("new/May/1.jpg"), "Ann;");
+  const auto copied = recordOf("new/May/1.jpg").as<IAssetTagCategories>();
+  EXPECT_TRUE(cataloging::isInCategory(copied, friends));
+  EXPECT_FALSE(cataloging::isInCategory(copied, folder));
+}
+
 /// The third one has only been hidden from some people.
 TEST_F(MovedFiles, ShareOnlyTheirOwnCaptionsWithCopiesWhileTheirDiskIsAway) {
   constexpr FourCC kMark = "Mark"_fcc;
