@@ -60,31 +60,23 @@ TEST_F(RemainingCopies, GetTheTextsOfTheirOriginalsOnce) {
   EXPECT_EQ(captionOf("copies/1.txt"), "(none)") << "Somebody has deleted it.";
 }
 
-/// As a new file would.
+/// As a new file would. Projects that share a logo have not got it from the one that has gone.
 TEST_F(RemainingCopies, GetThemWhereTheirFoldersAreMostLikeTheFormerOnes) {
-  files_.write("old/May/1.txt", "letter");
-  run("");
-  enter(recordOf("old/May/1.txt"), "Ann");
-  copy("old/May/1.txt", "calendar/1.txt");
-  copy("old/May/1.txt", "new/May/1.txt");
-  run("");
-  fs::remove_all(files_ / "old");
-  run("");
-  EXPECT_EQ(captionOf("new/May/1.txt"), "Ann");
-  EXPECT_EQ(captionOf("calendar/1.txt"), "(none)");
-}
-
-/// Neither project has got it from the one that has gone.
-TEST_F(RemainingCopies, GetNoneWhereProjectsShareALogo) {
-  files_.write("Miller/logo.txt", "logo");
-  run("");
-  enter(recordOf("Miller/logo.txt"), "Miller");
-  for (const std::string project : {"Adams", "Smith"}) copy("Miller/logo.txt", project + "/logo.txt");
-  run("");
-  fs::remove_all(files_ / "Miller");
-  run("");
-  EXPECT_EQ(captionOf("Adams/logo.txt"), "(none)");
-  EXPECT_EQ(captionOf("Smith/logo.txt"), "(none)");
+  const std::tuple<std::string, std::string, std::string, std::string> cases[] = {
+      {"old/May/1.txt", "new/May/1.txt", "calendar/1.txt", "Ann"},
+      {"Miller/logo.txt", "Adams/logo.txt", "Smith/logo.txt", "(none)"},
+  };
+  for (const auto& [original, nearest, other, expected] : cases) {
+    files_.write(original, original);
+    run("");
+    enter(recordOf(original), "Ann");
+    for (const std::string& name : {nearest, other}) copy(original, name);
+    run("");
+    fs::remove_all(files_ / original.substr(0, original.find('/')));
+    run("");
+    EXPECT_EQ(captionOf(nearest), expected);
+    EXPECT_EQ(captionOf(other), "(none)");
+  }
 }
 
 TEST_F(RemainingCopies, MayHoldAssetsOfTheirOwn) {
