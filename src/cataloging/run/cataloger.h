@@ -269,7 +269,7 @@ class CCataloger {
   bool readOriginalCatalogingAssetInfo(IAssetAccess* source, CCatalogerAssetTag* tag);
   bool rememberCopiedState(IAssetInformation* record, const CXString& sourceState, IAssetAccess* copy);
   bool fillNewRecord(IAssetTag* record, const SourceAsset& source, IAssetAccess* copy, const Placement& place);
-  void describeLike(IAssetTag* record, IAssetTag* other);
+  void describeLike(IAssetTag* record, IAssetTag* other, bool takesMarks = true);
   std::vector<int32_t> chosenCategoriesOf(IAssetTag* record);
   bool runPlugIns(IAssetAccess* filterSource, IAssetAccess* asset, IAssetTag* record, CCatalogerAssetTag* tag);
   bool runFilters(IAssetAccess* filterSource, IAssetAccess* asset, CCatalogerAssetTag* tag);

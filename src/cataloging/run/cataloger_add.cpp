@@ -126,8 +126,9 @@ bool CCataloger::fillNewRecord(IAssetTag* record, const SourceAsset& from, IAsse
 }
 
 /// Takes over what people have entered in the other record, and who may see that. Nothing if the new record has got
-/// other permissions, so that nobody sees more than before.
-void CCataloger::describeLike(IAssetTag* record, IAssetTag* other) {
+/// other permissions, so that nobody sees more than before. Without the marks by which people select files, it's the
+/// texts alone.
+void CCataloger::describeLike(IAssetTag* record, IAssetTag* other, bool takesMarks) {
   const ErrorSilencer quiet;
   const auto permitted = queryInterface<IAssetInformation5>(other);
   const auto guarded = queryInterface<IAssetInformation5>(record);
@@ -142,8 +143,11 @@ void CCataloger::describeLike(IAssetTag* record, IAssetTag* other) {
   if (packs::count(presentGrants) > 0 && packs::bytes(presentGrants) != packs::bytes(grants)) return;
   if (packs::count(grants) > 0 && FAILED(guarded->setPermissions(&permissions))) return;
   for (const AssetNotes::Entry& entry : notes_->entriesFor(record, other)) {
-    RecordValueStore(record, entry.field).write(entry.value);
+    const bool isMark = entry.field == record_field_uid::kKeywords || std::holds_alternative<bool>(entry.value) ||
+                        std::holds_alternative<StringListValue>(entry.value);
+    if (takesMarks || !isMark) RecordValueStore(record, entry.field).write(entry.value);
   }
+  if (!takesMarks) return;
   for (const int32_t category : chosenCategoriesOf(other)) {
     if (!isInCategory(queryInterface<IAssetTagCategories>(record), category)) assignCategory(record, category);
   }

@@ -59,6 +59,16 @@ AssetNotes::Entries entriesOfTemplate(const RecordTemplates& templates, ICatalog
   return isFilled ? notes.entriesOf(blank) : AssetNotes::Entries();
 }
 
+/// Whether somebody has worked on the record after the other one was made.
+bool isChangedSince(IAssetTag* record, IAssetTag* other) {
+  const auto values = queryInterface<IAssetInformation>(record);
+  const auto others = queryInterface<IAssetInformation>(other);
+  uint32_t changed = 0;
+  uint32_t made = 0;
+  return hasValue(values, kRecordModified) && SUCCEEDED(values->getDate(kRecordModified, &changed)) &&
+         hasValue(others, kRecordCreated) && SUCCEEDED(others->getDate(kRecordCreated, &made)) && changed > made;
+}
+
 }  // namespace
 
 /// Whether nothing is lost with the record but what people have entered in its fields and categories.
@@ -167,6 +177,9 @@ bool CCataloger::leadToFile(IAssetTag* record, IAssetAccess* file, const std::fu
 /// Who copies files may delete the originals only when the copies are cataloged. These would have taken over the
 /// records if it had been done before. Now they have their own ones, which may be in saved collections, and the
 /// originals may come back. So all records stay, and the copies get what people had entered.
+///
+/// People mark the one of two equal files that they want to throw away, by a keyword, a star or a category. Whoever
+/// deletes all that has the mark must not lose the other one, too.
 void CCataloger::describeRemainingCopies() {
   const ErrorSilencer quiet;
   std::vector<MetAsset> met = std::exchange(met_, {});
@@ -193,7 +206,7 @@ void CCataloger::describeRemainingCopies() {
     if (!grants || grants != grantsOf(copy)) continue;  // Others would see more than before, or less.
     keepingOthersEntries(copy, [&] {
       if (!isUntouched(copy)) return true;
-      describeLike(copy, original);
+      describeLike(copy, original, /*takesMarks=*/!isChangedSince(original, copy));
       return AssetNotes::noteInherited(copy) && duSaveAssetTag(env_, copy, tWriteMetaMode::kMayAsk, true);
     });
   }

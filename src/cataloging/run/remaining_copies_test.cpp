@@ -1,6 +1,7 @@
 // Copies that were cataloged while their originals were still there, which somebody deletes later.
 #include <filesystem>
 
+#include "cataloging/run/asset_helpers.h"
 #include "interfaces/catalog/catalog.h"
 #include "tests/support/cataloging_rig.h"
 #include "tests/support/test_pictures.h"
@@ -58,6 +59,39 @@ TEST_F(RemainingCopies, GetTheTextsOfTheirOriginalsOnce) {
   enter(recordOf("copies/1.txt"), {});
   run("copies");
   EXPECT_EQ(captionOf("copies/1.txt"), "(none)") << "Somebody has deleted it.";
+}
+
+/// Whoever deletes all that is marked would lose both.
+TEST_F(RemainingCopies, LeaveTheMarksThatCameAfterThem) {
+  int32_t trash = 0;
+  ASSERT_EQ(categories()->createCategoryPath(u"Trash", &trash, true), S_OK);
+  for (const std::string name : {"before", "after"}) {
+    files_.write("May/" + name + ".txt", name);
+    copy("May/" + name + ".txt", "copies/" + name + ".txt");
+  }
+  run("");
+  for (const std::string name : {"before", "after"}) {
+    const auto original = recordOf("May/" + name + ".txt");
+    const auto values = original.as<IAssetInformation>();
+    uint32_t cataloged = 0;
+    EXPECT_EQ(recordOf("copies/" + name + ".txt").as<IAssetInformation>()->getDate(kRecordCreated, &cataloged), S_OK);
+    EXPECT_EQ(values->setString(kCaption, u"Ann"), S_OK);
+    EXPECT_EQ(values->setString(kKeywords, u"delete"), S_OK);
+    EXPECT_EQ(values->setStringListValue(kRating, 1), S_OK);
+    EXPECT_EQ(original.as<IAssetTagCategories>()->addCategory(trash), S_OK);
+    EXPECT_EQ(values->setDate(kRecordModified, name == "after" ? cataloged + 1 : cataloged), S_OK);
+    EXPECT_EQ(original->saveRecord(), S_OK);
+  }
+  fs::remove_all(files_ / "May");
+  run("copies");
+  for (const std::string name : {"before", "after"}) {
+    const auto copied = recordOf("copies/" + name + ".txt");
+    const bool isMarked = name == "before";
+    EXPECT_EQ(text(copied, kCaption), u"Ann") << name;
+    EXPECT_EQ(text(copied, kKeywords), isMarked ? u"delete" : u"(none)") << name;
+    EXPECT_EQ(cataloging::hasValue(copied.as<IAssetInformation>(), kRating), isMarked) << name;
+    EXPECT_EQ(cataloging::isInCategory(copied.as<IAssetTagCategories>(), trash), isMarked) << name;
+  }
 }
 
 /// As a new file would. Projects that share a logo have not got it from the one that has gone.
