@@ -289,7 +289,8 @@ bool FileMatching::isOtherPhoto(Known& known, Present& file) const {
   // Films get a new moment with each export, and begin with another picture once they are trimmed. But that writes them
   // there, while the next ones of a camera are copied.
   const bool isComparable = isPicture(file.path) || (lengthOf(record) > 0 && isCopiedThere(file.path));
-  return !media::areOfOneMoment(known.moment, momentOf(file)) && isComparable && showsOther(known, file);
+  return !media::areOfOneMoment(known.moment, momentOf(file)) &&
+         ((isComparable && showsOther(known, file)) || isNextSound(known, file));
 }
 
 /// Programs write a new version beside the former one, under an ending of their own, until it is whole. Pictures, films
@@ -375,6 +376,15 @@ double FileMatching::growthOf(const Known& known, const Present& file) const {
   const auto reading = former > 0 ? read(fileAt(file.path), /*withPicture=*/true) : nullptr;
   const double present = reading ? lengthOf(reading) : 0;
   return present > 0 ? present / former : 1;
+}
+
+/// Whether a device has given the name of the record's sound to its next one, and somebody has copied that there.
+/// Edited sounds are written there, and where people work on songs on another computer, programs drop their moments.
+bool FileMatching::isNextSound(const Known& known, Present& file) const {
+  if (platform::fileName(known.path) != platform::fileName(file.path) || !isCopiedThere(file.path)) return false;
+  if (known.moment.empty() || momentOf(file).empty()) return false;
+  const double growth = growthOf(known, file);
+  return growth > kMostGrowth || growth < 1 / kMostGrowth;
 }
 
 /// Photos tell by their moments. What has none may have a new version, whose former one has gone. Films, which get a

@@ -491,7 +491,6 @@ class FileMatching::Pairs {
   bool isReplaced(std::string_view series) {
     constexpr size_t kMostRead = 9;
     constexpr size_t kLeastOthers = 3;
-    constexpr double kMostGrowth = 1.2;
     const auto [answer, isNew] = replaced_.try_emplace(series);
     if (!isNew) return answer->second;
     std::vector<std::pair<Known*, Present*>> places;

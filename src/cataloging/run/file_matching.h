@@ -172,6 +172,7 @@ class FileMatching {
   using ByMark = std::set<std::pair<std::string, int32_t>>;
   using Values = std::vector<std::pair<GUID, ConditionValue>>;
   class Pairs;
+  static constexpr double kMostGrowth = 1.2;  ///< Of a sound that somebody has edited.
 
   // file_marks.cpp
   static std::string stateOf(IAssetInformation* record);
@@ -198,6 +199,7 @@ class FileMatching {
   bool showsOtherPage(Known& known, Present& file) const;
   bool isOtherMember(IAssetTag* record, IAssetAccess* member) const;
   double growthOf(const Known& known, const Present& file) const;
+  bool isNextSound(const Known& known, Present& file) const;
   static bool isSameUnchanged(const Marks& known, const Marks& present);
   bool isCurrent(IAssetTag* record, const std::string& path) const;
   bool mayHaveLostFile(IAssetTag* record, const Known& known) const;

@@ -1769,7 +1769,8 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenScansAreArchivedOnAnotherDiskAndOthersGet
   }
 }
 
-/// Recorders note when they began. Where nobody does, the lengths of several sounds tell.
+/// Recorders note when they began. Where nobody does, the lengths of several sounds tell. People go on working on one
+/// of their songs elsewhere, and copy it back.
 TEST_F(MovedFiles, KeepTheirRecordsWhenSoundsAreArchivedOnAnotherDiskAndOthersGetTheirNames) {
   using Texts = std::vector<std::string>;
   int pitch = 400;  // No two sounds are the same.
@@ -1800,7 +1801,7 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenSoundsAreArchivedOnAnotherDiskAndOthersGe
   const struct {
     std::string folder, ending;
     Texts lengths, notes, laterLengths, laterNotes;
-    bool isKept, isArchiveFirst = false;
+    bool isKept, isArchiveFirst = false, isCopied = false;
   } cases[] = {
       {"recorded", ".wav", {"1"}, first, {"2"}, next, false},
       {"cut", ".wav", {"2"}, first, {"1"}, first, true},
@@ -1809,10 +1810,16 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenSoundsAreArchivedOnAnotherDiskAndOthersGe
       {"takes", ".wav", {"1", "2", "3"}, {}, {"2", "1", "4"}, {}, false},
       {"cut takes", ".wav", {"2", "3", "4"}, {}, {"1", "1", "1"}, {}, true},
       {"memos", ".m4a", {"1", "2", "3"}, memo, {"2", "1", "4"}, nextMemo, false, true},
+      {"one memo", ".m4a", {"2"}, memo, {"1"}, nextMemo, false, false, true},
+      {"exported elsewhere", ".m4a", {"2"}, memo, {"1.9"}, nextMemo, true, false, true},
+      {"with music", ".wav", {"1"}, {}, {"2"}, {}, true},
+      {"cut elsewhere", ".wav", {"2"}, {}, {"1"}, {}, true, false, true},
+      {"lengthened elsewhere", ".wav", {"1"}, {}, {"2"}, {}, true, false, true},
   };
   ASSERT_EQ(layoutOf(catalog(), LayoutKind::kRecords)->createField(kDuration, u"Duration", {BaseType::kReal, {}}),
             S_OK);
-  for (const auto& [folder, ending, lengths, notes, laterLengths, laterNotes, isKept, isArchiveFirst] : cases) {
+  for (const auto& [folder, ending, lengths, notes, laterLengths, laterNotes, isKept, isArchiveFirst, isCopied] :
+       cases) {
     const std::string name = "/0" + ending;
     record(folder, ending, lengths, notes);
     describe(folder + name, "Ann");
@@ -1821,6 +1828,9 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenSoundsAreArchivedOnAnotherDiskAndOthersGe
     fs::create_directory(files_ / (folder + " archive"));
     copy("former" + name, folder + " archive" + name);
     record(folder, ending, laterLengths, laterNotes);
+    if (isCopied) {
+      fs::last_write_time(files_ / (folder + name), fs::file_time_type::clock::now() - std::chrono::hours(1));
+    }
     fs::remove_all(files_ / "former");
     run(isArchiveFirst ? folder + " archive" : folder);
     EXPECT_EQ(captionOf(folder + name), isKept ? "Ann;" : "(none);") << folder;
