@@ -217,14 +217,30 @@ std::vector<std::string> placesOnOwnMedium(const FileReference& reference, const
   return places;
 }
 
-/// A bigger disk gets the place of the former one, which people leave connected, or use for backups.
-bool isOnDisksSuccessor(const FileReference& reference, const std::string& path) {
+/// Whether an unchanged copy of the file lies there, or the file itself.
+bool isUnchangedAt(const FileReference& reference, const std::string& path) {
   const FileOnMedium& known = reference.onMedium;
-  const auto status = known.kind != MediumKind::kCard && reference.driveType == DriveType::kFixed
-                          ? platform::fileStatus(path)
-                          : std::nullopt;
+  const auto status = platform::fileStatus(path);
   return status && status->kind == platform::FileKind::kRegular && std::cmp_equal(status->size, known.size) &&
          (std::abs(status->modified.seconds - known.modified) <= kCoarsestTime || holdsSame(reference, path));
+}
+
+/// A bigger disk gets the place of the former one, which people leave connected, or use for backups.
+bool isOnDisksSuccessor(const FileReference& reference, const std::string& path) {
+  return reference.onMedium.kind != MediumKind::kCard && reference.driveType == DriveType::kFixed &&
+         isUnchangedAt(reference, path);
+}
+
+/// A network drive gets another name or address, or a new one takes its place, and is mounted where it was. Another
+/// office's drive may be mounted there too, so the file itself has to tell.
+Path findOnRenamedShare(const FileReference& reference, const VolumeTable& volumes) {
+  const std::string path = nativePath(reference.localPath);
+  if (reference.driveType != DriveType::kRemote || !path.starts_with('/') ||
+      volumes.diskOf(path).type != DriveType::kRemote) {
+    return std::nullopt;
+  }
+  const bool isTaken = reference.moment.value_or(0) != 0;
+  return isUnchangedAt(reference, path) || (isTaken && mayBeFile(reference, volumes, path)) ? Path(path) : std::nullopt;
 }
 
 Path findAmong(const FileReference& reference, const VolumeTable& volumes, const std::vector<std::string>& places) {
@@ -261,8 +277,9 @@ Path ResolveReference(const FileReference& reference, const VolumeTable& volumes
   if (auto own = findAmong(reference, volumes, places)) return own;
   // A backup on another medium goes on having what was renamed or deleted. Fixed disks take each other's places.
   if (!places.empty() && reference.onMedium.kind == MediumKind::kCard) return std::nullopt;
-  const Path stored = ResolveByCandidates(reference, volumes, labelCheck);
-  return stored ? stored : ResolveByVolumeSearch(reference, volumes);
+  if (auto stored = ResolveByCandidates(reference, volumes, labelCheck)) return stored;
+  if (auto found = ResolveByVolumeSearch(reference, volumes)) return found;
+  return places.empty() ? findOnRenamedShare(reference, volumes) : std::nullopt;
 }
 
 std::string placeOnMedium(const FileReference& reference, const VolumeTable& volumes) {

@@ -126,6 +126,32 @@ TEST(Resolver, FindsADriveWhereverItIsMounted) {
   }
 }
 
+TEST(Resolver, FollowsTheFilesToAnotherNetworkDriveThatIsMountedInTheirPlace) {
+  const TempFolder folder;
+  const auto mounted = [&](const char* root, const char* name) {
+    return Volume{folder / root, root, DriveType::kRemote, name, name};
+  };
+  const VolumeTable before{{{"/", "Computer"}, mounted("nas", "//office/photos")}};
+  const VolumeTable after{{{"/", "Computer"}, mounted("nas", "//nas/photos")}};
+  VolumeTable both = after;
+  both.volumes.push_back(mounted("old", "//office/photos"));
+
+  const std::string letter = folder.write("nas/1.txt", "Peru");
+  const std::string photo = writePhoto(folder / "nas/1.jpg", kMoment, kTaken);
+  const FileReference ofLetter(BuildReferencePack(letter, before, NamedDisks::kAllOfOneComputer));
+  const FileReference ofPhoto(BuildReferencePack(photo, before, NamedDisks::kAllOfOneComputer));
+  EXPECT_EQ(ResolveReference(ofLetter, after, false), letter);
+  EXPECT_EQ(ResolveReference(ofLetter, both, false), std::nullopt) << "deleted where it was";
+  EXPECT_EQ(ResolveReference(ofLetter, {{{"/", "Computer"}}}, false), std::nullopt) << "on no network drive";
+  writePhoto(photo, kMoment, kTaken + 500);
+  EXPECT_EQ(ResolveReference(ofPhoto, after, false), photo) << "edited since";
+
+  writePhoto(photo, kOther, kTaken + 500);
+  EXPECT_EQ(ResolveReference(ofPhoto, after, false), std::nullopt);
+  folder.write("nas/1.txt", "Another office's");
+  EXPECT_EQ(ResolveReference(ofLetter, after, false), std::nullopt);
+}
+
 TEST(Resolver, FollowsTheFilesToABiggerDiskWhileTheFormerOneIsConnected) {
   const TempFolder folder;
   const auto disk = [&](const char* root, DriveType type, const char* uuid) {
