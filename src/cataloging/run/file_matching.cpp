@@ -118,6 +118,12 @@ class FileMatching::Pairs {
     return !moment.empty() && std::ranges::count_if(lost_, isAlike) <= 1 && std::ranges::count_if(files_, isAlike) <= 1;
   }
 
+  /// One photo in a hundred is taken at a whole second, by cameras that tell hundredths.
+  bool isExact(const std::string& moment) const {
+    return std::ranges::any_of(lost_, [&](const Known& each) { return media::isExactBeside(moment, each.moment); }) ||
+           std::ranges::any_of(standing_, [&](const auto& each) { return media::isExactBeside(moment, each.second); });
+  }
+
   /// A moment that several photos share tells nothing, as when somebody has dated a whole series to one day.
   bool showsOther(Known& known, Present& file) const {
     return !(tellsMoment(file) && areOfOneMoment(known.moment, file.moment)) && marks_.showsOther(known, file);
@@ -414,8 +420,7 @@ class FileMatching::Pairs {
         if (hasNewName && !isNamed && mayBeOfNeighbour(file)) return false;
         // People have brightened or cropped what they save elsewhere. The next photo of a burst has the same second,
         // and shows nearly the same.
-        const bool isTold =
-            tellsMoment(file) && (isNamed || (media::isExact(known.moment) && media::isExact(file.moment)));
+        const bool isTold = tellsMoment(file) && (isNamed || (isExact(known.moment) && isExact(file.moment)));
         return isTold ? !marks_.hasNothingOf(known, file)
                       : marks_.looksAlike(known, file) == true &&
                             (isTelling((*file.picture)->front()) || hasItsPixels(known, file));

@@ -235,6 +235,28 @@ TEST_F(NewPhotos, GetRecordsOfTheirOwnUnderFormerNames) {
   for (const char* name : {"1.jpg", "2.jpg"}) EXPECT_EQ(run(name).at(0).method, kAssetIgnored);
 }
 
+/// The next photo of a burst has the same second, unless the camera tells more of it.
+TEST_F(NewPhotos, AreNoneAtAWholeSecondAfterAnEditAndANewNumber) {
+  for (const std::string third : {"42", "00"}) {
+    std::vector<int32_t> ids;
+    for (const int number : {1, 2, 3}) {
+      const std::string name = std::to_string(number) + ".jpg";
+      ids.push_back(add(name, number));
+      change(name, "-SubSecTimeOriginal=" + (number == 3 ? third : "00"));
+      run(name);
+    }
+    std::filesystem::remove(files_ / "1.jpg");
+    for (const std::string name : {"1.jpg", "2.jpg"}) {
+      std::filesystem::rename(files_ / (name == "1.jpg" ? "2.jpg" : "3.jpg"), files_ / name);
+      runTool({"mogrify", "-modulate", "125", files_ / name});
+    }
+    run("");
+    EXPECT_EQ(fileOf(ids[0]), "missing") << third;
+    EXPECT_EQ(fileOf(ids[1]), third == "42" ? "1.jpg" : "missing") << third;
+    for (const char* name : {"1.jpg", "2.jpg"}) std::filesystem::remove(files_ / name);
+  }
+}
+
 TEST_F(NewPhotos, GetRecordsOfTheirOwnAlsoAsRawFiles) {
   std::vector<int32_t> ids;
   for (const int number : {1, 2}) {

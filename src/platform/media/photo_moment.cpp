@@ -201,6 +201,11 @@ bool isExact(std::string_view moment) {
          std::string_view::npos;  // Some cameras write only these.
 }
 
+bool isExactBeside(std::string_view moment, std::string_view other) {
+  const MomentParts parts(moment);
+  return isExact(moment) || (!parts.fraction.empty() && isExact(other) && parts.camera == MomentParts(other).camera);
+}
+
 bool isOfClock(std::string_view moment) {
   const MomentParts parts(moment);
   return !parts.camera.empty() && !parts.time.ends_with(":00");

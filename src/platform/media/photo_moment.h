@@ -24,6 +24,8 @@ enum class Clocks {
 bool areOfOneMoment(std::string_view moment, std::string_view other, Clocks clocks = Clocks::kAgree);
 /// Whether it tells the part of the second, so that no other photo of a burst has it.
 bool isExact(std::string_view moment);
+/// The same also for a whole second where that of another photo shows that the camera tells fractions.
+bool isExactBeside(std::string_view moment, std::string_view other);
 /// Whether a camera's clock has told the second. People date scans to a day or an hour, often whole series to one.
 bool isOfClock(std::string_view moment);
 /// From the first to the other one, if both may come from one camera, and so from one photo whose clock was corrected.
