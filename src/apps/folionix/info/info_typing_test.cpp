@@ -140,8 +140,8 @@ TEST_F(InfoTyping, TheArrowsLeaveALabelThatWasChosenWithTheMouse) {
   EXPECT_TRUE(field(kCaption).IsCurrentTarget());
 }
 
-TEST_F(InfoTyping, GoesOnInTheSamePhotoAfterALookAtItsNeighbour) {
-  open(2);
+TEST_F(InfoTyping, GoesOnInTheSamePhotoAfterALookAtItsNeighbours) {
+  open(3);
   desk->show({0});
   focus(kCaption);
   typeText(u"Roof");
@@ -151,6 +151,11 @@ TEST_F(InfoTyping, GoesOnInTheSamePhotoAfterALookAtItsNeighbour) {
   preview.GoToRecord(kCmd_PreviewNextRecord);
   EXPECT_EQ(preview.GetRecord(), record(1).id());
   EXPECT_EQ(desk->window->GetSelectedRecords(), first) << "or the rest of the text goes to the neighbour";
+
+  preview.GoToRecord(kCmd_PreviewNextRecord);
+  desk->window->DoMenuCommand(kCmd_SaveChanges);
+  preview.GoToRecord(kCmd_PreviewPreviousRecord);
+  EXPECT_EQ(desk->window->GetSelectedRecords(), std::vector{record(1).id()}) << "or its caption goes to the first";
 }
 
 TEST_F(InfoTyping, WhoeverStaysWithAPhotoFindsNothingThereThatHeTypedForTheNext) {

@@ -273,9 +273,15 @@ void COrvidPreviewView::SetPendingRecord(const tRecordRec& record) {
 }
 
 void COrvidPreviewView::SelectAfter(const std::optional<tRecordRec>& former) {
-  const auto isFormer = [&](const tRecordRec& selected) { return selected == former; };
-  if (!std::ranges::all_of(GetData().GetSelectedRecords(2), isFormer) || info::hasEdits(window_->GetOwner())) return;
-  recordView_.GetRecordList()->SelectRecords({&*record_, 1});
+  const auto described = std::exchange(described_, std::nullopt);
+  const std::vector<tRecordRec> selected = GetData().GetSelectedRecords(2);
+  const auto isOwn = [&](const tRecordRec& record) { return record == former || record == described; };
+  if (selected.size() > 1 || !std::ranges::all_of(selected, isOwn)) return;
+  if (!info::hasEdits(window_->GetOwner())) {
+    recordView_.GetRecordList()->SelectRecords({&*record_, 1});
+  } else if (!selected.empty()) {
+    described_ = selected.front();
+  }
 }
 
 void COrvidPreviewView::LoadPendingRecord() {

@@ -156,7 +156,8 @@ class COrvidPreviewView final : public ZT_View,
   /// The one that the user has judged: after a step by the clock he needs a moment for the next.
   const std::optional<tRecordRec>& GetJudgedRecord() const;
   /// Selects the shown record, unless others than the `former` one have been selected beside the window, or a caption
-  /// is being written there: whoever looks at the neighbours meanwhile goes on with it.
+  /// is being written there: whoever looks at the neighbours meanwhile goes on with it. The first step after it has
+  /// been saved takes the selection along again, or the next caption would go to the same record.
   void SelectAfter(const std::optional<tRecordRec>& former);
 
   CRecordView& recordView_;
@@ -177,6 +178,8 @@ class COrvidPreviewView final : public ZT_View,
   /// Until the next step.
   std::optional<tRecordRec> beforeClock_;
   std::optional<std::chrono::steady_clock::time_point> seenSince_;
+  /// The selected record that the last steps have left behind with its unsaved caption.
+  std::optional<tRecordRec> described_;
   /// 1 or -1, the way that the user last went.
   int32_t direction_ = 1;
   uint64_t seenOptions_ = 0;
