@@ -93,6 +93,15 @@ int64_t chosenThumbnailNote() { return sourceNote(keyOf(kThumbnail), kNoFilter);
 /// No category has a line break in its path.
 int64_t inheritedNote() { return sourceNote(keyOf(kCategories, u"\r"), kNoFilter); }
 
+/// Under which the notes keep two dates in place of filters: when people, and when a run has last changed the record.
+uint32_t keyOfChanges() { return keyOf(kRecordModified, u"\r"); }
+
+uint32_t lastChangeOf(IAssetTag* record) {
+  const auto values = queryInterface<IAssetInformation>(record);
+  uint32_t changed = 0;
+  return hasValue(values, kRecordModified) && SUCCEEDED(values->getDate(kRecordModified, &changed)) ? changed : 0;
+}
+
 /// Those of the key, whichever the filter.
 std::vector<int64_t> sourceNotesIn(std::span<const int64_t> notes, uint32_t key) {
   std::vector<int64_t> found;
@@ -237,6 +246,7 @@ std::optional<std::vector<AssetNotes::Digest>> AssetNotes::read(IAssetTag* recor
 bool AssetNotes::write(IAssetTag* record, std::vector<Digest> notes) {
   if (hasChosenThumbnail(record)) notes.push_back(chosenThumbnailNote());
   if (hasInherited(record)) notes.push_back(inheritedNote());
+  append(notes, sourceNotesIn(read(record).value_or(std::vector<Digest>()), keyOfChanges()));
   return replace(record, std::move(notes));
 }
 
@@ -376,6 +386,25 @@ bool AssetNotes::noteInherited(IAssetTag* record) {
 
 bool AssetNotes::hasInherited(IAssetTag* record) {
   return std::ranges::count(read(record).value_or(std::vector<Digest>()), inheritedNote()) > 0;
+}
+
+bool AssetNotes::noteChangeByRun(IAssetTag* record, uint32_t changedByPeople) {
+  auto notes = read(record).value_or(std::vector<Digest>());
+  if (notes.empty()) return true;
+  const uint64_t key = keyOfChanges();
+  std::erase_if(notes, [&](int64_t note) { return static_cast<uint64_t>(note) >> 32 == key; });
+  for (const uint32_t date : {changedByPeople, lastChangeOf(record)}) {
+    notes.push_back(static_cast<int64_t>(key << 32 | date));
+  }
+  return replace(record, std::move(notes));
+}
+
+uint32_t AssetNotes::lastChangeByPeople(IAssetTag* record) {
+  const uint32_t changed = lastChangeOf(record);
+  const auto noted = sourceNotesIn(read(record).value_or(std::vector<Digest>()), keyOfChanges());
+  // The notes are sorted. Whoever changes the record after the run gives it another date.
+  const bool isOfRun = !noted.empty() && static_cast<uint32_t>(noted.back()) == changed;
+  return isOfRun ? static_cast<uint32_t>(noted.front()) : changed;
 }
 
 std::vector<GUID> AssetNotes::untouchedFields(IAssetTag* record, bool isChangedAsset) {

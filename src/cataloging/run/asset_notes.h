@@ -54,6 +54,11 @@ class AssetNotes {
   /// they may delete it again. A record without notes takes none.
   static bool noteInherited(IAssetTag* record);
   static bool hasInherited(IAssetTag* record);
+  /// Notes that the date of the record's last change is that of a run, and when people had changed it before. A record
+  /// without notes takes none.
+  static bool noteChangeByRun(IAssetTag* record, uint32_t changedByPeople);
+  /// 0 if it isn't known.
+  static uint32_t lastChangeByPeople(IAssetTag* record);
   /// What people have entered. In a record without notes that is everything, unless it has never been changed.
   Entries entriesOf(IAssetTag* record);
   /// What people have entered in the other record, beside the keywords that this one has from its own asset.

@@ -294,6 +294,7 @@ class CCataloger {
                        const Placement& place, bool* unchanged);
   /// Begins again with what somebody has entered in the record meanwhile.
   bool keepingOthersEntries(IAssetTag* record, const std::function<bool()>& update);
+  bool saveChangeByRun(IAssetTag* record, uint32_t changedByPeople);
   void leadContentsTo(IAssetTag* container);
   bool noteGone(IAssetTag* record);
   void noteGoneContents(IAssetTag* file, const cataloging::NewLinks& present);

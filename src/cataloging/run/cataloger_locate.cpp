@@ -61,12 +61,10 @@ AssetNotes::Entries entriesOfTemplate(const RecordTemplates& templates, ICatalog
 
 /// Whether somebody has worked on the record after the other one was made.
 bool isChangedSince(IAssetTag* record, IAssetTag* other) {
-  const auto values = queryInterface<IAssetInformation>(record);
   const auto others = queryInterface<IAssetInformation>(other);
-  uint32_t changed = 0;
   uint32_t made = 0;
-  return hasValue(values, kRecordModified) && SUCCEEDED(values->getDate(kRecordModified, &changed)) &&
-         hasValue(others, kRecordCreated) && SUCCEEDED(others->getDate(kRecordCreated, &made)) && changed > made;
+  return hasValue(others, kRecordCreated) && SUCCEEDED(others->getDate(kRecordCreated, &made)) &&
+         AssetNotes::lastChangeByPeople(record) > made;
 }
 
 }  // namespace
@@ -207,7 +205,7 @@ void CCataloger::describeRemainingCopies() {
     keepingOthersEntries(copy, [&] {
       if (!isUntouched(copy)) return true;
       describeLike(copy, original, /*takesMarks=*/!isChangedSince(original, copy));
-      return AssetNotes::noteInherited(copy) && duSaveAssetTag(env_, copy, tWriteMetaMode::kMayAsk, true);
+      return AssetNotes::noteInherited(copy) && saveChangeByRun(copy, AssetNotes::lastChangeByPeople(original));
     });
   }
 }

@@ -3,6 +3,7 @@
 
 #include "base/file/path.h"
 #include "base/thread/changes_together.h"
+#include "base/time/time_value.h"
 #include "base/util/scope_guard.h"
 #include "cataloging/progress/cataloging_progress.h"
 #include "cataloging/run/asset_notes.h"
@@ -230,6 +231,7 @@ bool CCataloger::rereadAsset(IAssetTag* record, IAssetAccess* asset, IAsset* ass
   const auto values = queryInterface<IAssetInformation>(record);
   const auto tag = newTag();
   followAssetName(asset, values);
+  const uint32_t changedByPeople = AssetNotes::lastChangeByPeople(record);
   const auto entered = notes_->entriesOf(record);
   if (const auto path = isPlainFile(asset) ? localFilePath(asset) : std::nullopt) {
     matching_->noteFormerContents(record, nativePath(*path));
@@ -244,7 +246,18 @@ bool CCataloger::rereadAsset(IAssetTag* record, IAssetAccess* asset, IAsset* ass
   return setReference(record, assetObject ? CInterfacePtr(assetObject) : assetOf(env_, asset), container) &&
          readAssetInformation(catalog_, asset, tag) && runPlugIns(asset, asset, record, tag) &&
          postProcessAssetInformation(tag, values, turned) &&
-         notes_->keep(record, *tag, entered, emptied, mayHaveDroppedTexts(env_, record, asset, former));
+         notes_->keep(record, *tag, entered, emptied, mayHaveDroppedTexts(env_, record, asset, former)) &&
+         AssetNotes::noteChangeByRun(record, changedByPeople);
+}
+
+/// Dates the change, though nobody has worked on the record.
+bool CCataloger::saveChangeByRun(IAssetTag* record, uint32_t changedByPeople) {
+  {
+    const ErrorSilencer quiet;
+    queryInterface<IAssetInformation>(record)->setDate(record_field_uid::kRecordModified, oiuCurrentTime());
+  }
+  return AssetNotes::noteChangeByRun(record, changedByPeople) &&
+         duSaveAssetTag(env_, record, tWriteMetaMode::kMayAsk, false);
 }
 
 bool CCataloger::StartUpdatingAssetTags(uint32_t recordCount, bool forceUpdate, bool showProgress,
@@ -338,7 +351,7 @@ bool CCataloger::refreshReference(IAssetTag* record, IAssetAccess* asset, const 
   }
   const bool succeeded =
       isRead && state.finishMove(known) && notes_->keep(record, *tag, entered, emptied) &&
-      duSaveAssetTag(env_, record, tWriteMetaMode::kMayAsk, true) &&
+      saveChangeByRun(record, AssetNotes::lastChangeByPeople(record)) &&
       (stays || (links.updateXRefFields(record, *oldDepth) &&
                  (*oldDepth == 0 || staysInFile(env_, formerFile, asset) || links.detachFromMasters(record))));
   if (succeeded && former.stateOfContents) followContents(record, *former.stateOfContents);

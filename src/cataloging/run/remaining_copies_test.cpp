@@ -1,6 +1,7 @@
 // Copies that were cataloged while their originals were still there, which somebody deletes later.
 #include <filesystem>
 
+#include "base/time/time_value.h"
 #include "cataloging/run/asset_helpers.h"
 #include "interfaces/catalog/catalog.h"
 #include "tests/support/cataloging_rig.h"
@@ -91,6 +92,42 @@ TEST_F(RemainingCopies, LeaveTheMarksThatCameAfterThem) {
     EXPECT_EQ(text(copied, kKeywords), isMarked ? u"delete" : u"(none)") << name;
     EXPECT_EQ(cataloging::hasValue(copied.as<IAssetInformation>(), kRating), isMarked) << name;
     EXPECT_EQ(cataloging::isInCategory(copied.as<IAssetTagCategories>(), trash), isMarked) << name;
+  }
+}
+
+/// What a run has changed in their originals meanwhile is no mark.
+TEST_F(RemainingCopies, GetTheMarksThatCameBeforeThem) {
+  const std::string names[] = {"filed.txt", "touched.txt", "marked.txt"};
+  const auto date = [&](const std::string& name, const GUID& field, uint32_t secondsAgo) {
+    const auto tag = recordOf(name);
+    EXPECT_EQ(tag.as<IAssetInformation>()->setDate(field, oiuCurrentTime() - secondsAgo), S_OK);
+    EXPECT_EQ(tag->saveRecord(), S_OK);
+  };
+  for (const std::string& name : names) {
+    files_.write("May/" + name, name);
+    copy("May/" + name, "disk/May/" + name);
+    copy("May/" + name, "other disk/" + name);
+    run("");
+    const auto original = recordOf("May/" + name);
+    EXPECT_EQ(original.as<IAssetInformation>()->setString(kKeywords, u"lake"), S_OK);
+    EXPECT_EQ(original->saveRecord(), S_OK);
+    date("May/" + name, kRecordModified, 3000);
+    date("disk/May/" + name, kRecordCreated, 2000);
+    date("other disk/" + name, kRecordCreated, 2000);
+  }
+  fs::last_write_time(files_ / "May/touched.txt", {});
+  fs::create_directory(files_ / "2026");
+  fs::rename(files_ / "May", files_ / "2026/May");
+  run("2026");
+  date("2026/May/marked.txt", kRecordModified, 1000);
+  fs::remove_all(files_ / "2026");
+  for (const std::string disk : {"disk", "other disk"}) {
+    run(disk);
+    for (const std::string& name : names) {
+      const auto copied = recordOf(disk + (disk == "disk" ? "/May/" : "/") + name);
+      EXPECT_EQ(text(copied, kKeywords), name == "marked.txt" ? u"(none)" : u"lake") << disk << ' ' << name;
+    }
+    fs::remove_all(files_ / disk);
   }
 }
 
