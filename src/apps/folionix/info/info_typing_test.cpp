@@ -156,6 +156,15 @@ TEST_F(InfoTyping, GoesOnInTheSamePhotoAfterALookAtItsNeighbours) {
   desk->window->DoMenuCommand(kCmd_SaveChanges);
   preview.GoToRecord(kCmd_PreviewPreviousRecord);
   EXPECT_EQ(desk->window->GetSelectedRecords(), std::vector{record(1).id()}) << "or its caption goes to the first";
+
+  desk->show({1});
+  focus(kCaption);
+  typeText(u"Garden");
+  settleEvents();
+  preview.GoToRecord(kCmd_PreviewNextRecord);
+  preview.DoMenuCommand(kCmd_SaveChanges);
+  EXPECT_EQ(stored(1, kCaption), "Garden");
+  EXPECT_EQ(desk->window->GetSelectedRecords(), std::vector{record(2).id()});
 }
 
 TEST_F(InfoTyping, WhoeverStaysWithAPhotoFindsNothingThereThatHeTypedForTheNext) {

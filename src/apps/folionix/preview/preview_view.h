@@ -153,6 +153,7 @@ class COrvidPreviewView final : public ZT_View,
   /// Nothing for a command that is not the view's.
   std::optional<bool> CanDo(int32_t command) const;
   void DoOnRecord(int32_t command);
+  void SaveDescription();
   /// The one that the user has judged: after a step by the clock he needs a moment for the next.
   const std::optional<tRecordRec>& GetJudgedRecord() const;
   /// Selects the shown record, unless others than the `former` one have been selected beside the window, or a caption

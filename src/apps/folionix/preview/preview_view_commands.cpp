@@ -90,6 +90,9 @@ std::optional<bool> COrvidPreviewView::CanDo(int32_t command) const {
       // In a collection window the record is the selected one, which that window knows about.
       if (!window_) return std::nullopt;
       return record_ && !fullScreen_;
+    case kCmd_SaveChanges:
+      if (!window_) return std::nullopt;
+      return !fullScreen_ && info::hasEdits(window_->GetOwner());
     default:
       break;
   }
@@ -104,7 +107,15 @@ const std::optional<tRecordRec>& COrvidPreviewView::GetJudgedRecord() const {
   return beforeClock_ && !isSeen ? beforeClock_ : record_;
 }
 
+/// Whoever saves here has done with the photo that he has described, and looks at this one.
+void COrvidPreviewView::SaveDescription() {
+  const auto alive = GetPlatformWindow()->weak();
+  info::handleCommand(window_->GetOwner(), kCmd_SaveChanges);
+  if (!alive.expired() && record_) SelectAfter(record_);
+}
+
 void COrvidPreviewView::DoOnRecord(int32_t command) {
+  if (command == kCmd_SaveChanges) return SaveDescription();
   // While the user is asked something, the view may move on.
   const tRecordRec record = isMark(command) ? *GetJudgedRecord() : *record_;
   if (command == kCmd_OpenRecordInfo) {
