@@ -31,6 +31,10 @@ class AssetNotes {
   struct Entry {
     GUID field;
     FieldValue value;
+    /// Such as stars, which select the asset and don't say what it shows.
+    bool isChoice() const {
+      return std::holds_alternative<bool>(value) || std::holds_alternative<StringListValue>(value);
+    }
     bool operator==(const Entry&) const = default;
   };
   using Entries = std::vector<Entry>;

@@ -183,13 +183,19 @@ void CCataloger::describeRemainingCopies() {
   std::vector<MetAsset> met = std::exchange(met_, {});
   if (met.empty() || hasEnded()) return;
   const AssetNotes::Entries given = entriesOfTemplate(*templates_, catalog_, *notes_);
-  const auto isDescribed = [&](IAssetTag* record) {
-    return std::ranges::any_of(notes_->entriesOf(record),
-                               [&](const auto& entry) { return std::ranges::count(given, entry) == 0; }) ||
-           !chosenCategoriesOf(record).empty();
+  const auto enteredIn = [&](IAssetTag* record) {
+    AssetNotes::Entries entries = notes_->entriesOf(record);
+    std::erase_if(entries, [&](const auto& entry) { return std::ranges::count(given, entry) > 0; });
+    return entries;
   };
+  const auto isDescribed = [&](IAssetTag* record) {
+    return !enteredIn(record).empty() || !chosenCategoriesOf(record).empty();
+  };
+  // Whoever gives photos stars or sorts them has not described them. A blank form belongs to its category's project.
   const auto isUntouched = [&](IAssetTag* record) {
-    return !AssetNotes::hasInherited(record) && !AssetNotes::hasChosenThumbnail(record) && !isDescribed(record) &&
+    return !AssetNotes::hasInherited(record) && !AssetNotes::hasChosenThumbnail(record) &&
+           std::ranges::all_of(enteredIn(record), &AssetNotes::Entry::isChoice) &&
+           (!momentOf(env_, record).empty() || chosenCategoriesOf(record).empty()) &&
            notes_->emptiedFields(record).empty();
   };
   for (const int32_t id : matching_->besideGone(std::move(met), isDescribed)) {
@@ -204,8 +210,12 @@ void CCataloger::describeRemainingCopies() {
     if (!grants || grants != grantsOf(copy)) continue;  // Others would see more than before, or less.
     keepingOthersEntries(copy, [&] {
       if (!isUntouched(copy)) return true;
+      const AssetNotes::Entries own = enteredIn(copy);
+      const uint32_t ownChange = isDescribed(copy) ? AssetNotes::lastChangeByPeople(copy) : 0;
       describeLike(copy, original, /*takesMarks=*/!isChangedSince(original, copy));
-      return AssetNotes::noteInherited(copy) && saveChangeByRun(copy, AssetNotes::lastChangeByPeople(original));
+      for (const AssetNotes::Entry& entry : own) RecordValueStore(copy, entry.field).write(entry.value);
+      return AssetNotes::noteInherited(copy) &&
+             saveChangeByRun(copy, std::max(ownChange, AssetNotes::lastChangeByPeople(original)));
     });
   }
 }

@@ -131,6 +131,42 @@ TEST_F(RemainingCopies, GetTheMarksThatCameBeforeThem) {
   }
 }
 
+/// People go on rating and sorting them in their new place. A form that is filed is another project's.
+TEST_F(RemainingCopies, KeepTheirOwnMarksBesideTheTexts) {
+  int32_t album = 0;
+  ASSERT_EQ(categories()->createCategoryPath(u"Album", &album, true), S_OK);
+  fs::create_directories(files_ / "May");
+  for (const std::string name : {"rated.jpg", "sorted.jpg"}) {
+    runTool({"convert", "-size", "60x40", name == "rated.jpg" ? "xc:red" : "xc:blue", files_ / ("May/" + name)});
+    runTool(
+        {"exiftool", "-q", "-overwrite_original", "-DateTimeOriginal=2024:05:01 10:00:07", files_ / ("May/" + name)});
+  }
+  files_.write("May/form.txt", "form");
+  run("");
+  for (const std::string name : {"rated.jpg", "sorted.jpg", "form.txt"}) {
+    const auto original = recordOf("May/" + name);
+    EXPECT_EQ(original.as<IAssetInformation>()->setStringListValue(kRating, 5), S_OK);
+    enter(original, "Ann");
+    copy("May/" + name, "copies/" + name);
+  }
+  run("copies");
+  const auto rated = recordOf("copies/rated.jpg");
+  EXPECT_EQ(rated.as<IAssetInformation>()->setStringListValue(kRating, 3), S_OK);
+  EXPECT_EQ(rated->saveRecord(), S_OK);
+  for (const std::string name : {"sorted.jpg", "form.txt"}) {
+    const auto sorted = recordOf("copies/" + name);
+    EXPECT_EQ(sorted.as<IAssetTagCategories>()->addCategory(album), S_OK);
+    EXPECT_EQ(sorted->saveRecord(), S_OK);
+  }
+  fs::remove_all(files_ / "May");
+  run("copies");
+  EXPECT_EQ(captionOf("copies/rated.jpg"), "Ann");
+  EXPECT_EQ(text(recordOf("copies/rated.jpg"), kRating), u"3");
+  EXPECT_EQ(captionOf("copies/sorted.jpg"), "Ann");
+  EXPECT_TRUE(cataloging::isInCategory(recordOf("copies/sorted.jpg").as<IAssetTagCategories>(), album));
+  EXPECT_EQ(captionOf("copies/form.txt"), "(none)");
+}
+
 /// As a new file would. Projects that share a logo have not got it from the one that has gone.
 TEST_F(RemainingCopies, GetThemWhereTheirFoldersAreMostLikeTheFormerOnes) {
   const std::tuple<std::string, std::string, std::string, std::string> cases[] = {
