@@ -1,5 +1,6 @@
 // Where the rows of an information view lie, and which of them has the keyboard. They scroll by whole rows.
 #include <algorithm>
+#include <functional>
 
 #include "apps/folionix/info/info_contents.h"
 #include "apps/folionix/shell/collection_window.h"
@@ -67,12 +68,20 @@ void CInfoContents::Layout() {
 }
 
 void CInfoContents::PlaceRows() {
+  const auto comesAndGoes = [](const CInfoItem* row) {
+    return isSeldomFilled(row->GetField().uid) && !row->IsMandatory();
+  };
   std::vector<CInfoItem*> placed = rows_;
-  std::erase_if(placed, [this](const CInfoItem* row) {
+  std::erase_if(placed, [&](const CInfoItem* row) {
     if (isOutOfReach_) return !StaysInUse(*row);
-    return isSeldomFilled(row->GetField().uid) && !row->HasValue() && !row->IsMandatory() && !row->IsModified() &&
-           !row->IsTargetInside();
+    return comesAndGoes(row) && !row->HasValue() && !row->IsModified() && !row->IsTargetInside();
   });
+  // Whoever describes one record after the other finds the usual texts at their places, and Tab goes from one to the
+  // next. Otherwise a caption would replace the headline of those that have one.
+  const auto last = std::find_if(placed.rbegin(), placed.rend(), [&](const CInfoItem* row) {
+    return row->GetField().type == BaseType::kString && !row->IsReadOnly() && !comesAndGoes(row);
+  });
+  std::stable_partition(placed.begin(), last.base(), std::not_fn(comesAndGoes));
   if (placed == placed_ && !placed.empty()) return;
   placed_ = std::move(placed);
   for (CInfoItem* row : rows_) info::setShown(*row, std::ranges::count(placed_, row) != 0);
@@ -155,7 +164,7 @@ bool CInfoContents::OnKeyDown(uint16_t key, const ZT_Event& event) {
     }
     CInfoItem* next = FindFocusable(event.IsShiftKeyDown());
     // From the last field of a panel the key goes on to the next panel.
-    const auto place = [this](const CInfoItem* row) { return std::ranges::find(rows_, row) - rows_.begin(); };
+    const auto place = [this](const CInfoItem* row) { return std::ranges::find(placed_, row) - placed_.begin(); };
     const bool wraps = current && next && (place(next) > place(current)) == event.IsShiftKeyDown();
     const bool leaves = GetContainingWindow() == &window_ && (!next || wraps || next == current);
     if (next && !leaves) {

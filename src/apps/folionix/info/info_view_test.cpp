@@ -209,7 +209,10 @@ TEST_F(InfoViewTest, EditsThreeRecordsAtOnce) {
 TEST_F(InfoViewTest, ListsWhatPlugInsReadOnlyWhereARecordHasIt) {
   require(addPlugInFields(catalog->catalog));
   define(press_field_uid::kCity, [](CFieldDef& field) { field.SetIsMandatory(true); });
-  catalog->add("a", [&](IAssetTag* tag) { queryInterface<IAssetInformation>(tag)->setString(kAuthor, u"Ann"); });
+  catalog->add("a", [&](IAssetTag* tag) {
+    queryInterface<IAssetInformation>(tag)->setString(kAuthor, u"Ann");
+    queryInterface<IAssetInformation>(tag)->setString(press_field_uid::kHeadline, u"Storm");
+  });
   add("b");
   reopen();
   const auto isListed = [&](const GUID& field) {
@@ -221,6 +224,11 @@ TEST_F(InfoViewTest, ListsWhatPlugInsReadOnlyWhereARecordHasIt) {
     EXPECT_FALSE(isListed(kSource));
     EXPECT_TRUE(isListed(kTitle));  // Anything can be given a title.
     EXPECT_TRUE(isListed(press_field_uid::kCity)) << "no other field could be saved without it";
+    EXPECT_EQ(isListed(press_field_uid::kHeadline), hasAuthor);
+    desk->contents().FocusRow(row(kTitle));
+    pressKey("Tab");
+    settleEvents();
+    EXPECT_TRUE(row(kCaption).IsTargetInside()) << "or the caption replaces a headline";
   }
 }
 
