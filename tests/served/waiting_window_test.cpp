@@ -14,6 +14,7 @@
 #include "framework/windows/mdi_main_window.h"
 #include "model/catalog/catalog.h"
 #include "platform/gui/idle_timer.h"
+#include "platform/gui/kept_input.h"
 #include "platform/gui/text_widget.h"
 #include "services/classes_error.h"
 #include "tests/served/served_collection.h"
@@ -285,6 +286,31 @@ TEST_F(WaitingWindow, AsksOnceForANewPasswordAlsoForOthersWithConnectionsOfTheir
   EXPECT_EQ(user.passwords, 1);
   std::ranges::for_each(windows, [&](CCollectionWindow* window) { desktop.close(window); });
   for (const auto& server : servers) server->reset();
+}
+
+TEST_F(WaitingWindow, TakesTheRestOfASentenceAtOnceAndTheStepBehindItLater) {
+  folder_.write("plans/team.txt", "everybody's");
+  makeCatalog("Team", "plans");
+  ASSERT_NO_FATAL_FAILURE(start());
+  Desktop desktop;
+  CRefPtr<CServer> server;
+  CCollectionWindow* const window = openServed(desktop.application, &server);
+  CInfoContents& contents = desktop.typeInto(*window);
+  server_->signal(SIGKILL);
+  while (!window->IsCutOff()) std::this_thread::sleep_for(std::chrono::milliseconds(10));
+  const auto handleInput = [&] {
+    for (int event = 0; event < 50; ++event) desktop.application.HandleNextEvent(false);
+  };
+  typeText(u" in spring");
+  handleInput();
+  pressKey("Ctrl+PgDown");
+  handleInput();
+  EXPECT_EQ(contents.TakeEdits(), u"typed in spring");
+  EXPECT_TRUE(gui::isInputKept());
+  gui::giveUpKeptInput();
+  window->Abandon();
+  while (!desktop.application.GetCollectionWindows().empty()) desktop.application.HandleNextEvent(true);
+  server->reset();
 }
 
 /// The question whether to log on again has another one behind it, which asks for the new password.

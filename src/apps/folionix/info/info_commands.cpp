@@ -103,6 +103,13 @@ bool settleEditsBefore(int32_t command, const CCollectionWindow* window) {
   return !window || !takesStoredValues(command) || confirmSaveChanges(*window);
 }
 
+bool isInTextOfSelected(const CCollectionWindow& window) {
+  return std::ranges::any_of(CInfoView::ViewsOf(window), [&](const CInfoView* view) {
+    const ShownItems& shown = view->GetShownItems();
+    return view->GetContents().FindFocusedRow() && shown.areRecords() && window.HadSelected(shown.ids());
+  });
+}
+
 void followSelection(const CCollectionWindow& window) {
   for (const CInfoView* view : CInfoView::ViewsOf(window)) view->GetContents().PrepareForInput();
 }

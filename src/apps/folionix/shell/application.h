@@ -178,6 +178,7 @@ class CApplication final : public CUI_Application {
   /// Whose changes can't be saved at the moment, as the user has heard.
   std::vector<CXString> troubledCatalogs_;
   gui::Timer moreIdleWork_{[this] { DoEngineIdleWork(); }};
-  /// When the program found that a window has no connection. It may have waited for an answer until then.
+  /// When the program found that a window has no connection, and the user may have seen that. It may have waited for an
+  /// answer until then.
   std::optional<std::chrono::steady_clock::time_point> cutOffSince_;
 };

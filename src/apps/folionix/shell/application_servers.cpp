@@ -34,6 +34,8 @@ constexpr int32_t kLostCatalogErrors[] = {
     static_cast<int32_t>(NetworkError::kObjectGone)};
 /// What people do then, such as to close the window, doesn't wait for the connection.
 constexpr std::chrono::seconds kLongestWaitOfInput{15};
+/// Whoever types without such a pause has not seen that the connection is cut.
+constexpr std::chrono::seconds kPauseWhileTyping{2};
 /// While windows leave the catalogs of a server that has gone. Main thread only.
 bool leavesCatalogs = false;
 
@@ -198,6 +200,13 @@ bool CApplication::KeepForNewConnection(const gui::Message& input) {
   if (window->IsResultLost()) {
     NoteWorkWasCutOff();
     return true;
+  }
+  // A text goes on without a connection. What waited would be missing in it after a longer sentence.
+  const bool isCommand = input.keyState & (gui::kControl | gui::kAlt);
+  if (input.code == gui::MessageCode::kKeyDown && !isCommand && info::isInTextOfSelected(*window)) {
+    // His step to the next photo still waits, with what he types there.
+    cutOffSince_ = now + kPauseWhileTyping;
+    return false;
   }
   const auto isCutOff = [] {
     const CApplication* const application = Instance();

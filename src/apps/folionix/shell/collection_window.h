@@ -133,6 +133,8 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   void ShowCutOff();
   /// Before anything reads what has just been selected, as the connection may be cut meanwhile.
   void NoteSelection();
+  /// Whether these were selected when the connection was cut.
+  bool HadSelected(const std::vector<tRecordRec>& records) const;
   /// To be called after anything that shows or selects other records. Should the connection have been cut meanwhile,
   /// what the user did next was meant for them, and must not go to those that come back.
   void NoteLostResult() { isResultLost_ = isResultLost_ || IsCutOff(); }

@@ -178,6 +178,10 @@ void CCollectionWindow::NoteSelection() {
   newSelection_ = selected.value_or(std::vector<tRecordRec>());
 }
 
+bool CCollectionWindow::HadSelected(const std::vector<tRecordRec>& records) const {
+  return servedState_ && records == (newSelection_ ? *newSelection_ : servedState_->selected);
+}
+
 void CCollectionWindow::NoteState() {
   const ErrorSilencer silence;
   const CCollectionData& data = *recordView_->GetCollectionData();
