@@ -139,8 +139,10 @@ TEST_F(WaitingInput, AKeyBetweenTwoClicksMakesThemNoDoubleClick) {
 TEST_F(WaitingInput, WaitsForSomeWorkUntilTheUserWantsSomethingElse) {
   ZT_M_Commander::SwitchTarget(pane);
   using Clock = std::chrono::steady_clock;
-  for (const auto& [until, next, expected] :
-       {std::tuple{Clock::now(), "", "a"}, {Clock::now(), "b", "b"}, {Clock::time_point::max(), "b", "ab"}}) {
+  // Whoever types on has not seen that anything waits.
+  for (const auto& [until, clicks, expected] : {std::tuple{Clock::now(), false, "ab"},
+                                                {Clock::now(), true, "(20)"},
+                                                {Clock::time_point::max(), true, "a(20)"}}) {
     pane->log.clear();
     bool isBusy = true;
     bool isFirst = true;
@@ -155,7 +157,7 @@ TEST_F(WaitingInput, WaitsForSomeWorkUntilTheUserWantsSomethingElse) {
     postKey(Qt::Key_A, "a");
     for (int count = 0; count < 50; ++count) turn();
     EXPECT_EQ(pane->log, "");
-    if (*next) postKey(Qt::Key_B, next);
+    clicks ? click(20) : postKey(Qt::Key_B, "b");
     for (int count = 0; count < 50; ++count) turn();
     isBusy = false;
     while (gui::isInputKept()) gui::processEvents(true);

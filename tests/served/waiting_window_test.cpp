@@ -301,7 +301,9 @@ TEST_F(WaitingWindow, TakesTheRestOfASentenceAtOnceAndTheStepBehindItLater) {
   const auto handleInput = [&] {
     for (int event = 0; event < 50; ++event) desktop.application.HandleNextEvent(false);
   };
-  typeText(u" in spring");
+  typeText(u" in sprang");
+  pressKey("Ctrl+Backspace");
+  typeText(u"spring");
   handleInput();
   pressKey("Ctrl+PgDown");
   handleInput();

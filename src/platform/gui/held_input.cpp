@@ -26,6 +26,8 @@ constexpr auto kBusyCheck = 20ms;
 std::chrono::milliseconds gLongestWait = 30s;
 /// Before he goes on, he has seen that nothing waits any longer.
 constexpr auto kPause = 1s;
+/// Whoever types without such a pause has not seen that anything waits.
+constexpr auto kPauseWhileTyping = 2s;
 /// What the system makes of a key with Alt, such as closing a window, follows the press of Alt that soon.
 constexpr auto kSystemKey = 1s;
 
@@ -148,6 +150,7 @@ void HeldInput::keepWhile(std::function<bool()> isBusy, QObject* window, const Q
   waitsForAnswer_ = false;
   waitsUntil_ = until;
   lastKept_ = Clock::now();
+  noteKey(event);
   // What has been sent once comes before all that waits behind it.
   events_.emplace(&event == sent_ ? events_.begin() : events_.end(), window, event);
   standFirst();
@@ -207,11 +210,17 @@ bool HeldInput::keepClosing(QObject& window, const QEvent& event) {
   return true;
 }
 
+void HeldInput::noteKey(const QEvent& event) {
+  if (event.type() == QEvent::KeyPress) lastKey_ = whenMade(static_cast<const QInputEvent&>(event));
+}
+
 bool HeldInput::endsWaiting(QObject& window, const QEvent& event) const {
   constexpr QEvent::Type kActions[] = {QEvent::KeyPress, QEvent::MouseButtonPress, QEvent::Close};
   if (!waitsForWork() || !closed_.empty() || std::ranges::count(kActions, event.type()) == 0) return false;
   const auto made = event.isInputEvent() ? whenMade(static_cast<const QInputEvent&>(event)) : Clock::now();
-  return made > waitsUntil_ && isKept(&window, event);
+  // The rest of what he types would go where the beginning was not meant to.
+  const bool isTypedOn = event.type() == QEvent::KeyPress && made - lastKey_ < kPauseWhileTyping;
+  return made > waitsUntil_ && !isTypedOn && isKept(&window, event);
 }
 
 bool HeldInput::eventFilter(QObject* receiver, QEvent* event) {
@@ -233,6 +242,7 @@ bool HeldInput::eventFilter(QObject* receiver, QEvent* event) {
   if (closed_.empty() && isReplayed(*event)) return false;
   if (!isKept(receiver, *event)) return false;
   lastKept_ = Clock::now();
+  noteKey(*event);
   if (event->type() == QEvent::KeyPress) noteNoAnswer(static_cast<const QKeyEvent&>(*event));
   // A key asks for its shortcut before it is pressed, and would not come as a press if it found one.
   if (event->type() != QEvent::ShortcutOverride) events_.emplace_back(receiver, *event);

@@ -72,7 +72,7 @@ class HeldInput final : public QObject {
   void repeatClick(QWindow& window, const QMouseEvent& press);
 
   /// Keeps this event and all later ones, except for dialogs and menus, for as long as `isBusy` answers true, or until
-  /// the user does something after that time.
+  /// the user does something after that time, but for typing on.
   void keepWhile(std::function<bool()> isBusy, QObject* window, const QEvent& event,
                  std::chrono::steady_clock::time_point until = std::chrono::steady_clock::time_point::max());
   /// Whether it has waited, and is on its way now.
@@ -107,6 +107,7 @@ class HeldInput final : public QObject {
   void sendTexts();
   bool isBusy() const;
   void waitOrGiveUp();
+  void noteKey(const QEvent& event);
   bool endsWaiting(QObject& window, const QEvent& event) const;
 
   std::deque<HeldEvent> events_;
@@ -117,6 +118,8 @@ class HeldInput final : public QObject {
   std::chrono::steady_clock::time_point waitsSince_;
   std::chrono::steady_clock::time_point lastKept_;
   std::chrono::steady_clock::time_point lastWorked_;
+  /// When the user pressed the last key that is kept.
+  std::chrono::steady_clock::time_point lastKey_;
   /// When a key such as Alt went down, unless something else was pressed after it.
   std::chrono::steady_clock::time_point lastModifier_;
   const QEvent* sent_ = nullptr;

@@ -24,6 +24,7 @@ std::chrono::steady_clock::time_point whenMade(const Message& input);
 /// windows, but for other dialogs and menus. It comes again, in order, once `isBusy` answers false. Clicks that have
 /// waited for too long, and behind which nothing was typed, are given up, with a beep. False for keys of other dialogs,
 /// which don't wait. What is pressed or closed after `until` doesn't wait either, and all that is kept is given up.
+/// Keys still wait while the user types on without a pause.
 bool keepForLater(const Message& input, std::function<bool()> isBusy,
                   std::chrono::steady_clock::time_point until = std::chrono::steady_clock::time_point::max());
 /// To be called when what it was meant for has gone.

@@ -251,6 +251,18 @@ std::optional<EditAction> editActionOf(const Message& message) {
   return std::nullopt;
 }
 
+bool isTextCommand(const Message& keyPress) {
+  constexpr QKeySequence::StandardKey kKeys[] = {QKeySequence::MoveToNextWord,        QKeySequence::MoveToPreviousWord,
+                                                 QKeySequence::SelectNextWord,        QKeySequence::SelectPreviousWord,
+                                                 QKeySequence::MoveToStartOfDocument, QKeySequence::MoveToEndOfDocument,
+                                                 QKeySequence::SelectStartOfDocument, QKeySequence::SelectEndOfDocument,
+                                                 QKeySequence::DeleteStartOfWord,     QKeySequence::DeleteEndOfWord};
+  if (!keyPress.nativeEvent || keyPress.nativeEvent->type() != QEvent::KeyPress) return false;
+  const auto& key = static_cast<const QKeyEvent&>(*keyPress.nativeEvent);
+  return key.key() == Qt::Key_Control || editActionOf(keyPress) ||
+         std::ranges::any_of(kKeys, [&](QKeySequence::StandardKey each) { return key.matches(each); });
+}
+
 std::u16string clipboardText() {
   ensureApplication();
   return fromQtText(QApplication::clipboard()->text());

@@ -36,6 +36,8 @@ enum class EditAction { kUndo, kRedo, kCut, kCopy, kPaste, kDelete, kSelectAll }
 
 /// What the key of a message means on this desktop.
 std::optional<EditAction> editActionOf(const Message& message);
+/// Whether a press with Ctrl is meant for a text, such as the one for the next word, or is Ctrl itself.
+bool isTextCommand(const Message& keyPress);
 /// With each line break as one CR.
 std::u16string clipboardText();
 void setClipboardText(std::u16string_view text);

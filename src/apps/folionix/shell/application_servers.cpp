@@ -21,6 +21,7 @@
 #include "model/files/collection_servers.h"
 #include "model/server/server.h"
 #include "platform/gui/kept_input.h"
+#include "platform/gui/text_widget.h"
 #include "services/classes_error.h"
 #include "ui/dialogs/generic_dialogs.h"
 
@@ -202,7 +203,7 @@ bool CApplication::KeepForNewConnection(const gui::Message& input) {
     return true;
   }
   // A text goes on without a connection. What waited would be missing in it after a longer sentence.
-  const bool isCommand = input.keyState & (gui::kControl | gui::kAlt);
+  const bool isCommand = input.keyState & (gui::kControl | gui::kAlt) && !gui::isTextCommand(input);
   if (input.code == gui::MessageCode::kKeyDown && !isCommand && info::isInTextOfSelected(*window)) {
     // His step to the next photo still waits, with what he types there.
     cutOffSince_ = now + kPauseWhileTyping;
