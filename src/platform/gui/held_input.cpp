@@ -26,8 +26,6 @@ constexpr auto kBusyCheck = 20ms;
 std::chrono::milliseconds gLongestWait = 30s;
 /// Before he goes on, he has seen that nothing waits any longer.
 constexpr auto kPause = 1s;
-/// Whoever types without such a pause has not seen that anything waits.
-constexpr auto kPauseWhileTyping = 2s;
 /// What the system makes of a key with Alt, such as closing a window, follows the press of Alt that soon.
 constexpr auto kSystemKey = 1s;
 

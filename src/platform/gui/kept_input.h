@@ -10,6 +10,9 @@ class QWidget;
 
 namespace gui {
 
+/// People look for the next word that long, and go on. They have not seen that anything waits.
+inline constexpr std::chrono::seconds kPauseWhileTyping{2};
+
 /// To be called for a dialog that only shows how far some work has come. It takes what presses its buttons; other keys
 /// are meant for the window behind it.
 void passKeysOn(QWidget* dialog);

@@ -36,8 +36,6 @@ constexpr auto kDeafTime = 1000ms;
 constexpr auto kCommandEcho = 250ms;
 /// Whoever types pauses at least that long before answering.
 constexpr auto kAnswerPause = 500ms;
-/// People look for the next word that long, and go on.
-constexpr auto kPauseWhileTyping = 2000ms;
 /// What an input method hands over once more follows that soon.
 constexpr auto kComposedEcho = 250ms;
 /// Whoever makes such a pause in the middle of a syllable has finished it. People look for a key now and then.

@@ -35,8 +35,6 @@ constexpr int32_t kLostCatalogErrors[] = {
     static_cast<int32_t>(NetworkError::kObjectGone)};
 /// What people do then, such as to close the window, doesn't wait for the connection.
 constexpr std::chrono::seconds kLongestWaitOfInput{15};
-/// Whoever types without such a pause has not seen that the connection is cut.
-constexpr std::chrono::seconds kPauseWhileTyping{2};
 /// While windows leave the catalogs of a server that has gone. Main thread only.
 bool leavesCatalogs = false;
 
@@ -206,7 +204,7 @@ bool CApplication::KeepForNewConnection(const gui::Message& input) {
   const bool isCommand = input.keyState & (gui::kControl | gui::kAlt) && !gui::isTextCommand(input);
   if (input.code == gui::MessageCode::kKeyDown && !isCommand && info::isInTextOfSelected(*window)) {
     // His step to the next photo still waits, with what he types there.
-    cutOffSince_ = now + kPauseWhileTyping;
+    cutOffSince_ = now + gui::kPauseWhileTyping;
     return false;
   }
   const auto isCutOff = [] {
