@@ -31,12 +31,17 @@ class WaitingWindow : public ServedCollection {
     EXPECT_EQ(setting.waitForEnd(), 0);
   }
 
-  /// Serves "Team". "Own.kcf" has the same records, and needs no server.
-  void startBesideOwnCatalog() {
+  /// Serves "Team".
+  void startWithCatalog() {
     folder_.write("plans/team.txt", "everybody's");
     makeCatalog("Team", "plans");
-    run({"add", folder_ / "Own.kcf", folder_ / "plans"});
     ASSERT_NO_FATAL_FAILURE(start());
+  }
+
+  /// "Own.kcf" has the same records, and needs no server.
+  void startBesideOwnCatalog() {
+    ASSERT_NO_FATAL_FAILURE(startWithCatalog());
+    run({"add", folder_ / "Own.kcf", folder_ / "plans"});
   }
 
   CCollectionWindow* openServed(CApplication& application, CRefPtr<CServer>* server) const {
@@ -154,9 +159,7 @@ TEST_F(WaitingWindow, KeepsNoErrorsOfOthersFromTheUser) {
 }
 
 TEST_F(WaitingWindow, SavesNothingMeanwhileWithoutAWord) {
-  folder_.write("plans/team.txt", "everybody's");
-  makeCatalog("Team", "plans");
-  ASSERT_NO_FATAL_FAILURE(start());
+  ASSERT_NO_FATAL_FAILURE(startWithCatalog());
   Desktop desktop;
   CRefPtr<CServer> server;
   CCollectionWindow* const window = openServed(desktop.application, &server);
@@ -265,9 +268,7 @@ TEST_F(WaitingWindow, GoesOnWithWhatTheLiveFilterNarrowed) {
 }
 
 TEST_F(WaitingWindow, AsksOnceForANewPasswordAlsoForOthersWithConnectionsOfTheirOwn) {
-  folder_.write("plans/team.txt", "everybody's");
-  makeCatalog("Team", "plans");
-  ASSERT_NO_FATAL_FAILURE(start());
+  ASSERT_NO_FATAL_FAILURE(startWithCatalog());
   Desktop desktop;
   CRefPtr<CServer> servers[2];
   std::vector<CCollectionWindow*> windows;
@@ -289,9 +290,7 @@ TEST_F(WaitingWindow, AsksOnceForANewPasswordAlsoForOthersWithConnectionsOfTheir
 }
 
 TEST_F(WaitingWindow, TakesTheRestOfASentenceAtOnceAndTheStepBehindItLater) {
-  folder_.write("plans/team.txt", "everybody's");
-  makeCatalog("Team", "plans");
-  ASSERT_NO_FATAL_FAILURE(start());
+  ASSERT_NO_FATAL_FAILURE(startWithCatalog());
   Desktop desktop;
   CRefPtr<CServer> server;
   CCollectionWindow* const window = openServed(desktop.application, &server);
