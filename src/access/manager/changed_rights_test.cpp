@@ -4,10 +4,12 @@
 #include "access/remote/registration.h"
 #include "access/users/administration/user_administration.h"
 #include "access/users/grants.h"
+#include "access/users/role_properties.h"
 #include "access/users/role_tree.h"
 #include "access/users/user_rights.h"
 #include "interfaces/database/database_properties.h"
 #include "interfaces/users/permission_names.h"
+#include "interfaces/users/users_catalog.h"
 
 namespace {
 
@@ -39,6 +41,19 @@ class ChangedRights : public ServerWithCatalog {
     EXPECT_TRUE(roles.appendString(name));
     EXPECT_OK(users->saveUser(u"ann", packs::record(user_pack_key::kFieldValues, newListPack().get(),
                                                     user_context_key::kRoleNames, newPack(roles.bytes()).get())));
+  }
+
+  /// One of the same name, as a backup is.
+  int32_t shareCopy() const {
+    const auto added =
+        ask(admin, server, manager_message::kAddCopy,
+            packs::record(manager_key::kDatabaseID, catalogID, manager_key::kLocation, CXString(u"Copy.kcf")));
+    const int32_t id = packs::get<int32_t>(added.first, manager_key::kDatabaseID).value();
+    EXPECT_OK(server->setShared(id, true));
+    CInterfacePtr<IDatabase> copy;
+    EXPECT_OK(server->getDatabase(id, copy.out()));
+    EXPECT_OK(copy->setCatalogName(catalogName));
+    return id;
   }
 
   const CInterfacePtr<UserAdministration> users = makeObject<UserAdministration>(server->authenticator(), nullptr);
@@ -113,17 +128,10 @@ TEST_F(ChangedRights, ACopyClosesToTheUsersOfItsOriginalWhenItGetsAnotherName) {
     node = tree->ensure(node, part).value();
   }
   setRole(u"Press");
-  const auto added =
-      ask(admin, server, manager_message::kAddCopy,
-          packs::record(manager_key::kDatabaseID, catalogID, manager_key::kLocation, CXString(u"Copy.kcf")));
-  const int32_t copyID = packs::get<int32_t>(added.first, manager_key::kDatabaseID).value();
-  ASSERT_OK(server->setShared(copyID, true));
+  const int32_t copyID = shareCopy();
   const auto open = [&](IUserInfo* user) {
     return ask(user, server, manager_message::kOpenDatabase, packs::record(manager_key::kDatabaseID, copyID)).second;
   };
-  CInterfacePtr<IDatabase> copy;
-  ASSERT_OK(server->getDatabase(copyID, copy.out()));
-  ASSERT_OK(copy->setCatalogName(catalogName));
   const auto ofAnn = open(ann);
   const auto ofAdmin = open(admin);
   const auto setName = [&](const CXString& name) {
@@ -137,6 +145,32 @@ TEST_F(ChangedRights, ACopyClosesToTheUsersOfItsOriginalWhenItGetsAnotherName) {
   EXPECT_FAILS(ofAnn->handleMessage(ann, database_message::kGetName, nullptr, nullptr, reply.out(), none.out()),
                ManagerError::kNoAccess);
   ask(ann, catalog, database_message::kGetName);
+}
+
+TEST_F(ChangedRights, ACopyWithAnotherNameHidesWhatItsOriginalHides) {
+  const auto database = server->authenticator()->users();
+  auto tree = RoleTree::load(database);
+  int32_t node = tree->find(kTopLevelCategory, role_node::kRoles).value();
+  for (const CXString& part : {CXString(u"Managers"), CXString(role_node::kCatalogs), catalogName}) {
+    node = tree->ensure(node, part).value();
+  }
+  ASSERT_TRUE(RoleFields::load(database)->storeQuery(
+      node, {.flags = live_filtering_flag::kHasRecordQuery, .recordQuery = u"ID == 0"}));
+  const int32_t copyID = shareCopy();
+  const auto expectFilters = [&] {
+    for (const int32_t id : {catalogID, copyID}) {
+      CInterfacePtr<IQuery> filter;
+      EXPECT_OK(server->getRecordFilter(id, ann, LayoutKind::kRecords, filter.out()));
+      EXPECT_TRUE(filter) << (id == copyID ? "the copy" : "the original");
+    }
+  };
+  expectFilters();
+  CInterfacePtr<IDatabase> copy;
+  ASSERT_OK(server->getDatabase(copyID, copy.out()));
+  for (const auto* name : {u"Last year", u"Older"}) {
+    ASSERT_OK(copy->setCatalogName(name));
+    expectFilters();
+  }
 }
 
 TEST_F(ChangedRights, CatalogPropertiesKeepWhatOthersHaveChanged) {

@@ -154,8 +154,9 @@ HRESULT CDBManagerServer::renameCatalog(int32_t catalogID, const CXString& oldNa
     const ErrorSilencer theRolesKeepTheOldOne;
     const auto item = findItem(catalogID);
     if (item) list_->noteName(item->location, newName);
-    if (hasOtherCatalogNamed(oldName, item ? item->location : CXString(), Others::kShared).value_or(true) ||
-        FAILED(checkCatalogName(catalogID, oldName, newName))) {
+    const bool isFree = SUCCEEDED(checkCatalogName(catalogID, oldName, newName));
+    if (!isFree || hasOtherCatalogNamed(oldName, item ? item->location : CXString(), Others::kShared).value_or(true)) {
+      if (users && isFree) users->copyFilters(oldName, newName);
       if (users) users->rightsHaveChanged();
       return S_OK;
     }

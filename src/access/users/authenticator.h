@@ -85,6 +85,8 @@ class CAuthenticator final : public std::enable_shared_from_this<CAuthenticator>
   /// Whether a role names a catalog so, whatever the case. Nothing on failure.
   std::optional<bool> isCatalogNamed(const CXString& name);
   bool renameCatalog(const CXString& oldName, const CXString& newName);
+  /// For a copy that gets a name of its own: a role that opens every catalog must go on to hide the same in it.
+  bool copyFilters(const CXString& original, const CXString& copy);
   /// Once a category of that catalog has another name or place: what a role hides must stay hidden, and what it shows,
   /// shown.
   bool followCategory(IDatabase* catalog, const CategoryRename& rename);

@@ -7,6 +7,7 @@
 #include "access/users/role_tree.h"
 #include "base/util/scope_guard.h"
 #include "interfaces/database/db_categories.h"
+#include "interfaces/users/permission_names.h"
 #include "operations/query/category_rename.h"
 
 /// Changes, in every role, the categories that `find` names, and announces the roles in which it did. The changes take
@@ -78,6 +79,35 @@ std::optional<bool> CAuthenticator::isCatalogNamed(const CXString& name) {
 bool CAuthenticator::renameCatalog(const CXString& oldName, const CXString& newName) {
   changeRoles(catalogNamed(oldName), renameTo(newName));
   return true;
+}
+
+bool CAuthenticator::copyFilters(const CXString& original, const CXString& copy) {
+  const AsServer server;
+  const std::scoped_lock guard(changeLock_);
+  const auto roles = tree();
+  const auto fields = roles ? RoleFields::load(users()) : std::nullopt;
+  if (!fields) return false;
+  std::map<int32_t, CCatalogLiveQuery> filters;  // By the category for the role's catalogs.
+  for (const int32_t role : roles->roles()) {
+    const bool opensAll =
+        findBelow(*roles, role, role_node::kServerPermissions, permission::kCanAccessAllCatalogs, kCompareExact)
+            .has_value();
+    if (!opensAll || !catalogNamed(copy)(*roles, role).empty()) continue;
+    for (const int32_t node : catalogNamed(original)(*roles, role)) {
+      CCatalogLiveQuery filter;
+      if (!fields->readQuery(node, &filter)) return false;
+      if (filter.flags != 0) filters[roles->find(role, role_node::kCatalogs).value()] = filter;
+    }
+  }
+  const auto findFiltered = [&](const PermissionTree& tree, int32_t role) {
+    const auto catalogs = tree.find(role, role_node::kCatalogs);
+    return catalogs && filters.contains(*catalogs) ? std::vector{*catalogs} : std::vector<int32_t>();
+  };
+  return filters.empty() || changeRoles(findFiltered, [&](IDBCategories* categories, int32_t catalogs) {
+           int32_t node = 0;
+           return SUCCEEDED(categories->createCategory(catalogs, copy, &node)) &&
+                  fields->storeQuery(node, filters[catalogs]);
+         });
 }
 
 bool CAuthenticator::followCategory(IDatabase* catalog, const CategoryRename& rename) {
