@@ -352,6 +352,18 @@ AssetNotes::Entries AssetNotes::entriesFor(IAssetTag* record, IAssetTag* other) 
   return entries;
 }
 
+Description AssetNotes::Entry::description() const {
+  if (field == kKeywords) return Description::kKeywords;
+  const bool isChoice = std::holds_alternative<bool>(value) || std::holds_alternative<StringListValue>(value);
+  return isChoice ? Description::kMarks : Description::kTexts;
+}
+
+Description AssetNotes::descriptionIn(const Entries& entries, bool hasCategories) {
+  Description most = hasCategories ? Description::kMarks : Description::kNone;
+  for (const Entry& entry : entries) most = std::max(most, entry.description());
+  return most;
+}
+
 bool AssetNotes::isOfKeyword(IAssetTag* record, int32_t category) const {
   const auto tree = categoriesInUse(catalog_, nullptr);
   const ErrorSilencer quiet;

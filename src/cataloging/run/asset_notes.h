@@ -24,6 +24,9 @@ struct ICatalog;
 
 namespace cataloging {
 
+/// How much people have said about an asset. Stars and categories select it, and keywords sort it.
+enum class Description : uint8_t { kNone, kMarks, kKeywords, kTexts };
+
 /// Covers the fields that users may edit, except relations and, but for the thumbnail, pictures. For the records of one
 /// catalog, whose field definitions it reads when they are first needed.
 class AssetNotes {
@@ -31,10 +34,7 @@ class AssetNotes {
   struct Entry {
     GUID field;
     FieldValue value;
-    /// Such as stars, which select the asset and don't say what it shows.
-    bool isChoice() const {
-      return std::holds_alternative<bool>(value) || std::holds_alternative<StringListValue>(value);
-    }
+    Description description() const;
     bool operator==(const Entry&) const = default;
   };
   using Entries = std::vector<Entry>;
@@ -67,6 +67,8 @@ class AssetNotes {
   Entries entriesOf(IAssetTag* record);
   /// What people have entered in the other record, beside the keywords that this one has from its own asset.
   Entries entriesFor(IAssetTag* record, IAssetTag* other);
+  /// The most that any of them says. Somebody may also have chosen categories.
+  static Description descriptionIn(const Entries& entries, bool hasCategories);
   /// Whether the record is in the category since its asset has a keyword for that.
   bool isOfKeyword(IAssetTag* record, int32_t category) const;
   /// Those that somebody has emptied, though the asset had given a value.

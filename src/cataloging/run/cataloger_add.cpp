@@ -143,8 +143,8 @@ void CCataloger::describeLike(IAssetTag* record, IAssetTag* other, bool takesMar
   if (packs::count(presentGrants) > 0 && packs::bytes(presentGrants) != packs::bytes(grants)) return;
   if (packs::count(grants) > 0 && FAILED(guarded->setPermissions(&permissions))) return;
   for (const AssetNotes::Entry& entry : notes_->entriesFor(record, other)) {
-    const bool isMark = entry.field == record_field_uid::kKeywords || entry.isChoice();
-    if (takesMarks || !isMark) RecordValueStore(record, entry.field).write(entry.value);
+    if (takesMarks || entry.description() == Description::kTexts)
+      RecordValueStore(record, entry.field).write(entry.value);
   }
   if (!takesMarks) return;
   for (const int32_t category : chosenCategoriesOf(other)) {

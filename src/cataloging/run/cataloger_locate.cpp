@@ -188,15 +188,17 @@ void CCataloger::describeRemainingCopies() {
     std::erase_if(entries, [&](const auto& entry) { return std::ranges::count(given, entry) > 0; });
     return entries;
   };
-  const auto isDescribed = [&](IAssetTag* record) {
-    return !enteredIn(record).empty() || !chosenCategoriesOf(record).empty();
+  const auto descriptionOf = [&](IAssetTag* record) {
+    return AssetNotes::descriptionIn(enteredIn(record), !chosenCategoriesOf(record).empty());
   };
-  // Whoever gives photos stars or sorts them has not described them. A blank form belongs to its category's project.
+  const auto isDescribed = [&](IAssetTag* record) { return descriptionOf(record) != Description::kNone; };
+  // Whoever gives photos stars or sorts them has not described them. A blank form belongs to the project of its
+  // category or its keywords.
   const auto isUntouched = [&](IAssetTag* record) {
+    const bool isDated = !momentOf(env_, record).empty();
     return !AssetNotes::hasInherited(record) && !AssetNotes::hasChosenThumbnail(record) &&
-           std::ranges::all_of(enteredIn(record), &AssetNotes::Entry::isChoice) &&
-           (!momentOf(env_, record).empty() || chosenCategoriesOf(record).empty()) &&
-           notes_->emptiedFields(record).empty();
+           descriptionOf(record) <= (isDated ? Description::kKeywords : Description::kMarks) &&
+           (isDated || chosenCategoriesOf(record).empty()) && notes_->emptiedFields(record).empty();
   };
   for (const int32_t id : matching_->besideGone(std::move(met), isDescribed)) {
     if (hasEnded()) return;
@@ -205,7 +207,7 @@ void CCataloger::describeRemainingCopies() {
         !CPermissionHelper::hasPermission(sessionOf(env_), copy, permission::kModifyRecords)) {
       continue;
     }
-    const auto original = matching_->describedOriginalOf(copy, isDescribed);
+    const auto original = matching_->describedOriginalOf(copy, descriptionOf);
     const auto grants = original ? grantsOf(original) : std::nullopt;
     if (!grants || grants != grantsOf(copy)) continue;  // Others would see more than before, or less.
     keepingOthersEntries(copy, [&] {
@@ -213,7 +215,13 @@ void CCataloger::describeRemainingCopies() {
       const AssetNotes::Entries own = enteredIn(copy);
       const uint32_t ownChange = isDescribed(copy) ? AssetNotes::lastChangeByPeople(copy) : 0;
       describeLike(copy, original, /*takesMarks=*/!isChangedSince(original, copy));
-      for (const AssetNotes::Entry& entry : own) RecordValueStore(copy, entry.field).write(entry.value);
+      for (AssetNotes::Entry entry : own) {
+        if (entry.field == kKeywords) {
+          const auto joined = textOf(copy.as<IAssetInformation>(), kKeywords).value_or(CXString());
+          entry.value = linesWithEdits(std::get<CXString>(entry.value), {}, joined);
+        }
+        RecordValueStore(copy, entry.field).write(entry.value);
+      }
       return AssetNotes::noteInherited(copy) &&
              saveChangeByRun(copy, std::max(ownChange, AssetNotes::lastChangeByPeople(original)));
     });

@@ -612,22 +612,33 @@ bool FileMatching::follow(IAssetAccess* file, bool hasRecord) {
   return lead(folder);
 }
 
-CInterfacePtr<IAssetTag> FileMatching::describedOriginalOf(IAssetTag* record,
-                                                           const std::function<bool(IAssetTag*)>& isDescribed) {
+CInterfacePtr<IAssetTag> FileMatching::describedOriginalOf(
+    IAssetTag* record, const std::function<Description(IAssetTag*)>& descriptionOf) {
   const ErrorSilencer quiet;
   CAppEnv* const env = cataloger_.env_;
   const auto asset = accessOf(env, record);
   const auto own = isPlainFile(asset) ? localFilePath(asset) : std::nullopt;
   auto file = own ? marksOf(nativePath(*own)) : std::nullopt;
-  const auto isKnownAs = [&](const Known& known) {
-    const auto other = cataloger_.fetchRecord(nullptr, known.records.front());
-    return other && isDescribed(other);
-  };
+  const bool isDated = !cataloging::momentOf(env, record).empty();
   CInterfacePtr<IAssetTag> original;
+  const auto recordOf = [&](const Known& known) { return cataloger_.fetchRecord(nullptr, known.records.front()); };
+  const auto descriptionAt = [&](const Known& known) {
+    const auto other = recordOf(known);
+    return other ? descriptionOf(other) : Description::kNone;
+  };
+  // A photo that has got the same from the original leaves it to others, too.
+  const auto saysAsMuch = [&](const Known& known) {
+    const auto compared = descriptionAt(known) <=> descriptionOf(original);
+    return compared > 0 || (compared == 0 && !(isDated && AssetNotes::hasInherited(recordOf(known))));
+  };
   if (file) {
     file->identity.clear();  // By which this record would be found.
     std::vector<Known> readers = readersOf(*file);
-    std::erase_if(readers, [&](const Known& known) { return known.path == file->path || !isKnownAs(known); });
+    std::erase_if(readers, [&](const Known& known) {
+      return known.path == file->path || descriptionAt(known) == Description::kNone;
+    });
+    const auto isOnlyMarked = [&](const Known& known) { return descriptionAt(known) == Description::kMarks; };
+    if (!std::ranges::all_of(readers, isOnlyMarked)) std::erase_if(readers, isOnlyMarked);
     Folder folder;
     addReaders(folder.lost, *file, std::move(readers));
     std::vector<Present> files{*file};
@@ -635,15 +646,15 @@ CInterfacePtr<IAssetTag> FileMatching::describedOriginalOf(IAssetTag* record,
     Pairs(*this, folder, files, file->path).find();
     const auto known = std::ranges::find(folder.lost, file->path, &Known::now);
     if (known != folder.lost.end()) original = cataloger_.fetchRecord(nullptr, known->records.front());
-    if (original && hasBetterCopy(*known, *file, isKnownAs)) return nullptr;
+    if (original && hasBetterCopy(*known, *file, saysAsMuch)) return nullptr;
   }
   if (file && !original) {
     original = describedAs(record);
     const auto known = original ? marksOf(original) : std::nullopt;
-    if (!known || !isOnDiskAway(original) || hasBetterCopy(*known, *file, isKnownAs)) original = nullptr;
+    if (!known || !isOnDiskAway(original) || hasBetterCopy(*known, *file, saysAsMuch)) original = nullptr;
   }
   if (!original && asset) original = describedBeforePacking(record, asset);
-  return original && isDescribed(original) ? original : nullptr;
+  return original && descriptionOf(original) != Description::kNone ? original : nullptr;
 }
 
 /// Adds records of other folders whose file this may be.

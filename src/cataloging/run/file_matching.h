@@ -56,6 +56,8 @@ struct SelectedRecord;
 
 namespace cataloging {
 
+enum class Description : uint8_t;
+
 /// When a run should catalog a file that has no record.
 enum class Turn : uint8_t {
   kAtOnce,
@@ -102,10 +104,10 @@ class FileMatching {
   std::vector<int32_t> besideGone(std::vector<MetAsset> met,
                                   const std::function<bool(IAssetTag* record)>& isDescribed) const;
   /// For a record that nobody has described: that of an equal file which has gone, or lies on a disk that isn't here,
-  /// if somebody had described that, and no other copy of it. It's the one that would have come to the file if that
-  /// were new. Null if there is none.
+  /// if somebody had described that, and no other copy of it as much. It's the one that would have come to the file if
+  /// that were new. Null if there is none.
   CInterfacePtr<IAssetTag> describedOriginalOf(IAssetTag* record,
-                                               const std::function<bool(IAssetTag* record)>& isDescribed);
+                                               const std::function<Description(IAssetTag* record)>& descriptionOf);
   /// For a folder all of whose files the run has met.
   void addWalked(IAssetAccess* folder) { walked_.emplace_back(folder); }
   /// Comes once the run has met all files: notes which records have lost theirs from such folders, and takes those that
@@ -246,7 +248,7 @@ class FileMatching {
   std::vector<Known> readersOf(Present& file);
   std::vector<Known> recordsOfContents(Present& file);
   std::vector<Known> recordsOfSameFile(const Present& file);
-  bool hasBetterCopy(const Known& original, Present& copy, const std::function<bool(const Known&)>& isDescribed);
+  bool hasBetterCopy(const Known& original, Present& copy, const std::function<bool(const Known&)>& saysAsMuch);
   std::vector<Known> recordsAmong(const ByMark& records, const std::string& mark, std::string Marks::*kind) const;
   bool isWrittenAtPlace(const Known& known) const;
   bool isOnDiskAway(IAssetTag* record) const;

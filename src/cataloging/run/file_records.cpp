@@ -553,7 +553,7 @@ CInterfacePtr<IAssetTag> FileMatching::describedAs(IAssetTag* record) {
     return present && holdsSame(known, *present) == false;
   };
   // One disk may have the same photo in several folders, described differently, and another one a backup without texts.
-  std::map<std::string, std::tuple<int, bool, int32_t>> nearestOnDisks;
+  std::map<std::string, std::tuple<int, Description, int32_t>> nearestOnDisks;
   std::vector<Known> same = recordsOfContents(*file);
   std::erase_if(same, [&](const Known& known) {
     return isOnDiskAway(known) ? !isDated && !isPicture(file->path) && isOfTemplate(known)
@@ -564,15 +564,16 @@ CInterfacePtr<IAssetTag> FileMatching::describedAs(IAssetTag* record) {
     const auto other = cataloger_.fetchRecord(nullptr, known.records.front());
     const auto place = other ? referencedFile(cataloger_.env_, other) : std::nullopt;
     if (!place) continue;
-    const bool isDescribed =
-        !cataloger_.notes_->entriesOf(other).empty() || !cataloger_.chosenCategoriesOf(other).empty();
+    const Description description =
+        AssetNotes::descriptionIn(cataloger_.notes_->entriesOf(other), !cataloger_.chosenCategoriesOf(other).empty());
     auto& nearest = nearestOnDisks[place->medium];
-    nearest = std::max(nearest, {countCommonNames(known.path, file->path), isDescribed, idOf(other)});
+    nearest = std::max(nearest, {countCommonNames(known.path, file->path), description, idOf(other)});
   }
-  std::tuple<bool, int, int32_t> found{false, -1, IAssetTag::kNewRecord};
+  std::tuple<Description, int, int32_t> found{Description::kNone, -1, IAssetTag::kNewRecord};
   for (const auto& [disk, nearest] : nearestOnDisks) {
-    const auto& [commonNames, isDescribed, id] = nearest;
-    found = std::max(found, {isDescribed, commonNames, id});
+    const auto& [commonNames, description, id] = nearest;
+    // Backups may have been sorted into a category of their own.
+    found = std::max(found, {std::min(description, Description::kKeywords), commonNames, id});
   }
   // Also one without texts tells who may see the photo.
   return nearestOnDisks.empty() ? nullptr : cataloger_.fetchRecord(nullptr, std::get<2>(found));
@@ -646,17 +647,18 @@ std::vector<FileMatching::Known> FileMatching::readersOf(Present& file) {
   return readers;
 }
 
-/// Whether another copy is still there that somebody has described, or that lies in folders more like the original's.
-/// Projects may share a logo or a form, which no date tells from a copy. So another one as near is enough there.
+/// Whether another copy is still there that says as much as the original. Projects may share a logo or a form, which no
+/// date tells from a copy. So another one that lies in folders as much like the original's is enough there.
 bool FileMatching::hasBetterCopy(const Known& original, Present& copy,
-                                 const std::function<bool(const Known&)>& isDescribed) {
+                                 const std::function<bool(const Known&)>& saysAsMuch) {
   const auto ofSize = ofSize_.find(std::string(sizeTextIn(copy.state)));
   if (ofSize == ofSize_.end()) return false;
   if (common_.contains(contentsOf(copy))) return true;  // Too many to compare each with all.
-  const int wanted = countCommonNames(copy.path, original.path) + (momentOf(copy).empty() ? 0 : 1);
+  const bool isDated = !momentOf(copy).empty();
+  const int wanted = countCommonNames(copy.path, original.path);
   return std::ranges::any_of(recordsAmong(ofSize->second, contentsOf(copy), &Marks::contents), [&](const Known& other) {
     return other.path != copy.path && !other.isWaiting && platform::exists(other.path) &&
-           (isDescribed(other) || countCommonNames(other.path, original.path) >= wanted);
+           (saysAsMuch(other) || (!isDated && countCommonNames(other.path, original.path) >= wanted));
   });
 }
 

@@ -52,7 +52,7 @@ class MovedFiles : public CatalogingTest {
     return record(CCataloger::recordsOfAsset(env_, catalog(), categories(), access(name)).value().at(0));
   }
   /// As if the file's record had read it on a disk that isn't here now.
-  void putOnOtherDisk(const std::string& name) {
+  void putOnOtherDisk(const std::string& name, const CXString& disk = u"the old disk") {
     const auto tag = recordOf(name);
     CInterfacePtr<IAsset> asset;
     CInterfacePtr<IAssetRef> reference;
@@ -60,7 +60,7 @@ class MovedFiles : public CatalogingTest {
     ASSERT_TRUE(SUCCEEDED(tag->createAsset(env_->assetStoreMgr, asset.out())) &&
                 SUCCEEDED(asset->GetRef(0, 0, reference.out())) && SUCCEEDED(reference->SaveToPack(stream)));
     Pack pack = Pack::fromBytes(streams::readAll(stream).value());
-    pack.putString("DrNm"_fcc, u"the old disk");
+    pack.putString("DrNm"_fcc, disk);
     ASSERT_TRUE(upkSwap(pack.get(), false) && SUCCEEDED(reference->LoadFromPack(newMemoryStream(pack.bytes()))) &&
                 SUCCEEDED(tag->setAsset(asset)) && SUCCEEDED(tag->saveRecord()));
   }
@@ -799,7 +799,15 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithCopiesWhileTheirDiskIsAway) {
     putOnOtherDisk("old/" + name);
   }
   fs::copy(files_ / "old", files_ / "new");
-  fs::remove_all(files_ / "old");
+  // A backup may only be rated.
+  fs::create_directory(files_ / "backup");
+  copy("old/dated.jpg", "backup/dated.jpg");
+  const auto backup = record(run("backup/dated.jpg").at(0).recordID);
+  ASSERT_EQ(queryInterface<IAssetInformation>(backup.get())->deleteValue(kCaption), S_OK);
+  ASSERT_EQ(queryInterface<IAssetInformation>(backup.get())->setStringListValue(kRating, 3), S_OK);
+  ASSERT_EQ(backup->saveRecord(), S_OK);
+  putOnOtherDisk("backup/dated.jpg", u"the backup disk");
+  for (const std::string folder : {"old", "backup"}) fs::remove_all(files_ / folder);
   EXPECT_EQ(captionOf("new/dated.jpg"), "Ann;");
   EXPECT_EQ(captionOf("new/scan.png"), "Ann;");
   EXPECT_EQ(captionOf("new/form.txt"), "(none);") << "It may be the next copy of a template.";

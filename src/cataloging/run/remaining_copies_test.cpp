@@ -27,6 +27,12 @@ class RemainingCopies : public CatalogingTest {
     fs::copy_file(files_ / from, files_ / to);
     if (keepsTime) fs::last_write_time(files_ / to, fs::last_write_time(files_ / from));
   }
+  /// All of one moment.
+  void takePhoto(const std::string& name, const std::string& color) const {
+    fs::create_directories(fs::path(files_ / name).parent_path());
+    runTool({"convert", "-size", "60x40", "xc:" + color, files_ / name});
+    runTool({"exiftool", "-q", "-overwrite_original", "-DateTimeOriginal=2024:05:01 10:00:07", files_ / name});
+  }
   std::string captionOf(const std::string& name) { return text(recordOf(name), kCaption).toUtf8(); }
 };
 
@@ -135,17 +141,15 @@ TEST_F(RemainingCopies, GetTheMarksThatCameBeforeThem) {
 TEST_F(RemainingCopies, KeepTheirOwnMarksBesideTheTexts) {
   int32_t album = 0;
   ASSERT_EQ(categories()->createCategoryPath(u"Album", &album, true), S_OK);
-  fs::create_directories(files_ / "May");
-  for (const std::string name : {"rated.jpg", "sorted.jpg"}) {
-    runTool({"convert", "-size", "60x40", name == "rated.jpg" ? "xc:red" : "xc:blue", files_ / ("May/" + name)});
-    runTool(
-        {"exiftool", "-q", "-overwrite_original", "-DateTimeOriginal=2024:05:01 10:00:07", files_ / ("May/" + name)});
-  }
+  takePhoto("May/rated.jpg", "red");
+  takePhoto("May/sorted.jpg", "blue");
+  takePhoto("May/tagged.jpg", "green");
   files_.write("May/form.txt", "form");
   run("");
-  for (const std::string name : {"rated.jpg", "sorted.jpg", "form.txt"}) {
+  for (const std::string name : {"rated.jpg", "sorted.jpg", "tagged.jpg", "form.txt"}) {
     const auto original = recordOf("May/" + name);
     EXPECT_EQ(original.as<IAssetInformation>()->setStringListValue(kRating, 5), S_OK);
+    EXPECT_EQ(original.as<IAssetInformation>()->setString(kKeywords, u"lake"), S_OK);
     enter(original, "Ann");
     copy("May/" + name, "copies/" + name);
   }
@@ -153,6 +157,9 @@ TEST_F(RemainingCopies, KeepTheirOwnMarksBesideTheTexts) {
   const auto rated = recordOf("copies/rated.jpg");
   EXPECT_EQ(rated.as<IAssetInformation>()->setStringListValue(kRating, 3), S_OK);
   EXPECT_EQ(rated->saveRecord(), S_OK);
+  const auto tagged = recordOf("copies/tagged.jpg");
+  EXPECT_EQ(tagged.as<IAssetInformation>()->setString(kKeywords, u"print"), S_OK);
+  EXPECT_EQ(tagged->saveRecord(), S_OK);
   for (const std::string name : {"sorted.jpg", "form.txt"}) {
     const auto sorted = recordOf("copies/" + name);
     EXPECT_EQ(sorted.as<IAssetTagCategories>()->addCategory(album), S_OK);
@@ -164,7 +171,30 @@ TEST_F(RemainingCopies, KeepTheirOwnMarksBesideTheTexts) {
   EXPECT_EQ(text(recordOf("copies/rated.jpg"), kRating), u"3");
   EXPECT_EQ(captionOf("copies/sorted.jpg"), "Ann");
   EXPECT_TRUE(cataloging::isInCategory(recordOf("copies/sorted.jpg").as<IAssetTagCategories>(), album));
+  EXPECT_EQ(captionOf("copies/tagged.jpg"), "Ann");
+  EXPECT_EQ(text(recordOf("copies/tagged.jpg"), kKeywords), u"print\rlake");
   EXPECT_EQ(captionOf("copies/form.txt"), "(none)");
+}
+
+/// Neither a backup nor a rated selection keeps it from the photos that people look at, be it gone or not.
+TEST_F(RemainingCopies, GetTheSameIfTheyArePhotos) {
+  takePhoto("old/May/1.jpg", "red");
+  run("");
+  enter(recordOf("old/May/1.jpg"), "Ann");
+  const std::string remaining[] = {"Backup/May/1.jpg", "Calendar/1.jpg", "Photos/May/1.jpg"};
+  for (const std::string& name : remaining) copy("old/May/1.jpg", name);
+  copy("old/May/1.jpg", "old backup/May/1.jpg");
+  run("");
+  for (const std::string name : {"Calendar/1.jpg", "old backup/May/1.jpg"}) {
+    const auto rated = recordOf(name);
+    EXPECT_EQ(rated.as<IAssetInformation>()->setStringListValue(kRating, 3), S_OK);
+    EXPECT_EQ(rated->saveRecord(), S_OK);
+  }
+  for (const std::string folder : {"old", "old backup"}) fs::remove_all(files_ / folder);
+  for (const std::string& name : remaining) {
+    run(name);
+    EXPECT_EQ(captionOf(name), "Ann") << name;
+  }
 }
 
 /// As a new file would. Projects that share a logo have not got it from the one that has gone.
