@@ -289,28 +289,44 @@ TEST_F(WaitingWindow, AsksOnceForANewPasswordAlsoForOthersWithConnectionsOfTheir
   for (const auto& server : servers) server->reset();
 }
 
-TEST_F(WaitingWindow, TakesTheRestOfASentenceAtOnceAndTheStepBehindItLater) {
+TEST_F(WaitingWindow, TakesTheRestOfASentenceAtOnceAndWhatIsBehindItLater) {
   ASSERT_NO_FATAL_FAILURE(startWithCatalog());
   Desktop desktop;
   CRefPtr<CServer> server;
   CCollectionWindow* const window = openServed(desktop.application, &server);
+  desktop.application.BuildMenus();
   CInfoContents& contents = desktop.typeInto(*window);
+  const CInfoItem& caption = *contents.FindRow(record_field_uid::kCaption);
   server_->signal(SIGKILL);
+  server_->waitForEnd();
   while (!window->IsCutOff()) std::this_thread::sleep_for(std::chrono::milliseconds(10));
   const auto handleInput = [&] {
     for (int event = 0; event < 50; ++event) desktop.application.HandleNextEvent(false);
   };
+  // The program has noticed it before the next word comes.
+  desktop.application.OnIdle();
   typeText(u" in sprang");
   pressKey("Ctrl+Backspace");
   typeText(u"spring");
+  pressKey("Ctrl+S");
+  click(*caption.GetEditor()->GetPlatformWindow(), {5, 5});
+  pressKey("Ctrl+End");
+  typeText(u", too");
   handleInput();
+  EXPECT_FALSE(gui::isInputKept());
+  EXPECT_EQ(caption.PrintText(), u"typed in spring, too");
   pressKey("Ctrl+PgDown");
   handleInput();
-  EXPECT_EQ(contents.TakeEdits(), u"typed in spring");
   EXPECT_TRUE(gui::isInputKept());
-  gui::giveUpKeptInput();
-  window->Abandon();
-  while (!desktop.application.GetCollectionWindows().empty()) desktop.application.HandleNextEvent(true);
+
+  ASSERT_NO_FATAL_FAILURE(start());
+  EXPECT_TRUE(contents.IsModified());
+  while (window->IsCutOff()) {
+    desktop.application.HandleNextEvent(false);
+    desktop.application.OnIdle();
+  }
+  EXPECT_FALSE(contents.IsModified()) << "nobody has saved it";
+  desktop.close(window);
   server->reset();
 }
 

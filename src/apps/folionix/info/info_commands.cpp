@@ -59,6 +59,18 @@ bool takesStoredValues(int32_t command) {
   return isAction || isPrintCommand(command) || std::ranges::count(kCommands, command) > 0;
 }
 
+bool isOverText(const CInfoContents& contents, const ZT_Point& screenPosition) {
+  const auto isOver = [&](const ZT_Pane& pane) {
+    ZT_Point place = screenPosition;
+    pane.GlobalToPort(place);
+    return pane.IsVisible() && pane.GetVisibleBounds().Contains(place);
+  };
+  return isOver(contents) && std::ranges::any_of(contents.GetRows(), [&](const CInfoItem* row) {
+           const bool isText = row->GetField().type == BaseType::kString && !row->IsReadOnly();
+           return isText && row->GetEditor() && isOver(*row->GetEditor());
+         });
+}
+
 }  // namespace
 
 bool handleCommand(CCollectionWindow& window, int32_t command) {
@@ -103,10 +115,14 @@ bool settleEditsBefore(int32_t command, const CCollectionWindow* window) {
   return !window || !takesStoredValues(command) || confirmSaveChanges(*window);
 }
 
-bool isInTextOfSelected(const CCollectionWindow& window) {
+bool isInTextOfSelected(const CCollectionWindow& window, const gui::Message& input) {
+  const bool isClick = input.code == gui::MessageCode::kLeftButtonDown;
   return std::ranges::any_of(CInfoView::ViewsOf(window), [&](const CInfoView* view) {
     const ShownItems& shown = view->GetShownItems();
-    return view->GetContents().FindFocusedRow() && shown.areRecords() && window.HadSelected(shown.ids());
+    const CInfoContents& contents = view->GetContents();
+    const bool isMeant =
+        isClick ? isOverText(contents, ZT_Point(input.screenPosition)) : contents.FindFocusedRow() != nullptr;
+    return isMeant && shown.areRecords() && window.HadSelected(shown.ids());
   });
 }
 

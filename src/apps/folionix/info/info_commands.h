@@ -6,6 +6,7 @@
 
 #include "apps/folionix/preview/preview_commands.h"
 #include "base/text/cxstring.h"
+#include "platform/gui/message.h"
 
 class CCollectionWindow;
 class ZT_M_MenuEnabler;
@@ -37,8 +38,8 @@ bool hasEdits(const CCollectionWindow& window);
 bool confirmSaveChanges(const CCollectionWindow& window);
 /// The same before a command that takes what is stored elsewhere, such as an export. The window may be null.
 bool settleEditsBefore(int32_t command, const CCollectionWindow* window);
-/// Whether the keyboard is in a text of what was selected when the window's connection was cut.
-bool isInTextOfSelected(const CCollectionWindow& window);
+/// Whether a key or click goes into a text of what was selected when the window's connection was cut.
+bool isInTextOfSelected(const CCollectionWindow& window, const gui::Message& input);
 /// Has the information show what is selected now, and not at leisure, before what was typed for that goes on.
 void followSelection(const CCollectionWindow& window);
 /// Gives up the edits that cannot be saved any more, because the catalogs of all their items have left the window, and

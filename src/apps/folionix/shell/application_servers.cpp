@@ -15,6 +15,7 @@
 #include "base/thread/main_thread.h"
 #include "base/thread/thread_action.h"
 #include "base/util/scope_guard.h"
+#include "framework/menus/menu_bar.h"
 #include "framework/windows/desktop.h"
 #include "interfaces/network/target.h"
 #include "model/collection/multi_catalog_collection.h"
@@ -22,6 +23,7 @@
 #include "model/server/server.h"
 #include "platform/gui/kept_input.h"
 #include "platform/gui/text_widget.h"
+#include "platform/gui/typing_guard.h"
 #include "services/classes_error.h"
 #include "ui/dialogs/generic_dialogs.h"
 
@@ -190,7 +192,7 @@ std::vector<CCollectionWindow*> CApplication::WindowsCutOffFrom(const CServer& s
 bool CApplication::KeepForNewConnection(const gui::Message& input) {
   const bool isMeant = input.code == gui::MessageCode::kKeyDown || input.code == gui::MessageCode::kSysKeyDown ||
                        input.code == gui::MessageCode::kLeftButtonDown;
-  const CCollectionWindow* const window = isMeant ? GetFrontCollectionWindow() : nullptr;
+  CCollectionWindow* const window = isMeant ? GetFrontCollectionWindow() : nullptr;
   if (!window || !window->IsCutOff()) return false;
   const auto now = std::chrono::steady_clock::now();
   if (!cutOffSince_) cutOffSince_ = now;
@@ -201,11 +203,16 @@ bool CApplication::KeepForNewConnection(const gui::Message& input) {
     return true;
   }
   // A text goes on without a connection. What waited would be missing in it after a longer sentence.
-  const bool isCommand = input.keyState & (gui::kControl | gui::kAlt) && !gui::isTextCommand(input);
-  if (input.code == gui::MessageCode::kKeyDown && !isCommand && info::isInTextOfSelected(*window)) {
+  const bool hasModifier = input.keyState & (gui::kControl | gui::kAlt);
+  const bool isCommand = input.code == gui::MessageCode::kSysKeyDown ||
+                         (input.code == gui::MessageCode::kKeyDown && hasModifier && !gui::isTextCommand(input));
+  const bool saves = isCommand && gui::findAccelerator(ZT_MenuBar::Instance()->GetAcceleratorTable(), input) ==
+                                      std::optional<int32_t>(kCmd_SaveChanges);
+  if ((!isCommand || saves) && info::isInTextOfSelected(*window, input)) {
     // His step to the next photo still waits, with what he types there.
     cutOffSince_ = now + gui::kPauseWhileTyping;
-    return false;
+    if (saves) window->SaveOnceBack();
+    return saves;
   }
   const auto isCutOff = [] {
     const CApplication* const application = Instance();
@@ -219,7 +226,10 @@ void CApplication::RestoreConnections() {
   const bool isCutOff = std::ranges::any_of(GetCollectionWindows(), &CCollectionWindow::IsCutOff);
   if (isCutOff) NoteCutOff();
   if (!isCutOff) cutOffSince_.reset();
-  if (isCutOff && !cutOffSince_) cutOffSince_ = lastCutOff_;
+  if (isCutOff && !cutOffSince_) {
+    // Whoever is looking for the next word sees it only then.
+    cutOffSince_ = lastCutOff_ + (gui::isTypingText() ? gui::kPauseWhileTyping : std::chrono::seconds(0));
+  }
   if (ZT_Desktop::Instance()->HasModalScope()) return;
   if (!isCutOff && std::exchange(workWasCutOff_, false)) {
     dlgShowDialog(kDlgIconWarning, moduleString(shell::Text::kWorkWasCutOff), kDlgOK);
@@ -256,6 +266,13 @@ void CApplication::FinishReconnection(CServer& lost, const CRefPtr<CServer>& ser
     UpdateMenus();
     // What somebody typed meanwhile comes next, and was meant for what he had selected.
     if (const CCollectionWindow* front = GetFrontCollectionWindow()) info::followSelection(*front);
+    // A question can close windows.
+    const auto findSaving = [&]() -> CCollectionWindow* {
+      const auto windows = GetCollectionWindows();
+      const auto saving = std::ranges::find_if(windows, &CCollectionWindow::TakeRequestToSave);
+      return saving == windows.end() ? nullptr : *saving;
+    };
+    while (CCollectionWindow* const window = findSaving()) info::handleCommand(*window, kCmd_SaveChanges);
   };
   // As the user who may have entered a new password.
   const auto logOnAgain = [&] {

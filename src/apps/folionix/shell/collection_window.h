@@ -135,6 +135,9 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   void NoteSelection();
   /// Whether these were selected when the connection was cut.
   bool HadSelected(const std::vector<tRecordRec>& records) const;
+  /// What has been entered is saved with the next connection. Nothing waits for that, so the user can write on.
+  void SaveOnceBack() { savesOnceBack_ = true; }
+  bool TakeRequestToSave() { return savesOnceBack_ && !IsCutOff() && std::exchange(savesOnceBack_, false); }
   /// To be called after anything that shows or selects other records. Should the connection have been cut meanwhile,
   /// what the user did next was meant for them, and must not go to those that come back.
   void NoteLostResult() { isResultLost_ = isResultLost_ || IsCutOff(); }
@@ -350,4 +353,5 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   std::optional<std::vector<tRecordRec>> newSelection_;
   /// Until there is a new connection.
   bool isResultLost_ = false;
+  bool savesOnceBack_ = false;
 };
