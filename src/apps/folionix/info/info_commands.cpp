@@ -130,6 +130,13 @@ void followSelection(const CCollectionWindow& window) {
   for (const CInfoView* view : CInfoView::ViewsOf(window)) view->GetContents().PrepareForInput();
 }
 
+void bringWindowsBack(const CCollectionWindow& window) {
+  for (CInfoView* view : CInfoView::ViewsOf(window)) {
+    auto* own = dynamic_cast<CInfoWindow*>(view->GetContainingWindow());
+    if (own && view->GetShownItems().areRecords()) own->FollowAgain();
+  }
+}
+
 void takeOrphanedEdits(const CCollectionWindow& window, std::optional<CXString>* texts) {
   std::vector<int32_t> left;
   if (!window.IsCutOff()) window.GetCollection()->getCatalogIDs(&left);

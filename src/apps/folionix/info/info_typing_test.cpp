@@ -4,6 +4,7 @@
 #include "apps/folionix/info/info_commands.h"
 #include "apps/folionix/info/info_pane.h"
 #include "apps/folionix/info/info_test_support.h"
+#include "apps/folionix/info/info_window.h"
 #include "apps/folionix/preview/preview_view.h"
 #include "apps/folionix/preview/preview_window.h"
 #include "apps/folionix/print/print_commands.h"
@@ -360,6 +361,20 @@ TEST_F(InfoTyping, AClickIntoAFieldIsMeantForTheSelectedRecord) {
   EXPECT_EQ(save(kSecondButton), 0);
   EXPECT_EQ(stored(0, kCaption), "");
   EXPECT_EQ(stored(1, kCaption), "Harbour");
+}
+
+TEST_F(InfoTyping, AClickOnTheSelectedRecordBringsBackAWindowThatHasGoneOn) {
+  open(2);
+  desk->show({0});
+  const std::vector<tRecordRec> first{record(0).id()};
+  CInfoView& view = *CInfoWindow::OpenInfoWindow(*desk->window, LayoutKind::kRecords, first)->GetInfoView();
+  view.DoMenuCommand(kCmd_NextItem);
+  ASSERT_EQ(view.GetShownItems().only().value().id(), record(1).id());
+  CRecordListView& list = *desk->window->GetCurrentRecordView()->GetRecordList();
+  ZT_Rect place;
+  ASSERT_TRUE(list.GetItemRect(0, place));
+  click(*list.GetPlatformWindow(), {place.left() + 20, place.top() + 20});
+  EXPECT_TRUE(desk->runUntil([&] { return view.GetShownItems().ids() == first; })) << "or its caption goes to the next";
 }
 
 TEST_F(InfoTyping, UndoBringsBackNothingOfAnotherRecord) {

@@ -43,6 +43,8 @@ class CInfoWindow final : public ZT_Window, public ZT_M_Listener {
   CInfoView* GetInfoView() const { return infoView_; }
   /// Without a question.
   void CloseForOwner();
+  /// Goes back to what is selected, as soon as it would follow a change.
+  void FollowAgain() { selectionChanged_ = true; }
 
   bool OKToCloseWindow() override;
   void Activate() override;

@@ -5,6 +5,7 @@
 
 #include "apps/folionix/controls/choice_popup.h"
 #include "apps/folionix/controls/status_item.h"
+#include "apps/folionix/info/info_commands.h"
 #include "apps/folionix/info/info_pane.h"
 #include "apps/folionix/preview/preview_commands.h"
 #include "apps/folionix/preview/preview_view.h"
@@ -314,7 +315,9 @@ void CRecordView::OnSelectionChanged() {
 void CRecordView::ReportClick() {
   const auto* window = CCollectionWindow::Containing(this);
   const auto clicked = list_->CountSelected() > 0 ? list_->GetFocusedRecord() : std::nullopt;
-  if (window && clicked) JavaHost::current().FireThumbnailClicked(window->GetWindowID(), viewID_, clicked->recordID);
+  if (!window || !clicked) return;
+  if (!list_->WasDragStarted()) info::bringWindowsBack(*window);
+  JavaHost::current().FireThumbnailClicked(window->GetWindowID(), viewID_, clicked->recordID);
 }
 
 void CRecordView::ListenForMessage(ZT_Message& message) {
