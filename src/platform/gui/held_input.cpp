@@ -36,8 +36,11 @@ bool takesNoKeys(const QObject& window) { return passesKeysOn(window) && !window
 bool isOfWorkWindow(const QObject& receiver) {
   auto* window = static_cast<const QWindow*>(&receiver);
   while (window->parent()) window = window->parent();
+  // Those that only stay in front of the main window have the type of dialogs, but can be maximized.
+  const bool isPalette = window->type() == Qt::Dialog && window->flags().testFlag(Qt::WindowMaximizeButtonHint);
   // One that covers the screen shows a picture, whatever its type.
-  return window->type() == Qt::Window || window->type() == Qt::Tool || window->windowState() == Qt::WindowFullScreen;
+  return window->type() == Qt::Window || window->type() == Qt::Tool || isPalette ||
+         window->windowState() == Qt::WindowFullScreen;
 }
 
 /// A question that he has seen has to be answered first, and whoever clicks elsewhere does so in vain.

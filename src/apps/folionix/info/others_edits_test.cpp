@@ -3,6 +3,7 @@
 
 #include "apps/folionix/info/info_contents.h"
 #include "apps/folionix/info/info_test_support.h"
+#include "apps/folionix/info/info_window.h"
 #include "apps/folionix/shell/commands.h"
 #include "framework/commander/commands.h"
 #include "interfaces/assets/relations.h"
@@ -29,6 +30,7 @@ using records_testing::OpenCatalog;
 constexpr int32_t kReplace = 1;
 constexpr int32_t kCancel = 2;
 constexpr int32_t kDiscard = 3;
+constexpr int32_t kSave = 1;
 
 class OthersEdits : public testing::Test {
  protected:
@@ -177,6 +179,32 @@ TEST_F(OthersEdits, WhatIsTypedForTheNextPictureDoesNotGoToTheOneAskedAbout) {
   ASSERT_TRUE(desk_->runUntil([&] { return isAnswered && !frontDialog() && !gui::isInputKept(); }));
   EXPECT_TRUE(desk_->contents().SaveChanges());
   EXPECT_EQ(storedText(kCaption), "and theirs");
+}
+
+TEST_F(OthersEdits, WhatIsTypedBehindAQuestionOfTheInformationWindowGoesToNoOtherField) {
+  open();
+  CInfoWindow* const window =
+      CInfoWindow::OpenInfoWindow(*desk_->window, LayoutKind::kRecords, desk_->contents().GetShownItems().ids());
+  CInfoContents& contents = window->GetInfoView()->GetContents();
+  window->GetPlatformWindow()->activateWindow();
+  settleEvents();
+  contents.FocusRow(*contents.FindRow(kCaption));
+  typeText(u"mine");
+  settleEvents();
+  gui::Widget& name = *contents.FindRow(kRecordName)->GetEditor()->GetPlatformWindow();
+  bool isAnswered = false;
+  const WhenDialogShows user([&](CUI_Dialog& dialog) {
+    clickLate(name, {5, 5}, std::chrono::steady_clock::now());
+    typeText(u"Heron");
+    thenRun([&] {
+      clickItem(dialog, kSave);
+      isAnswered = true;
+    });
+  });
+  EXPECT_TRUE(contents.ConfirmSaveChanges());
+  ASSERT_TRUE(desk_->runUntil([&] { return isAnswered && !frontDialog() && !gui::isInputKept(); }));
+  EXPECT_TRUE(contents.SaveChanges());
+  EXPECT_EQ(storedText(kCaption), "mine");
 }
 
 TEST_F(OthersEdits, APictureIsTurnedAsOthersHaveLeftItAndReplacedOnlyWhenTold) {
