@@ -1,4 +1,6 @@
 // Copying and moving assets into a folder.
+#include <algorithm>
+
 #include "base/com/registry.h"
 #include "base/error/error_state.h"
 #include "base/file/path.h"
@@ -23,6 +25,7 @@
 #include "operations/selection/selection_helper.h"
 #include "operations/selection/shown_elsewhere.h"
 #include "operations/selection/source_removal.h"
+#include "platform/system/file_attributes.h"
 #include "ui/dialogs/generic_dialogs.h"
 
 namespace {
@@ -68,6 +71,16 @@ class Placement {
   AssetCopy copy_{&carried_};
 };
 
+/// The copy belongs to whoever moves the file. Who owned the file wants to go on editing it.
+void keepAccessOfOwner(const CopiedFile& file) {
+  const auto from = file.wasThere ? std::nullopt : localFilePath(file.source);
+  const auto to = from && file.copy ? localFilePath(file.copy) : std::nullopt;
+  if (!to) return;
+  const auto source = platform::File::open(nativePath(*from), platform::FileAccess::kRead);
+  auto copy = platform::File::open(nativePath(*to), platform::FileAccess::kRead);
+  if (source && copy) platform::keepAccessOfMovedFilesOwner(source, copy);
+}
+
 /// A move copies first and deletes last, so that the record names a whole file at every moment. Related files stay
 /// with their asset when that cannot be moved.
 class Move {
@@ -105,6 +118,7 @@ class Move {
       return true;
     }
     if (former) moved_.emplace(*former, moved);
+    std::ranges::for_each(files, keepAccessOfOwner);
     sources_.add(placeOf(record), files, [this, moved, former] { keepSource(*moved, former); });
     for (const auto& [place, records] : moved->others) sources_.add(place, {}, {});
     if (!sources_.deleteDue()) uerCollectLastError();

@@ -1,4 +1,8 @@
 // Operations that touch several files, or one file for several records.
+#include <fcntl.h>
+#include <sys/fsuid.h>
+#include <unistd.h>
+
 #include <filesystem>
 #include <fstream>
 #include <thread>
@@ -94,6 +98,25 @@ TEST_F(FileOperations, AMoveTakesTheWholeCopiesThatOneBeforeItHasLeft) {
   EXPECT_FALSE(findRemainingSource(env, file(target / "backup.jpg")));
   EXPECT_TRUE(onAll(file(target.path())).MoveSelectedAssets(false, nullptr));
   EXPECT_TRUE(platform::listFolder(files.path())->empty());
+}
+
+TEST_F(FileOperations, WhoOwnedAFileMayEditItAfterAnotherUserHasMovedIt) {
+  if (::geteuid() != 0) GTEST_SKIP() << "Only root can give files away.";
+  add(first, "a.jpg", "picture");
+  if (!platform::takesAttributes(target.path())) GTEST_SKIP() << "The disk takes no access lists.";
+  require(platform::setPermissions(files / "a.jpg", 0644) && ::chown((files / "a.jpg").c_str(), 4321, 4322) == 0);
+  require(platform::setPermissions(target.path(), 0755));
+  const platform::File folder(::open(target.path().c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC));
+  EXPECT_TRUE(onAll(file(target.path())).MoveSelectedAssets(false, nullptr));
+
+  const auto mayWrite = [&](uid_t user) {
+    ::setfsuid(user);
+    const platform::File opened(::openat(folder.descriptor(), "a.jpg", O_WRONLY | O_CLOEXEC));
+    ::setfsuid(0);
+    return static_cast<bool>(opened);
+  };
+  EXPECT_TRUE(mayWrite(4321));
+  EXPECT_FALSE(mayWrite(4323));
 }
 
 TEST_F(FileOperations, AMovedFileGetsNoSecondRecordFromARunThatMeetsIt) {

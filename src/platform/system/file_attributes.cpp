@@ -96,6 +96,13 @@ void setRights(AccessEntries& entries, uint16_t tag, uint32_t id, uint16_t right
   entries.push_back({tag, rights, id});
 }
 
+bool setEntries(File& file, AccessEntries entries) {
+  uint16_t mask = 0;
+  for (const AccessEntry& entry : entries) mask |= isMasked(entry) ? entry.rights : 0;
+  setRights(entries, ACL_MASK, kNoId, mask);
+  return setAttribute(file, kAccessList, listOf(std::move(entries)));
+}
+
 }  // namespace
 
 void copyAccessRights(const File& source, File& target) {
@@ -133,12 +140,21 @@ void keepAccessOfFormerOwners(const File& old, File& successor) {
     // The new group gets what it had.
     setRights(entries, ACL_GROUP_OBJ, kNoId, rightsOf(entries, ACL_GROUP, present.st_gid).value_or(ofOthers));
   }
-  uint16_t mask = 0;
-  for (const AccessEntry& entry : entries) mask |= isMasked(entry) ? entry.rights : 0;
-  setRights(entries, ACL_MASK, kNoId, mask);
-  if (setAttribute(successor, kAccessList, listOf(entries)) || former.st_gid == present.st_gid) return;
+  if (setEntries(successor, std::move(entries)) || former.st_gid == present.st_gid) return;
   const mode_t rights = present.st_mode & ACCESSPERMS;
   ::fchmod(successor.descriptor(), rights & (~mode_t{S_IRWXG} | (rights & S_IRWXO) << 3));
+}
+
+void keepAccessOfMovedFilesOwner(const File& source, File& copy) {
+  struct stat former {};
+  struct stat present {};
+  if (::fstat(source.descriptor(), &former) != 0 || ::fstat(copy.descriptor(), &present) != 0 ||
+      former.st_uid == present.st_uid || former.st_uid == 0) {
+    return;
+  }
+  AccessEntries entries = effectiveEntries(copy, present.st_mode);
+  setRights(entries, ACL_USER, former.st_uid, static_cast<uint16_t>((former.st_mode & S_IRWXU) >> 6));
+  setEntries(copy, std::move(entries));
 }
 
 void removeAccessList(File& file) { ::fremovexattr(file.descriptor(), kAccessList); }

@@ -14,6 +14,9 @@ void copyAccessRights(const File& source, File& target);
 /// For a successor that has the rights of its file, but could not keep its owner or group: the list names these, so
 /// that nobody loses or wins a right. Where the file system takes no lists, the new group gets no more than everybody.
 void keepAccessOfFormerOwners(const File& old, File& successor);
+/// For a copy whose source is to go: who owned that may go on editing the file. Its group is that of the new place.
+/// Root needs no entry.
+void keepAccessOfMovedFilesOwner(const File& source, File& copy);
 /// A new file inherits a list from its folder.
 void removeAccessList(File& file);
 
