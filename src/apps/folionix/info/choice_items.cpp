@@ -246,6 +246,7 @@ class CheckListItem final : public ValueListItem {
   }
 
   bool IsInEdit(size_t index) const override { return States()[index] != storedStates_[index]; }
+  bool IsAdded(size_t index) const override { return IsInEdit(index) && States()[index] == CUI_CheckboxList::kOn; }
 
   bool Write(const ShownItem& item, const GUID& uid, const SaveRequest&) override {
     auto ids = std::get<StringListValue>(item.read(uid, BaseType::kStringList).value_or(StringListValue()));

@@ -111,4 +111,48 @@ TEST(ListChanges, AValueIsStoredOnlyWhileItMeansWhatWasChosen) {
   EXPECT_EQ(stored(), StringListValue{approved});
 }
 
+TEST(ListChanges, AValueThatOneCatalogLacksReplacesNoneOfTheOthers) {
+  setenv("QT_QPA_PLATFORM", "offscreen", 0);
+  const records_testing::StartedModel model;
+  const TempFolder folder;
+  const std::vector<std::string> paths{folder / "First.kcf", folder / "Second.kcf"};
+  for (const std::string& path : paths) {
+    records_testing::OpenCatalog catalog(path);
+    require(addPlugInFields(catalog.catalog));
+    catalog.add("a");
+    catalog.collection->close();
+  }
+  InfoDesk desk(paths);
+  CInfoContents& contents = desk.contents();
+  desk.show({0, 1});
+  const ShownItems& items = contents.GetShownItems();
+  const auto add = [&](size_t catalog, const CXString& text) {
+    CInterfacePtr<IStringListTable> list;
+    int32_t id = 0;
+    require(SUCCEEDED(items.catalogs()[catalog]->layout->getStringListTable(kStatus, nullptr, list.out())) &&
+            SUCCEEDED(list->appendString(oiuGetModuleDefaultLanguage(), text, &id)));
+    return id;
+  };
+  add(0, u"Approved");
+  contents.ReloadValues();
+  const auto saves = [&] {
+    auto& popup = dynamic_cast<CUI_PopupMenu&>(*contents.FindRow(kStatus)->GetEditor());
+    int16_t item = popup.CountItemsInMenu();
+    while (item > 0 && popup.GetMenuItemText_Unicode(item) != u"Approved") --item;
+    popup.SetControlVal(item, false);
+    const ErrorSilencer seen;
+    return item > 0 && contents.SaveChanges();
+  };
+  const auto countStored = [&] {
+    return std::ranges::count_if(items.ids(), [&](const tRecordRec& id) {
+      return items.fetch(id)->read(kStatus, BaseType::kStringList).has_value();
+    });
+  };
+  EXPECT_FALSE(saves());
+  EXPECT_EQ(countStored(), 0);
+  add(1, u"Approved");
+  EXPECT_TRUE(saves());
+  EXPECT_EQ(countStored(), 2);
+}
+
 }  // namespace

@@ -48,12 +48,23 @@ bool ValueListItem::CheckValue() {
   };
   size_t index = 0;
   while (index < entries_.size() && (!IsInEdit(index) || isAsBefore(entries_[index]))) ++index;
-  if (index == entries_.size()) return true;
+  if (index == entries_.size()) return contents_.SavesUnasked() || IsOfferedByAll();
   entries_ = now->second;
   RevertDisplay();
   if (contents_.SavesUnasked()) return true;
   dlgShowDialog(kDlgIconWarning, CXString::formatted(moduleString(Text::kListHasChanged), field_.displayName), kDlgOK);
   return false;
+}
+
+/// Otherwise the items of some catalogs would lose their former values to an edit that fails at the others.
+bool ValueListItem::IsOfferedByAll() const {
+  for (size_t index = 0; index < entries_.size(); ++index) {
+    if (!IsAdded(index)) continue;
+    for (const auto& catalog : Items().catalogs()) {
+      if (GetItemFieldUID(*catalog) && !IDIn(*catalog, entries_[index])) return false;
+    }
+  }
+  return true;
 }
 
 const std::vector<tValueListEntry>& ValueListItem::EntriesOf(const ShownCatalog& catalog) const {

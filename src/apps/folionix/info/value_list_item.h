@@ -8,7 +8,8 @@ namespace info {
 
 class ValueListItem : public CInfoItem {
  public:
-  /// Gives up a choice that others have taken from the list meanwhile, or that stands for something else now.
+  /// Gives up a choice that others have taken from the list meanwhile, or that stands for something else now. Refuses
+  /// one that any of the catalogs lacks.
   bool CheckValue() override;
 
  protected:
@@ -28,11 +29,15 @@ class ValueListItem : public CInfoItem {
 
   /// Whether the edit stores or removes that one of Entries.
   virtual bool IsInEdit(size_t /*index*/) const { return false; }
+  /// Whether it stores that one.
+  virtual bool IsAdded(size_t index) const { return IsInEdit(index); }
   void OnBeginLoading() override;
   std::optional<FieldValue> Read(const ShownItem& item, const GUID& uid) const override;
   CXString DescribeValue(const FieldValue& value) const override;
 
  private:
+  bool IsOfferedByAll() const;
+
   std::vector<tValueListEntry> entries_;
   int32_t entriesCatalogID_ = 0;
   std::map<int32_t, std::vector<tValueListEntry>> listsByCatalog_;
