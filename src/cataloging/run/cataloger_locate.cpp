@@ -153,7 +153,9 @@ bool CCataloger::leadToFile(IAssetTag* record, IAssetAccess* file, const std::fu
       auto other = fetchRecord(nullptr, id);
       if (other && takeEntriesOf(other, record, maybeAnother)) joined.push_back(std::move(other));
     }
-    return refreshReference(record, file, {});
+    // A record of an older catalog, whose program read less, has yet to read the file.
+    const bool hasRead = hasValue(queryInterface<IAssetInformation>(record), kAssetModificationID);
+    return refreshReference(record, file, {.contentsChanged = !hasRead});
   };
   if (!keepingOthersEntries(record, lead)) return false;
   if (joined.empty() && (!isShared || maybeAnother)) return true;

@@ -254,6 +254,25 @@ TEST_F(LocatedFiles, JoinARecordFromAnotherCatalogWithTheOneThatWasThereBefore) 
   EXPECT_EQ(valuesOf("home/1.jpg", kKeywords), "sun;");
 }
 
+/// An older program has read no captions.
+TEST_F(LocatedFiles, HaveTheTextsOfTheirFilesAlsoInRecordsOfOlderCatalogs) {
+  photograph("archive/1.jpg", "11");
+  write("archive/1.jpg", "-IPTC:Caption-Abstract=Rome");
+  CInterfacePtr<IAssetTag> old;
+  ASSERT_EQ(catalog()->newAssetTag(old.out()), S_OK);
+  const auto values = queryInterface<IAssetInformation>(old.get());
+  values->setString(kDescription, "Box 7");
+  values->setLong(kDataSize, static_cast<int32_t>(fs::file_size(files_ / "archive/1.jpg")));
+  ASSERT_EQ(old->setAsset(cataloging::assetOf(env_, access("archive/1.jpg"))), S_OK);
+  ASSERT_EQ(old->saveRecord(), S_OK);
+  runTool({"cp", "-a", files_ / "archive", files_ / "photos"});
+  fs::remove_all(files_ / "archive");
+  run("photos");
+  EXPECT_TRUE(locate(cataloging::idOf(old), "photos/1.jpg"));
+  EXPECT_EQ(valuesOf("photos/1.jpg", kDescription), "Box 7;");
+  EXPECT_EQ(valuesOf("photos/1.jpg", kCaption), "Rome;");
+}
+
 /// The card may come again with new photos.
 TEST_F(LocatedFiles, AreNotCopiedAgainIntoTheCentralFolderOnceTheirRecordsAreJoined) {
   photograph("card/1.jpg", "11");
