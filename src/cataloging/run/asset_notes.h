@@ -54,8 +54,8 @@ class AssetNotes {
   /// notes takes none.
   static bool noteThumbnail(IAssetTag* record, bool isChosen);
   static bool hasChosenThumbnail(IAssetTag* record);
-  /// Notes that the record has got what people had entered for an equal file that has gone. It gets that only once, as
-  /// they may delete it again. A record without notes takes none.
+  /// Notes that the record has got what people had entered for an equal file. It gets that only once, as they may
+  /// delete it again. A record without notes takes none.
   static bool noteInherited(IAssetTag* record);
   static bool hasInherited(IAssetTag* record);
   /// Notes that the date of the record's last change is that of a run, and when people had changed it before. A record

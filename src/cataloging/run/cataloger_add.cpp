@@ -142,12 +142,14 @@ void CCataloger::describeLike(IAssetTag* record, IAssetTag* other, bool takesMar
   const auto presentGrants = present.peekIPermissionsPack();
   if (packs::count(presentGrants) > 0 && packs::bytes(presentGrants) != packs::bytes(grants)) return;
   if (packs::count(grants) > 0 && FAILED(guarded->setPermissions(&permissions))) return;
+  const std::vector<int32_t> categories = chosenCategoriesOf(other);
+  if (!categories.empty() || !notes_->entriesOf(other).empty()) AssetNotes::noteInherited(record);
   for (const AssetNotes::Entry& entry : notes_->entriesFor(record, other)) {
     if (takesMarks || entry.description() == Description::kTexts)
       RecordValueStore(record, entry.field).write(entry.value);
   }
   if (!takesMarks) return;
-  for (const int32_t category : chosenCategoriesOf(other)) {
+  for (const int32_t category : categories) {
     if (!isInCategory(queryInterface<IAssetTagCategories>(record), category)) assignCategory(record, category);
   }
 }

@@ -224,8 +224,7 @@ void CCataloger::describeRemainingCopies() {
         }
         RecordValueStore(copy, entry.field).write(entry.value);
       }
-      return AssetNotes::noteInherited(copy) &&
-             saveChangeByRun(copy, std::max(ownChange, AssetNotes::lastChangeByPeople(original)));
+      return saveChangeByRun(copy, std::max(ownChange, AssetNotes::lastChangeByPeople(original)));
     });
   }
 }

@@ -811,6 +811,12 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithCopiesWhileTheirDiskIsAway) {
   EXPECT_EQ(captionOf("new/dated.jpg"), "Ann;");
   EXPECT_EQ(captionOf("new/scan.png"), "Ann;");
   EXPECT_EQ(captionOf("new/form.txt"), "(none);") << "It may be the next copy of a template.";
+
+  const auto copied = recordOf("new/dated.jpg");
+  EXPECT_EQ(copied.as<IAssetInformation>()->deleteValue(kCaption), S_OK);
+  EXPECT_EQ(copied.as<IAssetInformation>()->setString(kKeywords, u"print"), S_OK);
+  EXPECT_EQ(copied->saveRecord(), S_OK);
+  EXPECT_EQ(captionOf("new/dated.jpg"), "(none);") << "Somebody has deleted it.";
 }
 
 /// The new disk was cataloged before the old one was put away.
