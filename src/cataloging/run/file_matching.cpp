@@ -619,6 +619,12 @@ CInterfacePtr<IAssetTag> FileMatching::describedOriginalOf(
   const auto asset = accessOf(env, record);
   const auto own = isPlainFile(asset) ? localFilePath(asset) : std::nullopt;
   auto file = own ? marksOf(nativePath(*own)) : std::nullopt;
+  if (file) {
+    // The run has just met it. To read each again would take long where many have one size, as scans do.
+    file->contents = cataloging::contentsOf(env, record);
+    file->isMarked = !file->contents.empty();
+    if (isOnlyOne(*file)) return nullptr;
+  }
   const bool isDated = !cataloging::momentOf(env, record).empty();
   CInterfacePtr<IAssetTag> original;
   const auto recordOf = [&](const Known& known) { return cataloger_.fetchRecord(nullptr, known.records.front()); };

@@ -246,6 +246,8 @@ class FileMatching {
   std::vector<Known> recordsOfTimeAndSize(const Present& file) const;
   static bool isOfCoarserTime(const Marks& file, const Marks& known);
   std::vector<Known> readersOf(Present& file);
+  const ByMark& recordsOfSize(const Present& file);
+  bool isOnlyOne(const Present& file);
   std::vector<Known> recordsOfContents(Present& file);
   std::vector<Known> recordsOfSameFile(const Present& file);
   bool hasBetterCopy(const Known& original, Present& copy, const std::function<bool(const Known&)>& saysAsMuch);

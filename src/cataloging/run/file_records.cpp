@@ -443,21 +443,36 @@ std::vector<FileMatching::Known> FileMatching::recordsOfTimeAndSize(const Presen
   return all;
 }
 
-/// The records that have read what the file holds, whatever its time and its name were. None whose own file is still
-/// in its place.
-std::vector<FileMatching::Known> FileMatching::recordsOfContents(Present& file) {
+/// All of the file's size, by what their files hold. That is empty where the catalog doesn't know it.
+const FileMatching::ByMark& FileMatching::recordsOfSize(const Present& file) {
   constexpr int kMostOfSize = 50'000;
   const auto [ofSize, isNew] = ofSize_.try_emplace(std::string(sizeTextIn(file.state)));
   auto& records = ofSize->second;
   const auto query = isNew ? queryFor({{kDataSize, sizeIn(file.state)}}) : nullptr;
   int count = 0;
   const auto add = [&](IAssetTag* record) {
-    std::string contents = cataloging::contentsOf(cataloger_.env_, record);
-    if (!contents.empty()) records.emplace(std::move(contents), idOf(record));
-    return ++count < kMostOfSize;
+    const bool isLast = ++count == kMostOfSize;  // There may be others, of which nothing is known.
+    records.emplace(isLast ? std::string() : cataloging::contentsOf(cataloger_.env_, record), idOf(record));
+    return !isLast;
   };
   if (query) allFoundRecords(cataloger_.catalog_, query, add, kMarks);
-  if (records.empty() || common_.contains(contentsOf(file))) return {};
+  return records;
+}
+
+/// Whether the catalog knows that no other file holds the same.
+bool FileMatching::isOnlyOne(const Present& file) {
+  const ByMark& records = recordsOfSize(file);
+  const auto own = records.lower_bound({file.contents, 0});
+  return !file.contents.empty() && own != records.end() && own->first == file.contents &&
+         !records.begin()->first.empty() && (std::next(own) == records.end() || std::next(own)->first != own->first);
+}
+
+/// The records that have read what the file holds, whatever its time and its name were. None whose own file is still
+/// in its place.
+std::vector<FileMatching::Known> FileMatching::recordsOfContents(Present& file) {
+  const ByMark& records = recordsOfSize(file);
+  const bool areAnyKnown = !records.empty() && !records.rbegin()->first.empty();
+  if (!areAnyKnown || common_.contains(contentsOf(file))) return {};
   auto found = recordsAmong(records, file.contents, &Marks::contents);
   if (found.size() > kMostAlike) {
     common_.insert(file.contents);
@@ -735,6 +750,7 @@ std::vector<FileMatching::Known> FileMatching::recordsOfSameFile(const Present& 
 std::vector<FileMatching::Known> FileMatching::recordsAmong(const ByMark& records, const std::string& mark,
                                                             std::string Marks::*kind) const {
   std::vector<Known> found;
+  if (mark.empty()) return found;
   for (auto each = records.lower_bound({mark, 0}); each != records.end() && each->first == mark; ++each) {
     const auto record = cataloger_.fetchRecord(nullptr, each->second);
     auto known = record ? marksOf(record) : std::nullopt;
