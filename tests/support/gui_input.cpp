@@ -61,10 +61,9 @@ void typeText(std::u16string_view text) {
   for (const char16_t unit : text) queueKey(QChar(unit).toUpper().unicode(), Qt::NoModifier, QChar(unit));
 }
 
-void click(gui::Widget& widget, gui::Point point, bool isSecond) {
-  constexpr quint64 kBetweenClicks = 1000;
+void click(gui::Widget& widget, gui::Point point, std::chrono::milliseconds sinceLast) {
   static quint64 time = 0;
-  time += isSecond ? 1 : kBetweenClicks;
+  time += sinceLast.count();
   // One by one, since the press may run a loop of its own.
   for (const QEvent::Type type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease}) {
     queue([native = QPointer(widget.native()), point, type, stamp = time] {

@@ -2,6 +2,7 @@
 // whichever event loop runs next, as real input does.
 #pragma once
 
+#include <chrono>
 #include <cstdint>
 #include <functional>
 #include <string>
@@ -17,8 +18,9 @@ class WindowShell;
 /// To the window that has the keyboard: "Tab", "Shift+Tab", "Ctrl+F4", "Return", "Down".
 void pressKey(const std::string& keys);
 void typeText(std::u16string_view text);
-/// At a point of the widget; it reaches whatever lies on top there. `isSecond` makes it the end of a double click.
-void click(gui::Widget& widget, gui::Point point, bool isSecond = false);
+/// At a point of the widget; it reaches whatever lies on top there. `sinceLast` is the time that
+/// the events name, not one that passes.
+void click(gui::Widget& widget, gui::Point point, std::chrono::milliseconds sinceLast = std::chrono::seconds(1));
 /// Presses at `from`, moves in two steps and lets go at `to`.
 void dragMouse(gui::Widget& widget, gui::Point from, gui::Point to);
 void clickCloseBox(gui::WindowShell& window);

@@ -36,6 +36,8 @@ constexpr auto kDeafTime = 1000ms;
 constexpr auto kCommandEcho = 250ms;
 /// Whoever types pauses at least that long before answering.
 constexpr auto kAnswerPause = 500ms;
+/// Whoever double-clicks slowly takes up to that long. Nobody has read a question by then.
+constexpr auto kSlowDoubleClick = 900ms;
 /// What an input method hands over once more follows that soon.
 constexpr auto kComposedEcho = 250ms;
 /// Whoever makes such a pause in the middle of a syllable has finished it. People look for a key now and then.
@@ -244,10 +246,13 @@ bool endsEarlierDoubleClick(Guarded* guarded, const QMouseEvent& event) {
   gLastPress = press;
   if (!guarded) return false;
   const qint64 elapsed = press.time - before.time;
-  const bool isSecond = elapsed >= 0 && elapsed < QGuiApplication::styleHints()->mouseDoubleClickInterval() &&
-                        isSamePlace(press.place, before.place);
-  if (isSecond) guarded->pressBefore = press;
-  return isSecond;
+  if (elapsed < 0 || !isSamePlace(press.place, before.place)) return false;
+  if (elapsed < QGuiApplication::styleHints()->mouseDoubleClickInterval()) {
+    guarded->pressBefore = press;
+    return true;
+  }
+  // This one doesn't put the answer off any further.
+  return guarded->asks && elapsed < std::chrono::milliseconds(kSlowDoubleClick).count();
 }
 
 /// Whether the window may take the key; if not, it was meant for what the user was typing.

@@ -142,22 +142,25 @@ TEST_F(Typing, IsNoAnswerEitherWhenTheProgramIsHeldUpBetweenTwoKeys) {
 
 TEST_F(Typing, TheNextQuestionWaitsForItsOwnClick) {
   constexpr int32_t kFirst = 1;
-  int questions = 0;
-  const auto ask = [&] { return dlgShowDialog(kDlgIconQuestion, "Delete?", kDlgYes, kDlgNo); };
-  {
-    const WhenDialogShows user([&](CUI_Dialog& dialog) { clickItem(dialog, kFirst); });
+  const auto ask = [] { return dlgShowDialog(kDlgIconQuestion, "Delete?", kDlgYes, kDlgNo); };
+  // Not everybody double-clicks as fast as the desktop expects.
+  for (const auto pause : {std::chrono::milliseconds(1), std::chrono::milliseconds(600)}) {
+    int questions = 0;
+    {
+      const WhenDialogShows user([&](CUI_Dialog& dialog) { clickItem(dialog, kFirst); });
+      EXPECT_EQ(ask(), kDlgYes);
+    }
+    gui::Timer later([&] {
+      ++questions;
+      clickItem(*frontDialog(), kFirst);
+    });
+    const WhenDialogShows user([&](CUI_Dialog& dialog) {
+      click(*dialog.GetItemPane(kFirst)->GetPlatformWindow(), {8, 8}, pause);
+      later.startOnce(std::chrono::milliseconds(50));
+    });
     EXPECT_EQ(ask(), kDlgYes);
+    EXPECT_EQ(questions, 1);
   }
-  gui::Timer later([&] {
-    ++questions;
-    clickItem(*frontDialog(), kFirst);
-  });
-  const WhenDialogShows user([&](CUI_Dialog& dialog) {
-    click(*dialog.GetItemPane(kFirst)->GetPlatformWindow(), {8, 8}, true);
-    later.startOnce(std::chrono::milliseconds(50));
-  });
-  EXPECT_EQ(ask(), kDlgYes);
-  EXPECT_EQ(questions, 1);
 }
 
 }  // namespace
