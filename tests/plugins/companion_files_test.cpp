@@ -81,21 +81,27 @@ TEST_F(CompanionFiles, OnlyTheFilesThatASeparatedPictureNamesAreItsPlates) {
 }
 
 TEST_F(CompanionFiles, PicturesOfOneNameKeepTheirOwnPlatesInOneFolder) {
-  const std::string comments = "%%Title: photo.eps\n%%CyanPlate: photo.C\n";
-  for (const char* folder : {"first", "second"}) {
-    writeEps(folder + std::string("/photo.eps"), comments);
-    writeEps(folder + std::string("/photo.C"), "%%Title: photo.eps\n%%Creator: " + std::string(folder) + "\n");
+  const struct {
+    std::string place, title, ending;
+  } cases[] = {{"usual/", "photo.eps", ".C"}, {"titled/", "(Spring)", ".C"}, {"underlined/", "photo.eps", "_C.eps"}};
+  for (const auto& [place, title, ending] : cases) {
+    std::vector<int32_t> records;
+    for (const std::string folder : {"first", "second"}) {
+      const std::string picture = place + folder + "/photo";
+      writeEps(picture + ending, "%%Title: " + title + "\n%%Creator: " + folder + "\n");
+      writeEps(picture + ".eps", "%%Title: " + title + "\n%%CyanPlate: photo" + ending + "\n");
+      records.push_back(run(picture + ".eps").at(0).recordID);
+    }
+    const std::string both = place + "both";
+    std::filesystem::create_directory(files_ / both);
+    CSelectionHelper helper(model_.session, env_, catalog(), collection_->peekIAssetTagCollection(), categories(),
+                            &records, access(both), false);
+    EXPECT_TRUE(helper.CopySelectedAssets(false, nullptr));
+    EXPECT_THAT(filesWith(both + "/photo.eps"), ElementsAre("photo" + ending));
+    EXPECT_THAT(filesWith(both + "/photo1.eps"), ElementsAre("photo1" + ending));
+    EXPECT_THAT(readTestFile(files_ / (both + "/photo1" + ending)), testing::HasSubstr("second"));
+    EXPECT_THAT(cataloged(both), UnorderedElementsAre("photo.eps", "photo1.eps"));
   }
-  std::vector<int32_t> records;
-  for (const char* picture : {"first/photo.eps", "second/photo.eps"}) records.push_back(run(picture).at(0).recordID);
-  std::filesystem::create_directory(files_ / "both");
-  CSelectionHelper helper(model_.session, env_, catalog(), collection_->peekIAssetTagCollection(), categories(),
-                          &records, access("both"), false);
-  EXPECT_TRUE(helper.CopySelectedAssets(false, nullptr));
-  EXPECT_THAT(filesWith("both/photo.eps"), ElementsAre("photo.C"));
-  EXPECT_THAT(filesWith("both/photo1.eps"), ElementsAre("photo1.C"));
-  EXPECT_THAT(readTestFile(files_ / "both/photo1.C"), testing::HasSubstr("second"));
-  EXPECT_THAT(cataloged("both"), UnorderedElementsAre("photo.eps", "photo1.eps"));
 }
 
 TEST_F(CompanionFiles, AreFoundAsTheyComeAndGoInALargeFolder) {

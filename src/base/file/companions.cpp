@@ -30,6 +30,12 @@ std::string lowerCase(CXString name) {
   return nativePath(name);
 }
 
+bool isPlateEnding(std::u16string_view ending) {
+  constexpr std::u16string_view kInks = u"CMYKcmyk";
+  return ending.size() >= 2 && ending[0] == u'_' && kInks.find(ending[1]) != kInks.npos &&
+         (ending.size() == 2 || CXString(ending.substr(2)).equals(u".eps", kCompareIgnoreCase));
+}
+
 /// "photo1.jpg" for 1. A name that is too long for a file loses its end.
 CXString numbered(const CXString& name, int32_t number) {
   constexpr size_t kRoomForCompanion = 5;
@@ -71,6 +77,7 @@ CXString companionName(const CXString& companion, const CXString& assetName, con
       return CXString(to) + CXString(name.substr(from.size()));
     }
   }
+  if (isPlateName(companion, assetName)) return CXString(newStem) + CXString(name.substr(stem.size()));
   // "a_01.jpg.xmp" holds a second development of "a.jpg", with which other files such as "a.tif" may be named.
   const auto [described, ending] = split(name);
   const auto [development, ownExtension] = split(described);
@@ -82,6 +89,11 @@ CXString companionName(const CXString& companion, const CXString& assetName, con
     return companion;
   }
   return CXString(newStem) + CXString(number) + CXString(isSame ? newExtension : ownExtension) + CXString(ending);
+}
+
+bool isPlateName(const CXString& name, const CXString& picture) {
+  const std::u16string_view stem = split(picture.view()).first;
+  return !stem.empty() && name.view().starts_with(stem) && isPlateEnding(name.view().substr(stem.size()));
 }
 
 bool isXmpName(std::string_view name) { return CXString(split(name).second).equals(u".xmp", kCompareIgnoreCase); }

@@ -21,6 +21,8 @@ std::string copyNumber(std::u16string_view stem, int64_t number);
 /// What a file that belongs to an asset is called once the asset has a new name. Other names stay as they are.
 CXString companionName(const CXString& companion, const CXString& assetName, const CXString& newAssetName);
 
+/// Whether the name is one that some programs give to a colour plate, as "a_C.eps" or "a_C" to one of "a.eps".
+bool isPlateName(const CXString& name, const CXString& picture);
 bool isXmpName(std::string_view name);
 /// Whether the XMP file of that name describes the file beside it.
 bool describes(std::string_view xmpName, std::string_view name);

@@ -28,6 +28,7 @@ TEST(NewNames, KeepFilesTogetherAndApartFromStrangers) {
       {{"a.jpg"}, {u"a.cr2.xmp", u"a.jpg", u"a.xmp"}, {u"a1.cr2.xmp", u"a1.jpg", u"a1.xmp"}},
       {{"a"}, {u"a.json", u"a"}, {u"a1.json", u"a1"}},
       {{"a.eps", "cyan"}, {u"a.eps", u"cyan", u"a.K"}, {u"a1.eps", u"cyan1", u"a1.K"}},
+      {{"a.eps"}, {u"a.eps", u"a_C.eps", u"a_k"}, {u"a1.eps", u"a1_C.eps", u"a1_k"}},
       {{}, {u"a.jpg", u"a.jpg", u"a.xmp"}, {u"a.jpg", u"a1.jpg", u"a.xmp"}},
   };
   for (const auto& [there, family, expected] : cases) {

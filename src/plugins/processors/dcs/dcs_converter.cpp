@@ -68,7 +68,12 @@ AssetPtr findPlate(IAssetAccess* mainFile, DcsComments::Plate plate) {
   };
   // A copy beside another picture of its name is renamed with its plates. The comments name those of the other one.
   const CXString& given = comments->plates[plate];
-  const AssetPtr renamed = find(companionName(given, comments->title, nameOf(mainFile)), {});
+  const CXString name = nameOf(mainFile);
+  CXString own = companionName(given, comments->title, name);
+  // Not every program writes the former name as the title, but the plates had it too.
+  const auto formerStem = withoutEnding(given, kPlateEndings);
+  if (own == given && formerStem) own = companionName(given, *formerStem + u".eps", name);
+  const AssetPtr renamed = find(own, {});
   return renamed ? renamed : find(given, kPlates[plate].endings);
 }
 

@@ -108,7 +108,8 @@ void PackingRun::reserveNames(const std::string& folder, std::span<const CXStrin
     for (auto other = std::ranges::lower_bound(there, start); other != there.end() && other->starts_with(start);
          ++other) {
       const bool isRelated = describes(member, *other) || !notedFile(*other, isMember).empty() ||
-                             (isXmpName(*other) && describes(*other, member));
+                             (isXmpName(*other) && describes(*other, member)) ||
+                             isPlateName(CXString(*other), CXString(member));
       if (isRelated && members.insert(*other).second) family.push_back(*other);
     }
   }

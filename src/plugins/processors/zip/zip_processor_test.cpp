@@ -167,8 +167,8 @@ TEST_F(ZipPacker, NamesARawPictureLikeItsJpegWhereOtherPhotosHaveTheirNames) {
     }
     ASSERT_OK(batch->Finish());
   };
-  for (const char* name :
-       {"1/a.jpg", "2/a.cr2", "2/a.jpg", "3/a.cr2", "3/a.jpg", "4/b.jpg", "4/b.cr2", "5/a.jpg", "5/a.jpg.json"}) {
+  for (const char* name : {"1/a.jpg", "2/a.cr2", "2/a.jpg", "3/a.cr2", "3/a.jpg", "4/b.jpg", "4/b.cr2", "5/a.jpg",
+                           "5/a.jpg.json", "6/c.eps", "7/c.eps", "7/c_K.eps", "8/c.eps", "8/c_K.eps"}) {
     files_.write(name, std::string(name[0], 'x'));
   }
   packOneByOne({"1/a.jpg"});
@@ -178,6 +178,9 @@ TEST_F(ZipPacker, NamesARawPictureLikeItsJpegWhereOtherPhotosHaveTheirNames) {
 
   packOneByOne({"5/a.jpg", "5/a.jpg.json"});
   EXPECT_THAT(names("a.zip"), testing::IsSupersetOf({"a3.jpg", "a3.jpg.json"}));
+
+  packOneByOne({"6/c.eps", "7/c.eps", "7/c_K.eps", "8/c.eps", "8/c_K.eps"});
+  EXPECT_THAT(names("a.zip"), testing::IsSupersetOf({"c.eps", "c1.eps", "c1_K.eps", "c2.eps", "c2_K.eps"}));
 
   // The raw picture may also follow later.
   packOneByOne({"4/b.jpg"});
