@@ -2,8 +2,11 @@
 #include <filesystem>
 
 #include "apps/folionix/find/find_window.h"
+#include "apps/folionix/info/info_commands.h"
 #include "apps/folionix/info/info_sub_view.h"
 #include "apps/folionix/info/info_view.h"
+#include "apps/folionix/info/info_window.h"
+#include "apps/folionix/records/record_list_view.h"
 #include "apps/folionix/records/record_view.h"
 #include "apps/folionix/shell/application.h"
 #include "apps/folionix/shell/collection_window.h"
@@ -326,6 +329,46 @@ TEST_F(WaitingWindow, TakesTheRestOfASentenceAtOnceAndWhatIsBehindItLater) {
     desktop.application.OnIdle();
   }
   EXPECT_FALSE(contents.IsModified()) << "nobody has saved it";
+  desktop.close(window);
+  server->reset();
+}
+
+TEST_F(WaitingWindow, ComesBackWhereItWas) {
+  constexpr int32_t kTop = 60;
+  for (int count = 100; count < 200; ++count) folder_.write("plans/" + std::to_string(count) + ".txt", "everybody's");
+  makeCatalog("Team", "plans");
+  ASSERT_NO_FATAL_FAILURE(start());
+  Desktop desktop;
+  CRefPtr<CServer> server;
+  CCollectionWindow* const window = openServed(desktop.application, &server);
+  CRecordListView& list = *window->GetCurrentRecordView()->GetRecordList();
+  const auto first = window->GetCurrentRecordView()->GetCollectionData()->GetRecordAt(0);
+  list.SelectRecords({&*first, 1});
+  CInfoView& view = *CInfoWindow::OpenInfoWindow(*window, LayoutKind::kRecords, {*first})->GetInfoView();
+  view.DoMenuCommand(kCmd_NextItem);
+  list.VScrollTo(kTop, true);
+  const int32_t top = list.GetFirstVisItem();
+  const CXString title = view.BuildTitle();
+  gui::Timer idle([&] { desktop.application.OnIdle(); });
+  idle.start(std::chrono::milliseconds(100));
+  const auto runFor = [&](std::chrono::milliseconds time) {
+    const auto end = std::chrono::steady_clock::now() + time;
+    while (std::chrono::steady_clock::now() < end) desktop.application.HandleNextEvent(true);
+  };
+  // A window notes what is selected once nothing has changed for a moment.
+  runFor(std::chrono::milliseconds(600));
+
+  server_->signal(SIGKILL);
+  server_->waitForEnd();
+  while (!window->IsCutOff()) desktop.application.HandleNextEvent(true);
+  runFor(std::chrono::milliseconds(600));
+  EXPECT_EQ(list.GetItemCount(), 0);
+  ASSERT_NO_FATAL_FAILURE(start());
+  while (window->IsCutOff()) desktop.application.HandleNextEvent(true);
+  runFor(std::chrono::milliseconds(600));
+  EXPECT_GT(top, 0);
+  EXPECT_EQ(list.GetFirstVisItem(), top) << "a click that waits would select another record";
+  EXPECT_EQ(view.BuildTitle(), title) << "the rest of a sentence would go to the selected one";
   desktop.close(window);
   server->reset();
 }

@@ -115,14 +115,16 @@ bool settleEditsBefore(int32_t command, const CCollectionWindow* window) {
   return !window || !takesStoredValues(command) || confirmSaveChanges(*window);
 }
 
-bool isInTextOfSelected(const CCollectionWindow& window, const gui::Message& input) {
+bool isInTextThatStays(const CCollectionWindow& window, const gui::Message& input) {
   const bool isClick = input.code == gui::MessageCode::kLeftButtonDown;
-  return std::ranges::any_of(CInfoView::ViewsOf(window), [&](const CInfoView* view) {
+  return std::ranges::any_of(CInfoView::ViewsOf(window), [&](CInfoView* view) {
     const ShownItems& shown = view->GetShownItems();
     const CInfoContents& contents = view->GetContents();
     const bool isMeant =
         isClick ? isOverText(contents, ZT_Point(input.screenPosition)) : contents.FindFocusedRow() != nullptr;
-    return isMeant && shown.areRecords() && window.HadSelected(shown.ids());
+    // A window that has gone on to other records stays with them.
+    const auto* own = dynamic_cast<const CInfoWindow*>(view->GetContainingWindow());
+    return isMeant && shown.areRecords() && (own ? !own->IsToFollow() : window.HadSelected(shown.ids()));
   });
 }
 

@@ -38,8 +38,8 @@ bool hasEdits(const CCollectionWindow& window);
 bool confirmSaveChanges(const CCollectionWindow& window);
 /// The same before a command that takes what is stored elsewhere, such as an export. The window may be null.
 bool settleEditsBefore(int32_t command, const CCollectionWindow* window);
-/// Whether a key or click goes into a text of what was selected when the window's connection was cut.
-bool isInTextOfSelected(const CCollectionWindow& window, const gui::Message& input);
+/// Whether a key or click goes into a text of what will still be shown once the window has a new connection.
+bool isInTextThatStays(const CCollectionWindow& window, const gui::Message& input);
 /// Has the information show what is selected now, and not at leisure, before what was typed for that goes on.
 void followSelection(const CCollectionWindow& window);
 /// Has information windows that have gone on to other records follow the selection again, although it is as it was.

@@ -227,7 +227,10 @@ void CInfoWindow::ListenForMessage(ZT_Message& message) {
     OnViewSetPopupChanged();
   } else if (message.GetSender() == &owner_) {
     const bool records = kind_ == LayoutKind::kRecords;
-    selectionChanged_ |= message.GetType() == (records ? kMessageType_RecordSelection : kMessageType_CategorySelection);
+    // What the connection takes away and brings back, nobody has selected.
+    const bool isSelected = !owner_.IsCutOff() && !owner_.BringsSelectionBack();
+    selectionChanged_ |=
+        isSelected && message.GetType() == (records ? kMessageType_RecordSelection : kMessageType_CategorySelection);
   }
 }
 
@@ -256,7 +259,7 @@ void CInfoWindow::FollowSelection() {
     const CRecordView* current = owner_.GetCurrentRecordView();
     selectionChanged_ |= std::exchange(recordView_, current) != current;
   }
-  if (!infoView_->GetContents().HoldsItems() && std::exchange(selectionChanged_, false))
+  if (!owner_.IsCutOff() && !infoView_->GetContents().HoldsItems() && std::exchange(selectionChanged_, false))
     infoView_->SyncToSelection(false);
 }
 

@@ -45,6 +45,8 @@ class CInfoWindow final : public ZT_Window, public ZT_M_Listener {
   void CloseForOwner();
   /// Goes back to what is selected, as soon as it would follow a change.
   void FollowAgain() { selectionChanged_ = true; }
+  /// Whether it is about to.
+  bool IsToFollow() const { return selectionChanged_; }
 
   bool OKToCloseWindow() override;
   void Activate() override;

@@ -205,6 +205,7 @@ void CRecordListView::CatchUp(const RecordChanges& changes) {
   if (changes.manyTouched || changes.replaced) cache_.clear();
   for (const tRecordRec& record : changes.touched) cache_.forget(record);
   readAhead_.clear();
+  if (GetItemCount() > 0) lastTop_ = GetFirstVisItem();
   const bool isInStep = FollowRows().has_value();
   SetItemCount(isInStep ? GetItemCount() : data_.CountRecords());
   FollowSelection();

@@ -32,6 +32,8 @@ class CRecordListView final : public CUI_Listview {
   void CatchUp(const RecordChanges& changes);
   /// The collection has been given a new connection, with a selection of its own.
   void GoOn();
+  /// To where it was before it lost its records.
+  void ScrollBack() { VScrollTo(lastTop_, true); }
   /// The list has been searched or sorted by its user, and is shown from the top when it catches up.
   void BeginAnew() { beginsAnew_ = true; }
   void Reload() {
@@ -109,6 +111,8 @@ class CRecordListView final : public CUI_Listview {
   /// By the rows of the list.
   CInterfacePtr<ShownSelection> shownSelection_;
   bool beginsAnew_ = false;
+  /// The first row in view while there were any.
+  int32_t lastTop_ = 0;
   std::chrono::steady_clock::time_point lastPointed_{};
   DrawnItems<tRecordRec> drawn_;  ///< By the distance from the first visible row.
   /// Read together with one that was to be drawn, and not drawn yet.

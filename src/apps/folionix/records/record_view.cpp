@@ -274,6 +274,8 @@ void CRecordView::GoOn(const std::vector<tRecordRec>& selected) {
   ListFields();
   list_->CatchUp({.replaced = true, .touched = {}});
   if (!selected.empty()) list_->SelectRecords(selected);
+  // A click that has waited for the connection was aimed at a place on the screen.
+  list_->ScrollBack();
   const bool previews = preview_ && viewKind_ == tPreferredView::kPreview && !selected.empty();
   if (preview_) preview_->GoOn(previews ? std::optional(selected.front()) : std::nullopt);
   CatchUp();

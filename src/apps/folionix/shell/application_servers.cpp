@@ -208,7 +208,7 @@ bool CApplication::KeepForNewConnection(const gui::Message& input) {
                          (input.code == gui::MessageCode::kKeyDown && hasModifier && !gui::isTextCommand(input));
   const bool saves = isCommand && gui::findAccelerator(ZT_MenuBar::Instance()->GetAcceleratorTable(), input) ==
                                       std::optional<int32_t>(kCmd_SaveChanges);
-  if ((!isCommand || saves) && info::isInTextOfSelected(*window, input)) {
+  if ((!isCommand || saves) && info::isInTextThatStays(*window, input)) {
     // His step to the next photo still waits, with what he types there.
     cutOffSince_ = now + gui::kPauseWhileTyping;
     if (saves) window->SaveOnceBack();

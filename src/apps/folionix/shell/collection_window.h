@@ -141,6 +141,8 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   /// To be called after anything that shows or selects other records. Should the connection have been cut meanwhile,
   /// what the user did next was meant for them, and must not go to those that come back.
   void NoteLostResult() { isResultLost_ = isResultLost_ || IsCutOff(); }
+  /// While it selects what was selected when the connection was cut.
+  bool BringsSelectionBack() const { return bringsSelectionBack_; }
   bool IsResultLost() const { return isResultLost_; }
   /// Shows the same catalogs on another connection, with what the user has found, selected and entered. False when one
   /// of them is not there. With `lostEdits` those leave the window, and the texts of any edits in them are added there.
@@ -353,5 +355,6 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   std::optional<std::vector<tRecordRec>> newSelection_;
   /// Until there is a new connection.
   bool isResultLost_ = false;
+  bool bringsSelectionBack_ = false;
   bool savesOnceBack_ = false;
 };

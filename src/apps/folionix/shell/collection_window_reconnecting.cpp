@@ -24,6 +24,7 @@
 #include "base/error/error.h"
 #include "base/error/error_state.h"
 #include "base/resources/module_resources.h"
+#include "base/util/scope_guard.h"
 #include "base/values/value_objects.h"
 #include "framework/mouse/cursor.h"
 #include "model/catalog/catalog.h"
@@ -241,6 +242,7 @@ bool CCollectionWindow::GoOnWith(CServer& server, std::optional<CXString>* lostE
   if (servedIDs.empty() || !collection_->goOnWith(&server, servedIDs, former.out())) return false;
 
   const ErrorSilencer silence;
+  const ScopedValue back(bringsSelectionBack_, !newSelection_);
   if (newSelection_) state->selected = *std::exchange(newSelection_, std::nullopt);
   const NewIDs newIDs = ShowAgain(state, [&] {
     if (CRelatedRecordsView* related = FindRelatedRecordsView()) related->GoOnWith(server, servedIDs);
@@ -284,6 +286,7 @@ bool CCollectionWindow::GoOnWithFiles() {
   }
   collection_->goOnAs(reopened, former.out());
   const ErrorSilencer silence;
+  const ScopedValue back(bringsSelectionBack_, true);
   ShowAgain(std::make_shared<ServedState>(*state), [this] { RenewRelatedRecords(); });
   former->close();
   servedState_ = nullptr;
