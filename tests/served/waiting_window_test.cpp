@@ -19,6 +19,7 @@
 #include "platform/gui/idle_timer.h"
 #include "platform/gui/kept_input.h"
 #include "platform/gui/text_widget.h"
+#include "platform/gui/typing_guard.h"
 #include "services/classes_error.h"
 #include "tests/served/served_collection.h"
 #include "tests/support/gui.h"
@@ -329,6 +330,46 @@ TEST_F(WaitingWindow, TakesTheRestOfASentenceAtOnceAndWhatIsBehindItLater) {
     desktop.application.OnIdle();
   }
   EXPECT_FALSE(contents.IsModified()) << "nobody has saved it";
+  desktop.close(window);
+  server->reset();
+}
+
+TEST_F(WaitingWindow, TakesNothingIntoATextThatTheUserHasLeftInVain) {
+  ASSERT_NO_FATAL_FAILURE(startWithCatalog());
+  Desktop desktop;
+  CRefPtr<CServer> server;
+  CCollectionWindow* const window = openServed(desktop.application, &server);
+  CInfoContents& contents = desktop.typeInto(*window);
+  const auto clickCaption = [&] {
+    click(*contents.FindRow(record_field_uid::kCaption)->GetEditor()->GetPlatformWindow(), {5, 5});
+  };
+  const std::function<void()> ways[] = {
+      [&] { CInfoView::ViewsOf(*window).front()->DoMenuCommand(kCmd_NextItem); },
+      [&] {
+        click(*window->GetCurrentRecordView()->GetRecordList()->GetPlatformWindow(), {40, 40});
+      }};
+  for (const auto& leave : ways) {
+    // Nobody is in the middle of a sentence.
+    while (gui::isTypingText()) desktop.application.HandleNextEvent(true);
+    server_->signal(SIGKILL);
+    server_->waitForEnd();
+    while (!window->IsCutOff()) std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    desktop.application.OnIdle();
+    leave();
+    clickCaption();
+    typeText(u" for the next");
+    settleEvents();
+    EXPECT_EQ(contents.FindRow(record_field_uid::kCaption)->PrintText(), u"typed");
+    ASSERT_NO_FATAL_FAILURE(start());
+    const WhenDialogShows save([](CUI_Dialog& dialog) { clickItem(dialog, kDialogOK); });
+    while (window->IsCutOff()) {
+      desktop.application.HandleNextEvent(false);
+      desktop.application.OnIdle();
+    }
+    typeText(u" one");
+    settleEvents();
+  }
+  EXPECT_TRUE(contents.GetShownItems().empty()) << "he has clicked another one";
   desktop.close(window);
   server->reset();
 }

@@ -272,6 +272,8 @@ class CUI_Listview : public ZT_View,
   static inline bool m_bDisableDrawSelectedItems = false;
 
  protected:
+  /// Whether the key goes to another item.
+  static bool MovesFocus(uint16_t key, const ZT_Event& event);
   void OnDrawSelf(ZT_Region& region) override;
   void OnSubPaneRemoved(ZT_Pane* pane) override;
   void SetTargetSelf() override;

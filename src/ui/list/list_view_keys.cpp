@@ -9,10 +9,6 @@ namespace {
 constexpr uint16_t kDeleteCharacter = 127;
 constexpr double kTypeAheadPauseSeconds = 0.5;
 
-bool movesFocus(uint16_t key, const ZT_Event& event) {
-  return !event.IsCharacter() && key >= gui::kKeyLeft && key <= gui::kKeyPageDown;
-}
-
 bool deletes(uint16_t key, const ZT_Event& event) {
   return key == gui::kKeyBackspace || key == kDeleteCharacter || (key == gui::kKeyDelete && !event.IsCharacter());
 }
@@ -20,6 +16,10 @@ bool deletes(uint16_t key, const ZT_Event& event) {
 bool belongsToWindow(uint16_t key) { return key == gui::kKeyTab || key == gui::kKeyReturn || key == gui::kKeyEscape; }
 
 }  // namespace
+
+bool CUI_Listview::MovesFocus(uint16_t key, const ZT_Event& event) {
+  return !event.IsCharacter() && key >= gui::kKeyLeft && key <= gui::kKeyPageDown;
+}
 
 bool CUI_Listview::OnKeyDown(uint16_t key, const ZT_Event& event) {
   if (handlingKey_ || (count_ == 0 && !belongsToWindow(key))) return true;
@@ -49,7 +49,7 @@ bool CUI_Listview::OnKeyDown(uint16_t key, const ZT_Event& event) {
 
 bool CUI_Listview::HandleKey(uint16_t key, const ZT_Event& event, bool extend, bool control) {
   if (key == gui::kKeySpace) return HandleSpaceKey(control);
-  if (!movesFocus(key, event)) return TypeAhead(key);
+  if (!MovesFocus(key, event)) return TypeAhead(key);
   // A range goes to the item itself.
   if (extend) leftPlace_.reset();
   const bool turnsPage = key == gui::kKeyPageUp || key == gui::kKeyPageDown;

@@ -132,6 +132,10 @@ void followSelection(const CCollectionWindow& window) {
   for (const CInfoView* view : CInfoView::ViewsOf(window)) view->GetContents().PrepareForInput();
 }
 
+void closeTexts(const CCollectionWindow& window) {
+  for (const CInfoView* view : CInfoView::ViewsOf(window)) view->GetContents().CloseTexts();
+}
+
 void bringWindowsBack(const CCollectionWindow& window) {
   for (CInfoView* view : CInfoView::ViewsOf(window)) {
     auto* own = dynamic_cast<CInfoWindow*>(view->GetContainingWindow());

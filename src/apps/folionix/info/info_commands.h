@@ -42,6 +42,8 @@ bool settleEditsBefore(int32_t command, const CCollectionWindow* window);
 bool isInTextThatStays(const CCollectionWindow& window, const gui::Message& input);
 /// Has the information show what is selected now, and not at leisure, before what was typed for that goes on.
 void followSelection(const CCollectionWindow& window);
+/// Has the information take nothing until the window has a new connection.
+void closeTexts(const CCollectionWindow& window);
 /// Has information windows that have gone on to other records follow the selection again, although it is as it was.
 void bringWindowsBack(const CCollectionWindow& window);
 /// Gives up the edits that cannot be saved any more, because the catalogs of all their items have left the window, and

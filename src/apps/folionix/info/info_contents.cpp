@@ -204,6 +204,12 @@ void CInfoContents::GoOn(std::vector<tRecordRec> items) {
   ReloadValues(isTyped);
 }
 
+void CInfoContents::CloseTexts() {
+  for (CInfoItem* row : rows_) row->RefreshAccess(true);
+  leftField_.reset();
+  if (FindFocusedRow()) SwitchTarget(this);
+}
+
 void CInfoContents::ShowItems(std::vector<tRecordRec> items) {
   ResetModified();
   TakeItems(std::move(items));

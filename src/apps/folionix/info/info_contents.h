@@ -47,6 +47,8 @@ class CInfoContents final : public ZT_View, public ZT_M_Commander, public ZT_M_L
   void ShowItems(std::vector<tRecordRec> items);
   /// The window's collection has been given a new connection, on which these are the same items. Keeps the edits.
   void GoOn(std::vector<tRecordRec> items);
+  /// Until then, what is typed goes nowhere. Edits stay.
+  void CloseTexts();
   /// Whether the shown items' values are still being compared.
   bool IsLoading() const { return !gathering_.empty() || checksRights_; }
   /// Reads the values anew, except in the rows that have been edited, or with `textsStay` may be in a moment.

@@ -60,7 +60,8 @@ std::optional<bool> CInfoView::CanDo(int32_t command) const {
     return hasRecords && !CSelectionHelper::IsSelectionHelperRunning() &&
            (readsAssets(command) || contents_->GetCollectionData().Allows(permission::kModifyRecords));
   }
-  if (isGoTo(command)) return GoToPosition(command).has_value();
+  // Without a connection there is no next item, but whoever goes to it must not write into this one.
+  if (isGoTo(command)) return window_.IsCutOff() || GoToPosition(command).has_value();
   if (isPrintCommand(command)) return !printsSelection(command) && !GetShownItems().empty();
   if (command == kCmd_OpenPreviewWindow) return hasRecords;
   if (command == kCmd_SaveChanges) return contents_->IsModified();
@@ -153,6 +154,7 @@ std::optional<tRecordRec> CInfoView::FindItem(int32_t command) const {
 }
 
 void CInfoView::GoTo(int32_t command) {
+  if (window_.IsCutOff()) return window_.NoteLostResult();
   // A save may move the shown item in a sorted list, away from the one that the user means.
   const auto wanted = FindItem(command);
   // What is typed after a step is meant for the next item.

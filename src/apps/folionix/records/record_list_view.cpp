@@ -176,6 +176,8 @@ void CRecordListView::OnMouseOn(ZT_Point& point) {
 
 bool CRecordListView::OnKeyDown(uint16_t key, const ZT_Event& event) {
   FollowRows();
+  auto* const window = CCollectionWindow::Containing(this);
+  if (window && MovesFocus(key, event)) window->NoteLostResult();
   return CUI_Listview::OnKeyDown(key, event);
 }
 

@@ -315,7 +315,8 @@ void CRecordView::OnSelectionChanged() {
 }
 
 void CRecordView::ReportClick() {
-  const auto* window = CCollectionWindow::Containing(this);
+  auto* const window = CCollectionWindow::Containing(this);
+  if (window) window->NoteClick();
   const auto clicked = list_->CountSelected() > 0 ? list_->GetFocusedRecord() : std::nullopt;
   if (!window || !clicked) return;
   if (!list_->WasDragStarted()) info::bringWindowsBack(*window);

@@ -181,4 +181,6 @@ class CApplication final : public CUI_Application {
   /// When the program found that a window has no connection, and the user may have seen that. It may have waited for an
   /// answer until then.
   std::optional<std::chrono::steady_clock::time_point> cutOffSince_;
+  /// Whether some input waits, or has waited, for a new connection since then.
+  bool hasKeptInput_ = false;
 };

@@ -197,7 +197,11 @@ bool CApplication::KeepForNewConnection(const gui::Message& input) {
   const auto now = std::chrono::steady_clock::now();
   if (!cutOffSince_) cutOffSince_ = now;
   const auto end = *cutOffSince_ + kLongestWaitOfInput;
-  if (now >= end || gui::whenMade(input) >= *cutOffSince_) return false;
+  if (now >= end || gui::whenMade(input) >= *cutOffSince_) {
+    // What has waited until now is given up, and with it the step to the next photo.
+    if (std::exchange(hasKeptInput_, false)) window->NoteLostResult();
+    return false;
+  }
   if (window->IsResultLost()) {
     NoteWorkWasCutOff();
     return true;
@@ -219,13 +223,18 @@ bool CApplication::KeepForNewConnection(const gui::Message& input) {
     const CCollectionWindow* const front = application ? application->GetFrontCollectionWindow() : nullptr;
     return front && front->IsCutOff();
   };
-  return gui::keepForLater(input, isCutOff, end);
+  const bool isKept = gui::keepForLater(input, isCutOff, end);
+  hasKeptInput_ |= isKept;
+  return isKept;
 }
 
 void CApplication::RestoreConnections() {
   const bool isCutOff = std::ranges::any_of(GetCollectionWindows(), &CCollectionWindow::IsCutOff);
   if (isCutOff) NoteCutOff();
-  if (!isCutOff) cutOffSince_.reset();
+  if (!isCutOff) {
+    cutOffSince_.reset();
+    hasKeptInput_ = false;
+  }
   if (isCutOff && !cutOffSince_) {
     // Whoever is looking for the next word sees it only then.
     cutOffSince_ = lastCutOff_ + (gui::isTypingText() ? gui::kPauseWhileTyping : std::chrono::seconds(0));

@@ -139,8 +139,11 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   void SaveOnceBack() { savesOnceBack_ = true; }
   bool TakeRequestToSave() { return savesOnceBack_ && !IsCutOff() && std::exchange(savesOnceBack_, false); }
   /// To be called after anything that shows or selects other records. Should the connection have been cut meanwhile,
-  /// what the user did next was meant for them, and must not go to those that come back.
-  void NoteLostResult() { isResultLost_ = isResultLost_ || IsCutOff(); }
+  /// what the user does next is meant for them, and must not go to those that come back: the information takes nothing
+  /// until then, and shows that.
+  void NoteLostResult();
+  /// To be called when the user has clicked among the records. Without a connection that selects none, as beside them.
+  void NoteClick();
   /// While it selects what was selected when the connection was cut.
   bool BringsSelectionBack() const { return bringsSelectionBack_; }
   bool IsResultLost() const { return isResultLost_; }

@@ -183,6 +183,19 @@ bool CCollectionWindow::HadSelected(const std::vector<tRecordRec>& records) cons
   return servedState_ && records == (newSelection_ ? *newSelection_ : servedState_->selected);
 }
 
+void CCollectionWindow::NoteLostResult() {
+  if (!IsCutOff()) return;
+  isResultLost_ = true;
+  info::closeTexts(*this);
+}
+
+void CCollectionWindow::NoteClick() {
+  if (!IsCutOff()) return;
+  NoteLostResult();
+  newSelection_.emplace();
+  info::bringWindowsBack(*this);
+}
+
 void CCollectionWindow::NoteState() {
   const ErrorSilencer silence;
   const CCollectionData& data = *recordView_->GetCollectionData();
@@ -297,7 +310,8 @@ bool CCollectionWindow::GoOnWithFiles() {
 std::map<int32_t, int32_t> CCollectionWindow::ShowAgain(const std::shared_ptr<ServedState>& state,
                                                         const std::function<void()>& renewRelatedRecords) {
   ListenForClosing();
-  isResultLost_ = false;
+  // Nor does the rest of what somebody is typing go to those that come back.
+  if (std::exchange(isResultLost_, false)) info::closeTexts(*this);
   std::vector<int32_t> catalogIDs;
   collection_->getCatalogIDs(&catalogIDs);
   const NewIDs newIDs = newIDsOf(state->catalogIDs, catalogIDs);
