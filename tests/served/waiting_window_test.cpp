@@ -390,23 +390,26 @@ TEST_F(WaitingWindow, ComesBackWhereItWas) {
   list.VScrollTo(kTop, true);
   const int32_t top = list.GetFirstVisItem();
   const CXString title = view.BuildTitle();
-  gui::Timer idle([&] { desktop.application.OnIdle(); });
+  int idles = 0;
+  gui::Timer idle([&] {
+    ++idles;
+    desktop.application.OnIdle();
+  });
   idle.start(std::chrono::milliseconds(100));
-  const auto runFor = [&](std::chrono::milliseconds time) {
-    const auto end = std::chrono::steady_clock::now() + time;
-    while (std::chrono::steady_clock::now() < end) desktop.application.HandleNextEvent(true);
-  };
   // A window notes what is selected once nothing has changed for a moment.
-  runFor(std::chrono::milliseconds(600));
+  const auto settle = [&] {
+    for (const int last = idles + 7; idles < last;) desktop.application.HandleNextEvent(true);
+  };
+  settle();
 
   server_->signal(SIGKILL);
   server_->waitForEnd();
   while (!window->IsCutOff()) desktop.application.HandleNextEvent(true);
-  runFor(std::chrono::milliseconds(600));
+  settle();
   EXPECT_EQ(list.GetItemCount(), 0);
   ASSERT_NO_FATAL_FAILURE(start());
   while (window->IsCutOff()) desktop.application.HandleNextEvent(true);
-  runFor(std::chrono::milliseconds(600));
+  settle();
   EXPECT_GT(top, 0);
   EXPECT_EQ(list.GetFirstVisItem(), top) << "a click that waits would select another record";
   EXPECT_EQ(view.BuildTitle(), title) << "the rest of a sentence would go to the selected one";
