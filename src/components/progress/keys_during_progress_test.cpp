@@ -117,6 +117,23 @@ TEST_F(KeysDuringProgress, AClickWaitsBehindAQuestionThatOpensLate) {
   }
 }
 
+// Somebody answers while the program stands still, and goes on before the question has gone.
+TEST_F(KeysDuringProgress, AClickWaitsBehindTheAnswerToAQuestion) {
+  constexpr std::chrono::milliseconds kPause{700};
+  const CXString save = "Save";
+  for (const auto& [key, expected] : {std::pair{"Return", "*."}, {"Escape", "."}}) {
+    const auto input = [&, key = key] {
+      gui::Timer answer([&] {
+        pressKey(key);
+        click(*desk->GetPlatformWindow(), {60, 60});
+      });
+      const WhenDialogShows user([&](CUI_Dialog&) { answer.startOnce(kPause); });
+      dlgShowDialog(kDlgIconQuestion, "Save?", &save, kDlgCancel);
+    };
+    EXPECT_EQ(afterOperation(input, false, 0), expected) << key;
+  }
+}
+
 TEST_F(KeysDuringProgress, GoNowhereElseAfterAClickIntoItsDialog) {
   const auto input = [] {
     click(*frontDialog()->GetWindow()->GetPlatformWindow(), {5, 5});

@@ -93,6 +93,8 @@ class ZT_Dialog : public ZT_M_Listener, public ZT_M_EventDispatcher, public ZT_M
  protected:
   void SetHelpID(const CXString& topic) { helpID_ = topic; }
   void ShowDialogHelp();
+  /// Whether something has been pressed that the next steps will tell.
+  bool HasResult() const { return !results_.empty(); }
   /// Whether the widget is the dialog's window or lies inside it.
   bool IsChildWindow(const gui::Widget* widget) const;
 

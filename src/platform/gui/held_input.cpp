@@ -54,7 +54,7 @@ bool isMeantForLater(const QMouseEvent& press) {
   const QWindowList all = QGuiApplication::topLevelWindows();
   if (std::ranges::any_of(all, wasSeen)) return false;
   // One that is only about to show keeps input from the windows already.
-  return isAnyQuestionOpen() ? isBeforeQuestions(press) : std::ranges::any_of(all, isDialog);
+  return isAnyQuestionOpen() ? isOutsideQuestions(press) : std::ranges::any_of(all, isDialog);
 }
 
 /// Qt withholds input from such windows before any filter sees it.
@@ -315,6 +315,10 @@ void HeldInput::sendNext() {
   // Its handler may run a loop, which gets the rest.
   scheduleNext();
   const QScopedValueRollback sending(sent_, next.get());
+  // A click gives its window the keyboard, which the system may have left to the question that was in front of it.
+  QWindow* const window = next.get()->type() == QEvent::MouseButtonPress ? next.findWindow() : nullptr;
+  const bool isAway = !QGuiApplication::focusWindow();
+  if (window && !isAway && isOfWorkWindow(*window) && isReachable(*window)) window->requestActivate();
   next.send();
   if (events_.empty()) work_ = nullptr;
 }

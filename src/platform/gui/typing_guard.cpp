@@ -69,6 +69,7 @@ struct Guarded {
   /// When the last key went down that was no answer, by the system's time.
   qint64 lastTyped;
   MousePress pressBefore;
+  std::function<bool()> isAnswered;
   /// Whether somebody has clicked a text behind it, and so goes on to type without having seen it.
   bool isUnseen = false;
   /// Whether somebody has clicked another place behind it, for which he goes on to type.
@@ -120,6 +121,12 @@ Guarded* guardedWindowOf(const QWidget* widget) {
 Guarded* questionOverText() {
   const auto found = std::ranges::find_if(gGuarded, &Guarded::overText);
   return found == gGuarded.end() ? nullptr : &*found;
+}
+
+/// Whether the answer has been given, though the question still keeps input from the windows behind it.
+bool isAnswered(const Guarded& question) {
+  return question.asks && question.window &&
+         (!question.window->isVisible() || (question.isAnswered && question.isAnswered()));
 }
 
 const QWidget* widgetOf(const QObject* window) {
@@ -416,10 +423,10 @@ bool isQuestion(const QObject& window) {
   return guarded && guarded->asks;
 }
 
-bool isBeforeQuestions(const QMouseEvent& press) {
+bool isOutsideQuestions(const QMouseEvent& press) {
   return std::ranges::all_of(gGuarded, [&](const Guarded& each) {
     const bool isRepeated = isSamePlace(press.globalPosition().toPoint(), each.pressBefore.place);
-    return !each.asks || (whenMade(press) < each.opened && !isRepeated);
+    return !each.asks || (((isAnswered(each) && !each.isPassedBy) || whenMade(press) < each.opened) && !isRepeated);
   });
 }
 
@@ -459,6 +466,8 @@ void keepForText(const QEvent& event) {
   noteTyping(*question, gLastKeyPress);
   // The text field behind is not where that belongs.
   if (std::ranges::any_of(gGuarded, &Guarded::isPassedBy)) return QApplication::beep();
+  // It comes behind the click that was made after the answer.
+  if (isAnswered(*question) && HeldInput::instance().waitsForWork()) return passOn(single(event));
   gWaiting.emplace_back(event.clone());
 }
 
@@ -514,6 +523,8 @@ bool guardWindowEvent(QObject* window, QEvent& event) {
   if (isPress && std::exchange(gIsClickForText, false)) QTimer::singleShot(0ms, qApp, updateComposing);
   const QWidget* const widget = widgetOf(window);
   Guarded* const guarded = guardedWindowOf(widget);
+  // He may have aimed at what it still covers, and that click is lost.
+  if (isPress && guarded && isAnswered(*guarded)) guarded->isPassedBy = true;
   // Before a question that has just opened has the keyboard, its answer would open a menu of the window behind.
   const bool isForMenu = type == QEvent::ShortcutOverride && !guarded && isAnyQuestionOpen() && widget &&
                          widget->windowType() == Qt::Window;
@@ -564,7 +575,7 @@ std::chrono::steady_clock::time_point timeOfPress() { return gTimeOfPress; }
 
 bool hasKeyboard() { return QGuiApplication::focusWindow() != nullptr; }
 
-TypingGuard::TypingGuard(const QWidget* window, bool asks) {
+TypingGuard::TypingGuard(const QWidget* window, bool asks, std::function<bool()> isAnswered) {
   watchEvents();
   const auto now = Clock::now();
   const bool byItself = runsByItself() && now - gLastCommand > kCommandEcho;
@@ -583,7 +594,8 @@ TypingGuard::TypingGuard(const QWidget* window, bool asks) {
                       .opened = now,
                       .answersFrom = now + (byItself ? kDeafTime : kAnswerPause),
                       .lastTyped = gLastKeyPress,
-                      .pressBefore = gLastPress});
+                      .pressBefore = gLastPress,
+                      .isAnswered = std::move(isAnswered)});
 }
 
 TypingGuard::~TypingGuard() {

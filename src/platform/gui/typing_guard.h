@@ -29,9 +29,13 @@ bool hasKeyboard();
 ///
 /// One that asks nothing, since it shows how far some work has come, takes only Escape in place of a text field,
 /// however long the pause was.
+///
+/// What somebody clicks or types behind his answer, before the window has gone, is meant for those behind it, and
+/// waits.
 class TypingGuard {
  public:
-  explicit TypingGuard(const QWidget* window, bool asks = true);
+  /// `isAnswered` tells that the window is only about to go. One that is hidden by then needs none.
+  explicit TypingGuard(const QWidget* window, bool asks = true, std::function<bool()> isAnswered = {});
   ~TypingGuard();
   TypingGuard(const TypingGuard&) = delete;
   TypingGuard& operator=(const TypingGuard&) = delete;

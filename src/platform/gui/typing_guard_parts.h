@@ -22,9 +22,9 @@ bool guardWidgetEvent(QObject* widget, QEvent& event);
 /// Whether a question has taken the keyboard from a text field. That is still given what was being composed.
 bool isTextBehindQuestion();
 bool isQuestion(const QObject& window);
-/// Whether all questions have opened only after that press, and so without the user's having seen them. One that
-/// repeats the press before a question was only impatient, and doesn't count.
-bool isBeforeQuestions(const QMouseEvent& press);
+/// Whether all questions have opened only after that press, and so without the user's having seen them, or have got
+/// their answer before it. One that repeats the press before a question was only impatient, and doesn't count.
+bool isOutsideQuestions(const QMouseEvent& press);
 bool isAnyQuestionOpen();
 /// Whether keys that came while a question was open have still to reach a text field.
 bool hasWaitingKeys();

@@ -111,7 +111,9 @@ int32_t CUI_Dialog::DoModalDialog() {
     // Where there is something to type or to choose, the dialog takes what is typed.
     std::optional<gui::TypingGuard> guard;
     ZT_M_Commander* const target = window->GetLatentTarget();
-    if (target == window || dynamic_cast<ZT_NativeButton*>(target)) guard.emplace(window->GetShell()->native());
+    if (target == window || dynamic_cast<ZT_NativeButton*>(target)) {
+      guard.emplace(window->GetShell()->native(), true, [this] { return HasResult(); });
+    }
     const RunningScope running(*this);
     RunSteps();
     if (IsCancelled(result_)) gui::dropWaitingKeys();
