@@ -123,7 +123,16 @@ const ProcessStep kFirstHour("firstHour", [](const StepArguments&) {
   type("beach");
   press("Return");
   EXPECT_TRUE(desk.exportFound("Trip") == rated);
+  // Whoever closes his catalog before the program goes on with it, and not with the empty one.
+  press("ctrl+w");
+  waitForWindow("My Catalog");
+  press("ctrl+w");
+  waitUntil("no window", [] { return !isInFront("My Catalog"); });
   EXPECT_EQ(second.quit(), 0);
+
+  RunningProgram third;
+  desk.waitUntilShown("Trip", kBackwards);
+  EXPECT_EQ(third.quit(), 0);
 });
 
 TEST(Desktop, CatalogsSearchesRatesAndFindsItAllAgain) { EXPECT_TRUE(kFirstHour.run()); }

@@ -1,7 +1,9 @@
 // Opening catalogs and collections in windows.
 #include <algorithm>
+#include <atomic>
 
 #include "apps/folionix/find/query_menu.h"
+#include "apps/folionix/preview/asset_search.h"
 #include "apps/folionix/shell/application.h"
 #include "apps/folionix/shell/catalog_files.h"
 #include "apps/folionix/shell/collection_window.h"
@@ -38,6 +40,22 @@ bool confirmDisksOf(CMultiCatalogCollection& collection) {
     return !collection.getCatalogByID(id, catalog.out()) || shell::isServed(catalog) ||
            shell::confirmDisk(shell::pathOf(catalog));
   });
+}
+
+/// What to open when no window was open at the last quit, unless its file has gone. In an empty catalog people would
+/// take their work for lost, and begin anew.
+std::optional<shell::Document> latestCatalog() {
+  const shell::Documents recent = shell::recentFiles();
+  const auto latest = std::ranges::find_if(recent, [](const shell::Document& file) {
+    return file.isServed() || shell::documentKindOf(file.path.toUtf8()) == DocumentKind::kCatalog;
+  });
+  if (latest == recent.end()) return std::nullopt;
+  if (latest->isServed()) return *latest;
+  // A silent disk is waited for later.
+  const auto isMissing = std::make_shared<std::atomic<bool>>(false);
+  AssetSearch search([] {});
+  search.isQuick([isMissing, path = latest->path.toUtf8()] { *isMissing = platform::isMissing(path); });
+  return *isMissing ? std::nullopt : std::optional(*latest);
 }
 
 }  // namespace
@@ -184,7 +202,8 @@ void CApplication::OpenWaitingDocuments() {
 }
 
 void CApplication::ReopenLastWindows() {
-  const auto windows = shell::lastOpenWindows();
+  auto windows = shell::lastOpenWindows();
+  if (const auto latest = windows.empty() ? latestCatalog() : std::nullopt) windows.push_back({*latest});
   std::vector<shell::Documents> served;
   if (windows.empty()) OpenDefaultCatalog();
   awaitedWindows_.expect(windows);
