@@ -91,6 +91,12 @@ class Desk {
   int exports_ = 0;
 };
 
+/// Also no empty catalog has come back with `last`.
+void waitUntilAllAreClosed(const std::string& last) {
+  waitUntil("no window", [&] { return isInFront("Folionix") && !isInFront(last); });
+  EXPECT_FALSE(isInFront("My Catalog"));
+}
+
 const ProcessStep kFirstHour("firstHour", [](const StepArguments&) {
   Desk desk;
   RunningProgram first;
@@ -125,9 +131,7 @@ const ProcessStep kFirstHour("firstHour", [](const StepArguments&) {
   EXPECT_TRUE(desk.exportFound("Trip") == rated);
   // Whoever closes his catalog before the program goes on with it, and not with the empty one.
   press("ctrl+w");
-  waitForWindow("My Catalog");
-  press("ctrl+w");
-  waitUntil("no window", [] { return !isInFront("My Catalog"); });
+  waitUntilAllAreClosed("Trip");
   EXPECT_EQ(second.quit(), 0);
 
   RunningProgram third;
@@ -150,7 +154,7 @@ const ProcessStep kSilentDisk("silentDisk", [](const StepArguments&) {
   SilentDisk disk(desk.folder / "share");
   if (!disk.isMounted()) GTEST_SKIP() << "may not mount";
   const RunningProgram second;
-  waitForWindow("My Catalog");
+  waitForWindow("Folionix");
   openWindow("ctrl+alt+o", "Connect to Server");
   press("Escape");
   disk.remove();
@@ -517,7 +521,7 @@ const ProcessStep kServed("served", [](const StepArguments&) {
     waitForWindow(title);
     press("ctrl+w");
   }
-  waitForWindow("My Catalog");
+  waitUntilAllAreClosed("Trip");
   EXPECT_EQ(RunningProgram({album}).waitForEnd(), 0);
   waitForWindow("Album");
   EXPECT_EQ(second.quit(), 0);

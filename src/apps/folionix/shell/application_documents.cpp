@@ -14,6 +14,7 @@
 #include "base/error/error.h"
 #include "base/resources/module_resources.h"
 #include "framework/windows/desktop.h"
+#include "interfaces/catalog/asset_tag_super_collection.h"
 #include "model/catalog/catalog.h"
 #include "model/catalog/catalog_collection.h"
 #include "model/collection/multi_catalog_collection.h"
@@ -56,6 +57,14 @@ std::optional<shell::Document> latestCatalog() {
   AssetSearch search([] {});
   search.isQuick([isMissing, path = latest->path.toUtf8()] { *isMissing = platform::isMissing(path); });
   return *isMissing ? std::nullopt : std::optional(*latest);
+}
+
+/// The program has opened it by itself, and nobody has used it.
+bool isEmptyDefault(const CCollectionWindow& window) {
+  const ErrorSilencer silence;
+  int32_t count = 0;
+  return window.GetDocuments() == shell::Documents{shell::defaultCatalogPath()} &&
+         SUCCEEDED(window.GetCollection()->peekIAssetTagSuperCollection()->getTotalCount(&count)) && count == 0;
 }
 
 }  // namespace
@@ -253,6 +262,8 @@ void CApplication::ReopenFilesThatAnswer() {
 
 void CApplication::RememberOpenWindows() const {
   std::vector<shell::Documents> windows;
-  for (const CCollectionWindow* window : GetCollectionWindows()) windows.push_back(window->GetDocuments());
+  for (const CCollectionWindow* window : GetCollectionWindows()) {
+    if (!isEmptyDefault(*window)) windows.push_back(window->GetDocuments());
+  }
   shell::rememberOpenWindows(awaitedWindows_.with(std::move(windows)));
 }
