@@ -657,7 +657,8 @@ CInterfacePtr<IAssetTag> FileMatching::describedOriginalOf(
   if (file && !original) {
     original = describedAs(record);
     const auto known = original ? marksOf(original) : std::nullopt;
-    if (!known || !isOnDiskAway(original) || hasBetterCopy(*known, *file, saysAsMuch)) original = nullptr;
+    const bool mayBeIt = known && (isOnDiskAway(original) || isPutAside(*known, *file));
+    if (!mayBeIt || hasBetterCopy(*known, *file, saysAsMuch)) original = nullptr;
   }
   if (!original && asset) original = describedBeforePacking(record, asset);
   return original && descriptionOf(original) != Description::kNone ? original : nullptr;

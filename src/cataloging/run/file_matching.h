@@ -24,9 +24,10 @@
 // what has come to the place of a file that a run had found missing, unless it proves to be that one by marks 1 to 4.
 // Where nobody can tell a new version from another file, the record stays at its place, and a copy of what it had read
 // gets a new one with the same captions if it turns up in the same run or before. So does a copy of what lies on a disk
-// that isn't here: that may have been given away. And so does what somebody has packed into an archive, or unpacked
-// from one, if it has gone from there. A copy that was cataloged beside its original gets them once that has gone, or
-// its disk is away, unless somebody has described it, or another copy.
+// that isn't here, which may have been given away, or of what has gone to a folder that isn't cataloged. And so does
+// what somebody has packed into an archive, or unpacked from one, if it has gone from there. A copy that was cataloged
+// beside its original gets them once that has gone, or its disk is away, unless somebody has described it, or another
+// copy.
 #pragma once
 
 #include <cstdint>
@@ -90,9 +91,9 @@ class FileMatching {
   /// Comes before the record is updated from what lies at the path, which may be another file by now.
   void noteFormerContents(IAssetTag* record, const std::string& path);
   /// For a new record: one whose file held the same, and lies on a disk that isn't here, as when somebody has copied
-  /// all to a new one. Or one whose own file was written at its place and had the same time, but holds something else
-  /// now. Nobody can tell whether that was edited, or has come after this one was put aside. Or one whose photo has
-  /// gone, where this is an edited version.
+  /// all to a new one, or in a folder that isn't cataloged. Or one whose own file was written at its place and had the
+  /// same time, but holds something else now. Nobody can tell whether that was edited, or has come after this one was
+  /// put aside. Or one whose photo has gone, where this is an edited version.
   CInterfacePtr<IAssetTag> describedAs(IAssetTag* record);
   /// For a new record: that of the same file before somebody packed it into an archive, or unpacked it from one, and
   /// deleted it there. Null if there is none.
@@ -255,6 +256,7 @@ class FileMatching {
   bool isWrittenAtPlace(const Known& known) const;
   bool isOnDiskAway(IAssetTag* record) const;
   bool isOnDiskAway(const Known& known) const;
+  bool isPutAside(const Known& known, const Present& copy);
   bool hasLeft(IAssetTag* record) const;
   static int countCommonNames(std::string_view path, std::string_view other);
   void findOrigins(const std::string& path, Folder& folder);

@@ -514,6 +514,17 @@ bool FileMatching::isOnDiskAway(const Known& known) const {
   return isOnDiskAway(cataloger_.fetchRecord(nullptr, known.records.front()).get());
 }
 
+/// Whether the record's file lies elsewhere without being cataloged there, as when somebody goes on with a copy of a
+/// folder and keeps that under another name. Projects share logos and forms, which no date tells from such copies, so
+/// these must lie in folders that are more like the former ones, or have files of all names from there.
+bool FileMatching::isPutAside(const Known& known, const Present& copy) {
+  if (!hasLeft(cataloger_.fetchRecord(nullptr, known.records.front()))) return false;
+  const std::string own = findPutAside(known);
+  if (own.empty() || own == copy.path) return false;
+  const int nearer = countCommonNames(copy.path, known.path) - countCommonNames(own, known.path);
+  return !known.moment.empty() || nearer > 0 || (nearer == 0 && haveAllGoneTo(platform::parentPath(copy.path), known));
+}
+
 /// The records of photos that have gone from their places, and of which this one seems to be an edited version. It may
 /// also be a copy, so they wait for their own files.
 std::vector<FileMatching::Known> FileMatching::editedOriginalsOf(Present& photo) {
@@ -571,6 +582,7 @@ CInterfacePtr<IAssetTag> FileMatching::describedAs(IAssetTag* record) {
   std::map<std::string, std::tuple<int, Description, int32_t>> nearestOnDisks;
   std::vector<Known> same = recordsOfContents(*file);
   std::erase_if(same, [&](const Known& known) {
+    if (isPutAside(known, *file)) return false;
     return isOnDiskAway(known) ? !isDated && !isPicture(file->path) && isOfTemplate(known)
                                : isDated || isOfTemplate(known) || !hasChanged(known);
   });

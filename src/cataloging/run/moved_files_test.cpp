@@ -86,6 +86,9 @@ class MovedFiles : public CatalogingTest {
     for (const int32_t id : ids.value_or(std::vector<int32_t>())) captions += text(record(id), kCaption).toUtf8() + ';';
     return captions;
   }
+  std::optional<std::vector<int32_t>> recordsOf(const std::string& name) const {
+    return CCataloger::recordsOfAsset(env_, catalog(), categories(), access(name));
+  }
 };
 
 /// By a disk, or as a program is just writing it. The catalog may have all that is left of its picture.
@@ -1280,12 +1283,18 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenOnlyAFolderWithCopiesIsCataloged) {
   fs::create_directories(files_ / "best");
   files_.write("new/letter.txt", "Dear Ann");
   take("new/1.jpg", {});
-  for (const std::string name : {"new/1.jpg", "new/letter.txt"}) describe(name, "Rome");
+  const std::string names[] = {"/1.jpg", "/letter.txt"};
+  std::map<std::string, std::optional<std::vector<int32_t>>> records;
+  for (const std::string& name : names) {
+    describe("new" + name, "Rome");
+    records[name] = recordsOf("new" + name);
+  }
   fs::rename(files_ / "new", files_ / "2024/Rome");
-  for (const std::string name : {"/1.jpg", "/letter.txt"}) {
+  for (const std::string& name : names) {
     copy("2024/Rome" + name, "best" + name);
-    EXPECT_EQ(captionOf("best" + name), "(none);") << name;
+    EXPECT_EQ(captionOf("best" + name), "Rome;") << name;
     EXPECT_EQ(captionOf("2024/Rome" + name), "Rome;") << name;
+    EXPECT_EQ(recordsOf("2024/Rome" + name), records[name]) << name;
   }
 }
 
@@ -1296,10 +1305,12 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenABackupOnAnotherDiskIsCatalogedFirst) {
   fs::create_directory_symlink(disk.path(), files_ / "backup");
   files_.write("new/letter.txt", "Dear Ann");
   describe("new/letter.txt", "Rome");
+  const auto records = recordsOf("new/letter.txt");
   fs::rename(files_ / "new", files_ / "Rome");
   copy("Rome/letter.txt", "backup/letter.txt");
-  EXPECT_EQ(captionOf("backup/letter.txt"), "(none);");
+  EXPECT_EQ(captionOf("backup/letter.txt"), "Rome;");
   EXPECT_EQ(captionOf("Rome/letter.txt"), "Rome;");
+  EXPECT_EQ(recordsOf("Rome/letter.txt"), records);
 }
 
 TEST_F(MovedFiles, KeepTheirRecordsWhenANewVersionWasCatalogedBeforeItWasWhole) {

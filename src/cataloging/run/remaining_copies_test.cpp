@@ -4,6 +4,7 @@
 #include "base/time/time_value.h"
 #include "cataloging/run/asset_helpers.h"
 #include "interfaces/catalog/catalog.h"
+#include "platform/system/file_on_disk.h"
 #include "tests/support/cataloging_rig.h"
 #include "tests/support/test_pictures.h"
 
@@ -214,6 +215,37 @@ TEST_F(RemainingCopies, GetThemWhereTheirFoldersAreMostLikeTheFormerOnes) {
     EXPECT_EQ(captionOf(nearest), expected);
     EXPECT_EQ(captionOf(other), "(none)");
   }
+}
+
+/// As when somebody goes on with a copy of a folder. A new project that has the logo of an archived one is no such
+/// copy.
+TEST_F(RemainingCopies, GetThemWhileTheirOriginalsLieWhereNobodyHasCatalogedThem) {
+  if (platform::lastingIdentityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
+  takePhoto("Scans/dated.jpg", "red");
+  runTool({"convert", "-size", "60x40", "xc:blue", files_ / "Scans/scan.png"});
+  files_.write("Scans/page.txt", "Dear Ann");
+  fs::last_write_time(files_ / "Scans/page.txt", {});  // As if it had been copied there.
+  files_.write("Miller/plan.txt", "house");
+  runTool({"convert", "-size", "60x40", "xc:green", files_ / "Miller/logo.png"});
+  run("");
+  enter(recordOf("Miller/logo.png"), "Miller");
+  const std::string scans[] = {"Scans/dated.jpg", "Scans/scan.png", "Scans/page.txt"};
+  for (const std::string& name : scans) {
+    enter(recordOf(name), "Ann");
+    copy(name, "disk/" + name);
+  }
+  copy("Miller/logo.png", "Adams/logo.png");
+  fs::create_directory(files_ / "archive");
+  fs::rename(files_ / "Miller", files_ / "archive/Miller");
+  fs::rename(files_ / "Scans", files_ / "Scans old");
+  for (const std::string folder : {"disk", "Adams"}) run(folder);
+  for (const std::string& name : scans) EXPECT_EQ(captionOf("disk/" + name), "Ann") << name;
+  EXPECT_EQ(captionOf("Adams/logo.png"), "(none)");
+
+  enter(recordOf("disk/Scans/scan.png"), {});
+  for (const std::string folder : {"disk", "Scans old"}) run(folder);
+  EXPECT_EQ(captionOf("disk/Scans/scan.png"), "(none)") << "Somebody has deleted it.";
+  EXPECT_EQ(captionOf("Scans old/scan.png"), "Ann");
 }
 
 TEST_F(RemainingCopies, MayHoldAssetsOfTheirOwn) {
