@@ -77,6 +77,15 @@ void click(gui::Widget& widget, gui::Point point, std::chrono::milliseconds sinc
   }
 }
 
+void moveMouse(gui::Widget& widget, gui::Point to) {
+  queue([native = QPointer(widget.native()), point = gui::toQt(to)] {
+    if (!native || !native->window()->windowHandle()) return;
+    QMouseEvent event(QEvent::MouseMove, native->mapTo(native->window(), point), native->mapToGlobal(point),
+                      Qt::NoButton, Qt::NoButton, Qt::NoModifier);
+    QApplication::sendEvent(native->window()->windowHandle(), &event);
+  });
+}
+
 void dragMouse(gui::Widget& widget, gui::Point from, gui::Point to) {
   QWidget* native = widget.native();
   // Placed now, since the drag may move the widget; queued one by one, since the press may run a loop of its own.

@@ -21,6 +21,8 @@ void typeText(std::u16string_view text);
 /// At a point of the widget; it reaches whatever lies on top there. `sinceLast` is the time that
 /// the events name, not one that passes.
 void click(gui::Widget& widget, gui::Point point, std::chrono::milliseconds sinceLast = std::chrono::seconds(1));
+/// Without a button.
+void moveMouse(gui::Widget& widget, gui::Point to);
 /// Presses at `from`, moves in two steps and lets go at `to`.
 void dragMouse(gui::Widget& widget, gui::Point from, gui::Point to);
 void clickCloseBox(gui::WindowShell& window);

@@ -86,6 +86,7 @@ QPointer<const QWidget> gTypingWindow;
 Clock::time_point gLastTyping;
 MousePress gLastPress;
 Clock::time_point gTimeOfPress;
+Clock::time_point gTimeOfMouseMove;
 /// The window that last had the keyboard, apart from the guarded ones.
 QPointer<QWidget> gWorkWindow;
 bool gIsUnattended = false;
@@ -236,6 +237,7 @@ void noteInput(const QEvent& event) {
   if (event.type() == QEvent::MouseButtonPress || event.type() == QEvent::MouseButtonDblClick) {
     gTimeOfPress = whenMade(static_cast<const QInputEvent&>(event));
   }
+  if (event.type() == QEvent::MouseMove) gTimeOfMouseMove = Clock::now();
   const bool isClick = event.type() == QEvent::MouseButtonPress || event.type() == QEvent::MouseButtonRelease;
   const bool types = isKey && isTyping(static_cast<const QKeyEvent&>(event));
   if (isClick || (isKey && !types)) gLastCommand = Clock::now();
@@ -572,6 +574,8 @@ bool isTypingText() {
 }
 
 std::chrono::steady_clock::time_point timeOfPress() { return gTimeOfPress; }
+
+std::chrono::steady_clock::time_point timeOfMouseMove() { return gTimeOfMouseMove; }
 
 bool hasKeyboard() { return QGuiApplication::focusWindow() != nullptr; }
 

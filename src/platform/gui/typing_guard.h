@@ -16,6 +16,8 @@ std::chrono::milliseconds timeSinceKey();
 bool isTypingText();
 /// When the last press of a mouse button that came to the program was made. It may have waited since.
 std::chrono::steady_clock::time_point timeOfPress();
+/// When the mouse last moved over one of the program's windows.
+std::chrono::steady_clock::time_point timeOfMouseMove();
 /// Whether one of the program's windows has the keyboard. What opens by itself while another program has it may take it
 /// away, and what is typed there would go nowhere.
 bool hasKeyboard();

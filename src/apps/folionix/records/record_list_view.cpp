@@ -21,6 +21,8 @@ constexpr int32_t kNarrowestColumn = 16;
 constexpr int32_t kWidestColumn = 2000;
 /// How long the user is about to click after he has moved the mouse.
 constexpr std::chrono::milliseconds kPointingPause{500};
+/// While it moves elsewhere, it may be on its way to a record. Longer than between two of its events.
+constexpr std::chrono::milliseconds kPauseOnTheWay{100};
 /// How long he goes on looking at that place.
 constexpr std::chrono::seconds kAttention{5};
 
@@ -167,7 +169,15 @@ std::optional<RowChanges> CRecordListView::FollowRows() {
   return changes;
 }
 
-bool CRecordListView::IsPointedAt() const { return std::chrono::steady_clock::now() - lastPointed_ < kPointingPause; }
+bool CRecordListView::IsPointedAt() const {
+  const auto now = std::chrono::steady_clock::now();
+  return now - lastPointed_ < kPointingPause || now - gui::timeOfMouseMove() < kPauseOnTheWay;
+}
+
+bool CRecordListView::HaveRowsMoved() const {
+  const auto changes = data_.GetRowChanges(shownSelection_->state);
+  return changes && changes->state != shownSelection_->state;
+}
 
 void CRecordListView::OnMouseOn(ZT_Point& point) {
   lastPointed_ = std::chrono::steady_clock::now();

@@ -41,8 +41,10 @@ class CRecordListView final : public CUI_Listview {
     readAhead_.clear();
     DoRefresh();
   }
-  /// Whether the user moves the mouse over the list, and may be about to click.
+  /// Whether the user moves the mouse over the list, or on the way there, and may be about to click.
   bool IsPointedAt() const;
+  /// Whether records have other places by now than the list shows.
+  bool HaveRowsMoved() const;
   /// Selects those of the records that are there, and scrolls to the first.
   void SelectRecords(std::span<const tRecordRec> records);
   /// Scrolls to what is selected, and tells of it.

@@ -245,7 +245,9 @@ void CRecordView::FollowOthers() {
   waitingChanges_.add(data_->TakeChanges());
   const auto now = std::chrono::steady_clock::now();
   if (!waitsSince_) waitsSince_ = now;
-  const bool onlyMoves = waitingChanges_.moved && !waitingChanges_.replaced && !waitingChanges_.fieldsChanged;
+  // An edit may be heard of before its move in a sorted list.
+  const bool hasMoved = waitingChanges_.moved || list_->HaveRowsMoved();
+  const bool onlyMoves = hasMoved && !waitingChanges_.replaced && !waitingChanges_.fieldsChanged;
   if (onlyMoves && list_->IsPointedAt() && now - *waitsSince_ < kLongestWait) {
     return catchUpTimer_.startOnce(kCatchUpDelay);
   }

@@ -259,6 +259,20 @@ TEST_F(RecordView, TheRecordsInSightStayWhereTheyAreWhileOthersAddSome) {
   EXPECT_TRUE(runUntil([&] { return list->GetItemCount() == 204; }));
   EXPECT_GE(std::chrono::steady_clock::now() - start, std::chrono::milliseconds(400));
   EXPECT_EQ(top(), before);
+
+  // So is he on his way there from another pane.
+  EXPECT_FALSE(list->IsPointedAt());
+  bool isPointedAt = false;
+  moveMouse(*view->GetPlatformWindow(), {2, 2});
+  thenRun([&] { isPointedAt = list->IsPointedAt(); });
+  settleEvents();
+  EXPECT_TRUE(isPointedAt);
+
+  // An edit, too, moves a record under the mouse.
+  EXPECT_FALSE(list->HaveRowsMoved());
+  const auto edited = catalog.record(1);
+  ASSERT_TRUE(fieldOf(edited, record_field_uid::kRecordName)->setValue(CXString("z")) && edited->save());
+  EXPECT_TRUE(list->HaveRowsMoved());
 }
 
 TEST_F(RecordView, AClickThatHadToWaitHitsWhatWasSeenThen) {
