@@ -1,4 +1,6 @@
 // What somebody finds in the fields of the information panel who types on without waiting for the program.
+#include <filesystem>
+
 #include "apps/folionix/categories/category_view.h"
 #include "apps/folionix/categories/tree_view.h"
 #include "apps/folionix/info/info_commands.h"
@@ -375,6 +377,40 @@ TEST_F(InfoTyping, AClickOnTheSelectedRecordBringsBackAWindowThatHasGoneOn) {
   ASSERT_TRUE(list.GetItemRect(0, place));
   click(*list.GetPlatformWindow(), {place.left() + 20, place.top() + 20});
   EXPECT_TRUE(desk->runUntil([&] { return view.GetShownItems().ids() == first; })) << "or its caption goes to the next";
+}
+
+TEST_F(InfoTyping, AClickIntoAnInformationWindowIsMeantForThePhotoInThePreview) {
+  for (const int32_t answer : {kFirstButton, kDialogCancel}) {
+    SCOPED_TRACE(answer);
+    open(2);
+    desk->show({0});
+    const std::vector<tRecordRec> first{record(0).id()};
+    CInfoView& view = *CInfoWindow::OpenInfoWindow(*desk->window, LayoutKind::kRecords, first)->GetInfoView();
+    const auto write = [&](const char16_t* text) {
+      click(*view.GetContents().FindRow(kCaption)->GetEditor()->GetPlatformWindow(), {8, 8});
+      typeText(text);
+      settleEvents();
+    };
+    write(u"Heron");
+    CPreviewWindow::OpenForRecord(first[0], *desk->window)->GetPreviewView().GoToRecord(kCmd_PreviewNextRecord);
+    int questions = 0;
+    {
+      const WhenDialogShows user([&](CUI_Dialog& dialog) {
+        ++questions;
+        clickItem(dialog, answer);
+      });
+      write(u"Gull");
+      if (answer == kDialogCancel) write(u"s");
+    }
+    EXPECT_EQ(questions, 1) << "whoever goes on with his caption is asked only once";
+    view.DoMenuCommand(kCmd_SaveChanges);
+    if (answer == kFirstButton) {
+      EXPECT_EQ(stored(0, kCaption), "Heron");
+    }
+    EXPECT_EQ(stored(1, kCaption), answer == kFirstButton ? "Gull" : "");
+    desk.reset();
+    std::filesystem::remove(path);
+  }
 }
 
 TEST_F(InfoTyping, UndoBringsBackNothingOfAnotherRecord) {

@@ -9,6 +9,7 @@
 #include "apps/folionix/info/template_button.h"
 #include "apps/folionix/info/texts.h"
 #include "apps/folionix/preview/preview_texts.h"
+#include "apps/folionix/preview/preview_window.h"
 #include "apps/folionix/preview/window_commands.h"
 #include "apps/folionix/records/record_view.h"
 #include "apps/folionix/shell/collection_window.h"
@@ -156,7 +157,13 @@ CInfoWindow::CInfoWindow(CCollectionWindow& owner, LayoutKind kind, const Placem
       new CInfoView(this, this, {0, kToolbarHeight, GetSize().Width(), GetSize().Height()}, owner, kind, viewSet,
                     static_cast<int32_t>(CPrefs().getPrefInteger(kLabelWidthPreference, kDefaultLabelWidth)));
   infoView_->GetContents().AddListener(this);
-  infoView_->GetContents().FollowBeforeInput([this] { FollowSelection(); });
+  infoView_->GetContents().FollowBeforeInput([this] {
+    // A window that shows something else has been opened for that.
+    const bool isSelected =
+        kind_ == LayoutKind::kRecords && infoView_->GetShownItems().ids() == owner_.GetSelectedRecords(2);
+    selectionChanged_ |= isSelected && CPreviewWindow::SelectSeenRecord(owner_);
+    FollowSelection();
+  });
   CreateToolbar();
   owner.AddListener(this);
   openWindows(kind).push_back(this);

@@ -281,7 +281,16 @@ void COrvidPreviewView::SelectAfter(const std::optional<tRecordRec>& former) {
     recordView_.GetRecordList()->SelectRecords({&*record_, 1});
   } else if (!selected.empty()) {
     described_ = selected.front();
+    hasGoneOn_ = true;
   }
+}
+
+bool COrvidPreviewView::SelectForWriting() {
+  // Once, since whoever has chosen to go on with his caption then does so.
+  if (!std::exchange(hasGoneOn_, false) || !record_ || !described_ || record_ == described_) return false;
+  if (GetData().GetSelectedRecords(2) != std::vector{*described_}) return false;
+  recordView_.GetRecordList()->SelectRecords({&*record_, 1});
+  return true;
 }
 
 void COrvidPreviewView::LoadPendingRecord() {

@@ -51,6 +51,9 @@ class COrvidPreviewView final : public ZT_View,
   /// `command` is one of the four that step, or kReload. A window takes the selection along, for what the user does
   /// once he has closed it.
   void GoToRecord(int32_t command, bool wrap = false);
+  /// Selects the record that is shown, if the last step has left the selection at one with an unsaved caption. Answers
+  /// whether it has.
+  bool SelectForWriting();
   /// To the next one, which the user has not asked for.
   void GoOnByClock();
   /// Back to the former one, if the user can't have meant the next.
@@ -181,6 +184,8 @@ class COrvidPreviewView final : public ZT_View,
   std::optional<std::chrono::steady_clock::time_point> seenSince_;
   /// The selected record that the last steps have left behind with its unsaved caption.
   std::optional<tRecordRec> described_;
+  /// Nothing has been written since.
+  bool hasGoneOn_ = false;
   /// 1 or -1, the way that the user last went.
   int32_t direction_ = 1;
   uint64_t seenOptions_ = 0;

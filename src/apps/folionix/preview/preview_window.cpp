@@ -72,6 +72,14 @@ void CPreviewWindow::DeleteWindowsOf(const CCollectionWindow& owner) {
   for (const CPreviewWindow* window : WindowsOf(owner)) delete window;
 }
 
+bool CPreviewWindow::SelectSeenRecord(const CCollectionWindow& owner) {
+  const std::vector windows = WindowsOf(owner);
+  const auto front = std::ranges::max_element(windows, {}, &CPreviewWindow::GetFrontOrder);
+  // Behind the collection window, whose selection the user sees, it counts for nothing.
+  return front != windows.end() && (*front)->GetFrontOrder() > owner.GetFrontOrder() && !(*front)->IsClosing() &&
+         (*front)->view_->SelectForWriting();
+}
+
 CPreviewWindow* CPreviewWindow::OpenForRecord(const tRecordRec& record, CCollectionWindow& owner) {
   const std::vector earlier = WindowsOf(owner);
   for (CPreviewWindow* window : earlier) {

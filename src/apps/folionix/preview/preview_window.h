@@ -28,6 +28,9 @@ class CPreviewWindow final : public ZT_Window, public ZT_M_Listener {
   /// The oldest first, with those that are closing.
   static std::vector<CPreviewWindow*> WindowsOf(const CCollectionWindow& owner);
   static void DeleteWindowsOf(const CCollectionWindow& owner);
+  /// To be called before the user writes into an information window: he describes the picture that he sees. Answers
+  /// whether another record is selected now, as after a step away from one with an unsaved caption.
+  static bool SelectSeenRecord(const CCollectionWindow& owner);
 
   CCollectionWindow& GetOwner() const { return owner_; }
   COrvidPreviewView& GetPreviewView() const { return *view_; }
