@@ -2,8 +2,10 @@
 #include <filesystem>
 
 #include "interfaces/pixmap/pixmap.h"
+#include "interfaces/plugins/plug_in_ids.h"
 #include "model/fields/plug_in_fields.h"
 #include "operations/saving/record_saving.h"
+#include "services/options/options_wrapper.h"
 #include "tests/support/cataloging_rig.h"
 #include "tests/support/filter_rig.h"
 #include "tests/support/results.h"
@@ -65,6 +67,31 @@ TEST_F(PdfFiles, LeaveTheCategoriesOfTheirKeywordsAsSomebodyHasArrangedThem) {
   int32_t namesakes = 0;
   EXPECT_OK(categories()->findCategoriesByName(category_match::kEquals, u"harbour", nullptr, &namesakes));
   EXPECT_EQ(namesakes, 1);
+}
+
+TEST_F(PdfFiles, StayInTheirCategoriesWhileKeywordsMakeNone) {
+  const std::string versions[] = {readTestFile(PDF_FIXTURES "/tables.pdf"),
+                                  readTestFile(PDF_FIXTURES "/object_streams.pdf")};
+  files_.write("boats.pdf", versions[0]);
+  const int32_t id = run("boats.pdf").at(0).recordID;
+  int32_t boats = 0;
+  const auto tag = record(id);
+  ASSERT_EQ(categories()->findCategoryByName(u"boats", &boats), S_OK);
+  ASSERT_EQ(tag.as<IAssetTagCategories>()->removeCategory(boats), S_OK);
+  ASSERT_EQ(tag->saveRecord(), S_OK);
+  const auto arranged = categoryNames(record(id));
+  ASSERT_THAT(arranged, testing::Contains(u"harbour"));
+
+  constexpr GUID kKeywordCategories = "C2CC8261-1200-11D4-904F-0080AD80C556"_guid;
+  CInterfacePtr<IOptions> ofFilter;
+  ASSERT_TRUE(COptionsWrapper::createOptionsWrapper(env_->options, CLSID_PdfInspector.toString(),
+                                                    OptionsModuleType::kPlugIn, ofFilter.out()));
+  for (const int32_t makesCategories : {0, 0, 1}) {
+    ASSERT_EQ(ofFilter->setOptionIntegerValue(kKeywordCategories, makesCategories), S_OK);
+    files_.write("boats.pdf", versions[files_.read("boats.pdf") == versions[0]]);
+    ASSERT_EQ(run("boats.pdf").at(0).method, kAssetUpdated);
+    EXPECT_EQ(categoryNames(record(id)), arranged) << makesCategories;
+  }
 }
 
 TEST_F(PdfFiles, KeepTheirThumbnailsWhenNobodyCanDrawThemAnyMore) {

@@ -304,7 +304,10 @@ void AssetNotes::keepCategories(IAssetTag* record, CCatalogerAssetTag& tag, std:
              lastNameOf(tree, each.keyword).compareTo(lastNameOf(tree, path), kCompareIgnoreCase) == 0;
     });
   };
-  const auto filters = tag.filtersWithAccessTo(kCategories);
+  // Where keywords make no categories any more, as somebody has set it, those that they have made stay.
+  const bool isSwitchedOff = tag.isWritten(kKeywords) && tag.keywordCategories().empty();
+  const auto able = tag.filtersWithAccessTo(kCategories);
+  const auto filters = isSwitchedOff ? std::vector<CLSID>() : able;
   for (const int32_t id : categoriesOf(assignments)) {
     CXString path;
     if (const ErrorSilencer quiet; FAILED(tree->getCategoryPath(id, &path))) continue;
@@ -321,7 +324,9 @@ void AssetNotes::keepCategories(IAssetTag* record, CCatalogerAssetTag& tag, std:
     }
   }
   // Whoever has not read the keywords cannot tell that they have gone.
-  for (const CLSID& filter : tag.filtersWithoutAccessTo(kCategories)) {
+  auto unable = tag.filtersWithoutAccessTo(kCategories);
+  if (isSwitchedOff) unable.insert(unable.end(), able.begin(), able.end());
+  for (const CLSID& filter : unable) {
     std::ranges::copy_if(former, std::back_inserter(notes), [&, source = keyOf(filter)](int64_t note) {
       const auto key = static_cast<uint32_t>(static_cast<uint64_t>(note) >> 32);
       return static_cast<uint32_t>(note) == source && std::ranges::find(fields(), key, &Field::key) == fields().end();
