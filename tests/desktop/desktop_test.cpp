@@ -129,7 +129,11 @@ const ProcessStep kFirstHour("firstHour", [](const StepArguments&) {
   type("beach");
   press("Return");
   EXPECT_TRUE(desk.exportFound("Trip") == rated);
-  // Whoever closes his catalog before the program goes on with it, and not with the empty one.
+  // Whoever closes his catalog before the program goes on with it, and with neither the empty one nor another.
+  chooseFile("ctrl+n", "New Catalog", desk.folder / "Other.kcf");
+  waitForWindow("Other");
+  press("ctrl+w");
+  waitForWindow("Trip");
   press("ctrl+w");
   waitUntilAllAreClosed("Trip");
   EXPECT_EQ(second.quit(), 0);

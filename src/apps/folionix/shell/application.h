@@ -58,6 +58,8 @@ class CApplication final : public CUI_Application {
   /// Asks for a file, and opens the catalog made there. It has the fields of `pattern`, or else the default ones.
   void NewCatalog(const CCatalog* pattern = nullptr);
   void NoteRecentFile(const shell::Document& file);
+  /// The user has worked there until now, however long ago he has opened it.
+  void NoteClosed(const CCollectionWindow& window);
 
   void UpdateToolbarButtons();
   /// The front window's records, on the paper and within the margins of the set. From any thread, without waiting.

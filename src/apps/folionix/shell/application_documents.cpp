@@ -260,6 +260,12 @@ void CApplication::ReopenFilesThatAnswer() {
   }
 }
 
+void CApplication::NoteClosed(const CCollectionWindow& window) {
+  if (IsQuitting() || !window.IsCollectionOpen() || isEmptyDefault(window)) return;
+  for (const shell::Document& document : window.GetDocuments()) shell::addRecentFile(document);
+  FillRecentMenu();
+}
+
 void CApplication::RememberOpenWindows() const {
   std::vector<shell::Documents> windows;
   for (const CCollectionWindow* window : GetCollectionWindows()) {

@@ -709,7 +709,9 @@ void CCollectionWindow::CleanupWindowContent() {
   lost_ |= IsCutOff();
   std::optional<ErrorSilencer> nothingCanBeSaved;
   if (lost_) nothingCanBeSaved.emplace();
-  if (CApplication* application = CApplication::Instance(); application && lost_) application->NoteCutOff();
+  if (CApplication* application = CApplication::Instance()) {
+    lost_ ? application->NoteCutOff() : application->NoteClosed(*this);
+  }
   CloseFindWindows();
   if (std::ranges::count(acceptedLosses_, collectionFile_) == 0) SaveLayout();
   info::closeInfoWindows(*this);
