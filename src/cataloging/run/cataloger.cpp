@@ -111,6 +111,7 @@ bool CCataloger::init(CatalogingProgressProc procedure, void* data, bool showPro
   procedureData_ = data;
   stop_ = false;
   canceled_ = false;
+  addsRecords_ = purpose == Purpose::kCataloging;
   if (!catalog_) return fail(Error::kCatalogNotOpen);
   if (showProgress && !progress_) createProgress();
 

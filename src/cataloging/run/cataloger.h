@@ -350,5 +350,7 @@ class CCataloger {
   bool stop_ = false;
   bool canceled_ = false;
   bool forceUpdate_ = false;
+  /// Whether files without records get new ones.
+  bool addsRecords_ = false;
   bool endCollecting_ = true;
 };

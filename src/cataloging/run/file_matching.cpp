@@ -902,6 +902,7 @@ void FileMatching::leadTo(int32_t id, const std::string& from, const std::string
   const auto file = to.empty() ? nullptr : fileAt(to);
   if (!record || (!file && !to.empty())) return;
   if (file) noteFormerContents(record, to);
+  if (file && from != to && platform::fileName(from) == platform::fileName(to)) left_.try_emplace(from, id);
   if (file && platform::parentPath(from) != platform::parentPath(to)) {
     const SelectedRecord moved{.session = sessionOf(cataloger_.env_),
                                .env = cataloger_.env_,

@@ -4,7 +4,8 @@
 // Records that have lost their files are paired with the files that no record knows, by the strongest mark first:
 //  1. the very file on its disk that the record has read, and under another name whatever was written into it since.
 //     Where a program has only put it aside as a backup, and saved the same again, what lies at the record's place.
-//     All files of a folder that was renamed keep their records, whatever has come to its former place;
+//     All files of a folder that was renamed keep their records, whatever has come to its former place. Copies there
+//     get the same captions, and keep the records where somebody only updates these;
 //  2. at the record's place, a photo of its moment, or a file with its picture. Written pages look alike, so the very
 //     same picture under the name of another one of its series tells better;
 //  3. anywhere, a file that holds what the record has read, if possible with its time, or one in the very state where
@@ -39,6 +40,7 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <tuple>
 #include <vector>
 
 #include "base/text/cxstring.h"
@@ -91,9 +93,10 @@ class FileMatching {
   /// Comes before the record is updated from what lies at the path, which may be another file by now.
   void noteFormerContents(IAssetTag* record, const std::string& path);
   /// For a new record: one whose file held the same, and lies on a disk that isn't here, as when somebody has copied
-  /// all to a new one, or in a folder that isn't cataloged. Or one whose own file was written at its place and had the
-  /// same time, but holds something else now. Nobody can tell whether that was edited, or has come after this one was
-  /// put aside. Or one whose photo has gone, where this is an edited version.
+  /// all to a new one, or in a folder that isn't cataloged. Or one that has just left this place with its folder. Or
+  /// one whose own file was written at its place and had the same time, but holds something else now. Nobody can tell
+  /// whether that was edited, or has come after this one was put aside. Or one whose photo has gone, where this is an
+  /// edited version.
   CInterfacePtr<IAssetTag> describedAs(IAssetTag* record);
   /// For a new record: that of the same file before somebody packed it into an archive, or unpacked it from one, and
   /// deleted it there. Null if there is none.
@@ -264,9 +267,10 @@ class FileMatching {
   std::vector<Known> namesakesIn(const CXString& origin, const std::string& path) const;
   std::vector<Known> readersIn(const CXString& origin, Present& file);
   std::vector<Known> namesakesThatHaveGone(Present& photo);
+  bool isVersionOf(Known& known, Present& photo) const;
   std::vector<Known> editedOriginalsOf(Present& photo);
   bool isFolderGone(const Known& known);
-  bool haveAllGoneTo(const std::string& folder, const Known& known);
+  bool haveAllGoneTo(const std::string& folder, const Known& known, bool orMost = false);
 
   // file_matching.cpp
   void addReaders(std::vector<Known>& lost, Present& file, std::vector<Known> readers);
@@ -311,8 +315,9 @@ class FileMatching {
   std::map<std::string, std::vector<FolderOnDisk>> foldersIn_;
   /// How many of these may still be asked in vain for a file of a renamed one.
   int32_t leftToAsk_ = 10'000;
-  /// By the names of folders that have gone, and by other folders: whether these have files of all their names.
-  std::map<std::pair<CXString, std::string>, bool> renamed_;
+  /// By the names of folders that have gone, and by other folders: whether these have files of all their names, or of
+  /// most.
+  std::map<std::tuple<CXString, std::string, bool>, bool> renamed_;
   /// Photos with the names and moments of others that have gone, and whether their folder may be the renamed one. It is
   /// older than the records also where all has come back from another computer, but then it only has copies.
   std::map<std::string, bool> mayBeEdited_;
@@ -328,6 +333,8 @@ class FileMatching {
   std::map<std::string, ByMark> ofSize_;
   /// What records had read that have been updated in this run, by what the files held.
   std::map<std::string, Known> updated_;
+  /// By the places that records have left with their very files for other folders, the first of them.
+  std::map<std::string, int32_t> left_;
   /// Of the file that is about to be followed, so that they aren't looked for twice.
   std::optional<std::pair<std::string, std::vector<Known>>> readersOfNext_;
 };

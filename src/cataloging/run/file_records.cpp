@@ -231,6 +231,9 @@ void FileMatching::stayInRenamedFolder(std::vector<Known>& records) {
     const std::string own = platform::joinPath(folder, platform::fileName(known.path));
     const bool isThere = !known.identity.empty() && isOwnFile(known, own) && !isOwnFile(known, known.path);
     if (!isThere || recordsAt(own) != std::vector<int32_t>() || !mayChange(known.records)) return false;
+    // The copy gets the same texts only with a record of its own.
+    auto copy = cataloger_.addsRecords_ ? std::nullopt : marksOf(known.path);
+    if (copy && holdsSame(known, *copy) == true) return false;
     for (const int32_t id : known.records) leadTo(id, known.path, own);
     return true;
   });
@@ -392,11 +395,15 @@ std::vector<FileMatching::Known> FileMatching::ownersOfFileAt(const Known& known
   return owners;
 }
 
-/// Whether nobody has entered anything for the other one, or sorted it into a category that this one lacks.
+/// Whether nobody has entered anything for the other one, but what it has got from this one, or sorted it into a
+/// category that this one lacks.
 bool FileMatching::addsNothingTo(const Known& known, const Known& other) const {
   const auto record = cataloger_.fetchRecord(nullptr, known.records.front());
   const auto added = cataloger_.fetchRecord(nullptr, other.records.front());
-  if (!record || !added || !cataloger_.notes_->entriesOf(added).empty()) return false;
+  if (!record || !added) return false;
+  const AssetNotes::Entries entries = cataloger_.notes_->entriesOf(added);
+  const bool isInherited = AssetNotes::hasInherited(added) && entries == cataloger_.notes_->entriesOf(record);
+  if (!entries.empty() && !isInherited) return false;
   return std::ranges::all_of(cataloger_.chosenCategoriesOf(added), [&](int32_t category) {
     return isInCategory(record.as<IAssetTagCategories>(), category);
   });
@@ -525,6 +532,13 @@ bool FileMatching::isPutAside(const Known& known, const Present& copy) {
   return !known.moment.empty() || nearer > 0 || (nearer == 0 && haveAllGoneTo(platform::parentPath(copy.path), known));
 }
 
+/// Whether the photo seems to be that of the record, maybe edited. For photos of the same name.
+bool FileMatching::isVersionOf(Known& known, Present& photo) const {
+  return media::areOfOneMoment(known.moment, momentOf(photo)) &&
+         (media::isExact(photo.moment) ||
+          (media::isOfClock(known.moment) ? !hasNothingOf(known, photo) : looksAlike(known, photo) == true));
+}
+
 /// The records of photos that have gone from their places, and of which this one seems to be an edited version. It may
 /// also be a copy, so they wait for their own files.
 std::vector<FileMatching::Known> FileMatching::editedOriginalsOf(Present& photo) {
@@ -533,14 +547,9 @@ std::vector<FileMatching::Known> FileMatching::editedOriginalsOf(Present& photo)
   const auto& [path, mayBeInRenamedFolder] = *edited;
   const std::string folder = platform::parentPath(path);
   if (mayBeInRenamedFolder && (movedTo_.contains(folder) || !copiedTo_.contains(folder))) return {};
-  const auto isSamePhoto = [&](Known& known) {
-    return media::areOfOneMoment(known.moment, photo.moment) &&
-           (media::isExact(photo.moment) ||
-            (media::isOfClock(known.moment) ? !hasNothingOf(known, photo) : looksAlike(known, photo) == true));
-  };
   std::vector<Known> originals = namesakesThatHaveGone(photo);
   std::erase_if(originals, [&](Known& known) {
-    return !isSamePhoto(known) || isOnDiskAway(known) || liesElsewhere(known, photo);
+    return !isVersionOf(known, photo) || isOnDiskAway(known) || liesElsewhere(known, photo);
   });
   if (originals.empty()) return originals;
   // Somebody may have changed or deleted the texts since at a version that is still there. This may be a copy of that.
@@ -548,7 +557,7 @@ std::vector<FileMatching::Known> FileMatching::editedOriginalsOf(Present& photo)
   auto changed = recordsWith({{kAssetName, nameOf(photo.path)}}).value_or(std::vector<Known>());
   std::erase_if(changed, [&](Known& known) {
     return timeOfChange(known) == timeOfCataloging(known, kRecordCreated) ||
-           std::ranges::count(originals, known.records, &Known::records) > 0 || !isSamePhoto(known);
+           std::ranges::count(originals, known.records, &Known::records) > 0 || !isVersionOf(known, photo);
   });
   std::erase_if(originals, [&](const Known& original) {
     return std::ranges::any_of(changed,
@@ -569,6 +578,17 @@ CInterfacePtr<IAssetTag> FileMatching::describedAs(IAssetTag* record) {
   const auto hasItsTime = [&](const Known& known) {
     return known.state == file->state || isOfCoarserTime(*file, known);
   };
+  // Somebody may have put a copy in the place of a folder that has got another name, and worked on it. The next project
+  // there may only have got the logo and the forms.
+  const auto left = left_.find(file->path);
+  const auto former = left == left_.end() ? nullptr : cataloger_.fetchRecord(nullptr, left->second);
+  auto formerly = former ? marksOf(former) : std::nullopt;
+  const auto isCopied = [&] {
+    if (isDated) return formerly->contents == contents || isVersionOf(*formerly, *file);
+    return haveAllGoneTo(platform::parentPath(file->path), *formerly, /*orMost=*/true) &&
+           (formerly->contents == contents || hasSamePicture(left->second, file->path));
+  };
+  if (formerly && isCopied()) return former;
   const auto updated = updated_.find(contents);
   if (updated != updated_.end() && hasItsTime(updated->second)) {
     return cataloger_.fetchRecord(nullptr, updated->second.records.front());
@@ -872,21 +892,24 @@ bool FileMatching::isFolderGone(const Known& known) {
   return isGone->second;
 }
 
-/// Whether the folder has files of all names that records know from this one's.
-bool FileMatching::haveAllGoneTo(const std::string& folder, const Known& known) {
+/// Whether the folder has files of all names that records know from this one's, or of most.
+bool FileMatching::haveAllGoneTo(const std::string& folder, const Known& known, bool orMost) {
   const auto values = cataloger_.fetchRecord(nullptr, known.records.front()).as<IAssetInformation>();
   const auto origin = values ? textOf(values, kFolderName) : std::nullopt;
   if (!origin) return false;
-  const auto [answer, isNew] = renamed_.try_emplace({*origin, folder});
+  const auto [answer, isNew] = renamed_.try_emplace({*origin, folder, orMost});
   if (!isNew) return answer->second;
   const auto query = queryFor({{kFolderName, ConditionValue::ofText(*origin)}});
-  bool areHere = true;
-  const auto isHere = [&](IAssetTag* record) {
+  int all = 0;
+  int here = 0;
+  const auto count = [&](IAssetTag* record) {
     const auto name = textOf(queryInterface<IAssetInformation>(record), kAssetName);
-    areHere = name && platform::exists(platform::joinPath(folder, name->toUtf8()));
-    return areHere;
+    ++all;
+    if (name && platform::exists(platform::joinPath(folder, name->toUtf8()))) ++here;
+    return orMost || here == all;
   };
-  answer->second = query && allFoundRecords(cataloger_.catalog_, query, isHere, std::array{kAssetName}) && areHere;
+  answer->second = query && allFoundRecords(cataloger_.catalog_, query, count, std::array{kAssetName}) &&
+                   (orMost ? 2 * here > all : here == all);
   return answer->second;
 }
 

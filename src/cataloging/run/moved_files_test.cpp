@@ -1202,10 +1202,12 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenEqualOnesAreFiledAndACopyComesBack) {
   EXPECT_EQ(captionOf("lessons/volcano.txt"), "(none);");
 }
 
-/// People archive a folder, and go on with a copy of it, or of some of its files.
+/// People archive a folder, and go on with a copy of it, or of most of its files. Or they copy a backup back. So what
+/// they had entered belongs to both.
 TEST_F(MovedFiles, KeepTheirRecordsWhenACopyGetsTheFormerNameOfTheirFolder) {
   if (platform::lastingIdentityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
-  const std::vector<std::string> names{"/letter.txt", "/plan.txt", "/May/1.jpg", "/May/2.jpg"};
+  const std::vector<std::string> names{"/letter.txt", "/list.txt", "/plan.txt", "/May/1.jpg", "/May/2.jpg"};
+  const std::vector<std::string> copied{"/letter.txt", "/list.txt", "/May/1.jpg", "/May/2.jpg"};
   for (const std::string archive : {"work 2025", "2025 work"}) {  // One comes after the copy, the other before it.
     fs::create_directories(files_ / "work/May");
     for (const std::string& name : names) {
@@ -1215,16 +1217,50 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenACopyGetsTheFormerNameOfTheirFolder) {
     }
     fs::rename(files_ / "work", files_ / archive);
     fs::create_directories(files_ / "work/May");
-    for (const std::string name : {"/letter.txt", "/May/1.jpg", "/May/2.jpg"}) copy(archive + name, "work" + name);
-    take("work/May/2.jpg", {"-resize", "50%", "-modulate", "120"});
+    for (const std::string& name : copied) copy(archive + name, "work" + name);
+    take("work/May/2.jpg", {"-resize", "50%", "-modulate", "103"});
     run("");
     for (const std::string& name : names) EXPECT_EQ(captionOf(archive + name), archive + ';') << name;
-    for (const std::string name : {"/letter.txt", "/May/1.jpg", "/May/2.jpg"}) {
-      EXPECT_EQ(captionOf("work" + name), "(none);") << archive << name;
-    }
+    for (const std::string& name : copied) EXPECT_EQ(captionOf("work" + name), archive + ';') << name;
     fs::remove_all(files_ / "work");
     run("");
   }
+}
+
+TEST_F(MovedFiles, KeepTheirRecordsWhenTheirFolderGetsItsNameBackFromACopy) {
+  if (platform::lastingIdentityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
+  files_.write("work/letter.txt", "Dear Ann");
+  describe("work/letter.txt", "Ann");
+  const auto records = recordsOf("work/letter.txt");
+  fs::rename(files_ / "work", files_ / "former");
+  fs::create_directories(files_ / "work");
+  copy("former/letter.txt", "work/letter.txt");
+  EXPECT_EQ(captionOf("work/letter.txt"), "Ann;");
+  EXPECT_NE(recordsOf("work/letter.txt"), records);
+  fs::remove_all(files_ / "work");
+  fs::rename(files_ / "former", files_ / "work");
+  run("work");
+  EXPECT_EQ(recordsOf("work/letter.txt"), records);
+}
+
+/// Somebody has only asked for what has changed. Nothing would tell the next run that the copy should have the
+/// captions.
+TEST_F(MovedFiles, LeaveTheirRecordsWithTheBackupInTheirPlacesWhenTheseAreUpdated) {
+  files_.write("work/letter.txt", "Dear Ann");
+  describe("work/letter.txt", "Ann");
+  fs::rename(files_ / "work", files_ / "damaged");
+  fs::create_directories(files_ / "work");
+  copy("damaged/letter.txt", "work/letter.txt");
+  const auto letter = recordOf("work/letter.txt");
+  CCataloger cataloger(env_, catalog(), categories());
+  CInterfacePtr<IAsset> asset;
+  CXString state;
+  bool isUnchanged = false;
+  EXPECT_TRUE(SUCCEEDED(letter->createAsset(env_->assetStoreMgr, asset.out())) &&
+              cataloger.StartUpdatingAssetTags(1, false, false) &&
+              cataloger.GetAssetModID(access("work/letter.txt"), &state) &&
+              cataloger.UpdateAssetInCatalog(letter, asset, state, &isUnchanged));
+  EXPECT_EQ(captionOf("work/letter.txt"), "Ann;");
 }
 
 /// Photos are often filed in an album that is younger than their records.
