@@ -548,9 +548,7 @@ std::vector<FileMatching::Known> FileMatching::editedOriginalsOf(Present& photo)
   const std::string folder = platform::parentPath(path);
   if (mayBeInRenamedFolder && (movedTo_.contains(folder) || !copiedTo_.contains(folder))) return {};
   std::vector<Known> originals = namesakesThatHaveGone(photo);
-  std::erase_if(originals, [&](Known& known) {
-    return !isVersionOf(known, photo) || isOnDiskAway(known) || liesElsewhere(known, photo);
-  });
+  std::erase_if(originals, [&](Known& known) { return !isVersionOf(known, photo) || isOnDiskAway(known); });
   if (originals.empty()) return originals;
   // Somebody may have changed or deleted the texts since at a version that is still there. This may be a copy of that.
   const auto timeOfChange = [&](const Known& known) { return timeOfCataloging(known, kRecordModified); };

@@ -1319,6 +1319,8 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenOnlyAFolderWithCopiesIsCataloged) {
   fs::create_directories(files_ / "best");
   files_.write("new/letter.txt", "Dear Ann");
   take("new/1.jpg", {});
+  take("new/edited.jpg", {"-resize", "50%"});
+  describe("new/edited.jpg", "Rome");
   const std::string names[] = {"/1.jpg", "/letter.txt"};
   std::map<std::string, std::optional<std::vector<int32_t>>> records;
   for (const std::string& name : names) {
@@ -1326,6 +1328,8 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenOnlyAFolderWithCopiesIsCataloged) {
     records[name] = recordsOf("new" + name);
   }
   fs::rename(files_ / "new", files_ / "2024/Rome");
+  runTool({"convert", files_ / "2024/Rome/edited.jpg", "-modulate", "103", files_ / "best/edited.jpg"});
+  EXPECT_EQ(captionOf("best/edited.jpg"), "Rome;");
   for (const std::string& name : names) {
     copy("2024/Rome" + name, "best" + name);
     EXPECT_EQ(captionOf("best" + name), "Rome;") << name;
