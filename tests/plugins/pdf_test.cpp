@@ -47,16 +47,12 @@ TEST_F(PdfFiles, GetTheirFirstPageAndTheirKeywordsAsCategories) {
 TEST_F(PdfFiles, LeaveTheCategoriesOfTheirKeywordsAsSomebodyHasArrangedThem) {
   files_.write("boats.pdf", readTestFile(PDF_FIXTURES "/tables.pdf"));
   const int32_t id = run("boats.pdf").at(0).recordID;
-  const auto tag = record(id);
-  int32_t boats = 0;
   int32_t harbour = 0;
   int32_t places = 0;
-  ASSERT_TRUE(SUCCEEDED(categories()->findCategoryByName(u"boats", &boats)) &&
-              SUCCEEDED(categories()->findCategoryByName(u"harbour", &harbour)) &&
+  ASSERT_TRUE(SUCCEEDED(categories()->findCategoryByName(u"harbour", &harbour)) &&
               SUCCEEDED(categories()->createCategoryPath(u"Places", &places, false)) &&
               SUCCEEDED(categories()->moveCategory(harbour, places)));
-  ASSERT_EQ(tag.as<IAssetTagCategories>()->removeCategory(boats), S_OK);
-  ASSERT_EQ(tag->saveRecord(), S_OK);
+  leaveCategory(id, u"boats");
   for (const char* version : {"object_streams.pdf", "tables.pdf"}) {
     files_.write("boats.pdf", readTestFile(std::string(PDF_FIXTURES "/") + version));
     ASSERT_EQ(run("boats.pdf").at(0).method, kAssetUpdated);
@@ -74,11 +70,7 @@ TEST_F(PdfFiles, StayInTheirCategoriesWhileKeywordsMakeNone) {
                                   readTestFile(PDF_FIXTURES "/object_streams.pdf")};
   files_.write("boats.pdf", versions[0]);
   const int32_t id = run("boats.pdf").at(0).recordID;
-  int32_t boats = 0;
-  const auto tag = record(id);
-  ASSERT_EQ(categories()->findCategoryByName(u"boats", &boats), S_OK);
-  ASSERT_EQ(tag.as<IAssetTagCategories>()->removeCategory(boats), S_OK);
-  ASSERT_EQ(tag->saveRecord(), S_OK);
+  leaveCategory(id, u"boats");
   const auto arranged = categoryNames(record(id));
   ASSERT_THAT(arranged, testing::Contains(u"harbour"));
 

@@ -59,6 +59,14 @@ class CatalogingTest : public testing::Test {
     return cataloging::textOf(queryInterface<IAssetInformation>(tag), field).value_or(u"(none)");
   }
 
+  /// As somebody does who takes the record out of it.
+  void leaveCategory(int32_t id, const CXString& name) const {
+    const auto tag = record(id);
+    int32_t category = 0;
+    EXPECT_EQ(categories()->findCategoryByName(name, &category), S_OK);
+    EXPECT_EQ(queryInterface<IAssetTagCategories>(tag.get())->removeCategory(category), S_OK);
+    EXPECT_EQ(tag->saveRecord(), S_OK);
+  }
   std::vector<CXString> categoryNames(IAssetTag* tag) const {
     const auto assigned = queryInterface<IAssetTagCategories>(tag);
     int32_t count = 0;

@@ -187,11 +187,7 @@ TEST_F(AssetNotes, ACategoryThatSomebodyHasTakenTheRecordFromComesBackOnlyWithAN
   write("red");
   describe({"-XMP-dc:Subject=Sky", "-XMP-dc:Subject=Sea"});
   const int32_t id = run("a.jpg").at(0).recordID;
-  int32_t sea = 0;
-  const auto tag = record(id);
-  ASSERT_EQ(categories()->findCategoryByName(u"Sea", &sea), S_OK);
-  ASSERT_EQ(tag.as<IAssetTagCategories>()->removeCategory(sea), S_OK);
-  ASSERT_EQ(tag->saveRecord(), S_OK);
+  leaveCategory(id, u"Sea");
   ASSERT_TRUE(CCataloger(env_, catalog(), categories()).UpdateAssetRef(record(id), access("a.jpg"), false, {}));
   for (const char* label : {"Red", "Blue"}) {
     describe({"-XMP:Label=" + std::string(label)});
