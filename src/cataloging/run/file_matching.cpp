@@ -896,13 +896,23 @@ void FileMatching::followFolderTo(const std::string& folder) {
   if (former != missing->second.end()) followRenamedFolder(run, former->second);
 }
 
+/// Whether the former folder was made anew after the record's last change, and the present one before. Photos that are
+/// filed leave their folder alone, into which somebody may copy all of the camera's again.
+bool FileMatching::hasLeftWithFolder(IAssetTag* record, const std::string& from, const std::string& to) const {
+  const auto known = platform::fileName(from) == platform::fileName(to) ? marksOf(record) : std::nullopt;
+  const auto there = known ? platform::fileStatus(platform::parentPath(from)) : std::nullopt;
+  const auto present = there ? platform::fileStatus(platform::parentPath(to)) : std::nullopt;
+  const int64_t changed = present ? timeOfCataloging(*known, record_field_uid::kRecordModified) : 0;
+  return present && there->created.seconds >= changed && present->created.seconds <= changed;
+}
+
 /// Without a file, the record waits at its former place.
 void FileMatching::leadTo(int32_t id, const std::string& from, const std::string& to) {
   const auto record = cataloger_.fetchRecord(nullptr, id);
   const auto file = to.empty() ? nullptr : fileAt(to);
   if (!record || (!file && !to.empty())) return;
   if (file) noteFormerContents(record, to);
-  if (file && from != to && platform::fileName(from) == platform::fileName(to)) left_.try_emplace(from, id);
+  if (file && hasLeftWithFolder(record, from, to)) left_.try_emplace(from, id);
   if (file && platform::parentPath(from) != platform::parentPath(to)) {
     const SelectedRecord moved{.session = sessionOf(cataloger_.env_),
                                .env = cataloger_.env_,

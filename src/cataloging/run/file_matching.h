@@ -287,6 +287,7 @@ class FileMatching {
   void followRenamedFolder(const SelectedRecord& record, const std::string& folder);
   std::map<std::string, std::string> missingFoldersIn(const SelectedRecord& run, int32_t category) const;
   void followFolderTo(const std::string& folder);
+  bool hasLeftWithFolder(IAssetTag* record, const std::string& from, const std::string& to) const;
   void leadTo(int32_t id, const std::string& from, const std::string& to);
   bool leaveToOther(IAssetTag* record, const std::string& place) const;
 
@@ -333,7 +334,7 @@ class FileMatching {
   std::map<std::string, ByMark> ofSize_;
   /// What records had read that have been updated in this run, by what the files held.
   std::map<std::string, Known> updated_;
-  /// By the places that records have left with their very files for other folders, the first of them.
+  /// By the places that records have left with their folders, the first of them.
   std::map<std::string, int32_t> left_;
   /// Of the file that is about to be followed, so that they aren't looked for twice.
   std::optional<std::pair<std::string, std::vector<Known>>> readersOfNext_;

@@ -1243,6 +1243,20 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenTheirFolderGetsItsNameBackFromACopy) {
   EXPECT_EQ(recordsOf("work/letter.txt"), records);
 }
 
+/// People copy a card again with which they have gone on. What they print or delete by its marks should stay one photo.
+TEST_F(MovedFiles, KeepTheirCaptionsForThemselvesWhenTheyAreFiledAndTheCardIsCopiedAgain) {
+  fs::create_directories(files_ / "camera");
+  std::this_thread::sleep_for(std::chrono::milliseconds(1100));  // Records tell whole seconds.
+  take("camera/1.jpg", {});
+  describe("camera/1.jpg", "Rome");
+  fs::create_directories(files_ / "album");
+  fs::rename(files_ / "camera/1.jpg", files_ / "album/1.jpg");
+  copy("album/1.jpg", "camera/1.jpg");
+  run("");
+  EXPECT_EQ(captionOf("album/1.jpg"), "Rome;");
+  EXPECT_EQ(captionOf("camera/1.jpg"), "(none);");
+}
+
 /// Somebody has only asked for what has changed. Nothing would tell the next run that the copy should have the
 /// captions.
 TEST_F(MovedFiles, LeaveTheirRecordsWithTheBackupInTheirPlacesWhenTheseAreUpdated) {
