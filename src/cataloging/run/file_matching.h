@@ -5,7 +5,7 @@
 //  1. the very file on its disk that the record has read, and under another name whatever was written into it since.
 //     Where a program has only put it aside as a backup, and saved the same again, what lies at the record's place.
 //     All files of a folder that was renamed keep their records, whatever has come to its former place. Copies there
-//     get the same captions, and keep the records where somebody only updates these;
+//     get the same captions. Where somebody updates these first, they keep the records, and the originals get that;
 //  2. at the record's place, a photo of its moment, or a file with its picture. Written pages look alike, so the very
 //     same picture under the name of another one of its series tells better;
 //  3. anywhere, a file that holds what the record has read, if possible with its time, or one in the very state where
@@ -269,6 +269,7 @@ class FileMatching {
   std::vector<Known> namesakesThatHaveGone(Present& photo);
   bool isVersionOf(Known& known, Present& photo) const;
   std::vector<Known> editedOriginalsOf(Present& photo);
+  CInterfacePtr<IAssetTag> leftToCopyOf(Present& file);
   bool isFolderGone(const Known& known);
   bool haveAllGoneTo(const std::string& folder, const Known& known, bool orMost = false);
 

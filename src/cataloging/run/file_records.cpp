@@ -564,6 +564,21 @@ std::vector<FileMatching::Known> FileMatching::editedOriginalsOf(Present& photo)
   return originals;
 }
 
+/// An update adds no records, and so leaves one with a copy that has come to the place of a renamed folder. If it has
+/// read this file before, it is younger than that, and older than the copy.
+CInterfacePtr<IAssetTag> FileMatching::leftToCopyOf(Present& file) {
+  if (common_.contains(contentsOf(file))) return nullptr;
+  for (const Known& known : recordsAmong(recordsOfSize(file), file.contents, &Marks::contents)) {
+    const bool isCopy = known.path != file.path && platform::fileName(known.path) == platform::fileName(file.path) &&
+                        !known.isWaiting && !platform::identityOnDisk(known.path).empty() &&
+                        !isOlder(known.path, known, kRecordCreated);
+    if (isCopy && isOlder(file.path, known, kRecordCreated)) {
+      return cataloger_.fetchRecord(nullptr, known.records.front());
+    }
+  }
+  return nullptr;
+}
+
 CInterfacePtr<IAssetTag> FileMatching::describedAs(IAssetTag* record) {
   const ErrorSilencer quiet;
   const bool isDated = !cataloging::momentOf(cataloger_.env_, record).empty();
@@ -604,6 +619,7 @@ CInterfacePtr<IAssetTag> FileMatching::describedAs(IAssetTag* record) {
     return isOnDiskAway(known) ? !isDated && !isPicture(file->path) && isOfTemplate(known)
                                : isDated || isOfTemplate(known) || !hasChanged(known);
   });
+  if (const auto own = same.empty() ? leftToCopyOf(*file) : nullptr) return own;
   if (same.empty()) same = editedOriginalsOf(*file);
   for (const Known& known : same) {
     const auto other = cataloger_.fetchRecord(nullptr, known.records.front());

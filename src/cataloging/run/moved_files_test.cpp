@@ -1257,11 +1257,12 @@ TEST_F(MovedFiles, KeepTheirCaptionsForThemselvesWhenTheyAreFiledAndTheCardIsCop
   EXPECT_EQ(captionOf("camera/1.jpg"), "(none);");
 }
 
-/// Somebody has only asked for what has changed. Nothing would tell the next run that the copy should have the
-/// captions.
-TEST_F(MovedFiles, LeaveTheirRecordsWithTheBackupInTheirPlacesWhenTheseAreUpdated) {
+/// Somebody has asked for what has changed before. That adds no records, and leaves these with the backup.
+TEST_F(MovedFiles, ShareTheirCaptionsWithTheBackupInTheirPlacesAlsoAfterAnUpdate) {
+  if (platform::lastingIdentityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
   files_.write("work/letter.txt", "Dear Ann");
   describe("work/letter.txt", "Ann");
+  std::this_thread::sleep_for(std::chrono::milliseconds(1100));  // Records tell whole seconds.
   fs::rename(files_ / "work", files_ / "damaged");
   fs::create_directories(files_ / "work");
   copy("damaged/letter.txt", "work/letter.txt");
@@ -1275,6 +1276,7 @@ TEST_F(MovedFiles, LeaveTheirRecordsWithTheBackupInTheirPlacesWhenTheseAreUpdate
               cataloger.GetAssetModID(access("work/letter.txt"), &state) &&
               cataloger.UpdateAssetInCatalog(letter, asset, state, &isUnchanged));
   EXPECT_EQ(captionOf("work/letter.txt"), "Ann;");
+  EXPECT_EQ(captionOf("damaged/letter.txt"), "Ann;");
 }
 
 /// Photos are often filed in an album that is younger than their records.
