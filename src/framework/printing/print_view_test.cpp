@@ -10,6 +10,7 @@
 #include "framework/graphics/text_shape.h"
 #include "framework/printing/printer.h"
 #include "platform/system/file_system.h"
+#include "platform/system/folders.h"
 #include "tests/support/gui.h"
 #include "tests/support/second_process.h"
 #include "tests/support/temp_folder.h"
@@ -149,5 +150,23 @@ const ProcessStep kDialogs("dialogs", [](const StepArguments&) {
 });
 
 TEST(Printer, KeepsPhotoPaperInTheDialogs) { EXPECT_TRUE(kDialogs.run()); }
+
+const ProcessStep kPlainName("plainName", [](const StepArguments&) {
+  ASSERT_TRUE(startXDisplay());
+  const TestProgram program;
+  writeTestFile(platform::homeFolder() + "/7", "older");
+  ZT_Printer printer;
+  printer.PrintToFile("/tmp/7");
+  // A list of files that begin so may take the first Return.
+  std::vector<std::vector<std::string>> steps{{"Escape"}, {"Return"}, {"Alt+F", "Ctrl+A", "7", "Return"}};
+  gui::Timer user([&] {
+    std::ranges::for_each(steps.back(), pressKey);
+    if (steps.size() > 1) steps.pop_back();
+  });
+  user.start(std::chrono::milliseconds(300));
+  EXPECT_FALSE(printer.DoPrintDialog(program.frame, nullptr, nullptr));
+});
+
+TEST(Printer, AsksBeforeAFileInTheHomeFolderIsReplaced) { EXPECT_TRUE(kPlainName.run()); }
 
 }  // namespace

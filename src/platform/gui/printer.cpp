@@ -1,6 +1,10 @@
 #include "platform/gui/printer.h"
 
+#include <QAbstractButton>
+#include <QDialogButtonBox>
+#include <QDir>
 #include <QFile>
+#include <QLineEdit>
 #include <QPageSetupDialog>
 #include <QPainter>
 #include <QPrintDialog>
@@ -27,6 +31,17 @@ std::unique_ptr<QPrinter> makePrinter() {
 
 QWidget* windowOf(const Widget* owner) { return owner && owner->native() ? owner->native()->window() : nullptr; }
 int32_t fromInches(double inches) { return qRound(inches * kUnitsPerInch); }
+
+/// Qt writes a file that is named without its folder into the home folder, but looks for one to replace in the current
+/// folder.
+void completeFileName(const QPrintDialog& dialog) {
+  const auto* buttons = dialog.findChild<QDialogButtonBox*>();
+  auto* file = dialog.findChild<QLineEdit*>("filename");
+  if (!buttons || !file) return;
+  QObject::connect(buttons, &QDialogButtonBox::clicked, file, [file] {
+    if (!file->text().isEmpty()) file->setText(QDir::home().absoluteFilePath(file->text()));
+  });
+}
 
 /// Qt doesn't tell of writes that have failed. Then the file has no end, or that has another place for its table of
 /// contents.
@@ -99,6 +114,7 @@ std::optional<PrintChoices> Printer::runPrintDialog(Widget* owner, std::optional
   QPrintDialog dialog(printer_.get(), windowOf(owner));
   dialog.setOption(QAbstractPrintDialog::PrintSelection, selectionOnly.has_value());
   dialog.setMinMax(1, PrintChoices::kLastPossiblePage);
+  completeFileName(dialog);
   if (dialog.exec() != QDialog::Accepted) return std::nullopt;
   paper.settle();
 
