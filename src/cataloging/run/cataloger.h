@@ -199,6 +199,8 @@ class CCataloger {
     std::vector<int32_t> records;
     /// The asset is the source from which the records' asset was copied.
     bool bySource = false;
+    /// The records know that source in another place.
+    bool hasMoved = false;
   };
   enum class Purpose { kCataloging, kUpdating, kRefreshingReference };
 
@@ -267,6 +269,7 @@ class CCataloger {
   bool rememberSource(IAssetInformation* record, const SourceAsset& source, IAssetAccess* copy,
                       CCatalogerAssetTag* tag);
   bool readOriginalCatalogingAssetInfo(IAssetAccess* source, CCatalogerAssetTag* tag);
+  bool followSource(IAssetAccess* source, int32_t recordID);
   bool rememberCopiedState(IAssetInformation* record, const CXString& sourceState, IAssetAccess* copy);
   bool fillNewRecord(IAssetTag* record, const SourceAsset& source, IAssetAccess* copy, const Placement& place);
   void describeLike(IAssetTag* record, IAssetTag* other, bool takesMarks = true);

@@ -20,6 +20,7 @@
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/fields/common_fields.h"
 #include "model/record/value_store.h"
+#include "operations/catalogs/catalog_helpers.h"
 #include "operations/saving/record_saving.h"
 #include "operations/selection/relocated_files.h"
 #include "platform/system/read_faults.h"
@@ -196,6 +197,33 @@ bool CCataloger::readOriginalCatalogingAssetInfo(IAssetAccess* source, CCataloge
   const auto reference = saveAsset(asset);
   return reference &&
          SUCCEEDED(tag->setBinary(kSourceAssetRef, reference->data(), static_cast<uint32_t>(reference->size())));
+}
+
+/// Otherwise its next version, and what lies inside it, would pass for others. False for a record with contents that
+/// may not be changed.
+bool CCataloger::followSource(IAssetAccess* source, int32_t recordID) {
+  const ErrorSilencer quiet;
+  const auto remember = [this](const CInterfacePtr<IAssetTag>& record, IAssetAccess* asset) {
+    const auto tag = newTag();
+    return asset && SUCCEEDED(tag->initialize(record.as<IAssetInformation>(), CatalogingStep::kUpdating)) &&
+           readOriginalCatalogingAssetInfo(asset, tag) &&
+           duSaveAssetTag(env_, record, tWriteMetaMode::kStoreOnly, false);
+  };
+  const auto sourceOf = [](const CInterfacePtr<IAssetTag>& record) {
+    return readBinaryValue(record.as<IAssetInformation>(), record_field_uid::kSourceAssetRef);
+  };
+  const auto record = fetchRecord(nullptr, recordID);
+  if (!record) return false;
+  const auto inside = SubAssetLinks(env_, [this](int32_t id) { return fetchRecord(nullptr, id); }).recordsBelow(record);
+  const auto file = remember(record, source) ? sourceOf(record) : std::nullopt;
+  if (!file) return inside.empty();
+  for (const int32_t id : inside) {
+    const auto inner = fetchRecord(nullptr, id);
+    const auto former = inner ? sourceOf(inner) : std::nullopt;
+    const auto present = former ? referenceInFile(*former, *file) : std::nullopt;
+    if (present) remember(inner, accessOf(loadAsset(env_, *present)));
+  }
+  return true;
 }
 
 bool CCataloger::rememberCopiedState(IAssetInformation* record, const CXString& sourceState, IAssetAccess* copy) {

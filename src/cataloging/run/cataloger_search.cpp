@@ -6,6 +6,7 @@
 #include "base/values/pack_access.h"
 #include "base/values/value_objects.h"
 #include "cataloging/run/asset_helpers.h"
+#include "cataloging/run/central_folder.h"
 #include "cataloging/run/container_check.h"
 #include "cataloging/run/known_state.h"
 #include "cataloging/run/other_photo.h"
@@ -43,8 +44,8 @@ bool allow(IQuery* query, ITableLayout* layout, const GUID& field, QueryOperator
 }
 
 /// Fits an unchanged file that is reached by another path than its record names, as through a link, or after its folder
-/// has been renamed in case or has come back from a system that writes accents apart.
-bool allowSameFile(IQuery* query, ITableLayout* layout, const AssetBaseInfo& info, uint64_t fileSize) {
+/// has been renamed in case or has come back from a system that writes accents apart. A source may have any name.
+bool allowSameFile(IQuery* query, ITableLayout* layout, const AssetBaseInfo& info, uint64_t fileSize, bool isSource) {
   const CXString name = gui::composedText(info.name);
   const auto size = static_cast<int32_t>(std::min<uint64_t>(fileSize, INT32_MAX));
   const auto allowText = [&](const GUID& field, QueryOperator op, const CXString& text, Combination combination) {
@@ -54,7 +55,7 @@ bool allowSameFile(IQuery* query, ITableLayout* layout, const AssetBaseInfo& inf
   return allowText(kAssetModificationID, QueryOperator::kBeginsWith, info.modificationID, Combination::kOr) &&
          allow(query, layout, kDataSize, QueryOperator::kEqual, pack_type::kLong, &size, sizeof size,
                Combination::kAnd) &&
-         allowText(kAssetName, QueryOperator::kEqual, name, Combination::kAnd);
+         (isSource || allowText(kAssetName, QueryOperator::kEqual, name, Combination::kAnd));
 }
 
 /// What finds the records of the asset, for a server that looks among those that its user does not see.
@@ -104,7 +105,8 @@ CInterfacePtr<IQuery> candidateQuery(ITableLayout* layout, IAssetAccess* asset, 
   // This comes first, since conditions are joined from left to right.
   const auto file = otherPaths == OtherPaths::kAllowed ? fileStatusOf(asset) : std::nullopt;
   if (file && !info.name.isEmpty() && !info.modificationID.isEmpty() &&
-      areIndexed({kAssetModificationID, kDataSize, kAssetName}) && !allowSameFile(query, layout, info, file->size)) {
+      areIndexed({kAssetModificationID, kDataSize, kAssetName}) &&
+      !allowSameFile(query, layout, info, file->size, alsoBySource && hasField(layout, kSourceAssetState))) {
     return nullptr;
   }
   const std::pair<GUID, std::optional<uint32_t>> numbers[] = {
@@ -147,6 +149,23 @@ bool refersTo(CAppEnv* env, ContainerCheck& containers, std::span<const uint8_t>
   const ErrorSilencer quiet;
   return !reference.empty() && containers.mayReferTo(reference, asset) &&
          isSameAsset(accessOf(loadAsset(env, reference)), asset);
+}
+
+/// Whether the record's asset is a copy of this very file, which somebody has renamed or moved since.
+bool isMovedSource(CAppEnv* env, IRecord* record, std::optional<int32_t> stateField,
+                   std::optional<int32_t> referenceField, IAssetAccess* file, const CXString& fileState) {
+  const ErrorSilencer quiet;
+  CXString state;
+  const auto path = localFilePath(file);
+  // Cards number their files anew each time, and raw photos of one burst may be alike in all else.
+  if (!path || !has(record, stateField) || FAILED(record->getString(*stateField, &state)) ||
+      platform::lastingIdentityOnDisk(nativePath(*path)).empty()) {
+    return false;
+  }
+  const CXString present = KnownState::describeSource(file, fileState);
+  // One whose copy has gone needs another.
+  return KnownState::isCopiedSource(state, present) && KnownState::isCopiedFile(state, present) &&
+         accessOf(loadAsset(env, referenceIn(record, referenceField)));
 }
 
 /// Whether the record's asset is a copy of another photo, which lay here before the folder was filled anew.
@@ -243,15 +262,20 @@ bool CCataloger::searchCatalogForAsset(IAssetAccess* asset, const AssetBaseInfo&
       return false;
     }
     const bool direct = mayBeIt(record) && refersTo(env_, *containers_, referenceIn(record, reference), asset);
-    if (!direct && (!refersTo(env_, *containers_, referenceIn(record, source), asset) ||
-                    holdsFormerPhoto(env_, record, copied, reference, asset, info.modificationID) ||
-                    hasOwnEdits(record, asset, info.modificationID))) {
+    const bool isSource = !direct && refersTo(env_, *containers_, referenceIn(record, source), asset);
+    const bool hasMoved = !direct && !isSource &&
+                          isMovedSource(env_, record, copied, reference, asset, info.modificationID) &&
+                          !centralFolder_->holds(asset);
+    if (!direct && !hasMoved &&
+        (!isSource || holdsFormerPhoto(env_, record, copied, reference, asset, info.modificationID) ||
+         hasOwnEdits(record, asset, info.modificationID))) {
       continue;
     }
     int32_t id = 0;
     if (FAILED(record->getRecordID(&id))) return false;
     if (!direct && container && !isInside(id, container)) continue;
     found->bySource = found->bySource || !direct;
+    found->hasMoved = found->hasMoved || hasMoved;
     found->records.push_back(id);
   }
   return !found->records.empty() || searchInsideContainer(asset, info, found);

@@ -338,6 +338,8 @@ bool CCataloger::addOrUpdate(IAssetAccess* asset, const CXString& name, const Pl
       return false;
     }
   }
+  const auto follow = [&](int32_t id) { return followSource(asset, id); };
+  if (found.hasMoved && !std::ranges::all_of(found.records, follow)) found = {};
   if (found.records.empty() && hasOneRecord && path) {
     if (!otherPlace) otherPlace = MovingFile::otherPlaceOf(nativePath(*path));
     const auto isRecorded = [this](IAssetAccess* file) {

@@ -8,6 +8,7 @@
 #include "services/sets/asset_handling_sets.h"
 #include "tests/support/cataloging_rig.h"
 #include "tests/support/central_folder.h"
+#include "tests/support/test_pictures.h"
 
 namespace {
 
@@ -71,6 +72,25 @@ TEST_F(CentralCopies, KeepTheirRecordsWhenPeopleRenameOrSortThem) {
     former = present;
   }
   EXPECT_EQ(run("1.txt").at(0).method, kAssetIgnored) << "the source still has its copy";
+}
+
+TEST_F(CentralCopies, BelongToTheirSourcesAlsoWhenTheseAreRenamedOrMoved) {
+  ASSERT_NO_FATAL_FAILURE(setCentralFolder(env_, catalog(), files_ / "central"));
+  files_.write("new folder/1.txt", "text");
+  const int32_t id = run("new folder/1.txt").at(0).recordID;
+  runTool({"zip", "-qj", files_ / "new folder/a.zip", files_.write("2.txt", "two")});
+  run("new folder/a.zip");
+  std::filesystem::rename(files_ / "new folder", files_ / "Rome");
+  const auto again = run("Rome");
+  EXPECT_EQ(again.size(), 3u);
+  for (const Report& each : again) EXPECT_EQ(each.method, kAssetIgnored) << "also what lies in the archive";
+  std::filesystem::rename(files_ / "Rome/1.txt", files_ / "letter.txt");
+  EXPECT_EQ(run("letter.txt").at(0).method, kAssetIgnored);
+
+  files_.write("letter.txt", "longer text");
+  const Report edited = run("letter.txt").at(0);
+  EXPECT_EQ(edited.method, kAssetUpdated);
+  EXPECT_EQ(edited.recordID, id);
 }
 
 TEST_F(CentralCopies, KeepTheirRecordsWhenOthersHaveGotTheirNames) {
