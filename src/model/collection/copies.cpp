@@ -122,6 +122,6 @@ bool CMultiCatalogCollection::fillFromCollectionSet(const CXString& setName, CCo
       !call(&IAssetTagSuperCollection6::fillFromCollectionSet, setName, spec, mode)) {
     return false;
   }
-  forgetUnfiltered();
+  forgetFormerResult();
   return true;
 }

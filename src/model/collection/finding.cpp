@@ -104,15 +104,22 @@ bool CMultiCatalogCollection::findCategories(const CXString& text, uint32_t mode
 
 bool CMultiCatalogCollection::findAll() {
   if (!call(&IAssetTagSuperCollection::findAllRecords)) return false;
-  forgetUnfiltered();
+  forgetFormerResult();
   return performPostProcessQuery();
 }
 
 bool CMultiCatalogCollection::findAllCategories() { return call(&IAssetTagSuperCollection::findAllCategories); }
 
 bool CMultiCatalogCollection::findNoRecords() {
+  if (!showNothing()) return false;
+  forgetFormerResult();
+  return true;
+}
+
+bool CMultiCatalogCollection::showNothing() {
   const auto nothing = newRecordQuery(QueryType::kNoRecords);
-  return nothing && findRecords({{kAllCatalogs, nothing}}, tQueryCombine::kReplace);
+  const CListOf<tQueryRec> queries{{kAllCatalogs, nothing}};
+  return nothing && call(&IAssetTagSuperCollection::findRecords, queries, tQueryCombine::kReplace);
 }
 
 bool CMultiCatalogCollection::findMatchingRecords(const CategoriesByCatalog& categories, uint32_t mode,
@@ -134,25 +141,57 @@ bool CMultiCatalogCollection::findMatchingRecords(const CategoriesByCatalog& cat
 
 bool CMultiCatalogCollection::findRecords(const CListOf<tQueryRec>& queries, tQueryCombine combine) {
   const auto find = [&] { return call(&IAssetTagSuperCollection::findRecords, queries, combine); };
+  const auto note = [&] {
+    const std::scoped_lock guard(lock_);
+    if (combine == tQueryCombine::kExtend) {
+      searches_.clear();
+    } else if (combine == tQueryCombine::kReplace || !searches_.empty()) {
+      searches_.push_back(queries);
+    }
+    return true;
+  };
   if (combine == tQueryCombine::kReplace) {
     if (!find()) return false;
-    forgetUnfiltered();
-    return true;
+    forgetFormerResult();
+    return note();
   }
   // Whoever combines finds applies the filter to the outcome.
   SortMode order{};
   std::vector<tRecordRec> arranged;
   if (!showUnfiltered()) return false;
   const bool isArranged = getSortingType(&order) && order == SortMode::kFrozen;
-  if (isArranged ? getFoundRecords(&arranged) && find() && arrangeRecords(arranged) : find()) return true;
+  if (isArranged ? getFoundRecords(&arranged) && find() && arrangeRecords(arranged) : find()) return note();
   const ErrorSilencer theRefusalCounts;
   performPostProcessQuery();
   return false;
 }
 
-void CMultiCatalogCollection::forgetUnfiltered() {
+std::vector<tRecordRec> CMultiCatalogCollection::noLongerFound(std::span<const tRecordRec> records) {
+  const ErrorSilencer theyAreShownAllTheSame;
+  std::unique_lock guard(lock_);
+  const auto searches = searches_;
+  guard.unlock();
+  CRefPtr<CMultiCatalogCollection> copy;
+  if (searches.empty() || records.empty() || !clone(copy.out(), false, records)) return {};
+  const ScopeGuard close([&] { copy->close(); });
+  const auto narrow = [&](const auto& queries) { return copy->findRecords(queries, tQueryCombine::kNarrow); };
+  std::vector<tRecordRec> present;  // Others may have gone.
+  std::vector<tRecordRec> found;
+  if (!copy->getFoundRecords(&present)) return {};
+  // A search in a category that has been deleted is refused.
+  const bool isRepeated = std::ranges::all_of(searches, narrow) && copy->getFoundRecords(&found);
+  return isRepeated ? without(present, found) : present;
+}
+
+void CMultiCatalogCollection::forgetSearches() {
+  const std::scoped_lock guard(lock_);
+  searches_.clear();
+}
+
+void CMultiCatalogCollection::forgetFormerResult() {
   const std::scoped_lock guard(lock_);
   unfiltered_.reset();
+  searches_.clear();
 }
 
 bool CMultiCatalogCollection::rememberUnfiltered() {
@@ -219,7 +258,7 @@ bool CMultiCatalogCollection::bringBack(Unfiltered& hidden, std::vector<tRecordR
     CollectionEdit{CollectionEdit::Kind::kOrder, std::move(shown)}.applyTo(hidden.records);
   }
   if (wereAll) return arrangeRecords(hidden.records);
-  return findNoRecords() && (!isArranged || setFreesorted()) && addUnnoted(hidden.records);
+  return showNothing() && (!isArranged || setFreesorted()) && addUnnoted(hidden.records);
 }
 
 bool CMultiCatalogCollection::setNextRecordLiveFilter(const CXString& text) {

@@ -121,6 +121,7 @@ bool CMultiCatalogCollection::indexOf(CRecord* record, int32_t* index) {
 bool CMultiCatalogCollection::addRecord(int32_t catalogID, int32_t recordID) {
   int32_t position = 0;
   if (!call(&IAssetTagSuperCollection::addAssetTagByID, catalogID, recordID, &position)) return false;
+  forgetSearches();
   if (const auto edits = peekEdits()) edits->note({CollectionEdit::Kind::kAdd, {{catalogID, recordID}}});
   return true;
 }
@@ -131,6 +132,7 @@ bool CMultiCatalogCollection::addRecords(std::span<const tRecordRec> records, in
   int32_t added = 0;
   const bool done = records.empty() ? open() != nullptr : call(add, records.data(), countOf(records), &added);
   if (addedCount) *addedCount = added;
+  if (added > 0) forgetSearches();
   const auto edits = done ? peekEdits() : nullptr;
   if (edits) edits->note({CollectionEdit::Kind::kAdd, {records.begin(), records.end()}});
   return done;
@@ -204,15 +206,12 @@ void CMultiCatalogCollection::noteMove(std::vector<tRecordRec> moved, const tRec
 }
 
 bool CMultiCatalogCollection::replaceInOrder(std::span<const tRecordRec> records) {
-  const auto nothing = newRecordQuery(QueryType::kNoRecords);
-  const CListOf<tQueryRec> queries{{kAllCatalogs, nothing}};
-  return nothing && call(&IAssetTagSuperCollection::findRecords, queries, tQueryCombine::kReplace) && setFreesorted() &&
-         addUnnoted(records);
+  return showNothing() && setFreesorted() && addUnnoted(records);
 }
 
 bool CMultiCatalogCollection::showRecords(std::span<const tRecordRec> records) {
   if (!replaceInOrder(records)) return false;
-  forgetUnfiltered();
+  forgetFormerResult();
   return performPostProcessQuery();
 }
 

@@ -116,6 +116,7 @@ void CMultiCatalogCollection::goOnAs(CRefPtr<CMultiCatalogCollection> other, CMu
   const auto catalogListener = std::exchange(catalogListener_, nullptr);
   liveFilter_.clear();
   unfiltered_.reset();
+  searches_.clear();
   guard.unlock();
   stopListening(other->peekIAssetTagSuperCollection(), recordListener);
   stopListening(other->peekIAssetTagSuperCollection(), catalogListener);

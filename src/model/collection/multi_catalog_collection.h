@@ -160,6 +160,9 @@ class CMultiCatalogCollection final : public CObjectHeap {
   /// Without `flags`, those of the default asset handling set hold.
   bool findMatchingRecords(const CategoriesByCatalog& categories, uint32_t mode, const int32_t* flags, int32_t* count);
   bool findRecords(const CListOf<tQueryRec>& queries, tQueryCombine combine);
+  /// Those of the records that the search which led to them would not find now. The live filter does not count. None
+  /// where no search did.
+  std::vector<tRecordRec> noLongerFound(std::span<const tRecordRec> records);
   /// A text that narrows the found records now, and after each `find`, `findAll` and `findMatchingRecords`. What the
   /// previous one has hidden comes back first. That one stays when the new one is refused.
   bool setRecordLiveFilter(const CXString& text);
@@ -239,6 +242,7 @@ class CMultiCatalogCollection final : public CObjectHeap {
   void noteMove(std::vector<tRecordRec> moved, const tRecordRec& staying);
   bool addUnnoted(std::span<const tRecordRec> records);
   bool removeUnnoted(std::span<const tRecordRec> records);
+  bool showNothing();
   /// In a free order.
   bool replaceInOrder(std::span<const tRecordRec> records);
   bool prepareImport(int32_t catalogID, const CXString& path, LayoutKind kind, CImport* importer);
@@ -249,7 +253,10 @@ class CMultiCatalogCollection final : public CObjectHeap {
   bool showUnfiltered();
   /// The same for `hidden`, which follows what is shown and so remains right after a failure.
   bool bringBack(Unfiltered& hidden, std::vector<tRecordRec> shown, SortMode order);
-  void forgetUnfiltered();
+  /// Others have joined the records that they found.
+  void forgetSearches();
+  /// What is found has been replaced.
+  void forgetFormerResult();
   bool finishFind(int32_t* count);
   template <class Listener>
   bool setListener(Listener* listener, CInterfacePtr<Listener>* stored);
@@ -263,6 +270,8 @@ class CMultiCatalogCollection final : public CObjectHeap {
   CXString incompleteFile_;
   CXString liveFilter_;
   std::optional<Unfiltered> unfiltered_;  ///< While the live filter hides something.
+  /// Each has narrowed what the former one found. Empty when other records may be there, too.
+  std::vector<CListOf<tQueryRec>> searches_;
   bool remote_ = false;
 
   CZthSimpleLock membershipLock_;  ///< Held while a catalog joins or leaves, and by whoever needs them all to stay.

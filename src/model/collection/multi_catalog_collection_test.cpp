@@ -86,6 +86,29 @@ TEST_F(MultiCatalog, SearchesNarrowsSortsAndFilters) {
   EXPECT_THAT(namesIn(both), UnorderedElementsAre("arctic fox", "red fox"));
 }
 
+TEST_F(MultiCatalog, TellsWhatTheSearchWouldNotFindNow) {
+  joinWithAnimals();
+  std::vector<tRecordRec> found;
+  ASSERT_TRUE(both->find(nameContains("red"), kReplace, nullptr) && both->find(nameContains("r"), kNarrow, nullptr));
+  ASSERT_TRUE(both->getFoundRecords(&found) && found.size() == 3);
+  EXPECT_THAT(both->noLongerFound(found), IsEmpty());
+  // A colleague renames one and deletes another.
+  for (const size_t index : {0, 1}) {
+    CInterfacePtr<IAssetTag> tag;
+    ASSERT_OK(both->peekIAssetTagSuperCollection()->getAssetTag(found[index].catalogID, found[index].recordID, nullptr,
+                                                                tag.out()));
+    ASSERT_OK(tag.as<IAssetInformation>()->setString(record_field_uid::kRecordName, "old fox"));
+    ASSERT_OK(index == 0 ? tag->saveRecord() : tag->deleteRecord());
+  }
+  ASSERT_TRUE(both->setRecordLiveFilter(nameContains("r")) && both->setRecordLiveFilter({}));
+  EXPECT_THAT(both->noLongerFound(found), ElementsAre(found[0]));
+
+  ASSERT_TRUE(both->addRecord(found[0].catalogID, found[0].recordID));
+  EXPECT_THAT(both->noLongerFound(found), IsEmpty()) << "somebody wants it there";
+  ASSERT_TRUE(both->find(nameContains("red"), kReplace, nullptr) && both->findAll());
+  EXPECT_THAT(both->noLongerFound(found), IsEmpty());
+}
+
 TEST_F(MultiCatalog, ClearingTheLiveFilterBringsBackTheListAsItWas) {
   joinWithAnimals();
   std::vector<tRecordRec> found;
@@ -248,6 +271,13 @@ TEST_F(MultiCatalog, FindsByCategories) {
   EXPECT_THAT(related({filter_relation::kAnyCategory}, {jay}), UnorderedElementsAre("jay", "crow", "whale"));
   EXPECT_THAT(related({filter_relation::kAllCategories}, {jay}), ElementsAre("jay"));
   EXPECT_THAT(related({filter_relation::kAllCategories}, {jay, crow}), UnorderedElementsAre("jay", "crow"));
+
+  std::vector<tRecordRec> found;
+  wanted[secondID] = {};
+  ASSERT_TRUE(both->findMatchingRecords(wanted, kReplace, nullptr, nullptr) && both->getFoundRecords(&found));
+  EXPECT_THAT(both->noLongerFound(found), IsEmpty());
+  ASSERT_OK(first.collection->peekICategories()->deleteCategory(blue));
+  EXPECT_THAT(both->noLongerFound(found), testing::SizeIs(2));
 }
 
 TEST_F(MultiCatalog, FollowsRelationsByLevelAndThroughCycles) {

@@ -109,6 +109,22 @@ CXString fileThatGoes(const SelectedRecord& record) {
   return path ? *path : record.assetName;
 }
 
+/// A colleague may have taken a photo out of "Rejected" since its records were listed. Empty when all still belong
+/// there.
+CXString noteOfNoLongerFound(CMultiCatalogCollection* shown, std::span<const tRecordRec> records) {
+  const ErrorSilencer theQuestionIsAskedAllTheSame;
+  const auto changed = shown ? shown->noLongerFound(records) : std::vector<tRecordRec>();
+  CInterfacePtr<IAssetTag> first;
+  CXString name;
+  if (changed.empty() || FAILED(shown->peekIAssetTagSuperCollection()->getAssetTag(
+                             changed[0].catalogID, changed[0].recordID, nullptr, first.out()))) {
+    return {};
+  }
+  duGetRecordName(first, &name);
+  const auto text = changed.size() == 1 ? SelectionText::kNoLongerFound : SelectionText::kSomeNoLongerFound;
+  return CXString::formatted(moduleString(text), name);
+}
+
 /// What becomes of the other records that show a record's asset.
 enum class OtherRecords { kNone, kGoToo, kStay };
 
@@ -236,9 +252,9 @@ void CSelectionHelper::DeleteWarning(const SelectedRecord& first, bool* deleteAs
   if (*deleteAssets) {
     const CXString deleteFiles = moduleString(SelectionText::kDeleteFiles);
     const CXString file = fileThatGoes(first);
-    cancelled_ = !confirm(single ? CXString::formatted(moduleString(SelectionText::kReallyDeleteAsset), file)
-                                 : CXString::formatted(moduleString(SelectionText::kReallyDeleteAssets), count, file),
-                          &deleteFiles);
+    const CXString really = single ? CXString::formatted(moduleString(SelectionText::kReallyDeleteAsset), file)
+                                   : CXString::formatted(moduleString(SelectionText::kReallyDeleteAssets), count, file);
+    cancelled_ = !confirm(noteOfNoLongerFound(shown_, workingList_) + really, &deleteFiles);
   } else {
     cancelled_ = answer.text != &recordsOnly;
   }

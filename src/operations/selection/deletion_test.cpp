@@ -118,6 +118,29 @@ TEST_F(Deletion, HeedsWhatAColleagueDoesDuringTheQuestion) {
   }
 }
 
+TEST_F(Deletion, TellsWhatAColleagueHasTakenOutOfTheSearch) {
+  addKnown(first, "a.jpg");
+  const int32_t id = addKnown(first, "b.jpg");
+  const ProgramWithUser program;
+  ASSERT_TRUE(both->find("\"Record Name\" contains \"jpg\"", 0, nullptr));
+  ASSERT_OK(selection()->selectAll(true));
+  const auto record = stored(first, id);
+  record->setString(uid::kRecordName, "Wanted");
+  ASSERT_OK(record.as<IAssetTag>()->saveRecord());
+  CXString asked;
+  gui::Timer user([&] {
+    CUI_Dialog* const shown = frontDialog();
+    if (!shown || !shown->GetWindow()->IsVisible()) return;
+    constexpr int32_t kCancel = 1, kWithAssets = 4, kMessage = 5;
+    asked = shown->GetItemText(kMessage);
+    clickItem(*shown, shown->GetItemPane(kWithAssets)->IsVisible() ? kWithAssets : kCancel);
+  });
+  user.start(std::chrono::milliseconds(20));
+  CSelectionHelper(both, nullptr, true, nullptr).DeleteSelectedAssetTags(true);
+  EXPECT_TRUE(asked.contains(u"\"Wanted\"")) << asked.toUtf8();
+  EXPECT_EQ(total(), 2);
+}
+
 TEST_F(Deletion, HeedsAColleagueWhileItAsksAboutAMissingFile) {
   const int32_t id = addKnown(first, "a.jpg");
   ASSERT_NO_FATAL_FAILURE(setCentralFolder(env, first.catalog, files.path(), CentralFolderUse::kStrict));

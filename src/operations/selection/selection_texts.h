@@ -60,6 +60,8 @@ enum class SelectionText : int32_t {
   kMayBeOtherFile = 46108,
   kUseOtherFile = 46109,
   kChooseAgain = 46110,
+  kNoLongerFound = 46111,
+  kSomeNoLongerFound = 46112,
   kLocateAsset = 51018,
   kLocateFile = 51021,
   kReallyUndoCheckOut = 52020,
