@@ -817,6 +817,9 @@ FileMatching::FormerFolder& FileMatching::formerFolder(const std::string& path) 
       SUCCEEDED(cataloger_.categories_->findWindowsDirectoryCategory(path, &former->second.category))) {
     former->second.isNamedByPeople =
         !isNamedLike(cataloger_.catalog_, *cataloger_.categories_, former->second.category, path);
+    former->second.identity =
+        identityOfFolder({.env = cataloger_.env_, .catalog = cataloger_.catalog_, .categories = cataloger_.categories_},
+                         former->second.category);
     formerFolder(platform::parentPath(path));
   }
   return former->second;
@@ -850,7 +853,7 @@ void FileMatching::followRenamedFolder(const SelectedRecord& record, const std::
   if (former.category == 0 || std::exchange(former.hasFollowed, true) || !platform::isMissing(folder)) return;
   const std::string outside = platform::parentPath(folder);
   if (platform::isMissing(outside)) return followRenamedFolder(record, outside);
-  const std::string identity = identityOfFolder(record, former.category);
+  const std::string& identity = former.identity;
   if (identity.empty()) return;
   const uint64_t number = std::strtoull(identity.c_str(), nullptr, 10);
   for (const auto& [sister, status] : foldersIn(platform::parentPath(folder))) {
@@ -896,14 +899,12 @@ void FileMatching::followFolderTo(const std::string& folder) {
   if (former != missing->second.end()) followRenamedFolder(run, former->second);
 }
 
-/// Whether the former folder was made anew after the record's last change, and the present one before. Photos that are
-/// filed leave their folder alone, into which somebody may copy all of the camera's again.
-bool FileMatching::hasLeftWithFolder(IAssetTag* record, const std::string& from, const std::string& to) const {
-  const auto known = platform::fileName(from) == platform::fileName(to) ? marksOf(record) : std::nullopt;
-  const auto there = known ? platform::fileStatus(platform::parentPath(from)) : std::nullopt;
-  const auto present = there ? platform::fileStatus(platform::parentPath(to)) : std::nullopt;
-  const int64_t changed = present ? timeOfCataloging(*known, record_field_uid::kRecordModified) : 0;
-  return present && there->created.seconds >= changed && present->created.seconds <= changed;
+/// Whether the folder of that place is the one where the file of its name lies now. Photos that are filed leave theirs
+/// alone, into which somebody may copy all of the camera's again.
+bool FileMatching::hasLeftWithFolder(const std::string& from, const std::string& to) {
+  if (from == to || platform::fileName(from) != platform::fileName(to)) return false;
+  const std::string& identity = formerFolder(platform::parentPath(from)).identity;
+  return !identity.empty() && identity == platform::lastingIdentityOnDisk(platform::parentPath(to));
 }
 
 /// Without a file, the record waits at its former place.
@@ -912,7 +913,7 @@ void FileMatching::leadTo(int32_t id, const std::string& from, const std::string
   const auto file = to.empty() ? nullptr : fileAt(to);
   if (!record || (!file && !to.empty())) return;
   if (file) noteFormerContents(record, to);
-  if (file && hasLeftWithFolder(record, from, to)) left_.try_emplace(from, id);
+  if (file && hasLeftWithFolder(from, to)) left_.try_emplace(from, id);
   if (file && platform::parentPath(from) != platform::parentPath(to)) {
     const SelectedRecord moved{.session = sessionOf(cataloger_.env_),
                                .env = cataloger_.env_,

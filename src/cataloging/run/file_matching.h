@@ -113,7 +113,7 @@ class FileMatching {
   CInterfacePtr<IAssetTag> describedOriginalOf(IAssetTag* record,
                                                const std::function<Description(IAssetTag* record)>& descriptionOf);
   /// For a folder all of whose files the run has met.
-  void addWalked(IAssetAccess* folder) { walked_.emplace_back(folder); }
+  void addWalked(IAssetAccess* folder);
   /// Comes once the run has met all files: notes which records have lost theirs from such folders, and takes those that
   /// have gone elsewhere out of the categories that have followed a renamed folder.
   void noteGone();
@@ -124,6 +124,7 @@ class FileMatching {
   /// Whose files the run has found in others.
   struct FormerFolder {
     int32_t category = 0;
+    std::string identity{};  ///< Of the folder that it stands for, whatever has come to its place.
     bool hasFollowed = false;
     bool isNamedByPeople = false;                           ///< The folder may get that name, too.
     std::map<std::string, std::vector<int32_t>> records{};  ///< By the folders of their files.
@@ -288,7 +289,7 @@ class FileMatching {
   void followRenamedFolder(const SelectedRecord& record, const std::string& folder);
   std::map<std::string, std::string> missingFoldersIn(const SelectedRecord& run, int32_t category) const;
   void followFolderTo(const std::string& folder);
-  bool hasLeftWithFolder(IAssetTag* record, const std::string& from, const std::string& to) const;
+  bool hasLeftWithFolder(const std::string& from, const std::string& to);
   void leadTo(int32_t id, const std::string& from, const std::string& to);
   bool leaveToOther(IAssetTag* record, const std::string& place) const;
 

@@ -278,6 +278,12 @@ void FileMatching::describeFiled(IAssetTag* gone, Known& known) {
   });
 }
 
+void FileMatching::addWalked(IAssetAccess* folder) {
+  walked_.emplace_back(folder);
+  // Its category is about to be told of what lies there now.
+  if (const auto path = localFilePath(folder)) formerFolder(nativePath(*path));
+}
+
 void FileMatching::noteGone() {
   const ErrorSilencer quiet;
   for (const auto& folder : std::exchange(walked_, {})) noteGoneFrom(folder);
@@ -564,15 +570,11 @@ std::vector<FileMatching::Known> FileMatching::editedOriginalsOf(Present& photo)
   return originals;
 }
 
-/// An update adds no records, and so leaves one with a copy that has come to the place of a renamed folder. If it has
-/// read this file before, it is younger than that, and older than the copy.
+/// An update adds no records, and so leaves one with a copy that has come to the place of a renamed folder.
 CInterfacePtr<IAssetTag> FileMatching::leftToCopyOf(Present& file) {
   if (common_.contains(contentsOf(file))) return nullptr;
   for (const Known& known : recordsAmong(recordsOfSize(file), file.contents, &Marks::contents)) {
-    const bool isCopy = known.path != file.path && platform::fileName(known.path) == platform::fileName(file.path) &&
-                        !known.isWaiting && !platform::identityOnDisk(known.path).empty() &&
-                        !isOlder(known.path, known, kRecordCreated);
-    if (isCopy && isOlder(file.path, known, kRecordCreated)) {
+    if (!known.isWaiting && hasLeftWithFolder(known.path, file.path)) {
       return cataloger_.fetchRecord(nullptr, known.records.front());
     }
   }

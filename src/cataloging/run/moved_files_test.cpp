@@ -1215,6 +1215,7 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenACopyGetsTheFormerNameOfTheirFolder) {
       if (name.ends_with(".jpg")) take("work" + name, {"-resize", name[5] == '1' ? "100%" : "50%"});
       describe("work" + name, CXString(archive));
     }
+    run("work");
     fs::rename(files_ / "work", files_ / archive);
     fs::create_directories(files_ / "work/May");
     for (const std::string& name : copied) copy(archive + name, "work" + name);
@@ -1245,16 +1246,47 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenTheirFolderGetsItsNameBackFromACopy) {
 
 /// People copy a card again with which they have gone on. What they print or delete by its marks should stay one photo.
 TEST_F(MovedFiles, KeepTheirCaptionsForThemselvesWhenTheyAreFiledAndTheCardIsCopiedAgain) {
+  fs::create_directories(files_ / "album");
   fs::create_directories(files_ / "camera");
-  std::this_thread::sleep_for(std::chrono::milliseconds(1100));  // Records tell whole seconds.
   take("camera/1.jpg", {});
   describe("camera/1.jpg", "Rome");
-  fs::create_directories(files_ / "album");
   fs::rename(files_ / "camera/1.jpg", files_ / "album/1.jpg");
+  fs::remove(files_ / "camera");
+  fs::create_directories(files_ / "camera");
   copy("album/1.jpg", "camera/1.jpg");
   run("");
   EXPECT_EQ(captionOf("album/1.jpg"), "Rome;");
   EXPECT_EQ(captionOf("camera/1.jpg"), "(none);");
+}
+
+/// The catalog shows the copy in their place before the next run, too.
+TEST_F(MovedFiles, ShareWithTheBackupInTheirPlacesWhatIsEnteredThere) {
+  if (platform::lastingIdentityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
+  for (const std::string name : {"work/letter.txt", "work/list.txt"}) {
+    files_.write(name, name);
+    describe(name, "Ann");
+  }
+  fs::rename(files_ / "work", files_ / "damaged");
+  fs::create_directories(files_ / "work");
+  for (const std::string name : {"/letter.txt", "/list.txt"}) copy("damaged" + name, "work" + name);
+  std::this_thread::sleep_for(std::chrono::milliseconds(1100));  // Records tell whole seconds.
+  const auto letter = recordOf("work/letter.txt");
+  queryInterface<IAssetInformation>(letter.get())->setString(kCaption, u"Bob");
+  EXPECT_TRUE(duSaveAssetTag(env_, letter, tWriteMetaMode::kStoreOnly, true));
+  run("");
+  EXPECT_EQ(captionOf("work/letter.txt"), "Bob;");
+  EXPECT_EQ(captionOf("work/list.txt"), "Ann;");
+}
+
+/// Programs save what somebody has filled in as a new file.
+TEST_F(MovedFiles, KeepTheirCaptionsForThemselvesWhenTheyWereMadeFromABlankForm) {
+  files_.write("forms/order.txt", "Order");
+  files_.write("Ann/order.txt", "Order");
+  describe("Ann/order.txt", "Ann");
+  std::this_thread::sleep_for(std::chrono::milliseconds(1100));  // Records tell whole seconds.
+  files_.write("Ann/new.txt", "Order of Ann");
+  fs::rename(files_ / "Ann/new.txt", files_ / "Ann/order.txt");
+  EXPECT_EQ(captionOf("forms/order.txt"), "(none);");
 }
 
 /// Somebody has asked for what has changed before. That adds no records, and leaves these with the backup.
@@ -1262,7 +1294,6 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithTheBackupInTheirPlacesAlsoAfterAnUpdate
   if (platform::lastingIdentityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
   files_.write("work/letter.txt", "Dear Ann");
   describe("work/letter.txt", "Ann");
-  std::this_thread::sleep_for(std::chrono::milliseconds(1100));  // Records tell whole seconds.
   fs::rename(files_ / "work", files_ / "damaged");
   fs::create_directories(files_ / "work");
   copy("damaged/letter.txt", "work/letter.txt");
