@@ -199,8 +199,10 @@ class CCataloger {
     std::vector<int32_t> records;
     /// The asset is the source from which the records' asset was copied.
     bool bySource = false;
-    /// The records know that source in another place.
-    bool hasMoved = false;
+    /// Of these, those that know the source in another place.
+    std::set<int32_t> moved{};
+    /// Those that know another file in the source's place, which may have been saved anew. With what tells that file.
+    std::map<int32_t, std::string> replaced{};
   };
   enum class Purpose { kCataloging, kUpdating, kRefreshingReference };
 
@@ -254,6 +256,7 @@ class CCataloger {
   bool isInside(int32_t recordID, IAssetTag* container);
   /// Whether the record's copy of a source has been edited, and so has the source, which then gets a record too.
   bool hasOwnEdits(IRecord* found, IAssetAccess* source, const CXString& sourceState);
+  bool searchMovedSource(IAssetAccess* asset, const AssetBaseInfo& info, Matches* found);
   bool searchInsideContainer(IAssetAccess* asset, const AssetBaseInfo& info, Matches* found);
   std::shared_ptr<const std::multimap<uint32_t, int32_t>> recordsInside(IAssetAccess* container);
 
@@ -270,6 +273,7 @@ class CCataloger {
                       CCatalogerAssetTag* tag);
   bool readOriginalCatalogingAssetInfo(IAssetAccess* source, CCatalogerAssetTag* tag);
   bool followSource(IAssetAccess* source, int32_t recordID);
+  void followSources(IAssetAccess* source, Matches* found);
   bool rememberCopiedState(IAssetInformation* record, const CXString& sourceState, IAssetAccess* copy);
   bool fillNewRecord(IAssetTag* record, const SourceAsset& source, IAssetAccess* copy, const Placement& place);
   void describeLike(IAssetTag* record, IAssetTag* other, bool takesMarks = true);

@@ -226,6 +226,18 @@ bool CCataloger::followSource(IAssetAccess* source, int32_t recordID) {
   return true;
 }
 
+/// A letter that has come to the place of one that was renamed or filed leaves that one its record.
+void CCataloger::followSources(IAssetAccess* source, Matches* found) {
+  std::erase_if(found->records, [&](int32_t id) {
+    if (found->moved.contains(id)) return !followSource(source, id);
+    const auto replaced = found->replaced.find(id);
+    const auto former =
+        replaced == found->replaced.end() ? nullptr : matching_->findReplaced(id, source, replaced->second);
+    if (former) followSource(former, id);
+    return former != nullptr;
+  });
+}
+
 bool CCataloger::rememberCopiedState(IAssetInformation* record, const CXString& sourceState, IAssetAccess* copy) {
   CXString copyState;
   return GetAssetModID(copy, &copyState) && KnownState(env_, catalog_, record).rememberCopy(sourceState, copyState);

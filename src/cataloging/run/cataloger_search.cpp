@@ -1,5 +1,6 @@
 // Finds the records that an asset has already: indexed fields select candidates, and their references decide.
 #include <algorithm>
+#include <array>
 
 #include "base/file/path.h"
 #include "base/pack/pack_types.h"
@@ -44,8 +45,8 @@ bool allow(IQuery* query, ITableLayout* layout, const GUID& field, QueryOperator
 }
 
 /// Fits an unchanged file that is reached by another path than its record names, as through a link, or after its folder
-/// has been renamed in case or has come back from a system that writes accents apart. A source may have any name.
-bool allowSameFile(IQuery* query, ITableLayout* layout, const AssetBaseInfo& info, uint64_t fileSize, bool isSource) {
+/// has been renamed in case or has come back from a system that writes accents apart.
+bool allowSameFile(IQuery* query, ITableLayout* layout, const AssetBaseInfo& info, uint64_t fileSize) {
   const CXString name = gui::composedText(info.name);
   const auto size = static_cast<int32_t>(std::min<uint64_t>(fileSize, INT32_MAX));
   const auto allowText = [&](const GUID& field, QueryOperator op, const CXString& text, Combination combination) {
@@ -55,7 +56,7 @@ bool allowSameFile(IQuery* query, ITableLayout* layout, const AssetBaseInfo& inf
   return allowText(kAssetModificationID, QueryOperator::kBeginsWith, info.modificationID, Combination::kOr) &&
          allow(query, layout, kDataSize, QueryOperator::kEqual, pack_type::kLong, &size, sizeof size,
                Combination::kAnd) &&
-         (isSource || allowText(kAssetName, QueryOperator::kEqual, name, Combination::kAnd));
+         allowText(kAssetName, QueryOperator::kEqual, name, Combination::kAnd);
 }
 
 /// What finds the records of the asset, for a server that looks among those that its user does not see.
@@ -91,6 +92,10 @@ CInterfacePtr<IPack> describeForServer(ITableLayout* layout, IAssetAccess* asset
                  : nullptr;
 }
 
+/// Thousands of folders may come out of an archive with equal files. To resolve all their references for each file
+/// would take ever longer.
+constexpr int32_t kMostCandidates = 100;
+
 enum class OtherPaths { kIgnored, kAllowed };
 
 /// The numbers are digests of the asset's path. The name alone selects only when no number can: it is shared by too
@@ -105,8 +110,7 @@ CInterfacePtr<IQuery> candidateQuery(ITableLayout* layout, IAssetAccess* asset, 
   // This comes first, since conditions are joined from left to right.
   const auto file = otherPaths == OtherPaths::kAllowed ? fileStatusOf(asset) : std::nullopt;
   if (file && !info.name.isEmpty() && !info.modificationID.isEmpty() &&
-      areIndexed({kAssetModificationID, kDataSize, kAssetName}) &&
-      !allowSameFile(query, layout, info, file->size, alsoBySource && hasField(layout, kSourceAssetState))) {
+      areIndexed({kAssetModificationID, kDataSize, kAssetName}) && !allowSameFile(query, layout, info, file->size)) {
     return nullptr;
   }
   const std::pair<GUID, std::optional<uint32_t>> numbers[] = {
@@ -151,21 +155,27 @@ bool refersTo(CAppEnv* env, ContainerCheck& containers, std::span<const uint8_t>
          isSameAsset(accessOf(loadAsset(env, reference)), asset);
 }
 
-/// Whether the record's asset is a copy of this very file, which somebody has renamed or moved since.
-bool isMovedSource(CAppEnv* env, IRecord* record, std::optional<int32_t> stateField,
-                   std::optional<int32_t> referenceField, IAssetAccess* file, const CXString& fileState) {
+/// What the record knows of the file that was copied.
+CXString sourceStateIn(IRecord* record, std::optional<int32_t> field) {
   const ErrorSilencer quiet;
   CXString state;
-  const auto path = localFilePath(file);
-  // Cards number their files anew each time, and raw photos of one burst may be alike in all else.
-  if (!path || !has(record, stateField) || FAILED(record->getString(*stateField, &state)) ||
-      platform::lastingIdentityOnDisk(nativePath(*path)).empty()) {
-    return false;
-  }
-  const CXString present = KnownState::describeSource(file, fileState);
-  // One whose copy has gone needs another.
-  return KnownState::isCopiedSource(state, present) && KnownState::isCopiedFile(state, present) &&
-         accessOf(loadAsset(env, referenceIn(record, referenceField)));
+  return has(record, field) && SUCCEEDED(record->getString(*field, &state)) ? state : CXString();
+}
+
+/// What may be copies of a file that somebody has renamed or moved since. People rename folders more than files, and
+/// work on the copies. Those that nobody has changed have the source's time, as exactly as their disk keeps it.
+CInterfacePtr<IQuery> copiesQuery(ITableLayout* layout, const AssetBaseInfo& info, uint64_t fileSize, bool byName) {
+  const auto query = newRecordQuery(QueryType::kByConditions);
+  const auto size = static_cast<int32_t>(std::min<uint64_t>(fileSize, INT32_MAX));
+  const auto allowText = [&](const GUID& field, QueryOperator op, std::u16string_view text) {
+    return allow(query, layout, field, op, pack_type::kUnicode, text.data(), text.size() * sizeof(char16_t));
+  };
+  const auto second = info.modificationID.view().substr(0, info.modificationID.view().find(u'.'));
+  const bool isBuilt =
+      query && allowText(kAssetModificationID, QueryOperator::kBeginsWith, second) &&
+      allow(query, layout, kDataSize, QueryOperator::kEqual, pack_type::kLong, &size, sizeof size, Combination::kAnd) &&
+      (!byName || allowText(kSourceAssetName, QueryOperator::kEqual, info.name.view()));
+  return isBuilt ? query : nullptr;
 }
 
 /// Whether the record's asset is a copy of another photo, which lay here before the folder was filled anew.
@@ -246,9 +256,6 @@ bool CCataloger::searchCatalogForAsset(IAssetAccess* asset, const AssetBaseInfo&
     return query && SUCCEEDED(catalog_->newRecordBrowser(query, newIDList(fields), candidates.out())) &&
            SUCCEEDED(candidates->browseCount(&count));
   };
-  // Thousands of folders may come out of an archive with equal files. To resolve all their references for each file
-  // would take ever longer.
-  constexpr int32_t kMostCandidates = 100;
   if (!findCandidates(OtherPaths::kAllowed) || (count > kMostCandidates && !findCandidates(OtherPaths::kIgnored))) {
     return false;
   }
@@ -263,22 +270,77 @@ bool CCataloger::searchCatalogForAsset(IAssetAccess* asset, const AssetBaseInfo&
     }
     const bool direct = mayBeIt(record) && refersTo(env_, *containers_, referenceIn(record, reference), asset);
     const bool isSource = !direct && refersTo(env_, *containers_, referenceIn(record, source), asset);
-    const bool hasMoved = !direct && !isSource &&
-                          isMovedSource(env_, record, copied, reference, asset, info.modificationID) &&
-                          !centralFolder_->holds(asset);
-    if (!direct && !hasMoved &&
-        (!isSource || holdsFormerPhoto(env_, record, copied, reference, asset, info.modificationID) ||
-         hasOwnEdits(record, asset, info.modificationID))) {
+    if (!direct && (!isSource || holdsFormerPhoto(env_, record, copied, reference, asset, info.modificationID) ||
+                    hasOwnEdits(record, asset, info.modificationID))) {
       continue;
     }
     int32_t id = 0;
     if (FAILED(record->getRecordID(&id))) return false;
     if (!direct && container && !isInside(id, container)) continue;
     found->bySource = found->bySource || !direct;
-    found->hasMoved = found->hasMoved || hasMoved;
     found->records.push_back(id);
+    const CXString known = direct ? CXString() : sourceStateIn(record, copied);
+    const CXString present = known.isEmpty() ? known : KnownState::describeSource(asset, info.modificationID);
+    if (!known.isEmpty() && !KnownState::isCopiedSource(known, present) && !KnownState::isCopiedFile(known, present)) {
+      found->replaced.emplace(id, KnownState::sourceFileIn(known));
+    }
+  }
+  if (found->records.size() > found->replaced.size()) {
+    // Where some know this very file, what the others know has made room for it.
+    std::erase_if(found->records, [&](int32_t id) { return found->replaced.contains(id); });
+  } else if (alsoBySource && !searchMovedSource(asset, info, found)) {
+    return false;
   }
   return !found->records.empty() || searchInsideContainer(asset, info, found);
+}
+
+/// The records of copies of this very file, which know it in another place. They say more than those that only know
+/// what lay here before.
+bool CCataloger::searchMovedSource(IAssetAccess* asset, const AssetBaseInfo& info, Matches* found) {
+  const auto path = isPlainFile(asset) ? localFilePath(asset) : std::nullopt;
+  const auto status = path ? fileStatusOf(asset) : std::nullopt;
+  const auto copied = fieldID(layout_, kSourceAssetState);
+  const auto reference = fieldID(layout_, kAssetRef);
+  // Cards number their files anew each time, and raw photos of one burst may be alike in all else.
+  if (!status || !copied || !reference || info.name.isEmpty() || info.modificationID.isEmpty() ||
+      !isIndexed(layout_, kSourceAssetName) || !isIndexed(layout_, kAssetModificationID) ||
+      !isIndexed(layout_, kDataSize) || platform::lastingIdentityOnDisk(nativePath(*path)).empty()) {
+    return true;
+  }
+  CInterfacePtr<IRecordBrowser> candidates;
+  int32_t count = 0;
+  const auto findCandidates = [&](bool byName) {
+    const auto query = copiesQuery(layout_, info, status->size, byName);
+    return query &&
+           SUCCEEDED(catalog_->newRecordBrowser(query, newIDList(std::array{*copied, *reference}), candidates.out())) &&
+           SUCCEEDED(candidates->browseCount(&count));
+  };
+  if (!findCandidates(true) || (count > kMostCandidates && !findCandidates(false))) return false;
+  const CXString present = KnownState::describeSource(asset, info.modificationID);
+  Matches moved{.bySource = true};
+  for (int32_t index = 0; index < std::min(count, kMostCandidates); ++index) {
+    CInterfacePtr<IRecord> record;
+    if (FAILED(index == 0 ? candidates->browseFirst(record.out()) : candidates->browseNext(record.out()))) {
+      if (wasDeletedMeanwhile()) break;
+      return false;
+    }
+    const auto isThere = [&] {
+      const ErrorSilencer quiet;
+      return accessOf(loadAsset(env_, referenceIn(record, reference))) != nullptr;
+    };
+    // One whose copy has gone needs another.
+    if (!KnownState::isCopiedFile(sourceStateIn(record, copied), present) || !isThere() ||
+        holdsFormerPhoto(env_, record, copied, reference, asset, info.modificationID) ||
+        hasOwnEdits(record, asset, info.modificationID)) {
+      continue;
+    }
+    int32_t id = 0;
+    if (FAILED(record->getRecordID(&id))) return false;
+    moved.records.push_back(id);
+  }
+  moved.moved = {moved.records.begin(), moved.records.end()};
+  if (!moved.records.empty() && !centralFolder_->holds(asset)) *found = std::move(moved);
+  return true;
 }
 
 bool CCataloger::searchRecordsOf(IAssetAccess* asset, const AssetBaseInfo& info, bool alsoBySource,

@@ -338,8 +338,7 @@ bool CCataloger::addOrUpdate(IAssetAccess* asset, const CXString& name, const Pl
       return false;
     }
   }
-  const auto follow = [&](int32_t id) { return followSource(asset, id); };
-  if (found.hasMoved && !std::ranges::all_of(found.records, follow)) found = {};
+  followSources(asset, &found);
   if (found.records.empty() && hasOneRecord && path) {
     if (!otherPlace) otherPlace = MovingFile::otherPlaceOf(nativePath(*path));
     const auto isRecorded = [this](IAssetAccess* file) {
@@ -367,9 +366,10 @@ bool CCataloger::addOrUpdate(IAssetAccess* asset, const CXString& name, const Pl
       return true;
     }
   }
-  if (found.records.empty() && hasOneRecord && !place.parentAsset && matching_->follow(asset, /*hasRecord=*/false) &&
-      !searchRecordsOf(asset, info, true, place, &found)) {
-    return false;
+  if (found.records.empty() && hasOneRecord && !place.parentAsset && matching_->follow(asset, /*hasRecord=*/false)) {
+    found = {};
+    if (!searchRecordsOf(asset, info, true, place, &found)) return false;
+    followSources(asset, &found);
   }
   if (found.records.empty()) {
     if (action == kUpdateOnly) return fail(CatalogingError::kNotCatalogedYet, name);

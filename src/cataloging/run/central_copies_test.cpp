@@ -93,6 +93,39 @@ TEST_F(CentralCopies, BelongToTheirSourcesAlsoWhenTheseAreRenamedOrMoved) {
   EXPECT_EQ(edited.recordID, id);
 }
 
+TEST_F(CentralCopies, BelongToTheirMovedSourcesAlsoWhenTheyHaveChanged) {
+  ASSERT_NO_FATAL_FAILURE(setCentralFolder(env_, catalog(), files_ / "central"));
+  for (const std::string name : {"edited.txt", "kept.txt"}) {
+    platform::setFileTimes(files_.write("new folder/" + name, name), platform::Timestamp{1'700'000'000, 123'456'789},
+                           {});
+  }
+  run("new folder");
+  files_.write("central/edited.txt", "edited there");
+  platform::setFileTimes(files_ / "central/kept.txt", platform::Timestamp{1'700'000'000, 123'456'700}, {});  // By NTFS.
+  run("central");
+  std::filesystem::rename(files_ / "new folder", files_ / "Rome");
+  std::filesystem::rename(files_ / "Rome/kept.txt", files_ / "Rome/letter.txt");
+  for (const Report& each : run("Rome")) EXPECT_EQ(each.method, kAssetIgnored);
+}
+
+TEST_F(CentralCopies, StayWithTheirLettersWhenOthersGetTheNamesOfThese) {
+  ASSERT_NO_FATAL_FAILURE(setCentralFolder(env_, catalog(), files_ / "central"));
+  for (const std::string name : {"1.txt", "2.txt", "draft.txt", "offer.txt"}) files_.write("letters/" + name, name);
+  const auto first = run("letters");
+  std::filesystem::rename(files_ / "letters/2.txt", files_ / "letters/3.txt");
+  std::filesystem::rename(files_ / "letters/1.txt", files_ / "letters/2.txt");
+  std::filesystem::rename(files_ / "letters/draft.txt", files_ / "letters/offer.txt");
+  files_.write("letters/1.txt", "a new one");
+  for (const assetProcessingMethod ofNewLetter : {kAssetAdded, kAssetIgnored}) {
+    const auto again = run("letters");
+    ASSERT_EQ(again.size(), first.size());
+    for (const Report& each : again) EXPECT_EQ(each.method, &each == &again[0] ? ofNewLetter : kAssetIgnored);
+  }
+  for (const std::string name : {"1.txt", "2.txt", "draft.txt", "offer.txt"}) {
+    EXPECT_EQ(files_.read("central/" + name), name);
+  }
+}
+
 TEST_F(CentralCopies, KeepTheirRecordsWhenOthersHaveGotTheirNames) {
   ASSERT_NO_FATAL_FAILURE(setCentralFolder(env_, catalog(), files_ / "central"));
   for (const std::string trip : {"Rome", "Paris"}) files_.write(trip + "/1.txt", trip);

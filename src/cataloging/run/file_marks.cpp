@@ -641,6 +641,15 @@ std::string FileMatching::findNear(const Known& known) const {
   return {};
 }
 
+CInterfacePtr<IAssetAccess> FileMatching::findReplaced(int32_t record, IAssetAccess* present,
+                                                       const std::string& identity) const {
+  const auto place = localFilePath(present);
+  if (identity.empty() || !place || !isWorkedOn(platform::fileName(nativePath(*place)))) return nullptr;
+  const Marks former{.path = nativePath(*place), .state = {}, .series = {}, .identity = identity};
+  const std::string path = findNear({former, {record}, false});
+  return path.empty() ? nullptr : fileAt(path);
+}
+
 FilesAround& FileMatching::filesAround(const std::string& folder, bool byName) {
   constexpr size_t kMostKept = 8;  // Each may hold the names of a hundred thousand files.
   const auto known =

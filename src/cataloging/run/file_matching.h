@@ -117,6 +117,9 @@ class FileMatching {
   /// Comes once the run has met all files: notes which records have lost theirs from such folders, and takes those that
   /// have gone elsewhere out of the categories that have followed a renamed folder.
   void noteGone();
+  /// Where the document lies now that the record's one was copied from, if this other one has come to its place. Null
+  /// if nobody can tell that from a new version.
+  CInterfacePtr<IAssetAccess> findReplaced(int32_t record, IAssetAccess* present, const std::string& identity) const;
   /// Null if there is none.
   CInterfacePtr<IAssetAccess> fileAt(const std::string& path) const;
 

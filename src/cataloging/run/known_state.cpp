@@ -229,6 +229,11 @@ bool KnownState::isCopiedFile(const CXString& text, const CXString& source) {
   return known && known->isOfFile(source);
 }
 
+std::string KnownState::sourceFileIn(const CXString& text) {
+  const auto known = Copied::in(text);
+  return known ? CXString(SourceParts(known->source).identity).toUtf8() : std::string();
+}
+
 bool KnownState::hasChangedSource(const CXString& source) const {
   const auto known = copied();
   return known && !SourceParts(known->source).isUnchangedIn(SourceParts(source));

@@ -76,6 +76,8 @@ class KnownState {
   static bool isCopiedSource(const CXString& text, const CXString& source);
   /// Whether that very file lies there, which may have been edited. False where the disk does not tell.
   static bool isCopiedFile(const CXString& text, const CXString& source);
+  /// What tells that file from all others on its disk, by the record's text. Empty where the disk does not tell.
+  static std::string sourceFileIn(const CXString& text);
   /// False also for a record that remembers no source.
   bool hasChangedSource(const CXString& source) const;
   bool isUnchangedCopy(IAssetAccess* copy, const CXString& copyState) const;
