@@ -267,6 +267,14 @@ TEST_F(WaitingWindow, GoesOnWithWhatTheLiveFilterNarrowed) {
   EXPECT_EQ(records.CountRecords(), 1);
   ASSERT_TRUE(view.ClearLiveFilter());
   EXPECT_EQ(records.CountRecords(), 2);
+  // Whoever deletes them all is told of one that a colleague has taken out.
+  const std::vector found{*records.GetRecordAt(0), *records.GetRecordAt(1)};
+  EXPECT_THAT(window->GetCollection()->noLongerFound(found), testing::IsEmpty());
+  CInterfacePtr<IAssetTag> first;
+  ASSERT_OK(records.GetSuperCollection()->getAssetTag(found[0].catalogID, found[0].recordID, nullptr, first.out()));
+  first.as<IAssetInformation>()->setString(record_field_uid::kRecordName, u"Paris");
+  ASSERT_OK(first->saveRecord());
+  EXPECT_THAT(window->GetCollection()->noLongerFound(found), testing::ElementsAre(found[0]));
   desktop.close(window);
   server->reset();
 }

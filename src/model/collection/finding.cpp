@@ -143,17 +143,17 @@ bool CMultiCatalogCollection::findRecords(const CListOf<tQueryRec>& queries, tQu
   const auto find = [&] { return call(&IAssetTagSuperCollection::findRecords, queries, combine); };
   const auto note = [&] {
     const std::scoped_lock guard(lock_);
-    if (combine == tQueryCombine::kExtend) {
-      searches_.clear();
-    } else if (combine == tQueryCombine::kReplace || !searches_.empty()) {
+    if (combine == tQueryCombine::kNarrow) {
       searches_.push_back(queries);
+    } else {
+      searches_.clear();
     }
     return true;
   };
   if (combine == tQueryCombine::kReplace) {
     if (!find()) return false;
-    forgetFormerResult();
-    return note();
+    forgetFormerResult(Searches(1, queries));
+    return true;
   }
   // Whoever combines finds applies the filter to the outcome.
   SortMode order{};
@@ -166,11 +166,14 @@ bool CMultiCatalogCollection::findRecords(const CListOf<tQueryRec>& queries, tQu
   return false;
 }
 
+CMultiCatalogCollection::Searches CMultiCatalogCollection::getSearches() {
+  const std::scoped_lock guard(lock_);
+  return searches_;
+}
+
 std::vector<tRecordRec> CMultiCatalogCollection::noLongerFound(std::span<const tRecordRec> records) {
   const ErrorSilencer theyAreShownAllTheSame;
-  std::unique_lock guard(lock_);
-  const auto searches = searches_;
-  guard.unlock();
+  const Searches searches = getSearches();
   CRefPtr<CMultiCatalogCollection> copy;
   if (searches.empty() || records.empty() || !clone(copy.out(), false, records)) return {};
   const ScopeGuard close([&] { copy->close(); });
@@ -188,10 +191,10 @@ void CMultiCatalogCollection::forgetSearches() {
   searches_.clear();
 }
 
-void CMultiCatalogCollection::forgetFormerResult() {
+void CMultiCatalogCollection::forgetFormerResult(Searches searches) {
   const std::scoped_lock guard(lock_);
   unfiltered_.reset();
-  searches_.clear();
+  searches_ = std::move(searches);
 }
 
 bool CMultiCatalogCollection::rememberUnfiltered() {

@@ -209,9 +209,9 @@ bool CMultiCatalogCollection::replaceInOrder(std::span<const tRecordRec> records
   return showNothing() && setFreesorted() && addUnnoted(records);
 }
 
-bool CMultiCatalogCollection::showRecords(std::span<const tRecordRec> records) {
+bool CMultiCatalogCollection::showRecords(std::span<const tRecordRec> records, Searches searches) {
   if (!replaceInOrder(records)) return false;
-  forgetFormerResult();
+  forgetFormerResult(std::move(searches));
   return performPostProcessQuery();
 }
 

@@ -84,6 +84,7 @@ void CMultiCatalogCollection::appendMember(CCatalogCollection* collection, int32
   collection->join();
   const std::scoped_lock guard(lock_);
   members_.push_back(std::move(member));
+  searches_.clear();  // All its records are shown, too.
   if (reportedID) *reportedID = catalogID;
 }
 

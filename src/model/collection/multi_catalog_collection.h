@@ -34,6 +34,8 @@ class CMultiCatalogCollection final : public CObjectHeap {
  public:
   /// The categories to search in each catalog. Category 0 stands for every record of the catalog.
   using CategoriesByCatalog = CSparseArray<std::vector<int32_t>>;
+  /// Each has narrowed what the former one found.
+  using Searches = std::vector<CListOf<tQueryRec>>;
 
   static bool createLocalMultiCatalogCollection(CMultiCatalogCollection** collection);
 
@@ -123,8 +125,8 @@ class CMultiCatalogCollection final : public CObjectHeap {
   bool moveRecord(int32_t from, int32_t to);
   /// Before the record that stays if they come from behind it, and otherwise after it.
   bool moveRecords(const std::vector<tRecordRec>& records, const tRecordRec& staying);
-  /// Replaces the found records by these, in this order. That is not noted as an edit.
-  bool showRecords(std::span<const tRecordRec> records);
+  /// Replaces the found records by these, in this order. That is not noted as an edit. `searches` have found them.
+  bool showRecords(std::span<const tRecordRec> records, Searches searches = {});
   /// Puts the found records in the order that they have among these. Others follow as they stand. Nor is that noted.
   bool arrangeRecords(std::span<const tRecordRec> order);
 
@@ -160,6 +162,8 @@ class CMultiCatalogCollection final : public CObjectHeap {
   /// Without `flags`, those of the default asset handling set hold.
   bool findMatchingRecords(const CategoriesByCatalog& categories, uint32_t mode, const int32_t* flags, int32_t* count);
   bool findRecords(const CListOf<tQueryRec>& queries, tQueryCombine combine);
+  /// What led to the found records. Empty when others may be there, too.
+  Searches getSearches();
   /// Those of the records that the search which led to them would not find now. The live filter does not count. None
   /// where no search did.
   std::vector<tRecordRec> noLongerFound(std::span<const tRecordRec> records);
@@ -255,8 +259,8 @@ class CMultiCatalogCollection final : public CObjectHeap {
   bool bringBack(Unfiltered& hidden, std::vector<tRecordRec> shown, SortMode order);
   /// Others have joined the records that they found.
   void forgetSearches();
-  /// What is found has been replaced.
-  void forgetFormerResult();
+  /// What is found has been replaced by what `searches` found.
+  void forgetFormerResult(Searches searches = {});
   bool finishFind(int32_t* count);
   template <class Listener>
   bool setListener(Listener* listener, CInterfacePtr<Listener>* stored);
@@ -270,8 +274,7 @@ class CMultiCatalogCollection final : public CObjectHeap {
   CXString incompleteFile_;
   CXString liveFilter_;
   std::optional<Unfiltered> unfiltered_;  ///< While the live filter hides something.
-  /// Each has narrowed what the former one found. Empty when other records may be there, too.
-  std::vector<CListOf<tQueryRec>> searches_;
+  Searches searches_;
   bool remote_ = false;
 
   CZthSimpleLock membershipLock_;  ///< Held while a catalog joins or leaves, and by whoever needs them all to stay.

@@ -50,6 +50,13 @@ class MultiCatalog : public testing::Test {
     join();
   }
 
+  void rename(const tRecordRec& record, const CXString& name) {
+    CInterfacePtr<IAssetTag> tag;
+    ASSERT_OK(both->peekIAssetTagSuperCollection()->getAssetTag(record.catalogID, record.recordID, nullptr, tag.out()));
+    ASSERT_OK(tag.as<IAssetInformation>()->setString(record_field_uid::kRecordName, name));
+    ASSERT_OK(tag->saveRecord());
+  }
+
   std::vector<std::string> related(const RecordFilterRules& rules, std::vector<int32_t> ids) {
     std::vector<tRecordRec> records;
     for (const int32_t id : ids) records.push_back({firstID, id});
@@ -93,13 +100,11 @@ TEST_F(MultiCatalog, TellsWhatTheSearchWouldNotFindNow) {
   ASSERT_TRUE(both->getFoundRecords(&found) && found.size() == 3);
   EXPECT_THAT(both->noLongerFound(found), IsEmpty());
   // A colleague renames one and deletes another.
-  for (const size_t index : {0, 1}) {
-    CInterfacePtr<IAssetTag> tag;
-    ASSERT_OK(both->peekIAssetTagSuperCollection()->getAssetTag(found[index].catalogID, found[index].recordID, nullptr,
-                                                                tag.out()));
-    ASSERT_OK(tag.as<IAssetInformation>()->setString(record_field_uid::kRecordName, "old fox"));
-    ASSERT_OK(index == 0 ? tag->saveRecord() : tag->deleteRecord());
-  }
+  rename(found[0], "old fox");
+  CInterfacePtr<IAssetTag> deleted;
+  ASSERT_OK(
+      both->peekIAssetTagSuperCollection()->getAssetTag(found[1].catalogID, found[1].recordID, nullptr, deleted.out()));
+  ASSERT_OK(deleted->deleteRecord());
   ASSERT_TRUE(both->setRecordLiveFilter(nameContains("r")) && both->setRecordLiveFilter({}));
   EXPECT_THAT(both->noLongerFound(found), ElementsAre(found[0]));
 
@@ -107,6 +112,15 @@ TEST_F(MultiCatalog, TellsWhatTheSearchWouldNotFindNow) {
   EXPECT_THAT(both->noLongerFound(found), IsEmpty()) << "somebody wants it there";
   ASSERT_TRUE(both->find(nameContains("red"), kReplace, nullptr) && both->findAll());
   EXPECT_THAT(both->noLongerFound(found), IsEmpty());
+
+  ASSERT_TRUE(both->find(nameContains("old"), kNarrow, nullptr) && both->getFoundRecords(&found));
+  EXPECT_THAT(both->noLongerFound(found), IsEmpty());
+  rename(found.front(), "arctic fox");
+  EXPECT_THAT(both->noLongerFound(found), ElementsAre(found.front()));
+  OpenCatalog third(folder / "c.kcf");
+  third.add("whale");
+  ASSERT_TRUE(both->addCatalogCollection(third.collection) && both->getFoundRecords(&found) && found.size() == 2);
+  EXPECT_THAT(both->noLongerFound(found), IsEmpty()) << "nobody has searched the new catalog";
 }
 
 TEST_F(MultiCatalog, ClearingTheLiveFilterBringsBackTheListAsItWas) {

@@ -63,6 +63,19 @@ std::vector<tRecordRec> translate(const std::vector<tRecordRec>& items, const Ne
   return translated;
 }
 
+CMultiCatalogCollection::Searches translate(CMultiCatalogCollection::Searches searches, const NewIDs& newIDs) {
+  for (CListOf<tQueryRec>& search : searches) {
+    const auto isElsewhere = [&](const tQueryRec& query) {
+      return query.catalogID != kAllCatalogs && !newIDs.contains(query.catalogID);
+    };
+    std::erase_if(search.items(), isElsewhere);
+    for (tQueryRec& query : search) {
+      if (query.catalogID != kAllCatalogs) query.catalogID = newIDs.at(query.catalogID);
+    }
+  }
+  return searches;
+}
+
 /// Their present numbers, as a server that has been started anew numbers its catalogs in another way. Nothing for those
 /// that it does not offer to this user now.
 std::vector<std::optional<int32_t>> findAll(const shell::Documents& catalogs, CServer& server) {
@@ -89,11 +102,16 @@ class Arrangement {
     collection.getRecordLiveFilter(&filter_);
   }
 
-  /// `found` are the records of a search, and `saved` those of a saved collection. Without them all are shown. The live
-  /// filter narrows what is there, and brings that back later.
+  /// `found` are the records of `searches`, and `saved` those of a saved collection. Without them all are shown. The
+  /// live filter narrows what is there, and brings that back later.
   void restore(CMultiCatalogCollection& collection, const std::optional<std::vector<tRecordRec>>& found,
+               const CMultiCatalogCollection::Searches& searches,
                const std::optional<std::vector<tRecordRec>>& saved) const {
-    if (const auto& shown = found ? found : saved) collection.showRecords(*shown);
+    if (found) {
+      collection.showRecords(*found, searches);
+    } else if (saved) {
+      collection.showRecords(*saved);
+    }
     if (field_ != IAssetTagSuperCollection::kNoSortField && mode_ != SortMode::kFrozen) {
       bool sorted = false;
       collection.setPreferredSorting(field_);
@@ -140,6 +158,7 @@ struct CCollectionWindow::ServedState {
   std::vector<tRecordRec> selectedCategories;
   /// Unless they are all records.
   std::optional<std::vector<tRecordRec>> found;
+  CMultiCatalogCollection::Searches searches;
   /// While the window goes on with a new connection, which may be cut before all is restored.
   std::optional<Arrangement> arrangement;
 };
@@ -209,7 +228,9 @@ void CCollectionWindow::NoteState() {
   const int32_t count = data.CountRecords();
   if (sameCatalogs && foundIsNoted_) {
     state->found = servedState_->found;
+    state->searches = servedState_->searches;
   } else if (count < data.CountTotalRecords() && count <= kMostKeptFound) {
+    state->searches = collection_->getSearches();
     state->found = collection_->getUnfilteredRecords();
     if (state->found && std::cmp_greater(state->found->size(), kMostKeptFound)) state->found.reset();
   }
@@ -319,9 +340,11 @@ std::map<int32_t, int32_t> CCollectionWindow::ShowAgain(const std::shared_ptr<Se
   state->selected = translate(state->selected, newIDs);
   state->selectedCategories = translate(state->selectedCategories, newIDs);
   if (state->found) state->found = translate(*state->found, newIDs);
+  state->searches = translate(state->searches, newIDs);
   servedState_ = state;
   if (saved_) saved_->renumber(newIDs);
-  state->arrangement->restore(*collection_, state->found, saved_ ? saved_->getRecords() : std::nullopt);
+  state->arrangement->restore(*collection_, state->found, state->searches,
+                              saved_ ? saved_->getRecords() : std::nullopt);
 
   // The information first, as it follows the selection.
   for (const CInfoView* view : CInfoView::ViewsOf(*this)) {
@@ -365,7 +388,7 @@ void CCollectionWindow::ShowWhatOthersSaved() {
   if (!records) return;
   if (*records != former) {
     const std::vector<tRecordRec> selected = data.GetSelectedRecords();
-    Arrangement(*collection_).restore(*collection_, std::nullopt, records);
+    Arrangement(*collection_).restore(*collection_, std::nullopt, {}, records);
     data.SelectRecords(selected);
   }
   saved_->noteShown(std::move(*records));
