@@ -1,8 +1,10 @@
 // The finds of a CMultiCatalogCollection.
+#include <map>
 #include <unordered_set>
 
 #include "base/language/language.h"
 #include "base/util/scope_guard.h"
+#include "base/values/id_list_access.h"
 #include "interfaces/options/option_ids.h"
 #include "model/collection/binding.h"
 #include "model/collection/catalog_entries.h"
@@ -39,6 +41,16 @@ std::vector<tRecordRec> without(std::span<const tRecordRec> records, std::span<c
   std::ranges::copy_if(records, std::back_inserter(rest),
                        [&](const tRecordRec& record) { return !excluded.contains(record); });
   return rest;
+}
+
+std::optional<std::vector<tRecordRec>> recordsIn(IAssetTagCollection* collection, int32_t catalogID) {
+  CInterfacePtr<IUnsortedIDList> list;
+  const bool isRead = SUCCEEDED(collection->getRecordIDs(0, INT32_MAX, list.out()));
+  const auto ids = isRead ? id_lists::read(list) : std::nullopt;
+  if (!ids) return std::nullopt;
+  std::vector<tRecordRec> records;
+  for (const int32_t id : *ids) records.push_back({catalogID, id});
+  return records;
 }
 
 /// Has `list` lose and gain what a part of it has lost and gained, which was `before` and is `now`.
@@ -174,16 +186,34 @@ CMultiCatalogCollection::Searches CMultiCatalogCollection::getSearches() {
 std::vector<tRecordRec> CMultiCatalogCollection::noLongerFound(std::span<const tRecordRec> records) {
   const ErrorSilencer theyAreShownAllTheSame;
   const Searches searches = getSearches();
-  CRefPtr<CMultiCatalogCollection> copy;
-  if (searches.empty() || records.empty() || !clone(copy.out(), false, records)) return {};
-  const ScopeGuard close([&] { copy->close(); });
-  const auto narrow = [&](const auto& queries) { return copy->findRecords(queries, tQueryCombine::kNarrow); };
-  std::vector<tRecordRec> present;  // Others may have gone.
-  std::vector<tRecordRec> found;
-  if (!copy->getFoundRecords(&present)) return {};
-  // A search in a category that has been deleted is refused.
-  const bool isRepeated = std::ranges::all_of(searches, narrow) && copy->getFoundRecords(&found);
-  return isRepeated ? without(present, found) : present;
+  if (searches.empty()) return {};
+  std::map<int32_t, std::vector<int32_t>> byCatalog;
+  for (const tRecordRec& record : records) byCatalog[record.catalogID].push_back(record.recordID);
+
+  std::vector<tRecordRec> changed;
+  for (const auto& [catalogID, ids] : byCatalog) {
+    // Few questions, as a server may be far away.
+    CInterfacePtr<ICatalog> catalog;
+    CInterfacePtr<IAssetTagCollection> copy;
+    const auto nothing = newRecordQuery(QueryType::kNoRecords);
+    if (!nothing || !call(&IAssetTagSuperCollection::getCatalogByID, catalogID, catalog.out(), nullptr, nullptr) ||
+        FAILED(catalog->newAssetTagCollection(nothing, copy.out()))) {
+      continue;
+    }
+    const ScopeGuard close([&] { copy->close(); });
+    if (FAILED(copy->addRecordsWithoutProgress(ids.data(), static_cast<int32_t>(ids.size()), nullptr))) continue;
+    const auto present = recordsIn(copy, catalogID);  // Others may have gone.
+    const auto narrow = [&](const tQueryRec& search) {
+      const bool isMeant = search.catalogID == catalogID || search.catalogID == kAllCatalogs;
+      return !isMeant || SUCCEEDED(copy->narrowByQuery(search.query));
+    };
+    // A search in a category that has been deleted is refused.
+    const bool isRepeated =
+        std::ranges::all_of(searches, [&](const auto& queries) { return std::ranges::all_of(queries, narrow); });
+    const auto found = isRepeated ? recordsIn(copy, catalogID) : std::vector<tRecordRec>();
+    if (present && found) std::ranges::copy(without(*present, *found), std::back_inserter(changed));
+  }
+  return without(records, without(records, changed));
 }
 
 void CMultiCatalogCollection::forgetSearches() {
