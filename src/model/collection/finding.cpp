@@ -185,7 +185,12 @@ CMultiCatalogCollection::Searches CMultiCatalogCollection::getSearches() {
 
 std::vector<tRecordRec> CMultiCatalogCollection::noLongerFound(std::span<const tRecordRec> records) {
   const ErrorSilencer theyAreShownAllTheSame;
-  const Searches searches = getSearches();
+  Searches searches;
+  {
+    const std::scoped_lock guard(lock_);
+    searches = searches_;
+    if (unfiltered_) searches.push_back(unfiltered_->filter);
+  }
   if (searches.empty()) return {};
   std::map<int32_t, std::vector<int32_t>> byCatalog;
   for (const tRecordRec& record : records) byCatalog[record.catalogID].push_back(record.recordID);
@@ -219,6 +224,7 @@ std::vector<tRecordRec> CMultiCatalogCollection::noLongerFound(std::span<const t
 void CMultiCatalogCollection::forgetSearches() {
   const std::scoped_lock guard(lock_);
   searches_.clear();
+  if (unfiltered_) unfiltered_->filter.removeAll();
 }
 
 void CMultiCatalogCollection::forgetFormerResult(Searches searches) {
@@ -335,6 +341,7 @@ bool CMultiCatalogCollection::performPostProcessQuery() {
   std::unique_lock guard(lock_);
   if (!unfiltered_) return isNarrowed;
   unfiltered_->left = left;
+  unfiltered_->filter = isNarrowed ? queries : CListOf<tQueryRec>();
   if (!isNarrowed || !unfiltered_->freeOrder) return isNarrowed;
   // A find puts what it leaves in the order of its IDs.
   const auto ordered = without(unfiltered_->records, without(unfiltered_->records, left));

@@ -82,9 +82,9 @@ void CMultiCatalogCollection::appendMember(CCatalogCollection* collection, int32
   Member member{catalogID, collection,
                 ChangeWatch::of(collection->peekICatalog(), collection->peekIAssetTagCollection())};
   collection->join();
+  forgetSearches();  // All its records are shown, too.
   const std::scoped_lock guard(lock_);
   members_.push_back(std::move(member));
-  searches_.clear();  // All its records are shown, too.
   if (reportedID) *reportedID = catalogID;
 }
 

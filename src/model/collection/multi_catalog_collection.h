@@ -164,8 +164,7 @@ class CMultiCatalogCollection final : public CObjectHeap {
   bool findRecords(const CListOf<tQueryRec>& queries, tQueryCombine combine);
   /// What led to the found records. Empty when others may be there, too.
   Searches getSearches();
-  /// Those of the records that the search which led to them would not find now. The live filter does not count. None
-  /// where no search did.
+  /// Those of the records that the search which led to them would not find now. None where no search did.
   std::vector<tRecordRec> noLongerFound(std::span<const tRecordRec> records);
   /// A text that narrows the found records now, and after each `find`, `findAll` and `findMatchingRecords`. What the
   /// previous one has hidden comes back first. That one stays when the new one is refused.
@@ -217,6 +216,8 @@ class CMultiCatalogCollection final : public CObjectHeap {
     /// They were all that the catalogs hold, so that those which are added meanwhile belong to them.
     bool everything = false;
     bool freeOrder = false;
+    /// The live filter as a search. Empty when others may have joined what it left.
+    CListOf<tQueryRec> filter;
   };
 
   ~CMultiCatalogCollection() override;

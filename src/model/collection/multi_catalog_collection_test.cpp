@@ -117,6 +117,11 @@ TEST_F(MultiCatalog, TellsWhatTheSearchWouldNotFindNow) {
   EXPECT_THAT(both->noLongerFound(found), IsEmpty());
   rename(found.front(), "arctic fox");
   EXPECT_THAT(both->noLongerFound(found), ElementsAre(found.front()));
+
+  ASSERT_TRUE(both->findAll() && both->setRecordLiveFilter(nameContains("red")) && both->getFoundRecords(&found));
+  EXPECT_THAT(both->noLongerFound(found), IsEmpty());
+  rename(found.front(), "old fox");
+  EXPECT_THAT(both->noLongerFound(found), ElementsAre(found.front()));
   OpenCatalog third(folder / "c.kcf");
   third.add("whale");
   ASSERT_TRUE(both->addCatalogCollection(third.collection) && both->getFoundRecords(&found) && found.size() == 2);
