@@ -132,7 +132,7 @@ bool CMultiCatalogCollection::addRecords(std::span<const tRecordRec> records, in
   int32_t added = 0;
   const bool done = records.empty() ? open() != nullptr : call(add, records.data(), countOf(records), &added);
   if (addedCount) *addedCount = added;
-  if (added > 0) forgetSearches();
+  if (done && !records.empty()) forgetSearches();
   const auto edits = done ? peekEdits() : nullptr;
   if (edits) edits->note({CollectionEdit::Kind::kAdd, {records.begin(), records.end()}});
   return done;

@@ -164,6 +164,8 @@ class CMultiCatalogCollection final : public CObjectHeap {
   bool findRecords(const CListOf<tQueryRec>& queries, tQueryCombine combine);
   /// What led to the found records. Empty when others may be there, too.
   Searches getSearches();
+  /// Others have joined the found records, as new ones do through the collection of their catalog.
+  void forgetSearches();
   /// Those of the records that the search which led to them would not find now. None where no search did.
   std::vector<tRecordRec> noLongerFound(std::span<const tRecordRec> records);
   /// A text that narrows the found records now, and after each `find`, `findAll` and `findMatchingRecords`. What the
@@ -258,8 +260,6 @@ class CMultiCatalogCollection final : public CObjectHeap {
   bool showUnfiltered();
   /// The same for `hidden`, which follows what is shown and so remains right after a failure.
   bool bringBack(Unfiltered& hidden, std::vector<tRecordRec> shown, SortMode order);
-  /// Others have joined the records that they found.
-  void forgetSearches();
   /// What is found has been replaced by what `searches` found.
   void forgetFormerResult(Searches searches = {});
   bool finishFind(int32_t* count);

@@ -153,7 +153,7 @@ void CatalogingJob::catalogAssets() {
   CInterfacePtr<IAssetAccessCollection> assets = order_.assets;
   if (!assets) assets = makeObject<FileAssets>(*env_->assetStoreMgr.get(), order_.paths);
   CCataloger cataloger(env_, order_.target->peekICatalog(), order_.target->peekICategories());
-  IAssetTagCollection* const records = order_.leavesShownRecords ? nullptr : order_.target->peekIAssetTagCollection();
+  IAssetTagCollection* const records = order_.shown ? order_.target->peekIAssetTagCollection() : nullptr;
   cataloger.CatalogAssets(records, assets, order_.templateName, order_.flags, onAsset, this, order_.categoryID, false,
                           progress_.get());
   // What is dropped on a category is meant for that.
@@ -166,6 +166,8 @@ void CatalogingJob::onAsset(IAssetTagCollection*, assetProcessingMethod method, 
                             int32_t, int32_t, void* data) {
   auto& job = *static_cast<CatalogingJob*>(data);
   reportAsset(job.order_.target->peekIAssetTagCollection(), method, asset, recordID);
+  // Known files show their records, too.
+  if (job.order_.shown && (method == kAssetAdded || method == kAssetUpdated)) job.order_.shown->forgetSearches();
   if (method != kAssetAdded || !job.order_.collection) return;
   job.added_.push_back({job.order_.catalogID, recordID});
   if (std::chrono::steady_clock::now() - job.handedOver_ > kHandOverPause) job.handOverRecords();

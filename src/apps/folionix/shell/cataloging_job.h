@@ -30,8 +30,9 @@ struct CatalogingOrder {
   CRefPtr<CMultiCatalogCollection> collection{};
   /// Where the window has a saved one.
   bool joinsCollection = true;
-  /// That of the target may be what the window shows. A saved collection shows nothing that doesn't belong to it.
-  bool leavesShownRecords = false;
+  /// What the window shows. The records of the run join that, unless it is a saved collection, which shows nothing that
+  /// doesn't belong to it. Then this is null.
+  CRefPtr<CMultiCatalogCollection> shown{};
   /// Records that an earlier run has made, but could not hand over.
   std::vector<int32_t> madeBefore{};
   /// Null stands for the files and folders at `paths`.

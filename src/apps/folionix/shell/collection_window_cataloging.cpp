@@ -149,7 +149,7 @@ bool CCollectionWindow::AreCatalogsBusy() const {
 bool CCollectionWindow::QueueJob(int32_t catalogID, CatalogingOrder order) {
   if (!opened_ || !collection_->getCatalogCollectionByCatalogID(catalogID, order.target.out())) return false;
   order.catalogID = catalogID;
-  order.leavesShownRecords = IsSavedCollection();
+  order.shown = IsSavedCollection() ? CRefPtr<CMultiCatalogCollection>() : collection_;
   // What a synchronized folder brings is nobody's choice for a saved collection.
   if (saved_ && order.joinsCollection && !order.assets) order.collection = collection_;
   jobs_.push_back(std::make_unique<CatalogingJob>(std::move(order)));

@@ -65,6 +65,18 @@ TEST_F(WorkingWindow, CatalogAgainLeavesItToTheUser) {
   EXPECT_EQ(data().CountTotalRecords(), kFiles);
 }
 
+TEST_F(WorkingWindow, WhatItCatalogsHasNotLeftTheSearchThatItJoins) {
+  addFile("red.png", plainPicture(40, 20));
+  catalogFiles();
+  // Whoever has found everything goes on to see everything.
+  ASSERT_TRUE(records().QuickSearch("red"));
+  owner->CatalogPaths({addFile("blue.png", plainPicture(60, 30))});
+  std::vector<tRecordRec> shown;
+  ASSERT_TRUE(program.runUntil(
+      [&] { return !owner->IsCataloging() && owner->GetCollection()->getFoundRecords(&shown) && shown.size() == 2; }));
+  EXPECT_TRUE(owner->GetCollection()->noLongerFound(shown).empty()) << "whoever deletes them would be warned in vain";
+}
+
 TEST_F(WorkingWindow, CompactsNoCatalogInWhichAnotherWindowIsCataloging) {
   constexpr int32_t kFiles = 40;
   const auto picture = plainPicture(40, 20);
