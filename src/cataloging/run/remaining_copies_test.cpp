@@ -1,4 +1,5 @@
-// Copies that were cataloged while their originals were still there, which somebody deletes later.
+// Copies that were cataloged while their originals were still there, which are deleted or replaced later.
+#include <chrono>
 #include <filesystem>
 
 #include "base/time/time_value.h"
@@ -246,6 +247,26 @@ TEST_F(RemainingCopies, GetThemWhileTheirOriginalsLieWhereNobodyHasCatalogedThem
   for (const std::string folder : {"disk", "Scans old"}) run(folder);
   EXPECT_EQ(captionOf("disk/Scans/scan.png"), "(none)") << "Somebody has deleted it.";
   EXPECT_EQ(captionOf("Scans old/scan.png"), "Ann");
+}
+
+/// A device gives its reports the same names every day, and people copy these to where they belong.
+TEST_F(RemainingCopies, GetThemWhenTheNextFilesTakeTheNamesOfTheirOriginals) {
+  int days = 0;
+  const auto work = [&](const char* day, const CXString& caption) {
+    files_.write("device/1.txt", std::string("report of ") + day);
+    const auto written = fs::last_write_time(files_ / "device/1.txt") + std::chrono::minutes(days++);
+    fs::last_write_time(files_ / "device/1.txt", written);
+    run("device");
+    if (!caption.isEmpty()) enter(recordOf("device/1.txt"), caption);
+    copy("device/1.txt", std::string(day) + "/1.txt");
+    run("");
+    EXPECT_EQ(captionOf(std::string(day) + "/1.txt"), "(none)") << "The original is still there.";
+  };
+  work("Monday", "Ann");
+  work("Tuesday", {});
+  EXPECT_EQ(captionOf("Monday/1.txt"), "Ann");
+  work("Wednesday", "Bob");
+  EXPECT_EQ(captionOf("Tuesday/1.txt"), "(none)") << "Nobody has described it.";
 }
 
 TEST_F(RemainingCopies, MayHoldAssetsOfTheirOwn) {
