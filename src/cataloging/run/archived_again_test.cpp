@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 
 #include <filesystem>
+#include <map>
 
 #include "base/values/pack_access.h"
 #include "base/values/value_objects.h"
@@ -115,6 +116,34 @@ TEST_F(ArchivedAgain, AnotherArchiveInItsPlaceHasRecordsOfItsOwn) {
     }
     earlier = all;
   }
+}
+
+/// People download an album again once it has got more photos, and delete the former download.
+TEST_F(ArchivedAgain, LeavesCaptionsToItsNextVersionUnderAnotherName) {
+  const auto recordsIn = [&](const std::string& name) {
+    std::map<std::string, CInterfacePtr<IAssetTag>> records;
+    for (const Report& each : run(name)) {
+      const auto tag = record(each.recordID);
+      records[text(tag, kAssetName).toUtf8()] = tag;
+    }
+    return records;
+  };
+  pack({{"1.txt", "one"}, {"2.txt", "two"}, {"3.txt", "old"}});
+  for (const auto& [name, tag] : recordsIn("a.zip")) {
+    tag.as<IAssetInformation>()->setString(kCaption, name);
+    EXPECT_EQ(tag->saveRecord(), S_OK);
+  }
+  fs::copy(files_ / "a.zip", files_ / "b.zip");
+  runTool({"zip", "-qj", files_ / "b.zip", files_.write("in/3.txt", "new"), files_.write("in/4.txt", "more")});
+  EXPECT_EQ(text(recordsIn("b.zip")["1.txt"], kCaption), u"(none)") << "it is still in the former one";
+  fs::remove(files_ / "a.zip");
+  fs::rename(files_ / "b.zip", files_ / "c.zip");
+  runTool({"zip", "-qj", files_ / "c.zip", files_.write("in/5.txt", "last")});
+  auto present = recordsIn("c.zip");
+  EXPECT_EQ(text(present["1.txt"], kCaption), u"1.txt");
+  EXPECT_EQ(text(present["2.txt"], kCaption), u"2.txt");
+  EXPECT_EQ(std::ranges::count(categoryNames(present["1.txt"]), u"a.zip"), 0);
+  for (const char* other : {"3.txt", "4.txt", "5.txt"}) EXPECT_EQ(text(present[other], kCaption), u"(none)") << other;
 }
 
 /// People pack finished jobs, and take them out again.

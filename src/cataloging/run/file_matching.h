@@ -26,10 +26,10 @@
 // Where nobody can tell a new version from another file, the record stays at its place, and a copy of what it had read
 // gets a new one with the same captions if it turns up in the same run or before. So does a copy of what lies on a disk
 // that isn't here, which may have been given away, or of what has gone to a folder that isn't cataloged. And so does
-// what somebody has packed into an archive, or unpacked from one, if it has gone from there. A copy that was cataloged
-// beside its original gets them once that has gone, or its disk is away, unless somebody has described it, or another
-// copy. So it does once the original's record has read something else at its place, if they were entered for what it
-// had read before.
+// what somebody has packed into an archive, or unpacked from one, if it has gone from there, and what has come from one
+// archive into another. A copy that was cataloged beside its original gets them once that has gone, or its disk is
+// away, unless somebody has described it, or another copy. So it does once the original's record has read something
+// else at its place, if they were entered for what it had read before.
 #pragma once
 
 #include <cstdint>
@@ -100,7 +100,8 @@ class FileMatching {
   /// edited version.
   CInterfacePtr<IAssetTag> describedAs(IAssetTag* record);
   /// For a new record: that of the same file before somebody packed it into an archive, or unpacked it from one, and
-  /// deleted it there. Null if there is none.
+  /// deleted it there. The same for what comes from another archive, such as the former version under another name.
+  /// Null if there is none.
   CInterfacePtr<IAssetTag> describedBeforePacking(IAssetTag* record, IAssetAccess* asset) const;
   /// For a new record that has been saved. Its photo may be one that the run finds gone from its place.
   void noteAdded(IAssetTag* record);

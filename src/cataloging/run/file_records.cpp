@@ -18,6 +18,7 @@
 #include "cataloging/run/known_state.h"
 #include "cataloging/run/sub_asset_links.h"
 #include "interfaces/assets/medium_reference.h"
+#include "interfaces/assets/zip_assets.h"
 #include "interfaces/catalog/catalog.h"
 #include "interfaces/database/record_browser.h"
 #include "interfaces/fields/built_in_fields.h"
@@ -66,16 +67,19 @@ ConditionValue sizeIn(const std::string& state) {
   return ConditionValue::of(pack_type::kLong, int32_t{std::stoi(state.substr(state.rfind('/') + 1))});
 }
 
-/// Whether the file holds what the record of something in an archive has read. Its state ends with the checksum.
+/// Whether the record of something in an archive has read what has the checksum, with which its state ends.
+bool hasRead(IAssetTag* packed, uint32_t checksum) {
+  const auto state = textOf(queryInterface<IAssetInformation>(packed), kAssetModificationID);
+  return state && state->endsWith(u" " + CXString::fromNumber(checksum));
+}
+
+/// Whether the file holds what the record of something in an archive has read.
 bool holdsPacked(const std::string& path, IAssetTag* packed) {
   platform::File file = platform::File::open(path, platform::FileAccess::kRead);
   std::vector<uint8_t> piece(size_t{1} << 20);
   uLong checksum = 0;
   while (const auto count = file ? file.read(piece.data(), piece.size()) : std::nullopt) {
-    if (*count == 0) {
-      const auto state = textOf(queryInterface<IAssetInformation>(packed), kAssetModificationID);
-      return state && state->endsWith(u" " + CXString::fromNumber(checksum));
-    }
+    if (*count == 0) return hasRead(packed, static_cast<uint32_t>(checksum));
     checksum = crc32_z(checksum, piece.data(), *count);
   }
   return false;
@@ -683,8 +687,11 @@ CInterfacePtr<IAssetTag> FileMatching::describedBeforePacking(IAssetTag* record,
   const auto path = localFilePath(asset);
   int32_t size = 0;
   if (!name || !hasValue(values, kDataSize) || FAILED(values->getLong(kDataSize, &size)) || size == 0) return nullptr;
-  const auto holdsSame = [&](IAssetTag* other) {
-    if (path) return holdsPacked(nativePath(*path), other);
+  const auto member = queryInterface<IZipAssetAccess>(asset);
+  uint32_t checksum = 0;
+  const bool isInArchive = member && SUCCEEDED(member->GetChecksum(&checksum));
+  const auto holdsSame = [&](IAssetTag* other, bool isPacked) {
+    if (isPacked) return path ? holdsPacked(nativePath(*path), other) : hasRead(other, checksum);
     const std::string contents = cataloging::contentsOf(cataloger_.env_, other);
     return !contents.empty() && holdsUnpacked(asset, contents);
   };
@@ -695,11 +702,12 @@ CInterfacePtr<IAssetTag> FileMatching::describedBeforePacking(IAssetTag* record,
   int count = 0;
   const auto compare = [&](IAssetTag* each) {
     const bool isPacked = referenceDepth(each).value_or(0) > 0;
-    if (isPacked == path.has_value() && std::abs(timeIn(each) - timeIn(record)) <= kCoarsestTime && hasLeft(each)) {
+    const bool isComparable = isPacked ? path || isInArchive : !path;
+    if (isComparable && std::abs(timeIn(each) - timeIn(record)) <= kCoarsestTime && hasLeft(each)) {
       const auto other = cataloger_.fetchRecord(nullptr, idOf(each));
       const std::pair rank{other && !cataloger_.notes_->entriesOf(other).empty(),
                            countCommonNames(placeOf(each), placeOf(record))};
-      if (other && rank > nearest && holdsSame(other)) {
+      if (other && rank > nearest && holdsSame(other, isPacked)) {
         former = other;
         nearest = rank;
       }
