@@ -162,7 +162,7 @@ TEST_F(ArchivedAgain, LeavesCaptionsToWhatWasPackedOrUnpacked) {
   };
   files_.write("job/1.txt", "one");
   describe("job");
-  runTool({"zip", "-qrj", files_ / "a.zip", files_ / "job"});
+  runTool({"env", "TZ=ABC-9", "zip", "-qrj", files_ / "a.zip", files_ / "job"});  // As a server abroad does.
   fs::remove_all(files_ / "job");
   EXPECT_EQ(captionAt("a.zip"), u"Ann");
 

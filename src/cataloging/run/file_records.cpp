@@ -675,7 +675,7 @@ bool FileMatching::hasLeft(IAssetTag* record) const {
 
 /// Archives, and programs that unpack them, keep names and times.
 CInterfacePtr<IAssetTag> FileMatching::describedBeforePacking(IAssetTag* record, IAssetAccess* asset) const {
-  constexpr int64_t kCoarsestTime = 2;  // Archives count in steps of two seconds.
+  constexpr int64_t kCoarsestTime = 2;  // Archives count in steps of two seconds, by the clock where they were packed.
   const ErrorSilencer quiet;
   const auto timeIn = [](IAssetTag* tag) {
     const auto values = queryInterface<IAssetInformation>(tag);
@@ -703,7 +703,8 @@ CInterfacePtr<IAssetTag> FileMatching::describedBeforePacking(IAssetTag* record,
   const auto compare = [&](IAssetTag* each) {
     const bool isPacked = referenceDepth(each).value_or(0) > 0;
     const bool isComparable = isPacked ? path || isInArchive : !path;
-    if (isComparable && std::abs(timeIn(each) - timeIn(record)) <= kCoarsestTime && hasLeft(each)) {
+    const int64_t secondsApart = std::abs(timeIn(each) - timeIn(record));
+    if (isComparable && platform::isOtherTimeZone(secondsApart, kCoarsestTime) && hasLeft(each)) {
       const auto other = cataloger_.fetchRecord(nullptr, idOf(each));
       const std::pair rank{other && !cataloger_.notes_->entriesOf(other).empty(),
                            countCommonNames(placeOf(each), placeOf(record))};
