@@ -280,6 +280,7 @@ class FileMatching {
   std::vector<Known> editedOriginalsOf(Present& photo);
   CInterfacePtr<IAssetTag> leftToCopyOf(Present& file);
   CInterfacePtr<IAssetTag> updatedOriginalOf(const Present& file) const;
+  std::optional<Known> formerlyAtPlaceOf(const Present& file);
   bool isFolderGone(const Known& known);
   bool haveAllGoneTo(const std::string& folder, const Known& known, bool orMost = false);
 

@@ -609,6 +609,22 @@ CInterfacePtr<IAssetTag> FileMatching::leftToCopyOf(Present& file) {
   return nullptr;
 }
 
+/// The record of the file that has left this one's place with its folder. Somebody may have cataloged that before.
+std::optional<FileMatching::Known> FileMatching::formerlyAtPlaceOf(const Present& file) {
+  if (const auto left = left_.find(file.path); left != left_.end()) {
+    const auto record = cataloger_.fetchRecord(nullptr, left->second);
+    return record ? marksOf(record) : std::nullopt;
+  }
+  const std::string folder = platform::parentPath(file.path);
+  const std::string& former = formerFolder(folder).identity;
+  if (former.empty() || former == platform::lastingIdentityOnDisk(folder)) return std::nullopt;
+  const auto namesakes = recordsWith({{kAssetName, nameOf(file.path)}});
+  for (const Known& known : namesakes ? *namesakes : recordsOfNameAndSize(file)) {
+    if (!known.isWaiting && hasLeftWithFolder(file.path, known.path)) return known;
+  }
+  return std::nullopt;
+}
+
 CInterfacePtr<IAssetTag> FileMatching::describedAs(IAssetTag* record) {
   const ErrorSilencer quiet;
   const bool isDated = !cataloging::momentOf(cataloger_.env_, record).empty();
@@ -622,16 +638,14 @@ CInterfacePtr<IAssetTag> FileMatching::describedAs(IAssetTag* record) {
     return known.state == file->state || isOfCoarserTime(*file, known);
   };
   // Somebody may have put a copy in the place of a folder that has got another name, and worked on it. The next project
-  // there may only have got the logo and the forms.
-  const auto left = left_.find(file->path);
-  const auto former = left == left_.end() ? nullptr : cataloger_.fetchRecord(nullptr, left->second);
-  auto formerly = former ? marksOf(former) : std::nullopt;
+  // there may only have got the logo and the forms, and is likelier once the renamed one has been cataloged alone.
+  auto formerly = formerlyAtPlaceOf(*file);
   const auto isCopied = [&] {
     if (isDated) return formerly->contents == contents || isVersionOf(*formerly, *file);
-    return haveAllGoneTo(platform::parentPath(file->path), *formerly, /*orMost=*/true) &&
-           (formerly->contents == contents || hasSamePicture(left->second, file->path));
+    return haveAllGoneTo(platform::parentPath(file->path), *formerly, /*orMost=*/left_.contains(file->path)) &&
+           (formerly->contents == contents || hasSamePicture(formerly->records.front(), file->path));
   };
-  if (formerly && isCopied()) return former;
+  if (formerly && isCopied()) return cataloger_.fetchRecord(nullptr, formerly->records.front());
   if (auto updated = updatedOriginalOf(*file)) return updated;
   const auto isOfTemplate = [&](const Known& known) { return !hasItsTime(known) || !isWrittenAtPlace(known); };
   const auto hasChanged = [&](const Known& known) {

@@ -1278,6 +1278,38 @@ TEST_F(MovedFiles, ShareWithTheBackupInTheirPlacesWhatIsEnteredThere) {
   EXPECT_EQ(captionOf("work/list.txt"), "Ann;");
 }
 
+TEST_F(MovedFiles, ShareTheirCaptionsWithTheBackupInTheirPlacesAlsoWhenTheirFolderIsCatalogedFirst) {
+  if (platform::lastingIdentityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
+  const std::string names[] = {"/1.jpg", "/2.jpg", "/letter.txt"};
+  fs::create_directories(files_ / "work");
+  for (const std::string& name : names) {
+    if (name.ends_with(".jpg")) take("work" + name, {"-resize", name[1] == '1' ? "100%" : "50%"});
+    if (name == "/letter.txt") files_.write("work/letter.txt", "Dear Ann");
+    describe("work" + name, CXString(name));
+  }
+  fs::rename(files_ / "work", files_ / "damaged");
+  fs::create_directories(files_ / "work");
+  for (const std::string& name : names) copy("damaged" + name, "work" + name);
+  tag("work/2.jpg", "-Keywords=holiday");
+  run("damaged");
+  run("work");
+  for (const std::string& name : names) EXPECT_EQ(captionOf("work" + name), name + ';');
+}
+
+TEST_F(MovedFiles, KeepTheirCaptionsForThemselvesWhenTheNextProjectIsCatalogedAfterTheirs) {
+  for (const std::string name : {"new/letter.txt", "new/logo.txt", "new/offer.txt"}) {
+    files_.write(name, name);
+    describe(name, "Ann");
+  }
+  fs::rename(files_ / "new", files_ / "Ann");
+  files_.write("new/letter.txt", "Dear Bob");
+  copy("Ann/logo.txt", "new/logo.txt");
+  run("Ann");
+  run("new");
+  EXPECT_EQ(captionOf("Ann/logo.txt"), "Ann;");
+  EXPECT_EQ(captionOf("new/logo.txt"), "(none);");
+}
+
 /// Programs save what somebody has filled in as a new file.
 TEST_F(MovedFiles, KeepTheirCaptionsForThemselvesWhenTheyWereMadeFromABlankForm) {
   files_.write("forms/order.txt", "Order");
