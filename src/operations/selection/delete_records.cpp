@@ -114,10 +114,18 @@ CXString fileThatGoes(const SelectedRecord& record) {
 CXString noteOfNoLongerFound(CMultiCatalogCollection* shown, std::span<const tRecordRec> records) {
   const ErrorSilencer theQuestionIsAskedAllTheSame;
   const auto changed = shown ? shown->noLongerFound(records) : std::vector<tRecordRec>();
+  if (changed.empty()) return {};
+  // In a local catalog, the user has changed them, as by rating what had no stars. Picked from the list, they are
+  // meant.
+  int32_t listed = 0;
+  const bool arePicked =
+      changed.size() == records.size() && shown->countRecords(&listed) && listed > std::ssize(records);
+  if (arePicked && !shown->isRemote()) return {};
+
   CInterfacePtr<IAssetTag> first;
   CXString name;
-  if (changed.empty() || FAILED(shown->peekIAssetTagSuperCollection()->getAssetTag(
-                             changed[0].catalogID, changed[0].recordID, nullptr, first.out()))) {
+  if (FAILED(shown->peekIAssetTagSuperCollection()->getAssetTag(changed[0].catalogID, changed[0].recordID, nullptr,
+                                                                first.out()))) {
     return {};
   }
   duGetRecordName(first, &name);

@@ -136,8 +136,16 @@ TEST_F(Deletion, TellsWhatAColleagueHasTakenOutOfTheSearch) {
     clickItem(*shown, shown->GetItemPane(kWithAssets)->IsVisible() ? kWithAssets : kCancel);
   });
   user.start(std::chrono::milliseconds(20));
-  CSelectionHelper(both, nullptr, true, nullptr).DeleteSelectedAssetTags(true);
+  CSelectionHelper helper(both, nullptr, true, nullptr);
+  helper.DeleteSelectedAssetTags(true);
   EXPECT_TRUE(asked.contains(u"\"Wanted\"")) << asked.toUtf8();
+
+  int32_t catalogID = 0;
+  ASSERT_TRUE(duGetDatabaseID(first.catalog.get(), &catalogID));
+  helper.SetExternalWorkingList({{catalogID, id}});
+  helper.DeleteSelectedAssetTags(true);
+  EXPECT_TRUE(asked.contains(CXString(files / "b.jpg")) && !asked.contains(u"\"Wanted\""))
+      << "picked out of the list, it is meant: " << asked.toUtf8();
   EXPECT_EQ(total(), 2);
 }
 
