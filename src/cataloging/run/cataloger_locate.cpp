@@ -183,8 +183,7 @@ bool CCataloger::leadToFile(IAssetTag* record, IAssetAccess* file, const std::fu
 void CCataloger::describeRemainingCopies() {
   const ErrorSilencer quiet;
   std::vector<MetAsset> met = std::exchange(met_, {});
-  std::vector<int32_t> copies = matching_->besideUpdated();
-  if ((met.empty() && copies.empty()) || hasEnded()) return;
+  if (met.empty() || hasEnded()) return;
   const AssetNotes::Entries given = entriesOfTemplate(*templates_, catalog_, *notes_);
   const auto enteredIn = [&](IAssetTag* record) {
     AssetNotes::Entries entries = notes_->entriesOf(record);
@@ -203,8 +202,7 @@ void CCataloger::describeRemainingCopies() {
            descriptionOf(record) <= (isDated ? Description::kKeywords : Description::kMarks) &&
            (isDated || chosenCategoriesOf(record).empty()) && notes_->emptiedFields(record).empty();
   };
-  std::ranges::copy(matching_->besideGone(std::move(met), isDescribed), std::back_inserter(copies));
-  for (const int32_t id : copies) {
+  for (const int32_t id : matching_->besideGone(std::move(met), isDescribed)) {
     if (hasEnded()) return;
     const auto copy = fetchRecord(nullptr, id);
     if (!copy || !isUntouched(copy) ||

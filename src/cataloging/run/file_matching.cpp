@@ -623,7 +623,7 @@ CInterfacePtr<IAssetTag> FileMatching::describedOriginalOf(
     // The run has just met it. To read each again would take long where many have one size, as scans do.
     file->contents = cataloging::contentsOf(env, record);
     file->isMarked = !file->contents.empty();
-    if (!describedVersions_.contains(file->contents) && isOnlyOne(*file)) return nullptr;
+    if (isOnlyOne(*file)) return nullptr;
   }
   const bool isDated = !cataloging::momentOf(env, record).empty();
   CInterfacePtr<IAssetTag> original;
@@ -637,11 +637,7 @@ CInterfacePtr<IAssetTag> FileMatching::describedOriginalOf(
     const auto compared = descriptionAt(known) <=> descriptionOf(original);
     return compared > 0 || (compared == 0 && !(isDated && AssetNotes::hasInherited(recordOf(known))));
   };
-  if (file && describedVersions_.contains(file->contents)) {
-    original = updatedOriginalOf(*file);
-    if (original && hasBetterCopy(updated_.at(file->contents), *file, saysAsMuch)) return nullptr;
-  }
-  if (file && !original) {
+  if (file) {
     file->identity.clear();  // By which this record would be found.
     std::vector<Known> readers = readersOf(*file);
     std::erase_if(readers, [&](const Known& known) {

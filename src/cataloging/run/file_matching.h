@@ -28,8 +28,7 @@
 // that isn't here, which may have been given away, or of what has gone to a folder that isn't cataloged. And so does
 // what somebody has packed into an archive, or unpacked from one, if it has gone from there, and what has come from one
 // archive into another. A copy that was cataloged beside its original gets them once that has gone, or its disk is
-// away, unless somebody has described it, or another copy. So it does once the original's record has read something
-// else at its place, if they were entered for what it had read before.
+// away, unless somebody has described it, or another copy.
 #pragma once
 
 #include <cstdint>
@@ -109,9 +108,6 @@ class FileMatching {
   /// gone, or lies on a disk that isn't here.
   std::vector<int32_t> besideGone(std::vector<MetAsset> met,
                                   const std::function<bool(IAssetTag* record)>& isDescribed) const;
-  /// Those of the files that hold what others had held before the run has found something else at the places of these,
-  /// if somebody has described it.
-  std::vector<int32_t> besideUpdated();
   /// For a record that nobody has described: that of an equal file which has gone, or lies on a disk that isn't here,
   /// if somebody had described that, and no other copy of it as much. It's the one that would have come to the file if
   /// that were new. Null if there is none.
@@ -279,7 +275,6 @@ class FileMatching {
   bool isVersionOf(Known& known, Present& photo) const;
   std::vector<Known> editedOriginalsOf(Present& photo);
   CInterfacePtr<IAssetTag> leftToCopyOf(Present& file);
-  CInterfacePtr<IAssetTag> updatedOriginalOf(const Present& file) const;
   std::optional<Known> formerlyAtPlaceOf(const Present& file);
   bool isFolderGone(const Known& known);
   bool haveAllGoneTo(const std::string& folder, const Known& known, bool orMost = false);
@@ -346,8 +341,6 @@ class FileMatching {
   std::map<std::string, ByMark> ofSize_;
   /// What records had read that have been updated in this run, by what the files held.
   std::map<std::string, Known> updated_;
-  /// Of these, what the files held when somebody last worked on their records.
-  std::set<std::string> describedVersions_;
   /// By the places that records have left with their folders, the first of them.
   std::map<std::string, int32_t> left_;
   /// Of the file that is about to be followed, so that they aren't looked for twice.

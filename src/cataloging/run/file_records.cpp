@@ -520,31 +520,7 @@ void FileMatching::noteFormerContents(IAssetTag* record, const std::string& path
   if (!known || known->contents.empty() || !isWrittenAtPlace(*known)) return;
   auto present = marksOf(path);
   const bool hasChanged = present && present->state != known->state && holdsSame(*known, *present) == false;
-  if (!hasChanged) return;
-  const bool isDescribed = AssetNotes::lastChangeByPeople(record) >= timeOfCataloging(*known, kAssetModified);
-  const auto [updated, isNew] = updated_.try_emplace(known->contents, std::move(*known));
-  if (isNew && isDescribed) describedVersions_.insert(updated->first);
-}
-
-/// Null if that had another time: forms and logos of many projects hold the same.
-CInterfacePtr<IAssetTag> FileMatching::updatedOriginalOf(const Present& file) const {
-  const auto updated = updated_.find(file.contents);
-  const bool isOriginal =
-      updated != updated_.end() && (updated->second.state == file.state || isOfCoarserTime(file, updated->second));
-  return isOriginal ? cataloger_.fetchRecord(nullptr, updated->second.records.front()) : nullptr;
-}
-
-std::vector<int32_t> FileMatching::besideUpdated() {
-  const ErrorSilencer quiet;
-  std::vector<int32_t> found;
-  for (const std::string& contents : describedVersions_) {
-    Present former{updated_.at(contents), /*isOfExactTime=*/false};
-    former.isMarked = true;
-    for (const Known& copy : recordsAmong(recordsOfSize(former), contents, &Marks::contents)) {
-      found.insert(found.end(), copy.records.begin(), copy.records.end());
-    }
-  }
-  return found;
+  if (hasChanged) updated_.try_emplace(known->contents, std::move(*known));
 }
 
 /// That may come again, or somebody may have given it away.
@@ -646,7 +622,10 @@ CInterfacePtr<IAssetTag> FileMatching::describedAs(IAssetTag* record) {
            (formerly->contents == contents || hasSamePicture(formerly->records.front(), file->path));
   };
   if (formerly && isCopied()) return cataloger_.fetchRecord(nullptr, formerly->records.front());
-  if (auto updated = updatedOriginalOf(*file)) return updated;
+  const auto updated = updated_.find(contents);
+  if (updated != updated_.end() && hasItsTime(updated->second)) {
+    return cataloger_.fetchRecord(nullptr, updated->second.records.front());
+  }
   const auto isOfTemplate = [&](const Known& known) { return !hasItsTime(known) || !isWrittenAtPlace(known); };
   const auto hasChanged = [&](const Known& known) {
     auto present = marksOf(known.path);

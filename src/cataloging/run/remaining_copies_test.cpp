@@ -1,5 +1,4 @@
-// Copies that were cataloged while their originals were still there, which are deleted or replaced later.
-#include <chrono>
+// Copies that were cataloged while their originals were still there, which somebody deletes later.
 #include <filesystem>
 
 #include "base/time/time_value.h"
@@ -249,24 +248,23 @@ TEST_F(RemainingCopies, GetThemWhileTheirOriginalsLieWhereNobodyHasCatalogedThem
   EXPECT_EQ(captionOf("Scans old/scan.png"), "Ann");
 }
 
-/// A device gives its reports the same names every day, and people copy these to where they belong.
-TEST_F(RemainingCopies, GetThemWhenTheNextFilesTakeTheNamesOfTheirOriginals) {
-  int days = 0;
-  const auto work = [&](const char* day, const CXString& caption) {
-    files_.write("device/1.txt", std::string("report of ") + day);
-    const auto written = fs::last_write_time(files_ / "device/1.txt") + std::chrono::minutes(days++);
-    fs::last_write_time(files_ / "device/1.txt", written);
-    run("device");
-    if (!caption.isEmpty()) enter(recordOf("device/1.txt"), caption);
-    copy("device/1.txt", std::string(day) + "/1.txt");
-    run("");
-    EXPECT_EQ(captionOf(std::string(day) + "/1.txt"), "(none)") << "The original is still there.";
-  };
-  work("Monday", "Ann");
-  work("Tuesday", {});
-  EXPECT_EQ(captionOf("Monday/1.txt"), "Ann");
-  work("Wednesday", "Bob");
-  EXPECT_EQ(captionOf("Tuesday/1.txt"), "(none)") << "Nobody has described it.";
+/// The next customer's offer begins with a copy of the last one's, and scans are copied before somebody retouches them.
+TEST_F(RemainingCopies, GetNothingWhenSomebodyWorksOnTheirOriginals) {
+  files_.write("Miller/offer.txt", "kitchen");
+  runTool({"convert", "-size", "60x40", "gradient:", files_ / "Miller/scan 1.png"});
+  run("");
+  for (const std::string name : {"offer.txt", "scan 1.png"}) {
+    enter(recordOf("Miller/" + name), "Miller");
+    copy("Miller/" + name, "Adams/" + name);
+  }
+  run("");
+  files_.write("Miller/offer.txt", "kitchen and bath");
+  runTool({"mogrify", "-gamma", "1.2", files_ / "Miller/scan 1.png"});
+  run("");
+  for (const std::string name : {"offer.txt", "scan 1.png"}) {
+    EXPECT_EQ(captionOf("Miller/" + name), "Miller");
+    EXPECT_EQ(captionOf("Adams/" + name), "(none)");
+  }
 }
 
 TEST_F(RemainingCopies, MayHoldAssetsOfTheirOwn) {
