@@ -121,6 +121,11 @@ TEST_F(CentralCopies, StayWithTheirLettersWhenOthersGetTheNamesOfThese) {
     ASSERT_EQ(again.size(), first.size());
     for (const Report& each : again) EXPECT_EQ(each.method, &each == &again[0] ? ofNewLetter : kAssetIgnored);
   }
+  std::filesystem::create_directories(files_ / "sent/2026/March");
+  std::filesystem::rename(files_ / "letters/3.txt", files_ / "sent/2026/March/3.txt");
+  files_.write("letters/3.txt", "the next one");
+  run("letters");
+  EXPECT_EQ(run("sent").at(0).method, kAssetIgnored);
   for (const std::string name : {"1.txt", "2.txt", "draft.txt", "offer.txt"}) {
     EXPECT_EQ(files_.read("central/" + name), name);
   }

@@ -642,11 +642,13 @@ std::string FileMatching::findNear(const Known& known) const {
 }
 
 CInterfacePtr<IAssetAccess> FileMatching::findReplaced(int32_t record, IAssetAccess* present,
-                                                       const std::string& identity) const {
+                                                       const std::string& identity) {
   const auto place = localFilePath(present);
   if (identity.empty() || !place || !isWorkedOn(platform::fileName(nativePath(*place)))) return nullptr;
   const Marks former{.path = nativePath(*place), .state = {}, .series = {}, .identity = identity};
-  const std::string path = findNear({former, {record}, false});
+  const Known known{former, {record}, false};
+  std::string path = findNear(known);
+  if (path.empty()) path = findPutAside(known);
   return path.empty() ? nullptr : fileAt(path);
 }
 

@@ -120,7 +120,7 @@ class FileMatching {
   void noteGone();
   /// Where the document lies now that the record's one was copied from, if this other one has come to its place. Null
   /// if nobody can tell that from a new version.
-  CInterfacePtr<IAssetAccess> findReplaced(int32_t record, IAssetAccess* present, const std::string& identity) const;
+  CInterfacePtr<IAssetAccess> findReplaced(int32_t record, IAssetAccess* present, const std::string& identity);
   /// Null if there is none.
   CInterfacePtr<IAssetAccess> fileAt(const std::string& path) const;
 
