@@ -683,7 +683,7 @@ std::string FileMatching::findPutAside(const Known& known) {
   const bool hasNumber = !known.identity.empty();
   std::string own =
       find(!hasNumber, [&](const std::string& path) { return isOwnFile(known, path) && !isThrownAway(known, path); });
-  if (!own.empty() || !hasNumber || !isCopiedThere(known.path)) return own;
+  if (!own.empty() || !hasNumber || known.contents.empty() || !isCopiedThere(known.path)) return own;
   return find(true, [&](const std::string& path) { return isSynchronised(known, path); });
 }
 
