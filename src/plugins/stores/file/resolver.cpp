@@ -59,6 +59,18 @@ bool isOnClosedShare(const FileReference& reference, const VolumeTable& volumes)
   return below && platform::isMissing(desktop->root + std::string(below->substr(0, below->find('/', 1))));
 }
 
+/// People who work on the computer that shares a disk, and others who reach it over the network, know it by its share.
+/// That doesn't tell which card is in a drive, nor on its own computer whether another disk has got the place.
+bool hasItsShareHere(const FileReference& reference, const VolumeTable& volumes) {
+  const auto path =
+      reference.onMedium.kind == MediumKind::kCard ? std::nullopt : volumes.UNCPathToLocalPath(reference.networkName);
+  const DriveType type = path ? volumes.diskOf(*path).type : DriveType::kUnknown;
+  if (type != DriveType::kFixed) return type == DriveType::kRemote;
+  const auto root = volumes.UNCPathToLocalPath(reference.onMedium.uuid);
+  std::error_code missing;
+  return root && !std::filesystem::is_empty(*root, missing) && !missing;
+}
+
 /// Whether another disk has the folder now, as that of a new computer, or of the next one that a synchronised catalog
 /// is used on. An empty one may be where the disk was mounted.
 bool hasItsFolderHere(const FileReference& reference) {
@@ -298,7 +310,7 @@ std::string placeOnMedium(const FileReference& reference, const VolumeTable& vol
 }
 
 bool isDiskHere(const FileReference& reference, const VolumeTable& volumes) {
-  return !placesOnOwnMedium(reference, volumes).empty();
+  return !placesOnOwnMedium(reference, volumes).empty() || hasItsShareHere(reference, volumes);
 }
 
 bool needsRemovableMedium(const FileReference& reference, const VolumeTable& volumes) {
@@ -310,7 +322,7 @@ bool isDiskAway(const FileReference& reference, const VolumeTable& volumes) {
   // Drives of programs, as cloud storage and encrypted folders are, go by this computer's number. That of a disk may
   // belong to several parts of it, which are mounted apart.
   if (!reference.onMedium.uuid.isEmpty()) {
-    return placesOnOwnMedium(reference, volumes).empty() && !hasItsFolderHere(reference);
+    return !isDiskHere(reference, volumes) && !hasItsFolderHere(reference);
   }
   if (reference.driveType == DriveType::kRemote && !reference.networkName.isEmpty()) {
     return !volumes.UNCPathToLocalPath(reference.networkName);

@@ -52,6 +52,36 @@ TEST(Resolver, TellsAFileThatHasGoneFromOneWhoseDiskIsAway) {
   EXPECT_FALSE(isDiskAway(own, away));
 }
 
+/// One person works on the computer that shares its disk, and another one over the network.
+TEST(Resolver, MissesAFileOfASharedDiskOnItsComputerAndOverTheNetwork) {
+  const TempFolder folder;
+  const std::string root = folder / "office";
+  const std::string file = folder.write("office/1.pdf", "");
+  const auto computer = [&](const Volume& disk) {
+    return VolumeTable{{{"/", "Computer"}}, {{"office", root}}, {{"/", "", DriveType::kFixed, "", "system"}, disk}};
+  };
+  const VolumeTable sharing = computer({root, "", DriveType::kFixed, "", "disk"});
+  const std::string share = sharing.LocalPathToUNCPath(root).value().toUtf8();
+  const VolumeTable client{{{"/", "Computer"}, {root, "office", DriveType::kRemote, share, share}}};
+  VolumeTable card{{{"/", "Computer"}, {root, "CAMERA", DriveType::kRemovable, "", "A"}}, sharing.shares};
+  const FileReference own(BuildReferencePack(file, sharing, NamedDisks::kAll));
+  const FileReference mounted(BuildReferencePack(file, client, NamedDisks::kAll));
+  const FileReference onCard(BuildReferencePack(file, card, NamedDisks::kAll));
+  std::filesystem::rename(file, folder.write("office/2.pdf", ""));
+  for (const FileReference& reference : {own, mounted}) {
+    EXPECT_FALSE(isDiskAway(reference, sharing));
+    EXPECT_FALSE(isDiskAway(reference, client));
+    EXPECT_TRUE(isDiskAway(reference, {{{"/", "Computer"}}})) << "on a third one";
+  }
+  EXPECT_TRUE(isDiskAway(onCard, client)) << "Another one may be in the drive.";
+  card.volumes.back().uuid = "B";
+  EXPECT_TRUE(isDiskAway(mounted, card));
+
+  std::filesystem::remove(folder / "office/2.pdf");
+  const VolumeTable unplugged = computer({"/home", "", DriveType::kFixed, "", "another"});
+  for (const FileReference& reference : {own, mounted}) EXPECT_TRUE(isDiskAway(reference, unplugged));
+}
+
 /// A photo that was taken then, and whose file has that time.
 std::string writePhoto(const std::string& path, const std::string& taken, int64_t time) {
   runTool({"convert", "-size", "8x8", "xc:red", "jpg:" + path});
