@@ -457,11 +457,21 @@ bool FileMatching::isSameUnchanged(const Marks& known, const Marks& present) {
   return areOneFile(known, present) && known.state == present.state;
 }
 
+/// Whether the very file has come from a folder that is here, too. The disk may be another computer's, which knows it
+/// by another name than those that reach it over the network.
+bool FileMatching::hasLeftFolderHere(const Known& known, const Present& present) {
+  const auto former =
+      areOneFile(known, present) ? platform::fileStatus(platform::parentPath(known.path)) : std::nullopt;
+  const auto file = former ? platform::fileStatus(present.path) : std::nullopt;
+  return file && file->device == former->device && platform::isMissing(known.path);
+}
+
 /// For a record of another folder, which has read the present file, or one in its state.
 bool FileMatching::hasLostFile(Known& known, const Present& present) {
   if (known.isWaiting) return true;
   const auto record = cataloger_.fetchRecord(nullptr, known.records.front());
-  if (!record || !mayHaveLostFile(record, known)) return record && hasLostPlace(record, known);
+  if (!record) return false;
+  if (!mayHaveLostFile(record, known)) return hasLostPlace(record, known) || hasLeftFolderHere(known, present);
   auto there = marksOf(known.path);
   if (!there) return platform::isMissing(known.path);
   if (holdsSame(known, *there).value_or(there->state == known.state)) {

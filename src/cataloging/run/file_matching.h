@@ -215,6 +215,7 @@ class FileMatching {
   bool isCurrent(IAssetTag* record, const std::string& path) const;
   bool mayHaveLostFile(IAssetTag* record, const Known& known) const;
   bool hasLostPlace(IAssetTag* record, const Known& known) const;
+  static bool hasLeftFolderHere(const Known& known, const Present& present);
   bool hasLostFile(Known& known, const Present& present);
   bool hasLeftPlace(Known& known);
   int64_t timeOfCataloging(const Known& known, const GUID& field) const;

@@ -52,7 +52,7 @@ class MovedFiles : public CatalogingTest {
     return record(CCataloger::recordsOfAsset(env_, catalog(), categories(), access(name)).value().at(0));
   }
   /// As if the file's record had read it on a disk that isn't here now.
-  void putOnOtherDisk(const std::string& name, const CXString& disk = u"the old disk") {
+  void putOnOtherDisk(const std::string& name, const CXString& disk = u"the old disk", FourCC kind = "DrNm"_fcc) {
     const auto tag = recordOf(name);
     CInterfacePtr<IAsset> asset;
     CInterfacePtr<IAssetRef> reference;
@@ -60,7 +60,7 @@ class MovedFiles : public CatalogingTest {
     ASSERT_TRUE(SUCCEEDED(tag->createAsset(env_->assetStoreMgr, asset.out())) &&
                 SUCCEEDED(asset->GetRef(0, 0, reference.out())) && SUCCEEDED(reference->SaveToPack(stream)));
     Pack pack = Pack::fromBytes(streams::readAll(stream).value());
-    pack.putString("DrNm"_fcc, disk);
+    pack.putString(kind, disk);
     ASSERT_TRUE(upkSwap(pack.get(), false) && SUCCEEDED(reference->LoadFromPack(newMemoryStream(pack.bytes()))) &&
                 SUCCEEDED(tag->setAsset(asset)) && SUCCEEDED(tag->saveRecord()));
   }
@@ -789,6 +789,24 @@ TEST_F(MovedFiles, KeepTheirCaptionsWhenEachVersionIsCopied) {
     EXPECT_EQ(captionOf(folder + "/plan of June.txt"), "(none);") << folder;
     fs::remove_all(files_ / folder);
   }
+}
+
+/// Which this one reaches over the network.
+TEST_F(MovedFiles, KeepTheirRecordsOnTheDiskOfAnotherComputer) {
+  if (platform::lastingIdentityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
+  for (const char* folder : {"scans", "filed"}) fs::create_directory(files_ / folder);
+  std::vector<int32_t> ids;
+  for (const std::string name : {"scans/1.txt", "scans/2.txt"}) {
+    files_.write(name, name);
+    ids.push_back(run(name).at(0).recordID);
+    putOnOtherDisk(name, u"the other computer's", "FDsk"_fcc);
+  }
+  fs::rename(files_ / "scans/1.txt", files_ / "filed/Smith.txt");
+  run("filed/Smith.txt");
+  EXPECT_EQ(recordsOf("filed/Smith.txt"), std::vector{ids[0]});
+  fs::rename(files_ / "scans", files_ / "office");
+  run("office/2.txt");
+  EXPECT_NE(recordsOf("office/2.txt"), std::vector{ids[1]}) << "The other one may have it mounted at the former place.";
 }
 
 /// Somebody has copied all to a new disk, and given the old one away.
