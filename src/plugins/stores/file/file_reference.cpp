@@ -168,7 +168,7 @@ HRESULT CWinFileAssetRef::KnowsContentsOf(const CXString& path) {
 HRESULT CWinFileAssetRef::GetMedium(CXString* medium) {
   const FileReference reference(state());
   const MediumKind kind = reference.onMedium.kind;
-  const bool isElsewhere = kind == MediumKind::kDisk && isDiskAway(reference, *VolumeTable::current());
+  const bool isElsewhere = kind == MediumKind::kDisk && !isDiskInComputer(reference, *VolumeTable::current());
   *medium = kind == MediumKind::kCard || isElsewhere ? reference.onMedium.uuid : CXString();
   // Under one drive letter, many disks follow each other.
   const bool hasDriveLetter = !reference.localPath.isEmpty() && !reference.localPath.startsWith("/");

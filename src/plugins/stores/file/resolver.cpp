@@ -309,8 +309,12 @@ std::string placeOnMedium(const FileReference& reference, const VolumeTable& vol
   return !medium.isEmpty() && volumes.diskOf(real).uuid == medium ? former : places.front();
 }
 
+bool isDiskInComputer(const FileReference& reference, const VolumeTable& volumes) {
+  return !placesOnOwnMedium(reference, volumes).empty();
+}
+
 bool isDiskHere(const FileReference& reference, const VolumeTable& volumes) {
-  return !placesOnOwnMedium(reference, volumes).empty() || hasItsShareHere(reference, volumes);
+  return isDiskInComputer(reference, volumes) || hasItsShareHere(reference, volumes);
 }
 
 bool needsRemovableMedium(const FileReference& reference, const VolumeTable& volumes) {

@@ -14,7 +14,10 @@ std::optional<std::string> ResolveReference(const FileReference& reference, cons
 /// the medium is away.
 std::string placeOnMedium(const FileReference& reference, const VolumeTable& volumes);
 
-/// Whether the disk that held the file is here. That of another computer may have other files in the same folder.
+/// Whether this computer has the disk that held the file. That of another one may have other files at the same paths,
+/// also while it is here over the network.
+bool isDiskInComputer(const FileReference& reference, const VolumeTable& volumes);
+/// Whether that is here, be it over the network.
 bool isDiskHere(const FileReference& reference, const VolumeTable& volumes);
 
 /// For a file that is not found: whether the user could make it appear by inserting a medium.

@@ -73,6 +73,8 @@ TEST(Resolver, MissesAFileOfASharedDiskOnItsComputerAndOverTheNetwork) {
     EXPECT_FALSE(isDiskAway(reference, client));
     EXPECT_TRUE(isDiskAway(reference, {{{"/", "Computer"}}})) << "on a third one";
   }
+  EXPECT_TRUE(isDiskInComputer(own, sharing));
+  EXPECT_FALSE(isDiskInComputer(own, client)) << "The client may have a file of its own at that path.";
   EXPECT_TRUE(isDiskAway(onCard, client)) << "Another one may be in the drive.";
   card.volumes.back().uuid = "B";
   EXPECT_TRUE(isDiskAway(mounted, card));
