@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cstdlib>
 
 #include "platform/system/file.h"
 #include "platform/system/file_system.h"
@@ -49,6 +50,11 @@ std::string identityOnDisk(const std::string& path) { return identityUnlessBornI
 std::string lastingIdentityOnDisk(const std::string& path) {
   constexpr uint32_t kStepOnFAT = 10'000'000;  // Nanoseconds.
   return identityUnlessBornInSteps(path, kStepOnFAT);
+}
+
+std::optional<int64_t> birthIn(const std::string& identity) {
+  const size_t inode = identity.find(' ');
+  return inode == identity.npos ? std::nullopt : std::optional(std::strtoll(identity.c_str() + inode, nullptr, 10));
 }
 
 std::string contentsOnDisk(const std::string& path) {

@@ -14,6 +14,8 @@ std::optional<uint64_t> sizeOnDisk(const std::string& path);
 std::string identityOnDisk(const std::string& path);
 /// The same, but empty where it may change, as on FAT, which numbers its files anew each time.
 std::string lastingIdentityOnDisk(const std::string& path);
+/// The second at which the disk has got the file of that identity. Nothing for an empty one.
+std::optional<int64_t> birthIn(const std::string& identity);
 /// A short mark of what the file holds, made of its size and a few blocks, which copies share. Empty where it can't be
 /// read, or where these blocks hold nothing that would tell it from others.
 std::string contentsOnDisk(const std::string& path);

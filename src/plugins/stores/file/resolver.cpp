@@ -59,16 +59,27 @@ bool isOnClosedShare(const FileReference& reference, const VolumeTable& volumes)
   return below && platform::isMissing(desktop->root + std::string(below->substr(0, below->find('/', 1))));
 }
 
+/// Whether a share's folder is only the place for the file's disk, which isn't mounted: empty, and unchanged since the
+/// file has come. Whoever takes the last letter out of a scanner's folder changes that.
+bool lacksDisk(const FileReference& reference, const std::string& folder) {
+  std::error_code missing;
+  if (!std::filesystem::is_empty(folder, missing)) return static_cast<bool>(missing);
+  const auto status = platform::fileStatus(folder);
+  const auto born = platform::birthIn(reference.identity);
+  return !status || status->modified.seconds < born.value_or(reference.onMedium.modified);
+}
+
 /// People who work on the computer that shares a disk, and others who reach it over the network, know it by its share.
 /// That doesn't tell which card is in a drive, nor on its own computer whether another disk has got the place.
 bool hasItsShareHere(const FileReference& reference, const VolumeTable& volumes) {
   const auto path =
       reference.onMedium.kind == MediumKind::kCard ? std::nullopt : volumes.UNCPathToLocalPath(reference.networkName);
-  const DriveType type = path ? volumes.diskOf(*path).type : DriveType::kUnknown;
-  if (type != DriveType::kFixed) return type == DriveType::kRemote;
-  const auto root = volumes.UNCPathToLocalPath(reference.onMedium.uuid);
-  std::error_code missing;
-  return root && !std::filesystem::is_empty(*root, missing) && !missing;
+  if (!path) return false;
+  const Volume& disk = volumes.diskOf(*path);
+  Path share;
+  if (disk.type == DriveType::kRemote) share = disk.root;
+  if (disk.type == DriveType::kFixed) share = volumes.UNCPathToLocalPath(reference.onMedium.uuid);
+  return share && !lacksDisk(reference, *share);
 }
 
 /// Whether another disk has the folder now, as that of a new computer, or of the next one that a synchronised catalog

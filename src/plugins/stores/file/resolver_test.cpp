@@ -80,8 +80,12 @@ TEST(Resolver, MissesAFileOfASharedDiskOnItsComputerAndOverTheNetwork) {
   EXPECT_TRUE(isDiskAway(mounted, card));
 
   std::filesystem::remove(folder / "office/2.pdf");
+  EXPECT_FALSE(isDiskAway(own, client)) << "All letters have been filed.";
+  EXPECT_FALSE(isDiskAway(mounted, sharing));
+  platform::setFileTimes(root, platform::Timestamp{1'000'000'000}, std::nullopt);
   const VolumeTable unplugged = computer({"/home", "", DriveType::kFixed, "", "another"});
   for (const FileReference& reference : {own, mounted}) EXPECT_TRUE(isDiskAway(reference, unplugged));
+  EXPECT_TRUE(isDiskAway(own, client)) << "Its computer shares the place of a disk that isn't mounted.";
 }
 
 /// A photo that was taken then, and whose file has that time.
