@@ -78,6 +78,15 @@ class MovedFiles : public CatalogingTest {
     fs::copy_file(files_ / from, files_ / to);
     fs::last_write_time(files_ / to, fs::last_write_time(files_ / from));
   }
+  /// Somebody keeps the folder under another name, and goes on with a copy in its place.
+  void replaceByCopy(const std::string& folder, const std::string& former) const {
+    fs::rename(files_ / folder, files_ / former);
+    fs::create_directories(files_ / folder);
+    for (const auto& file : fs::directory_iterator(files_ / former)) {
+      const std::string name = '/' + file.path().filename().string();
+      copy(former + name, folder + name);
+    }
+  }
   /// Of all records of the file, once it has been cataloged again.
   std::string captionOf(const std::string& name) {
     run(name);
@@ -1251,9 +1260,7 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenTheirFolderGetsItsNameBackFromACopy) {
   files_.write("work/letter.txt", "Dear Ann");
   describe("work/letter.txt", "Ann");
   const auto records = recordsOf("work/letter.txt");
-  fs::rename(files_ / "work", files_ / "former");
-  fs::create_directories(files_ / "work");
-  copy("former/letter.txt", "work/letter.txt");
+  replaceByCopy("work", "former");
   EXPECT_EQ(captionOf("work/letter.txt"), "Ann;");
   EXPECT_NE(recordsOf("work/letter.txt"), records);
   fs::remove_all(files_ / "work");
@@ -1284,9 +1291,7 @@ TEST_F(MovedFiles, ShareWithTheBackupInTheirPlacesWhatIsEnteredThere) {
     files_.write(name, name);
     describe(name, "Ann");
   }
-  fs::rename(files_ / "work", files_ / "damaged");
-  fs::create_directories(files_ / "work");
-  for (const std::string name : {"/letter.txt", "/list.txt"}) copy("damaged" + name, "work" + name);
+  replaceByCopy("work", "damaged");
   std::this_thread::sleep_for(std::chrono::milliseconds(1100));  // Records tell whole seconds.
   const auto letter = recordOf("work/letter.txt");
   queryInterface<IAssetInformation>(letter.get())->setString(kCaption, u"Bob");
@@ -1305,9 +1310,7 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithTheBackupInTheirPlacesAlsoWhenTheirFold
     if (name == "/letter.txt") files_.write("work/letter.txt", "Dear Ann");
     describe("work" + name, CXString(name));
   }
-  fs::rename(files_ / "work", files_ / "damaged");
-  fs::create_directories(files_ / "work");
-  for (const std::string& name : names) copy("damaged" + name, "work" + name);
+  replaceByCopy("work", "damaged");
   tag("work/2.jpg", "-Keywords=holiday");
   run("damaged");
   run("work");
@@ -1344,9 +1347,7 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithTheBackupInTheirPlacesAlsoAfterAnUpdate
   if (platform::lastingIdentityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
   files_.write("work/letter.txt", "Dear Ann");
   describe("work/letter.txt", "Ann");
-  fs::rename(files_ / "work", files_ / "damaged");
-  fs::create_directories(files_ / "work");
-  copy("damaged/letter.txt", "work/letter.txt");
+  replaceByCopy("work", "damaged");
   const auto letter = recordOf("work/letter.txt");
   CCataloger cataloger(env_, catalog(), categories());
   CInterfacePtr<IAsset> asset;
