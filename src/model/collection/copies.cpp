@@ -86,12 +86,24 @@ bool CMultiCatalogCollection::clone(CMultiCatalogCollection** copy, bool keepFou
 
 bool CMultiCatalogCollection::save(const CXString& path) {
   const auto file = open() ? newFileRef(path) : nullptr;
-  const auto keepsOthers =
-      incompleteFile_.isEmpty() ? std::optional(false) : SavedCollection::isOwnFile(incompleteFile_, path);
-  if (!file || !keepsOthers) return false;
-  if (!*keepsOthers) return CCollectionFileMCC::Save(nullptr, this, file);
-  SavedCollection saved(path, this, {}, [] {});
-  return saved.takeShownRecords() && saved.save(nullptr);
+  const auto isOwn = file_.path.isEmpty() ? std::optional(false) : SavedCollection::isOwnFile(file_.path, path);
+  if (!file || !isOwn) return false;
+  if (!*isOwn) return CCollectionFileMCC::Save(nullptr, this, file);
+  const auto status = platform::fileStatus(path.toUtf8());
+  const bool hasMore = file_.hasMore || !status || !file_.status || !status->isSameState(*file_.status);
+  if (hasMore) {
+    SavedCollection saved(path, this, {}, [] {});
+    if (!saved.takeShownRecords(&file_.records) || !saved.save(nullptr)) return false;
+  } else if (!CCollectionFileMCC::Save(nullptr, this, file)) {
+    return false;
+  }
+  return noteFile(path, platform::fileStatus(path.toUtf8()), hasMore);
+}
+
+bool CMultiCatalogCollection::noteFile(const CXString& path, const std::optional<platform::FileStatus>& status,
+                                       bool hasMore) {
+  file_ = {path, status, hasMore, {}};
+  return getFoundRecords(&file_.records);
 }
 
 bool CMultiCatalogCollection::addCatalogsFromCollectionSet(const CXString& setName) {

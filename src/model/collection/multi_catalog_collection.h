@@ -14,6 +14,7 @@
 #include "base/text/cxstring.h"
 #include "base/thread/locks.h"
 #include "interfaces/catalog/asset_tag_super_collection.h"
+#include "platform/system/file_system.h"
 #include "services/heap/object_heap.h"
 
 class CApplicationPreferences;
@@ -185,9 +186,10 @@ class CMultiCatalogCollection final : public CObjectHeap {
   /// With the found records in their order or, without `keepFound`, with the given ones.
   bool clone(CMultiCatalogCollection** copy, bool keepFound, std::span<const tRecordRec> records);
   bool save(const CXString& path);
-  /// For one that comes from a file some of whose catalogs did not open: saved there, it leaves these in it. Call it
-  /// before anybody else has the collection.
-  void noteIncompleteFile(const CXString& path) { incompleteFile_ = path; }
+  /// For one that comes from `path`: saved there, it leaves in the file what others have done to that since `status`,
+  /// and with `hasMore` what the file holds of catalogs that did not open. Call it before anybody else has the
+  /// collection.
+  bool noteFile(const CXString& path, const std::optional<platform::FileStatus>& status, bool hasMore);
   bool exportRecords(const CXString& path, bool utf8);
   bool exportCategories(const CXString& path, bool utf8);
   bool importRecords(int32_t catalogID, const CXString& permissions, const CXString& path);
@@ -272,7 +274,14 @@ class CMultiCatalogCollection final : public CObjectHeap {
   CInterfacePtr<INotifySuperCollectionRecords> recordListener_;
   CInterfacePtr<INotifyClosingSC> catalogListener_;
   std::shared_ptr<CollectionEdits> edits_;
-  CXString incompleteFile_;
+  struct OwnFile {
+    CXString path;
+    std::optional<platform::FileStatus> status;
+    bool hasMore = false;
+    /// Those shown when it was last read or written.
+    std::vector<tRecordRec> records;
+  };
+  OwnFile file_;
   CXString liveFilter_;
   std::optional<Unfiltered> unfiltered_;  ///< While the live filter hides something.
   Searches searches_;

@@ -156,6 +156,35 @@ TEST_F(CollectionFile, SavedByAnExtensionKeepsTheCatalogsThatDidNotOpen) {
   EXPECT_THAT(restore(), ElementsAre(b, second_, a, first_));
 }
 
+TEST_F(CollectionFile, SavedByAProgramKeepsWhatOthersHaveDoneMeanwhile) {
+  CRefPtr<CMultiCatalogCollection> others;
+  for (auto* const opened : {&collection_, &others}) {
+    ASSERT_TRUE(CPictara::peekLocalPictaraSession()->openCollection(path_, opened->out()));
+  }
+  const auto shownIn = [](CMultiCatalogCollection& collection) {
+    std::vector<tRecordRec> records;
+    EXPECT_TRUE(collection.getFoundRecords(&records));
+    return records;
+  };
+  const auto theirs = shownIn(*others);
+  ASSERT_EQ(theirs.size(), 3u);
+  const tRecordRec added{theirs[1].catalogID, second_};
+  ASSERT_TRUE(others->removeRecords({&theirs[2], 1}) && others->addRecords({&added, 1}, nullptr, false));
+  ASSERT_TRUE(others->save(path_)) << "error " << pendingErrorCode();
+
+  const auto own = shownIn(*collection_);
+  ASSERT_TRUE(collection_->removeRecords({&own[0], 1}));
+  // A program may save more than once.
+  for (int time = 0; time < 2; ++time) ASSERT_TRUE(collection_->save(path_)) << "error " << pendingErrorCode();
+  for (auto* const opened : {&collection_, &others}) {
+    (*opened)->close();
+    opened->release();
+  }
+  ASSERT_TRUE(load()) << "error " << pendingErrorCode();
+  const int32_t a = spec_.catalogIDs[0];
+  EXPECT_THAT(restore(), ElementsAre(a, first_, a, second_));
+}
+
 /// Takes calls and never answers them.
 class SilentServer {
  public:

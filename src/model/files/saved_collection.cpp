@@ -322,7 +322,7 @@ std::optional<bool> SavedCollection::isOwnFile(const CXString& own, const CXStri
   return std::nullopt;
 }
 
-bool SavedCollection::takeShownRecords() {
+bool SavedCollection::takeShownRecords(const std::vector<tRecordRec>* former) {
   std::vector<int32_t> open;
   if (!collection_->getCatalogIDs(&open) ||
       !std::ranges::all_of(open, [this](int32_t catalogID) { return indexOf(catalogID).has_value(); })) {
@@ -331,7 +331,22 @@ bool SavedCollection::takeShownRecords() {
   auto removed = getRecords();
   std::vector<tRecordRec> shown;
   if (!removed || !collection_->getFoundRecords(&shown)) return false;
-  const std::unordered_set<tRecordRec> kept(shown.begin(), shown.end());
+  std::unordered_set<tRecordRec> kept(shown.begin(), shown.end());
+  if (former) {
+    const std::unordered_set<tRecordRec> known(former->begin(), former->end());
+    const std::unordered_set<tRecordRec> held(removed->begin(), removed->end());
+    std::unordered_set<int32_t> catalogsOfFile;
+    for (const int32_t catalogID : open) {
+      bool isNew = false;
+      if (!addCatalog(catalogID, &isNew)) return false;
+      if (!isNew) catalogsOfFile.insert(catalogID);
+    }
+    std::erase_if(shown, [&](const tRecordRec& record) {
+      return known.contains(record) && !held.contains(record) && catalogsOfFile.contains(record.catalogID);
+    });
+    std::ranges::copy_if(*removed, std::inserter(kept, kept.end()),
+                         [&](const tRecordRec& record) { return !known.contains(record); });
+  }
   std::erase_if(*removed, [&](const tRecordRec& record) {
     return kept.contains(record) || std::ranges::count(open, record.catalogID) == 0;
   });

@@ -231,11 +231,9 @@ bool CPictaraSession::openCollection(const CXString& path, CMultiCatalogCollecti
   *collection = nullptr;
   CCollectionSpec spec;
   CRefPtr<CMultiCatalogCollection> opened;
-  if (!open_ || !CCollectionFileMCC::Load(path, &spec, opened.out(), nullptr) ||
-      (spec.filePack && !CCollectionFileMCC::loadCollectionFromPack(opened->peekIAssetTagSuperCollection(), nullptr,
-                                                                    &spec.catalogIDs, spec.filePack))) {
-    return false;
-  }
-  if (spec.catalogIDs.contains(kSkippedCatalog)) opened->noteIncompleteFile(path);
-  return giveRef(opened, collection);
+  const auto status = platform::fileStatus(path.toUtf8());
+  return open_ && CCollectionFileMCC::Load(path, &spec, opened.out(), nullptr) &&
+         (!spec.filePack || CCollectionFileMCC::loadCollectionFromPack(opened->peekIAssetTagSuperCollection(), nullptr,
+                                                                       &spec.catalogIDs, spec.filePack)) &&
+         opened->noteFile(path, status, spec.catalogIDs.contains(kSkippedCatalog)) && giveRef(opened, collection);
 }
