@@ -189,17 +189,23 @@ const std::vector<AssetNotes::Field>& AssetNotes::fields() {
   for (int32_t index = 0, count = all.countFields(); index < count; ++index) {
     CFieldDef field;
     int32_t id = 0;
-    if (!all.getIndField(index, &field) || field.isCategoriesField() || isRelation(field.uid()) ||
-        !field.hasFlag(field_flag::kUserEditable) || !field.loadType() || field.type() == BaseType::kPicture ||
-        !field.getShortID(&id)) {
+    if (!all.getIndField(index, &field) || field.isCategoriesField() || isRelation(field.uid()) || !field.loadType() ||
+        field.type() == BaseType::kPicture || !field.getShortID(&id)) {
       continue;
     }
+    const bool isEditable = field.hasFlag(field_flag::kUserEditable);
+    if (!isEditable && field.type() != BaseType::kString) continue;
     const bool joinsTexts = field.GetAddingReadAll() || field.GetUpdatingReadAll();
     if (auto empty = emptyValueOf(field.type())) {
-      fields_->push_back({id, field.uid(), keyOf(field.uid()), std::move(*empty), joinsTexts});
+      (isEditable ? *fields_ : ownTexts_)
+          .push_back({id, field.uid(), keyOf(field.uid()), std::move(*empty), joinsTexts});
     }
   }
   return *fields_;
+}
+
+bool AssetNotes::isOfField(uint32_t key) {
+  return std::ranges::count(fields(), key, &Field::key) > 0 || std::ranges::count(ownTexts_, key, &Field::key) > 0;
 }
 
 AssetNotes::Digest AssetNotes::digestOf(const Field& field, const FieldValue& value) {
@@ -277,7 +283,24 @@ bool AssetNotes::take(IAssetTag* record, CCatalogerAssetTag& tag) {
   }
   append(notes, keywordNotes(record, tag, {}));
   keepCategories(record, tag, {}, notes);
-  return write(record, notes);
+  return followOwnTexts(record, tag, {}, notes) && write(record, notes);
+}
+
+bool AssetNotes::followOwnTexts(IAssetTag* record, CCatalogerAssetTag& tag, std::span<const Digest> former,
+                                std::vector<Digest>& notes) {
+  for (const Field& field : ownTexts_) {
+    const auto noted = sourceNotesIn(former, field.key);
+    if (const auto filter = tag.filterBehind(field.uid)) {
+      notes.push_back(sourceNote(field.key, *filter));
+    } else if (noted.empty() || tag.isWritten(field.uid)) {
+      // Another program has brought it.
+    } else if (!areAnyFrom(tag.filtersWithAccessTo(field.uid), noted, field.key)) {
+      append(notes, noted);
+    } else if (FAILED(queryInterface<IAssetInformation>(record)->deleteValue(field.uid))) {
+      return false;
+    }
+  }
+  return true;
 }
 
 std::function<bool(const CXString& keyword)> AssetNotes::knownKeywords(IAssetTag* record) {
@@ -329,7 +352,7 @@ void AssetNotes::keepCategories(IAssetTag* record, CCatalogerAssetTag& tag, std:
   for (const CLSID& filter : unable) {
     std::ranges::copy_if(former, std::back_inserter(notes), [&, source = keyOf(filter)](int64_t note) {
       const auto key = static_cast<uint32_t>(static_cast<uint64_t>(note) >> 32);
-      return static_cast<uint32_t>(note) == source && std::ranges::find(fields(), key, &Field::key) == fields().end();
+      return static_cast<uint32_t>(note) == source && !isOfField(key);
     });
   }
 }
@@ -501,7 +524,7 @@ bool AssetNotes::keep(IAssetTag* record, CCatalogerAssetTag& tag, Entries entrie
     if (!isPutBack) return false;
   }
   keepCategories(record, tag, former, notes, isOnlyCopy);
-  return write(record, notes);
+  return followOwnTexts(record, tag, former, notes) && write(record, notes);
 }
 
 /// Both null when it cannot be read.
@@ -572,6 +595,7 @@ bool AssetNotes::takeAgain(IAssetTag* record, IAssetAccess* asset, std::span<con
     if (value) notes.push_back(digestOf(field, *value));
   }
   const bool areKeywordsBehind = std::ranges::count(leftOut, kKeywords) > 0;
+  for (const Field& field : ownTexts_) append(notes, sourceNotesIn(former, field.key));
   append(notes, areKeywordsBehind ? sourceNotesIn(former, keyOfKeywords()) : keywordNotes(reading, *tag, former));
   keepCategories(record, *tag, former, notes);
   return write(record, notes) && SUCCEEDED(record->saveRecord());

@@ -27,8 +27,9 @@ namespace cataloging {
 /// How much people have said about an asset. Stars and categories select it, and keywords sort it.
 enum class Description : uint8_t { kNone, kMarks, kKeywords, kTexts };
 
-/// Covers the fields that users may edit, except relations and, but for the thumbnail, pictures. For the records of one
-/// catalog, whose field definitions it reads when they are first needed.
+/// Covers the fields that users may edit, except relations and, but for the thumbnail, pictures. Of the other texts it
+/// only knows which filter has filled them. For the records of one catalog, whose field definitions it reads when they
+/// are first needed.
 class AssetNotes {
  public:
   struct Entry {
@@ -113,11 +114,16 @@ class AssetNotes {
   static bool replace(IAssetTag* record, std::vector<Digest> notes);
   void keepCategories(IAssetTag* record, CCatalogerAssetTag& tag, std::span<const Digest> former,
                       std::vector<Digest>& notes, bool isOnlyCopy = false);
+  /// Notes which filter has filled each text that people can't change, and empties those that the asset has no more.
+  bool followOwnTexts(IAssetTag* record, CCatalogerAssetTag& tag, std::span<const Digest> former,
+                      std::vector<Digest>& notes);
   const std::vector<Field>& fields();
+  bool isOfField(uint32_t key);
 
   CAppEnv* const env_;
   ICatalog* const catalog_;
   std::optional<std::vector<Field>> fields_;
+  std::vector<Field> ownTexts_;  ///< Those that people can't change.
 };
 
 }  // namespace cataloging

@@ -298,8 +298,9 @@ void CEpsReader::SetReferencedFiles(IAssetAccess* asset, const tEPSDocInfo& info
 
 void CEpsReader::ExtractEPSText(IAssetAccess* asset, int32_t format, EPSDocument& document, IAssetInformation* record) {
   const EPSOptions chosen = kEPSOptions.load(options());
-  if (!chosen.extractText || chosen.textLimit <= 0 || !filter::wants(record, kDocumentText)) return;
-  const auto limit = static_cast<size_t>(chosen.textLimit);
+  const uint32_t wanted = chosen.extractText ? std::max(chosen.textLimit, 0) : 0;
+  const size_t limit = filter::textLimit(record, {kDocumentText}, wanted);
+  if (limit == 0 || !filter::wants(record, kDocumentText)) return;
   std::string text;
   if (format == static_cast<int32_t>(EPSFormat::kIllustrator)) text = ExtractIllustratorText(document.reader, limit);
   if (!text.empty()) {

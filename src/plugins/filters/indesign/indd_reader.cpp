@@ -130,8 +130,10 @@ void CInddReader::storeNotes(const InddRecord& notes, IAssetAccess* document, IA
   }
   storeLinks(notes, document, record);
   const InDesignOptions chosen = kInDesignOptions.load(options());
-  if (!chosen.extractText || chosen.textLimit <= 0 || !filter::wants(record, kDocumentText)) return;
-  if (const auto text = notes.text()) SetStringField(record, kDocumentText, text->substr(0, chosen.textLimit));
+  const uint32_t wanted = chosen.extractText ? std::max(chosen.textLimit, 0) : 0;
+  const uint32_t limit = filter::textLimit(record, {kDocumentText}, wanted);
+  if (limit == 0 || !filter::wants(record, kDocumentText)) return;
+  if (const auto text = notes.text()) SetStringField(record, kDocumentText, text->substr(0, limit));
 }
 
 void CInddReader::storeLinks(const InddRecord& notes, IAssetAccess* document, IAssetInformation* record) {

@@ -56,10 +56,10 @@ void COleDocReader::readDocument(IAssetAccess* asset, int32_t format, IAssetInfo
   if (!reader) return;
   // A slide may be read out of its whole presentation, whose counts and picture are not its own.
   const bool isPart = format == office::kPowerPointSlide;
-  if (auto info = reader->ReadSummaryInformation()) {
+  auto info = reader->ReadSummaryInformation();
+  if (info) {
     if (isPart) info->pageCount = info->wordCount = info->characterCount = std::nullopt;
     office::StoreSummaryFields(*info, record);
-    filter::noteReadableFile(record);
   }
   const auto counts = isPart ? std::nullopt : reader->ReadDocumentSummaryInformation();
   if (counts) office::StoreDocSummaryFields(*counts, record);
@@ -71,15 +71,16 @@ void COleDocReader::readDocument(IAssetAccess* asset, int32_t format, IAssetInfo
   const auto job = [&](const auto& table) {
     return office::TextJob{reader->storage(), asset, record, assetStores, table.load(options())};
   };
+  bool isReadable = info.has_value();
   switch (office::familyOf(format)) {
     case Family::kWord:
-      office::StoreWordText(job(kWordTextOptions));
+      isReadable &= office::StoreWordText(job(kWordTextOptions));
       break;
     case Family::kExcel:
-      office::StoreExcelText(job(kExcelTextOptions));
+      isReadable &= office::StoreExcelText(job(kExcelTextOptions));
       break;
     case Family::kPowerPoint:
-      office::StorePowerPointText(job(kPowerPointTextOptions));
+      isReadable &= office::StorePowerPointText(job(kPowerPointTextOptions));
       break;
     case Family::kFlashPix:
       office::StoreFlashPixFields(reader->storage(), record);
@@ -87,6 +88,7 @@ void COleDocReader::readDocument(IAssetAccess* asset, int32_t format, IAssetInfo
     case Family::kNone:
       break;
   }
+  if (isReadable) filter::noteReadableFile(record);
   if (!isPart && filter::wants(record, kThumbnail)) {
     const auto side = static_cast<int32_t>(filter::thumbnailSize(options()));
     if (const auto picture = reader->MakeThumbnail(side, side)) record->setPixmap(kThumbnail, picture);

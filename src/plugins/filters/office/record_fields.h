@@ -26,8 +26,9 @@ struct TextJob {
   IAssetStoreMgr* stores;
   tOfficeTextOptions options;
 };
-void StoreWordText(const TextJob& job);
-void StoreExcelText(const TextJob& job);
-void StorePowerPointText(const TextJob& job);
+/// These are false when the record has texts of the document, and those can't be read any more.
+bool StoreWordText(const TextJob& job);
+bool StoreExcelText(const TextJob& job);
+bool StorePowerPointText(const TextJob& job);
 
 }  // namespace office

@@ -31,14 +31,25 @@ void storeLinks(const TextJob& job, Read read) {
   }
 }
 
+/// How much of the document's text the record takes, into these fields.
+struct WantedText {
+  WantedText(const TextJob& job, std::initializer_list<GUID> fields)
+      : isKnown(filter::textLimit(job.record, fields, 0) > 0),
+        limit(filter::textLimit(job.record, fields, job.options.limit())) {}
+
+  const bool isKnown;  ///< From an earlier reading.
+  const uint32_t limit;
+};
+
 }  // namespace
 
-void StoreWordText(const TextJob& job) {
-  if (!job.options.copyText && !filter::wants(job.record, kRelatedSubAssets)) return;
+bool StoreWordText(const TextJob& job) {
+  const WantedText text(job, {kDocumentText, kEndnotes, kFootnotes, kTextBoxes, kCommentText});
+  const uint32_t limit = text.limit;
+  if (limit == 0 && !filter::wants(job.record, kRelatedSubAssets)) return true;
   auto reader = CMSWordReader::Open(job.document);
-  if (!reader) return;
-  if (job.options.copyText) {
-    const uint32_t limit = job.options.limit();
+  if (!reader) return !text.isKnown;
+  if (limit > 0) {
     const auto store = [&](const GUID& field, WordPart part) {
       storeText(job, field, [&] { return reader->GetText(part, limit); });
     };
@@ -56,24 +67,27 @@ void StoreWordText(const TextJob& job) {
     std::ranges::move(reader->GetAssociatedFileNames(), std::back_inserter(links));
     return links;
   });
+  return true;
 }
 
-void StoreExcelText(const TextJob& job) {
-  if (!job.options.copyText) return;
-  storeText(job, kDocumentText, [&] {
-    auto reader = CMSExcelReader::ReadWorkbook(job.document);
-    return reader ? reader->GetText(job.options.limit()) : CXString();
-  });
+bool StoreExcelText(const TextJob& job) {
+  const WantedText text(job, {kDocumentText});
+  if (text.limit == 0 || !filter::wants(job.record, kDocumentText)) return true;
+  auto reader = CMSExcelReader::ReadWorkbook(job.document);
+  if (!reader) return !text.isKnown;
+  CFilterModule::SetStringField(job.record, kDocumentText, reader->GetText(text.limit));
+  return true;
 }
 
-void StorePowerPointText(const TextJob& job) {
+bool StorePowerPointText(const TextJob& job) {
   constexpr GUID kAlways[] = {kFonts, kRelatedSubAssets};
-  if (!job.options.copyText && !filter::wantsAny(job.record, kAlways).value_or(false)) return;
+  const WantedText text(job, {kSlideText, kNotesText});
+  const uint32_t limit = text.limit;
+  if (limit == 0 && !filter::wantsAny(job.record, kAlways).value_or(false)) return true;
   auto reader = CMSPowerPointReader::Open(job.document);
-  if (!reader) return;
+  if (!reader) return !text.isKnown;
   const auto slide = slideIn(job.asset);
-  if (job.options.copyText) {
-    const uint32_t limit = job.options.limit();
+  if (limit > 0) {
     storeText(job, kSlideText, [&] {
       return slide ? CXString(reader->GetShapeText(slide).view().substr(0, limit)) : reader->GetSlideText(limit);
     });
@@ -81,6 +95,7 @@ void StorePowerPointText(const TextJob& job) {
   }
   storeText(job, kFonts, [&] { return reader->GetFontNames(); });
   storeLinks(job, [&] { return reader->GetLinkedFiles(slide); });
+  return true;
 }
 
 }  // namespace office

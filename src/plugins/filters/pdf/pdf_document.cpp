@@ -42,13 +42,15 @@ bool PdfDocument::hasRealPage() const {
 }
 
 void PdfDocument::prepare(const CXString& path, const PdfRecordNeeds& needs) {
-  if (std::exchange(isPrepared_, true)) return;
   const ErrorSilencer silence;
-  info_ = reader_->GetDocumentInfo();
-  pageBox_ = reader_->GetRotatedPageBox(0);
-  if (needs.text && needs.options.extractText && needs.options.textLimit > 0) {
-    text_ = reader_->GetText(needs.options.groupTextBySize, static_cast<uint32_t>(needs.options.textLimit));
+  const bool isFirst = !std::exchange(isPrepared_, true);
+  if (isFirst) {
+    info_ = reader_->GetDocumentInfo();
+    pageBox_ = reader_->GetRotatedPageBox(0);
   }
-  if (!needs.thumbnail || !needs.options.drawThumbnails || path.isEmpty()) return;
+  if (needs.textLimit > 0 && !std::exchange(hasReadText_, true)) {
+    text_ = reader_->GetText(needs.options.groupTextBySize, needs.textLimit);
+  }
+  if (!isFirst || !needs.thumbnail || !needs.options.drawThumbnails || path.isEmpty()) return;
   drawnPage_ = drawPage(path, 0, PageCanvas(reader_->GetPageBox(0), needs.thumbnailSide, needs.thumbnailSide));
 }

@@ -18,7 +18,7 @@ struct PdfRecordNeeds {
   CPdfOptions options;
   uint32_t thumbnailSide = 0;
   bool thumbnail = true;
-  bool text = true;
+  uint32_t textLimit = 0;  ///< In bytes of UTF-8; 0 for no text.
 };
 
 class PdfDocument {
@@ -36,7 +36,7 @@ class PdfDocument {
   /// Whether the first page is more than a stand-in for Illustrator's own data.
   bool hasRealPage() const;
 
-  /// Does the slow work for a record. A second call does nothing.
+  /// Does the slow work for a record. A second call only reads a text that the first one had no need of.
   void prepare(const CXString& path, const PdfRecordNeeds& needs);
 
   // ---- What has been prepared
@@ -49,6 +49,7 @@ class PdfDocument {
   std::shared_ptr<CPDFReader> reader_ = std::make_shared<CPDFReader>();
   bool isIllustrator_ = false;
   bool isPrepared_ = false;
+  bool hasReadText_ = false;
   CTypeSpecificRec info_;
   std::optional<CPDFRect> pageBox_;
   CXString text_;

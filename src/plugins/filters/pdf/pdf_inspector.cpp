@@ -118,7 +118,9 @@ HRESULT CPdfInspector::NewReadAhead(IAssetAccess* asset, int32_t format, IReadAh
   if (format != kDocument || !filter::hasExtension(asset, {"pdf", "ai"})) return S_FALSE;
   const auto stream = isPdf(asset) ? filter::openData(asset) : nullptr;
   if (!stream) return S_FALSE;
-  const PdfRecordNeeds needs{.options = kPdfOptions.load(options()), .thumbnailSide = filter::thumbnailSize(options())};
+  const CPdfOptions chosen = kPdfOptions.load(options());
+  const PdfRecordNeeds needs{
+      .options = chosen, .thumbnailSide = filter::thumbnailSize(options()), .textLimit = chosen.wantedText()};
   return filter::newReadAhead(asset,
                               [stream, needs, file = PdfFile(asset)]() -> std::optional<std::shared_ptr<PdfDocument>> {
                                 auto document = PdfDocument::open(stream);
@@ -140,10 +142,13 @@ HRESULT CPdfInspector::GetAssetInformation(IAssetAccess* asset, int32_t format, 
   const auto document = OpenPDFDocument(asset, format, record);
   if (!document) return E_FAIL;
   SetFileFormatField(record, format);
-  const PdfRecordNeeds needs{.options = kPdfOptions.load(options()),
-                             .thumbnailSide = filter::thumbnailSize(options()),
-                             .thumbnail = filter::wants(record, kThumbnail),
-                             .text = filter::wants(record, kDocumentText)};
+  const CPdfOptions chosen = kPdfOptions.load(options());
+  const bool takesText = filter::wants(record, kDocumentText);
+  const PdfRecordNeeds needs{
+      .options = chosen,
+      .thumbnailSide = filter::thumbnailSize(options()),
+      .thumbnail = filter::wants(record, kThumbnail),
+      .textLimit = takesText ? filter::textLimit(record, {kDocumentText}, chosen.wantedText()) : 0};
   const bool drawsPage = needs.thumbnail && needs.options.drawThumbnails;
   document->prepare(drawsPage ? PdfFile(asset).path : CXString(), needs);
   StorePDFFields(*document, needs.options, record);
@@ -243,7 +248,7 @@ HRESULT CPdfInspector::GetAssetObject(IAssetAccess* asset, int32_t format, const
   if (!document) return E_FAIL;
   CInterfacePtr<IPixmap> picture;
   if (document->isIllustrator()) {
-    document->prepare({}, {.thumbnail = false, .text = false});
+    document->prepare({}, {.thumbnail = false});
     if (!document->hasRealPage()) picture = illustratorPreview(*document, width, height);
   }
   if (!picture) picture = preview(*document, asset);

@@ -11,6 +11,9 @@ struct CPdfOptions {
   bool groupTextBySize = true;
   bool drawPreviews = false;
   bool drawThumbnails = false;
+
+  /// 0 when no text is wanted.
+  uint32_t wantedText() const { return extractText && textLimit > 0 ? textLimit : 0; }
 };
 
 inline constexpr OptionTable kPdfOptions(

@@ -207,16 +207,21 @@ void CQuarkDocReader::fillFromDocument(IAssetAccess* asset, IQXPAssetAccess* acc
   CInterfacePtr<IQXPDocument> document;
   CInterfacePtr<IPack> contents;
   if (FAILED(access->GetSelectors(&first, &second)) || FAILED(access->GetDocument(document.out())) || !document) return;
-  const int32_t limit = kQXPSettings.load(options()).textLimit();
-  if (FAILED(document->GetDocumentRecord(first, second, limit, contents.out()))) return;
+  const uint32_t limit = textLimit(record);
+  if (FAILED(document->GetDocumentRecord(first, second, static_cast<int32_t>(limit), contents.out()))) return;
   QXPSetDocumentFields(contents, asset, stores(), {}, record);
 }
 
+uint32_t CQuarkDocReader::textLimit(IAssetInformation* record) const {
+  const auto chosen = static_cast<uint32_t>(kQXPSettings.load(options()).textLimit());
+  return filter::textLimit(record, {kDocumentText}, chosen);
+}
+
 void CQuarkDocReader::storeText(IMultiPageAssetAccess* pages, IAssetInformation* record) {
-  const int32_t limit = kQXPSettings.load(options()).textLimit();
+  const uint32_t limit = textLimit(record);
   CXString text;
   if (limit == 0 || !filter::wants(record, kDocumentText) || FAILED(pages->GetText(&text))) return;
-  SetStringField(record, kDocumentText, text.view().substr(0, static_cast<size_t>(limit)));
+  SetStringField(record, kDocumentText, text.view().substr(0, limit));
 }
 
 void CQuarkDocReader::ReadResourceFields(IAssetAccess* asset, IAssetInformation* record) {
@@ -228,7 +233,7 @@ void CQuarkDocReader::ReadResourceFields(IAssetAccess* asset, IAssetInformation*
   filter::noteReadableFile(record);
   if (filter::wants(record, kKeywords)) SetStringField(record, kKeywords, readKeywords(fork));
 
-  const int32_t limit = kQXPSettings.load(options()).textLimit();
+  const uint32_t limit = textLimit(record);
   if (limit > 0 && filter::wants(record, kDocumentText)) {
     constexpr FourCC kText = "TEXT"_fcc;
     Handle data = nullptr;

@@ -24,6 +24,7 @@ class CQuarkDocReader final : public CFilterModule {
                       IAssetInformation* record);
   void fillFromPages(IAssetAccess* asset, IMultiPageAssetAccess* pages, IAssetInformation* record);
   void fillFromDocument(IAssetAccess* asset, IQXPAssetAccess* access, IAssetInformation* record);
+  uint32_t textLimit(IAssetInformation* record) const;
   void storeText(IMultiPageAssetAccess* pages, IAssetInformation* record);
   void ReadResourceFields(IAssetAccess* asset, IAssetInformation* record);
   void MakeQuarkThumbnail(IAssetAccess* asset, IAssetAccess* source, IAssetInformation* record);

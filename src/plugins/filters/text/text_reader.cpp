@@ -41,8 +41,10 @@ HRESULT CTextReader::GetAssetInformation(IAssetAccess* asset, int32_t format, IA
 
   // Once the asset is text, a value that cannot be stored does not fail the record.
   SetFileFormatField(record, format);
-  if (chosen.copyText && filter::wants(record, kDocumentText)) {
-    SetStringField(record, kDocumentText, plain_text::excerpt(stream, chosen));
+  if (filter::wants(record, kDocumentText)) {
+    CPlainTextOptions text = chosen;
+    text.maximumLength = filter::textLimit(record, {kDocumentText}, chosen.copyText ? chosen.maximumLength : 0);
+    if (text.maximumLength > 0) SetStringField(record, kDocumentText, plain_text::excerpt(stream, text));
   }
   const auto side = static_cast<uint32_t>(chosen.previewSize);
   filter::storePicture(record, {side, side}, {}, color_mode::kBlackAndWhite, [&] {

@@ -8,8 +8,8 @@ struct DocumentTextOptions {
   bool isLimited = true;
   int32_t maximumLength = 10000;
 
-  /// In characters.
-  uint32_t limit() const { return isLimited ? static_cast<uint32_t>(maximumLength) : UINT32_MAX; }
+  /// In characters; 0 when no text is wanted.
+  uint32_t limit() const { return !copyText ? 0 : isLimited ? static_cast<uint32_t>(maximumLength) : UINT32_MAX; }
   bool operator==(const DocumentTextOptions&) const = default;
 };
 

@@ -130,6 +130,20 @@ std::optional<bool> wantsAny(IAssetInformation* record, std::span<const GUID> fi
   return false;
 }
 
+uint32_t textLimit(IAssetInformation* record, std::initializer_list<GUID> fields, uint32_t chosen) {
+  constexpr size_t kUsual = 16000;
+  if (chosen > 0) return chosen;
+  const ErrorSilencer silence;
+  size_t known = 0;
+  for (const GUID& field : fields) {
+    bool present = false;
+    CXString text;
+    if (FAILED(record->hasValue(field, &present)) || !present || FAILED(record->getString(field, &text))) continue;
+    known = std::max(known, text.toUtf8().size());  // Some filters count bytes.
+  }
+  return known == 0 ? 0 : static_cast<uint32_t>(std::max(known, kUsual));
+}
+
 bool hasThumbnail(IAssetInformation* record) {
   const ErrorSilencer silence;
   bool present = false;

@@ -143,8 +143,7 @@ HRESULT COpenDocument_Filter::GetAssetInformation(IAssetAccess* asset, int32_t f
   if (!CheckDocumentKind(asset, format, packages)) return E_FAIL;
   OdfReading reading{kTraits[format].kind};
   if (const auto group = kTraits[format].text; group && filter::wants(record, kDocumentText)) {
-    const DocumentTextOptions chosen = OdfTextOptions::load(options())[*group];
-    if (chosen.copyText) reading.textLimit = chosen.limit();
+    reading.textLimit = filter::textLimit(record, {kDocumentText}, OdfTextOptions::load(options())[*group].limit());
   }
   reading.collectsReferences =
       filter::wants(record, kRelatedSubAssets) && queryInterface<IReferencedAssets>(record) != nullptr;
