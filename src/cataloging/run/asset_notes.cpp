@@ -478,7 +478,12 @@ bool AssetNotes::keep(IAssetTag* record, CCatalogerAssetTag& tag, Entries entrie
                       bool isOnlyCopy) {
   const Values valueOf(record);
   const std::vector<Digest> former = read(record).value_or(std::vector<Digest>());
-  if (const auto given = keywordsFrom(tag, record)) followKeywords(*given, former, entries, emptied);
+  const bool areKeywordsLost =
+      !tag.isWritten(kKeywords) && areAnyFrom(tag.filtersWithAccessTo(kKeywords), former, keyOf(kKeywords));
+  if (const auto given = areKeywordsLost && !isOnlyCopy ? CXString() : keywordsFrom(tag, record)) {
+    followKeywords(*given, former, entries, emptied);
+    if (areKeywordsLost) std::erase(entries, Entry{kKeywords, CXString()});
+  }
   std::vector<Digest> notes = keywordNotes(record, tag, former);
   // Nothing else tells what the asset had given for the empty fields.
   if (!tag.hasCalledFilters()) notes = former;
@@ -490,14 +495,16 @@ bool AssetNotes::keep(IAssetTag* record, CCatalogerAssetTag& tag, Entries entrie
       notes.push_back(sourceNote(key, *filter));
     } else if (const auto noted = sourceNotesIn(former, key); !noted.empty() && !tag.isWritten(field.uid)) {
       const bool isLost = areAnyFrom(tag.filtersWithAccessTo(field.uid), noted, key);
-      const bool areKeywordsLost = isLost && field.uid == kKeywords && (isOnlyCopy || !isEntered);
-      if (areKeywordsLost) std::erase_if(notes, isKeywordNote);
+      const bool areKeywords = isLost && field.uid == kKeywords;
+      if (areKeywords) std::erase_if(notes, isKeywordNote);
       if (isLost && isOnlyCopy) {
         // It stays until the asset has another one. New keywords join these.
-        if (areKeywordsLost) continue;
+        if (areKeywords) continue;
       } else if (isLost && !isEntered) {
         if (FAILED(queryInterface<IAssetInformation>(record)->deleteValue(field.uid))) return false;
         continue;
+      } else if (areKeywords) {
+        if (!RecordValueStore(record, field.uid).write(entry->value)) return false;
       } else {
         append(notes, noted);
       }

@@ -158,6 +158,8 @@ TEST_F(AssetNotes, KeywordsOfOtherProgramsJoinThoseThatPeopleHaveEntered) {
   EXPECT_EQ(after("-XMP-dc:Subject=Ann"), u"Ann\rOur port");
   enter(id, kKeywords, u"Our port\rAnn");
   EXPECT_EQ(after("-XMP:Label=Red"), u"Our port\rAnn") << "in their order";
+  EXPECT_EQ(after("-XMP-dc:Subject="), u"Our port") << "the last ones, too";
+  EXPECT_EQ(after("-XMP-dc:Subject=Tim"), u"Tim\rOur port");
 }
 
 TEST_F(AssetNotes, CategoriesGoWithTheirKeywordsUnlessTheyWereThereBefore) {
