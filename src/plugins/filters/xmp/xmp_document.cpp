@@ -30,6 +30,16 @@ bool isHarmless(std::string_view packet) {
   return packet.find('\0') == std::string_view::npos;
 }
 
+/// The list of files from which Photoshop has copied something can be a hundred times as long as all the rest.
+std::string withoutAncestors(std::string_view packet) {
+  constexpr std::string_view kStart = "<photoshop:DocumentAncestors>";
+  constexpr std::string_view kEnd = "</photoshop:DocumentAncestors>";
+  const size_t start = packet.find(kStart);
+  const size_t end = packet.find(kEnd, std::min(start, packet.size()));
+  if (end == std::string_view::npos) return std::string(packet);
+  return std::string(packet.substr(0, start)).append(packet.substr(end + kEnd.size()));
+}
+
 /// The library reads a letter beyond ASCII as a blank when it is written as a reference.
 std::string withLetters(std::string_view packet) {
   constexpr std::string_view kStart = "&#";
@@ -100,6 +110,8 @@ XmpDocument parseXmp(std::span<const uint8_t> bytes) {
   // Containers may pad the packet, and some programs add a second one to a JPEG file.
   packet = packet.substr(0, packet.find("<?xpacket end"));
   packet = packet.substr(0, packet.rfind('>') + 1);
+  const std::string described = withoutAncestors(packet);
+  packet = described;
   static const bool started = xmp_init();
   if (packet.empty() || !started || !isHarmless(packet)) return {nullptr, xmp_free};
 

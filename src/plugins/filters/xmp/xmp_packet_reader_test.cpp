@@ -56,6 +56,26 @@ TEST(XmpFilter, ReadsCompressedExtendedAndMoviePackets) {
   }
 }
 
+TEST(XmpFilter, FindsTheTextsBesideALongListOfAncestors) {
+  const TempFolder folder;
+  std::string ancestors;
+  while (ancestors.size() < 17 << 20) ancestors += "<rdf:li>xmp.did:0123456789abcdef0123456789abcdef</rdf:li>\n";
+  const std::string packet = folder.write(
+      "a.xmp", R"(<x:xmpmeta xmlns:x="adobe:ns:meta/"><rdf:RDF xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#">
+<rdf:Description rdf:about="" xmlns:dc="http://purl.org/dc/elements/1.1/"
+ xmlns:photoshop="http://ns.adobe.com/photoshop/1.0/"><photoshop:DocumentAncestors><rdf:Bag>)" +
+                   ancestors + R"(</rdf:Bag></photoshop:DocumentAncestors>
+<dc:subject><rdf:Bag><rdf:li>sea</rdf:li></rdf:Bag></dc:subject></rdf:Description></rdf:RDF></x:xmpmeta>)");
+  for (const std::string format : {"tif", "psd"}) {
+    const auto plain = makePicture("-size 8x8 xc:red", format);
+    const std::string path = folder.write("a." + format, std::string(plain.begin(), plain.end()));
+    runTool({"exiftool", "-q", "-XMP<=" + packet, path});
+    const auto record = readWith(loadFilter(CLSID_XmpPacketReader), memoryAsset(u"a", bytesOf(readTestFile(path))));
+    ASSERT_TRUE(record) << format;
+    EXPECT_EQ(record->texts[kKeywords], u"sea") << format;
+  }
+}
+
 TEST(XmpFilter, TakesWhatAnotherProgramHasChangedInIptcAlone) {
   const TempFolder folder;
   const std::string caption(2500, 'c');  // More than IPTC holds.

@@ -28,6 +28,8 @@ constexpr uint16_t kPhotoshopTiffTag = 34377;
 constexpr uint8_t kApp1 = 0xE1;
 
 constexpr size_t kHeadSize = 256;
+/// Photoshop lists in them from which files it has ever copied something.
+constexpr uint64_t kLargestPacket = 128 << 20;
 /// How many segments, chunks or resources of one file are looked at.
 constexpr int kMostParts = 20000;
 
@@ -51,7 +53,7 @@ class File {
 
   /// Empty unless the whole range is there and is not too large.
   Bytes read(uint64_t offset, uint64_t count) const {
-    if (count > kLargestBlock || offset > size_ || count > size_ - offset) return {};
+    if (count > kLargestPacket || offset > size_ || count > size_ - offset) return {};
     return streams::readRange(stream_, offset, count).value_or(Bytes());
   }
   Bytes readUpTo(uint64_t offset, uint64_t count) const {
@@ -96,7 +98,7 @@ Bytes jpegSegments(const File& file, uint8_t wanted, std::string_view signature,
 Bytes photoshopFileResources(const File& file) {
   constexpr uint64_t kColorDataLength = 26;
   const uint64_t lengthAt = kColorDataLength + 4 + file.number<uint32_t>(kColorDataLength);
-  return file.readUpTo(lengthAt + 4, std::min<uint64_t>(file.number<uint32_t>(lengthAt), kLargestBlock));
+  return file.readUpTo(lengthAt + 4, std::min<uint64_t>(file.number<uint32_t>(lengthAt), kLargestPacket));
 }
 
 /// The two forms of TIFF differ in the width of their offsets and of their count of entries.
