@@ -83,7 +83,13 @@ TEST_F(DocumentTexts, GoWithTheTextsThatTheirDocumentsHaveLost) {
   ASSERT_TRUE(words.contains(u"boats"));
   EXPECT_EQ(textOf("a.pdf", whole.substr(0, whole.size() / 2)), words) << "cut off";
   EXPECT_EQ(textOf("a.pdf", pdf("locked")), words) << "with a password";
-  EXPECT_EQ(textOf("a.pdf", withoutText("")), u"(none)");
+  EXPECT_EQ(textOf("a.pdf", withoutText("")), u"");
+
+  CAppEnv* const withText = env_;
+  ASSERT_TRUE(model_.session->getAppEnv(u"Standard", &env_));
+  EXPECT_EQ(textOf("a.pdf", whole), words) << "as before";
+  env_ = withText;
+  EXPECT_EQ(textOf("a.pdf", withoutText("")), u"");
 
   const auto tag = record(id_);
   EXPECT_EQ(tag.as<IAssetInformation>()->setString(kDocumentText, u"From a list"), S_OK);

@@ -296,7 +296,7 @@ bool AssetNotes::followOwnTexts(IAssetTag* record, CCatalogerAssetTag& tag, std:
       // Another program has brought it.
     } else if (!areAnyFrom(tag.filtersWithAccessTo(field.uid), noted, field.key)) {
       append(notes, noted);
-    } else if (FAILED(queryInterface<IAssetInformation>(record)->deleteValue(field.uid))) {
+    } else if (FAILED(queryInterface<IAssetInformation>(record)->setString(field.uid, {}))) {  // It may come back.
       return false;
     }
   }

@@ -134,14 +134,14 @@ uint32_t textLimit(IAssetInformation* record, std::initializer_list<GUID> fields
   constexpr size_t kUsual = 16000;
   if (chosen > 0) return chosen;
   const ErrorSilencer silence;
-  size_t known = 0;
+  size_t limit = 0;
   for (const GUID& field : fields) {
     bool present = false;
     CXString text;
     if (FAILED(record->hasValue(field, &present)) || !present || FAILED(record->getString(field, &text))) continue;
-    known = std::max(known, text.toUtf8().size());  // Some filters count bytes.
+    limit = std::max({limit, kUsual, text.toUtf8().size()});  // Some filters count bytes.
   }
-  return known == 0 ? 0 : static_cast<uint32_t>(std::max(known, kUsual));
+  return static_cast<uint32_t>(limit);
 }
 
 bool hasThumbnail(IAssetInformation* record) {

@@ -72,8 +72,8 @@ bool wants(IAssetInformation* record, const GUID& field);
 std::optional<bool> wantsAny(IAssetInformation* record, std::span<const GUID> fields);
 
 /// How many characters of a document's text the record takes: as many as `chosen`, which is 0 where the user wants
-/// none. A record that has such a text already, in any of the fields, is found by that. So its text follows the
-/// document, and is not cut shorter, whatever is chosen for the run that reads it again.
+/// none. A record that has such a text already, be it an empty one, is found by that. So its text follows the document,
+/// and is not cut shorter, whatever is chosen for the run that reads it again.
 uint32_t textLimit(IAssetInformation* record, std::initializer_list<GUID> fields, uint32_t chosen);
 
 /// From an earlier reading. An icon would tell less than what the asset showed before it was damaged, a password kept
