@@ -91,10 +91,15 @@ TEST_F(DocumentTexts, GoWithTheTextsThatTheirDocumentsHaveLost) {
   env_ = withText;
   EXPECT_EQ(textOf("a.pdf", withoutText("")), u"");
 
+  EXPECT_EQ(textOf("scan.pdf", withoutText("")), u"");
+  ASSERT_TRUE(model_.session->getAppEnv(u"Standard", &env_));
+  EXPECT_EQ(textOf("scan.pdf", whole), words) << "as another program has read it";
+  EXPECT_EQ(textOf("scan.pdf", withoutText("")), u"");
+
   const auto tag = record(id_);
   EXPECT_EQ(tag.as<IAssetInformation>()->setString(kDocumentText, u"From a list"), S_OK);
   EXPECT_EQ(tag->saveRecord(), S_OK);
-  EXPECT_EQ(textOf("a.pdf", withoutText("%")), u"From a list") << "no filter has read it";
+  EXPECT_EQ(textOf("scan.pdf", withoutText("%")), u"From a list") << "no filter has read it";
 }
 
 }  // namespace

@@ -288,10 +288,11 @@ bool AssetNotes::take(IAssetTag* record, CCatalogerAssetTag& tag) {
 
 bool AssetNotes::followOwnTexts(IAssetTag* record, CCatalogerAssetTag& tag, std::span<const Digest> former,
                                 std::vector<Digest>& notes) {
+  const Values valueOf(record);
   for (const Field& field : ownTexts_) {
     const auto noted = sourceNotesIn(former, field.key);
     if (const auto filter = tag.filterBehind(field.uid)) {
-      notes.push_back(sourceNote(field.key, *filter));
+      if (valueOf(field)) notes.push_back(sourceNote(field.key, *filter));
     } else if (noted.empty() || tag.isWritten(field.uid)) {
       // Another program has brought it.
     } else if (!areAnyFrom(tag.filtersWithAccessTo(field.uid), noted, field.key)) {

@@ -161,6 +161,10 @@ HRESULT CPdfInspector::GetAssetInformation(IAssetAccess* asset, int32_t format, 
     CInterfacePtr<IAssetAccess> memory;
     if (SUCCEEDED(CreateMemoryAsset(*packet, nullptr, memory.out()))) callXmpReader(memory, record);
   }
+  // Another program may read the text of a scan later on, and write it into the file.
+  bool hasText = false;
+  const bool isNew = SUCCEEDED(record->hasValue(kDocumentText, &hasText)) && !hasText;
+  if (needs.textLimit > 0 && isNew && filter::wants(record, kDocumentText)) record->setString(kDocumentText, {});
   return S_OK;
 }
 
