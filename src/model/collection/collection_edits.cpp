@@ -3,28 +3,37 @@
 #include <algorithm>
 #include <unordered_set>
 
-/// `present` are those of the records that belong to the collection, in its order.
-std::vector<tRecordRec> CollectionEdit::orderAfterMove(std::vector<tRecordRec> present) const {
-  const std::unordered_set<tRecordRec> held(present.begin(), present.end());
-  const std::unordered_set<tRecordRec> gone(moved.begin(), moved.end());
+void CollectionEdit::moveIn(std::vector<tRecordRec>& collection) const {
+  const std::unordered_set<tRecordRec> held(collection.begin(), collection.end());
+  const std::unordered_set<tRecordRec> dragged(moved.begin(), moved.end());
+  const auto isHeld = [&](const tRecordRec& record) { return held.contains(record); };
+  const auto isDragged = [&](const tRecordRec& record) { return dragged.contains(record); };
+  const auto first = std::ranges::find_if(records, isDragged);
+  const auto last = std::find_if_not(first, records.end(), isDragged);
   std::vector<tRecordRec> block;
-  std::ranges::copy_if(records, std::back_inserter(block),
-                       [&](const tRecordRec& record) { return gone.contains(record) && held.contains(record); });
-  std::erase_if(present, [&](const tRecordRec& record) { return gone.contains(record); });
+  std::copy_if(first, last, std::back_inserter(block), isHeld);
 
   // The one beside which they were put need not belong to the collection, but perhaps the next one does.
-  const auto stays = [&](const tRecordRec& record) { return !gone.contains(record) && held.contains(record); };
-  const auto first = std::ranges::find_if(records, [&](const tRecordRec& record) { return gone.contains(record); });
-  const auto before = std::find_if(std::make_reverse_iterator(first), records.rend(), stays);
-  const auto after = std::find_if(first, records.end(), stays);
-  auto place = present.end();
-  if (before != records.rend() && (goneBehind || after == records.end())) {
-    place = std::next(std::ranges::find(present, *before));
-  } else if (after != records.end()) {
-    place = std::ranges::find(present, *after);
+  const auto nearest = std::make_reverse_iterator(first);
+  const auto before = std::find_if(nearest, records.rend(), isHeld);
+  const auto after = std::find_if(last, records.end(), isHeld);
+  const bool hasBefore = before != records.rend();
+  const bool hasAfter = after != records.end();
+  if (block.empty() || (!hasBefore && !hasAfter)) return;
+  if (goneBehind ? before != nearest : after != last) {
+    std::vector<tRecordRec> row = block;
+    if (hasBefore) row.insert(row.begin(), *before);
+    if (hasAfter) row.push_back(*after);
+    auto next = row.begin();
+    for (const tRecordRec& record : collection) {
+      if (record == *next && ++next == row.end()) return;  // They have only passed others.
+    }
   }
-  present.insert(place, block.begin(), block.end());
-  return present;
+  const bool isBehind = hasBefore && (goneBehind || !hasAfter);
+  const tRecordRec neighbour = isBehind ? *before : *after;
+  const std::unordered_set<tRecordRec> leaving(block.begin(), block.end());
+  std::erase_if(collection, [&](const tRecordRec& record) { return leaving.contains(record); });
+  collection.insert(std::ranges::find(collection, neighbour) + (isBehind ? 1 : 0), block.begin(), block.end());
 }
 
 void CollectionEdit::applyTo(std::vector<tRecordRec>& collection) const {
@@ -34,22 +43,17 @@ void CollectionEdit::applyTo(std::vector<tRecordRec>& collection) const {
                          [&](const tRecordRec& record) { return held.insert(record).second; });
     return;
   }
+  if (kind == Kind::kMove) return moveIn(collection);
   const std::unordered_set<tRecordRec> meant(records.begin(), records.end());
   const auto isMeant = [&](const tRecordRec& record) { return meant.contains(record); };
   if (kind == Kind::kRemove) {
     std::erase_if(collection, isMeant);
     return;
   }
+  const std::unordered_set<tRecordRec> held(collection.begin(), collection.end());
   std::vector<tRecordRec> order;
-  std::ranges::copy_if(collection, std::back_inserter(order), isMeant);
-  if (kind == Kind::kMove) {
-    order = orderAfterMove(std::move(order));
-  } else {
-    const std::unordered_set<tRecordRec> held(order.begin(), order.end());
-    order.clear();
-    std::ranges::copy_if(records, std::back_inserter(order),
-                         [&](const tRecordRec& record) { return held.contains(record); });
-  }
+  std::ranges::copy_if(records, std::back_inserter(order),
+                       [&](const tRecordRec& record) { return held.contains(record); });
   auto next = order.begin();
   for (tRecordRec& place : collection) {
     if (isMeant(place)) place = *next++;

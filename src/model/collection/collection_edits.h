@@ -12,8 +12,8 @@
 struct CollectionEdit {
   enum class Kind { kAdd, kRemove, kOrder, kMove };
 
-  /// Added records join the end, once. Ordered ones share out the places that they have among the others. So do those
-  /// among which some were moved, but they keep the collection's order and not that in which a search has shown them.
+  /// Added records join the end, once. Ordered ones share out the places that they have among the others. Moved ones go
+  /// directly beside the one that they were put beside, and all others stay, whatever a search shows of them.
   void applyTo(std::vector<tRecordRec>& collection) const;
 
   Kind kind;
@@ -24,7 +24,7 @@ struct CollectionEdit {
   bool goneBehind = false;
 
  private:
-  std::vector<tRecordRec> orderAfterMove(std::vector<tRecordRec> present) const;
+  void moveIn(std::vector<tRecordRec>& collection) const;
 };
 
 class CollectionEdits {

@@ -243,9 +243,8 @@ bool CMultiCatalogCollection::rememberUnfiltered() {
 
   const std::scoped_lock guard(lock_);
   if (unfiltered_) {
-    const size_t before = unfiltered_->records.size();
+    unfiltered_->everything &= without(unfiltered_->left, found.records).empty();
     follow(found.records, unfiltered_->left, unfiltered_->records);
-    unfiltered_->everything &= unfiltered_->records.size() >= before;
     unfiltered_->left.clear();
   } else {
     unfiltered_ = std::move(found);
@@ -293,7 +292,8 @@ bool CMultiCatalogCollection::bringBack(Unfiltered& hidden, std::vector<tRecordR
     if (!call(&IAssetTagSuperCollection::findAllRecords) || !removeUnnoted(removed)) return false;
     if (!isArranged) return true;
   }
-  if (order == SortMode::kFrozen) {
+  // A saved collection has an order of its own, in which each move has been made already.
+  if (order == SortMode::kFrozen && !peekEdits()) {
     CollectionEdit{CollectionEdit::Kind::kOrder, std::move(shown)}.applyTo(hidden.records);
   }
   if (wereAll) return arrangeRecords(hidden.records);

@@ -1,6 +1,5 @@
 // The found records of a CMultiCatalogCollection, and their order.
 #include <algorithm>
-#include <array>
 #include <unordered_map>
 
 #include "base/com/registry.h"
@@ -122,7 +121,7 @@ bool CMultiCatalogCollection::addRecord(int32_t catalogID, int32_t recordID) {
   int32_t position = 0;
   if (!call(&IAssetTagSuperCollection::addAssetTagByID, catalogID, recordID, &position)) return false;
   forgetSearches();
-  if (const auto edits = peekEdits()) edits->note({CollectionEdit::Kind::kAdd, {{catalogID, recordID}}});
+  noteEdit({CollectionEdit::Kind::kAdd, {{catalogID, recordID}}});
   return true;
 }
 
@@ -132,21 +131,21 @@ bool CMultiCatalogCollection::addRecords(std::span<const tRecordRec> records, in
   int32_t added = 0;
   const bool done = records.empty() ? open() != nullptr : call(add, records.data(), countOf(records), &added);
   if (addedCount) *addedCount = added;
-  if (done && !records.empty()) forgetSearches();
-  const auto edits = done ? peekEdits() : nullptr;
-  if (edits) edits->note({CollectionEdit::Kind::kAdd, {records.begin(), records.end()}});
-  return done;
+  if (!done || records.empty()) return done;
+  forgetSearches();
+  noteEdit({CollectionEdit::Kind::kAdd, {records.begin(), records.end()}});
+  return true;
 }
 
 bool CMultiCatalogCollection::removeRecord(int32_t catalogID, int32_t recordID) {
   if (!call(&IAssetTagSuperCollection::removeRecord, catalogID, recordID)) return false;
-  if (const auto edits = peekEdits()) edits->note({CollectionEdit::Kind::kRemove, {{catalogID, recordID}}});
+  noteEdit({CollectionEdit::Kind::kRemove, {{catalogID, recordID}}});
   return true;
 }
 
 bool CMultiCatalogCollection::removeRecords(std::span<const tRecordRec> records) {
   if (!removeUnnoted(records)) return false;
-  if (const auto edits = peekEdits()) edits->note({CollectionEdit::Kind::kRemove, {records.begin(), records.end()}});
+  noteEdit({CollectionEdit::Kind::kRemove, {records.begin(), records.end()}});
   return true;
 }
 
@@ -168,7 +167,7 @@ bool CMultiCatalogCollection::removeAllRecords() {
 
 bool CMultiCatalogCollection::moveRecord(int32_t from, int32_t to) {
   if (!call(&IAssetTagSuperCollection::moveAssetTag, from, to)) return false;
-  if (from == to || !peekEdits()) return true;
+  if (from == to) return true;
   const ErrorSilencer othersMayHaveReplacedTheList;
   const int32_t neighbour = from < to ? to - 1 : to + 1;
   tRecordRec moved;
@@ -196,13 +195,33 @@ std::shared_ptr<CollectionEdits> CMultiCatalogCollection::peekEdits() {
   return edits_;
 }
 
+void CMultiCatalogCollection::noteEdit(CollectionEdit edit) {
+  std::unique_lock guard(lock_);
+  if (unfiltered_) {
+    if (edit.kind != CollectionEdit::Kind::kRemove) {
+      // Some of a move may have come since the others were hidden. All are known from now on, should they go again.
+      const CollectionEdit come{CollectionEdit::Kind::kAdd, edit.records};
+      come.applyTo(unfiltered_->records);
+      come.applyTo(unfiltered_->left);
+    }
+    edit.applyTo(unfiltered_->records);
+  }
+  const auto edits = edits_;
+  guard.unlock();
+  if (edits) edits->note(std::move(edit));
+}
+
 void CMultiCatalogCollection::noteMove(std::vector<tRecordRec> moved, const tRecordRec& staying) {
-  const auto edits = peekEdits();
+  const auto isFollowed = [this] {
+    const std::scoped_lock guard(lock_);
+    return edits_ || unfiltered_;
+  };
   std::vector<tRecordRec> shown;
-  if (!edits || moved.empty() || !getFoundRecords(&shown)) return;
-  const auto next = std::ranges::find_first_of(shown, std::array{moved.front(), staying});
-  const bool goneBehind = next != shown.end() && *next == staying;
-  edits->note({CollectionEdit::Kind::kMove, std::move(shown), std::move(moved), goneBehind});
+  if (moved.empty() || !isFollowed() || !getFoundRecords(&shown)) return;
+  const auto beside = std::ranges::find(shown, staying);
+  const auto next = beside == shown.end() ? beside : std::next(beside);
+  const bool goneBehind = next != shown.end() && std::ranges::count(moved, *next) > 0;
+  noteEdit({CollectionEdit::Kind::kMove, std::move(shown), std::move(moved), goneBehind});
 }
 
 bool CMultiCatalogCollection::replaceInOrder(std::span<const tRecordRec> records) {

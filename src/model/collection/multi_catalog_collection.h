@@ -26,6 +26,7 @@ class CRecord;
 class CRecords;
 class CServer;
 class CollectionEdits;
+struct CollectionEdit;
 struct IAssetAccessCollection2;
 struct INotifyClosingSC;
 struct INotifySuperCollectionRecords;
@@ -248,6 +249,8 @@ class CMultiCatalogCollection final : public CObjectHeap {
   bool copyCatalogsInto(CMultiCatalogCollection* copy, CSparseArray<int32_t>* newIDs);
   bool findPosition(int32_t catalogID, int32_t recordID, int32_t* index);
   std::shared_ptr<CollectionEdits> peekEdits();
+  /// Also does it to what the live filter hides.
+  void noteEdit(CollectionEdit edit);
   void noteMove(std::vector<tRecordRec> moved, const tRecordRec& staying);
   bool addUnnoted(std::span<const tRecordRec> records);
   bool removeUnnoted(std::span<const tRecordRec> records);

@@ -745,6 +745,51 @@ TEST_F(SavedCollections, KeepTheirOrderWhenOneRecordIsMovedInASearch) {
   EXPECT_THAT(heldBy(file), ElementsAre("a3", "a1", "b1", "a2", "b2"));
 }
 
+TEST_F(SavedCollections, MoveOnlyWhatIsDraggedWhileOthersAreHidden) {
+  const std::string file = folder / "Best.kfe";
+  save({"a1", "a2", "a3", "a4", "b1", "b2", "b3", "b4"}, file);
+  CCollectionWindow* window = open(file);
+  CRecordView& view = *window->GetFirstRecordView();
+  const struct {
+    const char* filter;
+    Names moved;
+    const char* beside;
+    Names order;
+  } cases[] = {
+      {"3", {"b3"}, "a3", {"a1", "a2", "b3", "a3", "a4", "b1", "b2", "b4"}},
+      {"3", {"b3"}, "a3", {"a1", "a2", "a3", "b3", "a4", "b1", "b2", "b4"}},
+      {"a", {"a3", "a1"}, "a4", {"a2", "b3", "a4", "a3", "a1", "b1", "b2", "b4"}},
+      {"b", {"b4", "b2"}, "b3", {"a2", "b4", "b2", "b3", "a4", "a3", "a1", "b1"}},
+  };
+  for (const auto& [filter, moved, beside, order] : cases) {
+    ASSERT_TRUE(view.ApplyLiveFilter(filter));
+    ASSERT_TRUE(window->GetCollection()->moveRecords(recordsOf(window, moved), recordsOf(window, {beside}).front()));
+    window->SaveLayout();
+    EXPECT_EQ(heldBy(file), order);
+    ASSERT_TRUE(view.ClearLiveFilter());
+    EXPECT_EQ(shownIn(window), order);
+  }
+
+  // Meanwhile some come, which may belong to it already, and some go, perhaps to come again.
+  ASSERT_TRUE(view.ApplyLiveFilter("b"));
+  copyInto(window, {"a3", "b5", "b6"});
+  ASSERT_TRUE(window->GetCollection()->moveRecords(recordsOf(window, {"b5"}), recordsOf(window, {"b2"}).front()));
+  ASSERT_TRUE(window->GetCollection()->removeRecords(recordsOf(window, {"b4", "b6"})));
+  copyInto(window, {"b4"});
+  ASSERT_TRUE(view.ClearLiveFilter());
+  EXPECT_THAT(shownIn(window), ElementsAre("a2", "b5", "b2", "b3", "a4", "a3", "a1", "b1", "b4"));
+  window->SaveLayout();
+  EXPECT_EQ(heldBy(file), shownIn(window));
+
+  // In a search, past records that do not belong to it.
+  ASSERT_TRUE(view.FindRecords());
+  for (const char* stranger : {"a6", "a5"}) {
+    ASSERT_TRUE(window->GetCollection()->moveRecords(recordsOf(window, {"a4"}), recordsOf(window, {stranger}).front()));
+  }
+  ASSERT_TRUE(window->ShowSavedRecords());
+  EXPECT_THAT(shownIn(window), ElementsAre("a2", "b5", "b2", "b3", "a3", "a4", "a1", "b1", "b4"));
+}
+
 TEST_F(SavedCollections, TakeNoRecordForADeletedOneWhileItsDiskFails) {
   constexpr int kLast = 200;
   Names belonging;
@@ -849,15 +894,8 @@ TEST_F(SavedCollections, HoldWhatPeoplePutIntoThem) {
         require(window->GetCollection()->moveRecords(recordsOf(window, moved), recordsOf(window, {staying}).front()));
         const bool goesBehind = std::ranges::find(shown, moved.front()) < std::ranges::find(shown, staying);
         std::erase_if(moved, [&](const std::string& name) { return std::ranges::count(belonging, name) == 0; });
-        Names order = belonging;
-        std::erase_if(order, [&](const std::string& name) {
-          return std::ranges::count(shown, name) == 0 || std::ranges::count(moved, name) > 0;
-        });
-        order.insert(std::ranges::find(order, staying) + goesBehind, moved.begin(), moved.end());
-        size_t next = 0;
-        for (std::string& name : belonging) {
-          if (std::ranges::count(order, name) > 0) name = order[next++];
-        }
+        std::erase_if(belonging, [&](const std::string& name) { return std::ranges::count(moved, name) > 0; });
+        belonging.insert(std::ranges::find(belonging, staying) + goesBehind, moved.begin(), moved.end());
       }
     }
     if (action == 12 && window->CountCatalogs() == 2) {
