@@ -4,6 +4,7 @@
 #include "base/values/pack_access.h"
 #include "cataloging/assets/asset.h"
 #include "cataloging/assets/asset_error.h"
+#include "cataloging/run/cataloger.h"
 #include "cataloging/run/processing_method.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "model/catalog/catalog.h"
@@ -177,6 +178,7 @@ HRESULT CActionCataloger::RunAction(IAssetAccessCollection2* assets, IPackSDK* p
   if (locked) return fail(ClassesError::kCatalogLocked);
 
   const bool areSourcesKnown = std::ssize(sources_) == count;
+  std::shared_ptr<CCataloger> series;
   bool areCataloged = true;
   SavedError firstFailure;
   for (int32_t index = 0; index < count; ++index) {
@@ -185,7 +187,7 @@ HRESULT CActionCataloger::RunAction(IAssetAccessCollection2* assets, IPackSDK* p
     Cataloged records;
     const bool succeeded =
         SUCCEEDED(assets->GetItem(index, access.out())) && asset->initialize(nullptr, session_, access, true) &&
-        target->catalogAsset(asset, chosen.handlingSet, chosen.permissionTemplate, 0, noteRecord, &records);
+        target->catalogAsset(asset, chosen.handlingSet, chosen.permissionTemplate, 0, noteRecord, &records, &series);
     for (const int32_t id : records.added) newRecords_.push_back({catalogID, id});
     if (!succeeded) {
       const SavedError failure = SavedError::take();
@@ -203,6 +205,7 @@ HRESULT CActionCataloger::RunAction(IAssetAccessCollection2* assets, IPackSDK* p
                    sources_[index]);
     }
   }
+  series.reset();
   firstFailure.restore();
   return toResult(areCataloged);
 }

@@ -1,5 +1,7 @@
 #include "cataloging/actions/action_cataloger.h"
 
+#include <filesystem>
+
 #include "base/values/pack_access.h"
 #include "cataloging/assets/asset_error.h"
 #include "model/collection/multi_catalog_collection.h"
@@ -106,6 +108,26 @@ TEST_F(ActionCataloger, AddsNothingToALockedCatalog) {
   EXPECT_FAILS(run(), ClassesError::kCatalogLocked);
   ASSERT_OK(locked->peekICatalog()->unlock("sesame"));
   EXPECT_OK(run());
+}
+
+TEST_F(ActionCataloger, LeavesTheirRecordsToAllFilesThatItMeetsAgain) {
+  const std::vector<std::string> names{"a.txt", "b.txt", "c.txt"};
+  for (const std::string& name : names) files_.write(name, "text of " + name);
+  run("");
+  CRefPtr<CMultiCatalogCollection> view;
+  CXString name;
+  ASSERT_TRUE(model_.session->newMultiCatalogCollection(view.out()) && view->addCatalogCollection(collection_));
+  ASSERT_OK(catalog()->getCatalogName(&name));
+  const auto assets = makeObject<CAssetCollection2>();
+  files_.write("new.txt", "new");
+  assets->Append(access("new.txt"));
+  for (const std::string& former : names) {
+    std::filesystem::rename(files_ / former, files_ / ("renamed " + former));
+    assets->Append(access("renamed " + former));
+  }
+  const auto action = CActionCataloger::createActionCataloger(model_.session, view->peekIAssetTagSuperCollection());
+  ASSERT_OK(action->RunAction(assets, packs::record("CatN"_fcc, name).as<IPackSDK>(), false, nullptr));
+  EXPECT_EQ(action->newRecords().size(), 1);
 }
 
 }  // namespace

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <atomic>
+#include <memory>
 
 #include "base/memory/handle.h"
 #include "base/text/cxstring.h"
@@ -17,6 +18,7 @@
 
 class CAsset;
 class CCatalog;
+class CCataloger;
 class CCategories;
 class CCategory;
 class CNotifyClosing;
@@ -141,10 +143,13 @@ class CCatalogCollection final : public CObjectHeap {
 
   // ---- Cataloging, importing and saving. An empty set name stands for the default set; `callback` may be null.
 
+  /// Whoever catalogs many assets in turn by the same set passes the same `series`, which begins empty. So what a run
+  /// has learnt of a folder needs not be read again for each of its files.
   bool catalogAsset(CAsset* asset, const CXString& setName, const CXString& templateName, uint32_t flags,
-                    CatalogingCallback callback, void* userData);
+                    CatalogingCallback callback, void* userData, std::shared_ptr<CCataloger>* series = nullptr);
   bool catalogAssets(IAssetAccessCollection* assets, const CXString& setName, const CXString& templateName,
-                     uint32_t flags, CatalogingCallback callback, void* userData);
+                     uint32_t flags, CatalogingCallback callback, void* userData,
+                     std::shared_ptr<CCataloger>* series = nullptr);
   /// Null removes the listener that was set last.
   bool setCatalogingProgress(ICatalogingProgress* progress);
   bool importRecords(const CXString& setName, const CXString& templateName, const CXString& path);

@@ -76,17 +76,18 @@ bool catalogThroughWorker(CAppEnv* env, ICatalog* catalog, IAssetAccessCollectio
 }  // namespace
 
 bool CCatalogCollection::catalogAsset(CAsset* asset, const CXString& setName, const CXString& templateName,
-                                      uint32_t flags, CatalogingCallback callback, void* userData) {
+                                      uint32_t flags, CatalogingCallback callback, void* userData,
+                                      std::shared_ptr<CCataloger>* series) {
   if (!asset) return fail(Error::kBadArgument);
   const auto access = asset->access();
   CInterfacePtr<IAssetAccessCollection> assets;
   return access && duGetIAssetAccessCollection(access, assets.out()) &&
-         catalogAssets(assets, setName, templateName, flags, callback, userData);
+         catalogAssets(assets, setName, templateName, flags, callback, userData, series);
 }
 
 bool CCatalogCollection::catalogAssets(IAssetAccessCollection* assets, const CXString& setName,
                                        const CXString& templateName, uint32_t flags, CatalogingCallback callback,
-                                       void* userData) {
+                                       void* userData, std::shared_ptr<CCataloger>* series) {
   const auto session = openSession();
   ICatalog* const catalog = catalogObject_;
   CXString resolvedName;
@@ -100,10 +101,12 @@ bool CCatalogCollection::catalogAssets(IAssetAccessCollection* assets, const CXS
   Listener listener{callback, userData};
   if (remote) return catalogThroughWorker(env, catalog, assets, resolvedName, templateName, flags, listener);
 
-  CCataloger cataloger(env, catalog, categories_);
-  cataloger.SuppresEndCollectingErrors();
-  const bool succeeded = cataloger.CatalogAssets(records_, assets, templateName, flags, catalogAssetsCallback,
-                                                 &listener, CCataloger::kNoCategory, false, nullptr);
+  std::shared_ptr<CCataloger> own;
+  std::shared_ptr<CCataloger>& cataloger = series ? *series : own;
+  if (!cataloger) cataloger = std::make_shared<CCataloger>(env, catalog, categories_);
+  cataloger->SuppresEndCollectingErrors();
+  const bool succeeded = cataloger->CatalogAssets(records_, assets, templateName, flags, catalogAssetsCallback,
+                                                  &listener, CCataloger::kNoCategory, false, nullptr);
   endCollecting(succeeded);
   return succeeded;
 }
