@@ -277,6 +277,16 @@ bool FileMatching::isSameRedated(Known& known, Present& file, bool mayBeSavedAne
           isWrittenSinceCataloging(known, file));
 }
 
+/// Whether the file certainly has the picture that the record has read, in another format. Letters and filled forms
+/// look like others of their kind.
+bool FileMatching::isSavedIn(Known& known, Present& file) const {
+  if (looksAlike(known, file) != true || !fillsPaper(file.picture->value().front())) return false;
+  const auto record = cataloger_.fetchRecord(nullptr, known.records.front());
+  const auto thumbnail = record ? thumbnailIn(record) : nullptr;
+  const auto picture = thumbnail ? pictureOf(file.path) : nullptr;
+  return picture && isSavedAnew(thumbnail, picture);
+}
+
 /// Whether the photo is neither an edited version of the one that the record has read, nor the same with a corrected
 /// time zone. Where there are no pictures to compare, the moments alone tell. Where one has no moment, as a scan or
 /// what some editors save, the pictures do.

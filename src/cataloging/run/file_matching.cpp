@@ -49,11 +49,19 @@ bool mayHavePages(const std::string& path) {
   return ending == ".tif" || ending == ".gif";
 }
 
-/// Not everybody can open the photos of phones, so people convert them, and delete the originals.
+/// Not everybody can open the photos of phones or cameras, and scans are large. So people convert them, and delete the
+/// originals. While these are there, they keep their records.
 bool isConverted(const std::string& original, const std::string& file) {
-  const std::string ending = endingOf(original);
-  return (ending == ".heic" || ending == ".heif") && endingOf(file) == ".jpg" &&
-         original.substr(0, original.rfind('.')) == file.substr(0, file.rfind('.'));
+  constexpr std::string_view kLarge[] = {".heic", ".heif", ".tif", ".png"};
+  constexpr std::string_view kRaw[] = {".3fr", ".arw", ".cr2", ".cr3", ".crw", ".dcr", ".erf", ".iiq",
+                                       ".kdc", ".mef", ".mos", ".mrw", ".nef", ".nrw", ".orf", ".pef",
+                                       ".raf", ".raw", ".rw2", ".rwl", ".sr2", ".srf", ".srw", ".x3f"};
+  const auto withoutEnding = [](std::string_view path) { return path.substr(0, path.rfind('.')); };
+  if (withoutEnding(original) != withoutEnding(file)) return false;
+  const std::string ending = endingOf(file);
+  const bool isOfKind = (ending == ".jpg" && std::ranges::count(kLarge, endingOf(original)) > 0) ||
+                        (ending == ".dng" && std::ranges::count(kRaw, endingOf(original)) > 0);
+  return isOfKind && platform::isMissing(original);
 }
 
 }  // namespace
@@ -93,6 +101,7 @@ class FileMatching::Pairs {
     leaveToEditedPhotos();
     followCorrectedClock();
     findPhotos();
+    findConvertedScan();
     findNewVersions();
     for (Known& known : lost_) {
       known.isReplaced = !known.isWaiting && known.now.empty() && byPath_.contains(known.path);
@@ -446,6 +455,19 @@ class FileMatching::Pairs {
       // The original may have been put aside.
       if (files.size() == 1 && !leadAside(*known)) take(*known, *files.front());
     }
+  }
+
+  /// This has no moment, so only the picture tells it from the next one of its name.
+  void findConvertedScan() {
+    const auto found = byPath_.find(asked_);
+    if (found == byPath_.end() || places_.contains(asked_) || standing_.contains(asked_)) return;
+    Present& file = *found->second;
+    if (file.isTaken || file.isCopy || !momentOf(file).empty()) return;
+    const auto mayBeIt = [&](const Known& known) {
+      return known.now.empty() && !known.isWaiting && isConverted(known.path, file.path);
+    };
+    const auto scan = std::ranges::find_if(lost_, mayBeIt);
+    if (scan != lost_.end() && marks_.isSavedIn(*scan, file)) take(*scan, file);
   }
 
   /// Those of a burst all look alike, and so do written pages, but only its own has the very same shades.

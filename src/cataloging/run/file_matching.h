@@ -12,7 +12,7 @@
 //     contents don't tell, as in records of former versions;
 //  4. in its folder, a photo of its moment, maybe by a clock that was corrected for most of them. A burst has several
 //     in one second, so one under another name also needs the picture or the fraction of the second. Where moments
-//     don't tell, one with its picture that has got the name of another one of its series;
+//     don't tell, one with its picture that has got the name of another one of its series, or was converted from it;
 //  5. at its place, what may be a new version, unless the record's own file lies in a folder around, or the picture or
 //     sound is certainly another one, as are most of its series.
 // Before these comes what lies under its name where other files of its folder have gone, in a state that nobody knows.
@@ -203,6 +203,7 @@ class FileMatching {
   }
   bool isWrittenSinceCataloging(const Known& known, Present& file) const;
   bool isSameRedated(Known& known, Present& file, bool mayBeSavedAnew = false) const;
+  bool isSavedIn(Known& known, Present& file) const;
   bool isOtherPhoto(Known& known, Present& file) const;
   bool hasNothingOf(Known& known, Present& file) const;
   bool showsOther(Known& known, Present& file) const;

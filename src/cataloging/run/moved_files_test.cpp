@@ -956,13 +956,48 @@ TEST_F(MovedFiles, DontShareCaptionsWhereTheyWereMadeFromOneTemplate) {
   }
 }
 
-TEST_F(MovedFiles, KeepTheirRecordsWhenPhotosOfTelephonesAreConverted) {
-  take("IMG_1.jpg", {});
-  fs::rename(files_ / "IMG_1.jpg", files_ / "IMG_1.HEIC");  // Not all machines can write real ones.
-  describe("IMG_1.HEIC", "Rome");
-  take("IMG_1.jpg", {"-quality", "60"});
-  fs::remove(files_ / "IMG_1.HEIC");
-  EXPECT_EQ(captionOf("IMG_1.jpg"), "Rome;");
+TEST_F(MovedFiles, KeepTheirRecordsWhenPhotosAreConverted) {
+  // Not all machines can write real ones.
+  for (const auto& [original, converted] : {std::pair("1.HEIC", "1.jpg"), {"2.NEF", "2.dng"}, {"3.tif", "3.jpg"}}) {
+    take("photo.jpg", {});
+    fs::rename(files_ / "photo.jpg", files_ / original);
+    describe(original, CXString(original));
+    take("photo.jpg", {"-quality", "60"});
+    fs::rename(files_ / "photo.jpg", files_ / converted);
+    fs::remove(files_ / original);
+    EXPECT_EQ(captionOf(converted), std::string(original) + ';');
+  }
+  take("4.tif", {});
+  describe("4.tif", u"master");
+  take("4.jpg", {});
+  take("4.tif", {"-negate"});
+  EXPECT_EQ(captionOf("4.jpg"), "(none);") << "while somebody works on the original";
+  EXPECT_EQ(captionOf("4.tif"), "master;");
+}
+
+/// Scans have no moments, and the next one may get the name of one that was deleted.
+TEST_F(MovedFiles, KeepTheirRecordsWhenScansAreConverted) {
+  const auto convert = [this](const std::string& from, const std::string& to) {
+    runTool({"convert", from, "-quality", "80", files_ / to});
+  };
+  const std::string scans[] = {files_ / "scans/1.png", files_ / "scans/2.png"};
+  fs::create_directory(files_ / "scans");
+  for (const std::string& scan : scans) {
+    const std::string seed = std::to_string(&scan - scans + 7);
+    runTool({"convert", "-size", "320x240", "-seed", seed, "plasma:fractal", scan});
+  }
+  for (const char* name : {"converted.tif", "replaced.png", "kept.tif"}) {
+    convert(scans[0], name);
+    describe(name, CXString(name));
+  }
+  convert(scans[0], "converted.jpg");
+  convert(scans[1], "replaced.jpg");
+  convert(scans[0], "kept.jpg");
+  fs::remove(files_ / "converted.tif");
+  fs::remove(files_ / "replaced.png");
+  EXPECT_EQ(captionOf("converted.jpg"), "converted.tif;");
+  EXPECT_EQ(captionOf("replaced.jpg"), "(none);");
+  EXPECT_EQ(captionOf("kept.jpg"), "(none);");
 }
 
 /// As from a template, or of a recording in which most tracks are silent most of the time.

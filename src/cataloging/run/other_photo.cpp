@@ -81,6 +81,8 @@ bool isAsDark(uint8_t a, uint8_t b) {
   return std::abs(a - b) <= kMostApart;
 }
 
+constexpr int kLeastContrast = 48;
+
 int contrastOf(const Shades& picture) {
   const auto [darkest, lightest] = std::ranges::minmax_element(picture);
   return *lightest - *darkest;
@@ -392,9 +394,12 @@ bool areOtherPages(IPixmap* thumbnail, IPixmap* other) {
   });
 }
 
-bool isTelling(const Shades& picture) {
-  constexpr int kLeastContrast = 48;
-  return contrastOf(picture) >= kLeastContrast;
+bool isTelling(const Shades& picture) { return contrastOf(picture) >= kLeastContrast; }
+
+bool fillsPaper(const Shades& picture) {
+  const int lightest = std::ranges::min(picture);
+  const auto isDrawn = [&](uint8_t shade) { return shade - lightest >= kLeastContrast; };
+  return 2 * std::ranges::count_if(picture, isDrawn) >= std::ssize(picture);
 }
 
 bool isBlank(const Shades& picture) { return contrastOf(picture) <= 1; }

@@ -50,6 +50,8 @@ bool areOtherPages(IPixmap* thumbnail, IPixmap* other);
 
 /// Pages of text and bare walls look like others of their kind.
 bool isTelling(const Shades& picture);
+/// False also for those with a dark heading, and for all else that stands on white paper.
+bool fillsPaper(const Shades& picture);
 /// As the backs of old photos.
 bool isBlank(const Shades& picture);
 
