@@ -967,10 +967,13 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenPhotosAreConverted) {
     fs::remove(files_ / original);
     EXPECT_EQ(captionOf(converted), std::string(original) + ';');
   }
-  take("4.tif", {});
-  describe("4.tif", u"master");
-  take("4.jpg", {});
-  take("4.tif", {"-negate"});
+  for (const auto& [name, change] : {std::pair("4.tif", "-flip"), {"5.tif", "-flop"}}) {
+    take(name, {change});
+    describe(name, u"master");
+  }
+  take("4.jpg", {"-flip"});
+  take("4.tif", {"-flip", "-solarize", "30%"});
+  take("5.tif", {"-flop", "-solarize", "30%"});
   EXPECT_EQ(captionOf("4.jpg"), "(none);") << "while somebody works on the original";
   EXPECT_EQ(captionOf("4.tif"), "master;");
 }
