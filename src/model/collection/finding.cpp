@@ -183,15 +183,22 @@ CMultiCatalogCollection::Searches CMultiCatalogCollection::getSearches() {
   return searches_;
 }
 
+void CMultiCatalogCollection::noteJoined(const tRecordRec& record) {
+  const std::scoped_lock guard(lock_);
+  if (!searches_.empty() || unfiltered_) joined_.push_back(record);
+}
+
 std::vector<tRecordRec> CMultiCatalogCollection::noLongerFound(std::span<const tRecordRec> records) {
   const ErrorSilencer theyAreShownAllTheSame;
   Searches searches;
+  std::vector<tRecordRec> joined;
   {
     const std::scoped_lock guard(lock_);
     searches = searches_;
+    joined = joined_;
     if (unfiltered_) searches.push_back(unfiltered_->filter);
   }
-  if (searches.empty()) return {};
+  if (searches.empty() || without(records, joined).empty()) return {};
   std::map<int32_t, std::vector<int32_t>> byCatalog;
   for (const tRecordRec& record : records) byCatalog[record.catalogID].push_back(record.recordID);
 
@@ -231,6 +238,7 @@ void CMultiCatalogCollection::forgetFormerResult(Searches searches) {
   const std::scoped_lock guard(lock_);
   unfiltered_.reset();
   searches_ = std::move(searches);
+  joined_.clear();
 }
 
 bool CMultiCatalogCollection::rememberUnfiltered() {

@@ -164,11 +164,12 @@ class CMultiCatalogCollection final : public CObjectHeap {
   /// Without `flags`, those of the default asset handling set hold.
   bool findMatchingRecords(const CategoriesByCatalog& categories, uint32_t mode, const int32_t* flags, int32_t* count);
   bool findRecords(const CListOf<tQueryRec>& queries, tQueryCombine combine);
-  /// What led to the found records. Empty when others may be there, too.
+  /// What led to the found records. Empty when somebody has added others.
   Searches getSearches();
-  /// Others have joined the found records, as new ones do through the collection of their catalog.
-  void forgetSearches();
-  /// Those of the records that the search which led to them would not find now. None where no search did.
+  /// A new record has joined the found ones by itself, through the collection of its catalog.
+  void noteJoined(const tRecordRec& record);
+  /// Those of the records that the search which led to the found ones would not find now. None where no search did, and
+  /// where all have joined these since: whoever picks them alone means them.
   std::vector<tRecordRec> noLongerFound(std::span<const tRecordRec> records);
   /// A text that narrows the found records now, and after each `find`, `findAll` and `findMatchingRecords`. What the
   /// previous one has hidden comes back first. That one stays when the new one is refused.
@@ -265,6 +266,8 @@ class CMultiCatalogCollection final : public CObjectHeap {
   bool showUnfiltered();
   /// The same for `hidden`, which follows what is shown and so remains right after a failure.
   bool bringBack(Unfiltered& hidden, std::vector<tRecordRec> shown, SortMode order);
+  /// Others have joined the records that they found, since somebody wants them there.
+  void forgetSearches();
   /// What is found has been replaced by what `searches` found.
   void forgetFormerResult(Searches searches = {});
   bool finishFind(int32_t* count);
@@ -288,6 +291,7 @@ class CMultiCatalogCollection final : public CObjectHeap {
   CXString liveFilter_;
   std::optional<Unfiltered> unfiltered_;  ///< While the live filter hides something.
   Searches searches_;
+  std::vector<tRecordRec> joined_;  ///< Since these.
   bool remote_ = false;
 
   CZthSimpleLock membershipLock_;  ///< Held while a catalog joins or leaves, and by whoever needs them all to stay.

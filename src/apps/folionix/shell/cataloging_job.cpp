@@ -166,8 +166,7 @@ void CatalogingJob::onAsset(IAssetTagCollection*, assetProcessingMethod method, 
                             int32_t, int32_t, void* data) {
   auto& job = *static_cast<CatalogingJob*>(data);
   reportAsset(job.order_.target->peekIAssetTagCollection(), method, asset, recordID);
-  // Known files show their records, too.
-  if (job.order_.shown && (method == kAssetAdded || method == kAssetUpdated)) job.order_.shown->forgetSearches();
+  if (job.order_.shown && method == kAssetAdded) job.order_.shown->noteJoined({job.order_.catalogID, recordID});
   if (method != kAssetAdded || !job.order_.collection) return;
   job.added_.push_back({job.order_.catalogID, recordID});
   if (std::chrono::steady_clock::now() - job.handedOver_ > kHandOverPause) job.handOverRecords();

@@ -65,7 +65,7 @@ TEST_F(WorkingWindow, CatalogAgainLeavesItToTheUser) {
   EXPECT_EQ(data().CountTotalRecords(), kFiles);
 }
 
-TEST_F(WorkingWindow, WhatItCatalogsHasNotLeftTheSearchThatItJoins) {
+TEST_F(WorkingWindow, WhatItCatalogsJoinsASearchWithoutBelongingToIt) {
   addFile("red.png", plainPicture(40, 20));
   catalogFiles();
   // Whoever has found everything goes on to see everything.
@@ -74,7 +74,9 @@ TEST_F(WorkingWindow, WhatItCatalogsHasNotLeftTheSearchThatItJoins) {
   std::vector<tRecordRec> shown;
   ASSERT_TRUE(program.runUntil(
       [&] { return !owner->IsCataloging() && owner->GetCollection()->getFoundRecords(&shown) && shown.size() == 2; }));
-  EXPECT_TRUE(owner->GetCollection()->noLongerFound(shown).empty()) << "whoever deletes them would be warned in vain";
+  const std::vector<tRecordRec> joined{std::ranges::max(shown, {}, &tRecordRec::recordID)};
+  EXPECT_EQ(owner->GetCollection()->noLongerFound(shown), joined) << "whoever deletes all would lose it unawares";
+  EXPECT_TRUE(owner->GetCollection()->noLongerFound(joined).empty()) << "whoever picks it would be warned in vain";
 }
 
 TEST_F(WorkingWindow, CompactsNoCatalogInWhichAnotherWindowIsCataloging) {
