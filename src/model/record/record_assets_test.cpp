@@ -4,6 +4,7 @@
 #include "base/util/scope_guard.h"
 #include "cataloging/assets/asset.h"
 #include "cataloging/assets/asset_reference.h"
+#include "cataloging/run/asset_helpers.h"
 #include "model/catalog/catalog.h"
 #include "model/catalog/central_asset_location.h"
 #include "model/categories/categories.h"
@@ -79,6 +80,17 @@ TEST_F(RecordAssets, TheRecordOfAnXmpFileFollowsTheRenameOfItsPicture) {
   require(catalog.records->getRecord(1, {}, record.out()));
   EXPECT_EQ(pathOfAsset(), folder / "memo.xmp");
   EXPECT_FALSE(exists(folder / "note.xmp"));
+}
+
+/// Otherwise the copy would stay in it when its file is filed elsewhere.
+TEST_F(RecordAssets, ACopyInAnotherCatalogBringsTheCategoryOfItsFolderAsThatOfTheFolder) {
+  OpenCatalog other(folder / "b.kcf");
+  CRefPtr<CRecord> copy;
+  CInterfacePtr<IAssetTag> tag;
+  int32_t category = 0;
+  ASSERT_TRUE(other.records->addRecord(record, {}, copy.out()) && copy->getIAssetTag(tag.out()));
+  ASSERT_OK(other.collection->peekICategories()->findWindowsDirectoryCategory(folder.path(), &category));
+  EXPECT_TRUE(cataloging::isInCategory(queryInterface<IAssetTagCategories>(tag.get()), category));
 }
 
 TEST_F(RecordAssets, AnotherRecordOfTheFileFollowsItsRename) {

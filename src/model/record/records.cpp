@@ -14,6 +14,7 @@
 #include "model/record/records_error.h"
 #include "model/session/pictara_session.h"
 #include "operations/saving/record_saving.h"
+#include "operations/selection/relocated_files.h"
 #include "services/permissions/permission_helper.h"
 #include "services/utilities/utils.h"
 
@@ -172,8 +173,9 @@ bool CRecords::addRecord(CRecord* source, const CXString& handlingSet, CRecord**
   // Also those that the windows of the two catalogs hide.
   const auto sourceTree = cataloging::categoriesInUse(origin->peekICatalog(), origin->peekICategories());
   const auto targetTree = cataloging::categoriesInUse(catalog_, categories_);
-  if (copyCategories(original, sourceTree, tag, targetTree, uniqueNames) &&
-      duSaveAssetTag(environment, tag, tWriteMetaMode::kMayAsk, false) &&
+  const bool isFiled = copyCategories(original, sourceTree, tag, targetTree, uniqueNames);
+  if (isFiled) adoptBroughtFolder({.env = environment, .catalog = catalog_, .categories = targetTree, .tag = tag});
+  if (isFiled && duSaveAssetTag(environment, tag, tWriteMetaMode::kMayAsk, false) &&
       duSynchronizeStrictCatalog(tag, environment, 0) && SUCCEEDED(recordSet_->addAssetTag(tag))) {
     return wrap(tag, handlingSet, record);
   }

@@ -22,6 +22,7 @@
 #include "operations/exchange/imported_relations.h"
 #include "operations/old_catalogs/media_reference.h"
 #include "operations/saving/record_saving.h"
+#include "operations/selection/relocated_files.h"
 #include "services/permissions/permissions.h"
 
 using namespace record_field_uid;
@@ -189,6 +190,7 @@ bool CImport::importAssetTag(int32_t* id) {
   for (const CXString& path : source.categoriesIn(*tokens)) {
     if (!changes.assignCategory(path)) return false;
   }
+  adoptBroughtFolder({.env = source.env, .catalog = source.catalog, .categories = source.categories, .tag = record});
   if (!duSaveAssetTag(source.env, record, tWriteMetaMode::kMayAsk, false) ||
       !duSynchronizeStrictCatalog(record, source.env, 0) || (collection_ && FAILED(collection_->addAssetTag(record))) ||
       FAILED(record->getRecordID(id))) {

@@ -2,8 +2,10 @@
 
 #include <algorithm>
 
+#include "base/categories/keyword_list.h"
 #include "base/error/error.h"
 #include "base/file/path.h"
+#include "base/file/volumes.h"
 #include "cataloging/run/asset_helpers.h"
 #include "cataloging/run/cataloger.h"
 #include "cataloging/run/known_state.h"
@@ -192,7 +194,44 @@ void moveCategory(const SelectedRecord& record, int32_t category, const std::str
   if (const auto present = categoryOf(record, to)) categories.moveCategory(category, *present);
 }
 
+/// Whether the category stands for the folder. Where it is a plain one that the record has brought for it, along with
+/// those around it, it does from now on. What holds records may be something that people have made.
+bool standsFor(const SelectedRecord& record, int32_t category, const std::string& folder) {
+  ICategories& categories = *record.categories;
+  int32_t known = 0;
+  if (SUCCEEDED(categories.findWindowsDirectoryCategory(folder, &known))) return known == category;
+  const bool isRoot = folder == "/";
+  int32_t parent = 0;
+  uint32_t flags = 0;
+  CXString name;
+  if (FAILED(categories.getCategory(false, category, nullptr, &parent, &flags, &name, nullptr)) ||
+      (flags & kwTypeBits) || !allRecordsInCategory(record.catalog, category, [](IAssetTag*) { return false; })) {
+    return false;
+  }
+  int32_t sources = 0;
+  const auto masters = record.categories.as<ICategories2>();
+  const bool isInPlace = isRoot ? name == kRootVolumeLabel && masters &&
+                                      SUCCEEDED(masters->findMasterCategory(u"$Sources", &sources)) && parent == sources
+                                : isNamedLike(record.catalog, categories, category, folder) &&
+                                      standsFor(record, parent, platform::parentPath(folder));
+  if (!isInPlace || FAILED(categories.setWindowsFolder(category, folder))) return false;
+  const auto reference = platform::isFolder(folder) ? referenceTo(record, folder) : std::nullopt;
+  if (reference) setReference(record, category, *reference);
+  return true;
+}
+
 }  // namespace
+
+void adoptBroughtFolder(const SelectedRecord& record) {
+  const ErrorSilencer quiet;
+  const auto file = record.categories ? referencedFile(record.env, record.tag) : std::nullopt;
+  if (!file) return;
+  const std::string folder = platform::parentPath(file->path);
+  for (const int32_t category : cataloging::categoriesOf(queryInterface<IAssetTagCategories>(record.tag.get()))) {
+    if (isNamedLike(record.catalog, *record.categories, category, folder) && standsFor(record, category, folder))
+      return;
+  }
+}
 
 bool isNamedLike(ICatalog* catalog, ICategories& categories, int32_t category, const std::string& folder) {
   CXString name;

@@ -39,6 +39,10 @@ std::string identityOfFolder(const SelectedRecord& record, int32_t category);
 /// Comes before a record leaves a folder that has gone. Its category follows to where it is now, with those around it.
 void followFolder(const SelectedRecord& record, const std::string& from, const std::string& to);
 
+/// Comes before a record is saved that has come out of another catalog or a list, with its categories. That of its
+/// folder is a plain one then. As the folder's own, it follows that, and photos that are filed elsewhere leave it.
+void adoptBroughtFolder(const SelectedRecord& record);
+
 /// Gives the category of a folder that has been cataloged the reference that synchronizing needs, and by which the
 /// folder is known again when it has moved. Former versions made those of moved photos without it, and others without
 /// the folder's number on its disk. That changes when another folder gets the place. `folder` tells whose it is, and
