@@ -4,7 +4,9 @@
 #include <sys/wait.h>
 
 #include <filesystem>
+#include <regex>
 #include <sstream>
+#include <thread>
 
 #include "tests/support/old_catalogs.h"
 #include "tests/support/temp_folder.h"
@@ -15,6 +17,8 @@ namespace {
 
 namespace fs = std::filesystem;
 using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::Not;
 using testing::StartsWith;
 using testing::UnorderedElementsAre;
 using Lines = std::vector<std::string>;
@@ -331,6 +335,35 @@ TEST_F(CatalogDriver, ExportedRecordsCanBeImported) {
   run("import d.kcf records.kre");
   const Lines original = run("list c.kcf");
   EXPECT_THAT(run("list d.kcf"), testing::UnorderedElementsAreArray(original));
+}
+
+/// The other one as a spreadsheet writes it, which keeps no parts of a second.
+TEST_F(CatalogDriver, ImportedRecordsFollowTheirFilesAsTheOriginalsDo) {
+  const auto describe = [&](const std::string& title) {
+    runTool({"exiftool", "-q", "-overwrite_original", "-XMP-dc:Title=" + title, "-XMP-dc:Description=Boats",
+             folder_ / "files/harbour.jpg"});
+  };
+  describe("Port");
+  run("add c.kcf files");
+  std::this_thread::sleep_for(std::chrono::seconds(1));  // A later change has another date.
+  run("enter c.kcf harbour.jpg Caption ''");
+  run("export c.kcf records.txt");
+  const std::regex partsOfSeconds("(:\\d\\d)\\.\\d+\t");
+  const std::string rounded = std::regex_replace(folder_.read("records.txt"), partsOfSeconds, "$1\t");
+  folder_.write("rounded.txt", std::regex_replace(rounded, std::regex("\r"), "\r\n"));
+  run("import d.kcf records.txt");
+  run("import e.kcf rounded.txt");
+
+  describe("Harbour");
+  fs::rename(folder_ / "files/trip", folder_ / "files/journey");
+  for (const std::string catalog : {"d.kcf", "e.kcf"}) {
+    run("add " + catalog + " files");
+    const Lines fields = run("fields " + catalog + " harbour.jpg");
+    EXPECT_THAT(fields, testing::Contains("Title\tHarbour"));
+    EXPECT_THAT(fields, Not(testing::Contains("Caption\tBoats")));
+    run("export " + catalog + " after.txt");
+    EXPECT_THAT(folder_.read("after.txt"), testing::AllOf(HasSubstr(":files:journey"), Not(HasSubstr(":files:trip"))));
+  }
 }
 
 TEST_F(CatalogDriver, OldCatalogsAreUpgradedWholeOrNotAtAll) {

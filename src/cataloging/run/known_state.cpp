@@ -140,6 +140,21 @@ bool KnownState::isAsCataloged(IAssetAccess* asset, const CXString& present) con
          hasKnownSize(asset);
 }
 
+bool KnownState::restoreFromList(IAssetAccess* asset, const CXString& present) const {
+  if (isCurrent(asset, present)) return true;
+  constexpr int64_t kMinute = 60;
+  const auto known = stored();
+  const auto size = sizeOf(asset);
+  uint32_t created = 0;
+  uint32_t modified = 0;
+  uint32_t listed = 0;
+  const bool isSame = known && !known->endsWith(CXString(&kUnread, 1)) && size && isOfSize(*size) &&
+                      SUCCEEDED(asset->GetDates(&created, &modified)) && hasValue(record_, kAssetModified) &&
+                      SUCCEEDED(record_->getDate(kAssetModified, &listed)) &&
+                      std::abs(int64_t{modified} - int64_t{listed}) < kMinute;
+  return isSame && SUCCEEDED(record_->setString(kAssetModificationID, present));
+}
+
 bool KnownState::mayLieElsewhere(IAssetAccess* asset, const CXString& present) const {
   if (!queryInterface<IMPEGAssetAccess>(asset)) return false;
   const auto known = stored();  // A scene has no size that would tell of a video edited within the same second.

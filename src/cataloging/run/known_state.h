@@ -40,6 +40,9 @@ class KnownState {
   bool isCurrent(const platform::FileStatus& file) const;
   /// Whether the asset is the one that the user sees in the record. Some disks and backups cut times to whole seconds.
   bool isAsCataloged(IAssetAccess* asset, const CXString& present) const;
+  /// For a record out of a list, whose times a spreadsheet may have rounded to minutes, or written in a way of its own.
+  /// Whether the record has read all that the asset holds. It then knows the exact state again.
+  bool restoreFromList(IAssetAccess* asset, const CXString& present) const;
   /// Whether the record's own reference may lead to another asset: to another scene, once the video has been edited.
   /// Only a walk through the whole video tells.
   bool mayLieElsewhere(IAssetAccess* asset, const CXString& present) const;

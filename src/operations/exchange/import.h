@@ -14,6 +14,7 @@
 
 class CPermissions;
 class ImportSource;
+class ImportedNotes;
 class ImportedRelations;
 struct CAppEnv;
 struct IAssetInformation;
@@ -59,6 +60,7 @@ class CImport {
 
   std::unique_ptr<ImportSource> source_;
   std::unique_ptr<ImportedRelations> relations_;
+  std::unique_ptr<ImportedNotes> notes_;
   CInterfacePtr<IAssetTagCollection> collection_;
   CInterfacePtr<IPack> permissions_;
   bool stoppedEarly_ = false;

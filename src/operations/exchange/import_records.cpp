@@ -19,6 +19,7 @@
 #include "operations/catalogs/environment.h"
 #include "operations/exchange/export_format.h"
 #include "operations/exchange/import_source.h"
+#include "operations/exchange/imported_notes.h"
 #include "operations/exchange/imported_relations.h"
 #include "operations/old_catalogs/media_reference.h"
 #include "operations/saving/record_saving.h"
@@ -130,6 +131,7 @@ bool CImport::initialize(CAppEnv* env, ICatalog* catalog, ICategories* categorie
                          IDataStream* stream, LayoutKind kind, bool silent) {
   collection_ = collection;
   relations_ = std::make_unique<ImportedRelations>();
+  notes_.reset();
   source_ = std::make_unique<ImportSource>(env, catalog, categories, stream);
   return source_->open(kind, silent);
 }
@@ -196,6 +198,8 @@ bool CImport::importAssetTag(int32_t* id) {
       FAILED(record->getRecordID(id))) {
     return false;
   }
+  if (!notes_) notes_ = std::make_unique<ImportedNotes>(source);
+  notes_->take(record);
   changes.keep();
   noteRelations(*id, *tokens);
   return true;

@@ -1,0 +1,61 @@
+#include "operations/exchange/imported_notes.h"
+
+#include <algorithm>
+
+#include "base/error/error_state.h"
+#include "cataloging/run/asset_helpers.h"
+#include "cataloging/run/cataloger.h"
+#include "cataloging/run/known_state.h"
+#include "interfaces/fields/common_fields.h"
+#include "operations/catalogs/catalog_helpers.h"
+#include "operations/exchange/export_format.h"
+#include "operations/exchange/import_source.h"
+
+namespace {
+
+/// Whoever clears a text changes the record. A spreadsheet that has cut off the seconds does not tell.
+bool mayHaveBeenChanged(IAssetInformation* record) {
+  using namespace record_field_uid;
+  constexpr uint32_t kMinute = 60;
+  uint32_t created = 0;
+  uint32_t modified = 0;
+  return cataloging::hasValue(record, kRecordCreated) && cataloging::hasValue(record, kRecordModified) &&
+         SUCCEEDED(record->getDate(kRecordCreated, &created)) &&
+         SUCCEEDED(record->getDate(kRecordModified, &modified)) && (created != modified || created % kMinute == 0);
+}
+
+}  // namespace
+
+ImportedNotes::ImportedNotes(ImportSource& source) : source_(source), notes_(source.env, source.catalog) {
+  // Former versions have left fields empty for which their files had a text.
+  if (!source.columnOf(export_format::kRecordNumberColumn)) return;
+  int32_t count = 0;
+  source.layout->getFieldCount(&count);
+  fields_.resize(count);
+  for (int32_t index = 0; index < count; ++index) source.layout->getIndFieldGUID(index, &fields_[index]);
+}
+
+std::vector<GUID> ImportedNotes::unknownFields(IAssetInformation* record) const {
+  const bool mayBeCleared = mayHaveBeenChanged(record);
+  std::vector<GUID> unknown = fields_;
+  std::erase_if(unknown, [&](const GUID& field) {
+    const bool isListed = std::ranges::count(source_.columns, field, &ImportSource::ColumnRec::field) > 0;
+    return isListed && (mayBeCleared || cataloging::hasValue(record, field));
+  });
+  return unknown;
+}
+
+void ImportedNotes::take(IAssetTag* record) {
+  const ErrorSilencer quiet;
+  const auto values = queryInterface<IAssetInformation>(record);
+  const auto asset = fields_.empty() ? nullptr : cataloging::accessOf(source_.env, record);
+  const auto catalog = catalogReferenceOf(source_.catalog);
+  CXString state;
+  if (!asset || !catalog ||
+      !CCataloger(source_.env, source_.catalog, source_.categories).GetAssetModID(asset, &state)) {
+    return;
+  }
+  const cataloging::KnownState known(source_.env, source_.catalog, values);
+  const bool isKnown = source_.isEdited() ? known.restoreFromList(asset, state) : known.isCurrent(asset, state);
+  if (isKnown) notes_.takeAgain(record, asset, *catalog, unknownFields(values));
+}
