@@ -169,6 +169,7 @@ class CCommonDatabase final
   HRESULT getSortLanguages(std::vector<uint8_t>* languages) override;
   HRESULT markDamagedFromContainer() override;
   HRESULT openKindOne(IFileRef* file) override;
+  HRESULT takeOverPassword(const CXString& stored) override;
 
   // ---- IDatabasePrivate, IEnterpriseDatabase, IGroups, IPersistence, IUpdateSource
   HRESULT getTableCount(int32_t* count) override;

@@ -26,6 +26,10 @@ HRESULT CCommonDatabase::setWriteAccessPassword(const CXString& password) {
                   }));
 }
 
+HRESULT CCommonDatabase::takeOverPassword(const CXString& stored) {
+  return toResult(changing([&] { return miscTable_->setPassword(stored); }));
+}
+
 HRESULT CCommonDatabase::removeWriteAccessPassword() {
   return toResult(changing(
       [&] { return miscTable_->clearPassword() && announce(&INotifyDBProperties::writeAccessPasswordChanged); }));

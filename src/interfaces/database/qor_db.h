@@ -75,6 +75,8 @@ struct IDBMisc : IUnknown {
   virtual HRESULT markDamagedFromContainer() = 0;
   /// Opens a backup container, without mirroring.
   virtual HRESULT openKindOne(IFileRef* file) = 0;
+  /// Takes the write access password as another catalog stores it.
+  virtual HRESULT takeOverPassword(const CXString& stored) = 0;
 };
 
 /// What the properties dialog shows. Sizes are in kilobytes.

@@ -1,4 +1,5 @@
-// A catalog of one of the two older generations, which becomes a new catalog file. The old file is only ever read.
+// A catalog of one of the two older generations, which becomes a new catalog file. The old file is only ever read,
+// once it has got what a crash has left in its journal.
 //
 //   const auto old = OldCatalog::open(path);
 //   if (!old || !done(old->convertTo(newPath, environment->assetStoreMgr, progress))) showError();

@@ -3,6 +3,7 @@
 #include <filesystem>
 
 #include "base/pixels/thumbnail.h"
+#include "base/security/password_hash.h"
 #include "base/values/id_list_access.h"
 #include "base/values/pack_access.h"
 #include "interfaces/catalog/asset_information.h"
@@ -11,12 +12,14 @@
 #include "interfaces/catalog/catalog.h"
 #include "interfaces/catalog/catalog_properties.h"
 #include "interfaces/catalog/categories.h"
+#include "interfaces/database/qor_db.h"
 #include "interfaces/fields/common_fields.h"
 #include "model/session/app_env.h"
 #include "operations/catalogs/catalog_helpers.h"
 #include "operations/exchange/field_values.h"
 #include "operations/old_catalogs/old_catalog.h"
 #include "tests/support/old_catalogs.h"
+#include "tests/support/results.h"
 #include "tests/support/silent_progress.h"
 #include "tests/support/started_model.h"
 #include "tests/support/test_pictures.h"
@@ -321,6 +324,34 @@ TEST_F(OldCatalogs, LostCategoriesOfRecordsAreNoted) {
   write(sampleContent(), {Generation::kVersion6}, old_);
   clear(std::filesystem::file_size(old_) - kPage + 8, 8);
   EXPECT_EQ(convertFile(), ConversionOutcome::kIncomplete);
+}
+
+/// The program opens catalogs of version 6 as they are, and writes into them.
+TEST_F(OldCatalogs, WhatThisProgramHasWrittenIntoOneComesAlongEvenAfterACrash) {
+  write(sampleContent(), {Generation::kVersion6}, old_);
+  std::string file;
+  std::string journal;
+  {
+    const OpenedCatalog opened(old_);
+    ASSERT_OK(opened.database()->setWriteAccessPassword(u"secret"));
+    ASSERT_OK(opened.database()->setCatalogName(u"Renamed"));
+    ASSERT_OK(queryInterface<IQorDB>(opened.database())->commitForShutdown());
+    EXPECT_EQ(convertFile(), ConversionOutcome::kComplete) << "while it is in use";
+    file = readTestFile(old_);
+    journal = readTestFile(old_ + "-journal");
+  }
+  folder_.write("Old.kcf", file);
+  folder_.write("Old.kcf-journal", journal);
+
+  ASSERT_EQ(convertFile(), ConversionOutcome::kComplete) << pendingErrorCode();
+  const OpenedCatalog converted(new_);
+  CXString name;
+  CXString password;
+  EXPECT_OK(converted.database()->getCatalogName(&name));
+  EXPECT_EQ(name, u"Renamed");
+  EXPECT_OK(converted.database()->getWriteAccessPassword(&password));
+  EXPECT_TRUE(passwordMatches(password, u"secret"));
+  EXPECT_EQ(converted.records().size(), 3u);
 }
 
 TEST_F(OldCatalogs, NothingIsLeftOfAConversionThatEndsEarly) {

@@ -3,9 +3,12 @@
 #include <set>
 #include <unordered_set>
 
+#include "base/com/registry.h"
+#include "base/file/path.h"
 #include "base/security/password_hash.h"
 #include "base/time/time_value.h"
 #include "base/values/pack_access.h"
+#include "base/values/value_objects.h"
 #include "interfaces/database/catalog_properties.h"
 #include "interfaces/database/database.h"
 #include "interfaces/database/db_categories.h"
@@ -15,6 +18,7 @@
 #include "operations/old_catalogs/id_map.h"
 #include "operations/old_catalogs/old_values.h"
 #include "operations/old_catalogs/version6_layout.h"
+#include "platform/system/file_system.h"
 #include "services/values/asset_xref_field.h"
 
 namespace {
@@ -202,13 +206,31 @@ bool convertSettings(PackView settings, IDatabase* database) {
 bool convertProtection(PackView settings, IDatabase* database) {
   const CXString password = settings.getString("Pass"_fcc).value_or(u"");
   const bool savesAtOnce = settings.getLong("FlIm"_fcc).value_or(0) != 0;
-  return (password.isEmpty() || isPasswordHash(password) || SUCCEEDED(database->setWriteAccessPassword(password))) &&
+  const auto takeOver = [&] {
+    // Catalogs that this generation of the program has changed hold a hash.
+    return SUCCEEDED(isPasswordHash(password) ? queryInterface<IDBMisc>(database)->takeOverPassword(password)
+                                              : database->setWriteAccessPassword(password));
+  };
+  return (password.isEmpty() || takeOver()) &&
          (!savesAtOnce || SUCCEEDED(queryInterface<IQorDBSettings>(database)->setSaveMode(true)));
+}
+
+/// The present program may have changed the file, and a crash have left its last changes in a journal beside it. Any
+/// opening brings these into the file. One that is in use has them soon after each change.
+void foldInJournal(const CXString& path) {
+  const ErrorSilencer theFileHasTheOthers;
+  const std::string file = nativePath(path);
+  if (!db6IsCatalog(path) || platform::isMissing(platform::realPath(file).value_or(file) + "-journal")) return;
+  const auto engine = createInstance<IQorDB>(CLSID_QorDatabase);
+  if (engine && SUCCEEDED(engine->setReadOnly()) && SUCCEEDED(engine->open(newFileRef(path)))) {
+    engine.as<IDatabase>()->closeCatalog();
+  }
 }
 
 }  // namespace
 
 std::unique_ptr<Version6Catalog> Version6Catalog::open(const CXString& path) {
+  foldInJournal(path);
   auto catalog = std::make_unique<Version6Catalog>();
   return db6Open(path, &catalog->file_) ? std::move(catalog) : nullptr;
 }
