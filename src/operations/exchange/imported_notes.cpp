@@ -3,13 +3,16 @@
 #include <algorithm>
 
 #include "base/error/error_state.h"
+#include "base/file/path.h"
 #include "cataloging/run/asset_helpers.h"
 #include "cataloging/run/cataloger.h"
 #include "cataloging/run/known_state.h"
+#include "cataloging/run/other_photo.h"
 #include "interfaces/fields/common_fields.h"
 #include "operations/catalogs/catalog_helpers.h"
 #include "operations/exchange/export_format.h"
 #include "operations/exchange/import_source.h"
+#include "operations/selection/asset_files.h"
 
 namespace {
 
@@ -57,5 +60,12 @@ void ImportedNotes::take(IAssetTag* record) {
   }
   const cataloging::KnownState known(source_.env, source_.catalog, values);
   const bool isKnown = source_.isEdited() ? known.restoreFromList(asset, state) : known.isCurrent(asset, state);
-  if (isKnown) notes_.takeAgain(record, asset, *catalog, unknownFields(values));
+  if (!isKnown) return;
+  // To read thousands of documents again would take as long as to catalog them.
+  const auto path = cataloging::isPlainFile(asset) ? localFilePath(asset) : std::nullopt;
+  if (path && cataloging::isPicture(nativePath(*path))) {
+    notes_.takeAgain(record, asset, *catalog, unknownFields(values));
+  } else if (source_.isEdited()) {
+    record->saveRecord();
+  }
 }

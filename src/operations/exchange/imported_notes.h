@@ -12,7 +12,8 @@ class ImportedNotes {
  public:
   explicit ImportedNotes(ImportSource& source);
 
-  /// For a record that has been saved. One whose file is elsewhere, or has changed since it was read, gets none.
+  /// For a record that has been saved. Only that of a picture gets some, if its file is here and has not changed since
+  /// it was read. Others know at least the exact state of their files again.
   void take(IAssetTag* record);
 
  private:
