@@ -44,19 +44,24 @@ bool allow(IQuery* query, ITableLayout* layout, const GUID& field, QueryOperator
          SUCCEEDED(query->addFieldCondition(combination, *id, nullptr, op, type, value, static_cast<int32_t>(size)));
 }
 
-/// Fits an unchanged file that is reached by another path than its record names, as through a link, or after its folder
-/// has been renamed in case or has come back from a system that writes accents apart.
+/// In which the file was written. Whoever reaches it over the network sees a coarser time than on its own computer.
+std::u16string_view secondIn(const CXString& modificationID) {
+  return modificationID.view().substr(0, modificationID.view().find(u'.'));
+}
+
+/// Fits an unchanged file that is reached by another path than its record names, as through a link or a share, or after
+/// its folder has been renamed in case or has come back from a system that writes accents apart.
 bool allowSameFile(IQuery* query, ITableLayout* layout, const AssetBaseInfo& info, uint64_t fileSize) {
   const CXString name = gui::composedText(info.name);
   const auto size = static_cast<int32_t>(std::min<uint64_t>(fileSize, INT32_MAX));
-  const auto allowText = [&](const GUID& field, QueryOperator op, const CXString& text, Combination combination) {
-    return allow(query, layout, field, op, pack_type::kUnicode, text.data(), text.length() * sizeof(char16_t),
+  const auto allowText = [&](const GUID& field, QueryOperator op, std::u16string_view text, Combination combination) {
+    return allow(query, layout, field, op, pack_type::kUnicode, text.data(), text.size() * sizeof(char16_t),
                  combination);
   };
-  return allowText(kAssetModificationID, QueryOperator::kBeginsWith, info.modificationID, Combination::kOr) &&
+  return allowText(kAssetModificationID, QueryOperator::kBeginsWith, secondIn(info.modificationID), Combination::kOr) &&
          allow(query, layout, kDataSize, QueryOperator::kEqual, pack_type::kLong, &size, sizeof size,
                Combination::kAnd) &&
-         allowText(kAssetName, QueryOperator::kEqual, name, Combination::kAnd);
+         allowText(kAssetName, QueryOperator::kEqual, name.view(), Combination::kAnd);
 }
 
 /// What finds the records of the asset, for a server that looks among those that its user does not see.
@@ -170,9 +175,8 @@ CInterfacePtr<IQuery> copiesQuery(ITableLayout* layout, const AssetBaseInfo& inf
   const auto allowText = [&](const GUID& field, QueryOperator op, std::u16string_view text) {
     return allow(query, layout, field, op, pack_type::kUnicode, text.data(), text.size() * sizeof(char16_t));
   };
-  const auto second = info.modificationID.view().substr(0, info.modificationID.view().find(u'.'));
   const bool isBuilt =
-      query && allowText(kAssetModificationID, QueryOperator::kBeginsWith, second) &&
+      query && allowText(kAssetModificationID, QueryOperator::kBeginsWith, secondIn(info.modificationID)) &&
       allow(query, layout, kDataSize, QueryOperator::kEqual, pack_type::kLong, &size, sizeof size, Combination::kAnd) &&
       (!byName || allowText(kSourceAssetName, QueryOperator::kEqual, info.name.view()));
   return isBuilt ? query : nullptr;
@@ -433,12 +437,12 @@ std::optional<std::vector<bool>> CCataloger::mayHaveRecords(CAppEnv* env, ICatal
   for (size_t index = 0; index < assets.size(); ++index) {
     AssetBaseInfo info;
     if (!localFilePath(assets[index]) || !cataloger.GetAssetBaseInfo(assets[index], &info) || !info.assetID) continue;
-    const CXString& state = info.modificationID;
+    const std::u16string_view second = secondIn(info.modificationID);
     if (!allowNumber(kAssetID, info.assetID) ||
         (hasIdentifiers && !allowNumber(kUnixFileIdentifier, info.fileIdentifier)) ||
-        (hasStates && !state.isEmpty() &&
-         !allow(query, layout, kAssetModificationID, QueryOperator::kBeginsWith, pack_type::kUnicode, state.data(),
-                state.length() * sizeof(char16_t)))) {
+        (hasStates && !second.empty() &&
+         !allow(query, layout, kAssetModificationID, QueryOperator::kBeginsWith, pack_type::kUnicode, second.data(),
+                second.size() * sizeof(char16_t)))) {
       return std::nullopt;
     }
     asked[index] = std::move(info);
@@ -480,7 +484,7 @@ std::optional<std::vector<bool>> CCataloger::mayHaveRecords(CAppEnv* env, ICatal
       if (mayHave[each]) continue;
       const AssetBaseInfo& info = *asked[each];
       mayHave[each] = info.assetID == assetID || (info.fileIdentifier && info.fileIdentifier == identifier) ||
-                      (!info.modificationID.isEmpty() && state.startsWith(info.modificationID, kCompareIgnoreCase));
+                      (!info.modificationID.isEmpty() && state.view().starts_with(secondIn(info.modificationID)));
     }
   }
   return mayHave;

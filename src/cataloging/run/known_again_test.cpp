@@ -6,6 +6,7 @@
 #include "base/file/path.h"
 #include "interfaces/values/id_list.h"
 #include "operations/selection/asset_files.h"
+#include "platform/system/file_system.h"
 #include "tests/support/cataloging_rig.h"
 #include "tests/support/central_folder.h"
 
@@ -66,6 +67,19 @@ TEST_F(KnownAgain, ByAnotherPath) {
   // Both forms of a name can lie side by side.
   files_.write("M\u00FCller/2\u00E9.txt", "accents here");
   EXPECT_EQ(run("M\u00FCller/2\u00E9.txt").at(0).method, kAssetAdded);
+}
+
+/// Others reach it at another path, and with a coarser time.
+TEST_F(KnownAgain, OverTheNetworkAndOnTheComputerThatSharesIt) {
+  files_.write("scans/1.txt", "1");
+  run("scans/1.txt");
+  fs::rename(files_ / "scans", files_ / "share");
+  fs::create_directory_symlink("share", files_ / "scans");
+  auto time = platform::fileStatus(files_ / "share/1.txt").value().modified;
+  time.nanoseconds ^= 1;
+  platform::setFileTimes(files_ / "share/1.txt", time, std::nullopt);
+  EXPECT_EQ(run("share/1.txt").at(0).method, kAssetIgnored);
+  EXPECT_EQ(countRecords(), 1);
 }
 
 /// Programs replace equal files by hard links, to save room.

@@ -44,6 +44,18 @@ int64_t nanosecondsOf(const CXString& state) {
   return std::strtoll(CXString(state.view().substr(start + 1)).toUtf8().c_str(), nullptr, 10);
 }
 
+/// In which shares tell when their files were written. Nobody writes twice within one.
+constexpr int64_t kNanosecondsOnShares = 100;
+
+/// Whether files in these states were written at one time, as far as a share tells it.
+bool areOfOneTime(const CXString& known, const CXString& present) {
+  constexpr std::u16string_view kOfFile = u"2000-12-31 12:00:00.123456789";
+  constexpr size_t kOnShare = kOfFile.size() - 2;
+  const bool areOfFiles = known.length() == kOfFile.size() && present.length() == kOfFile.size() &&
+                          present.view().find(kFraction) == kOfFile.find(kFraction);
+  return known == present || (areOfFiles && known.view().substr(0, kOnShare) == present.view().substr(0, kOnShare));
+}
+
 bool differWithinSecond(const CXString& known, const CXString& present) {
   const auto a = nanosecondsOf(known);
   const auto b = nanosecondsOf(present);
@@ -125,13 +137,14 @@ bool KnownState::hasKnownSize(IAssetAccess* asset) const {
 
 bool KnownState::isCurrent(IAssetAccess* asset, const CXString& present) const {
   const auto known = stored();
-  return known && (known == present || present.startsWith(*known + kChecksum)) && hasKnownSize(asset);
+  return known && (areOfOneTime(*known, present) || present.startsWith(*known + kChecksum)) && hasKnownSize(asset);
 }
 
 bool KnownState::isCurrent(const platform::FileStatus& file) const {
   const auto known = stored();
   return known && !known->endsWith(CXString(&kUnread, 1)) && secondsOf(*known) == file.modified.seconds &&
-         nanosecondsOf(*known) == file.modified.nanoseconds && isOfSize(file.size);
+         nanosecondsOf(*known) / kNanosecondsOnShares == file.modified.nanoseconds / kNanosecondsOnShares &&
+         isOfSize(file.size);
 }
 
 bool KnownState::isAsCataloged(IAssetAccess* asset, const CXString& present) const {
