@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <chrono>
 #include <mutex>
+#include <utility>
 
 #include "base/file/path.h"
 #include "base/security/md5.h"
@@ -41,6 +42,23 @@ const Volume* innermostOf(const std::vector<Volume>& volumes, std::string_view p
     if (isInside && platform::pathBelow(path, volume.root)) innermost = &volume;
   }
   return innermost;
+}
+
+/// "server" and "/share/folder", of "//server/share/folder".
+std::pair<std::string_view, std::string_view> splitNetworkName(std::string_view name) {
+  name.remove_prefix(std::min<size_t>(name.size(), 2));
+  const size_t end = std::min(name.find('/'), name.size());
+  return {name.substr(0, end), name.substr(end)};
+}
+
+bool startsWith(std::string_view name, std::string_view start) {
+  return CXString(name.substr(0, start.size())).equals(start, kCompareIgnoreCase);
+}
+
+/// People mount shares by names with the domain, which computers leave out of their own.
+bool isOneServer(std::string_view a, std::string_view b) {
+  if (a.size() > b.size()) std::swap(a, b);
+  return !a.empty() && startsWith(b, a) && (a.size() == b.size() || b[a.size()] == '.');
 }
 
 }  // namespace
@@ -120,11 +138,14 @@ std::optional<CXString> VolumeTable::LocalPathToUNCPath(const std::string& path)
 std::optional<std::string> VolumeTable::UNCPathToLocalPath(const CXString& networkName) const {
   if (CXString own; fsuUNCToLocalPathUnicode(networkName, &own, shares)) return nativePath(own);
   const std::string name = nativePath(networkName);
+  const auto [server, path] = splitNetworkName(name);
   for (const Volume& volume : volumes) {
+    const auto [mountedServer, share] = splitNetworkName(volume.networkName);
     // Servers and shares are named without regard to case.
-    const std::string_view share = std::string_view(name).substr(0, volume.networkName.size());
-    if (share.empty() || !CXString(share).equals(volume.networkName, kCompareIgnoreCase)) continue;
-    if (const auto below = platform::pathBelow(name, share)) return volume.root + std::string(*below);
+    if (!isOneServer(server, mountedServer) || !startsWith(path, share)) continue;
+    if (const auto below = platform::pathBelow(path, path.substr(0, share.size()))) {
+      return volume.root + std::string(*below);
+    }
   }
   return std::nullopt;
 }

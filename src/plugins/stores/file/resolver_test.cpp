@@ -63,6 +63,8 @@ TEST(Resolver, MissesAFileOfASharedDiskOnItsComputerAndOverTheNetwork) {
   const VolumeTable sharing = computer({root, "", DriveType::kFixed, "", "disk"});
   const std::string share = sharing.LocalPathToUNCPath(root).value().toUtf8();
   const VolumeTable client{{{"/", "Computer"}, {root, "office", DriveType::kRemote, share, share}}};
+  const std::string fullName = std::string(share).insert(share.find('/', 2), ".example");
+  const VolumeTable byFullName{{{"/", "Computer"}, {root, "office", DriveType::kRemote, fullName, fullName}}};
   VolumeTable card{{{"/", "Computer"}, {root, "CAMERA", DriveType::kRemovable, "", "A"}}, sharing.shares};
   const FileReference own(BuildReferencePack(file, sharing, NamedDisks::kAll));
   const FileReference mounted(BuildReferencePack(file, client, NamedDisks::kAll));
@@ -71,6 +73,7 @@ TEST(Resolver, MissesAFileOfASharedDiskOnItsComputerAndOverTheNetwork) {
   for (const FileReference& reference : {own, mounted}) {
     EXPECT_FALSE(isDiskAway(reference, sharing));
     EXPECT_FALSE(isDiskAway(reference, client));
+    EXPECT_FALSE(isDiskAway(reference, byFullName));
     EXPECT_TRUE(isDiskAway(reference, {{{"/", "Computer"}}})) << "on a third one";
   }
   EXPECT_TRUE(isDiskInComputer(own, sharing));
