@@ -7,6 +7,7 @@
 
 #include <array>
 #include <filesystem>
+#include <functional>
 #include <optional>
 #include <thread>
 
@@ -157,32 +158,50 @@ TEST_F(CollectionFile, SavedByAnExtensionKeepsTheCatalogsThatDidNotOpen) {
 }
 
 TEST_F(CollectionFile, SavedByAProgramKeepsWhatOthersHaveDoneMeanwhile) {
-  CRefPtr<CMultiCatalogCollection> others;
-  for (auto* const opened : {&collection_, &others}) {
-    ASSERT_TRUE(CPictara::peekLocalPictaraSession()->openCollection(path_, opened->out()));
-  }
-  const auto shownIn = [](CMultiCatalogCollection& collection) {
-    std::vector<tRecordRec> records;
-    EXPECT_TRUE(collection.getFoundRecords(&records));
-    return records;
+  using Change = std::function<bool(CMultiCatalogCollection&, const std::vector<tRecordRec>& shown)>;
+  const auto restoreAfter = [&](const Change& changeByOthers, const Change& change) {
+    CRefPtr<CMultiCatalogCollection> others;
+    const auto close = [&] {
+      for (auto* const opened : {&collection_, &others}) {
+        if (*opened) (*opened)->close();
+        opened->release();
+      }
+    };
+    for (auto* const opened : {&collection_, &others}) {
+      EXPECT_TRUE(CPictara::peekLocalPictaraSession()->openCollection(path_, opened->out()));
+    }
+    std::vector<tRecordRec> shown;
+    EXPECT_TRUE(others->getFoundRecords(&shown) && changeByOthers(*others, shown) && others->save(path_));
+    EXPECT_TRUE(collection_->getFoundRecords(&shown) && change(*collection_, shown));
+    // A program may save more than once.
+    for (int time = 0; time < 2; ++time) EXPECT_TRUE(collection_->save(path_)) << "error " << pendingErrorCode();
+    close();
+    EXPECT_TRUE(load()) << "error " << pendingErrorCode();
+    const std::vector<int32_t> restored = restore();
+    close();
+    return restored;
   };
-  const auto theirs = shownIn(*others);
-  ASSERT_EQ(theirs.size(), 3u);
-  const tRecordRec added{theirs[1].catalogID, second_};
-  ASSERT_TRUE(others->removeRecords({&theirs[2], 1}) && others->addRecords({&added, 1}, nullptr, false));
-  ASSERT_TRUE(others->save(path_)) << "error " << pendingErrorCode();
+  const auto removeFirst = [](CMultiCatalogCollection& collection, const std::vector<tRecordRec>& shown) {
+    return collection.removeRecords({&shown.front(), 1});
+  };
+  const auto replaceLast = [&](CMultiCatalogCollection& collection, const std::vector<tRecordRec>& shown) {
+    const tRecordRec added{shown[1].catalogID, second_};
+    return collection.removeRecords({&shown.back(), 1}) && collection.addRecords({&added, 1}, nullptr, false);
+  };
+  std::vector<int32_t> held = restoreAfter(replaceLast, removeFirst);
+  int32_t a = spec_.catalogIDs[0];
+  EXPECT_THAT(held, ElementsAre(a, first_, a, second_));
 
-  const auto own = shownIn(*collection_);
-  ASSERT_TRUE(collection_->removeRecords({&own[0], 1}));
-  // A program may save more than once.
-  for (int time = 0; time < 2; ++time) ASSERT_TRUE(collection_->save(path_)) << "error " << pendingErrorCode();
-  for (auto* const opened : {&collection_, &others}) {
-    (*opened)->close();
-    opened->release();
-  }
-  ASSERT_TRUE(load()) << "error " << pendingErrorCode();
-  const int32_t a = spec_.catalogIDs[0];
-  EXPECT_THAT(restore(), ElementsAre(a, first_, a, second_));
+  const auto swap = [](CMultiCatalogCollection& collection, const std::vector<tRecordRec>& shown) {
+    return collection.moveRecords({shown[1]}, shown[0]);
+  };
+  const auto addOneOfB = [&](CMultiCatalogCollection& collection, const std::vector<tRecordRec>&) {
+    std::vector<int32_t> ids;
+    return collection.getCatalogIDs(&ids) && collection.addRecord(ids[1], first_);
+  };
+  held = restoreAfter(swap, addOneOfB);
+  a = spec_.catalogIDs[0];
+  EXPECT_THAT(held, ElementsAre(a, second_, a, first_, spec_.catalogIDs[1], first_));
 }
 
 /// Takes calls and never answers them.

@@ -332,6 +332,7 @@ bool SavedCollection::takeShownRecords(const std::vector<tRecordRec>* former) {
   std::vector<tRecordRec> shown;
   if (!removed || !collection_->getFoundRecords(&shown)) return false;
   std::unordered_set<tRecordRec> kept(shown.begin(), shown.end());
+  bool isArranged = true;
   if (former) {
     const std::unordered_set<tRecordRec> known(former->begin(), former->end());
     const std::unordered_set<tRecordRec> held(removed->begin(), removed->end());
@@ -346,13 +347,19 @@ bool SavedCollection::takeShownRecords(const std::vector<tRecordRec>* former) {
     });
     std::ranges::copy_if(*removed, std::inserter(kept, kept.end()),
                          [&](const tRecordRec& record) { return !known.contains(record); });
+    // Whoever has only added some, or taken some out, has not put the others back into their former order.
+    const std::unordered_set<tRecordRec> left(shown.begin(), shown.end());
+    std::vector<tRecordRec> unarranged = *former;
+    std::erase_if(unarranged, [&](const tRecordRec& record) { return !left.contains(record); });
+    CollectionEdit{CollectionEdit::Kind::kAdd, shown}.applyTo(unarranged);
+    isArranged = shown != unarranged;
   }
   std::erase_if(*removed, [&](const tRecordRec& record) {
     return kept.contains(record) || std::ranges::count(open, record.catalogID) == 0;
   });
   edits_->note({CollectionEdit::Kind::kRemove, std::move(*removed)});
   edits_->note({CollectionEdit::Kind::kAdd, shown});
-  edits_->note({CollectionEdit::Kind::kOrder, std::move(shown)});
+  if (isArranged) edits_->note({CollectionEdit::Kind::kOrder, std::move(shown)});
   return true;
 }
 
