@@ -452,8 +452,16 @@ class FileMatching::Pairs {
     }
     for (auto& [known, files] : found) {
       keepSame(files, [&](const Present* file) { return haveSameShades(*known, *file); });
-      // The original may have been put aside.
-      if (files.size() == 1 && !leadAside(*known)) take(*known, *files.front());
+      if (files.size() == 1) takeUnlessPutAside(*known, *files.front());
+    }
+  }
+
+  /// What was converted from an original that has been put aside only gets the same texts.
+  void takeUnlessPutAside(Known& known, Present& file) {
+    if (!leadAside(known)) {
+      take(known, file);
+    } else if (isConverted(known.path, file.path)) {
+      marks_.convertedFrom_.emplace(file.path, known.records.front());
     }
   }
 
@@ -467,7 +475,7 @@ class FileMatching::Pairs {
       return known.now.empty() && !known.isWaiting && isConverted(known.path, file.path);
     };
     const auto scan = std::ranges::find_if(lost_, mayBeIt);
-    if (scan != lost_.end() && marks_.isSavedIn(*scan, file)) take(*scan, file);
+    if (scan != lost_.end() && marks_.isSavedIn(*scan, file)) takeUnlessPutAside(*scan, file);
   }
 
   /// Those of a burst all look alike, and so do written pages, but only its own has the very same shades.

@@ -12,7 +12,8 @@
 //     contents don't tell, as in records of former versions;
 //  4. in its folder, a photo of its moment, maybe by a clock that was corrected for most of them. A burst has several
 //     in one second, so one under another name also needs the picture or the fraction of the second. Where moments
-//     don't tell, one with its picture that has got the name of another one of its series, or was converted from it;
+//     don't tell, one with its picture that has got the name of another one of its series, or was converted from it.
+//     Where the original has been put aside, it keeps the record, and what was converted gets the same captions;
 //  5. at its place, what may be a new version, unless the record's own file lies in a folder around, or the picture or
 //     sound is certainly another one, as are most of its series.
 // Before these comes what lies under its name where other files of its folder have gone, in a state that nobody knows.
@@ -341,6 +342,8 @@ class FileMatching {
   std::map<int64_t, ByMark> bornTogether_;
   /// By the sizes of files, their records by what these hold.
   std::map<std::string, ByMark> ofSize_;
+  /// By the paths of converted files, the records of their originals, which have been put aside.
+  std::map<std::string, int32_t> convertedFrom_;
   /// What records had read that have been updated in this run, by what the files held.
   std::map<std::string, Known> updated_;
   /// By the places that records have left with their folders, the first of them.

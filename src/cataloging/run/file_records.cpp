@@ -608,6 +608,9 @@ CInterfacePtr<IAssetTag> FileMatching::describedAs(IAssetTag* record) {
   const auto reference = contents.empty() ? std::nullopt : referencedFile(cataloger_.env_, record);
   auto file = reference ? marksOf(reference->path) : std::nullopt;
   if (!file) return nullptr;
+  if (const auto original = convertedFrom_.find(file->path); original != convertedFrom_.end()) {
+    return cataloger_.fetchRecord(nullptr, original->second);
+  }
   file->contents = contents;
   file->isMarked = true;
   const auto hasItsTime = [&](const Known& known) {

@@ -989,7 +989,7 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenScansAreConverted) {
     const std::string seed = std::to_string(&scan - scans + 7);
     runTool({"convert", "-size", "320x240", "-seed", seed, "plasma:fractal", scan});
   }
-  for (const char* name : {"converted.tif", "replaced.png", "kept.tif"}) {
+  for (const char* name : {"converted.tif", "replaced.png", "kept.tif", "filed.tif"}) {
     convert(scans[0], name);
     describe(name, CXString(name));
   }
@@ -1001,6 +1001,14 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenScansAreConverted) {
   EXPECT_EQ(captionOf("converted.jpg"), "converted.tif;");
   EXPECT_EQ(captionOf("replaced.jpg"), "(none);");
   EXPECT_EQ(captionOf("kept.jpg"), "(none);");
+
+  const auto master = recordsOf("filed.tif");
+  convert(scans[0], "filed.jpg");
+  fs::create_directory(files_ / "masters");
+  fs::rename(files_ / "filed.tif", files_ / "masters/filed.tif");
+  EXPECT_EQ(captionOf("filed.jpg"), "filed.tif;");
+  EXPECT_EQ(captionOf("masters/filed.tif"), "filed.tif;");
+  EXPECT_EQ(recordsOf("masters/filed.tif"), master);
 }
 
 /// As from a template, or of a recording in which most tracks are silent most of the time.
