@@ -54,7 +54,7 @@ TEST(PdfReader, FollowsOnlyTheTextOfPages) {
       {"BT /Span<</MCID 0/T(x)>>BDC (a) Tj EMC /P /Q BDC <6 2>Tj EMC ET", "ab"},
       {"BT /A 9 Tf 9 TL[<61>]TJ(\\1012\\q)' ET", "a\rA2q"},
       {"BT /K 9 Tf <0022> Tj /J 9 Tf <0022> Tj ET", "A"},
-      {"BT /U 9 Tf <01590061> Tj /S 9 Tf <82A061> Tj /M 9 Tf <21> Tj ET", "řaあaA"},
+      {"BT /U 9 Tf <01590061FB01> Tj /S 9 Tf <82A061> Tj /M 9 Tf <21> Tj ET", "řafiあaA"},
       {"BI /W 9 ID \1 BT ( EIx EI BT (a) Tj ET", "a"},
       {"BT (a) Tj ET BI /W 9 ID \1 BT (b) Tj ET", "a"},
       {"BT BT (a) Tj 5 Td (b) Tj ET", "a\rb"},

@@ -5,7 +5,7 @@
 
 namespace {
 
-/// Maps may name the single character for letters that are joined.
+/// Maps and fonts may name the single character for letters that are joined.
 void partLigature(std::u16string& text) {
   constexpr std::u16string_view kLigatures[] = {u"ff", u"fi", u"fl", u"ffi", u"ffl", u"st", u"st"};
   constexpr char16_t kFirst = 0xFB00;
@@ -44,8 +44,8 @@ FontText CFontEncoding::ConvertText(std::string_view codes) const {
     const std::string_view code = codes.substr(0, encoding_->codeLength(codes));
     codes.remove_prefix(code.size());
     std::u16string text = unicodeMap_.find(codeValue(code));
-    partLigature(text);
     if (text.empty()) text = encoding_->textOf(code);
+    partLigature(text);
     pdf_text::replaceRadical(text);
     // Where letters are seen from left to right, those of one sign must be, too.
     if (text.size() > 1 && pdf_text::hasRightToLeft(text)) std::ranges::reverse(text);
