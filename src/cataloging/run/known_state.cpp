@@ -155,17 +155,26 @@ bool KnownState::isAsCataloged(IAssetAccess* asset, const CXString& present) con
 
 bool KnownState::restoreFromList(IAssetAccess* asset, const CXString& present) const {
   if (isCurrent(asset, present)) return true;
-  constexpr int64_t kMinute = 60;
   const auto known = stored();
+  return known && !known->endsWith(CXString(&kUnread, 1)) && isAsListed(asset) &&
+         SUCCEEDED(record_->setString(kAssetModificationID, present));
+}
+
+bool KnownState::isAsListed(IAssetAccess* asset) const {
+  constexpr int64_t kMinute = 60;
   const auto size = sizeOf(asset);
   uint32_t created = 0;
   uint32_t modified = 0;
   uint32_t listed = 0;
-  const bool isSame = known && !known->endsWith(CXString(&kUnread, 1)) && size && isOfSize(*size) &&
-                      SUCCEEDED(asset->GetDates(&created, &modified)) && hasValue(record_, kAssetModified) &&
-                      SUCCEEDED(record_->getDate(kAssetModified, &listed)) &&
-                      std::abs(int64_t{modified} - int64_t{listed}) < kMinute;
-  return isSame && SUCCEEDED(record_->setString(kAssetModificationID, present));
+  return size && isOfSize(*size) && SUCCEEDED(asset->GetDates(&created, &modified)) &&
+         hasValue(record_, kAssetModified) && SUCCEEDED(record_->getDate(kAssetModified, &listed)) &&
+         std::abs(int64_t{modified} - int64_t{listed}) < kMinute;
+}
+
+bool KnownState::leaveUnread() const {
+  const auto known = stored();
+  return known && !known->endsWith(CXString(&kUnread, 1)) &&
+         SUCCEEDED(record_->setString(kAssetModificationID, unread(*known)));
 }
 
 bool KnownState::mayLieElsewhere(IAssetAccess* asset, const CXString& present) const {

@@ -43,6 +43,10 @@ class KnownState {
   /// For a record out of a list, whose times a spreadsheet may have rounded to minutes, or written in a way of its own.
   /// Whether the record has read all that the asset holds. It then knows the exact state again.
   bool restoreFromList(IAssetAccess* asset, const CXString& present) const;
+  /// Whether the asset has the size and the time that such a record tells.
+  bool isAsListed(IAssetAccess* asset) const;
+  /// Has the next update read the asset, also if that stays as it is. False where it would do so anyway.
+  bool leaveUnread() const;
   /// Whether the record's own reference may lead to another asset: to another scene, once the video has been edited.
   /// Only a walk through the whole video tells.
   bool mayLieElsewhere(IAssetAccess* asset, const CXString& present) const;
