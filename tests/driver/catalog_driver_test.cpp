@@ -366,6 +366,41 @@ TEST_F(CatalogDriver, ImportedRecordsFollowTheirFilesAsTheOriginalsDo) {
   }
 }
 
+/// Nobody can read the references and thumbnails in a list, so people take their columns out.
+TEST_F(CatalogDriver, RecordsOfEditedListsHaveTheirFilesAndPicturesAndWhatWasTyped) {
+  runTool({"exiftool", "-q", "-overwrite_original", "-XMP-dc:Title=Port", "-XMP-dc:Description=Boats",
+           folder_ / "files/harbour.jpg"});
+  run("add c.kcf files");
+  run("export c.kcf records.txt");
+  const std::string retitled = std::regex_replace(folder_.read("records.txt"), std::regex("\tPort\t"), "\tOur port\t");
+  const std::string list = std::regex_replace(retitled, std::regex("\tBoats\t"), "\t\t");
+  const auto listWithout = [&](const std::string& column) {
+    std::string edited;
+    std::optional<size_t> place;
+    std::istringstream lines(list);
+    for (std::string line; std::getline(lines, line, '\r'); edited += "\r\n") {
+      std::istringstream tokens(line + '\t');
+      size_t index = 0;
+      for (std::string token; std::getline(tokens, token, '\t'); ++index) {
+        if (token == column) place = index;
+        if (index != place) edited += (index == 0 ? "" : "\t") + token;
+      }
+    }
+    return edited;
+  };
+  for (const std::string column : {"Thumbnail", "Asset Reference"}) {
+    folder_.write("edited.txt", listWithout(column));
+    const std::string catalog = column.substr(0, 1) + ".kcf";
+    run("import " + catalog + " edited.txt");
+    run("add " + catalog + " files");
+    EXPECT_EQ(run("list " + catalog).size(), run("list c.kcf").size()) << column;
+    const Lines fields = run("fields " + catalog + " harbour.jpg");
+    EXPECT_THAT(fields, testing::Contains(StartsWith("Thumbnail\t"))) << column;
+    EXPECT_THAT(fields, testing::Contains("Title\tOur port")) << column;
+    EXPECT_THAT(fields, Not(testing::Contains("Caption\tBoats"))) << column;
+  }
+}
+
 TEST_F(CatalogDriver, OldCatalogsAreUpgradedWholeOrNotAtAll) {
   using namespace old_catalogs;
   for (const Generation generation : {Generation::kVersion4, Generation::kVersion6}) {

@@ -1,10 +1,12 @@
 #include "base/categories/category_path.h"
 #include "base/error/error_state.h"
+#include "base/file/path.h"
 #include "base/pack/pack.h"
 #include "base/text/number_text.h"
 #include "base/values/value_objects.h"
 #include "cataloging/run/asset_helpers.h"
 #include "cataloging/run/asset_notes.h"
+#include "cataloging/run/known_state.h"
 #include "interfaces/assets/asset.h"
 #include "interfaces/assets/asset_store_mgr.h"
 #include "interfaces/catalog/asset_information.h"
@@ -22,8 +24,11 @@
 #include "operations/exchange/imported_notes.h"
 #include "operations/exchange/imported_relations.h"
 #include "operations/old_catalogs/media_reference.h"
+#include "operations/references/xml_asset_ref.h"
 #include "operations/saving/record_saving.h"
 #include "operations/selection/relocated_files.h"
+#include "platform/system/file_system.h"
+#include "platform/system/mounts.h"
 #include "services/permissions/permissions.h"
 
 using namespace record_field_uid;
@@ -48,6 +53,30 @@ bool convertV4Values(CAppEnv* env, IAssetTag* record, IAssetInformation* values)
   const auto thumbnail = readBinaryValue(values, kThumbnail);
   return reference && (reference->empty() || convertV4MediaRefToAsset(env->assetStoreMgr, record, *reference)) &&
          thumbnail && (thumbnail->empty() || convertV4ThumbnailToAsset(values, *thumbnail));
+}
+
+/// People take out the column that leads to the files, since nobody can read it. The others say in words where each
+/// lies, and its size and time tell whether it still is the one.
+void findFileByPlace(const ImportSource& source, IAssetTag* record) {
+  const ErrorSilencer mayBeElsewhere;
+  const auto values = queryInterface<IAssetInformation>(record);
+  const auto textOf = [&](const GUID& field) { return cataloging::textOf(values, field).value_or(CXString()); };
+  const CXString name = textOf(kAssetName);
+  const CXString volume = textOf(kVolumeName);
+  if (cataloging::hasValue(values, kAssetRef) || name.isEmpty() || volume.isEmpty()) return;
+  const std::string place = platform::joinPath(textOf(kFolderName).toUtf8(), name.toUtf8());
+  for (const platform::Mount& mount : platform::mounts()) {
+    const CXString label = mount.folder == "/" ? CXString(kRootVolumeLabel) : platform::fileName(mount.folder);
+    CInterfacePtr<IAssetAccess> file;
+    if (label != volume ||
+        FAILED(source.env->assetStoreMgr->CreateFileAssetAccess(platform::joinPath(mount.folder, place), file.out())) ||
+        !cataloging::KnownState(source.env, source.catalog, values).isAsListed(file)) {
+      continue;
+    }
+    const auto asset = cataloging::assetOf(source.env, file);
+    if (cataloging::setReference(record, asset, nullptr)) refreshAssetIdentifier(record, asset);
+    return;
+  }
 }
 
 /// What one line brings into the catalog. It is taken out again unless the whole line succeeds.
@@ -187,6 +216,7 @@ bool CImport::importAssetTag(int32_t* id) {
       !cataloging::AssetNotes::takeNone(record)) {
     return false;
   }
+  findFileByPlace(source, record);
   cataloging::takeOverReference(source.env, record);
   LineChanges changes(source, record);
   for (const CXString& path : source.categoriesIn(*tokens)) {
