@@ -8,7 +8,10 @@
 #include "base/file/file_error.h"
 #include "base/values/pack_access.h"
 #include "base/values/stream_access.h"
+#include "interfaces/catalog/asset_tag_collection.h"
+#include "interfaces/catalog/asset_tag_super_collection.h"
 #include "model/catalog/catalog.h"
+#include "model/catalog/catalog_collection.h"
 #include "model/collection/multi_catalog_collection.h"
 #include "model/files/collection_file.h"
 #include "model/files/collection_file_reader.h"
@@ -208,6 +211,7 @@ bool SavedCollection::addCatalog(int32_t catalogID, bool* isNew) {
 
 void SavedCollection::renumber(const std::map<int32_t, int32_t>& newIDs) {
   takeEdits();
+  forgetNew();
   replaceCatalogIDs(formerRecords_, [&](int32_t catalogID) {
     const auto found = newIDs.find(catalogID);
     return found == newIDs.end() ? std::nullopt : std::optional(found->second);
@@ -296,6 +300,51 @@ const std::vector<tRecordRec>& SavedCollection::getFormerRecords() {
 void SavedCollection::noteShown(std::vector<tRecordRec> records) {
   formerRecords_ = std::move(records);
   haveOthersSaved_ = false;
+}
+
+bool SavedCollection::noteNew(const std::vector<tRecordRec>& records) {
+  new_.insert(records.begin(), records.end());
+  return !new_.empty();
+}
+
+void SavedCollection::leaveOutNew() {
+  const ErrorSilencer thenTheyStay;
+  const std::vector<tRecordRec>& belonging = getFormerRecords();
+  std::vector<tRecordRec> others;
+  int32_t count = 0;
+  // Whoever looks at all of a large catalog must not wait for each new record.
+  const bool showsMore = collection_->countRecords(&count) && std::cmp_greater(count, belonging.size() + new_.size());
+  if (showsMore || !collection_->getFoundRecords(&others)) return;
+  const std::unordered_set<tRecordRec> held(belonging.begin(), belonging.end());
+  std::erase_if(others, [&](const tRecordRec& record) { return held.contains(record); });
+  if (others.empty()) {
+    // What a live filter hides may come back with all that has been added meanwhile.
+    CXString filter;
+    if (collection_->getRecordLiveFilter(&filter) && filter.isEmpty()) forgetNew();
+    return;
+  }
+  if (!std::ranges::all_of(others, [this](const tRecordRec& record) { return new_.contains(record); })) return;
+
+  std::unordered_set<int32_t> catalogIDs;
+  for (const tRecordRec& record : others) catalogIDs.insert(record.catalogID);
+  for (const int32_t catalogID : catalogIDs) {
+    CRefPtr<CCatalogCollection> catalog;
+    int32_t shown = 0;
+    int32_t total = 0;
+    const bool showsAll = collection_->getCatalogCollectionByCatalogID(catalogID, catalog.out()) &&
+                          SUCCEEDED(catalog->peekIAssetTagCollection()->countRecords(&shown)) &&
+                          SUCCEEDED(catalog->peekIAssetTagCollection()->countTableRecords(&total)) && shown == total;
+    if (showsAll) joined_.insert(catalogID);
+  }
+  std::erase_if(others, [this](const tRecordRec& record) { return !joined_.contains(record.catalogID); });
+  // Not as an edit.
+  const auto records = queryInterface<IAssetTagSuperCollection4>(collection_->peekIAssetTagSuperCollection());
+  if (records && !others.empty()) records->removeRecords(others.data(), static_cast<int32_t>(others.size()));
+}
+
+void SavedCollection::forgetNew() {
+  new_.clear();
+  joined_.clear();
 }
 
 bool SavedCollection::hasRecordsOfClosedCatalogs() {

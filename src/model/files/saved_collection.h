@@ -59,6 +59,12 @@ class SavedCollection {
   void acceptEdits();
   /// Gives it back the records and the order that it had before them. What others have added or taken out stays so.
   bool takeBackEdits();
+  /// For records that are new to its catalogs. Where all of a catalog is shown they join that by themselves. They don't
+  /// belong to the collection, though, and `leaveOutNew` takes them out again, unless more is shown than belongs to it.
+  /// True while there are any.
+  bool noteNew(const std::vector<tRecordRec>& records);
+  void leaveOutNew();
+  void forgetNew();
   /// For another window on the same file, whose collection is a copy of this one's: its catalogs, as a load lists them.
   bool getCatalogIDs(CMultiCatalogCollection& copy, CatalogIDList* catalogIDs);
   /// For a catalog that has joined the window's collection. With `isNew`, the file did not have it.
@@ -109,6 +115,9 @@ class SavedCollection {
   /// Those that the new edits have added or taken out.
   std::unordered_set<tRecordRec> addedOrRemoved_;
   bool isNewlyArranged_ = false;
+  std::unordered_set<tRecordRec> new_;
+  /// The catalogs of which some have joined. From the first that leaves no more do, but others may have come before.
+  std::unordered_set<int32_t> joined_;
   /// For a file that somebody removes while people go on changing the collection.
   std::vector<uint8_t> lastContent_;
 };

@@ -94,6 +94,13 @@ HRESULT RecordWatcher::recordUpdated(int32_t catalogID, int32_t recordID, int32_
 
 // ---- All records of the catalogs
 
-HRESULT RecordWatcher::recordAdded(int32_t, int32_t) { return announce(); }
+HRESULT RecordWatcher::recordAdded(int32_t catalogID, int32_t recordID) {
+  {
+    const std::scoped_lock guard(lock_);
+    changes_.created.push_back({catalogID, recordID});
+  }
+  return announce();
+}
+
 HRESULT RecordWatcher::recordUpdated(int32_t catalogID, int32_t recordID) { return touch({catalogID, recordID}); }
 HRESULT RecordWatcher::recordDeleted(int32_t catalogID, int32_t recordID) { return touch({catalogID, recordID}); }

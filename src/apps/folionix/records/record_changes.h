@@ -21,6 +21,8 @@ struct RecordChanges {
   bool manyTouched = false;
   /// The records that have been changed or deleted.
   std::vector<tRecordRec> touched;
+  /// The records that are new to the catalogs, found or not. `add` passes over them.
+  std::vector<tRecordRec> created = {};
 
   /// False when there are no later ones.
   bool add(const RecordChanges& later);

@@ -239,10 +239,16 @@ void CRecordView::SwitchViewSet(const CXString& name) {
 
 // ---- Following the collection
 
+void CRecordView::GatherChanges() {
+  const RecordChanges changes = data_->TakeChanges();
+  waitingChanges_.add(changes);
+  if (CCollectionWindow* const saved = GetSavedWindow()) saved->LeaveOutNew(changes);
+}
+
 /// What others add or move waits while the user is about to click.
 void CRecordView::FollowOthers() {
   if (!data_) return;
-  waitingChanges_.add(data_->TakeChanges());
+  GatherChanges();
   const auto now = std::chrono::steady_clock::now();
   if (!waitsSince_) waitsSince_ = now;
   // An edit may be heard of before its move in a sorted list.
@@ -258,8 +264,8 @@ void CRecordView::CatchUp() {
   if (!data_) return;
   catchUpTimer_.stop();
   waitsSince_.reset();
-  RecordChanges changes = std::exchange(waitingChanges_, {});
-  changes.add(data_->TakeChanges());
+  GatherChanges();
+  const RecordChanges changes = std::exchange(waitingChanges_, {});
   if (changes.fieldsChanged || catalogIDs_ != data_->GetCatalogIDs()) ApplyViewSet();
   list_->CatchUp(changes);
   if (information_ && changes.replaced) information_->FollowSelection();

@@ -141,6 +141,7 @@ class CRecordView : public CUI_BaseView, public ZT_M_Commander, public ZT_M_Broa
   /// `replaced` says that other records have been found.
   void PreviewSelection(bool replaced);
   void FollowOthers();
+  void GatherChanges();
   bool CanShowInformation();
   void ShowInformation(bool show);
   void FocusInformation();
@@ -154,6 +155,8 @@ class CRecordView : public CUI_BaseView, public ZT_M_Commander, public ZT_M_Broa
   /// Keeps the selection.
   bool Reorder(const std::function<bool()>& change);
   bool Find(const std::function<bool()>& find);
+  /// The same for what people look for, which a saved collection then shows whether it belongs there or not.
+  bool FindAnew(const std::function<bool()>& find);
   void NoteLostResult();
   /// The window, if it is one on a saved collection and this its main view. Else null.
   CCollectionWindow* GetSavedWindow();

@@ -97,10 +97,16 @@ bool CRecordView::Find(const std::function<bool()>& find) {
   return found;
 }
 
+bool CRecordView::FindAnew(const std::function<bool()>& find) {
+  GatherChanges();
+  if (CCollectionWindow* const saved = GetSavedWindow()) saved->ForgetNew();
+  return Find(find);
+}
+
 bool CRecordView::FindRecords(const std::function<bool()>& find) {
   if (!bar_->IsLive()) bar_->GetSearchField()->SetWords({});
   showsQuickSearch_ = false;
-  return Find(find);
+  return FindAnew(find);
 }
 
 bool CRecordView::FindRecords() {
@@ -114,7 +120,7 @@ bool CRecordView::FindRecords(const CListOf<tQueryRec>& queries) {
 bool CRecordView::QuickSearch(const CXString& words) {
   if (words.trimmed().isEmpty()) return FindRecords();
   const CXString query = queryFor(words, *data_);
-  const bool found = Find([&] {
+  const bool found = FindAnew([&] {
     if (query.isEmpty()) return collection_->findNoRecords();
     return collection_->find(query, static_cast<uint32_t>(tQueryCombine::kReplace), nullptr);
   });

@@ -26,6 +26,7 @@
 #include "base/thread/thread_action.h"
 #include "base/util/scope_guard.h"
 #include "base/values/pack_access.h"
+#include "framework/app/event_pump.h"
 #include "framework/mouse/cursor.h"
 #include "framework/windows/desktop.h"
 #include "framework/windows/mdi_main_window.h"
@@ -170,6 +171,7 @@ bool showsNewEdits(SavedCollection& saved, const CCollectionData& data) {
 CCollectionWindow::CCollectionWindow(ZT_M_Commander* superCommander)
     : ZT_Window(superCommander, windowProperty(), {}),
       windowID_(++gLastWindowID),
+      newRecordsTimer_([this] { LeaveOutNew({}); }),
       closings_(makeObject<ClosingWatch>()) {
   SetWindowCanAcceptDraggedFiles(true);
   new PanelTabGroup(*this);
@@ -412,6 +414,23 @@ bool CCollectionWindow::ShowSavedRecords() {
   if (!records || !recordView_->FindRecords([&] { return collection_->showRecords(*records); })) return false;
   saved_->noteShown(std::move(*records));
   return true;
+}
+
+void CCollectionWindow::LeaveOutNew(const RecordChanges& changes) {
+  if (!saved_ || !saved_->noteNew(changes.created)) return;
+  haveShownChanged_ |= changes.moved || changes.replaced;
+  if (!haveShownChanged_) return;
+  // What people bring in themselves belongs to the collection only at the end of that.
+  const auto joins = [](const auto& job) { return job->order().collection != nullptr; };
+  if (std::ranges::any_of(jobs_, joins) || isInOperation() || ZT_Desktop::Instance()->HasModalScope()) {
+    return newRecordsTimer_.startOnce(kNotingDelay);
+  }
+  haveShownChanged_ = false;
+  saved_->leaveOutNew();
+}
+
+void CCollectionWindow::ForgetNew() {
+  if (saved_) saved_->forgetNew();
 }
 
 bool CCollectionWindow::AddToShown(const std::function<bool()>& find) {

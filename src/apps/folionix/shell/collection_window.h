@@ -44,6 +44,7 @@ struct CatalogingOrder;
 struct IAssetAccessCollection;
 struct ICatalog;
 struct IDataStream;
+struct RecordChanges;
 struct RecordUpdate;
 struct tRecordRec;
 
@@ -174,6 +175,11 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   /// the shown records in that order.
   bool ShowSavedRecords();
   bool ArrangeAsSaved();
+  /// To be called with what has changed in the catalogs and among the shown records. A saved collection that holds all
+  /// of a catalog shows its new records as well, but these don't belong to it.
+  void LeaveOutNew(const RecordChanges& changes);
+  /// People look for records, and may mean these.
+  void ForgetNew();
   /// `find` adds to what is shown. Where that is a saved collection, the user says whether the records join it.
   bool AddToShown(const std::function<bool()>& find);
   /// After people have put records in an order by hand. Tells them in time that only a saved collection keeps it.
@@ -325,6 +331,9 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   CXString collectionFile_;
   /// Null in a window on catalogs.
   std::unique_ptr<SavedCollection> saved_;
+  /// Other records are shown since new ones were last left out.
+  bool haveShownChanged_ = false;
+  gui::Timer newRecordsTimer_;
   CPanelRow* splitView_ = nullptr;
   CRecordView* recordView_ = nullptr;
   CCategoryView* categoryView_ = nullptr;

@@ -790,6 +790,41 @@ TEST_F(SavedCollections, MoveOnlyWhatIsDraggedWhileOthersAreHidden) {
   EXPECT_THAT(shownIn(window), ElementsAre("a2", "b5", "b2", "b3", "a3", "a4", "a1", "b1", "b4"));
 }
 
+TEST_F(SavedCollections, ShowNoNewRecordsOfACatalogThatTheyHoldWhole) {
+  const std::string file = folder / "Best.kfe";
+  const Names whole{"b2", "a3", "a1", "a2", "a6", "a5", "a4"};
+  save(whole, file);
+  CCollectionWindow* window = open(file);
+  CRecordView& view = *window->GetFirstRecordView();
+  const auto catalogNew = [&](int count) {
+    CRefPtr<CCatalog> catalog;
+    require(window->GetCollection()->getCatalogByID(recordsOf(window, {"a1"}).front().catalogID, catalog.out()));
+    for (int made = 0; made < count; ++made) {
+      CInterfacePtr<IAssetTag> tag;
+      require(SUCCEEDED(catalog->peekICatalog()->newAssetTag(tag.out())) && SUCCEEDED(tag->saveRecord()));
+    }
+  };
+  const auto shows = [&](Names names) { return runUntil([&] { return shownIn(window) == names; }); };
+  catalogNew(3);
+  EXPECT_TRUE(shows(whole));
+
+  copyInto(window, {"a7", "a8", "a9"});
+  Names more = whole;
+  more.insert(more.end(), {"a7", "a8", "a9"});
+  ASSERT_TRUE(view.ApplyLiveFilter("a"));
+  catalogNew(1);
+  ASSERT_TRUE(view.ClearLiveFilter());
+  EXPECT_TRUE(shows(more));
+  window->SaveLayout();
+  EXPECT_EQ(heldBy(file), more);
+
+  // Whoever looks for all records gets these, too.
+  ASSERT_TRUE(view.FindRecords());
+  catalogNew(2);
+  settleEvents();
+  EXPECT_EQ(shownIn(window).size(), 18u);
+}
+
 TEST_F(SavedCollections, TakeNoRecordForADeletedOneWhileItsDiskFails) {
   constexpr int kLast = 200;
   Names belonging;
