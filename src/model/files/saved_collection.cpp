@@ -307,16 +307,30 @@ bool SavedCollection::noteNew(const std::vector<tRecordRec>& records) {
   return !new_.empty();
 }
 
-void SavedCollection::leaveOutNew() {
+bool SavedCollection::noteOthersAsNew() {
   const ErrorSilencer thenTheyStay;
+  const auto others = findOthers().value_or(std::vector<tRecordRec>());
+  for (const tRecordRec& record : others) joined_.insert(record.catalogID);
+  return noteNew(others);
+}
+
+std::optional<std::vector<tRecordRec>> SavedCollection::findOthers() {
   const std::vector<tRecordRec>& belonging = getFormerRecords();
   std::vector<tRecordRec> others;
-  int32_t count = 0;
-  // Whoever looks at all of a large catalog must not wait for each new record.
-  const bool showsMore = collection_->countRecords(&count) && std::cmp_greater(count, belonging.size() + new_.size());
-  if (showsMore || !collection_->getFoundRecords(&others)) return;
+  if (!collection_->getFoundRecords(&others)) return std::nullopt;
   const std::unordered_set<tRecordRec> held(belonging.begin(), belonging.end());
   std::erase_if(others, [&](const tRecordRec& record) { return held.contains(record); });
+  return others;
+}
+
+void SavedCollection::leaveOutNew() {
+  const ErrorSilencer thenTheyStay;
+  int32_t count = 0;
+  // Whoever looks at all of a large catalog must not wait for each new record.
+  if (collection_->countRecords(&count) && std::cmp_greater(count, getFormerRecords().size() + new_.size())) return;
+  auto found = findOthers();
+  if (!found) return;
+  std::vector<tRecordRec>& others = *found;
   if (others.empty()) {
     // What a live filter hides may come back with all that has been added meanwhile.
     CXString filter;

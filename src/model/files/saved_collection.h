@@ -63,6 +63,8 @@ class SavedCollection {
   /// belong to the collection, though, and `leaveOutNew` takes them out again, unless more is shown than belongs to it.
   /// True while there are any.
   bool noteNew(const std::vector<tRecordRec>& records);
+  /// The same for all that are shown but don't belong to it, as when it has only just been opened or saved.
+  bool noteOthersAsNew();
   void leaveOutNew();
   void forgetNew();
   /// For another window on the same file, whose collection is a copy of this one's: its catalogs, as a load lists them.
@@ -87,6 +89,8 @@ class SavedCollection {
   /// The index in `catalogs_`, where it joins the others if need be. Nothing for one that is not to be had.
   std::optional<int32_t> indexOf(int32_t catalogID);
   void takeEdits();
+  /// Those that are shown but don't belong to it.
+  std::optional<std::vector<tRecordRec>> findOthers();
   void noteStatus(const platform::FileStatus& status);
   /// The position in the file of each of `catalogs_`. Those that it lacks are added to it.
   std::vector<int32_t> place(Content& content) const;

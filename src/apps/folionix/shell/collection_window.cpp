@@ -200,6 +200,9 @@ bool CCollectionWindow::OpenCollection(CMultiCatalogCollection* collection, cons
     FollowCollectionFile(spec && !spec->catalogIDs.empty()
                              ? spec->catalogIDs
                              : CatalogIDList(recordView_->GetCollectionData()->GetCatalogIDs()));
+    // Others may have cataloged something meanwhile. A duplicate shows what its original does, such as a search.
+    const bool isDuplicate = spec && !hasRecords && !spec->catalogIDs.empty();
+    haveShownChanged_ = !isDuplicate && saved_->noteOthersAsNew();
   }
   if (spec && categoryView_) categoryView_->RestoreState(*spec);
   if (!spec) RestoreTreeState(layout);
@@ -513,6 +516,7 @@ bool CCollectionWindow::SaveCollectionAs(const CXString& path, bool isCopy) {
   if (*keepsFormer) saved_->takeBackEdits();
   SetCollectionFile(path);
   FollowCollectionFile(CatalogIDList(recordView_->GetCollectionData()->GetCatalogIDs()));
+  haveShownChanged_ = saved_->noteOthersAsNew();
   return true;
 }
 

@@ -805,8 +805,14 @@ TEST_F(SavedCollections, ShowNoNewRecordsOfACatalogThatTheyHoldWhole) {
     }
   };
   const auto shows = [&](Names names) { return runUntil([&] { return shownIn(window) == names; }); };
+  CRefPtr<CMultiCatalogCollection> loaded;
+  require(CCollectionFileMCC::LoadUnicode(file, nullptr, loaded.out(), nullptr));
   catalogNew(3);
   EXPECT_TRUE(shows(whole));
+  auto* const late = new CCollectionWindow(&application);
+  late->SetCollectionFile(file);
+  ASSERT_TRUE(late->OpenCollection(loaded, nullptr));
+  EXPECT_THAT(shownIn(keep(late)), testing::UnorderedElementsAreArray(whole));
 
   copyInto(window, {"a7", "a8", "a9"});
   Names more = whole;
