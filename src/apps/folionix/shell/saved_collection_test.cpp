@@ -180,6 +180,13 @@ class SavedCollections : public GuiTest {
     close(source);
   }
 
+  static void createIn(CCollectionWindow* window, int32_t catalogID) {
+    CRefPtr<CCatalog> catalog;
+    CInterfacePtr<IAssetTag> tag;
+    require(window->GetCollection()->getCatalogByID(catalogID, catalog.out()) &&
+            SUCCEEDED(catalog->peekICatalog()->newAssetTag(tag.out())) && SUCCEEDED(tag->saveRecord()));
+  }
+
   records_testing::StartedModel model;
   TempFolder folder;
   std::vector<std::weak_ptr<ZT_Window>> opened;
@@ -797,12 +804,7 @@ TEST_F(SavedCollections, ShowNoNewRecordsOfACatalogThatTheyHoldWhole) {
   CCollectionWindow* window = open(file);
   CRecordView& view = *window->GetFirstRecordView();
   const auto catalogNew = [&](int count) {
-    CRefPtr<CCatalog> catalog;
-    require(window->GetCollection()->getCatalogByID(recordsOf(window, {"a1"}).front().catalogID, catalog.out()));
-    for (int made = 0; made < count; ++made) {
-      CInterfacePtr<IAssetTag> tag;
-      require(SUCCEEDED(catalog->peekICatalog()->newAssetTag(tag.out())) && SUCCEEDED(tag->saveRecord()));
-    }
+    for (int made = 0; made < count; ++made) createIn(window, recordsOf(window, {"a1"}).front().catalogID);
   };
   const auto shows = [&](Names names) { return runUntil([&] { return shownIn(window) == names; }); };
   CRefPtr<CMultiCatalogCollection> loaded;
@@ -899,7 +901,7 @@ TEST_F(SavedCollections, HoldWhatPeoplePutIntoThem) {
   for (int step = 0; step < kSteps; ++step) {
     CRecordView& view = *window->GetFirstRecordView();
     const Names shown = shownIn(window);
-    const size_t action = below(16);
+    const size_t action = below(17);
     log += std::to_string(action) + ' ';
     if (action == 0) view.QuickSearch(std::string{"ab"[below(2)]} + std::to_string(1 + below(6)));
     if (action == 1) view.FindRecords();
@@ -977,6 +979,12 @@ TEST_F(SavedCollections, HoldWhatPeoplePutIntoThem) {
       window = open(file);
       EXPECT_EQ(shownIn(window), belonging) << log;
       opened = belonging;
+    }
+    if (action == 16) {
+      int32_t id = 0;
+      window->GetCatalogAt(0, &id);
+      createIn(window, id);
+      settleEvents();
     }
     window->SaveLayout();
     ASSERT_EQ(heldBy(file), belonging) << log;
