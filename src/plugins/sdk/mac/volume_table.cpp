@@ -128,6 +128,15 @@ const Volume& VolumeTable::diskOf(std::string_view path) const {
   return disk && (&volume == &volumes.front() || disk->root.size() > volume.root.size()) ? *disk : volume;
 }
 
+std::string VolumeTable::pathOnVolume(const std::string& path) const {
+  const Volume& volume = volumeOf(path);
+  const auto shared = volume.type == DriveType::kFixed ? ownNetworkName(path, shares) : std::nullopt;
+  if (!shared) return volume.pathOnMedium(path);
+  const std::string name = nativePath(*shared);
+  const std::string_view below = splitNetworkName(name).second;
+  return std::string(below.substr(std::min(below.find('/', 1), below.size())));
+}
+
 std::optional<CXString> VolumeTable::LocalPathToUNCPath(const std::string& path) const {
   if (const Volume& volume = volumeOf(path); !volume.networkName.empty()) {
     return CXString(volume.networkName + std::string(*platform::pathBelow(path, volume.root)));

@@ -32,6 +32,8 @@ struct VolumeTable {
   const Volume& volumeOf(std::string_view path) const;
   /// The same, but with each fixed disk as a volume of its own.
   const Volume& diskOf(std::string_view path) const;
+  /// Of a real path: from the root of its volume, or of what this computer shares, as others see it who mount that.
+  std::string pathOnVolume(const std::string& path) const;
 
   /// The name under which other machines reach the path, if it has one.
   std::optional<CXString> LocalPathToUNCPath(const std::string& path) const;

@@ -79,9 +79,7 @@ int32_t toSize(uint64_t size) { return static_cast<int32_t>(std::min<uint64_t>(s
 /// The same wherever the volume or a part of it is mounted, and whichever links lead to the file. The label would not
 /// help: of several volumes with the same one, the system tells it of only one.
 int32_t identifierOnVolume(const std::string& path) {
-  const auto volumes = VolumeTable::current();
-  const std::string real = platform::realPath(path).value_or(path);
-  return fileIdentifier(volumes->volumeOf(real).pathOnMedium(real));
+  return fileIdentifier(VolumeTable::current()->pathOnVolume(platform::realPath(path).value_or(path)));
 }
 
 void describeLocation(const std::string& path, IAssetInformation* record) {

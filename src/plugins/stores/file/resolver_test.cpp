@@ -69,6 +69,7 @@ TEST(Resolver, MissesAFileOfASharedDiskOnItsComputerAndOverTheNetwork) {
   const FileReference own(BuildReferencePack(file, sharing, NamedDisks::kAll));
   const FileReference mounted(BuildReferencePack(file, client, NamedDisks::kAll));
   const FileReference onCard(BuildReferencePack(file, card, NamedDisks::kAll));
+  EXPECT_EQ(sharing.pathOnVolume(file), client.pathOnVolume(file)) << "By which both find its records.";
   std::filesystem::rename(file, folder.write("office/2.pdf", ""));
   for (const FileReference& reference : {own, mounted}) {
     EXPECT_FALSE(isDiskAway(reference, sharing));
