@@ -33,6 +33,9 @@ namespace {
 
 std::string inOne(const CXString& state, int32_t size) { return state.toUtf8() + '/' + std::to_string(size); }
 
+/// Of a file, on its disk.
+std::string_view numberIn(std::string_view identity) { return identity.substr(0, identity.find(' ')); }
+
 /// There may be several in a folder, as with smaller copies of each photo.
 std::string seriesOf(const std::string& path) {
   std::string name(platform::fileName(path));
@@ -248,6 +251,15 @@ bool FileMatching::haveSamePixels(Known& known, Present& file) const {
     if (!file.pixels) file.pixels = pixelsIn(read(fileAt(file.path), /*withPicture=*/true), sizes->second);
   }
   return !known.pixels->empty() && known.pixels == file.pixels;
+}
+
+/// Whether that is the unchanged file of a disk which one computer shares and another one has mounted. They know it by
+/// one number, but shares tell times in steps, and often another one of birth.
+bool FileMatching::isSeenOverNetwork(const Marks& known, const Marks& file) {
+  constexpr std::string_view kStepOnShares = "00";  // Of nanoseconds.
+  return !known.state.empty() && numberIn(known.identity) == numberIn(file.identity) &&
+         known.identity.ends_with(kStepOnShares) != file.identity.ends_with(kStepOnShares) &&
+         sizeTextIn(known.state) == sizeTextIn(file.state) && areOfOneTime(file, known);
 }
 
 /// Whether the photo was taken before the record was made, and its file written since. The next photos of a camera are
@@ -574,7 +586,12 @@ bool FileMatching::isSynchronised(const Known& known, const std::string& path) c
 
 /// Whether that is the very file which the record has read, and no copy.
 bool FileMatching::isOwnFile(const Known& known, const std::string& path) const {
-  if (!known.identity.empty()) return platform::lastingIdentityOnDisk(path) == known.identity;
+  if (!known.identity.empty()) {
+    const std::string identity = platform::lastingIdentityOnDisk(path);
+    const bool isSeenAnew = identity != known.identity && numberIn(identity) == numberIn(known.identity);
+    const auto file = isSeenAnew ? marksOf(path) : std::nullopt;
+    return identity == known.identity || (file && areOneFile(known, *file));
+  }
   // Some disks number their files anew each time, and records of former versions don't know the number.
   const auto file = marksOf(path);
   const auto status = file && file->state == known.state ? platform::fileStatus(path) : std::nullopt;

@@ -199,8 +199,9 @@ class FileMatching {
   CInterfacePtr<IPixmap> pictureOf(const std::string& path) const;
   std::optional<bool> looksAlike(Known& known, Present& file) const;
   bool haveSamePixels(Known& known, Present& file) const;
+  static bool isSeenOverNetwork(const Marks& known, const Marks& file);
   static bool areOneFile(const Marks& known, const Marks& file) {
-    return !known.identity.empty() && known.identity == file.identity;
+    return !known.identity.empty() && (known.identity == file.identity || isSeenOverNetwork(known, file));
   }
   bool isWrittenSinceCataloging(const Known& known, Present& file) const;
   bool isSameRedated(Known& known, Present& file, bool mayBeSavedAnew = false) const;
@@ -257,6 +258,7 @@ class FileMatching {
   std::vector<Known> recordsOfNameAndSize(const Present& file) const;
   std::vector<Known> recordsOfTimeAndSize(const Present& file) const;
   static bool isOfCoarserTime(const Marks& file, const Marks& known);
+  static bool areOfOneTime(const Marks& file, const Marks& known);
   std::vector<Known> readersOf(Present& file);
   const ByMark& recordsOfSize(const Present& file);
   bool isOnlyOne(const Present& file);

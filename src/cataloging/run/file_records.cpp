@@ -507,6 +507,11 @@ bool FileMatching::isOfCoarserTime(const Marks& file, const Marks& known) {
   return KnownState::isCutOff(sizeAndTimeIn(file.state).second, sizeAndTimeIn(known.state).second);
 }
 
+/// The same, or the other way round: whoever has cataloged the file over the network knows only a part of its time.
+bool FileMatching::areOfOneTime(const Marks& file, const Marks& known) {
+  return known.state == file.state || isOfCoarserTime(file, known) || isOfCoarserTime(known, file);
+}
+
 /// Copies of a template or a form hold the same as others, whose captions don't belong to them. They are younger than
 /// their time, or have one of their own.
 bool FileMatching::isWrittenAtPlace(const Known& known) const {
@@ -613,9 +618,7 @@ CInterfacePtr<IAssetTag> FileMatching::describedAs(IAssetTag* record) {
   }
   file->contents = contents;
   file->isMarked = true;
-  const auto hasItsTime = [&](const Known& known) {
-    return known.state == file->state || isOfCoarserTime(*file, known);
-  };
+  const auto hasItsTime = [&](const Known& known) { return areOfOneTime(*file, known); };
   // Somebody may have put a copy in the place of a folder that has got another name, and worked on it. The next project
   // there may only have got the logo and the forms, and is likelier once the renamed one has been cataloged alone.
   auto formerly = formerlyAtPlaceOf(*file);

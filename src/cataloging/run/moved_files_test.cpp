@@ -53,6 +53,9 @@ class MovedFiles : public CatalogingTest {
   }
   /// As if the file's record had read it on a disk that isn't here now.
   void putOnOtherDisk(const std::string& name, const CXString& disk = u"the old disk", FourCC kind = "DrNm"_fcc) {
+    changeReference(name, [&](Pack& reference) { reference.putString(kind, disk); });
+  }
+  void changeReference(const std::string& name, const std::function<void(Pack&)>& change) {
     const auto tag = recordOf(name);
     CInterfacePtr<IAsset> asset;
     CInterfacePtr<IAssetRef> reference;
@@ -60,7 +63,7 @@ class MovedFiles : public CatalogingTest {
     ASSERT_TRUE(SUCCEEDED(tag->createAsset(env_->assetStoreMgr, asset.out())) &&
                 SUCCEEDED(asset->GetRef(0, 0, reference.out())) && SUCCEEDED(reference->SaveToPack(stream)));
     Pack pack = Pack::fromBytes(streams::readAll(stream).value());
-    pack.putString(kind, disk);
+    change(pack);
     ASSERT_TRUE(upkSwap(pack.get(), false) && SUCCEEDED(reference->LoadFromPack(newMemoryStream(pack.bytes()))) &&
                 SUCCEEDED(tag->setAsset(asset)) && SUCCEEDED(tag->saveRecord()));
   }
@@ -816,6 +819,28 @@ TEST_F(MovedFiles, KeepTheirRecordsOnTheDiskOfAnotherComputer) {
   fs::rename(files_ / "scans", files_ / "office");
   run("office/2.txt");
   EXPECT_NE(recordsOf("office/2.txt"), std::vector{ids[1]}) << "The other one may have it mounted at the former place.";
+}
+
+/// Those who reach a disk over the network see its files born at other times, and written at coarser ones.
+TEST_F(MovedFiles, KeepTheirRecordsWhicheverComputerCatalogsThem) {
+  const std::string file = files_.write("scans/1.txt", "an offer");
+  const std::string identity = platform::lastingIdentityOnDisk(file);
+  if (identity.empty()) GTEST_SKIP() << "The disk keeps no birth times.";
+  platform::setFileTimes(file, platform::Timestamp{1'700'000'000, 123'456'789}, std::nullopt);
+  const int32_t id = run("scans/1.txt").at(0).recordID;
+  const std::string birth = identity.ends_with("00") ? " 1700000000 123456789" : " 1700000000 123456700";
+  const std::string onOther = identity.substr(0, identity.find(' ')) + birth;
+  changeReference("scans/1.txt", [&](Pack& reference) {
+    reference.putBytes("Idty"_fcc, std::span(reinterpret_cast<const uint8_t*>(onOther.data()), onOther.size()));
+  });
+  platform::setFileTimes(file, platform::Timestamp{1'700'000'000, 123'456'700}, std::nullopt);
+
+  fs::create_directory(files_ / "filed");
+  fs::rename(file, files_ / "filed/Smith.txt");
+  files_.write("scans/1.txt", "the next letter");
+  run("filed/Smith.txt");
+  EXPECT_EQ(recordsOf("filed/Smith.txt"), std::vector{id});
+  EXPECT_EQ(run("scans/1.txt").at(0).method, kAssetAdded);
 }
 
 /// Somebody has copied all to a new disk, and given the old one away.
