@@ -24,6 +24,7 @@
 #include "model/fields/fields_test_support.h"
 #include "model/files/collection_keys.h"
 #include "model/files/collection_servers.h"
+#include "model/files/saved_collection.h"
 #include "platform/system/file.h"
 
 namespace {
@@ -155,6 +156,18 @@ TEST_F(CollectionFile, SavedByAnExtensionKeepsTheCatalogsThatDidNotOpen) {
   const int32_t a = spec_.catalogIDs[0];
   const int32_t b = spec_.catalogIDs[1];
   EXPECT_THAT(restore(), ElementsAre(b, second_, a, first_));
+}
+
+/// As on a drive that drops out for a moment.
+TEST_F(CollectionFile, CallsNoRecordsNewWhenItCannotBeRead) {
+  ASSERT_TRUE(CPictara::peekLocalPictaraSession()->openCollection(path_, collection_.out()));
+  const CatalogIDList strangers;
+  for (const CXString& path : {path_, path_ + u".away"}) {
+    SavedCollection saved(path, collection_, strangers, [] {});
+    EXPECT_EQ(saved.noteOthersAsNew(), path == path_);
+  }
+  collection_->close();
+  collection_.release();
 }
 
 TEST_F(CollectionFile, SavedByAProgramKeepsWhatOthersHaveDoneMeanwhile) {

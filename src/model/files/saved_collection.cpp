@@ -78,6 +78,7 @@ SavedCollection::SavedCollection(const CXString& path, CMultiCatalogCollection* 
     hasMovedCatalog_ |= described && hasMoved(described, path_);
   }
   if (content) formerRecords_ = std::move(content->records);
+  isFileKnown_ = content.has_value();
   replaceCatalogIDs(formerRecords_, [&](int32_t position) {
     const bool isOpen = position >= 0 && position < catalogIDs.count() && catalogIDs[position] != kSkippedCatalog;
     return isOpen ? std::optional(catalogIDs[position]) : std::nullopt;
@@ -308,6 +309,7 @@ bool SavedCollection::noteNew(const std::vector<tRecordRec>& records) {
 }
 
 bool SavedCollection::noteOthersAsNew() {
+  if (!isFileKnown_) return false;
   const ErrorSilencer thenTheyStay;
   const auto others = findOthers().value_or(std::vector<tRecordRec>());
   for (const tRecordRec& record : others) joined_.insert(record.catalogID);

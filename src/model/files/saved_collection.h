@@ -112,6 +112,8 @@ class SavedCollection {
   bool hasMovedCatalog_ = false;
   bool haveOthersSaved_ = false;
   std::vector<tRecordRec> formerRecords_;
+  /// False where it could not be read at first, and nobody knows what belongs to it.
+  bool isFileKnown_ = false;
   /// Here a record's catalog ID is an index in `catalogs_`.
   std::vector<CollectionEdit> pending_;
   /// The same goes for these two. This is what the file held before the new edits.
