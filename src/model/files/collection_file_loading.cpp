@@ -1,7 +1,9 @@
 #include <algorithm>
+#include <filesystem>
 
 #include "base/error/error_state.h"
 #include "base/product/product_info.h"
+#include "base/resources/module_resources.h"
 #include "base/thread/main_thread.h"
 #include "base/util/scope_guard.h"
 #include "base/values/pack_access.h"
@@ -24,10 +26,13 @@
 #include "model/server/server.h"
 #include "model/session/pictara.h"
 #include "platform/system/file_system.h"
+#include "ui/dialogs/generic_dialogs.h"
 
 namespace {
 
 using namespace collection_file;
+
+constexpr uint32_t kAskToChange = 45258;
 
 /// Opens the catalogs of one file into a collection.
 class Loader {
@@ -40,6 +45,7 @@ class Loader {
     const auto stream = openFileStream(path);
     const auto bytes = stream ? streams::readAll(stream) : std::nullopt;
     const auto contents = bytes ? parse(*bytes) : std::nullopt;
+    mayAsk_ = spec && updGetProductHasUI() && isMainThread();
     if (!contents || !addCatalogs(*contents, path)) return false;
     if (!collection) return fail(FieldError::kCollectionIncomplete);
     if (!spec) return true;
@@ -52,6 +58,7 @@ class Loader {
     }
     spec->filePack = contents->pack;
     spec->catalogIDs = catalogIDs;
+    spec->unwantedCopies = std::move(unwantedCopies_);
     return true;
   }
 
@@ -78,15 +85,29 @@ class Loader {
       const auto isWanted = [&](ICatalog* catalog) {
         return isDescribed(catalog, description, dates, catalogIDs.count());
       };
+      CXString placeOfOther;
+      CXString openedPlace;
       const auto openAt = [&](const CXString& place) {
+        openedPlace = place;
         return openIfWanted(manager, description, place, isWanted, beside.out(), database.out());
       };
       const auto find = [&] {
         if (!openAt(formerPlace(description))) return false;
         if (!beside && !openAt(placeBeside(description, path))) return false;
-        const auto moved = beside ? nullptr : findMoved(description, contents, path, isWanted);
+        auto moved = beside ? nullptr : findMoved(description, contents, path, isWanted);
         // Only a copy of it may be open.
         if (moved && !openAt(pathIn(description))) return false;
+        if (beside && mayAsk_) {
+          moved = findMoved(description, contents, path, isWanted, openedPlace);
+          if (moved && asksToChange(path, openedPlace, pathIn(moved))) {
+            placeOfOther = openedPlace;
+            beside->reset();
+            beside.release();
+            database.release();
+          } else if (moved) {
+            placeOfOther = pathIn(moved);
+          }
+        }
         return beside || open(manager, moved ? moved : description, database.out(), connection.out());
       };
       if (description && !find()) {
@@ -103,6 +124,7 @@ class Loader {
         return false;
       }
       if (database && !addCatalog(database, connection, &id)) return false;
+      if (database && !placeOfOther.isEmpty()) unwantedCopies_[id] = placeOfOther;
       CRefPtr<CCatalog> opened;
       if (database && !beside && dates.areNotedAt(catalogIDs.count()) && collection->getCatalogByID(id, opened.out()) &&
           !isWanted(opened->peekICatalog())) {
@@ -117,25 +139,44 @@ class Loader {
 
   /// Where a catalog lies that people have renamed or moved, once they have opened it. Null when it is not open.
   /// One that the collection has itself is the original or a copy of the wanted one, which may be on a disk that is
-  /// away.
+  /// away. With `presentPlace`, where that one lies after all, only an open copy counts that people may mean instead.
   static CInterfacePtr<IPack> findMoved(IPack* description, const Contents& contents, const CXString& path,
-                                        const std::function<bool(ICatalog*)>& isWanted) {
+                                        const std::function<bool(ICatalog*)>& isWanted,
+                                        const CXString& presentPlace = {}) {
     const ErrorSilencer anyMayHaveClosed;
     if (!isMainThread() || packs::has(description, persist_key::kAddress)) return nullptr;
     const auto isOwn = [&](IPack* found) {
       return std::ranges::any_of(contents.catalogs,
                                  [&](const auto& own) { return own && describeSameCatalog(own, found); });
     };
+    const auto present = presentPlace.isEmpty() ? std::nullopt : platform::fileStatus(presentPlace.toUtf8());
+    CInterfacePtr<IPack> copy;
     for (const auto& window : openCollections()) {
       std::vector<int32_t> ids;
       if (!window->isRemote()) window->getCatalogIDs(&ids);
       for (const int32_t id : ids) {
         CRefPtr<CCatalog> catalog;
         if (!window->getCatalogByID(id, catalog.out()) || !isWanted(catalog->peekICatalog())) continue;
-        if (auto found = describeCatalog(catalog->peekICatalog(), path); found && !isOwn(found)) return found;
+        auto found = describeCatalog(catalog->peekICatalog(), path);
+        if (!found) continue;
+        if (present) {
+          const auto status = platform::fileStatus(pathIn(found).toUtf8());
+          // People work with both.
+          if (status && status->isSameFile(*present)) return nullptr;
+          if (!status || pathIn(found) == unwantedCopy(description)) continue;
+        }
+        if (!copy && !isOwn(found)) copy = std::move(found);
       }
     }
-    return nullptr;
+    return copy;
+  }
+
+  /// People go on with a copy of their catalog on a larger disk or a new computer, and the former one is still there.
+  /// What they enter must not go there without a word. But a copy may also be a backup, at which they only look.
+  static bool asksToChange(const CXString& path, const CXString& place, const CXString& copy) {
+    const CXString name(std::filesystem::path(path.toUtf8()).stem().string());
+    const auto question = CXString::formatted(moduleString(kAskToChange), name, place, copy);
+    return dlgShowDialog2(kDlgIconQuestion, question, kDlgYes, kDlgNo, {}, {}, kDlgNo) == kDlgYes;
   }
 
   /// A folder with a collection and its catalogs may have been moved or copied, and the original may still be there.
@@ -202,6 +243,8 @@ class Loader {
   }
 
   CollectionServers servers_;
+  bool mayAsk_ = false;
+  std::map<int32_t, CXString> unwantedCopies_;
 };
 
 }  // namespace

@@ -99,9 +99,22 @@ CXString formerPlace(IPack* description) {
   return packs::find<CXString>(description, kFormerPlace).value_or(CXString());
 }
 
-bool keepFormerPlace(IPack* description, IPack* former, const CXString& path) {
-  CXString place = former ? formerPlace(former) : CXString();
-  if (place.isEmpty() && former && hasMoved(former, path)) place = pathIn(former);
+CXString unwantedCopy(IPack* description) {
+  return packs::find<CXString>(description, kUnwantedCopy).value_or(CXString());
+}
+
+bool keepOtherPlaces(IPack* description, IPack* former, const CXString& path) {
+  if (!former) return true;
+  const CXString unwanted = unwantedCopy(description);
+  if (unwanted.isEmpty()) {
+    const CXString known = unwantedCopy(former);
+    if (!known.isEmpty() && !packs::put(description, kUnwantedCopy, known)) return false;
+  } else if (unwanted == formerPlace(former) || unwanted == placeBeside(former, path) || unwanted == pathIn(former)) {
+    // People have left it for good.
+    return true;
+  }
+  CXString place = formerPlace(former);
+  if (place.isEmpty() && hasMoved(former, path)) place = pathIn(former);
   return place.isEmpty() || place == pathIn(description) || packs::put(description, kFormerPlace, place);
 }
 

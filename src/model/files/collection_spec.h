@@ -1,6 +1,9 @@
 // What a collection file keeps about the collection's window. A plain value; copies share their packs.
 #pragma once
 
+#include <map>
+
+#include "base/text/cxstring.h"
 #include "interfaces/catalog/super_collection_types.h"
 #include "interfaces/values/pack.h"
 
@@ -26,4 +29,6 @@ class CCollectionSpec {
   /// After a load, the two things that `CCollectionFileMCC::loadCollectionFromPack` needs to restore the records.
   CInterfacePtr<IPack> filePack;
   CatalogIDList catalogIDs;
+  /// By catalog ID: where the other copy lies, for those that people have just chosen between two.
+  std::map<int32_t, CXString> unwantedCopies;
 };

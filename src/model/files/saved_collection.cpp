@@ -86,6 +86,11 @@ SavedCollection::SavedCollection(const CXString& path, CMultiCatalogCollection* 
   collection_->noteEditsIn(edits_);
 }
 
+void SavedCollection::noteUnwantedCopy(int32_t catalogID, const CXString& path) {
+  const auto index = indexOf(catalogID);
+  if (index) packs::put(catalogs_[*index].description, kUnwantedCopy, path);
+}
+
 SavedCollection::~SavedCollection() { collection_->noteEditsIn(nullptr); }
 
 const CXString& SavedCollection::findFile() {
@@ -481,7 +486,7 @@ auto SavedCollection::trySave(const CCollectionSpec* spec) -> Outcome {
     if (isStranger(*content, positions, index)) continue;
     const auto description = packs::clone(catalogs_[index].description);
     IPack* const former = content->catalogs[positions[index]];
-    if (!description || !keepFormerPlace(description, former, path_) || !writer.admit(description, former)) {
+    if (!description || !keepOtherPlaces(description, former, path_) || !writer.admit(description, former)) {
       return Outcome::kFailed;
     }
     content->stored[positions[index]] = packs::bytes(description);

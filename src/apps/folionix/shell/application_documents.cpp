@@ -1,6 +1,7 @@
 // Opening catalogs and collections in windows.
 #include <algorithm>
 #include <atomic>
+#include <functional>
 
 #include "apps/folionix/find/query_menu.h"
 #include "apps/folionix/preview/asset_search.h"
@@ -57,6 +58,11 @@ std::optional<shell::Document> latestCatalog() {
   AssetSearch search([] {});
   search.isQuick([isMissing, path = latest->path.toUtf8()] { *isMissing = platform::isMissing(path); });
   return *isMissing ? std::nullopt : std::optional(*latest);
+}
+
+bool isCollectionFile(const shell::Documents& documents) {
+  return !documents.empty() && !documents.front().isServed() &&
+         shell::documentKindOf(documents.front().path.toUtf8()) == DocumentKind::kCollection;
 }
 
 /// The program has opened it by itself, and nobody has used it.
@@ -216,6 +222,9 @@ void CApplication::ReopenLastWindows() {
   std::vector<shell::Documents> served;
   if (windows.empty()) OpenDefaultCatalog();
   awaitedWindows_.expect(windows);
+  const shell::Documents front = windows.empty() ? shell::Documents() : windows.back();
+  // What is open tells which copy of its catalog a saved collection should show.
+  std::ranges::stable_partition(windows, std::not_fn(isCollectionFile));
   for (const shell::Documents& documents : windows) {
     if (!documents.empty() && documents.front().isServed()) {
       served.push_back(documents);
@@ -230,6 +239,9 @@ void CApplication::ReopenLastWindows() {
     } else {
       silentFiles_.push_back(std::move(waiting));
     }
+  }
+  for (CCollectionWindow* window : GetCollectionWindows()) {
+    if (window->GetDocuments() == front) window->BringToFront();
   }
   ReopenServedWindows(std::move(served));
 }

@@ -203,6 +203,10 @@ bool CCollectionWindow::OpenCollection(CMultiCatalogCollection* collection, cons
     // Others may have cataloged something meanwhile. A duplicate shows what its original does, such as a search.
     const bool isDuplicate = spec && !hasRecords && !spec->catalogIDs.empty();
     haveShownChanged_ = !isDuplicate && saved_->noteOthersAsNew();
+    for (const auto& [catalogID, path] : spec ? spec->unwantedCopies : std::map<int32_t, CXString>()) {
+      saved_->noteUnwantedCopy(catalogID, path);
+      changed_ = true;
+    }
   }
   if (spec && categoryView_) categoryView_->RestoreState(*spec);
   if (!spec) RestoreTreeState(layout);

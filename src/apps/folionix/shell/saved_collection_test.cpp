@@ -48,6 +48,18 @@ namespace {
 /// A catalog's letter and a record's number there, such as "a3".
 using Names = std::vector<std::string>;
 
+/// What the program has open in its windows.
+struct OpenWindows {
+  OpenWindows() {
+    setOpenCollectionsSource([] { return shown; });
+  }
+  ~OpenWindows() {
+    setOpenCollectionsSource(nullptr);
+    shown.clear();
+  }
+  static inline std::vector<CRefPtr<CMultiCatalogCollection>> shown;
+};
+
 /// Records 1 to 6 of the catalogs a and b, and a collection in the same folder.
 class SavedCollections : public GuiTest {
  protected:
@@ -325,13 +337,8 @@ TEST_F(SavedCollections, OpenACatalogThatWasRenamedOnceItIsOpen) {
   const std::string file = folder / "Collections/Best.kfe";
   std::filesystem::rename(folder / "Best.kfe", file);
   std::filesystem::copy_file(pathOf('b'), pathOf('c'));
-  static std::vector<CRefPtr<CMultiCatalogCollection>> shown;
-  const ScopeGuard forget([] {
-    setOpenCollectionsSource(nullptr);
-    shown.clear();
-  });
-  setOpenCollectionsSource([] { return shown; });
-  for (const char* letter : {"a", "c"}) shown.emplace_back(openCatalogs(letter)->GetCollection());
+  OpenWindows windows;
+  for (const char* letter : {"a", "c"}) windows.shown.emplace_back(openCatalogs(letter)->GetCollection());
 
   // A copy does not count while the original is there.
   CCollectionWindow* window = open(file);
@@ -345,7 +352,7 @@ TEST_F(SavedCollections, OpenACatalogThatWasRenamedOnceItIsOpen) {
     return names;
   };
   EXPECT_THAT(look(), ElementsAre("c2", "c1"));
-  shown.clear();
+  windows.shown.clear();
   window = open(file);
   EXPECT_THAT(shownIn(window), ElementsAre("c2", "c1")) << "although people only looked";
 
@@ -355,6 +362,38 @@ TEST_F(SavedCollections, OpenACatalogThatWasRenamedOnceItIsOpen) {
   EXPECT_THAT(look(), ElementsAre("c2"));
   std::filesystem::rename(folder / "away", pathOf('b'));
   EXPECT_THAT(look(), ElementsAre("b2")) << "Only its disk was away";
+}
+
+TEST_F(SavedCollections, AskOnceWhetherTheyBelongToAnOpenCopyOfTheirCatalog) {
+  const std::string file = folder / "Best.kfe";
+  save({"b2", "b1"}, file);
+  std::filesystem::copy_file(file, folder / "Other.kfe");
+  for (const char letter : {'c', 'd'}) std::filesystem::copy_file(pathOf('b'), pathOf(letter));
+  const ProgramWithUser program;
+  OpenWindows windows;
+  int questions = 0;
+  const auto look = [&](const std::string& collection, const char* openCatalog, int32_t answer) {
+    CCollectionWindow* const beside = openCatalogs(openCatalog);
+    windows.shown.emplace_back(beside->GetCollection());
+    const WhenDialogShows user([&](CUI_Dialog& question) {
+      ++questions;
+      question.EndDialog(answer);
+    });
+    CCollectionWindow* const opened = open(collection);
+    const Names names = shownIn(opened);
+    windows.shown.clear();
+    close(opened);
+    close(beside);
+    return names.front();
+  };
+  for (int time = 0; time < 2; ++time) EXPECT_EQ(look(file, "c", kDialogCancel), "b2");
+  EXPECT_EQ(look(file, "cb", kDialogOK), "b2") << "Both are in use";
+  EXPECT_EQ(questions, 1);
+
+  EXPECT_EQ(look(folder / "Other.kfe", "c", kDialogOK), "c2");
+  for (const char* catalog : {"a", "b"}) EXPECT_EQ(look(folder / "Other.kfe", catalog, kDialogCancel), "c2");
+  EXPECT_EQ(questions, 2);
+  EXPECT_EQ(look(file, "d", kDialogOK), "d2");
 }
 
 TEST_F(SavedCollections, AreNotGivenToACatalogThatHasTakenThePlaceOfTheirs) {
