@@ -519,6 +519,7 @@ auto SavedCollection::trySave(const CCollectionSpec* spec) -> Outcome {
     });
   }
   pending_.clear();
+  isMadeAnew_ |= !content->status;
   known_ = platform::fileStatus(path_.toUtf8());
   const std::vector<uint8_t> written = packs::bytes(pack);
   lastContent_.assign(kMagic.begin(), kMagic.end());

@@ -9,6 +9,7 @@
 #include <memory>
 #include <optional>
 #include <unordered_set>
+#include <utility>
 #include <vector>
 
 #include "base/text/cxstring.h"
@@ -77,6 +78,8 @@ class SavedCollection {
   void renumber(const std::map<int32_t, int32_t>& newIDs);
   /// `spec`, which may be null, is what the window looks like now.
   bool save(const CCollectionSpec* spec);
+  /// Whether its file had gone and was made anew, since this was last asked. The former one may lie elsewhere.
+  bool takeMadeAnew() { return std::exchange(isMadeAnew_, false); }
 
  private:
   struct Catalog {
@@ -113,6 +116,7 @@ class SavedCollection {
   std::vector<Catalog> catalogs_;
   bool hasMovedCatalog_ = false;
   bool haveOthersSaved_ = false;
+  bool isMadeAnew_ = false;
   std::vector<tRecordRec> formerRecords_;
   /// False where it could not be read at first, and nobody knows what belongs to it.
   bool isFileKnown_ = false;

@@ -526,6 +526,11 @@ bool CCollectionWindow::SaveCollectionAs(const CXString& path, bool isCopy) {
 
 std::optional<CXString> CCollectionWindow::SaveOrExplain() {
   const SavedError failure = SavedError::of([this] { SaveLayout(); });
+  if (saved_ && !CApplication::IsEndingSession() && saved_->takeMadeAnew()) {
+    const CXString text =
+        CXString::formatted(moduleString(Text::kCollectionMadeAnew), GetCollectionTitle(), collectionFile_);
+    dlgShowDialog(kDlgIconWarning, text, kDlgOK);
+  }
   return saved_ && saved_->isEdited() && failure ? std::optional(failure.text()) : std::nullopt;
 }
 

@@ -275,10 +275,17 @@ TEST_F(SavedCollections, FollowTheirFileWhenItIsRenamed) {
   EXPECT_FALSE(platform::exists(file));
 
   // Not to another one that lies beside it.
-  std::filesystem::remove(renamed);
+  const TempFolder elsewhere;
+  std::filesystem::rename(renamed, elsewhere / "Holidays.kfe");
   save({"b1"}, file);
   copyInto(window, {"b6"});
+  int notices = 0;
+  const WhenDialogShows user([&](CUI_Dialog& notice) {
+    ++notices;
+    notice.EndDialog(kDialogOK);
+  });
   close(window);
+  EXPECT_EQ(notices, 1) << "What was done since is not in the file that people have moved";
   EXPECT_THAT(heldBy(file), ElementsAre("b1"));
   EXPECT_THAT(heldBy(renamed), ElementsAre("a1", "a2", "b5", "b6"));
 }

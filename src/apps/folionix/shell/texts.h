@@ -78,6 +78,7 @@ enum class Text : int32_t {
   kOpenAnyway = 41079,
   kImportedInPart = 41080,
   kAskJoinNew = 41081,
+  kCollectionMadeAnew = 41083,
   kCatalogFileGone = 41050,
   kSaveCopy = 41051,
   kCatalogHasClosed = 41032,
