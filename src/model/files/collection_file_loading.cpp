@@ -58,7 +58,7 @@ class Loader {
     }
     spec->filePack = contents->pack;
     spec->catalogIDs = catalogIDs;
-    spec->unwantedCopies = std::move(unwantedCopies_);
+    spec->askedCopies = std::move(askedCopies_);
     return true;
   }
 
@@ -85,7 +85,7 @@ class Loader {
       const auto isWanted = [&](ICatalog* catalog) {
         return isDescribed(catalog, description, dates, catalogIDs.count());
       };
-      CXString placeOfOther;
+      CXString asked;
       CXString openedPlace;
       const auto openAt = [&](const CXString& place) {
         openedPlace = place;
@@ -99,13 +99,11 @@ class Loader {
         if (moved && !openAt(pathIn(description))) return false;
         if (beside && mayAsk_) {
           moved = findMoved(description, contents, path, isWanted, openedPlace);
-          if (moved && asksToChange(path, openedPlace, pathIn(moved))) {
-            placeOfOther = openedPlace;
+          if (moved) asked = pathIn(moved);
+          if (moved && asksToChange(path, openedPlace, asked)) {
             beside->reset();
             beside.release();
             database.release();
-          } else if (moved) {
-            placeOfOther = pathIn(moved);
           }
         }
         return beside || open(manager, moved ? moved : description, database.out(), connection.out());
@@ -124,7 +122,7 @@ class Loader {
         return false;
       }
       if (database && !addCatalog(database, connection, &id)) return false;
-      if (database && !placeOfOther.isEmpty()) unwantedCopies_[id] = placeOfOther;
+      if (database && !asked.isEmpty()) askedCopies_[id] = asked;
       CRefPtr<CCatalog> opened;
       if (database && !beside && dates.areNotedAt(catalogIDs.count()) && collection->getCatalogByID(id, opened.out()) &&
           !isWanted(opened->peekICatalog())) {
@@ -163,7 +161,7 @@ class Loader {
           const auto status = platform::fileStatus(pathIn(found).toUtf8());
           // People work with both.
           if (status && status->isSameFile(*present)) return nullptr;
-          if (!status || pathIn(found) == unwantedCopy(description)) continue;
+          if (!status || pathIn(found) == askedCopy(description)) continue;
         }
         if (!copy && !isOwn(found)) copy = std::move(found);
       }
@@ -244,7 +242,7 @@ class Loader {
 
   CollectionServers servers_;
   bool mayAsk_ = false;
-  std::map<int32_t, CXString> unwantedCopies_;
+  std::map<int32_t, CXString> askedCopies_;
 };
 
 }  // namespace

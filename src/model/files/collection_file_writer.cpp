@@ -99,20 +99,14 @@ CXString formerPlace(IPack* description) {
   return packs::find<CXString>(description, kFormerPlace).value_or(CXString());
 }
 
-CXString unwantedCopy(IPack* description) {
-  return packs::find<CXString>(description, kUnwantedCopy).value_or(CXString());
-}
+CXString askedCopy(IPack* description) { return packs::find<CXString>(description, kAskedCopy).value_or(CXString()); }
 
 bool keepOtherPlaces(IPack* description, IPack* former, const CXString& path) {
-  if (!former) return true;
-  const CXString unwanted = unwantedCopy(description);
-  if (unwanted.isEmpty()) {
-    const CXString known = unwantedCopy(former);
-    if (!known.isEmpty() && !packs::put(description, kUnwantedCopy, known)) return false;
-  } else if (unwanted == formerPlace(former) || unwanted == placeBeside(former, path) || unwanted == pathIn(former)) {
-    // People have left it for good.
-    return true;
-  }
+  const CXString asked = askedCopy(description);
+  // People have chosen it, and left the former place for good.
+  if (!former || (!asked.isEmpty() && asked == pathIn(description))) return true;
+  const CXString askedBefore = askedCopy(former);
+  if (asked.isEmpty() && !askedBefore.isEmpty() && !packs::put(description, kAskedCopy, askedBefore)) return false;
   CXString place = formerPlace(former);
   if (place.isEmpty() && hasMoved(former, path)) place = pathIn(former);
   return place.isEmpty() || place == pathIn(description) || packs::put(description, kFormerPlace, place);

@@ -31,8 +31,8 @@ bool hasMoved(IPack* description, const CXString& path);
 /// Where a catalog lay before it was found elsewhere: its disk may only have been away, and a copy open. Empty without
 /// such a place.
 CXString formerPlace(IPack* description);
-/// The place of a copy that people don't want for the collection. Empty without one.
-CXString unwantedCopy(IPack* description);
+/// The place of the copy about which people were asked last, whether they mean that. Empty without one.
+CXString askedCopy(IPack* description);
 /// `former`, which may be null, is what the collection file at `path` has said of the catalog until now.
 bool keepOtherPlaces(IPack* description, IPack* former, const CXString& path);
 bool describeSameCatalog(IPack* one, IPack* other);

@@ -31,7 +31,7 @@ inline constexpr FourCC kPlaceBeside = "Besd"_fcc;
 inline constexpr FourCC kFirstRecordCreated = "1RcC"_fcc;
 /// Where it lay before it was found elsewhere.
 inline constexpr FourCC kFormerPlace = "Frmr"_fcc;
-/// Of a copy that people don't want for this collection, also when it is open.
-inline constexpr FourCC kUnwantedCopy = "NoCp"_fcc;
+/// Of the copy about which people were asked last, whether the collection should belong to that.
+inline constexpr FourCC kAskedCopy = "AsCp"_fcc;
 
 }  // namespace collection_file

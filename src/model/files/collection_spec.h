@@ -29,6 +29,6 @@ class CCollectionSpec {
   /// After a load, the two things that `CCollectionFileMCC::loadCollectionFromPack` needs to restore the records.
   CInterfacePtr<IPack> filePack;
   CatalogIDList catalogIDs;
-  /// By catalog ID: where the other copy lies, for those that people have just chosen between two.
-  std::map<int32_t, CXString> unwantedCopies;
+  /// By catalog ID: where the open copy lies, for those that people have just chosen between two.
+  std::map<int32_t, CXString> askedCopies;
 };

@@ -86,9 +86,9 @@ SavedCollection::SavedCollection(const CXString& path, CMultiCatalogCollection* 
   collection_->noteEditsIn(edits_);
 }
 
-void SavedCollection::noteUnwantedCopy(int32_t catalogID, const CXString& path) {
+void SavedCollection::noteAskedCopy(int32_t catalogID, const CXString& path) {
   const auto index = indexOf(catalogID);
-  if (index) packs::put(catalogs_[*index].description, kUnwantedCopy, path);
+  if (index) packs::put(catalogs_[*index].description, kAskedCopy, path);
 }
 
 SavedCollection::~SavedCollection() { collection_->noteEditsIn(nullptr); }

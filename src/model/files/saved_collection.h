@@ -36,8 +36,8 @@ class SavedCollection {
   const CXString& findFile();
   /// Whether a catalog was no longer where the file says, and has been found elsewhere.
   bool hasMovedCatalog() const { return hasMovedCatalog_; }
-  /// People have chosen the catalog, and not its copy at `path`. The next save notes it.
-  void noteUnwantedCopy(int32_t catalogID, const CXString& path);
+  /// People have just said whether they mean the open copy at `path`. The next save notes it.
+  void noteAskedCopy(int32_t catalogID, const CXString& path);
   bool isEdited() const { return !pending_.empty() || !edits_->areNone(); }
   /// What belongs to it, in its order. Nothing on failure.
   std::optional<std::vector<tRecordRec>> getRecords();

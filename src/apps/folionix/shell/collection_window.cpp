@@ -203,8 +203,8 @@ bool CCollectionWindow::OpenCollection(CMultiCatalogCollection* collection, cons
     // Others may have cataloged something meanwhile. A duplicate shows what its original does, such as a search.
     const bool isDuplicate = spec && !hasRecords && !spec->catalogIDs.empty();
     haveShownChanged_ = !isDuplicate && saved_->noteOthersAsNew();
-    for (const auto& [catalogID, path] : spec ? spec->unwantedCopies : std::map<int32_t, CXString>()) {
-      saved_->noteUnwantedCopy(catalogID, path);
+    for (const auto& [catalogID, path] : spec ? spec->askedCopies : std::map<int32_t, CXString>()) {
+      saved_->noteAskedCopy(catalogID, path);
       changed_ = true;
     }
   }

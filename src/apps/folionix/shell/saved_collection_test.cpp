@@ -398,8 +398,9 @@ TEST_F(SavedCollections, AskOnceWhetherTheyBelongToAnOpenCopyOfTheirCatalog) {
   EXPECT_EQ(questions, 1);
 
   EXPECT_EQ(look(folder / "Other.kfe", "c", kDialogOK), "c2");
-  for (const char* catalog : {"a", "b"}) EXPECT_EQ(look(folder / "Other.kfe", catalog, kDialogCancel), "c2");
+  EXPECT_EQ(look(folder / "Other.kfe", "a", kDialogCancel), "c2");
   EXPECT_EQ(questions, 2);
+  EXPECT_EQ(look(folder / "Other.kfe", "b", kDialogOK), "b2") << "The first answer was a mistake";
   EXPECT_EQ(look(file, "d", kDialogOK), "d2");
 }
 
