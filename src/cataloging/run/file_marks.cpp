@@ -13,6 +13,7 @@
 #include "cataloging/run/known_state.h"
 #include "cataloging/tag/cataloger_asset_tag.h"
 #include "interfaces/assets/filter_mgr.h"
+#include "interfaces/assets/medium_reference.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/fields/common_fields.h"
 #include "interfaces/pixmap/pixmap.h"
@@ -462,6 +463,7 @@ bool FileMatching::mayHaveLostFile(IAssetTag* record, const Known& known) const 
   const SavedError missing = SavedError::of([&] { file = accessOf(cataloger_.env_, record); });
   const auto path = file ? localFilePath(file) : std::nullopt;
   if (file) return path && nativePath(*path) == known.path;
+  if (isOfOtherSystem(known.path)) return missing.code() != kDiskAwayError && missing.code() != kOutOfReachError;
   return missing.code() == static_cast<int32_t>(Error::kFileNotFound) &&
          (known.isWaiting || platform::isMissing(known.path));
 }

@@ -955,8 +955,12 @@ void FileMatching::leadTo(int32_t id, const std::string& from, const std::string
     formerFolder(folder).records[platform::parentPath(to)].push_back(id);
     RelocatedFiles().add(moved, file);  // For the categories of the folders.
   }
-  cataloger_.keepingOthersEntries(
-      record, [&] { return file ? cataloger_.refreshReference(record, file, {}) : leaveToOther(record, from); });
+  // One of an older catalog, whose program read less, has yet to read the file.
+  const bool isUnread =
+      isOfOtherSystem(from) && !hasValue(record.as<IAssetInformation>(), record_field_uid::kAssetModificationID);
+  cataloger_.keepingOthersEntries(record, [&] {
+    return file ? cataloger_.refreshReference(record, file, {.contentsChanged = isUnread}) : leaveToOther(record, from);
+  });
 }
 
 bool FileMatching::leaveToOther(IAssetTag* record, const std::string& place) const {

@@ -9,7 +9,8 @@
 //  2. at the record's place, a photo of its moment, or a file with its picture. Written pages look alike, so the very
 //     same picture under the name of another one of its series tells better;
 //  3. anywhere, a file that holds what the record has read, if possible with its time, or one in the very state where
-//     contents don't tell, as in records of former versions;
+//     contents don't tell, as in records of former versions. Of an older catalog from another system, also by its name
+//     and the clock of that time;
 //  4. in its folder, a photo of its moment, maybe by a clock that was corrected for most of them. A burst has several
 //     in one second, so one under another name also needs the picture or the fraction of the second. Where moments
 //     don't tell, one with its picture that has got the name of another one of its series, or was converted from it.
@@ -259,6 +260,8 @@ class FileMatching {
   std::vector<Known> recordsOfTimeAndSize(const Present& file) const;
   static bool isOfCoarserTime(const Marks& file, const Marks& known);
   static bool areOfOneTime(const Marks& file, const Marks& known);
+  static bool isOfOtherSystem(std::string_view path);
+  std::vector<Known> recordsFromOtherSystem(const Present& file);
   std::vector<Known> readersOf(Present& file);
   const ByMark& recordsOfSize(const Present& file);
   bool isOnlyOne(const Present& file);

@@ -51,6 +51,8 @@ std::pair<std::string, std::string> sizeAndTimeIn(const std::string& state) {
 constexpr GUID kMarks[] = {kAssetRef, kAssetModificationID, kDataSize};
 
 constexpr int kMostAlike = 20;
+/// Archives and many older disks count in steps of two seconds, by the clock where they were written.
+constexpr int64_t kCoarsestTime = 2;
 
 ConditionValue nameOf(const std::string& path) {
   return ConditionValue::ofText(gui::composedText(CXString(platform::fileName(path))));
@@ -674,7 +676,6 @@ bool FileMatching::hasLeft(IAssetTag* record) const {
 
 /// Archives, and programs that unpack them, keep names and times.
 CInterfacePtr<IAssetTag> FileMatching::describedBeforePacking(IAssetTag* record, IAssetAccess* asset) const {
-  constexpr int64_t kCoarsestTime = 2;  // Archives count in steps of two seconds, by the clock where they were packed.
   const ErrorSilencer quiet;
   const auto timeIn = [](IAssetTag* tag) {
     const auto values = queryInterface<IAssetInformation>(tag);
@@ -720,6 +721,23 @@ CInterfacePtr<IAssetTag> FileMatching::describedBeforePacking(IAssetTag* record,
   return former;
 }
 
+/// Such as "D:/Photos/1.jpg".
+bool FileMatching::isOfOtherSystem(std::string_view path) { return !path.starts_with('/'); }
+
+/// Those out of an older catalog, whose program has run on another system. It knew files by their dates at most,
+/// without fractions of seconds, and counted these in local time. Their photos have come here from there.
+std::vector<FileMatching::Known> FileMatching::recordsFromOtherSystem(const Present& file) {
+  const auto status = recordsOfSize(file).empty() ? std::nullopt : platform::fileStatus(file.path);
+  auto found = status ? recordsOfNameAndSize(file) : std::vector<Known>();
+  std::erase_if(found, [&](const Known& known) {
+    if (known.isWaiting || !isOfOtherSystem(known.path)) return true;
+    const int64_t secondsApart = std::abs(status->modified.seconds - timeOfCataloging(known, kAssetModified));
+    return !platform::isOtherTimeZone(secondsApart, kCoarsestTime);
+  });
+  for (Known& known : found) known.state = file.state;
+  return found;
+}
+
 /// The records that have read a file in this state, wherever it lay, be it on a disk with finer times. None of copies
 /// that somebody has made of this one.
 std::vector<FileMatching::Known> FileMatching::readersOf(Present& file) {
@@ -734,6 +752,9 @@ std::vector<FileMatching::Known> FileMatching::readersOf(Present& file) {
   std::erase_if(readers, [&](const Known& known) { return holdsSame(known, file) == false; });
   for (Known& known : recordsOfContents(file)) {
     if (std::ranges::count(readers, known.path, &Known::path) == 0) readers.push_back(std::move(known));
+  }
+  for (Known& known : recordsFromOtherSystem(file)) {
+    if (std::ranges::count(readers, known.records, &Known::records) == 0) readers.push_back(std::move(known));
   }
   std::erase_if(readers, [&](const Known& known) { return isYounger(known, file); });
   return readers;

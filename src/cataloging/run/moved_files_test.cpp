@@ -803,6 +803,36 @@ TEST_F(MovedFiles, KeepTheirCaptionsWhenEachVersionIsCopied) {
   }
 }
 
+/// Such as those of an older catalog that was converted. Its program counted by the clock of its time.
+TEST_F(MovedFiles, KeepTheirRecordsWhenTheyComeFromAnotherSystem) {
+  constexpr platform::Timestamp kWritten{1'000'000'000, 534'123'400};
+  constexpr int64_t kHour = 3600;
+  for (const auto& [name, later] : {std::pair("Ann.txt", 0L), {"Bob.txt", kHour}, {"Eve.txt", kHour / 2}}) {
+    const std::string path = files_.write(name, std::string("Dear ") + name);
+    ASSERT_TRUE(platform::setFileTimes(path, kWritten, {}));
+    Pack place = Pack::record();
+    place.putString("VlLb"_fcc, u"DATA");
+    place.putString("LocP"_fcc, u"D:\\Letters\\" + CXString(name));
+    CInterfacePtr<IAssetTag> tag;
+    CInterfacePtr<IAsset> asset;
+    CInterfacePtr<IAssetRef> reference;
+    ASSERT_TRUE(SUCCEEDED(catalog()->newAssetTag(tag.out())) && SUCCEEDED(env_->assetStoreMgr->NewAsset(asset.out())) &&
+                SUCCEEDED(asset->SetFromAssetAccess(access(name))) && SUCCEEDED(asset->GetRef(0, 0, reference.out())) &&
+                upkSwap(place.get(), false) && SUCCEEDED(reference->LoadFromPack(newMemoryStream(place.bytes()))) &&
+                SUCCEEDED(tag->setAsset(asset)));
+    const auto values = queryInterface<IAssetInformation>(tag.get());
+    values->setString(kAssetName, name);
+    values->setString(kCaption, name);
+    values->setLong(kDataSize, static_cast<int32_t>(fs::file_size(path)));
+    values->setDate(kAssetModified, static_cast<uint32_t>(kWritten.seconds + later));
+    ASSERT_EQ(tag->saveRecord(), S_OK);
+  }
+  EXPECT_EQ(captionOf("Ann.txt"), "Ann.txt;");
+  EXPECT_EQ(captionOf("Bob.txt"), "Bob.txt;");
+  EXPECT_EQ(captionOf("Eve.txt"), "(none);") << "another letter under the name";
+  EXPECT_NE(text(recordOf("Ann.txt"), kFileFormat), u"(none)") << "has yet to be read";
+}
+
 /// Which this one reaches over the network.
 TEST_F(MovedFiles, KeepTheirRecordsOnTheDiskOfAnotherComputer) {
   if (platform::lastingIdentityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
