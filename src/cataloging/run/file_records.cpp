@@ -722,12 +722,15 @@ CInterfacePtr<IAssetTag> FileMatching::describedBeforePacking(IAssetTag* record,
 }
 
 /// Such as "D:/Photos/1.jpg".
-bool FileMatching::isOfOtherSystem(std::string_view path) { return !path.starts_with('/'); }
+bool FileMatching::isOfOtherSystem(std::string_view path) { return !path.empty() && !path.starts_with('/'); }
 
 /// Those out of an older catalog, whose program has run on another system. It knew files by their dates at most,
 /// without fractions of seconds, and counted these in local time. Their photos have come here from there.
 std::vector<FileMatching::Known> FileMatching::recordsFromOtherSystem(const Present& file) {
-  const auto status = recordsOfSize(file).empty() ? std::nullopt : platform::fileStatus(file.path);
+  // The catalog doesn't know what their files hold.
+  const ByMark& ofSize = recordsOfSize(file);
+  const bool mayBeThere = !ofSize.empty() && ofSize.begin()->first.empty();
+  const auto status = mayBeThere ? platform::fileStatus(file.path) : std::nullopt;
   auto found = status ? recordsOfNameAndSize(file) : std::vector<Known>();
   std::erase_if(found, [&](const Known& known) {
     if (known.isWaiting || !isOfOtherSystem(known.path)) return true;
