@@ -96,7 +96,7 @@ HRESULT CWinFileAssetRef::DescribesMediumOf(const CXString& path, bool isShared,
   // Former versions did not name such a drive, and its path has been enough.
   const bool isUnnamedDrive = present.kind == MediumKind::kDrive && !reference.onMedium.isNoted();
   // Another disk may have got the files. Two computers may see a network drive's files differently.
-  const bool mayBeNew = present.isNoted() && reference.driveType == DriveType::kFixed;
+  const bool mayBeNew = present.isNoted() && reference.isOnFixedDisk();
   const std::string identity = mayBeNew ? platform::lastingIdentityOnDisk(nativePath(path)) : std::string();
   const bool isNewOnDisk = !identity.empty() && identity != reference.identity;
   // A file that gets the former name later is another one.
@@ -123,7 +123,7 @@ HRESULT CWinFileAssetRef::NameDisk(bool isShared) {
 HRESULT CWinFileAssetRef::TakeOver(bool isShared) {
   const FileReference reference(state());
   const FileOnMedium& known = reference.onMedium;
-  if (known.kind != MediumKind::kDrive || reference.driveType != DriveType::kFixed) return S_FALSE;
+  if (known.kind != MediumKind::kDrive || !reference.isOnFixedDisk()) return S_FALSE;
   const auto present =
       describeOnMedium(nativePath(reference.localPath), *VolumeTable::current(), NamedDisks::kAllOfOneComputer);
   if (!isShared && present.uuid == known.uuid && present.path == known.path) return S_FALSE;
@@ -161,7 +161,7 @@ HRESULT CWinFileAssetRef::GetContents(std::string* contents) {
 HRESULT CWinFileAssetRef::KnowsContentsOf(const CXString& path) {
   const FileReference reference(state());
   // Nobody waits for a network drive or a card because of that.
-  if (!reference.onMedium.isNoted() || reference.driveType != DriveType::kFixed) return S_OK;
+  if (!reference.onMedium.isNoted() || !reference.isOnFixedDisk()) return S_OK;
   return reference.contents.starts_with(timeOfContents(nativePath(path))) ? S_OK : S_FALSE;
 }
 

@@ -129,6 +129,14 @@ Pack BuildReferencePack(const std::string& path, const VolumeTable& volumes, Nam
   return built ? std::move(pack) : Pack();
 }
 
+bool FileReference::isOnFixedDisk() const {
+  // Others note where they have mounted the share. Former versions may not have done so.
+  const bool isOfPresentVersion = onMedium.kind != MediumKind::kCard || !identity.empty();
+  const bool isShared = driveType == DriveType::kRemote && !networkName.isEmpty() && volumeRoot.isEmpty() &&
+                        localPath != networkName && isOfPresentVersion;
+  return driveType == DriveType::kFixed || isShared;
+}
+
 bool FileReference::isOfMoment(const std::string& present, media::Clocks clocks) const {
   return digestOf(present) == moment.value_or(0) || media::areOfOneMoment(taken, present, clocks);
 }

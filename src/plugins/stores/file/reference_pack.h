@@ -81,6 +81,10 @@ struct FileReference {
   /// The folders and the file below the volume's root, or below the share.
   std::vector<CXString> namesOnVolume() const;
 
+  /// Whether a fixed disk of the computer that has made the reference held the file. That may share it, and then has
+  /// noted it as others see it.
+  bool isOnFixedDisk() const;
+
   /// Whether the photo of this moment may be the one that the reference means, or an edited version of it.
   bool isOfMoment(const std::string& present, media::Clocks clocks = media::Clocks::kAgree) const;
 

@@ -85,7 +85,7 @@ bool hasItsShareHere(const FileReference& reference, const VolumeTable& volumes)
 /// Whether another disk has the folder now, as that of a new computer, or of the next one that a synchronised catalog
 /// is used on. An empty one may be where the disk was mounted.
 bool hasItsFolderHere(const FileReference& reference) {
-  if (reference.onMedium.kind != MediumKind::kDrive || reference.driveType != DriveType::kFixed) return false;
+  if (reference.onMedium.kind != MediumKind::kDrive || !reference.isOnFixedDisk()) return false;
   std::error_code missing;
   return !std::filesystem::is_empty(platform::parentPath(nativePath(reference.localPath)), missing) && !missing;
 }
@@ -165,12 +165,14 @@ Path fileAt(const FileReference& reference, const VolumeTable& volumes, const st
 }
 
 Path ResolveByCandidates(const FileReference& reference, const VolumeTable& volumes, bool labelCheck) {
-  std::vector<Path> candidates;
-  if (!reference.networkName.isEmpty()) candidates.push_back(volumes.UNCPathToLocalPath(reference.networkName));
+  const Path onShare =
+      reference.networkName.isEmpty() ? std::nullopt : volumes.UNCPathToLocalPath(reference.networkName);
+  std::vector<Path> candidates{onShare};
 
-  // The local path of a file on another machine's share means nothing here.
-  const bool isLocal = reference.localPath != reference.networkName &&
-                       (reference.server.isEmpty() || fsuIsThisComputer(reference.server));
+  // The local path of a file on another machine's share means nothing here, unless its owner has got another machine.
+  const bool isLocal =
+      reference.localPath != reference.networkName &&
+      (reference.server.isEmpty() || fsuIsThisComputer(reference.server) || (!onShare && reference.isOnFixedDisk()));
   const bool mayBeOtherDisc = labelCheck && reference.driveType == DriveType::kOptical;
   if (isLocal && !mayBeOtherDisc && reference.localPath.startsWith("/")) {
     candidates.push_back(nativePath(reference.localPath));
@@ -250,8 +252,7 @@ bool isUnchangedAt(const FileReference& reference, const std::string& path) {
 
 /// A bigger disk gets the place of the former one, which people leave connected, or use for backups.
 bool isOnDisksSuccessor(const FileReference& reference, const std::string& path) {
-  return reference.onMedium.kind != MediumKind::kCard && reference.driveType == DriveType::kFixed &&
-         isUnchangedAt(reference, path);
+  return reference.onMedium.kind != MediumKind::kCard && reference.isOnFixedDisk() && isUnchangedAt(reference, path);
 }
 
 /// A network drive gets another name or address, or a new one takes its place, and is mounted where it was. Another
@@ -307,13 +308,11 @@ Path ResolveReference(const FileReference& reference, const VolumeTable& volumes
 
 std::string placeOnMedium(const FileReference& reference, const VolumeTable& volumes) {
   std::vector<std::string> places = placesOnOwnMedium(reference, volumes);
-  if (reference.onMedium.kind != MediumKind::kCard && reference.driveType != DriveType::kRemote) {
-    return places.empty() && hasItsFolderHere(reference) ? nativePath(reference.localPath) : std::string();
-  }
   if (places.empty() && !reference.networkName.isEmpty()) {
     if (auto place = volumes.UNCPathToLocalPath(reference.networkName)) places.push_back(std::move(*place));
   }
-  if (places.empty()) return {};
+  if (places.empty()) return hasItsFolderHere(reference) ? nativePath(reference.localPath) : std::string();
+  if (reference.onMedium.kind != MediumKind::kCard && reference.driveType != DriveType::kRemote) return {};
   std::string former = nativePath(reference.localPath);
   const std::string real = platform::realPath(former).value_or(former);
   const CXString& medium = reference.onMedium.uuid;

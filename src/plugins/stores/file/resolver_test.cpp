@@ -197,10 +197,15 @@ TEST(Resolver, FollowsTheFilesToABiggerDiskWhileTheFormerOneIsConnected) {
   const auto disk = [&](const char* root, DriveType type, const char* uuid) {
     return Volume{folder / root, "", type, "", uuid};
   };
-  const VolumeTable before{{{"/", "Computer"}}, {}, {disk("home", DriveType::kFixed, "small")}};
-  const VolumeTable after{
+  VolumeTable before{{{"/", "Computer"}}, {}, {disk("home", DriveType::kFixed, "small")}};
+  VolumeTable after{
       {{"/", "Computer"}, disk("media", DriveType::kRemovable, "small")}, {}, {disk("home", DriveType::kFixed, "big")}};
-  for (const NamedDisks disks : {NamedDisks::kAllOfOneComputer, NamedDisks::kAll}) {
+  const Shares shares{{"home", folder / "home"}};
+  for (const auto& [disks, shared] : {std::pair(NamedDisks::kAllOfOneComputer, Shares()),
+                                      {NamedDisks::kAll, Shares()},
+                                      {NamedDisks::kAllOfOneComputer, shares},
+                                      {NamedDisks::kAll, shares}}) {
+    before.shares = after.shares = shared;
     const std::string file = folder.write("home/1.txt", "Peru");
     const FileReference reference(BuildReferencePack(file, before, disks));
     const std::string former = folder.write("media/1.txt", "Peru");
@@ -211,6 +216,30 @@ TEST(Resolver, FollowsTheFilesToABiggerDiskWhileTheFormerOneIsConnected) {
     platform::setFileTimes(file, platform::Timestamp{kTaken}, std::nullopt);
     EXPECT_EQ(ResolveReference(reference, after, false), former) << "another one";
   }
+}
+
+TEST(Resolver, FollowsTheFilesOfASharedFolderToTheNextComputer) {
+  const TempFolder folder;
+  const std::string photo = writePhoto(folder / "1.jpg", kMoment, kTaken);
+  const VolumeTable before{{{"/", "Computer"}}, {{"photos", folder.path()}}, {{"/", "", DriveType::kFixed, "", "A"}}};
+  const VolumeTable after{{{"/", "Computer"}}, {}, {{"/", "", DriveType::kFixed, "", "B"}}};
+  VolumeTable client = after;
+  client.volumes.push_back({folder / "desktop", "photos", DriveType::kRemote, "//desktop/photos", "//desktop/photos"});
+  const auto referenceTo = [&](const std::string& path, NamedDisks disks) {
+    FileReference reference(BuildReferencePack(path, before, disks));
+    reference.server = u"desktop";
+    reference.networkName = u"//desktop/photos" + CXString(path.substr(folder.path().size()));
+    return reference;
+  };
+  std::vector<FileReference> references;
+  for (const NamedDisks disks : {NamedDisks::kAllOfOneComputer, NamedDisks::kAll}) {
+    const FileReference& reference = references.emplace_back(referenceTo(photo, disks));
+    EXPECT_EQ(ResolveReference(referenceTo(folder.path(), disks), after, false), folder.path());
+    EXPECT_EQ(ResolveReference(reference, after, false), photo);
+    EXPECT_EQ(ResolveReference(reference, client, false), std::nullopt) << "It has gone, and this one is another's.";
+  }
+  writePhoto(photo, kOther, kTaken + 500);
+  for (const FileReference& reference : references) EXPECT_EQ(ResolveReference(reference, after, false), std::nullopt);
 }
 
 }  // namespace
