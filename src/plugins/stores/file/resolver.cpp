@@ -98,9 +98,8 @@ bool isOwnPlace(const FileOnMedium& known, const VolumeTable& volumes, const std
 
 /// Whether the path leads through a share to the disk of the computer that has cataloged the file there, and shares it.
 bool isOwnPlaceOnShare(const FileReference& reference, const VolumeTable& volumes, const std::string& path) {
-  const auto name = volumes.LocalPathToUNCPath(path);
-  return reference.onMedium.kind == MediumKind::kDisk && name &&
-         name->equals(reference.networkName, kCompareIgnoreCase);
+  return reference.isOnFixedDisk() && !reference.networkName.isEmpty() &&
+         volumes.UNCPathToLocalPath(reference.networkName) == path;
 }
 
 /// Empty files don't tell.
@@ -125,11 +124,11 @@ bool mayBeFile(const FileReference& reference, const VolumeTable& volumes, const
   if (secondsApart <= kCoarsestTime && hasSameSize) return true;
 
   const std::string real = platform::realPath(path).value_or(path);
-  const bool isOwn = isOwnPlace(known, volumes, real) || isOwnPlaceOnShare(reference, volumes, path);
+  const bool isOnShare = volumes.diskOf(real).type == DriveType::kRemote;
+  const bool isOwn = isOwnPlace(known, volumes, real) || (isOnShare && isOwnPlaceOnShare(reference, volumes, path));
   if (isOwn && known.kind != MediumKind::kCard) return true;
   // Of a card's files, another disk has only copies, and most copies keep the time. Photos on a backup may be edited. A
   // share does not tell which disk it shows.
-  const bool isOnShare = volumes.diskOf(real).type == DriveType::kRemote;
   const bool isTaken = reference.moment.value_or(0) != 0;
   if (!isOwn && !isOnShare && known.kind == MediumKind::kCard && !isTaken) return holdsSame(reference, path);
   if (const auto isOfRecording = reference.isOfRecording(path)) return *isOfRecording;

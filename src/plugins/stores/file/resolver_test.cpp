@@ -239,7 +239,13 @@ TEST(Resolver, FollowsTheFilesOfASharedFolderToTheNextComputer) {
     EXPECT_EQ(ResolveReference(reference, client, false), std::nullopt) << "It has gone, and this one is another's.";
   }
   writePhoto(photo, kOther, kTaken + 500);
-  for (const FileReference& reference : references) EXPECT_EQ(ResolveReference(reference, after, false), std::nullopt);
+  std::filesystem::create_directory(folder / "desktop");
+  std::filesystem::copy_file(photo, folder / "desktop/1.jpg");
+  client.volumes.back().networkName = "//desktop.example/photos";
+  for (const FileReference& reference : references) {
+    EXPECT_EQ(ResolveReference(reference, after, false), std::nullopt);
+    EXPECT_EQ(ResolveReference(reference, client, false), folder / "desktop/1.jpg") << "as on the desktop itself";
+  }
 }
 
 }  // namespace
