@@ -272,6 +272,28 @@ TEST_F(CatalogDriver, CaptionsGoWithPhotosFromAnExternalDiskWhateverHasTheirPlac
               UnorderedElementsAre(folder_ / "home/1.jpg\tAnn", "/media/disk1/Rome/1.jpg\t"));
 }
 
+/// From then on, records name the folders in it from there.
+TEST_F(CatalogDriver, CaptionsStayWithTheirPhotosOnceSomebodySharesTheFolder) {
+  const auto take = [&](const std::string& day) {
+    const std::string photo = folder_ / "photos/trip/1.jpg";
+    const std::string time = " 10:" + day + ":00";
+    fs::create_directories(folder_ / "photos/trip");
+    runTool({"convert", "-size", "96x72", "-seed", day, "plasma:", photo});
+    runTool({"exiftool", "-q", "-overwrite_original", "-DateTimeOriginal=2024:05:" + day + time, photo});
+    runTool({"touch", "-d", "2024-05-" + day + time, photo});
+  };
+  const std::string sharing =
+      "unshare -m sh -c 'mount -t tmpfs none /var/lib && mkdir -p /var/lib/samba/usershares && "
+      "echo path=$PWD/photos > /var/lib/samba/usershares/photos && exec \"$@\"' sh";
+  if (std::system((sharing + " true").c_str()) != 0) GTEST_SKIP() << "may not mount";
+  take("01");
+  run("add c.kcf photos");
+  run("enter c.kcf 1.jpg Notes Ann");
+  take("02");
+  run("add c.kcf photos", sharing);
+  EXPECT_THAT(run("files c.kcf Notes"), UnorderedElementsAre("gone\t1.jpg\tAnn", folder_ / "photos/trip/1.jpg\t"));
+}
+
 TEST_F(CatalogDriver, CaptionsStayWithPhotosOnAnExternalDiskWhoseClockIsCorrected) {
   const auto date = [&](const std::string& change, const std::string& file) {
     runTool({"exiftool", "-q", "-overwrite_original", change, folder_ / ("main/trip/" + file)});

@@ -132,16 +132,26 @@ CInterfacePtr<IQuery> FileMatching::queryFor(const Values& values) const {
   return query;
 }
 
+/// All records that name the folder so. Those from before somebody has shared it name its whole path.
+bool FileMatching::allInFolder(const std::string& folder, const CXString& names,
+                               const std::function<bool(IAssetTag* record)>& visit,
+                               std::span<const GUID> fields) const {
+  const CXString path = gui::composedText(CXString(folder.substr(std::min<size_t>(folder.size(), 1))));
+  return std::ranges::all_of(std::set<CXString>{names, path}, [&](const CXString& each) {
+    const auto query = each.isEmpty() ? nullptr : queryFor({{kFolderName, ConditionValue::ofText(each)}});
+    return each.isEmpty() || (query && allFoundRecords(cataloger_.catalog_, query, visit, fields));
+  });
+}
+
 /// All records of files in the folder of this one. False if the catalog gives no answer.
 bool FileMatching::allBeside(IAssetAccess* file, const std::function<bool(IAssetTag* record)>& visit,
                              std::span<const GUID> fields) const {
   const auto here = read(file, /*withPicture=*/false).as<IAssetInformation>();
   if (!here) return false;
-  const auto names = textOf(here, kFolderName);
-  if (names && !names->isEmpty()) {
-    const auto query = queryFor({{kFolderName, ConditionValue::ofText(*names)}});
-    return query && allFoundRecords(cataloger_.catalog_, query, visit, fields);
-  }
+  const CXString names = textOf(here, kFolderName).value_or(CXString());
+  const std::string path = nativePath(localFilePath(file).value_or(CXString()));
+  if (!allInFolder(platform::parentPath(path), names, visit, fields)) return false;
+  if (!names.isEmpty()) return true;
   // The top of a volume has no name, and no index finds a text that is empty.
   constexpr int kMostOnVolume = 10'000;
   const auto volume = textOf(here, kVolumeName);
@@ -331,7 +341,6 @@ void FileMatching::noteGoneFrom(IAssetAccess* folder) {
   if (!listed || !cataloger_.GetAssetBaseInfo(folder, &info)) return;
   const std::set<std::string_view> names(listed->begin(), listed->end());
   const CXString within = info.folder.isEmpty() ? info.name : info.folder + u'/' + info.name;
-  const auto query = queryFor({{kFolderName, ConditionValue::ofText(within)}});
   std::vector<int32_t> missing;
   const auto compare = [&](IAssetTag* record) {
     const auto name = textOf(queryInterface<IAssetInformation>(record), kAssetName);
@@ -347,8 +356,8 @@ void FileMatching::noteGoneFrom(IAssetAccess* folder) {
   for (auto name = names.begin(); around && around->device != status->device && !inside && name != names.end();) {
     inside = fileAt(platform::joinPath(nativePath(*path), *name++));
   }
-  const bool areKnown = inside ? allBeside(inside, compare, kCompared)
-                               : query && allFoundRecords(cataloger_.catalog_, query, compare, kCompared);
+  const bool areKnown =
+      inside ? allBeside(inside, compare, kCompared) : allInFolder(nativePath(*path), within, compare, kCompared);
   if (!areKnown) return;
   for (const int32_t id : missing) {
     const auto record = cataloger_.fetchRecord(nullptr, id);
