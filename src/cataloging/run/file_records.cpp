@@ -132,7 +132,7 @@ CInterfacePtr<IQuery> FileMatching::queryFor(const Values& values) const {
   return query;
 }
 
-/// All records that name the folder so. Those from before somebody has shared it name its whole path.
+/// All records of the folder's files, which name it so. Those from before somebody has shared it name its whole path.
 bool FileMatching::allInFolder(const std::string& folder, const CXString& names,
                                const std::function<bool(IAssetTag* record)>& visit,
                                std::span<const GUID> fields) const {

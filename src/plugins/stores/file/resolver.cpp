@@ -125,7 +125,8 @@ bool mayBeFile(const FileReference& reference, const VolumeTable& volumes, const
 
   const std::string real = platform::realPath(path).value_or(path);
   const bool isOnShare = volumes.diskOf(real).type == DriveType::kRemote;
-  const bool isOwn = isOwnPlace(known, volumes, real) || (isOnShare && isOwnPlaceOnShare(reference, volumes, path));
+  const bool isOwn = isOwnPlace(known, volumes, real) ||
+                     ((isOnShare || known.kind == MediumKind::kDisk) && isOwnPlaceOnShare(reference, volumes, path));
   if (isOwn && known.kind != MediumKind::kCard) return true;
   // Of a card's files, another disk has only copies, and most copies keep the time. Photos on a backup may be edited. A
   // share does not tell which disk it shows.
