@@ -101,6 +101,7 @@ class CMultiCatalogCollection final : public CObjectHeap {
   bool setCatalogListener(INotifyClosingSC* listener);
   /// From now on, what the methods below add, take out and move is noted there. Null ends that.
   void noteEditsIn(std::shared_ptr<CollectionEdits> edits);
+  bool areEditsNoted() { return peekEdits() != nullptr; }
 
   // ---- The found records, in display order
   bool countRecords(int32_t* count);

@@ -159,9 +159,10 @@ class Loader {
         if (!found) continue;
         if (present) {
           const auto status = platform::fileStatus(pathIn(found).toUtf8());
-          // People work with both.
-          if (status && status->isSameFile(*present)) return nullptr;
-          if (!status || pathIn(found) == askedCopy(description)) continue;
+          const bool isPresent = status && status->isSameFile(*present);
+          // People work with both. Another saved collection only shows the one to which it belongs itself.
+          if (isPresent && !window->areEditsNoted()) return nullptr;
+          if (!status || isPresent || pathIn(found) == askedCopy(description)) continue;
         }
         if (!copy && !isOwn(found)) copy = std::move(found);
       }

@@ -397,7 +397,10 @@ TEST_F(SavedCollections, AskOnceWhetherTheyBelongToAnOpenCopyOfTheirCatalog) {
   EXPECT_EQ(look(file, "cb", kDialogOK), "b2") << "Both are in use";
   EXPECT_EQ(questions, 1);
 
-  EXPECT_EQ(look(folder / "Other.kfe", "c", kDialogOK), "c2");
+  CCollectionWindow* const former = open(file);
+  windows.shown.emplace_back(former->GetCollection());
+  EXPECT_EQ(look(folder / "Other.kfe", "c", kDialogOK), "c2") << "What was said of one collection holds for that only";
+  close(former);
   EXPECT_EQ(look(folder / "Other.kfe", "a", kDialogCancel), "c2");
   EXPECT_EQ(questions, 2);
   EXPECT_EQ(look(folder / "Other.kfe", "b", kDialogOK), "b2") << "The first answer was a mistake";
