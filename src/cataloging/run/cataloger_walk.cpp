@@ -356,6 +356,7 @@ bool CCataloger::addOrUpdate(IAssetAccess* asset, const CXString& name, const Pl
     report(place.records, kAssetIgnored, asset);
     return true;
   }
+  if (found.records.empty() && hasOneRecord && !place.parentAsset) found.records = matching_->recordsLeadingTo(asset);
   // Of what is copied to the central folder, the copies have the records.
   if (found.records.empty() && hasOneRecord && putOff_ && !place.parentAsset &&
       (!centralFolder_->copiesAssets() || centralFolder_->holds(asset))) {

@@ -156,7 +156,7 @@ std::optional<FileMatching::Known> FileMatching::marksOf(IAssetTag* record) cons
   auto expected = referencedFile(cataloger_.env_, record);
   const auto values = queryInterface<IAssetInformation>(record);
   if (!expected || !values) return std::nullopt;
-  std::string place = placeOnMedium(cataloger_.env_, record);
+  std::string place = isOfOtherSystem(expected->path) ? std::string() : placeOnMedium(cataloger_.env_, record);
   if (!place.empty()) expected->path = std::move(place);
   const std::string path = placeOfWaiting(expected->path);
   const bool isWaiting = path != expected->path;
@@ -463,7 +463,8 @@ bool FileMatching::mayHaveLostFile(IAssetTag* record, const Known& known) const 
   const SavedError missing = SavedError::of([&] { file = accessOf(cataloger_.env_, record); });
   const auto path = file ? localFilePath(file) : std::nullopt;
   if (file) return path && nativePath(*path) == known.path;
-  if (isOfOtherSystem(known.path)) return missing.code() != kDiskAwayError && missing.code() != kOutOfReachError;
+  // Shares that it knew by their names are reached in other ways here.
+  if (isOfOtherSystem(known.path)) return missing.code() != kOutOfReachError;
   return missing.code() == static_cast<int32_t>(Error::kFileNotFound) &&
          (known.isWaiting || platform::isMissing(known.path));
 }

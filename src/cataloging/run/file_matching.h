@@ -82,6 +82,8 @@ class FileMatching {
   /// their files, so that this one may have others now.
   bool follow(IAssetAccess* file, bool hasRecord);
   Turn turnOf(IAssetAccess* file);
+  /// For a file that has no record by its numbers: those out of an older catalog that lead to it all the same.
+  std::vector<int32_t> recordsLeadingTo(IAssetAccess* file);
   /// The same once the run has met all files.
   Turn turnAfterAll(IAssetAccess* file, Turn turn) const;
   /// For a record that is to be updated from the file at its place. Answers whether that is another one's.
@@ -262,6 +264,7 @@ class FileMatching {
   std::vector<Known> recordsOfTimeAndSize(const Present& file) const;
   static bool isOfCoarserTime(const Marks& file, const Marks& known);
   static bool areOfOneTime(const Marks& file, const Marks& known);
+  static bool hasUnknownContents(const ByMark& records);
   static bool isOfOtherSystem(std::string_view path);
   std::vector<Known> recordsFromOtherSystem(const Present& file);
   std::vector<Known> readersOf(Present& file);

@@ -730,16 +730,20 @@ CInterfacePtr<IAssetTag> FileMatching::describedBeforePacking(IAssetTag* record,
   return former;
 }
 
-/// Such as "D:/Photos/1.jpg".
-bool FileMatching::isOfOtherSystem(std::string_view path) { return !path.empty() && !path.starts_with('/'); }
+/// Whether the catalog doesn't know what some of the files hold, as those of records from an older one.
+bool FileMatching::hasUnknownContents(const ByMark& records) {
+  return !records.empty() && records.begin()->first.empty();
+}
+
+/// Such as "D:/Photos/1.jpg" or "//NAS/Photos/1.jpg".
+bool FileMatching::isOfOtherSystem(std::string_view path) {
+  return !path.empty() && (!path.starts_with('/') || path.starts_with("//"));
+}
 
 /// Those out of an older catalog, whose program has run on another system. It knew files by their dates at most,
 /// without fractions of seconds, and counted these in local time. Their photos have come here from there.
 std::vector<FileMatching::Known> FileMatching::recordsFromOtherSystem(const Present& file) {
-  // The catalog doesn't know what their files hold.
-  const ByMark& ofSize = recordsOfSize(file);
-  const bool mayBeThere = !ofSize.empty() && ofSize.begin()->first.empty();
-  const auto status = mayBeThere ? platform::fileStatus(file.path) : std::nullopt;
+  const auto status = hasUnknownContents(recordsOfSize(file)) ? platform::fileStatus(file.path) : std::nullopt;
   auto found = status ? recordsOfNameAndSize(file) : std::vector<Known>();
   std::erase_if(found, [&](const Known& known) {
     if (known.isWaiting || !isOfOtherSystem(known.path)) return true;
@@ -747,6 +751,23 @@ std::vector<FileMatching::Known> FileMatching::recordsFromOtherSystem(const Pres
     return !platform::isOtherTimeZone(secondsApart, kCoarsestTime);
   });
   for (Known& known : found) known.state = file.state;
+  return found;
+}
+
+/// By the label of its disk or the name of its share. Their numbers count from another system's paths.
+std::vector<int32_t> FileMatching::recordsLeadingTo(IAssetAccess* asset) {
+  const ErrorSilencer quiet;
+  const auto path = isPlainFile(asset) ? localFilePath(asset) : std::nullopt;
+  const auto file = path ? marksOf(nativePath(*path)) : std::nullopt;
+  std::vector<int32_t> found;
+  if (!file || !hasUnknownContents(recordsOfSize(*file))) return found;
+  for (const Known& known : recordsOfNameAndSize(*file)) {
+    std::ranges::copy_if(known.records, std::back_inserter(found), [&](int32_t id) {
+      const auto record = cataloger_.fetchRecord(nullptr, id);
+      return record && !hasValue(record.as<IAssetInformation>(), kUnixFileIdentifier) &&
+             isSameAsset(accessOf(cataloger_.env_, record), asset);
+    });
+  }
   return found;
 }
 

@@ -7,6 +7,8 @@
 #include <filesystem>
 #include <thread>
 
+#include "base/file/path.h"
+#include "base/file/volumes.h"
 #include "base/pack/pack.h"
 #include "base/pack/upk.h"
 #include "base/time/time_value.h"
@@ -807,12 +809,26 @@ TEST_F(MovedFiles, KeepTheirCaptionsWhenEachVersionIsCopied) {
 TEST_F(MovedFiles, KeepTheirRecordsWhenTheyComeFromAnotherSystem) {
   constexpr platform::Timestamp kWritten{1'000'000'000, 534'123'400};
   constexpr int64_t kHour = 3600;
-  for (const auto& [name, later] : {std::pair("Ann.txt", 0L), {"Bob.txt", kHour}, {"Eve.txt", kHour / 2}}) {
-    const std::string path = files_.write(name, std::string("Dear ") + name);
+  struct Letter {
+    std::string name;
+    int64_t later;
+    FourCC key;
+    CXString folder;
+    CXString disk;
+  };
+  const Letter letters[] = {{"Ann.txt", 0, "LocP"_fcc, u"D:\\Letters", u"DATA"},
+                            {"Bob.txt", kHour, "LocP"_fcc, u"D:\\Letters", u"DATA"},
+                            {"Dan.txt", 0, "UNCP"_fcc, u"\\\\No server\\Letters", u"Letters"},
+                            {"Eve.txt", kHour / 2, "LocP"_fcc, u"D:\\Letters", u"DATA"},
+                            {"Fay.txt", kHour / 2, "LocP"_fcc, u"D:" + CXString(files_.path()), kRootVolumeLabel}};
+  for (const auto& [name, later, key, folder, disk] : letters) {
+    const std::string path = files_.write(name, "Dear " + name);
     ASSERT_TRUE(platform::setFileTimes(path, kWritten, {}));
+    const auto type = static_cast<uint8_t>(key == "UNCP"_fcc ? DriveType::kRemote : DriveType::kFixed);
     Pack place = Pack::record();
-    place.putString("VlLb"_fcc, u"DATA");
-    place.putString("LocP"_fcc, u"D:\\Letters\\" + CXString(name));
+    place.putBytes("DTyp"_fcc, {&type, 1});
+    place.putString("VlLb"_fcc, disk);
+    place.putString(key, folder + u'\\' + CXString(name));
     CInterfacePtr<IAssetTag> tag;
     CInterfacePtr<IAsset> asset;
     CInterfacePtr<IAssetRef> reference;
@@ -827,9 +843,9 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenTheyComeFromAnotherSystem) {
     values->setDate(kAssetModified, static_cast<uint32_t>(kWritten.seconds + later));
     ASSERT_EQ(tag->saveRecord(), S_OK);
   }
-  EXPECT_EQ(captionOf("Ann.txt"), "Ann.txt;");
-  EXPECT_EQ(captionOf("Bob.txt"), "Bob.txt;");
+  for (const std::string name : {"Ann.txt", "Bob.txt", "Dan.txt"}) EXPECT_EQ(captionOf(name), name + ';');
   EXPECT_EQ(captionOf("Eve.txt"), "(none);") << "another letter under the name";
+  EXPECT_EQ(captionOf("Fay.txt"), "Fay.txt;") << "where the disk itself has come here";
   EXPECT_NE(text(recordOf("Ann.txt"), kFileFormat), u"(none)") << "has yet to be read";
 }
 
