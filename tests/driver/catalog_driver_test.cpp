@@ -272,26 +272,46 @@ TEST_F(CatalogDriver, CaptionsGoWithPhotosFromAnExternalDiskWhateverHasTheirPlac
               UnorderedElementsAre(folder_ / "home/1.jpg\tAnn", "/media/disk1/Rome/1.jpg\t"));
 }
 
-/// From then on, records name the folders in it from there.
-TEST_F(CatalogDriver, CaptionsStayWithTheirPhotosOnceSomebodySharesTheFolder) {
+/// While it is shared, records name the folders in it from there.
+TEST_F(CatalogDriver, CaptionsStayWithTheirPhotosWhenSomebodySharesTheFolderOrNoLongerDoes) {
+  const std::string photo = folder_ / "photos/trip/1.jpg";
   const auto take = [&](const std::string& day) {
-    const std::string photo = folder_ / "photos/trip/1.jpg";
     const std::string time = " 10:" + day + ":00";
     fs::create_directories(folder_ / "photos/trip");
     runTool({"convert", "-size", "96x72", "-seed", day, "plasma:", photo});
     runTool({"exiftool", "-q", "-overwrite_original", "-DateTimeOriginal=2024:05:" + day + time, photo});
     runTool({"touch", "-d", "2024-05-" + day + time, photo});
   };
-  const std::string sharing =
-      "unshare -m sh -c 'mount -t tmpfs none /var/lib && mkdir -p /var/lib/samba/usershares && "
-      "echo path=$PWD/photos > /var/lib/samba/usershares/photos && exec \"$@\"' sh";
-  if (std::system((sharing + " true").c_str()) != 0) GTEST_SKIP() << "may not mount";
-  take("01");
-  run("add c.kcf photos");
-  run("enter c.kcf 1.jpg Notes Ann");
-  take("02");
-  run("add c.kcf photos", sharing);
-  EXPECT_THAT(run("files c.kcf Notes"), UnorderedElementsAre("gone\t1.jpg\tAnn", folder_ / "photos/trip/1.jpg\t"));
+  const auto sharing = [](const std::string& folder) {
+    return "unshare -m sh -c 'mount -t tmpfs none /var/lib && mkdir -p /var/lib/samba/usershares && "
+           "echo path=$PWD/" +
+           folder + " > /var/lib/samba/usershares/shared && exec \"$@\"' sh";
+  };
+  const std::string shared = sharing("photos");
+  if (std::system((shared + " true").c_str()) != 0) GTEST_SKIP() << "may not mount";
+  const auto replaced = UnorderedElementsAre("gone\t1.jpg\tAnn", photo + '\t');
+  for (const auto& [catalog, before, after] : {std::tuple("c.kcf ", std::string(), shared), {"d.kcf ", shared, ""}}) {
+    take("01");
+    run(std::string("add ") + catalog + "photos", before);
+    run(std::string("enter ") + catalog + "1.jpg Notes Ann", before);
+    take("02");
+    run(std::string("add ") + catalog + "photos", after);
+    EXPECT_THAT(run(std::string("files ") + catalog + "Notes"), replaced) << catalog;
+  }
+
+  // A scanner writes into the shared folder itself, and begins anew with its numbers.
+  const std::string scans = sharing("photos/trip");
+  const auto scan = [&](const std::string& seed) {
+    runTool({"convert", "-size", "96x72", "-seed", seed, "plasma:", photo});
+  };
+  scan("1");
+  run("add e.kcf photos", scans);
+  run("enter e.kcf 1.jpg Notes Ann", scans);
+  fs::remove(photo);
+  run("add e.kcf photos", scans);
+  scan("2");
+  run("add e.kcf photos", scans);
+  EXPECT_THAT(run("files e.kcf Notes", scans), replaced);
 }
 
 TEST_F(CatalogDriver, CaptionsStayWithPhotosOnAnExternalDiskWhoseClockIsCorrected) {

@@ -247,6 +247,8 @@ class FileMatching {
   CInterfacePtr<IQuery> queryFor(const Values& values) const;
   bool allInFolder(const std::string& folder, const CXString& names,
                    const std::function<bool(IAssetTag* record)>& visit, std::span<const GUID> fields) const;
+  bool allAtTopOf(const CXString& volume, const std::function<bool(IAssetTag* record)>& visit,
+                  std::span<const GUID> fields) const;
   bool allBeside(IAssetAccess* file, const std::function<bool(IAssetTag* record)>& visit,
                  std::span<const GUID> fields) const;
   Folder recordsIn(const std::string& folder, IAssetAccess* file);

@@ -33,6 +33,7 @@
 #include "platform/media/photo_moment.h"
 #include "platform/system/file_on_disk.h"
 #include "platform/system/file_system.h"
+#include "platform/system/mounts.h"
 #include "platform/system/temporary.h"
 #include "services/databases/catalog_utilities.h"
 
@@ -132,15 +133,51 @@ CInterfacePtr<IQuery> FileMatching::queryFor(const Values& values) const {
   return query;
 }
 
-/// All records of the folder's files, which name it so. Those from before somebody has shared it name its whole path.
+/// All records of the folder's files, which name it so. Those from before somebody has shared it name its whole path,
+/// and those from another share name it from there.
 bool FileMatching::allInFolder(const std::string& folder, const CXString& names,
                                const std::function<bool(IAssetTag* record)>& visit,
                                std::span<const GUID> fields) const {
   const CXString path = gui::composedText(CXString(folder.substr(std::min<size_t>(folder.size(), 1))));
-  return std::ranges::all_of(std::set<CXString>{names, path}, [&](const CXString& each) {
-    const auto query = each.isEmpty() ? nullptr : queryFor({{kFolderName, ConditionValue::ofText(each)}});
-    return each.isEmpty() || (query && allFoundRecords(cataloger_.catalog_, query, visit, fields));
-  });
+  std::set<CXString> all{names, path};
+  std::set<std::string> fromShares;
+  for (size_t slash = path.view().find(u'/'); slash != path.view().npos; slash = path.view().find(u'/', slash + 1)) {
+    const CXString below = path.view().substr(slash + 1);
+    if (all.insert(below).second) fromShares.insert(anySpellingOf(below.toUtf8()));
+  }
+  all.erase(CXString());
+  const auto query = newRecordQuery(QueryType::kByConditions);
+  int32_t field = 0;
+  const bool isAsked =
+      query && isIndexed(cataloger_.layout_, kFolderName) &&
+      SUCCEEDED(cataloger_.layout_->getFieldID(kFolderName, &field)) &&
+      std::ranges::all_of(all, [&](const CXString& each) {
+        return ConditionValue::ofText(each).addTo(query, Combination::kOr, field, QueryOperator::kEqual);
+      });
+  std::vector<GUID> wanted(fields.begin(), fields.end());
+  wanted.insert(wanted.end(), {kFolderName, kServerName});
+  // Other disks may have equal folders.
+  const auto visitOwn = [&](IAssetTag* record) {
+    const auto values = queryInterface<IAssetInformation>(record);
+    const std::string folderName = anySpellingOf(textOf(values, kFolderName).value_or(CXString()).toUtf8());
+    return (fromShares.contains(folderName) && !hasValue(values, kServerName)) || visit(record);
+  };
+  return all.empty() || (isAsked && allFoundRecords(cataloger_.catalog_, query, visitOwn, wanted));
+}
+
+/// All records of files at the top of a volume or a share. That has no name, and no index finds a text that is empty.
+bool FileMatching::allAtTopOf(const CXString& volume, const std::function<bool(IAssetTag* record)>& visit,
+                              std::span<const GUID> fields) const {
+  constexpr int kMostOnVolume = 10'000;
+  const auto query = volume.isEmpty() ? nullptr : queryFor({{kVolumeName, ConditionValue::ofText(volume)}});
+  std::vector<GUID> wanted(fields.begin(), fields.end());
+  wanted.push_back(kFolderName);
+  int count = 0;
+  const auto visitAtTop = [&](IAssetTag* record) {
+    const bool isAtTop = textOf(queryInterface<IAssetInformation>(record), kFolderName).value_or(CXString()).isEmpty();
+    return ++count <= kMostOnVolume && (!isAtTop || visit(record));
+  };
+  return query && allFoundRecords(cataloger_.catalog_, query, visitAtTop, wanted);
 }
 
 /// All records of files in the folder of this one. False if the catalog gives no answer.
@@ -150,21 +187,8 @@ bool FileMatching::allBeside(IAssetAccess* file, const std::function<bool(IAsset
   if (!here) return false;
   const CXString names = textOf(here, kFolderName).value_or(CXString());
   const std::string path = nativePath(localFilePath(file).value_or(CXString()));
-  if (!allInFolder(platform::parentPath(path), names, visit, fields)) return false;
-  if (!names.isEmpty()) return true;
-  // The top of a volume has no name, and no index finds a text that is empty.
-  constexpr int kMostOnVolume = 10'000;
-  const auto volume = textOf(here, kVolumeName);
-  const auto query =
-      volume && !volume->isEmpty() ? queryFor({{kVolumeName, ConditionValue::ofText(*volume)}}) : nullptr;
-  std::vector<GUID> wanted(fields.begin(), fields.end());
-  wanted.push_back(kFolderName);
-  int count = 0;
-  const auto visitAtTop = [&](IAssetTag* record) {
-    const bool isAtTop = textOf(queryInterface<IAssetInformation>(record), kFolderName).value_or(CXString()).isEmpty();
-    return ++count <= kMostOnVolume && (!isAtTop || visit(record));
-  };
-  return query && allFoundRecords(cataloger_.catalog_, query, visitAtTop, wanted);
+  return allInFolder(platform::parentPath(path), names, visit, fields) &&
+         (!names.isEmpty() || allAtTopOf(textOf(here, kVolumeName).value_or(CXString()), visit, fields));
 }
 
 /// Otherwise a file that has also been changed since would pass for a new one, and have two records.
@@ -356,8 +380,11 @@ void FileMatching::noteGoneFrom(IAssetAccess* folder) {
   for (auto name = names.begin(); around && around->device != status->device && !inside && name != names.end();) {
     inside = fileAt(platform::joinPath(nativePath(*path), *name++));
   }
-  const bool areKnown =
-      inside ? allBeside(inside, compare, kCompared) : allInFolder(nativePath(*path), within, compare, kCompared);
+  const auto shares = platform::sharedFolders();
+  const auto share = std::ranges::find(shares, nativePath(*path), &platform::Share::folder);
+  const bool areKnown = inside ? allBeside(inside, compare, kCompared)
+                               : allInFolder(nativePath(*path), within, compare, kCompared) &&
+                                     (share == shares.end() || allAtTopOf(share->name, compare, kCompared));
   if (!areKnown) return;
   for (const int32_t id : missing) {
     const auto record = cataloger_.fetchRecord(nullptr, id);
