@@ -360,7 +360,7 @@ bool CCataloger::addOrUpdate(IAssetAccess* asset, const CXString& name, const Pl
   // Of what is copied to the central folder, the copies have the records.
   if (found.records.empty() && hasOneRecord && putOff_ && !place.parentAsset &&
       (!centralFolder_->copiesAssets() || centralFolder_->holds(asset))) {
-    const auto turn = matching_->turnOf(asset);
+    const auto turn = matching_->turnOf(asset, info.modificationID);
     if (turn != Turn::kAtOnce) {
       putOff_->push_back({asset, place.categoryID, turn});
       outcome->method = kAssetCounted;

@@ -172,9 +172,14 @@ std::optional<FileMatching::Present> FileMatching::marksOf(const std::string& pa
   const auto status = file ? platform::fileStatus(path) : std::nullopt;
   CXString state;
   if (!status || status->size == 0 || !cataloger_.GetAssetModID(file, &state)) return std::nullopt;
-  const auto size = static_cast<int32_t>(std::min<uint64_t>(status->size, INT32_MAX));
-  return Present{{path, inOne(state, size), seriesOf(path), {}, platform::lastingIdentityOnDisk(path)},
-                 status->modified.nanoseconds != 0};
+  return marksOf(path, *status, state);
+}
+
+FileMatching::Present FileMatching::marksOf(const std::string& path, const platform::FileStatus& status,
+                                            const CXString& state) {
+  const auto size = static_cast<int32_t>(std::min<uint64_t>(status.size, INT32_MAX));
+  return {{path, inOne(state, size), seriesOf(path), {}, platform::lastingIdentityOnDisk(path)},
+          status.modified.nanoseconds != 0};
 }
 
 /// Reads the file when somebody asks.

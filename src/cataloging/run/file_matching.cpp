@@ -589,7 +589,7 @@ class FileMatching::Pairs {
 };
 
 bool FileMatching::follow(IAssetAccess* file, bool hasRecord) {
-  auto readers = std::exchange(readersOfNext_, {});
+  const auto next = std::exchange(next_, nullptr);
   const auto path = isPlainFile(file) ? localFilePath(file) : std::nullopt;
   // Where the central folder has the copies, the records stay with these.
   const CentralFolder& central = *cataloger_.centralFolder_;
@@ -620,16 +620,16 @@ bool FileMatching::follow(IAssetAccess* file, bool hasRecord) {
   for (const std::string& each : paths) {
     // Where another record has read what lies there now, this one may still be that of the former file.
     const bool isSettled = isNew && unchanged.contains(each) && !places.contains(each);
-    auto marks = isSettled ? std::nullopt : marksOf(each);
+    const bool isNext = next && each == place && next->file.path == place;
+    auto marks = isSettled ? std::nullopt : isNext ? std::optional(next->file) : marksOf(each);
     if (!marks) continue;
     if (places.contains(each)) {
-      const bool areKnown = readers && readers->first == each;
-      addReaders(lost, *marks, areKnown ? std::move(readers->second) : readersOf(*marks));
+      addReaders(lost, *marks, isNext ? std::move(next->readers) : readersOf(*marks));
     }
     if (each == place && !hasRecord) {
       addMovedWithOthers(entry->second, *marks);
       // `turnOf` has found none for a file that needs not wait.
-      if (!marks->isTaken && !(readers && readers->first == place)) addWrittenInto(entry->second, *marks);
+      if (!marks->isTaken && !isNext) addWrittenInto(entry->second, *marks);
     }
     files.push_back(std::move(*marks));
   }

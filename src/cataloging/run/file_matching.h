@@ -37,6 +37,7 @@
 #include <deque>
 #include <functional>
 #include <map>
+#include <memory>
 #include <optional>
 #include <set>
 #include <span>
@@ -81,7 +82,8 @@ class FileMatching {
   /// For a file that has no record, or one that doesn't know its present state. Answers whether records have come to
   /// their files, so that this one may have others now.
   bool follow(IAssetAccess* file, bool hasRecord);
-  Turn turnOf(IAssetAccess* file);
+  /// `state` is the one that the run has just found the file in.
+  Turn turnOf(IAssetAccess* file, const CXString& state);
   /// For a file that has no record by its numbers: those out of an older catalog that lead to it all the same.
   std::vector<int32_t> recordsLeadingTo(IAssetAccess* file);
   /// The same once the run has met all files.
@@ -166,6 +168,11 @@ class FileMatching {
     /// Those that have read files in the same state, which are still there.
     std::vector<Known> copied{};
   };
+  /// The file that is about to be followed, and who has read it, so that neither is looked for twice.
+  struct Next {
+    Present file;
+    std::vector<Known> readers;
+  };
   struct Added {
     int32_t record;
     std::optional<Present> file{};  ///< Once it has been compared, as its picture is read only once.
@@ -195,6 +202,7 @@ class FileMatching {
   CInterfacePtr<IAssetTag> read(IAssetAccess* file, bool withPicture) const;
   std::optional<Known> marksOf(IAssetTag* record) const;
   std::optional<Present> marksOf(const std::string& path) const;
+  static Present marksOf(const std::string& path, const platform::FileStatus& status, const CXString& state);
   static const std::string& momentOf(Present& file);
   static const std::string& contentsOf(Present& file);
   static std::optional<bool> holdsSame(const Marks& known, Present& file);
@@ -360,8 +368,7 @@ class FileMatching {
   std::map<std::string, Known> updated_;
   /// By the places that records have left with their folders, the first of them.
   std::map<std::string, int32_t> left_;
-  /// Of the file that is about to be followed, so that they aren't looked for twice.
-  std::optional<std::pair<std::string, std::vector<Known>>> readersOfNext_;
+  std::unique_ptr<Next> next_;
 };
 
 }  // namespace cataloging

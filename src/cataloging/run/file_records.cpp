@@ -785,10 +785,13 @@ std::vector<FileMatching::Known> FileMatching::recordsFromOtherSystem(const Pres
 std::vector<int32_t> FileMatching::recordsLeadingTo(IAssetAccess* asset) {
   const ErrorSilencer quiet;
   const auto path = isPlainFile(asset) ? localFilePath(asset) : std::nullopt;
-  const auto file = path ? marksOf(nativePath(*path)) : std::nullopt;
+  const auto status = path ? platform::fileStatus(nativePath(*path)) : std::nullopt;
   std::vector<int32_t> found;
-  if (!file || !hasUnknownContents(recordsOfSize(*file))) return found;
-  for (const Known& known : recordsOfNameAndSize(*file)) {
+  if (!status || status->size == 0) return found;
+  // Its name and size are enough. All new photos come here, and to ask for more would take time with each.
+  const Present file = marksOf(nativePath(*path), *status, {});
+  if (!hasUnknownContents(recordsOfSize(file))) return found;
+  for (const Known& known : recordsOfNameAndSize(file)) {
     std::ranges::copy_if(known.records, std::back_inserter(found), [&](int32_t id) {
       const auto record = cataloger_.fetchRecord(nullptr, id);
       return record && !hasValue(record.as<IAssetInformation>(), kUnixFileIdentifier) &&
@@ -1039,16 +1042,17 @@ bool FileMatching::haveAllGoneTo(const std::string& folder, const Known& known, 
   return answer->second;
 }
 
-Turn FileMatching::turnOf(IAssetAccess* asset) {
+Turn FileMatching::turnOf(IAssetAccess* asset, const CXString& state) {
   const ErrorSilencer quiet;
   const auto native = isPlainFile(asset) ? localFilePath(asset) : std::nullopt;
   const std::string path = native ? nativePath(*native) : std::string();
-  auto file = path.empty() ? std::nullopt : marksOf(path);
-  if (!file) return Turn::kAtOnce;
-  std::vector<Known> readers = readersOf(*file);
+  const auto status = path.empty() ? std::nullopt : platform::fileStatus(path);
+  if (!status || status->size == 0) return Turn::kAtOnce;
+  Present file = marksOf(path, *status, state);
+  std::vector<Known> readers = readersOf(file);
   // Equal files may have been moved together, where each is its own record's.
   const bool isOriginalOfOne =
-      std::ranges::any_of(readers, [&](const Known& known) { return areOneFile(known, *file); });
+      std::ranges::any_of(readers, [&](const Known& known) { return areOneFile(known, file); });
   const bool isCopy = !isOriginalOfOne && std::ranges::any_of(readers, [&](const Known& known) {
     if (known.identity.empty()) return !isOriginal(known, path) && platform::isMissing(known.path);
     return platform::lastingIdentityOnDisk(known.path) != known.identity;
@@ -1060,14 +1064,14 @@ Turn FileMatching::turnOf(IAssetAccess* asset) {
   if (isCopy && std::ranges::none_of(readers, isWithOthers)) return Turn::kAfterOthers;
   if (platform::identityOnDisk(path).empty()) return Turn::kAtOnce;
   if (isCopy) return Turn::kAfterOriginals;
-  const auto written = readers.empty() ? namesakesThatHaveGone(*file) : std::vector<Known>();
+  const auto written = readers.empty() ? namesakesThatHaveGone(file) : std::vector<Known>();
   if (!written.empty()) {
     const bool areAllHere = haveAllGoneTo(folder, written.front());
     const bool mayBeRenamed = areAllHere && isOlder(folder, written.front(), kRecordModified);
     mayBeEdited_.emplace(path, mayBeRenamed && isFolderGone(written.front()));
     return mayBeRenamed ? Turn::kWithFolder : areAllHere ? Turn::kWithNewFolder : Turn::kLast;
   }
-  readersOfNext_.emplace(path, std::move(readers));
+  next_ = std::make_unique<Next>(Next{std::move(file), std::move(readers)});
   return Turn::kAtOnce;
 }
 
