@@ -10,11 +10,15 @@ class VersioningStores {
  public:
   VersioningStores(CAppEnv* env, IAssetAccess* file) : env_(env), real_(env->assetStoreMgr) {
     asset->file = file;
-    env->assetStoreMgr = makeObject<Manager>(real_, asset);
+    manager_ = makeObject<Manager>(real_, asset);
+    env->assetStoreMgr = manager_;
   }
   VersioningStores(const VersioningStores&) = delete;
   VersioningStores& operator=(const VersioningStores&) = delete;
   ~VersioningStores() { env_->assetStoreMgr = real_; }
+
+  /// How often somebody has asked them about any file.
+  int32_t timesAsked() const { return manager_->timesAsked; }
 
   const CInterfacePtr<VersionedAsset> asset = makeObject<VersionedAsset>();
 
@@ -74,6 +78,7 @@ class VersioningStores {
       return real_->CreateFileAssetAccess(path, asset);
     }
     HRESULT GetAssetInformation(IAssetAccess* asset, IAssetInformation* record) override {
+      ++timesAsked;
       return real_->GetAssetInformation(asset, record);
     }
     HRESULT PutAssetInformation(IAssetInformation* record, IAssetAccess* asset) override {
@@ -102,8 +107,11 @@ class VersioningStores {
     HRESULT GetDroppedAssets(IDataObject*, IAssetAccessCollection**) override { return E_FAIL; }
     HRESULT SetStoreActive(const CLSID&, bool) override { return E_FAIL; }
     HRESULT RefreshRemoteServers() override { return E_FAIL; }
+
+    int32_t timesAsked = 0;
   };
 
   CAppEnv* env_;
   CInterfacePtr<IAssetStoreMgr> real_;
+  CInterfacePtr<Manager> manager_;
 };

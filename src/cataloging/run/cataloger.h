@@ -221,7 +221,7 @@ class CCataloger {
   // cataloger_walk.cpp
   bool catalogAll(IAssetAccessCollection* assets, const Placement& place);
   std::unique_ptr<cataloging::ReadAhead> newReadAhead(IAssetAccessCollection* assets);
-  bool willReadAsset(IAssetAccess* asset);
+  bool willReadAsset(IAssetAccess* asset, AssetBaseInfo* info);
   bool countAssetsToBeCataloged(IAssetAccessCollection* assets);
   bool countAssetsToBeCataloged(IAssetAccess* asset);
   template <class Visit>

@@ -35,6 +35,7 @@
 #include "tests/support/second_process.h"
 #include "tests/support/silent_asset.h"
 #include "tests/support/test_pictures.h"
+#include "tests/support/versioning_stores.h"
 
 namespace {
 
@@ -63,6 +64,19 @@ TEST_F(Cataloger, GivesEachFileItsSizeAndTheCategoryOfItsFolder) {
   int32_t count = 0;
   categories()->findCategoriesByName(category_match::kEquals, u"top", nullptr, &count);
   EXPECT_EQ(count, 1);
+}
+
+TEST_F(Cataloger, AsksAllStoresAboutANewFileSixTimesAtMost) {
+  const auto countFor = [&](const std::string& folder, int files) {
+    for (int index = 0; index < files; ++index) {
+      files_.write(folder + '/' + std::to_string(index) + ".txt", folder + std::string(index + 1, '.'));
+    }
+    const VersioningStores stores(env_, nullptr);
+    EXPECT_EQ(run(folder).size(), static_cast<size_t>(files));
+    return stores.timesAsked();
+  };
+  const int forFive = countFor("some", 5);  // And for the folder.
+  EXPECT_LE(countFor("more", 15) - forFive, 6 * 10);
 }
 
 TEST_F(Cataloger, KnowsAFileThroughLinksAndWithAccentsWrittenApart) {

@@ -146,7 +146,10 @@ bool CCataloger::catalogAll(IAssetAccessCollection* assets, const Placement& pla
 std::unique_ptr<ReadAhead> CCataloger::newReadAhead(IAssetAccessCollection* assets) {
   // A file that brings the process down can be excluded only if no other is being read at that time.
   if (decodingThreads_ <= 1 || integerOption(env_, option_id::kExcludeDamagedAssets) != 0) return nullptr;
-  const auto willRead = [this](IAssetAccess* file) { return willReadAsset(file); };
+  const auto willRead = [this](IAssetAccess* file) {
+    AssetBaseInfo info;
+    return willReadAsset(file, &info) ? std::optional(KnownState::toKeep(file, info.modificationID)) : std::nullopt;
+  };
   const auto modificationID = [this](IAssetAccess* file) {
     CXString id;
     GetAssetModID(file, &id);
@@ -157,18 +160,17 @@ std::unique_ptr<ReadAhead> CCataloger::newReadAhead(IAssetAccessCollection* asse
 }
 
 /// A forecast of what `addOrUpdate` decides. A wrong one costs only time.
-bool CCataloger::willReadAsset(IAssetAccess* asset) {
-  if (excluded_->isAssetExcluded(asset)) return false;
+bool CCataloger::willReadAsset(IAssetAccess* asset, AssetBaseInfo* info) {
+  if (excluded_->isAssetExcluded(asset) || !GetAssetBaseInfo(asset, info)) return false;
   const auto action = integerOption(env_, option_id::kAddAndUpdate);
   if (action == kAddOnly && integerOption(env_, option_id::kHandleDuplicates) != 0) return true;
-  AssetBaseInfo info;
   Matches found;
-  if (!GetAssetBaseInfo(asset, &info) || !searchCatalogForAsset(asset, info, true, &found)) return false;
+  if (!searchCatalogForAsset(asset, *info, true, &found)) return false;
   if (found.records.empty()) return action != kUpdateOnly;
   if (action == kAddOnly || found.bySource) return false;
   const auto record = fetchRecord(nullptr, found.records.front());
   bool upToDate = true;
-  return record && checkAssetIsUpToDate(record, asset, info.modificationID, &upToDate) && !upToDate;
+  return record && checkAssetIsUpToDate(record, asset, info->modificationID, &upToDate) && !upToDate;
 }
 
 bool CCataloger::countAssetsToBeCataloged(IAssetAccessCollection* assets) {

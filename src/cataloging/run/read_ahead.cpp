@@ -120,8 +120,10 @@ void ReadAhead::lookAhead() {
     if (!file) return;
     if (++scouted_ <= arrived_) continue;
     CInterfacePtr<IReadAhead> work;
-    if (!filters_ || filters_->NewReadAhead(file, work.out()) != S_OK || !questions_.willRead(file)) continue;
-    jobs_.emplace_back(new Job{scouted_, pathOf(file), questions_.modificationID(file), work, {}, false});
+    if (!filters_ || filters_->NewReadAhead(file, work.out()) != S_OK) continue;
+    const auto modificationID = questions_.willRead(file);
+    if (!modificationID) continue;
+    jobs_.emplace_back(new Job{scouted_, pathOf(file), *modificationID, work, {}, false});
     start(jobs_.back());
   }
 }

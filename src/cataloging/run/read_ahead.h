@@ -8,6 +8,7 @@
 #include <deque>
 #include <functional>
 #include <mutex>
+#include <optional>
 #include <thread>
 
 #include "cataloging/run/asset_helpers.h"
@@ -40,8 +41,8 @@ class FileWalk {
 class ReadAhead {
  public:
   struct Questions {
-    /// Whether the run is going to call the filters for the file.
-    std::function<bool(IAssetAccess*)> willRead;
+    /// The modification ID of a file for which the run is going to call the filters. Nothing for others.
+    std::function<std::optional<CXString>(IAssetAccess*)> willRead;
     std::function<CXString(IAssetAccess*)> modificationID;
   };
 

@@ -81,13 +81,15 @@ TEST_F(ReadingAhead, OffersOnlyWorkThatIsWantedAndStillTrue) {
   const std::string names[] = {"top/a.jpg", "top/b/ready.jpg", "top/changed.jpg", "top/known.jpg", "top/last.jpg"};
   for (const std::string& name : names) picture(name, 400);
   CCataloger cataloger(env_, catalog(), categories());
-  const auto isNew = [](IAssetAccess* file) { return getAssetName(file) != CXString(u"known.jpg"); };
   const auto modificationID = [&](IAssetAccess* file) {
     CXString id;
     EXPECT_TRUE(cataloger.GetAssetModID(file, &id));
     return id;
   };
-  ReadAhead ahead(env_, FileWalk(env_, top(), true), {isNew, modificationID}, 2);
+  const auto willRead = [&](IAssetAccess* file) {
+    return getAssetName(file) == CXString(u"known.jpg") ? std::nullopt : std::optional(modificationID(file));
+  };
+  ReadAhead ahead(env_, FileWalk(env_, top(), true), {willRead, modificationID}, 2);
   const auto hasWorkFor = [&](const std::string& name) {
     const auto file = access(name);
     ahead.arriveAt(file);
