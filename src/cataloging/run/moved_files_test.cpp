@@ -1451,6 +1451,7 @@ TEST_F(MovedFiles, KeepTheirCaptionsForThemselvesWhenTheNextProjectIsCatalogedAf
 /// Programs save what somebody has filled in as a new file.
 TEST_F(MovedFiles, KeepTheirCaptionsForThemselvesWhenTheyWereMadeFromABlankForm) {
   files_.write("forms/order.txt", "Order");
+  std::this_thread::sleep_for(std::chrono::milliseconds(20));  // Disks may tell whole ticks of the system's clock.
   files_.write("Ann/order.txt", "Order");
   describe("Ann/order.txt", "Ann");
   std::this_thread::sleep_for(std::chrono::milliseconds(1100));  // Records tell whole seconds.
