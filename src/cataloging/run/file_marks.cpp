@@ -338,6 +338,16 @@ bool FileMatching::hasSamePicture(int32_t id, const std::string& path) const {
   return picture && areIdentical(thumbnail, picture);
 }
 
+/// For a record out of an older catalog: whether the photo may be the one that it has read, though a copy has lost its
+/// time, or another program has written into it. Smaller versions and selections lie in other folders, while the
+/// originals may be on a disk that isn't here.
+bool FileMatching::isPhotoFromOtherSystem(Known& known, Present& photo) const {
+  if (countCommonNames(known.path, photo.path) < 2 || looksAlike(known, photo) != true) return false;
+  const auto record = cataloger_.fetchRecord(nullptr, known.records.front());
+  const auto sizes = record ? sizesOf(record, photo.path) : std::nullopt;
+  return isTelling(photo.picture->value().front()) && (!sizes || sizes->first.area() == sizes->second.area());
+}
+
 /// Whether the file's picture is certainly no edited version of the one that the record has read.
 bool FileMatching::hasNothingOf(Known& known, Present& file) const {
   if (looksAlike(known, file) == true) return false;

@@ -785,6 +785,7 @@ void FileMatching::addWrittenInto(Folder& folder, Present& file) {
   };
   if (isOfMoment ? std::ranges::any_of(folder.lost, isOfPlace) : isFiled(folder, file)) return;
   const auto isSamePhoto = [&] {
+    if (isOfOtherSystem(known.path)) return true;
     if (isOfMoment) return hasSamePicture(known.records.front(), file.path);
     return isSameRedated(known, file) && isTelling(file.picture->value().front());
   };

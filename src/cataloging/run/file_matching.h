@@ -276,7 +276,8 @@ class FileMatching {
   static bool areOfOneTime(const Marks& file, const Marks& known);
   static bool hasUnknownContents(const ByMark& records);
   static bool isOfOtherSystem(std::string_view path);
-  std::vector<Known> recordsFromOtherSystem(const Present& file);
+  bool isPhotoFromOtherSystem(Known& known, Present& photo) const;
+  std::vector<Known> recordsFromOtherSystem(Present& file);
   std::vector<Known> readersOf(Present& file);
   const ByMark& recordsOfSize(const Present& file);
   bool isOnlyOne(const Present& file);

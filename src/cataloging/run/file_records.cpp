@@ -768,14 +768,15 @@ bool FileMatching::isOfOtherSystem(std::string_view path) {
 }
 
 /// Those out of an older catalog, whose program has run on another system. It knew files by their dates at most,
-/// without fractions of seconds, and counted these in local time. Their photos have come here from there.
-std::vector<FileMatching::Known> FileMatching::recordsFromOtherSystem(const Present& file) {
+/// without fractions of seconds, and counted these in local time. Their photos have come here from there, maybe in a
+/// way that has lost their times.
+std::vector<FileMatching::Known> FileMatching::recordsFromOtherSystem(Present& file) {
   const auto status = hasUnknownContents(recordsOfSize(file)) ? platform::fileStatus(file.path) : std::nullopt;
   auto found = status ? recordsOfNameAndSize(file) : std::vector<Known>();
-  std::erase_if(found, [&](const Known& known) {
+  std::erase_if(found, [&](Known& known) {
     if (known.isWaiting || !isOfOtherSystem(known.path)) return true;
     const int64_t secondsApart = std::abs(status->modified.seconds - timeOfCataloging(known, kAssetModified));
-    return !platform::isOtherTimeZone(secondsApart, kCoarsestTime);
+    return !platform::isOtherTimeZone(secondsApart, kCoarsestTime) && !isPhotoFromOtherSystem(known, file);
   });
   for (Known& known : found) known.state = file.state;
   return found;
@@ -1006,7 +1007,8 @@ std::vector<FileMatching::Known> FileMatching::namesakesThatHaveGone(Present& ph
     return there ? !momentOf(*there).empty() && !media::areOfOneMoment(known.moment, there->moment)
                  : platform::isMissing(known.path);
   };
-  std::erase_if(namesakes, [&](const Known& known) {
+  std::erase_if(namesakes, [&](Known& known) {
+    if (isOfOtherSystem(known.path)) return known.isWaiting || !isPhotoFromOtherSystem(known, photo);
     if (isOfMoment(known)) return !isFolderGone(known) && !hasLeftName(known);
     return known.moment.empty() || !isFolderGone(known) || !haveAllGoneTo(folder, known);
   });

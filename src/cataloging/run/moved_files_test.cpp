@@ -849,6 +849,28 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenTheyComeFromAnotherSystem) {
   EXPECT_NE(text(recordOf("Ann.txt"), kFileFormat), u"(none)") << "has yet to be read";
 }
 
+TEST_F(MovedFiles, KeepTheirRecordsFromAnotherSystemWhenTheyHaveOtherTimesOrNewTexts) {
+  for (const bool isTagged : {false, true}) {
+    const std::string home = isTagged ? "tagged/" : "copied/";
+    fs::create_directories(files_ / "D/Rome");
+    take("D/Rome/1.jpg", {});
+    fs::last_write_time(files_ / "D/Rome/1.jpg", fs::file_time_type(std::chrono::seconds(0)));
+    describe("D/Rome/1.jpg", CXString(home));
+    changeReference("D/Rome/1.jpg", [](Pack& reference) {
+      reference = Pack::record();
+      reference.putString("LocP"_fcc, u"D:\\Photos\\Rome\\1.jpg");
+    });
+    fs::create_directory(files_ / home);
+    fs::rename(files_ / "D/Rome", files_ / (home + "Rome"));
+    if (isTagged) tag(home + "Rome/1.jpg", "-Keywords=holiday");
+    fs::last_write_time(files_ / (home + "Rome/1.jpg"), fs::file_time_type::clock::now());
+    fs::create_directory(files_ / (home + "Best"));
+    fs::copy_file(files_ / (home + "Rome/1.jpg"), files_ / (home + "Best/1.jpg"));
+    EXPECT_EQ(captionOf(home + "Best/1.jpg"), "(none);") << "a selection";
+    EXPECT_EQ(captionOf(home + "Rome/1.jpg"), home + ";");
+  }
+}
+
 /// Which this one reaches over the network.
 TEST_F(MovedFiles, KeepTheirRecordsOnTheDiskOfAnotherComputer) {
   if (platform::lastingIdentityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
