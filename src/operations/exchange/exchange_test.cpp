@@ -120,6 +120,28 @@ TEST_F(Exchange, RecordsOfEveryKindOfValueComeBackTheSame) {
   EXPECT_EQ(large, -5);
 }
 
+/// OpenDocument has no room for the control characters that stand for them in a list.
+TEST_F(Exchange, TextsKeepTheirLinesInASpreadsheetThatDropsThem) {
+  const std::tuple<GUID, CXString, CXString> texts[] = {{kKeywords, u"Beach\rSummer\r2024", u"Beach\rSummer\r2024"},
+                                                        {kCopyrightNotice, u"BeachSummer2024", u"BeachSummer2024"},
+                                                        {kDescription, u"one\t\ntwo\n", u"one\t\ntwo\n"},
+                                                        {kCaption, u"old\nnew", u"a new one"}};
+  const int32_t id = source_.addRecord("photo", [&](IAssetInformation* values) {
+    for (const auto& [field, text, expected] : texts) values->setString(field, text);
+  });
+  std::string list = exported(source_, LayoutKind::kRecords, {id});
+  std::erase_if(list, [](char byte) { return byte >= '\x1D' && byte <= '\x1F'; });
+  list.insert(list.find('\r'), 100, '\t');
+  const std::string typed = "oldnew";
+  list.replace(list.find(typed), typed.size(), "a new one");
+  ASSERT_EQ(import(list, LayoutKind::kRecords), 0);
+  for (const auto& [field, text, expected] : texts) {
+    CXString imported;
+    recordOf(target_, imported_.at(0)).as<IAssetInformation>()->getString(field, &imported);
+    EXPECT_EQ(imported, expected);
+  }
+}
+
 TEST_F(Exchange, AFaultyLineBringsInNothingOfItself) {
   const std::string header =
       "v5.0 Orvid(r) Pictara(r) Record Export\r\n%Fieldnames\r\nRecord Name\tUnknown\r\n%Data\r\n";

@@ -16,6 +16,7 @@
 #include "operations/exchange/export_format.h"
 #include "operations/exchange/field_values.h"
 #include "operations/exchange/import.h"
+#include "operations/exchange/line_breaks.h"
 #include "operations/operations_error.h"
 #include "services/layout/super_layout.h"
 
@@ -123,7 +124,8 @@ bool CExport::writeHeader(IDataStream* stream, bool utf8, LayoutKind kind, bool 
     uids.append(separator).append(column.uid.toString());
   }
   if (kind == LayoutKind::kRecords) {
-    names.append(1, kSeparator).append(kRecordNumberName);
+    names.append(1, kSeparator).append(kLineBreaksName).append(1, kSeparator).append(kRecordNumberName);
+    uids.append(1, kSeparator).append(kLineBreaksColumn.toString());
     uids.append(1, kSeparator).append(kRecordNumberColumn.toString());
   }
   std::string header(kind == LayoutKind::kRecords ? kRecordVersions[static_cast<int>(t_VersionOfExportFormat::kV5)]
@@ -155,10 +157,11 @@ bool CExport::useCatalog(ICatalog* catalog, ICategories* categories) {
 }
 
 /// Each value is followed by a separator.
-bool CExport::appendValues(FieldValues& values, std::string* line) {
+bool CExport::appendValues(FieldValues& values, std::string* line, LineBreaks* breaks) {
   for (size_t i = 0; i < columns_.size(); ++i) {
     const auto text = fields_[i] ? values.formatFieldValue(*fields_[i], columns_[i].type) : CXString();
     if (!text) return false;
+    if (breaks) breaks->note(columns_[i].uid, *text);
     line->append(token(*text)) += kSeparator;
   }
   return true;
@@ -176,13 +179,14 @@ bool CExport::exportAssetTag(IAssetTag* record, ICatalog* catalog, ICategories* 
   const auto assigned = queryInterface<IAssetTagCategories>(record);
   FieldValues values(layout_, information);
   std::string line;
+  LineBreaks breaks;
   int32_t count = 0;
   int32_t number = 0;
-  if (!appendValues(values, &line) || FAILED(record->getRecordID(&number)) || !assigned ||
+  if (!appendValues(values, &line, &breaks) || FAILED(record->getRecordID(&number)) || !assigned ||
       FAILED(assigned->countCategories(&count))) {
     return false;
   }
-  line += numberInFile(number);
+  line += breaks.noted() + kSeparator + numberInFile(number);
 
   for (int32_t i = 0; i < count && categories_; ++i) {
     int32_t id = 0;

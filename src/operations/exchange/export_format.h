@@ -26,6 +26,10 @@ inline constexpr std::string_view kNames = "%Fieldnames";
 inline constexpr std::string_view kUIDs = "%FieldUIDs";
 inline constexpr std::string_view kData = "%Data";
 
+/// The last column but one of records: where their texts have the first of these characters, see `LineBreaks`.
+inline constexpr GUID kLineBreaksColumn = "8E4D2B70-1C5F-4A96-B3D8-60F7A9E2C514"_guid;
+inline constexpr std::string_view kLineBreaksName = "Line Breaks";
+
 /// The last column of records: the number that each has in its catalog, by which relations name it. In a file from
 /// several catalogs, those after the first put one of their own and `kNumberMark` in front.
 inline constexpr GUID kRecordNumberColumn = "5B0C1E6E-6D3B-4C0B-9A4B-7E2F4D1C8A35"_guid;

@@ -206,9 +206,10 @@ bool CImport::importLines(std::vector<int32_t>* newRecords) {
 
 bool CImport::importAssetTag(int32_t* id) {
   ImportSource& source = *source_;
-  const auto tokens = source.readLine();
+  auto tokens = source.readLine();
   if (!tokens) return false;
   if (tokens->size() < source.columns.size()) return source.refuseLine();
+  source.restoreLineBreaks(*tokens);
   if (const auto name = source.columnOf(kRecordName)) source.showProgress((*tokens)[*name]);
 
   CInterfacePtr<IAssetTag> record;

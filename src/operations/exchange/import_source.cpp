@@ -21,6 +21,7 @@
 #include "interfaces/fields/plug_in_fields.h"
 #include "operations/catalogs/catalog_helpers.h"
 #include "operations/exchange/export_format.h"
+#include "operations/exchange/line_breaks.h"
 #include "operations/exchange/list_dates.h"
 #include "operations/query/comparisons.h"
 
@@ -452,6 +453,14 @@ std::optional<size_t> ImportSource::columnOf(const GUID& uid) const {
   return found == columns.end() ? std::nullopt : std::optional<size_t>(found - columns.begin());
 }
 
+void ImportSource::restoreLineBreaks(Tokens& tokens) const {
+  const auto breaks = isFromSpreadsheet() ? columnOf(kLineBreaksColumn) : std::nullopt;
+  const std::string noted = breaks ? tokens[*breaks].toUtf8() : std::string();
+  for (size_t i = 0; i < columns.size() && !noted.empty(); ++i) {
+    if (columns[i].field) tokens[i] = LineBreaks::restore(noted, columns[i].uid, tokens[i]);
+  }
+}
+
 void ImportSource::noteLeftOut(size_t column) {
   if (columns[column].unreadCount++ == 0) columns[column].firstUnreadLine = lineNumber_;
 }
@@ -497,8 +506,9 @@ void ImportSource::setValue(const FieldValues& values, size_t column, const Toke
   if (!target.field) {
     // People add columns of their own to an exported list, such as prices, and expect them here, or move or name one
     // with categories. A list from elsewhere may hold what nobody wants in a catalog.
-    const bool isRecordNumber = target.uid == kRecordNumberColumn || target.name == kRecordNumberName;
-    const bool isMissed = !isRecordNumber && (target.uid != GUID_NULL || exportedColumns_ > 0);
+    const bool isOfFormat = target.uid == kRecordNumberColumn || target.name == kRecordNumberName ||
+                            target.uid == kLineBreaksColumn || target.name == kLineBreaksName;
+    const bool isMissed = !isOfFormat && (target.uid != GUID_NULL || exportedColumns_ > 0);
     if (isMissed && !target.holdsCategories && !hasFixedColumns()) noteLeftOut(column);
     return;
   }

@@ -68,6 +68,8 @@ class ImportSource {
 
   /// False once the user has cancelled.
   bool showProgress(const CXString& text);
+  /// In the line just read, if a spreadsheet has dropped them.
+  void restoreLineBreaks(Tokens& tokens) const;
   bool isInteractive() const { return progress_ != nullptr; }
   /// Whether another program has saved the file again, and people may have typed some of it.
   bool isEdited() const { return quoting_ != Quoting::kNone; }
