@@ -506,11 +506,18 @@ bool FileMatching::hasLeftFolderHere(const Known& known, const Present& present)
   return file && file->device == former->device && platform::isMissing(known.path);
 }
 
+/// Whether the file is a copy in a folder of another name, while an older catalog's record names a stick or a disc that
+/// isn't here. Shares that it knew by their names are reached in other ways.
+bool FileMatching::isSelectedFromDiskAway(const Known& known, const Present& present) const {
+  return isOfOtherSystem(known.path) && !known.path.starts_with("//") &&
+         countCommonNames(known.path, present.path) < 2 && isOnDiskAway(known);
+}
+
 /// For a record of another folder, which has read the present file, or one in its state.
 bool FileMatching::hasLostFile(Known& known, const Present& present) {
   if (known.isWaiting) return true;
   const auto record = cataloger_.fetchRecord(nullptr, known.records.front());
-  if (!record) return false;
+  if (!record || isSelectedFromDiskAway(known, present)) return false;
   if (!mayHaveLostFile(record, known)) return hasLostPlace(record, known) || hasLeftFolderHere(known, present);
   auto there = marksOf(known.path);
   if (!there) return platform::isMissing(known.path);

@@ -276,6 +276,7 @@ class FileMatching {
   static bool areOfOneTime(const Marks& file, const Marks& known);
   static bool hasUnknownContents(const ByMark& records);
   static bool isOfOtherSystem(std::string_view path);
+  bool isSelectedFromDiskAway(const Known& known, const Present& present) const;
   bool isPhotoFromOtherSystem(Known& known, Present& photo) const;
   std::vector<Known> recordsFromOtherSystem(Present& file);
   std::vector<Known> readersOf(Present& file);

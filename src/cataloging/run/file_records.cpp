@@ -685,6 +685,10 @@ CInterfacePtr<IAssetTag> FileMatching::describedAs(IAssetTag* record) {
   });
   if (const auto own = same.empty() ? leftToCopyOf(*file) : nullptr) return own;
   if (same.empty()) same = editedOriginalsOf(*file);
+  if (same.empty()) {
+    same = recordsFromOtherSystem(*file);
+    std::erase_if(same, [&](const Known& known) { return !isSelectedFromDiskAway(known, *file); });
+  }
   for (const Known& known : same) {
     const auto other = cataloger_.fetchRecord(nullptr, known.records.front());
     const auto place = other ? referencedFile(cataloger_.env_, other) : std::nullopt;

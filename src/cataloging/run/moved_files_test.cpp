@@ -871,6 +871,23 @@ TEST_F(MovedFiles, KeepTheirRecordsFromAnotherSystemWhenTheyHaveOtherTimesOrNewT
   }
 }
 
+TEST_F(MovedFiles, LeaveTheRecordsOfAnOlderCatalogToAStickThatIsAway) {
+  take("1.jpg", {});
+  describe("1.jpg", "Forum");
+  const std::vector<int32_t> onStick = recordsOf("1.jpg").value();
+  changeReference("1.jpg", [](Pack& reference) {
+    const auto type = static_cast<uint8_t>(DriveType::kRemovable);
+    reference = Pack::record();
+    reference.putBytes("DTyp"_fcc, {&type, 1});
+    reference.putString("VlLb"_fcc, u"PHOTOS");
+    reference.putString("LocP"_fcc, u"E:\\Rome\\1.jpg");
+  });
+  fs::create_directory(files_ / "Selection");
+  fs::rename(files_ / "1.jpg", files_ / "Selection/1.jpg");
+  EXPECT_EQ(captionOf("Selection/1.jpg"), "Forum;");
+  EXPECT_NE(recordsOf("Selection/1.jpg"), onStick);
+}
+
 /// Which this one reaches over the network.
 TEST_F(MovedFiles, KeepTheirRecordsOnTheDiskOfAnotherComputer) {
   if (platform::lastingIdentityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";

@@ -341,6 +341,8 @@ bool isDiskAway(const FileReference& reference, const VolumeTable& volumes) {
   if (reference.driveType == DriveType::kRemote && !reference.networkName.isEmpty()) {
     return !volumes.UNCPathToLocalPath(reference.networkName);
   }
+  // Another system's programs knew sticks and discs by letters.
+  if (isRemovable(reference.driveType) && !reference.localPath.startsWith("/")) return true;
   const std::string root = nativePath(reference.diskRoot.isEmpty() ? reference.volumeRoot : reference.diskRoot);
   const std::string folder = platform::parentPath(nativePath(reference.localPath));
   const bool isShown = std::ranges::count(volumes.volumes, root, &Volume::root) > 0 ||
