@@ -256,7 +256,8 @@ bool isOnDisksSuccessor(const FileReference& reference, const std::string& path)
 }
 
 /// A network drive gets another name or address, or a new one takes its place, and is mounted where it was. Another
-/// office's drive may be mounted there too, so the file itself has to tell.
+/// office's drive may be mounted there too, so the file itself has to tell. Elsewhere, a share of the same name is
+/// often a backup, or the one that a colleague goes on reaching by its former name.
 Path findOnRenamedShare(const FileReference& reference, const VolumeTable& volumes) {
   const std::string path = nativePath(reference.localPath);
   if (reference.driveType != DriveType::kRemote || !path.starts_with('/') ||
@@ -264,7 +265,9 @@ Path findOnRenamedShare(const FileReference& reference, const VolumeTable& volum
     return std::nullopt;
   }
   const bool isTaken = reference.moment.value_or(0) != 0;
-  return isUnchangedAt(reference, path) || (isTaken && mayBeFile(reference, volumes, path)) ? Path(path) : std::nullopt;
+  const bool isFound = isUnchangedAt(reference, path) || (isTaken && mayBeFile(reference, volumes, path)) ||
+                       (!reference.identity.empty() && platform::lastingIdentityOnDisk(path) == reference.identity);
+  return isFound ? Path(path) : std::nullopt;
 }
 
 Path findAmong(const FileReference& reference, const VolumeTable& volumes, const std::vector<std::string>& places) {

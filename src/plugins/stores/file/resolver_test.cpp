@@ -183,11 +183,18 @@ TEST(Resolver, FollowsTheFilesToAnotherNetworkDriveThatIsMountedInTheirPlace) {
   EXPECT_EQ(ResolveReference(ofLetter, after, false), letter);
   EXPECT_EQ(ResolveReference(ofLetter, both, false), std::nullopt) << "deleted where it was";
   EXPECT_EQ(ResolveReference(ofLetter, {{{"/", "Computer"}}}, false), std::nullopt) << "on no network drive";
+  const VolumeTable backup{{{"/", "Computer"}, mounted("backup", "//backup/photos")}};
+  std::filesystem::create_directory(folder / "backup");
+  runTool({"exiftool", "-q", "-Comment=Peru", "-o", folder / "backup/1.jpg", photo});
+  EXPECT_EQ(ResolveReference(ofPhoto, backup, false), std::nullopt) << "edited before somebody made that";
+  writeTestFile(letter, "Peru and Chile");
+  EXPECT_EQ(ResolveReference(ofLetter, after, false), letter) << "edited since";
   writePhoto(photo, kMoment, kTaken + 500);
   EXPECT_EQ(ResolveReference(ofPhoto, after, false), photo) << "edited since";
 
   writePhoto(photo, kOther, kTaken + 500);
   EXPECT_EQ(ResolveReference(ofPhoto, after, false), std::nullopt);
+  std::filesystem::rename(letter, letter + ".former");
   folder.write("nas/1.txt", "Another office's");
   EXPECT_EQ(ResolveReference(ofLetter, after, false), std::nullopt);
 }
