@@ -11,6 +11,7 @@
 #include "cataloging/run/cataloger.h"
 #include "cataloging/run/file_matching.h"
 #include "cataloging/run/known_state.h"
+#include "cataloging/run/sub_asset_links.h"
 #include "cataloging/tag/cataloger_asset_tag.h"
 #include "interfaces/assets/filter_mgr.h"
 #include "interfaces/assets/medium_reference.h"
@@ -94,15 +95,41 @@ std::optional<std::pair<media::Size, media::Size>> sizesOf(IAssetTag* record, co
   return std::pair(media::Size{static_cast<uint32_t>(width), static_cast<uint32_t>(height)}, (*picture)->info().size);
 }
 
+/// On paper.
+std::optional<std::pair<double, double>> printedSizeOf(IAssetTag* record) {
+  const auto values = queryInterface<IAssetInformation>(record);
+  std::pair<double, double> size;
+  const bool isKnown = values && hasValue(values, kWidth) && hasValue(values, kHeight) &&
+                       SUCCEEDED(values->getDouble(kWidth, &size.first)) &&
+                       SUCCEEDED(values->getDouble(kHeight, &size.second));
+  return isKnown ? std::optional(size) : std::nullopt;
+}
+
 /// Of a document that holds pictures of pages alone. Nothing for others: programs write these, and people export them
 /// anew after any change.
 std::optional<std::pair<double, double>> scannedSizeOf(IAssetTag* record) {
   const auto values = queryInterface<IAssetInformation>(record);
-  std::pair<double, double> size;
-  const bool isScanned = values && wants(values, kFonts) && !hasValue(values, kFonts) && hasValue(values, kWidth) &&
-                         hasValue(values, kHeight) && SUCCEEDED(values->getDouble(kWidth, &size.first)) &&
-                         SUCCEEDED(values->getDouble(kHeight, &size.second));
-  return isScanned ? std::optional(size) : std::nullopt;
+  return values && wants(values, kFonts) && !hasValue(values, kFonts) ? printedSizeOf(record) : std::nullopt;
+}
+
+/// Whether both are scanned pages of one size, and one is certainly no edited version of the other.
+bool showOtherPages(IAssetTag* record, IAssetTag* reading, bool areDocuments) {
+  const auto sizeOf = areDocuments ? scannedSizeOf : printedSizeOf;
+  const auto size = sizeOf(record);
+  const auto thumbnail = thumbnailIn(record);
+  const auto picture = thumbnailIn(reading);
+  if (!size || sizeOf(reading) != size || !thumbnail || !picture) return false;
+  const auto former = turnedShadesOf(thumbnail);
+  const auto present = turnedShadesOf(picture);
+  return former && present && !lookAlike(*former, *present) && areOtherPages(thumbnail, picture);
+}
+
+/// Whether the other picture is certainly the same one.
+bool showSame(IPixmap* thumbnail, IPixmap* picture) {
+  const auto former = turnedShadesOf(thumbnail);
+  const auto present = turnedShadesOf(picture);
+  return former && present && lookAlike(*former, *present) &&
+         (isTelling(present->front()) || areIdentical(thumbnail, picture));
 }
 
 /// Of the thumbnail, and the size of its picture. Empty where there is none.
@@ -367,14 +394,8 @@ bool FileMatching::showsOther(Known& known, Present& file) const {
 bool FileMatching::showsOtherScan(Known& known, Present& file) const {
   if (areOneFile(known, file) || !isNumbered(file.path) || endingOf(file.path) != ".pdf") return false;
   const auto record = cataloger_.fetchRecord(nullptr, known.records.front());
-  const auto size = record ? scannedSizeOf(record) : std::nullopt;
-  const auto reading = size ? read(fileAt(file.path), /*withPicture=*/true) : nullptr;
-  if (!reading || scannedSizeOf(reading) != size) return false;
-  const auto thumbnail = thumbnailIn(record);
-  const auto picture = thumbnailIn(reading);
-  const auto former = thumbnail ? turnedShadesOf(thumbnail) : std::nullopt;
-  const auto present = picture ? turnedShadesOf(picture) : std::nullopt;
-  return former && present && !lookAlike(*former, *present) && areOtherPages(thumbnail, picture);
+  const auto reading = record && scannedSizeOf(record) ? read(fileAt(file.path), /*withPicture=*/true) : nullptr;
+  return reading && showOtherPages(record, reading, /*areDocuments=*/true);
 }
 
 /// The same for a written page, of which one alone doesn't tell.
@@ -389,21 +410,74 @@ bool FileMatching::showsOtherPage(Known& known, Present& file) const {
   return picture && areOtherPages(thumbnail, picture);
 }
 
-/// The same for a picture in an archive or a document. Movies and scenes begin with another one once they are trimmed,
-/// and people go on working on slides.
-bool FileMatching::isOtherMember(IAssetTag* record, IAssetAccess* member) const {
-  const ErrorSilencer quiet;
+/// What the record would get from a picture that has its numbered name in an archive or a document. Null for others:
+/// movies and scenes begin with another one once they are trimmed, and people go on working on slides.
+CInterfacePtr<IAssetTag> FileMatching::readMember(IAssetTag* record, IAssetAccess* member) const {
   const auto name = getAssetName(member);
   CXString extension;
   if (!queryInterface<IAssetAccessInAsset>(member) || lengthOf(record) > 0 ||
       FAILED(member->GetExtension(&extension)) || isWorkedOn('.' + extension.toUtf8()) || !name ||
-      !isNumbered(name->toUtf8()) || !showsPicture(record)) {
-    return false;
+      !isNumbered(name->toUtf8()) || !showsPicture(record) || !thumbnailIn(record)) {
+    return nullptr;
   }
+  const auto reading = read(member, /*withPicture=*/true);
+  return reading && showsPicture(reading) && thumbnailIn(reading) ? reading : nullptr;
+}
+
+/// Whether the member has only got the name of the record's one. Once another archive has taken the place of the former
+/// one, that goes for all that don't show the same.
+bool FileMatching::isOtherMember(IAssetTag* record, IAssetAccess* member) {
+  const ErrorSilencer quiet;
+  const auto reading = readMember(record, member);
+  if (!reading) return false;
+  // Comes first, since it compares those that nobody has changed yet.
+  const bool isReplaced = isInReplacedSeries(record);
   const auto thumbnail = thumbnailIn(record);
-  const auto reading = thumbnail ? read(member, /*withPicture=*/true) : nullptr;
-  const auto picture = reading && showsPicture(reading) ? thumbnailIn(reading) : nullptr;
-  return picture && showNothingInCommon(thumbnail, picture);
+  const auto picture = thumbnailIn(reading);
+  return isReplaced ? !showSame(thumbnail, picture) : showNothingInCommon(thumbnail, picture);
+}
+
+/// Whether other pictures have got the names of most that lay beside the record's one.
+bool FileMatching::isInReplacedSeries(IAssetTag* record) {
+  const auto answered = replacedMembers_.find(idOf(record));
+  if (answered != replacedMembers_.end()) return answered->second;
+  CAppEnv* const env = cataloger_.env_;
+  const auto fetch = [this](int32_t id) { return cataloger_.fetchRecord(nullptr, id); };
+  struct Series {
+    std::vector<int32_t> changed{};
+    size_t unchanged = 0;
+  };
+  std::map<std::string, Series> all;
+  for (const int32_t id : SubAssetLinks(env, fetch).recordsBeside(record)) {
+    const auto other = fetch(id);
+    const auto member = other ? accessOf(env, other) : nullptr;
+    const auto name = member ? getAssetName(member) : std::nullopt;
+    CXString state;
+    if (!name || !cataloger_.GetAssetModID(member, &state)) continue;
+    Series& series = all[seriesOf(name->toUtf8())];
+    const KnownState known(env, cataloger_.catalog_, queryInterface<IAssetInformation>(other.get()));
+    if (known.isCurrent(member, state)) {
+      ++series.unchanged;
+    } else {
+      series.changed.push_back(id);
+    }
+  }
+  for (const auto& entry : all) {
+    const Series& series = entry.second;
+    const bool areDocuments = entry.first.ends_with(".pdf");
+    const auto successorAt = [&](size_t index) {
+      const auto other = fetch(series.changed[index]);
+      const auto member = other ? accessOf(env, other) : nullptr;
+      const auto reading = member ? readMember(other, member) : nullptr;
+      const bool isOther = reading && (showNothingInCommon(thumbnailIn(other), thumbnailIn(reading)) ||
+                                       showOtherPages(other, reading, areDocuments));
+      return isOther ? Successor::kOther : Successor::kMaybeSame;
+    };
+    const bool isReplaced =
+        series.changed.size() > series.unchanged && isSeriesReplaced(series.changed.size(), successorAt);
+    for (const int32_t id : series.changed) replacedMembers_[id] = isReplaced;
+  }
+  return replacedMembers_[idOf(record)];
 }
 
 /// How many times as long as the record's sound that one is which now has its numbered name. 1 for all else.

@@ -520,12 +520,8 @@ class FileMatching::Pairs {
     }
   }
 
-  /// Scanners and other devices give the names of a series anew once its files have been filed, be it on a disk that
-  /// isn't here. Nobody edits most of them beyond recognition at once, or cuts some sounds and lengthens others. Some
-  /// tell for all.
+  /// Whether others have got the names of the series, whose own files may lie on a disk that isn't here.
   bool isReplaced(std::string_view series) {
-    constexpr size_t kMostRead = 9;
-    constexpr size_t kLeastOthers = 3;
     const auto [answer, isNew] = replaced_.try_emplace(series);
     if (!isNew) return answer->second;
     std::vector<std::pair<Known*, Present*>> places;
@@ -533,23 +529,15 @@ class FileMatching::Pairs {
       Present* const file = known.now.empty() && known.series == series ? fileOf(known) : nullptr;
       if (file) places.emplace_back(&known, file);
     }
-    if (places.size() < kLeastOthers) return false;
-    const size_t step = (places.size() + kMostRead - 1) / kMostRead;
-    size_t read = 0;
-    size_t others = 0;
-    size_t longer = 0;
-    size_t shorter = 0;
-    for (size_t index = 0; index < places.size(); index += step, ++read) {
-      const auto& [known, file] = places[index];
-      const double growth = marks_.growthOf(*known, *file);
-      const bool isOther =
-          showsOther(*known, *file) || marks_.showsOtherPage(*known, *file) || marks_.showsOtherScan(*known, *file);
-      if (isOther) ++others;
-      if (growth > kMostGrowth) ++longer;
-      if (growth < 1 / kMostGrowth) ++shorter;
-    }
-    if (longer > 0 && shorter > 0) others += longer + shorter;
-    return answer->second = others >= kLeastOthers && 2 * others > read;
+    return answer->second = isSeriesReplaced(places.size(), [&](size_t index) {
+             const auto& [known, file] = places[index];
+             const double growth = marks_.growthOf(*known, *file);
+             if (growth > kMostGrowth) return Successor::kLonger;
+             if (growth < 1 / kMostGrowth) return Successor::kShorter;
+             const bool isOther = showsOther(*known, *file) || marks_.showsOtherPage(*known, *file) ||
+                                  marks_.showsOtherScan(*known, *file);
+             return isOther ? Successor::kOther : Successor::kMaybeSame;
+           });
   }
 
   /// Answers whether the record's own file lies in another folder. One that another record has read there was linked to

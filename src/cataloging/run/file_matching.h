@@ -31,6 +31,8 @@
 // what somebody has packed into an archive, or unpacked from one, if it has gone from there, and what has come from one
 // archive into another. A copy that was cataloged beside its original gets them once that has gone, or its disk is
 // away, unless somebody has described it, or another copy.
+// Archives and documents find what lies in them by its contents. Where others have got the names of pictures there,
+// mark 5 tells.
 #pragma once
 
 #include <cstdint>
@@ -222,7 +224,9 @@ class FileMatching {
   bool showsOther(Known& known, Present& file) const;
   bool showsOtherScan(Known& known, Present& file) const;
   bool showsOtherPage(Known& known, Present& file) const;
-  bool isOtherMember(IAssetTag* record, IAssetAccess* member) const;
+  CInterfacePtr<IAssetTag> readMember(IAssetTag* record, IAssetAccess* member) const;
+  bool isOtherMember(IAssetTag* record, IAssetAccess* member);
+  bool isInReplacedSeries(IAssetTag* record);
   double growthOf(const Known& known, const Present& file) const;
   bool isNextSound(const Known& known, Present& file) const;
   static bool isSameUnchanged(const Marks& known, const Marks& present);
@@ -368,6 +372,8 @@ class FileMatching {
   std::map<std::string, int32_t> convertedFrom_;
   /// What records had read that have been updated in this run, by what the files held.
   std::map<std::string, Known> updated_;
+  /// Of what has changed in archives and documents: whether others have got the names of most there.
+  std::map<int32_t, bool> replacedMembers_;
   /// By the places that records have left with their folders, the first of them.
   std::map<std::string, int32_t> left_;
   std::unique_ptr<Next> next_;

@@ -6,6 +6,7 @@
 #include <cmath>
 #include <cstdlib>
 #include <functional>
+#include <map>
 #include <numbers>
 #include <numeric>
 #include <optional>
@@ -433,6 +434,20 @@ std::string endingOf(const std::string& path) {
   });
   if (ending == ".jpeg") return ".jpg";
   return ending == ".tiff" ? ".tif" : ending;
+}
+
+bool isSeriesReplaced(size_t places, const std::function<Successor(size_t)>& successorAt) {
+  constexpr size_t kMostRead = 9;
+  constexpr size_t kLeastOthers = 3;
+  if (places < kLeastOthers) return false;
+  const size_t step = (places + kMostRead - 1) / kMostRead;
+  std::map<Successor, size_t> found;
+  size_t read = 0;
+  for (size_t place = 0; place < places; place += step, ++read) ++found[successorAt(place)];
+  const size_t longer = found[Successor::kLonger];
+  const size_t shorter = found[Successor::kShorter];
+  const size_t others = found[Successor::kOther] + (longer > 0 && shorter > 0 ? longer + shorter : 0);
+  return others >= kLeastOthers && 2 * others > read;
 }
 
 bool isPicture(const std::string& path) {

@@ -3,6 +3,7 @@
 
 #include <array>
 #include <cstdint>
+#include <functional>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -68,6 +69,14 @@ std::string endingOf(const std::string& path);
 /// Letters, tables and drawings, on which people go on working under the same name. Devices and other programs give the
 /// same names to what they make, over and over.
 bool isWorkedOn(std::string_view name);
+
+/// What lies at the place of something that a record has read: maybe an edited version, certainly another picture, or a
+/// longer or shorter sound.
+enum class Successor : uint8_t { kMaybeSame, kOther, kLonger, kShorter };
+
+/// Scanners and other devices give the names of a series anew once its files have been filed. Nobody edits most of them
+/// beyond recognition at once, or cuts some sounds and lengthens others. Some of the places tell for all.
+bool isSeriesReplaced(size_t places, const std::function<Successor(size_t place)>& successorAt);
 
 /// False also for drawings and other pictures on which people go on working under the same name.
 bool isPicture(const std::string& path);

@@ -186,6 +186,35 @@ TEST_F(RenumberedContents, GiveNoRecordToAnotherScanOfItsName) {
   }
 }
 
+/// One written page alone doesn't tell whether it was cleaned.
+TEST_F(RenumberedContents, GiveNoRecordsToThePagesOfTheNextArchive) {
+  const auto scan = [](int letter, const std::string& shades) {
+    Files pages;
+    for (const std::string name : {"Pictures/1.png", "Pictures/2.png", "Pictures/3.png"}) {
+      const auto bytes = makePicture("-seed " + std::to_string(letter++) +
+                                         " -size 60x80 xc:gray50 +noise Random -colorspace gray -threshold 50%"
+                                         " -scale 240x320 +level " +
+                                         shades,
+                                     "png");
+      pages.emplace_back(name, std::string(bytes.begin(), bytes.end()));
+    }
+    return pages;
+  };
+  const Files cleaned = scan(1, "62%,90%");
+  const Files next = scan(4, "82%,100%");
+  for (const std::string name : {"a.zip", "a.odt"}) {
+    const auto first = savePictures(name, scan(1, "82%,100%"));
+    ASSERT_EQ(first.size(), 4u) << name;
+    savePictures(name, cleaned);
+    for (size_t page = 0; page < 3; ++page) {
+      EXPECT_TRUE(contentOf(first[page + 1].recordID) == cleaned[page].second) << name;
+    }
+    const auto reports = savePictures(name, next);
+    EXPECT_EQ(std::ranges::count(reports, kAssetAdded, &Report::method), 3) << name;
+    for (size_t page = 0; page < 3; ++page) EXPECT_TRUE(contentOf(first[page + 1].recordID).empty()) << name;
+  }
+}
+
 TEST_F(RenumberedContents, KeepRecordsWithTheirOwnArchiveInAnother) {
   const auto archiveOf = [&](const std::string& text) {
     std::filesystem::remove(files_ / "day.zip");

@@ -162,6 +162,15 @@ std::set<int32_t> SubAssetLinks::recordsBelow(IAssetTag* record) const {
   return below;
 }
 
+std::set<int32_t> SubAssetLinks::recordsBeside(IAssetTag* record) const {
+  std::set<int32_t> beside{idOf(record)};
+  for (const int32_t master : linkedRecords(record, kRelatedMasterAssets)) {
+    const auto container = find(master);
+    if (container) beside.merge(linkedRecords(container, kRelatedSubAssets));
+  }
+  return beside;
+}
+
 std::vector<CInterfacePtr<IAssetTag>> SubAssetLinks::recordsOfGone(IAssetTag* record, const NewLinks& present) const {
   std::set<int32_t> ids = linkedRecords(record, kRelatedSubAssets);
   for (const auto& [id, name] : present) ids.erase(id);
