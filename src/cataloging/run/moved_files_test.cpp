@@ -5,6 +5,7 @@
 
 #include <chrono>
 #include <filesystem>
+#include <random>
 #include <thread>
 
 #include "base/file/path.h"
@@ -1948,15 +1949,16 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenAnotherComputerSendsFiledPagesAndTheNextO
 }
 
 /// As scanners save a letter.
-std::string scannedDocument(const std::string& jpeg) {
+std::string scannedDocument(const std::string& jpeg, int width = 240, int height = 320) {
   const auto stream = [](const std::string& entries, const std::string& data) {
     return "<</Length " + std::to_string(data.size()) + entries + ">>stream\n" + data + "\nendstream endobj\n";
   };
-  const std::string format = "/Subtype/Image/Width 240/Height 320/ColorSpace/DeviceGray/BitsPerComponent 8";
+  const std::string format = "/Subtype/Image/Width " + std::to_string(width) + "/Height " + std::to_string(height) +
+                             "/ColorSpace/DeviceGray/BitsPerComponent 8";
   return "%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj\n2 0 obj<</Type/Pages/Kids[3 0 R]/Count 1>>endobj\n"
-         "3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 240 320]/Resources<</XObject<</P 4 0 R>>>>"
+         "3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 595 842]/Resources<</XObject<</P 4 0 R>>>>"
          "/Contents 5 0 R>>endobj\n4 0 obj" +
-         stream(format + "/Filter/DCTDecode", jpeg) + "5 0 obj" + stream("", "240 0 0 320 0 0 cm /P Do") +
+         stream(format + "/Filter/DCTDecode", jpeg) + "5 0 obj" + stream("", "595 0 0 842 0 0 cm /P Do") +
          "trailer<</Root 1 0 R>>\n%%EOF\n";
 }
 
@@ -1991,6 +1993,30 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenLettersAreArchivedOnAnotherDiskAndOthersG
       }
     }
   }
+}
+
+/// Programs draw turned pages a little beside their places.
+TEST_F(MovedFiles, KeepTheirRecordsWhenScannedLettersAreTurned) {
+  ASSERT_EQ(layoutOf(catalog(), LayoutKind::kRecords)->createField(kFonts, u"Fonts", {BaseType::kString, {}}), S_OK);
+  const std::string names[] = {"1.pdf", "2.pdf", "3.pdf"};
+  const auto scan = [&](const std::string& turn) {
+    for (const std::string& name : names) {
+      std::minstd_rand random(name.front());
+      std::string text;
+      for (int word = 1; word < 400; ++word) {
+        text += std::string(1 + random() % 9, static_cast<char>('a' + random() % 26)) + (word % 12 == 0 ? "\n" : " ");
+      }
+      runTool({"convert", "-size", "1240x1754", "xc:white", "-pointsize", "21", "-annotate", "+130+260", text,
+               "-rotate", turn, files_ / "new.jpg"});
+      files_.write("new.jpg", scannedDocument(readTestFile(files_ / "new.jpg"), 1240, 1754));
+      fs::rename(files_ / "new.jpg", files_ / name);
+    }
+  };
+  scan("0");
+  for (const std::string& name : names) describe(name, "Ann");
+  scan("180");
+  run("");
+  for (const std::string& name : names) EXPECT_EQ(captionOf(name), "Ann;");
 }
 
 TEST_F(MovedFiles, KeepTheirRecordsWhenTheNextFilmsGetTheirNames) {

@@ -248,6 +248,25 @@ bool mayShowPartOf(const FineShades& picture, const TurnedShades& part, int leas
   });
 }
 
+/// Upside down. Pages are drawn from one corner, and leave a part of a pixel at the other edges. So the lines of one
+/// that was turned lie a little beside their places, as these do where a column or a row is left out.
+std::vector<FineShades> turnedPagesOf(IPixmap* picture) {
+  std::vector<FineShades> pages;
+  uint32_t depth = 0;
+  uint32_t width = 0;
+  uint32_t height = 0;
+  if (FAILED(picture->getDimensions(&depth, &width, &height)) || width < 2 || height < 2) return pages;
+  for (const auto& [columns, rows] : {std::pair(0, 0), {1, 0}, {1, 1}}) {
+    const auto page = copyOf(picture, depth);
+    FineShades shades;
+    if (page && page.as<IPixmapOperations3>()->crop(0, rows, width - columns, height - rows) == S_OK &&
+        reduce(page, 2, shades)) {
+      pages.push_back(shades);
+    }
+  }
+  return pages;
+}
+
 /// Null for a white one.
 CInterfacePtr<IPixmap> withoutWhiteAround(IPixmap* picture) {
   constexpr uint8_t kLightest = 32;  // JPEGs have traces of dark edges beside them.
@@ -385,13 +404,12 @@ bool showNothingInCommon(IPixmap* thumbnail, IPixmap* other) {
 
 bool areOtherPages(IPixmap* thumbnail, IPixmap* other) {
   FineShades known;
-  FineShades present;
-  FineShades turned;
-  if (!reduce(thumbnail, 0, known) || !reduce(other, 0, present) || !reduce(other, 2, turned)) return false;
+  auto present = turnedPagesOf(other);
+  if (present.empty() || !reduce(thumbnail, 0, known) || !reduce(other, 0, present.emplace_back())) return false;
   constexpr int kMostHalfDegrees = 8;
   return std::ranges::none_of(std::views::iota(-kMostHalfDegrees, kMostHalfDegrees + 1), [&](int halfDegrees) {
     const FineShades straightened = rotated(known, halfDegrees / 2.0);
-    return haveCommonParts(straightened, present) || haveCommonParts(straightened, turned);
+    return std::ranges::any_of(present, [&](const FineShades& each) { return haveCommonParts(straightened, each); });
   });
 }
 
