@@ -267,6 +267,17 @@ std::vector<FineShades> turnedPagesOf(IPixmap* picture) {
   return pages;
 }
 
+/// Not photos, which are drawn all over, nor blank and faint pages, as cleaning changes all that can be seen of them.
+bool isWritten(IPixmap* page, const FineShades& shades) {
+  constexpr int kEnough = 8;
+  int telling = 0;
+  forEachPart(shades, shades, [&](const Pattern& part, const Pattern&) {
+    if (likenessOf(part, part) >= kTelling) ++telling;
+  });
+  Shades reduced;
+  return telling >= kEnough && reduce(page, 0, reduced) && !fillsPaper(reduced);
+}
+
 /// Null for a white one.
 CInterfacePtr<IPixmap> withoutWhiteAround(IPixmap* picture) {
   constexpr uint8_t kLightest = 32;  // JPEGs have traces of dark edges beside them.
@@ -405,7 +416,11 @@ bool showNothingInCommon(IPixmap* thumbnail, IPixmap* other) {
 bool areOtherPages(IPixmap* thumbnail, IPixmap* other) {
   FineShades known;
   auto present = turnedPagesOf(other);
-  if (present.empty() || !reduce(thumbnail, 0, known) || !reduce(other, 0, present.emplace_back())) return false;
+  if (present.empty() || !reduce(thumbnail, 0, known) || !reduce(other, 0, present.emplace_back()) ||
+      !isWritten(thumbnail, known) || !isWritten(other, present.back()) ||
+      areAlikeWithoutWhiteAround(thumbnail, other)) {
+    return false;
+  }
   constexpr int kMostHalfDegrees = 8;
   return std::ranges::none_of(std::views::iota(-kMostHalfDegrees, kMostHalfDegrees + 1), [&](int halfDegrees) {
     const FineShades straightened = rotated(known, halfDegrees / 2.0);

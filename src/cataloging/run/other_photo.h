@@ -46,7 +46,7 @@ std::string digestOf(IPixmap* picture);
 bool showNothingInCommon(IPixmap* thumbnail, IPixmap* other);
 
 /// The same for pages of text, of which that doesn't tell: whether no part of one is at its place on the other, as it
-/// would be after somebody has cleaned or straightened it. Both are to be of one size, and so not cropped.
+/// would be after somebody has cleaned, straightened or trimmed it. Both are to be of one size. False for photos.
 bool areOtherPages(IPixmap* thumbnail, IPixmap* other);
 
 /// Pages of text and bare walls look like others of their kind.

@@ -215,6 +215,32 @@ TEST_F(RenumberedContents, GiveNoRecordsToThePagesOfTheNextArchive) {
   }
 }
 
+/// Programs that trim photos may enlarge them to their former size again.
+TEST_F(RenumberedContents, StayWithPicturesThatAreAllEdited) {
+  const auto save = [this](const std::string& kind, const std::string& change) {
+    Files pictures;
+    for (const std::string number : {"1", "2", "3"}) {
+      const auto bytes = makePicture("-seed " + number + " -size 240x160 " + kind + change, "png");
+      pictures.emplace_back(number + ".png", std::string(bytes.begin(), bytes.end()));
+    }
+    return std::pair(savePictures("a.zip", pictures), pictures);
+  };
+  const std::string photo = "plasma:fractal -colorspace gray -normalize";
+  const std::pair<std::string, std::string> cases[] = {
+      {photo, " -gravity center -crop 200x134+0+0 +repage -resize 240x160!"},
+      {photo, " -flop"},
+      {"xc:wheat", " -level 0,70%"},  // The backs of old photos.
+  };
+  for (const auto& [kind, change] : cases) {
+    const auto first = save(kind, "").first;
+    ASSERT_EQ(first.size(), 4u) << kind;
+    const auto edited = save(kind, change).second;
+    for (size_t index = 0; index < 3; ++index) {
+      EXPECT_TRUE(contentOf(first[index + 1].recordID) == edited[index].second) << kind << change;
+    }
+  }
+}
+
 TEST_F(RenumberedContents, KeepRecordsWithTheirOwnArchiveInAnother) {
   const auto archiveOf = [&](const std::string& text) {
     std::filesystem::remove(files_ / "day.zip");
