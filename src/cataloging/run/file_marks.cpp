@@ -15,6 +15,7 @@
 #include "cataloging/tag/cataloger_asset_tag.h"
 #include "interfaces/assets/filter_mgr.h"
 #include "interfaces/assets/medium_reference.h"
+#include "interfaces/assets/zip_assets.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/fields/common_fields.h"
 #include "interfaces/pixmap/pixmap.h"
@@ -112,6 +113,13 @@ std::optional<std::pair<double, double>> scannedSizeOf(IAssetTag* record) {
   return values && wants(values, kFonts) && !hasValue(values, kFonts) ? printedSizeOf(record) : std::nullopt;
 }
 
+/// Each has series of its own, as folders on a disk have.
+std::string folderInArchive(IAssetAccess* member) {
+  const auto archived = queryInterface<IZipAssetAccess>(member);
+  CXString path;
+  return archived && SUCCEEDED(archived->GetMemberPath(&path)) ? platform::parentPath(path.toUtf8()) + '/' : "";
+}
+
 /// Whether both are scanned pages of one size, and one is certainly no edited version of the other.
 bool showOtherPages(IAssetTag* record, IAssetTag* reading, bool areDocuments) {
   const auto sizeOf = areDocuments ? scannedSizeOf : printedSizeOf;
@@ -128,8 +136,9 @@ bool showOtherPages(IAssetTag* record, IAssetTag* reading, bool areDocuments) {
 bool showSame(IPixmap* thumbnail, IPixmap* picture) {
   const auto former = turnedShadesOf(thumbnail);
   const auto present = turnedShadesOf(picture);
-  return former && present && lookAlike(*former, *present) &&
-         (isTelling(present->front()) || areIdentical(thumbnail, picture));
+  const bool isAlike = former && present && lookAlike(*former, *present) &&
+                       (isTelling(present->front()) || areIdentical(thumbnail, picture));
+  return isAlike || showSamePhoto(thumbnail, picture);
 }
 
 /// Of the thumbnail, and the size of its picture. Empty where there is none.
@@ -454,7 +463,7 @@ bool FileMatching::isInReplacedSeries(IAssetTag* record) {
     const auto name = member ? getAssetName(member) : std::nullopt;
     CXString state;
     if (!name || !cataloger_.GetAssetModID(member, &state)) continue;
-    Series& series = all[seriesOf(name->toUtf8())];
+    Series& series = all[folderInArchive(member) + seriesOf(name->toUtf8())];
     const KnownState known(env, cataloger_.catalog_, queryInterface<IAssetInformation>(other.get()));
     if (known.isCurrent(member, state)) {
       ++series.unchanged;

@@ -428,6 +428,15 @@ bool areOtherPages(IPixmap* thumbnail, IPixmap* other) {
   });
 }
 
+bool showSamePhoto(IPixmap* thumbnail, IPixmap* other) {
+  const auto known = turnedShadesOf(thumbnail);
+  const auto present = turnedShadesOf(other);
+  FineShades fineKnown;
+  FineShades finePresent;
+  return known && present && fillsPaper(known->front()) && fillsPaper(present->front()) &&
+         reduce(thumbnail, 0, fineKnown) && reduce(other, 0, finePresent) && haveCommonParts(fineKnown, finePresent);
+}
+
 bool isTelling(const Shades& picture) { return contrastOf(picture) >= kLeastContrast; }
 
 bool fillsPaper(const Shades& picture) {

@@ -49,6 +49,10 @@ bool showNothingInCommon(IPixmap* thumbnail, IPixmap* other);
 /// would be after somebody has cleaned, straightened or trimmed it. Both are to be of one size. False for photos.
 bool areOtherPages(IPixmap* thumbnail, IPixmap* other);
 
+/// Whether the other picture is certainly the same photo in another light, as many of its parts are at their places.
+/// Pages of text have some in common by chance.
+bool showSamePhoto(IPixmap* thumbnail, IPixmap* other);
+
 /// Pages of text and bare walls look like others of their kind.
 bool isTelling(const Shades& picture);
 /// False also for those with a dark heading, and for all else that stands on white paper.

@@ -198,13 +198,16 @@ TEST_F(RenumberedContents, GiveNoRecordsToThePagesOfTheNextArchive) {
                                      "png");
       pages.emplace_back(name, std::string(bytes.begin(), bytes.end()));
     }
+    for (const std::string name : {"Filed/1.png", "Filed/2.png", "Filed/3.png", "Filed/4.png"}) {
+      pages.emplace_back(name, name);  // Says nothing of the others.
+    }
     return pages;
   };
   const Files cleaned = scan(1, "62%,90%");
   const Files next = scan(4, "82%,100%");
   for (const std::string name : {"a.zip", "a.odt"}) {
     const auto first = savePictures(name, scan(1, "82%,100%"));
-    ASSERT_EQ(first.size(), 4u) << name;
+    ASSERT_GE(first.size(), 4u) << name;
     savePictures(name, cleaned);
     for (size_t page = 0; page < 3; ++page) {
       EXPECT_TRUE(contentOf(first[page + 1].recordID) == cleaned[page].second) << name;
@@ -239,6 +242,23 @@ TEST_F(RenumberedContents, StayWithPicturesThatAreAllEdited) {
       EXPECT_TRUE(contentOf(first[index + 1].recordID) == edited[index].second) << kind << change;
     }
   }
+}
+
+TEST_F(RenumberedContents, StayWithAnEditedPhotoAmongOthersThatAreReplaced) {
+  const auto photo = [](const std::string& seed, const std::string& change) {
+    const auto bytes = makePicture(
+        "-seed " + seed + " -size 30x20 xc:gray50 +noise Random -colorspace gray -scale 240x160" + change, "png");
+    return std::string(bytes.begin(), bytes.end());
+  };
+  const std::string darker = photo("4", " -modulate 80");
+  const auto first = savePictures(
+      "a.zip",
+      {{"1.png", photo("1", "")}, {"2.png", photo("2", "")}, {"3.png", photo("3", "")}, {"4.png", photo("4", "")}});
+  ASSERT_EQ(first.size(), 5u);
+  savePictures("a.zip",
+               {{"1.png", photo("5", "")}, {"2.png", photo("6", "")}, {"3.png", photo("7", "")}, {"4.png", darker}});
+  for (size_t index = 1; index < 4; ++index) EXPECT_EQ(contentOf(first[index].recordID), "");
+  EXPECT_TRUE(contentOf(first[4].recordID) == darker);
 }
 
 TEST_F(RenumberedContents, KeepRecordsWithTheirOwnArchiveInAnother) {
