@@ -457,20 +457,29 @@ bool FileMatching::isInReplacedSeries(IAssetTag* record) {
     size_t unchanged = 0;
   };
   std::map<std::string, Series> all;
+  std::map<int32_t, CInterfacePtr<IAssetAccess>> members;
+  // What has come back to its place, as with a former archive, belongs to its own record alone.
+  std::multimap<std::string, int32_t> current;
   for (const int32_t id : SubAssetLinks(env, fetch).recordsBeside(record)) {
     const auto other = fetch(id);
     const auto member = other ? accessOf(env, other) : nullptr;
     const auto name = member ? getAssetName(member) : std::nullopt;
     CXString state;
     if (!name || !cataloger_.GetAssetModID(member, &state)) continue;
+    members[id] = member;
     Series& series = all[folderInArchive(member) + seriesOf(name->toUtf8())];
     const KnownState known(env, cataloger_.catalog_, queryInterface<IAssetInformation>(other.get()));
     if (known.isCurrent(member, state)) {
       ++series.unchanged;
+      current.emplace(name->toUtf8(), id);
     } else {
       series.changed.push_back(id);
     }
   }
+  const auto isOfAnother = [&](int32_t id) {
+    const auto [first, last] = current.equal_range(getAssetName(members[id]).value_or(CXString()).toUtf8());
+    return std::any_of(first, last, [&](const auto& other) { return isSameAsset(members[other.second], members[id]); });
+  };
   for (const auto& entry : all) {
     const Series& series = entry.second;
     const bool areDocuments = entry.first.ends_with(".pdf");
@@ -484,7 +493,7 @@ bool FileMatching::isInReplacedSeries(IAssetTag* record) {
     };
     const bool isReplaced =
         series.changed.size() > series.unchanged && isSeriesReplaced(series.changed.size(), successorAt);
-    for (const int32_t id : series.changed) replacedMembers_[id] = isReplaced;
+    for (const int32_t id : series.changed) replacedMembers_[id] = isReplaced || isOfAnother(id);
   }
   return replacedMembers_[idOf(record)];
 }

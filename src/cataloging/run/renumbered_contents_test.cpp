@@ -209,12 +209,21 @@ TEST_F(RenumberedContents, GiveNoRecordsToThePagesOfTheNextArchive) {
     const auto first = savePictures(name, scan(1, "82%,100%"));
     ASSERT_GE(first.size(), 4u) << name;
     savePictures(name, cleaned);
+    const std::string former = files_.read(name);
     for (size_t page = 0; page < 3; ++page) {
       EXPECT_TRUE(contentOf(first[page + 1].recordID) == cleaned[page].second) << name;
     }
     const auto reports = savePictures(name, next);
     EXPECT_EQ(std::ranges::count(reports, kAssetAdded, &Report::method), 3) << name;
     for (size_t page = 0; page < 3; ++page) EXPECT_TRUE(contentOf(first[page + 1].recordID).empty()) << name;
+    files_.write(name, former);
+    run(name);
+    for (const Report& report : reports) {
+      EXPECT_TRUE(report.method != kAssetAdded || contentOf(report.recordID).empty()) << name << " is back";
+    }
+    for (size_t page = 0; page < 3; ++page) {
+      EXPECT_TRUE(contentOf(first[page + 1].recordID) == cleaned[page].second) << name << " is back";
+    }
   }
 }
 
