@@ -188,6 +188,18 @@ void nameDiskIn(ICatalog* catalog, IAsset* asset) {
       asset, [shared = isShared(catalog)](IMediumReference* reference) { return FAILED(reference->NameDisk(shared)); });
 }
 
+CInterfacePtr<IAsset> nextAssetOf(CAppEnv* env, IAssetTag* record, IAssetAccess* access) {
+  auto asset = assetOf(env, access);
+  const ErrorSilencer mayHaveNone;
+  CInterfacePtr<IAsset> former;
+  if (!asset || FAILED(record->createAsset(env->assetStoreMgr, former.out()))) return asset;
+  nameDiskIn(catalogOf(record), asset);
+  anyOnMedium(former, [&](IMediumReference* known) {
+    return anyOnMedium(asset, [&](IMediumReference* reference) { return reference->KeepOwnersPlace(known) == S_OK; });
+  });
+  return asset;
+}
+
 bool setReference(IAssetTag* record, IAsset* asset, IAssetTag* container) {
   if (!asset) return false;
   nameDiskIn(catalogOf(record), asset);
@@ -221,7 +233,8 @@ bool followMedium(CAppEnv* env, IAssetTag* record, IAssetAccess* file, bool lear
     return (SUCCEEDED(reference->DescribesMediumOf(path, shared, &same)) && !same) ||
            (learnsContents && reference->KnowsContentsOf(path) == S_FALSE);
   });
-  return isElsewhere && !isLinkToOwnFile(env, record, path) && setReference(record, assetOf(env, file), nullptr);
+  return isElsewhere && !isLinkToOwnFile(env, record, path) &&
+         setReference(record, nextAssetOf(env, record, file), nullptr);
 }
 
 bool isOfOtherMoment(CAppEnv* env, IAssetTag* record, const std::string& path, media::Clocks clocks) {

@@ -22,6 +22,8 @@ namespace cataloging {
 /// The display name, else the plain one, in composed form.
 std::optional<CXString> getAssetName(IAssetAccess* asset);
 CInterfacePtr<IAsset> assetOf(CAppEnv* env, IAssetAccess* access);
+/// The same for a record whose present reference may say more of the file, as where the computer has it that shares it.
+CInterfacePtr<IAsset> nextAssetOf(CAppEnv* env, IAssetTag* record, IAssetAccess* access);
 CInterfacePtr<IAssetAccess> accessOf(IAsset* asset, uint32_t flags = 0);
 /// The record's own asset.
 CInterfacePtr<IAssetAccess> accessOf(CAppEnv* env, IAssetTag* record, uint32_t flags = 0);

@@ -287,6 +287,8 @@ class CCataloger {
   /// For a record whose asset has not changed: adds what finds the asset on another mount or medium, or tells of a
   /// change, and composes its names. Answers whether the record must be saved, which needs no new modification time.
   bool completeIdentity(IAssetTag* record, IAssetAccess* asset, const CXString& modificationID);
+  /// Names the place of the file as it is named now that somebody shares its folder, or no longer does.
+  bool renamePlace(IAssetTag* record, IAssetAccess* file);
 
   // cataloger_locate.cpp
   bool mayBeJoined(IAssetTag* record);

@@ -1,10 +1,13 @@
 // Completes what identifies an asset, in records that do not have it yet.
 #include "base/error/error.h"
 #include "cataloging/run/asset_helpers.h"
+#include "cataloging/run/asset_notes.h"
 #include "cataloging/run/cataloger.h"
 #include "cataloging/run/sub_asset_links.h"
+#include "cataloging/tag/cataloger_asset_tag.h"
 #include "interfaces/assets/outdated_reference.h"
 #include "interfaces/fields/built_in_fields.h"
+#include "interfaces/fields/common_fields.h"
 #include "interfaces/users/permission_names.h"
 #include "operations/catalogs/environment.h"
 #include "platform/gui/composed_text.h"
@@ -62,9 +65,22 @@ bool CCataloger::completeIdentity(IAssetTag* record, IAssetAccess* asset, const 
   }
   // The identifier counts from the root of the medium that the reference names.
   AssetBaseInfo info;
+  if (refersAnew && GetAssetBaseInfo(asset, &info) &&
+      textOf(values, kFolderName).value_or(CXString()) != CXString(gui::composedText(info.folder))) {
+    changed |= renamePlace(record, asset);
+  }
   if (wants(values, kUnixFileIdentifier) && (refersAnew || !hasValue(values, kUnixFileIdentifier)) &&
       GetAssetBaseInfo(asset, &info) && info.fileIdentifier) {
     changed |= SUCCEEDED(values->setLong(kUnixFileIdentifier, static_cast<int32_t>(*info.fileIdentifier)));
   }
   return changed;
+}
+
+bool CCataloger::renamePlace(IAssetTag* record, IAssetAccess* file) {
+  const auto tag = newTag();
+  const auto entered = notes_->entriesOf(record);
+  const auto emptied = notes_->emptiedFields(record);
+  if (FAILED(tag->initialize(queryInterface<IAssetInformation>(record), CatalogingStep::kUpdating))) return false;
+  for (const GUID& field : {kCategories, kRelatedSubAssets, kRelatedMasterAssets}) tag->leaveOut(field);
+  return SUCCEEDED(env_->assetStoreMgr->GetAssetInformation(file, tag)) && notes_->keep(record, *tag, entered, emptied);
 }

@@ -243,7 +243,7 @@ bool CCataloger::rereadAsset(IAssetTag* record, IAssetAccess* asset, IAsset* ass
   if (FAILED(tag->initialize(values, CatalogingStep::kUpdating))) return false;
   if (!forceUpdate_) tag->keepOutOfKnownCategories(AssetNotes::knownKeywords(record));
   if (AssetNotes::hasChosenThumbnail(record)) tag->leaveOut(record_field_uid::kThumbnail);
-  return setReference(record, assetObject ? CInterfacePtr(assetObject) : assetOf(env_, asset), container) &&
+  return setReference(record, assetObject ? CInterfacePtr(assetObject) : nextAssetOf(env_, record, asset), container) &&
          readAssetInformation(catalog_, asset, tag) && runPlugIns(asset, asset, record, tag) &&
          postProcessAssetInformation(tag, values, turned) &&
          notes_->keep(record, *tag, entered, emptied, mayHaveDroppedTexts(env_, record, asset, former)) &&
@@ -334,7 +334,7 @@ bool CCataloger::refreshReference(IAssetTag* record, IAssetAccess* asset, const 
   const bool stays = queryInterface<IRemoteAssetAccess>(asset) != nullptr;
   const auto formerCategory =
       stays || former.source ? std::nullopt : categoryOfFormerFolder(env_, catalog_, categoriesInUse_, record, asset);
-  if (!oldDepth || (!stays && !setReference(record, assetOf(env_, asset), nullptr)) ||
+  if (!oldDepth || (!stays && !setReference(record, nextAssetOf(env_, record, asset), nullptr)) ||
       FAILED(tag->initialize(values, CatalogingStep::kUpdating)) ||
       (former.source && !rememberSource(values, {former.source, former.state.value_or(CXString())}, asset, tag))) {
     return false;

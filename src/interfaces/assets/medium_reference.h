@@ -26,6 +26,9 @@ struct IMediumReference : IUnknown {
   /// For a reference that comes out of another catalog. That may have been on another computer, which has other files
   /// at the same places of its fixed disks. S_FALSE when nothing has changed, as where the very file lies here.
   virtual HRESULT TakeOver(bool isShared) = 0;
+  /// For a new reference to the file of the former one, which another computer may share: keeps where that has the
+  /// file. Once it is shared no more, nothing else leads there. S_FALSE where there is nothing to keep.
+  virtual HRESULT KeepOwnersPlace(IMediumReference* former) = 0;
   /// Whether the photo at the path was taken at another moment than the one for which the reference was made. False if
   /// either doesn't tell, and for movies, which get a new moment each time somebody exports them.
   virtual HRESULT IsOfOtherMoment(const CXString& path, media::Clocks clocks, bool* isOther) = 0;

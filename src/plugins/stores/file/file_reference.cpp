@@ -90,7 +90,8 @@ HRESULT CWinFileAssetRef::Resolve(uint32_t flags, IAssetAccess*, IAssetAccess** 
 
 HRESULT CWinFileAssetRef::DescribesMediumOf(const CXString& path, bool isShared, bool* same) {
   const FileReference reference(state());
-  const auto present = describeOnMedium(nativePath(path), *VolumeTable::current(), namedDisks(isShared));
+  const auto volumes = VolumeTable::current();
+  const auto present = describeOnMedium(nativePath(path), *volumes, namedDisks(isShared));
   const bool lacksMoment = present.isNoted() && (reference.moment ? *reference.moment != 0 && reference.taken.empty()
                                                                   : present.kind == MediumKind::kCard);
   // Former versions did not name such a drive, and its path has been enough.
@@ -103,7 +104,11 @@ HRESULT CWinFileAssetRef::DescribesMediumOf(const CXString& path, bool isShared,
   const bool isRenamed = path != reference.localPath &&
                          gui::composedText(path) == gui::composedText(reference.localPath) &&
                          !platform::exists(nativePath(reference.localPath));
-  *same = (reference.onMedium == present || isUnnamedDrive) && !lacksMoment && !isNewOnDisk && !isRenamed && !HasGone();
+  // Others who reach the file through a share find it by its name there.
+  const auto networkName = volumes->LocalPathToUNCPath(nativePath(path));
+  const bool isNewlyShared = reference.isOnFixedDisk() && networkName && *networkName != reference.networkName;
+  *same = (reference.onMedium == present || isUnnamedDrive) && !lacksMoment && !isNewOnDisk && !isRenamed &&
+          !isNewlyShared && !HasGone();
   return S_OK;
 }
 
@@ -130,6 +135,15 @@ HRESULT CWinFileAssetRef::TakeOver(bool isShared) {
   Pack renamed = Pack::copyOf(state());
   if (!renamed.putString(kDiskNumber, known.uuid.view()) || !renamed.remove(kDriveName)) return E_FAIL;
   setState(std::move(renamed));
+  return S_OK;
+}
+
+HRESULT CWinFileAssetRef::KeepOwnersPlace(IMediumReference* former) {
+  const auto* const known = dynamic_cast<const CWinFileAssetRef*>(former);
+  const Pack shares = known ? sharesOfOwner(known->state(), state()) : Pack();
+  Pack completed = shares ? Pack::copyOf(state()) : Pack();
+  if (!completed || !completed.putPack(kShares, shares)) return S_FALSE;
+  setState(std::move(completed));
   return S_OK;
 }
 

@@ -28,6 +28,7 @@ class CWinFileAssetRef final
   HRESULT GetContents(std::string* contents) override;
   HRESULT KnowsContentsOf(const CXString& path) override;
   HRESULT TakeOver(bool isShared) override;
+  HRESULT KeepOwnersPlace(IMediumReference* former) override;
   HRESULT GetMedium(CXString* medium) override;
   HRESULT GetPlace(std::string* place) override;
   bool HasGone() override;

@@ -129,6 +129,29 @@ Pack BuildReferencePack(const std::string& path, const VolumeTable& volumes, Nam
   return built ? std::move(pack) : Pack();
 }
 
+Pack sharesOfOwner(PackView former, PackView present) {
+  const FileReference known(former);
+  const FileReference file(present);
+  const bool isOnShare = file.driveType == DriveType::kRemote && !file.networkName.isEmpty() && !file.isOnFixedDisk();
+  if (!isOnShare || (!known.isOnFixedDisk() && known.ownersPath.isEmpty())) return {};
+  const auto nameOf = [](const CXString& server) {
+    return CXString(server.view().substr(0, server.view().find(u'.')));
+  };
+  if (former.has(kShares)) {
+    const bool isSameServer = nameOf(known.server).equals(nameOf(file.server), kCompareIgnoreCase);
+    return isSameServer ? Pack::copyOf(former[kShares]) : Pack();
+  }
+  // The folder may have been shared since. Who moves the file to a server has another one there.
+  const PathParts parts = cruSplitPath_Unicode(file.networkName);
+  const std::string root = nativePath(u"//" + parts.server + u'/' + parts.share);
+  const std::string networkName = nativePath(file.networkName);
+  const std::string path = nativePath(known.localPath);
+  const std::string_view below = platform::pathBelow(networkName, root).value_or("");
+  const std::string_view number = std::string_view(known.identity).substr(0, known.identity.find(' ') + 1);
+  if (below.empty() || !path.ends_with(below) || number.empty() || !file.identity.starts_with(number)) return {};
+  return listSharesOf(path, {{parts.share.toUtf8(), path.substr(0, path.size() - below.size())}});
+}
+
 bool FileReference::isOnFixedDisk() const {
   // Others note where they have mounted the share. Former versions may not have done so.
   const bool isOfPresentVersion = onMedium.kind != MediumKind::kCard || !identity.empty();
@@ -167,10 +190,14 @@ FileReference::FileReference(PackView pack)
   // Without a label, the share's folders would be looked for on any volume.
   if (volumeLabel.isEmpty() && !networkName.isEmpty()) volumeLabel = cruSplitPath_Unicode(networkName).share;
   for (const PackItem& share : pack[kShares]) {
-    const size_t folderLength = readPath(share.value, kShareFolder).view().size();
-    if (folderLength > localPath.view().size()) continue;
-    otherNetworkNames.push_back(CXString("//") + server + u'/' + share.value.getString(kShareName).value_or(u"") +
-                                localPath.view().substr(folderLength));
+    const CXString folder = readPath(share.value, kShareFolder);
+    const CXString name = CXString("//") + server + u'/' + share.value.getString(kShareName).value_or(u"");
+    if (folder.startsWith("/") && !platform::pathBelow(nativePath(localPath), nativePath(folder))) {
+      const std::string file = nativePath(networkName);
+      if (const auto below = platform::pathBelow(file, nativePath(name))) ownersPath = folder + CXString(*below);
+    } else if (folder.length() <= localPath.length()) {
+      otherNetworkNames.push_back(name + localPath.view().substr(folder.length()));
+    }
   }
 }
 

@@ -74,6 +74,10 @@ std::string timeOfContents(const std::string& path);
 /// The path may be a network name.
 Pack BuildReferencePack(const std::string& path, const VolumeTable& volumes, NamedDisks disks = NamedDisks::kRemovable);
 
+/// For a new reference to a file on a share, which was made elsewhere: the shares of the computer that has the file, as
+/// the former reference tells them. Empty where it doesn't, and for any other file.
+Pack sharesOfOwner(PackView former, PackView present);
+
 /// A reference pack read for use on this machine: every path has forward slashes.
 struct FileReference {
   explicit FileReference(PackView pack);
@@ -105,5 +109,6 @@ struct FileReference {
   std::string identity;                     ///< Of the file on its disk. Empty in those of former versions.
   std::string contents;                     ///< Of the file, behind the time at which that was written.
   std::vector<CXString> otherNetworkNames;  ///< Through each share that held the file.
+  CXString ownersPath;                      ///< Of a file on a share: where the computer that shares it had it.
   bool inAssetsFolder = false;
 };

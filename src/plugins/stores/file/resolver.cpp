@@ -255,19 +255,53 @@ bool isOnDisksSuccessor(const FileReference& reference, const std::string& path)
   return reference.onMedium.kind != MediumKind::kCard && reference.isOnFixedDisk() && isUnchangedAt(reference, path);
 }
 
+/// For a place where another file may have the same name, so that the file itself has to tell.
+bool isPlainlyFile(const FileReference& reference, const VolumeTable& volumes, const std::string& path) {
+  const bool isTaken = reference.moment.value_or(0) != 0;
+  return isUnchangedAt(reference, path) || (isTaken && mayBeFile(reference, volumes, path));
+}
+
+/// Others have cataloged the file on the share of this computer, which doesn't share it any more. Or its owner has got
+/// another computer.
+Path findOnOwnersDisk(const FileReference& reference, const VolumeTable& volumes) {
+  if (reference.ownersPath.isEmpty() || volumes.UNCPathToLocalPath(reference.networkName)) return std::nullopt;
+  const std::string path = nativePath(reference.ownersPath);
+  if (fsuIsThisComputer(reference.server)) return fileAt(reference, volumes, path);
+  return isPlainlyFile(reference, volumes, path) ? Path(path) : std::nullopt;
+}
+
 /// A network drive gets another name or address, or a new one takes its place, and is mounted where it was. Another
-/// office's drive may be mounted there too, so the file itself has to tell. Elsewhere, a share of the same name is
-/// often a backup, or the one that a colleague goes on reaching by its former name.
+/// office's drive may be mounted there too. Elsewhere, a share of the same name is often a backup, or the one that a
+/// colleague goes on reaching by its former name.
 Path findOnRenamedShare(const FileReference& reference, const VolumeTable& volumes) {
   const std::string path = nativePath(reference.localPath);
   if (reference.driveType != DriveType::kRemote || !path.starts_with('/') ||
       volumes.diskOf(path).type != DriveType::kRemote) {
     return std::nullopt;
   }
-  const bool isTaken = reference.moment.value_or(0) != 0;
-  const bool isFound = isUnchangedAt(reference, path) || (isTaken && mayBeFile(reference, volumes, path)) ||
-                       (!reference.identity.empty() && platform::lastingIdentityOnDisk(path) == reference.identity);
-  return isFound ? Path(path) : std::nullopt;
+  const bool isItself = !reference.identity.empty() && platform::lastingIdentityOnDisk(path) == reference.identity;
+  return isItself || isPlainlyFile(reference, volumes, path) ? Path(path) : std::nullopt;
+}
+
+/// Somebody may have shared the folder since, whose computer knew the file only by its path. Its number on that disk
+/// tells it from copies.
+Path findOnNewShare(const FileReference& reference, const VolumeTable& volumes) {
+  const FileOnMedium& known = reference.onMedium;
+  const std::string local = nativePath(reference.localPath);
+  const std::string number = reference.identity.substr(0, reference.identity.find(' '));
+  if (!reference.isOnFixedDisk() || number.empty() || platform::absolutePath(local) != local) return std::nullopt;
+  for (const Volume& volume : volumes.volumes) {
+    if (volume.type != DriveType::kRemote) continue;
+    for (size_t slash = local.find('/', 1); slash != local.npos; slash = local.find('/', slash + 1)) {
+      std::string path = volume.root + local.substr(slash);
+      const auto status = platform::fileStatus(path);
+      if (status && std::to_string(status->inode) == number && std::cmp_equal(status->size, known.size) &&
+          status->modified.seconds == known.modified) {
+        return path;
+      }
+    }
+  }
+  return std::nullopt;
 }
 
 Path findAmong(const FileReference& reference, const VolumeTable& volumes, const std::vector<std::string>& places) {
@@ -306,7 +340,10 @@ Path ResolveReference(const FileReference& reference, const VolumeTable& volumes
   if (!places.empty() && reference.onMedium.kind == MediumKind::kCard) return std::nullopt;
   if (auto stored = ResolveByCandidates(reference, volumes, labelCheck)) return stored;
   if (auto found = ResolveByVolumeSearch(reference, volumes)) return found;
-  return places.empty() ? findOnRenamedShare(reference, volumes) : std::nullopt;
+  if (!places.empty()) return std::nullopt;
+  if (auto own = findOnOwnersDisk(reference, volumes)) return own;
+  if (auto renamed = findOnRenamedShare(reference, volumes)) return renamed;
+  return findOnNewShare(reference, volumes);
 }
 
 std::string placeOnMedium(const FileReference& reference, const VolumeTable& volumes) {

@@ -255,4 +255,36 @@ TEST(Resolver, FollowsTheFilesOfASharedFolderToTheNextComputer) {
   }
 }
 
+/// Two people use one catalog: one on the computer that has the files, the other one over the network.
+TEST(Resolver, FindsFilesThatSomebodyHasBegunOrCeasedToShare) {
+  const TempFolder folder;
+  const std::string letter = folder.write("home/letters/trip/1.txt", "Peru");
+  const std::string onShare = folder.write("share/trip/1.txt", "");
+  const VolumeTable owner{{{"/", "Computer"}}, {}, {{"/", "", DriveType::kFixed, "", "A"}}};
+  const Pack known = BuildReferencePack(letter, owner, NamedDisks::kAllOfOneComputer);
+  if (FileReference(known).identity.empty()) GTEST_SKIP() << "The disk keeps no birth times.";
+  const VolumeTable sharing{owner.volumes, {{"letters", folder / "home/letters"}}, owner.fixedDisks};
+  const Pack knownAsShared = BuildReferencePack(letter, sharing, NamedDisks::kAllOfOneComputer);
+  const std::string share = sharing.LocalPathToUNCPath(folder / "home/letters").value().toUtf8();
+  const VolumeTable colleague{{{"/", "Computer"}, {folder / "share", "letters", DriveType::kRemote, share, share}}};
+  std::filesystem::remove(onShare);
+  std::filesystem::create_hard_link(letter, onShare);
+  std::filesystem::rename(folder / "home", folder / "other computer");
+  EXPECT_EQ(ResolveReference(FileReference(known), colleague, false), onShare);
+
+  for (const Pack* const former : {&known, &knownAsShared}) {
+    Pack next = BuildReferencePack(onShare, colleague, NamedDisks::kAll);
+    ASSERT_TRUE(next.putPack(reference_key::kShares, sharesOfOwner(*former, next)));
+    EXPECT_EQ(ResolveReference(FileReference(next), colleague, false), onShare);
+    std::filesystem::rename(folder / "other computer", folder / "home");
+    std::filesystem::rename(folder / "share", folder / "share of the other computer");
+    EXPECT_EQ(ResolveReference(FileReference(next), owner, false), letter);
+    std::filesystem::rename(folder / "share of the other computer", folder / "share");
+    std::filesystem::rename(folder / "home", folder / "other computer");
+  }
+  std::filesystem::copy_file(onShare, folder / "share/trip/2.txt");
+  std::filesystem::rename(folder / "share/trip/2.txt", onShare);
+  EXPECT_EQ(ResolveReference(FileReference(known), colleague, false), std::nullopt) << "a backup";
+}
+
 }  // namespace
