@@ -299,6 +299,12 @@ TEST_F(CatalogDriver, CaptionsStayWithTheirPhotosWhenSomebodySharesTheFolderOrNo
     EXPECT_THAT(run(std::string("files ") + catalog + "Notes"), replaced) << catalog;
   }
 
+  // Others find the photo by its place on the share, also once it has been edited.
+  take("03");
+  run("add f.kcf photos");
+  run("add f.kcf photos", shared);
+  EXPECT_THAT(run("fields f.kcf 1.jpg"), testing::IsSupersetOf({"Volume Name\tshared", "Folder Name\ttrip"}));
+
   // A scanner writes into the shared folder itself, and begins anew with its numbers.
   const std::string scans = sharing("photos/trip");
   const auto scan = [&](const std::string& seed) {

@@ -170,9 +170,10 @@ Path ResolveByCandidates(const FileReference& reference, const VolumeTable& volu
   std::vector<Path> candidates{onShare};
 
   // The local path of a file on another machine's share means nothing here, unless its owner has got another machine.
-  const bool isLocal =
-      reference.localPath != reference.networkName &&
-      (reference.server.isEmpty() || fsuIsThisComputer(reference.server) || (!onShare && reference.isOnFixedDisk()));
+  const bool isOnCard = reference.onMedium.isNoted() && reference.onMedium.kind == MediumKind::kCard;
+  const bool isOfOwner = reference.isOnFixedDisk() || isOnCard;
+  const bool isLocal = reference.localPath != reference.networkName &&
+                       (reference.server.isEmpty() || fsuIsThisComputer(reference.server) || (!onShare && isOfOwner));
   const bool mayBeOtherDisc = labelCheck && reference.driveType == DriveType::kOptical;
   if (isLocal && !mayBeOtherDisc && reference.localPath.startsWith("/")) {
     candidates.push_back(nativePath(reference.localPath));

@@ -232,16 +232,22 @@ TEST(Resolver, FollowsTheFilesOfASharedFolderToTheNextComputer) {
   const VolumeTable after{{{"/", "Computer"}}, {}, {{"/", "", DriveType::kFixed, "", "B"}}};
   VolumeTable client = after;
   client.volumes.push_back({folder / "desktop", "photos", DriveType::kRemote, "//desktop/photos", "//desktop/photos"});
-  const auto referenceTo = [&](const std::string& path, NamedDisks disks) {
-    FileReference reference(BuildReferencePack(path, before, disks));
+  const auto referenceTo = [&](const std::string& path, NamedDisks disks, const VolumeTable& volumes) {
+    FileReference reference(BuildReferencePack(path, volumes, disks));
     reference.server = u"desktop";
     reference.networkName = u"//desktop/photos" + CXString(path.substr(folder.path().size()));
     return reference;
   };
+  const auto external = [&](const char* uuid) {
+    return VolumeTable{{{"/", "Computer"}, {folder.path(), "photos", DriveType::kRemovable, "", uuid}}, before.shares};
+  };
+  const FileReference onExternal = referenceTo(photo, NamedDisks::kRemovable, external("small"));
+  EXPECT_EQ(ResolveReference(onExternal, external("big"), false), photo);
+
   std::vector<FileReference> references;
   for (const NamedDisks disks : {NamedDisks::kAllOfOneComputer, NamedDisks::kAll}) {
-    const FileReference& reference = references.emplace_back(referenceTo(photo, disks));
-    EXPECT_EQ(ResolveReference(referenceTo(folder.path(), disks), after, false), folder.path());
+    const FileReference& reference = references.emplace_back(referenceTo(photo, disks, before));
+    EXPECT_EQ(ResolveReference(referenceTo(folder.path(), disks, before), after, false), folder.path());
     EXPECT_EQ(ResolveReference(reference, after, false), photo);
     EXPECT_EQ(ResolveReference(reference, client, false), std::nullopt) << "It has gone, and this one is another's.";
   }
