@@ -627,6 +627,11 @@ bool FileMatching::follow(IAssetAccess* file, bool hasRecord) {
   }
   compareContents(lost, files);
   Pairs(*this, entry->second, files, place).find();
+  // Whoever reaches a card over the network finds the changed files' records by none of their numbers.
+  for (Known& known : lost) {
+    const bool isInPlace = !known.isWaiting && known.now == known.path;
+    if (isInPlace && recordsAt(known.path) == std::vector<int32_t>()) known.isRespelled = true;
+  }
   return lead(folder);
 }
 

@@ -929,6 +929,22 @@ TEST_F(MovedFiles, KeepTheirRecordsWhicheverComputerCatalogsThem) {
   EXPECT_EQ(run("scans/1.txt").at(0).method, kAssetAdded);
 }
 
+/// Somebody shares a card or a stick, whose files have other numbers for those who reach them over the network.
+TEST_F(MovedFiles, KeepTheirRecordsWhenTheyAreEditedBeforeSomebodyElseCatalogsThem) {
+  std::vector<int32_t> ids;
+  for (const std::string name : {"1.jpg", "2.jpg"}) {
+    take(name, {"-rotate", name[0] == '1' ? "0" : "90"});
+    ids.push_back(run(name).at(0).recordID);
+    const auto values = queryInterface<IAssetInformation>(recordOf(name).get());
+    for (const GUID& number : {kAssetID, kUnixFileIdentifier}) values->setLong(number, ids.back());
+    EXPECT_EQ(queryInterface<IAssetTag>(values.get())->saveRecord(), S_OK);
+  }
+  tag("2.jpg", "-Title=Ann");
+  run(".");
+  EXPECT_EQ(recordsOf("1.jpg"), std::vector{ids[0]});
+  EXPECT_EQ(recordsOf("2.jpg"), std::vector{ids[1]});
+}
+
 /// Somebody has copied all to a new disk, and given the old one away.
 TEST_F(MovedFiles, ShareTheirCaptionsWithCopiesWhileTheirDiskIsAway) {
   fs::create_directories(files_ / "old");

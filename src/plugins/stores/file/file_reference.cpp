@@ -106,7 +106,7 @@ HRESULT CWinFileAssetRef::DescribesMediumOf(const CXString& path, bool isShared,
                          !platform::exists(nativePath(reference.localPath));
   // Others who reach the file through a share find it by its name there.
   const auto networkName = volumes->LocalPathToUNCPath(nativePath(path));
-  const bool isNewlyShared = reference.isOnFixedDisk() && networkName && *networkName != reference.networkName;
+  const bool isNewlyShared = reference.isOfOwner() && networkName && *networkName != reference.networkName;
   *same = (reference.onMedium == present || isUnnamedDrive) && !lacksMoment && !isNewOnDisk && !isRenamed &&
           !isNewlyShared && !HasGone();
   return S_OK;

@@ -132,8 +132,8 @@ Pack BuildReferencePack(const std::string& path, const VolumeTable& volumes, Nam
 Pack sharesOfOwner(PackView former, PackView present) {
   const FileReference known(former);
   const FileReference file(present);
-  const bool isOnShare = file.driveType == DriveType::kRemote && !file.networkName.isEmpty() && !file.isOnFixedDisk();
-  if (!isOnShare || (!known.isOnFixedDisk() && known.ownersPath.isEmpty())) return {};
+  const bool isOnShare = file.driveType == DriveType::kRemote && !file.networkName.isEmpty() && !file.isOfOwner();
+  if (!isOnShare || (!known.isOfOwner() && known.ownersPath.isEmpty())) return {};
   const auto nameOf = [](const CXString& server) {
     return CXString(server.view().substr(0, server.view().find(u'.')));
   };
@@ -158,6 +158,10 @@ bool FileReference::isOnFixedDisk() const {
   const bool isShared = driveType == DriveType::kRemote && !networkName.isEmpty() && volumeRoot.isEmpty() &&
                         localPath != networkName && isOfPresentVersion;
   return driveType == DriveType::kFixed || isShared;
+}
+
+bool FileReference::isOfOwner() const {
+  return isOnFixedDisk() || (onMedium.isNoted() && onMedium.kind == MediumKind::kCard);
 }
 
 bool FileReference::isOfMoment(const std::string& present, media::Clocks clocks) const {

@@ -89,6 +89,9 @@ struct FileReference {
   /// noted it as others see it.
   bool isOnFixedDisk() const;
 
+  /// Whether that computer has made it which had the disk, fixed or not, and not one that has mounted a share.
+  bool isOfOwner() const;
+
   /// Whether the photo of this moment may be the one that the reference means, or an edited version of it.
   bool isOfMoment(const std::string& present, media::Clocks clocks = media::Clocks::kAgree) const;
 

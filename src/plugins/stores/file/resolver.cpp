@@ -170,10 +170,9 @@ Path ResolveByCandidates(const FileReference& reference, const VolumeTable& volu
   std::vector<Path> candidates{onShare};
 
   // The local path of a file on another machine's share means nothing here, unless its owner has got another machine.
-  const bool isOnCard = reference.onMedium.isNoted() && reference.onMedium.kind == MediumKind::kCard;
-  const bool isOfOwner = reference.isOnFixedDisk() || isOnCard;
-  const bool isLocal = reference.localPath != reference.networkName &&
-                       (reference.server.isEmpty() || fsuIsThisComputer(reference.server) || (!onShare && isOfOwner));
+  const bool isLocal =
+      reference.localPath != reference.networkName &&
+      (reference.server.isEmpty() || fsuIsThisComputer(reference.server) || (!onShare && reference.isOfOwner()));
   const bool mayBeOtherDisc = labelCheck && reference.driveType == DriveType::kOptical;
   if (isLocal && !mayBeOtherDisc && reference.localPath.startsWith("/")) {
     candidates.push_back(nativePath(reference.localPath));
@@ -267,7 +266,9 @@ bool isPlainlyFile(const FileReference& reference, const VolumeTable& volumes, c
 Path findOnOwnersDisk(const FileReference& reference, const VolumeTable& volumes) {
   if (reference.ownersPath.isEmpty() || volumes.UNCPathToLocalPath(reference.networkName)) return std::nullopt;
   const std::string path = nativePath(reference.ownersPath);
-  if (fsuIsThisComputer(reference.server)) return fileAt(reference, volumes, path);
+  // On another card, other files may have the same names.
+  const bool isItsPlace = fsuIsThisComputer(reference.server) && volumes.diskOf(path).type == DriveType::kFixed;
+  if (isItsPlace) return fileAt(reference, volumes, path);
   return isPlainlyFile(reference, volumes, path) ? Path(path) : std::nullopt;
 }
 
@@ -290,7 +291,7 @@ Path findOnNewShare(const FileReference& reference, const VolumeTable& volumes) 
   const FileOnMedium& known = reference.onMedium;
   const std::string local = nativePath(reference.localPath);
   const std::string number = reference.identity.substr(0, reference.identity.find(' '));
-  if (!reference.isOnFixedDisk() || number.empty() || platform::absolutePath(local) != local) return std::nullopt;
+  if (!reference.isOfOwner() || number.empty() || platform::absolutePath(local) != local) return std::nullopt;
   for (const Volume& volume : volumes.volumes) {
     if (volume.type != DriveType::kRemote) continue;
     for (size_t slash = local.find('/', 1); slash != local.npos; slash = local.find('/', slash + 1)) {

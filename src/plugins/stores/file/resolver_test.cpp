@@ -277,6 +277,10 @@ TEST(Resolver, FindsFilesThatSomebodyHasBegunOrCeasedToShare) {
   std::filesystem::create_hard_link(letter, onShare);
   std::filesystem::rename(folder / "home", folder / "other computer");
   EXPECT_EQ(ResolveReference(FileReference(known), colleague, false), onShare);
+  FileReference onStick(known);
+  onStick.driveType = DriveType::kRemovable;
+  onStick.onMedium.kind = MediumKind::kCard;
+  EXPECT_EQ(ResolveReference(onStick, colleague, false), onShare);
 
   for (const Pack* const former : {&known, &knownAsShared}) {
     Pack next = BuildReferencePack(onShare, colleague, NamedDisks::kAll);
