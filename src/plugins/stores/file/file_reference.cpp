@@ -140,9 +140,8 @@ HRESULT CWinFileAssetRef::TakeOver(bool isShared) {
 
 HRESULT CWinFileAssetRef::KeepOwnersPlace(IMediumReference* former) {
   const auto* const known = dynamic_cast<const CWinFileAssetRef*>(former);
-  const Pack shares = known ? sharesOfOwner(known->state(), state()) : Pack();
-  Pack completed = shares ? Pack::copyOf(state()) : Pack();
-  if (!completed || !completed.putPack(kShares, shares)) return S_FALSE;
+  Pack completed = known ? withOwnersPlace(known->state(), state()) : Pack();
+  if (!completed) return S_FALSE;
   setState(std::move(completed));
   return S_OK;
 }

@@ -129,27 +129,40 @@ Pack BuildReferencePack(const std::string& path, const VolumeTable& volumes, Nam
   return built ? std::move(pack) : Pack();
 }
 
-Pack sharesOfOwner(PackView former, PackView present) {
+Pack withOwnersPlace(PackView former, PackView present) {
   const FileReference known(former);
   const FileReference file(present);
   const bool isOnShare = file.driveType == DriveType::kRemote && !file.networkName.isEmpty() && !file.isOfOwner();
-  if (!isOnShare || (!known.isOfOwner() && known.ownersPath.isEmpty())) return {};
+  const bool isOwners = known.isOfOwner();
+  if (!isOnShare || (!isOwners && known.ownersPath.isEmpty())) return {};
   const auto nameOf = [](const CXString& server) {
     return CXString(server.view().substr(0, server.view().find(u'.')));
   };
-  if (former.has(kShares)) {
-    const bool isSameServer = nameOf(known.server).equals(nameOf(file.server), kCompareIgnoreCase);
-    return isSameServer ? Pack::copyOf(former[kShares]) : Pack();
-  }
-  // The folder may have been shared since. Who moves the file to a server has another one there.
   const PathParts parts = cruSplitPath_Unicode(file.networkName);
-  const std::string root = nativePath(u"//" + parts.server + u'/' + parts.share);
-  const std::string networkName = nativePath(file.networkName);
-  const std::string path = nativePath(known.localPath);
-  const std::string_view below = platform::pathBelow(networkName, root).value_or("");
-  const std::string_view number = std::string_view(known.identity).substr(0, known.identity.find(' ') + 1);
-  if (below.empty() || !path.ends_with(below) || number.empty() || !file.identity.starts_with(number)) return {};
-  return listSharesOf(path, {{parts.share.toUtf8(), path.substr(0, path.size() - below.size())}});
+  std::string folder;
+  if (nameOf(known.server).equals(nameOf(file.server), kCompareIgnoreCase)) {
+    for (const PackItem& share : former[kShares]) {
+      const CXString name(share.value.getString(kShareName).value_or(u""));
+      if (name.equals(parts.share, kCompareIgnoreCase)) folder = nativePath(readPath(share.value, kShareFolder));
+    }
+  }
+  if (folder.empty()) {
+    // The folder may have been shared since, or be reached by another name or address of its computer. Who moves the
+    // file to a server has another one there.
+    const std::string root = nativePath(u"//" + parts.server + u'/' + parts.share);
+    const std::string networkName = nativePath(file.networkName);
+    const std::string path = nativePath(isOwners ? known.localPath : known.ownersPath);
+    const std::string_view below = platform::pathBelow(networkName, root).value_or("");
+    const std::string_view number = std::string_view(known.identity).substr(0, known.identity.find(' ') + 1);
+    const bool isBelowFolder = !below.empty() && path != below && path.ends_with(below);
+    if (!isBelowFolder || number.empty() || !file.identity.starts_with(number)) return {};
+    folder = path.substr(0, path.size() - below.size());
+  }
+  const CXString& disk = isOwners ? known.onMedium.uuid : known.ownersDisk;
+  Pack completed = Pack::copyOf(present);
+  const bool isKept = completed.putPack(kShares, listSharesOf(folder, {{parts.share.toUtf8(), folder}})) &&
+                      (disk.isEmpty() || completed.putString(kOwnersDisk, disk.view()));
+  return isKept ? std::move(completed) : Pack();
 }
 
 bool FileReference::isOnFixedDisk() const {
@@ -189,6 +202,7 @@ FileReference::FileReference(PackView pack)
       recorded(pack[kRecorded].data().begin(), pack[kRecorded].data().end()),
       identity(pack[kIdentity].data().begin(), pack[kIdentity].data().end()),
       contents(pack[kContents].data().begin(), pack[kContents].data().end()),
+      ownersDisk(pack.getString(kOwnersDisk).value_or(u"")),
       inAssetsFolder(pack.getBool(kInAssetsFolder).value_or(false)) {
   if (pack.has(kFileModified) && onMedium.path.isEmpty()) onMedium.path = pathBelowRoot(localPath, volumeRoot);
   // Without a label, the share's folders would be looked for on any volume.

@@ -29,6 +29,7 @@ inline constexpr FourCC kPathOnMedium = "MPth"_fcc;  ///< Unless it is the local
 inline constexpr FourCC kShares = "WShs"_fcc;
 inline constexpr FourCC kShareName = "WShN"_fcc;
 inline constexpr FourCC kShareFolder = "WShP"_fcc;
+inline constexpr FourCC kOwnersDisk = "OwnD"_fcc;  ///< Of a file on a share, in the computer that shares it.
 inline constexpr FourCC kInAssetsFolder = "IsSA"_fcc;
 
 }  // namespace reference_key
@@ -74,9 +75,9 @@ std::string timeOfContents(const std::string& path);
 /// The path may be a network name.
 Pack BuildReferencePack(const std::string& path, const VolumeTable& volumes, NamedDisks disks = NamedDisks::kRemovable);
 
-/// For a new reference to a file on a share, which was made elsewhere: the shares of the computer that has the file, as
-/// the former reference tells them. Empty where it doesn't, and for any other file.
-Pack sharesOfOwner(PackView former, PackView present);
+/// The present reference to a file on a share, with the place on the computer that has the file, as the former
+/// reference tells it. Empty where it doesn't, and for any other file.
+Pack withOwnersPlace(PackView former, PackView present);
 
 /// A reference pack read for use on this machine: every path has forward slashes.
 struct FileReference {
@@ -112,6 +113,7 @@ struct FileReference {
   std::string identity;                     ///< Of the file on its disk. Empty in those of former versions.
   std::string contents;                     ///< Of the file, behind the time at which that was written.
   std::vector<CXString> otherNetworkNames;  ///< Through each share that held the file.
-  CXString ownersPath;                      ///< Of a file on a share: where the computer that shares it had it.
+  CXString ownersDisk;                      ///< Of a file on a share: the disk that the computer has it on.
+  CXString ownersPath;                      ///< Where that computer had it.
   bool inAssetsFolder = false;
 };

@@ -69,6 +69,19 @@ bool lacksDisk(const FileReference& reference, const std::string& folder) {
   return !status || status->modified.seconds < born.value_or(reference.onMedium.modified);
 }
 
+/// The place of a file that others have cataloged on a share, on the disk that this computer has shared until then.
+Path placeOnOwnersDisk(const FileReference& reference, const VolumeTable& volumes) {
+  if (reference.ownersDisk.isEmpty() || reference.ownersPath.isEmpty() ||
+      volumes.UNCPathToLocalPath(reference.networkName)) {
+    return std::nullopt;
+  }
+  std::string path = nativePath(reference.ownersPath);
+  // The file may have gone, but not its disk.
+  const std::string folder = platform::parentPath(path);
+  const bool isThere = volumes.diskOf(platform::realPath(folder).value_or(folder)).uuid == reference.ownersDisk;
+  return isThere ? Path(std::move(path)) : std::nullopt;
+}
+
 /// People who work on the computer that shares a disk, and others who reach it over the network, know it by its share.
 /// That doesn't tell which card is in a drive, nor on its own computer whether another disk has got the place.
 bool hasItsShareHere(const FileReference& reference, const VolumeTable& volumes) {
@@ -264,11 +277,9 @@ bool isPlainlyFile(const FileReference& reference, const VolumeTable& volumes, c
 /// Others have cataloged the file on the share of this computer, which doesn't share it any more. Or its owner has got
 /// another computer.
 Path findOnOwnersDisk(const FileReference& reference, const VolumeTable& volumes) {
+  if (const Path place = placeOnOwnersDisk(reference, volumes)) return fileAt(reference, volumes, *place);
   if (reference.ownersPath.isEmpty() || volumes.UNCPathToLocalPath(reference.networkName)) return std::nullopt;
   const std::string path = nativePath(reference.ownersPath);
-  // On another card, other files may have the same names.
-  const bool isItsPlace = fsuIsThisComputer(reference.server) && volumes.diskOf(path).type == DriveType::kFixed;
-  if (isItsPlace) return fileAt(reference, volumes, path);
   return isPlainlyFile(reference, volumes, path) ? Path(path) : std::nullopt;
 }
 
@@ -286,14 +297,14 @@ Path findOnRenamedShare(const FileReference& reference, const VolumeTable& volum
 }
 
 /// Somebody may have shared the folder since, whose computer knew the file only by its path. Its number on that disk
-/// tells it from copies.
+/// tells it from copies. Drives without network names don't count: nothing would lead the owner back from there.
 Path findOnNewShare(const FileReference& reference, const VolumeTable& volumes) {
   const FileOnMedium& known = reference.onMedium;
   const std::string local = nativePath(reference.localPath);
   const std::string number = reference.identity.substr(0, reference.identity.find(' '));
   if (!reference.isOfOwner() || number.empty() || platform::absolutePath(local) != local) return std::nullopt;
   for (const Volume& volume : volumes.volumes) {
-    if (volume.type != DriveType::kRemote) continue;
+    if (volume.networkName.empty()) continue;
     for (size_t slash = local.find('/', 1); slash != local.npos; slash = local.find('/', slash + 1)) {
       std::string path = volume.root + local.substr(slash);
       const auto status = platform::fileStatus(path);
@@ -353,7 +364,8 @@ std::string placeOnMedium(const FileReference& reference, const VolumeTable& vol
   if (places.empty() && !reference.networkName.isEmpty()) {
     if (auto place = volumes.UNCPathToLocalPath(reference.networkName)) places.push_back(std::move(*place));
   }
-  if (places.empty()) return hasItsFolderHere(reference) ? nativePath(reference.localPath) : std::string();
+  if (places.empty() && hasItsFolderHere(reference)) return nativePath(reference.localPath);
+  if (places.empty()) return placeOnOwnersDisk(reference, volumes).value_or("");
   if (reference.onMedium.kind != MediumKind::kCard && reference.driveType != DriveType::kRemote) return {};
   std::string former = nativePath(reference.localPath);
   const std::string real = platform::realPath(former).value_or(former);
@@ -366,7 +378,8 @@ bool isDiskInComputer(const FileReference& reference, const VolumeTable& volumes
 }
 
 bool isDiskHere(const FileReference& reference, const VolumeTable& volumes) {
-  return isDiskInComputer(reference, volumes) || hasItsShareHere(reference, volumes);
+  return isDiskInComputer(reference, volumes) || hasItsShareHere(reference, volumes) ||
+         placeOnOwnersDisk(reference, volumes);
 }
 
 bool needsRemovableMedium(const FileReference& reference, const VolumeTable& volumes) {

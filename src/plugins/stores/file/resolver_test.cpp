@@ -282,19 +282,34 @@ TEST(Resolver, FindsFilesThatSomebodyHasBegunOrCeasedToShare) {
   onStick.onMedium.kind = MediumKind::kCard;
   EXPECT_EQ(ResolveReference(onStick, colleague, false), onShare);
 
+  // Nothing would lead the owner back from a drive without a network name.
+  VolumeTable client = colleague;
+  client.volumes.back().networkName.clear();
+  EXPECT_EQ(ResolveReference(FileReference(known), client, false), std::nullopt);
+
+  std::vector<FileReference> nextOnes;
   for (const Pack* const former : {&known, &knownAsShared}) {
-    Pack next = BuildReferencePack(onShare, colleague, NamedDisks::kAll);
-    ASSERT_TRUE(next.putPack(reference_key::kShares, sharesOfOwner(*former, next)));
-    EXPECT_EQ(ResolveReference(FileReference(next), colleague, false), onShare);
-    std::filesystem::rename(folder / "other computer", folder / "home");
-    std::filesystem::rename(folder / "share", folder / "share of the other computer");
-    EXPECT_EQ(ResolveReference(FileReference(next), owner, false), letter);
-    std::filesystem::rename(folder / "share of the other computer", folder / "share");
-    std::filesystem::rename(folder / "home", folder / "other computer");
+    for (const std::string& name : {share, std::string("//198.51.100.7/Letters")}) {
+      client.volumes.back().networkName = name;
+      const Pack next = withOwnersPlace(*former, BuildReferencePack(onShare, client, NamedDisks::kAll));
+      EXPECT_EQ(ResolveReference(nextOnes.emplace_back(next), client, false), onShare);
+    }
   }
   std::filesystem::copy_file(onShare, folder / "share/trip/2.txt");
   std::filesystem::rename(folder / "share/trip/2.txt", onShare);
   EXPECT_EQ(ResolveReference(FileReference(known), colleague, false), std::nullopt) << "a backup";
+
+  std::filesystem::rename(folder / "other computer", folder / "home");
+  std::filesystem::remove_all(folder / "share");
+  for (const std::string text : {"Peru", "Peru and Chile"}) {
+    folder.write("home/letters/trip/1.txt", text);
+    for (const FileReference& next : nextOnes) EXPECT_EQ(ResolveReference(next, owner, false), letter) << text;
+  }
+  std::filesystem::remove(letter);
+  for (const FileReference& next : nextOnes) {
+    EXPECT_EQ(placeOnMedium(next, owner), letter);
+    EXPECT_FALSE(isDiskAway(next, owner));
+  }
 }
 
 }  // namespace
