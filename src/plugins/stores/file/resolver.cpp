@@ -1,9 +1,13 @@
 #include "plugins/stores/file/resolver.h"
 
 #include <algorithm>
+#include <cerrno>
+#include <chrono>
 #include <cstdlib>
 #include <ctime>
 #include <filesystem>
+#include <map>
+#include <mutex>
 #include <utility>
 
 #include "base/file/path.h"
@@ -296,6 +300,26 @@ Path findOnRenamedShare(const FileReference& reference, const VolumeTable& volum
   return isItself || isPlainlyFile(reference, volumes, path) ? Path(path) : std::nullopt;
 }
 
+/// Of what lies on a share that nobody has named for it. Where the server is away, as on a journey, each question would
+/// take many seconds, so it is left alone for a while.
+std::optional<platform::FileStatus> askShare(const Volume& share, const std::string& path) {
+  using Clock = std::chrono::steady_clock;
+  constexpr std::chrono::minutes kPause{1};
+  static std::mutex lock;
+  static std::map<std::string, Clock::time_point> silentSince;
+  {
+    const std::scoped_lock guard(lock);
+    const auto silent = silentSince.find(share.root);
+    if (silent != silentSince.end() && Clock::now() - silent->second < kPause) return std::nullopt;
+  }
+  const auto status = platform::fileStatus(path);
+  if (!status && !platform::meansMissing(errno) && errno != EACCES) {
+    const std::scoped_lock guard(lock);
+    silentSince[share.root] = Clock::now();
+  }
+  return status;
+}
+
 /// Somebody may have shared the folder since, whose computer knew the file only by its path. Its number on that disk
 /// tells it from copies. Drives without network names don't count: nothing would lead the owner back from there.
 Path findOnNewShare(const FileReference& reference, const VolumeTable& volumes) {
@@ -307,7 +331,7 @@ Path findOnNewShare(const FileReference& reference, const VolumeTable& volumes) 
     if (volume.networkName.empty()) continue;
     for (size_t slash = local.find('/', 1); slash != local.npos; slash = local.find('/', slash + 1)) {
       std::string path = volume.root + local.substr(slash);
-      const auto status = platform::fileStatus(path);
+      const auto status = askShare(volume, path);
       if (status && std::to_string(status->inode) == number && std::cmp_equal(status->size, known.size) &&
           status->modified.seconds == known.modified) {
         return path;

@@ -1,6 +1,6 @@
 // Finds where the file of a reference lies now: at its stored path, through a share, or on a medium that is mounted
 // elsewhere or shows its names in another form. A photo on a removable medium is told from all others that have had or
-// have the same name. No state.
+// have the same name. Remembers for a while which servers are away.
 #pragma once
 
 #include "plugins/stores/file/reference_pack.h"

@@ -287,6 +287,14 @@ TEST(Resolver, FindsFilesThatSomebodyHasBegunOrCeasedToShare) {
   client.volumes.back().networkName.clear();
   EXPECT_EQ(ResolveReference(FileReference(known), client, false), std::nullopt);
 
+  client.volumes.back() = {folder / "away", "letters", DriveType::kRemote, share, share};
+  std::filesystem::create_symlink("away", folder / "away");  // Nobody can tell what lies there.
+  EXPECT_EQ(ResolveReference(FileReference(known), client, false), std::nullopt);
+  std::filesystem::remove(folder / "away");
+  std::filesystem::create_symlink("share", folder / "away");
+  EXPECT_EQ(ResolveReference(FileReference(known), client, false), std::nullopt) << "asked again at once";
+
+  client = colleague;
   std::vector<FileReference> nextOnes;
   for (const Pack* const former : {&known, &knownAsShared}) {
     for (const std::string& name : {share, std::string("//198.51.100.7/Letters")}) {
