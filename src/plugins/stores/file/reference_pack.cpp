@@ -132,27 +132,27 @@ Pack BuildReferencePack(const std::string& path, const VolumeTable& volumes, Nam
 Pack withOwnersPlace(PackView former, PackView present) {
   const FileReference known(former);
   const FileReference file(present);
-  const bool isOnShare = file.driveType == DriveType::kRemote && !file.networkName.isEmpty() && !file.isOfOwner();
   const bool isOwners = known.isOfOwner();
-  if (!isOnShare || (!isOwners && known.ownersPath.isEmpty())) return {};
+  if (file.driveType != DriveType::kRemote || file.isOfOwner() || (!isOwners && known.ownersPath.isEmpty())) return {};
   const auto nameOf = [](const CXString& server) {
     return CXString(server.view().substr(0, server.view().find(u'.')));
   };
-  const PathParts parts = cruSplitPath_Unicode(file.networkName);
+  const CXString shareName = cruSplitPath_Unicode(file.networkName).share;
+  const bool isSameServer = file.networkName.isEmpty()
+                                ? known.onMedium.uuid == file.onMedium.uuid
+                                : nameOf(known.server).equals(nameOf(file.server), kCompareIgnoreCase);
   std::string folder;
-  if (nameOf(known.server).equals(nameOf(file.server), kCompareIgnoreCase)) {
-    for (const PackItem& share : former[kShares]) {
-      const CXString name(share.value.getString(kShareName).value_or(u""));
-      if (name.equals(parts.share, kCompareIgnoreCase)) folder = nativePath(readPath(share.value, kShareFolder));
+  for (const PackItem& share : former[kShares]) {
+    const CXString name(share.value.getString(kShareName).value_or(u""));
+    if (isSameServer && name.equals(shareName, kCompareIgnoreCase)) {
+      folder = nativePath(readPath(share.value, kShareFolder));
     }
   }
   if (folder.empty()) {
     // The folder may have been shared since, or be reached by another name or address of its computer. Who moves the
     // file to a server has another one there.
-    const std::string root = nativePath(u"//" + parts.server + u'/' + parts.share);
-    const std::string networkName = nativePath(file.networkName);
     const std::string path = nativePath(isOwners ? known.localPath : known.ownersPath);
-    const std::string_view below = platform::pathBelow(networkName, root).value_or("");
+    const std::string below = file.pathOnShare(shareName);
     const std::string_view number = std::string_view(known.identity).substr(0, known.identity.find(' ') + 1);
     const bool isBelowFolder = !below.empty() && path != below && path.ends_with(below);
     if (!isBelowFolder || number.empty() || !file.identity.starts_with(number)) return {};
@@ -160,9 +160,16 @@ Pack withOwnersPlace(PackView former, PackView present) {
   }
   const CXString& disk = isOwners ? known.onMedium.uuid : known.ownersDisk;
   Pack completed = Pack::copyOf(present);
-  const bool isKept = completed.putPack(kShares, listSharesOf(folder, {{parts.share.toUtf8(), folder}})) &&
+  const bool isKept = completed.putPack(kShares, listSharesOf(folder, {{shareName.toUtf8(), folder}})) &&
                       (disk.isEmpty() || completed.putString(kOwnersDisk, disk.view()));
   return isKept ? std::move(completed) : Pack();
+}
+
+std::string FileReference::pathOnShare(const CXString& share) const {
+  const bool isNamed = !networkName.isEmpty();
+  const std::string root = nativePath(isNamed ? CXString(u"//" + server + u'/' + share) : volumeRoot);
+  const std::string path = nativePath(isNamed ? networkName : localPath);
+  return std::string(platform::pathBelow(path, root).value_or(""));
 }
 
 bool FileReference::isOnFixedDisk() const {
@@ -209,12 +216,11 @@ FileReference::FileReference(PackView pack)
   if (volumeLabel.isEmpty() && !networkName.isEmpty()) volumeLabel = cruSplitPath_Unicode(networkName).share;
   for (const PackItem& share : pack[kShares]) {
     const CXString folder = readPath(share.value, kShareFolder);
-    const CXString name = CXString("//") + server + u'/' + share.value.getString(kShareName).value_or(u"");
+    const CXString name(share.value.getString(kShareName).value_or(u""));
     if (folder.startsWith("/") && !platform::pathBelow(nativePath(localPath), nativePath(folder))) {
-      const std::string file = nativePath(networkName);
-      if (const auto below = platform::pathBelow(file, nativePath(name))) ownersPath = folder + CXString(*below);
+      if (const std::string below = pathOnShare(name); !below.empty()) ownersPath = folder + CXString(below);
     } else if (folder.length() <= localPath.length()) {
-      otherNetworkNames.push_back(name + localPath.view().substr(folder.length()));
+      otherNetworkNames.push_back(u"//" + server + u'/' + name + localPath.view().substr(folder.length()));
     }
   }
 }

@@ -93,6 +93,9 @@ struct FileReference {
   /// Whether that computer has made it which had the disk, fixed or not, and not one that has mounted a share.
   bool isOfOwner() const;
 
+  /// From the root of the share of that name, or of a drive without a network name. Empty on any other share.
+  std::string pathOnShare(const CXString& share) const;
+
   /// Whether the photo of this moment may be the one that the reference means, or an edited version of it.
   bool isOfMoment(const std::string& present, media::Clocks clocks = media::Clocks::kAgree) const;
 

@@ -297,7 +297,7 @@ TEST(Resolver, FindsFilesThatSomebodyHasBegunOrCeasedToShare) {
   client = colleague;
   std::vector<FileReference> nextOnes;
   for (const Pack* const former : {&known, &knownAsShared}) {
-    for (const std::string& name : {share, std::string("//198.51.100.7/Letters")}) {
+    for (const std::string& name : {share, std::string("//198.51.100.7/Letters"), std::string()}) {
       client.volumes.back().networkName = name;
       const Pack next = withOwnersPlace(*former, BuildReferencePack(onShare, client, NamedDisks::kAll));
       EXPECT_EQ(ResolveReference(nextOnes.emplace_back(next), client, false), onShare);
