@@ -95,8 +95,10 @@ class Loader {
         if (!openAt(formerPlace(description))) return false;
         if (!beside && !openAt(placeBeside(description, path))) return false;
         auto moved = beside ? nullptr : findMoved(description, contents, path, isWanted);
+        const bool isReplaced = dates.areNotedAt(catalogIDs.count()) && hasTwin(contents, description);
         // Only a copy of it may be open.
-        if (moved && !openAt(pathIn(description))) return false;
+        if (!beside && (moved || isReplaced) && !openAt(pathIn(description))) return false;
+        if (!beside && !moved && isReplaced) return reportError(FieldError::kCatalogMoved, pathIn(description));
         if (beside && mayAsk_) {
           moved = findMoved(description, contents, path, isWanted, openedPlace);
           if (moved) asked = pathIn(moved);
@@ -133,6 +135,13 @@ class Loader {
     // Why a catalog did not open is worth telling only when there is no other to show.
     if (!collection) reason.restore();
     return true;
+  }
+
+  /// Whether the collection also has records of another catalog at the same place, which was there before or after.
+  static bool hasTwin(const Contents& contents, IPack* description) {
+    return std::ranges::any_of(contents.catalogs, [&](const auto& other) {
+      return other && other != description && describeSameCatalog(other, description);
+    });
   }
 
   /// Where a catalog lies that people have renamed or moved, once they have opened it. Null when it is not open.

@@ -124,6 +124,10 @@ bool describeSameCatalog(IPack* one, IPack* other) {
   return place && otherPlace ? *place == *otherPlace : pathIn(one) == pathIn(other);
 }
 
+bool haveSameFirstRecord(IPack* one, IPack* other) {
+  return packs::find<uint32_t>(one, kFirstRecordCreated) == packs::find<uint32_t>(other, kFirstRecordCreated);
+}
+
 FileWriter::FileWriter(const CXString& path) : path_(path) {
   const ErrorSilencer mayBeNew;
   const bool isThere = !platform::isMissing(path.toUtf8());

@@ -36,6 +36,8 @@ CXString askedCopy(IPack* description);
 /// `former`, which may be null, is what the collection file at `path` has said of the catalog until now.
 bool keepOtherPlaces(IPack* description, IPack* former, const CXString& path);
 bool describeSameCatalog(IPack* one, IPack* other);
+/// Else one catalog file has taken the place of the other, or its first record has been deleted meanwhile.
+bool haveSameFirstRecord(IPack* one, IPack* other);
 
 /// A file that is there already may be a colleague's: how it logs on to a server stays, and so do the rights of others.
 /// None gets a password, whatever the user wants remembered: people give collections to each other.

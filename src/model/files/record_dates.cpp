@@ -67,16 +67,25 @@ void RecordDates::removeReplaced(std::vector<tRecordRec>& records, const Catalog
   });
 }
 
-bool RecordDates::areIn(ICatalog* catalog, int32_t position) const {
+bool RecordDates::hasAny(ICatalog* catalog, int32_t position,
+                         const std::function<bool(uint32_t, uint32_t)>& suits) const {
   std::vector<int32_t> ids;
   for (const auto& [record, created] : dates_) {
     if (record.catalogID == position) ids.push_back(record.recordID);
   }
   const auto present = readDates(catalog, ids);
   for (size_t index = 0; index < present.size(); ++index) {
-    if (present[index] != 0 && present[index] == dates_.at({position, ids[index]})) return true;
+    if (present[index] != 0 && suits(present[index], dates_.at({position, ids[index]}))) return true;
   }
   return false;
+}
+
+bool RecordDates::areIn(ICatalog* catalog, int32_t position) const {
+  return hasAny(catalog, position, std::equal_to());
+}
+
+bool RecordDates::haveOthersIn(ICatalog* catalog, int32_t position) const {
+  return hasAny(catalog, position, std::not_equal_to());
 }
 
 bool RecordDates::areNotedAt(int32_t position) const {

@@ -29,11 +29,16 @@ class RecordDates {
   void removeReplaced(std::vector<tRecordRec>& records, const CatalogAt& catalogAt) const;
   /// Whether the catalog has one of the records that are noted at that position.
   bool areIn(ICatalog* catalog, int32_t position) const;
+  /// Whether other records have some of their numbers in that catalog.
+  bool haveOthersIn(ICatalog* catalog, int32_t position) const;
   bool areNotedAt(int32_t position) const;
   /// For a file with these records. Those that are not noted yet are the ones that the catalog has.
   bool put(IPack* content, std::span<const tRecordRec> records, const CatalogAt& catalogAt) const;
 
  private:
+  /// Whether any that the catalog has now is as `suits` says, which takes its date there and the noted one.
+  bool hasAny(ICatalog* catalog, int32_t position, const std::function<bool(uint32_t, uint32_t)>& suits) const;
+
   std::unordered_map<tRecordRec, uint32_t> dates_;
 };
 

@@ -160,21 +160,37 @@ std::optional<int32_t> SavedCollection::indexOf(int32_t catalogID) {
 
 std::vector<int32_t> SavedCollection::place(Content& content) const {
   std::vector<int32_t> positions(catalogs_.size(), kNowhere);
+  std::unordered_set<int32_t> edited;
+  for (const CollectionEdit& edit : pending_) {
+    for (const tRecordRec& record : edit.records) edited.insert(record.catalogID);
+  }
+  // The records of a catalog that has taken the place of another one have the same numbers as those. What people put in
+  // from there must not replace what belongs to the collection.
+  const auto wouldReplace = [&](size_t index, int32_t position) {
+    return edited.contains(static_cast<int32_t>(index)) && isStranger(content, index, position) &&
+           content.dates.haveOthersIn(openCatalog(index), position);
+  };
   const auto find = [&](const auto& matches) {
     for (size_t index = 0; index < catalogs_.size(); ++index) {
       for (int32_t position = 0; positions[index] == kNowhere && position < std::ssize(content.stored); ++position) {
         const bool isFree = std::ranges::count(positions, position) == 0;
-        if (isFree && matches(catalogs_[index], position)) positions[index] = position;
+        if (isFree && matches(catalogs_[index], position) && !wouldReplace(index, position)) {
+          positions[index] = position;
+        }
       }
     }
   };
   find([&](const Catalog& catalog, int32_t position) {
     return !catalog.stored.empty() && catalog.stored == content.stored[position];
   });
-  find([&](const Catalog& catalog, int32_t position) {
-    const auto& described = content.catalogs[position];
-    return described && describeSameCatalog(described, catalog.description);
-  });
+  // Of two at the same place, one has been there before the other.
+  for (const bool sameRecords : {true, false}) {
+    find([&](const Catalog& catalog, int32_t position) {
+      const auto& described = content.catalogs[position];
+      return described && describeSameCatalog(described, catalog.description) &&
+             (!sameRecords || haveSameFirstRecord(described, catalog.description));
+    });
+  }
   // One that people have renamed or moved, and opened by hand.
   find([&](const Catalog& catalog, int32_t position) {
     const ErrorSilencer mayHaveGone;
@@ -262,14 +278,17 @@ std::vector<tRecordRec> SavedCollection::changeRecords(Content& content, const s
   return records;
 }
 
+CInterfacePtr<ICatalog> SavedCollection::openCatalog(size_t index) const {
+  const ErrorSilencer mayHaveGone;
+  CRefPtr<CCatalog> catalog;
+  const bool isOpen = collection_->getCatalogByID(catalogs_[index].catalogID, catalog.out());
+  return isOpen && catalog ? catalog->peekICatalog() : nullptr;
+}
+
 RecordDates::CatalogAt SavedCollection::catalogsAt(const std::vector<int32_t>& positions) const {
   return [this, &positions](int32_t position) {
-    const ErrorSilencer mayHaveGone;
-    CRefPtr<CCatalog> catalog;
     const auto found = std::ranges::find(positions, position);
-    const bool isOpen = found != positions.end() &&
-                        collection_->getCatalogByID(catalogs_[found - positions.begin()].catalogID, catalog.out());
-    return CInterfacePtr<ICatalog>(isOpen && catalog ? catalog->peekICatalog() : nullptr);
+    return found == positions.end() ? nullptr : openCatalog(found - positions.begin());
   };
 }
 
@@ -467,11 +486,10 @@ bool SavedCollection::save(const CCollectionSpec* spec) {
 
 /// Another catalog may have taken the place of one that was renamed or moved. Whoever looks at the collection then does
 /// not mean to give that up.
-bool SavedCollection::isStranger(const Content& content, const std::vector<int32_t>& positions, size_t index) const {
-  const int32_t position = positions[index];
+bool SavedCollection::isStranger(const Content& content, size_t index, int32_t position) const {
   IPack* const described = content.catalogs[position];
   if (!described || pathIn(described).isEmpty() || !content.dates.areNotedAt(position)) return false;
-  const auto shown = catalogsAt(positions)(position);
+  const auto shown = openCatalog(index);
   return shown && !isDescribed(shown, described, content.dates, position);
 }
 
@@ -483,7 +501,7 @@ auto SavedCollection::trySave(const CCollectionSpec* spec) -> Outcome {
   const auto positions = place(*content);
   FileWriter writer(path_);
   for (size_t index = 0; index < catalogs_.size(); ++index) {
-    if (isStranger(*content, positions, index)) continue;
+    if (isStranger(*content, index, positions[index])) continue;
     const auto description = packs::clone(catalogs_[index].description);
     IPack* const former = content->catalogs[positions[index]];
     if (!description || !keepOtherPlaces(description, former, path_) || !writer.admit(description, former)) {

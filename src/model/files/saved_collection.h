@@ -101,8 +101,10 @@ class SavedCollection {
   std::vector<int32_t> place(Content& content) const;
   /// The records of the file after what people have done to them.
   std::vector<tRecordRec> changeRecords(Content& content, const std::vector<int32_t>& positions) const;
+  /// Null for one of `catalogs_` that is not open.
+  CInterfacePtr<ICatalog> openCatalog(size_t index) const;
   collection_file::RecordDates::CatalogAt catalogsAt(const std::vector<int32_t>& positions) const;
-  bool isStranger(const Content& content, const std::vector<int32_t>& positions, size_t index) const;
+  bool isStranger(const Content& content, size_t index, int32_t position) const;
   bool putSpec(const CCollectionSpec& spec, const std::vector<int32_t>& positions, IPack* pack) const;
   enum class Outcome { kSaved, kFailed, kChangedMeanwhile };
   Outcome trySave(const CCollectionSpec* spec);

@@ -432,6 +432,27 @@ TEST_F(SavedCollections, AreNotGivenToACatalogThatHasTakenThePlaceOfTheirs) {
   EXPECT_THAT(shownIn(open(file)), ElementsAre("a1", "a2"));
 }
 
+TEST_F(SavedCollections, KeepWhatTheyHaveWhenPeopleAddRecordsOfACatalogThatHasTakenThePlaceOfTheirs) {
+  const std::string file = folder / "Best.kfe";
+  save({"a1", "a2"}, file);
+  std::filesystem::rename(pathOf('a'), pathOf('c'));
+  std::filesystem::copy_file(pathOf('b'), pathOf('a'));
+  const auto add = [&](const Names& before, const Names& added) {
+    const ProgramWithUser program;
+    const ErrorKeeper keeper;
+    CCollectionWindow* window = open(file);
+    uerIgnoreError();
+    EXPECT_EQ(shownIn(window), before);
+    EXPECT_TRUE(window->GetCollection()->addRecords(recordsOf(window, added), nullptr, false));
+    close(window);
+  };
+  add({}, {"a2", "a3"});
+  add({"a2", "a3"}, {"a1"});
+  OpenWindows windows;
+  windows.shown.emplace_back(openCatalogs("c")->GetCollection());
+  EXPECT_THAT(shownIn(open(file)), ElementsAre("c1", "c2", "a2", "a3", "a1"));
+}
+
 TEST_F(SavedCollections, TakeNoCatalogOfTheirOwnForACopyThatIsAway) {
   const std::string file = folder / "Best.kfe";
   std::filesystem::copy_file(pathOf('b'), pathOf('c'));
