@@ -103,7 +103,13 @@ bool CRecordListView::CanPaste() {
 }
 
 void CRecordListView::Paste() {
-  Receive([](gui::DataFormat format) { return gui::clipboardData(format).value_or(gui::DataBytes()); });
+  Receive([](gui::DataFormat format) {
+    gui::DataBytes bytes = gui::clipboardData(format).value_or(gui::DataBytes());
+    if (format == exportFormat()) {
+      record_transfer::exportAnew(gui::clipboardData(idFormat()).value_or(gui::DataBytes()), &bytes);
+    }
+    return bytes;
+  });
 }
 
 void CRecordListView::Receive(const std::function<gui::DataBytes(gui::DataFormat)>& read) {

@@ -8,6 +8,7 @@
 #include "apps/folionix/info/info_view.h"
 #include "apps/folionix/records/collection_data.h"
 #include "apps/folionix/records/record_view.h"
+#include "apps/folionix/shell/application.h"
 #include "apps/folionix/shell/catalog_files.h"
 #include "apps/folionix/shell/collection_window.h"
 #include "base/error/error.h"
@@ -159,16 +160,27 @@ bool copyRecords(const CCollectionData& data, const std::vector<tRecordRec>& rec
   return true;
 }
 
-bool settleEdits(std::span<const uint8_t> ids, gui::DataBytes* exported) {
+void exportAnew(std::span<const uint8_t> ids, gui::DataBytes* exported) {
   // So many records are not copied at all.
+  if (exported->empty()) return;
+  const ZT_Cursor waiting(gui::Cursor::kWait, true);
+  for (const CCollectionWindow* window : CApplication::GetCollectionWindows()) {
+    const CCollectionData& data = *window->GetFirstRecordView()->GetCollectionData();
+    const ListedRecords listed = unpackIDs(data, ids);
+    if (listed.own.empty() || listed.foreignCount > 0) continue;
+    if (auto anew = packExport(data, listed.own)) *exported = std::move(*anew);
+    return;
+  }
+}
+
+bool settleEdits(std::span<const uint8_t> ids, gui::DataBytes* exported) {
   if (exported->empty()) return true;
   for (const CInfoView* view : CInfoView::EditedViews()) {
     const CCollectionWindow& source = view->GetContents().GetCollectionWindow();
-    const CCollectionData& data = *source.GetFirstRecordView()->GetCollectionData();
-    const ListedRecords listed = unpackIDs(data, ids);
+    const ListedRecords listed = unpackIDs(*source.GetFirstRecordView()->GetCollectionData(), ids);
     if (listed.own.empty() || listed.foreignCount > 0 || !view->GetContents().IsModified()) continue;
     if (!info::confirmSaveChanges(source)) return false;
-    if (auto anew = packExport(data, listed.own)) *exported = std::move(*anew);
+    exportAnew(ids, exported);
   }
   return true;
 }

@@ -34,6 +34,9 @@ struct ListedRecords {
 
 /// From bytes of `idFormat`. Faulty bytes list nothing.
 ListedRecords unpackIDs(const CCollectionData& data, std::span<const uint8_t> bytes);
+/// For records that were copied a while ago: what they hold now. `exported` stays as it is if no window has them any
+/// more, or some have been deleted.
+void exportAnew(std::span<const uint8_t> ids, gui::DataBytes* exported);
 /// Lets the user settle unsaved edits in the window that the records come from, and then exports them anew. False when
 /// some stay.
 bool settleEdits(std::span<const uint8_t> ids, gui::DataBytes* exported);

@@ -187,6 +187,28 @@ TEST_F(Windows, RecordsTakeAlongWhatIsBeingEdited) {
   EXPECT_EQ(caption, "Harbour");
 }
 
+TEST_F(Windows, CopiedRecordsArriveAsTheyAreByThenUnlessTheyHaveBeenDeleted) {
+  CCollectionWindow* source = open(first);
+  CCollectionWindow* target = open(second);
+  const CCollectionData& data = *source->GetFirstRecordView()->GetCollectionData();
+  const auto paste = [&](const std::string& expected) {
+    const WhenDialogShows answer([](CUI_Dialog& dialog) { clickItem(dialog, kDialogOK); });
+    target->DoMenuCommand(kCmd_Paste);
+    EXPECT_TRUE(runUntil([&] { return namesIn(target) == expected; })) << namesIn(target);
+  };
+  select(source, {1});
+  source->DoMenuCommand(kCmd_Copy);
+  const auto edited = data.GetAssetTag(data.GetRecordAt(1).value());
+  edited.as<IAssetInformation>()->setString(record_field_uid::kRecordName, "B");
+  ASSERT_EQ(edited->saveRecord(), S_OK);
+  paste("B");
+
+  select(source, {2, 3});
+  source->DoMenuCommand(kCmd_Copy);
+  ASSERT_EQ(data.GetAssetTag(data.GetRecordAt(2).value())->deleteRecord(), S_OK);
+  paste("Bcd");
+}
+
 TEST_F(Windows, AMixedPasteTellsOfTheRecordsThatItLeavesOut) {
   CCollectionWindow* target = open(second);
   CCollectionWindow* source = open(first);
