@@ -44,7 +44,7 @@ const ProcessStep kEndSession("endSession", [](const StepArguments& arguments) {
     window->DoMenuCommand(kCmd_SelectAll);
     const auto* panel = dynamic_cast<CInfoSubView*>(window->FindMiniView(CInfoSubView::ViewID(LayoutKind::kRecords)));
     CInfoContents& contents = panel->GetInfoView()->GetContents();
-    runUntil([&] { return contents.FindRow(record_field_uid::kCaption) && !contents.IsLoading(); });
+    runUntil([&] { return contents.GetShownItems().size() == 1 && !contents.IsLoading(); });
     window->GetPlatformWindow()->activateWindow();
     settleEvents();
     contents.FocusRow(*contents.FindRow(record_field_uid::kCaption));
