@@ -142,6 +142,33 @@ TEST_F(Exchange, TextsKeepTheirLinesInASpreadsheetThatDropsThem) {
   }
 }
 
+TEST_F(Exchange, NumbersKeepTheirZerosInASpreadsheetThatDropsThem) {
+  const auto savedAgain = [](std::string list, const std::string& written, const std::string& shown) {
+    list.insert(list.find('\r'), 100, '\t');
+    return list.replace(list.find('\t' + written) + 1, written.size(), shown);
+  };
+  const std::tuple<std::string, std::string, std::string> cases[] = {
+      {"00417", "417", "00417"}, {"000", "0", "000"},    {"3.10", "3.1", "3.10"},
+      {"5,00", "5", "5,00"},     {"0815", "816", "816"}, {"1.2.30", "1.2.3", "1.2.3"}};
+  for (const auto& [written, shown, expected] : cases) {
+    const int32_t id =
+        source_.addRecord("vase", [&](IAssetInformation* values) { values->setString(kCaption, written); });
+    ASSERT_EQ(import(savedAgain(exported(source_, LayoutKind::kRecords, {id}), written, shown), LayoutKind::kRecords),
+              0);
+    CXString caption;
+    recordOf(target_, imported_.at(0)).as<IAssetInformation>()->getString(kCaption, &caption);
+    EXPECT_EQ(caption, CXString(expected));
+  }
+  const int32_t id = source_.addRecord("vase", nullptr, "00712");
+  ASSERT_EQ(import(savedAgain(exported(source_, LayoutKind::kRecords, {id}), "00712", "712"), LayoutKind::kRecords), 0);
+  EXPECT_GT(categoryAt(u"00712"), 0);
+  EXPECT_LT(categoryAt(u"712"), 0);
+  source_.addRecord("vase", nullptr, "2024:01");
+  ASSERT_EQ(import(savedAgain(exported(source_, LayoutKind::kCategories), "01", "1"), LayoutKind::kCategories), 0);
+  EXPECT_GT(categoryAt(u"2024:01"), 0);
+  EXPECT_LT(categoryAt(u"2024:1"), 0);
+}
+
 TEST_F(Exchange, AFaultyLineBringsInNothingOfItself) {
   const std::string header =
       "v5.0 Orvid(r) Pictara(r) Record Export\r\n%Fieldnames\r\nRecord Name\tUnknown\r\n%Data\r\n";

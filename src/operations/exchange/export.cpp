@@ -123,9 +123,10 @@ bool CExport::writeHeader(IDataStream* stream, bool utf8, LayoutKind kind, bool 
     names.append(separator).append(token(column.name));
     uids.append(separator).append(column.uid.toString());
   }
+  names.append(1, kSeparator).append(kLineBreaksName);
+  uids.append(1, kSeparator).append(kLineBreaksColumn.toString());
   if (kind == LayoutKind::kRecords) {
-    names.append(1, kSeparator).append(kLineBreaksName).append(1, kSeparator).append(kRecordNumberName);
-    uids.append(1, kSeparator).append(kLineBreaksColumn.toString());
+    names.append(1, kSeparator).append(kRecordNumberName);
     uids.append(1, kSeparator).append(kRecordNumberColumn.toString());
   }
   std::string header(kind == LayoutKind::kRecords ? kRecordVersions[static_cast<int>(t_VersionOfExportFormat::kV5)]
@@ -161,7 +162,7 @@ bool CExport::appendValues(FieldValues& values, std::string* line, LineBreaks* b
   for (size_t i = 0; i < columns_.size(); ++i) {
     const auto text = fields_[i] ? values.formatFieldValue(*fields_[i], columns_[i].type) : CXString();
     if (!text) return false;
-    if (breaks) breaks->note(columns_[i].uid, *text);
+    breaks->note(columns_[i].uid, *text);
     line->append(token(*text)) += kSeparator;
   }
   return true;
@@ -179,6 +180,7 @@ bool CExport::exportAssetTag(IAssetTag* record, ICatalog* catalog, ICategories* 
   const auto assigned = queryInterface<IAssetTagCategories>(record);
   FieldValues values(layout_, information);
   std::string line;
+  std::string paths;
   LineBreaks breaks;
   int32_t count = 0;
   int32_t number = 0;
@@ -186,8 +188,6 @@ bool CExport::exportAssetTag(IAssetTag* record, ICatalog* catalog, ICategories* 
       FAILED(assigned->countCategories(&count))) {
     return false;
   }
-  line += breaks.noted() + kSeparator + numberInFile(number);
-
   for (int32_t i = 0; i < count && categories_; ++i) {
     int32_t id = 0;
     bool exists = false;
@@ -199,9 +199,10 @@ bool CExport::exportAssetTag(IAssetTag* record, ICatalog* catalog, ICategories* 
     if (!exists && FAILED(tree->categoryExists(id, &exists))) return false;
     if (!exists) continue;
     if (FAILED(tree->getCategoryPath(id, &path))) return false;
-    line.append(1, kSeparator).append(token(path));
+    breaks.note(record_field_uid::kCategories, path);
+    paths.append(1, kSeparator).append(token(path));
   }
-  return writeLine(std::move(line));
+  return writeLine(line + breaks.noted() + kSeparator + numberInFile(number) + paths);
 }
 
 bool CExport::exportCategoriesOfCatalog(ICatalog* catalog, ICategories* categories, CategoryChoice chosen,
@@ -264,8 +265,9 @@ std::string CExport::numberInFile(int32_t record) {
 bool CExport::writeCategoryLine(const KeywordRecord& category, std::u16string_view name) {
   FieldValues values(layout_, categories_, category.id);
   std::string line;
-  if (!appendValues(values, &line)) return false;
-  line += idInFile(category.id) + kSeparator + idInFile(category.parentID);
+  LineBreaks breaks;
+  if (!appendValues(values, &line, &breaks)) return false;
+  line += breaks.noted() + kSeparator + idInFile(category.id) + kSeparator + idInFile(category.parentID);
   if (category.flags & kwAlias) line += kSeparator + idInFile(category.originalID);
   if (!writeLine(std::move(line))) return false;
   if (!progress_) return true;

@@ -58,7 +58,7 @@ class CExport {
   bool writeHeader(IDataStream* stream, bool utf8, LayoutKind kind, bool noProgress);
   bool useCatalog(ICatalog* catalog, ICategories* categories);
   std::string token(const CXString& text);
-  bool appendValues(class FieldValues& values, std::string* line, class LineBreaks* breaks = nullptr);
+  bool appendValues(class FieldValues& values, std::string* line, class LineBreaks* breaks);
   bool writeCategoryLine(const KeywordRecord& category, std::u16string_view name);
   std::string idInFile(int32_t category);
   std::string numberInFile(int32_t record);

@@ -26,7 +26,7 @@ inline constexpr std::string_view kNames = "%Fieldnames";
 inline constexpr std::string_view kUIDs = "%FieldUIDs";
 inline constexpr std::string_view kData = "%Data";
 
-/// The last column but one of records: where their texts have the first of these characters, see `LineBreaks`.
+/// The column behind those of the fields: what spreadsheets drop from these, see `LineBreaks`.
 inline constexpr GUID kLineBreaksColumn = "8E4D2B70-1C5F-4A96-B3D8-60F7A9E2C514"_guid;
 inline constexpr std::string_view kLineBreaksName = "Line Breaks";
 

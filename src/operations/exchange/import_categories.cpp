@@ -88,6 +88,7 @@ class CategoryImporter {
     while (!source_.isEndOfStream()) {
       auto tokens = source_.readLine();
       if (!tokens) return false;
+      source_.restoreLineBreaks(*tokens);
       auto category = source_.hasFixedColumns() ? parseV4(*tokens) : parseV5(*tokens);
       if (!category) return source_.refuseLine();
       if (category->name.isEmpty()) continue;

@@ -443,7 +443,7 @@ void ImportSource::findCategoryColumns() {
 std::vector<CXString> ImportSource::categoriesIn(const Tokens& tokens) const {
   std::vector<CXString> paths;
   for (size_t i = 0; i < tokens.size(); ++i) {
-    if (i >= columns.size() || columns[i].holdsCategories) paths.push_back(tokens[i]);
+    if (isCategory(i)) paths.push_back(tokens[i]);
   }
   return paths;
 }
@@ -454,10 +454,12 @@ std::optional<size_t> ImportSource::columnOf(const GUID& uid) const {
 }
 
 void ImportSource::restoreLineBreaks(Tokens& tokens) const {
-  const auto breaks = isFromSpreadsheet() ? columnOf(kLineBreaksColumn) : std::nullopt;
+  const auto breaks =
+      isFromSpreadsheet() && tokens.size() >= columns.size() ? columnOf(kLineBreaksColumn) : std::nullopt;
   const std::string noted = breaks ? tokens[*breaks].toUtf8() : std::string();
-  for (size_t i = 0; i < columns.size() && !noted.empty(); ++i) {
-    if (columns[i].field) tokens[i] = LineBreaks::restore(noted, columns[i].uid, tokens[i]);
+  for (size_t i = 0; i < tokens.size() && !noted.empty(); ++i) {
+    const GUID& column = isCategory(i) ? record_field_uid::kCategories : columns[i].uid;
+    tokens[i] = LineBreaks::restore(noted, column, tokens[i]);
   }
 }
 

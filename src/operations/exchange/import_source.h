@@ -68,7 +68,7 @@ class ImportSource {
 
   /// False once the user has cancelled.
   bool showProgress(const CXString& text);
-  /// In the line just read, if a spreadsheet has dropped them.
+  /// In the line just read, if a spreadsheet has dropped them, and the zeros around numbers.
   void restoreLineBreaks(Tokens& tokens) const;
   bool isInteractive() const { return progress_ != nullptr; }
   /// Whether another program has saved the file again, and people may have typed some of it.
@@ -115,6 +115,8 @@ class ImportSource {
   bool readColumnLine(bool names);
   bool matchColumns();
   void findCategoryColumns();
+  /// Whether the column holds a category of each record.
+  bool isCategory(size_t column) const { return column >= columns.size() || columns[column].holdsCategories; }
   /// Whether the column stands behind those that an export names.
   bool isAdded(size_t column) const { return exportedColumns_ > 0 && column >= exportedColumns_; }
   ValueInterpretation interpretationOf(ColumnRec& column) const;

@@ -8,8 +8,22 @@
 
 namespace {
 
-constexpr std::u16string_view kBreaks = u"\t\r\n";
-constexpr std::string_view kLetters = "trn";
+constexpr std::u16string_view kDropped = u"\t\r\n0.,";
+constexpr std::u16string_view kBreaks = kDropped.substr(0, 3);
+constexpr std::string_view kLetters = "trnzpc";
+
+/// What a spreadsheet leaves of a number: the zeros around it mean nothing there. Any other text is left whole.
+std::u16string_view barePart(std::u16string_view text) {
+  const auto isNumber = [](std::u16string_view digits) {
+    return !digits.empty() && digits.find_first_not_of(u"0123456789") == digits.npos;
+  };
+  const size_t point = std::min(text.find_first_of(u".,"), text.size());
+  const bool isWhole = point == text.size();
+  if (!isNumber(text.substr(0, point)) || !(isWhole || isNumber(text.substr(point + 1)))) return text;
+  const size_t start = std::min(text.find_first_not_of(u'0'), point - 1);
+  const size_t last = isWhole ? point - 1 : text.find_last_not_of(u'0');
+  return text.substr(start, last + (last != point) - start);
+}
 
 /// By which the notes tell the text.
 std::string keyOf(const GUID& column, const CXString& text) {
@@ -26,8 +40,10 @@ void LineBreaks::note(const GUID& column, const CXString& text) {
   std::u16string plain;
   std::string places;
   size_t last = 0;
-  for (const char16_t unit : text.view()) {
-    const size_t kind = kBreaks.find(unit);
+  const std::u16string_view bare = barePart(text.view());
+  for (const char16_t& unit : text.view()) {
+    const bool isBare = &unit >= bare.data() && &unit < bare.data() + bare.size();
+    const size_t kind = (isBare ? kBreaks : kDropped).find(unit);
     if (kind == kBreaks.npos) {
       plain += unit;
     } else {
@@ -50,7 +66,7 @@ CXString LineBreaks::restore(std::string_view noted, const GUID& column, const C
     const size_t digits = std::min(places.find_first_of(kLetters), places.size());
     const auto count = text::readInteger(std::string(places.substr(0, digits)));
     if (digits == places.size() || !count || *count < 0 || std::cmp_greater(*count, rest.size())) return text;
-    restored.append(rest.substr(0, *count)) += kBreaks[kLetters.find(places[digits])];
+    restored.append(rest.substr(0, *count)) += kDropped[kLetters.find(places[digits])];
     rest.remove_prefix(*count);
     places.remove_prefix(digits + 1);
   }

@@ -1,5 +1,5 @@
-// Where the texts of an exported record have line breaks and tabs. Control characters stand for these in a list, and
-// OpenDocument spreadsheets drop them, so that three keywords would come back as one.
+// What spreadsheets drop from the texts of a list: the control characters that stand for line breaks and tabs, so that
+// three keywords would come back as one, and the zeros around numbers such as "00417" and "3.10".
 #pragma once
 
 #include <string>
@@ -11,10 +11,10 @@
 class LineBreaks {
  public:
   void note(const GUID& column, const CXString& text);
-  /// Empty for a record without any. Holds no separators itself.
+  /// Empty for a line without any. Holds no separators itself.
   const std::string& noted() const { return noted_; }
 
-  /// The text with its breaks, if it is as it was but for having lost them all.
+  /// The text with all that it has lost, if it is as it was otherwise.
   static CXString restore(std::string_view noted, const GUID& column, const CXString& text);
 
  private:
