@@ -159,6 +159,12 @@ TEST_F(Exchange, NumbersKeepTheirZerosInASpreadsheetThatDropsThem) {
     recordOf(target_, imported_.at(0)).as<IAssetInformation>()->getString(kCaption, &caption);
     EXPECT_EQ(caption, CXString(expected));
   }
+  const int32_t book =
+      source_.addRecord("book", [](IAssetInformation* values) { values->setString(kCaption, u"9783161484100"); });
+  EXPECT_EQ(import(savedAgain(exported(source_, LayoutKind::kRecords, {book}), "9783161484100", "9.78316E+12"),
+                   LayoutKind::kRecords),
+            52025)
+      << "None can tell the number.";
   const int32_t id = source_.addRecord("vase", nullptr, "00712");
   ASSERT_EQ(import(savedAgain(exported(source_, LayoutKind::kRecords, {id}), "00712", "712"), LayoutKind::kRecords), 0);
   EXPECT_GT(categoryAt(u"00712"), 0);

@@ -65,6 +65,14 @@ void unquote(std::string& token, std::string_view reasons, char quote = kQuote) 
   if (reasons.empty() || text.find_first_of(reasons) != text.npos) token = std::move(text);
 }
 
+/// Spreadsheets save numbers as they show them. Of one such as 9783161484100, some write no more than "9.78316E+12".
+bool isShortenedNumber(std::u16string_view text) {
+  constexpr std::u16string_view kExponent = u"E+";
+  const size_t end = text.find(kExponent);
+  return end != text.npos && end > 0 && text.substr(0, end).find_first_not_of(u"0123456789.,") == text.npos &&
+         text.substr(end + kExponent.size()).find_first_not_of(u"0123456789") == text.npos;
+}
+
 /// To a spreadsheet, a text that begins with a quoted word goes on to the next quote before a separator, in another
 /// text. It takes off the first and the last quote, and leaves all between in one cell.
 std::vector<std::string> splitJoined(std::string token) {
@@ -524,6 +532,9 @@ void ImportSource::setValue(const FieldValues& values, size_t column, const Toke
   const bool isWrittenByPeople =
       isFromSpreadsheet() && target.type == BaseType::kReal && std::ranges::count(kMeasured, *target.field) == 0;
   if (isWrittenByPeople && !text::readTypedDecimal(tokens[column].toUtf8(), text::NumberRest::kNothing)) {
+    return noteLeftOut(column);
+  }
+  if (isFromSpreadsheet() && target.type != BaseType::kReal && isShortenedNumber(tokens[column].view())) {
     return noteLeftOut(column);
   }
   const bool needsOrder = holdsDates(target) && hasDayAndMonthFirst(tokens[column]);
