@@ -19,10 +19,11 @@
 //     sound is certainly another one, as are most of its series.
 // Before these comes what lies under its name where other files of its folder have gone, in a state that nobody knows.
 // Elsewhere, a photo of its name and moment may be an edited or smaller copy, so it gets a record of its own, with the
-// same captions if that one has gone from a folder that wasn't renamed. But where its thumbnail has the very same
-// pixels as that of one that has gone, it has only got other texts. One of another moment has got another date, if its
-// folder has gone, and another one has all of the names. What has got texts, a new name and another folder at once gets
-// the same captions, too, once the run has found that the photo of its moment and picture has gone.
+// same captions if that one has gone from a folder that wasn't renamed. What was converted without its moment gets them
+// if it certainly has the picture. But where a photo's thumbnail has the very same pixels as that of one that has gone,
+// it has only got other texts. One of another moment has got another date, if its folder has gone, and another one has
+// all of the names. What has got texts, a new name and another folder at once gets the same captions, too, once the run
+// has found that the photo of its moment and picture has gone.
 // A record that is left waits for its file under `waitingPlace`, and a file that is left gets a new record. So does
 // what has come to the place of a file that a run had found missing, unless it proves to be that one by marks 1 to 4.
 // Where nobody can tell a new version from another file, the record stays at its place, and a copy of what it had read
@@ -256,7 +257,7 @@ class FileMatching {
 
   // file_records.cpp
   static std::vector<Known> united(std::vector<Known> all);
-  CInterfacePtr<IQuery> queryFor(const Values& values) const;
+  CInterfacePtr<IQuery> queryFor(const Values& values, QueryOperator op = QueryOperator::kEqual) const;
   bool allInFolder(const std::string& folder, const CXString& names,
                    const std::function<bool(IAssetTag* record)>& visit, std::span<const GUID> fields) const;
   bool allAtTopOf(const CXString& volume, const std::function<bool(IAssetTag* record)>& visit,
@@ -273,7 +274,7 @@ class FileMatching {
   void keepExchanged(std::vector<Known>& all, Folder& folder);
   std::vector<Known> ownersOfFileAt(const Known& known);
   bool addsNothingTo(const Known& known, const Known& other) const;
-  std::optional<std::vector<Known>> recordsWith(const Values& values) const;
+  std::optional<std::vector<Known>> recordsWith(const Values& values, QueryOperator op = QueryOperator::kEqual) const;
   std::vector<Known> recordsOfNameAndSize(const Present& file) const;
   std::vector<Known> recordsOfTimeAndSize(const Present& file) const;
   static bool isOfCoarserTime(const Marks& file, const Marks& known);
@@ -301,6 +302,7 @@ class FileMatching {
   std::vector<Known> namesakesIn(const CXString& origin, const std::string& path) const;
   std::vector<Known> readersIn(const CXString& origin, Present& file);
   std::vector<Known> namesakesThatHaveGone(Present& photo);
+  std::vector<Known> originalsSavedAs(Present& picture);
   bool isVersionOf(Known& known, Present& photo) const;
   std::vector<Known> editedOriginalsOf(Present& photo);
   CInterfacePtr<IAssetTag> leftToCopyOf(Present& file);

@@ -120,13 +120,13 @@ std::vector<FileMatching::Known> FileMatching::united(std::vector<Known> all) {
 }
 
 /// For records that hold all these values. Null unless they are indexed.
-CInterfacePtr<IQuery> FileMatching::queryFor(const Values& values) const {
+CInterfacePtr<IQuery> FileMatching::queryFor(const Values& values, QueryOperator op) const {
   const auto query = newRecordQuery(QueryType::kByConditions);
   auto combination = Combination::kOr;
   for (const auto& [field, value] : values) {
     int32_t id = 0;
     if (!query || !isIndexed(cataloger_.layout_, field) || FAILED(cataloger_.layout_->getFieldID(field, &id)) ||
-        !value.addTo(query, std::exchange(combination, Combination::kAnd), id, QueryOperator::kEqual)) {
+        !value.addTo(query, std::exchange(combination, Combination::kAnd), id, op)) {
       return nullptr;
     }
   }
@@ -458,8 +458,9 @@ bool FileMatching::addsNothingTo(const Known& known, const Known& other) const {
 }
 
 /// Nothing if that can't be told, or where many records hold these values.
-std::optional<std::vector<FileMatching::Known>> FileMatching::recordsWith(const Values& values) const {
-  const auto query = queryFor(values);
+std::optional<std::vector<FileMatching::Known>> FileMatching::recordsWith(const Values& values,
+                                                                          QueryOperator op) const {
+  const auto query = queryFor(values, op);
   std::vector<Known> found;
   int32_t count = 0;
   const bool areKnown = query && allFoundRecords(
@@ -587,6 +588,7 @@ bool FileMatching::isPutAside(const Known& known, const Present& copy) {
 
 /// Whether the photo seems to be that of the record, maybe edited. For photos of the same name.
 bool FileMatching::isVersionOf(Known& known, Present& photo) const {
+  if (momentOf(photo).empty()) return isSavedIn(known, photo);
   return media::areOfOneMoment(known.moment, momentOf(photo)) &&
          (media::isExact(photo.moment) ||
           (media::isOfClock(known.moment) ? !hasNothingOf(known, photo) : looksAlike(known, photo) == true));
@@ -600,7 +602,7 @@ std::vector<FileMatching::Known> FileMatching::editedOriginalsOf(Present& photo)
   const auto& [path, mayBeInRenamedFolder] = *edited;
   const std::string folder = platform::parentPath(path);
   if (mayBeInRenamedFolder && (movedTo_.contains(folder) || !copiedTo_.contains(folder))) return {};
-  std::vector<Known> originals = namesakesThatHaveGone(photo);
+  std::vector<Known> originals = momentOf(photo).empty() ? originalsSavedAs(photo) : namesakesThatHaveGone(photo);
   std::erase_if(originals, [&](Known& known) { return !isVersionOf(known, photo) || isOnDiskAway(known); });
   if (originals.empty()) return originals;
   // Somebody may have changed or deleted the texts since at a version that is still there. This may be a copy of that.
@@ -1020,6 +1022,24 @@ std::vector<FileMatching::Known> FileMatching::namesakesThatHaveGone(Present& ph
   return namesakes;
 }
 
+/// The records of pictures that have gone from their places, and that this one certainly shows. Converted and resized
+/// ones often don't tell when they were taken, and have a number behind their names where they lay beside the
+/// originals.
+std::vector<FileMatching::Known> FileMatching::originalsSavedAs(Present& picture) {
+  if (!momentOf(picture).empty()) return {};
+  std::string name(platform::fileName(picture.path));
+  name.resize(std::min(name.rfind('.'), name.size()));
+  if (const size_t number = name.rfind(" ("); number != name.npos && name.ends_with(')') &&
+                                              name.find_first_not_of("0123456789", number + 2) == name.size() - 1) {
+    name.resize(number);
+  }
+  auto originals = recordsWith({{kAssetName, nameOf(name + '.')}}, QueryOperator::kBeginsWith);
+  if (!originals) return {};
+  std::erase_if(*originals,
+                [&](Known& known) { return !platform::isMissing(known.path) || !isSavedIn(known, picture); });
+  return *std::move(originals);
+}
+
 bool FileMatching::isFolderGone(const Known& known) {
   const std::string folder = platform::parentPath(known.path);
   const auto [isGone, isNew] = goneFolders_.try_emplace(folder);
@@ -1076,6 +1096,10 @@ Turn FileMatching::turnOf(IAssetAccess* asset, const CXString& state) {
     const bool mayBeRenamed = areAllHere && isOlder(folder, written.front(), kRecordModified);
     mayBeEdited_.emplace(path, mayBeRenamed && isFolderGone(written.front()));
     return mayBeRenamed ? Turn::kWithFolder : areAllHere ? Turn::kWithNewFolder : Turn::kLast;
+  }
+  if (readers.empty() && !originalsSavedAs(file).empty()) {
+    mayBeEdited_.emplace(path, false);
+    return Turn::kLast;
   }
   next_ = std::make_unique<Next>(Next{std::move(file), std::move(readers)});
   return Turn::kAtOnce;

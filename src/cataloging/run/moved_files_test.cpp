@@ -1105,6 +1105,32 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenPhotosAreConverted) {
   EXPECT_EQ(captionOf("4.tif"), "master;");
 }
 
+/// As by this program, whose new files don't tell when a photo was taken.
+TEST_F(MovedFiles, ShareTheirCaptionsWithWhatSomebodyHasMadeOfThemElsewhere) {
+  for (const char* folder : {"in", "kept", "web"}) fs::create_directory(files_ / folder);
+  const struct {
+    std::string original, made;
+    const char* picture;
+  } photos[] = {{"in/1.jpg", "web/1.jpg", "-flip"},
+                {"in/2.tif", "web/2.jpg", "-flop"},
+                {"in/3.jpg", "in/3 (1).jpg", "-transpose"},
+                {"in/4.jpg", "web/4.jpg", "-transverse"}};
+  for (const auto& [original, made, picture] : photos) {
+    take(original, {picture, "-resize", "400%"});
+    describe(original, CXString(original));
+    runTool({"convert", files_ / original, "-strip", "-resize", "50%", files_ / made});
+  }
+  take("in/5.jpg", {"-negate"});
+  describe("in/5.jpg", "in/5.jpg");
+  runTool({"convert", "-size", "160x120", "-seed", "5", "plasma:fractal", files_ / "web/5.jpg"});
+  fs::rename(files_ / "in/4.jpg", files_ / "kept/4.jpg");
+  for (const char* name : {"in/1.jpg", "in/2.tif", "in/3.jpg", "in/5.jpg"}) fs::remove(files_ / name);
+  run("");
+  for (const auto& [original, made, picture] : std::span(photos).first(3)) EXPECT_EQ(captionOf(made), original + ';');
+  EXPECT_EQ(captionOf("kept/4.jpg") + captionOf("web/4.jpg"), "in/4.jpg;(none);") << "The original is still there.";
+  EXPECT_EQ(captionOf("web/5.jpg"), "(none);") << "another photo";
+}
+
 /// Scans have no moments, and the next one may get the name of one that was deleted.
 TEST_F(MovedFiles, KeepTheirRecordsWhenScansAreConverted) {
   const auto convert = [this](const std::string& from, const std::string& to) {
