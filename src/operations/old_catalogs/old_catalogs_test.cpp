@@ -12,12 +12,14 @@
 #include "interfaces/catalog/catalog.h"
 #include "interfaces/catalog/catalog_properties.h"
 #include "interfaces/catalog/categories.h"
+#include "interfaces/database/pseudo_fields.h"
 #include "interfaces/database/qor_db.h"
 #include "interfaces/fields/common_fields.h"
 #include "model/session/app_env.h"
 #include "operations/catalogs/catalog_helpers.h"
 #include "operations/exchange/field_values.h"
 #include "operations/old_catalogs/old_catalog.h"
+#include "services/permissions/permissions.h"
 #include "tests/support/old_catalogs.h"
 #include "tests/support/results.h"
 #include "tests/support/silent_progress.h"
@@ -108,13 +110,18 @@ class OpenedCatalog {
     return lines;
   }
 
-  /// Of the first record with that name.
-  std::string value(const std::string& record, const GUID& field) const {
-    std::string found = "no such record";
+  /// The last one with that name.
+  CInterfacePtr<IAssetTag> record(const std::string& name) const {
+    CInterfacePtr<IAssetTag> found;
     forEachRecord([&](IAssetTag* tag) {
-      if (valueOf(tag, kRecordName) == record) found = valueOf(tag, field);
+      if (valueOf(tag, kRecordName) == name) found = tag;
     });
     return found;
+  }
+
+  std::string value(const std::string& name, const GUID& field) const {
+    const auto found = record(name);
+    return found ? valueOf(found, field) : "no such record";
   }
 
  private:
@@ -352,6 +359,32 @@ TEST_F(OldCatalogs, WhatThisProgramHasWrittenIntoOneComesAlongEvenAfterACrash) {
   EXPECT_OK(converted.database()->getWriteAccessPassword(&password));
   EXPECT_TRUE(passwordMatches(password, u"secret"));
   EXPECT_EQ(converted.records().size(), 3u);
+}
+
+TEST_F(OldCatalogs, WhoMayDoWhatAndWhatPeopleHaveEnteredComesAlong) {
+  constexpr int32_t kNotes[] = {1, 2};
+  const auto list = packs::record(permission_key::kNames, "someone");
+  for (const ByteOrder order : {ByteOrder::kLittle, ByteOrder::kBig}) {
+    write(sampleContent(), {Generation::kVersion6, order}, old_);
+    {
+      const OpenedCatalog opened(old_);
+      const auto record = opened.record("beach.jpg").as<IAssetInformation5>();
+      CPermissions permissions(list);
+      ASSERT_OK(record->setPermissions(&permissions));
+      ASSERT_OK(record->setStringListValuesByID(pseudo_field::kAssetNotes, kNotes, std::ssize(kNotes)));
+      ASSERT_OK(record.as<IAssetTag>()->saveRecord());
+    }
+    ASSERT_EQ(convertFile(), ConversionOutcome::kComplete) << pendingErrorCode();
+    const OpenedCatalog converted(new_);
+    const auto record = converted.record("beach.jpg").as<IAssetInformation5>();
+    CPermissions permissions;
+    EXPECT_OK(record->getPermissions(&permissions));
+    EXPECT_EQ(packs::bytes(permissions.peekIPermissionsPack()), packs::bytes(list));
+    int32_t notes[std::size(kNotes)] = {};
+    int32_t count = std::ssize(notes);
+    EXPECT_OK(record->getStringListValuesByID(pseudo_field::kAssetNotes, notes, &count));
+    EXPECT_THAT(notes, testing::ElementsAreArray(kNotes));
+  }
 }
 
 TEST_F(OldCatalogs, NothingIsLeftOfAConversionThatEndsEarly) {

@@ -12,6 +12,7 @@
 #include "interfaces/database/catalog_properties.h"
 #include "interfaces/database/database.h"
 #include "interfaces/database/db_categories.h"
+#include "interfaces/database/pseudo_fields.h"
 #include "interfaces/database/qor_db.h"
 #include "interfaces/database/table.h"
 #include "interfaces/fields/common_fields.h"
@@ -31,9 +32,15 @@ class NewRecord {
  public:
   NewRecord(const FieldMap& fields, ByteOrder order) : fields_(fields), order_(order) {}
 
-  /// False when the value does not fit its field and was left out. Values without a field are passed over.
+  /// False when the value does not fit its field and was left out. Of those without a field it takes who may do what
+  /// with the record, and the notes that tell what people have entered. The others are passed over.
   bool take(const PackItem& item) {
-    const auto found = fields_.find(static_cast<int32_t>(item.key));
+    const auto key = static_cast<int32_t>(item.key);
+    if (key == pseudo_field::kPermissions || key == pseudo_field::kTriggers) {
+      return isSoundList(item.value) && put(key, item.value);
+    }
+    if (key == pseudo_field::kAssetNotes) return put(key, item.value);
+    const auto found = fields_.find(key);
     if (found == fields_.end()) return true;
     const auto& [id, type] = found->second;
     switch (type) {
@@ -78,6 +85,12 @@ class NewRecord {
   }
   static bool isRelation(int32_t id) {
     return id == record_field_id::kRelatedMasterAssets || id == record_field_id::kRelatedSubAssets;
+  }
+  /// The new catalog takes no record with a list that it can't read.
+  static bool isSoundList(PackView value) {
+    const ErrorSilencer quiet;
+    const auto list = newPack(value.data());
+    return !pack_type::isContainer(value.type()) && list && SUCCEEDED(list->swapByteOrder(false));
   }
   static bool isSoundRelation(PackView value) {
     const ErrorSilencer quiet;
