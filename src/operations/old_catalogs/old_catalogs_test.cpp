@@ -2,6 +2,7 @@
 
 #include <filesystem>
 
+#include "base/language/language.h"
 #include "base/pixels/thumbnail.h"
 #include "base/security/password_hash.h"
 #include "base/values/id_list_access.h"
@@ -14,6 +15,7 @@
 #include "interfaces/catalog/categories.h"
 #include "interfaces/database/pseudo_fields.h"
 #include "interfaces/database/qor_db.h"
+#include "interfaces/database/string_list_table.h"
 #include "interfaces/fields/common_fields.h"
 #include "model/session/app_env.h"
 #include "operations/catalogs/catalog_helpers.h"
@@ -385,6 +387,30 @@ TEST_F(OldCatalogs, WhoMayDoWhatAndWhatPeopleHaveEnteredComesAlong) {
     EXPECT_OK(record->getStringListValuesByID(pseudo_field::kAssetNotes, notes, &count));
     EXPECT_THAT(notes, testing::ElementsAreArray(kNotes));
   }
+}
+
+/// Records keep the number of an entry that was removed.
+TEST_F(OldCatalogs, ANewListEntryGetsTheNumberOfNoFormerOne) {
+  const auto add = [](const OpenedCatalog& catalog, const char* text) {
+    CXString name;
+    CInterfacePtr<IStringListTable> list;
+    int32_t id = -1;
+    EXPECT_OK(layoutOf(catalog.catalog(), LayoutKind::kRecords)->getStringListTable(kStatus, &name, list.out()));
+    EXPECT_OK(list->appendString(kLanguageNone, text, &id));
+    return std::pair(list, id);
+  };
+  write(sampleContent(), {Generation::kVersion6}, old_);
+  int32_t last = 0;
+  {
+    const OpenedCatalog opened(old_);
+    for (int i = 0; i < 20; ++i) {
+      const auto [list, id] = add(opened, "Printed");
+      EXPECT_OK(list->removeStringByID(last = id));
+    }
+  }
+  ASSERT_EQ(convertFile(), ConversionOutcome::kComplete) << pendingErrorCode();
+  const OpenedCatalog converted(new_);
+  EXPECT_GT(add(converted, "Urgent").second, last);
 }
 
 TEST_F(OldCatalogs, NothingIsLeftOfAConversionThatEndsEarly) {

@@ -2,6 +2,7 @@
 
 #include <map>
 
+#include "base/language/language.h"
 #include "base/values/pack_access.h"
 #include "interfaces/database/database.h"
 #include "interfaces/database/field_properties.h"
@@ -108,7 +109,14 @@ class LayoutConversion {
       if (!id) return fail(OldCatalogError::kDamaged);
       if (!replaceEntry(list, *id, texts)) return false;
     }
-    return true;
+    const auto last = old.view().getLong("SLMx"_fcc);
+    return !last || *last < 0 || useUp(list, *last);
+  }
+
+  /// Records may have kept the number of an entry that was removed, which no new one must get.
+  static bool useUp(IStringListTable* list, int32_t id) {
+    const ErrorSilencer mayBeThere;
+    return FAILED(list->appendStringWithID(kLanguageNone, {}, id)) || SUCCEEDED(list->removeStringByID(id));
   }
 
   /// An entry that the new list has already may have texts in more languages, which say something else.
