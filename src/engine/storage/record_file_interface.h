@@ -20,7 +20,6 @@ struct IRecordFile : IUnknown {
   virtual HRESULT newRecordID(int32_t* id) = 0;
   /// As in IRecordNumbers.
   virtual HRESULT continueBehind(int32_t id, int32_t* last) = 0;
-  /// The highest that has been given out so far.
   virtual HRESULT getLastID(int32_t* last) = 0;
   /// Error 8010 when the ID is taken.
   virtual HRESULT addRecord(int32_t id, IPack* record) = 0;

@@ -45,6 +45,7 @@ class CQorTable final : public ComDerived<CCommonTable, ITable3, ITableRecordAcc
 
   // qor_table_storing.cpp
   HRESULT continueBehind(int32_t id, int32_t* last) override;
+  HRESULT getLastID(int32_t* last) override;
   HRESULT addRecordRaw(int32_t requestedID, IRecord* record) override;
   HRESULT addRecordRawSimple(IRecord* record, int32_t* id) override;
   HRESULT updateRecordRawSimple(int32_t id, IRecord* record) override;

@@ -137,8 +137,7 @@ HRESULT CQorTable::copyRecordsFrom(IUnknown* source, IProgress* progress, bool* 
 // A number of a record that was deleted in the original must not come to mean another one in the copy.
 HRESULT CQorTable::continueNumbersOf(CQorTable& original) {
   int32_t last = 0;
-  const HRESULT read =
-      original.reading([&] { return !original.hasRecordFile() || SUCCEEDED(original.recordFile().getLastID(&last)); });
+  const HRESULT read = original.getLastID(&last);
   return FAILED(read) || last == 0 ? read : continueBehind(last, &last);
 }
 

@@ -97,6 +97,11 @@ HRESULT CQorTable::continueBehind(int32_t id, int32_t* last) {
   return writing([&] { return checkWritable() && SUCCEEDED(recordFile().continueBehind(id, last)); });
 }
 
+HRESULT CQorTable::getLastID(int32_t* last) {
+  *last = 0;
+  return reading([&] { return !hasRecordFile() || SUCCEEDED(recordFile().getLastID(last)); });
+}
+
 bool CQorTable::storeAddition(IRecord* record, Change& change) {
   if (!record) return fail(TableError::kBadArgument);
   const TableContext& table = context();

@@ -11,4 +11,6 @@ struct IRecordNumbers : IUnknown {
   /// New records get numbers behind `id`, and behind `*last`, the highest that has been given out so far or that this
   /// has passed over.
   virtual HRESULT continueBehind(int32_t id, int32_t* last) = 0;
+  /// The highest that has been given out so far, be it to a record that was deleted since. 0 before the first one.
+  virtual HRESULT getLastID(int32_t* last) = 0;
 };

@@ -7,6 +7,7 @@
 #include "base/values/pack_access.h"
 #include "interfaces/catalog/catalog.h"
 #include "interfaces/database/creation_dates.h"
+#include "interfaces/database/record_numbers.h"
 #include "interfaces/database/table.h"
 #include "interfaces/fields/table_names.h"
 #include "model/files/collection_keys.h"
@@ -19,13 +20,16 @@ constexpr size_t kNumbersPerRecord = 3;
 
 using Dates = std::unordered_map<tRecordRec, uint32_t>;
 
+CInterfacePtr<ITable> assetRecordsOf(ICatalog* catalog) {
+  CInterfacePtr<ITable> table;
+  const auto database = databaseOf(catalog);
+  return database && SUCCEEDED(database->getTable(table_name::kAssetRecords, table.out())) ? table : nullptr;
+}
+
 std::vector<uint32_t> readDates(ICatalog* catalog, std::span<const int32_t> ids) {
   const ErrorSilencer thenTheyAreUnknown;
   std::vector<uint32_t> dates;
-  CInterfacePtr<ITable> table;
-  const auto database = databaseOf(catalog);
-  if (!database || FAILED(database->getTable(table_name::kAssetRecords, table.out()))) return {};
-  const auto source = table.as<ICreationDates>();
+  const auto source = assetRecordsOf(catalog).as<ICreationDates>();
   return source && SUCCEEDED(source->readCreationDates(ids, &dates)) ? dates : std::vector<uint32_t>();
 }
 
@@ -85,7 +89,13 @@ bool RecordDates::areIn(ICatalog* catalog, int32_t position) const {
 }
 
 bool RecordDates::haveOthersIn(ICatalog* catalog, int32_t position) const {
-  return hasAny(catalog, position, std::not_equal_to());
+  const ErrorSilencer thenItIsUnknown;
+  int32_t last = 0;
+  if (const auto numbers = assetRecordsOf(catalog).as<IRecordNumbers>()) numbers->getLastID(&last);
+  const bool hasNeverHadThem = last > 0 && std::ranges::any_of(dates_, [&](const auto& date) {
+                                 return date.first.catalogID == position && date.first.recordID > last;
+                               });
+  return hasNeverHadThem || hasAny(catalog, position, std::not_equal_to());
 }
 
 bool RecordDates::areNotedAt(int32_t position) const {

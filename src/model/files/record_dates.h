@@ -29,7 +29,7 @@ class RecordDates {
   void removeReplaced(std::vector<tRecordRec>& records, const CatalogAt& catalogAt) const;
   /// Whether the catalog has one of the records that are noted at that position.
   bool areIn(ICatalog* catalog, int32_t position) const;
-  /// Whether other records have some of their numbers in that catalog.
+  /// Whether other records have some of their numbers in that catalog, or will get them since it is not that far yet.
   bool haveOthersIn(ICatalog* catalog, int32_t position) const;
   bool areNotedAt(int32_t position) const;
   /// For a file with these records. Those that are not noted yet are the ones that the catalog has.

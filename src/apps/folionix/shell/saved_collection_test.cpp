@@ -453,6 +453,35 @@ TEST_F(SavedCollections, KeepWhatTheyHaveWhenPeopleAddRecordsOfACatalogThatHasTa
   EXPECT_THAT(shownIn(open(file)), ElementsAre("c1", "c2", "a2", "a3", "a1"));
 }
 
+TEST_F(SavedCollections, HaveRecordsOfEachYearWhenPeopleRenameTheirCatalogAndBeginANewOneUnderItsName) {
+  const std::string file = folder / "Best.kfe";
+  const ProgramWithUser program;
+  const ErrorKeeper keeper;
+  const auto put = [&](CCollectionWindow* window, const Names& names) {
+    uerIgnoreError();
+    EXPECT_TRUE(window->GetCollection()->addRecords(recordsOf(window, names), nullptr, false));
+    close(window);
+  };
+  const auto beginAnew = [&](char formerLetter) {
+    std::filesystem::rename(pathOf('a'), pathOf(formerLetter));
+    records_testing::OpenCatalog catalog(pathOf('a'));
+    const auto create = [&](IAssetTag* tag) {
+      queryInterface<IAssetInformation>(tag)->setDate(record_field_uid::kRecordCreated, 1000u * formerLetter);
+    };
+    for (const char* name : {"1", "2"}) catalog.add(name, create);
+    catalog.collection->reset();
+  };
+  CCollectionWindow* first = openCatalogs("a");
+  ASSERT_TRUE(first->GetCollection()->showRecords(recordsOf(first, {"a5", "a6"})) && first->SaveCollectionAs(file));
+  close(first);
+  beginAnew('c');
+  put(open(file), {"a1"});
+
+  OpenWindows windows;
+  windows.shown.emplace_back(openCatalogs("c")->GetCollection());
+  EXPECT_THAT(shownIn(open(file)), ElementsAre("c5", "c6", "a1"));
+}
+
 TEST_F(SavedCollections, TakeNoCatalogOfTheirOwnForACopyThatIsAway) {
   const std::string file = folder / "Best.kfe";
   std::filesystem::copy_file(pathOf('b'), pathOf('c'));
