@@ -95,7 +95,7 @@ class Loader {
         if (!openAt(formerPlace(description))) return false;
         if (!beside && !openAt(placeBeside(description, path))) return false;
         auto moved = beside ? nullptr : findMoved(description, contents, path, isWanted);
-        const bool isReplaced = dates.areNotedAt(catalogIDs.count()) && hasTwin(contents, description);
+        const bool isReplaced = dates.areNotedAt(catalogIDs.count()) && leavesPlaceToTwin(contents);
         // Only a copy of it may be open.
         if (!beside && (moved || isReplaced) && !openAt(pathIn(description))) return false;
         if (!beside && !moved && isReplaced) return reportError(FieldError::kCatalogMoved, pathIn(description));
@@ -137,11 +137,16 @@ class Loader {
     return true;
   }
 
-  /// Whether the collection also has records of another catalog at the same place, which was there before or after.
-  static bool hasTwin(const Contents& contents, IPack* description) {
-    return std::ranges::any_of(contents.catalogs, [&](const auto& other) {
-      return other && other != description && describeSameCatalog(other, description);
-    });
+  /// Whether the place of the next catalog is that of another one by now, of which the collection has records, too.
+  /// When all of them have gone, the last one opens what is there, so that people can go on with that.
+  bool leavesPlaceToTwin(const Contents& contents) const {
+    const int32_t next = catalogIDs.count();
+    for (int32_t position = 0; position < std::ssize(contents.catalogs); ++position) {
+      const bool isOpened = position > next || (position < next && catalogIDs[position] != kSkippedCatalog);
+      const auto& other = contents.catalogs[position];
+      if (isOpened && other && describeSameCatalog(other, contents.catalogs[next])) return true;
+    }
+    return false;
   }
 
   /// Where a catalog lies that people have renamed or moved, once they have opened it. Null when it is not open.

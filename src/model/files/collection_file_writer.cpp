@@ -1,6 +1,7 @@
 #include "model/files/collection_file_writer.h"
 
 #include <algorithm>
+#include <array>
 #include <filesystem>
 
 #include "base/file/file_error.h"
@@ -110,6 +111,16 @@ bool keepOtherPlaces(IPack* description, IPack* former, const CXString& path) {
   CXString place = formerPlace(former);
   if (place.isEmpty() && hasMoved(former, path)) place = pathIn(former);
   return place.isEmpty() || place == pathIn(description) || packs::put(description, kFormerPlace, place);
+}
+
+bool wasFoundElsewhere(IPack* description, IPack* former, const CXString& path) {
+  const auto found = platform::fileStatus(pathIn(description).toUtf8());
+  if (!found || packs::has(description, persist_key::kAddress)) return false;
+  return std::ranges::none_of(std::array{pathIn(former), placeBeside(former, path), formerPlace(former)},
+                              [&](const CXString& place) {
+                                const auto status = platform::fileStatus(place.toUtf8());
+                                return status && status->isSameFile(*found);
+                              });
 }
 
 bool describeSameCatalog(IPack* one, IPack* other) {

@@ -35,6 +35,9 @@ CXString formerPlace(IPack* description);
 CXString askedCopy(IPack* description);
 /// `former`, which may be null, is what the collection file at `path` has said of the catalog until now.
 bool keepOtherPlaces(IPack* description, IPack* former, const CXString& path);
+/// Whether the catalog that `description` tells of was found at none of the places that `former` names. Another one may
+/// be there now.
+bool wasFoundElsewhere(IPack* description, IPack* former, const CXString& path);
 bool describeSameCatalog(IPack* one, IPack* other);
 /// Else one catalog file has taken the place of the other, or its first record has been deleted meanwhile.
 bool haveSameFirstRecord(IPack* one, IPack* other);

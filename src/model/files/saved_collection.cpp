@@ -75,7 +75,8 @@ SavedCollection::SavedCollection(const CXString& path, CMultiCatalogCollection* 
     if (!index || !content || position >= std::ssize(content->stored)) continue;
     catalogs_[*index].stored = content->stored[position];
     IPack* const described = content->catalogs[position];
-    hasMovedCatalog_ |= described && hasMoved(described, path_);
+    hasMovedCatalog_ |=
+        described && (hasMoved(described, path_) || wasFoundElsewhere(catalogs_[*index].description, described, path_));
   }
   if (content) formerRecords_ = std::move(content->records);
   isFileKnown_ = content.has_value();

@@ -476,10 +476,17 @@ TEST_F(SavedCollections, HaveRecordsOfEachYearWhenPeopleRenameTheirCatalogAndBeg
   close(first);
   beginAnew('c');
   put(open(file), {"a1"});
+  beginAnew('d');
+  put(open(file), {"a2"});
 
+  const Names all{"c5", "c6", "d1", "a2"};
   OpenWindows windows;
-  windows.shown.emplace_back(openCatalogs("c")->GetCollection());
-  EXPECT_THAT(shownIn(open(file)), ElementsAre("c5", "c6", "a1"));
+  for (const char* letter : {"c", "d"}) windows.shown.emplace_back(openCatalogs(letter)->GetCollection());
+  first = open(file);
+  EXPECT_EQ(shownIn(first), all);
+  close(first);
+  windows.shown.clear();
+  EXPECT_EQ(shownIn(open(file)), all) << "although people only looked";
 }
 
 TEST_F(SavedCollections, TakeNoCatalogOfTheirOwnForACopyThatIsAway) {
