@@ -262,6 +262,10 @@ std::string momentOf(CAppEnv* env, IAssetTag* record) {
   return textOnMedium(env, record, &IMediumReference::GetMoment);
 }
 
+std::string originOf(CAppEnv* env, IAssetTag* record) {
+  return textOnMedium(env, record, &IMediumReference::GetOrigin);
+}
+
 std::string placeOnMedium(CAppEnv* env, IAssetTag* record) {
   return textOnMedium(env, record, &IMediumReference::GetPlace);
 }

@@ -62,6 +62,8 @@ bool isOfOtherMoment(CAppEnv* env, IAssetTag* record, const std::string& path,
 bool isSameOrEdited(CAppEnv* env, IAssetTag* record, IAssetAccess* file);
 /// When the photo was taken that the record has read. Empty where it didn't tell.
 std::string momentOf(CAppEnv* env, IAssetTag* record);
+/// How the document was begun that the record has read. Empty where it didn't tell.
+std::string originOf(CAppEnv* env, IAssetTag* record);
 /// Where the record's file should lie on its removable medium or network drive, which may be mounted elsewhere than
 /// before, or on another computer. Empty while that is away, and for a file elsewhere.
 std::string placeOnMedium(CAppEnv* env, IAssetTag* record);

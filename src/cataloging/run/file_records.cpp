@@ -619,6 +619,24 @@ std::vector<FileMatching::Known> FileMatching::editedOriginalsOf(Present& photo)
   return originals;
 }
 
+/// The records of documents that have gone from their places, and of which this one is an edited version. Office
+/// programs save by making a new file, so once it was filed, only its name tells it from what was made from copies.
+std::vector<FileMatching::Known> FileMatching::filedDocumentsOf(IAssetTag* record, const Present& file) {
+  const std::string origin = originOf(cataloger_.env_, record);
+  if (origin.empty()) return {};
+  auto namesakes = recordsWith({{kAssetName, nameOf(file.path)}}).value_or(std::vector<Known>());
+  std::erase_if(namesakes, [&](const Known& known) {
+    const auto other = known.path == file.path ? nullptr : cataloger_.fetchRecord(nullptr, known.records.front());
+    return !other || originOf(cataloger_.env_, other) != origin;
+  });
+  // The next report may have been made from any of the former ones.
+  const bool isAnyHere =
+      std::ranges::any_of(namesakes, [](const Known& known) { return !platform::isMissing(known.path); });
+  if (isAnyHere) return {};
+  std::erase_if(namesakes, [&](const Known& known) { return isFolderGone(known); });
+  return namesakes;
+}
+
 /// An update adds no records, and so leaves one with a copy that has come to the place of a renamed folder.
 CInterfacePtr<IAssetTag> FileMatching::leftToCopyOf(Present& file) {
   if (common_.contains(contentsOf(file))) return nullptr;
@@ -687,6 +705,7 @@ CInterfacePtr<IAssetTag> FileMatching::describedAs(IAssetTag* record) {
   });
   if (const auto own = same.empty() ? leftToCopyOf(*file) : nullptr) return own;
   if (same.empty()) same = editedOriginalsOf(*file);
+  if (same.empty()) same = filedDocumentsOf(record, *file);
   if (same.empty()) {
     same = recordsFromOtherSystem(*file);
     std::erase_if(same, [&](const Known& known) { return !isSelectedFromDiskAway(known, *file); });

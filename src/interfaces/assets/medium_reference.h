@@ -34,13 +34,17 @@ struct IMediumReference : IUnknown {
   virtual HRESULT IsOfOtherMoment(const CXString& path, media::Clocks clocks, bool* isOther) = 0;
   /// The moment for which the reference was made. Empty where the file didn't tell.
   virtual HRESULT GetMoment(std::string* moment) = 0;
+  /// How the document was begun for which the reference was made, which edited versions and copies have in common.
+  /// Empty where the file didn't tell.
+  virtual HRESULT GetOrigin(std::string* origin) = 0;
   /// What tells the file for which the reference was made from all others on its disk, wherever that has moved since,
   /// and whatever was written into it. Empty where the disk didn't tell.
   virtual HRESULT GetIdentity(std::string* identity) = 0;
   /// A mark of what the file held for which the reference was made, behind the seconds and nanoseconds of the time at
   /// which that was written. Empty in references of former versions.
   virtual HRESULT GetContents(std::string* contents) = 0;
-  /// S_FALSE where the reference has no mark of what the file at the path holds now, but would get one if made anew.
+  /// S_FALSE where the reference has no mark of what the file at the path holds now, or doesn't know how a document was
+  /// begun, but would if made anew.
   virtual HRESULT KnowsContentsOf(const CXString& path) = 0;
   /// What tells the removable medium, or the disk of another computer, from all others. Empty for a file elsewhere.
   virtual HRESULT GetMedium(CXString* medium) = 0;

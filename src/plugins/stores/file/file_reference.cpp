@@ -7,6 +7,7 @@
 #include "platform/media/photo_moment.h"
 #include "platform/system/file_on_disk.h"
 #include "platform/system/file_system.h"
+#include "plugins/sdk/store/document_origin.h"
 #include "plugins/sdk/store/media_ref_slot.h"
 #include "plugins/stores/file/dialogs.h"
 #include "plugins/stores/file/file_access.h"
@@ -161,6 +162,11 @@ HRESULT CWinFileAssetRef::GetMoment(std::string* moment) {
   return S_OK;
 }
 
+HRESULT CWinFileAssetRef::GetOrigin(std::string* origin) {
+  *origin = FileReference(state()).origin;
+  return S_OK;
+}
+
 HRESULT CWinFileAssetRef::GetIdentity(std::string* identity) {
   *identity = FileReference(state()).identity;
   return S_OK;
@@ -175,7 +181,8 @@ HRESULT CWinFileAssetRef::KnowsContentsOf(const CXString& path) {
   const FileReference reference(state());
   // Nobody waits for a network drive or a card because of that.
   if (!reference.onMedium.isNoted() || !reference.isOnFixedDisk()) return S_OK;
-  return reference.contents.starts_with(timeOfContents(nativePath(path))) ? S_OK : S_FALSE;
+  const bool lacksOrigin = !state().has(kOrigin) && mayTellOrigin(nativePath(path));
+  return !lacksOrigin && reference.contents.starts_with(timeOfContents(nativePath(path))) ? S_OK : S_FALSE;
 }
 
 HRESULT CWinFileAssetRef::GetMedium(CXString* medium) {

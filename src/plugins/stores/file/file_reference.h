@@ -24,6 +24,7 @@ class CWinFileAssetRef final
   HRESULT NameDisk(bool isShared) override;
   HRESULT IsOfOtherMoment(const CXString& path, media::Clocks clocks, bool* isOther) override;
   HRESULT GetMoment(std::string* moment) override;
+  HRESULT GetOrigin(std::string* origin) override;
   HRESULT GetIdentity(std::string* identity) override;
   HRESULT GetContents(std::string* contents) override;
   HRESULT KnowsContentsOf(const CXString& path) override;

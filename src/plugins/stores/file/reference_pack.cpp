@@ -8,6 +8,7 @@
 #include "platform/media/recording_moment.h"
 #include "platform/system/file_on_disk.h"
 #include "platform/system/file_system.h"
+#include "plugins/sdk/store/document_origin.h"
 
 using namespace reference_key;
 
@@ -123,7 +124,8 @@ Pack BuildReferencePack(const std::string& path, const VolumeTable& volumes, Nam
       (!onMedium.isNoted() ||
        (pack.putInt64(kFileModified, onMedium.modified) && pack.putInt64(kFileSize, onMedium.size) &&
         pack.putInt64(kMoment, digestOf(moment)) && (moment.empty() || pack.putBytes(kTaken, bytesOf(moment))) &&
-        (recorded.empty() || pack.putBytes(kRecorded, bytesOf(recorded))))) &&
+        (recorded.empty() || pack.putBytes(kRecorded, bytesOf(recorded))) &&
+        (!mayTellOrigin(path) || pack.putBytes(kOrigin, bytesOf(documentOriginOf(path)))))) &&
       (identity.empty() || pack.putBytes(kIdentity, bytesOf(identity))) &&
       (contents.empty() || pack.putBytes(kContents, bytesOf(contents)));
   return built ? std::move(pack) : Pack();
@@ -207,6 +209,7 @@ FileReference::FileReference(PackView pack)
       moment(pack.getInt64(kMoment)),
       taken(pack[kTaken].data().begin(), pack[kTaken].data().end()),
       recorded(pack[kRecorded].data().begin(), pack[kRecorded].data().end()),
+      origin(pack[kOrigin].data().begin(), pack[kOrigin].data().end()),
       identity(pack[kIdentity].data().begin(), pack[kIdentity].data().end()),
       contents(pack[kContents].data().begin(), pack[kContents].data().end()),
       ownersDisk(pack.getString(kOwnersDisk).value_or(u"")),

@@ -22,6 +22,7 @@ inline constexpr FourCC kFileSize = "FSiz"_fcc;      ///< Of the same file.
 inline constexpr FourCC kMoment = "Momt"_fcc;        ///< Of a photo on one of them. 0 for a file without one.
 inline constexpr FourCC kTaken = "Takn"_fcc;         ///< The same in full, where the photo has one.
 inline constexpr FourCC kRecorded = "Rcdd"_fcc;      ///< That of a sound, where a recorder has written one.
+inline constexpr FourCC kOrigin = "Orig"_fcc;        ///< How a document was begun. Empty where it doesn't tell.
 inline constexpr FourCC kIdentity = "Idty"_fcc;      ///< Of the same file on its disk, where that tells.
 inline constexpr FourCC kContents = "Cont"_fcc;      ///< What it held, behind the time at which that was written.
 inline constexpr FourCC kHasGone = "Gone"_fcc;       ///< Since a run that has not met the file any more.
@@ -113,6 +114,7 @@ struct FileReference {
   std::optional<int64_t> moment;            ///< A digest. Nothing where nobody has looked for one.
   std::string taken;                        ///< The moment itself. Former versions kept only the digest.
   std::string recorded;                     ///< When a recorder made the sound. Empty in those of former versions.
+  std::string origin;                       ///< How a document was begun. Empty in those of former versions.
   std::string identity;                     ///< Of the file on its disk. Empty in those of former versions.
   std::string contents;                     ///< Of the file, behind the time at which that was written.
   std::vector<CXString> otherNetworkNames;  ///< Through each share that held the file.
