@@ -1,6 +1,7 @@
 // What tells files apart, and those that records have read.
 #include <algorithm>
 #include <cctype>
+#include <cmath>
 #include <tuple>
 
 #include "base/error/error.h"
@@ -339,6 +340,18 @@ bool FileMatching::isSavedIn(Known& known, Present& file) const {
   const auto thumbnail = record ? thumbnailIn(record) : nullptr;
   const auto picture = thumbnail ? pictureOf(file.path) : nullptr;
   return picture && isSavedAnew(thumbnail, picture);
+}
+
+/// The same of a film or a sound, which begins and lasts as before.
+bool FileMatching::isPlayedIn(const Known& known, const Present& file) const {
+  constexpr double kMostApart = 0.5;  // Formats have pictures and sounds in pieces of their own.
+  const auto record = cataloger_.fetchRecord(nullptr, known.records.front());
+  const double length = record ? lengthOf(record) : 0;
+  const auto reading = length > 0 ? read(fileAt(file.path), /*withPicture=*/true) : nullptr;
+  if (!reading || std::abs(lengthOf(reading) - length) > kMostApart) return false;
+  const auto thumbnail = showsPicture(record) ? thumbnailIn(record) : nullptr;
+  const auto picture = showsPicture(reading) ? thumbnailIn(reading) : nullptr;
+  return thumbnail && picture ? isSavedAnew(thumbnail, picture) : !thumbnail && !picture;
 }
 
 /// Whether the photo is neither an edited version of the one that the record has read, nor the same with a corrected

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <climits>
 #include <functional>
+#include <span>
 #include <tuple>
 
 #include "base/error/error_state.h"
@@ -49,19 +50,26 @@ bool mayHavePages(const std::string& path) {
   return ending == ".tif" || ending == ".gif";
 }
 
-/// Not everybody can open the photos of phones or cameras, and scans are large. So people convert them, and delete the
-/// originals. While these are there, they keep their records.
+/// Whether the file has come in another format to the place of one that has gone.
+bool isInPlaceOf(const std::string& original, const std::string& file) {
+  const auto withoutEnding = [](std::string_view path) { return path.substr(0, path.rfind('.')); };
+  return withoutEnding(original) == withoutEnding(file) && endingOf(original) != endingOf(file) &&
+         platform::isMissing(original);
+}
+
+/// Not everybody can open the photos of phones or cameras, and scans are large. So people convert them, and
+/// delete the originals. While these are there, they keep their records.
 bool isConverted(const std::string& original, const std::string& file) {
-  constexpr std::string_view kLarge[] = {".heic", ".heif", ".tif", ".png"};
+  constexpr std::string_view kPictures[] = {".heic", ".heif", ".tif", ".png", ".bmp", ".gif", ".jpg"};
   constexpr std::string_view kRaw[] = {".3fr", ".arw", ".cr2", ".cr3", ".crw", ".dcr", ".erf", ".iiq",
                                        ".kdc", ".mef", ".mos", ".mrw", ".nef", ".nrw", ".orf", ".pef",
                                        ".raf", ".raw", ".rw2", ".rwl", ".sr2", ".srf", ".srw", ".x3f"};
-  const auto withoutEnding = [](std::string_view path) { return path.substr(0, path.rfind('.')); };
-  if (withoutEnding(original) != withoutEnding(file)) return false;
-  const std::string ending = endingOf(file);
-  const bool isOfKind = (ending == ".jpg" && std::ranges::count(kLarge, endingOf(original)) > 0) ||
-                        (ending == ".dng" && std::ranges::count(kRaw, endingOf(original)) > 0);
-  return isOfKind && platform::isMissing(original);
+  const auto isAmong = [](std::span<const std::string_view> endings, const std::string& path) {
+    return std::ranges::count(endings, endingOf(path)) > 0;
+  };
+  const bool isOfKind = (isAmong(kPictures, file) && isAmong(kPictures, original)) ||
+                        (endingOf(file) == ".dng" && isAmong(kRaw, original));
+  return isOfKind && isInPlaceOf(original, file);
 }
 
 }  // namespace
@@ -101,7 +109,7 @@ class FileMatching::Pairs {
     leaveToEditedPhotos();
     followCorrectedClock();
     findPhotos();
-    findConvertedScan();
+    findConverted();
     findNewVersions();
     for (Known& known : lost_) {
       known.isReplaced = !known.isWaiting && known.now.empty() && byPath_.contains(known.path);
@@ -460,22 +468,24 @@ class FileMatching::Pairs {
   void takeUnlessPutAside(Known& known, Present& file) {
     if (!leadAside(known)) {
       take(known, file);
-    } else if (isConverted(known.path, file.path)) {
+    } else if (endingOf(known.path) != endingOf(file.path)) {
       marks_.convertedFrom_.emplace(file.path, known.records.front());
     }
   }
 
-  /// This has no moment, so only the picture tells it from the next one of its name.
-  void findConvertedScan() {
+  /// This has no moment, so only the picture tells it from the next one of its name. A film gets a new moment.
+  void findConverted() {
     const auto found = byPath_.find(asked_);
     if (found == byPath_.end() || places_.contains(asked_) || standing_.contains(asked_)) return;
     Present& file = *found->second;
-    if (file.isTaken || file.isCopy || !momentOf(file).empty()) return;
-    const auto mayBeIt = [&](const Known& known) {
-      return known.now.empty() && !known.isWaiting && isConverted(known.path, file.path);
+    const bool isDated = !momentOf(file).empty() && !media::isMovieMoment(file.moment, file.path);
+    if (file.isTaken || file.isCopy || isDated) return;
+    const auto isOriginal = [&](Known& known) {
+      return known.now.empty() && !known.isWaiting && isInPlaceOf(known.path, file.path) &&
+             (isConverted(known.path, file.path) ? marks_.isSavedIn(known, file) : marks_.isPlayedIn(known, file));
     };
-    const auto scan = std::ranges::find_if(lost_, mayBeIt);
-    if (scan != lost_.end() && marks_.isSavedIn(*scan, file)) takeUnlessPutAside(*scan, file);
+    const auto original = std::ranges::find_if(lost_, isOriginal);
+    if (original != lost_.end()) takeUnlessPutAside(*original, file);
   }
 
   /// Those of a burst all look alike, and so do written pages, but only its own has the very same shades.

@@ -1173,12 +1173,17 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenScansAreConverted) {
     convert(scans[0], name);
     describe(name, CXString(name));
   }
+  convert(scans[1], "drawing.bmp");
+  describe("drawing.bmp", "drawing.bmp");
   convert(scans[0], "converted.jpg");
+  convert(scans[1], "drawing.png");
   convert(scans[1], "replaced.jpg");
   convert(scans[0], "kept.jpg");
   fs::remove(files_ / "converted.tif");
+  fs::remove(files_ / "drawing.bmp");
   fs::remove(files_ / "replaced.png");
   EXPECT_EQ(captionOf("converted.jpg"), "converted.tif;");
+  EXPECT_EQ(captionOf("drawing.png"), "drawing.bmp;");
   EXPECT_EQ(captionOf("replaced.jpg"), "(none);");
   EXPECT_EQ(captionOf("kept.jpg"), "(none);");
 
@@ -1189,6 +1194,34 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenScansAreConverted) {
   EXPECT_EQ(captionOf("filed.jpg"), "filed.tif;");
   EXPECT_EQ(captionOf("masters/filed.tif"), "filed.tif;");
   EXPECT_EQ(recordsOf("masters/filed.tif"), master);
+}
+
+/// Each program gives a film a new moment.
+TEST_F(MovedFiles, KeepTheirRecordsWhenFilmsAndSoundsAreConverted) {
+  ASSERT_EQ(layoutOf(catalog(), LayoutKind::kRecords)->createField(kDuration, u"Duration", {BaseType::kReal, {}}),
+            S_OK);
+  const auto make = [this](const std::string& name, const std::string& source) {
+    runTool({"ffmpeg", "-loglevel", "error", "-f", "lavfi", "-i", source, "-metadata",
+             "creation_time=2024-05-01T10:00:0" + name.substr(0, 1) + 'Z', files_ / name});
+  };
+  const std::string film = "testsrc=s=160x128:d=";
+  const struct {
+    std::string original, converted, source, present;
+    bool isSame;
+  } cases[] = {
+      {"1.avi", "1.mp4", film + '2', film + '2', true},
+      {"2.avi", "2.mp4", film + '2', film + '4', false},
+      {"3.avi", "3.mp4", film + '2', "mandelbrot=s=160x128,trim=end=2", false},
+      {"4.wav", "4.mp3", "sine=d=2", "sine=d=2", true},
+      {"5.wav", "5.mp3", "sine=d=2", "sine=d=3", false},
+  };
+  for (const auto& [original, converted, source, present, isSame] : cases) {
+    make(original, source);
+    describe(original, "Ann");
+    make(converted, present);
+    fs::remove(files_ / original);
+    EXPECT_EQ(captionOf(converted), isSame ? "Ann;" : "(none);") << converted;
+  }
 }
 
 /// As from a template, or of a recording in which most tracks are silent most of the time.
