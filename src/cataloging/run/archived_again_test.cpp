@@ -176,6 +176,48 @@ TEST_F(ArchivedAgain, LeavesCaptionsToWhatWasPackedOrUnpacked) {
   EXPECT_EQ(captionAt("job"), u"Ann");
 }
 
+/// Before the next run.
+TEST_F(ArchivedAgain, LeavesCaptionsToWhatWasRenamedOrEditedAndPackedOrUnpacked) {
+  const std::string folder = files_ / "job";
+  const auto captions = [&](const std::string& name) {
+    std::map<CXString, CXString> found;
+    for (const Report& each : run(name)) {
+      const auto tag = record(each.recordID);
+      found.emplace(text(tag, kRecordName), text(tag, kCaption));
+    }
+    return found;
+  };
+  const auto draw = [&](const std::string& name, const std::string& seed) {
+    runTool({"convert", "-size", "160x120", "-seed", seed, "plasma:black-white", folder + name});
+  };
+  fs::create_directory(folder);
+  for (const std::string name : {"/1.jpg", "/2.jpg", "/3.jpg"}) draw(name, name.substr(1, 1));
+  for (const Report& each : run("job")) {
+    const auto tag = record(each.recordID);
+    tag.as<IAssetInformation>()->setString(kCaption, text(tag, kRecordName));
+    ASSERT_EQ(tag->saveRecord(), S_OK);
+  }
+  const auto change = [&](const std::string& from, const std::string& to) {
+    fs::rename(folder + from, folder + to);
+    runTool({"mogrify", "-rotate", "90", folder + "/2.jpg"});
+    draw("/3.jpg", "4");
+  };
+  change("/1.jpg", "/harbour.jpg");
+  runTool({"zip", "-qrj", files_ / "a.zip", folder});
+  fs::remove_all(folder);
+  const std::map<CXString, CXString> packed = captions("a.zip");
+  EXPECT_EQ(packed.at("harbour.jpg"), u"1.jpg");
+  EXPECT_EQ(packed.at("2.jpg"), u"2.jpg");
+  EXPECT_EQ(packed.at("3.jpg"), u"(none)") << "of another picture";
+
+  runTool({"unzip", "-q", files_ / "a.zip", "-d", folder});
+  change("/harbour.jpg", "/port.jpg");
+  fs::remove(files_ / "a.zip");
+  const std::map<CXString, CXString> unpacked = captions("job");
+  EXPECT_EQ(unpacked.at("port.jpg"), u"1.jpg");
+  EXPECT_EQ(unpacked.at("2.jpg"), u"2.jpg");
+}
+
 TEST_F(ArchivedAgain, KeepsWhatIsRelatedToItMeanwhile) {
   files_.write("variant.txt", "text");
   const int32_t variant = run("variant.txt").at(0).recordID;

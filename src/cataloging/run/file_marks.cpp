@@ -296,6 +296,13 @@ bool FileMatching::haveSamePixels(Known& known, Present& file) const {
   return !known.pixels->empty() && known.pixels == file.pixels;
 }
 
+/// Whether both records have certainly read the same picture, maybe turned or in another light.
+bool FileMatching::haveSamePicture(IAssetTag* record, IAssetTag* other) {
+  const auto thumbnail = showsPicture(record) ? thumbnailIn(record) : nullptr;
+  const auto picture = thumbnail && showsPicture(other) ? thumbnailIn(other) : nullptr;
+  return picture && showSame(thumbnail, picture);
+}
+
 /// Whether that is the unchanged file of a disk which one computer shares and another one has mounted. They know it by
 /// one number, but shares tell times in steps, and often another one of birth.
 bool FileMatching::isSeenOverNetwork(const Marks& known, const Marks& file) {

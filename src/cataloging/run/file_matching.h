@@ -215,6 +215,7 @@ class FileMatching {
   CInterfacePtr<IPixmap> pictureOf(const std::string& path) const;
   std::optional<bool> looksAlike(Known& known, Present& file) const;
   bool haveSamePixels(Known& known, Present& file) const;
+  static bool haveSamePicture(IAssetTag* record, IAssetTag* other);
   static bool isSeenOverNetwork(const Marks& known, const Marks& file);
   static bool areOneFile(const Marks& known, const Marks& file) {
     return !known.identity.empty() && (known.identity == file.identity || isSeenOverNetwork(known, file));

@@ -735,7 +735,8 @@ bool FileMatching::hasLeft(IAssetTag* record) const {
   return missing.code() == static_cast<int32_t>(Error::kFileNotFound);
 }
 
-/// Archives, and programs that unpack them, keep names and times.
+/// Archives, and programs that unpack them, keep names and times. People may have renamed some files before or since,
+/// or edited pictures.
 CInterfacePtr<IAssetTag> FileMatching::describedBeforePacking(IAssetTag* record, IAssetAccess* asset) const {
   const ErrorSilencer quiet;
   const auto timeIn = [](IAssetTag* tag) {
@@ -761,24 +762,31 @@ CInterfacePtr<IAssetTag> FileMatching::describedBeforePacking(IAssetTag* record,
   // Several folders may have the same logo. Also one without texts tells who may see it.
   std::pair<bool, int> nearest{false, -1};
   int count = 0;
+  bool mayBeEdited = false;
   const auto compare = [&](IAssetTag* each) {
     const bool isPacked = referenceDepth(each).value_or(0) > 0;
     const bool isComparable = isPacked ? path || isInArchive : !path;
     const int64_t secondsApart = std::abs(timeIn(each) - timeIn(record));
-    if (isComparable && platform::isOtherTimeZone(secondsApart, kCoarsestTime) && hasLeft(each)) {
+    const bool isOfTime = mayBeEdited || platform::isOtherTimeZone(secondsApart, kCoarsestTime);
+    if (isComparable && isOfTime && hasLeft(each)) {
       const auto other = cataloger_.fetchRecord(nullptr, idOf(each));
       const std::pair rank{other && !cataloger_.notes_->entriesOf(other).empty(),
                            countCommonNames(placeOf(each), placeOf(record))};
-      if (other && rank > nearest && holdsSame(other, isPacked)) {
+      if (other && rank > nearest && (mayBeEdited ? haveSamePicture(record, other) : holdsSame(other, isPacked))) {
         former = other;
         nearest = rank;
       }
     }
     return ++count <= kMostAlike;
   };
-  const auto query =
-      queryFor({{kAssetName, ConditionValue::ofText(*name)}, {kDataSize, ConditionValue::of(pack_type::kLong, size)}});
-  if (query) allFoundRecords(cataloger_.catalog_, query, compare, std::array{kAssetRef, kAssetModified});
+  const std::pair ofName(kAssetName, ConditionValue::ofText(*name));
+  const std::pair ofSize(kDataSize, ConditionValue::of(pack_type::kLong, size));
+  for (const Values& values : {Values{ofName, ofSize}, {ofSize}, {ofName}}) {
+    const auto query = former ? nullptr : queryFor(values);
+    count = 0;
+    mayBeEdited = values.front().first == kAssetName && values.size() == 1;
+    if (query) allFoundRecords(cataloger_.catalog_, query, compare, std::array{kAssetRef, kAssetModified});
+  }
   return former;
 }
 
