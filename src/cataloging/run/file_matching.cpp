@@ -38,11 +38,17 @@ bool areOfOneMoment(const std::string& moment, const std::string& other) {
   return moment.compare(0, kSeconds, other, 0, kSeconds) == 0 && media::areOfOneMoment(moment, other);
 }
 
-/// Whatever their folders and endings are.
-bool haveOneName(std::string_view path, std::string_view other) {
-  path = platform::fileName(path);
-  other = platform::fileName(other);
-  return path.substr(0, path.rfind('.')) == other.substr(0, other.rfind('.'));
+/// Whatever their folders and endings are. Of a photo, people save an edited version as "1-edited.jpg" or "1
+/// small.jpg", while cameras put numbers behind the names of the others of a burst.
+bool isNamedAfter(std::string_view original, std::string_view file) {
+  original = platform::fileName(original);
+  file = platform::fileName(file);
+  original = original.substr(0, original.rfind('.'));
+  file = file.substr(0, file.rfind('.'));
+  if (!file.starts_with(original)) return false;
+  const std::string_view added = file.substr(original.size());
+  return added.empty() ||
+         (added.size() > 1 && added.find_first_of("-_ (") == 0 && added.find_first_of("0123456789") == added.npos);
 }
 
 bool mayHavePages(const std::string& path) {
@@ -433,7 +439,7 @@ class FileMatching::Pairs {
         const bool isOfMoment = isDated ? isOfKind && areOfOneMoment(known.moment, file.moment)
                                         : known.moment.empty() && !known.isWaiting && known.series == file.series;
         if (!isOfMoment) return false;
-        const bool isNamed = haveOneName(known.path, file.path);
+        const bool isNamed = isNamedAfter(known.path, file.path);
         if (hasNewName && !isNamed && mayBeOfNeighbour(file)) return false;
         // People have brightened or cropped what they save elsewhere. The next photo of a burst has the same second,
         // and shows nearly the same.

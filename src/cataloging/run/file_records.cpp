@@ -299,8 +299,8 @@ void FileMatching::noteAdded(IAssetTag* record) {
   if (!moment.empty()) added_[secondOf(moment)].push_back({.record = idOf(record)});
 }
 
-/// A program may have written texts into the photo, renamed and filed it before the run, so that only its moment and
-/// its picture tell. To look for these in the whole catalog would take too long with each new photo.
+/// A program may have edited the photo, renamed and filed it before the run, so that only its moment tells, and its
+/// picture where that is not exact. To look for these in the whole catalog would take too long with each new photo.
 void FileMatching::describeFiled(IAssetTag* gone, Known& known) {
   constexpr size_t kLongestBurst = 30;  // Somebody may have dated all scans to one day.
   const auto added = added_.find(secondOf(known.moment));
@@ -312,7 +312,8 @@ void FileMatching::describeFiled(IAssetTag* gone, Known& known) {
     const bool isNew = photo && timeOfCataloging(*photo, kRecordModified) == timeOfCataloging(*photo, kRecordCreated);
     if (!isNew || !media::areOfOneMoment(known.moment, photo->moment)) return false;
     if (!each.file) each.file = marksOf(photo->path);
-    if (!each.file || !haveSamePixels(known, *each.file)) return false;
+    const bool isTold = media::isExact(known.moment) && media::isExact(photo->moment);
+    if (!each.file || !(isTold ? !hasNothingOf(known, *each.file) : haveSamePixels(known, *each.file))) return false;
     cataloger_.describeLike(record, gone);
     return duSaveAssetTag(cataloger_.env_, record, tWriteMetaMode::kStoreOnly, true);
   });

@@ -630,8 +630,14 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithPhotosThatWereTaggedRenamedAndFiledAtOn
   fs::rename(files_ / "Inbox/IMG_2.jpg", files_ / "Album/a.jpg");
   take("Album/c.jpg", {"-flop"});
   for (const char* name : {"Album/a.jpg", "Album/b.jpg"}) tag(name, "-Keywords=drawing");
+  take("Inbox/IMG_3.jpg", {"-flip"});
+  tag("Inbox/IMG_3.jpg", "-SubSecTimeOriginal=37");
+  describe("Inbox/IMG_3.jpg", "Carl");
+  runTool({"convert", files_ / "Inbox/IMG_3.jpg", "-rotate", "90", files_ / "Album/d.jpg"});
+  fs::remove(files_ / "Inbox/IMG_3.jpg");
   run("");
   EXPECT_EQ(captionOf("Album/a.jpg") + captionOf("Album/b.jpg") + captionOf("Album/c.jpg"), "Ben;Anna;(none);");
+  EXPECT_EQ(captionOf("Album/d.jpg"), "Carl;") << "which was also turned";
 }
 
 TEST_F(MovedFiles, ShareTheirCaptionsAlsoInsideTheCentralFolder) {
