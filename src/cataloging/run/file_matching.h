@@ -24,8 +24,8 @@
 // it has only got other texts. One of another moment has got another date, if its folder has gone, and another one has
 // all of the names. What was edited, renamed and filed at once gets the same captions, too, once the run has found that
 // the photo of its moment and picture has gone.
-// Programs save an edited document as a new file. If somebody has filed it since, it gets the same captions by its name
-// and by what it says of how it was begun.
+// Programs save an edited document as a new file. If somebody has filed it since, or made its name longer or shorter,
+// it gets the same captions by that and by what it says of how it was begun.
 // A record that is left waits for its file under `waitingPlace`, and a file that is left gets a new record. So does
 // what has come to the place of a file that a run had found missing, unless it proves to be that one by marks 1 to 4.
 // Where nobody can tell a new version from another file, the record stays at its place, and a copy of what it had read
@@ -309,7 +309,7 @@ class FileMatching {
   std::vector<Known> originalsSavedAs(Present& picture);
   bool isVersionOf(Known& known, Present& photo) const;
   std::vector<Known> editedOriginalsOf(Present& photo);
-  std::vector<Known> filedDocumentsOf(IAssetTag* record, const Present& file);
+  std::vector<Known> editedDocumentsOf(IAssetTag* record, const Present& file);
   CInterfacePtr<IAssetTag> leftToCopyOf(Present& file);
   std::optional<Known> formerlyAtPlaceOf(const Present& file);
   bool isFolderGone(const Known& known);

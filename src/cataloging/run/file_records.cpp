@@ -97,6 +97,13 @@ bool holdsUnpacked(IAssetAccess* packed, const std::string& contents) {
          streams::copyAll(data, unpacked) && platform::contentsOnDisk(file.path()) == contents;
 }
 
+/// As "Offer 2024.odt" is beside "Offer.odt".
+bool isLongerName(std::string_view path, std::string_view other) {
+  const std::string_view name = platform::fileName(path).substr(0, platform::fileName(path).rfind('.'));
+  const std::string_view longer = platform::fileName(other);
+  return longer.starts_with(name) && longer.find_first_of("-_ (", name.size()) == name.size();
+}
+
 std::string secondOf(const std::string& moment) {
   constexpr size_t kSeconds = 19;
   return moment.substr(0, kSeconds);
@@ -621,11 +628,17 @@ std::vector<FileMatching::Known> FileMatching::editedOriginalsOf(Present& photo)
 }
 
 /// The records of documents that have gone from their places, and of which this one is an edited version. Office
-/// programs save by making a new file, so once it was filed, only its name tells it from what was made from copies.
-std::vector<FileMatching::Known> FileMatching::filedDocumentsOf(IAssetTag* record, const Present& file) {
+/// programs save by making a new file, so once it was filed or renamed, only its name tells it from what was made from
+/// copies.
+std::vector<FileMatching::Known> FileMatching::editedDocumentsOf(IAssetTag* record, const Present& file) {
   const std::string origin = originOf(cataloger_.env_, record);
   if (origin.empty()) return {};
   auto namesakes = recordsWith({{kAssetName, nameOf(file.path)}}).value_or(std::vector<Known>());
+  if (const auto folder = folders_.find(platform::parentPath(file.path)); folder != folders_.end()) {
+    std::ranges::copy_if(folder->second.lost, std::back_inserter(namesakes), [&](const Known& known) {
+      return !known.isWaiting && (isLongerName(known.path, file.path) || isLongerName(file.path, known.path));
+    });
+  }
   std::erase_if(namesakes, [&](const Known& known) {
     const auto other = known.path == file.path ? nullptr : cataloger_.fetchRecord(nullptr, known.records.front());
     return !other || originOf(cataloger_.env_, other) != origin;
@@ -706,7 +719,7 @@ CInterfacePtr<IAssetTag> FileMatching::describedAs(IAssetTag* record) {
   });
   if (const auto own = same.empty() ? leftToCopyOf(*file) : nullptr) return own;
   if (same.empty()) same = editedOriginalsOf(*file);
-  if (same.empty()) same = filedDocumentsOf(record, *file);
+  if (same.empty()) same = editedDocumentsOf(record, *file);
   if (same.empty()) {
     same = recordsFromOtherSystem(*file);
     std::erase_if(same, [&](const Known& known) { return !isSelectedFromDiskAway(known, *file); });

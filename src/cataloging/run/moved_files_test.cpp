@@ -793,28 +793,30 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithLettersThatWereArchivedBeforeTheNextOne
 }
 
 /// Office programs save by making a new file, so nothing on the disk tells it.
-TEST_F(MovedFiles, ShareTheirCaptionsWithDocumentsThatWereEditedAndFiled) {
+TEST_F(MovedFiles, ShareTheirCaptionsWithDocumentsThatWereEditedAndFiledOrRenamed) {
   const auto save = [&](const std::string& name, const std::string& text, const std::string& origin) {
     files_.write(name, "%PDF-1.4\n" + text + "\ntrailer <</ID [<" + origin + "> <" + text + ">]>>\n%%EOF\n");
   };
   const struct {
-    std::string folder, origin;
+    std::string folder, name, origin;
     bool isCopy;
     const char* caption;
   } cases[] = {
-      {"edited", "1A", false, "Ann;"},
-      {"another one", "2B", false, "(none);"},
-      {"made from a copy", "1A", true, "(none);"},
+      {"filed", "/sent/Offer.pdf", "1A", false, "Ann;"},
+      {"renamed", "/Offer 2024.pdf", "1A", false, "Ann;"},
+      {"another one", "/sent/Offer.pdf", "2B", false, "(none);"},
+      {"made from a copy", "/sent/Offer.pdf", "1A", true, "(none);"},
+      {"made from the last one", "/Bill.pdf", "1A", false, "(none);"},
   };
-  for (const auto& [folder, origin, isCopy, caption] : cases) {
+  for (const auto& [folder, name, origin, isCopy, caption] : cases) {
     const std::string letter = folder + "/Offer.pdf";
     save(letter, "Dear Ann", "1A");
     save(folder + "/draft.pdf", "Dear Bob", "3C");
     describe(letter, "Ann");
-    save(folder + "/sent/Offer.pdf", "Dear Ann and Bob, " + folder, origin);
+    save(folder + name, "Dear Ann and Bob, " + folder, origin);
     if (!isCopy) fs::remove(files_ / letter);
     run(folder);
-    EXPECT_EQ(captionOf(folder + "/sent/Offer.pdf"), caption) << folder;
+    EXPECT_EQ(captionOf(folder + name), caption) << folder;
     fs::remove_all(files_ / folder);
   }
 }
