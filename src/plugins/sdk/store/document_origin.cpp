@@ -75,7 +75,9 @@ std::string originInPDF(IDataStream* file, uint64_t size) {
   std::vector<uint8_t> end(std::min(size, kEnd));
   if (!streams::readAt(file, size - end.size(), end)) return {};
   const size_t numbers = std::min(textOf(end).rfind("/ID["), textOf(end).rfind("/ID ["));
-  return textBehind(textOf(end), numbers, '<', '>');
+  CXString origin = textBehind(textOf(end), numbers, '<', '>');
+  origin.toLower();  // Programs write hexadecimal digits in either way.
+  return origin.toUtf8();
 }
 
 }  // namespace

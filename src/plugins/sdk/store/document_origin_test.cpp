@@ -18,6 +18,7 @@ TEST(DocumentOrigin, StaysWhenProgramsSave) {
       {OFFICE_FIXTURES "/report.doc", "126913392000000000"},
       {PDF_FIXTURES "/tables.pdf", "70b0921dae774d261872974223418eb8"},
       {PDF_FIXTURES "/linearized.pdf", "70b0921dae774d261872974223418eb8"},
+      {PDF_FIXTURES "/ghostscript.pdf", "87e3b0ac843d7895f874dbdf9c42661b"},
       {PDF_FIXTURES "/cairo.pdf", ""},
       {files.write("cut.odt", "PK\3\4"), ""},
       {files / "missing.pdf", ""},
