@@ -133,13 +133,17 @@ bool showOtherPages(IAssetTag* record, IAssetTag* reading, bool areDocuments) {
   return former && present && !lookAlike(*former, *present) && areOtherPages(thumbnail, picture);
 }
 
-/// Whether the other picture is certainly the same one.
-bool showSame(IPixmap* thumbnail, IPixmap* picture) {
+/// Whether the other picture is certainly the same one, however it is turned.
+bool isSamePicture(IPixmap* thumbnail, IPixmap* picture) {
   const auto former = turnedShadesOf(thumbnail);
   const auto present = turnedShadesOf(picture);
-  const bool isAlike = former && present && lookAlike(*former, *present) &&
-                       (isTelling(present->front()) || areIdentical(thumbnail, picture));
-  return isAlike || showSamePhoto(thumbnail, picture);
+  return former && present && lookAlike(*former, *present) &&
+         (isTelling(present->front()) || areIdentical(thumbnail, picture));
+}
+
+/// The same also in another light.
+bool showSame(IPixmap* thumbnail, IPixmap* picture) {
+  return isSamePicture(thumbnail, picture) || showSamePhoto(thumbnail, picture);
 }
 
 /// Of the thumbnail, and the size of its picture. Empty where there is none.
@@ -296,11 +300,11 @@ bool FileMatching::haveSamePixels(Known& known, Present& file) const {
   return !known.pixels->empty() && known.pixels == file.pixels;
 }
 
-/// Whether both records have certainly read the same picture, maybe turned or in another light.
+/// Whether both records have certainly read the same picture. In another light, the next goods of a shop look the same.
 bool FileMatching::haveSamePicture(IAssetTag* record, IAssetTag* other) {
   const auto thumbnail = showsPicture(record) ? thumbnailIn(record) : nullptr;
   const auto picture = thumbnail && showsPicture(other) ? thumbnailIn(other) : nullptr;
-  return picture && showSame(thumbnail, picture);
+  return picture && isSamePicture(thumbnail, picture);
 }
 
 /// Whether that is the unchanged file of a disk which one computer shares and another one has mounted. They know it by

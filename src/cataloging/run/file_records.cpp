@@ -750,7 +750,7 @@ bool FileMatching::hasLeft(IAssetTag* record) const {
 }
 
 /// Archives, and programs that unpack them, keep names and times. People may have renamed some files before or since,
-/// or edited pictures.
+/// or written texts into pictures, or turned these.
 CInterfacePtr<IAssetTag> FileMatching::describedBeforePacking(IAssetTag* record, IAssetAccess* asset) const {
   const ErrorSilencer quiet;
   const auto timeIn = [](IAssetTag* tag) {
