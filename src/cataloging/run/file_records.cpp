@@ -104,6 +104,19 @@ bool isLongerName(std::string_view path, std::string_view other) {
   return longer.starts_with(name) && longer.find_first_of("-_ (", name.size()) == name.size();
 }
 
+/// Whether somebody has moved or renamed the file since it was written, maybe out of that folder. What people make from
+/// a copy and save under another name, or elsewhere, is written at its place.
+bool mayHaveLeft(const std::string& folder, const std::string& path) {
+  constexpr int64_t kSaving = 1;  // Programs write another file first, and then give it the name.
+  const auto file = platform::fileStatus(path);
+  const auto former = file ? platform::fileStatus(folder) : std::nullopt;
+  const auto isBefore = [](const platform::Timestamp& time, const platform::Timestamp& other, int64_t seconds) {
+    return std::pair(time.seconds + seconds, time.nanoseconds) <= std::pair(other.seconds, other.nanoseconds);
+  };
+  return former && isBefore(file->created, file->modified, 0) && isBefore(file->modified, file->changed, kSaving) &&
+         isBefore(file->changed, former->modified, -1);
+}
+
 std::string secondOf(const std::string& moment) {
   constexpr size_t kSeconds = 19;
   return moment.substr(0, kSeconds);
@@ -628,11 +641,11 @@ std::vector<FileMatching::Known> FileMatching::editedOriginalsOf(Present& photo)
 }
 
 /// The records of documents that have gone from their places, and of which this one is an edited version. Office
-/// programs save by making a new file, so once it was filed or renamed, only its name tells it from what was made from
-/// copies.
+/// programs save by making a new file, so once it was filed or renamed, only its name and its times tell it from what
+/// was made from copies.
 std::vector<FileMatching::Known> FileMatching::editedDocumentsOf(IAssetTag* record, const Present& file) {
   const std::string origin = originOf(cataloger_.env_, record);
-  if (origin.empty()) return {};
+  if (origin.empty() || file.identity.empty()) return {};
   auto namesakes = recordsWith({{kAssetName, nameOf(file.path)}}).value_or(std::vector<Known>());
   if (const auto folder = folders_.find(platform::parentPath(file.path)); folder != folders_.end()) {
     std::ranges::copy_if(folder->second.lost, std::back_inserter(namesakes), [&](const Known& known) {
@@ -647,7 +660,10 @@ std::vector<FileMatching::Known> FileMatching::editedDocumentsOf(IAssetTag* reco
   const bool isAnyHere =
       std::ranges::any_of(namesakes, [](const Known& known) { return !platform::isMissing(known.path); });
   if (isAnyHere) return {};
-  std::erase_if(namesakes, [&](const Known& known) { return isFolderGone(known); });
+  std::erase_if(namesakes, [&](const Known& known) {
+    return !mayHaveLeft(platform::parentPath(known.path), file.path) || !findNear(known).empty() ||
+           !findPutAside(known).empty();
+  });
   return namesakes;
 }
 

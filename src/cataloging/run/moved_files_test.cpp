@@ -798,26 +798,31 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithDocumentsThatWereEditedAndFiledOrRename
     files_.write(name, "%PDF-1.4\n" + text + "\ntrailer <</ID [<" + origin + "> <" + text + ">]>>\n%%EOF\n");
   };
   const struct {
-    std::string folder, name, origin;
-    bool isCopy;
+    std::string folder, saved, name, origin;
     const char* caption;
   } cases[] = {
-      {"filed", "/sent/Offer.pdf", "1A", false, "Ann;"},
-      {"renamed", "/Offer 2024.pdf", "1A", false, "Ann;"},
-      {"another one", "/sent/Offer.pdf", "2B", false, "(none);"},
-      {"made from a copy", "/sent/Offer.pdf", "1A", true, "(none);"},
-      {"made from the last one", "/Bill.pdf", "1A", false, "(none);"},
+      {"filed", "/Offer.pdf", "/sent/Offer.pdf", "1A", "Ann;"},
+      {"renamed", "/Offer.pdf", "/Offer 2024.pdf", "1A", "Ann;"},
+      {"another one", "/Offer.pdf", "/sent/Offer.pdf", "2B", "(none);"},
+      {"made from a copy", "/new.pdf", "/sent/Offer.pdf", "1A", "(none);"},
+      {"made from the last one", "/Offer.pdf", "/Bill.pdf", "1A", "(none);"},
+      {"saved elsewhere", "/sent/Offer.pdf", "/sent/Offer.pdf", "1A", "(none);"},
+      {"saved under another name", "/Offer Bob.pdf", "/Offer Bob.pdf", "1A", "(none);"},
   };
-  for (const auto& [folder, name, origin, isCopy, caption] : cases) {
-    const std::string letter = folder + "/Offer.pdf";
-    save(letter, "Dear Ann", "1A");
-    save(folder + "/draft.pdf", "Dear Bob", "3C");
-    describe(letter, "Ann");
-    save(folder + name, "Dear Ann and Bob, " + folder, origin);
-    if (!isCopy) fs::remove(files_ / letter);
+  for (const auto& each : cases) {
+    save(each.folder + "/Offer.pdf", "Dear Ann", each.folder + "1A");
+    save(each.folder + "/draft.pdf", "Dear Bob", "3C");
+    describe(each.folder + "/Offer.pdf", "Ann");
+    fs::create_directory(files_ / (each.folder + "/sent"));
+    fs::remove(files_ / (each.folder + each.saved));
+    save(each.folder + each.saved, "Dear Ann and Bob, " + each.folder, each.folder + each.origin);
+  }
+  std::this_thread::sleep_for(std::chrono::milliseconds(1100));  // Programs need a moment to save.
+  for (const auto& [folder, saved, name, origin, caption] : cases) {
+    if (saved != name) fs::rename(files_ / (folder + saved), files_ / (folder + name));
+    if (folder != "made from a copy") fs::remove(files_ / (folder + "/Offer.pdf"));
     run(folder);
     EXPECT_EQ(captionOf(folder + name), caption) << folder;
-    fs::remove_all(files_ / folder);
   }
 }
 
