@@ -353,11 +353,12 @@ bool FileMatching::isSavedIn(Known& known, Present& file) const {
   return picture && isSavedAnew(thumbnail, picture);
 }
 
-/// The same of a film or a sound, which begins and lasts as before.
+/// The same of a film or a sound, which begins and lasts as before. Other songs last as long, and other films begin
+/// with a black picture, so none that a run had found missing.
 bool FileMatching::isPlayedIn(const Known& known, const Present& file) const {
-  constexpr double kMostApart = 0.5;  // Formats have pictures and sounds in pieces of their own.
+  constexpr double kMostApart = 0.2;  // Formats have pictures and sounds in pieces of their own.
   const auto record = cataloger_.fetchRecord(nullptr, known.records.front());
-  const double length = record ? lengthOf(record) : 0;
+  const double length = record && !hasGone(cataloger_.env_, record) ? lengthOf(record) : 0;
   const auto reading = length > 0 ? read(fileAt(file.path), /*withPicture=*/true) : nullptr;
   if (!reading || std::abs(lengthOf(reading) - length) > kMostApart) return false;
   const auto thumbnail = showsPicture(record) ? thumbnailIn(record) : nullptr;

@@ -1235,6 +1235,12 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenFilmsAndSoundsAreConverted) {
     fs::remove(files_ / original);
     EXPECT_EQ(captionOf(converted), isSame ? "Ann;" : "(none);") << converted;
   }
+  make("6.wav", "sine=d=2");
+  describe("6.wav", "Ann");
+  fs::remove(files_ / "6.wav");
+  run("");
+  make("6.mp3", "sine=d=2");
+  EXPECT_EQ(captionOf("6.mp3"), "(none);") << "which may be the next song";
 }
 
 /// As from a template, or of a recording in which most tracks are silent most of the time.
