@@ -664,6 +664,7 @@ std::vector<FileMatching::Known> FileMatching::editedDocumentsOf(IAssetTag* reco
     return !mayHaveLeft(platform::parentPath(known.path), file.path) || !findNear(known).empty() ||
            !findPutAside(known).empty();
   });
+  if (namesakes.size() > 1) namesakes.clear();  // One may have been made from the other.
   return namesakes;
 }
 

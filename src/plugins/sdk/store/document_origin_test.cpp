@@ -11,10 +11,12 @@ TEST(DocumentOrigin, StaysWhenProgramsSave) {
   const TempFolder files;
   files.write("docProps/core.xml",
               "<a><dcterms:created xsi:type=\"dcterms:W3CDTF\">2024-05-01T10:07:00Z</dcterms:created></a>");
-  runTool({"sh", "-c", "cd '" + files.path() + "' && zip -q letter.docx docProps/core.xml"});
+  runTool(
+      {"sh", "-c", "cd '" + files.path() + "' && zip -q letter.docx docProps/core.xml && cp letter.docx table.xlsx"});
   const std::pair<std::string, std::string> cases[] = {
       {OPENDOCUMENT_FIXTURES "/report.odt", "2019-05-04T10:20:30"},
       {files / "letter.docx", "2024-05-01T10:07:00Z"},
+      {files / "table.xlsx", ""},
       {OFFICE_FIXTURES "/report.doc", "126913392000000000"},
       {PDF_FIXTURES "/tables.pdf", "70b0921dae774d261872974223418eb8"},
       {PDF_FIXTURES "/linearized.pdf", "70b0921dae774d261872974223418eb8"},
