@@ -985,6 +985,20 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenTheyAreEditedBeforeSomebodyElseCatalogsTh
   EXPECT_EQ(recordsOf("2.jpg"), std::vector{ids[1]});
 }
 
+/// Such as next month's table, which many programs write with the same size.
+TEST_F(MovedFiles, GiveNothingToOthersThatDifferInAFewBytes) {
+  std::string table(100'000, ' ');
+  for (size_t place = 0; place < table.size(); place += 3) table[place] = static_cast<char>('a' + place % 26);
+  files_.write("March.xls", table);
+  describe("March.xls", "March");
+  fs::copy_file(files_ / "March.xls", files_ / "copy.xls");
+  table[36'000] = '!';
+  files_.write("April.xls", table);
+  fs::remove(files_ / "March.xls");
+  EXPECT_EQ(captionOf("April.xls"), "(none);");
+  EXPECT_EQ(captionOf("copy.xls"), "March;");
+}
+
 /// Somebody has copied all to a new disk, and given the old one away.
 TEST_F(MovedFiles, ShareTheirCaptionsWithCopiesWhileTheirDiskIsAway) {
   fs::create_directories(files_ / "old");

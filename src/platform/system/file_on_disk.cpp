@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <array>
+#include <charconv>
 #include <cstdlib>
 
 #include "platform/system/file.h"
@@ -14,6 +15,13 @@
 
 namespace platform {
 namespace {
+
+constexpr uint64_t kBlockSize = 8192;
+constexpr uint64_t kMostBlocks = 5;  // Of a large file, as a disk may take some milliseconds to come to each.
+constexpr uint64_t kLargestRead = 1 << 20;
+constexpr char kWhole = 'w';  ///< Before the number of a file that former versions have read in part.
+
+constexpr bool isReadWhole(uint64_t size) { return size > kMostBlocks * kBlockSize && size <= kLargestRead; }
 
 /// Empty where the disk keeps no birth times, or may only keep them in such steps.
 std::string identityUnlessBornInSteps(const std::string& path, uint32_t nanoseconds) {
@@ -58,14 +66,13 @@ std::optional<int64_t> birthIn(const std::string& identity) {
 }
 
 std::string contentsOnDisk(const std::string& path) {
-  constexpr uint64_t kMostBlocks = 5;  // A disk may take some milliseconds to come to each.
-  constexpr uint64_t kBlockSize = 8192;
   constexpr uint64_t kFactor = 0x9E37'79B9'7F4A'7C15;
   const File file = File::open(path, FileAccess::kRead);
   const auto size = file ? file.size() : std::nullopt;
   if (!size) return {};
   const uint64_t first = std::min(*size, kBlockSize);
-  const uint64_t further = std::min(kMostBlocks - 1, (*size - first + kBlockSize - 1) / kBlockSize);
+  const uint64_t most = *size <= kLargestRead ? kLargestRead / kBlockSize : kMostBlocks;
+  const uint64_t further = std::min(most - 1, (*size - first + kBlockSize - 1) / kBlockSize);
   // Many files share what programs write at the beginning and the end, and silence or white paper between.
   bool isTelling = *size <= kMostBlocks * kBlockSize;
   uint64_t mark = *size;
@@ -81,7 +88,15 @@ std::string contentsOnDisk(const std::string& path) {
     const bool isInside = block > 0 && block < further;
     isTelling |= isInside && !std::equal(data.begin() + kPeriod, data.end(), data.begin());
   }
-  return isTelling ? std::to_string(*size) + ' ' + std::to_string(mark) : std::string();
+  if (!isTelling) return {};
+  return std::to_string(*size) + ' ' + (isReadWhole(*size) ? std::string(1, kWhole) : "") + std::to_string(mark);
+}
+
+bool tellsAllContents(std::string_view mark) {
+  const size_t space = mark.find(' ');
+  uint64_t size = 0;
+  std::from_chars(mark.data(), mark.data() + std::min(space, mark.size()), size);
+  return !isReadWhole(size) || mark.substr(std::min(space, mark.size())).starts_with(std::string{' ', kWhole});
 }
 
 bool hasGoneFromDisk(const std::string& path) {

@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <optional>
 #include <string>
+#include <string_view>
 
 namespace platform {
 
@@ -16,9 +17,13 @@ std::string identityOnDisk(const std::string& path);
 std::string lastingIdentityOnDisk(const std::string& path);
 /// The second at which the disk has got the file of that identity. Nothing for an empty one.
 std::optional<int64_t> birthIn(const std::string& identity);
-/// A short mark of what the file holds, made of its size and a few blocks, which copies share. Empty where it can't be
-/// read, or where these blocks hold nothing that would tell it from others.
+/// A short mark of what the file holds, which copies share: its size and a number. That is made of all of it, but of a
+/// few blocks of a large file. Empty where it can't be read, or where these hold nothing that would tell it from
+/// others.
 std::string contentsOnDisk(const std::string& path);
+/// False for a mark that a former version has made of a few blocks, though the file isn't large. Tables and slides of
+/// equal size often differ only between these.
+bool tellsAllContents(std::string_view mark);
 /// False also when the disk gives no answer.
 bool hasGoneFromDisk(const std::string& path);
 /// Whether two paths lead to one folder. A network disk that is mounted twice looks like two disks, so this makes a

@@ -215,6 +215,10 @@ FileReference::FileReference(PackView pack)
       ownersDisk(pack.getString(kOwnersDisk).value_or(u"")),
       inAssetsFolder(pack.getBool(kInAssetsFolder).value_or(false)) {
   if (pack.has(kFileModified) && onMedium.path.isEmpty()) onMedium.path = pathBelowRoot(localPath, volumeRoot);
+  const size_t afterSeconds = contents.find(' ') + 1;
+  if (!platform::tellsAllContents(std::string_view(contents).substr(contents.find(' ', afterSeconds) + 1))) {
+    contents.clear();
+  }
   // Without a label, the share's folders would be looked for on any volume.
   if (volumeLabel.isEmpty() && !networkName.isEmpty()) volumeLabel = cruSplitPath_Unicode(networkName).share;
   for (const PackItem& share : pack[kShares]) {
