@@ -130,6 +130,9 @@ TEST_F(SharedFiles, AreAskedForTogether) {
   constexpr int kFiles = 100;
   folder_.write("plans/team.txt", "everybody's");
   folder_.write("moved/keep", "");
+  // What is written in the same second has the same state, and may be the same file.
+  std::filesystem::last_write_time(folder_ / "plans/team.txt",
+                                   std::filesystem::file_time_type::clock::now() - std::chrono::hours(1));
   makeCatalog("Team", "plans");
   ASSERT_NO_FATAL_FAILURE(start());
   const auto server = logOn();

@@ -118,7 +118,7 @@ struct Desktop {
     window.DoMenuCommand(kCmd_SelectAll);
     const auto* panel = dynamic_cast<CInfoSubView*>(window.FindMiniView(CInfoSubView::ViewID(LayoutKind::kRecords)));
     CInfoContents& contents = panel->GetInfoView()->GetContents();
-    while (!contents.FindRow(record_field_uid::kCaption) || contents.IsLoading()) application.HandleNextEvent(true);
+    while (contents.GetShownItems().size() == 0 || contents.IsLoading()) application.HandleNextEvent(true);
     window.GetPlatformWindow()->activateWindow();
     settleEvents();
     contents.FocusRow(*contents.FindRow(record_field_uid::kCaption));
