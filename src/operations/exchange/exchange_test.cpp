@@ -14,6 +14,7 @@
 #include "operations/exchange/export.h"
 #include "operations/exchange/field_values.h"
 #include "operations/exchange/import.h"
+#include "operations/operations_error.h"
 #include "operations/saving/record_saving.h"
 #include "operations/selection/selection_helper.h"
 #include "services/values/asset_xref_field.h"
@@ -481,6 +482,19 @@ TEST_F(Exchange, RecordsJoinNoCategoryOfAnotherFolderWhereNamesAreUnique) {
     EXPECT_THAT(categories,
                 ElementsAre(categoryAt("$Sources:Lake Road 3:Photos"), categoryAt("$Sources:Market 7:Photos 1")));
   }
+}
+
+TEST_F(Exchange, RecordsThatJoinACategoryOfTheSameNameElsewhereAreTold) {
+  CInterfacePtr<ICatalogProperties> properties;
+  ASSERT_EQ(target_.catalog->getPropertiesObject(properties.out()), S_OK);
+  ASSERT_EQ(properties->setKeepCategoryNamesUnique(true), S_OK);
+  ASSERT_EQ(properties->save(), S_OK);
+  const int32_t first = source_.addRecord("beach", {}, "2023:June");
+  EXPECT_EQ(import(exported(source_, LayoutKind::kRecords, {first}), LayoutKind::kRecords), 0);
+  const int32_t second = source_.addRecord("lake", {}, "2024:June");
+  EXPECT_EQ(import(exported(source_, LayoutKind::kRecords, {second}), LayoutKind::kRecords),
+            static_cast<int32_t>(DataError::kCategoriesMerged));
+  EXPECT_EQ(imported_.size(), 1u);
 }
 
 TEST_F(Exchange, SavingMirrorsReferencesIntoTheRelatedRecord) {

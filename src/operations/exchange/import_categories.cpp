@@ -65,8 +65,7 @@ class CategoryImporter {
     // Also after a fault or a cancel: no alias is left waiting for its original.
     const bool resolved = resolveAliasKWs();
     source_.showCategories(imported);
-    return read && resolved && source_.checkAllWasRead() &&
-           (!mergedByName_ || reportError(DataError::kCategoriesMerged));
+    return read && resolved && source_.checkAllWasRead();
   }
 
   /// When it was to be copied, only the copy.
@@ -242,7 +241,7 @@ class CategoryImporter {
     if (source_.uniqueCategoryNames) {
       // Neither is a folder meant by a name alone, nor does one take in what people have made.
       if (const ErrorSilencer quiet; !isFolder && SUCCEEDED(tree_->findCategoryByName(line.name, &id))) {
-        mergedByName_ = true;
+        source_.mergedByName = true;
         *origin = Origin::kNamesake;
         return id;
       }
@@ -364,7 +363,6 @@ class CategoryImporter {
   std::unordered_map<int32_t, int32_t> newIDs_;
   std::unordered_map<int32_t, std::vector<ReadLine>> waiting_;  ///< By the old ID of their parent.
   std::vector<std::pair<int32_t, int32_t>> aliases_;            ///< The new ID, and the old one of the original.
-  bool mergedByName_ = false;
   int32_t lastID_ = 0;
   bool sawParentID_ = false;
 };

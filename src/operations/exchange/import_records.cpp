@@ -130,7 +130,10 @@ class LineChanges {
       // Nobody sees the blanks that would make another category of it.
       if (source_.isEdited()) name = name.trimmed();
       if (name.isEmpty() || find(name)) continue;
-      if (source_.uniqueCategoryNames && tree->findCategoryByName(name, &id) == S_OK) continue;
+      if (source_.uniqueCategoryNames && tree->findCategoryByName(name, &id) == S_OK) {
+        source_.mergedByName = true;
+        continue;
+      }
       bool created = false;
       if (!shared || FAILED(shared->findOrCreateKid(parent, name, &id, &created))) return std::nullopt;
       if (created) created_.push_back(id);

@@ -561,7 +561,8 @@ bool ImportSource::checkAllWasRead() const {
     list += CXString::formatted(moduleString(kUnreadColumn), name, column.unreadCount,
                                 CXString::fromNumber(column.firstUnreadLine));
   }
-  return list.isEmpty() || reportError(DataError::kValuesLeftOut, list);
+  return (list.isEmpty() || reportError(DataError::kValuesLeftOut, list)) &&
+         (!mergedByName || reportError(DataError::kCategoriesMerged));
 }
 
 int32_t ImportSource::asParent(int32_t category) const {

@@ -54,7 +54,7 @@ class ImportSource {
   void setValue(const FieldValues& values, size_t column, const Tokens& tokens);
   /// Remembers that the column's token in the line just read was left out.
   void noteLeftOut(size_t column);
-  /// Reports which columns had tokens that were left out.
+  /// Reports which columns had tokens that were left out, and whether a category was taken for another one.
   bool checkAllWasRead() const;
 
   /// What comes below a category that is an alias here belongs below its original.
@@ -87,6 +87,8 @@ class ImportSource {
   t_VersionOfExportFormat version = t_VersionOfExportFormat::kUnknown;
   std::vector<ColumnRec> columns;
   bool uniqueCategoryNames = false;
+  /// Set when the catalog had a category elsewhere, and takes no second one of the name.
+  bool mergedByName = false;
   /// Those that the records have brought along.
   std::vector<int32_t> newCategories;
 
