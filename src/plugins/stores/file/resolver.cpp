@@ -267,15 +267,37 @@ bool isUnchangedAt(const FileReference& reference, const std::string& path) {
          (std::abs(status->modified.seconds - known.modified) <= kCoarsestTime || holdsSame(reference, path));
 }
 
-/// A bigger disk gets the place of the former one, which people leave connected, or use for backups.
-bool isOnDisksSuccessor(const FileReference& reference, const std::string& path) {
-  return reference.onMedium.kind != MediumKind::kCard && reference.isOnFixedDisk() && isUnchangedAt(reference, path);
-}
-
 /// For a place where another file may have the same name, so that the file itself has to tell.
 bool isPlainlyFile(const FileReference& reference, const VolumeTable& volumes, const std::string& path) {
   const bool isTaken = reference.moment.value_or(0) != 0;
   return isUnchangedAt(reference, path) || (isTaken && mayBeFile(reference, volumes, path));
+}
+
+/// Whether the folder around the path has an unchanged copy of anything that lies beside the file on its own disk.
+bool hasCopiesOfNeighbours(const std::string& path, const std::string& own) {
+  constexpr size_t kMostCompared = 100;
+  auto names = platform::listFolder(platform::parentPath(path)).value_or(std::vector<std::string>());
+  names.resize(std::min(names.size(), kMostCompared));
+  return std::ranges::any_of(names, [&](const std::string& name) {
+    const auto copy = platform::fileStatus(platform::joinPath(platform::parentPath(path), name));
+    if (!copy || copy->kind != platform::FileKind::kRegular || copy->size == 0) return false;
+    const auto original = platform::fileStatus(platform::joinPath(platform::parentPath(own), name));
+    return original && !original->isSameFile(*copy) && original->size == copy->size &&
+           std::abs(original->modified.seconds - copy->modified.seconds) <= kCoarsestTime;
+  });
+}
+
+/// A bigger disk gets the place of the former one, which people leave connected, or use for backups. What they have
+/// edited on the bigger one is known by its moment, or else by what lies beside it. A backup has former versions.
+bool isOnDisksSuccessor(const FileReference& reference, const std::string& path, const std::string& own) {
+  if (reference.onMedium.kind == MediumKind::kCard || !reference.isOnFixedDisk()) return false;
+  if (isUnchangedAt(reference, path)) return true;
+  const auto status = platform::fileStatus(path);
+  const bool mayBeEdited = status && status->kind == platform::FileKind::kRegular &&
+                           status->modified.seconds + kCoarsestTime >= reference.onMedium.modified;
+  if (!mayBeEdited || reference.isOfRecording(path) == false) return false;
+  const bool isTaken = reference.moment.value_or(0) != 0;
+  return isTaken ? reference.isOfMoment(media::photoMomentOf(path)) : hasCopiesOfNeighbours(path, own);
 }
 
 /// Others have cataloged the file on the share of this computer, which doesn't share it any more. Or its owner has got
@@ -346,7 +368,9 @@ Path findAmong(const FileReference& reference, const VolumeTable& volumes, const
   const std::string chosen = nativePath(reference.localPath);
   const auto real = places.empty() ? std::nullopt : platform::realPath(chosen);
   const bool isOwn = real && isOwnPlace(reference.onMedium, volumes, *real);
-  if (real && (isOwn ? mayBeFile(reference, volumes, chosen) : isOnDisksSuccessor(reference, chosen))) return chosen;
+  if (real && (isOwn ? mayBeFile(reference, volumes, chosen) : isOnDisksSuccessor(reference, chosen, places.front()))) {
+    return chosen;
+  }
   for (const std::string& place : places) {
     if (auto found = fileAt(reference, volumes, place)) return found;
   }

@@ -219,9 +219,21 @@ TEST(Resolver, FollowsTheFilesToABiggerDiskWhileTheFormerOneIsConnected) {
     EXPECT_EQ(ResolveReference(reference, after, false), file);
     platform::setFileTimes(file, platform::Timestamp{kTaken}, std::nullopt);
     EXPECT_EQ(ResolveReference(reference, after, false), file) << "copied with a new time";
-    folder.write("home/1.txt", "Rome");
-    platform::setFileTimes(file, platform::Timestamp{kTaken}, std::nullopt);
+    folder.write("home/1.txt", "Rome in May");
     EXPECT_EQ(ResolveReference(reference, after, false), former) << "another one";
+    for (const char* copy : {"media/2.txt", "home/2.txt"}) folder.write(copy, "Lima");
+    EXPECT_EQ(ResolveReference(reference, after, false), file) << "edited, as the other file was copied, too";
+    platform::setFileTimes(file, platform::Timestamp{kTaken}, std::nullopt);
+    EXPECT_EQ(ResolveReference(reference, after, false), former) << "a former version, as on a backup";
+    std::filesystem::remove(folder / "home/2.txt");
+
+    const std::string photo = writePhoto(folder / "home/1.jpg", kMoment, kTaken);
+    const FileReference ofPhoto(BuildReferencePack(photo, before, disks));
+    const std::string formerPhoto = writePhoto(folder / "media/1.jpg", kMoment, kTaken);
+    writePhoto(photo, kMoment, kTaken + 500);
+    EXPECT_EQ(ResolveReference(ofPhoto, after, false), photo) << "edited";
+    writePhoto(photo, kOther, kTaken + 500);
+    EXPECT_EQ(ResolveReference(ofPhoto, after, false), formerPhoto) << "another one";
   }
 }
 
