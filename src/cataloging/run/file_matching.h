@@ -19,11 +19,11 @@
 //     sound is certainly another one, as are most of its series.
 // Before these comes what lies under its name where other files of its folder have gone, in a state that nobody knows.
 // Elsewhere, a photo of its name and moment may be an edited or smaller copy, so it gets a record of its own, with the
-// same captions if that one has gone from a folder that wasn't renamed. What was converted without its moment gets them
-// if it certainly has the picture. But where a photo's thumbnail has the very same pixels as that of one that has gone,
-// it has only got other texts. One of another moment has got another date, if its folder has gone, and another one has
-// all of the names. What was edited, renamed and filed at once gets the same captions, too, once the run has found that
-// the photo of its moment and picture has gone.
+// same captions if that one has gone from a folder that wasn't renamed, or lies in one of this name on a disk that
+// isn't here. What was converted without its moment gets them if it certainly has the picture. But where a photo's
+// thumbnail has the very same pixels as that of one that has gone, it has only got other texts. One of another moment
+// has got another date, if its folder has gone, and another one has all of the names. What was edited, renamed and
+// filed at once gets the same captions, too, once the run has found that the photo of its moment and picture has gone.
 // Programs save an edited document as a new file. If somebody has filed it since, or made its name longer or shorter,
 // it gets the same captions by that and by what it says of how it was begun. Others that were made from a copy say the
 // same, but were written at their places.

@@ -624,7 +624,11 @@ std::vector<FileMatching::Known> FileMatching::editedOriginalsOf(Present& photo)
   const std::string folder = platform::parentPath(path);
   if (mayBeInRenamedFolder && (movedTo_.contains(folder) || !copiedTo_.contains(folder))) return {};
   std::vector<Known> originals = momentOf(photo).empty() ? originalsSavedAs(photo) : namesakesThatHaveGone(photo);
-  std::erase_if(originals, [&](Known& known) { return !isVersionOf(known, photo) || isOnDiskAway(known); });
+  // Who moves all to a new disk keeps the names of the folders. Selections lie in others.
+  const auto isSelected = [&](const Known& known) {
+    return countCommonNames(known.path, photo.path) < 2 && isOnDiskAway(known);
+  };
+  std::erase_if(originals, [&](Known& known) { return !isVersionOf(known, photo) || isSelected(known); });
   if (originals.empty()) return originals;
   // Somebody may have changed or deleted the texts since at a version that is still there. This may be a copy of that.
   const auto timeOfChange = [&](const Known& known) { return timeOfCataloging(known, kRecordModified); };
@@ -1151,7 +1155,8 @@ Turn FileMatching::turnOf(IAssetAccess* asset, const CXString& state) {
   const auto written = readers.empty() ? namesakesThatHaveGone(file) : std::vector<Known>();
   if (!written.empty()) {
     const bool areAllHere = haveAllGoneTo(folder, written.front());
-    const bool mayBeRenamed = areAllHere && isOlder(folder, written.front(), kRecordModified);
+    const bool mayBeRenamed =
+        areAllHere && isOlder(folder, written.front(), kRecordModified) && !isOnDiskAway(written.front());
     mayBeEdited_.emplace(path, mayBeRenamed && isFolderGone(written.front()));
     return mayBeRenamed ? Turn::kWithFolder : areAllHere ? Turn::kWithNewFolder : Turn::kLast;
   }

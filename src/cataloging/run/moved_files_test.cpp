@@ -1030,6 +1030,20 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithCopiesWhileTheirDiskIsAway) {
   EXPECT_EQ(captionOf("new/dated.jpg"), "(none);") << "Somebody has deleted it.";
 }
 
+/// Who selects some for an album puts them into a folder of another name.
+TEST_F(MovedFiles, ShareTheirCaptionsWithCopiesThatWereEditedWhileTheirDiskIsAway) {
+  fs::create_directories(files_ / "old/May");
+  take("old/May/1.jpg", {});
+  fs::copy(files_ / "old", files_ / "new", fs::copy_options::recursive);
+  describe("old/May/1.jpg", "Ann");
+  putOnOtherDisk("old/May/1.jpg");
+  fs::remove_all(files_ / "old");
+  tag("new/May/1.jpg", "-Keywords=print");
+  fs::copy(files_ / "new/May", files_ / "album");
+  EXPECT_EQ(captionOf("album/1.jpg"), "(none);");
+  EXPECT_EQ(captionOf("new/May/1.jpg"), "Ann;");
+}
+
 /// The new disk was cataloged before the old one was put away.
 TEST_F(MovedFiles, ShareTheirCaptionsWithFormerCopiesOnceTheirDiskIsAway) {
   const std::string copies[] = {"new/dated.jpg", "new/scan.png", "Adams/logo.png", "Smith/logo.png"};
