@@ -273,18 +273,27 @@ bool isPlainlyFile(const FileReference& reference, const VolumeTable& volumes, c
   return isUnchangedAt(reference, path) || (isTaken && mayBeFile(reference, volumes, path));
 }
 
-/// Whether the folder around the path has an unchanged copy of anything that lies beside the file on its own disk.
+/// Whether the folder around the path has unchanged copies of most that lies beside the file on its own disk. Who
+/// begins anew there copies a form or a logo. Of many, some tell for all.
 bool hasCopiesOfNeighbours(const std::string& path, const std::string& own) {
-  constexpr size_t kMostCompared = 100;
-  auto names = platform::listFolder(platform::parentPath(path)).value_or(std::vector<std::string>());
-  names.resize(std::min(names.size(), kMostCompared));
-  return std::ranges::any_of(names, [&](const std::string& name) {
+  constexpr int kMostCompared = 100;
+  int all = 0;
+  int copied = 0;
+  std::error_code error;
+  std::filesystem::directory_iterator entry(platform::parentPath(own), error);
+  for (; !error && entry != std::filesystem::directory_iterator() && all < kMostCompared; entry.increment(error)) {
+    const std::string name = entry->path().filename().string();
+    const auto original = platform::fileStatus(entry->path().string());
+    const bool isNeighbour = name != platform::fileName(own) && original &&
+                             original->kind == platform::FileKind::kRegular && original->size > 0;
+    if (!isNeighbour) continue;
+    ++all;
     const auto copy = platform::fileStatus(platform::joinPath(platform::parentPath(path), name));
-    if (!copy || copy->kind != platform::FileKind::kRegular || copy->size == 0) return false;
-    const auto original = platform::fileStatus(platform::joinPath(platform::parentPath(own), name));
-    return original && !original->isSameFile(*copy) && original->size == copy->size &&
-           std::abs(original->modified.seconds - copy->modified.seconds) <= kCoarsestTime;
-  });
+    const bool isCopy = copy && !original->isSameFile(*copy) && original->size == copy->size &&
+                        std::abs(original->modified.seconds - copy->modified.seconds) <= kCoarsestTime;
+    if (isCopy) ++copied;
+  }
+  return 2 * copied > all;
 }
 
 /// A bigger disk gets the place of the former one, which people leave connected, or use for backups. What they have

@@ -225,7 +225,9 @@ TEST(Resolver, FollowsTheFilesToABiggerDiskWhileTheFormerOneIsConnected) {
     EXPECT_EQ(ResolveReference(reference, after, false), file) << "edited, as the other file was copied, too";
     platform::setFileTimes(file, platform::Timestamp{kTaken}, std::nullopt);
     EXPECT_EQ(ResolveReference(reference, after, false), former) << "a former version, as on a backup";
-    std::filesystem::remove(folder / "home/2.txt");
+    folder.write("home/1.txt", "Bonn in June");
+    for (const char* other : {"media/3.txt", "media/4.txt"}) folder.write(other, "Oslo");
+    EXPECT_EQ(ResolveReference(reference, after, false), former) << "the next one, beside a copied form";
 
     const std::string photo = writePhoto(folder / "home/1.jpg", kMoment, kTaken);
     const FileReference ofPhoto(BuildReferencePack(photo, before, disks));
@@ -234,6 +236,7 @@ TEST(Resolver, FollowsTheFilesToABiggerDiskWhileTheFormerOneIsConnected) {
     EXPECT_EQ(ResolveReference(ofPhoto, after, false), photo) << "edited";
     writePhoto(photo, kOther, kTaken + 500);
     EXPECT_EQ(ResolveReference(ofPhoto, after, false), formerPhoto) << "another one";
+    for (const char* disk : {"home", "media"}) std::filesystem::remove_all(folder / disk);
   }
 }
 
