@@ -308,6 +308,7 @@ class FileMatching {
   std::vector<Known> readersIn(const CXString& origin, Present& file);
   std::vector<Known> namesakesThatHaveGone(Present& photo);
   std::vector<Known> originalsSavedAs(Present& picture);
+  void leaveDisksAway(std::vector<Known>& originals) const;
   bool isVersionOf(Known& known, Present& photo) const;
   std::vector<Known> editedOriginalsOf(Present& photo);
   std::vector<Known> editedDocumentsOf(IAssetTag* record, const Present& file);

@@ -1081,6 +1081,7 @@ std::vector<FileMatching::Known> FileMatching::namesakesThatHaveGone(Present& ph
     return known.moment.empty() || !isFolderGone(known) || !haveAllGoneTo(folder, known);
   });
   if (std::ranges::any_of(namesakes, isOfMoment)) std::erase_if(namesakes, std::not_fn(isOfMoment));
+  leaveDisksAway(namesakes);
   return namesakes;
 }
 
@@ -1099,7 +1100,16 @@ std::vector<FileMatching::Known> FileMatching::originalsSavedAs(Present& picture
   if (!originals) return {};
   std::erase_if(*originals,
                 [&](Known& known) { return !platform::isMissing(known.path) || !isSavedIn(known, picture); });
+  leaveDisksAway(*originals);
   return *std::move(originals);
+}
+
+/// Where some have gone from disks that are here, others that aren't only have copies of these. Their texts may be old.
+void FileMatching::leaveDisksAway(std::vector<Known>& originals) const {
+  if (originals.size() < 2) return;
+  std::vector<Known> here;
+  std::ranges::copy_if(originals, std::back_inserter(here), [&](const Known& known) { return !isOnDiskAway(known); });
+  if (!here.empty()) originals = std::move(here);
 }
 
 bool FileMatching::isFolderGone(const Known& known) {

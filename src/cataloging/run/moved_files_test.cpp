@@ -1042,6 +1042,14 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithCopiesThatWereEditedWhileTheirDiskIsAwa
   fs::copy(files_ / "new/May", files_ / "album");
   EXPECT_EQ(captionOf("album/1.jpg"), "(none);");
   EXPECT_EQ(captionOf("new/May/1.jpg"), "Ann;");
+
+  const auto selected = recordOf("album/1.jpg");
+  EXPECT_EQ(selected.as<IAssetInformation>()->setString(kCaption, u"Anna"), S_OK);
+  EXPECT_EQ(selected->saveRecord(), S_OK);
+  fs::create_directories(files_ / "filed/May");
+  fs::rename(files_ / "album/1.jpg", files_ / "filed/May/1.jpg");
+  tag("filed/May/1.jpg", "-Keywords=best");
+  EXPECT_EQ(captionOf("filed/May/1.jpg"), "Anna;") << "The old disk may have former captions.";
 }
 
 /// The new disk was cataloged before the old one was put away.
