@@ -624,11 +624,14 @@ std::vector<FileMatching::Known> FileMatching::editedOriginalsOf(Present& photo)
   const std::string folder = platform::parentPath(path);
   if (mayBeInRenamedFolder && (movedTo_.contains(folder) || !copiedTo_.contains(folder))) return {};
   std::vector<Known> originals = momentOf(photo).empty() ? originalsSavedAs(photo) : namesakesThatHaveGone(photo);
-  // Who moves all to a new disk keeps the names of the folders. Selections lie in others.
-  const auto isSelected = [&](const Known& known) {
-    return countCommonNames(known.path, photo.path) < 2 && isOnDiskAway(known);
+  // Who moves all to a new disk keeps the names of the folders. Selections lie in others. A disk with last year's files
+  // has charts and pages that look like the next ones.
+  const auto isOtherOnDiskAway = [&](const Known& known) {
+    const bool isSelected = countCommonNames(known.path, photo.path) < 2;
+    return isOnDiskAway(known) &&
+           (isSelected || (momentOf(photo).empty() && !hasSamePicture(known.records.front(), photo.path)));
   };
-  std::erase_if(originals, [&](Known& known) { return !isVersionOf(known, photo) || isSelected(known); });
+  std::erase_if(originals, [&](Known& known) { return !isVersionOf(known, photo) || isOtherOnDiskAway(known); });
   if (originals.empty()) return originals;
   // Somebody may have changed or deleted the texts since at a version that is still there. This may be a copy of that.
   const auto timeOfChange = [&](const Known& known) { return timeOfCataloging(known, kRecordModified); };

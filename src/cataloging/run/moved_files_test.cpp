@@ -1034,11 +1034,21 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithCopiesWhileTheirDiskIsAway) {
 TEST_F(MovedFiles, ShareTheirCaptionsWithCopiesThatWereEditedWhileTheirDiskIsAway) {
   fs::create_directories(files_ / "old/May");
   take("old/May/1.jpg", {});
+  const auto draw = [&](const std::string& name, const std::string& bar) {
+    runTool({"convert", "-size", "640x480", "-seed", "8", "plasma:", "-fill", "gray", "-draw",
+             "rectangle 300,200 " + bar, files_ / name});
+  };
+  for (const std::string name : {"old/May/scan.jpg", "old/May/chart.jpg"}) draw(name, "304,204");
   fs::copy(files_ / "old", files_ / "new", fs::copy_options::recursive);
-  describe("old/May/1.jpg", "Ann");
-  putOnOtherDisk("old/May/1.jpg");
+  for (const std::string name : {"old/May/1.jpg", "old/May/scan.jpg", "old/May/chart.jpg"}) {
+    describe(name, "Ann");
+    putOnOtherDisk(name);
+  }
   fs::remove_all(files_ / "old");
-  tag("new/May/1.jpg", "-Keywords=print");
+  for (const std::string name : {"new/May/1.jpg", "new/May/scan.jpg"}) tag(name, "-Keywords=print");
+  draw("new/May/chart.jpg", "316,216");
+  EXPECT_EQ(captionOf("new/May/scan.jpg"), "Ann;");
+  EXPECT_EQ(captionOf("new/May/chart.jpg"), "(none);") << "It may be the next one.";
   fs::copy(files_ / "new/May", files_ / "album");
   EXPECT_EQ(captionOf("album/1.jpg"), "(none);");
   EXPECT_EQ(captionOf("new/May/1.jpg"), "Ann;");
