@@ -564,7 +564,8 @@ bool FileMatching::isOtherFile(IAssetTag* record, IAssetAccess* file) {
   if (looksAlike(*known, *present) == true && isTelling(present->picture->value().front())) return false;
   if (isOfOther()) return true;
   // People may have kept the former version of a letter beside it, or a damaged folder beside its backup.
-  const std::string own = findNear(*known);
+  std::string own = findNear(*known);
+  if (own.empty()) own = findFiled(*known);
   const bool isFormerVersion =
       isWorkedOn(platform::fileName(known->path)) && platform::parentPath(own) == platform::parentPath(known->path);
   return !own.empty() && !isFormerVersion && !holdSameBytes(own, present->path);
@@ -818,6 +819,18 @@ std::string FileMatching::findNear(const Known& known) const {
     }
   }
   return {};
+}
+
+/// The same in folders a little further away, as where letters are filed once they have been scanned. Commands ask for
+/// each edited file, so that few folders are read.
+std::string FileMatching::findFiled(const Known& known) const {
+  constexpr int32_t kMostRead = 100;
+  if (known.identity.empty()) return {};
+  int32_t further = kMostRead;
+  return FilesAround(platform::parentPath(known.path), /*byName=*/false, kMostRead)
+      .find(known.identity.substr(0, known.identity.find(' ')), &further, [&](const std::string& path) {
+        return endingOf(path) == endingOf(known.path) && isOwnFile(known, path) && !isThrownAway(known, path);
+      });
 }
 
 CInterfacePtr<IAssetAccess> FileMatching::findReplaced(int32_t record, IAssetAccess* present,

@@ -255,6 +255,7 @@ class FileMatching {
   std::vector<FolderOnDisk>& foldersIn(const std::string& folder);
   std::string renamedFolderOf(const Known& known);
   std::string findNear(const Known& known) const;
+  std::string findFiled(const Known& known) const;
   FilesAround& filesAround(const std::string& folder, bool byName);
   bool isThrownAway(const Known& known, const std::string& path) const;
   std::string findPutAside(const Known& known);

@@ -8,8 +8,6 @@
 namespace cataloging {
 namespace {
 
-constexpr size_t kMostFolders = 1000;
-
 std::optional<uint64_t> diskOf(std::string folder) {
   auto status = platform::fileStatus(folder);
   while (!status && folder != "/") status = platform::fileStatus(folder = platform::parentPath(folder));
@@ -18,9 +16,10 @@ std::optional<uint64_t> diskOf(std::string folder) {
 
 }  // namespace
 
-FilesAround::FilesAround(const std::string& folder, bool byName)
+FilesAround::FilesAround(const std::string& folder, bool byName, size_t mostFolders)
     : folder_(folder),
       byName_(byName),
+      mostFolders_(mostFolders),
       disk_(diskOf(folder)),
       inner_(folder),
       outer_(platform::parentPath(folder)),
@@ -48,7 +47,7 @@ std::optional<std::vector<std::string>> FilesAround::readNext(const std::string&
     inner_ = std::exchange(outer_, platform::parentPath(outer_));
     if (outer_ != "/") folders_.push_back(outer_);
   }
-  if (next_ >= std::min(folders_.size(), kMostFolders) || (next_ >= near_ && --*further < 0)) return std::nullopt;
+  if (next_ >= std::min(folders_.size(), mostFolders_) || (next_ >= near_ && --*further < 0)) return std::nullopt;
   const size_t index = next_++;
   std::vector<std::string> found;
   const auto status = platform::fileStatus(folders_[index]);

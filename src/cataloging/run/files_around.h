@@ -12,8 +12,10 @@ namespace cataloging {
 
 class FilesAround {
  public:
+  static constexpr size_t kMostFolders = 1000;
+
   /// The folder may have gone, or got another name. Files are known by their numbers on the disk, or `byName`.
-  FilesAround(const std::string& folder, bool byName);
+  FilesAround(const std::string& folder, bool byName, size_t mostFolders = kMostFolders);
 
   bool isOf(const std::string& folder, bool byName) const { return folder == folder_ && byName == byName_; }
   /// The first file with the number or name for which `isIt` answers true, or an empty path. Searched are the folders
@@ -32,6 +34,7 @@ class FilesAround {
 
   std::string folder_;
   bool byName_;
+  size_t mostFolders_;
   std::optional<uint64_t> disk_;
   std::string inner_;
   std::string outer_;

@@ -204,14 +204,18 @@ TEST_F(SelectionTest, TheNextLetterIsLeftAloneThatHasGotTheNameOfAFiledOne) {
   if (platform::identityOnDisk(files.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
   add(first, "a.txt", "first");
   require(onAll().UpdateSelectedAssetTags(nullptr, true, false));
-  std::filesystem::create_directory(files / "filed");
-  std::filesystem::rename(files / "a.txt", files / "filed/a.txt");
-  files.write("a.txt", "the next one");
-  onAll(file(target.path())).MoveSelectedAssets(false, nullptr);
-  EXPECT_EQ(files.read("a.txt"), "the next one");
-  uerIgnoreError();
+  std::filesystem::create_directories(files / "filed/Smith");
+  for (const char* filed : {"filed/a.txt", "filed/Smith/invoice.txt"}) {
+    std::filesystem::rename(files / "a.txt", files / filed);
+    files.write("a.txt", "the next one");
+    onAll(file(target.path())).MoveSelectedAssets(false, nullptr);
+    EXPECT_EQ(files.read("a.txt"), "the next one") << filed;
+    uerIgnoreError();
+    std::filesystem::rename(files / filed, files / "a.txt");
+  }
 
-  std::filesystem::rename(files / "filed/a.txt", files / "a, former version.txt");
+  std::filesystem::rename(files / "a.txt", files / "a, former version.txt");
+  files.write("a.txt", "the next one");
   EXPECT_TRUE(onAll(file(target.path())).MoveSelectedAssets(false, nullptr));
   EXPECT_EQ(target.read("a.txt"), "the next one");
 }
