@@ -805,7 +805,9 @@ void FileMatching::addWrittenInto(Folder& folder, Present& file) {
 
 /// Nothing when the catalog gives no answer.
 std::optional<std::vector<int32_t>> FileMatching::recordsAt(const std::string& path) const {
-  return CCataloger::recordsOfAsset(cataloger_.env_, cataloger_.catalog_, cataloger_.categories_, fileAt(path));
+  const auto file = fileAt(path);  // Another program may have deleted it since it was found.
+  return file ? CCataloger::recordsOfAsset(cataloger_.env_, cataloger_.catalog_, cataloger_.categories_, file)
+              : std::nullopt;
 }
 
 bool FileMatching::mayChange(const std::vector<int32_t>& records) const {
