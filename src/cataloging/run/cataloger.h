@@ -183,6 +183,8 @@ class CCataloger {
     std::shared_ptr<const AssetCopy> copy{};
     /// The asset has a record that the user does not see, and so has what lies in it.
     bool isHidden = false;
+    /// The record whose texts a new one has got.
+    CInterfacePtr<IAssetTag> original{};
   };
   /// A file whose turn comes once the run has met all others.
   struct PutOff {
@@ -275,7 +277,8 @@ class CCataloger {
   bool followSource(IAssetAccess* source, int32_t recordID);
   void followSources(IAssetAccess* source, Matches* found);
   bool rememberCopiedState(IAssetInformation* record, const CXString& sourceState, IAssetAccess* copy);
-  bool fillNewRecord(IAssetTag* record, const SourceAsset& source, IAssetAccess* copy, const Placement& place);
+  bool fillNewRecord(IAssetTag* record, const SourceAsset& source, IAssetAccess* copy, const Placement& place,
+                     CInterfacePtr<IAssetTag>* original);
   void describeLike(IAssetTag* record, IAssetTag* other, bool takesMarks = true);
   std::vector<int32_t> chosenCategoriesOf(IAssetTag* record);
   bool runPlugIns(IAssetAccess* filterSource, IAssetAccess* asset, IAssetTag* record, CCatalogerAssetTag* tag);
@@ -294,6 +297,7 @@ class CCataloger {
   bool mayBeJoined(IAssetTag* record);
   bool takeEntriesOf(IAssetTag* other, IAssetTag* record, bool maybeAnother);
   bool isAsJoined(IAssetTag* joined);
+  void describeContentsLike(IAssetTag* document, IAssetTag* original, bool areNew);
   void describeRemainingCopies();
 
   // cataloger_update.cpp

@@ -66,11 +66,12 @@ bool CCataloger::addAssetToCatalog(IAssetAccess* source, const Placement& place,
   const ScopeGuard added([] { g_beingAdded.pop_back(); });
   const auto copy = centralFolder_->newCopy();
   CInterfacePtr<IAssetTag> record;
+  CInterfacePtr<IAssetTag> original;
   CXString sourceState;
   const bool saved = (!centralFolder_->copiesAssets() || GetAssetModID(source, &sourceState)) &&
                      centralFolder_->copyIfWanted(source, place.parentAsset != nullptr, copy.get()) &&
                      SUCCEEDED(catalog_->newAssetTag(record.out())) &&
-                     fillNewRecord(record, {source, sourceState}, copy->asset(), place) &&
+                     fillNewRecord(record, {source, sourceState}, copy->asset(), place, &original) &&
                      duSaveAssetTag(env_, record, tWriteMetaMode::kMayAsk, false);
   // Records of copies whose sources go remember no source to find them by.
   const bool mayGiveWay = info && !(copy->asset() && centralFolder_->deletesSources());
@@ -82,7 +83,7 @@ bool CCataloger::addAssetToCatalog(IAssetAccess* source, const Placement& place,
                          (!place.records || SUCCEEDED(place.records->addAssetTag(record)));
   if (succeeded) {
     if (!copy->asset() && !place.parentAsset) matching_->noteAdded(record);
-    *outcome = {kAssetAdded, record, copy->asset() ? copy : nullptr};
+    *outcome = {kAssetAdded, record, copy->asset() ? copy : nullptr, /*isHidden=*/false, original};
     report(place.records, kAssetAdded, asset, idOf(record));
   }
   checkForStop(succeeded);
@@ -105,7 +106,8 @@ bool CCataloger::giveWayToOthers(IAssetTag* record, IAssetAccess* asset, const P
   return true;
 }
 
-bool CCataloger::fillNewRecord(IAssetTag* record, const SourceAsset& from, IAssetAccess* copy, const Placement& place) {
+bool CCataloger::fillNewRecord(IAssetTag* record, const SourceAsset& from, IAssetAccess* copy, const Placement& place,
+                               CInterfacePtr<IAssetTag>* original) {
   IAssetAccess* const source = from.asset;
   const auto values = queryInterface<IAssetInformation>(record);
   const auto tag = newTag();
@@ -119,10 +121,9 @@ bool CCataloger::fillNewRecord(IAssetTag* record, const SourceAsset& from, IAsse
                         readAssetInformation(catalog_, asset, tag) && runPlugIns(filterSource, asset, record, tag) &&
                         postProcessAssetInformation(tag, values) && notes_->take(record, *tag) &&
                         templates_->applyMetadataFieldList(values) && templates_->applyPermissionTemplate(values);
-  CInterfacePtr<IAssetTag> other;
-  if (isFilled && !copy && !place.parentAsset && isPlainFile(source)) other = matching_->describedAs(record);
-  if (isFilled && !copy && !other) other = matching_->describedBeforePacking(record, source);
-  if (other) describeLike(record, other);
+  if (isFilled && !copy && !place.parentAsset && isPlainFile(source)) *original = matching_->describedAs(record);
+  if (isFilled && !copy && !*original) *original = matching_->describedBeforePacking(record, source);
+  if (*original) describeLike(record, *original);
   return isFilled;
 }
 

@@ -12,13 +12,16 @@
 #include "cataloging/run/file_matching.h"
 #include "cataloging/run/own_values.h"
 #include "cataloging/run/record_templates.h"
+#include "cataloging/run/sub_asset_links.h"
 #include "cataloging/tag/value_conversion.h"
+#include "interfaces/assets/mpeg_asset_access.h"
 #include "interfaces/catalog/catalog.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/fields/common_fields.h"
 #include "interfaces/options/option_ids.h"
 #include "interfaces/users/permission_names.h"
 #include "model/record/value_store.h"
+#include "operations/catalogs/catalog_helpers.h"
 #include "operations/catalogs/environment.h"
 #include "operations/saving/record_saving.h"
 #include "services/permissions/permission_helper.h"
@@ -38,6 +41,17 @@ std::optional<std::vector<uint8_t>> grantsOf(IAssetTag* record) {
   if (packs::count(grants) == 0) return std::vector<uint8_t>();
   const auto bytes = packs::bytes(grants);
   return std::vector<uint8_t>(bytes.begin(), bytes.end());
+}
+
+/// True also for what is no scene. These are known by their numbers, which change when somebody edits the film.
+bool areOfOneTime(IAssetAccess* asset, IAssetAccess* other) {
+  const auto scene = queryInterface<IMPEGAssetAccess>(asset);
+  const auto otherScene = queryInterface<IMPEGAssetAccess>(other);
+  SceneFrames frames;
+  SceneFrames otherFrames;
+  return !scene || !otherScene ||
+         (SUCCEEDED(scene->GetFrames(&frames)) && SUCCEEDED(otherScene->GetFrames(&otherFrames)) &&
+          frames.first == otherFrames.first && frames.last == otherFrames.last);
 }
 
 /// Whether it was made anew, for a file that has the other one. A copy from another catalog keeps its date, and gets
@@ -174,6 +188,48 @@ bool CCataloger::leadToFile(IAssetTag* record, IAssetAccess* file, const std::fu
   return !keeper || leadToFile(keeper, file, [own = idOf(record)](int32_t id) { return id == own; });
 }
 
+/// For a document that has got the texts of another one: the same for its slides, pictures and scenes. The references
+/// of the former ones tell which these are. New records also take over who may see them.
+void CCataloger::describeContentsLike(IAssetTag* document, IAssetTag* original, bool areNew) {
+  const ErrorSilencer quiet;
+  const SubAssetLinks links(env_, [this](int32_t id) { return fetchRecord(nullptr, id); });
+  auto described = links.recordsInDocument(original);
+  std::erase_if(described, [&](IAssetTag* former) {
+    const auto grants = grantsOf(former);
+    const bool saysNothing = notes_->entriesOf(former).empty() && chosenCategoriesOf(former).empty();
+    return !grants || (saysNothing && (!areNew || grants->empty()));
+  });
+  const auto file = readBinaryValue(queryInterface<IAssetInformation>(document), kAssetRef);
+  const auto formerDepth = referenceDepth(original);
+  if (described.empty() || !file || !formerDepth) return;
+  std::vector<std::pair<CInterfacePtr<IAssetTag>, CInterfacePtr<IAssetAccess>>> present;
+  const AssetNotes::Entries given = entriesOfTemplate(*templates_, catalog_, *notes_);
+  for (auto& inner : links.recordsInDocument(document)) {
+    if (AssetNotes::hasInherited(inner)) return;  // People may have deleted it since.
+    const AssetNotes::Entries entries = notes_->entriesOf(inner);
+    const auto isGiven = [&](const auto& entry) { return std::ranges::count(given, entry) > 0; };
+    const bool isUntouched = std::ranges::all_of(entries, isGiven) && notes_->emptiedFields(inner).empty();
+    if (isUntouched) present.emplace_back(inner, accessOf(env_, inner));
+  }
+  for (const auto& former : described) {
+    const auto reference = readBinaryValue(former.as<IAssetInformation>(), kAssetRef);
+    const auto moved = reference ? referenceInFile(*reference, *file, *formerDepth) : std::nullopt;
+    const auto asset = moved ? accessOf(loadAsset(env_, *moved)) : nullptr;
+    const auto own = std::ranges::find_if(
+        present, [&](const auto& each) { return isSameAsset(each.second, asset) && areOfOneTime(each.second, asset); });
+    if (own == present.end()) continue;
+    const auto& inner = own->first;
+    const bool isAllowed =
+        areNew || (grantsOf(former) == grantsOf(inner) &&
+                   CPermissionHelper::hasPermission(sessionOf(env_), inner, permission::kModifyRecords));
+    if (!isAllowed) continue;
+    keepingOthersEntries(inner, [&] {
+      describeLike(inner, former, /*takesMarks=*/!isChangedSince(former, inner));
+      return saveChangeByRun(inner, AssetNotes::lastChangeByPeople(former));
+    });
+  }
+}
+
 /// Who copies files may delete the originals only when the copies are cataloged. These would have taken over the
 /// records if it had been done before. Now they have their own ones, which may be in saved collections, and the
 /// originals may come back. So all records stay, and the copies get what people had entered.
@@ -194,6 +250,17 @@ void CCataloger::describeRemainingCopies() {
     return AssetNotes::descriptionIn(enteredIn(record), !chosenCategoriesOf(record).empty());
   };
   const auto isDescribed = [&](IAssetTag* record) { return descriptionOf(record) != Description::kNone; };
+  // Somebody may have described only the slides of a presentation.
+  const SubAssetLinks links(env_, [this](int32_t id) { return fetchRecord(nullptr, id); });
+  const auto descriptionWithContentsOf = [&](IAssetTag* record) {
+    const Description own = descriptionOf(record);
+    return own == Description::kNone && std::ranges::any_of(links.recordsInDocument(record), isDescribed)
+               ? Description::kMarks
+               : own;
+  };
+  const auto isDescribedInside = [&](IAssetTag* record) {
+    return descriptionWithContentsOf(record) != Description::kNone;
+  };
   // Whoever gives photos stars or sorts them has not described them. A blank form belongs to the project of its
   // category or its keywords.
   const auto isUntouched = [&](IAssetTag* record) {
@@ -202,16 +269,18 @@ void CCataloger::describeRemainingCopies() {
            descriptionOf(record) <= (isDated ? Description::kKeywords : Description::kMarks) &&
            (isDated || chosenCategoriesOf(record).empty()) && notes_->emptiedFields(record).empty();
   };
-  for (const int32_t id : matching_->besideGone(std::move(met), isDescribed)) {
+  for (const int32_t id : matching_->besideGone(std::move(met), isDescribedInside)) {
     if (hasEnded()) return;
     const auto copy = fetchRecord(nullptr, id);
     if (!copy || !isUntouched(copy) ||
         !CPermissionHelper::hasPermission(sessionOf(env_), copy, permission::kModifyRecords)) {
       continue;
     }
-    const auto original = matching_->describedOriginalOf(copy, descriptionOf);
+    const auto original = matching_->describedOriginalOf(copy, descriptionWithContentsOf);
     const auto grants = original ? grantsOf(original) : std::nullopt;
     if (!grants || grants != grantsOf(copy)) continue;  // Others would see more than before, or less.
+    describeContentsLike(copy, original, /*areNew=*/false);
+    if (!isDescribed(original)) continue;
     keepingOthersEntries(copy, [&] {
       if (!isUntouched(copy)) return true;
       const AssetNotes::Entries own = enteredIn(copy);

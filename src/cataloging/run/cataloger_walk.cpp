@@ -245,6 +245,8 @@ bool CCataloger::catalogContents(IAssetAccess* asset, const Placement& place, co
   const bool walked = forEachSubAsset(asset, visit, true, isFolder ? nullptr : outcome.record.get(), &known);
   const bool linked =
       found.empty() || addContainmentLinks(env_, outcome.record, record_field_uid::kRelatedSubAssets, found);
+  if (linked && !found.empty() && outcome.original)
+    describeContentsLike(outcome.record, outcome.original, /*areNew=*/true);
   const bool listed = walked && linked;
   const bool complete = listed && pendingErrorCode() == 0;
   if (!complete && !canceled_) {

@@ -290,4 +290,41 @@ TEST_F(RenumberedContents, KeepRecordsWithTheirOwnArchiveInAnother) {
   EXPECT_EQ(contentOf(first[2].recordID), "");
 }
 
+/// As the document itself does.
+TEST_F(RenumberedContents, LeaveTheirCaptionsToTheCopiesOfTheirDocument) {
+  const Files pictures{{"Pictures/1.png", "red"}, {"Pictures/2.png", "blue"}};
+  const auto captionsIn = [&](const std::vector<Report>& reports) {
+    std::vector<std::string> captions;
+    for (const Report& each : reports) {
+      const CXString caption = text(record(each.recordID), record_field_uid::kCaption);
+      if (caption != u"(none)") captions.push_back(caption.toUtf8());
+    }
+    return captions;
+  };
+  const auto enter = [&](const std::vector<Report>& reports, const CXString& caption) {
+    const auto picture = record(reports.back().recordID);
+    const auto values = picture.as<IAssetInformation>();
+    EXPECT_EQ(caption.isEmpty() ? values->deleteValue(record_field_uid::kCaption)
+                                : values->setString(record_field_uid::kCaption, caption),
+              S_OK);
+    EXPECT_EQ(picture->saveRecord(), S_OK);
+  };
+  enter(savePictures("a.odt", pictures), u"Ann");
+  std::filesystem::copy_file(files_ / "a.odt", files_ / "copy.odt");
+  const auto copied = run("copy.odt");
+  EXPECT_THAT(captionsIn(copied), testing::IsEmpty()) << "the original is still there";
+  std::filesystem::remove(files_ / "a.odt");
+  run("copy.odt");
+  EXPECT_THAT(captionsIn(copied), testing::ElementsAre("Ann"));
+  enter(copied, {});
+  run("copy.odt");
+  EXPECT_THAT(captionsIn(copied), testing::IsEmpty()) << "Somebody has deleted it.";
+
+  enter(copied, u"Bob");
+  runTool({"zip", "-qj", files_ / "packed.zip", files_ / "copy.odt"});
+  std::filesystem::remove(files_ / "copy.odt");
+  const auto packed = run("packed.zip");
+  EXPECT_THAT(captionsIn(packed), testing::ElementsAre("Bob"));
+}
+
 }  // namespace

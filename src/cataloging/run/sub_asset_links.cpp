@@ -6,6 +6,7 @@
 #include "base/pack/pack.h"
 #include "base/pack/upk.h"
 #include "base/values/pack_access.h"
+#include "interfaces/assets/zip_assets.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "operations/catalogs/catalog_helpers.h"
 #include "operations/saving/record_saving.h"
@@ -127,10 +128,11 @@ std::optional<std::vector<uint8_t>> containerReference(std::span<const uint8_t> 
   return mergeReferences(*items, {}, 0);
 }
 
-std::optional<std::vector<uint8_t>> referenceInFile(std::span<const uint8_t> reference, std::span<const uint8_t> file) {
+std::optional<std::vector<uint8_t>> referenceInFile(std::span<const uint8_t> reference, std::span<const uint8_t> file,
+                                                    int32_t formerDepth) {
   const auto items = readReference(reference);
   const auto outermost = readReference(file);
-  return items && outermost ? mergeReferences(*outermost, *items, 0) : std::nullopt;
+  return items && outermost ? mergeReferences(*outermost, *items, formerDepth) : std::nullopt;
 }
 
 std::optional<int32_t> referenceDepth(IAssetTag* record) {
@@ -169,6 +171,20 @@ std::set<int32_t> SubAssetLinks::recordsBeside(IAssetTag* record) const {
     if (container) beside.merge(linkedRecords(container, kRelatedSubAssets));
   }
   return beside;
+}
+
+std::vector<CInterfacePtr<IAssetTag>> SubAssetLinks::recordsInDocument(IAssetTag* record) const {
+  std::vector<CInterfacePtr<IAssetTag>> inside;
+  for (const int32_t id : linkedRecords(record, kRelatedSubAssets)) {
+    auto inner = find(id);
+    if (!inner || !namesContainer(inner, idOf(record))) continue;
+    CInterfacePtr<IAsset> asset;
+    CLSID store;
+    const auto reference = inside.empty() ? innermostReference(env_, inner, &asset) : nullptr;
+    if (reference && SUCCEEDED(reference->GetStoreClassID(&store)) && store == CLSID_ZipArchiveStore) break;
+    inside.push_back(std::move(inner));
+  }
+  return inside;
 }
 
 std::vector<CInterfacePtr<IAssetTag>> SubAssetLinks::recordsOfGone(IAssetTag* record, const NewLinks& present) const {

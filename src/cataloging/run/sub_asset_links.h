@@ -26,8 +26,9 @@ bool addContainmentLinks(CAppEnv* env, IAssetTag* record, const GUID& field, con
 bool addContainmentLink(CAppEnv* env, IAssetTag* record, const GUID& field, IAssetTag* other, IAssetAccess* otherAsset);
 /// Of the asset in which the one with this stored reference lies; nothing when it lies in none.
 std::optional<std::vector<uint8_t>> containerReference(std::span<const uint8_t> reference);
-/// The reference of what lies inside a file, in another file.
-std::optional<std::vector<uint8_t>> referenceInFile(std::span<const uint8_t> reference, std::span<const uint8_t> file);
+/// The reference of what lies inside a file, in another file. The former one may lie in an archive, at that depth.
+std::optional<std::vector<uint8_t>> referenceInFile(std::span<const uint8_t> reference, std::span<const uint8_t> file,
+                                                    int32_t formerDepth = 0);
 /// The highest level in the record's asset reference.
 std::optional<int32_t> referenceDepth(IAssetTag* record);
 
@@ -42,6 +43,8 @@ class SubAssetLinks {
   std::set<int32_t> recordsBelow(IAssetTag* record) const;
   /// Of what lies in the same container, and that one.
   std::set<int32_t> recordsBeside(IAssetTag* record) const;
+  /// Of the slides, pictures or scenes of a document. None of the files in an archive, which tell by themselves.
+  std::vector<CInterfacePtr<IAssetTag>> recordsInDocument(IAssetTag* record) const;
   /// The records of what lay inside the record's asset, and isn't among what does now.
   std::vector<CInterfacePtr<IAssetTag>> recordsOfGone(IAssetTag* record, const NewLinks& present) const;
   /// Gives the records below the record its new reference in place of the old one, which had that depth.

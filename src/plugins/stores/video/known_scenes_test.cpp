@@ -76,6 +76,10 @@ TEST_F(KnownScenes, KeepTheirRecordsWhereverTheyAreInTheVideo) {
       CCataloger(env_, catalog(), categories()).UpdateAssetRef(record(first[0].recordID), access("b.mp4"), false));
   encode("b.mp4", {"white", "blue", "red"}, "300k");
   EXPECT_THAT(catalogAgain("b.mp4"), ElementsAre("white0", "blue2", "red4"));
+
+  runTool({"zip", "-qj", files_ / "a.zip", files_ / "b.mp4"});
+  std::filesystem::remove(files_ / "b.mp4");
+  EXPECT_THAT(catalogAgain("a.zip"), ElementsAre("white0", "blue2", "red4"));
 }
 
 TEST_F(KnownScenes, MoveAlongWhereTheyAreOfOneLength) {
