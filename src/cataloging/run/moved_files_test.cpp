@@ -1289,6 +1289,36 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenFilmsAndSoundsAreConverted) {
   EXPECT_EQ(captionOf("6.mp3"), "(none);") << "which may be the next song";
 }
 
+TEST_F(MovedFiles, ShareTheirCaptionsWithFilmsAndSoundsThatGotTitlesAndWereFiled) {
+  if (platform::identityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
+  ASSERT_EQ(layoutOf(catalog(), LayoutKind::kRecords)->createField(kDuration, u"Duration", {BaseType::kReal, {}}),
+            S_OK);
+  const auto make = [this](const std::string& name, const std::string& source, const std::string& title) {
+    runTool({"ffmpeg", "-y", "-loglevel", "error", "-f", "lavfi", "-i", source, "-metadata", "title=" + title,
+             files_ / name});
+  };
+  const struct {
+    std::string name, former, present;
+    const char* caption;
+  } cases[] = {
+      {"same.mp4", "testsrc=s=160x128:d=2", "testsrc=s=160x128:d=2", "Ann;"},
+      {"other.mp4", "testsrc=s=160x128:d=2", "mandelbrot=s=160x128,trim=end=2", "(none);"},
+      {"same.mp3", "sine=d=2", "sine=d=2", "Ann;"},
+      {"other.mp3", "sine=d=2", "sine=d=3", "(none);"},
+  };
+  for (const auto& [name, former, present, caption] : cases) {
+    make(name, former, "");
+    describe(name, "Ann");
+    fs::remove(files_ / name);
+    make(name, present, "Rome");
+  }
+  std::this_thread::sleep_for(std::chrono::milliseconds(1100));  // Programs need a moment to save.
+  fs::create_directory(files_ / "filed");
+  for (const auto& each : cases) fs::rename(files_ / each.name, files_ / ("filed/" + each.name));
+  run("");
+  for (const auto& each : cases) EXPECT_EQ(captionOf("filed/" + each.name), each.caption) << each.name;
+}
+
 /// As from a template, or of a recording in which most tracks are silent most of the time.
 TEST_F(MovedFiles, KeepTheirRecordsBesideOthersThatHoldNearlyTheSame) {
   const std::string names[] = {"1", "2", "3"};
