@@ -356,11 +356,18 @@ bool FileMatching::isSavedIn(Known& known, Present& file) const {
 /// The same of a film or a sound, which begins and lasts as before. Other songs last as long, and other films begin
 /// with a black picture, so none that a run had found missing.
 bool FileMatching::isPlayedIn(const Known& known, const Present& file) const {
-  constexpr double kMostApart = 0.2;  // Formats have pictures and sounds in pieces of their own.
   const auto record = cataloger_.fetchRecord(nullptr, known.records.front());
-  const double length = record && !hasGone(cataloger_.env_, record) ? lengthOf(record) : 0;
-  const auto reading = length > 0 ? read(fileAt(file.path), /*withPicture=*/true) : nullptr;
-  if (!reading || std::abs(lengthOf(reading) - length) > kMostApart) return false;
+  return record && lengthOf(record) > 0 && isPlayedIn(record, read(fileAt(file.path), /*withPicture=*/true));
+}
+
+/// For what a record has got from the file, or would get.
+bool FileMatching::isPlayedIn(IAssetTag* record, IAssetTag* reading) const {
+  constexpr double kMostApart = 0.2;  // Formats have pictures and sounds in pieces of their own.
+  const double length = lengthOf(record);
+  if (!reading || length <= 0 || std::abs(lengthOf(reading) - length) > kMostApart ||
+      hasGone(cataloger_.env_, record)) {
+    return false;
+  }
   const auto thumbnail = showsPicture(record) ? thumbnailIn(record) : nullptr;
   const auto picture = showsPicture(reading) ? thumbnailIn(reading) : nullptr;
   return thumbnail && picture ? isSavedAnew(thumbnail, picture) : !thumbnail && !picture;

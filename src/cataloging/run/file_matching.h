@@ -225,6 +225,7 @@ class FileMatching {
   bool isSameRedated(Known& known, Present& file, bool mayBeSavedAnew = false) const;
   bool isSavedIn(Known& known, Present& file) const;
   bool isPlayedIn(const Known& known, const Present& file) const;
+  bool isPlayedIn(IAssetTag* record, IAssetTag* reading) const;
   bool isOtherPhoto(Known& known, Present& file) const;
   bool hasNothingOf(Known& known, Present& file) const;
   bool showsOther(Known& known, Present& file) const;

@@ -104,17 +104,22 @@ bool isLongerName(std::string_view path, std::string_view other) {
   return longer.starts_with(name) && longer.find_first_of("-_ (", name.size()) == name.size();
 }
 
-/// Whether somebody has moved or renamed the file since it was written, maybe out of that folder. What people make from
-/// a copy and save under another name, or elsewhere, is written at its place.
-bool mayHaveLeft(const std::string& folder, const std::string& path) {
+bool isBefore(const platform::Timestamp& time, const platform::Timestamp& other, int64_t seconds) {
+  return std::pair(time.seconds + seconds, time.nanoseconds) <= std::pair(other.seconds, other.nanoseconds);
+}
+
+/// Whether somebody has moved or renamed the file since it was written. What people make from a copy and save under
+/// another name, or elsewhere, is written at its place.
+bool hasMoved(const std::optional<platform::FileStatus>& file) {
   constexpr int64_t kSaving = 1;  // Programs write another file first, and then give it the name.
+  return file && isBefore(file->created, file->modified, 0) && isBefore(file->modified, file->changed, kSaving);
+}
+
+/// The same, maybe out of that folder.
+bool mayHaveLeft(const std::string& folder, const std::string& path) {
   const auto file = platform::fileStatus(path);
-  const auto former = file ? platform::fileStatus(folder) : std::nullopt;
-  const auto isBefore = [](const platform::Timestamp& time, const platform::Timestamp& other, int64_t seconds) {
-    return std::pair(time.seconds + seconds, time.nanoseconds) <= std::pair(other.seconds, other.nanoseconds);
-  };
-  return former && isBefore(file->created, file->modified, 0) && isBefore(file->modified, file->changed, kSaving) &&
-         isBefore(file->changed, former->modified, -1);
+  const auto former = hasMoved(file) ? platform::fileStatus(folder) : std::nullopt;
+  return former && isBefore(file->changed, former->modified, -1);
 }
 
 std::string secondOf(const std::string& moment) {
@@ -653,7 +658,7 @@ std::vector<FileMatching::Known> FileMatching::editedOriginalsOf(Present& photo)
 std::vector<FileMatching::Known> FileMatching::editedDocumentsOf(IAssetTag* record, const Present& file) {
   const std::string origin = originOf(cataloger_.env_, record);
   const bool isPlayed = origin.empty() && hasValue(queryInterface<IAssetInformation>(record), kDuration);
-  if ((origin.empty() && !isPlayed) || file.identity.empty()) return {};
+  if ((origin.empty() && !isPlayed) || file.identity.empty() || !hasMoved(platform::fileStatus(file.path))) return {};
   auto namesakes = recordsWith({{kAssetName, nameOf(file.path)}}).value_or(std::vector<Known>());
   if (const auto folder = folders_.find(platform::parentPath(file.path)); folder != folders_.end()) {
     std::ranges::copy_if(folder->second.lost, std::back_inserter(namesakes), [&](const Known& known) {
@@ -662,7 +667,7 @@ std::vector<FileMatching::Known> FileMatching::editedDocumentsOf(IAssetTag* reco
   }
   std::erase_if(namesakes, [&](const Known& known) {
     const auto other = known.path == file.path ? nullptr : cataloger_.fetchRecord(nullptr, known.records.front());
-    return !other || originOf(cataloger_.env_, other) != origin || (isPlayed && !isPlayedIn(known, file));
+    return !other || originOf(cataloger_.env_, other) != origin || (isPlayed && !isPlayedIn(other, record));
   });
   // The next report may have been made from any of the former ones.
   const bool isAnyHere =
