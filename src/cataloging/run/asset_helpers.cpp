@@ -193,9 +193,11 @@ CInterfacePtr<IAsset> nextAssetOf(CAppEnv* env, IAssetTag* record, IAssetAccess*
   const ErrorSilencer mayHaveNone;
   CInterfacePtr<IAsset> former;
   if (!asset || FAILED(record->createAsset(env->assetStoreMgr, former.out()))) return asset;
-  nameDiskIn(catalogOf(record), asset);
-  anyOnMedium(former, [&](IMediumReference* known) {
-    return anyOnMedium(asset, [&](IMediumReference* reference) { return reference->KeepOwnersPlace(known) == S_OK; });
+  anyOnMedium(former, [&, catalog = catalogOf(record)](IMediumReference* known) {
+    return anyOnMedium(asset, [&](IMediumReference* reference) {
+      if (catalog) reference->NameDisk(isShared(catalog), known);
+      return reference->KeepOwnersPlace(known) == S_OK;
+    });
   });
   return asset;
 }
@@ -283,8 +285,9 @@ bool hasGone(CAppEnv* env, IAssetTag* record) {
          anyOnMedium(asset, std::mem_fn(&IMediumReference::HasGone));
 }
 
-std::string contentsOf(CAppEnv* env, IAssetTag* record) {
-  std::istringstream known(textOnMedium(env, record, &IMediumReference::GetContents));
+std::string contentsOf(CAppEnv* env, IAssetTag* record, bool areFormer) {
+  const auto get = areFormer ? &IMediumReference::GetFormerContents : &IMediumReference::GetContents;
+  std::istringstream known(textOnMedium(env, record, get));
   platform::FileStatus file;
   std::string mark;
   known >> file.modified.seconds >> file.modified.nanoseconds >> file.size >> mark;

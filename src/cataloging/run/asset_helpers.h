@@ -73,7 +73,8 @@ std::string identityOf(IAsset* fileOrFolder);
 /// Whether a run has found the record's file missing, so that what lies there now is hardly a new version of it.
 bool hasGone(CAppEnv* env, IAssetTag* record);
 /// A mark of what the record has read. Empty where it has none, as after a change that the program itself has made.
-std::string contentsOf(CAppEnv* env, IAssetTag* record);
+/// With `areFormer` that of a former version, which only tells files of one name.
+std::string contentsOf(CAppEnv* env, IAssetTag* record, bool areFormer = false);
 /// Whether the disk tells that another file lies there. Programs save by making one, and so do backups and other disks.
 bool hasOtherNumber(CAppEnv* env, IAssetTag* record, const std::string& path);
 /// Also where it has been renamed, or moved on its disk, between the two.

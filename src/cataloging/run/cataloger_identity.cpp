@@ -38,6 +38,8 @@ bool hasOutdatedReference(CAppEnv* env, IAssetTag* record, IAssetAccess* present
   return outdated && outdated->IsOutdated(present);
 }
 
+constexpr int32_t kReadAtOnce = 10'000'000;  ///< While a slow disk comes to some places.
+
 }  // namespace
 
 bool CCataloger::completeIdentity(IAssetTag* record, IAssetAccess* asset, const CXString& modificationID) {
@@ -58,7 +60,9 @@ bool CCataloger::completeIdentity(IAssetTag* record, IAssetAccess* asset, const 
   const auto depth = referenceDepth(record);
   const bool refersAnew = depth && followMedium(env_, record, asset, /*learnsContents=*/toLearn_ > 0);
   if (refersAnew) {
-    --toLearn_;
+    int32_t size = 0;
+    if (hasValue(values, kDataSize)) values->getLong(kDataSize, &size);
+    toLearn_ -= 1 + size / kReadAtOnce;
     changed = true;
     // The references to what lies in the file begin with its own.
     SubAssetLinks(env_, [this](int32_t id) { return fetchRecord(nullptr, id); }).updateXRefFields(record, *depth);

@@ -294,6 +294,7 @@ class FileMatching {
   std::vector<Known> readersOf(Present& file);
   const ByMark& recordsOfSize(const Present& file);
   bool isOnlyOne(const Present& file);
+  std::vector<Known> recordsOfFormerContents(Present& file) const;
   std::vector<Known> recordsOfContents(Present& file);
   std::vector<Known> recordsOfSameFile(const Present& file);
   bool hasBetterCopy(const Known& original, Present& copy, const std::function<bool(const Known&)>& saysAsMuch);

@@ -90,7 +90,7 @@ bool holdsPacked(const std::string& path, IAssetTag* packed) {
 
 /// Whether what lies in an archive has the mark of a file's contents.
 bool holdsUnpacked(IAssetAccess* packed, const std::string& contents) {
-  const platform::TemporaryFile file;
+  const platform::TemporaryFile file("folionix", endingOf(getAssetName(packed).value_or(CXString()).toUtf8()));
   const auto unpacked = file ? openFileStream(file.path(), StreamMode::kWrite) : nullptr;
   CInterfacePtr<IDataStream> data;
   return unpacked && SUCCEEDED(packed->OpenDataStream(StreamMode::kRead, data.out())) &&
@@ -549,16 +549,32 @@ bool FileMatching::isOnlyOne(const Present& file) {
          !records.begin()->first.empty() && (std::next(own) == records.end() || std::next(own)->first != own->first);
 }
 
+/// Records of former versions, which have read only parts of files, and haven't learned more yet. Files of equal size
+/// often differ elsewhere, so their names must tell, too.
+std::vector<FileMatching::Known> FileMatching::recordsOfFormerContents(Present& file) const {
+  std::vector<Known> found = recordsOfNameAndSize(file);
+  std::erase_if(found, [&](const Known& known) {
+    const auto record = cataloger_.fetchRecord(nullptr, known.records.front());
+    const std::string former = record ? cataloging::contentsOf(cataloger_.env_, record, /*areFormer=*/true) : "";
+    return former.empty() || former != platform::formerContentsOnDisk(file.path);
+  });
+  for (Known& known : found) known.contents = contentsOf(file);
+  return found;
+}
+
 /// The records that have read what the file holds, whatever its time and its name were. None whose own file is still
 /// in its place.
 std::vector<FileMatching::Known> FileMatching::recordsOfContents(Present& file) {
   const ByMark& records = recordsOfSize(file);
+  std::vector<Known> found = hasUnknownContents(records) ? recordsOfFormerContents(file) : std::vector<Known>();
   const bool areAnyKnown = !records.empty() && !records.rbegin()->first.empty();
-  if (!areAnyKnown || common_.contains(contentsOf(file))) return {};
-  auto found = recordsAmong(records, file.contents, &Marks::contents);
-  if (found.size() > kMostAlike) {
-    common_.insert(file.contents);
-    return {};
+  if (areAnyKnown && !common_.contains(contentsOf(file))) {
+    auto same = recordsAmong(records, file.contents, &Marks::contents);
+    if (same.size() > kMostAlike) {
+      common_.insert(file.contents);
+    } else {
+      std::ranges::move(same, std::back_inserter(found));
+    }
   }
   std::erase_if(found, [&](const Known& known) {
     const auto own = marksOf(known.path);
@@ -889,6 +905,13 @@ std::vector<FileMatching::Known> FileMatching::readersOf(Present& file) {
   auto readers = inState ? *inState : recordsWith(values).value_or(std::vector<Known>());
   for (Known& known : KnownState::isCutOff(state, state) ? recordsOfTimeAndSize(file) : std::vector<Known>()) {
     if (known.state != file.state && isOfCoarserTime(file, known)) readers.push_back(std::move(known));
+  }
+  // A large one that has only been moved needn't be read for that.
+  const auto unchanged = std::ranges::find_if(
+      readers, [&](const Known& known) { return !known.contents.empty() && isSameUnchanged(known, file); });
+  if (!file.isMarked && unchanged != readers.end()) {
+    file.contents = unchanged->contents;
+    file.isMarked = true;
   }
   std::erase_if(readers, [&](const Known& known) { return holdsSame(known, file) == false; });
   for (Known& known : recordsOfContents(file)) {

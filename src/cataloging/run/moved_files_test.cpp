@@ -985,18 +985,47 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenTheyAreEditedBeforeSomebodyElseCatalogsTh
   EXPECT_EQ(recordsOf("2.jpg"), std::vector{ids[1]});
 }
 
-/// Such as next month's table, which many programs write with the same size.
+std::string tableOfSize(size_t size) {
+  std::string table(size, ' ');
+  for (size_t place = 0; place < size; place += 3) table[place] = static_cast<char>('a' + place % 26);
+  return table;
+}
+
+/// Such as next month's table or slides, which many programs write with the same size.
 TEST_F(MovedFiles, GiveNothingToOthersThatDifferInAFewBytes) {
-  std::string table(100'000, ' ');
-  for (size_t place = 0; place < table.size(); place += 3) table[place] = static_cast<char>('a' + place % 26);
-  files_.write("March.xls", table);
-  describe("March.xls", "March");
-  fs::copy_file(files_ / "March.xls", files_ / "copy.xls");
-  table[36'000] = '!';
-  files_.write("April.xls", table);
-  fs::remove(files_ / "March.xls");
-  EXPECT_EQ(captionOf("April.xls"), "(none);");
-  EXPECT_EQ(captionOf("copy.xls"), "March;");
+  for (const auto& [ending, size] : {std::pair(".xls", 100'000), {".ppt", 2'000'000}}) {
+    std::string table = tableOfSize(size);
+    const auto named = [&](const std::string& name) { return name + ending; };
+    files_.write(named("March"), table);
+    describe(named("March"), "March");
+    fs::copy_file(files_ / named("March"), files_ / named("copy"));
+    table[36'000] = '!';
+    files_.write(named("April"), table);
+    fs::remove(files_ / named("March"));
+    EXPECT_EQ(captionOf(named("April")), "(none);") << ending;
+    EXPECT_EQ(captionOf(named("copy")), "March;") << ending;
+  }
+}
+
+/// That has read only parts of them, and next month's slides may share these.
+TEST_F(MovedFiles, KeepTheirRecordsOfAFormerVersionInCopiesOfTheirNames) {
+  std::string slides = tableOfSize(2'000'000);
+  files_.write("March.ppt", slides);
+  describe("March.ppt", "March");
+  changeReference("March.ppt", [&](Pack& reference) {
+    const auto known = PackView(reference)["Cont"_fcc].data();
+    std::string contents(known.begin(), known.end());
+    contents.erase(contents.rfind(' ', contents.rfind(' ') - 1) + 1);
+    contents += platform::formerContentsOnDisk(files_ / "March.ppt");
+    reference.putBytes("Cont"_fcc, bytesOf(contents));
+  });
+  fs::create_directory(files_ / "new");
+  fs::copy_file(files_ / "March.ppt", files_ / "new/March.ppt");
+  fs::remove(files_ / "March.ppt");
+  slides[36'000] = '!';
+  files_.write("April.ppt", slides);
+  EXPECT_EQ(captionOf("April.ppt"), "(none);");
+  EXPECT_EQ(captionOf("new/March.ppt"), "March;");
 }
 
 /// Somebody has copied all to a new disk, and given the old one away.

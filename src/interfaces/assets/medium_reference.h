@@ -22,7 +22,8 @@ struct IMediumReference : IUnknown {
   /// apart now, or no longer.
   virtual HRESULT DescribesMediumOf(const CXString& path, bool isShared, bool* same) = 0;
   /// For a catalog: names the fixed disk or the network drive too. Another one may have another file at the same path.
-  virtual HRESULT NameDisk(bool isShared) = 0;
+  /// What the former reference knows of a file that was only moved since isn't read again.
+  virtual HRESULT NameDisk(bool isShared, IMediumReference* former = nullptr) = 0;
   /// For a reference that comes out of another catalog. That may have been on another computer, which has other files
   /// at the same places of its fixed disks. S_FALSE when nothing has changed, as where the very file lies here.
   virtual HRESULT TakeOver(bool isShared) = 0;
@@ -43,6 +44,8 @@ struct IMediumReference : IUnknown {
   /// A mark of what the file held for which the reference was made, behind the seconds and nanoseconds of the time at
   /// which that was written. Empty in references of former versions.
   virtual HRESULT GetContents(std::string* contents) = 0;
+  /// The same in a reference of a former version that has read only parts of the file. Others of its size may share it.
+  virtual HRESULT GetFormerContents(std::string* contents) = 0;
   /// S_FALSE where the reference has no mark of what the file at the path holds now, or doesn't know how a document was
   /// begun, but would if made anew.
   virtual HRESULT KnowsContentsOf(const CXString& path) = 0;

@@ -18,10 +18,58 @@ namespace {
 
 constexpr uint64_t kBlockSize = 8192;
 constexpr uint64_t kMostBlocks = 5;  // Of a large file, as a disk may take some milliseconds to come to each.
-constexpr uint64_t kLargestRead = 1 << 20;
-constexpr char kWhole = 'w';  ///< Before the number of a file that former versions have read in part.
+constexpr char kWhole = 'w';         ///< Before the number of a file that former versions have read in part.
 
-constexpr bool isReadWhole(uint64_t size) { return size > kMostBlocks * kBlockSize && size <= kLargestRead; }
+/// Photos, films, songs and scanned documents are large and many. Most are compressed, so that whatever is changed
+/// there changes the rest, too, or the size.
+constexpr std::string_view kCompressed =
+    " jpg jpeg jpe jfif png gif webp heic heif hif avif jxl jp2 pdf"
+    " 3fr arw cr2 cr3 crw dcr dng erf fff gpr iiq kdc mef mos mrw nef nrw orf pef raf raw rw2 rwl sr2 srf srw x3f"
+    " mp4 m4v mov 3gp 3g2 avi mkv webm mpg mpeg m2v vob mts m2ts ts wmv asf flv f4v ogv"
+    " mp3 m4a m4b aac ogg oga opus flac wma ape wv ";
+constexpr std::string_view kSounds = " wav wave aif aiff ";
+
+/// Up to which size all of such a file is read. Programs write most other kinds in equal sizes, and next month's slides
+/// or another certificate differ from the former ones in one place only.
+uint64_t largestRead(std::string_view path) {
+  constexpr uint64_t kMegabyte = 1 << 20;
+  const std::string_view name = fileName(path);
+  const size_t dot = name.rfind('.');
+  std::string word = ' ' + std::string(dot == name.npos ? "" : name.substr(dot + 1)) + ' ';
+  std::ranges::transform(word, word.begin(), [](char letter) {
+    return letter >= 'A' && letter <= 'Z' ? static_cast<char>(letter - 'A' + 'a') : letter;
+  });
+  if (kCompressed.find(word) != kCompressed.npos) return kMegabyte;
+  return (kSounds.find(word) == kSounds.npos ? 64 : 16) * kMegabyte;
+}
+
+bool isReadWhole(std::string_view path, uint64_t size) {
+  return size > kMostBlocks * kBlockSize && size <= largestRead(path);
+}
+
+std::string contentsIn(const File& file, uint64_t size, bool isWhole) {
+  constexpr uint64_t kFactor = 0x9E37'79B9'7F4A'7C15;
+  const uint64_t first = std::min(size, kBlockSize);
+  const uint64_t all = (size - first + kBlockSize - 1) / kBlockSize;
+  const uint64_t further = isWhole ? all : std::min(kMostBlocks - 1, all);
+  // Many files share what programs write at the beginning and the end, and silence or white paper between.
+  bool isTelling = size <= kMostBlocks * kBlockSize;
+  uint64_t mark = size;
+  for (uint64_t block = 0; block <= further; ++block) {
+    std::array<uint64_t, kBlockSize / sizeof(uint64_t)> data{};
+    const uint64_t start = (size - first) * block / std::max<uint64_t>(further, 1);
+    if (file.readAt(start, data.data(), kBlockSize) != first) return {};
+    for (const uint64_t each : data) {
+      mark = (mark ^ each) * kFactor;
+      mark ^= mark >> 32;
+    }
+    constexpr size_t kPeriod = 3;  // Of words, after which colours of three bytes come again.
+    const bool isInside = block > 0 && block < further;
+    isTelling |= isInside && !std::equal(data.begin() + kPeriod, data.end(), data.begin());
+  }
+  if (!isTelling) return {};
+  return std::to_string(size) + ' ' + (isWhole ? std::string(1, kWhole) : "") + std::to_string(mark);
+}
 
 /// Empty where the disk keeps no birth times, or may only keep them in such steps.
 std::string identityUnlessBornInSteps(const std::string& path, uint32_t nanoseconds) {
@@ -66,37 +114,22 @@ std::optional<int64_t> birthIn(const std::string& identity) {
 }
 
 std::string contentsOnDisk(const std::string& path) {
-  constexpr uint64_t kFactor = 0x9E37'79B9'7F4A'7C15;
   const File file = File::open(path, FileAccess::kRead);
   const auto size = file ? file.size() : std::nullopt;
-  if (!size) return {};
-  const uint64_t first = std::min(*size, kBlockSize);
-  const uint64_t most = *size <= kLargestRead ? kLargestRead / kBlockSize : kMostBlocks;
-  const uint64_t further = std::min(most - 1, (*size - first + kBlockSize - 1) / kBlockSize);
-  // Many files share what programs write at the beginning and the end, and silence or white paper between.
-  bool isTelling = *size <= kMostBlocks * kBlockSize;
-  uint64_t mark = *size;
-  for (uint64_t block = 0; block <= further; ++block) {
-    std::array<uint64_t, kBlockSize / sizeof(uint64_t)> data{};
-    const uint64_t start = (*size - first) * block / std::max<uint64_t>(further, 1);
-    if (file.readAt(start, data.data(), kBlockSize) != first) return {};
-    for (const uint64_t each : data) {
-      mark = (mark ^ each) * kFactor;
-      mark ^= mark >> 32;
-    }
-    constexpr size_t kPeriod = 3;  // Of words, after which colours of three bytes come again.
-    const bool isInside = block > 0 && block < further;
-    isTelling |= isInside && !std::equal(data.begin() + kPeriod, data.end(), data.begin());
-  }
-  if (!isTelling) return {};
-  return std::to_string(*size) + ' ' + (isReadWhole(*size) ? std::string(1, kWhole) : "") + std::to_string(mark);
+  return size ? contentsIn(file, *size, isReadWhole(path, *size)) : std::string();
 }
 
-bool tellsAllContents(std::string_view mark) {
+bool tellsAllContents(std::string_view mark, std::string_view path) {
   const size_t space = mark.find(' ');
   uint64_t size = 0;
   std::from_chars(mark.data(), mark.data() + std::min(space, mark.size()), size);
-  return !isReadWhole(size) || mark.substr(std::min(space, mark.size())).starts_with(std::string{' ', kWhole});
+  return !isReadWhole(path, size) || mark.substr(std::min(space, mark.size())).starts_with(std::string{' ', kWhole});
+}
+
+std::string formerContentsOnDisk(const std::string& path) {
+  const File file = File::open(path, FileAccess::kRead);
+  const auto size = file ? file.size() : std::nullopt;
+  return size ? contentsIn(file, *size, /*isWhole=*/false) : std::string();
 }
 
 bool hasGoneFromDisk(const std::string& path) {

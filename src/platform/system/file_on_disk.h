@@ -18,12 +18,14 @@ std::string lastingIdentityOnDisk(const std::string& path);
 /// The second at which the disk has got the file of that identity. Nothing for an empty one.
 std::optional<int64_t> birthIn(const std::string& identity);
 /// A short mark of what the file holds, which copies share: its size and a number. That is made of all of it, but of a
-/// few blocks of a large file. Empty where it can't be read, or where these hold nothing that would tell it from
-/// others.
+/// few blocks of a large photo, film or song, and of a very large file, as its name tells. Empty where it can't be
+/// read, or where these hold nothing that would tell it from others.
 std::string contentsOnDisk(const std::string& path);
-/// False for a mark that a former version has made of a few blocks, though the file isn't large. Tables and slides of
-/// equal size often differ only between these.
-bool tellsAllContents(std::string_view mark);
+/// False for a mark that a former version has made of a few blocks where all of the file at the path would be read now.
+/// Tables, slides and scans of equal size often differ only between these.
+bool tellsAllContents(std::string_view mark, std::string_view path);
+/// That mark of a former version.
+std::string formerContentsOnDisk(const std::string& path);
 /// False also when the disk gives no answer.
 bool hasGoneFromDisk(const std::string& path);
 /// Whether two paths lead to one folder. A network disk that is mounted twice looks like two disks, so this makes a

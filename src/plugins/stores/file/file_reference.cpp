@@ -113,7 +113,7 @@ HRESULT CWinFileAssetRef::DescribesMediumOf(const CXString& path, bool isShared,
   return S_OK;
 }
 
-HRESULT CWinFileAssetRef::NameDisk(bool isShared) {
+HRESULT CWinFileAssetRef::NameDisk(bool isShared, IMediumReference* former) {
   const FileReference reference(state());
   const std::string path = nativePath(reference.localPath);
   const auto volumes = VolumeTable::current();
@@ -122,7 +122,9 @@ HRESULT CWinFileAssetRef::NameDisk(bool isShared) {
       ResolveReference(reference, *volumes, false) != path) {
     return S_FALSE;
   }
-  setState(BuildReferencePack(path, *volumes, namedDisks(isShared)));
+  const auto* const other = dynamic_cast<const CWinFileAssetRef*>(former);
+  const auto known = other ? std::optional<FileReference>(other->state()) : std::nullopt;
+  setState(BuildReferencePack(path, *volumes, namedDisks(isShared), known ? &*known : nullptr));
   return toResult(static_cast<bool>(state()));
 }
 
@@ -174,6 +176,11 @@ HRESULT CWinFileAssetRef::GetIdentity(std::string* identity) {
 
 HRESULT CWinFileAssetRef::GetContents(std::string* contents) {
   *contents = FileReference(state()).contents;
+  return S_OK;
+}
+
+HRESULT CWinFileAssetRef::GetFormerContents(std::string* contents) {
+  *contents = FileReference(state()).formerContents;
   return S_OK;
 }
 

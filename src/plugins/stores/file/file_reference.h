@@ -21,12 +21,13 @@ class CWinFileAssetRef final
   HRESULT SetPath(const CXString& path) override;
 
   HRESULT DescribesMediumOf(const CXString& path, bool isShared, bool* same) override;
-  HRESULT NameDisk(bool isShared) override;
+  HRESULT NameDisk(bool isShared, IMediumReference* former) override;
   HRESULT IsOfOtherMoment(const CXString& path, media::Clocks clocks, bool* isOther) override;
   HRESULT GetMoment(std::string* moment) override;
   HRESULT GetOrigin(std::string* origin) override;
   HRESULT GetIdentity(std::string* identity) override;
   HRESULT GetContents(std::string* contents) override;
+  HRESULT GetFormerContents(std::string* contents) override;
   HRESULT KnowsContentsOf(const CXString& path) override;
   HRESULT TakeOver(bool isShared) override;
   HRESULT KeepOwnersPlace(IMediumReference* former) override;

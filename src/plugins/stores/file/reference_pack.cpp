@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <ranges>
+#include <utility>
 
 #include "base/file/path.h"
 #include "base/security/md5.h"
@@ -90,7 +91,8 @@ std::string timeOfContents(const std::string& path) {
   return std::to_string(file->modified.seconds) + ' ' + std::to_string(file->modified.nanoseconds) + ' ';
 }
 
-Pack BuildReferencePack(const std::string& path, const VolumeTable& volumes, NamedDisks disks) {
+Pack BuildReferencePack(const std::string& path, const VolumeTable& volumes, NamedDisks disks,
+                        const FileReference* former) {
   const Volume& volume = volumes.volumeOf(path);
   const auto networkName = path.starts_with("//") ? CXString(path) : volumes.LocalPathToUNCPath(path);
   const PathParts parts = networkName ? cruSplitPath_Unicode(*networkName) : PathParts();
@@ -108,7 +110,14 @@ Pack BuildReferencePack(const std::string& path, const VolumeTable& volumes, Nam
   const std::string identity = onMedium.isNoted() || isFolder ? platform::lastingIdentityOnDisk(path) : std::string();
   // Whoever writes into the file meanwhile gives it another time.
   std::string contents = onMedium.isNoted() ? timeOfContents(path) : std::string();
-  if (!contents.empty()) contents += platform::contentsOnDisk(path);
+  const bool isOnlyMoved = former && former->localPath != CXString(path) && !identity.empty() &&
+                           former->identity == identity && former->onMedium.size == onMedium.size &&
+                           !contents.empty() && former->contents.starts_with(contents);
+  if (isOnlyMoved) {
+    contents = former->contents;
+  } else if (!contents.empty()) {
+    contents += platform::contentsOnDisk(path);
+  }
   const bool isPlainPath = onMedium.path == pathBelowRoot(path, root);
 
   Pack pack = Pack::record();
@@ -216,9 +225,8 @@ FileReference::FileReference(PackView pack)
       inAssetsFolder(pack.getBool(kInAssetsFolder).value_or(false)) {
   if (pack.has(kFileModified) && onMedium.path.isEmpty()) onMedium.path = pathBelowRoot(localPath, volumeRoot);
   const size_t afterSeconds = contents.find(' ') + 1;
-  if (!platform::tellsAllContents(std::string_view(contents).substr(contents.find(' ', afterSeconds) + 1))) {
-    contents.clear();
-  }
+  const std::string_view mark = std::string_view(contents).substr(contents.find(' ', afterSeconds) + 1);
+  if (!platform::tellsAllContents(mark, nativePath(localPath))) formerContents = std::exchange(contents, {});
   // Without a label, the share's folders would be looked for on any volume.
   if (volumeLabel.isEmpty() && !networkName.isEmpty()) volumeLabel = cruSplitPath_Unicode(networkName).share;
   for (const PackItem& share : pack[kShares]) {

@@ -73,8 +73,12 @@ std::string placeOnMedium(const Volume& medium, const std::string& realPath);
 /// The time of the file's present contents. Empty where there is none.
 std::string timeOfContents(const std::string& path);
 
-/// The path may be a network name.
-Pack BuildReferencePack(const std::string& path, const VolumeTable& volumes, NamedDisks disks = NamedDisks::kRemovable);
+struct FileReference;
+
+/// The path may be a network name. A file that was only moved since the former reference was made isn't read again, as
+/// folders of scans are large.
+Pack BuildReferencePack(const std::string& path, const VolumeTable& volumes, NamedDisks disks = NamedDisks::kRemovable,
+                        const FileReference* former = nullptr);
 
 /// The present reference to a file on a share, with the place on the computer that has the file, as the former
 /// reference tells it. Empty where it doesn't, and for any other file.
@@ -117,6 +121,7 @@ struct FileReference {
   std::string origin;                       ///< How a document was begun. Empty in those of former versions.
   std::string identity;                     ///< Of the file on its disk. Empty in those of former versions.
   std::string contents;                     ///< Of the file, behind the time at which that was written.
+  std::string formerContents;               ///< The same where a former version has read too little for that.
   std::vector<CXString> otherNetworkNames;  ///< Through each share that held the file.
   CXString ownersDisk;                      ///< Of a file on a share: the disk that the computer has it on.
   CXString ownersPath;                      ///< Where that computer had it.

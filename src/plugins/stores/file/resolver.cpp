@@ -121,9 +121,11 @@ bool isOwnPlaceOnShare(const FileReference& reference, const VolumeTable& volume
 
 /// Empty files don't tell.
 bool holdsSame(const FileReference& reference, const std::string& path) {
-  if (reference.onMedium.size <= 0 || reference.contents.empty()) return false;
-  const std::string present = platform::contentsOnDisk(path);
-  return !present.empty() && reference.contents.ends_with(' ' + present);
+  const bool isFormer = !reference.formerContents.empty();
+  const std::string& known = isFormer ? reference.formerContents : reference.contents;
+  if (reference.onMedium.size <= 0 || known.empty()) return false;
+  const std::string present = isFormer ? platform::formerContentsOnDisk(path) : platform::contentsOnDisk(path);
+  return !present.empty() && known.ends_with(' ' + present);
 }
 
 /// Whether the file that lies there is the one that the reference means. Names and numbers of cards don't tell, and
