@@ -18,7 +18,8 @@ namespace {
 
 constexpr uint64_t kBlockSize = 8192;
 constexpr uint64_t kMostBlocks = 5;  // Of a large file, as a disk may take some milliseconds to come to each.
-constexpr char kWhole = 'w';         ///< Before the number of a file that former versions have read in part.
+constexpr uint64_t kMegabyte = 1 << 20;
+constexpr char kWhole = 'w';  ///< Before the number of a file that former versions have read in part.
 
 /// Photos, films, songs and scanned documents are large and many. Most are compressed, so that whatever is changed
 /// there changes the rest, too, or the size.
@@ -28,19 +29,22 @@ constexpr std::string_view kCompressed =
     " mp4 m4v mov 3gp 3g2 avi mkv webm mpg mpeg m2v vob mts m2ts ts wmv asf flv f4v ogv"
     " mp3 m4a m4b aac ogg oga opus flac wma ape wv ";
 constexpr std::string_view kSounds = " wav wave aif aiff ";
+/// Next month's poster has another title only. A run reads all of them anyway, for their thumbnails.
+constexpr std::string_view kPictures = " tif tiff psd psb bmp ";
 
 /// Up to which size all of such a file is read. Programs write most other kinds in equal sizes, and next month's slides
 /// or another certificate differ from the former ones in one place only.
 uint64_t largestRead(std::string_view path) {
-  constexpr uint64_t kMegabyte = 1 << 20;
   const std::string_view name = fileName(path);
   const size_t dot = name.rfind('.');
   std::string word = ' ' + std::string(dot == name.npos ? "" : name.substr(dot + 1)) + ' ';
   std::ranges::transform(word, word.begin(), [](char letter) {
     return letter >= 'A' && letter <= 'Z' ? static_cast<char>(letter - 'A' + 'a') : letter;
   });
-  if (kCompressed.find(word) != kCompressed.npos) return kMegabyte;
-  return (kSounds.find(word) == kSounds.npos ? 64 : 16) * kMegabyte;
+  const auto isAmong = [&](std::string_view kinds) { return kinds.find(word) != kinds.npos; };
+  if (isAmong(kCompressed)) return kMegabyte;
+  if (isAmong(kPictures)) return 256 * kMegabyte;
+  return (isAmong(kSounds) ? 32 : 64) * kMegabyte;
 }
 
 bool isReadWhole(std::string_view path, uint64_t size) {

@@ -10,6 +10,7 @@
 
 #include <csignal>
 #include <cstring>
+#include <fstream>
 #include <future>
 #include <map>
 
@@ -17,6 +18,7 @@
 #include "platform/system/atomic_file.h"
 #include "platform/system/copy_draft.h"
 #include "platform/system/file_attributes.h"
+#include "platform/system/file_on_disk.h"
 #include "platform/system/file_system.h"
 #include "platform/system/helper_program.h"
 #include "platform/system/process.h"
@@ -243,6 +245,24 @@ TEST(File, TellsWhetherItIsBeingWritten) {
   EXPECT_FALSE(isOpenForWriting(path));
   const File writer = File::open(path, FileAccess::kWrite);
   EXPECT_TRUE(isOpenForWriting(path));
+}
+
+/// Next month's poster has another title only, while the parts of a film that differ move the rest.
+TEST(File, ALargePictureIsMarkedByAllThatItHolds) {
+  constexpr int kSize = 100'000'000;
+  const TempFolder folder;
+  for (const auto& [name, isTold] : {std::pair("poster.TIF", true), {"film.mp4", false}}) {
+    const std::string path = folder.write(name, "");
+    std::filesystem::resize_file(path, kSize);
+    std::fstream file(path, std::ios::in | std::ios::out | std::ios::binary);
+    file.seekp(kSize / 2);
+    file << "what is in the middle" << std::flush;
+    const std::string mark = platform::contentsOnDisk(path);
+    file.seekp(kSize / 10);
+    file << "title" << std::flush;
+    EXPECT_NE(mark, "");
+    EXPECT_EQ(platform::contentsOnDisk(path) != mark, isTold) << name;
+  }
 }
 
 TEST(FileSystem, AHeldFileSurvivesEverything) {
