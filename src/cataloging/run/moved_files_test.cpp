@@ -70,6 +70,16 @@ class MovedFiles : public CatalogingTest {
     ASSERT_TRUE(upkSwap(pack.get(), false) && SUCCEEDED(reference->LoadFromPack(newMemoryStream(pack.bytes()))) &&
                 SUCCEEDED(tag->setAsset(asset)) && SUCCEEDED(tag->saveRecord()));
   }
+  /// As if a former version had made the record, which has read only parts of the file.
+  void readByFormerVersion(const std::string& name) {
+    changeReference(name, [&](Pack& reference) {
+      const auto known = PackView(reference)["Cont"_fcc].data();
+      std::string contents(known.begin(), known.end());
+      contents.erase(contents.rfind(' ', contents.rfind(' ') - 1) + 1);
+      contents += platform::formerContentsOnDisk(files_ / name);
+      reference.putBytes("Cont"_fcc, bytesOf(contents));
+    });
+  }
   /// As if the record had been made an hour ago.
   void catalogEarlier(const std::string& name) {
     const auto tag = recordOf(name);
@@ -1007,18 +1017,12 @@ TEST_F(MovedFiles, GiveNothingToOthersThatDifferInAFewBytes) {
   }
 }
 
-/// That has read only parts of them, and next month's slides may share these.
+/// Next month's slides may share the parts that it has read.
 TEST_F(MovedFiles, KeepTheirRecordsOfAFormerVersionInCopiesOfTheirNames) {
   std::string slides = tableOfSize(2'000'000);
   files_.write("March.ppt", slides);
   describe("March.ppt", "March");
-  changeReference("March.ppt", [&](Pack& reference) {
-    const auto known = PackView(reference)["Cont"_fcc].data();
-    std::string contents(known.begin(), known.end());
-    contents.erase(contents.rfind(' ', contents.rfind(' ') - 1) + 1);
-    contents += platform::formerContentsOnDisk(files_ / "March.ppt");
-    reference.putBytes("Cont"_fcc, bytesOf(contents));
-  });
+  readByFormerVersion("March.ppt");
   fs::create_directory(files_ / "new");
   fs::copy_file(files_ / "March.ppt", files_ / "new/March.ppt");
   fs::remove(files_ / "March.ppt");
@@ -1026,6 +1030,16 @@ TEST_F(MovedFiles, KeepTheirRecordsOfAFormerVersionInCopiesOfTheirNames) {
   files_.write("April.ppt", slides);
   EXPECT_EQ(captionOf("April.ppt"), "(none);");
   EXPECT_EQ(captionOf("new/March.ppt"), "March;");
+}
+
+/// Archives keep the times of files, which tell enough then.
+TEST_F(MovedFiles, LeaveCaptionsOfAFormerVersionToArchives) {
+  files_.write("1.wav", tableOfSize(100'000));
+  describe("1.wav", "Ann");
+  readByFormerVersion("1.wav");
+  runTool({"zip", "-qj", files_ / "a.zip", files_ / "1.wav"});
+  fs::remove(files_ / "1.wav");
+  EXPECT_EQ(text(record(run("a.zip").back().recordID), kCaption), u"Ann");
 }
 
 /// Somebody has copied all to a new disk, and given the old one away.
