@@ -1042,6 +1042,23 @@ TEST_F(MovedFiles, LeaveCaptionsOfAFormerVersionToArchives) {
   EXPECT_EQ(text(record(run("a.zip").back().recordID), kCaption), u"Ann");
 }
 
+/// As programs do that name songs by their tags.
+TEST_F(MovedFiles, AreKnownByTagsThatWereWrittenUnderTheFormerTime) {
+  std::string song = tableOfSize(100'000);
+  files_.write("1.mp3", song);
+  describe("1.mp3", "Ann");
+  const auto time = fs::last_write_time(files_ / "1.mp3");
+  song[10] = '!';
+  files_.write("1.mp3", song);
+  fs::last_write_time(files_ / "1.mp3", time);
+  fs::rename(files_ / "1.mp3", files_ / "Ann.mp3");
+  run(".");
+  fs::create_directory(files_ / "new");
+  fs::copy_file(files_ / "Ann.mp3", files_ / "new/2.mp3");
+  fs::remove(files_ / "Ann.mp3");
+  EXPECT_EQ(captionOf("new/2.mp3"), "Ann;");
+}
+
 /// Somebody has copied all to a new disk, and given the old one away.
 TEST_F(MovedFiles, ShareTheirCaptionsWithCopiesWhileTheirDiskIsAway) {
   fs::create_directories(files_ / "old");

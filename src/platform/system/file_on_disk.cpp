@@ -136,6 +136,8 @@ std::string formerContentsOnDisk(const std::string& path) {
   return size ? contentsIn(file, *size, /*isWhole=*/false) : std::string();
 }
 
+bool takesLongToMark(std::string_view path, uint64_t size) { return size > kMegabyte && isReadWhole(path, size); }
+
 bool hasGoneFromDisk(const std::string& path) {
   if (File::open(path, FileAccess::kRead)) return false;
   return errno == ENOENT;

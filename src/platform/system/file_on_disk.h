@@ -26,6 +26,8 @@ std::string contentsOnDisk(const std::string& path);
 bool tellsAllContents(std::string_view mark, std::string_view path);
 /// That mark of a former version.
 std::string formerContentsOnDisk(const std::string& path);
+/// Whether the present one is made of all of a large file.
+bool takesLongToMark(std::string_view path, uint64_t size);
 /// False also when the disk gives no answer.
 bool hasGoneFromDisk(const std::string& path);
 /// Whether two paths lead to one folder. A network disk that is mounted twice looks like two disks, so this makes a

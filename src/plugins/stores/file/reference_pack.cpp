@@ -110,9 +110,11 @@ Pack BuildReferencePack(const std::string& path, const VolumeTable& volumes, Nam
   const std::string identity = onMedium.isNoted() || isFolder ? platform::lastingIdentityOnDisk(path) : std::string();
   // Whoever writes into the file meanwhile gives it another time.
   std::string contents = onMedium.isNoted() ? timeOfContents(path) : std::string();
+  // Programs that write tags into songs and photos may keep the time.
   const bool isOnlyMoved = former && former->localPath != CXString(path) && !identity.empty() &&
-                           former->identity == identity && former->onMedium.size == onMedium.size &&
-                           !contents.empty() && former->contents.starts_with(contents);
+                           platform::takesLongToMark(path, onMedium.size) && former->identity == identity &&
+                           former->onMedium.size == onMedium.size && !contents.empty() &&
+                           former->contents.starts_with(contents);
   if (isOnlyMoved) {
     contents = former->contents;
   } else if (!contents.empty()) {

@@ -75,8 +75,8 @@ std::string timeOfContents(const std::string& path);
 
 struct FileReference;
 
-/// The path may be a network name. A file that was only moved since the former reference was made isn't read again, as
-/// folders of scans are large.
+/// The path may be a network name. A large file that was only moved since the former reference was made isn't read
+/// again, as folders of scans take long.
 Pack BuildReferencePack(const std::string& path, const VolumeTable& volumes, NamedDisks disks = NamedDisks::kRemovable,
                         const FileReference* former = nullptr);
 
