@@ -256,8 +256,7 @@ bool isSameOrEdited(CAppEnv* env, IAssetTag* record, IAssetAccess* file) {
   const bool isNamed =
       textOf(queryInterface<IAssetInformation>(record), record_field_uid::kAssetName) == getAssetName(file);
   if (isNamed && !moment.empty() && media::areOfOneMoment(moment, media::photoMomentOf(nativePath(*path)))) return true;
-  const std::string contents = contentsOf(env, record);
-  return !contents.empty() && contents == platform::contentsOnDisk(nativePath(*path));
+  return holdsContentsOf(env, record, nativePath(*path)).value_or(false);
 }
 
 std::string momentOf(CAppEnv* env, IAssetTag* record) {
@@ -294,6 +293,14 @@ std::string contentsOf(CAppEnv* env, IAssetTag* record, bool areFormer) {
   const bool isRead =
       known && KnownState(env, catalogOf(record), queryInterface<IAssetInformation>(record)).isCurrent(file);
   return isRead ? std::to_string(file.size) + ' ' + mark : std::string();
+}
+
+std::optional<bool> holdsContentsOf(CAppEnv* env, IAssetTag* record, const std::string& path) {
+  const std::string known = contentsOf(env, record);
+  const std::string former = known.empty() ? contentsOf(env, record, /*areFormer=*/true) : std::string();
+  if (known.empty() && former.empty()) return std::nullopt;
+  const std::string present = known.empty() ? platform::formerContentsOnDisk(path) : platform::contentsOnDisk(path);
+  return present.empty() ? std::nullopt : std::optional(present == known + former);
 }
 
 bool hasOtherNumber(CAppEnv* env, IAssetTag* record, const std::string& path) {

@@ -75,6 +75,9 @@ bool hasGone(CAppEnv* env, IAssetTag* record);
 /// A mark of what the record has read. Empty where it has none, as after a change that the program itself has made.
 /// With `areFormer` that of a former version, which only tells files of one name.
 std::string contentsOf(CAppEnv* env, IAssetTag* record, bool areFormer = false);
+/// Whether the file holds what the record has read, or the parts that a former version has read. Nothing where that
+/// isn't known.
+std::optional<bool> holdsContentsOf(CAppEnv* env, IAssetTag* record, const std::string& path);
 /// Whether the disk tells that another file lies there. Programs save by making one, and so do backups and other disks.
 bool hasOtherNumber(CAppEnv* env, IAssetTag* record, const std::string& path);
 /// Also where it has been renamed, or moved on its disk, between the two.

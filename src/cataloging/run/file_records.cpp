@@ -88,14 +88,14 @@ bool holdsPacked(const std::string& path, IAssetTag* packed) {
   return false;
 }
 
-/// Whether what lies in an archive has the mark of a file's contents, be it that of a former version.
-bool holdsUnpacked(IAssetAccess* packed, const std::string& contents, bool areFormer) {
-  const auto marked = areFormer ? platform::formerContentsOnDisk : platform::contentsOnDisk;
+/// Whether what lies in an archive is what the file's record has read.
+bool holdsUnpacked(CAppEnv* env, IAssetAccess* packed, IAssetTag* record) {
+  if (cataloging::contentsOf(env, record).empty() && cataloging::contentsOf(env, record, true).empty()) return false;
   const platform::TemporaryFile file("folionix", endingOf(getAssetName(packed).value_or(CXString()).toUtf8()));
   const auto unpacked = file ? openFileStream(file.path(), StreamMode::kWrite) : nullptr;
   CInterfacePtr<IDataStream> data;
   return unpacked && SUCCEEDED(packed->OpenDataStream(StreamMode::kRead, data.out())) &&
-         streams::copyAll(data, unpacked) && marked(file.path()) == contents;
+         streams::copyAll(data, unpacked) && holdsContentsOf(env, record, file.path()) == true;
 }
 
 /// As "Offer 2024.odt" is beside "Offer.odt".
@@ -815,10 +815,7 @@ CInterfacePtr<IAssetTag> FileMatching::describedBeforePacking(IAssetTag* record,
   const bool isInArchive = member && SUCCEEDED(member->GetChecksum(&checksum));
   const auto holdsSame = [&](IAssetTag* other, bool isPacked) {
     if (isPacked) return path ? holdsPacked(nativePath(*path), other) : hasRead(other, checksum);
-    return std::ranges::any_of(std::array{false, true}, [&](bool areFormer) {
-      const std::string contents = cataloging::contentsOf(cataloger_.env_, other, areFormer);
-      return !contents.empty() && holdsUnpacked(asset, contents, areFormer);
-    });
+    return holdsUnpacked(cataloger_.env_, asset, other);
   };
   const auto placeOf = [&](IAssetTag* tag) { return recordedPath(cataloger_.env_, tag, *name); };
   CInterfacePtr<IAssetTag> former;

@@ -1042,6 +1042,18 @@ TEST_F(MovedFiles, LeaveCaptionsOfAFormerVersionToArchives) {
   EXPECT_EQ(text(record(run("a.zip").back().recordID), kCaption), u"Ann");
 }
 
+/// Where somebody locates one of several missing files, another folder may have files of their names and sizes.
+TEST_F(MovedFiles, OfAFormerVersionAreToldFromOthersOfTheirSize) {
+  std::string sound = tableOfSize(100'000);
+  files_.write("1.wav", sound);
+  describe("1.wav", "Ann");
+  readByFormerVersion("1.wav");
+  const auto tag = recordOf("1.wav");
+  EXPECT_EQ(cataloging::holdsContentsOf(env_, tag, files_.write("copy.wav", sound)), true);
+  sound[10] = '!';
+  EXPECT_EQ(cataloging::holdsContentsOf(env_, tag, files_.write("other.wav", sound)), false);
+}
+
 /// As programs do that name songs by their tags.
 TEST_F(MovedFiles, AreKnownByTagsThatWereWrittenUnderTheFormerTime) {
   std::string song = tableOfSize(100'000);

@@ -62,9 +62,9 @@ bool hasSamePicture(const SelectedRecord& record, IAssetAccess* file) {
 /// raw photos have the same size, and what was copied at once has nearly the same time.
 bool holdsOther(const SelectedRecord& record, IAssetAccess* file) {
   const auto path = localFilePath(file);
-  const std::string known = path ? cataloging::contentsOf(record.env, record.tag) : std::string();
-  const std::string present = known.empty() ? std::string() : platform::contentsOnDisk(nativePath(*path));
-  const bool hasChanged = (!present.empty() && present != known) || isOfOtherMoment(record, file);
+  const auto holdsSame =
+      path ? cataloging::holdsContentsOf(record.env, record.tag, nativePath(*path)) : std::optional<bool>();
+  const bool hasChanged = holdsSame == false || isOfOtherMoment(record, file);
   return hasChanged && !hasSamePicture(record, file);
 }
 
