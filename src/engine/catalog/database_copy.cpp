@@ -1,4 +1,6 @@
 // New catalogs, copies and backups.
+#include <random>
+
 #include "base/util/scope_guard.h"
 #include "base/values/pack_access.h"
 #include "engine/catalog/common_database.h"
@@ -87,7 +89,13 @@ HRESULT CCommonDatabase::createWithLayout(IDatabasePrivate* layout, IFileRef* ta
   CInterfacePtr<IDatabasePrivate> source = layout;
   if (!source && !getDefaultLayout(source.out())) return E_FAIL;
   const SourceAccess access(source);
-  return toResult(createInPlaceOf(target, [&](CCommonDatabase& draft) { return draft.copyCatalogContents(source); }));
+  return toResult(createInPlaceOf(target, [&](CCommonDatabase& draft) {
+    if (!draft.copyCatalogContents(source)) return false;
+    const auto properties = draft.miscTable_->getCatalogProperties();
+    const auto origin = static_cast<int32_t>(std::random_device()() | 1);  // 0 stands for none.
+    return packs::put(properties, catalog_property::kOrigin, origin) &&
+           draft.miscTable_->setCatalogProperties(properties);
+  }));
 }
 
 bool CCommonDatabase::copyTable(ITablePrivate* source) {

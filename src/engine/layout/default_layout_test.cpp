@@ -16,9 +16,20 @@ bool isUserDefined() {
   return userDefined;
 }
 
+/// Each new catalog has an origin of its own.
+Dump dumpWithoutOrigin(const TestCatalog& catalog) {
+  CInterfacePtr<IPack> properties;
+  EXPECT_OK(catalog->getCatalogProperties(properties.out()));
+  if (packs::has(properties, catalog_property::kOrigin)) {
+    EXPECT_OK(properties->recDeleteItem(catalog_property::kOrigin));
+  }
+  EXPECT_OK(catalog->setCatalogProperties(properties));
+  return dumpOf(catalog.get());
+}
+
 TEST(DefaultLayout, ASavedOneShapesNewCatalogsUntilItIsReset) {
   const TestCatalog model;
-  const Dump builtIn = dumpOf(model.get());
+  const Dump builtIn = dumpWithoutOrigin(model);
   int32_t id = 0;
   for (const char16_t* name : {u"In\\Out", u"in/out", u"Größe"}) {
     ASSERT_OK(model.table()->newFieldID(&id));
@@ -31,11 +42,11 @@ TEST(DefaultLayout, ASavedOneShapesNewCatalogsUntilItIsReset) {
   ASSERT_OK(model->storeAsDefaultLayout());
   EXPECT_TRUE(isUserDefined());
   EXPECT_FALSE(PackView(layout::loadDefaultLayout()->properties).has(catalog_property::kMirroring));
-  EXPECT_EQ(dumpOf(TestCatalog().get()), dumpOf(model.get()));
+  EXPECT_EQ(dumpWithoutOrigin(TestCatalog()), dumpOf(model.get()));
 
   ASSERT_OK(model->reloadDefaultLayout());
   EXPECT_FALSE(isUserDefined());
-  EXPECT_EQ(dumpOf(TestCatalog().get()), builtIn);
+  EXPECT_EQ(dumpWithoutOrigin(TestCatalog()), builtIn);
 }
 
 TEST(DefaultLayout, HasTheTablesThatEachCatalogNeeds) {

@@ -12,6 +12,8 @@ inline constexpr FourCC kStatistics = "Stat"_fcc;  ///< Never stored.
 inline constexpr FourCC kMirroring = "Mirr"_fcc;
 
 inline constexpr FourCC kStructureVersion = "Vers"_fcc;
+/// A random number that each new catalog gets, and that its copies and backups share.
+inline constexpr FourCC kOrigin = "Orig"_fcc;
 inline constexpr FourCC kAssetLocationMode = "COUS"_fcc;
 inline constexpr FourCC kAssetLocation = "COFO"_fcc;
 inline constexpr FourCC kAssetLocationOption = "DAAC"_fcc;

@@ -86,7 +86,8 @@ CXString placeBeside(IPack* description, const CXString& path) {
 
 bool isDescribed(ICatalog* catalog, IPack* description, const RecordDates& dates, int32_t position) {
   const auto created = packs::find<uint32_t>(description, kFirstRecordCreated);
-  return (created && firstRecordCreated(catalog) == created) || dates.areIn(catalog, position);
+  return (created && firstRecordCreated(catalog) == created && !dates.isOther(catalog, position)) ||
+         dates.areIn(catalog, position);
 }
 
 bool hasMoved(IPack* description, const CXString& path) {

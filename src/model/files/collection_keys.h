@@ -17,6 +17,8 @@ inline constexpr FourCC kCatalogs = "DBSP"_fcc;
 inline constexpr FourCC kRecords = "ATCL"_fcc;
 /// Optional: a position in `kCatalogs`, an ID, and when that record was created, for each record of a catalog file.
 inline constexpr FourCC kRecordsCreated = "ATCr"_fcc;
+/// Optional: a position in `kCatalogs`, and the `catalog_property::kOrigin` there, or 0 without one.
+inline constexpr FourCC kOrigins = "CtOr"_fcc;
 inline constexpr FourCC kExpandedCategories = "EXCT"_fcc;
 /// A list with the category IDs of each catalog.
 inline constexpr FourCC kCategoryCollection = "CTCL"_fcc;

@@ -2,11 +2,14 @@
 
 #include <algorithm>
 #include <map>
+#include <set>
 
 #include "base/error/error_state.h"
 #include "base/values/pack_access.h"
 #include "interfaces/catalog/catalog.h"
+#include "interfaces/database/catalog_properties.h"
 #include "interfaces/database/creation_dates.h"
+#include "interfaces/database/database.h"
 #include "interfaces/database/record_numbers.h"
 #include "interfaces/database/table.h"
 #include "interfaces/fields/table_names.h"
@@ -17,6 +20,7 @@ namespace collection_file {
 namespace {
 
 constexpr size_t kNumbersPerRecord = 3;
+constexpr int32_t kUnknownOrigin = 0;
 
 using Dates = std::unordered_map<tRecordRec, uint32_t>;
 
@@ -24,6 +28,15 @@ CInterfacePtr<ITable> assetRecordsOf(ICatalog* catalog) {
   CInterfacePtr<ITable> table;
   const auto database = databaseOf(catalog);
   return database && SUCCEEDED(database->getTable(table_name::kAssetRecords, table.out())) ? table : nullptr;
+}
+
+/// Nothing but `kUnknownOrigin` for a catalog that an older version has made.
+int32_t originOf(ICatalog* catalog) {
+  const ErrorSilencer thenItIsUnknown;
+  CInterfacePtr<IPack> properties;
+  const auto database = databaseOf(catalog);
+  if (!database || FAILED(database->getCatalogProperties(properties.out()))) return kUnknownOrigin;
+  return packs::find<int32_t>(properties, catalog_property::kOrigin).value_or(kUnknownOrigin);
 }
 
 std::vector<uint32_t> readDates(ICatalog* catalog, std::span<const int32_t> ids) {
@@ -59,15 +72,20 @@ RecordDates::RecordDates(IPack* content) {
   for (size_t index = 0; index + kNumbersPerRecord <= numbers.size(); index += kNumbersPerRecord) {
     dates_.emplace(tRecordRec{numbers[index], numbers[index + 1]}, static_cast<uint32_t>(numbers[index + 2]));
   }
+  numbers.clear();
+  if (!packs::readIfPresent(content, kOrigins, &numbers)) return;
+  for (size_t index = 0; index + 1 < numbers.size(); index += 2) origins_.emplace(numbers[index], numbers[index + 1]);
 }
 
 void RecordDates::removeReplaced(std::vector<tRecordRec>& records, const CatalogAt& catalogAt) const {
   if (dates_.empty()) return;
+  std::map<int32_t, bool> areReplaced;
+  for (const auto& [position, origin] : origins_) areReplaced[position] = isOther(catalogAt(position), position);
   const auto present =
       presentDates(records, catalogAt, [this](const tRecordRec& record) { return dates_.contains(record); });
   std::erase_if(records, [&](const tRecordRec& record) {
     const auto now = present.find(record);
-    return now != present.end() && dates_.at(record) != now->second;
+    return areReplaced[record.catalogID] || (now != present.end() && dates_.at(record) != now->second);
   });
 }
 
@@ -84,8 +102,22 @@ bool RecordDates::hasAny(ICatalog* catalog, int32_t position,
   return false;
 }
 
+bool RecordDates::isOther(ICatalog* catalog, int32_t position) const {
+  const auto noted = origins_.find(position);
+  const int32_t origin = noted == origins_.end() ? kUnknownOrigin : originOf(catalog);
+  return origin != kUnknownOrigin && origin != noted->second;
+}
+
+std::optional<int32_t> RecordDates::originAt(int32_t position, const CatalogAt& catalogAt) const {
+  if (const auto noted = origins_.find(position); noted != origins_.end()) return noted->second;
+  const auto catalog = catalogAt(position);
+  // Another one may have taken the place of that to which the records belong.
+  const bool isOwn = catalog && (!areNotedAt(position) || areIn(catalog, position));
+  return isOwn ? std::optional(originOf(catalog)) : std::nullopt;
+}
+
 bool RecordDates::areIn(ICatalog* catalog, int32_t position) const {
-  return hasAny(catalog, position, std::equal_to());
+  return !isOther(catalog, position) && hasAny(catalog, position, std::equal_to());
 }
 
 bool RecordDates::haveOthersIn(ICatalog* catalog, int32_t position) const {
@@ -95,7 +127,7 @@ bool RecordDates::haveOthersIn(ICatalog* catalog, int32_t position) const {
   const bool hasNeverHadThem = last > 0 && std::ranges::any_of(dates_, [&](const auto& date) {
                                  return date.first.catalogID == position && date.first.recordID > last;
                                });
-  return hasNeverHadThem || hasAny(catalog, position, std::not_equal_to());
+  return hasNeverHadThem || isOther(catalog, position) || hasAny(catalog, position, std::not_equal_to());
 }
 
 bool RecordDates::areNotedAt(int32_t position) const {
@@ -106,13 +138,20 @@ bool RecordDates::put(IPack* content, std::span<const tRecordRec> records, const
   const auto present =
       presentDates(records, catalogAt, [this](const tRecordRec& record) { return !dates_.contains(record); });
   std::vector<int32_t> numbers;
+  std::set<int32_t> positions;
   for (const tRecordRec& record : records) {
     const Dates& source = dates_.contains(record) ? dates_ : present;
     const auto found = source.find(record);
     if (found == source.end()) continue;
     numbers.insert(numbers.end(), {record.catalogID, record.recordID, static_cast<int32_t>(found->second)});
+    positions.insert(record.catalogID);
   }
-  return packs::put(content, kRecordsCreated, std::span<const int32_t>(numbers));
+  std::vector<int32_t> origins;
+  for (const int32_t position : positions) {
+    if (const auto origin = originAt(position, catalogAt)) origins.insert(origins.end(), {position, *origin});
+  }
+  return packs::put(content, kRecordsCreated, std::span<const int32_t>(numbers)) &&
+         packs::put(content, kOrigins, std::span<const int32_t>(origins));
 }
 
 }  // namespace collection_file

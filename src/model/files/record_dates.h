@@ -1,8 +1,11 @@
 // When the records of a saved collection were created. Once an older state of a catalog has been put back, its new
-// records get numbers that others had, and those must not appear in the collection.
+// records get numbers that others had, and those must not appear in the collection. Records that were copied into
+// another catalog keep their dates, which say nothing there.
 #pragma once
 
 #include <functional>
+#include <map>
+#include <optional>
 #include <span>
 #include <unordered_map>
 #include <vector>
@@ -27,6 +30,8 @@ class RecordDates {
   void forget(const tRecordRec& record) { dates_.erase(record); }
   /// Takes out those whose number another record has.
   void removeReplaced(std::vector<tRecordRec>& records, const CatalogAt& catalogAt) const;
+  /// Whether the catalog is neither the one that was noted at that position nor a copy of that.
+  bool isOther(ICatalog* catalog, int32_t position) const;
   /// Whether the catalog has one of the records that are noted at that position.
   bool areIn(ICatalog* catalog, int32_t position) const;
   /// Whether other records have some of their numbers in that catalog, or will get them since it is not that far yet.
@@ -36,10 +41,14 @@ class RecordDates {
   bool put(IPack* content, std::span<const tRecordRec> records, const CatalogAt& catalogAt) const;
 
  private:
+  /// Nothing where that can't be told now.
+  std::optional<int32_t> originAt(int32_t position, const CatalogAt& catalogAt) const;
   /// Whether any that the catalog has now is as `suits` says, which takes its date there and the noted one.
   bool hasAny(ICatalog* catalog, int32_t position, const std::function<bool(uint32_t, uint32_t)>& suits) const;
 
   std::unordered_map<tRecordRec, uint32_t> dates_;
+  /// By their position.
+  std::map<int32_t, int32_t> origins_;
 };
 
 }  // namespace collection_file

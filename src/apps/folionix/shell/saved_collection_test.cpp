@@ -432,6 +432,44 @@ TEST_F(SavedCollections, AreNotGivenToACatalogThatHasTakenThePlaceOfTheirs) {
   EXPECT_THAT(shownIn(open(file)), ElementsAre("a1", "a2"));
 }
 
+TEST_F(SavedCollections, AreNotGivenToACatalogThatHasCopiesOfTheirRecordsUnderOtherNumbers) {
+  const std::string file = folder / "Best.kfe";
+  for (const char letter : {'c', 'd'}) {
+    records_testing::OpenCatalog catalog(pathOf(letter));
+    // Of one run, and the copies have kept the date.
+    const auto create = [](IAssetTag* tag) {
+      queryInterface<IAssetInformation>(tag)->setDate(record_field_uid::kRecordCreated, 1000);
+    };
+    for (const char* name : {"1", "2", "3"}) catalog.add(name, create);
+    catalog.collection->reset();
+  }
+  CCollectionWindow* window = openCatalogs("c");
+  ASSERT_TRUE(window->GetCollection()->showRecords(recordsOf(window, {"c2", "c3"})) && window->SaveCollectionAs(file));
+  close(window);
+  std::filesystem::rename(pathOf('c'), folder / "away");
+
+  const ProgramWithUser program;
+  const ErrorKeeper keeper;
+  {
+    OpenWindows windows;
+    window = openCatalogs("d");
+    windows.shown.emplace_back(window->GetCollection());
+    CRefPtr<CMultiCatalogCollection> collection;
+    EXPECT_FALSE(CCollectionFileMCC::LoadUnicode(file, nullptr, collection.out(), nullptr));
+    EXPECT_TRUE(isPendingError(FieldError::kCatalogMoved));
+    uerIgnoreError();
+  }
+  close(window);
+  std::filesystem::rename(pathOf('d'), pathOf('c'));
+  window = open(file);
+  EXPECT_TRUE(isPendingError(FieldError::kOtherCatalog));
+  uerIgnoreError();
+  EXPECT_THAT(shownIn(window), ElementsAre());
+  close(window);
+  std::filesystem::rename(folder / "away", pathOf('c'));
+  EXPECT_THAT(shownIn(open(file)), ElementsAre("c2", "c3"));
+}
+
 TEST_F(SavedCollections, KeepWhatTheyHaveWhenPeopleAddRecordsOfACatalogThatHasTakenThePlaceOfTheirs) {
   const std::string file = folder / "Best.kfe";
   save({"a1", "a2"}, file);
