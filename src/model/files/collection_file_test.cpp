@@ -17,15 +17,19 @@
 #include "base/values/id_list_access.h"
 #include "base/values/pack_access.h"
 #include "base/values/value_objects.h"
+#include "interfaces/catalog/asset_information.h"
 #include "interfaces/catalog/asset_tag.h"
 #include "interfaces/catalog/asset_tag_super_collection.h"
 #include "interfaces/database/db_persistence_mgr.h"
+#include "interfaces/fields/common_fields.h"
 #include "model/collection/multi_catalog_collection.h"
 #include "model/fields/fields_test_support.h"
 #include "model/files/collection_keys.h"
 #include "model/files/collection_servers.h"
+#include "model/files/record_dates.h"
 #include "model/files/saved_collection.h"
 #include "platform/system/file.h"
+#include "services/databases/catalog_utilities.h"
 
 namespace {
 
@@ -263,6 +267,28 @@ TEST_F(CollectionFile, AsksAllItsServersAtOnce) {
   const std::jthread logOn([&] { saved.logOn(); });
   for (const SilentServer& server : *servers) EXPECT_TRUE(server.isCalled());
   servers.reset();
+}
+
+TEST_F(CollectionFile, TakesNoCatalogForOneWithoutOriginWhileThatCannotBeRead) {
+  const auto member = newCatalog("C.kcf");
+  const CInterfacePtr<ICatalog> catalog = member->peekICatalog();
+  CInterfacePtr<IAssetTag> record;
+  tRecordRec saved{};
+  ASSERT_OK(catalog->newAssetTag(record.out()));
+  ASSERT_OK(record.as<IAssetInformation>()->setDate(record_field_uid::kRecordCreated, 1000));
+  ASSERT_OK(record->saveRecord());
+  ASSERT_OK(record->getRecordID(&saved.recordID));
+  for (const bool closes : {false, true}) {
+    bool hasDates = false;
+    const auto catalogAt = [&](int32_t) {
+      if (std::exchange(hasDates, true) && closes) databaseOf(catalog)->closeCatalog();
+      return catalog;
+    };
+    const auto content = newRecordPack();
+    EXPECT_TRUE(collection_file::RecordDates().put(content, {&saved, 1}, catalogAt));
+    const auto origins = packs::find<std::vector<int32_t>>(content, collection_file::kOrigins);
+    EXPECT_EQ(origins.value_or(std::vector<int32_t>()).empty(), closes);
+  }
 }
 
 }  // namespace

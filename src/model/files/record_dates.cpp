@@ -20,7 +20,7 @@ namespace collection_file {
 namespace {
 
 constexpr size_t kNumbersPerRecord = 3;
-constexpr int32_t kUnknownOrigin = 0;
+constexpr int32_t kNoOrigin = 0;
 
 using Dates = std::unordered_map<tRecordRec, uint32_t>;
 
@@ -30,13 +30,13 @@ CInterfacePtr<ITable> assetRecordsOf(ICatalog* catalog) {
   return database && SUCCEEDED(database->getTable(table_name::kAssetRecords, table.out())) ? table : nullptr;
 }
 
-/// Nothing but `kUnknownOrigin` for a catalog that an older version has made.
-int32_t originOf(ICatalog* catalog) {
+/// `kNoOrigin` for a catalog that an older version has made, and nothing where that can't be read now.
+std::optional<int32_t> originOf(ICatalog* catalog) {
   const ErrorSilencer thenItIsUnknown;
   CInterfacePtr<IPack> properties;
   const auto database = databaseOf(catalog);
-  if (!database || FAILED(database->getCatalogProperties(properties.out()))) return kUnknownOrigin;
-  return packs::find<int32_t>(properties, catalog_property::kOrigin).value_or(kUnknownOrigin);
+  if (!database || FAILED(database->getCatalogProperties(properties.out()))) return std::nullopt;
+  return packs::find<int32_t>(properties, catalog_property::kOrigin).value_or(kNoOrigin);
 }
 
 std::vector<uint32_t> readDates(ICatalog* catalog, std::span<const int32_t> ids) {
@@ -104,8 +104,8 @@ bool RecordDates::hasAny(ICatalog* catalog, int32_t position,
 
 bool RecordDates::isOther(ICatalog* catalog, int32_t position) const {
   const auto noted = origins_.find(position);
-  const int32_t origin = noted == origins_.end() ? kUnknownOrigin : originOf(catalog);
-  return origin != kUnknownOrigin && origin != noted->second;
+  const int32_t origin = noted == origins_.end() ? kNoOrigin : originOf(catalog).value_or(kNoOrigin);
+  return origin != kNoOrigin && origin != noted->second;
 }
 
 std::optional<int32_t> RecordDates::originAt(int32_t position, const CatalogAt& catalogAt) const {
@@ -113,7 +113,7 @@ std::optional<int32_t> RecordDates::originAt(int32_t position, const CatalogAt& 
   const auto catalog = catalogAt(position);
   // Another one may have taken the place of that to which the records belong.
   const bool isOwn = catalog && (!areNotedAt(position) || areIn(catalog, position));
-  return isOwn ? std::optional(originOf(catalog)) : std::nullopt;
+  return isOwn ? originOf(catalog) : std::nullopt;
 }
 
 bool RecordDates::areIn(ICatalog* catalog, int32_t position) const {
