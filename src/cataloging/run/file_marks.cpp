@@ -346,7 +346,10 @@ bool FileMatching::isSameRedated(Known& known, Present& file, bool mayBeSavedAne
 /// Whether the file certainly has the picture that the record has read, in another format. Letters and filled forms
 /// look like others of their kind.
 bool FileMatching::isSavedIn(Known& known, Present& file) const {
-  if (looksAlike(known, file) != true || !fillsPaper(file.picture->value().front())) return false;
+  if (!looksAlike(known, file) || !lookAlike(**known.picture, **file.picture, /*areReducedAlike=*/false) ||
+      !fillsPaper((*file.picture)->front())) {
+    return false;
+  }
   const auto record = cataloger_.fetchRecord(nullptr, known.records.front());
   const auto thumbnail = record ? thumbnailIn(record) : nullptr;
   const auto picture = thumbnail ? pictureOf(file.path) : nullptr;

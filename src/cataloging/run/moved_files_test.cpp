@@ -1306,14 +1306,20 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenScansAreConverted) {
   }
   convert(scans[1], "drawing.bmp");
   describe("drawing.bmp", "drawing.bmp");
+  // Its grain comes out darker in the thumbnail of another format.
+  const std::string slide = files_ / "scans/3.png";
+  runTool({"convert", "-size", "360x270", "-seed", "3", "plasma:fractal", "-attenuate", "1.5", "+noise", "Impulse",
+           "-colorspace", "Gray", "-scale", "300%", slide});
+  convert(slide, "slide.tif");
+  describe("slide.tif", "slide.tif");
   convert(scans[0], "converted.jpg");
+  convert(slide, "slide.jpg");
   convert(scans[1], "drawing.png");
   convert(scans[1], "replaced.jpg");
   convert(scans[0], "kept.jpg");
-  fs::remove(files_ / "converted.tif");
-  fs::remove(files_ / "drawing.bmp");
-  fs::remove(files_ / "replaced.png");
+  for (const char* name : {"converted.tif", "slide.tif", "drawing.bmp", "replaced.png"}) fs::remove(files_ / name);
   EXPECT_EQ(captionOf("converted.jpg"), "converted.tif;");
+  EXPECT_EQ(captionOf("slide.jpg"), "slide.tif;");
   EXPECT_EQ(captionOf("drawing.png"), "drawing.bmp;");
   EXPECT_EQ(captionOf("replaced.jpg"), "(none);");
   EXPECT_EQ(captionOf("kept.jpg"), "(none);");

@@ -77,7 +77,7 @@ bool reduce(IPixmap* picture, int32_t quarterTurns, std::array<uint8_t, kParts>&
          SUCCEEDED(reduced->getPixels(0, 0, side, side, shades.size(), shades.data()));
 }
 
-bool isAsDark(uint8_t a, uint8_t b) {
+bool isAsDark(int a, int b) {
   constexpr int kMostApart = 8;  // Records keep thumbnails as JPEGs.
   return std::abs(a - b) <= kMostApart;
 }
@@ -157,17 +157,23 @@ bool haveCommonParts(const FineShades& picture, const FineShades& other) {
   return common >= kEnough;
 }
 
-/// Whether what is drawn in the picture is in the other one, too. The pages of a book are as dark, but each has other
-/// lines.
-bool hasSameLines(const FineShades& picture, const FineShades& other) {
+/// How many parts have something drawn in them, and in how many of these the other picture has the same. The pages of a
+/// book are as dark, but each has other lines.
+struct Lines {
   int telling = 0;
   int alike = 0;
+
+  bool areSame() const { return 4 * alike >= 3 * telling; }  // Saving blurs the faintest.
+};
+
+Lines linesOf(const FineShades& picture, const FineShades& other) {
+  Lines lines;
   forEachPart(picture, other, [&](const Pattern& part, const Pattern& there) {
     if (likenessOf(part, part) < kTelling) return;
-    ++telling;
-    if (likenessOf(part, there) >= kLeastLikenessOfParts) ++alike;
+    ++lines.telling;
+    if (likenessOf(part, there) >= kLeastLikenessOfParts) ++lines.alike;
   });
-  return 4 * alike >= 3 * telling;  // Saving blurs the faintest.
+  return lines;
 }
 
 /// Upright and turned, each also mirrored, as slides may be scanned from behind.
@@ -367,9 +373,13 @@ std::optional<TurnedShades> turnedShadesOf(IPixmap* picture) {
   return turned;
 }
 
-bool lookAlike(const TurnedShades& thumbnail, const TurnedShades& other) {
+bool lookAlike(const TurnedShades& thumbnail, const TurnedShades& other, bool areReducedAlike) {
+  const auto isAsDarkAs = [=](int shade, int there) {
+    constexpr int kMostByReducing = 20;
+    return areReducedAlike ? isAsDark(shade, there) : std::abs(shade - there) <= kMostByReducing;
+  };
   return std::ranges::any_of(
-      other, [&](const Shades& shades) { return std::ranges::equal(thumbnail.front(), shades, isAsDark); });
+      other, [&](const Shades& shades) { return std::ranges::equal(thumbnail.front(), shades, isAsDarkAs); });
 }
 
 bool areIdentical(IPixmap* thumbnail, IPixmap* other) {
@@ -460,11 +470,16 @@ int differenceOf(IPixmap* thumbnail, IPixmap* other) {
 
 bool isSavedAnew(IPixmap* thumbnail, IPixmap* other) {
   constexpr int kMostBySaving = 4 * kFineSide * kFineSide;
+  constexpr int kMostByReducing = 2 * kMostBySaving;
+  constexpr int kManyLines = 32;  // In half of the picture, so that these tell.
   FineShades known;
   FineShades shades;
   if (!reduce(thumbnail, 0, known)) return false;
   for (int32_t quarterTurns = 0; quarterTurns < 4 && reduce(other, quarterTurns, shades); ++quarterTurns) {
-    if (differenceOf(known, shades) <= kMostBySaving && hasSameLines(known, shades)) return true;
+    const int difference = differenceOf(known, shades);
+    if (difference > kMostByReducing) continue;
+    const Lines lines = linesOf(known, shades);
+    if (lines.areSame() && (difference <= kMostBySaving || lines.telling >= kManyLines)) return true;
   }
   return false;
 }

@@ -31,8 +31,9 @@ using Shades = std::array<uint8_t, 16 * 16>;
 using TurnedShades = std::array<Shades, 4>;
 std::optional<TurnedShades> turnedShadesOf(IPixmap* picture);
 
-/// Whether both thumbnails are of one picture, however it is turned. An edited one differs.
-bool lookAlike(const TurnedShades& thumbnail, const TurnedShades& other);
+/// Whether both thumbnails are of one picture, however it is turned. An edited one differs. Leaves, grass and grain
+/// come out lighter or darker where a thumbnail was reduced from another format or size.
+bool lookAlike(const TurnedShades& thumbnail, const TurnedShades& other, bool areReducedAlike = true);
 
 /// Whether each pixel is the same, as after texts have been written into the file. In a thumbnail, this tells even of a
 /// copy that a program has only saved anew.
