@@ -18,6 +18,7 @@
 #include "cataloging/run/known_state.h"
 #include "cataloging/run/sub_asset_links.h"
 #include "interfaces/assets/medium_reference.h"
+#include "interfaces/assets/relations.h"
 #include "interfaces/assets/zip_assets.h"
 #include "interfaces/catalog/catalog.h"
 #include "interfaces/database/record_browser.h"
@@ -36,6 +37,7 @@
 #include "platform/system/mounts.h"
 #include "platform/system/temporary.h"
 #include "services/databases/catalog_utilities.h"
+#include "services/values/asset_xref_field.h"
 
 namespace cataloging {
 
@@ -68,6 +70,15 @@ std::string anySpellingOf(std::string_view name) {
 
 ConditionValue sizeIn(const std::string& state) {
   return ConditionValue::of(pack_type::kLong, int32_t{std::stoi(state.substr(state.rfind('/') + 1))});
+}
+
+/// Whether the record's file holds others or refers to them. What an asset action has made of it lies elsewhere.
+bool holdsOthers(IAssetTag* record) {
+  CAssetXRefField links;
+  std::vector<GUID> relations;
+  if (!links.initFromAssetTagField(record, kRelatedSubAssets)) return true;
+  links.getAssetRelations(&relations);
+  return std::ranges::any_of(relations, [](const GUID& relation) { return relation != kVariantRelation; });
 }
 
 /// Whether the record of something in an archive has read what has the checksum, with which its state ends.
@@ -420,7 +431,7 @@ void FileMatching::noteGoneFrom(IAssetAccess* folder) {
     const bool isLost = known && !known->isWaiting && platform::parentPath(known->path) == nativePath(*path) &&
                         status->modified.seconds >= timeOfCataloging(*known, kRecordCreated) &&
                         platform::isMissing(known->path) && mayHaveLostFile(record, *known);
-    if (isLost && !hasValue(record.as<IAssetInformation>(), kRelatedSubAssets) && mayChange({id})) {
+    if (isLost && !holdsOthers(record) && mayChange({id})) {
       describeFiled(record, *known);
       cataloger_.noteGone(record);
     }

@@ -19,8 +19,10 @@
 #include "base/values/value_objects.h"
 #include "interfaces/assets/asset_ref.h"
 #include "interfaces/assets/file_asset_access.h"
+#include "interfaces/assets/relations.h"
 #include "model/fields/layout_table.h"
 #include "operations/saving/record_saving.h"
+#include "operations/saving/related_records.h"
 #include "operations/selection/asset_files.h"
 #include "platform/system/file_on_disk.h"
 #include "platform/system/file_system.h"
@@ -2055,6 +2057,9 @@ TEST_F(MovedFiles, TakeNoCaptionsOfThoseThatWereMissingBefore) {
   save("Dear Ann, dear Ben, dear Carl, dear Dan, dear Eva");
   EXPECT_EQ(captionOf(name), "Ann;") << "Another computer with the same catalog has other files there";
 
+  files_.write("Scan.jpg", "as an asset action has made it");
+  ASSERT_TRUE(addSubRecord(env_, catalog(), recordsOf(name)->at(0), run("Scan.jpg").at(0).recordID, u"Scan.jpg",
+                           kVariantRelation));
   fs::copy_file(files_ / name, files_ / "backup");
   fs::remove(files_ / name);
   run("New");
