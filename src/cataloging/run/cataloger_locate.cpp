@@ -2,6 +2,7 @@
 // file that somebody has shown, and describes the copies that remain of what has gone.
 #include <algorithm>
 #include <array>
+#include <ranges>
 
 #include "base/error/error.h"
 #include "base/values/pack_access.h"
@@ -232,14 +233,16 @@ void CCataloger::describeContentsLike(IAssetTag* document, IAssetTag* original, 
 
 /// Who copies files may delete the originals only when the copies are cataloged. These would have taken over the
 /// records if it had been done before. Now they have their own ones, which may be in saved collections, and the
-/// originals may come back. So all records stay, and the copies get what people had entered.
+/// originals may come back. So all records stay, and the copies get what people had entered. So does what an asset
+/// action has made of them.
 ///
 /// People mark the one of two equal files that they want to throw away, by a keyword, a star or a category. Whoever
 /// deletes all that has the mark must not lose the other one, too.
 void CCataloger::describeRemainingCopies() {
   const ErrorSilencer quiet;
   std::vector<MetAsset> met = std::exchange(met_, {});
-  if (met.empty() || hasEnded()) return;
+  const std::map<int32_t, int32_t>& made = matching_->madeOfGone();
+  if ((met.empty() && made.empty()) || hasEnded()) return;
   const AssetNotes::Entries given = entriesOfTemplate(*templates_, catalog_, *notes_);
   const auto enteredIn = [&](IAssetTag* record) {
     AssetNotes::Entries entries = notes_->entriesOf(record);
@@ -269,14 +272,18 @@ void CCataloger::describeRemainingCopies() {
            descriptionOf(record) <= (isDated ? Description::kKeywords : Description::kMarks) &&
            (isDated || chosenCategoriesOf(record).empty()) && notes_->emptiedFields(record).empty();
   };
-  for (const int32_t id : matching_->besideGone(std::move(met), isDescribedInside)) {
+  std::vector<int32_t> copies = matching_->besideGone(std::move(met), isDescribedInside);
+  std::ranges::copy(made | std::views::keys, std::back_inserter(copies));
+  for (const int32_t id : copies) {
     if (hasEnded()) return;
     const auto copy = fetchRecord(nullptr, id);
     if (!copy || !isUntouched(copy) ||
         !CPermissionHelper::hasPermission(sessionOf(env_), copy, permission::kModifyRecords)) {
       continue;
     }
-    const auto original = matching_->describedOriginalOf(copy, descriptionWithContentsOf);
+    const auto source = made.find(id);
+    const auto original = source == made.end() ? matching_->describedOriginalOf(copy, descriptionWithContentsOf)
+                                               : fetchRecord(nullptr, source->second);
     const auto grants = original ? grantsOf(original) : std::nullopt;
     if (!grants || grants != grantsOf(copy)) continue;  // Others would see more than before, or less.
     describeContentsLike(copy, original, /*areNew=*/false);

@@ -130,6 +130,8 @@ class FileMatching {
   /// Comes once the run has met all files: notes which records have lost theirs from such folders, and takes those that
   /// have gone elsewhere out of the categories that have followed a renamed folder.
   void noteGone();
+  /// What asset actions have made of those: the records of the results, each with that of its source.
+  const std::map<int32_t, int32_t>& madeOfGone() const { return madeOfGone_; }
   /// Where the document lies now that the record's one was copied from, if this other one has come to its place. Null
   /// if nobody can tell that from a new version.
   CInterfacePtr<IAssetAccess> findReplaced(int32_t record, IAssetAccess* present, const std::string& identity);
@@ -341,6 +343,7 @@ class FileMatching {
 
   CCataloger& cataloger_;
   std::vector<CInterfacePtr<IAssetAccess>> walked_;
+  std::map<int32_t, int32_t> madeOfGone_;
   std::map<std::string, Folder> folders_;
   /// Records that stay as they are, since the user may not change all that have lost their files.
   std::set<int32_t> leftAlone_;

@@ -72,13 +72,16 @@ ConditionValue sizeIn(const std::string& state) {
   return ConditionValue::of(pack_type::kLong, int32_t{std::stoi(state.substr(state.rfind('/') + 1))});
 }
 
-/// Whether the record's file holds others or refers to them. What an asset action has made of it lies elsewhere.
-bool holdsOthers(IAssetTag* record) {
+/// What asset actions have made of the record's file. Nothing if that holds other files, or refers to them.
+std::optional<std::vector<int32_t>> variantsOf(IAssetTag* record) {
   CAssetXRefField links;
-  std::vector<GUID> relations;
-  if (!links.initFromAssetTagField(record, kRelatedSubAssets)) return true;
-  links.getAssetRelations(&relations);
-  return std::ranges::any_of(relations, [](const GUID& relation) { return relation != kVariantRelation; });
+  std::vector<int32_t> variants;
+  const auto addVariant = [&](const CXString&, const CAssetXRefField::Reference& link) {
+    if (link.relation == kVariantRelation && link.location.empty()) variants.push_back(link.recordID);
+    return link.relation == kVariantRelation;
+  };
+  const bool areAll = links.initFromAssetTagField(record, kRelatedSubAssets) && links.enumerateXRefAssets(addVariant);
+  return areAll ? std::optional(variants) : std::nullopt;
 }
 
 /// Whether the record of something in an archive has read what has the checksum, with which its state ends.
@@ -431,9 +434,11 @@ void FileMatching::noteGoneFrom(IAssetAccess* folder) {
     const bool isLost = known && !known->isWaiting && platform::parentPath(known->path) == nativePath(*path) &&
                         status->modified.seconds >= timeOfCataloging(*known, kRecordCreated) &&
                         platform::isMissing(known->path) && mayHaveLostFile(record, *known);
-    if (isLost && !holdsOthers(record) && mayChange({id})) {
+    const auto variants = isLost ? variantsOf(record) : std::nullopt;
+    if (variants && mayChange({id})) {
       describeFiled(record, *known);
       cataloger_.noteGone(record);
+      for (const int32_t variant : *variants) madeOfGone_.emplace(variant, id);
     }
   }
 }

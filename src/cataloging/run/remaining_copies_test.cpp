@@ -3,7 +3,9 @@
 
 #include "base/time/time_value.h"
 #include "cataloging/run/asset_helpers.h"
+#include "interfaces/assets/relations.h"
 #include "interfaces/catalog/catalog.h"
+#include "operations/saving/related_records.h"
 #include "platform/system/file_on_disk.h"
 #include "tests/support/cataloging_rig.h"
 #include "tests/support/test_pictures.h"
@@ -67,6 +69,26 @@ TEST_F(RemainingCopies, GetTheTextsOfTheirOriginalsOnce) {
   enter(recordOf("copies/1.txt"), {});
   run("copies");
   EXPECT_EQ(captionOf("copies/1.txt"), "(none)") << "Somebody has deleted it.";
+}
+
+/// It has linked them, as nothing else tells that a small JPEG was once a scanned page.
+TEST_F(RemainingCopies, MayHaveBeenConvertedByAnAssetAction) {
+  files_.write("scans/1.pdf", "a page");
+  files_.write("web/1.jpg", "small");
+  run("");
+  const auto source = recordOf("scans/1.pdf");
+  enter(source, u"Ann");
+  ASSERT_TRUE(addSubRecord(env_, catalog(), cataloging::idOf(source), cataloging::idOf(recordOf("web/1.jpg")), u"1.jpg",
+                           kVariantRelation));
+  run("");
+  EXPECT_EQ(captionOf("web/1.jpg"), "(none)") << "The scan is still there.";
+
+  fs::remove(files_ / "scans/1.pdf");
+  run("scans");
+  EXPECT_EQ(captionOf("web/1.jpg"), "Ann");
+  enter(recordOf("web/1.jpg"), {});
+  run("");
+  EXPECT_EQ(captionOf("web/1.jpg"), "(none)") << "Somebody has deleted it.";
 }
 
 /// Whoever deletes all that is marked would lose both.
