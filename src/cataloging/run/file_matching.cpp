@@ -63,19 +63,9 @@ bool isInPlaceOf(const std::string& original, const std::string& file) {
          platform::isMissing(original);
 }
 
-/// Not everybody can open the photos of phones or cameras, and scans are large. So people convert them, and
-/// delete the originals. While these are there, they keep their records.
+/// While the original is there, it keeps its record.
 bool isConverted(const std::string& original, const std::string& file) {
-  constexpr std::string_view kPictures[] = {".heic", ".heif", ".tif", ".png", ".bmp", ".gif", ".jpg"};
-  constexpr std::string_view kRaw[] = {".3fr", ".arw", ".cr2", ".cr3", ".crw", ".dcr", ".erf", ".iiq",
-                                       ".kdc", ".mef", ".mos", ".mrw", ".nef", ".nrw", ".orf", ".pef",
-                                       ".raf", ".raw", ".rw2", ".rwl", ".sr2", ".srf", ".srw", ".x3f"};
-  const auto isAmong = [](std::span<const std::string_view> endings, const std::string& path) {
-    return std::ranges::count(endings, endingOf(path)) > 0;
-  };
-  const bool isOfKind = (isAmong(kPictures, file) && isAmong(kPictures, original)) ||
-                        (endingOf(file) == ".dng" && isAmong(kRaw, original));
-  return isOfKind && isInPlaceOf(original, file);
+  return mayBeConverted(original, file) && isInPlaceOf(original, file);
 }
 
 }  // namespace

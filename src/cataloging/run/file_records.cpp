@@ -1111,7 +1111,8 @@ std::vector<FileMatching::Known> FileMatching::readersIn(const CXString& origin,
 }
 
 /// The records of photos of the same name and moment that have gone from their places. If there are none, those from
-/// folders that have gone, and may have got their dates corrected.
+/// folders that have gone, and may have got their dates corrected, or else those from which the photo may have been
+/// converted.
 std::vector<FileMatching::Known> FileMatching::namesakesThatHaveGone(Present& photo) {
   if (momentOf(photo).empty()) return {};
   auto namesakes = recordsWith({{kAssetName, nameOf(photo.path)}}).value_or(std::vector<Known>());
@@ -1130,7 +1131,17 @@ std::vector<FileMatching::Known> FileMatching::namesakesThatHaveGone(Present& ph
   });
   if (std::ranges::any_of(namesakes, isOfMoment)) std::erase_if(namesakes, std::not_fn(isOfMoment));
   leaveDisksAway(namesakes);
-  return namesakes;
+  if (!namesakes.empty()) return namesakes;
+  // Programs that develop raw photos keep their moments, and people have the results in a folder of their own.
+  const std::string_view name = platform::fileName(photo.path);
+  const auto start = nameOf(std::string(name.substr(0, name.rfind('.'))) + '.');
+  auto originals = recordsWith({{kAssetName, start}}, QueryOperator::kBeginsWith).value_or(std::vector<Known>());
+  std::erase_if(originals, [&](const Known& known) {
+    return platform::parentPath(known.path) == folder || !isOfMoment(known) ||
+           !mayBeConverted(known.path, photo.path) || isOfOtherSystem(known.path) || !platform::isMissing(known.path);
+  });
+  leaveDisksAway(originals);
+  return originals;
 }
 
 /// The records of pictures that have gone from their places, and that this one certainly shows. Converted and resized

@@ -1245,7 +1245,8 @@ TEST_F(MovedFiles, DontShareCaptionsWhereTheyWereMadeFromOneTemplate) {
 
 TEST_F(MovedFiles, KeepTheirRecordsWhenPhotosAreConverted) {
   // Not all machines can write real ones.
-  for (const auto& [original, converted] : {std::pair("1.HEIC", "1.jpg"), {"2.NEF", "2.dng"}, {"3.tif", "3.jpg"}}) {
+  for (const auto& [original, converted] :
+       {std::pair("1.HEIC", "1.jpg"), {"2.NEF", "2.dng"}, {"3.tif", "3.jpg"}, {"6.CR2", "6.jpg"}}) {
     take("photo.jpg", {});
     fs::rename(files_ / "photo.jpg", files_ / original);
     describe(original, CXString(original));
@@ -1283,12 +1284,19 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithWhatSomebodyHasMadeOfThemElsewhere) {
   take("in/5.jpg", {"-negate"});
   describe("in/5.jpg", "in/5.jpg");
   runTool({"convert", "-size", "160x120", "-seed", "5", "plasma:fractal", files_ / "web/5.jpg"});
+  // Programs that develop raw photos keep their moments.
+  take("in/6.jpg", {});
+  take("web/6.jpg", {"-quality", "60"});
+  runTool({"exiftool", "-q", "-m", "-overwrite_original", "-Model=Camera", files_ / "in/6.jpg", files_ / "web/6.jpg"});
+  fs::rename(files_ / "in/6.jpg", files_ / "in/6.ARW");
+  describe("in/6.ARW", "in/6.ARW");
   fs::rename(files_ / "in/4.jpg", files_ / "kept/4.jpg");
-  for (const char* name : {"in/1.jpg", "in/2.tif", "in/3.jpg", "in/5.jpg"}) fs::remove(files_ / name);
+  for (const char* name : {"in/1.jpg", "in/2.tif", "in/3.jpg", "in/5.jpg", "in/6.ARW"}) fs::remove(files_ / name);
   run("");
   for (const auto& [original, made, picture] : std::span(photos).first(3)) EXPECT_EQ(captionOf(made), original + ';');
   EXPECT_EQ(captionOf("kept/4.jpg") + captionOf("web/4.jpg"), "in/4.jpg;(none);") << "The original is still there.";
   EXPECT_EQ(captionOf("web/5.jpg"), "(none);") << "another photo";
+  EXPECT_EQ(captionOf("web/6.jpg"), "in/6.ARW;");
 }
 
 /// Scans have no moments, and the next one may get the name of one that was deleted.

@@ -493,6 +493,18 @@ std::string endingOf(const std::string& path) {
   return ending == ".tiff" ? ".tif" : ending;
 }
 
+bool mayBeConverted(const std::string& original, const std::string& file) {
+  constexpr std::string_view kPictures[] = {".heic", ".heif", ".tif", ".png", ".bmp", ".gif", ".jpg"};
+  constexpr std::string_view kRaw[] = {".3fr", ".arw", ".cr2", ".cr3", ".crw", ".dcr", ".dng", ".erf", ".iiq",
+                                       ".kdc", ".mef", ".mos", ".mrw", ".nef", ".nrw", ".orf", ".pef", ".raf",
+                                       ".raw", ".rw2", ".rwl", ".sr2", ".srf", ".srw", ".x3f"};
+  const auto isAmong = [](std::span<const std::string_view> endings, const std::string& path) {
+    return std::ranges::count(endings, endingOf(path)) > 0;
+  };
+  return isAmong(kRaw, original) ? isAmong(kPictures, file) || endingOf(file) == ".dng"
+                                 : isAmong(kPictures, original) && isAmong(kPictures, file);
+}
+
 bool isSeriesReplaced(size_t places, const std::function<Successor(size_t)>& successorAt) {
   constexpr size_t kMostRead = 9;
   constexpr size_t kLeastOthers = 3;

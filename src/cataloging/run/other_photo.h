@@ -71,6 +71,10 @@ bool isSavedAnew(IPixmap* thumbnail, IPixmap* other);
 /// differs may be that of a former version, which some programs keep beside the present one.
 std::string endingOf(const std::string& path);
 
+/// By their endings. Not everybody can open the photos of phones or cameras, and scans are large. So people convert
+/// them, and delete the originals.
+bool mayBeConverted(const std::string& original, const std::string& file);
+
 /// Letters, tables and drawings, on which people go on working under the same name. Devices and other programs give the
 /// same names to what they make, over and over.
 bool isWorkedOn(std::string_view name);
