@@ -414,6 +414,14 @@ class FileMatching::Pairs {
     isClockCorrected_ = !corrected.empty();
   }
 
+  /// Whether the record's raw photo has also become a DNG file, which takes its place rather than what was developed.
+  bool isBesideDng(const Known& known, const Present& file) const {
+    const auto isDng = [](const std::string& path) { return endingOf(path) == ".dng"; };
+    return !isDng(file.path) && std::ranges::any_of(files_, [&](const Present& other) {
+      return !other.isTaken && isDng(other.path) && isConverted(known.path, other.path);
+    });
+  }
+
   /// By their moments and pictures. The next scan of a form looks like the last, so undated ones are only looked for
   /// where the names of a series have changed places.
   void findPhotos() {
@@ -425,7 +433,8 @@ class FileMatching::Pairs {
       if (!isDated && hasNewName) continue;
       const auto mayBeIt = [&](Known& known) {
         if (!known.now.empty() || isOfSuccessor(known, file)) return false;
-        const bool isOfKind = endingOf(known.path) == endingOf(file.path) || isConverted(known.path, file.path);
+        const bool isOfKind = endingOf(known.path) == endingOf(file.path) ||
+                              (isConverted(known.path, file.path) && !isBesideDng(known, file));
         const bool isOfMoment = isDated ? isOfKind && areOfOneMoment(known.moment, file.moment)
                                         : known.moment.empty() && !known.isWaiting && known.series == file.series;
         if (!isOfMoment) return false;

@@ -1255,6 +1255,14 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenPhotosAreConverted) {
     fs::remove(files_ / original);
     EXPECT_EQ(captionOf(converted), std::string(original) + ';');
   }
+  take("7.jpg", {});
+  fs::copy_file(files_ / "7.jpg", files_ / "7.dng");
+  fs::rename(files_ / "7.jpg", files_ / "7.NEF");
+  describe("7.NEF", u"7.NEF");
+  fs::remove(files_ / "7.NEF");
+  take("7.jpg", {"-quality", "60"});
+  EXPECT_EQ(captionOf("7.jpg"), "(none);") << "beside the raw photo's successor";
+  EXPECT_EQ(captionOf("7.dng"), "7.NEF;");
   for (const auto& [name, change] : {std::pair("4.tif", "-flip"), {"5.tif", "-flop"}}) {
     take(name, {change});
     describe(name, u"master");
