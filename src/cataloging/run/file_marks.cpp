@@ -353,7 +353,8 @@ bool FileMatching::isSavedIn(Known& known, Present& file) const {
   const auto record = cataloger_.fetchRecord(nullptr, known.records.front());
   const auto thumbnail = record ? thumbnailIn(record) : nullptr;
   const auto picture = thumbnail ? pictureOf(file.path) : nullptr;
-  return picture && isSavedAnew(thumbnail, picture);
+  return picture &&
+         ((looksAlike(known, file) == true && isSavedAnew(thumbnail, picture)) || isReducedAnew(thumbnail, picture));
 }
 
 /// The same of a film or a sound, which begins and lasts as before. Other songs last as long, and other films begin

@@ -312,6 +312,7 @@ class FileMatching {
   std::vector<Known> namesakesIn(const CXString& origin, const std::string& path) const;
   std::vector<Known> readersIn(const CXString& origin, Present& file);
   std::vector<Known> namesakesThatHaveGone(Present& photo);
+  std::vector<Known> recordsOfStem(const std::string& path) const;
   std::vector<Known> originalsSavedAs(Present& picture);
   void leaveDisksAway(std::vector<Known>& originals) const;
   bool isVersionOf(Known& known, Present& photo) const;

@@ -673,7 +673,7 @@ std::vector<FileMatching::Known> FileMatching::editedOriginalsOf(Present& photo)
   if (originals.empty()) return originals;
   // Somebody may have changed or deleted the texts since at a version that is still there. This may be a copy of that.
   const auto timeOfChange = [&](const Known& known) { return timeOfCataloging(known, kRecordModified); };
-  auto changed = recordsWith({{kAssetName, nameOf(photo.path)}}).value_or(std::vector<Known>());
+  auto changed = recordsOfStem(photo.path);
   std::erase_if(changed, [&](Known& known) {
     return timeOfChange(known) == timeOfCataloging(known, kRecordCreated) ||
            std::ranges::count(originals, known.records, &Known::records) > 0 || !isVersionOf(known, photo);
@@ -1133,9 +1133,7 @@ std::vector<FileMatching::Known> FileMatching::namesakesThatHaveGone(Present& ph
   leaveDisksAway(namesakes);
   if (!namesakes.empty()) return namesakes;
   // Programs that develop raw photos keep their moments, and people have the results in a folder of their own.
-  const std::string_view name = platform::fileName(photo.path);
-  const auto start = nameOf(std::string(name.substr(0, name.rfind('.'))) + '.');
-  auto originals = recordsWith({{kAssetName, start}}, QueryOperator::kBeginsWith).value_or(std::vector<Known>());
+  auto originals = recordsOfStem(photo.path);
   std::erase_if(originals, [&](const Known& known) {
     return platform::parentPath(known.path) == folder || !isOfMoment(known) ||
            !mayBeConverted(known.path, photo.path) || isOfOtherSystem(known.path) || !platform::isMissing(known.path);
@@ -1144,23 +1142,37 @@ std::vector<FileMatching::Known> FileMatching::namesakesThatHaveGone(Present& ph
   return originals;
 }
 
+/// The records of files that have this one's name, whatever their endings are. Where these are many, only those with
+/// its ending.
+std::vector<FileMatching::Known> FileMatching::recordsOfStem(const std::string& path) const {
+  const std::string_view name = platform::fileName(path);
+  const auto start = nameOf(std::string(name.substr(0, name.rfind('.'))) + '.');
+  auto records = recordsWith({{kAssetName, start}}, QueryOperator::kBeginsWith);
+  if (!records) records = recordsWith({{kAssetName, nameOf(path)}});
+  return std::move(records).value_or(std::vector<Known>());
+}
+
 /// The records of pictures that have gone from their places, and that this one certainly shows. Converted and resized
 /// ones often don't tell when they were taken, and have a number behind their names where they lay beside the
-/// originals.
+/// originals. But the originals of a series may have such numbers themselves.
 std::vector<FileMatching::Known> FileMatching::originalsSavedAs(Present& picture) {
   if (!momentOf(picture).empty()) return {};
-  std::string name(platform::fileName(picture.path));
-  name.resize(std::min(name.rfind('.'), name.size()));
-  if (const size_t number = name.rfind(" ("); number != name.npos && name.ends_with(')') &&
-                                              name.find_first_not_of("0123456789", number + 2) == name.size() - 1) {
-    name.resize(number);
+  const auto goneOf = [&](const std::string& path) {
+    auto records = recordsOfStem(path);
+    std::erase_if(records, [](const Known& known) { return !platform::isMissing(known.path); });
+    return records;
+  };
+  auto originals = goneOf(picture.path);
+  const std::string name(platform::fileName(picture.path));
+  const std::string stem = name.substr(0, name.rfind('.'));
+  const size_t number = stem.rfind(" (");
+  if (originals.empty() && number != stem.npos && stem.ends_with(')') &&
+      stem.find_first_not_of("0123456789", number + 2) == stem.size() - 1) {
+    originals = goneOf(stem.substr(0, number) + '.');
   }
-  auto originals = recordsWith({{kAssetName, nameOf(name + '.')}}, QueryOperator::kBeginsWith);
-  if (!originals) return {};
-  std::erase_if(*originals,
-                [&](Known& known) { return !platform::isMissing(known.path) || !isSavedIn(known, picture); });
-  leaveDisksAway(*originals);
-  return *std::move(originals);
+  std::erase_if(originals, [&](Known& known) { return !isSavedIn(known, picture); });
+  leaveDisksAway(originals);
+  return originals;
 }
 
 /// Where some have gone from disks that are here, others that aren't only have copies of these. Their texts may be old.

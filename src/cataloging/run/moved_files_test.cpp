@@ -1280,10 +1280,9 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithWhatSomebodyHasMadeOfThemElsewhere) {
   const struct {
     std::string original, made;
     const char* picture;
-  } photos[] = {{"in/1.jpg", "web/1.jpg", "-flip"},
-                {"in/2.tif", "web/2.jpg", "-flop"},
-                {"in/3.jpg", "in/3 (1).jpg", "-transpose"},
-                {"in/4.jpg", "web/4.jpg", "-transverse"}};
+  } photos[] = {{"in/7.tif", "web/7.jpg", "-negate"},       {"in/7 (1).tif", "web/7 (1).jpg", "-negate"},
+                {"in/1.jpg", "web/1.jpg", "-flip"},         {"in/2.tif", "web/2.jpg", "-flop"},
+                {"in/3.jpg", "in/3 (1).jpg", "-transpose"}, {"in/4.jpg", "web/4.jpg", "-transverse"}};
   for (const auto& [original, made, picture] : photos) {
     take(original, {picture, "-resize", "400%"});
     describe(original, CXString(original));
@@ -1299,12 +1298,20 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithWhatSomebodyHasMadeOfThemElsewhere) {
   fs::rename(files_ / "in/6.jpg", files_ / "in/6.ARW");
   describe("in/6.ARW", "in/6.ARW");
   fs::rename(files_ / "in/4.jpg", files_ / "kept/4.jpg");
-  for (const char* name : {"in/1.jpg", "in/2.tif", "in/3.jpg", "in/5.jpg", "in/6.ARW"}) fs::remove(files_ / name);
+  for (const char* name : {"in/1.jpg", "in/2.tif", "in/3.jpg", "in/5.jpg", "in/6.ARW", "in/7.tif", "in/7 (1).tif"}) {
+    fs::remove(files_ / name);
+  }
   run("");
-  for (const auto& [original, made, picture] : std::span(photos).first(3)) EXPECT_EQ(captionOf(made), original + ';');
+  for (const auto& [original, made, picture] : std::span(photos).first(5)) EXPECT_EQ(captionOf(made), original + ';');
   EXPECT_EQ(captionOf("kept/4.jpg") + captionOf("web/4.jpg"), "in/4.jpg;(none);") << "The original is still there.";
   EXPECT_EQ(captionOf("web/5.jpg"), "(none);") << "another photo";
   EXPECT_EQ(captionOf("web/6.jpg"), "in/6.ARW;");
+  const auto developed = recordOf("web/6.jpg");
+  EXPECT_EQ(developed.as<IAssetInformation>()->deleteValue(kCaption), S_OK);
+  EXPECT_EQ(developed.as<IAssetInformation>()->setDate(kRecordModified, oiuCurrentTime() + 3600), S_OK);
+  EXPECT_EQ(developed->saveRecord(), S_OK);
+  take("kept/6.tif", {});
+  EXPECT_EQ(captionOf("kept/6.tif"), "(none);") << "Somebody has deleted it.";
 }
 
 /// Scans have no moments, and the next one may get the name of one that was deleted.
@@ -1330,16 +1337,31 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenScansAreConverted) {
            "-colorspace", "Gray", "-scale", "300%", slide});
   convert(slide, "slide.tif");
   describe("slide.tif", "slide.tif");
+  // The next photo of the same trees, after some wind.
+  const std::string trees[] = {files_ / "scans/4.png", files_ / "scans/5.png"};
+  runTool({"convert", "-size", "80x60", "-seed", "7", "xc:", "+noise", "Random", "-colorspace", "Gray", "-blur", "0x1",
+           "-normalize", "-resize", "800x600!", "-splice", "0x80", trees[0]});
+  const std::string wind = files_ / "scans/wind.png";
+  runTool({"convert", "-size", "80x68", "-seed", "4", "xc:", "+noise", "Random", "-colorspace", "Gray", "-resize",
+           "800x680!", wind});
+  runTool({"convert", trees[0], wind, "-compose", "displace", "-set", "option:compose:args", "10x10", "-composite",
+           trees[1]});
+  convert(trees[0], "trees.tif");
+  describe("trees.tif", "trees.tif");
   convert(scans[0], "converted.jpg");
   convert(slide, "slide.jpg");
+  convert(trees[1], "trees.jpg");
   convert(scans[1], "drawing.png");
   convert(scans[1], "replaced.jpg");
   convert(scans[0], "kept.jpg");
-  for (const char* name : {"converted.tif", "slide.tif", "drawing.bmp", "replaced.png"}) fs::remove(files_ / name);
+  for (const char* name : {"converted.tif", "slide.tif", "trees.tif", "drawing.bmp", "replaced.png"}) {
+    fs::remove(files_ / name);
+  }
   EXPECT_EQ(captionOf("converted.jpg"), "converted.tif;");
   EXPECT_EQ(captionOf("slide.jpg"), "slide.tif;");
   EXPECT_EQ(captionOf("drawing.png"), "drawing.bmp;");
   EXPECT_EQ(captionOf("replaced.jpg"), "(none);");
+  EXPECT_EQ(captionOf("trees.jpg"), "(none);");
   EXPECT_EQ(captionOf("kept.jpg"), "(none);");
 
   const auto master = recordsOf("filed.tif");

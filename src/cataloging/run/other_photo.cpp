@@ -176,6 +176,16 @@ Lines linesOf(const FineShades& picture, const FineShades& other) {
   return lines;
 }
 
+/// Whether the pictures differ only in the finest, as by grain. Between two photos, wind has moved whole branches.
+bool evensOut(const FineShades& picture, const FineShades& other) {
+  constexpr int kStep = kFineSide / kSide;
+  std::array<int, kSide * kSide> apart{};
+  for (int place = 0; place < kFineSide * kFineSide; ++place) {
+    apart[place / kFineSide / kStep * kSide + place % kFineSide / kStep] += picture[place] - other[place];
+  }
+  return std::ranges::all_of(apart, [](int sum) { return isAsDark(sum / (kStep * kStep), 0); });
+}
+
 /// Upright and turned, each also mirrored, as slides may be scanned from behind.
 std::vector<Pattern> patternsOf(const TurnedShades& picture) {
   std::vector<Pattern> patterns;
@@ -470,16 +480,25 @@ int differenceOf(IPixmap* thumbnail, IPixmap* other) {
 
 bool isSavedAnew(IPixmap* thumbnail, IPixmap* other) {
   constexpr int kMostBySaving = 4 * kFineSide * kFineSide;
-  constexpr int kMostByReducing = 2 * kMostBySaving;
+  FineShades known;
+  FineShades shades;
+  if (!reduce(thumbnail, 0, known)) return false;
+  for (int32_t quarterTurns = 0; quarterTurns < 4 && reduce(other, quarterTurns, shades); ++quarterTurns) {
+    if (differenceOf(known, shades) <= kMostBySaving && linesOf(known, shades).areSame()) return true;
+  }
+  return false;
+}
+
+bool isReducedAnew(IPixmap* thumbnail, IPixmap* other) {
+  constexpr int kMostByReducing = 8 * kFineSide * kFineSide;
   constexpr int kManyLines = 32;  // In half of the picture, so that these tell.
   FineShades known;
   FineShades shades;
   if (!reduce(thumbnail, 0, known)) return false;
   for (int32_t quarterTurns = 0; quarterTurns < 4 && reduce(other, quarterTurns, shades); ++quarterTurns) {
-    const int difference = differenceOf(known, shades);
-    if (difference > kMostByReducing) continue;
+    if (differenceOf(known, shades) > kMostByReducing || !evensOut(known, shades)) continue;
     const Lines lines = linesOf(known, shades);
-    if (lines.areSame() && (difference <= kMostBySaving || lines.telling >= kManyLines)) return true;
+    if (lines.telling >= kManyLines && lines.areSame()) return true;
   }
   return false;
 }

@@ -67,6 +67,10 @@ int differenceOf(IPixmap* thumbnail, IPixmap* other);
 /// Whether they differ by no more than saving a thumbnail anew changes it, as when somebody has turned it.
 bool isSavedAnew(IPixmap* thumbnail, IPixmap* other);
 
+/// The same where the thumbnails were reduced from another format or size, and many lines tell. Leaves, grass and grain
+/// come out lighter or darker then.
+bool isReducedAnew(IPixmap* thumbnail, IPixmap* other);
+
 /// The ending of the name in one form: programs that rename photos may write "JPG" or "jpeg" as "jpg". One that really
 /// differs may be that of a former version, which some programs keep beside the present one.
 std::string endingOf(const std::string& path);
