@@ -137,6 +137,14 @@ bool mayHaveLeft(const std::string& folder, const std::string& path) {
   return former && isBefore(file->changed, former->modified, -1);
 }
 
+/// For two names that begin equally. "IMG_1.edited.jpg" has another one than "IMG_1.jpg".
+bool hasSameEnding(const std::string& path, const std::string& other) {
+  const auto countDots = [](const std::string& file) {
+    return std::ranges::count(file.substr(file.find_last_of("/\\") + 1), '.');
+  };
+  return endingOf(path) == endingOf(other) && countDots(path) == countDots(other);
+}
+
 std::string secondOf(const std::string& moment) {
   constexpr size_t kSeconds = 19;
   return moment.substr(0, kSeconds);
@@ -1115,7 +1123,10 @@ std::vector<FileMatching::Known> FileMatching::readersIn(const CXString& origin,
 /// converted.
 std::vector<FileMatching::Known> FileMatching::namesakesThatHaveGone(Present& photo) {
   if (momentOf(photo).empty()) return {};
-  auto namesakes = recordsWith({{kAssetName, nameOf(photo.path)}}).value_or(std::vector<Known>());
+  auto originals = recordsOfStem(photo.path);
+  std::vector<Known> namesakes;
+  std::ranges::copy_if(originals, std::back_inserter(namesakes),
+                       [&](const Known& known) { return hasSameEnding(known.path, photo.path); });
   const std::string folder = platform::parentPath(photo.path);
   const auto isOfMoment = [&](const Known& known) { return media::areOfOneMoment(known.moment, photo.moment); };
   // Cameras and phones may have given it to the next photo.
@@ -1133,7 +1144,6 @@ std::vector<FileMatching::Known> FileMatching::namesakesThatHaveGone(Present& ph
   leaveDisksAway(namesakes);
   if (!namesakes.empty()) return namesakes;
   // Programs that develop raw photos keep their moments, and people have the results in a folder of their own.
-  auto originals = recordsOfStem(photo.path);
   std::erase_if(originals, [&](const Known& known) {
     return platform::parentPath(known.path) == folder || !isOfMoment(known) ||
            !mayBeConverted(known.path, photo.path) || isOfOtherSystem(known.path) || !platform::isMissing(known.path);
