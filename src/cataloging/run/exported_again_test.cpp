@@ -76,21 +76,22 @@ TEST_F(ExportedAgain, PhotosKeepTheirRecords) {
 }
 
 /// People crop a photo, save that under another name, and delete the original.
-TEST_F(ExportedAgain, PhotosKeepTheirRecordsWhenTheyAreNamedAfterTheirOriginals) {
+TEST_F(ExportedAgain, PhotosKeepTheirRecordsWhenTheyAreSavedUnderNamesOfTheirOwn) {
   const auto take = [this](const std::string& name, const std::string& seed, const std::string& crop) {
     runTool({"convert", "-seed", seed, "-size", "10x8", "xc:gray50", "+noise", "Random", "-colorspace", "gray",
              "-normalize", "-scale", "160x128", "-crop", crop, "+repage", files_ / name});
-    runTool({"exiftool", "-q", "-overwrite_original", "-DateTimeOriginal=2024:05:01 10:00:0" + seed, files_ / name});
+    runTool({"exiftool", "-q", "-overwrite_original", "-Model=X100", "-DateTimeOriginal=2024:05:01 10:00:0" + seed,
+             files_ / name});
   };
-  for (const std::string seed : {"7", "8"}) {
-    const std::string edited = seed == "7" ? "1-edited.jpg" : "1-2.jpg";
+  for (const std::string edited : {"1-edited.jpg", "1-2.jpg", "Anna.jpg"}) {
+    const std::string seed = std::to_string(edited.size() % 10);
     take("1.jpg", seed, "160x128+0+0");
     run("");
     ASSERT_NO_FATAL_FAILURE(describe({"1.jpg"}, {1}));
     fs::remove(files_ / "1.jpg");
     take(edited, seed, "112x96+16+16");
     run("");
-    EXPECT_EQ(captions({edited}), seed == "7" ? "1 " : "(none) ") << "which may be another one of a burst";
+    EXPECT_EQ(captions({edited}), edited == "1-2.jpg" ? "(none) " : "1 ") << "which may be another one of a burst";
     fs::remove(files_ / edited);
     run("");
   }

@@ -142,6 +142,14 @@ class FileMatching::Pairs {
     return !(tellsMoment(file) && areOfOneMoment(known.moment, file.moment)) && marks_.showsOther(known, file);
   }
 
+  /// As whoever edits a photo saves it under a name of its own. Another one of its burst has the next name of the
+  /// series.
+  bool isNamedByPeople(const Known& known, const Present& file) const {
+    const auto isOfMoment = [&](const Known& each) { return areOfOneMoment(each.moment, known.moment); };
+    return file.series != endingOf(file.path) && file.series != known.series && media::isOfClock(known.moment) &&
+           std::ranges::count_if(lost_, isOfMoment) == 1;
+  }
+
   /// Unless a new version may lie at the record's place. Programs save one also where nothing has changed.
   void findUnchanged() {
     for (Present& file : files_) {
@@ -442,7 +450,8 @@ class FileMatching::Pairs {
         if (hasNewName && !isNamed && mayBeOfNeighbour(file)) return false;
         // People have brightened or cropped what they save elsewhere. The next photo of a burst has the same second,
         // and shows nearly the same.
-        const bool isTold = tellsMoment(file) && (isNamed || (isExact(known.moment) && isExact(file.moment)));
+        const bool isTold = tellsMoment(file) && (isNamed || isNamedByPeople(known, file) ||
+                                                  (isExact(known.moment) && isExact(file.moment)));
         return isTold ? !marks_.hasNothingOf(known, file)
                       : marks_.looksAlike(known, file) == true &&
                             (isTelling((*file.picture)->front()) || hasItsPixels(known, file));
