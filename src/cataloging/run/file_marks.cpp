@@ -872,8 +872,9 @@ bool FileMatching::isThrownAway(const Known& known, const std::string& path) con
   return !mayBeNext || (pictureOf(known.path) && !hasNextFromElsewhere(known));
 }
 
-/// Where the record's own file lies now, if that is in one of the folders around its own.
-std::string FileMatching::findPutAside(const Known& known) {
+/// Where the record's own file lies now, if that is in one of the folders around its own. What a program may have
+/// written there anew may also be a backup.
+std::string FileMatching::findPutAside(const Known& known, bool orSynchronised) {
   const std::string folder = platform::parentPath(known.path);
   const auto find = [&](bool byName, const auto& isIt) {
     const std::string mark =
@@ -886,7 +887,7 @@ std::string FileMatching::findPutAside(const Known& known) {
   const bool hasNumber = !known.identity.empty();
   std::string own =
       find(!hasNumber, [&](const std::string& path) { return isOwnFile(known, path) && !isThrownAway(known, path); });
-  if (!own.empty() || !hasNumber || known.contents.empty() || !isCopiedThere(known.path)) return own;
+  if (!own.empty() || !orSynchronised || !hasNumber || known.contents.empty() || !isCopiedThere(known.path)) return own;
   return find(true, [&](const std::string& path) { return isSynchronised(known, path); });
 }
 

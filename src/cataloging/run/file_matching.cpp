@@ -480,7 +480,7 @@ class FileMatching::Pairs {
 
   /// What was converted from an original that has been put aside only gets the same texts.
   void takeUnlessPutAside(Known& known, Present& file) {
-    if (!leadAside(known)) {
+    if (!leadAside(known, /*orSynchronised=*/false)) {
       take(known, file);
     } else if (endingOf(known.path) != endingOf(file.path)) {
       marks_.convertedFrom_.emplace(file.path, known.records.front());
@@ -566,10 +566,10 @@ class FileMatching::Pairs {
 
   /// Answers whether the record's own file lies in another folder. One that another record has read there was linked to
   /// both places, and has not been put aside.
-  bool leadAside(Known& known) {
+  bool leadAside(Known& known, bool orSynchronised = true) {
     const auto file = byPath_.find(known.path);
     const bool isOwnFile = file != byPath_.end() && areOneFile(known, *file->second);
-    const std::string aside = isOwnFile ? std::string() : marks_.findPutAside(known);
+    const std::string aside = isOwnFile ? std::string() : marks_.findPutAside(known, orSynchronised);
     if (aside.empty()) return false;
     const auto records = marks_.recordsAt(aside);
     if (records && records->empty()) {

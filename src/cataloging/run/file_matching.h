@@ -262,7 +262,7 @@ class FileMatching {
   std::string findFiled(const Known& known) const;
   FilesAround& filesAround(const std::string& folder, bool byName);
   bool isThrownAway(const Known& known, const std::string& path) const;
-  std::string findPutAside(const Known& known);
+  std::string findPutAside(const Known& known, bool orSynchronised = true);
   bool liesElsewhere(const Known& known, const Present& file);
 
   // file_records.cpp

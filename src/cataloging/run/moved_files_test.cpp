@@ -2266,6 +2266,22 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenAnotherComputerSendsFiledPagesAndTheNextO
   }
 }
 
+/// Which looks as if another computer had moved the photo there.
+TEST_F(MovedFiles, LeaveNoRecordToBackupsWhenTheyAreRenamedAndEdited) {
+  for (const char* folder : {"in", "backup"}) fs::create_directory(files_ / folder);
+  take("in/1.jpg", {});
+  describe("in/1.jpg", "Ann");
+  catalogEarlier("in/1.jpg");
+  copy("in/1.jpg", "backup/1.jpg");
+  fs::rename(files_ / "in/1.jpg", files_ / "in/Ann.jpg");
+  tag("in/Ann.jpg", "-Keywords=best");
+  take("in/1.jpg", {"-negate"});
+  tag("in/1.jpg", "-DateTimeOriginal=2024:06:01 12:00:00");
+  fs::last_write_time(files_ / "in/1.jpg", fs::file_time_type::clock::now() - std::chrono::hours(1));
+  run("in");
+  EXPECT_EQ(captionOf("in/Ann.jpg") + captionOf("in/1.jpg"), "Ann;(none);");
+}
+
 /// As scanners save a letter.
 std::string scannedDocument(const std::string& jpeg, int width = 240, int height = 320) {
   const auto stream = [](const std::string& entries, const std::string& data) {
