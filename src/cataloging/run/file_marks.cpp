@@ -393,6 +393,11 @@ bool FileMatching::isOtherPhoto(Known& known, Present& file) const {
          ((isComparable && showsOther(known, file)) || isNextSound(known, file));
 }
 
+/// As whoever edits a photo saves it under a name of its own. Another one of its burst has the next name of the series.
+bool FileMatching::isNamedByPeople(const Marks& original, const Marks& photo) {
+  return photo.series != endingOf(photo.path) && photo.series != original.series && media::isOfClock(original.moment);
+}
+
 /// Programs write a new version beside the former one, under an ending of their own, until it is whole. Pictures, films
 /// and letters with another ending are people's own.
 bool FileMatching::isNewVersion(Known& former, const Known& unfinished, Present& file) const {

@@ -142,12 +142,10 @@ class FileMatching::Pairs {
     return !(tellsMoment(file) && areOfOneMoment(known.moment, file.moment)) && marks_.showsOther(known, file);
   }
 
-  /// As whoever edits a photo saves it under a name of its own. Another one of its burst has the next name of the
-  /// series.
+  /// While no other photo of its moment has gone.
   bool isNamedByPeople(const Known& known, const Present& file) const {
     const auto isOfMoment = [&](const Known& each) { return areOfOneMoment(each.moment, known.moment); };
-    return file.series != endingOf(file.path) && file.series != known.series && media::isOfClock(known.moment) &&
-           std::ranges::count_if(lost_, isOfMoment) == 1;
+    return FileMatching::isNamedByPeople(known, file) && std::ranges::count_if(lost_, isOfMoment) == 1;
   }
 
   /// Unless a new version may lie at the record's place. Programs save one also where nothing has changed.

@@ -230,6 +230,7 @@ class FileMatching {
   bool isPlayedIn(const Known& known, const Present& file) const;
   bool isPlayedIn(IAssetTag* record, IAssetTag* reading) const;
   bool isOtherPhoto(Known& known, Present& file) const;
+  static bool isNamedByPeople(const Marks& original, const Marks& photo);
   bool hasNothingOf(Known& known, Present& file) const;
   bool showsOther(Known& known, Present& file) const;
   bool showsOtherScan(Known& known, Present& file) const;
@@ -279,7 +280,7 @@ class FileMatching {
   void stayInRenamedFolder(std::vector<Known>& records);
   void leavePlaces(std::vector<Known>& lost);
   void noteGoneFrom(IAssetAccess* folder);
-  void describeFiled(IAssetTag* gone, Known& known);
+  void describeFiled(IAssetTag* gone, Known& known, const std::function<bool()>& hasNeighbour);
   void leaveRenamedFolder(const std::string& path, const FormerFolder& former) const;
   void keepExchanged(std::vector<Known>& all, Folder& folder);
   std::vector<Known> ownersOfFileAt(const Known& known);

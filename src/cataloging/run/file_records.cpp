@@ -349,10 +349,11 @@ void FileMatching::noteAdded(IAssetTag* record) {
 
 /// A program may have edited the photo, renamed and filed it before the run, so that only its moment tells, and its
 /// picture where that is not exact. To look for these in the whole catalog would take too long with each new photo.
-void FileMatching::describeFiled(IAssetTag* gone, Known& known) {
+void FileMatching::describeFiled(IAssetTag* gone, Known& known, const std::function<bool()>& hasNeighbour) {
   constexpr size_t kLongestBurst = 30;  // Somebody may have dated all scans to one day.
   const auto added = added_.find(secondOf(known.moment));
   if (added == added_.end() || added->second.size() > kLongestBurst) return;
+  const bool isOnlyAdded = added->second.size() == 1;
   std::erase_if(added->second, [&](Added& each) {
     const auto record = cataloger_.fetchRecord(nullptr, each.record);
     const auto photo = record ? marksOf(record) : std::nullopt;
@@ -360,7 +361,8 @@ void FileMatching::describeFiled(IAssetTag* gone, Known& known) {
     const bool isNew = photo && timeOfCataloging(*photo, kRecordModified) == timeOfCataloging(*photo, kRecordCreated);
     if (!isNew || !media::areOfOneMoment(known.moment, photo->moment)) return false;
     if (!each.file) each.file = marksOf(photo->path);
-    const bool isTold = media::isExact(known.moment) && media::isExact(photo->moment);
+    const bool isTold = (media::isExact(known.moment) && media::isExact(photo->moment)) ||
+                        (isNamedByPeople(known, *photo) && isOnlyAdded && !hasNeighbour());
     if (!each.file || !(isTold ? !hasNothingOf(known, *each.file) : haveSamePixels(known, *each.file))) return false;
     cataloger_.describeLike(record, gone);
     return duSaveAssetTag(cataloger_.env_, record, tWriteMetaMode::kStoreOnly, true);
@@ -431,10 +433,12 @@ void FileMatching::noteGoneFrom(IAssetAccess* folder) {
   }
   const auto shares = platform::sharedFolders();
   const auto share = std::ranges::find(shares, nativePath(*path), &platform::Share::folder);
-  const bool areKnown = inside ? allBeside(inside, compare, kCompared)
-                               : allInFolder(nativePath(*path), within, compare, kCompared) &&
-                                     (share == shares.end() || allAtTopOf(share->name, compare, kCompared));
-  if (!areKnown) return;
+  const auto forEachHere = [&](const std::function<bool(IAssetTag*)>& visit) {
+    return inside ? allBeside(inside, visit, kCompared)
+                  : allInFolder(nativePath(*path), within, visit, kCompared) &&
+                        (share == shares.end() || allAtTopOf(share->name, visit, kCompared));
+  };
+  if (!forEachHere(compare)) return;
   for (const int32_t id : missing) {
     const auto record = cataloger_.fetchRecord(nullptr, id);
     auto known = record ? marksOf(record) : std::nullopt;
@@ -444,7 +448,12 @@ void FileMatching::noteGoneFrom(IAssetAccess* folder) {
                         platform::isMissing(known->path) && mayHaveLostFile(record, *known);
     const auto variants = isLost ? variantsOf(record) : std::nullopt;
     if (variants && mayChange({id})) {
-      describeFiled(record, *known);
+      describeFiled(record, *known, [&] {
+        return !forEachHere([&](IAssetTag* other) {
+          return idOf(other) == id ||
+                 !media::areOfOneMoment(known->moment, cataloging::momentOf(cataloger_.env_, other));
+        });
+      });
       cataloger_.noteGone(record);
       for (const int32_t variant : *variants) madeOfGone_.emplace(variant, id);
     }
