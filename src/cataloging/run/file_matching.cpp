@@ -287,7 +287,9 @@ class FileMatching::Pairs {
         readers.push_back(&known);
       }
     }
-    if (Known* const known = likeliest(readers, file)) take(*known, file);
+    Known* const known = likeliest(readers, file);
+    // Somebody may have filed the original, and left a copy.
+    if (known && (areOneFile(*known, file) || !leadAside(*known, /*orSynchronised=*/false))) take(*known, file);
   }
 
   /// Several records may have read copies of one file, or photos that were taken in the same second, as raw files may

@@ -2285,6 +2285,20 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenAnotherComputerSendsFiledPagesAndTheNextO
   }
 }
 
+/// Another photo of the folder has been edited, so that the run compares all there before it meets the original.
+TEST_F(MovedFiles, KeepTheirRecordsWhenTheyAreFiledAndLeaveCopies) {
+  for (const char* folder : {"in", "later"}) fs::create_directory(files_ / folder);
+  take("in/1.jpg", {});
+  take("in/2.jpg", {"-negate"});
+  describe("in/1.jpg", "Ann");
+  run("in");
+  copy("in/1.jpg", "in/1 (copy).jpg");
+  fs::rename(files_ / "in/1.jpg", files_ / "later/1.jpg");
+  tag("in/2.jpg", "-Keywords=best");
+  run("");
+  EXPECT_EQ(captionOf("later/1.jpg") + captionOf("in/1 (copy).jpg"), "Ann;(none);");
+}
+
 /// Which looks as if another computer had moved the photo there.
 TEST_F(MovedFiles, LeaveNoRecordToBackupsWhenTheyAreRenamedAndEdited) {
   for (const char* folder : {"in", "backup"}) fs::create_directory(files_ / folder);
