@@ -394,8 +394,9 @@ bool FileMatching::isOtherPhoto(Known& known, Present& file) const {
 }
 
 /// As whoever edits a photo saves it under a name of its own. Another one of its burst has the next name of the series.
-bool FileMatching::isNamedByPeople(const Marks& original, const Marks& photo) {
-  return photo.series != endingOf(photo.path) && photo.series != original.series && media::isOfClock(original.moment);
+bool FileMatching::isNamedByPeople(const Known& original, const Marks& photo) {
+  return photo.series != endingOf(photo.path) && photo.series != original.series && media::isOfClock(original.moment) &&
+         !hasNeighbour(original, photo);
 }
 
 /// Programs write a new version beside the former one, under an ending of their own, until it is whole. Pictures, films

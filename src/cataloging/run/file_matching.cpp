@@ -145,7 +145,7 @@ class FileMatching::Pairs {
   /// While no other photo of its moment has gone.
   bool isNamedByPeople(const Known& known, const Present& file) const {
     const auto isOfMoment = [&](const Known& each) { return areOfOneMoment(each.moment, known.moment); };
-    return FileMatching::isNamedByPeople(known, file) && std::ranges::count_if(lost_, isOfMoment) == 1;
+    return std::ranges::count_if(lost_, isOfMoment) == 1 && marks_.isNamedByPeople(known, file);
   }
 
   /// Unless a new version may lie at the record's place. Programs save one also where nothing has changed.

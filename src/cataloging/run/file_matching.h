@@ -13,9 +13,9 @@
 //     and the clock of that time;
 //  4. in its folder, a photo of its moment, maybe by a clock that was corrected for most of them. A burst has several
 //     in one second, so one under another name also needs the picture or the fraction of the second, unless people have
-//     given it that name. Where moments don't tell, one with its picture that has got the name of another one of its
-//     series, or was converted from it. Where the original has been put aside, it keeps the record, and what was
-//     converted gets the same captions;
+//     given it that name, and the catalog knows no other photo of that moment. Where moments don't tell, one with its
+//     picture that has got the name of another one of its series, or was converted from it. Where the original has been
+//     put aside, it keeps the record, and what was converted gets the same captions;
 //  5. at its place, what may be a new version, unless the record's own file lies in a folder around, or the picture or
 //     sound is certainly another one, as are most of its series.
 // Before these comes what lies under its name where other files of its folder have gone, in a state that nobody knows.
@@ -230,7 +230,7 @@ class FileMatching {
   bool isPlayedIn(const Known& known, const Present& file) const;
   bool isPlayedIn(IAssetTag* record, IAssetTag* reading) const;
   bool isOtherPhoto(Known& known, Present& file) const;
-  static bool isNamedByPeople(const Marks& original, const Marks& photo);
+  bool isNamedByPeople(const Known& original, const Marks& photo);
   bool hasNothingOf(Known& known, Present& file) const;
   bool showsOther(Known& known, Present& file) const;
   bool showsOtherScan(Known& known, Present& file) const;
@@ -280,7 +280,9 @@ class FileMatching {
   void stayInRenamedFolder(std::vector<Known>& records);
   void leavePlaces(std::vector<Known>& lost);
   void noteGoneFrom(IAssetAccess* folder);
-  void describeFiled(IAssetTag* gone, Known& known, const std::function<bool()>& hasNeighbour);
+  bool hasNeighbour(const Known& known, const Marks& photo);
+  const ByMark& photosOf(const GUID& field, int64_t time);
+  void describeFiled(IAssetTag* gone, Known& known);
   void leaveRenamedFolder(const std::string& path, const FormerFolder& former) const;
   void keepExchanged(std::vector<Known>& all, Folder& folder);
   std::vector<Known> ownersOfFileAt(const Known& known);
@@ -384,6 +386,8 @@ class FileMatching {
   mutable std::set<std::string> common_;
   /// By the second in which files came to their disk, their records by what tells these files apart.
   std::map<int64_t, ByMark> bornTogether_;
+  /// By the second in which records were made, or else files written: the records by the moments of their photos.
+  std::map<std::pair<bool, int64_t>, ByMark> photosOf_;
   /// By the sizes of files, their records by what these hold.
   std::map<std::string, ByMark> ofSize_;
   /// By the paths of converted files, the records of their originals, which have been put aside.

@@ -347,9 +347,41 @@ void FileMatching::noteAdded(IAssetTag* record) {
   if (!moment.empty()) added_[secondOf(moment)].push_back({.record = idOf(record)});
 }
 
+/// Whether the catalog knows another photo of its moment than these two, as that may be of a burst, wherever it lies by
+/// now. Cameras write these within seconds, and people catalog them together.
+bool FileMatching::hasNeighbour(const Known& known, const Marks& photo) {
+  constexpr int kMostApart = 2;
+  const auto isNeighbour = [&](const Known& other) {
+    const bool isCopy = !known.contents.empty() && other.contents == known.contents;
+    return other.path != known.path && other.path != photo.path && !isCopy &&
+           endingOf(other.path) == endingOf(known.path);
+  };
+  for (const GUID& field : {kRecordCreated, kAssetModified}) {
+    const int64_t time = timeOfCataloging(known, field);
+    for (int64_t near = time - kMostApart; near <= time + kMostApart; ++near) {
+      if (std::ranges::any_of(recordsAmong(photosOf(field, near), known.moment, &Marks::moment), isNeighbour))
+        return true;
+    }
+  }
+  return false;
+}
+
+/// Of records that were made in that second, or files that were written then. By their moments.
+const FileMatching::ByMark& FileMatching::photosOf(const GUID& field, int64_t time) {
+  const auto [photos, isNew] = photosOf_.try_emplace({field == kRecordCreated, time});
+  const auto add = [&](IAssetTag* record) {
+    photos->second.emplace(cataloging::momentOf(cataloger_.env_, record), idOf(record));
+    return true;
+  };
+  const auto query =
+      isNew ? queryFor({{field, ConditionValue::of(pack_type::kLong, static_cast<uint32_t>(time))}}) : nullptr;
+  if (query) allFoundRecords(cataloger_.catalog_, query, add, kMarks);
+  return photos->second;
+}
+
 /// A program may have edited the photo, renamed and filed it before the run, so that only its moment tells, and its
 /// picture where that is not exact. To look for these in the whole catalog would take too long with each new photo.
-void FileMatching::describeFiled(IAssetTag* gone, Known& known, const std::function<bool()>& hasNeighbour) {
+void FileMatching::describeFiled(IAssetTag* gone, Known& known) {
   constexpr size_t kLongestBurst = 30;  // Somebody may have dated all scans to one day.
   const auto added = added_.find(secondOf(known.moment));
   if (added == added_.end() || added->second.size() > kLongestBurst) return;
@@ -362,7 +394,7 @@ void FileMatching::describeFiled(IAssetTag* gone, Known& known, const std::funct
     if (!isNew || !media::areOfOneMoment(known.moment, photo->moment)) return false;
     if (!each.file) each.file = marksOf(photo->path);
     const bool isTold = (media::isExact(known.moment) && media::isExact(photo->moment)) ||
-                        (isNamedByPeople(known, *photo) && isOnlyAdded && !hasNeighbour());
+                        (isOnlyAdded && isNamedByPeople(known, *photo));
     if (!each.file || !(isTold ? !hasNothingOf(known, *each.file) : haveSamePixels(known, *each.file))) return false;
     cataloger_.describeLike(record, gone);
     return duSaveAssetTag(cataloger_.env_, record, tWriteMetaMode::kStoreOnly, true);
@@ -433,12 +465,10 @@ void FileMatching::noteGoneFrom(IAssetAccess* folder) {
   }
   const auto shares = platform::sharedFolders();
   const auto share = std::ranges::find(shares, nativePath(*path), &platform::Share::folder);
-  const auto forEachHere = [&](const std::function<bool(IAssetTag*)>& visit) {
-    return inside ? allBeside(inside, visit, kCompared)
-                  : allInFolder(nativePath(*path), within, visit, kCompared) &&
-                        (share == shares.end() || allAtTopOf(share->name, visit, kCompared));
-  };
-  if (!forEachHere(compare)) return;
+  const bool areKnown = inside ? allBeside(inside, compare, kCompared)
+                               : allInFolder(nativePath(*path), within, compare, kCompared) &&
+                                     (share == shares.end() || allAtTopOf(share->name, compare, kCompared));
+  if (!areKnown) return;
   for (const int32_t id : missing) {
     const auto record = cataloger_.fetchRecord(nullptr, id);
     auto known = record ? marksOf(record) : std::nullopt;
@@ -448,12 +478,7 @@ void FileMatching::noteGoneFrom(IAssetAccess* folder) {
                         platform::isMissing(known->path) && mayHaveLostFile(record, *known);
     const auto variants = isLost ? variantsOf(record) : std::nullopt;
     if (variants && mayChange({id})) {
-      describeFiled(record, *known, [&] {
-        return !forEachHere([&](IAssetTag* other) {
-          return idOf(other) == id ||
-                 !media::areOfOneMoment(known->moment, cataloging::momentOf(cataloger_.env_, other));
-        });
-      });
+      describeFiled(record, *known);
       cataloger_.noteGone(record);
       for (const int32_t variant : *variants) madeOfGone_.emplace(variant, id);
     }

@@ -654,18 +654,19 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithPhotosThatWereTaggedRenamedAndFiledAtOn
 
 /// By people, who give them names of their own. Many cameras only write whole seconds.
 TEST_F(MovedFiles, ShareTheirCaptionsWithPhotosThatWereEditedNamedAndFiledAtOnce) {
-  for (const bool isOfBurst : {false, true}) {
-    const std::string folder = isOfBurst ? "burst" : "single";
+  for (const std::string folder : {"single", "burst", "sorted burst"}) {
+    const bool isOfBurst = folder != "single";
     for (const std::string& each : {folder, folder + "/best"}) fs::create_directory(files_ / each);
     for (const std::string number : {"1", "2"}) {
       const std::string photo = folder + "/IMG_" + number + ".jpg";
       take(photo, {"-roll", '+' + number + "+0"});
-      tag(photo, "-Model=X100");
+      tag(photo, "-Model=" + folder);
       if (!isOfBurst) tag(photo, "-DateTimeOriginal=2024:05:01 11:00:0" + number);
       describe(photo, "Ann");
     }
     runTool({"convert", files_ / (folder + "/IMG_1.jpg"), "-modulate", "125", files_ / (folder + "/best/Ann.jpg")});
     fs::remove(files_ / (folder + "/IMG_1.jpg"));
+    if (folder == "sorted burst") fs::rename(files_ / (folder + "/IMG_2.jpg"), files_ / (folder + "/best/IMG_2.jpg"));
     run(folder);
     EXPECT_EQ(captionOf(folder + "/best/Ann.jpg"), isOfBurst ? "(none);" : "Ann;") << "It may be the other photo.";
   }
