@@ -288,8 +288,12 @@ class FileMatching::Pairs {
       }
     }
     Known* const known = likeliest(readers, file);
-    // Somebody may have filed the original, and left a copy.
-    if (known && (areOneFile(*known, file) || !leadAside(*known, /*orSynchronised=*/false))) take(*known, file);
+    if (!known) return;
+    // Somebody may have filed the original, and left a copy. That waits for its turn, as the run may have yet to meet
+    // the original. Where it doesn't, that is in a backup.
+    const bool hasTurn = file.path == asked_ || places_.contains(file.path) || areOneFile(*known, file);
+    file.isCopy = !hasTurn && !marks_.findPutAside(*known, /*orSynchronised=*/false).empty();
+    if (!file.isCopy) take(*known, file);
   }
 
   /// Several records may have read copies of one file, or photos that were taken in the same second, as raw files may

@@ -2289,15 +2289,23 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenAnotherComputerSendsFiledPagesAndTheNextO
 /// Another photo of the folder has been edited, so that the run compares all there before it meets the original.
 TEST_F(MovedFiles, KeepTheirRecordsWhenTheyAreFiledAndLeaveCopies) {
   for (const char* folder : {"in", "later"}) fs::create_directory(files_ / folder);
+  std::this_thread::sleep_for(std::chrono::milliseconds(1100));  // Records tell whole seconds.
   take("in/1.jpg", {});
   take("in/2.jpg", {"-negate"});
   describe("in/1.jpg", "Ann");
-  run("in");
+  describe("in/2.jpg", "Ben");
   copy("in/1.jpg", "in/1 (copy).jpg");
   fs::rename(files_ / "in/1.jpg", files_ / "later/1.jpg");
   tag("in/2.jpg", "-Keywords=best");
   run("");
   EXPECT_EQ(captionOf("later/1.jpg") + captionOf("in/1 (copy).jpg"), "Ann;(none);");
+
+  // Where another computer has renamed a photo, some programs put the former file into a backup.
+  copy("in/2.jpg", "in/Ben.jpg");
+  fs::rename(files_ / "in/2.jpg", files_ / "later/2.jpg");
+  tag("in/1 (copy).jpg", "-Keywords=best");
+  run("in");
+  EXPECT_EQ(captionOf("in/Ben.jpg"), "Ben;");
 }
 
 /// Which looks as if another computer had moved the photo there.
