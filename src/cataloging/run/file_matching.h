@@ -13,9 +13,10 @@
 //     and the clock of that time;
 //  4. in its folder, a photo of its moment, maybe by a clock that was corrected for most of them. A burst has several
 //     in one second, so one under another name also needs the picture or the fraction of the second, unless people have
-//     given it that name, and the catalog knows no other photo of that moment. Where moments don't tell, one with its
-//     picture that has got the name of another one of its series, or was converted from it. Where the original has been
-//     put aside, it keeps the record, and what was converted gets the same captions;
+//     given it that name, and the catalog knows no other photo of that moment. Where the original then turns up in
+//     another folder, as on another disk, that gets the same captions. Where moments don't tell, one with its picture
+//     that has got the name of another one of its series, or was converted from it. Where the original has been put
+//     aside, it keeps the record, and what was converted gets the same captions;
 //  5. at its place, what may be a new version, unless the record's own file lies in a folder around, or the picture or
 //     sound is certainly another one, as are most of its series.
 // Before these comes what lies under its name where other files of its folder have gone, in a state that nobody knows.

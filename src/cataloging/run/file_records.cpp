@@ -659,10 +659,12 @@ bool FileMatching::isWrittenAtPlace(const Known& known) const {
 }
 
 void FileMatching::noteFormerContents(IAssetTag* record, const std::string& path) {
-  // Dated photos tell by themselves what has become of them.
-  if (!cataloging::momentOf(cataloger_.env_, record).empty()) return;
   auto known = marksOf(record);
-  if (!known || known->contents.empty() || !isWrittenAtPlace(*known)) return;
+  if (!known || known->contents.empty()) return;
+  // Dated photos tell by themselves what has become of them, unless the record goes to an edited version that was saved
+  // under another name. The original may have been filed.
+  const bool hasItsName = platform::fileName(known->path) == platform::fileName(path);
+  if (known->moment.empty() ? !isWrittenAtPlace(*known) : hasItsName) return;
   auto present = marksOf(path);
   const bool hasChanged = present && present->state != known->state && holdsSame(*known, *present) == false;
   if (hasChanged) updated_.try_emplace(known->contents, std::move(*known));

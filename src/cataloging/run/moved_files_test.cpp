@@ -2308,6 +2308,19 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenTheyAreFiledAndLeaveCopies) {
   EXPECT_EQ(captionOf("in/Ben.jpg"), "Ben;");
 }
 
+/// On another disk, where nothing tells the original from a copy.
+TEST_F(MovedFiles, ShareTheirCaptionsWhenTheyAreFiledElsewhereAndLeaveEditedVersions) {
+  for (const char* folder : {"in", "later"}) fs::create_directory(files_ / folder);
+  take("in/1.jpg", {});
+  tag("in/1.jpg", "-Model=X100");
+  describe("in/1.jpg", "Ann");
+  runTool({"convert", files_ / "in/1.jpg", "-modulate", "125", files_ / "in/Ann.jpg"});
+  copy("in/1.jpg", "later/1.jpg");
+  fs::remove(files_ / "in/1.jpg");
+  run("");
+  EXPECT_EQ(captionOf("in/Ann.jpg") + captionOf("later/1.jpg"), "Ann;Ann;");
+}
+
 /// Which looks as if another computer had moved the photo there.
 TEST_F(MovedFiles, LeaveNoRecordToBackupsWhenTheyAreRenamedAndEdited) {
   for (const char* folder : {"in", "backup"}) fs::create_directory(files_ / folder);
