@@ -134,7 +134,11 @@ void CRecordListView::Receive(const std::function<gui::DataBytes(gui::DataFormat
   std::vector<tRecordRec> present = listed.own;
   std::erase_if(present,
                 [this](const tRecordRec& record) { return !data_.IndexOf(record) && data_.IsDeleted(record); });
-  if (present.empty() || data_.GetCollection()->addRecords(present, nullptr, false)) ShowArrived(listed.own);
+  const bool someJoin =
+      std::ranges::any_of(present, [this](const tRecordRec& record) { return !data_.IndexOf(record); });
+  if (!present.empty() && !data_.GetCollection()->addRecords(present, nullptr, false)) return;
+  ShowArrived(listed.own);
+  if (auto* view = dynamic_cast<CRecordView*>(GetSuperview()); view && someJoin) view->NoteRelisted();
 }
 
 void CRecordListView::ShowArrived(std::span<const tRecordRec> records) {

@@ -75,12 +75,15 @@ class CRecordView : public CUI_BaseView, public ZT_M_Commander, public ZT_M_Broa
   /// For records that have joined the end of sorted ones, as those of an added catalog do.
   void SortAgain();
   void UpdateSortIndicator();
+  /// To be called when the user has taken records out of those that are shown, or added some.
+  void NoteRelisted();
   /// Says in the status strip when other programs get fewer files than are selected.
   void ShowFileCount(int32_t files);
 
   /// Finds all records.
   bool FindRecords();
   bool FindRecords(const CListOf<tQueryRec>& queries);
+  bool FindRecordsOfCategories(const CListOf<tQueryRec>& queries);
   /// Shows what `find` has the collection find.
   bool FindRecords(const std::function<bool()>& find);
   /// Replaces the found records by those with the typed words; no words find all.
@@ -187,4 +190,6 @@ class CRecordView : public CUI_BaseView, public ZT_M_Commander, public ZT_M_Broa
   std::vector<int32_t> catalogIDs_;
   int32_t reportedSelection_ = 0;
   bool showsQuickSearch_ = false;
+  /// And not all records.
+  bool showsCategories_ = false;
 };

@@ -96,6 +96,7 @@ void CRecordView::Run(int32_t command) {
       if (command == kCmd_Copy) break;
       record_operations::runOn(*selected, kCmd_RemoveFromCollection, *data_);
       CatchUp();
+      NoteRelisted();
       break;
     }
     case kCmd_Paste:
@@ -122,7 +123,9 @@ void CRecordView::RunOperation(int32_t command) {
   // Its dialogs run the event loop, in which the window may be closed.
   const auto alive = GetPlatformWindow()->weak();
   record_operations::run(command, *data_);
-  if (!alive.expired()) CatchUp();
+  if (alive.expired()) return;
+  CatchUp();
+  if (command == kCmd_RemoveFromCollection) NoteRelisted();
 }
 
 bool CRecordView::HandleCommand(int32_t command) {

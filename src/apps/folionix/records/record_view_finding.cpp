@@ -98,6 +98,7 @@ bool CRecordView::Find(const std::function<bool()>& find) {
 }
 
 bool CRecordView::FindAnew(const std::function<bool()>& find) {
+  showsCategories_ = false;
   GatherChanges();
   if (CCollectionWindow* const saved = GetSavedWindow()) saved->ForgetNew();
   return Find(find);
@@ -115,6 +116,17 @@ bool CRecordView::FindRecords() {
 
 bool CRecordView::FindRecords(const CListOf<tQueryRec>& queries) {
   return FindRecords([&] { return data_->FindRecords(queries); });
+}
+
+bool CRecordView::FindRecordsOfCategories(const CListOf<tQueryRec>& queries) {
+  const bool found = FindRecords(queries);
+  showsCategories_ = found && data_->CountRecords() < data_->CountTotalRecords();
+  return found;
+}
+
+void CRecordView::NoteRelisted() {
+  CCollectionWindow* const window = CCollectionWindow::Containing(this);
+  if (window && showsCategories_) window->NoteRelisted();
 }
 
 bool CRecordView::QuickSearch(const CXString& words) {

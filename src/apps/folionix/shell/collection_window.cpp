@@ -63,6 +63,7 @@ constexpr std::chrono::seconds kLayoutSaveDelay{2};
 constexpr std::chrono::seconds kSavingPause{5};
 constexpr std::chrono::milliseconds kNotingDelay{300};
 constexpr char16_t kHidesOrderNotice[] = u"HidesOrderNotice";
+constexpr char16_t kHidesCategoryNotice[] = u"HidesCategoryNotice";
 
 using Panels = std::vector<CInterfacePtr<IPack>>;
 
@@ -164,6 +165,23 @@ bool showsNewEdits(SavedCollection& saved, const CCollectionData& data) {
   const ErrorSilencer thenItKeepsThem;
   const auto difference = saved.hasNewEdits() ? compareWithShown(saved, data) : std::nullopt;
   return difference && !difference->leavesOut && !(difference->reorders && saved.isNewlyArranged());
+}
+
+/// Unless the user has switched the notice off.
+void tellLater(CCollectionWindow& window, Text notice, const char16_t* hidesNotice) {
+  // A drag must end first.
+  gui::post([weak = window.GetWeakPointer(), notice, hidesNotice] {
+    const auto alive = weak.lock();
+    const CRefPtr<CPictaraSession> session(alive ? static_cast<CCollectionWindow&>(*alive).GetSession() : nullptr);
+    if (!session) return;
+    CCommonCollectionData settings(session.get());
+    if (settings.GetLRUValue(hidesNotice, 0) != 0) return;
+    const CXString dontShowAgain = moduleString(Text::kDontShowAgain);
+    // Escape stands for the second button.
+    const DialogLabel answer =
+        dlgShowDialog2(kDlgIconNone, moduleString(notice), &dontShowAgain, kDlgOK, {}, {}, kDlgOK);
+    if (answer == &dontShowAgain) settings.SetLRUValue(hidesNotice, 1);
+  });
 }
 
 }  // namespace
@@ -477,20 +495,12 @@ bool CCollectionWindow::ArrangeAsSaved() {
 }
 
 void CCollectionWindow::NoteArranged() {
-  if (saved_ || std::exchange(toldThatOrderPasses_, true)) return;
-  // The drag must end first.
-  gui::post([self = GetWeakPointer()] {
-    const auto window = self.lock();
-    const CRefPtr<CPictaraSession> session(window ? static_cast<CCollectionWindow&>(*window).GetSession() : nullptr);
-    if (!session) return;
-    CCommonCollectionData settings(session.get());
-    if (settings.GetLRUValue(kHidesOrderNotice, 0) != 0) return;
-    const CXString dontShowAgain = moduleString(Text::kDontShowAgain);
-    // Escape stands for the second button.
-    const DialogLabel answer =
-        dlgShowDialog2(kDlgIconNone, moduleString(Text::kOrderPasses), &dontShowAgain, kDlgOK, {}, {}, kDlgOK);
-    if (answer == &dontShowAgain) settings.SetLRUValue(kHidesOrderNotice, 1);
-  });
+  if (!saved_ && !std::exchange(toldThatOrderPasses_, true)) tellLater(*this, Text::kOrderPasses, kHidesOrderNotice);
+}
+
+void CCollectionWindow::NoteRelisted() {
+  if (saved_ || std::exchange(toldThatCategoriesStay_, true)) return;
+  tellLater(*this, Text::kCategoriesStay, kHidesCategoryNotice);
 }
 
 bool CCollectionWindow::SaveCollectionAs(const CXString& path, bool isCopy) {

@@ -184,6 +184,8 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   bool AddToShown(const std::function<bool()>& find);
   /// After people have put records in an order by hand. Tells them in time that only a saved collection keeps it.
   void NoteArranged();
+  /// After people have taken records out of those of a category, or added some. Tells them that this files nothing.
+  void NoteRelisted();
   /// Writes what is shown. A window on a saved collection goes on with the new one, unless that is only a copy.
   bool SaveCollectionAs(const CXString& path, bool isCopy = false);
   /// What to open to get this window again: its collection file, or else its catalogs.
@@ -358,6 +360,7 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   /// The user has heard that the file can't be saved at the moment.
   bool toldOfFailure_ = false;
   bool toldThatOrderPasses_ = false;
+  bool toldThatCategoriesStay_ = false;
   /// The files that may close without their last changes.
   std::vector<CXString> acceptedLosses_;
   /// The server of all its catalogs has closed.

@@ -32,7 +32,7 @@ CCategoryView* CCollectionWindow::MakeCategoryView(ZT_View* superview, IPack* la
   if (categoryView_) return nullptr;
   CategoryHost host;
   host.collection = collection_;
-  host.findRecords = [this](const CListOf<tQueryRec>& queries) { recordView_->FindRecords(queries); };
+  host.findRecords = [this](const CListOf<tQueryRec>& queries) { recordView_->FindRecordsOfCategories(queries); };
   host.catalogPaths = [this](std::vector<CXString> paths, CategoryKey target) {
     // Later, so that the program from which they were dragged does not wait for a dialog.
     gui::post([self = GetWeakPointer(), paths = std::move(paths), target] {

@@ -1,5 +1,6 @@
 // How records and categories come into a collection window's catalogs from elsewhere, and go out into files.
 #include "apps/folionix/records/record_transfer.h"
+#include "apps/folionix/records/record_view.h"
 #include "apps/folionix/shell/collection_window.h"
 #include "apps/folionix/shell/file_questions.h"
 #include "base/error/error.h"
@@ -62,6 +63,7 @@ void CCollectionWindow::AddToFound(int32_t catalogID, const std::vector<int32_t>
   std::vector<tRecordRec> records;
   for (const int32_t id : recordIDs) records.push_back({catalogID, id});
   collection_->addRecords(records, nullptr, false);
+  if (!records.empty()) recordView_->NoteRelisted();
 }
 
 void CCollectionWindow::DropRecords(std::vector<uint8_t> ids, std::vector<uint8_t> exported, int32_t count) {

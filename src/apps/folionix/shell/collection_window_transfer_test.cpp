@@ -275,6 +275,42 @@ TEST_F(Windows, DraggingReordersOnlyUnsortedRecords) {
   EXPECT_EQ(drag(window, window, 2), gui::kDropNone);
 }
 
+TEST_F(Windows, WhoeverMovesRecordsFromTheListOfACategoryHearsOnceThatThisFilesNothing) {
+  CCollectionWindow* window = open(first);
+  const CCollectionData& data = *window->GetFirstRecordView()->GetCollectionData();
+  CTreeView& tree = *window->GetCategoryView()->GetCurrentTree();
+  const auto section = tree.GetOutline().GetSections().front();
+  int32_t category = 0;
+  require(SUCCEEDED(section->GetCategories()->createCategory(kTopLevelCategory, "Rome", &category)));
+  for (const int32_t position : {0, 1}) {
+    const auto record = data.GetAssetTag(data.GetRecordAt(position).value());
+    require(SUCCEEDED(record.as<IAssetTagCategories>()->addCategory(category)) && SUCCEEDED(record->saveRecord()));
+  }
+  int32_t notices = 0;
+  const WhenDialogShows reader([&](CUI_Dialog& dialog) {
+    ++notices;
+    clickItem(dialog, kDialogOK);
+  });
+  const auto cutAndPaste = [&](const std::string& left) {
+    select(window, {0});
+    window->DoMenuCommand(kCmd_Cut);
+    settleEvents();
+    EXPECT_EQ(namesIn(window), left);
+    window->DoMenuCommand(kCmd_Paste);
+    settleEvents();
+  };
+  cutAndPaste("bcd");
+  EXPECT_EQ(notices, 0) << "nobody means a category";
+
+  tree.SelectForOthers({{{category, section->GetCatalogID()}}});
+  window->DoMenuCommand(kCmd_FindCategoryRecords);
+  ASSERT_EQ(namesIn(window), "ab");
+  cutAndPaste("b");
+  EXPECT_TRUE(runUntil([&] { return notices > 0; }));
+  cutAndPaste("a");
+  EXPECT_EQ(notices, 1);
+}
+
 TEST_F(Windows, SmallViewsShareAColumnAndOnlyTheRecordsGiveRoom) {
   struct Panel final : CUI_BaseView {
     Panel(ZT_View* superview, const ZT_Size& size, const GUID& id) : CUI_BaseView(superview, "TEST"_fcc, size) {

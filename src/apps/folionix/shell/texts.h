@@ -79,6 +79,7 @@ enum class Text : int32_t {
   kImportedInPart = 41080,
   kAskJoinNew = 41081,
   kCollectionMadeAnew = 41083,
+  kCategoriesStay = 41084,
   kCatalogFileGone = 41050,
   kSaveCopy = 41051,
   kCatalogHasClosed = 41032,
