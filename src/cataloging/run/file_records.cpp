@@ -812,6 +812,11 @@ CInterfacePtr<IAssetTag> FileMatching::describedAs(IAssetTag* record) {
     return cataloger_.fetchRecord(nullptr, updated->second.records.front());
   }
   const auto isOfTemplate = [&](const Known& known) { return !hasItsTime(known) || !isWrittenAtPlace(known); };
+  // On a new computer, so are copies of what had only been copied to the former one. But they come with their folder.
+  const auto hasComeWithOthers = [&](const Known& known) {
+    return hasItsTime(known) &&
+           (countCommonNames(known.path, file->path) > 1 || haveAllGoneTo(platform::parentPath(file->path), known));
+  };
   const auto hasChanged = [&](const Known& known) {
     auto present = marksOf(known.path);
     return present && holdsSame(known, *present) == false;
@@ -821,7 +826,7 @@ CInterfacePtr<IAssetTag> FileMatching::describedAs(IAssetTag* record) {
   std::vector<Known> same = recordsOfContents(*file);
   std::erase_if(same, [&](const Known& known) {
     if (isPutAside(known, *file)) return false;
-    return isOnDiskAway(known) ? !isDated && !isPicture(file->path) && isOfTemplate(known)
+    return isOnDiskAway(known) ? !isDated && !isPicture(file->path) && isOfTemplate(known) && !hasComeWithOthers(known)
                                : isDated || isOfTemplate(known) || !hasChanged(known);
   });
   if (const auto own = same.empty() ? leftToCopyOf(*file) : nullptr) return own;

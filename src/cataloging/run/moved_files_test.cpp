@@ -1099,11 +1099,17 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithCopiesWhileTheirDiskIsAway) {
   take("old/dated.jpg", {});
   runTool({"convert", "-size", "160x120", "-seed", "8", "plasma:fractal", files_ / "old/scan.png"});
   files_.write("old/form.txt", "Name:");
-  for (const std::string name : {"dated.jpg", "scan.png", "form.txt"}) {
+  // This had come from the computer before.
+  files_.write("old/song.mp3", "La la la");
+  fs::last_write_time(files_ / "old/song.mp3", fs::file_time_type::clock::now() - std::chrono::hours(24));
+  for (const std::string name : {"dated.jpg", "scan.png", "form.txt", "song.mp3"}) {
     describe("old/" + name, "Ann");
     putOnOtherDisk("old/" + name);
   }
   fs::copy(files_ / "old", files_ / "new");
+  fs::create_directory(files_ / "party");
+  copy("old/song.mp3", "party/song.mp3");
+  fs::last_write_time(files_ / "new/song.mp3", fs::last_write_time(files_ / "old/song.mp3"));
   // A backup may only be rated.
   fs::create_directory(files_ / "backup");
   copy("old/dated.jpg", "backup/dated.jpg");
@@ -1116,6 +1122,8 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithCopiesWhileTheirDiskIsAway) {
   EXPECT_EQ(captionOf("new/dated.jpg"), "Ann;");
   EXPECT_EQ(captionOf("new/scan.png"), "Ann;");
   EXPECT_EQ(captionOf("new/form.txt"), "(none);") << "It may be the next copy of a template.";
+  EXPECT_EQ(captionOf("party/song.mp3"), "(none);") << "So may this.";
+  EXPECT_EQ(captionOf("new/song.mp3"), "Ann;");
 
   const auto copied = recordOf("new/dated.jpg");
   EXPECT_EQ(copied.as<IAssetInformation>()->deleteValue(kCaption), S_OK);
