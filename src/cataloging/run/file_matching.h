@@ -21,11 +21,12 @@
 //     sound is certainly another one, as are most of its series.
 // Before these comes what lies under its name where other files of its folder have gone, in a state that nobody knows.
 // Elsewhere, a photo of its name and moment may be an edited or smaller copy, so it gets a record of its own, with the
-// same captions if that one has gone from a folder that wasn't renamed, or lies in one of this name on a disk that
-// isn't here. What was converted without its moment gets them if it certainly has the picture. But where a photo's
-// thumbnail has the very same pixels as that of one that has gone, it has only got other texts. One of another moment
-// has got another date, if its folder has gone, and another one has all of the names. What was edited, renamed and
-// filed at once gets the same captions, too, once the run has found that the photo of its moment and picture has gone.
+// same captions if that one has gone from a folder that wasn't renamed, or if it has come with that one's folder from a
+// disk that isn't here. What was converted without its moment gets them if it certainly has the picture. But where a
+// photo's thumbnail has the very same pixels as that of one that has gone, it has only got other texts. One of another
+// moment has got another date, if its folder has gone, and another one has all of the names. What was edited, renamed
+// and filed at once gets the same captions, too, once the run has found that the photo of its moment and picture has
+// gone.
 // Programs save an edited document as a new file. If somebody has filed it since, or made its name longer or shorter,
 // it gets the same captions by that and by what it says of how it was begun. Others that were made from a copy say the
 // same, but were written at their places.
@@ -326,7 +327,8 @@ class FileMatching {
   CInterfacePtr<IAssetTag> leftToCopyOf(Present& file);
   std::optional<Known> formerlyAtPlaceOf(const Present& file);
   bool isFolderGone(const Known& known);
-  bool haveAllGoneTo(const std::string& folder, const Known& known, bool orMost = false);
+  bool haveAllGoneTo(const std::string& folder, const Known& known, bool orMost = false, int fewest = 0);
+  bool hasComeWithFolder(const Known& known, const std::string& path);
 
   // file_matching.cpp
   void addReaders(std::vector<Known>& lost, Present& file, std::vector<Known> readers);
@@ -373,9 +375,9 @@ class FileMatching {
   std::map<std::string, std::vector<FolderOnDisk>> foldersIn_;
   /// How many of these may still be asked in vain for a file of a renamed one.
   int32_t leftToAsk_ = 10'000;
-  /// By the names of folders that have gone, and by other folders: whether these have files of all their names, or of
-  /// most.
-  std::map<std::tuple<CXString, std::string, bool>, bool> renamed_;
+  /// By the names of folders that have gone, and by other folders: how many files of their names these have, if that's
+  /// all, or most. -1 if not.
+  std::map<std::tuple<CXString, std::string, bool>, int> renamed_;
   /// Photos with the names and moments of others that have gone, and whether their folder may be the renamed one. It is
   /// older than the records also where all has come back from another computer, but then it only has copies.
   std::map<std::string, bool> mayBeEdited_;

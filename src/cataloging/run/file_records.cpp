@@ -706,12 +706,10 @@ std::vector<FileMatching::Known> FileMatching::editedOriginalsOf(Present& photo)
   const std::string folder = platform::parentPath(path);
   if (mayBeInRenamedFolder && (movedTo_.contains(folder) || !copiedTo_.contains(folder))) return {};
   std::vector<Known> originals = momentOf(photo).empty() ? originalsSavedAs(photo) : namesakesThatHaveGone(photo);
-  // Who moves all to a new disk keeps the names of the folders. Selections lie in others. A disk with last year's files
-  // has charts and pages that look like the next ones.
+  // A disk with last year's files has charts and pages that look like the next ones.
   const auto isOtherOnDiskAway = [&](const Known& known) {
-    const bool isSelected = countCommonNames(known.path, photo.path) < 2;
-    return isOnDiskAway(known) &&
-           (isSelected || (momentOf(photo).empty() && !hasSamePicture(known.records.front(), photo.path)));
+    return isOnDiskAway(known) && (!hasComeWithFolder(known, photo.path) ||
+                                   (momentOf(photo).empty() && !hasSamePicture(known.records.front(), photo.path)));
   };
   std::erase_if(originals, [&](Known& known) { return !isVersionOf(known, photo) || isOtherOnDiskAway(known); });
   if (originals.empty()) return originals;
@@ -813,10 +811,7 @@ CInterfacePtr<IAssetTag> FileMatching::describedAs(IAssetTag* record) {
   }
   const auto isOfTemplate = [&](const Known& known) { return !hasItsTime(known) || !isWrittenAtPlace(known); };
   // On a new computer, so are copies of what had only been copied to the former one. But they come with their folder.
-  const auto hasComeWithOthers = [&](const Known& known) {
-    return hasItsTime(known) &&
-           (countCommonNames(known.path, file->path) > 1 || haveAllGoneTo(platform::parentPath(file->path), known));
-  };
+  const auto isMoved = [&](const Known& known) { return hasItsTime(known) && hasComeWithFolder(known, file->path); };
   const auto hasChanged = [&](const Known& known) {
     auto present = marksOf(known.path);
     return present && holdsSame(known, *present) == false;
@@ -826,7 +821,7 @@ CInterfacePtr<IAssetTag> FileMatching::describedAs(IAssetTag* record) {
   std::vector<Known> same = recordsOfContents(*file);
   std::erase_if(same, [&](const Known& known) {
     if (isPutAside(known, *file)) return false;
-    return isOnDiskAway(known) ? !isDated && !isPicture(file->path) && isOfTemplate(known) && !hasComeWithOthers(known)
+    return isOnDiskAway(known) ? !isDated && !isPicture(file->path) && isOfTemplate(known) && !isMoved(known)
                                : isDated || isOfTemplate(known) || !hasChanged(known);
   });
   if (const auto own = same.empty() ? leftToCopyOf(*file) : nullptr) return own;
@@ -1241,13 +1236,13 @@ bool FileMatching::isFolderGone(const Known& known) {
   return isGone->second;
 }
 
-/// Whether the folder has files of all names that records know from this one's, or of most.
-bool FileMatching::haveAllGoneTo(const std::string& folder, const Known& known, bool orMost) {
+/// Whether the folder has files of all names that records know from this one's, or of most, and at least so many.
+bool FileMatching::haveAllGoneTo(const std::string& folder, const Known& known, bool orMost, int fewest) {
   const auto values = cataloger_.fetchRecord(nullptr, known.records.front()).as<IAssetInformation>();
   const auto origin = values ? textOf(values, kFolderName) : std::nullopt;
   if (!origin) return false;
   const auto [answer, isNew] = renamed_.try_emplace({*origin, folder, orMost});
-  if (!isNew) return answer->second;
+  if (!isNew) return answer->second >= fewest;
   const auto query = queryFor({{kFolderName, ConditionValue::ofText(*origin)}});
   int all = 0;
   int here = 0;
@@ -1257,9 +1252,19 @@ bool FileMatching::haveAllGoneTo(const std::string& folder, const Known& known, 
     if (name && platform::exists(platform::joinPath(folder, name->toUtf8()))) ++here;
     return orMost || here == all;
   };
-  answer->second = query && allFoundRecords(cataloger_.catalog_, query, count, std::array{kAssetName}) &&
-                   (orMost ? 2 * here > all : here == all);
-  return answer->second;
+  const bool haveGone = query && allFoundRecords(cataloger_.catalog_, query, count, std::array{kAssetName}) &&
+                        (orMost ? 2 * here > all : here == all);
+  answer->second = haveGone ? here : -1;
+  return answer->second >= fewest;
+}
+
+/// For a copy of what lies on a disk that isn't here. Who moves all to a new one keeps the names of the folders, or
+/// gives a whole folder another one, maybe without the worst photos. Selections lie in others, and so do the next
+/// projects, which share forms.
+bool FileMatching::hasComeWithFolder(const Known& known, const std::string& path) {
+  const bool mayLackSome = !known.moment.empty() || isPicture(path);
+  return countCommonNames(known.path, path) > 1 ||
+         haveAllGoneTo(platform::parentPath(path), known, mayLackSome, /*fewest=*/2);
 }
 
 Turn FileMatching::turnOf(IAssetAccess* asset, const CXString& state) {

@@ -1151,8 +1151,12 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithCopiesThatWereEditedWhileTheirDiskIsAwa
   draw("new/May/chart.jpg", "316,216");
   EXPECT_EQ(captionOf("new/May/scan.jpg"), "Ann;");
   EXPECT_EQ(captionOf("new/May/chart.jpg"), "(none);") << "It may be the next one.";
-  fs::copy(files_ / "new/May", files_ / "album");
+  fs::create_directory(files_ / "album");
+  copy("new/May/1.jpg", "album/1.jpg");
+  fs::copy(files_ / "new/May", files_ / "Rome");
+  fs::remove(files_ / "Rome/chart.jpg");
   EXPECT_EQ(captionOf("album/1.jpg"), "(none);");
+  EXPECT_EQ(captionOf("Rome/1.jpg"), "Ann;");
   EXPECT_EQ(captionOf("new/May/1.jpg"), "Ann;");
 
   const auto selected = recordOf("album/1.jpg");
