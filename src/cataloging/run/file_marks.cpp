@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cctype>
 #include <cmath>
+#include <ranges>
 #include <tuple>
 
 #include "base/error/error.h"
@@ -107,11 +108,22 @@ std::optional<std::pair<double, double>> printedSizeOf(IAssetTag* record) {
   return isKnown ? std::optional(size) : std::nullopt;
 }
 
-/// Of a document that holds pictures of pages alone. Nothing for others: programs write these, and people export them
+/// Programs that recognize words lay them over the picture of their page in letters without shapes, so that it can be
+/// searched.
+bool showsLetters(IAssetInformation* record) {
+  constexpr std::u16string_view kWithoutShapes[] = {u"GlyphLessFont", u"HiddenHorzOCR", u"HiddenVertOCR", u"invisible"};
+  const CXString fonts = textOf(record, kFonts).value_or(CXString());
+  return !fonts.isEmpty() && !std::ranges::all_of(std::views::split(fonts.view(), u'\r'), [&](const auto& line) {
+    const std::u16string_view font(line.begin(), line.end());
+    return std::ranges::any_of(kWithoutShapes, [&](std::u16string_view name) { return font.ends_with(name); });
+  });
+}
+
+/// Of a document that shows pictures of pages alone. Nothing for others: programs write these, and people export them
 /// anew after any change.
 std::optional<std::pair<double, double>> scannedSizeOf(IAssetTag* record) {
   const auto values = queryInterface<IAssetInformation>(record);
-  return values && wants(values, kFonts) && !hasValue(values, kFonts) ? printedSizeOf(record) : std::nullopt;
+  return values && wants(values, kFonts) && !showsLetters(values) ? printedSizeOf(record) : std::nullopt;
 }
 
 /// Each has series of its own, as folders on a disk have.

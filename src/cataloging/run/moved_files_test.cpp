@@ -2350,47 +2350,51 @@ TEST_F(MovedFiles, LeaveNoRecordToBackupsWhenTheyAreRenamedAndEdited) {
 }
 
 /// As scanners save a letter.
-std::string scannedDocument(const std::string& jpeg, int width = 240, int height = 320) {
+std::string scannedDocument(const std::string& jpeg, int width = 240, int height = 320, const std::string& font = "") {
   const auto stream = [](const std::string& entries, const std::string& data) {
     return "<</Length " + std::to_string(data.size()) + entries + ">>stream\n" + data + "\nendstream endobj\n";
   };
   const std::string format = "/Subtype/Image/Width " + std::to_string(width) + "/Height " + std::to_string(height) +
                              "/ColorSpace/DeviceGray/BitsPerComponent 8";
   return "%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj\n2 0 obj<</Type/Pages/Kids[3 0 R]/Count 1>>endobj\n"
-         "3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 595 842]/Resources<</XObject<</P 4 0 R>>>>"
-         "/Contents 5 0 R>>endobj\n4 0 obj" +
-         stream(format + "/Filter/DCTDecode", jpeg) + "5 0 obj" + stream("", "595 0 0 842 0 0 cm /P Do") +
-         "trailer<</Root 1 0 R>>\n%%EOF\n";
+         "3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 595 842]/Resources<</XObject<</P 4 0 R>>" +
+         (font.empty() ? font : "/Font<</F<</Type/Font/Subtype/TrueType/BaseFont/" + font + ">>>>") +
+         ">>/Contents 5 0 R>>endobj\n4 0 obj" + stream(format + "/Filter/DCTDecode", jpeg) + "5 0 obj" +
+         stream("", "595 0 0 842 0 0 cm /P Do") + "trailer<</Root 1 0 R>>\n%%EOF\n";
 }
 
-/// One written page alone doesn't tell whether it was cleaned.
+/// One written page alone doesn't tell whether it was cleaned. Recognized words have a font that nobody sees, while
+/// others tell that people may have gone on writing.
 TEST_F(MovedFiles, KeepTheirRecordsWhenLettersAreArchivedOnAnotherDiskAndOthersGetTheirNames) {
   ASSERT_EQ(layoutOf(catalog(), LayoutKind::kRecords)->createField(kFonts, u"Fonts", {BaseType::kString, {}}), S_OK);
-  const auto scan = [&](const std::string& folder, const std::string& ending, int letter, const char* shades) {
+  const auto scan = [&](const std::string& folder, const std::string& ending, const std::string& font, int letter,
+                        const char* shades) {
     fs::create_directories(files_ / folder);
     for (const std::string name : {"/1", "/2", "/3"}) {
       const std::string page = files_ / (ending == ".pdf" ? "new.jpg" : "new.png");
       runTool({"convert", "-seed", std::to_string(letter++), "-size", "60x80", "xc:gray50", "+noise", "Random",
                "-colorspace", "gray", "-threshold", "50%", "-scale", "240x320", "+level", shades, page});
-      if (ending == ".pdf") files_.write("new.jpg", scannedDocument(readTestFile(page)));
+      if (ending == ".pdf") files_.write("new.jpg", scannedDocument(readTestFile(page), 240, 320, font));
       fs::rename(page, files_ / (folder + name + ending));
     }
   };
-  for (const std::string ending : {".png", ".pdf"}) {
+  const std::pair<std::string, std::string> documents[] = {
+      {".png", ""}, {".pdf", ""}, {".pdf", "ABCDEF+GlyphLessFont"}, {".pdf", "Helvetica"}};
+  for (const auto& [ending, font] : documents) {
     for (const std::string kind : {"filed", "cleaned"}) {
       const bool isCleaned = kind == "cleaned";
-      const std::string folder = kind + ending;
+      const std::string folder = kind + font + ending;
       const std::string names[] = {"/1" + ending, "/2" + ending, "/3" + ending};
-      scan(folder, ending, 1, "82%,100%");
+      scan(folder, ending, font, 1, "82%,100%");
       fs::create_directories(files_ / (folder + " archive"));
       for (const std::string& name : names) {
         describe(folder + name, "Ann");
         copy(folder + name, folder + " archive" + name);
       }
-      scan(folder, ending, isCleaned ? 1 : 4, isCleaned ? "62%,90%" : "82%,100%");
+      scan(folder, ending, font, isCleaned ? 1 : 4, isCleaned ? "62%,90%" : "82%,100%");
       run(folder);
       for (const std::string& name : names) {
-        EXPECT_EQ(captionOf(folder + name), isCleaned ? "Ann;" : "(none);") << folder;
+        EXPECT_EQ(captionOf(folder + name), isCleaned || font == "Helvetica" ? "Ann;" : "(none);") << folder;
       }
     }
   }
