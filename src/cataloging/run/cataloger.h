@@ -153,6 +153,9 @@ class CCataloger {
   /// give up that new record, this one takes over all that people have entered there. Both stay without `mayJoin`,
   /// where they contradict each other, and where the user may have chosen another photo that somebody has described.
   bool leadToFile(IAssetTag* record, IAssetAccess* file, const std::function<bool(int32_t newRecord)>& mayJoin = {});
+  /// For a record that is about to go with its file, which has just been deleted: gives other records of equal files
+  /// what people have entered in this one, as a run does after other programs have deleted a file.
+  void describeCopiesOf(IAssetTag* deleted);
   /// Catalogs one record's asset again, with its sub-assets. `orphans`, which may be null, receives the records of the
   /// sub-assets that have gone, as far as the user may delete them.
   bool CatalogAsset(CPictaraSession* session, IAssetTag* record, IAssetAccess* asset, IAssetTagCollection* records,
@@ -298,7 +301,7 @@ class CCataloger {
   bool takeEntriesOf(IAssetTag* other, IAssetTag* record, bool maybeAnother);
   bool isAsJoined(IAssetTag* joined);
   void describeContentsLike(IAssetTag* document, IAssetTag* original, bool areNew);
-  void describeRemainingCopies();
+  void describeRemainingCopies(const std::vector<int32_t>& ofDeleted = {});
 
   // cataloger_update.cpp
   bool updateAssetInCatalog(IAssetTag* record, IAssetAccess* asset, IAsset* assetObject, const CXString& modificationID,

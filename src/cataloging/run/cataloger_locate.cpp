@@ -238,11 +238,11 @@ void CCataloger::describeContentsLike(IAssetTag* document, IAssetTag* original, 
 ///
 /// People mark the one of two equal files that they want to throw away, by a keyword, a star or a category. Whoever
 /// deletes all that has the mark must not lose the other one, too.
-void CCataloger::describeRemainingCopies() {
+void CCataloger::describeRemainingCopies(const std::vector<int32_t>& ofDeleted) {
   const ErrorSilencer quiet;
   std::vector<MetAsset> met = std::exchange(met_, {});
   const std::map<int32_t, int32_t>& made = matching_->madeOfGone();
-  if ((met.empty() && made.empty()) || hasEnded()) return;
+  if ((met.empty() && made.empty() && ofDeleted.empty()) || hasEnded()) return;
   const AssetNotes::Entries given = entriesOfTemplate(*templates_, catalog_, *notes_);
   const auto enteredIn = [&](IAssetTag* record) {
     AssetNotes::Entries entries = notes_->entriesOf(record);
@@ -274,6 +274,7 @@ void CCataloger::describeRemainingCopies() {
   };
   std::vector<int32_t> copies = matching_->besideGone(std::move(met), isDescribedInside);
   std::ranges::copy(made | std::views::keys, std::back_inserter(copies));
+  std::ranges::copy(ofDeleted, std::back_inserter(copies));
   for (const int32_t id : copies) {
     if (hasEnded()) return;
     const auto copy = fetchRecord(nullptr, id);
@@ -303,4 +304,11 @@ void CCataloger::describeRemainingCopies() {
       return saveChangeByRun(copy, std::max(ownChange, AssetNotes::lastChangeByPeople(original)));
     });
   }
+}
+
+void CCataloger::describeCopiesOf(IAssetTag* deleted) {
+  const ErrorSilencer quiet;
+  const std::vector<int32_t> copies = matching_->copiesOf(deleted);
+  if (copies.empty() || (!presets_ && !init(nullptr, nullptr, false, Purpose::kUpdating))) return;
+  describeRemainingCopies(copies);
 }

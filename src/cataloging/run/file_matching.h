@@ -123,6 +123,8 @@ class FileMatching {
   /// gone, or lies on a disk that isn't here.
   std::vector<int32_t> besideGone(std::vector<MetAsset> met,
                                   const std::function<bool(IAssetTag* record)>& isDescribed) const;
+  /// The records of other files that hold the same as the record's one did. None where there are many.
+  std::vector<int32_t> copiesOf(IAssetTag* record);
   /// For a record that nobody has described: that of an equal file which has gone, or lies on a disk that isn't here,
   /// if somebody had described that, and no other copy of it as much. It's the one that would have come to the file if
   /// that were new. Null if there is none.

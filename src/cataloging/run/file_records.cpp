@@ -1048,6 +1048,18 @@ std::vector<int32_t> FileMatching::besideGone(std::vector<MetAsset> met,
   return all;
 }
 
+std::vector<int32_t> FileMatching::copiesOf(IAssetTag* record) {
+  const ErrorSilencer quiet;
+  const auto known = marksOf(record);
+  std::vector<int32_t> copies;
+  if (!known || known->contents.empty()) return copies;
+  for (const Known& copy : recordsAmong(recordsOfSize({*known, false}), known->contents, &Marks::contents)) {
+    if (copy.path != known->path) copies.insert(copies.end(), copy.records.begin(), copy.records.end());
+  }
+  if (copies.size() > kMostAlike) copies.clear();
+  return copies;
+}
+
 /// The records that have read this very file elsewhere, whatever somebody has written into it since.
 std::vector<FileMatching::Known> FileMatching::recordsOfSameFile(const Present& file) {
   const auto status = file.identity.empty() ? std::nullopt : platform::fileStatus(file.path);

@@ -6,6 +6,7 @@
 #include "interfaces/assets/relations.h"
 #include "interfaces/catalog/catalog.h"
 #include "operations/saving/related_records.h"
+#include "operations/selection/selection_helper.h"
 #include "platform/system/file_on_disk.h"
 #include "tests/support/cataloging_rig.h"
 #include "tests/support/test_pictures.h"
@@ -69,6 +70,28 @@ TEST_F(RemainingCopies, GetTheTextsOfTheirOriginalsOnce) {
   enter(recordOf("copies/1.txt"), {});
   run("copies");
   EXPECT_EQ(captionOf("copies/1.txt"), "(none)") << "Somebody has deleted it.";
+}
+
+TEST_F(RemainingCopies, GetTheTextsOfOriginalsThatAreDeletedWithTheirRecords) {
+  for (const std::string name : {"1", "2", "3"}) files_.write("May/" + name + ".txt", "letter " + name);
+  run("");
+  for (const std::string name : {"1", "2", "3"}) {
+    enter(recordOf("May/" + name + ".txt"), "Ann");
+    copy("May/" + name + ".txt", "copies/" + name + ".txt");
+  }
+  run("");
+  enter(recordOf("copies/2.txt"), "Bob");
+  const std::vector<int32_t> deleted{cataloging::idOf(recordOf("May/1.txt")), cataloging::idOf(recordOf("May/2.txt")),
+                                     cataloging::idOf(recordOf("May/3.txt")),
+                                     cataloging::idOf(recordOf("copies/3.txt"))};
+  CSelectionHelper helper(model_.session, env_, catalog(), collection_->peekIAssetTagCollection(), categories(),
+                          &deleted, nullptr, false);
+  EXPECT_TRUE(helper.DeleteSelectedAssetTagsAndAssets());
+  EXPECT_EQ(helper.countFailedRecords(), 0);
+  EXPECT_FALSE(fs::exists(files_ / "May/1.txt"));
+  EXPECT_FALSE(fs::exists(files_ / "copies/3.txt"));
+  EXPECT_EQ(captionOf("copies/1.txt"), "Ann");
+  EXPECT_EQ(captionOf("copies/2.txt"), "Bob");
 }
 
 /// It has linked them, as nothing else tells that a small JPEG was once a scanned page.

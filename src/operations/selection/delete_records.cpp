@@ -1,4 +1,6 @@
 // Deleting records, their assets and single versions. Every question and every check comes before the first deletion.
+#include <memory>
+
 #include "base/error/error_state.h"
 #include "base/product/product_info.h"
 #include "base/resources/module_resources.h"
@@ -133,6 +135,13 @@ CXString noteOfNoLongerFound(CMultiCatalogCollection* shown, std::span<const tRe
   return CXString::formatted(moduleString(text), name);
 }
 
+/// People throw away one of two equal photos, and mean to keep what they know of it.
+void describeCopiesOf(const SelectedRecord& record, DeletionRun& run) {
+  auto& cataloger = run.catalogers[record.catalog];
+  if (!cataloger) cataloger = std::make_shared<CCataloger>(record.env, record.catalog, record.categories);
+  cataloger->describeCopiesOf(record.tag);
+}
+
 /// What becomes of the other records that show a record's asset.
 enum class OtherRecords { kNone, kGoToo, kStay };
 
@@ -195,6 +204,7 @@ bool deleteVersion(const SelectedRecord& record, int32_t version, DeletionRun& r
   if (!selectVersion(record.asset, version) || FAILED(place.deleteAsset(record.asset))) return false;
 
   const ErrorSilencer quiet;
+  if (version == kCurrentVersion && record.tag) describeCopiesOf(record, run);
   for (const AssetPtr& file : companions) {
     // An XMP file goes with the last asset that it describes.
     if (!file || mayHaveOwnRecord(place, file) || (isXmpFile(file) && run.xmpFiles.describesAny(file))) continue;

@@ -1,6 +1,9 @@
 // The steps of version control for one record, and for `record.asset`. No state; failures are reported.
 #pragma once
 
+#include <map>
+#include <memory>
+
 #include "operations/selection/asset_files.h"
 #include "operations/selection/plate_use.h"
 #include "operations/selection/selected_record.h"
@@ -27,6 +30,8 @@ struct DeletionRun {
   XmpFileUse xmpFiles{};
   PlateUse plates{};
   ShownElsewhere elsewhere{};
+  /// One for each catalog, as it remembers which files are equal.
+  std::map<ICatalog*, std::shared_ptr<class CCataloger>> catalogers{};
 };
 
 /// Whether the asset may go with its record: it is the catalog's own, what the record shows, and shown by no other one.
