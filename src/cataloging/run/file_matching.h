@@ -321,6 +321,7 @@ class FileMatching {
   std::vector<Known> readersIn(const CXString& origin, Present& file);
   std::vector<Known> namesakesThatHaveGone(Present& photo);
   std::vector<Known> recordsOfStem(const std::string& path) const;
+  std::vector<Known> recordsNamedLike(Present& photo);
   std::vector<Known> originalsSavedAs(Present& picture);
   void leaveDisksAway(std::vector<Known>& originals) const;
   bool isVersionOf(Known& known, Present& photo) const;

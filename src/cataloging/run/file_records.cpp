@@ -715,7 +715,7 @@ std::vector<FileMatching::Known> FileMatching::editedOriginalsOf(Present& photo)
   if (originals.empty()) return originals;
   // Somebody may have changed or deleted the texts since at a version that is still there. This may be a copy of that.
   const auto timeOfChange = [&](const Known& known) { return timeOfCataloging(known, kRecordModified); };
-  auto changed = recordsOfStem(photo.path);
+  auto changed = recordsNamedLike(photo);
   std::erase_if(changed, [&](Known& known) {
     return timeOfChange(known) == timeOfCataloging(known, kRecordCreated) ||
            std::ranges::count(originals, known.records, &Known::records) > 0 || !isVersionOf(known, photo);
@@ -1171,7 +1171,7 @@ std::vector<FileMatching::Known> FileMatching::readersIn(const CXString& origin,
 /// converted.
 std::vector<FileMatching::Known> FileMatching::namesakesThatHaveGone(Present& photo) {
   if (momentOf(photo).empty()) return {};
-  auto originals = recordsOfStem(photo.path);
+  auto originals = recordsNamedLike(photo);
   std::vector<Known> namesakes;
   std::ranges::copy_if(originals, std::back_inserter(namesakes),
                        [&](const Known& known) { return hasSameEnding(known.path, photo.path); });
@@ -1208,6 +1208,21 @@ std::vector<FileMatching::Known> FileMatching::recordsOfStem(const std::string& 
   auto records = recordsWith({{kAssetName, start}}, QueryOperator::kBeginsWith);
   if (!records) records = recordsWith({{kAssetName, nameOf(path)}});
   return std::move(records).value_or(std::vector<Known>());
+}
+
+/// The same for a photo, which has got a number behind its name where another one had that. Phones number those of one
+/// second, too, which are different photos.
+std::vector<FileMatching::Known> FileMatching::recordsNamedLike(Present& photo) {
+  auto records = recordsOfStem(photo.path);
+  const size_t ending = photo.path.rfind('.');
+  const size_t last = photo.path.find_last_not_of(')', ending - 1);
+  const size_t number = photo.path.find_last_not_of("0123456789", last);
+  const std::string name = photo.path.substr(0, photo.path.find_last_not_of(" (-_", number) + 1);
+  if (number == last || ending == photo.path.npos || name.ends_with('/')) return records;
+  auto other = marksOf(name + photo.path.substr(ending));
+  if (!other || momentOf(*other).empty() || media::areOfOneMoment(momentOf(*other), momentOf(photo))) return records;
+  std::ranges::move(recordsOfStem(other->path), std::back_inserter(records));
+  return records;
 }
 
 /// The records of pictures that have gone from their places, and that this one certainly shows. Converted and resized

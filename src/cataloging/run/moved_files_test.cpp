@@ -631,6 +631,24 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithPhotosThatWereEditedAndFiled) {
   EXPECT_EQ(captionOf("best/5.jpg"), "(none);") << "Somebody may have dated a series of scans.";
 }
 
+/// Where another photo has the name, programs and people put a number behind it, as phones do in a burst.
+TEST_F(MovedFiles, ShareTheirCaptionsWithPhotosThatWereTurnedAndFiledBesideOthersOfTheirNames) {
+  for (const bool isOfBurst : {false, true}) {
+    const std::string folder = isOfBurst ? "burst" : "single";
+    for (const std::string& each : {folder, folder + "/best"}) fs::create_directory(files_ / each);
+    for (const std::string& photo : {folder + "/IMG_1.jpg", folder + "/best/IMG_1.jpg"}) {
+      take(photo, {});
+      tag(photo, "-Model=" + folder);
+      describe(photo, photo);
+    }
+    if (!isOfBurst) tag(folder + "/best/IMG_1.jpg", "-DateTimeOriginal=2024:05:02 11:00:00");
+    runTool({"convert", files_ / (folder + "/IMG_1.jpg"), "-rotate", "90", files_ / (folder + "/best/IMG_1 (1).jpg")});
+    fs::remove(files_ / (folder + "/IMG_1.jpg"));
+    run(folder);
+    EXPECT_EQ(captionOf(folder + "/best/IMG_1 (1).jpg"), isOfBurst ? "(none);" : "single/IMG_1.jpg;");
+  }
+}
+
 /// By another program, before the next run. Both are of one burst.
 TEST_F(MovedFiles, ShareTheirCaptionsWithPhotosThatWereTaggedRenamedAndFiledAtOnce) {
   for (const char* folder : {"Album", "Inbox"}) fs::create_directory(files_ / folder);
