@@ -428,6 +428,15 @@ bool FileMatching::hasSamePicture(int32_t id, const std::string& path) const {
   return picture && areIdentical(thumbnail, picture);
 }
 
+/// Whether the photo was only turned since the record has read it.
+bool FileMatching::hasTurnedPicture(const Known& known, const Present& photo) const {
+  const auto record = cataloger_.fetchRecord(nullptr, known.records.front());
+  const auto sizes = record ? sizesOf(record, photo.path) : std::nullopt;
+  const auto thumbnail = sizes && sizes->first.area() == sizes->second.area() ? thumbnailIn(record) : nullptr;
+  const auto picture = thumbnail ? pictureOf(photo.path) : nullptr;
+  return picture && isSavedAnew(thumbnail, picture, /*mayBeUpright=*/false);
+}
+
 /// For a record out of an older catalog: whether the photo may be the one that it has read, though a copy has lost its
 /// time, or another program has written into it. Smaller versions and selections lie in other folders, while the
 /// originals may be on a disk that isn't here.

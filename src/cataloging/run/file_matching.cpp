@@ -794,8 +794,8 @@ void FileMatching::addMovedWithOthers(Folder& folder, Present& file) {
   }
 }
 
-/// A program may have written texts into a photo before somebody has filed it, or texts or dates into all photos of a
-/// renamed folder, so that none tells where they were.
+/// A program may have turned a photo or written texts into it before somebody has filed it, or texts or dates into all
+/// photos of a renamed folder, so that none tells where they were.
 void FileMatching::addWrittenInto(Folder& folder, Present& file) {
   std::vector<Known> photos = namesakesThatHaveGone(file);
   if (photos.size() != 1) return;
@@ -807,7 +807,7 @@ void FileMatching::addWrittenInto(Folder& folder, Present& file) {
   if (isOfMoment ? std::ranges::any_of(folder.lost, isOfPlace) : isFiled(folder, file)) return;
   const auto isSamePhoto = [&] {
     if (isOfOtherSystem(known.path)) return true;
-    if (isOfMoment) return hasSamePicture(known.records.front(), file.path);
+    if (isOfMoment) return hasSamePicture(known.records.front(), file.path) || hasTurnedPicture(known, file);
     return isSameRedated(known, file) && isTelling(file.picture->value().front());
   };
   if (hasLostFile(known, file) && !liesElsewhere(known, file) && isSamePhoto() && mayChange(known.records)) {

@@ -231,6 +231,7 @@ class FileMatching {
   bool isWrittenSinceCataloging(const Known& known, Present& file) const;
   bool isSameRedated(Known& known, Present& file, bool mayBeSavedAnew = false) const;
   bool isSavedIn(Known& known, Present& file) const;
+  bool hasTurnedPicture(const Known& known, const Present& photo) const;
   bool isPlayedIn(const Known& known, const Present& file) const;
   bool isPlayedIn(IAssetTag* record, IAssetTag* reading) const;
   bool isOtherPhoto(Known& known, Present& file) const;

@@ -632,7 +632,7 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithPhotosThatWereEditedAndFiled) {
 }
 
 /// Where another photo has the name, programs and people put a number behind it, as phones do in a burst.
-TEST_F(MovedFiles, ShareTheirCaptionsWithPhotosThatWereTurnedAndFiledBesideOthersOfTheirNames) {
+TEST_F(MovedFiles, KeepTheirRecordsWhenTheyWereTurnedAndFiledBesideOthersOfTheirNames) {
   for (const bool isOfBurst : {false, true}) {
     const std::string folder = isOfBurst ? "burst" : "single";
     for (const std::string& each : {folder, folder + "/best"}) fs::create_directory(files_ / each);
@@ -643,8 +643,11 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithPhotosThatWereTurnedAndFiledBesideOther
     }
     if (!isOfBurst) tag(folder + "/best/IMG_1.jpg", "-DateTimeOriginal=2024:05:02 11:00:00");
     runTool({"convert", files_ / (folder + "/IMG_1.jpg"), "-rotate", "90", files_ / (folder + "/best/IMG_1 (1).jpg")});
+    const int32_t record = cataloging::idOf(recordOf(folder + "/IMG_1.jpg"));
     fs::remove(files_ / (folder + "/IMG_1.jpg"));
     run(folder);
+    EXPECT_EQ(cataloging::idOf(recordOf(folder + "/best/IMG_1 (1).jpg")) == record, !isOfBurst)
+        << "Collections know it by that.";
     EXPECT_EQ(captionOf(folder + "/best/IMG_1 (1).jpg"), isOfBurst ? "(none);" : "single/IMG_1.jpg;");
   }
 }

@@ -478,12 +478,13 @@ int differenceOf(IPixmap* thumbnail, IPixmap* other) {
   return least;
 }
 
-bool isSavedAnew(IPixmap* thumbnail, IPixmap* other) {
+bool isSavedAnew(IPixmap* thumbnail, IPixmap* other, bool mayBeUpright) {
   constexpr int kMostBySaving = 4 * kFineSide * kFineSide;
   FineShades known;
   FineShades shades;
   if (!reduce(thumbnail, 0, known)) return false;
-  for (int32_t quarterTurns = 0; quarterTurns < 4 && reduce(other, quarterTurns, shades); ++quarterTurns) {
+  for (int32_t quarterTurns = mayBeUpright ? 0 : 1; quarterTurns < 4 && reduce(other, quarterTurns, shades);
+       ++quarterTurns) {
     if (differenceOf(known, shades) <= kMostBySaving && linesOf(known, shades).areSame()) return true;
   }
   return false;

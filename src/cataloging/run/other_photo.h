@@ -64,8 +64,9 @@ bool isBlank(const Shades& picture);
 /// How much they differ in all, to tell which of some pictures that look alike is the other one's.
 int differenceOf(IPixmap* thumbnail, IPixmap* other);
 
-/// Whether they differ by no more than saving a thumbnail anew changes it, as when somebody has turned it.
-bool isSavedAnew(IPixmap* thumbnail, IPixmap* other);
+/// Whether they differ by no more than saving a thumbnail anew changes it, as when somebody has turned it. Upright, a
+/// copy that was edited a little differs as much.
+bool isSavedAnew(IPixmap* thumbnail, IPixmap* other, bool mayBeUpright = true);
 
 /// The same where the thumbnails were reduced from another format or size, and many lines tell. Leaves, grass and grain
 /// come out lighter or darker then.
