@@ -287,7 +287,9 @@ class FileMatching {
   void noteGoneFrom(IAssetAccess* folder);
   bool hasNeighbour(const Known& known, const Marks& photo);
   const ByMark& photosOf(const GUID& field, int64_t time);
-  void describeFiled(IAssetTag* gone, Known& known);
+  bool describeFiled(IAssetTag* gone, Known& known);
+  void describeFiledFrom(int32_t category, const std::string& folder);
+  void describeFiledFromFoldersIn(int32_t category, const std::string& folder);
   void leaveRenamedFolder(const std::string& path, const FormerFolder& former) const;
   void keepExchanged(std::vector<Known>& all, Folder& folder);
   std::vector<Known> ownersOfFileAt(const Known& known);

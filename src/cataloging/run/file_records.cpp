@@ -381,12 +381,12 @@ const FileMatching::ByMark& FileMatching::photosOf(const GUID& field, int64_t ti
 
 /// A program may have edited the photo, renamed and filed it before the run, so that only its moment tells, and its
 /// picture where that is not exact. To look for these in the whole catalog would take too long with each new photo.
-void FileMatching::describeFiled(IAssetTag* gone, Known& known) {
+bool FileMatching::describeFiled(IAssetTag* gone, Known& known) {
   constexpr size_t kLongestBurst = 30;  // Somebody may have dated all scans to one day.
   const auto added = added_.find(secondOf(known.moment));
-  if (added == added_.end() || added->second.size() > kLongestBurst) return;
+  if (added == added_.end() || added->second.size() > kLongestBurst) return false;
   const bool isOnlyAdded = added->second.size() == 1;
-  std::erase_if(added->second, [&](Added& each) {
+  const size_t described = std::erase_if(added->second, [&](Added& each) {
     const auto record = cataloger_.fetchRecord(nullptr, each.record);
     const auto photo = record ? marksOf(record) : std::nullopt;
     // Somebody may have worked on the new record already.
@@ -399,6 +399,47 @@ void FileMatching::describeFiled(IAssetTag* gone, Known& known) {
     cataloger_.describeLike(record, gone);
     return duSaveAssetTag(cataloger_.env_, record, tWriteMetaMode::kStoreOnly, true);
   });
+  return described > 0;
+}
+
+/// The same for all photos of a folder that has gone itself. The others don't pass for gone: people take whole folders
+/// away, and bring back what they have made of them.
+void FileMatching::describeFiledFrom(int32_t category, const std::string& folder) {
+  std::vector<int32_t> missing;
+  const auto compare = [&](IAssetTag* record) {
+    const std::string moment = cataloging::momentOf(cataloger_.env_, record);
+    if (added_.contains(secondOf(moment)) && !hasGone(cataloger_.env_, record)) missing.push_back(idOf(record));
+    return true;
+  };
+  allRecordsInCategory(cataloger_.catalog_, category, compare, std::array{kAssetRef});
+  for (const int32_t id : missing) {
+    const auto record = cataloger_.fetchRecord(nullptr, id);
+    auto known = record ? marksOf(record) : std::nullopt;
+    const bool isLost = known && !known->isWaiting && platform::parentPath(known->path) == folder &&
+                        platform::isMissing(known->path) && mayHaveLostFile(record, *known);
+    if (isLost && mayChange({id}) && describeFiled(record, *known)) cataloger_.noteGone(record);
+  }
+  describeFiledFromFoldersIn(category, folder);
+}
+
+void FileMatching::describeFiledFromFoldersIn(int32_t category, const std::string& folder) {
+  ICategories* const categories = cataloger_.categoriesInUse_;
+  int32_t count = 0;
+  if (!categories || category == 0) return;
+  categories->countKids(category, &count);
+  for (int32_t index = 0, kid = 0; index < count; ++index) {
+    CXString name;
+    CXString path;
+    // To ask a server where each folder lies would take long.
+    const bool mayHaveGone = SUCCEEDED(categories->getIndKid(category, index, &kid)) &&
+                             SUCCEEDED(categories->getCategoryName(kid, &name)) &&
+                             platform::isMissing(platform::joinPath(folder, name.toUtf8())) &&
+                             SUCCEEDED(categories->getWindowsFolder(kid, &path));
+    const std::string inner = path.toUtf8();
+    if (mayHaveGone && platform::parentPath(inner) == folder && platform::isMissing(inner)) {
+      describeFiledFrom(kid, inner);
+    }
+  }
 }
 
 void FileMatching::addWalked(IAssetAccess* folder) {
@@ -409,8 +450,21 @@ void FileMatching::addWalked(IAssetAccess* folder) {
 
 void FileMatching::noteGone() {
   const ErrorSilencer quiet;
-  for (const auto& folder : std::exchange(walked_, {})) noteGoneFrom(folder);
-  for (const auto& [path, folder] : std::exchange(formerFolders_, {})) leaveRenamedFolder(path, folder);
+  std::set<std::string> walked;
+  for (const auto& folder : std::exchange(walked_, {})) {
+    noteGoneFrom(folder);
+    if (const auto path = localFilePath(folder)) walked.insert(nativePath(*path));
+  }
+  for (const auto& [path, folder] : std::exchange(formerFolders_, {})) {
+    if (added_.empty() || folder.category == 0) {
+      // No new photo may have come from there.
+    } else if (walked.contains(path)) {
+      describeFiledFromFoldersIn(folder.category, path);
+    } else if (platform::isMissing(path)) {
+      describeFiledFrom(folder.category, path);
+    }
+    leaveRenamedFolder(path, folder);
+  }
 }
 
 /// Somebody may have sorted out some photos before.

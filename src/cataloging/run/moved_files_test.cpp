@@ -673,6 +673,27 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithPhotosThatWereTaggedRenamedAndFiledAtOn
   EXPECT_EQ(captionOf("Album/d.jpg"), "Carl;") << "which was also turned";
 }
 
+/// No run meets the folders that they have left. People bring others back with what they have made of them elsewhere.
+TEST_F(MovedFiles, ShareOrKeepTheirCaptionsWhenTheirFoldersHaveGone) {
+  for (const char* folder : {"Inbox/May", "Letters"}) fs::create_directories(files_ / folder);
+  take("Inbox/IMG_1.jpg", {});
+  take("Inbox/May/IMG_2.jpg", {"-negate"});
+  runTool({"convert", "-size", "160x120", "gradient:", files_ / "Letters/Ann.png"});
+  for (const char* name : {"Inbox/IMG_1.jpg", "Inbox/May/IMG_2.jpg", "Letters/Ann.png"}) describe(name, name);
+  run("");
+  for (const char* name : {"Inbox/IMG_1.jpg", "Inbox/May/IMG_2.jpg"}) tag(name, "-Keywords=drawing");
+  fs::rename(files_ / "Inbox", files_ / "Rome");
+  fs::rename(files_ / "Rome/IMG_1.jpg", files_ / "Rome/Forum.jpg");
+  fs::rename(files_ / "Rome/May/IMG_2.jpg", files_ / "Rome/Tiber.jpg");
+  fs::remove(files_ / "Rome/May");
+  fs::remove_all(files_ / "Letters");
+  run("");
+  EXPECT_EQ(captionOf("Rome/Forum.jpg") + captionOf("Rome/Tiber.jpg"), "Inbox/IMG_1.jpg;Inbox/May/IMG_2.jpg;");
+  fs::create_directory(files_ / "Letters");
+  runTool({"convert", "-size", "160x120", "gradient:", "-rotate", "180", files_ / "Letters/Ann.png"});
+  EXPECT_EQ(captionOf("Letters/Ann.png"), "Letters/Ann.png;");
+}
+
 /// By people, who give them names of their own. Many cameras only write whole seconds.
 TEST_F(MovedFiles, ShareTheirCaptionsWithPhotosThatWereEditedNamedAndFiledAtOnce) {
   for (const std::string folder : {"single", "burst", "sorted burst"}) {

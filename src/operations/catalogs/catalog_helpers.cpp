@@ -181,13 +181,14 @@ bool allFoundRecords(ICatalog* catalog, IQuery* query, const std::function<bool(
          });
 }
 
-bool allRecordsInCategory(ICatalog* catalog, int32_t categoryID, const std::function<bool(IAssetTag* record)>& test) {
+bool allRecordsInCategory(ICatalog* catalog, int32_t categoryID, const std::function<bool(IAssetTag* record)>& test,
+                          std::span<const GUID> fields) {
   const auto query = newQuery(table_name::kAssetRecords);
   return query &&
          SUCCEEDED(query->addLinkCondition(Combination::kAnd, nullptr, table_name::kCategories,
                                            table_name::kRecordCategoryRelations, QueryOperator::kEqual, categoryID,
                                            nullptr, 0)) &&
-         allFoundRecords(catalog, query, test);
+         allFoundRecords(catalog, query, test, fields);
 }
 
 CInterfacePtr<ICatalog> catalogOf(IAssetTag* record) {

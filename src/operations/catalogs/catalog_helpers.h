@@ -57,7 +57,8 @@ bool duCreateAssetTagCollection(ICatalog* catalog, IAssetTagCollection** collect
 bool allFoundRecords(ICatalog* catalog, IQuery* query, const std::function<bool(IAssetTag* record)>& test,
                      std::span<const GUID> fields = {});
 /// The same for those that are directly in the category.
-bool allRecordsInCategory(ICatalog* catalog, int32_t categoryID, const std::function<bool(IAssetTag* record)>& test);
+bool allRecordsInCategory(ICatalog* catalog, int32_t categoryID, const std::function<bool(IAssetTag* record)>& test,
+                          std::span<const GUID> fields = {});
 
 // ---- Records
 
