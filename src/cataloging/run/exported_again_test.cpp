@@ -83,7 +83,7 @@ TEST_F(ExportedAgain, PhotosKeepTheirRecordsWhenTheyAreSavedUnderNamesOfTheirOwn
     runTool({"exiftool", "-q", "-overwrite_original", "-Model=X100", "-DateTimeOriginal=2024:05:01 10:00:0" + seed,
              files_ / name});
   };
-  for (const std::string edited : {"1-edited.jpg", "1-2.jpg", "Anna.jpg"}) {
+  for (const std::string edited : {"1-edited.jpg", "1-2.jpg", "Anna.jpg", "2024-05-01 10.00.03.jpg"}) {
     const std::string seed = std::to_string(edited.size() % 10);
     take("1.jpg", seed, "160x128+0+0");
     run("");

@@ -59,6 +59,17 @@ bool isNumbered(const std::string& path) {
                              [](char letter) { return letter >= '0' && letter <= '9'; });
 }
 
+/// As programs do that name photos by when they were taken, whatever they write between the numbers.
+bool isNamedByMoment(const std::string& path, std::string_view moment) {
+  constexpr size_t kSeconds = 19;
+  const auto digitsIn = [](std::string_view text) {
+    std::string digits(text);
+    std::erase_if(digits, [](char letter) { return letter < '0' || letter > '9'; });
+    return digits;
+  };
+  return digitsIn(platform::fileName(path)) == digitsIn(moment.substr(0, kSeconds));
+}
+
 /// And not the icon that all files of a kind have, as raw ones do. Those don't tell how large their pictures are.
 bool showsPicture(IAssetTag* record) {
   const auto values = queryInterface<IAssetInformation>(record);
@@ -405,10 +416,13 @@ bool FileMatching::isOtherPhoto(Known& known, Present& file) const {
          ((isComparable && showsOther(known, file)) || isNextSound(known, file));
 }
 
-/// As whoever edits a photo saves it under a name of its own. Another one of its burst has the next name of the series.
+/// As whoever edits a photo saves it under a name of its own, or has all named by their times. Another one of its burst
+/// has the next name of the series.
 bool FileMatching::isNamedByPeople(const Known& original, const Marks& photo) {
-  return photo.series != endingOf(photo.path) && photo.series != original.series && media::isOfClock(original.moment) &&
-         !hasNeighbour(original, photo);
+  const bool isOfOtherSeries = photo.series != endingOf(photo.path) && photo.series != original.series;
+  const bool isNamedAnew =
+      isNamedByMoment(photo.path, original.moment) && !isNamedByMoment(original.path, original.moment);
+  return (isOfOtherSeries || isNamedAnew) && media::isOfClock(original.moment) && !hasNeighbour(original, photo);
 }
 
 /// Programs write a new version beside the former one, under an ending of their own, until it is whole. Pictures, films
