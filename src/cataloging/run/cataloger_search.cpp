@@ -21,6 +21,7 @@
 #include "interfaces/values/record.h"
 #include "operations/catalogs/catalog_helpers.h"
 #include "operations/saving/related_records.h"
+#include "operations/selection/asset_copy.h"
 #include "operations/selection/asset_files.h"
 #include "platform/gui/composed_text.h"
 #include "platform/system/file_on_disk.h"
@@ -211,7 +212,8 @@ bool CCataloger::hasOwnEdits(IRecord* found, IAssetAccess* source, const CXStrin
   CXString copyState;
   return copy && status && status->size != 0 && GetAssetModID(copy, &copyState) &&
          KnownState(env_, catalog_, queryInterface<IAssetInformation>(record.get()))
-             .haveBothChanged(KnownState::describeSource(source, sourceState), copy, copyState);
+             .haveBothChanged(KnownState::describeSource(source, sourceState), copy, copyState) &&
+         !holdSameBytes(source, copy);
 }
 
 bool CCataloger::GetAssetBaseInfo(IAssetAccess* asset, AssetBaseInfo* info) {

@@ -215,7 +215,15 @@ bool CCataloger::refreshCopy(IAssetTag* record, IAssetAccess* source, const CXSt
   // An empty source has lost what the copy still holds.
   if (!known.hasChangedSource(sourceState) || (status && status->size == 0) || isSameAsset(source, copy)) return true;
   if (!GetAssetModID(copy, &copyState)) return false;
-  if (!known.isUnchangedCopy(copy, copyState)) return true;
+  if (!known.isUnchangedCopy(copy, copyState)) {
+    // Unless somebody has copied that work back to the source. From then on, both are the same again.
+    if (holdSameBytes(source, copy) &&
+        CPermissionHelper::hasPermission(sessionOf(env_), record, permission::kModifyRecords)) {
+      return rememberCopiedState(values, sourceState, copy) &&
+             duSaveAssetTag(env_, record, tWriteMetaMode::kStoreOnly, false);
+    }
+    return true;
+  }
   // Whoever may not change the record leaves its file alone, too.
   if (!CPermissionHelper::checkPermission(sessionOf(env_), record, permission::kModifyRecords)) return false;
   // Half of a new version must not take the place of the former one.

@@ -108,6 +108,18 @@ TEST_F(CentralCopies, BelongToTheirMovedSourcesAlsoWhenTheyHaveChanged) {
   for (const Report& each : run("Rome")) EXPECT_EQ(each.method, kAssetIgnored);
 }
 
+TEST_F(CentralCopies, StayTheOnlyOnesWhenTheyAreEditedAndCopiedBackToTheirSources) {
+  ASSERT_NO_FATAL_FAILURE(setCentralFolder(env_, catalog(), files_ / "central"));
+  files_.write("1.txt", "text");
+  const int32_t id = run("1.txt").at(0).recordID;
+  for (const char* edited : {"central/1.txt", "1.txt"}) files_.write(edited, "edited there");
+  EXPECT_NE(run("1.txt").at(0).method, kAssetAdded);
+  files_.write("1.txt", "edited here");
+  const Report again = run("1.txt").at(0);
+  EXPECT_EQ(again.recordID, id);
+  EXPECT_EQ(files_.read("central/1.txt"), "edited here");
+}
+
 TEST_F(CentralCopies, StayWithTheirLettersWhenOthersGetTheNamesOfThese) {
   ASSERT_NO_FATAL_FAILURE(setCentralFolder(env_, catalog(), files_ / "central"));
   for (const std::string name : {"1.txt", "2.txt", "draft.txt", "offer.txt"}) files_.write("letters/" + name, name);

@@ -346,6 +346,12 @@ bool holdSameBytes(const std::string& path, const std::string& otherPath) {
   return false;
 }
 
+bool holdSameBytes(IAssetAccess* file, IAssetAccess* other) {
+  const auto path = localFilePath(file);
+  const auto otherPath = localFilePath(other);
+  return path && otherPath && holdSameBytes(nativePath(*path), nativePath(*otherPath));
+}
+
 bool bearsNameOfOtherPhoto(IAssetAccess* photo) {
   const auto path = localFilePath(photo);
   const std::string own = path ? nativePath(*path) : std::string();

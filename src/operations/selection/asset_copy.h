@@ -18,6 +18,7 @@ AssetPtr copyUnderName(CAppEnv* env, IAssetAccess* folder, const CXString& name,
 
 /// False also when one cannot be read.
 bool holdSameBytes(const std::string& path, const std::string& otherPath);
+bool holdSameBytes(IAssetAccess* file, IAssetAccess* other);
 /// Whether a file beside the photo differs from it only in its ending, but shows another moment. Other programs take
 /// the two for a raw picture and its JPEG, with one XMP file.
 bool bearsNameOfOtherPhoto(IAssetAccess* photo);
