@@ -810,6 +810,23 @@ std::vector<FileMatching::Known> FileMatching::editedDocumentsOf(IAssetTag* reco
   return namesakes;
 }
 
+/// Whether the copy may as well be that of another record, which is described in another way. Projects begin with the
+/// same forms, and the next one's lie as near to those of several. But on yet another disk, that may be a backup.
+bool FileMatching::isSharedForm(const Known& known, Present& copy) {
+  const auto diskOf = [&](const Known& owner) {
+    const auto record = cataloger_.fetchRecord(nullptr, owner.records.front());
+    const auto place = record ? referencedFile(cataloger_.env_, record) : std::nullopt;
+    return place ? place->medium : std::string();
+  };
+  const auto others = recordsAmong(recordsOfSize(copy), contentsOf(copy), &Marks::contents);
+  return std::ranges::any_of(others, [&](const Known& other) {
+    return other.path != known.path && other.path != copy.path &&
+           countCommonNames(other.path, copy.path) >= countCommonNames(known.path, copy.path) &&
+           (!isOnDiskAway(other) || diskOf(other) == diskOf(known)) && !addsNothingTo(known, other) &&
+           !addsNothingTo(other, known);
+  });
+}
+
 /// An update adds no records, and so leaves one with a copy that has come to the place of a renamed folder.
 CInterfacePtr<IAssetTag> FileMatching::leftToCopyOf(Present& file) {
   if (common_.contains(contentsOf(file))) return nullptr;
@@ -865,7 +882,9 @@ CInterfacePtr<IAssetTag> FileMatching::describedAs(IAssetTag* record) {
   }
   const auto isOfTemplate = [&](const Known& known) { return !hasItsTime(known) || !isWrittenAtPlace(known); };
   // On a new computer, so are copies of what had only been copied to the former one. But they come with their folder.
-  const auto isMoved = [&](const Known& known) { return hasItsTime(known) && hasComeWithFolder(known, file->path); };
+  const auto isMoved = [&](const Known& known) {
+    return hasItsTime(known) && hasComeWithFolder(known, file->path) && !isSharedForm(known, *file);
+  };
   const auto hasChanged = [&](const Known& known) {
     auto present = marksOf(known.path);
     return present && holdsSame(known, *present) == false;

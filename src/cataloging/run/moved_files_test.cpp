@@ -1174,6 +1174,30 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithCopiesWhileTheirDiskIsAway) {
   EXPECT_EQ(captionOf("new/dated.jpg"), "(none);") << "Somebody has deleted it.";
 }
 
+/// Each project begins with a copy of the same folder.
+TEST_F(MovedFiles, LeaveCaptionsOfFormsToTheirProjectsWhileTheirDiskIsAway) {
+  const auto written = fs::file_time_type::clock::now() - std::chrono::hours(24);
+  const auto begin = [&](const std::string& project) {
+    fs::create_directories(files_ / (project + "/forms"));
+    files_.write(project + "/forms/order.txt", "Name:");
+    fs::last_write_time(files_ / (project + "/forms/order.txt"), written);
+  };
+  const std::vector<std::string> projects = {"backup/Ann", "backup/Bob", "Ann", "Bob"};
+  for (const std::string& project : projects) {
+    begin(project);
+    describe(project + "/forms/order.txt", CXString(project));
+  }
+  for (const std::string& project : projects) {
+    const bool isBackup = project.starts_with("backup");
+    putOnOtherDisk(project + "/forms/order.txt", isBackup ? u"the backup disk" : u"the old disk", "FDsk"_fcc);
+    fs::remove_all(files_ / project);
+  }
+  begin("Cid");
+  begin("new/Bob");
+  EXPECT_EQ(captionOf("Cid/forms/order.txt"), "(none);");
+  EXPECT_EQ(captionOf("new/Bob/forms/order.txt"), "Bob;");
+}
+
 /// Who selects some for an album puts them into a folder of another name.
 TEST_F(MovedFiles, ShareTheirCaptionsWithCopiesThatWereEditedWhileTheirDiskIsAway) {
   fs::create_directories(files_ / "old/May");
