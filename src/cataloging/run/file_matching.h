@@ -170,6 +170,7 @@ class FileMatching {
     bool isReplaced = false;
     bool isRedated = false;    ///< On a removable medium, which doesn't tell it from the next one of its name any more.
     bool isRespelled = false;  ///< The case or the accents of its path have changed, which still leads there.
+    bool isDescribed = false;  ///< In the record of another version of its photo.
     std::string now{};
   };
   struct Present : Marks {
@@ -287,9 +288,11 @@ class FileMatching {
   void noteGoneFrom(IAssetAccess* folder);
   bool hasNeighbour(const Known& known, const Marks& photo);
   const ByMark& photosOf(const GUID& field, int64_t time);
-  bool describeFiled(IAssetTag* gone, Known& known);
-  void describeFiledFrom(int32_t category, const std::string& folder);
-  void describeFiledFromFoldersIn(int32_t category, const std::string& folder);
+  void noteFiled(const Known& gone);
+  void describeFiled();
+  bool describeFiled(Known& known, std::vector<Added>& added, bool areSame);
+  void noteFiledFrom(int32_t category, const std::string& folder);
+  void noteFiledFromFoldersIn(int32_t category, const std::string& folder);
   void leaveRenamedFolder(const std::string& path, const FormerFolder& former) const;
   void keepExchanged(std::vector<Known>& all, Folder& folder);
   std::vector<Known> ownersOfFileAt(const Known& known);
@@ -390,6 +393,8 @@ class FileMatching {
   std::map<std::string, bool> mayBeEdited_;
   /// The photos that have got new records, by the seconds in which they were taken.
   std::map<std::string, std::vector<Added>> added_;
+  /// Those that were taken in the same seconds and have gone, as they may be these.
+  std::map<std::string, std::vector<Known>> filed_;
   /// How many files have numbers that no record knows.
   int unknownNumbers_ = 0;
   /// Names and sizes, or contents, of too many files to tell, which would take longer to ask for with each of them.

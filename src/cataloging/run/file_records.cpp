@@ -381,30 +381,49 @@ const FileMatching::ByMark& FileMatching::photosOf(const GUID& field, int64_t ti
 
 /// A program may have edited the photo, renamed and filed it before the run, so that only its moment tells, and its
 /// picture where that is not exact. To look for these in the whole catalog would take too long with each new photo.
-bool FileMatching::describeFiled(IAssetTag* gone, Known& known) {
+void FileMatching::noteFiled(const Known& gone) {
+  const std::string second = secondOf(gone.moment);
+  if (added_.contains(second)) filed_[second].push_back(gone);
+}
+
+void FileMatching::describeFiled() {
+  for (auto& [second, gone] : std::exchange(filed_, {})) {
+    const auto describe = [&](bool areSame) {
+      for (Known& known : gone) known.isDescribed |= describeFiled(known, added_.at(second), areSame);
+    };
+    // People keep versions of one photo side by side, and each has texts of its own.
+    if (gone.size() > 1) describe(true);
+    std::ranges::stable_partition(gone, std::logical_not(), &Known::isDescribed);
+    describe(false);
+  }
+}
+
+bool FileMatching::describeFiled(Known& known, std::vector<Added>& added, bool areSame) {
   constexpr size_t kLongestBurst = 30;  // Somebody may have dated all scans to one day.
-  const auto added = added_.find(secondOf(known.moment));
-  if (added == added_.end() || added->second.size() > kLongestBurst) return false;
-  const bool isOnlyAdded = added->second.size() == 1;
-  const size_t described = std::erase_if(added->second, [&](Added& each) {
+  const auto gone = cataloger_.fetchRecord(nullptr, known.records.front());
+  if (!gone || added.size() > kLongestBurst) return false;
+  const bool isOnlyAdded = added.size() == 1;
+  const size_t described = std::erase_if(added, [&](Added& each) {
     const auto record = cataloger_.fetchRecord(nullptr, each.record);
     const auto photo = record ? marksOf(record) : std::nullopt;
     // Somebody may have worked on the new record already.
     const bool isNew = photo && timeOfCataloging(*photo, kRecordModified) == timeOfCataloging(*photo, kRecordCreated);
     if (!isNew || !media::areOfOneMoment(known.moment, photo->moment)) return false;
     if (!each.file) each.file = marksOf(photo->path);
-    const bool isTold = (media::isExact(known.moment) && media::isExact(photo->moment)) ||
-                        (isOnlyAdded && isNamedByPeople(known, *photo));
+    const bool isTold = !areSame && ((media::isExact(known.moment) && media::isExact(photo->moment)) ||
+                                     (isOnlyAdded && isNamedByPeople(known, *photo)));
     if (!each.file || !(isTold ? !hasNothingOf(known, *each.file) : haveSamePixels(known, *each.file))) return false;
     cataloger_.describeLike(record, gone);
     return duSaveAssetTag(cataloger_.env_, record, tWriteMetaMode::kStoreOnly, true);
   });
+  // Otherwise, what people delete of these texts would come back with the next version.
+  if (described > 0 && !hasGone(cataloger_.env_, gone)) cataloger_.noteGone(gone);
   return described > 0;
 }
 
 /// The same for all photos of a folder that has gone itself. The others don't pass for gone: people take whole folders
 /// away, and bring back what they have made of them.
-void FileMatching::describeFiledFrom(int32_t category, const std::string& folder) {
+void FileMatching::noteFiledFrom(int32_t category, const std::string& folder) {
   std::vector<int32_t> missing;
   const auto compare = [&](IAssetTag* record) {
     const std::string moment = cataloging::momentOf(cataloger_.env_, record);
@@ -417,12 +436,12 @@ void FileMatching::describeFiledFrom(int32_t category, const std::string& folder
     auto known = record ? marksOf(record) : std::nullopt;
     const bool isLost = known && !known->isWaiting && platform::parentPath(known->path) == folder &&
                         platform::isMissing(known->path) && mayHaveLostFile(record, *known);
-    if (isLost && mayChange({id}) && describeFiled(record, *known)) cataloger_.noteGone(record);
+    if (isLost && mayChange({id})) noteFiled(*known);
   }
-  describeFiledFromFoldersIn(category, folder);
+  noteFiledFromFoldersIn(category, folder);
 }
 
-void FileMatching::describeFiledFromFoldersIn(int32_t category, const std::string& folder) {
+void FileMatching::noteFiledFromFoldersIn(int32_t category, const std::string& folder) {
   ICategories* const categories = cataloger_.categoriesInUse_;
   int32_t count = 0;
   if (!categories || category == 0) return;
@@ -437,7 +456,7 @@ void FileMatching::describeFiledFromFoldersIn(int32_t category, const std::strin
                              SUCCEEDED(categories->getWindowsFolder(kid, &path));
     const std::string inner = path.toUtf8();
     if (mayHaveGone && platform::parentPath(inner) == folder && platform::isMissing(inner)) {
-      describeFiledFrom(kid, inner);
+      noteFiledFrom(kid, inner);
     }
   }
 }
@@ -455,16 +474,18 @@ void FileMatching::noteGone() {
     noteGoneFrom(folder);
     if (const auto path = localFilePath(folder)) walked.insert(nativePath(*path));
   }
-  for (const auto& [path, folder] : std::exchange(formerFolders_, {})) {
+  const auto former = std::exchange(formerFolders_, {});
+  for (const auto& [path, folder] : former) {
     if (added_.empty() || folder.category == 0) {
       // No new photo may have come from there.
     } else if (walked.contains(path)) {
-      describeFiledFromFoldersIn(folder.category, path);
+      noteFiledFromFoldersIn(folder.category, path);
     } else if (platform::isMissing(path)) {
-      describeFiledFrom(folder.category, path);
+      noteFiledFrom(folder.category, path);
     }
-    leaveRenamedFolder(path, folder);
   }
+  describeFiled();
+  for (const auto& [path, folder] : former) leaveRenamedFolder(path, folder);
 }
 
 /// Somebody may have sorted out some photos before.
@@ -532,7 +553,7 @@ void FileMatching::noteGoneFrom(IAssetAccess* folder) {
                         platform::isMissing(known->path) && mayHaveLostFile(record, *known);
     const auto variants = isLost ? variantsOf(record) : std::nullopt;
     if (variants && mayChange({id})) {
-      describeFiled(record, *known);
+      noteFiled(*known);
       cataloger_.noteGone(record);
       for (const int32_t variant : *variants) madeOfGone_.emplace(variant, id);
     }

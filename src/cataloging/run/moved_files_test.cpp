@@ -673,6 +673,21 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithPhotosThatWereTaggedRenamedAndFiledAtOn
   EXPECT_EQ(captionOf("Album/d.jpg"), "Carl;") << "which was also turned";
 }
 
+/// Cameras tell the part of the second, and editors keep it, so that only the pictures tell these apart.
+TEST_F(MovedFiles, ShareTheirOwnCaptionsWithEachVersionOfAPhoto) {
+  fs::create_directory(files_ / "Inbox");
+  take("Inbox/IMG_1.jpg", {});
+  tag("Inbox/IMG_1.jpg", "-SubSecTimeOriginal=37");
+  runTool({"convert", files_ / "Inbox/IMG_1.jpg", "-colorspace", "Gray", files_ / "Inbox/IMG_1-gray.jpg"});
+  for (const char* name : {"IMG_1.jpg", "IMG_1-gray.jpg"}) describe(std::string("Inbox/") + name, name);
+  for (const char* name : {"IMG_1.jpg", "IMG_1-gray.jpg"}) tag(std::string("Inbox/") + name, "-Keywords=drawing");
+  fs::rename(files_ / "Inbox", files_ / "Rome");
+  fs::rename(files_ / "Rome/IMG_1.jpg", files_ / "Rome/b.jpg");
+  fs::rename(files_ / "Rome/IMG_1-gray.jpg", files_ / "Rome/a.jpg");
+  run("");
+  EXPECT_EQ(captionOf("Rome/a.jpg") + captionOf("Rome/b.jpg"), "IMG_1-gray.jpg;IMG_1.jpg;");
+}
+
 /// No run meets the folders that they have left. People bring others back with what they have made of them elsewhere.
 TEST_F(MovedFiles, ShareOrKeepTheirCaptionsWhenTheirFoldersHaveGone) {
   for (const char* folder : {"Inbox/May", "Letters"}) fs::create_directories(files_ / folder);
