@@ -356,6 +356,11 @@ bool FileMatching::hasNeighbour(const Known& known, const Marks& photo) {
     return other.path != known.path && other.path != photo.path && !isCopy &&
            endingOf(other.path) == endingOf(known.path);
   };
+  const auto hasLeftToo = [&](const Known& other) {
+    return media::areOfOneMoment(other.moment, known.moment) && isNeighbour(other);
+  };
+  const auto filed = filed_.find(secondOf(known.moment));
+  if (filed != filed_.end() && std::ranges::any_of(filed->second, hasLeftToo)) return true;
   for (const GUID& field : {kRecordCreated, kAssetModified}) {
     const int64_t time = timeOfCataloging(known, field);
     for (int64_t near = time - kMostApart; near <= time + kMostApart; ++near) {
@@ -387,7 +392,7 @@ void FileMatching::noteFiled(const Known& gone) {
 }
 
 void FileMatching::describeFiled() {
-  for (auto& [second, gone] : std::exchange(filed_, {})) {
+  for (auto& [second, gone] : filed_) {
     const auto describe = [&](bool areSame) {
       for (Known& known : gone) known.isDescribed |= describeFiled(known, added_.at(second), areSame);
     };
@@ -396,6 +401,7 @@ void FileMatching::describeFiled() {
     std::ranges::stable_partition(gone, std::logical_not(), &Known::isDescribed);
     describe(false);
   }
+  filed_.clear();
 }
 
 bool FileMatching::describeFiled(Known& known, std::vector<Added>& added, bool areSame) {

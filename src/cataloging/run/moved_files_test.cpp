@@ -711,7 +711,7 @@ TEST_F(MovedFiles, ShareOrKeepTheirCaptionsWhenTheirFoldersHaveGone) {
 
 /// By people, who give them names of their own. Many cameras only write whole seconds.
 TEST_F(MovedFiles, ShareTheirCaptionsWithPhotosThatWereEditedNamedAndFiledAtOnce) {
-  for (const std::string folder : {"single", "burst", "sorted burst"}) {
+  for (const std::string folder : {"single", "burst", "sorted burst", "burst cataloged on two days"}) {
     const bool isOfBurst = folder != "single";
     for (const std::string& each : {folder, folder + "/best"}) fs::create_directory(files_ / each);
     for (const std::string number : {"1", "2"}) {
@@ -719,7 +719,16 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithPhotosThatWereEditedNamedAndFiledAtOnce
       take(photo, {"-roll", '+' + number + "+0"});
       tag(photo, "-Model=" + folder);
       if (!isOfBurst) tag(photo, "-DateTimeOriginal=2024:05:01 11:00:0" + number);
+      if (folder == "burst cataloged on two days" && number == "1") {
+        fs::last_write_time(files_ / photo, fs::file_time_type::clock::now() - std::chrono::hours(24));
+      }
       describe(photo, "Ann");
+    }
+    if (folder == "burst cataloged on two days") {
+      const auto tag = recordOf(folder + "/IMG_1.jpg");
+      queryInterface<IAssetInformation>(tag.get())->setDate(kRecordCreated, oiuCurrentTime() - 24 * 3600);
+      EXPECT_EQ(tag->saveRecord(), S_OK);
+      fs::remove(files_ / (folder + "/IMG_2.jpg"));
     }
     runTool({"convert", files_ / (folder + "/IMG_1.jpg"), "-modulate", "125", files_ / (folder + "/best/Ann.jpg")});
     fs::remove(files_ / (folder + "/IMG_1.jpg"));
