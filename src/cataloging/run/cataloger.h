@@ -262,7 +262,6 @@ class CCataloger {
   /// Whether the record's copy of a source has been edited, and so has the source, which then gets a record too.
   bool hasOwnEdits(IRecord* found, IAssetAccess* source, const CXString& sourceState);
   bool searchMovedSource(IAssetAccess* asset, const AssetBaseInfo& info, Matches* found);
-  void searchTaggedSource(const std::string& path, const AssetBaseInfo& info, Matches* moved);
   bool searchInsideContainer(IAssetAccess* asset, const AssetBaseInfo& info, Matches* found);
   std::shared_ptr<const std::multimap<uint32_t, int32_t>> recordsInside(IAssetAccess* container);
 

@@ -2,8 +2,6 @@
 #include <algorithm>
 #include <array>
 
-#include "base/error/error.h"
-#include "base/error/error_state.h"
 #include "base/file/path.h"
 #include "base/pack/pack_types.h"
 #include "base/values/pack_access.h"
@@ -11,7 +9,6 @@
 #include "cataloging/run/asset_helpers.h"
 #include "cataloging/run/central_folder.h"
 #include "cataloging/run/container_check.h"
-#include "cataloging/run/file_matching.h"
 #include "cataloging/run/known_state.h"
 #include "cataloging/run/other_photo.h"
 #include "cataloging/run/sub_asset_links.h"
@@ -27,7 +24,6 @@
 #include "operations/selection/asset_copy.h"
 #include "operations/selection/asset_files.h"
 #include "platform/gui/composed_text.h"
-#include "platform/media/photo_moment.h"
 #include "platform/system/file_on_disk.h"
 #include "services/databases/catalog_utilities.h"
 
@@ -348,38 +344,9 @@ bool CCataloger::searchMovedSource(IAssetAccess* asset, const AssetBaseInfo& inf
     if (FAILED(record->getRecordID(&id))) return false;
     moved.records.push_back(id);
   }
-  if (moved.records.empty() && !centralFolder_->holds(asset)) searchTaggedSource(nativePath(*path), info, &moved);
   moved.moved = {moved.records.begin(), moved.records.end()};
   if (!moved.records.empty() && !centralFolder_->holds(asset)) *found = std::move(moved);
   return true;
-}
-
-/// The same for a photo that has got texts from another program before its folder was renamed, or before it was filed.
-void CCataloger::searchTaggedSource(const std::string& path, const AssetBaseInfo& info, Matches* moved) {
-  const ErrorSilencer quiet;
-  const std::string moment = media::photoMomentOf(path);
-  const auto query = media::isOfClock(moment) ? newRecordQuery(QueryType::kByConditions) : nullptr;
-  if (!query || !allow(query, layout_, kSourceAssetName, QueryOperator::kEqual, pack_type::kUnicode, info.name.data(),
-                       info.name.length() * sizeof(char16_t))) {
-    return;
-  }
-  int32_t count = 0;
-  const auto compare = [&](IAssetTag* record) {
-    const auto values = queryInterface<IAssetInformation>(record);
-    const auto former =
-        media::areOfOneMoment(momentOf(env_, record), moment) ? readBinaryValue(values, kSourceAssetRef) : std::nullopt;
-    const auto copy = former ? accessOf(env_, record) : nullptr;
-    CXString state;
-    const bool isMoved = copy && GetAssetModID(copy, &state) &&
-                         KnownState(env_, catalog_, values).isUnchangedCopy(copy, state) &&
-                         SavedError::of([&] { accessOf(loadAsset(env_, *former)); }).code() ==
-                             static_cast<int32_t>(Error::kFileNotFound) &&
-                         matching_->hasSamePicture(idOf(record), path);
-    if (isMoved) moved->records.push_back(idOf(record));
-    return ++count < kMostCandidates;
-  };
-  allFoundRecords(catalog_, query, compare,
-                  std::array{kAssetRef, kSourceAssetRef, kSourceAssetState, kAssetModificationID, kDataSize});
 }
 
 bool CCataloger::searchRecordsOf(IAssetAccess* asset, const AssetBaseInfo& info, bool alsoBySource,

@@ -93,24 +93,6 @@ TEST_F(CentralCopies, BelongToTheirSourcesAlsoWhenTheseAreRenamedOrMoved) {
   EXPECT_EQ(edited.recordID, id);
 }
 
-/// By another program, which makes a new file of each.
-TEST_F(CentralCopies, BelongToTheirSourcesAlsoWhenTheseAreTaggedAndTheirFolderIsRenamed) {
-  ASSERT_NO_FATAL_FAILURE(setCentralFolder(env_, catalog(), files_ / "central"));
-  std::filesystem::create_directory(files_ / "new folder");
-  const auto tag = [&](const std::string& photo, const std::string& value) {
-    runTool({"exiftool", "-q", "-overwrite_original", "-Model=X100", value, files_ / photo});
-  };
-  runTool({"convert", "-size", "160x120", "-seed", "7", "plasma:fractal", files_ / "new folder/1.jpg"});
-  tag("new folder/1.jpg", "-DateTimeOriginal=2024:05:01 10:00:07");
-  const int32_t id = run("new folder").at(0).recordID;
-  tag("new folder/1.jpg", "-Keywords=Forum");
-  std::filesystem::rename(files_ / "new folder", files_ / "Rome");
-  const Report again = run("Rome").at(0);
-  EXPECT_EQ(again.method, kAssetUpdated);
-  EXPECT_EQ(again.recordID, id);
-  EXPECT_EQ(files_.read("central/1.jpg"), files_.read("Rome/1.jpg"));
-}
-
 TEST_F(CentralCopies, BelongToTheirMovedSourcesAlsoWhenTheyHaveChanged) {
   ASSERT_NO_FATAL_FAILURE(setCentralFolder(env_, catalog(), files_ / "central"));
   for (const std::string name : {"edited.txt", "kept.txt"}) {
