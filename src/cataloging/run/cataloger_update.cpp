@@ -110,12 +110,23 @@ std::optional<int32_t> categoryOfFormerFolder(CAppEnv* env, ICatalog* catalog, I
   return isLeft ? std::optional(category) : std::nullopt;
 }
 
+/// Copies keep the times of their sources, which some disks cut off.
+bool isOlder(const std::string& source, const std::string& copy) {
+  constexpr int64_t kCoarsestTime = 2;
+  const auto file = platform::fileStatus(source);
+  const auto former = platform::fileStatus(copy);
+  return file && former && file->modified.seconds + kCoarsestTime < former->modified.seconds;
+}
+
 /// Before the copy gets what the source holds now. That may be the next photo under the same name, a smaller version or
-/// half of a file, and the copy all that is left of the former one. So only new texts are written over it.
+/// half of a file, and the copy all that is left of the former one. So only new texts are written over it. A photo that
+/// has come from its card again lacks those that it had got.
 bool keepFormerVersion(IAssetAccess* copy, IAssetAccess* source) {
   const auto path = localFilePath(copy);
   const auto present = localFilePath(source);
-  if (!path || (present && holdsAllOf(nativePath(*path), nativePath(*present)))) return true;
+  const bool hasNewTexts = path && present && !isOlder(nativePath(*present), nativePath(*path)) &&
+                           holdsAllOf(nativePath(*path), nativePath(*present));
+  if (!path || hasNewTexts) return true;
   const CXString kept = duPathForCopy(nativePath(*path), "former version");
   return (!kept.isEmpty() && platform::copyFile(nativePath(*path), kept.toUtf8(), platform::Existing::kKeep)) ||
          fail(Error::kFileError, *path, SystemError{errno});

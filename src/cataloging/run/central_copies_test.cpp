@@ -108,6 +108,21 @@ TEST_F(CentralCopies, BelongToTheirMovedSourcesAlsoWhenTheyHaveChanged) {
   for (const Report& each : run("Rome")) EXPECT_EQ(each.method, kAssetIgnored);
 }
 
+/// Once an inbox was cleared, only the central folder has the photos with their keywords.
+TEST_F(CentralCopies, AreKeptWhenTheirPhotosComeFromTheCardAgain) {
+  ASSERT_NO_FATAL_FAILURE(setCentralFolder(env_, catalog(), files_ / "central"));
+  runTool({"convert", "-size", "160x120", "-seed", "7", "plasma:fractal", files_ / "1.jpg"});
+  runTool({"exiftool", "-q", "-overwrite_original", "-DateTimeOriginal=2024:05:01 10:00:07", files_ / "1.jpg"});
+  const std::string untagged = files_.read("1.jpg");
+  runTool({"exiftool", "-q", "-overwrite_original", "-Keywords=Ann", files_ / "1.jpg"});
+  run("1.jpg");
+  const std::string tagged = files_.read("central/1.jpg");
+  std::filesystem::remove(files_ / "1.jpg");
+  platform::setFileTimes(files_.write("1.jpg", untagged), platform::Timestamp{1'700'000'000}, {});
+  run("1.jpg");
+  EXPECT_EQ(files_.read("central/1 (former version).jpg"), tagged);
+}
+
 TEST_F(CentralCopies, StayTheOnlyOnesWhenTheyAreEditedAndCopiedBackToTheirSources) {
   ASSERT_NO_FATAL_FAILURE(setCentralFolder(env_, catalog(), files_ / "central"));
   files_.write("1.txt", "text");
