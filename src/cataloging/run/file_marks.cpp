@@ -279,7 +279,8 @@ void FileMatching::compareContents(std::vector<Known>& lost, std::vector<Present
   }
   std::set<std::string_view> versions;
   for (Present& file : files) {
-    const bool isRead = sizes.contains(sizeTextIn(file.state)) && contents.contains(contentsOf(file));
+    const bool isRead = sizes.contains(sizeTextIn(file.state)) && !contentsOf(file).empty() &&
+                        (file.isOfSharedTime || contents.contains(file.contents));
     file.version = isRead ? file.contents : file.state;
     file.isOfExactTime |= isRead;
     if (file.isOfExactTime) versions.insert(file.version);

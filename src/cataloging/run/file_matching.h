@@ -174,7 +174,8 @@ class FileMatching {
     std::string now{};
   };
   struct Present : Marks {
-    bool isOfExactTime;  ///< And not of a whole second, as many files are.
+    bool isOfExactTime;           ///< And not of a whole second, as many files are.
+    bool isOfSharedTime = false;  ///< And size, with others that hold something else.
     bool isRead = false;
     bool isMarked = false;
     bool isTaken = false;
@@ -307,6 +308,7 @@ class FileMatching {
   bool isSelectedFromDiskAway(const Known& known, const Present& present) const;
   bool isPhotoFromOtherSystem(Known& known, Present& photo) const;
   std::vector<Known> recordsFromOtherSystem(Present& file);
+  void leaveOthersOfOneTime(std::vector<Known>& readers, Present& file, bool areMany);
   std::vector<Known> readersOf(Present& file);
   const ByMark& recordsOfSize(const Present& file);
   bool isOnlyOne(const Present& file);

@@ -1055,6 +1055,27 @@ std::vector<int32_t> FileMatching::recordsLeadingTo(IAssetAccess* asset) {
   return found;
 }
 
+/// Programs that write many small files may give several one time and one size. Then only what they hold tells them
+/// apart, or their names, where somebody has written into one and kept its time.
+void FileMatching::leaveOthersOfOneTime(std::vector<Known>& readers, Present& file, bool areMany) {
+  std::set<std::string_view> contents;
+  for (const Known& known : readers) {
+    if (!known.contents.empty()) contents.insert(known.contents);
+  }
+  if (!areMany && contents.size() < 2) return;
+  const bool isKnown = !readers.empty() && contents.contains(contentsOf(file));
+  const auto holdsOther = [&](const Known& known) {
+    return !known.contents.empty() && !file.contents.empty() && known.contents != file.contents &&
+           !areOneFile(known, file);
+  };
+  std::erase_if(readers, [&](const Known& known) {
+    return holdsOther(known) && (isKnown || platform::fileName(known.path) != platform::fileName(file.path));
+  });
+  // Records that don't know what their files held have only the time and the size to go by.
+  file.isOfSharedTime =
+      file.isOfExactTime && std::ranges::none_of(readers, holdsOther) && !hasUnknownContents(recordsOfSize(file));
+}
+
 /// The records that have read a file in this state, wherever it lay, be it on a disk with finer times. None of copies
 /// that somebody has made of this one.
 std::vector<FileMatching::Known> FileMatching::readersOf(Present& file) {
@@ -1074,6 +1095,7 @@ std::vector<FileMatching::Known> FileMatching::readersOf(Present& file) {
     file.isMarked = true;
   }
   std::erase_if(readers, [&](const Known& known) { return holdsSame(known, file) == false; });
+  leaveOthersOfOneTime(readers, file, /*areMany=*/!inState);
   for (Known& known : recordsOfContents(file)) {
     if (std::ranges::count(readers, known.path, &Known::path) == 0) readers.push_back(std::move(known));
   }

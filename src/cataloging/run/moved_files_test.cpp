@@ -1159,6 +1159,28 @@ TEST_F(MovedFiles, AreKnownByTagsThatWereWrittenUnderTheFormerTime) {
   EXPECT_EQ(captionOf("new/2.mp3"), "Ann;");
 }
 
+/// Programs write many small files within one step of the clock, so that time and size are those of all.
+TEST_F(MovedFiles, LeaveNoRecordToOthersThatWereWrittenAtOnce) {
+  for (const std::string name : {"in/1.txt", "in/2.txt", "in/3.txt", "out/4.txt"}) {
+    files_.write(name, name);
+    fs::last_write_time(files_ / name, fs::last_write_time(files_ / "in/1.txt"));
+  }
+  describe("in/1.txt", "Ann");
+  describe("in/3.txt", "Bob");
+  run("in");
+  fs::remove(files_ / "in/1.txt");
+  copy("in/2.txt", "out/2.txt");
+  EXPECT_EQ(captionOf("out/2.txt"), "(none);");
+  copy("out/4.txt", "in/4.txt");
+  EXPECT_EQ(captionOf("in/4.txt"), "(none);");
+
+  // Somebody has written into this one under its time.
+  files_.write("new/3.txt", "IN/3.txt");
+  fs::last_write_time(files_ / "new/3.txt", fs::last_write_time(files_ / "in/3.txt"));
+  fs::remove(files_ / "in/3.txt");
+  EXPECT_EQ(captionOf("new/3.txt"), "Bob;");
+}
+
 /// Somebody has copied all to a new disk, and given the old one away.
 TEST_F(MovedFiles, ShareTheirCaptionsWithCopiesWhileTheirDiskIsAway) {
   fs::create_directories(files_ / "old");

@@ -43,7 +43,11 @@ class RemainingCopies : public CatalogingTest {
 TEST_F(RemainingCopies, GetTheTextsOfTheirOriginalsOnce) {
   int32_t friends = 0;
   ASSERT_EQ(categories()->createCategoryPath(u"Friends", &friends, true), S_OK);
-  for (const std::string name : {"1", "2", "3", "4"}) files_.write("May/" + name + ".txt", "letter " + name);
+  for (const std::string name : {"1", "2", "3", "4"}) {
+    files_.write("May/" + name + ".txt", "letter " + name);
+    // Programs write many within one step of the clock.
+    fs::last_write_time(files_ / ("May/" + name + ".txt"), fs::last_write_time(files_ / "May/1.txt"));
+  }
   run("");
   for (const std::string name : {"1", "2", "3"}) enter(recordOf("May/" + name + ".txt"), CXString("Ann " + name));
   const auto sorted = recordOf("May/4.txt");
