@@ -144,8 +144,15 @@ std::string folderInArchive(IAssetAccess* member) {
   return archived && SUCCEEDED(archived->GetMemberPath(&path)) ? platform::parentPath(path.toUtf8()) + '/' : "";
 }
 
+/// Programs that recognize the words of scanned letters also straighten and clean these.
+bool hasGotWords(IAssetTag* record, IAssetTag* reading) {
+  return !hasValue(queryInterface<IAssetInformation>(record), kFonts) &&
+         hasValue(queryInterface<IAssetInformation>(reading), kFonts);
+}
+
 /// Whether both are scanned pages of one size, and one is certainly no edited version of the other.
 bool showOtherPages(IAssetTag* record, IAssetTag* reading, bool areDocuments) {
+  if (areDocuments && hasGotWords(record, reading)) return false;
   const auto sizeOf = areDocuments ? scannedSizeOf : printedSizeOf;
   const auto size = sizeOf(record);
   const auto thumbnail = thumbnailIn(record);

@@ -2476,20 +2476,27 @@ std::string scannedDocument(const std::string& jpeg, int width = 240, int height
 }
 
 /// One written page alone doesn't tell whether it was cleaned. Recognized words have a font that nobody sees, while
-/// others tell that people may have gone on writing.
+/// others tell that people may have gone on writing. Programs that recognize them straighten crooked pages.
 TEST_F(MovedFiles, KeepTheirRecordsWhenLettersAreArchivedOnAnotherDiskAndOthersGetTheirNames) {
   ASSERT_EQ(layoutOf(catalog(), LayoutKind::kRecords)->createField(kFonts, u"Fonts", {BaseType::kString, {}}), S_OK);
   const auto scan = [&](const std::string& folder, const std::string& ending, const std::string& font, int letter,
-                        const char* shades) {
+                        const char* shades, bool isCrooked = false) {
     fs::create_directories(files_ / folder);
     for (const std::string name : {"/1", "/2", "/3"}) {
       const std::string page = files_ / (ending == ".pdf" ? "new.jpg" : "new.png");
       runTool({"convert", "-seed", std::to_string(letter++), "-size", "60x80", "xc:gray50", "+noise", "Random",
                "-colorspace", "gray", "-threshold", "50%", "-scale", "240x320", "+level", shades, page});
+      if (isCrooked) runTool({"mogrify", "-distort", "SRT", "9", page});
       if (ending == ".pdf") files_.write("new.jpg", scannedDocument(readTestFile(page), 240, 320, font));
       fs::rename(page, files_ / (folder + name + ending));
     }
   };
+  scan("recognized", ".pdf", "", 1, "82%,100%", /*isCrooked=*/true);
+  for (const std::string name : {"1", "2", "3"}) describe("recognized/" + name + ".pdf", "Ann");
+  scan("recognized", ".pdf", "ABCDEF+GlyphLessFont", 1, "62%,90%");
+  run("recognized");
+  for (const std::string name : {"1", "2", "3"}) EXPECT_EQ(captionOf("recognized/" + name + ".pdf"), "Ann;");
+
   const std::pair<std::string, std::string> documents[] = {
       {".png", ""}, {".pdf", ""}, {".pdf", "ABCDEF+GlyphLessFont"}, {".pdf", "Helvetica"}};
   for (const auto& [ending, font] : documents) {
