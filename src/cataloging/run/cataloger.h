@@ -301,7 +301,7 @@ class CCataloger {
   bool takeEntriesOf(IAssetTag* other, IAssetTag* record, bool maybeAnother);
   bool isAsJoined(IAssetTag* joined);
   void describeContentsLike(IAssetTag* document, IAssetTag* original, bool areNew);
-  void describeRemainingCopies(const std::vector<int32_t>& ofDeleted = {});
+  void describeRemainingCopies(IAssetTag* deleted = nullptr, const std::vector<int32_t>& ofDeleted = {});
 
   // cataloger_update.cpp
   bool updateAssetInCatalog(IAssetTag* record, IAssetAccess* asset, IAsset* assetObject, const CXString& modificationID,

@@ -238,7 +238,7 @@ void CCataloger::describeContentsLike(IAssetTag* document, IAssetTag* original, 
 ///
 /// People mark the one of two equal files that they want to throw away, by a keyword, a star or a category. Whoever
 /// deletes all that has the mark must not lose the other one, too.
-void CCataloger::describeRemainingCopies(const std::vector<int32_t>& ofDeleted) {
+void CCataloger::describeRemainingCopies(IAssetTag* deleted, const std::vector<int32_t>& ofDeleted) {
   const ErrorSilencer quiet;
   std::vector<MetAsset> met = std::exchange(met_, {});
   const std::map<int32_t, int32_t>& made = matching_->madeOfGone();
@@ -283,8 +283,11 @@ void CCataloger::describeRemainingCopies(const std::vector<int32_t>& ofDeleted) 
       continue;
     }
     const auto source = made.find(id);
-    const auto original = source == made.end() ? matching_->describedOriginalOf(copy, descriptionWithContentsOf)
-                                               : fetchRecord(nullptr, source->second);
+    auto original = source == made.end() ? matching_->describedOriginalOf(copy, descriptionWithContentsOf)
+                                         : fetchRecord(nullptr, source->second);
+    // When the copy's disk is here again, nothing would tell of the deleted one. Projects may share a logo or a form.
+    const bool mayBeIts = deleted && (ofDeleted.size() == 1 || !momentOf(env_, copy).empty());
+    if (!original && mayBeIts && !accessOf(env_, copy)) original = deleted;
     const auto grants = original ? grantsOf(original) : std::nullopt;
     if (!grants || grants != grantsOf(copy)) continue;  // Others would see more than before, or less.
     describeContentsLike(copy, original, /*areNew=*/false);
@@ -310,5 +313,5 @@ void CCataloger::describeCopiesOf(IAssetTag* deleted) {
   const ErrorSilencer quiet;
   const std::vector<int32_t> copies = matching_->copiesOf(deleted);
   if (copies.empty() || (!presets_ && !init(nullptr, nullptr, false, Purpose::kUpdating))) return;
-  describeRemainingCopies(copies);
+  describeRemainingCopies(deleted, copies);
 }

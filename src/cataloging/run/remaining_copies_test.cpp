@@ -77,17 +77,18 @@ TEST_F(RemainingCopies, GetTheTextsOfTheirOriginalsOnce) {
 }
 
 TEST_F(RemainingCopies, GetTheTextsOfOriginalsThatAreDeletedWithTheirRecords) {
-  for (const std::string name : {"1", "2", "3"}) files_.write("May/" + name + ".txt", "letter " + name);
+  for (const std::string name : {"1", "2", "3", "4"}) files_.write("May/" + name + ".txt", "letter " + name);
   run("");
-  for (const std::string name : {"1", "2", "3"}) {
+  for (const std::string name : {"1", "2", "3", "4"}) {
     enter(recordOf("May/" + name + ".txt"), "Ann");
-    copy("May/" + name + ".txt", "copies/" + name + ".txt");
+    copy("May/" + name + ".txt", (name == "4" ? "disk/" : "copies/") + name + ".txt");
   }
   run("");
   enter(recordOf("copies/2.txt"), "Bob");
   const std::vector<int32_t> deleted{cataloging::idOf(recordOf("May/1.txt")), cataloging::idOf(recordOf("May/2.txt")),
-                                     cataloging::idOf(recordOf("May/3.txt")),
+                                     cataloging::idOf(recordOf("May/3.txt")), cataloging::idOf(recordOf("May/4.txt")),
                                      cataloging::idOf(recordOf("copies/3.txt"))};
+  fs::rename(files_ / "disk", files_ / "disk away");
   CSelectionHelper helper(model_.session, env_, catalog(), collection_->peekIAssetTagCollection(), categories(),
                           &deleted, nullptr, false);
   EXPECT_TRUE(helper.DeleteSelectedAssetTagsAndAssets());
@@ -96,6 +97,8 @@ TEST_F(RemainingCopies, GetTheTextsOfOriginalsThatAreDeletedWithTheirRecords) {
   EXPECT_FALSE(fs::exists(files_ / "copies/3.txt"));
   EXPECT_EQ(captionOf("copies/1.txt"), "Ann");
   EXPECT_EQ(captionOf("copies/2.txt"), "Bob");
+  fs::rename(files_ / "disk away", files_ / "disk");
+  EXPECT_EQ(captionOf("disk/4.txt"), "Ann");
 }
 
 /// It has linked them, as nothing else tells that a small JPEG was once a scanned page.
