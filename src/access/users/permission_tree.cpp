@@ -92,6 +92,13 @@ std::optional<int32_t> PermissionTree::findRoleByKeyName(const CXString& name) c
   return found == roles().end() ? std::nullopt : std::optional(*found);
 }
 
+bool PermissionTree::isFormer(const CXString& list, const CXString& name) const {
+  const auto configuration = find(kTopLevelCategory, role_node::kConfiguration);
+  return configuration && std::ranges::any_of(kidsOf(*configuration, list), [&](int32_t former) {
+           return text::compareStripUpper(nameOf(former), name) == 0;
+         });
+}
+
 std::optional<int32_t> PermissionTree::simpleModeMark() const {
   const auto configuration = find(kTopLevelCategory, role_node::kConfiguration);
   return configuration ? find(*configuration, kSimpleMode) : std::nullopt;

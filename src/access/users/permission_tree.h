@@ -31,6 +31,9 @@ class PermissionTree {
   /// What the permissions of records and categories know the role by. It stays when the role is renamed.
   const CXString& keyNameOf(int32_t role) const;
   std::optional<int32_t> findRoleByKeyName(const CXString& name) const;
+  /// Whether a deleted user or role had the name. It stays in the permissions of records and categories, which must be
+  /// nobody else's. `list` is `role_node::kFormerUsers` or `kFormerRoles`.
+  bool isFormer(const CXString& list, const CXString& name) const;
   /// Every user then has a role of the same name, and no other counts.
   bool isSimpleMode() const { return simpleModeMark().has_value(); }
   /// The category whose presence means that.

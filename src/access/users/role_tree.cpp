@@ -32,6 +32,12 @@ std::optional<int32_t> RoleTree::ensure(int32_t parent, const CXString& name) {
   return node ? node : createCategoryNode(parent, name);
 }
 
+bool RoleTree::noteFormer(const CXString& list, const CXString& name) {
+  const auto configuration = ensure(kTopLevelCategory, role_node::kConfiguration);
+  const auto former = configuration ? ensure(*configuration, list) : std::nullopt;
+  return former && ensure(*former, name);
+}
+
 std::optional<int32_t> RoleTree::createCategoryNode(int32_t parent, const CXString& name) {
   int32_t node = 0;
   const bool created =

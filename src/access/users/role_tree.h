@@ -17,6 +17,7 @@ inline constexpr char16_t kRoles[] = u"$Roles";
 inline constexpr char16_t kConfiguration[] = u"$Configuration";
 inline constexpr char16_t kOpenCatalogClientGroups[] = u"$OpenCatalogClientGroups";  ///< In the configuration.
 inline constexpr char16_t kFormerUsers[] = u"$FormerUsers";  ///< There too; the IDs that users have had.
+inline constexpr char16_t kFormerRoles[] = u"$FormerRoles";  ///< There too; the first names of renamed ones.
 
 // In a role
 inline constexpr char16_t kPermissions[] = u"$Permissions";  ///< Also in each of its catalogs.
@@ -36,6 +37,8 @@ class RoleTree {
 
   /// Finds or creates the node. Empty on failure.
   std::optional<int32_t> ensure(int32_t parent, const CXString& name);
+  /// Adds the name to one of the lists of former ones, which `PermissionTree::isFormer` reads.
+  bool noteFormer(const CXString& list, const CXString& name);
   bool deleteCategoryNode(int32_t node);
   bool moveCategoryNode(int32_t node, int32_t parent);
 

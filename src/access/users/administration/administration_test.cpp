@@ -450,6 +450,11 @@ TEST_F(RoleAdministration, ARenamedRoleKeepsTheRecordsThatAreShownToIt) {
   EXPECT_NE(keyFor(u"bob"), key);
   EXPECT_TRUE(authenticator->getDisplayNameForKey(keyFor(u"bob"), &name));
   EXPECT_EQ(name, u"Press");
+
+  for (const char16_t* role : {u"Media", u"Press"}) ASSERT_OK(manager->deleteRole(role));
+  create(u"Press");
+  addUser(u"cat", u"pw", {u"Press"});
+  EXPECT_NE(keyFor(u"cat"), key) << "These records were shown to Media alone.";
 }
 
 // ---- Fields and the overview

@@ -156,7 +156,9 @@ bool checkFree(const PermissionTree& tree, const CXString& name, std::optional<i
 /// What the key of a new role names: another role may have had the name once, and keeps its records.
 CXString freeKeyName(const PermissionTree& tree, const CXString& name) {
   CXString key = name;
-  for (int32_t number = 2; tree.findRoleByKeyName(key); ++number) key = name + u" " + CXString::fromNumber(number);
+  for (int32_t number = 2; tree.findRoleByKeyName(key) || tree.isFormer(role_node::kFormerRoles, key); ++number) {
+    key = name + u" " + CXString::fromNumber(number);
+  }
   return key;
 }
 
@@ -249,8 +251,14 @@ HRESULT UserAdministration::deleteRole(const CXString& roleName) {
   const auto source = RoleSource::open(*authenticator_);
   const auto role = source ? source->find(roleName) : std::nullopt;
   const auto categories = role ? source->users.as<IDBCategories>() : nullptr;
-  if (!categories || FAILED(categories->deleteCategory(*role))) return E_FAIL;
-  authenticator_->announceRoleDeleted(roleName, makeRoleKey(source->tree->keyNameOf(*role)));
+  // A role that is made again under its name gets its records back, but no other one that gets its first name.
+  const CXString key = role ? source->tree->keyNameOf(*role) : CXString();
+  auto tree = categories && key != roleName ? RoleTree::load(source->users) : std::nullopt;
+  if (!categories || (key != roleName && !(tree && tree->noteFormer(role_node::kFormerRoles, key))) ||
+      FAILED(categories->deleteCategory(*role))) {
+    return E_FAIL;
+  }
+  authenticator_->announceRoleDeleted(roleName, makeRoleKey(key));
   return S_OK;
 }
 

@@ -10,7 +10,6 @@
 #include "access/users/user_keys.h"
 #include "access/users/user_rights.h"
 #include "base/security/passwords.h"
-#include "base/text/case_folding.h"
 #include "base/time/time_value.h"
 #include "base/values/pack_access.h"
 #include "interfaces/database/pseudo_fields.h"
@@ -23,19 +22,9 @@ using namespace user_packs;
 
 namespace {
 
-/// The IDs of deleted users stay in the permissions of records and categories, which must be nobody else's.
-bool wasUsed(const PermissionTree& tree, const CXString& id) {
-  const auto configuration = tree.find(kTopLevelCategory, role_node::kConfiguration);
-  return configuration &&
-         std::ranges::any_of(tree.kidsOf(*configuration, role_node::kFormerUsers),
-                             [&](int32_t former) { return text::compareStripUpper(tree.nameOf(former), id) == 0; });
-}
-
 bool noteUserID(IDatabase* users, const CXString& id) {
   auto tree = RoleTree::load(users);
-  const auto configuration = tree ? tree->ensure(kTopLevelCategory, role_node::kConfiguration) : std::nullopt;
-  const auto former = configuration ? tree->ensure(*configuration, role_node::kFormerUsers) : std::nullopt;
-  return former && tree->ensure(*former, id);
+  return tree && tree->noteFormer(role_node::kFormerUsers, id);
 }
 
 /// The first one free of "ann", "ann 2", "ann 3" and so on: another user may have had the name once.
@@ -45,7 +34,7 @@ std::optional<CXString> findFreeUserID(CAuthenticator& authenticator, const Perm
   for (int32_t number = 2;; ++number) {
     const auto taken = authenticator.findAlike(kUserID, id, std::nullopt);
     if (!taken) return std::nullopt;
-    if (taken->isEmpty() && !wasUsed(tree, id)) return id;
+    if (taken->isEmpty() && !tree.isFormer(role_node::kFormerUsers, id)) return id;
     id = name + u" " + CXString::fromNumber(number);
   }
 }
