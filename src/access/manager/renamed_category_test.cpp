@@ -172,6 +172,17 @@ TEST_F(RenamedByAClient, WhatComesUnderANameOfAFilterIsHiddenFromThoseWhoAreConn
   ask(admin, catalog, category_message::kMove,
       packs::record(category_key::kID, party, category_key::kParentID, secret));
   EXPECT_EQ(count(), 1) << "moved category";
+
+  const int32_t open = addCategory(u"Open");
+  const auto added = ask(admin, catalog, category_message::kAdd,
+                         packs::record(category_key::kParentID, open, category_key::kName, CXString(u"Drafts")));
+  const int32_t drafts = packs::get<int32_t>(added.first, category_key::kID).value();
+  setFilter(u"Categories == :b:Open");
+  addIn(open);
+  addIn(drafts);
+  EXPECT_EQ(count(), 2);
+  ask(admin, catalog, category_message::kDelete, packs::record(category_key::kID, drafts));
+  EXPECT_EQ(count(), 1) << "deleted category";
 }
 
 }  // namespace

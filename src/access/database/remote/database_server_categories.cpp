@@ -545,8 +545,9 @@ HRESULT CDatabaseServer::changeCategories(int32_t code, IUserInfo* user, IPack* 
   if (view->categories && !isVisible(view->categories, *known, change)) return E_FAIL;
   if (code == message::kDelete && FAILED(checkCategoryDeletion(user, change.id))) return E_FAIL;
   const auto apply = [&] { return known->apply(*categories, &change); };
-  const bool mayBeNamedOtherwise = code == message::kRename || code == message::kMove;
-  if (FAILED(mayBeNamedOtherwise ? changeCategory(change.id, apply) : apply())) return E_FAIL;
+  // A new related category may put records of its original below others.
+  const int32_t changed = known->creates() ? change.originalID : change.id;
+  if (FAILED(changed ? changeCategory(changed, apply) : apply())) return E_FAIL;
   if (known->creates() && view->categories) noteAdded(user, table_name::kCategories, change.id);
   return known->creates() && reply ? packs::record(key::kID, change.id).handOut(reply) : S_OK;
 }
@@ -557,8 +558,7 @@ HRESULT CDatabaseServer::changeCategory(int32_t id, const std::function<HRESULT(
   if (!manager || !tree) return change();
   const auto before = pathOf(tree, id);
   if (FAILED(change())) return E_FAIL;
-  const auto now = pathOf(tree, id);
-  return before.empty() || now.empty() || now == before ? S_OK : manager->followCategory(catalogID_, {id, before, now});
+  return before.empty() ? S_OK : manager->followCategory(catalogID_, {id, before, pathOf(tree, id)});
 }
 
 HRESULT CDatabaseServer::keepFilterNames() {

@@ -215,9 +215,11 @@ HRESULT CTableServer::deleteRecord(const Request& request) {
 }
 
 HRESULT CTableServer::removeRecord(const Request& request, int32_t id) {
-  const bool isCategory = context().catalog && context().tableName == table_name::kCategories;
-  const bool mayGo = !isCategory || SUCCEEDED(context().catalog->checkCategoryDeletion(request.user, id));
-  return mayGo ? request.object->deleteRecord(id) : E_FAIL;
+  const auto remove = [&] { return request.object->deleteRecord(id); };
+  if (!context().catalog || context().tableName != table_name::kCategories) return remove();
+  return SUCCEEDED(context().catalog->checkCategoryDeletion(request.user, id))
+             ? context().catalog->changeCategory(id, remove)
+             : E_FAIL;
 }
 
 HRESULT CTableServer::deleteByQuery(const Request& request) {
