@@ -14,10 +14,13 @@
 #include "interfaces/catalog/asset_tag_collection.h"
 #include "interfaces/database/database.h"
 #include "interfaces/database/db_persistence_mgr.h"
+#include "interfaces/database/super_collection.h"
 #include "interfaces/users/permission_names.h"
 #include "model/collection/multi_catalog_collection.h"
 #include "model/files/saved_collection.h"
 #include "model/server/server.h"
+#include "model/session/pictara_session.h"
+#include "services/sets/collection_sets.h"
 #include "services/users/authentication_manager.h"
 #include "services/users/cached_properties.h"
 #include "tests/served/server_fixture.h"
@@ -165,6 +168,17 @@ class MovedServer : public ServerFixture, public StartedModel {
     server->reset();
   }
 
+  /// With an empty collection of the server.
+  template <class Work>
+  void withRecords(const Work& work) const {
+    const auto server = logOn(kAdministrator, kPassword);
+    CRefPtr<CMultiCatalogCollection> records;
+    ASSERT_TRUE(server && server->newMultiCatalogCollection(records.out())) << pendingErrorCode();
+    work(server.get(), records.get());
+    records->reset();
+    server->reset();
+  }
+
   /// Opened by the administrator.
   template <class Work>
   void withCatalog(const std::string& name, const Work& work) const {
@@ -195,6 +209,16 @@ TEST_F(MovedServer, StaysOneServer) {
   expectAll("Press", 3, 1);
   const auto trip = savedReference(u"ann", "Trip");
   const auto press = savedReference(u"bob", "Press");
+  withRecords([](CServer* server, CMultiCatalogCollection* records) {
+    CListOf<int32_t> ids;
+    CRefPtr<CPictaraSession> session;
+    CInterfacePtr<CCollectionSets> sets;
+    ids.append(idOf(server, "Trip"));
+    EXPECT_TRUE(records->addRemoteDatabases(ids) && records->findAll() && records->getPictaraSession(session.out()) &&
+                CCollectionSets::createCollectionSets(session, false, sets.out()) &&
+                sets->newSetFromMultiCatalogCollection(records, {.name = u"Best", .shared = true}))
+        << pendingErrorCode();
+  });
 
   // A backup that is looked at beside its original is nobody's but the administrator's.
   withCatalog("Press", [&](CCatalog* catalog) { EXPECT_TRUE(catalog->backup(u"Old.kcf")) << pendingErrorCode(); });
@@ -256,6 +280,12 @@ TEST_F(MovedServer, StaysOneServer) {
   std::filesystem::remove_all(former);
   ASSERT_NO_FATAL_FAILURE(serve());
   expectAll("News", 4, 4);
+  withRecords([](CServer*, CMultiCatalogCollection* records) {
+    int32_t count = 0;
+    EXPECT_TRUE(records->fillFromCollectionSet(u"Best", nullptr, tFillFromSetMode::kRecords, true) &&
+                records->countRecords(&count));
+    EXPECT_EQ(count, 3) << "in a collection that a program has saved on the server";
+  });
 
   // The users' catalog is one like any other to whoever restores it.
   halt();

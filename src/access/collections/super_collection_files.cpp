@@ -27,24 +27,29 @@ CInterfacePtr<IPack> readCollectionFile(const CCollectionSet& set) {
   return bytes ? newPack(*bytes) : nullptr;
 }
 
-/// For each catalog of the set, the ID of the member at its location.
-std::optional<CatalogIDList> mapCatalogs(const CCollectionSet& set, std::span<const tCollectionRec> members) {
-  std::map<CXString, int32_t> idAt;
-  for (const tCollectionRec& member : members) {
-    const auto database = member.database();
-    CXString location;
-    if (!database || FAILED(database->getFilePath(&location))) return std::nullopt;
-    idAt.try_emplace(location, member.catalogID);
-  }
+}  // namespace
 
+std::optional<int32_t> CSuperCollectionLocal::findCatalogAt(const CXString& location) const {
+  for (const tCollectionRec& member : members()) {
+    const auto database = member.database();
+    CXString path;
+    if (!database || FAILED(database->getFilePath(&path))) return std::nullopt;
+    if (path == location) return member.catalogID;
+  }
+  return kSkippedCatalog;
+}
+
+std::optional<CatalogIDList> CSuperCollectionLocal::findCatalogs(const CCollectionSet& set) const {
   CListOf<CXString> locations;
   if (!set.getListOfCatalogLocations(&locations)) return std::nullopt;
   CatalogIDList ids;
-  for (const CXString& location : locations) ids.append(idAt.contains(location) ? idAt[location] : kSkippedCatalog);
+  for (const CXString& location : locations) {
+    const auto id = findCatalogAt(location);
+    if (!id) return std::nullopt;
+    ids.append(*id);
+  }
   return ids;
 }
-
-}  // namespace
 
 HRESULT CSuperCollectionLocal::fillFromCollectionSet(const CXString& setName, CPictaraSession* session,
                                                      CCollectionSpec* spec, tFillFromSetMode mode) {
@@ -53,7 +58,7 @@ HRESULT CSuperCollectionLocal::fillFromCollectionSet(const CXString& setName, CP
   if (!CCollectionSets::createCollectionSets(session, false, sets.out()) || !sets->getSet(setName, set.out())) {
     return E_FAIL;
   }
-  const auto catalogs = mapCatalogs(*set.get(), members());
+  const auto catalogs = findCatalogs(*set.get());
   const auto saved = catalogs ? readCollectionFile(*set.get()) : nullptr;
   if (!saved) return E_FAIL;
 

@@ -14,6 +14,8 @@
 #include "base/util/scope_guard.h"
 #include "services/layout/super_layout.h"
 
+class CCollectionSet;
+
 class CSuperCollectionLocal
     : public ComDerived<SuperCollectionRelay<CSuperCollectionBase>, ISuperCollectionLocal, ISuperCollection3,
                         ISuperCollection4, ISuperCollection5, ISuperCollection6, ISuperCollection7, IItemRows> {
@@ -123,6 +125,9 @@ class CSuperCollectionLocal
     return S_OK;
   }
 
+  /// The ID of the open catalog that a saved collection knows by its location; `kSkippedCatalog` without one.
+  virtual std::optional<int32_t> findCatalogAt(const CXString& location) const;
+
   using Meetings = std::vector<ItemList::Meeting>;
   /// Called when items have left their places: finds new places for their neighbours if they are out of order.
   void reunite(const Meetings& left);
@@ -138,6 +143,9 @@ class CSuperCollectionLocal
 
   /// While it lives, the deletions and reloads that this thread causes are left to the operation that made it.
   [[nodiscard]] ScopedValue<const CSuperCollectionLocal*> bulkChange() const { return {inBulkChange_, this}; }
+
+  /// One ID for each catalog of the set.
+  std::optional<CListOf<int32_t>> findCatalogs(const CCollectionSet& set) const;
 
   bool listenTo(IAssetTagCollection* collection);
   void stopListeningTo(IAssetTagCollection* collection);

@@ -83,6 +83,7 @@ class CDBManagerServer final
   HRESULT getPermission(const CXString& userName, IDatabase* database, const CXString& permission,
                         bool* granted) override;
   HRESULT checkCatalogName(int32_t catalogID, const CXString& oldName, const CXString& newName) override;
+  HRESULT findCatalogAt(const CXString& location, int32_t* catalogID) override;
   HRESULT renameCatalog(int32_t catalogID, const CXString& oldName, const CXString& newName) override;
   HRESULT followCategory(int32_t catalogID, const CategoryRename& rename) override;
   HRESULT keepFilterNames(int32_t catalogID) override;

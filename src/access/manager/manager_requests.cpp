@@ -227,30 +227,38 @@ HRESULT CDBManagerServer::changeWebShared(const Request& request) {
 
 HRESULT CDBManagerServer::findLocation(const Request& request) {
   const auto wanted = packs::get<CXString>(request.pack, IPersistence::kLocationKey);
-  if (!wanted) return E_FAIL;
-  const auto answer = [&](int32_t id) { return packs::record(kDatabaseID, id).handOut(request.reply); };
+  int32_t id = kNoCatalog;
+  return wanted && SUCCEEDED(findCatalogAt(*wanted, &id)) ? packs::record(kDatabaseID, id).handOut(request.reply)
+                                                          : E_FAIL;
+}
+
+HRESULT CDBManagerServer::findCatalogAt(const CXString& wanted, int32_t* catalogID) {
+  const auto answer = [&](int32_t id) {
+    *catalogID = id;
+    return S_OK;
+  };
   std::map<CXString, int32_t> likely;  // By how they are listed.
   for (const Item& item : items()) {
     CXString path;
     if (FAILED(item->database->getFilePath(&path))) return E_FAIL;
-    if (path == *wanted) return answer(item->id);
-    if (mayHaveMoved(*wanted, path)) likely[catalogLocation(item->location)] = item->id;
+    if (path == wanted) return answer(item->id);
+    if (mayHaveMoved(wanted, path)) likely[catalogLocation(item->location)] = item->id;
   }
   // One that cannot be opened at the moment may be meant as well.
   const auto listed = list_->load();
   if (!listed) return E_FAIL;
   for (const ListedCatalog& entry : *listed) {
     const CXString path = catalogPath(entry.location);
-    if (path == *wanted) return answer(kNoCatalog);
-    if (mayHaveMoved(*wanted, path)) likely.try_emplace(catalogLocation(entry.location), kNoCatalog);
+    if (path == wanted) return answer(kNoCatalog);
+    if (mayHaveMoved(wanted, path)) likely.try_emplace(catalogLocation(entry.location), kNoCatalog);
   }
   for (const Item& item : items()) {
     const auto entry = std::ranges::find(*listed, item->location, &ListedCatalog::location);
     if (entry == listed->end() || entry->formerLocation.isEmpty()) continue;
-    if (entry->formerLocation == catalogLocation(*wanted)) return answer(item->id);
+    if (entry->formerLocation == catalogLocation(wanted)) return answer(item->id);
   }
   // What is missing in the server's own folder has not moved with it.
-  const bool isElsewhere = catalogLocation(*wanted) == *wanted;
+  const bool isElsewhere = catalogLocation(wanted) == wanted;
   return answer(isElsewhere && likely.size() == 1 ? likely.begin()->second : kNoCatalog);
 }
 
@@ -266,7 +274,10 @@ HRESULT CDBManagerServer::findPath(const Request& request) {
       }
     }
   }
-  return fail(ManagerError::kNotAtLocation, *path);
+  int32_t moved = kNoCatalog;
+  if (FAILED(findCatalogAt(catalogPath(*path), &moved))) return E_FAIL;
+  return moved == kNoCatalog ? fail(ManagerError::kNotAtLocation, *path)
+                             : packs::record(kDatabaseID, moved).handOut(request.reply);
 }
 
 // ---- The server's other managers

@@ -61,6 +61,8 @@ struct IDBManagerServer4 : IUnknown {
   /// In the roles, after the catalog got its new name. They keep the old one if another catalog has it too, or if this
   /// one should not have got the new one.
   virtual HRESULT renameCatalog(int32_t catalogID, const CXString& oldName, const CXString& newName) = 0;
+  /// The open catalog that a saved collection knows by that path, also when it has moved since; -1 without one.
+  virtual HRESULT findCatalogAt(const CXString& location, int32_t* catalogID) = 0;
   /// Once a category of the catalog has another name, place or kind, so that the filters of roles go on to mean it, and
   /// open lists hide what they hide by now. Without a new path it has gone.
   virtual HRESULT followCategory(int32_t catalogID, const CategoryRename& rename) = 0;

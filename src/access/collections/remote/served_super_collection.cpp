@@ -142,6 +142,15 @@ HRESULT ServedSuperCollection::getVisibleRecords(int32_t catalogID, IIDList** id
   return stub ? stub->getVisibleRecords(ids) : CSuperCollectionLocal::getVisibleRecords(catalogID, ids);
 }
 
+std::optional<int32_t> ServedSuperCollection::findCatalogAt(const CXString& location) const {
+  const auto manager = manager_.as<IDBManagerServer4>();
+  int32_t id = kSkippedCatalog;
+  if (!manager) return CSuperCollectionLocal::findCatalogAt(location);
+  if (FAILED(manager->findCatalogAt(location, &id))) return std::nullopt;
+  const auto open = members();
+  return std::ranges::find(open, id, &tCollectionRec::catalogID) == open.end() ? kSkippedCatalog : id;
+}
+
 CInterfacePtr<ICollectionServer> ServedSuperCollection::stubOf(int32_t catalogID) const {
   const std::scoped_lock guard(stubsLock_);
   const auto found = stubs_.find(catalogID);

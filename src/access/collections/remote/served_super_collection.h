@@ -4,13 +4,13 @@
 
 #include "access/collections/remote/collection_server.h"
 #include "access/collections/super_collection_local.h"
+#include "interfaces/database/db_manager_server.h"
 
 class CCollectionSpec;
-struct IDBManagerServer3;
 
 class ServedSuperCollection final : public CSuperCollectionLocal {
  public:
-  ServedSuperCollection() : CGDBObject("SuperCollectionServer") {}
+  explicit ServedSuperCollection(IDBManagerServer3* manager) : CGDBObject("SuperCollectionServer"), manager_(manager) {}
 
   /// Adds a collection of the catalog that the client has open.
   HRESULT addOpenCollection(int32_t catalogID, ICollectionServer* collection, IUserInfo* user,
@@ -42,6 +42,8 @@ class ServedSuperCollection final : public CSuperCollectionLocal {
  private:
   void closeMember(const tCollectionRec& member) override;
   HRESULT getVisibleRecords(int32_t catalogID, IIDList** ids) const override;
+  /// Also of one that has moved since.
+  std::optional<int32_t> findCatalogAt(const CXString& location) const override;
   void reuniteAfterDeletions(const Meetings& left) override;
 
   /// Follows one change of a member.
@@ -51,6 +53,7 @@ class ServedSuperCollection final : public CSuperCollectionLocal {
   /// Null for one that was added whole.
   CInterfacePtr<ICollectionServer> stubOf(int32_t catalogID) const;
 
+  const CInterfacePtr<IDBManagerServer3> manager_;
   remote::HeldRecords heldRecords_;
   mutable std::mutex stubsLock_;
   std::map<int32_t, CInterfacePtr<ICollectionServer>> stubs_;

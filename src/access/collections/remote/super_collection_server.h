@@ -123,8 +123,8 @@ class CSuperCollectionServer final
   template <class... Items>
   HRESULT broadcastWithRows(int32_t code, int32_t catalogID, const Items&... items);
 
-  const CInterfacePtr<ServedSuperCollection> collection_ = makeObject<ServedSuperCollection>();
   const CInterfacePtr<IDBManagerServer3> manager_;
+  const CInterfacePtr<ServedSuperCollection> collection_ = makeObject<ServedSuperCollection>(manager_);
   const Admission mayOpen_;
   std::mutex rightsLock_;
   /// Those that the members go by.
