@@ -95,8 +95,8 @@ void appendVisibleBelow(IDBCategoriesPrivate* tree, const LinkCondition& link, i
 }
 
 /// Related categories become their originals, and the flags take in what lies above and below. Those that a search has
-/// found may have been deleted since. Records may be stored under related ones too: older versions did so, and an
-/// ordinary category that has records can become a related one.
+/// found may have been deleted since, and so may one that a saved query knows by its number. Records may be stored
+/// under related ones too: older versions did so, and an ordinary category that has records can become a related one.
 IDSet expanded(IDBCategoriesPrivate* tree, const IDSet& categories, bool areFound, const LinkCondition& link) {
   const AliasMode mode = link.flags & IDBCategories3::kFollowRelated ? AliasMode::kFollow : AliasMode::kSkip;
   std::vector<int32_t> below;
@@ -105,8 +105,10 @@ IDSet expanded(IDBCategoriesPrivate* tree, const IDSet& categories, bool areFoun
     SearchLimit::check();
     int32_t original = id;
     check(tree->getRelatedOriginal(id, &original));
-    if (areFound && isGone(tree, id)) continue;
+    const bool hasGone = id != kTopLevelCategory && isGone(tree, id);
+    if (hasGone && areFound) continue;
     below.push_back(original);
+    if (hasGone) continue;
     if (link.flags & IDBCategories3::kWithAncestors) {
       append(ancestors, [&](Handle found) { return tree->addCategoryAncestors(id, found); });
     }

@@ -385,6 +385,8 @@ TEST_F(Query, CategoriesAreFoundByIDNameKinshipAndSubQuery) {
   const int32_t mineral = addTo({minerals});
   ASSERT_OK(catalog_.as<IDBCategories>()->deleteCategory(minerals));
   EXPECT_THAT(linked(kHasNoValue, -1), ElementsAre(stone, mineral));
+  EXPECT_THAT(linked(kEqual, minerals, {}, IDBCategories3::kWithDescendants), IsEmpty());
+  EXPECT_THAT(linked(kNotEqual, minerals, {}, IDBCategories3::kWithDescendants), ElementsAre(animal, cat));
 
   const auto named =
       with(newQuery(table_name::kCategories), kOr, category_field_id::kName, kEqual, CXString("Animals"));
