@@ -158,6 +158,10 @@ HRESULT CCommonCollection::categoryChangedParent(int32_t id, int32_t parentID) {
     const std::vector<int32_t> parentsFirst = catalog().categories().tree().getThisAndAllKids(id);
     if (showsParent) return takeIn(parentsFirst);
     leaveOutAll(parentsFirst);
+    if (!liveFilter_ || rootCategory_ != kNoRootCategory) return;
+    // What a role shows is seen wherever it lies, with what is above it by now.
+    takeIn(parentsFirst);
+    if (shows(id)) announce(&INotifyDBCategories::categoryTreeReset);
   });
 }
 

@@ -393,6 +393,12 @@ TEST_F(Collection, FilteredUserCannotMoveACategoryOutOfSight) {
   const auto view = collectionOf(catalog_, table_name::kCategories, filter);
   EXPECT_THAT(orderOf(view), ElementsAre(own, kid));
   EXPECT_FAILS(view.as<IDBCategories>()->moveCategory(kid, kTopLevelCategory), CollectionError::kNotInCollection);
+
+  const auto log = makeObject<CategoryLog>();
+  view.as<IUpdateSource>()->addListener(INotifyDBCategories::kIID, log);
+  ASSERT_OK(catalog_.as<IDBCategories>()->moveCategory(own, catalog_.addCategory(u"Archive")));
+  EXPECT_THAT(orderOf(view), ElementsAre(own, kid));
+  EXPECT_EQ(log->take().back(), std::pair('*', 0)) << "as another category is above them now";
 }
 
 }  // namespace
