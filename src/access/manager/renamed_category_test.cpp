@@ -154,6 +154,20 @@ TEST_F(RenamedByAClient, WhatComesUnderANameOfAFilterIsHiddenFromThoseWhoAreConn
     EXPECT_TRUE(record_values::putNumbers(record, record_field_id::kLabel, &id, 1) == S_OK);
   });
   EXPECT_EQ(count(), 1) << "label";
+  const auto nameLabel = [&](int32_t id, const char16_t* name) {
+    ask(admin, labels, string_list_message::kSetText,
+        packs::record(string_list_key::kID, id, string_list_key::kText, CXString(name), string_list_key::kLanguage, 0));
+  };
+  const auto lilac = ask(admin, labels, string_list_message::kAppend,
+                         packs::record(string_list_key::kText, CXString(u"Lilac"), string_list_key::kLanguage, 0));
+  const int32_t lilacID = packs::get<int32_t>(lilac.first, string_list_key::kID).value();
+  add([&](IRecord* record) {
+    EXPECT_TRUE(record_values::putNumbers(record, record_field_id::kLabel, &lilacID, 1) == S_OK);
+  });
+  EXPECT_EQ(count(), 2);
+  nameLabel(packs::get<int32_t>(label, string_list_key::kID).value(), u"Secret");
+  nameLabel(lilacID, u"Embargo");
+  EXPECT_EQ(count(), 1) << "label that has got the name";
   const auto addCategory = [&](const char16_t* name) {
     const auto added =
         ask(admin, catalog, category_message::kAdd,

@@ -39,11 +39,11 @@ std::optional<Place> placeOf(const Request& request) {
 
 }  // namespace
 
-/// A filter may have named the string before there was one.
+/// A filter may have named the string before there was one, or before it had its text.
 template <auto add>
-HRESULT CStringListTableServer::adding(const Request& request) {
+HRESULT CStringListTableServer::naming(const Request& request) {
   if (FAILED((this->*add)(request))) return E_FAIL;
-  const ErrorSilencer theStringIsThere;
+  const ErrorSilencer theStringIsStored;
   keepsFilterNames();
   return S_OK;
 }
@@ -55,13 +55,13 @@ std::span<const CStringListTableServer::Message> CStringListTableServer::message
       {message::kCount, &Self::count},
       {message::kGetAt, &Self::getAt, kPack},
       {message::kGet, &Self::get, kPack},
-      {message::kAppend, &Self::adding<&Self::append>, kPack, kMayAddStrings},
-      {message::kInsertAt, &Self::adding<&Self::insertAt>, kPack, kMayAddStrings},
-      {message::kInsertBeside, &Self::adding<&Self::insertBeside>, kPack, kMayAddStrings},
-      {message::kAppendWithID, &Self::adding<&Self::appendWithID>, kPack, kMayAddStrings},
-      {message::kInsertAtWithID, &Self::adding<&Self::insertAtWithID>, kPack, kMayAddStrings},
-      {message::kInsertBesideWithID, &Self::adding<&Self::insertBesideWithID>, kPack, kMayAddStrings},
-      {message::kSetText, &Self::setText, kPack, kMayChangeSettings},
+      {message::kAppend, &Self::naming<&Self::append>, kPack, kMayAddStrings},
+      {message::kInsertAt, &Self::naming<&Self::insertAt>, kPack, kMayAddStrings},
+      {message::kInsertBeside, &Self::naming<&Self::insertBeside>, kPack, kMayAddStrings},
+      {message::kAppendWithID, &Self::naming<&Self::appendWithID>, kPack, kMayAddStrings},
+      {message::kInsertAtWithID, &Self::naming<&Self::insertAtWithID>, kPack, kMayAddStrings},
+      {message::kInsertBesideWithID, &Self::naming<&Self::insertBesideWithID>, kPack, kMayAddStrings},
+      {message::kSetText, &Self::naming<&Self::setText>, kPack, kMayChangeSettings},
       {message::kRemoveAt, &Self::removeAt, kPack, kMayChangeSettings},
       {message::kRemove, &Self::remove, kPack, kMayChangeSettings},
       {message::kGetName, &Self::getName},

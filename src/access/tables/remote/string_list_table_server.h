@@ -25,7 +25,7 @@ class CStringListTableServer final
   HRESULT getAll(const Request& request);
   HRESULT getName(const Request& request);
   template <auto add>
-  HRESULT adding(const Request& request);
+  HRESULT naming(const Request& request);
   HRESULT append(const Request& request);
   HRESULT insertAt(const Request& request);
   HRESULT insertBeside(const Request& request);
