@@ -47,7 +47,7 @@ struct IServedCatalog : IUnknown {
   /// Gives the new values of a record back those of its categories that the user cannot see.
   virtual HRESULT keepHiddenCategories(IUserInfo* user, ITable* table, int32_t recordID, IRecord* changed) = 0;
 
-  /// Does what may give the category another name or place, and lets the filters of roles follow.
+  /// Does what may give the category another name, place or kind, or delete it, and lets the filters of roles follow.
   virtual HRESULT changeCategory(int32_t id, const std::function<HRESULT()>& change) = 0;
 
   /// To be called before a field, or an entry of a list, is renamed or removed: the filters of roles go on to mean it.
