@@ -56,20 +56,19 @@ bool CentralFolder::find(ICatalog* catalog) {
   return folder_ != nullptr;
 }
 
-bool CentralFolder::holds(IAssetAccess* asset) const {
+bool liesBelow(CAppEnv* env, IAssetAccess* folder, IAssetAccess* asset) {
   const ErrorSilencer quiet;
-  const auto liesBelow = [this](IAssetAccess* inner) {
+  const auto isInside = [folder](IAssetAccess* inner) {
     auto container = containerOf(inner);
-    while (container && !isSameAsset(container, folder_)) container = containerOf(container);
+    while (container && !isSameAsset(container, folder)) container = containerOf(container);
     return container != nullptr;
   };
-  if (liesBelow(asset)) return true;
-  // A link may lead into the folder.
+  if (isInside(asset)) return true;
   const auto path = localFilePath(asset);
   const auto real = path ? platform::realPath(nativePath(*path)) : std::nullopt;
   AssetPtr target;
   return real && *real != nativePath(*path) &&
-         SUCCEEDED(env_->assetStoreMgr->CreateFileAssetAccess(osFileSpec(*real), target.out())) && liesBelow(target);
+         SUCCEEDED(env->assetStoreMgr->CreateFileAssetAccess(osFileSpec(*real), target.out())) && isInside(target);
 }
 
 bool CentralFolder::copyIfWanted(IAssetAccess* asset, bool isSubAsset, AssetCopy* copy) const {

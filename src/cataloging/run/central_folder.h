@@ -7,6 +7,9 @@
 
 namespace cataloging {
 
+/// At any depth, and also where a link leads there.
+bool liesBelow(CAppEnv* env, IAssetAccess* folder, IAssetAccess* asset);
+
 class CentralFolder {
  public:
   explicit CentralFolder(CAppEnv* env) : env_(env) {}
@@ -14,8 +17,7 @@ class CentralFolder {
   /// True also when the catalog or the handling set wants no copies.
   bool find(ICatalog* catalog);
   bool copiesAssets() const { return folder_ != nullptr; }
-  /// At any depth.
-  bool holds(IAssetAccess* asset) const;
+  bool holds(IAssetAccess* asset) const { return liesBelow(env_, folder_, asset); }
   std::shared_ptr<AssetCopy> newCopy() { return std::make_shared<AssetCopy>(&carried_); }
   /// A sub-asset that cannot be copied stays where it is, which is no failure.
   bool copyIfWanted(IAssetAccess* asset, bool isSubAsset, AssetCopy* copy) const;

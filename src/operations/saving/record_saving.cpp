@@ -8,6 +8,7 @@
 #include "cataloging/run/asset_helpers.h"
 #include "cataloging/run/asset_notes.h"
 #include "cataloging/run/cataloger.h"
+#include "cataloging/run/central_folder.h"
 #include "cataloging/run/known_state.h"
 #include "cataloging/tag/write_back_record.h"
 #include "interfaces/assets/asset.h"
@@ -31,10 +32,10 @@
 #include "operations/catalogs/catalog_helpers.h"
 #include "operations/catalogs/environment.h"
 #include "operations/operations_error.h"
-#include "operations/references/xml_asset_ref.h"
 #include "operations/saving/metadata_modules.h"
 #include "operations/saving/related_records.h"
 #include "operations/selection/asset_copy.h"
+#include "operations/selection/contained_assets.h"
 #include "operations/selection/own_asset.h"
 #include "services/permissions/permission_helper.h"
 #include "ui/dialogs/generic_dialogs.h"
@@ -235,16 +236,23 @@ bool copyIntoAssetFolder(CAppEnv* env, ICatalog* catalog, IAssetTag* record, uin
                            .tag = record,
                            .values = queryInterface<IAssetInformation>(record)};
   const AssetPtr original = openOwnAssetHere(own);
+  CCataloger cataloger(env, catalog, nullptr);
+  CXString state;
   CInterfacePtr<ICatalogProperties> properties;
   CInterfacePtr<IAsset> location;
   CInterfacePtr<IAssetAccess> folder;
   AssetCopy copy;
   copy.keepNamesOf({env, catalog});
-  if (!original || FAILED(catalog->getPropertiesObject(properties.out())) ||
+  if (!original || !cataloger.GetAssetModID(original, &state) ||
+      FAILED(catalog->getPropertiesObject(properties.out())) ||
       FAILED(properties->getCentralAssetLocation(env->assetStoreMgr, location.out())) || !location ||
       FAILED(location->GetAssetAccess(flags, folder.out()))) {
     return false;
   }
+  AssetPtr file = original;
+  while (AssetPtr outer = containerOf(file)) file = std::move(outer);
+  // As when people make a new catalog out of the list of the former one.
+  if (cataloging::liesBelow(env, folder, file)) return true;
   // An XMP file with a record of its own may have come with its picture.
   const AssetPtr known = findSameXmpFile(folder, cataloging::getAssetName(original).value_or(CXString()), original);
   const auto addCompanion = [&](IAssetAccess* companion) { return copy.addCompanion(companion); };
@@ -252,10 +260,8 @@ bool copyIntoAssetFolder(CAppEnv* env, ICatalog* catalog, IAssetTag* record, uin
                  !std::ranges::all_of(relatedFilesOf(env, original), addCompanion))) {
     return false;
   }
-  const auto asset = cataloging::assetOf(env, known ? known.get() : copy.asset());
-  if (!cataloging::setReference(record, asset, nullptr)) return false;
-  refreshAssetIdentifier(record, asset);
-  if (!duSaveAssetTag(env, record, tWriteMetaMode::kNeverAsk, true)) return false;
+  // A run that meets the original must find this record, or it would copy that once more for a new one.
+  if (!cataloger.UpdateAssetRef(record, known ? known.get() : copy.asset(), false, {original, state})) return false;
   copy.keep();
   return true;
 }

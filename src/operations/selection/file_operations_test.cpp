@@ -13,6 +13,7 @@
 #include "base/values/stream_access.h"
 #include "base/values/value_objects.h"
 #include "cataloging/run/cataloger.h"
+#include "cataloging/run/copied_sources.h"
 #include "operations/catalogs/catalog_helpers.h"
 #include "operations/references/xml_asset_ref.h"
 #include "operations/saving/record_saving.h"
@@ -160,6 +161,24 @@ TEST_F(FileOperations, ASourceStaysWhenItsCopyGoesBeforeIt) {
     EXPECT_TRUE(stays && exists(files / "a.jpg"));
     EXPECT_EQ(SavedError::take().code(), static_cast<int32_t>(SelectionError::kCopyHasGone));
   }
+}
+
+/// Records come there from lists, also from that of the former catalog, and from other catalogs. Any further copy would
+/// get a record without captions.
+TEST_F(FileOperations, AStrictCatalogCopiesNoAssetOfItsRecordsTwice) {
+  const int32_t id = add(first, "a.jpg");
+  ASSERT_NO_FATAL_FAILURE(setCentralFolder(env, first.catalog, target.path(), CentralFolderUse::kStrict));
+  cataloging::createSourceFields(env, first.catalog);
+  for (const char* copied : {"from elsewhere", "from the folder itself"}) {
+    EXPECT_TRUE(duSynchronizeStrictCatalog(stored(first, id).as<IAssetTag>().get(), env, 0));
+    EXPECT_EQ(platform::listFolder(target.path())->size(), 1u) << copied;
+  }
+  CInterfacePtr<IAssetAccessCollection> originals;
+  ASSERT_TRUE(duGetIAssetAccessCollection(file(files.path()), originals.out()));
+  EXPECT_TRUE(CCataloger(env, first.catalog, first.collection->peekICategories())
+                  .CatalogAssets(nullptr, originals, {}, 0, nullptr, nullptr, CCataloger::kNoCategory, false, nullptr));
+  EXPECT_EQ(total(), 1);
+  EXPECT_EQ(platform::listFolder(target.path())->size(), 1u);
 }
 
 /// As other programs write them: "a.xmp" for the raw picture and its JPEG, and one more for the JPEG alone.
