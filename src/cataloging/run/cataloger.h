@@ -132,6 +132,9 @@ class CCataloger {
   bool isPlainlyOther(IAssetTag* record, IAssetAccess* shown);
   /// Whether nothing but texts may have been written into the picture that the record has read.
   bool hasSamePicture(IAssetTag* record, IAssetAccess* file);
+  /// For a record whose thumbnail was turned together with its file: gives it the one that it would read there, by
+  /// which later runs know the picture. One that people have changed stays. Does not save.
+  void drawAnew(IAssetTag* record, IAssetAccess* file);
   /// What a record's asset was until now.
   struct FormerAsset {
     /// It stays, and is found by its record, which has a copy of it.

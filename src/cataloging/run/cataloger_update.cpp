@@ -334,6 +334,13 @@ bool CCataloger::hasSamePicture(IAssetTag* record, IAssetAccess* file) {
          matching_->hasSamePicture(idOf(record), nativePath(*path));
 }
 
+void CCataloger::drawAnew(IAssetTag* record, IAssetAccess* file) {
+  const ErrorSilencer quiet;
+  if (localFilePath(file) && init(nullptr, nullptr, false, Purpose::kRefreshingReference)) {
+    matching_->drawAnew(record, file);
+  }
+}
+
 bool CCataloger::UpdateAssetRef(IAssetTag* record, IAssetAccess* asset, bool showProgress, const FormerAsset& former) {
   if (!init(nullptr, nullptr, showProgress, Purpose::kRefreshingReference)) return false;
   const bool succeeded = keepingOthersEntries(record, [&] { return refreshReference(record, asset, former); });

@@ -10,6 +10,7 @@
 #include "base/file/path.h"
 #include "base/time/time_value.h"
 #include "cataloging/run/asset_helpers.h"
+#include "cataloging/run/asset_notes.h"
 #include "cataloging/run/cataloger.h"
 #include "cataloging/run/file_matching.h"
 #include "cataloging/run/known_state.h"
@@ -21,9 +22,12 @@
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/fields/common_fields.h"
 #include "interfaces/pixmap/pixmap.h"
+#include "operations/catalogs/catalog_helpers.h"
 #include "operations/selection/asset_copy.h"
 #include "operations/selection/asset_files.h"
 #include "operations/selection/relocated_files.h"
+#include "operations/selection/selected_record.h"
+#include "operations/selection/thumbnails.h"
 #include "platform/media/photo_moment.h"
 #include "platform/media/still_image.h"
 #include "platform/system/file_on_disk.h"
@@ -176,6 +180,12 @@ bool showSame(IPixmap* thumbnail, IPixmap* picture) {
   return isSamePicture(thumbnail, picture) || showSamePhoto(thumbnail, picture);
 }
 
+/// For what has been read in a file, as people may have had the thumbnail of its record optimized.
+bool optimizeThumbnailIn(IAssetTag* reading) {
+  const ErrorSilencer mayHaveNone;
+  return reading && optimizeThumbnail({.values = queryInterface<IAssetInformation>(reading)});
+}
+
 /// Of the thumbnail, and the size of its picture. Empty where there is none.
 std::string pixelsIn(IAssetTag* record, media::Size size) {
   const auto thumbnail = record && showsPicture(record) ? thumbnailIn(record) : nullptr;
@@ -326,9 +336,13 @@ bool FileMatching::haveSamePixels(Known& known, Present& file) const {
     const auto sizes = record ? sizesOf(record, file.path) : std::nullopt;
     if (!sizes) return false;
     if (!known.pixels) known.pixels = pixelsIn(record, sizes->first);
-    if (!file.pixels) file.pixels = pixelsIn(read(fileAt(file.path), /*withPicture=*/true), sizes->second);
+    if (!file.pixels) {
+      const auto reading = read(fileAt(file.path), /*withPicture=*/true);
+      file.pixels = pixelsIn(reading, sizes->second);
+      if (optimizeThumbnailIn(reading)) file.optimizedPixels = pixelsIn(reading, sizes->second);
+    }
   }
-  return !known.pixels->empty() && known.pixels == file.pixels;
+  return !known.pixels->empty() && (known.pixels == file.pixels || known.pixels == file.optimizedPixels);
 }
 
 /// Whether both records have certainly read the same picture. In another light, the next goods of a shop look the same.
@@ -446,8 +460,21 @@ bool FileMatching::hasSamePicture(int32_t id, const std::string& path) const {
   const auto record = cataloger_.fetchRecord(nullptr, id);
   const auto sizes = record ? sizesOf(record, path) : std::nullopt;
   const auto thumbnail = sizes && sizes->first == sizes->second ? thumbnailIn(record) : nullptr;
-  const auto picture = thumbnail ? pictureOf(path) : nullptr;
-  return picture && areIdentical(thumbnail, picture);
+  const auto reading = thumbnail ? read(fileAt(path), /*withPicture=*/true) : nullptr;
+  return reading && showsPicture(reading) &&
+         (areIdentical(thumbnail, thumbnailIn(reading)) ||
+          (optimizeThumbnailIn(reading) && areIdentical(thumbnail, thumbnailIn(reading))));
+}
+
+void FileMatching::drawAnew(IAssetTag* record, IAssetAccess* file) const {
+  const auto thumbnail = AssetNotes::hasChosenThumbnail(record) ? nullptr : thumbnailIn(record);
+  const auto reading = thumbnail ? read(file, /*withPicture=*/true) : nullptr;
+  const auto picture = reading ? thumbnailIn(reading) : nullptr;
+  if (!picture || !isSavedAnew(thumbnail, picture)) return;
+  if (const auto drawn = readBinaryValue(reading.as<IAssetInformation>(), kThumbnail)) {
+    queryInterface<IAssetInformation>(record)->setBinary(kThumbnail, drawn->data(),
+                                                         static_cast<uint32_t>(drawn->size()));
+  }
 }
 
 /// Whether the photo was only turned since the record has read it.

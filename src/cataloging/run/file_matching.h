@@ -105,6 +105,8 @@ class FileMatching {
   bool isPlainlyOther(IAssetTag* record, const std::string& shown);
   /// Whether nothing but texts may have been written into the picture that the record has read.
   bool hasSamePicture(int32_t id, const std::string& path) const;
+  /// Gives the record the thumbnail that it would read in the file, where its own one differs only by how it was made.
+  void drawAnew(IAssetTag* record, IAssetAccess* file) const;
   /// Comes before the record is updated from what lies at the path, which may be another file by now.
   void noteFormerContents(IAssetTag* record, const std::string& path);
   /// For a new record: one whose file held the same, and lies on a disk that isn't here, as when somebody has copied
@@ -162,6 +164,7 @@ class FileMatching {
     std::string version{};   ///< The same, or the state where no contents tell.
     std::optional<std::optional<TurnedShades>> picture{};
     std::optional<std::string> pixels{};  ///< A mark of them. Empty where there are none.
+    std::string optimizedPixels{};        ///< Of a file whose thumbnail people would have had optimized.
   };
   /// What records have read.
   struct Known : Marks {

@@ -12,6 +12,7 @@
 #include "base/file/volumes.h"
 #include "base/pack/pack.h"
 #include "base/pack/upk.h"
+#include "base/pixels/jpeg_utilities.h"
 #include "base/time/time_value.h"
 #include "base/util/scope_guard.h"
 #include "base/values/pack_access.h"
@@ -24,6 +25,7 @@
 #include "operations/saving/record_saving.h"
 #include "operations/saving/related_records.h"
 #include "operations/selection/asset_files.h"
+#include "operations/selection/selection_helper.h"
 #include "platform/system/file_on_disk.h"
 #include "platform/system/file_system.h"
 #include "platform/system/temporary.h"
@@ -590,6 +592,25 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenTextsWereWrittenIntoThemBeforeTheyWereFil
   run("");
   EXPECT_EQ(captionOf("best/4.jpg"), "in/4.jpg;");
   EXPECT_EQ(captionOf("in/4.jpg"), "(none);") << "the next photo with that name";
+}
+
+/// Runs know such photos by their thumbnails.
+TEST_F(MovedFiles, KeepTheirRecordsAlsoWhenTheirThumbnailsWereTurnedOrOptimizedBefore) {
+  for (const char* folder : {"in", "filed"}) fs::create_directory(files_ / folder);
+  for (const std::string name : {"turned.jpg", "optimized.jpg"}) {
+    take("in/" + name, {"-resize", "400%", "+level", "30%,70%"});
+    describe("in/" + name, name);
+    const std::vector<int32_t> ids{cataloging::idOf(recordOf("in/" + name))};
+    CSelectionHelper photo(model_.session, env_, catalog(), collection_->peekIAssetTagCollection(), categories(), &ids,
+                           nullptr, false);
+    EXPECT_TRUE(name == "turned.jpg" ? photo.TransformSelectedOriginalJPEGs(JpegTransform::kRotate90)
+                                     : photo.OptimizeSelectedThumbnails());
+    EXPECT_EQ(photo.countFailedRecords(), 0);
+    tag("in/" + name, "-Keywords=holiday");
+    fs::rename(files_ / ("in/" + name), files_ / ("filed/" + name));
+    run("filed");
+    EXPECT_EQ(recordsOf("filed/" + name), ids) << "Collections know it by that.";
+  }
 }
 
 /// Most programs save by making a new file, so a copy may look like a photo that somebody has edited and moved.

@@ -285,9 +285,11 @@ bool TransformOriginalJPEG(const SelectedRecord& record, JpegTransform transform
   }
   CCataloger cataloger(record.env, record.catalog, record.categories);
   TurnedFile file;
+  const bool isTurned =
+      turnAsset(record, cataloger, transform, turned, &file) && followWithThumbnail(record, transform);
+  if (isTurned) cataloger.drawAnew(record.tag, record.asset);
   // The record also learns the file's new state, so that the next update does not read it in place of the user's edits.
-  const bool isRecorded = turnAsset(record, cataloger, transform, turned, &file) &&
-                          followWithThumbnail(record, transform) && followWithSize(record, transform, file.size) &&
+  const bool isRecorded = isTurned && followWithSize(record, transform, file.size) &&
                           cataloger.UpdateAssetRef(record.tag, record.asset, false, {.state = file.formerState});
   unrecordedTurns.note(record.asset, transform, file, isRecorded);
   return isRecorded;
