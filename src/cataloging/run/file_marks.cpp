@@ -180,6 +180,13 @@ bool showSame(IPixmap* thumbnail, IPixmap* picture) {
   return isSamePicture(thumbnail, picture) || showSamePhoto(thumbnail, picture);
 }
 
+uint32_t longestEdgeOf(IPixmap* picture) {
+  uint32_t depth = 0;
+  uint32_t width = 0;
+  uint32_t height = 0;
+  return SUCCEEDED(picture->getDimensions(&depth, &width, &height)) ? std::max(width, height) : 0;
+}
+
 /// For what has been read in a file, as people may have had the thumbnail of its record optimized.
 bool optimizeThumbnailIn(IAssetTag* reading) {
   const ErrorSilencer mayHaveNone;
@@ -477,13 +484,14 @@ void FileMatching::drawAnew(IAssetTag* record, IAssetAccess* file) const {
   }
 }
 
-/// Whether the photo was only turned since the record has read it.
+/// Whether the photo was only turned since the record has read it, or thumbnails are larger or smaller by now.
 bool FileMatching::hasTurnedPicture(const Known& known, const Present& photo) const {
   const auto record = cataloger_.fetchRecord(nullptr, known.records.front());
   const auto sizes = record ? sizesOf(record, photo.path) : std::nullopt;
   const auto thumbnail = sizes && sizes->first.area() == sizes->second.area() ? thumbnailIn(record) : nullptr;
   const auto picture = thumbnail ? pictureOf(photo.path) : nullptr;
-  return picture && isSavedAnew(thumbnail, picture, /*mayBeUpright=*/false);
+  return picture && (isSavedAnew(thumbnail, picture, /*mayBeUpright=*/false) ||
+                     (longestEdgeOf(thumbnail) != longestEdgeOf(picture) && showSame(thumbnail, picture)));
 }
 
 /// For a record out of an older catalog: whether the photo may be the one that it has read, though a copy has lost its

@@ -595,16 +595,24 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenTextsWereWrittenIntoThemBeforeTheyWereFil
 }
 
 /// Runs know such photos by their thumbnails.
-TEST_F(MovedFiles, KeepTheirRecordsAlsoWhenTheirThumbnailsWereTurnedOrOptimizedBefore) {
+TEST_F(MovedFiles, KeepTheirRecordsAlsoWhenTheirThumbnailsWouldBeOthersByNow) {
   for (const char* folder : {"in", "filed"}) fs::create_directory(files_ / folder);
-  for (const std::string name : {"turned.jpg", "optimized.jpg"}) {
+  for (const std::string name : {"turned.jpg", "optimized.jpg", "of another size.jpg"}) {
     take("in/" + name, {"-resize", "400%", "+level", "30%,70%"});
     describe("in/" + name, name);
     const std::vector<int32_t> ids{cataloging::idOf(recordOf("in/" + name))};
     CSelectionHelper photo(model_.session, env_, catalog(), collection_->peekIAssetTagCollection(), categories(), &ids,
                            nullptr, false);
-    EXPECT_TRUE(name == "turned.jpg" ? photo.TransformSelectedOriginalJPEGs(JpegTransform::kRotate90)
-                                     : photo.OptimizeSelectedThumbnails());
+    if (name == "turned.jpg") {
+      EXPECT_TRUE(photo.TransformSelectedOriginalJPEGs(JpegTransform::kRotate90));
+    } else if (name == "optimized.jpg") {
+      EXPECT_TRUE(photo.OptimizeSelectedThumbnails());
+    } else {
+      CRefPtr<CAssetHandlingSets> sets;
+      ASSERT_TRUE(CAssetHandlingSets::createAssetHandlingSets(model_.session, false, sets.out()) &&
+                  sets->createSet(u"Small", false, packs::record(handling_key::kThumbnailSize, int32_t{0})) &&
+                  model_.session->getAppEnv("Small", &env_));
+    }
     EXPECT_EQ(photo.countFailedRecords(), 0);
     tag("in/" + name, "-Keywords=holiday");
     fs::rename(files_ / ("in/" + name), files_ / ("filed/" + name));
