@@ -288,12 +288,24 @@ class FileMatching::Pairs {
       }
     }
     Known* const known = likeliest(readers, file);
-    if (!known) return;
+    if (!known || isOfOtherFolder(*known, file)) return;
     // Somebody may have filed the original, and left a copy. That waits for its turn, as the run may have yet to meet
     // the original. Where it doesn't, that is in a backup.
     const bool hasTurn = file.path == asked_ || places_.contains(file.path) || areOneFile(*known, file);
     file.isCopy = !hasTurn && !marks_.findPutAside(*known, /*orSynchronised=*/false).empty();
     if (!file.isCopy) take(*known, file);
+  }
+
+  /// Whether a record from elsewhere has read this very file, and gets it in its turn. This one may be that of a copy
+  /// which lay here before.
+  bool isOfOtherFolder(const Known& known, Present& file) const {
+    if (file.path == asked_ || places_.contains(file.path) || areOneFile(known, file)) return false;
+    const auto isOwner = [&](const Known& other) {
+      return isSameUnchanged(other, file) && platform::isMissing(other.path) &&
+             std::ranges::count(lost_, other.records, &Known::records) == 0;
+    };
+    file.isCopy = std::ranges::any_of(marks_.recordsOfSameFile(file), isOwner);
+    return file.isCopy;
   }
 
   /// Several records may have read copies of one file, or photos that were taken in the same second, as raw files may
@@ -474,7 +486,7 @@ class FileMatching::Pairs {
             photos, [&](Known* known) { return !found.contains(known) && hasItsPixels(*known, file); });
         photos = own == photos.end() ? std::vector<Known*>() : std::vector{*own};
       }
-      if (photos.size() == 1) found[photos.front()].push_back(&file);
+      if (photos.size() == 1 && !isOfOtherFolder(*photos.front(), file)) found[photos.front()].push_back(&file);
     }
     for (auto& [known, files] : found) {
       keepSame(files, [&](const Present* file) { return haveSameShades(*known, *file); });
@@ -624,7 +636,9 @@ bool FileMatching::follow(IAssetAccess* file, bool hasRecord) {
   auto& lost = entry->second.lost;
   auto& unchanged = entry->second.unchanged;
   std::vector<std::string> paths{place};
-  std::set<std::string> places{place};
+  std::set<std::string> places;
+  // What its own record has read goes to no other one.
+  if (!hasRecord || !unchanged.contains(place)) places.insert(place);
   if (isNew && !lost.empty()) {
     paths.clear();
     for (const std::string& name : platform::listFolder(folder).value_or(std::vector<std::string>())) {

@@ -301,6 +301,7 @@ class FileMatching {
   void keepExchanged(std::vector<Known>& all, Folder& folder);
   std::vector<Known> ownersOfFileAt(const Known& known);
   bool addsNothingTo(const Known& known, const Known& other) const;
+  bool isDescribedAfter(const Known& known, const Known& other) const;
   std::optional<std::vector<Known>> recordsWith(const Values& values, QueryOperator op = QueryOperator::kEqual) const;
   std::vector<Known> recordsOfNameAndSize(const Present& file) const;
   std::vector<Known> recordsOfTimeAndSize(const Present& file) const;

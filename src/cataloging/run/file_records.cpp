@@ -584,9 +584,11 @@ void FileMatching::keepExchanged(std::vector<Known>& all, Folder& folder) {
                                known.contains({platform::lastingIdentityOnDisk(each.path), each.state});
     const bool mayHaveOwner = (isSame ? *isSame : !isNumberKnown) && unknownNumbers_ < kEnoughUnknown;
     std::vector<Known> owners = mayHaveOwner ? ownersOfFileAt(each) : std::vector<Known>();
-    // Of two that hold the same, as when folders with copies are merged, the texts tell which record stays.
+    // Of two that hold the same, as when folders with copies are merged, the texts tell which record stays: those on
+    // which somebody has worked last, if both have some.
     const auto isDescribed = [&](const Known& owner) {
-      return platform::isMissing(owner.path) && !addsNothingTo(each, owner) && addsNothingTo(owner, each);
+      return platform::isMissing(owner.path) && !addsNothingTo(each, owner) &&
+             (addsNothingTo(owner, each) || isDescribedAfter(owner, each));
     };
     const bool isExchanged =
         isSame ? !*isSame || std::ranges::any_of(owners, isDescribed) : isNumberKnown || !owners.empty();
@@ -621,6 +623,12 @@ bool FileMatching::addsNothingTo(const Known& known, const Known& other) const {
   return std::ranges::all_of(cataloger_.chosenCategoriesOf(added), [&](int32_t category) {
     return isInCategory(record.as<IAssetTagCategories>(), category);
   });
+}
+
+bool FileMatching::isDescribedAfter(const Known& known, const Known& other) const {
+  const auto record = cataloger_.fetchRecord(nullptr, known.records.front());
+  const auto before = cataloger_.fetchRecord(nullptr, other.records.front());
+  return record && before && AssetNotes::lastChangeByPeople(record) > AssetNotes::lastChangeByPeople(before);
 }
 
 /// Nothing if that can't be told, or where many records hold these values.

@@ -1914,6 +1914,40 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenTheirFolderGetsItsNameBackFromACopy) {
   EXPECT_EQ(recordsOf("work/letter.txt"), records);
 }
 
+/// People go on with a copy of a folder, and delete the original. The records of that one stay.
+TEST_F(MovedFiles, KeepWhatWasEnteredLastWhenTheyComeToThePlacesOfTheirOriginals) {
+  if (platform::lastingIdentityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
+  fs::create_directories(files_ / "trip");
+  fs::create_directories(files_ / "best");
+  take("trip/1.jpg", {});
+  files_.write("trip/letter.txt", "Dear Ann");
+  const auto enter = [&](const std::string& name, const CXString& caption) {
+    run(name);
+    const auto tag = recordOf(name);
+    queryInterface<IAssetInformation>(tag.get())->setString(kCaption, caption);
+    EXPECT_TRUE(duSaveAssetTag(env_, tag, tWriteMetaMode::kStoreOnly, true));
+  };
+  const std::string names[] = {"/1.jpg", "/letter.txt"};
+  for (const std::string& name : names) {
+    enter("trip" + name, "old");
+    copy("trip" + name, "best" + name);
+  }
+  run("best");
+  std::this_thread::sleep_for(std::chrono::milliseconds(1100));  // Records tell whole seconds.
+  for (const std::string& name : names) enter("best" + name, "new");
+  fs::remove_all(files_ / "trip");
+  fs::rename(files_ / "best", files_ / "trip");
+  run("");
+  for (const std::string& name : names) EXPECT_EQ(captionOf("trip" + name), "new;");
+
+  fs::rename(files_ / "trip", files_ / "album");
+  run("");
+  fs::create_directories(files_ / "trip");
+  for (const std::string& name : names) fs::rename(files_ / ("album" + name), files_ / ("trip/my " + name.substr(1)));
+  run("");
+  for (const std::string& name : names) EXPECT_EQ(captionOf("trip/my " + name.substr(1)), "new;");
+}
+
 /// People copy a card again with which they have gone on. What they print or delete by its marks should stay one photo.
 TEST_F(MovedFiles, KeepTheirCaptionsForThemselvesWhenTheyAreFiledAndTheCardIsCopiedAgain) {
   fs::create_directories(files_ / "album");
