@@ -243,6 +243,8 @@ class CCataloger {
   bool updateExistingRecord(IAssetTag* record, IAssetAccess* asset, Outcome* outcome);
   bool catalogSingleAsset(IAssetAccess* asset, const Placement& place, bool update, Outcome* outcome);
   bool addOrUpdate(IAssetAccess* asset, const CXString& name, const Placement& place, bool update, Outcome* outcome);
+  /// For the end of the run, when it looks for what people have entered for equal ones that have gone.
+  void noteMet(IAssetAccess* asset, int32_t recordID);
   bool canOpenCopies(const Matches& found);
   bool hasOtherFile(IAssetTag* record, IAssetAccess* asset, const CXString& modificationID, bool bySource);
   void noteReturned(IAssetAccess* file, const CXString& modificationID, const std::vector<int32_t>& records);

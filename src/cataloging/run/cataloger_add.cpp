@@ -121,7 +121,7 @@ bool CCataloger::fillNewRecord(IAssetTag* record, const SourceAsset& from, IAsse
                         readAssetInformation(catalog_, asset, tag) && runPlugIns(filterSource, asset, record, tag) &&
                         postProcessAssetInformation(tag, values) && notes_->take(record, *tag) &&
                         templates_->applyMetadataFieldList(values) && templates_->applyPermissionTemplate(values);
-  if (isFilled && !copy && !place.parentAsset && isPlainFile(source)) *original = matching_->describedAs(record);
+  if (isFilled && !place.parentAsset && isPlainFile(source)) *original = matching_->describedAs(record);
   if (isFilled && !copy && !*original) *original = matching_->describedBeforePacking(record, source);
   if (*original) describeLike(record, *original);
   return isFilled;

@@ -139,6 +139,8 @@ bool CCataloger::catalogAll(IAssetAccessCollection* assets, const Placement& pla
     succeeded &= catalogAnyAsset(nullptr, each.file, {.records = place.records, .categoryID = each.categoryID}, false);
   }
   if (!hasEnded()) matching_->noteGone();
+  // One that was taken out of the central folder would still pass for the file of its former record.
+  centralFolder_->deleteSources();
   describeRemainingCopies();
   return succeeded;
 }
@@ -385,6 +387,8 @@ bool CCataloger::addOrUpdate(IAssetAccess* asset, const CXString& name, const Pl
       return true;
     }
     const bool added = addAssetToCatalog(asset, place, hasOneRecord ? &info : nullptr, &found, outcome);
+    // Somebody may have brought back what has gone from the central folder.
+    if (added && found.records.empty() && hasOneRecord && outcome->copy) noteMet(asset, idOf(outcome->record));
     if (found.records.empty()) return added;
   }
 
@@ -403,14 +407,17 @@ bool CCataloger::addOrUpdate(IAssetAccess* asset, const CXString& name, const Pl
     return addOrUpdate(asset, name, place, update, outcome);
   }
   if (succeeded && outcome->method == kAssetIgnored) report(place.records, kAssetIgnored, asset);
-  if (succeeded && putOff_ && hasOneRecord && !found.bySource && found.records.size() == 1) {
-    auto size = KnownState::sizeOf(asset).value_or(0);
-    // Many documents hold assets of their own.
-    const auto document = size == 0 ? fileStatusOf(asset) : std::nullopt;
-    if (document && document->kind == platform::FileKind::kRegular) size = document->size;
-    if (size != 0) met_.push_back({static_cast<int32_t>(std::min<uint64_t>(size, INT32_MAX)), found.records.front()});
-  }
+  if (succeeded && hasOneRecord && !found.bySource && found.records.size() == 1) noteMet(asset, found.records.front());
   return succeeded;
+}
+
+void CCataloger::noteMet(IAssetAccess* asset, int32_t recordID) {
+  if (!putOff_) return;
+  auto size = KnownState::sizeOf(asset).value_or(0);
+  // Many documents hold assets of their own.
+  const auto document = size == 0 ? fileStatusOf(asset) : std::nullopt;
+  if (document && document->kind == platform::FileKind::kRegular) size = document->size;
+  if (size != 0) met_.push_back({static_cast<int32_t>(std::min<uint64_t>(size, INT32_MAX)), recordID});
 }
 
 /// A source whose copy has gone must not pass for one that is safe there.

@@ -1,5 +1,6 @@
 // What is copied into the central folder is whole.
 #include <fstream>
+#include <set>
 
 #include "base/values/pack_access.h"
 #include "operations/selection/asset_files.h"
@@ -72,6 +73,28 @@ TEST_F(CentralCopies, KeepTheirRecordsWhenPeopleRenameOrSortThem) {
     former = present;
   }
   EXPECT_EQ(run("1.txt").at(0).method, kAssetIgnored) << "the source still has its copy";
+}
+
+/// From a backup, or from where somebody has put them.
+TEST_F(CentralCopies, HaveTheirCaptionsAgainWhenTheyComeBack) {
+  ASSERT_NO_FATAL_FAILURE(setCentralFolder(env_, catalog(), files_ / "central"));
+  CRefPtr<CAssetHandlingSets> sets;
+  ASSERT_TRUE(CAssetHandlingSets::createAssetHandlingSets(model_.session, false, sets.out()) &&
+              sets->createSet(u"Moving", false, packs::record(handling_key::kDeleteAssetAfterCopy, int32_t{1})) &&
+              model_.session->getAppEnv(u"Moving", &env_));
+  std::filesystem::create_directory(files_ / "back");
+  for (const std::string name : {"backup.txt", "aside.txt"}) {
+    files_.write(name, name);
+    const auto tag = record(run(name).at(0).recordID);
+    queryInterface<IAssetInformation>(tag.get())->setString(record_field_uid::kCaption, CXString(name));
+    ASSERT_EQ(tag->saveRecord(), S_OK);
+  }
+  std::filesystem::copy_file(files_ / "central/backup.txt", files_ / "back/backup.txt");
+  std::filesystem::remove(files_ / "central/backup.txt");
+  std::filesystem::rename(files_ / "central/aside.txt", files_ / "back/aside.txt");
+  std::set<CXString> captions;
+  for (const Report& report : run("back")) captions.insert(text(record(report.recordID), record_field_uid::kCaption));
+  EXPECT_EQ(captions, (std::set<CXString>{u"aside.txt", u"backup.txt"}));
 }
 
 TEST_F(CentralCopies, BelongToTheirSourcesAlsoWhenTheseAreRenamedOrMoved) {

@@ -688,7 +688,7 @@ CInterfacePtr<IAssetTag> FileMatching::describedOriginalOf(
     // The run has just met it. To read each again would take long where many have one size, as scans do.
     file->contents = cataloging::contentsOf(env, record);
     file->isMarked = !file->contents.empty();
-    if (isOnlyOne(*file)) return nullptr;
+    if (isOnlyOne(*file, idOf(record))) return nullptr;
   }
   const bool isDated = !cataloging::momentOf(env, record).empty();
   CInterfacePtr<IAssetTag> original;

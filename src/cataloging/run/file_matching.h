@@ -315,7 +315,7 @@ class FileMatching {
   void leaveOthersOfOneTime(std::vector<Known>& readers, Present& file, bool areMany);
   std::vector<Known> readersOf(Present& file);
   const ByMark& recordsOfSize(const Present& file);
-  bool isOnlyOne(const Present& file);
+  bool isOnlyOne(const Present& file, int32_t recordID);
   std::vector<Known> recordsOfFormerContents(Present& file) const;
   std::vector<Known> recordsOfContents(Present& file);
   std::vector<Known> recordsOfSameFile(const Present& file);

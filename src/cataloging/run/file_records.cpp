@@ -689,12 +689,13 @@ const FileMatching::ByMark& FileMatching::recordsOfSize(const Present& file) {
   return records;
 }
 
-/// Whether the catalog knows that no other file holds the same.
-bool FileMatching::isOnlyOne(const Present& file) {
+/// Whether the catalog knows that no other file holds the same as that of the record.
+bool FileMatching::isOnlyOne(const Present& file, int32_t recordID) {
   const ByMark& records = recordsOfSize(file);
-  const auto own = records.lower_bound({file.contents, 0});
-  return !file.contents.empty() && own != records.end() && own->first == file.contents &&
-         !records.begin()->first.empty() && (std::next(own) == records.end() || std::next(own)->first != own->first);
+  const auto first = records.lower_bound({file.contents, 0});
+  // A record that this run has made may not be among them.
+  return !file.contents.empty() && first != records.end() && *first == std::pair(file.contents, recordID) &&
+         !hasUnknownContents(records) && (std::next(first) == records.end() || std::next(first)->first != first->first);
 }
 
 /// Records of former versions, which have read only parts of files, and haven't learned more yet. Files of equal size

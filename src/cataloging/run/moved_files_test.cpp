@@ -779,6 +779,18 @@ TEST_F(MovedFiles, ShareTheirCaptionsAlsoInsideTheCentralFolder) {
 }
 
 /// As when somebody has a program brighten them all, and deletes the folder with the originals.
+/// The disk with the former one may be damaged.
+TEST_F(MovedFiles, ShareTheirCaptionsWithTheirBackupInTheNextCentralFolder) {
+  fs::create_directories(files_ / "backup");
+  take("1.jpg", {});
+  copy("1.jpg", "backup/1.jpg");
+  describe("1.jpg", "Rome");
+  putOnOtherDisk("1.jpg");
+  fs::remove(files_ / "1.jpg");
+  ASSERT_NO_FATAL_FAILURE(setCentralFolder(env_, catalog(), files_ / "central"));
+  EXPECT_EQ(text(record(run("backup").at(0).recordID), kCaption), u"Rome");
+}
+
 TEST_F(MovedFiles, ShareTheirCaptionsWithANewFolderOfEditedOnes) {
   const std::string names[] = {"1.jpg", "2.jpg"};
   for (const char* folder : {"in", "best"}) fs::create_directory(files_ / folder);
