@@ -77,19 +77,24 @@ CXString withSlashes(const CXString& path) {
 
 std::optional<ReferencedFile> outermostFile(IAsset* asset) {
   int32_t count = 0;
+  std::optional<ReferencedFile> file;
   if (FAILED(asset->GetRefCount(0, &count))) return std::nullopt;
   for (int32_t index = 0; index < count; ++index) {
     CInterfacePtr<IAssetRef> reference;
     CXString kind;
     CXString path;
-    if (SUCCEEDED(asset->GetRef(0, index, reference.out())) && reference.as<IWinFileAssetRef>() &&
-        SUCCEEDED(reference->GetDisplayName(&kind, &path))) {
-      CXString medium;
-      if (const auto onMedium = reference.as<IMediumReference>()) onMedium->GetMedium(&medium);
-      return ReferencedFile{nativePath(withSlashes(path)), medium.toUtf8()};
+    if (FAILED(asset->GetRef(0, index, reference.out())) || !reference.as<IWinFileAssetRef>() ||
+        FAILED(reference->GetDisplayName(&kind, &path))) {
+      continue;
     }
+    // Others may come first, which tell where the file lies for another system.
+    const auto onMedium = reference.as<IMediumReference>();
+    CXString medium;
+    if (onMedium) onMedium->GetMedium(&medium);
+    if (onMedium || !file) file = ReferencedFile{nativePath(withSlashes(path)), medium.toUtf8()};
+    if (onMedium) break;
   }
-  return std::nullopt;
+  return file;
 }
 
 }  // namespace

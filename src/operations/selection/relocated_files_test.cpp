@@ -126,6 +126,28 @@ TEST_F(SelectionTest, OneLocatedFileLeadsToTheOthersOfACatalogFromAnotherSystem)
   }
 }
 
+TEST_F(SelectionTest, RecordsTellWhereTheirFilesLieHereAlsoBesideOtherSystems) {
+  const SelectedRecord known = recordOf(first, add(first, "1.jpg"));
+  Pack elsewhere = Pack::record();
+  elsewhere.putString("VNAM"_fcc, u"Trips");
+  elsewhere.putString("FOLD"_fcc, u"Photos:Rome");
+  elsewhere.putString("FNAM"_fcc, u"1.jpg");
+  CInterfacePtr<IAsset> own;
+  CInterfacePtr<IAsset> both;
+  CInterfacePtr<IPlugInModule> store;
+  CInterfacePtr<IAssetRef> references[2];
+  ASSERT_OK(known.tag->createAsset(env->assetStoreMgr, own.out()));
+  ASSERT_OK(env->assetStoreMgr->NewAsset(both.out()));
+  ASSERT_OK(env->assetStoreMgr->GetModule("A5298D51-4643-11D2-8F00-0000C0E166DC"_guid, store.out()));
+  ASSERT_OK(store.as<IAssetStore>()->CreateAssetRef(nullptr, references[0].out()));
+  ASSERT_TRUE(upkSwap(elsewhere.get(), false));
+  ASSERT_OK(references[0]->LoadFromPack(newMemoryStream(elsewhere.bytes())));
+  ASSERT_OK(own->GetRef(0, 0, references[1].out()));
+  for (const auto& reference : references) ASSERT_OK(both->AddAssetRef(reference));
+  ASSERT_OK(known.tag->setAsset(both));
+  EXPECT_EQ(referencedFile(env, known.tag)->path, files / "1.jpg");
+}
+
 /// Saved collections know the new records by their numbers.
 TEST_F(SelectionTest, LocatedFilesLoseTheirNewRecordsOnlyWhenTheUserAgrees) {
   const auto copy = [](const std::string& from, const std::string& to) {
