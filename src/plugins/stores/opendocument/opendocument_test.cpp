@@ -225,6 +225,9 @@ TEST_F(OpenDocument, GivesItsTextInLines) {
   EXPECT_EQ(
       textOf("<p>a<note><p>b</p></note></p><table><table-cell><p>c</p><p>d<line-break/>e</p></table-cell></table>"),
       "a b\r\rc d e\t");
+  EXPECT_EQ(textOf("<p>Dear <user-field-get>Ida</user-field-get><s/><text-input>Holm</text-input><annotation>"
+                   "<creator>Eva</creator><p>sent</p></annotation></p>"),
+            "Dear Ida Holm sent\r\r");
   EXPECT_EQ(textOf("<p>five!</p><p>six</p>", {true, true, 3}), "five!\r");
   EXPECT_EQ(textOf("<p>five!</p>", {false}), "");
   // One text, however many pieces the parser makes of it.

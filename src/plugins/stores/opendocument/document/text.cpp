@@ -37,8 +37,9 @@ void TextListener::startElement(const ElementPath& path, const ElementAttributes
   if (level.isHeard && path.depth() > kSection) {
     openLines_ += endsWithSeparator(name);
     level.isInTable = parent.isInTable || name == "table";
-    level.isText = isParagraph(name) || name == "span" || name == "a";
-    mayJoinWords_ |= isParagraph(name) || name == "line-break" || name == "tab";
+    level.takesFields = isParagraph(name) || name == "span" || name == "a";
+    level.isText = level.takesFields || parent.takesFields || name == "ruby-base";
+    mayJoinWords_ |= isParagraph(name) || name == "line-break" || name == "tab" || name == "s";
     if (!parent.isInTable && name == "line-break" && !text_.ends_with(u'\r')) text_ += u'\r';
     if (!parent.isInTable && name == "tab") text_ += u'\t';
   }

@@ -19,7 +19,8 @@ class TextListener final : public PartListener {
 
  private:
   struct Level {
-    bool isText = false;  ///< Its own characters belong to the text.
+    bool isText = false;       ///< Its own characters belong to the text.
+    bool takesFields = false;  ///< So do those of names, dates and numbers in it, which a program fills in.
     bool isInTable = false;
     bool isHeard = false;
     bool hasChildren = false;
