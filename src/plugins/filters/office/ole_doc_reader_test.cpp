@@ -51,10 +51,12 @@ TEST(OfficeFilter, ReadsADocumentWithoutItsFieldCodes) {
   EXPECT_EQ(read(u"report.doc", fixture("report.doc"), {true, true, 11})->texts[kDocumentText], u"The harbour");
 }
 
-TEST(OfficeFilter, KeepsTheWordsOfTwoPagesApart) {
+TEST(OfficeFilter, KeepsTheWordsOfTwoPagesApartAndThoseOfTwoLinesWhole) {
   std::string document = fixture("report.doc");
   document[kPageNumber] = '\f';
   EXPECT_TRUE(read(u"a.doc", document)->texts[kDocumentText].contains(u"See page \r."));
+  document[kPageNumber] = '\x1F';
+  EXPECT_TRUE(read(u"a.doc", document)->texts[kDocumentText].contains(u"See page ."));
 }
 
 TEST(OfficeFilter, ReadsTheCharactersOfSymbolFonts) {

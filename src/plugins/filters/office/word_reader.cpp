@@ -172,8 +172,10 @@ std::u16string CMSWordReader::ReadCleanText(uint32_t start, uint32_t count, size
         c = afterRow ? u'\r' : u' ';
       } else if (c == kLineBreak || c == kColumnBreak || c == kFormFeed) {
         c = u'\r';
-      } else if (c == kHardHyphen || c == kSoftHyphen) {
+      } else if (c == kHardHyphen) {
         c = u'-';
+      } else if (c == kSoftHyphen) {
+        c = u'\u00AD';
       } else if (c == kSymbol) {
         c = FindSymbolChar(characters[i].position);
       }

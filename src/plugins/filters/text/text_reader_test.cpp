@@ -35,6 +35,7 @@ TEST(TextFilter, CopiesTextUpToTheLimit) {
       {"\xEF\xBB\xBF\xC3\xA4\xC3\xB6", 3, false, u"ä"},
       {"\xC3\xA4!", 9, false, u"ä!"},
       {"\xE4 \x80", 9, false, u"ä €"},
+      {"ship\xC2\xADping", 99, false, u"shipping"},
   };
   for (const auto& [text, limit, drop, expected] : cases) {
     EXPECT_EQ(read(u"a.txt", text, {true, limit, drop, 64})->texts[kDocumentText], expected);

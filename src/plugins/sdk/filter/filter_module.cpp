@@ -2,6 +2,7 @@
 
 #include "base/values/value_objects.h"
 #include "interfaces/assets/asset_store_mgr.h"
+#include "interfaces/fields/common_fields.h"
 
 HRESULT CFilterModule::GetFormatCount(int32_t* count) {
   *count = static_cast<int32_t>(formats_.size());
@@ -40,7 +41,15 @@ HRESULT CFilterModule::SetStringField(IAssetInformation* record, const GUID& fie
   if (value.isEmpty()) return S_OK;
   bool wanted = false;
   if (FAILED(record->isFieldAvailable(field, &wanted))) return E_FAIL;
-  return toResult(!wanted || SUCCEEDED(record->setString(field, value)));
+  if (!wanted) return S_OK;
+  constexpr char16_t kSoftHyphen = u'\u00AD';
+  if (field != record_field_uid::kDocumentText || value.indexOf(kSoftHyphen) == CXString::kNotFound) {
+    return toResult(SUCCEEDED(record->setString(field, value)));
+  }
+  // Documents are found by their words, wherever a line may break these.
+  std::u16string text(value.view());
+  std::erase(text, kSoftHyphen);
+  return toResult(SUCCEEDED(record->setString(field, std::move(text))));
 }
 
 HRESULT CFilterModule::SetFileFormatField(IAssetInformation* record, int32_t format) {
