@@ -293,6 +293,7 @@ class FileMatching {
   bool hasNeighbour(const Known& known, const Marks& photo);
   const ByMark& photosOf(const GUID& field, int64_t time);
   void noteFiled(const Known& gone);
+  void groupUndated();
   void describeFiled();
   bool describeFiled(Known& known, std::vector<Added>& added, bool areSame);
   void noteFiledFrom(int32_t category, const std::string& folder);

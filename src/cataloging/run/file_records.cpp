@@ -24,6 +24,7 @@
 #include "interfaces/database/record_browser.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/fields/common_fields.h"
+#include "interfaces/pixmap/pixmap.h"
 #include "interfaces/values/record.h"
 #include "operations/catalogs/catalog_helpers.h"
 #include "operations/saving/record_saving.h"
@@ -344,7 +345,8 @@ void FileMatching::leavePlaces(std::vector<Known>& lost) {
 void FileMatching::noteAdded(IAssetTag* record) {
   const ErrorSilencer quiet;
   const std::string moment = cataloging::momentOf(cataloger_.env_, record);
-  if (!moment.empty()) added_[secondOf(moment)].push_back({.record = idOf(record)});
+  const bool isPicture = hasValue(queryInterface<IAssetInformation>(record), kWidth);
+  if (!moment.empty() || isPicture) added_[secondOf(moment)].push_back({.record = idOf(record)});
 }
 
 /// Whether the catalog knows another photo of its moment than these two, as that may be of a burst, wherever it lies by
@@ -391,10 +393,31 @@ void FileMatching::noteFiled(const Known& gone) {
   if (added_.contains(second)) filed_[second].push_back(gone);
 }
 
+/// Scans have no moment, so only those with the very same picture count as one.
+void FileMatching::groupUndated() {
+  const auto gone = filed_.extract(std::string());
+  if (gone.empty()) return;
+  const auto pictureOf = [this](int32_t id) {
+    const auto record = cataloger_.fetchRecord(nullptr, id);
+    const auto thumbnail = record ? thumbnailIn(record) : nullptr;
+    const auto shades = thumbnail ? turnedShadesOf(thumbnail) : std::nullopt;
+    return shades && !isBlank(shades->front()) ? digestOf(thumbnail) : std::string();
+  };
+  for (Known& known : gone.mapped()) {
+    if (std::string picture = pictureOf(known.records.front()); !picture.empty()) {
+      filed_[std::move(picture)].push_back(std::move(known));
+    }
+  }
+  for (const Added& each : std::exchange(added_[std::string()], {})) {
+    if (const std::string picture = pictureOf(each.record); filed_.contains(picture)) added_[picture].push_back(each);
+  }
+}
+
 void FileMatching::describeFiled() {
+  groupUndated();
   for (auto& [second, gone] : filed_) {
     const auto describe = [&](bool areSame) {
-      for (Known& known : gone) known.isDescribed |= describeFiled(known, added_.at(second), areSame);
+      for (Known& known : gone) known.isDescribed |= describeFiled(known, added_[second], areSame);
     };
     // People keep versions of one photo side by side, and each has texts of its own.
     if (gone.size() > 1) describe(true);
@@ -414,7 +437,8 @@ bool FileMatching::describeFiled(Known& known, std::vector<Added>& added, bool a
     const auto photo = record ? marksOf(record) : std::nullopt;
     // Somebody may have worked on the new record already.
     const bool isNew = photo && timeOfCataloging(*photo, kRecordModified) == timeOfCataloging(*photo, kRecordCreated);
-    if (!isNew || !media::areOfOneMoment(known.moment, photo->moment)) return false;
+    const bool areUndated = isNew && known.moment.empty() && photo->moment.empty();
+    if (!isNew || !(areUndated || media::areOfOneMoment(known.moment, photo->moment))) return false;
     if (!each.file) each.file = marksOf(photo->path);
     const bool isTold = !areSame && ((media::isExact(known.moment) && media::isExact(photo->moment)) ||
                                      (isOnlyAdded && isNamedByPeople(known, *photo)));

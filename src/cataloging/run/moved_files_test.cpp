@@ -702,6 +702,24 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithPhotosThatWereTaggedRenamedAndFiledAtOn
   EXPECT_EQ(captionOf("Album/d.jpg"), "Carl;") << "which was also turned";
 }
 
+/// Scans have no moment, and each letter looks like the next one.
+TEST_F(MovedFiles, ShareTheirCaptionsWithScansThatWereTaggedRenamedAndFiledAtOnce) {
+  for (const char* folder : {"Letters", "Inbox"}) fs::create_directory(files_ / folder);
+  const auto scan = [&](const char* name, const char* lines) {
+    runTool({"convert", "-size", "160x220", "xc:white", "-draw", lines, files_ / name});
+  };
+  scan("Inbox/Scan_1.png", "line 20,20 140,20 line 20,30 90,30");
+  scan("Inbox/Scan_2.png", "line 20,20 140,20 line 20,30 120,30");
+  describe("Inbox/Scan_1.png", "Anna");
+  describe("Inbox/Scan_2.png", "Ben");
+  for (const char* name : {"Inbox/Scan_1.png", "Inbox/Scan_2.png"}) tag(name, "-XMP:Subject=letter");
+  fs::rename(files_ / "Inbox/Scan_1.png", files_ / "Letters/b.png");
+  fs::rename(files_ / "Inbox/Scan_2.png", files_ / "Letters/a.png");
+  scan("Letters/c.png", "line 20,20 140,20 line 20,30 60,30");
+  run("");
+  EXPECT_EQ(captionOf("Letters/a.png") + captionOf("Letters/b.png") + captionOf("Letters/c.png"), "Ben;Anna;(none);");
+}
+
 /// Cameras tell the part of the second, and editors keep it, so that only the pictures tell these apart.
 TEST_F(MovedFiles, ShareTheirOwnCaptionsWithEachVersionOfAPhoto) {
   fs::create_directory(files_ / "Inbox");
