@@ -815,6 +815,28 @@ bool FileMatching::hasNextFromElsewhere(const Known& known) const {
   return page && isHardlyFileOf(known, *there);
 }
 
+/// Whether the record's file was a copy of one that has gone, and is one now of what has got the name of that, as after
+/// a program has brought a backup up to date. Of an original whose record was deleted, only the inherited texts tell.
+bool FileMatching::showsSuccessorOfOriginal(const Known& known) {
+  auto file = known.contents.empty() || !isCopiedThere(known.path) ? std::nullopt : marksOf(known.path);
+  const auto record = file ? cataloger_.fetchRecord(nullptr, known.records.front()) : nullptr;
+  if (!record || contentsOf(*file).empty()) return false;
+  const auto isReplaced = [&](int32_t id) {
+    const auto original = cataloger_.fetchRecord(nullptr, id);
+    const auto former = original ? marksOf(original) : std::nullopt;
+    auto next =
+        former && (former->isWaiting || hasGone(cataloger_.env_, original)) ? marksOf(former->path) : std::nullopt;
+    return next && contentsOf(*next) == file->contents && !hasSamePicture(id, next->path);
+  };
+  const auto isSuccessor = [&](const Known& other) {
+    return other.path != known.path && platform::fileName(other.path) == platform::fileName(known.path) &&
+           timeOfCataloging(other, kRecordCreated) > timeOfCataloging(known, kRecordModified);
+  };
+  return std::ranges::any_of(copiesOf(record), isReplaced) ||
+         (AssetNotes::hasInherited(record) &&
+          std::ranges::any_of(recordsAmong(recordsOfSize(*file), file->contents, &Marks::contents), isSuccessor));
+}
+
 /// Whether a program that keeps the folders of several computers alike has written the record's file there anew, as
 /// some do with those that somebody has moved on another one.
 bool FileMatching::isSynchronised(const Known& known, const std::string& path) const {

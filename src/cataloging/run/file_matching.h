@@ -265,6 +265,7 @@ class FileMatching {
   bool isNewVersion(Known& former, const Known& unfinished, Present& file) const;
   bool isHardlyFileOf(Known known, Present& there) const;
   bool hasNextFromElsewhere(const Known& known) const;
+  bool showsSuccessorOfOriginal(const Known& known);
   bool isSynchronised(const Known& known, const std::string& path) const;
   bool isOwnFile(const Known& known, const std::string& path) const;
   std::vector<FolderOnDisk>& foldersIn(const std::string& folder);

@@ -333,7 +333,8 @@ void FileMatching::stayInRenamedFolder(std::vector<Known>& records) {
 void FileMatching::leavePlaces(std::vector<Known>& lost) {
   for (Known& known : lost) {
     const auto record = known.isWaiting ? nullptr : cataloger_.fetchRecord(nullptr, known.records.front());
-    if (!record || !hasGone(cataloger_.env_, record) || !platform::exists(known.path) ||
+    if (!record || !platform::exists(known.path) ||
+        !(hasGone(cataloger_.env_, record) || showsSuccessorOfOriginal(known)) ||
         hasSamePicture(known.records.front(), known.path) || !mayChange(known.records)) {
       continue;
     }

@@ -1,5 +1,7 @@
 // Copies that were cataloged while their originals were still there, which somebody deletes later.
+#include <chrono>
 #include <filesystem>
+#include <thread>
 
 #include "base/time/time_value.h"
 #include "cataloging/run/asset_helpers.h"
@@ -99,6 +101,40 @@ TEST_F(RemainingCopies, GetTheTextsOfOriginalsThatAreDeletedWithTheirRecords) {
   EXPECT_EQ(captionOf("copies/2.txt"), "Bob");
   fs::rename(files_ / "disk away", files_ / "disk");
   EXPECT_EQ(captionOf("disk/4.txt"), "Ann");
+}
+
+/// Programs that bring backups up to date replace the copies there.
+TEST_F(RemainingCopies, KeepTheTextsOffTheNextFilesThatGetTheNamesOfTheirOriginals) {
+  const std::string names[] = {"gone.pdf", "deleted.pdf", "edited.pdf"};
+  const auto backUp = [&](const std::string& name) {
+    fs::remove(files_ / ("backup/" + name));
+    copy("letters/" + name, "backup/" + name);
+  };
+  for (const std::string& name : names) files_.write("letters/" + name, "about " + name);
+  run("");
+  for (const std::string& name : names) {
+    enter(recordOf("letters/" + name), "Ann");
+    backUp(name);
+  }
+  run("");
+  enter(recordOf("backup/edited.pdf"), "Ann");
+  const std::vector<int32_t> deleted{cataloging::idOf(recordOf("letters/deleted.pdf"))};
+  CSelectionHelper helper(model_.session, env_, catalog(), collection_->peekIAssetTagCollection(), categories(),
+                          &deleted, nullptr, false);
+  EXPECT_TRUE(helper.DeleteSelectedAssetTagsAndAssets());
+  fs::remove(files_ / "letters/gone.pdf");
+  run("");
+  EXPECT_EQ(captionOf("backup/gone.pdf"), "Ann");
+  EXPECT_EQ(captionOf("backup/deleted.pdf"), "Ann");
+
+  std::this_thread::sleep_for(std::chrono::milliseconds(1100));  // Records tell whole seconds.
+  for (const std::string& name : names) files_.write("letters/" + name, "the next one after " + name);
+  run("letters");
+  for (const std::string& name : names) backUp(name);
+  run("");
+  EXPECT_EQ(captionOf("backup/gone.pdf"), "(none)");
+  EXPECT_EQ(captionOf("backup/deleted.pdf"), "(none)");
+  EXPECT_EQ(captionOf("backup/edited.pdf"), "Ann");
 }
 
 /// It has linked them, as nothing else tells that a small JPEG was once a scanned page.
