@@ -3,6 +3,7 @@
 #include <cctype>
 #include <cmath>
 #include <ranges>
+#include <set>
 #include <tuple>
 
 #include "base/error/error.h"
@@ -815,26 +816,31 @@ bool FileMatching::hasNextFromElsewhere(const Known& known) const {
   return page && isHardlyFileOf(known, *there);
 }
 
-/// Whether the record's file was a copy of one that has gone, and is one now of what has got the name of that, as after
-/// a program has brought a backup up to date. Of an original whose record was deleted, only the inherited texts tell.
+/// Whether the record's file was a copy of one that has gone or got another place, and is one now of what has got the
+/// name of that, as after a program has brought a backup up to date. The next file of that name has a younger record,
+/// while an edited one keeps its own. Backups have the same folders. Of an original whose record was deleted, only the
+/// inherited texts tell.
 bool FileMatching::showsSuccessorOfOriginal(const Known& known) {
-  auto file = known.contents.empty() || !isCopiedThere(known.path) ? std::nullopt : marksOf(known.path);
+  const bool isTold = known.contents.empty() || !known.moment.empty() || !isCopiedThere(known.path);
+  auto file = isTold ? std::nullopt : marksOf(known.path);
   const auto record = file ? cataloger_.fetchRecord(nullptr, known.records.front()) : nullptr;
   if (!record || contentsOf(*file).empty()) return false;
-  const auto isReplaced = [&](int32_t id) {
+  std::set<std::string> disks;
+  for (const int32_t id : copiesOf(record)) {
     const auto original = cataloger_.fetchRecord(nullptr, id);
     const auto former = original ? marksOf(original) : std::nullopt;
-    auto next =
-        former && (former->isWaiting || hasGone(cataloger_.env_, original)) ? marksOf(former->path) : std::nullopt;
-    return next && contentsOf(*next) == file->contents && !hasSamePicture(id, next->path);
-  };
+    if (!former) continue;
+    auto next = former->isWaiting || hasGone(cataloger_.env_, original) ? marksOf(former->path) : std::nullopt;
+    if (next && contentsOf(*next) == file->contents && !hasSamePicture(id, next->path)) return true;
+    disks.insert(diskOf(*former));
+  }
   const auto isSuccessor = [&](const Known& other) {
-    return other.path != known.path && platform::fileName(other.path) == platform::fileName(known.path) &&
-           timeOfCataloging(other, kRecordCreated) > timeOfCataloging(known, kRecordModified);
+    return other.path != known.path && other.contents == file->contents &&
+           countCommonNames(other.path, known.path) > 1 &&
+           timeOfCataloging(other, kRecordCreated) > timeOfCataloging(known, kRecordModified) &&
+           (AssetNotes::hasInherited(record) || disks.contains(diskOf(other)));
   };
-  return std::ranges::any_of(copiesOf(record), isReplaced) ||
-         (AssetNotes::hasInherited(record) &&
-          std::ranges::any_of(recordsAmong(recordsOfSize(*file), file->contents, &Marks::contents), isSuccessor));
+  return std::ranges::any_of(recordsOfNameAndSize(*file), isSuccessor);
 }
 
 /// Whether a program that keeps the folders of several computers alike has written the record's file there anew, as

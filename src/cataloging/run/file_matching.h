@@ -341,6 +341,7 @@ class FileMatching {
   bool isVersionOf(Known& known, Present& photo) const;
   std::vector<Known> editedOriginalsOf(Present& photo);
   std::vector<Known> editedDocumentsOf(IAssetTag* record, const Present& file);
+  std::string diskOf(const Known& known) const;
   bool isSharedForm(const Known& known, Present& copy);
   CInterfacePtr<IAssetTag> leftToCopyOf(Present& file);
   std::optional<Known> formerlyAtPlaceOf(const Present& file);

@@ -871,14 +871,15 @@ std::vector<FileMatching::Known> FileMatching::editedDocumentsOf(IAssetTag* reco
   return namesakes;
 }
 
+std::string FileMatching::diskOf(const Known& known) const {
+  const auto record = cataloger_.fetchRecord(nullptr, known.records.front());
+  const auto place = record ? referencedFile(cataloger_.env_, record) : std::nullopt;
+  return place ? place->medium : std::string();
+}
+
 /// Whether the copy may as well be that of another record, which is described in another way. Projects begin with the
 /// same forms, and the next one's lie as near to those of several. But on yet another disk, that may be a backup.
 bool FileMatching::isSharedForm(const Known& known, Present& copy) {
-  const auto diskOf = [&](const Known& owner) {
-    const auto record = cataloger_.fetchRecord(nullptr, owner.records.front());
-    const auto place = record ? referencedFile(cataloger_.env_, record) : std::nullopt;
-    return place ? place->medium : std::string();
-  };
   const auto others = recordsAmong(recordsOfSize(copy), contentsOf(copy), &Marks::contents);
   return std::ranges::any_of(others, [&](const Known& other) {
     return other.path != known.path && other.path != copy.path &&

@@ -104,11 +104,11 @@ TEST_F(RemainingCopies, GetTheTextsOfOriginalsThatAreDeletedWithTheirRecords) {
 }
 
 /// Programs that bring backups up to date replace the copies there.
-TEST_F(RemainingCopies, KeepTheTextsOffTheNextFilesThatGetTheNamesOfTheirOriginals) {
-  const std::string names[] = {"gone.pdf", "deleted.pdf", "edited.pdf"};
+TEST_F(RemainingCopies, LeaveTheTextsToNoFilesThatGetTheNamesOfTheirOriginals) {
+  const std::string names[] = {"gone.pdf", "deleted.pdf", "filed.pdf", "edited.pdf"};
   const auto backUp = [&](const std::string& name) {
-    fs::remove(files_ / ("backup/" + name));
-    copy("letters/" + name, "backup/" + name);
+    fs::remove(files_ / ("backup/letters/" + name));
+    copy("letters/" + name, "backup/letters/" + name);
   };
   for (const std::string& name : names) files_.write("letters/" + name, "about " + name);
   run("");
@@ -117,24 +117,27 @@ TEST_F(RemainingCopies, KeepTheTextsOffTheNextFilesThatGetTheNamesOfTheirOrigina
     backUp(name);
   }
   run("");
-  enter(recordOf("backup/edited.pdf"), "Ann");
+  for (const std::string name : {"filed.pdf", "edited.pdf"}) enter(recordOf("backup/letters/" + name), "Ann");
   const std::vector<int32_t> deleted{cataloging::idOf(recordOf("letters/deleted.pdf"))};
   CSelectionHelper helper(model_.session, env_, catalog(), collection_->peekIAssetTagCollection(), categories(),
                           &deleted, nullptr, false);
   EXPECT_TRUE(helper.DeleteSelectedAssetTagsAndAssets());
   fs::remove(files_ / "letters/gone.pdf");
+  copy("letters/edited.pdf", "archive/former version.pdf");
+  fs::rename(files_ / "letters/filed.pdf", files_ / "archive/2024.pdf");
   run("");
-  EXPECT_EQ(captionOf("backup/gone.pdf"), "Ann");
-  EXPECT_EQ(captionOf("backup/deleted.pdf"), "Ann");
+  EXPECT_EQ(captionOf("backup/letters/gone.pdf"), "Ann");
+  EXPECT_EQ(captionOf("backup/letters/deleted.pdf"), "Ann");
 
   std::this_thread::sleep_for(std::chrono::milliseconds(1100));  // Records tell whole seconds.
   for (const std::string& name : names) files_.write("letters/" + name, "the next one after " + name);
   run("letters");
   for (const std::string& name : names) backUp(name);
   run("");
-  EXPECT_EQ(captionOf("backup/gone.pdf"), "(none)");
-  EXPECT_EQ(captionOf("backup/deleted.pdf"), "(none)");
-  EXPECT_EQ(captionOf("backup/edited.pdf"), "Ann");
+  EXPECT_EQ(captionOf("backup/letters/gone.pdf"), "(none)");
+  EXPECT_EQ(captionOf("backup/letters/deleted.pdf"), "(none)");
+  EXPECT_EQ(captionOf("backup/letters/filed.pdf"), "(none)");
+  EXPECT_EQ(captionOf("backup/letters/edited.pdf"), "Ann");
 }
 
 /// It has linked them, as nothing else tells that a small JPEG was once a scanned page.
