@@ -100,6 +100,13 @@ bool isCopiedThere(const std::string& path) {
   return file && !isWrittenThere(*file);
 }
 
+/// The same also where the disk keeps no birth times, as many external ones. A copy gets its time once it is written.
+bool isCopiedToAnyDisk(const std::string& path) {
+  constexpr int64_t kSaving = 1;  // Programs write another file first, and then give it the name.
+  const auto file = platform::identityOnDisk(path).empty() ? platform::fileStatus(path) : std::nullopt;
+  return file ? file->changed.seconds > file->modified.seconds + kSaving : isCopiedThere(path);
+}
+
 /// Of the picture that the record has read, and of the one in the file. Nothing where either can't be told.
 std::optional<std::pair<media::Size, media::Size>> sizesOf(IAssetTag* record, const std::string& path) {
   const auto values = queryInterface<IAssetInformation>(record);
@@ -821,7 +828,7 @@ bool FileMatching::hasNextFromElsewhere(const Known& known) const {
 /// while an edited one keeps its own. Backups have the same folders. Of an original whose record was deleted, only the
 /// inherited texts tell.
 bool FileMatching::showsSuccessorOfOriginal(const Known& known) {
-  const bool isTold = known.contents.empty() || !known.moment.empty() || !isCopiedThere(known.path);
+  const bool isTold = known.contents.empty() || !known.moment.empty() || !isCopiedToAnyDisk(known.path);
   auto file = isTold ? std::nullopt : marksOf(known.path);
   const auto record = file ? cataloger_.fetchRecord(nullptr, known.records.front()) : nullptr;
   if (!record || contentsOf(*file).empty()) return false;

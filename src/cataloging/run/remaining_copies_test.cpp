@@ -110,7 +110,11 @@ TEST_F(RemainingCopies, LeaveTheTextsToNoFilesThatGetTheNamesOfTheirOriginals) {
     fs::remove(files_ / ("backup/letters/" + name));
     copy("letters/" + name, "backup/letters/" + name);
   };
-  for (const std::string& name : names) files_.write("letters/" + name, "about " + name);
+  const auto scan = [&](const std::string& name, const std::string& text) {
+    files_.write("letters/" + name, text);
+    fs::last_write_time(files_ / ("letters/" + name), fs::file_time_type::clock::now() - std::chrono::hours(1));
+  };
+  for (const std::string& name : names) scan(name, "about " + name);
   run("");
   for (const std::string& name : names) {
     enter(recordOf("letters/" + name), "Ann");
@@ -130,7 +134,7 @@ TEST_F(RemainingCopies, LeaveTheTextsToNoFilesThatGetTheNamesOfTheirOriginals) {
   EXPECT_EQ(captionOf("backup/letters/deleted.pdf"), "Ann");
 
   std::this_thread::sleep_for(std::chrono::milliseconds(1100));  // Records tell whole seconds.
-  for (const std::string& name : names) files_.write("letters/" + name, "the next one after " + name);
+  for (const std::string& name : names) scan(name, "the next one after " + name);
   run("letters");
   for (const std::string& name : names) backUp(name);
   run("");
