@@ -329,6 +329,7 @@ class FileMatching {
   bool isPutAside(const Known& known, const Present& copy);
   bool hasLeft(IAssetTag* record) const;
   static int countCommonNames(std::string_view path, std::string_view other);
+  std::optional<CXString> originOfRenamed(const std::string& path, const std::vector<std::string>& names) const;
   void findOrigins(const std::string& path, Folder& folder);
   bool holdsMostOf(const CXString& origin, const Folder& folder) const;
   std::vector<Known> namesakesIn(const CXString& origin, const std::string& path) const;

@@ -1261,6 +1261,25 @@ int FileMatching::countCommonNames(std::string_view path, std::string_view other
   return count;
 }
 
+/// How records name the folder that has got this path, where somebody has worked on all of its files since, so that
+/// none of them tells.
+std::optional<CXString> FileMatching::originOfRenamed(const std::string& path,
+                                                      const std::vector<std::string>& names) const {
+  const std::string identity = platform::lastingIdentityOnDisk(path);
+  const auto former = std::ranges::find_if(formerFolders_, [&](const auto& each) {
+    return !identity.empty() && each.second.identity == identity && platform::isMissing(each.first);
+  });
+  if (former == formerFolders_.end()) return std::nullopt;
+  for (const std::string& name : names) {
+    for (const Known& known : recordsWith({{kAssetName, nameOf(name)}}).value_or(std::vector<Known>())) {
+      if (platform::parentPath(known.path) != former->first) continue;
+      const auto record = cataloger_.fetchRecord(nullptr, known.records.front()).as<IAssetInformation>();
+      if (record) return textOf(record, kFolderName);
+    }
+  }
+  return std::nullopt;
+}
+
 /// Some of the files tell for all, unless they are copies, as in a new project that began with the files of another.
 void FileMatching::findOrigins(const std::string& path, Folder& folder) {
   constexpr size_t kEnough = 5;
@@ -1280,7 +1299,10 @@ void FileMatching::findOrigins(const std::string& path, Folder& folder) {
       if (const auto origin = record ? textOf(record, kFolderName) : std::nullopt) folder.origins[*origin] = false;
     }
   }
-  if (folder.origins.empty()) return;
+  if (folder.origins.empty()) {
+    if (const auto origin = originOfRenamed(path, names)) folder.origins[*origin] = true;
+    return;
+  }
   for (const std::string& name : names) {
     if (auto file = marksOf(platform::joinPath(path, name))) folder.states.insert(sizeAndTimeIn(file->state));
   }

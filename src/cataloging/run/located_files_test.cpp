@@ -65,7 +65,8 @@ TEST_F(LocatedFiles, LeadToTheOthersOfTheirFolderAndTakeOverTheirNewRecords) {
     photograph("Rome/" + number + ".jpg", "1" + number);
     ids.push_back(enter("Rome/" + number + ".jpg", kCaption, "Rome " + number));
   }
-  fs::rename(files_ / "Rome", files_ / "Italy");
+  fs::copy(files_ / "Rome", files_ / "Italy");  // A run follows a renamed folder by itself.
+  fs::remove_all(files_ / "Rome");
   photograph("Italy/4.jpg", "44");
   for (const char* name : {"Italy/1.jpg", "Italy/2.jpg", "Italy/3.jpg"}) {
     runTool({"mogrify", "-modulate", "110", files_ / name});

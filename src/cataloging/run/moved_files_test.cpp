@@ -826,6 +826,38 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithANewFolderOfEditedOnes) {
   for (const std::string& name : names) EXPECT_EQ(captionOf("best/" + name), name + ';');
 }
 
+/// By programs that save new files. Many cameras only write whole seconds.
+TEST_F(MovedFiles, KeepTheirRecordsWhenAllFilesOfARenamedFolderWereEdited) {
+  if (platform::lastingIdentityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
+  const std::string names[] = {"photos/1.jpg", "photos/2.jpg", "kitchen/letter.txt"};
+  for (const char* folder : {"photos", "kitchen", "new"}) fs::create_directory(files_ / folder);
+  for (const std::string& name : {names[0], names[1]}) {
+    take(name, {});
+    tag(name, "-Model=camera");
+    tag(name, "-DateTimeOriginal=2024:05:01 10:00:1" + name.substr(7, 1));
+  }
+  files_.write(names[2], "an offer");
+  run("");
+  std::vector<int32_t> records;
+  for (const std::string& name : names) {
+    records.push_back(cataloging::idOf(recordOf(name)));
+    const std::string edited = files_ / ("new/" + std::string(platform::fileName(name)));
+    if (name.ends_with(".jpg")) {
+      runTool({"convert", files_ / name, "-modulate", "125", edited});
+    } else {
+      files_.write("new/letter.txt", "another offer");
+    }
+    fs::rename(edited, files_ / name);
+  }
+  for (const std::string folder : {"photos", "kitchen"}) fs::rename(files_ / folder, files_ / (folder + " 2024"));
+  run("");
+  for (size_t index = 0; index < records.size(); ++index) {
+    std::string name = names[index];
+    name.insert(name.find('/'), " 2024");
+    EXPECT_EQ(cataloging::idOf(recordOf(name)), records[index]) << name;
+  }
+}
+
 /// As where the catalog comes home from a journey, on which the folder lay elsewhere on a laptop.
 TEST_F(MovedFiles, ShareTheirCaptionsWithEditedPhotosInAnOlderFolderOfAnotherComputer) {
   if (platform::lastingIdentityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
