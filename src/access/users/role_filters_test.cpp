@@ -124,6 +124,31 @@ TEST_F(RoleFilters, GoOnToMeanACategoryThatIsRenamedOrMoved) {
   }
 }
 
+TEST_F(RoleFilters, MeanACategoryThatIsMadeAgainAfterARename) {
+  const int32_t seen = addRecordIn(u"seen", photos.addCategory(u"Open"));
+  grant({u"Press"});
+  addUser(u"ann", u"pw", {u"Press"});
+  for (const auto& [filter, hides] :
+       {std::pair(u"ID > 0 && Categories != :b:Draft", true), std::pair(u"Categories == Draft", false)}) {
+    SCOPED_TRACE(CXString(filter).toUtf8());
+    setFilter({.flags = live_filtering_flag::kHasRecordQuery, .recordQuery = filter});
+    const int32_t draft = photos.addCategory(u"Draft");
+    rename(draft, {u"Draft"}, {u"Secret"});
+    EXPECT_TRUE(mayDelete(draft));
+    ASSERT_OK(photos.as<IDBCategories>()->deleteCategory(draft));
+    follow({draft, {u"Secret"}, {}});
+    const int32_t again = photos.addCategory(u"Secret");
+    const int32_t record = addRecordIn(u"in it", again);
+    EXPECT_THAT(shown(), ElementsAre(hides ? seen : record));
+    EXPECT_EQ(mayDelete(again), !hides);
+    uerIgnoreError();
+    rename(again, {u"Secret"}, {u"Later"});
+    EXPECT_THAT(shown(), ElementsAre(hides ? seen : record));
+    ASSERT_OK(photos.table()->deleteRecord(record));
+    ASSERT_OK(photos.as<IDBCategories>()->deleteCategory(again));
+  }
+}
+
 TEST_F(RoleFilters, GoOnToMeanLabelsAndFieldsThatAreRenamedOrRemoved) {
   grant({u"Press"});
   addUser(u"ann", u"pw", {u"Press"});

@@ -111,11 +111,11 @@ bool CAuthenticator::copyFilters(const CXString& original, const CXString& copy)
 }
 
 bool CAuthenticator::followCategory(IDatabase* catalog, const CategoryRename& rename) {
-  const bool isRenamed = !rename.newPath.empty() && rename.newPath != rename.oldPath;
+  const bool isElsewhere = rename.newPath != rename.oldPath;
   bool hidesRecords = false;
   const bool followed = changeFilters(catalog, [&](CCatalogLiveQuery* filter) {
     hidesRecords |= filter->isInForce(LayoutKind::kRecords);
-    return isRenamed && filter->followRename(catalog, rename);
+    return isElsewhere && filter->followRename(catalog, rename);
   });
   // Lists stay open, and hear of no change of the records that have moved below a hidden category, or lost a shown one.
   if (hidesRecords) rightsHaveChanged();

@@ -15,7 +15,7 @@ struct CategoryRename {
   int32_t id;
   /// The names from the top of the tree down to the category.
   std::vector<CXString> oldPath;
-  std::vector<CXString> newPath;
+  std::vector<CXString> newPath;  ///< Empty once it has been deleted.
 };
 
 /// For a query that has found the category by its name or path; takes what `quFromString` takes. True when the text has

@@ -362,6 +362,11 @@ class CParser {
   void followRename(const QueryTable& table, const tFieldDesc& field, QueryOperator op, const CXString& text,
                     size_t left) {
     const size_t leftBehind = input_.remaining();
+    const CategoryRename& rename = follower_->rename();
+    if (rename.newPath.empty()) {
+      if (field.id == pseudo_field::kCategories) followDeletion(rename, text, left);
+      return;
+    }
     if (table.name() == table_name::kCategories && field.uid == category_field_uid::kName) {
       const bool isQuoted = text.length() > 2 && text.startsWith("'");
       const CXString name = isQuoted ? text.substring(1, text.length() - 2) : text;
@@ -371,13 +376,21 @@ class CParser {
     const ErrorSilencer whatCannotBeReadStays;
     if (field.id != pseudo_field::kCategories || !category.parse(text.view()) || category.text.isEmpty()) return;
     if (category.text.view().find(u':') != std::u16string_view::npos) {
-      const auto path = table.renamedPath(category.text, follower_->rename());
+      const auto path = table.renamedPath(category.text, rename);
       const std::u16string_view options = text.view().substr(0, text.length() - category.text.length());
       if (path) follower_->notePath(left, leftBehind, options + *path);
     } else if (category.id == LinkCondition::kNoEntry) {
       const CXString letters = category.letters();
       follower_->noteName(conditionLeft_, leftBehind, standing(), op, category.text, &letters);
     }
+  }
+
+  /// A condition that knows the category by its number goes on to mean the one that is made again in its place.
+  void followDeletion(const CategoryRename& rename, const CXString& text, size_t left) {
+    CategoryValue category{flags_};
+    const ErrorSilencer whatCannotBeReadStays;
+    if (!category.parse(text.view()) || category.id != rename.id || !category.text.isEmpty()) return;
+    follower_->notePath(left, input_.remaining(), text + joinCategoryPath(rename.oldPath));
   }
 
   /// A number that has no room for its sign equals itself, but would come before all others.
@@ -395,13 +408,15 @@ class CParser {
       std::optional<int32_t> id;
       const SavedError missing = SavedError::of([&] { id = findIn(table); });
       if (id && std::ranges::binary_search(gone_, *id)) id.reset();
-      const bool isTolerated = (flags_ & parse_flag::kUnknownPathTolerated) && op == QueryOperator::kEqual;
+      // Beside a number, it is where that category was until it was deleted.
+      const bool isTolerated = category.id != LinkCondition::kNoEntry ||
+                               ((flags_ & parse_flag::kUnknownPathTolerated) && op == QueryOperator::kEqual);
       if (!id && !follower_ && !isTolerated && !isElsewhere(table.name(), findIn)) {
         missing.report();
         return false;
       }
       // No category has the path for its name, so that no record is in it.
-      category.id = id.value_or(LinkCondition::kNoEntry);
+      category.id = id.value_or(category.id);
     }
     if (input_.isTabbed() || category.id != LinkCondition::kNoEntry || !category.text.isEmpty() ||
         !input_.acceptChar(u'(')) {

@@ -113,17 +113,6 @@ std::vector<CXString> splitCategoryPath(std::u16string_view path) {
   return names;
 }
 
-/// The other way round.
-CXString joinCategoryPath(std::span<const CXString> names) {
-  // What lies between two colons would count as options.
-  std::u16string path(names.size() == 1 && !names.front().contains(u":"), u':');
-  for (const CXString& name : names) {
-    if (&name != names.data()) path += u':';
-    for (const char16_t unit : name.view()) path.append(unit == u':' ? 2 : 1, unit);
-  }
-  return path;
-}
-
 std::optional<int32_t> longOf(IRecord* record, std::optional<int32_t> field) {
   bool present = false;
   int32_t value = 0;
@@ -335,6 +324,16 @@ std::optional<int32_t> QueryTable::findCategory(const CXString& path) const {
 
 bool QueryTable::hasCategoryNamed(QueryOperator op, const CXString& text) const {
   return !findByText(table_name::kCategories, category_field_uid::kName, text, {}, op).empty();
+}
+
+CXString joinCategoryPath(std::span<const CXString> names) {
+  // What lies between two colons would count as options.
+  std::u16string path(names.size() == 1 && !names.front().contains(u":"), u':');
+  for (const CXString& name : names) {
+    if (&name != names.data()) path += u':';
+    for (const char16_t unit : name.view()) path.append(unit == u':' ? 2 : 1, unit);
+  }
+  return path;
 }
 
 std::optional<CXString> QueryTable::renamedPath(const CXString& path, const CategoryRename& rename) const {

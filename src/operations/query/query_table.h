@@ -2,6 +2,7 @@
 #pragma once
 
 #include <map>
+#include <span>
 
 #include "interfaces/database/field_properties.h"
 #include "operations/query/query_values.h"
@@ -79,6 +80,9 @@ class QueryTable {
   int32_t meanField_ = 0;
   int32_t deviationField_ = 0;
 };
+
+/// The path that `QueryTable::findCategory` takes, of the names from the top of the tree.
+CXString joinCategoryPath(std::span<const CXString> names);
 
 /// Notes the name or path of a category that a condition is about, unless one of the databases has such a category.
 void noteUnknownCategory(SearchedTogether& together, const CParserLanguages& languages, QueryOperator op,
