@@ -195,6 +195,8 @@ class CDBManagerServer final
   /// cannot be read.
   std::optional<bool> hasOtherCatalogNamed(const CXString& name, const CXString& location,
                                            Others others = Others::kAll) const;
+  /// Not a backup that only the administrator sees, beside the catalog whose name it has.
+  bool isMeantByRoles(const CDBNotifyItem& item) const;
   /// Reports a refusal.
   bool mayOpen(int32_t catalogID, IUserInfo* user) const;
 

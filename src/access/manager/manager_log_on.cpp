@@ -164,16 +164,25 @@ HRESULT CDBManagerServer::renameCatalog(int32_t catalogID, const CXString& oldNa
   return toResult(users && users->renameCatalog(oldName, newName));
 }
 
+bool CDBManagerServer::isMeantByRoles(const CDBNotifyItem& item) const {
+  const ErrorSilencer theRolesStayAsTheyAre;
+  CXString name;
+  return item.shared || (SUCCEEDED(item.database->getCatalogName(&name)) &&
+                         hasOtherCatalogNamed(name, item.location, Others::kShared) == false);
+}
+
 HRESULT CDBManagerServer::followCategory(int32_t catalogID, const CategoryRename& rename) {
   const auto users = authenticator();
   const auto item = findItem(catalogID);
-  return toResult(!users || !users->hasRoles() || !item || users->followCategory(item->database, rename));
+  return toResult(!users || !users->hasRoles() || !item || !isMeantByRoles(*item) ||
+                  users->followCategory(item->database, rename));
 }
 
 HRESULT CDBManagerServer::keepFilterNames(int32_t catalogID) {
   const auto users = authenticator();
   const auto item = findItem(catalogID);
-  return toResult(!users || !users->hasRoles() || !item || users->keepFilterNames(item->database));
+  return toResult(!users || !users->hasRoles() || !item || !isMeantByRoles(*item) ||
+                  users->keepFilterNames(item->database));
 }
 
 HRESULT CDBManagerServer::checkCategoryDeletion(int32_t catalogID, int32_t categoryID) {

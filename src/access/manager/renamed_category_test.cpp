@@ -74,6 +74,29 @@ TEST_F(RenamedByAClient, ACategoryIsFollowedByTheFiltersOfRoles) {
   ask(admin, catalog, category_message::kDelete, remove);
 }
 
+TEST_F(RenamedByAClient, ACategoryOfABackupChangesNoRole) {
+  const auto copied =
+      ask(admin, server, manager_message::kAddCopy,
+          packs::record(manager_key::kDatabaseID, catalogID, manager_key::kLocation, CXString(u"Backup.kcf")));
+  const int32_t copyID = packs::get<int32_t>(copied.first, manager_key::kDatabaseID).value();
+  CInterfacePtr<IDatabase> copy;
+  ASSERT_OK(server->getDatabase(copyID, copy.out()));
+  ASSERT_OK(copy->setCatalogName(catalogName));
+  const auto backup =
+      ask(admin, server, manager_message::kOpenDatabase, packs::record(manager_key::kDatabaseID, copyID)).second;
+  setFilter(u"Categories == :Places");
+  for (const auto& [changed, expected] :
+       {std::pair(backup, "Categories == :Places"), std::pair(catalog, "Categories == \":Sites\"")}) {
+    const auto added =
+        ask(admin, changed, category_message::kAdd,
+            packs::record(category_key::kParentID, kTopLevelCategory, category_key::kName, CXString(u"Places")));
+    const int32_t places = packs::get<int32_t>(added.first, category_key::kID).value();
+    ask(admin, changed, category_message::kRename,
+        packs::record(category_key::kID, places, category_key::kName, CXString(u"Sites")));
+    EXPECT_EQ(filter().toUtf8(), expected);
+  }
+}
+
 TEST_F(RenamedByAClient, AFieldOrLabelIsStillMeantByTheFiltersOfRoles) {
   const auto open = [&](int32_t code, const char16_t* table) {
     return ask(admin, catalog, code, packs::record(database_key::kTable, CXString(table))).second;
