@@ -1,4 +1,4 @@
-// Who may see the files that a synchronized folder brings.
+// Who may see the records that synchronized folders and lists bring.
 #include "apps/folionix/categories/auto_sync.h"
 #include "apps/folionix/find/search_scope.h"
 #include "apps/folionix/find/window_test_support.h"
@@ -32,6 +32,12 @@ class SyncPermissions : public WindowOnCatalog {
     }
   }
 
+  /// The second template, in the dialog that asks for one.
+  static void chooseStaff(CUI_Dialog& dialog) {
+    dialog.GetItemPane<ZT_ComboPopupMenu>(kTemplateMenu)->SetControlVal(2);
+    clickItem(dialog, kDialogOK);
+  }
+
   void finishCataloging() {
     ASSERT_TRUE(program.runUntil([&] { return !window->IsCataloging(); }));
   }
@@ -61,10 +67,7 @@ TEST_F(SyncPermissions, AreThoseOfNoOtherTemplateThanTheCategorysOwn) {
   using namespace category_field_uid;
   folder.write("first.txt", "x");
   {
-    const WhenDialogShows user([](CUI_Dialog& dialog) {
-      dialog.GetItemPane<ZT_ComboPopupMenu>(kTemplateMenu)->SetControlVal(2);
-      clickItem(dialog, kDialogOK);
-    });
+    const WhenDialogShows user(chooseStaff);
     window->CatalogPaths({folder.path()});
   }
   finishCataloging();
@@ -94,6 +97,21 @@ TEST_F(SyncPermissions, AreThoseOfNoOtherTemplateThanTheCategorysOwn) {
     program.handleEvents();
   }
   EXPECT_EQ(editors().count("third.txt"), 0u);
+}
+
+TEST_F(SyncPermissions, OfImportedRecordsAreChosenAsForFiles) {
+  const CXString list =
+      folder.write("list.kre", "v5.0 Orvid(r) Pictara(r) Record Export\r%Fieldnames\rRecord Name\r%Data\rcontract\r");
+  {
+    const WhenDialogShows user(chooseStaff);
+    window->Import(shell::DocumentKind::kRecordExport, list);
+  }
+  EXPECT_EQ(editors()["contract"], "Staff");
+  {
+    const WhenDialogShows user([](CUI_Dialog& dialog) { clickItem(dialog, kDialogCancel); });
+    window->Import(shell::DocumentKind::kRecordExport, list);
+  }
+  EXPECT_EQ(found(), 1);
 }
 
 }  // namespace

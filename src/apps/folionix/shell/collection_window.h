@@ -205,7 +205,7 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   bool CatalogAssetCollection(IAssetAccessCollection* assets, const CXString& setName, const CXString& templateName,
                               int32_t catalogID, int32_t categoryID, std::function<void()> whenDone = {});
   /// Replaces a name that the catalog does not know by its only one, its default or the user's choice. False for a
-  /// cancel.
+  /// cancel. `setName` may be null.
   bool ResolveHandlingSetAndTemplate(ICatalog* catalog, CXString* setName, CXString* templateName);
   /// Opens the program's own documents among them and catalogs the rest, from the event loop.
   void DropFiles(const std::vector<std::string>& paths);

@@ -20,10 +20,11 @@
 #include "ui/dialogs/generic_dialogs.h"
 
 bool CCollectionWindow::ResolveHandlingSetAndTemplate(ICatalog* catalog, CXString* setName, CXString* templateName) {
-  const auto found = shell::setsForCataloging(*collection_.get(), catalog, *setName, *templateName);
+  auto found = shell::setsForCataloging(*collection_.get(), catalog, setName ? *setName : CXString(), *templateName);
   if (!found) return false;
-  const auto& [set, permissions] = *found;
-  *setName = set.name;
+  auto& [set, permissions] = *found;
+  set.ask = set.ask && setName;
+  if (setName) *setName = set.name;
   *templateName = permissions.name;
   if (!set.ask && !permissions.ask) return true;
 

@@ -32,9 +32,11 @@ void CCollectionWindow::ImportInto(int32_t catalogID, DocumentKind kind, IDataSt
   const bool ofRecords = kind == DocumentKind::kRecordExport;
   CRefPtr<CCatalogCollection> target;
   CAppEnv* env = nullptr;
+  CXString permissions;
   CImport importer;
   if (!collection_->getCatalogCollectionByCatalogID(catalogID, target.out()) ||
       !GetSession()->getDefaultAppEnvByICatalog(target->peekICatalog(), &env) ||
+      (ofRecords && !ResolveHandlingSetAndTemplate(target->peekICatalog(), nullptr, &permissions)) ||
       !importer.initialize(env, target->peekICatalog(), target->peekICategories(),
                            ofRecords && joinsCollection ? target->peekIAssetTagCollection() : nullptr, stream,
                            ofRecords ? LayoutKind::kRecords : LayoutKind::kCategories, /*silent=*/false)) {
@@ -42,7 +44,7 @@ void CCollectionWindow::ImportInto(int32_t catalogID, DocumentKind kind, IDataSt
   }
   if (!ofRecords) {
     importer.ImportCategories(/*merge=*/true, nullptr, nullptr);
-  } else if (importer.usePermissions(CXString())) {
+  } else if (importer.usePermissions(permissions)) {
     const auto self = GetWeakPointer();
     std::vector<int32_t> added;
     importer.ImportAssetTags(&added);
