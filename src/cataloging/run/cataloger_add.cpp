@@ -54,6 +54,13 @@ bool isBroughtFolder(ICatalog* catalog, ICategories& categories, int32_t categor
   return category == sources;
 }
 
+bool isPresentFolder(ICatalog* catalog, ICategories* categories, int32_t category) {
+  const ErrorSilencer mayBeNoFolder;
+  CXString folder;
+  return categories && SUCCEEDED(categories->getWindowsFolder(category, &folder)) &&
+         platform::isFolder(folder.toUtf8()) && isOnlyFolder(catalog, *categories, category, folder.toUtf8());
+}
+
 }  // namespace
 
 bool CCataloger::isBeingAdded(IAssetAccess* asset) {
@@ -168,11 +175,17 @@ std::vector<int32_t> CCataloger::chosenCategoriesOf(IAssetTag* record) {
     return false;
   };
   std::vector<int32_t> categories = categoriesOf(queryInterface<IAssetTagCategories>(record));
+  bool isInFolder = false;
   std::erase_if(categories, [&](int32_t category) {
-    return notes_->isOfKeyword(record, category) || isOfArchive(category) ||
-           (categoriesInUse_ && (isOnlyFolder(catalog_, *categoriesInUse_, category, folder) ||
-                                 isBroughtFolder(catalog_, *categoriesInUse_, category, folder)));
+    const bool isFolder = categoriesInUse_ && (isOnlyFolder(catalog_, *categoriesInUse_, category, folder) ||
+                                               isBroughtFolder(catalog_, *categoriesInUse_, category, folder));
+    isInFolder |= isFolder;
+    return isFolder || notes_->isOfKeyword(record, category) || isOfArchive(category);
   });
+  // The folder may have got another name after the file had gone. Its category has followed it, and the record has not.
+  if (!isInFolder) {
+    std::erase_if(categories, [&](int32_t category) { return isPresentFolder(catalog_, categoriesInUse_, category); });
+  }
   return categories;
 }
 

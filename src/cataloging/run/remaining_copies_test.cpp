@@ -144,6 +144,20 @@ TEST_F(RemainingCopies, LeaveTheTextsToNoFilesThatGetTheNamesOfTheirOriginals) {
   EXPECT_EQ(captionOf("backup/letters/edited.pdf"), "Ann");
 }
 
+/// Its category follows it, and the records of deleted files stay in there.
+TEST_F(RemainingCopies, DoNotJoinTheFolderOfTheirOriginalsWhenThatIsRenamed) {
+  for (const std::string name : {"May/1.txt", "May/2.txt", "May/3.txt"}) files_.write(name, "letter " + name);
+  run("");
+  copy("May/1.txt", "copies/1.txt");
+  run("");
+  fs::remove(files_ / "May/1.txt");
+  run("");
+  fs::rename(files_ / "May", files_ / "June");
+  run("");
+  EXPECT_THAT(categoryNames(recordOf("copies/1.txt")), testing::ElementsAre(u"copies"));
+  EXPECT_THAT(categoryNames(recordOf("June/2.txt")), testing::ElementsAre(u"June"));
+}
+
 /// It has linked them, as nothing else tells that a small JPEG was once a scanned page.
 TEST_F(RemainingCopies, MayHaveBeenConvertedByAnAssetAction) {
   files_.write("scans/1.pdf", "a page");
