@@ -93,6 +93,29 @@ TEST_F(RecordAssets, ACopyInAnotherCatalogBringsTheCategoryOfItsFolderAsThatOfTh
   EXPECT_TRUE(cataloging::isInCategory(queryInterface<IAssetTagCategories>(tag.get()), category));
 }
 
+/// As in a folder that has got another name since.
+TEST_F(RecordAssets, TheCategoryOfAFolderIsThatOfTheFolderThoughADeletedFileHasBroughtIt) {
+  std::ofstream(folder / "target/gone.txt") << "deleted";
+  ASSERT_TRUE(catalog.collection->catalogAsset(assetAt("target/gone.txt"), {}, {}, 0, nullptr, nullptr));
+  CRefPtr<CRecord> gone;
+  CInterfacePtr<IAssetTag> tag;
+  int32_t category = 0;
+  ICategories* const categories = catalog.collection->peekICategories();
+  ASSERT_TRUE(catalog.records->getRecord(1, {}, gone.out()) && gone->getIAssetTag(tag.out()));
+  const auto assigned = tag.as<IAssetTagCategories>();
+  ASSERT_OK(categories->findWindowsDirectoryCategory(folder / "target", &category));
+  ASSERT_OK(assigned->removeCategory(category));
+  ASSERT_OK(categories->findWindowsDirectoryCategory(folder.path(), &category));
+  ASSERT_OK(assigned->addCategory(category));
+  ASSERT_OK(tag->saveRecord());
+  std::filesystem::remove(folder / "target/gone.txt");
+
+  OpenCatalog other(folder / "b.kcf");
+  CRefPtr<CRecord> copy;
+  ASSERT_TRUE(other.records->addRecord(gone, {}, copy.out()) && other.records->addRecord(record, {}, copy.out()));
+  EXPECT_OK(other.collection->peekICategories()->findWindowsDirectoryCategory(folder.path(), &category));
+}
+
 TEST_F(RecordAssets, AnotherRecordOfTheFileFollowsItsRename) {
   require(record->update(true, {}));
   CRefPtr<CRecord> other;

@@ -195,7 +195,7 @@ void moveCategory(const SelectedRecord& record, int32_t category, const std::str
 }
 
 /// Whether the category stands for the folder. Where it is a plain one that the record has brought for it, along with
-/// those around it, it does from now on. What holds records may be something that people have made.
+/// those around it, it does from now on. What holds files of other places may be something that people have made.
 bool standsFor(const SelectedRecord& record, int32_t category, const std::string& folder) {
   ICategories& categories = *record.categories;
   int32_t known = 0;
@@ -204,8 +204,13 @@ bool standsFor(const SelectedRecord& record, int32_t category, const std::string
   int32_t parent = 0;
   uint32_t flags = 0;
   CXString name;
+  // It may have followed the folder from a former name, under which deleted files are still known.
+  const auto isDeleted = [&record](IAssetTag* other) {
+    const auto file = referencedFile(record.env, other);
+    return file && platform::isMissing(file->path);
+  };
   if (FAILED(categories.getCategory(false, category, nullptr, &parent, &flags, &name, nullptr)) ||
-      (flags & kwTypeBits) || !allRecordsInCategory(record.catalog, category, [](IAssetTag*) { return false; })) {
+      (flags & kwTypeBits) || !allRecordsInCategory(record.catalog, category, isDeleted)) {
     return false;
   }
   int32_t sources = 0;
