@@ -706,7 +706,7 @@ CInterfacePtr<IAssetTag> FileMatching::describedOriginalOf(
     file->identity.clear();  // By which this record would be found.
     std::vector<Known> readers = readersOf(*file);
     std::erase_if(readers, [&](const Known& known) {
-      return known.path == file->path || descriptionAt(known) == Description::kNone;
+      return (known.path == file->path && !known.isWaiting) || descriptionAt(known) == Description::kNone;
     });
     const auto isOnlyMarked = [&](const Known& known) { return descriptionAt(known) == Description::kMarks; };
     if (!std::ranges::all_of(readers, isOnlyMarked)) std::erase_if(readers, isOnlyMarked);

@@ -650,10 +650,15 @@ bool FileMatching::addsNothingTo(const Known& known, const Known& other) const {
   });
 }
 
+/// Photos that were only marked since get the texts of the other one at the end of the run, while letters don't.
 bool FileMatching::isDescribedAfter(const Known& known, const Known& other) const {
   const auto record = cataloger_.fetchRecord(nullptr, known.records.front());
   const auto before = cataloger_.fetchRecord(nullptr, other.records.front());
-  return record && before && AssetNotes::lastChangeByPeople(record) > AssetNotes::lastChangeByPeople(before);
+  const auto hasTexts = [&] {
+    return AssetNotes::descriptionIn(cataloger_.notes_->entriesOf(record), false) == Description::kTexts;
+  };
+  return record && before && (!known.moment.empty() || hasTexts()) &&
+         AssetNotes::lastChangeByPeople(record) > AssetNotes::lastChangeByPeople(before);
 }
 
 /// Nothing if that can't be told, or where many records hold these values.

@@ -2010,6 +2010,31 @@ TEST_F(MovedFiles, KeepWhatWasEnteredLastWhenTheyComeToThePlacesOfTheirOriginals
   for (const std::string& name : names) EXPECT_EQ(captionOf("trip/my " + name.substr(1)), "new;");
 }
 
+/// People copy a folder, give the best copies stars or keywords, and delete the original.
+TEST_F(MovedFiles, KeepTheirCaptionsWhenMarkedCopiesComeToTheirPlaces) {
+  if (platform::lastingIdentityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
+  for (const char* folder : {"trip", "best"}) fs::create_directories(files_ / folder);
+  take("trip/1.jpg", {});
+  files_.write("trip/letter.txt", "Dear Ann");
+  const std::string names[] = {"/1.jpg", "/letter.txt"};
+  for (const std::string& name : names) {
+    describe("trip" + name, "Rome");
+    copy("trip" + name, "best" + name);
+  }
+  run("best");
+  std::this_thread::sleep_for(std::chrono::milliseconds(1100));  // Records tell whole seconds.
+  for (const std::string& name : names) {
+    const auto marked = recordOf("best" + name);
+    EXPECT_EQ(marked.as<IAssetInformation>()->setString(kKeywords, u"print"), S_OK);
+    EXPECT_TRUE(duSaveAssetTag(env_, marked, tWriteMetaMode::kStoreOnly, true));
+  }
+  fs::remove_all(files_ / "trip");
+  fs::rename(files_ / "best", files_ / "trip");
+  run("");
+  for (const std::string& name : names) EXPECT_EQ(captionOf("trip" + name), "Rome;");
+  EXPECT_EQ(text(recordOf("trip/1.jpg"), kKeywords), u"print");
+}
+
 /// People copy a card again with which they have gone on. What they print or delete by its marks should stay one photo.
 TEST_F(MovedFiles, KeepTheirCaptionsForThemselvesWhenTheyAreFiledAndTheCardIsCopiedAgain) {
   fs::create_directories(files_ / "album");
