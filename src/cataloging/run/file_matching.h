@@ -293,8 +293,8 @@ class FileMatching {
   void noteGoneFrom(IAssetAccess* folder);
   bool hasNeighbour(const Known& known, const Marks& photo);
   const ByMark& photosOf(const GUID& field, int64_t time);
-  void noteFiled(const Known& gone);
-  void groupUndated();
+  std::string versionMarkOf(IAssetTag* record) const;
+  void noteFiled(IAssetTag* record, const Known& gone);
   void describeFiled();
   bool describeFiled(Known& known, std::vector<Added>& added, bool areSame);
   void noteFiledFrom(int32_t category, const std::string& folder);
@@ -401,9 +401,9 @@ class FileMatching {
   /// Photos with the names and moments of others that have gone, and whether their folder may be the renamed one. It is
   /// older than the records also where all has come back from another computer, but then it only has copies.
   std::map<std::string, bool> mayBeEdited_;
-  /// The photos that have got new records, by the seconds in which they were taken.
+  /// The photos that have got new records, by what all versions of each have in common.
   std::map<std::string, std::vector<Added>> added_;
-  /// Those that were taken in the same seconds and have gone, as they may be these.
+  /// Those that have the same in common and have gone, as they may be these.
   std::map<std::string, std::vector<Known>> filed_;
   /// How many files have numbers that no record knows.
   int unknownNumbers_ = 0;

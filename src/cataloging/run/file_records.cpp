@@ -9,6 +9,7 @@
 
 #include "base/error/error_state.h"
 #include "base/file/path.h"
+#include "base/security/md5.h"
 #include "base/values/stream_access.h"
 #include "base/values/value_objects.h"
 #include "cataloging/run/asset_helpers.h"
@@ -33,6 +34,7 @@
 #include "operations/selection/relocated_files.h"
 #include "platform/gui/composed_text.h"
 #include "platform/media/photo_moment.h"
+#include "platform/media/still_image.h"
 #include "platform/system/file_on_disk.h"
 #include "platform/system/file_system.h"
 #include "platform/system/mounts.h"
@@ -149,6 +151,15 @@ bool hasSameEnding(const std::string& path, const std::string& other) {
 std::string secondOf(const std::string& moment) {
   constexpr size_t kSeconds = 19;
   return moment.substr(0, kSeconds);
+}
+
+/// Screen recordings and faxes often begin as others do, and the backs of old photos are blank.
+bool isToldByPicture(IAssetTag* record, const std::string& path) {
+  const auto source = media::openFileSource(path);
+  auto picture = source ? std::optional(media::StillImage::open(*source)) : std::nullopt;
+  const auto thumbnail = picture && *picture && (*picture)->pageCount() == 1 ? thumbnailIn(record) : nullptr;
+  const auto shades = thumbnail ? turnedShadesOf(thumbnail) : std::nullopt;
+  return shades && !isBlank(shades->front());
 }
 
 }  // namespace
@@ -345,9 +356,21 @@ void FileMatching::leavePlaces(std::vector<Known>& lost) {
 
 void FileMatching::noteAdded(IAssetTag* record) {
   const ErrorSilencer quiet;
+  const std::string version = versionMarkOf(record);
+  if (!version.empty()) added_[version].push_back({.record = idOf(record)});
+}
+
+/// Equal for all versions of a photo that somebody may have edited and filed. Scans have no moment, so only those with
+/// the very same picture count as one. Empty for what has neither.
+std::string FileMatching::versionMarkOf(IAssetTag* record) const {
   const std::string moment = cataloging::momentOf(cataloger_.env_, record);
-  const bool isPicture = hasValue(queryInterface<IAssetInformation>(record), kWidth);
-  if (!moment.empty() || isPicture) added_[secondOf(moment)].push_back({.record = idOf(record)});
+  if (!moment.empty()) return secondOf(moment);
+  const auto values = queryInterface<IAssetInformation>(record);
+  // To draw each thumbnail would take long where thousands of scans have gone.
+  const auto thumbnail = hasValue(values, kWidth) ? readBinaryValue(values, kThumbnail) : std::nullopt;
+  if (!thumbnail) return {};
+  const MD5Digest digest = md5Of(*thumbnail);
+  return {digest.begin(), digest.end()};
 }
 
 /// Whether the catalog knows another photo of its moment than these two, as that may be of a burst, wherever it lies by
@@ -389,37 +412,33 @@ const FileMatching::ByMark& FileMatching::photosOf(const GUID& field, int64_t ti
 
 /// A program may have edited the photo, renamed and filed it before the run, so that only its moment tells, and its
 /// picture where that is not exact. To look for these in the whole catalog would take too long with each new photo.
-void FileMatching::noteFiled(const Known& gone) {
-  const std::string second = secondOf(gone.moment);
-  if (added_.contains(second)) filed_[second].push_back(gone);
-}
-
-/// Scans have no moment, so only those with the very same picture count as one.
-void FileMatching::groupUndated() {
-  const auto gone = filed_.extract(std::string());
-  if (gone.empty()) return;
-  const auto pictureOf = [this](int32_t id) {
-    const auto record = cataloger_.fetchRecord(nullptr, id);
-    const auto thumbnail = record ? thumbnailIn(record) : nullptr;
-    const auto shades = thumbnail ? turnedShadesOf(thumbnail) : std::nullopt;
-    return shades && !isBlank(shades->front()) ? digestOf(thumbnail) : std::string();
-  };
-  for (Known& known : gone.mapped()) {
-    if (std::string picture = pictureOf(known.records.front()); !picture.empty()) {
-      filed_[std::move(picture)].push_back(std::move(known));
-    }
-  }
-  for (const Added& each : std::exchange(added_[std::string()], {})) {
-    if (const std::string picture = pictureOf(each.record); filed_.contains(picture)) added_[picture].push_back(each);
-  }
+void FileMatching::noteFiled(IAssetTag* record, const Known& gone) {
+  const std::string version = versionMarkOf(record);
+  if (added_.contains(version)) filed_[version].push_back(gone);
 }
 
 void FileMatching::describeFiled() {
-  groupUndated();
-  for (auto& [second, gone] : filed_) {
-    const auto describe = [&](bool areSame) {
-      for (Known& known : gone) known.isDescribed |= describeFiled(known, added_[second], areSame);
+  for (auto& [version, gone] : filed_) {
+    const bool areMany = gone.size() > kMostAlike;
+    if (areMany && gone.front().moment.empty()) continue;  // As icons are.
+    // Of several scans with one picture, as copies in two folders are, only the names tell whose texts these are.
+    const auto isOneOfSeveral = [&](const Known& known) {
+      return known.moment.empty() && added_.at(version).size() > 1 &&
+             std::ranges::any_of(gone, [&](const Known& other) {
+               return other.records != known.records && !addsNothingTo(known, other);
+             });
     };
+    const auto describe = [&](bool areSame) {
+      for (Known& known : gone) {
+        if (areSame || !isOneOfSeveral(known)) known.isDescribed |= describeFiled(known, added_.at(version), areSame);
+      }
+    };
+    // Somebody may have gone on with a copy of what had gone before.
+    const auto lastChangeOf = [&](const Known& known) {
+      const auto record = cataloger_.fetchRecord(nullptr, known.records.front());
+      return record ? AssetNotes::lastChangeByPeople(record) : 0;
+    };
+    if (!areMany) std::ranges::stable_sort(gone, std::greater(), lastChangeOf);
     // People keep versions of one photo side by side, and each has texts of its own.
     if (gone.size() > 1) describe(true);
     std::ranges::stable_partition(gone, std::logical_not(), &Known::isDescribed);
@@ -439,7 +458,10 @@ bool FileMatching::describeFiled(Known& known, std::vector<Added>& added, bool a
     // Somebody may have worked on the new record already.
     const bool isNew = photo && timeOfCataloging(*photo, kRecordModified) == timeOfCataloging(*photo, kRecordCreated);
     const bool areUndated = isNew && known.moment.empty() && photo->moment.empty();
-    if (!isNew || !(areUndated || media::areOfOneMoment(known.moment, photo->moment))) return false;
+    const bool hasItsName = photo && platform::fileName(known.path) == platform::fileName(photo->path);
+    const bool mayBeIt = areUndated ? (hasItsName || !areSame) && isToldByPicture(record, photo->path)
+                                    : isNew && media::areOfOneMoment(known.moment, photo->moment);
+    if (!mayBeIt) return false;
     if (!each.file) each.file = marksOf(photo->path);
     const bool isTold = !areSame && ((media::isExact(known.moment) && media::isExact(photo->moment)) ||
                                      (isOnlyAdded && isNamedByPeople(known, *photo)));
@@ -457,17 +479,16 @@ bool FileMatching::describeFiled(Known& known, std::vector<Added>& added, bool a
 void FileMatching::noteFiledFrom(int32_t category, const std::string& folder) {
   std::vector<int32_t> missing;
   const auto compare = [&](IAssetTag* record) {
-    const std::string moment = cataloging::momentOf(cataloger_.env_, record);
-    if (added_.contains(secondOf(moment)) && !hasGone(cataloger_.env_, record)) missing.push_back(idOf(record));
+    if (added_.contains(versionMarkOf(record)) && !hasGone(cataloger_.env_, record)) missing.push_back(idOf(record));
     return true;
   };
-  allRecordsInCategory(cataloger_.catalog_, category, compare, std::array{kAssetRef});
+  allRecordsInCategory(cataloger_.catalog_, category, compare, std::array{kAssetRef, kWidth, kThumbnail});
   for (const int32_t id : missing) {
     const auto record = cataloger_.fetchRecord(nullptr, id);
     auto known = record ? marksOf(record) : std::nullopt;
     const bool isLost = known && !known->isWaiting && platform::parentPath(known->path) == folder &&
                         platform::isMissing(known->path) && mayHaveLostFile(record, *known);
-    if (isLost && mayChange({id})) noteFiled(*known);
+    if (isLost && mayChange({id})) noteFiled(record, *known);
   }
   noteFiledFromFoldersIn(category, folder);
 }
@@ -584,7 +605,7 @@ void FileMatching::noteGoneFrom(IAssetAccess* folder) {
                         platform::isMissing(known->path) && mayHaveLostFile(record, *known);
     const auto variants = isLost ? variantsOf(record) : std::nullopt;
     if (variants && mayChange({id})) {
-      noteFiled(*known);
+      noteFiled(record, *known);
       cataloger_.noteGone(record);
       for (const int32_t variant : *variants) madeOfGone_.emplace(variant, id);
     }

@@ -718,6 +718,57 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithScansThatWereTaggedRenamedAndFiledAtOnc
   scan("Letters/c.png", "line 20,20 140,20 line 20,30 60,30");
   run("");
   EXPECT_EQ(captionOf("Letters/a.png") + captionOf("Letters/b.png") + captionOf("Letters/c.png"), "Ben;Anna;(none);");
+
+  // Of two copies, each has notes of its own.
+  copy("Letters/a.png", "Letters/copy.png");
+  describe("Letters/copy.png", "Tax");
+  for (const char* name : {"copy.png", "a.png"}) {
+    tag(std::string("Letters/") + name, "-XMP:Subject=2024");
+    fs::rename(files_ / (std::string("Letters/") + name), files_ / (std::string("Inbox/") + name));
+  }
+  run("");
+  EXPECT_EQ(captionOf("Inbox/a.png") + captionOf("Inbox/copy.png"), "Ben;Tax;");
+}
+
+/// What was written for the original of a copy may be old.
+TEST_F(MovedFiles, ShareTheLatestCaptionsWithCopiesThatWereTaggedRenamedAndFiledAtOnce) {
+  for (const char* folder : {"rome", "work", "album"}) fs::create_directories(files_ / folder);
+  take("rome/photo.jpg", {});
+  runTool({"convert", "-size", "160x120", "gradient:", files_ / "rome/scan.png"});
+  const std::string names[] = {"/photo.jpg", "/scan.png"};
+  for (const std::string& name : names) {
+    describe("rome" + name, "old");
+    copy("rome" + name, "work" + name);
+  }
+  run("work");
+  std::this_thread::sleep_for(std::chrono::milliseconds(1100));  // Records tell whole seconds.
+  for (const std::string& name : names) {
+    const auto copied = recordOf("work" + name);
+    EXPECT_EQ(copied.as<IAssetInformation>()->setString(kCaption, u"new"), S_OK);
+    EXPECT_TRUE(duSaveAssetTag(env_, copied, tWriteMetaMode::kStoreOnly, true));
+  }
+  fs::remove_all(files_ / "rome");
+  run("");
+  for (const std::string& name : names) {
+    tag("work" + name, "-XMP:Subject=print");
+    fs::rename(files_ / ("work" + name), files_ / ("album/my " + name.substr(1)));
+  }
+  fs::remove(files_ / "work");
+  run("");
+  for (const std::string& name : names) EXPECT_EQ(captionOf("album/my " + name.substr(1)), "new;");
+}
+
+/// Each begins with the same screen.
+TEST_F(MovedFiles, KeepTheirCaptionsOffTheNextScreenRecordings) {
+  const auto film = [&](const char* name, const char* lines) {
+    runTool({"convert", "-size", "160x100", "gradient:", "(", "+clone", "-draw", lines, ")", files_ / name});
+  };
+  film("add.gif", "line 20,20 140,20");
+  describe("add.gif", "How to add");
+  fs::remove(files_ / "add.gif");
+  film("delete.gif", "line 20,80 140,80");
+  run("");
+  EXPECT_EQ(captionOf("delete.gif"), "(none);");
 }
 
 /// Cameras tell the part of the second, and editors keep it, so that only the pictures tell these apart.
