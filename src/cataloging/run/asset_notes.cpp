@@ -475,6 +475,16 @@ std::vector<GUID> AssetNotes::emptiedFields(IAssetTag* record) {
   return emptied;
 }
 
+bool AssetNotes::hasLostAllTexts(IAssetTag* record, const CCatalogerAssetTag& tag, const Entries& entries) {
+  const std::vector<CLSID> filters = tag.filtersWithoutFindings();
+  const std::vector<Digest> notes = read(record).value_or(std::vector<Digest>());
+  const Values valueOf(record);
+  return std::ranges::count_if(fields(), [&](const Field& field) {
+           return areAnyFrom(filters, notes, field.key) && valueOf(field) && !tag.isWritten(field.uid) &&
+                  std::ranges::count(entries, field.uid, &Entry::field) == 0;
+         }) > 1;
+}
+
 bool AssetNotes::keep(IAssetTag* record, CCatalogerAssetTag& tag, Entries entries, std::span<const GUID> emptied,
                       bool isOnlyCopy) {
   const Values valueOf(record);

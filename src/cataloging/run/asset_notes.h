@@ -76,6 +76,9 @@ class AssetNotes {
   std::vector<GUID> emptiedFields(IAssetTag* record);
   /// Tells those that the asset had when the notes were taken, wherever their categories are now.
   static std::function<bool(const CXString& keyword)> knownKeywords(IAssetTag* record);
+  /// Once `tag` has read the record's asset again: whether that has lost several texts at once, together with the place
+  /// where programs keep them. Whoever deletes a text leaves that, or has deleted a single one.
+  bool hasLostAllTexts(IAssetTag* record, const CCatalogerAssetTag& tag, const Entries& entries);
   /// The fields for which the asset may know better: those that have never had a value, and those with the value that
   /// it gave, if they hold no text or another program has changed the asset.
   std::vector<GUID> untouchedFields(IAssetTag* record, bool isChangedAsset);

@@ -113,12 +113,19 @@ TEST_F(AssetNotes, TextsStayWhenAProgramSavesAPictureWithoutAny) {
   linkCategoriesToKeywords();
   const std::string moment = "-DateTimeOriginal=2024:05:01 10:00:07";
   const std::string scanner = "-Software=Scanner";
-  for (const auto& [before, after] : {std::pair{moment, moment}, {moment, ""}, {scanner, ""}}) {
-    SCOPED_TRACE(before + after);
+  struct Case {
+    std::string before;
+    std::string after;
+    const char* color = "darkred";
+  };
+  // Programs that only make a file smaller leave the picture as it is.
+  for (const auto& [before, after, color] :
+       {Case{moment, moment}, Case{moment, ""}, Case{scanner, ""}, Case{scanner, "", "red"}}) {
+    SCOPED_TRACE(before + after + color);
     write("red");
     describe({before, "-XMP-dc:Description=Boats", "-XMP-dc:Subject=Port"});
     const int32_t id = run("a.jpg").at(0).recordID;
-    write("darkred");
+    write(color);
     if (!after.empty()) describe({after});
     run("a.jpg");
     describe({"-XMP-dc:Subject=Ann"});
@@ -269,7 +276,7 @@ TEST_F(AssetNotes, WhatNobodyCouldReadStays) {
   EXPECT_EQ(now(id, kCaption), u"Boats");
 
   files_.write("a.jpg", whole);
-  describe({"-all="});
+  describe({"-XMP-dc:all=", "-XMP:Label=Red"});
   run("a.jpg");
   EXPECT_EQ(now(id, kCaption), u"(none)");
   EXPECT_EQ(now(id, kKeywords), u"Sea");

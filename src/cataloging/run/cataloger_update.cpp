@@ -144,21 +144,22 @@ struct FormerPhoto {
 
 /// Many programs save a photo that they have edited without its texts, and some without the moment at which it was
 /// taken. Whoever deletes a text leaves both that and the picture alone. Scans don't tell such a moment, and the next
-/// one may have got the name of one that was filed. So only the same file counts there.
-bool mayHaveDroppedTexts(CAppEnv* env, IAssetTag* record, IAssetAccess* asset, const FormerPhoto& former) {
+/// one may have got the name of one that was filed. So only the same file counts there, or the very same picture from
+/// which a program that makes files smaller `hasStrippedTexts`.
+bool mayHaveDroppedTexts(CAppEnv* env, IAssetTag* record, IAssetAccess* asset, const FormerPhoto& former,
+                         bool hasStrippedTexts) {
   const std::string moment = momentOf(env, record);
+  const auto isOfPicture = [&] {
+    const auto path = localFilePath(asset);
+    return path && isPicture(nativePath(*path));
+  };
   if (former.moment.empty() || !moment.empty()) {
     const auto changes = queryInterface<IAssetTagChangeInfo>(record);
     bool isDrawnAnew = false;
-    if (!changes || FAILED(changes->isChanged(record_field_uid::kThumbnail, &isDrawnAnew)) || !isDrawnAnew) {
-      return false;
-    }
+    if (!changes || FAILED(changes->isChanged(record_field_uid::kThumbnail, &isDrawnAnew))) return false;
+    if (!isDrawnAnew) return hasStrippedTexts && former.moment.empty() && isOfPicture();
     if (!former.moment.empty()) return media::areOfOneMoment(former.moment, moment);
-    const auto path = localFilePath(asset);
-    if (former.identity.empty() || former.identity != identityOf(env, record) || !path ||
-        !isPicture(nativePath(*path))) {
-      return false;
-    }
+    if (former.identity.empty() || former.identity != identityOf(env, record) || !isOfPicture()) return false;
   }
   const auto picture = thumbnailIn(record);
   return !former.picture || !picture || !showNothingInCommon(former.picture, picture);
@@ -265,7 +266,9 @@ bool CCataloger::rereadAsset(IAssetTag* record, IAssetAccess* asset, IAsset* ass
   return setReference(record, assetObject ? CInterfacePtr(assetObject) : nextAssetOf(env_, record, asset), container) &&
          readAssetInformation(catalog_, asset, tag) && runPlugIns(asset, asset, record, tag) &&
          postProcessAssetInformation(tag, values, turned) &&
-         notes_->keep(record, *tag, entered, emptied, mayHaveDroppedTexts(env_, record, asset, former)) &&
+         notes_->keep(
+             record, *tag, entered, emptied,
+             mayHaveDroppedTexts(env_, record, asset, former, notes_->hasLostAllTexts(record, *tag, entered))) &&
          AssetNotes::noteChangeByRun(record, changedByPeople);
 }
 

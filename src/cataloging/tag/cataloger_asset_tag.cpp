@@ -127,6 +127,14 @@ std::vector<CLSID> CCatalogerAssetTag::filtersWithoutAccessTo(const GUID& catalo
   return filters;
 }
 
+std::vector<CLSID> CCatalogerAssetTag::filtersWithoutFindings() const {
+  std::vector<CLSID> filters;
+  for (const CalledFilter& called : calledFilters_) {
+    if (!called.hasSucceeded && !called.hasFailed) filters.push_back(called.id);
+  }
+  return filters;
+}
+
 bool CCatalogerAssetTag::recordTakes(const GUID& catalogField) const {
   bool available = false;
   if (std::ranges::find(leftOut_, catalogField) != leftOut_.end()) return false;

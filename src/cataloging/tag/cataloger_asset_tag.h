@@ -39,6 +39,8 @@ class CCatalogerAssetTag final
   std::vector<CLSID> filtersWithAccessTo(const GUID& catalogField);
   /// Those that have looked at the asset in this step, but could not tell that it has nothing for the catalog field.
   std::vector<CLSID> filtersWithoutAccessTo(const GUID& catalogField);
+  /// Those that have looked at the asset in this step, and found that it has no place for what they read.
+  std::vector<CLSID> filtersWithoutFindings() const;
   /// The categories that the asset's keywords stand for.
   const auto& keywordCategories() const { return categories_.keywordCategories(); }
   void keepOutOfKnownCategories(std::function<bool(const CXString& keyword)> isKnown) {
