@@ -49,6 +49,8 @@
 #include "model/files/collection_keys.h"
 #include "model/files/collection_servers.h"
 #include "model/files/saved_collection.h"
+#include "model/record/record.h"
+#include "model/record/records.h"
 #include "model/server/activity_monitor.h"
 #include "model/server/connect_to_server_dialog.h"
 #include "model/server/server.h"
@@ -413,6 +415,23 @@ TEST_F(ServedModel, NoticesAServerThatHangsOrStops) {
   EXPECT_EQ(server_->waitForEnd(), 0);
   EXPECT_LT(Clock::now() - start, 30s);
   both->reset();
+  north->reset();
+  server_.reset();
+}
+
+TEST_F(ServedModel, ARecordPassesForDeletedOnlyWhenTheServerHasSaidSo) {
+  CRefPtr<CCatalogCollection> north;
+  CRefPtr<CRecords> records;
+  CRefPtr<CRecord> record;
+  ASSERT_TRUE(connection_->openCatalogByID(idOf("North"), nullptr, north.out()) && north->getRecords(records.out()) &&
+              records->getRecord(0, {}, record.out()))
+      << pendingErrorCode();
+  server_->signal(SIGKILL);
+  server_->waitForEnd();
+  EXPECT_FALSE(record->save());
+  EXPECT_NE(pendingErrorCode(), 0);
+  EXPECT_NE(pendingErrorCode(), static_cast<int32_t>(Error::kRecordNotFound));
+  uerIgnoreError();
   north->reset();
   server_.reset();
 }

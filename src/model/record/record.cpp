@@ -1,5 +1,6 @@
 #include "model/record/record.h"
 
+#include "base/error/error_state.h"
 #include "interfaces/catalog/asset_information.h"
 #include "interfaces/catalog/asset_tag.h"
 #include "interfaces/catalog/unsaved_changes.h"
@@ -86,7 +87,6 @@ bool CRecord::fetchTagWithoutThumbnail() {
 }
 
 bool CRecord::fetchTag(TagUse use) {
-  const ErrorSilencer quiet;
   tagRevision_ = watched_.revision();
   // What waits for `save` outlives what others save meanwhile, as only changed values are written.
   const auto edits = tag_.as<IUnsavedChanges>();
@@ -111,10 +111,14 @@ bool CRecord::checkConsistency(TagUse use) {
   takeTagBack();
   // A tag without the thumbnail is neither changed nor handed out, so nothing pending is lost by replacing it.
   const bool serves = tag_ && (tagServes_ == TagUse::kAny || tagServes_ == use);
-  isPresent_ = (isPresent_ && serves && tagRevision_ == watched_.revision()) || fetchTag(use);
+  if (isPresent_ && serves && tagRevision_ == watched_.revision()) return true;
+  const auto failure = SavedError::of([&] { isPresent_ = fetchTag(use); });
   if (isPresent_) return true;
-  const bool closed = watched_.isClosed() || !collection_->peekICatalog();
-  return closed ? fail(RecordsError::kNotOpen) : fail(Error::kRecordNotFound);
+  if (watched_.isClosed() || !collection_->peekICatalog()) return fail(RecordsError::kNotOpen);
+  // Only who has been answered knows that it has gone.
+  if (!failure || meansNoSuchRecord(failure.code())) return fail(Error::kRecordNotFound);
+  failure.report();
+  return false;
 }
 
 bool CRecord::checkPresence() {
