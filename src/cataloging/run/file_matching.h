@@ -82,6 +82,7 @@ enum class Turn : uint8_t {
   kWithFolder,       ///< A photo with other texts, maybe, than one that has gone. What has these still comes first.
   kWithNewFolder,    ///< The same in a folder that is younger than the record, as is a copy of the renamed one.
   kLast,             ///< The same where the others of its folder aren't here, as in a copy of the best ones.
+  kInBackup,         ///< The same in a folder that has them all, although some still lie in their places.
 };
 
 class FileMatching {
@@ -347,6 +348,7 @@ class FileMatching {
   CInterfacePtr<IAssetTag> leftToCopyOf(Present& file);
   std::optional<Known> formerlyAtPlaceOf(const Present& file);
   bool isFolderGone(const Known& known);
+  bool doesFolderKeepFiles(const Known& known);
   bool haveAllGoneTo(const std::string& folder, const Known& known, bool orMost = false, int fewest = 0);
   bool hasComeWithFolder(const Known& known, const std::string& path);
 
@@ -391,6 +393,8 @@ class FileMatching {
   std::map<std::string, std::map<std::string, std::string>> missingFolders_;
   /// Whether the folders have gone. A slow drive would take long to tell with each new photo.
   std::map<std::string, bool> goneFolders_;
+  /// Whether some files still lie there.
+  std::map<std::string, bool> folderKeepsFiles_;
   /// By the folders around them. A backup that was copied back has many.
   std::map<std::string, std::vector<FolderOnDisk>> foldersIn_;
   /// How many of these may still be asked in vain for a file of a renamed one.

@@ -1468,6 +1468,24 @@ bool FileMatching::isFolderGone(const Known& known) {
   return isGone->second;
 }
 
+/// Whether others of the file's folder still lie there, so that no folder which has them is the renamed one.
+bool FileMatching::doesFolderKeepFiles(const Known& known) {
+  const std::string folder = platform::parentPath(known.path);
+  const auto [answer, isNew] = folderKeepsFiles_.try_emplace(folder);
+  if (!isNew) return answer->second;
+  const auto values = cataloger_.fetchRecord(nullptr, known.records.front()).as<IAssetInformation>();
+  const auto name = values ? textOf(values, kFolderName) : std::nullopt;
+  const auto query = name ? queryFor({{kFolderName, ConditionValue::ofText(*name)}}) : nullptr;
+  const auto isElsewhere = [&](IAssetTag* record) {
+    const auto other = marksOf(record);
+    answer->second = other && platform::parentPath(other->path) == folder && !other->identity.empty() &&
+                     platform::lastingIdentityOnDisk(other->path) == other->identity;
+    return !answer->second;
+  };
+  if (query) allFoundRecords(cataloger_.catalog_, query, isElsewhere, kMarks);
+  return answer->second;
+}
+
 /// Whether the folder has files of all names that records know from this one's, or of most, and at least so many.
 bool FileMatching::haveAllGoneTo(const std::string& folder, const Known& known, bool orMost, int fewest) {
   const auto values = cataloger_.fetchRecord(nullptr, known.records.front()).as<IAssetInformation>();
@@ -1524,6 +1542,10 @@ Turn FileMatching::turnOf(IAssetAccess* asset, const CXString& state) {
   const auto written = readers.empty() ? namesakesThatHaveGone(file) : std::vector<Known>();
   if (!written.empty()) {
     const bool areAllHere = haveAllGoneTo(folder, written.front());
+    if (areAllHere && doesFolderKeepFiles(written.front())) {
+      mayBeEdited_.emplace(path, false);
+      return Turn::kInBackup;
+    }
     const bool mayBeRenamed =
         areAllHere && isOlder(folder, written.front(), kRecordModified) && !isOnDiskAway(written.front());
     mayBeEdited_.emplace(path, mayBeRenamed && isFolderGone(written.front()));

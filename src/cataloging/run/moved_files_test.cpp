@@ -2646,6 +2646,23 @@ TEST_F(MovedFiles, ShareTheirCaptionsWhenTheyAreFiledElsewhereAndLeaveEditedVers
   EXPECT_EQ(captionOf("in/Ann.jpg") + captionOf("later/1.jpg"), "Ann;Ann;");
 }
 
+/// The backup has all that the folder had, as a renamed one would, but some still lie in their places.
+TEST_F(MovedFiles, LeaveNoRecordToABackupOfTheirFolderWhenTheBestAreTaggedAndFiled) {
+  for (const char* folder : {"in", "backup", "best"}) fs::create_directory(files_ / folder);
+  const std::string names[] = {"/1.jpg", "/2.jpg", "/3.jpg"};
+  for (const std::string& name : names) {
+    take("in" + name, {"-rotate", std::to_string(90 * (name[1] - '1'))});
+    tag("in" + name, "-DateTimeOriginal=2024:05:0" + name.substr(1, 1) + " 10:00:00");
+  }
+  describe("in/1.jpg", "Ann");
+  run("in");
+  tag("in/1.jpg", "-Keywords=best");
+  for (const std::string& name : names) copy("in" + name, "backup" + name);
+  fs::rename(files_ / "in/1.jpg", files_ / "best/1.jpg");
+  run("");
+  EXPECT_EQ(captionOf("best/1.jpg") + captionOf("backup/1.jpg"), "Ann;(none);");
+}
+
 /// Which looks as if another computer had moved the photo there.
 TEST_F(MovedFiles, LeaveNoRecordToBackupsWhenTheyAreRenamedAndEdited) {
   for (const char* folder : {"in", "backup"}) fs::create_directory(files_ / folder);
