@@ -311,7 +311,13 @@ void CCataloger::describeRemainingCopies(IAssetTag* deleted, const std::vector<i
 
 void CCataloger::describeCopiesOf(IAssetTag* deleted) {
   const ErrorSilencer quiet;
-  const std::vector<int32_t> copies = matching_->copiesOf(deleted);
+  std::vector<int32_t> copies = matching_->copiesOf(deleted);
+  std::ranges::copy(matching_->mayBePackedOrUnpackedFrom(deleted), std::back_inserter(copies));
+  const SubAssetLinks links(env_, [this](int32_t id) { return fetchRecord(nullptr, id); });
+  for (const int32_t id : links.recordsBelow(deleted)) {
+    const auto inner = fetchRecord(nullptr, id);
+    if (inner) std::ranges::copy(matching_->mayBePackedOrUnpackedFrom(inner), std::back_inserter(copies));
+  }
   if (copies.empty() || (!presets_ && !init(nullptr, nullptr, false, Purpose::kUpdating))) return;
   describeRemainingCopies(deleted, copies);
 }

@@ -128,6 +128,9 @@ class FileMatching {
                                   const std::function<bool(IAssetTag* record)>& isDescribed) const;
   /// The records of other files that hold the same as the record's one did. None where there are many.
   std::vector<int32_t> copiesOf(IAssetTag* record);
+  /// Those of the files that have the name and size of the record's one, if that lies in an archive, or else of what
+  /// has them in one. None where there are many.
+  std::vector<int32_t> mayBePackedOrUnpackedFrom(IAssetTag* record) const;
   /// For a record that nobody has described: that of an equal file which has gone, or lies on a disk that isn't here,
   /// if somebody had described that, and no other copy of it as much. It's the one that would have come to the file if
   /// that were new. Null if there is none.

@@ -1243,6 +1243,24 @@ std::vector<int32_t> FileMatching::copiesOf(IAssetTag* record) {
   return copies;
 }
 
+std::vector<int32_t> FileMatching::mayBePackedOrUnpackedFrom(IAssetTag* record) const {
+  const ErrorSilencer quiet;
+  const auto values = queryInterface<IAssetInformation>(record);
+  const auto name = textOf(values, kAssetName);
+  int32_t size = 0;
+  std::vector<int32_t> found;
+  if (!name || !hasValue(values, kDataSize) || FAILED(values->getLong(kDataSize, &size)) || size == 0) return found;
+  const auto isPacked = [](IAssetTag* tag) { return referenceDepth(tag).value_or(0) > 0; };
+  const auto add = [&](IAssetTag* other) {
+    if (isPacked(other) != isPacked(record) && accessOf(cataloger_.env_, other)) found.push_back(idOf(other));
+    return std::ssize(found) <= kMostAlike;
+  };
+  const auto query =
+      queryFor({{kAssetName, ConditionValue::ofText(*name)}, {kDataSize, ConditionValue::of(pack_type::kLong, size)}});
+  const bool areFew = query && allFoundRecords(cataloger_.catalog_, query, add, std::array{kAssetRef});
+  return areFew ? found : std::vector<int32_t>();
+}
+
 /// The records that have read this very file elsewhere, whatever somebody has written into it since.
 std::vector<FileMatching::Known> FileMatching::recordsOfSameFile(const Present& file) {
   const auto status = file.identity.empty() ? std::nullopt : platform::fileStatus(file.path);

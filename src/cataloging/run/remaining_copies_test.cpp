@@ -158,6 +158,28 @@ TEST_F(RemainingCopies, DoNotJoinTheFolderOfTheirOriginalsWhenThatIsRenamed) {
   EXPECT_THAT(categoryNames(recordOf("June/2.txt")), testing::ElementsAre(u"June"));
 }
 
+/// People pack a job once it is done, or unpack it to go on, and delete the other copy.
+TEST_F(RemainingCopies, GetTheTextsOfDeletedOriginalsIntoArchivesAndOutOfThem) {
+  files_.write("job/1.txt", "letter");
+  enter(record(run("job/1.txt").at(0).recordID), "Ann");
+  runTool({"zip", "-qj", files_ / "a.zip", files_ / "job/1.txt"});
+  const auto archive = run("a.zip");
+  ASSERT_EQ(archive.size(), 2u);
+  const auto remove = [&](std::vector<int32_t> ids) {
+    CSelectionHelper helper(model_.session, env_, catalog(), collection_->peekIAssetTagCollection(), categories(), &ids,
+                            nullptr, false);
+    EXPECT_TRUE(helper.DeleteSelectedAssetTagsAndAssets() && helper.countFailedRecords() == 0);
+  };
+  remove({cataloging::idOf(recordOf("job/1.txt"))});
+  EXPECT_EQ(text(record(archive[1].recordID), kCaption).toUtf8(), "Ann");
+
+  runTool({"unzip", "-q", files_ / "a.zip", "-d", files_ / "job"});
+  run("job");
+  remove({archive[0].recordID, archive[1].recordID});
+  EXPECT_FALSE(fs::exists(files_ / "a.zip"));
+  EXPECT_EQ(captionOf("job/1.txt"), "Ann");
+}
+
 /// It has linked them, as nothing else tells that a small JPEG was once a scanned page.
 TEST_F(RemainingCopies, MayHaveBeenConvertedByAnAssetAction) {
   files_.write("scans/1.pdf", "a page");
