@@ -824,30 +824,46 @@ bool FileMatching::hasNextFromElsewhere(const Known& known) const {
 }
 
 /// Whether the record's file was a copy of one that has gone or got another place, and is one now of what has got the
-/// name of that, as after a program has brought a backup up to date. The next file of that name has a younger record,
-/// while an edited one keeps its own. Backups have the same folders. Of an original whose record was deleted, only the
-/// inherited texts tell.
+/// name of that, as after a program has brought a backup up to date. Backups have the same folders, and there may be
+/// several. What is oldest of all that hold the same was there first: the next file of that name has a younger record,
+/// while an edited one keeps its own. Of an original whose record was deleted, only the inherited texts tell.
 bool FileMatching::showsSuccessorOfOriginal(const Known& known) {
   const bool isTold = known.contents.empty() || !known.moment.empty() || !isCopiedToAnyDisk(known.path);
-  auto file = isTold ? std::nullopt : marksOf(known.path);
+  const auto status = isTold ? std::nullopt : platform::fileStatus(known.path);
+  // Otherwise, somebody has taken an older version out of a backup.
+  const bool isYounger = status && status->modified.seconds > timeOfCataloging(known, kAssetModified);
+  auto file = isYounger ? marksOf(known.path) : std::nullopt;
   const auto record = file ? cataloger_.fetchRecord(nullptr, known.records.front()) : nullptr;
   if (!record || contentsOf(*file).empty()) return false;
+  const auto timeOf = [](const std::string& path) {
+    const auto there = platform::fileStatus(path).value_or(platform::FileStatus());
+    return std::pair(there.changed.seconds, there.changed.nanoseconds);
+  };
+  auto firstTime = timeOf(known.path);
+  bool isFirstNext = false;
+  const auto compare = [&](const std::string& path, bool isNext) {
+    const auto time = timeOf(path);
+    if (time >= firstTime || time.first == 0) return;
+    firstTime = time;
+    isFirstNext = isNext;
+  };
   std::set<std::string> disks;
   for (const int32_t id : copiesOf(record)) {
     const auto original = cataloger_.fetchRecord(nullptr, id);
     const auto former = original ? marksOf(original) : std::nullopt;
-    if (!former) continue;
-    auto next = former->isWaiting || hasGone(cataloger_.env_, original) ? marksOf(former->path) : std::nullopt;
-    if (next && contentsOf(*next) == file->contents && !hasSamePicture(id, next->path)) return true;
-    disks.insert(diskOf(*former));
+    auto there = former ? marksOf(former->path) : std::nullopt;
+    if (there && contentsOf(*there) == file->contents) {
+      const bool hasLeft = former->isWaiting || hasGone(cataloger_.env_, original);
+      compare(former->path, hasLeft && !hasSamePicture(id, former->path));
+    }
+    if (former) disks.insert(diskOf(*former));
   }
-  const auto isSuccessor = [&](const Known& other) {
-    return other.path != known.path && other.contents == file->contents &&
-           countCommonNames(other.path, known.path) > 1 &&
-           timeOfCataloging(other, kRecordCreated) > timeOfCataloging(known, kRecordModified) &&
-           (AssetNotes::hasInherited(record) || disks.contains(diskOf(other)));
-  };
-  return std::ranges::any_of(recordsOfNameAndSize(*file), isSuccessor);
+  for (const Known& other : recordsOfNameAndSize(*file)) {
+    if (other.isWaiting || other.contents != file->contents || countCommonNames(other.path, known.path) < 2) continue;
+    compare(other.path, timeOfCataloging(other, kRecordCreated) > timeOfCataloging(known, kRecordModified) &&
+                            (AssetNotes::hasInherited(record) || disks.contains(diskOf(other))));
+  }
+  return isFirstNext;
 }
 
 /// Whether a program that keeps the folders of several computers alike has written the record's file there anew, as

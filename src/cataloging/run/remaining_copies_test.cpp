@@ -180,6 +180,39 @@ TEST_F(RemainingCopies, GetTheTextsOfDeletedOriginalsIntoArchivesAndOutOfThem) {
   EXPECT_EQ(captionOf("job/1.txt"), "Ann");
 }
 
+/// Several backups may hold the same version, and have younger records.
+TEST_F(RemainingCopies, LeaveTheTextsToLettersThatWereEditedElsewhereOrTakenOutOfABackup) {
+  const std::string names[] = {"edited.txt", "restored.txt"};
+  const auto synchronise = [&](const std::string& name, const std::string& text, int hoursAgo) {
+    fs::remove(files_ / ("letters/" + name));
+    files_.write("letters/" + name, text);
+    fs::last_write_time(files_ / ("letters/" + name), fs::file_time_type::clock::now() - std::chrono::hours(hoursAgo));
+  };
+  for (const std::string& name : names) synchronise(name, "a draft", 3);
+  run("letters");
+  for (const std::string& name : names) {
+    copy("letters/" + name, "first/letters/" + name);
+    synchronise(name, "an offer to " + name, 2);
+    copy("letters/" + name, "second/letters/" + name);
+  }
+  run("letters");
+  for (const std::string& name : names) enter(recordOf("letters/" + name), "Ann");
+  run("second");
+  enter(recordOf("second/letters/edited.txt"), "Ann");
+  std::this_thread::sleep_for(std::chrono::milliseconds(1100));  // Records tell whole seconds.
+  run("first");
+
+  synchronise("edited.txt", "a better offer", 1);
+  copy("letters/edited.txt", "third/letters/edited.txt");
+  for (const char* former : {"letters/restored.txt", "second/letters/edited.txt"}) fs::remove(files_ / former);
+  copy("first/letters/restored.txt", "letters/restored.txt");
+  copy("letters/edited.txt", "second/letters/edited.txt");
+  for (const char* folder : {"third", "second", "letters"}) run(folder);
+  for (const char* name : {"letters/edited.txt", "letters/restored.txt", "second/letters/edited.txt"}) {
+    EXPECT_EQ(captionOf(name), "Ann") << name;
+  }
+}
+
 /// It has linked them, as nothing else tells that a small JPEG was once a scanned page.
 TEST_F(RemainingCopies, MayHaveBeenConvertedByAnAssetAction) {
   files_.write("scans/1.pdf", "a page");
