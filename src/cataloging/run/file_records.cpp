@@ -527,6 +527,7 @@ void FileMatching::noteGone() {
     if (const auto path = localFilePath(folder)) walked.insert(nativePath(*path));
   }
   const auto former = std::exchange(formerFolders_, {});
+  formerPlaces_.clear();
   for (const auto& [path, folder] : former) {
     if (added_.empty() || folder.category == 0) {
       // No new photo may have come from there.
@@ -1309,14 +1310,12 @@ int FileMatching::countCommonNames(std::string_view path, std::string_view other
 /// none of them tells.
 std::optional<CXString> FileMatching::originOfRenamed(const std::string& path,
                                                       const std::vector<std::string>& names) const {
-  const std::string identity = platform::lastingIdentityOnDisk(path);
-  const auto former = std::ranges::find_if(formerFolders_, [&](const auto& each) {
-    return !identity.empty() && each.second.identity == identity && platform::isMissing(each.first);
-  });
-  if (former == formerFolders_.end()) return std::nullopt;
+  const auto [first, last] = formerPlaces_.equal_range(platform::lastingIdentityOnDisk(path));
+  const auto former = std::find_if(first, last, [](const auto& each) { return platform::isMissing(each.second); });
+  if (former == last) return std::nullopt;
   for (const std::string& name : names) {
     for (const Known& known : recordsWith({{kAssetName, nameOf(name)}}).value_or(std::vector<Known>())) {
-      if (platform::parentPath(known.path) != former->first) continue;
+      if (platform::parentPath(known.path) != former->second) continue;
       const auto record = cataloger_.fetchRecord(nullptr, known.records.front()).as<IAssetInformation>();
       if (record) return textOf(record, kFolderName);
     }
