@@ -547,6 +547,14 @@ bool FileMatching::showsOtherPage(Known& known, Present& file) const {
   return picture && areOtherPages(thumbnail, picture);
 }
 
+/// Whether a device seems to have given the name of the record's file to its next one.
+bool FileMatching::mayBeNext(Known& known, Present& file) const {
+  if (media::areOfOneMoment(known.moment, momentOf(file))) return false;
+  const double growth = growthOf(known, file);
+  return growth > kMostGrowth || growth < 1 / kMostGrowth || showsOther(known, file) || showsOtherPage(known, file) ||
+         showsOtherScan(known, file);
+}
+
 /// What the record would get from a picture that has its numbered name in an archive or a document. Null for others:
 /// movies and scenes begin with another one once they are trimmed, and people go on working on slides.
 CInterfacePtr<IAssetTag> FileMatching::readMember(IAssetTag* record, IAssetAccess* member) const {

@@ -627,8 +627,10 @@ bool FileMatching::follow(IAssetAccess* file, bool hasRecord) {
   const std::string folder = platform::parentPath(place);
   const auto [entry, isNew] = folders_.try_emplace(folder);
   if (!isNew && hasRecord) return false;
+  bool isLed = false;
   if (isNew) {
     followFolderTo(folder);
+    isLed = !hasRecord && leaveFormerPlaceOf(folder) && recordsAt(place) != std::vector<int32_t>();
     entry->second = recordsIn(folder, file);
     if (!hasRecord) findOrigins(folder, entry->second);
   }
@@ -665,7 +667,7 @@ bool FileMatching::follow(IAssetAccess* file, bool hasRecord) {
   }
   if (lost.empty()) {
     unchanged.clear();
-    return false;
+    return isLed;
   }
   compareContents(lost, files);
   Pairs(*this, entry->second, files, place).find();
@@ -674,7 +676,25 @@ bool FileMatching::follow(IAssetAccess* file, bool hasRecord) {
     const bool isInPlace = !known.isWaiting && known.now == known.path;
     if (isInPlace && recordsAt(known.path) == std::vector<int32_t>()) known.isRespelled = true;
   }
-  return lead(folder);
+  return lead(folder) || isLed;
+}
+
+/// Where a renamed folder comes before the one that has got its former name, whose records may be those of files here.
+bool FileMatching::leaveFormerPlaceOf(const std::string& folder) {
+  const std::string outside = platform::parentPath(folder);
+  const auto missing = missingFolders_.find(outside);
+  const std::string identity = platform::lastingIdentityOnDisk(folder);
+  if (missing == missingFolders_.end() || identity.empty()) return false;
+  const auto former = missing->second.find(identity);
+  if (former == missing->second.end() || former->second == folder) return false;
+  const std::string place = former->second;
+  for (const std::string& name : platform::listFolder(place).value_or(std::vector<std::string>())) {
+    const std::string path = platform::joinPath(place, name);
+    if (platform::isFolder(path)) continue;
+    follow(fileAt(path), /*hasRecord=*/true);
+    return true;
+  }
+  return false;
 }
 
 CInterfacePtr<IAssetTag> FileMatching::describedOriginalOf(
@@ -801,7 +821,7 @@ void FileMatching::addMovedWithOthers(Folder& folder, Present& file) {
     // ones the same names as there.
     const bool isEdited = areMostHere && !platform::isFolder(platform::parentPath(known.path));
     if (!(isUnchanged || isEdited) || !hasLostFile(known, file) || liesElsewhere(known, file) ||
-        isOtherPhoto(known, file) || !mayChange(known.records)) {
+        isOtherPhoto(known, file) || (folder.isToldByNumber && mayBeNext(known, file)) || !mayChange(known.records)) {
       continue;
     }
     return give(folder, known, file);
@@ -922,18 +942,23 @@ void FileMatching::followRenamedFolder(const SelectedRecord& record, const std::
   if (former.category == 0 || std::exchange(former.hasFollowed, true) || !platform::isMissing(folder)) return;
   const std::string outside = platform::parentPath(folder);
   if (platform::isMissing(outside)) return followRenamedFolder(record, outside);
-  const std::string& identity = former.identity;
-  if (identity.empty()) return;
-  const uint64_t number = std::strtoull(identity.c_str(), nullptr, 10);
-  for (const auto& [sister, status] : foldersIn(platform::parentPath(folder))) {
-    if (status.inode == number && platform::lastingIdentityOnDisk(sister) == identity) {
-      followFolder(record, folder, sister);
-      return followInnerFolders(record, former.category, folder, sister);
-    }
-  }
+  const std::string sister = sisterOf(folder, former.identity);
+  if (sister.empty()) return;
+  followFolder(record, folder, sister);
+  followInnerFolders(record, former.category, folder, sister);
 }
 
-/// The identities of those that have gone, and their paths.
+/// The folder beside this one that has the identity. Empty if there is none.
+std::string FileMatching::sisterOf(const std::string& folder, const std::string& identity) {
+  if (identity.empty()) return {};
+  const uint64_t number = std::strtoull(identity.c_str(), nullptr, 10);
+  for (const auto& [sister, status] : foldersIn(platform::parentPath(folder))) {
+    if (status.inode == number && platform::lastingIdentityOnDisk(sister) == identity) return sister;
+  }
+  return {};
+}
+
+/// The identities of those that have gone, and their paths. Others may have got these since.
 std::map<std::string, std::string> FileMatching::missingFoldersIn(const SelectedRecord& run, int32_t category) const {
   std::map<std::string, std::string> missing;
   int32_t count = 0;
@@ -942,7 +967,9 @@ std::map<std::string, std::string> FileMatching::missingFoldersIn(const Selected
     CXString path;
     const bool isFolder = SUCCEEDED(run.categories->getIndKid(category, index, &kid)) &&
                           SUCCEEDED(run.categories->getWindowsFolder(kid, &path)) && !path.isEmpty();
-    if (isFolder && platform::isMissing(path.toUtf8())) missing.emplace(identityOfFolder(run, kid), path.toUtf8());
+    if (!isFolder) continue;
+    const std::string identity = identityOfFolder(run, kid);
+    if (platform::lastingIdentityOnDisk(path.toUtf8()) != identity) missing.emplace(identity, path.toUtf8());
   }
   missing.erase(std::string());
   return missing;

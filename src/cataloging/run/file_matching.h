@@ -205,6 +205,8 @@ class FileMatching {
     std::map<std::string, std::string> unchanged;
     /// The folders, as records name them, from which somebody has moved files here, and whether these are most of them.
     std::map<CXString, bool> origins{};
+    /// Since none of the files tells that. Somebody has worked on all, or has emptied the folder for the next ones.
+    bool isToldByNumber = false;
     /// Of the files, if there are origins: their sizes, and their times.
     std::multiset<std::pair<std::string, std::string>> states{};
 
@@ -249,6 +251,7 @@ class FileMatching {
   bool showsOther(Known& known, Present& file) const;
   bool showsOtherScan(Known& known, Present& file) const;
   bool showsOtherPage(Known& known, Present& file) const;
+  bool mayBeNext(Known& known, Present& file) const;
   CInterfacePtr<IAssetTag> readMember(IAssetTag* record, IAssetAccess* member) const;
   bool isOtherMember(IAssetTag* record, IAssetAccess* member);
   bool isInReplacedSeries(IAssetTag* record);
@@ -368,6 +371,8 @@ class FileMatching {
   void followInnerFolders(const SelectedRecord& record, int32_t category, const std::string& from,
                           const std::string& to);
   void followRenamedFolder(const SelectedRecord& record, const std::string& folder);
+  bool leaveFormerPlaceOf(const std::string& folder);
+  std::string sisterOf(const std::string& folder, const std::string& identity);
   std::map<std::string, std::string> missingFoldersIn(const SelectedRecord& run, int32_t category) const;
   void followFolderTo(const std::string& folder);
   bool hasLeftWithFolder(const std::string& from, const std::string& to);

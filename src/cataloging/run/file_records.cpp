@@ -317,19 +317,30 @@ FileMatching::Folder FileMatching::recordsIn(const std::string& folder, IAssetAc
   return found;
 }
 
-/// Somebody may have renamed the folder, and goes on with a copy of it under the former name. The records stay with the
-/// files that they have read.
+/// Somebody may have renamed the folder, and goes on with a copy of it under the former name, or with the next files.
+/// The records stay with the files that they have read, and with those that he has worked on since, where the folder is
+/// known by its number.
 void FileMatching::stayInRenamedFolder(std::vector<Known>& records) {
   constexpr size_t kEnough = 3;  // To tell for all.
+  if (records.empty()) return;
+  const std::string former = platform::parentPath(records.front().path);
+  const std::string& identity = formerFolder(former).identity;
   std::string folder;
+  if (!identity.empty() && identity != platform::lastingIdentityOnDisk(former)) folder = sisterOf(former, identity);
+  const bool isTold = !folder.empty();
   for (size_t index = 0; index < std::min(kEnough, records.size()) && folder.empty(); ++index) {
     folder = renamedFolderOf(records[index]);
   }
   if (folder.empty()) return;
   records = united(std::move(records));
-  std::erase_if(records, [&](const Known& known) {
+  std::erase_if(records, [&](Known& known) {
     const std::string own = platform::joinPath(folder, platform::fileName(known.path));
-    const bool isThere = !known.identity.empty() && isOwnFile(known, own) && !isOwnFile(known, known.path);
+    const auto isEdited = [&] {
+      auto file = isTold ? marksOf(own) : std::nullopt;
+      return file && !isOtherPhoto(known, *file);
+    };
+    const bool isThere =
+        !known.identity.empty() && !isOwnFile(known, known.path) && (isOwnFile(known, own) || isEdited());
     if (!isThere || recordsAt(own) != std::vector<int32_t>() || !mayChange(known.records)) return false;
     // The copy gets the same texts only with a record of its own.
     auto copy = cataloger_.addsRecords_ ? std::nullopt : marksOf(known.path);
@@ -1343,7 +1354,7 @@ void FileMatching::findOrigins(const std::string& path, Folder& folder) {
     }
   }
   if (folder.origins.empty()) {
-    if (const auto origin = originOfRenamed(path, names)) folder.origins[*origin] = true;
+    if (const auto origin = originOfRenamed(path, names)) folder.origins[*origin] = folder.isToldByNumber = true;
     return;
   }
   for (const std::string& name : names) {

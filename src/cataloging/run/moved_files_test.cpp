@@ -909,6 +909,59 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenAllFilesOfARenamedFolderWereEdited) {
   }
 }
 
+/// Such as the letters of the next month, which have the same names.
+TEST_F(MovedFiles, KeepTheirRecordsWhenOthersGetTheFormerNameOfTheirFolder) {
+  if (platform::lastingIdentityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
+  const std::string names[] = {"/letter.txt", "/offer.txt"};
+  for (const std::string archive :
+       {"work in May", "June at work"}) {  // One comes after the next ones, the other before.
+    for (const bool areAllEdited : {false, true}) {
+      const std::string folder = archive + (areAllEdited ? " 2025" : " 2024");
+      fs::create_directory(files_ / "work");
+      for (const std::string& name : names) {
+        files_.write("work" + name, folder + name);
+        describe("work" + name, CXString(folder));
+      }
+      run("work");
+      for (const std::string& name : names) {
+        if (name == names[0] && !areAllEdited) continue;
+        files_.write("edited.txt", folder + name + " once more");
+        fs::rename(files_ / "edited.txt", files_ / ("work" + name));
+      }
+      fs::rename(files_ / "work", files_ / folder);
+      fs::create_directory(files_ / "work");
+      for (const std::string& name : names) files_.write("work" + name, "the next one after " + folder + name);
+      run("");
+      for (const std::string& name : names) {
+        EXPECT_EQ(captionOf(folder + name), folder + ';') << name;
+        EXPECT_EQ(captionOf("work" + name), "(none);") << folder << name;
+      }
+      fs::remove_all(files_ / "work");
+      run("");
+    }
+  }
+}
+
+/// The scanner begins anew with the numbers.
+TEST_F(MovedFiles, LeaveTheirRecordsToNoScansInTheirFolderOnceItWasEmptiedAndRenamed) {
+  int seed = 0;
+  const auto scan = [&](const std::string& name) {
+    runTool({"convert", "-seed", std::to_string(++seed), "-size", "10x8", "xc:gray50", "+noise", "Random",
+             "-colorspace", "gray", "gradient:white-gray33", "-average", "-normalize", "-scale", "160x128",
+             files_ / name});
+  };
+  fs::create_directory(files_ / "May");
+  for (const std::string name : {"May/1.png", "May/2.png", "May/3.png"}) {
+    scan(name);
+    describe(name, "Ann");
+    fs::remove(files_ / name);
+  }
+  fs::rename(files_ / "May", files_ / "June");
+  for (const char* name : {"June/1.png", "June/2.png", "June/3.png"}) scan(name);
+  run("");
+  for (const char* name : {"June/1.png", "June/2.png", "June/3.png"}) EXPECT_EQ(captionOf(name), "(none);") << name;
+}
+
 /// As where the catalog comes home from a journey, on which the folder lay elsewhere on a laptop.
 TEST_F(MovedFiles, ShareTheirCaptionsWithEditedPhotosInAnOlderFolderOfAnotherComputer) {
   if (platform::lastingIdentityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
