@@ -681,13 +681,7 @@ bool FileMatching::follow(IAssetAccess* file, bool hasRecord) {
 
 /// Where a renamed folder comes before the one that has got its former name, whose records may be those of files here.
 bool FileMatching::leaveFormerPlaceOf(const std::string& folder) {
-  const std::string outside = platform::parentPath(folder);
-  const auto missing = missingFolders_.find(outside);
-  const std::string identity = platform::lastingIdentityOnDisk(folder);
-  if (missing == missingFolders_.end() || identity.empty()) return false;
-  const auto former = missing->second.find(identity);
-  if (former == missing->second.end() || former->second == folder) return false;
-  const std::string place = former->second;
+  const std::string place = formerPlaceOf(folder);
   for (const std::string& name : platform::listFolder(place).value_or(std::vector<std::string>())) {
     const std::string path = platform::joinPath(place, name);
     if (platform::isFolder(path)) continue;
@@ -695,6 +689,18 @@ bool FileMatching::leaveFormerPlaceOf(const std::string& folder) {
     return true;
   }
   return false;
+}
+
+/// Of a folder that was renamed, or lies in such a one. Empty for others.
+std::string FileMatching::formerPlaceOf(const std::string& folder) const {
+  const std::string outside = platform::parentPath(folder);
+  if (outside == folder) return {};
+  if (const auto missing = missingFolders_.find(outside); missing != missingFolders_.end()) {
+    const auto former = missing->second.find(platform::lastingIdentityOnDisk(folder));
+    return former == missing->second.end() ? std::string() : former->second;
+  }
+  const std::string former = formerPlaceOf(outside);
+  return former.empty() ? former : platform::joinPath(former, platform::fileName(folder));
 }
 
 CInterfacePtr<IAssetTag> FileMatching::describedOriginalOf(
@@ -956,6 +962,18 @@ std::string FileMatching::sisterOf(const std::string& folder, const std::string&
     if (status.inode == number && platform::lastingIdentityOnDisk(sister) == identity) return sister;
   }
   return {};
+}
+
+/// Where the folder lies now that another one has replaced, be it together with those around it. Empty if it can't be
+/// told.
+std::string FileMatching::renamedPlaceOf(const std::string& folder) {
+  const std::string identity = formerFolder(folder).identity;
+  if (identity.empty() || identity == platform::lastingIdentityOnDisk(folder)) return {};
+  const std::string sister = sisterOf(folder, identity);
+  const std::string outside = sister.empty() ? renamedPlaceOf(platform::parentPath(folder)) : std::string();
+  if (outside.empty()) return sister;
+  const std::string inner = platform::joinPath(outside, platform::fileName(folder));
+  return platform::lastingIdentityOnDisk(inner) == identity ? inner : std::string();
 }
 
 /// The identities of those that have gone, and their paths. Others may have got these since.

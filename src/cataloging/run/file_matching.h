@@ -372,6 +372,8 @@ class FileMatching {
                           const std::string& to);
   void followRenamedFolder(const SelectedRecord& record, const std::string& folder);
   bool leaveFormerPlaceOf(const std::string& folder);
+  std::string formerPlaceOf(const std::string& folder) const;
+  std::string renamedPlaceOf(const std::string& folder);
   std::string sisterOf(const std::string& folder, const std::string& identity);
   std::map<std::string, std::string> missingFoldersIn(const SelectedRecord& run, int32_t category) const;
   void followFolderTo(const std::string& folder);

@@ -324,9 +324,7 @@ void FileMatching::stayInRenamedFolder(std::vector<Known>& records) {
   constexpr size_t kEnough = 3;  // To tell for all.
   if (records.empty()) return;
   const std::string former = platform::parentPath(records.front().path);
-  const std::string& identity = formerFolder(former).identity;
-  std::string folder;
-  if (!identity.empty() && identity != platform::lastingIdentityOnDisk(former)) folder = sisterOf(former, identity);
+  std::string folder = renamedPlaceOf(former);
   const bool isTold = !folder.empty();
   for (size_t index = 0; index < std::min(kEnough, records.size()) && folder.empty(); ++index) {
     folder = renamedFolderOf(records[index]);

@@ -912,12 +912,12 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenAllFilesOfARenamedFolderWereEdited) {
 /// Such as the letters of the next month, which have the same names.
 TEST_F(MovedFiles, KeepTheirRecordsWhenOthersGetTheFormerNameOfTheirFolder) {
   if (platform::lastingIdentityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
-  const std::string names[] = {"/letter.txt", "/offer.txt"};
+  const std::string names[] = {"/letter.txt", "/offer.txt", "/bills/1st.txt"};
   for (const std::string archive :
        {"work in May", "June at work"}) {  // One comes after the next ones, the other before.
     for (const bool areAllEdited : {false, true}) {
       const std::string folder = archive + (areAllEdited ? " 2025" : " 2024");
-      fs::create_directory(files_ / "work");
+      fs::create_directories(files_ / "work/bills");
       for (const std::string& name : names) {
         files_.write("work" + name, folder + name);
         describe("work" + name, CXString(folder));
@@ -929,7 +929,7 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenOthersGetTheFormerNameOfTheirFolder) {
         fs::rename(files_ / "edited.txt", files_ / ("work" + name));
       }
       fs::rename(files_ / "work", files_ / folder);
-      fs::create_directory(files_ / "work");
+      fs::create_directories(files_ / "work/bills");
       for (const std::string& name : names) files_.write("work" + name, "the next one after " + folder + name);
       run("");
       for (const std::string& name : names) {
