@@ -413,6 +413,22 @@ TEST_F(OldCatalogs, ANewListEntryGetsTheNumberOfNoFormerOne) {
   EXPECT_GT(add(converted, "Urgent").second, last);
 }
 
+/// Saved collections keep the number of a record that was deleted.
+TEST_F(OldCatalogs, ANewRecordGetsTheNumberOfNoFormerOne) {
+  Content content = sampleContent();
+  content.records.back().isDeleted = true;
+  for (const ByteOrder order : {ByteOrder::kLittle, ByteOrder::kBig}) {
+    ASSERT_EQ(convert({Generation::kVersion6, order}, content), ConversionOutcome::kComplete) << pendingErrorCode();
+    const OpenedCatalog converted(new_);
+    CInterfacePtr<IAssetTag> added;
+    int32_t id = 0;
+    ASSERT_OK(converted.catalog()->newAssetTag(added.out()));
+    ASSERT_OK(added->saveRecord());
+    EXPECT_OK(added->getRecordID(&id));
+    EXPECT_GT(id, std::ssize(content.records));
+  }
+}
+
 TEST_F(OldCatalogs, NothingIsLeftOfAConversionThatEndsEarly) {
   folder_.write("New.kcf", "what was there");
   for (const Generation generation : {Generation::kVersion4, Generation::kVersion6}) {

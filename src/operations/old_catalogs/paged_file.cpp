@@ -9,6 +9,7 @@ namespace {
 
 constexpr std::string_view kBigEndianType = ".kcf";
 constexpr std::string_view kLittleEndianType = "fck.";
+constexpr uint64_t kLastIDAt = 4;
 constexpr uint64_t kRecordCountAt = 8;
 
 }  // namespace
@@ -75,6 +76,11 @@ std::optional<uint32_t> PagedFile::readRecordCount(const PagedPart& part) {
   std::array<uint8_t, sizeof(uint32_t)> word;
   if (!read(part, kRecordCountAt, word) && !part.pages.empty()) return std::nullopt;
   return loadValue<uint32_t>(word.data(), order_);
+}
+
+uint32_t PagedFile::readLastID(const PagedPart& part) {
+  std::array<uint8_t, sizeof(uint32_t)> word;
+  return read(part, kLastIDAt, word) ? loadValue<uint32_t>(word.data(), order_) : 0;
 }
 
 // A length is believed only if the whole file could hold so much, before anything is allocated for it.

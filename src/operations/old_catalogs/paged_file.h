@@ -49,6 +49,8 @@ class PagedFile {
   bool read(const PagedPart& part, uint64_t position, MutableByteSpan destination);
   /// The third word of a part with records. Nothing when it lies outside the file.
   std::optional<uint32_t> readRecordCount(const PagedPart& part);
+  /// The second word of such a part in version 6: the highest ID that a record has had. 0 when it can't be read.
+  uint32_t readLastID(const PagedPart& part);
 
   /// Steps to the next block whose header is sound, deleted or not. False at the end.
   bool nextBlock(const PagedPart& part, tDbBlockHeader* block);

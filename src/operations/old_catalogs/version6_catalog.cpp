@@ -14,6 +14,7 @@
 #include "interfaces/database/db_categories.h"
 #include "interfaces/database/pseudo_fields.h"
 #include "interfaces/database/qor_db.h"
+#include "interfaces/database/record_numbers.h"
 #include "interfaces/database/table.h"
 #include "interfaces/fields/common_fields.h"
 #include "operations/old_catalogs/id_map.h"
@@ -181,7 +182,17 @@ class TableConversion {
       if (!copyRecord(old, id, fields, table) || !progress_->advance()) return false;
     }
     if (isDamaged || converted_.size() != expected) progress_->noteLoss();  // More are a sign of damage too.
+    if (!useUpNumbers(file.readLastID(part), table)) return false;
     return !converted_.empty() || (!isDamaged && expected == 0) || reportError(OldCatalogError::kDamaged);
+  }
+
+  /// Saved collections go on to list records that were deleted, whose numbers no new one must get.
+  static bool useUpNumbers(uint32_t last, ITable2* table) {
+    constexpr uint32_t kHighestBelieved = INT32_MAX / 2;  // A damaged one could leave no numbers for new records.
+    const auto numbers = queryInterface<IRecordNumbers>(table);
+    int32_t present = 0;
+    return last > kHighestBelieved ||
+           (numbers && SUCCEEDED(numbers->continueBehind(static_cast<int32_t>(last), &present)));
   }
 
   bool copyRecord(PackView old, int32_t id, const FieldMap& fields, ITable2* table) {
