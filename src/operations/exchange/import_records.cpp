@@ -79,6 +79,16 @@ void findFileByPlace(const ImportSource& source, IAssetTag* record) {
   }
 }
 
+/// On another computer, a photo may be there whose copy has stayed in the central folder of the first one.
+void forgetSourceWithoutCopy(CAppEnv* env, IAssetTag* record) {
+  const ErrorSilencer mayBeElsewhere;
+  const auto values = queryInterface<IAssetInformation>(record);
+  if (!cataloging::hasValue(values, kSourceAssetRef) || cataloging::accessOf(env, record)) return;
+  for (const GUID& field : {kSourceAssetID, kSourceAssetName, kSourceAssetRef, kSourceAssetState}) {
+    values->deleteValue(field);
+  }
+}
+
 /// What one line brings into the catalog. It is taken out again unless the whole line succeeds.
 class LineChanges {
  public:
@@ -222,6 +232,7 @@ bool CImport::importAssetTag(int32_t* id) {
   }
   findFileByPlace(source, record);
   cataloging::takeOverReference(source.env, record);
+  if (source.bringsSources) forgetSourceWithoutCopy(source.env, record);
   LineChanges changes(source, record);
   for (const CXString& path : source.categoriesIn(*tokens)) {
     if (!changes.assignCategory(path)) return false;

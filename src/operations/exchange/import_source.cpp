@@ -14,6 +14,7 @@
 #include "base/text/utf8.h"
 #include "base/values/pack_access.h"
 #include "base/values/stream_access.h"
+#include "cataloging/run/copied_sources.h"
 #include "cataloging/tag/tag_context.h"
 #include "interfaces/catalog/catalog_properties.h"
 #include "interfaces/fields/built_in_fields.h"
@@ -140,7 +141,15 @@ bool ImportSource::open(LayoutKind kind, bool silent) {
       columns.back().uid.Data1 += number;
     }
   }
-  return (hasFixedColumns() || importHeader()) && matchColumns();
+  if (!hasFixedColumns() && !importHeader()) return false;
+  bool hasSources = false;
+  if (kind == LayoutKind::kRecords && columnOf(record_field_uid::kSourceAssetRef) &&
+      SUCCEEDED(layout->hasField(record_field_uid::kSourceAssetRef, &hasSources)) && !hasSources) {
+    // Who goes on with a central folder would get the photos there once more, without what was entered for them.
+    cataloging::createSourceFields(env, catalog);
+    bringsSources = true;
+  }
+  return matchColumns();
 }
 
 bool ImportSource::fillBuffer() {

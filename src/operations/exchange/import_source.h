@@ -87,6 +87,8 @@ class ImportSource {
   t_VersionOfExportFormat version = t_VersionOfExportFormat::kUnknown;
   std::vector<ColumnRec> columns;
   bool uniqueCategoryNames = false;
+  /// The list is that of a catalog with a central folder, which this one hasn't had.
+  bool bringsSources = false;
   /// Set when the catalog had a category elsewhere, and takes no second one of the name.
   bool mergedByName = false;
   /// Those that the records have brought along.

@@ -4,7 +4,9 @@
 #include "base/error/error.h"
 #include "base/values/stream_access.h"
 #include "cataloging/run/asset_helpers.h"
+#include "cataloging/run/copied_sources.h"
 #include "interfaces/assets/asset_store_mgr.h"
+#include "interfaces/fields/common_fields.h"
 #include "model/session/app_env.h"
 #include "operations/catalogs/environment.h"
 #include "operations/exchange/export.h"
@@ -20,7 +22,6 @@ namespace {
 TEST(ImportedReferences, LeadToNoOtherFileThatHasTheSamePlaceOnThisComputer) {
   const StartedModel model;
   TestCatalogObject source;
-  TestCatalogObject target;
   CAppEnv* env = nullptr;
   ASSERT_TRUE(model.session->getDefaultAppEnvByICatalog(source.catalog, &env));
   const TempFolder folder;
@@ -29,6 +30,10 @@ TEST(ImportedReferences, LeadToNoOtherFileThatHasTheSamePlaceOnThisComputer) {
   ASSERT_OK(env->assetStoreMgr->CreateFileAssetAccess(folder / "scan0001.tif", file.out()));
   const auto record = RecordFinder(source.catalog).find(source.addRecord("scan0001.tif"));
   ASSERT_TRUE(cataloging::setReference(record, cataloging::assetOf(env, file), nullptr));
+  // In a catalog with a central folder, from which people make a new one.
+  constexpr uint8_t kSource[] = {1, 2};
+  cataloging::createSourceFields(env, source.catalog);
+  ASSERT_OK(record.as<IAssetInformation>()->setBinary(record_field_uid::kSourceAssetRef, kSource, sizeof kSource));
   ASSERT_OK(record->saveRecord());
 
   const auto stream = newMemoryStream();
@@ -45,14 +50,17 @@ TEST(ImportedReferences, LeadToNoOtherFileThatHasTheSamePlaceOnThisComputer) {
 
   folder.write("scan0001.tif", "another letter");
   for (const auto& [text, isFound] : {std::pair(ofThisComputer, true), {ofAnother, false}}) {
+    TestCatalogObject target;
     CImport reader;
     std::vector<int32_t> added;
     const auto list = newMemoryStream({reinterpret_cast<const uint8_t*>(text.data()), text.size()});
     ASSERT_TRUE(reader.initialize(env, target.catalog, target.categories, nullptr, list, LayoutKind::kRecords, true) &&
                 reader.ImportAssetTags(&added));
     const ErrorSilencer mayBeMissing;
-    const auto found = cataloging::accessOf(env, RecordFinder(target.catalog).find(added.at(0)));
-    EXPECT_EQ(found != nullptr, isFound);
+    const auto imported = RecordFinder(target.catalog).find(added.at(0));
+    EXPECT_EQ(cataloging::accessOf(env, imported) != nullptr, isFound);
+    EXPECT_EQ(cataloging::hasValue(imported.as<IAssetInformation>(), record_field_uid::kSourceAssetRef), isFound)
+        << "or the photo would be copied there again, or not at all";
   }
 }
 
