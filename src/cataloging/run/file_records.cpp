@@ -1315,16 +1315,27 @@ int FileMatching::countCommonNames(std::string_view path, std::string_view other
   return count;
 }
 
-/// How records name the folder that has got this path, where somebody has worked on all of its files since, so that
-/// none of them tells.
+/// How records name the folder that has got this path. Where somebody has worked on many of its files since, or deleted
+/// some, the others don't tell.
 std::optional<CXString> FileMatching::originOfRenamed(const std::string& path,
                                                       const std::vector<std::string>& names) const {
-  const auto [first, last] = formerPlaces_.equal_range(platform::lastingIdentityOnDisk(path));
-  const auto former = std::find_if(first, last, [](const auto& each) { return platform::isMissing(each.second); });
-  if (former == last) return std::nullopt;
-  for (const std::string& name : names) {
-    for (const Known& known : recordsWith({{kAssetName, nameOf(name)}}).value_or(std::vector<Known>())) {
-      if (platform::parentPath(known.path) != former->second) continue;
+  constexpr size_t kEnough = 20;
+  const std::string identity = platform::lastingIdentityOnDisk(path);
+  if (identity.empty() || !cataloger_.categories_) return std::nullopt;
+  const auto identityOf = [&](const std::string& folder) {
+    // Its category may have followed it since.
+    if (const auto former = formerFolders_.find(folder); former != formerFolders_.end()) return former->second.identity;
+    const SelectedRecord run{
+        .env = cataloger_.env_, .catalog = cataloger_.catalog_, .categories = cataloger_.categories_};
+    int32_t category = 0;
+    const bool hasCategory = SUCCEEDED(run.categories->findWindowsDirectoryCategory(folder, &category));
+    return hasCategory ? identityOfFolder(run, category) : std::string();
+  };
+  std::set<std::string> asked;
+  for (size_t index = 0; index < names.size(); index += std::max<size_t>(1, names.size() / kEnough)) {
+    for (const Known& known : recordsWith({{kAssetName, nameOf(names[index])}}).value_or(std::vector<Known>())) {
+      const std::string folder = platform::parentPath(known.path);
+      if (!asked.insert(folder).second || !platform::isMissing(folder) || identityOf(folder) != identity) continue;
       const auto record = cataloger_.fetchRecord(nullptr, known.records.front()).as<IAssetInformation>();
       if (record) return textOf(record, kFolderName);
     }
@@ -1351,14 +1362,16 @@ void FileMatching::findOrigins(const std::string& path, Folder& folder) {
       if (const auto origin = record ? textOf(record, kFolderName) : std::nullopt) folder.origins[*origin] = false;
     }
   }
-  if (folder.origins.empty()) {
-    if (const auto origin = originOfRenamed(path, names)) folder.origins[*origin] = folder.isToldByNumber = true;
-    return;
+  const bool areAllOther = folder.origins.empty();
+  if (const auto origin = originOfRenamed(path, names)) {
+    folder.origins[*origin] = true;
+    folder.isToldByNumber = areAllOther;
   }
+  if (folder.origins.empty()) return;
   for (const std::string& name : names) {
     if (auto file = marksOf(platform::joinPath(path, name))) folder.states.insert(sizeAndTimeIn(file->state));
   }
-  for (auto& [origin, isHere] : folder.origins) isHere = holdsMostOf(origin, folder);
+  for (auto& [origin, isHere] : folder.origins) isHere = isHere || holdsMostOf(origin, folder);
 }
 
 bool FileMatching::Folder::holds(const std::string& state) const {

@@ -878,34 +878,46 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithANewFolderOfEditedOnes) {
 }
 
 /// By programs that save new files. Many cameras only write whole seconds.
-TEST_F(MovedFiles, KeepTheirRecordsWhenAllFilesOfARenamedFolderWereEdited) {
+TEST_F(MovedFiles, KeepTheirRecordsWhenManyFilesOfARenamedOrFiledFolderWereEdited) {
   if (platform::lastingIdentityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
-  const std::string names[] = {"photos/1.jpg", "photos/2.jpg", "kitchen/letter.txt"};
-  for (const char* folder : {"photos", "kitchen", "new"}) fs::create_directory(files_ / folder);
-  for (const std::string& name : {names[0], names[1]}) {
-    take(name, {});
-    tag(name, "-Model=camera");
-    tag(name, "-DateTimeOriginal=2024:05:01 10:00:1" + name.substr(7, 1));
-  }
-  files_.write(names[2], "an offer");
-  run("");
+  struct File {
+    std::string former;
+    std::string present;
+    bool isEdited = true;
+  };
+  const File all[] = {{"photos/1.jpg", "photos 2024/1.jpg"},        {"photos/2.jpg", "photos 2024/2.jpg"},
+                      {"photos/3.jpg", "photos 2024/3.jpg", false}, {"kitchen/letter.txt", "kitchen 2024/letter.txt"},
+                      {"garden/offer.txt", "old/garden/offer.txt"}, {"garden/plan.txt", "old/garden/plan.txt", false}};
+  for (const char* folder : {"photos", "kitchen", "garden", "old", "new"}) fs::create_directory(files_ / folder);
   std::vector<int32_t> records;
-  for (const std::string& name : names) {
-    records.push_back(cataloging::idOf(recordOf(name)));
-    const std::string edited = files_ / ("new/" + std::string(platform::fileName(name)));
-    if (name.ends_with(".jpg")) {
-      runTool({"convert", files_ / name, "-modulate", "125", edited});
+  for (const File& file : all) {
+    if (file.former.ends_with(".jpg")) {
+      take(file.former, {});
+      tag(file.former, "-Model=camera");
+      tag(file.former, "-DateTimeOriginal=2024:05:01 10:00:1" + file.former.substr(7, 1));
     } else {
-      files_.write("new/letter.txt", "another offer");
+      files_.write(file.former, file.former);
     }
-    fs::rename(edited, files_ / name);
   }
-  for (const std::string folder : {"photos", "kitchen"}) fs::rename(files_ / folder, files_ / (folder + " 2024"));
+  run("");
+  for (const File& file : all) {
+    records.push_back(cataloging::idOf(recordOf(file.former)));
+    if (!file.isEdited) continue;
+    const std::string edited = "new/" + std::string(platform::fileName(file.former));
+    if (file.former.ends_with(".jpg")) {
+      runTool({"convert", files_ / file.former, "-modulate", "125", files_ / edited});
+    } else {
+      files_.write(edited, "another text");
+    }
+    fs::rename(files_ / edited, files_ / file.former);
+  }
+  for (const File& file : all) {
+    const fs::path former = files_ / file.former;
+    if (fs::exists(former)) fs::rename(former.parent_path(), fs::path(files_ / file.present).parent_path());
+  }
   run("");
   for (size_t index = 0; index < records.size(); ++index) {
-    std::string name = names[index];
-    name.insert(name.find('/'), " 2024");
-    EXPECT_EQ(cataloging::idOf(recordOf(name)), records[index]) << name;
+    EXPECT_EQ(cataloging::idOf(recordOf(all[index].present)), records[index]) << all[index].present;
   }
 }
 
