@@ -825,7 +825,8 @@ void FileMatching::addMovedWithOthers(Folder& folder, Present& file) {
     Known& known = found.front();
     // Programs save by making a new file. So do people who go on with some files of a former project, and give the next
     // ones the same names as there.
-    const bool isEdited = areMostHere && !platform::isFolder(platform::parentPath(known.path));
+    const bool isEdited = areMostHere && !platform::isFolder(platform::parentPath(known.path)) &&
+                          (!known.moment.empty() || !isSuccessorOfGone(known, file.path));
     if (!(isUnchanged || isEdited) || !hasLostFile(known, file) || liesElsewhere(known, file) ||
         isOtherPhoto(known, file) || (folder.isToldByNumber && mayBeNext(known, file)) || !mayChange(known.records)) {
       continue;

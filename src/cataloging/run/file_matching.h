@@ -296,6 +296,7 @@ class FileMatching {
   Folder recordsIn(const std::string& folder, IAssetAccess* file);
   void followSpelling(IAssetTag* record, Known& known, const std::string& folder, const Spellings& names) const;
   void stayInRenamedFolder(std::vector<Known>& records);
+  bool isSuccessorOfGone(const Known& known, const std::string& path);
   void leavePlaces(std::vector<Known>& lost);
   void noteGoneFrom(IAssetAccess* folder);
   bool hasNeighbour(const Known& known, const Marks& photo);

@@ -350,12 +350,16 @@ void FileMatching::stayInRenamedFolder(std::vector<Known>& records) {
 
 /// Who deletes or files a scan gives its name to the next one. So what has come to the place of a file that had gone is
 /// another one, unless it proves to be that. A program that exports the same picture again writes other bytes.
+bool FileMatching::isSuccessorOfGone(const Known& known, const std::string& path) {
+  const auto record = cataloger_.fetchRecord(nullptr, known.records.front());
+  return record && (hasGone(cataloger_.env_, record) || showsSuccessorOfOriginal(known)) &&
+         !hasSamePicture(known.records.front(), path);
+}
+
 void FileMatching::leavePlaces(std::vector<Known>& lost) {
   for (Known& known : lost) {
-    const auto record = known.isWaiting ? nullptr : cataloger_.fetchRecord(nullptr, known.records.front());
-    if (!record || !platform::exists(known.path) ||
-        !(hasGone(cataloger_.env_, record) || showsSuccessorOfOriginal(known)) ||
-        hasSamePicture(known.records.front(), known.path) || !mayChange(known.records)) {
+    if (known.isWaiting || !platform::exists(known.path) || !isSuccessorOfGone(known, known.path) ||
+        !mayChange(known.records)) {
       continue;
     }
     for (const int32_t id : known.records) leadTo(id, known.path, {});

@@ -899,7 +899,15 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenManyFilesOfARenamedOrFiledFolderWereEdite
       files_.write(file.former, file.former);
     }
   }
+  const auto scan = [&](const char* seed) {
+    runTool({"convert", "-size", "96x72", "-seed", seed, "plasma:fractal", files_ / "garden/scan.png"});
+  };
+  scan("1");
   run("");
+  const int32_t gone = cataloging::idOf(recordOf("garden/scan.png"));
+  fs::remove(files_ / "garden/scan.png");
+  run("");
+  scan("2");
   for (const File& file : all) {
     records.push_back(cataloging::idOf(recordOf(file.former)));
     if (!file.isEdited) continue;
@@ -919,6 +927,7 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenManyFilesOfARenamedOrFiledFolderWereEdite
   for (size_t index = 0; index < records.size(); ++index) {
     EXPECT_EQ(cataloging::idOf(recordOf(all[index].present)), records[index]) << all[index].present;
   }
+  EXPECT_NE(cataloging::idOf(recordOf("old/garden/scan.png")), gone) << "the next one has got its name";
 }
 
 /// Such as the letters of the next month, which have the same names.
