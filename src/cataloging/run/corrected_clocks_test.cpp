@@ -106,6 +106,16 @@ TEST_F(CorrectedClocks, KeepCaptionsWithThePhotosOfAnExternalDisk) {
   EXPECT_EQ(captions(), "1 2 3 4 5 ");
 }
 
+TEST_F(CorrectedClocks, AreNotSeenInPhotosOfAnExternalDiskThatWereNumberedAnewAndTagged) {
+  moveToExternalDisk();
+  std::filesystem::rename(files_ / nameOf(1), files_ / nameOf(6));
+  for (int number = 1; number <= 5; ++number) {
+    std::filesystem::rename(files_ / nameOf(number + 1), files_ / nameOf(number));
+  }
+  runTool({"exiftool", "-q", "-overwrite_original", "-XMP-dc:Subject=sea", files_ / ""});
+  EXPECT_EQ(captions(), "2 3 4 5 1 ");
+}
+
 TEST_F(CorrectedClocks, AreNotSeenInTheNextPhotosOfACameraThatStandsStill) {
   const std::string next = files_ / "next.jpg";
   for (int number = 1; number <= 5; ++number) {

@@ -231,12 +231,16 @@ class FileMatching::Pairs {
     return true;
   }
 
-  /// Whether scans that look alike have changed names: the record's own one, or this one, which is another record's.
+  /// Whether scans that look alike, or photos of a burst, have changed names: the record's own one, or this one, which
+  /// is another record's.
   bool isOfOtherName(Known& known, Present& file) {
-    if (!known.moment.empty() || haveSameShades(known, file)) return false;
-    const auto isRenamed = [&](Known& scan, Present& present) {
-      return !present.isTaken && scan.series == present.series && marks_.looksAlike(scan, present) == true &&
-             hasItsPixels(scan, present);
+    const auto mayBeOf = [](const Known& picture, Present& present) {
+      return picture.moment.empty() || picture.moment == momentOf(present);
+    };
+    if (!mayBeOf(known, file) || haveSameShades(known, file)) return false;
+    const auto isRenamed = [&](Known& picture, Present& present) {
+      return !present.isTaken && picture.series == present.series && mayBeOf(picture, present) &&
+             marks_.looksAlike(picture, present) == true && hasItsPixels(picture, present);
     };
     return std::ranges::any_of(lost_, [&](Known& other) { return isRenamed(other, file); }) ||
            std::ranges::any_of(files_,

@@ -275,7 +275,8 @@ void FileMatching::followSpelling(IAssetTag* record, Known& known, const std::st
 /// The folder's records. None if the catalog gives no answer.
 FileMatching::Folder FileMatching::recordsIn(const std::string& folder, IAssetAccess* file) {
   constexpr int kMostOthers = 10;  // A card may be full of new photos.
-  int others = 0;
+  constexpr size_t kMostReplaced = 1'000;
+  std::vector<std::pair<Known, std::string>> replaced;  // With the moments of the photos at their places.
   Folder found;
   std::vector<Known> exchanged;
   Spellings names;
@@ -296,20 +297,26 @@ FileMatching::Folder FileMatching::recordsIn(const std::string& folder, IAssetAc
           }
         } else if (known->isRespelled || mayHaveLostFile(record, *known)) {
           found.lost.push_back(std::move(*known));
-        } else if (others < kMostOthers && hasLostPlace(record, *known)) {
+        } else if (replaced.size() < kMostReplaced && hasLostPlace(record, *known)) {
           auto there = marksOf(known->path);
-          known->isRedated = there && looksAlike(*known, *there) == true &&
+          known->isRedated = there && replaced.size() < kMostOthers && looksAlike(*known, *there) == true &&
                              isTelling(there->picture->value().front()) && hasSamePicture(idOf(record), there->path);
           if (known->isRedated) {
             found.lost.push_back(std::move(*known));
-          } else {
-            ++others;
+          } else if (there) {
+            replaced.emplace_back(std::move(*known), momentOf(*there));
           }
         }
         return true;
       },
       kMarks);
   if (!areKnown) return {};
+  // Somebody may have numbered the photos anew, and written texts into them.
+  std::set<std::string> moments;
+  for (const auto& [known, moment] : replaced) moments.insert(moment);
+  for (auto& [known, moment] : replaced) {
+    if (!known.moment.empty() && moments.contains(known.moment)) found.lost.push_back(std::move(known));
+  }
   for (std::vector<Known>* const records : {&exchanged, &found.lost}) stayInRenamedFolder(*records);
   keepExchanged(exchanged, found);
   found.lost = united(std::move(found.lost));
