@@ -1344,7 +1344,11 @@ std::optional<CXString> FileMatching::originOfRenamed(const std::string& path,
   };
   std::set<std::string> asked;
   for (size_t index = 0; index < names.size(); index += std::max<size_t>(1, names.size() / kEnough)) {
-    for (const Known& known : recordsWith({{kAssetName, nameOf(names[index])}}).value_or(std::vector<Known>())) {
+    // Each album has a cover.
+    const auto found =
+        common_.contains(names[index]) ? std::vector<Known>() : recordsWith({{kAssetName, nameOf(names[index])}});
+    if (!found) common_.insert(names[index]);
+    for (const Known& known : found.value_or(std::vector<Known>())) {
       const std::string folder = platform::parentPath(known.path);
       if (!asked.insert(folder).second || !platform::isMissing(folder) || identityOf(folder) != identity) continue;
       const auto record = cataloger_.fetchRecord(nullptr, known.records.front()).as<IAssetInformation>();
