@@ -919,7 +919,6 @@ FileMatching::FormerFolder& FileMatching::formerFolder(const std::string& path) 
     former->second.identity =
         identityOfFolder({.env = cataloger_.env_, .catalog = cataloger_.catalog_, .categories = cataloger_.categories_},
                          former->second.category);
-    if (!former->second.identity.empty()) formerPlaces_.emplace(former->second.identity, path);
     formerFolder(platform::parentPath(path));
   }
   return former->second;

@@ -400,7 +400,6 @@ class FileMatching {
   std::set<std::string> copiedTo_;
   /// By their paths.
   std::map<std::string, FormerFolder> formerFolders_;
-  std::multimap<std::string, std::string> formerPlaces_;  ///< Of these, by their identities.
   /// With a category, by the folders around them. Their paths, by their identities.
   std::map<std::string, std::map<std::string, std::string>> missingFolders_;
   /// Whether the folders have gone. A slow drive would take long to tell with each new photo.

@@ -547,7 +547,6 @@ void FileMatching::noteGone() {
     if (const auto path = localFilePath(folder)) walked.insert(nativePath(*path));
   }
   const auto former = std::exchange(formerFolders_, {});
-  formerPlaces_.clear();
   for (const auto& [path, folder] : former) {
     if (added_.empty() || folder.category == 0) {
       // No new photo may have come from there.
