@@ -194,32 +194,47 @@ void moveCategory(const SelectedRecord& record, int32_t category, const std::str
   if (const auto present = categoryOf(record, to)) categories.moveCategory(category, *present);
 }
 
+/// Whether the category stands for the folder, or is a plain one among plain ones that are named like it and all those
+/// around it.
+bool isInPlaceOf(const SelectedRecord& record, int32_t category, const std::string& folder) {
+  ICategories& categories = *record.categories;
+  int32_t known = 0;
+  if (SUCCEEDED(categories.findWindowsDirectoryCategory(folder, &known))) return known == category;
+  int32_t parent = 0;
+  uint32_t flags = 0;
+  CXString name;
+  if (FAILED(categories.getCategory(false, category, nullptr, &parent, &flags, &name, nullptr)) ||
+      (flags & kwTypeBits)) {
+    return false;
+  }
+  int32_t sources = 0;
+  const auto masters = record.categories.as<ICategories2>();
+  return folder == "/" ? name == kRootVolumeLabel && masters &&
+                             SUCCEEDED(masters->findMasterCategory(u"$Sources", &sources)) && parent == sources
+                       : isNamedLike(record.catalog, categories, category, folder) &&
+                             isInPlaceOf(record, parent, platform::parentPath(folder));
+}
+
 /// Whether the category stands for the folder. Where it is a plain one that the record has brought for it, along with
 /// those around it, it does from now on. What holds files of other places may be something that people have made.
 bool standsFor(const SelectedRecord& record, int32_t category, const std::string& folder) {
   ICategories& categories = *record.categories;
   int32_t known = 0;
   if (SUCCEEDED(categories.findWindowsDirectoryCategory(folder, &known))) return known == category;
-  const bool isRoot = folder == "/";
-  int32_t parent = 0;
-  uint32_t flags = 0;
-  CXString name;
   // It may have followed the folder from a former name, under which deleted files are still known.
   const auto isDeleted = [&record](IAssetTag* other) {
     const auto file = referencedFile(record.env, other);
     return file && platform::isMissing(file->path);
   };
-  if (FAILED(categories.getCategory(false, category, nullptr, &parent, &flags, &name, nullptr)) ||
-      (flags & kwTypeBits) || !allRecordsInCategory(record.catalog, category, isDeleted)) {
+  // The names come first: to look at all these files with each new record would take many minutes where people have
+  // renamed the category of a folder around them.
+  int32_t parent = 0;
+  if (!isInPlaceOf(record, category, folder) || !allRecordsInCategory(record.catalog, category, isDeleted) ||
+      FAILED(categories.getParent(category, &parent)) ||
+      (folder != "/" && !standsFor(record, parent, platform::parentPath(folder))) ||
+      FAILED(categories.setWindowsFolder(category, folder))) {
     return false;
   }
-  int32_t sources = 0;
-  const auto masters = record.categories.as<ICategories2>();
-  const bool isInPlace = isRoot ? name == kRootVolumeLabel && masters &&
-                                      SUCCEEDED(masters->findMasterCategory(u"$Sources", &sources)) && parent == sources
-                                : isNamedLike(record.catalog, categories, category, folder) &&
-                                      standsFor(record, parent, platform::parentPath(folder));
-  if (!isInPlace || FAILED(categories.setWindowsFolder(category, folder))) return false;
   const auto reference = platform::isFolder(folder) ? referenceTo(record, folder) : std::nullopt;
   if (reference) setReference(record, category, *reference);
   return true;
