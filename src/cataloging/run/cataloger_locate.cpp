@@ -311,13 +311,15 @@ void CCataloger::describeRemainingCopies(IAssetTag* deleted, const std::vector<i
 
 void CCataloger::describeCopiesOf(IAssetTag* deleted) {
   const ErrorSilencer quiet;
-  std::vector<int32_t> copies = matching_->copiesOf(deleted);
-  std::ranges::copy(matching_->mayBePackedOrUnpackedFrom(deleted), std::back_inserter(copies));
+  const std::vector<int32_t> copies = matching_->copiesOf(deleted);
+  std::vector<int32_t> packed = matching_->mayBePackedOrUnpackedFrom(deleted);
   const SubAssetLinks links(env_, [this](int32_t id) { return fetchRecord(nullptr, id); });
   for (const int32_t id : links.recordsBelow(deleted)) {
     const auto inner = fetchRecord(nullptr, id);
-    if (inner) std::ranges::copy(matching_->mayBePackedOrUnpackedFrom(inner), std::back_inserter(copies));
+    if (inner) std::ranges::copy(matching_->mayBePackedOrUnpackedFrom(inner), std::back_inserter(packed));
   }
-  if (copies.empty() || (!presets_ && !init(nullptr, nullptr, false, Purpose::kUpdating))) return;
+  if ((copies.empty() && packed.empty()) || (!presets_ && !init(nullptr, nullptr, false, Purpose::kUpdating))) return;
+  // On its own, since the only copy on a disk that isn't here counts as the only one beside an archive, too.
   describeRemainingCopies(deleted, copies);
+  describeRemainingCopies(deleted, packed);
 }

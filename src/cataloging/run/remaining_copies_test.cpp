@@ -85,6 +85,7 @@ TEST_F(RemainingCopies, GetTheTextsOfOriginalsThatAreDeletedWithTheirRecords) {
     enter(recordOf("May/" + name + ".txt"), "Ann");
     copy("May/" + name + ".txt", (name == "4" ? "disk/" : "copies/") + name + ".txt");
   }
+  runTool({"zip", "-qj", files_ / "a.zip", files_ / "May/4.txt"});  // It isn't the only copy then.
   run("");
   enter(recordOf("copies/2.txt"), "Bob");
   const std::vector<int32_t> deleted{cataloging::idOf(recordOf("May/1.txt")), cataloging::idOf(recordOf("May/2.txt")),
