@@ -109,6 +109,17 @@ TEST_F(AssetNotes, ATextThatSomebodyHasDeletedStaysAwayUntilTheFileHasAnother) {
   EXPECT_EQ(now(id, kCaption), u"Boats");
 }
 
+/// Programs then remove the place of the texts, too, as one does that makes files smaller.
+TEST_F(AssetNotes, AllTextsGoThatSomebodyHasDeletedInAScan) {
+  write("red");
+  describe({"-Software=Scanner", "-XMP-dc:Description=Boats", "-XMP-dc:Subject=Port"});
+  const int32_t id = run("a.jpg").at(0).recordID;
+  describe({"-XMP-dc:all="});
+  run("a.jpg");
+  EXPECT_EQ(now(id, kCaption), u"(none)");
+  EXPECT_EQ(now(id, kKeywords), u"(none)");
+}
+
 TEST_F(AssetNotes, TextsStayWhenAProgramSavesAPictureWithoutAny) {
   linkCategoriesToKeywords();
   const std::string moment = "-DateTimeOriginal=2024:05:01 10:00:07";

@@ -157,7 +157,11 @@ bool mayHaveDroppedTexts(CAppEnv* env, IAssetTag* record, IAssetAccess* asset, c
     const auto changes = queryInterface<IAssetTagChangeInfo>(record);
     bool isDrawnAnew = false;
     if (!changes || FAILED(changes->isChanged(record_field_uid::kThumbnail, &isDrawnAnew))) return false;
-    if (!isDrawnAnew) return hasStrippedTexts && former.moment.empty() && isOfPicture();
+    if (!isDrawnAnew) {
+      // The place of texts goes along with the last one that somebody deletes, but what a scanner has written stays.
+      return hasStrippedTexts && former.moment.empty() && isOfPicture() &&
+             !media::hasExifBlock(nativePath(*localFilePath(asset)));
+    }
     if (!former.moment.empty()) return media::areOfOneMoment(former.moment, moment);
     if (former.identity.empty() || former.identity != identityOf(env, record) || !isOfPicture()) return false;
   }

@@ -23,13 +23,18 @@ std::vector<uint8_t> bytesAt(ByteSource& source, uint64_t position, uint64_t cou
   return bytes;
 }
 
-/// Where the photo itself comes first, so does its Exif data.
-std::string momentInExifBlock(ByteSource& source) {
+/// Where the photo itself comes first, so does its Exif data. Empty if there is none.
+std::vector<uint8_t> exifBlockIn(ByteSource& source) {
   constexpr std::string_view kSignature = "Exif\0\0"sv;
   const std::vector<uint8_t> start = bytesAt(source, 0, kMostExif);
   const auto found = std::ranges::search(start, kSignature);
-  MemorySource exif({found.end(), start.end()});
-  return found.empty() ? std::string() : readExifMoment(exif);
+  return {found.end(), start.end()};
+}
+
+std::string momentInExifBlock(ByteSource& source) {
+  const std::vector<uint8_t> block = exifBlockIn(source);
+  MemorySource exif(block);
+  return block.empty() ? std::string() : readExifMoment(exif);
 }
 
 /// Stands behind the header of a list of boxes, and visits each with its content.
@@ -164,6 +169,11 @@ std::string photoMomentOf(ByteSource& source) {
   if (source.readAt(0, head) == 0) return {};
   const auto moment = catchFailure([&] { return momentIn(source, head); });
   return moment ? *moment : std::string();
+}
+
+bool hasExifBlock(const std::string& path) {
+  const auto source = openFileSource(path);
+  return source && !exifBlockIn(*source).empty();
 }
 
 std::optional<int64_t> secondsBetween(std::string_view moment, std::string_view other) {

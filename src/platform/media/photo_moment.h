@@ -14,6 +14,8 @@ class ByteSource;
 /// A text that no other moment has. Empty for a file that doesn't tell, or that cannot be read.
 std::string photoMomentOf(const std::string& path);
 std::string photoMomentOf(ByteSource& source);
+/// Whether a JPEG file still has what cameras and scanners write into it, with a moment or without.
+bool hasExifBlock(const std::string& path);
 
 enum class Clocks {
   kAgree,
