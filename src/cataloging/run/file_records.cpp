@@ -684,21 +684,30 @@ bool FileMatching::addsNothingTo(const Known& known, const Known& other) const {
   const auto added = cataloger_.fetchRecord(nullptr, other.records.front());
   if (!record || !added) return false;
   const AssetNotes::Entries entries = cataloger_.notes_->entriesOf(added);
-  const bool isInherited = AssetNotes::hasInherited(added) && entries == cataloger_.notes_->entriesOf(record);
-  if (!entries.empty() && !isInherited) return false;
+  // Somebody may have cleared what it has got.
+  const bool isAsGiven =
+      AssetNotes::hasInherited(added) ? entries == cataloger_.notes_->entriesOf(record) : entries.empty();
+  if (!isAsGiven) return false;
   return std::ranges::all_of(cataloger_.chosenCategoriesOf(added), [&](int32_t category) {
     return isInCategory(record.as<IAssetTagCategories>(), category);
   });
 }
 
-/// Photos that were only marked since get the texts of the other one at the end of the run, while letters don't.
+/// Photos that were only marked get the texts of the other one at the end of the run, while letters don't. Where the
+/// other one has no such marks, it makes no difference which came first.
 bool FileMatching::isDescribedAfter(const Known& known, const Known& other) const {
   const auto record = cataloger_.fetchRecord(nullptr, known.records.front());
   const auto before = cataloger_.fetchRecord(nullptr, other.records.front());
-  const auto hasTexts = [&] {
-    return AssetNotes::descriptionIn(cataloger_.notes_->entriesOf(record), false) == Description::kTexts;
+  if (!record || !before) return false;
+  const AssetNotes::Entries entries = cataloger_.notes_->entriesOf(record);
+  const AssetNotes::Entries others = cataloger_.notes_->entriesOf(before);
+  const bool isMarked =
+      AssetNotes::descriptionIn(entries, false) != Description::kTexts && !AssetNotes::hasInherited(record);
+  if (isMarked && known.moment.empty()) return false;
+  const auto isOfBoth = [&](const auto& entry) {
+    return std::ranges::count(others, entry.field, &AssetNotes::Entry::field) > 0;
   };
-  return record && before && (!known.moment.empty() || hasTexts()) &&
+  return (isMarked && std::ranges::none_of(entries, isOfBoth)) ||
          AssetNotes::lastChangeByPeople(record) > AssetNotes::lastChangeByPeople(before);
 }
 

@@ -2140,24 +2140,50 @@ TEST_F(MovedFiles, KeepTheirCaptionsWhenMarkedCopiesComeToTheirPlaces) {
   if (platform::lastingIdentityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
   for (const char* folder : {"trip", "best"}) fs::create_directories(files_ / folder);
   take("trip/1.jpg", {});
+  take("trip/2.jpg", {"-negate"});
+  tag("trip/2.jpg", "-DateTimeOriginal=2024:05:02 10:00:00");
   files_.write("trip/letter.txt", "Dear Ann");
-  const std::string names[] = {"/1.jpg", "/letter.txt"};
+  const std::string names[] = {"/1.jpg", "/2.jpg", "/letter.txt"};
   for (const std::string& name : names) {
     describe("trip" + name, "Rome");
     copy("trip" + name, "best" + name);
   }
   run("best");
+  const auto enter = [&](const std::string& name, const GUID& field, const CXString& value) {
+    const auto changed = recordOf(name);
+    EXPECT_EQ(changed.as<IAssetInformation>()->setString(field, value), S_OK);
+    EXPECT_TRUE(duSaveAssetTag(env_, changed, tWriteMetaMode::kStoreOnly, true));
+  };
   std::this_thread::sleep_for(std::chrono::milliseconds(1100));  // Records tell whole seconds.
-  for (const std::string& name : names) {
-    const auto marked = recordOf("best" + name);
-    EXPECT_EQ(marked.as<IAssetInformation>()->setString(kKeywords, u"print"), S_OK);
-    EXPECT_TRUE(duSaveAssetTag(env_, marked, tWriteMetaMode::kStoreOnly, true));
-  }
+  for (const std::string& name : names) enter("best" + name, kKeywords, u"print");
+  std::this_thread::sleep_for(std::chrono::milliseconds(1100));
+  enter("trip/2.jpg", kCaption, u"Rome by night");
   fs::remove_all(files_ / "trip");
   fs::rename(files_ / "best", files_ / "trip");
   run("");
-  for (const std::string& name : names) EXPECT_EQ(captionOf("trip" + name), "Rome;");
-  EXPECT_EQ(text(recordOf("trip/1.jpg"), kKeywords), u"print");
+  EXPECT_EQ(captionOf("trip/1.jpg") + captionOf("trip/2.jpg") + captionOf("trip/letter.txt"),
+            "Rome;Rome by night;Rome;");
+  for (const char* name : {"trip/1.jpg", "trip/2.jpg"}) EXPECT_EQ(text(recordOf(name), kKeywords), u"print") << name;
+}
+
+/// They had got them from the originals.
+TEST_F(MovedFiles, GetNoCaptionsBackThatSomebodyHasDeletedWhenCopiesComeToTheirPlaces) {
+  if (platform::lastingIdentityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
+  for (const char* folder : {"trip", "best"}) fs::create_directories(files_ / folder);
+  take("trip/1.jpg", {});
+  describe("trip/1.jpg", "Rome");
+  copy("trip/1.jpg", "best/my 1.jpg");
+  run("best");
+  fs::remove(files_ / "trip/1.jpg");
+  run("");
+  ASSERT_EQ(captionOf("best/my 1.jpg"), "Rome;");
+  std::this_thread::sleep_for(std::chrono::milliseconds(1100));  // Records tell whole seconds.
+  const auto cleared = recordOf("best/my 1.jpg");
+  EXPECT_EQ(cleared.as<IAssetInformation>()->deleteValue(kCaption), S_OK);
+  EXPECT_TRUE(duSaveAssetTag(env_, cleared, tWriteMetaMode::kStoreOnly, true));
+  fs::rename(files_ / "best/my 1.jpg", files_ / "trip/1.jpg");
+  run("");
+  EXPECT_EQ(captionOf("trip/1.jpg"), "(none);");
 }
 
 /// People copy a card again with which they have gone on. What they print or delete by its marks should stay one photo.
