@@ -886,8 +886,12 @@ std::vector<FileMatching::Known> FileMatching::editedOriginalsOf(Present& photo)
   // Somebody may have changed or deleted the texts since at a version that is still there. This may be a copy of that.
   const auto timeOfChange = [&](const Known& known) { return timeOfCataloging(known, kRecordModified); };
   auto changed = recordsNamedLike(photo);
+  // A camera's raw photo beside it has texts of its own.
+  const auto isOfOtherKind = [&](const Known& known) {
+    return hasSameEnding(originals.front().path, photo.path) && !hasSameEnding(known.path, photo.path);
+  };
   std::erase_if(changed, [&](Known& known) {
-    return timeOfChange(known) == timeOfCataloging(known, kRecordCreated) ||
+    return isOfOtherKind(known) || timeOfChange(known) == timeOfCataloging(known, kRecordCreated) ||
            std::ranges::count(originals, known.records, &Known::records) > 0 || !isVersionOf(known, photo);
   });
   std::erase_if(originals, [&](const Known& original) {

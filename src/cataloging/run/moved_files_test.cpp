@@ -877,6 +877,29 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithANewFolderOfEditedOnes) {
   for (const std::string& name : names) EXPECT_EQ(captionOf("best/" + name), name + ';');
 }
 
+/// Cameras that write raw photos, too, give both the same name and moment.
+TEST_F(MovedFiles, KeepTheCaptionsOfEditedPhotosThatAreFiledWithTheirRawOnes) {
+  for (const char* folder : {"in", "out"}) fs::create_directory(files_ / folder);
+  const std::string names[] = {"1.jpg", "1.tif", "2.jpg", "2.tif"};
+  for (const std::string& name : names) {
+    runTool({"convert", "-size", "96x72", "-seed", name.substr(0, 1), "plasma:fractal", files_ / ("in/" + name)});
+    tag("in/" + name, "-Model=camera");
+    tag("in/" + name, "-DateTimeOriginal=2024:05:01 10:0" + name.substr(0, 1) + ":07");
+  }
+  for (const std::string& name : names) {
+    describe("in/" + name, name);
+    catalogEarlier("in/" + name);
+  }
+  for (const std::string& name : names) {
+    fs::rename(files_ / ("in/" + name), files_ / ("out/" + name));
+    if (name.ends_with("tif")) continue;
+    runTool({"convert", files_ / ("out/" + name), "-modulate", "115", files_ / "edited.jpg"});
+    fs::rename(files_ / "edited.jpg", files_ / ("out/" + name));
+  }
+  run("");
+  for (const std::string& name : names) EXPECT_EQ(captionOf("out/" + name), name + ';');
+}
+
 /// By programs that save new files. Many cameras only write whole seconds.
 TEST_F(MovedFiles, KeepTheirRecordsWhenManyFilesOfARenamedOrFiledFolderWereEdited) {
   if (platform::lastingIdentityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
