@@ -550,6 +550,8 @@ bool FileMatching::showsOtherPage(Known& known, Present& file) const {
 /// Whether a device seems to have given the name of the record's file to its next one.
 bool FileMatching::mayBeNext(Known& known, Present& file) const {
   if (media::areOfOneMoment(known.moment, momentOf(file))) return false;
+  const auto record = cataloger_.fetchRecord(nullptr, known.records.front());
+  if (record && hasGone(cataloger_.env_, record)) return true;
   const double growth = growthOf(known, file);
   return growth > kMostGrowth || growth < 1 / kMostGrowth || showsOther(known, file) || showsOtherPage(known, file) ||
          showsOtherScan(known, file);

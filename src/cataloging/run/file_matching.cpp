@@ -637,6 +637,15 @@ bool FileMatching::follow(IAssetAccess* file, bool hasRecord) {
     isLed = !hasRecord && leaveFormerPlaceOf(folder) && recordsAt(place) != std::vector<int32_t>();
     entry->second = recordsIn(folder, file);
     if (!hasRecord) findOrigins(folder, entry->second);
+    // They may have left with the renamed folder that this one has replaced, which had another name, too.
+    const bool haveLeft =
+        hasRecord && !entry->second.unchanged.contains(place) && recordsAt(place) == std::vector<int32_t>();
+    if (haveLeft) {
+      for (std::string inner = folder, outside; (outside = platform::parentPath(inner)) != inner; inner = outside) {
+        missingFoldersIn(outside);
+      }
+      isLed = leaveFormerPlaceOf(folder);
+    }
   }
 
   auto& lost = entry->second.lost;
@@ -701,7 +710,7 @@ std::string FileMatching::formerPlaceOf(const std::string& folder) const {
   if (outside == folder) return {};
   if (const auto missing = missingFolders_.find(outside); missing != missingFolders_.end()) {
     const auto former = missing->second.find(platform::lastingIdentityOnDisk(folder));
-    return former == missing->second.end() ? std::string() : former->second;
+    if (former != missing->second.end()) return former->second;
   }
   const std::string former = formerPlaceOf(outside);
   return former.empty() ? former : platform::joinPath(former, platform::fileName(folder));
@@ -981,9 +990,16 @@ std::string FileMatching::renamedPlaceOf(const std::string& folder) {
 }
 
 /// The identities of those that have gone, and their paths. Others may have got these since.
-std::map<std::string, std::string> FileMatching::missingFoldersIn(const SelectedRecord& run, int32_t category) const {
-  std::map<std::string, std::string> missing;
+const std::map<std::string, std::string>& FileMatching::missingFoldersIn(const std::string& outside) {
+  const auto [entry, isNew] = missingFolders_.try_emplace(outside);
+  std::map<std::string, std::string>& missing = entry->second;
+  const SelectedRecord run{
+      .env = cataloger_.env_, .catalog = cataloger_.catalog_, .categories = cataloger_.categories_};
+  int32_t category = 0;
   int32_t count = 0;
+  if (!isNew || !run.categories || FAILED(run.categories->findWindowsDirectoryCategory(outside, &category))) {
+    return missing;
+  }
   run.categories->countKids(category, &count);
   for (int32_t index = 0, kid = 0; index < count; ++index) {
     CXString path;
@@ -1011,10 +1027,9 @@ void FileMatching::followFolderTo(const std::string& folder) {
   if (!run.categories || folder == outside || isKnown(folder)) return;
   followFolderTo(outside);
   if (isKnown(folder) || !isKnown(outside)) return;
-  const auto [missing, isNew] = missingFolders_.try_emplace(outside);
-  if (isNew) missing->second = missingFoldersIn(run, category);
-  const auto former = missing->second.find(platform::lastingIdentityOnDisk(folder));
-  if (former != missing->second.end()) followRenamedFolder(run, former->second);
+  const auto& missing = missingFoldersIn(outside);
+  const auto former = missing.find(platform::lastingIdentityOnDisk(folder));
+  if (former != missing.end()) followRenamedFolder(run, former->second);
 }
 
 /// Whether the folder of that place is the one where the file of its name lies now. Photos that are filed leave theirs

@@ -376,7 +376,7 @@ class FileMatching {
   std::string formerPlaceOf(const std::string& folder) const;
   std::string renamedPlaceOf(const std::string& folder);
   std::string sisterOf(const std::string& folder, const std::string& identity);
-  std::map<std::string, std::string> missingFoldersIn(const SelectedRecord& run, int32_t category) const;
+  const std::map<std::string, std::string>& missingFoldersIn(const std::string& outside);
   void followFolderTo(const std::string& folder);
   bool hasLeftWithFolder(const std::string& from, const std::string& to);
   void leadTo(int32_t id, const std::string& from, const std::string& to);

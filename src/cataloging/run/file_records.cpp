@@ -346,7 +346,14 @@ void FileMatching::stayInRenamedFolder(std::vector<Known>& records) {
     };
     const bool isThere =
         !known.identity.empty() && !isOwnFile(known, known.path) && (isOwnFile(known, own) || isEdited());
-    if (!isThere || recordsAt(own) != std::vector<int32_t>() || !mayChange(known.records)) return false;
+    auto present = recordsAt(own);
+    if (isThere && isTold && present != std::vector<int32_t>() && present != known.records) {
+      // That folder may have replaced another renamed one, whose records leave it first.
+      follow(fileAt(own), /*hasRecord=*/true);
+      present = recordsAt(own);
+    }
+    if (present == known.records) return true;
+    if (!isThere || present != std::vector<int32_t>() || !mayChange(known.records)) return false;
     // The copy gets the same texts only with a record of its own.
     auto copy = cataloger_.addsRecords_ ? std::nullopt : marksOf(known.path);
     if (copy && holdsSame(known, *copy) == true) return false;

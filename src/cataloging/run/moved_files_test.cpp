@@ -956,12 +956,12 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenManyFilesOfARenamedOrFiledFolderWereEdite
 /// Such as the letters of the next month, which have the same names.
 TEST_F(MovedFiles, KeepTheirRecordsWhenOthersGetTheFormerNameOfTheirFolder) {
   if (platform::lastingIdentityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
-  const std::string names[] = {"/letter.txt", "/offer.txt", "/bills/1st.txt"};
+  const std::string names[] = {"/letter.txt", "/offer.txt", "/bills/1st.txt", "/taxes/1st.txt"};
   for (const std::string archive :
        {"work in May", "June at work"}) {  // One comes after the next ones, the other before.
     for (const bool areAllEdited : {false, true}) {
       const std::string folder = archive + (areAllEdited ? " 2025" : " 2024");
-      fs::create_directories(files_ / "work/bills");
+      for (const char* inner : {"work/bills", "work/taxes"}) fs::create_directories(files_ / inner);
       for (const std::string& name : names) {
         files_.write("work" + name, folder + name);
         describe("work" + name, CXString(folder));
@@ -973,7 +973,7 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenOthersGetTheFormerNameOfTheirFolder) {
         fs::rename(files_ / "edited.txt", files_ / ("work" + name));
       }
       fs::rename(files_ / "work", files_ / folder);
-      fs::create_directories(files_ / "work/bills");
+      for (const char* inner : {"work/bills", "work/taxes"}) fs::create_directories(files_ / inner);
       for (const std::string& name : names) files_.write("work" + name, "the next one after " + folder + name);
       run("");
       for (const std::string& name : names) {
@@ -986,8 +986,34 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenOthersGetTheFormerNameOfTheirFolder) {
   }
 }
 
-/// The scanner begins anew with the numbers.
-TEST_F(MovedFiles, LeaveTheirRecordsToNoScansInTheirFolderOnceItWasEmptiedAndRenamed) {
+/// The last ones move on before. Runs meet the folders in the order of their names.
+TEST_F(MovedFiles, KeepTheirRecordsWhenSeveralFoldersGetTheNamesOfTheNextOnes) {
+  if (platform::lastingIdentityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
+  const std::string names[] = {"/letter.txt", "/offer.txt"};
+  const std::vector<std::string> orders[] = {{"1 this month", "2 last month", "3 before"},
+                                             {"6 this month", "5 last month", "4 before"}};
+  for (const auto& folders : orders) {
+    const std::string texts[] = {"June", "May", "April"};
+    for (const std::string& name : names) {
+      for (size_t index : {0, 1}) {
+        files_.write(folders[index] + name, texts[index + 1] + name);
+        describe(folders[index] + name, CXString(texts[index + 1]));
+      }
+      files_.write("edited.txt", "May" + name + " once more");
+      fs::rename(files_ / "edited.txt", files_ / (folders[0] + name));
+    }
+    for (size_t index : {1, 0}) fs::rename(files_ / folders[index], files_ / folders[index + 1]);
+    for (const std::string& name : names) files_.write(folders[0] + name, "June" + name);
+    run("");
+    for (const std::string& name : names) {
+      EXPECT_EQ(captionOf(folders[0] + name), "(none);") << name;
+      for (size_t index : {1, 2}) EXPECT_EQ(captionOf(folders[index] + name), texts[index] + ';') << name;
+    }
+  }
+}
+
+/// Scanners and recorders begin anew with the numbers.
+TEST_F(MovedFiles, LeaveTheirRecordsToNoNextOnesInTheirFolderOnceItWasEmptiedAndRenamed) {
   int seed = 0;
   const auto scan = [&](const std::string& name) {
     runTool({"convert", "-seed", std::to_string(++seed), "-size", "10x8", "xc:gray50", "+noise", "Random",
@@ -1004,6 +1030,17 @@ TEST_F(MovedFiles, LeaveTheirRecordsToNoScansInTheirFolderOnceItWasEmptiedAndRen
   for (const char* name : {"June/1.png", "June/2.png", "June/3.png"}) scan(name);
   run("");
   for (const char* name : {"June/1.png", "June/2.png", "June/3.png"}) EXPECT_EQ(captionOf(name), "(none);") << name;
+
+  // Recordings may be of equal length. That a run has missed the former one tells.
+  fs::create_directory(files_ / "July");
+  files_.write("July/1.wav", "a recording");
+  describe("July/1.wav", "Ann");
+  fs::remove(files_ / "July/1.wav");
+  run("");
+  fs::rename(files_ / "July", files_ / "August");
+  files_.write("August/1.wav", "the next one");
+  run("");
+  EXPECT_EQ(captionOf("August/1.wav"), "(none);");
 }
 
 /// As where the catalog comes home from a journey, on which the folder lay elsewhere on a laptop.
