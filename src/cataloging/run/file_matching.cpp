@@ -634,9 +634,10 @@ bool FileMatching::follow(IAssetAccess* file, bool hasRecord) {
   bool isLed = false;
   if (isNew) {
     followFolderTo(folder);
-    isLed = !hasRecord && leaveFormerPlaceOf(folder) && recordsAt(place) != std::vector<int32_t>();
+    const auto renamed = hasRecord ? std::nullopt : originOfRenamed(folder);
+    isLed = !hasRecord && leaveFormerPlaceOf(folder, renamed) && recordsAt(place) != std::vector<int32_t>();
     entry->second = recordsIn(folder, file);
-    if (!hasRecord) findOrigins(folder, entry->second);
+    if (!hasRecord) findOrigins(folder, entry->second, renamed);
     // They may have left with the renamed folder that this one has replaced, which had another name, too.
     const bool haveLeft =
         hasRecord && !entry->second.unchanged.contains(place) && recordsAt(place) == std::vector<int32_t>();
@@ -644,7 +645,7 @@ bool FileMatching::follow(IAssetAccess* file, bool hasRecord) {
       for (std::string inner = folder, outside; (outside = platform::parentPath(inner)) != inner; inner = outside) {
         missingFoldersIn(outside);
       }
-      isLed = leaveFormerPlaceOf(folder);
+      isLed = leaveFormerPlaceOf(folder, renamed);
     }
   }
 
@@ -693,15 +694,21 @@ bool FileMatching::follow(IAssetAccess* file, bool hasRecord) {
 }
 
 /// Where a renamed folder comes before the one that has got its former name, whose records may be those of files here.
-bool FileMatching::leaveFormerPlaceOf(const std::string& folder) {
-  const std::string place = formerPlaceOf(folder);
-  for (const std::string& name : platform::listFolder(place).value_or(std::vector<std::string>())) {
-    const std::string path = platform::joinPath(place, name);
-    if (platform::isFolder(path)) continue;
-    follow(fileAt(path), /*hasRecord=*/true);
-    return true;
+bool FileMatching::leaveFormerPlaceOf(const std::string& folder, const std::optional<Known>& renamed) {
+  std::string place = formerPlaceOf(folder);
+  if (place.empty() && renamed) place = platform::parentPath(renamed->path);
+  const std::string first = firstFileIn(place);
+  if (!first.empty()) follow(fileAt(first), /*hasRecord=*/true);
+  return !first.empty();
+}
+
+/// Empty if the folder has none, or has gone.
+std::string FileMatching::firstFileIn(const std::string& folder) {
+  for (const std::string& name : platform::listFolder(folder).value_or(std::vector<std::string>())) {
+    std::string path = platform::joinPath(folder, name);
+    if (!platform::isFolder(path)) return path;
   }
-  return false;
+  return {};
 }
 
 /// Of a folder that was renamed, or lies in such a one. Empty for others.
@@ -838,8 +845,8 @@ void FileMatching::addMovedWithOthers(Folder& folder, Present& file) {
     Known& known = found.front();
     // Programs save by making a new file. So do people who go on with some files of a former project, and give the next
     // ones the same names as there.
-    const bool isEdited = areMostHere && !platform::isFolder(platform::parentPath(known.path)) &&
-                          (!known.moment.empty() || !isSuccessorOfGone(known, file.path));
+    const bool hasLeft = origin == folder.former || !platform::isFolder(platform::parentPath(known.path));
+    const bool isEdited = areMostHere && hasLeft && (!known.moment.empty() || !isSuccessorOfGone(known, file.path));
     if (!(isUnchanged || isEdited) || !hasLostFile(known, file) || liesElsewhere(known, file) ||
         isOtherPhoto(known, file) || (folder.isToldByNumber && mayBeNext(known, file)) || !mayChange(known.records)) {
       continue;

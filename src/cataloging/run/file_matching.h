@@ -205,6 +205,8 @@ class FileMatching {
     std::map<std::string, std::string> unchanged;
     /// The folders, as records name them, from which somebody has moved files here, and whether these are most of them.
     std::map<CXString, bool> origins{};
+    /// The one of them that is this very folder, as its number tells. An empty one may have got its former path.
+    std::optional<CXString> former{};
     /// Since none of the files tells that. Somebody has worked on all, or has emptied the folder for the next ones.
     bool isToldByNumber = false;
     /// Of the files, if there are origins: their sizes, and their times.
@@ -296,6 +298,7 @@ class FileMatching {
   Folder recordsIn(const std::string& folder, IAssetAccess* file);
   void followSpelling(IAssetTag* record, Known& known, const std::string& folder, const Spellings& names) const;
   void stayInRenamedFolder(std::vector<Known>& records);
+  std::string filedPlaceOf(const std::string& folder, const std::vector<Known>& records);
   bool isSuccessorOfGone(const Known& known, const std::string& path);
   void leavePlaces(std::vector<Known>& lost);
   void noteGoneFrom(IAssetAccess* folder);
@@ -337,8 +340,8 @@ class FileMatching {
   bool isPutAside(const Known& known, const Present& copy);
   bool hasLeft(IAssetTag* record) const;
   static int countCommonNames(std::string_view path, std::string_view other);
-  std::optional<CXString> originOfRenamed(const std::string& path, const std::vector<std::string>& names) const;
-  void findOrigins(const std::string& path, Folder& folder);
+  std::optional<Known> originOfRenamed(const std::string& path) const;
+  void findOrigins(const std::string& path, Folder& folder, const std::optional<Known>& renamed);
   bool holdsMostOf(const CXString& origin, const Folder& folder) const;
   std::vector<Known> namesakesIn(const CXString& origin, const std::string& path) const;
   std::vector<Known> readersIn(const CXString& origin, Present& file);
@@ -372,7 +375,8 @@ class FileMatching {
   void followInnerFolders(const SelectedRecord& record, int32_t category, const std::string& from,
                           const std::string& to);
   void followRenamedFolder(const SelectedRecord& record, const std::string& folder);
-  bool leaveFormerPlaceOf(const std::string& folder);
+  bool leaveFormerPlaceOf(const std::string& folder, const std::optional<Known>& renamed);
+  static std::string firstFileIn(const std::string& folder);
   std::string formerPlaceOf(const std::string& folder) const;
   std::string renamedPlaceOf(const std::string& folder);
   std::string sisterOf(const std::string& folder, const std::string& identity);

@@ -5,6 +5,7 @@
 #include <array>
 #include <cstdlib>
 #include <functional>
+#include <ranges>
 #include <tuple>
 
 #include "base/error/error_state.h"
@@ -332,6 +333,7 @@ void FileMatching::stayInRenamedFolder(std::vector<Known>& records) {
   if (records.empty()) return;
   const std::string former = platform::parentPath(records.front().path);
   std::string folder = renamedPlaceOf(former);
+  if (folder.empty()) folder = filedPlaceOf(former, records);
   const bool isTold = !folder.empty();
   for (size_t index = 0; index < std::min(kEnough, records.size()) && folder.empty(); ++index) {
     folder = renamedFolderOf(records[index]);
@@ -360,6 +362,22 @@ void FileMatching::stayInRenamedFolder(std::vector<Known>& records) {
     for (const int32_t id : known.records) leadTo(id, known.path, own);
     return true;
   });
+}
+
+/// Where somebody has filed the folder that another one has replaced, as in "Archive/2026". Empty if it can't be told.
+std::string FileMatching::filedPlaceOf(const std::string& folder, const std::vector<Known>& records) {
+  constexpr size_t kEnough = 3;  // One may have been deleted since.
+  const std::string identity = formerFolder(folder).identity;
+  if (identity.empty() || identity == platform::lastingIdentityOnDisk(folder)) return {};
+  const auto isInIt = [&](const std::string& path) {
+    return platform::lastingIdentityOnDisk(platform::parentPath(path)) == identity;
+  };
+  FilesAround& files = filesAround(folder, /*byName=*/true);
+  for (const Known& known : records | std::views::take(kEnough)) {
+    const std::string path = files.find(std::string(platform::fileName(known.path)), &furtherFolders_, isInIt);
+    if (!path.empty()) return platform::parentPath(path);
+  }
+  return {};
 }
 
 /// Who deletes or files a scan gives its name to the next one. So what has come to the place of a file that had gone is
@@ -1345,10 +1363,9 @@ int FileMatching::countCommonNames(std::string_view path, std::string_view other
   return count;
 }
 
-/// How records name the folder that has got this path. Where somebody has worked on many of its files since, or deleted
-/// some, the others don't tell.
-std::optional<CXString> FileMatching::originOfRenamed(const std::string& path,
-                                                      const std::vector<std::string>& names) const {
+/// One of the records that know the folder by another path than this one. Where somebody has worked on many of its
+/// files since, or deleted some, the others don't tell.
+std::optional<FileMatching::Known> FileMatching::originOfRenamed(const std::string& path) const {
   constexpr size_t kEnough = 20;
   const std::string identity = platform::lastingIdentityOnDisk(path);
   if (identity.empty() || !cataloger_.categories_) return std::nullopt;
@@ -1361,7 +1378,8 @@ std::optional<CXString> FileMatching::originOfRenamed(const std::string& path,
     const bool hasCategory = SUCCEEDED(run.categories->findWindowsDirectoryCategory(folder, &category));
     return hasCategory ? identityOfFolder(run, category) : std::string();
   };
-  std::set<std::string> asked;
+  const auto names = platform::listFolder(path).value_or(std::vector<std::string>());
+  std::set<std::string> asked{path};
   for (size_t index = 0; index < names.size(); index += std::max<size_t>(1, names.size() / kEnough)) {
     // Each album has a cover.
     const auto found =
@@ -1369,16 +1387,14 @@ std::optional<CXString> FileMatching::originOfRenamed(const std::string& path,
     if (!found) common_.insert(names[index]);
     for (const Known& known : found.value_or(std::vector<Known>())) {
       const std::string folder = platform::parentPath(known.path);
-      if (!asked.insert(folder).second || !platform::isMissing(folder) || identityOf(folder) != identity) continue;
-      const auto record = cataloger_.fetchRecord(nullptr, known.records.front()).as<IAssetInformation>();
-      if (record) return textOf(record, kFolderName);
+      if (asked.insert(folder).second && identityOf(folder) == identity) return known;
     }
   }
   return std::nullopt;
 }
 
 /// Some of the files tell for all, unless they are copies, as in a new project that began with the files of another.
-void FileMatching::findOrigins(const std::string& path, Folder& folder) {
+void FileMatching::findOrigins(const std::string& path, Folder& folder, const std::optional<Known>& renamed) {
   constexpr size_t kEnough = 5;
   const auto names = platform::listFolder(path).value_or(std::vector<std::string>());
   for (size_t index = 0; index < names.size(); index += std::max<size_t>(1, names.size() / kEnough)) {
@@ -1397,9 +1413,13 @@ void FileMatching::findOrigins(const std::string& path, Folder& folder) {
     }
   }
   const bool areAllOther = folder.origins.empty();
-  if (const auto origin = originOfRenamed(path, names)) {
-    folder.origins[*origin] = true;
-    folder.isToldByNumber = areAllOther;
+  if (renamed && firstFileIn(platform::parentPath(renamed->path)).empty()) {
+    const auto record = cataloger_.fetchRecord(nullptr, renamed->records.front()).as<IAssetInformation>();
+    folder.former = record ? textOf(record, kFolderName) : std::nullopt;
+    if (folder.former) {
+      folder.origins[*folder.former] = true;
+      folder.isToldByNumber = areAllOther;
+    }
   }
   if (folder.origins.empty()) return;
   for (const std::string& name : names) {
