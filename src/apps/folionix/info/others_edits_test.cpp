@@ -165,7 +165,7 @@ TEST_F(OthersEdits, WhatIsTypedForTheNextPictureDoesNotGoToTheOneAskedAbout) {
   gui::Widget& caption = *desk_->contents().FindRow(kCaption)->GetEditor()->GetPlatformWindow();
   bool isAnswered = false;
   const WhenDialogShows user([&](CUI_Dialog& dialog) {
-    const auto now = std::chrono::steady_clock::now();
+    const auto now = momentOfClick();
     clickLate(caption, {5, 5}, now);
     typeText(u"and ");
     clickLate(*list.GetPlatformWindow(), {5, 5}, now);
