@@ -368,12 +368,14 @@ bool FileMatching::haveSamePicture(IAssetTag* record, IAssetTag* other) {
 }
 
 /// Whether that is the unchanged file of a disk which one computer shares and another one has mounted. They know it by
-/// one number, but shares tell times in steps, and often another one of birth.
+/// one number, but shares tell times in steps, and often another one of birth. A new file may have got the number of a
+/// deleted one, and its time by chance, so that what they hold has the last word.
 bool FileMatching::isSeenOverNetwork(const Marks& known, const Marks& file) {
   constexpr std::string_view kStepOnShares = "00";  // Of nanoseconds.
   return !known.state.empty() && numberIn(known.identity) == numberIn(file.identity) &&
          known.identity.ends_with(kStepOnShares) != file.identity.ends_with(kStepOnShares) &&
-         sizeTextIn(known.state) == sizeTextIn(file.state) && areOfOneTime(file, known);
+         sizeTextIn(known.state) == sizeTextIn(file.state) && areOfOneTime(file, known) &&
+         (known.contents.empty() || known.contents == platform::contentsOnDisk(file.path));
 }
 
 /// Whether the photo was taken before the record was made, and its file written since. The next photos of a camera are
