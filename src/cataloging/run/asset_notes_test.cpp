@@ -153,6 +153,51 @@ TEST_F(AssetNotes, TextsStayWhenAProgramSavesAPictureWithoutAny) {
   }
 }
 
+/// As many programs save, and as all do on disks that don't tell which file it is.
+TEST_F(AssetNotes, TextsStayWhenAProgramMakesANewFileOfAScanButNotAtTheNextOne) {
+  const auto save = [&](const std::vector<std::string>& picture) {
+    std::vector<std::string> command{"convert"};
+    command.insert(command.end(), picture.begin(), picture.end());
+    command.push_back(files_ / "new.jpg");
+    runTool(command);
+    std::filesystem::rename(files_ / "new.jpg", files_ / "a.jpg");
+  };
+  const auto captionNow = [&] { return now(run("a.jpg").at(0).recordID, kCaption); };
+  save({"-size", "96x72", "-seed", "7", "plasma:fractal"});
+  for (const auto& [option, value] : {std::pair("-modulate", "115"), {"-rotate", "90"}}) {
+    SCOPED_TRACE(option);
+    describe({"-XMP-dc:Description=Boats", "-XMP-dc:Subject=Port"});
+    EXPECT_EQ(captionNow(), u"Boats");
+    save({files_ / "a.jpg", "-strip", option, value});
+    EXPECT_EQ(captionNow(), u"Boats");
+    describe({"-XMP-dc:Description=Ships"});
+    EXPECT_EQ(captionNow(), u"Ships");
+  }
+  save({"-size", "96x72", "-seed", "8", "plasma:fractal"});
+  EXPECT_EQ(captionNow(), u"(none)");
+}
+
+/// It begins as before, and so does its thumbnail.
+TEST_F(AssetNotes, TextsStayWhenAProgramShortensAFilm) {
+  ASSERT_EQ(layoutOf(catalog(), LayoutKind::kRecords)->createField(kDuration, u"Duration", {BaseType::kReal, {}}),
+            S_OK);
+  const std::string film = files_ / "a.mp4";
+  runTool({"ffmpeg", "-v", "error", "-f", "lavfi", "-i", "testsrc=s=64x48:d=2", "-c:v", "mpeg4", "-metadata",
+           "creation_time=2024-05-01T10:00:07Z", film});
+  runTool({"exiftool", "-q", "-overwrite_original", "-XMP-dc:Description=Boats", film});
+  const int32_t id = run("a.mp4").at(0).recordID;
+  ASSERT_EQ(now(id, kCaption), u"Boats");
+  runTool({"ffmpeg", "-v", "error", "-i", film, "-map_metadata", "0", "-c", "copy", "-t", "1", files_ / "new.mp4"});
+  std::filesystem::rename(files_ / "new.mp4", film);
+  run("a.mp4");
+  EXPECT_EQ(now(id, kCaption), u"Boats");
+  runTool({"exiftool", "-q", "-overwrite_original", "-XMP-dc:Description=Ships", film});
+  run("a.mp4");
+  runTool({"exiftool", "-q", "-overwrite_original", "-XMP-dc:Description=", film});
+  run("a.mp4");
+  EXPECT_EQ(now(id, kCaption), u"(none)") << "Somebody has deleted it.";
+}
+
 /// Each of them is a value of its own.
 TEST_F(AssetNotes, KeywordsOfOtherProgramsJoinThoseThatPeopleHaveEntered) {
   write("red");

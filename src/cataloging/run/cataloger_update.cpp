@@ -21,6 +21,7 @@
 #include "interfaces/assets/zip_assets.h"
 #include "interfaces/catalog/unsaved_changes.h"
 #include "interfaces/fields/built_in_fields.h"
+#include "interfaces/fields/common_fields.h"
 #include "interfaces/plugins/plug_in_module.h"
 #include "interfaces/users/permission_names.h"
 #include "model/record/record_list.h"
@@ -142,13 +143,30 @@ struct FormerPhoto {
   CInterfacePtr<IPixmap> picture;
 };
 
+/// A film that was shortened may begin as before. False where the record doesn't tell.
+bool hasNewLength(IAssetTagChangeInfo* changes) {
+  const ErrorSilencer quiet;
+  bool isNew = false;
+  return SUCCEEDED(changes->isChanged(record_field_uid::kDuration, &isNew)) && isNew;
+}
+
+/// Whether the other picture is certainly that photo, maybe turned or in another light. Pages of text have much in
+/// common.
+bool showsPhotoOf(IPixmap* thumbnail, IPixmap* other) {
+  const auto shades = other ? turnedShadesOf(thumbnail) : std::nullopt;
+  return shades && fillsPaper(shades->front()) &&
+         (showSamePhoto(thumbnail, other) || isSavedAnew(thumbnail, other, /*mayBeUpright=*/false));
+}
+
 /// Many programs save a photo that they have edited without its texts, and some without the moment at which it was
 /// taken. Whoever deletes a text leaves both that and the picture alone. Scans don't tell such a moment, and the next
-/// one may have got the name of one that was filed. So only the same file counts there, or the very same picture from
-/// which a program that makes files smaller `hasStrippedTexts`.
+/// one may have got the name of one that was filed. So only the same file counts there, a new one that certainly shows
+/// the same photo, since many programs save by making one, or the very same picture from which a program that makes
+/// files smaller `hasStrippedTexts`.
 bool mayHaveDroppedTexts(CAppEnv* env, IAssetTag* record, IAssetAccess* asset, const FormerPhoto& former,
                          bool hasStrippedTexts) {
   const std::string moment = momentOf(env, record);
+  bool isOtherFile = false;
   const auto isOfPicture = [&] {
     const auto path = localFilePath(asset);
     return path && isPicture(nativePath(*path));
@@ -157,15 +175,17 @@ bool mayHaveDroppedTexts(CAppEnv* env, IAssetTag* record, IAssetAccess* asset, c
     const auto changes = queryInterface<IAssetTagChangeInfo>(record);
     bool isDrawnAnew = false;
     if (!changes || FAILED(changes->isChanged(record_field_uid::kThumbnail, &isDrawnAnew))) return false;
-    if (!isDrawnAnew) {
+    if (!isDrawnAnew && !hasNewLength(changes)) {
       // The place of texts goes along with the last one that somebody deletes, but what a scanner has written stays.
       return hasStrippedTexts && former.moment.empty() && isOfPicture() &&
              !media::hasExifBlock(nativePath(*localFilePath(asset)));
     }
     if (!former.moment.empty()) return media::areOfOneMoment(former.moment, moment);
-    if (former.identity.empty() || former.identity != identityOf(env, record) || !isOfPicture()) return false;
+    if (!isOfPicture()) return false;
+    isOtherFile = former.identity.empty() || former.identity != identityOf(env, record);
   }
   const auto picture = thumbnailIn(record);
+  if (isOtherFile) return showsPhotoOf(former.picture, picture);
   return !former.picture || !picture || !showNothingInCommon(former.picture, picture);
 }
 
