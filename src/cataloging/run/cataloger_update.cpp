@@ -166,6 +166,7 @@ bool showsPhotoOf(IPixmap* thumbnail, IPixmap* other) {
 bool mayHaveDroppedTexts(CAppEnv* env, IAssetTag* record, IAssetAccess* asset, const FormerPhoto& former,
                          bool hasStrippedTexts) {
   const std::string moment = momentOf(env, record);
+  const auto picture = thumbnailIn(record);
   bool isOtherFile = false;
   const auto isOfPicture = [&] {
     const auto path = localFilePath(asset);
@@ -175,6 +176,8 @@ bool mayHaveDroppedTexts(CAppEnv* env, IAssetTag* record, IAssetAccess* asset, c
     const auto changes = queryInterface<IAssetTagChangeInfo>(record);
     bool isDrawnAnew = false;
     if (!changes || FAILED(changes->isChanged(record_field_uid::kThumbnail, &isDrawnAnew))) return false;
+    // A thumbnail that somebody had turned has been drawn and turned again.
+    isDrawnAnew = isDrawnAnew && !(former.picture && picture && areIdentical(former.picture, picture));
     if (!isDrawnAnew && !hasNewLength(changes)) {
       // The place of texts goes along with the last one that somebody deletes, but what a scanner has written stays.
       return hasStrippedTexts && former.moment.empty() && isOfPicture() &&
@@ -184,7 +187,6 @@ bool mayHaveDroppedTexts(CAppEnv* env, IAssetTag* record, IAssetAccess* asset, c
     if (!isOfPicture()) return false;
     isOtherFile = former.identity.empty() || former.identity != identityOf(env, record);
   }
-  const auto picture = thumbnailIn(record);
   if (isOtherFile) return showsPhotoOf(former.picture, picture);
   return !former.picture || !picture || !showNothingInCommon(former.picture, picture);
 }

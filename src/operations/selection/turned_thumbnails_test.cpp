@@ -1,4 +1,5 @@
 // What people have turned in a record stays so when its file is read again.
+#include "cataloging/run/asset_helpers.h"
 #include "interfaces/pixmap/pixmap.h"
 #include "operations/selection/selection_test_support.h"
 #include "tests/support/test_pictures.h"
@@ -30,9 +31,13 @@ TEST_F(SelectionTest, KeepsAThumbnailTurnedUntilThePictureIs) {
   expectThumbnail(true, 0, "new");
   ASSERT_TRUE(onAll().RotateSelectedThumbnails(-1));
   expectThumbnail(false, 3, "turned");
-  runTool({"exiftool", "-q", "-overwrite_original", "-XMP-dc:Description=Boats", files / "a.jpg"});
-  ASSERT_TRUE(onAll().UpdateSelectedAssetTags(nullptr, false, false));
-  expectThumbnail(false, 3, "captioned by another program");
+  for (const CXString caption : {u"Boats", u""}) {
+    runTool({"exiftool", "-q", "-overwrite_original", "-DateTimeOriginal=2024:05:01 10:00:07",
+             "-XMP-dc:Description=" + caption.toUtf8(), files / "a.jpg"});
+    ASSERT_TRUE(onAll().UpdateSelectedAssetTags(nullptr, false, false));
+    expectThumbnail(false, 3, "captioned by another program");
+    EXPECT_EQ(cataloging::textOf(stored(first, id), uid::kCaption).value_or(u""), caption);
+  }
   files.write("a.jpg", pictureOf("32x64"));
   ASSERT_TRUE(onAll().UpdateSelectedAssetTags(nullptr, false, false));
   expectThumbnail(false, 0, "turned by another program");
