@@ -808,7 +808,10 @@ void FileMatching::addReaders(std::vector<Known>& lost, Present& file, std::vect
       const bool isCopy =
           platform::fileName(reader.path) != platform::fileName(file.path) && !isOriginal(reader, file.path);
       if (isCopy && !platform::isMissing(reader.path)) return false;
-      return file.isOfExactTime || looksAlike(reader, file).value_or(!isCopy);
+      if (file.isOfExactTime) return true;
+      // The other program may have drawn it lighter, and time, size and name say enough.
+      if (!isCopy && isOfOtherSystem(reader.path)) return !hasNothingOf(reader, file);
+      return looksAlike(reader, file).value_or(!isCopy);
     };
     // Former versions have found no moments in some kinds of photos.
     const bool areDated = !reader.moment.empty() && !momentOf(file).empty();

@@ -18,9 +18,11 @@
 #include "base/values/pack_access.h"
 #include "base/values/stream_access.h"
 #include "base/values/value_objects.h"
+#include "cataloging/run/other_photo.h"
 #include "interfaces/assets/asset_ref.h"
 #include "interfaces/assets/file_asset_access.h"
 #include "interfaces/assets/relations.h"
+#include "interfaces/pixmap/pixmap_operations.h"
 #include "model/fields/layout_table.h"
 #include "operations/saving/record_saving.h"
 #include "operations/saving/related_records.h"
@@ -73,6 +75,23 @@ class MovedFiles : public CatalogingTest {
     change(pack);
     ASSERT_TRUE(upkSwap(pack.get(), false) && SUCCEEDED(reference->LoadFromPack(newMemoryStream(pack.bytes()))) &&
                 SUCCEEDED(tag->setAsset(asset)) && SUCCEEDED(tag->saveRecord()));
+  }
+  /// As the program of an older catalog has done, for smaller thumbnails.
+  void drawAnew(const std::string& name, int lighter) {
+    constexpr uint32_t kWidth = 112;
+    constexpr uint32_t kHeight = 84;
+    const auto tag = recordOf(name);
+    const auto thumbnail = cataloging::thumbnailIn(tag);
+    const auto operations = thumbnail.as<IPixmapOperations>();
+    std::vector<uint8_t> pixels(3 * kWidth * kHeight);
+    const auto size = static_cast<uint32_t>(pixels.size());
+    ASSERT_TRUE(SUCCEEDED(operations->setFormat(24, kWidth, kHeight)) &&
+                SUCCEEDED(thumbnail->getPixels(0, 0, kWidth, kHeight, size, pixels.data())));
+    for (uint8_t& pixel : pixels) pixel = static_cast<uint8_t>(std::min(pixel + lighter, 255));
+    ASSERT_TRUE(
+        SUCCEEDED(operations->setPixels(24, kWidth, kHeight, size, pixels.data(), 0, 0, kWidth, kHeight)) &&
+        SUCCEEDED(queryInterface<IAssetInformation>(tag.get())->setPixmap(record_field_uid::kThumbnail, thumbnail)) &&
+        SUCCEEDED(tag->saveRecord()));
   }
   /// As if a former version had made the record, which has read only parts of the file.
   void readByFormerVersion(const std::string& name) {
@@ -1270,9 +1289,10 @@ TEST_F(MovedFiles, KeepTheirRecordsFromAnotherSystemWhenTheyHaveOtherTimesOrNewT
   for (const bool isTagged : {false, true}) {
     const std::string home = isTagged ? "tagged/" : "copied/";
     fs::create_directories(files_ / "D/Rome");
-    take("D/Rome/1.jpg", {});
+    take("D/Rome/1.jpg", {"-sigmoidal-contrast", "20x50%"});
     fs::last_write_time(files_ / "D/Rome/1.jpg", fs::file_time_type(std::chrono::seconds(0)));
     describe("D/Rome/1.jpg", CXString(home));
+    drawAnew("D/Rome/1.jpg", 0);
     changeReference("D/Rome/1.jpg", [](Pack& reference) {
       reference = Pack::record();
       reference.putString("LocP"_fcc, u"D:\\Photos\\Rome\\1.jpg");
@@ -1286,6 +1306,21 @@ TEST_F(MovedFiles, KeepTheirRecordsFromAnotherSystemWhenTheyHaveOtherTimesOrNewT
     EXPECT_EQ(captionOf(home + "Best/1.jpg"), "(none);") << "a selection";
     EXPECT_EQ(captionOf(home + "Rome/1.jpg"), home + ";");
   }
+}
+
+/// Cameras and sticks keep no parts of a second.
+TEST_F(MovedFiles, KeepTheirRecordsFromAnotherSystemThatHasDrawnThemLighter) {
+  fs::create_directory(files_ / "Rome");
+  take("1.jpg", {});
+  fs::last_write_time(files_ / "1.jpg", fs::file_time_type(std::chrono::seconds(0)));
+  describe("1.jpg", "Forum");
+  drawAnew("1.jpg", 40);
+  changeReference("1.jpg", [](Pack& reference) {
+    reference = Pack::record();
+    reference.putString("LocP"_fcc, u"D:\\Photos\\1.jpg");
+  });
+  fs::rename(files_ / "1.jpg", files_ / "Rome/1.jpg");
+  EXPECT_EQ(captionOf("Rome/1.jpg"), "Forum;");
 }
 
 TEST_F(MovedFiles, LeaveTheRecordsOfAnOlderCatalogToAStickThatIsAway) {

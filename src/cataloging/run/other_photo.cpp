@@ -64,17 +64,63 @@ CInterfacePtr<IPixmap> turned(IPixmap* picture, int32_t quarterTurns) {
   return copy && copy.as<IPixmapOperations>()->rotate(quarterTurns) == S_OK ? copy : nullptr;
 }
 
+constexpr int kSide = 16;
+constexpr int kFineSide = 128;
+using FineShades = std::array<uint8_t, kFineSide * kFineSide>;
+
+/// Calls `add` with each of the parts in which a pixel of a side lies, and how much of it does.
+template <class Add>
+void forEachShare(uint64_t pixel, uint64_t count, Add add) {
+  const uint64_t end = (pixel + 1) * kSide;
+  for (uint64_t start = pixel * kSide; start < end;) {
+    const uint64_t part = start / count;
+    const uint64_t next = std::min(end, (part + 1) * count);
+    add(part, next - start);
+    start = next;
+  }
+}
+
+/// The exact mean of each part. Parts of whole pixels lie elsewhere in a thumbnail of another size, such as the records
+/// of an older catalog have.
+bool reduce(IPixmap* picture, int32_t quarterTurns, Shades& shades) {
+  uint32_t depth = 8;
+  uint32_t width = 0;
+  uint32_t height = 0;
+  const CInterfacePtr<IPixmap> upright = quarterTurns == 0 ? CInterfacePtr(picture) : turned(picture, quarterTurns);
+  const auto grey = upright ? copyOf(upright, depth) : nullptr;
+  if (!grey || FAILED(grey->getDimensions(&depth, &width, &height))) return false;
+  const size_t rowBytes = packedRowBytes(depth, width);
+  std::vector<uint8_t> pixels(rowBytes * height);
+  if (pixels.empty() ||
+      FAILED(grey->getPixels(0, 0, width, height, static_cast<uint32_t>(pixels.size()), pixels.data()))) {
+    return false;
+  }
+  std::vector<uint64_t> columns(kSide * width);
+  for (size_t y = 0; y < height; ++y) {
+    forEachShare(y, height, [&](size_t part, uint64_t share) {
+      for (size_t x = 0; x < width; ++x) columns[part * width + x] += share * pixels[y * rowBytes + x];
+    });
+  }
+  std::array<uint64_t, kSide * kSide> sums{};
+  for (size_t x = 0; x < width; ++x) {
+    forEachShare(x, width, [&](size_t part, uint64_t share) {
+      for (size_t row = 0; row < kSide; ++row) sums[row * kSide + part] += share * columns[row * width + x];
+    });
+  }
+  std::ranges::transform(sums, shades.begin(),
+                         [&](uint64_t sum) { return static_cast<uint8_t>(sum / width / height); });
+  return true;
+}
+
 /// Turns the picture first, as what is reduced lies a little to one side.
-template <size_t kParts>
-bool reduce(IPixmap* picture, int32_t quarterTurns, std::array<uint8_t, kParts>& shades) {
-  const auto side = static_cast<uint32_t>(std::lround(std::sqrt(kParts)));
+bool reduce(IPixmap* picture, int32_t quarterTurns, FineShades& shades) {
   const CInterfacePtr<IPixmap> upright = quarterTurns == 0 ? CInterfacePtr(picture) : turned(picture, quarterTurns);
   CInterfacePtr<IPixmap> reduced;
   if (!upright || FAILED(componentsFactory()->newPixmap(reduced.out()))) return false;
   const auto operations = reduced.as<IPixmapOperations>();
-  return SUCCEEDED(operations->setFormat(8, side, side)) &&
-         SUCCEEDED(operations->copyFromPixmap(upright, 0, 0, side, side)) &&
-         SUCCEEDED(reduced->getPixels(0, 0, side, side, shades.size(), shades.data()));
+  return SUCCEEDED(operations->setFormat(8, kFineSide, kFineSide)) &&
+         SUCCEEDED(operations->copyFromPixmap(upright, 0, 0, kFineSide, kFineSide)) &&
+         SUCCEEDED(reduced->getPixels(0, 0, kFineSide, kFineSide, shades.size(), shades.data()));
 }
 
 bool isAsDark(int a, int b) {
@@ -89,9 +135,6 @@ int contrastOf(const Shades& picture) {
   return *lightest - *darkest;
 }
 
-constexpr int kSide = 16;
-constexpr int kFineSide = 128;
-using FineShades = std::array<uint8_t, kFineSide * kFineSide>;
 /// With the mean of each row and column at 0, as many photos are alike in having the sky above, and the length 1, so
 /// that the product of two tells their likeness in whatever light they are. Shorter where there is hardly more than
 /// noise.
