@@ -620,12 +620,16 @@ void FileMatching::noteGoneFrom(IAssetAccess* folder) {
   if (!listed || !cataloger_.GetAssetBaseInfo(folder, &info)) return;
   const std::set<std::string_view> names(listed->begin(), listed->end());
   const CXString within = info.folder.isEmpty() ? info.name : info.folder + u'/' + info.name;
+  const std::string& former = formerFolder(nativePath(*path)).identity;
+  const bool isReplaced = !former.empty() && former != platform::lastingIdentityOnDisk(nativePath(*path));
   std::vector<int32_t> missing;
   const auto compare = [&](IAssetTag* record) {
     const auto name = textOf(queryInterface<IAssetInformation>(record), kAssetName);
     const std::string file = name ? name->toUtf8() : std::string();
     const bool isMissing = !file.empty() && !names.contains(file);
-    if (isMissing && !isWorkedOn(file) && !hasGone(cataloger_.env_, record)) missing.push_back(idOf(record));
+    if (isMissing && (isReplaced || !isWorkedOn(file)) && !hasGone(cataloger_.env_, record)) {
+      missing.push_back(idOf(record));
+    }
     return true;
   };
   constexpr std::array kCompared{kAssetName, kAssetRef};
@@ -641,6 +645,7 @@ void FileMatching::noteGoneFrom(IAssetAccess* folder) {
                                : allInFolder(nativePath(*path), within, compare, kCompared) &&
                                      (share == shares.end() || allAtTopOf(share->name, compare, kCompared));
   if (!areKnown) return;
+  std::vector<Known> lost;
   for (const int32_t id : missing) {
     const auto record = cataloger_.fetchRecord(nullptr, id);
     auto known = record ? marksOf(record) : std::nullopt;
@@ -648,9 +653,18 @@ void FileMatching::noteGoneFrom(IAssetAccess* folder) {
     const bool isLost = known && !known->isWaiting && platform::parentPath(known->path) == nativePath(*path) &&
                         status->modified.seconds >= timeOfCataloging(*known, kRecordCreated) &&
                         platform::isMissing(known->path) && mayHaveLostFile(record, *known);
-    const auto variants = isLost ? variantsOf(record) : std::nullopt;
-    if (variants && mayChange({id})) {
-      noteFiled(record, *known);
+    if (isLost) lost.push_back(std::move(*known));
+  }
+  // Where this folder is empty, no file has led them there, and its category knows the one that it has replaced no
+  // more.
+  if (isReplaced) stayInRenamedFolder(lost);
+  for (const Known& known : lost) {
+    if (isWorkedOn(known.path)) continue;
+    for (const int32_t id : known.records) {
+      const auto record = cataloger_.fetchRecord(nullptr, id);
+      const auto variants = record ? variantsOf(record) : std::nullopt;
+      if (!variants || !mayChange({id})) continue;
+      noteFiled(record, known);
       cataloger_.noteGone(record);
       for (const int32_t variant : *variants) madeOfGone_.emplace(variant, id);
     }

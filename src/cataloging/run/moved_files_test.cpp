@@ -978,7 +978,8 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenOthersGetTheFormerNameOfTheirFolder) {
   const std::string names[] = {"/letter.txt", "/offer.txt", "/bills/1st.txt", "/taxes/1st.txt"};
   for (const char* outside : {"archive", "years/past"}) fs::create_directories(files_ / outside);
   // Some come after the next ones, the others before.
-  for (const std::string archive : {"work in May", "June at work", "archive/July", "years/past/August", "years/done"}) {
+  for (const std::string archive :
+       {"work in May", "June at work", "archive/July", "years/past/August", "years/done", "years/kept"}) {
     for (const bool areAllEdited : {false, true}) {
       const std::string folder = archive + (areAllEdited ? " 2025" : " 2024");
       for (const char* inner : {"work/bills", "work/taxes"}) fs::create_directories(files_ / inner);
@@ -994,7 +995,9 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenOthersGetTheFormerNameOfTheirFolder) {
       }
       fs::rename(files_ / "work", files_ / folder);
       for (const char* inner : {"work/bills", "work/taxes"}) fs::create_directories(files_ / inner);
-      if (archive == "years/done") run("");  // The next ones aren't written yet.
+      // The next ones aren't written yet.
+      if (archive == "years/done") run("");
+      if (archive == "years/kept") run("work");
       for (const std::string& name : names) files_.write("work" + name, "the next one after " + folder + name);
       run("");
       for (const std::string& name : names) {
