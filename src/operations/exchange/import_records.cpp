@@ -65,10 +65,18 @@ void findFileByPlace(const ImportSource& source, IAssetTag* record) {
   const CXString volume = textOf(kVolumeName);
   if (cataloging::hasValue(values, kAssetRef) || name.isEmpty() || volume.isEmpty()) return;
   const std::string place = platform::joinPath(textOf(kFolderName).toUtf8(), name.toUtf8());
-  for (const platform::Mount& mount : platform::mounts()) {
-    const CXString label = mount.folder == "/" ? CXString(kRootVolumeLabel) : platform::fileName(mount.folder);
+  const auto isNamed = [&](const platform::Mount& mount) {
+    if (mount.folder == "/") return volume == kRootVolumeLabel;
+    return volume == CXString(platform::fileName(mount.folder)) ||
+           (mount.isSmb() && volume == CXString(platform::fileName(mount.source)));
+  };
+  std::vector<platform::Mount> mounts = platform::mounts();
+  for (size_t index = 0, count = mounts.size(); index < count; ++index) {
+    std::ranges::move(platform::sharesOfDesktop(mounts[index]), std::back_inserter(mounts));
+  }
+  for (const platform::Mount& mount : mounts) {
     CInterfacePtr<IAssetAccess> file;
-    if (label != volume ||
+    if (!isNamed(mount) ||
         FAILED(source.env->assetStoreMgr->CreateFileAssetAccess(platform::joinPath(mount.folder, place), file.out())) ||
         !cataloging::KnownState(source.env, source.catalog, values).isAsListed(file)) {
       continue;

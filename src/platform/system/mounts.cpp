@@ -41,6 +41,7 @@ struct Escape {
 };
 constexpr Escape kInLinks{"\\x", 2, 16};     ///< "\x20" for a blank.
 constexpr Escape kInMountTable{"\\", 3, 8};  ///< "\040".
+constexpr Escape kOfDesktops{"%", 2, 16};    ///< "%20".
 
 std::string unescaped(std::string_view name, const Escape& escape) {
   std::string text;
@@ -104,9 +105,10 @@ bool comesAndGoes(std::string device) {
 bool Mount::isSmb() const { return type == "cifs" || type == "smb3"; }
 
 bool Mount::isNetwork() const {
-  return isSmb() || type.starts_with("nfs") || type == "fuse.sshfs" || type == "fuse.gvfsd-fuse" || type == "ceph" ||
-         type == "afs";
+  return isSmb() || type.starts_with("nfs") || type == "fuse.sshfs" || isOfDesktop() || type == "ceph" || type == "afs";
 }
+
+bool Mount::isOfDesktop() const { return type == "fuse.gvfsd-fuse"; }
 
 bool Mount::isOptical() const { return type == "iso9660" || type == "udf"; }
 
@@ -123,6 +125,32 @@ bool Mount::isRemovable(const std::string& devices) const {
 std::string Mount::label(const std::string& labels) const { return nameOfDevice(*this, labels); }
 
 std::string Mount::uuid(const std::string& uuids) const { return nameOfDevice(*this, uuids); }
+
+std::string shareOfDesktop(std::string_view folderName) {
+  constexpr std::string_view kKind = "smb-share:";
+  if (!folderName.starts_with(kKind)) return {};
+  folderName.remove_prefix(kKind.size());
+  std::string server;
+  std::string share;
+  for (const auto part : std::views::split(folderName, ',')) {
+    const std::string_view item(part.begin(), part.end());
+    const std::string value = unescaped(item.substr(std::min(item.find('=') + 1, item.size())), kOfDesktops);
+    if (item.starts_with("server=")) server = value;
+    if (item.starts_with("share=")) share = value;
+  }
+  return server.empty() || share.empty() ? std::string() : "//" + server + '/' + share;
+}
+
+std::vector<Mount> sharesOfDesktop(const Mount& mount) {
+  std::vector<Mount> shares;
+  if (!mount.isOfDesktop()) return shares;
+  for (const std::string& name : listFolder(mount.folder).value_or(std::vector<std::string>())) {
+    if (std::string share = shareOfDesktop(name); !share.empty()) {
+      shares.push_back({std::move(share), joinPath(mount.folder, name), "cifs"});
+    }
+  }
+  return shares;
+}
 
 std::optional<std::string_view> pathBelow(std::string_view path, std::string_view folder) {
   if (folder.ends_with('/')) folder.remove_suffix(1);

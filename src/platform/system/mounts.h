@@ -21,6 +21,8 @@ struct Mount {
 
   bool isSmb() const;
   bool isNetwork() const;
+  /// Of the mount by which desktops show what somebody has opened over the network, and cameras.
+  bool isOfDesktop() const;
   bool isOptical() const;
   bool isMemory() const;
   /// `devices` holds a link to each device's folder in the system's tree of devices.
@@ -45,6 +47,12 @@ class MountWatch {
  private:
   const File table_ = File::open("/proc/self/mountinfo", FileAccess::kRead);
 };
+
+/// "//server/share", of a folder that desktops name after the share which somebody has opened there, as
+/// "smb-share:server=nas,share=photos,user=ann". Empty for any other name.
+std::string shareOfDesktop(std::string_view folderName);
+/// Those that a desktop shows below the mount, as if each were mounted there. None below any other mount.
+std::vector<Mount> sharesOfDesktop(const Mount& mount);
 
 /// What follows the folder in the path ("" or "/..."); nothing when the path lies outside it.
 std::optional<std::string_view> pathBelow(std::string_view path, std::string_view folder);

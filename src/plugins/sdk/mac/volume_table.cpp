@@ -69,13 +69,16 @@ bool isDeviceOnCable(std::string_view root) {
   return std::ranges::any_of(kProtocols, [&](std::string_view protocol) { return name.starts_with(protocol); });
 }
 
-std::vector<Volume> devicesOnCables(const platform::Mount& mount) {
-  std::vector<Volume> devices;
-  if (mount.type != "fuse.gvfsd-fuse") return devices;
+std::vector<Volume> volumesOfDesktop(const platform::Mount& mount) {
+  std::vector<Volume> volumes;
+  if (!mount.isOfDesktop()) return volumes;
   for (const std::string& name : platform::listFolder(mount.folder).value_or(std::vector<std::string>())) {
-    if (isDeviceOnCable(name)) devices.push_back({platform::joinPath(mount.folder, name), name, DriveType::kRemovable});
+    if (isDeviceOnCable(name)) volumes.push_back({platform::joinPath(mount.folder, name), name, DriveType::kRemovable});
   }
-  return devices;
+  for (const platform::Mount& share : platform::sharesOfDesktop(mount)) {
+    volumes.push_back({share.folder, platform::fileName(share.folder), DriveType::kRemote, share.source, share.source});
+  }
+  return volumes;
 }
 
 std::string Volume::pathOnMedium(std::string_view path) const {
@@ -109,7 +112,7 @@ std::shared_ptr<const VolumeTable> VolumeTable::read() {
     table.volumes.push_back({mount.folder, label.empty() ? platform::fileName(mount.folder) : label, type,
                              mount.isSmb() ? mount.source : "",
                              type == DriveType::kRemote ? mount.source : mount.uuid(), mount.shownFolder});
-    std::ranges::move(devicesOnCables(mount), std::back_inserter(table.volumes));
+    std::ranges::move(volumesOfDesktop(mount), std::back_inserter(table.volumes));
   }
   // Below a changed root, the system doesn't tell what is mounted there.
   if (!innermostOf(table.fixedDisks, "/")) table.fixedDisks.push_back(fixedDisk({.folder = "/"}));

@@ -17,9 +17,9 @@ struct Volume {
   std::string pathOnMedium(std::string_view path) const;
 };
 
-/// Desktops show the cameras and phones that hang on cables as folders of one mount. Like cards, they are used again
-/// and again, and name their files anew.
-std::vector<Volume> devicesOnCables(const platform::Mount& mount);
+/// Desktops show network shares, and the cameras and phones that hang on cables, as folders of one mount. Like cards,
+/// these devices are used again and again, and name their files anew.
+std::vector<Volume> volumesOfDesktop(const platform::Mount& mount);
 /// Of a volume's root.
 bool isDeviceOnCable(std::string_view root);
 

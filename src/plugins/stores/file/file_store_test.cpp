@@ -421,7 +421,7 @@ TEST(FileStore, TellsThePhotosOfACameraOnACableApart) {
   const std::string photo = folder.write("gphoto2:host=Canon/store_00010001/DCIM/100CANON/1.AVI", "");
   folder.write("smb-share:server=nas/1.AVI", "");
   VolumeTable table{{{"/", "Computer"}, {folder.path(), "gvfs", DriveType::kRemote}}};
-  std::ranges::move(devicesOnCables({"gvfsd-fuse", folder.path(), "fuse.gvfsd-fuse"}),
+  std::ranges::move(volumesOfDesktop({"gvfsd-fuse", folder.path(), "fuse.gvfsd-fuse"}),
                     std::back_inserter(table.volumes));
   ASSERT_EQ(table.volumes.size(), 3u);
 
@@ -433,18 +433,51 @@ TEST(FileStore, TellsThePhotosOfACameraOnACableApart) {
   EXPECT_EQ(ResolveReference(reference, table, false), std::nullopt) << "taken after the camera had been emptied";
 }
 
+/// With what the desktop shows there now.
+VolumeTable withDesktop(const std::string& folder) {
+  VolumeTable table{{{"/", "Computer"}, {folder, "gvfs", DriveType::kRemote, "", "gvfsd-fuse"}}};
+  std::ranges::move(volumesOfDesktop({"gvfsd-fuse", folder, "fuse.gvfsd-fuse"}), std::back_inserter(table.volumes));
+  return table;
+}
+
 TEST(FileStore, FilesOnAShareThatTheDesktopHasClosedAreNotMissing) {
   const TempFolder folder;
-  const VolumeTable table{{{"/", "Computer"}, {folder.path(), "gvfs", DriveType::kRemote, "", "gvfsd-fuse"}}};
-  const std::string file = folder.write("smb-share:server=nas,share=photos/Rome/1.jpg", "");
-  for (const std::string& path : {file, platform::parentPath(file)}) {
-    const FileReference reference(BuildReferencePack(path, table));
-    std::filesystem::rename(path, path + " of 2024");
-    EXPECT_FALSE(isDiskAway(reference, table)) << "renamed " << path;
-    std::filesystem::rename(folder / "smb-share:server=nas,share=photos", folder / "closed");
-    EXPECT_TRUE(isDiskAway(reference, table)) << path;
-    std::filesystem::rename(folder / "closed", folder / "smb-share:server=nas,share=photos");
-    std::filesystem::rename(path + " of 2024", path);
+  for (const std::string share : {"smb-share:server=nas,share=photos", "sftp:host=nas"}) {
+    const std::string file = folder.write(share + "/Rome/1.jpg", "");
+    for (const std::string& path : {file, platform::parentPath(file)}) {
+      const FileReference reference(BuildReferencePack(path, withDesktop(folder.path())));
+      std::filesystem::rename(path, path + " of 2024");
+      EXPECT_FALSE(isDiskAway(reference, withDesktop(folder.path()))) << "renamed " << path;
+      std::filesystem::rename(folder / share, folder / "closed");
+      EXPECT_TRUE(isDiskAway(reference, withDesktop(folder.path()))) << path;
+      std::filesystem::rename(folder / "closed", folder / share);
+      std::filesystem::rename(path + " of 2024", path);
+    }
+  }
+}
+
+TEST(FileStore, KnowsAShareHoweverSomebodyHasOpenedIt) {
+  const TempFolder folder;
+  const std::string desktop = folder / "gvfs";
+  std::string place = "gvfs/smb-share:server=nas,share=our%20photos";
+  const std::string file = folder.write(place + "/Rome/1.jpg", "");
+  const VolumeTable opened = withDesktop(desktop);
+  const VolumeTable asFormerVersionsSawIt{{opened.volumes[0], opened.volumes[1]}};
+  const FileReference own(BuildReferencePack(file, opened, NamedDisks::kAllOfOneComputer));
+  const FileReference former(BuildReferencePack(file, asFormerVersionsSawIt, NamedDisks::kAllOfOneComputer));
+
+  const VolumeTable mounted{{{"/", "Computer"}, {folder / "mnt", "mnt", DriveType::kRemote, "//NAS/our photos"}}};
+  for (const auto& [next, isSame] :
+       {std::pair("gvfs/smb-share:domain=OFFICE,server=nas.local,share=our%20photos,user=ann", true),
+        std::pair("gvfs/smb-share:server=backup,share=our%20photos", false), std::pair("mnt", true)}) {
+    std::filesystem::rename(folder / place, folder / next);
+    place = next;
+    const VolumeTable now = place == "mnt" ? mounted : withDesktop(desktop);
+    for (const FileReference& reference : {own, former}) {
+      EXPECT_EQ(ResolveReference(reference, now, false),
+                isSame ? std::optional(folder / place + "/Rome/1.jpg") : std::nullopt);
+      EXPECT_EQ(isDiskAway(reference, now), !isSame) << place;
+    }
   }
 }
 

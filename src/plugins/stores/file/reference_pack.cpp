@@ -225,6 +225,7 @@ FileReference::FileReference(PackView pack)
       contents(pack[kContents].data().begin(), pack[kContents].data().end()),
       ownersDisk(pack.getString(kOwnersDisk).value_or(u"")),
       inAssetsFolder(pack.getBool(kInAssetsFolder).value_or(false)) {
+  nameShareOfDesktop();
   if (pack.has(kFileModified) && onMedium.path.isEmpty()) onMedium.path = pathBelowRoot(localPath, volumeRoot);
   const size_t afterSeconds = contents.find(' ') + 1;
   const std::string_view mark = std::string_view(contents).substr(contents.find(' ', afterSeconds) + 1);
@@ -240,6 +241,22 @@ FileReference::FileReference(PackView pack)
       otherNetworkNames.push_back(u"//" + server + u'/' + name + localPath.view().substr(folder.length()));
     }
   }
+}
+
+/// Former versions knew a share that the desktop had opened only by its folder there.
+void FileReference::nameShareOfDesktop() {
+  if (driveType != DriveType::kRemote || !networkName.isEmpty() || volumeRoot.isEmpty()) return;
+  const std::string below = nativePath(pathBelowRoot(localPath, volumeRoot));
+  const std::string folder = below.substr(0, below.find('/', 1));
+  const std::string share = platform::shareOfDesktop(platform::fileName(folder));
+  if (share.empty()) return;
+  networkName = share + below.substr(folder.size());
+  const PathParts parts = cruSplitPath_Unicode(networkName);
+  server = parts.server;
+  volumeLabel = parts.share;
+  volumeRoot += folder;
+  if (!onMedium.uuid.isEmpty()) onMedium.uuid = share;
+  onMedium.path = pathBelowRoot(onMedium.path, folder);
 }
 
 std::vector<CXString> FileReference::namesOnVolume() const {

@@ -126,4 +126,7 @@ struct FileReference {
   CXString ownersDisk;                      ///< Of a file on a share: the disk that the computer has it on.
   CXString ownersPath;                      ///< Where that computer had it.
   bool inAssetsFolder = false;
+
+ private:
+  void nameShareOfDesktop();
 };

@@ -55,7 +55,7 @@ bool isBareMountPoint(const FileReference& reference, const VolumeTable& volumes
 /// Desktops show network shares as folders of one mount, but only while they are open.
 bool isOnClosedShare(const FileReference& reference, const VolumeTable& volumes) {
   const auto desktop = std::ranges::find(volumes.volumes, "gvfsd-fuse", &Volume::uuid);
-  if (desktop == volumes.volumes.end()) return false;
+  if (desktop == volumes.volumes.end() || volumes.UNCPathToLocalPath(reference.networkName)) return false;
   const bool isThere = reference.onMedium.isNoted() && reference.onMedium.uuid == desktop->uuid;
   const std::string path =
       isThere ? desktop->root + nativePath(reference.onMedium.path) : nativePath(reference.localPath);
