@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <map>
 #include <ranges>
 #include <sstream>
 
@@ -126,27 +127,33 @@ std::string Mount::label(const std::string& labels) const { return nameOfDevice(
 
 std::string Mount::uuid(const std::string& uuids) const { return nameOfDevice(*this, uuids); }
 
-std::string shareOfDesktop(std::string_view folderName) {
-  constexpr std::string_view kKind = "smb-share:";
-  if (!folderName.starts_with(kKind)) return {};
-  folderName.remove_prefix(kKind.size());
-  std::string server;
-  std::string share;
-  for (const auto part : std::views::split(folderName, ',')) {
+std::string_view withoutUser(std::string_view source) {
+  const size_t at = source.find('@');
+  const size_t colon = source.find(':');
+  const bool isWholePath = colon != source.npos && colon == source.find(":/");
+  return isWholePath && at < colon ? source.substr(at + 1) : source;
+}
+
+std::string sourceOfDesktop(std::string_view folderName) {
+  const std::string_view kind = folderName.substr(0, folderName.find(':'));
+  std::map<std::string, std::string> items;
+  for (const auto part : std::views::split(folderName.substr(std::min(kind.size() + 1, folderName.size())), ',')) {
     const std::string_view item(part.begin(), part.end());
-    const std::string value = unescaped(item.substr(std::min(item.find('=') + 1, item.size())), kOfDesktops);
-    if (item.starts_with("server=")) server = value;
-    if (item.starts_with("share=")) share = value;
+    const size_t equals = std::min(item.find('='), item.size());
+    items[std::string(item.substr(0, equals))] = unescaped(item.substr(std::min(equals + 1, item.size())), kOfDesktops);
   }
-  return server.empty() || share.empty() ? std::string() : "//" + server + '/' + share;
+  if (kind == "sftp" && !items["host"].empty()) return items["host"] + ":/";
+  const bool isShare = kind == "smb-share" && !items["server"].empty() && !items["share"].empty();
+  return isShare ? "//" + items["server"] + '/' + items["share"] : std::string();
 }
 
 std::vector<Mount> sharesOfDesktop(const Mount& mount) {
   std::vector<Mount> shares;
   if (!mount.isOfDesktop()) return shares;
   for (const std::string& name : listFolder(mount.folder).value_or(std::vector<std::string>())) {
-    if (std::string share = shareOfDesktop(name); !share.empty()) {
-      shares.push_back({std::move(share), joinPath(mount.folder, name), "cifs"});
+    const std::string source = sourceOfDesktop(name);
+    if (!source.empty()) {
+      shares.push_back({source, joinPath(mount.folder, name), source.starts_with('/') ? "cifs" : "fuse.sshfs"});
     }
   }
   return shares;

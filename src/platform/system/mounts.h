@@ -48,10 +48,14 @@ class MountWatch {
   const File table_ = File::open("/proc/self/mountinfo", FileAccess::kRead);
 };
 
-/// "//server/share", of a folder that desktops name after the share which somebody has opened there, as
-/// "smb-share:server=nas,share=photos,user=ann". Empty for any other name.
-std::string shareOfDesktop(std::string_view folderName);
-/// Those that a desktop shows below the mount, as if each were mounted there. None below any other mount.
+/// The source of a mount without the name of who has logged on for it: "nas:/photos" for "ann@nas:/photos". In
+/// "ann@nas:photos" it tells whose folder that is, and stays.
+std::string_view withoutUser(std::string_view source);
+
+/// "//server/share" or "server:/", of a folder that desktops name after what somebody has opened there, as
+/// "smb-share:server=nas,share=photos,user=ann" or "sftp:host=nas". Empty for any other name.
+std::string sourceOfDesktop(std::string_view folderName);
+/// The shares that a desktop shows below the mount, as if each were mounted there. None below any other mount.
 std::vector<Mount> sharesOfDesktop(const Mount& mount);
 
 /// What follows the folder in the path ("" or "/..."); nothing when the path lies outside it.

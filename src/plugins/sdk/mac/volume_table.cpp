@@ -76,7 +76,8 @@ std::vector<Volume> volumesOfDesktop(const platform::Mount& mount) {
     if (isDeviceOnCable(name)) volumes.push_back({platform::joinPath(mount.folder, name), name, DriveType::kRemovable});
   }
   for (const platform::Mount& share : platform::sharesOfDesktop(mount)) {
-    volumes.push_back({share.folder, platform::fileName(share.folder), DriveType::kRemote, share.source, share.source});
+    volumes.push_back({share.folder, platform::fileName(share.folder), DriveType::kRemote,
+                       share.isSmb() ? share.source : "", share.source});
   }
   return volumes;
 }
@@ -109,9 +110,11 @@ std::shared_ptr<const VolumeTable> VolumeTable::read() {
       continue;
     }
     const std::string label = mount.label();
-    table.volumes.push_back({mount.folder, label.empty() ? platform::fileName(mount.folder) : label, type,
-                             mount.isSmb() ? mount.source : "",
-                             type == DriveType::kRemote ? mount.source : mount.uuid(), mount.shownFolder});
+    table.volumes.push_back(
+        {mount.folder, label.empty() ? platform::fileName(mount.folder) : label, type,
+         mount.isSmb() ? mount.source : "",
+         CXString(type == DriveType::kRemote ? std::string(platform::withoutUser(mount.source)) : mount.uuid()),
+         mount.shownFolder});
     std::ranges::move(volumesOfDesktop(mount), std::back_inserter(table.volumes));
   }
   // Below a changed root, the system doesn't tell what is mounted there.

@@ -459,25 +459,38 @@ TEST(FileStore, FilesOnAShareThatTheDesktopHasClosedAreNotMissing) {
 TEST(FileStore, KnowsAShareHoweverSomebodyHasOpenedIt) {
   const TempFolder folder;
   const std::string desktop = folder / "gvfs";
-  std::string place = "gvfs/smb-share:server=nas,share=our%20photos";
-  const std::string file = folder.write(place + "/Rome/1.jpg", "");
-  const VolumeTable opened = withDesktop(desktop);
-  const VolumeTable asFormerVersionsSawIt{{opened.volumes[0], opened.volumes[1]}};
-  const FileReference own(BuildReferencePack(file, opened, NamedDisks::kAllOfOneComputer));
-  const FileReference former(BuildReferencePack(file, asFormerVersionsSawIt, NamedDisks::kAllOfOneComputer));
-
-  const VolumeTable mounted{{{"/", "Computer"}, {folder / "mnt", "mnt", DriveType::kRemote, "//NAS/our photos"}}};
-  for (const auto& [next, isSame] :
-       {std::pair("gvfs/smb-share:domain=OFFICE,server=nas.local,share=our%20photos,user=ann", true),
-        std::pair("gvfs/smb-share:server=backup,share=our%20photos", false), std::pair("mnt", true)}) {
-    std::filesystem::rename(folder / place, folder / next);
-    place = next;
-    const VolumeTable now = place == "mnt" ? mounted : withDesktop(desktop);
-    for (const FileReference& reference : {own, former}) {
-      EXPECT_EQ(ResolveReference(reference, now, false),
-                isSame ? std::optional(folder / place + "/Rome/1.jpg") : std::nullopt);
-      EXPECT_EQ(isDiskAway(reference, now), !isSame) << place;
+  const auto mounted = [&](const std::string& source, const std::string& name) {
+    return VolumeTable{{{"/", "Computer"}, {folder / "mnt", "mnt", DriveType::kRemote, name, source}}};
+  };
+  struct Case {
+    std::string first;
+    std::string next;
+    std::string other;  ///< Another server's.
+    VolumeTable mount;
+  };
+  for (const Case& share :
+       {Case{"smb-share:server=nas,share=our%20photos",
+             "smb-share:domain=OFFICE,server=nas.local,share=our%20photos,user=ann",
+             "smb-share:server=backup,share=our%20photos", mounted("", "//NAS/our photos")},
+        Case{"sftp:host=nas", "sftp:host=nas,user=ann", "sftp:host=backup", mounted("nas:/", "")}}) {
+    std::string place = "gvfs/" + share.first;
+    const std::string file = folder.write(place + "/Rome/1.jpg", "");
+    const VolumeTable opened = withDesktop(desktop);
+    const VolumeTable asFormerVersionsSawIt{{opened.volumes[0], opened.volumes[1]}};
+    const FileReference own(BuildReferencePack(file, opened, NamedDisks::kAllOfOneComputer));
+    const FileReference former(BuildReferencePack(file, asFormerVersionsSawIt, NamedDisks::kAllOfOneComputer));
+    for (const std::string& next : {"gvfs/" + share.next, "gvfs/" + share.other, std::string("mnt")}) {
+      std::filesystem::rename(folder / place, folder / next);
+      place = next;
+      const VolumeTable now = place == "mnt" ? share.mount : withDesktop(desktop);
+      const bool isSame = place != "gvfs/" + share.other;
+      for (const FileReference& reference : {own, former}) {
+        EXPECT_EQ(ResolveReference(reference, now, false),
+                  isSame ? std::optional(folder / place + "/Rome/1.jpg") : std::nullopt);
+        EXPECT_EQ(isDiskAway(reference, now), !isSame) << place;
+      }
     }
+    std::filesystem::remove_all(folder / "mnt");
   }
 }
 

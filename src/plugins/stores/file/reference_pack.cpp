@@ -225,7 +225,7 @@ FileReference::FileReference(PackView pack)
       contents(pack[kContents].data().begin(), pack[kContents].data().end()),
       ownersDisk(pack.getString(kOwnersDisk).value_or(u"")),
       inAssetsFolder(pack.getBool(kInAssetsFolder).value_or(false)) {
-  nameShareOfDesktop();
+  nameShare();
   if (pack.has(kFileModified) && onMedium.path.isEmpty()) onMedium.path = pathBelowRoot(localPath, volumeRoot);
   const size_t afterSeconds = contents.find(' ') + 1;
   const std::string_view mark = std::string_view(contents).substr(contents.find(' ', afterSeconds) + 1);
@@ -243,19 +243,22 @@ FileReference::FileReference(PackView pack)
   }
 }
 
-/// Former versions knew a share that the desktop had opened only by its folder there.
-void FileReference::nameShareOfDesktop() {
-  if (driveType != DriveType::kRemote || !networkName.isEmpty() || volumeRoot.isEmpty()) return;
-  const std::string below = nativePath(pathBelowRoot(localPath, volumeRoot));
+/// Former versions knew a share also by who had logged on to it, or only by the desktop's folder for it.
+void FileReference::nameShare() {
+  if (driveType != DriveType::kRemote || !networkName.isEmpty()) return;
+  onMedium.uuid = platform::withoutUser(onMedium.uuid.toUtf8());
+  const std::string below = volumeRoot.isEmpty() ? "" : nativePath(pathBelowRoot(localPath, volumeRoot));
   const std::string folder = below.substr(0, below.find('/', 1));
-  const std::string share = platform::shareOfDesktop(platform::fileName(folder));
-  if (share.empty()) return;
-  networkName = share + below.substr(folder.size());
-  const PathParts parts = cruSplitPath_Unicode(networkName);
-  server = parts.server;
-  volumeLabel = parts.share;
+  const std::string source = platform::sourceOfDesktop(platform::fileName(folder));
+  if (source.empty()) return;
+  if (source.starts_with("//")) {
+    networkName = source + below.substr(folder.size());
+    const PathParts parts = cruSplitPath_Unicode(networkName);
+    server = parts.server;
+    volumeLabel = parts.share;
+  }
   volumeRoot += folder;
-  if (!onMedium.uuid.isEmpty()) onMedium.uuid = share;
+  if (!onMedium.uuid.isEmpty()) onMedium.uuid = source;
   onMedium.path = pathBelowRoot(onMedium.path, folder);
 }
 

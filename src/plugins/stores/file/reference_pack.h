@@ -128,5 +128,5 @@ struct FileReference {
   bool inAssetsFolder = false;
 
  private:
-  void nameShareOfDesktop();
+  void nameShare();
 };

@@ -56,7 +56,9 @@ bool isBareMountPoint(const FileReference& reference, const VolumeTable& volumes
 bool isOnClosedShare(const FileReference& reference, const VolumeTable& volumes) {
   const auto desktop = std::ranges::find(volumes.volumes, "gvfsd-fuse", &Volume::uuid);
   if (desktop == volumes.volumes.end() || volumes.UNCPathToLocalPath(reference.networkName)) return false;
-  const bool isThere = reference.onMedium.isNoted() && reference.onMedium.uuid == desktop->uuid;
+  const CXString& drive = reference.onMedium.uuid;
+  const bool isThere = reference.onMedium.isNoted() && drive == desktop->uuid;
+  if (!isThere && !drive.isEmpty() && std::ranges::count(volumes.volumes, drive, &Volume::uuid) > 0) return false;
   const std::string path =
       isThere ? desktop->root + nativePath(reference.onMedium.path) : nativePath(reference.localPath);
   const auto below = platform::pathBelow(path, desktop->root);

@@ -152,18 +152,21 @@ TEST(Resolver, KnowsTheFoldersThatComputersKeepAlike) {
 
 TEST(Resolver, FindsADriveWhereverItIsMounted) {
   const TempFolder folder;
-  const auto mounted = [&](const char* root, DriveType type) {
+  const auto mounted = [&](const char* root, DriveType type, const char* drive) {
     VolumeTable table{{{"/", "Computer"}}, {}, {{"/", "", DriveType::kFixed, "", "system"}}};
-    (type == DriveType::kFixed ? table.fixedDisks : table.volumes).push_back({folder / root, "", type, "", "drive"});
+    (type == DriveType::kFixed ? table.fixedDisks : table.volumes).push_back({folder / root, "", type, "", drive});
     return table;
   };
   for (const DriveType type : {DriveType::kFixed, DriveType::kRemote}) {
     const std::string photo = folder.write("before/trip/1.jpg", "");
-    const FileReference reference(BuildReferencePack(photo, mounted("before", type), NamedDisks::kAllOfOneComputer));
+    // Former versions noted who had logged on.
+    const VolumeTable before = mounted("before", type, type == DriveType::kRemote ? "ann@nas:/photos" : "nas:/photos");
+    const FileReference reference(BuildReferencePack(photo, before, NamedDisks::kAllOfOneComputer));
     std::filesystem::rename(folder / "before", folder / "after");
-    EXPECT_EQ(ResolveReference(reference, mounted("after", type), false), folder / "after/trip/1.jpg");
+    EXPECT_EQ(ResolveReference(reference, mounted("after", type, "nas:/photos"), false), folder / "after/trip/1.jpg");
     std::filesystem::remove_all(folder / "after");
   }
+  EXPECT_EQ(platform::withoutUser("ann@nas:letters"), "ann@nas:letters") << "Ben has such a folder, too.";
 }
 
 TEST(Resolver, FollowsTheFilesToAnotherNetworkDriveThatIsMountedInTheirPlace) {
