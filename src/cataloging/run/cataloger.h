@@ -211,6 +211,8 @@ class CCataloger {
     std::set<int32_t> moved{};
     /// Those that know another file in the source's place, which may have been saved anew. With what tells that file.
     std::map<int32_t, std::string> replaced{};
+    /// Those that know the asset as their source, while their copy isn't in its place.
+    std::vector<int32_t> withoutCopy{};
   };
   enum class Purpose { kCataloging, kUpdating, kRefreshingReference };
 

@@ -161,6 +161,16 @@ bool refersTo(CAppEnv* env, ContainerCheck& containers, std::span<const uint8_t>
          isSameAsset(accessOf(loadAsset(env, reference)), asset);
 }
 
+bool canOpen(CAppEnv* env, std::span<const uint8_t> reference) {
+  const ErrorSilencer quiet;
+  return accessOf(loadAsset(env, reference)) != nullptr;
+}
+
+int32_t idOf(IRecord* record) {
+  int32_t id = 0;
+  return SUCCEEDED(record->getRecordID(&id)) ? id : 0;
+}
+
 /// What the record knows of the file that was copied.
 CXString sourceStateIn(IRecord* record, std::optional<int32_t> field) {
   const ErrorSilencer quiet;
@@ -276,6 +286,7 @@ bool CCataloger::searchCatalogForAsset(IAssetAccess* asset, const AssetBaseInfo&
     }
     const bool direct = mayBeIt(record) && refersTo(env_, *containers_, referenceIn(record, reference), asset);
     const bool isSource = !direct && refersTo(env_, *containers_, referenceIn(record, source), asset);
+    if (isSource && !canOpen(env_, referenceIn(record, reference))) found->withoutCopy.push_back(idOf(record));
     if (!direct && (!isSource || holdsFormerPhoto(env_, record, copied, reference, asset, info.modificationID) ||
                     hasOwnEdits(record, asset, info.modificationID))) {
       continue;
@@ -330,13 +341,13 @@ bool CCataloger::searchMovedSource(IAssetAccess* asset, const AssetBaseInfo& inf
       if (wasDeletedMeanwhile()) break;
       return false;
     }
-    const auto isThere = [&] {
-      const ErrorSilencer quiet;
-      return accessOf(loadAsset(env_, referenceIn(record, reference))) != nullptr;
-    };
+    if (!KnownState::isCopiedFile(sourceStateIn(record, copied), present)) continue;
     // One whose copy has gone needs another.
-    if (!KnownState::isCopiedFile(sourceStateIn(record, copied), present) || !isThere() ||
-        holdsFormerPhoto(env_, record, copied, reference, asset, info.modificationID) ||
+    if (!canOpen(env_, referenceIn(record, reference))) {
+      found->withoutCopy.push_back(idOf(record));
+      continue;
+    }
+    if (holdsFormerPhoto(env_, record, copied, reference, asset, info.modificationID) ||
         hasOwnEdits(record, asset, info.modificationID)) {
       continue;
     }

@@ -343,6 +343,11 @@ bool CCataloger::addOrUpdate(IAssetAccess* asset, const CXString& name, const Pl
     } else if (!searchRecordsOf(asset, info, true, place, &found)) {
       return false;
     }
+    const auto follow = [this](int32_t id) { return matching_->followCopy(id); };
+    if (!place.parentAsset && std::ranges::count_if(found.withoutCopy, follow) > 0) {
+      found = {};
+      if (!searchRecordsOf(asset, info, true, place, &found)) return false;
+    }
   }
   followSources(asset, &found);
   if (found.records.empty() && hasOneRecord && path) {

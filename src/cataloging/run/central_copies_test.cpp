@@ -75,6 +75,29 @@ TEST_F(CentralCopies, KeepTheirRecordsWhenPeopleRenameOrSortThem) {
   EXPECT_EQ(run("1.txt").at(0).method, kAssetIgnored) << "the source still has its copy";
 }
 
+/// Though the run meets only the sources.
+TEST_F(CentralCopies, FollowTheirSourcesAlsoWherePeopleHaveRenamedOrSortedThem) {
+  ASSERT_NO_FATAL_FAILURE(setCentralFolder(env_, catalog(), files_ / "central"));
+  for (const std::string name : {"edited.txt", "kept.txt", "sorted.txt"}) files_.write("in/" + name, name);
+  const auto first = run("in");
+  ASSERT_EQ(first.size(), 3u);
+  std::filesystem::create_directory(files_ / "central/Rome");
+  std::filesystem::rename(files_ / "central/edited.txt", files_ / "central/letter.txt");
+  std::filesystem::rename(files_ / "central/kept.txt", files_ / "central/offer.txt");
+  std::filesystem::rename(files_ / "central/sorted.txt", files_ / "central/Rome/sorted.txt");
+  for (const std::string name : {"edited.txt", "sorted.txt"}) files_.write("in/" + name, "a longer text");
+  const auto again = run("in");
+  ASSERT_EQ(again.size(), 3u);
+  EXPECT_EQ(again[1].method, kAssetIgnored);
+  for (const size_t edited : {0, 2}) {
+    EXPECT_EQ(again[edited].method, kAssetUpdated);
+    EXPECT_EQ(again[edited].recordID, first[edited].recordID);
+  }
+  for (const std::string copy : {"letter.txt", "Rome/sorted.txt"}) {
+    EXPECT_EQ(files_.read("central/" + copy), "a longer text");
+  }
+}
+
 /// From a backup, or from where somebody has put them.
 TEST_F(CentralCopies, HaveTheirCaptionsAgainWhenTheyComeBack) {
   ASSERT_NO_FATAL_FAILURE(setCentralFolder(env_, catalog(), files_ / "central"));

@@ -12,6 +12,7 @@
 #include "interfaces/catalog/catalog.h"
 #include "interfaces/catalog/catalog_properties.h"
 #include "interfaces/options/option_ids.h"
+#include "platform/system/file_system.h"
 
 namespace cataloging {
 namespace {
@@ -31,6 +32,7 @@ bool CentralFolder::find(ICatalog* catalog) {
   folder_ = nullptr;
   deletesSources_ = false;
   carried_.folders() = {};
+  files_.clear();
   CInterfacePtr<ICatalogProperties> properties;
   int32_t usage = 0;
   if (FAILED(catalog->getPropertiesObject(properties.out())) ||
@@ -69,6 +71,29 @@ bool liesBelow(CAppEnv* env, IAssetAccess* folder, IAssetAccess* asset) {
   AssetPtr target;
   return real && *real != nativePath(*path) &&
          SUCCEEDED(env->assetStoreMgr->CreateFileAssetAccess(osFileSpec(*real), target.out())) && isInside(target);
+}
+
+std::vector<std::string> CentralFolder::filesWithNumber(uint64_t number) {
+  const auto path = files_.empty() && folder_ ? localFilePath(folder_) : std::nullopt;
+  std::vector<std::string> folders;
+  if (path) folders.push_back(nativePath(*path));
+  for (size_t index = 0; index < folders.size(); ++index) {
+    const std::string folder = folders[index];
+    for (const platform::FolderEntry& entry :
+         platform::listEntries(folder).value_or(std::vector<platform::FolderEntry>())) {
+      std::string inner = platform::joinPath(folder, entry.name);
+      if (entry.isFolder) {
+        // A waste basket is hidden.
+        if (!entry.name.starts_with('.')) folders.push_back(std::move(inner));
+      } else {
+        files_.emplace(entry.inode, std::move(inner));
+      }
+    }
+  }
+  const auto [first, last] = files_.equal_range(number);
+  std::vector<std::string> found;
+  std::transform(first, last, std::back_inserter(found), [](const auto& file) { return file.second; });
+  return found;
 }
 
 bool CentralFolder::copyIfWanted(IAssetAccess* asset, bool isSubAsset, AssetCopy* copy) const {

@@ -1,6 +1,12 @@
 // The folder into which a catalog has its assets copied, if it has one.
 #pragma once
 
+#include <cstdint>
+#include <map>
+#include <memory>
+#include <string>
+#include <vector>
+
 #include "cataloging/run/asset_helpers.h"
 #include "operations/selection/asset_copy.h"
 #include "operations/selection/source_removal.h"
@@ -18,6 +24,8 @@ class CentralFolder {
   bool find(ICatalog* catalog);
   bool copiesAssets() const { return folder_ != nullptr; }
   bool holds(IAssetAccess* asset) const { return liesBelow(env_, folder_, asset); }
+  /// The paths of those in it that had the number on their disk when this was first asked for.
+  std::vector<std::string> filesWithNumber(uint64_t number);
   std::shared_ptr<AssetCopy> newCopy() { return std::make_shared<AssetCopy>(&carried_); }
   /// A sub-asset that cannot be copied stays where it is, which is no failure.
   bool copyIfWanted(IAssetAccess* asset, bool isSubAsset, AssetCopy* copy) const;
@@ -35,6 +43,7 @@ class CentralFolder {
   CInterfacePtr<IAssetAccess> folder_;
   SourceRemoval sources_{SourceRemoval::XmpFilesGo::kAfterTheirOwnTurn};
   CarriedFiles carried_;
+  std::multimap<uint64_t, std::string> files_;  ///< By their numbers.
   bool deletesSources_ = false;
   bool copiesSubAssets_ = false;
 };

@@ -13,6 +13,7 @@
 #include "cataloging/run/asset_helpers.h"
 #include "cataloging/run/asset_notes.h"
 #include "cataloging/run/cataloger.h"
+#include "cataloging/run/central_folder.h"
 #include "cataloging/run/file_matching.h"
 #include "cataloging/run/known_state.h"
 #include "cataloging/run/sub_asset_links.h"
@@ -1000,6 +1001,20 @@ CInterfacePtr<IAssetAccess> FileMatching::findReplaced(int32_t record, IAssetAcc
   std::string path = findNear(known);
   if (path.empty()) path = findPutAside(known);
   return path.empty() ? nullptr : fileAt(path);
+}
+
+bool FileMatching::followCopy(int32_t recordID) {
+  const ErrorSilencer quiet;
+  const auto record = cataloger_.fetchRecord(nullptr, recordID);
+  const auto known = record ? marksOf(record) : std::nullopt;
+  if (!known || known->identity.empty() || !mayChange({recordID})) return false;
+  const uint64_t number = std::strtoull(known->identity.c_str(), nullptr, 10);
+  for (const std::string& path : cataloger_.centralFolder_->filesWithNumber(number)) {
+    if (!isOwnFile(*known, path) || recordsAt(path) != std::vector<int32_t>()) continue;
+    leadTo(recordID, known->path, path);
+    return true;
+  }
+  return false;
 }
 
 FilesAround& FileMatching::filesAround(const std::string& folder, bool byName) {

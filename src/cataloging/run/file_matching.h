@@ -146,6 +146,9 @@ class FileMatching {
   /// Where the document lies now that the record's one was copied from, if this other one has come to its place. Null
   /// if nobody can tell that from a new version.
   CInterfacePtr<IAssetAccess> findReplaced(int32_t record, IAssetAccess* present, const std::string& identity);
+  /// For a record whose copy in the central folder isn't in its place. Answers whether somebody has moved or renamed it
+  /// there, so that the record has followed it.
+  bool followCopy(int32_t recordID);
   /// Null if there is none.
   CInterfacePtr<IAssetAccess> fileAt(const std::string& path) const;
 
