@@ -3,8 +3,10 @@
 #include <set>
 
 #include "base/values/pack_access.h"
+#include "operations/saving/record_saving.h"
 #include "operations/selection/asset_files.h"
 #include "operations/selection/selection_texts.h"
+#include "platform/system/file_attributes.h"
 #include "platform/system/file_system.h"
 #include "services/sets/asset_handling_sets.h"
 #include "tests/support/cataloging_rig.h"
@@ -73,6 +75,22 @@ TEST_F(CentralCopies, KeepTheirRecordsWhenPeopleRenameOrSortThem) {
     former = present;
   }
   EXPECT_EQ(run("1.txt").at(0).method, kAssetIgnored) << "the source still has its copy";
+}
+
+/// As that of a run that has died, or whose computer was switched off.
+TEST_F(CentralCopies, AreNotMadeAgainWhereTheirRecordIsLost) {
+  ASSERT_NO_FATAL_FAILURE(setCentralFolder(env_, catalog(), files_ / "central"));
+  files_.write("1.txt", "text");
+  const auto runWithoutRecord = [&](int32_t former) {
+    EXPECT_TRUE(duDeleteAssetTag(env_, record(former), categories(), false, false));
+    return run("1.txt").at(0).recordID;
+  };
+  const int32_t again = runWithoutRecord(run("1.txt").at(0).recordID);
+  EXPECT_EQ(platform::listFolder(files_ / "central")->size(), 1u);
+  // That of another catalog may have its record there.
+  ASSERT_TRUE(platform::writeAttribute(files_ / "central/1.txt", "user.folionix.made-for", "another catalog"));
+  runWithoutRecord(again);
+  EXPECT_EQ(platform::listFolder(files_ / "central")->size(), 2u);
 }
 
 /// Though the run meets only the sources.

@@ -51,7 +51,10 @@ bool CentralFolder::find(ICatalog* catalog) {
   CInterfacePtr<IAsset> location;
   if (SUCCEEDED(properties->getCentralAssetLocation(env_->assetStoreMgr, location.out()))) folder_ = accessOf(location);
   if (!folder_) uerCollectLastError(moduleString(CatalogingText::kCentralFolder));
-  if (folder_ && !deletesSources_) createSourceFields(env_, catalog);
+  if (folder_ && !deletesSources_) {
+    createSourceFields(env_, catalog);
+    carried_.addUnrecorded(folder_, {env_, catalog_});
+  }
   if (folder_ && deletesSources_) {
     carried_.addLeftovers(folder_, {env_, catalog_}, CarriedFiles::Recorded::kToo);
   }
@@ -106,9 +109,11 @@ bool CentralFolder::copyIfWanted(IAssetAccess* asset, bool isSubAsset, AssetCopy
       return isSubAsset;
     }
   }
-  return std::ranges::all_of(relatedFilesOf(env_, asset),
-                             [copy](IAssetAccess* companion) { return copy->addCompanion(companion); }) &&
-         areSettled(copy->files(), deletesSources_ ? SourcesAre::kToGo : SourcesAre::kToStay);
+  const bool isWhole = std::ranges::all_of(relatedFilesOf(env_, asset),
+                                           [copy](IAssetAccess* companion) { return copy->addCompanion(companion); }) &&
+                       areSettled(copy->files(), deletesSources_ ? SourcesAre::kToGo : SourcesAre::kToStay);
+  if (isWhole && !deletesSources_) carried_.noteMade(copy->files());
+  return isWhole;
 }
 
 std::shared_ptr<AssetCopy> CentralFolder::findRecordedCopy(IAssetAccess* source) {

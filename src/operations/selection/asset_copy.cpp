@@ -13,6 +13,7 @@
 #include "cataloging/run/asset_helpers.h"
 #include "interfaces/assets/asset_store_mgr.h"
 #include "interfaces/assets/file_asset_access.h"
+#include "interfaces/catalog/catalog_properties.h"
 #include "model/session/app_env.h"
 #include "operations/catalogs/catalog_helpers.h"
 #include "operations/selection/selection_texts.h"
@@ -27,6 +28,7 @@
 namespace {
 
 constexpr const char* kMovedFrom = "user.folionix.moved-from";
+constexpr const char* kMadeFor = "user.folionix.made-for";
 constexpr int64_t kCoarsestTime = 2;  ///< FAT counts in steps of two seconds.
 
 CInterfacePtr<IDataStream> dataOf(IAssetAccess* asset) {
@@ -62,6 +64,15 @@ bool haveSameSizeAndAlmostTime(const platform::FileStatus& a, const platform::Fi
 std::string identityOf(const platform::FileStatus& source, const platform::FileStatus& copy) {
   return std::to_string(copy.inode) + ' ' + std::to_string(source.changed.seconds) + ' ' +
          std::to_string(source.changed.nanoseconds);
+}
+
+/// Another catalog may get the place and the name of this one.
+std::string identityOf(ICatalog* catalog) {
+  const ErrorSilencer quiet;
+  CInterfacePtr<ICatalogProperties> properties;
+  CXString place;
+  if (FAILED(catalog->getPropertiesObject(properties.out())) || FAILED(properties->getFullName(&place))) return {};
+  return place.toUtf8() + '\n' + platform::lastingIdentityOnDisk(place.toUtf8());
 }
 
 /// Holds the mark of a copy on a disk that takes no attributes.
@@ -469,6 +480,21 @@ void CarriedFiles::addLeftovers(IAssetAccess* folder, const CatalogPlace& place,
   }
 }
 
+void CarriedFiles::addUnrecorded(IAssetAccess* folder, const CatalogPlace& place) {
+  const auto path = localFilePath(folder);
+  auto names = path ? platform::listFolder(nativePath(*path)) : std::nullopt;
+  std::string catalog = names ? identityOf(place.catalog) : std::string();
+  if (!catalog.empty()) unmarked_ = {folder, std::move(*names), place, Recorded::kLeftOut, std::move(catalog)};
+}
+
+void CarriedFiles::noteMade(std::span<const CopiedFile> files) const {
+  if (unmarked_.catalog.empty()) return;
+  for (const CopiedFile& file : files) {
+    const auto path = file.copy && !file.wasThere ? localFilePath(file.copy) : std::nullopt;
+    if (path) platform::writeAttribute(nativePath(*path), kMadeFor, unmarked_.catalog);
+  }
+}
+
 AssetPtr CarriedFiles::findUnmarked(const std::string& source) const {
   const ErrorSilencer quiet;
   const std::string_view name = platform::fileName(source);
@@ -489,7 +515,9 @@ AssetPtr CarriedFiles::findUnmarked(const std::string& source) const {
     const std::string path = platform::joinPath(folder, *other);
     const auto ofCopy = isNumbered(*other) ? platform::fileStatus(path) : std::nullopt;
     AssetPtr copy;
-    if (ofCopy && !ofCopy->isSameFile(*ofSource) && haveSameSizeAndAlmostTime(*ofSource, *ofCopy) &&
+    const bool isOwn =
+        unmarked_.catalog.empty() || (ofCopy && platform::readOwnAttribute(path, kMadeFor) == unmarked_.catalog);
+    if (ofCopy && isOwn && !ofCopy->isSameFile(*ofSource) && haveSameSizeAndAlmostTime(*ofSource, *ofCopy) &&
         holdSameBytes(source, path) && !platform::mayBeSameFolder(folder, platform::parentPath(source)) &&
         SUCCEEDED(unmarked_.folder->CreateChild(kFileAssetType, osFileSpec(*other), 0, copy.out())) &&
         (unmarked_.recorded == Recorded::kToo || !isRecorded(copy))) {

@@ -90,6 +90,12 @@ class CarriedFiles {
   enum class Recorded { kLeftOut, kToo };
   /// The marked ones in the folder. Where files take no mark, those with a source's name, size, time and bytes.
   void addLeftovers(IAssetAccess* folder, const CatalogPlace& place, Recorded recorded);
+  /// For copies whose sources stay: those in the folder with a source's name, size, time and bytes that a run has made
+  /// for this catalog, and has died before their records were on disk. Other catalogs, which may be closed, have copies
+  /// of their own there, and delete these.
+  void addUnrecorded(IAssetAccess* folder, const CatalogPlace& place);
+  /// By that, the next run knows them again.
+  void noteMade(std::span<const CopiedFile> files) const;
   /// Null when there is no copy.
   AssetPtr copyOf(IAssetAccess* file) const;
   FoldersOfRun& folders() { return folders_; }
@@ -99,12 +105,13 @@ class CarriedFiles {
     AssetPtr copy;
     bool isLeftover;
   };
-  /// The files in a folder whose disk takes no marks, as they were before the run.
+  /// The files in a folder where none is marked, as they were before the run.
   struct Unmarked {
     AssetPtr folder;
     std::vector<std::string> names;
     CatalogPlace place;
     Recorded recorded;
+    std::string catalog{};  ///< For which they were made. Empty where that makes no difference.
   };
 
   AssetPtr findUnmarked(const std::string& source) const;
