@@ -319,6 +319,7 @@ class FileMatching {
   bool addsNothingTo(const Known& known, const Known& other) const;
   bool isDescribedAfter(const Known& known, const Known& other) const;
   std::optional<std::vector<Known>> recordsWith(const Values& values, QueryOperator op = QueryOperator::kEqual) const;
+  std::vector<Known> recordsUnlessCommon(const std::string& mark, const Values& values) const;
   std::vector<Known> recordsOfNameAndSize(const Present& file) const;
   std::vector<Known> recordsOfTimeAndSize(const Present& file) const;
   static bool isOfCoarserTime(const Marks& file, const Marks& known);

@@ -766,13 +766,18 @@ std::optional<std::vector<FileMatching::Known>> FileMatching::recordsWith(const 
   return areKnown ? std::optional(united(std::move(found))) : std::nullopt;
 }
 
-/// None where many files share them, as the pages and thumbnails of programs do.
+/// None where many files share them, as the pages and thumbnails of programs do. `mark` stands for the values.
+std::vector<FileMatching::Known> FileMatching::recordsUnlessCommon(const std::string& mark,
+                                                                   const Values& values) const {
+  if (common_.contains(mark)) return {};
+  auto found = recordsWith(values);
+  if (!found) common_.insert(mark);
+  return std::move(found).value_or(std::vector<Known>());
+}
+
 std::vector<FileMatching::Known> FileMatching::recordsOfNameAndSize(const Present& file) const {
   const std::string both = file.state.substr(file.state.rfind('/')) + '/' + std::string(platform::fileName(file.path));
-  if (common_.contains(both)) return {};
-  auto found = recordsWith({{kAssetName, nameOf(file.path)}, {kDataSize, sizeIn(file.state)}});
-  if (!found) common_.insert(both);
-  return std::move(found).value_or(std::vector<Known>());
+  return recordsUnlessCommon(both, {{kAssetName, nameOf(file.path)}, {kDataSize, sizeIn(file.state)}});
 }
 
 /// Within the step of the coarsest disks. Where many files share time and size, as tracks that were recorded at once,
@@ -1350,7 +1355,13 @@ std::vector<FileMatching::Known> FileMatching::recordsOfSameFile(const Present& 
     const auto query = isNew ? queryFor({{field, ConditionValue::of(pack_type::kLong, time)}}) : nullptr;
     if (query) allFoundRecords(cataloger_.catalog_, query, add, kMarks);
   }
-  return recordsAmong(records, file.identity, &Marks::identity);
+  std::vector<Known> found = recordsAmong(records, file.identity, &Marks::identity);
+  if (!found.empty()) return found;
+  // One that has come from another disk keeps the date from there, too.
+  const std::string name(platform::fileName(file.path));
+  found = recordsUnlessCommon(name, {{kAssetName, nameOf(name)}});
+  std::erase_if(found, [&](const Known& known) { return known.identity != file.identity; });
+  return found;
 }
 
 /// Those that still have the mark.
@@ -1396,10 +1407,7 @@ std::optional<FileMatching::Known> FileMatching::originOfRenamed(const std::stri
   std::set<std::string> asked{path};
   for (size_t index = 0; index < names.size(); index += std::max<size_t>(1, names.size() / kEnough)) {
     // Each album has a cover.
-    const auto found =
-        common_.contains(names[index]) ? std::vector<Known>() : recordsWith({{kAssetName, nameOf(names[index])}});
-    if (!found) common_.insert(names[index]);
-    for (const Known& known : found.value_or(std::vector<Known>())) {
+    for (const Known& known : recordsUnlessCommon(names[index], {{kAssetName, nameOf(names[index])}})) {
       const std::string folder = platform::parentPath(known.path);
       if (asked.insert(folder).second && identityOf(folder) == identity) return known;
     }

@@ -291,6 +291,17 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenTheyWereSavedAsNewFilesBefore) {
   fs::rename(files_ / "in/1.txt", files_ / "out/Ann.txt");
   files_.write("out/Ann.txt", "the best of these letters");
   EXPECT_EQ(captionOf("out/Ann.txt"), "letter;");
+
+  // Another disk keeps the time of old ones.
+  fs::last_write_time(files_ / "out/Ann.txt", fs::file_time_type(std::chrono::seconds(0)));
+  run("");
+  copy("out/Ann.txt", "copy");
+  fs::rename(files_ / "copy", files_ / "out/Ann.txt");
+  run("");
+  fs::create_directory(files_ / "sent");
+  fs::rename(files_ / "out/Ann.txt", files_ / "sent/Ann.txt");
+  files_.write("sent/Ann.txt", "the very best of these letters");
+  EXPECT_EQ(captionOf("sent/Ann.txt"), "letter;");
 }
 
 TEST_F(MovedFiles, KeepTheRecordsOfFormerVersionsWhenTheNextOnesGetTheirNames) {
