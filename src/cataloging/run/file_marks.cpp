@@ -815,9 +815,10 @@ bool FileMatching::isOriginal(const Known& known, const std::string& path) const
 bool FileMatching::isYounger(const Known& known, const Present& file) {
   const auto own = known.identity.empty() ? std::nullopt : platform::fileStatus(known.path);
   const auto other = own ? platform::fileStatus(file.path) : std::nullopt;
-  return other && platform::lastingIdentityOnDisk(known.path) == known.identity &&
-         std::tie(own->created.seconds, own->created.nanoseconds) >
-             std::tie(other->changed.seconds, other->changed.nanoseconds);
+  if (!other || platform::lastingIdentityOnDisk(known.path) != known.identity) return false;
+  // Moving it counts as a change, too.
+  const platform::Timestamp& written = isWrittenThere(*other) ? other->modified : other->changed;
+  return std::tie(own->created.seconds, own->created.nanoseconds) > std::tie(written.seconds, written.nanoseconds);
 }
 
 /// Whether what lies at the record's place is hardly its file. Who keeps a copy beside an edited photo still has

@@ -304,6 +304,20 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenTheyWereSavedAsNewFilesBefore) {
   EXPECT_EQ(captionOf("sent/Ann.txt"), "letter;");
 }
 
+TEST_F(MovedFiles, KeepTheirRecordsWhenTheyAreFiledAfterABackupOfTheirChanges) {
+  if (platform::lastingIdentityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
+  files_.write("in/1.txt", "a letter");
+  describe("in/1.txt", "letter");
+  files_.write("in/1.txt", "a better letter");
+  std::this_thread::sleep_for(std::chrono::milliseconds(20));  // Disks don't tell what happens at once.
+  for (const char* folder : {"backup", "sent"}) fs::create_directory(files_ / folder);
+  copy("in/1.txt", "backup/1.txt");
+  std::this_thread::sleep_for(std::chrono::milliseconds(20));
+  fs::rename(files_ / "in/1.txt", files_ / "sent/1.txt");
+  run("");
+  EXPECT_EQ(captionOf("sent/1.txt"), "letter;");
+}
+
 TEST_F(MovedFiles, KeepTheRecordsOfFormerVersionsWhenTheNextOnesGetTheirNames) {
   if (platform::identityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
   files_.write("in/1.txt", "a scanned letter");
