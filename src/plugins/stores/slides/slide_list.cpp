@@ -130,6 +130,28 @@ void placeByRest(const SlideList& slides, const SlideList& former, int32_t Liste
   }
 }
 
+/// The same for titles that several slides have, such as "Results", if as many have them as before and none of those
+/// that are known again has left its place among them.
+void placeBySharedTitles(const SlideList& slides, const SlideList& former, std::vector<ptrdiff_t>& places) {
+  const auto placesOf = [](const SlideList& list, const ListedSlide& slide) {
+    std::vector<ptrdiff_t> found;
+    for (ptrdiff_t i = 0; i < std::ssize(list); ++i) {
+      if (list[i].title == slide.title && list[i].photo == slide.photo) found.push_back(i);
+    }
+    return found;
+  };
+  for (size_t i = 0; i < former.size(); ++i) {
+    if (places[i] != kNone || former[i].title == 0) continue;
+    const auto before = placesOf(former, former[i]);
+    const auto present = placesOf(slides, former[i]);
+    const auto isInOrder = [&](ptrdiff_t own, ptrdiff_t place) {
+      return places[own] == place || (places[own] == kNone && std::ranges::find(places, place) == places.end());
+    };
+    if (!std::ranges::equal(before, present, isInOrder)) continue;
+    for (size_t each = 0; each < before.size(); ++each) places[before[each]] = present[each];
+  }
+}
+
 /// Gives slides whose texts have changed the places behind or before their former neighbours. Those side by side are
 /// taken at once, so that none gets the place of another, and left alone where some of them must have gone, or new ones
 /// have come between them. New ones hardly come before the title. A new text elsewhere may as well be that of a new
@@ -180,6 +202,7 @@ ptrdiff_t placeOfCounted(const SlideList& slides, const SlideList& former, ptrdi
   }
   placeByRest(slides, former, &ListedSlide::title, places);
   placeByRest(slides, former, &ListedSlide::photo, places);
+  placeBySharedTitles(slides, former, places);
   placeChanged(slides, former, true, places);
   if (!knowsPictures) placeChanged(slides, former, false, places);
   return places[own];

@@ -96,6 +96,7 @@ TEST(SlideLists, KnowEditedSlidesByWhatHasStayed) {
       {"  10  20  30", "  30  24  10", "321"}, {"  10  20  30", "  10  40  30", "1-3"},
       {"at10bu20cv30", "at10xy40cv30", "1-3"}, {"at10bu20cv30", "aT10xy40cV30", "1-3"},
       {"at10bu10cv30", "at10xy10cv30", "123"}, {"at10bu20", "xy30zz40", "12"},
+      {"ru00rv00", "nw00rU00rV00", "23"},      {"ru00rv00bw00", "rX00ru00bw00", "2-3"},
   };
   for (const auto& [former, present, places] : cases) {
     EXPECT_EQ(placesIn(whole(present), whole(former)), places) << former << " " << present;
