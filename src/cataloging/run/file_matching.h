@@ -29,7 +29,7 @@
 // gone.
 // Programs save an edited document as a new file. If somebody has filed it since, or made its name longer or shorter,
 // it gets the same captions by that and by what it says of how it was begun. Others that were made from a copy say the
-// same, but were written at their places.
+// same, but were written at their places. Pictures without a date tell by what they show.
 // A record that is left waits for its file under `waitingPlace`, and a file that is left gets a new record. So does
 // what has come to the place of a file that a run had found missing, unless it proves to be that one by marks 1 to 4.
 // Where nobody can tell a new version from another file, the record stays at its place, and a copy of what it had read

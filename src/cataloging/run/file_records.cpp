@@ -947,11 +947,20 @@ std::vector<FileMatching::Known> FileMatching::editedOriginalsOf(Present& photo)
 
 /// The records of documents that have gone from their places, and of which this one is an edited version. Office
 /// programs save by making a new file, so once it was filed or renamed, only its name and its times tell it from what
-/// was made from copies. So do programs that write titles into films and sounds, which last as long as before.
+/// was made from copies. So do programs that write titles into films and sounds, which last as long as before, and
+/// those in which people improve pictures without a date.
 std::vector<FileMatching::Known> FileMatching::editedDocumentsOf(IAssetTag* record, const Present& file) {
+  if (file.identity.empty() || !hasMoved(platform::fileStatus(file.path))) return {};
   const std::string origin = originOf(cataloger_.env_, record);
   const bool isPlayed = origin.empty() && hasValue(queryInterface<IAssetInformation>(record), kDuration);
-  if ((origin.empty() && !isPlayed) || file.identity.empty() || !hasMoved(platform::fileStatus(file.path))) return {};
+  const bool isSeen =
+      origin.empty() && !isPlayed && isPicture(file.path) && cataloging::momentOf(cataloger_.env_, record).empty();
+  const auto picture = isSeen ? thumbnailIn(record) : nullptr;
+  if (origin.empty() && !isPlayed && !picture) return {};
+  const auto showsIt = [&](IAssetTag* other) {
+    const auto thumbnail = thumbnailIn(other);
+    return thumbnail && showSamePhoto(thumbnail, picture);
+  };
   auto namesakes = recordsWith({{kAssetName, nameOf(file.path)}}).value_or(std::vector<Known>());
   if (const auto folder = folders_.find(platform::parentPath(file.path)); folder != folders_.end()) {
     std::ranges::copy_if(folder->second.lost, std::back_inserter(namesakes), [&](const Known& known) {
@@ -960,7 +969,8 @@ std::vector<FileMatching::Known> FileMatching::editedDocumentsOf(IAssetTag* reco
   }
   std::erase_if(namesakes, [&](const Known& known) {
     const auto other = known.path == file.path ? nullptr : cataloger_.fetchRecord(nullptr, known.records.front());
-    return !other || originOf(cataloger_.env_, other) != origin || (isPlayed && !isPlayedIn(other, record));
+    return !other || originOf(cataloger_.env_, other) != origin || (isPlayed && !isPlayedIn(other, record)) ||
+           (picture && !showsIt(other));
   });
   // The next report may have been made from any of the former ones.
   const bool isAnyHere =

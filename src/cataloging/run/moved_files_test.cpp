@@ -1249,6 +1249,28 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithDocumentsThatWereEditedAndFiledOrRename
   }
 }
 
+/// Viewers save improved pictures as new files, too, and not all of these tell when they were taken.
+TEST_F(MovedFiles, ShareTheirCaptionsWithPicturesThatWereImprovedAndFiled) {
+  if (platform::lastingIdentityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
+  const auto save = [this](const std::string& name, const std::string& seed, const std::string& levels) {
+    runTool({"convert", "-size", "160x120", "-seed", seed, "plasma:fractal", "-level", levels, files_ / "draft.png"});
+    fs::rename(files_ / "draft.png", files_ / name);
+  };
+  for (const char* folder : {"in", "out"}) fs::create_directory(files_ / folder);
+  for (const std::string name : {"improved", "another one"}) {
+    save("in/" + name + ".png", "7", "0,100%");
+    describe("in/" + name + ".png", "Ann");
+    save("in/" + name + ".png", name == "improved" ? "7" : "8", "5%,95%");
+  }
+  std::this_thread::sleep_for(std::chrono::milliseconds(1100));  // Programs need a moment to save.
+  for (const std::string name : {"improved.png", "another one.png"}) {
+    fs::rename(files_ / ("in/" + name), files_ / ("out/" + name));
+  }
+  run("");
+  EXPECT_EQ(captionOf("out/improved.png"), "Ann;");
+  EXPECT_EQ(captionOf("out/another one.png"), "(none);");
+}
+
 /// People keep each version of a plan under its date, too.
 TEST_F(MovedFiles, KeepTheirCaptionsWhenEachVersionIsCopied) {
   if (platform::lastingIdentityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
