@@ -163,8 +163,13 @@ TEST_F(AssetNotes, TextsStayWhenAProgramMakesANewFileOfAScanButNotAtTheNextOne) 
     std::filesystem::rename(files_ / "new.jpg", files_ / "a.jpg");
   };
   const auto captionNow = [&] { return now(run("a.jpg").at(0).recordID, kCaption); };
-  save({"-size", "96x72", "-seed", "7", "plasma:fractal"});
-  for (const auto& [option, value] : {std::pair("-modulate", "115"), {"-rotate", "90"}}) {
+  // As old prints on the black lid of a scanner.
+  const auto scan = [&](const std::string& seed) {
+    save({"-size", "200x140", "-seed", seed, "plasma:fractal", "-bordercolor", "white", "-border", "8", "-bordercolor",
+          "black", "-border", "16"});
+  };
+  scan("7");
+  for (const auto& [option, value] : {std::pair("-modulate", "115"), {"-rotate", "180"}}) {
     SCOPED_TRACE(option);
     describe({"-XMP-dc:Description=Boats", "-XMP-dc:Subject=Port"});
     EXPECT_EQ(captionNow(), u"Boats");
@@ -173,7 +178,7 @@ TEST_F(AssetNotes, TextsStayWhenAProgramMakesANewFileOfAScanButNotAtTheNextOne) 
     describe({"-XMP-dc:Description=Ships"});
     EXPECT_EQ(captionNow(), u"Ships");
   }
-  save({"-size", "96x72", "-seed", "8", "plasma:fractal"});
+  scan("8");
   EXPECT_EQ(captionNow(), u"(none)");
 }
 

@@ -175,9 +175,17 @@ int differenceOf(const FineShades& picture, const FineShades& other) {
 constexpr float kLeastLikenessOfParts = 0.8F;
 constexpr float kLeastLikeness = 0.74F;
 
+/// Where the mounts of slides, the white edges of prints and other frames have their corners. Of the straight edges
+/// between these, patterns show nothing.
+bool isInCorner(int top, int left) {
+  constexpr int kWidest = kFineSide / 4;
+  const auto isOutside = [](int start) { return start < kWidest || start >= kFineSide - kWidest; };
+  return isOutside(top) && isOutside(left);
+}
+
 /// Calls `compare` with the patterns of both pictures at each place.
 void forEachPart(const FineShades& picture, const FineShades& other,
-                 const std::function<void(const Pattern&, const Pattern&)>& compare) {
+                 const std::function<void(const Pattern&, const Pattern&)>& compare, bool withCorners = true) {
   const auto partOf = [](const FineShades& shades, int top, int left) {
     Pattern part;
     for (int row = 0; row < kSide; ++row) {
@@ -186,7 +194,9 @@ void forEachPart(const FineShades& picture, const FineShades& other,
     return normalized(part);
   };
   for (int top = 0; top < kFineSide; top += kSide) {
-    for (int left = 0; left < kFineSide; left += kSide) compare(partOf(picture, top, left), partOf(other, top, left));
+    for (int left = 0; left < kFineSide; left += kSide) {
+      if (withCorners || !isInCorner(top, left)) compare(partOf(picture, top, left), partOf(other, top, left));
+    }
   }
 }
 
@@ -194,9 +204,10 @@ void forEachPart(const FineShades& picture, const FineShades& other,
 bool haveCommonParts(const FineShades& picture, const FineShades& other) {
   constexpr int kEnough = 4;  // Other photos hardly have one by chance.
   int common = 0;
-  forEachPart(picture, other, [&](const Pattern& part, const Pattern& there) {
+  const auto compare = [&](const Pattern& part, const Pattern& there) {
     if (likenessOf(part, there) >= kLeastLikenessOfParts) ++common;
-  });
+  };
+  forEachPart(picture, other, compare, /*withCorners=*/false);
   return common >= kEnough;
 }
 
