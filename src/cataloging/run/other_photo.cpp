@@ -348,6 +348,54 @@ bool isWritten(IPixmap* page, const FineShades& shades) {
   return telling >= kEnough && reduce(page, 0, reduced) && !fillsPaper(reduced);
 }
 
+/// Cuts off what is evenly dark around both pictures, as the mounts of slides and the lid of the scanner are. These are
+/// the same around any other.
+void cutDarkFrame(CInterfacePtr<IPixmap>& picture, CInterfacePtr<IPixmap>& other) {
+  constexpr int kDark = 128;
+  constexpr int kWidest = kFineSide / 4;
+  constexpr int kLast = kFineSide - 1;
+  FineShades shades;
+  FineShades otherShades;
+  if (!reduce(picture, 0, shades) || !reduce(other, 0, otherShades)) return;
+  // Between its corners, as frames may lie in others.
+  const auto isFrame = [&](int first, int step) {
+    const int shade = shades[first + kFineSide / 2 * step];
+    bool isEven = shade >= kDark;
+    for (int place = kWidest; isEven && place < kFineSide - kWidest; ++place) {
+      isEven = isAsDark(shades[first + place * step], shade) && isAsDark(otherShades[first + place * step], shade);
+    }
+    return isEven;
+  };
+  const auto widthOf = [&](int first, int inwards, int step) {
+    int width = 0;
+    while (width < kWidest && isFrame(first + width * inwards, step)) ++width;
+    return width;
+  };
+  const int left = widthOf(0, 1, kFineSide);
+  const int right = widthOf(kLast, -1, kFineSide);
+  const int top = widthOf(0, kFineSide, 1);
+  const int bottom = widthOf(kLast * kFineSide, -kFineSide, 1);
+  if (std::min({left, right, top, bottom}) == 0) return;  // A night sky, or a dark table.
+  const auto inner = [&](IPixmap* whole) {
+    uint32_t depth = 0;
+    uint32_t width = 0;
+    uint32_t height = 0;
+    const bool isKnown = SUCCEEDED(whole->getDimensions(&depth, &width, &height));
+    const uint32_t x = (width * left + kLast) / kFineSide;
+    const uint32_t y = (height * top + kLast) / kFineSide;
+    const uint32_t endX = width * (kFineSide - right) / kFineSide;
+    const uint32_t endY = height * (kFineSide - bottom) / kFineSide;
+    auto copy = isKnown && x < endX && y < endY ? copyOf(whole, depth) : nullptr;
+    const bool isCut = copy && copy.as<IPixmapOperations3>()->crop(x, y, endX - x, endY - y) == S_OK;
+    return isCut ? copy : nullptr;
+  };
+  auto cut = inner(picture);
+  auto otherCut = inner(other);
+  if (!cut || !otherCut) return;
+  picture = std::move(cut);
+  other = std::move(otherCut);
+}
+
 /// Null for a white one.
 CInterfacePtr<IPixmap> withoutWhiteAround(IPixmap* picture) {
   constexpr uint8_t kLightest = 32;  // JPEGs have traces of dark edges beside them.
@@ -465,11 +513,14 @@ std::string digestOf(IPixmap* picture) {
   return std::to_string(depth) + ' ' + std::to_string(width) + ' ' + std::string(digest.begin(), digest.end());
 }
 
-bool showNothingInCommon(IPixmap* thumbnail, IPixmap* other) {
+bool showNothingInCommon(IPixmap* wholeThumbnail, IPixmap* wholeOther) {
   constexpr int kMostAlike = kSide * kSide / 4;
   constexpr int kWhite = 3;
   constexpr int kCropped = kSide / 2;
   constexpr int kFramed = kSide * 3 / 8;  // Wide mats, and pictures side by side.
+  CInterfacePtr<IPixmap> thumbnail(wholeThumbnail);
+  CInterfacePtr<IPixmap> other(wholeOther);
+  cutDarkFrame(thumbnail, other);
   const auto known = turnedShadesOf(thumbnail);
   const auto present = turnedShadesOf(other);
   FineShades fineKnown;

@@ -461,19 +461,21 @@ TEST_F(NewPhotos, AreNoneAfterAnEditOrWithACorrectedClock) {
   }
 }
 
-/// Scans have no dates, or all get the same one from somebody.
+/// Scans have no dates, or all get the same one from somebody. The mounts of slides are the same around each.
 TEST_F(NewPhotos, AreKnownByTheirPicturesWhereDatesDontTell) {
   const std::string undated = "-AllDates=";
   const std::string dated = "-DateTimeOriginal=1998:07:01 12:00:00";
   int number = 0;
-  for (const auto& [former, present] : {std::pair(dated, undated), {undated, dated}, {dated, dated}}) {
+  for (const auto& [former, present, mount] :
+       {std::tuple(dated, undated, "0"), {undated, dated, "16"}, {dated, dated, "0"}}) {
     SCOPED_TRACE(former + present);
     const std::string folder = std::to_string(++number) + "/";
     const std::string names[] = {folder + "1.jpg", folder + "2.jpg"};
     const auto scan = [&](const std::string& seed, const std::string& date) {
       for (const std::string& name : names) {
-        runTool({"convert", "-seed", seed + name.substr(2, 1), "-size", "10x8", "xc:gray50", "+noise", "Random",
-                 "-colorspace", "gray", "-normalize", "-scale", "160x128", files_ / name});
+        runTool({"convert", "-seed", seed + name.substr(2, 1), "-size", "27x21", "xc:gray50", "+noise", "Random",
+                 "-colorspace", "gray", "-normalize", "-scale", "160x128", "-bordercolor", "black", "-border", mount,
+                 files_ / name});
         change(name, date);
       }
     };
