@@ -130,8 +130,8 @@ void placeByRest(const SlideList& slides, const SlideList& former, int32_t Liste
   }
 }
 
-/// The same for titles that several slides have, such as "Results", if as many have them as before and none of those
-/// that are known again has left its place among them.
+/// The same for titles that several slides have, such as "Results", if as many have them as before, and each still lies
+/// between the slides that are known again. Elsewhere, it's likelier a new one instead of one that has gone.
 void placeBySharedTitles(const SlideList& slides, const SlideList& former, std::vector<ptrdiff_t>& places) {
   const auto placesOf = [](const SlideList& list, const ListedSlide& slide) {
     std::vector<ptrdiff_t> found;
@@ -145,7 +145,10 @@ void placeBySharedTitles(const SlideList& slides, const SlideList& former, std::
     const auto before = placesOf(former, former[i]);
     const auto present = placesOf(slides, former[i]);
     const auto isInOrder = [&](ptrdiff_t own, ptrdiff_t place) {
-      return places[own] == place || (places[own] == kNone && std::ranges::find(places, place) == places.end());
+      if (places[own] != kNone) return places[own] == place;
+      return std::ranges::all_of(std::views::iota(ptrdiff_t{0}, std::ssize(places)), [&](ptrdiff_t other) {
+        return places[other] == kNone || (other < own ? places[other] < place : places[other] > place);
+      });
     };
     if (!std::ranges::equal(before, present, isInOrder)) continue;
     for (size_t each = 0; each < before.size(); ++each) places[before[each]] = present[each];

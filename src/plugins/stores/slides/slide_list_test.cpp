@@ -97,6 +97,7 @@ TEST(SlideLists, KnowEditedSlidesByWhatHasStayed) {
       {"at10bu20cv30", "at10xy40cv30", "1-3"}, {"at10bu20cv30", "aT10xy40cV30", "1-3"},
       {"at10bu10cv30", "at10xy10cv30", "123"}, {"at10bu20", "xy30zz40", "12"},
       {"ru00rv00", "nw00rU00rV00", "23"},      {"ru00rv00bw00", "rX00ru00bw00", "2-3"},
+      {"ru00rv00bw00", "ru00bw00rX00", "1-2"},
   };
   for (const auto& [former, present, places] : cases) {
     EXPECT_EQ(placesIn(whole(present), whole(former)), places) << former << " " << present;
