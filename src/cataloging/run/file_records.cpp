@@ -959,7 +959,7 @@ std::vector<FileMatching::Known> FileMatching::editedDocumentsOf(IAssetTag* reco
   if (origin.empty() && !isPlayed && !picture) return {};
   const auto showsIt = [&](IAssetTag* other) {
     const auto thumbnail = thumbnailIn(other);
-    return thumbnail && showSamePhoto(thumbnail, picture);
+    return thumbnail && isImproved(thumbnail, picture);
   };
   auto namesakes = recordsWith({{kAssetName, nameOf(file.path)}}).value_or(std::vector<Known>());
   if (const auto folder = folders_.find(platform::parentPath(file.path)); folder != folders_.end()) {

@@ -1253,7 +1253,9 @@ TEST_F(MovedFiles, ShareTheirCaptionsWithDocumentsThatWereEditedAndFiledOrRename
 TEST_F(MovedFiles, ShareTheirCaptionsWithPicturesThatWereImprovedAndFiled) {
   if (platform::lastingIdentityOnDisk(files_.path()).empty()) GTEST_SKIP() << "The disk keeps no birth times.";
   const auto save = [this](const std::string& name, const std::string& seed, const std::string& levels) {
-    runTool({"convert", "-size", "160x120", "-seed", seed, "plasma:fractal", "-level", levels, files_ / "draft.png"});
+    // Around both is the window of one program.
+    runTool({"convert", "-size", "160x120", "-seed", "1", "plasma:fractal", "(", "-size", "120x90", "-seed", seed,
+             "plasma:fractal", ")", "-geometry", "+40+30", "-composite", "-level", levels, files_ / "draft.png"});
     fs::rename(files_ / "draft.png", files_ / name);
   };
   for (const char* folder : {"in", "out"}) fs::create_directory(files_ / folder);

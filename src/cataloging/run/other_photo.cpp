@@ -562,6 +562,13 @@ bool showSamePhoto(IPixmap* thumbnail, IPixmap* other) {
          reduce(thumbnail, 0, fineKnown) && reduce(other, 0, finePresent) && haveCommonParts(fineKnown, finePresent);
 }
 
+bool isImproved(IPixmap* thumbnail, IPixmap* other) {
+  FineShades known;
+  FineShades present;
+  return showSamePhoto(thumbnail, other) && reduce(thumbnail, 0, known) && reduce(other, 0, present) &&
+         linesOf(known, present).areSame();
+}
+
 bool isTelling(const Shades& picture) { return contrastOf(picture) >= kLeastContrast; }
 
 bool fillsPaper(const Shades& picture) {

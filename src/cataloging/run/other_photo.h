@@ -54,6 +54,10 @@ bool areOtherPages(IPixmap* thumbnail, IPixmap* other);
 /// Pages of text have some in common by chance.
 bool showSamePhoto(IPixmap* thumbnail, IPixmap* other);
 
+/// The same where nothing else vouches for that: most of its parts are at their places. Pictures of one program's
+/// window have its tools in common.
+bool isImproved(IPixmap* thumbnail, IPixmap* other);
+
 /// Pages of text and bare walls look like others of their kind.
 bool isTelling(const Shades& picture);
 /// False also for those with a dark heading, and for all else that stands on white paper.
