@@ -434,6 +434,7 @@ class FileMatching {
   mutable std::set<std::string> common_;
   /// By the second in which files came to their disk, their records by what tells these files apart.
   std::map<int64_t, ByMark> bornTogether_;
+  std::map<std::string, ByMark> namesakes_;  ///< The same by the names of files.
   /// By the second in which records were made, or else files written: the records by the moments of their photos.
   std::map<std::pair<bool, int64_t>, ByMark> photosOf_;
   /// By the sizes of files, their records by what these hold.

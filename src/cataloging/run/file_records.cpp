@@ -1352,26 +1352,27 @@ std::vector<int32_t> FileMatching::mayBePackedOrUnpackedFrom(IAssetTag* record) 
 std::vector<FileMatching::Known> FileMatching::recordsOfSameFile(const Present& file) {
   const auto status = file.identity.empty() ? std::nullopt : platform::fileStatus(file.path);
   if (!status) return {};
-  const auto [together, isNew] = bornTogether_.try_emplace(status->created.seconds);
-  auto& records = together->second;
-  const auto add = [&](IAssetTag* record) {
-    records.emplace(identityOf(cataloger_.env_, record), idOf(record));
-    return true;
+  const auto addTo = [&](ByMark& records, const Values& values) {
+    const auto add = [&](IAssetTag* record) {
+      records.emplace(identityOf(cataloger_.env_, record), idOf(record));
+      return true;
+    };
+    if (const auto query = queryFor(values)) allFoundRecords(cataloger_.catalog_, query, add, kMarks);
   };
+  const auto [together, isNew] = bornTogether_.try_emplace(status->created.seconds);
   const auto born = static_cast<uint32_t>(status->created.seconds);
   // What a program has saved as a new file keeps its former date of creation.
   for (const auto& [field, time] :
        {std::pair(kAssetCreated, born), {kAssetModified, born}, {kAssetModified, born + 1}}) {
-    const auto query = isNew ? queryFor({{field, ConditionValue::of(pack_type::kLong, time)}}) : nullptr;
-    if (query) allFoundRecords(cataloger_.catalog_, query, add, kMarks);
+    if (isNew) addTo(together->second, {{field, ConditionValue::of(pack_type::kLong, time)}});
   }
-  std::vector<Known> found = recordsAmong(records, file.identity, &Marks::identity);
+  std::vector<Known> found = recordsAmong(together->second, file.identity, &Marks::identity);
   if (!found.empty()) return found;
   // One that has come from another disk keeps the date from there, too.
   const std::string name(platform::fileName(file.path));
-  found = recordsUnlessCommon(name, {{kAssetName, nameOf(name)}});
-  std::erase_if(found, [&](const Known& known) { return known.identity != file.identity; });
-  return found;
+  const auto [namesakes, isNewName] = namesakes_.try_emplace(name);
+  if (isNewName) addTo(namesakes->second, {{kAssetName, nameOf(name)}});
+  return recordsAmong(namesakes->second, file.identity, &Marks::identity);
 }
 
 /// Those that still have the mark.

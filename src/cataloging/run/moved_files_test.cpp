@@ -292,7 +292,11 @@ TEST_F(MovedFiles, KeepTheirRecordsWhenTheyWereSavedAsNewFilesBefore) {
   files_.write("out/Ann.txt", "the best of these letters");
   EXPECT_EQ(captionOf("out/Ann.txt"), "letter;");
 
-  // Another disk keeps the time of old ones.
+  // Another disk keeps the time of old ones. Each year has letters to Ann.
+  for (int year = 2000; year < 2025; ++year) {
+    const std::string letter = std::to_string(year) + "/Ann.txt";
+    files_.write(letter, letter);
+  }
   fs::last_write_time(files_ / "out/Ann.txt", fs::file_time_type(std::chrono::seconds(0)));
   run("");
   copy("out/Ann.txt", "copy");
