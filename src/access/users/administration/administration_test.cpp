@@ -1,4 +1,5 @@
 #include "access/database/database_error.h"
+#include "access/notify/listening.h"
 #include "access/users/administration/names.h"
 #include "access/users/administration/user_administration.h"
 #include "access/users/grants.h"
@@ -9,6 +10,7 @@
 #include "base/language/language.h"
 #include "base/memory/handle.h"
 #include "base/security/scrambler.h"
+#include "interfaces/database/table_notifications.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/options/options_mgr.h"
 #include "interfaces/users/permission_names.h"
@@ -339,6 +341,55 @@ TEST_F(RoleAdministration, AFilterReplacesNoneThatSomebodyElseHasChanged) {
   EXPECT_FAILS(save(other, opened, u"Categories != Secret && Rating > 1"), UserError::kFilterChanged);
   EXPECT_OK(save(other, opened, u"Categories != Secret")) << "as it was read";
   EXPECT_OK(save(other, open(other), u"Categories != Confidential && Rating > 1"));
+}
+
+/// Looks after each step of a change whether the editors may open a catalog without its filter.
+class FilterWatch final : public ComObject<INotifyTableRecords> {
+ public:
+  explicit FilterWatch(IDatabase* users) : users_(users) {}
+
+  HRESULT recordAdded(int32_t) override { return look(); }
+  HRESULT recordUpdated(int32_t) override { return look(); }
+  HRESULT recordDeleted(int32_t) override { return look(); }
+
+  bool wasOpen = false;
+
+ private:
+  HRESULT look() {
+    const auto tree = RoleTree::load(users_);
+    const int32_t editors = tree->find(*tree->find(kTopLevelCategory, role_node::kRoles), u"Editors").value();
+    for (const int32_t catalog : tree->catalogsOf(editors)) {
+      CCatalogLiveQuery filter;
+      const ErrorSilencer itMayHaveJustGone;
+      if (RoleFields::load(users_)->readQuery(catalog, &filter) && !filter.isInForce(LayoutKind::kRecords)) {
+        wasOpen = true;
+      }
+    }
+    return S_OK;
+  }
+
+  IDatabase* const users_;
+};
+
+TEST_F(RoleAdministration, ACatalogIsAtNoTimeOpenWithoutItsFilter) {
+  CInterfacePtr<ITable> roles;
+  ASSERT_OK(users->getTable(table_name::kCategories, roles.out()));
+  const auto watch = makeObject<FilterWatch>(users);
+  ASSERT_TRUE(listening::start<INotifyTableRecords>(roles, watch.get()));
+  const CXString photos = u"Photos";
+  const auto given = open(manager);
+  CNamedStringIDList permissions;
+  permissions.addName(permission::kOpenCatalog, 1);
+  permissions.addName(permission::kTransferAssets, 2, &photos);
+  ASSERT_TRUE(put(given, kPermissions, permissions));
+  ASSERT_TRUE(packs::put(given, role_pack_key::kCatalogs, listOf({u"Photos"}).get()));
+  EXPECT_OK(save(manager, given, u"Categories != Secret"));
+  const auto taken = open(manager);
+  ASSERT_OK(taken->recDeleteItem(role_pack_key::kCatalogs));
+  EXPECT_OK(save(manager, taken, CCatalogLiveQuery()));
+  EXPECT_FALSE(packs::has(open(manager), role_pack_key::kCatalogs));
+  EXPECT_FALSE(watch->wasOpen);
+  listening::stop<INotifyTableRecords>(roles, watch.get());
 }
 
 TEST_F(RoleAdministration, AFilterThatItsCatalogCannotReadIsRefused) {

@@ -55,6 +55,10 @@ const CCatalogLiveQuery& firstQuery(const CLiveQueries& queries, const CXString&
   return found && !found->all().empty() ? found->all().front() : kNone;
 }
 
+bool isInForce(const CCatalogLiveQuery& query) {
+  return query.isInForce(LayoutKind::kCategories) || query.isInForce(LayoutKind::kRecords);
+}
+
 /// Some conditions can be read, and not be asked of the table: records have categories, and categories have none.
 bool canBeAsked(IDatabase* catalog, LayoutKind kind, IQuery* query) {
   CInterfacePtr<ITable> table;
@@ -129,6 +133,9 @@ bool RoleChange::checkFilter(const CXString& catalog, const CCatalogLiveQuery& w
 }
 
 bool RoleChange::apply() {
+  // At no time a filter is missing, also for who is at work or after a crash: it comes before what it limits, and goes
+  // after that.
+  if (!changeFilters(true)) return false;
   for (const grant::Kind& kind : grant::kKinds) {
     if (!isChangedHere(kind)) continue;
     if (!changeEntries(kind, nullptr)) return false;
@@ -139,7 +146,7 @@ bool RoleChange::apply() {
     }
     if (!all_of(catalogs, [&](const CXString& catalog) { return changeEntries(kind, &catalog); })) return false;
   }
-  return applyLiveQueries() && changeCatalogs();
+  return changeFilters(false) && changeCatalogs();
 }
 
 // ---- Entries
@@ -187,21 +194,30 @@ bool RoleChange::removeEntry(const grant::Kind& kind, int32_t parent, const CXSt
 std::optional<int32_t> RoleChange::ensureCatalog(const CXString& name) {
   if (const auto known = catalogs_.find(name); known != catalogs_.end()) return known->second;
   const auto catalogs = tree_.ensure(role_, role_node::kCatalogs);
-  const auto created = catalogs ? tree_.ensure(*catalogs, name) : std::nullopt;
-  if (created) catalogs_[name] = *created;
+  // Outside of the catalogs it grants nothing yet.
+  const auto created = catalogs ? tree_.ensure(role_, name) : std::nullopt;
+  if (!created || !fields_.storeQuery(*created, firstQuery(wanted_.liveQueries, name)) ||
+      !tree_.moveCategoryNode(*created, *catalogs)) {
+    return std::nullopt;
+  }
+  catalogs_[name] = *created;
   return created;
 }
 
-bool RoleChange::applyLiveQueries() {
+bool RoleChange::changeFilters(bool inForce) {
   std::set<CXString, CCachedProperties::IgnoringCase> catalogs;
   for (const CRoleProperties* role : {&stored_, &wanted_}) {
     for (const auto& [catalog, queries] : role->liveQueries.all()) catalogs.insert(catalog);
   }
   return all_of(catalogs, [&](const CXString& catalog) {
     const CCatalogLiveQuery& query = firstQuery(wanted_.liveQueries, catalog);
-    if (valuesOf(query) == valuesOf(firstQuery(stored_.liveQueries, catalog)) || hasLost(catalog)) return true;
-    const auto node = ensureCatalog(catalog);
-    return node && fields_.storeQuery(*node, query);
+    const bool goes = stored_.hasCatalog(catalog) && !wanted_.hasCatalog(catalog);
+    if (isInForce(query) != inForce || goes || hasLost(catalog) ||
+        valuesOf(query) == valuesOf(firstQuery(stored_.liveQueries, catalog))) {
+      return true;
+    }
+    const auto known = catalogs_.find(catalog);
+    return known == catalogs_.end() ? ensureCatalog(catalog).has_value() : fields_.storeQuery(known->second, query);
   });
 }
 

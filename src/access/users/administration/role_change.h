@@ -32,7 +32,8 @@ class RoleChange {
   bool addEntry(const grant::Kind& kind, int32_t parent, const CXString& entry);
   bool removeEntry(const grant::Kind& kind, int32_t parent, const CXString& entry, const Names& wanted);
   bool checkFilter(const CXString& catalog, const CCatalogLiveQuery& wanted, const FindCatalog& findCatalog) const;
-  bool applyLiveQueries();
+  /// Those that hide something once they are changed, or the others.
+  bool changeFilters(bool inForce);
   bool changeCatalogs();
 
   std::optional<int32_t> ensureCatalog(const CXString& name);
